@@ -7,6 +7,9 @@
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/records/transaction.h"
+#include "data/structure/method_list.h"
+#include "lang/interp/process/call_stack.h"
+#include "lang/interp/process/code_descriptor.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/process/variable_ref.h"
@@ -21,12 +24,14 @@
 #include "net/link/language_host.h"
 #include "net/link/link_host.h"
 #include "net/link/process_status.h"
+#include "net/link/user_host.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/application_menus.h"
 #include "shell/environment.h"
 #include "shell/menu_bar.h"
 #include "shell/printing/print_job.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
@@ -42,13 +47,18 @@ struct {
 
 bool IsEventMethodOn() { return !gEventCall.isStopped && !IsEventMethodStopped(); }
 
+bool IsVisitorsProcess() {
+  const TaskUser* user = CurrentTaskUser();
+  return user && user->isWeb;
+}
+
 // What every such process does first. Its starter goes on.
 void BeginHandlerProcess() {
   TaskUser& user = *CurrentTaskUser();
   user.awaited = false;
   SetDelimiterParameters({});
-  OfferEditMenu();
-  if (LiveProcessCount() > 1) gLinkHost.OpenProcessWindow();
+  if (!user.isWeb) OfferEditMenu();
+  if (!user.isWeb && LiveProcessCount() > 1) gLinkHost.OpenProcessWindow();
   PendingRuntimeError() = 0;
 }
 
@@ -63,15 +73,19 @@ ProcessNumber StartHandlerProcess(std::function<void()> body, PView name, int32_
                        .kind = kind,
                        .stackBytes = stackBytes,
                        .waits = true,
-                       .ownConnection = !name.starts_with('$')});
+                       // Visitors never work on that of the user at the screen.
+                       .ownConnection = !name.starts_with('$') || IsVisitorsProcess()});
 }
 
 void MethodProcessBody(MethodStart& start) {
-  if (const TaskUser& user = *CurrentTaskUser(); user.opensConnection) RefreshAllTableCounts();
-  if (start.isTraced) gDebugger.RequestTrace();
-  StatementContext context;
-  context.parameters = start.parameters.slots;
-  RunProjectMethod(start.method, context);
+  const auto run = [&] {
+    if (CurrentTaskUser()->opensConnection) RefreshAllTableCounts();
+    if (start.isTraced) gDebugger.RequestTrace();
+    StatementContext context;
+    context.parameters = start.parameters.slots;
+    RunProjectMethod(start.method, context);
+  };
+  start.around ? start.around(run) : run();
 }
 
 // --- The event method ---
@@ -214,6 +228,33 @@ void CloseWhatOthersLeft() {
 PStr<30> NextProcessName(PView prefix) {
   static int32_t count = 0;
   return PStr<30>(std::string(prefix) + std::to_string(++count));
+}
+
+std::function<void()> FindDatabaseMethod(DatabaseMethod method) {
+  constexpr int16_t kMethodNames = 100, kStartupName = 10, kExitName = 13;
+  const bool isStartup = method == DatabaseMethod::kStartup;
+  const int16_t number = isStartup ? 1 : 2;
+  ADBProcDesc own(number);
+  own.Resolve();
+  int16_t code = own.Id();
+  if (code <= 0) {  // it may have a project method of that name
+    const int16_t named = gLanguageHost.FindProjectMethod(
+        GetIndexedString(kMethodNames, isStartup ? kStartupName : kExitName));
+    if (named == 0) return {};
+    code = ProjectMethods()[static_cast<size_t>(named) - 1].codeId;
+  }
+  return [=] {
+    PushDatabaseMethodDescriptor(number);
+    RunMethod(LoadMethodCode(code).code, {});
+    PopCodeDescriptor();
+  };
+}
+
+void RunStartupMethods() {
+  PendingRuntimeError() = 0;
+  if (const std::function<void()> method = FindDatabaseMethod(DatabaseMethod::kStartup)) method();
+  const PStr<31> ofUser = gUserHost.StartupMethod();
+  if (!ofUser.IsEmpty()) RunProjectMethod(gLanguageHost.FindProjectMethod(ofUser), {});
 }
 
 bool MayUserRunMethod(int16_t method) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/method_runner.h"
@@ -17,6 +18,8 @@ struct MethodStart {
   int32_t kind = kMethodProcess;
   int32_t stackBytes = 0;  // 0: that of its kind
   bool isTraced = false;   // it stops at its first line
+  // Calls the method, with what must stand before and after it; empty: nothing must.
+  std::function<void(const std::function<void()>& method)> around;
 };
 ProcessNumber StartMethodProcess(MethodStart start);  // 0: it did not start
 
@@ -36,6 +39,13 @@ void FilterEvent();         // the event that the method looks at goes no furthe
 
 // For the method of a serial port, which nothing calls here: the process ends at once.
 ProcessNumber StartSerialProcess(PView processName);
+
+// --- Of the database itself ---
+
+enum class DatabaseMethod : uint8_t { kStartup, kExit };
+std::function<void()> FindDatabaseMethod(DatabaseMethod method);  // empty: there is none
+// And that of the user.
+void RunStartupMethods();
 
 // --- In the running process ---
 

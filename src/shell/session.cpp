@@ -1,10 +1,7 @@
 #include "shell/session.h"
 
 #include "data/pseudores/pseudo_res_manager.h"
-#include "data/structure/method_list.h"
-#include "lang/interp/process/code_descriptor.h"
 #include "lang/interp/process/process_start.h"
-#include "lang/interp/run/method_runner.h"
 #include "lang/interp/scheduler/exclusive_section.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
@@ -12,10 +9,9 @@
 #include "net/crypto/crypto_bundle.h"
 #include "net/link/database_open.h"
 #include "net/link/database_steps.h"
-#include "net/link/language_host.h"
 #include "net/link/server_session.h"
 #include "shell/application_menus.h"
-#include "toolbox/core/indexed_strings.h"
+#include "shell/handler_processes.h"
 #include "toolbox/core/settings.h"
 
 namespace zv {
@@ -35,28 +31,12 @@ bool HasEnded(ProcessNumber process, uint32_t serial) {
   return GetTaskUserUniqueId(process) != serial;
 }
 
-constexpr int16_t kExitMethod = 2;  // among the methods of the database itself
-
-// A structure that has none may have a project method of that name. 0: there is no code.
-int16_t FindExitCode() {
-  constexpr int16_t kMethodNames = 100, kExitName = 13;
-  ADBProcDesc own(kExitMethod);
-  own.Resolve();
-  if (own.Id() > 0) return own.Id();
-  const int16_t method = gLanguageHost.FindProjectMethod(GetIndexedString(kMethodNames, kExitName));
-  return method == 0 ? int16_t{0} : ProjectMethods()[method - 1].codeId;
-}
-
 // The database's own last words, in a process like any other.
 void RunExitMethod(bool) {
-  const int16_t code = gDatabaseIsOpen ? FindExitCode() : int16_t{0};
-  if (code == 0) return;
-  const auto run = [code] {
-    PushDatabaseMethodDescriptor(kExitMethod);
-    RunMethod(LoadMethodCode(code).code, {});
-    PopCodeDescriptor();
-  };
-  const ProcessNumber process = StartProcess({.main = run, .name = "Exit"});
+  const std::function<void()> method =
+      gDatabaseIsOpen ? FindDatabaseMethod(DatabaseMethod::kExit) : nullptr;
+  if (!method) return;
+  const ProcessNumber process = StartProcess({.main = method, .name = "Exit"});
   const uint32_t serial = GetTaskUserUniqueId(process);
   if (serial != 0) WaitYielding([&] { return HasEnded(process, serial); });
 }

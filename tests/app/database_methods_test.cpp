@@ -35,6 +35,23 @@ TEST_F(DatabaseMethodsTest, RunWhenItOpensAndCloses) {
   });
 }
 
+TEST_F(DatabaseMethodsTest, MayHaveNoNames) {
+  std::ofstream(TestHomeFolder() + "/own.txt") << "Create record([Firms])\nSave record([Firms])\n";
+  const ServerProcess server(
+      "database \"Methods\"\n"
+      "table 1 \"Firms\"\n"
+      "  field 1 \"Name\" alpha 20\n"
+      "method 1 from own.txt\n"
+      "method 2 from own.txt\n"
+      "user 1 \"Designer\"\n"
+      "user 2 \"Administrator\"\n");
+  EXPECT_EQ(RunClient(server, "wait \"Tables\"\nkey cmd+q\n").status, 0);
+  RunApplication(server, [] {
+    SelectAllRecords(1);
+    EXPECT_EQ(StateOfTable(1)->selectionCount, 2);
+  });
+}
+
 TEST_F(DatabaseMethodsTest, TheStructureNamesItsOwnExitMethod) {
   std::ofstream(TestHomeFolder() + "/last.txt") << "Create record([Firms])\nSave record([Firms])\n";
   const ServerProcess server(

@@ -53,6 +53,13 @@ TEST_F(WebServerTest, PublishesTheDatabase) {
               "Zo\xEB, &#321;\xF3"
               "d&#378;");
 
+    EXPECT_EQ(Get(fPort, "/?from=mail").status, 200);
+    std::filesystem::create_directory(WebFolder() + "/part");
+    std::ofstream(WebFolder() + "/part/page.shtml") << "<!--ZvINCLUDE foot.shtml-->";
+    std::ofstream(WebFolder() + "/part/foot.shtml") << "beside";
+    EXPECT_NE(Get(fPort, "/part/page.shtml").body.find("beside"), std::string::npos);
+    std::ofstream(WebFolder() + "/c++.txt") << "plus";
+    EXPECT_EQ(Get(fPort, "/c++.txt").body, "plus");
     EXPECT_EQ(Get(fPort, "/style.css").Field("Content-Type"), "text/css");
     std::ofstream(WebFolder() + "/Zo\xC3\xAB.txt") << "found";
     for (const char* name : {"/Zo%C3%AB.txt", "/Zo%EB.txt"})
@@ -126,17 +133,23 @@ TEST_F(WebServerTest, VisitorsFindNothingOfEachOther) {
 }
 
 TEST_F(WebServerTest, LetsInWhoHasAPassword) {
+  std::ofstream(TestHomeFolder() + "/shared.txt")
+      << "If (Undefined(<>vShared))\nSend HTML text(\"untouched\")\nEnd if\n";
   std::string text = Sample(
-      "user 3 \"Ann\" password \"pear\"\nuser 4 \"Zo\xC3\xAB\" password \"K\xC3\xA4se\"\n"
+      "method \"Shared\" from shared.txt\nuser 3 \"Ann\" password \"pear\"\nuser 4 \"Zo\xC3\xAB\" "
+      "password \"K\xC3\xA4se\"\n"
       "resource 'dusr' -1 hex 00000002\n"
       "resource 'wpas' -101 hex 00000001\nresource 'wpas' -102 hex 00000001\n");
   constexpr std::string_view kDesigner = "user 1 \"Designer\"";
   text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
-  const auto ask = [&](std::string_view login) {
-    return ReadReply(Exchange(fPort, "GET /ZvACTION/WebFirm/7 HTTP/1.1\r\nAuthorization: Basic " +
+  const auto ask = [&](std::string_view login, const std::string& method = "WebFirm/7") {
+    return ReadReply(Exchange(fPort, "GET /ZvACTION/" + method +
+                                         " HTTP/1.1\r\nAuthorization: Basic " +
                                          EncodeBase64(login) + "\r\n\r\n"));
   };
   Serve(ServerProcess(text), [&](pid_t) {
+    EXPECT_EQ(Post(fPort, "/ZvACTION/WebFirm/7", "%3C%3EvShared=x").status, 401);
+    EXPECT_EQ(ask("Ann:pear", "Shared").body, "untouched");
     const WebReply refused = Get(fPort, "/ZvACTION/WebFirm/7");
     EXPECT_EQ(refused.status, 401);
     EXPECT_TRUE(refused.Field("WWW-Authenticate").starts_with("Basic realm="));
@@ -347,6 +360,7 @@ TEST_F(WebServerTest, ServesThisMachineAloneWhenItIsToldTo) {
       {"GET / HTTP/1.1\r\nHost: localhost:8080", 200},
       {"GET / HTTP/1.1\r\nHost: evil.example:8080", 403},
       {"GET /style.css HTTP/1.1\r\nHost: 127.0.0.1.evil.example", 403},
+      {"GET /style.css HTTP/1.1\r\nHost: evil_host.example", 403},
       {"GET /ZvACTION/WebFirm/7 HTTP/1.1\r\nHost: localhost\r\nSec-Fetch-Site: cross-site\r\n"
        "Sec-Fetch-Mode: no-cors",
        403},

@@ -58,7 +58,7 @@ TEST_F(WebServiceTest, OtherProgramsCallMethods) {
   const ServerProcess server(
       Sample("method \"Fails\" service from fails.txt\nmethod \"Refuses\" service wsdl from "
              "refuses.txt\n"));
-  Serve(server, [&](pid_t) {
+  const ClientRun run = Play(server, [&](pid_t) {
     const std::string answers = "5550007 Anna 007,Bert 007\n";
     EXPECT_EQ(Client("php", "service_client.php"),
               answers + answers +
@@ -72,6 +72,8 @@ TEST_F(WebServiceTest, OtherProgramsCallMethods) {
     EXPECT_EQ(Client("/usr/bin/python3", "service_client.py"),
               answers + "SOAP-ENV:Client not <you>\n");
   });
+  EXPECT_TRUE(run.errors.starts_with("/ZvSOAP/: Fails: $x:=\"a\"+1: Values of these types"))
+      << run.errors;
 }
 
 // What the database can't hold isn't stored in another form behind the caller's back.
@@ -79,11 +81,11 @@ TEST_F(WebServiceTest, RefusesTextsThatItCantTakeWhole) {
   Method("keep.txt",
          "Declare text($0;$1)\nDeclare SOAP argument($1;2;1;\"note\")\nDeclare SOAP "
          "argument($0;2;2;\"kept\")\n$0:=$1\n");
-  Method("sum.txt",
+  Method("add-up.txt",
          "Declare longint($0)\nDeclare SOAP argument(vAll;16;1;\"all\")\n"
          "Declare SOAP argument($0;9;2;\"sum\")\n$0:=vAll{1}+vAll{2}\n");
   Serve(ServerProcess(Sample("method \"Keep\" service from keep.txt\n"
-                             "method \"Sum\" service wsdl from sum.txt\n")),
+                             "method \"AddUp\" service wsdl from add-up.txt\n")),
         [&](pid_t) {
           const auto call = [&](const std::string& note) {
             return Post(fPort, "/ZvSOAP/RPC",
@@ -98,7 +100,7 @@ TEST_F(WebServiceTest, RefusesTextsThatItCantTakeWhole) {
           EXPECT_NE(
               Post(fPort, "/ZvSOAP/DOC",
                    "<s:Envelope xmlns:s='http://schemas.xmlsoap.org/soap/envelope/'><s:Body>"
-                   "<Sum xmlns='urn:x'><all><item>40</item><item>2</item></all></Sum></s:Body>"
+                   "<AddUp xmlns='urn:x'><all><item>40</item><item>2</item></all></AddUp></s:Body>"
                    "</s:Envelope>")
                   .body.find(">42<"),
               std::string::npos)

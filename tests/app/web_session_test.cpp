@@ -173,6 +173,47 @@ TEST_F(WebSessionTest, LeavesAnEnteredRecordToOthers) {
   EXPECT_NE(dump.find("watchman.\n/again\""), dump.npos) << dump;
 }
 
+TEST_F(WebSessionTest, LocksARecordWhenSomebodyChangesIt) {
+  ServerProcess server(Sample(SampleMethods()));
+  Serve(server, [&](pid_t) {
+    WebReply first = Open("/ZvMETHOD/Edit/7"), second = Open("/ZvMETHOD/Edit/7");
+    const WebReply third = Open("/ZvMETHOD/Edit/7");
+    EXPECT_EQ(Post(fPort, ActionOf(first), "ZvField-1-2=First&ZvVar.bOK=OK").body, "OK 1");
+    const std::string kSecond = "ZvField-1-2=Second&ZvField-1-6=on&ZvVar.bOK=OK";
+    second = Post(fPort, ActionOf(second), kSecond);
+    for (const char* shown : {"Somebody has changed", "Value=\"Second\""})
+      EXPECT_NE(second.body.find(shown), second.body.npos) << shown << second.body;
+    // A wrong date: he goes on with it.
+    first = Open("/ZvMETHOD/Edit/7");
+    first = Post(fPort, ActionOf(first), "ZvField-1-2=Mine&ZvField-1-3=x&ZvVar.bOK=OK");
+    second = Post(fPort, ActionOf(second), kSecond);
+    for (const char* shown : {"is working on this record", "Value=\"Second\""})
+      EXPECT_NE(second.body.find(shown), second.body.npos) << shown << second.body;
+    EXPECT_EQ(Post(fPort, ActionOf(third), "ZvField-1-2=x&ZvVar.bCancel=Cancel").body, "OK 0");
+    EXPECT_EQ(Post(fPort, ActionOf(first), "ZvVar.bCancel=Cancel").body, "OK 0");
+    EXPECT_EQ(Post(fPort, ActionOf(second), kSecond).body, "OK 1");
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(7, \"Second\""), std::string::npos);
+}
+
+// What a visitor's method starts shows its forms to him, too, and nobody at the program's screen.
+TEST_F(WebSessionTest, OpensFormsOfNewProcessesInOtherWindows) {
+  std::ofstream(TestHomeFolder() + "/start.txt")
+      << "$p:=New process(\"Edit\";0;\"Other\";\"/8\")\nConfirm(\"Started\")\n"
+         "$p:=New process(\"Edit\";0;\"Next\";\"/9\")\n";
+  Serve(ServerProcess(Sample(SampleMethods() + "method \"Start\" from start.txt\n")), [&](pid_t) {
+    const WebReply question = Open("/ZvMETHOD/Start");
+    EXPECT_NE(question.body.find("Started"), question.body.npos) << question.body;
+    const WebReply other = Get(fPort, Link(question, "<A HREF=\"", "/&#37;23"));
+    EXPECT_NE(other.body.find("Value=\"Firm 008\""), other.body.npos) << other.body;
+    EXPECT_EQ(Post(fPort, ActionOf(other), "ZvVar.bOK=OK").body, "OK 1");
+    const WebReply next = Post(fPort, ActionOf(question), "ZvVar.bOK=OK");
+    const WebReply form = Get(fPort, next.Field("Location"));
+    EXPECT_NE(form.body.find("Value=\"Firm 009\""), form.body.npos) << next.body << form.body;
+  });
+}
+
 TEST_F(WebSessionTest, KeepsTheRecordOfAFormWhileMethodsRunBesideIt) {
   ServerProcess server(Sample(SampleMethods()));
   Serve(server, [&](pid_t) {

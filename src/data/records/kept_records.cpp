@@ -179,6 +179,12 @@ int32_t LastingNumber(int16_t table, int32_t record) {
   return numbers && numbers->size() == 1 ? numbers->front() : kNewRecord;
 }
 
+bool HaveSameValues(TableDefinition definition, RecordBuffer& before, RecordBuffer& now) {
+  ByteWriter old, current;
+  return WriteRecordStream(definition, before, old) == 0 &&
+         WriteRecordStream(definition, now, current) == 0 && old.View() == current.View();
+}
+
 // Changed or not: no two records share the value of a unique field.
 bool IsSameRecord(TableDefinition definition, RecordBuffer& before, RecordBuffer& now) {
   for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
@@ -188,9 +194,7 @@ bool IsSameRecord(TableDefinition definition, RecordBuffer& before, RecordBuffer
     GetRecordFieldValue(definition, &now, field, current);
     if (HaveSameValue(old, current)) return true;
   }
-  ByteWriter old, current;
-  return WriteRecordStream(definition, before, old) == 0 &&
-         WriteRecordStream(definition, now, current) == 0 && old.View() == current.View();
+  return HaveSameValues(definition, before, now);
 }
 
 }  // namespace
@@ -219,6 +223,23 @@ void TakeCurrentLockBack(int16_t table) {
   const TableDefinition definition = GetTable(table);
   if (before && state->buffer && !IsSameRecord(definition, *before, *state->buffer))
     UnloadCurrentRecord(table);
+}
+
+LentRecord TakeShownLockBack(int16_t table) {
+  TableState& state = *StateOfTable(table);
+  CurrentRecord shown = std::exchange(static_cast<CurrentRecord&>(state), {});
+  state.changeCount = shown.changeCount;
+  LoadRecord(shown.record, table);
+  const bool isTaken = state.isLoaded && !state.withoutLock && !IsStandIn(state);
+  const TableDefinition definition = GetTable(table);
+  if (isTaken && !HaveSameValues(definition, *shown.buffer, *state.buffer)) {
+    LoadRecord(shown.record, table, kAllRelations);
+    return LentRecord::kChanged;
+  }
+  shown.withoutLock = !isTaken;
+  static_cast<CurrentRecord&>(state) = std::move(shown);
+  ResetSubtableCaches(definition);
+  return isTaken ? LentRecord::kAsItWas : LentRecord::kInUse;
 }
 
 KeptRecords::KeptRecords()

@@ -16,6 +16,14 @@ std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state);
 // without a unique field counts as another one when it was changed.
 void TakeCurrentLockBack(int16_t table);
 
+// The same for a form that shows the record.
+enum class LentRecord : uint8_t {
+  kAsItWas,
+  kChanged,  // by others; it is here as it is by now, with its related ones
+  kInUse,    // or deleted: it stays to be looked at
+};
+LentRecord TakeShownLockBack(int16_t table);
+
 // While a method runs beside a form that waits. It works on the form's records, and may save them.
 // At its end the form finds its records, selections and places in them again, and no transaction
 // that the method has forgotten. No record loses its lock.

@@ -17,6 +17,7 @@
 #include "shell/handler_processes.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/value_text.h"
+#include "web/pages/web_session.h"
 
 namespace zv {
 namespace {
@@ -58,7 +59,8 @@ void NewProcess(CommandParams& params) {
       {.method = method,
        .parameters = std::move(arguments.parameters),
        .name = arguments.name,
-       .stackBytes = std::max(ArgLongint(params, 2), GetProcessStackSize(kPlainStack))});
+       .stackBytes = std::max(ArgLongint(params, 2), GetProcessStackSize(kPlainStack)),
+       .around = SessionForNewProcess()});
   if (process == 0 && PendingRuntimeError() == 0) ReportError(kProcessNotStarted, kMemoryFull);
   SetResultNumber(params, process);
 }

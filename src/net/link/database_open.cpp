@@ -23,7 +23,6 @@ namespace zv {
 namespace {
 
 constexpr int16_t kLinkTexts = 305, kStructureTexts = 1012, kWrongUser = 23;
-constexpr int16_t kMainTexts = 100, kStartupMethod = 10;
 
 constexpr int16_t kCompilerTexts = 164, kNoCompiledCode = 6;
 constexpr uint8_t kCurrentKind = 15;
@@ -150,12 +149,6 @@ bool StartDatabase() {
       {kTellOpened, kReadDatabaseSettings, kStartWebServer, kDropPrivileges, kShowDatabase});
 }
 
-void RunMethodNamed(PView name) {
-  if (name.empty()) return;
-  const int16_t method = gLanguageHost.FindProjectMethod(name);
-  if (method != 0) gLanguageHost.RunMethod(method, {});
-}
-
 }  // namespace
 
 bool ConnectToServer(const ConnectionBlock& server) {
@@ -179,12 +172,6 @@ bool OpenDatabase(const ConnectionBlock& server) {
   RunDatabaseCloseSteps(kReleaseSemaphores, kUnloadNetwork, false);
   CloseServerSession();
   return false;
-}
-
-void RunStartupMethods() {
-  PendingRuntimeError() = 0;
-  RunMethodNamed(GetIndexedString(kMainTexts, kStartupMethod));
-  RunMethodNamed(gUserHost.StartupMethod());
 }
 
 }  // namespace zv

@@ -16,7 +16,4 @@ inline bool gDatabaseIsOpen = false;
 // False: nothing stays open.
 [[nodiscard]] bool OpenDatabase(const ConnectionBlock& server);
 
-// Runs the method of the database and that of the user.
-void RunStartupMethods();
-
 }  // namespace zv

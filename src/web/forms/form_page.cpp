@@ -6,6 +6,7 @@
 #include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "toolbox/core/indexed_strings.h"
 #include "web/forms/entry_checks.h"
 #include "web/forms/form_exits.h"
 #include "web/forms/grid_layout.h"
@@ -91,6 +92,17 @@ void WriteRefreshScript(const WebFormPage& page, HtmlWriter& html) {
   html.Line("setInterval(fdrefresh, " + std::to_string(ticks * 1000 / kTicksPerSecond) + ");");
 }
 
+// Browsers may refuse to open a window that nobody has asked for.
+void WriteOpened(const std::string& address, HtmlWriter& html) {
+  constexpr int16_t kServerTexts = 401, kNewWindow = 41;
+  html.Raw("<P>")
+      .Open("A")
+      .Attribute("HREF", address)
+      .Attribute("TARGET", std::string_view("_blank"));
+  html.Close().Text(GetIndexedString(kServerTexts, kNewWindow).View()).Line("</A></P>");
+  html.Line("<SCRIPT>open(\"" + address + "\", \"_blank\");</SCRIPT>");
+}
+
 }  // namespace
 
 std::vector<FormObjectRecord*> WebObjectsOf(const WebFormPage& page) {
@@ -110,6 +122,7 @@ void OpenForm(const WebFormPage& page, HtmlWriter& html) {
   html.Attribute("Action", page.LinkTo(target)).Close().Line("");
   WriteReturnButton(page, html);
   if (!page.message.empty()) html.Raw("<P><B>").Text(page.message).Line("</B></P>");
+  for (const std::string& address : page.opened) WriteOpened(address, html);
 }
 
 void WritePageScripts(const WebFormPage& page, HtmlWriter& html) {

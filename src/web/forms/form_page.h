@@ -24,11 +24,12 @@ struct WebFormPage {
   std::string session;  // "key.stamp"
   std::string baseAddress;
 
-  bool hasStyles = true;            // else the browser knows only tables
-  std::string message;              // for the visitor; empty: none
-  WebInputValues left{};            // what the visitor has entered and the form hasn't taken
-  WebInputValues* taken = nullptr;  // gets what the form has taken, of all inputs
-  int32_t refreshTicks = 0;         // until the page asks for itself anew; 0: never
+  bool hasStyles = true;              // else the browser knows only tables
+  std::string message;                // for the visitor; empty: none
+  WebInputValues left{};              // what the visitor has entered and the form hasn't taken
+  WebInputValues* taken = nullptr;    // gets what the form has taken, of all inputs
+  std::vector<std::string> opened{};  // addresses of pages for other windows
+  int32_t refreshTicks = 0;           // until the page asks for itself anew; 0: never
 
   // "Zvimg/x" as the link to it.
   std::string LinkTo(std::string_view path) const {

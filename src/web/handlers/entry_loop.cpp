@@ -11,6 +11,7 @@
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/scheduler/record_locks.h"
 #include "platform/base/clock.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/dialog_host.h"
@@ -94,6 +95,7 @@ void ShowPage(saisierec& entry, WebInputValues& left) {
                          .message = std::exchange(session.message, {}),
                          .left = left,
                          .taken = &sent.taken,
+                         .opened = session.TakeOpened(),
                          .refreshTicks = entry.idle.GetTimer()};
   VFormListContext* list = ListOf(entry);
   const std::string html = list
@@ -156,8 +158,18 @@ void ClickMap(saisierec& entry, const VWebContext& request) {
         {.what = kZvAreaMapClick, .when = TickCount(), .where = {ClampToWord(y), ClampToWord(x)}});
 }
 
+// What others have done to the record while the visitor looked at it.
+void TellOfOthers(const saisierec& entry, LentRecord record) {
+  constexpr int16_t kChangedMeanwhile = 40;
+  if (record == LentRecord::kInUse)
+    ShowRecordLockedAlert(entry.GetTableNumber());
+  else
+    CurrentWebSession()->message = GetIndexedString(kServerTexts, kChangedMeanwhile).View();
+}
+
 // False: the form has refused something.
 bool TakeForm(saisierec& entry, const VWebContext& request, WebInputValues& left) {
+  const LentRecord lent = entry.record.TakeBack();
   if (request.body.empty()) return true;
   const std::vector<PostedPart> posted = ReadPostedForm(request);
   WebSession& session = *CurrentWebSession();
@@ -165,8 +177,11 @@ bool TakeForm(saisierec& entry, const VWebContext& request, WebInputValues& left
   const RecordBuffer* record = entry.GetRecordBuffer();
   const uint16_t before = std::exchange(session.enteredRecord, record ? record->serial : 0);
   if (session.enteredRecord != before) session.entered = {};
-  session.entered.Add(PlaceOf(entry), WebChangedValues(posted, page.taken));
-  left = WebApplyPostedValues(entry, posted, page.taken);
+  WebInputValues changed = WebChangedValues(posted, page.taken);
+  const bool mayEnter = lent == LentRecord::kAsItWas || changed.empty();
+  session.entered.Add(PlaceOf(entry), std::move(changed));
+  left = WebApplyPostedValues(entry, posted, page.taken, mayEnter);
+  if (!mayEnter && !entry.entryDone) TellOfOthers(entry, lent);
   if (!HasServer())
     session.unsaved = session.entered;
   else if (session.unsaved.sentFrom == request.PageStamp())
@@ -179,10 +194,12 @@ bool TakeForm(saisierec& entry, const VWebContext& request, WebInputValues& left
 void ActBeside(saisierec& entry, SessionAction action) {
   WebSession& session = *CurrentWebSession();
   const int32_t stamp = session.stamp;
+  const bool isOutdated = entry.record.TakeBack() == LentRecord::kChanged;
   const StProcessVariables variables;  // not those of a dialog
   const KeptRecords records;
   AnswerBesideForm(action, entry);
   session.stamp = stamp;
+  if (isOutdated) session.TakeNextStamp();
 }
 
 void Act(saisierec& entry, SessionAction action, WebInputValues& left) {
@@ -206,8 +223,8 @@ void Act(saisierec& entry, SessionAction action, WebInputValues& left) {
     case SessionAction::kChooseTab:
       if (TakeForm(entry, request, left)) ChooseTab(entry, request.Path());
       return;
-    case SessionAction::kClickMap: return ClickMap(entry, request);
-    case SessionAction::kRunTimer: return entry.idle.RunTimerNow();
+    case SessionAction::kClickMap: entry.record.TakeBack(); return ClickMap(entry, request);
+    case SessionAction::kRunTimer: entry.record.TakeBack(); return entry.idle.RunTimerNow();
     case SessionAction::kShow: return;
     case SessionAction::kSendPicture: return AnswerBesideForm(action, entry);
     default: return ActBeside(entry, action);
@@ -228,8 +245,8 @@ void NoteFormLost(const saisierec& entry) {
 bool RunStep(saisierec& entry, WebInputValues& left) {
   WebSession& session = *CurrentWebSession();
   const bool hadForm = std::exchange(session.hasOpenForm, true);
-  session.hasShownForm = true;
   ShowPage(ShownEntry(entry), left);
+  ShownEntry(entry).record.Lend();
   const bool isThere = session.WaitForRequest() && !MustEntriesEnd();
   if (isThere) Act(ShownEntry(entry), ActionOf(*CurrentWebContext()), left);
   session.hasOpenForm = hadForm;

@@ -1,12 +1,14 @@
 #include "web/handlers/method_urls.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <vector>
 
 #include "data/structure/method_list.h"
 #include "lang/interp/process/error_texts.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/method_lookup.h"
+#include "lang/interp/process/unseen_errors.h"
 #include "lang/interp/run/method_call.h"
 #include "net/link/process_status.h"
 #include "platform/files/file_types.h"
@@ -18,6 +20,7 @@
 #include "web/pages/web_login.h"
 #include "web/server/web_process.h"
 #include "web/server/web_text.h"
+#include "xml/dom/xml_text.h"
 #include "xml/http/http_text.h"
 
 namespace zv {
@@ -45,6 +48,17 @@ void FailWith(std::string* reply, std::string_view url, std::string_view message
   if (reply) *reply = "<!--" + std::string(url) + "--> : " + std::string(message);
 }
 
+// The path alone: what stands behind it may be a secret of the visitor.
+void TellOfError(const UnseenError& error) {
+  const VWebContext* request = CurrentWebContext();
+  std::string line = request ? request->Path() : std::string();
+  for (const PView part : {PView(error.method), PView(error.line), PView(error.text)})
+    if (!part.empty()) line += (line.empty() ? "" : ": ") + std::string(part);
+  std::ranges::replace_if(
+      line, [](char c) { return c >= 0 && c < ' '; }, ' ');
+  std::fprintf(stderr, "%s\n", Utf8OfProgramText(line).c_str());
+}
+
 // Methods can test the variable before they store anything.
 void TellWhatIsIncomplete(const std::vector<PostedPart>& parts) {
   std::string names;
@@ -55,6 +69,8 @@ void TellWhatIsIncomplete(const std::vector<PostedPart>& parts) {
 }
 
 }  // namespace
+
+void InstallMethodErrors() { gUnseenErrors.Note = TellOfError; }
 
 int16_t FindWebMethod(std::string_view name) {
   // Names that come from outside are names, not patterns.

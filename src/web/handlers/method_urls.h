@@ -30,6 +30,10 @@ enum class PostTarget : uint8_t { kMethod, kConnection };
 int32_t WebPostToMethod(std::string_view url, std::string_view data, std::string_view boundary,
                         PostTarget target);
 
+// An error in a method that a visitor has called shows nowhere: the program's own output tells of
+// it.
+void InstallMethodErrors();
+
 // Declares the variables that visitors send.
 void WebRunCompilerWebMethod();
 

@@ -288,14 +288,14 @@ std::vector<PostedPart> ReadPostedForm(const VWebContext& request) {
 }
 
 WebInputValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted,
-                                    const WebInputValues& taken) {
+                                    const WebInputValues& taken, bool mayEnter) {
   const StPort port(GetWindowPort(entry.GetEntryWindow()));
   // Their methods may take objects away.
   const std::vector<ObjectGuard> objects = ObjectsForPosts(entry);
   std::ignore = entry.focus.ValidateFocus(false);  // drops what was refused before
   const StandardAction end = TakeFreeInputs(posted);
   PostedForm form(entry, posted, taken);
-  bool isAccepted = true;
+  bool isAccepted = mayEnter;
   for (const ObjectGuard& object : objects) {
     if (!object || entry.entryDone) continue;
     if (isAccepted)

@@ -84,21 +84,23 @@ void DropCancelledChanges(const TableState& state, const std::vector<uint16_t>& 
   if (record >= 0) LoadRecord(record, state.table);
 }
 
-// What the visitor has entered in forms is free for others while he looks at the reply.
+// What the visitor works on is free for others while he looks at the reply.
 void LendRecords() {
   const RecordState& records = gRecordHost.Current();
-  if (!CurrentWebSession()->hasShownForm || records.inTransaction) return;
+  if (records.inTransaction) return;
   const std::vector cancelled = std::exchange(CurrentWebSession()->cancelledRecords, {});
   for (const auto& state : records.tables) {
     DropCancelledChanges(*state, cancelled);
+    const bool wasLocked = !state->withoutLock;
     ReleaseCurrentLock(state->table);
+    if (wasLocked && state->withoutLock) CurrentWebSession()->lentTables.push_back(state->table);
   }
 }
 
 // The next method may go on with them.
 void TakeRecordsBack() {
-  if (!CurrentWebSession()->hasShownForm) return;
-  for (const auto& state : gRecordHost.Current().tables) TakeCurrentLockBack(state->table);
+  for (const int16_t table : std::exchange(CurrentWebSession()->lentTables, {}))
+    TakeCurrentLockBack(table);
 }
 
 bool HasChosenReply() {
@@ -119,10 +121,12 @@ void AnswerWithoutForm(WebSession& session) {
   }
   // Whoever is led away comes back with another session.
   const bool isOver = result != 0 || !gWebProcess->pending.location.empty();
-  if (result == 0 && !HasChosenReply())
-    WebSendMenuBarPage();
-  else
+  if (result != 0 || HasChosenReply())
     SendReplyOf(result);
+  else if (const std::vector<std::string> opened = session.TakeOpened(); !opened.empty())
+    SendRedirect(opened.front());
+  else
+    WebSendMenuBarPage();
   if (isOver) session.hasEnded = true;
 }
 
@@ -156,6 +160,14 @@ void AnswerInSession() {
   TakeRecordsBack();
   AnswerWithoutForm(*CurrentWebSession());
   LendRecords();
+}
+
+void AnswerLastRequest(std::string_view next) {
+  if (HasReply()) return;
+  if (HasChosenReply())
+    SendReplyOf(0);
+  else
+    SendRedirect(next);
 }
 
 void AnswerBesideForm(SessionAction action, saisierec& form) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "web/server/web_context.h"
 
@@ -33,6 +34,8 @@ bool NeedsNewestPage(SessionAction action);
 
 // The request in hand, while no form is open.
 void AnswerInSession();
+// Of a session whose method is over; without another reply the visitor goes to the address.
+void AnswerLastRequest(std::string_view next);
 // While one is: what doesn't concern it. The form shows again, unless this sends a reply.
 void AnswerBesideForm(SessionAction action, saisierec& form);
 

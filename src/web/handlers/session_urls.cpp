@@ -11,10 +11,6 @@
 namespace zv {
 namespace {
 
-std::string AddressIn(const WebSession& session, std::string_view path) {
-  return "/%23%23" + session.key + '.' + std::to_string(session.stamp) + std::string(path);
-}
-
 constexpr std::string_view kCookie = "ZvSession=";
 
 // That this browser had last.
@@ -52,7 +48,7 @@ int32_t WebBeginSession() {
   const bool isBack = last && !last->hasEnded && last->hasOpenForm &&
                       context.Method() == HttpMethod::kGet &&
                       last->beginning == context.RawTarget();
-  if (isBack) return SendRedirect(AddressIn(*last, "/"));
+  if (isBack) return SendRedirect(last->AddressOf("/"));
   if (last) last->EndIfLeft();
   const std::shared_ptr<WebSession> session = StartWebSession();
   if (!session) return WebSendStandardReply(kTooManySessionsReply);
@@ -61,7 +57,7 @@ int32_t WebBeginSession() {
       "Set-Cookie", std::string(kCookie) + session->key + "; Path=/; HttpOnly; SameSite=Strict",
       FieldUse::kReplace);
   if (context.Method() == HttpMethod::kGet)
-    return SendRedirect(AddressIn(*session, context.RawTarget()));
+    return SendRedirect(session->AddressOf(context.RawTarget()));
   // A browser would forget what it has posted.
   return session->Serve(false) ? 0 : WebSendStandardReply(kErrorReply);
 }
@@ -84,7 +80,7 @@ int32_t WebDispatchContextURL() {
   if (isStep && (!isOpen || context.PageStamp() != session->stamp)) {
     if (session->ServeAgain()) return 0;
     session->KeepEntered(context);
-    if (isOpen) return WebSendStandardReply(kPageOutdatedReply, AddressIn(*session, "/"));
+    if (isOpen) return WebSendStandardReply(kPageOutdatedReply, session->AddressOf("/"));
     if (!session->unsaved.values.empty() && !session->beginning.empty())
       return SendRedirect(session->beginning);
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/base/clock.h"
+#include "platform/files/catalog.h"
 #include "web/pages/content_types.h"
 #include "web/pages/page_cache.h"
 #include "web/pages/page_tags.h"
@@ -17,9 +18,9 @@ namespace {
 constexpr int64_t kLargestPage = 32 * 1024 * 1024;  // bytes
 
 // As it lies on disk. The cache knows pages by their place there.
-OSErr LoadPage(std::string_view url, std::string& path, std::string& text) {
+OSErr LoadPage(const FSRef& folder, std::string_view url, std::string& path, std::string& text) {
   WebFile file;
-  if (const OSErr error = WebFindFile(gWebProcess->folder, url, file)) return error;
+  if (const OSErr error = WebFindFile(folder, url, file)) return error;
   path = file.Path();
   if (WebLookupContentType(path).flags & kNeverServed) return kErrNotFound;
   if (const CachedPage cached = gWebPageCache.Lookup(path);
@@ -58,7 +59,7 @@ std::string_view BodyOf(std::string_view page) {
 
 OSErr ReadPage(std::string_view url, std::string& page) {
   PageIdentity identity;
-  if (const OSErr error = LoadPage(url, identity.path, page)) return error;
+  if (const OSErr error = LoadPage(gWebProcess->folder, url, identity.path, page)) return error;
   page = ReadForeignPage(page);
   return ExpandPageTags(page, identity) ? OSErr{0} : kPageCutOff;
 }
@@ -68,7 +69,14 @@ OSErr ExpandPage(std::string& text) { return ExpandPageTags(text, {}) ? OSErr{0}
 bool IncludePage(std::string_view url, std::string_view includer, std::string& page) {
   PageIdentity identity{.isIncluded = true};
   std::string text;
-  if (LoadPage(url, identity.path, text) != 0 || identity.path == includer) return false;
+  // A neighbour's name is enough; others begin where the addresses do.
+  FSRef beside;
+  const std::string folder(includer.substr(0, includer.rfind('/') + 1));
+  const bool isFound = !url.starts_with('/') && !folder.empty() &&
+                       FSPathMakeRef(folder, &beside) == 0 &&
+                       LoadPage(beside, url, identity.path, text) == 0;
+  if (!isFound && LoadPage(gWebProcess->folder, url, identity.path, text) != 0) return false;
+  if (identity.path == includer) return false;
   text = ReadForeignPage(text);
   if (!ExpandPageTags(text, identity)) return false;
   page = std::string(BodyOf(text)) + "\r\n";

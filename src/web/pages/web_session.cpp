@@ -1,6 +1,7 @@
 #include "web/pages/web_session.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "lang/interp/process/process_start.h"
@@ -57,20 +58,43 @@ void UseHiddenWindow() {
   if (!windows.empty()) SetPort(GetWindowPort(windows.front().window));
 }
 
-void RunSession(const std::shared_ptr<WebSession>& session, const Counted<VSecurityToken>& token) {
+Counted<VSecurityToken> CurrentToken() {
+  return Counted<VSecurityToken>::Share(
+      static_cast<VSecurityToken*>(CurrentTaskUser()->userToken.get()));
+}
+
+bool BeginSession(const std::shared_ptr<WebSession>& session,
+                  const Counted<VSecurityToken>& token) {
   gOwnSession->session = session;
   session->process = gProcesses.Current();
   gWebProcess->mayUseLanguage = true;
-  if (!HasServer() || !MaySessionBegin()) return session->End();
+  if (!HasServer() || !MaySessionBegin()) return false;
   gOwnSession->hasBegun = true;
-  gWebProcess->relay = [&](std::string_view bytes) { return session->Write(bytes); };
+  gWebProcess->relay = [=](std::string_view bytes) { return session->Write(bytes); };
   gWebProcess->isAccepted = SetProcessUserToken(token, TokenUse::kForProcess);
   OpenHiddenWindow();
+  return true;
+}
+
+void RunSession(const std::shared_ptr<WebSession>& session, const Counted<VSecurityToken>& token) {
+  if (!BeginSession(session, token)) return session->End();
   for (bool isFirst = true; session->WaitForRequest(); isFirst = false) {
     UseHiddenWindow();
     if (isFirst) WebOpenSession(CurrentWebContext()->GetFullURL());
     AnswerInSession();
   }
+  session->End();
+}
+
+// Its forms wait until the visitor has come to them.
+void RunStartedSession(const std::shared_ptr<WebSession>& session,
+                       const Counted<VSecurityToken>& token, const std::function<void()>& method) {
+  if (!BeginSession(session, token)) return session->End();
+  method();
+  const std::shared_ptr<WebSession> opener = session->opener.lock();
+  AnswerLastRequest(opener && !opener->hasEnded ? opener->AddressOf("/") : "/");
+  session->hasEnded = true;
+  std::ignore = session->WaitForRequest();
   session->End();
 }
 
@@ -116,6 +140,23 @@ void WebUnsavedEntry::Add(const WebEntryPlace& at, WebInputValues entered) {
 void WebUnsavedEntry::Drop(const WebSentPage& page) {
   if (place == page.place)
     std::erase_if(values, [&](const auto& value) { return page.taken.contains(value.first); });
+}
+
+// --- Of the same visitor ---
+
+std::vector<std::string> WebSession::TakeOpened() {
+  constexpr int32_t kPatience = 2 * kTicksPerSecond;
+  const auto isStarting = [this](const std::shared_ptr<WebSession>& other) {
+    return !other->fIsSettled && !other->IsOver() && other->opener.lock().get() == this;
+  };
+  WaitYielding([&] { return std::ranges::none_of(gSessions, isStarting); }, kPatience);
+  for (const auto& session : gSessions)
+    if (isStarting(session)) session->fIsSettled = true;
+  return std::exchange(fOpened, {});
+}
+
+std::string WebSession::AddressOf(std::string_view path) const {
+  return "/%23%23" + key + '.' + std::to_string(stamp) + std::string(path);
 }
 
 // --- Its pages ---
@@ -244,6 +285,10 @@ void WebSession::WaitIdle() {
 
 bool WebSession::WaitForRequest() {
   FinishRequest();
+  if (const auto by = opener.lock(); by && !fIsOffered && !hasEnded) {
+    fIsOffered = fIsSettled = true;
+    by->fOpened.push_back(AddressOf("/"));
+  }
   if (hasEnded) {
     gProcesses.RequestStop(process);  // nobody will answer the next form either
   } else if (!fRequest) {
@@ -285,8 +330,7 @@ std::shared_ptr<WebSession> StartWebSession() {
   const uint32_t address = gWebProcess->visitor.client;
   if (!MakeRoomForSession(address)) return nullptr;
   const auto session = std::make_shared<WebSession>(NewKey(), address);
-  const auto token = Counted<VSecurityToken>::Share(
-      static_cast<VSecurityToken*>(CurrentTaskUser()->userToken.get()));
+  const Counted<VSecurityToken> token = CurrentToken();
   gSessions.push_back(session);
   ++gWebServer.sessions;
   session->process = StartProcess({.main = [=] { RunSession(session, token); },
@@ -298,6 +342,18 @@ std::shared_ptr<WebSession> StartWebSession() {
                                    .runsWithoutServer = true});  // and ends the session
   if (session->process == 0) session->End();
   return session->hasEnded ? nullptr : session;
+}
+
+std::function<void(const std::function<void()>& method)> SessionForNewProcess() {
+  const std::shared_ptr<WebSession> opener = gOwnSession->session;
+  if (!opener || !MakeRoomForSession(opener->address)) return {};
+  const auto session = std::make_shared<WebSession>(NewKey(), opener->address);
+  session->opener = opener;
+  return [=, token = CurrentToken()](const std::function<void()>& method) {
+    gSessions.push_back(session);
+    ++gWebServer.sessions;
+    RunStartedSession(session, token, method);
+  };
 }
 
 std::shared_ptr<WebSession> FindWebSession(std::string_view key) {

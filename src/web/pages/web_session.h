@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -68,9 +69,16 @@ class WebSession {
   uint16_t enteredRecord = 0;              // the serial of its buffer
   std::vector<uint16_t> cancelledRecords;  // the serials of their buffers, since the last reply
   bool hasOpenForm = false;
-  bool hasShownForm = false;
-  bool hasLostForm = false;  // it has ended while one was open, whose page may still be sent
-  int32_t firstRecord = 0;   // of a selection, on the page that shows it
+  std::vector<int16_t> lentTables;  // whose current records are free for others until he comes
+  bool hasLostForm = false;         // it has ended while one was open, whose page may still be sent
+  int32_t firstRecord = 0;          // of a selection, on the page that shows it
+
+  // --- Of the same visitor ---
+
+  std::weak_ptr<WebSession> opener;  // whose method has started this one; empty: the visitor has
+  // Where those that it has started wait for him with a form, in other windows of his browser.
+  std::vector<std::string> TakeOpened();
+  std::string AddressOf(std::string_view path) const;  // within the session
 
   // --- Its pages ---
 
@@ -121,6 +129,9 @@ class WebSession {
   std::shared_ptr<SessionRequest> fLastStep;  // null: there was none, or it was too large to keep
   int16_t fIsIdle = 0;
   bool fWasLeft = false;
+  bool fIsOffered = false;  // to its opener's visitor
+  bool fIsSettled = false;  // it is, or the opener won't wait for that
+  std::vector<std::string> fOpened;
   int32_t fLastStamp = 0;
   std::map<int32_t, WebSentPage> fPages;  // by their stamps, the last ones
   uint32_t fIdleSince = 0, fEnded = 0;    // ticks
@@ -129,6 +140,8 @@ class WebSession {
 // For the visitor of the running process, who has logged in. Null: there are too many, in all or
 // from his address.
 std::shared_ptr<WebSession> StartWebSession();
+// For a process that the running one starts: of a visitor, it is a session of his, too. Empty: not.
+std::function<void(const std::function<void()>& method)> SessionForNewProcess();
 // Null: there is none. One that has ended is known for a while.
 std::shared_ptr<WebSession> FindWebSession(std::string_view key);
 void EndWebSessions();

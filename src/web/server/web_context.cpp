@@ -14,6 +14,12 @@ std::string WithoutFragmentMarks(std::string text) {
   return text;
 }
 
+// Behind the name of a method stands a text for it. Other addresses are those of files.
+std::string DecodePath(std::string_view path) {
+  const bool isForMethod = path.find("/Zv") != path.npos;
+  return WithoutFragmentMarks(ReadForeignText(isForMethod ? URLDecode(path) : URLDecodePath(path)));
+}
+
 }  // namespace
 
 bool VWebContext::ParseRequest(std::string head) {
@@ -24,7 +30,7 @@ bool VWebContext::ParseRequest(std::string head) {
   const HttpBody behind = BodyOfHttpRequest(fRequest.fields);
   if (behind.kind == HttpBody::kRefused) return false;
   fHasBody = behind.kind != HttpBody::kNone;
-  fPath = WithoutFragmentMarks(URLDecodeAndConvert(url.path));
+  fPath = DecodePath(url.path);
   if (!fPath.starts_with('/') || fPath.find('\0') != fPath.npos) return false;
   TakeSessionMark();
   fHasQuery = url.hasQuery;

@@ -106,12 +106,12 @@ int32_t ConnectWithForm(std::string_view url) {
 
 // Answers 0 when it has begun the reply or left one to FinishPlainRequest.
 int32_t ServeFile(std::string url) {
-  if (url.ends_with('/')) {
+  if (WithoutQuery(url).ends_with('/')) {
     if (gWebProcess->homePage.IsEmpty()) {
       const int32_t result = ConnectToDatabase(url);
       if (result != 0 || gWebProcess->replySent || gWebProcess->homePage.IsEmpty()) return result;
     }
-    url += gWebProcess->homePage.View();
+    url.insert(WithoutQuery(url).size(), gWebProcess->homePage.View());
   }
   const std::string_view file = WithoutQuery(url);
   const ContentType type = WebLookupContentType(file);
@@ -161,17 +161,21 @@ int32_t DispatchPost() {
                       callsMethod ? PostTarget::kMethod : PostTarget::kConnection));
 }
 
+bool IsNameOfThisMachine(std::string_view host) {
+  const std::string_view name = host.substr(0, host.find(':'));
+  const bool isNumber = name.find_first_not_of(".0123456789") == name.npos;
+  return EqualIgnoringCase(name, "localhost") || (isNumber && name.starts_with("127.")) ||
+         host.starts_with("[::1]");
+}
+
 // A server for this machine alone serves whoever sits at it, maybe with the rights of a designer.
 // Pages from elsewhere that he looks at must not reach it: neither under a name of theirs that
 // leads here, nor by calls that he knows nothing of. Links that he follows may lead in.
 bool ComesFromElsewhere(const VWebContext& request) {
   constexpr uint32_t kThisMachine = 127;
   if (gWebSettings.address >> 24 != kThisMachine) return false;
-  const std::string_view host = request.HostName();
-  const std::string_view name = host.substr(0, host.find(':'));
-  const bool isLocal = host.empty() || EqualIgnoringCase(name, "localhost") ||
-                       name.starts_with("127.") || host.starts_with("[::1]");
-  if (!isLocal) return true;
+  const std::string* host = FindHttpField(request.Fields(), "Host");
+  if (host && !IsNameOfThisMachine(*host)) return true;
   const std::string* site = FindHttpField(request.Fields(), "Sec-Fetch-Site");
   if (!site || *site == "same-origin" || *site == "none") return false;
   const bool isLink = request.Method() == HttpMethod::kGet &&

@@ -14,6 +14,7 @@
 #include "toolbox/core/memory_pressure.h"
 #include "toolbox/screen/alerts.h"
 #include "web/handlers/entry_loop.h"
+#include "web/handlers/method_urls.h"
 #include "web/pages/page_cache.h"
 #include "web/pages/tag_values.h"
 #include "web/pages/web_folder.h"
@@ -121,6 +122,7 @@ void InstallWebServer() {
   RegisterHostServices(kWebServices);
   InstallWebHooks();
   InstallPageTags();
+  InstallMethodErrors();
   InstallWebPreferences();
   InstallWebEntry();
   RegisterUserCommand(kWebServerCommand, [](int16_t) {

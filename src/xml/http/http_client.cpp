@@ -80,7 +80,7 @@ std::string FormatHttpAddress(const HttpAddress& address) {
 HTTP::HTTP(const HttpAddress& address, const HttpProxySettings& proxy)
     : fAddress(address), fProxy(UsesProxy(proxy, address.host) ? proxy : HttpProxySettings()) {
   if (!address.user.empty() || !address.password.empty())
-    SetBasicAuthorization(URLDecode(address.user), URLDecode(address.password));
+    SetBasicAuthorization(URLDecodePath(address.user), URLDecodePath(address.password));
 }
 
 HTTP::~HTTP() { Close(); }

@@ -241,21 +241,24 @@ bool ParseURL(std::string_view text, ParsedURL& url) {
   return true;
 }
 
-std::string URLDecode(std::string_view text) {
+std::string URLDecodePath(std::string_view path) {
   std::string decoded;
-  decoded.reserve(text.size());
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] == '%' && i + 2 < text.size()) {
-      const int32_t high = HexDigitValue(text[i + 1]), low = HexDigitValue(text[i + 2]);
-      if (high >= 0 && low >= 0) {
-        decoded += static_cast<char>(high * 16 + low);
-        i += 2;
-        continue;
-      }
-    }
-    decoded += text[i] == '+' ? ' ' : text[i];
+  decoded.reserve(path.size());
+  for (size_t i = 0; i < path.size(); ++i) {
+    const bool isCode = path[i] == '%' && i + 2 < path.size();
+    const int32_t high = isCode ? HexDigitValue(path[i + 1]) : -1;
+    const int32_t low = isCode ? HexDigitValue(path[i + 2]) : -1;
+    const bool isByte = high >= 0 && low >= 0;
+    decoded += isByte ? static_cast<char>(high * 16 + low) : path[i];
+    if (isByte) i += 2;
   }
   return decoded;
+}
+
+std::string URLDecode(std::string_view text) {
+  std::string plain(text);
+  std::ranges::replace(plain, '+', ' ');
+  return URLDecodePath(plain);
 }
 
 void AppendURLByte(std::string& text, uint8_t byte) {

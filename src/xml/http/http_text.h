@@ -87,6 +87,7 @@ struct ParsedURL {
 
 // "+" is a blank and "%41" an "A". A "%" without two digits stays.
 std::string URLDecode(std::string_view text);
+std::string URLDecodePath(std::string_view path);  // in which "+" is no blank
 // "%41"
 void AppendURLByte(std::string& text, uint8_t byte);
 

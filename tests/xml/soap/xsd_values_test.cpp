@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "lang/values/array_value.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -48,6 +49,7 @@ TEST(XsdValuesTest, TimesHaveTheZoneOfTheMoment) {
 }
 
 TEST(XsdValuesTest, ReadsWhatItWrote) {
+  gSettings.decimalSeparator = ',';  // of the desktop, which is no matter of other programs
   for (const double number : {0.0, -0.5, 1e300, 123456789.125, -1e-9, 1.0 / 3}) {
     TypedValue real = Value(kZvReal);
     real.real = number;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "data/records/current_record.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/transaction.h"
@@ -16,6 +17,7 @@ namespace zv {
 
 void EntryRecord::TakeCurrentRecord(bool isNew) {
   fLockedBy = {};
+  fIsLent = false;
   fIsTaken = !fEntry.isSubrecordEntry;
   fMayBeChanged = true;
   const TableState& state = *StateOfTable(fEntry.tableNumber);
@@ -36,6 +38,19 @@ void EntryRecord::TakeCurrentRecord(bool isNew) {
 RecordIdentity EntryRecord::GetIdentity() const {
   if (fEntry.isSubrecordEntry) return {.subrecord = fEntry.GetRecordBuffer()};
   return {.record = fEntry.recordNumber};
+}
+
+void EntryRecord::Lend() {
+  if (!fIsTaken || !fMayBeChanged || IsModified() || gRecordHost.Current().inTransaction) return;
+  ReleaseCurrentLock(fEntry.tableNumber);
+  fIsLent = StateOfTable(fEntry.tableNumber)->withoutLock;
+}
+
+LentRecord EntryRecord::TakeBack() {
+  if (!std::exchange(fIsLent, false)) return LentRecord::kAsItWas;
+  const LentRecord found = TakeShownLockBack(fEntry.tableNumber);
+  fIsLent = found == LentRecord::kInUse;  // it may be free the next time
+  return found;
 }
 
 void EntryRecord::MarkTable() {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <vector>
 
+#include "data/records/kept_records.h"
 #include "data/records/record_buffer.h"
 #include "data/records/table_context.h"
 #include "net/protocol/table_set.h"
@@ -31,6 +32,11 @@ class EntryRecord {
   // False: somebody else holds it, or it is gone. What the opener allows is another matter.
   bool MayBeChanged() const { return fMayBeChanged; }
   void TellThatItIsGone() const;  // if it is
+
+  // While somebody only looks at it, others may work on it. Nothing may happen in the form until it
+  // is taken back.
+  void Lend();
+  LentRecord TakeBack();
 
   // While methods run they may make other records the current ones. None that is being entered
   // loses its changes by that: it comes back afterwards. Who steps through the selection is asked
@@ -75,6 +81,7 @@ class EntryRecord {
   PStr<31> fLockedBy;
   bool fIsTaken = false;  // else it is whatever the table has
   bool fMayBeChanged = true;
+  bool fIsLent = false;
   int32_t fShown = kNoRecord;
   uint16_t fSerial = 0;  // of its buffer
   TableSet fRelatedTables;

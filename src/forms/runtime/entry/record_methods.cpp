@@ -61,7 +61,7 @@ void EntryRecord::FollowCurrentRecord(const TableState& state) {
   const bool isOther = state.record != fShown && serial != fSerial;
   fShown = state.record;
   fSerial = serial;
-  fMayBeChanged = state.isLoaded && !state.withoutLock;
+  fMayBeChanged = state.isLoaded && (!state.withoutLock || fIsLent);
   if (isOther) LoadRelatedOnes(state.table);
 }
 

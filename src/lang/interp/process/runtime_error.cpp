@@ -9,6 +9,7 @@
 #include "lang/interp/process/modal_scope.h"
 #include "lang/interp/process/running_code.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/process/unseen_errors.h"
 #include "net/link/user_host.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -71,11 +72,20 @@ void ShowRuntimeErrorLocation(Dialog& dialog, Handle tokens, int32_t position) {
   dialog.SelectText("mess1", line.selectionStart, line.selectionEnd);
 }
 
-void ShowMethodName(Dialog& dialog) {
+PStr<255> RunningMethodName() {
   const TaskUser* user = CurrentTaskUser();
   AStack* stack = user ? user->callStack.get() : nullptr;
   const StackEntry* entry = stack ? stack->GetEntry(stack->GetCount() - 1) : nullptr;
-  if (entry && entry->descriptor) dialog.SetText("method", entry->descriptor->GetName().View());
+  return entry && entry->descriptor ? PStr<255>(entry->descriptor->GetName()) : PStr<255>();
+}
+
+void NoteUnseenError(PView text, Handle tokens, int32_t position) {
+  const TaskUser* user = CurrentTaskUser();
+  if (!user || !user->evaluatesQuietly || user->hasErrorMethod) return;
+  gUnseenErrors.Note({.method = RunningMethodName(),
+                      .line = tokens ? std::string(gRunningCode.LineOfTokens(tokens, position).text)
+                                     : std::string(),
+                      .text = PStr<255>(text)});
 }
 
 void EnableChoices(Dialog& dialog) {
@@ -107,15 +117,19 @@ int16_t AskUser(Dialog& dialog, int16_t code) {
 
 void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t position,
                       std::span<const uint8_t> expected) {
+  const PStr<255> text = expected.empty() ? MessageOf(code, table) : ExpectedMessage(expected);
   if (!MayAskUser()) {
-    if (PendingRuntimeError() == 0) PendingRuntimeError() = RecordedCode(code);
+    if (PendingRuntimeError() != 0) return;
+    NoteUnseenError(text, tokens, position);
+    PendingRuntimeError() = RecordedCode(code);
     return;
   }
   const ModalScope alone;
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("s_mess", nullptr);
-  dialog->SetText("mess0", expected.empty() ? MessageOf(code, table) : ExpectedMessage(expected));
+  dialog->SetText("mess0", text);
   ShowRuntimeErrorLocation(*dialog, tokens, position);
-  ShowMethodName(*dialog);
+  if (const PStr<255> method = RunningMethodName(); !method.IsEmpty())
+    dialog->SetText("method", method);
   EnableChoices(*dialog);
   ++*gShownErrors;
   const int16_t result = AskUser(*dialog, code);

@@ -35,7 +35,7 @@ class SpellerSession {
 
   int32_t GetLanguage() const { return fLanguage; }
   VLibrary& GetLibrary() { return fLibrary; }
-  uint32_t GetReference() const { return static_cast<uint32_t>(fSession); }
+  intptr_t GetReference() const { return static_cast<intptr_t>(fSession); }
   uint16_t GetPersonalDictionary() const { return fPersonal; }  // 0: it can't be used
 
   // The next rejected word. `isStart`: of what is checked.
