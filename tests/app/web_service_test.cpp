@@ -95,7 +95,8 @@ TEST_F(WebServiceTest, RefusesTextsThatItCantTakeWhole) {
                 .body;
           };
           EXPECT_NE(call("Zo\u00EB").find("Zo\u00EB"), std::string::npos) << call("Zo\u00EB");
-          EXPECT_NE(call("\u0141\u00F3d\u017A").find("can't store"), std::string::npos);
+          EXPECT_NE(call("\u0141\u00F3d\u017A").find("characters that this database"),
+                    std::string::npos);
           EXPECT_NE(call(std::string(33000, 'x')).find("is longer than 32767"), std::string::npos);
           EXPECT_NE(
               Post(fPort, "/ZvSOAP/DOC",

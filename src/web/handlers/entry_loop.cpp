@@ -181,7 +181,7 @@ bool TakeForm(saisierec& entry, const VWebContext& request, WebInputValues& left
   const bool mayEnter = lent == LentRecord::kAsItWas || changed.empty();
   session.entered.Add(PlaceOf(entry), std::move(changed));
   left = WebApplyPostedValues(entry, posted, page.taken, mayEnter);
-  if (!mayEnter && !entry.entryDone) TellOfOthers(entry, lent);
+  if (!mayEnter && !entry.entryDone && HasServer()) TellOfOthers(entry, lent);
   if (!HasServer())
     session.unsaved = session.entered;
   else if (session.unsaved.sentFrom == request.PageStamp())

@@ -75,14 +75,16 @@ int32_t WebDispatchContextURL() {
     const int32_t result = WebSendStaticFile(context.Path());
     if (result != kErrNotFound) return result;
   }
-  const bool isStep = NeedsNewestPage(action) && !OnlyTurnsPages(*session, context, action);
+  const bool isStep = NeedsNewestPage(action);
   const bool isOpen = session->WaitForTurn();
   if (isStep && (!isOpen || context.PageStamp() != session->stamp)) {
     if (session->ServeAgain()) return 0;
-    session->KeepEntered(context);
-    if (isOpen) return WebSendStandardReply(kPageOutdatedReply, session->AddressOf("/"));
-    if (!session->unsaved.values.empty() && !session->beginning.empty())
-      return SendRedirect(session->beginning);
+    if (!isOpen || !OnlyTurnsPages(*session, context, action)) {
+      session->KeepEntered(context);
+      if (isOpen) return WebSendStandardReply(kPageOutdatedReply, session->AddressOf("/"));
+      if (!session->unsaved.values.empty() && !session->beginning.empty())
+        return SendRedirect(session->beginning);
+    }
   }
   return isOpen && session->Serve(isStep) ? 0 : WebSendStandardReply(kSessionRefusedReply);
 }
