@@ -45,6 +45,20 @@ bool CancelOppositeActivation(VZvEventQueue& queue, const EventRecord& event) {
   }));
 }
 
+// Steps of the wheel that nobody has taken yet are one long step; else a slow list would go on long
+// after the user has stopped.
+Counted<VZvEvent> JoinSteps(VZvEventQueue& queue, const Counted<VZvEvent>& event) {
+  EventRecord whole = event->GetRecord();
+  int32_t behind = queue.Count();
+  const Counted<VZvEvent> last = RemoveFirst(queue, [&](const EventRecord& other) {
+    return --behind == 0 && other.what == whole.what && other.modifiers == whole.modifiers &&
+           other.where == whole.where;
+  });
+  if (!last) return event;
+  whole.message += last->GetRecord().message;
+  return MakeCounted<VZvEvent>(whole);
+}
+
 void TrimEventQueue(VZvEventQueue& queue) {
   if (queue.Count() <= kLongestQueue) return;
   RemoveFirst(queue, [](const EventRecord& event) {
@@ -202,6 +216,7 @@ void EnqueueProcessEvent(VZvEventQueue& queue, const Counted<VZvEvent>& event) {
     case kAutoKey:
       if (VZvEventIterator(queue, EventMaskOf(kAutoKey)).Current()) return;
       break;
+    case kMouseWheel: queue.Append(JoinSteps(queue, event)); return;
     case kUpdateEvent: CollectWindowUpdate(WindowOf(record)); return;
     case kActivateEvent:
     case kWindowActivation:

@@ -39,6 +39,12 @@ TEST_F(ProcessEventsTest, JoinWhatWouldPileUp) {
   Post(kAutoKey);
   EXPECT_EQ(TakeAll(), "5 3 ");
 
+  for (const int step : {1, -3, -4}) Post(kMouseWheel, step);
+  Post(kMouseDown);
+  Post(kMouseWheel, 1);
+  EXPECT_EQ(TakeProcessEvent(1, kEveryEvent, true)->GetRecord().message, -6);
+  EXPECT_EQ(TakeAll(), "1 39 ");
+
   const WindowRef window = ShowWindowOf(1), other = ShowWindowOf(1);
   TakeAll();
   Post(kActivateEvent, reinterpret_cast<intptr_t>(window), kActiveModifier);
