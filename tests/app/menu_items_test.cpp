@@ -138,6 +138,10 @@ menu -16490 1                  # help
 menu -16490 3                  # of the database
 menu 1701 10                   # Show Clipboard
 wait "Clipboard"
+menu 1702 1                    # Design, and back
+wait "Explorer"
+menu 1501 2
+wait "Companies"
 menu 1702 3                    # Custom Menus
 wait "Custom Menus"
 idle 20
