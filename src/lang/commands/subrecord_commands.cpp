@@ -224,7 +224,8 @@ bool UseSubtableForm(const SubtablePlace& place, PView name) {
   return true;
 }
 
-// `isNew`: it goes again when the user cancels; else it is then as it was before.
+// `isNew`: it goes again when the user cancels; else it is then as it was before, unless he has
+// deleted it.
 void EnterSubrecord(const CommandParams& params, bool isNew) {
   SetOK(false);
   if (CurrentTaskUser()->isWeb) return;
@@ -242,20 +243,21 @@ void EnterSubrecord(const CommandParams& params, bool isNew) {
   RecordBuffer* entered = subtable.subrecords->current;
   if (!entered) return;
   std::unique_ptr<RecordBuffer> before = isNew ? nullptr : CopyRecordBuffer(definition, *entered);
-  const bool isAccepted =
-      RunRecordEntry(definition, {.isSubrecord = true, .showScrollBars = !HasArg(params, 3)});
+  bool isDeletion = false;
+  const bool isAccepted = RunRecordEntry(
+      definition,
+      {.isSubrecord = true, .showScrollBars = !HasArg(params, 3), .isDeletion = &isDeletion});
   SetOK(isAccepted);
 
   // Methods of the form may have loaded another record, or deleted this one.
   const Subrecords* subrecords = GetSubrecordsAt(place);
   if (!subrecords || subrecords->current != entered) return;
   RecordBuffer& record = *GetCurrentRecordBuffer(owner);
-  if (!isAccepted && isNew)
+  if (isNew ? !isAccepted : isDeletion)
     DeleteSubrecord(owner, record, place.field, false);
   else if (!isAccepted)
     ReplaceSubrecord(owner, record, place.field, entered, std::move(before));
-  else
-    MarkOwnerChanged(place);
+  if (isAccepted || (isDeletion && !isNew)) MarkOwnerChanged(place);
   ++place.Settings().listChangeCount;
   ++place.Settings().currentChangeCount;
 }

@@ -18,13 +18,14 @@ constexpr char kDatabase[] =
     "data 1 from firms.csv\n";
 constexpr char kForm[] =
     "form \"Entry\"\n"
+    "button bDelete \"Delete\" at 10,60 70x20 action=7\n"
     "button bCancel \"Cancel\" at 10,90 70x20 action=cancel\n"
     "default bOK \"OK\" at 90,90 70x20 action=accept\n";
 
 class SubrecordFormsTest : public DatabaseFormsTest {
  protected:
   static constexpr int16_t kFirms = 1, kPeople = 2, kBranches = 2;
-  static constexpr Point kCancel{95, 20}, kOK{95, 100};
+  static constexpr Point kDelete{65, 20}, kCancel{95, 20}, kOK{95, 100};
 
   void SetUp() override {
     Serve(kDatabase, {{"entry.form", kForm}, {"firms.csv", "ID\n1\n"}});
@@ -50,6 +51,8 @@ TEST_F(SubrecordFormsTest, StayWhenTheUserAcceptsThem) {
   EXPECT_EQ(After("Add subrecord([Firms]Branches;\"Missing\")"), Answer(1, 0));
   UiClick(window, kCancel);
   EXPECT_EQ(After("Modify subrecord([Firms]Branches;\"Entry\")"), Answer(1, 0));
+  UiClick(window, kDelete);
+  EXPECT_EQ(After("Modify subrecord([Firms]Branches;\"Entry\")"), Answer(0, 0));
 }
 
 }  // namespace

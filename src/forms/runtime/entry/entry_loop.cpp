@@ -200,6 +200,7 @@ bool RunRecordEntry(TableDefinition table, const RecordEntryOptions& options) {
              (entry->entryCancelled ? FollowCancel(*entry) : FollowAccept(*entry));
   }
   entry->record.CancelOwnTransaction();
+  if (options.isDeletion) *options.isDeletion = entry->endReason == kDeleteRecordAction;
   return !entry->entryCancelled;
 }
 

@@ -21,6 +21,7 @@ struct RecordEntryOptions {
   bool modifyAllowed = true;
   bool isSubrecord = false;  // the caller stores it, whatever the user does
   bool showScrollBars = true;
+  bool* isDeletion = nullptr;  // told whether the user wants the subrecord deleted
 };
 bool RunRecordEntry(TableDefinition table, const RecordEntryOptions& options = {});
 
