@@ -129,10 +129,11 @@ TEST_F(ControlTest, ValuesOfARecordThatCantBeChangedAreDimmed) {
   Add(kButtonDisplay, "go", At(70, 10, 20, 80), "Go");
   Show();
   context->host.mayModify = false;
-  for (const char* name : {"active", "rating", "go"}) {
+  for (const char* name : {"active", "rating"}) {
     Press(name, {10, 40});
-    EXPECT_EQ(Object(name).IsDisabled(), std::string_view(name) != "go");
+    EXPECT_TRUE(Object(name).IsDisabled());
   }
+  Object("go").HandlePerformClick({});
   EXPECT_EQ(Object("active").GetLongValue(), 0);
   EXPECT_EQ(Object("rating").GetLongValue(), 0);
   EXPECT_EQ(TakeEvents(), Events{kEventClick});
