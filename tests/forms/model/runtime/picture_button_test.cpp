@@ -71,16 +71,16 @@ TEST_F(PictureButtonTest, StepsThroughItsCells) {
 TEST_F(PictureButtonTest, ShowsTheCellOfItsValue) {
   Set("cells", Cells(4));
   Add(kPictureButtonDisplay, "button", At(10, 10, 20, 20), "4;1;<>cells;128");
+  Add(kPictureButtonDisplay, "other", At(10, 40, 20, 20), "4;1;<>cells");
   Show();
   const uint64_t first = Pixels("button");
   Object("button").SetLongValue(1);
   Draw();
   const uint64_t second = Pixels("button");
   EXPECT_NE(second, first);
-  Object("button").SetLongValue(3);
+  Object("other").SetLongValue(3);
   Draw();
-  const uint64_t last = Pixels("button");
-  Object("button").SetLongValue(1);
+  const uint64_t last = Pixels("other");
   Object("button").SetDisabled(true);
   Draw();
   EXPECT_EQ(Pixels("button"), last) << "it stands for disabled";
