@@ -44,7 +44,9 @@ TEST_F(ArgumentTest, GivesBytesToWhatMayHaveThem) {
   EXPECT_EQ(TextIn(GetArgumentTargetValue(Given("pictures", 0), 1, kZvPicture)), "cd");
   EXPECT_EQ(TakeError(), 0);
 
-  const int32_t handles = TestLiveHandles();
+  AssignBlobToArgument(Given("declared"), 1, Bytes("ab"));
+  EXPECT_EQ(TakeError(), 64);
+  const int32_t handles = TestLiveHandles();  // with what the first error has left to the next ones
   AssignBlobToArgument(Given("declared"), 1, Bytes("ab"));
   EXPECT_EQ(TakeError(), 64);
   AssignToArgument(Given("pictures", 5), 1, Bytes("cd"), kZvPicture);
