@@ -9,6 +9,7 @@
 #include "design/explorer/explorer_window.h"
 #include "design/formeditor/editor_windows.h"
 #include "design/intl/keyboard_mapping_file.h"
+#include "design/methodeditor/editor_window.h"
 #include "design/structure/arrangement.h"
 #include "forms/grid/install_grids.h"
 #include "forms/model/layout/form_reader.h"
@@ -122,6 +123,7 @@ void InstallProgram() {
   InstallDesignServices();
   InstallArrangement();
   InstallFormEditor();
+  InstallMethodEditor();
 }
 
 }  // namespace zv

@@ -145,8 +145,10 @@ bool ADialZv::ModelessEventCallback(DialogContext& dialog, const EventRecord& ev
       DialogHit hit{.object = result.pass.hitName,
                     .cancelled = result.pass.cancelled,
                     .ended = result.pass.ended};
+      const EventRecord* const outerEvent = std::exchange(dialog.event, &event);
       owner->TellHit(hit);
       if (FindDialogContext(reference) != &dialog) return true;
+      dialog.event = outerEvent;
       dialog.form->SetEnded(hit.ended, hit.cancelled);
     }
   }

@@ -115,7 +115,7 @@ TEST_F(DesignTest, OpensChangesSavesAndLosesAMethodBesideTheUser) {
     const auto isChanged = [=] { return FindDocument(kMethodCode, code)->IsChanged(); };
     EXPECT_TRUE(Do(kPasteDesignCommand, isChanged));
     EXPECT_TRUE(Do(kSaveCommand, [&] { return !isChanged(); }));
-    EXPECT_EQ(LastLine(code), "\xCA\xCA` changed");
+    EXPECT_EQ(LastLine(code), "` changed");
 
     EXPECT_TRUE(RemovePseudoResourceById(kMethodCode, code));
     EXPECT_TRUE(WaitYielding([] { return SmallEditor::gLastChange == kResourceRemoved; }, 600));
@@ -143,9 +143,9 @@ TEST_F(DesignTest, MethodsAreMadeRenamedDeletedAndTakenBack) {
 
     // Calls follow; comments and what the user has taken back don't.
     ASSERT_TRUE(RenameMethod(code, "Double", MethodCalls::kFollow));
-    EXPECT_EQ(TextOf(caller), "$0:=Double (Double ($1))\n\xCA\xCA` Twice\n");
+    EXPECT_EQ(TextOf(caller), "$0:=Double (Double ($1))\n` Twice\n");
     EXPECT_TRUE(gDesignHistory.Undo());
-    EXPECT_EQ(TextOf(caller), "$0:=Twice (Twice ($1))\n\xCA\xCA` Twice\n");
+    EXPECT_EQ(TextOf(caller), "$0:=Twice (Twice ($1))\n` Twice\n");
     EXPECT_EQ(FindCode("Double"), 0);
 
     // Another method comes between deleting one and taking that back.

@@ -60,13 +60,6 @@ const std::set<std::string> kNotServedYet = {
     "Design: Open/Database",
     "Design: Open/Object Library",
     "Design: File/Page Setup",
-    "Design: Find/Find",
-    "Design: Find/Find Next",
-    "Design: Find/Find Previous",
-    "Design: Find/Find Selection",
-    "Design: Find/Replace",
-    "Design: Find/Replace Next",
-    "Design: Find/Replace Previous",
     "Design: Run/Debugger",
     "Design: Run/Run Method",
     "Design: Run/Runtime Explorer",
@@ -84,7 +77,8 @@ TEST_F(MenuCommandsTest, AreServedWhenTheyStandInAMenu) {
     if (!isForText && !IsUserCommandServed(command)) idle.insert("User: " + path);
   });
   ForEachItem(kDesignBar, [&](int32_t command, const std::string& path) {
-    if (!IsDesignCommandServed(command)) idle.insert("Design: " + path);
+    const bool isForMethod = path.starts_with("Method/");  // its editor does it, and shows the menu
+    if (!isForMethod && !IsDesignCommandServed(command)) idle.insert("Design: " + path);
   });
   std::set<std::string> forgotten;
   std::ranges::set_difference(idle, kNotServedYet, std::inserter(forgotten, forgotten.end()));

@@ -113,10 +113,7 @@ class MethodEditor final : public ADialZv,
  private:
   static constexpr int16_t kZoomableDocument = 8;
 
-  void InitObjects() override {
-    ShowState();
-    GotoDialogObject(Context(), kArea);
-  }
+  void InitObjects() override { ShowState(); }
   int32_t HandleHit(DialogHit& hit) override;
   void DoCommand(int16_t menu, int16_t item, uint16_t) override {
     DesignMenuCommand(MenuCommand(menu, item));
@@ -277,7 +274,9 @@ void MethodEditor::OpenMethodCalled(PView name) {
 // --- What he does ---
 
 int32_t MethodEditor::HandleHit(DialogHit& hit) {
-  if (hit.ended && !Save()) hit.ended = false;
+  const EventRecord* event = Context().event;
+  const bool isKey = event && (event->what == kKeyDown || event->what == kAutoKey);
+  if (hit.ended && (isKey || !Save())) hit.ended = false;  // Escape gives up less than a method
   if (hit.ended) return 0;
   if (IsHitObject(kRun)) Run();
   if (IsHitObject(kTakeLock)) {
@@ -449,7 +448,7 @@ DesignDocument* OpenMethodEditor(int16_t code, const DesignOwner& owner) {
 
 void InstallMethodEditor() {
   RegisterEditor(kCodeType, OpenMethodEditor);
-  // The document in front does these.
+  // The document in front does these. The menu of methods shows only with one of them.
   for (const int32_t command :
        {kFindCommand, kFindNextCommand, kFindPreviousCommand, kFindSelectionCommand,
         kReplaceCommand, kReplaceNextCommand, kReplacePreviousCommand})

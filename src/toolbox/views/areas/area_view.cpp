@@ -167,7 +167,7 @@ ZvEvent VPlugIn::HandleAreaEvent(const AreaPlace& place, ZvEvent event) {
     case kZvAreaPageChanged: ShowOnPage(static_cast<int16_t>(event.when)); break;
 
     case kZvAreaSelect:
-      if (!IsActive())
+      if (!fActive)  // not shown yet, if the form begins with it
         event.message = kZvNotDone;
       else if (!HasFocus())
         ActivateArea();

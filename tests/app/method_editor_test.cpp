@@ -1,0 +1,42 @@
+// Methods are written in the real program, and what is stored runs.
+
+#include <gtest/gtest.h>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+const std::string kOpenCount = R"steps(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+    click obj "explo_lh_list" "Count" x2
+    wait "Method: Count"
+  )steps";
+
+TEST(MethodEditorTest, WhatIsWrittenIsKeptWhenTheUserQuitsAndRuns) {
+  const SampleServer server;
+  // The text has the keys at once; Escape leaves it open.
+  ExpectCleanRun(server, kOpenCount + R"steps(
+    type "beep"
+    key return
+    key escape
+    key cmd+z
+    key cmd+a
+    type query([companies];[companies]name;=;"@002")
+    png written.png
+    key cmd+q
+  )steps");
+  ExpectCleanRun(server, kOpenCount + R"steps(
+    png kept.png
+    click obj "me_tb_1"
+    wait "Companies: 1 of 120"
+    key cmd+q
+  )steps");
+}
+
+}  // namespace
+}  // namespace zv
