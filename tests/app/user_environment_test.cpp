@@ -50,9 +50,9 @@ TEST(UserEnvironment, MenusFollowWhatIsShown) {
     key cmd+q
   )");
   const std::string plain = ReadScriptFile("plain.txt"), entry = ReadScriptFile("entry.txt");
-  for (const char* item : {"Modify Record (disabled)", "Show Subset (disabled)", "Show All\n",
-                           "User (marked)", "Design (disabled)", "Import (disabled)",
-                           "Page Setup…\n", "Print…\n", "7 Companies: 120 of 120"})
+  for (const char* item :
+       {"Modify Record (disabled)", "Show Subset (disabled)", "Show All\n", "User (marked)",
+        "Design\n", "Import (disabled)", "Page Setup…\n", "Print…\n", "7 Companies: 120 of 120"})
     EXPECT_TRUE(Has(plain, item));
   for (const char* item : {"New Record\n", "New Record in List (disabled)", "Show All (disabled)",
                            "Order By… (disabled)", "Query\n"})
