@@ -190,6 +190,7 @@ void Explorer::ShowPage(int32_t page) {
 }
 
 void Explorer::ShowList(HList& list) {
+  HListSelectNothing(fShown);
   HListLinkDisplay(list, fShown);
   HListRebuildRows(fShown);
   SetDialogNumVariable(Context(), kObjectList, AddrToRef(&fShown));
@@ -317,6 +318,7 @@ void Explorer::EditName(const DesignItem& item) {
   if (IsSearching() || !IsNamedHere(item)) return;
   HListItem* row = fLists[size_t(fPage - 1)]->RowOf(item);
   if (!row) return;
+  HListSelectNothing(fShown);
   HListSelectItem(fShown, *row, true);
   GotoDialogObject(Context(), kObjectList);
   EditDialogListItem(Context(), kObjectList);
@@ -413,7 +415,8 @@ void Explorer::Follow() {
     fSearch.Find(fSearched.View(), fLists);
     ShowList(fSearch.Rows());
   } else {
-    HListRebuildIfNeeded(fShown);
+    HListRebuildRows(fShown);
+    SetDialogNumVariable(Context(), kObjectList, AddrToRef(&fShown));
     ShowSelection();
   }
   EndDialogUpdate(Context());
