@@ -7,7 +7,6 @@
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/records/transaction.h"
-#include "data/structure/method_list.h"
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/code_descriptor.h"
 #include "lang/interp/process/debugger_host.h"
@@ -236,18 +235,18 @@ std::function<void()> FindDatabaseMethod(DatabaseMethod method) {
   const int16_t number = isStartup ? 1 : 2;
   ADBProcDesc own(number);
   own.Resolve();
-  int16_t code = own.Id();
-  if (code <= 0) {  // it may have a project method of that name
-    const int16_t named = gLanguageHost.FindProjectMethod(
-        GetIndexedString(kMethodNames, isStartup ? kStartupName : kExitName));
-    if (named == 0) return {};
-    code = ProjectMethods()[static_cast<size_t>(named) - 1].codeId;
+  if (const int16_t code = own.Id(); code > 0) {
+    return [=] {
+      PushDatabaseMethodDescriptor(number);
+      RunMethod(LoadMethodCode(code).code, {});
+      PopCodeDescriptor();
+    };
   }
-  return [=] {
-    PushDatabaseMethodDescriptor(number);
-    RunMethod(LoadMethodCode(code).code, {});
-    PopCodeDescriptor();
-  };
+  // It may have a project method of that name.
+  const int16_t named = gLanguageHost.FindProjectMethod(
+      GetIndexedString(kMethodNames, isStartup ? kStartupName : kExitName));
+  if (named == 0) return {};
+  return [=] { RunProjectMethod(named, {}); };
 }
 
 void RunStartupMethods() {

@@ -30,10 +30,12 @@ TEST(ServiceNames, StandForServices) {
         EXPECT_TRUE(names.emplace(std::stoi((*name)[2]), (*name)[1]).second) << (*name)[1];
     }
   }
-  // Those that the entry does itself, and those of the web server.
+  // Those that the entry does itself, and those of the web server and the design environment.
   for (const int selector : {kZvRealToExtended, kZvExtendedToReal})
     EXPECT_TRUE(names.erase(selector));
   for (const int selector : {kZvWebPort, kZvSetWebPort, kZvWebSessionTimeout})
+    EXPECT_TRUE(names.erase(selector));
+  for (const int selector : {int{kZvCreateMethod}, int{kZvArrangeTables}, int{kZvOpenMethod}})
     EXPECT_TRUE(names.erase(selector));
   // Without effect, or refused.
   const std::set<int> former = {39, 52, 53,  54,  55,  58,  59,  62,  63,  70,  71,  72, 77,

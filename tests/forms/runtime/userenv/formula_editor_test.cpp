@@ -60,9 +60,10 @@ TEST_F(FormulaEditorTest, WhatIsStoppedChangesNothingMore) {
   const OwnedHandle tokens = NewTokenStream();
   TokenizeLine(GetTable(kFirms), tokens.get(), "Size>1");
   QueryByFormula(tokens.get(), kFirms);
-  EXPECT_EQ(ProcessOK(), 0);
-  EXPECT_EQ(Names(), "Rio Avila Oslo ");
+  EXPECT_EQ(ProcessOK(), 1);
+  EXPECT_EQ(Names(), "Rio ") << "what was found so far";
 
+  SelectAllRecords(kFirms);
   TokenizeLine(GetTable(kFirms), tokens.get(), "Name:=\"x\"");
   ApplyFormulaToSelection(tokens.get(), kFirms);
   EXPECT_EQ(ProcessOK(), 0);
