@@ -94,9 +94,11 @@ TEST(RecordEditors, ASearchClosesTheOpenRecordUnlessItIsCancelled) {
   WorkWithCompanies(R"(click obj "Name" 3 x2
 wait "Entry for Companies"
 key cmd+s
+wait "Search"
 click obj "bCancel"
 move obj "bReport"
 key cmd+s
+wait "Search"
 click obj "lfields" "ID"
 click obj "lcomp" "is less than"
 type "3"
