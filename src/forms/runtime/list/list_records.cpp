@@ -160,9 +160,10 @@ bool VFormListContext::OpenRecordFromList(bool isNew, int32_t row, bool modify, 
   const RecordIdentity record = records.IdentityAt(row);
   saisierec* child = entry->child.Get();
   if (!(child ? *child : *entry).focus.ValidateFocus(true)) return false;
+  const bool isCancelled = child && child->entryCancelled;  // its changes alone: it shows again
   if (!EndRowEntry(true) || !RecordEntryFinishChildRecord(*entry)) return false;
   BringBackFormsOwn();
-  if (child && child->entryCancelled) {
+  if (child && child->entryCancelled && !isCancelled) {  // by the method that validates it
     DeleteChild(*entry);
     ShowAgain(*entry);
     return false;
