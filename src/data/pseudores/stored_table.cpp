@@ -21,10 +21,10 @@ bool MakeSureItExists(PseudoResKey key) {
          PutPseudoResourceNoReplace(OwnedHandle(NewHandle(0)), key.type, key.id);
 }
 
-// What is new comes from the server as its date alone, which then isn't taken for one.
+// The server keeps a resource without bytes as two zeros, and so does a table without entries.
 std::string BytesOfTable(Handle table) {
-  const bool isNew = GetPseudoResourceHandleDate(table) == 0;
-  return isNew ? std::string() : std::string(BytesOfHandle(table));
+  const std::string_view bytes = BytesOfHandle(table);
+  return bytes == std::string_view("\0\0", 2) ? std::string() : std::string(bytes);
 }
 
 OSErr ChangeInTurn(PseudoResKey key, const TableChange& change, IfHeld ifHeld) {

@@ -13,6 +13,9 @@ class StoredTableTest : public StructureResourcesTest {
   void SetUp() override {
     StructureResourcesTest::SetUp();
     gProcesses.Current = [] { return gRunning; };
+    gProcesses.MaySwitch = [] {
+      return false;
+    };  // there is no main loop that would go on meanwhile
   }
 
   static OSErr Append(const char* text, IfHeld ifHeld = IfHeld::kWait) {
