@@ -7,14 +7,13 @@
 #include <vector>
 
 #include "data/records/current_record.h"
-#include "data/records/drawn_records.h"
 #include "data/records/form_settings.h"
-#include "data/records/named_selections.h"
-#include "data/records/record_host.h"
 #include "data/records/records_ahead.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/print/detail_printer.h"
+#include "forms/print/printed_groups.h"
+#include "forms/print/windows_aside.h"
 #include "forms/runtime/list/row_iterator.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -26,97 +25,14 @@
 #include "shell/printing/print_progress.h"
 #include "shell/session.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
-
-// Whether two records belong to one group.
-bool IsSameGroup(const TypedValue& a, const TypedValue& b) {
-  if (a.type != b.type) return false;
-  switch (a.type) {
-    case kZvAlpha:
-    case kZvString:
-    case kZvText: return AreTextsEqual(ValueText(a), ValueText(b));
-    default: return !ValuesDiffer(a, b);
-  }
-}
 
 bool MayHaveRelatedRecords(TableDefinition table) {
   for (int16_t i = 1; i <= table.FieldCount(); ++i)
     if (table.Field(i).HasRelation() || table.Field(i).IsSubtable()) return true;
   return false;
-}
-
-// Relations leave tables alone whose lists and records are open in windows. While this lives they
-// load their records, too. Then the windows find everything again as it was.
-class StWindowsAside {
- public:
-  StWindowsAside(TableDefinition printed, FollowRelations follow);
-  ~StWindowsAside();
-  StWindowsAside(const StWindowsAside&) = delete;
-  StWindowsAside& operator=(const StWindowsAside&) = delete;
-
-  // To be called when related records have been loaded: what is being entered is printed as it is.
-  void ShowEntered() const;
-
- private:
-  struct Entered {
-    int16_t table;
-    int32_t record;
-  };
-  struct Selection {
-    int16_t table;
-    KnownSelection known;
-    int32_t temporary = 0;  // its number on the server
-  };
-  std::vector<Entered> fEntered;
-  std::vector<Selection> fSelections;
-  std::optional<RelatedRecordsAside> fRecords;
-};
-
-StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow) {
-  TableSet& marked = gRecordHost.Current().readOnlyTables;
-  TableSet related;
-  MarkRelatedTables(related, printed);
-  for (int16_t table = 1; table <= CountTables(); ++table) {
-    if (table == printed->number || !marked.Has(table)) continue;
-    const TableState& state = *StateOfTable(table);
-    // The lists in its form would get others' records.
-    const bool mayLeave = state.record >= 0 && related.Has(table) && !follow.oneToMany;
-    if (state.isLoaded && !mayLeave) continue;
-    if (state.isLoaded) fEntered.push_back({table, state.record});
-    fSelections.push_back({table, state});
-    marked.Remove(table);
-  }
-  if (!fEntered.empty()) fRecords.emplace(printed->number, this);
-  for (Selection& one : fSelections) one.temporary = SaveSelectionAsTemporary(one.table);
-  SendPeutLoadRec();
-}
-
-StWindowsAside::~StWindowsAside() {
-  for (Selection& one : fSelections) {
-    RestoreTemporarySelection(one.temporary);
-    UnloadCurrentRecord(one.table);
-    one.known.selectionStamp = StateOfTable(one.table)->selectionStamp;
-    gRecordHost.Current().readOnlyTables.Add(one.table);
-  }
-  fRecords.reset();
-  // The lists stay where they are.
-  for (Selection& one : fSelections)
-    static_cast<KnownSelection&>(*StateOfTable(one.table)) = std::move(one.known);
-  SendPeutLoadRec();
-}
-
-void StWindowsAside::ShowEntered() const {
-  for (const Entered& entered : fEntered) {
-    const TableDefinition table = GetTable(entered.table);
-    TableState& state = *StateOfTable(entered.table);
-    const RecordBuffer* own = GetRecordOfForm(this, table);
-    if (!state.isLoaded || state.record != entered.record || !own) continue;
-    if (auto copy = CopyRecordBuffer(table, *own)) state.buffer = std::move(copy);
-    ++state.changeCount;
-  }
 }
 
 class FormPrinter {

@@ -1,0 +1,19 @@
+#include "forms/print/printed_groups.h"
+
+#include "lang/interp/process/variable_table.h"
+#include "lang/values/value_ops.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+
+bool IsSameGroup(const TypedValue& a, const TypedValue& b) {
+  if (a.type != b.type) return false;
+  switch (a.type) {
+    case kZvAlpha:
+    case kZvString:
+    case kZvText: return AreTextsEqual(ValueText(a), ValueText(b));
+    default: return !ValuesDiffer(a, b);
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,57 @@
+#include "forms/print/windows_aside.h"
+
+#include <memory>
+#include <utility>
+
+#include "data/records/named_selections.h"
+#include "data/records/record_host.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+
+namespace zv {
+
+StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow) {
+  TableSet& marked = gRecordHost.Current().readOnlyTables;
+  TableSet related;
+  MarkRelatedTables(related, printed);
+  for (int16_t table = 1; table <= CountTables(); ++table) {
+    if (table == printed->number || !marked.Has(table)) continue;
+    const TableState& state = *StateOfTable(table);
+    // The lists in its form would get others' records.
+    const bool mayLeave = state.record >= 0 && related.Has(table) && !follow.oneToMany;
+    if (state.isLoaded && !mayLeave) continue;
+    if (state.isLoaded) fEntered.push_back({table, state.record});
+    fSelections.push_back({table, state});
+    marked.Remove(table);
+  }
+  if (!fEntered.empty()) fRecords.emplace(printed->number, this);
+  for (Selection& one : fSelections) one.temporary = SaveSelectionAsTemporary(one.table);
+  SendPeutLoadRec();
+}
+
+StWindowsAside::~StWindowsAside() {
+  for (Selection& one : fSelections) {
+    RestoreTemporarySelection(one.temporary);
+    UnloadCurrentRecord(one.table);
+    one.known.selectionStamp = StateOfTable(one.table)->selectionStamp;
+    gRecordHost.Current().readOnlyTables.Add(one.table);
+  }
+  fRecords.reset();
+  // The lists stay where they are.
+  for (Selection& one : fSelections)
+    static_cast<KnownSelection&>(*StateOfTable(one.table)) = std::move(one.known);
+  SendPeutLoadRec();
+}
+
+void StWindowsAside::ShowEntered() const {
+  for (const Entered& entered : fEntered) {
+    const TableDefinition table = GetTable(entered.table);
+    TableState& state = *StateOfTable(entered.table);
+    const RecordBuffer* own = GetRecordOfForm(this, table);
+    if (!state.isLoaded || state.record != entered.record || !own) continue;
+    if (auto copy = CopyRecordBuffer(table, *own)) state.buffer = std::move(copy);
+    ++state.changeCount;
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,42 @@
+// What is on the screen, while records are loaded to be printed.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "data/records/current_record.h"
+#include "data/records/drawn_records.h"
+#include "data/records/table_state.h"
+#include "data/structure/table_definition.h"
+
+namespace zv {
+
+// Relations leave tables alone whose lists and records are open in windows. While this lives they
+// load their records, too. Then the windows find everything again as it was.
+class StWindowsAside {
+ public:
+  StWindowsAside(TableDefinition printed, FollowRelations follow);
+  ~StWindowsAside();
+  StWindowsAside(const StWindowsAside&) = delete;
+  StWindowsAside& operator=(const StWindowsAside&) = delete;
+
+  // To be called when related records have been loaded: what is being entered is printed as it is.
+  void ShowEntered() const;
+
+ private:
+  struct Entered {
+    int16_t table;
+    int32_t record;
+  };
+  struct Selection {
+    int16_t table;
+    KnownSelection known;
+    int32_t temporary = 0;  // its number on the server
+  };
+  std::vector<Entered> fEntered;
+  std::vector<Selection> fSelections;
+  std::optional<RelatedRecordsAside> fRecords;
+};
+
+}  // namespace zv
