@@ -101,14 +101,14 @@ bool ServesWeb(ProcessNumber process) {
   return user && user->isWeb;
 }
 
-// While somebody holds the section, the others stand still.
-bool MayRun(ProcessNumber process) {
-  return gLoop.isQuitting || gExclusiveSection.LetsRun(process) || ServesWeb(process) ||
-         process == ExclusiveTransactionHolder();
+// Of those that stand still.
+bool HasWindowToDraw(const ProcessEntry& process) {
+  return process.waitsForEvent && !process.isPaused && !process.endRequested &&
+         (process.eventMask & EventMaskOf(kUpdateEvent)) && HasUpdateFor(process.number);
 }
 
 bool HasTurn(ProcessEntry& process) {
-  if (!MayRun(process.number)) return false;
+  if (!MayRun(process.number)) return HasWindowToDraw(process);
   const Readiness readiness = ReadinessOf(process);
   return readiness == Readiness::kReady ||
          (readiness == Readiness::kWaitsIdly && process.sliceStart != gLoop.now);
@@ -331,7 +331,7 @@ void InstallWindowHost() {
 void InstallScheduler() {
   InstallProcesses();
   InstallWindowHost();
-  gRunningCode.SuspendUpdates = [](bool on) { AdjustProcessNesting(0, !on); };
+  gRunningCode.SuspendUpdates = [](bool on) { AdjustProcessNesting(gProcesses.Current(), !on); };
   gLinkHost.AdjustProcessNesting = AdjustProcessNesting;
   gLinkHost.NextEvent = [](EventRecord& event) { return WaitProcessEvent(kEveryEvent, event); };
   gLinkHost.IsShuttingDown = IsQuitting;
@@ -380,6 +380,11 @@ void Yield() {
 void YieldIfSliceElapsed() {
   if (SwitchingSuspended()) return;
   if (!CurrentProcess() || IsSliceOver()) Yield();
+}
+
+bool MayRun(ProcessNumber process) {
+  return gLoop.isQuitting || gExclusiveSection.LetsRun(process) || ServesWeb(process) ||
+         process == ExclusiveTransactionHolder();
 }
 
 void SetQuitting(bool quitting) { gLoop.isQuitting = quitting; }
