@@ -141,8 +141,8 @@ void BringBackMainWindow(int16_t) {
 // --- The table of commands ---
 
 // What becomes of the row or the record that is being entered.
-enum Finish : uint8_t { kLeaveIt, kKeepOpen, kClose };
-enum Bracket : bool { kBare, kBracketed };  // see UserCommandBegin
+enum Finish : uint8_t { kLeaveIt, kKeepOpen, kClose, kReopen };  // the last one: afterwards
+enum Bracket : bool { kBare, kBracketed };                       // see UserCommandBegin
 
 struct UserCommand {
   int32_t command;
@@ -171,7 +171,7 @@ UserCommand gUserCommands[] = {
 
     {kFlushCommand, Always, kLeaveIt, kBare, [](int16_t) { sendxrequest(req_flushcache); }},
     {kPageSetupCommand, Always, kLeaveIt, kBare},
-    {kPrintCommand, HasTable, kClose, kBracketed},
+    {kPrintCommand, HasTable, kReopen, kBracketed},
     {kQuitUserCommand, Always, kClose, kBare,
      [](int16_t) { gRequests->quit = LeaveRecordsOfOthers(); }},
 
@@ -201,7 +201,7 @@ UserCommand gUserCommands[] = {
     {kApplyFormulaCommand, ShowsRecords, kKeepOpen, kBracketed,
      [](int16_t table) { ApplyFormulaEditor(table); }},
 
-    {kQuickReportCommand, HasTable, kClose, kBracketed},
+    {kQuickReportCommand, HasTable, kReopen, kBracketed},
     {kLabelsCommand, ShowsRecords, kClose, kBracketed},
     {kChartsCommand, ShowsRecords, kClose, kBracketed},
 };
@@ -234,17 +234,41 @@ bool UserEnvironmentFinishAll(Finish finish) {
   return finish == kLeaveIt || UserListFinish(finish == kClose);
 }
 
+// The record that was open over the list, as it was saved.
+struct OpenRecordPlace {
+  int32_t record = kNoRecord;
+  int32_t page = kFirstPage;
+
+  void OpenAgain() const {
+    if (record == kNoRecord || !ShowsList()) return;
+    const int32_t position = FindSelectedRecord(record, GetUserTable());
+    if (position >= 0) GetUserList()->OpenRecord(position, true, page);
+  }
+};
+
+// False: it can't be left.
+bool CloseUntilLater(OpenRecordPlace& place) {
+  if (!UserListFinish(false)) return false;
+  if (const saisierec* entry = GetUserEntry(); entry && GetUserList()->child.IsOfList())
+    place = {entry->recordNumber, entry->GetCurrentPage()};
+  return UserListFinish(true);
+}
+
 void Run(const UserCommand& entry) {
   if (!entry.routine)
     NoteUnmetNeed("menu " + std::to_string(MenuOfCommand(entry.command)),
                   ItemOfCommand(entry.command));
-  if (!IsAvailable(entry) || !UserEnvironmentFinishAll(entry.finish)) return;
+  OpenRecordPlace place;
+  if (!IsAvailable(entry)) return;
+  if (!(entry.finish == kReopen ? CloseUntilLater(place) : UserEnvironmentFinishAll(entry.finish)))
+    return;
   // Nobody works in a window that he can't see.
   if (MenuOfCommand(entry.command) == kRecordsMenu && IsWindowCollapsed(gMainWindow))
     BringBackMainWindow(0);
   if (entry.bracket) UserCommandBegin();
   entry.routine(GetUserTable());
   if (entry.bracket) UserCommandEnd();
+  place.OpenAgain();
   if (std::exchange(gRequests->opensFirstRecord, false) && ShowsList())
     GetUserList()->OpenRecord(0, true, kFirstPage);
 }
