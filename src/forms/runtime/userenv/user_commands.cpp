@@ -11,6 +11,7 @@
 #include "data/records/named_sets.h"
 #include "data/records/user_set.h"
 #include "data/structure/method_list.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/userenv/application_mode.h"
 #include "forms/runtime/userenv/character_map.h"
@@ -63,6 +64,11 @@ bool CanOpenRow() {
   return HasInputForm() &&
          (ShowsHighlight() || (ShowsList() && GetUserList()->GetEnteredRow() != kNoRow));
 }
+EntryList* FocusedSubform() {
+  saisierec* shown = GetShownUserForm();
+  return shown && shown->MayModify() ? shown->focus.GetFocusedSubform() : nullptr;
+}
+bool HasSubformFocus() { return FocusedSubform() != nullptr; }
 bool MayDesign() { return HasDesignAccess() && !gCompiledVariables.AreUsed(); }
 bool HasMethods() { return !ProjectMethods().empty(); }
 bool HasCustomMenus() { return HasUsableMenuBar(); }
@@ -200,6 +206,8 @@ UserCommand gUserCommands[] = {
     {kTableListCommand, Always, kLeaveIt, kBare, [](int16_t) { ToggleTableListWindow(); }},
     {kApplyFormulaCommand, ShowsRecords, kKeepOpen, kBracketed,
      [](int16_t table) { ApplyFormulaEditor(table); }},
+    {kAddRowCommand, HasSubformFocus, kLeaveIt, kBare,
+     [](int16_t) { FocusedSubform()->AddRowInPlace(); }},
 
     {kQuickReportCommand, HasTable, kReopen, kBracketed},
     {kLabelsCommand, ShowsRecords, kClose, kBracketed},

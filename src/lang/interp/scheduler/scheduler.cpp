@@ -252,15 +252,18 @@ bool LookForEvent() {
   const bool isBusy = networkMoved || isAnyReady;
   gLoop.sleep = isBusy ? settings.busySleep
                        : std::min<int32_t>(gLoop.sleep + kSleepStep, settings.maximumSleep);
-  const int32_t interval = isBusy ? std::max<int32_t>(settings.eventInterval, 1)  //
-                                  : settings.eventInterval;
+  // What the user does is taken at once, unless a process has work.
+  const int32_t interval = isAnyReady ? std::max<int32_t>(settings.eventInterval, 1)  //
+                                      : settings.eventInterval;
   if (TicksSince(gLoop.lastWait) < interval) {
     if (!isAnyReady) HostRelax();
     return false;
   }
   gLoop.lastWait = gLoop.now;
   const int32_t sleep = gLoop.sleep / kSleepUnit;
-  return WaitAndRouteEvent(isBusy || sleep == 0 ? sleep : std::max(sleep, QuietTicks()));
+  const bool came = WaitAndRouteEvent(isBusy || sleep == 0 ? sleep : std::max(sleep, QuietTicks()));
+  if (!came && networkMoved && !isAnyReady) HostRelax();
+  return came;
 }
 
 // Those that are older than the database.
