@@ -9,6 +9,7 @@
 #include "data/records/client_sort.h"
 #include "data/records/form_settings.h"
 #include "data/records/named_sets.h"
+#include "data/records/selection.h"
 #include "data/records/user_set.h"
 #include "data/structure/method_list.h"
 #include "forms/runtime/entry/entry_list.h"
