@@ -1,5 +1,5 @@
-// While a process asks its user about an error, its windows keep still. Inside a method it also runs
-// alone: the others only draw their windows.
+// While a process asks its user about an error, its windows keep still. Inside a method it also
+// runs alone: the others only draw their windows.
 #pragma once
 
 #include "lang/interp/process/running_code.h"
