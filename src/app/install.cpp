@@ -20,6 +20,7 @@
 #include "forms/runtime/userenv/order_by_editor.h"
 #include "forms/runtime/userenv/record_choice.h"
 #include "forms/runtime/userenv/user_environment.h"
+#include "labels/label_printing.h"
 #include "lang/commands/commands.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/task_user.h"
@@ -116,6 +117,7 @@ void InstallProgram() {
   InstallRecordChoice();
   InstallUserEnvironment();
   InstallFormPrinting();
+  InstallLabels();
   InstallWebServer();
   InstallSoapServer();
   InstallDesignProcess();

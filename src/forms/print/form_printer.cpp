@@ -43,7 +43,6 @@ class FormPrinter {
   void Run();
 
  private:
-  void ShowTitle(bool isPrinting) const;
   bool LoadForm();
   bool ChooseSettings();
   void PrintDocument();
@@ -80,20 +79,11 @@ class FormPrinter {
   CurrentRecord fPrevious;  // that was printed last
 };
 
-void FormPrinter::ShowTitle(bool isPrinting) const {
-  constexpr int16_t kWindowTitles = 33, kPrintingTitle = 7;
-  const TaskUser* user = CurrentTaskUser();
-  if (!gMainWindow || !GetUserList() || !user || user->kind != kApplicationProcess) return;
-  if (!isPrinting) return UserWindowSetTitle(true);
-  const std::string title(GetIndexedString(kWindowTitles, kPrintingTitle).View());
-  SetWindowTitleText(gMainWindow, title + std::string(GetTableName(fState.table).View()));
-}
-
 void FormPrinter::Run() {
   fPrint.isPrinting = true;
   bool isPrinted = false;
   if (LoadForm() && BeginPrintJob() == 0) {
-    ShowTitle(true);
+    ShowPrintingInTitle(fState.table, true);
     SetPrintJobName(GetTableName(fState.table));
     const bool hasRecords =
         fRequest.currentRecordOnly ? fState.isLoaded : fState.selectionCount > 0;
@@ -106,7 +96,7 @@ void FormPrinter::Run() {
       isPrinted = !fPages.IsStopped();
     }
     const int16_t error = ClosePrintJob();
-    ShowTitle(false);
+    ShowPrintingInTitle(fState.table, false);
     if (isPrinted && error != 0) ShowErrorText(45, error);
     isPrinted = isPrinted && error == 0;
   }
@@ -300,6 +290,15 @@ void FormPrinter::PrintBreakHeaders(int firstLevel) {
 }
 
 }  // namespace
+
+void ShowPrintingInTitle(int16_t table, bool isPrinting) {
+  constexpr int16_t kWindowTitles = 33, kPrintingTitle = 7;
+  const TaskUser* user = CurrentTaskUser();
+  if (!gMainWindow || !GetUserList() || !user || user->kind != kApplicationProcess) return;
+  if (!isPrinting) return UserWindowSetTitle(true);
+  const std::string title(GetIndexedString(kWindowTitles, kPrintingTitle).View());
+  SetWindowTitleText(gMainWindow, title + std::string(GetTableName(table).View()));
+}
 
 void PrintFormRecords(int16_t table, const PrintRequest& request) {
   TableState* state = StateOfTable(table);

@@ -11,6 +11,9 @@ struct PrintRequest {
   bool keepSettings = false;       // of the job, else those of the form are used
   bool currentRecordOnly = false;  // else all of the selection
 };
+// The main window says that the table is printed, or what it shows again.
+void ShowPrintingInTitle(int16_t table, bool isPrinting);
+
 // Ends with the OK code 1 when all was printed, else 0.
 void PrintFormRecords(int16_t table, const PrintRequest& request);
 

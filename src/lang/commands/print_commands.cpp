@@ -6,6 +6,7 @@
 #include "data/structure/tables.h"
 #include "forms/print/form_printer.h"
 #include "forms/print/printing_context.h"
+#include "labels/label_printing.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
@@ -36,13 +37,24 @@ bool HasAnyMark(const CommandParams& params, uint8_t mark) {
   return false;
 }
 
-void PrintRecords(CommandParams& params, bool currentOnly) {
+// Null: the command says what is in its way.
+const TableState* TableToPrint(CommandParams& params) {
   const TableState* state = ArgTableState(params);
-  if (!state) return;
-  if (GetPrintState().isPrinting) return RaiseError(params, kIsPrintingError);
+  if (!state) return nullptr;
+  if (GetPrintState().isPrinting) {
+    RaiseError(params, kIsPrintingError);
+    return nullptr;
+  }
   const int16_t form = FormReferenceIndex(state->forms->outputForm);
-  if (form && !UserBelongsToGroup(GetTable(state->table).Form(form).accessGroup))
-    return ShowNoAccessAlert();
+  const bool isForUser =
+      form == 0 || UserBelongsToGroup(GetTable(state->table).Form(form).accessGroup);
+  if (!isForUser) ShowNoAccessAlert();
+  return isForUser ? state : nullptr;
+}
+
+void PrintRecords(CommandParams& params, bool currentOnly) {
+  const TableState* state = TableToPrint(params);
+  if (!state) return;
   const bool keepsSettings = HasAnyMark(params, kGreaterThan);
   PrintOptions& options = GetPrintOptions();
   PrintFormRecords(state->table, {.withoutDialogs = keepsSettings || HasAnyMark(params, kMultiply),
@@ -53,6 +65,18 @@ void PrintRecords(CommandParams& params, bool currentOnly) {
 
 void PrintSelection(CommandParams& params) { PrintRecords(params, false); }
 void PrintRecordCommand(CommandParams& params) { PrintRecords(params, true); }
+
+void PrintLabelsCommand(CommandParams& params) {
+  const TableState* state = TableToPrint(params);
+  if (!state) return;
+  const int name = ArgLeadingTable(params).next;
+  const uint8_t type = ArgValue(params, name).type;
+  const bool keepsSettings = HasAnyMark(params, kGreaterThan);
+  LabelRequest request{.withoutDialogs = keepsSettings || HasAnyMark(params, kMultiply),
+                       .keepSettings = keepsSettings};
+  if (type == kZvText || type == kZvString) request.document = ArgText(params, name);
+  PrintLabels(state->table, request);
+}
 
 // Whether a report could begin: the table shows no records yet.
 void CheckReportTable(CommandParams& params) {
@@ -193,6 +217,7 @@ bool ReadTotalSource(const CommandParams& params, const CommandArgument& argumen
 void InstallPrintCommands() {
   RegisterCommand(kCheckReportTableCommand, CheckReportTable);
   RegisterCommand(kPageBreakCommand, PageBreak);
+  RegisterCommand(kPrintLabelsCommand, PrintLabelsCommand);
   RegisterCommand(kPrintSelectionCommand, PrintSelection);
   RegisterCommand(kPrintRecordCommand, PrintRecordCommand);
   RegisterCommand(kPrintingPageCommand, PrintingPage);

@@ -98,9 +98,7 @@ struct CGrafPort {
   CQDProcs* procs = nullptr;             // the program's own procedures; null: the standard ones
   std::unique_ptr<DrawTarget> device;    // pixels, overlay or page
   _cairo* page = nullptr;                // of page ports, borrowed; null drops all drawing
-  double lineScale = 1;                  // of lines and frames on pages, and of smooth ones
-  bool smooth = false;                   // see draw_smooth.h
-  std::vector<int8_t> fractions;         // of the next smooth polygon's corners
+  double lineScale = 1;                  // of lines and frames on pages
   std::unique_ptr<DrawTarget> recorder;  // the picture being defined
   std::unique_ptr<struct DrawOutline> outline;  // the region or polygon being defined
   DrawFeedback feedback;

@@ -11,7 +11,7 @@
 namespace zv {
 namespace {
 
-constexpr int64_t kLongestDocument = 1 << 20;
+constexpr int64_t kLongestDocument = 64 << 20;  // labels may hold pictures
 
 void ShowFileError(int16_t message, int32_t error, PView name) {
   gLanguageHost.ShowErrorTextWithDetail(message, static_cast<int16_t>(error), name);
@@ -41,6 +41,20 @@ bool ReadUserDocument(const UserDocument& kind,
   if (error == 0 && !take(bytes)) error = kPastEndOfBytes;
   if (error != 0) ShowFileError(kind.readError, error, PView(chosen->file.name));
   return error == 0;
+}
+
+NamedDocument ReadNamedDocument(const UserDocument& kind, PView path,
+                                const std::function<bool(std::string_view bytes)>& take) {
+  const std::optional<ChosenDocument> named =
+      SelectDocumentToOpen({.path = path, .kind = kind.type, .setDocument = false});
+  if (!named) return NamedDocument::kMissing;
+  VFile file(named->file);
+  std::string bytes;
+  const int32_t error = ReadWhole(file, bytes);
+  if (error == kErrNotFound) return NamedDocument::kMissing;
+  if (error == 0 && take(bytes)) return NamedDocument::kRead;
+  ShowFileError(kind.readError, error != 0 ? error : kPastEndOfBytes, PView(named->file.name));
+  return NamedDocument::kFailed;
 }
 
 bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_view bytes) {

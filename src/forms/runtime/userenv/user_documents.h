@@ -1,6 +1,8 @@
-// What users keep in documents of the program's own: formulas, queries and tables of characters.
+// What users keep in documents of the program's own: formulas, queries, tables of characters,
+// labels.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <string_view>
 
@@ -18,6 +20,10 @@ struct UserDocument {
 // as it was. False: the user cancelled, or was told what is wrong.
 bool ReadUserDocument(const UserDocument& kind,
                       const std::function<bool(std::string_view bytes)>& take);
+// The same with the path by which a method names the document.
+enum class NamedDocument : uint8_t { kRead, kMissing, kFailed };  // the last one: the user was told
+NamedDocument ReadNamedDocument(const UserDocument& kind, PView path,
+                                const std::function<bool(std::string_view bytes)>& take);
 // `name` is offered, and becomes that of the document. One that is there stays as it is until the
 // new one is complete.
 bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_view bytes);

@@ -192,7 +192,13 @@ ZvEvent VPlugIn::HandleAreaEvent(const AreaPlace& place, ZvEvent event) {
     case kZvAreaRedo: Edit(EditCommandOf(event.what)); break;
     case kZvAreaEditMenu: UpdateEditMenu(); break;
 
-    case kZvAreaDragOver: event.modifiers = kZvRefusesDrop; break;  // frames take drops themselves
+    case kZvAreaDragOver:
+    case kZvAreaDrop: {
+      const auto& object = *reinterpret_cast<const ZvDragged*>(event.message);
+      const VClic place = ClickIn(*this, record, GetWindowRef());
+      if (!TakeObject(object, place, event.what == kZvAreaDrop)) event.modifiers = kZvRefusesDrop;
+      break;
+    }
     default: break;
   }
   return event;
@@ -367,12 +373,13 @@ void VPlugIn::DeactivateArea() {
 
 // --- Editing ---
 
-// Undo is for whoever keeps the steps; all others are for what has the focus.
+// Undo is for whoever keeps the steps; all others are for what has the focus, as long as that can
+// be edited at all.
 VFrame* VPlugIn::EditTarget(EditCommand command) {
   VFrame* focus = HasFocus() ? fFocusMgr.GetFocus() : nullptr;
   const bool isUndo = command == kEditUndo || command == kEditRedo;
-  if (focus && (!isUndo || focus->IsEditTarget())) return focus;
-  return IsEditTarget() ? this : nullptr;
+  if (focus && (focus->IsEditTarget() || (!isUndo && focus->GetEditState() != 0))) return focus;
+  return IsEditTarget() ? this : isUndo ? nullptr : focus;
 }
 
 void VPlugIn::Edit(EditCommand command) {

@@ -70,6 +70,13 @@ class VPlugIn : public VDockView {
   }
   virtual bool CanCloseArea() { return true; }  // only windows ask
   virtual void CloseArea() {}                   // its dialog is still whole
+  // Something that the user drags here from an object of a form, which must be one that can be
+  // dragged, as this area must be one that takes drops. The place is in the view. False: it isn't
+  // for this area. Nothing changes until it is dropped.
+  virtual bool TakeObject(const ZvDragged& /*object*/, const VPoint& /*place*/,
+                          bool /*isDropped*/) {
+    return false;
+  }
   // The user works in the area, or in something else.
   virtual void ActivateArea();
   virtual void DeactivateArea();

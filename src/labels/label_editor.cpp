@@ -1,0 +1,621 @@
+#include "labels/label_editor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "data/structure/chooser_lists.h"
+#include "data/structure/chooser_names.h"
+#include "data/structure/method_list.h"
+#include "data/structure/tables.h"
+#include "data/structure/title_lists.h"
+#include "forms/model/runtime/form_events.h"
+#include "forms/runtime/userenv/user_documents.h"
+#include "labels/label_canvas.h"
+#include "labels/label_document.h"
+#include "labels/label_drawing.h"
+#include "labels/label_tools.h"
+#include "labels/page_preview.h"
+#include "lang/values/array_value.h"
+#include "platform/base/bytes.h"
+#include "platform/draw/font_families.h"
+#include "platform/files/resources.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/dialog_class.h"
+#include "shell/printing/print_job.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/core/value_text.h"
+#include "toolbox/system/host/system_services.h"
+#include "toolbox/views/lists/list_view.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+constexpr char kFields[] = "hl_FilesFields", kCanvas[] = "ext_EtikArea",
+               kSheet[] = "ext_LabelArea1", kTools[] = "bg_Tool", kText[] = "v_Static_Text",
+               kFont[] = "dd_FontName", kSize[] = "dd_FontSize", kFormat[] = "dd_FormatStr",
+               kAlignment[] = "dd_FontJust", kForms[] = "dd_LayoutLab", kMethods[] = "dd_Proc2Run",
+               kUnits[] = "dd_Unit_Grid", kSheets[] = "dd_StandardCode", kCopies[] = "dd_Lab_Recs",
+               kFits[] = "b_AutoResize", kPlain[] = "chk_Plain";
+
+constexpr int16_t kCaptions = 1300, kTexts = 1301;
+enum Caption : int16_t {
+  kWidthCaption = 1,
+  kHeightCaption = 2,
+  kRightCaption = 3,
+  kBottomCaption = 4,
+  kNoFormCaption = 5,
+  kNoSheetCaption = 6,
+  kNoMethodCaption = 7,
+};
+PStr<255> CaptionOf(Caption caption) { return GetIndexedString(kCaptions, caption); }
+
+constexpr struct {
+  const char* name;
+  uint8_t face;
+} kStyles[] = {{"chk_Bold", 1},
+               {"chk_Italic", 2},
+               {"chk_Underline", 4},
+               {"chk_Outline", 8},
+               {"chk_Shadow", 16}};
+
+// In the order of the menu.
+constexpr int16_t kAlignments[] = {2, 0, 1, -1};
+
+constexpr UserDocument kDocument{.type = kLabelDocumentType, .readError = 71, .writeError = 72};
+
+// A length of the sheet that the user enters.
+struct Measure {
+  const char* name;
+  int16_t& (*of)(Label& label);
+};
+constexpr Measure kMeasures[] = {
+    {"v_Margin_Top", [](Label& label) -> int16_t& { return label.margins.top; }},
+    {"v_Margin_Left", [](Label& label) -> int16_t& { return label.margins.left; }},
+    {"v_Margin_Right",
+     [](Label& label) -> int16_t& {
+       return label.sizesByMargins ? label.margins.right : label.width;
+     }},
+    {"v_Margin_Bottom",
+     [](Label& label) -> int16_t& {
+       return label.sizesByMargins ? label.margins.bottom : label.height;
+     }},
+    {"v_Gap_H", [](Label& label) -> int16_t& { return label.horizontalGap; }},
+    {"v_Gap_V", [](Label& label) -> int16_t& { return label.verticalGap; }},
+};
+
+// Pairs of radio buttons; the second one stands for true.
+struct Switch {
+  const char *off, *on;
+  bool& (*of)(Label& label);
+};
+constexpr Switch kSwitches[] = {
+    {"jrb_LabSize", "jrb_PageSize", [](Label& label) -> bool& { return label.sizesByMargins; }},
+    {"frb_FillH", "frb_FillV", [](Label& label) -> bool& { return label.fillsDown; }},
+    {"crb_RunRecord", "crb_RunLab", [](Label& label) -> bool& { return label.runsPerLabel; }},
+};
+
+// 'EtiZ': a sheet that can be bought.
+struct StandardSheet {
+  int16_t id = 0, down = 0, across = 0, width = 0, height = 0, left = 0, top = 0, horizontalGap = 0,
+          verticalGap = 0;
+  PStr<63> name;
+};
+
+std::vector<StandardSheet> LoadStandardSheets() {
+  constexpr ResType kType = "EtiZ"_4;
+  std::vector<StandardSheet> sheets;
+  for (int16_t i = 1; i <= CountResources(kType); ++i) {
+    const Handle stored = GetIndResource(kType, i);
+    if (!stored) continue;
+    ByteReader bytes(*stored, static_cast<size_t>(GetHandleSize(stored)));
+    StandardSheet sheet;
+    Str255 name;
+    ResType type;
+    GetResInfo(stored, &sheet.id, &type, name);
+    for (int16_t* number : {&sheet.down, &sheet.across, &sheet.width, &sheet.height, &sheet.left,
+                            &sheet.top, &sheet.horizontalGap, &sheet.verticalGap})
+      *number = bytes.S16();
+    sheet.name = bytes.PString();
+    if (bytes.Ok()) sheets.push_back(sheet);
+  }
+  std::ranges::sort(sheets, {}, &StandardSheet::id);
+  return sheets;
+}
+
+class LabelEditor final : public ADialZv {
+ public:
+  LabelEditor(int16_t table, Label& label)
+      : ADialZv("Labels_Editor"), fTable(table), fDesign(table, std::move(label)) {
+    constexpr int16_t kResizableDialog = 5;
+    SetWindowType(kResizableDialog);
+    fDesign.changed = [this] {
+      fIsStale = true;
+      if (fDepth == 0) const StWork work(*this);
+    };
+  }
+
+  Label TakeLabel() { return std::move(fDesign.label); }
+
+ private:
+  void BeforeOpen() override;
+  void InitObjects() override;
+  VPlugIn* NewAreaObject(const VString& area, const AreaPlace& place) override;
+  int32_t HandleHit(DialogHit& hit) override;
+  void HandleDialogEvent(PView object, int32_t event) override;
+  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
+
+  // While it lives the label may change several times; all of it shows at the end.
+  class StWork {
+   public:
+    explicit StWork(LabelEditor& editor) : fEditor(editor) { ++fEditor.fDepth; }
+    ~StWork() {
+      if (fEditor.fDepth == 1 && fEditor.fIsStale) fEditor.Show();
+      --fEditor.fDepth;
+    }
+    StWork(const StWork&) = delete;
+    StWork& operator=(const StWork&) = delete;
+
+   private:
+    LabelEditor& fEditor;
+  };
+
+  // What objects show of the label, and what the user has changed there.
+  void Show();
+  void ShowLook();
+  void ShowSheet();
+  void TakeControls();
+  bool TakeLook();
+  bool TakeSheet();
+  void FitIfWanted();
+
+  void FillChoices();
+  void DefineChoice(const char* name, const std::vector<std::string>& texts, PView entered = {});
+  void UseStandardSheet(int32_t choice);
+  void ChangeCount(int16_t& count, int step);
+  void SetUpPage(bool turns, bool isLandscape);
+  void Open();
+  void Save();
+  void AddSelectedField();
+  std::optional<LabelFieldRef> SelectedField();
+  LabelCanvas* Canvas() { return static_cast<LabelCanvas*>(GetArea(kCanvas)); }
+
+  const int16_t fTable;
+  LabelDesign fDesign;
+  const std::unique_ptr<HList> fFieldList = std::make_unique<HList>();
+  const std::vector<StandardSheet> fStandardSheets = LoadStandardSheets();
+  std::vector<int16_t> fForms;  // positions; the first choice is none
+  std::vector<std::string> fFonts, fMethods;
+  bool fIsStale = true;  // the objects show what was before
+  int fDepth = 0;
+};
+
+// --- Choices ---
+
+void LabelEditor::BeforeOpen() {
+  BuildTableFieldList(GetTable(fTable), FieldListKind::kRelatedFields,
+                      kWithoutSubtables | kWithoutBlobs | kByTitles, *fFieldList);
+  SetDialogNumVariable(Context(), kFields, AddrToRef(fFieldList.get()));
+  FillChoices();
+}
+
+void LabelEditor::DefineChoice(const char* name, const std::vector<std::string>& texts,
+                               PView entered) {
+  OwnedValue value;
+  InitTextArrayValue(value);
+  for (const std::string& text : texts) AppendTextArrayElement(value, text);
+  SetTextArrayElement(value, 0, entered);
+  DefineDialogVariable(Context(), name, std::move(value), true);
+}
+
+void LabelEditor::FillChoices() {
+  for (const FontFamily& family : FontFamilies())
+    if (!family.name.starts_with('%') && !family.name.starts_with('.'))
+      fFonts.push_back(family.name);
+  DefineChoice(kFont, fFonts);
+
+  const TableDefinition table = GetTable(fTable);
+  std::vector<std::string> forms{std::string(CaptionOf(kNoFormCaption).View())};
+  for (int16_t i = 1; i <= table.FormCount(); ++i) {
+    const FormRecord& form = table.Form(i);
+    if (form.IsHidden() || !UserBelongsToGroup(form.accessGroup)) continue;
+    forms.emplace_back(form.name.View());
+    fForms.push_back(i);
+  }
+  DefineChoice(kForms, forms);
+
+  for (const MethodRecord& method : ProjectMethods())
+    if (!method.IsHidden() && UserBelongsToGroup(method.ownerGroup))
+      fMethods.emplace_back(method.name.View());
+  std::ranges::sort(fMethods);
+  std::vector<std::string> methods{std::string(CaptionOf(kNoMethodCaption).View())};
+  methods.insert(methods.end(), fMethods.begin(), fMethods.end());
+  DefineChoice(kMethods, methods);
+
+  std::vector<std::string> sheets{std::string(CaptionOf(kNoSheetCaption).View())};
+  for (const StandardSheet& sheet : fStandardSheets) sheets.emplace_back(sheet.name.View());
+  DefineChoice(kSheets, sheets);
+}
+
+void LabelEditor::InitObjects() {
+  const PStr<31> name = GetTableDisplayName(GetTable(fTable));
+  SetWTitle(Context().form->GetWindow(),
+            PStr<255>(std::string(GetIndexedString(kTexts, 1).View()) + std::string(name.View())));
+  const StWork work(*this);
+}
+
+VPlugIn* LabelEditor::NewAreaObject(const VString& area, const AreaPlace& place) {
+  const std::string name{std::string_view(ByteView(area))};
+  if (DialogNameEquals(name, kCanvas))
+    return new LabelCanvas(place, fDesign, [this](PView object) {
+      return DialogNameEquals(object, kFields) ? SelectedField() : std::nullopt;
+    });
+  if (DialogNameEquals(name, kSheet)) return new PagePreview(place, fDesign);
+  if (DialogNameEquals(name, kTools)) return new LabelToolBar(place, fDesign, this);
+  return NewLookChooser(name, place, fDesign.look, this);
+}
+
+// --- Showing ---
+
+void LabelEditor::Show() {
+  fIsStale = false;
+  if (!Context().form || Context().form->HasEnded()) return;
+  BeginDialogUpdate(Context());
+  ShowLook();
+  ShowSheet();
+  if (LabelCanvas* canvas = Canvas()) canvas->LabelChanged();
+  if (VPlugIn* sheet = GetArea(kSheet)) static_cast<PagePreview*>(sheet)->LabelChanged();
+  if (VPlugIn* tools = GetArea(kTools)) static_cast<LabelToolBar*>(tools)->ShowTool();
+  EndDialogUpdate(Context());
+}
+
+// Of the element that is selected, if it is the only one; new ones get it, too.
+void LabelEditor::ShowLook() {
+  constexpr int16_t kUnitTexts = 134, kPoints = 3;
+  PStr<41> format = GetDialogTextVariable(Context(), kFormat).View();
+  if (const LabelElement* element = GetSelectedElement(fDesign.label)) {
+    LabelLook& look = fDesign.look;
+    const LabelLook before = look;
+    look = *element;
+    if (element->HasText()) {
+      format = element->format;
+    } else {  // shapes have no text
+      look.fontName = before.fontName;
+      look.fontSize = before.fontSize;
+      look.textStyle = before.textStyle;
+      look.justification = before.justification;
+    }
+    if (element->kind == LabelKind::kFields && look.lineThickness == 0) look.lineThickness = 1;
+  }
+  const LabelLook& look = fDesign.look;
+  const auto font = std::ranges::find(fFonts, look.fontName.View());
+  SetDialogNumVariable(Context(), kFont,
+                       font == fFonts.end() ? 0 : static_cast<int32_t>(font - fFonts.begin()) + 1);
+  std::vector<std::string> sizes;
+  const std::string points(GetIndexedString(kUnitTexts, kPoints).View());
+  const auto sizeText = [&](int size) { return std::to_string(size) + " " + points; };
+  for (const int size : {8, 9, 10, 11, 12, 14, 16, 18, 24, 30, 36, 48, 72})
+    sizes.push_back(sizeText(size));
+  DefineChoice(kSize, sizes, sizeText(look.fontSize));
+  for (const auto& [name, face] : kStyles)
+    SetDialogNumVariable(Context(), name, (look.textStyle & face) != 0);
+  SetDialogNumVariable(Context(), kPlain, look.textStyle == 0);
+  const auto alignment = std::ranges::find(kAlignments, look.justification);
+  SetDialogNumVariable(Context(), kAlignment,
+                       alignment == std::end(kAlignments)
+                           ? 1
+                           : static_cast<int32_t>(alignment - std::begin(kAlignments)) + 1);
+  std::vector<std::string> formats;
+  constexpr int16_t kFormats = 1304;
+  for (int16_t i = 1; !GetIndexedString(kFormats, i).IsEmpty(); ++i)
+    formats.emplace_back(GetIndexedString(kFormats, i).View());
+  DefineChoice(kFormat, formats, format);
+  ShowLookChoosers(*this, fDesign.look);
+}
+
+void LabelEditor::ShowSheet() {
+  Label& label = fDesign.label;
+  SetDialogNumVariable(Context(), "v_Lab_Accross", label.across);
+  SetDialogNumVariable(Context(), "v_Lab_Down", label.down);
+  SetDialogNumVariable(Context(), kUnits, static_cast<int32_t>(label.unit));
+  for (const Measure& measure : kMeasures)
+    SetDialogRealVariable(Context(), measure.name,
+                          PointsToLabelUnit(measure.of(label), label.unit));
+  for (const Switch& one : kSwitches) {
+    SetDialogNumVariable(Context(), one.off, !one.of(label));
+    SetDialogNumVariable(Context(), one.on, one.of(label));
+  }
+  SetDialogNumVariable(Context(), "drb_Vertical", !label.IsLandscape());
+  SetDialogNumVariable(Context(), "drb_Horizontal", label.IsLandscape());
+  SetDialogTextVariable(Context(), "txt_Margin_Right",
+                        CaptionOf(label.sizesByMargins ? kRightCaption : kWidthCaption));
+  SetDialogTextVariable(Context(), "txt_Margin_Bottom",
+                        CaptionOf(label.sizesByMargins ? kBottomCaption : kHeightCaption));
+  EnableObject(kFits, !label.sizesByMargins);
+  SetDialogNumVariable(Context(), kCopies, label.labelsPerRecord);
+  const auto form = std::ranges::find(fForms, label.layoutForm);
+  SetDialogNumVariable(Context(), kForms,
+                       form == fForms.end() ? 1 : static_cast<int32_t>(form - fForms.begin()) + 2);
+  const auto method = std::ranges::find(fMethods, label.methodName.View());
+  SetDialogNumVariable(
+      Context(), kMethods,
+      method == fMethods.end() ? 1 : static_cast<int32_t>(method - fMethods.begin()) + 2);
+  const auto isThis = [&](const StandardSheet& sheet) {
+    return sheet.down == label.down && sheet.across == label.across && sheet.width == label.width &&
+           sheet.height == label.height && sheet.left == label.margins.left &&
+           sheet.top == label.margins.top && sheet.horizontalGap == label.horizontalGap &&
+           sheet.verticalGap == label.verticalGap;
+  };
+  const auto sheet = std::ranges::find_if(fStandardSheets, isThis);
+  SetDialogNumVariable(Context(), kSheets,
+                       sheet == fStandardSheets.end()
+                           ? 1
+                           : static_cast<int32_t>(sheet - fStandardSheets.begin()) + 2);
+}
+
+// --- What the user changes ---
+
+void LabelEditor::TakeControls() {
+  if (TakeLook()) fDesign.Changed(LabelChange::kLook);
+  if (TakeSheet()) fDesign.Changed(LabelChange::kSheet);
+}
+
+bool LabelEditor::TakeLook() {
+  LabelLook& look = fDesign.look;
+  Label& label = fDesign.label;
+  bool hasChanged = false;
+  const auto apply = [&](LabelProperty property) {
+    hasChanged |= ApplyLabelLook(label, look, property);
+    fIsStale = true;
+  };
+  const int32_t font = GetDialogNumVariable(Context(), kFont);
+  if (font >= 1 && font <= std::ssize(fFonts) && fFonts[size_t(font - 1)] != look.fontName.View()) {
+    look.fontName = fFonts[size_t(font - 1)];
+    apply(LabelProperty::kFontName);
+  }
+  constexpr int32_t kLargest = 500;
+  const int32_t size = PStringToLong(GetDialogTextVariable(Context(), kSize));
+  if (size != look.fontSize && size >= 1) {
+    look.fontSize = static_cast<int16_t>(std::min(size, kLargest));
+    apply(LabelProperty::kFontSize);
+  }
+  uint8_t face = 0;
+  for (const auto& [name, bit] : kStyles)
+    if (GetDialogNumVariable(Context(), name)) face |= bit;
+  const bool wantsPlain = GetDialogNumVariable(Context(), kPlain) != 0;
+  if (wantsPlain && look.textStyle != 0 && face == look.textStyle) face = 0;
+  if (wantsPlain != (face == 0)) fIsStale = true;
+  if (face != look.textStyle) {
+    look.textStyle = face;
+    apply(LabelProperty::kStyle);
+  }
+  const int32_t choice = GetDialogNumVariable(Context(), kAlignment);
+  const int16_t alignment = kAlignments[std::clamp(choice, 1, int32_t{std::size(kAlignments)}) - 1];
+  const bool isKnown = std::ranges::find(kAlignments, look.justification) != std::end(kAlignments);
+  if (alignment != look.justification && (isKnown || choice > 1)) {
+    look.justification = alignment;
+    apply(LabelProperty::kJustification);
+  }
+  const PStr<41> format = GetDialogTextVariable(Context(), kFormat).View();
+  const LabelElement* element = GetSelectedElement(label);
+  if (element && element->HasText() && !(element->format == format))
+    hasChanged |= ApplyLabelFormat(label, format);
+  return hasChanged;
+}
+
+bool LabelEditor::TakeSheet() {
+  Label& label = fDesign.label;
+  bool hasChanged = false;
+  const auto take = [&](auto& field, auto value) {
+    if (field == value) return;
+    field = value;
+    hasChanged = true;
+  };
+  for (const Measure& measure : kMeasures) {
+    int16_t& field = measure.of(label);
+    const double length = GetDialogRealVariable(Context(), measure.name);
+    if (length != PointsToLabelUnit(field, label.unit))
+      take(field, std::max(LabelUnitToPoints(length, label.unit), int16_t{0}));
+  }
+  const auto count = [&](const char* name) {
+    return static_cast<int16_t>(
+        std::clamp<int32_t>(GetDialogNumVariable(Context(), name), 1, Label::kMostInRow));
+  };
+  take(label.across, count("v_Lab_Accross"));
+  take(label.down, count("v_Lab_Down"));
+  take(label.labelsPerRecord, static_cast<int16_t>(std::clamp<int32_t>(
+                                  GetDialogNumVariable(Context(), kCopies), 1, INT16_MAX)));
+  for (const Switch& one : kSwitches)
+    take(one.of(label), GetDialogNumVariable(Context(), one.on) != 0);
+  take(label.unit,
+       static_cast<LabelUnit>(std::clamp(GetDialogNumVariable(Context(), kUnits), 1, 4)));
+  const int32_t form = GetDialogNumVariable(Context(), kForms);
+  const bool hasForm = form >= 2 && form - 2 < std::ssize(fForms);
+  take(label.layoutForm, hasForm ? fForms[size_t(form - 2)] : Label::kNoForm);
+  label.layoutFormName =
+      hasForm ? PStr<41>(GetTable(fTable).Form(label.layoutForm).name) : PStr<41>();
+  const int32_t method = GetDialogNumVariable(Context(), kMethods);
+  const bool hasMethod = method >= 2 && method - 2 < std::ssize(fMethods);
+  const PStr<41> name = hasMethod ? PStr<41>(fMethods[size_t(method - 2)]) : PStr<41>();
+  if (!(name == label.methodName)) label.methodName = name, hasChanged = true;
+  if (hasChanged) FitIfWanted();
+  label.Mend();
+  return hasChanged;
+}
+
+void LabelEditor::FitIfWanted() {
+  Label& label = fDesign.label;
+  if (label.sizesByMargins || GetDialogNumVariable(Context(), kFits)) FitLabelToPaper(label);
+  label.Mend();
+}
+
+void LabelEditor::UseStandardSheet(int32_t choice) {
+  if (choice < 2 || choice - 2 >= std::ssize(fStandardSheets)) return;
+  const StandardSheet& sheet = fStandardSheets[size_t(choice - 2)];
+  Label& label = fDesign.label;
+  label.sizesByMargins = false;
+  label.down = sheet.down;
+  label.across = sheet.across;
+  label.width = sheet.width;
+  label.height = sheet.height;
+  label.margins.left = sheet.left;
+  label.margins.top = sheet.top;
+  label.horizontalGap = sheet.horizontalGap;
+  label.verticalGap = sheet.verticalGap;
+  label.firstLabel = 1;
+  label.Mend();
+  SetDialogNumVariable(Context(), kFits, 0);
+  fDesign.Changed(LabelChange::kSheet);
+}
+
+void LabelEditor::ChangeCount(int16_t& count, int step) {
+  if (count + step < 1 || count + step > Label::kMostInRow) return VSystem::Beep();
+  count = static_cast<int16_t>(count + step);
+  FitIfWanted();
+  fDesign.Changed(LabelChange::kSheet);
+}
+
+// The paper lies as the user says, or as he chooses in the dialog of the printing system.
+void LabelEditor::SetUpPage(bool turns, bool isLandscape) {
+  Label& label = fDesign.label;
+  PrintRecord record = *label.printRecord;
+  if (turns) {
+    PMSetOrientation(record.Format(), isLandscape ? kPMLandscape : kPMPortrait);
+  } else {
+    if (IsOptionKeyDown()) record = PrintRecord();
+    if (BeginPrintJob() != 0) return;
+    const bool isAccepted = PageSetupDialog(record);
+    EndPrintJob();
+    if (!isAccepted) return;
+  }
+  label.SetPrintRecord(record);
+  FitIfWanted();
+  fDesign.Changed(LabelChange::kSheet);
+}
+
+// --- Documents ---
+
+void LabelEditor::Open() {
+  const auto take = [this](std::string_view bytes) {
+    return ReadLabelDocument(bytes, fDesign.label) == 0;
+  };
+  if (ReadUserDocument(kDocument, take)) fDesign.Changed(LabelChange::kOpen);
+}
+
+void LabelEditor::Save() {
+  PStr<63> name = fDesign.label.documentName.View();
+  const std::string bytes = WriteLabelDocument(fDesign.label);
+  if (bytes.empty()) return VSystem::Beep();
+  if (WriteUserDocument(kDocument, name, bytes)) fDesign.label.documentName = name.View();
+}
+
+// --- Fields ---
+
+std::optional<LabelFieldRef> LabelEditor::SelectedField() {
+  const HListItem* item = HListGetSelectedItem(*fFieldList);
+  const FieldPlace place = item ? PlaceOfItem(*item) : FieldPlace();
+  if (!place) return std::nullopt;
+  return LabelFieldRef{place.definition->number, place.field};
+}
+
+void LabelEditor::AddSelectedField() {
+  const auto field = SelectedField();
+  if (field && Canvas()) Canvas()->AddField(*field);
+}
+
+// --- Events ---
+
+int32_t LabelEditor::HandleHit(DialogHit&) {
+  const StWork work(*this);
+  Label& label = fDesign.label;
+  TakeControls();
+  if (IsHitObject("b_LabelsLoad")) Open();
+  if (IsHitObject("b_LabelsSave")) Save();
+  if (IsHitObject("b_CopyText")) {
+    const PStr<255> text = GetDialogTextVariable(Context(), kText);
+    if (!text.IsEmpty() && AddTextElement(label, fDesign.look, text.View()))
+      fDesign.Changed(LabelChange::kAdd);
+  }
+  if (IsHitObject("b_DefaultLook")) {
+    LabelLook usual;
+    usual.fontName = fDesign.look.fontName;
+    usual.fontSize = fDesign.look.fontSize;
+    usual.textStyle = fDesign.look.textStyle;
+    usual.justification = fDesign.look.justification;
+    fDesign.look = usual;
+    for (const LabelProperty property :
+         {LabelProperty::kForeColour, LabelProperty::kBackColour, LabelProperty::kThickness,
+          LabelProperty::kFramePattern, LabelProperty::kFillPattern})
+      ApplyLabelLook(label, usual, property);
+    fDesign.Changed(LabelChange::kLook);
+  }
+  if (IsHitObject(kSheets)) UseStandardSheet(GetDialogNumVariable(Context(), kSheets));
+  if (IsHitObject(kFits)) {
+    FitIfWanted();
+    fDesign.Changed(LabelChange::kSheet);
+  }
+  if (IsHitObject("b_Accross_Up")) ChangeCount(label.across, 1);
+  if (IsHitObject("b_Accross_Down")) ChangeCount(label.across, -1);
+  if (IsHitObject("b_Down_Up")) ChangeCount(label.down, 1);
+  if (IsHitObject("b_Down_Down")) ChangeCount(label.down, -1);
+  if (IsHitObject("drb_Vertical") && label.IsLandscape()) SetUpPage(true, false);
+  if (IsHitObject("drb_Horizontal") && !label.IsLandscape()) SetUpPage(true, true);
+  if (IsHitObject("b_PageSetup")) SetUpPage(false, false);
+  return 1;
+}
+
+void LabelEditor::HandleDialogEvent(PView object, int32_t event) {
+  if (fDepth > 0) return;
+  const StWork work(*this);
+  if (event == kEventDoubleClick && DialogNameEquals(object, kFields)) AddSelectedField();
+  if (event == kEventDataChange || event == kEventLoseFocus) TakeControls();
+}
+
+// The tools and the choosers of the look.
+intptr_t LabelEditor::HandleMessage(VObject*, int32_t message, intptr_t parameter) {
+  const StWork work(*this);
+  fIsStale = true;
+  const int32_t command = message == kLabelToolCommands ? static_cast<int32_t>(parameter) : message;
+  const int32_t tool = command - kLabelToolCommands;
+  if (tool >= kLabelArrow && tool <= kLabelTools) {
+    if (!fDesign.UseTool(static_cast<int16_t>(tool))) VSystem::Beep();
+  } else if (const auto property = TakeLookChoice(*this, message, fDesign.look)) {
+    if (ApplyLabelLook(fDesign.label, fDesign.look, *property, IsShiftKeyDown()))
+      fDesign.Changed(LabelChange::kLook);
+  }
+  return 1;
+}
+
+}  // namespace
+
+double PointsToLabelUnit(double points, LabelUnit unit) {
+  constexpr double kPointsInInch = 72, kMillimetres = 25.4;
+  const auto cut = [](double length, double steps) { return std::trunc(length * steps) / steps; };
+  switch (unit) {
+    case LabelUnit::kPoints: return points;
+    case LabelUnit::kMillimetres: return cut(kMillimetres * points / kPointsInInch, 10);
+    case LabelUnit::kCentimetres: return cut(kMillimetres / 10 * points / kPointsInInch, 100);
+    case LabelUnit::kInches: return cut(points / kPointsInInch, 100);
+  }
+  return 0;
+}
+
+int16_t LabelUnitToPoints(double length, LabelUnit unit) {
+  constexpr double kPointsIn[] = {1, 72 / 25.4, 72 / 2.54, 72};
+  const double points = length * kPointsIn[static_cast<int32_t>(unit) - 1];
+  return static_cast<int16_t>(std::lround(std::clamp(points, -32000.0, 32000.0)));
+}
+
+bool RunLabelEditor(int16_t table, Label& label) {
+  LabelEditor editor(table, label);
+  const bool isPrinted = editor.DoModal() != 0;
+  label = editor.TakeLabel();
+  return isPrinted;
+}
+
+}  // namespace zv

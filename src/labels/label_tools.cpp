@@ -1,0 +1,154 @@
+#include "labels/label_tools.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+
+#include "labels/label_drawing.h"
+#include "toolbox/controls/basic/choosers.h"
+#include "toolbox/controls/basic/push_button.h"
+#include "toolbox/controls/menus/grid_menu.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/graphics/geometry/color_icon.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kChooserCommands = 1100;
+constexpr int32_t kNoPattern = 1;  // the first cell of the menu
+
+int32_t NumberOfPattern(const Pattern& pattern, int16_t background) {
+  if (background < 0) return kNoPattern;
+  for (int32_t number = kNoPattern + 1; number <= VPatternMenu::kCount; ++number) {
+    Pattern known;
+    if (GetMenuPattern(number, known) && known == pattern) return number;
+  }
+  return 0;
+}
+
+void TakePattern(int32_t number, Pattern& pattern, int16_t& background) {
+  const int plain = std::abs(background);
+  const bool isThere = GetMenuPattern(number, pattern);
+  if (!isThere) pattern = {};
+  background = static_cast<int16_t>(isThere ? plain : -plain);
+}
+
+// What each area shows of a look, and back.
+struct LookChooser {
+  const char* area;
+  LabelProperty property;
+  int32_t (*get)(const LabelLook& look);
+  void (*set)(LabelLook& look, int32_t value);
+};
+
+constexpr LookChooser kChoosers[] = {
+    {"pp_PicPop_ForeCol", LabelProperty::kForeColour,
+     [](const LabelLook& look) {
+       return static_cast<int32_t>(MenuColourOfLabel(look.fillForeColor));
+     },
+     [](LabelLook& look, int32_t value) {
+       look.fillForeColor = look.frameForeColor = LabelColourOfMenu(static_cast<uint32_t>(value));
+     }},
+    {"pp_PicPop_BackCol", LabelProperty::kBackColour,
+     [](const LabelLook& look) {
+       return static_cast<int32_t>(MenuColourOfLabel(look.fillBackColor));
+     },
+     [](LabelLook& look, int32_t value) {
+       look.fillBackColor = look.frameBackColor = LabelColourOfMenu(static_cast<uint32_t>(value));
+     }},
+    {"pp_PicPop_Thick", LabelProperty::kThickness,
+     [](const LabelLook& look) { return int32_t{look.lineThickness}; },
+     [](LabelLook& look, int32_t value) { look.lineThickness = static_cast<int16_t>(value); }},
+    {"pp_PicPop_Frame", LabelProperty::kFramePattern,
+     [](const LabelLook& look) { return NumberOfPattern(look.framePattern, look.frameBackColor); },
+     [](LabelLook& look, int32_t value) {
+       TakePattern(value, look.framePattern, look.frameBackColor);
+     }},
+    {"pp_PicPop_Fill", LabelProperty::kFillPattern,
+     [](const LabelLook& look) { return NumberOfPattern(look.fillPattern, look.fillBackColor); },
+     [](LabelLook& look, int32_t value) {
+       TakePattern(value, look.fillPattern, look.fillBackColor);
+     }},
+};
+
+int32_t CommandOf(const LookChooser& chooser) {
+  return kChooserCommands + static_cast<int32_t>(&chooser - kChoosers);
+}
+
+class ChooserArea final : public VPlugIn {
+ public:
+  ChooserArea(const AreaPlace& place, const LookChooser& chooser, const LabelLook& look,
+              MessageTarget* dialog)
+      : VPlugIn(place, dialog) {
+    constexpr int16_t kNames = 1305;
+    const int32_t command = CommandOf(chooser);
+    const auto item = static_cast<int16_t>(command - kChooserCommands + 1);
+    CreateCommand(command, VText(PView(GetIndexedString(kNames, item))));
+    const VRect whole(0, 0, place.rect.right - place.rect.left, place.rect.bottom - place.rect.top);
+    switch (chooser.property) {
+      case LabelProperty::kForeColour:
+      case LabelProperty::kBackColour: new VColorChooser(this, command, &whole); break;
+      case LabelProperty::kThickness: new VLineWidthChooser(this, command, &whole); break;
+      default: new VPatternChooser(this, command, &whole); break;
+    }
+    SetCommandLong(command, chooser.get(look));
+    SetActive(true);
+  }
+};
+
+}  // namespace
+
+// --- Tools ---
+
+LabelToolBar::LabelToolBar(const AreaPlace& place, LabelDesign& design, MessageTarget* dialog)
+    : VPlugIn(place, dialog), fDesign(design) {
+  constexpr int16_t kFirstIcon = 1300;
+  constexpr int32_t kButton = 26, kGap = 10;
+  constexpr int16_t kFirstOfGroups[] = {kAlignRight, kCentreDownwards, kBringToFront, kDuplicate};
+  CreateCommand(kLabelToolCommands, VStr<1>());
+  int32_t left = 0;
+  for (int16_t tool = kLabelArrow; tool <= kLabelTools; ++tool) {
+    const int32_t command = kLabelToolCommands + tool;
+    CreateCommand(command, VText(PView(NameOfLabelTool(tool))));
+    if (std::ranges::find(kFirstOfGroups, tool) != std::end(kFirstOfGroups)) left += kGap;
+    const VRect bounds(left, 0, kButton, kButton);
+    ButtonIcons icons{
+        .normal = std::make_shared<VIcon>(nullptr, static_cast<int16_t>(kFirstIcon + tool))};
+    auto* button = new VPushButton(this, command, VStr<1>(), std::move(icons), &bounds);
+    button->SetRollover(true);
+    if (tool <= kLineTool) button->SetGroupCommand(kLabelToolCommands);
+    left += kButton;
+  }
+  ShowTool();
+}
+
+void LabelToolBar::ShowTool() {
+  SetCommandLong(kLabelToolCommands, kLabelToolCommands + fDesign.tool);
+}
+
+// --- Choosers ---
+
+VPlugIn* NewLookChooser(std::string_view area, const AreaPlace& place, const LabelLook& look,
+                        MessageTarget* dialog) {
+  for (const LookChooser& chooser : kChoosers)
+    if (DialogNameEquals(area, chooser.area)) return new ChooserArea(place, chooser, look, dialog);
+  return nullptr;
+}
+
+void ShowLookChoosers(ADialZv& dialog, const LabelLook& look) {
+  for (const LookChooser& chooser : kChoosers)
+    if (VPlugIn* area = dialog.GetArea(chooser.area))
+      area->SetCommandLong(CommandOf(chooser), chooser.get(look));
+}
+
+std::optional<LabelProperty> TakeLookChoice(ADialZv& dialog, int32_t command, LabelLook& look) {
+  const int32_t index = command - kChooserCommands;
+  if (index < 0 || index >= std::ssize(kChoosers)) return std::nullopt;
+  const LookChooser& chooser = kChoosers[index];
+  VPlugIn* const area = dialog.GetArea(chooser.area);
+  if (!area) return std::nullopt;
+  chooser.set(look, area->GetCommandLong(command));
+  return chooser.property;
+}
+
+}  // namespace zv

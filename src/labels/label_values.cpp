@@ -1,0 +1,225 @@
+#include "labels/label_values.h"
+
+#include <algorithm>
+
+#include "data/records/form_settings.h"
+#include "data/records/record_buffer.h"
+#include "data/records/relations.h"
+#include "data/structure/chooser_names.h"
+#include "data/structure/tables.h"
+#include "data/structure/title_lists.h"
+#include "lang/interp/process/array_element.h"
+#include "net/link/process_status.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/int64.h"
+#include "toolbox/core/number_format.h"
+#include "toolbox/core/value_text.h"
+
+namespace zv {
+namespace {
+
+constexpr char kLineEnd = '\r';
+
+// 8-byte integers would come as reals.
+bool ComesInColumns(int16_t type) {
+  const auto fieldType = static_cast<uint8_t>(type);
+  return fieldType == kTextField || (IsIndexableType(fieldType) && fieldType != kInteger64Field);
+}
+
+std::string PatternText(PStr<255> number, PView format, double value) {
+  if (!format.empty()) FormatWithPattern(number, format, value);
+  return std::string(number.View());
+}
+
+// The number of a format; one that there isn't stands for the usual one.
+int32_t FormatNumber(PView format, int32_t last, int32_t usual) {
+  const int32_t number = PStringToLong(format);
+  return number < 1 || number > last ? usual : number;
+}
+
+}  // namespace
+
+bool IsLabelField(const LabelFieldRef& field) {
+  const TableDefinition table = GetTable(field.table);
+  return table && table.HasField(field.field) && !table.Field(field.field).IsSubtable();
+}
+
+int16_t TypeOfLabelField(const LabelFieldRef& field) {
+  return GetTable(field.table).Field(field.field).type;
+}
+
+std::string NameLabelFields(const std::vector<LabelFieldRef>& fields) {
+  std::string text;
+  for (const LabelFieldRef& field : fields) {
+    if (!text.empty()) text += field.startsLine ? kLineEnd : '+';
+    const TableDefinition table = GetTable(field.table);
+    const bool isThere = table && table.HasField(field.field);
+    text += InTableMarks(isThere ? PView(GetTableDisplayName(table)) : PView("?")).View();
+    text += isThere ? GetFieldDisplayName(table, field.field).View() : "?";
+  }
+  return text;
+}
+
+std::string FormatLabelValue(const TypedValue& value, PView format) {
+  constexpr int32_t kLastDateFormat = 6, kUsualDateFormat = 4, kLastTimeFormat = 5,
+                    kUsualTimeFormat = 1;
+  PStr<255> text;
+  switch (value.type) {
+    case kZvAlpha:
+    case kZvString:
+    case kZvText: return std::string(ValueText(value));
+    case kZvReal: FormatReal(value.real, text); return PatternText(text, format, value.real);
+    case kZvInteger:
+    case kZvLongint:
+      NumToPString(ValueToLongint(value), text);
+      return PatternText(text, format, ValueToReal(value));
+    case kZvInteger64:
+      return PatternText(int64::ToText(value.integer64), format, ValueToReal(value));
+    case kZvDate:
+      FormatDate(value.date, text, FormatNumber(format, kLastDateFormat, kUsualDateFormat));
+      break;
+    case kZvTime:
+      FormatTime(value.time, text, FormatNumber(format, kLastTimeFormat, kUsualTimeFormat));
+      break;
+    case kZvBoolean: BooleanToText(value.boolean != 0, text); break;
+    default: break;
+  }
+  return std::string(text.View());
+}
+
+std::string JoinLabelValues(const std::vector<LabelFieldRef>& fields,
+                            const std::vector<std::string>& texts) {
+  constexpr int16_t kTexts = 1301, kBetweenValues = 5;
+  const PStr<255> separator = GetIndexedString(kTexts, kBetweenValues);
+  std::string joined;
+  bool breaksLine = false;
+  for (size_t i = 0; i < fields.size() && i < texts.size(); ++i) {
+    if (i == 0) {
+      joined = texts[i];
+      continue;
+    }
+    const bool isNewLine = fields[i].startsLine || breaksLine;
+    if (!texts[i].empty()) {
+      if (!joined.empty()) joined += isNewLine ? std::string(1, kLineEnd) : separator.View();
+      joined += texts[i];
+      breaksLine = false;
+    } else if (!joined.empty() && !fields[i].startsLine) {
+      joined += isNewLine ? std::string(1, kLineEnd) : separator.View();
+      breaksLine = false;
+    } else {
+      breaksLine = true;
+    }
+  }
+  return joined;
+}
+
+// --- Values of records ---
+
+LabelValues::LabelValues(const Label& label, int16_t table) : fTable(table) {
+  for (const LabelElement& element : label.elements) {
+    if (element.kind != LabelKind::kFields) continue;
+    for (const LabelFieldRef& field : element.fields) {
+      const auto isSame = [&](const Column& known) {
+        return known.table == field.table && known.field == field.field;
+      };
+      if (!IsLabelField(field) || std::ranges::any_of(fSources, isSame)) continue;
+      if (!MayAccessRecords(field.table, RecordAccess::kLoad)) continue;
+      const bool isRelated = field.table == table || !FindRelationPath(table, field.table).empty();
+      const int16_t type = TypeOfLabelField(field);
+      fNeedsRecords |= isRelated && !ComesInColumns(type);
+      fSources.push_back({field.table, field.field, isRelated ? 0 : -1});
+    }
+  }
+  fNeedsRecords |= !label.methodName.IsEmpty() || label.PrintsForm();
+  int32_t entries = 0;
+  for (Column& source : fSources) source.entry = fNeedsRecords || source.entry < 0 ? -1 : entries++;
+}
+
+bool LabelValues::MoveTo(int32_t position, int32_t count) {
+  if (fNeedsRecords) return true;
+  const bool isThere = position >= fFirst && position - fFirst < fCount;
+  if (!isThere && !Fetch(position, count)) return false;
+  fRow = position - fFirst + 1;
+  return true;
+}
+
+// Records that are gone have no row. As long as there are fewer than records, nobody can tell which
+// is whose: then fewer are asked for.
+bool LabelValues::Fetch(int32_t first, int32_t count) {
+  constexpr int32_t kRowsAtOnce = 4096;
+  fFirst = first;
+  const auto isAskedFor = [](const Column& source) { return source.entry >= 0; };
+  const bool asks = std::ranges::any_of(fSources, isAskedFor);
+  for (fCount = std::min(kRowsAtOnce, count - first); fCount > 0; fCount /= 2) {
+    if (!asks) return true;
+    fColumns = std::make_unique<ACVCritArray>(fTable, ACVCritArray::kOnlyReads);
+    for (const Column& source : fSources)
+      if (isAskedFor(source)) fColumns->AddValueEntry({}, source.table, source.field);
+    const int32_t rows = fColumns->SelectionToArrays(first, first + fCount - 1);
+    if (DatabaseErrorValue() != 0) break;
+    if (rows == fCount) return true;
+  }
+  fCount = 0;
+  return false;
+}
+
+std::string LabelValues::TextOf(const LabelFieldRef& field, PView format) const {
+  const auto source = std::ranges::find_if(fSources, [&](const Column& known) {
+    return known.table == field.table && known.field == field.field;
+  });
+  if (source == fSources.end() || !IsLabelField(field)) return {};
+  const TableDefinition table = GetTable(field.table);
+  TypedValue value;
+  if (source->entry < 0) {
+    GetRecordFieldValue(table, GetCurrentRecordBuffer(table), field.field, value);
+    return FormatLabelValue(value, format);
+  }
+  const TypedValue* column = fColumns->GetEntryValue(source->entry);
+  if (!column) return {};
+  GetArrayElementValue(*column, fRow, kNoElement, value);
+  std::string text;
+  if (table.Field(field.field).type == kTimeField) {
+    TypedValue time{};
+    time.type = kZvTime;
+    time.time = ValueToLongint(value);
+    text = FormatLabelValue(time, format);
+  } else {
+    text = FormatLabelValue(value, format);
+  }
+  ReleaseElementValue(value);
+  return text;
+}
+
+std::string LabelValues::GetText(const LabelElement& element) const {
+  if (element.fields.empty() || !IsLabelField(element.fields.front())) return {};
+  std::vector<LabelFieldRef> fields;
+  std::vector<std::string> texts;
+  for (const LabelFieldRef& field : element.fields) {
+    if (!IsLabelField(field) || TypeOfLabelField(field) == kPictureField) continue;
+    fields.push_back(field);
+    texts.push_back(TextOf(field, element.format));
+  }
+  return JoinLabelValues(fields, texts);
+}
+
+bool LabelValues::ShowsPicture(const LabelElement& element) {
+  if (element.fields.empty() || !IsLabelField(element.fields.front())) return false;
+  const LabelFieldRef& field = element.fields.front();
+  return TypeOfLabelField(field) == kPictureField;
+}
+
+LabelPicture LabelValues::GetPicture(const LabelElement& element) const {
+  if (!ShowsPicture(element)) return nullptr;
+  const LabelFieldRef& field = element.fields.front();
+  const bool isReadable = std::ranges::any_of(fSources, [&](const Column& known) {
+    return known.table == field.table && known.field == field.field;
+  });
+  const TableDefinition table = GetTable(field.table);
+  TypedValue value;
+  if (isReadable) GetRecordFieldValue(table, GetCurrentRecordBuffer(table), field.field, value);
+  if (value.type != kZvPicture || !value.bytes.data || value.bytes.size <= 0) return nullptr;
+  return LabelPicture(NewHandleOf(*value.bytes.data, static_cast<size_t>(value.bytes.size)),
+                      HandleDisposer());
+}
+
+}  // namespace zv

@@ -1,0 +1,96 @@
+// The user designs labels for a bought sheet and prints them; methods print them again.
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <regex>
+#include <set>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+#include "tests/support/test_files.h"
+
+namespace zv {
+namespace {
+
+class ProgramLabels : public testing::Test {
+ protected:
+  ProgramLabels() {
+    std::filesystem::create_directories(fFolder);
+    setenv("ZV_PRINT_DIR", fFolder.c_str(), true);
+  }
+
+  struct Word {
+    int page;
+    double left, top;
+    std::string text;
+  };
+  // As they lie on the pages, in points.
+  std::vector<Word> Words(const std::string& job) const {
+    const std::string file = fFolder + "/" + job;
+    EXPECT_EQ(std::system(("pdftotext -bbox " + file + ".pdf " + file + ".html").c_str()), 0);
+    const std::string text = ReadTestFile(file + ".html");
+    const std::regex line("<page |xMin=\"([0-9.]+)\" yMin=\"([0-9.]+)\"[^>]*>([^<]*)<");
+    std::vector<Word> words;
+    int page = 0;
+    for (std::sregex_iterator found(text.begin(), text.end(), line), end; found != end; ++found) {
+      if ((*found)[0] == "<page ")
+        ++page;
+      else
+        words.push_back({page, std::stod((*found)[1]), std::stod((*found)[2]), (*found)[3]});
+    }
+    return words;
+  }
+
+  const std::string fFolder = TestHomeFolder() + "/printed";
+};
+
+// Two across and seven down, each 108 points high; the first four are used up.
+TEST_F(ProgramLabels, StandInTheSamePlaceOnEachLabel) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+click "Tables" 90 40
+wait "People"
+menu 1801 2
+wait "Labels for People"
+click obj "hl_FilesFields" "Name" x2
+click obj "hl_FilesFields" "Company"
+key right
+click obj "hl_FilesFields" "Phone" x2
+click obj "ext_EtikArea" "[People]Name"
+click obj "dd_FontSize"
+key cmd+a
+type "24"
+key tab
+click "Labels for People" 478 22
+click obj "dd_StandardCode"
+popup "A4: 14 labels, 99 by 38 mm"
+click obj "ext_LabelArea1" "5"
+click obj "b_LabelsPrint"
+gone "Labels for People"
+wait "People: 240 of 240"
+key cmd+q
+)");
+  std::set<std::pair<double, double>> places;
+  int names = 0, phones = 0, pages = 0;
+  for (const Word& word : Words("job-001")) {
+    pages = std::max(pages, word.page);
+    phones += word.text.starts_with("555");
+    if (word.text != "Anna" && word.text != "Bert") continue;
+    ++names;
+    places.insert({word.left, word.top});
+    EXPECT_TRUE(word.page > 1 || word.top > 43 + 2 * 108) << "these labels are used up";
+  }
+  EXPECT_EQ(pages, 18);
+  EXPECT_EQ(names, 240);
+  EXPECT_EQ(phones, 240) << "of the firms";
+  ASSERT_EQ(places.size(), 14u);
+  const auto [left, top] = *places.begin();
+  for (const auto& [h, v] : places) {
+    EXPECT_TRUE(std::abs(h - left) < 0.01 || std::abs(h - left - 288) < 0.01) << h;
+    EXPECT_LT(std::abs(std::remainder(v - top, 108)), 0.01) << v;
+  }
+}
+
+}  // namespace
+}  // namespace zv
