@@ -73,6 +73,20 @@ std::string LineWith(const std::string& text, const std::string& part) {
   return line;
 }
 
+TEST_F(ProgramPrints, AndTheRecordThatWasOpenOpensAgain) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+click obj "Name" 3 x2
+wait "Entry for"
+key cmd+p
+wait "Choose a Form"
+key escape
+wait "Entry for"
+key escape
+wait "Companies: 120"
+key cmd+q
+)");
+}
+
 TEST_F(ProgramPrints, AListWithGroupsAndTheirSums) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
 menu 1800 9

@@ -265,7 +265,8 @@ TEST(Formcomp, DumpsWhatItBuilds) {
       "autodrag "
       "hidden\n";
   Resource form{.type = "FOZv"_4, .id = 7, .name = "F"};
-  form.data = WriteForm(ParsePage(items + "look 3\nlimits 1..2 x 3..4\ntitle \"T\"\npage 3\n"));
+  form.data =
+      WriteForm(ParsePage(items + "look 3\non +24,-3\nlimits 1..2 x 3..4\ntitle \"T\"\npage 3\n"));
   ExpectStable(form, {.resources = {form}});
 }
 

@@ -130,6 +130,8 @@ struct PageSetup {
   int scale = 100;
 };
 
+constexpr uint64_t kUsualFormEvents = 0xFFFFF9C01EBD3FFF;
+
 struct FormDescription {
   SourcePlace place;
   std::string name, title;
@@ -141,6 +143,7 @@ struct FormDescription {
   FormSize size;
   std::string inheritedForm;
   int16_t inheritedTable = 0;
+  uint64_t events = kUsualFormEvents;  // a bit for each that its method gets
   ListMarkers markers;
   std::optional<PageSetup> paper;
   std::vector<std::vector<FormItem>> pages{1};  // 0: on every page

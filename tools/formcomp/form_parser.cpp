@@ -74,6 +74,8 @@ void FormParser::ParseStatement(SourceLine line) {
   } else if (line.TakeIf("inherits")) {
     fForm.inheritedForm = line.TakeText();
     fForm.inheritedTable = fSettings.table;
+  } else if (line.TakeIf("on")) {
+    fForm.events = ChangedBits(fForm.events, line.TakeWord(), line.Place());
   } else if (line.TakeIf("look")) {
     fForm.look = static_cast<int16_t>(line.TakeNumber(1, 6));
   } else if (line.TakeIf("compact")) {

@@ -8,6 +8,7 @@
 //   size auto 20 20 | size 480 x 300 | size by "objectName"
 //   limits 380..32767 x 350..32767        the user may resize the window
 //   inherits "Base Form"          of the same table; its pages 0 and 1 show on every page
+//   on +24,-3                     the events that its method gets beside the usual ones, or doesn't
 //   look 3                        of the form and its objects; else that of the database
 //   compact                       stored as old databases do, for tests
 //   markers header 40 levels 60 detail 76 break 96,116 footer 140     the areas of a list

@@ -73,6 +73,8 @@ std::string FormPrinter::Print() {
   if (!fForm.title.empty()) fText += "title " + Quoted(fForm.title) + "\n";
   if (fForm.look) fText += "look " + std::to_string(fForm.look) + "\n";
   PrintSize();
+  if (fForm.events != kUsualFormEvents)
+    fText += "on " + ChangesOfBits(kUsualFormEvents, fForm.events) + "\n";
   if (!fForm.inheritedForm.empty()) fText += "inherits " + Quoted(fForm.inheritedForm) + "\n";
   for (size_t page = 0; page < fForm.pages.size(); ++page) {
     const bool isNeeded = !fForm.pages[page].empty() || page + 1 == fForm.pages.size();
@@ -235,14 +237,7 @@ void FormPrinter::PrintChoices(const std::vector<std::string>& choices) {
 }
 
 void FormPrinter::PrintEvents(uint64_t events) {
-  const uint64_t usual = FormItem().events;
-  std::string changes;
-  for (int event = 0; event < 64; ++event) {
-    const uint64_t bit = uint64_t{1} << event;
-    if ((events & bit) == (usual & bit)) continue;
-    changes += changes.empty() ? "" : ",";
-    changes += (events & bit ? '+' : '-') + std::to_string(event);
-  }
+  const std::string changes = ChangesOfBits(FormItem().events, events);
   if (!changes.empty()) Add("on=", changes);
 }
 

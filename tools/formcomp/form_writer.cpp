@@ -9,7 +9,6 @@ namespace zv {
 namespace {
 
 constexpr uint16_t kVersion = 3;
-constexpr uint32_t kFormEvents = 0x1EBD3FFF, kFurtherFormEvents = 0xFFFFF9C0;
 constexpr int32_t kProgramLook = 6, kAutomaticLook = -1;
 constexpr uint8_t kTextType = 2, kPictureType = 3;
 
@@ -137,7 +136,7 @@ void FormWriter::WriteHead() {
 void FormWriter::PutFlags(ByteWriter& out) const {
   const FormSize& size = fForm.size;
   out.U8(1);  // the order of entry is that of the source
-  out.U32(kFormEvents);
+  out.U32(static_cast<uint32_t>(fForm.events));
   for (const int16_t value : {size.minimumWidth, size.maximumWidth, size.minimumHeight,
                               size.maximumHeight, size.width, size.height})
     out.U16(static_cast<uint16_t>(value));
@@ -149,7 +148,7 @@ void FormWriter::PutFlags(ByteWriter& out) const {
   out.U32(static_cast<uint32_t>(fLook));
   out.U16(static_cast<uint16_t>(fForm.inheritedTable));
   out.PString(fForm.inheritedForm);
-  PutEvents(out, uint64_t{kFurtherFormEvents} << 32 | kFormEvents);
+  PutEvents(out, fForm.events);
   out.U8(0);
 }
 

@@ -107,13 +107,7 @@ void SetShortcut(FormItem& item, const Attribute& attribute) {
 
 // +17,-20: the numbers of events that the object's method gets besides the usual ones, or doesn't.
 void SetEvents(FormItem& item, const Attribute& attribute) {
-  for (std::string_view rest = attribute.value; !rest.empty();) {
-    const std::string_view event = rest.substr(0, rest.find(','));
-    rest.remove_prefix(std::min(event.size() + 1, rest.size()));
-    if (event.empty() || (event[0] != '+' && event[0] != '-')) attribute.Fail("expected + or -");
-    const uint64_t bit = uint64_t{1} << NumberOf(event.substr(1), 0, 63, attribute.place);
-    item.events = event[0] == '+' ? item.events | bit : item.events & ~bit;
-  }
+  item.events = ChangedBits(item.events, attribute.value, attribute.place);
 }
 
 void SetPictureFile(FormItem& item, const Attribute& attribute) {

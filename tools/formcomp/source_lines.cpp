@@ -36,6 +36,29 @@ int NumberOf(std::string_view text, int lowest, int highest, const SourcePlace& 
   return number;
 }
 
+uint64_t ChangedBits(uint64_t bits, std::string_view changes, const SourcePlace& place) {
+  while (!changes.empty()) {
+    const std::string_view change = changes.substr(0, changes.find(','));
+    changes.remove_prefix(std::min(change.size() + 1, changes.size()));
+    if (change.empty() || (change[0] != '+' && change[0] != '-'))
+      throw SourceError(place, "expected + or -");
+    const uint64_t bit = uint64_t{1} << NumberOf(change.substr(1), 0, 63, place);
+    bits = change[0] == '+' ? bits | bit : bits & ~bit;
+  }
+  return bits;
+}
+
+std::string ChangesOfBits(uint64_t usual, uint64_t bits) {
+  std::string changes;
+  for (int number = 0; number < 64; ++number) {
+    const uint64_t bit = uint64_t{1} << number;
+    if ((bits & bit) == (usual & bit)) continue;
+    changes += changes.empty() ? "" : ",";
+    changes += (bits & bit ? '+' : '-') + std::to_string(number);
+  }
+  return changes;
+}
+
 std::pair<int, int> PairOf(std::string_view text, std::string_view separator, int lowest,
                            int highest, const SourcePlace& place) {
   const size_t middle = text.find(separator);

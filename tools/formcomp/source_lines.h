@@ -58,6 +58,10 @@ int NumberOf(std::string_view text, int lowest, int highest, const SourcePlace& 
 std::pair<int, int> PairOf(std::string_view text, std::string_view separator, int lowest,
                            int highest, const SourcePlace& place);
 
+// The bits with changes such as "+24,-3".
+uint64_t ChangedBits(uint64_t bits, std::string_view changes, const SourcePlace& place);
+std::string ChangesOfBits(uint64_t usual, uint64_t bits);
+
 // The lines that say anything, read as they are asked for.
 class LineReader {
  public:

@@ -126,6 +126,7 @@ void StoredFormReader::ReadFlags(ByteReader& chunk) {
   fForm.look = TakeLookNumber(chunk);
   chunk.Skip(2);
   fForm.inheritedForm = chunk.PString();
+  if (chunk.Left() > 0) fForm.events = TakeEvents(chunk);
 }
 
 void StoredFormReader::ReadDrawing(ByteReader& chunk) {

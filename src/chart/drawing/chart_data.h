@@ -26,7 +26,8 @@ enum ChartValueType : int16_t {  // as fields number them
 // Values of one type. Numbers of all types, booleans and times are kept as reals.
 class ChartValueList {
  public:
-  explicit ChartValueList(int16_t type = kRealValues, size_t count = 0);
+  ChartValueList() : ChartValueList(kRealValues) {}
+  explicit ChartValueList(int16_t type, size_t count = 0);
   static ChartValueList Of(std::vector<double> numbers, int16_t type = kRealValues);
   static ChartValueList Of(std::vector<std::string> texts);
 

@@ -1,74 +1,151 @@
 #include "chart/drawing/chart_record.h"
 
 #include <algorithm>
+#include <cmath>
 
-#include "platform/draw/draw_port.h"
-#include "platform/draw/draw_shapes.h"
-#include "platform/draw/quickdraw_text.h"
+#include "chart/drawing/chart_palette.h"
+#include "chart/drawing/chart_styles.h"
+#include "chart/drawing/kinds/pie_chart.h"
+#include "chart/drawing/plot/chart_pen.h"
+#include "chart/drawing/plot/data_tips.h"
+#include "chart/drawing/plot/plot_layout.h"
+#include "platform/draw/draw_smooth.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
 
-struct ChartPlan {
-  Rect bounds{};
-};
+namespace {
+
+constexpr size_t kMostValues = 32767;  // of categories, and of series
+
+const ChartKind& KindIn(uint8_t kind) {
+  const ChartKind* known = KindOf(kind);
+  return known ? *known : *KindOf(kColumnChart);
+}
+
+ChartError CheckSizes(const ChartData& data, bool inSpace) {
+  // Blocks have three faces each.
+  const size_t mostCells = inSpace ? 250'000 : 1'000'000;
+  if (data.CategoryCount() > kMostValues) return kTooManyCategories;
+  if (data.SeriesCount() > kMostValues) return kTooManySeries;
+  return data.CategoryCount() * data.SeriesCount() > mostCells ? kNoMemoryForChart : kChartOk;
+}
+
+}  // namespace
+
+// --- Making ------------------------------------------------------------------------------------
 
 ChartError ChartRecord::Make(uint8_t kind, ChartData data, const Rect& frame, ChartRecord& out) {
+  const ChartKind* drawing = KindOf(kind);
+  if (!drawing) return kNotForThisChart;
+  if (const ChartError error = CheckSizes(data, IsChartInSpace(kind))) return error;
+  const uint8_t scaleKind = drawing->ScaleOf(data);
+  if (const ChartError error = drawing->Check(data, scaleKind)) return error;
   ChartRecord chart;
   chart.fKind = kind;
   chart.fFrame = frame;
-  if (const ChartError error = chart.SetData(std::move(data))) return error;
+  chart.fData = std::make_shared<const ChartData>(std::move(data));
+  ChartSettings& settings = chart.settings;
+  settings.scale.kind = scaleKind;
+  const bool inSpace = IsChartInSpace(kind);
+  for (size_t i = 0; i < settings.axes.size(); ++i)
+    settings.axes[i].majorGrid.shown = inSpace || i == kValueAxis;
+  settings.axes[kValueAxis].title.orientation = inSpace ? kHorizontalText : kCounterClockwiseText;
+  chart.BeginKind();
+  chart.FitNames();
+  chart.Layout();
   out = std::move(chart);
   return kChartOk;
+}
+
+// Options, styles and names as a new chart of the kind has them.
+void ChartRecord::BeginKind() {
+  const ChartKind& kind = KindIn(fKind);
+  settings.options.clear();
+  for (const KindOption& option : kind.Options()) settings.options.push_back(option.initial);
+  kind.Begin(settings, *fData);
+  FitLists();
+  if (fData->SeriesCount() < 2) settings.tips.contents &= static_cast<uint8_t>(~DataTips::kSeries);
+}
+
+// Names that don't fit side by side are wrapped, or turned where a word is too long or there are
+// many.
+void ChartRecord::FitNames() {
+  constexpr size_t kMany = 10;
+  if (!KindIn(fKind).HasCategoryAxis() || IsHorizontal()) return;
+  const ChartData& data = *fData;
+  AxisLabels& labels = settings.axes[kCategoryAxis].labels;
+  const size_t count = data.CategoryCount();
+  if (count > kMany) {
+    labels.orientation = kCounterClockwiseText;
+    return;
+  }
+  const StMeasuring measuring;
+  const int width = EmptyRect(&fFrame) ? 100 : fFrame.right - fFrame.left;
+  const int room = (width - 60) / static_cast<int>(std::max<size_t>(count, 1));
+  for (size_t i = 0; i < count; ++i) {
+    const std::string name = ValueText(data.categories, i, labels.format);
+    if (WidthOfText(name, labels.font) + 6 < room) continue;
+    labels.orientation = kWrappedText;
+    if (LayText(name, labels.font, kWrappedText, room).Width() <= room) continue;
+    labels.orientation = kCounterClockwiseText;
+    return;
+  }
 }
 
 ChartRecord ChartRecord::Sample(uint8_t kind, const Rect& frame) {
   ChartRecord chart;
   Make(kind, SampleChartData(), frame, chart);
+  for (ChartAxis& axis : chart.settings.axes) axis.labels.position = 0;
+  chart.Layout();
   return chart;
 }
 
-bool ChartRecord::IsHorizontal() const { return false; }
+bool ChartRecord::IsHorizontal() const { return KindIn(fKind).IsHorizontal(settings); }
 
-LineStyle* ChartRecord::LineOf(ChartPart part) {
-  const auto index = static_cast<size_t>(part.index);
-  if (part.code == kLegendPart) return &settings.legend.frame;
-  if (part.code == kPlotPart) return &settings.plotLine;
-  if (part.code != kSeriesPart || index < 1 || index > settings.styles.size()) return nullptr;
-  return &settings.styles[index - 1].line;
-}
-
-FillRecord* ChartRecord::FillOf(ChartPart part) {
-  const auto index = static_cast<size_t>(part.index);
-  if (part.code == kLegendPart) return &settings.legend.fill;
-  if (part.code == kPlotPart) return &settings.plotFill;
-  if (part.code != kSeriesPart || index < 1 || index > settings.styles.size()) return nullptr;
-  return &settings.styles[index - 1].fill;
-}
-
-FontRecord* ChartRecord::FontOf(ChartPart part) {
-  return part.code == kLegendPart ? &settings.legend.font : nullptr;
-}
-
-std::shared_ptr<const std::string>* ChartRecord::PictureOf(ChartPart) { return nullptr; }
-ChartCapabilities ChartRecord::Capabilities() const { return {}; }
-
-std::vector<ChartPart> ChartRecord::PartsFromExternal(int16_t, int32_t) const { return {}; }
-int32_t ChartRecord::ExternalIndexOf(ChartPart part) const { return part.index; }
-
-std::vector<int32_t> ChartRecord::KindOptions() const { return settings.options; }
-void ChartRecord::SetKindOptions(const std::vector<int32_t>&) {}
+// --- Changes -----------------------------------------------------------------------------------
 
 ChartError ChartRecord::SetKind(uint8_t kind) {
-  if (IsChartInSpace(kind) != IsInSpace()) return kNotForThisChart;
+  const ChartKind* drawing = KindOf(kind);
+  if (!drawing || IsChartInSpace(kind) != IsInSpace()) return kNotForThisChart;
+  if (kind == Kind()) return kChartOk;
+  if (const ChartError error = drawing->Check(*fData, settings.scale.kind)) return error;
+  // Lines that nobody has chosen become those of the new kind.
+  const ChartKind& before = KindIn(fKind);
+  for (SeriesStyle& style : settings.styles) {
+    SeriesStyle usual = style;
+    usual.line = LineStyle::Solid();
+    before.BeginStyle(usual);
+    if (usual.line != style.line) continue;
+    style.line = LineStyle::Solid();
+    drawing->BeginStyle(style);
+  }
   fKind = kind;
+  selected = {};
+  BeginKind();
   Layout();
   return kChartOk;
 }
 
 ChartError ChartRecord::SetData(ChartData data) {
-  if (data.CategoryCount() < 1) return kTooFewCategories;
-  fData = std::make_shared<ChartData>(std::move(data));
+  if (const ChartError error = CheckSizes(data, IsInSpace())) return error;
+  const uint8_t scaleKind = KindIn(fKind).ScaleOf(data);
+  if (const ChartError error = KindIn(fKind).Check(data, scaleKind)) return error;
+  if ((scaleKind == kDateScale) != (settings.scale.kind == kDateScale)) {
+    settings.scale = {};
+    settings.scale.kind = scaleKind;
+  }
+  fData = std::make_shared<const ChartData>(std::move(data));
+  FitLists();
+  Layout();
+  return kChartOk;
+}
+
+// Settings and styles are there already.
+ChartError ChartRecord::TakeStoredData(ChartData data) {
+  if (const ChartError error = CheckSizes(data, IsInSpace())) return error;
+  if (const ChartError error = KindIn(fKind).Check(data, settings.scale.kind)) return error;
+  fData = std::make_shared<const ChartData>(std::move(data));
   FitLists();
   Layout();
   return kChartOk;
@@ -79,34 +156,237 @@ void ChartRecord::SetFrame(const Rect& frame) {
   Layout();
 }
 
-void ChartRecord::FitLists() { settings.styles.resize(fData->SeriesCount()); }
+// Styles and names for what the data have; what is gone isn't selected.
+void ChartRecord::FitLists() {
+  const ChartKind& kind = KindIn(fKind);
+  const size_t series = std::max<size_t>(kind.LegendCount(*fData), 1);
+  const size_t before = settings.styles.size(), count = kind.StyleCount(*fData);
+  const size_t faces = std::max<size_t>(kind.FaceCodes().size(), 1);
+  std::vector<SeriesStyle> styles(count);
+  const size_t seriesBefore = std::max<size_t>(settings.legend.entries.size(), 1);
+  for (size_t i = 0; i < count; ++i) {
+    const size_t one = i % series, face = i / series;
+    const size_t old = face * seriesBefore + one;
+    // A face that is new takes after the main one.
+    if (one < seriesBefore && old < before) {
+      styles[i] = settings.styles[old];
+    } else if (face > 0 && faces > 1) {
+      styles[i] = styles[one];
+    } else {
+      styles[i].fill = FillRecord::Solid(SeriesColour(one));
+      kind.BeginStyle(styles[i]);
+    }
+  }
+  settings.styles = std::move(styles);
+
+  std::vector<LegendEntry>& entries = settings.legend.entries;
+  entries.resize(kind.LegendCount(*fData));
+  for (size_t i = 0; i < entries.size(); ++i)
+    if (!entries[i].isOwnText) entries[i].text = kind.LegendName(*fData, i);
+
+  const bool isOfSeries = selected.code == kSeriesPart || selected.code == kValueLabelsPart;
+  if (isOfSeries && static_cast<size_t>(selected.index) > count) selected = {};
+}
+
+// What the kind can't show becomes what comes nearest.
+void ChartRecord::CheckLabels() {
+  ValueLabels& labels = settings.valueLabels;
+  const bool isPie = fKind == kPieChart, isPoints = Kind() == kPointChart;
+  if (isPoints && labels.content != kValueContent) labels.content = kCategoryContent;
+  const uint8_t position = labels.position;
+  const bool isBeside = position == 2 || position == 3 || position == 5 || position == 6;
+  if ((isBeside && (isPoints || isPie)) || (position == 7 && !isPie) ||
+      (position >= 8 && position <= 10 && !isPoints))
+    labels.position = 4;
+  DataTips& tips = settings.tips;
+  if (tips.display > 2 || IsInSpace() || fKind == kPolarChart || isPoints) tips.display = 0;
+  if (tips.mode > DataTips::kWithCommandKey) tips.mode = DataTips::kNever;
+  if (tips.contents < 1 || tips.contents > 7) tips.contents = DataTips::kValue;
+}
+
+std::vector<int32_t> ChartRecord::KindOptions() const { return settings.options; }
+
+void ChartRecord::SetKindOptions(const std::vector<int32_t>& values) {
+  const std::span<const KindOption> options = KindIn(fKind).Options();
+  for (size_t i = 0; i < std::min(values.size(), options.size()); ++i)
+    if (values[i] >= options[i].least && values[i] <= options[i].most)
+      settings.options[i] = values[i];
+  Layout();
+}
 
 void ChartRecord::Layout() {
-  Rect bounds = fFrame;
-  OffsetRect(&bounds, -bounds.left, -bounds.top);
-  fPlan = std::make_shared<ChartPlan>(ChartPlan{bounds});
+  CheckLabels();
+  const ChartKind& kind = KindIn(fKind);
+  const std::span<const KindOption> options = kind.Options();
+  settings.options.resize(options.size());
+  for (size_t i = 0; i < options.size(); ++i)
+    settings.options[i] =
+        std::clamp<int32_t>(settings.options[i], options[i].least, options[i].most);
+  PlotSize size{fPlotWidth, fPlotHeight};
+  fPlan = LayOutChart(kind, *fData, fFrame, settings, IsInSpace(), size);
+  fPlotWidth = static_cast<int16_t>(size.width);
+  fPlotHeight = static_cast<int16_t>(size.height);
 }
 
-Rect ChartRecord::Bounds() const { return fPlan ? fPlan->bounds : Rect{}; }
+// --- Styles ------------------------------------------------------------------------------------
+
+LineStyle* ChartRecord::LineOf(ChartPart part) { return LineOfPart(settings, IsInSpace(), part); }
+FillRecord* ChartRecord::FillOf(ChartPart part) { return FillOfPart(settings, IsInSpace(), part); }
+FontRecord* ChartRecord::FontOf(ChartPart part) { return FontOfPart(settings, part); }
+
+std::shared_ptr<const std::string>* ChartRecord::PictureOf(ChartPart part) {
+  const auto index = static_cast<size_t>(part.index);
+  const bool isSeries = part.code == kSeriesPart && part.index >= 1;
+  return fKind == kPictureChart && isSeries && index <= settings.styles.size()
+             ? &settings.styles[index - 1].picture
+             : nullptr;
+}
+
+ChartCapabilities ChartRecord::Capabilities() const {
+  auto& chart = const_cast<ChartRecord&>(*this);
+  const bool isPicture = chart.PictureOf(selected) != nullptr;
+  return {.line = chart.LineOf(selected) != nullptr,
+          .fill = chart.FillOf(selected) != nullptr && !isPicture,
+          .font = chart.FontOf(selected) != nullptr,
+          .picture = isPicture};
+}
+
+namespace {
+
+constexpr int32_t kPerSeries = 100;
+
+// Methods count the axes of a chart in space otherwise.
+int32_t AxisFromExternal(int32_t index, bool inSpace) {
+  switch (index) {
+    case 0: return kCategoryAxis;
+    case 1: return inSpace ? int32_t{kSeriesAxis} : -1;
+    case 2: return kValueAxis;
+    default: return -1;
+  }
+}
+
+}  // namespace
+
+std::vector<ChartPart> ChartRecord::PartsFromExternal(int16_t code, int32_t index) const {
+  const auto part = [code](int32_t place) { return ChartPart{code, static_cast<int16_t>(place)}; };
+  if (code == kLegendPart || (code == kPlotPart && !IsInSpace())) return {part(0)};
+  if (code == kPlotPart && index >= 1 && index <= 3) return {part(index)};
+  if (code >= kAxisPart && code <= kMinorGridPart) {
+    const int32_t axis = AxisFromExternal(index, IsInSpace());
+    return axis < 0 ? std::vector<ChartPart>() : std::vector{part(axis)};
+  }
+  if (code != kSeriesPart && code != kValueLabelsPart) return {};
+  const int32_t series = index / kPerSeries, face = index % kPerSeries;
+  const ChartKind& kind = KindIn(fKind);
+  const auto count = static_cast<int32_t>(kind.LegendCount(*fData));
+  if (index < 0 || series < 1 || series > count) return {};
+  const std::span<const int8_t> codes = kind.FaceCodes();
+  if (codes.empty() || code == kValueLabelsPart) return {part(series)};
+  std::vector<ChartPart> parts;
+  for (size_t group = 0; group < codes.size(); ++group)
+    if (face == 0 || codes[group] == face)
+      parts.push_back(part(series + static_cast<int32_t>(group) * count));
+  return parts;
+}
+
+int32_t ChartRecord::ExternalIndexOf(ChartPart part) const {
+  if (part.code >= kAxisPart && part.code <= kMinorGridPart) {
+    if (part.index == kCategoryAxis) return 0;
+    return part.index == kSeriesAxis ? 1 : 2;
+  }
+  if (part.code != kSeriesPart) return part.index;
+  const ChartKind& kind = KindIn(fKind);
+  const auto count = std::max(static_cast<int32_t>(kind.LegendCount(*fData)), 1);
+  const std::span<const int8_t> codes = kind.FaceCodes();
+  const auto group = static_cast<size_t>((part.index - 1) / count);
+  const int32_t series = (part.index - 1) % count + 1;
+  return series * kPerSeries + (group < codes.size() ? codes[group] : 0);
+}
+
+// --- Drawing -----------------------------------------------------------------------------------
+
+namespace {
+
+// From what the chart draws to its plot.
+Point Shifted(Point at, const Rect& bounds, int sign) {
+  return {static_cast<int16_t>(at.v + sign * bounds.top),
+          static_cast<int16_t>(at.h + sign * bounds.left)};
+}
+
+}  // namespace
+
+Rect ChartRecord::Bounds() const {
+  if (!fPlan) return {};
+  Rect bounds = fPlan->bounds;
+  OffsetRect(&bounds, -bounds.left, -bounds.top);
+  return bounds;
+}
 
 void ChartRecord::Draw(Point topLeft) const {
-  const StNormalizeDrawingState normal;
-  Rect box = Bounds();
-  OffsetRect(&box, topLeft.h, topLeft.v);
-  FrameRect(&box);
-  MoveTo(box.left + 8, box.top + 20);
-  DrawString("Chart"_p);
+  if (!fPlan) return;
+  const StChartPen pen;
+  const FontSaver font;
+  ClipSaver clip;
+  Rect bounds = Bounds();
+  OffsetRect(&bounds, topLeft.h, topLeft.v);
+  clip.ClipTo(bounds);
+  const StSmoothShapes smooth;
+  DrawMarks(*fPlan, settings, IsInSpace(), Shifted(topLeft, fPlan->bounds, -1));
 }
 
-void ChartRecord::DrawHandles(Point) const {}
+void ChartRecord::DrawHandles(Point topLeft) const {
+  if (!fPlan) return;
+  const StChartPen pen;
+  DrawMarkHandles(*fPlan, selected, Shifted(topLeft, fPlan->bounds, -1));
+}
 
 ChartPart ChartRecord::PartAt(Point at) const {
-  const Rect bounds = Bounds();
-  return PtInRect(at, &bounds) ? ChartPart{kPlotPart, 0} : ChartPart{};
+  if (!fPlan) return {};
+  const Point place = Shifted(at, fPlan->bounds, 1);
+  return PartAtPoint(*fPlan, {double(place.h), double(place.v)});
 }
 
-std::optional<ChartPoint> ChartRecord::PointAt(Point) const { return {}; }
-std::string ChartRecord::TipText(const ChartPoint&) const { return {}; }
-bool ChartRecord::DragTo(Point, Point) { return false; }
+std::optional<ChartPoint> ChartRecord::PointAt(Point at) const {
+  if (!fPlan) return {};
+  const Point place = Shifted(at, fPlan->bounds, 1);
+  std::optional<ChartPoint> point = ValueAtPoint(*fPlan, {double(place.h), double(place.v)});
+  if (point) OffsetRect(&point->box, -fPlan->bounds.left, -fPlan->bounds.top);
+  return point;
+}
+
+std::string ChartRecord::TipText(const ChartPoint& point) const {
+  return DataTipText(fKind, *fData, settings, point);
+}
+
+bool ChartRecord::DragTo(Point from, Point to) {
+  if (!fPlan || from == to) return false;
+  if (selected.code == kLegendPart && settings.legend.shown) {
+    ChartLegend& legend = settings.legend;
+    legend.across = legend.down = 0;
+    OffsetRect(&legend.box, to.h - from.h, to.v - from.v);
+    // From now on the chart reaches as far as the legend does.
+    fFrame = {};
+    source.attachment = 1;
+    Layout();
+    return true;
+  }
+  return fKind == kPieChart && selected.code == kSeriesPart && PullSlice(from, to);
+}
+
+// As far as the drag goes the slice's way.
+bool ChartRecord::PullSlice(Point from, Point to) {
+  const auto index = static_cast<size_t>(selected.index - 1);
+  const double radius = (fPlan->plot.right - fPlan->plot.left) / 2.0;
+  if (index >= settings.styles.size() || radius <= 0) return false;
+  const double angle = PieChart::SlicesOf(*fData, settings.options[0])[index].Middle() * M_PI / 180;
+  const double way = (to.h - from.h) * std::sin(angle) - (to.v - from.v) * std::cos(angle);
+  constexpr double kMost = 200;
+  int16_t& out = settings.styles[index].pulledOut;
+  const auto pulled = static_cast<int16_t>(std::clamp(out + way / radius * 100, 0.0, kMost));
+  if (pulled == out) return false;
+  out = pulled;
+  Layout();
+  return true;
+}
 
 }  // namespace zv

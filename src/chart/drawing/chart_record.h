@@ -22,7 +22,7 @@
 
 namespace zv {
 
-enum ChartKind : uint8_t {
+enum ChartKindNumber : uint8_t {
   kAreaChart = 1,
   kColumnChart = 2,
   kPictureChart = 3,
@@ -62,9 +62,8 @@ enum ChartPartCode : int16_t {
   kAxisTitlePart = 5,
   kMajorGridPart = 6,
   kMinorGridPart = 7,
-  kSeriesPart = 8,       // series from 1; in space the place in `styles`, from 1
-  kValueLabelsPart = 9,  // series from 1
-  kSlicePart = 10,       // categories from 1
+  kSeriesPart = 8,       // the place in `styles`, from 1: a series, a slice, a face of a series
+  kValueLabelsPart = 9,  // the same
 };
 
 struct ChartPart {
@@ -107,7 +106,7 @@ class ChartRecord {
   ChartSource source;
   ChartPart selected;
 
-  uint8_t Kind() const { return fKind; }
+  uint8_t Kind() const { return fKind == kCategoryPointChart ? uint8_t{kPointChart} : fKind; }
   bool IsInSpace() const { return IsChartInSpace(fKind); }
   const ChartData& Data() const { return *fData; }
   // The place that was asked for. Empty: the plot keeps its size, whatever stands around it.
@@ -153,11 +152,17 @@ class ChartRecord {
  private:
   friend class ChartStorage;
 
+  void BeginKind();
+  ChartError TakeStoredData(ChartData data);
   void FitLists();  // after a change of kind or data
+  void FitNames();
+  void CheckLabels();
+  bool PullSlice(Point from, Point to);
 
   uint8_t fKind = kColumnChart;
   std::shared_ptr<const ChartData> fData = std::make_shared<ChartData>();
   Rect fFrame{};
+  int16_t fPlotWidth = 100, fPlotHeight = 100;
   std::shared_ptr<const ChartPlan> fPlan;
 };
 

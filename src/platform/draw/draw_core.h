@@ -98,7 +98,9 @@ struct CGrafPort {
   CQDProcs* procs = nullptr;             // the program's own procedures; null: the standard ones
   std::unique_ptr<DrawTarget> device;    // pixels, overlay or page
   _cairo* page = nullptr;                // of page ports, borrowed; null drops all drawing
-  double lineScale = 1;                  // of lines and frames on pages
+  double lineScale = 1;                  // of lines and frames on pages, and of smooth ones
+  bool smooth = false;                   // see draw_smooth.h
+  std::vector<int8_t> fractions;         // of the next smooth polygon's corners
   std::unique_ptr<DrawTarget> recorder;  // the picture being defined
   std::unique_ptr<struct DrawOutline> outline;  // the region or polygon being defined
   DrawFeedback feedback;

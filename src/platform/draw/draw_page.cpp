@@ -10,12 +10,12 @@
 #include "platform/draw/draw_core.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_region.h"
+#include "platform/draw/draw_vectors.h"
 
 namespace zv {
 namespace {
 
 constexpr Pattern kSolid{{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF}};
-constexpr int kLineWidthComment = 182;
 
 constexpr uint32_t kClear = 0;  // leaves what is on the page
 
@@ -95,59 +95,10 @@ void ShareInDocument(cairo_surface_t* image) {
       id->size(), [](void* made) { delete static_cast<std::string*>(made); }, id);
 }
 
-void SetSource(cairo_t* page, const Pattern& pattern, const Ink& ink) {
-  cairo_set_operator(page, OperatorOf(ink));
-  const bool isEmpty = pattern == Pattern{};
-  if ((pattern == kSolid || isEmpty) && ink.mode != kBlend) {
-    const uint32_t pixel = PagePixel(isEmpty ? kPixelMask : 0, ink);
-    const auto part = [pixel](int shift) { return (pixel >> shift & 0xFF) / 255.0; };
-    cairo_set_source_rgba(page, part(16), part(8), part(0), part(24));
-    return;
-  }
-  const Surface tile = MakeSurface(8, 8, [&](int x, int y) {
-    return PagePixel(pattern.pat[y] << x & 0x80 ? 0 : kPixelMask, ink);
-  });
-  cairo_set_source_surface(page, tile.get(), 0, 0);
-  cairo_pattern_set_extend(cairo_get_source(page), CAIRO_EXTEND_REPEAT);
-  cairo_pattern_set_filter(cairo_get_source(page), CAIRO_FILTER_NEAREST);
-}
-
-struct Box {
-  double left, top, right, bottom;
-
-  double Width() const { return right - left; }
-  double Height() const { return bottom - top; }
-  bool IsEmpty() const { return Width() <= 0 || Height() <= 0; }
-};
+using Box = VectorBox;
 
 Box BoxOf(const Rect& r) {
   return {double(r.left), double(r.top), double(r.right), double(r.bottom)};
-}
-
-// Angles as of arcs: degrees from twelve o'clock, clockwise, on the oval scaled to a circle.
-void AddOvalPart(cairo_t* page, const Box& box, double start, double end) {
-  cairo_matrix_t before;
-  cairo_get_matrix(page, &before);
-  cairo_translate(page, (box.left + box.right) / 2, (box.top + box.bottom) / 2);
-  cairo_scale(page, box.Width() / 2, box.Height() / 2);
-  const double from = (start - 90) * M_PI / 180, to = (end - 90) * M_PI / 180;
-  (end < start ? cairo_arc_negative : cairo_arc)(page, 0, 0, 1, from, to);
-  cairo_set_matrix(page, &before);
-}
-
-void AddRoundRect(cairo_t* page, const Box& box, double width, double height) {
-  width = std::min(width, box.Width());
-  height = std::min(height, box.Height());
-  if (width <= 0 || height <= 0)
-    return cairo_rectangle(page, box.left, box.top, box.Width(), box.Height());
-  const double left = box.left + width, top = box.top + height;
-  const double right = box.right - width, bottom = box.bottom - height;
-  cairo_new_sub_path(page);
-  AddOvalPart(page, {right, box.top, box.right, top}, 0, 90);
-  AddOvalPart(page, {right, bottom, box.right, box.bottom}, 90, 180);
-  AddOvalPart(page, {box.left, bottom, left, box.bottom}, 180, 270);
-  AddOvalPart(page, {box.left, box.top, left, top}, 270, 360);
-  cairo_close_path(page);
 }
 
 void AddRegion(cairo_t* page, RgnHandle region) {
@@ -230,7 +181,7 @@ void FillPath(CGrafPtr port, const Pattern& pattern, int mode, cairo_fill_rule_t
   const Ink ink = DrawPortInk(port, mode);
   if (ink.mode == kModeNothing) return;
   DrawOnPage(port, nullptr, [&](cairo_t* page) {
-    SetSource(page, pattern, ink);
+    SetCairoSource(page, pattern, ink);
     cairo_set_fill_rule(page, rule);
     addPath(page);
     cairo_fill(page);
@@ -240,11 +191,13 @@ void FillPath(CGrafPtr port, const Pattern& pattern, int mode, cairo_fill_rule_t
 class PageTarget : public DrawTarget {
  public:
   void Line(CGrafPtr port, Point from, Point to) override {
+    if (port->smooth && DrawSmoothLine(port, from, to)) return;
     FillPath(port, port->penPat, port->penMode, CAIRO_FILL_RULE_WINDING,
              [&](cairo_t* page) { AddLine(page, from, to, PenWidth(port), PenHeight(port)); });
   }
 
   void Shape(CGrafPtr port, GrafVerb verb, const DrawShape& shape) override {
+    if (port->smooth && DrawSmoothShape(port, verb, shape)) return;
     const auto fill = [&](const Pattern& pattern, int mode) {
       FillPath(port, pattern, mode, CAIRO_FILL_RULE_EVEN_ODD,
                [&](cairo_t* page) { AddFilled(page, shape); });
@@ -286,9 +239,7 @@ class PageTarget : public DrawTarget {
   }
 
   void Comment(CGrafPtr port, int kind, int size, Handle data) override {
-    if (kind != kLineWidthComment || size < 4 || !data) return;
-    const auto* words = reinterpret_cast<const be16*>(*data);
-    if (words[0] > 0 && words[1] > 0) port->lineScale = double(words[0]) / words[1];
+    DrawObeyComment(port, kind, size, data);
   }
 
  private:
@@ -317,6 +268,48 @@ class PageTarget : public DrawTarget {
 };
 
 }  // namespace
+
+void SetCairoSource(cairo_t* page, const Pattern& pattern, const Ink& ink) {
+  cairo_set_operator(page, OperatorOf(ink));
+  const bool isEmpty = pattern == Pattern{};
+  if ((pattern == kSolid || isEmpty) && ink.mode != kBlend) {
+    const uint32_t pixel = PagePixel(isEmpty ? kPixelMask : 0, ink);
+    const auto part = [pixel](int shift) { return (pixel >> shift & 0xFF) / 255.0; };
+    cairo_set_source_rgba(page, part(16), part(8), part(0), part(24));
+    return;
+  }
+  const Surface tile = MakeSurface(8, 8, [&](int x, int y) {
+    return PagePixel(pattern.pat[y] << x & 0x80 ? 0 : kPixelMask, ink);
+  });
+  cairo_set_source_surface(page, tile.get(), 0, 0);
+  cairo_pattern_set_extend(cairo_get_source(page), CAIRO_EXTEND_REPEAT);
+  cairo_pattern_set_filter(cairo_get_source(page), CAIRO_FILTER_NEAREST);
+}
+
+void AddOvalPart(cairo_t* page, const VectorBox& box, double start, double end) {
+  cairo_matrix_t before;
+  cairo_get_matrix(page, &before);
+  cairo_translate(page, (box.left + box.right) / 2, (box.top + box.bottom) / 2);
+  cairo_scale(page, box.Width() / 2, box.Height() / 2);
+  const double from = (start - 90) * M_PI / 180, to = (end - 90) * M_PI / 180;
+  (end < start ? cairo_arc_negative : cairo_arc)(page, 0, 0, 1, from, to);
+  cairo_set_matrix(page, &before);
+}
+
+void AddRoundRect(cairo_t* page, const VectorBox& box, double width, double height) {
+  width = std::min(width, box.Width());
+  height = std::min(height, box.Height());
+  if (width <= 0 || height <= 0)
+    return cairo_rectangle(page, box.left, box.top, box.Width(), box.Height());
+  const double left = box.left + width, top = box.top + height;
+  const double right = box.right - width, bottom = box.bottom - height;
+  cairo_new_sub_path(page);
+  AddOvalPart(page, {right, box.top, box.right, top}, 0, 90);
+  AddOvalPart(page, {right, bottom, box.right, box.bottom}, 90, 180);
+  AddOvalPart(page, {box.left, bottom, left, box.bottom}, 180, 270);
+  AddOvalPart(page, {box.left, box.top, left, top}, 270, 360);
+  cairo_close_path(page);
+}
 
 std::unique_ptr<DrawTarget> MakePageTarget() { return std::make_unique<PageTarget>(); }
 

@@ -3,6 +3,7 @@
 #include "platform/draw/draw_core.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_region.h"
+#include "platform/draw/draw_vectors.h"
 
 namespace zv {
 namespace {
@@ -30,11 +31,13 @@ void Paint(CGrafPtr port, const Pattern& pattern, int mode, AreaWithin areaWithi
 class PixelTarget : public DrawTarget {
  public:
   void Line(CGrafPtr port, Point from, Point to) override {
+    if (port->smooth && DrawSmoothLine(port, from, to)) return;
     Paint(port, port->penPat, port->penMode,
           [&](const Rect&) { return LineArea(from, to, port->penSize); });
   }
 
   void Shape(CGrafPtr port, GrafVerb verb, const DrawShape& shape) override {
+    if (port->smooth && DrawSmoothShape(port, verb, shape)) return;
     const auto fill = [&](const Pattern& pattern, int mode) {
       Paint(port, pattern, mode, [&](const Rect& within) { return ShapeArea(shape, within); });
     };
@@ -52,6 +55,10 @@ class PixelTarget : public DrawTarget {
   void Bits(CGrafPtr port, const BitMap& source, const Rect& from, const Rect& to, int mode,
             RgnHandle mask) override {
     if ((*port->map)->baseAddr) DrawBitsOnPixels(port, source, from, to, mode, mask);
+  }
+
+  void Comment(CGrafPtr port, int kind, int size, Handle data) override {
+    DrawObeyComment(port, kind, size, data);
   }
 };
 

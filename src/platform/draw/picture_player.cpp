@@ -6,11 +6,14 @@
 #include <numeric>
 
 #include "platform/base/memory.h"
+#include "platform/base/numbers.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_procs.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_shapes.h"
+#include "platform/draw/draw_smooth.h"
 #include "platform/draw/draw_stored.h"
+#include "platform/draw/draw_vectors.h"
 #include "platform/draw/fonts.h"
 #include "platform/draw/picture_compressed.h"
 #include "platform/draw/picture_images.h"
@@ -30,8 +33,10 @@ class FreshPortState {
         fHighlight(port->highlight),
         fFillPat(port->fillPat),
         fLineScale(port->lineScale),
+        fSmooth(port->smooth),
         fClip(MakeRegion()) {
     CopyRgn(port->clip, fClip.get());
+    if (fSmooth) DrawSetSmooth(port, false);
     PenNormal();
     ForeColor(kBlackColor);
     BackColor(kWhiteColor);
@@ -45,6 +50,8 @@ class FreshPortState {
     fPort->highlight = fHighlight;
     fPort->fillPat = fFillPat;
     fPort->lineScale = fLineScale;
+    fPort->fractions.clear();
+    if (fPort->smooth != fSmooth) DrawSetSmooth(fPort, fSmooth);
     CopyRgn(fClip.get(), fPort->clip);
   }
   FreshPortState(const FreshPortState&) = delete;
@@ -57,6 +64,7 @@ class FreshPortState {
   RGBColor fOp, fHighlight;
   Pattern fFillPat;
   double fLineScale;
+  bool fSmooth;
   OwnedRegion fClip;
 };
 
@@ -244,6 +252,11 @@ void PicturePlayer::DrawText(Point from) {
   const std::string_view text = fData.PString();
   // Old pictures say behind a compressed image what is missing when it doesn't show.
   if (text.empty() || fDrewCompressedImage) return;
+  if (fTurned.isOpen) {
+    if (fTurned.text.empty()) fTurned.start = from;
+    fTurned.text += text;
+    return;
+  }
   fPort->pen = Place(from);
   Point numerator = fNumerator, denominator = fDenominator;
   Multiply(&numerator.v, &denominator.v, fBox.bottom - fBox.top, fFrame.bottom - fFrame.top);
@@ -281,8 +294,9 @@ void PicturePlayer::DrawShape(uint16_t opcode) {
     case kOpOval: return CallProcedure(&CQDProcs::oval, StdOval, verb, &box);
     case kOpArc: return CallProcedure(&CQDProcs::arc, StdArc, verb, &box, start, extent);
     case kOpPolygon:
-      if (fLastPolygon) CallProcedure(&CQDProcs::poly, StdPoly, verb, fLastPolygon.get());
-      return;
+      if (!fLastPolygon) return;
+      if (fPort->smooth) SendFractions(verb);
+      return CallProcedure(&CQDProcs::poly, StdPoly, verb, fLastPolygon.get());
     default: {
       const OwnedRegion region = MakeRegion();
       CopyRgn(fLastRegion.get(), region.get());
@@ -303,7 +317,34 @@ void PicturePlayer::ReadPolygon() {
   Polygon& polygon = **fLastPolygon;
   polygon.size = static_cast<int16_t>(size);
   polygon.box = Place(static_cast<Rect>(fData.Get<beRect>()));
-  for (int i = 0; i < count; ++i) polygon.points[i] = Place(ReadPoint());
+  fLastCorners.resize(static_cast<size_t>(count));
+  for (int i = 0; i < count; ++i) polygon.points[i] = Place(fLastCorners[i] = ReadPoint());
+}
+
+// Where the corners lie between pixels, at the size that the picture has here.
+void PicturePlayer::SendFractions(GrafVerb verb) {
+  constexpr double kParts = 128;
+  const std::vector<int8_t> exact = std::exchange(fFractions, {});
+  const bool isExact = exact.size() == 2 * fLastCorners.size();
+  const double widthOf = fFrame.right - fFrame.left, heightOf = fFrame.bottom - fFrame.top;
+  const double scaleH = widthOf > 0 ? (fBox.right - fBox.left) / widthOf : 1;
+  const double scaleV = heightOf > 0 ? (fBox.bottom - fBox.top) / heightOf : 1;
+  if (!isExact && scaleH == 1 && scaleV == 1) return;
+  const auto part = [&](double place, double scale, int from, int to, int placed) {
+    // Lines go through the middle of their pen, which grows too; areas through that of a pixel.
+    const double middle = verb == kVerbFrame ? 0 : (scale - 1) / 2;
+    const double off = (place - from) * scale + to + middle - placed;
+    return static_cast<int8_t>(std::clamp<double>(std::lround(off * kParts), -127, 127));
+  };
+  std::vector<int8_t> fractions;
+  for (size_t i = 0; i < fLastCorners.size(); ++i) {
+    const Point corner = fLastCorners[i], placed = (*fLastPolygon)->points[i];
+    const double h = corner.h - fOrigin.h + (isExact ? exact[2 * i] / kParts : 0);
+    const double v = corner.v - fOrigin.v + (isExact ? exact[2 * i + 1] / kParts : 0);
+    fractions.push_back(part(h, scaleH, fFrame.left, fBox.left, placed.h));
+    fractions.push_back(part(v, scaleV, fFrame.top, fBox.top, placed.v));
+  }
+  DrawSendFractions(fPort, fractions);
 }
 
 // --- Images and comments -----------------------------------------------------------------------
@@ -330,6 +371,7 @@ bool PicturePlayer::StepImage(uint16_t opcode) {
 void PicturePlayer::DrawImage(ByteReader& data, uint16_t opcode) {
   PictureImage image;
   if (!ReadPictureImage(data, opcode, &image)) return;
+  if (fTurned.isOpen) return;
   if (image.mask) Place(image.mask.get());
   const Rect to = Place(image.to);
   DrawCallBits(fPort, &image.image->Map(), &image.from, &to, image.mode, image.mask.get());
@@ -353,8 +395,49 @@ void PicturePlayer::DrawCompressedImage() {
 void PicturePlayer::DrawComment(bool hasData) {
   const int16_t kind = fData.S16();
   const std::string_view bytes = fData.Bytes(hasData ? fData.U16() : 0);
+  if (TurnText(kind, bytes)) return;
+  if (kind == kApplicationComment) {
+    std::string_view rest;
+    const DrawNote note = ReadDrawNote(bytes, rest);
+    if (note == DrawNote::kPlain || note == DrawNote::kSmooth)
+      return DrawSetSmooth(fPort, note == DrawNote::kSmooth);
+    if (note == DrawNote::kFractions) return fFractions.assign(rest.begin(), rest.end());
+  }
   OwnedHandle data(bytes.empty() ? nullptr : NewHandleOf(bytes.data(), bytes.size()));
   DrawCallComment(fPort, kind, data ? static_cast<int>(bytes.size()) : 0, data.get());
+}
+
+// Whether the comment belongs to a text that stands turned by a quarter.
+bool PicturePlayer::TurnText(int kind, std::string_view data) {
+  ByteReader bytes(data);
+  if (kind == kTextBeginComment) {
+    bytes.Skip(2);
+    const int16_t angle = bytes.S16();
+    if (!bytes.Ok() || (angle != 90 && angle != 270)) return false;
+    fTurned = {};
+    fTurned.isOpen = true;
+    fTurned.isClockwise = angle == 90;
+    return true;
+  }
+  if (!fTurned.isOpen) return false;
+  if (kind == kTextCenterComment) {
+    fTurned.down = Fix2X(bytes.S32());
+    fTurned.right = Fix2X(bytes.S32());
+    return true;
+  }
+  if (kind != kTextEndComment) return false;
+  fTurned.isOpen = false;
+  const double scaleH = double(fBox.right - fBox.left) / std::max(fFrame.right - fFrame.left, 1);
+  const double scaleV = double(fBox.bottom - fBox.top) / std::max(fFrame.bottom - fFrame.top, 1);
+  const Point start = Place(fTurned.start);
+  const int16_t size = fPort->text.size;
+  fPort->text.size =
+      ScaleLength(size > 0 ? size : 12, fFrame.bottom - fFrame.top, fBox.bottom - fBox.top);
+  DrawTurnedText(fTurned.text,
+                 fTurned.isClockwise ? TextTurn::kClockwise : TextTurn::kCounterClockwise,
+                 {start.h + fTurned.right * scaleH, start.v + fTurned.down * scaleV});
+  fPort->text.size = size;
+  return true;
 }
 
 // --- From the picture's coordinates to the port's ----------------------------------------------

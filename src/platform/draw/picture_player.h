@@ -2,7 +2,9 @@
 #pragma once
 
 #include <map>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/base/bytes.h"
 #include "platform/draw/draw_core.h"
@@ -26,6 +28,8 @@ class PicturePlayer {
   void DrawText(Point from);
   void DrawShape(uint16_t opcode);
   void DrawComment(bool hasData);
+  bool TurnText(int kind, std::string_view data);
+  void SendFractions(GrafVerb verb);
   void ReadPolygon();
   void ReadPixelPattern(Pattern* pattern, RGBColor* color);
   void SetClip();
@@ -54,7 +58,16 @@ class PicturePlayer {
     void operator()(Polygon** polygon) const;
   };
   std::unique_ptr<Polygon*, PolygonDeleter> fLastPolygon;
+  std::vector<Point> fLastCorners;  // of the polygon, as the picture has them
+  std::vector<int8_t> fFractions;   // of the next polygon's corners
   OwnedRegion fLastRegion;
+  // A text that stands turned: its image is left out, and it is drawn at the end.
+  struct {
+    bool isOpen = false, isClockwise = false;
+    Point start{};
+    double down = 0, right = 0;  // from there to its middle
+    std::string text;
+  } fTurned;
   bool fDrewCompressedImage = false;
 };
 

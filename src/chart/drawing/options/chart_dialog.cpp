@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "lang/values/array_value.h"
+#include "platform/ui/ui_menus.h"
 #include "toolbox/core/number_format.h"
 
 namespace zv {
@@ -18,6 +20,20 @@ ChartDialog::ChartDialog(const char* form, std::span<const DialogRow> rows, Char
 bool ChartDialog::Run() {
   DoModal();
   return fAccepted && fChanged;
+}
+
+void ChartDialog::FillList(const DialogRow& row) {
+  const MenuRef menu = GetMenu(row.menu);
+  if (!menu) return;
+  OwnedValue items;
+  InitTextArrayValue(items);
+  for (int16_t item = 1; item <= CountMenuItems(menu); ++item) {
+    Str255 text;
+    GetMenuItemText(menu, item, text);
+    AppendTextArrayElement(items, PView(text));
+  }
+  DisposeMenu(menu);
+  DefineDialogVariable(Context(), row.variable, std::move(items), true);
 }
 
 void ChartDialog::ShowRow(const DialogRow& row) {
@@ -39,7 +55,10 @@ void ChartDialog::ShowRow(const DialogRow& row) {
 }
 
 void ChartDialog::InitObjects() {
-  for (const DialogRow& row : fRows) ShowRow(row);
+  for (const DialogRow& row : fRows) {
+    if (row.menu != 0) FillList(row);
+    ShowRow(row);
+  }
   UpdateObjects();
 }
 

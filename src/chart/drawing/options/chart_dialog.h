@@ -36,6 +36,7 @@ struct DialogRow {
   bool isReal = false;
   DialogRange range = kAnyNumber;  // what lies outside counts as the nearer end
   std::vector<int32_t> codes{};    // of lists: what each item means, the first one first
+  int16_t menu = 0;                // whose items the list has; 0: the dialog fills it
 };
 
 // `member` gives a reference to what the row shows.
@@ -60,7 +61,7 @@ DialogRow RealRow(const char* variable, Member member, DialogRange range = kAnyN
   row.isReal = true;
   return row;
 }
-// A list whose array the dialog has already. An unknown code shows no choice, and stays.
+// A list. An unknown code shows no choice, and stays.
 template <class Member>
 DialogRow ChoiceRow(const char* variable, Member member, std::vector<int32_t> codes) {
   DialogRow row = NumberRow(variable, member, kAnyNumber);
@@ -92,6 +93,7 @@ class ChartDialog : public ADialZv {
   void AfterClose(bool cancelled) override;
 
  private:
+  void FillList(const DialogRow& row);
   void ShowRow(const DialogRow& row);
   bool TakeRow(const DialogRow& row);
   void TakeAll();

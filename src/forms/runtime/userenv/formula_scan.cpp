@@ -14,12 +14,14 @@
 #include "data/records/records_ahead.h"
 #include "data/records/selection.h"
 #include "data/records/selection_columns.h"
+#include "data/records/user_set.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/userenv/formula_editor.h"
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/expression.h"
+#include "lang/interp/scheduler/process_events.h"
 #include "lang/tokens/token_stream.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
@@ -30,7 +32,8 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kScanTexts = 103, kQueryTitle = 3, kApplyTitle = 4, kSomeNotChanged = 5;
+constexpr int16_t kScanTexts = 103, kQueryTitle = 3, kApplyTitle = 4, kSomeNotChanged = 5,
+                  kStopChanging = 6;
 
 // The formula in the place of the statement that runs it, whose parameters it sees.
 class RunningFormula {
@@ -58,10 +61,12 @@ class RunningFormula {
 
 class Progress {
  public:
-  Progress(int16_t title, WorkKind kind, int16_t table, int32_t total) : fTotal(total) {
-    const std::string text(GetIndexedString(kScanTexts, title).View());
-    gDialogHost.OpenProgress(
-        {.title = PStr<255>(text + std::string(GetTableName(table).View())), .kind = kind});
+  Progress(int16_t title, WorkKind kind, int16_t table, int32_t total)
+      : fTitle(std::string(GetIndexedString(kScanTexts, title).View()) +
+               std::string(GetTableName(table).View())),
+        fKind(kind),
+        fTotal(total) {
+    Open();
   }
   ~Progress() { gDialogHost.CloseProgress(); }
   Progress(const Progress&) = delete;
@@ -72,10 +77,20 @@ class Progress {
     if (!gDialogHost.UpdateProgress(++fDone, fTotal) || StopFlag()) fIsStopped = true;
     return !fIsStopped && !HasFailed();
   }
+  // The user has thought better of it.
+  void GoOn() {
+    gDialogHost.CloseProgress();
+    StopFlag() = fIsStopped = false;
+    Open();
+  }
   bool IsStopped() const { return fIsStopped; }
   bool HasFailed() const { return PendingRuntimeError() || CountShownErrors() != fErrorsBefore; }
 
  private:
+  void Open() const { gDialogHost.OpenProgress({.title = fTitle, .kind = fKind}); }
+
+  const PStr<255> fTitle;
+  const WorkKind fKind;
   const int32_t fTotal, fErrorsBefore = CountShownErrors();
   int32_t fDone = 0;
   bool fIsStopped = false;
@@ -238,42 +253,97 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   EndScan(found && Deliver(table, *found));
 }
 
-size_t ApplyFormulaToSelection(Handle tokens, int16_t table) {
+namespace {
+
+struct Changes {
+  std::vector<int32_t> locked;  // by others
+  std::span<const int32_t> left;
+  bool isDone = false;
+};
+
+// Asked when the user wants to stop, or to quit, after so many records. True: he does.
+using StopQuestion = bool (*)(int32_t done, int32_t total);
+
+Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t> records,
+                      StopQuestion stops) {
+  const int16_t table = state.table;
+  const auto total = static_cast<int32_t>(records.size());
+  const RunningFormula formula(tokens, table);
+  Progress progress(kApplyTitle, kOtherWork, table, total);
+  Changes changes;
+  bool areSaved = true;
+  int32_t position = 0, done = 0;
+  for (; done < total; ++done) {
+    if (!progress.Advance()) {
+      if (progress.HasFailed() || stops(done, total)) break;
+      progress.GoOn();
+    }
+    const int32_t record = records[done];
+    LoadRecord(record, table);
+    state.position = position;
+    if (state.isLoaded) {
+      formula.Execute();
+      if (state.lockedByOther) changes.locked.push_back(record);
+      const bool isSame = state.isLoaded && state.record == record;
+      if (isSame && !StopFlag() && !PendingRuntimeError() && state.isModified)
+        areSaved = UpdateRecord(table);
+    }
+    if (!areSaved) break;
+    if (GetSelectedRecordNumber(position, table) == record) ++position;
+  }
+  changes.left = records.subspan(done);
+  changes.isDone = areSaved && !progress.IsStopped() && !progress.HasFailed();
+  return changes;
+}
+
+Changes ChangeSelection(Handle tokens, int16_t table, std::vector<int32_t>& records,
+                        StopQuestion stops) {
   TableState* state = StateOfTable(table);
-  if (!state) return 0;
+  if (!state) return {};
   PollServer();
   StopFlag() = false;
   // By their numbers: the formula may delete some.
-  const std::optional<std::vector<int32_t>> records = GetSelectionRecordNumbers(table, {});
-  if (!records) {
-    EndScan(false);
-    return 0;
+  std::optional<std::vector<int32_t>> selected = GetSelectionRecordNumbers(table, {});
+  Changes changes;
+  if (selected) {
+    records = std::move(*selected);
+    changes = ChangeRecords(tokens, *state, records, stops);
+    StoreLockedSet(table, changes.locked);
+    UnloadCurrentRecord(table);
   }
-  std::vector<int32_t> locked;
-  bool areSaved = true, isDone = true;
-  {
-    const RunningFormula formula(tokens, table);
-    Progress progress(kApplyTitle, kOtherWork, table, static_cast<int32_t>(records->size()));
-    int32_t position = 0;
-    for (const int32_t record : *records) {
-      if (!areSaved || !progress.Advance()) break;
-      LoadRecord(record, table);
-      state->position = position;
-      if (state->isLoaded) {
-        formula.Execute();
-        if (state->lockedByOther) locked.push_back(record);
-        const bool isSame = state->isLoaded && state->record == record;
-        if (isSame && !StopFlag() && !PendingRuntimeError() && state->isModified)
-          areSaved = UpdateRecord(table);
-      }
-      if (GetSelectedRecordNumber(position, table) == record) ++position;
-    }
-    isDone = areSaved && !progress.IsStopped() && !progress.HasFailed();
-  }
-  StoreLockedSet(table, locked);
-  UnloadCurrentRecord(table);
-  EndScan(isDone);
-  return locked.size();
+  EndScan(changes.isDone);
+  return changes;
+}
+
+// A dialog gives way to a wish to quit, so that one waits for the answer.
+bool AskWhetherToStop(int32_t done, int32_t total) {
+  const bool quits = HasProcessMessage(kQuitMessage);
+  if (quits) WithdrawProcessMessage(kQuitMessage);
+  const bool stops = AlertFormat(nullptr, kScanTexts, kStopChanging, {done, total});
+  if (stops && quits) PostProcessMessage(gProcesses.Current(), kQuitMessage);
+  return stops || gProcesses.MustStop();
+}
+
+void HighlightUnchanged(const Changes& changes, int16_t table) {
+  const TableState* state = StateOfTable(table);
+  if (!state || !state->userSet || (changes.left.empty() && changes.locked.empty())) return;
+  state->userSet->Clear();
+  for (const int32_t record : changes.locked) state->userSet->Add(record);
+  for (const int32_t record : changes.left) state->userSet->Add(record);
+}
+
+void ApplyUsersFormula(Handle formula, int16_t table) {
+  std::vector<int32_t> records;
+  const Changes changes = ChangeSelection(formula, table, records, AskWhetherToStop);
+  HighlightUnchanged(changes, table);
+  if (!changes.locked.empty()) Alert(GetIndexedString(kScanTexts, kSomeNotChanged));
+}
+
+}  // namespace
+
+void ApplyFormulaToSelection(Handle formula, int16_t table) {
+  std::vector<int32_t> records;
+  ChangeSelection(formula, table, records, [](int32_t, int32_t) { return true; });
 }
 
 namespace {
@@ -294,10 +364,7 @@ bool QueryByFormulaEditor(int16_t table) {
 }
 
 bool ApplyFormulaEditor(int16_t table) {
-  return WriteFormula(table, FormulaUse::kApply, [](Handle formula, int16_t changed) {
-    if (ApplyFormulaToSelection(formula, changed) > 0)
-      Alert(GetIndexedString(kScanTexts, kSomeNotChanged));
-  });
+  return WriteFormula(table, FormulaUse::kApply, ApplyUsersFormula);
 }
 
 }  // namespace zv

@@ -15,11 +15,13 @@ namespace zv {
 void QueryByFormula(Handle formula, int16_t table, QueryRange range = QueryRange::kWholeTable);
 
 // Runs the formula, an assignment for instance, for each record of the selection, and saves what it
-// changed. Records that others hold stay as they are and become the set "LockedSet"; answers how
-// many they are. ProcessOK: it ran to its end; otherwise the rest stays as it was.
-size_t ApplyFormulaToSelection(Handle formula, int16_t table);
+// changed. Records that others hold stay as they are and become the set "LockedSet". ProcessOK: it
+// ran to its end; otherwise the rest stays as it was.
+void ApplyFormulaToSelection(Handle formula, int16_t table);
 
-// The same with formulas that the user writes first. False: he cancelled.
+// The same with formulas that the user writes first. False: he cancelled. Who stops the changes in
+// their middle, or quits then, hears how many are done and may go on. Records that stay as they
+// were are highlighted afterwards.
 bool QueryByFormulaEditor(int16_t table);
 bool ApplyFormulaEditor(int16_t table);
 

@@ -9,8 +9,10 @@
 #include "data/records/client_sort.h"
 #include "data/records/form_settings.h"
 #include "data/records/named_sets.h"
+#include "data/records/selection.h"
 #include "data/records/user_set.h"
 #include "data/structure/method_list.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/userenv/application_mode.h"
 #include "forms/runtime/userenv/character_map.h"
@@ -63,6 +65,11 @@ bool CanOpenRow() {
   return HasInputForm() &&
          (ShowsHighlight() || (ShowsList() && GetUserList()->GetEnteredRow() != kNoRow));
 }
+EntryList* FocusedSubform() {
+  saisierec* shown = GetShownUserForm();
+  return shown && shown->MayModify() ? shown->focus.GetFocusedSubform() : nullptr;
+}
+bool HasSubformFocus() { return FocusedSubform() != nullptr; }
 bool MayDesign() { return HasDesignAccess() && !gCompiledVariables.AreUsed(); }
 bool HasMethods() { return !ProjectMethods().empty(); }
 bool HasCustomMenus() { return HasUsableMenuBar(); }
@@ -141,8 +148,8 @@ void BringBackMainWindow(int16_t) {
 // --- The table of commands ---
 
 // What becomes of the row or the record that is being entered.
-enum Finish : uint8_t { kLeaveIt, kKeepOpen, kClose };
-enum Bracket : bool { kBare, kBracketed };  // see UserCommandBegin
+enum Finish : uint8_t { kLeaveIt, kKeepOpen, kClose, kReopen };  // the last one: afterwards
+enum Bracket : bool { kBare, kBracketed };                       // see UserCommandBegin
 
 struct UserCommand {
   int32_t command;
@@ -171,7 +178,7 @@ UserCommand gUserCommands[] = {
 
     {kFlushCommand, Always, kLeaveIt, kBare, [](int16_t) { sendxrequest(req_flushcache); }},
     {kPageSetupCommand, Always, kLeaveIt, kBare},
-    {kPrintCommand, HasTable, kClose, kBracketed},
+    {kPrintCommand, HasTable, kReopen, kBracketed},
     {kQuitUserCommand, Always, kClose, kBare,
      [](int16_t) { gRequests->quit = LeaveRecordsOfOthers(); }},
 
@@ -200,8 +207,10 @@ UserCommand gUserCommands[] = {
     {kTableListCommand, Always, kLeaveIt, kBare, [](int16_t) { ToggleTableListWindow(); }},
     {kApplyFormulaCommand, ShowsRecords, kKeepOpen, kBracketed,
      [](int16_t table) { ApplyFormulaEditor(table); }},
+    {kAddRowCommand, HasSubformFocus, kLeaveIt, kBare,
+     [](int16_t) { FocusedSubform()->AddRowInPlace(); }},
 
-    {kQuickReportCommand, HasTable, kClose, kBracketed},
+    {kQuickReportCommand, HasTable, kReopen, kBracketed},
     {kLabelsCommand, ShowsRecords, kClose, kBracketed},
     {kChartsCommand, ShowsRecords, kClose, kBracketed},
 };
@@ -234,17 +243,41 @@ bool UserEnvironmentFinishAll(Finish finish) {
   return finish == kLeaveIt || UserListFinish(finish == kClose);
 }
 
+// The record that was open over the list, as it was saved.
+struct OpenRecordPlace {
+  int32_t record = kNoRecord;
+  int32_t page = kFirstPage;
+
+  void OpenAgain() const {
+    if (record == kNoRecord || !ShowsList()) return;
+    const int32_t position = FindSelectedRecord(record, GetUserTable());
+    if (position >= 0) GetUserList()->OpenRecord(position, true, page);
+  }
+};
+
+// False: it can't be left.
+bool CloseUntilLater(OpenRecordPlace& place) {
+  if (!UserListFinish(false)) return false;
+  if (const saisierec* entry = GetUserEntry(); entry && GetUserList()->child.IsOfList())
+    place = {entry->recordNumber, entry->GetCurrentPage()};
+  return UserListFinish(true);
+}
+
 void Run(const UserCommand& entry) {
   if (!entry.routine)
     NoteUnmetNeed("menu " + std::to_string(MenuOfCommand(entry.command)),
                   ItemOfCommand(entry.command));
-  if (!IsAvailable(entry) || !UserEnvironmentFinishAll(entry.finish)) return;
+  OpenRecordPlace place;
+  if (!IsAvailable(entry)) return;
+  if (!(entry.finish == kReopen ? CloseUntilLater(place) : UserEnvironmentFinishAll(entry.finish)))
+    return;
   // Nobody works in a window that he can't see.
   if (MenuOfCommand(entry.command) == kRecordsMenu && IsWindowCollapsed(gMainWindow))
     BringBackMainWindow(0);
   if (entry.bracket) UserCommandBegin();
   entry.routine(GetUserTable());
   if (entry.bracket) UserCommandEnd();
+  place.OpenAgain();
   if (std::exchange(gRequests->opensFirstRecord, false) && ShowsList())
     GetUserList()->OpenRecord(0, true, kFirstPage);
 }

@@ -1,4 +1,5 @@
-// While a process asks its user about an error, it runs alone and its windows keep still.
+// While a process asks its user about an error, its windows keep still. Inside a method it also
+// runs alone: the others only draw their windows.
 #pragma once
 
 #include "lang/interp/process/running_code.h"
@@ -9,15 +10,18 @@ namespace zv {
 class ModalScope {
  public:
   ModalScope() {
-    gProcesses.SetExclusive(true);
+    if (fIsAlone) gProcesses.SetExclusive(true);
     gRunningCode.SuspendUpdates(true);
   }
   ~ModalScope() {
     gRunningCode.SuspendUpdates(false);
-    gProcesses.SetExclusive(false);
+    if (fIsAlone) gProcesses.SetExclusive(false);
   }
   ModalScope(const ModalScope&) = delete;
   ModalScope& operator=(const ModalScope&) = delete;
+
+ private:
+  const bool fIsAlone = gRunningCode.CurrentStatement() != nullptr;
 };
 
 }  // namespace zv

@@ -49,6 +49,11 @@ ProcessEntry* CurrentProcess();
 
 // One slice. Answers the process that was created in it, else 0.
 ProcessNumber RunProcess(ProcessNumber process);
+
+// While somebody holds the exclusive section, the others stand still, but for drawing their
+// windows.
+bool MayRun(ProcessNumber process);
+
 void SwitchToScheduler();
 
 // Whether the main program may go on with the slice, and until when.

@@ -231,6 +231,7 @@ void EnqueueProcessEvent(VZvEventQueue& queue, const Counted<VZvEvent>& event) {
 Counted<VZvEvent> TakeProcessEvent(ProcessNumber number, uint16_t mask, bool remove) {
   ProcessEntry* process = FindProcess(number);
   if (!process) return {};
+  if (!MayRun(number)) mask &= EventMaskOf(kUpdateEvent);
   for (;;) {
     VZvEventIterator queued(process->events, mask);
     VZvEvent* const first = queued.Current();

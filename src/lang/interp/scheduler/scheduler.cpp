@@ -101,14 +101,14 @@ bool ServesWeb(ProcessNumber process) {
   return user && user->isWeb;
 }
 
-// While somebody holds the section, the others stand still.
-bool MayRun(ProcessNumber process) {
-  return gLoop.isQuitting || gExclusiveSection.LetsRun(process) || ServesWeb(process) ||
-         process == ExclusiveTransactionHolder();
+// Of those that stand still.
+bool HasWindowToDraw(const ProcessEntry& process) {
+  return process.waitsForEvent && !process.isPaused && !process.endRequested &&
+         (process.eventMask & EventMaskOf(kUpdateEvent)) && HasUpdateFor(process.number);
 }
 
 bool HasTurn(ProcessEntry& process) {
-  if (!MayRun(process.number)) return false;
+  if (!MayRun(process.number)) return HasWindowToDraw(process);
   const Readiness readiness = ReadinessOf(process);
   return readiness == Readiness::kReady ||
          (readiness == Readiness::kWaitsIdly && process.sliceStart != gLoop.now);
@@ -252,15 +252,18 @@ bool LookForEvent() {
   const bool isBusy = networkMoved || isAnyReady;
   gLoop.sleep = isBusy ? settings.busySleep
                        : std::min<int32_t>(gLoop.sleep + kSleepStep, settings.maximumSleep);
-  const int32_t interval = isBusy ? std::max<int32_t>(settings.eventInterval, 1)  //
-                                  : settings.eventInterval;
+  // What the user does is taken at once, unless a process has work.
+  const int32_t interval = isAnyReady ? std::max<int32_t>(settings.eventInterval, 1)  //
+                                      : settings.eventInterval;
   if (TicksSince(gLoop.lastWait) < interval) {
     if (!isAnyReady) HostRelax();
     return false;
   }
   gLoop.lastWait = gLoop.now;
   const int32_t sleep = gLoop.sleep / kSleepUnit;
-  return WaitAndRouteEvent(isBusy || sleep == 0 ? sleep : std::max(sleep, QuietTicks()));
+  const bool came = WaitAndRouteEvent(isBusy || sleep == 0 ? sleep : std::max(sleep, QuietTicks()));
+  if (!came && networkMoved && !isAnyReady) HostRelax();
+  return came;
 }
 
 // Those that are older than the database.
@@ -331,7 +334,7 @@ void InstallWindowHost() {
 void InstallScheduler() {
   InstallProcesses();
   InstallWindowHost();
-  gRunningCode.SuspendUpdates = [](bool on) { AdjustProcessNesting(0, !on); };
+  gRunningCode.SuspendUpdates = [](bool on) { AdjustProcessNesting(gProcesses.Current(), !on); };
   gLinkHost.AdjustProcessNesting = AdjustProcessNesting;
   gLinkHost.NextEvent = [](EventRecord& event) { return WaitProcessEvent(kEveryEvent, event); };
   gLinkHost.IsShuttingDown = IsQuitting;
@@ -380,6 +383,11 @@ void Yield() {
 void YieldIfSliceElapsed() {
   if (SwitchingSuspended()) return;
   if (!CurrentProcess() || IsSliceOver()) Yield();
+}
+
+bool MayRun(ProcessNumber process) {
+  return gLoop.isQuitting || gExclusiveSection.LetsRun(process) || ServesWeb(process) ||
+         process == ExclusiveTransactionHolder();
 }
 
 void SetQuitting(bool quitting) { gLoop.isQuitting = quitting; }

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <utility>
 
+#include "platform/base/text_encodings.h"
 #include "platform/files/catalog.h"
 #include "toolbox/core/extensions_folder.h"
 #include "toolbox/core/indexed_strings.h"
@@ -263,13 +264,27 @@ namespace {
 std::shared_ptr<SpellerSession> gSpeller;
 bool gWasAsked = false;  // a missing speller is looked for once
 
+// In the user's language, if there is a dictionary for it, else in the program's own.
+std::shared_ptr<SpellerSession> OpenUsualSpeller() {
+  constexpr struct {
+    std::string_view locale;
+    int32_t language;
+  } kOfUsers[] = {{"de", 0x20000}, {"es", 0x30000}, {"fr", 0x40000}};
+  const std::string locale = SystemLocale();
+  for (const auto& [name, language] : kOfUsers) {
+    if (!locale.starts_with(name)) continue;
+    if (std::shared_ptr<SpellerSession> session = SpellerSession::Open(language)) return session;
+  }
+  return SpellerSession::Open(
+      std::atoi(std::string(GetIndexedString(kTexts, kLanguageText).View()).c_str()));
+}
+
 }  // namespace
 
 std::shared_ptr<SpellerSession> GetSpeller(int32_t language) {
   if (!gSpeller && (!gWasAsked || language != 0)) {
     gWasAsked = true;
-    const std::string own(GetIndexedString(kTexts, kLanguageText).View());
-    gSpeller = SpellerSession::Open(language != 0 ? language : std::atoi(own.c_str()));
+    gSpeller = language != 0 ? SpellerSession::Open(language) : OpenUsualSpeller();
   }
   return gSpeller;
 }

@@ -65,7 +65,7 @@ class SpellerSession {
   std::vector<uint8_t> fArea;
 };
 
-// The one in use. Without one, it is opened for the language; 0: the program's own. Null: none.
+// The one in use. Without one, it is opened for the language; 0: the user's own. Null: none.
 // Whoever keeps it may go on with it after another language was chosen.
 std::shared_ptr<SpellerSession> GetSpeller(int32_t language = 0);
 // False: there is none for that language, and the old one stays.

@@ -1,6 +1,7 @@
 #include "forms/runtime/userenv/formula_editor.h"
 
 #include "data/records/current_record.h"
+#include "data/records/user_set.h"
 #include "forms/runtime/userenv/formula_scan.h"
 #include "lang/tokens/token_text.h"
 #include "tests/forms/runtime/userenv/editor_fixture.h"
@@ -69,6 +70,18 @@ TEST_F(FormulaEditorTest, WhatIsStoppedChangesNothingMore) {
   EXPECT_EQ(ProcessOK(), 0);
   EXPECT_EQ(Names(), "x x Oslo ") << "what was saved stays";
   gDialogHost = {};
+}
+
+TEST_F(FormulaEditorTest, WhoStopsChangesHearsHowFarTheyAreAndMayGoOn) {
+  FakeForm::Install({"Calc Editor", "daccord"});
+  gDialogHost.UpdateProgress = [](int32_t value, int32_t) { return value < 2; };
+  StateOfTable(kFirms)->userSet = MakeCounted<VUserSet>(kFirms);
+  FakeForm::gSteps = {Write("Name:=\"x\""), {"bOK"}, {"bCancel"}, {"bOK"}};
+  EXPECT_TRUE(ApplyFormulaEditor(kFirms));
+  EXPECT_EQ(Names(), "x x Oslo ");
+  const VUserSet& left = *StateOfTable(kFirms)->userSet;
+  EXPECT_EQ(left.Count(), 1);
+  EXPECT_TRUE(left.Contains(2));
 }
 
 TEST_F(FormulaEditorTest, TellsThatRecordsOfOthersStayAsTheyAre) {

@@ -120,6 +120,21 @@ class WindowUpdatesTest : public SchedulerTest {
   WindowRef fWindow = nullptr;
 };
 
+// While another process asks its user about an error.
+TEST_F(WindowUpdatesTest, GoOnWhileAnotherProcessRunsAlone) {
+  Pass(20);
+  gDrawn = {};
+  Start([] {
+    gProcesses.SetExclusive(true);
+    for (;;) Yield();
+  });
+  InvalProcessWindowRect(fWindow, {0, 0, 10, 10});
+  PostProcessMessage(1, "TEST"_4);
+  Pass(20);
+  EXPECT_EQ(gDrawn.byCallback, 1);
+  EXPECT_TRUE(HasProcessMessage("TEST"_4, 1)) << "all else waits";
+}
+
 TEST_F(WindowUpdatesTest, RunOnceInTheOwner) {
   EXPECT_TRUE(PassUntil([] { return gDrawn.byCallback > 0; }));
   Pass(20);

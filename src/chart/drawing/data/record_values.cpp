@@ -1,0 +1,167 @@
+#include "chart/drawing/data/record_values.h"
+
+#include "data/records/current_record.h"
+#include "data/records/named_selections.h"
+#include "data/records/records_ahead.h"
+#include "data/records/selection_arrays.h"
+#include "data/records/table_state.h"
+#include "data/structure/tables.h"
+#include "lang/interp/process/call_stack.h"
+#include "lang/interp/run/expression.h"
+#include "lang/tokens/line_tokenizer.h"
+#include "lang/tokens/token_check.h"
+#include "lang/values/array_value.h"
+#include "net/link/language_host.h"
+
+namespace zv {
+namespace {
+
+int16_t ValueTypeOfArray(uint8_t type) {
+  switch (type) {
+    case kZvRealArray: return kRealValues;
+    case kZvIntegerArray: return kIntegerValues;
+    case kZvLongintArray: return kLongintValues;
+    case kZvDateArray: return kDateValues;
+    case kZvBooleanArray: return kBooleanValues;
+    case kZvTimeArray: return kTimeValues;
+    default: return kTextValues;
+  }
+}
+
+ChartValueList ValuesOfArray(const TypedValue& array) {
+  const auto count = static_cast<size_t>(std::max(GetArraySize(array), 0));
+  const int16_t type = ValueTypeOfArray(array.type);
+  ChartValueList values(type, count);
+  for (size_t i = 0; i < count; ++i) {
+    const auto element = static_cast<int32_t>(i + 1);
+    if (type == kTextValues) {
+      PStr<255> text;
+      array.type == kZvTextArray ? GetTextArrayElement(array, element, text)
+                                 : GetStringArrayElement(array, element, text);
+      values.Set(i, std::string(text.View()));
+    } else if (type == kDateValues) {
+      DateRecord date{};
+      GetDateArrayElement(array, element, date);
+      values.Set(i, date);
+    } else if (type == kBooleanValues) {
+      values.Set(i, GetBooleanArrayElement(array, element) ? 1.0 : 0.0);
+    } else {
+      values.Set(i, GetArrayElementAsReal(array, element));
+    }
+  }
+  return values;
+}
+
+// One formula over all records; the first value tells the type.
+class SeriesFormula {
+ public:
+  SeriesFormula(std::string_view text, int16_t table) : fTokens(NewHandle(0)), fTable(table) {
+    fIsSound = fTokens && TokenizeLine(GetTable(table), fTokens.get(), text) &&
+               CheckFormulaTokens(fTokens.get(), Assignments::kRefused) == kSoundFormula;
+    if (fIsSound) fFormula = std::make_unique<Formula>(fTokens.get());
+  }
+  bool IsSound() const { return fIsSound; }
+
+  bool Take(ChartValueList& values, size_t index, size_t count) const {
+    const OwnedValue value = fFormula->Evaluate({.table = fTable});
+    if (PendingRuntimeError()) return false;
+    const bool isDate = value.type == kZvDate;
+    const bool isNumber = value.type == kZvReal || value.type == kZvInteger ||
+                          value.type == kZvLongint || value.type == kZvTime ||
+                          value.type == kZvInteger64;
+    if (!isDate && !isNumber) return false;
+    if (index == 0) values = ChartValueList(isDate ? kDateValues : kRealValues, count);
+    if (isDate != values.HasDates()) return false;
+    isDate ? values.Set(index, value.date) : values.Set(index, ValueToReal(value));
+    return true;
+  }
+
+ private:
+  OwnedHandle fTokens;
+  const int16_t fTable;
+  bool fIsSound = false;
+  std::unique_ptr<Formula> fFormula;
+};
+
+class RecordKept {
+ public:
+  explicit RecordKept(int16_t table) : fTable(table), fIsKept(PushCurrentRecord(table)) {}
+  ~RecordKept() {
+    if (fIsKept) PopCurrentRecord(fTable);
+  }
+  RecordKept(const RecordKept&) = delete;
+  RecordKept& operator=(const RecordKept&) = delete;
+  bool IsKept() const { return fIsKept; }
+
+ private:
+  const int16_t fTable;
+  const bool fIsKept;
+};
+
+ChartError EvaluateSeries(int16_t table, std::vector<ChartSeries*> series, size_t count) {
+  std::vector<SeriesFormula> formulas;
+  for (const ChartSeries* one : series) {
+    formulas.emplace_back(one->formula, table);
+    if (!formulas.back().IsSound()) return kWrongValueForChart;
+  }
+  TableState* state = StateOfTable(table);
+  const auto records = GetSelectionRecordNumbers(table, {});
+  const RecordKept kept(table);
+  if (!state || !records || !kept.IsKept()) return kNoMemoryForChart;
+  PushExpressionDescriptor();
+  LookingAhead ahead;
+  bool isGood = true;
+  for (size_t i = 0; isGood && i < std::min(count, records->size()); ++i) {
+    {
+      const LoadsWithoutLock looks(*state);
+      LoadRecord((*records)[i], table);
+    }
+    ahead.Ask(std::span(*records).subspan(i), table);
+    for (size_t one = 0; isGood && one < series.size(); ++one)
+      isGood = formulas[one].Take(series[one]->values, i, count);
+  }
+  PopCodeDescriptor();
+  return isGood ? kChartOk : kWrongValueForChart;
+}
+
+}  // namespace
+
+ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields,
+                           std::vector<ChartValueList>& values) {
+  constexpr int32_t kAll = 2'000'000'000;
+  ACVCritArray arrays(table, ACVCritArray::kOnlyReads);
+  for (const int16_t field : fields) arrays.AddValueEntry({}, 0, field);
+  arrays.SelectionToArrays(0, kAll, ACVCritArray::kSilent);
+  values.clear();
+  for (size_t i = 0; i < fields.size(); ++i) {
+    const TypedValue* array = arrays.GetEntryValue(static_cast<int32_t>(i));
+    if (!array || !IsArrayType(array->type)) return kNoMemoryForChart;
+    values.push_back(ValuesOfArray(*array));
+  }
+  return kChartOk;
+}
+
+ChartError ReadCategoriesAndSeries(int16_t table, int16_t categories,
+                                   std::vector<ChartSeries> series, ChartData& data) {
+  std::vector<int16_t> fields = {categories};
+  for (const ChartSeries& one : series)
+    if (one.field > 0) fields.push_back(one.field);
+  std::vector<ChartValueList> values;
+  if (const ChartError error = ReadFieldValues(table, fields, values)) return error;
+  std::vector<ChartSeries*> formulas;
+  size_t next = 1;
+  for (ChartSeries& one : series) {
+    if (one.field > 0) {
+      one.values = std::move(values[next++]);
+    } else {
+      formulas.push_back(&one);
+    }
+  }
+  if (!formulas.empty())
+    if (const ChartError error = EvaluateSeries(table, formulas, values[0].Count())) return error;
+  data.categories = std::move(values[0]);
+  data.series = std::move(series);
+  return kChartOk;
+}
+
+}  // namespace zv

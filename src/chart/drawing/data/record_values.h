@@ -1,0 +1,19 @@
+// What the records of a table's selection give to a chart. The current record stays as it is.
+#pragma once
+
+#include "chart/drawing/chart_record.h"
+
+namespace zv {
+
+constexpr auto kWrongValueForChart = static_cast<ChartError>(56);  // of a formula
+
+// A value of each record: of the field as categories, and of each series, whose field or formula is
+// set already. Formulas may do what those that users type may do.
+ChartError ReadCategoriesAndSeries(int16_t table, int16_t categories,
+                                   std::vector<ChartSeries> series, ChartData& data);
+
+// Several fields at once.
+ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields,
+                           std::vector<ChartValueList>& values);
+
+}  // namespace zv
