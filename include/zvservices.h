@@ -600,6 +600,21 @@ enum ZvDialogService {
   kZvSelectListRow = 529,   /* long2 */
   kZvDisposeList = 236
 };
+
+/* Quick reports, each known by the number that `handle` brings out, until it is disposed of. Those
+ * that are still there end with the process. */
+enum ZvReportService {
+  kZvMakeReport = 526,       /* shortArg1 table -> handle */
+  kZvOpenReport = 520,       /* shortArg1 table, handle address, long1 length of a document -> handle */
+  kZvDisposeOfReport = 521,  /* handle */
+  kZvAddReportColumn = 527,  /* handle, shortArg1 table, shortArg2 field, flag1: sort and group by it */
+  kZvSetReportProperty = 530, /* handle, long1: 'HIDE' or 'SHOW', long2 line; 'REPT', long2 column, long3;
+                                'STAT', long2 column, long3 line, long4 below 32; 'TITL', long2, long3,
+                                text. Lines: -1 headings, -2 records, -3 total, 1 the innermost group */
+  kZvRunReport = 522,        /* handle, shortArg1 table -> long1: its text, with tabs and returns */
+  kZvDesignReport = 519      /* shortArg1 table or 0; the user designs it -> handle: the document;
+                                -1: he cancelled */
+};
 /* clang-format on */
 
 #endif

@@ -39,6 +39,7 @@
 #include "plugins/plugin_scan.h"
 #include "plugins/services/services.h"
 #include "plugins/system_calls.h"
+#include "report/builder/report_dialog.h"
 #include "shell/install_shell.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/mac_look.h"
@@ -118,6 +119,7 @@ void InstallProgram() {
   InstallUserEnvironment();
   InstallFormPrinting();
   InstallLabels();
+  InstallQuickReports();
   InstallWebServer();
   InstallSoapServer();
   InstallDesignProcess();

@@ -3,39 +3,15 @@
 #include <algorithm>
 
 #include "data/records/current_record.h"
-#include "data/records/field_conversion.h"
+#include "data/records/field_arrays.h"
 #include "data/records/record_buffer.h"
 #include "data/structure/tables.h"
-#include "lang/values/array_type.h"
-#include "lang/values/array_value.h"
 #include "net/link/process_status.h"
 
 namespace zv {
 namespace {
 
 constexpr int32_t kRowsAtOnce = 4096;
-
-// 8-byte integers would come as reals.
-bool HasExactArray(uint8_t fieldType) {
-  return fieldType == kTextField || (IsIndexableType(fieldType) && fieldType != kInteger64Field);
-}
-
-// A text stays the array's.
-void ReadElement(const TypedValue& array, int32_t index, uint8_t fieldType, TypedValue& value) {
-  MakeEmptyFieldValue(fieldType, value);
-  switch (fieldType) {
-    case kAlphaField: GetTextArrayElement(array, index, PBuffer(value.alpha)); break;
-    case kTextField:
-      if (array.type == kZvTextArray && index <= array.array.count)
-        value.text = ElementAt<ZvText>(array, index);
-      break;
-    case kRealField: value.real = GetArrayElementAsReal(array, index); break;
-    case kDateField: GetDateArrayElement(array, index, value.date); break;
-    case kBooleanField: value.boolean = GetBooleanArrayElement(array, index); break;
-    case kIntegerField: value.integer = GetIntegerArrayElement(array, index); break;
-    default: value.longint = GetArrayElementAsLong(array, index);
-  }
-}
 
 }  // namespace
 
@@ -61,8 +37,8 @@ bool SelectionColumns::MakeCurrent(int32_t position, int32_t record) {
     const int16_t field = fFields[i];
     if (!definition.HasField(field)) continue;
     TypedValue value;
-    ReadElement(*fColumns->GetEntryValue(i), position - fFirst + 1, definition.Field(field).type,
-                value);
+    ReadFieldInArray(*fColumns->GetEntryValue(i), position - fFirst + 1,
+                     definition.Field(field).type, value);
     SetRecordFieldValue(definition, buffer, field, value);
   }
   fState.isModified = false;

@@ -42,6 +42,7 @@
 #include "lang/commands/reference_commands.h"
 #include "lang/commands/relation_commands.h"
 #include "lang/commands/remote_variable_commands.h"
+#include "lang/commands/report_commands.h"
 #include "lang/commands/resource_commands.h"
 #include "lang/commands/sax_commands.h"
 #include "lang/commands/screen_commands.h"
@@ -87,6 +88,7 @@ void InstallCommands() {
   InstallSoundCommands();
   InstallPrintCommands();
   InstallPrintSettings();
+  InstallReportCommands();
   InstallFormPrintingCommands();
   InstallCryptoCommands();
   InstallBase64Commands();

@@ -15,6 +15,7 @@ void InstallServices() {
   InstallFormServices();
   InstallFormDescriptionServices();
   InstallPrintServices();
+  InstallReportServices();
   InstallHookServices();
   InstallResourceServices();
   InstallProgramServices();

@@ -19,6 +19,7 @@ void InstallProcessServices();
 void InstallFormServices();
 void InstallFormDescriptionServices();
 void InstallPrintServices();
+void InstallReportServices();
 void InstallHookServices();
 void InstallResourceServices();
 void InstallProgramServices();

@@ -9,11 +9,11 @@
 
 namespace zv {
 
-SaveAnswer AskSaveRecord(WindowRef window) {
+SaveAnswer AskSaveRecord(WindowRef window, const char* form) {
   constexpr int16_t kMovableDialog = 5;
   const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
   dialog->parent = window;
-  if (!OpenDialogByName(*dialog, "SaveRecord",
+  if (!OpenDialogByName(*dialog, form,
                         {.mode = DialogMode::kModal, .windowType = kMovableDialog}))
     return SaveAnswer::kCancel;
   for (;;) {

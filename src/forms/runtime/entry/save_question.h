@@ -8,7 +8,8 @@ namespace zv {
 class saisierec;
 
 enum class SaveAnswer { kSave, kDontSave, kCancel };
-SaveAnswer AskSaveRecord(WindowRef window);
+// `form`: another one with the same buttons.
+SaveAnswer AskSaveRecord(WindowRef window, const char* form = "SaveRecord");
 
 // False: the entry goes on. Else whoever opened it saves or drops the record.
 bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer);

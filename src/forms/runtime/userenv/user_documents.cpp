@@ -11,7 +11,7 @@
 namespace zv {
 namespace {
 
-constexpr int64_t kLongestDocument = 64 << 20;  // labels may hold pictures
+constexpr int64_t kLongestDocument = 64 << 20;  // labels and reports may hold pictures
 
 void ShowFileError(int16_t message, int32_t error, PView name) {
   gLanguageHost.ShowErrorTextWithDetail(message, static_cast<int16_t>(error), name);
@@ -31,15 +31,16 @@ int32_t ReadWhole(VFile& file, std::string& bytes) {
 }  // namespace
 
 bool ReadUserDocument(const UserDocument& kind,
-                      const std::function<bool(std::string_view bytes)>& take) {
+                      const std::function<bool(std::string_view bytes)>& take, PStr<255>* path) {
   const std::optional<ChosenDocument> chosen =
-      SelectDocumentToOpen({.kind = kind.type, .setDocument = false});
+      SelectDocumentToOpen({.path = kind.path, .kind = kind.type, .setDocument = false});
   if (!chosen) return false;
   VFile file(chosen->file);
   std::string bytes;
   int32_t error = ReadWhole(file, bytes);
   if (error == 0 && !take(bytes)) error = kPastEndOfBytes;
   if (error != 0) ShowFileError(kind.readError, error, PView(chosen->file.name));
+  if (error == 0 && path) *path = chosen->path;
   return error == 0;
 }
 
@@ -57,10 +58,12 @@ NamedDocument ReadNamedDocument(const UserDocument& kind, PView path,
   return NamedDocument::kFailed;
 }
 
-bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_view bytes) {
+bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_view bytes,
+                       PStr<255>* path) {
   constexpr int16_t kPrompts = 31, kSavePrompt = 1;
   const std::optional<ChosenDocument> chosen =
-      SelectDocumentToSave({.defaultName = name,
+      SelectDocumentToSave({.path = kind.path,
+                            .defaultName = name,
                             .type = kind.type,
                             .setDocument = false,
                             .prompt = GetIndexedString(kPrompts, kSavePrompt)});
@@ -74,6 +77,7 @@ bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_vie
                                      .creator = gSettings.applicationCreator},
                                     bytes);
   if (error != 0) ShowFileError(kind.writeError, error, name);
+  if (error == 0 && path) *path = chosen->path;
   return error == 0;
 }
 

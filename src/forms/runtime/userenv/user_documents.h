@@ -14,18 +14,22 @@ namespace zv {
 struct UserDocument {
   OSType type = 0;
   int16_t readError = 0, writeError = 0;  // messages for a document that can't be read or written
+  PView path = {};                        // none: the user chooses it
 };
 
-// The user chooses it. `take` answers whether the bytes are such a document; if not, it leaves all
+// `take` answers whether the bytes are such a document; if not, it leaves all
 // as it was. False: the user cancelled, or was told what is wrong.
+// `path` then tells which it was.
 bool ReadUserDocument(const UserDocument& kind,
-                      const std::function<bool(std::string_view bytes)>& take);
+                      const std::function<bool(std::string_view bytes)>& take,
+                      PStr<255>* path = nullptr);
 // The same with the path by which a method names the document.
 enum class NamedDocument : uint8_t { kRead, kMissing, kFailed };  // the last one: the user was told
 NamedDocument ReadNamedDocument(const UserDocument& kind, PView path,
                                 const std::function<bool(std::string_view bytes)>& take);
 // `name` is offered, and becomes that of the document. One that is there stays as it is until the
 // new one is complete.
-bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_view bytes);
+bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_view bytes,
+                       PStr<255>* path = nullptr);
 
 }  // namespace zv

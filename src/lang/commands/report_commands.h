@@ -1,0 +1,8 @@
+// The commands on quick reports.
+#pragma once
+
+namespace zv {
+
+void InstallReportCommands();
+
+}  // namespace zv

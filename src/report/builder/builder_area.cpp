@@ -1,0 +1,194 @@
+#include "report/builder/builder_area.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "lang/values/value_ops.h"
+#include "net/link/language_host.h"
+#include "plugins/plugin_area.h"
+#include "report/builder/builder_commands.h"
+#include "report/builder/format_menu.h"
+#include "report/model/report_stream.h"
+
+namespace zv {
+namespace {
+
+enum AreaCommand : int32_t { kFirstOwnCommand = 8 };  // below: those of the Edit menu
+
+OwnedValue LongintOf(int32_t number) {
+  OwnedValue value;
+  value.type = kZvLongint;
+  value.longint = number;
+  return value;
+}
+
+}  // namespace
+
+CQR_BuilderPlugin::CQR_BuilderPlugin(const AreaPlace& place, MessageTarget* dialog, int16_t table)
+    : VPlugIn(place, dialog),
+      QRArea(table),
+      fHistory({.write = [this] { return WriteReport(report); },
+                .read =
+                    [this](std::string_view bytes) {
+                      const bool isRead = ReadReport(bytes, QROrigin::kHere, report);
+                      if (isRead) Show();
+                      return isRead;
+                    }}) {
+  for (const int32_t command : ReportCommands())
+    CreateCommand(command, VStr<63>(PView(ReportCommandName(command))));
+  fBar = new ReportBar(this);
+  fScroller = new QRGridScroller(this, *this);
+  SetActive(true);
+  documentBytes = WriteReport(report);
+  Show();
+}
+
+void CQR_BuilderPlugin::Begin(CQR_Document begun) {
+  report = std::move(begun);
+  selection = {};
+  fHistory.Restart();
+  Show();
+}
+
+// --- What shows ---
+
+void CQR_BuilderPlugin::Layout() {
+  const int32_t top = fBar->LayOut(fWidth);
+  fBar->SetPosition(0, 0, Redraw::kLater);
+  fBar->SetSize(fWidth, top, Redraw::kLater);
+  fScroller->SetPosition(0, top, Redraw::kLater);
+  fScroller->SetSize(fWidth, std::max(fHeight - top, 0), Redraw::kLater);
+}
+
+void CQR_BuilderPlugin::Show() {
+  selection = {};
+  fScroller->Grid().Rebuild();
+  Layout();
+  UpdateCommands();
+  if (fListener) fListener();
+}
+
+void CQR_BuilderPlugin::Changed(std::string_view name) {
+  const QRSelection before = selection;
+  fHistory.Changed(name);
+  Show();
+  const bool stillIs =
+      before.lastColumn <= report.CountColumns() && before.lastRow < QRCountGridRows(report);
+  if (stillIs) selection = before;
+  UpdateCommands();
+}
+
+void CQR_BuilderPlugin::EndEditing() { fScroller->Grid().StoreEditedCell(); }
+
+void CQR_BuilderPlugin::SelectionChanged() {
+  fHistory.EndSeries();
+  fScroller->Grid().SelectionChanged();
+  UpdateCommands();
+}
+
+void CQR_BuilderPlugin::UpdateCommands() {
+  for (const int32_t number : ReportCommands()) {
+    VCommand* command = GetCommand(number);
+    if (!command) continue;
+    const QRCommandState state = GetReportCommand(*this, number);
+    command->SetEnabled(state.isEnabled, Redraw::kLater);
+    if (number == kQRFontCommand || number == kQRSizeCommand)
+      command->SetValue(VStr<63>(PView(state.text)), Redraw::kLater);
+    else
+      command->SetLong(nullptr, state.value, Redraw::kLater);
+  }
+}
+
+int32_t CQR_BuilderPlugin::IsBarVisible(int32_t bar) const {
+  return bar >= kQRMenuBar && bar < kQRBars ? int32_t{fBar->IsBarVisible(bar)}
+                                            : QRArea::IsBarVisible(bar);
+}
+
+void CQR_BuilderPlugin::ShowBar(int32_t bar, bool shows) {
+  if (bar < kQRMenuBar || bar >= kQRBars) return QRArea::ShowBar(bar, shows);
+  fBar->ShowBar(bar, shows);
+  Layout();
+  Refresh(Redraw::kLater);
+}
+
+// --- Commands ---
+
+int32_t CQR_BuilderPlugin::GetEditState() {
+  return (fHistory.CanUndo() ? EditBit(kEditUndo) : 0) |
+         (fHistory.CanRedo() ? EditBit(kEditRedo) : 0);
+}
+void CQR_BuilderPlugin::GetUndoText(VString& text) const {
+  text.SetChars(fHistory.GetUndoName(), kMacCharSet);
+}
+void CQR_BuilderPlugin::GetRedoText(VString& text) const {
+  text.SetChars(fHistory.GetRedoName(), kMacCharSet);
+}
+
+// The method may close the form. True: it has done the command.
+bool CQR_BuilderPlugin::CallCommandMethod(int32_t command) {
+  constexpr int32_t kMenuEvent = 18;
+  const PStr<63> name = commandMethod.IsEmpty() ? DefaultReportCommandMethod() : commandMethod;
+  if (name.IsEmpty()) return false;
+  if (name == "_") {
+    PendingAreaEvent() = kMenuEvent;
+    return true;
+  }
+  const int16_t method = gLanguageHost.FindProjectMethod(name);
+  if (method == 0 || !gLanguageHost.MayRunMethod(method)) return false;
+  std::array<OwnedValue, 2> values{LongintOf(Reference()), LongintOf(command)};
+  std::array<TypedValue, 2> parameters;
+  for (size_t i = 0; i < values.size(); ++i) CopyValue(values[i], parameters[i]);
+  gLanguageHost.RunMethod(method, parameters);
+  return true;
+}
+
+bool CQR_BuilderPlugin::Run(int32_t command, const QRCommandValue& value) {
+  const bool isOff = command < kQRCommands && disabledCommands[static_cast<size_t>(command)];
+  if (isOff || CallCommandMethod(command)) return true;
+  const FrameRef self(this);
+  DoReportCommand(*this, command, value);
+  if (self) UpdateCommands();  // a control shows what the user has chosen, also when it is refused
+  return true;
+}
+
+bool CQR_BuilderPlugin::HandleCommand(VObject*, int32_t command, intptr_t parameter) {
+  if (command == kEditUndo || command == kEditRedo) {
+    command == kEditUndo ? fHistory.Undo() : fHistory.Redo();
+    return true;
+  }
+  if (command < kFirstOwnCommand || ReportCommandName(command).empty()) return false;
+  QRCommandValue value;
+  if (command == kQRFontCommand || command == kQRSizeCommand) {
+    VText text;
+    GetCommandText(text, command);
+    value.text = std::string_view(ByteView(text));
+  } else if (command == kQRFormatCommand) {
+    const QRColumn* column = report.ColumnAt(selection.firstColumn - 1);
+    const auto choices = FormatsOfType(column && column->source ? column->source->GetValueType()
+                                                                : uint8_t{kZvUndefined});
+    if (parameter < 1 || parameter > std::ssize(choices)) return true;
+    value.text = choices[static_cast<size_t>(parameter) - 1].format;
+  } else if (const VCommand* found = GetCommand(command); found && !found->IsNull()) {
+    value.number = found->GetLong();
+  }
+  return Run(command, value);
+}
+
+bool CQR_BuilderPlugin::TakeObject(const ZvDragged& object, const VPoint& place, bool isDropped) {
+  VPoint inGrid(place);
+  ConvertPoint(*this, &fScroller->Grid(), inGrid);
+  const int32_t column = fScroller->Grid().ShowDropPlace(inGrid);
+  if (isDropped) {
+    fScroller->Grid().HideDropPlace();
+    fDropTarget = column;
+  }
+  if (column < 0) return false;
+  if (fTakesObject) return fTakesObject(object, column, isDropped);
+  if (object.field == 0) return false;
+  if (isDropped && report.kind == CQR_Document::kList)
+    QRAreaInsertField(*this, column - 1, object.table, object.field);
+  return true;
+}
+
+}  // namespace zv

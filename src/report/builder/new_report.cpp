@@ -1,0 +1,139 @@
+#include "report/builder/new_report.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "data/records/form_settings.h"
+#include "data/records/table_state.h"
+#include "data/structure/form_reference.h"
+#include "forms/model/records/form_record.h"
+#include "forms/print/print_totals.h"
+#include "forms/print/printing_context.h"
+#include "report/builder/builder_commands.h"
+#include "shell/printing/print_job.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/graphics/printing/stored_print_record.h"
+
+namespace zv {
+namespace {
+
+enum ReportText : int16_t { kTotalText = 3, kGroupText = 4 };
+std::string TextOf(ReportText item) {
+  constexpr int16_t kReportTexts = 14905;
+  return std::string(GetIndexedString(kReportTexts, item).View());
+}
+
+// The form's own fields, from the left.
+std::vector<const FieldObjectRecord*> FieldsOfForm(VPrintingFormContext& form, int16_t table) {
+  std::vector<const FieldObjectRecord*> fields;
+  for (FormObjectRecord& record : form.CurrentChain()) {
+    const FieldObjectRecord* field = AsFieldRecord(&record);
+    const bool isOwn = field && (field->table == 0 || field->table == table);
+    if (isOwn && !field->isHidden && field->field > 0) fields.push_back(field);
+  }
+  std::ranges::stable_sort(fields, {},
+                           [](const FieldObjectRecord* one) { return one->bounds.left; });
+  return fields;
+}
+
+// The settings of the form become those of the job; what others have set there stays.
+std::string PaperOfForm(VPrintingFormContext& form) {
+  const PrintRecord before = GetJobPrintRecord();
+  FormRecord entry;
+  form.GetFormProperties(entry);
+  LoadFormPrintSettings(entry);
+  const OwnedHandle stored = PrintRecordBuildStored(GetJobPrintRecord());
+  GetJobPrintRecord() = before;
+  return stored ? std::string(*stored.get(), static_cast<size_t>(GetHandleSize(stored.get())))
+                : std::string();
+}
+
+bool IsSummed(const QRColumn& column) {
+  const FieldPlace place = column.source ? column.source->GetField() : FieldPlace();
+  if (!place) return false;
+  const FieldRecord& field = place.definition.Field(place.field);
+  return IsNumericField(field.type) && !field.HasRelation() && !(field.attributes & kFieldUnique);
+}
+
+int FindColumn(const CQR_Document& report, const FieldPlace& field) {
+  for (int column = 0; column < report.CountColumns(); ++column) {
+    const QRSource& source = report.ColumnAt(column)->source;
+    const FieldPlace place = source ? source->GetField() : FieldPlace();
+    if (place && place.definition == field.definition && place.field == field.field) return column;
+  }
+  return -1;
+}
+
+}  // namespace
+
+CQR_Document ReportOfList(int16_t table) {
+  CQR_Document report(table);
+  report.footer.texts[1] = "<Page>";
+  const TableState* state = StateOfTable(table);
+  VPrintingFormContext form(GetTable(table));
+  if (!state || !state->forms || !form.LoadForm(state->forms->outputForm)) return report;
+  for (const FieldObjectRecord* field : FieldsOfForm(form, table)) {
+    const int column = report.CountColumns();
+    if (!report.InsertColumn(column, CQR_Data_Ref::FromField(table, field->field))) continue;
+    report.columns.back().format = field->format.View();
+    if (report.columns.back().source->IsLost()) report.DeleteColumn(column);
+  }
+  report.print = PaperOfForm(form);
+  return report;
+}
+
+void GroupReportBy(QRArea& area, const FieldPlace& field) {
+  CQR_Document& report = area.report;
+  if (!field || report.kind != CQR_Document::kList) return;
+  const int groups = report.CountGroups();
+  int column = FindColumn(report, field);
+  if (column < 0) {
+    column = groups;
+    if (!report.InsertColumn(
+            column,
+            CQR_Data_Ref::FromField(static_cast<int16_t>(field.definition->number), field.field)))
+      return;
+  }
+  const auto isGrouped = [&](int16_t sorted) { return std::abs(sorted) == column + 1; };
+  if (std::ranges::any_of(report.sortOrder, isGrouped)) return;
+  const int place = std::min(groups, report.CountColumns() - 1);
+  report.MoveColumn(column, place);
+  report.ColumnAt(place)->repeats = false;
+  std::vector<int16_t> order = report.sortOrder;
+  order.push_back(static_cast<int16_t>(place + 1));
+  report.SetSortOrder(order);
+
+  const int innermost = 0, total = report.CountRows() - 1;
+  report.CellAt(place, innermost)->text = "<Value>";
+  if (QRCell& first = *report.CellAt(0, total); first.text.empty()) first.text = TextOf(kTotalText);
+  for (int i = 0; i < report.CountColumns(); ++i) {
+    if (!IsSummed(*report.ColumnAt(i))) continue;
+    for (const int row : {innermost, total})
+      if (QRCell& cell = *report.CellAt(i, row); cell.text.empty()) cell.statistics |= kQRSum;
+  }
+  area.Changed(TextOf(kGroupText));
+}
+
+void UngroupReport(QRArea& area, int group) {
+  std::vector<int16_t> order = area.report.sortOrder;
+  if (group < 0 || group >= std::ssize(order)) return;
+  if (QRColumn* column = area.report.ColumnAt(std::abs(order[static_cast<size_t>(group)]) - 1))
+    column->repeats = true;
+  order.erase(order.begin() + group);
+  area.report.SetSortOrder(order);
+  area.Changed(TextOf(kGroupText));
+}
+
+void BeginCrossTable(QRArea& area) {
+  CQR_Document& report = area.report;
+  if (report.kind != CQR_Document::kCrossTable) return;
+  report.CellAt(2, 0)->text = report.CellAt(0, 2)->text = TextOf(kTotalText);
+  for (const auto& [column, row] : {std::pair{1, 1}, {2, 1}, {1, 2}})
+    report.CellAt(column, row)->statistics = kQRSum;
+  for (const auto& [column, row] : {std::pair{1, 0}, {0, 1}, {2, 0}, {0, 2}})
+    report.CellAt(column, row)->look.font.style = kFaceBold;
+}
+
+}  // namespace zv

@@ -1,0 +1,17 @@
+// Reports as documents of the user.
+#pragma once
+
+#include "forms/runtime/userenv/user_documents.h"
+#include "report/report_area.h"
+
+namespace zv {
+
+constexpr OSType kReportDocument = "REPT"_4;
+
+// All can be taken back. False: cancelled, or the user was told what is wrong.
+void NewReport(QRArea& area);
+bool OpenReport(QRArea& area);
+bool SaveReport(QRArea& area, bool asksForPlace);
+bool RevertReport(QRArea& area);  // to what its document has
+
+}  // namespace zv

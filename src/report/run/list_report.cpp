@@ -1,0 +1,284 @@
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "data/records/client_sort.h"
+#include "data/records/current_record.h"
+#include "data/records/named_selections.h"
+#include "forms/print/printed_groups.h"
+#include "net/link/process_status.h"
+#include "report/outputs/report_text.h"
+#include "report/run/column_fit.h"
+#include "report/run/report_lines.h"
+#include "report/run/report_rows.h"
+#include "report/run/report_values.h"
+#include "toolbox/core/last_error.h"
+
+namespace zv {
+namespace {
+
+std::optional<SortCriterion> CriterionOf(const CQR_Document& report, int16_t sorted) {
+  const QRColumn* column = report.ColumnAt(std::abs(sorted) - 1);
+  if (!column || !column->source || column->source->IsLost()) return {};
+  SortCriterion criterion{.ascending = sorted > 0};
+  if (const FieldPlace place = column->source->GetField()) {
+    const auto table = static_cast<int16_t>(place.definition->number);
+    criterion.field = place.field;
+    criterion.fieldTable = table == report.table ? int16_t{0} : table;
+  } else {
+    criterion.formula = CopyHandleErr(column->source->GetTokens());
+    if (!criterion.formula) return {};
+  }
+  return criterion;
+}
+
+// The user's list has its own order, and its place, again when the report is done.
+class StSortedForReport {
+ public:
+  StSortedForReport(TableState& state, const CQR_Document& report);
+  ~StSortedForReport();
+  StSortedForReport(const StSortedForReport&) = delete;
+  StSortedForReport& operator=(const StSortedForReport&) = delete;
+
+  bool IsSorted() const { return fIsSorted; }
+
+ private:
+  TableState& fState;
+  std::string fName;  // of the selection; empty: there was nothing to sort
+  KnownSelection fKnown;
+  std::vector<SortCriterion> fCriteria;
+  bool fCriteriaUsed = false, fHasPushed = false, fIsSorted = true;
+};
+
+StSortedForReport::StSortedForReport(TableState& state, const CQR_Document& report)
+    : fState(state) {
+  std::vector<SortCriterion> criteria;
+  for (const int16_t sorted : report.sortOrder)
+    if (auto criterion = CriterionOf(report, sorted)) criteria.push_back(std::move(*criterion));
+  if (criteria.empty() || state.selectionCount < 2) return;
+  const std::string name = NewSelectionName();
+  fIsSorted = CopyNamedSelection(name, state.table) == 0;
+  if (!fIsSorted) return;
+  fName = name;
+  fHasPushed = state.isLoaded && PushCurrentRecord(state.table);
+  fKnown = state;
+  fCriteria = std::exchange(state.sortCriteria, {});
+  fCriteriaUsed = std::exchange(state.sortCriteriaUsed, false);
+  for (SortCriterion& criterion : criteria) AddSortCriterion(state.table, std::move(criterion));
+  if (!state.sortCriteria.empty()) fIsSorted = SortSelection(state.table);
+}
+
+StSortedForReport::~StSortedForReport() {
+  if (fName.empty()) return;
+  if (SelectNamedRecords(fName) == fState.table) {
+    fKnown.selectionStamp = fState.selectionStamp;
+    static_cast<KnownSelection&>(fState) = std::move(fKnown);
+  }
+  std::ignore = ClearNamedSelection(fName);
+  fState.sortCriteria = std::move(fCriteria);
+  fState.sortCriteriaUsed = fCriteriaUsed;
+  if (fHasPushed) PopCurrentRecord(fState.table);
+}
+
+// One walk through the records. Group 0 is the outermost one; the total counts as one behind the
+// innermost, whose line comes last.
+class ListLines {
+ public:
+  explicit ListLines(const ReportJob& job);
+
+  ReportOutcome Write();
+
+ private:
+  struct Group {
+    int column = 0;
+    OwnedValue value;
+    std::string text;
+    std::vector<QRStatisticsOf> statistics;  // of the columns that show
+  };
+
+  std::vector<QRSource> Sources() const;
+  QRLine TitleLine() const;
+  size_t FirstChangedGroup(const ReportRows& rows) const;
+  void BeginGroups(size_t first, const ReportRows& rows);
+  bool EndGroups(size_t first);
+  bool HasTotals(int row) const;
+  bool WriteTotals(const Group& group, int row, int16_t code);
+  void Count(const ReportRows& rows);
+  bool WriteRecord(const ReportRows& rows, size_t changedGroup);
+  size_t GroupOf(int column) const;
+
+  const ReportJob& fJob;
+  const CQR_Document& fReport;
+  std::vector<QRColumnFit> fFits;
+  std::vector<int> fShown;  // columns
+  std::vector<Group> fGroups;
+  Group fTotal;
+  std::vector<std::string> fLastTexts;  // of the columns that show
+  int32_t fRecords = 0;
+};
+
+ListLines::ListLines(const ReportJob& job) : fJob(job), fReport(job.report) {
+  QRSamples samples;
+  fFits = FitColumns(fReport, samples);
+  for (int column = 0; column < fReport.CountColumns(); ++column)
+    if (!fReport.ColumnAt(column)->isHidden) fShown.push_back(column);
+  fGroups.resize(static_cast<size_t>(fReport.CountGroups()));
+  for (size_t i = 0; i < fGroups.size(); ++i)
+    fGroups[i].column = std::abs(fReport.sortOrder[i]) - 1;
+  for (const int column : fShown)
+    fTotal.statistics.emplace_back(fFits[static_cast<size_t>(column)].isNumber);
+  fLastTexts.resize(fShown.size());
+}
+
+// Hidden columns count only where records are grouped by them.
+std::vector<QRSource> ListLines::Sources() const {
+  std::vector<QRSource> sources;
+  for (int column = 0; column < fReport.CountColumns(); ++column) {
+    const bool isRead =
+        !fReport.ColumnAt(column)->isHidden ||
+        std::ranges::any_of(fGroups, [&](const Group& group) { return group.column == column; });
+    sources.push_back(isRead ? fReport.ColumnAt(column)->source : nullptr);
+  }
+  return sources;
+}
+
+QRLine ListLines::TitleLine() const {
+  QRLine line{.code = kQRTitles};
+  if (fReport.IsLineHidden(kQRTitles)) return line;
+  for (const int shown : fShown) {
+    const QRColumn& column = *fReport.ColumnAt(shown);
+    const bool isLost = !column.source || column.source->IsLost();
+    line.cells.push_back(
+        {.text = isLost ? "?" : QRReplaceMarks(column.title),
+         .look = &column.titleLook,
+         .placement = QRAlignmentToPlacement(column.titleLook.font.alignment,
+                                             fFits[static_cast<size_t>(shown)].isNumber)});
+  }
+  return line;
+}
+
+size_t ListLines::FirstChangedGroup(const ReportRows& rows) const {
+  size_t group = 0;
+  while (group < fGroups.size() &&
+         IsSameGroup(fGroups[group].value, rows.Value(static_cast<size_t>(fGroups[group].column))))
+    ++group;
+  return group;
+}
+
+void ListLines::BeginGroups(size_t first, const ReportRows& rows) {
+  for (size_t i = first; i < fGroups.size(); ++i) {
+    Group& group = fGroups[i];
+    const TypedValue& value = rows.Value(static_cast<size_t>(group.column));
+    group.value = OwnedValue::CopyOf(value);
+    group.text = ReportValueText(value, fReport.ColumnAt(group.column)->format);
+    group.statistics.assign(fShown.size(), QRStatisticsOf());
+  }
+}
+
+bool ListLines::EndGroups(size_t first) {
+  for (size_t i = fGroups.size(); i-- > first;) {
+    const auto row = static_cast<int>(fGroups.size() - 1 - i);
+    if (!WriteTotals(fGroups[i], row, static_cast<int16_t>(row + kQRFirstGroup))) return false;
+  }
+  return true;
+}
+
+// One in which nothing could stand is no line.
+bool ListLines::HasTotals(int row) const {
+  return std::ranges::any_of(fShown, [&](int column) {
+    const QRCell& cell = *fReport.CellAt(column, row);
+    return !cell.text.empty() || cell.statistics != 0 || cell.spacing != kQRNoSpace;
+  });
+}
+
+bool ListLines::WriteTotals(const Group& group, int row, int16_t code) {
+  if (fReport.IsLineHidden(code) || !HasTotals(row)) return true;
+  QRLine line{.code = code};
+  if (const QRCell* first = fReport.CellAt(0, row)) line.spacing = first->spacing;
+  for (size_t i = 0; i < fShown.size(); ++i) {
+    const QRColumn& column = *fReport.ColumnAt(fShown[i]);
+    const QRCell& cell = *fReport.CellAt(fShown[i], row);
+    const bool hasText = !cell.text.empty();
+    const bool isNumber = !hasText && fFits[static_cast<size_t>(fShown[i])].isNumber;
+    line.cells.push_back({.text = hasText ? QRReplaceMarks(cell.text, group.text)
+                                          : ReportStatisticsText(group.statistics[i],
+                                                                 cell.statistics, column.format),
+                          .look = &cell.look,
+                          .placement = QRAlignmentToPlacement(cell.look.font.alignment, isNumber)});
+  }
+  return fJob.output.Write(line);
+}
+
+void ListLines::Count(const ReportRows& rows) {
+  for (size_t i = 0; i < fShown.size(); ++i) {
+    const TypedValue& value = rows.Value(static_cast<size_t>(fShown[i]));
+    const QRColumn& column = *fReport.ColumnAt(fShown[i]);
+    const auto isWanted = [&](size_t row) { return column.cells[row].statistics != 0; };
+    for (size_t group = 0; group < fGroups.size(); ++group)
+      if (isWanted(fGroups.size() - 1 - group)) fGroups[group].statistics[i].Add(value);
+    if (isWanted(fGroups.size())) fTotal.statistics[i].Add(value);
+  }
+}
+
+// Behind the innermost one: it is none's.
+size_t ListLines::GroupOf(int column) const {
+  return static_cast<size_t>(std::ranges::find(fGroups, column, &Group::column) - fGroups.begin());
+}
+
+bool ListLines::WriteRecord(const ReportRows& rows, size_t changedGroup) {
+  if (fReport.IsLineHidden(kQRRecords)) return true;
+  QRLine line{.isOdd = fRecords++ % 2 != 0};
+  line.cells.reserve(fShown.size());
+  for (size_t i = 0; i < fShown.size(); ++i) {
+    const QRColumn& column = *fReport.ColumnAt(fShown[i]);
+    const TypedValue& value = rows.Value(static_cast<size_t>(fShown[i]));
+    QRLineCell& cell = line.cells.emplace_back();
+    cell.look = &column.recordLook;
+    cell.placement = QRAlignmentToPlacement(column.recordLook.font.alignment,
+                                            fFits[static_cast<size_t>(fShown[i])].isNumber);
+    if (IsPictureType(value.type)) {
+      cell.picture = std::make_shared<OwnedValue>(OwnedValue::CopyOf(value));
+      cell.text = column.format;
+      continue;
+    }
+    cell.text = ReportValueText(value, column.format);
+    if (column.repeats) continue;
+    // A new group shows it again, unless that lies inside the column's own.
+    cell.isRepeated = changedGroup > GroupOf(fShown[i]) ||
+                      (changedGroup == fGroups.size() && cell.text == fLastTexts[i]);
+    fLastTexts[i] = cell.text;
+  }
+  return fJob.output.Write(line);
+}
+
+ReportOutcome ListLines::Write() {
+  QRTable table{.report = &fReport, .titles = TitleLine()};
+  for (const int shown : fShown) table.widths.push_back(fFits[static_cast<size_t>(shown)].width);
+  const StSortedForReport sorted(fJob.state, fReport);
+  if (!sorted.IsSorted()) return ReportOutcome::kStopped;
+  if (!fJob.output.Begin(table)) return ReportOutcome::kStopped;
+
+  const ReportProgress progress(fJob);
+  ReportRows rows(fJob.state, Sources());
+  for (bool isFirst = true; rows.Next(); isFirst = false) {
+    const size_t changed = isFirst ? 0 : FirstChangedGroup(rows);
+    if (!isFirst && !EndGroups(changed)) return ReportOutcome::kStopped;
+    BeginGroups(changed, rows);
+    Count(rows);
+    if (!WriteRecord(rows, changed) || !progress.Update(rows.Position(), rows.Count()))
+      return ReportOutcome::kStopped;
+  }
+  if (rows.HasFailed()) return ReportOutcome::kFailed;
+  const bool hasRecords = rows.Position() > 0;
+  const bool isWritten =
+      (!hasRecords || EndGroups(0)) && WriteTotals(fTotal, fReport.CountRows() - 1, kQRTotal);
+  return isWritten ? ReportOutcome::kComplete : ReportOutcome::kStopped;
+}
+
+}  // namespace
+
+ReportOutcome WriteListReport(const ReportJob& job) { return ListLines(job).Write(); }
+
+}  // namespace zv

@@ -1,0 +1,38 @@
+// Lists and cross tables make their lines here, for any output.
+#pragma once
+
+#include "data/records/table_state.h"
+#include "report/outputs/output.h"
+
+namespace zv {
+
+enum class ReportOutcome : uint8_t {
+  kComplete,
+  kStopped,  // by the user, or by the output, which knows why
+  kFailed,   // which has been reported
+};
+
+struct ReportJob {
+  const CQR_Document& report;
+  TableState& state;  // of the table
+  CQR_Output& output;
+};
+
+ReportOutcome WriteListReport(const ReportJob& job);
+ReportOutcome WriteCrossTable(const ReportJob& job);
+
+// Shows how far the work is, unless the output does.
+class ReportProgress {
+ public:
+  explicit ReportProgress(const ReportJob& job);
+  ~ReportProgress();
+  ReportProgress(const ReportProgress&) = delete;
+  ReportProgress& operator=(const ReportProgress&) = delete;
+
+  bool Update(int32_t value, int32_t maximum) const;  // false: the user wants to stop
+
+ private:
+  const bool fIsShown;
+};
+
+}  // namespace zv

@@ -1,0 +1,161 @@
+#include "report/run/report_rows.h"
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+#include "data/records/current_record.h"
+#include "data/records/field_arrays.h"
+#include "data/records/form_settings.h"
+#include "data/records/selection.h"
+#include "net/link/process_status.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kRowsAtOnce = 4096;
+
+TypedValue NoValue() {
+  TypedValue value;
+  MakeUndefined(value);
+  return value;
+}
+
+}  // namespace
+
+ReportRows::ReportRows(TableState& state, const std::vector<QRSource>& sources, int32_t most)
+    : fState(state), fMost(most), fColumns(sources.size()) {
+  for (size_t i = 0; i < sources.size(); ++i) Plan(fColumns[i], sources[i]);
+  if (fNeedsRecords) PrepareRecords(sources);
+}
+
+ReportRows::~ReportRows() {
+  if (!fNeedsRecords) return;
+  UnloadCurrentRecord(fState.table);
+  fWindows.reset();
+  fLoads.reset();
+  if (fHasPushed) PopCurrentRecord(fState.table);
+  fState.position = fPositionBefore;
+}
+
+void ReportRows::Plan(Column& column, const QRSource& source) {
+  column.value = NoValue();
+  if (!source || source->IsLost()) return;
+  if (source->GetKind() != CQR_Data_Ref::kField) {
+    column.way = kByFormula;
+    column.formula = gLanguageHost.PrepareFormula(fState.table, source->GetTokens());
+    fNeedsRecords = true;
+    return;
+  }
+  column.place = source->GetField();
+  if (!HasExactArray(column.place.definition.Field(column.place.field).type)) {
+    column.way = kFromRecord;
+    fNeedsRecords = true;
+    return;
+  }
+  column.way = kFromArray;
+  column.entry = static_cast<int32_t>(fFields.size());
+  fFields.push_back(column.place);
+}
+
+// Formulas of the table's own fields need no more than these.
+void ReportRows::PrepareRecords(const std::vector<QRSource>& sources) {
+  std::set<int16_t> fields;
+  bool areEnough = true;
+  for (size_t i = 0; i < sources.size(); ++i) {
+    if (fColumns[i].way == kFromRecord) areEnough = false;
+    if (fColumns[i].way != kByFormula) continue;
+    const auto read = gLanguageHost.FieldsOfFormula(fState.table, sources[i]->GetTokens());
+    areEnough = areEnough && read;
+    if (read) fields.insert(read->begin(), read->end());
+  }
+  std::vector<int16_t> columns(fields.begin(), fields.end());
+  areEnough = areEnough && SelectionColumns::CanRead(fState.table, columns);
+
+  fPositionBefore = fState.position;
+  fHasPushed = fState.isLoaded && PushCurrentRecord(fState.table);
+  fLoads.emplace(fState);
+  if (areEnough)
+    fStandIns.emplace(fState, std::move(columns));
+  else
+    fWindows.emplace(GetTable(fState.table), FollowRelations{.manyToOne = true});
+}
+
+// Fewer rows than records: some are gone. Where records are loaded as well, nobody can tell which,
+// until fewer are asked for.
+bool ReportRows::Fetch() {
+  fFirst = fPosition;
+  fRow = 0;
+  int32_t count = std::min(kRowsAtOnce, Count() - fFirst);
+  for (; count > 0; count /= 2) {
+    fRows = count;
+    if (!fFields.empty()) {
+      fArrays.emplace(fState.table, ACVCritArray::kOnlyReads);
+      for (const FieldPlace& place : fFields)
+        fArrays->AddValueEntry({}, place.definition->number, place.field);
+      fRows = fArrays->SelectionToArrays(fFirst, fFirst + count - 1);
+      if (DatabaseErrorValue() != 0) break;
+    }
+    if (!fNeedsRecords || fRows == count || count == 1) {
+      fEnd = fFirst + count;
+      return true;
+    }
+  }
+  fHasFailed = true;
+  return false;
+}
+
+bool ReportRows::MakeRecordCurrent() {
+  const int32_t record = GetSelectedRecordNumber(fPosition, fState.table);
+  if (fStandIns) {
+    if (fStandIns->MakeCurrent(fPosition, record)) return true;
+    fHasFailed = true;
+    return false;
+  }
+  LoadRecord(record, fState.table, {.manyToOne = true});
+  fWindows->ShowEntered();
+  return true;
+}
+
+void ReportRows::ReadValue(Column& column) {
+  switch (column.way) {
+    case kFromArray:
+      ReadFieldInArray(*fArrays->GetEntryValue(column.entry), fRow,
+                       column.place.definition.Field(column.place.field).type, column.value);
+      break;
+    case kFromRecord:
+      GetRecordFieldValue(column.place.definition, GetCurrentRecordBuffer(column.place.definition),
+                          column.place.field, column.value);
+      break;
+    case kByFormula:
+      column.result = OwnedValue();
+      // The user has been told: one alert is enough for all records.
+      if (!column.formula(fState.record, column.result)) {
+        PendingRuntimeError() = 0;
+        column.way = kNowhere;
+        column.result = OwnedValue();
+      }
+      CopyValue(column.result, column.value);
+      break;
+    case kNowhere: column.value = NoValue();
+  }
+}
+
+bool ReportRows::Next() {
+  while (!fHasFailed) {
+    if (fRow >= fRows) {
+      fPosition = std::max(fPosition, fEnd);
+      if (fPosition >= Count() || !Fetch()) return false;
+      if (fRows == 0) continue;
+    }
+    if (fNeedsRecords && !MakeRecordCurrent()) return false;
+    ++fRow;
+    ++fPosition;
+    if (fNeedsRecords && !fState.isLoaded) continue;  // it is gone
+    for (Column& column : fColumns) ReadValue(column);
+    return true;
+  }
+  return false;
+}
+
+}  // namespace zv

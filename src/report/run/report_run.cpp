@@ -1,0 +1,65 @@
+#include "report/run/report_run.h"
+
+#include <memory>
+#include <utility>
+
+#include "data/records/current_record.h"
+#include "data/records/table_state.h"
+#include "data/structure/tables.h"
+#include "net/link/language_host.h"
+#include "report/run/report_lines.h"
+#include "shell/printing/print_job.h"
+#include "toolbox/core/dialog_host.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kNotWritten = 45;  // message
+constexpr int16_t kReportTexts = 14905, kProgressTitle = 1;
+
+}  // namespace
+
+ReportProgress::ReportProgress(const ReportJob& job) : fIsShown(!job.output.ShowsProgress()) {
+  if (!fIsShown) return;
+  const PStr<255> title = GetIndexedString(kReportTexts, kProgressTitle);
+  gDialogHost.OpenProgress({.title = title});
+}
+ReportProgress::~ReportProgress() {
+  if (fIsShown) gDialogHost.CloseProgress();
+}
+bool ReportProgress::Update(int32_t value, int32_t maximum) const {
+  return !fIsShown || gDialogHost.UpdateProgress(value, maximum);
+}
+
+int16_t RunReport(const CQR_Document& report, CQR_Output& output) {
+  TableState* state = StateOfTable(report.table);
+  if (!state || !MayAccessRecords(report.table, RecordAccess::kLoad)) {
+    gLanguageHost.ShowErrorText(kNotWritten, kAccessRefusedError);
+    return kAccessRefusedError;
+  }
+  if (!output.Prepare(report)) return kReportStopped;
+  const ReportJob job{report, *state, output};
+  const ReportOutcome outcome =
+      report.kind == CQR_Document::kList ? WriteListReport(job) : WriteCrossTable(job);
+  const bool isComplete = outcome == ReportOutcome::kComplete || output.HasEnough();
+  const int16_t error = output.End(isComplete);
+  return error != 0 || isComplete ? error : kReportStopped;
+}
+
+int16_t RunReport(const CQR_Document& report, bool isPreview) {
+  if (!isPreview) {
+    const std::unique_ptr<CQR_Output> output = MakeReportOutput(report);
+    return output ? RunReport(report, *output) : kReportStopped;
+  }
+  CQR_Document shown = report;
+  shown.output = {};
+  shown.asksForSettings = false;
+  PrintOptions& options = GetPrintOptions();
+  const bool before = std::exchange(options.wantsPreview, true);
+  const int16_t error = RunReport(shown, *MakeReportOutput(shown));
+  options.wantsPreview = before;
+  return error;
+}
+
+}  // namespace zv

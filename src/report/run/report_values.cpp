@@ -1,0 +1,108 @@
+#include "report/run/report_values.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "forms/model/runtime/value_text.h"
+#include "platform/base/numbers.h"
+#include "toolbox/core/calendar.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/system/intl/intl_manager.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kStatisticNames = 135;
+
+bool HasNumber(uint8_t type) { return IsNumberType(type) || type == kZvTime; }
+
+long double NumberOf(const TypedValue& value) {
+  switch (value.type) {
+    case kZvDate: return IsDateSet(value.date) ? DateRecordToDays(value.date) : -1;
+    case kZvTime: return value.time;
+    case kZvInteger64: return static_cast<long double>(value.integer64);
+    default: return ValueToReal(value);
+  }
+}
+
+}  // namespace
+
+std::string ReportValueText(const TypedValue& value, PView format) {
+  const bool isText = value.type == kZvAlpha || value.type == kZvString || value.type == kZvText;
+  if (isText && format.empty()) return std::string(ValueText(value));
+  const Counted<VIntlMgr> converter = GetIntlMgr();
+  if (!converter) return {};
+  VMacStr<255> text;
+  if (!WriteFormattedValue(value, format, *converter, text)) return {};
+  return {static_cast<const char*>(text.GetCPointer()), static_cast<size_t>(text.GetLength())};
+}
+
+// --- Statistics ---
+
+void QRStatisticsOf::Add(const TypedValue& value) {
+  ++fCount;
+  fType = value.type;
+  if (!HasNumber(fType) && fType != kZvDate) return;
+  const long double number = NumberOf(value);
+  fLeast = fCount == 1 ? number : std::min(fLeast, number);
+  fGreatest = fCount == 1 ? number : std::max(fGreatest, number);
+  fSum += number;
+  const long double distance = number - fAverage;
+  fAverage += distance / fCount;
+  fDistances += distance * (number - fAverage);
+}
+
+OwnedValue QRStatisticsOf::Result(long double number) const {
+  OwnedValue value;
+  if (fType == kZvDate) {
+    value.type = kZvDate;
+    value.date = number < 0 ? DateRecord{} : DaysToDateRecord(static_cast<double>(number));
+  } else if (fType == kZvTime) {
+    value.type = kZvTime;
+    value.time = rinttol(static_cast<double>(number));
+  } else {
+    value.type = kZvReal;
+    value.real = static_cast<double>(number);
+  }
+  return value;
+}
+
+OwnedValue QRStatisticsOf::Get(QRStatistic statistic) const {
+  if (statistic == kQRCount) {
+    OwnedValue count;
+    count.type = kZvLongint;
+    count.longint = fCount;
+    return count;
+  }
+  const bool hasOrder = HasNumber(fType) || (fType == kZvDate && fCount > 0);
+  if (hasOrder && statistic == kQRMinimum) return Result(fLeast);
+  if (hasOrder && statistic == kQRMaximum) return Result(fGreatest);
+  if (!HasNumber(fType)) return {};
+  switch (statistic) {
+    case kQRSum: return Result(fSum);
+    case kQRAverage: return Result(fCount > 0 ? fSum / fCount : 0);
+    case kQRDeviation:
+      return fCount > 1 ? Result(std::sqrt(fDistances / (fCount - 1))) : OwnedValue();
+    default: return {};
+  }
+}
+
+std::string ReportStatisticName(int index) {
+  return std::string(GetIndexedString(kStatisticNames, static_cast<int16_t>(index + 1)).View());
+}
+
+std::string ReportStatisticsText(const QRStatisticsOf& values, uint8_t statistics, PView format) {
+  const bool isAlone = (statistics & (statistics - 1)) == 0;
+  std::string text;
+  for (int bit = 0; bit < kQRStatistics; ++bit) {
+    const auto statistic = static_cast<QRStatistic>(1 << bit);
+    if (!(statistics & statistic)) continue;
+    const std::string value =
+        ReportValueText(values.Get(statistic), statistic == kQRCount ? PView() : format);
+    if (!text.empty()) text += '\r';
+    text += isAlone ? value : ReportStatisticName(bit) + ' ' + value;
+  }
+  return text;
+}
+
+}  // namespace zv

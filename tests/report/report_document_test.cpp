@@ -1,0 +1,112 @@
+#include "report/model/report_document.h"
+
+#include <random>
+
+#include "report/model/report_stream.h"
+#include "tests/report/report_fixture.h"
+
+namespace zv {
+namespace {
+
+class ReportDocumentTest : public ReportTest {};
+
+std::string Titles(const CQR_Document& report) {
+  std::string titles;
+  for (const QRColumn& column : report.columns) titles += column.title + " ";
+  return titles;
+}
+std::string Groups(const CQR_Document& report, int column) {
+  std::string texts;
+  for (int row = 0; row < report.CountRows(); ++row)
+    texts += report.CellAt(column, row)->text + " ";
+  return texts;
+}
+
+TEST_F(ReportDocumentTest, GroupsGoWithTheirColumns) {
+  CQR_Document report = ReportOf(kFirms, {"[Firms]ID", "[Firms]Name", "[Firms]Since"}, {2, -3});
+  report.CellAt(0, 0)->text = "since";
+  report.CellAt(0, 1)->text = "name";
+  report.CellAt(0, 2)->text = "all";
+  report.MoveColumn(2, 0);
+  EXPECT_EQ(Titles(report), "Since ID Name ");
+  EXPECT_EQ(report.sortOrder, (std::vector<int16_t>{3, -1}));
+  report.SetSortOrder({-1, 2, 3, 3, 9});
+  EXPECT_EQ(report.sortOrder, (std::vector<int16_t>{-1, 2, 3}));
+  EXPECT_EQ(Groups(report, 1), "name  since all ");
+  report.DeleteColumn(0);
+  EXPECT_EQ(report.sortOrder, (std::vector<int16_t>{1, 2}));
+  EXPECT_EQ(Titles(report), "ID Name ");
+  EXPECT_EQ(Groups(report, 0), "name  all ");
+  report.InsertColumn(0, CQR_Data_Ref::FromField(kFirms, 7));
+  EXPECT_EQ(report.sortOrder, (std::vector<int16_t>{2, 3}));
+}
+
+CQR_Document FullReport(const CQR_Document& begun) {
+  CQR_Document report = begun;
+  report.columns[1].format = "##0.00";
+  report.columns[1].width = 80;
+  report.columns[0].titleLook.font = {.name = "Times", .size = 14, .style = 3, .color = 0xFF};
+  report.CellAt(1, 0)->look.borders[kQRTop] = {.kind = kQRThickLine, .color = 0x123456};
+  report.CellAt(1, 1)->statistics = kQRSum | kQRCount;
+  report.CellAt(1, 0)->spacing = -25;
+  report.header.texts = {"left", "", "<Date>"};
+  report.footer.picture = std::string("\0picture", 8);
+  report.output.webPage = "<p><!--Report--></p>";
+  report.output.kind = kQRToWebPage;
+  report.rulerUnit = kQRInches;
+  return report;
+}
+
+TEST_F(ReportDocumentTest, ComesBackFromItsBytes) {
+  const CQR_Document report = FullReport(ReportOf(kFirms, {"[Firms]Name", "[Firms]Size*2"}, {-1}));
+  const std::string bytes = WriteReport(report);
+  EXPECT_TRUE(bytes.starts_with("ZQR1FORM"));
+  CQR_Document read;
+  ASSERT_TRUE(ReadReport(bytes, QROrigin::kDocument, read));
+  EXPECT_EQ(WriteReport(read), bytes);
+  EXPECT_EQ(read.columns[0].titleLook, report.columns[0].titleLook);
+  EXPECT_EQ(read.CellAt(1, 0)->look, report.CellAt(1, 0)->look);
+  EXPECT_EQ(read.header.texts, report.header.texts);
+  EXPECT_EQ(read.footer.picture, report.footer.picture);
+  EXPECT_EQ(read.sortOrder, report.sortOrder);
+  EXPECT_EQ(read.columns[1].source->GetText(), report.columns[1].source->GetText());
+}
+
+TEST_F(ReportDocumentTest, DamagedOnesChangeNothing) {
+  const std::string bytes =
+      WriteReport(FullReport(ReportOf(kFirms, {"[Firms]Name", "[Firms]Size*2"}, {-1})));
+  CQR_Document open = ReportOf(kFirms, {"[Firms]ID"});
+  const std::string before = WriteReport(open);
+  for (size_t length = 0; length < bytes.size(); ++length) {
+    EXPECT_FALSE(ReadReport(bytes.substr(0, length), QROrigin::kDocument, open)) << length;
+    ASSERT_EQ(WriteReport(open), before) << length;
+  }
+  std::mt19937 random(1);
+  for (int i = 0; i < 3000; ++i) {
+    std::string damaged = bytes;
+    for (int changes = 0; changes < 3; ++changes)
+      damaged[random() % damaged.size()] = static_cast<char>(random());
+    CQR_Document read;
+    if (ReadReport(damaged, QROrigin::kDocument, read)) {
+      WriteReport(read);
+      read.CanRun();
+    }
+  }
+}
+
+// What a user couldn't type himself isn't run, and undoing doesn't make it better.
+TEST_F(ReportDocumentTest, FormulasOfStrangersAreChecked) {
+  CQR_Document report = ReportOf(kFirms, {"[Firms]Name", "Select all records([Firms])"});
+  const std::string bytes = WriteReport(report);
+  CQR_Document own, strange;
+  ASSERT_TRUE(ReadReport(bytes, QROrigin::kHere, own));
+  ASSERT_TRUE(ReadReport(bytes, QROrigin::kDocument, strange));
+  ASSERT_TRUE(strange.columns[1].source);
+  EXPECT_TRUE(strange.columns[1].source->IsLost());
+  EXPECT_EQ(strange.columns[1].source->GetDisplayText(), "?");
+  ASSERT_TRUE(ReadReport(WriteReport(strange), QROrigin::kHere, own));
+  EXPECT_TRUE(own.columns[1].source->IsLost());
+}
+
+}  // namespace
+}  // namespace zv

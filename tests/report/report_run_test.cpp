@@ -1,0 +1,133 @@
+#include "report/run/report_run.h"
+
+#include "tests/report/report_fixture.h"
+
+namespace zv {
+namespace {
+
+class ReportRunTest : public ReportTest {};
+
+TEST_F(ReportRunTest, RecordsInTheirOrderWithGroupsAndTotals) {
+  CQR_Document report =
+      ReportOf(kFirms, {"[Firms]Since", "[Firms]Name", "[Firms]Turnover"}, {1, -3});
+  report.columns[0].repeats = false;
+  for (int row = 0; row < 3; ++row) report.CellAt(2, row)->statistics = kQRSum;
+  report.CellAt(0, 0)->text = "each <Value>";
+  report.CellAt(0, 1)->text = "<Value>";
+  report.CellAt(0, 2)->text = "All";
+  report.HideLine(1, true);
+  EXPECT_EQ(TextOfReport(report),
+            "Since|Name|Turnover|\n"
+            "12/31/99|Avila|20|\n"
+            "12/31/99||20|\n"
+            "02/03/01|Oslo|3000|\n"
+            "|Rio|100.5|\n"
+            "02/03/01||3100.5|\n"
+            "All||3120.5|\n");
+  report.HideLine(1, false);
+  report.HideLine(2, true);
+  EXPECT_NE(TextOfReport(report).find("each 3000||3000|\n"), std::string::npos);
+}
+
+// Groups neither come late nor twice.
+TEST_F(ReportRunTest, AnyNumberOfRecords) {
+  for (int records = 0; records <= 3; ++records) {
+    SelectAllRecords(kFirms);
+    SetSelectionSize(kFirms, records);
+    CQR_Document report = ReportOf(kFirms, {"[Firms]Active", "[Firms]Size"}, {1, 2});
+    for (int row = 0; row < 3; ++row) report.CellAt(1, row)->statistics = kQRCount;
+    const std::string text = TextOfReport(report);
+    const auto lines = std::count(text.begin(), text.end(), '\n');
+    const int groups = records == 3 ? 2 : records;
+    EXPECT_EQ(lines, 2 + records * 2 + groups) << text;
+    EXPECT_TRUE(text.ends_with("|" + std::to_string(records) + "|\n")) << text;
+  }
+}
+
+TEST_F(ReportRunTest, StatisticsOfNumbersAndDates) {
+  CQR_Document report = ReportOf(kFirms, {"[Firms]Size", "[Firms]Since", "[Firms]Name"});
+  report.HideLine(kQRRecords, true);
+  report.columns[0].format = "##0.00";
+  const auto totals = [&](uint8_t statistics) {
+    for (int column = 0; column < 3; ++column) report.CellAt(column, 0)->statistics = statistics;
+    const std::string text = TextOfReport(report);
+    return text.substr(text.find('\n') + 1);
+  };
+  EXPECT_EQ(totals(kQRSum), "307.00|||\n");
+  EXPECT_EQ(totals(kQRAverage), "102.33|||\n");
+  EXPECT_EQ(totals(kQRMinimum), "0.00|12/31/99||\n");
+  EXPECT_EQ(totals(kQRMaximum), "300.00|02/03/01||\n");
+  EXPECT_EQ(totals(kQRCount), "3|3|3|\n");
+  EXPECT_EQ(totals(kQRDeviation), "171.22|||\n");
+  SetSelectionSize(kFirms, 0);
+  EXPECT_EQ(totals(kQRSum), "0.00|||\n");
+}
+
+TEST_F(ReportRunTest, FieldsOfRelatedRecordsFormulasAndWhatIsGone) {
+  EXPECT_EQ(TextOfReport(ReportOf(kPeople, {"[People]Name", "[Firms]Name"})),
+            "Name|Name|\nAnn|Rio|\nBob|Rio|\nCid|Oslo|\nDan||\n");
+  CQR_Document report = ReportOf(kFirms, {"[Firms]Name", "[Firms]Size*2", "[Firms]Nothing"});
+  report.columns[1].title = "Twice";
+  EXPECT_EQ(TextOfReport(report), "Name|Twice|?|\nRio|14||\nAvila|0||\nOslo|600||\n");
+}
+
+TEST_F(ReportRunTest, TheListStaysAsItWas) {
+  GotoRecordNumber(1, kFirms);
+  SetAlpha(kFirms, 2, "typed");
+  TableState& state = State(kFirms);
+  state.sortCriteria.push_back({.field = 3});
+  const int32_t changes = state.selectionChanges, position = state.position;
+  TextOfReport(ReportOf(kFirms, {"[Firms]Name", "[Firms]Size*2"}, {-1, 2}));
+  EXPECT_EQ(RecordsTest::Text(kFirms, 2), "typed");
+  EXPECT_EQ(state.record, 1);
+  EXPECT_EQ(state.position, position);
+  EXPECT_EQ(state.selectionChanges, changes);
+  ASSERT_EQ(state.sortCriteria.size(), 1u);
+  EXPECT_EQ(state.sortCriteria[0].field, 3);
+  std::string order;
+  for (int32_t i = 0; i < 3; ++i) order += std::to_string(GetSelectedRecordNumber(i, kFirms));
+  EXPECT_EQ(order, "012");
+}
+
+// Ends after a few lines, as when the disk is full or the user has seen enough.
+class ShortOutput final : public CQR_Output {
+ public:
+  bool Begin(const QRTable&) override { return true; }
+  bool Write(const QRLine&) override { return ++lines < 2; }
+  int16_t End(bool isComplete) override {
+    wasComplete = isComplete;
+    return 0;
+  }
+  int lines = 0;
+  bool wasComplete = true;
+};
+
+TEST_F(ReportRunTest, StoppedInTheMiddle) {
+  ShortOutput output;
+  EXPECT_EQ(RunReport(ReportOf(kFirms, {"[Firms]Name"}, {-1}), output), kReportStopped);
+  EXPECT_EQ(output.lines, 2);
+  EXPECT_FALSE(output.wasComplete);
+  EXPECT_EQ(GetSelectedRecordNumber(0, kFirms), 0);
+}
+
+TEST_F(ReportRunTest, TwoFieldsAgainstEachOther) {
+  CQR_Document report(kFirms);
+  report.SetKind(CQR_Document::kCrossTable);
+  EXPECT_FALSE(report.CanRun());
+  const char* sources[] = {"[Firms]Active", "[Firms]Since", "[Firms]Size"};
+  for (size_t i = 0; i < 3; ++i)
+    report.columns[i].source = CQR_Data_Ref::FromText(kFirms, sources[i]);
+  ASSERT_TRUE(report.CanRun());
+  for (const auto& [column, row] : {std::pair{1, 1}, {2, 1}, {1, 2}})
+    report.CellAt(column, row)->statistics = kQRAverage;
+  report.CellAt(2, 0)->text = report.CellAt(0, 2)->text = "all";
+  report.columns[2].format = "##0.0";
+  EXPECT_EQ(TextOfReport(report),
+            "|False|True|all|\n"
+            "12/31/99|0.0||0.0|\n"
+            "02/03/01||153.5|153.5|\n"
+            "all|0.0|153.5|102.3|\n");
+}
+
+}  // namespace
+}  // namespace zv
