@@ -124,7 +124,7 @@ void ChangeFont(CQR_FontInfo& font, int32_t command, const QRCommandValue& value
 
 QRCommandState LookState(const QRArea& area, int32_t command) {
   const std::vector<QRLook*> looks = QRSelectedLooks(const_cast<QRArea&>(area));
-  if (looks.empty()) return {};
+  if (looks.empty()) return {.value = command == kQRGround ? CQR_FontInfo().background : 0};
   const CQR_FontInfo& font = looks.front()->font;
   QRCommandState state{.isEnabled = true};
   if (const auto style = StyleOf(command)) {

@@ -26,7 +26,7 @@ namespace {
 constexpr int32_t kDesk = 0xEFEFEF, kNameGround = 0xF7F7F7, kNameInk = 0x505050, kLines = 0xD4D4D4,
                   kSelectedGround = 0xFFEBD6, kSelectedFrame = 0xD77800, kHiddenInk = 0xB4B4B4,
                   kPageEdge = 0x3C3CE0;
-constexpr int32_t kInside = 2, kBeyondLast = 40;
+constexpr int32_t kInside = 5, kBeyondLast = 40;
 
 const VIcon* StatisticIcon(int index) {
   constexpr int16_t kFirstIcon = 14933;

@@ -48,11 +48,9 @@ int32_t HeightOf(const QRGridCell& cell) {
   return ofText + lines * std::max(line, kIconHeight) + kAround;
 }
 
-// What the first record would show there, or the format that the user has chosen.
+// What the first record shows there; without records the format.
 std::string RecordText(const QRColumn& column, const std::vector<OwnedValue>& samples) {
-  const bool isTyped = !column.format.empty() && static_cast<uint8_t>(column.format[0]) >= ' ';
-  if (isTyped) return column.format;
-  return samples.empty() ? std::string() : ReportValueText(samples.front(), column.format);
+  return samples.empty() ? column.format : ReportValueText(samples.front(), column.format);
 }
 
 }  // namespace

@@ -74,11 +74,17 @@ CQR_Document ReportOfList(int16_t table) {
   const TableState* state = StateOfTable(table);
   VPrintingFormContext form(GetTable(table));
   if (!state || !state->forms || !form.LoadForm(state->forms->outputForm)) return report;
-  for (const FieldObjectRecord* field : FieldsOfForm(form, table)) {
-    const int column = report.CountColumns();
-    if (!report.InsertColumn(column, CQR_Data_Ref::FromField(table, field->field))) continue;
-    report.columns.back().format = field->format.View();
-    if (report.columns.back().source->IsLost()) report.DeleteColumn(column);
+  const std::vector<const FieldObjectRecord*> fields = FieldsOfForm(form, table);
+  for (size_t i = 0; i < fields.size(); ++i) {
+    const FieldObjectRecord& field = *fields[i];
+    QRSource source = CQR_Data_Ref::FromField(table, field.field);
+    if (!source || source->IsLost()) continue;
+    const bool isBoolean = source->GetValueType() == kZvBoolean;  // a check box there, a word here
+    report.InsertColumn(report.CountColumns(), std::move(source));
+    QRColumn& column = report.columns.back();
+    if (!isBoolean) column.format = field.format.View();
+    const int32_t end = i + 1 < fields.size() ? fields[i + 1]->bounds.left : field.bounds.right;
+    column.width = static_cast<int16_t>(std::max(end - field.bounds.left, 0));
   }
   report.print = PaperOfForm(form);
   return report;

@@ -22,7 +22,7 @@ namespace {
 constexpr int16_t kNotPrinted = 45;  // message
 // Around the texts of a cell, and between head or foot and the report.
 constexpr char kScaledPicture[] = "\5";  // the format
-constexpr int32_t kBeside = 2, kAbove = 2, kBelow = 1, kPageTextGap = 8;
+constexpr int32_t kBeside = 5, kAbove = 2, kBelow = 1, kPageTextGap = 8;
 
 PrintRecord SettingsOf(const CQR_Document& report) {
   PrintRecord record;

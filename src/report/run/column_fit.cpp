@@ -12,7 +12,7 @@ namespace zv {
 namespace {
 
 constexpr int32_t kSamples = 100;
-constexpr int32_t kAround = 4;  // a text and the lines beside it
+constexpr int32_t kAround = 12;  // a text, and what keeps it from its neighbours
 constexpr int32_t kNarrowest = 10, kWidest = 240, kPictureWidth = 100;
 
 int32_t WidthOfText(const CQR_FontInfo& font, std::string_view text) {
@@ -39,6 +39,18 @@ int32_t WidthOfStatistics(const QRColumn& column, const QRCell& cell,
   return width;
 }
 
+// Groups show their values there.
+int32_t WidthOfCellText(const QRColumn& column, const QRCell& cell,
+                        const std::vector<OwnedValue>& samples) {
+  int32_t width = WidthOfText(cell.look.font, QRReplaceMarks(cell.text));
+  if (cell.text.find("<Value>") == std::string::npos) return width;
+  for (const OwnedValue& sample : samples)
+    width = std::max(
+        width, WidthOfText(cell.look.font,
+                           QRReplaceMarks(cell.text, ReportValueText(sample, column.format))));
+  return width;
+}
+
 int32_t FitColumn(const QRColumn& column, const std::vector<OwnedValue>& samples, int32_t records) {
   int32_t width = kNarrowest;
   if (!column.hidesTitle) width = std::max(width, WidthOfText(column.titleLook.font, column.title));
@@ -49,6 +61,8 @@ int32_t FitColumn(const QRColumn& column, const std::vector<OwnedValue>& samples
                      ? kPictureWidth
                      : WidthOfText(column.recordLook.font, ReportValueText(sample, column.format)));
   }
+  for (const QRCell& cell : column.cells)
+    if (!cell.isHidden) width = std::max(width, WidthOfCellText(column, cell, samples));
   width = std::min(width, kWidest);
   for (const QRCell& cell : column.cells) {
     if (!cell.isHidden && cell.text.empty())

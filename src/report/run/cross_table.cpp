@@ -20,7 +20,7 @@ namespace {
 
 constexpr int64_t kMostCells = 250'000;
 constexpr int16_t kReportTexts = 14905, kTooManyCells = 2;
-constexpr int32_t kNarrowest = 40, kWidest = 240, kAround = 4;
+constexpr int32_t kNarrowest = 40, kWidest = 240, kAround = 14;
 
 // Columns of the report, and rows of their cells. The sources are those of the columns.
 enum Place : uint8_t { kColumnHeads = 0, kRowHeads = 1, kData = 2 };

@@ -13,8 +13,7 @@ SaveAnswer AskSaveRecord(WindowRef window, const char* form) {
   constexpr int16_t kMovableDialog = 5;
   const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
   dialog->parent = window;
-  if (!OpenDialogByName(*dialog, form,
-                        {.mode = DialogMode::kModal, .windowType = kMovableDialog}))
+  if (!OpenDialogByName(*dialog, form, {.mode = DialogMode::kModal, .windowType = kMovableDialog}))
     return SaveAnswer::kCancel;
   for (;;) {
     const DialogPass pass = RunModalDialog(*dialog);
