@@ -322,6 +322,11 @@ Rect ChartRecord::Bounds() const {
   return bounds;
 }
 
+Point ChartRecord::PlotCorner() const {
+  if (!fPlan) return {};
+  return {static_cast<int16_t>(-fPlan->bounds.top), static_cast<int16_t>(-fPlan->bounds.left)};
+}
+
 void ChartRecord::Draw(Point topLeft) const {
   if (!fPlan) return;
   const StChartPen pen;

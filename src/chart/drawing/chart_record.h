@@ -136,6 +136,8 @@ class ChartRecord {
   void Layout();
 
   Rect Bounds() const;  // of all that it draws; the top left is 0, 0
+  // Where the plot begins. Keep it in its place while the legend is dragged.
+  Point PlotCorner() const;
 
   // In the current port, be it screen, page or picture.
   void Draw(Point topLeft) const;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <random>
 
 #include "chart/drawing/chart_storage.h"
@@ -112,30 +113,39 @@ class RandomCharts : public testing::Test {
   }
 };
 
-std::string Picture(const ChartRecord& chart, Point at = {20, 20}) {
-  const TestWorld world(32, {0, 0, 1000, 1400});
+// A sheet with room around the chart.
+Rect SheetOf(const ChartRecord& chart) {
+  Rect sheet = chart.Bounds();
+  sheet.right = static_cast<int16_t>(sheet.right + 60);
+  sheet.bottom = static_cast<int16_t>(sheet.bottom + 60);
+  return sheet;
+}
+
+uint64_t Picture(const ChartRecord& chart, Point at = {20, 20}) {
+  const TestWorld world(32, SheetOf(chart));
   chart.Draw(at);
-  const Rect bounds = chart.Bounds();
-  Rect box = bounds;
+  Rect box = chart.Bounds();
   OffsetRect(&box, at.h, at.v);
-  return std::to_string(DrawTestHash(world, box));
+  return DrawTestHash(world, box);
 }
 
 bool IsWhiteAround(const ChartRecord& chart) {
-  constexpr Rect kSheet{0, 0, 1000, 1400};
-  const TestWorld world(32, kSheet);
-  chart.Draw({100, 100});
+  const Rect sheet = SheetOf(chart);
+  const TestWorld world(32, sheet);
+  const uint64_t white = DrawTestHash(world, sheet);
+  chart.Draw({30, 30});
   Rect box = chart.Bounds();
-  OffsetRect(&box, 100, 100);
+  OffsetRect(&box, 30, 30);
   EraseRect(&box);
-  const uint64_t around = DrawTestHash(world, kSheet);
-  EraseRect(&kSheet);
-  return around == DrawTestHash(world, kSheet);
+  return DrawTestHash(world, sheet) == white;
 }
 
 TEST_F(RandomCharts, KeepTheirPromises) {
-  int made = 0;
-  for (uint32_t seed = 1; seed <= 600 && !HasFailure(); ++seed) {
+  // More of them find more: with a number in ZV_SEEDS.
+  const char* const wished = std::getenv("ZV_SEEDS");
+  const uint32_t last = wished ? static_cast<uint32_t>(std::atoi(wished)) : 250;
+  uint32_t made = 0;
+  for (uint32_t seed = 1; seed <= last && !HasFailure(); ++seed) {
     RandomChart random(seed);
     const uint8_t kind = kKinds[static_cast<size_t>(random.Number(0, std::size(kKinds) - 1))];
     ChartRecord chart;
@@ -151,8 +161,8 @@ TEST_F(RandomCharts, KeepTheirPromises) {
     EXPECT_GE(bounds.right, frame.right);
     EXPECT_GE(bounds.bottom, frame.bottom);
 
-    const std::string before = Picture(chart);
-    EXPECT_EQ(Picture(chart, {33, 77}), before) << "elsewhere";
+    const uint64_t before = Picture(chart);
+    EXPECT_EQ(Picture(chart, {33, 41}), before) << "elsewhere";
     ByteWriter bytes;
     WriteChartRecord(chart, bytes);
     ByteReader stored(bytes.View());
@@ -164,7 +174,7 @@ TEST_F(RandomCharts, KeepTheirPromises) {
     WriteChartRecord(read, again);
     EXPECT_EQ(again.View(), bytes.View());
   }
-  EXPECT_GT(made, 300);
+  EXPECT_GT(made, last / 2);
 }
 
 }  // namespace

@@ -124,9 +124,13 @@ TEST_F(Charts, LegendAndSlicesAreDragged) {
   EXPECT_EQ(pie.settings.styles[0].pulledOut, 0);
 
   pie.selected = {kLegendPart, 0};
-  const Rect before = pie.Bounds();
-  EXPECT_TRUE(pie.DragTo({50, 350}, {50, 420}));
-  EXPECT_EQ(pie.Bounds().right, before.right + 70);
+  const ChartRecord before = pie;
+  EXPECT_TRUE(pie.DragTo({50, 350}, {60, 420}));
+  // Against the plot, which keeps its size, all of the legend has moved.
+  EXPECT_EQ(pie.settings.legend.box.left, before.settings.legend.box.left + 70);
+  const int16_t right = static_cast<int16_t>(pie.Bounds().right - 1);
+  EXPECT_EQ(pie.PartAt({static_cast<int16_t>(pie.PlotCorner().v + 20), right}),
+            (ChartPart{kLegendPart, 0}));
 }
 
 TEST_F(Charts, NewDataFitTheStyles) {

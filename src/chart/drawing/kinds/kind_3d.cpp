@@ -249,7 +249,7 @@ void SpaceFrame::AddLabels() {
   AddNames(kSeriesAxis, fPlot.layout.data.names, fPlot.series, [&](size_t i, ChartText& text) {
     const ExactPoint at =
         fBox.ToScreen({fW, 0, middle(i, fPlot.series, fSettings.seriesOnTicks, fD)});
-    text.MoveTo(at.h + kGap + aside, at.v + kGap - 2);
+    text.MoveTo(at.h + kGap + (i == 0 ? aside : 0), at.v + kGap - 2);
   });
 }
 
@@ -296,12 +296,11 @@ void FitSpaceScale(ChartLayout& layout, const SpaceBox& box) {
   const double length = box.HeightOnScreen();
   if (labels.position == 0) return FitScale(scale, length, nullptr);
   FitScale(scale, length, [&](const ChartAxisScale& tried) {
-    constexpr size_t kMostTried = 400;
     const std::vector<ScaleTick> ticks = TicksOf(tried, TickSet::kMajor, length);
     LabelRow row{.isColumn = true, .count = ticks.size(), .style = &labels};
     row.place = [&](size_t i) { return -ticks[i].place; };
     row.text = [&](size_t i) { return ScaleText(tried.kind, ticks[i].value, labels.format); };
-    return ticks.size() <= kMostTried && LabelsStandApart(row);
+    return LabelsStandApart(row);
   });
 }
 

@@ -48,6 +48,7 @@ void AddLabels(ChartLayout& layout, const std::vector<PieChart::Slice>& slices,
                  std::abs(std::cos(angle)) * halfHeight;
     const ExactPoint at = OnRim(centres[i], distance, slices[i].Middle());
     text.MoveTo(at.h - halfWidth + 0.5, at.v - halfHeight + 0.5);
+    if (labels.position == 4) KeepReadable(text, layout.settings.styles[i]);
     layout.plan.AddText({kValueLabelsPart, static_cast<int16_t>(i + 1)}, std::move(text));
   }
 }

@@ -102,7 +102,7 @@ void PolarPlot::AddLabels() {
   if (angles.position == 0) return;
   for (int degrees = 0; degrees < 360; degrees += 30) {
     ChartText text = LayText(std::to_string(degrees), angles.font, angles.orientation);
-    const ExactPoint at = At(fRim + 4 + text.Height() / 2.0, degrees);
+    const ExactPoint at = At(fRim + 7 + text.Height() / 2.0, degrees);
     const double side = std::sin(degrees * M_PI / 180) * (text.Width() - text.Height()) / 2;
     text.MoveTo(at.h + side - text.Width() / 2.0 + 0.5, at.v - text.Height() / 2.0 + 0.5);
     fPlan.AddText({kAxisLabelsPart, kCategoryAxis}, std::move(text));
@@ -164,7 +164,7 @@ void PolarChart::Build(ChartLayout& layout) const {
   const double rim = size / 2.0;
   FitScale(scale, rim, [&](const ChartAxisScale& tried) {
     const std::vector<ScaleTick> ticks = TicksOf(tried, TickSet::kMajor, rim);
-    return tried.pixelsPerUnit * tried.majorStep >= 12 && ticks.size() < 100 &&
+    return tried.pixelsPerUnit * tried.majorStep >= 12 &&
            (labels.position == 0 || LabelsStandApart(DistanceRow(tried, ticks, labels, 0)));
   });
   PolarPlot plot(layout, rim);

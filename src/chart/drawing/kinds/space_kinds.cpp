@@ -367,6 +367,7 @@ class SpaceSpikes : public SpaceChart {
         const ChartPart part{kSeriesPart, number};
         ChartMark& line = plot.layout.plan.Add(MarkShape::kLines, part, {foot, head});
         line.fills = false;
+        line.isData = true;
         ChartMark& marker =
             plot.layout.plan.Add(isSquare ? MarkShape::kBox : MarkShape::kOval, part,
                                  {{head.h - size, head.v - size}, {head.h + size, head.v + size}});

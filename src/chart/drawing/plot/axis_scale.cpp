@@ -224,7 +224,11 @@ class TickWalker {
 // Without what adding has left in the last digits.
 double CleanStep(double value, double step) {
   const double steps = std::round(value / step);
-  if (std::abs(steps) < 1e9 && std::abs(value / step - steps) < 1e-6) value = steps * step;
+  if (std::abs(steps) < 1e9 && std::abs(value / step - steps) < 1e-6) {
+    // A fifth of 3 is exact, 3 times 0.2 isn't.
+    const double parts = std::round(1 / step);
+    value = step < 1 && std::abs(parts * step - 1) < 1e-9 ? steps / parts : steps * step;
+  }
   return std::abs(value) < step * 1e-9 ? 0 : value;
 }
 

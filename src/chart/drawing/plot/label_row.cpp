@@ -53,6 +53,9 @@ std::vector<size_t> Every(size_t count, size_t step) {
 }  // namespace
 
 bool LabelsStandApart(const LabelRow& row) {
+  // Fewer would say nothing of the scale; more aren't worth measuring.
+  constexpr size_t kFewest = 3, kMost = 400;
+  if (row.count <= kFewest || row.count > kMost) return row.count <= kFewest;
   const RowBuilder builder(row);
   const size_t rows = builder.HasTwoRows() ? 2 : 1;
   std::vector<RowLabel> last(rows);

@@ -26,7 +26,8 @@ struct RowLabel {
   bool isLower = false;  // in the second of two rows
 };
 
-// Whether all of them stand apart, with a line or two digits between them.
+// Whether all numbers of a scale stand apart, with a line or two digits between them. Three are
+// always good: then some are left out.
 bool LabelsStandApart(const LabelRow& row);
 
 // Every so many; `step` 0 finds out, and tells. What would touch its neighbour is left out; the

@@ -13,7 +13,11 @@ namespace zv {
 
 ChartMark& ChartPlan::Add(MarkShape shape, ChartPart part, std::span<const ExactPoint> points) {
   const auto first = static_cast<uint32_t>(corners.size());
-  corners.insert(corners.end(), points.begin(), points.end());
+  // Fractions that stay exact wherever the chart is drawn.
+  constexpr double kParts = 128;
+  for (const ExactPoint point : points)
+    corners.push_back(
+        {std::round(point.h * kParts) / kParts, std::round(point.v * kParts) / kParts});
   return marks.emplace_back(ChartMark{.shape = shape,
                                       .part = part,
                                       .look = part,

@@ -198,8 +198,7 @@ void PlotArea::Scale(ChartAxisScale& scale, const PlotAxis& axis) const {
     PlotAxis tryAxis = axis;
     tryAxis.scale = &tried;
     const std::vector<ScaleTick> ticks = TicksOf(tried, TickSet::kMajor, axis.length);
-    constexpr size_t kMostTried = 400;
-    return ticks.size() <= kMostTried && LabelsStandApart(RowOf(tryAxis, ticks));
+    return LabelsStandApart(RowOf(tryAxis, ticks));
   });
 }
 

@@ -38,12 +38,24 @@ std::string ValueLabelText(const ChartLayout& layout, size_t category, size_t se
   return text + (labels.orientation == kHorizontalText ? "\r(" : " (") + share + ")";
 }
 
+void KeepReadable(ChartText& text, const SeriesStyle& style) {
+  constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
+  constexpr int kDark = 120;
+  const FillRecord &box = style.labelFill, &fill = style.fill;
+  const bool hasBox = box.IsSolid() || box.kind == kPatternStyle;
+  if (hasBox || !fill.IsSolid() || text.font.colour != kBlack) return;
+  const RGBColor colour = ColourOfPacked(fill.colour);
+  const int lightness = (colour.red / 257 * 3 + colour.green / 257 * 6 + colour.blue / 257) / 10;
+  if (lightness < kDark) text.font.colour = kWhite;
+}
+
 namespace {
 
 struct LabelledValue {
   ExactPoint from, to;  // the mark's box
   size_t category, series;
   ChartPart part;
+  bool isInFill;
 };
 
 // Of rows every corner, of others the mark itself.
@@ -57,12 +69,17 @@ std::vector<LabelledValue> ValuesOf(const ChartPlan& plan) {
     const ChartPart part{kValueLabelsPart, static_cast<int16_t>(mark.series)};
     auto category = static_cast<size_t>(std::max(mark.category, 1) - 1);
     if (!mark.hasRow) {
-      values.push_back({corners.front(), corners.back(), category, series, part});
+      values.push_back({corners.front(), corners.back(), category, series, part,
+                        mark.fills && mark.shape == MarkShape::kBox});
       continue;
     }
     for (const ExactPoint at : corners)
-      values.push_back(
-          {{at.h - kDot, at.v - kDot}, {at.h + kDot, at.v + kDot}, category++, series, part});
+      values.push_back({{at.h - kDot, at.v - kDot},
+                        {at.h + kDot, at.v + kDot},
+                        category++,
+                        series,
+                        part,
+                        false});
   }
   return values;
 }
@@ -104,6 +121,9 @@ void AddValueLabels(ChartLayout& layout, double axis, const LabelText& textOf) {
       default: break;
     }
     text.MoveTo(h, v);
+    const double inside = (isHorizontal ? right - left - width : bottom - top - height);
+    if (value.isInFill && position >= 3 && position <= 5 && inside >= 0)
+      KeepReadable(text, layout.settings.styles[value.series]);
     layout.plan.AddText(value.part, std::move(text));
   }
 }

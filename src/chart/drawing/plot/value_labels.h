@@ -15,6 +15,9 @@ double ChartTotal(const ChartData& data);
 // What the label of a value says; of pies, where `isSum`, of all series in the category.
 std::string ValueLabelText(const ChartLayout& layout, size_t category, size_t series, bool isSum);
 
+// White instead of black where it lies on a dark fill without a box of its own.
+void KeepReadable(ChartText& text, const SeriesStyle& style);
+
 // For each mark that stands for a value. `axis`: where that of the categories stands, for labels on
 // it. `textOf` a category and a series; null: as above.
 using LabelText = std::function<std::string(size_t category, size_t series)>;
