@@ -4,10 +4,12 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <map>
 #include <random>
 
 #include "chart/drawing/chart_storage.h"
 #include "chart/drawing/kinds/chart_kind.h"
+#include "chart/drawing/plot/plot_layout.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_shapes.h"
@@ -140,12 +142,79 @@ bool IsWhiteAround(const ChartRecord& chart) {
   return DrawTestHash(world, sheet) == white;
 }
 
+std::shared_ptr<const ChartPlan> PlanOf(const ChartRecord& chart, uint8_t kind,
+                                        ChartSettings& settings) {
+  PlotSize size;
+  settings = chart.settings;
+  return LayOutChart(*KindOf(kind), chart.Data(), chart.Frame(), settings, chart.IsInSpace(), size);
+}
+
+void ExpectLabelsApart(const ChartPlan& plan) {
+  std::map<int16_t, std::vector<const ChartText*>> labels;
+  for (const ChartMark& mark : plan.marks)
+    if (mark.part.code == kAxisLabelsPart && mark.text >= 0)
+      labels[mark.part.index].push_back(&plan.texts[static_cast<size_t>(mark.text)]);
+  for (const auto& [axis, texts] : labels)
+    for (size_t i = 0; i < texts.size(); ++i)
+      for (size_t j = i + 1; j < texts.size(); ++j) {
+        Rect common;
+        EXPECT_FALSE(SectRect(&texts[i]->box, &texts[j]->box, &common))
+            << "axis " << axis << ": " << texts[i]->text << ", " << texts[j]->text;
+      }
+}
+
+// The size of columns tells their values.
+void ExpectTrueColumns(const ChartPlan& plan, const ChartRecord& chart,
+                       const ChartAxisScale& scale) {
+  if (chart.settings.options[1] != 0 || scale.kind != kLinearScale || scale.minimum > 0) return;
+  if (scale.maximum < 0 || chart.settings.axes[kCategoryAxis].crossing != 0) return;
+  for (const ChartMark& mark : plan.marks) {
+    if (mark.series == 0 || mark.isSide) continue;
+    const auto corners = plan.CornersOf(mark);
+    const double drawn =
+        plan.isHorizontal ? corners[1].h - corners[0].h : corners[1].v - corners[0].v;
+    const double value = chart.Data().Value(static_cast<size_t>(mark.category - 1),
+                                            static_cast<size_t>(mark.series - 1));
+    const double shown = std::clamp(value, scale.minimum, scale.maximum);
+    EXPECT_NEAR(drawn, std::abs(shown) * scale.pixelsPerUnit, 1.01) << value;
+  }
+}
+
+// A press in the middle of a mark finds it, or one that lies above it; the tip has its value.
+void ExpectMarksFound(const ChartPlan& plan) {
+  for (size_t i = 0; i < plan.marks.size(); ++i) {
+    const ChartMark& mark = plan.marks[i];
+    const auto corners = plan.CornersOf(mark);
+    if (mark.series == 0 || mark.isSide || mark.hasRow || corners.size() > 4) continue;
+    ExactPoint middle{};
+    for (const ExactPoint corner : corners) {
+      middle.h += corner.h / static_cast<double>(corners.size());
+      middle.v += corner.v / static_cast<double>(corners.size());
+    }
+    const auto point = ValueAtPoint(plan, middle);
+    const bool isCovered =
+        std::any_of(plan.marks.begin() + static_cast<ptrdiff_t>(i) + 1, plan.marks.end(),
+                    [&](const ChartMark& other) {
+                      const auto others = plan.CornersOf(other);
+                      const auto [left, right] = std::ranges::minmax(others, {}, &ExactPoint::h);
+                      const auto [top, bottom] = std::ranges::minmax(others, {}, &ExactPoint::v);
+                      const double around = other.shape == MarkShape::kDots ? 7 : 3.5;
+                      return middle.h >= left.h - around && middle.h <= right.h + around &&
+                             middle.v >= top.v - around && middle.v <= bottom.v + around;
+                    });
+    if (isCovered) continue;
+    EXPECT_EQ(PartAtPoint(plan, middle), mark.part);
+    ASSERT_TRUE(point);
+    EXPECT_EQ(std::pair(point->category, point->series), std::pair(mark.category, mark.series));
+  }
+}
+
 TEST_F(RandomCharts, KeepTheirPromises) {
   // More of them find more: with a number in ZV_SEEDS.
   const char* const wished = std::getenv("ZV_SEEDS");
   const uint32_t last = wished ? static_cast<uint32_t>(std::atoi(wished)) : 250;
   uint32_t made = 0;
-  for (uint32_t seed = 1; seed <= last && !HasFailure(); ++seed) {
+  for (uint32_t seed = 1; seed <= last && !(HasFailure() && !wished); ++seed) {
     RandomChart random(seed);
     const uint8_t kind = kKinds[static_cast<size_t>(random.Number(0, std::size(kKinds) - 1))];
     ChartRecord chart;
@@ -158,6 +227,11 @@ TEST_F(RandomCharts, KeepTheirPromises) {
     SCOPED_TRACE("seed " + std::to_string(seed) + ", kind " + std::to_string(kind));
     const Rect bounds = chart.Bounds();
     EXPECT_TRUE(IsWhiteAround(chart));
+    ChartSettings settings;
+    const std::shared_ptr<const ChartPlan> plan = PlanOf(chart, kind, settings);
+    ExpectLabelsApart(*plan);
+    if (kind != kSurfaceInSpace) ExpectMarksFound(*plan);  // its faces may be twisted
+    if (kind == kColumnChart) ExpectTrueColumns(*plan, chart, settings.scale);
     EXPECT_GE(bounds.right, frame.right);
     EXPECT_GE(bounds.bottom, frame.bottom);
 

@@ -49,6 +49,7 @@ class PolarPlot {
   void AddPoints(size_t pair);
 
  private:
+  std::vector<ChartText> Angles(int step) const;
   std::vector<ExactPoint> Circle(double radius) const {
     const int steps = std::clamp(static_cast<int>(radius * 2), 24, 720);
     std::vector<ExactPoint> circle;
@@ -83,6 +84,14 @@ LabelRow DistanceRow(const ChartAxisScale& scale, const std::vector<ScaleTick>& 
           .style = &style};
 }
 
+bool DoMeet(const std::vector<ChartText>& texts) {
+  for (size_t i = 0; i < texts.size(); ++i) {
+    Rect common;
+    if (SectRect(&texts[i].box, &texts[(i + 1) % texts.size()].box, &common)) return true;
+  }
+  return false;
+}
+
 void PolarPlot::AddLabels() {
   ChartSettings& settings = fLayout.settings;
   const AxisLabels& distances = settings.axes[kValueAxis].labels;
@@ -94,19 +103,35 @@ void PolarPlot::AddLabels() {
       // On the rim stand the angles.
       const bool isOnRim = label.place + label.text.Width() / 2.0 > fMiddle.h + fRim;
       if (label.text.text.empty() || isOnRim) continue;
-      label.text.MoveTo(label.place - label.text.Width() / 2.0, fMiddle.v + 2);
+      const int lower = label.isLower ? label.text.Height() : 0;
+      label.text.MoveTo(label.place - label.text.Width() / 2.0, fMiddle.v + 2 + lower);
       fPlan.AddText({kAxisLabelsPart, kValueAxis}, std::move(label.text));
     }
   }
-  const AxisLabels& angles = settings.axes[kCategoryAxis].labels;
-  if (angles.position == 0) return;
-  for (int degrees = 0; degrees < 360; degrees += 30) {
-    ChartText text = LayText(std::to_string(degrees), angles.font, angles.orientation);
-    const ExactPoint at = At(fRim + 7 + text.Height() / 2.0, degrees);
-    const double side = std::sin(degrees * M_PI / 180) * (text.Width() - text.Height()) / 2;
-    text.MoveTo(at.h + side - text.Width() / 2.0 + 0.5, at.v - text.Height() / 2.0 + 0.5);
-    fPlan.AddText({kAxisLabelsPart, kCategoryAxis}, std::move(text));
+  if (settings.axes[kCategoryAxis].labels.position == 0) return;
+  for (const int step : {30, 90, 180}) {
+    std::vector<ChartText> angles = Angles(step);
+    if (step < 180 && DoMeet(angles)) continue;
+    for (ChartText& text : angles) fPlan.AddText({kAxisLabelsPart, kCategoryAxis}, std::move(text));
+    return;
   }
+}
+
+// Around the rim, each beyond its spoke.
+std::vector<ChartText> PolarPlot::Angles(int step) const {
+  constexpr double kGap = 7;
+  const AxisLabels& style = fLayout.settings.axes[kCategoryAxis].labels;
+  std::vector<ChartText> angles;
+  for (int degrees = 0; degrees < 360; degrees += step) {
+    ChartText text = LayText(std::to_string(degrees), style.font, style.orientation);
+    const double angle = degrees * M_PI / 180, distance = fRim + kGap;
+    const double h = std::sin(angle) * (distance + text.Width() / 2.0);
+    const double v = std::cos(angle) * (distance + text.Height() / 2.0);
+    text.MoveTo(fMiddle.h + h - text.Width() / 2.0 + 0.5,
+                fMiddle.v - v - text.Height() / 2.0 + 0.5);
+    angles.push_back(std::move(text));
+  }
+  return angles;
 }
 
 void PolarPlot::AddPoints(size_t pair) {
