@@ -247,5 +247,32 @@ TEST(DesignScriptTest, LeadsThereAndBackAndQuits) {
   EXPECT_NE(ReadScriptFile("design1.txt").find("Explorer"), std::string::npos);
 }
 
+// A new method keeps the selection wherever its name sorts, and Escape gives up a name, not the
+// window.
+TEST(DesignScriptTest, MethodsAreNamedAndOpenedByKeys) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    key cmd+y
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+    click obj "explo_new"
+    idle 20
+    type "Zähler"
+    key return
+    idle 20
+    key f2
+    type "Other"
+    key escape
+    idle 20
+    key return
+    wait "Method: Zähler"
+    key cmd+w
+    gone "Method: Zähler"
+    key cmd+f
+    type "Anna"
+    key cmd+q
+  )");
+}
+
 }  // namespace
 }  // namespace zv

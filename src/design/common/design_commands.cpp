@@ -63,10 +63,11 @@ class DesignCommands final : public CommandTarget {
 }  // namespace
 
 void RegisterDesignCommand(const DesignCommand& command) {
-  if (DesignCommand* known = FindCommand(command.command))
-    *known = command;
-  else
+  DesignCommand* known = FindCommand(command.command);
+  if (!known)
     gCommands.push_back(command);
+  else if (command.run || !known->run)  // what a document leaves, somebody else may do
+    *known = command;
 }
 
 bool IsDesignCommandServed(int32_t command) { return FindCommand(command) != nullptr; }

@@ -285,7 +285,9 @@ void Explorer::Open() {
   }
 }
 
-int32_t Explorer::HandleHit(DialogHit&) {
+int32_t Explorer::HandleHit(DialogHit& hit) {
+  const bool isKey = Context().event && Context().event->what == kKeyDown;
+  if (hit.ended && isKey) hit.ended = false;  // the next keys would go to the user's records
   if (IsHitObject("explo_new")) NewMethod();
   if (IsHitObject("explo_open")) Open();
   if (IsHitObject("explo_rename")) EditName(SelectedObject().item);
@@ -320,6 +322,7 @@ void Explorer::EditName(const DesignItem& item) {
   if (!row) return;
   HListSelectNothing(fShown);
   HListSelectItem(fShown, *row, true);
+  ShowSelection();
   GotoDialogObject(Context(), kObjectList);
   EditDialogListItem(Context(), kObjectList);
 }
@@ -357,13 +360,14 @@ std::vector<DesignItem> Explorer::SelectedItems() {
 
 void Explorer::Delete() {
   AskingForAll asking;
-  for (const DesignItem& item : SelectedItems()) {
+  const std::vector<DesignItem> items = SelectedItems();
+  for (const DesignItem& item : items) {
     const auto uses = static_cast<int32_t>(FindInCode(item.name.View(), SearchFor::kName).size());
     VText question(GetIndexedString(kTexts, uses == 0 ? kDeleteText : kDeleteUsedText));
     question.SubstituteArgs({PView(item.name), uses});
     PStr<255> text;
     question.ToPString(text);
-    if (!asking.MayDo(text)) break;
+    if (!(items.size() > 1 ? asking.MayDo(text) : AlertOK(nullptr, text))) break;
     std::ignore =
         item.kind == DesignKind::kMethod ? DeleteMethod(item.id) : DeleteForm(item.table, item.id);
   }
@@ -408,7 +412,7 @@ void Explorer::PressKey(const EventRecord& event) {
 }
 
 void Explorer::Follow() {
-  if (fSeenChanges == gResourceChanges) return;
+  if (fSeenChanges == gResourceChanges || HListIsEditing(fShown)) return;
   fSeenChanges = gResourceChanges;
   BeginDialogUpdate(Context());
   if (IsSearching()) {
@@ -416,6 +420,8 @@ void Explorer::Follow() {
     ShowList(fSearch.Rows());
   } else {
     HListRebuildRows(fShown);
+    HListItem* row = fLists[size_t(fPage - 1)]->RowOf(fDescribed.item);
+    if (row && SelectedItems().size() <= 1) HListSelectItem(fShown, *row);
     SetDialogNumVariable(Context(), kObjectList, AddrToRef(&fShown));
     ShowSelection();
   }
@@ -464,6 +470,7 @@ void InstallExplorer() {
     gWantedText = text;
     PostDesignMessage("SRCH"_4);
   };
+  RegisterDesignCommand({.command = kFindCommand, .run = SearchEverywhere});
   RegisterDesignCommand({.command = kExplorerCommand, .run = OpenExplorer, .message = "EXPL"_4});
   RegisterDesignCommand({.command = kNewMethodCommand,
                          .run =

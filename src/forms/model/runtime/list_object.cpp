@@ -261,6 +261,12 @@ std::bitset<256> VFormObject_List::GetKeySet() {
   return keys;
 }
 
+// They end the entry of a row's name before they press a button.
+bool VFormObject_List::TakesKeyFirst(uint8_t key) {
+  const bool ends = key == kEscapeCharacter || key == kReturnCharacter || key == kEnterCharacter;
+  return ends && GetEditFrame();
+}
+
 void VFormObject_List::SelectAll() {
   if (GetEditFrame()) return VFormObject_Control::SelectAll();
   HList* list = ShownList();

@@ -36,6 +36,7 @@ class VFormObject_List final : public VFormObject_Control, private ListOwner {
   bool LoseFocus(bool validated) override;
   void Idle() override;
   std::bitset<256> GetKeySet() override;
+  bool TakesKeyFirst(uint8_t key) override;
   void SelectAll() override;
   VFrameTextEdit* GetEditFrame() override { return ShownList() ? fListEditor : nullptr; }
 
