@@ -87,8 +87,10 @@ TEST_F(PrintedCharts, HaveRealTextAlsoWhereItIsTurned) {
                                     chart.Draw({50, 50});
                                   }),
                                   Print([&] { DrawPicture(picture, &large); })}) {
-    const std::string text = OutputOf("pdftotext -layout " + file + " -");
-    for (const char* word : {"Name 1", "Name 3", "Upward", "Series 2", "35"})
+    // Letters of enlarged texts stand a little apart.
+    std::string text = OutputOf("pdftotext -layout " + file + " -");
+    std::erase(text, ' ');
+    for (const char* word : {"Name1", "Name3", "Upward", "Series2", "35"})
       EXPECT_NE(text.find(word), std::string::npos) << word << " in " << text;
     const std::string images = OutputOf("pdfimages -list " + file);
     EXPECT_EQ(std::count(images.begin(), images.end(), '\n'), 2) << images;
