@@ -206,10 +206,10 @@ void VCanvas::RedrawNow(const VRect& inView) {
     return RefreshRect(inView.GetX(), inView.GetY(), inView.GetWidth(), inView.GetHeight(),
                        Redraw::kLater);
   painter->SaveClip();
-  painter->ClipToRegionUnscaled(visible, true);
   painter->ClipToRect(inView, true);
   DrawAll(*painter);
   painter->RestoreClip();
+  painter->BeginDrawingRect(inView, false);  // nothing else was drawn
 }
 
 // Only what has changed since the last step is drawn.

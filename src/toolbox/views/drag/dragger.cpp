@@ -41,7 +41,8 @@ bool VDragger::AutoScroll() {
 bool VDragger::Run() {
   if (!fSource) return false;
   BeginTracking();
-  for (HeldMouse mouse(*fSource.get()); mouse.Next();) {
+  HeldMouse mouse(*fSource.get());
+  while (mouse.Next()) {
     const VPoint before = fPlace;
     fPlace = mouse.Place();
     const bool hasScrolled = AutoScroll();
@@ -51,7 +52,7 @@ bool VDragger::Run() {
     if (IsHandedOver()) break;
   }
   if (!fSource || gProcesses.MustStop()) return false;
-  fIsGivenUp = !IsHandedOver() && Button();
+  fIsGivenUp = !IsHandedOver() && mouse.IsGivenUp();
   EndTracking();
   return !fIsGivenUp;
 }

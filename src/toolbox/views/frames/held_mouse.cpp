@@ -1,6 +1,7 @@
 #include "toolbox/views/frames/held_mouse.h"
 
-#include "toolbox/core/keys.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {
@@ -8,8 +9,17 @@ namespace zv {
 bool HeldMouse::Next() {
   gProcesses.YieldIfSliceElapsed();
   const WindowRef window = fFrame && !gProcesses.MustStop() ? fFrame->GetWindowRef() : nullptr;
+  if (!window) return false;
+  constexpr double kStep = 0.03;
+  SetPortWindowPort(window);
   Point local;
-  if (!window || !TrackMouseInWindow(window, local)) return false;
+  uint32_t modifiers;
+  uint16_t result;
+  // The button may be up by now: what the user did before that still waits to be seen.
+  const OSStatus error = TrackMouseLocationWithOptions(nullptr, kMouseTrackingLeavesMouseUp, kStep,
+                                                       &local, &modifiers, &result);
+  fIsGivenUp = error == 0 && result == kMouseTrackingCancelled;
+  if (error != 0 || fIsGivenUp || result == kMouseTrackingUp || !Button()) return false;
   int32_t h, v;
   fFrame->GetOrigin(h, v);
   fPlace.Set(local.h - h, local.v - v);

@@ -14,10 +14,13 @@ class HeldMouse {
   // the frame is gone, or the process has been asked to end.
   bool Next();
   const VPoint& Place() const { return fPlace; }  // in the frame
+  // With Escape, also when the button has come up meanwhile.
+  bool IsGivenUp() const { return fIsGivenUp; }
 
  private:
   const FrameRef fFrame;
   VPoint fPlace;
+  bool fIsGivenUp = false;
 };
 
 }  // namespace zv
