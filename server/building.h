@@ -25,5 +25,7 @@ void BuildStructure(const std::string& source, const std::vector<std::string>& r
 std::string DumpDatabase(const std::string& path);
 // What BuildDatabase makes an equal database of: forms, methods, users and pictures included.
 std::string DumpStoredRows(const std::string& path);
+// The resources of its structure, as a file of resources: `formcomp dump` shows its forms.
+std::string DumpResources(const std::string& path);
 
 }  // namespace zv::server

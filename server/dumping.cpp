@@ -1,5 +1,7 @@
 #include <tuple>
+#include <utility>
 
+#include "platform/files/res_file.h"
 #include "server/building.h"
 #include "server/database_text.h"
 #include "server/records.h"
@@ -141,6 +143,24 @@ std::string DumpStoredRows(const std::string& path) {
     text += '\n';
   });
   return text;
+}
+
+std::string DumpResources(const std::string& path) {
+  const CopyKeeper keeper{path};
+  Store store(path, Store::kOpen);
+  DatabaseResources resources(store);
+  ResFile file;
+  for (const DatabaseResources::TypeEntry& type : resources.Map(kStructureFile)) {
+    const auto count = static_cast<int>(type.ids.size());
+    for (StoredResource& resource : resources.GetFirst(kStructureFile, type.type, count))
+      file.resources.push_back({.type = type.type,
+                                .id = resource.id,
+                                .name = resource.name,
+                                .data = std::move(resource.data)});
+  }
+  std::string bytes;
+  if (WriteResFile(file, bytes) != 0) throw StorageError(path + ": too large for a resource file");
+  return bytes;
 }
 
 }  // namespace zv::server

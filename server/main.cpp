@@ -20,6 +20,8 @@ constexpr char kUsage[] =
     "                                         database that exists; its records stay\n"
     "zvserver --dump DATABASE                 writes a database as text\n"
     "zvserver --dump DATABASE --stored        so that --build makes the same database of it\n"
+    "zvserver --dump DATABASE --resources     its forms, methods, menus and pictures as a resource "
+    "file\n"
     "\n"
     "  --port N       the port to listen on, 19813 if none is given; 0: any free one\n"
     "  --ready-fd N   writes the port to this descriptor as soon as clients may come\n"
@@ -55,7 +57,7 @@ std::string ParseBytes(const std::string& hex) {
 struct CommandLine {
   Options options;
   std::string source, newStructure, output, dumped;
-  bool dumpsStoredRows = false;
+  bool dumpsStoredRows = false, dumpsResources = false;
   std::vector<std::string> added;
 };
 
@@ -98,11 +100,10 @@ CommandLine Parse(const std::vector<std::string>& words) {
        }},
       {"--slow", [&](const auto& value) { options.delayMilliseconds = ParseNumber<int>(value); }},
   };
-  const std::map<std::string, bool*> alone = {{"--once", &options.isOneShot},
-                                              {"--local", &options.isLocal},
-                                              {"--push", &options.pushesNotices},
-                                              {"--stored", &line.dumpsStoredRows},
-                                              {"--trace", &options.traces}};
+  const std::map<std::string, bool*> alone = {
+      {"--once", &options.isOneShot},        {"--local", &options.isLocal},
+      {"--push", &options.pushesNotices},    {"--stored", &line.dumpsStoredRows},
+      {"--resources", &line.dumpsResources}, {"--trace", &options.traces}};
   for (size_t i = 0; i < words.size(); ++i) {
     const std::string& word = words[i];
     if (const auto option = withValue.find(word); option != withValue.end()) {
@@ -121,8 +122,9 @@ CommandLine Parse(const std::vector<std::string>& words) {
 
 void Execute(const CommandLine& line) {
   if (!line.dumped.empty()) {
-    const std::string text =
-        line.dumpsStoredRows ? DumpStoredRows(line.dumped) : DumpDatabase(line.dumped);
+    const std::string text = line.dumpsResources    ? DumpResources(line.dumped)
+                             : line.dumpsStoredRows ? DumpStoredRows(line.dumped)
+                                                    : DumpDatabase(line.dumped);
     std::fwrite(text.data(), 1, text.size(), stdout);
   } else if (!line.source.empty() || !line.newStructure.empty()) {
     if (line.output.empty()) throw BadUsage();

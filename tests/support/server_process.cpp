@@ -162,6 +162,15 @@ void ServerProcess::Kill() {
 
 void ServerProcess::Restart() { Start(fPort); }
 
+std::string ServerProcess::DumpForm(const std::string& name) const {
+  const std::string resources = fDatabase + ".rsrc", text = fDatabase + ".forms";
+  RunToEnd("zvserver", {"--dump", fDatabase, "--resources"}, {STDOUT_FILENO, resources});
+  RunToEnd("formcomp",
+           {"dump", "--language", ProgramFolder() + "../Resources/ZvClient.rsrc", resources, name},
+           {STDOUT_FILENO, text});
+  return ReadTestFile(text);
+}
+
 std::string ServerProcess::Dump() const {
   RunToEnd("zvserver", {"--dump", fDatabase}, {STDOUT_FILENO, fDatabase + ".dump"});
   return ReadTestFile(fDatabase + ".dump");

@@ -31,6 +31,7 @@ class ServerProcess {
   // Once it has stopped: its records as text, and what it has written about its requests, if one of
   // the options is "--trace".
   std::string Dump() const;
+  std::string DumpForm(const std::string& name) const;  // as its source
   std::string Trace() const;
 
   static constexpr char kSmallDatabase[] =
