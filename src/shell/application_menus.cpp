@@ -13,7 +13,7 @@ constexpr int16_t kAppleTexts = 13, kAboutText = 1;
 constexpr uint8_t kAppleTitle[] = {1, 0x14};
 
 constexpr int16_t kStandardMenus[] = {1700, 1701, 1702, 1703, 1800, 1801, kWindowsMenuId};
-constexpr int16_t kDesignMenus[] = {1400, kDesignEditMenuId, 1501, 1502, 1600, 300};
+constexpr int16_t kDesignMenus[] = {1400, kDesignEditMenuId, 1501, 1502, 1600, 300, 288, 289};
 
 struct {
   std::vector<MenuRef> menus;  // references of ours

@@ -77,8 +77,12 @@ TEST_F(MenuCommandsTest, AreServedWhenTheyStandInAMenu) {
     if (!isForText && !IsUserCommandServed(command)) idle.insert("User: " + path);
   });
   ForEachItem(kDesignBar, [&](int32_t command, const std::string& path) {
-    const bool isForMethod = path.starts_with("Method/");  // its editor does it, and shows the menu
-    if (!isForMethod && !IsDesignCommandServed(command)) idle.insert("Design: " + path);
+    // Editors do what is theirs, and show the menu then.
+    constexpr std::string_view kMenusOfEditors[] = {"Method/", "Object/", "Align/", "Form/",
+                                                    "Show/"};
+    const bool isForEditor = std::ranges::any_of(
+        kMenusOfEditors, [&](std::string_view menu) { return path.starts_with(menu); });
+    if (!isForEditor && !IsDesignCommandServed(command)) idle.insert("Design: " + path);
   });
   std::set<std::string> forgotten;
   std::ranges::set_difference(idle, kNotServedYet, std::inserter(forgotten, forgotten.end()));

@@ -50,7 +50,7 @@ constexpr DesignListKind kPages[] = {
     DesignListKind::kChoiceLists,   DesignListKind::kMenuBars,  DesignListKind::kPictures,
     DesignListKind::kCommandThemes, DesignListKind::kConstants, DesignListKind::kPluginCommands};
 
-constexpr int32_t kMethodsPage = 3;
+constexpr int32_t kFormsPage = 2, kMethodsPage = 3;
 
 // 'STR#' 310.
 constexpr int16_t kTexts = 310;
@@ -126,6 +126,7 @@ class Explorer final : public ADialZv {
 
   WindowRef Window() { return Context().form->GetWindow(); }
   void ShowPage(int32_t page);
+  void New();
   void NewMethod();
   void SearchFor(PView text);  // empty: the user types it
   void Follow();               // what has changed in the structure
@@ -288,7 +289,7 @@ void Explorer::Open() {
 int32_t Explorer::HandleHit(DialogHit& hit) {
   const bool isKey = Context().event && Context().event->what == kKeyDown;
   if (hit.ended && isKey) hit.ended = false;  // the next keys would go to the user's records
-  if (IsHitObject("explo_new")) NewMethod();
+  if (IsHitObject("explo_new")) New();
   if (IsHitObject("explo_open")) Open();
   if (IsHitObject("explo_rename")) EditName(SelectedObject().item);
   if (IsHitObject("explo_delete")) Delete();
@@ -304,6 +305,13 @@ PStr<31> FreeMethodName() {
                         std::to_string(number));
     if (FaultOfMethodName(name).IsEmpty()) return name;
   }
+}
+
+// Of what the page shows; a form belongs to the table that is selected, or has the selected form.
+void Explorer::New() {
+  const DesignItem item = SelectedObject().item;
+  if (fPage != kFormsPage || IsSearching() || !item.table) return NewMethod();
+  OpenDocument("FOZv"_4, 0, {.table = item.table});
 }
 
 void Explorer::NewMethod() {

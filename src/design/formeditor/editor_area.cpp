@@ -1,16 +1,52 @@
 #include "design/formeditor/editor_area.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <ranges>
+#include <utility>
+
+#include "design/common/design_commands.h"
+#include "design/common/design_drag.h"
+#include "design/formeditor/edit/drops.h"
+#include "design/formeditor/edit/entry_order_edit.h"
 #include "design/formeditor/edit/object_methods.h"
+#include "design/formeditor/edit/tool_keys.h"
+#include "design/formeditor/form_menus.h"
+#include "design/formeditor/listbox/columns.h"
+#include "forms/model/layout/entry_order.h"
 #include "forms/model/layout/object_places.h"
+#include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
+#include "resources/formeditor/menus.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/views/drag/dragger.h"
+#include "toolbox/views/frames/key_switch.h"
 
 namespace zv {
+namespace {
 
-EditorArea::EditorArea(const AreaPlace& place, LayoutEditor& editor, CommandTarget& target)
-    : VPlugIn(place), FormCanvasModel(editor), fTarget(target) {
-  SetContentView(new VCanvasScroller(this, *this));
+Point AsPoint(const VPoint& onPage) {
+  return {ClampToPort(onPage.GetY()), ClampToPort(onPage.GetX())};
+}
+
+}  // namespace
+
+EditorArea::EditorArea(const AreaPlace& place, LayoutEditor& editor, CommandTarget& target,
+                       std::function<void()> toolChanged)
+    : VPlugIn(place),
+      FormCanvasModel(editor),
+      fCanvas(MakeCanvas()),
+      fTarget(target),
+      fToolChanged(std::move(toolChanged)),
+      fTyping(fCanvas, editor) {
   GetEditor().AddWatcher(*this);
   SetActive(true);
+}
+
+VCanvas& EditorArea::MakeCanvas() {
+  auto* scroller = new VCanvasScroller(this, *this);
+  SetContentView(scroller);
+  return scroller->GetCanvas();
 }
 
 EditorArea::~EditorArea() {
@@ -18,13 +54,20 @@ EditorArea::~EditorArea() {
   SetContentView(nullptr);  // it asks this one for its objects
 }
 
-VCanvas& EditorArea::GetCanvas() const {
-  return static_cast<VCanvasScroller*>(GetContentView())->GetCanvas();
+void EditorArea::SetTool(int16_t tool) {
+  fTyping.End();
+  const bool showsOrder = tool == kEntryOrderTool;
+  if (showsOrder) Select({});
+  fTool = tool;
+  if (std::exchange(display.entryOrder, showsOrder) != showsOrder)
+    GetCanvas().Refresh(Redraw::kLater);
+  fToolChanged();
 }
 
 void EditorArea::SetDisplay(const EditorDisplay& shown) {
   display = shown;
   GetCanvas().ModelChanged();
+  GetCanvas().Refresh(Redraw::kLater);
 }
 
 bool EditorArea::FindPart(PView object, PView, Rect& inWindow) {
@@ -51,26 +94,46 @@ std::vector<CanvasObject> EditorArea::GetSelected() {
 }
 
 void EditorArea::Select(std::vector<CanvasKey> keys) {
+  if (keys != std::vector<CanvasKey>{fTyping.GetObject()}) fTyping.End();
   FormCanvasModel::Select(std::move(keys));
   GetCanvas().ModelChanged();
 }
 
+// --- Mouse ---
+
 bool EditorArea::Press(VClic& click, const VPoint& onPage) {
+  fTyping.End();
   switch (fTool) {
-    case kSelectTool: return click.HasOptionKey() && OpenMethodAt(onPage);
-    case kEntryOrderTool: return false;
+    case kSelectTool:
+      return click.HasOptionKey() ? OpenMethodAt(onPage) : PressColumn(click, onPage);
+    case kEntryOrderTool: ChangeOrderAt(click, onPage); return true;
     case kHandTool: GetCanvas().TrackHand(click); return true;
     case kZoomTool: return ZoomWith(click, onPage);
-    default: return IsEditable() && DrawObject(click);
+    case kTextTool:
+    case kGroupBoxTool:
+      if (TypeAt(click, onPage)) return true;
+      [[fallthrough]];
+    default: return DrawObject(click);
   }
 }
 
-void EditorArea::ShowContextMenu(VClic&) {
-  constexpr int16_t kObjectMenu = 288;
-  const OwnedMenu menu = LoadCommandMenu(kObjectMenu);
+// Texts are typed where they stand, everything else in the list of properties.
+void EditorArea::DoubleClick(CanvasKey key, VClic&) {
+  const ObjectRef object = GetEditor().FindObject(key);
+  if (object && IsTypedText(*object) && IsEditable()) {
+    fTyping.Begin(key, true);
+  } else {
+    fTarget.DoCommand(kShowPropertiesCommand);
+  }
+}
+
+void EditorArea::ShowContextMenu(VClic& click) {
+  const Point point = AsPoint(GetCanvas().ToPage(click));
+  if (const auto box = SelectedListBox(GetEditor()); box && IsInHeaders(*box, point))
+    GetEditor().SelectColumn(ColumnAt(*box, point.h));
   Point mouse;
   GetGlobalMouse(&mouse);
-  if (menu) PopUpCommandMenu(menu.get(), mouse, fTarget);
+  PopUpFormMenu(fTarget, !GetEditor().GetSelection().empty(), mouse);
 }
 
 bool EditorArea::OpenMethodAt(const VPoint& onPage) {
@@ -88,22 +151,243 @@ bool EditorArea::ZoomWith(VClic& click, const VPoint& onPage) {
   const auto band = GetCanvas().TrackRubberBand(click);
   if (band && band->GetWidth() > kSmallestBand && band->GetHeight() > kSmallestBand) {
     GetCanvas().ZoomTo(*band);
-  } else {
+  } else if (band) {
     GetCanvas().StepZoom(zoomsIn, onPage);
   }
   return true;
 }
 
 bool EditorArea::DrawObject(VClic& click) {
+  if (!IsEditable()) {
+    SysBeep(1);
+    return true;
+  }
   const int16_t tool = fTool;
   const auto drawn = GetCanvas().TrackNewObject(click, tool == kLineTool);
   auto object = drawn ? NewObjectOfTool(tool, GetEditor()) : nullptr;
   if (!object) return true;
-  fTool = kSelectTool;
-  InsertNewObject(GetEditor(), std::move(object),
-                  {ClampToPort(drawn->GetY()), ClampToPort(drawn->GetX()),
-                   ClampToPort(drawn->GetBottom()), ClampToPort(drawn->GetRight())});
+  SetTool(kSelectTool);
+  const ObjectKey key =
+      InsertNewObject(GetEditor(), std::move(object),
+                      {ClampToPort(drawn->GetY()), ClampToPort(drawn->GetX()),
+                       ClampToPort(drawn->GetBottom()), ClampToPort(drawn->GetRight())});
+  fTyping.Begin(key, true);  // only texts
   return true;
+}
+
+// False: no text is there.
+bool EditorArea::TypeAt(VClic& click, const VPoint& onPage) {
+  const Point point = AsPoint(onPage);
+  const PageObjects& page = GetEditor().GetPageObjects();
+  for (const ObjectRef& object : page | std::views::reverse) {
+    if (!IsTypedText(*object)) continue;
+    const Rect area = TypedArea(*object);
+    if (!PtInRect(point, &area)) continue;
+    if (!IsEditable()) return false;
+    fTyping.Begin(object->key, false);
+    int32_t h = 0, v = 0;
+    if (!GetTypedText()) return true;
+    GetTypedText()->GetPosition(h, v);
+    click.Offset(-h, -v);
+    GetTypedText()->HandleClick(click);
+    return true;
+  }
+  return false;
+}
+
+void EditorArea::ShowDragLine(const std::optional<std::pair<VPoint, VPoint>>& line) {
+  dragLine = line;
+  GetCanvas().Refresh(Redraw::kNow);
+}
+
+// --- Drops ---
+
+class EditorArea::Drops final : public DropTarget {
+ public:
+  explicit Drops(EditorArea& area) : fArea(area) {}
+
+  void Drop(DataDrag& drag, Point mouse) override {
+    const DesignItem* item = DesignDrag::ItemOf(drag);
+    if (!item) return;
+    VCanvas& canvas = fArea.GetCanvas();
+    int32_t h = 0, v = 0;
+    canvas.GetScreenOrigin(h, v);
+    fArea.EndTyping();
+    InsertItem(*item, fArea.GetEditor(), AsPoint(canvas.ToPage({mouse.h - h, mouse.v - v})));
+  }
+
+ private:
+  EditorArea& fArea;
+};
+
+DropTarget* EditorArea::GetDropTarget(const DataDrag& drag) {
+  const DesignItem* item = DesignDrag::ItemOf(drag);
+  if (!item || !BecomesObject(*item, GetEditor())) return nullptr;
+  if (!fDrops) fDrops = std::make_unique<Drops>(*this);
+  return fDrops.get();
+}
+
+// --- Columns of list boxes ---
+
+// To another place, or by its right edge to another width.
+class EditorArea::ColumnDrag final : public VDragger {
+ public:
+  ColumnDrag(EditorArea& area, const VClic& click, std::shared_ptr<const VLayoutGrid> box,
+             const ColumnPlace& column, bool widens)
+      : VDragger(area.GetCanvas(), click),
+        fArea(area),
+        fBox(std::move(box)),
+        fColumn(column),
+        fWidens(widens) {}
+
+ private:
+  static constexpr int32_t kTremor = 2;
+
+  int32_t Mouse() const { return fArea.GetCanvas().ToPage(CurrentPoint()).GetX(); }
+  bool HasMoved() const { return std::abs(CurrentPoint().GetX() - StartPoint().GetX()) > kTremor; }
+  // The column in whose place it comes.
+  ColumnPlace Target() const {
+    const std::vector<ColumnPlace> places = PlacesOfColumns(*fBox);
+    for (const ColumnPlace& place : places)
+      if (Mouse() < place.right) return place;
+    return places.back();
+  }
+
+  void TrackMove(int32_t, int32_t) override {
+    if (!HasMoved()) return fArea.ShowDragLine({});
+    const ColumnPlace target = Target();
+    const int32_t edge = target.column > fColumn.column ? target.right : target.left;
+    const int32_t h = fWidens ? std::max(Mouse(), fColumn.left + 1) : edge;
+    fArea.ShowDragLine(std::pair(VPoint(h, fBox->bounds.top), VPoint(h, fBox->bounds.bottom)));
+  }
+  void EndTracking() override {
+    fArea.ShowDragLine({});
+    if (IsGivenUp()) return;
+    LayoutEditor& editor = fArea.GetEditor();
+    if (!HasMoved()) return editor.SelectColumn(fColumn.column);
+    if (fWidens) return SetColumnWidth(editor, fColumn.column, Mouse() - fColumn.left);
+    const int32_t target = Target().column;
+    if (target != fColumn.column) MoveColumn(editor, fColumn.column, target);
+  }
+
+  EditorArea& fArea;
+  const std::shared_ptr<const VLayoutGrid> fBox;
+  const ColumnPlace fColumn;
+  const bool fWidens;
+};
+
+// In the headers of a list box that is selected already. Below them a click only takes another
+// column, and a drag moves the whole.
+bool EditorArea::PressColumn(VClic& click, const VPoint& onPage) {
+  constexpr int kHandle = 4;
+  const auto box = SelectedListBox(GetEditor());
+  const Point point = AsPoint(onPage);
+  if (!box || click.HasShiftKey()) return false;
+  Rect inside = NormalisedBounds(*box);
+  InsetRect(&inside, kHandle, kHandle);
+  if (!PtInRect(point, &inside)) return false;
+  const int32_t under = ColumnAt(*box, point.h), ending = ColumnEndingAt(*box, point.h);
+  if (!IsInHeaders(*box, point)) {
+    if (SelectedColumn(GetEditor()) != 0 || click.IsDoubleClick()) GetEditor().SelectColumn(under);
+    return false;
+  }
+  const int32_t pressed = ending ? ending : under;
+  for (const ColumnPlace& place : PlacesOfColumns(*box)) {
+    if (place.column != pressed) continue;
+    if (IsEditable())
+      ColumnDrag(*this, click, box, place, ending != 0).Run();
+    else
+      GetEditor().SelectColumn(pressed);
+    return true;
+  }
+  return false;
+}
+
+// --- Entry order ---
+
+// From one object to the next.
+class EditorArea::OrderDrag final : public VDragger {
+ public:
+  OrderDrag(EditorArea& area, const VClic& click, ObjectKey from)
+      : VDragger(area.GetCanvas(), click), fArea(area), fFrom(from) {}
+
+ private:
+  void TrackMove(int32_t, int32_t) override {
+    const VCanvas& canvas = fArea.GetCanvas();
+    fArea.ShowDragLine(std::pair(canvas.ToPage(StartPoint()), canvas.ToPage(CurrentPoint())));
+  }
+  void EndTracking() override {
+    fArea.ShowDragLine({});
+    const ObjectKey next = fArea.FindOrderedObject(fArea.GetCanvas().ToPage(CurrentPoint()));
+    if (!IsGivenUp() && next != 0) EnterNext(fArea.GetEditor(), fFrom, next);
+  }
+
+  EditorArea& fArea;
+  const ObjectKey fFrom;
+};
+
+ObjectKey EditorArea::FindOrderedObject(const VPoint& onPage) const {
+  const PageObjects& page = GetEditor().GetPageObjects();
+  for (const ObjectRef& object : page | std::views::reverse)
+    if (IsEntryOrderObject(*object) && HitsObject(*object, AsPoint(onPage))) return object->key;
+  return 0;
+}
+
+// A frame around several objects lets them follow their places.
+void EditorArea::ChangeOrderAt(VClic& click, const VPoint& onPage) {
+  if (!IsEditable()) return SysBeep(1);
+  if (const ObjectKey from = FindOrderedObject(onPage)) {
+    OrderDrag(*this, click, from).Run();
+    return;
+  }
+  const auto band = GetCanvas().TrackRubberBand(click);
+  std::vector<ObjectKey> inside;
+  if (!band) return;
+  for (const CanvasObject& object : GetObjects())
+    if (object.isReachable && object.bounds.Overlaps(*band)) inside.push_back(object.key);
+  OrderByPlace(GetEditor(), inside);
+}
+
+// --- Keys ---
+
+// What neither the canvas nor a text has used.
+KeyResult EditorArea::HandleKey(VKeySwitch& key) {
+  const int16_t code = key.GetKey();
+  const bool ends = code == kEscapeKey || code == kEnterKey || code == kReturnKey;
+  if (key.HasCommandKey()) return kKeyNotUsed;
+  if (GetTypedText()) {
+    if (ends) fTyping.End();
+    return ends ? kKeyUsed : kKeyNotUsed;
+  }
+  if (code == kEscapeKey && fTool != kSelectTool) {
+    SetTool(kSelectTool);
+    return kKeyUsed;
+  }
+  if (code == kDeleteKey || code == kForwardDeleteKey) {
+    fTarget.DoCommand(kClearDesignCommand);
+    return kKeyUsed;
+  }
+  if (code == kEnterKey || code == kReturnKey) {
+    if (!TypeSelected()) fTarget.DoCommand(kShowPropertiesCommand);
+    return kKeyUsed;
+  }
+  if (const int16_t tool = ToolOfKey(key.GetCharacter(), key.HasShiftKey(), fTool)) {
+    SetTool(tool);
+    return kKeyUsed;
+  }
+  return kKeyNotUsed;
+}
+
+bool EditorArea::TypeSelected() {
+  const std::vector<ObjectRef> selected = GetEditor().GetSelectedObjects();
+  if (selected.size() != 1 || !IsTypedText(*selected[0]) || !IsEditable()) return false;
+  fTyping.Begin(selected[0]->key, true);
+  return true;
+}
+
+void EditorArea::DeactivateArea() {
+  fTyping.End();
+  VPlugIn::DeactivateArea();
 }
 
 void EditorArea::FormChanged() { GetCanvas().ModelChanged(); }

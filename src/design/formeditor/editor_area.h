@@ -3,6 +3,7 @@
 
 #include "design/formeditor/edit/canvas_model.h"
 #include "design/formeditor/edit/new_objects.h"
+#include "design/formeditor/text_typing.h"
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/views/areas/area_view.h"
 #include "toolbox/views/canvas/canvas.h"
@@ -12,12 +13,15 @@ namespace zv {
 
 class EditorArea final : public VPlugIn, private FormCanvasModel, private EditorWatcher {
  public:
-  EditorArea(const AreaPlace& place, LayoutEditor& editor, CommandTarget& target);
+  // `toolChanged`: also called when a tool has done its work, and another one is in hand.
+  EditorArea(const AreaPlace& place, LayoutEditor& editor, CommandTarget& target,
+             std::function<void()> toolChanged);
   ~EditorArea() override;
 
-  VCanvas& GetCanvas() const;
+  using FormCanvasModel::GetEditor;
+  VCanvas& GetCanvas() const { return fCanvas; }
   // A tool that draws an object hands over to the one that selects.
-  void SetTool(int16_t tool) { fTool = tool; }
+  void SetTool(int16_t tool);
   int16_t GetTool() const { return fTool; }
   void Align(CanvasLine line) { Apply(AlignObjects(GetSelected(), line)); }
   void Distribute(bool horizontally) { Apply(DistributeObjects(GetSelected(), horizontally)); }
@@ -25,19 +29,47 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   void SetDisplay(const EditorDisplay& shown);
   bool FindPart(PView object, PView, Rect& inWindow) override;
 
+  // --- Typing in the form ---
+
+  void EndTyping() { fTyping.End(); }
+  VNatifEditFrame* GetTypedText() const { return fTyping.GetFrame(); }  // null: nothing is typed
+
  private:
+  class Drops;
+  class OrderDrag;
+  class ColumnDrag;
+
+  VCanvas& MakeCanvas();
+
   void Select(std::vector<CanvasKey> keys) override;
   bool Press(VClic& click, const VPoint& onPage) override;
+  void DoubleClick(CanvasKey key, VClic& click) override;
   std::vector<CanvasObject> GetSelected();
   bool ZoomWith(VClic& click, const VPoint& onPage);
   void ShowContextMenu(VClic& click) override;
   bool OpenMethodAt(const VPoint& onPage);
   bool DrawObject(VClic& click);
+  bool TypeAt(VClic& click, const VPoint& onPage);
+  void ChangeOrderAt(VClic& click, const VPoint& onPage);
+  bool PressColumn(VClic& click, const VPoint& onPage);
+  void ShowDragLine(const std::optional<std::pair<VPoint, VPoint>>& line);
+  ObjectKey FindOrderedObject(const VPoint& onPage) const;  // 0: none
+
+  DropTarget* GetDropTarget(const DataDrag& drag) override;
+  KeyResult HandleKey(VKeySwitch& key) override;
+  bool TypeSelected();
+  void DeactivateArea() override;
+  void BeforeDrawing() override { fTyping.Place(); }
+  ObjectKey GetTypedObject() const override { return fTyping.GetObject(); }
   void FormChanged() override;
   void SelectionChanged() override;
 
+  VCanvas& fCanvas;
   CommandTarget& fTarget;
+  const std::function<void()> fToolChanged;
   int16_t fTool = kSelectTool;
+  TextTyping fTyping;
+  std::unique_ptr<Drops> fDrops;
 };
 
 }  // namespace zv

@@ -12,18 +12,19 @@
 #include "design/common/design_change.h"
 #include "design/common/design_commands.h"
 #include "design/common/stored_forms.h"
-#include "design/formeditor/edit/arrange.h"
 #include "design/formeditor/edit/object_methods.h"
-#include "design/formeditor/edit/pages.h"
-#include "design/formeditor/edit/paste.h"
-#include "design/formeditor/editor_area.h"
+#include "design/formeditor/editor_commands.h"
+#include "design/formeditor/form_printing.h"
 #include "design/formeditor/form_storage.h"
+#include "design/formeditor/layer_palette.h"
+#include "design/formeditor/properties/more_properties.h"
 #include "design/formeditor/properties/property_panel.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/formeditor/menus.h"
 #include "shell/design_windows.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
@@ -80,7 +81,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   // --- The dialog ---
 
   VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
-    return new EditorArea(place, fEditor, *this);
+    return new EditorArea(place, fEditor, *this, [this] { ShowTool(); });
   }
 
  private:
@@ -104,6 +105,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   void ShowTool();
   void ShowPage();
   void Test();
+  void ToggleEntryOrder();
 
   const FormError fError;
   std::unique_ptr<EditLock> fLock;
@@ -141,6 +143,7 @@ void FormEditorWindow::ShowState() {
 
 // A value that can't be taken is still to be corrected.
 bool FormEditorWindow::Save() {
+  if (Area()) Area()->EndTyping();
   fReason = fPanel.FinishTyping();
   ShowState();
   return fReason.empty() && (!IsChanged() || StoreDesignedForm(fEditor));
@@ -169,77 +172,39 @@ bool FormEditorWindow::DoCommand(int32_t command) {
   switch (command) {
     case kCloseCommand: std::ignore = Close(true); break;
     case kSaveCommand: std::ignore = Save(); break;
-    case kRevertCommand: fEditor.RevertForm(); break;
-    case kUndoDesignCommand: fEditor.Undo(); break;
-    case kRedoDesignCommand: fEditor.Redo(); break;
-    case kCutDesignCommand:
-      CopySelection(fEditor);
-      DeleteSelection(fEditor, UndoKind::kCut);
+    case kRevertCommand:
+      Area()->EndTyping();
+      fEditor.RevertForm();
       break;
-    case kCopyDesignCommand: CopySelection(fEditor); break;
-    case kPasteDesignCommand: PasteObjects(fEditor); break;
-    case kClearDesignCommand: DeleteSelection(fEditor); break;
-    case kSelectAllDesignCommand: SelectAll(fEditor); break;
-
-    case kAlignLeftCommand: Area()->Align(CanvasLine::kLeft); break;
-    case kAlignRightCommand: Area()->Align(CanvasLine::kRight); break;
-    case kAlignTopCommand: Area()->Align(CanvasLine::kTop); break;
-    case kAlignBottomCommand: Area()->Align(CanvasLine::kBottom); break;
-    case kAlignCentresCommand: Area()->Align(CanvasLine::kCentre); break;
-    case kAlignMiddlesCommand: Area()->Align(CanvasLine::kMiddle); break;
-    case kDistributeDownwardsCommand: Area()->Distribute(false); break;
-    case kDistributeSidewaysCommand: Area()->Distribute(true); break;
-
-    case kBringToFrontCommand: ChangeOrder(fEditor, OrderChange::kToFront); break;
-    case kSendToBackCommand: ChangeOrder(fEditor, OrderChange::kToBack); break;
-    case kBringForwardCommand: ChangeOrder(fEditor, OrderChange::kForward); break;
-    case kSendBackwardCommand: ChangeOrder(fEditor, OrderChange::kBackward); break;
-    case kGroupObjectsCommand: GroupSelection(fEditor); break;
-    case kUngroupObjectsCommand: UngroupSelection(fEditor); break;
-    case kDuplicateObjectsCommand: DuplicateSelection(fEditor); break;
-    case kObjectMethodCommand: OpenSelectedMethod(fEditor); break;
-    case kNewPageCommand: InsertPage(fEditor); break;
-    case kDeletePageCommand: DeletePage(fEditor); break;
-    default: return false;
+    case kShowPropertiesCommand: fPanel.EnterFirstValue(); break;
+    case kEntryOrderCommand: ToggleEntryOrder(); break;
+    case kPrintDesignCommand:
+      Area()->EndTyping();
+      PrintDesign(fEditor, Area()->GetDisplay().texts, GetWindow());
+      break;
+    default: return DoFormCommand(*Area(), command);
   }
   return true;
 }
 
 std::optional<CommandState> FormEditorWindow::GetCommandState(int32_t command) {
-  if (IsForText(command)) return {};
-  const bool isEditable = fEditor.IsEditable();
-  const size_t selected = fEditor.GetSelection().size();
+  if (!Area() || IsForText(command)) return {};
   switch (command) {
-    case kCloseCommand: return CommandState{};
+    case kCloseCommand:
+    case kPrintDesignCommand:
+    case kShowPropertiesCommand: return CommandState{};
     case kSaveCommand:
-    case kRevertCommand: return CommandState{IsChanged()};
-    case kUndoDesignCommand: return GetUndoState(fEditor.GetSteps());
-    case kRedoDesignCommand: return GetRedoState(fEditor.GetSteps());
-    case kCutDesignCommand:
-    case kClearDesignCommand:
-    case kDuplicateObjectsCommand:
-    case kBringToFrontCommand:
-    case kSendToBackCommand:
-    case kBringForwardCommand:
-    case kSendBackwardCommand: return CommandState{isEditable && selected > 0};
-    case kCopyDesignCommand: return CommandState{selected > 0};
-    case kPasteDesignCommand: return CommandState{isEditable && CanPaste()};
-    case kSelectAllDesignCommand: return CommandState{!fEditor.GetPageObjects().empty()};
-    case kAlignLeftCommand:
-    case kAlignRightCommand:
-    case kAlignTopCommand:
-    case kAlignBottomCommand:
-    case kAlignCentresCommand:
-    case kAlignMiddlesCommand: return CommandState{isEditable && selected > 1};
-    case kDistributeDownwardsCommand:
-    case kDistributeSidewaysCommand: return CommandState{isEditable && selected > 2};
-    case kGroupObjectsCommand: return CommandState{isEditable && CanGroup(fEditor)};
-    case kUngroupObjectsCommand: return CommandState{isEditable && CanUngroup(fEditor)};
-    case kObjectMethodCommand: return CommandState{CanOpenMethod(fEditor)};
-    case kNewPageCommand: return CommandState{isEditable};
-    case kDeletePageCommand: return CommandState{isEditable && CanDeletePage(fEditor)};
-    default: return {};
+    case kRevertCommand: return CommandState{IsChanged() || Area()->GetTypedText()};
+    case kEntryOrderCommand: {
+      const bool isOn = Area()->GetTool() == kEntryOrderTool;
+      return CommandState{.mark = isOn ? CommandState::kMarked : CommandState::kUnmarked};
+    }
+    default: return GetFormCommandState(*Area(), command);
   }
+}
+
+void FormEditorWindow::ToggleEntryOrder() {
+  Area()->SetTool(Area()->GetTool() == kEntryOrderTool ? kSelectTool : kEntryOrderTool);
 }
 
 // --- The dialog ---
@@ -275,6 +240,7 @@ void FormEditorWindow::ShowPage() {
 }
 
 void FormEditorWindow::SelectionChanged() {
+  FollowLayers(fEditor);
   ShowTool();
   fReason.clear();
   ShowPage();
@@ -286,7 +252,8 @@ int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
   const EventRecord* event = Context().event;
   const bool isKey = event && event->what == kKeyDown;
   if (hit.ended && (isKey || !Save())) hit.ended = false;  // Escape gives up less than a form
-  if (hit.ended) return 0;
+  if (hit.ended || !Area()) return 0;
+  if (!IsHitObject(kArea)) Area()->EndTyping();
   if (const std::string_view name = hit.object.View(); name.starts_with(kToolPrefix)) {
     int16_t tool = kSelectTool;
     std::from_chars(name.data() + kToolPrefix.size(), name.data() + name.size(), tool);
@@ -336,9 +303,9 @@ void FormEditorWindow::Arrange(int32_t choice) {
 }
 
 void FormEditorWindow::HandleDialogEvent(PView object, int32_t event) {
-  std::string reason;
-  if (!fPanel.HandleEvent(object, event, reason) || reason == fReason) return;
-  fReason = std::move(reason);
+  const std::optional<std::string> reason = fPanel.HandleEvent(object, event);
+  if (!reason || *reason == fReason) return;
+  fReason = *reason;
   ShowState();
 }
 
@@ -352,6 +319,8 @@ void FormEditorWindow::Test() {
 }
 
 DesignDocument* OpenFormEditor(int16_t form, const DesignOwner& owner) {
+  if (form == 0 && owner.table) form = CreateEmptyForm(owner.table);
+  if (form == 0) return nullptr;
   const TableDefinition table = owner.table ? owner.table : FindTableOfForm(form);
   ReadForm read = ReadDesignedForm(table, form);
   if (read.isMissing) return nullptr;
@@ -372,6 +341,9 @@ LayoutEditor* FindFormEditor(int16_t form) {
   return document ? &static_cast<FormEditorWindow*>(document)->GetEditor() : nullptr;
 }
 
-void InstallFormEditor() { RegisterEditor(kFormType, OpenFormEditor); }
+void InstallFormEditor() {
+  RegisterEditor(kFormType, OpenFormEditor);
+  RegisterMoreProperties();
+}
 
 }  // namespace zv

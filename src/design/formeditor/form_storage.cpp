@@ -1,6 +1,8 @@
 #include "design/formeditor/form_storage.h"
 
+#include <cstring>
 #include <string>
+#include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_change.h"
@@ -23,6 +25,47 @@ ReadForm ReadDesignedForm(TableDefinition table, int16_t id) {
   if (entry) read.form.entry = *entry;
   if (stored) read.error = FormLayout::Read(stored, read.form.layout);
   return read;
+}
+
+namespace {
+
+// For one record; with the settings of printing and of other editors that each form has.
+FormRecord UsualEntry() {
+  constexpr std::pair<size_t, int16_t> kUsual[] = {
+      {48, 100}, {172, 10}, {174, 10}, {176, 1}, {178, 12}, {182, 1}, {184, 1}, {188, 1}, {190, 1}};
+  FormRecord entry{};
+  char* const bytes = reinterpret_cast<char*>(&entry);
+  for (const auto& [place, value] : kUsual) {
+    be16 stored;
+    stored = value;
+    std::memcpy(bytes + place, &stored, sizeof stored);
+  }
+  constexpr int16_t kSettingsVersion = 2004;
+  entry.version = kSettingsVersion;
+  entry.usage = entry.breakCount = int16_t{1};
+  entry.redrawsHighlight = 1;
+  return entry;
+}
+
+}  // namespace
+
+int16_t CreateEmptyForm(TableDefinition table) {
+  constexpr int16_t kTexts = 679, kNewName = 16, kSteps = 307, kNewForm = 14;
+  FormRecord entry = UsualEntry();
+  for (int number = 1; entry.name.IsEmpty(); ++number) {
+    const std::string name =
+        std::string(GetIndexedString(kTexts, kNewName).View()) + " " + std::to_string(number);
+    if (FaultOfFormName(table, name).IsEmpty()) entry.name = name;
+  }
+  constexpr int16_t kMargin = -20;  // around the objects
+  FormLayout layout;
+  layout.properties.width = layout.properties.height = kMargin;
+  const OwnedHandle stored = layout.Write();
+  if (!stored) return 0;
+  const std::string_view bytes(*stored, static_cast<size_t>(GetHandleSize(stored.get())));
+  int16_t form = 0;
+  DesignChange change(GetIndexedString(kSteps, kNewForm));
+  return change.Finish(AddForm(change, table, entry, bytes, form)) ? form : int16_t{0};
 }
 
 bool StoreDesignedForm(LayoutEditor& editor) {

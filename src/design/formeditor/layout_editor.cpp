@@ -27,6 +27,16 @@ const GroupObject* AsGroup(const ObjectRef& object) {
                                                  : nullptr;
 }
 
+void CopyLayerView(const DesignedForm& from, DesignedForm& to) {
+  const FormPropertiesBlock& shown = from.layout.properties;
+  FormPropertiesBlock& own = to.layout.properties;
+  own.currentLayer = shown.currentLayer;
+  for (size_t layer = 0; layer < kFormLayers; ++layer) {
+    own.layers[layer].isVisible = shown.layers[layer].isVisible;
+    own.layers[layer].isActive = shown.layers[layer].isActive;
+  }
+}
+
 bool Holds(const ObjectRef& object, ObjectKey key) {
   if (object->key == key) return true;
   const GroupObject* group = AsGroup(object);
@@ -86,12 +96,15 @@ class LayoutEditor::Step final : public UndoStep {
         fOther(std::move(before)),
         fPage(page),
         fSelection(std::move(selection)),
+        fColumn(editor.fColumn),
         fSize(size) {}
 
   Outcome Exchange() override {
+    CopyLayerView(fEditor.fForm, fOther);
     std::swap(fEditor.fForm, fOther);
     const int32_t page = std::exchange(fPage, fEditor.fPage);
-    fEditor.ShowChange(page, std::exchange(fSelection, fEditor.fSelection));
+    const int32_t column = std::exchange(fColumn, fEditor.fColumn);
+    fEditor.ShowChange(page, std::exchange(fSelection, fEditor.fSelection), column);
     return kDone;
   }
   size_t GetSize() const override { return fSize; }
@@ -102,6 +115,7 @@ class LayoutEditor::Step final : public UndoStep {
   DesignedForm fOther;
   int32_t fPage;
   std::vector<ObjectKey> fSelection;
+  int32_t fColumn;
   const size_t fSize;
 };
 
@@ -113,6 +127,7 @@ LayoutEditor::LayoutEditor(TableDefinition table, int16_t id, DesignedForm form)
 }
 
 void LayoutEditor::NoteMethods() {
+  if (const int16_t id = fForm.entry.methodId; id != 0) fMethods.insert(id);
   ForEachObject(fForm.layout.pages, [this](const ObjectRef& object) {
     for (const int16_t id : object->GetMethods())
       if (id != 0) fMethods.insert(id);
@@ -190,6 +205,15 @@ void LayoutEditor::Select(std::vector<ObjectKey> keys) {
   std::erase_if(keys, [&](ObjectKey key) { return !present.contains(key); });
   if (keys == fSelection) return;
   fSelection = std::move(keys);
+  fColumn = 0;
+  fSteps.EndSeries();
+  TellWatchers([](EditorWatcher& watcher) { watcher.SelectionChanged(); });
+}
+
+int32_t LayoutEditor::GetColumn() const { return fSelection.size() == 1 ? fColumn : 0; }
+
+void LayoutEditor::SelectColumn(int32_t column) {
+  if (std::exchange(fColumn, column) == column) return;
   fSteps.EndSeries();
   TellWatchers([](EditorWatcher& watcher) { watcher.SelectionChanged(); });
 }
@@ -200,6 +224,25 @@ bool LayoutEditor::IsLayerActive(const LayoutObject& object) const {
 
 bool LayoutEditor::IsLayerVisible(const LayoutObject& object) const {
   return object.layer < kFormLayers && fForm.layout.properties.layers[object.layer].isVisible;
+}
+
+void LayoutEditor::ShowLayer(size_t layer, bool isVisible, bool isActive) {
+  FormLayer& shown = fForm.layout.properties.layers.at(layer);
+  shown.isVisible = isVisible;
+  shown.isActive = isVisible && isActive;
+  CopyLayerView(fForm, fSaved);
+  std::vector<ObjectKey> selection = fSelection;
+  std::erase_if(selection, [this](ObjectKey key) {
+    const ObjectRef object = FindObject(key);
+    return !object || !IsLayerActive(*object);
+  });
+  Select(std::move(selection));
+  TellWatchers([](EditorWatcher& watcher) { watcher.FormChanged(); });
+}
+
+void LayoutEditor::UseLayer(size_t layer) {
+  fForm.layout.properties.currentLayer = static_cast<uint8_t>(layer);
+  ShowLayer(layer, true, true);
 }
 
 bool LayoutEditor::Undo() { return fSteps.Undo(); }
@@ -221,10 +264,12 @@ void LayoutEditor::RevertForm() {
   edit.Entry() = fSaved.entry;
 }
 
-void LayoutEditor::ShowChange(int32_t page, const std::vector<ObjectKey>& selection) {
+void LayoutEditor::ShowChange(int32_t page, const std::vector<ObjectKey>& selection,
+                              int32_t column) {
   fPage = std::clamp(page, 0, fForm.layout.LastPage());
   fSelection.clear();
   Select(selection);
+  fColumn = column;
   TellWatchers([](EditorWatcher& watcher) {
     watcher.FormChanged();
     watcher.SelectionChanged();
@@ -258,7 +303,7 @@ FormEdit::~FormEdit() {
                      std::make_unique<LayoutEditor::Step>(fEditor, std::move(fBefore), fPageBefore,
                                                           std::move(fSelectionBefore), size),
                      fSeries);
-  fEditor.ShowChange(fEditor.fPage, std::exchange(fEditor.fSelection, {}));
+  fEditor.ShowChange(fEditor.fPage, std::exchange(fEditor.fSelection, {}), fEditor.fColumn);
 }
 
 const FormEdit::TopLevel* FormEdit::Find(ObjectKey key) {

@@ -16,6 +16,7 @@
 #include <set>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "data/structure/table_definition.h"
@@ -57,6 +58,10 @@ enum class UndoKind : int16_t {
   kOrder = 35,
   kRevert = 36,
   kProperty = 37,
+  kNewColumn = 38,
+  kDeleteColumn = 39,
+  kMoveColumn = 40,
+  kColumnWidth = 41,
 };
 
 // All that a step may change.
@@ -115,12 +120,20 @@ class LayoutEditor {
   bool IsSelected(ObjectKey key) const;
   // What the page doesn't have is left out.
   void Select(std::vector<ObjectKey> keys);
+  // Of the list box that alone is selected, from 1; 0: the list box itself. What the property list
+  // and commands are about then.
+  int32_t GetColumn() const;
+  void SelectColumn(int32_t column);
   // Whether users may select, move and change what is on the layer.
   bool IsLayerActive(const LayoutObject& object) const;
   bool IsLayerVisible(const LayoutObject& object) const;
+  // What shows and can be selected is no change of the form, and no step; it is stored with the
+  // next one. Objects that can't be selected any more aren't.
+  void ShowLayer(size_t layer, bool isVisible, bool isActive);
+  void UseLayer(size_t layer);  // for new objects; it shows then
 
-  // Ids of all methods that its objects have had since it opened. None is removed meanwhile, since
-  // a step may bring it back.
+  // Ids of all methods that it and its objects have had since it opened. None is removed meanwhile,
+  // since a step may bring it back.
   const std::set<int16_t>& GetMethodsSoFar() const { return fMethods; }
 
   // --- Steps ---
@@ -134,6 +147,10 @@ class LayoutEditor {
   // The stored form again, as a step.
   void RevertForm();
 
+  // What was duplicated last, and its copy: the next ones go on in the same steps.
+  std::pair<ObjectKey, ObjectKey> lastDuplicate;
+  int16_t duplicateStep = 20;
+
   void AddWatcher(EditorWatcher& watcher) { fWatchers.push_back(&watcher); }
   void RemoveWatcher(EditorWatcher& watcher) { std::erase(fWatchers, &watcher); }
 
@@ -142,7 +159,7 @@ class LayoutEditor {
   class Step;
 
   void NoteMethods();
-  void ShowChange(int32_t page, const std::vector<ObjectKey>& selection);
+  void ShowChange(int32_t page, const std::vector<ObjectKey>& selection, int32_t column);
   template <class Tell>
   void TellWatchers(const Tell& tell);
 
@@ -152,6 +169,7 @@ class LayoutEditor {
   bool fIsEditable = true;
   int32_t fPage = 1;
   std::vector<ObjectKey> fSelection;
+  int32_t fColumn = 0;
   std::set<int16_t> fMethods;
   UndoSteps fSteps;
   std::vector<EditorWatcher*> fWatchers;

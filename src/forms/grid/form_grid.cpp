@@ -233,6 +233,12 @@ void VFormGrid::PrepareForRecord(bool) {
   SyncWithArrays();
 }
 
+bool VFormGrid::FindRow(PView row, Rect& bounds) {
+  for (int32_t column = 1; column <= CountColumns(); ++column)
+    if (GridView().IsColumnVisible(column) && GridView().FindCell(column, row, bounds)) return true;
+  return false;
+}
+
 bool VFormGrid::FindPart(PView name, PView row, Rect& bounds) {
   const Counted<VFormObjectRef> reference = VFormObjectRef::OfName(name);
   const auto items = FindGridItems(*this, reference.get(), GridItem::kColumn | GridItem::kHeader);

@@ -126,6 +126,7 @@ class VFormGrid final : public VFormFrame {
   void DetachFromWindow(int32_t reason) override;
   void OnHiddenChanged(bool hidden) override;
   void PrepareForRecord(bool isNew) override;
+  bool FindRow(PView row, Rect& bounds) override;  // by its number, or a text in any column
   bool FindPart(PView name, PView row, Rect& bounds) override;
 
   // Drags (grid_drops.cpp)

@@ -104,11 +104,12 @@ bool VFormGridView::FindCell(int32_t column, PView row, Rect& inWindow) {
   const char* end = row.data() + row.size();
   if (std::from_chars(row.data(), end, number).ptr != end) {
     const TypedValue* array = Rows().Column(column);
+    const PStr<255> indented("  " + std::string(row));  // as lists with themes have it
     VText text;
     for (number = array ? Rows().Count() : 0; number > 0; --number) {
       WriteCellText(*fGrid.Column(column), CellValue(*fGrid.Column(column), *array, number),
                     *fGrid.RetainTextConverter(), text);
-      if (text.EqualsPString(row)) break;
+      if (text.EqualsPString(row) || text.EqualsPString(indented)) break;
     }
   }
   if (number < 1 || number > GetRowCount()) return false;

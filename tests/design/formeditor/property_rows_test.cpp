@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "design/formeditor/properties/more_properties.h"
 #include "tests/platform/ui/ui_fixture.h"
 #include "tests/toolbox/core/test_resources.h"
 
@@ -15,6 +16,7 @@ class PropertyRowsTest : public UiTest {
   void SetUp() override {
     UiTest::SetUp();
     OpenTestResources();
+    RegisterMoreProperties();
   }
 
   static DesignedForm Form() {

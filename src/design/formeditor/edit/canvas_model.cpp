@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "design/formeditor/edit/entry_order_edit.h"
+#include "design/formeditor/listbox/columns.h"
+#include "forms/model/layout/entry_order.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/layout/object_places.h"
 #include "platform/draw/draw_port.h"
@@ -41,16 +44,13 @@ void MoveMarkers(FormRecord& entry, const CanvasChange& change) {
       MoveMarker(entry, static_cast<int>(key - kMarkerKeys), place.GetY(), pushes);
 }
 
-void DrawMarker(const MarkerLine& line, int32_t width, const Point& origin) {
-  constexpr RGBColor kLine{0xFC00, 0x6000, 0}, kLabel{0xFC00, 0xFC00, 0xA000};
+constexpr RGBColor kMarkerLine{0xFC00, 0x6000, 0}, kMarkerGround{0xFC00, 0xFC00, 0xA000};
+
+void DrawLabel(const Rect& label, std::string_view text) {
   constexpr int16_t kFont = 1, kSize = 9, kMargin = 2;
   const FontSaver font;
-  const StPortColors colours(kLine, kLabel);
+  const StPortColors colours(kMarkerLine, kMarkerGround);
   PenNormal();
-  MoveTo(origin.h, ClampToPort(origin.v + line.place));
-  LineTo(ClampToPort(origin.h + width), ClampToPort(origin.v + line.place));
-  Rect label = FromCanvas(MarkerLabel(line));
-  OffsetRect(&label, origin.h, origin.v);
   EraseRect(&label);
   FrameRect(&label);
   SetTextFont(kFont);
@@ -58,9 +58,28 @@ void DrawMarker(const MarkerLine& line, int32_t width, const Point& origin) {
   TextFace(0);
   FontInfo metrics;
   GetFontInfo(&metrics);
-  const StPortColors black(kBlackRGB, kLabel);
+  const StPortColors black(kBlackRGB, kMarkerGround);
   MoveTo(ClampToPort(label.left + kMargin), ClampToPort(label.top + kMargin + metrics.ascent));
-  DrawString(PStr<255>(line.name + " " + std::to_string(line.place)));
+  DrawString(PStr<255>(text));
+}
+
+void DrawMarker(const MarkerLine& line, int32_t width, const Point& origin) {
+  {
+    const StPortColors colours(kMarkerLine, kMarkerGround);
+    PenNormal();
+    MoveTo(origin.h, ClampToPort(origin.v + line.place));
+    LineTo(ClampToPort(origin.h + width), ClampToPort(origin.v + line.place));
+  }
+  Rect label = FromCanvas(MarkerLabel(line));
+  OffsetRect(&label, origin.h, origin.v);
+  DrawLabel(label, line.name + " " + std::to_string(line.place));
+}
+
+// Without the text that an editor shows over it.
+ObjectRef WithoutText(const ObjectRef& object) {
+  std::shared_ptr<LayoutObject> next = object->Clone();
+  static_cast<StaticTextObject&>(*next).text.clear();
+  return next;
 }
 
 UndoKind KindOf(CanvasAction action) {
@@ -84,6 +103,7 @@ std::vector<CanvasObject> FormCanvasModel::GetObjects() {
                        .isLine = isLine,
                        .isSelected = fEditor.IsSelected(object->key),
                        .isReachable = isReachable && fEditor.IsLayerActive(*object),
+                       .isSizable = object->key != GetTypedObject(),
                        .attracts = fEditor.IsLayerVisible(*object)});
   };
   if (ShowsBackgroundPage())
@@ -127,6 +147,7 @@ bool FormCanvasModel::HitTest(CanvasKey key, const VPoint& point) {
 
 void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const CanvasChange* dragged) {
   constexpr int kAround = 24;  // borders and scroll bars
+  BeforeDrawing();
   int32_t h = 0, v = 0;
   painter.PrepareText();  // makes the port the current one
   painter.GetPortOrigin(h, v);
@@ -148,12 +169,83 @@ void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const Canva
       const VRect* place = dragged ? dragged->Find(object->key) : nullptr;
       const VRect bounds = place ? *place : ToCanvas(NormalisedBounds(*object));
       if (!place && !bounds.Overlaps(wanted)) continue;
-      place ? drawing.Draw(*PlacedCopy(*object, FromCanvas(*place))) : drawing.Draw(*object);
+      if (place) {
+        drawing.Draw(*PlacedCopy(*object, FromCanvas(*place)));
+      } else {
+        drawing.Draw(object->key == GetTypedObject() ? *WithoutText(object) : *object);
+      }
     }
   };
   if (ShowsBackgroundPage()) draw(fEditor.GetForm().pages[0]);
   draw(fEditor.GetPageObjects());
   DrawMarkers(view.origin, dragged);
+  if (display.pageBreaks) DrawPageBreaks(view.origin);
+  if (display.entryOrder) DrawEntryOrder(view.origin);
+  if (!dragged) DrawSelectedColumn(view.origin);
+  if (dragLine) DrawDragLine(view.origin);
+}
+
+// Those behind the page come first.
+void FormCanvasModel::DrawEntryOrder(const Point& origin) {
+  constexpr int16_t kWidth = 22, kHeight = 13;
+  int64_t number = 0;
+  if (ShowsBackgroundPage()) {
+    const PageObjects& behind = fEditor.GetForm().pages[0];
+    number = std::ranges::count_if(
+        behind, [](const ObjectRef& object) { return IsEntryOrderObject(*object); });
+  }
+  for (const ObjectRef& object : ListEntryOrder(fEditor)) {
+    const Rect bounds = NormalisedBounds(*object);
+    const int left = origin.h + bounds.left, top = origin.v + bounds.top;
+    DrawLabel({ClampToPort(top), ClampToPort(left), ClampToPort(top + kHeight),
+               ClampToPort(left + kWidth)},
+              std::to_string(++number));
+  }
+}
+
+// What is printed beside or below these lines comes on further pages.
+void FormCanvasModel::DrawPageBreaks(const Point& origin) {
+  const Rect& paper = fEditor.GetForm().properties.paper;
+  const int width = paper.right - paper.left, height = paper.bottom - paper.top;
+  const VRect page = GetPage();
+  if (width < 1 || height < 1) return;
+  const StPortColors colours({0x6000, 0x6000, 0xFC00}, kWhiteRGB);
+  PenNormal();
+  for (int32_t h = width; h < page.GetWidth(); h += width) {
+    MoveTo(ClampToPort(origin.h + h), origin.v);
+    LineTo(ClampToPort(origin.h + h), ClampToPort(origin.v + page.GetHeight()));
+  }
+  for (int32_t v = height; v < page.GetHeight(); v += height) {
+    MoveTo(origin.h, ClampToPort(origin.v + v));
+    LineTo(ClampToPort(origin.h + page.GetWidth()), ClampToPort(origin.v + v));
+  }
+}
+
+void FormCanvasModel::DrawSelectedColumn(const Point& origin) {
+  const int32_t column = SelectedColumn(fEditor);
+  const auto box = column ? SelectedListBox(fEditor) : nullptr;
+  if (!box) return;
+  const StPortColors colours(kMarkerLine, kMarkerGround);
+  PenNormal();
+  PenSize(2, 2);
+  for (const ColumnPlace& place : PlacesOfColumns(*box)) {
+    if (place.column != column) continue;
+    const Rect area{ClampToPort(origin.v + box->bounds.top), ClampToPort(origin.h + place.left),
+                    ClampToPort(origin.v + box->bounds.bottom),
+                    ClampToPort(origin.h + place.right)};
+    FrameRect(&area);
+  }
+  PenNormal();
+}
+
+void FormCanvasModel::DrawDragLine(const Point& origin) {
+  const StPortColors colours(kMarkerLine, kMarkerGround);
+  PenNormal();
+  PenSize(2, 2);
+  const auto& [from, to] = *dragLine;
+  MoveTo(ClampToPort(origin.h + from.GetX()), ClampToPort(origin.v + from.GetY()));
+  LineTo(ClampToPort(origin.h + to.GetX()), ClampToPort(origin.v + to.GetY()));
+  PenNormal();
 }
 
 void FormCanvasModel::DrawMarkers(const Point& origin, const CanvasChange* dragged) {

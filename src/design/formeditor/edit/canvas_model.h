@@ -2,6 +2,8 @@
 #pragma once
 
 #include <functional>
+#include <optional>
+#include <utility>
 
 #include "design/formeditor/edit/marker_lines.h"
 #include "design/formeditor/layout_editor.h"
@@ -14,6 +16,7 @@ namespace zv {
 struct EditorDisplay {
   bool backgroundPage = true, inheritedForm = true;
   bool pageBreaks = false;
+  bool entryOrder = false;  // a number on each object that users reach
   FormEditorViewMode texts = FormEditorViewMode::kAsStored;
 };
 
@@ -35,11 +38,18 @@ class FormCanvasModel : public CanvasModel {
 
  protected:
   LayoutEditor& GetEditor() const { return fEditor; }
+  virtual void BeforeDrawing() {}
+  virtual ObjectKey GetTypedObject() const { return 0; }  // its text is shown by an editor
+  std::optional<std::pair<VPoint, VPoint>> dragLine;      // what a drag of a tool shows
 
  private:
   // The lines of a list lie on its pages like objects, in front of all others.
   std::vector<MarkerLine> GetMarkers() const;
   void DrawMarkers(const Point& origin, const CanvasChange* dragged);
+  void DrawEntryOrder(const Point& origin);
+  void DrawSelectedColumn(const Point& origin);
+  void DrawPageBreaks(const Point& origin);
+  void DrawDragLine(const Point& origin);
   bool ShowsBackgroundPage() const {
     return display.backgroundPage && fEditor.GetPageNumber() != 0;
   }

@@ -57,6 +57,12 @@ void MoveMarker(FormRecord& entry, int number, int32_t place, bool pushes) {
   }
 }
 
+void ScaleMarkers(FormRecord& entry, int32_t percent) {
+  for (const MarkerLine& line : ListMarkerLines(entry))
+    PlaceOf(entry, line.number) =
+        static_cast<int16_t>(std::min<int64_t>(int64_t{line.place} * percent / 100, INT16_MAX));
+}
+
 void SetBreaks(FormRecord& entry, int count) {
   const PrintMarkers markers(entry);
   const int wanted = std::clamp(count, 1, kMostBreaks);

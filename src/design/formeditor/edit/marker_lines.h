@@ -22,6 +22,8 @@ std::vector<MarkerLine> ListMarkerLines(const FormRecord& entry);  // from the t
 // Between its neighbours. `pushes`: those below go along, as far down as there is room.
 void MoveMarker(FormRecord& entry, int number, int32_t place, bool pushes = false);
 
+void ScaleMarkers(FormRecord& entry, int32_t percent);
+
 constexpr int kMostBreaks = 10, kMostHeadLevels = 10;
 // New ones lie on the last one of their kind. There is always one break.
 void SetBreaks(FormRecord& entry, int count);

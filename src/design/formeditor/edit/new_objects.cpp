@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/assets/default_events.h"
+#include "design/formeditor/edit/kind_templates.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
 #include "toolbox/core/indexed_strings.h"
@@ -46,8 +47,9 @@ const ControlTool* FindControlTool(int16_t tool) {
 }
 
 TextLook UsualText() {
-  constexpr int16_t kSize = 13;
-  return {.size = kSize, .foreColour = kLookForeColour, .backColour = kLookBackColour};
+  constexpr int16_t kFont = 1, kSize = 12;  // as most forms have them
+  return {
+      .font = kFont, .size = kSize, .foreColour = kLookForeColour, .backColour = kLookBackColour};
 }
 
 void SetUpControl(EditableObject& control) {
@@ -73,14 +75,27 @@ std::unique_ptr<LayoutObject> NewText() {
   return text;
 }
 
-// The first field of the form's table that can be shown.
-std::unique_ptr<LayoutObject> NewField(TableDefinition table) {
+bool HasField(const FormLayout& form, const FieldObject& wanted) {
+  return ForEachObject(form.pages, [&](const ObjectRef& object) {
+    const auto* field = dynamic_cast<const FieldObject*>(object.get());
+    return field && field->fieldNumber == wanted.fieldNumber &&
+           (field->tableNumber == 0 || field->tableNumber == wanted.tableNumber);
+  });
+}
+
+// The first field of the form's table that it doesn't show yet.
+std::unique_ptr<LayoutObject> NewField(const LayoutEditor& editor) {
+  const TableDefinition table = editor.GetTable();
   auto field = std::make_unique<FieldObject>();
   SetUpControl(*field);
   field->lookVariant = kSystemBorder;
-  for (int16_t n = table.FieldCount(); n > 0; --n)
-    if (table.Field(n).type != kSubtableField) field->fieldNumber = n;
   field->tableNumber = table ? int16_t{table->number} : int16_t{0};
+  field->fieldNumber = 1;
+  for (int16_t n = 1; n <= table.FieldCount(); ++n) {
+    if (table.Field(n).type == kSubtableField) continue;
+    field->fieldNumber = n;
+    if (!HasField(editor.GetForm(), *field)) break;
+  }
   return field;
 }
 
@@ -116,7 +131,7 @@ std::unique_ptr<LayoutObject> NewObjectOfTool(int16_t tool, const LayoutEditor& 
   switch (tool) {
     case kTextTool: return NewText<StaticTextObject>();
     case kGroupBoxTool: return NewText<GroupBoxObj>();
-    case kFieldTool: return NewField(editor.GetTable());
+    case kFieldTool: return NewField(editor);
     case kSubformTool: return NewSubform();
     case kListBoxTool: return NewObjectForChunk("GDTL"_4);
     case kRectangleTool: return std::make_unique<RectObject>();
@@ -128,8 +143,12 @@ std::unique_ptr<LayoutObject> NewObjectOfTool(int16_t tool, const LayoutEditor& 
   }
 }
 
-void InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> object, Rect bounds) {
-  const ObjectSize usual = UsualSize(*object);
+ObjectKey InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> object, Rect bounds) {
+  object = WithKindTemplate(std::move(object));
+  const Rect model = NormalisedBounds(*object);
+  const ObjectSize usual = model.right > model.left
+                               ? ObjectSize{model.right - model.left, model.bottom - model.top}
+                               : UsualSize(*object);
   if (bounds.left == bounds.right && bounds.top == bounds.bottom) {
     bounds.right = ClampToPort(bounds.left + usual.width);
     bounds.bottom = ClampToPort(bounds.top + usual.height);
@@ -144,6 +163,7 @@ void InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> object,
   const ObjectKey key = object->key;
   edit.Insert(std::move(object), {.page = editor.GetPageNumber()});
   edit.Select({key});
+  return key;
 }
 
 }  // namespace zv

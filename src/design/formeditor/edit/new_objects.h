@@ -41,7 +41,8 @@ enum EditorTool : int16_t {
 
 // With its title, name and look, as new objects have them. Null: the tool draws none.
 std::unique_ptr<LayoutObject> NewObjectOfTool(int16_t tool, const LayoutEditor& editor);
-// In front of all others, and selected. An empty rectangle: the usual size, from its corner on.
-void InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> object, Rect bounds);
+// In front of all others, and selected, with the settings of the user's template. An empty
+// rectangle: the usual size, from its corner on.
+ObjectKey InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> object, Rect bounds);
 
 }  // namespace zv

@@ -1,8 +1,11 @@
 #include "design/formeditor/edit/object_methods.h"
 
+#include <algorithm>
+
 #include "design/common/design_change.h"
 #include "design/common/design_document.h"
 #include "design/common/stored_methods.h"
+#include "design/formeditor/listbox/columns.h"
 #include "lang/interp/run/method_code.h"
 
 namespace zv {
@@ -15,20 +18,24 @@ ObjectRef ObjectWithMethod(const LayoutEditor& editor) {
   return objects.size() == 1 && !objects[0]->GetMethods().empty() ? objects[0] : nullptr;
 }
 
+// Its place among the object's methods: its own, or that of the selected column.
+size_t PlaceOfMethod(const LayoutEditor& editor) {
+  return static_cast<size_t>(SelectedColumn(editor));
+}
+
 // 0: it couldn't be stored, which the user knows.
-int16_t AddEmptyMethod(LayoutEditor& editor, const LayoutObject& object) {
+int16_t AddEmptyMethod() {
   const auto code = MakeCounted<MethodCode>();
   DesignChange change({}, nullptr);
   const OSErr error = SaveMethodCode(*code);
   if (error == 0) change.NoteAdded(kCodeType, code->id);
-  if (!change.Finish(error)) return 0;
-  FormEdit edit(editor, UndoKind::kMethod);
-  edit.Change(object.key, [&](LayoutObject& changed) {
-    std::vector<int16_t> methods = changed.GetMethods();
-    methods.front() = code->id;
-    changed.SetMethods(methods);
-  });
-  return code->id;
+  return change.Finish(error) ? code->id : int16_t{0};
+}
+
+void SetMethod(LayoutObject& object, size_t place, int16_t id) {
+  std::vector<int16_t> methods = object.GetMethods();
+  methods.at(place) = id;
+  object.SetMethods(methods);
 }
 
 }  // namespace
@@ -36,17 +43,58 @@ int16_t AddEmptyMethod(LayoutEditor& editor, const LayoutObject& object) {
 bool CanOpenMethod(const LayoutEditor& editor) {
   const ObjectRef object = ObjectWithMethod(editor);
   return object && HasEditor(kCodeType) &&
-         (editor.IsEditable() || object->GetMethods().front() != 0);
+         (editor.IsEditable() || object->GetMethods().at(PlaceOfMethod(editor)) != 0);
 }
 
 void OpenSelectedMethod(LayoutEditor& editor) {
   if (!CanOpenMethod(editor)) return;
   const ObjectRef object = ObjectWithMethod(editor);
-  int16_t id = object->GetMethods().front();
-  if (id == 0) id = AddEmptyMethod(editor, *object);
-  if (id == 0) return;
+  const size_t place = PlaceOfMethod(editor);
+  int16_t id = object->GetMethods().at(place);
+  if (id == 0) {
+    id = AddEmptyMethod();
+    if (id == 0) return;
+    FormEdit edit(editor, UndoKind::kMethod);
+    edit.Change(object->key, [=](LayoutObject& changed) { SetMethod(changed, place, id); });
+  }
+  const PStr<255> title =
+      place ? PStr<255>(
+                  FindColumn(*SelectedListBox(editor), static_cast<int32_t>(place))->name.View())
+            : PStr<255>(object->name.View());
+  OpenDocument(kCodeType, id, {.table = editor.GetTable(), .form = editor.GetId(), .title = title});
+}
+
+bool HasMethods(const LayoutEditor& editor) {
+  return std::ranges::any_of(editor.GetSelectedObjects(), [](const ObjectRef& object) {
+    return std::ranges::any_of(object->GetMethods(), [](int16_t id) { return id != 0; });
+  });
+}
+
+// The code itself stays until the editor closes: undo brings it back.
+void RemoveSelectedMethods(LayoutEditor& editor) {
+  const size_t place = PlaceOfMethod(editor);
+  FormEdit edit(editor, UndoKind::kMethod);
+  for (const ObjectRef& object : editor.GetSelectedObjects())
+    if (!object->GetMethods().empty())
+      edit.Change(object->key, [=](LayoutObject& changed) { SetMethod(changed, place, 0); });
+}
+
+bool CanOpenFormMethod(const LayoutEditor& editor) {
+  return HasEditor(kCodeType) && (editor.IsEditable() || editor.GetEntry().methodId != 0);
+}
+
+void OpenFormMethod(LayoutEditor& editor) {
+  if (!CanOpenFormMethod(editor)) return;
+  int16_t id = editor.GetEntry().methodId;
+  if (id == 0) {
+    id = AddEmptyMethod();
+    if (id == 0) return;
+    FormEdit(editor, UndoKind::kMethod).Entry().methodId = id;
+  }
   OpenDocument(kCodeType, id,
-               {.table = editor.GetTable(), .form = editor.GetId(), .title = object->name});
+               {.table = editor.GetTable(),
+                .form = editor.GetId(),
+                .title = PStr<255>(editor.GetEntry().name.View())});
 }
 
 void RemoveUnusedMethods(const LayoutEditor& editor) {
@@ -55,6 +103,7 @@ void RemoveUnusedMethods(const LayoutEditor& editor) {
     for (const int16_t id : object->GetMethods()) unused.erase(id);
     return false;
   });
+  unused.erase(editor.GetStored().entry.methodId);
   if (unused.empty()) return;
   DesignChange change({}, nullptr);
   OSErr error = 0;

@@ -5,9 +5,16 @@
 
 namespace zv {
 
-bool CanOpenMethod(const LayoutEditor& editor);  // one object is selected that has events
+// One object is selected that has events, or a column of a list box.
+bool CanOpenMethod(const LayoutEditor& editor);
 // Makes an empty one when the object has none.
 void OpenSelectedMethod(LayoutEditor& editor);
+bool HasMethods(const LayoutEditor& editor);  // one of the selected objects
+void RemoveSelectedMethods(LayoutEditor& editor);
+
+// The form's own.
+bool CanOpenFormMethod(const LayoutEditor& editor);
+void OpenFormMethod(LayoutEditor& editor);
 
 // When the editor closes: those that no object of the stored form names any more.
 void RemoveUnusedMethods(const LayoutEditor& editor);

@@ -4,142 +4,98 @@
 #include <string>
 #include <utility>
 
-#include "data/pseudores/pseudo_res_manager.h"
-#include "data/structure/tables.h"
-#include "forms/model/layout/layout_drawing.h"
+#include "design/formeditor/edit/object_copier.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
-#include "forms/model/layout/object_properties.h"
-#include "lang/interp/run/method_bytes.h"
-#include "lang/tokens/token_check.h"
-#include "toolbox/core/indexed_strings.h"
-#include "toolbox/screen/alerts.h"
+#include "platform/draw/draw_picture.h"
+#include "toolbox/graphics/geometry/shapes.h"
 #include "toolbox/system/files/clipboard.h"
 
 namespace zv {
 namespace {
 
-constexpr OSType kObjectsFlavor = "OBZv"_4;
+constexpr OSType kObjectsFlavor = "OBZv"_4, kPictureFlavor = "PICT"_4;
 
-OwnedHandle StoreSelection(const LayoutEditor& editor) {
-  const auto code = [](int16_t id) {
-    const Handle stored = GetPseudoResource("CCZv"_4, id);
-    return stored ? std::string(*stored, static_cast<size_t>(GetHandleSize(stored)))
-                  : std::string();
-  };
-  const auto field = [&](const LayoutObject& object) {
-    return NameOfLayoutField(static_cast<const FieldObject&>(object), editor.GetTable());
-  };
-  return StoredObjects::Write(editor.GetSelectedObjects(), {.methods = code, .fields = field});
-}
-
-// Stored under a new id; 0: it can't run here.
-int16_t AddMethod(std::string_view bytes, TableDefinition table) {
-  const LoadedMethod read = ReadMethodCode(bytes);
-  const bool isSound =
-      read.code && std::ranges::all_of(read.code->lines, [=](const OwnedHandle& line) {
-        return ValidateTokenStream(table, line.get()) == kSoundTokens;
-      });
-  return isSound && SaveMethodCode(*read.code) == 0 ? read.code->id : int16_t{0};
-}
-
-class Paster {
- public:
-  Paster(LayoutEditor& editor, const StoredObjects& objects, int offset)
-      : fEditor(editor), fObjects(objects), fOffset(offset), fNames(editor.GetForm()) {}
-
-  ObjectRef Prepare(const ObjectRef& stored);
-  const std::string& Refused() const { return fRefused; }  // whose code was left out
-
- private:
-  void TakeFieldName(FieldObject& field, ObjectKey stored);
-  void TakeMethods(LayoutObject& object, ObjectKey stored);
-
-  LayoutEditor& fEditor;
-  const StoredObjects& fObjects;
-  const int fOffset;
-  ObjectNames fNames;
-  std::string fRefused;
-};
-
-ObjectRef Paster::Prepare(const ObjectRef& stored) {
-  std::shared_ptr<LayoutObject> object = stored->Clone();
-  object->key = NewObjectKey();
-  object->name = fNames.MakeUniqueObjectName(object->name);
-  if (object->GetRecordKind() == kGroupObject) {
-    auto& group = static_cast<GroupObject&>(*object);
-    for (ObjectRef& member : group.members) member = Prepare(member);
-    FitGroup(group);
-    return object;
-  }
-  OffsetObject(*object, fOffset, fOffset);
-  if (auto* field = dynamic_cast<FieldObject*>(object.get())) TakeFieldName(*field, stored->key);
-  TakeMethods(*object, stored->key);
-  return object;
-}
-
-// Its numbers were those of the database that it comes from.
-void Paster::TakeFieldName(FieldObject& field, ObjectKey stored) {
-  const auto name = std::ranges::find(fObjects.fieldNames, stored, &StoredObjects::Luggage::object);
-  if (name == fObjects.fieldNames.end()) return;
-  const ObjectProperty& property = *FindObjectProperty(kFieldProperty);
-  if (property.set(field, name->bytes, fEditor.GetTable()) != PropertyFault::kNone)
-    field.fieldNumber = 0;
-}
-
-// Those that can't run here are left out.
-void Paster::TakeMethods(LayoutObject& object, ObjectKey stored) {
-  std::vector<int16_t> methods = object.GetMethods();
-  const auto end = fObjects.methods.end();
-  auto code = fObjects.methods.begin();
-  for (int16_t& id : methods) {
-    if (id == 0) continue;
-    code = std::find_if(code, end, [=](const auto& item) { return item.object == stored; });
-    id = code == end ? int16_t{0} : AddMethod(code++->bytes, fEditor.GetTable());
-    if (id == 0) fRefused = object.name.View();
-  }
-  if (!methods.empty()) object.SetMethods(methods);
-}
-
-void Insert(LayoutEditor& editor, const OwnedHandle& stored, UndoKind kind, int offset) {
+// Answers the new objects.
+std::vector<ObjectKey> Insert(LayoutEditor& editor, const OwnedHandle& stored, UndoKind kind,
+                              Point offset) {
   StoredObjects objects;
-  if (!stored || StoredObjects::Read(stored.get(), objects) == FormError::kDamaged) return;
-  Paster paster(editor, objects, offset);
+  if (!stored || StoredObjects::Read(stored.get(), objects) == FormError::kDamaged) return {};
+  ObjectCopier copier(editor, objects);
   std::vector<ObjectKey> keys;
   {
     FormEdit edit(editor, kind);
     for (const ObjectRef& object : objects.objects) {
-      ObjectRef pasted = paster.Prepare(object);
+      ObjectRef pasted = copier.Copy(object, offset.h, offset.v);
       keys.push_back(pasted->key);
       edit.Insert(std::move(pasted), {.page = editor.GetPageNumber()});
     }
-    edit.Select(std::move(keys));
+    edit.Select(keys);
   }
-  constexpr int16_t kTexts = 679, kCodeRefused = 15;
-  if (!paster.Refused().empty())
-    Alert(std::string(GetIndexedString(kTexts, kCodeRefused).View()) + paster.Refused());
+  TellRefusedMethods(copier);
+  return keys;
+}
+
+void PastePicture(LayoutEditor& editor) {
+  const OwnedHandle picture(NewHandle(0));
+  if (!picture || GetClipboardData(picture.get(), kPictureFlavor) <= 0) return;
+  InsertPicture(editor, std::string(*picture, static_cast<size_t>(GetHandleSize(picture.get()))),
+                {});
 }
 
 }  // namespace
 
+void InsertPicture(LayoutEditor& editor, std::string picture, Point place) {
+  const OwnedHandle data(NewHandleOf(picture.data(), picture.size()));
+  if (!data) return;
+  Rect frame{};
+  QDGetPictureBounds(reinterpret_cast<PicHandle>(data.get()), &frame);
+  if (EmptyRect(&frame)) return;
+  OffsetRect(&frame, static_cast<int16_t>(place.h - frame.left),
+             static_cast<int16_t>(place.v - frame.top));
+  auto object = std::make_shared<ImageObject>();
+  object->picture = std::make_shared<const std::string>(std::move(picture));
+  object->bounds = frame;
+  object->layer = editor.GetForm().properties.currentLayer;
+  FormEdit edit(editor, UndoKind::kPaste);
+  AssignKindDefaultName(*object, edit.Counters());
+  object->name = ObjectNames(editor.GetForm()).MakeUniqueObjectName(object->name);
+  const ObjectKey key = object->key;
+  edit.Insert(std::move(object), {.page = editor.GetPageNumber()});
+  edit.Select({key});
+}
+
 void CopySelection(const LayoutEditor& editor) {
-  const OwnedHandle stored = StoreSelection(editor);
+  const OwnedHandle stored = StoreObjects(editor, editor.GetSelectedObjects());
   if (!stored || editor.GetSelection().empty()) return;
   ClearClipboard();
   PutClipboardData(GetHandleSize(stored.get()), kObjectsFlavor, *stored);
 }
 
-bool CanPaste() { return ClipboardHasFlavor(kObjectsFlavor); }
+bool CanPaste() { return ClipboardHasFlavor(kObjectsFlavor) || ClipboardHasFlavor(kPictureFlavor); }
 
 void PasteObjects(LayoutEditor& editor) {
-  OwnedHandle stored(NewHandle(0));
-  if (GetClipboardData(stored.get(), kObjectsFlavor) <= 0) return;
-  Insert(editor, stored, UndoKind::kPaste, 0);
+  const OwnedHandle stored(NewHandle(0));
+  if (!stored || GetClipboardData(stored.get(), kObjectsFlavor) <= 0) return PastePicture(editor);
+  Insert(editor, stored, UndoKind::kPaste, {});
 }
 
+// Copies of copies go on in the same steps, also after the first one was moved.
 void DuplicateSelection(LayoutEditor& editor) {
-  constexpr int kOffset = 10;
-  Insert(editor, StoreSelection(editor), UndoKind::kDuplicate, kOffset);
+  const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
+  if (selected.empty()) return;
+  const int16_t step = editor.duplicateStep;
+  Point offset{step, step};
+  const auto& [source, copy] = editor.lastDuplicate;
+  const ObjectRef before = copy == selected.front()->key ? editor.FindObject(source) : nullptr;
+  if (before) {
+    const Rect from = NormalisedBounds(*before), to = NormalisedBounds(*selected.front());
+    offset = {ClampToPort(to.top - from.top), ClampToPort(to.left - from.left)};
+    if (offset.h == 0 && offset.v == 0) offset = {step, step};
+  }
+  const std::vector<ObjectKey> copies = Insert(
+      editor, StoreObjects(editor, editor.GetSelectedObjects()), UndoKind::kDuplicate, offset);
+  if (!copies.empty()) editor.lastDuplicate = {selected.front()->key, copies.front()};
 }
 
 }  // namespace zv

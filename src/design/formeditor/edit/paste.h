@@ -2,6 +2,8 @@
 // can go to other forms and databases.
 #pragma once
 
+#include <string>
+
 #include "design/formeditor/layout_editor.h"
 
 namespace zv {
@@ -11,6 +13,8 @@ bool CanPaste();
 // In front of all others, and selected. A field that this database doesn't have shows nothing; code
 // that can't run here is left out, and the user is told whose it was.
 void PasteObjects(LayoutEditor& editor);
+// 'PICT' data, with its corner there.
+void InsertPicture(LayoutEditor& editor, std::string picture, Point place);
 // The selected objects again, a little lower and to the right, with methods of their own.
 void DuplicateSelection(LayoutEditor& editor);
 

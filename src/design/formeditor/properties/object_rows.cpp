@@ -2,6 +2,9 @@
 #include <span>
 #include <utility>
 
+#include "design/formeditor/listbox/columns.h"
+#include "design/formeditor/listbox/list_box_rows.h"
+#include "design/formeditor/properties/more_properties.h"
 #include "design/formeditor/properties/property_rows.h"
 #include "design/formeditor/properties/property_texts.h"
 #include "forms/model/layout/object_kinds.h"
@@ -35,6 +38,10 @@ const std::vector<Theme>& Themes() {
         {kVariableProperty, 4},
         {kFieldProperty, 5},
         {kFormatProperty, 6},
+        {kActionProperty, 90, kActionChoices},
+        {kPictureProperty, 91},
+        {kPicturePlaceProperty, 92, kPicturePlaceChoices},
+        {kSubformTableProperty, 93},
         {kListFormProperty, 7},
         {kDetailFormProperty, 8},
         {kColumnsProperty, 9},
@@ -57,6 +64,8 @@ const std::vector<Theme>& Themes() {
         {kAlignmentProperty, 24, kAlignmentChoices},
         {kForeColourProperty, 25},
         {kBackColourProperty, 26},
+        {kFillProperty, 94, kSwitchChoices},
+        {kFrameProperty, 95, kSwitchChoices},
         {kLineWidthProperty, 27},
         {kBorderProperty, 28, kBorderChoices},
         {kLookProperty, 29, kLookChoices}}},
@@ -65,6 +74,15 @@ const std::vector<Theme>& Themes() {
         {kMandatoryProperty, 31, kSwitchChoices},
         {kFilterProperty, 32},
         {kDefaultValueProperty, 33},
+        {kChoiceListProperty, 96},
+        {kRequiredListProperty, 97},
+        {kExcludedListProperty, 98},
+        {kMinimumProperty, 99},
+        {kMaximumProperty, 100},
+        {kSeveralLinesProperty, 101, kSwitchChoices},
+        {kRowsEnterableProperty, 102, kSwitchChoices},
+        {kRowsDeletableProperty, 103, kSwitchChoices},
+        {kRowSelectionProperty, 104, kSelectionChoices},
         {kFocusProperty, 34, kSwitchChoices},
         {kTabStopProperty, 35, kSwitchChoices},
         {kVerticalBarProperty, 36, kSwitchChoices},
@@ -140,15 +158,16 @@ std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property,
 std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const ObjectProperty& property,
                                     std::string name, PropertyChoices choices) {
   PropertyRow shown{std::move(name)};
-  shown.choices = TextsOfChoices(choices);
+  const std::vector<std::string> texts = TextsOfChoices(choices);
+  shown.choices = choices ? texts : OfferedValues(editor, property.number);
   bool isFirst = true;
   for (const ObjectRef& object : editor.GetSelectedObjects()) {
     const auto value = property.get(*object, editor.GetTable());
     if (!value) return {};
-    std::string text = TextOfValue(property.form, *value, shown.choices);
+    std::string text = TextOfValue(property.form, *value, texts);
     shown.text = std::exchange(isFirst, false) || shown.text == text ? text : kDifferent;
   }
-  shown.set = [&editor, &property, texts = shown.choices](std::string_view typed) {
+  shown.set = [&editor, &property, texts](std::string_view typed) {
     const auto value = ValueOfText(property.form, typed, texts);
     return value ? SetProperty(editor, property, *value) : TextOfFault(PropertyFault::kNotANumber);
   };
@@ -188,7 +207,15 @@ std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
 }
 
 std::vector<PropertyRow> ListProperties(LayoutEditor& editor) {
-  return editor.GetSelection().empty() ? ListFormProperties(editor) : ListObjectProperties(editor);
+  if (editor.GetSelection().empty()) return ListFormProperties(editor);
+  if (const int32_t column = SelectedColumn(editor)) return ListColumnProperties(editor, column);
+  std::vector<PropertyRow> rows = ListObjectProperties(editor);
+  std::vector<PropertyRow> ofBox = ListBoxProperties(editor);
+  // Behind what the object is, in front of the next theme.
+  const auto next = std::find_if(rows.begin() + 1, rows.end(),
+                                 [](const PropertyRow& row) { return row.set == nullptr; });
+  rows.insert(next, std::make_move_iterator(ofBox.begin()), std::make_move_iterator(ofBox.end()));
+  return rows;
 }
 
 }  // namespace zv

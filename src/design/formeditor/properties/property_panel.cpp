@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "design/formeditor/properties/property_texts.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
 
@@ -58,6 +59,18 @@ void PropertyPanel::ChooseRow(bool entersValue) {
   if (isProperty && entersValue && fEditor.IsEditable()) GotoDialogObject(fDialog, kValue);
 }
 
+void PropertyPanel::EnterFirstValue() {
+  constexpr int16_t kUsual[] = {3, 5, 4, 1};  // title, field, variable, name
+  for (const int16_t name : kUsual) {
+    const PropertyRow* row = FindRow(fRows, NameOfProperty(name));
+    if (!row) continue;
+    fChosen = row->name;
+    break;
+  }
+  Show();
+  if (fEditor.IsEditable()) GotoDialogObject(fDialog, kValue);
+}
+
 std::string PropertyPanel::TakeValue() {
   TypedValue value;
   const PropertyRow* row = FindRow(fRows, fChosen);
@@ -79,14 +92,15 @@ std::string PropertyPanel::FinishTyping() {
   return IsBeingTyped(false) && CommitDialogEntry(fDialog) ? TakeValue() : std::string();
 }
 
-bool PropertyPanel::HandleEvent(PView object, int32_t event, std::string& reason) {
+std::optional<std::string> PropertyPanel::HandleEvent(PView object, int32_t event) {
   if (DialogNameEquals(object, kList)) {
+    const std::string before = fChosen;
     if (event == kEventClick || event == kEventSelectionChange) ChooseRow(event == kEventClick);
-    return true;
+    return fChosen == before ? std::nullopt : std::optional<std::string>("");
   }
-  if (!DialogNameEquals(object, kValue)) return false;
-  if (event == kEventLoseFocus || event == kEventClick) reason = TakeValue();
-  return true;
+  const bool isOver = event == kEventLoseFocus || event == kEventClick;
+  if (!isOver || !DialogNameEquals(object, kValue)) return {};
+  return TakeValue();
 }
 
 }  // namespace zv

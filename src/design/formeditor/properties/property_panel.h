@@ -2,6 +2,7 @@
 // is typed or chosen: objects of a dialog.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -15,13 +16,15 @@ class PropertyPanel {
   PropertyPanel(DialogContext& dialog, LayoutEditor& editor) : fDialog(dialog), fEditor(editor) {}
 
   void Show();  // what is selected now; the same property stays chosen
+  // The first one that has a value of its own: of a button its title.
+  void EnterFirstValue();
   // `unlessStored`: something that the property hasn't yet.
   bool IsBeingTyped(bool unlessStored);
   // What is being typed is set, as when the field is left. The answer: why not.
   std::string FinishTyping();
-  // True: the event was one of these objects. `reason`: why a value was refused, which stays in the
-  // field then; empty: it wasn't.
-  bool HandleEvent(PView object, int32_t event, std::string& reason);
+  // Why a value was refused, which stays in the field then; empty: it wasn't, or another property
+  // was chosen. Nothing: neither has happened.
+  std::optional<std::string> HandleEvent(PView object, int32_t event);
 
  private:
   void ChooseRow(bool entersValue);

@@ -20,6 +20,10 @@ enum PropertyChoices : int16_t {
   kLookChoices = 21,
   kRowChoices = 31,
   kUsageChoices = 35,
+  kArrayChoices = 41,
+  kPicturePlaceChoices = 49,
+  kSelectionChoices = 53,
+  kActionChoices = 57,
 };
 std::vector<std::string> TextsOfChoices(PropertyChoices choices);
 

@@ -153,11 +153,19 @@ std::unique_ptr<FormObjectRecord> RecordOfField(const FieldObject& field, const 
   return text;
 }
 
+// There is little room in a field, and most of a form's belong to its own table.
+std::string ShownNameOfField(const FieldObject& field, TableDefinition formTable) {
+  const bool isOwn =
+      field.tableNumber == 0 || (formTable && field.tableNumber == formTable->number);
+  if (!isOwn || !formTable.HasField(field.fieldNumber)) return NameOfLayoutField(field, formTable);
+  return std::string(formTable.Field(field.fieldNumber).name.View());
+}
+
 // What the variable of an object holds while it is drawn.
 void GiveValue(const LayoutObject& object, VFormObject& shown, const LayoutView& view) {
   if (const auto* field = dynamic_cast<const FieldObject*>(&object)) {
     if (AsActiveRecord(&shown.GetRecord()))
-      shown.ReplaceValue(TextValue(NameOfLayoutField(*field, view.table)));
+      shown.ReplaceValue(TextValue(ShownNameOfField(*field, view.table)));
     return;
   }
   const auto* variable = dynamic_cast<const VarObject*>(&object);

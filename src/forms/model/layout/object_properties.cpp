@@ -437,6 +437,17 @@ PropertyFault SetDefaultButton(LayoutObject& object, const PropertyValue& value,
   return PropertyFault::kNone;
 }
 
+// The first choice is none.
+Value GetAction(const LayoutObject& object, TableDefinition) {
+  const auto* variable = As<VarObject>(object);
+  return variable ? Value(variable->standardAction + 1) : Value();
+}
+
+PropertyFault SetAction(LayoutObject& object, const PropertyValue& value, TableDefinition) {
+  To<VarObject>(object).standardAction = static_cast<uint8_t>(std::max(NumberOf(value), 1) - 1);
+  return PropertyFault::kNone;
+}
+
 template <bool EditableObject::*bar>
 PropertyFault SetBar(LayoutObject& object, const PropertyValue& value, TableDefinition) {
   auto& control = To<EditableObject>(object);
@@ -537,7 +548,7 @@ std::vector<ObjectProperty> OwnProperties() {
        SetBar<&EditableObject::verticalScrollBar>},
       {kVariableProperty, kText, GetVariable, SetVariable},
       {kTitleProperty, kText, GetTitle, SetTitle},
-      Member<&ActiveObjectBody::standardAction>(kActionProperty, kNumber),
+      {kActionProperty, kChoice, GetAction, SetAction},
       Member<&ControlSettings::takesFocus>(kFocusProperty, kSwitch),
       Member<&ControlSettings::isTabStop>(kTabStopProperty, kSwitch),
       {kFieldProperty, kText, GetField, SetField},

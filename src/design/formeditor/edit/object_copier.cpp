@@ -1,0 +1,87 @@
+#include "design/formeditor/edit/object_copier.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "forms/model/layout/layout_drawing.h"
+#include "forms/model/layout/object_places.h"
+#include "forms/model/layout/object_properties.h"
+#include "lang/interp/run/method_bytes.h"
+#include "lang/tokens/token_check.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
+
+namespace zv {
+namespace {
+
+// Stored under a new id; 0: it can't run here.
+int16_t AddMethod(std::string_view bytes, TableDefinition table) {
+  const LoadedMethod read = ReadMethodCode(bytes);
+  const bool isSound =
+      read.code && std::ranges::all_of(read.code->lines, [=](const OwnedHandle& line) {
+        return ValidateTokenStream(table, line.get()) == kSoundTokens;
+      });
+  return isSound && SaveMethodCode(*read.code) == 0 ? read.code->id : int16_t{0};
+}
+
+}  // namespace
+
+OwnedHandle StoreObjects(const LayoutEditor& editor, const std::vector<ObjectRef>& objects) {
+  const auto code = [](int16_t id) {
+    const Handle stored = GetPseudoResource("CCZv"_4, id);
+    return stored ? std::string(*stored, static_cast<size_t>(GetHandleSize(stored)))
+                  : std::string();
+  };
+  const auto field = [&](const LayoutObject& object) {
+    return NameOfLayoutField(static_cast<const FieldObject&>(object), editor.GetTable());
+  };
+  return StoredObjects::Write(objects, {.methods = code, .fields = field});
+}
+
+std::shared_ptr<LayoutObject> ObjectCopier::Copy(const ObjectRef& stored, int dh, int dv) {
+  std::shared_ptr<LayoutObject> object = stored->Clone();
+  object->key = NewObjectKey();
+  object->name = fNames.MakeUniqueObjectName(object->name);
+  if (object->GetRecordKind() == kGroupObject) {
+    auto& group = static_cast<GroupObject&>(*object);
+    for (ObjectRef& member : group.members) member = Copy(member, dh, dv);
+    FitGroup(group);
+    return object;
+  }
+  OffsetObject(*object, dh, dv);
+  if (auto* field = dynamic_cast<FieldObject*>(object.get())) TakeFieldName(*field, stored->key);
+  TakeMethods(*object, stored->key);
+  return object;
+}
+
+// Its numbers were those of the database that it comes from.
+void ObjectCopier::TakeFieldName(FieldObject& field, ObjectKey stored) {
+  const auto name = std::ranges::find(fObjects.fieldNames, stored, &StoredObjects::Luggage::object);
+  if (name == fObjects.fieldNames.end()) return;
+  const ObjectProperty& property = *FindObjectProperty(kFieldProperty);
+  if (property.set(field, name->bytes, fEditor.GetTable()) != PropertyFault::kNone)
+    field.fieldNumber = 0;
+}
+
+// Those that can't run here are left out.
+void ObjectCopier::TakeMethods(LayoutObject& object, ObjectKey stored) {
+  std::vector<int16_t> methods = object.GetMethods();
+  const auto end = fObjects.methods.end();
+  auto code = fObjects.methods.begin();
+  for (int16_t& id : methods) {
+    if (id == 0) continue;
+    code = std::find_if(code, end, [=](const auto& item) { return item.object == stored; });
+    id = code == end ? int16_t{0} : AddMethod(code++->bytes, fEditor.GetTable());
+    if (id == 0) fRefused = object.name.View();
+  }
+  if (!methods.empty()) object.SetMethods(methods);
+}
+
+void TellRefusedMethods(const ObjectCopier& copier) {
+  constexpr int16_t kTexts = 679, kCodeRefused = 15;
+  if (!copier.Refused().empty())
+    Alert(std::string(GetIndexedString(kTexts, kCodeRefused).View()) + copier.Refused());
+}
+
+}  // namespace zv

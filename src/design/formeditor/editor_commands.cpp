@@ -1,0 +1,203 @@
+#include "design/formeditor/editor_commands.h"
+
+#include <algorithm>
+
+#include "design/common/design_commands.h"
+#include "design/formeditor/edit/arrange.h"
+#include "design/formeditor/edit/copies.h"
+#include "design/formeditor/edit/kind_templates.h"
+#include "design/formeditor/edit/object_methods.h"
+#include "design/formeditor/edit/pages.h"
+#include "design/formeditor/edit/paste.h"
+#include "design/formeditor/edit/similar.h"
+#include "design/formeditor/form_dialogs.h"
+#include "design/formeditor/layer_palette.h"
+#include "design/formeditor/listbox/columns.h"
+#include "platform/ui/ui_events.h"
+#include "resources/formeditor/menus.h"
+
+namespace zv {
+namespace {
+
+// --- Typed texts have the Edit menu for themselves ---
+
+constexpr int32_t kEditCommands[] = {
+    kUndoDesignCommand,  kRedoDesignCommand,  kCutDesignCommand,      kCopyDesignCommand,
+    kPasteDesignCommand, kClearDesignCommand, kSelectAllDesignCommand};
+
+// 0: it is none of them.
+EditCommand EditCommandOf(int32_t command) {
+  const auto found = std::ranges::find(kEditCommands, command);
+  return found == std::end(kEditCommands)
+             ? EditCommand{}
+             : static_cast<EditCommand>(kEditUndo + (found - std::begin(kEditCommands)));
+}
+
+// --- All others ---
+
+// How many objects have to be selected, in a form that may be changed.
+template <size_t least>
+bool HasSelected(EditorArea& area) {
+  return area.GetEditor().IsEditable() && area.GetEditor().GetSelection().size() >= least;
+}
+bool IsEditable(EditorArea& area) { return area.GetEditor().IsEditable(); }
+
+template <CanvasLine line>
+void Align(EditorArea& area) {
+  area.Align(line);
+}
+template <OrderChange change>
+void Order(EditorArea& area) {
+  ChangeOrder(area.GetEditor(), change);
+}
+// Of functions that need nothing but the form.
+template <auto run>
+void Run(EditorArea& area) {
+  run(area.GetEditor());
+}
+template <auto test>
+bool Can(EditorArea& area) {
+  return area.GetEditor().IsEditable() && test(area.GetEditor());
+}
+
+void Delete(EditorArea& area) {
+  LayoutEditor& editor = area.GetEditor();
+  if (const int32_t column = SelectedColumn(editor)) return RemoveColumn(editor, column);
+  DeleteSelection(editor);
+}
+void Cut(EditorArea& area) {
+  CopySelection(area.GetEditor());
+  DeleteSelection(area.GetEditor(), UndoKind::kCut);
+}
+void AddColumn(EditorArea& area) {
+  const auto box = SelectedListBox(area.GetEditor());
+  const int32_t selected = SelectedColumn(area.GetEditor());
+  InsertColumn(area.GetEditor(),
+               selected ? selected + 1 : static_cast<int32_t>(box->settings.columns.size()) + 1);
+}
+bool HasListBox(EditorArea& area) {
+  return IsEditable(area) && SelectedListBox(area.GetEditor()) != nullptr;
+}
+void FillSelectedMatrix(EditorArea& area) {
+  const bool isShifted = GetCurrentKeyModifiers() & kShiftModifier;
+  FillMatrix(area.GetEditor(), isShifted ? CopyGrid::kByColumns : CopyGrid::kByRows);
+}
+bool HasObjects(EditorArea& area) { return !area.GetEditor().GetPageObjects().empty(); }
+
+template <bool EditorDisplay::*shown>
+void Toggle(EditorArea& area) {
+  EditorDisplay display = area.GetDisplay();
+  display.*shown = !(display.*shown);
+  area.SetDisplay(display);
+}
+template <bool EditorDisplay::*shown>
+bool IsShown(EditorArea& area) {
+  return area.GetDisplay().*shown;
+}
+void ToggleSnap(EditorArea& area) {
+  CanvasSettings settings = area.GetCanvas().GetSettings();
+  settings.snaps = !settings.snaps;
+  area.GetCanvas().SetSettings(settings);
+}
+
+struct FormCommand {
+  int32_t command;
+  void (*run)(EditorArea& area);
+  bool (*isPossible)(EditorArea& area);
+  bool (*isMarked)(EditorArea& area) = nullptr;
+};
+
+constexpr FormCommand kCommands[] = {
+    {kCutDesignCommand, Cut, HasSelected<1>},
+    {kCopyDesignCommand, Run<CopySelection>,
+     [](EditorArea& area) { return !area.GetEditor().GetSelection().empty(); }},
+    {kPasteDesignCommand, Run<PasteObjects>,
+     [](EditorArea& area) { return IsEditable(area) && CanPaste(); }},
+    {kClearDesignCommand, Delete, HasSelected<1>},
+    {kSelectAllDesignCommand, Run<SelectAll>, HasObjects},
+
+    {kAlignLeftCommand, Align<CanvasLine::kLeft>, HasSelected<2>},
+    {kAlignRightCommand, Align<CanvasLine::kRight>, HasSelected<2>},
+    {kAlignTopCommand, Align<CanvasLine::kTop>, HasSelected<2>},
+    {kAlignBottomCommand, Align<CanvasLine::kBottom>, HasSelected<2>},
+    {kAlignCentresCommand, Align<CanvasLine::kCentre>, HasSelected<2>},
+    {kAlignMiddlesCommand, Align<CanvasLine::kMiddle>, HasSelected<2>},
+    {kDistributeDownwardsCommand, [](EditorArea& area) { area.Distribute(false); }, HasSelected<3>},
+    {kDistributeSidewaysCommand, [](EditorArea& area) { area.Distribute(true); }, HasSelected<3>},
+
+    {kBringToFrontCommand, Order<OrderChange::kToFront>, HasSelected<1>},
+    {kSendToBackCommand, Order<OrderChange::kToBack>, HasSelected<1>},
+    {kBringForwardCommand, Order<OrderChange::kForward>, HasSelected<1>},
+    {kSendBackwardCommand, Order<OrderChange::kBackward>, HasSelected<1>},
+    {kGroupObjectsCommand, Run<GroupSelection>, Can<CanGroup>},
+    {kUngroupObjectsCommand, Run<UngroupSelection>, Can<CanUngroup>},
+    {kNaturalSizeCommand, Run<UseNaturalSize>, Can<HasNaturalSize>},
+    {kDuplicateObjectsCommand, Run<DuplicateSelection>, HasSelected<1>},
+    {kFillMatrixCommand, FillSelectedMatrix, Can<CanFillMatrix>},
+    {kDuplicateManyCommand, Run<AskAndDuplicateMany>, HasSelected<1>},
+    {kNumberVariablesCommand, Run<AskAndNumberVariables>,
+     [](EditorArea& area) { return HasSelected<2>(area) && HasVariables(area.GetEditor()); }},
+    {kDefaultValuesCommand, Run<AskDefaultValues>, Can<HasDefaultValues>},
+    {kAddColumnCommand, AddColumn, HasListBox},
+    {kObjectMethodCommand, Run<OpenSelectedMethod>,
+     [](EditorArea& area) { return CanOpenMethod(area.GetEditor()); }},
+    {kRemoveObjectMethodCommand, Run<RemoveSelectedMethods>, Can<HasMethods>},
+    {kSelectSimilarCommand, Run<SelectSimilar>,
+     [](EditorArea& area) { return !area.GetEditor().GetSelection().empty(); }},
+    {kUseAsTemplateCommand, Run<UseSelectedAsTemplate>, Can<HasPossibleTemplate>},
+    {kOpenSubformCommand, Run<OpenSelectedSubform>,
+     [](EditorArea& area) { return FormOfSelected(area.GetEditor()) != 0; }},
+
+    {kFormMethodCommand, Run<OpenFormMethod>,
+     [](EditorArea& area) { return CanOpenFormMethod(area.GetEditor()); }},
+    {kShowLayersCommand, Run<ToggleLayerPalette>, [](EditorArea&) { return true; },
+     [](EditorArea&) { return IsLayerPaletteOpen(); }},
+    {kScaleFormCommand, Run<AskAndScaleForm>, IsEditable},
+    {kSnapToObjectsCommand, ToggleSnap, [](EditorArea&) { return true; },
+     [](EditorArea& area) { return area.GetCanvas().GetSettings().snaps; }},
+    {kNewPageCommand, Run<InsertPage>, IsEditable},
+    {kDeletePageCommand, Run<DeletePage>, Can<CanDeletePage>},
+
+    {kShowInheritedFormCommand, Toggle<&EditorDisplay::inheritedForm>,
+     [](EditorArea&) { return true; }, IsShown<&EditorDisplay::inheritedForm>},
+    {kShowBackgroundPageCommand, Toggle<&EditorDisplay::backgroundPage>,
+     [](EditorArea&) { return true; }, IsShown<&EditorDisplay::backgroundPage>},
+    {kShowPageBreaksCommand, Toggle<&EditorDisplay::pageBreaks>, [](EditorArea&) { return true; },
+     IsShown<&EditorDisplay::pageBreaks>},
+};
+
+const FormCommand* FindCommand(int32_t command) {
+  const auto found = std::ranges::find(kCommands, command, &FormCommand::command);
+  return found == std::end(kCommands) ? nullptr : &*found;
+}
+
+}  // namespace
+
+std::optional<CommandState> GetFormCommandState(EditorArea& area, int32_t command) {
+  if (const EditCommand edit = EditCommandOf(command); edit && area.GetTypedText())
+    return CommandState{(area.GetTypedText()->GetEditState() & EditBit(edit)) != 0};
+  if (command == kUndoDesignCommand) return GetUndoState(area.GetEditor().GetSteps());
+  if (command == kRedoDesignCommand) return GetRedoState(area.GetEditor().GetSteps());
+  const FormCommand* known = FindCommand(command);
+  if (!known) return {};
+  CommandState state{known->isPossible(area)};
+  if (known->isMarked && known->isMarked(area)) state.mark = CommandState::kMarked;
+  return state;
+}
+
+bool DoFormCommand(EditorArea& area, int32_t command) {
+  const auto state = GetFormCommandState(area, command);
+  if (!state) return false;
+  if (!state->isPossible) return true;
+  if (const EditCommand edit = EditCommandOf(command); edit && area.GetTypedText()) {
+    area.GetTypedText()->HandleMessage(area.GetTypedText(), edit, 0);
+    return true;
+  }
+  area.EndTyping();
+  if (command == kUndoDesignCommand) return area.GetEditor().Undo(), true;
+  if (command == kRedoDesignCommand) return area.GetEditor().Redo(), true;
+  FindCommand(command)->run(area);
+  return true;
+}
+
+}  // namespace zv

@@ -1,0 +1,153 @@
+#include "design/formeditor/listbox/columns.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+#include <utility>
+
+#include "data/assets/default_events.h"
+#include "forms/model/layout/object_names.h"
+#include "forms/model/layout/object_places.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kMostColumns = 1000;
+
+GridColumn NewColumn(const VLayoutGrid& box, ObjectNames& names) {
+  constexpr int16_t kNames = 679, kColumnName = 20, kHeaderName = 21, kWidth = 90;
+  const auto name = [&](int16_t item) {
+    return names.MakeUniqueObjectName(std::string(GetIndexedString(kNames, item).View()) + "1");
+  };
+  GridColumn column;
+  column.name = name(kColumnName).View();
+  column.variable = {.name = column.name.View(), .scope = kProcessScope};
+  column.width = kWidth;
+  column.font = box.settings.font;
+  column.colours = box.settings.colours;
+  column.eventMask = GetDefaultObjectOptionBits(true);
+  column.header.name = name(kHeaderName).View();
+  column.header.variable = {.name = column.header.name.View(), .scope = kProcessScope};
+  column.header.title = column.name.View();
+  column.header.font =
+      box.settings.columns.empty() ? box.settings.font : box.settings.columns.back().header.font;
+  return column;
+}
+
+// `change` gets the next version of the selected list box.
+template <class Change>
+void ChangeBox(LayoutEditor& editor, UndoKind kind, const Change& change) {
+  const auto box = SelectedListBox(editor);
+  if (!box || !editor.IsEditable()) return;
+  FormEdit edit(editor, kind);
+  edit.Change(box->key, [&](LayoutObject& object) { change(static_cast<VLayoutGrid&>(object)); });
+}
+
+}  // namespace
+
+std::shared_ptr<const VLayoutGrid> SelectedListBox(const LayoutEditor& editor) {
+  const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
+  return selected.size() == 1 ? std::dynamic_pointer_cast<const VLayoutGrid>(selected[0]) : nullptr;
+}
+
+const GridColumn* FindColumn(const VLayoutGrid& box, int32_t column) {
+  const bool isThere = column >= 1 && column <= std::ssize(box.settings.columns);
+  return isThere ? &box.settings.columns[static_cast<size_t>(column - 1)] : nullptr;
+}
+
+int32_t SelectedColumn(const LayoutEditor& editor) {
+  const int32_t column = editor.GetColumn();
+  const auto box = column > 0 ? SelectedListBox(editor) : nullptr;
+  return box && FindColumn(*box, column) ? column : 0;
+}
+
+void InsertColumn(LayoutEditor& editor, int32_t column) {
+  ObjectNames names(editor.GetForm());
+  ChangeBox(editor, UndoKind::kNewColumn, [&](VLayoutGrid& box) {
+    auto& columns = box.settings.columns;
+    column = std::clamp<int32_t>(column, 1, static_cast<int32_t>(columns.size()) + 1);
+    columns.insert(columns.begin() + column - 1, NewColumn(box, names));
+  });
+  editor.SelectColumn(column);
+}
+
+void RemoveColumn(LayoutEditor& editor, int32_t column) {
+  ChangeBox(editor, UndoKind::kDeleteColumn, [=](VLayoutGrid& box) {
+    if (FindColumn(box, column))
+      box.settings.columns.erase(box.settings.columns.begin() + column - 1);
+  });
+  editor.SelectColumn(0);
+}
+
+void MoveColumn(LayoutEditor& editor, int32_t from, int32_t to) {
+  ChangeBox(editor, UndoKind::kMoveColumn, [&](VLayoutGrid& box) {
+    auto& columns = box.settings.columns;
+    to = std::clamp<int32_t>(to, 1, static_cast<int32_t>(columns.size()));
+    if (!FindColumn(box, from)) return;
+    const auto first = columns.begin();
+    if (from < to)
+      std::rotate(first + from - 1, first + from, first + to);
+    else
+      std::rotate(first + to - 1, first + from - 1, first + from);
+  });
+  editor.SelectColumn(to);
+}
+
+void SetColumnWidth(LayoutEditor& editor, int32_t column, int32_t width) {
+  ChangeBox(editor, UndoKind::kColumnWidth, [=](VLayoutGrid& box) {
+    if (FindColumn(box, column))
+      box.settings.columns[static_cast<size_t>(column - 1)].width =
+          static_cast<int16_t>(std::clamp<int32_t>(width, 1, kWidestGridColumn));
+  });
+}
+
+void SetColumnCount(VLayoutGrid& box, int32_t count, const FormLayout& form) {
+  auto& columns = box.settings.columns;
+  const auto wanted = static_cast<size_t>(std::clamp<int32_t>(count, 0, kMostColumns));
+  if (wanted < columns.size()) columns.resize(wanted);
+  ObjectNames names(form);
+  while (columns.size() < wanted) columns.push_back(NewColumn(box, names));
+}
+
+// --- Places ---
+
+std::vector<ColumnPlace> PlacesOfColumns(const VLayoutGrid& box) {
+  std::vector<ColumnPlace> places;
+  const Rect bounds = NormalisedBounds(box);
+  int32_t left = bounds.left, column = 0;
+  for (const GridColumn& settings : box.settings.columns) {
+    ++column;
+    if (!settings.isVisible) continue;
+    const int32_t right = left + settings.width;
+    if (left < bounds.right)
+      places.push_back({column, left, std::min<int32_t>(right, bounds.right)});
+    left = right;
+  }
+  if (!places.empty()) places.back().right = bounds.right;  // it takes the room that is left
+  return places;
+}
+
+int32_t ColumnAt(const VLayoutGrid& box, int32_t h) {
+  for (const ColumnPlace& place : PlacesOfColumns(box))
+    if (h >= place.left && h < place.right) return place.column;
+  return 0;
+}
+
+int32_t ColumnEndingAt(const VLayoutGrid& box, int32_t h) {
+  constexpr int32_t kNear = 3;
+  std::vector<ColumnPlace> places = PlacesOfColumns(box);
+  if (!places.empty()) places.pop_back();  // it ends with the list box
+  for (const ColumnPlace& place : places)
+    if (std::abs(h - place.right) <= kNear) return place.column;
+  return 0;
+}
+
+bool IsInHeaders(const VLayoutGrid& box, Point point) {
+  constexpr int kHeaderHeight = 17;
+  const Rect bounds = NormalisedBounds(box);
+  return box.settings.showsHeaders && point.v >= bounds.top &&
+         point.v < bounds.top + kHeaderHeight && point.h >= bounds.left && point.h < bounds.right;
+}
+
+}  // namespace zv

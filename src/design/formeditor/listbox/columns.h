@@ -1,0 +1,35 @@
+// The columns of a designed list box: each is a part of it with a name, a variable and a method of
+// its own. They count from 1.
+#pragma once
+
+#include "design/formeditor/layout_editor.h"
+#include "forms/grid/list_box_object.h"
+
+namespace zv {
+
+// Null: something else is selected.
+std::shared_ptr<const VLayoutGrid> SelectedListBox(const LayoutEditor& editor);
+const GridColumn* FindColumn(const VLayoutGrid& box, int32_t column);  // null: there is none
+// That is selected; 0 also when it is gone.
+int32_t SelectedColumn(const LayoutEditor& editor);
+
+// Each is one step. The new column stands at the place, and is selected.
+void InsertColumn(LayoutEditor& editor, int32_t column);
+void RemoveColumn(LayoutEditor& editor, int32_t column);
+void MoveColumn(LayoutEditor& editor, int32_t from, int32_t to);
+void SetColumnWidth(LayoutEditor& editor, int32_t column, int32_t width);
+// At the end of the list.
+void SetColumnCount(VLayoutGrid& box, int32_t count, const FormLayout& form);
+
+// --- Places, in the form ---
+
+struct ColumnPlace {
+  int32_t column = 0;
+  int32_t left = 0, right = 0;
+};
+std::vector<ColumnPlace> PlacesOfColumns(const VLayoutGrid& box);  // of those that show
+int32_t ColumnAt(const VLayoutGrid& box, int32_t h);               // 0: beside them
+int32_t ColumnEndingAt(const VLayoutGrid& box, int32_t h);         // by whose edge it is widened
+bool IsInHeaders(const VLayoutGrid& box, Point point);
+
+}  // namespace zv

@@ -1,0 +1,305 @@
+#include "design/formeditor/properties/more_properties.h"
+
+#include <algorithm>
+#include <cmath>
+#include <type_traits>
+#include <utility>
+
+#include "data/assets/picture_library.h"
+#include "data/lists/choice_lists.h"
+#include "data/structure/tables.h"
+#include "forms/model/layout/object_properties.h"
+#include "forms/model/records/form_lookup.h"
+#include "toolbox/core/array_kinds.h"
+#include "toolbox/core/number_format.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/core/value_text.h"
+#include "toolbox/system/host/fonts.h"
+
+namespace zv {
+namespace {
+
+using Value = std::optional<PropertyValue>;
+
+template <class Kind>
+const Kind* As(const LayoutObject& object) {
+  return dynamic_cast<const Kind*>(&object);
+}
+template <class Kind>
+Kind& To(LayoutObject& object) {
+  return dynamic_cast<Kind&>(object);
+}
+int32_t NumberOf(const PropertyValue& value) { return std::get<int32_t>(value); }
+const std::string& TextOf(const PropertyValue& value) { return std::get<std::string>(value); }
+
+DisplayAttributes& EntryOf(LayoutObject& object) {
+  auto& entry = To<EditableObject>(object).entry;
+  return entry ? *entry : entry.emplace();
+}
+
+// --- Limits, as the user writes numbers, dates and times ---
+
+std::string TextOfLimit(const EntryLimit& limit) {
+  PStr<80> text;
+  switch (limit.type) {
+    case EntryLimit::kReal: FormatReal(limit.number, text); break;
+    case EntryLimit::kDate: FormatDate(limit.date, text, kNumericFullYear); break;
+    case EntryLimit::kTime:
+      FormatTime(static_cast<int32_t>(std::lround(limit.number)), text, kHoursMinutesSeconds);
+      break;
+    case EntryLimit::kNone: break;
+  }
+  return std::string(text.View());
+}
+
+std::optional<EntryLimit> LimitIn(const std::string& text) {
+  EntryLimit limit;
+  if (text.empty()) return limit;
+  int32_t seconds = 0;
+  if (text.find(':') != std::string::npos) {
+    if (!ParseTime(text, seconds)) return {};
+    limit.type = EntryLimit::kTime;
+    limit.number = seconds;
+    return limit;
+  }
+  const DateRecord date = ParseDate(text);
+  if (date.day != 0 && date.month != 0 && date.year != 0) {
+    limit.type = EntryLimit::kDate;
+    limit.date = date;
+    return limit;
+  }
+  const bool hasDigit = std::ranges::any_of(text, [](char c) { return c >= '0' && c <= '9'; });
+  if (!hasDigit) return {};
+  limit.type = EntryLimit::kReal;
+  limit.number = ParseReal(text);
+  return limit;
+}
+
+template <EntryLimit DisplayAttributes::*limit>
+constexpr ObjectProperty Limit(int16_t number) {
+  return {number, PropertyForm::kText,
+          [](const LayoutObject& object, TableDefinition) -> Value {
+            const auto* control = As<EditableObject>(object);
+            if (!control) return {};
+            return control->entry ? TextOfLimit((*control->entry).*limit) : std::string();
+          },
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+            const auto typed = LimitIn(TextOf(value));
+            if (!typed) return PropertyFault::kNotANumber;
+            EntryOf(object).*limit = *typed;
+            return PropertyFault::kNone;
+          }};
+}
+
+// --- Choice lists, by their names ---
+
+template <int16_t DisplayAttributes::*list>
+constexpr ObjectProperty ListOfChoices(int16_t number) {
+  return {
+      number, PropertyForm::kText,
+      [](const LayoutObject& object, TableDefinition) -> Value {
+        const auto* control = As<EditableObject>(object);
+        if (!control) return {};
+        const int16_t id = control->entry ? (*control->entry).*list : DisplayAttributes::kNoList;
+        const int16_t position = id > 0 ? FindChoiceListById(id) : int16_t{0};
+        return std::string(position ? GetChoiceListName(position).View() : PView());
+      },
+      [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+        const std::string& name = TextOf(value);
+        const int16_t id = name.empty() ? DisplayAttributes::kNoList : FindChoiceListByName(name);
+        if (!name.empty() && id < 1) return PropertyFault::kNoSuchName;
+        EntryOf(object).*list = id;
+        return PropertyFault::kNone;
+      }};
+}
+
+// --- Shapes: whether there is a pattern at all ---
+
+template <uint8_t StoredDrawing::*index>
+constexpr ObjectProperty HasPattern(int16_t number) {
+  return {number, PropertyForm::kSwitch,
+          [](const LayoutObject& object, TableDefinition) -> Value {
+            const auto* shape = As<DrawingObject>(object);
+            return shape ? Value(shape->drawing.*index != 0) : Value();
+          },
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+            uint8_t& pattern = To<DrawingObject>(object).drawing.*index;
+            pattern = NumberOf(value) ? std::max<uint8_t>(pattern, 1) : uint8_t{0};
+            return PropertyFault::kNone;
+          }};
+}
+
+// --- Subforms ---
+
+TableDefinition TableOf(const SubFormObject& subform, TableDefinition formTable) {
+  SubformRecord record;
+  static_cast<SubformSettings&>(record) = subform;
+  return GetSubformTable(record, formTable);
+}
+
+Value GetSubformSource(const LayoutObject& object, TableDefinition formTable) {
+  const auto* subform = As<SubFormObject>(object);
+  if (!subform) return {};
+  const TableDefinition table = TableOf(*subform, formTable);
+  if (subform->source > 0 && formTable.HasField(subform->source))
+    return std::string(formTable.Field(subform->source).name.View());
+  return table ? std::string(GetTableName(table->number).View()) : std::string();
+}
+
+// A table, or a subtable of the form's own. Forms of the former one mean nothing then.
+PropertyFault SetSubformSource(LayoutObject& object, const PropertyValue& value,
+                               TableDefinition formTable) {
+  const std::string& name = TextOf(value);
+  int16_t source = 0;
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (AreTextsEqual(GetTableName(table).View(), name)) source = static_cast<int16_t>(-table);
+  for (int16_t field = 1; field <= formTable.FieldCount(); ++field)
+    if (formTable.Field(field).type == kSubtableField &&
+        AreTextsEqual(PView(formTable.Field(field).name), name))
+      source = field;
+  if (source == 0) return PropertyFault::kNoSuchName;
+  auto& subform = To<SubFormObject>(object);
+  if (std::exchange(subform.source, source) == source) return PropertyFault::kNone;
+  subform.listForm = subform.detailForm = PStr<31>();
+  return PropertyFault::kNone;
+}
+
+template <uint8_t option>
+constexpr ObjectProperty SubformOption(int16_t number) {
+  return {number, PropertyForm::kSwitch,
+          [](const LayoutObject& object, TableDefinition) -> Value {
+            const auto* subform = As<SubFormObject>(object);
+            return subform ? Value((subform->options & option) != 0) : Value();
+          },
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+            uint8_t& options = To<SubFormObject>(object).options;
+            options = static_cast<uint8_t>(NumberOf(value) ? options | option : options & ~option);
+            return PropertyFault::kNone;
+          }};
+}
+
+// The position of an enum's value, from 1.
+template <auto member, class Owner>
+constexpr ObjectProperty Position(int16_t number) {
+  return {number, PropertyForm::kChoice,
+          [](const LayoutObject& object, TableDefinition) -> Value {
+            const auto* owner = As<Owner>(object);
+            return owner ? Value(static_cast<int32_t>(owner->*member) + 1) : Value();
+          },
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+            auto& field = To<Owner>(object).*member;
+            field = static_cast<std::remove_reference_t<decltype(field)>>(NumberOf(value) - 1);
+            return PropertyFault::kNone;
+          }};
+}
+
+// --- Pictures ---
+
+Value GetPicture(const LayoutObject& object, TableDefinition) {
+  const auto* image = As<LibraryImageObject>(object);
+  return image ? Value(std::string(image->libraryName.View())) : Value();
+}
+
+PropertyFault SetPicture(LayoutObject& object, const PropertyValue& value, TableDefinition) {
+  for (const LibraryPicture& picture : ListLibraryPictures()) {
+    if (!AreTextsEqual(picture.name.View(), TextOf(value))) continue;
+    auto& image = To<LibraryImageObject>(object);
+    image.libraryId = picture.id;
+    image.libraryName = picture.name;
+    return PropertyFault::kNone;
+  }
+  return PropertyFault::kNoSuchName;
+}
+
+constexpr ObjectProperty kProperties[] = {
+    Limit<&DisplayAttributes::minimum>(kMinimumProperty),
+    Limit<&DisplayAttributes::maximum>(kMaximumProperty),
+    ListOfChoices<&DisplayAttributes::choiceList>(kChoiceListProperty),
+    ListOfChoices<&DisplayAttributes::requiredList>(kRequiredListProperty),
+    ListOfChoices<&DisplayAttributes::excludedList>(kExcludedListProperty),
+    HasPattern<&StoredDrawing::fillPatternIndex>(kFillProperty),
+    HasPattern<&StoredDrawing::penPatternIndex>(kFrameProperty),
+    {kSubformTableProperty, PropertyForm::kText, GetSubformSource, SetSubformSource},
+    Position<&SubformSettings::selection, SubFormObject>(kRowSelectionProperty),
+    SubformOption<SubformSettings::kEnterable>(kRowsEnterableProperty),
+    SubformOption<SubformSettings::kMayDelete>(kRowsDeletableProperty),
+    {kPictureProperty, PropertyForm::kText, GetPicture, SetPicture},
+    Position<&PictureSettings::placement, ImageObject>(kPicturePlaceProperty),
+    {kSeveralLinesProperty, PropertyForm::kSwitch,
+     [](const LayoutObject& object, TableDefinition) -> Value {
+       const auto* control = As<EditableObject>(object);
+       return control ? Value(control->multiLine) : Value();
+     },
+     [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+       To<EditableObject>(object).multiLine = NumberOf(value) != 0;
+       return PropertyFault::kNone;
+     }},
+};
+
+// --- What can be chosen ---
+
+std::vector<std::string> FontNames() {
+  const VArrayString& names = VSystem::GetFontNames();
+  std::vector<std::string> fonts;
+  for (int32_t n = 1; n <= names.GetCount(); ++n)
+    if (const VString* name = names.GetAt(n)) fonts.emplace_back(ByteView(*name));
+  return fonts;
+}
+
+std::vector<std::string> FieldNames(TableDefinition table) {
+  std::vector<std::string> names;
+  for (int16_t field = 1; field <= table.FieldCount(); ++field)
+    if (table.Field(field).type != kSubtableField)
+      names.emplace_back(PView(table.Field(field).name));
+  return names;
+}
+
+std::vector<std::string> TableNames(TableDefinition formTable) {
+  std::vector<std::string> names;
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (const PStr<31> name = GetTableName(table); !name.IsEmpty()) names.emplace_back(name.View());
+  for (int16_t field = 1; field <= formTable.FieldCount(); ++field)
+    if (formTable.Field(field).type == kSubtableField)
+      names.emplace_back(PView(formTable.Field(field).name));
+  return names;
+}
+
+std::vector<std::string> FormNames(const LayoutEditor& editor) {
+  const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
+  const auto* subform = selected.empty() ? nullptr : As<SubFormObject>(*selected.front());
+  const TableDefinition table = subform ? TableOf(*subform, editor.GetTable()) : TableDefinition();
+  std::vector<std::string> names;
+  for (int16_t form = 1; table && form <= table.FormCount(); ++form)
+    names.emplace_back(PView(table.Form(form).name));
+  return names;
+}
+
+}  // namespace
+
+void RegisterMoreProperties() {
+  if (!FindObjectProperty(kPictureProperty)) RegisterObjectProperties(kProperties);
+}
+
+std::vector<std::string> OfferedValues(const LayoutEditor& editor, int16_t property) {
+  std::vector<std::string> names;
+  switch (property) {
+    case kFontProperty: return FontNames();
+    case kFieldProperty: return FieldNames(editor.GetTable());
+    case kSubformTableProperty: return TableNames(editor.GetTable());
+    case kListFormProperty:
+    case kDetailFormProperty: return FormNames(editor);
+    case kPictureProperty:
+      for (const LibraryPicture& picture : ListLibraryPictures())
+        names.emplace_back(picture.name.View());
+      return names;
+    case kChoiceListProperty:
+    case kRequiredListProperty:
+    case kExcludedListProperty:
+      for (int16_t list = 1; list <= CountChoiceLists(); ++list)
+        names.emplace_back(GetChoiceListName(list).View());
+      return names;
+    default: return names;
+  }
+}
+
+}  // namespace zv

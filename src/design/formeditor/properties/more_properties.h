@@ -1,0 +1,33 @@
+// Properties of objects that need what the database has: its tables, lists and pictures.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "design/formeditor/layout_editor.h"
+
+namespace zv {
+
+enum MorePropertyNumber : int16_t {
+  kSeveralLinesProperty = 260,
+  kMinimumProperty = 275,
+  kMaximumProperty = 276,
+  kChoiceListProperty = 277,
+  kRequiredListProperty = 278,
+  kExcludedListProperty = 279,
+  kFillProperty = 223,
+  kFrameProperty = 225,
+  kSubformTableProperty = 340,
+  kRowSelectionProperty = 344,
+  kRowsEnterableProperty = 345,
+  kRowsDeletableProperty = 348,
+  kPictureProperty = 354,
+  kPicturePlaceProperty = 350,
+};
+void RegisterMoreProperties();  // once, before anything is asked for
+
+// What the database offers for the property of the selected objects; texts that aren't among them
+// may be typed, too. Empty: nothing in particular.
+std::vector<std::string> OfferedValues(const LayoutEditor& editor, int16_t property);
+
+}  // namespace zv

@@ -1,0 +1,110 @@
+// Forms are drawn in the real program, and stored as they were drawn.
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+std::string OpenForm(const std::string& name) {
+  return R"steps(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    click obj "explo_pages" "Forms"
+    click obj "explo_lh_list" "Companies"
+    key right
+    click obj "explo_lh_list" ")steps" +
+         name + "\" x2\nwait \"Form: " + name + "\"\nidle 10\n";
+}
+
+class FormEditorTest : public testing::Test {
+ protected:
+  // What is stored of the form when the user has done this and quit.
+  std::string Work(const std::string& form, const std::string& steps) {
+    ExpectCleanRun(server, OpenForm(form) + steps + "\nkey cmd+q\n");
+    server.Stop();
+    std::string stored = server.DumpForm(form);
+    server.Restart();
+    return stored;
+  }
+  // The lines that only the second text has.
+  static std::string NewLines(const std::string& before, const std::string& after) {
+    std::stringstream lines(after);
+    std::string line, fresh;
+    while (std::getline(lines, line))
+      if (before.find(line + "\n") == std::string::npos) fresh += line + "\n";
+    return fresh;
+  }
+
+  SampleServer server;
+};
+
+TEST_F(FormEditorTest, WhatIsSetInTheListRunsIsStoredAndCanBeTakenBackAfterSaving) {
+  const std::string first = Work("Entry", "");
+  const std::string changed = Work("Entry", R"steps(
+    click obj "bAsk"
+    click obj "listProps" "Title"
+    type "Call"
+    key return
+    click obj "listProps" "Width"
+    type "130"
+    key return
+    click obj "listProps" "Width"
+    type "-5"
+    key return
+    png changed.png
+    click obj "T22"
+    wait "Entry for Companies"
+    png running.png
+  )steps");
+  EXPECT_EQ(NewLines(first, changed), "button bAsk \"Call\" at 228,117 130x20 font=1,12,0\n");
+
+  const std::string back = Work("Entry", R"steps(
+    drag "Form: Entry" 350 191 380 250
+    key cmd+s
+    idle 10
+    key cmd+z
+    press "Form: Entry" 350 191
+    move "Form: Entry" 300 300
+    move "Form: Entry" 340 320
+    key escape
+    release
+  )steps");
+  EXPECT_EQ(back, changed);
+}
+
+TEST_F(FormEditorTest, TextsAreTypedWhereTheyStand) {
+  const std::string first = Work("Entry", "");
+  const std::string typed = Work("Entry", R"steps(
+    click obj "Text4" x2
+    type "Mobile:"
+    key escape
+    key t
+    drag "Form: Entry" 110 370 200 386
+    type "New"
+    click obj "bAsk"
+  )steps");
+  const std::string lines = NewLines(first, typed);
+  EXPECT_NE(lines.find("text Text4 \"Mobile:\" at 20,120 90x17"), std::string::npos) << lines;
+  EXPECT_NE(lines.find(" \"New\" at "), std::string::npos) << lines;
+}
+
+TEST_F(FormEditorTest, ColumnsOfListBoxesAreDragged) {
+  const std::string first = Work("Products", "");
+  const std::string changed = Work("Products", R"steps(
+    click obj "lProducts"
+    drag "Form: Products" 400 121 200 121
+    drag "Form: Products" 212 121 262 121
+    png columns.png
+  )steps");
+  EXPECT_LT(changed.find("aPrice \"Price\" width=150"), changed.find("aName \"Product\""));
+  EXPECT_EQ(NewLines(first, changed).find("aName"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace zv
