@@ -1,5 +1,6 @@
 #include "app/install.h"
 
+#include "chart/editor/chart_windows.h"
 #include "data/assets/icon_cache.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/record_host.h"
@@ -120,6 +121,7 @@ void InstallProgram() {
   InstallFormPrinting();
   InstallLabels();
   InstallQuickReports();
+  InstallChartEditor();
   InstallWebServer();
   InstallSoapServer();
   InstallDesignProcess();

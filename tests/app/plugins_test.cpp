@@ -58,7 +58,7 @@ TEST_F(PluginsTest, ComeFromTheServerAndFollowTheRecord) {
 click obj "bOk"
 wait "Firms"
 click obj "Name" 2 x2
-menu 1801 5
+menu 1801 6
 wait "Sample Window"
 png window.png
 click "Sample Window" 40 10

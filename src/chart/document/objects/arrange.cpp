@@ -1,0 +1,233 @@
+// What is done to the selection of a page.
+#include <algorithm>
+
+#include "chart/document/chart_change.h"
+#include "chart/document/objects/object_geometry.h"
+
+namespace zv {
+namespace {
+
+// Wherever its parts are.
+bool TouchesPage(const ChartObject& object, const DocRect& page) {
+  return ForEachObject(object, [&](const ChartObject& part) {
+    return MembersOf(part) || page.Meets(ExtentOf(part));
+  });
+}
+
+ChartObjectRef Moved(const ChartObjectRef& object, int32_t dh, int32_t dv) {
+  auto copy = std::make_shared<ChartObject>(*object);
+  OffsetObject(*copy, dh, dv);
+  return copy;
+}
+
+void MoveAll(ChartObjectList& objects, int32_t dh, int32_t dv) {
+  for (ChartObjectRef& object : objects) object = Moved(object, dh, dv);
+}
+
+std::vector<int32_t> IdsOf(const ChartObjectList& objects) {
+  std::vector<int32_t> ids;
+  for (const ChartObjectRef& object : objects) ids.push_back(object->id);
+  return ids;
+}
+
+}  // namespace
+
+bool ChartDocument::StayOnPage(const ChartObjectList& objects) const {
+  return std::ranges::all_of(objects, [this](const ChartObjectRef& object) {
+    return TouchesPage(*object, fContents.size.extent);
+  });
+}
+
+// A group first, then what is in it.
+void ChartDocument::NumberAnew(ChartObjectRef& object) {
+  auto copy = std::make_shared<ChartObject>(*object);
+  copy->id = NewId();
+  if (auto* group = copy->As<ChartObject::Group>())
+    for (ChartObjectRef& member : group->members) NumberAnew(member);
+  object = std::move(copy);
+}
+
+// In the middle of what is selected, of the last click or of what shows. A copy of the selection
+// doesn't hide it.
+DocPoint ChartDocument::PlaceForNew(const DocRect& bounds) const {
+  const ChartObjectList selected = GetSelected();
+  const DocRect around = ExtentOf(selected);
+  DocPoint anchor = settings.lastClick;
+  if (!selected.empty())
+    anchor = around.Centre();
+  else if (anchor.h == INT32_MIN || !shownArea.Contains(anchor))
+    anchor = shownArea.Width() > 0 ? shownArea.Centre() : fContents.size.extent.Centre();
+  const DocPoint middle = bounds.Centre();
+  DocPoint place{AddUnits(bounds.top, int64_t{anchor.v} - middle.v),
+                 AddUnits(bounds.left, int64_t{anchor.h} - middle.h)};
+  if (settings.snapsToGrid) place = SnapToGrid(place);
+  const bool hidesSelection =
+      !selected.empty() && around.Width() == bounds.Width() && around.Height() == bounds.Height();
+  constexpr int32_t kLeastStep = 10 * kUnitsPerPixel;
+  const int32_t step = hidesSelection ? std::max(settings.gridStep, kLeastStep) : 0;
+  return {AddUnits(place.v, -step), AddUnits(place.h, step)};
+}
+
+DocPoint ChartDocument::SnapToGrid(DocPoint point) const {
+  const DocRect& page = fContents.size.extent;
+  const int32_t left = AddUnits(page.left, settings.rulerOrigin.h),
+                top = AddUnits(page.top, -int64_t{settings.rulerOrigin.v}),
+                step = settings.gridStep;
+  return {AddUnits(top, SnapToStep(AddUnits(point.v, -int64_t{top}), step)),
+          AddUnits(left, SnapToStep(AddUnits(point.h, -int64_t{left}), step))};
+}
+
+bool ChartDocument::Insert(ChartObjectList objects, std::optional<DocPoint> at,
+                           ChartUndoKind kind) {
+  if (objects.empty() || fContents.objects.size() + objects.size() > kMostChartObjects)
+    return false;
+  const DocRect bounds = ExtentOf(objects);
+  const DocPoint place = at.value_or(PlaceForNew(bounds));
+  MoveAll(objects, AddUnits(place.h, -int64_t{bounds.left}),
+          AddUnits(place.v, -int64_t{bounds.top}));
+  for (ChartObjectRef& object : objects) NumberAnew(object);
+  ChartChange change(*this, kind);
+  ChartObjectList& list = change.EditList();
+  list.insert(list.end(), objects.begin(), objects.end());
+  change.Select(IdsOf(objects));
+  return true;
+}
+
+bool ChartDocument::DeleteSelection(ChartUndoKind kind) {
+  if (fSelection.empty()) return false;
+  ChartChange change(*this, kind);
+  std::erase_if(change.EditList(), [this](const auto& object) { return IsSelected(object->id); });
+  for (ChartPublication& publication : change.EditPublications())
+    std::erase_if(publication.objects,
+                  [&](int32_t id) { return !FindObject(fContents.objects, id, true); });
+  std::erase_if(change.EditPublications(),
+                [](const ChartPublication& publication) { return publication.objects.empty(); });
+  return true;
+}
+
+// As far away as the last copy was; on the original if it would leave the page.
+bool ChartDocument::DuplicateSelection() {
+  constexpr DocPoint kUsual{-10 * kUnitsPerPixel, 10 * kUnitsPerPixel};
+  ChartObjectList copies = GetSelected();
+  if (copies.empty() || fContents.objects.size() + copies.size() > kMostChartObjects) return false;
+  DocPoint offset = fDuplicateOffset.value_or(kUsual);
+  ChartObjectList moved = copies;
+  MoveAll(moved, offset.h, offset.v);
+  if (StayOnPage(moved))
+    copies = std::move(moved);
+  else
+    offset = {};
+  for (ChartObjectRef& object : copies) NumberAnew(object);
+  {
+    ChartChange change(*this, ChartUndoKind::kDuplicate);
+    ChartObjectList& list = change.EditList();
+    list.insert(list.end(), copies.begin(), copies.end());
+    change.Select(IdsOf(copies));
+  }
+  fDuplicateOffset = offset;
+  return true;
+}
+
+// --- Places ---
+
+bool ChartDocument::MoveObjects(int32_t dh, int32_t dv, UndoSeries series) {
+  ChartObjectList moved = GetSelected();
+  if (moved.empty() || (dh == 0 && dv == 0)) return false;
+  MoveAll(moved, dh, dv);
+  if (!StayOnPage(moved)) return false;
+  {
+    ChartChange change(*this, ChartUndoKind::kMove, series);
+    for (const ChartObjectRef& object : moved) *change.Edit(ObjectId(object->id)) = *object;
+  }
+  if (fDuplicateOffset)
+    fDuplicateOffset =
+        DocPoint{AddUnits(fDuplicateOffset->v, dv), AddUnits(fDuplicateOffset->h, dh)};
+  return true;
+}
+
+bool ChartDocument::RotateObjects(int32_t degrees) {
+  if (fSelection.empty() || degrees % 360 == 0) return false;
+  ChartChange change(*this, ChartUndoKind::kRotate);
+  for (const int32_t id : fSelection) RotateObject(*change.Edit(ObjectId(id)), degrees);
+  return true;
+}
+
+bool ChartDocument::AlignObjects(int32_t horizontally, int32_t vertically) {
+  const ResizeAnchor modes{horizontally, vertically};
+  ChartObjectList aligned = GetSelected();
+  const DocPoint target = AnchorOf(ExtentOf(aligned), modes);
+  for (ChartObjectRef& object : aligned) {
+    const DocPoint place = AnchorOf(ExtentOf(*object), modes);
+    object =
+        Moved(object, AddUnits(target.h, -int64_t{place.h}), AddUnits(target.v, -int64_t{place.v}));
+  }
+  if (aligned.empty() || !StayOnPage(aligned)) return false;
+  ChartChange change(*this, ChartUndoKind::kAlign);
+  for (const ChartObjectRef& object : aligned) *change.Edit(ObjectId(object->id)) = *object;
+  return true;
+}
+
+// --- The stack ---
+
+bool ChartDocument::MoveInStack(StackMove move) {
+  if (fSelection.empty()) return false;
+  const auto isSelected = [this](const ChartObjectRef& object) { return IsSelected(object->id); };
+  const bool goesFar = move == StackMove::kToFront || move == StackMove::kToBack;
+  ChartChange change(*this, goesFar ? ChartUndoKind::kToEnd : ChartUndoKind::kStepInStack);
+  ChartObjectList& list = change.EditList();
+  switch (move) {
+    case StackMove::kToFront: std::ranges::stable_partition(list, std::not_fn(isSelected)); break;
+    case StackMove::kToBack: std::ranges::stable_partition(list, isSelected); break;
+    case StackMove::kForward:
+      for (size_t i = list.size() - 1; i > 0; --i)
+        if (isSelected(list[i - 1]) && !isSelected(list[i])) std::swap(list[i - 1], list[i]);
+      break;
+    case StackMove::kBackward:
+      for (size_t i = 1; i < list.size(); ++i)
+        if (isSelected(list[i]) && !isSelected(list[i - 1])) std::swap(list[i - 1], list[i]);
+      break;
+  }
+  return true;
+}
+
+// --- Groups ---
+
+// At the place of the first one.
+bool ChartDocument::GroupSelection() {
+  const ChartObjectList members = GetSelected();
+  if (members.size() < 2) return false;
+  ChartObject group = MakeGroup(members);
+  group.id = NewId();
+  group.owner = settings.owner;
+  ChartChange change(*this, ChartUndoKind::kGroup);
+  ChartObjectList& list = change.EditList();
+  const auto place = std::ranges::find(list, members.front());
+  change.Select({group.id});
+  *place = std::make_shared<const ChartObject>(std::move(group));
+  std::erase_if(list, [this](const auto& object) { return IsSelected(object->id); });
+  return true;
+}
+
+bool ChartDocument::UngroupSelection(bool allLevels) {
+  ChartObjectList list;
+  std::vector<int32_t> selection;
+  const std::function<void(const ChartObjectRef&, bool)> add = [&](const ChartObjectRef& object,
+                                                                   bool dissolves) {
+    const ChartObjectList* members = dissolves ? MembersOf(*object) : nullptr;
+    if (!members) return list.push_back(object);
+    for (const ChartObjectRef& member : *members) add(member, allLevels);
+  };
+  for (const ChartObjectRef& object : fContents.objects) {
+    const size_t before = list.size();
+    add(object, IsSelected(object->id));
+    if (IsSelected(object->id))
+      for (size_t i = before; i < list.size(); ++i) selection.push_back(list[i]->id);
+  }
+  if (list == fContents.objects || list.size() > kMostChartObjects) return false;
+  ChartChange change(*this, ChartUndoKind::kUngroup);
+  change.EditList() = std::move(list);
+  change.Select(std::move(selection));
+  return true;
+}
+
+}  // namespace zv

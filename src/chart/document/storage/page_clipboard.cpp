@@ -1,0 +1,85 @@
+#include "chart/document/storage/page_clipboard.h"
+
+#include "chart/document/storage/page_picture.h"
+#include "chart/document/text/page_text.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/ui/ui_scrap.h"
+
+namespace zv {
+namespace {
+
+int32_t SizeOnClipboard(OSType type) {
+  ScrapRef scrap;
+  int32_t size = 0;
+  const bool isThere = GetCurrentScrap(&scrap) == 0 && GetScrapFlavorSize(scrap, type, &size) == 0;
+  return isThere ? size : 0;
+}
+
+std::string FromClipboard(OSType type) {
+  int32_t size = SizeOnClipboard(type);
+  ScrapRef scrap;
+  if (size <= 0 || GetCurrentScrap(&scrap) != 0) return {};
+  std::string data(static_cast<size_t>(size), 0);
+  return GetScrapFlavorData(scrap, type, &size, data.data()) == 0 ? data : std::string();
+}
+
+ChartObjectList PictureFromClipboard() {
+  const std::string data = FromClipboard("PICT"_4);
+  if (data.empty()) return {};
+  PictureContents contents = ReadPicture(data);
+  if (contents.hasObjects && !contents.page.contents.objects.empty())
+    return std::move(contents.page.contents.objects);
+  const std::string_view alone = StripPicture(data);
+  OwnedHandle picture(NewHandleOf(alone.data(), alone.size()));
+  Rect frame{};
+  if (picture) QDGetPictureBounds(reinterpret_cast<PicHandle>(picture.get()), &frame);
+  if (frame.right <= frame.left || frame.bottom <= frame.top) return {};
+  const DocRect bounds{0, 0, -UnitsOfPixels(frame.bottom - frame.top),
+                       UnitsOfPixels(frame.right - frame.left)};
+  return {std::make_shared<const ChartObject>(MakePicture(bounds, std::move(picture)))};
+}
+
+ChartObjectList TextFromClipboard(const PageSettings& settings) {
+  constexpr int32_t kWidth = 216 * kUnitsPerPixel;
+  std::string text = FromClipboard("TEXT"_4);
+  if (text.empty()) return {};
+  text.resize(std::min(text.size(), static_cast<size_t>(kLongestPageText)));
+  const TextStyle style{settings.font, settings.fontSize, static_cast<uint8_t>(settings.fontFace),
+                        ColourOfPacked(settings.textColour)};
+  ChartObject object = MakeText({0, 0, 0, kWidth}, std::move(text), style);
+  if (auto styles = StylesFromStored(FromClipboard("styl"_4), std::endian::big); !styles.empty()) {
+    object.As<ChartObject::Text>()->styles = std::move(styles);
+    FitTextHeight(object);
+  }
+  return {std::make_shared<const ChartObject>(std::move(object))};
+}
+
+}  // namespace
+
+bool CopySelection(const ChartDocument& document) {
+  const ChartObjectList objects = document.GetSelected();
+  const OwnedHandle picture = objects.empty() ? nullptr : MakeObjectsPicture(objects);
+  ScrapRef scrap;
+  if (!picture || ClearCurrentScrap() != 0 || GetCurrentScrap(&scrap) != 0) return false;
+  const ChartObjectRef single = document.GetSingleSelection();
+  if (const auto* text = single ? single->As<ChartObject::Text>() : nullptr) {
+    const std::string styles = StoredStyles(*text);
+    PutScrapFlavor(scrap, "TEXT"_4, 0, static_cast<int32_t>(text->text.size()), text->text.data());
+    PutScrapFlavor(scrap, "styl"_4, 0, static_cast<int32_t>(styles.size()), styles.data());
+  }
+  return PutScrapFlavor(scrap, "PICT"_4, 0, GetHandleSize(picture.get()), *picture) == 0;
+}
+
+bool CutSelection(ChartDocument& document) {
+  return CopySelection(document) && document.DeleteSelection(ChartUndoKind::kCut);
+}
+
+bool CanPasteOnPage() { return SizeOnClipboard("PICT"_4) > 0 || SizeOnClipboard("TEXT"_4) > 0; }
+
+bool PasteOnPage(ChartDocument& document) {
+  ChartObjectList objects = PictureFromClipboard();
+  if (objects.empty()) objects = TextFromClipboard(document.settings);
+  return document.Insert(std::move(objects));
+}
+
+}  // namespace zv

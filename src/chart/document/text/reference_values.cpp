@@ -1,0 +1,181 @@
+#include "chart/document/text/reference_values.h"
+
+#include "chart/document/objects/object_geometry.h"
+#include "chart/document/storage/page_picture.h"
+#include "chart/document/text/page_text.h"
+#include "chart/document/text/reference_list.h"
+#include "data/structure/tables.h"
+#include "forms/model/runtime/value_text.h"
+#include "lang/interp/process/variable_table.h"
+#include "lang/interp/run/expression.h"
+#include "lang/interp/values/field_value.h"
+#include "lang/tokens/line_tokenizer.h"
+#include "lang/tokens/token_check.h"
+#include "lang/tokens/token_text.h"
+#include "net/link/process_status.h"
+#include "platform/draw/draw_picture.h"
+#include "toolbox/system/intl/intl_manager.h"
+
+namespace zv {
+namespace {
+
+enum FieldCode : int16_t { kVariableReference = 0, kFormulaReference = -1 };
+constexpr int16_t kNoTable = -3;
+constexpr char kOpeningQuote = '\xC7', kClosingQuote = '\xC8';
+constexpr int32_t kPictureTrailer = 6;
+
+OwnedHandle AsHandle(std::string_view bytes) {
+  return OwnedHandle(NewHandleOf(bytes.data(), bytes.size()));
+}
+
+// Its errors are nobody's: the page shows a blank.
+OwnedValue RunFormula(Handle tokens) {
+  const int16_t before = PendingRuntimeError();
+  PendingRuntimeError() = 0;
+  OwnedValue value = ExecuteFormula(tokens, {});
+  if (std::exchange(PendingRuntimeError(), before) != 0) value = {};
+  return value;
+}
+
+std::string AsText(const TypedValue& value, PView format) {
+  const bool isText = value.type == kZvText && format.empty();
+  if (isText && value.text.characters)
+    return {*value.text.characters, static_cast<uint16_t>(value.text.length)};
+  VStr<255> text;
+  PStr<255> bytes;
+  if (WriteFormattedValue(value, format, *GetIntlMgr(), text)) text.ToPString(bytes);
+  return std::string(bytes.View());
+}
+
+std::string NameOf(const ChartReference& reference) {
+  if (reference.table > 0) {
+    const TableDefinition table = GetTable(reference.table);
+    return table && table.HasField(reference.field) ? GetFieldNameText(table, reference.field)
+                                                    : "??";
+  }
+  if (reference.field != kFormulaReference) return reference.name;
+  const OwnedHandle tokens = AsHandle(reference.name);
+  return tokens ? TokensToText({}, tokens.get()).text : std::string();
+}
+
+std::optional<std::string> ValueOf(const ChartReference& reference) {
+  OwnedValue value;
+  if (reference.table > 0) {
+    const TableDefinition table = GetTable(reference.table);
+    if (!table || !table.HasField(reference.field)) return " ";
+    ReadFieldReference(MakeFieldReference(table, reference.field), value);
+    return AsText(value, reference.format);
+  }
+  if (reference.field != kFormulaReference) {
+    TypedValue shared;
+    const bool isThere = GetVariableByName(kProcessScope, reference.name, shared);
+    return isThere ? AsText(shared, reference.format) : std::string();
+  }
+  const OwnedHandle tokens = AsHandle(reference.name);
+  const bool mayRun = tokens && ValidateTokenStream({}, tokens.get()) == kSoundTokens &&
+                      CheckFormulaTokens(tokens.get(), Assignments::kRefused) == kSoundFormula;
+  if (!mayRun) return {};
+  value = RunFormula(tokens.get());
+  return AsText(value, reference.format);
+}
+
+bool RefreshText(ChartObject& object, bool showsValues) {
+  auto* text = object.As<ChartObject::Text>();
+  bool hasChanged = false;
+  for (size_t i = 0; i < text->references.size(); ++i) {
+    const auto shown = ShownText(text->references[i], showsValues);
+    const ChartReference& reference = text->references[i];
+    const std::string_view now =
+        std::string_view(text->text)
+            .substr(static_cast<size_t>(reference.start), static_cast<size_t>(reference.length));
+    if (!shown || *shown == now) continue;
+    ReplaceReferenceText(*text, i, *shown);
+    hasChanged = true;
+  }
+  if (hasChanged) FitTextHeight(object);
+  return hasChanged;
+}
+
+// The frame of the new picture keeps the scale of the old one.
+bool RefreshFieldPicture(ChartObject& object) {
+  auto* content = object.As<ChartObject::Picture>();
+  const TableDefinition table = content->table > 0 ? GetTable(content->table) : TableDefinition();
+  if (!table || !table.HasField(content->field)) return false;
+  OwnedValue value;
+  ReadFieldReference(MakeFieldReference(table, content->field), value);
+  const Handle data = value.type == kZvPicture ? value.bytes.data : nullptr;
+  const int32_t size = data ? value.bytes.size - kPictureTrailer : 0;
+  const std::string_view now =
+      size > 0 ? std::string_view(*data, static_cast<size_t>(size)) : std::string_view();
+  const Handle old = content->picture ? content->picture->get() : nullptr;
+  const std::string_view before =
+      old ? std::string_view(*old, static_cast<size_t>(GetHandleSize(old))) : std::string_view();
+  if (now == before) return false;
+  content->picture = now.empty() ? nullptr : std::make_shared<const OwnedHandle>(AsHandle(now));
+  return true;
+}
+
+}  // namespace
+
+std::optional<std::string> ShownText(const ChartReference& reference, bool showsValues) {
+  if (showsValues) {
+    std::optional<std::string> value = ValueOf(reference);
+    if (value && value->empty()) value = " ";
+    return value;
+  }
+  std::string name = kOpeningQuote + NameOf(reference);
+  if (!reference.format.empty()) name += ";" + reference.format;
+  return name + kClosingQuote;
+}
+
+bool RefreshObject(ChartObject& object, bool showsValues) {
+  return ChangeObject(object, [=](ChartObject& part) {
+    if (part.Kind() == ChartObjectKind::kText) return RefreshText(part, showsValues);
+    return part.Kind() == ChartObjectKind::kPicture && RefreshFieldPicture(part);
+  });
+}
+
+bool RefreshReferences(ChartDocument& document) {
+  std::vector<ChartObjectRef> changed;
+  for (const ChartObjectRef& object : document.GetObjects()) {
+    const bool hasReferences = !ForEachObject(*object, [](const ChartObject& part) {
+      const auto* text = part.As<ChartObject::Text>();
+      const auto* picture = part.As<ChartObject::Picture>();
+      return !(text && !text->references.empty()) && !(picture && picture->field > 0);
+    });
+    if (!hasReferences) continue;
+    auto copy = std::make_shared<ChartObject>(*object);
+    if (RefreshObject(*copy, document.settings.showsValues)) changed.push_back(std::move(copy));
+  }
+  document.Refresh(changed);
+  return !changed.empty();
+}
+
+// --- New ones ---
+
+ChartReference MakeFieldReferenceTo(int16_t table, int16_t field) {
+  ChartReference reference;
+  reference.table = table;
+  reference.field = field;
+  return reference;
+}
+
+ChartReference MakeReference(std::string_view typed) {
+  ChartReference reference;
+  reference.table = kNoTable;
+  const OwnedHandle tokens(NewHandle(0));
+  if (!tokens || !TokenizeLine({}, tokens.get(), typed)) {
+    reference.name = typed;
+    return reference;
+  }
+  const std::vector<TokenRecord> read = ReadTokens(tokens.get());
+  if (read.size() == 1 && read[0].kind == kFieldToken) {
+    const FieldPlace place = ResolveFieldToken(read[0].field);
+    if (place) return MakeFieldReferenceTo(read[0].field.table, place.field);
+  }
+  reference.field = kFormulaReference;
+  reference.name.assign(*tokens, static_cast<size_t>(GetHandleSize(tokens.get())));
+  return reference;
+}
+
+}  // namespace zv

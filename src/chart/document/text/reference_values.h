@@ -1,0 +1,23 @@
+// What references in texts, and pictures that are tied to fields, show of the current record.
+#pragma once
+
+#include <string>
+
+#include "chart/document/chart_document.h"
+
+namespace zv {
+
+// A field by its name, "[Companies]Name", else a formula; a single name is a variable.
+ChartReference MakeReference(std::string_view typed);
+ChartReference MakeFieldReferenceTo(int16_t table, int16_t field);
+
+// Its value, or its name between quotes. What has no value shows as a blank. Formulas that users
+// may not type aren't run: then there is nothing, and the text stays.
+std::optional<std::string> ShownText(const ChartReference& reference, bool showsValues);
+
+// Brings all of them up to date. False: nothing has changed. The page doesn't count as changed.
+bool RefreshReferences(ChartDocument& document);
+// The same for one object. False: it is as it was.
+bool RefreshObject(ChartObject& object, bool showsValues);
+
+}  // namespace zv

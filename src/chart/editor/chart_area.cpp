@@ -1,0 +1,537 @@
+#include "chart/editor/chart_area.h"
+
+#include <algorithm>
+
+#include "chart/document/objects/hit_test.h"
+#include "chart/document/objects/object_drawing.h"
+#include "chart/document/objects/object_geometry.h"
+#include "chart/document/storage/page_clipboard.h"
+#include "chart/editor/chart_parts.h"
+#include "chart/editor/files/page_files.h"
+#include "chart/editor/files/record_pages.h"
+#include "chart/editor/tools/chart_part_drag.h"
+#include "chart/editor/tools/shape_tools.h"
+#include "chart/editor/tools/text_editing.h"
+#include "chart/editor/tools/text_tool.h"
+#include "chart/editor/view/tool_strip.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/controls/bridge/engine.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/processes.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/alerts.h"
+#include "zvplugin.h"
+
+namespace zv {
+namespace {
+
+constexpr uint16_t kZvAreaHasLimits = 121;
+
+std::vector<ChartArea*> gAreas;  // in the order in which they were opened
+PerProcess<int32_t> gCurrent;    // reference of the area that was used last
+
+}  // namespace
+
+ChartArea::ChartArea(const AreaPlace& place, const Start& start,
+                     std::shared_ptr<ChartDocument> document)
+    : VPlugIn(place),
+      PageModel(*document),
+      fReference(ZvRefMake(this)),
+      fStart(start),
+      fDocument(std::move(document)),
+      fField(start.isWindow ? int16_t{0} : FindPageField(start.table, start.name)) {
+  SetNameFromPString(start.name);
+  gAreas.push_back(this);
+  fDocument->AddWatcher(*this);
+  SetActive(start.kind == ChartAreaKind::kLive);
+  if (start.kind != ChartAreaKind::kLive) return;
+  SetTitle(MakeTitle());
+  fTools = new ToolStrip(*this);
+  SetContentView(new VCanvasScroller(this, *this));
+  LayoutPage();
+}
+
+ChartArea::~ChartArea() {
+  fDocument->RemoveWatcher(*this);
+  std::erase(gAreas, this);
+  ZvRefFree(fReference);
+  VView::MarkDestroying();
+  SetContentView(nullptr);  // it asks this one for its objects
+}
+
+// --- Who it is ---
+
+ChartArea* ChartArea::Find(int32_t reference) {
+  const auto found = std::ranges::find(gAreas, reference, &ChartArea::GetReference);
+  return found == gAreas.end() ? nullptr : *found;
+}
+
+ChartArea* ChartArea::GetCurrent() { return Find(*gCurrent); }
+void ChartArea::MakeCurrent() { *gCurrent = fReference; }
+
+ChartArea* ChartArea::MakeHidden() { return new ChartArea({}, {.kind = ChartAreaKind::kHidden}); }
+
+ChartArea& ChartArea::GetDefault() {
+  static int32_t reference = 0;
+  if (ChartArea* area = Find(reference)) return *area;
+  ChartArea* made = MakeHidden();
+  reference = made->GetReference();
+  return *made;
+}
+
+// Of its window, or of the object in its form.
+PStr<255> ChartArea::GetTitle() const {
+  if (!IsOwnWindow()) return fStart.name;
+  PStr<255> title;
+  if (const WindowRef window = const_cast<ChartArea*>(this)->GetWindowRef())
+    GetWTitle(window, title.bytes);
+  return title;
+}
+
+PStr<255> ChartArea::MakeTitle() {
+  constexpr int16_t kTexts = 14512, kUntitled = 1;
+  static int32_t number = 0;
+  PStr<255> title;
+  AppendPascalString(title, GetIndexedString(kTexts, kUntitled), std::to_string(++number));
+  return title;
+}
+
+void ChartArea::SetTitle(PView title) {
+  if (IsOwnWindow()) SetWTitle(GetWindowRef(), PStr<255>(title));
+}
+
+// --- The view ---
+
+VCanvas& ChartArea::GetCanvas() const {
+  return static_cast<VCanvasScroller*>(GetContentView())->GetCanvas();
+}
+
+void ChartArea::Layout() {
+  const PageSettings& settings = fDocument->settings;
+  const bool hasStrip = fTools && (settings.showsTools || settings.showsChartButton);
+  const int32_t top = hasStrip ? ToolStrip::kHeight : 0;
+  if (fTools) {
+    fTools->SetVisible(hasStrip);
+    fTools->SetPosition(0, 0, Redraw::kLater);
+    fTools->SetSize(fWidth, top, Redraw::kLater);
+  }
+  if (VFrame* content = GetContentView()) {
+    content->SetPosition(0, top, Redraw::kLater);
+    content->SetSize(fWidth, std::max(fHeight - top, 0), Redraw::kLater);
+  }
+}
+
+void ChartArea::LayoutPage() {
+  if (!GetContentView()) return;
+  const PageSettings& settings = fDocument->settings;
+  CanvasSettings canvas = GetCanvas().GetSettings();
+  canvas.gridStep = std::max<int32_t>(PixelsOfUnits(settings.gridStep), 1);
+  GetCanvas().SetSettings(canvas);
+  Layout();
+  Refresh(Redraw::kLater);
+}
+
+void ChartArea::SetZoom(double zoom) {
+  VCanvas& canvas = GetCanvas();
+  if (zoom == canvas.GetZoom()) return;
+  EndText();
+  const VPoint middle(canvas.GetWidth() / 2, canvas.GetHeight() / 2);
+  canvas.SetZoom(zoom, canvas.ToPage(middle), middle);
+  fDocument->settings.zoom = static_cast<Fixed>(zoom * 65536);
+  if (GetTool() == kTextTool && zoom != 1) SetTool(kArrowTool);
+  fTools->Refresh(Redraw::kLater);
+}
+
+// --- Tools ---
+
+void ChartArea::SetTool(ChartTool tool, bool stays) {
+  if (tool != kTextTool) EndText();
+  if (const auto polygon = std::move(fPolygon)) polygon->Finish(false);
+  PageSettings& settings = fDocument->settings;
+  settings.toolStays = stays;
+  if (settings.tool == tool) return;
+  settings.tool = tool;
+  if (tool != kArrowTool) fDocument->Select({});
+  if (fTools) fTools->Refresh(Redraw::kLater);
+}
+
+DocPoint ChartArea::ToolPoint(const VPoint& inCanvas) const {
+  const DocPoint point = ToDocument(GetCanvas().ToPage(inCanvas));
+  return fDocument->settings.snapsToGrid ? fDocument->SnapToGrid(point) : point;
+}
+
+void ChartArea::ShowDrawn(ChartObjectRef object) {
+  const ChartObjectRef before = std::exchange(fDrawn, std::move(object));
+  if (!GetContentView()) return;
+  for (const ChartObjectRef& changed : {before, fDrawn})
+    if (changed) RefreshPage(InkBounds(*changed), Redraw::kNow);
+}
+
+void ChartArea::InsertDrawn(ChartObject object) {
+  constexpr int16_t kErrors = 14521, kOffPage = 23;
+  if (!fDocument->GetSize().extent.Meets(ExtentOf(object))) {
+    EndTool();
+    return Alert(GetIndexedString(kErrors, kOffPage));
+  }
+  {
+    ChartChange change(*fDocument, ChartUndoKind::kInsert);
+    change.Select({change.Add(std::move(object))});
+  }
+  EndTool();
+}
+
+void ChartArea::EndTool() {
+  if (!fDocument->settings.toolStays) SetTool(kArrowTool);
+}
+
+bool ChartArea::PressTool(VClic& click, DocPoint point) {
+  switch (GetTool()) {
+    case kArrowTool: return false;
+    case kTextTool: PressText(click, point); return true;
+    case kPolygonTool: {
+      auto polygon = std::move(fPolygon);  // it ends the tool when it is done
+      const bool goesOn = polygon ? polygon->Press(point) : true;
+      if (!polygon) polygon = std::make_unique<PolygonDrawing>(*this, point);
+      if (goesOn) fPolygon = std::move(polygon);
+      return true;
+    }
+    default: DragNewShape(*this, click, point); return true;
+  }
+}
+
+// Before the canvas gets it, which moves the selection with the arrow keys.
+bool ChartArea::TakeToolKey(ZvEvent& event) {
+  constexpr uint32_t kIsKey = 1u << 31;
+  const EventRecord record{
+      event.what, static_cast<uint32_t>(event.message) & ~kIsKey, event.when, {}, event.modifiers};
+  if (!fPolygon && !fText) {
+    const int16_t key = VKeySwitch(record, true).GetKey();
+    const bool deletes = key == kDeleteKey || key == kForwardDeleteKey;
+    if (!deletes) return false;
+    DoEditCommand(kEditClear);
+    event.message = kZvRunMethod;
+    return true;
+  }
+  event.message = kZvRunMethod;
+  if (!fToolKey.SetFromEvent(record, true)) return true;
+  if (fText) {
+    const int16_t key = fToolKey.GetKey();
+    if (key == kEscapeKey || key == kEnterKey)
+      EndText();
+    else if (fText->HandleKey(fToolKey) == kKeyNotUsed)
+      event.message = kZvNotDone;
+    return true;
+  }
+  auto polygon = std::move(fPolygon);
+  const PolygonDrawing::Key result = polygon->HandleKey(fToolKey);
+  if (result != PolygonDrawing::Key::kDone) fPolygon = std::move(polygon);
+  if (result == PolygonDrawing::Key::kNotUsed) event.message = kZvNotDone;
+  return true;
+}
+
+void ChartArea::PropagateState(bool busy) {
+  if (!busy && fPolygon) {
+    int32_t h, v;
+    GetCanvas().GetMouseLocal(h, v);
+    fPolygon->FollowMouse(ToolPoint({h, v}));
+  }
+  if (!busy && fText) fText->Idle();
+  VPlugIn::PropagateState(busy);
+}
+
+// --- Texts ---
+
+PagePlace ChartArea::PlaceInWindow() const {
+  int32_t h, v;
+  GetCanvas().GetOrigin(h, v);
+  const VPoint corner = GetCanvas().ToView(VPoint(0, 0));
+  const DocRect& page = fDocument->GetSize().extent;
+  return {{page.top, page.left}, {ClampToPort(v + corner.GetY()), ClampToPort(h + corner.GetX())}};
+}
+
+void ChartArea::DrawTool(const ObjectDrawing& drawing, const DocRect& area) {
+  if (!fText) return PageModel::DrawTool(drawing, area);
+  fText->Draw(drawing.place);
+}
+
+void ChartArea::BeginText(const ChartObject& text) {
+  EndText();
+  if (!IsEditable() || text.rotation % 360 != 0 || GetCanvas().GetZoom() != 1) return;
+  fText = std::make_unique<TextEditing>(*this, text);
+  fText->SetFocused(HasFocus() || IsOwnWindow());
+}
+
+void ChartArea::EndText() {
+  const auto text = std::move(fText);
+  if (!text) return;
+  text->Finish();
+  EndTool();
+}
+
+// In a text, or beside all of them: then it begins there, in a box as wide as it is drawn.
+void ChartArea::PressText(VClic& click, DocPoint point) {
+  const FrameRef self(this);
+  if (fText && !fText->Contains(point)) {
+    const bool stays = std::exchange(fDocument->settings.toolStays, true);
+    EndText();
+    fDocument->settings.toolStays = stays;
+  }
+  if (!fText) {
+    const ChartObjectRef text = TextAt(fDocument->GetObjects(), point);
+    if (text)
+      BeginText(*text);
+    else
+      BeginText(NewText(*this, click, point));
+    if (!text) return;
+  }
+  if (self && fText) fText->Click(click, point);
+}
+
+void ChartArea::SetLook(Look look, const LookValue& value) {
+  if (fText)
+    fText->SetLook(look, value);
+  else
+    zv::SetLook(*fDocument, look, value);
+}
+
+void ChartArea::ActivateArea() {
+  VPlugIn::ActivateArea();
+  fDocument->NoteEvent(ChartEvent::kActivated);
+  if (fText) fText->SetFocused(true);
+}
+
+void ChartArea::DeactivateArea() {
+  EndText();
+  fDocument->NoteEvent(ChartEvent::kDeactivated);
+  VPlugIn::DeactivateArea();
+}
+
+// --- What has changed ---
+
+void ChartArea::SelectionChanged() {
+  if (!GetContentView()) return;
+  GetCanvas().Refresh(Redraw::kLater);
+  gChartMenus.mark(*fDocument);
+}
+
+void ChartArea::PageSizeChanged() {
+  if (GetContentView()) LayoutPage();
+}
+
+void ChartArea::RefreshPage(const DocRect& area, Redraw redraw) {
+  constexpr int32_t kHandles = 8;
+  VRect changed = GetCanvas().ToView(ToPage(area));
+  changed.Inset(-kHandles, -kHandles);
+  GetCanvas().RefreshRect(changed.GetX(), changed.GetY(), changed.GetWidth(), changed.GetHeight(),
+                          redraw);
+}
+
+void ChartArea::PageChanged(const DocRect& area) {
+  if (!GetContentView()) return;
+  RefreshPage(area, Redraw::kLater);
+  gChartMenus.mark(*fDocument);
+}
+
+bool ChartArea::FindPart(PView object, PView, Rect& inWindow) {
+  constexpr std::string_view kTool = "tool", kPage = "page";  // "tool3", "page"
+  VFrame* frame = nullptr;
+  VRect place;
+  if (object.starts_with(kTool) && fTools) {
+    frame = fTools;
+    place = fTools->RectOf(1 + object.back() - '0');
+  } else if (object == kPage && GetContentView()) {
+    frame = &GetCanvas();
+    place = GetCanvas().ToView(GetPage());
+  }
+  if (!frame) return VPlugIn::FindPart(object, {}, inWindow);
+  int32_t h, v;
+  frame->GetOrigin(h, v);
+  place.SetPosition(place.GetX() + h, place.GetY() + v);
+  place.ToQDRect(inWindow);
+  return true;
+}
+
+// --- Presses ---
+
+bool ChartArea::Press(VClic& click, const VPoint& onPage) {
+  MakeCurrent();
+  const DocPoint point = ToDocument(onPage);
+  fDocument->settings.lastClick = point;
+  fPressedPart.reset();
+  if (click.HasCommandKey()) fDocument->NoteEvent(ChartEvent::kCommandClick);
+  if (!IsEditable()) return false;
+  if (fText && GetTool() == kArrowTool) {
+    if (fText->Contains(point)) return fText->Click(click, point), true;
+    EndText();
+  }
+  if (GetTool() != kArrowTool) {
+    const DocPoint from = ToolPoint(click);
+    return PressTool(click, from);
+  }
+
+  // The first press selects the chart, the next ones what is in it.
+  const ChartObjectRef chart = fDocument->GetSingleSelection();
+  const bool isInside = chart && chart->GetChart() && !click.HasShiftKey() &&
+                        ObjectAt(fDocument->GetObjects(), point) == chart;
+  if (!isInside || click.IsDoubleClick()) return false;
+  const ChartPart part = ChartPartAt(*chart, point);
+  if (part && part == chart->GetChart()->selected && DragChartPart(*this, click, *chart, point))
+    return true;
+  fPressedPart = {chart, part};
+  return false;
+}
+
+// A press that has moved nothing chooses a part of the chart.
+void ChartArea::FinishClick() {
+  const auto pressed = std::exchange(fPressedPart, std::nullopt);
+  if (pressed && fDocument->GetSingleSelection() == pressed->chart)
+    fDocument->SelectChartPart(pressed->chart->id, pressed->part);
+}
+
+bool ChartArea::DispatchClick(VClic& click) {
+  const FrameRef self(this);
+  const bool isTaken = VPlugIn::DispatchClick(click);
+  if (self && !click.IsReleased()) FinishClick();
+  return isTaken;
+}
+
+void ChartArea::DoubleClick(CanvasKey key, VClic&) {
+  fDocument->NoteEvent(ChartEvent::kDoubleClick);
+  const bool isTold = eventMask >> (static_cast<int>(ChartEvent::kDoubleClick) - 1) & 1;
+  const ChartObjectRef object = fDocument->Find(static_cast<int32_t>(key), false);
+  if (!object || isTold) return;
+  if (object->Kind() == ChartObjectKind::kText)
+    BeginText(*object);
+  else
+    gChartMenus.openDialog(*this, *object);
+}
+
+void ChartArea::ShowContextMenu(VClic&) { gChartMenus.showContextMenu(*this); }
+
+// --- Edit menu ---
+
+int32_t ChartArea::GetEditCommands() const {
+  if (fText) return fText->GetEditState();
+  const bool isEditable = fDocument->IsEditable(),
+             hasSelection = !fDocument->GetSelection().empty();
+  int32_t state = 0;
+  const auto allow = [&](EditCommand command, bool isPossible) {
+    if (isPossible) state |= EditBit(command);
+  };
+  allow(kEditUndo, isEditable && fDocument->GetSteps().CanUndo());
+  allow(kEditRedo, isEditable && fDocument->GetSteps().CanRedo());
+  allow(kEditCopy, hasSelection);
+  allow(kEditCut, isEditable && hasSelection);
+  allow(kEditClear, isEditable && hasSelection);
+  allow(kEditPaste, isEditable && CanPasteOnPage());
+  allow(kEditSelectAll, !fDocument->GetObjects().empty());
+  return state;
+}
+
+void ChartArea::DoEditCommand(EditCommand command) {
+  if (!(GetEditCommands() & EditBit(command))) return;
+  if (fText) return fText->DoEditCommand(command);
+  switch (command) {
+    case kEditUndo: fDocument->GetSteps().Undo(); break;
+    case kEditRedo: fDocument->GetSteps().Redo(); break;
+    case kEditCut: CutSelection(*fDocument); break;
+    case kEditCopy: CopySelection(*fDocument); break;
+    case kEditPaste: PasteOnPage(*fDocument); break;
+    case kEditClear: fDocument->DeleteSelection(); break;
+    case kEditSelectAll: fDocument->SelectAll(); break;
+  }
+}
+
+void ChartArea::ShowEditMenu() {
+  const UndoSteps& steps = fText ? fText->GetSteps() : fDocument->GetSteps();
+  VStr<255> undo, redo;
+  undo.FromPString(PStr<255>(steps.GetUndoName()));
+  redo.FromPString(PStr<255>(steps.GetRedoName()));
+  VEngine::SetMenuEnableBits(GetEditCommands(), undo, redo);
+}
+
+// --- The record ---
+
+// What is shown belongs to the record that was current until now: it has been stored with it.
+void ChartArea::LoadRecord() {
+  fText.reset();
+  fPolygon.reset();
+  if (fField != 0) LoadPageOfRecord(*fDocument, fStart.table, fField);
+}
+
+void ChartArea::StoreRecord() {
+  EndText();
+  if (fField != 0 && fDocument->IsChanged() && fDocument->IsEditable())
+    StorePageInRecord(*fDocument, fStart.table, fField);
+}
+
+// --- Events ---
+
+// Slices one below the other, as large as the page is.
+ZvEvent ChartArea::Print(const AreaPlace& place, ZvEvent event) {
+  const DocRect& page = fDocument->GetSize().extent;
+  const ChartObjectList& objects = fDocument->GetObjects();
+  const int32_t height =
+      objects.empty() ? 0 : PixelsOfUnits(int64_t{page.top} - ExtentOf(objects).bottom) + 1;
+  if (event.what == kZvAreaPrintHeight) {
+    event.message = std::max(height - fPrinted, 0);
+    return event;
+  }
+  ClipSaver clip;
+  clip.ClipTo(place.rect);
+  const DocPoint corner{AddUnits(page.top, -int64_t{UnitsOfPixels(fPrinted)}), page.left};
+  const ObjectDrawing drawing{{corner, {place.rect.top, place.rect.left}},
+                              fDocument->settings.showsValues};
+  const DocPoint end = drawing.place.ToPage({place.rect.bottom, place.rect.right});
+  DrawObjects(objects, drawing, RectBetween(corner, end));
+  fPrinted += place.rect.bottom - place.rect.top;
+  if (fPrinted >= height) fPrinted = 0;  // the next record begins anew
+  return event;
+}
+
+ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
+  constexpr int16_t kLeastWidth = 300, kLeastHeight = 150;
+  switch (event.what) {
+    case kZvAreaPrintHeight:
+    case kZvAreaPrint: return Print(place, event);
+    case kZvAreaSizeLimits:
+      event.message = kLeastHeight << 16 | kLeastWidth;
+      event.modifiers = kZvAreaHasLimits;
+      return event;
+    case kZvAreaRecordChanged:
+      LoadRecord();
+      event.modifiers = 1;
+      return event;
+    case kZvAreaRecordIsLeft:
+      if (event.when == 0) StoreRecord();
+      return event;
+    case kZvAreaInitialise: LoadRecord(); break;
+    case kZvAreaEnd:
+      EndText();
+      if (AskToKeepPage(*this) || event.message == kZvClosedByProgram) break;
+      event.message = kZvStaysOpen;
+      return event;
+    case kZvAreaDeselect: StoreRecord(); break;
+
+    case kZvAreaUndo: DoEditCommand(kEditUndo); return event;
+    case kZvAreaCut: DoEditCommand(kEditCut); return event;
+    case kZvAreaCopy: DoEditCommand(kEditCopy); return event;
+    case kZvAreaPaste: DoEditCommand(kEditPaste); return event;
+    case kZvAreaClear: DoEditCommand(kEditClear); return event;
+    case kZvAreaSelectAll: DoEditCommand(kEditSelectAll); return event;
+    case kZvAreaRedo: DoEditCommand(kEditRedo); return event;
+    case kZvAreaEditMenu: ShowEditMenu(); return event;
+    case kZvAreaKeyDown:
+    case kZvAreaAutoKey:
+      if (TakeToolKey(event)) return event;
+      break;
+    default: break;
+  }
+  const FrameRef self(this);
+  event = HandleAreaEvent(place, event);
+  if (self && event.what == kZvAreaEnd && event.message != kZvStaysOpen) DestroyFrame(this);
+  return event;
+}
+
+}  // namespace zv

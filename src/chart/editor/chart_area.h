@@ -1,0 +1,158 @@
+// A page that the user sees: in a form, or in a window of its own.
+//
+// Methods know areas by references. Whoever has called a method, a dialog or a menu asks afterwards
+// whether the area is still there:
+//
+//   const int32_t reference = area.GetReference();
+//   ...
+//   if (ChartArea* area = ChartArea::Find(reference)) area->...
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "chart/document/chart_document.h"
+#include "chart/document/objects/common_looks.h"
+#include "chart/editor/view/page_model.h"
+#include "lang/interp/process/document_choice.h"
+#include "toolbox/core/pstring.h"
+#include "toolbox/views/areas/area_view.h"
+#include "toolbox/views/canvas/canvas.h"
+#include "toolbox/views/frames/key_switch.h"
+
+namespace zv {
+
+class PolygonDrawing;
+class TextEditing;
+class ToolStrip;
+
+enum class ChartAreaKind : uint8_t {
+  kLive,
+  kButton,   // too small for a page: opens it
+  kPrinted,  // in a form on paper
+  kHidden,   // of a method, without a window
+};
+
+class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
+ public:
+  struct Start {
+    ChartAreaKind kind = ChartAreaKind::kLive;
+    bool isWindow = false;
+    PStr<255> name;     // of the object in its form
+    int16_t table = 0;  // of the form
+  };
+  ChartArea(const AreaPlace& place, const Start& start,
+            std::shared_ptr<ChartDocument> document = ChartDocument::Make());
+  ~ChartArea() override;
+
+  // --- Who it is ---
+
+  static ChartArea* Find(int32_t reference);  // null: no such area is open
+  // The one that the running process used last; null: none, or it is gone.
+  static ChartArea* GetCurrent();
+  void MakeCurrent();
+  // Page -1 of methods, made when it is first asked for. Its settings are those of new pages.
+  static ChartArea& GetDefault();
+  static ChartArea* MakeHidden();
+
+  int32_t GetReference() const { return fReference; }
+  ChartAreaKind GetKind() const { return fStart.kind; }
+  bool IsOwnWindow() const { return fStart.isWindow; }
+  int16_t GetTable() const { return fStart.table; }
+  int16_t GetField() const { return fField; }  // that the page is kept in; 0: none
+  const PStr<255>& GetAreaName() const { return fStart.name; }
+
+  ChartDocument& GetDocument() const { return *fDocument; }
+  const std::shared_ptr<ChartDocument>& ShareDocument() const { return fDocument; }
+
+  // --- Its file ---
+
+  ChosenDocument file;  // without a path: it has none
+  PStr<255> GetTitle() const;
+  void SetTitle(PView title);
+  static PStr<255> MakeTitle();  // of a page without a file
+
+  // --- Settings of methods ---
+
+  uint32_t eventMask = 0;  // bit n - 1: ChartEvent n is told
+  PStr<31> menuMethod;
+
+  // --- The view ---
+
+  VCanvas& GetCanvas() const;
+  void SetTool(ChartTool tool, bool stays = false);
+  ChartTool GetTool() const { return static_cast<ChartTool>(fDocument->settings.tool); }
+  void SetZoom(double zoom);  // the middle of the view stays there
+  void LayoutPage();          // after a change of what is shown around the page
+  VCanvasScroller& GetScroller() const { return *static_cast<VCanvasScroller*>(GetContentView()); }
+
+  // --- Texts ---
+
+  // Null: nobody writes. The text is on the page only when that ends.
+  TextEditing* GetTextEditing() const { return fText.get(); }
+  void BeginText(const ChartObject& text);
+  void EndText();
+  // Of the text that is written, else of the selection.
+  void SetLook(Look look, const LookValue& value);
+
+  // --- For tools ---
+
+  PagePlace PlaceInWindow() const;  // at 100 %
+
+  DocPoint ToolPoint(const VPoint& inCanvas) const;  // on the grid, if the page has one
+  void ShowDrawn(ChartObjectRef object);             // at once; null: nothing is drawn any more
+  void InsertDrawn(ChartObject object);              // selects it, and ends the tool
+  void EndTool();                                    // unless the user wants to go on with it
+
+  // As plug-ins get them. After kZvAreaEnd the area is gone, unless it answers kZvStaysOpen; after
+  // all others it may be.
+  ZvEvent HandlePageEvent(const AreaPlace& place, ZvEvent event);
+
+  bool FindPart(PView object, PView, Rect& inWindow) override;
+  bool DispatchClick(VClic& click) override;
+  void Layout() override;
+  void PropagateState(bool busy) override;
+
+ protected:
+  void ActivateArea() override;
+  void DeactivateArea() override;
+
+ private:
+  // A part of the selected chart that is chosen when the button comes up where it went down.
+  struct PressedPart {
+    ChartObjectRef chart;
+    ChartPart part;
+  };
+
+  bool Press(VClic& click, const VPoint& onPage) override;
+  void DoubleClick(CanvasKey key, VClic& click) override;
+  void ShowContextMenu(VClic& click) override;
+  void SelectionChanged() override;
+  void PageSizeChanged() override;
+  void PageChanged(const DocRect& area) override;
+  void RefreshPage(const DocRect& area, Redraw redraw);
+  void FinishClick();
+  bool PressTool(VClic& click, DocPoint point);
+  void PressText(VClic& click, DocPoint point);
+  void DrawTool(const ObjectDrawing& drawing, const DocRect& area) override;
+  bool TakeToolKey(ZvEvent& event);
+  int32_t GetEditCommands() const;  // that are possible now, as bits
+  void DoEditCommand(EditCommand command);
+  void ShowEditMenu();
+  void LoadRecord();
+  void StoreRecord();
+  ZvEvent Print(const AreaPlace& place, ZvEvent event);
+
+  const int32_t fReference;
+  const Start fStart;
+  const std::shared_ptr<ChartDocument> fDocument;
+  ToolStrip* fTools = nullptr;  // null: there is no view
+  std::optional<PressedPart> fPressedPart;
+  std::unique_ptr<PolygonDrawing> fPolygon;  // null: none is being drawn
+  std::unique_ptr<TextEditing> fText;
+  VKeySwitch fToolKey;  // also the first half of a character
+  const int16_t fField;
+  int32_t fPrinted = 0;  // pixels from the top of the page
+};
+
+}  // namespace zv

@@ -1,0 +1,18 @@
+// Windows with a page each.
+#pragma once
+
+#include "platform/ui/ui_types.h"
+
+namespace zv {
+
+class ChartArea;
+
+// An empty page, where the user sees it. Null: it can't be opened.
+ChartArea* OpenChartWindow();
+// Of its window; null: it is no page.
+ChartArea* FindChartArea(WindowRef window);
+
+// Enters the plug-in that serves the areas and windows.
+void InstallChartEditor();
+
+}  // namespace zv

@@ -1,0 +1,213 @@
+#include "chart/editor/files/page_files.h"
+
+#include "chart/document/storage/page_picture.h"
+#include "chart/document/storage/page_stream.h"
+#include "chart/document/text/reference_values.h"
+#include "chart/editor/chart_area.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/files/forks.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/dialogs.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
+#include "toolbox/system/files/fork_replacer.h"
+
+namespace zv {
+namespace {
+
+constexpr OSType kPageType = "CTDC"_4, kPictureType = "PICT"_4, kCreator = "Zv06"_4;
+constexpr size_t kPictureHeader = 512;
+
+int16_t ReadFile(const FSSpec& file, std::string& bytes) {
+  int16_t fork = 0;
+  if (const OSErr error = FSpOpenDF(file, kPermRead, &fork)) return error;
+  const OSErr error = ReadWholeFork(fork, &bytes);
+  FSClose(fork);
+  return error;
+}
+
+int16_t WriteFile(const ChosenDocument& file, OSType type, std::string_view bytes) {
+  return ReplaceFork({.path = file.path, .type = type, .creator = kCreator}, bytes);
+}
+
+bool IsPage(std::string_view bytes) {
+  return bytes.starts_with("CTDC") || bytes.starts_with("CDTC");
+}
+
+// Of a picture file: its own objects, or the picture as one.
+int16_t ObjectsOfPicture(std::string_view bytes, ChartObjectList& objects) {
+  if (bytes.size() <= kPictureHeader) return kNoPage;
+  const std::string_view data = bytes.substr(kPictureHeader);
+  PictureContents read = ReadPicture(data);
+  if (read.hasObjects) {
+    objects = std::move(read.page.contents.objects);
+    return 0;
+  }
+  const std::string_view alone = StripPicture(data);
+  OwnedHandle picture(NewHandleOf(alone.data(), alone.size()));
+  Rect frame{};
+  if (picture) QDGetPictureBounds(reinterpret_cast<PicHandle>(picture.get()), &frame);
+  if (frame.right <= frame.left || frame.bottom <= frame.top) return kNoPage;
+  const DocRect bounds{0, 0, -UnitsOfPixels(frame.bottom - frame.top),
+                       UnitsOfPixels(frame.right - frame.left)};
+  objects = {std::make_shared<const ChartObject>(MakePicture(bounds, std::move(picture)))};
+  return 0;
+}
+
+PStr<255> NameOfPath(PView path) {
+  const size_t colon = path.rfind(':');
+  return path.substr(colon == path.npos ? 0 : colon + 1);
+}
+
+bool Told(int16_t error) {
+  if (error != 0 && error != kPageCancelled) ShowPageError(error);
+  return error == 0;
+}
+
+std::optional<ChosenDocument> AskForFile(const ChartArea& area, OSType type) {
+  // Names are parts of paths.
+  std::string name(area.file.path.IsEmpty() ? area.GetTitle().View()
+                                            : NameOfPath(area.file.path).View());
+  for (char& character : name)
+    if (character == ':' || character == '/') character = '-';
+  return SelectDocumentToSave(
+      {.defaultName = name, .alwaysAsk = true, .type = type, .setDocument = false});
+}
+
+void TakeFile(ChartArea& area, const ChosenDocument& file) {
+  area.file = file;
+  area.SetTitle(NameOfPath(file.path));
+}
+
+}  // namespace
+
+int16_t ReadPageFile(ChartDocument& document, const ChosenDocument& file) {
+  std::string bytes;
+  if (const int16_t error = ReadFile(file.file, bytes)) return error;
+  if (IsPage(bytes)) {
+    if (const PageError error = LoadPage(bytes, document)) return error;
+  } else {
+    ChartObjectList objects;
+    if (const int16_t error = ObjectsOfPicture(bytes, objects)) return error;
+    const auto fresh = ChartDocument::Make();
+    const DocRect& page = fresh->GetSize().extent;
+    fresh->Insert(std::move(objects), DocPoint{page.top, page.left});
+    document.Replace({fresh->GetObjects(), fresh->GetSize(), {}}, fresh->settings,
+                     fresh->GetLastId());
+    document.MarkChanged();
+  }
+  RefreshReferences(document);
+  return 0;
+}
+
+int16_t InsertPageFile(ChartDocument& document, const ChosenDocument& file) {
+  std::string bytes;
+  if (const int16_t error = ReadFile(file.file, bytes)) return error;
+  ChartObjectList objects;
+  if (IsPage(bytes)) {
+    StoredPage page;
+    if (const PageError error = ReadPage(bytes, page)) return error;
+    objects = std::move(page.contents.objects);
+  } else if (const int16_t error = ObjectsOfPicture(bytes, objects)) {
+    return error;
+  }
+  document.Insert(std::move(objects));
+  return 0;
+}
+
+int16_t WritePageFile(ChartDocument& document, const ChosenDocument& file) {
+  const int16_t error = WriteFile(file, kPageType, WritePage(document));
+  if (error == 0) document.MarkSaved();
+  return error;
+}
+
+int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& file) {
+  constexpr int16_t kEmptyPage = 16, kNoPicture = 8;
+  if (objects.empty()) return kEmptyPage;
+  const OwnedHandle picture = MakeObjectsPicture(objects);
+  if (!picture) return kNoPicture;
+  std::string bytes(kPictureHeader, 0);
+  bytes.append(*picture, static_cast<size_t>(GetHandleSize(picture.get())));
+  return WriteFile(file, kPictureType, bytes);
+}
+
+// --- What the user asks for ---
+
+void ShowPageError(int16_t error) {
+  constexpr int16_t kErrors = 14521, kLastText = 66, kSystemErrors = 14520;
+  constexpr int16_t kCodes[] = {-37, -33, -34, -48, -39, -45, -43, -38, -59,  -36,
+                                -57, -54, -42, -46, -47, -61, -44, -49, -108, -102};
+  if (error >= 1 && error <= kLastText) return Alert(GetIndexedString(kErrors, error));
+  const auto code = std::ranges::find(kCodes, error);
+  if (code != std::end(kCodes))
+    return Alert(GetIndexedString(kSystemErrors, static_cast<int16_t>(code - kCodes + 2)));
+  PStr<255> text;
+  AppendPascalString(text, GetIndexedString(kSystemErrors, 1), std::to_string(error));
+  Alert(text);
+}
+
+bool OpenPage(ChartArea& area) {
+  const int32_t reference = area.GetReference();
+  const auto file = SelectDocumentToOpen({.kind = kPageType, .setDocument = false});
+  ChartArea* found = ChartArea::Find(reference);
+  if (!file || !found || !AskToKeepPage(*found)) return false;
+  found = ChartArea::Find(reference);
+  if (!found || !Told(ReadPageFile(found->GetDocument(), *file))) return false;
+  TakeFile(*found, *file);
+  return true;
+}
+
+bool InsertIntoPage(ChartArea& area) {
+  const int32_t reference = area.GetReference();
+  const auto file = SelectDocumentToOpen({.kind = kPictureType, .setDocument = false});
+  ChartArea* found = ChartArea::Find(reference);
+  return file && found && Told(InsertPageFile(found->GetDocument(), *file));
+}
+
+bool SavePage(ChartArea& area) {
+  if (area.file.path.IsEmpty()) return SavePageAs(area);
+  area.EndText();
+  return Told(WritePageFile(area.GetDocument(), area.file));
+}
+
+bool SavePageAs(ChartArea& area) {
+  const int32_t reference = area.GetReference();
+  area.EndText();
+  const auto file = AskForFile(area, kPageType);
+  ChartArea* found = ChartArea::Find(reference);
+  if (!file || !found || !Told(WritePageFile(found->GetDocument(), *file))) return false;
+  TakeFile(*found, *file);
+  return true;
+}
+
+bool ExportPage(ChartArea& area, bool onlySelection) {
+  const std::shared_ptr<ChartDocument> document = area.ShareDocument();
+  area.EndText();
+  const auto file = AskForFile(area, kPictureType);
+  return file && Told(WritePictureFile(
+                     onlySelection ? document->GetSelected() : document->GetObjects(), *file));
+}
+
+bool AskToKeepPage(ChartArea& area) {
+  const ChartDocument& document = area.GetDocument();
+  if (area.GetField() != 0 || !document.IsChanged() || !document.settings.asksToSave) return true;
+  const int32_t reference = area.GetReference();
+  const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
+  dialog->parent = area.GetWindowRef();
+  constexpr int16_t kMovableDialog = 5;
+  const DialogOptions opening{.mode = DialogMode::kModal, .windowType = kMovableDialog};
+  if (!OpenDialogByName(*dialog, "ct_SaveChanges", opening)) return false;
+  constexpr int16_t kTexts = 14512, kQuestion = 12;
+  std::string question(GetIndexedString(kTexts, kQuestion).View());
+  question += " \xD2" + std::string(area.GetTitle().View()) + "\xD3?";
+  SetDialogTextVariable(*dialog, "vText", question);
+  for (;;) {
+    const DialogPass pass = RunModalDialog(*dialog);
+    if (DialogNameEquals(pass.hitName, "vDiscard")) return true;
+    if (!pass.ended) continue;
+    ChartArea* found = ChartArea::Find(reference);
+    return !pass.cancelled && found && SavePage(*found);
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,37 @@
+// Pages as files: documents of type 'CTDC', and pictures that other programs show.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "chart/document/chart_document.h"
+#include "lang/interp/process/document_choice.h"
+
+namespace zv {
+
+class ChartArea;
+
+// All answer 0, the number of an error in 'STR#' 14521, or one of the file system. On an error the
+// page, and the file, are as they were.
+constexpr int16_t kPageCancelled = 20;
+
+int16_t ReadPageFile(ChartDocument& document, const ChosenDocument& file);
+// A picture, or the objects of a page, beside what is there.
+int16_t InsertPageFile(ChartDocument& document, const ChosenDocument& file);
+int16_t WritePageFile(ChartDocument& document, const ChosenDocument& file);
+// With the objects in it, so that they can be changed again here.
+int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& file);
+
+// --- What the user asks for. He hears of errors. ---
+
+bool OpenPage(ChartArea& area);  // asks first whether changes are to be kept
+bool InsertIntoPage(ChartArea& area);
+bool SavePage(ChartArea& area);  // into its file; asks for one if it has none
+bool SavePageAs(ChartArea& area);
+bool ExportPage(ChartArea& area, bool onlySelection);
+// False: he wants to go on with the page. One that is kept in a record isn't asked for.
+bool AskToKeepPage(ChartArea& area);
+
+void ShowPageError(int16_t error);
+
+}  // namespace zv

@@ -1,0 +1,335 @@
+#include "chart/editor/tools/text_editing.h"
+
+#include <algorithm>
+
+#include "chart/document/chart_change.h"
+#include "chart/document/objects/object_geometry.h"
+#include "chart/editor/chart_area.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/sound.h"
+#include "platform/ui/ui_scrap.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/views/frames/key_switch.h"
+
+namespace zv {
+namespace {
+
+constexpr char kTypingName[] = "Typing", kCutName[] = "Cut", kPasteName[] = "Paste",
+               kClearName[] = "Clear", kStyleName[] = "Text Style";
+constexpr int32_t kMargin = 6 * kUnitsPerPixel;  // around the text, where it can still be pressed
+
+std::string ClipboardText(OSType type) {
+  ScrapRef scrap;
+  int32_t size = 0;
+  if (GetCurrentScrap(&scrap) != 0 || GetScrapFlavorSize(scrap, type, &size) != 0 || size <= 0)
+    return {};
+  std::string data(static_cast<size_t>(size), 0);
+  return GetScrapFlavorData(scrap, type, &size, data.data()) == 0 ? data : std::string();
+}
+
+// The record draws in the window, as far as the page shows there.
+class InWindow {
+ public:
+  InWindow(ChartArea& area, TEHandle record, const DocRect& bounds)
+      : fPort(GetWindowPort(area.GetWindowRef())), fRecord(record) {
+    VRegion visible;
+    area.GetCanvas().GetVisibleRegion(visible);
+    fClip.ClipTo(visible.ApplyOffset());
+    const Rect box = area.PlaceInWindow().ToPort(bounds);
+    TERec& fields = **record;
+    fields.destRect = fields.viewRect = {box.top, box.left, INT16_MAX, box.right};
+    CGrafPtr port;
+    GetPort(&port);
+    fields.inPort = port;
+  }
+  ~InWindow() { (*fRecord)->inPort = nullptr; }
+  InWindow(const InWindow&) = delete;
+  InWindow& operator=(const InWindow&) = delete;
+
+ private:
+  const StPort fPort;
+  ClipSaver fClip;
+  const TEHandle fRecord;
+};
+
+}  // namespace
+
+class TextEditing::Step final : public UndoStep {
+ public:
+  Step(TextEditing& editing, State before) : fEditing(editing), fOther(std::move(before)) {}
+
+  Outcome Exchange() override {
+    State now = fEditing.GetState();
+    fEditing.SetState(std::exchange(fOther, std::move(now)));
+    return kDone;
+  }
+  size_t GetSize() const override { return fOther.text.text.size() + sizeof *this; }
+  bool Join(UndoStep&) override { return true; }  // it holds the text before all of them
+
+ private:
+  TextEditing& fEditing;
+  State fOther;
+};
+
+TextEditing::TextEditing(ChartArea& area, const ChartObject& object)
+    : fArea(area), fBefore(object), fObject(object) {
+  const auto length = static_cast<int32_t>(Text().text.size());
+  MakeRecord({length, length});
+  Show();
+}
+
+TextEditing::~TextEditing() {
+  if (!fIsOver) fArea.ShowDrawn(nullptr);
+}
+
+void TextEditing::MakeRecord(PageTextRange selection) {
+  fRecord = MakeTextRecord(fObject, PagePlace{}.ToPort(fObject.bounds));
+  if (!fRecord) return;
+  TESetSelect(selection.start, selection.end, fRecord.get());
+  if (fIsFocused) TEActivate(fRecord.get());
+}
+
+void TextEditing::Show() { fArea.ShowDrawn(std::make_shared<const ChartObject>(fObject)); }
+
+void TextEditing::Finish() {
+  if (std::exchange(fIsOver, true)) return;
+  fArea.ShowDrawn(nullptr);
+  ChartDocument& document = fArea.GetDocument();
+  const bool isNew = fObject.id == 0, isEmpty = Text().text.empty();
+  if (isNew && isEmpty) return;
+  const bool isGone = !isNew && !document.FindIndex(fObject.id);
+  if (isGone || (!isNew && !isEmpty && IsSameObject(fBefore, fObject))) return;
+  ChartChange change(document, isNew ? ChartUndoKind::kInsert : ChartUndoKind::kTyping);
+  if (isNew)
+    change.Select({change.Add(fObject)});
+  else if (isEmpty)
+    std::erase_if(change.EditList(),
+                  [this](const auto& object) { return object->id == fObject.id; });
+  else
+    *change.Edit(ObjectId(fObject.id)) = fObject;
+}
+
+// --- State ---
+
+PageTextRange TextEditing::GetSelection() const {
+  return {(*fRecord)->selStart, (*fRecord)->selEnd};
+}
+
+void TextEditing::Select(PageTextRange range) {
+  range = WidenOverReferences(Text().references, range);
+  TESetSelect(range.start, range.end, fRecord.get());
+  Show();
+}
+
+TextEditing::State TextEditing::GetState() { return {Text(), GetSelection()}; }
+
+void TextEditing::SetState(State state) {
+  Text() = std::move(state.text);
+  UpdateBounds(fObject);
+  MakeRecord(state.selection);
+  Show();
+}
+
+void TextEditing::TextChanged() {
+  TakeTextOf(fRecord.get(), Text());
+  if (!Text().hasFixedHeight)
+    fObject.bounds.bottom =
+        AddUnits(fObject.bounds.top, -int64_t{UnitsOfPixels(HeightOfText(fRecord.get()))});
+  Show();
+}
+
+template <class Change>
+void TextEditing::Edit(const char* name, UndoSeries series, const Change& change) {
+  State before = GetState();
+  change();
+  TextChanged();
+  fSteps.Add(name, std::make_unique<Step>(*this, std::move(before)), series);
+}
+
+// References that the range touches go with it.
+void TextEditing::Replace(PageTextRange range, const std::function<void()>& insert, int32_t count) {
+  const auto length = static_cast<int32_t>(Text().text.size());
+  const PageTextRange wide = WidenOverReferences(Text().references, range);
+  if (length - wide.Length() + count > kLongestPageText) return SysBeep(2);
+  ReplaceInReferences(Text().references, range, count);
+  TESetSelect(wide.start, wide.end, fRecord.get());
+  insert();
+}
+
+void TextEditing::Insert(std::string_view text, const ChartReference* reference) {
+  const auto count = static_cast<int32_t>(text.size());
+  Edit(kPasteName, kNoSeries, [&] {
+    const PageTextRange range = WidenOverReferences(Text().references, GetSelection());
+    const size_t before = Text().text.size();
+    Replace(
+        range,
+        [&] {
+          TEDelete(fRecord.get());
+          TEInsert(text.data(), count, fRecord.get());
+        },
+        count);
+    const bool isDone = static_cast<size_t>((*fRecord)->teLength) ==
+                        before - static_cast<size_t>(range.Length()) + text.size();
+    if (!reference || !isDone) return;
+    ChartReference placed = *reference;
+    placed.start = range.start;
+    placed.length = count;
+    InsertReference(Text().references, std::move(placed));
+  });
+}
+
+// --- What the user does ---
+
+bool TextEditing::Contains(DocPoint point) const {
+  DocRect around = fObject.bounds;
+  around.Grow(kMargin);
+  return around.Contains(point);
+}
+
+void TextEditing::Click(VClic& click, DocPoint point) {
+  const FrameRef area(&fArea);
+  fSteps.EndSeries();
+  {
+    const InWindow port(fArea, fRecord.get(), fObject.bounds);
+    TEClick(fArea.PlaceInWindow().ToPort(point), click.HasShiftKey(), fRecord.get());
+  }
+  if (area) Select(GetSelection());
+}
+
+KeyResult TextEditing::HandleKey(VKeySwitch& key) {
+  constexpr char16_t kBackspace = 8, kLeftArrow = 28, kForwardDelete = 127;
+  const TEHandle record = fRecord.get();
+  const int16_t code = key.GetKey();
+  if (key.HasCommandKey()) return kKeyNotUsed;
+  if (code >= kLeftKey && code <= kDownKey) {
+    constexpr char16_t kArrows[] = {kLeftArrow, kLeftArrow + 1, kLeftArrow + 2, kLeftArrow + 3};
+    fSteps.EndSeries();
+    TEKey(static_cast<int16_t>(kArrows[code - kLeftKey]), record);
+    Select(GetSelection());
+    return kKeyUsed;
+  }
+  if (code == kHomeKey || code == kEndKey) {
+    const int32_t place = code == kHomeKey ? 0 : (*record)->teLength;
+    fSteps.EndSeries();
+    Select({place, place});
+    return kKeyUsed;
+  }
+  if (code == kDeleteKey || code == kForwardDeleteKey) {
+    PageTextRange range = GetSelection();
+    if (range.Length() == 0)
+      (code == kDeleteKey ? range.start : range.end) += code == kDeleteKey ? -1 : 1;
+    if (range.start < 0 || range.end > (*record)->teLength) return kKeyUsed;
+    const bool wasRange = GetSelection().Length() > 0;
+    const auto character = code == kDeleteKey ? kBackspace : kForwardDelete;
+    Edit(kTypingName, wasRange ? kNoSeries : kTyping, [&] {
+      Replace(
+          range, [&] { TEKey(static_cast<int16_t>(character), record); }, 0);
+    });
+    return kKeyUsed;
+  }
+  const char typed = code == kReturnKey ? '\r' : key.GetCharCode();
+  const bool isText = code == kReturnKey || static_cast<unsigned char>(typed) >= ' ';
+  if (!isText) return kKeyNotUsed;
+  Edit(kTypingName, kTyping, [&] {
+    Replace(
+        GetSelection(), [&] { TEKey(static_cast<uint8_t>(typed), record); }, 1);
+  });
+  return kKeyUsed;
+}
+
+void TextEditing::SetFocused(bool focused) {
+  fIsFocused = focused;
+  if (focused)
+    TEActivate(fRecord.get());
+  else
+    TEDeactivate(fRecord.get());
+  Show();
+}
+
+void TextEditing::Idle() {
+  if (!fIsFocused) return;
+  const InWindow port(fArea, fRecord.get(), fObject.bounds);
+  TEIdle(fRecord.get());
+}
+
+void TextEditing::Draw(const PagePlace& place) {
+  DrawTextRecord(fRecord.get(), place.ToPort(fObject.bounds));
+}
+
+// --- Edit menu ---
+
+int32_t TextEditing::GetEditState() const {
+  const bool hasRange = GetSelection().Length() > 0;
+  int32_t state = EditBit(kEditSelectAll);
+  if (fSteps.CanUndo()) state |= EditBit(kEditUndo);
+  if (fSteps.CanRedo()) state |= EditBit(kEditRedo);
+  if (hasRange) state |= EditBit(kEditCut) | EditBit(kEditCopy) | EditBit(kEditClear);
+  if (!ClipboardText("TEXT"_4).empty()) state |= EditBit(kEditPaste);
+  return state;
+}
+
+void TextEditing::DoEditCommand(EditCommand command) {
+  const TEHandle record = fRecord.get();
+  switch (command) {
+    case kEditUndo: fSteps.Undo(); break;
+    case kEditRedo: fSteps.Redo(); break;
+    case kEditCopy: TECopy(record); break;
+    case kEditCut:
+    case kEditClear:
+      if (command == kEditCut) TECopy(record);
+      Edit(command == kEditCut ? kCutName : kClearName, kNoSeries, [&] {
+        Replace(
+            GetSelection(), [&] { TEDelete(record); }, 0);
+      });
+      break;
+    case kEditPaste: {
+      const auto count = static_cast<int32_t>(ClipboardText("TEXT"_4).size());
+      if (count == 0) break;
+      Edit(kPasteName, kNoSeries, [&] {
+        Replace(
+            GetSelection(), [&] { TEStylePaste(record); }, count);
+      });
+      break;
+    }
+    case kEditSelectAll: Select({0, (*record)->teLength}); break;
+  }
+}
+
+// --- Looks ---
+
+void TextEditing::SetLook(Look look, const LookValue& value) {
+  const TEHandle record = fRecord.get();
+  if (look < Look::kFont) {
+    SetLookOf(fObject, look, value);
+    return Show();
+  }
+  Edit(kStyleName, kNoSeries, [&] {
+    if (look == Look::kJustification) {
+      TESetAlignment(value.number == 0 ? int16_t{kJustifyLeft} : static_cast<int16_t>(value.number),
+                     record);
+      return;
+    }
+    constexpr int16_t kModes[] = {kTEFont, kTESize, kTEFace, kTEColor};
+    ChartObject one = MakeText({}, "", {});
+    SetLookOf(one, look, value);
+    const TextStyle& style = one.As<ChartObject::Text>()->styles[0].style;
+    TESetStyle(kModes[static_cast<int>(look) - static_cast<int>(Look::kFont)], &style, false,
+               record);
+  });
+}
+
+CommonLook TextEditing::GetLook(Look look) const {
+  if (look < Look::kFont || look == Look::kJustification)
+    return GetCommonLook({std::make_shared<const ChartObject>(fObject)}, look);
+  constexpr int16_t kModes[] = {kTEFont, kTESize, kTEFace, kTEColor};
+  const int16_t mode = kModes[static_cast<int>(look) - static_cast<int>(Look::kFont)];
+  int16_t common = mode;
+  TextStyle style;
+  TEContinuousStyle(&common, &style, fRecord.get());
+  ChartObject one = MakeText({}, "", style);
+  return {common == mode ? CommonLook::kOne : CommonLook::kMixed, *zv::GetLook(one, look)};
+}
+
+}  // namespace zv

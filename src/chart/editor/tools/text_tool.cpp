@@ -1,0 +1,45 @@
+#include "chart/editor/tools/text_tool.h"
+
+#include <algorithm>
+
+#include "chart/editor/chart_area.h"
+
+namespace zv {
+
+ChartObjectRef TextAt(const ChartObjectList& objects, DocPoint point) {
+  constexpr int32_t kMargin = 6 * kUnitsPerPixel;
+  const auto found = std::find_if(objects.rbegin(), objects.rend(), [=](const auto& object) {
+    DocRect around = object->bounds;
+    around.Grow(kMargin);
+    return object->Kind() == ChartObjectKind::kText && !object->isHidden &&
+           object->rotation % 360 == 0 && around.Contains(point);
+  });
+  return found == objects.rend() ? nullptr : *found;
+}
+
+ChartObject NewText(ChartArea& area, VClic& click, DocPoint from) {
+  constexpr int32_t kUsualWidth = 200 * kUnitsPerPixel, kLeastWidth = 18;  // pixels
+  const PageSettings& settings = area.GetDocument().settings;
+  const auto band = area.GetCanvas().TrackRubberBand(click);
+  const TextStyle style{settings.font, settings.fontSize, static_cast<uint8_t>(settings.fontFace),
+                        ColourOfPacked(settings.textColour)};
+  DocRect box{from.v, from.h, from.v, AddUnits(from.h, kUsualWidth)};
+  const bool isDragged = band && band->GetWidth() >= kLeastWidth;
+  if (isDragged) {
+    const DocPoint corner = area.ToDocument(VPoint(band->GetX(), band->GetY()));
+    box = {corner.v, corner.h, corner.v,
+           AddUnits(corner.h, int64_t{band->GetWidth()} * kUnitsPerPixel)};
+  }
+  ChartObject text = MakeText(box, {}, style);
+  text.As<ChartObject::Text>()->justification = settings.justification;
+  text.owner = settings.owner;
+  // The first line stands where the user has pressed.
+  if (!isDragged) {
+    const int32_t ascent = static_cast<int32_t>(text.bounds.Height() * 3 / 4);
+    text.bounds.top = AddUnits(text.bounds.top, ascent);
+    text.bounds.bottom = AddUnits(text.bounds.bottom, ascent);
+  }
+  return text;
+}
+
+}  // namespace zv

@@ -1,0 +1,180 @@
+#include "chart/editor/view/tool_strip.h"
+
+#include <cmath>
+#include <string>
+
+#include "chart/editor/chart_area.h"
+#include "chart/editor/chart_parts.h"
+#include "platform/ui/ui_menus.h"
+#include "toolbox/controls/look/look_roles.h"
+#include "toolbox/controls/menus/command_menu.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/graphics/geometry/color_icon.h"
+#include "toolbox/graphics/painter/painter.h"
+#include "toolbox/views/drag/dragger.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kButtonSize = 24, kTop = 3, kLeft = 4, kGap = 10, kIconSize = 18;
+
+PStr<15> PercentOf(double zoom) { return std::to_string(std::lround(zoom * 100)) + " %"; }
+
+// While the button is down, the tool under the mouse is pushed.
+class ButtonTracking final : public VDragger {
+ public:
+  ButtonTracking(ToolStrip& strip, const VClic& click, const VRect& button, bool& isPushed)
+      : VDragger(strip, click), fStrip(strip), fButton(button), fIsPushed(isPushed) {
+    Show(true);
+  }
+
+  bool EndsInside() const { return fIsPushed; }
+
+ private:
+  void TrackMove(int32_t, int32_t) override { Show(fButton.Contains(CurrentPoint())); }
+  void Show(bool isPushed) {
+    if (std::exchange(fIsPushed, isPushed) != isPushed) fStrip.Refresh(Redraw::kNow);
+  }
+
+  ToolStrip& fStrip;
+  const VRect fButton;
+  bool& fIsPushed;
+};
+
+}  // namespace
+
+ToolStrip::ToolStrip(ChartArea& area) : VView(&area), fArea(area) {}
+
+VRect ToolStrip::RectOf(int32_t button) const {
+  const bool hasChart = fArea.GetDocument().settings.showsChartButton;
+  int32_t left = kLeft;
+  if (button >= kFirstTool) {
+    if (hasChart) left += kButtonSize + kGap;
+    left += (button - kFirstTool) * kButtonSize;
+  }
+  return VRect(left, kTop, kButtonSize, kButtonSize);
+}
+
+VRect ToolStrip::ZoomRect() const {
+  constexpr int32_t kWidth = 64;
+  return VRect(fWidth - kWidth - kLeft, kTop + 2, kWidth, kButtonSize - 4);
+}
+
+bool ToolStrip::IsShown(int32_t button) const {
+  const PageSettings& settings = fArea.GetDocument().settings;
+  return button == kChartButton ? settings.showsChartButton : settings.showsTools;
+}
+
+// What draws needs a page that may be changed; texts are written at their own size.
+bool ToolStrip::IsEnabled(int32_t button) const {
+  if (button == kFirstTool + kArrowTool) return true;
+  if (!fArea.GetDocument().IsEditable()) return false;
+  return button != kFirstTool + kTextTool || fArea.GetCanvas().GetZoom() == 1;
+}
+
+int32_t ToolStrip::ButtonAt(const VPoint& point) const {
+  for (int32_t button = kChartButton; button < kFirstTool + kChartTools; ++button)
+    if (IsShown(button) && RectOf(button).Contains(point)) return button;
+  return kNone;
+}
+
+void ToolStrip::Draw(VPainter& painter) {
+  painter.DrawLabelBox(kPanelElement, kElementNormal, 0, 0, fWidth, fHeight, nullptr, nullptr);
+  painter.DrawLabelBox(kEtchedLineElement, kElementNormal, 0, fHeight - 2, fWidth, 2, nullptr,
+                       nullptr);
+  constexpr int16_t kFirstIcon = 14500, kChartIcon = 14510;
+  const int32_t current = kFirstTool + fArea.GetTool();
+  for (int32_t button = kChartButton; button < kFirstTool + kChartTools; ++button) {
+    if (!IsShown(button)) continue;
+    const VRect place = RectOf(button);
+    const bool isEnabled = IsEnabled(button);
+    const int32_t state = !isEnabled          ? kElementDisabled
+                          : button == fPushed ? kElementPushed
+                          : button == current ? kElementChecked
+                                              : kElementNormal;
+    painter.DrawLabelBox(kFlatButtonElement, state, place.GetX(), place.GetY(), place.GetWidth(),
+                         place.GetHeight(), nullptr, nullptr);
+    VIcon icon(nullptr,
+               static_cast<int16_t>(button == kChartButton ? kChartIcon
+                                                           : kFirstIcon + button - kFirstTool));
+    icon.SetPosition(place.GetX() + (kButtonSize - kIconSize) / 2,
+                     place.GetY() + (kButtonSize - kIconSize) / 2);
+    icon.SetSize(kIconSize, kIconSize);
+    painter.DrawPixels(icon, isEnabled ? IconLook::kNormal : IconLook::kDisabled);
+  }
+  DrawZoom(painter);
+}
+
+void ToolStrip::DrawZoom(VPainter& painter) {
+  const VRect place = ZoomRect();
+  painter.DrawLabelBox(kPopUpElement, kElementNormal, place.GetX(), place.GetY(), place.GetWidth(),
+                       place.GetHeight(), nullptr, nullptr);
+  constexpr int32_t kArrows = 16;
+  VStr<15> text;
+  text.FromPString(PercentOf(fArea.GetCanvas().GetZoom()));
+  painter.SetFontByIndex(kSmallMenuFont);
+  const VRect inside(place.GetX(), place.GetY(), place.GetWidth() - kArrows, place.GetHeight());
+  DrawTextInRect(painter, text, kAlignCenter, kAlignCenter, &inside);
+}
+
+void ToolStrip::ChooseZoom() {
+  constexpr int16_t kMenu = 14598;
+  const OwnedMenu menu(NewMenu(kMenu, PStr<15>()));
+  if (!menu) return;
+  int16_t current = 1;
+  for (const double zoom : VCanvas::kZooms) {
+    AppendMenuItemText(menu.get(), PercentOf(zoom));
+    const int16_t item = CountMenuItems(menu.get());
+    if (zoom != fArea.GetCanvas().GetZoom()) continue;
+    CheckMenuItem(menu.get(), item, true);
+    current = item;
+  }
+  int32_t h, v;
+  GetScreenOrigin(h, v);
+  const VRect place = ZoomRect();
+  const FrameRef self(this);
+  InsertMenu(menu.get(), kHierarchicalMenu);
+  const int32_t choice = PopUpMenuSelect(menu.get(), ClampToPort(v + place.GetY()),
+                                         ClampToPort(h + place.GetX()), current);
+  DeleteMenu(kMenu);
+  const int16_t item = ItemOfCommand(choice);
+  if (self && item > 0) fArea.SetZoom(VCanvas::kZooms[item - 1]);
+}
+
+bool ToolStrip::HandleClick(VClic& click) {
+  if (ZoomRect().Contains(click)) return ChooseZoom(), true;
+  const int32_t button = ButtonAt(click);
+  if (button == kNone || !IsEnabled(button)) return true;
+  const bool stays = click.IsDoubleClick() && button >= kFirstTool + kLineTool;
+  fPushed = button;
+  bool isPushed = false;
+  const bool chooses = ButtonTracking(*this, click, RectOf(button), isPushed).Run() && isPushed;
+  fPushed = kNone;
+  Refresh(Redraw::kLater);
+  if (!chooses) return true;
+  if (button == kChartButton)
+    gChartMenus.pressChartButton(fArea);
+  else
+    fArea.SetTool(static_cast<ChartTool>(button - kFirstTool), stays);
+  return true;
+}
+
+void ToolStrip::MouseMoved(VClic& click, bool entered) {
+  fHover = ButtonAt(click);
+  VView::MouseMoved(click, entered);
+}
+
+void ToolStrip::MouseLeave() { fHover = kNone; }
+
+bool ToolStrip::GetTip(VString& text) {
+  constexpr int16_t kTips = 14512, kChartTip = 22, kFirstTip = 26, kOtherZoomTip = 40;
+  if (fHover == kNone) return false;
+  const bool isAtOtherZoom = fHover == kFirstTool + kTextTool && fArea.GetCanvas().GetZoom() != 1;
+  const int32_t item = isAtOtherZoom            ? kOtherZoomTip
+                       : fHover == kChartButton ? kChartTip
+                                                : kFirstTip + 2 * (fHover - kFirstTool);
+  text.FromPString(GetIndexedString(kTips, static_cast<int16_t>(item)));
+  return true;
+}
+
+}  // namespace zv

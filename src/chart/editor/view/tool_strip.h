@@ -1,0 +1,40 @@
+// The strip above a page: the chart button, the tools that draw, and the size of the page at the
+// right.
+#pragma once
+
+#include "chart/document/page_settings.h"
+#include "toolbox/views/frames/view.h"
+
+namespace zv {
+
+class ChartArea;
+
+class ToolStrip final : public VView {
+ public:
+  static constexpr int32_t kHeight = 30;
+
+  explicit ToolStrip(ChartArea& area);
+
+  void Draw(VPainter& painter) override;
+  bool HandleClick(VClic& click) override;
+  void MouseMoved(VClic& click, bool entered) override;
+  void MouseLeave() override;
+  bool GetTip(VString& text) override;
+
+  VRect RectOf(int32_t button) const;
+  VRect ZoomRect() const;
+
+ private:
+  static constexpr int32_t kNone = -1, kChartButton = 0, kFirstTool = 1;  // buttons
+
+  int32_t ButtonAt(const VPoint& point) const;
+  void DrawZoom(VPainter& painter);
+  void ChooseZoom();
+  bool IsShown(int32_t button) const;
+  bool IsEnabled(int32_t button) const;
+
+  ChartArea& fArea;
+  int32_t fHover = kNone, fPushed = kNone;
+};
+
+}  // namespace zv

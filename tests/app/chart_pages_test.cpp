@@ -1,0 +1,102 @@
+// Pages in the program: in a window of their own, and in the records of a table.
+#include <fstream>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+constexpr char kDatabase[] = R"(
+database "Pages"
+table 1 "Plans"
+  field 1 "Title" alpha 20
+  field 2 "Page_" picture
+  field 3 "Remark" alpha 20
+form 1 "Entry" input from entry.form
+form 1 "List" output from list.form
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from plans.csv
+)";
+
+class ChartPagesTest : public testing::Test {
+ protected:
+  static void Write(const std::string& name, std::string_view text) {
+    std::ofstream(TestHomeFolder() + "/" + name) << text;
+  }
+};
+
+TEST_F(ChartPagesTest, DrawInAWindow) {
+  const SampleServer server;
+  ExpectCleanRun(server, R"(
+wait "Companies"
+menu 1801 5
+wait "Chart Page"
+click "Chart Page" 122 15
+drag "Chart Page" 120 90 300 170
+png rectangle.png
+click "Chart Page" 72 15
+click "Chart Page" 140 230
+type "Our customers"
+png text.png
+click "Chart Page" 48 15
+drag "Chart Page" 121 130 180 160
+png moved.png
+key cmd+z
+png back.png
+tree tree.txt
+click "Chart Page" 400 300
+key cmd+a
+key backspace
+png empty.png
+key cmd+q
+idle 10
+png question.png
+click obj "vDiscard"
+)");
+}
+
+TEST_F(ChartPagesTest, StandInRecords) {
+  Write("plans.csv", "Title,Remark\nFirst,one\nSecond,two\n");
+  Write("list.form",
+        "form \"List\"\n"
+        "markers header 0 detail 60 break 60 footer 60\n"
+        "field Title at 2,1 100x18\n"
+        "field Page_ at 120,1 200x58\n");
+  Write("entry.form",
+        "form \"Entry\"\n"
+        "field Title at 10,10 200x20\n"
+        "area Page at 10,40 600x300 format=\"_Chart Page\" tab\n"
+        "field Remark at 10,350 200x20\n"
+        "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
+        "default bOK \"OK\" at 100,380 80x20 action=accept\n");
+  const ServerProcess server(kDatabase);
+  ExpectCleanRun(server, R"(
+idle 60
+wait "Plans"
+click obj "Title" 1 x2
+wait "Entry for"
+png entry.png
+click obj "Title"
+key tab
+png focus.png
+click obj "Page" "tool3"
+drag "Entry for" 120 200 300 270
+png drawn.png
+click obj "Remark"
+type "changed "
+click obj "bOK"
+wait "Plans"
+png list.png
+click obj "Title" 1 x2
+wait "Entry for"
+png again.png
+click obj "bCancel"
+key cmd+q
+)");
+}
+
+}  // namespace
+}  // namespace zv
