@@ -50,7 +50,7 @@ ChartError ChartRecord::Make(uint8_t kind, ChartData data, const Rect& frame, Ch
   const bool inSpace = IsChartInSpace(kind);
   for (size_t i = 0; i < settings.axes.size(); ++i)
     settings.axes[i].majorGrid.shown = inSpace || i == kValueAxis;
-  settings.axes[kValueAxis].title.orientation = inSpace ? kHorizontalText : kCounterClockwiseText;
+  settings.axes[kValueAxis].title.orientation = kCounterClockwiseText;
   chart.BeginKind();
   chart.FitNames();
   chart.Layout();

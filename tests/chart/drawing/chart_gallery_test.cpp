@@ -145,6 +145,75 @@ TEST_F(ChartGallery, ChartsInAPlane) {
       });
 }
 
+TEST_F(ChartGallery, AxesAndLegends) {
+  using Change = std::function<void(ChartRecord&)>;
+  const auto legendAt = [](uint8_t across, uint8_t down, bool isColumn) -> Change {
+    return [=](ChartRecord& chart) {
+      ChartLegend& legend = chart.settings.legend;
+      legend.shown = true;
+      legend.across = across;
+      legend.down = down;
+      legend.isColumn = isColumn;
+    };
+  };
+  const Change titles = [](ChartRecord& chart) {
+    for (ChartAxis& axis : chart.settings.axes) {
+      axis.title.position = 1;
+      axis.title.text = "Title of the axis";
+      axis.title.font.face = 1;
+    }
+  };
+  const Change logarithmic = [](ChartRecord& chart) {
+    chart.settings.scale.kind = kLogarithmicScale;
+    chart.settings.axes[kValueAxis].minorGrid.shown = true;
+  };
+  const Change reversed = [](ChartRecord& chart) {
+    for (ChartAxis& axis : chart.settings.axes) axis.reversed = true;
+    for (ChartAxis& axis : chart.settings.axes) axis.labels.position = 2;
+  };
+  const auto labelled = [](uint8_t orientation, uint8_t position) -> Change {
+    return [=](ChartRecord& chart) {
+      chart.settings.axes[kCategoryAxis].labels.orientation = orientation;
+      chart.settings.valueLabels.position = position;
+    };
+  };
+  ChartData growing = NumbersData({{2, 15, 90, 700, 5200, 30000}});
+  ChartData since = NumbersData({{0, 0, 0, 0, 0}});
+  since.series[0].values = ChartValueList(kDateValues, 5);
+  for (int16_t i = 0; i < 5; ++i)
+    since.series[0].values.Set(
+        static_cast<size_t>(i),
+        DateRecord{static_cast<int16_t>(3 + i * 5), static_cast<int16_t>(1 + 2 * i), 2024});
+  std::vector<double> many;
+  for (int i = 0; i < 40; ++i) many.push_back(10 + i % 7);
+  DrawSheet("charts_axes",
+            {
+                Show("Titles", kColumnChart, fThree, titles),
+                Show("Titles in space", kColumnsInSpace, fThree, titles),
+                Show("Legend below", kLineChart, fThree, legendAt(2, 5, false)),
+                Show("Legend above, left", kAreaChart, fThree, legendAt(1, 2, true)),
+                Show("Logarithmic columns", kColumnChart, growing, logarithmic),
+                Show("Logarithmic line", kLineChart, growing, logarithmic),
+                Show("Dates as values", kLineChart, since),
+                Show("From right to left, from top to bottom", kColumnChart, fThree, reversed),
+                Show("Two rows of names, values above", kColumnChart, fKindsActive,
+                     labelled(kAlternateRows, 1)),
+                Show("Letters on one another", kColumnChart, fKinds, labelled(kStackedText, 5)),
+                Show("Lying lines", kLineChart, fThree, WithOption(0, 1)),
+                Show("Lying areas", kAreaChart, fThree, WithOption(0, 1)),
+                Show("Forty slices", kPieChart, NumbersData({many}), WithLegend),
+                Show("Values of points", kPointChart, NumbersData({{1, 2, 5, 9}, {3, 8, 2, 6}}),
+                     [](ChartRecord& chart) {
+                       chart.settings.valueLabels.position = 1;
+                       chart.settings.options.at(1) = 2;
+                     }),
+                Show("One value", kColumnChart, NumbersData({{7}})),
+                Show("Equal values", kLineChart, NumbersData({{12, 12, 12}})),
+                Show("A small share", kColumnChart, NumbersData({{1e300, 1, -4}})),
+                Show("Nothing but 0", kColumnChart, NumbersData({{0, 0, 0}})),
+            });
+}
+
 TEST_F(ChartGallery, ChartsInSpace) {
   const auto turned = [](int rotation, int elevation) {
     return [=](ChartRecord& chart) {
@@ -170,6 +239,30 @@ TEST_F(ChartGallery, ChartsInSpace) {
                 Show("25 and 90", kColumnsInSpace, fThree, turned(25, 90)),
                 Show("-30 and 20", kColumnsInSpace, fThree, turned(-30, 20)),
             });
+}
+
+// The sheets are for eyes; these are kept.
+TEST_F(ChartGallery, SomeStayAsTheyAre) {
+  const auto expect = [](const char* name, uint8_t kind, const ChartData& data,
+                         const std::function<void(ChartRecord&)>& change = nullptr) {
+    ChartRecord chart = MakeChart(kind, data, 300, 200);
+    if (change) change(chart);
+    chart.Layout();
+    const TestWorld world(32, {0, 0, 200, 300});
+    chart.Draw({0, 0});
+    constexpr int kTolerance = 12;  // of the fonts' edges
+    EXPECT_TRUE(DrawTestSame(
+        world, TestSourceFolder() + "/tests/chart/drawing/data/" + name + ".png", kTolerance));
+  };
+  expect("columns", kColumnChart, fKindsActive, WithLegend);
+  expect("turned_names", kColumnChart, SumsBy(fCompanies, "Turnover", "Name"));
+  expect("lines", kLineChart, fThree, WithLegend);
+  expect("pie", kPieChart, fItems, [](ChartRecord& chart) {
+    chart.settings.valueLabels = {.position = 4, .content = kPercentContent};
+  });
+  expect("points", kPointChart, NumbersData({{1, 2, 4, 6, 9}, {2.1, 3.8, 7.6, 12.2, 18.4}}),
+         WithOption(2, 1));
+  expect("space", kColumnsInSpace, fThree);
 }
 
 }  // namespace

@@ -151,6 +151,8 @@ class SpaceFrame {
     return lines;
   }
 
+  // The left wall lies in front then: its labels stand at its outer edges.
+  bool IsTurnedBack() const { return fSettings.rotation < 0; }
   template <class PlaceText>
   void AddNames(ChartAxisNumber axis, const ChartValueList& names, size_t count, PlaceText place);
   void AddValueLabels();
@@ -205,7 +207,7 @@ void SpaceFrame::AddValueLabels() {
   const AxisLabels& style = fSettings.axes[kValueAxis].labels;
   if (style.position == 0) return;
   const double length = fBox.HeightOnScreen();
-  const ExactPoint foot = fBox.ToScreen({0, 0, 0});
+  const ExactPoint foot = fBox.ToScreen({0, 0, IsTurnedBack() ? fD : 0});
   const std::vector<ScaleTick> ticks = TicksOf(fSettings.scale, TickSet::kMajor, length);
   LabelRow row{.isColumn = true, .count = ticks.size(), .style = &style};
   row.place = [&](size_t i) { return foot.v - ticks[i].place; };
@@ -247,9 +249,10 @@ void SpaceFrame::AddLabels() {
   const bool shareCorner = fSettings.categoriesOnTicks && fSettings.seriesOnTicks && isAcross;
   const double aside = shareCorner ? lastWidth / 2.0 : 0;
   AddNames(kSeriesAxis, fPlot.layout.data.names, fPlot.series, [&](size_t i, ChartText& text) {
-    const ExactPoint at =
-        fBox.ToScreen({fW, 0, middle(i, fPlot.series, fSettings.seriesOnTicks, fD)});
-    text.MoveTo(at.h + kGap + (i == 0 ? aside : 0), at.v + kGap - 2);
+    const ExactPoint at = fBox.ToScreen(
+        {IsTurnedBack() ? 0 : fW, 0, middle(i, fPlot.series, fSettings.seriesOnTicks, fD)});
+    const double space = kGap + (i == 0 ? aside : 0);
+    text.MoveTo(IsTurnedBack() ? at.h - space - text.Width() : at.h + space, at.v + kGap - 2);
   });
 }
 
@@ -276,7 +279,7 @@ void SpaceFrame::AddTitle(ChartAxisNumber axis, SpacePoint from, SpacePoint to) 
   const double middleH = (a.h + b.h - text.Width()) / 2, middleV = (a.v + b.v - text.Height()) / 2;
   if (axis == kCategoryAxis) {
     text.MoveTo(middleH, (hasLabels ? labels.bottom : std::max(a.v, b.v)) + kGap);
-  } else if (axis == kValueAxis) {
+  } else if (axis == kValueAxis || IsTurnedBack()) {
     text.MoveTo((hasLabels ? labels.left : std::min(a.h, b.h)) - kGap - text.Width(), middleV);
   } else {
     text.MoveTo((hasLabels ? labels.right : std::max(a.h, b.h)) + kGap, middleV);
@@ -286,8 +289,9 @@ void SpaceFrame::AddTitle(ChartAxisNumber axis, SpacePoint from, SpacePoint to) 
 
 void SpaceFrame::AddTitles() {
   AddTitle(kCategoryAxis, {0, 0, 0}, {fW, 0, 0});
-  AddTitle(kValueAxis, {0, 0, 0}, {0, fH, 0});
-  AddTitle(kSeriesAxis, {fW, 0, 0}, {fW, 0, fD});
+  const double depth = IsTurnedBack() ? fD : 0, side = IsTurnedBack() ? 0 : fW;
+  AddTitle(kValueAxis, {0, 0, depth}, {0, fH, depth});
+  AddTitle(kSeriesAxis, {side, 0, 0}, {side, 0, fD});
 }
 
 void FitSpaceScale(ChartLayout& layout, const SpaceBox& box) {

@@ -62,9 +62,9 @@ namespace {
 bool HasSense(double step) { return std::isfinite(step) && step > 0; }
 
 // A limit that the user has fixed stays if it can.
-void MendEmptyRange(ChartAxisScale& scale, double least = 1) {
+void MendEmptyRange(ChartAxisScale& scale) {
   if (scale.minimum < scale.maximum) return;
-  const double size = std::max(least, std::abs(scale.minimum) * 1e-9);
+  const double size = std::max(1.0, std::abs(scale.minimum) * 1e-9);
   if (scale.autoMaximum || !scale.autoMinimum) {
     scale.maximum = scale.minimum + size;
   } else {
@@ -76,7 +76,12 @@ void SetLimits(ChartAxisScale& scale, double step) {
   constexpr double kNoise = 1e-9;
   if (scale.autoMinimum) scale.minimum = step * std::floor(scale.dataMinimum / step + kNoise);
   if (scale.autoMaximum) scale.maximum = step * std::ceil(scale.dataMaximum / step - kNoise);
-  MendEmptyRange(scale, scale.autoMinimum && scale.autoMaximum ? step : 1);
+  // Equal values lie in the middle.
+  if (scale.autoMinimum && scale.autoMaximum && scale.minimum == scale.maximum) {
+    scale.minimum -= step;
+    scale.maximum += step;
+  }
+  MendEmptyRange(scale);
 }
 
 void SetPixels(ChartAxisScale& scale, double length) {
@@ -98,12 +103,15 @@ double Magnitude(const ChartAxisScale& scale) {
   return power < width ? power : power / 10;
 }
 
+// Whether the user's own step leaves room for its lines.
+bool TakesOwnStep(ChartAxisScale& scale, double length) {
+  if (scale.autoMajorStep || !HasSense(scale.majorStep)) return false;
+  SetLimits(scale, scale.majorStep);
+  return (scale.maximum - scale.minimum) / scale.majorStep <= length;
+}
+
 void FitLinearScale(ChartAxisScale& scale, double length, const LabelsFit& fits) {
-  const bool usesOwnStep =
-      !scale.autoMajorStep && HasSense(scale.majorStep) &&
-      (std::max(scale.maximum, scale.dataMaximum) - std::min(scale.minimum, scale.dataMinimum)) /
-              scale.majorStep <=
-          length;
+  const bool usesOwnStep = TakesOwnStep(scale, length);
   const bool isLogarithmic = scale.kind == kLogarithmicScale;
   const double magnitude = isLogarithmic ? 1 : Magnitude(scale);
   constexpr double kFactors[] = {0.1, 0.2, 0.5, 1, 2, 5, 10, 20, 50, 100, 200, 500};
@@ -189,6 +197,7 @@ void FitDateScale(ChartAxisScale& scale, double length, const LabelsFit& fits) {
 void FitScale(ChartAxisScale& scale, double length, const LabelsFit& fits) {
   length = std::max(length, 1.0);
   for (double* limit : {&scale.minimum, &scale.maximum}) *limit = Bounded(*limit);
+  if (!scale.autoMinimum && !scale.autoMaximum) MendEmptyRange(scale);
   if (scale.kind == kDateScale) {
     FitDateScale(scale, length, fits);
   } else {

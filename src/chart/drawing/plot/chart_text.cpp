@@ -63,7 +63,7 @@ int LongestWord(std::string_view text) {
 }
 
 std::string Wrapped(std::string_view text, int room) {
-  room = std::max(room, LongestWord(text));
+  room = std::max(room, LongestWord(text) + 1);
   std::string lines;
   while (!text.empty()) {
     const auto length = static_cast<size_t>(FindLineBreak(text, room));

@@ -13,9 +13,12 @@ class RowBuilder {
         fLine(LineHeight(row.style->font)),
         fDigits(WidthOfText("00", row.style->font)) {}
 
-  RowLabel Make(size_t index) const {
-    return {index, fRow.place(index),
-            LayText(fRow.text(index), fRow.style->font, fRow.style->orientation, fRow.room)};
+  // Every so many have a label, and the room of those between.
+  RowLabel Make(size_t index, size_t every = 1) const {
+    return {
+        index, fRow.place(index),
+        LayText(fRow.text(index), fRow.style->font, fRow.style->orientation,
+                static_cast<int>(std::min<size_t>(static_cast<size_t>(fRow.room) * every, 32767)))};
   }
   double Length(const RowLabel& label) const {
     return fRow.isColumn ? label.text.Height() : label.text.Width();
@@ -87,7 +90,7 @@ std::vector<RowLabel> ChooseLabels(const LabelRow& row, int& step) {
     double longest = 0;
     bool touches = false;
     for (const size_t index : Every(row.count, every)) {
-      RowLabel label = builder.Make(index);
+      RowLabel label = builder.Make(index, every);
       label.isLower = rows == 2 && labels.size() % 2 == 0;
       longest = std::max(longest, builder.Length(label));
       if (labels.size() >= rows) touches |= builder.Touch(labels[labels.size() - rows], label, gap);
