@@ -4,15 +4,16 @@
 #include <cstdlib>
 #include <utility>
 
+#include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
 #include "forms/model/layout/form_preview.h"
 #include "labels/label_drawing.h"
 #include "labels/label_values.h"
-#include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/graphics/painter/painter.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 #include "toolbox/system/host/system_services.h"
 #include "toolbox/views/frames/key_switch.h"
@@ -143,18 +144,19 @@ void LabelCanvasModel::LoadForm() {
   const Label& label = fDesign.label;
   if (std::exchange(fShownForm, label.layoutForm) == label.layoutForm) return;
   fForm = nullptr;
-  if (label.PrintsForm())
-    fForm = LabelPicture(DrawFormPreview(GetTable(fDesign.table), label.layoutForm).release(),
-                         HandleDisposer());
+  const TableDefinition table = GetTable(fDesign.table);
+  if (label.layoutForm < 1 || label.layoutForm > table.FormCount()) return;
+  const Handle stored = GetPseudoResource("FOZv"_4, table.Form(label.layoutForm).id);
+  if (!stored) return;
+  fForm = std::make_unique<FormLayout>();
+  FormLayout::Read(stored, *fForm);  // what there is of a damaged form shows
 }
 
 void LabelCanvasModel::DrawForm(const Rect& page) const {
   if (!fForm) return;
-  Rect frame{};
-  const auto picture = reinterpret_cast<PicHandle>(fForm.get());
-  QDGetPictureBounds(picture, &frame);
-  OffsetRect(&frame, page.left - frame.left, page.top - frame.top);
-  DrawPicture(picture, &frame);
+  ClipSaver clip;
+  clip.ClipTo(page);
+  DrawFormPage(*fForm, {.table = GetTable(fDesign.table), .origin = {page.top, page.left}}, 1);
 }
 
 LabelElement* LabelCanvasModel::FindElement(CanvasKey key) {

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "forms/model/layout/form_layout.h"
 #include "labels/label_design.h"
 #include "toolbox/views/areas/area_view.h"
 #include "toolbox/views/canvas/canvas.h"
@@ -37,7 +38,7 @@ class LabelCanvasModel : public CanvasModel {
  private:
   void DrawForm(const Rect& page) const;
 
-  LabelPicture fForm;  // that is printed in place of the elements
+  std::unique_ptr<FormLayout> fForm;  // that is printed in place of the elements
   int16_t fShownForm = Label::kNoForm;
 };
 

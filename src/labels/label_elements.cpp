@@ -85,6 +85,12 @@ void Widen(LabelElement& element, int16_t right) {
   bounds.right = std::max(bounds.right, ClampToPort(std::min<int32_t>(bounds.left + width, right)));
 }
 
+// Names longer than the label would stick out of it.
+void KeepInside(const Label& label, Rect& bounds) {
+  if (bounds.left < label.width / 2)
+    bounds.right = std::min(bounds.right, ClampToPort(label.width - kMargin));
+}
+
 // A colour below 0 is none, whichever it was.
 int16_t WithSignOf(int16_t colour, int16_t other) {
   const auto plain = static_cast<int16_t>(std::abs(colour));
@@ -155,6 +161,12 @@ bool AddFieldElement(Label& label, const LabelLook& look, const LabelFieldRef& f
   const int16_t height = LabelLineHeight(look);
   element.bounds = RectAt(place.value_or(FreePlace(label, height)), 0, height);
   AddFieldToElement(element, field, type);
+  KeepInside(label, element.bounds);
+  if (type == kPictureField) {  // one line would show a strip of it
+    constexpr int16_t kSide = 72;
+    const int16_t side = std::clamp(label.height, height, kSide);
+    element.bounds = RectAt({element.bounds.top, element.bounds.left}, side, side);
+  }
   return Add(label, std::move(element));
 }
 

@@ -6,7 +6,9 @@
 #include "data/structure/tables.h"
 #include "forms/print/form_printer.h"
 #include "forms/print/printing_context.h"
+#include "labels/label_document.h"
 #include "labels/label_printing.h"
+#include "lang/commands/language_documents.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
@@ -75,6 +77,13 @@ void PrintLabelsCommand(CommandParams& params) {
   LabelRequest request{.withoutDialogs = keepsSettings || HasAnyMark(params, kMultiply),
                        .keepSettings = keepsSettings};
   if (type == kZvText || type == kZvString) request.document = ArgText(params, name);
+  if (request.document && !request.document->IsEmpty() && !(*request.document == kDesignLabels)) {
+    constexpr int16_t kNotLoaded = 71;
+    const auto document = ChooseDocument(
+        {.path = *request.document, .kind = kLabelDocumentType, .setDocument = false}, kNotLoaded);
+    if (!document) return SetOK(false);
+    request.document = document->path;
+  }
   PrintLabels(state->table, request);
 }
 

@@ -5,6 +5,7 @@
 #include "platform/base/bytes.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/core/stream.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/fork_replacer.h"
 
@@ -52,7 +53,7 @@ NamedDocument ReadNamedDocument(const UserDocument& kind, PView path,
   VFile file(named->file);
   std::string bytes;
   const int32_t error = ReadWhole(file, bytes);
-  if (error == kErrNotFound) return NamedDocument::kMissing;
+  if (error == kErrNotFound || error == kStreamNothingThere) return NamedDocument::kMissing;
   if (error == 0 && take(bytes)) return NamedDocument::kRead;
   ShowFileError(kind.readError, error != 0 ? error : kPastEndOfBytes, PView(named->file.name));
   return NamedDocument::kFailed;
