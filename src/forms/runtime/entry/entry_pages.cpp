@@ -5,6 +5,7 @@
 
 #include "forms/model/runtime/without_updates.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/scheduler/window_table.h"
 
 namespace zv {
 
@@ -35,7 +36,9 @@ void EntryPages::ScrollToOrigin() {
 void EntryPages::BeginInput() {
   // Objects follow the data before one of them is edited: later that would undo what was typed.
   fEntry.RefreshObjects();
-  if (fRequested == 0) fEntry.focus.ActivateFirstObject();
+  // Keys are for the windows below a tool bar until the user clicks into it.
+  const bool isBar = GetWindowEntryKind(fEntry.GetEntryWindow()) == kToolBarKind;
+  if (fRequested == 0 && !isBar) fEntry.focus.ActivateFirstObject();
   fEntry.menus.UpdateButtons();
   fEntry.window.UpdateEntryState();
   fEntry.window.Invalidate();
