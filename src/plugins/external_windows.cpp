@@ -294,7 +294,8 @@ Rect UsualPlace(const PlugInRecord& plugin) {
   const int left = std::min(screen.left + kStepRight * (count + 1), screen.right - width);
   const int down = std::min(top + kStepDown * (count + 1) + kGap, screen.bottom - height);
   const int x = std::max<int>(left, screen.left), y = std::max(down, top);
-  return {int16_t(y), int16_t(x), int16_t(y + height), int16_t(x + width)};
+  return {int16_t(y), int16_t(x), int16_t(std::min<int>(y + height, screen.bottom)),
+          int16_t(std::min<int>(x + width, screen.right))};
 }
 
 void Remove(WindowRef window) {
@@ -310,6 +311,14 @@ void CloseWindowsOfProcess() {
   std::ranges::reverse(windows);
   for (const WindowRef window : windows)
     if (!CloseExternalWindow(window, ClosedBy::kProgram) && Find(window)) Remove(window);
+}
+
+bool LeaveWindowsOfProcess() {
+  std::vector<WindowRef> windows = WindowsOfProcess();
+  std::ranges::reverse(windows);
+  return std::ranges::all_of(windows, [](WindowRef window) {
+    return !Find(window) || CloseExternalWindow(window, ClosedBy::kUser);
+  });
 }
 
 // A plug-in that refuses gets some time to finish what it does.
@@ -473,6 +482,7 @@ void InstallExternalWindows() {
                    .TakeMenuCommand = SendExternalWindowMenuCommand,
                    .UpdateEditMenu = UpdateEditMenu,
                    .Idle = IdleExternalWindows,
+                   .LeaveAll = LeaveWindowsOfProcess,
                    .List = [] {
                      std::vector<WindowRef> windows;
                      for (const auto& entry : gWindows) windows.push_back(entry->window);

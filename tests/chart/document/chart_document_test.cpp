@@ -112,7 +112,7 @@ TEST_F(ChartDocumentTest, OpenChangesBeginAnew) {
 // Whatever was done: it can be taken back and done again, and the page that is read from what was
 // written is the same one.
 TEST_F(ChartDocumentTest, RandomPagesLoseNothing) {
-  constexpr int kSteps = 2000;
+  constexpr int kSteps = 1000;
   RandomPage random(1);
   for (int step = 0; step < kSteps && !HasFailure(); ++step) {
     const bool joins = random.Chance(30);

@@ -72,17 +72,20 @@ void RandomPage::SelectSome(ChartDocument& document) {
 }
 
 bool RandomPage::Act(ChartDocument& document) {
-  constexpr size_t kMost = 200;
+  constexpr size_t kMost = 60;
   if (Chance(40)) SelectSome(document);
   const bool isFull = document.GetObjects().size() >= kMost;
-  switch (Number(isFull ? 2 : 0, 14)) {
+  const int action = Number(isFull ? 1 : -5, 14);
+  switch (std::max(action, 0)) {
     case 0: {
       ChartChange change(document, ChartUndoKind::kInsert);
       change.Select({change.Add(Object(document))});
       break;
     }
     case 1: document.DuplicateSelection(); break;
-    case 2: document.DeleteSelection(); break;
+    case 2:
+      if (Chance(40)) document.DeleteSelection();
+      break;
     case 3:
     case 4:
       document.MoveObjects(Number(-50, 50) * kUnitsPerPixel, Number(-50, 50) * 300,

@@ -42,7 +42,8 @@ void Frame(const LineStyle& line, ExactPoints points, bool isClosed) {
   UseInk(line);
   const Pattern ink = line.Ink();
   PenPat(&ink);
-  SetExactPen(double(std::max<int16_t>(line.width, 1)) / kUnitsPerPixel);
+  const int16_t thinnest = IsDrawingOnPaper() ? kPixelWidth / 16 : kPixelWidth / 2;
+  SetExactPen(double(std::max(line.width, thinnest)) / kUnitsPerPixel);
   if (isClosed) points.push_back(points.front());
   FrameExactPoly(points);
   PenNormal();

@@ -53,7 +53,8 @@ void ScaleArc(ChartObject::Arc& arc, DocPoint origin, double factorH, double fac
 // It draws as large as it needs, which may be more than was asked for.
 void SetChartFrame(ChartObject& object, const DocRect& bounds) {
   ChartRecord* chart = object.EditChart();
-  const int16_t width = PixelsOfUnits(bounds.Width()), height = PixelsOfUnits(bounds.Height());
+  const int16_t width = std::max<int16_t>(PixelsOfUnits(bounds.Width()), 1),
+                height = std::max<int16_t>(PixelsOfUnits(bounds.Height()), 1);
   object.bounds = bounds;
   chart->source.attachment = 1;
   chart->SetFrame({0, 0, height, width});

@@ -200,7 +200,7 @@ bool AskToKeepPage(ChartArea& area) {
   constexpr int16_t kTexts = 14512, kQuestion = 12;
   std::string question(GetIndexedString(kTexts, kQuestion).View());
   question += " \xD2" + std::string(area.GetTitle().View()) + "\xD3?";
-  SetDialogTextVariable(*dialog, "vText", question);
+  SetDialogTextVariable(*dialog, "vMessage", question);
   for (;;) {
     const DialogPass pass = RunModalDialog(*dialog);
     if (DialogNameEquals(pass.hitName, "vDiscard")) return true;

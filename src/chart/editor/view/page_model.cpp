@@ -118,6 +118,9 @@ void PageModel::DrawPage(VPainter& painter, const VRect& area, const CanvasChang
   const DocPoint first = ToDocument(VPoint(area.GetX(), area.GetY())),
                  last = ToDocument(VPoint(area.GetRight(), area.GetBottom()));
   DrawObjects(objects, drawing, RectBetween(first, last));
+  const ChartObjectRef single = dragged ? nullptr : fPage.GetSingleSelection();
+  if (const ChartRecord* chart = single ? single->GetChart() : nullptr; chart && chart->selected)
+    chart->DrawHandles(ChartCorner(*single, drawing.place));
   if (fDrawn) DrawTool(drawing, RectBetween(first, last));
   painter.RestoreClip();
 }

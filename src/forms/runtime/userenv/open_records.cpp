@@ -15,6 +15,7 @@
 #include "platform/base/clock.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
+#include "shell/guest_windows.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/string.h"
 
@@ -126,7 +127,7 @@ bool LeaveRecordsOfOthers() {
     WithdrawProcessMessage(kQuitMessage);  // who has agreed passes it on, and all would begin anew
     return false;
   }
-  return gDesignHost.LeaveDesign();
+  return gGuestWindows.LeaveAll() && gDesignHost.LeaveDesign();
 }
 
 }  // namespace zv
