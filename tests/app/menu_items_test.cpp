@@ -75,6 +75,20 @@ menu 1800 13                   # Apply Formula
 wait "Formula"
 idle 35
 click obj "bCancel"
+menu 1801 1                    # Quick Report
+wait "Quick Report"
+idle 35
+key escape
+menu 1801 2                    # Labels
+wait "Labels for"
+idle 35
+key escape
+wait "Companies"
+menu 1801 5                    # Chart Page
+wait "Chart Page"
+idle 35
+click "Chart Page" 14 -10      # its close box
+gone "Chart Page"
 menu 1800 11                   # Tables, twice
 gone "Tables"
 menu 1800 11
