@@ -7,6 +7,8 @@
 #include "data/structure/tables.h"
 #include "design/common/design_process.h"
 #include "design/common/design_services.h"
+#include "design/debugger/explorer/runtime_explorer.h"
+#include "design/debugger/trace_window.h"
 #include "design/explorer/explorer_window.h"
 #include "design/formeditor/editor_windows.h"
 #include "design/intl/keyboard_mapping_file.h"
@@ -130,6 +132,8 @@ void InstallProgram() {
   InstallArrangement();
   InstallFormEditor();
   InstallMethodEditor();
+  InstallDebugger();
+  InstallRuntimeExplorer();
 }
 
 }  // namespace zv

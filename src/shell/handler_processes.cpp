@@ -79,7 +79,7 @@ ProcessNumber StartHandlerProcess(std::function<void()> body, PView name, int32_
 void MethodProcessBody(MethodStart& start) {
   const auto run = [&] {
     if (CurrentTaskUser()->opensConnection) RefreshAllTableCounts();
-    if (start.isTraced) gDebugger.RequestTrace();
+    if (start.isTraced) gDebugger.RequestTrace(TraceReason::kNewProcess);
     StatementContext context;
     context.parameters = start.parameters.slots;
     RunProjectMethod(start.method, context);
@@ -204,7 +204,7 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   const bool endsTransaction = isForUser && !gRecordHost.Current().inTransaction;
   StopFlag() = false;
   PendingRuntimeError() = 0;
-  if (isTraced) gDebugger.RequestTrace();
+  if (isTraced) gDebugger.RequestTrace(TraceReason::kCommand);
   StatementContext context;
   context.parameters = SlotsOf(parameters);
   RunProjectMethod(method, context);

@@ -75,7 +75,7 @@ void Keystroke(CommandParams& params) {
   SetResultText(params, {&key, key ? size_t{1} : size_t{0}});
 }
 
-void Trace(CommandParams&) { gDebugger.RequestTrace(); }
+void Trace(CommandParams&) { gDebugger.RequestTrace(TraceReason::kCommand); }
 void EmptyClipboard(CommandParams&) { ClearClipboard(); }
 
 }  // namespace

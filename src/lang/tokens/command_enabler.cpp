@@ -24,12 +24,9 @@ bool ACommandEnabler::IsUnrestricted() {
 
 ACommandEnabler::ACommandEnabler() {
   constexpr int16_t kAllowedCommands = 129, kFirst = 8, kLast = 25;
-  if (const Handle list = GetResource("EnCm"_4, kAllowedCommands)) {
-    ByteReader reader(*list, static_cast<size_t>(GetHandleSize(list)));
-    while (reader.Left() >= sizeof(int16_t)) fCommands.push_back(reader.S16());
-  } else {
-    for (int16_t command = kFirst; command <= kLast; ++command) fCommands.push_back(command);
-  }
+  fCommands = CommandsOfList(kAllowedCommands);
+  if (!fCommands.empty()) return;
+  for (int16_t command = kFirst; command <= kLast; ++command) fCommands.push_back(command);
 }
 
 bool ACommandEnabler::IsCommandAllowed(int16_t command) const {
@@ -44,6 +41,15 @@ bool ACommandEnabler::IsThemeAllowed(const CommandTheme& theme) const {
 bool ACommandEnabler::IsRoutineAllowed(PView method) const {
   const auto isIt = [method](const PStr<255>& name) { return AreTextsEqual(PView(name), method); };
   return (fMethods && std::ranges::any_of(*fMethods, isIt)) || IsUnrestricted();
+}
+
+std::vector<int16_t> CommandsOfList(int16_t id) {
+  std::vector<int16_t> commands;
+  if (const Handle list = GetResource("EnCm"_4, id)) {
+    ByteReader reader(*list, static_cast<size_t>(GetHandleSize(list)));
+    while (reader.Left() >= sizeof(int16_t)) commands.push_back(reader.S16());
+  }
+  return commands;
 }
 
 ACommandEnabler& GetFormulaCommandEnabler() {

@@ -35,6 +35,9 @@ class ACommandEnabler final : public VObject {
   Methods fMethods;
 };
 
+// Those that an 'EnCm' of the program names.
+std::vector<int16_t> CommandsOfList(int16_t id);
+
 // The program has one. What methods allow lasts until it quits.
 ACommandEnabler& GetFormulaCommandEnabler();
 

@@ -108,6 +108,21 @@ bool IsRefused(const TokenRecord& token) {
 
 }  // namespace
 
+bool IsSafeExpression(Handle stream) {
+  constexpr int16_t kSafeCommands = 130;
+  static const std::vector<int16_t> safe = CommandsOfList(kSafeCommands);
+  const auto isSafe = [](const TokenRecord& token) {
+    switch (token.kind) {
+      case kCommandToken: return std::ranges::find(safe, token.number) != safe.end();
+      case kAssignment:
+      case kMethodToken:
+      case kPluginCommandToken: return false;
+      default: return token.kind <= kConstantToken && !IsControlFlow(token.kind);
+    }
+  };
+  return std::ranges::all_of(ReadTokens(stream), isSafe);
+}
+
 std::vector<TokenRecord> ReadTokens(Handle stream) {
   std::vector<TokenRecord> line;
   const std::string_view tokens = TokensOf(stream);

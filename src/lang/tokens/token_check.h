@@ -46,6 +46,10 @@ FormulaFault CheckTokenBalance(Handle stream, Assignments assignments);
 // ACommandEnabler allows.
 FormulaFault CheckFormulaTokens(Handle stream, Assignments assignments);
 
+// Working it out changes nothing: it assigns nothing, calls no methods or plug-ins, and only
+// commands that just answer something.
+bool IsSafeExpression(Handle stream);
+
 std::vector<TokenRecord> ReadTokens(Handle stream);
 // Brackets without their counterpart, and signs without a value behind them.
 struct BalanceFault {

@@ -12,6 +12,7 @@
 #include "shell/guest_windows.h"
 #include "toolbox/screen/window_help.h"
 #include "toolbox/views/areas/area_view.h"
+#include "toolbox/views/frames/window.h"
 
 namespace zv {
 namespace {
@@ -50,6 +51,20 @@ void DialogWindowKindHandler(WindowRef window, intptr_t, int16_t message, int32_
   } else if (event && !DispatchEventToDialogs(*event)) {
     ForwardEventToForm(*dialog, *event);
   }
+}
+
+// Of a window that a tool serves by itself.
+bool FindPartOfWindow(WindowRef window, std::string_view name, std::string_view row, Rect* global) {
+  const VWindow* around = VWindow::GetOwnerWindow(window);
+  if (!around) return false;
+  for (VFrame* frame : around->GetChildren()) {
+    auto* area = dynamic_cast<VPlugIn*>(frame);
+    if (!area || !area->FindPart(name, row, *global)) continue;
+    const Rect content = GetWindowGlobalBounds(window);
+    OffsetRect(global, content.left, content.top);
+    return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -101,7 +116,7 @@ bool FindObjectOfFrontDialog(std::string_view name, std::string_view row, Rect* 
   WindowRef window = GetFrontVisibleWindow();
   if (!FindDialogOfWindow(window)) window = GetFrontDocumentWindow();  // a sheet, behind a palette
   DialogContext* dialog = FindDialogOfWindow(window);
-  if (!dialog) return false;
+  if (!dialog) return FindPartOfWindow(GetFrontVisibleWindow(), name, row, global);
   const auto find = [&](ObjectsBy by) {
     return row.empty() ? dialog->form->FindObject(by, name, *global)
                        : dialog->form->FindRow(by, name, row, *global);

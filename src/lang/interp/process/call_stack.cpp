@@ -4,13 +4,9 @@
 
 #include "lang/interp/process/task_user.h"
 #include "toolbox/core/compiled_variables.h"
-#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kStopReasons = 870;  // list of texts
-constexpr int32_t kMethodStarts = 1;   // the level whose message stays
 
 // Null where calls are not noted.
 AStack* CurrentStack() {
@@ -74,10 +70,7 @@ void AStack::PushMethod(int16_t method, VZvVariables* currentLocals) {
 }
 
 StackEntry& AStack::PushEntry(VZvVariables* currentLocals) {
-  if (fTop)
-    fTop->locals = currentLocals;
-  else
-    fMessageIsValid = false;
+  if (fTop) fTop->locals = currentLocals;
   StackEntry& entry = *fPushed.emplace_back(std::make_unique<StackEntry>());
   entry.outer = std::exchange(fTop, &entry);
   return entry;
@@ -117,13 +110,6 @@ VZvVariables* AStack::LocalsOfCall(int32_t call, VZvVariables* currentLocals) co
   const StackEntry* entry = fTop;
   while (entry && entry->call != call) entry = entry->outer;
   return !entry ? nullptr : entry == fTop ? currentLocals : entry->locals;
-}
-
-void AStack::SetMessage(int32_t level, PView text) {
-  if (level == kMethodStarts && fMessageIsValid) return;
-  fMessage = text.empty() ? GetIndexedString(kStopReasons, static_cast<int16_t>(level + 1))
-                          : PStr<255>(text);
-  fMessageIsValid = level == kMethodStarts;
 }
 
 void AStack::NoteLowStackLevel(int32_t freeBytes) {
@@ -178,22 +164,6 @@ VZvVariables* GetFrameLocals(int32_t call) {
 int32_t GetTopFrameSerial() {
   AStack* stack = CurrentStack();
   return stack ? stack->TopCall() : 0;
-}
-
-void SetStackMessage(int32_t level, PView text) {
-  if (AStack* stack = CurrentStack()) {
-    stack->SetMessage(level, text);
-    CurrentTaskUser()->traceRequested = true;
-  }
-}
-
-PStr<255> GetStackMessage() {
-  const AStack* stack = CurrentStack();
-  return stack ? stack->Message() : PStr<255>();
-}
-
-void ClearStackMessage() {
-  if (AStack* stack = CurrentStack()) stack->ClearMessage();
 }
 
 void NoteLowStackLevel(int32_t freeBytes) {

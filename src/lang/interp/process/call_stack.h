@@ -55,12 +55,6 @@ class AStack : public VObject {
   // A call that has been entered gets its number when somebody asks. 0: there is none.
   int32_t TopCall();
 
-  // Why the process stopped, as the debugger shows it. A message of level 1 stays until the next
-  // method starts.
-  void SetMessage(int32_t level, PView text);
-  const PStr<255>& Message() const { return fMessage; }
-  void ClearMessage() { fMessage = {}; }
-
   void NoteLowStackLevel(int32_t freeBytes);
   int32_t LowestStackLevel() const { return fLowestLevel; }  // -1: not known
 
@@ -71,8 +65,6 @@ class AStack : public VObject {
   StackEntry* fTop = nullptr;  // the innermost one
   std::vector<std::unique_ptr<StackEntry>> fPushed;
   int32_t fLastCall = 0;
-  PStr<255> fMessage;
-  bool fMessageIsValid = false;
   int32_t fLowestLevel = -1;
 };
 
@@ -98,9 +90,6 @@ VZvVariables* GetContextLocals(const void* context);
 VZvVariables* GetFrameLocals(int32_t call);
 int32_t GetTopFrameSerial();  // the innermost call; 0: none
 
-void SetStackMessage(int32_t level, PView text = {});  // no text: that of the level
-PStr<255> GetStackMessage();
-void ClearStackMessage();
 void NoteLowStackLevel(int32_t freeBytes);
 
 }  // namespace zv

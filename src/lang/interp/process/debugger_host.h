@@ -1,17 +1,35 @@
 // The debugger, as processes and the interpreter see it.
 #pragma once
 
+#include "toolbox/core/processes.h"
+#include "toolbox/core/pstring.h"
+
 namespace zv {
 
 struct TaskUser;
 
+// Why a process is to stop before its next line.
+enum class TraceReason {
+  kNewProcess,  // it has just begun
+  kCommand,     // of the method, or it was started so
+  kUser,        // asked for it
+  kBreakPoint,
+  kCatch,
+};
+
 // Default: nobody traces.
 struct Debugger {
-  bool isInstalled = false;  // with the editor of methods
+  bool isInstalled = false;
   void (*ProcessStarts)(TaskUser&) = [](TaskUser&) {};
   void (*ProcessEnds)(TaskUser&) = [](TaskUser&) {};
-  void (*CloseTraceWindow)() = [] {};  // of the running process
-  void (*RequestTrace)() = [] {};      // the running process stops at its next line
+  void (*CloseTraceWindow)() = [] {};  // of the running process, unless it is stopped
+  // The running method in its editor, with the message beside its line.
+  void (*EditRunningMethod)(PView error) = [](PView) {};
+  void (*RequestTraceForProcess)(TraceReason, ProcessNumber) = [](TraceReason, ProcessNumber) {};
+
+  void RequestTrace(TraceReason reason) const {  // of the running process
+    RequestTraceForProcess(reason, gProcesses.Current());
+  }
 };
 inline constinit Debugger gDebugger;
 

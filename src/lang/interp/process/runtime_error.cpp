@@ -102,7 +102,7 @@ int16_t AskUser(Dialog& dialog, int16_t code) {
   while (dialog.Step(hit) && !gProcesses.MustStop()) {
     if (hit == "bContinue") return 0;
     if (hit == "bTrace") {
-      gDebugger.RequestTrace();
+      gDebugger.RequestTrace(TraceReason::kUser);
       return 0;
     }
     if (hit == "bEdit") {
@@ -133,6 +133,7 @@ void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t positi
   EnableChoices(*dialog);
   ++*gShownErrors;
   const int16_t result = AskUser(*dialog, code);
+  if (*gEditAfterError) gDebugger.EditRunningMethod(text);
   PendingRuntimeError() = RecordedCode(result);
 }
 

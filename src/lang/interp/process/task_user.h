@@ -86,7 +86,7 @@ struct TaskUser : TaskUserBasic {
   bool evaluatesQuietly = false;  // expressions in web pages: they are not
   bool editsMethod = false, editsMethodAnyway = false;
 
-  bool isTraced = false, traceRequested = false;
+  bool isTraced = false;       // stopped by the debugger
   bool startsProcess = false;  // it is inside StartProcess
 
   std::function<void()> main;

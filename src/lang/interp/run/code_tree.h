@@ -235,8 +235,9 @@ Instruction* MakeForForm(Expression::Form form, const Make& make) {
 class CodeTree {
  public:
   enum class Locals : bool { kOwn, kOfCaller };
-  explicit CodeTree(Locals locals, int16_t codeId = 0) : fLocals(locals) {
-    fLayout.codeId = codeId;
+  explicit CodeTree(Locals locals, const MethodCode* code = nullptr) : fLocals(locals) {
+    fLayout.code = code;
+    fLayout.codeId = code ? code->id : int16_t{0};
   }
 
   template <class Node, class... Arguments>

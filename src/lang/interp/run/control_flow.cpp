@@ -8,6 +8,7 @@
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/expression_parser.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/line_watch.h"
 #include "lang/interp/run/statement_parser.h"
 #include "toolbox/core/int64.h"
 
@@ -283,16 +284,32 @@ CodeLine* ParseCondition(CodeTree& tree, Handle stream) {
 }
 
 // A line that was read, and where it leads. Lines count from 0; beyond the last the method ends.
-struct Link {
+struct LineLink {
   uint8_t kind = kEndOfLine;  // of its first token
   CodeLine* line = nullptr;   // null: it only leads on
   int32_t next = 0, jump = 0;
 };
 
-class Listing {
+class Listing;
+
+// Stands before a line that somebody looks at, or before the method's end.
+class LineStop final : public CodeLine {
+ public:
+  LineStop(const Listing& lines, int32_t index) : fLines(lines), fIndex(index) {}
+
+  void Run(MethodFrame& frame, Operand) const override { GoToUnlessError(Stop(frame), frame); }
+
+ private:
+  [[gnu::noinline]] const Instruction* Stop(MethodFrame& frame) const;
+
+  const Listing& fLines;
+  const int32_t fIndex;
+};
+
+class Listing final : public LineOrder {
  public:
   Listing(CodeTree& tree, const MethodCode& code)
-      : fTree(tree), fCode(code), fLinks(code.lines.size()) {
+      : fTree(tree), fCode(code), fLinks(code.lines.size()), fStops(code.lines.size() + 1) {
     for (int32_t i = 0; i < Count(); ++i) {
       TokenRecord first;
       int32_t offset = 0;
@@ -302,15 +319,26 @@ class Listing {
     for (int32_t i = 0; i < Count(); ++i) Read(i);
   }
 
-  const Instruction* Connect() const {
+  const Instruction* Link() override {
+    FindStops();
     for (int32_t i = 0; i < Count(); ++i) {
-      const Link& link = fLinks[i];
+      const LineLink& link = fLinks[i];
       if (!link.line) continue;
       link.line->first->line = StreamOf(i);
       link.line->next = Arrive(link.next);
       link.line->jump = link.kind == kCase ? Try(link.jump) : Arrive(link.jump);
     }
+    for (int32_t i = 0; i <= Count(); ++i)
+      if (fStops[i].made) fStops[i].made->next = Pass(i);
     return Arrive(0);
+  }
+
+  // The line itself, without a stop before it.
+  const Instruction* Pass(int32_t i) const {
+    if (i < 0 || i >= Count()) return Instruction::End();
+    const LineLink& link = fLinks[i];
+    if (link.line) return link.line->first;
+    return link.kind == kCaseOf ? Try(link.jump) : Arrive(link.next);
   }
 
  private:
@@ -319,12 +347,28 @@ class Listing {
     std::optional<Counting> counting;
   };
 
+  // Kept once it was made, since a run may stand there.
+  struct Stop {
+    LineStop* made = nullptr;
+    bool isOn = false;
+  };
+
+  void FindStops() {
+    for (int32_t i = 0; i <= Count(); ++i) {
+      Stop& stop = fStops[i];
+      stop.isOn = gLineWatch.Concerns(fCode, i + 1);
+      if (!stop.isOn || stop.made) continue;
+      stop.made = fTree.Make<LineStop>(*this, i);
+      if (i < Count()) stop.made->line = StreamOf(i);
+    }
+  }
+
   int32_t Count() const { return static_cast<int32_t>(fLinks.size()); }
   uint8_t KindAt(int32_t i) const { return fLinks[i].kind; }
   Handle StreamOf(int32_t i) const { return fCode.lines[i].get(); }
 
   void Read(int32_t i) {
-    Link& link = fLinks[i];
+    LineLink& link = fLinks[i];
     switch (link.kind) {
       case kEndIf:
       case kEndCase: break;
@@ -350,7 +394,7 @@ class Listing {
 
   // Without a counter the loop is an error, and left out.
   void ReadLoopHead(int32_t i) {
-    Link& link = fLinks[i];
+    LineLink& link = fLinks[i];
     link.jump = MatchOf(i, kFor, kEndFor) + 1;
     if (link.jump > Count()) link.next = link.jump;
     ExpressionParser parser(fTree, StreamOf(i));
@@ -374,7 +418,7 @@ class Listing {
 
   // Of the innermost loop. Without one, the method ends.
   void ReadLoopEnd(int32_t i) {
-    Link& link = fLinks[i];
+    LineLink& link = fLinks[i];
     if (fLoops.empty()) {
       link.next = Count();
       return;
@@ -428,11 +472,13 @@ class Listing {
   // What runs when the method comes to a line. A case that it comes to ends the one before it.
   const Instruction* Arrive(int32_t i) const {
     while (i < Count()) {
-      const Link& link = fLinks[i];
+      const LineLink& link = fLinks[i];
       if (link.kind == kCase) {
         i = MatchOf(i, kCaseOf, kEndCase) + 1;
+      } else if (fStops[i].isOn) {
+        return fStops[i].made;
       } else if (link.kind == kCaseOf) {
-        if (link.jump < Count() && KindAt(link.jump) == kCase) return fLinks[link.jump].line->first;
+        if (link.jump < Count() && KindAt(link.jump) == kCase) return Test(link.jump);
         i = link.jump + 1;
       } else if (link.line) {
         return link.line->first;
@@ -440,21 +486,31 @@ class Listing {
         i = link.next;
       }
     }
-    return Instruction::End();
+    return fStops[Count()].isOn ? fStops[Count()].made : Instruction::End();
   }
   // The same where no case has held so far.
   const Instruction* Try(int32_t i) const {
-    return i < Count() && KindAt(i) == kCase ? fLinks[i].line->first : Arrive(i + 1);
+    return i < Count() && KindAt(i) == kCase ? Test(i) : Arrive(i + 1);
+  }
+  const Instruction* Test(int32_t i) const {
+    return fStops[i].isOn ? fStops[i].made : fLinks[i].line->first;
   }
 
   CodeTree& fTree;
   const MethodCode& fCode;
-  std::vector<Link> fLinks;
+  std::vector<LineLink> fLinks;
+  std::vector<Stop> fStops;  // the last one before the method's end
   std::vector<OpenLoop> fLoops;
 };
 
+const Instruction* LineStop::Stop(MethodFrame& frame) const {
+  const int32_t line = gLineWatch.BeforeLine(frame, fIndex + 1);
+  frame.Resume();
+  return line == fIndex + 1 ? next : fLines.Pass(line - 1);
+}
+
 // Its lines name each other, from 1 on. All are conditions or statements.
-class Flowchart {
+class Flowchart final : public LineOrder {
  public:
   Flowchart(CodeTree& tree, const MethodCode& code) : fTree(tree), fCode(code) {
     for (const OwnedHandle& stream : code.lines) {
@@ -463,14 +519,15 @@ class Flowchart {
       fLines.push_back(line ? line : tree.Make<Round>());
       fLines.back()->first->line = stream.get();
     }
-  }
-
-  const Instruction* Connect() const {
     for (size_t i = 0; i < fLines.size(); ++i) {
       const TokenStreamHeader header = HeaderOf(i);
       fLines[i]->next = LinkFrom(i, header.isCondition ? header.trueLink : header.link);
       fLines[i]->jump = LinkFrom(i, header.link);
     }
+  }
+
+  // Nobody looks at single lines here.
+  const Instruction* Link() override {
     return fLines.empty() ? Instruction::End() : fLines[0]->first;
   }
 
@@ -496,8 +553,9 @@ class Flowchart {
 
 }  // namespace
 
-const Instruction* ReadLines(CodeTree& tree, const MethodCode& code) {
-  return code.isFlowchart ? Flowchart(tree, code).Connect() : Listing(tree, code).Connect();
+std::unique_ptr<LineOrder> ReadLines(CodeTree& tree, const MethodCode& code) {
+  if (code.isFlowchart) return std::make_unique<Flowchart>(tree, code);
+  return std::make_unique<Listing>(tree, code);
 }
 
 }  // namespace zv

@@ -34,7 +34,8 @@ TableDefinition StatementContext::Table() const {
 }
 
 MethodFrame::MethodFrame(const FrameLayout& layout)
-    : locals(NamesOf(layout.ownVariables)),
+    : code(layout.code),
+      locals(NamesOf(layout.ownVariables)),
       call{.codeId = layout.codeId, .context = this, .locals = &locals},
       fOthers(layout.otherVariables.size()),
       fTemporaries(layout.temporaries),

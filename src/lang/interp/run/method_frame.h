@@ -28,7 +28,8 @@ struct VariableSlot {
 struct FrameLayout {
   std::vector<VariableSlot> ownVariables, otherVariables;
   int32_t temporaries = 0, arguments = 0, countedLoops = 0;
-  int16_t codeId = 0;  // of a method
+  const MethodCode* code = nullptr;  // null: a formula
+  int16_t codeId = 0;
 };
 
 // Asking for the time takes longer than a line, so a process gives way after so many loops and
@@ -100,6 +101,7 @@ class MethodFrame {
   const Instruction* goOn = nullptr;      // the same for an instruction; see RunFrom
 
   MethodFrame* nextSpare = nullptr;  // while it serves no run
+  const MethodCode* const code;      // null: it runs a formula
 
   StatementContext statement;
   VZvVariables locals;

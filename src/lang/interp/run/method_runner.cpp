@@ -1,10 +1,15 @@
 #include "lang/interp/run/method_runner.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "lang/interp/process/error_method.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/control_flow.h"
+#include "lang/interp/run/frame_evaluation.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/line_watch.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/run/prepared_code.h"
 #include "lang/interp/run/stack_guard.h"
@@ -34,6 +39,7 @@ void RecoverFromError(MethodFrame& frame) {
     gProcesses.YieldIfSliceElapsed();
   }
   frame.Resume();
+  if (IsEvaluationGivenUp()) frame.Error() = kAborted;
   if (frame.HasError()) RecoverFromError(frame);
   return !frame.HasError();
 }
@@ -42,6 +48,11 @@ void RecoverFromError(MethodFrame& frame) {
 void BeginErrorMethod(MethodFrame& frame) {
   frame.User().hasErrorMethod = false;
   SetERRORVariable(std::exchange(frame.Error(), int16_t{0}));
+}
+
+std::vector<PreparedMethod*>& LoadedMethods() {
+  static auto* methods = new std::vector<PreparedMethod*>;  // outlives all exits
+  return *methods;
 }
 
 }  // namespace
@@ -58,7 +69,38 @@ void PreparedCode::DropFrame() {
 }
 
 PreparedMethod::PreparedMethod(const MethodCode& code)
-    : PreparedCode(CodeTree::Locals::kOwn, code.id), fFirstLine(ReadLines(fTree, code)) {}
+    : PreparedCode(CodeTree::Locals::kOwn, &code), fLines(ReadLines(fTree, code)) {
+  LinkLines();
+  LoadedMethods().push_back(this);
+}
+
+PreparedMethod::~PreparedMethod() {
+  std::vector<PreparedMethod*>& methods = LoadedMethods();
+  // Most often the one that was loaded last.
+  const auto found = std::find(methods.rbegin(), methods.rend(), this);
+  methods.erase(std::next(found).base());
+  gLineWatch.CodeGoes(Code());
+}
+
+void PreparedMethod::LinkLines() { fFirstLine = fLines->Link(); }
+
+void RelinkLines() {
+  for (PreparedMethod* method : LoadedMethods()) method->LinkLines();
+}
+
+std::vector<const MethodCode*> LoadedCode(int16_t id) {
+  std::vector<const MethodCode*> found;
+  for (const PreparedMethod* method : LoadedMethods())
+    if (method->CodeId() == id) found.push_back(&method->Code());
+  return found;
+}
+
+int32_t LineOfFrame(const MethodFrame& frame) {
+  if (!frame.code) return 0;
+  const std::vector<OwnedHandle>& lines = frame.code->lines;
+  const auto found = std::ranges::find(lines, frame.statement.line, &OwnedHandle::get);
+  return static_cast<int32_t>(found - lines.begin()) + 1;
+}
 
 void RunFromPause(MethodFrame& frame) {
   while (const Instruction* line = std::exchange(frame.pausedAt, nullptr)) {

@@ -34,7 +34,8 @@ class PreparedCode {
   }
 
  protected:
-  explicit PreparedCode(CodeTree::Locals locals, int16_t codeId = 0) : fTree(locals, codeId) {}
+  explicit PreparedCode(CodeTree::Locals locals, const MethodCode* code = nullptr)
+      : fTree(locals, code) {}
   CodeTree fTree;
 
  private:
@@ -64,15 +65,21 @@ class BorrowedFrame {
   MethodFrame* const fFrame;
 };
 
+class LineOrder;
+
 class PreparedMethod : public PreparedCode {
  public:
   explicit PreparedMethod(const MethodCode& code);
+  ~PreparedMethod();
 
+  void LinkLines();
   int16_t CodeId() const { return fTree.Layout().codeId; }
+  const MethodCode& Code() const { return *fTree.Layout().code; }
   const Instruction* FirstLine() const { return fFirstLine; }
 
  private:
-  const Instruction* const fFirstLine;
+  const std::unique_ptr<LineOrder> fLines;
+  const Instruction* fFirstLine = nullptr;
 };
 
 // At its first run.

@@ -255,7 +255,7 @@ ProcessNumber RouteEventToProcess(VZvEvent& queued) {
     case kKeyDown:
     case kAutoKey: return RouteKey(event);
     case kUpdateEvent: return RouteUpdate(window);
-    case kActivateEvent: return GetProcessOfWindow(window);
+    case kActivateEvent: return HearsOfActivation(window, event) ? GetProcessOfWindow(window) : 0;
     case kHighLevelEvent: return RouteAppleEvent(event);
     default: return GetProcessOfWindow(GetFrontVisibleWindow());
   }

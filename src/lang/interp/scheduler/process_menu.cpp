@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/process_list.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_host.h"
@@ -84,7 +85,7 @@ void ChooseProcess(ProcessNumber process, WindowRef clicked) {
   TaskUser* user = GetTaskUser(process);
   if (!user) return;
   if (!user->isTraced) {
-    user->traceRequested = true;
+    gDebugger.RequestTraceForProcess(TraceReason::kUser, process);
   } else if (GetProcessOfWindow(clicked) != process) {
     BringProcessToFront(process);
   } else if (user->currentWindow && user->currentWindow != clicked) {

@@ -202,6 +202,13 @@ ProcessNumber OwnerOfLocalSemaphore(PView name) {
   return std::max(OwnerOf(std::string(PStr<31>(name).View())), 0);
 }
 
+std::vector<std::string> LocalSemaphoreNames() {
+  std::vector<std::string> names;
+  for (const auto& [name, semaphore] : gSemaphores.local)
+    if (semaphore.owner != kNobody) names.push_back(name);
+  return names;
+}
+
 void ReleaseProcessSemaphores(ProcessNumber process) {
   std::vector<std::string> held;
   for (auto& [name, semaphore] : gSemaphores.local) {

@@ -5,6 +5,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <vector>
 
 #include "toolbox/core/processes.h"
 #include "toolbox/core/pstring.h"
@@ -24,6 +26,7 @@ void ClearSemaphore(PView name);
 [[nodiscard]] bool TakeLocalSemaphore(PView name, ProcessNumber process, int32_t ticks = 0);
 void ReleaseLocalSemaphore(PView name, ProcessNumber process);
 ProcessNumber OwnerOfLocalSemaphore(PView name);  // 0: nobody
+std::vector<std::string> LocalSemaphoreNames();   // of those that somebody has
 
 // Those of an ended process. Who waited for one goes on without it.
 void ReleaseProcessSemaphores(ProcessNumber process);

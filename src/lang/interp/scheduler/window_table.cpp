@@ -105,6 +105,7 @@ void TellOwner(const WindowEntry& entry, bool becomesActive, WindowRef next, Del
                           .message = reinterpret_cast<intptr_t>(entry.window),
                           .when = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(next)),
                           .modifiers = becomesActive ? uint16_t{kActiveModifier} : uint16_t{0}};
+  if (!HearsOfActivation(entry.window, event)) return;
   if (delivery == Delivery::kDirect && entry.owner == GetCurrentProcessNumber()) {
     gProcessHost.SendWindowEvent(entry.window, event);
   } else {
@@ -113,6 +114,22 @@ void TellOwner(const WindowEntry& entry, bool becomesActive, WindowRef next, Del
 }
 
 }  // namespace
+
+bool HearsOfActivation(WindowRef window, const EventRecord& event) {
+  WindowEntry* const entry = FindWindowEntry(window);
+  if (!entry || entry->isUnnoticed) return true;
+  const uint32_t kind = uint32_t{1} << (event.what & 31);
+  if (event.modifiers & kActiveModifier) {
+    const bool knowsIt = entry->unheard & kind;
+    entry->unheard &= ~kind;
+    return !knowsIt;
+  }
+  const bool isCovered = FindEntry([&](const WindowEntry& other) {
+    return other.isUnnoticed && other.owner == entry->owner && IsWindowVisible(other.window);
+  });
+  if (isCovered) entry->unheard |= kind;
+  return !isCovered;
+}
 
 void RegisterWindow(WindowRef window, ProcessNumber process, int32_t kind, WindowRef sheetParent) {
   if (!window || ClassOf(window) == kUnregisteredClass) return;

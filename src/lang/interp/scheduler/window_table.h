@@ -51,6 +51,11 @@ struct WindowEntry {
   bool canBeActive = false;
   bool isHiddenByProgram = false;  // stays hidden when its process is shown
 
+  // While it shows, other windows of its process don't hear that they become inactive, nor
+  // afterwards that they become active again: they would work on, and may be looked at.
+  bool isUnnoticed = false;
+  uint32_t unheard = 0;  // a bit for each kind of event that would have told it
+
   // For windows of the design environment, which the shell fills in.
   OSType designKind = 0;  // 0: none
   int16_t designKindIndex = 0;
@@ -94,6 +99,9 @@ int32_t ClassifyWindow(WindowRef window);                           // by its cl
 int32_t WindowKindForType(int16_t type, int32_t explicitKind = 0);  // type: as methods give it
 bool IsFloatingKindWindow(WindowRef window);
 bool IsDocumentKindWindow(WindowRef window);  // visible, and no palette
+
+// Whether the owner is to hear of an activation, of whichever kind.
+bool HearsOfActivation(WindowRef window, const EventRecord& event);
 
 // The one window that takes events while it is open; null: none.
 void SetModalWindow(WindowRef window);

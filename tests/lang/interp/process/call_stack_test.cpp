@@ -79,19 +79,8 @@ TEST_F(CallStackTest, StaysEmptyInCompiledDatabases) {
   EXPECT_EQ(GetFrameLocals(1), nullptr);
 }
 
-TEST_F(CallStackTest, KeepsTheReasonOfAStopUntilTheNextMethod) {
-  AddNumberedTexts({870});
-  SetStackMessage(1);
-  SetStackMessage(1, "another");
-  EXPECT_EQ(GetStackMessage(), "870.2");
+TEST_F(CallStackTest, KeepsTheLowestStackLevel) {
   PushNamedMethodDescriptor("method");
-  SetStackMessage(1, "another");
-  EXPECT_EQ(GetStackMessage(), "another");
-  SetStackMessage(3);
-  EXPECT_EQ(GetStackMessage(), "870.4");
-  ClearStackMessage();
-  EXPECT_TRUE(GetStackMessage().IsEmpty());
-
   for (const int32_t level : {500, -1, 300, 400}) NoteLowStackLevel(level);
   EXPECT_EQ(Stack().LowestStackLevel(), 300);
 }

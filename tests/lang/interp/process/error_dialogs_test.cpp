@@ -185,7 +185,7 @@ TEST_F(RuntimeErrorTest, KeepsTheFirstErrorOfAStatement) {
 TEST_F(RuntimeErrorTest, DoesWhatTheUserChooses) {
   static int traces;
   gDebugger.isInstalled = true;
-  gDebugger.RequestTrace = [] { ++traces; };
+  gDebugger.RequestTraceForProcess = [](TraceReason, ProcessNumber) { ++traces; };
   gTestDialogs.hits = {"mess1", "bContinue"};
   ShowRuntimeError(-43);
   EXPECT_FALSE(gTestDialogs.shown.back().enabled["bTrace"]);  // nothing runs that could be traced

@@ -1,0 +1,171 @@
+#include "design/debugger/break_list.h"
+
+#include "design/common/design_process.h"
+#include "design/debugger/breaks/break_dialog.h"
+#include "design/debugger/breaks/break_manager.h"
+#include "lang/interp/run/frame_evaluation.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kDebuggerTexts = 852, kStoredIcon = 851, kDisabledIcon = 878;
+enum TextItem : int16_t { kBreakTitle = 21, kConditionTitle = 22, kCatchTitle = 24 };
+
+std::string Text(int16_t item) {
+  return std::string(GetIndexedString(kDebuggerTexts, item).View());
+}
+
+// With the error beside a condition that could not be worked out.
+TreeItem ItemOf(ATraceDesc& entry) {
+  TreeItem item{.name = entry.GetTitle(), .value = entry.GetConditionText()};
+  item.icon = entry.isDisabled ? kDisabledIcon : kStoredIcon;
+  item.id = entry.id;
+  if (entry.ConditionError() != 0) {
+    item.value += "  (" + EvaluationErrorText(entry.ConditionError()) + ")";
+    item.isDimmed = true;
+  }
+  return item;
+}
+
+}  // namespace
+
+// --- Break points ---
+
+ABreakListView::ABreakListView(VView* parent)
+    : ATreeListView(parent, Text(kBreakTitle), Text(kConditionTitle)) {
+  Rebuild();
+}
+
+void ABreakListView::Rebuild() {
+  fSeen = BreakManager().Changes();
+  Items().Clear();
+  for (const auto& point : BreakManager().BreakPoints())
+    if (!point->onlyIn) Items().InsertItem(-1, ItemOf(*point));
+  ItemsChanged();
+}
+
+void ABreakListView::Idle(bool busy) {
+  ATreeListView::Idle(busy);
+  if (!busy && fSeen != BreakManager().Changes() && !IsEditing()) Rebuild();
+}
+
+bool ABreakListView::MayEdit(int32_t, Column column) { return column == kValueColumn; }
+
+std::string ABreakListView::GetEditedText(int32_t row, Column) {
+  const ABreakDesc* point = BreakManager().FindBreakPoint(Items().At(row).id);
+  return point ? point->GetConditionText() : std::string();
+}
+
+bool ABreakListView::TakeEdit(int32_t row, Column, const std::string& text) {
+  ABreakDesc* point = BreakManager().FindBreakPoint(Items().At(row).id);
+  if (!point) return false;
+  point->SetConditionFromText(text);
+  BreakManager().NoteChange();
+  return true;
+}
+
+void ABreakListView::OpenRow(int32_t row) {
+  const ABreakDesc* point =
+      Items().Has(row) ? BreakManager().FindBreakPoint(Items().At(row).id) : nullptr;
+  if (point) OpenObject("CCZv"_4, point->CodeId(), {.line = point->line});
+}
+
+void ABreakListView::DeleteRow(int32_t row) {
+  BreakManager().RemoveBreakPoint(Items().At(row).id);
+  Rebuild();
+}
+
+bool ABreakListView::IconClicked(int32_t row) {
+  BreakManager().ToggleBreakPoint(Items().At(row).id);
+  Rebuild();
+  return true;
+}
+
+void ABreakListView::ToggleSelected() {
+  if (Items().Has(GetSelectedRow())) IconClicked(GetSelectedRow());
+}
+
+void ABreakListView::DeleteSelected() {
+  if (Items().Has(GetSelectedRow())) DeleteRow(GetSelectedRow());
+}
+
+void ABreakListView::PopUpMenu(Point) {
+  const int32_t row = GetSelectedRow();
+  if (Items().Has(row)) PopUpBreakMenu(Items().At(row).id, [] { return 0; });
+}
+
+// --- What is caught ---
+
+ACatchListView::ACatchListView(VView* parent)
+    : ATreeListView(parent, Text(kCatchTitle), Text(kConditionTitle)) {
+  Rebuild();
+}
+
+void ACatchListView::Rebuild() {
+  fSeen = BreakManager().Changes();
+  Items().Clear();
+  for (const auto& caught : BreakManager().Catches()) Items().InsertItem(-1, ItemOf(*caught));
+  ItemsChanged();
+}
+
+void ACatchListView::Idle(bool busy) {
+  ATreeListView::Idle(busy);
+  if (!busy && fSeen != BreakManager().Changes() && !IsEditing()) Rebuild();
+}
+
+void ACatchListView::NewEntry() {
+  EndEdit(true);
+  const int32_t row = Items().InsertItem(-1, {.icon = kStoredIcon});
+  ItemsChanged();
+  EditCell(row, kNameColumn);
+}
+
+std::string ACatchListView::GetEditedText(int32_t row, Column column) {
+  ACatchDesc* caught = BreakManager().FindCatch(Items().At(row).id);
+  if (!caught) return {};
+  return column == kNameColumn ? caught->GetTitle() : caught->GetConditionText();
+}
+
+bool ACatchListView::TakeEdit(int32_t row, Column column, const std::string& text) {
+  ABreakManager& breaks = BreakManager();
+  const int32_t id = Items().At(row).id;
+  if (column == kNameColumn) {
+    std::unique_ptr<ACatchDesc> made = MakeCatchFromText(text);
+    if (!made) return false;
+    id == 0 ? void(breaks.AddCatch(std::move(made))) : breaks.ReplaceCatch(id, std::move(made));
+    return true;
+  }
+  ACatchDesc* caught = breaks.FindCatch(id);
+  if (!caught) return false;
+  caught->SetConditionFromText(text);
+  breaks.NoteChange();
+  return true;
+}
+
+void ACatchListView::EditEnded(int32_t) { Rebuild(); }
+
+void ACatchListView::OpenRow(int32_t row) {
+  if (row < 0) NewEntry();
+}
+
+void ACatchListView::DeleteRow(int32_t row) {
+  BreakManager().RemoveCatch(Items().At(row).id);
+  Rebuild();
+}
+
+bool ACatchListView::IconClicked(int32_t row) {
+  BreakManager().ToggleCatch(Items().At(row).id);
+  Rebuild();
+  return true;
+}
+
+void ACatchListView::ToggleSelected() {
+  if (Items().Has(GetSelectedRow())) IconClicked(GetSelectedRow());
+}
+
+void ACatchListView::DeleteSelected() {
+  if (Items().Has(GetSelectedRow())) DeleteRow(GetSelectedRow());
+}
+
+}  // namespace zv

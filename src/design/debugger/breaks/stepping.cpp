@@ -1,0 +1,172 @@
+#include "design/debugger/breaks/stepping.h"
+
+#include <map>
+
+#include "data/structure/module_objects.h"
+#include "data/structure/structure_prefs.h"
+#include "design/common/design_process.h"
+#include "design/debugger/breaks/break_manager.h"
+#include "lang/interp/run/frame_evaluation.h"
+#include "lang/interp/run/line_watch.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/scheduler.h"
+#include "lang/tokens/method_line.h"
+#include "net/link/database_steps.h"
+#include "platform/base/fiber.h"
+#include "toolbox/core/compiled_variables.h"
+#include "toolbox/core/indexed_strings.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+struct Stepping {
+  StepWay way = StepWay::kNotAtAll;
+  int32_t call = 0;
+  PStr<255> reason;
+  bool ignoresCommands = false;
+};
+
+// By process. Others may ask for a stop before the process has run anything, so that this is no
+// value of its own.
+std::map<ProcessNumber, Stepping>& AllStepping() {
+  static auto* all = new std::map<ProcessNumber, Stepping>;  // outlives all exits
+  return *all;
+}
+
+bool gTracesNextProcess = false;
+bool gAllLinesAreLinked = false;
+
+bool SomebodyStepsOn() {
+  for (const auto& [process, stepping] : AllStepping())
+    if (stepping.way != StepWay::kNotAtAll) return true;
+  return BreakManager().AnyOfAllLines();
+}
+
+// Links all lines, or only the marked ones again.
+void FollowSteps() {
+  const bool all = SomebodyStepsOn();
+  if (std::exchange(gAllLinesAreLinked, all) != all) RelinkLines();
+}
+
+bool IsOnStack(AStack& stack, int32_t call) {
+  return stack.LocalsOfCall(call, CurrentTaskUser()->localVariables) != nullptr;
+}
+
+bool WantsLine(const Stepping& stepping, AStack& stack) {
+  switch (stepping.way) {
+    case StepWay::kNotAtAll: return false;
+    case StepWay::kNextLine: return true;
+    case StepWay::kNotDeeper:
+      return stack.TopCall() == stepping.call || !IsOnStack(stack, stepping.call);
+    case StepWay::kOut: return !IsOnStack(stack, stepping.call);
+  }
+  return false;
+}
+
+bool IsCode(const MethodCode& code, int32_t line) {
+  if (line > std::ssize(code.lines)) return true;
+  const uint8_t kind = FirstTokenKind(code.lines[line - 1].get());
+  return kind != kEndOfLine && kind != kComment;
+}
+
+// Visitors of the web have no rights here, but their methods are to be looked at, too.
+bool MayUserAtScreenDesign(const TaskUser& user) {
+  if (!user.isWeb) return HasDesignAccess();
+  const StructurePrefs* prefs = GetStructurePrefs();
+  return !gRunsWithoutDesign && prefs &&
+         ProcessUserBelongsToGroup(static_cast<int16_t>(prefs->designGroup),
+                                   kApplicationProcessNumber);
+}
+
+// Where nothing else may run, nobody can look.
+bool MayStop(const TaskUser& user, const MethodCode& code) {
+  constexpr int32_t kStackOfWindow = 100000;
+  return gShowStoppedLine && !user.isTraced && !user.dialogContextEntered && !user.abortRequested &&
+         !gProcesses.MustStop() && gProcesses.MaySwitch() && !SwitchingSuspended() &&
+         FiberFreeBytes() >= kStackOfWindow && CanShowModuleObject("CCZv"_4, code.id) &&
+         MayUserAtScreenDesign(user);
+}
+
+bool ConcernsLine(const MethodCode& code, int32_t line) {
+  if (gCompiledVariables.AreUsed()) return false;
+  return (gAllLinesAreLinked && IsCode(code, line)) || BreakManager().ConcernsLine(code, line);
+}
+
+int32_t BeforeLine(MethodFrame& frame, int32_t line) {
+  TaskUser* const user = CurrentTaskUser();
+  if (!user || !user->callStack || IsEvaluating()) return line;
+  const std::shared_ptr<ATraceDesc> reason = BreakManager().FindStop(frame, line);
+  const auto found = AllStepping().find(user->number);
+  const bool steps = found != AllStepping().end() && IsCode(*frame.code, line) &&
+                     WantsLine(found->second, *user->callStack);
+  if ((!reason && !steps) || !MayStop(*user, *frame.code)) return line;
+  Stepping& stepping = AllStepping()[user->number];
+  if (reason) stepping.reason = reason->GetDescription();
+  const PStr<255> text = std::exchange(stepping.reason, {});
+  return gShowStoppedLine(frame, line, text);
+}
+
+void RequestTraceForProcess(TraceReason reason, ProcessNumber process) {
+  constexpr int16_t kReasons = 870;
+  if (IsQuitting() || gCompiledVariables.AreUsed()) return;
+  const TaskUser* user = GetTaskUser(process);
+  if (!user || user->ended) return;
+  Stepping& stepping = AllStepping()[process];
+  if (reason == TraceReason::kCommand && stepping.ignoresCommands) return;
+  stepping.ignoresCommands = false;
+  stepping.way = StepWay::kNextLine;
+  stepping.reason = GetIndexedString(kReasons, static_cast<int16_t>(static_cast<int>(reason) + 1));
+  FollowSteps();
+}
+
+void ProcessStarts(TaskUser& user) {
+  if (user.kind <= 0 || !std::exchange(gTracesNextProcess, false)) return;
+  RequestTraceForProcess(TraceReason::kNewProcess, user.number);
+}
+
+void ProcessEnds(TaskUser& user) {
+  if (AllStepping().erase(user.number) > 0) FollowSteps();
+}
+
+}  // namespace
+
+void SetStepping(StepWay way, int32_t call) {
+  Stepping& stepping = AllStepping()[gProcesses.Current()];
+  stepping.way = way;
+  stepping.call = call;
+  FollowSteps();
+}
+
+void IgnoreTraceCommands() { AllStepping()[gProcesses.Current()].ignoresCommands = true; }
+
+void TraceNextProcess(bool traces) { gTracesNextProcess = traces; }
+
+void EndIdleStepping() {
+  const TaskUser* user = CurrentTaskUser();
+  if (!user || !user->callStack || user->callStack->GetCount() > 0) return;
+  const auto found = AllStepping().find(user->number);
+  if (found == AllStepping().end() || found->second.way == StepWay::kNextLine) return;
+  AllStepping().erase(found);
+  FollowSteps();
+}
+
+void InstallStepping() {
+  gLineWatch = {.Concerns = ConcernsLine,
+                .BeforeLine = BeforeLine,
+                .CodeGoes = [](const MethodCode& code) { BreakManager().ForgetCode(code); }};
+  gDebugger.ProcessStarts = ProcessStarts;
+  gDebugger.ProcessEnds = ProcessEnds;
+  gDebugger.RequestTraceForProcess = RequestTraceForProcess;
+  AtDesignIdle([] { BreakManager().SaveIfChanged(); });
+  AtDatabaseOpen(kReadDatabaseSettings, [] {
+    BreakManager().Load();
+    return true;
+  });
+  AtDatabaseClose(kReleaseDebugger, [](bool) {
+    BreakManager().SaveIfChanged();
+    BreakManager().Reset();
+  });
+}
+
+}  // namespace zv

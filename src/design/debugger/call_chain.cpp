@@ -1,0 +1,67 @@
+#include "design/debugger/call_chain.h"
+
+#include "design/debugger/watches/watch.h"
+#include "lang/interp/run/line_watch.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kDebuggerTexts = 852;
+enum TextItem : int16_t { kBeforeLineNumber = 15, kCallsTitle = 23, kMethodIcon = 880 };
+
+std::string Text(int16_t item) {
+  return std::string(GetIndexedString(kDebuggerTexts, item).View());
+}
+
+}  // namespace
+
+std::vector<CalledMethod> GetCallChain() {
+  std::vector<CalledMethod> chain;
+  TaskUser* const user = CurrentTaskUser();
+  AStack* const stack = user ? user->callStack.get() : nullptr;
+  for (int32_t i = stack ? stack->GetCount() - 1 : -1; i >= 0; --i) {
+    const StackEntry* entry = stack->GetEntry(i);
+    auto* frame = const_cast<MethodFrame*>(static_cast<const MethodFrame*>(entry->context));
+    if (frame && frame->code) chain.push_back({frame, entry->descriptor.get()});
+  }
+  return chain;
+}
+
+AStackView::AStackView(VView* parent, Show show)
+    : ATreeListView(parent, Text(kCallsTitle), {}), fShow(std::move(show)) {}
+
+void AStackView::Rebuild(const MethodFrame* shown) {
+  constexpr size_t kMostShown = 1000;  // of methods that call themselves
+  fChain = GetCallChain();
+  if (fChain.size() > kMostShown) fChain.resize(kMostShown);
+  Items().Clear();
+  int32_t selected = -1;
+  for (size_t i = 0; i < fChain.size(); ++i) {
+    const CalledMethod& method = fChain[i];
+    const int32_t line = LineOfFrame(*method.frame);
+    Items().InsertItem(-1, {.name = std::string(method.code->GetName().View()) +
+                                    Text(kBeforeLineNumber) + std::to_string(line),
+                            .icon = kMethodIcon,
+                            .canOpen = method.frame->statement.parameters.size() > 0,
+                            .id = static_cast<int32_t>(i)});
+    if (method.frame == shown) selected = static_cast<int32_t>(i);
+  }
+  ItemsChanged();
+  SelectRow(selected);
+}
+
+std::vector<TreeItem> AStackView::GetChildren(int32_t row) {
+  std::vector<TreeItem> rows;
+  const WatchPlace place{.frame = fChain[size_t(Items().At(row).id)].frame};
+  for (const std::shared_ptr<AWatch>& watch : NewCategory(kParameters)->GetElements(place))
+    rows.push_back({.name = watch->GetName(place) + " = " + watch->GetValueText(place).text,
+                    .id = Items().At(row).id});
+  return rows;
+}
+
+void AStackView::OpenRow(int32_t row) {
+  if (Items().Has(row)) fShow(*fChain[size_t(Items().At(row).id)].frame);
+}
+
+}  // namespace zv

@@ -1,0 +1,64 @@
+// All processes: what they do, how busy they are, and what may be done with them.
+#pragma once
+
+#include <deque>
+#include <map>
+
+#include "design/debugger/aview/tree_list_view.h"
+#include "lang/interp/scheduler/process_table.h"
+
+namespace zv {
+
+enum class ProcessAction : uint8_t {
+  kPause,
+  kResume,
+  kTrace,
+  kHide,
+  kShow,
+  kBringToFront,
+  kAbort,
+};
+bool CanDoProcessAction(ProcessNumber process, ProcessAction action);
+void DoProcessAction(ProcessNumber process, ProcessAction action);  // nothing when it can't
+
+// One measurement: the share of the time that the process has used since the last one, and what it
+// did then.
+struct ActivitySample {
+  int32_t percent = 0;
+  ProcessState state = kProcessRuns;
+};
+
+// Of each process, as long as somebody looks.
+class ProcessActivity {
+ public:
+  static constexpr size_t kMostSamples = 1024;
+
+  bool Measure(uint32_t periodTicks);                                 // false: it isn't time yet
+  const std::deque<ActivitySample>& Of(ProcessNumber process) const;  // the newest one last
+
+ private:
+  struct History {
+    uint32_t serial = 0, lastTicks = 0;
+    std::deque<ActivitySample> samples;
+  };
+  std::map<ProcessNumber, History> fHistories;
+  uint32_t fLast = 0;
+};
+
+std::string ProcessStateText(ProcessNumber process);
+
+class ProcessList final : public ATreeListView {
+ public:
+  ProcessList(VView* parent, ProcessActivity& activity);
+
+  ProcessNumber GetSelectedProcess() const;  // 0: none
+  void Rebuild();
+
+ protected:
+  void OpenRow(int32_t row) override;
+
+ private:
+  ProcessActivity& fActivity;
+};
+
+}  // namespace zv

@@ -1,0 +1,306 @@
+#include "design/debugger/trace_window.h"
+
+#include <algorithm>
+
+#include "design/common/design_process.h"
+#include "design/debugger/breaks/break_manager.h"
+#include "design/debugger/trace_panel.h"
+#include "lang/interp/run/frame_evaluation.h"
+#include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/line_watch.h"
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/scheduler.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "net/link/database_steps.h"
+#include "net/link/process_status.h"
+#include "platform/base/bytes.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/containers/resource_listeners.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/core/preferences.h"
+#include "toolbox/screen/window_help.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kLayoutType = "dbpr"_4, kExpressionsType = "dbws"_4;
+constexpr ResType kHideType = "dbgH"_4;  // of a message to the process itself
+
+// What the next window begins with: as the last one was left, or as the user has saved it.
+struct TraceSettings {
+  bool isRead = false;
+  TraceLayout layout;
+  std::vector<ListedWatch> expressions;
+};
+TraceSettings& LastSettings() {
+  static auto* settings = new TraceSettings;  // outlives all exits
+  return *settings;
+}
+
+int16_t SettingOfUser() {
+  const int16_t user = GetCurrentUserId();
+  return user > 0 ? static_cast<int16_t>(-user) : int16_t{-1};
+}
+
+void ReadSettings() {
+  TraceSettings& settings = LastSettings();
+  if (std::exchange(settings.isRead, true)) return;
+  const int16_t id = SettingOfUser();
+  if (const OwnedHandle layout = ReadPrefResourceHandle(kLayoutType, id, kStructurePreferences))
+    settings.layout = ReadTraceLayout({*layout, size_t(GetHandleSize(layout.get()))});
+  const OwnedHandle watches = ReadPrefResourceHandle(kExpressionsType, id, kStructurePreferences);
+  settings.expressions = ReadWatchList(watches.get());
+}
+
+PerProcess<std::unique_ptr<ADebugWindow>> gTraceWindow;
+
+Rect UsualPlace() {
+  constexpr int16_t kWidth = 820, kHeight = 640, kMargin = 10;
+  const Rect screen = GetMainScreenBounds();
+  const auto left =
+      static_cast<int16_t>(std::max<int>(screen.right - kWidth - kMargin, screen.left));
+  const auto top =
+      static_cast<int16_t>(std::max<int>(screen.bottom - kHeight - kMargin, screen.top));
+  return {top, left, static_cast<int16_t>(top + kHeight), static_cast<int16_t>(left + kWidth)};
+}
+
+PStr<255> TitleOfProcess() {
+  constexpr int16_t kTitles = 77, kTrace = 1;
+  const TaskUser* user = CurrentTaskUser();
+  PStr<255> title;
+  AppendPascalString(title, GetIndexedString(kTitles, kTrace), user ? user->name : PStr<30>());
+  return title;
+}
+
+// The process's other windows keep still while it is stopped. What they had to draw waits for them.
+class StillWindows {
+ public:
+  explicit StillWindows(WindowRef own) {
+    const ProcessNumber process = gProcesses.Current();
+    ForEachWindowEntry([&](WindowEntry& entry) {
+      if (entry.owner == process && entry.window != own) fWindows.push_back(entry.window);
+      return false;
+    });
+    for (const WindowRef window : fWindows) AdjustWindowUpdateSuspension(window, false);
+  }
+  ~StillWindows() {
+    for (const WindowRef window : fWindows) {
+      if (!FindWindowEntry(window)) continue;
+      AdjustWindowUpdateSuspension(window, true);
+      InvalidatePendingUpdate(window);
+    }
+  }
+  StillWindows(const StillWindows&) = delete;
+  StillWindows& operator=(const StillWindows&) = delete;
+
+ private:
+  std::vector<WindowRef> fWindows;
+};
+
+}  // namespace
+
+// --- What is stored ---
+
+TraceLayout ReadTraceLayout(std::string_view stored) {
+  TraceLayout layout;
+  ByteReader reader(stored.data(), stored.size());
+  reader.S16();  // a version, which nobody has looked at yet
+  Rect window{};
+  for (int16_t* side : {&window.top, &window.left, &window.bottom, &window.right})
+    *side = reader.S16();
+  int16_t shares[3];
+  for (int16_t& share : shares) share = reader.S16();
+  if (!reader.Ok()) return layout;
+  if (window.bottom > window.top && window.right > window.left) layout.window = window;
+  const auto share = [](int16_t percent) { return std::clamp<int16_t>(percent, 5, 95); };
+  layout.mainSplit = share(shares[0]);
+  layout.leftSplit = share(shares[1]);
+  layout.rightSplit = share(shares[2]);
+  const uint32_t expressions = reader.U32(), groups = reader.U32();
+  if (!reader.Ok()) return layout;
+  layout.expressionOptions = expressions;
+  layout.groupOptions = groups;
+  return layout;
+}
+
+std::string WriteTraceLayout(const TraceLayout& layout) {
+  constexpr int16_t kVersion = 1;
+  ByteWriter writer;
+  writer.U16(kVersion);
+  for (const int16_t side :
+       {layout.window.top, layout.window.left, layout.window.bottom, layout.window.right})
+    writer.U16(static_cast<uint16_t>(side));
+  for (const int16_t share : {layout.mainSplit, layout.leftSplit, layout.rightSplit})
+    writer.U16(static_cast<uint16_t>(share));
+  writer.U32(layout.expressionOptions);
+  writer.U32(layout.groupOptions);
+  return std::string(writer.View());
+}
+
+// --- The window ---
+
+ADebugWindow::ADebugWindow()
+    : AWindowDesc(
+          {.content = EmptyRect(&LastSettings().layout.window) ? UsualPlace()
+                                                               : LastSettings().layout.window,
+           .title = TitleOfProcess()},
+          [this](const AreaPlace& place) { return new TracePanel(place, *this); }) {
+  if (!GetWindow()) return;
+  if (WindowEntry* entry = FindWindowEntry(GetWindow())) entry->isUnnoticed = true;
+  if (IsShiftKeyDown()) return;
+  Panel()->SetLayout(LastSettings().layout);
+  Panel()->SetExpressions(LastSettings().expressions);
+}
+
+ADebugWindow::~ADebugWindow() = default;
+
+TracePanel* ADebugWindow::Panel() const { return static_cast<TracePanel*>(GetView()); }
+
+int32_t ADebugWindow::Run(MethodFrame& frame, int32_t line, PView reason) {
+  TaskUser& user = *CurrentTaskUser();
+  fFrame = &frame;
+  fLine = line;
+  user.isTraced = true;
+  const StPort port;
+  const WindowRef window = user.currentWindow;
+  {
+    const StillWindows still(GetWindow());
+    Panel()->Stop(frame, line, reason);
+    Show();
+    SelectWindowEntry(GetWindow());
+    RunModal([] { return gProcesses.MustStop() || CurrentTaskUser()->abortRequested; });
+  }
+  TraceSettings& settings = LastSettings();
+  settings.layout = Panel()->GetLayout();
+  settings.layout.window = GetWindowGlobalBounds(GetWindow());
+  settings.expressions = Panel()->GetExpressions();
+  Panel()->Forget();
+  fFrame = nullptr;
+  user.isTraced = false;
+  user.currentWindow = window;
+  BreakManager().SaveIfChanged();
+  return fLine;
+}
+
+void ADebugWindow::Resume(StepWay way) {
+  SetStepping(way, CurrentTaskUser()->callStack->TopCall());
+  EndModal();
+}
+
+bool ADebugWindow::DoTraceCommand(int32_t command) {
+  if (!fFrame) return false;
+  TraceNextProcess(command == kTraceStepIntoProcesses);
+  switch (command) {
+    case kTraceContinue:
+      Resume(StepWay::kNotAtAll);
+      if (IsShiftKeyDown()) IgnoreTraceCommands();
+      return true;
+    case kTraceStepInto:
+    case kTraceStepIntoProcesses: Resume(StepWay::kNextLine); return true;
+    case kTraceStepOver: Resume(StepWay::kNotDeeper); return true;
+    case kTraceStepOut: Resume(StepWay::kOut); return true;
+    case kTraceAbortAndEdit:
+      EditMethod();
+      PendingRuntimeError() = kEditAfterError;
+      Resume(StepWay::kNotAtAll);
+      return true;
+    case kTraceAbort:
+      PendingRuntimeError() = kAborted;
+      Resume(StepWay::kNotAtAll);
+      return true;
+    case kTraceEdit: EditMethod(); return true;
+    case kTraceWatchSelection: Panel()->WatchSelection(); return true;
+    case kTraceEvaluateAll: Panel()->EvaluateAll(); return true;
+    case kTraceSaveSettings: {
+      const int16_t id = SettingOfUser();
+      TraceLayout layout = Panel()->GetLayout();
+      layout.window = GetWindowGlobalBounds(GetWindow());
+      const std::string bytes = WriteTraceLayout(layout);
+      const OwnedHandle stored(NewHandleOf(bytes.data(), bytes.size()));
+      const OwnedHandle watches = WriteWatchList(Panel()->GetExpressions());
+      WritePrefResourceHandle(kLayoutType, id, stored.get(), kStructurePreferences);
+      WritePrefResourceHandle(kExpressionsType, id, watches.get(), kStructurePreferences);
+      return true;
+    }
+    default: return false;
+  }
+}
+
+void ADebugWindow::EditMethod() {
+  const MethodFrame* shown = Panel()->GetShown();
+  if (!shown || !shown->code || IsQuitting()) return;
+  const int32_t line = BreakManager().StoredLine(*shown->code, Panel()->GetShownLine());
+  OpenObject("CCZv"_4, shown->code->id, {.line = line});
+}
+
+// The wish to quit goes on to the method's own loops, which know what to do.
+void ADebugWindow::OtherEvent(const EventRecord& event) {
+  if (!IsProcessMessage(event, kQuitMessage)) return;
+  DoTraceCommand(kTraceContinue);
+  PostProcessEvent(event, gProcesses.Current());
+}
+
+void ADebugWindow::BeIdle() { BreakManager().SaveIfChanged(); }
+
+// --- What processes and the interpreter ask for ---
+
+namespace {
+
+int32_t ShowStoppedLine(MethodFrame& frame, int32_t line, PView reason) {
+  ReadSettings();
+  FlushProcessEvents();
+  std::unique_ptr<ADebugWindow>& window = *gTraceWindow;
+  if (!window) window = std::make_unique<ADebugWindow>();
+  if (!window->GetWindow()) {
+    window.reset();
+    return line;
+  }
+  return window->Run(frame, line, reason);
+}
+
+// When the process next waits for the user. Until then it may stop again, and the window stays.
+void HideTraceWindow(uint32_t, int16_t, int16_t) {
+  const TaskUser* user = CurrentTaskUser();
+  const std::unique_ptr<ADebugWindow>& window = *gTraceWindow;
+  if (window && user && !user->isTraced) window->Hide();
+}
+
+void CloseTraceWindow() {
+  const TaskUser* user = CurrentTaskUser();
+  if (!user || user->isTraced) return;
+  EndIdleStepping();
+  const std::unique_ptr<ADebugWindow>* window = gTraceWindow.Of(gProcesses.Current());
+  if (!window || !*window || !IsWindowVisible((*window)->GetWindow())) return;
+  RegisterResourceListener(kHideType, HideTraceWindow);
+  PostResourceMessage(gProcesses.Current(), HideTraceWindow, kHideType, 0, kResourceWritten);
+}
+
+void EditRunningMethod(PView error) {
+  const std::vector<CalledMethod> chain = GetCallChain();
+  if (chain.empty()) return;
+  const MethodFrame& frame = *chain.front().frame;
+  const int32_t line = BreakManager().StoredLine(*frame.code, LineOfFrame(frame));
+  OpenObject("CCZv"_4, frame.code->id, {.line = line, .error = error});
+}
+
+}  // namespace
+
+void InstallDebugger() {
+  InstallStepping();
+  gShowStoppedLine = ShowStoppedLine;
+  gDebugger.isInstalled = true;
+  gDebugger.CloseTraceWindow = CloseTraceWindow;
+  gDebugger.EditRunningMethod = EditRunningMethod;
+  // Before the windows of the process close, and while its records are still there.
+  AtProcessEnd(kCloseDialogsStep, [](ProcessNumber process) {
+    if (std::unique_ptr<ADebugWindow>* window = gTraceWindow.Of(process)) window->reset();
+  });
+  AtDatabaseClose(kReleaseDebugger, [](bool) { LastSettings() = {}; });
+}
+
+}  // namespace zv

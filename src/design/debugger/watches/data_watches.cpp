@@ -1,0 +1,530 @@
+#include <algorithm>
+#include <functional>
+
+#include "data/records/current_record.h"
+#include "data/records/table_state.h"
+#include "data/structure/tables.h"
+#include "design/debugger/watches/watch.h"
+#include "lang/interp/process/plugin_commands.h"
+#include "lang/interp/process/process_list.h"
+#include "lang/interp/run/line_watch.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/semaphores.h"
+#include "lang/interp/values/field_value.h"
+#include "lang/tokens/token_check.h"
+#include "lang/tokens/token_text.h"
+#include "lang/tokens/vocabulary.h"
+#include "net/link/request_link.h"
+#include "platform/base/fiber.h"
+#include "platform/files/resources.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/structure_calls.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kCategoryTitles = 851, kDebuggerTexts = 852, kFormEvents = 855, kNames = 856,
+                  kAnswers = 50, kProcessStates = 205;
+
+std::string Text(int16_t list, int32_t item) {
+  return std::string(GetIndexedString(list, static_cast<int16_t>(item)).View());
+}
+std::string SymbolOf(int16_t symbol) { return std::string(SymbolText(symbol)); }
+std::string TableInBrackets(int16_t table) {
+  return SymbolOf(kOpenTableSymbol) + std::string(gStructure.TableName(table).View()) +
+         SymbolOf(kCloseTableSymbol);
+}
+
+// --- Fields and tables ---
+
+class AWatchField final : public AWatch {
+ public:
+  AWatchField() = default;
+  AWatchField(int16_t table, int16_t field) : fField{field, table, 0, {}} {}
+
+  WatchKind GetKind() const override { return kFieldWatch; }
+  int16_t GetIconId() const override { return kFieldIcon; }
+  std::string GetName(const WatchPlace& place) const override {
+    if (!place.Has(kShowNumbers)) return GetCode();
+    return GetCode() + "  [" + std::to_string(fField.table) + "]" + std::to_string(fField.field);
+  }
+  std::string GetCode() const override {
+    TokenRecord token;
+    token.kind = kFieldToken;
+    token.field = fField;
+    return FormatValueForDisplay({}, token).text;
+  }
+  WatchValue GetValueText(const WatchPlace& place) override {
+    constexpr int16_t kNoRecord = 29;
+    const RecordField field = ResolveFieldReference(fField);
+    if (!field || !field.buffer) return {Text(kDebuggerTexts, kNoRecord), true};
+    OwnedValue value;
+    if (ReadFieldReference(fField, value) != 0) return {};
+    WatchValue shown{FormatValueKindForDisplay(value, {}, place.HowToShow())};
+    if (place.Has(kShowTypes)) shown.text += "  (" + GetValueKindName(TypeOf(field)) + ")";
+    return shown;
+  }
+  bool CanEditValue(const WatchPlace&) override {
+    const RecordField field = ResolveFieldReference(fField);
+    if (!field || !field.buffer) return false;
+    const uint8_t type = TypeOf(field);
+    return type != kZvPicture && type != kZvSubtable && type != kZvBlob && type != kZvField;
+  }
+  std::string GetEditedText(const WatchPlace&) override {
+    OwnedValue value;
+    ReadFieldReference(fField, value);
+    return FormatValueKindForDisplay(value);
+  }
+  // One that somebody else has can't be saved, so it takes nothing.
+  bool SetValueFromText(const std::string& text, const WatchPlace&) override {
+    const TableState* state = StateOfTable(fField.table);
+    if (!state || state->lockedByOther || state->withoutLock) return false;
+    OwnedValue value;
+    if (ReadFieldReference(fField, value) != 0 || !ParseValueText(text, value)) return false;
+    AssignFieldReference(fField, value);
+    return true;
+  }
+
+  int32_t ReadFrom(VStreamVIT& stream, int32_t) override {
+    constexpr int32_t kDamaged = -1;
+    int32_t error = stream.GetWord(fField.table);
+    if (!error) error = stream.GetWord(fField.field);
+    if (!error) error = stream.GetWord(fField.depth);
+    if (!error && (fField.depth < 0 || fField.depth > kMaxFieldPath)) error = kDamaged;
+    for (int16_t i = 0; i < fField.depth && !error; ++i) error = stream.GetWord(fField.path[i]);
+    return error;
+  }
+  int32_t WriteTo(VStreamVIT& stream) const override {
+    int32_t error = stream.PutWord(fField.table);
+    if (!error) error = stream.PutWord(fField.field);
+    if (!error) error = stream.PutWord(fField.depth);
+    for (int16_t i = 0; i < fField.depth && !error; ++i) error = stream.PutWord(fField.path[i]);
+    return error;
+  }
+
+ private:
+  static uint8_t TypeOf(const RecordField& field) {
+    return field.definition.Field(field.field).type;
+  }
+  ZvFieldReference fField{};
+};
+
+template <class Name>
+std::vector<int16_t> InOrder(int32_t count, bool byName, const Name& name) {
+  std::vector<int16_t> numbers;
+  for (int32_t number = 1; number <= count; ++number)
+    numbers.push_back(static_cast<int16_t>(number));
+  if (byName)
+    std::ranges::stable_sort(numbers, [&](int16_t a, int16_t b) {
+      return TextKey(name(a).View()) < TextKey(name(b).View());
+    });
+  return numbers;
+}
+
+class AWatchFile final : public AWatch {
+ public:
+  explicit AWatchFile(int16_t table = 0) : fTable(table) {}
+
+  WatchKind GetKind() const override { return kTableWatch; }
+  int16_t GetIconId() const override { return kTableIcon; }
+  std::string GetName(const WatchPlace& place) const override {
+    return place.Has(kShowNumbers) ? GetCode() + "  [" + std::to_string(fTable) + "]" : GetCode();
+  }
+  std::string GetCode() const override { return TableInBrackets(fTable); }
+  WatchValue GetValueText(const WatchPlace&) override {
+    constexpr int16_t kSelected = 6;
+    const TableState* state = StateOfTable(fTable);
+    if (!state) return {};
+    return {std::to_string(state->selectionCount) + Text(kDebuggerTexts, kSelected)};
+  }
+  bool HasElements(const WatchPlace&) override { return static_cast<bool>(GetTable(fTable)); }
+  WatchList GetElements(const WatchPlace& place) override {
+    const TableDefinition table = GetTable(fTable);
+    WatchList fields;
+    if (!table) return fields;
+    const auto name = [&](int16_t field) { return table.Field(field).name; };
+    for (const int16_t field : InOrder(table.FieldCount(), place.Has(kSortByName), name))
+      fields.push_back(std::make_shared<AWatchField>(fTable, field));
+    return fields;
+  }
+  int32_t ReadFrom(VStreamVIT& stream, int32_t) override { return stream.GetWord(fTable); }
+  int32_t WriteTo(VStreamVIT& stream) const override { return stream.PutWord(fTable); }
+
+ private:
+  int16_t fTable;
+};
+
+// --- What has a name and a few words about it ---
+
+class AWatchNamed final : public AWatch {
+ public:
+  explicit AWatchNamed(WatchKind kind, PView name = {}, int16_t table = 0, int32_t count = -1)
+      : fKind(kind), fName(name), fTable(table), fCount(count) {}
+
+  WatchKind GetKind() const override { return fKind; }
+  int16_t GetIconId() const override {
+    return fKind == kSetWatch         ? kSetIcon
+           : fKind == kSelectionWatch ? kSelectionIcon
+                                      : kSemaphoreIcon;
+  }
+  std::string GetName(const WatchPlace&) const override { return std::string(fName.View()); }
+  WatchValue GetValueText(const WatchPlace&) override {
+    constexpr int16_t kOwnedBy = 7, kRecordsIn = 8;
+    if (fKind == kSemaphoreWatch) {
+      const TaskUserBasic* owner = GetTaskUserBasic(OwnerOfLocalSemaphore(fName));
+      if (!owner || owner->number == 0) return {};
+      return {Text(kDebuggerTexts, kOwnedBy) + std::string(owner->name.View())};
+    }
+    if (fCount < 0) return {};
+    return {std::to_string(fCount) + Text(kDebuggerTexts, kRecordsIn) + TableInBrackets(fTable)};
+  }
+  int32_t ReadFrom(VStreamVIT& stream, int32_t) override { return stream.GetPString(fName); }
+  int32_t WriteTo(VStreamVIT& stream) const override { return stream.PutPString(fName); }
+
+ private:
+  const WatchKind fKind;
+  PStr<80> fName;
+  int16_t fTable;
+  int32_t fCount;
+};
+
+// --- Processes ---
+
+class AWatchProcess final : public AWatch {
+ public:
+  explicit AWatchProcess(ProcessNumber process = 0) : fProcess(static_cast<int16_t>(process)) {}
+
+  WatchKind GetKind() const override { return kProcessWatch; }
+  int16_t GetIconId() const override { return kProcessIcon; }
+  std::string GetName(const WatchPlace&) const override {
+    const TaskUserBasic* user = GetTaskUserBasic(fProcess);
+    return "(" + std::to_string(fProcess) + ") " +
+           (user ? std::string(user->name.View()) : std::string());
+  }
+  WatchValue GetValueText(const WatchPlace&) override {
+    constexpr int32_t kTicksPerSecond = 60;
+    const ProcessState state = GetProcessState(fProcess);
+    if (state < 0) return {};
+    return {std::to_string(GetProcessTicks(fProcess).total / kTicksPerSecond) + " s, " +
+            Text(kProcessStates, state + 1)};
+  }
+  int32_t ReadFrom(VStreamVIT& stream, int32_t) override { return stream.GetWord(fProcess); }
+  int32_t WriteTo(VStreamVIT& stream) const override { return stream.PutWord(fProcess); }
+
+ private:
+  int16_t fProcess;
+};
+
+// --- Facts about the process ---
+
+std::string YesOrNo(bool yes) {
+  constexpr int16_t kYes = 7, kNo = 8;
+  return Text(kAnswers, yes ? kYes : kNo);
+}
+
+std::string DescribeDestination(const QueryDestination& destination) {
+  constexpr int16_t kFirstDestination = 25;
+  std::string text = Text(kDebuggerTexts, kFirstDestination + destination.kind);
+  if (destination.kind == QueryDestination::kVariable)
+    return text + std::string(destination.variable.name.View());
+  return text + std::string(destination.name.View());
+}
+
+struct Fact {
+  WatchKind kind;
+  int16_t name;  // in 'STR#' 856
+  std::string (*tell)(const WatchPlace& place);
+};
+constexpr Fact kFacts[] = {
+    {kFormEventWatch, 1,
+     [](const WatchPlace& place) {
+       const uint8_t event = place.frame ? place.frame->statement.formEvent : uint8_t{0};
+       return event == 0 ? std::string() : Text(kFormEvents, event);
+     }},
+    {kStackSpaceWatch, 2, [](const WatchPlace&) { return FormatByteSize(FiberFreeBytes()); }},
+    {kLeastStackWatch, 3,
+     [](const WatchPlace&) {
+       const TaskUser* user = CurrentTaskUser();
+       const int32_t least = user && user->callStack ? user->callStack->LowestStackLevel() : -1;
+       return least < 0 ? std::string() : FormatByteSize(least);
+     }},
+    {kTransactionWatch, 4,
+     [](const WatchPlace&) { return YesOrNo(CurrentTaskUser()->records.inTransaction); }},
+    {kManyToOneWatch, 7,
+     [](const WatchPlace&) { return YesOrNo(CurrentTaskUser()->records.allManyToOneAutomatic); }},
+    {kOneToManyWatch, 8,
+     [](const WatchPlace&) { return YesOrNo(CurrentTaskUser()->records.allOneToManyAutomatic); }},
+    {kDestinationWatch, 9,
+     [](const WatchPlace&) {
+       return DescribeDestination(CurrentTaskUser()->records.queryDestination);
+     }},
+    {kQueryLimitWatch, 12,
+     [](const WatchPlace&) {
+       return std::to_string(CurrentTaskUser()->records.queryDestination.limit);
+     }},
+    {kDefaultTableWatch, 6,
+     [](const WatchPlace&) {
+       const int16_t table = CurrentTaskUser()->defaultTable;
+       return table == 0 ? std::string() : TableInBrackets(table);
+     }},
+    {kSelfWatch, 5,
+     [](const WatchPlace& place) {
+       // Whose method it is, where a form runs it.
+       AStack* stack = place.frame && place.frame->statement.object
+                           ? CurrentTaskUser()->callStack.get()
+                           : nullptr;
+       const StackEntry* entry = stack ? stack->FindEntry(place.frame) : nullptr;
+       return entry ? std::string(entry->descriptor->GetName().View()) : std::string();
+     }},
+};
+
+class AWatchFact final : public AWatch {
+ public:
+  explicit AWatchFact(const Fact& fact) : fFact(fact) {}
+  WatchKind GetKind() const override { return fFact.kind; }
+  std::string GetName(const WatchPlace&) const override { return Text(kNames, fFact.name); }
+  WatchValue GetValueText(const WatchPlace& place) override {
+    return CurrentTaskUser() ? WatchValue{fFact.tell(place)} : WatchValue{};
+  }
+
+ private:
+  const Fact& fFact;
+};
+
+WatchList FactsFrom(std::initializer_list<WatchKind> kinds) {
+  WatchList facts;
+  for (const WatchKind kind : kinds) facts.push_back(NewDataWatch(kind));
+  return facts;
+}
+
+// --- Constants ---
+
+class AWatchConstantGroup final : public AWatch {
+ public:
+  explicit AWatchConstantGroup(int16_t list = 0) : fList(list) {}
+  WatchKind GetKind() const override { return kConstantListWatch; }
+  int16_t GetIconId() const override { return kConstantIcon; }
+  std::string GetName(const WatchPlace&) const override {
+    Str255 name{};
+    int16_t id;
+    ResType type;
+    if (const Handle list = GetResource("ZvK#"_4, fList)) GetResInfo(list, &id, &type, name);
+    return std::string(PView(name));
+  }
+  bool HasElements(const WatchPlace&) override { return true; }
+  WatchList GetElements(const WatchPlace&) override {
+    WatchList rows;
+    TokenRecord token;
+    token.kind = kConstantToken;
+    for (const PluginConstant& constant : PluginConstants()) {
+      if (constant.list != fList) continue;
+      token.text = constant.name;
+      rows.push_back(MakeWatchFromToken(token));
+    }
+    return rows;
+  }
+  int32_t ReadFrom(VStreamVIT& stream, int32_t) override {
+    const int32_t error = stream.GetWord(fList);
+    PStr<31> name;
+    return error ? error : stream.GetPString(name);
+  }
+  int32_t WriteTo(VStreamVIT& stream) const override {
+    const int32_t error = stream.PutWord(fList);
+    return error ? error : stream.PutPString(PStr<31>(GetName({})));
+  }
+
+ private:
+  int16_t fList;
+};
+
+// --- Groups ---
+
+template <class Table>
+WatchList VariablesOf(const Table* variables, uint8_t tokenKind) {
+  WatchList rows;
+  TokenRecord token;
+  token.kind = tokenKind;
+  for (int32_t i = 0; variables && i < variables->GetCount(); ++i) {
+    token.text = variables->GetAt(i).name;
+    rows.push_back(MakeWatchFromToken(token));
+  }
+  return rows;
+}
+
+WatchList ParametersOf(const WatchPlace& place) {
+  WatchList rows;
+  TokenRecord token;
+  token.kind = kParameterToken;
+  const size_t count = place.frame ? place.frame->statement.parameters.size() : 0;
+  for (size_t i = 0; i < count; ++i) {
+    token.number = static_cast<int16_t>(i);
+    rows.push_back(MakeWatchFromToken(token));
+  }
+  return rows;
+}
+
+// What the line that comes next names, and the one before it.
+WatchList ObjectsOfLine(const WatchPlace& place) {
+  WatchList rows;
+  if (!place.frame || !place.frame->code) return rows;
+  const int32_t line = LineOfFrame(*place.frame);
+  const std::vector<OwnedHandle>& lines = place.frame->code->lines;
+  for (const int32_t each : {line, line - 1}) {
+    if (each < 1 || each > std::ssize(lines)) continue;
+    for (const TokenRecord& token : ReadTokens(lines[size_t(each - 1)].get())) {
+      std::shared_ptr<AWatch> watch = MakeWatchFromToken(token);
+      const auto isIt = [&](const auto& known) { return known->IsSame(*watch); };
+      if (watch && std::ranges::none_of(rows, isIt)) rows.push_back(std::move(watch));
+    }
+  }
+  return rows;
+}
+
+// A name, its table and how many records, until an empty name comes.
+void AddServersOwn(WatchKind kind, WatchList& rows) {
+  const RequestCode request = kind == kSetWatch ? req_getlistsets : req_getlistsels;
+  const ServerReply reply = sendxrequest(request);
+  if (!reply.HasBody()) return;
+  for (ByteReader reader = reply.Reader(); reader.Left() > 0;) {
+    const std::string_view name = reader.Bytes(reader.U8());
+    if (name.empty()) return;
+    const int16_t table = reader.S16();
+    const int32_t count = reader.S32();
+    if (!reader.Ok()) return;
+    rows.push_back(std::make_shared<AWatchNamed>(kind, name, table, count));
+  }
+}
+
+WatchList SetsOfProcess() {
+  WatchList rows;
+  for (const NamedSet& set : CurrentTaskUser()->records.sets)
+    rows.push_back(std::make_shared<AWatchNamed>(kSetWatch, set.name, set.table));
+  AddServersOwn(kSetWatch, rows);
+  return rows;
+}
+
+WatchList ConstantLists() {
+  WatchList rows;
+  std::vector<int16_t> known;
+  for (const PluginConstant& constant : PluginConstants()) {
+    if (std::ranges::find(known, constant.list) != known.end()) continue;
+    known.push_back(constant.list);
+    rows.push_back(std::make_shared<AWatchConstantGroup>(constant.list));
+  }
+  return rows;
+}
+
+template <class Each>
+WatchList RowsOf(const std::vector<Each>& values, const auto& make) {
+  WatchList rows;
+  for (const Each& value : values) rows.push_back(make(value));
+  return rows;
+}
+
+class ACategory final : public AWatch {
+ public:
+  explicit ACategory(int32_t category) : fCategory(category) {}
+  WatchKind GetKind() const override { return kCategoryWatch; }
+  bool IsCategory() const override { return true; }
+  int16_t GetIconId() const override;
+  std::string GetName(const WatchPlace&) const override {
+    constexpr int32_t kFirstLater = 25, kItemOfFirstLater = 14;
+    const int32_t item =
+        fCategory < kFirstLater ? fCategory : fCategory - kFirstLater + kItemOfFirstLater;
+    return Text(kCategoryTitles, item);
+  }
+  bool HasElements(const WatchPlace&) override { return true; }
+  WatchList GetElements(const WatchPlace& place) override;
+  int32_t WriteTo(VStreamVIT& stream) const override { return stream.PutLong(fCategory); }
+
+ private:
+  const int32_t fCategory;
+};
+
+int16_t ACategory::GetIconId() const {
+  switch (fCategory) {
+    case kLineObjects: return kLineObjectsIcon;
+    case kFields: return kFieldIcon;
+    case kSemaphores: return kSemaphoreIcon;
+    case kSets: return kSetIcon;
+    case kProcesses: return kProcessIcon;
+    case kNamedSelections: return kSelectionIcon;
+    case kConstants: return kConstantIcon;
+    case kInformation: return kInformationIcon;
+    default: return kVariableIcon;
+  }
+}
+
+WatchList ACategory::GetElements(const WatchPlace& place) {
+  TaskUser* const user = CurrentTaskUser();
+  if (!user) return {};
+  switch (fCategory) {
+    case kLineObjects: return ObjectsOfLine(place);
+    case kVariables: {
+      WatchList rows;
+      if (place.frame) rows = {NewCategory(kLocalVariables), NewCategory(kParameters)};
+      rows.push_back(NewCategory(kProcessVariables));
+      rows.push_back(NewCategory(kInterprocessVariables));
+      if (place.frame) rows.push_back(NewDataWatch(kSelfWatch));
+      return rows;
+    }
+    case kInterprocessVariables:
+      return VariablesOf(&InterprocessVariables(), kInterprocessVariable);
+    case kProcessVariables:
+      return VariablesOf(GetVariablesOfScope(kProcessScope), kProcessVariable);
+    case kLocalVariables:
+      return VariablesOf(place.frame ? &place.frame->locals : nullptr, kLocalVariable);
+    case kParameters: return ParametersOf(place);
+    case kFields: {
+      const auto name = [](int16_t table) { return gStructure.TableName(table); };
+      return RowsOf(InOrder(CountTables(), place.Has(kSortByName), name),
+                    [](int16_t table) { return std::make_shared<AWatchFile>(table); });
+    }
+    case kSemaphores:
+      return RowsOf(LocalSemaphoreNames(), [](const std::string& name) {
+        return std::make_shared<AWatchNamed>(kSemaphoreWatch, PView(name));
+      });
+    case kSets: return SetsOfProcess();
+    case kNamedSelections: {
+      WatchList rows;
+      AddServersOwn(kSelectionWatch, rows);
+      return rows;
+    }
+    case kProcesses: {
+      WatchList rows;
+      for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process)
+        if (GetTaskUser(process)) rows.push_back(std::make_shared<AWatchProcess>(process));
+      return rows;
+    }
+    case kConstants: return ConstantLists();
+    case kInformation:
+      return FactsFrom({kFormEventWatch, kTransactionWatch, kDefaultTableWatch, kManyToOneWatch,
+                        kOneToManyWatch, kDestinationWatch, kQueryLimitWatch, kStackSpaceWatch,
+                        kLeastStackWatch});
+    default: return {};
+  }
+}
+
+}  // namespace
+
+std::shared_ptr<AWatch> NewCategory(int32_t category) {
+  return std::make_shared<ACategory>(category);
+}
+
+std::shared_ptr<AWatch> NewDataWatch(WatchKind kind) {
+  switch (kind) {
+    case kFieldWatch: return std::make_shared<AWatchField>();
+    case kTableWatch: return std::make_shared<AWatchFile>();
+    case kSetWatch:
+    case kSelectionWatch:
+    case kSemaphoreWatch: return std::make_shared<AWatchNamed>(kind);
+    case kProcessWatch: return std::make_shared<AWatchProcess>();
+    case kConstantListWatch: return std::make_shared<AWatchConstantGroup>();
+    default: break;
+  }
+  const auto fact = std::ranges::find(kFacts, kind, &Fact::kind);
+  return fact == std::end(kFacts) ? nullptr : std::make_shared<AWatchFact>(*fact);
+}
+
+}  // namespace zv

@@ -1,0 +1,297 @@
+#include "design/debugger/watches/watch_view.h"
+
+#include "resources/design/debugger/menus.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kDebuggerTexts = 852;
+enum TextItem : int16_t { kNewExpression = 1, kValueTitle = 20 };
+
+std::string Text(int16_t item) {
+  return std::string(GetIndexedString(kDebuggerTexts, item).View());
+}
+
+}  // namespace
+
+class AWatchView::Drops final : public DropTarget {
+ public:
+  explicit Drops(AWatchView& view) : fView(view) {}
+  void Drop(DataDrag& drag, Point) override {
+    fView.fDropped = std::string(std::string_view(ByteView(drag.GetText())));
+  }
+
+ private:
+  AWatchView& fView;
+};
+
+AWatchView::AWatchView(VView* parent, Kind kind, std::string title, Host host)
+    : ATreeListView(parent, std::move(title), Text(kValueTitle)),
+      fKind(kind),
+      fHost(std::move(host)) {}
+
+AWatch* AWatchView::WatchAt(int32_t row) {
+  return Items().Has(row) ? static_cast<AWatch*>(Items().At(row).data.get()) : nullptr;
+}
+
+TreeItem AWatchView::ItemOf(const std::shared_ptr<AWatch>& watch, const WatchPlace& place) {
+  const WatchValue value = watch->GetValueText(place);
+  TreeItem item{.name = watch->GetName(place), .value = value.text};
+  item.icon = place.Has(kShowIcons) ? watch->GetIconId() : int16_t{0};
+  item.isTitle = watch->IsCategory();
+  item.isDimmed = value.isDimmed;
+  item.canOpen = watch->HasElements(place);
+  item.data = watch;
+  return item;
+}
+
+// With all that was open in it, as it is now. `before`: its row so far; -1: it is new.
+void AWatchView::AddBranch(std::vector<TreeItem>& rows, const std::shared_ptr<AWatch>& watch,
+                           int32_t depth, int32_t before, const WatchPlace& place) {
+  TreeItem item = ItemOf(watch, place);
+  item.depth = depth;
+  item.isOpen = item.canOpen && before >= 0 && Items().At(before).isOpen;
+  const bool isOpen = item.isOpen;
+  rows.push_back(std::move(item));
+  if (!isOpen) return;
+  const int32_t end = Items().GetEnd(before);
+  for (const std::shared_ptr<AWatch>& element : watch->GetElements(place)) {
+    int32_t old = before + 1;
+    while (old < end && !(Items().At(old).depth == depth + 1 && Items().At(old).isOpen &&
+                          WatchAt(old)->IsSame(*element)))
+      ++old;
+    AddBranch(rows, element, depth + 1, old < end ? old : -1, place);
+  }
+}
+
+void AWatchView::RefreshValues(bool runsAll) {
+  if (IsEditing()) return;
+  fHost.inProcess([&] {
+    WatchPlace place = fHost.place();
+    place.options = fOptions;
+    place.runsAnything = runsAll;
+    std::vector<TreeItem> rows;
+    for (int32_t row = 0; row < Items().GetCount(); row = Items().GetEnd(row))
+      AddBranch(rows, std::static_pointer_cast<AWatch>(Items().At(row).data), 0, row, place);
+    Items().SetAll(std::move(rows));
+  });
+  ItemsChanged();
+}
+
+void AWatchView::BuildCategories(std::initializer_list<int32_t> categories) {
+  for (const int32_t category : categories) AddWatch(NewCategory(category));
+  SelectRow(-1);
+}
+
+void AWatchView::OpenCategory(int32_t category) {
+  const std::shared_ptr<AWatch> wanted = NewCategory(category);
+  for (int32_t row = 0; row < Items().GetCount(); ++row)
+    if (WatchAt(row)->IsSame(*wanted)) return SetOpen(row, true);
+}
+
+void AWatchView::SetOptions(uint32_t options) {
+  fOptions = options;
+  RefreshValues();
+}
+
+// --- The user's own list ---
+
+int32_t AWatchView::AddWatch(const std::shared_ptr<AWatch>& watch) {
+  if (!watch) return -1;
+  int32_t row = 0;
+  while (row < Items().GetCount() && !(IsTopRow(row) && WatchAt(row)->IsSame(*watch))) ++row;
+  if (row == Items().GetCount()) {
+    fHost.inProcess([&] {
+      WatchPlace place = fHost.place();
+      place.options = fOptions;
+      row = Items().InsertItem(-1, ItemOf(watch, place));
+    });
+    ItemsChanged();
+  }
+  SelectRow(row);
+  return row;
+}
+
+void AWatchView::AddExpressionText(const std::string& text, bool isOwn) {
+  AddWatch(MakeWatchFromText(text, isOwn));
+  fHost.changed();
+}
+
+void AWatchView::EditNew() {
+  EndEdit(true);
+  const int32_t row = Items().InsertItem(-1, {.name = Text(kNewExpression)});
+  ItemsChanged();
+  SelectRow(row);
+  EditCell(row, kNameColumn);
+}
+
+std::vector<ListedWatch> AWatchView::GetWatches() {
+  std::vector<ListedWatch> list;
+  for (int32_t row = 0; row < Items().GetCount(); ++row)
+    if (IsTopRow(row) && WatchAt(row))
+      list.push_back(
+          {std::static_pointer_cast<AWatch>(Items().At(row).data), Items().At(row).isOpen});
+  return list;
+}
+
+void AWatchView::SetWatches(const std::vector<ListedWatch>& watches) {
+  Items().Clear();
+  for (const ListedWatch& listed : watches) {
+    const int32_t row = AddWatch(listed.watch);
+    if (listed.isOpen) SetOpen(row, true);
+  }
+  ItemsChanged();
+}
+
+// --- What the user does ---
+
+std::vector<TreeItem> AWatchView::GetChildren(int32_t row) {
+  std::vector<TreeItem> rows;
+  fHost.inProcess([&] {
+    WatchPlace place = fHost.place();
+    place.options = fOptions;
+    for (const std::shared_ptr<AWatch>& element : WatchAt(row)->GetElements(place))
+      rows.push_back(ItemOf(element, place));
+  });
+  return rows;
+}
+
+bool AWatchView::MayEdit(int32_t row, Column column) {
+  AWatch* watch = WatchAt(row);
+  if (column == kNameColumn)
+    return fKind == Kind::kExpressions && IsTopRow(row) && !(watch && watch->IsCategory());
+  bool may = false;
+  if (watch) fHost.inProcess([&] { may = watch->CanEditValue(fHost.place()); });
+  return may;
+}
+
+std::string AWatchView::GetEditedText(int32_t row, Column column) {
+  AWatch* watch = WatchAt(row);
+  if (column == kNameColumn || !watch) return watch ? watch->GetCode() : std::string();
+  std::string text;
+  fHost.inProcess([&] { text = watch->GetEditedText(fHost.place()); });
+  return text;
+}
+
+bool AWatchView::TakeEdit(int32_t row, Column column, const std::string& text) {
+  bool isTaken = false;
+  if (column == kValueColumn) {
+    fHost.inProcess([&] { isTaken = WatchAt(row)->SetValueFromText(text, fHost.place()); });
+  } else if (const std::shared_ptr<AWatch> watch = MakeWatchFromText(text, true)) {
+    fHost.inProcess([&] {
+      WatchPlace place = fHost.place();
+      place.options = fOptions;
+      Items().DeleteChildren(row);
+      Items().At(row) = ItemOf(watch, place);
+    });
+    ItemsChanged();
+    isTaken = true;
+  }
+  if (isTaken) fHost.changed();
+  return isTaken;
+}
+
+// A new one that got no text goes.
+void AWatchView::EditEnded(int32_t row) {
+  if (!Items().Has(row) || WatchAt(row)) return;
+  Items().DeleteItem(row);
+  ItemsChanged();
+}
+
+void AWatchView::OpenRow(int32_t row) {
+  if (fKind == Kind::kExpressions) {
+    if (row < 0) EditNew();
+    return;
+  }
+  AWatch* watch = WatchAt(row);
+  if (watch && !watch->GetCode().empty() && fHost.watch) fHost.watch(watch->GetCode());
+}
+
+bool AWatchView::MayDelete(int32_t row) { return fKind == Kind::kExpressions && IsTopRow(row); }
+
+void AWatchView::DeleteRow(int32_t row) {
+  EndEdit(false);
+  Items().DeleteItem(row);
+  ItemsChanged();
+  fHost.changed();
+}
+
+DropTarget* AWatchView::GetDropTarget(const DataDrag& drag) {
+  if (fKind != Kind::kExpressions || !drag.HasText()) return nullptr;
+  if (!fDrops) fDrops = std::make_unique<Drops>(*this);
+  return fDrops.get();
+}
+
+void AWatchView::Idle(bool busy) {
+  ATreeListView::Idle(busy);
+  if (busy || fDropped.empty()) return;
+  AddExpressionText(std::exchange(fDropped, {}), false);
+}
+
+// --- The menu under the mouse ---
+
+void AWatchView::PopUpMenu(Point global) {
+  struct Target final : CommandTarget {
+    explicit Target(AWatchView& list) : view(list) {}
+    std::optional<CommandState> GetCommandState(int32_t command) override {
+      return view.StateOf(command);
+    }
+    bool DoCommand(int32_t command) override { return view.Do(command); }
+    AWatchView& view;
+  };
+  constexpr int16_t kMenu = 854;
+  const OwnedMenu menu = LoadCommandMenu(kMenu);
+  Target target(*this);
+  if (menu) PopUpCommandMenu(menu.get(), global, target);
+}
+
+uint32_t AWatchView::OptionOf(int32_t command) {
+  switch (command) {
+    case kShowWatchTypesCommand: return kShowTypes;
+    case kShowWatchNumbersCommand: return kShowNumbers;
+    case kShowWatchIconsCommand: return kShowIcons;
+    case kSortWatchesByNameCommand: return kSortByName;
+    case kHexadecimalWatchesCommand: return kShowHexadecimal;
+    default: return 0;
+  }
+}
+
+std::optional<CommandState> AWatchView::StateOf(int32_t command) {
+  if (const uint32_t option = OptionOf(command))
+    return CommandState{.mark =
+                            fOptions & option ? CommandState::kMarked : CommandState::kUnmarked};
+  const bool isOwn = fKind == Kind::kExpressions;
+  switch (command) {
+    case kNewExpressionCommand: return isOwn ? std::optional(CommandState{}) : std::nullopt;
+    case kDeleteAllExpressionsCommand:
+      return isOwn ? std::optional(CommandState{Items().GetCount() > 0}) : std::nullopt;
+    case kWatchThisCommand: {
+      AWatch* watch = WatchAt(GetSelectedRow());
+      if (isOwn || !fHost.watch) return {};
+      return CommandState{watch && !watch->GetCode().empty()};
+    }
+    default: return CommandState{};
+  }
+}
+
+bool AWatchView::Do(int32_t command) {
+  if (const uint32_t option = OptionOf(command)) {
+    SetOptions(fOptions ^ option);
+    return true;
+  }
+  switch (command) {
+    case kNewExpressionCommand: EditNew(); return true;
+    case kDeleteAllExpressionsCommand:
+      Items().Clear();
+      ItemsChanged();
+      fHost.changed();
+      return true;
+    case kWatchThisCommand: OpenRow(GetSelectedRow()); return true;
+    case kOpenAllWatchesCommand: SetAllOpen(true); return true;
+    case kCloseAllWatchesCommand: SetAllOpen(false); return true;
+    default: return false;
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,274 @@
+#include "lang/interp/run/value_display.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "data/structure/tables.h"
+#include "lang/interp/process/array_element.h"
+#include "lang/tokens/token_text.h"
+#include "lang/tokens/vocabulary.h"
+#include "lang/values/value_kinds.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/int64.h"
+#include "toolbox/core/number_format.h"
+#include "toolbox/core/structure_calls.h"
+#include "toolbox/core/value_text.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kAnswers = 50, kTypeNames = 22, kDebuggerTexts = 852;
+enum AnswerItem : int16_t { kTrueText = 7, kFalseText = 8, kUndefinedText = 9 };
+enum DebuggerItem : int16_t {
+  kElementsText = 4,
+  kBetweenText = 10,
+  kPointerName = 11,
+  kBytesPattern = 12,
+  kKilobytesPattern = 13,
+  kArrayNameText = 38,
+};
+
+std::string Text(int16_t list, int16_t item) {
+  return std::string(GetIndexedString(list, item).View());
+}
+std::string SymbolOf(int16_t symbol) { return std::string(SymbolText(symbol)); }
+
+template <class Write>
+std::string Written(const Write& write) {
+  PStr<255> text;
+  write(text);
+  return std::string(text.View());
+}
+
+std::string WholeNumber(int64_t number, bool isHexadecimal) {
+  if (!isHexadecimal) return std::to_string(number);
+  return Written(
+      [&](PBuffer text) { LongToHexPString(static_cast<uint32_t>(number), text, true); });
+}
+
+std::string Quoted(std::string_view text, DisplayFlags how) {
+  const std::string quote = how.quotesTexts ? SymbolOf(kTextSymbol) : std::string();
+  return quote + std::string(text) + quote;
+}
+
+std::string FormatPlain(const TypedValue& value, DisplayFlags how) {
+  switch (value.type) {
+    case kZvReal: return Written([&](PBuffer text) { FormatReal(value.real, text); });
+    case kZvAlpha:
+    case kZvText:
+    case kZvString: return Quoted(ValueText(value), how);
+    case kZvDate:
+      return Written([&](PBuffer text) { FormatDate(value.date, text, kNumericFullYear); });
+    case kZvUndefined: return Text(kAnswers, kUndefinedText);
+    case kZvBoolean: return Text(kAnswers, value.boolean ? kTrueText : kFalseText);
+    case kZvInteger: return WholeNumber(value.integer, how.isHexadecimal);
+    case kZvLongint: return WholeNumber(value.longint, how.isHexadecimal);
+    case kZvInteger64: return std::to_string(value.integer64);
+    case kZvTime:
+      return Written([&](PBuffer text) { FormatTime(value.time, text, kHoursMinutesSeconds); });
+    case kZvPicture:
+    case kZvBlob: return FormatByteSize(value.bytes.size);
+    case kZvPointer:
+      return FormatPointerValue(value.pointer ? HPtr<PointerRecord>(value.pointer) : nullptr);
+    default: return {};
+  }
+}
+
+std::string FormatArray(const TypedValue& array, DisplayFlags how) {
+  const std::string count = std::to_string(array.array.count) + Text(kDebuggerTexts, kElementsText);
+  if (!how.showsCurrent) return count;
+  return std::to_string(array.array.current) + " " + SymbolOf(kOpenParenthesisSymbol) + count +
+         SymbolOf(kCloseParenthesisSymbol);
+}
+
+bool HasElement(const TypedValue& value, ElementOf element) {
+  if (element.index < 0) return false;
+  if (!IsArrayType(value.type))
+    return (value.type == kZvBlob || value.type == kZvPicture) && element.index < value.bytes.size;
+  if (element.index > value.array.count) return false;
+  if (value.type != kZvArray2D) return true;
+  const TypedValue& row = RowAt(value, element.index);
+  return element.second < 0 || (IsArrayType(row.type) && element.second <= row.array.count);
+}
+
+std::string FormatElement(const TypedValue& value, ElementOf element, DisplayFlags how) {
+  if (!HasElement(value, element)) return {};
+  if (!IsArrayType(value.type))
+    return WholeNumber(static_cast<uint8_t>((*value.bytes.data)[element.index]), how.isHexadecimal);
+  if (value.type == kZvArray2D && element.second < 0)
+    return FormatValueKindForDisplay(RowAt(value, element.index), {element.second}, how);
+  TypedValue copy;
+  GetArrayElementValue(value, element.index, element.second, copy);
+  std::string text = FormatPlain(copy, how);
+  ReleaseElementValue(copy);
+  return text;
+}
+
+// In decimal, or hexadecimal behind "0x".
+int32_t ParseWholeNumber(PView text) {
+  const bool isHexadecimal = text.size() > 2 && text[0] == '0' && (text[1] | 0x20) == 'x';
+  return isHexadecimal ? PStringToHexLong(text.substr(2)) : PStringToLong(text);
+}
+
+// False: there are no values of this type that can be typed.
+std::optional<OwnedValue> ParseAs(uint8_t type, std::string_view text) {
+  const PView start = text.substr(0, 255);
+  OwnedValue value;
+  const auto be = [&](uint8_t made) { value.type = made; };
+  switch (type) {
+    case kZvReal: be(type), value.real = ParseReal(start); break;
+    case kZvInteger:
+    case kZvLongint: be(kZvLongint), value.longint = ParseWholeNumber(start); break;
+    case kZvInteger64: be(type), value.integer64 = int64::FromReal(ParseReal(start)); break;
+    case kZvDate: be(type), value.date = ParseDate(start); break;
+    case kZvBoolean: be(type), value.boolean = ParseBooleanText(start); break;
+    case kZvTime: {
+      int32_t seconds = 0;
+      if (!ParseTime(start, seconds)) return {};
+      be(type), value.time = seconds;
+      break;
+    }
+    case kZvAlpha:
+    case kZvText:
+    case kZvString: SetValueFromText(text, value); break;
+    default: return {};
+  }
+  return value;
+}
+
+bool ParseElement(std::string_view text, TypedValue& value, ElementOf element) {
+  if (!HasElement(value, element)) return false;
+  if (!IsArrayType(value.type)) {
+    const int32_t byte = ParseWholeNumber(text.substr(0, 255));
+    if (byte < 0 || byte > 255) return false;
+    (*value.bytes.data)[element.index] = static_cast<char>(byte);
+    return true;
+  }
+  if (value.type == kZvArray2D)
+    return ParseValueText(text, RowAt(value, element.index), {element.second});
+  const std::optional<OwnedValue> typed = ParseAs(ElementTypeOf(value.type), text);
+  return typed && SetArrayElementValue(value, element.index, kNoElement, *typed);
+}
+
+}  // namespace
+
+std::string FormatValueKindForDisplay(const TypedValue& value, ElementOf element,
+                                      DisplayFlags how) {
+  std::string text;
+  if (element.index == ElementOf::kCurrent) {
+    if (IsArrayType(value.type)) text = std::to_string(value.array.current);
+  } else if (element.index >= 0) {
+    text = FormatElement(value, element, how);
+  } else {
+    text = IsArrayType(value.type) ? FormatArray(value, how) : FormatPlain(value, how);
+  }
+  if (!how.showsKind) return text;
+  const int32_t length = value.type == kZvString ? value.string.capacity : 0;
+  return GetValueKindName(value.type, length) + Text(kDebuggerTexts, kBetweenText) + text;
+}
+
+bool ParseValueText(std::string_view text, TypedValue& value, ElementOf element) {
+  if (element.index >= 0) return ParseElement(text, value, element);
+  if (element.index == ElementOf::kCurrent) {
+    if (!IsArrayType(value.type)) return false;
+    const int32_t current = ParseWholeNumber(text.substr(0, 255));
+    if (current < 0 || current > value.array.count) return false;
+    value.array.current = current;
+    return true;
+  }
+  std::optional<OwnedValue> typed = ParseAs(value.type, text);
+  if (!typed) return false;
+  if (value.type == kZvString) {
+    SetValueFromPString(text.substr(0, 255), value);
+    return true;
+  }
+  if (value.type == kZvInteger) {
+    value.integer = static_cast<int16_t>(typed->longint);
+    return true;
+  }
+  ClearValue(value);
+  typed->GiveTo(value);
+  return true;
+}
+
+uint8_t ElementTypeOf(uint8_t arrayType) {
+  const ArrayTypeInfo* type = GetArrayType(arrayType);
+  return type ? type->element : uint8_t{kZvUndefined};
+}
+
+std::string GetValueKindName(uint8_t type, int32_t length) {
+  enum TypeItem : int16_t {
+    kAlphaName = 19,
+    kRealName = 20,
+    kDateName = 21,
+    kTextName = 22,
+    kPictureName = 23,
+    kSubtableName = 24,
+    kIntegerName = 33,
+    kLongintName = 34,
+    kTimeName = 37,
+    kBooleanName = 38,
+    kInteger64Name = 40,
+    kBlobName = 41,
+  };
+  const auto name = [&]() -> std::string {
+    switch (type) {
+      case kZvAlpha:
+      case kZvString: return Text(kTypeNames, kAlphaName);
+      case kZvReal: return Text(kTypeNames, kRealName);
+      case kZvText: return Text(kTypeNames, kTextName);
+      case kZvPicture: return Text(kTypeNames, kPictureName);
+      case kZvDate: return Text(kTypeNames, kDateName);
+      case kZvBoolean: return Text(kTypeNames, kBooleanName);
+      case kZvSubtable: return Text(kTypeNames, kSubtableName);
+      case kZvInteger: return Text(kTypeNames, kIntegerName);
+      case kZvLongint: return Text(kTypeNames, kLongintName);
+      case kZvTime: return Text(kTypeNames, kTimeName);
+      case kZvInteger64: return Text(kTypeNames, kInteger64Name);
+      case kZvBlob: return Text(kTypeNames, kBlobName);
+      case kZvPointer: return Text(kDebuggerTexts, kPointerName);
+      default:
+        return IsArrayType(type) && type != kZvArray2D
+                   ? GetValueKindName(ElementTypeOf(type)) + Text(kDebuggerTexts, kArrayNameText)
+                   : std::string();
+    }
+  };
+  if (length <= 0) return name();
+  return name() + SymbolOf(kOpenParenthesisSymbol) + std::to_string(length) +
+         SymbolOf(kCloseParenthesisSymbol);
+}
+
+std::string FormatPointerValue(const PointerRecord* pointer) {
+  if (!pointer || (!pointer->isVariable && pointer->field.table == 0 && pointer->field.field == 0))
+    return "Nil";
+  const std::string head = SymbolOf(kDereferenceSymbol);
+  if (!pointer->isVariable) {
+    const ZvFieldReference& field = pointer->field;
+    if (field.field == 0)
+      return head + SymbolOf(kOpenTableSymbol) +
+             std::string(gStructure.TableName(field.table).View()) + SymbolOf(kCloseTableSymbol);
+    TokenRecord token;
+    token.kind = kFieldToken;
+    token.field = field;
+    return head + FormatValueForDisplay({}, token).text;
+  }
+  const std::string scope = pointer->scope == kInterprocessScope ? SymbolOf(kInterprocessSymbol)
+                            : pointer->scope == kLocalScope      ? SymbolOf(kLocalSymbol)
+                                                                 : std::string();
+  const std::string name(reinterpret_cast<const char*>(pointer->name + 1),
+                         std::min<size_t>(pointer->name[0], 31));
+  if (pointer->element == kNoElement) return head + scope + name;
+  return head + scope + name + SymbolOf(kOpenBraceSymbol) + std::to_string(pointer->element) +
+         SymbolOf(kCloseBraceSymbol);
+}
+
+std::string FormatByteSize(int64_t bytes) {
+  constexpr int64_t kFewBytes = 10240, kKilobyte = 1024;
+  const bool isFew = bytes < kFewBytes;
+  PStr<255> text(std::to_string(isFew ? bytes : bytes / kKilobyte));
+  FormatWithPattern(text,
+                    GetIndexedString(kDebuggerTexts, isFew ? kBytesPattern : kKilobytesPattern));
+  return std::string(text.View());
+}
+
+}  // namespace zv
