@@ -41,8 +41,11 @@ const ChartKind* KindOf(uint8_t kind) {
     case kPointChart: return &kPoints;
     case kCategoryPointChart: return &kCategoryPoints;
     case kColumnChart: return &kColumns;
-    default: return SpaceKindOf(kind);
+    default: break;
   }
+  if (const ChartKind* blocks = SpaceBlocksOf(kind)) return blocks;
+  if (const ChartKind* rows = SpaceRowsOf(kind)) return rows;
+  return SpaceSurfaceOf(kind);
 }
 
 }  // namespace zv

@@ -66,6 +66,27 @@ ChartMark& SpacePlot::AddFace(std::initializer_list<SpacePoint> corners, size_t 
   return mark;
 }
 
+void SpacePlot::AddValueRow(size_t one, const std::vector<ExactPoint>& places) const {
+  const auto number = static_cast<int16_t>(one + 1);
+  ChartMark& row = layout.plan.Add(MarkShape::kDots, {kSeriesPart, number}, places);
+  row.category = 1;
+  row.series = number;
+  row.hasRow = true;
+  row.fills = row.frames = false;
+}
+
+bool SpacePlot::IsThin(double across) const {
+  constexpr double kTooThin = 4;
+  const ExactPoint a = box.ToScreen({0, 0, 0}), b = box.ToScreen({across, 0, 0});
+  const ExactPoint deep = box.ToScreen({0, 0, across});
+  return std::max(std::hypot(a.h - b.h, a.v - b.v), std::hypot(a.h - deep.h, a.v - deep.v)) <
+         kTooThin;
+}
+
+void SpacePlot::HideFrames(size_t first) const {
+  for (size_t i = first; i < layout.plan.marks.size(); ++i) layout.plan.marks[i].frames = false;
+}
+
 SlotPart PartOfSlot(double slot, bool isGap, int32_t percent) {
   const double size = isGap ? slot / (1 + percent / 100.0) : slot * percent / 100.0;
   return {(slot - size) / 2, size};

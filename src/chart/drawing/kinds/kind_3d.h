@@ -28,6 +28,12 @@ struct SpacePlot {
   // `face`: the group of the series' faces that it belongs to; 0 the main one.
   ChartMark& AddFace(std::initializer_list<SpacePoint> corners, size_t category, size_t one,
                      size_t face, int8_t shade) const;
+  // Where the values of a series are found, one after the other; shows nothing.
+  void AddValueRow(size_t one, const std::vector<ExactPoint>& places) const;
+
+  // Whether outlines would cover faces of this width.
+  bool IsThin(double across) const;
+  void HideFrames(size_t first) const;  // from this mark on
 };
 
 // The room that a row has in its slot: the gap as a part of the row, or the row as a part of the

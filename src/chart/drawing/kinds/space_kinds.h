@@ -5,6 +5,9 @@
 
 namespace zv {
 
-const ChartKind* SpaceKindOf(uint8_t kind);  // null: there is no such kind
+// Null: it is none of these.
+const ChartKind* SpaceBlocksOf(uint8_t kind);  // columns, triangles, spikes
+const ChartKind* SpaceRowsOf(uint8_t kind);    // lines, areas
+const ChartKind* SpaceSurfaceOf(uint8_t kind);
 
 }  // namespace zv

@@ -11,6 +11,7 @@ namespace {
 
 constexpr double kLargest = 1e300;
 constexpr double kLeastSpacing = 16;  // between steps without labels
+constexpr int32_t kMostSteps = 2000;
 
 double Bounded(double value) {
   return std::isfinite(value) ? std::clamp(value, -kLargest, kLargest) : 0;
@@ -103,29 +104,27 @@ double Magnitude(const ChartAxisScale& scale) {
   return power < width ? power : power / 10;
 }
 
-// Whether the user's own step leaves room for its lines.
-bool TakesOwnStep(ChartAxisScale& scale, double length) {
-  if (scale.autoMajorStep || !HasSense(scale.majorStep)) return false;
-  SetLimits(scale, scale.majorStep);
-  return (scale.maximum - scale.minimum) / scale.majorStep <= length;
+// An own step that would divide the axis into dust is given up.
+void CheckOwnStep(const ChartAxisScale& scale, double step, bool& isAuto) {
+  isAuto = isAuto || !HasSense(step) || (scale.maximum - scale.minimum) / step > kMostSteps;
 }
 
 void FitLinearScale(ChartAxisScale& scale, double length, const LabelsFit& fits) {
-  const bool usesOwnStep = TakesOwnStep(scale, length);
+  if (!scale.autoMajorStep && HasSense(scale.majorStep)) SetLimits(scale, scale.majorStep);
+  CheckOwnStep(scale, scale.majorStep, scale.autoMajorStep);
   const bool isLogarithmic = scale.kind == kLogarithmicScale;
   const double magnitude = isLogarithmic ? 1 : Magnitude(scale);
   constexpr double kFactors[] = {0.1, 0.2, 0.5, 1, 2, 5, 10, 20, 50, 100, 200, 500};
   for (const double factor : kFactors) {
     if (isLogarithmic && factor < 1) continue;  // a decade at least
-    if (!usesOwnStep) scale.majorStep = magnitude * factor;
+    if (scale.autoMajorStep) scale.majorStep = magnitude * factor;
     SetLimits(scale, scale.majorStep);
     SetPixels(scale, length);
-    if (usesOwnStep || Fits(scale, fits)) break;
+    if (!scale.autoMajorStep || Fits(scale, fits)) break;
   }
   scale.majorUnit = 1;
-  const bool hasOwnMinor = !scale.autoMinorStep && !isLogarithmic && HasSense(scale.minorStep) &&
-                           (scale.maximum - scale.minimum) / scale.minorStep <= length;
-  if (!hasOwnMinor) scale.minorStep = scale.majorStep / 5;
+  CheckOwnStep(scale, scale.minorStep, scale.autoMinorStep);
+  if (scale.autoMinorStep || isLogarithmic) scale.minorStep = scale.majorStep / 5;
   scale.minorUnit = 1;
 }
 
@@ -247,7 +246,8 @@ std::vector<ScaleTick> TicksOf(const ChartAxisScale& scale, TickSet set, double 
   const bool isMajor = set == TickSet::kMajor;
   const double step = isMajor ? scale.majorStep : scale.minorStep;
   TickWalker walker(scale, length);
-  const auto mostTicks = static_cast<int32_t>(std::clamp(length, 1.0, 32767.0)) + 2;
+  const int32_t mostTicks =
+      std::max(static_cast<int32_t>(std::clamp(length, 1.0, 32767.0)), kMostSteps) + 2;
   if (scale.kind == kDateScale) {
     const int16_t unit = isMajor ? scale.majorUnit : scale.minorUnit, count = CountOf(step);
     const int32_t start = WholeDay(scale.minimum);

@@ -1,6 +1,7 @@
 #include "chart/drawing/plot/plot_layout.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace zv {
 namespace {
@@ -9,27 +10,27 @@ namespace {
 // the labels.
 class StepHolder {
  public:
-  explicit StepHolder(ChartSettings& settings) : fSettings(settings) {
-    fScale = settings.scale.autoMajorStep;
-    fXScale = settings.xScale.autoMajorStep;
-    for (size_t i = 0; i < settings.axes.size(); ++i) fLabels[i] = settings.axes[i].autoLabelStep;
-  }
+  explicit StepHolder(ChartSettings& settings) : fSettings(settings) {}
   void Hold() {
-    fSettings.scale.autoMajorStep = fSettings.xScale.autoMajorStep = false;
-    for (ChartAxis& axis : fSettings.axes) axis.autoLabelStep = false;
+    if (std::exchange(fHolds, true)) return;
+    Swap();
   }
   ~StepHolder() {
-    fSettings.scale.autoMajorStep = fScale;
-    fSettings.xScale.autoMajorStep = fXScale;
-    for (size_t i = 0; i < fLabels.size(); ++i) fSettings.axes[i].autoLabelStep = fLabels[i];
+    if (fHolds) Swap();
   }
   StepHolder(const StepHolder&) = delete;
   StepHolder& operator=(const StepHolder&) = delete;
 
  private:
+  void Swap() {
+    std::swap(fSettings.scale.autoMajorStep, fIsAuto[3]);
+    std::swap(fSettings.xScale.autoMajorStep, fIsAuto[4]);
+    for (size_t i = 0; i < 3; ++i) std::swap(fSettings.axes[i].autoLabelStep, fIsAuto[i]);
+  }
+
   ChartSettings& fSettings;
-  bool fScale, fXScale;
-  std::array<bool, 3> fLabels{};
+  bool fHolds = false;
+  std::array<bool, 5> fIsAuto{};  // false while they are held
 };
 
 // What is smaller than its frame stands in the middle.
