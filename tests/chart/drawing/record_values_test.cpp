@@ -1,0 +1,79 @@
+#include "chart/drawing/data/record_values.h"
+
+#include "chart/drawing/data/tip_method.h"
+#include "lang/tokens/command_enabler.h"
+#include "tests/data/records/records_fixture.h"
+#include "tests/lang/interp/run/test_methods.h"
+
+namespace zv {
+namespace {
+
+class RecordValues : public WithMethods<RecordsTest> {
+ protected:
+  void SetUp() override {
+    RecordsTest::SetUp();
+    const LinkHost link = gLinkHost;
+    const RecordHost records = gRecordHost;
+    StartLanguage();
+    gLinkHost.Current = link.Current;
+    gLinkHost.Application = link.Application;
+    gLinkHost.ForEach = link.ForEach;
+    gRecordHost = records;
+    SelectAllRecords(kFirms);
+  }
+
+  static ChartSeries SeriesOf(int16_t field, std::string formula = {}) {
+    ChartSeries series;
+    series.field = field;
+    series.formula = std::move(formula);
+    return series;
+  }
+};
+
+TEST_F(RecordValues, FieldsAndFormulasOfTheSelection) {
+  enum Field : int16_t { kName = 2, kSince = 3, kTurnover = 4, kActive = 6 };
+  const int32_t current = State(kFirms).record;
+  ChartData data;
+  ASSERT_EQ(
+      ReadCategoriesAndSeries(kFirms, kName,
+                              {SeriesOf(kTurnover), SeriesOf(0, "[Firms]Turnover*2+1"),
+                               SeriesOf(kSince), SeriesOf(0, "[Firms]Since+1"), SeriesOf(kActive)},
+                              data),
+      kChartOk);
+  ASSERT_EQ(data.CategoryCount(), 3u);
+  ASSERT_EQ(data.SeriesCount(), 5u);
+  EXPECT_EQ(data.categories.Text(1), "Avila");
+  EXPECT_EQ(data.Value(0, 0), 100.5);
+  EXPECT_EQ(data.Value(2, 1), 6001);
+  ASSERT_TRUE(data.series[2].values.HasDates() && data.series[3].values.HasDates());
+  EXPECT_EQ(data.Value(1, 3), data.Value(1, 2) + 1);
+  EXPECT_EQ(data.Value(0, 4), 1);
+  EXPECT_EQ(data.Value(1, 4), 0);
+  EXPECT_EQ(State(kFirms).record, current);
+}
+
+TEST_F(RecordValues, FormulasThatMakeNoSenseOrAreForbidden) {
+  ChartData data;
+  for (const char* formula : {"[Firms]Name", "[Firms]Turnover*", "t:=1", "Delete record([Firms])"})
+    EXPECT_EQ(ReadCategoriesAndSeries(kFirms, 2, {SeriesOf(0, formula)}, data), kWrongValueForChart)
+        << formula;
+  EXPECT_EQ(data.CategoryCount(), 0u);
+  EXPECT_EQ(State(kFirms).selectionCount, 3);
+}
+
+class TipMethod : public MethodsTest {};
+
+TEST_F(TipMethod, RunsWhereFormulasMayCallIt) {
+  AddMethod("Tell", "told:=($1*1000)+($2*100)+($3*10)+$4");
+  DataTips tips;
+  tips.method = "Tell";
+  Run("told:=0");
+  CallTipMethod(tips, 7, 8, {.category = 2, .series = 3});
+  EXPECT_EQ(Number("told"), 0);
+  GetFormulaCommandEnabler().SetTable({{"Tell"}});
+  CallTipMethod(tips, 7, 8, {.category = 2, .series = 3});
+  EXPECT_EQ(Number("told"), 7823);
+}
+
+}  // namespace
+}  // namespace zv
