@@ -20,6 +20,7 @@
 #include "design/explorer/object_preview.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/runtime/form_events.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/base/text_memory.h"
 #include "shell/ask_for_all.h"
@@ -472,6 +473,10 @@ void OpenExplorer() {
 }
 
 void InstallExplorer() {
+  // Also when that ends without having been asked, as with a lost server.
+  AtProcessEnd(kCloseDocumentsStep, [](ProcessNumber process) {
+    if (GetProcessKind(process) == kDesignProcess) delete Explorer::gExplorer;
+  });
   RegisterDesignCommand(
       {.command = kSearchEverywhereCommand, .run = SearchEverywhere, .message = "SRCH"_4});
   gDesignHost.SearchEverywhere = [](PView text) {

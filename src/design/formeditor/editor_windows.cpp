@@ -19,6 +19,7 @@
 #include "design/formeditor/layer_palette.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "design/formeditor/properties/property_panel.h"
+#include "design/formeditor/unsaved_forms.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -63,8 +64,8 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   }
 
   ~FormEditorWindow() override {
-    EndDialogAreas(Context());  // they show the form that is here
-    RemoveUnusedMethods(fEditor);
+    EndDialogAreas(Context());                               // they show the form that is here
+    if (fEditor.IsEditable()) RemoveUnusedMethods(fEditor);  // else they are somebody else's
   }
 
   LayoutEditor& GetEditor() { return fEditor; }
@@ -77,6 +78,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   bool Close(bool saves) override;
   bool DoCommand(int32_t command) override;
   std::optional<CommandState> GetCommandState(int32_t command) override;
+  void StoredObjectChanged(ResourceChange change) override;
 
   // --- The dialog ---
 
@@ -100,6 +102,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   EditorArea* Area() { return static_cast<EditorArea*>(GetArea(kArea)); }
   bool IsForText(int32_t command);
   void TakeLock();
+  void ShowStored();
   void ShowState();
   void Arrange(int32_t choice);
   void ShowTool();
@@ -107,7 +110,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   void Test();
   void ToggleEntryOrder();
 
-  const FormError fError;
+  FormError fError;
   std::unique_ptr<EditLock> fLock;
   LayoutEditor fEditor;
   PropertyPanel fPanel;
@@ -118,9 +121,24 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
 // --- Who may change it ---
 
 void FormEditorWindow::TakeLock() {
-  const StPseudoResFile structure(StructurePseudoResFile());
-  fLock = std::make_unique<EditLock>(kFormType, id);
+  {
+    const StPseudoResFile structure(StructurePseudoResFile());
+    fLock = std::make_unique<EditLock>(kFormType, id);
+  }
+  if (fLock->IsHeld()) ShowStored();  // until now others could store it
   fEditor.SetEditable(fError == FormError::kNone && fLock->IsHeld());
+}
+
+void FormEditorWindow::ShowStored() {
+  ReadForm read = ReadDesignedForm(fEditor.GetTable(), id);
+  if (read.isMissing) return;
+  fError = read.error;
+  fEditor.ShowStored(std::move(read.form));
+}
+
+// Who only looks at it sees what others store.
+void FormEditorWindow::StoredObjectChanged(ResourceChange) {
+  if (!fEditor.IsEditable()) ShowStored();
 }
 
 void FormEditorWindow::ShowState() {
@@ -151,6 +169,7 @@ bool FormEditorWindow::Save() {
 
 bool FormEditorWindow::Close(bool saves) {
   if (saves && !Save()) return false;
+  if (IsChanged()) KeepUnsavedForm(fEditor);
   if (Context().eventNesting > 0) {
     Context().form->SetEnded(true, true);
   } else {
@@ -169,6 +188,7 @@ bool FormEditorWindow::IsForText(int32_t command) {
 bool FormEditorWindow::DoCommand(int32_t command) {
   const auto state = GetCommandState(command);
   if (!state || !state->isPossible) return state.has_value();
+  const StProcessVariables database;
   switch (command) {
     case kCloseCommand: std::ignore = Close(true); break;
     case kSaveCommand: std::ignore = Save(); break;
@@ -331,6 +351,7 @@ DesignDocument* OpenFormEditor(int16_t form, const DesignOwner& owner) {
   SetWTitle(window->GetWindow(), PStr<255>(title));
   SetWindowDesignKind(window->GetWindow(), "FORM"_4);
   SelectWindowEntry(window->GetWindow());
+  ShowUnsavedForm(window->GetEditor());
   return window.release();  // deletes itself
 }
 

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "design/formeditor/edit/copies.h"
+#include "forms/model/runtime/form_events.h"
 #include "shell/dialog_class.h"
 
 namespace zv {
@@ -24,17 +25,19 @@ class ScaleDialog final : public ADialZv {
     SetDialogNumVariable(Context(), "r1", 1);
     SetDialogNumVariable(Context(), "vRatio", 100);
   }
-  void InitObjects() override { EnableObject("vRatio", false); }
+  // Whoever types a number means it.
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (event != kEventTextChange || !DialogNameEquals(object, "vRatio")) return;
+    for (const char* name : {"r1", "r2", "r3"})
+      SetDialogNumVariable(Context(), name, name == std::string_view("r3"));
+  }
 
   int32_t HandleHit(DialogHit& hit) override {
     const auto isOn = [this](const char* name) {
       return GetDialogNumVariable(Context(), name) != 0;
     };
-    if (!hit.ended) {
-      EnableObject("vRatio", isOn("r3"));
-      if (IsHitObject("r3")) GotoDialogObject(Context(), "vRatio");
-      return 0;
-    }
+    if (!hit.ended && IsHitObject("r3")) GotoDialogObject(Context(), "vRatio");
+    if (!hit.ended) return 0;
     if (hit.cancelled) return 0;
     constexpr int32_t kLarger = 134, kSmaller = 75;
     percent = isOn("r1")   ? kLarger

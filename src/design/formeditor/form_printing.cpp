@@ -2,9 +2,10 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "forms/model/layout/form_preview.h"
-#include "forms/model/layout/object_places.h"
+#include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
@@ -35,43 +36,27 @@ void DrawHead(const Rect& sheet, int number, PView title) {
   LineTo(sheet.right, static_cast<int16_t>(sheet.top + kLine));
 }
 
-struct Extent {
-  int32_t width = 1, height = 1;
-};
-
-// Of all that the page shows.
-Extent ExtentOf(const LayoutEditor& editor) {
-  Extent extent;
-  const auto add = [&](const PageObjects& objects) {
-    for (const ObjectRef& object : objects) {
-      const Rect bounds = NormalisedBounds(*object);
-      extent.width = std::max<int32_t>(extent.width, bounds.right);
-      extent.height = std::max<int32_t>(extent.height, bounds.bottom);
-    }
-  };
-  add(editor.GetForm().pages[0]);
-  add(editor.GetPageObjects());
-  return extent;
-}
-
+// As it shows on the screen: on paper buttons have no looks.
 class DesignPrinter {
  public:
-  DesignPrinter(const LayoutEditor& editor, FormEditorViewMode texts, PView title)
-      : fEditor(editor), fTexts(texts), fTitle(title) {}
+  DesignPrinter(OwnedHandle picture, PView title) : fPicture(std::move(picture)), fTitle(title) {}
 
   // Row by row; false: stopped.
   bool Print(const Rect& sheet) {
-    const Extent whole = ExtentOf(fEditor);
+    Rect whole{};
+    QDGetPictureBounds(Picture(), &whole);
     const int32_t width = std::max(sheet.right - sheet.left, 10);
     const int32_t height = std::max(sheet.bottom - sheet.top - kHeadHeight, 10);
-    for (int32_t v = 0; v < whole.height; v += height)
-      for (int32_t h = 0; h < whole.width; h += width)
-        if (!PrintSheet(sheet, h, v)) return false;
+    for (int32_t v = 0; v < whole.bottom - whole.top; v += height)
+      for (int32_t h = 0; h < whole.right - whole.left; h += width)
+        if (!PrintSheet(sheet, whole, h, v)) return false;
     return true;
   }
 
  private:
-  bool PrintSheet(const Rect& sheet, int32_t h, int32_t v) {
+  PicHandle Picture() const { return reinterpret_cast<PicHandle>(fPicture.get()); }
+
+  bool PrintSheet(const Rect& sheet, Rect place, int32_t h, int32_t v) {
     if (!PrintPageBegin()) return false;
     DrawHead(sheet, ++fNumber, fTitle);
     {
@@ -79,18 +64,15 @@ class DesignPrinter {
       Rect area = sheet;
       area.top = static_cast<int16_t>(area.top + kHeadHeight);
       clip.ClipTo(area);
-      const LayoutView view{.table = fEditor.GetTable(),
-                            .texts = fTexts,
-                            .isForEditing = true,
-                            .origin = {ClampToPort(area.top - v), ClampToPort(area.left - h)}};
-      DrawFormPage(fEditor.GetForm(), view, fEditor.GetPageNumber());
+      OffsetRect(&place, ClampToPort(area.left - h - place.left),
+                 ClampToPort(area.top - v - place.top));
+      DrawPicture(Picture(), &place);
     }
     PrintPageEnd();
     return !GetPrintProgress().isStopped;
   }
 
-  const LayoutEditor& fEditor;
-  const FormEditorViewMode fTexts;
+  const OwnedHandle fPicture;
   const PStr<255> fTitle;
   int fNumber = 0;
 };
@@ -98,14 +80,16 @@ class DesignPrinter {
 }  // namespace
 
 void PrintDesign(const LayoutEditor& editor, FormEditorViewMode texts, WindowRef window) {
-  if (BeginPrintJob() != 0) return;
+  const LayoutView view{.table = editor.GetTable(), .texts = texts, .isForEditing = true};
+  OwnedHandle picture = DrawFormPreview(editor.GetForm(), view, editor.GetPageNumber());
+  if (!picture || BeginPrintJob() != 0) return;
   LoadFormPrintSettings(editor.GetEntry());
   SetPrintJobNameFromWindow(window);
   PrintRecord& record = GetJobPrintRecord();
   if (PrintDialogAndBegin(record)) {
     Str255 title;
     GetWTitle(window, title);
-    DesignPrinter(editor, texts, PView(title)).Print(GetPrintableRect(record));
+    DesignPrinter(std::move(picture), PView(title)).Print(GetPrintableRect(record));
     EndPrintDocument();
   }
   EndPrintJob();

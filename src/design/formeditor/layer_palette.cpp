@@ -49,7 +49,7 @@ class LayerPalette final : public ADialZv, private EditorWatcher {
   void SelectionChanged() override { Show(); }
   void EditorCloses() override {
     Follow(nullptr);
-    End();
+    if (Context().form) End();
   }
 
   size_t Current() const { return fEditor->GetForm().properties.currentLayer; }

@@ -18,10 +18,6 @@ PStr<255> NameOf(UndoKind kind) {
   return GetIndexedString(kStepNames, static_cast<int16_t>(kFirstName + static_cast<int>(kind)));
 }
 
-bool IsSameForm(const DesignedForm& a, const DesignedForm& b) {
-  return a.layout == b.layout && std::memcmp(&a.entry, &b.entry, sizeof a.entry) == 0;
-}
-
 const GroupObject* AsGroup(const ObjectRef& object) {
   return object->GetRecordKind() == kGroupObject ? static_cast<const GroupObject*>(object.get())
                                                  : nullptr;
@@ -74,6 +70,10 @@ void ChangeInList(PageObjects& list, size_t position, ObjectKey key, const ListC
 }
 
 }  // namespace
+
+bool IsSameForm(const DesignedForm& a, const DesignedForm& b) {
+  return a.layout == b.layout && std::memcmp(&a.entry, &b.entry, sizeof a.entry) == 0;
+}
 
 bool IsSameObject(const LayoutObject& a, const LayoutObject& b) {
   const auto stored = [](const LayoutObject& object) {
@@ -256,12 +256,20 @@ void LayoutEditor::MarkSaved() {
   fSteps.MarkSaved();
 }
 
-void LayoutEditor::RevertForm() {
+void LayoutEditor::ReplaceForm(const DesignedForm& form) {
   FormEdit edit(*this, UndoKind::kRevert);
-  edit.Pages() = fSaved.layout.pages;
-  edit.Properties() = fSaved.layout.properties;
-  edit.Counters() = fSaved.layout.nameCounters;
-  edit.Entry() = fSaved.entry;
+  edit.Pages() = form.layout.pages;
+  edit.Properties() = form.layout.properties;
+  edit.Counters() = form.layout.nameCounters;
+  edit.Entry() = form.entry;
+}
+
+void LayoutEditor::ShowStored(DesignedForm form) {
+  if (IsSameForm(form, fSaved) && !IsChanged()) return;
+  fForm = fSaved = std::move(form);
+  fSteps.Clear();
+  NoteMethods();
+  ShowChange(fPage, {}, 0);
 }
 
 void LayoutEditor::ShowChange(int32_t page, const std::vector<ObjectKey>& selection,

@@ -144,8 +144,10 @@ class LayoutEditor {
   const DesignedForm& GetStored() const { return fSaved; }
   bool IsChanged() const;  // since it was last stored
   void MarkSaved();
-  // The stored form again, as a step.
-  void RevertForm();
+  void ReplaceForm(const DesignedForm& form);               // as a step
+  void RevertForm() { ReplaceForm(DesignedForm(fSaved)); }  // to the stored one
+  // What somebody else has stored meanwhile. Nothing can be taken back then.
+  void ShowStored(DesignedForm form);
 
   // What was duplicated last, and its copy: the next ones go on in the same steps.
   std::pair<ObjectKey, ObjectKey> lastDuplicate;
@@ -233,6 +235,7 @@ class FormEdit {
   bool fIsCancelled = false;
 };
 
+bool IsSameForm(const DesignedForm& a, const DesignedForm& b);  // object by object
 // Whether both would be stored as the same bytes.
 bool IsSameObject(const LayoutObject& a, const LayoutObject& b);
 

@@ -22,7 +22,10 @@ const PropertyRow* FindRow(const std::vector<PropertyRow>& rows, const std::stri
 }  // namespace
 
 void PropertyPanel::Show() {
-  fRows = ListProperties(fEditor);
+  {
+    const StProcessVariables database;  // whose tables, lists and pictures are offered
+    fRows = ListProperties(fEditor);
+  }
   OwnedValue names, values;
   InitTextArrayValue(names);
   InitTextArrayValue(values);
@@ -79,6 +82,7 @@ std::string PropertyPanel::TakeValue() {
   GetTextArrayElement(value, value.array.current, typed);
   if (typed.View() == row->text) return {};
   const auto set = row->set;  // the rows change with the value
+  const StProcessVariables database;
   return set(typed.View());
 }
 

@@ -55,15 +55,17 @@ bool ShowsElement(DisplayType type) {
   return std::ranges::find(kKinds, type) != std::end(kKinds);
 }
 
-// Nothing of them shows while the form runs.
+// Nothing of them shows while the form runs, or before they have a value.
 bool IsInvisible(DisplayType type) {
-  return type == kInvisibleButtonDisplay || type == kHighlightButtonDisplay ||
-         type == kRadioPictureDisplay;
+  constexpr DisplayType kKinds[] = {kInvisibleButtonDisplay, kHighlightButtonDisplay,
+                                    kRadioPictureDisplay, kButtonGridDisplay, kPictureMenuDisplay};
+  return std::ranges::find(kKinds, type) != std::end(kKinds);
 }
 
 void DrawOutline(const Rect& area, DisplayType type) {
   constexpr RGBColor kGray{0x8888, 0x8888, 0x8888};
-  const StPortColors colours(type == kInvisibleButtonDisplay ? kGray : kBlackRGB, kWhiteRGB);
+  const bool lightsUp = type == kHighlightButtonDisplay || type == kRadioPictureDisplay;
+  const StPortColors colours(lightsUp ? kBlackRGB : kGray, kWhiteRGB);
   PenNormal();
   if (type == kRadioPictureDisplay) PenSize(2, 2);
   FrameRect(&area);
