@@ -46,6 +46,14 @@ drag "Chart Page" 121 130 180 160
 png moved.png
 key cmd+z
 png back.png
+click "Chart Page" 125 95 ctrl
+idle 20
+png menu.png
+key down
+key right
+idle 20
+png colours.png
+key escape
 tree tree.txt
 click "Chart Page" 400 300
 key cmd+a

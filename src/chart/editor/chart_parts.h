@@ -41,6 +41,7 @@ struct ChartMenus {
   // A double click on an object, or a press with the other mouse button.
   void (*openDialog)(ChartArea& area, const ChartObject& object) = [](ChartArea&,
                                                                       const ChartObject&) {};
+  // The editor fills it in with a menu of its own.
   void (*showContextMenu)(ChartArea& area) = [](ChartArea&) {};
 };
 inline constinit ChartMenus gChartMenus;

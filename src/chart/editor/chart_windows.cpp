@@ -1,7 +1,9 @@
 #include "chart/editor/chart_windows.h"
 
 #include "chart/editor/chart_area.h"
+#include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_plugin.h"
+#include "chart/editor/looks/page_menu.h"
 #include "plugins/built_in_plugins.h"
 #include "plugins/external_windows.h"
 #include "toolbox/core/indexed_strings.h"
@@ -18,6 +20,7 @@ ChartArea* FindChartArea(WindowRef window) {
 }
 
 void InstallChartEditor() {
+  gChartMenus.showContextMenu = PopUpPageMenu;
   RegisterBuiltInPlugin({.name = "Zv Chart",
                          .id = kChartPlugin,
                          .commandList = kChartPlugin,

@@ -4,7 +4,10 @@
 
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/common_looks.h"
+#include "chart/editor/chart_parts.h"
+#include "chart/editor/looks/page_menu.h"
 #include "platform/draw/draw_test.h"
+#include "platform/draw/fonts.h"
 #include "tests/chart/document/random_page.h"
 #include "tests/support/test_places.h"
 #include "tests/toolbox/core/test_resources.h"
@@ -170,6 +173,48 @@ TEST_F(ChartAreaTest, PressesGoIntoTheSelectedChart) {
   EXPECT_NE(chart().settings.styles[0].fill.colour, 0x0000FFu);
   Drag({20 + column.h, 20 + column.v}, {60 + column.h, 20 + column.v});
   EXPECT_EQ(BoundsOf(*Page().GetObjects()[0]).GetX(), 60) << "a drag moves the whole";
+}
+
+TEST_F(ChartAreaTest, TheMenuUnderTheMouseChangesWhatIsSelected) {
+  gChartMenus.showContextMenu = PopUpPageMenu;
+  for (const int left : {20, 60}) {
+    area->SetTool(kRectangleTool);
+    Drag({left, 30}, {left + 100, 90});
+  }
+  const int32_t back = Page().GetObjects()[0]->id;
+  Page().Select({back});
+  const auto choose = [&](int h, int v, std::string_view item) {
+    UiPopup(item);
+    Click(h, v, kControlModifier);
+  };
+  const auto line = [&] { return Page().Find(back)->As<ChartObject::Rectangle>()->line; };
+  SetLook(Page(), Look::kLineWidth, {.number = 4 * kPixelWidth});
+  choose(30, 31, "Hairline");
+  EXPECT_EQ(line().width, kHairline);
+  Shot("page-menu");
+  choose(30, 31, "Bring to Front");
+  EXPECT_EQ(Page().GetObjects().back()->id, back);
+  choose(30, 31, "Duplicate");
+  EXPECT_EQ(Page().GetObjects().size(), 3u);
+  choose(500, 300, "Select All");
+  choose(30, 31, "Group");
+  ASSERT_EQ(Page().GetObjects().size(), 1u);
+  choose(30, 31, "Ungroup");
+  EXPECT_EQ(Page().GetObjects().size(), 3u);
+
+  area->SetTool(kTextTool);
+  Click(50, 200);
+  Type("Our partners");
+  Key("escape");
+  const int32_t text = Page().GetObjects().back()->id;
+  const auto face = [&] {
+    return Page().Find(text)->As<ChartObject::Text>()->styles.at(0).style.face;
+  };
+  choose(60, 198, "Bold");
+  choose(60, 198, "Italic");
+  EXPECT_EQ(face(), kFaceBold | kFaceItalic);
+  choose(60, 198, "Bold");
+  EXPECT_EQ(face(), kFaceItalic);
 }
 
 // What is redrawn after a change looks like the page drawn anew.

@@ -162,6 +162,14 @@ void SetStyleNumber(TextStyle& style, int64_t number) {
 }
 
 template <Look Kind>
+int64_t GetChartFont(const FontRecord& font) {
+  if constexpr (Kind == Look::kFont) return font.font;
+  if constexpr (Kind == Look::kFontSize) return font.size;
+  if constexpr (Kind == Look::kFontFace) return font.face;
+  return font.colour;
+}
+
+template <Look Kind>
 void SetChartFont(FontRecord& font, int64_t number) {
   if constexpr (Kind == Look::kFont) font.font = static_cast<int16_t>(number);
   if constexpr (Kind == Look::kFontSize) font.size = static_cast<int16_t>(number);
@@ -174,6 +182,10 @@ void SetChartFont(FontRecord& font, int64_t number) {
 template <Look Kind, auto Default>
 constexpr LookRow TextRow() {
   return {[](const ChartObject& object) -> MaybeLook {
+            if (const ChartRecord* chart = object.GetChart()) {
+              const FontRecord* font = const_cast<ChartRecord*>(chart)->FontOf(chart->selected);
+              return font ? MaybeLook({.number = GetChartFont<Kind>(*font)}) : std::nullopt;
+            }
             const auto* text = object.As<ChartObject::Text>();
             if (!text || text->styles.empty()) return {};
             return LookValue{.number = StyleNumber<Kind>(text->styles[0].style)};

@@ -15,7 +15,7 @@ namespace zv {
 namespace {
 
 constexpr int16_t kMenuId = 20000;  // further ones belong to its submenus
-constexpr int16_t kFirstValueMenuId = 19000;
+constexpr int16_t kFirstValueMenuId = 19000, kFirstSubmenuId = 19500;
 constexpr uint8_t kLine[] = {2, '(', '-'};
 constexpr size_t kTitleSlot = 32;
 
@@ -135,6 +135,12 @@ void VTextMenu::AddLine() { AppendMenu(fMenu.get(), kLine); }
 
 void VTextMenu::AddSubmenuTo(MenuRef menu, PView title, MenuRef submenu) {
   SetMenuItemHierarchicalMenu(menu, AppendItem(menu, title), submenu);
+}
+
+void VTextMenu::AddSubmenu(PView title, std::span<const Item> items) {
+  const OwnedMenu submenu(NewMenu(static_cast<int16_t>(kFirstSubmenuId + fSubmenus++), PStr<1>()));
+  for (const Item& item : items) AddItemTo(submenu.get(), item);
+  AddSubmenuTo(fMenu.get(), title, submenu.get());
 }
 
 void VTextMenu::AddValuesTo(MenuRef menu, Values kind, const Item& item) {

@@ -42,6 +42,7 @@ class VTextMenu final : private CommandTarget {
   void Load(ResourceSource& file, int16_t id);
   void AddItem(const Item& item) { AddItemTo(fMenu.get(), item); }
   void AddLine();
+  void AddSubmenu(PView title, std::span<const Item> items);
   // A submenu whose choice becomes the value of the command: a colour, the number of a pattern, the
   // name of a font.
   enum class Values : uint8_t { kColours, kPatterns, kFonts };
@@ -73,6 +74,7 @@ class VTextMenu final : private CommandTarget {
   OwnedMenu fMenu;
   std::vector<Item> fItems;
   std::vector<ValueMenu> fValues;
+  int16_t fSubmenus = 0;  // that AddSubmenu made
   int32_t fChosen = 0;
 };
 
