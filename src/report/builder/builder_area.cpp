@@ -6,10 +6,12 @@
 
 #include "lang/values/value_ops.h"
 #include "net/link/language_host.h"
+#include "platform/files/script_manager.h"
 #include "plugins/plugin_area.h"
 #include "report/builder/builder_commands.h"
 #include "report/builder/format_menu.h"
 #include "report/model/report_stream.h"
+#include "toolbox/system/host/fonts.h"
 
 namespace zv {
 namespace {
@@ -21,6 +23,17 @@ OwnedValue LongintOf(int32_t number) {
   value.type = kZvLongint;
   value.longint = number;
   return value;
+}
+
+// A font without a name is the program's own.
+VStr<63> NameOfOwnFont() {
+  VStr<63> name;
+  VSystem::GetFontName(kApplicationFont, name);
+  return name;
+}
+
+void AppendName(VString& text, std::string_view name) {
+  if (!name.empty()) text.AppendString(VText(PView(" " + std::string(name))));
 }
 
 }  // namespace
@@ -37,7 +50,7 @@ CQR_BuilderPlugin::CQR_BuilderPlugin(const AreaPlace& place, MessageTarget* dial
                     }}) {
   for (const int32_t command : ReportCommands())
     CreateCommand(command, VStr<63>(PView(ReportCommandName(command))));
-  fBar = new ReportBar(this);
+  fBar = new ReportBar(this, [this] { EndEditing(); });
   fScroller = new QRGridScroller(this, *this);
   SetActive(true);
   documentBytes = WriteReport(report);
@@ -93,7 +106,9 @@ void CQR_BuilderPlugin::UpdateCommands() {
     if (!command) continue;
     const QRCommandState state = GetReportCommand(*this, number);
     command->SetEnabled(state.isEnabled, Redraw::kLater);
-    if (number == kQRFontCommand || number == kQRSizeCommand)
+    if (number == kQRFontCommand && state.text.empty())
+      command->SetValue(NameOfOwnFont(), Redraw::kLater);
+    else if (number == kQRFontCommand || number == kQRSizeCommand)
       command->SetValue(VStr<63>(PView(state.text)), Redraw::kLater);
     else
       command->SetLong(nullptr, state.value, Redraw::kLater);
@@ -118,11 +133,16 @@ int32_t CQR_BuilderPlugin::GetEditState() {
   return (fHistory.CanUndo() ? EditBit(kEditUndo) : 0) |
          (fHistory.CanRedo() ? EditBit(kEditRedo) : 0);
 }
+
+// "Undo Delete Column"
 void CQR_BuilderPlugin::GetUndoText(VString& text) const {
-  text.SetChars(fHistory.GetUndoName(), kMacCharSet);
+  VPlugIn::GetUndoText(text);
+  AppendName(text, fHistory.GetUndoName());
 }
+
 void CQR_BuilderPlugin::GetRedoText(VString& text) const {
-  text.SetChars(fHistory.GetRedoName(), kMacCharSet);
+  VPlugIn::GetRedoText(text);
+  AppendName(text, fHistory.GetRedoName());
 }
 
 // The method may close the form. True: it has done the command.

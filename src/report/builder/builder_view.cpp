@@ -64,6 +64,9 @@ void CQR_BuilderView::Rebuild() {
 
 void CQR_BuilderView::SelectionChanged() {
   StoreEditedCell();
+  const QRSelection& selection = fArea.selection;
+  const bool isOneColumn = selection.firstColumn == selection.lastColumn;
+  if (!selection.IsEmpty() && isOneColumn) ScrollToCell(selection.firstColumn, selection.firstRow);
   Refresh(Redraw::kLater);
 }
 
@@ -220,7 +223,7 @@ void CQR_BuilderView::MoveSelection(int32_t columns, int32_t rows, bool extends)
   const int32_t row = std::clamp((now.IsEmpty() ? 1 : std::max(now.firstRow, least)) + rows, least,
                                  std::max(fGrid.CountRows() - 1, least));
   Select(column, row, extends);
-  ScrollToCell(column, row);
+  if (extends) ScrollToCell(column, row);
 }
 
 void CQR_BuilderView::ScrollToCell(int32_t column, int32_t row) {
@@ -229,7 +232,8 @@ void CQR_BuilderView::ScrollToCell(int32_t column, int32_t row) {
   const auto way = [](int32_t start, int32_t end, int32_t first, int32_t last) {
     return start < first ? start - first : std::clamp(end - last, 0, std::max(start - first, 0));
   };
-  const int32_t h = way(cell.GetX(), cell.GetRight(), 0, fWidth),
+  const int32_t left = column <= 1 ? GridOrigin().GetX() : cell.GetX();  // with the names of lines
+  const int32_t h = way(left, cell.GetRight(), 0, fWidth),
                 v = way(cell.GetY(), cell.GetBottom(), top, fHeight);
   if (h != 0) HandleMessage(this, kScrollH, h);
   if (v != 0) HandleMessage(this, kScrollV, v);
@@ -260,8 +264,15 @@ void CQR_BuilderView::EditCell(int32_t column, int32_t row, const std::u16string
   fEditedColumn = column;
   fEditedRow = row;
   ScrollToCell(column, row);
-  auto* editor = new VNatifEditFrame(this, nullptr, true);
+  // Return ends the typing, unless the text has several lines.
+  auto* editor = new VNatifEditFrame(this, nullptr, text.find_first_of("\r\n") != text.npos);
   fEditor = editor;
+  editor->SetNextKeyHandler(this);
+  if (const QRLook* look = fGrid.CellAt(column, row).look) {
+    editor->SetFontSize(look->font.size);
+    editor->SetBold(look->font.style & kFaceBold);
+    editor->SetItalic(look->font.style & kFaceItalic);
+  }
   if (typed)
     editor->SetValue(VText(*typed));
   else
@@ -281,9 +292,10 @@ void CQR_BuilderView::PlaceEditor() {
   if (!fEditor) return;
   constexpr int32_t kLeastWidth = 60, kLeastHeight = 20;
   const VRect cell = CellInView(fEditedColumn, fEditedRow);
-  fEditor->SetPosition(cell.GetX(), cell.GetY(), Redraw::kLater);
-  fEditor->SetSize(std::max(cell.GetWidth(), kLeastWidth), std::max(cell.GetHeight(), kLeastHeight),
-                   Redraw::kLater);
+  constexpr int32_t kEdge = 3;
+  fEditor->SetPosition(cell.GetX() + kEdge, cell.GetY() + 1, Redraw::kLater);
+  fEditor->SetSize(std::max(cell.GetWidth(), kLeastWidth) - kEdge - 1,
+                   std::max(cell.GetHeight(), kLeastHeight) - 2, Redraw::kLater);
 }
 
 void CQR_BuilderView::EndEditing(bool stores) {
@@ -481,6 +493,12 @@ QRGridScroller::QRGridScroller(VView* parent, QRArea& area)
 void QRGridScroller::SetSize(int32_t width, int32_t height, Redraw redraw) {
   VViewScroller::SetSize(width, height, redraw);
   Layout(redraw);
+}
+
+intptr_t QRGridScroller::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
+  if (message == kScrollH) return ScrollBy(parameter, 0, Redraw::kNow);
+  if (message == kScrollV) return ScrollBy(0, parameter, Redraw::kNow);
+  return VViewScroller::HandleMessage(sender, message, parameter);
 }
 
 }  // namespace zv

@@ -19,7 +19,7 @@
 namespace zv {
 namespace {
 
-enum ReportText : int16_t { kTotalText = 3, kGroupText = 4 };
+enum ReportText : int16_t { kTotalText = 3, kGroupText = 4, kListText = 6, kCrossTableText = 7 };
 std::string TextOf(ReportText item) {
   constexpr int16_t kReportTexts = 14905;
   return std::string(GetIndexedString(kReportTexts, item).View());
@@ -57,6 +57,14 @@ bool IsSummed(const QRColumn& column) {
   return IsNumericField(field.type) && !field.HasRelation() && !(field.attributes & kFieldUnique);
 }
 
+void BeginCrossTable(CQR_Document& report) {
+  report.CellAt(2, 0)->text = report.CellAt(0, 2)->text = TextOf(kTotalText);
+  for (const auto& [column, row] : {std::pair{1, 1}, {2, 1}, {1, 2}})
+    report.CellAt(column, row)->statistics = kQRSum;
+  for (const auto& [column, row] : {std::pair{1, 0}, {0, 1}, {2, 0}, {0, 2}})
+    report.CellAt(column, row)->look.font.style = kFaceBold;
+}
+
 int FindColumn(const CQR_Document& report, const FieldPlace& field) {
   for (int column = 0; column < report.CountColumns(); ++column) {
     const QRSource& source = report.ColumnAt(column)->source;
@@ -64,6 +72,10 @@ int FindColumn(const CQR_Document& report, const FieldPlace& field) {
     if (place && place.definition == field.definition && place.field == field.field) return column;
   }
   return -1;
+}
+
+void SelectColumn(QRArea& area, int column) {
+  QRAreaSetSelection(area, {column + 1, 0, column + 1, QRCountGridRows(area.report) - 1});
 }
 
 }  // namespace
@@ -90,6 +102,24 @@ CQR_Document ReportOfList(int16_t table) {
   return report;
 }
 
+void AddFieldToReport(QRArea& area, int column, const FieldPlace& field) {
+  CQR_Document& report = area.report;
+  const auto table = static_cast<int16_t>(field.definition->number);
+  QRSource source = CQR_Data_Ref::FromField(table, field.field);
+  if (!source) return;
+  const bool isList = report.kind == CQR_Document::kList;
+  column = std::clamp(column, 0, isList ? report.CountColumns() : report.CountColumns() - 1);
+  if (isList)
+    report.InsertColumn(column, std::move(source));
+  else
+    report.ColumnAt(column)->source = std::move(source);
+  const CQR_Document list = ReportOfList(table);
+  const int shown = FindColumn(list, field);
+  report.ColumnAt(column)->format = shown < 0 ? "" : list.ColumnAt(shown)->format;
+  area.Changed();
+  if (isList) SelectColumn(area, column);
+}
+
 void GroupReportBy(QRArea& area, const FieldPlace& field) {
   CQR_Document& report = area.report;
   if (!field || report.kind != CQR_Document::kList) return;
@@ -107,6 +137,7 @@ void GroupReportBy(QRArea& area, const FieldPlace& field) {
   const int place = std::min(groups, report.CountColumns() - 1);
   report.MoveColumn(column, place);
   report.ColumnAt(place)->repeats = false;
+  report.ColumnAt(place)->width = 0;  // wide enough for the name of a group, too
   std::vector<int16_t> order = report.sortOrder;
   order.push_back(static_cast<int16_t>(place + 1));
   report.SetSortOrder(order);
@@ -120,6 +151,7 @@ void GroupReportBy(QRArea& area, const FieldPlace& field) {
       if (QRCell& cell = *report.CellAt(i, row); cell.text.empty()) cell.statistics |= kQRSum;
   }
   area.Changed(TextOf(kGroupText));
+  SelectColumn(area, place);
 }
 
 void UngroupReport(QRArea& area, int group) {
@@ -132,14 +164,17 @@ void UngroupReport(QRArea& area, int group) {
   area.Changed(TextOf(kGroupText));
 }
 
-void BeginCrossTable(QRArea& area) {
+std::string ReportKindName(CQR_Document::Kind kind) {
+  return TextOf(kind == CQR_Document::kList ? kListText : kCrossTableText);
+}
+
+void SwitchReportKind(QRArea& area, CQR_Document::Kind kind) {
   CQR_Document& report = area.report;
-  if (report.kind != CQR_Document::kCrossTable) return;
-  report.CellAt(2, 0)->text = report.CellAt(0, 2)->text = TextOf(kTotalText);
-  for (const auto& [column, row] : {std::pair{1, 1}, {2, 1}, {1, 2}})
-    report.CellAt(column, row)->statistics = kQRSum;
-  for (const auto& [column, row] : {std::pair{1, 0}, {0, 1}, {2, 0}, {0, 2}})
-    report.CellAt(column, row)->look.font.style = kFaceBold;
+  if (kind == report.kind) return;
+  report.SetKind(kind);
+  if (kind == CQR_Document::kCrossTable) BeginCrossTable(report);
+  area.selection = {};
+  area.Changed(ReportKindName(kind));
 }
 
 }  // namespace zv

@@ -1,6 +1,8 @@
 // What a report begins with, and what grouping it means.
 #pragma once
 
+#include <string>
+
 #include "report/report_area.h"
 
 namespace zv {
@@ -8,11 +10,16 @@ namespace zv {
 // The columns of the list in which the user sees the table, with their formats, and its paper.
 CQR_Document ReportOfList(int16_t table);
 
+// In the format that the list shows it in. A cross table's column takes it in place of its own.
+void AddFieldToReport(QRArea& area, int column, const FieldPlace& field);
+
 // A line for each value of the field, whose column comes first; numbers are summed there and at the
 // end.
 void GroupReportBy(QRArea& area, const FieldPlace& field);
 void UngroupReport(QRArea& area, int group);  // its place in the order, from 0
 
-void BeginCrossTable(QRArea& area);  // titles for its totals, and sums
+// Another kind begins empty; a cross table with sums, and titles for its totals.
+void SwitchReportKind(QRArea& area, CQR_Document::Kind kind);
+std::string ReportKindName(CQR_Document::Kind kind);
 
 }  // namespace zv

@@ -1,8 +1,10 @@
 #include "report/builder/report_bar.h"
 
-#include <initializer_list>
+#include <functional>
 #include <memory>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "report/builder/builder_commands.h"
 #include "report/model/report_document.h"
@@ -42,7 +44,7 @@ std::shared_ptr<VArrayString> SizeChoices() {
   return sizes;
 }
 
-void AddItems(VTextMenu& menu, std::initializer_list<int32_t> commands) {
+void AddItems(VTextMenu& menu, const std::vector<int32_t>& commands) {
   for (const int32_t command : commands) {
     const bool isSwitch = command == kQRHideColumns || command == kQRRepeatValues ||
                           command == kQRAutomaticWidth || command == kQRHideLines;
@@ -60,7 +62,8 @@ VStr<31> TextOfReports(int16_t item) {
 
 }  // namespace
 
-ReportBar::ReportBar(VView* parent) : VView(parent) {
+ReportBar::ReportBar(VView* parent, std::function<void()> willOpenMenu)
+    : VView(parent), fWillOpenMenu(std::move(willOpenMenu)) {
   fShown.fill(true);
   AddMenus();
   AddTextControls();
@@ -84,22 +87,26 @@ void ReportBar::AddSwitch(int32_t bar, int32_t command, int16_t icon, int32_t ga
   Add(bar, button, gap);
 }
 
+void ReportBar::AddMenu(int32_t bar, int16_t title, std::vector<int32_t> commands, int32_t gap) {
+  Add(bar,
+      new VMenuButton(this, kQRSaveAs, TextOfReports(title),
+                      [this, commands = std::move(commands)](VTextMenu& menu) {
+                        fWillOpenMenu();
+                        AddItems(menu, commands);
+                      }),
+      gap);
+}
+
 void ReportBar::AddMenus() {
   constexpr int16_t kReportTitle = 1, kLayoutTitle = 5;
-  Add(kQRMenuBar,
-      new VMenuButton(this, kQRSaveAs, TextOfReports(kReportTitle), [](VTextMenu& menu) {
-        AddItems(menu, {kQRNew, kQROpen, 0, kQRSave, kQRSaveAs, kQRRevert, 0, kQRPageTexts,
-                        kQRPageSetup, 0, kQRLooks});
-      }));
-  Add(kQRColumnBar,
-      new VMenuButton(this, kQRSaveAs, TextOfReports(kLayoutTitle),
-                      [](VTextMenu& menu) {
-                        AddItems(menu,
-                                 {kQRAddFormula, kQREditFormula, kQRDeleteColumns, 0, kQRMoveLeft,
-                                  kQRMoveRight, 0, kQRHideColumns, kQRHideLines, kQRRepeatValues,
-                                  kQRAutomaticWidth, 0, kQRBorders, kQRGroupSpacing});
-                      }),
-      4);
+  AddMenu(kQRMenuBar, kReportTitle,
+          {kQRNew, kQROpen, 0, kQRSave, kQRSaveAs, kQRRevert, 0, kQRPageTexts, kQRPageSetup, 0,
+           kQRLooks});
+  AddMenu(kQRColumnBar, kLayoutTitle,
+          {kQRAddFormula, kQREditFormula, kQRDeleteColumns, 0, kQRMoveLeft, kQRMoveRight, 0,
+           kQRHideColumns, kQRHideLines, kQRRepeatValues, kQRAutomaticWidth, 0, kQRBorders,
+           kQRGroupSpacing},
+          4);
 }
 
 void ReportBar::AddTextControls() {

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "toolbox/views/frames/view.h"
@@ -23,7 +24,8 @@ enum QRBar : int32_t {
 
 class ReportBar final : public VView {
  public:
-  explicit ReportBar(VView* parent);
+  // `willOpenMenu`: what is being typed has to be stored, as the menu shows what can be done.
+  ReportBar(VView* parent, std::function<void()> willOpenMenu);
 
   bool IsBarVisible(int32_t bar) const { return fShown[static_cast<size_t>(bar)]; }
   void ShowBar(int32_t bar, bool shows) { fShown[static_cast<size_t>(bar)] = shows; }
@@ -34,6 +36,7 @@ class ReportBar final : public VView {
 
  private:
   void Add(int32_t bar, VFrame* control, int32_t gap = 0);
+  void AddMenu(int32_t bar, int16_t title, std::vector<int32_t> commands, int32_t gap = 0);
   void AddMenus();
   void AddTextControls();
   void AddSwitch(int32_t bar, int32_t command, int16_t icon, int32_t gap = 0);
@@ -44,6 +47,7 @@ class ReportBar final : public VView {
   };
   std::vector<Control> fControls;  // in their order
   std::array<bool, kQRBars> fShown;
+  const std::function<void()> fWillOpenMenu;
 };
 
 }  // namespace zv

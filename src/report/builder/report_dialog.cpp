@@ -28,7 +28,7 @@ namespace zv {
 namespace {
 
 constexpr char kFields[] = "hl_Fields", kGroups[] = "hl_Groups", kSearch[] = "v_Search",
-               kOutputs[] = "dd_Output", kArea[] = "nqr_area";
+               kOutputs[] = "dd_Output", kKinds[] = "dd_Kind";
 
 PerProcess<std::map<int16_t, std::string>> gTableReports;
 
@@ -110,6 +110,9 @@ class CQuickReportDialog final : public ADialZv {
     int32_t item = 0;
     for (const int16_t kind : OfferedOutputs())
       AppendToNamedTextArray(variables, kOutputs, ++item, ReportCommandName(kind));
+    NewNamedTextArray(variables, kKinds);
+    for (const CQR_Document::Kind kind : {CQR_Document::kList, CQR_Document::kCrossTable})
+      AppendToNamedTextArray(variables, kKinds, kind + 1, ReportKindName(kind));
   }
 
   void InitObjects() override {
@@ -138,14 +141,18 @@ class CQuickReportDialog final : public ADialZv {
     return item ? PlaceOfItem(*item) : FieldPlace();
   }
 
-  void AddField(int place) {
-    const FieldPlace field = SelectedField();
-    if (!field || !Area()) return;
-    const auto table = static_cast<int16_t>(field.definition->number);
-    if (Area()->report.kind == CQR_Document::kList)
-      QRAreaInsertField(*Area(), place, table, field.field);
-    else if (const QRSource source = CQR_Data_Ref::FromField(table, field.field))
-      QRAreaSetColumnSource(*Area(), std::clamp(place, 0, 2), source->GetText());
+  // As the last column, or in the first place of a cross table that is free.
+  void AppendField() {
+    const CQR_Document& report = Area()->report;
+    if (report.kind == CQR_Document::kList) return AddField(report.CountColumns());
+    constexpr int kRows = 1, kColumns = 0, kData = 2;
+    for (const int place : {kRows, kColumns, kData})
+      if (!report.ColumnAt(place)->source || place == kData) return AddField(place);
+  }
+
+  void AddField(int column) {
+    if (const FieldPlace field = SelectedField(); field && Area())
+      AddFieldToReport(*Area(), column, field);
   }
 
   bool TakeField(const ZvDragged& object, int32_t column, bool isDropped) {
@@ -225,8 +232,11 @@ class CQuickReportDialog final : public ADialZv {
     const std::vector<int16_t> outputs = OfferedOutputs();
     const auto chosen = std::ranges::find(outputs, report.output.kind);
     SetDialogNumVariable(Context(), kOutputs, static_cast<int32_t>(chosen - outputs.begin()) + 1);
+    SetDialogNumVariable(Context(), kKinds, report.kind + 1);
     EnableVariable("b_Preview", GetReportCommand(*Area(), kQRPreview).isEnabled);
     EnableVariable("b_Run", GetReportCommand(*Area(), kQRRun).isEnabled);
+    const int32_t runs = HasPages(report.output.kind) ? kQRRun : kQRSaveAs;
+    SetDialogObjectLook(Context(), "b_Run", ObjectsBy::kVariable, PView(ReportCommandName(runs)));
     EnableVariable("b_Group", report.kind == CQR_Document::kList);
   }
 
@@ -234,8 +244,11 @@ class CQuickReportDialog final : public ADialZv {
     CQR_BuilderPlugin* area = Area();
     if (hit.object.IsEmpty() || !area) return !hit.cancelled;
     if (IsHitObject("b_Done")) return Finish(hit);
-    area->EndEditing();
-    if (IsHitObject("b_Add")) AddField(area->report.CountColumns());
+    if (!IsHitObject("nqr_area")) area->EndEditing();
+    if (IsHitObject("b_Add")) AppendField();
+    if (IsHitObject(kKinds))
+      SwitchReportKind(
+          *area, static_cast<CQR_Document::Kind>(GetDialogNumVariable(Context(), kKinds) - 1));
     if (IsHitObject("b_Group")) GroupReportBy(*area, SelectedField());
     if (IsHitObject("b_Preview")) area->Run(kQRPreview, {});
     if (IsHitObject("b_Run")) area->Run(kQRRun, {});
@@ -253,7 +266,7 @@ class CQuickReportDialog final : public ADialZv {
     if (DialogNameEquals(object, kSearch)) return Search();
     BeginDialogUpdate(Context());
     switch (ClassifyHit(object, event, kFields, kGroups)) {
-      case ListHit::kAppend: AddField(Area()->report.CountColumns()); break;
+      case ListHit::kAppend: AppendField(); break;
       case ListHit::kInsert: GroupReportBy(*Area(), SelectedField()); break;
       case ListHit::kMove: MoveGroup(); break;
       case ListHit::kRemove: UngroupReport(*Area(), SelectedGroup()); break;

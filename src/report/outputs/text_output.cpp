@@ -28,6 +28,23 @@ constexpr std::string_view kPlainPage =
     ".right { text-align: right }\n.center { text-align: center }\n"
     "</style>\n</head>\n<body>\n<!--Report-->\n</body>\n</html>\n";
 
+std::string Escaped(std::string_view text) {
+  HBuf buffer;
+  HBufInit(buffer, false);
+  HBufAppendEscaped(buffer, text);
+  std::string escaped(HBufLockedData(buffer), static_cast<size_t>(HBufLength(buffer)));
+  HBufDispose(buffer);
+  return escaped;
+}
+
+// With the report's place, and its table as title.
+std::string PlainPage(int16_t table) {
+  constexpr std::string_view kTitle = "<title>";
+  std::string page(kPlainPage);
+  return page.insert(page.find(kTitle) + kTitle.size(),
+                     ReportTextAsUtf8(Escaped(GetTableName(table).View())));
+}
+
 std::string ShownText(const QRLineCell& cell) {
   return cell.picture || cell.isRepeated ? std::string() : QRReplacePageMark(cell.text, {});
 }
@@ -122,6 +139,7 @@ void CQR_HTML_Output::AppendRow(const QRLine& line) {
 }
 
 bool CQR_HTML_Output::Begin(const QRTable& table) {
+  fTable = table.report->table;
   Append("<table>\n");
   if (!table.titles.cells.empty()) {
     Append("<thead>\n");
@@ -141,7 +159,7 @@ std::string CQR_HTML_Output::TakeText() {
   const std::string table =
       ReportTextAsUtf8({HBufLockedData(fBody), static_cast<size_t>(HBufLength(fBody))});
   const bool hasPlace = fPage.find(kPlaceInPage) != std::string::npos;
-  std::string page = hasPlace ? ReportTextAsUtf8(fPage) : std::string(kPlainPage);
+  std::string page = hasPlace ? ReportTextAsUtf8(fPage) : PlainPage(fTable);
   return page.replace(page.find(kPlaceInPage), kPlaceInPage.size(), table);
 }
 

@@ -52,6 +52,7 @@ class CQR_HTML_Output final : public QRDocumentOutput {
   void AppendRow(const QRLine& line);
 
   std::string fPage;
+  int16_t fTable = 0;
   HBuf fBody;
 };
 

@@ -39,10 +39,10 @@ int32_t WidthOfStatistics(const QRColumn& column, const QRCell& cell,
   return width;
 }
 
-// Groups show their values there.
+// Groups show their values there; the designer shows the text itself.
 int32_t WidthOfCellText(const QRColumn& column, const QRCell& cell,
                         const std::vector<OwnedValue>& samples) {
-  int32_t width = WidthOfText(cell.look.font, QRReplaceMarks(cell.text));
+  int32_t width = WidthOfText(cell.look.font, cell.text);
   if (cell.text.find("<Value>") == std::string::npos) return width;
   for (const OwnedValue& sample : samples)
     width = std::max(
