@@ -106,5 +106,24 @@ TEST_F(FormEditorTest, ColumnsOfListBoxesAreDragged) {
   EXPECT_EQ(NewLines(first, changed).find("aName"), std::string::npos);
 }
 
+TEST_F(FormEditorTest, FieldsAreDraggedOutOfTheExplorer) {
+  const std::string changed = Work("Entry", R"steps(
+    menu 1601 7
+    wait "Explorer"
+    idle 4
+    drag @ 400 108 880 108
+    click obj "explo_pages" "Tables"
+    click obj "explo_lh_list" "People"
+    key right
+    press obj "explo_lh_list" "Hours"
+    move @ 600 450
+    move @ 200 480
+    release
+    idle 4
+    png dropped.png
+  )steps");
+  EXPECT_NE(changed.find("field [2]5 at "), std::string::npos) << changed;
+}
+
 }  // namespace
 }  // namespace zv

@@ -10,6 +10,7 @@
 #include "design/common/design_change.h"
 #include "design/common/design_commands.h"
 #include "design/common/design_document.h"
+#include "design/common/design_drag.h"
 #include "design/common/design_lists.h"
 #include "design/common/design_process.h"
 #include "design/common/name_search.h"
@@ -20,6 +21,7 @@
 #include "design/explorer/object_preview.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/runtime/form_events.h"
+#include "forms/runtime/entry/object_drag.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/base/text_memory.h"
@@ -130,7 +132,8 @@ class Explorer final : public ADialZv {
   void New();
   void NewMethod();
   void SearchFor(PView text);  // empty: the user types it
-  void Follow();               // what has changed in the structure
+  std::unique_ptr<DataDrag> MakeDrag(int32_t row);
+  void Follow();  // what has changed in the structure
 
  protected:
   void InitObjects() override;
@@ -226,6 +229,15 @@ FoundObject Explorer::SelectedObject() {
   }
   const DesignItem* item = fLists[size_t(fPage - 1)]->ItemOf(*row);
   return item ? FoundObject{*item} : FoundObject();
+}
+
+// Into forms and methods. Null: the row is a heading.
+std::unique_ptr<DataDrag> Explorer::MakeDrag(int32_t row) {
+  const HListItem* shown = HListGetRowItem(&fShown, row);
+  const DesignItem* item =
+      shown && !IsSearching() ? fLists[size_t(fPage - 1)]->ItemOf(*shown) : nullptr;
+  if (!item) return nullptr;
+  return std::make_unique<DesignDrag>(*item, VText(PStr<255>(TextInMethods(*item))));
 }
 
 void Explorer::ShowSelection() {
@@ -496,6 +508,10 @@ void InstallExplorer() {
   AtDesignIdle([] {
     if (Explorer::gExplorer) Explorer::gExplorer->Follow();
   });
+  gDialogDrags.Make = [](VFormObject& object, int32_t row) {
+    const bool isIts = Explorer::gExplorer && object.GetRecord().name == kObjectList;
+    return isIts ? Explorer::gExplorer->MakeDrag(row) : std::unique_ptr<DataDrag>();
+  };
 }
 
 }  // namespace zv

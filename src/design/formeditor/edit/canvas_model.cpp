@@ -36,7 +36,8 @@ Rect FromCanvas(const VRect& rect) {
 // --- Markers ---
 
 constexpr CanvasKey kMarkerKeys = 0xFFFFFF00;  // and the marker's number
-VRect MarkerLabel(const MarkerLine& line) { return {5, line.place, 72, 14}; }
+// Beside the page, where it covers nothing.
+VRect MarkerLabel(const MarkerLine& line) { return {-18, line.place - 7, 17, 14}; }
 
 void MoveMarkers(FormRecord& entry, const CanvasChange& change) {
   const bool pushes = GetCurrentKeyModifiers() & kShiftModifier;
@@ -73,7 +74,7 @@ void DrawMarker(const MarkerLine& line, int32_t width, const Point& origin) {
   }
   Rect label = FromCanvas(MarkerLabel(line));
   OffsetRect(&label, origin.h, origin.v);
-  DrawLabel(label, line.name + " " + std::to_string(line.place));
+  DrawLabel(label, std::string_view(line.name).substr(0, 1));  // the properties have all of it
 }
 
 // Without the text that an editor shows over it.

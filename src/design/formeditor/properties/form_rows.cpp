@@ -1,8 +1,10 @@
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "design/common/stored_forms.h"
 #include "design/formeditor/edit/marker_lines.h"
+#include "design/formeditor/properties/form_references.h"
 #include "design/formeditor/properties/property_rows.h"
 #include "design/formeditor/properties/property_texts.h"
 #include "forms/model/runtime/form_events.h"
@@ -79,7 +81,22 @@ constexpr Setting kHeadLevels = {53, kNumber, kNoChoices,
                                    SetHeadLevels(edit.Entry(), NumberOf(value));
                                  }};
 
-constexpr Setting kFormSettings[] = {kUsage, Switch<&FormPropertiesBlock::keepsEntryOrder>(44),
+// 1 is the usual look, 2 that of the database.
+constexpr Setting kLook = {29, kChoice, kFormLookChoices,
+                           [](const LayoutEditor& editor) -> PropertyValue {
+                             const int32_t look = editor.GetForm().properties.look;
+                             return look == 0 ? 1 : look < 0 ? 2 : look + 2;
+                           },
+                           [](FormEdit& edit, const PropertyValue& value) {
+                             const int32_t choice = NumberOf(value);
+                             edit.Properties().look =
+                                 static_cast<int16_t>(choice == 1   ? 0
+                                                      : choice == 2 ? -1
+                                                                    : choice - 2);
+                           }};
+
+constexpr Setting kFormSettings[] = {kUsage, kLook,
+                                     Switch<&FormPropertiesBlock::keepsEntryOrder>(44),
                                      Switch<&FormPropertiesBlock::keepsDirection>(45)};
 constexpr Setting kWindowSettings[] = {kWindowTitle,
                                        Length<&FormPropertiesBlock::width>(15),
@@ -157,8 +174,10 @@ std::vector<PropertyRow> ListFormProperties(LayoutEditor& editor) {
   addTitle(kFormTheme);
   rows.push_back(NameRow(editor));
   addAll(kFormSettings);
+  std::ranges::move(ListFormReferences(editor), std::back_inserter(rows));
   addTitle(kWindowTheme);
   addAll(kWindowSettings);
+  rows.push_back(SizeObjectRow(editor));
   if (HasMarkers(editor.GetEntry())) {
     addTitle(kBandTheme);
     addAll(kBandSettings);

@@ -24,6 +24,7 @@ enum PropertyChoices : int16_t {
   kPicturePlaceChoices = 49,
   kSelectionChoices = 53,
   kActionChoices = 57,
+  kFormLookChoices = 92,
 };
 std::vector<std::string> TextsOfChoices(PropertyChoices choices);
 

@@ -115,7 +115,11 @@ bool DragFormObject(VFormObject& object, const VClic& click) {
 
   const Point press{static_cast<int16_t>(click.GetY()), static_cast<int16_t>(click.GetX())};
   const int32_t element = object.GetElementAt(press);
-  ObjectDrag drag({.source = guard,
+  const bool isOfDialog = object.GetContext().GetDialogContext() != nullptr;
+  std::unique_ptr<DataDrag> drag = isOfDialog ? gDialogDrags.Make(object, element) : nullptr;
+  if (!drag)
+    drag = std::make_unique<ObjectDrag>(
+        ObjectDrop{.source = guard,
                    .sourceElement = element,
                    .sourceProcess = gProcesses.Current(),
                    .value = options.autoDrag ? ValueOf(object, element) : nullptr});
@@ -129,7 +133,7 @@ bool DragFormObject(VFormObject& object, const VClic& click) {
     LocalToGlobal(&imageCorner);
     OffsetRect(&outline, corner.h, corner.v);
   }
-  drag.Run(click, image, imageCorner, outline);
+  drag->Run(click, image, imageCorner, outline);
   CGImageRelease(image);
   return true;
 }

@@ -27,6 +27,14 @@ struct ObjectDrop {
 // Which one kEventDragOver or kEventDrop of the running process is about. Null: neither runs.
 const ObjectDrop* CurrentObjectDrop();
 
+// What rooms above carry out of lists of the program's own dialogs, such as a field of the
+// database. Null: the element itself is dragged.
+struct DialogDrags {
+  std::unique_ptr<DataDrag> (*Make)(VFormObject& object, int32_t element) =
+      [](VFormObject&, int32_t) { return std::unique_ptr<DataDrag>(); };
+};
+inline constinit DialogDrags gDialogDrags;
+
 // Follows the mouse. False: the object isn't dragged, or the mouse didn't move.
 bool DragFormObject(VFormObject& object, const VClic& click);
 

@@ -1,0 +1,171 @@
+#include "design/formeditor/properties/form_references.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "data/structure/chooser_names.h"
+#include "data/structure/tables.h"
+#include "design/formeditor/properties/property_texts.h"
+#include "lang/values/array_value.h"
+#include "platform/base/numbers.h"
+#include "toolbox/core/text_compare.h"
+#include "users/access/owner_choice.h"
+
+namespace zv {
+namespace {
+
+enum RowName : int16_t {
+  kInherits = 110,
+  kMenuBar = 111,
+  kUsedBy = 112,
+  kChangedByUsers = 113,
+  kEndsWith = 114,
+};
+
+// --- The form behind it ---
+
+// Those of its own table by their names alone.
+std::string NameOfForm(const LayoutEditor& editor, int16_t table, PView form) {
+  const bool isOwn = editor.GetTable() && editor.GetTable()->number == table;
+  const std::string owner = isOwn ? "" : "[" + std::string(GetTableName(table).View()) + "]";
+  return owner + std::string(form);
+}
+
+struct NamedForm {
+  std::string name;
+  int16_t table = 0;
+  PStr<31> form;
+};
+
+std::vector<NamedForm> OtherForms(const LayoutEditor& editor) {
+  std::vector<NamedForm> forms;
+  for (int16_t number = 1; number <= CountTables(); ++number) {
+    const TableDefinition table = GetTable(number);
+    for (int16_t form = 1; table && form <= table.FormCount(); ++form) {
+      const FormRecord& entry = table.Form(form);
+      if (entry.id != editor.GetId())
+        forms.push_back({NameOfForm(editor, number, PView(entry.name)), number, entry.name.View()});
+    }
+  }
+  return forms;
+}
+
+PropertyRow InheritsRow(LayoutEditor& editor) {
+  const FormPropertiesBlock& own = editor.GetForm().properties;
+  PropertyRow row{NameOfProperty(kInherits)};
+  if (!own.inheritedForm.IsEmpty())
+    row.text = NameOfForm(editor, own.inheritedTable, own.inheritedForm);
+  for (NamedForm& form : OtherForms(editor)) row.choices.push_back(std::move(form.name));
+  row.set = [&editor](std::string_view typed) {
+    NamedForm chosen;
+    for (NamedForm& form : OtherForms(editor))
+      if (AreTextsEqual(form.name, typed)) chosen = std::move(form);
+    if (!typed.empty() && chosen.table == 0) return TextOfFault(PropertyFault::kNoSuchName);
+    FormEdit edit(editor, UndoKind::kProperty);
+    edit.Properties().inheritedTable = chosen.table;
+    edit.Properties().inheritedForm = chosen.form;
+    return std::string();
+  };
+  return row;
+}
+
+// --- One of a list with numbers ---
+
+std::vector<std::string> TextsOf(const NameChoice& choice) {
+  std::vector<std::string> texts;
+  for (size_t n = 1; n <= choice.numbers.size(); ++n) {
+    PStr<255> text;
+    GetTextArrayElement(choice.names, static_cast<int32_t>(n), text);
+    texts.emplace_back(text.View());
+  }
+  return texts;
+}
+
+// `set` gets the number that belongs to the chosen text.
+PropertyRow ChoiceRow(LayoutEditor& editor, RowName name, const NameChoice& choice, int16_t now,
+                      void (*set)(FormRecord& entry, int16_t number)) {
+  PropertyRow row{NameOfProperty(name)};
+  row.choices = TextsOf(choice);
+  const auto position = std::ranges::find(choice.numbers, now) - choice.numbers.begin();
+  if (position < std::ssize(row.choices)) row.text = row.choices[static_cast<size_t>(position)];
+  row.set = [&editor, set, texts = row.choices, numbers = choice.numbers](std::string_view typed) {
+    const auto found = std::ranges::find_if(
+        texts, [=](const std::string& text) { return AreTextsEqual(text, typed); });
+    const auto chosen = static_cast<size_t>(found - texts.begin());
+    if (chosen >= numbers.size()) return TextOfFault(PropertyFault::kNoSuchName);
+    FormEdit edit(editor, UndoKind::kProperty);
+    set(edit.Entry(), numbers[chosen]);
+    return std::string();
+  };
+  return row;
+}
+
+// Below 0 its menus stand beside those of the process.
+PropertyRow MenuBarRow(LayoutEditor& editor) {
+  const auto bar = static_cast<int16_t>(std::abs(int16_t{editor.GetEntry().menuBar}));
+  NameChoice bars;
+  FillMenuBarNameArray(bars, bar);
+  return ChoiceRow(editor, kMenuBar, bars, bar, [](FormRecord& entry, int16_t number) {
+    entry.menuBar = static_cast<int16_t>(entry.menuBar > 0 ? number : -number);
+  });
+}
+
+// --- Copies of users ---
+
+// Above 0.
+int32_t NewStamp() {
+  constexpr uint32_t kBits = 0x3FFFFFFF;
+  uint32_t stamp = 0;
+  while (stamp == 0) {
+    SecureRandom(&stamp, sizeof stamp);
+    stamp &= kBits;
+  }
+  return static_cast<int32_t>(stamp);
+}
+
+// Another number with each version: copies of older ones can be told.
+PropertyRow ChangedByUsersRow(LayoutEditor& editor) {
+  PropertyRow row{NameOfProperty(kChangedByUsers)};
+  row.choices = TextsOfChoices(kSwitchChoices);
+  const bool isOn = editor.GetForm().properties.userStamp != 0;
+  row.text = TextOfValue(PropertyForm::kSwitch, int32_t{isOn}, row.choices);
+  row.set = [&editor, isOn, choices = row.choices](std::string_view typed) {
+    const auto value = ValueOfText(PropertyForm::kSwitch, typed, choices);
+    if (!value) return TextOfFault(PropertyFault::kNotANumber);
+    const bool isWanted = std::get<int32_t>(*value) != 0;
+    if (isWanted == isOn) return std::string();
+    FormEdit edit(editor, UndoKind::kProperty);
+    edit.Properties().userStamp = isWanted ? NewStamp() : 0;
+    return std::string();
+  };
+  return row;
+}
+
+}  // namespace
+
+std::vector<PropertyRow> ListFormReferences(LayoutEditor& editor) {
+  const int16_t group = editor.GetEntry().accessGroup;
+  return {InheritsRow(editor), MenuBarRow(editor),
+          ChoiceRow(editor, kUsedBy, MakeOwnerChoice(group), group,
+                    [](FormRecord& entry, int16_t number) { entry.accessGroup = number; }),
+          ChangedByUsersRow(editor)};
+}
+
+PropertyRow SizeObjectRow(LayoutEditor& editor) {
+  constexpr int32_t kPages = 2;  // whose objects count
+  PropertyRow row{NameOfProperty(kEndsWith)};
+  row.text = editor.GetForm().properties.sizeObject.View();
+  for (int32_t page = 0; page < std::min(kPages, editor.GetForm().LastPage() + 1); ++page)
+    for (const ObjectRef& object : editor.GetForm().pages[static_cast<size_t>(page)])
+      row.choices.emplace_back(object->name.View());
+  row.set = [&editor, names = row.choices](std::string_view typed) {
+    const bool isKnown = typed.empty() || std::ranges::find(names, typed) != names.end();
+    if (!isKnown) return TextOfFault(PropertyFault::kNoSuchName);
+    FormEdit(editor, UndoKind::kProperty).Properties().sizeObject = typed;
+    return std::string();
+  };
+  return row;
+}
+
+}  // namespace zv
