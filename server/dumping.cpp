@@ -98,16 +98,16 @@ std::string RecordText(const RecordView& record) {
 // Whoever only looks at a copy doesn't take it into use.
 struct CopyKeeper {
   ~CopyKeeper() {
-    for (const char* end : {".copy", ".copy2", ".bak"})
-      if (path.ends_with(end)) std::ignore = Store::MarkAsCopy(path);
+    if (isCopy) std::ignore = Store::MarkAsCopy(path);
   }
   const std::string path;
+  const bool isCopy;
 };
 
 }  // namespace
 
 std::string DumpDatabase(const std::string& path) {
-  const CopyKeeper keeper{path};
+  const CopyKeeper keeper{path, Store::IsCopy(path)};
   Store store(path, Store::kOpen);
   DatabaseResources resources(store);
   Schema schema;
@@ -134,7 +134,7 @@ std::string DumpDatabase(const std::string& path) {
 }
 
 std::string DumpStoredRows(const std::string& path) {
-  const CopyKeeper keeper{path};
+  const CopyKeeper keeper{path, Store::IsCopy(path)};
   Store store(path, Store::kOpen);
   std::string text = "database " + Quoted(store.Meta("name")) + "\n";
   store.ForEachStoredRow([&](const StoredRow& row) {
@@ -146,7 +146,7 @@ std::string DumpStoredRows(const std::string& path) {
 }
 
 std::string DumpResources(const std::string& path) {
-  const CopyKeeper keeper{path};
+  const CopyKeeper keeper{path, Store::IsCopy(path)};
   Store store(path, Store::kOpen);
   DatabaseResources resources(store);
   ResFile file;

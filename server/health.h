@@ -1,12 +1,12 @@
 #pragma once
 
-// Whether the database file is sound. A sound one is copied once a day, so that a good copy is
-// there when a disk fails. On a full disk neither is possible, and the server goes on without.
+// Whether the database file is sound: looked at when it is opened, and once a day. On a full disk
+// that isn't possible, and the server goes on without.
 
 #include <cstdint>
 #include <string>
-#include <thread>
 
+#include "server/file_copy.h"
 #include "server/loop.h"
 #include "server/store.h"
 
@@ -14,28 +14,24 @@ namespace zv::server {
 
 class HealthCheck {
  public:
-  // Looks at once; at a large file beside the server's work.
-  HealthCheck(Store& store, Loop& loop, std::string path, bool keepsCopies);
-  ~HealthCheck();
-  HealthCheck(const HealthCheck&) = delete;
-  HealthCheck& operator=(const HealthCheck&) = delete;
+  static constexpr uintmax_t kLargeFile = 256 << 20;  // work on it goes on beside the server's own
+
+  HealthCheck(Store& store, Loop& loop, std::string path, bool isDaily);
 
   bool IsDamaged() const { return fIsDamaged; }
 
  private:
   void Start();
-  void Look();  // on a thread of its own
   void Finish();
-  void StartTomorrow();
+  void StartLater(std::chrono::milliseconds wait);
 
   Store& fStore;
   Loop& fLoop;
   const std::string fPath;
-  const bool fKeepsCopies;
-  int fDone;  // becomes readable when the thread has ended
-  std::thread fThread;
-  std::string fProblem;  // the thread's until then
+  const bool fIsDaily;
+  std::string fProblem;  // the thread's until it has ended
   bool fIsDamaged = false;
+  BesideLoop fThread;
 };
 
 }  // namespace zv::server

@@ -1,12 +1,18 @@
 // Who is connected, and what the server tells about itself.
 
+#include <netinet/in.h>
+
 #include <algorithm>
+#include <memory>
+#include <optional>
 
 #include "platform/base/clock.h"
 #include "platform/files/date_time.h"
 #include "platform/files/res_file.h"
 #include "server/requests.h"
 #include "server/server.h"
+#include "shell/base/backup_settings.h"
+#include "toolbox/core/stream.h"
 
 namespace zv::server {
 namespace {
@@ -111,7 +117,38 @@ Result FlushCache(Call& call) {
 }
 
 Result FullBackup(Call& call) {
-  call.server.store.CopyTo(call.server.options.database + ".bak");
+  constexpr auto kLookEvery = std::chrono::seconds(1);
+  const auto outcome = std::make_shared<std::optional<int16_t>>();
+  call.server.backups.BackUpNow([outcome](int16_t status) { *outcome = status; });
+  while (!*outcome) call.session.Pause(kLookEvery);
+  return **outcome == kBackupIsWhole ? kDone : kStorageFailed;
+}
+
+template <class Write>
+void ReplyWithStream(Call& call, Write write) {
+  VHandleStream stream;
+  stream.DoOpenWriting();
+  stream.SetFormat(kBigEndian, kLittleEndian);
+  write(stream);
+  stream.DoCloseWriting(true);
+  const OwnedHandle bytes = stream.TakeHandle();
+  call.reply.Bytes({*bytes.get(), static_cast<size_t>(GetHandleSize(bytes.get()))});
+}
+
+// Only clients of this machine can write settings beside the database.
+Result DescribeBackups(Call& call) {
+  Backups& backups = call.server.backups;
+  const bool isNear = call.session.GetClient().Address() == INADDR_LOOPBACK;
+  ReplyWithStream(call, [&](VStream& stream) {
+    WriteBackupReply(stream, backups.Describe(), isNear ? backups.GetDatabase() : std::string());
+  });
+  return kDone;
+}
+
+Result DescribeRestore(Call& call) {
+  ReplyWithStream(call, [&](VStream& stream) {
+    WriteBackupMoment(stream, call.server.backups.GetLastRestore());
+  });
   return kDone;
 }
 
@@ -226,8 +263,8 @@ constexpr Request kRequests[] = {
     {req_dataname, 0, DataName},
     {req_serverusage, 0, ServerUsage},
     {req_isdatabaselocked, 0, IsDatabaseLocked},
-    {req_GetBackupInfo, 0, NothingKnown},
-    {req_GetRestoreInfo, 0, NothingKnown},
+    {req_GetBackupInfo, 0, DescribeBackups},
+    {req_GetRestoreInfo, 0, DescribeRestore},
     {req_logname, 0, LogName},
 };
 

@@ -17,11 +17,11 @@ constexpr uint32_t kOldestClient = 0xF0010805;
 constexpr std::string_view kNobody = "  ";
 
 constexpr RequestCode kOfLogin[] = {
-    req_hello,         req_sendid2,       req_ValidateIdentInfo, req_doisdialogpass,
-    req_testpass,      req_getlistusers,  req_passcount,         req_GetZvXCatInfo,
-    req_GetFileFinder, req_getcheckres,   req_getindresstruct,   req_ListPseudoResFiles,
-    req_currenttime,   req_getresmap,     req_getresfilenum,     req_getres,
-    req_gettabpack,    req_GetBackupInfo, req_GetRestoreInfo,    req_closeconnect,
+    req_hello,         req_sendid2,      req_ValidateIdentInfo, req_doisdialogpass,
+    req_testpass,      req_getlistusers, req_passcount,         req_GetZvXCatInfo,
+    req_GetFileFinder, req_getcheckres,  req_getindresstruct,   req_ListPseudoResFiles,
+    req_currenttime,   req_getresmap,    req_getresfilenum,     req_getres,
+    req_gettabpack,    req_closeconnect,
 };
 
 // The connect-time identity; its answer tells whether client and server understand each other.

@@ -10,7 +10,7 @@ struct Options {
   uint16_t port = 19813;     // 0: any free one
   bool isLocal = false;      // serves clients of this machine only
   int readyDescriptor = -1;  // receives the port as a line of text
-  bool keepsCopies = false;  // of the database file, once a day while it is sound
+  bool keepsCopies = false;  // of the database file, as they are planned
   bool isOneShot = false;    // ends when the last client has left
   // Passwords travel and are kept behind it; client and server agree on it.
   std::string scramblingKey = "\x5A\x76\x2D\x31\x9C\xE4\x17\x6B";

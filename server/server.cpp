@@ -49,6 +49,7 @@ Server::Server(Options given)
     : options(std::move(given)),
       store(options.database, Store::kOpen),
       health(store, loop, options.database, options.keepsCopies),
+      backups(store, loop, health, options.database, options.keepsCopies),
       resources(store),
       records(store, schema),
       users(store, options.scramblingKey),

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "server/backups.h"
 #include "server/client.h"
 #include "server/discovery.h"
 #include "server/health.h"
@@ -91,6 +92,7 @@ class Server {
   Loop loop;
   Store store;
   HealthCheck health;
+  Backups backups;
   Schema schema;
   DatabaseResources resources;
   EditLocks editLocks;

@@ -58,14 +58,6 @@ constexpr char kMarkOfCopy = 0x40;
   return isWritten;
 }
 
-bool IsMarkedAsCopy(const std::string& path) {
-  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  char mark = 0;
-  const bool isRead = file >= 0 && pread(file, &mark, 1, kMarkPlace) == 1;
-  if (file >= 0) close(file);
-  return isRead && mark == kMarkOfCopy;
-}
-
 // The mark goes last: whatever happens in between, the next opening begins anew.
 void TakeOverCopy(const std::string& path) {
   for (const char* part : kParts) unlink((path + part).c_str());
@@ -139,7 +131,8 @@ Store::Store(const std::string& path, Mode mode) : fLock(mode == kCreate ? path 
   }
   if (!isNew && access(path.c_str(), F_OK) == 0 && eaccess(path.c_str(), W_OK) != 0)
     throw StorageError(NotWritable(path));
-  if (!isNew && IsMarkedAsCopy(path)) TakeOverCopy(path);
+  fWasCopy = !isNew && IsCopy(path);
+  if (fWasCopy) TakeOverCopy(path);
   const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | (isNew ? SQLITE_OPEN_CREATE : 0);
   sqlite3* database = nullptr;
   const bool isOpen = sqlite3_open_v2(path.c_str(), &database, flags, nullptr) == SQLITE_OK;
@@ -276,16 +269,15 @@ void Store::LetFileChange() {
   fIsHeld = false;
 }
 
-void Store::CopyTo(const std::string& path) {
-  const std::string beside = path + ".new";
-  unlink(beside.c_str());
-  Run("VACUUM INTO CAST(? AS TEXT)", std::string_view(beside));
-  chmod(beside.c_str(), kOwnerOnly);
-  if (!MarkAsCopy(beside) || rename(beside.c_str(), path.c_str()) != 0)
-    throw StorageError(path + ": can't be written");
-}
-
 bool Store::MarkAsCopy(const std::string& path) { return WriteMark(path, kMarkOfCopy); }
+
+bool Store::IsCopy(const std::string& path) {
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  char mark = 0;
+  const bool isRead = file >= 0 && pread(file, &mark, 1, kMarkPlace) == 1;
+  if (file >= 0) close(file);
+  return isRead && mark == kMarkOfCopy;
+}
 
 Change::Change(Store& store)
     : fStore(store), fIsOpen(sqlite3_get_autocommit(store.fDatabase.get())) {

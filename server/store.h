@@ -104,10 +104,12 @@ class Store {
   // what lies there already.
   [[nodiscard]] bool HoldFile();
   void LetFileChange();
-  void CopyTo(const std::string& path);
+  bool IsHeld() const { return fIsHeld; }
   // A copy may be put in the place of a database that was cut off. What lies beside that one isn't
   // the copy's: opening a marked file removes it.
   [[nodiscard]] static bool MarkAsCopy(const std::string& path);
+  static bool IsCopy(const std::string& path);
+  bool WasCopy() const { return fWasCopy; }
 
  private:
   friend class Change;
@@ -124,6 +126,7 @@ class Store {
 
   const DatabaseLock fLock;
   bool fIsHeld = false;
+  bool fWasCopy = false;
   std::unique_ptr<sqlite3, Close> fDatabase;
   std::unordered_map<const char*, std::unique_ptr<sqlite3_stmt, Close>> fStatements;
   // While one query is under way, SQLite doesn't look anew whether the file has changed for each

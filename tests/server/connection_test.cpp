@@ -62,7 +62,6 @@ TEST(Connection, AnswersTheStartUpConversation) {
   EXPECT_EQ(4 + 6 + 2 * 112 + 6u, sides.size());
   EXPECT_EQ(0, client.Identify(1, "Designer").status);
   Play(client, {
-                   {197, ""},
                    {60, ""},
                    {41, "0001"},
                    {23, "FFFF", "00000003 00000004  00000000 00000000  00000001 00000001"},
@@ -77,28 +76,23 @@ TEST(Connection, AnswersTheStartUpConversation) {
 }
 
 TEST(Connection, TellsAboutTheServer) {
-  const std::string path = MakeTestDatabase();
   {
-    const TestServer server(path);
+    const TestServer server;
     TestClient client(server);
     Play(client, {
                      {38, ""},
                      {101, "", "0001"},
                      {111, "05'x.log'"},
-                     {112, ""},
                      {172, "01 00 0001 0000000D 00000005", "00000000"},
                      {172, "00 00 0001 0000000D 00000000", "00000005"},
                      {185, "", "'test.zvdb'"},
                      {190, "", "00"},
                      {199, "", "'x.log'"},
-                     {198, ""},
                      {146, "z76", "00000000"},
                  });
     EXPECT_EQ(6u, client.Ask(126).body.size());
     EXPECT_EQ(8u, client.Ask(188).body.size());
   }
-  // The copy is a database of its own.
-  EXPECT_EQ(DumpDatabase(path), DumpDatabase(path + ".bak"));
 }
 
 TEST(Connection, ServesStrangersNothingElse) {

@@ -99,6 +99,10 @@ TEST(Crash, LosesNothingThatWasAcknowledged) {
   }
 }
 
+std::string BackupOf(const std::string& path, int number) {
+  return path.substr(0, path.rfind('.')) + " 000" + std::to_string(number) + ".zvdb";
+}
+
 // Whoever puts a copy in the place of a database that was cut off gets the copy.
 TEST(Crash, LeavesNothingThatRuinsACopy) {
   const std::string path = MakeTestDatabase();
@@ -110,7 +114,7 @@ TEST(Crash, LeavesNothingThatRuinsACopy) {
     IsAcknowledged(client, 4, NewRecord(1, Firm(id, "Later", std::string(5000, 'x'))), 4);
   server->Kill();
   ASSERT_TRUE(std::filesystem::exists(path + "-wal"));
-  std::filesystem::copy_file(path + ".copy", path,
+  std::filesystem::copy_file(BackupOf(path, 1), path,
                              std::filesystem::copy_options::overwrite_existing);
   for (const int32_t id : {100, 101}) {  // also when it is opened again
     const TestServer again(path);
@@ -120,17 +124,6 @@ TEST(Crash, LeavesNothingThatRuinsACopy) {
     count.U32(uint32_t(id - 96));
     EXPECT_EQ(Hex(count.View()), Hex(other.Ask(18, Bytes("0001")).body));
   }
-}
-
-TEST(Crash, CopiesAreRenewedWhateverTheirDate) {
-  const std::string path = MakeTestDatabase();
-  std::ofstream(path + ".copy") << "old";
-  const auto tomorrow = std::filesystem::file_time_type::clock::now() + std::chrono::hours(30);
-  std::filesystem::last_write_time(path + ".copy", tomorrow);
-  Options options;
-  options.keepsCopies = true;
-  const TestServer server(path, options);
-  EXPECT_GT(std::filesystem::file_size(path + ".copy"), 3u);
 }
 
 TEST(Crash, LetsTheServerStartOnAFullDisk) {
