@@ -238,6 +238,7 @@ void ChartArea::PropagateState(bool busy) {
   }
   if (!busy && fText) fText->Idle();
   VPlugIn::PropagateState(busy);
+  if (!busy && fTools) fTips.Idle();
 }
 
 // --- Texts ---

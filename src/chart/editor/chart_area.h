@@ -14,6 +14,7 @@
 #include "chart/document/chart_document.h"
 #include "chart/document/objects/common_looks.h"
 #include "chart/editor/view/page_model.h"
+#include "chart/editor/view/value_tips.h"
 #include "lang/interp/process/document_choice.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/views/areas/area_view.h"
@@ -150,6 +151,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   std::optional<PressedPart> fPressedPart;
   std::unique_ptr<PolygonDrawing> fPolygon;  // null: none is being drawn
   std::unique_ptr<TextEditing> fText;
+  ValueTips fTips{*this};
   VKeySwitch fToolKey;  // also the first half of a character
   const int16_t fField;
   int32_t fPrinted = 0;  // pixels from the top of the page

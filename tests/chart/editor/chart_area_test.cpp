@@ -8,6 +8,7 @@
 #include "chart/editor/looks/page_menu.h"
 #include "platform/draw/draw_test.h"
 #include "platform/draw/fonts.h"
+#include "platform/ui/ui_host.h"
 #include "tests/chart/document/random_page.h"
 #include "tests/support/test_places.h"
 #include "tests/toolbox/core/test_resources.h"
@@ -215,6 +216,36 @@ TEST_F(ChartAreaTest, TheMenuUnderTheMouseChangesWhatIsSelected) {
   EXPECT_EQ(face(), kFaceBold | kFaceItalic);
   choose(60, 198, "Bold");
   EXPECT_EQ(face(), kFaceItalic);
+}
+
+TEST_F(ChartAreaTest, ValuesAreToldWhereTheMouseRests) {
+  const DocRect& page = Page().GetSize().extent;
+  ChartRecord sample = ChartRecord::Sample(kColumnChart, {0, 0, 200, 300});
+  const auto tell = [&](DataTips::Mode mode, bool onColumn) {
+    sample.settings.tips.mode = mode;
+    {
+      ChartChange change(Page(), ChartUndoKind::kInsert);
+      change.Add(MakeChart(
+          {page.top, page.left, page.top - 200 * kUnitsPerPixel, page.left + 300 * kUnitsPerPixel},
+          sample));
+    }
+    Point spot{};
+    for (int16_t v = 4; v < 200 && spot.v == 0; v += 4)
+      for (int16_t h = 4; h < 300 && spot.v == 0; h += 4)
+        if ((sample.PartAt({v, h}).code == kSeriesPart) == onColumn) spot = {v, h};
+    const VPoint place = InWindow(spot.h, spot.v);
+    const Point global{int16_t(place.GetY() + 100), int16_t(place.GetX() + 100)};
+    UiMove({10, 10});
+    UiIdle(10);
+    UiMove(global);
+    UiIdle(60);
+    Serve();
+    return HostPointsAtOwnLayer({int16_t(global.v + 22), int16_t(global.h)});
+  };
+  EXPECT_FALSE(tell(DataTips::kNever, true));
+  EXPECT_TRUE(tell(DataTips::kAlways, true));
+  EXPECT_FALSE(tell(DataTips::kAlways, false));
+  EXPECT_FALSE(tell(DataTips::kWithCommandKey, true));
 }
 
 // What is redrawn after a change looks like the page drawn anew.
