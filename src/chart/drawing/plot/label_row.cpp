@@ -103,11 +103,10 @@ std::vector<RowLabel> ChooseLabels(const LabelRow& row, int& step) {
   // The last one shows where the axis ends, so others make room for it.
   std::vector<RowLabel> kept;
   for (size_t i = labels.size(); i-- > 0;) {
-    const auto isTouched = [&](const RowLabel& other) {
-      return other.isLower == labels[i].isLower && builder.Touch(other, labels[i], gap);
-    };
-    const size_t near = std::min<size_t>(kept.size(), 2);
-    if (std::none_of(kept.end() - static_cast<ptrdiff_t>(near), kept.end(), isTouched))
+    const auto next = std::find_if(kept.rbegin(), kept.rend(), [&](const RowLabel& other) {
+      return other.isLower == labels[i].isLower;
+    });
+    if (next == kept.rend() || !builder.Touch(*next, labels[i], gap))
       kept.push_back(std::move(labels[i]));
   }
   std::ranges::reverse(kept);
