@@ -36,13 +36,14 @@ std::u16string UnicodeOfCurrentEvent(const EventRecord& event) {
 }
 
 std::u16string TypedText(const EventRecord& event, const std::string& bytes, bool mapKeyboard) {
+  // Composed texts come without a key.
+  const std::u16string typed = UnicodeOfCurrentEvent(event);
+  if (!typed.empty()) return typed;
   UniChar character = 0;
   VIntlManagerRoot* languages = VIntlManagerRoot::Get();
   if (mapKeyboard && languages && languages->Keyboard().TranslateKey(event, character)) {
     return {character};
   }
-  const std::u16string typed = UnicodeOfCurrentEvent(event);
-  if (!typed.empty()) return typed;
   VStr<8> text;
   text.SetChars(bytes, kMacCharSet);
   return std::u16string(text.GetView());
