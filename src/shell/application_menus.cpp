@@ -49,8 +49,6 @@ void BuildApplicationMenus() {
   gApplicationMenus.standard = MakeBar(kStandardMenus);
   gApplicationMenus.design = MakeDesignBar({});
   LoadMenu(kPlainEditMenuId);
-  if (const MenuRef windows = GetApplicationMenu(kWindowsMenuId))
-    ShowMenuItem(windows, ItemOfCommand(kCascadeCommand), false);
 }
 
 Counted<VZvMenuBar> MakeDesignBar(std::span<const int16_t> menus) {

@@ -84,6 +84,24 @@ void CollapseAll(bool collapse) {
   });
 }
 
+// Those of designers, the tools first, each a little further down than the one behind it.
+void Cascade() {
+  constexpr int kStep = 24, kMargin = 8, kTitle = 24;
+  const Rect screen = GetMainScreenBounds();
+  const WindowRef front = GetFrontDocumentWindow();
+  int h = screen.left + kMargin, v = screen.top + kTitle;
+  for (const WindowRef window : std::vector<WindowRef>(gEntries)) {
+    const WindowEntry* entry = window ? FindWindowEntry(window) : nullptr;
+    if (!entry || entry->designKind == 0 || window == gMainWindow) continue;
+    CollapseWindow(window, false);
+    MoveWindow(window, static_cast<int16_t>(h), static_cast<int16_t>(v), false);
+    SelectWindowEntry(window);
+    h += kStep;
+    v += kStep;
+  }
+  if (front) SelectWindowEntry(front);
+}
+
 void AppendLine(MenuRef menu) {
   constexpr uint8_t kLine[] = {2, '(', '-'};
   AppendMenu(menu, kLine);
@@ -121,6 +139,12 @@ bool UpdateWindowsMenu() {
   const std::vector<WindowRef> before = gEntries;
   CollectWindows();
   gEntries == before ? UpdateWindowsMenuTitles() : RebuildWindowsMenu();
+  bool areDesigned = false;
+  ForEachDesignWindow([&](const WindowEntry& entry) {
+    return areDesigned = entry.designKind != 0 && entry.key == 0;
+  });
+  if (const MenuRef menu = GetApplicationMenu(kWindowsMenuId))
+    ShowMenuItem(menu, ItemOfCommand(kCascadeCommand), areDesigned);
   return !WindowsOfMethods().empty();
 }
 
@@ -130,6 +154,8 @@ void SelectWindowsMenuItem(int16_t item) {
     if (const WindowRef window = GetFrontDocumentWindow()) CollapseWindow(window, true);
   } else if (command == kMinimizeAllCommand || command == kShowAllWindowsCommand) {
     CollapseAll(command == kMinimizeAllCommand);
+  } else if (command == kCascadeCommand) {
+    Cascade();
   }
   const int index = item - kFirstWindowItem;
   if (index < 0 || index >= std::ssize(gEntries) || !IsValidWindowPtr(gEntries[index])) return;

@@ -38,5 +38,23 @@ TEST(MethodEditorTest, WhatIsWrittenIsKeptWhenTheUserQuitsAndRuns) {
   )steps");
 }
 
+TEST(MethodEditorTest, ListsFillTheTextAndSavingLeavesTheStepsBack) {
+  ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
+    key cmd+a
+    type "query("
+    click obj "me_lh_liste1" "Companies" x2
+    type ;[companies]name;=;"@002")
+    key cmd+s
+    type (Grüße
+    key cmd+s
+    idle 30
+    key cmd+z
+    png undone.png
+    click obj "me_tb_1"
+    wait "Companies: 1 of 120"
+    key cmd+q
+  )steps");
+}
+
 }  // namespace
 }  // namespace zv

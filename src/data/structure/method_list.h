@@ -16,7 +16,8 @@ struct MethodRecord {
   be16 codeId;  // of its 'CCZv'
   uint8_t filler1;
   uint8_t flags;
-  be32 filler2;
+  be16 filler2;
+  be16 owner;       // a user or group
   be16 ownerGroup;  // who may run it by its name; 0: everybody
   be16 filler3;
 

@@ -51,7 +51,12 @@ class DesignDocument : public CommandTarget {
   // environment.
   std::optional<CommandState> GetCommandState(int32_t /*command*/) override { return {}; }
 
+  // A key with a modifier, before the menus get it. True: it is the document's own.
+  virtual bool TakeShortcut(const EventRecord&) { return false; }
+
   virtual PStr<255> GetSelectedText() { return {}; }
+  // Of a method that has another name now. False: there are none in here.
+  virtual bool RenameCalls(PView /*before*/, PView /*now*/) { return false; }
   virtual void Reveal(const ObjectPlace&) {}
   // What the user could not save if the server were lost.
   virtual std::string GetUnsavedText() { return {}; }

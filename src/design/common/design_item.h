@@ -20,6 +20,7 @@ enum class DesignKind : uint8_t {
   kCommand,
   kConstant,
   kPluginCommand,
+  kMacro,  // of the method editor; the id is its place among them, from 1
 };
 
 struct DesignItem {

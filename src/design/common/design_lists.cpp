@@ -186,6 +186,24 @@ Rows PluginCommandRows() {
   return rows;
 }
 
+Rows CommandsOfPlugin(int16_t number) {
+  Rows plugins = PluginCommandRows();
+  if (number == 0) return plugins;
+  return number <= std::ssize(plugins) ? std::move(plugins[static_cast<size_t>(number - 1)].below)
+                                       : Rows();
+}
+
+Rows MacroRows() {
+  Rows rows;
+  int16_t number = 0;
+  for (const std::string& name : gMacroNames()) {
+    ++number;
+    if (!name.empty())
+      rows.push_back({.item = {DesignKind::kMacro, {}, 0, number, PStr<63>(name)}, .text = name});
+  }
+  return rows;
+}
+
 Rows RowsOf(DesignListKind kind, int16_t parameter) {
   switch (kind) {
     case DesignListKind::kTables: return TableRows(FieldRows);
@@ -199,7 +217,8 @@ Rows RowsOf(DesignListKind kind, int16_t parameter) {
     case DesignListKind::kCommands: return CommandRows();
     case DesignListKind::kCommandThemes: return CommandThemeRows();
     case DesignListKind::kConstants: return ConstantRows();
-    case DesignListKind::kPluginCommands: return PluginCommandRows();
+    case DesignListKind::kPluginCommands: return CommandsOfPlugin(parameter);
+    case DesignListKind::kMacros: return MacroRows();
   }
   return {};
 }
@@ -296,6 +315,17 @@ Counted<DesignList> GetDesignList(DesignListKind kind, int16_t parameter) {
   for (DesignList* list : gLists)
     if (list->kind == kind && list->parameter == parameter) return Counted<DesignList>::Share(list);
   return MakeCounted<DesignList>(kind, parameter);
+}
+
+const DesignItem* FindDesignItem(const HListItem& row) {
+  for (const DesignList* list : gLists)
+    if (const DesignItem* item = list->ItemOf(row)) return item;
+  return nullptr;
+}
+
+void RefreshMacroLists() {
+  for (DesignList* list : gLists)
+    if (list->kind == DesignListKind::kMacros) list->Update();
 }
 
 void UpdateDesignLists() {

@@ -34,7 +34,8 @@ enum class DesignListKind : uint8_t {
   kCommands,       // by name
   kCommandThemes,  // with their commands
   kConstants,
-  kPluginCommands,  // below their plug-ins
+  kPluginCommands,  // below their plug-ins; those of the plug-in `parameter` of that list alone
+  kMacros,          // that the user has written
 };
 
 class DesignList final : public IRefCountable {
@@ -65,6 +66,14 @@ class DesignList final : public IRefCountable {
 
 // Null never. The list lives as long as somebody has it.
 Counted<DesignList> GetDesignList(DesignListKind kind, int16_t parameter = 0);
+
+// That the row of any of the lists stands for; null: of none.
+const DesignItem* FindDesignItem(const HListItem& row);
+
+// Their names; an empty one isn't listed. Filled by the method editor, which says when there are
+// others.
+inline std::vector<std::string> (*gMacroNames)() = [] { return std::vector<std::string>(); };
+void RefreshMacroLists();
 
 // For the loop of the design process. Lists whose resources have changed are read anew.
 void FollowDesignLists();  // once, when it begins

@@ -74,6 +74,8 @@ void HandleMouseDown(const EventRecord& event) {
 // Whatever window is in front.
 bool IsMenuKey(const EventRecord& event) {
   const bool isKey = event.what == kKeyDown || event.what == kAutoKey;
+  DesignDocument* document = isKey ? FrontDocument() : nullptr;
+  if (document && document->TakeShortcut(event)) return true;
   const int32_t command = isKey && event.modifiers & kCommandModifier ? MenuEvent(&event) : 0;
   if (command != 0) DesignMenuCommand(command);
   return command != 0;

@@ -61,35 +61,20 @@ OSErr TokenizeLines(std::string_view text, MethodCode& code) {
   return 0;
 }
 
-// False: no line calls it.
-bool RenameCallsIn(MethodCode& code, PView before, PView name) {
-  bool hasChanged = false;
-  for (const OwnedHandle& line : code.lines) {
-    TokenWriter renamed;
-    bool calls = false;
-    TokenRecord token;
-    for (int32_t offset = 0;;) {
-      ReadNextToken(line.get(), token, offset);
-      if (token.kind == kEndOfLine) break;
-      if (token.kind == kMethodToken && AreTextsEqual(PView(token.text), before)) {
-        token.text = name;
-        calls = true;
-      }
-      renamed.Append(token);
-    }
-    if (calls) hasChanged |= renamed.Store(line.get());
-  }
-  return hasChanged;
-}
-
 OSErr RenameCalls(DesignChange& change, PView before, PView name) {
   const StProcessVariables database;
   std::vector<int16_t> callers;
   for (const CodePlace& place : FindInCode(before, SearchFor::kName))
     if (callers.empty() || callers.back() != place.code) callers.push_back(place.code);
   for (const int16_t caller : callers) {
+    // What is being written there gets the new name, too, and is stored with the rest.
+    DesignDocument* open = FindDocument(kCodeType, caller);
+    if (open && open->IsChanged() && open->RenameCalls(before, name)) continue;
     const LoadedMethod method = LoadMethodCode(caller);
-    const bool calls = method.code && RenameCallsIn(*method.code, before, name);
+    bool calls = false;
+    if (method.code)
+      for (const OwnedHandle& line : method.code->lines)
+        calls |= RenameCallsInLine(line.get(), before, name);
     if (!calls || !change.TryLock(kCodeType, caller)) continue;
     const OSErr error =
         change.WriteWith(kCodeType, caller, [&] { return SaveMethodCode(*method.code); });
@@ -99,6 +84,29 @@ OSErr RenameCalls(DesignChange& change, PView before, PView name) {
 }
 
 }  // namespace
+
+bool RenameCallsInLine(Handle tokens, PView before, PView name) {
+  TokenWriter renamed;
+  bool calls = false;
+  TokenRecord token;
+  for (int32_t offset = 0;;) {
+    ReadNextToken(tokens, token, offset);
+    if (token.kind == kEndOfLine) break;
+    if (token.kind == kMethodToken && AreTextsEqual(PView(token.text), before)) {
+      token.text = name;
+      calls = true;
+    }
+    renamed.Append(token);
+  }
+  return calls && renamed.Store(tokens);
+}
+
+MethodCalls AskForCalls(PView method) {
+  constexpr int16_t kTexts = 310, kRenameCallsText = 2;
+  const auto calls = static_cast<int32_t>(FindInCode(method, SearchFor::kName).size());
+  const bool follow = calls > 0 && AlertFormat(nullptr, kTexts, kRenameCallsText, {calls});
+  return follow ? MethodCalls::kFollow : MethodCalls::kStay;
+}
 
 PStr<255> FaultOfMethodName(PView name, int16_t code) {
   constexpr int16_t kTexts = 307, kIsEmpty = 1, kIsTooLong = 2, kIsTaken = 3, kMeansMore = 4;

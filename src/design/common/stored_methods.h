@@ -22,10 +22,14 @@ std::optional<MethodRecord> FindMethodRecord(int16_t code);
 // Calls hold the name of their method.
 enum class MethodCalls : bool { kStay, kFollow };  // but for those that somebody else edits
 
+MethodCalls AskForCalls(PView method);  // one question for all of them; none without calls
+
 // These tell the user why they fail, and can be taken back.
 [[nodiscard]] bool CreateMethodFromText(PView name, std::string_view text, int16_t& code);  // Mac
 [[nodiscard]] bool RenameMethod(int16_t code, PView name, MethodCalls calls = MethodCalls::kStay);
 [[nodiscard]] bool DeleteMethod(int16_t code);  // an open window of it closes
+
+bool RenameCallsInLine(Handle tokens, PView before, PView name);  // false: it has none
 
 // Steps of larger changes: 0 or an error, see DesignChange. The code gets its id, the entry's name
 // is free.

@@ -59,7 +59,6 @@ constexpr int32_t kFormsPage = 2, kMethodsPage = 3;
 constexpr int16_t kTexts = 310;
 enum : int16_t {
   kNewMethodName = 1,
-  kRenameCallsText = 2,
   kDeleteText = 3,
   kDeleteUsedText = 4,
   kCommentName = 5,
@@ -111,13 +110,6 @@ OwnedHandle PictureOf(const FoundObject& object) {
     return DrawFormPreview(item.table, FindFormPosition(item.table, item.id));
   const Handle picture = item.kind == DesignKind::kPicture ? GetLibraryPicture(item.id) : nullptr;
   return picture ? OwnedHandle(NewHandleOf(*picture, size_t(GetHandleSize(picture)))) : nullptr;
-}
-
-// One question for all of them.
-MethodCalls AskForCalls(PView method) {
-  const auto calls = static_cast<int32_t>(FindInCode(method, SearchFor::kName).size());
-  const bool follow = calls > 0 && AlertFormat(nullptr, kTexts, kRenameCallsText, {calls});
-  return follow ? MethodCalls::kFollow : MethodCalls::kStay;
 }
 
 class Explorer final : public ADialZv {
@@ -234,10 +226,13 @@ FoundObject Explorer::SelectedObject() {
 // Into forms and methods. Null: the row is a heading.
 std::unique_ptr<DataDrag> Explorer::MakeDrag(int32_t row) {
   const HListItem* shown = HListGetRowItem(&fShown, row);
-  const DesignItem* item =
-      shown && !IsSearching() ? fLists[size_t(fPage - 1)]->ItemOf(*shown) : nullptr;
-  if (!item) return nullptr;
-  return std::make_unique<DesignDrag>(*item, VText(PStr<255>(TextInMethods(*item))));
+  if (!shown) return nullptr;
+  if (IsSearching()) {
+    const FoundObject* found = fSearch.ObjectOf(*shown);
+    return found && found->item ? MakeDesignDrag(found->item) : nullptr;
+  }
+  const DesignItem* item = fLists[size_t(fPage - 1)]->ItemOf(*shown);
+  return item ? MakeDesignDrag(*item) : nullptr;
 }
 
 void Explorer::ShowSelection() {
@@ -510,7 +505,7 @@ void InstallExplorer() {
   });
   gDialogDrags.Make = [](VFormObject& object, int32_t row) {
     const bool isIts = Explorer::gExplorer && object.GetRecord().name == kObjectList;
-    return isIts ? Explorer::gExplorer->MakeDrag(row) : std::unique_ptr<DataDrag>();
+    return isIts ? Explorer::gExplorer->MakeDrag(row) : MakeDesignDrag(object, row);
   };
 }
 

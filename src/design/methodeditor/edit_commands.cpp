@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "design/common/stored_methods.h"
 #include "lang/tokens/method_line.h"
 
 namespace zv {
@@ -69,9 +70,25 @@ bool TypeText(ME_Document& document, std::string_view text) {
 }
 
 bool PasteText(ME_Document& document, std::string_view text, std::string_view name) {
+  return InsertText(document, document.GetSelection(), text, name);
+}
+
+bool InsertText(ME_Document& document, const TextRange& range, std::string_view text,
+                std::string_view name, size_t caret) {
   TextEdit edit(document, name);
   if (!edit) return false;
-  edit.Replace(document.GetSelection(), PlainText(text));
+  const TextPlace start = document.Clamp(range.start);
+  const bool hasCaret = caret < text.size();
+  const std::string head = PlainText(text.substr(0, hasCaret ? caret : text.size())),
+                    tail = hasCaret ? PlainText(text.substr(caret)) : std::string();
+  const std::string before = document.GetText({{start.line, 0}, start}) + head;
+  edit.Replace(range, head + tail);
+  if (!hasCaret) return true;
+  // The language has written the lines in its own way.
+  const std::string_view typed = std::string_view(before).substr(before.rfind('\r') + 1);
+  const int32_t line = start.line + static_cast<int32_t>(std::ranges::count(before, '\r'));
+  edit.selection.SetCaret(
+      {line, MovedColumn(typed, document.TextOf(line), static_cast<int32_t>(typed.size()))});
   return true;
 }
 
@@ -127,12 +144,6 @@ bool MoveSelection(ME_Document& document, TextPlace to, bool copies) {
   return true;
 }
 
-bool DropText(ME_Document& document, TextPlace to, std::string_view text) {
-  TextEdit edit(document, "Drop");
-  if (edit) edit.Replace({to, to}, PlainText(text));
-  return static_cast<bool>(edit);
-}
-
 bool ToggleComment(ME_Document& document) {
   const auto [first, last] = SelectedLines(document);
   bool areComments = true;
@@ -148,6 +159,20 @@ bool ToggleComment(ME_Document& document) {
     if (mark == line.text.npos) return SharedLine();
     return FinishedLine(home, TypedLine(home, line.text.substr(mark + 1)));
   });
+}
+
+bool RenameCalls(ME_Document& document, std::string_view before, std::string_view now) {
+  TextEdit edit(document, "Rename");
+  bool calls = false;
+  for (int32_t line = 0; edit && line < document.CountLines(); ++line) {
+    const std::string& code = document.Line(line).content->code;
+    const OwnedHandle tokens(NewHandleOf(code.data(), code.size()));
+    if (code.empty() || !tokens || !RenameCallsInLine(tokens.get(), before, now)) continue;
+    edit.ReplaceLine(line, LineOfTokens(document.Home(), tokens.get()));
+    calls = true;
+  }
+  if (calls) edit.selection.SetCaret(document.Clamp(edit.selection.Caret()));
+  return calls;
 }
 
 bool SwapAssignments(ME_Document& document) {

@@ -1,9 +1,17 @@
+#include <algorithm>
+
 #include "design/methodeditor/caret_moves.h"
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/editor_view.h"
+#include "design/methodeditor/macro_list.h"
+#include "design/methodeditor/shared_texts.h"
 #include "design/methodeditor/text_geometry.h"
 #include "lang/tokens/method_styles.h"
+#include "lang/tokens/token_check.h"
+#include "platform/base/clock.h"
 #include "platform/ui/sound.h"
+#include "shell/tip_window.h"
+#include "toolbox/core/text_compare.h"
 #include "toolbox/system/files/clipboard.h"
 #include "toolbox/views/frames/key_switch.h"
 
@@ -60,7 +68,13 @@ KeyResult ME_EditorView::TakeKey(const VKeySwitch& key) {
     case kEnterKey:
       if (fHost) fHost->CheckMethod();
       return kKeyUsed;
-    case kTabKey: CompleteName(); return kKeyUsed;
+    case kTabKey:
+      if (!key.HasShiftKey())
+        CompleteName();
+      else if (fHost)
+        fHost->LeaveText();
+      return kKeyUsed;
+    case kF1Key: ShowCommandHelp(); return kKeyUsed;
     case kEscapeKey: return kKeyNotUsed;
     default: return TakeTypedText(key) ? kKeyUsed : kKeyNotUsed;
   }
@@ -79,13 +93,62 @@ void ME_EditorView::ShowOpening() {
 
 // --- Names that may be meant ---
 
-void ME_EditorView::ListNames() {
-  const TextPlace caret = fDocument.GetCaret();
-  const std::string_view line = fDocument.TextOf(caret.line);
+namespace {
+
+std::string_view WordBefore(const ME_Document& document, TextPlace caret) {
+  const std::string_view line = document.TextOf(caret.line);
   const int32_t start = StartOfPartialName(line, caret.column);
-  fNames.Open(FindCompletions(
-      line.substr(static_cast<size_t>(start), static_cast<size_t>(caret.column - start)),
-      fDocument.Home()));
+  return line.substr(static_cast<size_t>(start), static_cast<size_t>(caret.column - start));
+}
+
+// With the macros whose abbreviations begin so.
+CTipInfoArray CompletionsOf(const ME_Document& document, bool withMacros) {
+  const std::string_view word = WordBefore(document, document.GetCaret());
+  CTipInfoArray tips = FindCompletions(word, document.Home()), macros;
+  constexpr size_t kFewest = 2;
+  for (int32_t i = 0; withMacros && word.size() >= kFewest && i < std::ssize(Macros()); ++i) {
+    const ME_Macro& macro = Macros()[static_cast<size_t>(i)];
+    if (macro.isOffered && BeginsWithText(macro.abbreviation, word))
+      macros.push_back({.text = "<" + macro.name + ">", .macro = i});
+  }
+  AddGroup(tips, std::move(macros));
+  return tips;
+}
+
+}  // namespace
+
+void ME_EditorView::ListNames() { fNames.Open(CompletionsOf(fDocument, fHost != nullptr)); }
+
+// Beside the caret, when there is only one and the user stops typing.
+void ME_EditorView::ShowCompletionTip() {
+  fTipTime.reset();
+  const TextPlace caret = fDocument.GetCaret();
+  if (fDocument.GetTypedLine() != caret.line || !fDocument.GetSelection().IsEmpty()) return;
+  const CTipInfoArray tips = CompletionsOf(fDocument, fHost != nullptr);
+  if (tips.size() != 1 || AreTextsEqual(tips[0].text, WordBefore(fDocument, caret))) return;
+  const VRect place = CaretRect(*TextMeasure(GetWindowRef()), caret);
+  int32_t h, v;
+  GetScreenOrigin(h, v);
+  Rect beside;
+  VRect(h + place.GetX(), v + place.GetY(), 1, fLineHeight).ToQDRect(beside);
+  ShowTip(PStr<255>(tips[0].text), beside);
+}
+
+// On the command at the caret, or the first one that is selected.
+void ME_EditorView::ShowCommandHelp() {
+  const auto [start, end] = fDocument.GetSelection();
+  CParser parser;
+  parser.Lex(fDocument.Home(), fDocument.TextOf(start.line));
+  const std::vector<TokenRecord> tokens =
+      parser.tokens ? ReadTokens(parser.tokens.get()) : std::vector<TokenRecord>();
+  for (size_t i = 0; i < std::min(tokens.size(), parser.runs.size()); ++i) {
+    const bool isBehind = parser.runs[i].end < start.column;
+    if (tokens[i].kind != kCommandToken || isBehind) continue;
+    if (parser.runs[i].start > (start == end ? start.column : end.column)) break;
+    if (fHost) fHost->ShowHelpOn(tokens[i].number);
+    return;
+  }
+  SysBeep(1);
 }
 
 void ME_EditorView::CompleteName() {
@@ -121,22 +184,28 @@ void ME_EditorView::TakeSelectedName() {
   fNames.Close();
   const TextPlace caret = fDocument.GetCaret();
   const int32_t start = StartOfPartialName(fDocument.TextOf(caret.line), caret.column);
+  const TextRange word{{caret.line, start}, caret};
+  if (tip.macro >= 0) return fHost->InsertMacro(word, tip.macro);
   TextEdit edit(fDocument, "Completion");
-  if (edit) edit.Replace({{caret.line, start}, caret}, tip.text);
+  if (edit) edit.Replace(word, tip.text);
 }
 
 bool ME_EditorView::TakeTypedText(const VKeySwitch& key) {
   if (key.HasCommandKey() || key.GetCharacter() < u' ') return false;
+  const bool isDigit = key.GetCharacter() >= u'0' && key.GetCharacter() <= u'9';
+  if (isDigit && key.HasOptionKey() && !key.HasShiftKey()) return true;  // of the clipboards
   BeepUnless(TypeText(fDocument, ProgramText(key.GetTypedText())));
   if (fNames.IsOpen()) ListNames();
   ShowOpening();
+  constexpr uint32_t kRest = 90;
+  if (GetMethodEditorSettings().completesNames) fTipTime = TickCount() + kRest;
   return true;
 }
 
 bool ME_EditorView::MoveByKey(const VKeySwitch& key) {
   const bool extends = key.HasShiftKey(), isFar = key.HasCommandKey();
   const CaretUnit unit = isFar ? CaretUnit::kWord : CaretUnit::kCharacter;
-  const int32_t page = std::max(GetHeight() / fLineHeight - 1, 1);
+  const int32_t page = std::max(GetHeight() - fLineHeight, fLineHeight);
   switch (key.GetKey()) {
     case kLeftKey: BeepUnless(MoveCaret(fDocument, CaretWay::kBack, unit, extends)); return true;
     case kRightKey:
@@ -144,8 +213,8 @@ bool ME_EditorView::MoveByKey(const VKeySwitch& key) {
       return true;
     case kUpKey: BeepUnless(MoveVertically(-1, extends)); return true;
     case kDownKey: BeepUnless(MoveVertically(1, extends)); return true;
-    case kPageUpKey: MoveVertically(-page, extends); return true;
-    case kPageDownKey: MoveVertically(page, extends); return true;
+    case kPageUpKey: HandleMessage(this, kScrollV, -page); return true;
+    case kPageDownKey: HandleMessage(this, kScrollV, page); return true;
     case kHomeKey: MoveToEdge(fDocument, CaretWay::kBack, isFar, extends); return true;
     case kEndKey: MoveToEdge(fDocument, CaretWay::kForward, isFar, extends); return true;
     default: return false;
@@ -168,6 +237,7 @@ bool ME_EditorView::MoveVertically(int32_t rows, bool extends) {
 // --- The Edit menu ---
 
 void ME_EditorView::CopyToClipboard() {
+  if (fHost) PushCopyHistory(fDocument.GetSelectedText());
   const VText text{PView(CopySelection(fDocument))};
   const UniView unicode(text);
   const ByteView mac(text);

@@ -179,7 +179,9 @@ class ME_EditorView::TextDrops final : public DropTarget {
   void DragOver(DataDrag&, Point mouse) override { Show(fView.PlaceAt(LocalPoint(mouse))); }
   void DragLeft() override { Show(std::nullopt); }
   void Drop(DataDrag& drag, Point mouse) override {
-    fView.fDropped = {std::string(ByteView(drag.GetText())), mouse,
+    const DesignItem* item = fView.fHost ? DesignDrag::ItemOf(drag) : nullptr;
+    fView.fDropped = {std::string(ByteView(drag.GetText())),
+                      item ? std::optional(*item) : std::nullopt, mouse,
                       MethodTextDrag::IsFrom(drag, fView.fDocument), IsOptionKeyDown()};
   }
 
@@ -209,8 +211,12 @@ void ME_EditorView::TakeDrop() {
   int32_t h, v;
   GetScreenOrigin(h, v);
   const TextPlace place = PlaceAt({drop.mouse.h - h, drop.mouse.v - v});
-  drop.isOwn ? MoveSelection(fDocument, place, drop.copies) : DropText(fDocument, place, drop.text);
+  const FrameRef self(this);
   RequestFocus();
+  if (!self) return;
+  if (drop.item) return fHost->InsertItem(place, *drop.item, drop.copies);
+  drop.isOwn ? MoveSelection(fDocument, place, drop.copies)
+             : InsertText(fDocument, {place, place}, drop.text, "Drop");
 }
 
 }  // namespace zv

@@ -48,6 +48,7 @@ void ME_EditorView::TextChanged(int32_t, int32_t, bool) {
 }
 
 void ME_EditorView::SelectionChanged() {
+  fTipTime.reset();
   ShowCaret();
   fScrollsToSelection = true;
   Refresh(Redraw::kLater);
@@ -172,10 +173,8 @@ void ME_EditorView::DrawRange(VPainter& painter, int32_t row, const TextRange& r
   if (start == end || line < start.line || line > end.line) return;
   const int32_t left = line == start.line ? CaretRect(painter, start).GetX() : TextLeft(line);
   const int32_t right = line == end.line ? CaretRect(painter, end).GetX() : GetWidth();
-  painter.SetFillPattern(kPatternSolid);
-  painter.SetFillColorIndex(kSelectionRole);
   if (HasFocus())
-    painter.PaintRectCoords(left, TopOfRow(row), right - left, fLineHeight);
+    painter.HiliteRect(left, TopOfRow(row), right - left, fLineHeight);
   else
     painter.HiliteFrameRect(left, TopOfRow(row), right - left, fLineHeight);
 }
@@ -230,6 +229,7 @@ void ME_EditorView::ShowCaret() {
 }
 
 void ME_EditorView::FocusIdle() {
+  if (fTipTime && TickCount() > *fTipTime && !fNames.IsOpen()) ShowCompletionTip();
   if (TickCount() < fNextBlink) return;
   const bool isOn = fCaretIsOn;
   ShowCaret();
@@ -273,6 +273,15 @@ void MethodPane::SetSize(int32_t width, int32_t height, Redraw redraw) {
   if (width == GetWidth() && height == GetHeight()) return;
   VViewScroller::SetSize(width, height, redraw);
   Layout(redraw);
+}
+
+intptr_t MethodPane::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
+  switch (message) {
+    case kScrollH: return ScrollBy(parameter, 0, Redraw::kNow);
+    case kScrollV: return ScrollBy(0, parameter, Redraw::kNow);
+    case kLayOutScrollBars: Layout(static_cast<Redraw>(parameter)); return 1;
+    default: return VViewScroller::HandleMessage(sender, message, parameter);
+  }
 }
 
 }  // namespace zv

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "design/common/design_item.h"
 #include "design/methodeditor/bracket_match.h"
 #include "design/methodeditor/method_document.h"
 #include "design/methodeditor/name_list.h"
@@ -22,6 +23,10 @@ class EditorHost {
   virtual void CheckMethod() {}                          // the user wants to know what is wrong
   virtual void OpenMethodCalled(PView) {}                // he asks for the method of this name
   virtual void ShowHelpOn(int16_t /*command*/) {}
+  virtual void LeaveText() {}  // to what stands beside it
+  virtual void InsertMacro(const TextRange&, int32_t /*macro*/) {}
+  // `plainly`: a command without its arguments.
+  virtual void InsertItem(TextPlace, const DesignItem&, bool /*plainly*/) {}
 
  protected:
   ~EditorHost() = default;
@@ -96,6 +101,8 @@ class ME_EditorView final : public VScrolledView, public MethodView {
   void ListNames();
   KeyResult HandleListKey(const VKeySwitch& key);  // of the names that may be meant
   void TakeSelectedName();
+  void ShowCommandHelp();
+  void ShowCompletionTip();
   void CopyToClipboard();
   void PasteFromClipboard();
 
@@ -118,11 +125,13 @@ class ME_EditorView final : public VScrolledView, public MethodView {
   ClickUnit fClickUnit = ClickUnit::kCharacter;
   bool fCaretIsOn = true, fScrollsToSelection = false;
   uint32_t fNextBlink = 0;
+  std::optional<uint32_t> fTipTime;  // ticks, after which the name that is meant shows
 
   struct Dropped {
     std::string text;
-    Point mouse;         // global
-    bool isOwn, copies;  // the selection itself
+    std::optional<DesignItem> item;  // in place of the text
+    Point mouse;                     // global
+    bool isOwn, copies;              // the selection itself
   };
   std::optional<Dropped> fDropped;      // taken when this process has its turn
   std::optional<TextPlace> fDropPlace;  // where a drag would land
@@ -135,6 +144,7 @@ class MethodPane final : public VViewScroller {
   MethodPane(ME_Document& document, VView* parent, EditorHost* host = nullptr);
   ME_EditorView& GetEditor() const { return *static_cast<ME_EditorView*>(GetScrolledView()); }
   void SetSize(int32_t width, int32_t height, Redraw redraw) override;
+  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
 };
 
 }  // namespace zv

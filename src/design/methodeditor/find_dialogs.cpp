@@ -1,9 +1,16 @@
 #include "design/methodeditor/find_dialogs.h"
 
+#include <algorithm>
+#include <vector>
+
+#include "design/common/search_history.h"
+#include "lang/values/array_value.h"
 #include "shell/dialog_class.h"
 
 namespace zv {
 namespace {
+
+std::vector<PStr<255>> gReplacements;  // the newest first
 
 constexpr char kFind[] = "cFind", kReplace[] = "cReplace", kWhole[] = "bWhole", kCase[] = "bCase",
                kUp[] = "dUp", kDown[] = "dDown", kOK[] = "bOK", kReplaceAll[] = "bReplaceAll";
@@ -17,8 +24,10 @@ class ME_FindReplaceDialog final : public ADialZv {
 
  private:
   void BeforeOpen() override {
-    SetDialogTextVariable(Context(), kFind, PStr<255>(fFind));
-    if (fReplaces) SetDialogTextVariable(Context(), kReplace, PStr<255>(gFindState.replace));
+    DefineDialogVariable(Context(), kFind, ChoiceOfTexts(fFind, FindHistory()), true);
+    if (fReplaces)
+      DefineDialogVariable(Context(), kReplace, ChoiceOfTexts(gFindState.replace, gReplacements),
+                           true);
     SetDialogNumVariable(Context(), kWhole, gFindState.isWholeWord);
     SetDialogNumVariable(Context(), kCase, gFindState.matchesCase);
     SetDialogNumVariable(Context(), kDown, gFindState.way == CaretWay::kForward);
@@ -33,12 +42,24 @@ class ME_FindReplaceDialog final : public ADialZv {
   int32_t HandleHit(DialogHit& hit) override {
     if (!hit.ended || hit.cancelled) return 0;
     gFindState.find = TextOf(kFind);
-    if (fReplaces) gFindState.replace = TextOf(kReplace);
+    AddToFindHistory(gFindState.find);
+    if (fReplaces) KeepReplacement(TextOf(kReplace));
     gFindState.isWholeWord = GetDialogNumVariable(Context(), kWhole) != 0;
     gFindState.matchesCase = GetDialogNumVariable(Context(), kCase) != 0;
     gFindState.way = GetDialogNumVariable(Context(), kUp) ? CaretWay::kBack : CaretWay::kForward;
     fAnswer = IsHitObject(kReplaceAll) ? FindAnswer::kReplaceAll : FindAnswer::kFind;
     return 1;
+  }
+
+  static void KeepReplacement(const std::string& text) {
+    constexpr size_t kMost = 15;
+    gFindState.replace = text;
+    gFindState.canReplaceAgain = !gFindState.find.empty();
+    const bool isKnown = std::ranges::any_of(
+        gReplacements, [&text](const PStr<255>& known) { return known.View() == text; });
+    if (text.empty() || isKnown) return;
+    gReplacements.insert(gReplacements.begin(), PStr<255>(text));
+    if (gReplacements.size() > kMost) gReplacements.pop_back();
   }
 
   std::string TextOf(const char* name) {
@@ -65,6 +86,14 @@ FindAnswer Ask(const char* form, bool replaces, std::string_view proposal) {
 
 }  // namespace
 
+OwnedValue ChoiceOfTexts(std::string_view text, std::span<const PStr<255>> history) {
+  OwnedValue texts;
+  InitTextArrayValue(texts);
+  for (const PStr<255>& known : history) AppendTextArrayElement(texts, known.View());
+  SetTextArrayElement(texts, 0, text);
+  return texts;
+}
+
 FindAnswer AskWhatToFind(std::string_view proposal) { return Ask("ME_Find", false, proposal); }
 FindAnswer AskWhatToReplace(std::string_view proposal) {
   return Ask("ME_FindReplace", true, proposal);
@@ -83,7 +112,9 @@ bool FindNext(ME_Document& document, CaretWay way) {
 bool FindSelection(ME_Document& document, CaretWay way) {
   const TextRange range = document.GetSelection();
   if (range.IsEmpty() || range.start.line != range.end.line) return false;
-  gFindState = {.find = document.GetSelectedText(), .replace = gFindState.replace};
+  gFindState.find = document.GetSelectedText();
+  gFindState.isWholeWord = gFindState.matchesCase = false;
+  AddToFindHistory(gFindState.find);
   return FindNext(document, way);
 }
 

@@ -52,6 +52,15 @@ SharedLine FinishedLine(const ZvFieldReference& home, const SharedLine& line) {
   return parser.tokens ? LineOfTokens(home, parser.tokens.get()) : line;
 }
 
+int32_t MovedColumn(std::string_view before, std::string_view after, int32_t column) {
+  const auto isBlank = [](char c) { return c == ' ' || c == '\t' || c == '\xCA'; };
+  const std::string_view head = before.substr(0, static_cast<size_t>(column));
+  auto left = std::ssize(head) - std::ranges::count_if(head, isBlank);
+  size_t moved = 0;
+  for (; left > 0 && moved < after.size(); ++moved) left -= !isBlank(after[moved]);
+  return static_cast<int32_t>(moved);
+}
+
 int32_t UpdateIndentation(std::vector<MethodLine>& lines, int32_t first, int32_t end) {
   int32_t level = 0;
   if (first > 0) level = lines[first - 1].indent + IndentAfter(lines[first - 1].content->kind);

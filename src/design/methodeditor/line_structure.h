@@ -44,10 +44,14 @@ SharedLine TypedLine(const ZvFieldReference& home, std::string text);
 // As the language writes what was typed. A line that is too long to be stored stays unfinished.
 SharedLine FinishedLine(const ZvFieldReference& home, const SharedLine& line);
 
+// The same place of a line once the language has written it: only blanks come and go.
+int32_t MovedColumn(std::string_view before, std::string_view after, int32_t column);
+
 struct MethodLine {
   SharedLine content;
   int32_t indent = 0;
   bool isFolded = false;  // the block that it opens
+  int32_t number = 0;     // stays the same wherever the line goes, and however it changes
 };
 
 // After the lines from `first` up to `end` have changed. Answers the first line behind them that is

@@ -8,16 +8,6 @@ namespace {
 
 constexpr char kLineEnd = '\r';
 
-// The same character after the language has written the line anew: only blanks come and go.
-int32_t MovedColumn(std::string_view before, std::string_view after, int32_t column) {
-  const auto isBlank = [](char c) { return c == ' ' || c == '\t' || c == '\xCA'; };
-  const std::string_view head = before.substr(0, static_cast<size_t>(column));
-  auto left = std::ssize(head) - std::ranges::count_if(head, isBlank);
-  size_t moved = 0;
-  for (; left > 0 && moved < after.size(); ++moved) left -= !isBlank(after[moved]);
-  return static_cast<int32_t>(moved);
-}
-
 std::vector<std::string_view> SplitLines(std::string_view text) {
   std::vector<std::string_view> lines;
   for (size_t start = 0; start != text.npos;) {
@@ -48,13 +38,34 @@ void ME_Selection::ExtendTo(TextPlace place) {
 // --- What is stored ---
 
 void ME_Document::Clear() {
-  fLines = {MethodLine{std::make_shared<LineContent>()}};
+  fLastNumber = 1;
+  fLines = {MethodLine{.content = std::make_shared<LineContent>(), .number = fLastNumber}};
   fRows.Update(fLines);
   fSelection = {};
   fTypedLine.reset();
   fSteps.Clear();
-  fSteps.MarkSaved();
+  MarkSaved();
   Show(0, 1, true);
+}
+
+void ME_Document::MarkSaved() {
+  fSteps.MarkSaved();
+  fStored.assign(static_cast<size_t>(fLastNumber) + 1, 0);
+  for (int32_t i = 0; i < CountLines(); ++i) fStored[static_cast<size_t>(fLines[i].number)] = i + 1;
+}
+
+int32_t ME_Document::StoredLine(int32_t line) const {
+  const auto number = static_cast<size_t>(Line(line).number);
+  return number < fStored.size() ? fStored[number] : 0;
+}
+
+std::vector<int16_t> ME_Document::MovedLines() const {
+  const auto last = std::ranges::max_element(fStored);
+  std::vector<int16_t> moved(last == fStored.end() ? 0 : static_cast<size_t>(*last));
+  for (int32_t i = 0; i < CountLines(); ++i)
+    if (const int32_t stored = StoredLine(i); stored > 0)
+      moved[static_cast<size_t>(stored - 1)] = static_cast<int16_t>(std::min(i + 1, INT16_MAX));
+  return moved;
 }
 
 void ME_Document::SetCode(const StoredCode& code) {
@@ -63,7 +74,10 @@ void ME_Document::SetCode(const StoredCode& code) {
   fLines.clear();
   fLines.reserve(code.lines.size());
   for (const OwnedHandle& line : code.lines)
-    fLines.push_back({LineOfCode(fHome, {*line, static_cast<size_t>(GetHandleSize(line.get()))})});
+    fLines.push_back(
+        {.content = LineOfCode(fHome, {*line, static_cast<size_t>(GetHandleSize(line.get()))}),
+         .number = ++fLastNumber});
+  MarkSaved();
   Show(0, CountLines(), true);
 }
 
@@ -332,7 +346,13 @@ TextPlace TextEdit::Replace(const TextRange& range, std::string_view text) {
                              ? lastLine
                              : TypedLine(fDocument.fHome, std::move(whole));
     if (!isLast) content = FinishedLine(fDocument.fHome, content);
-    lines.push_back({std::move(content), first.indent, i == 0 && first.isFolded});
+    lines.push_back({std::move(content), first.indent, i == 0 && first.isFolded,
+                     i == 0 ? first.number : ++fDocument.fLastNumber});
+  }
+  // A line that only moves down takes its number along.
+  if (lines.size() > 1 && lines.back().content == lastLine) {
+    lines.back().number = fDocument.Line(end.line).number;
+    if (start.line == end.line) lines.front().number = ++fDocument.fLastNumber;
   }
   const TextPlace behind{start.line + static_cast<int32_t>(pieces.size()) - 1,
                          static_cast<int32_t>(lines.back().content->text.size() - tail.size())};
@@ -347,7 +367,7 @@ TextPlace TextEdit::Replace(const TextRange& range, std::string_view text) {
 void TextEdit::ReplaceLine(int32_t line, SharedLine content) {
   if (!fDocument.isEditable) return;
   const MethodLine& before = fDocument.Line(line);
-  Exchange(line, 1, {{std::move(content), before.indent, before.isFolded}});
+  Exchange(line, 1, {{std::move(content), before.indent, before.isFolded, before.number}});
 }
 
 }  // namespace zv

@@ -66,7 +66,11 @@ class ME_Document {
 
   bool isEditable = true;
   bool IsChanged() const { return !fSteps.IsSaved(); }
-  void MarkSaved() { fSteps.MarkSaved(); }
+  void MarkSaved();
+  // Where a line was when the method was last stored, from 1; 0: it is new.
+  int32_t StoredLine(int32_t line) const;
+  // Where each stored line is now, from 1; 0: it is gone.
+  std::vector<int16_t> MovedLines() const;
 
   // --- The text ---
 
@@ -132,6 +136,8 @@ class ME_Document {
   LineRows fRows;
   ME_Selection fSelection;
   std::optional<int32_t> fTypedLine;  // that the user hasn't left since he typed there
+  int32_t fLastNumber = 0;            // of lines
+  std::vector<int32_t> fStored;       // by the numbers of the lines: where they were, from 1
   UndoSteps fSteps;
   std::vector<MethodView*> fViews;
 };

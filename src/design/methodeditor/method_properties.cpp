@@ -1,7 +1,9 @@
 #include "design/methodeditor/method_properties.h"
 
 #include "design/common/stored_methods.h"
+#include "design/methodeditor/method_texts.h"
 #include "shell/dialog_class.h"
+#include "shell/preferences/setting_choice.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 #include "users/access/owner_choice.h"
@@ -10,23 +12,22 @@
 namespace zv {
 namespace {
 
-constexpr char kName[] = "vName101", kGroup[] = "tPrivileges102", kHidden[] = "cbInvisible104",
-               kService[] = "cbWebService105", kInWsdl[] = "cbWDSDL106",
-               kForWeb[] = "cbZvACTION107";
+constexpr char kName[] = "vName101", kGroup[] = "tPrivileges102", kOwner[] = "tOwner103",
+               kHidden[] = "cbInvisible104", kService[] = "cbWebService105",
+               kInWsdl[] = "cbWDSDL106", kForWeb[] = "cbZvACTION107";
 
 class ME_MethodPrefsDialog final : public ADialZv {
  public:
   explicit ME_MethodPrefsDialog(const MethodRecord& method)
-      : ADialZv("Proc_Info"), fMethod(method), fGroups(MakeOwnerChoice(method.ownerGroup)) {}
+      : ADialZv("Proc_Info"), fMethod(method) {}
 
   const MethodRecord& Method() const { return fMethod; }
 
  private:
   void BeforeOpen() override {
     SetDialogTextVariable(Context(), kName, PView(fMethod.name));
-    OwnedValue names;
-    DuplicateValue(fGroups.names, names);
-    DefineDialogVariable(Context(), kGroup, std::move(names), true);
+    fGroup.Show(Context(), MakeOwnerChoice(fMethod.ownerGroup));
+    fOwner.Show(Context(), MakeOwnerChoice(fMethod.owner));
     SetDialogNumVariable(Context(), kHidden, fMethod.IsHidden());
     SetDialogNumVariable(Context(), kService, fMethod.IsService());
     SetDialogNumVariable(Context(), kInWsdl, fMethod.IsInWsdl());
@@ -41,9 +42,8 @@ class ME_MethodPrefsDialog final : public ADialZv {
     PStr<255> name;
     GetEditedText(kName, name);
     PStr<255> fault = FaultOfMethodName(name, fMethod.codeId);
-    constexpr int16_t kTexts = 189, kNoServiceName = 5;
     if (fault.IsEmpty() && IsOn(kService) && !IsValidXmlName(name.View()))
-      fault = GetIndexedString(kTexts, kNoServiceName);
+      fault = GetIndexedString(kMethodTexts, kNoServiceNameText);
     if (!fault.IsEmpty()) {
       Alert(fault);
       hit.ended = false;
@@ -63,13 +63,12 @@ class ME_MethodPrefsDialog final : public ADialZv {
     set(MethodRecord::kService, IsOn(kService));
     set(MethodRecord::kInWsdl, IsOn(kService) && IsOn(kInWsdl));
     set(MethodRecord::kNotForWeb, !IsOn(kForWeb));
-    const int32_t group = GetDialogNumVariable(Context(), kGroup);
-    if (group >= 1 && group <= std::ssize(fGroups.numbers))
-      fMethod.ownerGroup = fGroups.numbers[static_cast<size_t>(group - 1)];
+    fMethod.ownerGroup = fGroup.Changed(Context()).value_or(fMethod.ownerGroup);
+    fMethod.owner = fOwner.Changed(Context()).value_or(fMethod.owner);
   }
 
   MethodRecord fMethod;
-  const NameChoice fGroups;
+  SettingChoice fGroup{kGroup}, fOwner{kOwner};
 };
 
 }  // namespace
@@ -80,12 +79,14 @@ bool OpenMethodProperties(int16_t code) {
   ME_MethodPrefsDialog dialog(*method);
   if (dialog.DoModal() == 0) return false;
   const MethodRecord& changed = dialog.Method();
-  if (PView(changed.name) != PView(method->name) && !RenameMethod(code, PView(changed.name)))
+  if (PView(changed.name) != PView(method->name) &&
+      !RenameMethod(code, PView(changed.name), AskForCalls(PView(method->name))))
     return false;
   DesignChange change("Method Properties");
   return change.Finish(ChangeMethodRecord(change, code, [&](MethodRecord& stored) {
     stored.flags = changed.flags;
     stored.ownerGroup = changed.ownerGroup;
+    stored.owner = changed.owner;
   }));
 }
 

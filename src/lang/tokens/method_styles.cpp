@@ -101,6 +101,7 @@ const MethodEditorSettings& GetMethodEditorSettings() { return Settings(); }
 
 OSErr SaveMethodTextStyles(const MethodEditorSettings& settings) {
   Settings() = settings;
+  ++gMethodStyleChanges;
   Settings().indentStep = static_cast<uint8_t>(settings.indentStep);
   ByteWriter bytes;
   for (const MethodTextStyle& style : settings.styles)
@@ -124,6 +125,7 @@ void SetMethodTextFontPrefs(PView name, int16_t number, int16_t size) {
   WritePrefShort("fsiz"_4, kFontSettings, size);
   WritePrefPString("fnam"_4, kFontSettings, name);
   gFont.reset();
+  ++gMethodStyleChanges;
 }
 
 void SetPainterMethodFont(VPainter& painter, double scale) {

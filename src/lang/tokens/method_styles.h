@@ -16,6 +16,7 @@ struct MethodTextStyle {
   uint8_t face = 0;  // FontFace bits; bold, italic and underline show
 
   int32_t Color() const { return red | green << 8 | blue << 16; }  // as painters have it
+  bool operator==(const MethodTextStyle&) const = default;
 };
 
 struct MethodEditorSettings {
@@ -27,7 +28,11 @@ struct MethodEditorSettings {
   const MethodTextStyle& StyleOf(DisplayClass display) const {
     return styles[static_cast<size_t>(display)];
   }
+  bool operator==(const MethodEditorSettings&) const = default;
 };
+// Grows when the user has chosen others, or another font: what shows methods draws itself anew.
+inline uint32_t gMethodStyleChanges = 0;
+
 const MethodEditorSettings& GetMethodEditorSettings();
 OSErr SaveMethodTextStyles(const MethodEditorSettings& settings);
 

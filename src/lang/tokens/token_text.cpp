@@ -8,6 +8,7 @@
 #include "data/structure/title_lists.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/plugin_commands.h"
+#include "lang/tokens/text_escapes.h"
 #include "lang/tokens/vocabulary.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/value_text.h"
@@ -44,26 +45,6 @@ std::string DateText(const DateRecord& date) {
   char text[kFormattedLength];
   std::snprintf(text, sizeof text, "%02d/%02d/%04d", date.month, date.day, date.year);
   return text;
-}
-
-// With escapes for what can't stand in a text as it is.
-std::string EscapedText(std::string_view text) {
-  constexpr std::string_view kEscaped = "\t\n\r\"\\", kLetters = "tnr\"\\";
-  std::string escaped;
-  for (const char c : text) {
-    if (const size_t letter = kEscaped.find(c); letter != std::string_view::npos) {
-      escaped += '\\';
-      escaped += kLetters[letter];
-    } else if (static_cast<uint8_t>(c) < ' ') {
-      constexpr char kDigits[] = "0123456789abcdef";
-      escaped += "\\x";
-      escaped += kDigits[c / 16];
-      escaped += kDigits[c % 16];
-    } else {
-      escaped += c;
-    }
-  }
-  return escaped;
 }
 
 std::string LiteralText(const TokenRecord& token) {

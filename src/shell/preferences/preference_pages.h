@@ -28,6 +28,7 @@ enum PreferenceFormPage : int16_t {
   kProcessPreferences,
   kMemoryPreferences,
   kWebVisitorPreferences,
+  kMethodPreferences,
 };
 
 // All but `Load` and `Store` may be null.

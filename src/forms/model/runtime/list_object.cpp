@@ -221,11 +221,11 @@ void VFormObject_List::KeyDown(const EventRecord& event) {
   const bool isUsed = HListKey(*list, event, &textChanged);
   if (textChanged) SetModified(true);
   const HListChanges changes = std::exchange(list->changes, {});
-  if (changes.byUser) {
-    if (ReportChanges(*list, changes))
-      CallObjectMethod(changes.editedRow > 0 ? kEventDataChange : kEventClick);
-  } else if (!isUsed && GetContext().GetDialogContext()) {
-    CallObjectMethod(kEventBeforeKey);  // the program's dialogs remove rows at the Delete key
+  if (!isUsed && GetContext().GetDialogContext()) {
+    // The program's dialogs open rows by Return, and remove them by the Delete key.
+    CallObjectMethod(kEventBeforeKey);
+  } else if (changes.byUser && ReportChanges(*list, changes)) {
+    CallObjectMethod(changes.editedRow > 0 ? kEventDataChange : kEventClick);
   }
 }
 
@@ -257,7 +257,8 @@ void VFormObject_List::Idle() {
 
 std::bitset<256> VFormObject_List::GetKeySet() {
   std::bitset<256> keys = VFormObject::GetKeySet();
-  if (GetEditFrame()) keys.reset(kReturnCharacter).reset(kEnterCharacter);
+  if (GetEditFrame() || GetContext().GetDialogContext())
+    keys.reset(kReturnCharacter).reset(kEnterCharacter);
   return keys;
 }
 

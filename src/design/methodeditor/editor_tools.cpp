@@ -1,0 +1,346 @@
+// The tool bar, the search field and the lists of the window in which a method is written.
+#include <algorithm>
+
+#include "design/common/code_owners.h"
+#include "design/common/design_change.h"
+#include "design/common/design_commands.h"
+#include "design/common/design_process.h"
+#include "design/common/search_history.h"
+#include "design/common/stored_methods.h"
+#include "design/methodeditor/command_help.h"
+#include "design/methodeditor/edit_commands.h"
+#include "design/methodeditor/find_dialogs.h"
+#include "design/methodeditor/macro_expansion.h"
+#include "design/methodeditor/macro_list.h"
+#include "design/methodeditor/method_editor.h"
+#include "design/methodeditor/method_texts.h"
+#include "design/methodeditor/shared_texts.h"
+#include "forms/model/runtime/form_events.h"
+#include "lang/interp/process/debugger_host.h"
+#include "lang/tokens/command_syntax.h"
+#include "lang/values/array_value.h"
+#include "platform/ui/sound.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/controls/menus/command_menu.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/screen/window_help.h"
+
+namespace zv {
+namespace {
+
+constexpr char kMessage[] = "vError", kRun[] = "me_tb_1", kWay[] = "me_tb_run",
+               kMacros[] = "me_tb_4", kCopied[] = "me_tb_5", kLists[] = "me_tb_17",
+               kTakeLock[] = "me_tb_18", kSearchField[] = "me_SearchFieldM";
+constexpr int32_t kShownClipboards = 9, kFirstClipboard = 6;  // "me_tb_6" to "me_tb_14"
+
+PStr<31> ClipboardButton(int32_t number) {
+  return PStr<31>("me_tb_" + std::to_string(number + kFirstClipboard));
+}
+
+Point BelowObject(DialogContext& dialog, PView name) {
+  Rect object{};
+  FindDialogObjectByName(dialog, name, object);
+  const Rect content = GetWindowGlobalBounds(dialog.form->GetWindow());
+  return {static_cast<int16_t>(content.top + object.bottom),
+          static_cast<int16_t>(content.left + object.left)};
+}
+
+constexpr int16_t kToolMenu = 229;
+
+// Answers the item, from 1; 0: none.
+int16_t PopUp(MenuRef menu, Point place) {
+  return ItemOfCommand(PopUpMenuSelect(menu, place.v, place.h, 0));
+}
+
+}  // namespace
+
+// --- The dialog ---
+
+void MethodEditor::BeforeOpen() {
+  OwnedValue ways = ChoiceOfTexts({}, {});
+  const int32_t count = gDebugger.isInstalled ? 4 : 2;
+  for (int32_t way = 0; way < count; ++way)
+    AppendTextArrayElement(ways, TextOf(static_cast<MethodText>(kRunHereText + way)));
+  ways.array.current = 1;
+  DefineDialogVariable(Context(), kWay, std::move(ways), true);
+  ShowSearches();
+}
+
+void MethodEditor::InitObjects() {
+  fIsOpen = true;
+  fLists.Open();
+  ShowState();
+}
+
+int32_t MethodEditor::HandleHit(DialogHit& hit) {
+  const EventRecord* event = Context().event;
+  const bool isKey = event && (event->what == kKeyDown || event->what == kAutoKey);
+  if (hit.ended && (isKey || !Save())) hit.ended = false;  // Escape gives up less than a method
+  if (hit.ended) return 0;
+  if (IsPlusHit()) {
+    fLists.Layout();
+    ShowTools();
+  }
+  return 0;
+}
+
+void MethodEditor::HandleDialogEvent(PView object, int32_t event) {
+  // People write macros in another program meanwhile.
+  if (event == kEventActivate && ReloadMacrosIfChanged()) RefreshMacroLists();
+  if (fLists.HandleEvent(object, event)) return;
+  if (event == kEventClick && object.starts_with("me_tb_")) return PressTool(object);
+  if (event == kEventMouseEnter) return DescribeTool(object);
+  if (event == kEventMouseLeave) return ShowMessage({});
+  if (DialogNameEquals(object, kSearchField)) {
+    const bool isReturn = event == kEventBeforeKey && Context().event &&
+                          static_cast<uint8_t>(Context().event->message) == kReturnCharacter;
+    if (isReturn || event == kEventClick) SearchForField();
+    return;
+  }
+  const DesignItem* item = fLists.SelectedIn(object);
+  const bool isTaken = event == kEventDoubleClick ||
+                       (event == kEventBeforeKey && Context().event &&
+                        static_cast<uint8_t>(Context().event->message) == kReturnCharacter);
+  if (!item || !isTaken) return;
+  const DesignItem chosen = *item;
+  InsertItem(fMethod.GetCaret(), chosen, true);
+}
+
+// --- What shows ---
+
+void MethodEditor::ShowState() {
+  if (!fMethod.isEditable)
+    ShowMessage(TextOf(kReadOnlyText) + std::string(GetNameOfEditor("CCZv"_4, id).View()));
+  ShowTools();
+}
+
+// Those that the window has no room for give way to the search field.
+void MethodEditor::ShowTools() {
+  Rect field{}, button{};
+  if (!FindDialogObjectByName(Context(), kSearchField, field)) return;
+  BeginDialogUpdate(Context());
+  const bool isEditable = fMethod.isEditable, isLocked = !isEditable && !fStored.isFlowchart;
+  const auto show = [&](PView name, bool isUseful) {
+    const bool fits = FindDialogObjectByName(Context(), name, button) && button.right < field.left;
+    ShowObject(name, ObjectsBy::kName, isUseful && fits);
+  };
+  for (int32_t number = 0; number < kShownClipboards; ++number)
+    show(ClipboardButton(number), isEditable);
+  show(kMacros, isEditable && !Macros().empty());
+  show(kCopied, isEditable);
+  show(kTakeLock, isLocked);
+  show(kLists, true);
+  const bool isProjects = FindMethodRecord(id).has_value();
+  EnableObject(kRun, isProjects);
+  EnableObject(kWay, isProjects);
+  EndDialogUpdate(Context());
+}
+
+void MethodEditor::ShowMessage(const std::string& text) {
+  if (std::exchange(fShownMessage, text) == text) return;
+  BeginDialogUpdate(Context());
+  SetDialogTextVariable(Context(), kMessage, PStr<255>(text));
+  EndDialogUpdate(Context());
+}
+
+void MethodEditor::ListsChanged() {
+  fLists.Refresh();
+  ShowTools();
+}
+
+// The syntax of a command while somebody writes its arguments; then what the line lacks. A line
+// that is being typed is never called wrong.
+void MethodEditor::SelectionChanged() {
+  const std::optional<int32_t> left = std::exchange(fTypedLine, fMethod.GetTypedLine());
+  if (!fMethod.isEditable) return;
+  if (static_cast<size_t>(fMethod.CountLines()) > kMostMethodLines)
+    return ShowMessage(TextOf(kTooManyLinesText));
+  std::string message;
+  if (fTypedLine) {
+    CParser parser;
+    parser.Lex(fMethod.Home(), fMethod.TextOf(*fTypedLine));
+    message = CCurrentCommand::Locate(parser, fMethod.GetCaret().column);
+  }
+  if (message.empty() && left && left != fTypedLine) message = FaultOf(*left);
+  ShowMessage(message);
+}
+
+std::string MethodEditor::FaultOf(int32_t line) const {
+  if (line >= fMethod.CountLines()) return {};
+  const std::string& code = fMethod.Line(line).content->code;
+  const OwnedHandle tokens(NewHandleOf(code.data(), code.size()));
+  const LineFault fault =
+      tokens && !code.empty() ? CCurrentCommand::Locate(tokens.get()) : LineFault();
+  return fault ? fault.Text() : std::string();
+}
+
+void MethodEditor::Reveal(const ObjectPlace& place) {
+  if (place.line > 0) fMethod.SelectLine(std::min(place.line, fMethod.CountLines()) - 1);
+  const TextPlace from = fMethod.GetSelection().start;
+  if (const auto found = FindText(fMethod, {.text = place.text.View()}, from))
+    fMethod.Select(found->start, found->end);
+  if (!place.error.IsEmpty()) ShowMessage(std::string(place.error.View()));
+}
+
+PStr<255> MethodEditor::NameOnPaper() const {
+  const CodeOwner* known = FindCodeOwner(id);
+  return known ? NameOfCode(*known) : PStr<255>(fTitle);
+}
+
+// --- What the text asks for ---
+
+void MethodEditor::CheckMethod() {
+  const LineFault fault = fMethod.CheckStructure();
+  ShowMessage(fault ? fault.Text() : std::string());
+}
+
+void MethodEditor::OpenMethodCalled(PView name) {
+  const int16_t code = FindMethodCalled(name);
+  if (code == 0) return SysBeep(1);
+  OpenDocument("CCZv"_4, code);
+}
+
+void MethodEditor::ShowHelpOn(int16_t command) {
+  ShowMessage(GetCommandTipText(command));
+  if (!OpenCommandHelp(command)) SysBeep(1);
+}
+
+// The first list; the last one leads back.
+void MethodEditor::LeaveText() {
+  if (fLists.AreShown()) GotoDialogObject(Context(), SideLists::kFirstList);
+}
+
+void MethodEditor::GoToText() { GotoDialogObject(Context(), "editor"); }
+
+void MethodEditor::InsertMacro(const TextRange& range, int32_t number) {
+  if (!fMethod.isEditable || number < 0 || number >= std::ssize(Macros())) return SysBeep(1);
+  const ME_Macro macro = Macros()[static_cast<size_t>(number)];
+  const int16_t code = id;
+  const std::optional<MacroResult> result = ExpandMacro(macro, fMethod, PView(NameOnPaper()));
+  // Its code may have closed this window.
+  if (!result || FindDocument(type, code) != this) return;
+  InsertMacroResult(fMethod, range, *result);
+  GoToText();
+}
+
+// `plainly`: a command without its arguments.
+void MethodEditor::InsertItem(TextPlace place, const DesignItem& item, bool plainly) {
+  if (item.kind == DesignKind::kMacro) return InsertMacro({place, place}, item.id - 1);
+  std::string text = TextInMethods(item);
+  if (item.kind == DesignKind::kCommand && !plainly) {
+    const std::string syntax = GetCommandTipText(item.id);
+    if (!syntax.empty()) text = syntax.substr(0, syntax.find(" ->"));
+  }
+  const TextRange selection = fMethod.GetSelection();
+  const bool isAtCaret = place == fMethod.GetCaret();
+  if (!InsertText(fMethod, isAtCaret ? selection : TextRange{place, place}, text, "Drop"))
+    SysBeep(1);
+  GoToText();
+}
+
+// --- Tools ---
+
+void MethodEditor::PressTool(PView object) {
+  const auto is = [object](const char* name) { return DialogNameEquals(object, name); };
+  if (is(kRun)) return Run();
+  if (is(kMacros)) return PopUpMacros();
+  if (is(kCopied)) return PopUpCopiedTexts();
+  if (is(kTakeLock)) return RetryLock();
+  if (is(kLists)) {
+    fLists.Show(!fLists.AreShown());
+    if (Area()) Area()->GetEditor().ScrollToSelection();
+    return;
+  }
+  for (int32_t number = 0; number < kShownClipboards; ++number)
+    if (DialogNameEquals(object, ClipboardButton(number)))
+      return PressClipboard(number, IsShiftKeyDown());
+}
+
+// What a numbered clipboard holds, while the mouse is over it.
+void MethodEditor::DescribeTool(PView object) {
+  for (int32_t number = 0; number < kShownClipboards; ++number) {
+    if (!DialogNameEquals(object, ClipboardButton(number))) continue;
+    const std::string kept = GetNumberedClipboard(number);
+    ShowMessage(std::to_string(number + 1) + ": " +
+                (kept.empty() ? TextOf(kEmptyClipboardText) : kept.substr(0, kept.find('\r'))));
+  }
+}
+
+void MethodEditor::PressClipboard(int32_t number, bool stores) {
+  const std::string kept = GetNumberedClipboard(number);
+  if (stores) {
+    const std::string selected = fMethod.GetSelectedText();
+    if (selected.empty()) return SysBeep(1);
+    SetNumberedClipboard(number, selected);
+    return ForEachDocument([](DesignDocument& document) {
+      if (auto* editor = dynamic_cast<MethodEditor*>(&document)) editor->ShowTools();
+      return false;
+    });
+  }
+  if (kept.empty() || !PasteText(fMethod, kept, "Clipboard")) SysBeep(1);
+  GoToText();
+}
+
+// With Ctrl a digit takes what the clipboard of its number holds, and with Shift fills it.
+bool MethodEditor::TakeShortcut(const EventRecord& key) {
+  constexpr uint8_t kDigits[] = {18, 19, 20, 21, 23, 22, 26, 28, 25};  // key codes of 1 to 9
+  constexpr uint16_t kCtrl = kCommandModifier | kControlModifier;
+  const auto code = static_cast<uint8_t>(key.message >> 8);
+  const auto* digit = std::ranges::find(kDigits, code);
+  if (!(key.modifiers & kCtrl) || (key.modifiers & kOptionModifier) || digit == std::end(kDigits))
+    return false;
+  PressClipboard(static_cast<int32_t>(digit - kDigits), (key.modifiers & kShiftModifier) != 0);
+  return true;
+}
+
+void MethodEditor::PopUpMacros() {
+  const OwnedMenu menu(NewMenu(kToolMenu, PStr<31>()));
+  std::vector<int32_t> shown;
+  for (int32_t i = 0; i < std::ssize(Macros()); ++i) {
+    const ME_Macro& macro = Macros()[static_cast<size_t>(i)];
+    if (!macro.isInMenus) continue;
+    AppendMenuItemText(menu.get(), PStr<255>(macro.name));
+    shown.push_back(i);
+  }
+  const int16_t item = PopUp(menu.get(), BelowObject(Context(), kMacros));
+  if (item > 0) InsertMacro(fMethod.GetSelection(), shown[static_cast<size_t>(item - 1)]);
+}
+
+void MethodEditor::PopUpCopiedTexts() {
+  const OwnedMenu menu(NewMenu(kToolMenu, PStr<31>()));
+  std::vector<std::string> texts = CopyHistory();
+  for (const std::string& text : texts)
+    AppendMenuItemText(menu.get(), PStr<255>(ShortenForMenu(text)));
+  for (int32_t number = 0; number < kNumberedClipboards; ++number) {
+    const std::string text = GetNumberedClipboard(number);
+    if (text.empty()) continue;
+    AppendMenuItemText(menu.get(),
+                       PStr<255>(std::to_string(number + 1) + ":  " + ShortenForMenu(text)));
+    texts.push_back(text);
+  }
+  if (texts.empty()) return SysBeep(1);
+  const int16_t item = PopUp(menu.get(), BelowObject(Context(), kCopied));
+  if (item > 0 && !PasteText(fMethod, texts[static_cast<size_t>(item - 1)], "Clipboard"))
+    SysBeep(1);
+  GoToText();
+}
+
+// --- The search field ---
+
+void MethodEditor::ShowSearches() {
+  DefineDialogVariable(Context(), kSearchField, ChoiceOfTexts(gFindState.find, FindHistory()),
+                       true);
+}
+
+// From the selection on, and then from the beginning.
+void MethodEditor::SearchForField() {
+  PStr<255> text;
+  GetEditedText(kSearchField, text);
+  if (text.IsEmpty()) return;
+  AddToFindHistory(text);
+  gFindState.find = text.View();
+  if (!FindNext(fMethod, CaretWay::kForward)) SysBeep(1);
+}
+
+}  // namespace zv

@@ -1,0 +1,23 @@
+// Texts that all editors share while the program runs: clipboards with numbers, which the user
+// fills, and what he has copied last. In the characters that are stored.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace zv {
+
+constexpr int32_t kNumberedClipboards = 10;
+
+// Empty: nothing was put there, or there is none of this number, from 0.
+std::string GetNumberedClipboard(int32_t number);
+void SetNumberedClipboard(int32_t number, std::string_view text);
+
+const std::vector<std::string>& CopyHistory();  // the newest first, 10 at most
+void PushCopyHistory(std::string_view text);    // one that is there keeps its place
+
+// One line of 40 characters, for menus.
+std::string ShortenForMenu(std::string_view text);
+
+}  // namespace zv
