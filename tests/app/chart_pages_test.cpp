@@ -79,8 +79,9 @@ TEST_F(ChartPagesTest, StandInRecords) {
         "area Page at 10,40 600x300 format=\"_Chart Page\" tab\n"
         "field Remark at 10,350 200x20\n"
         "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
+        "button bNext \"Next\" at 200,380 80x20 action=3\n"
         "default bOK \"OK\" at 100,380 80x20 action=accept\n");
-  const ServerProcess server(kDatabase);
+  ServerProcess server(kDatabase, {"--trace"});
   ExpectCleanRun(server, R"(
 idle 60
 wait "Plans"
@@ -93,6 +94,14 @@ png focus.png
 click obj "Page" "tool3"
 drag "Entry for" 120 200 300 270
 png drawn.png
+click obj "Page" "tool7"
+wait "Page"
+idle 20
+drag "Page" 250 175 300 195
+png large.png
+click "Entry for" 400 15
+idle 20
+png beside.png
 click obj "Remark"
 type "changed "
 click obj "bOK"
@@ -101,9 +110,20 @@ png list.png
 click obj "Title" 1 x2
 wait "Entry for"
 png again.png
+click obj "bNext"
+idle 10
+png next.png
+click obj "Page" "tool5"
+drag "Entry for" 120 200 300 270
 click obj "bCancel"
 key cmd+q
 )");
+  server.Stop();
+  const std::string trace = server.Trace();
+  const size_t save = trace.find("saverec");
+  EXPECT_NE(save, trace.npos);
+  EXPECT_EQ(trace.find("saverec", save + 1), trace.npos)
+      << "neither a record that was only looked at nor one that was cancelled";
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "chart/document/objects/object_geometry.h"
 #include "chart/document/storage/page_clipboard.h"
 #include "chart/editor/chart_parts.h"
+#include "chart/editor/chart_windows.h"
 #include "chart/editor/files/page_files.h"
 #include "chart/editor/files/record_pages.h"
 #include "chart/editor/tools/chart_part_drag.h"
@@ -17,6 +18,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/bridge/engine.h"
+#include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -46,16 +48,21 @@ ChartArea::ChartArea(const AreaPlace& place, const Start& start,
   fDocument->AddWatcher(*this);
   SetActive(start.kind == ChartAreaKind::kLive);
   if (start.kind != ChartAreaKind::kLive) return;
-  SetTitle(MakeTitle());
+  ChartArea* owner = GetOwner();
+  SetTitle(owner ? owner->GetAreaName() : MakeTitle());
   fTools = new ToolStrip(*this);
   SetContentView(new VCanvasScroller(this, *this));
   LayoutPage();
+  if (!owner) return;
+  owner->fLargeWindow = fReference;
+  owner->LayoutPage();
 }
 
 ChartArea::~ChartArea() {
   fDocument->RemoveWatcher(*this);
   std::erase(gAreas, this);
   ZvRefFree(fReference);
+  if (ChartArea* owner = GetOwner()) owner->LayoutPage();
   VView::MarkDestroying();
   SetContentView(nullptr);  // it asks this one for its objects
 }
@@ -109,7 +116,8 @@ VCanvas& ChartArea::GetCanvas() const {
 
 void ChartArea::Layout() {
   const PageSettings& settings = fDocument->settings;
-  const bool hasStrip = fTools && (settings.showsTools || settings.showsChartButton);
+  const bool hasStrip =
+      fTools && (settings.showsTools || settings.showsChartButton || GetLargeWindow());
   const int32_t top = hasStrip ? ToolStrip::kHeight : 0;
   if (fTools) {
     fTools->SetVisible(hasStrip);
@@ -356,6 +364,7 @@ bool ChartArea::FindPart(PView object, PView, Rect& inWindow) {
 // --- Presses ---
 
 bool ChartArea::Press(VClic& click, const VPoint& onPage) {
+  if (GetLargeWindow()) return OpenLargeWindow(*this), true;
   MakeCurrent();
   const DocPoint point = ToDocument(onPage);
   fDocument->settings.lastClick = point;
@@ -408,7 +417,9 @@ void ChartArea::DoubleClick(CanvasKey key, VClic&) {
     gChartMenus.openDialog(*this, *object);
 }
 
-void ChartArea::ShowContextMenu(VClic&) { gChartMenus.showContextMenu(*this); }
+void ChartArea::ShowContextMenu(VClic&) {
+  if (!GetLargeWindow()) gChartMenus.showContextMenu(*this);
+}
 
 // --- Edit menu ---
 
@@ -447,8 +458,8 @@ void ChartArea::DoEditCommand(EditCommand command) {
 void ChartArea::ShowEditMenu() {
   const UndoSteps& steps = fText ? fText->GetSteps() : fDocument->GetSteps();
   VStr<255> undo, redo;
-  undo.FromPString(PStr<255>(steps.GetUndoName()));
-  redo.FromPString(PStr<255>(steps.GetRedoName()));
+  undo.FromPString(PStr<255>(GetUndoState(steps).name));
+  redo.FromPString(PStr<255>(GetRedoState(steps).name));
   VEngine::SetMenuEnableBits(GetEditCommands(), undo, redo);
 }
 
@@ -456,6 +467,7 @@ void ChartArea::ShowEditMenu() {
 
 // What is shown belongs to the record that was current until now: it has been stored with it.
 void ChartArea::LoadRecord() {
+  if (ChartArea* large = GetLargeWindow()) large->LoadRecord();
   fText.reset();
   fPolygon.reset();
   if (fField != 0) LoadPageOfRecord(*fDocument, fStart.table, fField);
@@ -463,6 +475,7 @@ void ChartArea::LoadRecord() {
 
 void ChartArea::StoreRecord() {
   EndText();
+  if (ChartArea* large = GetLargeWindow()) large->EndText();
   if (fField != 0 && fDocument->IsChanged() && fDocument->IsEditable())
     StorePageInRecord(*fDocument, fStart.table, fField);
 }
@@ -510,7 +523,10 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
     case kZvAreaInitialise: LoadRecord(); break;
     case kZvAreaEnd:
       EndText();
-      if (AskToKeepPage(*this) || event.message == kZvClosedByProgram) break;
+      if (AskToKeepPage(*this) || event.message == kZvClosedByProgram) {
+        CloseLargeWindow(*this);
+        break;
+      }
       event.message = kZvStaysOpen;
       return event;
     case kZvAreaDeselect: StoreRecord(); break;

@@ -41,6 +41,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
     bool isWindow = false;
     PStr<255> name;     // of the object in its form
     int16_t table = 0;  // of the form
+    int32_t owner = 0;  // of a large window: the area in a form whose page it shows
   };
   ChartArea(const AreaPlace& place, const Start& start,
             std::shared_ptr<ChartDocument> document = ChartDocument::Make());
@@ -62,6 +63,9 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   int16_t GetTable() const { return fStart.table; }
   int16_t GetField() const { return fField; }  // that the page is kept in; 0: none
   const PStr<255>& GetAreaName() const { return fStart.name; }
+  // The window that shows the page of this area, which only looks on then. Null: none is open.
+  ChartArea* GetLargeWindow() const { return Find(fLargeWindow); }
+  ChartArea* GetOwner() const { return Find(fStart.owner); }  // of a large window
 
   ChartDocument& GetDocument() const { return *fDocument; }
   const std::shared_ptr<ChartDocument>& ShareDocument() const { return fDocument; }
@@ -111,6 +115,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
 
   bool FindPart(PView object, PView, Rect& inWindow) override;
   bool DispatchClick(VClic& click) override;
+  bool IsEditable() override { return PageModel::IsEditable() && !GetLargeWindow(); }
   void Layout() override;
   void PropagateState(bool busy) override;
 
@@ -154,6 +159,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   ValueTips fTips{*this};
   VKeySwitch fToolKey;  // also the first half of a character
   const int16_t fField;
+  int32_t fLargeWindow = 0;
   int32_t fPrinted = 0;  // pixels from the top of the page
 };
 

@@ -5,6 +5,7 @@
 
 #include "chart/editor/chart_area.h"
 #include "chart/editor/chart_parts.h"
+#include "chart/editor/chart_windows.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/indexed_strings.h"
@@ -36,12 +37,14 @@ ChartArea* OpenArea(const ZvAreaBlock& block, const AreaPlace& place) {
   const PStr<255> name{PView(block.name)};
   const bool isWindow = event.when == kIsWindow;
   if (!isWindow && name.IsEmpty()) return nullptr;
+  const ChartArea* owner = isWindow ? GetOwnerOfNewWindow() : nullptr;
   const ChartArea::Start start{
       .kind = place.window ? ChartAreaKind::kLive : ChartAreaKind::kPrinted,
       .isWindow = isWindow,
       .name = name,
-      .table = isWindow ? int16_t{0} : static_cast<int16_t>(event.when)};
-  return new ChartArea(place, start);
+      .table = isWindow ? int16_t{0} : static_cast<int16_t>(event.when),
+      .owner = owner ? owner->GetReference() : 0};
+  return new ChartArea(place, start, owner ? owner->ShareDocument() : ChartDocument::Make());
 }
 
 void ServeArea(ZvAreaBlock& block) {

@@ -4,16 +4,39 @@
 #include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_plugin.h"
 #include "chart/editor/looks/page_menu.h"
+#include "lang/interp/scheduler/window_table.h"
 #include "plugins/built_in_plugins.h"
 #include "plugins/external_windows.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
+namespace {
+
+int32_t gOwner = 0;  // of the window that is being opened
+
+}  // namespace
 
 ChartArea* OpenChartWindow() {
   constexpr int16_t kWindowCommand = 1;
   return FindChartArea(OpenExternalWindow(GetIndexedString(kChartPlugin, kWindowCommand)));
 }
+
+void OpenLargeWindow(ChartArea& area) {
+  const int32_t reference = area.GetReference();
+  if (const ChartArea* open = area.GetLargeWindow())
+    return SelectWindowEntry(FindExternalWindowByRef(open->GetReference()));
+  area.EndText();
+  gOwner = reference;
+  OpenChartWindow();
+  gOwner = 0;
+}
+
+void CloseLargeWindow(const ChartArea& area) {
+  if (const ChartArea* open = area.GetLargeWindow())
+    CloseExternalWindow(FindExternalWindowByRef(open->GetReference()), ClosedBy::kProgram);
+}
+
+ChartArea* GetOwnerOfNewWindow() { return ChartArea::Find(gOwner); }
 
 ChartArea* FindChartArea(WindowRef window) {
   return window ? ChartArea::Find(GetExternalWindowReference(window)) : nullptr;

@@ -9,6 +9,10 @@ class ChartArea;
 
 // An empty page, where the user sees it. Null: it can't be opened.
 ChartArea* OpenChartWindow();
+// The page of an area in a form, beside the form. It closes with the form.
+void OpenLargeWindow(ChartArea& area);
+void CloseLargeWindow(const ChartArea& area);
+ChartArea* GetOwnerOfNewWindow();  // while OpenLargeWindow runs; null: it doesn't
 // Of its window; null: it is no page.
 ChartArea* FindChartArea(WindowRef window);
 

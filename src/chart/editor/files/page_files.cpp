@@ -190,7 +190,9 @@ bool ExportPage(ChartArea& area, bool onlySelection) {
 
 bool AskToKeepPage(ChartArea& area) {
   const ChartDocument& document = area.GetDocument();
-  if (area.GetField() != 0 || !document.IsChanged() || !document.settings.asksToSave) return true;
+  if (area.GetField() != 0 || area.GetOwner() || !document.IsChanged() ||
+      !document.settings.asksToSave)
+    return true;
   const int32_t reference = area.GetReference();
   const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
   dialog->parent = area.GetWindowRef();

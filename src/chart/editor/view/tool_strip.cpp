@@ -5,6 +5,7 @@
 
 #include "chart/editor/chart_area.h"
 #include "chart/editor/chart_parts.h"
+#include "chart/editor/chart_windows.h"
 #include "platform/ui/ui_menus.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/menus/command_menu.h"
@@ -16,6 +17,7 @@
 namespace zv {
 namespace {
 
+constexpr int16_t kTexts = 14512, kIsOpenText = 44;
 constexpr int32_t kButtonSize = 24, kTop = 3, kLeft = 4, kGap = 10, kIconSize = 18;
 
 PStr<15> PercentOf(double zoom) { return std::to_string(std::lround(zoom * 100)) + " %"; }
@@ -48,7 +50,9 @@ ToolStrip::ToolStrip(ChartArea& area) : VView(&area), fArea(area) {}
 VRect ToolStrip::RectOf(int32_t button) const {
   const bool hasChart = fArea.GetDocument().settings.showsChartButton;
   int32_t left = kLeft;
-  if (button >= kFirstTool) {
+  if (button == kWindowButton) {
+    left = ZoomRect().GetX() - kButtonSize - kLeft;
+  } else if (button >= kFirstTool) {
     if (hasChart) left += kButtonSize + kGap;
     left += (button - kFirstTool) * kButtonSize;
   }
@@ -61,19 +65,21 @@ VRect ToolStrip::ZoomRect() const {
 }
 
 bool ToolStrip::IsShown(int32_t button) const {
+  if (button == kWindowButton) return !fArea.IsOwnWindow();
+  if (fArea.GetLargeWindow()) return false;
   const PageSettings& settings = fArea.GetDocument().settings;
   return button == kChartButton ? settings.showsChartButton : settings.showsTools;
 }
 
 // What draws needs a page that may be changed; texts are written at their own size.
 bool ToolStrip::IsEnabled(int32_t button) const {
-  if (button == kFirstTool + kArrowTool) return true;
+  if (button == kFirstTool + kArrowTool || button == kWindowButton) return true;
   if (!fArea.GetDocument().IsEditable()) return false;
   return button != kFirstTool + kTextTool || fArea.GetCanvas().GetZoom() == 1;
 }
 
 int32_t ToolStrip::ButtonAt(const VPoint& point) const {
-  for (int32_t button = kChartButton; button < kFirstTool + kChartTools; ++button)
+  for (int32_t button = kChartButton; button <= kWindowButton; ++button)
     if (IsShown(button) && RectOf(button).Contains(point)) return button;
   return kNone;
 }
@@ -82,27 +88,36 @@ void ToolStrip::Draw(VPainter& painter) {
   painter.DrawLabelBox(kPanelElement, kElementNormal, 0, 0, fWidth, fHeight, nullptr, nullptr);
   painter.DrawLabelBox(kEtchedLineElement, kElementNormal, 0, fHeight - 2, fWidth, 2, nullptr,
                        nullptr);
-  constexpr int16_t kFirstIcon = 14500, kChartIcon = 14510;
-  const int32_t current = kFirstTool + fArea.GetTool();
-  for (int32_t button = kChartButton; button < kFirstTool + kChartTools; ++button) {
-    if (!IsShown(button)) continue;
-    const VRect place = RectOf(button);
-    const bool isEnabled = IsEnabled(button);
-    const int32_t state = !isEnabled          ? kElementDisabled
-                          : button == fPushed ? kElementPushed
-                          : button == current ? kElementChecked
-                                              : kElementNormal;
-    painter.DrawLabelBox(kFlatButtonElement, state, place.GetX(), place.GetY(), place.GetWidth(),
-                         place.GetHeight(), nullptr, nullptr);
-    VIcon icon(nullptr,
-               static_cast<int16_t>(button == kChartButton ? kChartIcon
-                                                           : kFirstIcon + button - kFirstTool));
-    icon.SetPosition(place.GetX() + (kButtonSize - kIconSize) / 2,
-                     place.GetY() + (kButtonSize - kIconSize) / 2);
-    icon.SetSize(kIconSize, kIconSize);
-    painter.DrawPixels(icon, isEnabled ? IconLook::kNormal : IconLook::kDisabled);
+  for (int32_t button = kChartButton; button <= kWindowButton; ++button)
+    if (IsShown(button)) DrawButton(painter, button);
+  if (fArea.GetLargeWindow()) {
+    VStr<255> text;
+    text.FromPString(GetIndexedString(kTexts, kIsOpenText));
+    painter.SetFontByIndex(kSmallMenuFont);
+    const VRect place(2 * kLeft, kTop, RectOf(kWindowButton).GetX() - 2 * kLeft, kButtonSize);
+    DrawTextInRect(painter, text, kAlignStart, kAlignCenter, &place);
   }
   DrawZoom(painter);
+}
+
+void ToolStrip::DrawButton(VPainter& painter, int32_t button) {
+  constexpr int16_t kFirstIcon = 14500, kChartIcon = 14510, kWindowIcon = 9054;
+  const VRect place = RectOf(button);
+  const bool isEnabled = IsEnabled(button);
+  const int32_t state = !isEnabled                               ? kElementDisabled
+                        : button == fPushed                      ? kElementPushed
+                        : button == kFirstTool + fArea.GetTool() ? kElementChecked
+                                                                 : kElementNormal;
+  painter.DrawLabelBox(kFlatButtonElement, state, place.GetX(), place.GetY(), place.GetWidth(),
+                       place.GetHeight(), nullptr, nullptr);
+  const int32_t number = button == kChartButton    ? kChartIcon
+                         : button == kWindowButton ? kWindowIcon
+                                                   : kFirstIcon + button - kFirstTool;
+  VIcon icon(nullptr, static_cast<int16_t>(number));
+  icon.SetPosition(place.GetX() + (kButtonSize - kIconSize) / 2,
+                   place.GetY() + (kButtonSize - kIconSize) / 2);
+  icon.SetSize(kIconSize, kIconSize);
+  painter.DrawPixels(icon, isEnabled ? IconLook::kNormal : IconLook::kDisabled);
 }
 
 void ToolStrip::DrawZoom(VPainter& painter) {
@@ -152,7 +167,9 @@ bool ToolStrip::HandleClick(VClic& click) {
   fPushed = kNone;
   Refresh(Redraw::kLater);
   if (!chooses) return true;
-  if (button == kChartButton)
+  if (button == kWindowButton)
+    OpenLargeWindow(fArea);
+  else if (button == kChartButton)
     gChartMenus.pressChartButton(fArea);
   else
     fArea.SetTool(static_cast<ChartTool>(button - kFirstTool), stays);
@@ -167,13 +184,14 @@ void ToolStrip::MouseMoved(VClic& click, bool entered) {
 void ToolStrip::MouseLeave() { fHover = kNone; }
 
 bool ToolStrip::GetTip(VString& text) {
-  constexpr int16_t kTips = 14512, kChartTip = 22, kFirstTip = 26, kOtherZoomTip = 40;
+  constexpr int16_t kChartTip = 22, kFirstTip = 26, kOtherZoomTip = 40, kWindowTip = 42;
   if (fHover == kNone) return false;
   const bool isAtOtherZoom = fHover == kFirstTool + kTextTool && fArea.GetCanvas().GetZoom() != 1;
-  const int32_t item = isAtOtherZoom            ? kOtherZoomTip
-                       : fHover == kChartButton ? kChartTip
-                                                : kFirstTip + 2 * (fHover - kFirstTool);
-  text.FromPString(GetIndexedString(kTips, static_cast<int16_t>(item)));
+  const int32_t item = isAtOtherZoom             ? kOtherZoomTip
+                       : fHover == kChartButton  ? kChartTip
+                       : fHover == kWindowButton ? kWindowTip
+                                                 : kFirstTip + 2 * (fHover - kFirstTool);
+  text.FromPString(GetIndexedString(kTexts, static_cast<int16_t>(item)));
   return true;
 }
 

@@ -1,5 +1,5 @@
-// The strip above a page: the chart button, the tools that draw, and the size of the page at the
-// right.
+// The strip above a page: the chart button, the tools that draw, and at the right the size of the
+// page and, in forms, the button for its large window.
 #pragma once
 
 #include "chart/document/page_settings.h"
@@ -25,9 +25,12 @@ class ToolStrip final : public VView {
   VRect ZoomRect() const;
 
  private:
-  static constexpr int32_t kNone = -1, kChartButton = 0, kFirstTool = 1;  // buttons
+  // Buttons.
+  static constexpr int32_t kNone = -1, kChartButton = 0, kFirstTool = 1,
+                           kWindowButton = kFirstTool + kChartTools;
 
   int32_t ButtonAt(const VPoint& point) const;
+  void DrawButton(VPainter& painter, int32_t button);
   void DrawZoom(VPainter& painter);
   void ChooseZoom();
   bool IsShown(int32_t button) const;
