@@ -3,6 +3,7 @@
 #include <cairo.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <utility>
@@ -60,14 +61,61 @@ void SetStroke(cairo_t* cairo, double width, size_t points) {
   if (points > kMany) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_FAST);
 }
 
-void AddCorners(cairo_t* cairo, const std::vector<Point>& points,
-                const std::vector<int8_t>& fractions, double half) {
+std::vector<ExactPoint> CornersOf(const std::vector<Point>& points,
+                                  const std::vector<int8_t>& fractions, double half) {
   const bool isExact = fractions.size() == 2 * points.size();
+  std::vector<ExactPoint> corners;
+  corners.reserve(points.size());
   for (size_t i = 0; i < points.size(); ++i) {
     const double h = isExact ? fractions[2 * i] / kFractionsOfPixel : 0;
     const double v = isExact ? fractions[2 * i + 1] / kFractionsOfPixel : 0;
-    cairo_line_to(cairo, points[i].h + half + h, points[i].v + half + v);
+    corners.push_back({points[i].h + half + h, points[i].v + half + v});
   }
+  return corners;
+}
+
+// Three or four corners, moved out by half a pixel: fills what filling and framing would, in a
+// fraction of the time. Empty: the shape is hollow, crossed, has more corners or no area.
+std::vector<ExactPoint> Widened(std::vector<ExactPoint> corners) {
+  constexpr double kBy = 0.5, kLeast = 0.01, kSharp = 0.5;  // below 60 degrees a corner is cut
+  const auto isSame = [](ExactPoint a, ExactPoint b) {
+    return std::abs(a.h - b.h) < kLeast && std::abs(a.v - b.v) < kLeast;
+  };
+  corners.erase(std::unique(corners.begin(), corners.end(), isSame), corners.end());
+  if (corners.size() > 1 && isSame(corners.front(), corners.back())) corners.pop_back();
+  const size_t count = corners.size();
+  if (count < 3 || count > 4) return {};
+  std::array<ExactPoint, 4> ways;  // along the sides, one long
+  for (size_t i = 0; i < count; ++i) {
+    const ExactPoint from = corners[i], to = corners[(i + 1) % count];
+    const double length = std::hypot(to.h - from.h, to.v - from.v);
+    ways[i] = {(to.h - from.h) / length, (to.v - from.v) / length};
+  }
+  const auto turn = [&](size_t i) {
+    const ExactPoint before = ways[(i + count - 1) % count], after = ways[i];
+    return before.h * after.v - before.v * after.h;
+  };
+  const double side = turn(0) > 0 ? 1 : -1;
+  std::vector<ExactPoint> wide;
+  wide.reserve(2 * count);
+  for (size_t i = 0; i < count; ++i) {
+    if (turn(i) * side < kLeast) return {};
+    const ExactPoint before = ways[(i + count - 1) % count], after = ways[i], at = corners[i];
+    const ExactPoint out{side * before.v * kBy, -side * before.h * kBy},
+        next{side * after.v * kBy, -side * after.h * kBy};
+    const double spread = 1 + before.h * after.h + before.v * after.v;
+    if (spread < kSharp) {
+      wide.push_back({at.h + out.h, at.v + out.v});
+      wide.push_back({at.h + next.h, at.v + next.v});
+    } else {
+      wide.push_back({at.h + (out.h + next.h) / spread, at.v + (out.v + next.v) / spread});
+    }
+  }
+  return wide;
+}
+
+void AddPath(cairo_t* cairo, const std::vector<ExactPoint>& corners) {
+  for (const ExactPoint corner : corners) cairo_line_to(cairo, corner.h, corner.v);
 }
 
 void DrawPolygon(CGrafPtr port, bool frames, PolyHandle polygon, const Pattern& pattern,
@@ -81,7 +129,14 @@ void DrawPolygon(CGrafPtr port, bool frames, PolyHandle polygon, const Pattern& 
   InsetRect(&box, -margin, -margin);
   DrawWithCairo(port, box, [&](cairo_t* cairo) {
     SetCairoSource(cairo, pattern, ink);
-    AddCorners(cairo, points, fractions, frames ? port->penSize.h / 2.0 : 0.5);
+    const std::vector<ExactPoint> corners =
+        CornersOf(points, fractions, frames ? port->penSize.h / 2.0 : 0.5);
+    if (!frames && points.size() <= 5) {
+      const std::vector<ExactPoint> wide = Widened(corners);
+      AddPath(cairo, wide);
+      if (!wide.empty()) return cairo_fill(cairo);
+    }
+    AddPath(cairo, corners);
     if (!frames || points.front() == points.back()) cairo_close_path(cairo);
     SetStroke(cairo, width, points.size());
     if (!frames) cairo_fill_preserve(cairo);
