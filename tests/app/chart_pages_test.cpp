@@ -1,4 +1,6 @@
 // Pages in the program: in a window of their own, and in the records of a table.
+#include <cstdlib>
+#include <filesystem>
 #include <fstream>
 
 #include "tests/app/client_process.h"
@@ -16,6 +18,7 @@ table 1 "Plans"
   field 3 "Remark" alpha 20
 form 1 "Entry" input from entry.form
 form 1 "List" output from list.form
+form 1 "Sheet" paper from sheet.form
 user 1 "Designer"
 user 2 "Administrator"
 data 1 from plans.csv
@@ -81,6 +84,16 @@ TEST_F(ChartPagesTest, StandInRecords) {
         "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
         "button bNext \"Next\" at 200,380 80x20 action=3\n"
         "default bOK \"OK\" at 100,380 80x20 action=accept\n");
+  Write("sheet.form",
+        "form \"Sheet\"\n"
+        "markers header 0 detail 340 break 340 footer 340\n"
+        "field Title at 10,10 200x20\n"
+        "area Page at 10,40 400x300 format=\"_Chart Page\"\n");
+  const char* shots = getenv("ZV_SHOTS");
+  const std::string folder = std::string(shots ? shots : TestHomeFolder()) + "/printed-pages";
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directories(folder);
+  setenv("ZV_PRINT_DIR", folder.c_str(), true);
   ServerProcess server(kDatabase, {"--trace"});
   ExpectCleanRun(server, R"(
 idle 60
@@ -93,6 +106,9 @@ key tab
 png focus.png
 click obj "Page" "tool3"
 drag "Entry for" 120 200 300 270
+click obj "Page" "tool1"
+click "Entry for" 130 300
+type "Our partners"
 png drawn.png
 click obj "Page" "tool7"
 wait "Page"
@@ -107,6 +123,12 @@ type "changed "
 click obj "bOK"
 wait "Plans"
 png list.png
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Sheet"
+key return
+gone "Choose a Form"
+wait "Plans"
 click obj "Title" 1 x2
 wait "Entry for"
 png again.png
@@ -124,6 +146,8 @@ key cmd+q
   EXPECT_NE(save, trace.npos);
   EXPECT_EQ(trace.find("saverec", save + 1), trace.npos)
       << "neither a record that was only looked at nor one that was cancelled";
+  const std::string text = "pdftotext " + folder + "/job-001.pdf - | grep -q 'Our partners'";
+  EXPECT_EQ(std::system(text.c_str()), 0) << "as text, not as an image";
 }
 
 }  // namespace

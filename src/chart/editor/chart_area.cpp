@@ -482,8 +482,10 @@ void ChartArea::StoreRecord() {
 
 // --- Events ---
 
-// Slices one below the other, as large as the page is.
+// Slices one below the other, as large as the page is. Nobody tells the area of the records that
+// are printed.
 ZvEvent ChartArea::Print(const AreaPlace& place, ZvEvent event) {
+  if (event.what == kZvAreaPrintHeight && fPrinted == 0 && !fDocument->IsChanged()) LoadRecord();
   const DocRect& page = fDocument->GetSize().extent;
   const ChartObjectList& objects = fDocument->GetObjects();
   const int32_t height =
