@@ -133,6 +133,21 @@ TEST_F(Charts, LegendAndSlicesAreDragged) {
             (ChartPart{kLegendPart, 0}));
 }
 
+TEST_F(Charts, LongNamesInTheLegendLeaveRoomForAPie) {
+  ChartData data = NumbersData({{1, 1, 1, 1, 1}});
+  data.categories = ChartValueList(kTextValues, 5);
+  for (size_t i = 0; i < 5; ++i) data.categories.SetText(i, "Maintenance of the machines");
+  for (const auto& [width, height] : {std::pair{300, 200}, {180, 130}}) {
+    ChartRecord pie = MakeChart(kPieChart, data, width, height);
+    pie.settings.legend.shown = true;
+    pie.Layout();
+    int found = 0;
+    for (int16_t h = 0; h < width; ++h)
+      found += pie.PartAt({static_cast<int16_t>(height / 2), h}).code == kSeriesPart;
+    EXPECT_GT(found, width * 2 / 5) << width;
+  }
+}
+
 TEST_F(Charts, NewDataFitTheStyles) {
   ChartRecord chart = MakeChart(kColumnsInSpace, fTwo, 300, 200);
   chart.settings.styles[1].fill.colour = 0x123456;

@@ -16,7 +16,8 @@ struct PlacedEntry {
 };
 
 // Entries one under the other, or side by side; in more columns or rows where the chart has no room
-// for one.
+// for one. Beside the chart, long texts are wrapped, so that half of the frame is left for it; or
+// cut, where they would need another column then.
 class LegendRoom {
  public:
   LegendRoom(const ChartLayout& layout, int sample)
@@ -25,12 +26,47 @@ class LegendRoom {
     const int mostHeight = layout.frameHeight > 0 ? layout.frameHeight : 32000;
     fMostWidth = std::max(mostWidth - 2 * fLegend.marginH - 2, 1);
     fMostHeight = std::max(mostHeight - 2 * fLegend.marginV - 2, 1);
+    const bool isBeside = fLegend.across != 2 && fLegend.down != 1 && fLegend.down != 5;
+    const int most = isBeside ? mostWidth / 2 - 2 * fLegend.marginH : fMostWidth;
+    fMostText = std::max(most - fSample - kBesideSample, 1);
   }
 
-  void Place(size_t entry) {
-    ChartText text = LayText(fLegend.entries[entry].text, fLegend.font, kHorizontalText);
+  void PlaceAll() {
+    const size_t count = fLegend.entries.size();
+    for (const bool cuts : {false, true}) {
+      fEntries.clear();
+      fLeft = fTop = fWidth = fHeight = 0;
+      for (size_t i = 0; i < count; ++i) Place(fLegend.reversed ? count - 1 - i : i, cuts);
+      if (fLeft == 0 || !fLegend.isColumn) return;
+    }
+  }
+
+  std::vector<PlacedEntry>& Entries() { return fEntries; }
+  int Width() const { return fWidth; }
+  int Height() const { return fHeight; }
+
+ private:
+  ChartText TextOf(size_t entry, bool cuts) const {
+    std::string text = fLegend.entries[entry].text;
+    if (!cuts) {
+      ChartText wrapped = LayText(std::move(text), fLegend.font, kWrappedText, fMostText);
+      wrapped.side = Side::kLeft;
+      return wrapped;
+    }
+    constexpr char kMore = '\xC9';  // "..." in one character
+    if (WidthOfText(text, fLegend.font) > fMostText) {
+      while (text.size() > 1 && WidthOfText(text + kMore, fLegend.font) > fMostText)
+        text.pop_back();
+      text += kMore;
+    }
+    return LayText(std::move(text), fLegend.font, kHorizontalText);
+  }
+
+  void Place(size_t entry, bool cuts) {
+    ChartText text = TextOf(entry, cuts);
     const int width = fSample + (text.text.empty() ? 0 : kBesideSample + text.Width());
-    if (fLegend.isColumn && fTop > 0 && fTop + fSample > fMostHeight) {
+    const int height = std::max(fSample, text.Height());
+    if (fLegend.isColumn && fTop > 0 && fTop + height > fMostHeight) {
       fLeft = fWidth + kBetweenColumns;
       fTop = 0;
     } else if (!fLegend.isColumn && fLeft > 0 && fLeft + width > fMostWidth) {
@@ -39,18 +75,13 @@ class LegendRoom {
     }
     fEntries.push_back({entry, std::move(text), fLeft, fTop, width});
     fWidth = std::max(fWidth, fLeft + width);
-    fHeight = std::max(fHeight, fTop + fSample);
-    fLegend.isColumn ? fTop += fSample + kBetweenRows : fLeft += width + kBetweenColumns;
+    fHeight = std::max(fHeight, fTop + height);
+    fLegend.isColumn ? fTop += height + kBetweenRows : fLeft += width + kBetweenColumns;
   }
 
-  std::vector<PlacedEntry>& Entries() { return fEntries; }
-  int Width() const { return fWidth; }
-  int Height() const { return fHeight; }
-
- private:
   const ChartLegend& fLegend;
   const int fSample;
-  int fMostWidth, fMostHeight;
+  int fMostWidth, fMostHeight, fMostText;
   int fLeft = 0, fTop = 0, fWidth = 0, fHeight = 0;
   std::vector<PlacedEntry> fEntries;
 };
@@ -110,8 +141,7 @@ void AddLegend(ChartLayout& layout, const LegendSample& sample) {
   const int lineHeight = LineHeight(legend.font);
   legend.sampleSize = static_cast<int16_t>(lineHeight - 2);
   LegendRoom room(layout, lineHeight);
-  const size_t count = legend.entries.size();
-  for (size_t i = 0; i < count; ++i) room.Place(legend.reversed ? count - 1 - i : i);
+  room.PlaceAll();
 
   const int width = room.Width() + 2 * legend.marginH, height = room.Height() + 2 * legend.marginV;
   PlaceBox(legend, chart, width, height);
