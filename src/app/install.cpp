@@ -1,5 +1,6 @@
 #include "app/install.h"
 
+#include "chart/building/record_charts.h"
 #include "chart/editor/chart_windows.h"
 #include "data/assets/icon_cache.h"
 #include "data/pseudores/pseudo_res_manager.h"
@@ -124,6 +125,7 @@ void InstallProgram() {
   InstallLabels();
   InstallQuickReports();
   InstallChartEditor();
+  InstallChartBuilding();
   InstallWebServer();
   InstallSoapServer();
   InstallDesignProcess();

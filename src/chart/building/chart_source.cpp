@@ -1,0 +1,120 @@
+#include "chart/building/chart_source.h"
+
+#include <utility>
+
+#include "chart/drawing/data/record_values.h"
+#include "chart/drawing/data/value_groups.h"
+#include "data/records/table_state.h"
+#include "data/structure/tables.h"
+
+namespace zv {
+namespace {
+
+ChartValueList NamesOfSeries(int16_t table, const std::vector<ChartSeries>& series) {
+  std::vector<std::string> names;
+  for (const ChartSeries& one : series)
+    names.push_back(NameOfColumn(table, {one.field, one.formula}));
+  return ChartValueList::Of(std::move(names));
+}
+
+ChartError ReadInPlane(int16_t table, int16_t categories, std::vector<ChartSeries> series,
+                       bool isGrouped, ChartData& data) {
+  if (const ChartError error = ReadCategoriesAndSeries(table, categories, std::move(series), data))
+    return error;
+  data.names = NamesOfSeries(table, data.series);
+  if (isGrouped) GroupCategories(data);
+  return kChartOk;
+}
+
+ChartError ReadInSpace(const ChartSource& source, ChartData& data) {
+  std::vector<ChartValueList> values;
+  const std::vector<int16_t> fields(std::begin(source.fields), std::end(source.fields));
+  if (const ChartError error = ReadFieldValues(source.table, fields, values)) return error;
+  return BuildValueGrid(std::move(values[0]), std::move(values[1]), values[2],
+                        source.groupCategories, source.groupSeries, data);
+}
+
+ChartError ReadData(const ChartSource& source, uint8_t kind, std::vector<ChartSeries> series,
+                    ChartData& data) {
+  const TableState* state = StateOfTable(source.table);
+  if (!state || state->selectionCount == 0) return kNoRecordsForChart;
+  return IsChartInSpace(kind) ? ReadInSpace(source, data)
+                              : ReadInPlane(source.table, source.fields[0], std::move(series),
+                                            source.groupCategories, data);
+}
+
+// Columns stand on 0 or in the middle of the scale, lie, and stand on one another.
+void ApplyColumnStyle(ChartSettings& settings, int32_t style) {
+  constexpr uint8_t kStays = 5;
+  const int32_t stacking = style > 4 ? 2 - style % 2 : 0;
+  settings.options[0] = style == 3 || style == 4 || style > 6;
+  settings.options[1] = stacking;
+  if (stacking != 0) settings.options[2] = 100;
+  if (style != 2 && style != 4) return;
+  settings.axes[kCategoryAxis].crossing = (settings.scale.minimum + settings.scale.maximum) / 2;
+  settings.axes[kCategoryAxis].isSetByHand |= kStays;
+}
+
+// What the styles of a kind differ in.
+void ApplyStyle(ChartRecord& chart, int32_t style) {
+  constexpr int16_t kDepth = 10;
+  ChartSettings& settings = chart.settings;
+  const uint8_t kind = chart.Kind();
+  if (kind == kAreaChart || kind == kColumnChart)
+    settings.depthH = -kDepth, settings.depthV = kDepth;
+  if (kind == kColumnChart) return ApplyColumnStyle(settings, style);
+  if (kind == kPointChart) settings.options = {1, 0, 0};
+  if (kind == kPointChart && style == 2) chart.SetKind(kPolarChart);
+  if (kind == kLineChart && style == 2) chart.SetKind(kPlainLineChart);
+  if (kind == kLineChart && style == 3) settings.options[2] = 0;
+  if (kind == kColumnsInSpace) settings.options[4] = style == 2;
+  if (kind >= kSurfaceInSpace) settings.options[0] = style == 2;
+}
+
+}  // namespace
+
+std::string NameOfColumn(int16_t table, const ChartColumn& column) {
+  const TableDefinition definition = GetTable(table);
+  if (column.field < 1 || !definition || column.field > definition.FieldCount())
+    return column.formula;
+  return std::string(definition.Field(column.field).name.View());
+}
+
+ChartError BuildChart(const ChartChoice& choice, const Rect& frame, ChartRecord& chart) {
+  ChartSource source{.table = choice.table,
+                     .fields = {choice.categories.field, 0, 0},
+                     .groupCategories = choice.groupCategories && choice.kind != kPointChart,
+                     .groupSeries = choice.groupSeries};
+  std::vector<ChartSeries> series;
+  for (const ChartColumn& column : choice.values)
+    series.push_back({.field = column.field, .formula = column.formula, .values = {}});
+  if (choice.kind == kPieChart && series.size() > 1) series.resize(1);
+  if (IsChartInSpace(choice.kind)) {
+    source.fields[1] = choice.rows.field;
+    source.fields[2] = choice.values.empty() ? int16_t{0} : choice.values[0].field;
+  }
+  ChartData data;
+  if (const ChartError error = ReadData(source, choice.kind, std::move(series), data)) return error;
+  ChartRecord made;
+  if (const ChartError error = ChartRecord::Make(choice.kind, std::move(data), frame, made))
+    return error;
+  made.source = source;
+  ApplyStyle(made, choice.style);
+  made.settings.legend.shown = choice.kind == kPieChart || made.Data().SeriesCount() > 1;
+  made.settings.tips.mode = DataTips::kAlways;
+  made.Layout();
+  chart = std::move(made);
+  return kChartOk;
+}
+
+ChartError UpdateFromRecords(ChartRecord& chart) {
+  ChartData data;
+  std::vector<ChartSeries> series;
+  for (const ChartSeries& one : chart.Data().series)
+    series.push_back({.field = one.field, .formula = one.formula, .values = {}});
+  if (const ChartError error = ReadData(chart.source, chart.Kind(), std::move(series), data))
+    return error;
+  return chart.SetData(std::move(data));
+}
+
+}  // namespace zv

@@ -1,0 +1,38 @@
+// From what the user has chosen to a chart of the records in front of him.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "chart/drawing/chart_record.h"
+
+namespace zv {
+
+// A field of the records, or a formula as methods write it.
+struct ChartColumn {
+  int16_t field = 0;  // 0: the formula
+  std::string formula;
+  explicit operator bool() const { return field > 0 || !formula.empty(); }
+  bool operator==(const ChartColumn&) const = default;
+};
+std::string NameOfColumn(int16_t table, const ChartColumn& column);
+
+struct ChartChoice {
+  uint8_t kind = kColumnChart;
+  int32_t style = 1;  // of the kind, see kStylesOfKinds in the dialog
+  int16_t table = 0;
+  ChartColumn categories;
+  ChartColumn rows;                 // in space: each different value is a series
+  std::vector<ChartColumn> values;  // a series each; of points x and y in turn
+  bool groupCategories = true, groupSeries = true;
+};
+
+constexpr auto kNoRecordsForChart = static_cast<ChartError>(65);
+
+// Of the table's selection. On an error `chart` stays as it was.
+ChartError BuildChart(const ChartChoice& choice, const Rect& frame, ChartRecord& chart);
+// The same records as they are now. Only of charts that were made of records.
+ChartError UpdateFromRecords(ChartRecord& chart);
+
+}  // namespace zv

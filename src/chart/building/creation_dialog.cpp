@@ -1,0 +1,321 @@
+#include "chart/building/creation_dialog.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "chart/building/chart_source.h"
+#include "chart/building/kind_dialog.h"
+#include "data/structure/tables.h"
+#include "data/structure/visible_lists.h"
+#include "forms/model/runtime/form_events.h"
+#include "forms/runtime/userenv/formula_editor.h"
+#include "lang/interp/values/dialog_arrays.h"
+#include "lang/tokens/line_tokenizer.h"
+#include "lang/tokens/token_stream.h"
+#include "lang/tokens/token_text.h"
+#include "platform/ui/sound.h"
+#include "shell/dialog_class.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kTexts = 14515, kErrors = 14521, kStyleTexts = 14516;
+enum : int16_t { kMissingText = 1, kPairsText = 2, kNoRecordsText = 3, kFieldsText = 4 };
+
+enum Layout : int16_t { kOneValue = 2, kSeriesList = 3, kGrid = 4, kPairs = 5 };
+
+// In the order of the buttons, "typeA" to "typeL".
+constexpr struct {
+  uint8_t kind;
+  int16_t styles;
+  Layout layout;
+  int16_t firstStyle;  // of the texts
+} kKinds[] = {{kColumnChart, 8, kSeriesList, 1}, {kLineChart, 3, kSeriesList, 9},
+              {kPieChart, 1, kOneValue, 0},      {kAreaChart, 1, kSeriesList, 0},
+              {kPointChart, 2, kPairs, 12},      {kPictureChart, 1, kSeriesList, 0},
+              {kColumnsInSpace, 2, kGrid, 14},   {kLinesInSpace, 1, kGrid, 0},
+              {kAreasInSpace, 1, kGrid, 0},      {kSurfaceInSpace, 2, kGrid, 14},
+              {kTrianglesInSpace, 2, kGrid, 16}, {kSpikesInSpace, 2, kGrid, 18}};
+constexpr int kMostStyles = 8;
+
+std::string Numbered(const char* name, int number) { return name + std::to_string(number); }
+std::string Lettered(const char* name, size_t index) {
+  return name + std::string(1, static_cast<char>('A' + index));
+}
+
+// Types of fields.
+bool IsNumber(uint8_t type) {
+  return type == kRealValues || type == kIntegerValues || type == kLongintValues ||
+         type == kDateValues;
+}
+bool IsForCharts(uint8_t type) {
+  constexpr uint8_t kSubtable = 7, kBlob = 30;
+  return type != kPictureValues && type != kSubtable && type != kBlob;
+}
+
+class NewChartDialog final : public ADialZv {
+ public:
+  NewChartDialog(int16_t table, const Rect& frame, ChartRecord& chart)
+      : ADialZv("ct_GraphCreation"),
+        fFrame(frame),
+        fChart(chart),
+        fTables(BuildVisibleTableList(ListOrder::kTitles)) {
+    fChoice.table = table != 0 || fTables.empty() ? table : fTables[0].table;
+  }
+
+ private:
+  auto& Kind() const { return kKinds[fKind]; }
+  std::vector<ChartColumn>& Values() { return fChoice.values; }
+
+  // --- What shows ---
+
+  void InitObjects() override;
+  void ShowTables();
+  void ShowFields();
+  void ShowKind();
+  void ShowSlots();
+  void ShowList(const char* list, size_t first, size_t step);
+  void ShowText(const char* variable, const ChartColumn& column) {
+    SetDialogTextVariable(Context(), variable, NameOfColumn(fChoice.table, column));
+  }
+  bool IsReady() const;
+
+  // --- What happens ---
+
+  int32_t HandleHit(DialogHit& hit) override;
+  void HandleDialogEvent(PView object, int32_t event) override;
+  void ChooseKind();
+  void ChooseTable();
+  void TakeField(PView target);  // empty: where the next one belongs
+  void PutValue(size_t place, const ChartColumn& column);
+  void WriteFormula(const char* list, size_t first, size_t step);
+  void RemoveSelected(const char* list, size_t first, size_t step);
+  bool Build();
+
+  const Rect fFrame;
+  ChartRecord& fChart;
+  const std::vector<VisibleTable> fTables;
+  std::vector<int16_t> fFields;  // that show
+  ChartChoice fChoice;
+  size_t fKind = 0;
+};
+
+void NewChartDialog::InitObjects() {
+  for (size_t i = 0; i < std::size(kKinds); ++i)
+    SetDialogPictureVariable(Context(), Numbered("vPict", static_cast<int>(i) + 1),
+                             PictureOfChartKind(kKinds[i].kind));
+  SetDialogNumVariable(Context(), "typeA", 1);
+  SetDialogNumVariable(Context(), "vGCat", 1);
+  SetDialogNumVariable(Context(), "vGSer", 1);
+  SetDialogTextVariable(Context(), "vListTitle", GetIndexedString(kTexts, kFieldsText));
+  ShowObject("vClip", ObjectsBy::kVariable, false);
+  ShowTables();
+  ShowFields();
+  ShowKind();
+}
+
+void NewChartDialog::ShowTables() {
+  VZvVariables& variables = *Context().variables;
+  NewNamedTextArray(variables, "vListT");
+  int32_t row = 0;
+  for (const VisibleTable& one : fTables)
+    AppendToNamedTextArray(variables, "vListT", ++row, GetTableName(one.table));
+  const auto shown = std::ranges::find(fTables, fChoice.table, &VisibleTable::table);
+  if (shown != fTables.end())
+    SetDialogNumVariable(Context(), "vListT", static_cast<int32_t>(shown - fTables.begin()) + 1);
+}
+
+void NewChartDialog::ShowFields() {
+  VZvVariables& variables = *Context().variables;
+  NewNamedTextArray(variables, "vListF");
+  fFields.clear();
+  const TableDefinition table = GetTable(fChoice.table);
+  for (const int16_t field : BuildVisibleFieldList(table, ListOrder::kTitles)) {
+    if (!IsForCharts(table.Field(field).type)) continue;
+    fFields.push_back(field);
+    AppendToNamedTextArray(variables, "vListF", static_cast<int32_t>(fFields.size()),
+                           table.Field(field).name);
+  }
+}
+
+void NewChartDialog::ShowKind() {
+  BeginDialogUpdate(Context());
+  for (int style = 0; style < kMostStyles; ++style) {
+    const std::string button = Lettered("styl", static_cast<size_t>(style));
+    const bool isThere = Kind().styles > 1 && style < Kind().styles;
+    ShowObject(button, ObjectsBy::kVariable, isThere);
+    if (isThere)
+      SetDialogObjectLook(
+          Context(), button, ObjectsBy::kVariable,
+          GetIndexedString(kStyleTexts, static_cast<int16_t>(Kind().firstStyle + style)));
+    SetDialogNumVariable(Context(), button, style + 1 == fChoice.style);
+  }
+  ShowObject("vGCat", ObjectsBy::kVariable, Kind().layout != kPairs);
+  ShowObject("vGSer", ObjectsBy::kVariable, Kind().layout == kGrid);
+  GotoDialogPage(Context(), Kind().layout);
+  ShowSlots();
+  EndDialogUpdate(Context());
+}
+
+void NewChartDialog::ShowList(const char* list, size_t first, size_t step) {
+  VZvVariables& variables = *Context().variables;
+  NewNamedTextArray(variables, list);
+  int32_t row = 0;
+  for (size_t i = first; i < Values().size(); i += step)
+    if (Values()[i])
+      AppendToNamedTextArray(variables, list, ++row, NameOfColumn(fChoice.table, Values()[i]));
+}
+
+void NewChartDialog::ShowSlots() {
+  const ChartColumn value = Values().empty() ? ChartColumn() : Values()[0];
+  BeginDialogUpdate(Context());
+  ShowText("vXAxis", fChoice.categories);
+  ShowText("vYAxis", Kind().layout == kGrid ? fChoice.rows : value);
+  ShowText("vZAxis", value);
+  ShowList("vListYAxis", 0, 1);
+  ShowList("vXAxisLst", 0, 2);
+  ShowList("vYAxisLst", 1, 2);
+  EnableVariable("vDelList", !Values().empty());
+  EnableVariable("vDelListX", !Values().empty());
+  EnableVariable("vDelListY", Values().size() > 1);
+  EnableVariable("vOK", IsReady());
+  const bool lacksOne = Kind().layout == kPairs && !Values().empty();
+  SetDialogTextVariable(
+      Context(), "vMessage",
+      IsReady() ? PStr<255>() : GetIndexedString(kTexts, lacksOne ? kPairsText : kMissingText));
+  EndDialogUpdate(Context());
+}
+
+bool NewChartDialog::IsReady() const {
+  const std::vector<ChartColumn>& values = fChoice.values;
+  if (!fChoice.categories || values.empty() ||
+      !std::ranges::all_of(values, [](const auto& one) { return static_cast<bool>(one); }))
+    return false;
+  if (Kind().layout == kGrid) return fChoice.rows && values[0].field > 0;
+  return Kind().layout != kPairs || values.size() % 2 == 0;
+}
+
+// --- What happens ---
+
+int32_t NewChartDialog::HandleHit(DialogHit& hit) {
+  if (hit.cancelled) return 0;
+  fChoice.groupCategories = GetDialogNumVariable(Context(), "vGCat") != 0;
+  fChoice.groupSeries = GetDialogNumVariable(Context(), "vGSer") != 0;
+  for (int style = 0; style < Kind().styles; ++style)
+    if (GetDialogNumVariable(Context(), Lettered("styl", static_cast<size_t>(style))) != 0)
+      fChoice.style = style + 1;
+  if (hit.object.View().starts_with("type")) ChooseKind();
+  if (IsHitObject("vListT")) ChooseTable();
+  const bool hasPairs = Kind().layout == kPairs;
+  if (IsHitObject("vFormula")) WriteFormula("vListYAxis", 0, 1);
+  if (IsHitObject("vFormulaX")) WriteFormula("vXAxisLst", 0, 2);
+  if (IsHitObject("vFormulaY")) WriteFormula("vYAxisLst", 1, 2);
+  if (IsHitObject("vDelList") && !hasPairs) RemoveSelected("vListYAxis", 0, 1);
+  if (IsHitObject("vDelListX")) RemoveSelected("vXAxisLst", 0, 2);
+  if (IsHitObject("vDelListY")) RemoveSelected("vYAxisLst", 1, 2);
+  if (hit.ended && !Build()) hit.ended = false;
+  return 1;
+}
+
+void NewChartDialog::HandleDialogEvent(PView object, int32_t event) {
+  if (event == kEventDoubleClick && DialogNameEquals(object, "vListF")) TakeField({});
+  if (event == kEventDrop && DialogNameEquals(Context().form->GetDrop().source, "vListF"))
+    TakeField(object);
+}
+
+// What was chosen for the kind before stays where it fits.
+void NewChartDialog::ChooseKind() {
+  for (size_t i = 0; i < std::size(kKinds); ++i) {
+    if (i == fKind || GetDialogNumVariable(Context(), Lettered("type", i)) == 0) continue;
+    fKind = i;
+    fChoice.kind = Kind().kind;
+    fChoice.style = 1;
+    return ShowKind();
+  }
+}
+
+void NewChartDialog::ChooseTable() {
+  const int32_t row = GetDialogNumVariable(Context(), "vListT");
+  if (row < 1 || row > std::ssize(fTables)) return;
+  const int16_t table = fTables[static_cast<size_t>(row) - 1].table;
+  if (table == fChoice.table) return;
+  fChoice.table = table;
+  fChoice.categories = fChoice.rows = {};
+  Values().clear();
+  BeginDialogUpdate(Context());
+  ShowFields();
+  ShowSlots();
+  EndDialogUpdate(Context());
+}
+
+void NewChartDialog::PutValue(size_t place, const ChartColumn& column) {
+  if (place >= Values().size())
+    Values().push_back(column);
+  else
+    Values()[place] = column;
+}
+
+void NewChartDialog::TakeField(PView target) {
+  const int32_t row = GetDialogNumVariable(Context(), "vListF");
+  if (row < 1 || row > std::ssize(fFields)) return;
+  const ChartColumn column{.field = fFields[static_cast<size_t>(row) - 1], .formula = {}};
+  const bool isNumber = IsNumber(GetTable(fChoice.table).Field(column.field).type);
+  const auto isFor = [&](const char* slot) { return DialogNameEquals(target, slot); };
+  const Layout layout = Kind().layout;
+  const bool isNext = target.empty();
+  if (isFor("vXAxis") || (isNext && !fChoice.categories)) {
+    fChoice.categories = column;
+  } else if (layout == kGrid && (isFor("vYAxis") || (isNext && !fChoice.rows))) {
+    fChoice.rows = column;
+  } else if (!isNumber) {
+    return SysBeep(1);
+  } else if (layout == kGrid || layout == kOneValue) {
+    PutValue(0, column);
+  } else {
+    Values().push_back(column);
+  }
+  ShowSlots();
+}
+
+// Of the selected row, or in a new one.
+void NewChartDialog::WriteFormula(const char* list, size_t first, size_t step) {
+  const int32_t row = Kind().layout == kOneValue ? 1 : GetDialogNumVariable(Context(), list);
+  const size_t place = row > 0 ? first + static_cast<size_t>(row - 1) * step : Values().size();
+  const OwnedHandle tokens = NewTokenStream();
+  const TableDefinition table = GetTable(fChoice.table);
+  if (!tokens) return;
+  if (place < Values().size() && !Values()[place].formula.empty())
+    TokenizeLine(table, tokens.get(), Values()[place].formula);
+  if (!OpenFormulaEditor(table, tokens.get(), FormulaUse::kValue)) return;
+  const std::string formula = TokensToText(table, tokens.get()).text;
+  if (!formula.empty()) PutValue(place, {.field = 0, .formula = formula});
+  ShowSlots();
+}
+
+void NewChartDialog::RemoveSelected(const char* list, size_t first, size_t step) {
+  const int32_t row = GetDialogNumVariable(Context(), list);
+  const size_t place = row > 0 ? first + static_cast<size_t>(row - 1) * step : Values().size() - 1;
+  if (place < Values().size()) Values().erase(Values().begin() + static_cast<ptrdiff_t>(place));
+  ShowSlots();
+}
+
+// False: the dialog tells why.
+bool NewChartDialog::Build() {
+  const ChartError error = BuildChart(fChoice, fFrame, fChart);
+  if (error == kNoRecordsForChart)
+    SetDialogTextVariable(Context(), "vMessage", GetIndexedString(kTexts, kNoRecordsText));
+  else if (error != kChartOk)
+    SetDialogTextVariable(Context(), "vMessage", GetIndexedString(kErrors, error));
+  return error == kChartOk;
+}
+
+}  // namespace
+
+bool RunNewChartDialog(int16_t table, const Rect& frame, ChartRecord& chart) {
+  return NewChartDialog(table, frame, chart).DoModal() != 0;
+}
+
+}  // namespace zv

@@ -1,0 +1,19 @@
+// The dialog in which the user gives a chart another kind.
+#pragma once
+
+#include <cstdint>
+
+#include "chart/drawing/chart_record.h"
+#include "platform/base/memory.h"
+
+namespace zv {
+
+// Of those in a plane, or in space, as the chart is now. False: he leaves it as it is.
+bool RunChartKindDialog(uint8_t& kind);
+
+// A small chart of the kind.
+OwnedHandle PictureOfChartKind(uint8_t kind);
+
+void ShowChartError(ChartError error);
+
+}  // namespace zv

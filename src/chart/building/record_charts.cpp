@@ -1,0 +1,85 @@
+#include "chart/building/record_charts.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "chart/building/creation_dialog.h"
+#include "chart/building/kind_dialog.h"
+#include "chart/document/chart_change.h"
+#include "chart/editor/chart_area.h"
+#include "chart/editor/chart_parts.h"
+#include "chart/editor/chart_windows.h"
+#include "forms/runtime/userenv/user_commands.h"
+#include "forms/runtime/userenv/user_list.h"
+#include "lang/interp/scheduler/front_windows.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kMargin = 20;  // pixels
+constexpr int16_t kWidth = 560, kHeight = 360;
+
+// Further charts of a page are half as large as the first one.
+Rect FrameOfNewChart(const ChartDocument& page) {
+  const int16_t part = page.GetObjects().empty() ? 1 : 2;
+  return {0, 0, static_cast<int16_t>(kHeight / part), static_cast<int16_t>(kWidth / part)};
+}
+
+// Right of what is there, or below it where the sheet ends.
+DocPoint PlaceBeside(const ChartDocument& page, const DocRect& chart) {
+  const DocRect& extent = page.GetSize().extent;
+  const int32_t gap = UnitsOfPixels(kMargin);
+  const DocPoint first{AddUnits(extent.top, -gap), AddUnits(extent.left, gap)};
+  if (page.GetObjects().empty()) return first;
+  DocRect taken = page.GetObjects()[0]->bounds;
+  for (const ChartObjectRef& object : page.GetObjects()) taken.Include(object->bounds);
+  const bool fits = taken.right + gap + chart.Width() <= extent.left + page.GetSize().width;
+  return fits ? DocPoint{taken.top, AddUnits(taken.right, gap)}
+              : DocPoint{AddUnits(taken.bottom, -gap), first.h};
+}
+
+void PutOnPage(ChartDocument& page, ChartRecord chart) {
+  const Rect frame = chart.Frame();
+  const DocRect bounds{0, 0, UnitsOfPixels(-frame.bottom), UnitsOfPixels(frame.right)};
+  const DocPoint place = PlaceBeside(page, bounds);
+  page.Insert({std::make_shared<const ChartObject>(MakeChart(bounds, std::move(chart)))}, place);
+}
+
+void MakeChartOn(ChartArea& area, int16_t table) {
+  const int32_t reference = area.GetReference();
+  ChartRecord chart;
+  if (!RunNewChartDialog(table, FrameOfNewChart(area.GetDocument()), chart)) return;
+  if (ChartArea* open = ChartArea::Find(reference))
+    PutOnPage(open->GetDocument(), std::move(chart));
+}
+
+}  // namespace
+
+void MakeChartOfRecords(int16_t table) {
+  if (ChartArea* front = FindChartArea(GetFrontDocumentWindow())) return MakeChartOn(*front, table);
+  ChartRecord chart;
+  if (!RunNewChartDialog(table, FrameOfNewChart(*ChartDocument::Make()), chart)) return;
+  ChartArea* page = OpenChartWindow();
+  if (!page) return;
+  PutOnPage(page->GetDocument(), std::move(chart));
+}
+
+void PressChartButton(ChartArea& area) {
+  ChartDocument& page = area.GetDocument();
+  const ChartObjectRef selected = page.GetSingleSelection();
+  const ChartRecord* chart = selected ? selected->GetChart() : nullptr;
+  if (!chart) return MakeChartOn(area, area.GetTable() != 0 ? area.GetTable() : GetUserTable());
+  const std::shared_ptr<ChartDocument> kept = area.ShareDocument();
+  uint8_t kind = chart->Kind();
+  if (!RunChartKindDialog(kind)) return;
+  ChartChange change(*kept, ChartUndoKind::kChart);
+  if (ChartObject* edited = change.Edit(ObjectId(selected->id)))
+    if (const ChartError error = edited->EditChart()->SetKind(kind)) ShowChartError(error);
+}
+
+void InstallChartBuilding() {
+  RegisterUserCommand(kChartsCommand, MakeChartOfRecords);
+  gChartMenus.pressChartButton = PressChartButton;
+}
+
+}  // namespace zv

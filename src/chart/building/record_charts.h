@@ -1,0 +1,17 @@
+// Charts of the records in front of the user, on pages.
+#pragma once
+
+#include <cstdint>
+
+namespace zv {
+
+class ChartArea;
+
+// Asks what the chart shows, and puts it on the page in front, or on a new one.
+void MakeChartOfRecords(int16_t table);
+// For the chart button of a page: another kind for the selected chart, else a new chart.
+void PressChartButton(ChartArea& area);
+
+void InstallChartBuilding();
+
+}  // namespace zv
