@@ -69,6 +69,30 @@ click obj "vDiscard"
 )");
 }
 
+TEST_F(ChartPagesTest, ShowChartsOfTheRecordsInFront) {
+  const SampleServer server;
+  ExpectCleanRun(server, R"(
+wait "Companies"
+menu 1801 3
+wait "New Chart"
+click obj "vListF" "Kind" x2
+click obj "vListF" "Turnover" x2
+png chosen.png
+click obj "vOK"
+wait "Chart Page"
+png columns.png
+click "Chart Page" 17 15       # another kind for the selected chart
+wait "Kind of Chart"
+click obj "type2"
+click obj "vOK"
+gone "Kind of Chart"
+png pie.png
+key cmd+q
+wait ""
+click obj "vDiscard"
+)");
+}
+
 TEST_F(ChartPagesTest, StandInRecords) {
   Write("plans.csv", "Title,Remark\nFirst,one\nSecond,two\n");
   Write("list.form",

@@ -84,6 +84,11 @@ wait "Labels for"
 idle 35
 key escape
 wait "Companies"
+menu 1801 3                    # Charts
+wait "New Chart"
+idle 35
+key escape
+wait "Companies"
 menu 1801 5                    # Chart Page
 wait "Chart Page"
 idle 35

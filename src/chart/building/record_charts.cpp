@@ -73,8 +73,12 @@ void PressChartButton(ChartArea& area) {
   uint8_t kind = chart->Kind();
   if (!RunChartKindDialog(kind)) return;
   ChartChange change(*kept, ChartUndoKind::kChart);
-  if (ChartObject* edited = change.Edit(ObjectId(selected->id)))
-    if (const ChartError error = edited->EditChart()->SetKind(kind)) ShowChartError(error);
+  ChartObject* edited = change.Edit(ObjectId(selected->id));
+  if (!edited) return;
+  ChartRecord& changed = *edited->EditChart();
+  if (const ChartError error = changed.SetKind(kind)) return ShowChartError(error);
+  changed.settings.legend.shown |= kind == kPieChart;  // nothing else names the slices
+  changed.Layout();
 }
 
 void InstallChartBuilding() {
