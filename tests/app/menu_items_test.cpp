@@ -121,6 +121,11 @@ menu 1703 3                    # Run Method
 wait "Execute Method"
 idle 35
 click obj "bCancel"
+menu 1703 4                    # Runtime Explorer
+wait "Runtime Explorer"
+idle 35
+click "Runtime Explorer" 14 -10
+gone "Runtime Explorer"
 menu 1703 6                    # Start Web Server, and stop it
 menu 1703 7                    # Test Web Server
 menu 1703 6
@@ -151,6 +156,7 @@ click obj "bCancel"
 wait "Companies"
 menu 1601 1
 menu 1601 4                    # Show All Windows
+menu 1601 5                    # Cascade
 menu 1601 2                    # Minimize All
 menu 1601 4
 menu -16490 1                  # help
