@@ -1,0 +1,62 @@
+#include "chart/building/chart_source.h"
+
+#include "data/records/current_record.h"
+#include "tests/data/records/records_fixture.h"
+
+namespace zv {
+namespace {
+
+enum Field : int16_t { kName = 2, kTurnover = 4, kActive = 6 };
+
+class ChartSourceTest : public RecordsTest {
+ protected:
+  void SetUp() override {
+    RecordsTest::SetUp();
+    SelectAllRecords(kFirms);
+  }
+
+  static ChartChoice Choose(uint8_t kind, int16_t categories, int16_t rows = 0) {
+    ChartChoice choice{.kind = kind, .table = kFirms, .categories = {}, .rows = {}, .values = {}};
+    choice.categories.field = categories;
+    choice.rows.field = rows;
+    choice.values.resize(1);
+    choice.values[0].field = kTurnover;
+    return choice;
+  }
+  static constexpr Rect kFrame{0, 0, 200, 300};
+};
+
+TEST_F(ChartSourceTest, GroupsWhatIsEqual) {
+  ChartRecord chart;
+  ASSERT_EQ(BuildChart(Choose(kPieChart, kActive), kFrame, chart), kChartOk);
+  EXPECT_EQ(chart.Data().CategoryCount(), 2u);
+  EXPECT_EQ(chart.Data().names.Text(0), "Turnover");
+  EXPECT_TRUE(chart.settings.legend.shown);
+  const double all = chart.Data().Value(0, 0) + chart.Data().Value(1, 0);
+
+  ChartChoice apart = Choose(kColumnChart, kActive);
+  apart.groupCategories = false;
+  apart.style = 7;
+  ASSERT_EQ(BuildChart(apart, kFrame, chart), kChartOk);
+  ASSERT_EQ(chart.Data().CategoryCount(), 3u);
+  EXPECT_EQ(chart.Data().Value(0, 0) + chart.Data().Value(1, 0) + chart.Data().Value(2, 0), all);
+  EXPECT_TRUE(chart.IsHorizontal());
+
+  ASSERT_EQ(BuildChart(Choose(kColumnsInSpace, kName, kActive), kFrame, chart), kChartOk);
+  EXPECT_EQ(chart.Data().CategoryCount(), 3u);
+  EXPECT_EQ(chart.Data().SeriesCount(), 2u);
+}
+
+TEST_F(ChartSourceTest, FollowsTheRecords) {
+  ChartRecord chart;
+  ASSERT_EQ(BuildChart(Choose(kColumnChart, kName), kFrame, chart), kChartOk);
+  State(kFirms).selectionCount = 0;
+  EXPECT_EQ(UpdateFromRecords(chart), kNoRecordsForChart);
+  EXPECT_EQ(chart.Data().CategoryCount(), 3u) << "the chart stays";
+  EXPECT_EQ(BuildChart(Choose(kColumnChart, kName), kFrame, chart), kNoRecordsForChart);
+  SelectAllRecords(kFirms);
+  EXPECT_EQ(UpdateFromRecords(chart), kChartOk);
+}
+
+}  // namespace
+}  // namespace zv
