@@ -29,6 +29,27 @@ class ChartPagesTest : public testing::Test {
   static void Write(const std::string& name, std::string_view text) {
     std::ofstream(TestHomeFolder() + "/" + name) << text;
   }
+  static void WriteForms() {
+    Write("plans.csv", "Title,Remark\nFirst,one\nSecond,two\n");
+    Write("list.form",
+          "form \"List\"\n"
+          "markers header 0 detail 60 break 60 footer 60\n"
+          "field Title at 2,1 100x18\n"
+          "field Page_ at 120,1 200x58\n");
+    Write("entry.form",
+          "form \"Entry\"\n"
+          "field Title at 10,10 200x20\n"
+          "area Page at 10,40 600x300 format=\"_Chart Page\" tab\n"
+          "field Remark at 10,350 200x20\n"
+          "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
+          "button bNext \"Next\" at 200,380 80x20 action=3\n"
+          "default bOK \"OK\" at 100,380 80x20 action=accept\n");
+    Write("sheet.form",
+          "form \"Sheet\"\n"
+          "markers header 0 detail 340 break 340 footer 340\n"
+          "field Title at 10,10 200x20\n"
+          "area Page at 10,40 400x300 format=\"_Chart Page\"\n");
+  }
 };
 
 TEST_F(ChartPagesTest, DrawInAWindow) {
@@ -94,25 +115,7 @@ click obj "vDiscard"
 }
 
 TEST_F(ChartPagesTest, StandInRecords) {
-  Write("plans.csv", "Title,Remark\nFirst,one\nSecond,two\n");
-  Write("list.form",
-        "form \"List\"\n"
-        "markers header 0 detail 60 break 60 footer 60\n"
-        "field Title at 2,1 100x18\n"
-        "field Page_ at 120,1 200x58\n");
-  Write("entry.form",
-        "form \"Entry\"\n"
-        "field Title at 10,10 200x20\n"
-        "area Page at 10,40 600x300 format=\"_Chart Page\" tab\n"
-        "field Remark at 10,350 200x20\n"
-        "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
-        "button bNext \"Next\" at 200,380 80x20 action=3\n"
-        "default bOK \"OK\" at 100,380 80x20 action=accept\n");
-  Write("sheet.form",
-        "form \"Sheet\"\n"
-        "markers header 0 detail 340 break 340 footer 340\n"
-        "field Title at 10,10 200x20\n"
-        "area Page at 10,40 400x300 format=\"_Chart Page\"\n");
+  WriteForms();
   const char* shots = getenv("ZV_SHOTS");
   const std::string folder = std::string(shots ? shots : TestHomeFolder()) + "/printed-pages";
   std::filesystem::remove_all(folder);
@@ -172,6 +175,41 @@ key cmd+q
       << "neither a record that was only looked at nor one that was cancelled";
   const std::string text = "pdftotext " + folder + "/job-001.pdf - | grep -q 'Our partners'";
   EXPECT_EQ(std::system(text.c_str()), 0) << "as text, not as an image";
+}
+
+TEST_F(ChartPagesTest, AreOnlyLookedAtWhileOthersHaveTheRecord) {
+  WriteForms();
+  ServerProcess server(kDatabase, {"--trace"});
+  constexpr char kOpen[] = R"(
+idle 60
+wait "Plans"
+click obj "Title" 1 x2
+wait "Entry for"
+)";
+  const auto other = [&](pid_t) {
+    ExpectCleanRun(server, R"(
+idle 60
+wait "Plans"
+click obj "Title" 1 x2
+idle 60
+key return
+wait "Entry for"
+click obj "Page" "tool3"
+drag "Entry for" 120 200 300 270
+png locked.png
+click obj "bOK"
+wait "Plans"
+key cmd+q
+)");
+  };
+  ExpectCleanRun(RunClientWithPause(server, std::string(kOpen) + R"(
+pause
+click obj "bCancel"
+key cmd+q
+)",
+                                    other));
+  server.Stop();
+  EXPECT_EQ(server.Trace().find("saverec"), std::string::npos);
 }
 
 }  // namespace

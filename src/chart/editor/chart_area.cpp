@@ -145,7 +145,17 @@ void ChartArea::SetZoom(double zoom) {
   if (zoom == canvas.GetZoom()) return;
   EndText();
   const VPoint middle(canvas.GetWidth() / 2, canvas.GetHeight() / 2);
-  canvas.SetZoom(zoom, canvas.ToPage(middle), middle);
+  VPoint onPage = canvas.ToPage(middle);
+  const ChartObjectList selected = fDocument->GetSelected();
+  VRect place = ToPage(ExtentOf(selected.empty() ? fDocument->GetObjects() : selected));
+  if (selected.empty()) {
+    const VPoint from = canvas.ToPage(VPoint(0, 0)),
+                 to = canvas.ToPage(VPoint(canvas.GetWidth(), canvas.GetHeight()));
+    place &= VRect(from.GetX(), from.GetY(), to.GetX() - from.GetX(), to.GetY() - from.GetY());
+  }
+  if (!place.IsEmpty())
+    onPage = VPoint(place.GetX() + place.GetWidth() / 2, place.GetY() + place.GetHeight() / 2);
+  canvas.SetZoom(zoom, onPage, middle);
   fDocument->settings.zoom = static_cast<Fixed>(zoom * 65536);
   if (GetTool() == kTextTool && zoom != 1) SetTool(kArrowTool);
   fTools->Refresh(Redraw::kLater);

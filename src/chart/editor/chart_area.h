@@ -87,7 +87,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   VCanvas& GetCanvas() const;
   void SetTool(ChartTool tool, bool stays = false);
   ChartTool GetTool() const { return static_cast<ChartTool>(fDocument->settings.tool); }
-  void SetZoom(double zoom);  // the middle of the view stays there
+  void SetZoom(double zoom);  // into the middle: the selection, else the objects that show
   void LayoutPage();          // after a change of what is shown around the page
   VCanvasScroller& GetScroller() const { return *static_cast<VCanvasScroller*>(GetContentView()); }
 
