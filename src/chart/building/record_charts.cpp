@@ -6,6 +6,7 @@
 #include "chart/building/creation_dialog.h"
 #include "chart/building/kind_dialog.h"
 #include "chart/document/chart_change.h"
+#include "chart/drawing/options/kind_options.h"
 #include "chart/editor/chart_area.h"
 #include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_windows.h"
@@ -81,7 +82,27 @@ void PressChartButton(ChartArea& area) {
   changed.Layout();
 }
 
+namespace {
+
+// The options of its kind: each change shows on the page at once, and Cancel takes it back.
+void OpenChartOptions(ChartArea& area, const ChartObject& object) {
+  if (!object.GetChart() || !HasKindOptions(*object.GetChart())) return;
+  const std::shared_ptr<ChartDocument> page = area.ShareDocument();
+  ChartRecord chart = *object.GetChart();
+  const ObjectId id(object.id);
+  ChartChange change(*page, ChartUndoKind::kChart);
+  const auto show = [&] {
+    change.Begin();
+    if (ChartObject* edited = change.Edit(id)) *edited->EditChart() = chart;
+    change.Show();
+  };
+  if (!RunKindOptions(chart, show)) change.GiveUp();
+}
+
+}  // namespace
+
 void InstallChartBuilding() {
+  gChartMenus.openDialog = OpenChartOptions;
   RegisterUserCommand(kChartsCommand, MakeChartOfRecords);
   gChartMenus.pressChartButton = PressChartButton;
 }
