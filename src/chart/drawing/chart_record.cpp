@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "chart/drawing/chart_palette.h"
 #include "chart/drawing/chart_styles.h"
@@ -52,7 +53,6 @@ ChartError ChartRecord::Make(uint8_t kind, ChartData data, const Rect& frame, Ch
     settings.axes[i].majorGrid.shown = inSpace || i == kValueAxis;
   settings.axes[kValueAxis].title.orientation = kCounterClockwiseText;
   chart.BeginKind();
-  chart.FitNames();
   chart.Layout();
   out = std::move(chart);
   return kChartOk;
@@ -68,29 +68,26 @@ void ChartRecord::BeginKind() {
   if (fData->SeriesCount() < 2) settings.tips.contents &= static_cast<uint8_t>(~DataTips::kSeries);
 }
 
-// Names that don't fit side by side are wrapped, or turned where a word is too long or there are
-// many.
-void ChartRecord::FitNames() {
+// How the names of a new chart stand: what doesn't fit side by side is wrapped, or turned where a
+// word is too long or there are many.
+uint8_t ChartRecord::UsualNames() const {
   constexpr size_t kMany = 10;
-  if (!KindIn(fKind).HasCategoryAxis() || IsHorizontal()) return;
+  if (!KindIn(fKind).HasCategoryAxis() || IsHorizontal()) return kHorizontalText;
   const ChartData& data = *fData;
-  AxisLabels& labels = settings.axes[kCategoryAxis].labels;
+  const AxisLabels& labels = settings.axes[kCategoryAxis].labels;
   const size_t count = data.CategoryCount();
-  if (count > kMany) {
-    labels.orientation = kCounterClockwiseText;
-    return;
-  }
+  if (count > kMany) return kCounterClockwiseText;
   const StMeasuring measuring;
-  const int width = EmptyRect(&fFrame) ? 100 : fFrame.right - fFrame.left;
-  const int room = (width - 60) / static_cast<int>(std::max<size_t>(count, 1));
+  const int width = EmptyRect(&fFrame) ? fPlotWidth : fFrame.right - fFrame.left - 60;
+  const int room = width / static_cast<int>(std::max<size_t>(count, 1));
+  uint8_t usual = kHorizontalText;
   for (size_t i = 0; i < count; ++i) {
     const std::string name = ValueText(data.categories, i, labels.format);
     if (WidthOfText(name, labels.font) + 6 < room) continue;
-    labels.orientation = kWrappedText;
-    if (LayText(name, labels.font, kWrappedText, room).Width() <= room) continue;
-    labels.orientation = kCounterClockwiseText;
-    return;
+    usual = kWrappedText;
+    if (LayText(name, labels.font, kWrappedText, room).Width() > room) return kCounterClockwiseText;
   }
+  return usual;
 }
 
 ChartRecord ChartRecord::Sample(uint8_t kind, const Rect& frame) {
@@ -147,6 +144,7 @@ ChartError ChartRecord::TakeStoredData(ChartData data) {
   if (const ChartError error = KindIn(fKind).Check(data, settings.scale.kind)) return error;
   fData = std::make_shared<const ChartData>(std::move(data));
   FitLists();
+  fUsualNames = UsualNames();
   Layout();
   return kChartOk;
 }
@@ -222,6 +220,10 @@ void ChartRecord::Layout() {
   for (size_t i = 0; i < options.size(); ++i)
     settings.options[i] =
         std::clamp<int32_t>(settings.options[i], options[i].least, options[i].most);
+  // Names that nobody has turned otherwise keep standing as in a new chart.
+  uint8_t& names = settings.axes[kCategoryAxis].labels.orientation;
+  const uint8_t usual = UsualNames();
+  if (names == std::exchange(fUsualNames, usual)) names = usual;
   PlotSize size{fPlotWidth, fPlotHeight};
   fPlan = LayOutChart(kind, *fData, fFrame, settings, IsInSpace(), size);
   fPlotWidth = static_cast<int16_t>(size.width);

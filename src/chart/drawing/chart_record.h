@@ -157,7 +157,7 @@ class ChartRecord {
   void BeginKind();
   ChartError TakeStoredData(ChartData data);
   void FitLists();  // after a change of kind or data
-  void FitNames();
+  uint8_t UsualNames() const;
   void CheckLabels();
   bool PullSlice(Point from, Point to);
 
@@ -165,6 +165,7 @@ class ChartRecord {
   std::shared_ptr<const ChartData> fData = std::make_shared<ChartData>();
   Rect fFrame{};
   int16_t fPlotWidth = 100, fPlotHeight = 100;
+  uint8_t fUsualNames = 0;  // at the last layout
   std::shared_ptr<const ChartPlan> fPlan;
 };
 

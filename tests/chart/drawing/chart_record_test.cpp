@@ -133,19 +133,52 @@ TEST_F(Charts, LegendAndSlicesAreDragged) {
             (ChartPart{kLegendPart, 0}));
 }
 
-TEST_F(Charts, LongNamesInTheLegendLeaveRoomForAPie) {
-  ChartData data = NumbersData({{1, 1, 1, 1, 1}});
-  data.categories = ChartValueList(kTextValues, 5);
-  for (size_t i = 0; i < 5; ++i) data.categories.SetText(i, "Maintenance of the machines");
+class LongNames : public Charts {
+ protected:
+  LongNames() {
+    fData.categories = ChartValueList(kTextValues, 5);
+    for (size_t i = 0; i < 5; ++i) fData.categories.SetText(i, "Maintenance of the machines");
+  }
+  // How much of a line across the middle, or down, shows data.
+  static int SeenIn(const ChartRecord& chart, bool isAcross) {
+    const Rect all = chart.Bounds();
+    int seen = 0;
+    for (int16_t i = 0; i < (isAcross ? all.right : all.bottom); ++i) {
+      const auto middle = static_cast<int16_t>((isAcross ? all.bottom : all.right) / 2);
+      const Point at = isAcross ? Point{middle, i} : Point{i, middle};
+      seen += chart.PartAt(at).code == kSeriesPart;
+    }
+    return seen;
+  }
+
+  ChartData fData = NumbersData({{9, 9, 9, 9, 9}});
+};
+
+TEST_F(LongNames, LeaveRoomForTheChart) {
   for (const auto& [width, height] : {std::pair{300, 200}, {180, 130}}) {
-    ChartRecord pie = MakeChart(kPieChart, data, width, height);
+    ChartRecord pie = MakeChart(kPieChart, fData, width, height);
     pie.settings.legend.shown = true;
     pie.Layout();
-    int found = 0;
-    for (int16_t h = 0; h < width; ++h)
-      found += pie.PartAt({static_cast<int16_t>(height / 2), h}).code == kSeriesPart;
-    EXPECT_GT(found, width * 2 / 5) << width;
+    EXPECT_GT(SeenIn(pie, true), width * 2 / 5) << width;
+    ChartRecord columns = MakeChart(kColumnChart, fData, width, height);
+    EXPECT_GT(SeenIn(columns, false), height / 4) << width;
+    columns.SetKindOptions({1});
+    EXPECT_GT(SeenIn(columns, true), width / 4) << width;
   }
+}
+
+TEST_F(LongNames, AreTurnedWhereThatHelpsUntilTheUserTurnsThem) {
+  ChartRecord chart = MakeChart(kColumnChart, fData, 300, 200);
+  uint8_t& names = chart.settings.axes[kCategoryAxis].labels.orientation;
+  EXPECT_EQ(names, kCounterClockwiseText);
+  chart.SetKindOptions({1});
+  EXPECT_EQ(names, kHorizontalText);
+  chart.SetKindOptions({0});
+  chart.SetFrame({0, 0, 200, 600});
+  EXPECT_EQ(names, kWrappedText);
+  names = kClockwiseText;
+  chart.SetFrame({0, 0, 200, 300});
+  EXPECT_EQ(names, kClockwiseText);
 }
 
 TEST_F(Charts, NewDataFitTheStyles) {

@@ -201,13 +201,15 @@ void SpaceFrame::AddNames(ChartAxisNumber number, const ChartValueList& names, s
   if (axis.labels.position == 0 || count == 0) return;
   size_t step = axis.autoLabelStep ? 1 : std::max<size_t>(axis.labelStep, 1);
   step = std::max(step, count / kMostMeasured + 1);
+  const int most = fPlot.layout.frameWidth > 0 ? fPlot.layout.frameWidth / 3 : 32767;
   std::vector<ChartText> kept;
   for (;; ++step) {
     kept.clear();
     bool meets = false;
     for (size_t i = 0; i < count; i += step) {
-      ChartText text = LayText(ValueText(names, i, axis.labels.format), axis.labels.font,
-                               axis.labels.orientation);
+      ChartText text =
+          LayText(CutText(ValueText(names, i, axis.labels.format), axis.labels.font, most),
+                  axis.labels.font, axis.labels.orientation);
       if (text.text.empty()) continue;
       place(i, text);
       if (!kept.empty() && Meet(kept.back().box, text.box, kGap)) {

@@ -169,6 +169,13 @@ int WidthOfText(std::string_view text, const FontRecord& font) {
   return TextWidth(text.data(), 0, static_cast<int>(text.size()));
 }
 
+std::string CutText(std::string text, const FontRecord& font, int room) {
+  constexpr char kMore = '\xC9';  // "..." in one character
+  if (WidthOfText(text, font) <= room) return text;
+  while (text.size() > 1 && WidthOfText(text + kMore, font) > room) text.pop_back();
+  return text + kMore;
+}
+
 ChartText LayText(std::string text, const FontRecord& font, uint8_t orientation, int room) {
   constexpr uint8_t kLastOrientation = kWrappedText;
   ChartText laid{.text = std::move(text), .font = font, .orientation = orientation};

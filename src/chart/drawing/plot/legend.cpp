@@ -53,13 +53,8 @@ class LegendRoom {
       wrapped.side = Side::kLeft;
       return wrapped;
     }
-    constexpr char kMore = '\xC9';  // "..." in one character
-    if (WidthOfText(text, fLegend.font) > fMostText) {
-      while (text.size() > 1 && WidthOfText(text + kMore, fLegend.font) > fMostText)
-        text.pop_back();
-      text += kMore;
-    }
-    return LayText(std::move(text), fLegend.font, kHorizontalText);
+    return LayText(CutText(std::move(text), fLegend.font, fMostText), fLegend.font,
+                   kHorizontalText);
   }
 
   void Place(size_t entry, bool cuts) {

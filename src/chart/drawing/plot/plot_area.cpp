@@ -184,7 +184,14 @@ LabelRow PlotArea::RowOf(const PlotAxis& axis, const std::vector<ScaleTick>& tic
   } else {
     row.count = axis.categories;
     row.place = [&](size_t i) { return axis.MiddleOf(i); };
-    row.text = [&](size_t i) { return ValueText(fLayout.data.categories, i, style.format); };
+    // Half of the frame is left for the chart.
+    const bool isTurned =
+        style.orientation == kClockwiseText || style.orientation == kCounterClockwiseText;
+    const int frame = axis.isVertical ? fLayout.frameWidth : fLayout.frameHeight;
+    const int most = frame > 0 && isTurned != axis.isVertical ? frame / 2 : 32767;
+    row.text = [this, &style, most](size_t i) {
+      return CutText(ValueText(fLayout.data.categories, i, style.format), style.font, most);
+    };
     if (!axis.isVertical) row.room = std::max(static_cast<int>(axis.Band()), 1);
   }
   return row;
