@@ -60,13 +60,32 @@ void ReadSettings() {
 PerProcess<std::unique_ptr<ADebugWindow>> gTraceWindow;
 
 Rect UsualPlace() {
-  constexpr int16_t kWidth = 820, kHeight = 640, kMargin = 10;
-  const Rect screen = GetMainScreenBounds();
+  constexpr int16_t kWidth = 820, kHeight = 640, kMargin = 10, kPalettes = 150;
+  Rect screen = GetMainScreenBounds();
+  if (screen.right - screen.left >= kWidth + kPalettes + kMargin) screen.right -= kPalettes;
   const auto left =
       static_cast<int16_t>(std::max<int>(screen.right - kWidth - kMargin, screen.left));
   const auto top =
       static_cast<int16_t>(std::max<int>(screen.bottom - kHeight - kMargin, screen.top));
   return {top, left, static_cast<int16_t>(top + kHeight), static_cast<int16_t>(left + kWidth)};
+}
+
+// Several may be open, each for a process.
+Rect BesideOthers(Rect place) {
+  constexpr int16_t kStep = 24;
+  for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process) {
+    const std::unique_ptr<ADebugWindow>* other = gTraceWindow.Of(process);
+    const WindowRef window = other && *other ? (*other)->GetWindow() : nullptr;
+    if (!window || !IsWindowVisible(window)) continue;
+    const Rect taken = GetWindowGlobalBounds(window);
+    if (taken.top == place.top && taken.left == place.left) OffsetRect(&place, -kStep, -kStep);
+  }
+  return place;
+}
+
+Rect LastPlace() {
+  const Rect& last = LastSettings().layout.window;
+  return EmptyRect(&last) ? UsualPlace() : last;
 }
 
 PStr<255> TitleOfProcess() {
@@ -145,11 +164,8 @@ std::string WriteTraceLayout(const TraceLayout& layout) {
 // --- The window ---
 
 ADebugWindow::ADebugWindow()
-    : AWindowDesc(
-          {.content = EmptyRect(&LastSettings().layout.window) ? UsualPlace()
-                                                               : LastSettings().layout.window,
-           .title = TitleOfProcess()},
-          [this](const AreaPlace& place) { return new TracePanel(place, *this); }) {
+    : AWindowDesc({.content = BesideOthers(LastPlace()), .title = TitleOfProcess()},
+                  [this](const AreaPlace& place) { return new TracePanel(place, *this); }) {
   if (!GetWindow()) return;
   if (WindowEntry* entry = FindWindowEntry(GetWindow())) entry->isUnnoticed = true;
   if (IsShiftKeyDown()) return;

@@ -2,8 +2,24 @@
 
 #include <algorithm>
 #include <iterator>
+#include <tuple>
 
 namespace zv {
+
+bool TreeItem::LooksLike(const TreeItem& other) const {
+  const auto look = [](const TreeItem& item) {
+    return std::tie(item.name, item.value, item.icon, item.isTitle, item.isDimmed, item.canOpen,
+                    item.isOpen, item.depth);
+  };
+  return look(*this) == look(other);
+}
+
+bool ATreeView::SetAll(std::vector<TreeItem> items) {
+  const bool isSame = std::ranges::equal(
+      fItems, items, [](const TreeItem& a, const TreeItem& b) { return a.LooksLike(b); });
+  fItems = std::move(items);
+  return !isSame;
+}
 
 int32_t ATreeView::GetParent(int32_t row) const {
   const int32_t depth = At(row).depth;
@@ -22,6 +38,8 @@ int32_t ATreeView::FindById(int32_t id) const {
   const auto found = std::ranges::find(fItems, id, &TreeItem::id);
   return found == fItems.end() ? -1 : static_cast<int32_t>(found - fItems.begin());
 }
+
+bool ATreeView::HasOpeners() const { return std::ranges::any_of(fItems, &TreeItem::canOpen); }
 
 int32_t ATreeView::InsertItem(int32_t parent, TreeItem item) {
   const int32_t row = parent < 0 ? GetCount() : GetEnd(parent);

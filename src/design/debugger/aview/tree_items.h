@@ -18,6 +18,8 @@ struct TreeItem {
   int32_t depth = 0;
   int32_t id = 0;              // the owner's
   std::shared_ptr<void> data;  // the owner's, too
+
+  bool LooksLike(const TreeItem& other) const;
 };
 
 // Rows count from 0, as they show: what is closed holds none.
@@ -31,6 +33,7 @@ class ATreeView {
   int32_t GetParent(int32_t row) const;  // -1: it is an outermost one
   int32_t GetEnd(int32_t row) const;     // the first row behind it and all inside
   int32_t FindById(int32_t id) const;    // -1: there is none
+  bool HasOpeners() const;
 
   // Behind the last one at its depth. Answers its row.
   int32_t InsertItem(int32_t parent, TreeItem item);  // parent -1: an outermost one
@@ -38,7 +41,7 @@ class ATreeView {
   void DeleteChildren(int32_t row) { SetChildren(row, {}); }
   void DeleteItem(int32_t row);
   void Clear() { fItems.clear(); }
-  void SetAll(std::vector<TreeItem> items) { fItems = std::move(items); }
+  bool SetAll(std::vector<TreeItem> items);  // whether they look different
 
  private:
   std::vector<TreeItem> fItems;

@@ -38,6 +38,14 @@ void DrawOpener(VPainter& painter, int32_t x, int32_t y, bool isOpen) {
   }
 }
 
+// Ends of lines as the sign for them.
+std::string OneLine(std::string text) {
+  constexpr char kLineEnd = '\xA6';
+  std::ranges::replace(text, '\r', kLineEnd);
+  std::ranges::replace(text, '\n', kLineEnd);
+  return text;
+}
+
 }  // namespace
 
 class ATreeListView::ColumnDragger final : public VDragger {
@@ -123,6 +131,11 @@ ATreeListView::ATreeListView(VView* parent, std::string nameTitle, std::string v
 
 // --- Rows ---
 
+void ATreeListView::SetItems(std::vector<TreeItem> items) {
+  if (!fItems.SetAll(std::move(items))) return;
+  ItemsChanged();
+}
+
 void ATreeListView::ItemsChanged() {
   if (!fItems.Has(fSelected)) fSelected = std::min(fSelected, fItems.GetCount() - 1);
   SetRowCount(fItems.GetCount());
@@ -152,12 +165,17 @@ void ATreeListView::SetAllOpen(bool open) {
     if (fItems.At(row).depth == 0) SetOpen(row, open);
 }
 
+// "name" or "name=value", or the beginning of these.
 bool ATreeListView::FindRow(PView name, Rect& inWindow) {
   const FramePlace place = GetCellArea().GetPlace();
   VRect found(0, 0, place.width, place.height);
   if (!name.empty()) {
+    const auto isMeant = [&](int32_t row) {
+      const TreeItem& item = fItems.At(row);
+      return (item.name + "=" + item.value).starts_with(name);
+    };
     int32_t row = 0;
-    while (row < fItems.GetCount() && !PView(fItems.At(row).name).starts_with(name)) ++row;
+    while (row < fItems.GetCount() && !isMeant(row)) ++row;
     if (row == fItems.GetCount()) return false;
     ScrollCellIntoView(0, row + 1);
     found = GetCellRect(kNameColumn, row + 1);
@@ -185,6 +203,7 @@ void ATreeListView::LayOutColumns() {
 }
 
 void ATreeListView::SetSize(int32_t width, int32_t height, Redraw redraw) {
+  if (width == GetWidth() && height == GetHeight()) return;
   VCellView::SetSize(width, height, redraw);
   LayOutColumns();
 }
@@ -198,7 +217,8 @@ void ATreeListView::BeginDrawCells(VPainter& painter, const VRect& area) {
 }
 
 int32_t ATreeListView::TextLeft(const TreeItem& item) const {
-  return kMargin + item.depth * kIndent + kOpener + (item.icon ? kIcon : 0);
+  const int32_t opener = fItems.HasOpeners() ? kOpener : 0;
+  return kMargin + item.depth * kIndent + opener + (item.icon ? kIcon : 0);
 }
 
 void ATreeListView::DrawCells(VPainter& painter, int32_t column, int32_t firstRow,
@@ -235,7 +255,7 @@ void ATreeListView::DrawItem(VPainter& painter, const TreeItem& item, int32_t co
   }
   const std::string& text = column == kNameColumn ? item.name : item.value;
   const VRect place(left, cell.GetY(), std::max(cell.GetRight() - left - 2, 0), kRowHeight - 1);
-  painter.DrawTextInRect(VText(PView(text)), kAlignStart, kAlignCenter, place, true);
+  painter.DrawTextInRect(VText(PView(OneLine(text))), kAlignStart, kAlignCenter, place, true);
   painter.SetBold(false);
 }
 

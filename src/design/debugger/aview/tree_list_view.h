@@ -20,6 +20,8 @@ class ATreeListView : public VCellView {
 
   ATreeView& Items() { return fItems; }
   void ItemsChanged();  // after changes there
+  // All anew. Nothing is drawn when they look as before.
+  void SetItems(std::vector<TreeItem> items);
 
   int32_t GetSelectedRow() const { return fSelected; }  // -1: none
   void SelectRow(int32_t row);

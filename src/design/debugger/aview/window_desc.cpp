@@ -20,6 +20,10 @@
 namespace zv {
 namespace {
 
+bool IsQuitKey(const EventRecord& event) {
+  return event.modifiers & kCommandModifier && ((event.message & 0xFF) | 0x20) == 'q';
+}
+
 WindowRef WindowOf(const EventRecord& event) { return reinterpret_cast<WindowRef>(event.message); }
 
 ZvPoint PlaceIn(WindowRef window, Point global) {
@@ -59,6 +63,8 @@ AreaPlace AWindowDesc::Place() const {
 
 void AWindowDesc::Show() {
   if (IsWindowVisible(fWindow)) return;
+  // The tool bar may have moved it since.
+  ConstrainWindowToScreen(fWindow, kWindowStructureRgn, 0, nullptr, nullptr);
   ShowProcessWindow(fWindow);
   InvalWindowBounds(fWindow);
   SelectWindowEntry(fWindow);
@@ -122,6 +128,7 @@ void AWindowDesc::Handle(const EventRecord& event) {
     }
     case kKeyDown:
     case kAutoKey:
+      if (IsQuitKey(event)) return void(MenuEvent(&event));
       if (GetEventTargetWindow(event) != fWindow) SelectWindowEntry(fWindow);
       return Send(KeyForArea(event));
     case kUpdateEvent:

@@ -104,21 +104,21 @@ void ProcessList::Rebuild() {
   constexpr int16_t kProcessIcon = 874;
   constexpr uint32_t kTicksPerSecond = 60;
   const ProcessNumber selected = GetSelectedProcess();
-  Items().Clear();
+  std::vector<TreeItem> rows;
   for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process) {
     const TaskUser* user = GetTaskUser(process);
     if (!user) continue;
     const std::deque<ActivitySample>& samples = fActivity.Of(process);
     const std::string percent =
         samples.empty() ? std::string() : std::to_string(samples.back().percent) + " %,  ";
-    Items().InsertItem(
-        -1, {.name = "(" + std::to_string(process) + ") " + std::string(user->name.View()),
-             .value = percent + std::to_string(GetProcessTicks(process).total / kTicksPerSecond) +
-                      " s,  " + ProcessStateText(process),
-             .icon = kProcessIcon,
-             .id = process});
+    rows.push_back({.name = "(" + std::to_string(process) + ") " + std::string(user->name.View()),
+                    .value = percent +
+                             std::to_string(GetProcessTicks(process).total / kTicksPerSecond) +
+                             " s,  " + ProcessStateText(process),
+                    .icon = kProcessIcon,
+                    .id = process});
   }
-  ItemsChanged();
+  SetItems(std::move(rows));
   SelectRow(std::max(Items().FindById(selected), 0));
 }
 

@@ -70,7 +70,7 @@ class ValuesArea final : public ListArea {
     ListArea::Idle(busy);
     if (busy || !fList || TickCount() - fLast < static_cast<uint32_t>(fPeriod)) return;
     fLast = TickCount();
-    fList->RefreshValues();
+    fList->Items().GetCount() == 0 ? SetProcess(fProcess) : fList->RefreshValues();
   }
 
  private:
@@ -113,6 +113,7 @@ class ProcessesArea final : public ListArea {
   }
 
   void Layout() override {
+    if (!fMeter) return;
     constexpr int32_t kMeters = 84, kGap = 4, kMeterWidth = 52;
     const int32_t height = std::max(GetHeight() - kMeters, 0);
     fList->SetPosition(0, 0, Redraw::kNone);
@@ -121,10 +122,6 @@ class ProcessesArea final : public ListArea {
     fCurve->SetSize(std::max(GetWidth() - kMeterWidth - kGap, 0), kMeters, Redraw::kLater);
     fMeter->SetPosition(GetWidth() - kMeterWidth, height, Redraw::kNone);
     fMeter->SetSize(kMeterWidth, kMeters, Redraw::kLater);
-  }
-  void SetSize(int32_t width, int32_t height, Redraw redraw) override {
-    ListArea::SetSize(width, height, redraw);
-    if (fMeter) Layout();
   }
   void Idle(bool busy) override {
     ListArea::Idle(busy);
@@ -165,7 +162,7 @@ constexpr ActionButton kActions[] = {
 int16_t SettingOfUser() { return static_cast<int16_t>(-GetCurrentUserId()); }
 
 struct ExplorerPlace {
-  VRect window{20, 80, 580, 420};
+  VRect window{20, 80, 620, 440};
   int16_t page = kValuesPage;
 };
 

@@ -74,9 +74,8 @@ void AWatchView::RefreshValues(bool runsAll) {
     std::vector<TreeItem> rows;
     for (int32_t row = 0; row < Items().GetCount(); row = Items().GetEnd(row))
       AddBranch(rows, std::static_pointer_cast<AWatch>(Items().At(row).data), 0, row, place);
-    Items().SetAll(std::move(rows));
+    SetItems(std::move(rows));
   });
-  ItemsChanged();
 }
 
 void AWatchView::BuildCategories(std::initializer_list<int32_t> categories) {

@@ -60,7 +60,9 @@ bool IsFormWindowActive(VFormContext& context) {
   if (gSettings.inBackground) return false;
   const WindowRef window = top.GetWindow()->GetWindowRef();
   if (window == gProcessHost.ToolBarWindow() || IsFloatingKindWindow(window)) return true;
-  return IsWindowActiveForProcess(window) || top.forcedActive;
+  const WindowEntry* entry = FindWindowEntry(window);
+  const bool takesItselfForActive = entry && entry->unheard != 0;
+  return IsWindowActiveForProcess(window) || takesItselfForActive || top.forcedActive;
 }
 
 bool IsFormWindowFrontTarget(VFormContext& context) {

@@ -1,0 +1,106 @@
+// Methods are stopped, looked at and let go in the real program.
+
+#include <gtest/gtest.h>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+std::string DebugMethod(const std::string& name) {
+  return "wait \"Companies: 120 of 120\"\nmenu 1703 3\nwait \"Execute Method\"\n"
+         "click obj \"listeProc\" \"" +
+         name + "\"\nclick obj \"bDebug\"\nwait \"Trace\"\n";
+}
+
+TEST(DebuggerTest, AMethodStopsWhereTheConditionOfABreakPointHolds) {
+  const SampleServer server;
+  ExpectCleanRun(server, DebugMethod("TidyUp") + R"steps(
+    key f10
+    key f10
+    click obj "values" "$related=0"
+    click obj "marks" "32" right
+    popup "Edit…"
+    wait "Break Point"
+    click obj "vCondition"
+    type "[People]Company=7"
+    click obj "bOK"
+    click obj "expressions" x2
+    type "[People]Name"
+    key return
+    key f5
+    idle 30
+    click obj "expressions" [People]Name="Anna
+    key f5
+    idle 30
+    click obj "expressions" [People]Name="Bert
+    key f5
+    gone "Trace"
+    key return                      # tells what it has done
+    key cmd+q
+  )steps");
+}
+
+TEST(DebuggerTest, BreakPointsAreKeptAndStopTheMethodsOfForms) {
+  const SampleServer server;
+  ExpectCleanRun(server, DebugMethod("Report") + R"steps(
+    click obj "marks" "20" right
+    popup "Edit…"
+    wait "Break Point"
+    type "$i=3"
+    click obj "bOK"
+    key f6
+    gone "Trace"
+    key cmd+q
+  )steps");
+  ExpectCleanRun(server, R"steps(
+    wait "Companies: 120 of 120"
+    click obj "Name" 5 x2
+    wait "Entry for Companies"
+    click obj "bReport"
+    wait "Trace"
+    click obj "values" "$i=3"
+    click obj "calls" "[Companies]Entry.bReport, line 1"
+    key f7
+    gone "Trace"
+    key return                      # the report, before its caller goes on
+    wait "Trace"
+    click obj "calls" "[Companies]Entry.bReport, line 2"
+    key f5
+    gone "Trace"
+    key escape
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )steps");
+}
+
+// The window comes and goes above the list, which must not begin anew because of it.
+TEST(DebuggerTest, AListThatStopsForEachRowIsDrawnOnce) {
+  const std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/companies-list.form", std::ios::app)
+      << "\nmethod <<\nIf (Form event=1)\nTrace\nEnd if\nIf (Form event=8)\n"
+         "$name:=[Companies]Name\nEnd if\n>>\n";
+  const ServerProcess server(database);
+  constexpr int kRowsInView = 24;
+  std::string goOn;
+  for (int row = 1; row < kRowsInView; ++row) goOn += "key f5\nidle 10\n";
+  ExpectCleanRun(server, R"steps(
+    wait "Trace"
+    click obj "marks" "5"
+    key f5
+    idle 30
+    click obj "values" [Companies]Name="Firm
+  )steps" + goOn + R"steps(
+    png last.png
+    key f5
+    gone "Trace"
+    idle 60
+    click obj "Name" 5 x2
+    wait "Entry for Companies"
+    key cmd+q
+  )steps");
+}
+
+}  // namespace
+}  // namespace zv
