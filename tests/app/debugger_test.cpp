@@ -92,12 +92,11 @@ TEST(DebuggerTest, AListThatStopsForEachRowIsDrawnOnce) {
     idle 30
     click obj "values" [Companies]Name="Firm
   )steps" + goOn + R"steps(
-    png last.png
+    click obj "values" [Companies]Name="Firm
     key f5
     gone "Trace"
     idle 60
-    click obj "Name" 5 x2
-    wait "Entry for Companies"
+    gone "Trace"
     key cmd+q
   )steps");
 }

@@ -254,10 +254,10 @@ void ADebugWindow::EditMethod() {
   OpenObject("CCZv"_4, shown->code->id, {.line = line});
 }
 
-// The wish to quit goes on to the method's own loops, which know what to do.
+// The method ends, as it might ask the user something. The process itself then knows what to do.
 void ADebugWindow::OtherEvent(const EventRecord& event) {
   if (!IsProcessMessage(event, kQuitMessage)) return;
-  DoTraceCommand(kTraceContinue);
+  DoTraceCommand(kTraceAbort);
   PostProcessEvent(event, gProcesses.Current());
 }
 
