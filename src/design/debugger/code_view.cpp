@@ -205,14 +205,12 @@ void ACodeView::DrawLine(VPainter& painter, int32_t line) {
   if (line > static_cast<int32_t>(fLines.size())) return;
   const LineContent& content = *fLines[size_t(line - 1)].content;
   const int32_t left = TextLeft(line);
-  if (line == fSelectedLine) {
-    const int32_t from = left + WidthTo(painter, content, fSelection.start);
-    const int32_t to = left + WidthTo(painter, content, fSelection.end);
-    painter.SetFillColorIndex(HasFocus() ? kSelectionRole : kSelectionBehindRole);
-    painter.PaintRectCoords(from, top, to - from, fLineHeight);
-  }
   const int32_t width = DrawLineText(painter, content, left, top + fAscent);
   fWidest = std::max(fWidest, left + width + static_cast<int32_t>(GetScrollH()));
+  if (line != fSelectedLine) return;
+  const int32_t from = left + WidthTo(painter, content, fSelection.start);
+  const int32_t to = left + WidthTo(painter, content, fSelection.end);
+  painter.HiliteRect(from, top, to - from, fLineHeight);
 }
 
 void ACodeView::DrawMargin(VPainter& painter, int32_t line) {

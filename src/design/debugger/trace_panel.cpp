@@ -221,6 +221,15 @@ void TracePanel::ShowContext(MethodFrame& frame) {
   RefreshValues();
 }
 
+void TracePanel::MoveArrow(int32_t line) {
+  const std::vector<OwnedHandle>& lines = fRunning->code->lines;
+  const bool isEnd = line > std::ssize(lines);
+  fRunning->statement.line = isEnd ? nullptr : lines[size_t(line - 1)].get();
+  fWindow.MoveArrow(line);
+  fCalls->Rebuild(fRunning);
+  RefreshValues();
+}
+
 void TracePanel::Forget() {
   fGroups->EndEdit(false);
   fExpressions->EndEdit(false);

@@ -41,7 +41,7 @@ class TracePanel final : public VPlugIn, private CodeHost {
  private:
   std::string DescribeValue(const std::string& expression) override;
   void WatchExpression(const std::string& text) override;
-  void MoveArrow(int32_t line) override { fWindow.MoveArrow(line); }
+  void MoveArrow(int32_t line) override;
   void MarkClicked(int32_t line, const VClic& click) override;
 
   void AddButtons();
