@@ -1,5 +1,5 @@
-// 10000 sorted rows of seven fields, with the sums of their groups, as PDF: beside the same rows
-// from SQLite through groff.
+// 10000 sorted rows with the sums of their groups as PDF, by a form with seven fields and by a
+// quick report with four: beside the same rows from SQLite through groff.
 
 #include <benchmark/benchmark.h>
 
@@ -12,10 +12,22 @@
 #include "data/records/client_sort.h"
 #include "data/records/selection.h"
 #include "forms/print/form_printer.h"
+#include "report/model/report_document.h"
+#include "report/run/report_run.h"
 #include "shell/printing/print_job.h"
 
 namespace zv {
 namespace {
+
+// Answers the path.
+std::string PrintToPdf(const std::string& name) {
+  GetPrintOptions().hidesProgress = true;
+  PrintRecord& record = GetJobPrintRecord();
+  record.destination = kPrintToPdfFile;
+  const std::string path = Folder() + "/" + name;
+  record.destinationPath.assign(path.begin(), path.end());
+  return path;
+}
 
 void PrintSales(benchmark::State& state) {
   DoInProgram([&](saisierec_list&) {
@@ -23,29 +35,46 @@ void PrintSales(benchmark::State& state) {
     AddSortCriterion(kSales, {.field = 1});
     AddSortCriterion(kSales, {.field = 2});
     Require(SortSelection(kSales), "sorting");
-    GetPrintOptions().hidesProgress = true;
-    PrintRecord& record = GetJobPrintRecord();
-    record.destination = kPrintToPdfFile;
-    const std::string path = Folder() + "/sales.pdf";
-    record.destinationPath.assign(path.begin(), path.end());
+    const std::string path = PrintToPdf("sales.pdf");
     for (auto _ : state) PrintFormRecords(kSales, {.withoutDialogs = true, .keepSettings = true});
     Require(std::filesystem::file_size(path) > kSaleCount, "printing");
   });
 }
 BENCHMARK(PrintSales)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-void PrintSales_Groff(benchmark::State& state) {
+void PrintReport(benchmark::State& state) {
+  DoInProgram([&](saisierec_list&) {
+    SelectAllRecords(kSales);
+    CQR_Document report(kSales);
+    for (const char* field : {"[Sales]Region", "[Sales]Firm", "[Sales]Item", "[Sales]Amount"})
+      report.InsertColumn(report.CountColumns(), CQR_Data_Ref::FromText(kSales, field));
+    report.SetSortOrder({1, 2});
+    for (const int row : {1, 2}) report.CellAt(3, row)->statistics = kQRSum;
+    report.asksForSettings = false;
+    const std::string path = PrintToPdf("report.pdf");
+    for (auto _ : state) Require(RunReport(report) == 0, "running the report");
+    Require(std::filesystem::file_size(path) > kSaleCount, "printing the report");
+  });
+}
+BENCHMARK(PrintReport)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// `columns`: of each line.
+void PrintSales_Groff(benchmark::State& state, const std::string& columns) {
   const std::string folder = Folder() + "/", database = folder + "sales.sqlite";
+  std::filesystem::remove(database);
   std::ofstream(folder + "sales.csv") << SalesText();
   const auto run = [](const std::string& command) {
     Require(std::system(command.c_str()) == 0, command.c_str());
   };
   run("sqlite3 " + database + " '.mode csv' '.import " + folder + "sales.csv sales'");
-  const std::string rows =
-      "sqlite3 -separator '\t' " + database + " 'select * from sales order by Region, Firm'";
+  const std::string rows = "sqlite3 -separator '\t' " + database + " 'select " + columns +
+                           " from sales order by Region, Firm'";
   for (auto _ : state) run("(echo .nf; " + rows + ") | groff -Tpdf > " + folder + "groff.pdf");
 }
-BENCHMARK(PrintSales_Groff)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PrintSales_Groff, Form, "*")->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PrintSales_Groff, Report, "Region, Firm, Item, Amount")
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace zv

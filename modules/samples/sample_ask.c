@@ -6,6 +6,7 @@
 #include <string.h>
 
 #include "zvcalls.h"
+#include "zvservices.h"
 
 enum Kind { kByte, kShort, kNumber, kReal, kText, kHandle };
 
@@ -41,6 +42,16 @@ static const Field kFields[] = {
 };
 enum { kFieldCount = sizeof kFields / sizeof *kFields };
 
+/* Services of reports know them by numbers, and 522 answers its text in long1. */
+static enum Kind KindOf(const Field* field, int32_t selector) {
+  if (selector == kZvRunReport && field->place == offsetof(HostCallBlock, long1)) return kHandle;
+  const int isOfReport =
+      selector == kZvMakeReport || selector == kZvOpenReport || selector == kZvDisposeOfReport ||
+      selector == kZvAddReportColumn || selector == kZvSetReportProperty ||
+      selector == kZvRunReport;
+  return isOfReport && field->place == offsetof(HostCallBlock, handle) ? kNumber : field->kind;
+}
+
 static void* At(HostCallBlock* block, const Field* field) { return (char*)block + field->place; }
 
 static intptr_t HandleWith(const char* text, size_t length) {
@@ -49,10 +60,11 @@ static intptr_t HandleWith(const char* text, size_t length) {
   return (intptr_t)handle;
 }
 
-static void Fill(HostCallBlock* block, const Field* field, const char* value, size_t length) {
+static void Fill(HostCallBlock* block, const Field* field, enum Kind kind, const char* value,
+                 size_t length) {
   void* place = At(block, field);
   const long long number = strtoll(value, NULL, 10);
-  switch (field->kind) {
+  switch (kind) {
     case kByte: *(uint8_t*)place = (uint8_t)number; break;
     case kShort: *(int16_t*)place = (int16_t)number; break;
     case kNumber: *(intptr_t*)place = (intptr_t)number; break;
@@ -71,7 +83,7 @@ static void Fill(HostCallBlock* block, const Field* field, const char* value, si
 }
 
 /* Values end at a blank, or where the apostrophe comes again that they begin with. */
-static void FillAll(HostCallBlock* block, const char* request) {
+static void FillAll(HostCallBlock* block, int32_t selector, const char* request) {
   while (*request) {
     request += strspn(request, " ");
     const size_t name = strcspn(request, "=");
@@ -82,15 +94,16 @@ static void FillAll(HostCallBlock* block, const char* request) {
     const size_t length = strcspn(value, isQuoted ? "'" : " ");
     for (int i = 0; i < kFieldCount; ++i)
       if (strlen(kFields[i].name) == name && memcmp(kFields[i].name, request, name) == 0)
-        Fill(block, &kFields[i], value, length);
+        Fill(block, &kFields[i], KindOf(&kFields[i], selector), value, length);
     request = value + length + (isQuoted && value[length]);
   }
 }
 
-static int Show(HostCallBlock* block, const Field* field, char* text, size_t room) {
+static int Show(HostCallBlock* block, const Field* field, enum Kind kind, char* text,
+                size_t room) {
   const void* place = At(block, field);
   const char* name = field->name;
-  switch (field->kind) {
+  switch (kind) {
     case kByte: return snprintf(text, room, "%s=%d ", name, *(const uint8_t*)place);
     case kShort: return snprintf(text, room, "%s=%d ", name, *(const int16_t*)place);
     case kNumber: return snprintf(text, room, "%s=%lld ", name, (long long)*(const intptr_t*)place);
@@ -121,14 +134,15 @@ void AskProgram(ZvHostCall host, int32_t selector, const ZvText* request, ZvText
       request->length < (int)sizeof text ? (size_t)request->length : sizeof text - 1;
   if (request->characters) memcpy(text, *request->characters, length);
   HostCallBlock before = {0};
-  FillAll(&before, text);
+  FillAll(&before, selector, text);
   HostCallBlock block = before;
   host((int16_t)-selector, &block);
 
   size_t used = 0;
   for (int i = 0; i < kFieldCount && used < sizeof changes; ++i)
     if (HasChanged(&before, &block, &kFields[i]))
-      used += (size_t)Show(&block, &kFields[i], changes + used, sizeof changes - used);
+      used += (size_t)Show(&block, &kFields[i], KindOf(&kFields[i], selector), changes + used,
+                           sizeof changes - used);
   if (used >= sizeof changes) used = sizeof changes - 1;
   if (used > 0) --used; /* the last blank */
   answer->characters = (ZvHandle)HandleWith(changes, used);

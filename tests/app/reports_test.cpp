@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
@@ -61,6 +62,98 @@ key cmd+q
     EXPECT_EQ(Count(text, sum), 1) << sum;
   EXPECT_EQ(Count(text, "Firm "), 120);
   EXPECT_EQ(Count(text, "Turnover"), Count(text, "\f")) << "headings on each page";
+}
+
+TEST_F(ProgramReports, TheSameAsTextAndWebPage) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+click obj "hl_Fields" "Kind"
+click obj "b_Group"
+click obj "dd_Output"
+popup "Text Document"
+file ")" + fFolder + R"(/kinds.txt"
+click obj "b_Run"
+idle 20
+click obj "dd_Output"
+popup "Web Page"
+file ")" + fFolder + R"(/kinds.html"
+click obj "b_Run"
+idle 20
+click obj "b_Done"
+wait "Companies"
+key cmd+q
+)");
+  const std::string text = ReadTestFile(fFolder + "/kinds.txt");
+  EXPECT_EQ(Count(text, "\n"), 125) << "headings, 120 firms, 3 groups, the total";
+  EXPECT_NE(text.find("customer\t\t\t\t\t257,900.00\t\n"), text.npos) << text;
+  const std::string rows =
+      OutputOf("xmllint --html --xpath 'count(//tr)' " + fFolder + "/kinds.html");
+  EXPECT_EQ(atoi(rows.c_str()), 125);
+}
+
+TEST_F(ProgramReports, CrossTable) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+click obj "dd_Kind"
+popup "Cross Table"
+click obj "hl_Fields" "Kind"
+click obj "b_Add"
+click obj "hl_Fields" "Active"
+click obj "b_Add"
+click obj "hl_Fields" "Turnover"
+click obj "b_Add"
+png cross.png
+click obj "b_Run"
+idle 35
+click obj "b_Done"
+wait "Companies"
+key cmd+q
+)");
+  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf - | tr -s ' '");
+  for (const char* line :
+       {"customer 131,900.00 126,000.00 257,900.00", "partner 116,000.00 122,000.00 238,000.00",
+        "supplier 112,100.00 118,000.00 230,100.00", "Total 360,000.00 366,000.00 726,000.00"})
+    EXPECT_EQ(Count(text, line), 1) << line << " in\n" << text;
+}
+
+TEST_F(ProgramReports, MethodsAndPlugInsMakeThem) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/try.txt") << R"(
+TurnoverReport
+Query([Companies];[Companies]ID;<;4)
+$report:=Sample_Ask(526;"shortArg1=1")+" "
+$done:=Sample_Ask(527;$report+"shortArg1=1 shortArg2=7 flag1=1")
+$done:=Sample_Ask(527;$report+"shortArg1=1 shortArg2=5")
+$done:=Sample_Ask(530;$report+"long1=1398030676 long2=2 long3=1 long4=1")
+$text:=Sample_Ask(522;$report+"shortArg1=1")
+Query([Companies];[Companies]ID;=;100)
+[Companies]Notes:=$text
+Save record([Companies])
+)";
+  const std::string place = "method \"Report\"";
+  database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
+  ServerProcess server(database + "\nplugin \"SamplePlug.bundle\" from sample.pack\n");
+  ExpectCleanRun(server, R"(
+    idle 60
+    click obj "bOk"
+    wait "Companies"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ATry"
+    click obj "bex"
+    idle 60
+    key cmd+q
+)");
+  server.Stop();
+  const std::string printed = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
+  for (const char* sum : {"257,900.00", "238,000.00", "230,100.00", "726,000.00"})
+    EXPECT_EQ(Count(printed, sum), 1) << sum;
+  const std::string dump = server.Dump();
+  const std::string text =
+      R"(Kind\tTurnover\rcustomer\t12000\rcustomer\t11900\r\t23900\rpartner\t11800\r\t11800\r)";
+  EXPECT_NE(dump.find(text), dump.npos);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "iff/document_history.h"
 #include "report/model/report_stream.h"
 #include "tests/report/report_fixture.h"
 
@@ -106,6 +107,65 @@ TEST_F(ReportDocumentTest, FormulasOfStrangersAreChecked) {
   EXPECT_EQ(strange.columns[1].source->GetDisplayText(), "?");
   ASSERT_TRUE(ReadReport(WriteReport(strange), QROrigin::kHere, own));
   EXPECT_TRUE(own.columns[1].source->IsLost());
+}
+
+// As the designer keeps its steps.
+class EditedArea final : public QRArea {
+ public:
+  explicit EditedArea(int16_t table)
+      : QRArea(table),
+        history({.write = [this] { return WriteReport(report); },
+                 .read =
+                     [this](std::string_view bytes) {
+                       return ReadReport(bytes, QROrigin::kHere, report);
+                     }}) {}
+  void Changed(std::string_view name) override { history.Changed(name); }
+
+  DocumentHistory history;
+};
+
+void Edit(QRArea& area, std::mt19937& random) {
+  const auto any = [&](int from, int to) {
+    return from + static_cast<int>(random() % static_cast<unsigned>(to - from + 1));
+  };
+  const int column = any(-1, area.report.CountColumns()), row = any(-1, area.report.CountRows());
+  switch (any(0, 13)) {
+    case 0:
+    case 1:
+      return QRAreaInsertField(area, column, area.report.table, static_cast<int16_t>(any(0, 9)));
+    case 2: return QRAreaInsertColumn(area, column, any(0, 1) ? "[Firms]ID*2" : "no [formula");
+    case 3: return QRAreaDeleteColumn(area, column);
+    case 4: return QRAreaSetColumnTitle(area, column, "Title " + std::to_string(any(0, 9)));
+    case 5: return QRAreaSetColumnWidth(area, column, any(-40, 400));
+    case 6: return QRAreaSetCellText(area, column, row, any(0, 1) ? "<Value>" : "");
+    case 7: return QRAreaSetCellStatistics(area, column, row, any(-1, 70));
+    case 8: return QRAreaSetLineHidden(area, any(-6, 4), any(0, 1));
+    case 9: return QRAreaSetBorders(area, column, any(-6, 4), any(0, 99), uint8_t(any(0, 9)), 255);
+    case 10: return QRAreaSetBreakSpacing(area, any(-1, 4), any(-200, 40000));
+    case 11:
+      return QRAreaSetSortOrder(area, {static_cast<int16_t>(any(-5, 5)),  //
+                                       static_cast<int16_t>(any(-5, 5))});
+    case 12: return QRAreaSetHeaderText(area, any(0, 1), any(-1, 3), "<Page>");
+    default:
+      if (any(0, 5) == 0)
+        QRAreaSetReportKind(area, any(0, 1) ? CQR_Document::kList : CQR_Document::kCrossTable);
+  }
+}
+
+TEST_F(ReportDocumentTest, AnyEditsAreTakenBackAndDoneAgain) {
+  for (const unsigned seed : {1u, 2u, 3u}) {
+    std::mt19937 random(seed);
+    EditedArea area(kFirms);
+    const std::string first = WriteReport(area.report);
+    for (int edit = 0; edit < 300; ++edit) Edit(area, random);
+    const std::string last = WriteReport(area.report);
+    EXPECT_NE(first, last);
+    while (area.history.Undo()) continue;
+    EXPECT_EQ(WriteReport(area.report), first) << seed;
+    while (area.history.Redo()) continue;
+    EXPECT_EQ(WriteReport(area.report), last) << seed;
+    TextOfReport(area.report);  // whatever has come of it
+  }
 }
 
 }  // namespace
