@@ -152,7 +152,7 @@ Save record([Companies])
     EXPECT_EQ(Count(printed, sum), 1) << sum;
   const std::string dump = server.Dump();
   const std::string text =
-      R"(Kind\tTurnover\rcustomer\t12000\rcustomer\t11900\r\t23900\rpartner\t11800\r\t11800\r)";
+      "Kind\tTurnover\rcustomer\t12000\rcustomer\t11900\r\t23900\rpartner\t11800\r\t11800\r";
   EXPECT_NE(dump.find(text), dump.npos);
 }
 

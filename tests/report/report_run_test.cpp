@@ -29,6 +29,11 @@ TEST_F(ReportRunTest, RecordsInTheirOrderWithGroupsAndTotals) {
   EXPECT_NE(TextOfReport(report).find("each 3000||3000|\n"), std::string::npos);
 }
 
+TEST_F(ReportRunTest, LongTextsHaveAnOrderToo) {
+  EXPECT_EQ(TextOfReport(ReportOf(kFirms, {"[Firms]Notes", "[Firms]Name"}, {-1})),
+            "Notes|Name|\ncold and far away|Oslo|\nab|Rio|\n|Avila|\n");
+}
+
 // Groups neither come late nor twice.
 TEST_F(ReportRunTest, AnyNumberOfRecords) {
   for (int records = 0; records <= 3; ++records) {

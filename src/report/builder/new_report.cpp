@@ -122,7 +122,8 @@ void AddFieldToReport(QRArea& area, int column, const FieldPlace& field) {
 
 void GroupReportBy(QRArea& area, const FieldPlace& field) {
   CQR_Document& report = area.report;
-  if (!field || report.kind != CQR_Document::kList) return;
+  const bool isPicture = field && field.definition.Field(field.field).type == kPictureField;
+  if (!field || isPicture || report.kind != CQR_Document::kList) return;
   const int groups = report.CountGroups();
   int column = FindColumn(report, field);
   if (column < 0) {

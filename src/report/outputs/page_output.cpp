@@ -242,7 +242,7 @@ bool CQR_Printer_Output::DrawSheet(const Sheet& sheet) {
     VPrinterPainter painter(PrintSessionGetGraphicsContext());
     painter.PushOrigin(fLeft, fTop);
     DrawPageText(painter, fReport->header, 0, fHeaderHeight - kPageTextGap);
-    for (const Placed& placed : fPage) DrawLine(painter, placed, sheet);
+    DrawCells(painter, sheet);
     DrawPageText(painter, fReport->footer, fBottom + kPageTextGap, fFooterHeight - kPageTextGap);
   }
   fHasLastPage = IsLastPrintedPage();
@@ -276,21 +276,31 @@ void CQR_Printer_Output::DrawPagePicture(VPainter& painter, const QRPageText& te
   DrawPictureValue(*picture, area, kScaledPicture, false);
 }
 
-void CQR_Printer_Output::DrawLine(VPainter& painter, const Placed& placed,
-                                  const Sheet& sheet) const {
-  int32_t left = 0;
-  for (size_t column = sheet.first; column < sheet.end; ++column) {
-    const int32_t width = std::min<int32_t>(fTable.widths[column], fWidth - left);
-    const VRect box(left, placed.top, width, placed.shown + kAbove + kBelow);
+template <class Draw>
+void CQR_Printer_Output::ForCells(const Sheet& sheet, const Draw& draw) const {
+  for (const Placed& placed : fPage) {
+    int32_t left = 0;
+    for (size_t column = sheet.first; column < sheet.end; ++column) {
+      const int32_t width = std::min<int32_t>(fTable.widths[column], fWidth - left);
+      draw(placed, column, VRect(left, placed.top, width, placed.shown + kAbove + kBelow));
+      left += width;
+    }
+  }
+}
+
+void CQR_Printer_Output::DrawCells(VPainter& painter, const Sheet& sheet) const {
+  ForCells(sheet, [&](const Placed& placed, size_t column, const VRect& box) {
     const QRLineCell& cell = placed.line->line.cells[column];
     QRDrawBackground(painter, cell.look->font, placed.line->line.isOdd, box);
     if (cell.picture)
       DrawCellPicture(painter, cell, box);
     else
       DrawRows(painter, placed, column, box);
-    QRDrawBorders(painter, cell.look->borders, box);
-    left += width;
-  }
+  });
+  // They lie between cells, whose grounds would cover half of them.
+  ForCells(sheet, [&](const Placed& placed, size_t column, const VRect& box) {
+    QRDrawBorders(painter, placed.line->line.cells[column].look->borders, box);
+  });
 }
 
 void CQR_Printer_Output::DrawCellPicture(VPainter& painter, const QRLineCell& cell,

@@ -55,7 +55,10 @@ class CQR_Printer_Output final : public CQR_Output {
   void BeginPage();
   bool PrintPage();
   bool DrawSheet(const Sheet& sheet);
-  void DrawLine(VPainter& painter, const Placed& placed, const Sheet& sheet) const;
+  // `draw` gets the line, the column and the box of each cell on the page.
+  template <class Draw>
+  void ForCells(const Sheet& sheet, const Draw& draw) const;
+  void DrawCells(VPainter& painter, const Sheet& sheet) const;
   void DrawRows(VPainter& painter, const Placed& placed, size_t column, const VRect& box) const;
   void DrawCellPicture(VPainter& painter, const QRLineCell& cell, const VRect& box) const;
   void DrawPagePicture(VPainter& painter, const QRPageText& text, int32_t top,

@@ -29,6 +29,7 @@ void QRSetFont(VPainter& painter, const CQR_FontInfo& font) {
   painter.SetTextSize(font.size);
   painter.SetTextStyle(font.style);
   painter.SetTextColorRGB(font.color);
+  painter.SetTextTransferMode(kPaintOr);  // on the ground that is there
 }
 
 QRFont::QRFont(const CQR_FontInfo& font) : fFont(font) {

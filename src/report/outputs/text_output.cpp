@@ -10,6 +10,7 @@
 #include "shell/base/locations.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/system/files/document_path.h"
 #include "toolbox/system/files/fork_replacer.h"
 
 namespace zv {
@@ -103,7 +104,8 @@ int16_t QRDocumentOutput::End(bool isComplete) {
   WrittenFork fork{.path = fPath, .type = fType, .creator = gSettings.applicationCreator};
   FindLastPathColon(fPath, fork.volume, fork.folder);
   const OSErr error = ReplaceFork(fork, TakeText());
-  if (error != 0) gLanguageHost.ShowErrorTextWithDetail(kNotWritten, error, fPath);
+  if (error != 0)
+    gLanguageHost.ShowErrorTextWithDetail(kNotWritten, error, SplitPathAtLastColon(fPath).name);
   return error;
 }
 

@@ -23,7 +23,9 @@ std::optional<SortCriterion> CriterionOf(const CQR_Document& report, int16_t sor
   const QRColumn* column = report.ColumnAt(std::abs(sorted) - 1);
   if (!column || !column->source || column->source->IsLost()) return {};
   SortCriterion criterion{.ascending = sorted > 0};
-  if (const FieldPlace place = column->source->GetField()) {
+  const FieldPlace place = column->source->GetField();
+  // The server has no order for long texts.
+  if (place && !IsHandleField(place.definition.Field(place.field).type)) {
     const auto table = static_cast<int16_t>(place.definition->number);
     criterion.field = place.field;
     criterion.fieldTable = table == report.table ? int16_t{0} : table;
