@@ -108,6 +108,16 @@ click obj "type2"
 click obj "vOK"
 gone "Kind of Chart"
 png pie.png
+click "Chart Page" 200 200 right
+popup "Legend…"
+wait "Legend"
+click obj "vrb5"
+click obj "vTitle"
+type "Our "
+png legend.png
+click obj "vOK"
+click "Chart Page" 200 200 right
+popup "Update from Records"
 key cmd+q
 wait ""
 click obj "vDiscard"

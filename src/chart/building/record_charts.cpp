@@ -1,10 +1,13 @@
 #include "chart/building/record_charts.h"
 
-#include <algorithm>
+#include <functional>
 #include <utility>
+#include <vector>
 
+#include "chart/building/chart_source.h"
 #include "chart/building/creation_dialog.h"
 #include "chart/building/kind_dialog.h"
+#include "chart/dialogs/part_dialogs.h"
 #include "chart/document/chart_change.h"
 #include "chart/drawing/options/kind_options.h"
 #include "chart/editor/chart_area.h"
@@ -13,6 +16,7 @@
 #include "forms/runtime/userenv/user_commands.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/scheduler/front_windows.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
@@ -82,27 +86,87 @@ void PressChartButton(ChartArea& area) {
   changed.Layout();
 }
 
+// --- What else can be done with a chart ---
+
 namespace {
 
-// The options of its kind: each change shows on the page at once, and Cancel takes it back.
-void OpenChartOptions(ChartArea& area, const ChartObject& object) {
-  if (!object.GetChart() || !HasKindOptions(*object.GetChart())) return;
+using ChangeChart = std::function<bool(ChartRecord& chart, const std::function<void()>& show)>;
+
+// Each change shows on the page at once, and Cancel takes it back.
+void ChangeOnPage(ChartArea& area, const ChartObject& object, const ChangeChart& run) {
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
-  ChartRecord chart = *object.GetChart();
   const ObjectId id(object.id);
+  ChartRecord chart = *object.GetChart();
   ChartChange change(*page, ChartUndoKind::kChart);
   const auto show = [&] {
     change.Begin();
     if (ChartObject* edited = change.Edit(id)) *edited->EditChart() = chart;
     change.Show();
   };
-  if (!RunKindOptions(chart, show)) change.GiveUp();
+  if (!run(chart, show)) change.GiveUp();
+}
+
+template <auto kRun>
+void RunDialog(ChartArea& area, const ChartObject& chart) {
+  ChangeOnPage(area, chart, kRun);
+}
+template <auto kRun, ChartAxisNumber kAxis>
+void RunAxisDialog(ChartArea& area, const ChartObject& chart) {
+  ChangeOnPage(area, chart,
+               [](ChartRecord& one, const ShowChart& show) { return kRun(one, kAxis, show); });
+}
+
+void Update(ChartArea& area, const ChartObject& object) {
+  ChangeOnPage(area, object, [](ChartRecord& chart, const ShowChart& show) {
+    const ChartError error = UpdateFromRecords(chart);
+    if (error != kChartOk) ShowChartError(error);
+    if (error == kChartOk) show();
+    return error == kChartOk;
+  });
+}
+
+bool Always(const ChartRecord&) { return true; }
+bool HasAxes(const ChartRecord& chart) {
+  return chart.Kind() != kPieChart && chart.Kind() != kPolarChart;
+}
+bool IsInSpace(const ChartRecord& chart) { return chart.IsInSpace(); }
+bool HasSource(const ChartRecord& chart) { return chart.source.table != 0; }
+
+std::vector<ChartItem> ItemsOfCharts() {
+  constexpr int16_t kTitles = 14518;
+  std::vector<ChartItem> items = {{{}, HasKindOptions, RunDialog<RunKindOptions>},
+                                  {{}, Always, RunDialog<RunLegendDialog>},
+                                  {{}, Always, RunDialog<RunValueLabelsDialog>},
+                                  {{}, Always, RunDialog<RunTipsDialog>},
+                                  {{}, HasAxes, RunAxisDialog<RunAxisTitleDialog, kCategoryAxis>},
+                                  {{}, HasAxes, RunAxisDialog<RunAxisTitleDialog, kValueAxis>},
+                                  {{}, IsInSpace, RunAxisDialog<RunAxisTitleDialog, kSeriesAxis>},
+                                  {{}, HasAxes, RunAxisDialog<RunGridLinesDialog, kCategoryAxis>},
+                                  {{}, HasAxes, RunAxisDialog<RunGridLinesDialog, kValueAxis>},
+                                  {{}, HasAxes, RunDialog<RunDepthDialog>},
+                                  {{}, HasSource, Update}};
+  for (size_t i = 0; i < items.size(); ++i)
+    items[i].title = GetIndexedString(kTitles, static_cast<int16_t>(i + 1));
+  return items;
+}
+
+// Of the part that was clicked.
+void OpenPartDialog(ChartArea& area, const ChartObject& object) {
+  const ChartRecord* chart = object.GetChart();
+  if (!chart) return;
+  switch (chart->selected.code) {
+    case kLegendPart: return RunDialog<RunLegendDialog>(area, object);
+    case kValueLabelsPart: return RunDialog<RunValueLabelsDialog>(area, object);
+    default:
+      if (HasKindOptions(*chart)) RunDialog<RunKindOptions>(area, object);
+  }
 }
 
 }  // namespace
 
 void InstallChartBuilding() {
-  gChartMenus.openDialog = OpenChartOptions;
+  gChartMenus.openDialog = OpenPartDialog;
+  gChartMenus.chartItems = ItemsOfCharts;
   RegisterUserCommand(kChartsCommand, MakeChartOfRecords);
   gChartMenus.pressChartButton = PressChartButton;
 }

@@ -3,13 +3,16 @@
 
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "platform/ui/ui_types.h"
+#include "toolbox/core/pstring.h"
 
 namespace zv {
 
 class ChartArea;
 class ChartDocument;
+class ChartRecord;
 struct ChartObject;
 
 // A call of a command by a method. `parameters` are the addresses of cells, see zvplugin.h.
@@ -29,6 +32,13 @@ struct ChartCommand {
 void RegisterChartCommands(std::span<const ChartCommand> commands);
 const ChartCommand* FindChartCommand(int16_t number);  // null: there is none
 
+// What can be done with a selected chart, beside its looks.
+struct ChartItem {
+  PStr<63> title;
+  bool (*isPossible)(const ChartRecord& chart);
+  void (*run)(ChartArea& area, const ChartObject& chart);  // the area may go meanwhile
+};
+
 // Until somebody fills it in, pages have no menus of their own.
 struct ChartMenus {
   std::span<const MenuRef> (*all)() = [] { return std::span<const MenuRef>(); };
@@ -36,6 +46,7 @@ struct ChartMenus {
   void (*mark)(ChartDocument& document) = [](ChartDocument&) {};
   // A menu and an item of it. The area may go meanwhile.
   void (*run)(ChartArea& area, int32_t command) = [](ChartArea&, int32_t) {};
+  std::vector<ChartItem> (*chartItems)() = [] { return std::vector<ChartItem>(); };
   // Another kind for the selected chart, or a new chart.
   void (*pressChartButton)(ChartArea& area) = [](ChartArea&) {};
   // A double click on an object, or a press with the other mouse button.

@@ -89,7 +89,10 @@ bool ChartDialog::TakeRow(const DialogRow& row) {
 void ChartDialog::TakeAll() {
   bool changed = false;
   for (const DialogRow& row : fRows) changed |= TakeRow(row);
-  if (!changed) return;
+  if (changed) ShowChange();
+}
+
+void ChartDialog::ShowChange() {
   fChanged = true;
   fChart.Layout();
   UpdateObjects();

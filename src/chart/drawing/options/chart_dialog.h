@@ -86,6 +86,7 @@ class ChartDialog : public ADialZv {
   // For objects that depend on others; after each change, and when the dialog opens.
   virtual void UpdateObjects() {}
   ChartRecord& Chart() { return fChart; }
+  void ShowChange();  // that a subclass has made
 
   void InitObjects() override;
   int32_t HandleHit(DialogHit& hit) override;

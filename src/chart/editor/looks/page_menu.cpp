@@ -8,6 +8,7 @@
 #include "chart/document/chart_change.h"
 #include "chart/document/storage/page_clipboard.h"
 #include "chart/editor/chart_area.h"
+#include "chart/editor/chart_parts.h"
 #include "chart/editor/files/page_files.h"
 #include "chart/editor/tools/text_editing.h"
 #include "platform/draw/fonts.h"
@@ -164,6 +165,7 @@ class PageMenu {
 
   void AddPageItems();
   void AddObjectItems();
+  void AddChartItems();
   void AddOrder();
   void AddShapeLooks();
   void AddTextLooks();
@@ -198,6 +200,7 @@ void PageMenu::AddPageItems() {
 }
 
 void PageMenu::AddObjectItems() {
+  AddChartItems();
   AddShapeLooks();
   AddTextLooks();
   fMenu.AddLine();
@@ -208,6 +211,20 @@ void PageMenu::AddObjectItems() {
   Add(kPasteText, fIsEditable && CanPasteOnPage(), [this] { PasteOnPage(fPage); });
   Add(kDuplicateText, fIsEditable, [this] { fPage.DuplicateSelection(); });
   Add(kExportText, true, [this] { ExportPage(fArea, true); });
+}
+
+void PageMenu::AddChartItems() {
+  const ChartObjectRef object = fPage.GetSingleSelection();
+  const ChartRecord* chart = object ? object->GetChart() : nullptr;
+  if (!chart) return;
+  for (const ChartItem& item : gChartMenus.chartItems()) {
+    const int32_t command =
+        AddCommand(fIsEditable && item.isPossible(*chart), [this, item, object] {
+          item.run(fArea, *object);
+        }).GetID();
+    fMenu.AddItem({.command = command, .title = PStr<255>(item.title)});
+  }
+  fMenu.AddLine();
 }
 
 void PageMenu::AddOrder() {

@@ -1,0 +1,279 @@
+#include "chart/dialogs/part_dialogs.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "chart/drawing/options/chart_dialog.h"
+#include "lang/interp/values/dialog_arrays.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+enum : int16_t {
+  kOrientationMenu = 14549,
+  kContentMenu = 14551,
+  kPositionMenu = 14552,
+  kPiePositionMenu = 14553,
+  kTitlePositionMenu = 14556,
+  kPointPositionMenu = 14563,
+  kPointContentMenu = 14564,
+  kTipModeMenu = 14565,
+  kTipContentMenu = 14566,
+};
+
+template <class Member>
+DialogRow MenuRow(const char* variable, Member member, std::vector<int32_t> codes, int16_t menu) {
+  DialogRow row = ChoiceRow(variable, member, std::move(codes));
+  row.menu = menu;
+  return row;
+}
+template <class Member>
+DialogRow OrientationRow(Member member) {
+  return MenuRow("vOrient", member, {0, 1, 3, 2}, kOrientationMenu);
+}
+
+// --- Titles ---
+
+// Whoever writes one wants to see it.
+class TitleDialog final : public ChartDialog {
+ public:
+  TitleDialog(std::span<const DialogRow> rows, ChartRecord& chart, ChartAxisNumber axis,
+              const ShowChart& show)
+      : ChartDialog("ct_Titles", rows, chart, show),
+        fTitle(chart.settings.axes[axis].title),
+        fWasEmpty(fTitle.text.empty()) {}
+
+ private:
+  void UpdateObjects() override {
+    if (fTitle.text.empty() == fWasEmpty) return;
+    fWasEmpty = fTitle.text.empty();
+    fTitle.position = !fWasEmpty;
+    SetDialogNumVariable(Context(), "vPos", fTitle.position + 1);
+    Chart().Layout();
+  }
+
+  AxisTitle& fTitle;
+  bool fWasEmpty;
+};
+
+// --- Formats of values ---
+
+// A list of usual formats beside a field for others.
+class FormatDialog : public ChartDialog {
+ public:
+  FormatDialog(const char* form, std::span<const DialogRow> rows, ChartRecord& chart,
+               ValueFormat& format, const ShowChart& show)
+      : ChartDialog(form, rows, chart, show), fFormat(format) {}
+
+ protected:
+  static constexpr int16_t kFormats = 14511;
+
+  void InitObjects() override {
+    FillTextArrayFromStringList(*Context().variables, "vFormat", kFormats);
+    ChartDialog::InitObjects();
+  }
+  int32_t HandleHit(DialogHit& hit) override {
+    if (IsHitObject("vFormat"))
+      SetDialogTextVariable(Context(), "vName", GetDialogTextVariable(Context(), "vFormat"));
+    return ChartDialog::HandleHit(hit);
+  }
+  void UpdateObjects() override {
+    const ValueFormat known = FormatFromText(fFormat.text);
+    if (known == fFormat) return;
+    fFormat = known;
+    Chart().Layout();
+  }
+
+ private:
+  ValueFormat& fFormat;
+};
+
+// --- Legend ---
+
+// Where it stands, by the buttons around a picture of the chart.
+constexpr struct {
+  uint8_t across, down;
+} kLegendPlaces[] = {{0, 0}, {2, 1}, {1, 2}, {1, 3}, {1, 4}, {2, 5}, {3, 4}, {3, 3}, {3, 2}};
+
+DialogRow LegendPlaceRow(const std::string& variable, size_t place) {
+  const auto at = kLegendPlaces[place];
+  return {.variable = variable.c_str(),
+          .get =
+              [=](ChartRecord& chart) {
+                const ChartLegend& legend = chart.settings.legend;
+                return legend.across == at.across && (at.across == 0 || legend.down == at.down);
+              },
+          .set =
+              [=](ChartRecord& chart, double isOn) {
+                if (isOn == 0) return;
+                chart.settings.legend.across = at.across;
+                chart.settings.legend.down = at.down;
+                chart.settings.legend.isColumn = at.across != 2;
+              },
+          .range = {0, 1}};
+}
+
+// A name counts as it is typed.
+class LegendDialog final : public ChartDialog {
+ public:
+  using ChartDialog::ChartDialog;
+
+ private:
+  std::vector<LegendEntry>& Entries() { return Chart().settings.legend.entries; }
+  size_t Selected() { return static_cast<size_t>(GetDialogNumVariable(Context(), "vList")); }
+
+  void InitObjects() override {
+    VZvVariables& variables = *Context().variables;
+    NewNamedTextArray(variables, "vList");
+    int32_t row = 0;
+    for (const LegendEntry& entry : Entries())
+      AppendToNamedTextArray(variables, "vList", ++row, entry.text);
+    if (row > 0) SetDialogNumVariable(Context(), "vList", 1);
+    ShowName();
+    ShowObject("vChange", ObjectsBy::kVariable, false);
+    ChartDialog::InitObjects();
+  }
+  void ShowName() {
+    const size_t row = Selected();
+    fShown = row;
+    SetDialogTextVariable(
+        Context(), "vTitle",
+        row >= 1 && row <= Entries().size() ? PView(Entries()[row - 1].text) : PView());
+    EnableVariable("vTitle", row >= 1 && row <= Entries().size());
+  }
+  void TakeName() {
+    PStr<255> typed;
+    GetEditedText("vTitle", typed);
+    if (fShown < 1 || fShown > Entries().size() || Entries()[fShown - 1].text == typed.View())
+      return;
+    Entries()[fShown - 1] = {std::string(typed.View()), true};
+    AppendToNamedTextArray(*Context().variables, "vList", static_cast<int32_t>(fShown), typed);
+    ShowChange();
+  }
+  int32_t HandleHit(DialogHit& hit) override {
+    if (!hit.cancelled) TakeName();
+    if (IsHitObject("vList")) ShowName();
+    return ChartDialog::HandleHit(hit);
+  }
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (DialogNameEquals(object, "vTitle")) TakeName();
+    ChartDialog::HandleDialogEvent(object, event);
+  }
+
+  size_t fShown = 0;  // the row whose name is edited
+};
+
+}  // namespace
+
+bool RunAxisTitleDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show) {
+  const auto title = [axis](ChartRecord& one) -> AxisTitle& {
+    return one.settings.axes[axis].title;
+  };
+  const DialogRow rows[] = {
+      TextRow(
+          "vName", [=](ChartRecord & one) -> auto& { return title(one).text; }),
+      MenuRow(
+          "vPos", [=](ChartRecord & one) -> auto& { return title(one).position; }, {0, 1, 2},
+          kTitlePositionMenu),
+      OrientationRow([=](ChartRecord & one) -> auto& { return title(one).orientation; })};
+  return TitleDialog(rows, chart, axis, show).Run();
+}
+
+bool RunGridLinesDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show) {
+  const DialogRow rows[] = {
+      FlagRow(
+          "vMajor",
+          [=](ChartRecord & one) -> auto& { return one.settings.axes[axis].majorGrid.shown; }),
+      FlagRow(
+          "vMinor", [=](ChartRecord & one) -> auto& {
+            return one.settings.axes[axis].minorGrid.shown;
+          })};
+  return ChartDialog("ct_GridLines", rows, chart, show).Run();
+}
+
+bool RunValueLabelsDialog(ChartRecord& chart, const ShowChart& show) {
+  const bool isPie = chart.Kind() == kPieChart, hasPoints = chart.Kind() == kPointChart;
+  const auto labels = [](ChartRecord& one) -> ValueLabels& { return one.settings.valueLabels; };
+  const auto position = [=](ChartRecord & one) -> auto& { return labels(one).position; };
+  const auto content = [=](ChartRecord & one) -> auto& { return labels(one).content; };
+  const DialogRow rows[] = {
+      isPie       ? MenuRow("vPosition", position, {0, 4, 7, 1}, kPiePositionMenu)
+      : hasPoints ? MenuRow("vPosition", position, {0, 1, 4, 10, 9, 8}, kPointPositionMenu)
+                  : MenuRow("vPosition", position, {0, 1, 2, 3, 4, 5, 6}, kPositionMenu),
+      hasPoints ? MenuRow("vDisplay", content, {0, 2}, kPointContentMenu)
+                : MenuRow("vDisplay", content, {0, 1, 2, 3, 4}, kContentMenu),
+      OrientationRow([=](ChartRecord & one) -> auto& { return labels(one).orientation; }),
+      TextRow(
+          "vName", [=](ChartRecord & one) -> auto& { return labels(one).format.text; })};
+  return FormatDialog("ct_Values", rows, chart, chart.settings.valueLabels.format, show).Run();
+}
+
+bool RunTipsDialog(ChartRecord& chart, const ShowChart& show) {
+  const auto tips = [](ChartRecord& one) -> DataTips& { return one.settings.tips; };
+  const auto part = [=](const char* variable, uint8_t bit) {
+    return DialogRow{.variable = variable,
+                     .get = [=](ChartRecord& one) { return (tips(one).contents & bit) != 0; },
+                     .set =
+                         [=](ChartRecord& one, double isOn) {
+                           uint8_t& contents = tips(one).contents;
+                           contents =
+                               static_cast<uint8_t>(isOn != 0 ? contents | bit : contents & ~bit);
+                         },
+                     .range = {0, 1}};
+  };
+  const DialogRow rows[] = {
+      MenuRow(
+          "vMode", [=](ChartRecord & one) -> auto& { return tips(one).mode; }, {0, 1, 2},
+          kTipModeMenu),
+      MenuRow(
+          "vDisplay", [=](ChartRecord & one) -> auto& { return tips(one).display; }, {0, 1, 2},
+          kTipContentMenu),
+      part("vCat", DataTips::kCategory),
+      part("vSer", DataTips::kSeries),
+      part("vVal", DataTips::kValue),
+      TextRow(
+          "vName", [=](ChartRecord & one) -> auto& { return tips(one).format.text; })};
+  return FormatDialog("ct_Tips", rows, chart, chart.settings.tips.format, show).Run();
+}
+
+bool RunLegendDialog(ChartRecord& chart, const ShowChart& show) {
+  const auto legend = [](ChartRecord& one) -> ChartLegend& { return one.settings.legend; };
+  std::vector<DialogRow> rows = {
+      FlagRow(
+          "vDisplay", [=](ChartRecord & one) -> auto& { return legend(one).shown; }),
+      FlagRow(
+          "vOrder", [=](ChartRecord & one) -> auto& { return legend(one).reversed; }),
+      FlagRow(
+          "vKey", [=](ChartRecord & one) -> auto& { return legend(one).sampleAfterText; })};
+  static const std::string kButtons[] = {"vrb0", "vrb1", "vrb2", "vrb3", "vrb4",
+                                         "vrb5", "vrb6", "vrb7", "vrb8"};
+  for (size_t place = 0; place < std::size(kButtons); ++place)
+    rows.push_back(LegendPlaceRow(kButtons[place], place));
+  return LegendDialog("ct_Legend", rows, chart, show).Run();
+}
+
+bool RunDepthDialog(ChartRecord& chart, const ShowChart& show) {
+  const auto degrees = [](const char* variable, Fixed ChartSettings::*angle, DialogRange range) {
+    return DialogRow{
+        .variable = variable,
+        .get = [=](ChartRecord& one) { return (one.settings.*angle) / 65536.0; },
+        .set = [=](ChartRecord& one,
+                   double value) { one.settings.*angle = static_cast<Fixed>(value) * 65536; },
+        .range = range};
+  };
+  if (chart.IsInSpace()) {
+    const DialogRow rows[] = {degrees("vHoriz", &ChartSettings::rotation, {-90, 90}),
+                              degrees("vVert", &ChartSettings::elevation, {0, 90})};
+    return ChartDialog("ct_3DView", rows, chart, show).Run();
+  }
+  const DialogRow rows[] = {
+      NumberRow("vHoriz", [](ChartRecord & one) -> auto& { return one.settings.depthH; },
+                {-100, 100}),
+      NumberRow("vVert", [](ChartRecord & one) -> auto& { return one.settings.depthV; },
+                {-100, 100})};
+  return ChartDialog("ct_Depth", rows, chart, show).Run();
+}
+
+}  // namespace zv
