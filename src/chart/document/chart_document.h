@@ -80,6 +80,8 @@ class ChartWatcher {
   virtual void PageChanged(const DocRect& area) = 0;
   virtual void PageSizeChanged() = 0;
   virtual void SelectionChanged() = 0;
+  // What the user sees of the page, which is where new objects go. Empty: nothing.
+  virtual DocRect GetShownArea() const = 0;
 };
 
 enum class StackMove : uint8_t { kToFront, kToBack, kForward, kBackward };
@@ -101,7 +103,6 @@ class ChartDocument : public std::enable_shared_from_this<ChartDocument> {
   int32_t GetLastId() const { return fLastId; }
 
   PageSettings settings;  // taken back by nobody. MarkChanged tells that they are to be stored
-  DocRect shownArea;      // by the area or window that the user looks at; empty: none
 
   // --- Whether it is to be stored ---
 

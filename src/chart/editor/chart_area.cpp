@@ -346,6 +346,19 @@ void ChartArea::RefreshPage(const DocRect& area, Redraw redraw) {
                           redraw);
 }
 
+DocRect ChartArea::GetShownArea() const {
+  if (!GetContentView()) return {};
+  const VCanvas& canvas = GetCanvas();
+  const DocPoint corner = ToDocument(canvas.ToPage(VPoint(0, 0))),
+                 end = ToDocument(canvas.ToPage(VPoint(canvas.GetWidth(), canvas.GetHeight())));
+  DocRect shown = fDocument->GetSize().extent;
+  shown.top = std::min(shown.top, corner.v);
+  shown.left = std::max(shown.left, corner.h);
+  shown.bottom = std::max(shown.bottom, end.v);
+  shown.right = std::min(shown.right, end.h);
+  return shown;
+}
+
 void ChartArea::PageChanged(const DocRect& area) {
   if (!GetContentView()) return;
   RefreshPage(area, Redraw::kLater);

@@ -136,6 +136,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void SelectionChanged() override;
   void PageSizeChanged() override;
   void PageChanged(const DocRect& area) override;
+  DocRect GetShownArea() const override;
   void RefreshPage(const DocRect& area, Redraw redraw);
   void FinishClick();
   bool PressTool(VClic& click, DocPoint point);

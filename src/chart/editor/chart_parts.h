@@ -48,7 +48,7 @@ struct ChartMenus {
   void (*run)(ChartArea& area, int32_t command) = [](ChartArea&, int32_t) {};
   std::vector<ChartItem> (*chartItems)() = [] { return std::vector<ChartItem>(); };
   // Another kind for the selected chart, or a new chart.
-  void (*pressChartButton)(ChartArea& area) = [](ChartArea&) {};
+  void (*pressChartButton)(ChartArea& area) = nullptr;  // null: it can't be pressed
   // A double click on an object, or a press with the other mouse button.
   void (*openDialog)(ChartArea& area, const ChartObject& object) = [](ChartArea&,
                                                                       const ChartObject&) {};

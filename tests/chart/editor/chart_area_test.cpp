@@ -4,11 +4,13 @@
 
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/common_looks.h"
+#include "chart/document/storage/page_clipboard.h"
 #include "chart/editor/chart_parts.h"
 #include "chart/editor/looks/page_menu.h"
 #include "platform/draw/draw_test.h"
 #include "platform/draw/fonts.h"
 #include "platform/ui/ui_host.h"
+#include "platform/ui/ui_scrap.h"
 #include "tests/chart/document/random_page.h"
 #include "tests/support/test_places.h"
 #include "tests/toolbox/core/test_resources.h"
@@ -246,6 +248,24 @@ TEST_F(ChartAreaTest, ValuesAreToldWhereTheMouseRests) {
   EXPECT_TRUE(tell(DataTips::kAlways, true));
   EXPECT_FALSE(tell(DataTips::kAlways, false));
   EXPECT_FALSE(tell(DataTips::kWithCommandKey, true));
+}
+
+TEST_F(ChartAreaTest, TablesArePastedAsCharts) {
+  const std::string_view table = "\tSales\tCosts\rNorth\t120\t80\rSouth\t90\t95\rWest\t60\t20\r";
+  ScrapRef scrap;
+  ASSERT_EQ(ClearCurrentScrap(), 0);
+  ASSERT_EQ(GetCurrentScrap(&scrap), 0);
+  ASSERT_EQ(PutScrapFlavor(scrap, "TEXT"_4, 0, static_cast<int32_t>(table.size()), table.data()),
+            0);
+  ASSERT_TRUE(PasteOnPage(Page()));
+  Serve();
+  Shot("page-table");
+  const ChartRecord* chart = Page().GetObjects().at(0)->GetChart();
+  ASSERT_TRUE(chart);
+  EXPECT_EQ(chart->Data().Value(2, 0), 60);
+  const VRect place = BoundsOf(*Page().GetObjects()[0]);
+  EXPECT_TRUE(place.GetX() >= 0 && place.GetX() < 200 && place.GetY() >= 0 && place.GetY() < 200)
+      << "where the user sees it";
 }
 
 // What is redrawn after a change looks like the page drawn anew.

@@ -52,11 +52,11 @@ void ChartDocument::NumberAnew(ChartObjectRef& object) {
 DocPoint ChartDocument::PlaceForNew(const DocRect& bounds) const {
   const ChartObjectList selected = GetSelected();
   const DocRect around = ExtentOf(selected);
-  DocPoint anchor = settings.lastClick;
-  if (!selected.empty())
-    anchor = around.Centre();
-  else if (anchor.h == INT32_MIN || !shownArea.Contains(anchor))
-    anchor = shownArea.Width() > 0 ? shownArea.Centre() : fContents.size.extent.Centre();
+  DocRect shown = fContents.size.extent;
+  for (const ChartWatcher* watcher : fWatchers)
+    if (const DocRect seen = watcher->GetShownArea(); seen.Width() > 0) shown = seen;
+  DocPoint anchor = selected.empty() ? settings.lastClick : around.Centre();
+  if (anchor.h == INT32_MIN || !shown.Contains(anchor)) anchor = shown.Centre();
   const DocPoint middle = bounds.Centre();
   DocPoint place{AddUnits(bounds.top, int64_t{anchor.v} - middle.v),
                  AddUnits(bounds.left, int64_t{anchor.h} - middle.h)};

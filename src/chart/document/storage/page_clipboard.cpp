@@ -2,6 +2,7 @@
 
 #include "chart/document/storage/page_picture.h"
 #include "chart/document/text/page_text.h"
+#include "chart/document/text/tab_table.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/ui/ui_scrap.h"
 
@@ -37,6 +38,19 @@ ChartObjectList PictureFromClipboard() {
   const DocRect bounds{0, 0, -UnitsOfPixels(frame.bottom - frame.top),
                        UnitsOfPixels(frame.right - frame.left)};
   return {std::make_shared<const ChartObject>(MakePicture(bounds, std::move(picture)))};
+}
+
+// Of a table. Empty: there is none, or one that no chart can show.
+ChartObjectList ChartFromClipboard() {
+  constexpr int16_t kWidth = 400, kHeight = 250;
+  ChartData data;
+  ChartRecord chart;
+  if (ReadTabTable(FromClipboard("TEXT"_4), data) != 0) return {};
+  const bool hasLegend = data.SeriesCount() > 1;
+  if (ChartRecord::Make(kColumnChart, std::move(data), {0, 0, kHeight, kWidth}, chart)) return {};
+  chart.settings.legend.shown = hasLegend;
+  const DocRect bounds{0, 0, -UnitsOfPixels(kHeight), UnitsOfPixels(kWidth)};
+  return {std::make_shared<const ChartObject>(MakeChart(bounds, std::move(chart)))};
 }
 
 ChartObjectList TextFromClipboard(const PageSettings& settings) {
@@ -78,6 +92,7 @@ bool CanPasteOnPage() { return SizeOnClipboard("PICT"_4) > 0 || SizeOnClipboard(
 
 bool PasteOnPage(ChartDocument& document) {
   ChartObjectList objects = PictureFromClipboard();
+  if (objects.empty()) objects = ChartFromClipboard();
   if (objects.empty()) objects = TextFromClipboard(document.settings);
   return document.Insert(std::move(objects));
 }

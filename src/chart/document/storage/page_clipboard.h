@@ -10,7 +10,7 @@ bool CopySelection(const ChartDocument& document);
 bool CutSelection(ChartDocument& document);
 
 bool CanPasteOnPage();
-// Objects, pictures, or a text.
+// Objects, pictures, a table as a chart, or a text.
 bool PasteOnPage(ChartDocument& document);
 
 }  // namespace zv

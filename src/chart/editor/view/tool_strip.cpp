@@ -75,6 +75,7 @@ bool ToolStrip::IsShown(int32_t button) const {
 bool ToolStrip::IsEnabled(int32_t button) const {
   if (button == kFirstTool + kArrowTool || button == kWindowButton) return true;
   if (!fArea.GetDocument().IsEditable()) return false;
+  if (button == kChartButton) return gChartMenus.pressChartButton != nullptr;
   return button != kFirstTool + kTextTool || fArea.GetCanvas().GetZoom() == 1;
 }
 
