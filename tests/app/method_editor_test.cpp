@@ -56,5 +56,26 @@ TEST(MethodEditorTest, ListsFillTheTextAndSavingLeavesTheStepsBack) {
   )steps");
 }
 
+TEST(MethodEditorTest, BreakPointsOfTheMarginStayWithTheirLines) {
+  ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
+    key cmd+a
+    type query([companies];[companies]name;=;"@002")
+    key return
+    type beep
+    click "Method: Count" 7 51
+    key cmd+home
+    key return
+    key cmd+s
+    idle 10
+    png moved.png
+    click obj "me_tb_1"
+    wait "Trace"
+    png stopped.png
+    click "Trace" 10 17
+    wait "Companies: 1 of 120"
+    key cmd+q
+  )steps");
+}
+
 }  // namespace
 }  // namespace zv

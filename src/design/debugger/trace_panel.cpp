@@ -277,24 +277,13 @@ void TracePanel::MarkClicked(int32_t line, const VClic& click) {
   AStack* stack = CurrentTaskUser()->callStack.get();
   const StackEntry* entry = code && stack ? stack->FindEntry(fShown) : nullptr;
   if (!entry) return;
-  int32_t mark = breaks.MarkOfLine(*code, line);
   const auto stored = static_cast<int16_t>(breaks.StoredLine(*code, line));
   const auto add = [&] {
     if (stored == 0 || (click.HasShiftKey() && click.HasOptionKey()))
       return breaks.AddPassingBreakPoint(*entry->descriptor, *code, static_cast<int16_t>(line));
     return breaks.AddBreakPoint(*entry->descriptor, stored);
   };
-  if (click.IsSecondary()) {
-    PopUpBreakMenu(mark, add);
-  } else if (click.HasOptionKey() && !click.HasShiftKey()) {
-    const bool isNew = mark == 0;
-    if (isNew) mark = add();
-    if (mark != 0 && !RunBreakpointDialog(mark, false) && isNew) breaks.RemoveBreakPoint(mark);
-  } else if (mark != 0) {
-    breaks.RemoveBreakPoint(mark);
-  } else {
-    add();
-  }
+  ClickBreakMark(click, breaks.MarkOfLine(*code, line), add);
   FollowChanges();
 }
 

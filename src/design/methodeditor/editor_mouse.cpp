@@ -62,6 +62,10 @@ bool ME_EditorView::HandleContextClick(VClic& click) {
   RequestFocus();
   if (!self) return true;
   const TextPlace place = PlaceAt(click);
+  if (click.GetX() < MarginWidth()) {
+    if (fHost) fHost->ClickBreakPoint(place.line, click);
+    return true;
+  }
   const auto [start, end] = fDocument.GetSelection();
   if (place < start || place > end || start == end) {
     const TextRange word = WordAt(fDocument, place);
@@ -82,8 +86,12 @@ bool ME_EditorView::ClickMargin(const VClic& click, TextPlace place) {
   const bool isOnArrow = GetMethodEditorSettings().foldsBlocks &&
                          fDocument.OpensBlock(place.line) && click.GetX() < left - 2 &&
                          click.GetX() > left - kArrowArea;
-  if (isOnArrow) fDocument.ToggleBlock(place.line, click.HasCommandKey());
-  return isOnArrow || click.GetX() < MarginWidth();
+  const bool isInMargin = click.GetX() < MarginWidth();
+  if (isOnArrow)
+    fDocument.ToggleBlock(place.line, click.HasCommandKey());
+  else if (isInMargin && fHost)
+    fHost->ClickBreakPoint(place.line, click);
+  return isOnArrow || isInMargin;
 }
 
 TextRange ME_EditorView::UnitAt(TextPlace place) const {

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "design/debugger/breaks/break_manager.h"
 #include "design/methodeditor/text_geometry.h"
 #include "lang/tokens/method_styles.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_events.h"
 #include "toolbox/controls/look/look_roles.h"
+#include "toolbox/graphics/geometry/color_icon.h"
 
 namespace zv {
 namespace {
@@ -26,6 +28,15 @@ void DrawFoldMark(VPainter& painter, int32_t x, int32_t y, bool isFolded) {
     else
       painter.DrawLine(x - kHalf + i, y - 2 + i, x + kHalf - i, y - 2 + i);
   }
+}
+
+void DrawBreakPoint(VPainter& painter, int32_t point, const VRect& place) {
+  const VIcon icon(nullptr, GetBreakPointIcon(point));
+  if (!icon.GetIcon()) return;
+  painter.PushOrigin(place.GetX() + (place.GetWidth() - icon.GetWidth()) / 2,
+                     place.GetY() + (place.GetHeight() - icon.GetHeight()) / 2);
+  painter.DrawPixels(icon);
+  painter.PopOrigin();
 }
 
 }  // namespace
@@ -202,6 +213,11 @@ void ME_EditorView::DrawMargin(VPainter& painter, int32_t firstRow, int32_t last
   painter.PaintRectCoords(0, 0, width, GetHeight());
   painter.SetLineColor(kGuideColor);
   painter.DrawLine(width - 1, 0, width - 1, GetHeight());
+  for (int32_t row = firstRow; row <= lastRow; ++row) {
+    const int32_t point = fHost ? fHost->BreakPointAt(fDocument.Rows().LineAt(row)) : 0;
+    if (point != 0)
+      DrawBreakPoint(painter, point, {width - kMarks, TopOfRow(row), kMarks - 1, fLineHeight});
+  }
   if (!GetMethodEditorSettings().showsLineNumbers) return;
   painter.ClearTextStyle();
   painter.SetTextColorRGB(kNumberColor);

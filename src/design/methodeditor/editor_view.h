@@ -27,6 +27,9 @@ class EditorHost {
   virtual void InsertMacro(const TextRange&, int32_t /*macro*/) {}
   // `plainly`: a command without its arguments.
   virtual void InsertItem(TextPlace, const DesignItem&, bool /*plainly*/) {}
+  // In the margin.
+  virtual int32_t BreakPointAt(int32_t /*line*/) { return 0; }  // its id; 0: there is none
+  virtual void ClickBreakPoint(int32_t /*line*/, const VClic&) {}
 
  protected:
   ~EditorHost() = default;

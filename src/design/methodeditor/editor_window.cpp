@@ -11,6 +11,8 @@
 #include "design/common/design_commands.h"
 #include "design/common/design_process.h"
 #include "design/common/stored_methods.h"
+#include "design/debugger/breaks/break_dialog.h"
+#include "design/debugger/breaks/break_manager.h"
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/macro_list.h"
 #include "design/methodeditor/method_editor.h"
@@ -23,6 +25,7 @@
 #include "net/link/request_link.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/draw_geometry.h"
+#include "platform/ui/sound.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/design_windows.h"
 #include "toolbox/containers/resource_listeners.h"
@@ -161,7 +164,9 @@ bool MethodEditor::Save() {
   fIsSaving = false;
   if (!isStored) return false;
   fStoredBytes = std::move(bytes);
+  BreakManager().MoveBreakPoints(id, fMethod.MovedLines());
   fMethod.MarkSaved();
+  FollowBreakPoints();
   return true;
 }
 
@@ -212,6 +217,55 @@ bool MethodEditor::RenameCalls(PView before, PView now) {
 
 std::string MethodEditor::GetUnsavedText() {
   return IsChanged() ? fMethod.GetText(fMethod.All()) + "\r" : std::string();
+}
+
+// --- Break points ---
+
+namespace {
+
+std::unique_ptr<ACodeDesc> DescribeCode(int16_t code) {
+  const CodeOwner* owner = FindCodeOwner(code);
+  if (!owner) return nullptr;
+  const DesignItem& item = owner->item;
+  const TableReference table = ReferenceToTable(item.table ? item.table->number : int16_t{0});
+  std::unique_ptr<ACodeDesc> described;
+  if (item.kind == DesignKind::kMethod) {
+    described = std::make_unique<AProcDesc>(code);
+  } else if (item.kind == DesignKind::kTable) {
+    described = std::make_unique<ATriggerDesc>(table);
+  } else if (owner->object.IsEmpty()) {
+    described = std::make_unique<ALayoutDesc>(table, item.id);
+  } else {
+    described = std::make_unique<AScriptDynaDesc>(table, item.id, code, owner->object);
+  }
+  described->SetId(code);
+  return described;
+}
+
+}  // namespace
+
+int32_t MethodEditor::BreakPointAt(int32_t line) {
+  const int32_t stored = fMethod.StoredLine(line);
+  const bool hasOne = stored > 0 && stored <= std::ssize(fBreakPoints);
+  return hasOne ? fBreakPoints[static_cast<size_t>(stored - 1)] : 0;
+}
+
+// Methods stop in what is stored, so a new line is stored first.
+void MethodEditor::ClickBreakPoint(int32_t line, const VClic& click) {
+  const std::unique_ptr<ACodeDesc> described = DescribeCode(id);
+  if (!described || fStored.isFlowchart) return SysBeep(1);
+  ClickBreakMark(click, BreakPointAt(line), [&] {
+    if (fMethod.StoredLine(line) == 0 && !Save()) return 0;
+    return BreakManager().AddBreakPoint(*described, static_cast<int16_t>(fMethod.StoredLine(line)));
+  });
+  FollowBreakPoints();
+}
+
+void MethodEditor::FollowBreakPoints() {
+  const uint32_t changes = BreakManager().Changes();
+  if (std::exchange(fSeenBreakPoints, changes) == changes) return;
+  fBreakPoints = BreakManager().GetMethodBreakMarks(id);
+  if (Area()) Area()->GetEditor().Refresh(Redraw::kLater);
 }
 
 // --- Its window ---
@@ -271,6 +325,7 @@ void MethodEditor::SettingsChanged() {
 }
 
 void MethodEditor::Idle() {
+  FollowBreakPoints();
   if (fStyles != gMethodStyleChanges) SettingsChanged();
 }
 

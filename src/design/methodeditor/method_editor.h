@@ -91,6 +91,11 @@ class MethodEditor final : public ADialZv,
   void RetryLock();
   void KeepPlace();
 
+  // --- Break points ---
+  int32_t BreakPointAt(int32_t line) override;
+  void ClickBreakPoint(int32_t line, const VClic& click) override;
+  void FollowBreakPoints();
+
   // --- What the user sees ---
   void ShowState();
   void ShowTools();
@@ -122,6 +127,8 @@ class MethodEditor final : public ADialZv,
   std::string fStoredBytes;  // as this window knows them
   StoredCode fStored;        // all but the lines
   ME_Document fMethod;
+  std::vector<int32_t> fBreakPoints;  // ids or 0, by the lines as they are stored
+  uint32_t fSeenBreakPoints = UINT32_MAX;
   Rect fPlace{};  // of the window, as it is stored for this user
   SideLists fLists;
   std::unique_ptr<VPrintSession> fPrinting;

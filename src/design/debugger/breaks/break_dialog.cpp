@@ -112,4 +112,18 @@ void PopUpBreakMenu(int32_t id, const std::function<int32_t()>& add) {
   PopUpCommandMenu(menu.get(), mouse, target);
 }
 
+void ClickBreakMark(const VClic& click, int32_t id, const std::function<int32_t()>& add) {
+  if (click.IsSecondary()) {
+    PopUpBreakMenu(id, add);
+  } else if (click.HasOptionKey() && !click.HasShiftKey()) {
+    const bool isNew = id == 0;
+    if (isNew) id = add();
+    if (id != 0 && !RunBreakpointDialog(id, false) && isNew) BreakManager().RemoveBreakPoint(id);
+  } else if (id != 0) {
+    BreakManager().RemoveBreakPoint(id);
+  } else {
+    add();
+  }
+}
+
 }  // namespace zv

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <functional>
 
+#include "toolbox/views/frames/click.h"
+
 namespace zv {
 
 // False: the user gave it up, or there is no such break point. `onlyStored`: it can't become one
@@ -12,5 +14,8 @@ bool RunBreakpointDialog(int32_t id, bool onlyStored);
 
 // Under the mouse, in a margin. Id 0: the line has none, and `add` makes one.
 void PopUpBreakMenu(int32_t id, const std::function<int32_t()>& add);
+// A click there sets a break point or takes it away; with Option its settings open, the other
+// button opens the menu.
+void ClickBreakMark(const VClic& click, int32_t id, const std::function<int32_t()>& add);
 
 }  // namespace zv
