@@ -9,6 +9,7 @@
 #include "platform/draw/fonts.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/files/date_time.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
 namespace {
@@ -31,6 +32,7 @@ void DrawRule(const Rect& page, int16_t v) {
 
 int16_t DrawPrintHeader(const Rect& page, int32_t pageNumber, PView title) {
   const auto baseline = static_cast<int16_t>(page.top + kBaseline);
+  const FontSaver font;
   UseFont(kFacePlain);
   const PStr<31> number(std::to_string(pageNumber));
   MoveTo(page.left, baseline);
