@@ -193,6 +193,7 @@ void MethodEditor::StoredObjectChanged(ResourceChange) {
   fMethod.SetCode(*loaded.code);
   fMethod.Select(selection);
   ShowMessage({});
+  ShowState();
 }
 
 void MethodEditor::Revert() {
