@@ -77,11 +77,6 @@ int32_t MethodEditor::HandleHit(DialogHit& hit) {
   const EventRecord* event = Context().event;
   const bool isKey = event && (event->what == kKeyDown || event->what == kAutoKey);
   if (hit.ended && (isKey || !Save())) hit.ended = false;  // Escape gives up less than a method
-  if (hit.ended) return 0;
-  if (IsPlusHit()) {
-    fLists.Layout();
-    ShowTools();
-  }
   return 0;
 }
 

@@ -325,7 +325,17 @@ void MethodEditor::SettingsChanged() {
   if (Area()) Area()->GetEditor().SettingsChanged();
 }
 
+// Lists keep their shares of the width; tools without room give way.
+void MethodEditor::FollowSize() {
+  const Rect bounds = GetWindowGlobalBounds(GetWindow());
+  const std::pair size(bounds.right - bounds.left, bounds.bottom - bounds.top);
+  if (std::exchange(fSize, size) == size) return;
+  fLists.Layout();
+  ShowTools();
+}
+
 void MethodEditor::Idle() {
+  FollowSize();
   FollowBreakPoints();
   if (fStyles != gMethodStyleChanges) SettingsChanged();
 }

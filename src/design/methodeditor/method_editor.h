@@ -95,6 +95,7 @@ class MethodEditor final : public ADialZv,
   int32_t BreakPointAt(int32_t line) override;
   void ClickBreakPoint(int32_t line, const VClic& click) override;
   void FollowBreakPoints();
+  void FollowSize();
 
   // --- What the user sees ---
   void ShowState();
@@ -129,7 +130,8 @@ class MethodEditor final : public ADialZv,
   ME_Document fMethod;
   std::vector<int32_t> fBreakPoints;  // ids or 0, by the lines as they are stored
   uint32_t fSeenBreakPoints = UINT32_MAX;
-  Rect fPlace{};  // of the window, as it is stored for this user
+  std::pair<int, int> fSize;  // of the window, as its objects are laid out
+  Rect fPlace{};              // of the window, as it is stored for this user
   SideLists fLists;
   std::unique_ptr<VPrintSession> fPrinting;
   std::string fShownMessage;
