@@ -117,7 +117,14 @@ type "Our "
 png legend.png
 click obj "vOK"
 click "Chart Page" 200 200 right
+popup "Value Labels…"
+wait "Value Labels"
+popup "Outside"
+click obj "vPosition"
+click obj "vOK"
+click "Chart Page" 200 200 right
 popup "Update from Records"
+png labels.png
 key cmd+q
 wait ""
 click obj "vDiscard"

@@ -111,7 +111,7 @@ void RunDialog(ChartArea& area, const ChartObject& chart) {
   ChangeOnPage(area, chart, kRun);
 }
 template <auto kRun, ChartAxisNumber kAxis>
-void RunAxisDialog(ChartArea& area, const ChartObject& chart) {
+void RunForAxis(ChartArea& area, const ChartObject& chart) {
   ChangeOnPage(area, chart,
                [](ChartRecord& one, const ShowChart& show) { return kRun(one, kAxis, show); });
 }
@@ -138,11 +138,13 @@ std::vector<ChartItem> ItemsOfCharts() {
                                   {{}, Always, RunDialog<RunLegendDialog>},
                                   {{}, Always, RunDialog<RunValueLabelsDialog>},
                                   {{}, Always, RunDialog<RunTipsDialog>},
-                                  {{}, HasAxes, RunAxisDialog<RunAxisTitleDialog, kCategoryAxis>},
-                                  {{}, HasAxes, RunAxisDialog<RunAxisTitleDialog, kValueAxis>},
-                                  {{}, IsInSpace, RunAxisDialog<RunAxisTitleDialog, kSeriesAxis>},
-                                  {{}, HasAxes, RunAxisDialog<RunGridLinesDialog, kCategoryAxis>},
-                                  {{}, HasAxes, RunAxisDialog<RunGridLinesDialog, kValueAxis>},
+                                  {{}, HasAxes, RunForAxis<RunAxisDialog, kCategoryAxis>},
+                                  {{}, HasAxes, RunForAxis<RunAxisDialog, kValueAxis>},
+                                  {{}, HasAxes, RunForAxis<RunAxisTitleDialog, kCategoryAxis>},
+                                  {{}, HasAxes, RunForAxis<RunAxisTitleDialog, kValueAxis>},
+                                  {{}, IsInSpace, RunForAxis<RunAxisTitleDialog, kSeriesAxis>},
+                                  {{}, HasAxes, RunForAxis<RunGridLinesDialog, kCategoryAxis>},
+                                  {{}, HasAxes, RunForAxis<RunGridLinesDialog, kValueAxis>},
                                   {{}, HasAxes, RunDialog<RunDepthDialog>},
                                   {{}, HasSource, Update}};
   for (size_t i = 0; i < items.size(); ++i)
@@ -156,6 +158,11 @@ void OpenPartDialog(ChartArea& area, const ChartObject& object) {
   if (!chart) return;
   switch (chart->selected.code) {
     case kLegendPart: return RunDialog<RunLegendDialog>(area, object);
+    case kAxisPart:
+    case kAxisLabelsPart:
+      return chart->selected.index == kValueAxis
+                 ? RunForAxis<RunAxisDialog, kValueAxis>(area, object)
+                 : RunForAxis<RunAxisDialog, kCategoryAxis>(area, object);
     case kValueLabelsPart: return RunDialog<RunValueLabelsDialog>(area, object);
     default:
       if (HasKindOptions(*chart)) RunDialog<RunKindOptions>(area, object);

@@ -1,6 +1,7 @@
 #include "chart/dialogs/part_dialogs.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -12,6 +13,8 @@ namespace zv {
 namespace {
 
 enum : int16_t {
+  kTickMenu = 14543,
+  kLabelOrientationMenu = 14546,
   kOrientationMenu = 14549,
   kContentMenu = 14551,
   kPositionMenu = 14552,
@@ -63,20 +66,22 @@ class TitleDialog final : public ChartDialog {
 // A list of usual formats beside a field for others.
 class FormatDialog : public ChartDialog {
  public:
+  // `list` and `text`: the variables.
   FormatDialog(const char* form, std::span<const DialogRow> rows, ChartRecord& chart,
-               ValueFormat& format, const ShowChart& show)
-      : ChartDialog(form, rows, chart, show), fFormat(format) {}
+               ValueFormat& format, const ShowChart& show, const char* list = "vFormat",
+               const char* text = "vName")
+      : ChartDialog(form, rows, chart, show), fFormat(format), fList(list), fText(text) {}
 
  protected:
   static constexpr int16_t kFormats = 14511;
 
   void InitObjects() override {
-    FillTextArrayFromStringList(*Context().variables, "vFormat", kFormats);
+    FillTextArrayFromStringList(*Context().variables, fList, kFormats);
     ChartDialog::InitObjects();
   }
   int32_t HandleHit(DialogHit& hit) override {
-    if (IsHitObject("vFormat"))
-      SetDialogTextVariable(Context(), "vName", GetDialogTextVariable(Context(), "vFormat"));
+    if (IsHitObject(fList))
+      SetDialogTextVariable(Context(), fText, GetDialogTextVariable(Context(), fList));
     return ChartDialog::HandleHit(hit);
   }
   void UpdateObjects() override {
@@ -88,6 +93,86 @@ class FormatDialog : public ChartDialog {
 
  private:
   ValueFormat& fFormat;
+  const char* const fList;
+  const char* const fText;
+};
+
+// --- Scales ---
+
+ChartAxisScale& ScaleOf(ChartRecord& chart, ChartAxisNumber axis) {
+  const bool isAcross = chart.Kind() == kPointChart && axis == kCategoryAxis;
+  return isAcross ? chart.settings.xScale : chart.settings.scale;
+}
+
+// A value of the scale that is worked out until the user types one.
+struct ScaleValue {
+  const char *check, *entry;
+  bool ChartAxisScale::*isAutomatic;
+  double ChartAxisScale::*value;
+  bool isLimit;  // of a logarithmic scale an exponent
+};
+constexpr ScaleValue kScaleValues[] = {
+    {"vChMin", "vEdMin", &ChartAxisScale::autoMinimum, &ChartAxisScale::minimum, true},
+    {"vChMax", "vEdMax", &ChartAxisScale::autoMaximum, &ChartAxisScale::maximum, true},
+    {"vChMajor", "vEdMajor", &ChartAxisScale::autoMajorStep, &ChartAxisScale::majorStep, false},
+    {"vChMinor", "vEdMinor", &ChartAxisScale::autoMinorStep, &ChartAxisScale::minorStep, false}};
+
+double ShownValue(const ChartAxisScale& scale, const ScaleValue& one) {
+  const double value = scale.*one.value;
+  return one.isLimit && scale.kind == kLogarithmicScale ? std::pow(10, value) : value;
+}
+
+DialogRow EntryOfScale(ChartAxisNumber axis, const ScaleValue& one) {
+  return {.variable = one.entry,
+          .get = [=](ChartRecord& chart) { return ShownValue(ScaleOf(chart, axis), one); },
+          .set =
+              [=](ChartRecord& chart, double value) {
+                ChartAxisScale& scale = ScaleOf(chart, axis);
+                const bool isExponent = one.isLimit && scale.kind == kLogarithmicScale;
+                if ((isExponent || !one.isLimit) && value <= 0) return;
+                scale.*one.value = isExponent ? std::log10(value) : value;
+                scale.*one.isAutomatic = false;
+              },
+          .isReal = true};
+}
+
+DialogRow LogarithmRow(ChartAxisNumber axis) {
+  return {.variable = "vLog",
+          .get = [=](ChartRecord& chart) { return ScaleOf(chart, axis).kind == kLogarithmicScale; },
+          .set =
+              [=](ChartRecord& chart, double isOn) {
+                ChartAxisScale& scale = ScaleOf(chart, axis);
+                if (scale.kind == kDateScale) return;
+                scale.kind = isOn != 0 ? kLogarithmicScale : kLinearScale;
+                for (const ScaleValue& one : kScaleValues) scale.*one.isAutomatic = true;
+              },
+          .range = {0, 1}};
+}
+
+// What is worked out shows in the fields.
+class ScaleDialog final : public FormatDialog {
+ public:
+  ScaleDialog(std::span<const DialogRow> rows, ChartRecord& chart, ChartAxisNumber axis,
+              const ShowChart& show)
+      : FormatDialog("ct_2DAxisValues", rows, chart, chart.settings.axes[axis].labels.format, show,
+                     "vLiFormat", "vMessage"),
+        fAxis(axis) {}
+
+ private:
+  void UpdateObjects() override {
+    FormatDialog::UpdateObjects();
+    const ChartAxisScale& scale = ScaleOf(Chart(), fAxis);
+    const PStr<31> edited = Context().form->GetEditedVariable();
+    for (const ScaleValue& one : kScaleValues) {
+      SetDialogNumVariable(Context(), one.check, scale.*one.isAutomatic);
+      EnableObject(one.entry, scale.kind != kDateScale);
+      if (!DialogNameEquals(edited, one.entry))
+        SetDialogRealVariable(Context(), one.entry, ShownValue(scale, one));
+    }
+    EnableVariable("vLog", scale.kind != kDateScale);
+  }
+
+  const ChartAxisNumber fAxis;
 };
 
 // --- Legend ---
@@ -179,6 +264,46 @@ bool RunAxisTitleDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChar
           kTitlePositionMenu),
       OrientationRow([=](ChartRecord & one) -> auto& { return title(one).orientation; })};
   return TitleDialog(rows, chart, axis, show).Run();
+}
+
+bool RunAxisDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show) {
+  const auto at = [axis](ChartRecord& one) -> ChartAxis& { return one.settings.axes[axis]; };
+  const auto position = [=](ChartRecord & one) -> auto& { return at(one).labels.position; };
+  const auto orientation = [=](ChartRecord & one) -> auto& { return at(one).labels.orientation; };
+  const auto reversed = [=](ChartRecord & one) -> auto& { return at(one).reversed; };
+  const auto ticks = [=](ChartRecord & one) -> auto& { return at(one).majorTicks; };
+  const auto format = [=](ChartRecord & one) -> auto& { return at(one).labels.format.text; };
+  const std::vector<int32_t> kTicks = {0, 1, 2, 3}, kDirections = {0, 1, 3, 2, 4, 5};
+  if (axis != kValueAxis && chart.Kind() != kPointChart) {
+    const DialogRow rows[] = {
+        FlagRow(
+            "vChFreq", [=](ChartRecord & one) -> auto& { return at(one).autoLabelStep; }),
+        NumberRow("vFreq", [=](ChartRecord & one) -> auto& { return at(one).labelStep; }, {1, 255}),
+        MenuRow("vMarks", ticks, kTicks, kTickMenu),
+        MenuRow("vPosition", position, {0, 1, 2}, kTitlePositionMenu),
+        MenuRow("vOrientation", orientation, kDirections, kLabelOrientationMenu),
+        FlagRow("vReverse", reversed),
+        TextRow("vMessage", format)};
+    return FormatDialog("ct_2DAxisCategory", rows, chart, at(chart).labels.format, show, "vFormat",
+                        "vMessage")
+        .Run();
+  }
+  std::vector<DialogRow> rows = {
+      LogarithmRow(axis),
+      MenuRow("vLiMajor", ticks, kTicks, kTickMenu),
+      MenuRow(
+          "vLiMinor", [=](ChartRecord & one) -> auto& { return at(one).minorTicks; }, kTicks,
+          kTickMenu),
+      MenuRow("vLiPos", position, {0, 1, 2}, kTitlePositionMenu),
+      MenuRow("vLiOrient", orientation, kDirections, kLabelOrientationMenu),
+      FlagRow("vReverse", reversed),
+      TextRow("vMessage", format)};
+  // The boxes first: a value that is typed clears its own.
+  for (const ScaleValue& one : kScaleValues)
+    rows.push_back(FlagRow(
+        one.check, [=](ChartRecord & of) -> auto& { return ScaleOf(of, axis).*one.isAutomatic; }));
+  for (const ScaleValue& one : kScaleValues) rows.push_back(EntryOfScale(axis, one));
+  return ScaleDialog(rows, chart, axis, show).Run();
 }
 
 bool RunGridLinesDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show) {

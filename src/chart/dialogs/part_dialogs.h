@@ -10,6 +10,8 @@ namespace zv {
 using ShowChart = std::function<void()>;
 
 // False: nothing has changed in the end.
+// Its scale where it has values, else its names.
+bool RunAxisDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show);
 bool RunAxisTitleDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show);
 bool RunGridLinesDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show);
 bool RunValueLabelsDialog(ChartRecord& chart, const ShowChart& show);
