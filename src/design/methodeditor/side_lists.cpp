@@ -304,7 +304,14 @@ void SideLists::Layout() {
     show(NameOf(kTitles, pane), isShown);
     show(NameOf(kListNames, pane), isShown);
     if (pane + 1 < kMost) show(NameOf(kSplitters, pane), isShown && !isLast);
-    if (!isShown) continue;
+    if (!isShown) {
+      // At the left edge they don't keep the window wide.
+      const Rect aside{static_cast<int16_t>(height - kMessageHeight - 1), 0,
+                       static_cast<int16_t>(height - kMessageHeight), 1};
+      for (const char* prefix : {kTitles, kListNames}) Move(NameOf(prefix, pane), aside);
+      if (pane + 1 < kMost) Move(NameOf(kSplitters, pane), aside);
+      continue;
+    }
     Move(NameOf(kTitles, pane), places.lists[pane].title);
     Move(NameOf(kListNames, pane), places.lists[pane].list);
     if (!isLast) Move(NameOf(kSplitters, pane), places.lists[pane].splitter);
