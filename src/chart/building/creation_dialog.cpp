@@ -11,6 +11,7 @@
 #include "data/structure/visible_lists.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/formula_editor.h"
+#include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/values/dialog_arrays.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_stream.h"
@@ -243,6 +244,7 @@ void NewChartDialog::ChooseTable() {
   const int16_t table = fTables[static_cast<size_t>(row) - 1].table;
   if (table == fChoice.table) return;
   fChoice.table = table;
+  SelectAllIfEmpty(table);  // he hasn't looked at it yet
   fChoice.categories = fChoice.rows = {};
   Values().clear();
   BeginDialogUpdate(Context());
