@@ -266,6 +266,15 @@ TEST_F(ChartAreaTest, TablesArePastedAsCharts) {
   const VRect place = BoundsOf(*Page().GetObjects()[0]);
   EXPECT_TRUE(place.GetX() >= 0 && place.GetX() < 200 && place.GetY() >= 0 && place.GetY() < 200)
       << "where the user sees it";
+
+  gChartMenus.showContextMenu = PopUpPageMenu;
+  UiPopup("Pie");
+  Click(place.GetX() + 200, place.GetY() + 100, kControlModifier);
+  const auto kind = [this] { return Page().GetObjects().at(0)->GetChart()->Kind(); };
+  EXPECT_EQ(kind(), kPieChart);
+  Shot("page-pie");
+  Page().GetSteps().Undo();
+  EXPECT_EQ(kind(), kColumnChart);
 }
 
 // What is redrawn after a change looks like the page drawn anew.

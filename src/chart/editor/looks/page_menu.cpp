@@ -66,6 +66,13 @@ enum MenuText : int16_t {
   kBottomText,
   kHairlineText,
   kPointsText,
+  kChartKindText,
+  kColumnsText,
+  kLinesText,
+  kAreasText,
+  kPieText,
+  kPolarText,
+  kScatterText,
 };
 PStr<255> TextOf(int16_t text) { return GetIndexedString(14505, text); }
 
@@ -84,6 +91,9 @@ constexpr Choice kFaces[] = {{kPlainText, kFacePlain},
                              {kBoldText, kFaceBold},
                              {kItalicText, kFaceItalic},
                              {kUnderlineText, kFaceUnderline}};
+constexpr Choice kKinds[] = {{kColumnsText, kColumnChart}, {kLinesText, kPlainLineChart},
+                             {kAreasText, kAreaChart},     {kPieText, kPieChart},
+                             {kPolarText, kPolarChart},    {kScatterText, kPointChart}};
 constexpr Choice kJustifications[] = {{kLeftText, 0}, {kCentreText, 1}, {kRightText, -1}};
 constexpr Choice kSizes[] = {{0, 9}, {0, 10}, {0, 12}, {0, 14}, {0, 18}, {0, 24}, {0, 36}, {0, 48}};
 
@@ -118,6 +128,18 @@ void SetColour(ChartDocument& page, Look colour, const LookValue& value) {
       SetLookOf(*object, style, {.number = kPlainStyle, .pattern = kSolidFlag});
     SetLookOf(*object, colour, value);
   }
+}
+
+void SetChartKind(ChartDocument& page, int32_t id, uint8_t kind) {
+  ChartError error = kChartOk;
+  {
+    ChartChange change(page, ChartUndoKind::kChart);
+    ChartObject* object = change.Edit(ObjectId(id));
+    ChartRecord* chart = object ? object->EditChart() : nullptr;
+    if (chart) error = chart->SetKind(kind);
+    if (!chart || error) change.GiveUp();
+  }
+  if (error) ShowPageError(error);
 }
 
 class PageMenu {
@@ -166,6 +188,7 @@ class PageMenu {
   void AddPageItems();
   void AddObjectItems();
   void AddChartItems();
+  void AddChartKinds();
   void AddOrder();
   void AddShapeLooks();
   void AddTextLooks();
@@ -201,6 +224,7 @@ void PageMenu::AddPageItems() {
 
 void PageMenu::AddObjectItems() {
   AddChartItems();
+  AddChartKinds();
   AddShapeLooks();
   AddTextLooks();
   fMenu.AddLine();
@@ -224,6 +248,22 @@ void PageMenu::AddChartItems() {
         }).GetID();
     fMenu.AddItem({.command = command, .title = PStr<255>(item.title)});
   }
+  fMenu.AddLine();
+}
+
+void PageMenu::AddChartKinds() {
+  const ChartRecord* chart = fSelected.size() == 1 ? fSelected[0]->GetChart() : nullptr;
+  if (!chart) return;
+  std::vector<VTextMenu::Item> items;
+  for (const auto& [text, kind] : kKinds) {
+    VTextMenu::Item item = MakeItem(text, fIsEditable, [this, kind] {
+      SetChartKind(fPage, fSelected[0]->id, static_cast<uint8_t>(kind));
+    });
+    item.isSwitch = true;
+    fArea.SetCommandLong(item.command, chart->Kind() == kind);
+    items.push_back(item);
+  }
+  fMenu.AddSubmenu(TextOf(kChartKindText), items);
   fMenu.AddLine();
 }
 
