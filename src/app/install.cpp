@@ -55,6 +55,7 @@
 #include "toolbox/views/drag/data_drag.h"
 #include "toolbox/views/frames/window_events.h"
 #include "users/access/access_tests.h"
+#include "users/backups/backup_page.h"
 #include "users/login.h"
 #include "web/server/web_server.h"
 #include "web/soap/soap_server.h"
@@ -127,6 +128,7 @@ void InstallProgram() {
   InstallChartEditor();
   InstallChartBuilding();
   InstallWebServer();
+  InstallBackupPages();
   InstallSoapServer();
   InstallDesignProcess();
   InstallExplorer();

@@ -2,6 +2,7 @@
 
 #include "lang/commands/alert_commands.h"
 #include "lang/commands/array_commands.h"
+#include "lang/commands/backup_commands.h"
 #include "lang/commands/base64_commands.h"
 #include "lang/commands/blob_commands.h"
 #include "lang/commands/channel_commands.h"
@@ -136,6 +137,7 @@ void InstallCommands() {
   InstallClientCommands();
   InstallHandlerCommands();
   InstallRemoteVariableCommands();
+  InstallBackupCommands();
 }
 
 }  // namespace zv

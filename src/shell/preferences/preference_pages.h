@@ -29,6 +29,8 @@ enum PreferenceFormPage : int16_t {
   kMemoryPreferences,
   kWebVisitorPreferences,
   kMethodPreferences,
+  kBackupPreferences,
+  kBackupFilePreferences,
 };
 
 // All but `Load` and `Store` may be null.

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace zv {
+
+void InstallBackupCommands();
+
+}  // namespace zv

@@ -1,0 +1,107 @@
+#include "users/backups/backup_info.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <utility>
+
+#include "net/link/request_link.h"
+#include "platform/files/catalog.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/scalars.h"
+#include "toolbox/core/stream.h"
+#include "toolbox/core/string.h"
+#include "toolbox/system/files/file.h"
+#include "toolbox/system/files/folder.h"
+
+namespace zv {
+namespace {
+
+// Opened on the reply, whose numbers are little-endian whatever the server's order.
+template <class Read>
+bool ReadReply(RequestCode request, Read read) {
+  ServerReply reply = sendxrequest(request);
+  if (reply.Error() != 0 || !reply.HasBody()) return false;
+  const std::string_view bytes = reply.Bytes();
+  VPtrStream stream(bytes.data(), static_cast<int64_t>(bytes.size()));
+  if (stream.DoOpenReading() != 0) return false;
+  stream.SetFormat(kLittleEndian, kBigEndian);
+  read(stream);
+  stream.DoCloseReading();
+  return true;
+}
+
+// Empty when nothing is there: the server may see other disks than this client.
+std::string HostPath(const std::string& colons) {
+  FSRef item;
+  std::string path;
+  const bool isFound = !colons.empty() &&
+                       RefFromColonPath(UniView(VText(PView(colons))), &item) == 0 &&
+                       FSRefMakePath(item, &path) == 0;
+  return isFound ? path : std::string();
+}
+
+bool MayWriteInto(const std::string& folder) {
+  const std::string path = HostPath(folder);
+  return !path.empty() && access(path.c_str(), W_OK) == 0;
+}
+
+}  // namespace
+
+bool FetchBackupSettings(BackupSettings& settings, std::string& database) {
+  if (!ReadReply(req_GetBackupInfo,
+                 [&](VStream& stream) { ReadBackupReply(stream, settings, database); }))
+    return false;
+  if (!MayWriteInto(database.substr(0, database.rfind(':') + 1))) database.clear();
+  return true;
+}
+
+int64_t GetDatabaseSize(const std::string& database) {
+  std::error_code error;
+  const auto size = std::filesystem::file_size(HostPath(database), error);
+  return error ? 0 : static_cast<int64_t>(size);
+}
+
+int64_t GetRoomForBackups(const std::string& folder) {
+  std::error_code error;
+  const auto space = std::filesystem::space(HostPath(folder), error);
+  return error ? 0 : static_cast<int64_t>(space.available);
+}
+
+std::string FolderOfBackupSettings(const std::string& database) {
+  return database.substr(0, database.rfind(':') + 1) + "Preferences:Backup:";
+}
+
+bool StoreBackupSettings(const std::string& database, const BackupSettings& settings,
+                         VString& error) {
+  const std::string folder = FolderOfBackupSettings(database);
+  if (!CreateFolderPath(VText(PView(folder)))) return false;
+  VFile file{VText(PView(folder + "Backup.xml"))};
+  return WriteBackupSettings(file, database, settings, error);
+}
+
+bool FetchRestoreSettings(BackupMoment& last) {
+  return ReadReply(req_GetRestoreInfo, [&](VStream& stream) { ReadBackupMoment(stream, last); });
+}
+
+int16_t BackUpDatabase() { return sendxrequest(req_fullbackup).Error(); }
+
+PStr<255> BackupStatusText(int16_t status) {
+  constexpr int16_t kTexts = 3100;
+  constexpr std::pair<int16_t, int16_t> kItems[] = {
+      {0, 112},    {1401, 127}, {1404, 102}, {1405, 103}, {1406, 104}, {1407, 105},
+      {1408, 106}, {1409, 107}, {1410, 108}, {1411, 109}, {1412, 110}, {1413, 111}};
+  for (const auto& [code, item] : kItems)
+    if (code == status) return GetIndexedString(kTexts, item);
+  return {};
+}
+
+BackupMoment CurrentMoment() {
+  VDate today;
+  VHour now;
+  today.SetToToday();
+  now.SetToNow();
+  return {today.GetDate(), now.GetLong()};
+}
+
+}  // namespace zv

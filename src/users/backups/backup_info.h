@@ -1,0 +1,34 @@
+// What the server tells of its backups.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "shell/base/backup_settings.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+// Both answer false, and change nothing, when the server is silent.
+
+// `database`: the path of its file, as far as this client runs on the same machine and may write
+// the settings beside it; else empty.
+bool FetchBackupSettings(BackupSettings& settings, std::string& database);
+// False: they can't be written. The text says more, if it isn't empty.
+bool StoreBackupSettings(const std::string& database, const BackupSettings& settings,
+                         VString& error);
+std::string FolderOfBackupSettings(const std::string& database);
+// In bytes, as far as this machine sees them; 0: it doesn't.
+int64_t GetDatabaseSize(const std::string& database);
+int64_t GetRoomForBackups(const std::string& folder);
+bool FetchRestoreSettings(BackupMoment& last);
+
+// Starts a backup and waits for it. 0, or an error.
+int16_t BackUpDatabase();
+
+PStr<255> BackupStatusText(int16_t status);
+
+// As they are now on this machine's clock.
+BackupMoment CurrentMoment();
+
+}  // namespace zv

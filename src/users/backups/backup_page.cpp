@@ -1,0 +1,344 @@
+#include "users/backups/backup_page.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <iterator>
+#include <string>
+#include <utility>
+
+#include "lang/values/array_value.h"
+#include "shell/dialogs.h"
+#include "shell/preferences/preference_pages.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/scalars.h"
+#include "toolbox/core/value_text.h"
+#include "toolbox/screen/alerts.h"
+#include "toolbox/system/files/file.h"
+#include "toolbox/system/files/file_dialogs.h"
+#include "users/access/access_tests.h"
+#include "users/backups/backup_info.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kTexts = 3100, kFileTexts = 3010, kHours = 3005, kMonthDays = 3007,
+                  kDelays = 3042;
+enum Text : int16_t { kNoBackupYet = 1, kNoDayChosen = 2, kFileIsTaken = 3, kFolderIsTaken = 81 };
+
+enum FileText : int16_t { kKilobytes = 2, kMegabytes = 3, kFree = 4 };
+
+constexpr char kFiles[] = "lst_JointedFile", kFolder[] = "txt_DestFolder",
+               kDelayUnit[] = "pop_BkRetryUM", kDelay[] = "txt_BkRetry";
+
+// While the dialog is open.
+struct Page {
+  BackupSettings settings, before;
+  std::string database;  // its path; empty: the page only shows
+  bool isKnown = false;  // the server has answered
+};
+Page gPage;
+
+std::string TextOf(int16_t list, int16_t item) {
+  return std::string(GetIndexedString(list, item).View());
+}
+
+// --- Tables of what the objects show ---
+
+struct NumberField {
+  const char* name;
+  int32_t BackupSettings::*value;
+};
+constexpr NumberField kNumbers[] = {{"txt_BkHours", &BackupSettings::everyHours},
+                                    {"txt_BkDays", &BackupSettings::everyDays},
+                                    {"txt_BkWeeks", &BackupSettings::everyWeeks},
+                                    {"txt_BkMonth", &BackupSettings::everyMonths},
+                                    {"txt_SetNumber", &BackupSettings::sets},
+                                    {"txt_NumberAttempts", &BackupSettings::failures}};
+
+struct FlagField {
+  const char* name;
+  bool BackupSettings::*value;
+};
+constexpr FlagField kFlags[] = {{"chk_KeepLastBackup", &BackupSettings::keepsSets},
+                                {"chk_BackupIfDataChange", &BackupSettings::onlyIfChanged},
+                                {"chk_AbortAfter", &BackupSettings::givesUp},
+                                {"ard2_RetryToScheduled", &BackupSettings::retriesAsPlanned}};
+
+struct HourField {
+  const char* name;
+  int32_t BackupSettings::*value;
+};
+constexpr HourField kHourMenus[] = {{"pop_StartingTime", &BackupSettings::startTime},
+                                    {"pop_DailySaveHour", &BackupSettings::dayTime},
+                                    {"pop_MonthlySaveHour", &BackupSettings::monthTime}};
+
+constexpr const char* kDays[] = {"Monday", "Tuesday",  "Wednesday", "Thursday",
+                                 "Friday", "Saturday", "Sunday"};
+std::string CheckOfDay(size_t day) { return std::string("chk_") + kDays[day]; }
+std::string MenuOfDay(size_t day) { return std::string("pop_") + kDays[day] + "SaveHour"; }
+
+constexpr struct {
+  const char* name;
+  BackupRhythm rhythm;
+} kRhythms[] = {{"brd_NeverBackup", BackupRhythm::kNever},
+                {"brd_EveryXHoursBackup", BackupRhythm::kHourly},
+                {"brd_EveryDayBackup", BackupRhythm::kDaily},
+                {"brd_EveryWeekBackup", BackupRhythm::kWeekly},
+                {"brd_EveryMonthBackup", BackupRhythm::kMonthly}};
+
+constexpr int32_t kDelaySteps[] = {1, 60, 3600};
+constexpr const char* kButtons[] = {"b_Choose_Bk", "b_Add", "b_AddFolder", "b_Remove"};
+
+// --- Menus ---
+
+void ShowMenu(DialogContext& dialog, PView name, int16_t list, int32_t choice) {
+  OwnedValue texts;
+  InitTextArrayValue(texts);
+  for (int16_t i = 1; !GetIndexedString(list, i).IsEmpty(); ++i)
+    AppendTextArrayElement(texts, GetIndexedString(list, i));
+  texts.array.current = choice;
+  DefineDialogVariable(dialog, name, std::move(texts), true);
+}
+
+constexpr int32_t kHalfHour = 1800;
+// A time that isn't in the menu stays until the user chooses another one.
+void ShowHour(DialogContext& dialog, PView name, int32_t seconds) {
+  ShowMenu(dialog, name, kHours, seconds / kHalfHour + 1);
+}
+void TakeHour(DialogContext& dialog, PView name, int32_t& seconds) {
+  const int32_t choice = GetDialogNumVariable(dialog, name);
+  if (choice >= 1 && choice != seconds / kHalfHour + 1) seconds = (choice - 1) * kHalfHour;
+}
+
+// --- Showing ---
+
+void ShowMoment(DialogContext& dialog, const char* date, const char* time,
+                const BackupMoment& moment) {
+  PStr<255> day, hour;
+  if (moment.IsSet()) {
+    FormatDate(moment.date, day, kSystemShortDate);
+    FormatTime(moment.time, hour, kHoursMinutes);
+  }
+  SetDialogTextVariable(dialog, date, day);
+  SetDialogTextVariable(dialog, time, hour);
+}
+
+std::string NameOfPath(std::string path) {
+  while (path.ends_with(':')) path.pop_back();
+  return path.substr(path.rfind(':') + 1);
+}
+
+std::string SizeText(int64_t bytes) {
+  constexpr int64_t kKilobyte = 1024, kMegabyte = kKilobyte * kKilobyte;
+  if (bytes <= 0) return {};
+  const bool isLarge = bytes >= 10 * kMegabyte;
+  return std::to_string(bytes / (isLarge ? kMegabyte : kKilobyte)) +
+         TextOf(kFileTexts, isLarge ? kMegabytes : kKilobytes);
+}
+
+void ShowFolder(DialogContext& dialog) {
+  const std::string& folder = gPage.settings.folder;
+  SetDialogTextVariable(dialog, kFolder, folder);
+  const std::string room =
+      gPage.database.empty() ? std::string() : SizeText(GetRoomForBackups(folder));
+  SetDialogTextVariable(dialog, "txt_FreeSize",
+                        room.empty() ? room : room + TextOf(kFileTexts, kFree));
+}
+
+void ShowFiles(DialogContext& dialog) {
+  OwnedValue names;
+  InitTextArrayValue(names);
+  for (const std::string& file : gPage.settings.attachedFiles)
+    AppendTextArrayElement(names, NameOfPath(file));
+  DefineDialogVariable(dialog, kFiles, std::move(names), true);
+}
+
+void ShowPlan(DialogContext& dialog) {
+  const BackupSettings& settings = gPage.settings;
+  const bool isPlanned = gPage.isKnown && settings.rhythm != BackupRhythm::kNever;
+  ShowMoment(dialog, "txt_NextSaveDate", "txt_NextSaveTime",
+             isPlanned ? BackupNextDate(settings, CurrentMoment()) : BackupMoment());
+}
+
+// What belongs to a choice takes input only while it is chosen.
+void EnableObjects(DialogContext& dialog) {
+  const bool mayChange = !gPage.database.empty();
+  const BackupSettings& settings = gPage.settings;
+  const auto enable = [&](PView name, bool isPossible) {
+    EnableDialogVariableObjects(dialog, name, mayChange && isPossible);
+  };
+  for (const auto& one : kRhythms) enable(one.name, true);
+  const auto is = [&](BackupRhythm rhythm) { return settings.rhythm == rhythm; };
+  for (const char* name : {"txt_BkHours", "pop_StartingTime"})
+    enable(name, is(BackupRhythm::kHourly));
+  for (const char* name : {"txt_BkDays", "pop_DailySaveHour"})
+    enable(name, is(BackupRhythm::kDaily));
+  for (const char* name : {"txt_BkMonth", "pop_MonthlySaveDay", "pop_MonthlySaveHour"})
+    enable(name, is(BackupRhythm::kMonthly));
+  enable("txt_BkWeeks", is(BackupRhythm::kWeekly));
+  for (size_t day = 0; day < std::size(kDays); ++day) {
+    enable(CheckOfDay(day), is(BackupRhythm::kWeekly));
+    enable(MenuOfDay(day), is(BackupRhythm::kWeekly) && settings.weekdays[day].isOn);
+  }
+  for (const FlagField& flag : kFlags) enable(flag.name, true);
+  enable("ard2_RetryAfter", true);
+  enable("txt_SetNumber", settings.keepsSets);
+  enable("txt_NumberAttempts", settings.givesUp);
+  for (const char* name : {kDelay, kDelayUnit}) enable(name, !settings.retriesAsPlanned);
+  for (const char* name : kButtons) enable(name, true);
+}
+
+void ShowDelay(DialogContext& dialog) {
+  const int32_t delay = gPage.settings.retryAfter;
+  int32_t unit = 1;
+  while (unit < std::ssize(kDelaySteps) && delay > 0 && delay % kDelaySteps[unit] == 0) ++unit;
+  SetDialogNumVariable(dialog, kDelay, delay / kDelaySteps[unit - 1]);
+  ShowMenu(dialog, kDelayUnit, kDelays, unit);
+}
+
+void Load(DialogContext& dialog) {
+  gPage = {};
+  gPage.isKnown = FetchBackupSettings(gPage.settings, gPage.database);
+  if (!gPage.isKnown || !HasDesignAccess()) gPage.database.clear();
+  gPage.before = gPage.settings;
+  const BackupSettings& settings = gPage.settings;
+  for (const NumberField& number : kNumbers)
+    SetDialogNumVariable(dialog, number.name, settings.*number.value);
+  for (const FlagField& flag : kFlags)
+    SetDialogNumVariable(dialog, flag.name, settings.*flag.value);
+  SetDialogNumVariable(dialog, "ard2_RetryAfter", !settings.retriesAsPlanned);
+  for (const auto& one : kRhythms)
+    SetDialogNumVariable(dialog, one.name, settings.rhythm == one.rhythm);
+  for (const HourField& hour : kHourMenus) ShowHour(dialog, hour.name, settings.*hour.value);
+  for (size_t day = 0; day < std::size(kDays); ++day) {
+    SetDialogNumVariable(dialog, CheckOfDay(day), settings.weekdays[day].isOn);
+    ShowHour(dialog, MenuOfDay(day), settings.weekdays[day].time);
+  }
+  ShowMenu(dialog, "pop_MonthlySaveDay", kMonthDays, settings.monthDay);
+  ShowDelay(dialog);
+  ShowFiles(dialog);
+
+  const bool hasBackup = settings.currentSet > 0;
+  ShowMoment(dialog, "txt_LastSaveDate", "txt_LastSaveTime",
+             hasBackup ? settings.last : BackupMoment());
+  SetDialogTextVariable(dialog, "txt_LastBkStatusExpl",
+                        hasBackup || settings.status != kBackupIsWhole
+                            ? BackupStatusText(settings.status)
+                            : GetIndexedString(kTexts, kNoBackupYet));
+  SetDialogTextVariable(dialog, "txt_LastBkName", NameOfPath(settings.lastPath));
+  SetDialogTextVariable(dialog, "txt_DataFileName", NameOfPath(gPage.database));
+  SetDialogTextVariable(dialog, "txt_DataFileSize", SizeText(GetDatabaseSize(gPage.database)));
+  ShowFolder(dialog);
+  ShowPlan(dialog);
+  EnableObjects(dialog);
+}
+
+// --- Changing ---
+
+void Take(DialogContext& dialog) {
+  BackupSettings& settings = gPage.settings;
+  for (const NumberField& number : kNumbers)
+    settings.*number.value = std::max(GetDialogNumVariable(dialog, number.name), 1);
+  for (const FlagField& flag : kFlags)
+    settings.*flag.value = GetDialogNumVariable(dialog, flag.name) != 0;
+  for (const auto& one : kRhythms)
+    if (GetDialogNumVariable(dialog, one.name)) settings.rhythm = one.rhythm;
+  for (const HourField& hour : kHourMenus) TakeHour(dialog, hour.name, settings.*hour.value);
+  for (size_t day = 0; day < std::size(kDays); ++day) {
+    settings.weekdays[day].isOn = GetDialogNumVariable(dialog, CheckOfDay(day)) != 0;
+    TakeHour(dialog, MenuOfDay(day), settings.weekdays[day].time);
+  }
+  settings.monthDay = std::clamp(GetDialogNumVariable(dialog, "pop_MonthlySaveDay"), 1,
+                                 BackupSettings::kLastDayOfMonth);
+  constexpr int32_t kDay = 24 * 3600;
+  const int32_t unit =
+      std::clamp<int32_t>(GetDialogNumVariable(dialog, kDelayUnit), 1, std::ssize(kDelaySteps));
+  const int64_t delay = int64_t{GetDialogNumVariable(dialog, kDelay)} * kDelaySteps[unit - 1];
+  settings.retryAfter = static_cast<int32_t>(std::clamp<int64_t>(delay, 0, kDay - 1));
+}
+
+std::string ChooseFolder() {
+  VGetFolderDialogFilter filter;
+  const std::unique_ptr<VFolder> folder = NavChooseFolder(filter);
+  if (!folder) return {};
+  VText path;
+  folder->GetPath(path);
+  std::string chosen{std::string_view(ByteView(path))};
+  return chosen.ends_with(':') ? chosen : chosen + ":";
+}
+
+std::string ChooseFile() {
+  VGetFileDialogFilter filter;
+  const std::unique_ptr<VFile> file = NavGetFile(filter);
+  if (!file) return {};
+  VText path;
+  file->GetPath(path);
+  return std::string{std::string_view(ByteView(path))};
+}
+
+void Attach(const std::string& path, bool isFolder) {
+  if (path.empty()) return;
+  std::vector<std::string>& files = gPage.settings.attachedFiles;
+  const bool isKnown = std::ranges::find(files, path) != files.end();
+  const std::string own = gPage.database.substr(0, gPage.database.rfind(':') + 1);
+  if (isFolder && (own.starts_with(path) || path.starts_with(own + "Preferences:")))
+    return Alert(GetIndexedString(kTexts, kFolderIsTaken));
+  if (!isFolder && (isKnown || path == gPage.database))
+    return Alert(TextOf(kTexts, kFileIsTaken) + "\r" + path);
+  if (!isKnown) files.push_back(path);
+}
+
+void Hit(DialogContext& dialog, PView object) {
+  const auto isHit = [&](const char* name) { return DialogNameEquals(object, name); };
+  if (gPage.database.empty()) return;
+  Take(dialog);
+  if (isHit("b_Choose_Bk")) {
+    const std::string folder = ChooseFolder();
+    if (!folder.empty()) gPage.settings.folder = folder;
+    ShowFolder(dialog);
+  }
+  if (isHit("b_Add")) Attach(ChooseFile(), false);
+  if (isHit("b_AddFolder")) Attach(ChooseFolder(), true);
+  if (isHit("b_Remove")) {
+    const int32_t row = GetDialogNumVariable(dialog, kFiles);
+    std::vector<std::string>& files = gPage.settings.attachedFiles;
+    if (row >= 1 && row <= std::ssize(files)) files.erase(files.begin() + row - 1);
+  }
+  if (isHit("b_Add") || isHit("b_AddFolder") || isHit("b_Remove")) ShowFiles(dialog);
+  ShowPlan(dialog);
+  EnableObjects(dialog);
+}
+
+bool Check(DialogContext& dialog) {
+  if (gPage.database.empty()) return true;
+  Take(dialog);
+  const auto isOn = [](const BackupSettings::Weekday& day) { return day.isOn; };
+  if (gPage.settings.rhythm != BackupRhythm::kWeekly ||
+      std::ranges::any_of(gPage.settings.weekdays, isOn))
+    return true;
+  Alert(GetIndexedString(kTexts, kNoDayChosen));
+  return false;
+}
+
+// The server reads the document when it looks at the clock next.
+void Store(DialogContext& dialog) {
+  if (gPage.database.empty()) return;
+  Take(dialog);
+  if (gPage.settings == gPage.before) return;
+  VText error;
+  if (!StoreBackupSettings(gPage.database, gPage.settings, error))
+    Alert(FolderOfBackupSettings(gPage.database) + "Backup.xml\r" +
+          std::string(std::string_view(ByteView(error))));
+}
+
+}  // namespace
+
+void InstallBackupPages() {
+  RegisterPreferencePage(
+      {.formPage = kBackupPreferences, .Load = Load, .Hit = Hit, .Check = Check, .Store = Store});
+  RegisterPreferencePage({.formPage = kBackupFilePreferences,
+                          .Load = [](DialogContext&) {},
+                          .Store = [](DialogContext&) {}});
+}
+
+}  // namespace zv
