@@ -10,6 +10,7 @@
 #include "lang/interp/run/line_watch.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -102,7 +103,9 @@ class StillWindows {
   explicit StillWindows(WindowRef own) {
     const ProcessNumber process = gProcesses.Current();
     ForEachWindowEntry([&](WindowEntry& entry) {
-      if (entry.owner == process && entry.window != own) fWindows.push_back(entry.window);
+      const bool isStill = entry.owner == process && entry.window != own &&
+                           entry.window != gProcessHost.ToolBarWindow();
+      if (isStill) fWindows.push_back(entry.window);
       return false;
     });
     for (const WindowRef window : fWindows) AdjustWindowUpdateSuspension(window, false);

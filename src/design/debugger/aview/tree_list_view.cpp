@@ -310,6 +310,7 @@ void ATreeListView::CellsClicked(int32_t column, int32_t row, VClic& click) {
     if (!DragText(row, click) && self) RowSelected(row);
     return;
   }
+  if (item.isTitle && item.canOpen) return SetOpen(row, !item.isOpen);
   const auto cell = static_cast<Column>(column);
   if (MayEdit(row, cell))
     EditCell(row, cell);

@@ -59,18 +59,23 @@ class ValuesArea final : public ListArea {
 
   void SetProcess(ProcessNumber process) {
     fProcess = process;
-    if (fList->Items().GetCount() == 0)
+    if (fList->Items().GetCount() == 0) {
       fList->BuildCategories({kVariables, kFields, kConstants, kSemaphores, kSets, kNamedSelections,
                               kProcesses, kInformation});
+      fList->OpenCategory(kVariables);
+      fList->OpenCategory(kProcessVariables);
+    }
     fList->RefreshValues();
   }
   void SetPeriod(int32_t seconds) { fPeriod = std::max(seconds, 1) * 60; }
 
   void Idle(bool busy) override {
     ListArea::Idle(busy);
-    if (busy || !fList || TickCount() - fLast < static_cast<uint32_t>(fPeriod)) return;
+    if (busy || !fList) return;
+    const bool isNew = fList->Items().GetCount() == 0;
+    if (!isNew && TickCount() - fLast < static_cast<uint32_t>(fPeriod)) return;
     fLast = TickCount();
-    fList->Items().GetCount() == 0 ? SetProcess(fProcess) : fList->RefreshValues();
+    isNew ? SetProcess(fProcess) : fList->RefreshValues();
   }
 
  private:

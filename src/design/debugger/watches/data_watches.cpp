@@ -14,6 +14,8 @@
 #include "lang/tokens/token_check.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
+#include "net/link/link_host.h"
+#include "net/link/link_state.h"
 #include "net/link/request_link.h"
 #include "platform/base/fiber.h"
 #include "platform/files/resources.h"
@@ -263,6 +265,8 @@ constexpr Fact kFacts[] = {
      [](const WatchPlace&) {
        return std::to_string(CurrentTaskUser()->records.queryDestination.limit);
      }},
+    {kRequestsWatch, 10,
+     [](const WatchPlace&) { return std::to_string(gLinkHost.Current().requestCount); }},
     {kDefaultTableWatch, 6,
      [](const WatchPlace&) {
        const int16_t table = CurrentTaskUser()->defaultTable;
@@ -500,8 +504,8 @@ WatchList ACategory::GetElements(const WatchPlace& place) {
     case kConstants: return ConstantLists();
     case kInformation:
       return FactsFrom({kFormEventWatch, kTransactionWatch, kDefaultTableWatch, kManyToOneWatch,
-                        kOneToManyWatch, kDestinationWatch, kQueryLimitWatch, kStackSpaceWatch,
-                        kLeastStackWatch});
+                        kOneToManyWatch, kDestinationWatch, kQueryLimitWatch, kRequestsWatch,
+                        kStackSpaceWatch, kLeastStackWatch});
     default: return {};
   }
 }

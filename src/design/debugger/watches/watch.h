@@ -66,6 +66,7 @@ enum WatchKind : int32_t {
   kOneToManyWatch = 23,
   kDestinationWatch = 26,
   kQueryLimitWatch = 27,
+  kRequestsWatch = 52,
 };
 enum WatchIcon : int16_t {
   kConstantIcon = 664,
