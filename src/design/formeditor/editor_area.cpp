@@ -11,6 +11,7 @@
 #include "design/formeditor/edit/entry_order_edit.h"
 #include "design/formeditor/edit/object_methods.h"
 #include "design/formeditor/edit/tool_keys.h"
+#include "design/formeditor/editor_commands.h"
 #include "design/formeditor/form_menus.h"
 #include "design/formeditor/listbox/columns.h"
 #include "forms/model/layout/entry_order.h"
@@ -56,6 +57,7 @@ EditorArea::~EditorArea() {
 
 void EditorArea::SetTool(int16_t tool) {
   fTyping.End();
+  if (tool == kEntryOrderTool && GetEditor().IsForUsers()) return;
   const bool showsOrder = tool == kEntryOrderTool;
   if (showsOrder) Select({});
   fTool = tool;
@@ -383,6 +385,21 @@ bool EditorArea::TypeSelected() {
   if (selected.size() != 1 || !IsTypedText(*selected[0]) || !IsEditable()) return false;
   fTyping.Begin(selected[0]->key, true);
   return true;
+}
+
+int32_t EditorArea::GetEditState() {
+  int32_t possible = 0;
+  for (int32_t number = kEditUndo; IsEditTarget() && number <= kEditSelectAll; ++number) {
+    const auto command = static_cast<EditCommand>(number);
+    const auto state = fTarget.GetCommandState(CommandOfEdit(command));
+    if (state && state->isPossible) possible |= EditBit(command);
+  }
+  return possible;
+}
+
+bool EditorArea::HandleCommand(VObject*, int32_t command, intptr_t) {
+  return IsEditTarget() && command >= kEditUndo && command <= kEditSelectAll &&
+         fTarget.DoCommand(CommandOfEdit(static_cast<EditCommand>(command)));
 }
 
 void EditorArea::DeactivateArea() {

@@ -57,6 +57,10 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
 
   DropTarget* GetDropTarget(const DataDrag& drag) override;
   KeyResult HandleKey(VKeySwitch& key) override;
+  // Only users have an Edit menu that asks the area; designers have that of their own menus.
+  bool IsEditTarget() const override { return GetEditor().IsForUsers(); }
+  int32_t GetEditState() override;
+  bool HandleCommand(VObject* sender, int32_t command, intptr_t parameter) override;
   bool TypeSelected();
   void DeactivateArea() override;
   void BeforeDrawing() override { fTyping.Place(); }

@@ -173,6 +173,8 @@ const FormCommand* FindCommand(int32_t command) {
 
 }  // namespace
 
+int32_t CommandOfEdit(EditCommand command) { return kEditCommands[command - kEditUndo]; }
+
 std::optional<CommandState> GetFormCommandState(EditorArea& area, int32_t command) {
   if (const EditCommand edit = EditCommandOf(command); edit && area.GetTypedText())
     return CommandState{(area.GetTypedText()->GetEditState() & EditBit(edit)) != 0};

@@ -9,4 +9,7 @@ namespace zv {
 std::optional<CommandState> GetFormCommandState(EditorArea& area, int32_t command);
 bool DoFormCommand(EditorArea& area, int32_t command);
 
+// The designer's command for one of the usual Edit menu.
+int32_t CommandOfEdit(EditCommand command);
+
 }  // namespace zv

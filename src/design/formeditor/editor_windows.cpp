@@ -1,7 +1,6 @@
 #include "design/formeditor/editor_windows.h"
 
 #include <algorithm>
-#include <charconv>
 #include <memory>
 #include <string>
 #include <utility>
@@ -19,7 +18,9 @@
 #include "design/formeditor/layer_palette.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "design/formeditor/properties/property_panel.h"
+#include "design/formeditor/tool_buttons.h"
 #include "design/formeditor/unsaved_forms.h"
+#include "design/formeditor/user_form_window.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -38,8 +39,6 @@ constexpr ResType kFormType = "FOZv"_4;
 constexpr char kArea[] = "editor", kZoom[] = "tZoom", kTexts[] = "fe_visu_item", kPage[] = "vPage",
                kPreviousPage[] = "T40", kNextPage[] = "T41", kTakeLock[] = "T50", kTest[] = "T22",
                kMethod[] = "bMethod", kState[] = "vState", kArrange[] = "fe_arrange";
-// Buttons of tools end with the number of their tool.
-constexpr std::string_view kToolPrefix = "tool";
 
 enum EditorText : int16_t {  // 'STR#' 679
   kTitleText = 10,
@@ -114,7 +113,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   std::unique_ptr<EditLock> fLock;
   LayoutEditor fEditor;
   PropertyPanel fPanel;
-  int16_t fShownTool = 0;
+  ToolButtons fTools{Context()};
   std::string fReason;  // why the last value was refused
 };
 
@@ -238,16 +237,9 @@ void FormEditorWindow::InitObjects() {
   fPanel.Show();
 }
 
-// Only the button of the tool in hand is on.
 void FormEditorWindow::ShowTool() {
   const EditorArea* area = Area();
-  const int16_t tool = area ? area->GetTool() : int16_t{kSelectTool};
-  const auto show = [this](int16_t number, bool isOn) {
-    const std::string button = std::string(kToolPrefix) + std::to_string(number);
-    if (DialogVariableExists(Context(), button)) SetDialogNumVariable(Context(), button, isOn);
-  };
-  if (fShownTool != tool) show(std::exchange(fShownTool, tool), false);
-  show(tool, true);
+  fTools.Show(area ? area->GetTool() : int16_t{kSelectTool});
 }
 
 void FormEditorWindow::ShowPage() {
@@ -274,9 +266,7 @@ int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
   if (hit.ended && (isKey || !Save())) hit.ended = false;  // Escape gives up less than a form
   if (hit.ended || !Area()) return 0;
   if (!IsHitObject(kArea)) Area()->EndTyping();
-  if (const std::string_view name = hit.object.View(); name.starts_with(kToolPrefix)) {
-    int16_t tool = kSelectTool;
-    std::from_chars(name.data() + kToolPrefix.size(), name.data() + name.size(), tool);
+  if (const int16_t tool = ToolButtons::ToolOf(hit.object)) {
     Area()->SetTool(tool);
     ShowTool();
   }
@@ -365,6 +355,7 @@ LayoutEditor* FindFormEditor(int16_t form) {
 void InstallFormEditor() {
   RegisterEditor(kFormType, OpenFormEditor);
   RegisterMoreProperties();
+  InstallUserFormEditor();
 }
 
 }  // namespace zv

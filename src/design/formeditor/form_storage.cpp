@@ -8,6 +8,7 @@
 #include "design/common/design_change.h"
 #include "design/common/stored_forms.h"
 #include "forms/model/layout/entry_order.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -68,10 +69,21 @@ int16_t CreateEmptyForm(TableDefinition table) {
   return change.Finish(AddForm(change, table, entry, bytes, form)) ? form : int16_t{0};
 }
 
+int32_t NewUserStamp() {
+  constexpr uint32_t kBits = 0x3FFFFFFF;
+  uint32_t stamp = 0;
+  while (stamp == 0) {
+    SecureRandom(&stamp, sizeof stamp);
+    stamp &= kBits;
+  }
+  return static_cast<int32_t>(stamp);
+}
+
 bool StoreDesignedForm(LayoutEditor& editor) {
   constexpr OSErr kNotWritten = -36;
   FormLayout form = editor.GetForm();
   SortEntryOrder(form);
+  if (form.properties.userStamp != 0) form.properties.userStamp = NewUserStamp();
   const OwnedHandle stored = form.Write();
   DesignChange change({}, nullptr);
   OSErr error = stored ? OSErr{0} : kNotWritten;

@@ -15,6 +15,9 @@ ReadForm ReadDesignedForm(TableDefinition table, int16_t id);
 // An empty one with a free name. 0: it couldn't be stored, which the user knows.
 int16_t CreateEmptyForm(TableDefinition table);
 
+// By which users' copies know the version that they were made of. Above 0.
+int32_t NewUserStamp();
+
 // As one change that others hear of. False: the form is as it was stored before, and the user knows
 // why.
 [[nodiscard]] bool StoreDesignedForm(LayoutEditor& editor);

@@ -218,8 +218,20 @@ void LayoutEditor::SelectColumn(int32_t column) {
   TellWatchers([](EditorWatcher& watcher) { watcher.SelectionChanged(); });
 }
 
+namespace {
+
+bool MayUsersChange(const LayoutObject& object) {
+  const auto* group = dynamic_cast<const GroupObject*>(&object);
+  if (!group) return object.isUserEditable;
+  return std::ranges::all_of(group->members,
+                             [](const ObjectRef& member) { return MayUsersChange(*member); });
+}
+
+}  // namespace
+
 bool LayoutEditor::IsLayerActive(const LayoutObject& object) const {
-  return object.layer < kFormLayers && fForm.layout.properties.layers[object.layer].isActive;
+  return object.layer < kFormLayers && fForm.layout.properties.layers[object.layer].isActive &&
+         (!fIsForUsers || MayUsersChange(object));
 }
 
 bool LayoutEditor::IsLayerVisible(const LayoutObject& object) const {

@@ -106,6 +106,9 @@ class LayoutEditor {
   // False: it is damaged, somebody else edits it, or it isn't the user's to change.
   bool IsEditable() const { return fIsEditable; }
   void SetEditable(bool editable) { fIsEditable = editable; }
+  // The form is a user's copy: he changes what its designer lets him, and no methods.
+  bool IsForUsers() const { return fIsForUsers; }
+  void SetForUsers() { fIsForUsers = true; }
 
   // --- What shows and is selected ---
 
@@ -124,7 +127,7 @@ class LayoutEditor {
   // and commands are about then.
   int32_t GetColumn() const;
   void SelectColumn(int32_t column);
-  // Whether users may select, move and change what is on the layer.
+  // Whether whoever edits the form may select, move and change what is on the layer.
   bool IsLayerActive(const LayoutObject& object) const;
   bool IsLayerVisible(const LayoutObject& object) const;
   // What shows and can be selected is no change of the form, and no step; it is stored with the
@@ -168,7 +171,7 @@ class LayoutEditor {
   const TableDefinition fTable;
   int16_t fId;
   DesignedForm fForm, fSaved;
-  bool fIsEditable = true;
+  bool fIsEditable = true, fIsForUsers = false;
   int32_t fPage = 1;
   std::vector<ObjectKey> fSelection;
   int32_t fColumn = 0;

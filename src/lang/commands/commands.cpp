@@ -63,6 +63,7 @@
 #include "lang/commands/transaction_commands.h"
 #include "lang/commands/typed_resources.h"
 #include "lang/commands/user_commands.h"
+#include "lang/commands/user_form_commands.h"
 #include "lang/commands/variable_commands.h"
 #include "lang/commands/web_commands.h"
 #include "lang/commands/window_commands.h"
@@ -91,6 +92,7 @@ void InstallCommands() {
   InstallPrintSettings();
   InstallReportCommands();
   InstallFormPrintingCommands();
+  InstallUserFormCommands();
   InstallCryptoCommands();
   InstallBase64Commands();
   InstallDomCommands();

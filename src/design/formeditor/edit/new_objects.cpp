@@ -156,6 +156,7 @@ ObjectKey InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> ob
   PlaceObject(*object, bounds);
   FormEdit edit(editor, UndoKind::kCreate);
   object->layer = editor.GetForm().properties.currentLayer;
+  if (editor.IsForUsers()) object->isUserEditable = true;
   AssignKindDefaultName(*object, edit.Counters());
   object->name = ObjectNames(editor.GetForm()).MakeUniqueObjectName(object->name);
   auto* variable = dynamic_cast<VarObject*>(object.get());

@@ -57,6 +57,7 @@ void InsertPicture(LayoutEditor& editor, std::string picture, Point place) {
   object->picture = std::make_shared<const std::string>(std::move(picture));
   object->bounds = frame;
   object->layer = editor.GetForm().properties.currentLayer;
+  object->isUserEditable = editor.IsForUsers();
   FormEdit edit(editor, UndoKind::kPaste);
   AssignKindDefaultName(*object, edit.Counters());
   object->name = ObjectNames(editor.GetForm()).MakeUniqueObjectName(object->name);

@@ -6,9 +6,9 @@
 
 #include "data/structure/chooser_names.h"
 #include "data/structure/tables.h"
+#include "design/formeditor/form_storage.h"
 #include "design/formeditor/properties/property_texts.h"
 #include "lang/values/array_value.h"
-#include "platform/base/numbers.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/owner_choice.h"
 
@@ -113,17 +113,6 @@ PropertyRow MenuBarRow(LayoutEditor& editor) {
 
 // --- Copies of users ---
 
-// Above 0.
-int32_t NewStamp() {
-  constexpr uint32_t kBits = 0x3FFFFFFF;
-  uint32_t stamp = 0;
-  while (stamp == 0) {
-    SecureRandom(&stamp, sizeof stamp);
-    stamp &= kBits;
-  }
-  return static_cast<int32_t>(stamp);
-}
-
 // Another number with each version: copies of older ones can be told.
 PropertyRow ChangedByUsersRow(LayoutEditor& editor) {
   PropertyRow row{NameOfProperty(kChangedByUsers)};
@@ -136,7 +125,7 @@ PropertyRow ChangedByUsersRow(LayoutEditor& editor) {
     const bool isWanted = std::get<int32_t>(*value) != 0;
     if (isWanted == isOn) return std::string();
     FormEdit edit(editor, UndoKind::kProperty);
-    edit.Properties().userStamp = isWanted ? NewStamp() : 0;
+    edit.Properties().userStamp = isWanted ? NewUserStamp() : 0;
     return std::string();
   };
   return row;

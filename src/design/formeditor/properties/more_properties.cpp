@@ -225,6 +225,12 @@ constexpr ObjectProperty kProperties[] = {
     SubformOption<SubformSettings::kMayDelete>(kRowsDeletableProperty),
     {kPictureProperty, PropertyForm::kText, GetPicture, SetPicture},
     Position<&PictureSettings::placement, ImageObject>(kPicturePlaceProperty),
+    {kUserEditableProperty, PropertyForm::kSwitch,
+     [](const LayoutObject& object, TableDefinition) -> Value { return object.isUserEditable; },
+     [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+       object.isUserEditable = NumberOf(value) != 0;
+       return PropertyFault::kNone;
+     }},
     {kSeveralLinesProperty, PropertyForm::kSwitch,
      [](const LayoutObject& object, TableDefinition) -> Value {
        const auto* control = As<EditableObject>(object);

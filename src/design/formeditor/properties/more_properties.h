@@ -23,6 +23,7 @@ enum MorePropertyNumber : int16_t {
   kRowsDeletableProperty = 348,
   kPictureProperty = 354,
   kPicturePlaceProperty = 350,
+  kUserEditableProperty = 470,
 };
 void RegisterMoreProperties();  // once, before anything is asked for
 

@@ -47,7 +47,8 @@ const std::vector<Theme>& Themes() {
         {kColumnsProperty, 9},
         {kRowsProperty, 10},
         {kDefaultButtonProperty, 11, kSwitchChoices},
-        {kHiddenProperty, 12, kSwitchChoices}}},
+        {kHiddenProperty, 12, kSwitchChoices},
+        {kUserEditableProperty, 105, kSwitchChoices}}},
       {2,
        {{kLeftProperty, 13},
         {kTopProperty, 14},
@@ -90,6 +91,17 @@ const std::vector<Theme>& Themes() {
         {kRowConditionProperty, 38, kRowChoices}}},
   };
   return themes;
+}
+
+// Of a form that users may change the designer says what they may change there. They themselves see
+// where things stand and how they look.
+bool IsOffered(const LayoutEditor& editor, const Theme& theme, int16_t property) {
+  constexpr int16_t kTextsForUsers[] = {kTextProperty, kTitleProperty, kFormatProperty};
+  constexpr int16_t kPlaceTheme = 2, kLookTheme = 3;
+  if (property == kUserEditableProperty)
+    return !editor.IsForUsers() && editor.GetForm().properties.userStamp != 0;
+  return !editor.IsForUsers() || theme.name == kPlaceTheme || theme.name == kLookTheme ||
+         std::ranges::find(kTextsForUsers, property) != std::end(kTextsForUsers);
 }
 
 // --- Kinds, which aren't settings of an object, but other objects ---
@@ -189,12 +201,14 @@ std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
   for (const Theme& theme : Themes()) {
     addTheme(theme.name, [&](const auto& add) {
       for (const Row& row : theme.rows) {
+        if (!IsOffered(editor, theme, row.property)) continue;
         add(row.property == kKindProperty ? KindRow(editor, row)
                                           : SettingRow(editor, *FindObjectProperty(row.property),
                                                        NameOfProperty(row.name), row.choices));
       }
     });
   }
+  if (editor.IsForUsers()) return all;
   addTheme(kEventTheme, [&](const auto& add) {
     for (int16_t number = kFirstEventProperty; number <= kLastEventProperty; ++number) {
       const int32_t event = number - kFirstEventProperty;
@@ -207,6 +221,9 @@ std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
 }
 
 std::vector<PropertyRow> ListProperties(LayoutEditor& editor) {
+  if (editor.IsForUsers())
+    return editor.GetSelection().empty() ? std::vector<PropertyRow>()
+                                         : ListObjectProperties(editor);
   if (editor.GetSelection().empty()) return ListFormProperties(editor);
   if (const int32_t column = SelectedColumn(editor)) return ListColumnProperties(editor, column);
   std::vector<PropertyRow> rows = ListObjectProperties(editor);

@@ -4,8 +4,9 @@
 #include <vector>
 
 #include "forms/look/look_manager.h"
+#include "forms/model/layout/user_forms.h"
 #include "forms/model/records/array_group.h"
-#include "forms/model/runtime/form_loader.h"
+#include "forms/model/runtime/user_form_loader.h"
 
 namespace zv {
 namespace {
@@ -93,6 +94,12 @@ std::unique_ptr<FormPageTable> ReadFormFromIFF(Handle data, bool isProgramForm) 
   return runs ? MakeRunningForm(layout) : nullptr;
 }
 
-void InstallFormReader() { gFormReader = ReadFormFromIFF; }
+void InstallFormReader() {
+  gFormReader = ReadFormFromIFF;
+  gFindUserForm = [](int16_t form, PView name) -> Handle {
+    const int16_t copy = FindUserForm(form, name);
+    return copy ? FileOfUserForms()->GetResource({"FOZv"_4, copy}) : nullptr;
+  };
+}
 
 }  // namespace zv

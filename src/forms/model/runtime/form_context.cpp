@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/structure/tables.h"
+#include "forms/model/runtime/user_form_loader.h"
 #include "platform/draw/draw_geometry.h"
 #include "toolbox/core/settings.h"
 
@@ -52,7 +53,7 @@ bool VFormContext::LoadForm(const FormReference& form, bool loadMethods) {
   fTableNumber = fTable->number;
   const int16_t tableMethod = fTable->methodId;
   fSource = FormSource::kStructure;
-  BuildObjects(LoadFormDefinition(fFormId, fSource).form);
+  BuildObjects(LoadUserForm(fFormId, form.name).form);
   if (loadMethods) {
     fTableMethod = LoadMethodCode(tableMethod).code;
     fFormMethod = LoadMethodCode(fFormMethodId).code;
@@ -81,7 +82,9 @@ bool VFormContext::ReloadForm() {
   if (IsInEvent()) return fReloadPending = true;
   fReloadPending = false;
   if (EntryHost* host = GetInputContext()) host->ForgetObjects();
-  BuildObjects(LoadFormDefinition(fFormId, fSource).form);
+  const bool isUserForm = fForm && fSource == FormSource::kStructure;
+  BuildObjects(isUserForm ? LoadUserForm(fFormId, PStr<31>(fForm->name)).form
+                          : LoadFormDefinition(fFormId, fSource).form);
   return ShowFirstPage();
 }
 

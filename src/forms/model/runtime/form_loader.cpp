@@ -7,6 +7,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
+#include "forms/model/runtime/user_form_loader.h"
 #include "platform/files/resources.h"
 
 namespace zv {
@@ -54,15 +55,19 @@ void MergeInheritedForm(FormPageTable& form, FormSource source, std::vector<int1
   form.parts[0] = std::move(merged);
 }
 
+LoadedForm ReadForm(Handle data, int16_t id, FormSource source, std::vector<int16_t>& loading) {
+  LoadedForm loaded{gFormReader(data, source == FormSource::kProgram)};
+  loading.push_back(id);
+  if (loaded.form) MergeInheritedForm(*loaded.form, source, loading);
+  return loaded;
+}
+
 LoadedForm LoadForm(int16_t id, FormSource source, std::vector<int16_t>& loading) {
   const bool isProgramForm = source == FormSource::kProgram;
   const Handle data =
       isProgramForm ? GetResource(kFormResource, id) : GetPseudoResource(kFormResource, id);
   if (!data) return {nullptr, isProgramForm ? ResError() : PseudoResError()};
-  LoadedForm loaded{gFormReader(data, isProgramForm)};
-  loading.push_back(id);
-  if (loaded.form) MergeInheritedForm(*loaded.form, source, loading);
-  return loaded;
+  return ReadForm(data, id, source, loading);
 }
 
 }  // namespace
@@ -70,6 +75,15 @@ LoadedForm LoadForm(int16_t id, FormSource source, std::vector<int16_t>& loading
 LoadedForm LoadFormDefinition(int16_t id, FormSource source) {
   std::vector<int16_t> loading;
   return id ? LoadForm(id, source, loading) : LoadedForm();
+}
+
+LoadedForm LoadUserForm(int16_t id, PView name) {
+  std::vector<int16_t> loading;
+  const Handle data = id ? gFindUserForm(id, name) : nullptr;
+  LoadedForm loaded = data ? ReadForm(data, id, FormSource::kStructure, loading)
+                           : LoadFormDefinition(id, FormSource::kStructure);
+  if (loaded.form) loaded.form->name = name;
+  return loaded;
 }
 
 }  // namespace zv

@@ -1,0 +1,160 @@
+#include "design/formeditor/user_form_window.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "design/common/design_commands.h"
+#include "design/common/stored_forms.h"
+#include "design/formeditor/editor_commands.h"
+#include "design/formeditor/form_storage.h"
+#include "design/formeditor/properties/property_panel.h"
+#include "design/formeditor/tool_buttons.h"
+#include "forms/model/layout/user_forms.h"
+#include "lang/commands/user_form_commands.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "platform/ui/ui_windows.h"
+#include "resources/formeditor/menus.h"
+#include "shell/dialog_class.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kFormType = "FOZv"_4;
+constexpr char kArea[] = "editor", kState[] = "vState";
+
+// The right to change it, for a scope.
+class UserFormLock {
+ public:
+  explicit UserFormLock(int16_t copy) : fKey{kFormType, copy} {
+    bool isOthers = false;
+    fStored = FileOfUserForms()->GetForEdit(fKey, isOthers);
+    if (isOthers) fStored = nullptr;
+  }
+  ~UserFormLock() {
+    if (CPseudoCustResFile* file = FileOfUserForms(); file && fStored) file->Unload(fKey);
+  }
+  UserFormLock(const UserFormLock&) = delete;
+  UserFormLock& operator=(const UserFormLock&) = delete;
+
+  Handle Stored() const { return fStored; }  // null: somebody else changes it
+
+ private:
+  const PseudoResKey fKey;
+  Handle fStored = nullptr;
+};
+
+class UserFormWindow final : public ADialZv, private CommandTarget, private EditorWatcher {
+ public:
+  UserFormWindow(TableDefinition table, int16_t copy, DesignedForm form, PView title)
+      : ADialZv("User_Form_Editor"),
+        fTitle(title),
+        fEditor(table, copy, std::move(form)),
+        fPanel(Context(), fEditor) {
+    fEditor.SetForUsers();
+    fEditor.AddWatcher(*this);
+  }
+
+  VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
+    return new EditorArea(place, fEditor, *this, [this] { ShowTool(); });
+  }
+
+ private:
+  void InitObjects() override {
+    SetWTitle(Context().form->GetWindow(), PStr<255>(fTitle.View()));
+    ShowTool();
+    fPanel.Show();
+  }
+  int32_t HandleHit(DialogHit& hit) override;
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (const auto reason = fPanel.HandleEvent(object, event))
+      SetDialogTextVariable(Context(), kState, *reason);
+  }
+  void FormChanged() override { fPanel.Show(); }
+  void SelectionChanged() override { fPanel.Show(); }
+
+  std::optional<CommandState> GetCommandState(int32_t command) override;
+  bool DoCommand(int32_t command) override;
+  using ADialZv::DoCommand;
+
+  EditorArea* Area() { return static_cast<EditorArea*>(GetArea(kArea)); }
+  void ShowTool() { fTools.Show(Area() ? Area()->GetTool() : int16_t{kSelectTool}); }
+  bool Save();
+
+  const PStr<31> fTitle;
+  LayoutEditor fEditor;
+  PropertyPanel fPanel;
+  ToolButtons fTools{Context()};
+};
+
+// Designers have more: methods, layers, pages.
+std::optional<CommandState> UserFormWindow::GetCommandState(int32_t command) {
+  constexpr int32_t kForUsers[] = {
+      kUndoDesignCommand,      kRedoDesignCommand,          kClearDesignCommand,
+      kSelectAllDesignCommand, kAlignLeftCommand,           kAlignRightCommand,
+      kAlignTopCommand,        kAlignBottomCommand,         kAlignCentresCommand,
+      kAlignMiddlesCommand,    kDistributeDownwardsCommand, kDistributeSidewaysCommand,
+      kBringToFrontCommand,    kSendToBackCommand,          kNaturalSizeCommand,
+      kSnapToObjectsCommand};
+  if (command == kShowPropertiesCommand) return CommandState{!fEditor.GetSelection().empty()};
+  const bool isText = Area() && Area()->GetTypedText();
+  const bool isKnown = isText || std::ranges::find(kForUsers, command) != std::end(kForUsers);
+  return Area() && isKnown ? GetFormCommandState(*Area(), command) : std::nullopt;
+}
+
+bool UserFormWindow::DoCommand(int32_t command) {
+  const auto state = GetCommandState(command);
+  if (!state) return false;
+  if (!state->isPossible) return true;
+  if (command != kShowPropertiesCommand) return DoFormCommand(*Area(), command);
+  fPanel.EnterFirstValue();
+  return true;
+}
+
+int32_t UserFormWindow::HandleHit(DialogHit& hit) {
+  const EventRecord* event = Context().event;
+  const bool isKey = event && event->what == kKeyDown;
+  if (isKey && fEditor.IsChanged()) hit.ended = false;  // Escape gives up less than a form
+  if (hit.ended && !hit.cancelled && !Save()) hit.ended = false;
+  if (hit.ended || !Area()) return !hit.cancelled;
+  if (!IsHitObject(kArea)) Area()->EndTyping();
+  if (const int16_t tool = ToolButtons::ToolOf(hit.object)) {
+    Area()->SetTool(tool);
+    ShowTool();
+  }
+  return 0;
+}
+
+bool UserFormWindow::Save() {
+  if (Area()) Area()->EndTyping();
+  const std::string reason = fPanel.FinishTyping();
+  SetDialogTextVariable(Context(), kState, reason);
+  if (!reason.empty()) return false;
+  if (!fEditor.IsChanged()) return true;
+  OwnedHandle stored = fEditor.GetForm().Write();
+  const bool isStored =
+      stored && FileOfUserForms()->AddResource(std::move(stored), {kFormType, fEditor.GetId()});
+  constexpr int16_t kTexts = 196, kNotStored = 3;
+  if (!isStored)
+    SetDialogTextVariable(Context(), kState, GetIndexedString(kTexts, kNotStored).View());
+  return isStored;
+}
+
+int16_t EditUserForm(TableDefinition table, int16_t form, int16_t copy, PView title) {
+  const UserFormLock lock(copy);
+  const auto entry = FindFormRecord(table, form);
+  DesignedForm designed;
+  if (!lock.Stored() || !entry ||
+      FormLayout::Read(lock.Stored(), designed.layout) != FormError::kNone)
+    return kUserFormNotStored;
+  designed.entry = *entry;
+  UserFormWindow(table, copy, std::move(designed), title).DoModal();
+  return 0;
+}
+
+}  // namespace
+
+void InstallUserFormEditor() { gEditUserForm = EditUserForm; }
+
+}  // namespace zv

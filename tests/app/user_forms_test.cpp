@@ -1,0 +1,78 @@
+// Users change forms for themselves, as far as the designer lets them.
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+constexpr char kMethod[] = R"(Make user form([Companies];"Entry";"Mine")
+Edit user form([Companies];"Entry";"Mine")
+Make user form([Companies];"Entry";"Other")
+Remove user form([Companies];"Entry";"Other")
+Names of user forms([Companies];"Entry";aNames)
+Query([Companies];[Companies]ID;=;3)
+[Companies]Notes:="has "+Number to text(Array size(aNames))+aNames{1}
+Save record([Companies])
+Input form([Companies];"Entry";"Mine")
+Modify record([Companies])
+[Companies]Notes:=[Companies]Notes+", OK "+Number to text(OK)
+Save record([Companies])
+)";
+
+constexpr char kAllow[] = R"(
+  wait "Companies: 120 of 120"
+  menu 1702 1
+  wait "Explorer"
+  click obj "explo_pages" "Forms"
+  click obj "explo_lh_list" "Companies"
+  key right
+  click obj "explo_lh_list" "Entry" x2
+  wait "Form: Entry"
+  idle 10
+  click obj "listProps" "Changed by Users"
+  type "Yes"
+  key return
+  click obj "bCancel"
+  click obj "listProps" "For Users"
+  type "Yes"
+  key return
+  key cmd+s
+  idle 10
+  menu 1501 2
+  idle 30
+)";
+
+// The button "Cancel", to where none is in the designer's form.
+constexpr char kMoveAndPress[] = R"(
+  menu 1703 3
+  wait "Execute Method"
+  click obj "listeProc" "ATry"
+  click obj "bex"
+  wait "Mine"
+  drag "Mine" 655 303 382 173
+  idle 5
+  png editor.png
+  click obj "bOK"
+  wait "Company"
+  png changed.png
+  click "Company" 324 336
+  wait "Companies: 1 of 120"
+)";
+
+TEST(UserForms, ShowWhatTheUserHasMoved) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/try.txt") << kMethod;
+  database.insert(database.find("method \"Report\""), "method \"ATry\" from methods/try.txt\n");
+  ServerProcess server(database);
+  ExpectCleanRun(server, std::string(kAllow) + kMoveAndPress + "key cmd+q\n");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"has 1Mine, OK 0\""), std::string::npos);
+}
+
+}  // namespace
+}  // namespace zv
