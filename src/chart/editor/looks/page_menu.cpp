@@ -223,8 +223,8 @@ void PageMenu::AddPageItems() {
 }
 
 void PageMenu::AddObjectItems() {
-  AddChartItems();
   AddChartKinds();
+  AddChartItems();
   AddShapeLooks();
   AddTextLooks();
   fMenu.AddLine();
@@ -264,7 +264,6 @@ void PageMenu::AddChartKinds() {
     items.push_back(item);
   }
   fMenu.AddSubmenu(TextOf(kChartKindText), items);
-  fMenu.AddLine();
 }
 
 void PageMenu::AddOrder() {
