@@ -88,9 +88,7 @@ void MethodEditor::HandleDialogEvent(PView object, int32_t event) {
   if (event == kEventMouseEnter) return DescribeTool(object);
   if (event == kEventMouseLeave) return ShowMessage({});
   if (DialogNameEquals(object, kSearchField)) {
-    const bool isReturn = event == kEventBeforeKey && Context().event &&
-                          static_cast<uint8_t>(Context().event->message) == kReturnCharacter;
-    if (isReturn || event == kEventClick) SearchForField();
+    if (event == kEventClick) SearchForField();
     return;
   }
   const DesignItem* item = fLists.SelectedIn(object);
@@ -277,8 +275,14 @@ void MethodEditor::PressClipboard(int32_t number, bool stores) {
   GoToText();
 }
 
-// With Ctrl a digit takes what the clipboard of its number holds, and with Shift fills it.
+// With Ctrl a digit takes what the clipboard of its number holds, and with Shift fills it. Return
+// searches for what stands in the search field.
 bool MethodEditor::TakeShortcut(const EventRecord& key) {
+  if (static_cast<uint8_t>(key.message) == kReturnCharacter &&
+      DialogNameEquals(Context().form->GetEditedVariable(), kSearchField)) {
+    SearchForField();
+    return true;
+  }
   constexpr uint8_t kDigits[] = {18, 19, 20, 21, 23, 22, 26, 28, 25};  // key codes of 1 to 9
   constexpr uint16_t kCtrl = kCommandModifier | kControlModifier;
   const auto code = static_cast<uint8_t>(key.message >> 8);
