@@ -69,6 +69,17 @@ void MakeChartOfRecords(int16_t table) {
   PutOnPage(page->GetDocument(), std::move(chart));
 }
 
+int16_t OpenChartOfRecords(const ChartChoice& choice) {
+  ChartRecord chart;
+  const Rect frame = FrameOfNewChart(*ChartDocument::Make());
+  if (const ChartError error = BuildChart(choice, frame, chart)) {
+    ShowChartError(error);
+    return static_cast<int16_t>(error);
+  }
+  if (ChartArea* page = OpenChartWindow()) PutOnPage(page->GetDocument(), std::move(chart));
+  return 0;
+}
+
 void PressChartButton(ChartArea& area) {
   ChartDocument& page = area.GetDocument();
   const ChartObjectRef selected = page.GetSingleSelection();

@@ -6,9 +6,12 @@
 namespace zv {
 
 class ChartArea;
+struct ChartChoice;
 
 // Asks what the chart shows, and puts it on the page in front, or on a new one.
 void MakeChartOfRecords(int16_t table);
+// On a page of its own. 0 or an error, of which the user has been told.
+int16_t OpenChartOfRecords(const ChartChoice& choice);
 // For the chart button of a page: another kind for the selected chart, else a new chart.
 void PressChartButton(ChartArea& area);
 

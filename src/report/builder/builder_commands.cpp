@@ -374,11 +374,6 @@ int QRLineOfRow(const CQR_Document& report, int32_t row) {
   return row == QRCountGridRows(report) - 1 ? kQRTotal : row - 2;
 }
 
-int32_t QRRowOfLine(const CQR_Document& report, int line) {
-  if (line == kQRTotal) return QRCountGridRows(report) - 1;
-  return line < 0 ? -line : line + 2;
-}
-
 std::vector<QRLook*> QRSelectedLooks(QRArea& area) {
   std::vector<QRLook*> looks;
   ForSelectedCells(area, [&](int column, int32_t row) {

@@ -87,7 +87,6 @@ bool DoReportCommand(QRArea& area, int32_t command, const QRCommandValue& value 
 // --- Places in the grid, whose column and row 0 are names ---
 
 int QRLineOfRow(const CQR_Document& report, int32_t row);  // QRLineCode; 0: the sources
-int32_t QRRowOfLine(const CQR_Document& report, int line);
 int32_t QRCountGridRows(const CQR_Document& report);
 // Of the selected cells, from the first one.
 std::vector<QRLook*> QRSelectedLooks(QRArea& area);

@@ -235,7 +235,11 @@ class CQuickReportDialog final : public ADialZv {
     SetDialogNumVariable(Context(), kKinds, report.kind + 1);
     EnableVariable("b_Preview", GetReportCommand(*Area(), kQRPreview).isEnabled);
     EnableVariable("b_Run", GetReportCommand(*Area(), kQRRun).isEnabled);
-    const int32_t runs = HasPages(report.output.kind) ? kQRRun : kQRSaveAs;
+    const int16_t output = report.output.kind;
+    const bool isDocument = output == kQRToTextFile || output == kQRToWebPage;
+    int32_t runs = output;  // "Chart"
+    if (HasPages(output)) runs = kQRRun;
+    if (isDocument) runs = kQRSaveAs;
     SetDialogObjectLook(Context(), "b_Run", ObjectsBy::kVariable, PView(ReportCommandName(runs)));
     EnableVariable("b_Group", report.kind == CQR_Document::kList);
   }
@@ -251,7 +255,7 @@ class CQuickReportDialog final : public ADialZv {
           *area, static_cast<CQR_Document::Kind>(GetDialogNumVariable(Context(), kKinds) - 1));
     if (IsHitObject("b_Group")) GroupReportBy(*area, SelectedField());
     if (IsHitObject("b_Preview")) area->Run(kQRPreview, {});
-    if (IsHitObject("b_Run")) area->Run(kQRRun, {});
+    if (IsHitObject("b_Run")) return RunAndFinish(hit);
     if (IsHitObject(kOutputs)) {
       const std::vector<int16_t> outputs = OfferedOutputs();
       const int32_t item = GetDialogNumVariable(Context(), kOutputs);
@@ -285,6 +289,14 @@ class CQuickReportDialog final : public ADialZv {
     FillFields();
     ShowList(kFields, *fFields);
     EndDialogUpdate(Context());
+  }
+
+  // A chart stands in a window of its own, which is below the dialog until that ends.
+  int32_t RunAndFinish(DialogHit& hit) {
+    Area()->Run(kQRRun, {});
+    if (!Area() || Area()->report.output.kind != kQRToChart) return 1;
+    hit.ended = true;
+    return Finish(hit);
   }
 
   // One that lies in a document is stored there, if the user wants that.

@@ -5,13 +5,6 @@
 
 namespace zv {
 
-void QRBorderSetReset(QRBorderSet& set) { set.lines.fill({.kind = kQRMixedLine}); }
-
-void QRBorderSetMerge(QRBorderSet& set, const QRBorderSet& other) {
-  for (int place = 0; place < kQRBorderPlaces; ++place)
-    if (set[place] != other[place]) set[place] = {.kind = kQRMixedLine};
-}
-
 double QRBorderWidth(uint8_t kind) {
   constexpr double kWidths[] = {0, 0.25, 0.5, 1, 2};
   return kind < std::size(kWidths) ? kWidths[kind] : 0;

@@ -42,10 +42,6 @@ struct QRBorderSet {
   bool operator==(const QRBorderSet&) const = default;
 };
 
-void QRBorderSetReset(QRBorderSet& set);  // all are mixed
-// What differs in the other set becomes mixed.
-void QRBorderSetMerge(QRBorderSet& set, const QRBorderSet& other);
-
 double QRBorderWidth(uint8_t kind);  // in points; 0: nothing is drawn
 
 // Methods name the lines by bits. -1: the bit is none of them.

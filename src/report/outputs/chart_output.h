@@ -1,0 +1,20 @@
+// Reports as charts: a page with a chart of the records themselves. The first column names the
+// categories, each column of numbers is a series; of a cross table its data by its rows.
+#pragma once
+
+#include "report/outputs/output.h"
+
+namespace zv {
+
+class CQR_ChartOutput final : public CQR_Output {
+ public:
+  bool Begin(const QRTable& table) override;
+  bool Write(const QRLine&) override { return false; }
+  bool HasEnough() const override { return true; }
+  int16_t End(bool isComplete) override;
+
+ private:
+  const CQR_Document* fReport = nullptr;
+};
+
+}  // namespace zv
