@@ -10,6 +10,7 @@
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/interpreter.h"
+#include "lang/interp/run/line_watch.h"
 #include "lang/interp/run/method_runner.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/values/array_value.h"
@@ -279,10 +280,40 @@ class Lua {
     lua_pop(fState, 1);
     return result;
   }
+  lua_State* State() const { return fState; }
 
  private:
   lua_State* fState;
   const int fSize;
+};
+
+// What a debugger costs while it asks before each line whether to stop.
+class WatchedMethods {
+ public:
+  explicit WatchedMethods(const Program& program) : fMethods(program) {
+    zv::gLineWatch.Concerns = [](const zv::MethodCode&, int32_t) { return true; };
+    zv::RelinkLines();
+  }
+  ~WatchedMethods() {
+    zv::gLineWatch = {};
+    zv::RelinkLines();
+  }
+  double Run() const { return fMethods.Run(); }
+
+ private:
+  const Methods fMethods;
+};
+
+class WatchedLua {
+ public:
+  explicit WatchedLua(const Program& program) : fLua(program) {
+    lua_sethook(
+        fLua.State(), [](lua_State*, lua_Debug*) {}, LUA_MASKLINE, 0);
+  }
+  double Run() const { return fLua.Run(); }
+
+ private:
+  const Lua fLua;
 };
 
 class Python {
@@ -320,6 +351,8 @@ const bool kRegistered = [] {
     benchmark::RegisterBenchmark((name + "/method").c_str(), Run<Methods>, program);
     benchmark::RegisterBenchmark((name + "/lua").c_str(), Run<Lua>, program);
     benchmark::RegisterBenchmark((name + "/python").c_str(), Run<Python>, program);
+    benchmark::RegisterBenchmark((name + "/method_watched").c_str(), Run<WatchedMethods>, program);
+    benchmark::RegisterBenchmark((name + "/lua_watched").c_str(), Run<WatchedLua>, program);
   }
   return true;
 }();
