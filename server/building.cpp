@@ -216,6 +216,8 @@ class Builder {
     for (const auto& [type, id, data] : UsualResources()) Put(type, id, data);
     for (const std::string& path : resourceFiles) TakeOver(path);
     PutMenuBars();
+    PutStyles();
+    PutFormatsAndTips();
     for (const auto& [type, id, data] : fText.resources) Put(type, id, data);
     if (!fText.classicResources.empty()) PutClassicResources(fText.classicResources);
     if (!fSchema.Read([&](ResType type, int16_t id) {
@@ -323,6 +325,47 @@ class Builder {
     Put(kMenuBarsType, 0, bars.View());
   }
 
+  // Styles look the same on each kind of desktop.
+  void PutStyles() {
+    constexpr size_t kFontWidth = 64, kPlatforms = 5;
+    constexpr uint16_t kMark = 5;
+    if (fText.styles.empty()) return;
+    ByteWriter table;
+    table.U16(uint16_t(fText.styles.size()));
+    table.U16(uint16_t(fText.styles.size()));  // the highest number so far
+    uint16_t number = 0;
+    for (const DatabaseText::Style& style : fText.styles) {
+      table.PStringSlot(style.name, kNameWidth);
+      table.U16(++number);
+      table.U16(kMark);
+      for (size_t platform = 0; platform < kPlatforms; ++platform) {
+        table.PStringSlot(style.font, kFontWidth);
+        table.U16(0);
+        table.U8(style.size);
+        table.U8(style.face);
+      }
+    }
+    Put("Stlx"_4, 128, table.View());
+  }
+
+  void PutFormatsAndTips() {
+    constexpr size_t kPatternWidth = 82, kTipNameWidth = 16;
+    ByteWriter formats, tips;
+    formats.U16(uint16_t(fText.formats.size()));
+    for (const DatabaseText::NamedText& format : fText.formats) {
+      formats.PStringSlot(format.name, kNameWidth);
+      formats.PStringSlot(format.text, kPatternWidth);
+    }
+    if (!fText.formats.empty()) Put("STZv"_4, 0, formats.View());
+    int16_t id = 0;
+    for (const DatabaseText::NamedText& tip : fText.tips) {
+      tips.PStringSlot(tip.name, kTipNameWidth);
+      tips.U16(uint16_t(++id));
+      Put("HEZv"_4, id, tip.text);
+    }
+    if (!fText.tips.empty()) Put("LiHe"_4, 0, tips.View());
+  }
+
   void PutClassicResources(const std::string& path) {
     ResFile file;
     const std::string bytes = ReadWholeFile(path);
@@ -406,6 +449,20 @@ class Builder {
       record.tableWindow = kNoPlace;
       std::ignore = users.SetUser(-1, record);  // there is room for new ones
     }
+    if (fText.groups.empty()) return;
+    ByteWriter groups;
+    groups.U16(uint16_t(fText.groups.size()));
+    for (const DatabaseText::Group& group : fText.groups) {
+      Group written{group.name, kDesignerUser, {}};
+      for (const std::string& member : group.members) {
+        const auto user = users.FindUser(member);
+        if (!user) throw TextFault("there is no user \"" + FromDatabaseText(member) + "\"");
+        written.members.push_back(*user);
+      }
+      WriteGroup(groups, written);
+    }
+    ByteReader reader(groups.View());
+    std::ignore = users.SetGroups(Users::kDesigners, reader);
   }
 
   Store& fStore;

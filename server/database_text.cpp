@@ -174,6 +174,14 @@ class Parser {
       ReadClassicResources();
     else if (word == "user")
       ReadUser();
+    else if (word == "style")
+      ReadStyle();
+    else if (word == "format")
+      fDatabase.formats.push_back(ReadNamedText(kLongestObjectName, 80));
+    else if (word == "tip")
+      fDatabase.tips.push_back(ReadNamedText(15, 255));
+    else if (word == "group")
+      ReadGroup();
     else if (word == "resource")
       ReadResource();
     else if (word == "data")
@@ -400,6 +408,37 @@ class Parser {
     if (fScanner.TakeWord("password")) user.password = fScanner.Text();
     if (fScanner.TakeWord("window")) user.window = ReadPlace();
     fDatabase.users.push_back(std::move(user));
+  }
+
+  void ReadStyle() {
+    constexpr size_t kLongestFont = 63;
+    enum : uint8_t { kBold = 1, kItalic = 2, kUnderline = 4 };
+    DatabaseText::Style style{.name = ReadShortName(kLongestObjectName), .font = {}};
+    if (!fScanner.TakeWord("font")) fScanner.Fail("font expected");
+    style.font = ReadShortName(kLongestFont);
+    if (fScanner.TakeWord("size")) style.size = uint8_t(fScanner.Number(1, 255));
+    for (const auto& [word, face] : {std::pair{"bold", kBold}, std::pair{"italic", kItalic},
+                                     std::pair{"underline", kUnderline}})
+      if (fScanner.TakeWord(word)) style.face |= face;
+    fDatabase.styles.push_back(std::move(style));
+  }
+
+  std::string ReadShortName(size_t longest) {
+    std::string name = fScanner.Text();
+    if (name.empty() || name.size() > longest)
+      fScanner.Fail("a text of 1 to " + std::to_string(longest) + " characters expected");
+    return name;
+  }
+
+  DatabaseText::NamedText ReadNamedText(size_t longestName, size_t longestText) {
+    std::string name = ReadShortName(longestName);
+    return {std::move(name), ReadShortName(longestText)};
+  }
+
+  void ReadGroup() {
+    DatabaseText::Group group{ReadShortName(kLongestObjectName), {}};
+    while (fScanner.Peek().kind == Token::kText) group.members.push_back(fScanner.Text());
+    fDatabase.groups.push_back(std::move(group));
   }
 
   Rect ReadPlace() {

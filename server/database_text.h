@@ -16,6 +16,10 @@
 //       item "Count" method "Count" process key K picture 1 group 2
 //       item -
 //       item "Tables" action 25
+//   style "Heading" font "Helvetica" size 14 bold        how texts of forms look
+//   format "Phone" "(###) ###-####"                      forms name it "|Phone"
+//   tip "Since" "The day of the first invoice"           a help tip
+//   group "Office" "Anna" "Bert"                         belongs to the first user
 //   user 1 "Designer" password "secret" window 20 70 720 480   x, y, width and height
 //   resource 'schd' 3 hex 0000000100000002 zero 18 text "with its length byte"
 //   classic resources from pictures.rsrc           the structure's resource file, for all clients
@@ -86,6 +90,18 @@ struct DatabaseText {
     std::vector<MenuItem> items;
   };
 
+  struct Style {
+    std::string name, font;
+    uint8_t size = 12, face = 0;
+  };
+  struct NamedText {  // a format or a tip
+    std::string name, text;
+  };
+  struct Group {
+    std::string name;
+    std::vector<std::string> members;
+  };
+
   struct File {
     int kind;
     std::string name;
@@ -106,7 +122,10 @@ struct DatabaseText {
   std::vector<Subtable> subtables;
   std::vector<ChoiceList> choices;  // fields name them by their place, from 1
   std::vector<std::vector<Menu>> menuBars;
+  std::vector<Style> styles;  // forms know them by their place, from 1
+  std::vector<NamedText> formats, tips;
   std::vector<User> users;
+  std::vector<Group> groups;
   std::vector<PlainResource> resources;
   std::string classicResources;  // the path of their file; empty: none
   std::vector<Data> data;

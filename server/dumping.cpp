@@ -1,11 +1,15 @@
+#include <algorithm>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 #include "platform/files/res_file.h"
 #include "server/building.h"
 #include "server/database_text.h"
+#include "server/options.h"
 #include "server/records.h"
 #include "server/resources.h"
+#include "server/users.h"
 
 namespace zv::server {
 namespace {
@@ -58,6 +62,185 @@ std::string FieldWords(const FieldDefinition& field) {
   if (field.relation & kRelationAutoOneToMany) words += " auto-many";
   if (field.relation & kRelationFillsNewRecords) words += " copy";
   return words;
+}
+
+// --- What designers and administrators keep beside tables, in the words that make it ---
+
+struct Named {
+  std::string name;
+  int16_t id;
+  std::string_view rest;  // of the entry
+};
+struct NamedList {
+  ResType type;
+  int16_t id;
+  size_t head, entry, nameWidth;
+};
+
+// A name, a number, and perhaps more; without a head there is no count.
+std::vector<Named> ReadNames(const std::string& list, const NamedList& kind) {
+  std::vector<Named> names;
+  for (size_t at = kind.head; at + kind.entry <= list.size(); at += kind.entry) {
+    ByteReader entry(std::string_view(list).substr(at, kind.entry));
+    std::string name(entry.PStringSlot(kind.nameWidth));
+    const int16_t id = entry.S16();
+    names.push_back({std::move(name), id, std::string_view(list).substr(at + kind.nameWidth)});
+  }
+  return names;
+}
+
+class DesignPrinter {
+ public:
+  explicit DesignPrinter(DatabaseResources& resources) : fResources(resources) {}
+
+  std::string Print() {
+    PrintLists();
+    PrintMenuBars();
+    PrintStyles();
+    const std::string formats = DataOf("STZv"_4, 0), tips = DataOf("LiHe"_4, 0);
+    for (const Named& format : ReadNames(formats, {"STZv"_4, 0, 2, 114, 32}))
+      Line("format", format.name, " " + Quoted(ByteReader(format.rest).PStringSlot(82)));
+    for (const Named& tip : ReadNames(tips, {"LiHe"_4, 0, 0, 18, 16}))
+      Line("tip", tip.name, " " + Quoted(DataOf("HEZv"_4, tip.id)));
+    PrintPictures();
+    return std::move(fText);
+  }
+
+ private:
+  std::string DataOf(ResType type, int16_t id) {
+    const auto resource = fResources.Get(kStructureFile, type, id);
+    return resource ? resource->data : std::string();
+  }
+  void Line(const std::string& word, std::string_view name, const std::string& rest) {
+    fText += word + " " + Quoted(name) + rest + "\n";
+  }
+
+  // Only the items of the first level.
+  void PrintLists() {
+    constexpr size_t kHead = 44, kTextWidth = 36;
+    const std::string table = DataOf("LEZv"_4, 0);
+    for (const Named& list : ReadNames(table, {"LEZv"_4, 0, 6, 34, 32})) {
+      const std::string data = DataOf("List"_4, list.id);
+      ByteReader items(std::string_view(data).substr(std::min(kHead, data.size())));
+      std::string texts;
+      for (int depth = 0; depth >= 0 && items.Ok();) {
+        if (items.S16() == 0) {
+          --depth;
+          continue;
+        }
+        items.Skip(10);
+        std::string text(items.PStringSlot(kTextWidth));
+        const bool hasMore = items.U8() != 0, isLong = items.U8() != 0;
+        items.Skip(2);
+        if (isLong) text = items.PString();
+        if (depth == 0 && items.Ok()) texts += " " + Quoted(text);
+        depth += hasMore;
+      }
+      Line("choices", list.name, texts);
+    }
+  }
+
+  void PrintMenuBars() {
+    const std::string list = DataOf("LIBA"_4, 0);
+    ByteReader bars(list);
+    const int16_t count = bars.S16();
+    for (int number = 1; number <= count && bars.Left() >= 2; ++number) {
+      const int16_t id = bars.S16();
+      const auto bar = fResources.Get(kStructureFile, "BAZv"_4, id);
+      if (!bar) continue;
+      fText += "menubar " + std::to_string(number) +
+               (bar->name.empty() ? "" : " " + Quoted(bar->name)) + "\n";
+      ByteReader menus(bar->data);
+      const int16_t menuCount = menus.S16();
+      menus.Skip(10);
+      for (int i = 0; i < menuCount && menus.Left() >= 6; ++i) {
+        PrintMenu(DataOf("MENZ"_4, menus.S16()));
+        menus.Skip(4);
+      }
+    }
+  }
+
+  void PrintMenu(const std::string& menu) {
+    enum : uint8_t { kLine = 2, kHasKey = 4, kInProcess = 1 };
+    ByteReader reader(menu);
+    const int16_t count = reader.S16();
+    fText += "  menu " + Quoted(reader.PStringSlot(16)) + "\n";
+    reader.Skip(6);
+    for (int i = 0; i < count && reader.Left() >= 86; ++i) {
+      const std::string text(reader.PStringSlot(32)), method(reader.PStringSlot(32));
+      const uint8_t flags = reader.U8(), moreFlags = reader.U8();
+      reader.Skip(2);
+      const char key = static_cast<char>(reader.U8());
+      reader.Skip(3);
+      const int16_t group = reader.S16(), action = reader.S16();
+      reader.Skip(6);
+      const int32_t picture = reader.S32() & 0xFFFF;
+      fText += "    item " + (flags & kLine ? "-" : Quoted(text));
+      if (!method.empty()) fText += " method " + Quoted(method);
+      if (moreFlags & kInProcess) fText += " process";
+      if (flags & kHasKey) fText += std::string(" key ") + key;
+      if (picture) fText += " picture " + std::to_string(picture);
+      if (group) fText += " group " + std::to_string(group);
+      if (action) fText += " action " + std::to_string(action);
+      fText += "\n";
+    }
+  }
+
+  // As they look on this kind of desktop.
+  void PrintStyles() {
+    constexpr size_t kBeforeFont = 4 + 3 * 68;
+    constexpr std::pair<int, const char*> kFaces[] = {
+        {1, " bold"}, {2, " italic"}, {4, " underline"}};
+    const std::string table = DataOf("Stlx"_4, 128);
+    for (const Named& style : ReadNames(table, {"Stlx"_4, 128, 4, 376, 32})) {
+      ByteReader font(style.rest);
+      font.Skip(kBeforeFont);
+      std::string words = " font " + Quoted(font.PStringSlot(64));
+      font.Skip(2);
+      words += " size " + std::to_string(font.U8());
+      const uint8_t face = font.U8();
+      for (const auto& [bit, word] : kFaces)
+        if (face & bit) words += word;
+      Line("style", style.name, words);
+    }
+  }
+
+  void PrintPictures() {
+    const std::string list = DataOf("PIC#"_4, 128);
+    for (const Named& picture : ReadNames(list, {"PIC#"_4, 128, 2, 34, 32})) {
+      const std::string settings = DataOf("PIWZ"_4, picture.id);
+      ByteReader reader(settings);
+      reader.Skip(10);
+      const int16_t columns = reader.S16(), lines = reader.S16();
+      const bool hasCells = reader.S16() != 0;
+      fText += "picture " + std::to_string(picture.id) + " " + Quoted(picture.name);
+      if (hasCells) fText += " cells " + std::to_string(columns) + "x" + std::to_string(lines);
+      fText += "\n";
+    }
+  }
+
+  DatabaseResources& fResources;
+  std::string fText;
+};
+
+std::string DesignText(DatabaseResources& resources, const Users& users) {
+  std::string text = DesignPrinter(resources).Print();
+  users.ForEachUser([&](int16_t id, const UserRecord& user) {
+    if (user.IsDeleted()) return;
+    text += "user " + std::to_string(id) + " " + Quoted(user.name.View());
+    if (!user.password.IsEmpty()) text += " password";  // nobody can read it
+    if (!user.startupMethod.IsEmpty()) text += " method " + Quoted(user.startupMethod.View());
+    text += "\n";
+  });
+  users.ForEachGroup([&](int16_t, const Group& group) {
+    text += "group " + Quoted(group.name);
+    for (const int16_t member : group.members) {
+      const UserRecord* user = users.User(member);
+      text += " " + (user ? Quoted(user->name.View()) : std::to_string(member));
+    }
+    text += "\n";
+  });
+  return text;
 }
 
 std::string RecordText(const RecordView& record);
@@ -118,6 +301,7 @@ std::string DumpDatabase(const std::string& path) {
     throw StorageError(path + ": the structure is damaged");
   Records records(store, schema);
   std::string text = "database " + Quoted(store.Meta("name")) + "\n";
+  text += DesignText(resources, Users(store, Options().scramblingKey));
   for (int table = 1; table <= schema.TableCount(); ++table) {
     const SchemaTable& entry = schema.Table(table);
     text += "table " + std::to_string(table) + " " + Quoted(entry.name) + "\n";

@@ -57,6 +57,8 @@ bool ReadGroups(ByteReader& reader, int count, std::vector<Group>& groups) {
   return reader.Ok();
 }
 
+}  // namespace
+
 void WriteGroup(ByteWriter& out, const Group& group) {
   out.U16(uint16_t(group.members.size()));
   out.PStringSlot(group.name, kNameWidth);
@@ -64,8 +66,6 @@ void WriteGroup(ByteWriter& out, const Group& group) {
   out.U16(uint16_t(group.owner));
   for (const int16_t member : group.members) out.U16(uint16_t(member));
 }
-
-}  // namespace
 
 UserRecord InOrder(UserRecord user, std::endian order) {
   if (order == std::endian::big) return user;

@@ -27,6 +27,8 @@ struct Group {
   bool operator==(const Group&) const = default;
 };
 
+void WriteGroup(ByteWriter& out, const Group& group);  // as it travels, with its count in front
+
 class Users {
  public:
   enum Side { kDesigners, kAdministrators };

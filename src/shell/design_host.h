@@ -26,6 +26,12 @@ struct DesignHost {
   // What designers could not save if the server were lost; empty: nothing.
   std::string (*TextOfOpenObjects)() = [] { return std::string(); };
 
+  // A page of the toolkit, by the numbers of ToolKitPage (design/toolkit), with the object that is
+  // shown there; 0: none in particular.
+  void (*OpenToolKitPage)(int16_t page, int16_t selected) = [](int16_t, int16_t) {};
+  // Users and groups, until the user closes their window.
+  void (*EditUsers)() = [] {};
+
   // Help tips. That of the object, or of the field that it shows; empty: none.
   PStr<255> (*GetHelpTipText)(VFormObject&) = [](VFormObject&) { return PStr<255>(); };
   void (*ShowTipWindow)(PView text, const Rect& beside) = [](PView, const Rect&) {};  // local

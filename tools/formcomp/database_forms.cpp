@@ -161,7 +161,8 @@ class DatabaseCompiler {
   void ReadFields(SourceLine& line);
   std::string TakeField(SourceLine& line);
   int16_t TakeDefinition(SourceLine& line) const;
-  std::string TakeFile(SourceLine& line) const;
+  // `cells`: "cells 1x6" may follow.
+  std::string TakeFile(SourceLine& line, std::pair<int, int>* cells = nullptr) const;
   FormSettings SettingsOf(int16_t definition) const;
   // `home`: the table or subtable of its form.
   int16_t AddCode(const FormMethod& method, const std::string& name, int16_t home = 0);
@@ -180,9 +181,11 @@ class DatabaseCompiler {
   struct PictureStatement {
     int16_t id = 0;
     std::string name, path;
+    std::pair<int, int> cells{1, 1};
     SourcePlace place;
   };
   std::vector<PictureStatement> fPictures;
+  std::map<std::string, int16_t> fSheets, fTips;  // numbers
   struct FormList {
     int16_t outputForm = 0, inputForm = 0;
     std::vector<std::string> entries;
@@ -227,8 +230,14 @@ void DatabaseCompiler::ReadStatements() {
       PictureStatement picture{.place = line.Place()};
       picture.id = static_cast<int16_t>(line.TakeNumber(1, INT16_MAX));
       picture.name = line.TakeText();
-      picture.path = TakeFile(line);
+      picture.path = TakeFile(line, &picture.cells);
       fPictures.push_back(picture);
+    } else if (line.TakeIf("style")) {
+      const auto number = static_cast<int16_t>(fSheets.size() + 1);
+      fSheets[line.TakeText()] = number;
+    } else if (line.TakeIf("tip")) {
+      const auto number = static_cast<int16_t>(fTips.size() + 1);
+      fTips[line.TakeText()] = number;
     } else if (line.TakeIf("method")) {
       MethodStatement method{.place = line.Place()};
       if (!line.AtText()) {
@@ -301,9 +310,11 @@ int16_t DatabaseCompiler::TakeDefinition(SourceLine& line) const {
   return definition;
 }
 
-std::string DatabaseCompiler::TakeFile(SourceLine& line) const {
+std::string DatabaseCompiler::TakeFile(SourceLine& line, std::pair<int, int>* cells) const {
   line.Expect("from");
   const auto path = std::filesystem::path(fPath).parent_path() / line.TakeWord();
+  constexpr int kMostCells = 1000;
+  if (cells && line.TakeIf("cells")) *cells = line.TakePair("x", 1, kMostCells);
   line.ExpectEnd();
   return path.string();
 }
@@ -314,7 +325,9 @@ FormSettings DatabaseCompiler::SettingsOf(int16_t definition) const {
   FormSettings settings{.styles = {{"dialog", {.font = 1, .size = 12}},
                                    {"title", {.font = 1, .size = 12, .face = 1}}},
                         .pictureFolder = std::filesystem::path(fPath).parent_path().string(),
-                        .table = table};
+                        .table = table,
+                        .sheets = fSheets,
+                        .tips = fTips};
   settings.findTable = [this](std::string_view name, const SourcePlace& place) {
     const int16_t found = fNames.FindTable(name);
     if (!found) throw SourceError(place, "there is no table " + std::string(name));
@@ -443,6 +456,14 @@ void DatabaseCompiler::AddPictures() {
                     picture.id, picture.place);
     list.PStringSlot(picture.name, kNameWidth);
     list.U16(static_cast<uint16_t>(picture.id));
+    if (picture.cells == std::pair(1, 1)) continue;
+    ByteWriter settings;
+    settings.U32("PIWZ"_4);
+    settings.U32(1);
+    for (const int number : {0, picture.cells.first, picture.cells.second, 1, 0, 0})
+      settings.U16(static_cast<uint16_t>(number));
+    fCollection.Add({.type = "PIWZ"_4, .id = picture.id, .data = std::string(settings.View())},
+                    picture.id, picture.place);
   }
   fCollection.Add({.type = "PIC#"_4, .id = kList, .data = std::string(list.View())}, kList,
                   fPictures.front().place);

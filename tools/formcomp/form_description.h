@@ -16,6 +16,7 @@ namespace zv {
 
 struct FontStyle {
   int16_t font = 0, size = 13, face = 0;
+  int16_t sheet = -1;  // of the database's styles, in place of font and size; -1: none
   bool operator==(const FontStyle&) const = default;
 };
 using FontStyles = std::map<std::string, FontStyle, std::less<>>;
@@ -75,6 +76,7 @@ struct FormItem {
   uint64_t events = 0x009801F0;  // a bit for each
   uint8_t focus = 0;
   uint8_t resizeFlags = 0;
+  int16_t tip = 0;  // of the database; else its text:
   int16_t tipList = 0, tipItem = 0;
   int16_t methodId = 0;
 

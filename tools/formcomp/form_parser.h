@@ -26,6 +26,7 @@
 // The kinds stand in item_kinds.cpp, the attributes in item_attributes.cpp.
 
 #include <functional>
+#include <map>
 #include <set>
 
 #include "tools/formcomp/form_description.h"
@@ -43,7 +44,8 @@ struct FieldPlace {
 struct FormSettings {
   FontStyles styles;
   std::string pictureFolder;
-  int16_t table = 0;  // whose form it is
+  int16_t table = 0;                                      // whose form it is
+  std::map<std::string, int16_t> sheets = {}, tips = {};  // numbers of the database's own
   // Only for forms of a database, which may show its fields. They throw for unknown names.
   std::function<FieldPlace(std::string_view name, const SourcePlace&)> findField = {};
   std::function<int16_t(std::string_view name, const SourcePlace&)> findTable = {};

@@ -128,6 +128,7 @@ void FormPrinter::PrintItem(const FormItem& item, size_t indent) {
   PrintEvents(item.events);
   PrintFocus(item.focus, kind.focus);
   PrintResizing(item.resizeFlags);
+  if (item.tip && !item.tipItem) Add("tip=", std::to_string(item.tip));
   if (item.tipItem) Add("tip=", std::to_string(item.tipList) + "," + std::to_string(item.tipItem));
   PrintFlags(item);
   fText += '\n';
@@ -159,7 +160,10 @@ void FormPrinter::PrintStyle(const FormItem& item) {
   if (hasFont) {
     if (item.alignment != 0)
       AddUnless(kind.alignment, item.alignment, "align=", WordOf(kAlignmentWords, item.alignment));
-    AddUnless(FontStyle(), item.font, "font=",
+    AddUnless(int16_t{-1}, item.font.sheet, "sheet=", std::to_string(item.font.sheet));
+    FontStyle font = item.font;
+    font.sheet = FontStyle().sheet;
+    AddUnless(FontStyle(), font, "font=",
               std::to_string(item.font.font) + "," + std::to_string(item.font.size) + "," +
                   std::to_string(item.font.face));
   }

@@ -42,7 +42,7 @@ void PutControlHead(ByteWriter& out, const FormItem& item, bool isMultiLine) {
   out.U8(item.checksSpelling);
   out.U8(isMultiLine);
   out.U16(0);
-  out.U16(item.tipItem != 0);
+  out.U16(item.tip ? static_cast<uint16_t>(item.tip) : item.tipItem != 0);
   out.U16(static_cast<uint16_t>(item.methodId));
   out.PString(item.text);
   out.Zeros(1 - item.text.size() % 2);
@@ -168,9 +168,8 @@ void FormWriter::WriteDrawing(const DrawingState& state) {
 void FormWriter::WriteFont(const FontState& state) {
   fFont = state;
   Chunk("FONT"_4, [&](ByteWriter& out) {
-    constexpr int16_t kNoStyleSheet = -1;
     for (const int16_t value : {state.style.font, state.style.size, state.alignment,
-                                state.style.face, kNoStyleSheet, int16_t{0}})
+                                state.style.face, state.style.sheet, int16_t{0}})
       out.U16(static_cast<uint16_t>(value));
   });
 }

@@ -64,6 +64,19 @@ void SetStyle(FormItem& item, const Attribute& attribute) {
   item.font = style->second;
 }
 
+// Of a style or tip of the database, by its name or number.
+int16_t NumberOfShared(const Attribute& attribute, const std::map<std::string, int16_t>& known) {
+  const std::string name = ToProgramText(attribute.value, attribute.place);
+  if (const auto found = known.find(name); found != known.end()) return found->second;
+  if (name.empty() || !std::isdigit(static_cast<unsigned char>(name[0])))
+    attribute.Fail("the database has nothing of this name");
+  return static_cast<int16_t>(attribute.Number(0, INT16_MAX));
+}
+
+void SetSheet(FormItem& item, const Attribute& attribute) {
+  item.font.sheet = NumberOfShared(attribute, attribute.settings.sheets);
+}
+
 void SetAlignment(FormItem& item, const Attribute& attribute) {
   item.alignment = attribute.OneOf(kAlignmentWords);
 }
@@ -150,6 +163,7 @@ constexpr int kMost = INT16_MAX;
 
 const std::map<std::string_view, SetAttribute> kAttributes = {
     {"style", SetStyle},
+    {"sheet", SetSheet},
     {"align", SetAlignment},
     {"border", SetBorder},
     {"look", [](FormItem& item, const Attribute& a) { item.look = a.OneOf(kLookWords); }},
@@ -223,7 +237,11 @@ const std::map<std::string_view, SetAttribute> kAttributes = {
      }},
     {"tip",
      [](FormItem& item, const Attribute& a) {
-       std::tie(item.tipList, item.tipItem) = PairOf(a.value, ",", 1, kMost, a.place);
+       const bool isInList = a.value.find(',') != std::string::npos;
+       if (isInList)
+         std::tie(item.tipList, item.tipItem) = PairOf(a.value, ",", 1, kMost, a.place);
+       else
+         item.tip = NumberOfShared(a, a.settings.tips);
      }},
 };
 

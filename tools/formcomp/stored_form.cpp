@@ -144,6 +144,7 @@ void StoredFormReader::ReadFont(ByteReader& chunk) {
   fState.font.size = chunk.S16();
   fState.alignment = chunk.S16();
   fState.font.face = chunk.S16();
+  fState.font.sheet = chunk.Left() ? chunk.S16() : int16_t{-1};
 }
 
 void StoredFormReader::ReadEntryRules(ByteReader& chunk) {
@@ -235,7 +236,8 @@ void StoredFormReader::ReadControl(ByteReader& chunk, FormItem& item) {
   item.rules = std::exchange(fRules, {});
   item.checksSpelling = chunk.U8();
   item.grows = chunk.U8() == 0;
-  chunk.Skip(4);
+  chunk.Skip(2);
+  item.tip = chunk.S16();
   item.methodId = chunk.S16();
   item.text = chunk.PString();
   if (item.text.size() % 2 == 0) chunk.Skip(1);

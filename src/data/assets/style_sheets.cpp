@@ -1,6 +1,7 @@
 #include "data/assets/style_sheets.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
@@ -44,37 +45,33 @@ std::vector<Entry> ReadEntries(ByteReader bytes, int16_t count) {
   return entries;
 }
 
-struct Styles {
-  std::vector<StyleSheetEntry> entries;
-  std::vector<SheetFont> fonts;  // of the same places
+struct Style {
+  StyleSheetEntry entry;
+  // Found when somebody first asks.
+  std::optional<SheetFont> font = {};
+  int16_t lineHeight = 0;
 };
 
-std::vector<StyleSheetEntry> ReadOwnStyles() {
-  const StPseudoResFile structure(StructurePseudoResFile());
-  for (const ResType type : {kTable, kOldTable})
-    if (const Handle table = GetPseudoResource(type, kTableID)) return ReadStyleSheets(table);
-  // What a database without styles begins with. It is stored with the first change.
-  const Handle first = GetResource(kOldTable, kFirstStyleID);
-  return first ? ReadEntries<StyleSheetEntry>({*first, sizeof(StyleSheetEntry)}, 1)
-               : std::vector<StyleSheetEntry>();
-}
-
 // Read again whenever a resource of the structure, or the structure, has changed.
-const Styles& OwnStyles() {
-  static Styles styles;
+std::vector<Style>& OwnStyles() {
+  static std::vector<Style> styles;
   static std::pair<uint32_t, int16_t> readAt{0, 0};
   const std::pair now{gResourceChanges, StructurePseudoResFile()};
   if (now.second == 0) {
-    styles = {};
+    styles.clear();
   } else if (readAt != now) {
-    styles = {ReadOwnStyles(), {}};
-    for (const StyleSheetEntry& entry : styles.entries) {
-      const StoredStyleFont& font = entry.fonts[kHere];
-      styles.fonts.push_back({FontOfStyle(font), font.size, font.face});
-    }
+    styles.clear();
+    for (const StyleSheetEntry& entry : ListStyleSheetEntries()) styles.push_back({entry});
   }
   readAt = now;
   return styles;
+}
+
+Style* FindStyle(int16_t id) {
+  std::vector<Style>& styles = OwnStyles();
+  for (size_t i = styles.size(); i-- > 0;)  // of two with one number the later one counts
+    if (styles[i].entry.id == id && id != kNoStyleSheet) return &styles[i];
+  return nullptr;
 }
 
 // Texts are also measured while no window is open.
@@ -103,19 +100,26 @@ class PortToMeasure {
 }  // namespace
 
 SheetFont GetStyleSheet(int16_t id) {
-  const Styles& styles = OwnStyles();
-  for (size_t i = styles.entries.size(); i-- > 0;)  // of two with one number the later one counts
-    if (styles.entries[i].id == id && id != kNoStyleSheet) return styles.fonts[i];
-  return {};
+  Style* style = FindStyle(id);
+  if (!style) return {};
+  if (!style->font) {
+    const StoredStyleFont& font = style->entry.fonts[kHere];
+    style->font = SheetFont{FontOfStyle(font), font.size, font.face};
+  }
+  return *style->font;
 }
 
 int16_t GetStyleSheetFontInfo(int16_t id) {
+  Style* style = FindStyle(id);
+  if (style && style->lineHeight > 0) return style->lineHeight;
   const PortToMeasure port;
   const FontSaver saver;
   SetPortStyleSheet(id, 0);
   FontInfo font;
   GetFontInfo(&font);
-  return static_cast<int16_t>(font.ascent + font.descent + font.leading);
+  const auto height = static_cast<int16_t>(font.ascent + font.descent + font.leading);
+  if (style) style->lineHeight = height;
+  return height;
 }
 
 void SetPortStyleSheet(int16_t id, uint8_t extraFace, double scale) {
@@ -127,10 +131,20 @@ void SetPortStyleSheet(int16_t id, uint8_t extraFace, double scale) {
 
 std::vector<StyleSheetName> ListStyleSheets() {
   std::vector<StyleSheetName> names;
-  for (const StyleSheetEntry& entry : OwnStyles().entries)
+  for (const auto& [entry, font, lineHeight] : OwnStyles())
     if (IsModuleObjectVisible(kTable, entry.id))
       names.push_back({ByteReader(entry.name.data(), entry.name.size()).PString(), entry.id});
   return names;
+}
+
+std::vector<StyleSheetEntry> ListStyleSheetEntries() {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  for (const ResType type : {kTable, kOldTable})
+    if (const Handle table = GetPseudoResource(type, kTableID)) return ReadStyleSheets(table);
+  // What a database without styles begins with. It is stored with the first change.
+  const Handle first = GetResource(kOldTable, kFirstStyleID);
+  return first ? ReadEntries<StyleSheetEntry>({*first, sizeof(StyleSheetEntry)}, 1)
+               : std::vector<StyleSheetEntry>();
 }
 
 std::vector<StyleSheetEntry> ReadStyleSheets(Handle table) {

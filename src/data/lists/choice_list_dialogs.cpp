@@ -23,11 +23,11 @@ void AppendItems(HList& shown, const std::vector<ChoiceItem>& items, HListItem* 
     HListItem* added = HListAppendNewItem(shown,
                                           {.text = item.text.View(),
                                            .kind = item.state,  // all of it, to be saved again
-                                           .reference = item.reference,
                                            .style = item.style},
                                           parent);
     if (!added) return;
-    added->id = item.value;
+    added->id = item.reference;
+    added->icon = item.icon;
     added->isEditable = item.state & kEditableState;
     AppendItems(shown, item.sublist, added);
   }
@@ -38,8 +38,8 @@ std::vector<ChoiceItem> ReadItems(const HListItem* first) {
   for (const HListItem* item = first; item; item = item->next) {
     const auto further = static_cast<uint8_t>(item->kind & ~kEditableState);
     const auto state = static_cast<uint8_t>(further | (item->isEditable ? kEditableState : 0));
-    items.push_back({item->text, item->id, static_cast<int32_t>(item->reference), item->style,
-                     state, ReadItems(HListGetChildren(*item))});
+    items.push_back(
+        {item->text, item->icon, item->id, item->style, state, ReadItems(HListGetChildren(*item))});
   }
   return items;
 }
@@ -172,7 +172,7 @@ bool PickChoiceListValueDialog(int16_t id, PStr<80>& text) {
 }
 
 bool ModifyChoiceListDialog(int16_t id, PStr<80>& text) {
-  constexpr int16_t kChangedByOther = 5, kNotSaved = 6;
+  constexpr int16_t kChangedByOther = 5, kNotSaved = 12;
   text = {};
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock("List"_4, id);

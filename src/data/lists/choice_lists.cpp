@@ -1,6 +1,7 @@
 #include "data/lists/choice_lists.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/stored_table.h"
@@ -9,6 +10,7 @@
 #include "platform/files/file_types.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/views/lists/icon_ref.h"
 
 namespace zv {
 namespace {
@@ -77,7 +79,7 @@ void WriteItems(ByteWriter& out, const std::vector<ChoiceItem>& items) {
   for (const ChoiceItem& item : items) {
     const bool isLong = item.text.View().size() > kLongestInnerText;
     out.U16(1);
-    out.U32(static_cast<uint32_t>(item.value));
+    out.U32(static_cast<uint32_t>(item.icon));
     out.U32(static_cast<uint32_t>(item.reference));
     out.U8(item.style);
     out.U8(item.state);
@@ -95,8 +97,11 @@ void ReadItems(ByteReader& in, std::vector<ChoiceItem>& items, int32_t depth) {
   if (depth > kDeepest) in.Fail();
   while (in.S16() != 0 && in.Ok()) {
     ChoiceItem item;
-    item.value = in.S32();
+    item.icon = in.S32();
     item.reference = in.S32();
+    // Some were stored with the reference where the icon belongs.
+    if (item.reference == 0 && item.icon != 0 && GetIconRefSize(item.icon).width == 0)
+      std::swap(item.icon, item.reference);
     item.style = in.U8();
     item.state = in.U8();
     item.text = in.PStringSlot(kTextRoom);

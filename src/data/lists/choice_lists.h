@@ -13,8 +13,8 @@ namespace zv {
 
 struct ChoiceItem {
   PStr<255> text;
-  int32_t value = 0;
-  int32_t reference = 0;
+  int32_t icon = 0;       // IconRef
+  int32_t reference = 0;  // by which methods know it
   uint8_t style = 0, state = 0;
   std::vector<ChoiceItem> sublist;
 };

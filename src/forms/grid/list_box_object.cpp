@@ -1,6 +1,27 @@
 #include "forms/grid/list_box_object.h"
 
+#include "forms/model/layout/text_styles.h"
+
 namespace zv {
+namespace {
+
+void UseStyle(GridFont& font) {
+  const TextLook look =
+      LookWithStyle({.font = font.font, .size = font.size, .face = font.face}, font.styleSheet);
+  font.font = look.font;
+  font.size = look.size;
+  font.face = look.face;
+}
+
+void UseStyles(ListBoxSettings& settings) {
+  UseStyle(settings.font);
+  for (GridColumn& column : settings.columns) {
+    UseStyle(column.font);
+    UseStyle(column.header.font);
+  }
+}
+
+}  // namespace
 
 std::unique_ptr<LayoutObject> VLayoutGrid::Clone() const {
   return std::make_unique<VLayoutGrid>(*this);
@@ -72,6 +93,7 @@ std::unique_ptr<FormObjectRecord> VLayoutGrid::MakeRecord(const FormTraits& form
   record->script = script;
   record->drag = drag;
   *record->settings = settings;
+  if (!form.isProgramForm) UseStyles(*record->settings);
   return record;
 }
 

@@ -5,6 +5,7 @@
 #include "data/structure/tables.h"
 #include "forms/model/layout/form_layout.h"
 #include "forms/model/layout/object_kinds.h"
+#include "forms/model/layout/text_styles.h"
 #include "lang/interp/run/method_code.h"
 #include "lang/tokens/token_text.h"
 #include "plugins/services/services.h"
@@ -101,10 +102,10 @@ class FormDescriber {
       made.method = TextOfMethod(methods.front());
     if (const auto* text = dynamic_cast<const StaticTextObject*>(&object)) {
       made.text = fHandles.MakeText(text->text);
-      SetLook(made, text->textLook);
+      SetLook(made, *ShownTextLook(object));
     } else if (const auto* control = dynamic_cast<const EditableObject*>(&object)) {
       made.text = fHandles.MakeText(SourceOf(*control));
-      SetLook(made, control->text);
+      SetLook(made, *ShownTextLook(object));
     } else if (const auto* drawing = dynamic_cast<const DrawingObject*>(&object)) {
       made.colour = drawing->drawing.foreColour;
     } else if (const auto* picture = dynamic_cast<const LibraryImageObject*>(&object)) {

@@ -64,7 +64,7 @@ void AppendMenuItemFromRecord(MenuRef menu, const MenuItemRecord& item) {
   const int style = (item.IsBold() ? kFaceBold : 0) | (item.IsItalic() ? kFaceItalic : 0) |
                     (item.IsUnderlined() ? kFaceUnderline : 0);
   SetItemStyle(menu, position, static_cast<int16_t>(style));
-  if (item.mark) SetItemMark(menu, position, item.mark);
+  if (item.mark && item.mark != kUsualMark) SetItemMark(menu, position, item.mark);
   if (item.IsChecked()) CheckMenuItem(menu, position, true);
   if (!item.IsEnabled()) DisableMenuItem(menu, position);
   if (item.icon > 0) SetItemIcon(menu, position, item.icon);

@@ -6,6 +6,9 @@
 namespace zv {
 namespace {
 
+constexpr size_t kReserved = 6, kHandleSize = 4;  // of bars
+constexpr size_t kTitleSize = 16, kInMemory = 6;  // of menus
+
 ByteReader ReaderOf(ResType type, int16_t id) {
   const Handle resource = GetPseudoResource(type, id);
   return resource ? ByteReader(*resource, static_cast<size_t>(GetHandleSize(resource)))
@@ -20,7 +23,6 @@ bool IsSound(const MenuItemRecord& item) {
 }  // namespace
 
 std::optional<StoredMenuBar> ReadMenuBar(int16_t id) {
-  constexpr size_t kReserved = 6, kHandleSize = 4;
   ByteReader reader = ReaderOf("BAZv"_4, id);
   StoredMenuBar bar;
   const int16_t count = reader.S16();
@@ -36,7 +38,6 @@ std::optional<StoredMenuBar> ReadMenuBar(int16_t id) {
 }
 
 std::optional<StoredMenu> ReadMenu(int16_t id) {
-  constexpr size_t kTitleSize = 16, kInMemory = 6;
   ByteReader reader = ReaderOf("MENZ"_4, id);
   StoredMenu menu;
   const int16_t count = reader.S16();
@@ -49,6 +50,31 @@ std::optional<StoredMenu> ReadMenu(int16_t id) {
     item.hidden = 0;
   }
   return menu;
+}
+
+std::string PackMenuBar(const StoredMenuBar& bar) {
+  ByteWriter bytes;
+  bytes.U16(static_cast<uint16_t>(bar.menus.size()));
+  bytes.U16(0);
+  bytes.U16(bar.hasEditMenu);
+  bytes.Zeros(kReserved);
+  for (const int16_t menu : bar.menus) {
+    bytes.U16(static_cast<uint16_t>(menu));
+    bytes.Zeros(kHandleSize);
+  }
+  return std::string(bytes.View());
+}
+
+std::string PackMenu(const StoredMenu& menu) {
+  ByteWriter bytes;
+  bytes.U16(static_cast<uint16_t>(menu.items.size()));
+  bytes.PStringSlot(menu.title.View(), kTitleSize);
+  bytes.Zeros(kInMemory);
+  for (MenuItemRecord item : menu.items) {
+    item.hidden = 0;
+    bytes.Put(item);
+  }
+  return std::string(bytes.View());
 }
 
 }  // namespace zv

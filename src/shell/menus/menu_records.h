@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "platform/base/types.h"
@@ -15,8 +16,8 @@ struct MenuItemRecord {
   PStr<31> method;  // the project method that it runs; empty: it does the action
   uint8_t flags;
   uint8_t moreFlags;
-  be16 icon;  // 0: none
-  uint8_t key, mark;
+  be16 icon;          // 0: none
+  uint8_t key, mark;  // kUsualMark: that of checked items, which only shows with them
   be16 owner;
   be16 accessGroup;  // who may choose it; 0: everybody
   be16 action;       // a CommandSlot, or another StandardAction; 0: none
@@ -36,6 +37,7 @@ struct MenuItemRecord {
   bool IsChecked() const { return moreFlags & 0x80; }
 };
 static_assert(sizeof(MenuItemRecord) == 86);
+constexpr uint8_t kUsualMark = 18;
 
 struct StoredMenuBar {
   std::vector<int16_t> menus;  // ids of their resources
@@ -49,5 +51,8 @@ struct StoredMenu {
 // By the ids of their resources. Nothing: missing, or damaged.
 std::optional<StoredMenuBar> ReadMenuBar(int16_t id);
 std::optional<StoredMenu> ReadMenu(int16_t id);
+// As they are stored.
+std::string PackMenuBar(const StoredMenuBar& bar);
+std::string PackMenu(const StoredMenu& menu);
 
 }  // namespace zv

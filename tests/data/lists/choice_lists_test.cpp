@@ -21,7 +21,7 @@ INSTANTIATE_TEST_SUITE_P(Servers, ChoiceListsTest,
 ChoiceItem Item(std::string_view text, std::vector<ChoiceItem> sublist = {}) {
   ChoiceItem item;
   item.text = text;
-  item.value = static_cast<int32_t>(text.size()) << 20;
+  item.icon = static_cast<int32_t>(text.size()) << 20;
   item.reference = -7;
   item.style = 3;
   item.state = 1;
@@ -33,7 +33,7 @@ std::string Shown(const std::vector<ChoiceItem>& items) {
   std::string text;
   for (const ChoiceItem& item : items) {
     text += item.text.View();
-    text += ":" + std::to_string(item.value >> 20) + std::to_string(item.reference) + "/" +
+    text += ":" + std::to_string(item.icon >> 20) + std::to_string(item.reference) + "/" +
             std::to_string(item.style) + std::to_string(item.state);
     if (!item.sublist.empty()) text += "(" + Shown(item.sublist) + ")";
     text += " ";

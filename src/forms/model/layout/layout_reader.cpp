@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "forms/model/layout/text_styles.h"
 #include "iff/iff_chunks.h"
 
 namespace zv {
@@ -153,6 +154,7 @@ void LayoutReader::ReadObject(std::shared_ptr<LayoutObject> object, ByteReader& 
 
 void LayoutReader::CompleteObject() {
   fLast->AdaptToStreamVersion(fState);
+  FitToStyle(*fLast, fState);
   if (dynamic_cast<EditableObject*>(fLast.get())) fState.entry.reset();
   fList.push_back(fLast);
 }

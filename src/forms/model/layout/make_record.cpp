@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "data/assets/picture_library.h"
 #include "data/structure/tables.h"
 #include "forms/look/format_parts.h"
 #include "forms/look/look_manager.h"
 #include "forms/model/layout/layout_object.h"
+#include "forms/model/layout/text_styles.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/standard_action.h"
 #include "lang/interp/values/string_list_reference.h"
@@ -133,7 +133,7 @@ std::unique_ptr<FormObjectRecord> StaticTextObject::MakeRecord(const FormTraits&
   constexpr size_t kMaxReferencedText = 255;
   auto record = std::make_unique<TextRecord>(fKind);
   FillHead(*record, form);
-  record->text = textLook;
+  record->text = form.isProgramForm ? textLook : LookWithStyle(textLook, styleSheet);
   record->backPattern = fillPattern;
   record->isPainted = fillPatternIndex != 0;
   record->hasLookBackground =
@@ -159,7 +159,7 @@ std::unique_ptr<FormObjectRecord> LibraryImageObject::MakeRecord(const FormTrait
   auto record = std::make_unique<PictureRecord>(kLibraryPictureObject);
   FillHead(*record, form);
   static_cast<PictureSettings&>(*record) = *this;
-  if (const Handle stored = GetLibraryPicture(libraryId)) record->picture = CopyHandleErr(stored);
+  record->libraryPicture = GetCachedLibraryPicture(libraryId, libraryName);
   return record;
 }
 
@@ -181,7 +181,10 @@ std::unique_ptr<FormObjectRecord> SubFormObject::MakeRecord(const FormTraits& fo
 void EditableObject::FillControl(ControlRecord& record, const FormTraits& form) const {
   FillHead(record, form);
   static_cast<ControlSettings&>(record) = *this;
-  if (!form.isProgramForm) record.helpTip.stringList = record.helpTip.stringItem = 0;
+  if (!form.isProgramForm) {
+    record.text = LookWithStyle(text, styleSheet);
+    record.helpTip.stringList = record.helpTip.stringItem = 0;
+  }
   const bool hasBars = verticalScrollBar || horizontalScrollBar;
   record.wrapsOnBackground = isTransparent && !hasBars;
   if (!hasBars) return;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "forms/model/layout/text_styles.h"
 #include "forms/model/records/text_metrics.h"
 #include "toolbox/graphics/geometry/shapes.h"
 
@@ -36,11 +37,11 @@ bool HasWholeLines(DisplayType type) {
 // 0: any height.
 int LineHeightOf(const LayoutObject& object) {
   switch (object.GetRecordKind()) {
-    case kTextObject: return LineHeight(static_cast<const StaticTextObject&>(object).textLook);
-    case kFieldObject: return LineHeight(static_cast<const FieldObject&>(object).text);
+    case kTextObject:
+    case kFieldObject: return LineHeight(*ShownTextLook(object));
     case kActiveObject: {
-      const auto& variable = static_cast<const VarObject&>(object);
-      return HasWholeLines(variable.displayType) ? LineHeight(variable.text) : 0;
+      const bool hasLines = HasWholeLines(static_cast<const VarObject&>(object).displayType);
+      return hasLines ? LineHeight(*ShownTextLook(object)) : 0;
     }
     default: return 0;
   }

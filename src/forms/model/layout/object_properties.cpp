@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <vector>
 
 #include "data/structure/tables.h"
 #include "forms/look/format_parts.h"
+#include "forms/model/layout/asset_properties.h"
 #include "forms/model/layout/layout_drawing.h"
 #include "forms/model/layout/object_places.h"
+#include "forms/model/layout/text_styles.h"
 #include "platform/draw/fonts.h"
 #include "toolbox/core/text_compare.h"
 
@@ -174,19 +177,20 @@ std::string NameOfFont(int16_t font) {
 }
 
 Value GetFont(const LayoutObject& object, TableDefinition) {
-  const TextLook* look = LookOfText(object);
+  const std::optional<TextLook> look = ShownTextLook(object);
   return look ? Value(NameOfFont(look->font)) : Value();
 }
 
 PropertyFault SetFont(LayoutObject& object, const PropertyValue& value, TableDefinition) {
   const FMFontFamily font = FMGetFontFamilyFromName(PStr<255>(TextOf(value)));
   if (font == kInvalidFontFamily) return PropertyFault::kNoSuchName;
+  LeaveStyle(object);
   LookOfText(object).font = font;
   return PropertyFault::kNone;
 }
 
 Value GetFontSize(const LayoutObject& object, TableDefinition) {
-  const TextLook* look = LookOfText(object);
+  const std::optional<TextLook> look = ShownTextLook(object);
   return look ? Value(look->size) : Value();
 }
 
@@ -195,6 +199,7 @@ PropertyFault SetFontSize(LayoutObject& object, const PropertyValue& value, Tabl
   const int32_t size = NumberOf(value);
   if (size < kUsualSize) return PropertyFault::kTooSmall;
   if (size > kLargest) return PropertyFault::kTooLarge;
+  LeaveStyle(object);
   LookOfText(object).size = static_cast<int16_t>(size);
   return PropertyFault::kNone;
 }
@@ -566,6 +571,7 @@ std::vector<ObjectProperty> OwnProperties() {
       {kRowConditionProperty, kChoice, GetRowCondition, SetRowCondition},
       {kTextProperty, kText, GetText, SetText},
   };
+  std::ranges::copy(AssetProperties(), std::back_inserter(all));
   AddEvents(all, std::make_integer_sequence<int, kLastEventProperty - kFirstEventProperty + 1>());
   return all;
 }

@@ -6,6 +6,7 @@
 #include <tuple>
 #include <utility>
 
+#include "data/assets/style_sheets.h"
 #include "forms/model/layout/layout_object.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/byte_order.h"
@@ -218,7 +219,8 @@ void ObjectStreamWriter::UseFont(const StoredFont& font) {
   if (isSame) return;
   const int16_t lineHeight = fFont.styleLineHeight;
   fFont = font;
-  fFont.styleLineHeight = lineHeight;
+  fFont.styleLineHeight =
+      font.styleSheet == kNoStyleSheet ? lineHeight : GetStyleSheetFontInfo(font.styleSheet);
   WriteFont();
 }
 

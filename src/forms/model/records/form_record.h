@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "data/assets/form_object_kind.h"
+#include "data/assets/picture_cache.h"
 #include "forms/look/look_context.h"
 #include "platform/base/memory.h"
 #include "platform/draw/draw_types.h"
@@ -162,7 +163,11 @@ struct PictureSettings {
 struct PictureRecord final : FormObjectRecord, PictureSettings {
   explicit PictureRecord(FormObjectKind pictureKind) : FormObjectRecord(pictureKind) {}
 
-  OwnedHandle picture;  // null: it is in the picture library
+  OwnedHandle picture;                          // of the form alone
+  Counted<const CachedPicture> libraryPicture;  // or that of the library
+  Handle GetPicture() const {                   // null: it is missing
+    return libraryPicture ? libraryPicture->GetHandle() : picture.get();
+  }
 };
 
 // Its members stand behind it in the same page.

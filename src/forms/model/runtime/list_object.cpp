@@ -216,7 +216,9 @@ void VFormObject_List::KeyDown(const EventRecord& event) {
   HList* list = ShownList();
   if (!list) return;
   const bool wasEditing = HListIsEditing(*list);
-  if (!EndEditingAt(*list, event) || wasEditing != HListIsEditing(*list)) return;
+  // A method may have begun with the next row.
+  const bool endedRow = TakesKeyFirst(static_cast<uint8_t>(event.message));
+  if (!EndEditingAt(*list, event) || endedRow || wasEditing != HListIsEditing(*list)) return;
   bool textChanged = false;
   const bool isUsed = HListKey(*list, event, &textChanged);
   if (textChanged) SetModified(true);

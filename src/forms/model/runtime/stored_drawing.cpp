@@ -219,9 +219,9 @@ void DrawPictureRecord(const PictureRecord& record, const Rect& area) {
     const StPortColors white(kBlackRGB, kWhiteRGB);
     EraseRect(&area);
   }
-  if (!record.picture) return DrawMissingPicture(area);
+  if (!record.GetPicture()) return DrawMissingPicture(area);
 
-  const auto picture = reinterpret_cast<PicHandle>(record.picture.get());
+  const auto picture = reinterpret_cast<PicHandle>(record.GetPicture());
   Rect frame;
   QDGetPictureBounds(picture, &frame);
   if (EmptyRect(&frame)) return;

@@ -75,7 +75,8 @@ bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_vie
                                      .folder = place.parID,
                                      .path = name,
                                      .type = kind.type,
-                                     .creator = gSettings.applicationCreator},
+                                     .creator = gSettings.applicationCreator,
+                                     .isPrivate = kind.isPrivate},
                                     bytes);
   if (error != 0) ShowFileError(kind.writeError, error, name);
   if (error == 0 && path) *path = chosen->path;

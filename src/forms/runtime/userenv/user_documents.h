@@ -15,6 +15,7 @@ struct UserDocument {
   OSType type = 0;
   int16_t readError = 0, writeError = 0;  // messages for a document that can't be read or written
   PView path = {};                        // none: the user chooses it
+  bool isPrivate = false;                 // only its owner may read it
 };
 
 // `take` answers whether the bytes are such a document; if not, it leaves all
