@@ -15,6 +15,7 @@
 #include "design/intl/keyboard_mapping_file.h"
 #include "design/methodeditor/editor_window.h"
 #include "design/structure/arrangement.h"
+#include "design/toolkit/toolkit_window.h"
 #include "forms/grid/install_grids.h"
 #include "forms/model/layout/form_reader.h"
 #include "forms/model/runtime/control_kinds.h"
@@ -135,6 +136,7 @@ void InstallProgram() {
   InstallDesignServices();
   InstallArrangement();
   InstallFormEditor();
+  InstallToolKit();
   InstallMethodEditor();
   InstallDebugger();
   InstallRuntimeExplorer();

@@ -53,8 +53,7 @@ const std::set<std::string> kNotServedYet = {
     "Design: Open/Database",       "Design: Open/Object Library",
     "Design: File/Page Setup",     "Design: Run/Debugger",
     "Design: Run/Run Method",      "Design: Run/Start Web Server",
-    "Design: Run/Test Web Server", "Design: Tools/Toolkit",
-    "Design: Tools/Web Services",
+    "Design: Run/Test Web Server", "Design: Tools/Web Services",
 };
 
 TEST_F(MenuCommandsTest, AreServedWhenTheyStandInAMenu) {

@@ -37,6 +37,16 @@ OSErr Store(ResType type, int16_t id, const std::optional<std::string>& bytes) {
   return RemovePseudoResourceById(type, id) ? OSErr{0} : ErrorOr(kErrReadOnly);
 }
 
+std::string ReadName(ResType type, int16_t id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return std::string(GetPseudoResourceName(type, id).View());
+}
+
+OSErr StoreName(ResType type, int16_t id, std::string_view name) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return SetPseudoResourceName(type, id, name) ? OSErr{0} : ErrorOr(kErrReadOnly);
+}
+
 StructureChangeRecord NoticeOf(ResType type) {
   StructureChangeRecord change{};
   switch (type) {
@@ -100,6 +110,11 @@ UndoStep::Outcome DesignChange::Step::Exchange() {
 }
 
 bool DesignChange::Step::TakeBack(const Part& part, DesignChange& change, OSErr& error) {
+  if (part.isName) {
+    if (ReadName(part.type, part.id) != *part.after) return false;
+    error = change.SetName(part.type, part.id, *part.before);
+    return true;
+  }
   if (part.shape.entry == 0) {
     if (ReadStored(part.type, part.id) != part.after) return false;
     error = part.before ? change.Write(part.type, part.id, *part.before)
@@ -212,6 +227,15 @@ OSErr DesignChange::Remove(ResType type, int16_t id) {
   return error;
 }
 
+OSErr DesignChange::SetName(ResType type, int16_t id, PView name) {
+  Part part{type, id, {}, ReadName(type, id), std::string(name), true};
+  if (part.before == part.after) return 0;
+  if (!Lock(type, id)) return kErrBusy;
+  const OSErr error = StoreName(type, id, name);
+  if (error == 0) fParts.push_back(std::move(part));
+  return error;
+}
+
 void DesignChange::NoteAdded(ResType type, int16_t id) {
   fParts.push_back({type, id, {}, {}, ReadStored(type, id)});
 }
@@ -236,6 +260,10 @@ bool DesignChange::Finish(OSErr error) {
 // What can't be put back now was lost with the server, whose structure is sound in each state.
 void DesignChange::TakeBack() {
   for (const Part& part : std::views::reverse(fParts)) {
+    if (part.isName) {
+      std::ignore = StoreName(part.type, part.id, *part.before);
+      continue;
+    }
     if (part.shape.entry == 0) {
       std::ignore = Store(part.type, part.id, part.before);
       continue;

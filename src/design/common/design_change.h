@@ -57,6 +57,8 @@ class DesignChange {
   [[nodiscard]] OSErr Remove(ResType type, int16_t id);  // one that doesn't exist is no error
   // What `store` writes there, as SaveMethodCode does.
   [[nodiscard]] OSErr WriteWith(ResType type, int16_t id, const std::function<OSErr()>& store);
+  // Of the resource itself. Those that go lose it first, so that it comes back with them.
+  [[nodiscard]] OSErr SetName(ResType type, int16_t id, PView name);
   // Something else has just stored it under a new id, as SaveMethodCode does.
   void NoteAdded(ResType type, int16_t id);
 
@@ -71,6 +73,7 @@ class DesignChange {
     int16_t id;
     TableShape shape;
     std::optional<std::string> before, after;  // nothing: there was none
+    bool isName = false;                       // of the resource, in place of its bytes
   };
   using Parts = std::vector<Part>;  // in the order in which they were changed
   class Step;

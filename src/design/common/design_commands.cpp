@@ -62,6 +62,13 @@ class DesignCommands final : public CommandTarget {
 
 }  // namespace
 
+EditCommand EditCommandOf(int32_t command) {
+  const auto found = std::ranges::find(kEditDesignCommands, command);
+  return found == std::end(kEditDesignCommands)
+             ? EditCommand{}
+             : static_cast<EditCommand>(kEditUndo + (found - std::begin(kEditDesignCommands)));
+}
+
 void RegisterDesignCommand(const DesignCommand& command) {
   DesignCommand* known = FindCommand(command.command);
   if (!known)

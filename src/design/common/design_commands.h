@@ -9,12 +9,20 @@
 
 #include "resources/design/menus.h"
 #include "shell/menu_commands.h"
+#include "toolbox/views/frames/frame.h"
 
 namespace zv {
 
 // Without an item of their own.
 constexpr int32_t kQuitDesignCommand = MenuCommand(1400, 13);
 constexpr int32_t kPreferencesDesignCommand = MenuCommand(1500, 15);
+
+// In the order of EditCommand.
+constexpr int32_t kEditDesignCommands[] = {
+    kUndoDesignCommand,  kRedoDesignCommand,  kCutDesignCommand,      kCopyDesignCommand,
+    kPasteDesignCommand, kClearDesignCommand, kSelectAllDesignCommand};
+// What it does to what is selected in a view; 0: nothing.
+EditCommand EditCommandOf(int32_t command);
 
 struct DesignCommand {
   int32_t command;

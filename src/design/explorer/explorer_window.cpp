@@ -5,6 +5,7 @@
 
 #include "data/assets/object_comments.h"
 #include "data/assets/picture_library.h"
+#include "data/lists/choice_lists.h"
 #include "data/structure/tables.h"
 #include "design/common/code_owners.h"
 #include "design/common/design_change.h"
@@ -19,6 +20,7 @@
 #include "design/common/stored_methods.h"
 #include "design/explorer/explorer_search.h"
 #include "design/explorer/object_preview.h"
+#include "design/toolkit/toolkit_window.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/entry/object_drag.h"
@@ -68,6 +70,16 @@ enum : int16_t {
 // What can be renamed and deleted in the Explorer.
 bool IsNamedHere(const DesignItem& item) {
   return item.kind == DesignKind::kMethod || item.kind == DesignKind::kForm;
+}
+
+// 0: none shows it.
+int16_t ToolKitPageOf(DesignKind kind) {
+  switch (kind) {
+    case DesignKind::kChoiceList: return kListsPage;
+    case DesignKind::kMenuBar: return kMenusPage;
+    case DesignKind::kPicture: return kPicturesPage;
+    default: return 0;
+  }
 }
 
 // What a comment is about; id 0: this has none.
@@ -291,6 +303,9 @@ void Explorer::Open() {
     OpenDocument("CCZv"_4, object.item.id);
   } else if (object.item.kind == DesignKind::kForm) {
     OpenDocument("FOZv"_4, object.item.id, {.table = object.item.table, .form = object.item.id});
+  } else if (const int16_t page = ToolKitPageOf(object.item.kind)) {
+    const bool isList = object.item.kind == DesignKind::kChoiceList;  // which has its place there
+    OpenToolKitPage(page, isList ? FindChoiceListByName(object.item.name) : object.item.id);
   }
 }
 
@@ -393,8 +408,10 @@ void Explorer::UpdateButtons() {
   const FoundObject object = SelectedObject();
   const bool isNamed = !IsSearching() && IsNamedHere(object.item);
   const bool isCode = object.code != 0 || object.item.kind == DesignKind::kMethod;
-  const bool opens =
-      isCode ? HasEditor("CCZv"_4) : object.item.kind == DesignKind::kForm && HasEditor("FOZv"_4);
+  const bool isForm = object.item.kind == DesignKind::kForm;
+  const bool opens = isCode   ? HasEditor("CCZv"_4)
+                     : isForm ? HasEditor("FOZv"_4)
+                              : ToolKitPageOf(object.item.kind) != 0;
   EnableVariable("explo_open", opens);
   EnableVariable("explo_rename", isNamed);
   EnableVariable("explo_delete", isNamed);

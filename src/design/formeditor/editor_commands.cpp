@@ -19,22 +19,6 @@
 namespace zv {
 namespace {
 
-// --- Typed texts have the Edit menu for themselves ---
-
-constexpr int32_t kEditCommands[] = {
-    kUndoDesignCommand,  kRedoDesignCommand,  kCutDesignCommand,      kCopyDesignCommand,
-    kPasteDesignCommand, kClearDesignCommand, kSelectAllDesignCommand};
-
-// 0: it is none of them.
-EditCommand EditCommandOf(int32_t command) {
-  const auto found = std::ranges::find(kEditCommands, command);
-  return found == std::end(kEditCommands)
-             ? EditCommand{}
-             : static_cast<EditCommand>(kEditUndo + (found - std::begin(kEditCommands)));
-}
-
-// --- All others ---
-
 // How many objects have to be selected, in a form that may be changed.
 template <size_t least>
 bool HasSelected(EditorArea& area) {
@@ -173,9 +157,10 @@ const FormCommand* FindCommand(int32_t command) {
 
 }  // namespace
 
-int32_t CommandOfEdit(EditCommand command) { return kEditCommands[command - kEditUndo]; }
+int32_t CommandOfEdit(EditCommand command) { return kEditDesignCommands[command - kEditUndo]; }
 
 std::optional<CommandState> GetFormCommandState(EditorArea& area, int32_t command) {
+  // What is being typed has the Edit menu for itself.
   if (const EditCommand edit = EditCommandOf(command); edit && area.GetTypedText())
     return CommandState{(area.GetTypedText()->GetEditState() & EditBit(edit)) != 0};
   if (command == kUndoDesignCommand) return GetUndoState(area.GetEditor().GetSteps());

@@ -1,6 +1,5 @@
 #include "design/methodeditor/editor_menu.h"
 
-#include <algorithm>
 #include <iterator>
 
 #include "design/common/design_commands.h"
@@ -28,17 +27,6 @@ constexpr int32_t kItems[] = {kUndoDesignCommand,
                               kExpandAllCommand,
                               0,
                               kMethodPropertiesCommand};
-
-// 0: it is none of them.
-EditCommand EditCommandOf(int32_t command) {
-  constexpr int32_t kCommands[] = {kUndoDesignCommand,     kRedoDesignCommand,  kCutDesignCommand,
-                                   kCopyDesignCommand,     kPasteDesignCommand, kClearDesignCommand,
-                                   kSelectAllDesignCommand};
-  const auto found = std::ranges::find(kCommands, command);
-  return found == std::end(kCommands)
-             ? EditCommand{}
-             : static_cast<EditCommand>(kEditUndo + (found - std::begin(kCommands)));
-}
 
 }  // namespace
 

@@ -1,10 +1,9 @@
 #include "lang/commands/user_commands.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <optional>
 #include <vector>
 
-#include "data/pseudores/edit_lock.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/bytes_args.h"
@@ -14,10 +13,12 @@
 #include "net/link/process_status.h"
 #include "net/link/request_link.h"
 #include "resources/lang/user_commands.h"
+#include "shell/design_host.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/access_tests.h"
 #include "users/access/security_token.h"
+#include "users/access/user_changes.h"
 #include "users/access/users_document.h"
 #include "users/login.h"
 
@@ -26,47 +27,6 @@ namespace {
 
 constexpr int16_t kUsersNotChanged = 106, kUserNotRead = 107, kGroupNotRead = 108;
 constexpr int16_t kNotAdministratorError = -9949;
-constexpr int16_t kSecondTableBase = 10;  // user -(n + 10) is the n-th of the second table
-
-// Numbers. Methods know groups as their members do: 15000 further from 0.
-
-int16_t NumberOfGroup(int16_t group) {
-  return static_cast<int16_t>(group > 0 ? group + kGroupMemberBase : group - kGroupMemberBase);
-}
-// 0: it is a user.
-int16_t GroupOfNumber(int16_t number) {
-  if (std::abs(int{number}) <= kGroupMemberBase) return 0;
-  return static_cast<int16_t>(number > 0 ? number - kGroupMemberBase : number + kGroupMemberBase);
-}
-
-struct NamedNumber {
-  PStr<31> name;
-  int16_t number;
-};
-
-std::vector<NamedNumber> AllUsers(const UserTables& tables) {
-  std::vector<NamedNumber> users;
-  for (int16_t id = 1; const UserRecord* user = tables.User(id); ++id)
-    users.push_back({user->name, id});
-  for (int16_t id = -kSecondTableBase - 1; const UserRecord* user = tables.User(id); --id)
-    users.push_back({user->name, id});
-  return users;
-}
-
-std::vector<NamedNumber> AllGroups(const UserTables& tables) {
-  std::vector<NamedNumber> groups;
-  for (int16_t id = 1; const UserGroup* group = tables.Group(id); ++id)
-    groups.push_back({group->name, NumberOfGroup(id)});
-  for (int16_t id = -1; const UserGroup* group = tables.Group(id); --id)
-    groups.push_back({group->name, NumberOfGroup(id)});
-  return groups;
-}
-
-bool Exists(const UserTables& tables, int16_t number) {
-  if (const int16_t group = GroupOfNumber(number)) return tables.Group(group) != nullptr;
-  const UserRecord* user = tables.User(number);
-  return user && !user->IsDeleted();
-}
 
 // Reading.
 
@@ -107,7 +67,7 @@ void GetUser(CommandParams& params) {
   if (HasArg(params, 7)) {
     std::vector<int16_t> groups;
     for (const NamedNumber& entry :
-         tables&& exists ? AllGroups(*tables) : std::vector<NamedNumber>()) {
+         tables&& exists ? ListGroups(*tables) : std::vector<NamedNumber>()) {
       const std::vector<int16_t>& members = tables->Group(GroupOfNumber(entry.number))->members;
       if (std::ranges::find(members, number) != members.end()) groups.push_back(entry.number);
     }
@@ -127,7 +87,7 @@ void GetGroup(CommandParams& params) {
   SetArgumentLongint(params, 3, group.owner);
   if (HasArg(params, 4)) {
     std::vector<int16_t> members = group.members;
-    std::erase_if(members, [&](int16_t member) { return !Exists(*tables, member); });
+    std::erase_if(members, [&](int16_t member) { return !UserOrGroupExists(*tables, member); });
     SetNumbers(params, 4, members);
   }
   if (!found) ReportError(kGroupNotRead, kNoSuchUserError);
@@ -141,7 +101,7 @@ void IsInGroup(CommandParams& params) {
   if (user == kNoUser) return;
   const std::string_view name = ArgText(params, 2).substr(0, 31);
   const GroupSet groups = tables->GroupsOf(user);
-  for (const NamedNumber& group : AllGroups(*tables))
+  for (const NamedNumber& group : ListGroups(*tables))
     if (AreTextsEqual(group.name.View(), name))
       SetResultBoolean(params, groups.Has(GroupOfNumber(group.number)));
 }
@@ -149,7 +109,7 @@ void IsInGroup(CommandParams& params) {
 void IsDeleted(CommandParams& params) {
   RefreshPasswordTableIfStale();
   const auto tables = CurrentUserTables();
-  SetResultBoolean(params, tables && !Exists(*tables, ArgInteger(params, 1)));
+  SetResultBoolean(params, tables && !UserOrGroupExists(*tables, ArgInteger(params, 1)));
 }
 
 void DefaultUserNumber(CommandParams& params) { SetResultNumber(params, ProposedUser()); }
@@ -164,129 +124,28 @@ std::vector<int16_t> NumbersOfArray(const CommandParams& params, int n) {
   return numbers;
 }
 
-// Groups, to be changed and stored together.
-class GroupEdit {
- public:
-  explicit GroupEdit(const UserTables& tables)
-      : fSides{tables.FirstGroups(), tables.SecondGroups()} {}
-
-  UserGroup* Find(int16_t group) {  // null: there is none
-    std::vector<UserGroup>& groups = fSides[group < 0];
-    const auto place = static_cast<size_t>(std::abs(int{group}));
-    return place > 0 && place <= groups.size() ? &groups[place - 1] : nullptr;
-  }
-  int16_t Add(bool isSecond) {
-    fSides[isSecond].push_back({.name = {}, .owner = GetCurrentUserId(), .members = {}});
-    const auto number = static_cast<int16_t>(fSides[isSecond].size());
-    return isSecond ? static_cast<int16_t>(-number) : number;
-  }
-  // The user becomes a member of these groups alone. False: one that would change is not the
-  // current user's to change.
-  bool SetGroupsOf(int16_t user, const std::vector<int16_t>& numbers) {
-    for (std::vector<UserGroup>& side : fSides) {
-      for (size_t i = 0; i < side.size(); ++i) {
-        UserGroup& group = side[i];
-        const auto id = static_cast<int16_t>(&side == &fSides[1] ? -int(i) - 1 : int(i) + 1);
-        const bool was = std::ranges::find(group.members, user) != group.members.end();
-        const bool will = std::ranges::find(numbers, NumberOfGroup(id)) != numbers.end();
-        if (was == will) continue;
-        if (!MayChange(group)) return false;
-        fIsChanged = true;
-        will ? group.members.push_back(user) : (void)std::erase(group.members, user);
-      }
-    }
-    return true;
-  }
-  static bool MayChange(const UserGroup& group) {
-    return IsCurrentUserDesignerOrAdmin() || group.owner == GetCurrentUserId();
-  }
-
-  bool IsChanged() const { return fIsChanged; }
-  int16_t Store() const {
-    return WriteGroupTables(fSides[0], fSides[1]) ? int16_t{0} : GetLastRequestError();
-  }
-
- private:
-  std::vector<UserGroup> fSides[2];
-  bool fIsChanged = false;
-};
-
-bool IsNew(int16_t number) { return number == kNewUser || number == kNewAdministratorsUser; }
-
-bool MayChangeUser(int16_t user) {
-  if (user == kDesignerUser) return IsCurrentUserDesigner();
-  return IsCurrentUserDesignerOrAdmin() || user == GetCurrentUserId();
+int16_t SetUser(const CommandParams& params, int16_t& number) {
+  const auto change = [&](UserRecord& record) {
+    record.name = PStr<31>(ArgText(params, 2));
+    record.startupMethod = PStr<31>(ArgText(params, 3));
+    if (!HasStar(params, 4))
+      record.password = PView(ScramblePasswordText(ArgText(params, 4).substr(0, 15)));
+    record.loginCount = ArgInteger(params, 5);
+    const ZvDate& date = ArgValue(params, 6).date;
+    const int16_t parts[] = {date.day, date.month, date.year};
+    std::ranges::copy(parts, record.lastLogin);
+    if (HasArg(params, 8)) record.defaultOwner = ArgLongint(params, 8);
+  };
+  return StoreUser(number, change,
+                   HasArg(params, 7) ? std::optional(NumbersOfArray(params, 7)) : std::nullopt);
 }
 
-int16_t NumberOfNewUser(const UserTables& tables, int16_t kind) {
-  const std::vector<NamedNumber> users = AllUsers(tables);
-  const auto isFirst = [](const NamedNumber& user) { return user.number > 0; };
-  const auto first = static_cast<int16_t>(std::ranges::count_if(users, isFirst));
-  const auto second = static_cast<int16_t>(std::ssize(users) - first);
-  return kind == kNewUser ? static_cast<int16_t>(first + 1)
-                          : static_cast<int16_t>(-second - kSecondTableBase - 1);
-}
-
-// `number` becomes that of a new user.
-int16_t StoreUser(const CommandParams& params, int16_t& number) {
-  if (!MayChangeUser(number)) return kUsersAreEditedError;
-  const EditLock lock("PAZv"_4, 0);
-  if (lock.IsHeldByOther()) return kUsersAreEditedError;
-  RefreshPasswordTableIfStale(true);
-  const auto tables = CurrentUserTables();
-  if (!tables) return kNoSuchUserError;
-
-  const int16_t stored = number;  // as the server is told
-  UserRecord record{};
-  record.mainWindow = record.tableWindow = Rect{-1, -1, -1, -1};
-  if (IsNew(stored))
-    number = NumberOfNewUser(*tables, stored);
-  else if (!Exists(*tables, number) || !ReadUserRecord(number, record))
-    return kNoSuchUserError;
-  const PStr<31> name(ArgText(params, 2));
-  if (!tables->IsUserNameUnique(name, number)) return kNoSuchUserError;
-
-  GroupEdit groups(*tables);
-  if (HasArg(params, 7) && !groups.SetGroupsOf(number, NumbersOfArray(params, 7)))
-    return kUsersAreEditedError;
-
-  record.name = name;
-  record.startupMethod = PStr<31>(ArgText(params, 3));
-  if (!HasStar(params, 4))
-    record.password = PView(ScramblePasswordText(ArgText(params, 4).substr(0, 15)));
-  record.loginCount = ArgInteger(params, 5);
-  const ZvDate& date = ArgValue(params, 6).date;
-  const int16_t parts[] = {date.day, date.month, date.year};
-  std::ranges::copy(parts, record.lastLogin);
-  if (HasArg(params, 8)) record.defaultOwner = ArgLongint(params, 8);
-  if (!WriteUserRecord(stored, record)) return GetLastRequestError();
-  const int16_t error = groups.IsChanged() ? groups.Store() : int16_t{0};
-  ReloadPasswordTable();
-  return error;
-}
-
-int16_t StoreGroup(const CommandParams& params, int16_t& number) {
-  const EditLock lock("PAZv"_4, 0);
-  if (lock.IsHeldByOther()) return kUsersAreEditedError;
-  RefreshPasswordTableIfStale(true);
-  const auto tables = CurrentUserTables();
-  if (!tables) return kNoSuchUserError;
-  GroupEdit groups(*tables);
-  if (IsNew(number)) number = NumberOfGroup(groups.Add(number == kNewAdministratorsUser));
-  const int16_t id = GroupOfNumber(number);
-  UserGroup* group = id != 0 ? groups.Find(id) : nullptr;
-  if (!group) return kNoSuchUserError;
-  if (!GroupEdit::MayChange(*group)) return kUsersAreEditedError;
-
-  group->name = PStr<31>(ArgText(params, 2));
-  if (const int16_t owner = ArgInteger(params, 3); Exists(*tables, owner)) group->owner = owner;
-  if (HasArg(params, 4)) {
-    group->members = NumbersOfArray(params, 4);
-    std::erase_if(group->members, [&](int16_t member) { return !Exists(*tables, member); });
-  }
-  const int16_t error = groups.Store();
-  ReloadPasswordTable();
-  return error;
+int16_t SetGroup(const CommandParams& params, int16_t& number) {
+  return StoreGroup(number, [&](UserGroup& group) {
+    group.name = PStr<31>(ArgText(params, 2));
+    group.owner = ArgInteger(params, 3);
+    if (HasArg(params, 4)) group.members = NumbersOfArray(params, 4);
+  });
 }
 
 template <int16_t (*kStore)(const CommandParams&, int16_t& number)>
@@ -303,6 +162,8 @@ void Delete(CommandParams& params) {
   if (const int16_t error = isLasting ? kUsersAreEditedError : DeleteUserAndToken(user))
     ReportError(kUsersNotChanged, error);
 }
+
+void EditAll(CommandParams&) { gDesignHost.EditUsers(); }
 
 // Passwords.
 
@@ -373,16 +234,17 @@ void BlobToUsers(CommandParams& params) {
 }  // namespace
 
 void InstallUserCommands() {
-  RegisterCommand(kUserListCommand, List<AllUsers>);
-  RegisterCommand(kGroupListCommand, List<AllGroups>);
+  RegisterCommand(kUserListCommand, List<ListUsers>);
+  RegisterCommand(kGroupListCommand, List<ListGroups>);
   RegisterCommand(kGetUserPropertiesCommand, GetUser);
-  RegisterCommand(kSetUserPropertiesCommand, Store<StoreUser>);
+  RegisterCommand(kSetUserPropertiesCommand, Store<SetUser>);
   RegisterCommand(kGetGroupPropertiesCommand, GetGroup);
-  RegisterCommand(kSetGroupPropertiesCommand, Store<StoreGroup>);
+  RegisterCommand(kSetGroupPropertiesCommand, Store<SetGroup>);
   RegisterCommand(kDeleteUserCommand, Delete);
   RegisterCommand(kIsUserDeletedCommand, IsDeleted);
   RegisterCommand(kUserInGroupCommand, IsInGroup);
   RegisterCommand(kDefaultUserCommand, DefaultUserNumber);
+  RegisterCommand(kEditUsersCommand, EditAll);
   RegisterCommand(kChangePasswordCommand, ChangePassword);
   RegisterCommand(kCheckPasswordCommand, CheckPassword);
   RegisterCommand(kChangeUserCommand, ChangeUser);

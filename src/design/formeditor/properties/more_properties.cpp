@@ -8,6 +8,7 @@
 #include "data/assets/picture_library.h"
 #include "data/lists/choice_lists.h"
 #include "data/structure/tables.h"
+#include "forms/model/layout/asset_properties.h"
 #include "forms/model/layout/object_properties.h"
 #include "forms/model/records/form_lookup.h"
 #include "toolbox/core/array_kinds.h"
@@ -304,7 +305,7 @@ std::vector<std::string> OfferedValues(const LayoutEditor& editor, int16_t prope
       for (int16_t list = 1; list <= CountChoiceLists(); ++list)
         names.emplace_back(GetChoiceListName(list).View());
       return names;
-    default: return names;
+    default: return ListAssetNames(property);
   }
 }
 

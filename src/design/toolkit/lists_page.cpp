@@ -1,0 +1,303 @@
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "data/assets/picture_library.h"
+#include "data/lists/choice_lists.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/chooser_names.h"
+#include "design/toolkit/named_objects_page.h"
+#include "design/toolkit/toolkit_changes.h"
+#include "design/toolkit/toolkit_pages.h"
+#include "forms/model/runtime/form_events.h"
+#include "net/link/request_link.h"
+#include "platform/base/text_memory.h"
+#include "platform/draw/fonts.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/views/lists/list_rows.h"
+#include "toolbox/views/lists/list_view.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kListType = "List"_4;
+constexpr char kItems[] = "bat_lh_enum", kNewItem[] = "bat_enum_bnew",
+               kItemBelow[] = "bat_enum_bson", kDeleteItem[] = "bat_enum_bDel",
+               kSort[] = "bat_enum_bsort", kModifiable[] = "bat_enum_editable",
+               kReference[] = "bat_RefID", kIcon[] = "_bat_enum_pict",
+               kEnterable[] = "bat_bc_Enterable";
+constexpr struct {
+  const char* box;
+  uint8_t style;
+} kStyles[] = {{"bat_bc_Bold", kFaceBold},
+               {"bat_bc_Italic", kFaceItalic},
+               {"bat_bc_Underline", kFaceUnderline}};
+constexpr uint8_t kEnterableState = 1;
+
+// Here each text can be changed. Whether users may do so in their forms is the item's kind.
+void ShowItems(HList& shown, const std::vector<ChoiceItem>& items, HListItem* parent) {
+  for (const ChoiceItem& item : items) {
+    HListItem* added = HListAppendNewItem(
+        shown, {.text = item.text.View(), .kind = item.state, .style = item.style}, parent);
+    if (!added) return;
+    added->id = item.reference;
+    added->icon = item.icon;
+    added->isEditable = added->isExpanded = true;
+    ShowItems(shown, item.sublist, added);
+  }
+}
+
+// Those without a text are still to be written.
+std::vector<ChoiceItem> ReadItems(const HListItem* first) {
+  std::vector<ChoiceItem> items;
+  for (const HListItem* item = first; item; item = item->next)
+    if (!item->text.empty())
+      items.push_back({item->text, item->icon, item->id, item->style,
+                       static_cast<uint8_t>(item->kind), ReadItems(HListGetChildren(*item))});
+  return items;
+}
+
+std::string BytesOfList(const ChoiceList& list) {
+  ByteWriter out(ServerByteOrder());
+  WriteStoredList(out, list);
+  return std::string(out.View());
+}
+
+class ListsPage final : public NamedObjectsPage {
+ public:
+  ListsPage()
+      : NamedObjectsPage({.page = kListsPage,
+                          .form = "BAT_Dialog_6",
+                          .list = "bat_lh_enums",
+                          .name = "bat_enum_name",
+                          .longestName = 31,
+                          .nameOfNew = kListName}) {
+    fItems.options.isEditable = fItems.options.doubleClickEdits = true;
+    fItems.options.usesStructurePictures = true;
+  }
+
+  bool FinishTyping() override {
+    if (HListIsEditing(fItems)) EndDialogListEditing(Context(), fItems);
+    return StoreItems() && NamedObjectsPage::FinishTyping();
+  }
+
+ private:
+  std::vector<PageObject> ListObjects() override { return ListTableObjects(kChoiceListTable); }
+
+  static ChoiceList LoadList(int32_t id) {
+    ChoiceList list;
+    std::ignore = LoadChoiceList(static_cast<int16_t>(id), list);  // a damaged one is empty
+    return list;
+  }
+
+  bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
+    const ChoiceList list = like ? LoadList(like->id) : ChoiceList();
+    DesignChange change(NameOfToolKitChange(kNewList));
+    int16_t number = 0;
+    OSErr error = change.Add(kListType, BytesOfList(list), number);
+    if (error == 0)
+      error =
+          AddNamedEntry(change, kChoiceListTable, NewNamedEntry(kChoiceListTable, name, number));
+    id = number;
+    return change.Finish(error);
+  }
+  bool RenameObject(const PageObject& object, PView name, int32_t&) override {
+    return RenameTableObject(kChoiceListTable, kRenameList, object, name);
+  }
+  bool DeleteObject(const PageObject& object) override {
+    fShown = 0;  // nothing of it is stored any more
+    DesignChange change(NameOfToolKitChange(kDeleteList));
+    OSErr error = RemoveNamedEntry(change, kChoiceListTable, EntryOf(object));
+    if (error == 0) error = change.Remove(kListType, static_cast<int16_t>(object.id));
+    return change.Finish(error);
+  }
+
+  // --- The items ---
+
+  void ShowDetails(const PageObject* object) override {
+    const int32_t id = object ? object->id : 0;
+    if (id != fShown) StoreItems();
+    const ChoiceList list = LoadList(id);
+    std::string stored = BytesOfList(list);
+    if (id != fShown || (stored != fStored && !HListIsEditing(fItems))) {
+      fShown = id;
+      fStored = std::move(stored);
+      fList = list;
+      HListClear(fItems);
+      ShowItems(fItems, list.items, nullptr);
+      ShowRows();
+    }
+    SetDialogNumVariable(Context(), kModifiable, fList.mayBeModified);
+    for (const char* part : {kItems, kNewItem, kSort, kModifiable}) EnableObject(part, id != 0);
+    ShowItem();
+  }
+
+  void ShowRows() {
+    HListRebuildRows(fItems);
+    SetDialogNumVariable(Context(), kItems, AddrToRef(&fItems));
+  }
+
+  void ShowItem() {
+    const HListItem* item = HListGetSelectedItem(fItems);
+    ShowText(kReference, item ? std::to_string(item->id) : std::string());
+    ShowPictures(item ? item->icon : 0);
+    SetDialogNumVariable(Context(), kEnterable, item && item->kind & kEnterableState);
+    for (const auto& [box, style] : kStyles)
+      SetDialogNumVariable(Context(), box, item && item->style & style);
+    for (const char* part : {kReference, kIcon, kEnterable, kStyles[0].box, kStyles[1].box,
+                             kStyles[2].box, kItemBelow, kDeleteItem})
+      EnableObject(part, item != nullptr);
+  }
+
+  void ShowPictures(IconRef chosen) {
+    constexpr int16_t kNoneText = 35;
+    fIcons = {};
+    fIcons.Add(PStr<255>(TextOfToolKit(kNoneText)), 0);
+    for (const LibraryPicture& picture : ListLibraryPictures())
+      fIcons.Add(picture.name, picture.id);
+    const bool isPicture = (chosen & ~0xFFFF) == kStructurePictureIcon;
+    fIcons.SelectNumber(isPicture ? static_cast<int16_t>(chosen & 0xFFFF) : int16_t{0});
+    OwnedValue names;
+    DuplicateValue(fIcons.names, names);
+    DefineDialogVariable(Context(), kIcon, std::move(names), true);
+  }
+
+  bool StoreItems() {
+    if (fShown == 0) return true;
+    fList.items = ReadItems(fItems.items.first);
+    std::string bytes = BytesOfList(fList);
+    if (bytes == fStored) return true;
+    DesignChange change(NameOfToolKitChange(kChangeList));
+    if (!change.Finish(change.Write(kListType, static_cast<int16_t>(fShown), bytes))) return false;
+    fStored = std::move(bytes);
+    return true;
+  }
+
+  // Behind the selected one or, `isBelow`, as the first one below it. Its text opens.
+  void AddItem(bool isBelow) {
+    HListItem* selected = HListGetSelectedItem(fItems);
+    const Counted<HListItem> item = HListNewItem(fItems, {.kind = kEnterableState});
+    if (!item) return;
+    item->isEditable = item->isExpanded = true;
+    HListItem* const next = !selected ? nullptr
+                            : isBelow ? HListGetChildren(*selected)
+                                      : selected->next;
+    if (next) {
+      HListInsertItemBefore(fItems, *next, item);
+    } else if (HListItem* parent = !selected ? nullptr
+                                   : isBelow ? selected
+                                             : HListGetParent(fItems, *selected)) {
+      HListItem* last = HListAppendNewItem(fItems, {.kind = kEnterableState}, parent);
+      if (last) last->isEditable = last->isExpanded = true;
+      return EditItem(last);
+    } else {
+      HListAppendItem(fItems, item);
+    }
+    EditItem(item.get());
+  }
+
+  void EditItem(HListItem* item) {
+    if (!item) return;
+    HListSelectItem(fItems, *item, true);
+    ShowRows();
+    GotoDialogObject(Context(), kItems);
+    EditDialogListItem(Context(), kItems);
+  }
+
+  void DeleteItem() {
+    HListItem* item = HListGetSelectedItem(fItems);
+    if (!item) return;
+    HListItem* neighbour = HListGetSelectionNeighbour(fItems);
+    HListDeleteItem(fItems, *item);
+    if (neighbour) HListSelectItem(fItems, *neighbour);
+    ShowRows();
+    std::ignore = StoreItems();
+    ShowItem();
+  }
+
+  // Return leads to the next item; one that stays empty goes.
+  void ItemTyped() {
+    const EventRecord* event = Context().event;
+    const bool isReturn = event && event->what == kKeyDown &&
+                          static_cast<uint8_t>(event->message) == kReturnCharacter;
+    const HListItem* item = HListGetSelectedItem(fItems);
+    if (item && item->text.empty()) return DeleteItem();
+    if (StoreItems() && isReturn) AddItem(false);
+  }
+
+  void MoveItem() {
+    HListItem* item = HListGetSelectedItem(fItems);
+    const DialogDrop drop = Context().form->GetDrop();
+    HListItem* place = drop.row > 0 ? HListGetRowItem(&fItems, drop.row) : nullptr;
+    for (const HListItem* above = place; above; above = HListGetParent(fItems, *above))
+      if (above == item) return;  // below itself
+    if (!item || !DialogNameEquals(drop.source, kItems)) return;
+    const Counted<HListItem> moved = HListTakeItem(fItems, *item);
+    place ? HListInsertItemBefore(fItems, *place, moved) : HListAppendItem(fItems, moved);
+    HListSelectItem(fItems, *moved, true);
+    ShowRows();
+    std::ignore = StoreItems();
+  }
+
+  int32_t HandleHit(DialogHit& hit) override {
+    if (!hit.ended) {
+      if (IsHitObject(kNewItem)) AddItem(false);
+      if (IsHitObject(kItemBelow) && HListGetSelectedItem(fItems)) AddItem(true);
+      if (IsHitObject(kDeleteItem)) DeleteItem();
+      if (IsHitObject(kSort)) {
+        HListSort(fItems);
+        ShowRows();
+        std::ignore = StoreItems();
+      }
+    }
+    return NamedObjectsPage::HandleHit(hit);
+  }
+
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (!DialogNameEquals(object, kItems))
+      return NamedObjectsPage::HandleDialogEvent(object, event);
+    if (event == kEventSelectionChange) ShowItem();
+    if (event == kEventDataChange) ItemTyped();
+    if (event == kEventDrop) MoveItem();
+    if (event == kEventBeforeKey && Context().event && !HListIsEditing(fItems)) {
+      const auto key = static_cast<uint8_t>(Context().event->message);
+      if (key == kBackspaceCharacter || key == kForwardDeleteCharacter) DeleteItem();
+      if (key == kReturnCharacter) EditItem(HListGetSelectedItem(fItems));
+    }
+  }
+
+  bool TakeDetail(const PageObject&, PView variable) override {
+    fList.mayBeModified = GetDialogNumVariable(Context(), kModifiable) != 0;
+    HListItem* item = HListGetSelectedItem(fItems);
+    if (item) {
+      if (DialogNameEquals(variable, kReference))
+        item->id = GetDialogNumVariable(Context(), kReference);
+      if (DialogNameEquals(variable, kIcon)) {
+        const auto place = static_cast<size_t>(GetDialogNumVariable(Context(), kIcon)) - 1;
+        const int16_t picture = place < fIcons.numbers.size() ? fIcons.numbers[place] : int16_t{0};
+        item->icon = picture == 0 ? 0 : kStructurePictureIcon + picture;
+      }
+      const bool isEnterable = GetDialogNumVariable(Context(), kEnterable) != 0;
+      item->kind = static_cast<int16_t>((item->kind & ~kEnterableState) |
+                                        (isEnterable ? kEnterableState : 0));
+      for (const auto& [box, style] : kStyles) {
+        const bool isOn = GetDialogNumVariable(Context(), box) != 0;
+        item->style = static_cast<uint8_t>(isOn ? item->style | style : item->style & ~style);
+      }
+      ShowRows();
+    }
+    return StoreItems();
+  }
+
+  HList fItems;
+  int32_t fShown = 0;   // the list whose items these are; 0: none
+  std::string fStored;  // as it was read, or stored last
+  ChoiceList fList;     // all but the items
+  NameChoice fIcons;
+};
+
+}  // namespace
+
+std::unique_ptr<ToolKitWindow> MakeListsPage() { return std::make_unique<ListsPage>(); }
+
+}  // namespace zv

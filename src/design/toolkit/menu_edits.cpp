@@ -1,0 +1,244 @@
+#include "design/toolkit/menu_edits.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "data/pseudores/edit_lock.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/chooser_names.h"
+#include "data/structure/module_objects.h"
+#include "design/toolkit/named_objects_page.h"
+#include "design/toolkit/toolkit_changes.h"
+#include "net/link/menu_bar_load.h"
+#include "platform/base/bytes.h"
+#include "shell/menu_commands.h"
+#include "toolbox/core/text_compare.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kBars = "LIBA"_4, kBar = "BAZv"_4, kMenu = "MENZ"_4, kPicture = "MEPI"_4;
+constexpr int16_t kFirstPicture = 500;  // before the number of the bar
+constexpr ResType kBarComment = "BAHE"_4, kMenuComment = "MEHE"_4;
+
+// Whoever loads menus waits for this lock.
+class MenuChange : public DesignChange {
+ public:
+  explicit MenuChange(ToolKitChange what)
+      : DesignChange(NameOfToolKitChange(what)),
+        fStructure(StructurePseudoResFile()),
+        fEditors(kBars, 1) {
+    if (fEditors.IsHeldByOther()) std::ignore = fEditors.Wait();
+  }
+
+ private:
+  const StPseudoResFile fStructure;
+  EditLock fEditors;
+};
+
+const DesignedBar* FindBar(const std::vector<DesignedBar>& bars, int16_t number) {
+  const auto found = std::ranges::find(bars, number, &DesignedBar::number);
+  return found == bars.end() ? nullptr : &*found;
+}
+
+StoredMenuBar MenusOf(int16_t id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return ReadMenuBar(id).value_or(StoredMenuBar());
+}
+
+bool Has(const StoredMenuBar& bar, int16_t menu) {
+  return std::ranges::find(bar.menus, menu) != bar.menus.end();
+}
+
+// Those that only this bar has.
+std::vector<int16_t> OwnMenusOf(const DesignedBar& bar) {
+  std::vector<int16_t> own = MenusOf(bar.id).menus;
+  for (const DesignedBar& other : ListDesignedBars())
+    if (other.number != bar.number)
+      std::erase_if(own, [menus = MenusOf(other.id)](int16_t menu) { return Has(menus, menu); });
+  return own;
+}
+
+OSErr RemoveMenus(DesignChange& change, const std::vector<int16_t>& menus) {
+  for (const int16_t menu : menus) {
+    if (const OSErr error = change.Remove(kMenu, menu)) return error;
+    if (const OSErr error = change.Remove(kMenuComment, menu)) return error;
+  }
+  return 0;
+}
+
+// The first number that was deleted, or the next one.
+OSErr AddToList(DesignChange& change, int16_t id, int16_t& number) {
+  return change.ChangeTable(kBars, 0, [&](std::string& list) {
+    constexpr size_t kWord = 2;
+    ByteReader reader(list);
+    std::vector<int16_t> ids;
+    for (int16_t left = reader.S16(); left > 0 && reader.Left() >= kWord; --left)
+      ids.push_back(reader.S16());
+    const auto free = std::ranges::find(ids, kDeletedMenuBar);
+    number = static_cast<int16_t>(free - ids.begin() + 1);
+    free == ids.end() ? ids.push_back(id) : void(*free = id);
+    ByteWriter bytes;
+    bytes.U16(static_cast<uint16_t>(ids.size()));
+    for (const int16_t each : ids) bytes.U16(static_cast<uint16_t>(each));
+    list = bytes.View();
+    return OSErr{0};
+  });
+}
+
+OSErr MarkDeleted(DesignChange& change, int16_t number) {
+  return change.ChangeTable(kBars, 0, [number](std::string& list) {
+    const size_t place = 2 * static_cast<size_t>(number);
+    if (place + 2 > list.size()) return OSErr{kPseudoResNotFound};
+    list.replace(place, 2, "\xFF\xFF");  // kDeletedMenuBar
+    return OSErr{0};
+  });
+}
+
+// The menu that new bars begin with. One with this title serves all of them.
+OSErr FindOrAddFileMenu(DesignChange& change, int16_t& id) {
+  constexpr int16_t kFileText = 50, kQuitText = 51;
+  const std::string title = TextOfToolKit(kFileText);
+  for (const DesignedMenu& menu : ListDesignedMenus()) {
+    if (!AreTextsEqual(menu.title.View(), title)) continue;
+    id = menu.id;
+    return 0;
+  }
+  StoredMenu menu{.title = PStr<15>(title), .items = {}};
+  MenuItemRecord& quit = menu.items.emplace_back(NewMenuItem(PStr<31>(TextOfToolKit(kQuitText))));
+  quit.action = kQuitSlot;
+  quit.key = 'Q';
+  quit.flags |= 4;
+  return change.Add(kMenu, PackMenu(menu), id);
+}
+
+bool Finish(DesignChange& change, OSErr error) {
+  const bool isDone = change.Finish(error);
+  LoadMenuBars();
+  return isDone;
+}
+
+}  // namespace
+
+std::vector<DesignedBar> ListDesignedBars() {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  LoadMenuBars();
+  std::vector<DesignedBar> bars;
+  for (int16_t number = 1; number <= std::ssize(gMenuBars); ++number) {
+    const int16_t id = gMenuBars[static_cast<size_t>(number) - 1];
+    if (id != kDeletedMenuBar && IsModuleObjectVisible(kBar, id))
+      bars.push_back({number, id, MenuBarName(number, id)});
+  }
+  return bars;
+}
+
+std::vector<DesignedMenu> ListDesignedMenus() {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  std::vector<DesignedMenu> menus;
+  for (const DesignedBar& bar : ListDesignedBars()) {
+    for (const int16_t id : MenusOf(bar.id).menus) {
+      if (std::ranges::find(menus, id, &DesignedMenu::id) != menus.end()) continue;
+      if (const auto menu = ReadMenu(id)) menus.push_back({id, menu->title});
+    }
+  }
+  return menus;
+}
+
+int32_t CountBarsWithMenu(int16_t menu) {
+  return static_cast<int32_t>(std::ranges::count_if(
+      ListDesignedBars(), [menu](const DesignedBar& bar) { return Has(MenusOf(bar.id), menu); }));
+}
+
+bool CreateMenuBar(PView name, int16_t like, int16_t& number) {
+  const std::vector<DesignedBar> bars = ListDesignedBars();
+  const DesignedBar* source = FindBar(bars, like);
+  MenuChange change(kNewMenuBar);
+  StoredMenuBar bar = source ? MenusOf(source->id) : StoredMenuBar();
+  OSErr error = 0;
+  if (!source) error = FindOrAddFileMenu(change, bar.menus.emplace_back());
+  int16_t id = 0;
+  if (error == 0) error = change.Add(kBar, PackMenuBar(bar), id);
+  if (error == 0) error = change.SetName(kBar, id, name);
+  if (error == 0) error = AddToList(change, id, number);
+  return Finish(change, error);
+}
+
+bool RenameMenuBar(int16_t number, PView name) {
+  const std::vector<DesignedBar> bars = ListDesignedBars();
+  const DesignedBar* bar = FindBar(bars, number);
+  MenuChange change(kRenameMenuBar);
+  return Finish(change, bar ? change.SetName(kBar, bar->id, name) : OSErr{kPseudoResNotFound});
+}
+
+bool DeleteMenuBar(int16_t number) {
+  const std::vector<DesignedBar> bars = ListDesignedBars();
+  const DesignedBar* bar = FindBar(bars, number);
+  if (!bar) return true;
+  const std::vector<int16_t> own = OwnMenusOf(*bar);
+  MenuChange change(kDeleteMenuBar);
+  OSErr error = MarkDeleted(change, number);
+  if (error == 0) error = change.SetName(kBar, bar->id, {});
+  if (error == 0) error = change.Remove(kBar, bar->id);
+  if (error == 0) error = RemoveMenus(change, own);
+  if (error == 0) error = change.Remove(kBarComment, bar->id);
+  if (error == 0) error = change.Remove(kPicture, static_cast<int16_t>(kFirstPicture + number));
+  return Finish(change, error);
+}
+
+bool StoreMenusOfBar(int16_t number, const StoredMenuBar& bar) {
+  const std::vector<DesignedBar> bars = ListDesignedBars();
+  const DesignedBar* stored = FindBar(bars, number);
+  if (!stored) return false;
+  std::vector<int16_t> gone = OwnMenusOf(*stored);
+  std::erase_if(gone, [&](int16_t menu) { return Has(bar, menu); });
+  MenuChange change(kChangeMenu);
+  OSErr error = change.Write(kBar, stored->id, PackMenuBar(bar));
+  if (error == 0) error = RemoveMenus(change, gone);
+  return Finish(change, error);
+}
+
+bool StoreDesignedMenu(int16_t menu, const StoredMenu& stored) {
+  MenuChange change(kChangeMenu);
+  return Finish(change, change.Write(kMenu, menu, PackMenu(stored)));
+}
+
+bool StoreDesignedMenus(int16_t first, const StoredMenu& one, int16_t second,
+                        const StoredMenu& other) {
+  MenuChange change(kChangeMenu);
+  OSErr error = change.Write(kMenu, first, PackMenu(one));
+  if (error == 0) error = change.Write(kMenu, second, PackMenu(other));
+  return Finish(change, error);
+}
+
+bool AddMenuToBar(int16_t number, size_t place, const StoredMenu& stored) {
+  const std::vector<DesignedBar> bars = ListDesignedBars();
+  const DesignedBar* bar = FindBar(bars, number);
+  if (!bar) return false;
+  MenuChange change(kChangeMenu);
+  int16_t id = 0;
+  OSErr error = change.Add(kMenu, PackMenu(stored), id);
+  StoredMenuBar menus = MenusOf(bar->id);
+  menus.menus.insert(menus.menus.begin() + std::min(std::ssize(menus.menus), ptrdiff_t(place)), id);
+  if (error == 0) error = change.Write(kBar, bar->id, PackMenuBar(menus));
+  return Finish(change, error);
+}
+
+MenuItemRecord NewMenuItem(PView text) {
+  MenuItemRecord item{};
+  item.text = text;
+  item.flags = 1;  // enabled
+  item.mark = kUsualMark;
+  item.owner = GetCurrentUserDefaultOwner();
+  return item;
+}
+
+bool StorePictureOfBar(int16_t number, std::string_view picture) {
+  const auto id = static_cast<int16_t>(kFirstPicture + number);
+  MenuChange change(kChangeMenu);
+  return Finish(
+      change, picture.empty() ? change.Remove(kPicture, id) : change.Write(kPicture, id, picture));
+}
+
+}  // namespace zv

@@ -1,0 +1,541 @@
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "data/assets/picture_library.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/chooser_names.h"
+#include "data/structure/method_list.h"
+#include "design/toolkit/menu_edits.h"
+#include "design/toolkit/menu_trial.h"
+#include "design/toolkit/named_objects_page.h"
+#include "design/toolkit/toolkit_changes.h"
+#include "design/toolkit/toolkit_pages.h"
+#include "forms/model/records/standard_action.h"
+#include "forms/model/runtime/form_events.h"
+#include "lang/values/array_value.h"
+#include "platform/base/text_memory.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/core/last_error.h"
+#include "toolbox/screen/alerts.h"
+#include "toolbox/system/files/clipboard.h"
+#include "toolbox/views/lists/icon_ref.h"
+#include "toolbox/views/lists/list_rows.h"
+#include "toolbox/views/lists/list_view.h"
+#include "users/access/owner_choice.h"
+
+namespace zv {
+namespace {
+
+constexpr char kTree[] = "lCurMBar4", kAddMenu[] = "bAddMenu", kAddItem[] = "bAddItem",
+               kDeleteRow[] = "bDelItem", kConnect[] = "bConnect", kTry[] = "bat_bTest",
+               kPrint[] = "bat_bPrintMenu", kMethod[] = "vProc9", kAction[] = "vStandardAct22",
+               kAccess[] = "tAccess18", kPicture[] = "_bat_me_pict", kKey[] = "vKey7",
+               kImage[] = "bat_me_image", kPaste[] = "bat_me_paste", kClear[] = "bat_me_clear";
+
+// Check boxes, each a bit of one of the item's two bytes.
+constexpr struct {
+  const char* name;
+  uint8_t MenuItemRecord::*byte;
+  uint8_t bit;
+} kBoxes[] = {{"cbEnabled8", &MenuItemRecord::flags, 0x01},
+              {"cbLine6", &MenuItemRecord::flags, 0x02},
+              {"cbFace10", &MenuItemRecord::flags, 0x80},
+              {"cbFace11", &MenuItemRecord::flags, 0x40},
+              {"cbFace12", &MenuItemRecord::flags, 0x20},
+              {"cbNewProcess15", &MenuItemRecord::moreFlags, 0x01},
+              {"cbShiftMod", &MenuItemRecord::moreFlags, 0x20},
+              {"cbSansValid24", &MenuItemRecord::moreFlags, 0x40}};
+constexpr uint8_t kEnabled = 0x01, kLine = 0x02, kHasKey = 0x04, kChecked = 0x80;
+
+// In the order of the pop-up, whose texts are 'STR#' 131; two of them are for buttons alone.
+constexpr int16_t kActions[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12, 13,
+                                14, 17, 31, 18, 19, 20, 21, 22, 23, 32, 24, 25, 26, 27};
+constexpr int16_t kActionNames = 131, kBeforeButtonActions = 15, kButtonActions = 2;
+
+constexpr size_t kLongestTitle = 15, kLongestItem = 31;
+
+void SetBit(uint8_t& byte, uint8_t bit, bool isOn) {
+  byte = static_cast<uint8_t>(isOn ? byte | bit : byte & ~bit);
+}
+
+// Asks for one of the menus that the bar doesn't have. 0: none.
+class ConnectDialog final : public ADialZv {
+ public:
+  explicit ConnectDialog(const std::vector<int16_t>& own) : ADialZv("GetConnectMenu") {
+    for (const DesignedMenu& menu : ListDesignedMenus()) {
+      if (std::ranges::find(own, menu.id) != own.end()) continue;
+      if (HListItem* row = HListAppendNewItem(fMenus, {.text = menu.title.View()}))
+        row->id = menu.id;
+    }
+  }
+
+ private:
+  void InitObjects() override {
+    HListRebuildRows(fMenus);
+    if (HListItem* first = HListGetRowItem(&fMenus, 1)) HListSelectItem(fMenus, *first);
+    SetDialogNumVariable(Context(), "ListMenu", AddrToRef(&fMenus));
+  }
+  int32_t HandleHit(DialogHit&) override {
+    const HListItem* row = HListGetSelectedItem(fMenus);
+    return row ? row->id : 0;
+  }
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (event == kEventDoubleClick && DialogNameEquals(object, "ListMenu"))
+      Context().form->SetEnded(true, false);
+  }
+
+  HList fMenus;
+};
+
+class MenusPage final : public NamedObjectsPage {
+ public:
+  MenusPage()
+      : NamedObjectsPage({.page = kMenusPage,
+                          .form = "BAT_Dialog_3",
+                          .list = "vList1",
+                          .name = "bat_menubar_name",
+                          .longestName = 31,
+                          .nameOfNew = kMenuBarText}) {
+    fTree.options.isEditable = fTree.options.doubleClickEdits = true;
+  }
+
+  bool FinishTyping() override {
+    if (HListIsEditing(fTree)) EndDialogListEditing(Context(), fTree);
+    DropBegunItem();
+    return NamedObjectsPage::FinishTyping();
+  }
+
+ private:
+  static constexpr int16_t kNewItemText = 54;
+
+  // A row of the tree: a menu, or one of its items.
+  struct Place {
+    size_t menu = 0;  // from 0
+    int item = -1;    // -1: the menu itself
+    bool operator==(const Place&) const = default;
+  };
+  struct ShownMenu {
+    int16_t id;
+    StoredMenu stored;
+  };
+  static constexpr int32_t kRowsOfMenu = 10000;
+  static int32_t RowOf(Place place) {
+    return static_cast<int32_t>(place.menu + 1) * kRowsOfMenu + place.item + 1;
+  }
+
+  // --- Bars ---
+
+  std::vector<PageObject> ListObjects() override {
+    std::vector<PageObject> objects;
+    for (const DesignedBar& bar : ListDesignedBars()) objects.push_back({bar.number, bar.name});
+    return objects;
+  }
+  bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
+    int16_t number = 0;
+    const bool isMade = CreateMenuBar(name, static_cast<int16_t>(like ? like->id : 0), number);
+    id = number;
+    return isMade;
+  }
+  bool RenameObject(const PageObject& object, PView name, int32_t&) override {
+    return RenameMenuBar(static_cast<int16_t>(object.id), name);
+  }
+  bool DeleteObject(const PageObject& object) override {
+    constexpr int16_t kDeleteText = 52;
+    return AlertDanger(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)}) &&
+           DeleteMenuBar(static_cast<int16_t>(object.id));
+  }
+
+  void ShowDetails(const PageObject* object) override {
+    const int32_t number = object ? object->id : 0;
+    if (HListIsEditing(fTree)) return;  // with the next change
+    if (std::exchange(fNumber, number) != number) fPlace = {};
+    fBar = {};
+    fMenus.clear();
+    for (const DesignedBar& bar : ListDesignedBars()) {
+      if (bar.number != number) continue;
+      const StPseudoResFile structure(StructurePseudoResFile());
+      fBar = ReadMenuBar(bar.id).value_or(StoredMenuBar());
+      for (const int16_t id : fBar.menus)
+        fMenus.push_back({id, ReadMenu(id).value_or(StoredMenu())});
+    }
+    ShowTree();
+    ShowImage();
+    for (const char* part : {kTree, kAddMenu, kConnect, kTry, kPrint, kPaste, kClear})
+      EnableObject(part, number != 0);
+  }
+
+  // --- The tree ---
+
+  void ShowTree() {
+    static const char kStay = 0;
+    std::vector<int32_t> closed;
+    for (const HListItem* row = fTree.items.first; row; row = row->next)
+      if (!HListGetItemExpanded(row, fTree)) closed.push_back(row->id);
+    const int32_t top = fTree.view.top;
+    HListClear(fTree);
+    for (size_t menu = 0; menu < fMenus.size(); ++menu) {
+      const StoredMenu& stored = fMenus[menu].stored;
+      HListItem* row = Append({menu}, stored.title.View(), kFaceBold, nullptr);
+      for (int item = 0; row && item < std::ssize(stored.items); ++item) {
+        const MenuItemRecord& record = stored.items[size_t(item)];
+        const int face = (record.IsBold() ? kFaceBold : 0) | (record.IsItalic() ? kFaceItalic : 0) |
+                         (record.IsUnderlined() ? kFaceUnderline : 0);
+        Append({menu, item}, record.IsSeparator() ? "-" : record.text.View(),
+               static_cast<uint8_t>(face), row);
+      }
+      if (row && std::ranges::find(closed, row->id) == closed.end())
+        HListSetItemExpanded(*row, fTree, true);
+    }
+    HListRebuildRows(fTree);
+    fTree.view.top = std::min(top, std::max(HListGetRowCount(fTree) - 1, 0));
+    if (HListItem* row = HListFindItemByID(fTree, RowOf(fPlace)))
+      HListSelectItem(fTree, *row, true, &kStay);
+    SetDialogNumVariable(Context(), kTree, AddrToRef(&fTree));
+    ShowItem();
+  }
+
+  HListItem* Append(Place place, std::string_view text, uint8_t style, HListItem* parent) {
+    HListItem* row = HListAppendNewItem(fTree, {.text = text, .style = style}, parent);
+    if (!row) return nullptr;
+    row->id = RowOf(place);
+    row->isEditable = true;
+    return row;
+  }
+
+  std::optional<Place> SelectedPlace() {
+    const HListItem* row = HListGetSelectedItem(fTree);
+    if (!row) return {};
+    const Place place{static_cast<size_t>(row->id / kRowsOfMenu) - 1, row->id % kRowsOfMenu - 1};
+    const bool isThere =
+        place.menu < fMenus.size() && place.item < std::ssize(fMenus[place.menu].stored.items);
+    return isThere ? std::optional(place) : std::nullopt;
+  }
+  MenuItemRecord* SelectedItem() {  // null: a menu, or nothing
+    const std::optional<Place> place = SelectedPlace();
+    return place && place->item >= 0 ? &fMenus[place->menu].stored.items[size_t(place->item)]
+                                     : nullptr;
+  }
+
+  // The page shows what is stored, whether that went well or not.
+  bool StoreMenu(size_t menu) {
+    const bool isStored = StoreDesignedMenu(fMenus[menu].id, fMenus[menu].stored);
+    ShowDetails(GetSelected());
+    return isStored;
+  }
+
+  void EditRow(Place place) {
+    fPlace = place;
+    ShowTree();
+    GotoDialogObject(Context(), kTree);
+    EditDialogListItem(Context(), kTree);
+  }
+
+  void AddMenu() {
+    constexpr int16_t kNewMenuText = 53;
+    const std::optional<Place> selected = SelectedPlace();
+    const size_t place = selected ? selected->menu + 1 : fMenus.size();
+    const StoredMenu menu{.title = PStr<15>(TextOfToolKit(kNewMenuText)), .items = {}};
+    if (!AddMenuToBar(static_cast<int16_t>(fNumber), place, menu)) return;
+    ShowDetails(GetSelected());
+    EditRow({place});
+  }
+
+  void AddItem() {
+    const std::optional<Place> selected = SelectedPlace();
+    if (!selected) return;
+    std::vector<MenuItemRecord>& items = fMenus[selected->menu].stored.items;
+    const int place = selected->item < 0 ? static_cast<int>(items.size()) : selected->item + 1;
+    items.insert(items.begin() + place, NewMenuItem(PStr<31>(TextOfToolKit(kNewItemText))));
+    const Place added{selected->menu, place};
+    if (StoreMenu(selected->menu)) EditRow(added);
+  }
+
+  void DeleteRow() {
+    constexpr int16_t kDeleteMenuText = 55;
+    const std::optional<Place> selected = SelectedPlace();
+    if (!selected) return;
+    if (selected->item >= 0) {
+      std::vector<MenuItemRecord>& items = fMenus[selected->menu].stored.items;
+      items.erase(items.begin() + selected->item);
+      fPlace = {selected->menu, std::min(selected->item, static_cast<int>(items.size()) - 1)};
+      StoreMenu(selected->menu);
+      return;
+    }
+    const ShownMenu& menu = fMenus[selected->menu];
+    if (CountBarsWithMenu(menu.id) == 1 && !menu.stored.items.empty() &&
+        !AlertDanger(GetWindow(), kToolKitTexts, kDeleteMenuText, {PView(menu.stored.title)}))
+      return;
+    fBar.menus.erase(fBar.menus.begin() + static_cast<ptrdiff_t>(selected->menu));
+    fPlace = {selected->menu == 0 ? 0 : selected->menu - 1};
+    std::ignore = StoreMenusOfBar(static_cast<int16_t>(fNumber), fBar);
+    ShowDetails(GetSelected());
+  }
+
+  void Connect() {
+    const auto menu = static_cast<int16_t>(ConnectDialog(fBar.menus).DoModal());
+    if (menu == 0) return;
+    const std::optional<Place> selected = SelectedPlace();
+    const size_t place = selected ? selected->menu + 1 : fBar.menus.size();
+    fBar.menus.insert(fBar.menus.begin() + static_cast<ptrdiff_t>(place), menu);
+    fPlace = {place};
+    std::ignore = StoreMenusOfBar(static_cast<int16_t>(fNumber), fBar);
+    ShowDetails(GetSelected());
+  }
+
+  // The row's text has been typed. Return goes on with the next item.
+  void TakeText() {
+    const std::optional<Place> place = SelectedPlace();
+    const HListItem* row = HListGetSelectedItem(fTree);
+    if (!place || !row) return;
+    const EventRecord* event = Context().event;
+    const bool isReturn = event && event->what == kKeyDown &&
+                          static_cast<uint8_t>(event->message) == kReturnCharacter;
+    const std::string text = row->text;
+    StoredMenu& menu = fMenus[place->menu].stored;
+    fPlace = *place;
+    if (place->item < 0) {
+      if (text.empty()) return ShowTree();
+      menu.title = text.substr(0, kLongestTitle);
+    } else {
+      MenuItemRecord& item = menu.items[size_t(place->item)];
+      const bool isLine = text.empty() || text == "-" || text.starts_with("(-");
+      SetBit(item.flags, kLine, isLine);
+      if (isLine) SetBit(item.flags, kEnabled, false);
+      if (!isLine && item.text.View().starts_with("(-")) SetBit(item.flags, kEnabled, true);
+      item.text = isLine ? std::string("(-") : text.substr(0, kLongestItem);
+    }
+    if (!StoreMenu(place->menu) || !isReturn) return;
+    AddItem();
+    fBegun = fPlace;
+  }
+
+  // Nothing was typed into it.
+  void DropBegunItem() {
+    const std::optional<Place> begun = std::exchange(fBegun, {});
+    if (!begun || begun != SelectedPlace()) return;
+    const std::vector<MenuItemRecord>& items = fMenus[begun->menu].stored.items;
+    if (items[size_t(begun->item)].text.View() == TextOfToolKit(kNewItemText)) DeleteRow();
+  }
+
+  void MoveRow() {
+    const std::optional<Place> from = SelectedPlace();
+    const DialogDrop drop = Context().form->GetDrop();
+    const HListItem* target = drop.row > 0 ? HListGetRowItem(&fTree, drop.row) : nullptr;
+    if (!from || !DialogNameEquals(drop.source, kTree)) return;
+    const Place to = target ? Place{static_cast<size_t>(target->id / kRowsOfMenu) - 1,
+                                    target->id % kRowsOfMenu - 1}
+                            : Place{fMenus.size() - 1, INT16_MAX};
+    if (to == *from || to.menu >= fMenus.size()) return;
+    from->item < 0 ? MoveMenu(from->menu, target ? to.menu : fMenus.size()) : MoveItem(*from, to);
+  }
+
+  void MoveMenu(size_t from, size_t before) {
+    const int16_t menu = fBar.menus[from];
+    fBar.menus.erase(fBar.menus.begin() + static_cast<ptrdiff_t>(from));
+    if (before > from) --before;
+    fBar.menus.insert(fBar.menus.begin() + static_cast<ptrdiff_t>(before), menu);
+    fPlace = {before};
+    std::ignore = StoreMenusOfBar(static_cast<int16_t>(fNumber), fBar);
+    ShowDetails(GetSelected());
+  }
+
+  // Before the item, or to the beginning of a menu.
+  void MoveItem(Place from, Place to) {
+    std::vector<MenuItemRecord>& source = fMenus[from.menu].stored.items;
+    const MenuItemRecord item = source[size_t(from.item)];
+    source.erase(source.begin() + from.item);
+    std::vector<MenuItemRecord>& target = fMenus[to.menu].stored.items;
+    int place = std::max(to.item, 0);
+    if (from.menu == to.menu && place > from.item) --place;
+    place = std::min(place, static_cast<int>(target.size()));
+    target.insert(target.begin() + place, item);
+    fPlace = {to.menu, place};
+    if (from.menu == to.menu) return void(StoreMenu(to.menu));
+    std::ignore = StoreDesignedMenus(fMenus[from.menu].id, fMenus[from.menu].stored,
+                                     fMenus[to.menu].id, fMenus[to.menu].stored);
+    ShowDetails(GetSelected());
+  }
+
+  // --- The selected item ---
+
+  void ShowItem() {
+    const MenuItemRecord* selected = SelectedItem();
+    const MenuItemRecord item = selected ? *selected : MenuItemRecord{};
+    ShowMethods(item.method);
+    ShowActions(item.action);
+    fOwners = MakeOwnerChoice(item.accessGroup);
+    ShowNames(kAccess, fOwners.names);
+    ShowPictures(item.picture);
+    ShowText(kKey, item.HasKey() ? std::string(1, static_cast<char>(item.key)) : std::string());
+    for (const auto& [name, byte, bit] : kBoxes) {
+      SetDialogNumVariable(Context(), name, (item.*byte & bit) != 0);
+      EnableObject(name, selected != nullptr);
+    }
+    const bool acts = selected && !item.IsSeparator();
+    for (const char* part : {kMethod, kAction, kAccess, kPicture, kKey, "cbEnabled8"})
+      EnableObject(part, acts);
+    const bool hasRow = SelectedPlace().has_value();
+    for (const char* button : {kAddItem, kDeleteRow}) EnableObject(button, hasRow);
+  }
+
+  void ShowNames(PView variable, const TypedValue& names) {
+    OwnedValue copy;
+    DuplicateValue(names, copy);
+    DefineDialogVariable(Context(), variable, std::move(copy), true);
+  }
+
+  void ShowMethods(PView method) {
+    if (DialogNameEquals(Context().form->GetEditedVariable(), kMethod)) return;
+    OwnedValue names;
+    InitTextArrayValue(names);
+    for (const MethodRecord& each : ProjectMethods()) AppendTextArrayElement(names, each.name);
+    SetTextArrayElement(names, 0, method);
+    DefineDialogVariable(Context(), kMethod, std::move(names), true);
+  }
+
+  void ShowActions(int16_t action) {
+    OwnedValue names;
+    InitTextArrayValue(names);
+    for (size_t i = 0; i < std::size(kActions); ++i) {
+      const auto item = static_cast<int16_t>(i + 1);
+      const bool isBehind = item > kBeforeButtonActions;
+      AppendTextArrayElement(
+          names, GetIndexedString(kActionNames,
+                                  static_cast<int16_t>(item + (isBehind ? kButtonActions : 0))));
+    }
+    const auto* found = std::ranges::find(kActions, action);
+    names.array.current =
+        static_cast<int16_t>(found == std::end(kActions) ? 1 : found - kActions + 1);
+    DefineDialogVariable(Context(), kAction, std::move(names), true);
+  }
+
+  void ShowPictures(int32_t picture) {
+    constexpr int16_t kNoneText = 35;
+    fPictures = {};
+    fPictures.Add(PStr<255>(TextOfToolKit(kNoneText)), 0);
+    for (const LibraryPicture& each : ListLibraryPictures()) fPictures.Add(each.name, each.id);
+    fPictures.SelectNumber(static_cast<int16_t>(picture & 0xFFFF));
+    ShowNames(kPicture, fPictures.names);
+  }
+
+  std::string ChosenMethod() {
+    TypedValue value;
+    if (!GetDialogVariableValue(Context(), kMethod, value)) return {};
+    return std::string(ArrayElementText(value, value.array.current)).substr(0, kLongestItem);
+  }
+  static int16_t ChosenOf(const NameChoice& choice, int32_t element) {
+    const auto place = static_cast<size_t>(element) - 1;
+    return place < choice.numbers.size() ? choice.numbers[place] : int16_t{0};
+  }
+
+  void ReadItem(MenuItemRecord& item) {
+    const bool wasLine = item.IsSeparator();
+    for (const auto& [name, byte, bit] : kBoxes)
+      SetBit(item.*byte, bit, GetDialogNumVariable(Context(), name) != 0);
+    if (wasLine != item.IsSeparator()) {
+      SetBit(item.flags, kEnabled, wasLine);
+      item.text = wasLine ? TextOfToolKit(54) : std::string("(-");
+    }
+    item.method = ChosenMethod();
+    const int32_t action = GetDialogNumVariable(Context(), kAction);
+    if (action >= 1 && action <= std::ssize(kActions)) item.action = kActions[action - 1];
+    SetBit(item.moreFlags, kChecked, item.action == kApplicationModeAction);
+    item.accessGroup = ChosenOf(fOwners, GetDialogNumVariable(Context(), kAccess));
+    constexpr int32_t kKept = INT32_MIN;
+    const int16_t picture = ChosenOf(fPictures, GetDialogNumVariable(Context(), kPicture));
+    item.picture = (item.picture & kKept) | (picture == 0 ? 0 : kStructurePictureIcon + picture);
+    constexpr char kUnbreakableSpace = '\xCA';
+    const PStr<255> key = GetDialogTextVariable(Context(), kKey);
+    const bool hasKey = !key.IsEmpty() && key.View()[0] != kUnbreakableSpace;
+    SetBit(item.flags, kHasKey, hasKey);
+    if (hasKey) item.key = static_cast<uint8_t>(key.View()[0]);
+  }
+
+  bool TakeDetail(const PageObject&, PView) override {
+    const std::optional<Place> place = SelectedPlace();
+    MenuItemRecord* item = SelectedItem();
+    if (!place || !item) return true;
+    const std::string before = PackMenu(fMenus[place->menu].stored);
+    ReadItem(*item);
+    fPlace = *place;
+    return PackMenu(fMenus[place->menu].stored) == before || StoreMenu(place->menu);
+  }
+
+  // --- The picture behind the bar ---
+
+  void ShowImage() {
+    const StPseudoResFile structure(StructurePseudoResFile());
+    const Handle stored =
+        fNumber == 0 ? nullptr : GetPseudoResource("MEPI"_4, static_cast<int16_t>(500 + fNumber));
+    SetDialogPictureVariable(Context(), kImage, stored ? CopyHandleErr(stored) : OwnedHandle());
+  }
+
+  void SetImage(std::string_view picture) {
+    std::ignore = StorePictureOfBar(static_cast<int16_t>(fNumber), picture);
+    ShowImage();
+  }
+
+  // --- Events ---
+
+  int32_t HandleHit(DialogHit& hit) override {
+    if (!hit.ended) {
+      const struct {
+        const char* button;
+        void (MenusPage::*run)();
+      } buttons[] = {{kAddMenu, &MenusPage::AddMenu},
+                     {kAddItem, &MenusPage::AddItem},
+                     {kDeleteRow, &MenusPage::DeleteRow},
+                     {kConnect, &MenusPage::Connect},
+                     {kTry, &MenusPage::Try},
+                     {kPrint, &MenusPage::Print},
+                     {kPaste, &MenusPage::PasteImage},
+                     {kClear, &MenusPage::ClearImage}};
+      for (const auto& [button, run] : buttons)
+        if (IsHitObject(button) && FinishTyping()) (this->*run)();
+    }
+    return NamedObjectsPage::HandleHit(hit);
+  }
+
+  void Try() { TryMenuBar(static_cast<int16_t>(fNumber)); }
+  void Print() {
+    if (const PageObject* bar = GetSelected())
+      PrintMenuBar(static_cast<int16_t>(bar->id), bar->name);
+  }
+  void PasteImage() {
+    const OwnedHandle picture(NewHandle(0));
+    if (picture && GetClipboardData(picture.get(), "PICT"_4) > 0)
+      SetImage(BytesOfHandle(picture.get()));
+  }
+  void ClearImage() { SetImage({}); }
+
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (!DialogNameEquals(object, kTree)) return NamedObjectsPage::HandleDialogEvent(object, event);
+    if (event == kEventSelectionChange) {
+      fPlace = SelectedPlace().value_or(Place());
+      ShowItem();
+    }
+    if (event == kEventDataChange) TakeText();
+    if (event == kEventDrop) MoveRow();
+    if (event == kEventBeforeKey && Context().event && !HListIsEditing(fTree)) {
+      const auto key = static_cast<uint8_t>(Context().event->message);
+      if (key == kBackspaceCharacter || key == kForwardDeleteCharacter) DeleteRow();
+      if (key == kReturnCharacter && SelectedPlace()) EditRow(*SelectedPlace());
+    }
+  }
+
+  HList fTree;
+  int32_t fNumber = 0;  // of the bar that shows; 0: none
+  StoredMenuBar fBar;
+  std::vector<ShownMenu> fMenus;
+  Place fPlace;                 // that is selected
+  std::optional<Place> fBegun;  // by Return, behind the item before it
+  NameChoice fOwners, fPictures;
+};
+
+}  // namespace
+
+std::unique_ptr<ToolKitWindow> MakeMenusPage() { return std::make_unique<MenusPage>(); }
+
+}  // namespace zv

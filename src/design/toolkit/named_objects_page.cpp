@@ -1,0 +1,268 @@
+#include "design/toolkit/named_objects_page.h"
+
+#include <algorithm>
+
+#include "forms/model/runtime/form_events.h"
+#include "toolbox/containers/resource_listeners.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/core/string.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/views/lists/list_rows.h"
+#include "toolbox/views/lists/list_view.h"
+
+namespace zv {
+namespace {
+
+constexpr char kNew[] = "bat_bNew", kDuplicate[] = "bat_bDuplicate", kDelete[] = "bat_bDel",
+               kReason[] = "bat_reason";
+
+}  // namespace
+
+std::string TextOfToolKit(int16_t item) {
+  return std::string(GetIndexedString(kToolKitTexts, item).View());
+}
+
+NamedObjectsPage::NamedObjectsPage(const Parts& parts)
+    : ToolKitWindow(parts.page, parts.form), fParts(parts) {}
+
+// --- The list ---
+
+void NamedObjectsPage::InitObjects() {
+  ToolKitWindow::InitObjects();
+  SetDialogTextVariable(Context(), kReason, {});
+  fSeenChanges = gResourceChanges;
+  PrepareList(fList);
+  Refill();
+  if (fSelected == 0 && !fObjects.empty()) SelectObject(fObjects.front().id);
+  GotoDialogObject(Context(), fParts.list);
+}
+
+const PageObject* NamedObjectsPage::GetSelected() const {
+  const auto found = std::ranges::find(fObjects, fSelected, &PageObject::id);
+  return found == fObjects.end() ? nullptr : &*found;
+}
+
+void NamedObjectsPage::Refill() {
+  std::vector<PageObject> objects = ListObjects();
+  if (objects != fObjects || fList.items.first == nullptr) {
+    // The neighbour of one that is gone.
+    const auto before = std::ranges::find(fObjects, fSelected, &PageObject::id);
+    const auto place = std::min<ptrdiff_t>(before - fObjects.begin(), std::ssize(objects) - 1);
+    fObjects = std::move(objects);
+    if (!GetSelected()) fSelected = place < 0 ? 0 : fObjects[size_t(place)].id;
+    const int32_t top = fList.view.top;
+    HListClear(fList);
+    for (const PageObject& object : fObjects)
+      if (HListItem* row = HListAppendNewItem(fList, {.text = object.name.View()})) {
+        row->id = object.id;
+        PrepareRow(*row);
+      }
+    HListRebuildRows(fList);
+    fList.view.top = std::min(top, std::max(HListGetRowCount(fList) - 1, 0));
+    SelectRow(fSelected);
+  }
+  ShowSelection();
+}
+
+void NamedObjectsPage::ShowListAnew() {
+  HListClear(fList);
+  PrepareList(fList);
+  Refill();
+}
+
+void NamedObjectsPage::SelectRow(int32_t id) {
+  static const char kStay = 0;  // the list stays scrolled
+  HListItem* row = id == 0 ? nullptr : HListFindItemByID(fList, id);
+  if (row)
+    HListSelectItem(fList, *row, false, &kStay);
+  else
+    HListSelectNothing(fList);
+  SetDialogNumVariable(Context(), fParts.list, AddrToRef(&fList));
+}
+
+void NamedObjectsPage::SelectObject(int32_t id) {
+  HListItem* row = HListFindItemByID(fList, id);
+  if (!row || !FinishTyping()) return;
+  fSelected = id;
+  HListSelectItem(fList, *row);
+  SetDialogNumVariable(Context(), fParts.list, AddrToRef(&fList));
+  ShowSelection();
+}
+
+void NamedObjectsPage::ShowSelection() {
+  const PageObject* object = GetSelected();
+  ShowText(fParts.name, object ? object->name.View() : std::string_view());
+  EnableObject(fParts.name, object && !object->isFixed);
+  EnableObject(kDuplicate, object != nullptr);
+  EnableObject(kDelete, object && !object->isFixed && !object->isLasting);
+  ShowDetails(object);
+}
+
+void NamedObjectsPage::Follow() {
+  const bool hasNews = HasNews();
+  if (fSeenChanges == gResourceChanges && !hasNews) return;
+  fSeenChanges = gResourceChanges;
+  BeginDialogUpdate(Context());
+  Refill();
+  EndDialogUpdate(Context());
+}
+
+void NamedObjectsPage::ShowText(PView variable, PView text) {
+  std::string& shown = fShownTexts[std::string(variable)];
+  const bool isEdited = DialogNameEquals(Context().form->GetEditedVariable(), variable);
+  if (isEdited && Context().form->GetEditedText() != shown) return;
+  shown = text;
+  SetDialogTextVariable(Context(), variable, text);
+}
+
+void NamedObjectsPage::ShowReason(PView reason) {
+  SetDialogTextVariable(Context(), kReason, reason);
+}
+
+// --- What the user types ---
+
+bool NamedObjectsPage::FinishTyping() {
+  if (!Context().form) return true;
+  const PStr<31> edited = Context().form->GetEditedVariable();
+  if (edited.IsEmpty()) return !fHasFault;
+  return CommitDialogEntry(Context()) && Take(edited);
+}
+
+bool NamedObjectsPage::GiveUpTyping() {
+  if (!Context().form || Context().form->GetEditedVariable().IsEmpty() || !GetSelected())
+    return false;
+  fHasFault = false;
+  ShowReason({});
+  fGivesUp = true;
+  GotoDialogObject(Context(), fParts.list);
+  fGivesUp = false;
+  ShowSelection();
+  return true;
+}
+
+bool NamedObjectsPage::Take(PView variable) {
+  if (fGivesUp) return true;
+  if (DialogNameEquals(variable, fParts.name)) return TakeName();
+  const PageObject* selected = GetSelected();
+  if (!selected || DialogNameEquals(variable, fParts.list)) return !fHasFault;
+  const PageObject object = *selected;  // the list follows the change
+  return TakeDetail(object, variable) && !fHasFault;
+}
+
+std::string NamedObjectsPage::FaultOfName(PView name, int32_t id) const {
+  if (name.empty()) return TextOfToolKit(kNoNameText);
+  if (name.size() > fParts.longestName) {
+    VText text(GetIndexedString(kToolKitTexts, kNameTooLongText));
+    text.SubstituteArgs({static_cast<int32_t>(fParts.longestName)});
+    PStr<255> fault;
+    text.ToPString(fault);
+    return std::string(fault.View());
+  }
+  const bool isTaken = std::ranges::any_of(fObjects, [&](const PageObject& other) {
+    return other.id != id && AreTextsEqual(other.name.View(), name);
+  });
+  return isTaken ? TextOfToolKit(kNameTakenText) : std::string();
+}
+
+bool NamedObjectsPage::TakeName() {
+  const PageObject* selected = GetSelected();
+  if (!selected) return true;
+  const PStr<255> name = GetDialogTextVariable(Context(), fParts.name);
+  const PageObject object = *selected;
+  const bool isSame = name.View() == object.name.View();
+  const std::string fault = isSame ? std::string() : FaultOfName(name, object.id);
+  ShowReason(fault);
+  fHasFault = !fault.empty();
+  int32_t id = object.id;
+  if (!fHasFault && !isSame) fHasFault = !RenameObject(object, name, id);
+  if (fHasFault) {
+    GotoDialogObject(Context(), fParts.name);
+    return false;
+  }
+  fSelected = id;
+  if (!isSame) Refill();
+  return true;
+}
+
+// --- What he does ---
+
+PStr<80> NamedObjectsPage::FreeName(std::string_view beginning) const {
+  for (int number = 1;; ++number) {
+    const std::string end = number == 1 ? std::string() : ' ' + std::to_string(number);
+    const std::string name =
+        std::string(beginning.substr(0, fParts.longestName - end.size())) + end;
+    if (FaultOfName(name, 0).empty()) return name;
+  }
+}
+
+void NamedObjectsPage::Make(const PageObject* like) {
+  if (!FinishTyping()) return;
+  PStr<80> name;
+  if (like) {
+    const std::string copy = ' ' + TextOfToolKit(kCopyText);
+    std::string_view source = like->name.View();
+    source = source.substr(0, source.find(copy));
+    constexpr size_t kRoomForNumber = 4;
+    const size_t room = fParts.longestName - copy.size() - kRoomForNumber;
+    name = FreeName(std::string(source.substr(0, room)) + copy);
+  } else {
+    const std::string beginning = TextOfToolKit(fParts.nameOfNew) + ' ';
+    for (int number = 1; name.IsEmpty() || !FaultOfName(name, 0).empty(); ++number)
+      name = beginning + std::to_string(number);
+  }
+  int32_t id = 0;
+  if (!MakeObject(name, like, id)) return;
+  fSelected = id;
+  Refill();
+  if (HListItem* row = HListFindItemByID(fList, id)) HListSelectItem(fList, *row);
+  SetDialogNumVariable(Context(), fParts.list, AddrToRef(&fList));
+  if (fParts.opensName) GotoDialogObject(Context(), fParts.name);
+}
+
+void NamedObjectsPage::Delete() {
+  const PageObject* selected = GetSelected();
+  if (!selected || selected->isFixed || selected->isLasting) return;
+  const PageObject object = *selected;
+  if (DeleteObject(object)) Refill();
+}
+
+int32_t NamedObjectsPage::HandleHit(DialogHit& hit) {
+  if (!hit.ended) {
+    if (IsHitObject(kNew)) Make(nullptr);
+    if (IsHitObject(kDuplicate) && GetSelected()) {
+      const PageObject like = *GetSelected();
+      Make(&like);
+    }
+    if (IsHitObject(kDelete)) Delete();
+  }
+  return ToolKitWindow::HandleHit(hit);
+}
+
+void NamedObjectsPage::HandleDialogEvent(PView object, int32_t event) {
+  ToolKitWindow::HandleDialogEvent(object, event);
+  if (event == kEventBeforeKey && Context().event) return PressKey(object, *Context().event);
+  if (DialogNameEquals(object, fParts.list)) {
+    const HListItem* row = HListGetSelectedItem(fList);
+    if (event == kEventDoubleClick) GotoDialogObject(Context(), fParts.name);
+    if (event != kEventSelectionChange || !row || row->id == fSelected) return;
+    if (fHasFault) return SelectRow(fSelected);  // the name is still to be mended
+    fSelected = row->id;
+    ShowSelection();
+  } else if (!object.empty() && (event == kEventDataChange || event == kEventClick)) {
+    Take(object);
+  }
+}
+
+void NamedObjectsPage::PressKey(PView object, const EventRecord& event) {
+  constexpr uint8_t kF2 = 0x78;
+  const auto key = static_cast<uint8_t>(event.message);
+  const bool isF2 = key == kFunctionKeyCharacter && static_cast<uint8_t>(event.message >> 8) == kF2;
+  if (DialogNameEquals(object, fParts.list)) {
+    if (key == kReturnCharacter || key == kEnterCharacter || isF2)
+      GotoDialogObject(Context(), fParts.name);
+    if (key == kBackspaceCharacter || key == kForwardDeleteCharacter) Delete();
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,121 @@
+// What most pages of the toolkit are: names at the left, details of the selected one at the right.
+// A page says what there is, and adds its details:
+//
+//   class TipsPage final : public NamedObjectsPage {
+//     std::vector<PageObject> ListObjects() override { … }
+//     …
+//   };
+//
+// Names are typed in a field above the details. One that can't be taken stays open, with the reason
+// below it, until the user has mended it or given up with Escape.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "design/toolkit/toolkit_window.h"
+#include "toolbox/views/lists/list_model.h"
+
+namespace zv {
+
+struct PageObject {
+  int32_t id = 0;
+  PStr<80> name;
+  bool isFixed = false;    // can't be changed
+  bool isLasting = false;  // can't be deleted
+
+  bool operator==(const PageObject& other) const {
+    return id == other.id && name.View() == other.name.View() && isFixed == other.isFixed &&
+           isLasting == other.isLasting;
+  }
+};
+
+class NamedObjectsPage : public ToolKitWindow {
+ public:
+  bool FinishTyping() override;
+  bool GiveUpTyping() override;
+  void SelectObject(int32_t id) override;
+  void Follow() override;
+
+ protected:
+  struct Parts {
+    int16_t page;
+    const char *form, *list, *name;  // its objects
+    size_t longestName;
+    int16_t nameOfNew;      // an item of kToolKitTexts; a number follows
+    bool opensName = true;  // of a new one, to be typed over
+  };
+  explicit NamedObjectsPage(const Parts& parts);
+
+  // --- What a page answers. Whatever fails has told the user why. ---
+
+  virtual std::vector<PageObject> ListObjects() = 0;
+  // `like`: the new one begins as its copy; null: as usual.
+  virtual bool MakeObject(PView name, const PageObject* like, int32_t& id) = 0;
+  virtual bool RenameObject(const PageObject& object, PView name, int32_t& id) = 0;
+  virtual bool DeleteObject(const PageObject& object) = 0;
+  virtual void ShowDetails(const PageObject* object) = 0;  // null: none is selected
+  // The user has left an entry, or used a button or menu. False: the text can't be taken.
+  virtual bool TakeDetail(const PageObject& /*object*/, PView /*variable*/) { return true; }
+  // Whether something else than the structure has changed.
+  virtual bool HasNews() { return false; }
+
+  // How the list looks, and each of its rows.
+  virtual void PrepareList(HList&) {}
+  virtual void PrepareRow(HListItem&) {}
+
+  // --- For them ---
+
+  const PageObject* GetSelected() const;  // null: none
+  // But for what the user is typing at the moment.
+  void ShowText(PView variable, PView text);
+  void ShowReason(PView reason);  // below the name
+  void Refill();                  // after a change; the selection stays
+  void ShowListAnew();            // when it looks different now
+
+  void InitObjects() override;
+  int32_t HandleHit(DialogHit& hit) override;
+  void HandleDialogEvent(PView object, int32_t event) override;
+
+ private:
+  std::string FaultOfName(PView name, int32_t id) const;  // empty: it can be taken
+  PStr<80> FreeName(std::string_view beginning) const;
+  bool Take(PView variable);
+  bool TakeName();
+  void ShowSelection();
+  void SelectRow(int32_t id);
+  void Make(const PageObject* like);
+  void Delete();
+  void PressKey(PView object, const EventRecord& event);
+
+  const Parts fParts;
+  HList fList;
+  std::vector<PageObject> fObjects;
+  int32_t fSelected = 0;  // 0: none
+  bool fGivesUp = false;  // what is being typed
+  bool fHasFault = false;
+  std::map<std::string, std::string> fShownTexts;  // by variables
+  uint32_t fSeenChanges = 0;
+};
+
+// 'STR#' 357.
+constexpr int16_t kToolKitTexts = 357;
+enum ToolKitText : int16_t {
+  kStyleName = 6,
+  kCopyText = 7,
+  kUserName = 10,
+  kGroupName = 11,
+  kTipName = 12,
+  kListName = 13,
+  kFormatName = 14,
+  kMenuBarText = 15,
+  kPictureName = 16,
+  kNoNameText = 20,
+  kNameTakenText = 21,
+  kNameTooLongText = 22,
+};
+std::string TextOfToolKit(int16_t item);
+
+}  // namespace zv

@@ -1,0 +1,232 @@
+#include "design/toolkit/pictures/picture_dialogs.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "design/toolkit/font_names.h"
+#include "design/toolkit/named_objects_page.h"
+#include "lang/values/array_value.h"
+#include "platform/base/text_memory.h"
+#include "platform/draw/similar_font.h"
+#include "shell/dialog_class.h"
+#include "toolbox/core/value_text.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kNumberTakenText = 60, kSizeText = 61, kPlaceText = 62;
+
+class PictureDialog : public ADialZv {
+ protected:
+  using ADialZv::ADialZv;
+
+  int Number(PView name) { return GetDialogNumVariable(Context(), name); }
+  void SetNumber(PView name, int number) { SetDialogNumVariable(Context(), name, number); }
+  // The dialog stays open.
+  void Refuse(DialogHit& hit, int16_t text) {
+    SetDialogTextVariable(Context(), "vFault", PStr<255>(TextOfToolKit(text)));
+    hit.ended = false;
+  }
+};
+
+class PropertiesDialog final : public PictureDialog {
+ public:
+  PropertiesDialog(PictureProperties& picture, bool isNew)
+      : PictureDialog("ice_NewPicture"), fPicture(picture), fIsNew(isNew) {}
+
+ private:
+  void InitObjects() override {
+    const CellGrid grid = fPicture.entry.grid;
+    SetDialogTextVariable(Context(), "vPictName", fPicture.entry.name);
+    SetNumber("vPictID", fPicture.entry.id);
+    SetNumber("bPictArray", grid.Count() > 1);
+    SetNumber("vCol", grid.columns);
+    SetNumber("vLine", grid.lines);
+    SetNumber("vSizeH", fPicture.width / grid.columns);
+    SetNumber("vSizeV", fPicture.height / grid.lines);
+    EnableObject("vPictID", fIsNew);
+    EnableCells();
+  }
+  void EnableCells() {
+    for (const char* entry : {"vCol", "vLine"}) EnableObject(entry, Number("bPictArray") != 0);
+  }
+
+  // While there are cells, the size is that of one.
+  void SwitchCells() {
+    const bool hasCells = Number("bPictArray") != 0;
+    const int columns = std::max(Number("vCol"), 1), lines = std::max(Number("vLine"), 1);
+    SetNumber("vSizeH", hasCells ? Number("vSizeH") / columns : Number("vSizeH") * columns);
+    SetNumber("vSizeV", hasCells ? Number("vSizeV") / lines : Number("vSizeV") * lines);
+    EnableCells();
+  }
+
+  int32_t HandleHit(DialogHit& hit) override {
+    if (!hit.ended && IsHitObject("bPictArray")) SwitchCells();
+    if (!hit.ended || hit.cancelled) return 0;
+    const bool hasCells = Number("bPictArray") != 0;
+    const CellGrid grid = hasCells ? CellGrid{Number("vCol"), Number("vLine")} : CellGrid();
+    const int64_t width = int64_t{Number("vSizeH")} * grid.columns,
+                  height = int64_t{Number("vSizeV")} * grid.lines;
+    const int number = Number("vPictID");
+    const PStr<255> name = GetDialogTextVariable(Context(), "vPictName");
+    if (name.IsEmpty()) return Refuse(hit, kNoNameText), 0;
+    if (fIsNew && (number > INT16_MAX || !IsPictureIdFree(static_cast<int16_t>(number))))
+      return Refuse(hit, kNumberTakenText), 0;
+    if (grid.columns < 1 || grid.lines < 1 || !AreDotsPossible(width, height))
+      return Refuse(hit, kSizeText), 0;
+    fPicture = {{PStr<31>(name.View()), static_cast<int16_t>(number), grid},
+                static_cast<int>(width),
+                static_cast<int>(height)};
+    return 1;
+  }
+
+  PictureProperties& fPicture;
+  const bool fIsNew;
+};
+
+class CellsDialog final : public PictureDialog {
+ public:
+  CellsDialog(CellGrid grid, int current, bool inserts)
+      : PictureDialog(inserts ? "ice_Insert" : "ice_Remove"),
+        fGrid(grid),
+        fCurrent(current),
+        fInserts(inserts) {}
+
+  CellPlan plan;
+
+ private:
+  void InitObjects() override {
+    SetNumber("cLine", 1);
+    SetNumber("vInsCombien", 1);
+    SetNumber("vLine", fCurrent / fGrid.columns + 1);
+    SetNumber("vColone", fCurrent % fGrid.columns + 1);
+    SetNumber("dBlank", 1);
+    EnablePlaces();
+  }
+  void EnablePlaces() {
+    EnableObject("vLine", Number("cColone") == 0);
+    EnableObject("vColone", Number("cLine") == 0);
+  }
+
+  int32_t HandleHit(DialogHit& hit) override {
+    EnablePlaces();
+    if (!hit.ended || hit.cancelled) return 0;
+    const int count = Number("vInsCombien"), line = Number("vLine") - 1,
+              column = Number("vColone") - 1;
+    const int spare = fInserts ? 1 : 0;  // behind the last one
+    const bool byLines = Number("cLine") != 0, byColumns = Number("cColone") != 0;
+    constexpr int kMost = 1000;
+    const bool isPlace = (byColumns || (line >= 0 && line < fGrid.lines + spare)) &&
+                         (byLines || (column >= 0 && column < fGrid.columns + spare));
+    if (count < 1 || count > kMost || !isPlace) return Refuse(hit, kPlaceText), 0;
+    const int cell = std::min(line * fGrid.columns + column, fGrid.Count() - 1 + spare);
+    const bool copies = fInserts && Number("dCopy") != 0;
+    const auto copied = [&](int place, int all) {
+      return copies ? std::min(place, all - 1) : kBlankCell;
+    };
+    if (fInserts) {
+      plan = byLines     ? InsertLines(fGrid, line, count, copied(line, fGrid.lines))
+             : byColumns ? InsertColumns(fGrid, column, count, copied(column, fGrid.columns))
+                         : InsertCells(fGrid, cell, count, copied(cell, fGrid.Count()));
+    } else {
+      plan = byLines     ? DeleteLines(fGrid, line, count)
+             : byColumns ? DeleteColumns(fGrid, column, count)
+                         : DeleteCells(fGrid, cell, count);
+    }
+    return 1;
+  }
+
+  const CellGrid fGrid;
+  const int fCurrent;
+  const bool fInserts;
+};
+
+class SizeDialog final : public PictureDialog {
+ public:
+  explicit SizeDialog(PictureSize& size) : PictureDialog("ice_ResizePict"), fSize(size) {}
+
+ private:
+  void InitObjects() override {
+    SetNumber("sizeH", fSize.width);
+    SetNumber("sizeV", fSize.height);
+    SetNumber("dCorner", 1);
+  }
+  int32_t HandleHit(DialogHit& hit) override {
+    if (!hit.ended || hit.cancelled) return 0;
+    const int width = Number("sizeH"), height = Number("sizeV");
+    if (!AreDotsPossible(width, height)) {
+      hit.ended = false;
+      return 0;
+    }
+    fSize = {width, height,
+             Number("dScale")    ? CellFit::kScaled
+             : Number("dCentre") ? CellFit::kCentred
+                                 : CellFit::kTopLeft};
+    return 1;
+  }
+
+  PictureSize& fSize;
+};
+
+class TextDialog final : public PictureDialog {
+ public:
+  TextDialog(EditedText& settings, std::string& text)
+      : PictureDialog("ice_EnterTexte"), fSettings(settings), fText(text) {}
+
+ private:
+  static constexpr struct {
+    const char* box;
+    uint8_t face;
+  } kFaces[] = {{"cbFace405", 1}, {"cbFace406", 2}, {"cbFace407", 4}};
+  static constexpr struct {
+    const char* button;
+    int16_t justification;
+  } kSides[] = {{"j411", 0}, {"j412", 1}, {"j413", -1}};
+
+  void InitObjects() override {
+    Str255 font;
+    GetFontName(fSettings.font, font);
+    ShowCombo(Context(), "vFontName", PView(font), InstalledFontNames());
+    ShowCombo(Context(), "vFontSize", std::to_string(fSettings.size), FontSizeNames());
+    for (const auto& [box, face] : kFaces) SetNumber(box, (fSettings.face & face) != 0);
+    for (const auto& [button, side] : kSides) SetNumber(button, fSettings.justification == side);
+    GotoDialogObject(Context(), "vTexte");
+  }
+  int32_t HandleHit(DialogHit& hit) override {
+    if (!hit.ended || hit.cancelled) return 0;
+    constexpr int kLargest = 500;
+    const int size = PStringToLong(PStr<255>(TextOfCombo(Context(), "vFontSize")));
+    fSettings.font = FindSimilarFont(PStr<255>(TextOfCombo(Context(), "vFontName")));
+    fSettings.size = static_cast<int16_t>(std::clamp(size, 4, kLargest));
+    fSettings.face = 0;
+    for (const auto& [box, face] : kFaces)
+      if (Number(box)) fSettings.face |= face;
+    for (const auto& [button, side] : kSides)
+      if (Number(button)) fSettings.justification = side;
+    const OwnedHandle typed = GetDialogTextHandle(Context(), "vTexte");
+    fText = typed ? BytesOfHandle(typed.get()) : std::string_view();
+    return !fText.empty();
+  }
+
+  EditedText& fSettings;
+  std::string& fText;
+};
+
+}  // namespace
+
+bool AskForPicture(PictureProperties& picture, bool isNew) {
+  return PropertiesDialog(picture, isNew).DoModal() != 0;
+}
+
+std::optional<CellPlan> AskForCells(CellGrid grid, int current, bool inserts) {
+  CellsDialog dialog(grid, std::max(current, 0), inserts);
+  return dialog.DoModal() != 0 ? std::optional(std::move(dialog.plan)) : std::nullopt;
+}
+
+bool AskForSize(PictureSize& size) { return SizeDialog(size).DoModal() != 0; }
+
+bool AskForText(EditedText& settings, std::string& text) {
+  return TextDialog(settings, text).DoModal() != 0;
+}
+
+}  // namespace zv

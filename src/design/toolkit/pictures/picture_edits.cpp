@@ -1,0 +1,91 @@
+#include "design/toolkit/pictures/picture_edits.h"
+
+#include <algorithm>
+
+#include "data/assets/picture_library.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "design/toolkit/named_tables.h"
+#include "design/toolkit/toolkit_changes.h"
+#include "platform/base/bytes.h"
+#include "platform/base/text_memory.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kPicture = "PICT"_4, kSettings = "PIWZ"_4;
+constexpr size_t kSettingsSize = 20;
+
+std::string PackGrid(CellGrid grid) {
+  constexpr uint32_t kVersion = 1;
+  ByteWriter bytes;
+  bytes.U32(kSettings);
+  bytes.U32(kVersion);
+  bytes.U16(1);  // it has been edited here
+  bytes.U16(static_cast<uint16_t>(grid.columns));
+  bytes.U16(static_cast<uint16_t>(grid.lines));
+  bytes.U16(grid.Count() > 1);
+  bytes.Zeros(kSettingsSize - bytes.View().size());
+  return std::string(bytes.View());
+}
+
+std::vector<int16_t> PictureIds() {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return GetPseudoResourceIDs(kPicture);
+}
+
+}  // namespace
+
+CellGrid ReadPictureGrid(int16_t id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const Handle stored = GetPseudoResource(kSettings, id);
+  if (!stored || GetHandleSize(stored) != kSettingsSize) return {};
+  ByteReader bytes(BytesOfHandle(stored));
+  bytes.Skip(10);
+  const int16_t columns = bytes.S16(), lines = bytes.S16();
+  const bool isOn = bytes.S16() != 0;
+  return isOn && columns > 0 && lines > 0 ? CellGrid{columns, lines} : CellGrid();
+}
+
+int16_t ProposePictureId() {
+  const std::vector<int16_t> ids = PictureIds();
+  const auto isTaken = [&](int id) { return std::ranges::find(ids, id) != ids.end(); };
+  const std::vector<LibraryPicture> pictures = ListLibraryPictures();
+  int id = pictures.empty() ? 1 : std::max<int>(pictures.back().id, 0) + 1;
+  while (id < INT16_MAX && isTaken(id)) ++id;
+  if (isTaken(id))
+    for (id = 1; isTaken(id);) ++id;
+  return static_cast<int16_t>(id);
+}
+
+bool IsPictureIdFree(int16_t id) {
+  const std::vector<int16_t> ids = PictureIds();
+  return id > 0 && std::ranges::find(ids, id) == ids.end();
+}
+
+bool AddPictureToLibrary(NewLibraryPicture& entry, std::string_view picture) {
+  if (entry.id == 0) entry.id = ProposePictureId();
+  DesignChange change(NameOfToolKitChange(kNewPicture));
+  OSErr error = change.Write(kPicture, entry.id, picture);
+  if (error == 0) error = change.Write(kSettings, entry.id, PackGrid(entry.grid));
+  if (error == 0)
+    error =
+        AddNamedEntry(change, kPictureTable, NewNamedEntry(kPictureTable, entry.name, entry.id));
+  return change.Finish(error);
+}
+
+bool StoreDrawnPicture(int16_t id, std::string_view picture, CellGrid grid) {
+  DesignChange change(NameOfToolKitChange(kChangePicture));
+  OSErr error = change.Write(kPicture, id, picture);
+  if (error == 0) error = change.Write(kSettings, id, PackGrid(grid));
+  return change.Finish(error);
+}
+
+bool DeletePictureFromLibrary(int16_t id, PView name) {
+  DesignChange change(NameOfToolKitChange(kDeletePicture));
+  OSErr error = RemoveNamedEntry(change, kPictureTable, {.id = id, .name = name, .bytes = {}});
+  if (error == 0) error = change.Remove(kPicture, id);
+  if (error == 0) error = change.Remove(kSettings, id);
+  return change.Finish(error);
+}
+
+}  // namespace zv

@@ -1,0 +1,510 @@
+#include <algorithm>
+#include <memory>
+#include <string>
+
+#include "data/assets/picture_library.h"
+#include "data/pseudores/edit_lock.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "design/common/design_commands.h"
+#include "design/toolkit/iconeditor/editor_area.h"
+#include "design/toolkit/named_objects_page.h"
+#include "design/toolkit/pictures/picture_dialogs.h"
+#include "design/toolkit/pictures/picture_edits.h"
+#include "design/toolkit/pictures/thumbnails.h"
+#include "design/toolkit/toolkit_changes.h"
+#include "design/toolkit/toolkit_pages.h"
+#include "forms/model/runtime/form_events.h"
+#include "lang/interp/process/document_choice.h"
+#include "lang/interp/process/error_dialogs.h"
+#include "platform/base/bytes.h"
+#include "platform/base/text_memory.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/quickdraw_text.h"
+#include "toolbox/containers/resource_listeners.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/graphics/pictures/image_transfer.h"
+#include "toolbox/screen/alerts.h"
+#include "toolbox/screen/port_help.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kPictureType = "PICT"_4;
+constexpr char kArea[] = "r_edit", kSort[] = "bat_pl_mode_tri",
+               kDisplay[] = "bat_pl_mode_affichage", kImport[] = "bat_bOpen", kInfo[] = "bat_bInfo",
+               kPenSize[] = "tPenSize", kFillNow[] = "bFillNow", kGrid[] = "chkGrid",
+               kZoom[] = "tZoom", kCells[] = "chkCells", kPrevious[] = "bPrevious",
+               kNext[] = "bNext", kPlay[] = "bPlay", kInsert[] = "bInsert", kRemove[] = "bRemove",
+               kSize[] = "bSize", kPlace[] = "vPlace", kSizeText[] = "vSize";
+constexpr std::string_view kToolPrefix = "tool";
+constexpr int kTools[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14};
+constexpr int kZooms[] = {1, 2, 3, 4, 6, 8, 12, 16};
+constexpr int kPenSizes[] = {1, 2, 3, 4, 6, 8, 12, 16};
+
+int ThumbnailSize(int32_t display) {
+  constexpr int kLarge = 48, kSmall = 16;
+  return display == 1 ? kLarge : kSmall;
+}
+
+// How each user has left the list.
+struct PageSettings {
+  int32_t display = 1, sort = 1;  // items of their menus
+
+  static constexpr ResType kType = "plpr"_4;
+  static constexpr uint32_t kVersion = "0002"_4;
+
+  void Load() {
+    const StPseudoResFile structure(StructurePseudoResFile());
+    const Handle stored = GetPseudoResource(kType, GetCurrentUserId());
+    if (!stored) return;
+    ByteReader bytes(BytesOfHandle(stored));
+    if (bytes.U32() != kVersion) return;
+    const int16_t isList = bytes.S16();
+    bytes.Skip(10);
+    const int32_t byNumber = bytes.S32();
+    if (!bytes.Ok()) return;
+    display = isList ? 2 : 1;
+    sort = byNumber ? 2 : 1;
+  }
+  void Store() const {
+    ByteWriter bytes;
+    bytes.U32(kVersion);
+    bytes.U16(display == 2);
+    bytes.U16(1);
+    bytes.Zeros(8);
+    bytes.U32(sort == 2);
+    const StPseudoResFile structure(StructurePseudoResFile());
+    std::ignore = PutPseudoResource(bytes.View(), kType, GetCurrentUserId());
+  }
+};
+
+class PicturesPage final : public NamedObjectsPage, private PictureHost {
+ public:
+  PicturesPage()
+      : NamedObjectsPage({.page = kPicturesPage,
+                          .form = "BAT_Dialog_4",
+                          .list = "ext_ListImage",
+                          .name = "bat_pict_name",
+                          .longestName = 31,
+                          .nameOfNew = kPictureName,
+                          .opensName = false}) {
+    fSettings.Load();
+    fThumbnails.SetSize(ThumbnailSize(fSettings.display));
+    gShown = this;
+  }
+  ~PicturesPage() override {
+    EndDialogAreas(Context());  // they show the picture that is here
+    if (gShown == this) gShown = nullptr;
+  }
+
+  bool FinishTyping() override { return StoreDrawing() && NamedObjectsPage::FinishTyping(); }
+
+  VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
+    return new IconEditorArea(place, *this, this);
+  }
+
+ private:
+  IconEditorArea* Area() { return static_cast<IconEditorArea*>(GetArea(kArea)); }
+  PictureEditorView* Editor() { return Area() ? &Area()->GetEditor() : nullptr; }
+
+  // --- The list ---
+
+  std::vector<PageObject> ListObjects() override {
+    std::vector<PageObject> objects = ListTableObjects(kPictureTable);
+    std::ranges::stable_sort(objects, [this](const PageObject& a, const PageObject& b) {
+      return fSettings.sort == 2 ? a.id < b.id
+                                 : CompareKeyStrings(a.name, b.name) == kFirstTextBefore;
+    });
+    return objects;
+  }
+
+  void PrepareList(HList& list) override {
+    constexpr int kGap = 4;
+    list.options.minimumRowHeight = static_cast<int16_t>(fThumbnails.GetSize() + kGap);
+  }
+  void PrepareRow(HListItem& row) override { row.draw = DrawRow; }
+
+  static void DrawRow(const HListRowDrawing& row) {
+    if (!gShown) return;
+    Thumbnails& thumbnails = gShown->fThumbnails;
+    const int size = thumbnails.GetSize(), left = row.textArea.left + 2;
+    const int height = row.textArea.bottom - row.textArea.top;
+    const auto id = static_cast<int16_t>(row.item.id);
+    thumbnails.Draw(id, {static_cast<int16_t>(row.textArea.top + (height - size) / 2),
+                         static_cast<int16_t>(left)});
+    const std::string number = std::to_string(id);
+    const PStr<31> shown(number);
+    const int numberLeft = row.textArea.right - StringWidth(shown) - 4;
+    MoveTo(left + size + 6, row.pen.v);
+    DrawStringClipped(row.item.text, numberLeft - left - size - 12);
+    MoveTo(numberLeft, row.pen.v);
+    DrawString(shown);
+  }
+
+  bool MakeObject(PView name, const PageObject*, int32_t& id) override {
+    PictureProperties picture;
+    picture.entry.name = name;
+    picture.entry.id = ProposePictureId();
+    if (!AskForPicture(picture, true)) return false;
+    return AddPicture(picture, PictureOfDots(Dots(picture.width, picture.height)), id);
+  }
+  bool AddPicture(PictureProperties& picture, const OwnedHandle& bytes, int32_t& id) {
+    constexpr int16_t kNoMemory = -108, kNotMade = 44;
+    if (!bytes) return ShowErrorText(kNotMade, kNoMemory), false;
+    if (!AddPictureToLibrary(picture.entry, BytesOfHandle(bytes.get()))) return false;
+    id = picture.entry.id;
+    return true;
+  }
+  bool RenameObject(const PageObject& object, PView name, int32_t&) override {
+    return RenameTableObject(kPictureTable, kRenamePicture, object, name);
+  }
+  bool DeleteObject(const PageObject& object) override {
+    constexpr int16_t kDeleteText = 63;
+    if (!AlertDanger(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)})) return false;
+    ForgetDrawing();
+    return DeletePictureFromLibrary(static_cast<int16_t>(object.id), object.name);
+  }
+
+  // --- The picture that is edited ---
+
+  void ShowDetails(const PageObject* object) override {
+    fThumbnails.Forget();
+    const auto id = static_cast<int16_t>(object ? object->id : 0);
+    const bool isDrawn = fPicture && !fPicture->steps.IsSaved();
+    if (id != fEdited && isDrawn && !KeepDrawing()) return;
+    if (id == fEdited && (isDrawn || !HasChangedElsewhere())) return ShowState();
+    LoadPicture(id);
+  }
+
+  // Of what was drawn in a picture that has gone, or can't be stored, another one can be made.
+  bool KeepDrawing() {
+    constexpr int16_t kKeepText = 64;
+    const bool isThere = GetLibraryPicture(fEdited) != nullptr;
+    if (isThere) return StoreDrawing();
+    PictureProperties picture;
+    picture.entry = {PStr<31>(fName.View()), 0, fPicture->grid};
+    int32_t id = 0;
+    if (AlertFormat(GetWindow(), kToolKitTexts, kKeepText, {PView(fName)})) {
+      if (!AddPicture(picture, PictureOfDots(fPicture->GetSeen()), id)) return false;
+    }
+    ForgetDrawing();
+    return true;
+  }
+
+  bool HasChangedElsewhere() const {
+    return BytesOfStored(fEdited) != fStored ||
+           (fPicture && ReadPictureGrid(fEdited) != fPicture->grid);
+  }
+  static std::string BytesOfStored(int16_t id) {
+    const Handle stored = id == 0 ? nullptr : GetLibraryPicture(id);
+    return std::string(stored ? BytesOfHandle(stored) : std::string_view());
+  }
+
+  void LoadPicture(int16_t id) {
+    ForgetDrawing();
+    fEdited = id;
+    fStored = BytesOfStored(id);
+    fName = GetSelected() ? GetSelected()->name : PStr<80>();
+    if (std::optional<Dots> dots = DotsOfPicture(id == 0 ? nullptr : GetLibraryPicture(id))) {
+      CellGrid grid = ReadPictureGrid(id);
+      if (!IsGridPossible(dots->width, dots->height, grid)) grid = {};
+      fPicture = std::make_unique<EditedPicture>(std::move(*dots), grid);
+    }
+    if (Editor()) Editor()->SetPicture(fPicture.get());
+    ShowState();
+  }
+
+  void ForgetDrawing() {
+    if (Editor()) Editor()->SetPicture(nullptr);
+    fPicture.reset();
+    fLock.reset();
+    fEdited = 0;
+  }
+
+  bool StoreDrawing() {
+    constexpr int16_t kNoMemory = -108, kNotStored = 44;
+    if (!fPicture || fPicture->steps.IsSaved()) return true;
+    const OwnedHandle picture = PictureOfDots(fPicture->GetSeen());
+    if (!picture) return ShowErrorText(kNotStored, kNoMemory), false;
+    if (!StoreDrawnPicture(fEdited, BytesOfHandle(picture.get()), fPicture->grid)) return false;
+    fPicture->steps.MarkSaved();
+    fStored = BytesOfHandle(picture.get());
+    fLock.reset();
+    return true;
+  }
+
+  // --- What the editor asks and tells ---
+
+  // From the first dot on nobody else changes it.
+  bool MayChange() override {
+    if (fLock) return true;
+    const StPseudoResFile structure(StructurePseudoResFile());
+    auto lock = std::make_unique<EditLock>(kPictureType, fEdited);
+    if (!lock->IsHeld()) {
+      ShowAlreadyEditedAlert(kPictureType, fEdited);
+      return false;
+    }
+    fLock = std::move(lock);
+    return true;
+  }
+  void PictureChanged() override {
+    Update([this] { ShowState(); });
+  }
+  void InkChanged() override {
+    Update([this] { ShowState(); });
+    if (Area()) Area()->ShowInk();
+  }
+  void ShowPlace(std::optional<DotRect> shape) override {
+    std::string text;
+    if (shape) {
+      text = std::to_string(shape->left) + ", " + std::to_string(shape->top);
+      const int width = shape->right - shape->left, height = shape->bottom - shape->top;
+      if (width > 1 || height > 1)
+        text += "   " + std::to_string(width) + " x " + std::to_string(height);
+    }
+    if (std::exchange(fShownPlace, text) != text)
+      Update([&] { SetDialogTextVariable(Context(), kPlace, text); });
+  }
+  std::optional<EditedText> AskForText() override {
+    if (!zv::AskForText(fTextSettings, fText)) return {};
+    fTextSettings.text = fText;
+    fTextSettings.colour = Editor()->ink.penColour;
+    return fTextSettings;
+  }
+
+  template <class Change>
+  void Update(const Change& change) {
+    BeginDialogUpdate(Context());
+    change();
+    EndDialogUpdate(Context());
+  }
+
+  void ShowState() {
+    PictureEditorView* editor = Editor();
+    if (!editor) return;
+    for (const int tool : kTools)
+      SetDialogNumVariable(Context(), PStr<31>(std::string(kToolPrefix) + std::to_string(tool)),
+                           tool == static_cast<int>(editor->ink.tool));
+    SetDialogNumVariable(Context(), kGrid, editor->ShowsGrid());
+    const auto* zoom = std::ranges::lower_bound(kZooms, editor->GetZoom());
+    SetDialogNumVariable(Context(), kZoom,
+                         static_cast<int32_t>(std::min(zoom, std::end(kZooms) - 1) - kZooms) + 1);
+    const bool hasCells = fPicture && fPicture->HasCells();
+    const bool isInCell = hasCells && fPicture->cell != kWholePicture;
+    SetDialogNumVariable(Context(), kCells, isInCell);
+    for (const char* part : {kPrevious, kNext})
+      EnableObject(part, isInCell && !editor->IsPlaying());
+    for (const char* part : {kCells, kPlay, kRemove}) EnableObject(part, hasCells);
+    for (const char* part : {kInsert, kSize, kInfo, kArea}) EnableObject(part, fPicture != nullptr);
+    EnableObject(kFillNow, fPicture && fPicture->selection);
+    SetDialogTextVariable(Context(), kSizeText, DescribeSize());
+  }
+
+  std::string DescribeSize() const {
+    if (!fPicture) return {};
+    std::string text =
+        std::to_string(fPicture->dots.width) + " x " + std::to_string(fPicture->dots.height);
+    const CellGrid grid = fPicture->grid;
+    if (fPicture->HasCells())
+      text += "  (" + std::to_string(grid.columns) + " x " + std::to_string(grid.lines) + ")";
+    if (fPicture->cell != kWholePicture) text += "  " + std::to_string(fPicture->cell + 1);
+    return text;
+  }
+
+  // --- Buttons ---
+
+  int32_t HandleHit(DialogHit& hit) override {
+    if (!hit.ended && Editor()) {
+      const struct {
+        const char* button;
+        void (PicturesPage::*run)();
+      } buttons[] = {{kImport, &PicturesPage::Import},      {kInfo, &PicturesPage::ChangeSettings},
+                     {kFillNow, &PicturesPage::FillNow},    {kCells, &PicturesPage::SwitchCells},
+                     {kPrevious, &PicturesPage::Previous},  {kNext, &PicturesPage::Next},
+                     {kPlay, &PicturesPage::Play},          {kInsert, &PicturesPage::InsertCells},
+                     {kRemove, &PicturesPage::RemoveCells}, {kSize, &PicturesPage::ChangeSize}};
+      for (const auto& [button, run] : buttons)
+        if (IsHitObject(button)) (this->*run)();
+      TakeSettings();
+    }
+    return NamedObjectsPage::HandleHit(hit);
+  }
+
+  // What tools and menus around the picture stand at.
+  void TakeSettings() {
+    PictureEditorView& editor = *Editor();
+    for (const int tool : kTools)
+      if (IsHitObject(PStr<31>(std::string(kToolPrefix) + std::to_string(tool)))) {
+        editor.SetTool(static_cast<PictureTool>(tool));
+        ShowState();
+      }
+    if (IsHitObject(kGrid)) editor.ShowGrid(GetDialogNumVariable(Context(), kGrid) != 0);
+    const auto chosen = [this](const char* menu, const auto& values) {
+      const int32_t item = GetDialogNumVariable(Context(), menu);
+      return values[std::clamp<int32_t>(item, 1, std::size(values)) - 1];
+    };
+    if (IsHitObject(kZoom)) editor.SetZoom(chosen(kZoom, kZooms));
+    if (IsHitObject(kPenSize)) editor.ink.penSize = chosen(kPenSize, kPenSizes);
+    if (!IsHitObject(kSort) && !IsHitObject(kDisplay)) return;
+    fSettings.sort = GetDialogNumVariable(Context(), kSort);
+    fSettings.display = GetDialogNumVariable(Context(), kDisplay);
+    fSettings.Store();
+    fThumbnails.SetSize(ThumbnailSize(fSettings.display));
+    ShowListAnew();
+  }
+
+  void InitObjects() override {
+    SetDialogNumVariable(Context(), kSort, fSettings.sort);
+    SetDialogNumVariable(Context(), kDisplay, fSettings.display);
+    SetDialogNumVariable(Context(), kPenSize, 1);
+    NamedObjectsPage::InitObjects();
+  }
+
+  void Import() {
+    constexpr int16_t kNotRead = 79;
+    if (!FinishTyping()) return;
+    const std::optional<ChosenDocument> chosen =
+        SelectDocumentToOpen({.kind = kPictureType, .setDocument = false});
+    if (!chosen) return;
+    int32_t error = 0;
+    const OwnedHandle picture = ImportPictureFromFile(chosen->file, &error);
+    const std::optional<Dots> dots = DotsOfPicture(picture.get());
+    if (!dots) return ShowErrorText(kNotRead, static_cast<int16_t>(error));
+    std::string_view name = PView(chosen->file.name);
+    name = name.substr(0, name.rfind('.'));
+    PictureProperties entry{{PStr<31>(name), ProposePictureId(), {}}, dots->width, dots->height};
+    int32_t id = 0;
+    if (!AskForPicture(entry, true)) return;
+    Dots sized(entry.width, entry.height);
+    CopyDots(*dots, dots->Frame(), sized, 0, 0);
+    if (!AddPicture(entry, PictureOfDots(sized), id)) return;
+    Refill();
+    SelectObject(id);
+  }
+
+  void ChangeSettings() {
+    if (!fPicture || !GetSelected() || !MayChange()) return;
+    PictureProperties settings{{PStr<31>(GetSelected()->name.View()), fEdited, fPicture->grid},
+                               fPicture->dots.width,
+                               fPicture->dots.height};
+    if (!AskForPicture(settings, false)) return;
+    const PageObject object = *GetSelected();
+    int32_t id = object.id;
+    if (settings.entry.name.View() != object.name.View() &&
+        !RenameObject(object, settings.entry.name, id))
+      return;
+    Change(kChangePicture, [&] {
+      fPicture->grid = settings.entry.grid;
+      fPicture->cell = kWholePicture;
+      if (settings.width == fPicture->dots.width && settings.height == fPicture->dots.height)
+        return;
+      Dots sized(settings.width, settings.height);
+      CopyDots(fPicture->dots, fPicture->dots.Frame(), sized, 0, 0);
+      fPicture->dots = std::move(sized);
+    });
+    std::ignore = StoreDrawing();
+    Refill();
+  }
+
+  template <class Edit>
+  void Change(ToolKitChange name, const Edit& change) {
+    if (!fPicture || !MayChange()) return;
+    {
+      PictureEdit edit(*fPicture, NameOfToolKitChange(name).View());
+      fPicture->DropSelection();
+      change();
+    }
+    Editor()->PictureHasChanged();
+    ShowState();
+  }
+
+  void Arrange(const CellPlan& plan, int width, int height, CellFit fit) {
+    constexpr int16_t kTooLargeText = 61;
+    std::optional<Dots> arranged =
+        ArrangeCells(fPicture->dots, fPicture->grid, plan, width, height, fit);
+    if (!arranged) return Alert(PStr<255>(TextOfToolKit(kTooLargeText)));
+    Change(kChangePicture, [&] {
+      fPicture->dots = std::move(*arranged);
+      fPicture->grid = plan.grid;
+      if (fPicture->cell >= plan.grid.Count()) fPicture->cell = kWholePicture;
+    });
+  }
+
+  void ChangeCells(bool inserts) {
+    if (!fPicture || !MayChange()) return;
+    fPicture->DropSelection();
+    const CellGrid grid = fPicture->grid;
+    if (const auto plan = AskForCells(grid, fPicture->cell, inserts))
+      Arrange(*plan, fPicture->dots.width / grid.columns, fPicture->dots.height / grid.lines,
+              CellFit::kTopLeft);
+  }
+  void InsertCells() { ChangeCells(true); }
+  void RemoveCells() { ChangeCells(false); }
+
+  void ChangeSize() {
+    if (!fPicture || !MayChange()) return;
+    const CellGrid grid = fPicture->grid;
+    PictureSize size{fPicture->dots.width / grid.columns, fPicture->dots.height / grid.lines,
+                     CellFit::kTopLeft};
+    if (AskForSize(size)) Arrange(SameCells(grid), size.width, size.height, size.fit);
+  }
+
+  void FillNow() { Editor()->FillSelectionWithInk(); }
+  void Play() {
+    Editor()->SetPlaying(!Editor()->IsPlaying());
+    ShowState();
+  }
+  void SwitchCells() {
+    if (fPicture) ShowCell(fPicture->cell == kWholePicture ? 0 : kWholePicture);
+  }
+  void Previous() { ShowCell(std::max(fPicture->cell - 1, 0)); }
+  void Next() { ShowCell(std::min(fPicture->cell + 1, fPicture->grid.Count() - 1)); }
+  void ShowCell(int cell) {
+    Editor()->PutDownSelection();
+    fPicture->cell = cell;
+    Editor()->PictureHasChanged();
+    ShowState();
+  }
+
+  std::optional<CommandState> GetCommandState(int32_t command) override {
+    const EditCommand edit = EditCommandOf(command);
+    if (edit == 0 || !Editor() || (!fDraws && !fLock)) return {};
+    return CommandState{(Editor()->GetEditState() & EditBit(edit)) != 0};
+  }
+  bool DoPageCommand(int32_t command) override {
+    if (!GetCommandState(command)) return false;
+    Editor()->HandleMessage(nullptr, EditCommandOf(command), 0);
+    return true;
+  }
+
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (DialogNameEquals(object, kArea)) {
+      fDraws = event == kEventGainFocus || (fDraws && event != kEventLoseFocus);
+      if (event == kEventLoseFocus) std::ignore = StoreDrawing();
+      return;
+    }
+    if (fPicture && Editor() && event == kEventActivate) Editor()->SetPicture(fPicture.get());
+    NamedObjectsPage::HandleDialogEvent(object, event);
+  }
+
+  static inline PicturesPage* gShown = nullptr;
+
+  PageSettings fSettings;
+  Thumbnails fThumbnails{48};
+  std::unique_ptr<EditedPicture> fPicture;
+  bool fDraws = false;  // the editor has the focus
+  std::unique_ptr<EditLock> fLock;
+  int16_t fEdited = 0;  // the picture's number; 0: none
+  PStr<80> fName;
+  std::string fStored;  // as it was read, or stored last
+  std::string fShownPlace, fText;
+  EditedText fTextSettings;
+};
+
+}  // namespace
+
+std::unique_ptr<ToolKitWindow> MakePicturesPage() { return std::make_unique<PicturesPage>(); }
+
+}  // namespace zv

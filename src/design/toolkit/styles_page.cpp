@@ -1,0 +1,240 @@
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cstring>
+#include <string>
+
+#include "data/assets/style_sheets.h"
+#include "design/toolkit/font_names.h"
+#include "design/toolkit/named_objects_page.h"
+#include "design/toolkit/toolkit_changes.h"
+#include "design/toolkit/toolkit_pages.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/fonts.h"
+#include "platform/draw/quickdraw_text.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/screen/port_help.h"
+
+namespace zv {
+namespace {
+
+constexpr char kSample[] = "bat_styles_sample";
+constexpr int16_t kOwnGenericNames = 808, kWindowsNames = 805;  // 'STR#'
+
+// A column of the page, with the font that new styles have there.
+struct Column {
+  StylePlatform platform;
+  std::string_view end;  // of the names of its objects
+  int16_t names;
+  const char* font;
+  uint8_t size;
+};
+constexpr Column kColumns[] = {{kHere, "Mac", kOwnGenericNames, "Lucida Grande", 13},
+                               {kWindows, "W2K", kWindowsNames, "MS Sans Serif", 12},
+                               {kWindowsXP, "WXP", kWindowsNames, "Tahoma", 12}};
+constexpr struct {
+  std::string_view end;
+  uint8_t face;
+} kFaces[] = {{"Bold", kFaceBold}, {"Italic", kFaceItalic}, {"Underline", kFaceUnderline}};
+
+PStr<31> NameOf(std::string_view beginning, std::string_view end, std::string_view face = {}) {
+  return std::string(beginning) + std::string(end) + std::string(face);
+}
+PStr<31> FontList(const Column& column) { return NameOf("_bat_styles_font_", column.end); }
+PStr<31> SizeList(const Column& column) { return NameOf("_bat_styles_size_", column.end); }
+PStr<31> FaceBox(const Column& column, std::string_view face) {
+  return NameOf("bat_styles_cb", column.end, face);
+}
+
+StyleSheetEntry ReadStyle(const std::string& bytes) {
+  StyleSheetEntry style{};
+  std::memcpy(&style, bytes.data(), std::min(bytes.size(), sizeof style));
+  return style;
+}
+
+// The two first names of the column stand for fonts that each desktop has.
+std::string NameOfFont(const StoredStyleFont& font, int16_t names) {
+  constexpr size_t kLongest = 63;
+  const auto* characters = reinterpret_cast<const char*>(font.name.data()) + 1;
+  switch (font.name[0]) {
+    case kSystemFontMark: return std::string(GetIndexedString(names, 1).View());
+    case kApplicationFontMark: return std::string(GetIndexedString(names, 2).View());
+    case kZeroEndedName: return {characters, strnlen(characters, kLongest)};
+    default: return {characters, std::min<size_t>(font.name[0], kLongest)};
+  }
+}
+
+void SetFont(StoredStyleFont& font, std::string_view name, int16_t names) {
+  font.name = {};
+  font.number = 0;
+  const auto isNamed = [&](int16_t item) {
+    return AreTextsEqual(name, GetIndexedString(names, item).View());
+  };
+  if (isNamed(1) || isNamed(2)) {
+    font.name[0] = isNamed(1) ? kSystemFontMark : kApplicationFontMark;
+    return;
+  }
+  name = name.substr(0, font.name.size() - 1);
+  font.name[0] = static_cast<uint8_t>(name.size());
+  std::ranges::copy(name, font.name.begin() + 1);
+}
+
+class StylesPage final : public NamedObjectsPage {
+ public:
+  StylesPage()
+      : NamedObjectsPage({.page = kStylesPage,
+                          .form = "BAT_Dialog_7",
+                          .list = "bat_lh_styles",
+                          .name = "bat_styles_name",
+                          .longestName = 31,
+                          .nameOfNew = kStyleName}) {}
+
+ private:
+  std::vector<PageObject> ListObjects() override { return ListTableObjects(kStyleTable); }
+
+  static StyleSheetEntry StyleOf(const PageObject& object) {
+    for (const NamedEntry& entry : ListNamedEntries(kStyleTable))
+      if (entry.id == object.id) return ReadStyle(entry.bytes);
+    return {};
+  }
+
+  bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
+    StyleSheetEntry style{};
+    if (like) {
+      style = StyleOf(*like);
+    } else {
+      for (StoredStyleFont& font : style.fonts) SetFont(font, kColumns[0].font, kOwnGenericNames);
+      for (const Column& column : kColumns) {
+        SetFont(style.fonts[column.platform], column.font, column.names);
+        style.fonts[column.platform].size = column.size;
+      }
+      style.fonts[kMacClassic] = style.fonts[kHere];
+      style.fonts[kOtherWindows] = style.fonts[kWindows];
+    }
+    style.mark = kStyleSheetMark;
+    std::string entry(reinterpret_cast<const char*>(&style), sizeof style);
+    SetNameOfEntry(kStyleTable, entry, name);
+    DesignChange change(NameOfToolKitChange(kNewStyle));
+    int16_t number = 0;
+    const bool isMade = change.Finish(AddNumberedEntry(change, kStyleTable, entry, number));
+    id = number;
+    return isMade;
+  }
+  bool RenameObject(const PageObject& object, PView name, int32_t&) override {
+    return RenameTableObject(kStyleTable, kRenameStyle, object, name);
+  }
+  bool DeleteObject(const PageObject& object) override {
+    DesignChange change(NameOfToolKitChange(kDeleteStyle));
+    return change.Finish(RemoveNamedEntry(change, kStyleTable, EntryOf(object)));
+  }
+
+  // --- Details ---
+
+  // What is being typed stays.
+  void Show(PView variable, PView text, const std::vector<std::string>& choices) {
+    if (!DialogNameEquals(Context().form->GetEditedVariable(), variable))
+      ShowCombo(Context(), variable, text, choices);
+  }
+
+  std::vector<std::string> FontsOf(const Column& column) const {
+    std::vector<std::string> names;
+    for (int16_t item = 1; !GetIndexedString(column.names, item).IsEmpty(); ++item)
+      names.emplace_back(GetIndexedString(column.names, item).View());
+    if (column.platform == kHere) std::ranges::copy(fInstalled, std::back_inserter(names));
+    return names;
+  }
+
+  void ShowDetails(const PageObject* object) override {
+    const StyleSheetEntry style = object ? StyleOf(*object) : StyleSheetEntry{};
+    for (const Column& column : kColumns) {
+      const StoredStyleFont& font = style.fonts[column.platform];
+      Show(FontList(column), NameOfFont(font, column.names), FontsOf(column));
+      Show(SizeList(column), object ? std::to_string(font.size) : std::string(), FontSizeNames());
+      EnableObject(FontList(column), object != nullptr);
+      EnableObject(SizeList(column), object != nullptr);
+      for (const auto& [end, face] : kFaces) {
+        SetDialogNumVariable(Context(), FaceBox(column, end), (font.face & face) != 0);
+        EnableObject(FaceBox(column, end), object != nullptr);
+      }
+    }
+    ShowSample(object ? &style.fonts[kHere] : nullptr);
+  }
+
+  void ShowSample(const StoredStyleFont* font) {
+    constexpr int16_t kSampleText = 45, kMargin = 8;
+    Rect frame;
+    OwnedHandle picture;
+    if (font && FindDialogObjectByVariable(Context(), kSample, frame)) {
+      OffsetRect(&frame, static_cast<int16_t>(-frame.left), static_cast<int16_t>(-frame.top));
+      const OwnedWorld world = MakeWorld({0, 0, 1, 1});
+      if (!world) return;
+      const StPort inWorld(world.get());
+      const PicHandle drawn = OpenPicture(&frame);
+      ClipRect(&frame);
+      TextFont(FontOfStyle(*font));
+      TextSize(font->size);
+      TextFace(font->face);
+      FontInfo info;
+      GetFontInfo(&info);
+      MoveTo(kMargin, static_cast<int16_t>(kMargin + info.ascent));
+      DrawString(PStr<255>(TextOfToolKit(kSampleText)));
+      ClosePicture();
+      picture.reset(reinterpret_cast<Handle>(drawn));
+    }
+    SetDialogPictureVariable(Context(), kSample, std::move(picture));
+  }
+
+  // What the page says of the style; its other fonts stay.
+  bool ReadColumn(const Column& column, StoredStyleFont& font) {
+    constexpr int kLargest = 255;
+    const std::string name = TextOfCombo(Context(), FontList(column)),
+                      size = TextOfCombo(Context(), SizeList(column));
+    int number = font.size;
+    const auto read = std::from_chars(size.data(), size.data() + size.size(), number);
+    const bool isSize = read.ec == std::errc() && read.ptr == size.data() + size.size() &&
+                        number >= 0 && number <= kLargest;
+    if (!isSize) return false;
+    if (!name.empty() && name != NameOfFont(font, column.names)) SetFont(font, name, column.names);
+    font.size = static_cast<uint8_t>(number);
+    for (const auto& [end, face] : kFaces) {
+      const bool isOn = GetDialogNumVariable(Context(), FaceBox(column, end)) != 0;
+      font.face = static_cast<uint8_t>(isOn ? font.face | face : font.face & ~face);
+    }
+    return true;
+  }
+
+  bool TakeDetail(const PageObject& object, PView) override {
+    constexpr int16_t kNoSizeText = 46;
+    const StyleSheetEntry before = StyleOf(object);
+    StyleSheetEntry after = before;
+    for (const Column& column : kColumns) {
+      if (ReadColumn(column, after.fonts[column.platform])) continue;
+      ShowReason(TextOfToolKit(kNoSizeText));
+      return false;
+    }
+    ShowReason({});
+    if (std::memcmp(&before, &after, sizeof before) == 0) return true;
+    DesignChange change(NameOfToolKitChange(kChangeStyle));
+    const auto set = [&](std::string& entry) {
+      StyleSheetEntry stored = ReadStyle(entry);
+      for (const Column& column : kColumns)
+        stored.fonts[column.platform] = after.fonts[column.platform];
+      entry.assign(reinterpret_cast<const char*>(&stored), sizeof stored);
+    };
+    if (!change.Finish(ChangeNamedEntry(change, kStyleTable, EntryOf(object), set))) return false;
+    ShowSample(&after.fonts[kHere]);
+    return true;
+  }
+
+  const std::vector<std::string> fInstalled = InstalledFontNames();
+};
+
+}  // namespace
+
+std::unique_ptr<ToolKitWindow> MakeStylesPage() { return std::make_unique<StylesPage>(); }
+
+}  // namespace zv

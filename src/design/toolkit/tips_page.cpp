@@ -1,0 +1,93 @@
+#include <algorithm>
+
+#include "data/assets/help_tips.h"
+#include "design/toolkit/named_objects_page.h"
+#include "design/toolkit/named_tables.h"
+#include "design/toolkit/toolkit_changes.h"
+#include "design/toolkit/toolkit_pages.h"
+#include "forms/model/runtime/form_events.h"
+#include "platform/base/text_memory.h"
+#include "platform/ui/sound.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kTextType = "HEZv"_4;
+constexpr char kText[] = "bat_tips_text", kLeft[] = "bat_tips_left";
+constexpr size_t kLongestName = 15, kLongestText = 255;
+
+class TipsPage final : public NamedObjectsPage {
+ public:
+  TipsPage()
+      : NamedObjectsPage({.page = kTipsPage,
+                          .form = "BAT_Dialog_5",
+                          .list = "bat_lh_tips",
+                          .name = "bat_tips_name",
+                          .longestName = kLongestName,
+                          .nameOfNew = kTipName}) {}
+
+ private:
+  std::vector<PageObject> ListObjects() override { return ListTableObjects(kTipTable); }
+
+  bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
+    const std::string text = like ? GetStoredHelpTip(static_cast<int16_t>(like->id)) : "";
+    DesignChange change(NameOfToolKitChange(kNewTip));
+    int16_t number = 0;
+    OSErr error = change.Add(kTextType, text, number);
+    if (error == 0)
+      error = AddNamedEntry(change, kTipTable, NewNamedEntry(kTipTable, name, number));
+    id = number;
+    return change.Finish(error);
+  }
+  bool RenameObject(const PageObject& object, PView name, int32_t&) override {
+    return RenameTableObject(kTipTable, kRenameTip, object, name);
+  }
+  bool DeleteObject(const PageObject& object) override {
+    DesignChange change(NameOfToolKitChange(kDeleteTip));
+    OSErr error = RemoveNamedEntry(change, kTipTable, EntryOf(object));
+    if (error == 0) error = change.Remove(kTextType, static_cast<int16_t>(object.id));
+    return change.Finish(error);
+  }
+
+  void ShowDetails(const PageObject* object) override {
+    const std::string text = object ? GetStoredHelpTip(static_cast<int16_t>(object->id)) : "";
+    ShowText(kText, text.substr(0, kLongestText));
+    EnableObject(kText, object != nullptr);
+    ShowRoom(object ? std::optional(text.size()) : std::nullopt);
+  }
+
+  void ShowRoom(std::optional<size_t> length) {
+    constexpr int16_t kCharactersLeft = 30;
+    const auto left =
+        static_cast<int32_t>(kLongestText - std::min(length.value_or(0), kLongestText));
+    SetDialogTextVariable(Context(), kLeft,
+                          length ? FormatToolKitText(kCharactersLeft, {left}) : PStr<255>());
+  }
+
+  bool TakeDetail(const PageObject& object, PView variable) override {
+    if (!DialogNameEquals(variable, kText)) return true;
+    const OwnedHandle typed = GetDialogTextHandle(Context(), kText);
+    std::string text(typed ? BytesOfHandle(typed.get()) : std::string_view());
+    const auto id = static_cast<int16_t>(object.id);
+    if (text.size() > kLongestText) {
+      SysBeep(1);
+      text.resize(kLongestText);
+      SetDialogTextVariable(Context(), kText, text);
+    }
+    if (text == GetStoredHelpTip(id)) return true;
+    DesignChange change(NameOfToolKitChange(kChangeTip));
+    return change.Finish(change.Write(kTextType, id, text));
+  }
+
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (event == kEventAfterKey && DialogNameEquals(object, kText))
+      ShowRoom(Context().form->GetEditedText().size());
+    NamedObjectsPage::HandleDialogEvent(object, event);
+  }
+};
+
+}  // namespace
+
+std::unique_ptr<ToolKitWindow> MakeTipsPage() { return std::make_unique<TipsPage>(); }
+
+}  // namespace zv

@@ -1,0 +1,47 @@
+#include "design/toolkit/toolkit_changes.h"
+
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/string.h"
+
+namespace zv {
+
+PStr<63> NameOfToolKitChange(ToolKitChange change) {
+  constexpr int16_t kNames = 356;
+  return GetIndexedString(kNames, change).View();
+}
+
+PStr<255> FormatToolKitText(int16_t item, std::initializer_list<FormatArgument> arguments) {
+  VText text(GetIndexedString(kToolKitTexts, item));
+  text.SubstituteArgs(arguments);
+  PStr<255> result;
+  text.ToPString(result);
+  return result;
+}
+
+std::vector<PageObject> ListTableObjects(const NamedTable& table) {
+  std::vector<PageObject> objects;
+  for (const NamedEntry& entry : ListNamedEntries(table))
+    objects.push_back({table.idPlace != 0 ? entry.id : NumberOfName(entry.name), entry.name});
+  return objects;
+}
+
+int32_t NumberOfName(PView name) {
+  constexpr uint32_t kStart = 2166136261, kFactor = 16777619;
+  uint32_t number = kStart;
+  for (const char character : name) number = (number ^ static_cast<uint8_t>(character)) * kFactor;
+  return static_cast<int32_t>(number | 1);
+}
+
+NamedEntry EntryOf(const PageObject& object) {
+  return {.id = static_cast<int16_t>(object.id), .name = object.name, .bytes = {}};
+}
+
+bool RenameTableObject(const NamedTable& table, ToolKitChange what, const PageObject& object,
+                       PView name) {
+  DesignChange change(NameOfToolKitChange(what));
+  return change.Finish(ChangeNamedEntry(change, table, EntryOf(object), [&](std::string& entry) {
+    SetNameOfEntry(table, entry, name);
+  }));
+}
+
+}  // namespace zv

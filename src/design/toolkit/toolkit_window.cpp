@@ -1,0 +1,198 @@
+#include "design/toolkit/toolkit_window.h"
+
+#include <array>
+#include <string>
+#include <utility>
+
+#include "design/common/design_commands.h"
+#include "design/common/design_document.h"
+#include "design/common/design_process.h"
+#include "design/toolkit/toolkit_pages.h"
+#include "forms/model/runtime/form_events.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/design_host.h"
+#include "shell/design_windows.h"
+#include "shell/windows_menu.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/core/processes.h"
+#include "toolbox/screen/alerts.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+constexpr OSType kToolKitKind = "TlKt"_4;
+constexpr int16_t kPages = 8;
+
+using MakeToolKitPage = std::unique_ptr<ToolKitWindow> (*)();
+std::array<MakeToolKitPage, kPages + 1> gMakers{};
+ToolKitWindow* gOpenPage = nullptr;
+ProcessNumber gOwner = 0;  // the process that shows it
+int16_t gShownLast = kUsersPage;
+
+bool IsPage(int16_t page) { return page >= kUsersPage && page <= kPages && gMakers[page]; }
+
+// Whoever works with the database may look after himself and his groups.
+bool MayOpen(int16_t page) { return page <= kGroupsPage || HasDesignAccess(); }
+
+bool IsEscape(const EventRecord* event) {
+  return event && (event->what == kKeyDown || event->what == kAutoKey) &&
+         static_cast<uint8_t>(event->message) == kEscapeCharacter;
+}
+
+std::string ButtonOf(int16_t page) { return "bat_bEditor" + std::to_string(page); }
+
+// True: the page is open elsewhere, which the user is told.
+bool IsOpenElsewhere() {
+  constexpr int16_t kTexts = 351, kOpenElsewhere = 34;
+  const bool isElsewhere = gOpenPage && gOwner != gProcesses.Current();
+  if (isElsewhere) Alert(GetIndexedString(kTexts, kOpenElsewhere));
+  return isElsewhere;
+}
+
+}  // namespace
+
+// How the design environment closes the page, with the others or alone.
+class ToolKitWindow::Document final : public DesignDocument {
+ public:
+  explicit Document(ToolKitWindow& window)
+      : DesignDocument(kToolKitKind, window.page), fWindow(window) {}
+
+  WindowRef GetWindow() override { return fWindow.GetWindow(); }
+  bool IsChanged() override { return false; }
+  bool Save() override { return fWindow.FinishTyping(); }
+  bool Close(bool saves) override {
+    if (saves && !fWindow.FinishTyping()) return false;
+    fWindow.Close();
+    return true;
+  }
+  std::optional<CommandState> GetCommandState(int32_t command) override {
+    return fWindow.GetCommandState(command);
+  }
+  bool DoCommand(int32_t command) override { return fWindow.DoPageCommand(command); }
+
+ private:
+  ToolKitWindow& fWindow;
+};
+
+ToolKitWindow::ToolKitWindow(int16_t itsPage, const char* form) : ADialZv(form), page(itsPage) {}
+
+ToolKitWindow::~ToolKitWindow() {
+  if (gOpenPage == this) gOpenPage = nullptr;
+}
+
+void ToolKitWindow::Close() {
+  if (Context().eventNesting > 0)
+    Context().form->SetEnded(true, true);
+  else
+    delete this;
+}
+
+void ToolKitWindow::InitObjects() {
+  constexpr int32_t kFollowInterval = 30;  // ticks
+  for (int16_t other = kUsersPage; other <= kPages; ++other) {
+    const PStr<31> button(ButtonOf(other));
+    SetDialogNumVariable(Context(), button, other == page);
+    EnableObject(button, IsPage(other) && MayOpen(other));
+  }
+  Context().form->SetTimer(kFollowInterval, TickCount());
+}
+
+int32_t ToolKitWindow::HandleHit(DialogHit& hit) {
+  // Escape takes back what is being typed, and closes nothing but a dialog.
+  if (hit.ended && IsEscape(Context().event) && (GiveUpTyping() || fDocument)) {
+    hit.ended = false;
+    return 0;
+  }
+  if (hit.ended || IsHitObject("bCancel")) {
+    hit.ended = FinishTyping();
+    return 0;
+  }
+  for (int16_t other = kUsersPage; other <= kPages; ++other) {
+    if (!IsHitObject(PStr<31>(ButtonOf(other)))) continue;
+    SetDialogNumVariable(Context(), PStr<31>(ButtonOf(other)), other == page);
+    SetDialogNumVariable(Context(), PStr<31>(ButtonOf(page)), 1);
+    if (other == page || !FinishTyping()) continue;
+    if (fDocument) {
+      PendingDesignCommand() = kFirstToolkitPageCommand + other - 1;
+    } else {
+      fNextPage = other;
+      hit.ended = true;
+    }
+  }
+  return 0;
+}
+
+void ToolKitWindow::HandleDialogEvent(PView object, int32_t event) {
+  if (event == kEventTimer && object.empty()) Follow();
+}
+
+void ToolKitWindow::DoCommand(int16_t menu, int16_t item, uint16_t) {
+  if (fDocument) DesignMenuCommand(MenuCommand(menu, item));
+}
+
+int16_t OpenToolKitPage(int16_t page, int16_t selected) {
+  constexpr int16_t kMovableDocument = 8;
+  if (page == kLastPage) page = gShownLast;
+  if (!IsPage(page) || !MayOpen(page) || IsOpenElsewhere()) return kNoPage;
+  ToolKitWindow* const before = gOpenPage;
+  if (!before || before->page != page) {
+    if (before && !before->FinishTyping()) return kNoPage;
+    std::unique_ptr<ToolKitWindow> window = gMakers[static_cast<size_t>(page)]();
+    window->SetWindowType(kMovableDocument);
+    if (before) GetWindowBounds(before->GetWindow(), kWindowContentRgn, &window->fPlace);
+    if (!window->OpenModeless()) return kNoPage;
+    gOpenPage = window.release();  // deletes itself
+    gOpenPage->fDocument = std::make_unique<ToolKitWindow::Document>(*gOpenPage);
+    if (before) before->Close();
+    SetWindowDesignKind(gOpenPage->GetWindow(), kToolKitKind);
+    gOwner = gProcesses.Current();
+    gShownLast = page;
+    RebuildWindowsMenu();
+  }
+  SelectWindowEntry(gOpenPage->GetWindow());
+  if (selected != 0) gOpenPage->SelectObject(selected);
+  return page;
+}
+
+void EditUsers() {
+  for (int16_t page = kUsersPage; IsPage(page) && !IsOpenElsewhere();) {
+    const std::unique_ptr<ToolKitWindow> window = gMakers[static_cast<size_t>(page)]();
+    gOpenPage = window.get();
+    gOwner = gProcesses.Current();
+    window->DoModal();
+    page = window->fNextPage;
+  }
+}
+
+// The menu has an item for each.
+template <int32_t... page>
+void RegisterPageCommands(std::integer_sequence<int32_t, page...>) {
+  (void(gMakers[page + 1] && (RegisterDesignCommand({.command = kFirstToolkitPageCommand + page,
+                                                     .run = [] { OpenToolKitPage(page + 1); }}),
+                              true)),
+   ...);
+}
+
+void InstallToolKit() {
+  constexpr struct {
+    int16_t page;
+    MakeToolKitPage make;
+  } kBuilt[] = {{kUsersPage, MakeUsersPage},   {kGroupsPage, MakeGroupsPage},
+                {kMenusPage, MakeMenusPage},   {kPicturesPage, MakePicturesPage},
+                {kTipsPage, MakeTipsPage},     {kListsPage, MakeListsPage},
+                {kStylesPage, MakeStylesPage}, {kFormatsPage, MakeFormatsPage}};
+  for (const auto& [page, make] : kBuilt) gMakers[static_cast<size_t>(page)] = make;
+  RegisterPageCommands(std::make_integer_sequence<int32_t, kPages>());
+  RegisterDesignCommand(
+      {.command = kToolkitCommand, .run = [] { OpenToolKitPage(kLastPage); }, .message = "TOOL"_4});
+  gDesignHost.EditUsers = EditUsers;
+  gDesignHost.OpenToolKitPage = [](int16_t page, int16_t selected) {
+    OpenToolKitPage(page, selected);
+  };
+}
+
+}  // namespace zv

@@ -1,0 +1,206 @@
+#include "design/toolkit/user_edits.h"
+
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "design/common/design_change.h"
+#include "lang/interp/process/error_dialogs.h"
+#include "platform/base/text_memory.h"
+#include "shell/environment.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
+#include "users/access/access_tests.h"
+#include "users/access/security_token.h"
+#include "users/access/users_document.h"
+
+namespace zv {
+namespace {
+
+// True without an error; else the user is told.
+bool Report(int16_t error) {
+  constexpr int16_t kNotChanged = 106, kTexts = 301, kUsersAreEdited = 6, kChangedSince = 7;
+  if (error == 0) return true;
+  const StPseudoResFile structure(StructurePseudoResFile());
+  if (error == kUsersAreEditedError && GetPseudoResourceLockOwner("PAZv"_4, 0) != 0) {
+    ShowAlreadyEditedAlert("PAZv"_4, 0, GetIndexedString(kTexts, kUsersAreEdited));
+  } else if (error == kChangedSinceError) {
+    Alert(GetIndexedString(kTexts, kChangedSince));
+  } else {
+    ShowErrorText(kNotChanged, error);
+  }
+  return false;
+}
+
+UndoStep::Outcome OutcomeOf(int16_t error) {
+  if (Report(error)) return UndoStep::kDone;
+  return error == kChangedSinceError ? UndoStep::kNeverAgain : UndoStep::kNotNow;
+}
+
+class UserStep final : public UndoStep {
+ public:
+  UserStep(int16_t user, const UserRecord& now, const UserRecord& other)
+      : fUser(user), fNow(now), fOther(other) {}
+
+  Outcome Exchange() override {
+    const Outcome outcome = OutcomeOf(PutUserBack(fUser, fNow, fOther));
+    if (outcome == kDone) std::swap(fNow, fOther);
+    return outcome;
+  }
+  size_t GetSize() const override { return sizeof *this; }
+
+ private:
+  const int16_t fUser;
+  UserRecord fNow, fOther;
+};
+
+bool AreEqual(const UserGroup& a, const UserGroup& b) {
+  return a.name.View() == b.name.View() && a.owner == b.owner && a.members == b.members;
+}
+
+class GroupStep final : public UndoStep {
+ public:
+  GroupStep(int16_t group, UserGroup now, UserGroup other)
+      : fGroup(group), fNow(std::move(now)), fOther(std::move(other)) {}
+
+  Outcome Exchange() override {
+    bool isOld = false;
+    int16_t number = fGroup;
+    const int16_t error = StoreGroup(number, [&](UserGroup& group) {
+      isOld = !AreEqual(group, fNow);
+      if (!isOld) group = fOther;
+    });
+    const Outcome outcome = OutcomeOf(isOld ? kChangedSinceError : error);
+    if (outcome == kDone) std::swap(fNow, fOther);
+    return outcome;
+  }
+  size_t GetSize() const override { return sizeof *this; }
+
+ private:
+  const int16_t fGroup;
+  UserGroup fNow, fOther;
+};
+
+class MembershipStep final : public UndoStep {
+ public:
+  MembershipStep(int16_t user, std::vector<int16_t> other)
+      : fUser(user), fOther(std::move(other)) {}
+
+  Outcome Exchange() override;
+  size_t GetSize() const override { return sizeof *this; }
+
+ private:
+  const int16_t fUser;
+  std::vector<int16_t> fOther;
+};
+
+class AllUsersStep final : public UndoStep {
+ public:
+  explicit AllUsersStep(std::string other) : fOther(std::move(other)) {}
+
+  Outcome Exchange() override {
+    const OwnedHandle now = SaveUsersAndGroups();
+    if (!now) return kNotNow;
+    std::string bytes(BytesOfHandle(now.get()));
+    const Outcome outcome = OutcomeOf(LoadUsersAndGroups(fOther));
+    if (outcome == kDone) fOther = std::move(bytes);
+    return outcome;
+  }
+  size_t GetSize() const override { return sizeof *this + fOther.size(); }
+
+ private:
+  std::string fOther;
+};
+
+void AddStep(ToolKitChange what, std::unique_ptr<UndoStep> step) {
+  if (IsDesignProcess()) gDesignHistory.Add(NameOfToolKitChange(what).View(), std::move(step));
+}
+
+std::vector<int16_t> GroupsWith(int16_t user) {
+  std::vector<int16_t> numbers;
+  const auto tables = CurrentUserTables();
+  if (!tables) return numbers;
+  for (const NamedNumber& group : ListGroups(*tables)) {
+    const std::vector<int16_t>& members = tables->Group(GroupOfNumber(group.number))->members;
+    if (std::ranges::find(members, user) != members.end()) numbers.push_back(group.number);
+  }
+  return numbers;
+}
+
+UndoStep::Outcome MembershipStep::Exchange() {
+  std::vector<int16_t> now = GroupsWith(fUser);
+  int16_t user = fUser;
+  const Outcome outcome = OutcomeOf(StoreUser(
+      user, [](UserRecord&) {}, fOther));
+  if (outcome == kDone) fOther = std::move(now);
+  return outcome;
+}
+
+}  // namespace
+
+bool EditUser(ToolKitChange what, int16_t& user, const std::function<void(UserRecord&)>& change) {
+  UserRecord before, after;
+  const int16_t error = StoreUser(user, [&](UserRecord& record) {
+    before = record;
+    change(record);
+    after = record;
+  });
+  if (!Report(error)) return false;
+  if (what == kAddUser) {  // taken back it is one that was deleted
+    before = after;
+    before.state = UserRecord::kDeleted;
+  }
+  AddStep(what, std::make_unique<UserStep>(user, after, before));
+  return true;
+}
+
+bool SetPasswordOfUser(int16_t user, PView typed) {
+  if (user != GetCurrentUserId())
+    return Report(StoreUser(
+        user, [&](UserRecord& record) { record.password = PView(ScramblePasswordText(typed)); }));
+  const Counted<VSecurityToken> token = FindUserToken(user, std::nullopt);
+  const bool isStored = token && token->ChangePassword(typed);
+  if (isStored) ReloadPasswordTable();
+  return isStored || Report(kNoSuchUserError);
+}
+
+bool EditGroupsOfUser(int16_t user, const std::vector<int16_t>& groups) {
+  std::vector<int16_t> before = GroupsWith(user);
+  if (!Report(StoreUser(
+          user, [](UserRecord&) {}, groups)))
+    return false;
+  AddStep(kChangeUser, std::make_unique<MembershipStep>(user, std::move(before)));
+  return true;
+}
+
+bool EditGroup(ToolKitChange what, int16_t& group, const std::function<void(UserGroup&)>& change) {
+  UserGroup before, after;
+  const int16_t error = StoreGroup(group, [&](UserGroup& stored) {
+    before = stored;
+    change(stored);
+    after = stored;
+  });
+  if (!Report(error)) return false;
+  if (what != kAddGroup)  // groups keep their numbers, so they stay
+    AddStep(what, std::make_unique<GroupStep>(group, std::move(after), std::move(before)));
+  return true;
+}
+
+bool DeleteDesignedUser(int16_t user) {
+  UserRecord before;
+  if (!ReadUserRecord(user, before) || !Report(DeleteUserAndToken(user))) return false;
+  UserRecord after = before;
+  after.state = UserRecord::kDeleted;
+  AddStep(kDeleteUser, std::make_unique<UserStep>(user, after, before));
+  return true;
+}
+
+bool ReplaceAllUsers(std::string_view block) {
+  const OwnedHandle before = SaveUsersAndGroups();
+  if (!before || !Report(LoadUsersAndGroups(block))) return false;
+  AddStep(kLoadUsers, std::make_unique<AllUsersStep>(std::string(BytesOfHandle(before.get()))));
+  return true;
+}
+
+}  // namespace zv

@@ -1,0 +1,201 @@
+#include <algorithm>
+#include <utility>
+
+#include "data/structure/chooser_names.h"
+#include "data/structure/method_list.h"
+#include "design/toolkit/members_list.h"
+#include "design/toolkit/named_objects_page.h"
+#include "design/toolkit/toolkit_pages.h"
+#include "design/toolkit/user_edits.h"
+#include "design/toolkit/users_watch.h"
+#include "lang/values/array_value.h"
+#include "toolbox/core/value_text.h"
+#include "toolbox/screen/alerts.h"
+#include "users/access/access_tests.h"
+#include "users/access/owner_choice.h"
+
+namespace zv {
+namespace {
+
+constexpr char kPassword[] = "bat_password", kPasswordAgain[] = "bat_password2",
+               kSetPassword[] = "bat_bSetPassword", kStart[] = "bat_startup",
+               kOwner[] = "bat_owner", kLogins[] = "bat_logins", kWarning[] = "bat_warning",
+               kNew[] = "bat_bNew", kMembers[] = "bat_members";
+
+class UsersPage final : public NamedObjectsPage {
+ public:
+  UsersPage()
+      : NamedObjectsPage({.page = kUsersPage,
+                          .form = "BAT_Dialog_1",
+                          .list = "bat_lh_users",
+                          .name = "bat_user_name",
+                          .longestName = 31,
+                          .nameOfNew = kUserName}),
+        fGroups(Context()) {}
+
+ private:
+  bool HasNews() override { return fWatch.HasNews(); }
+
+  std::vector<PageObject> ListObjects() override {
+    std::vector<PageObject> objects;
+    const auto tables = CurrentUserTables();
+    if (!tables) return objects;
+    for (const NamedNumber& user : ListUsers(*tables)) {
+      if (!UserOrGroupExists(*tables, user.number)) continue;
+      const bool isLasting = user.number == kDesignerUser || user.number == kAdministratorUser;
+      const bool mayDelete =
+          IsCurrentUserDesignerOrAdmin() && (user.number < 0 || IsCurrentUserDesigner());
+      objects.push_back(
+          {user.number, user.name, !MayChangeUser(user.number), isLasting || !mayDelete});
+    }
+    return objects;
+  }
+
+  bool MakeObject(PView name, const PageObject*, int32_t& id) override {
+    int16_t user = IsCurrentUserDesigner() ? kNewUser : kNewAdministratorsUser;
+    const bool isMade = EditUser(kAddUser, user, [&](UserRecord& record) { record.name = name; });
+    id = user;
+    return isMade;
+  }
+  bool RenameObject(const PageObject& object, PView name, int32_t&) override {
+    return Edit(object, [&](UserRecord& record) { record.name = name; });
+  }
+  bool DeleteObject(const PageObject& object) override {
+    constexpr int16_t kDeleteText = 39;
+    return AlertDanger(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)}) &&
+           DeleteDesignedUser(static_cast<int16_t>(object.id));
+  }
+
+  static bool Edit(const PageObject& object, const std::function<void(UserRecord&)>& change) {
+    auto user = static_cast<int16_t>(object.id);
+    return EditUser(kChangeUser, user, change);
+  }
+
+  // --- Details ---
+
+  void ShowDetails(const PageObject* object) override {
+    constexpr int16_t kNoPasswordsText = 33;
+    const auto tables = CurrentUserTables();
+    const UserRecord* found =
+        object && tables ? tables->User(static_cast<int16_t>(object->id)) : nullptr;
+    const UserRecord user = found ? *found : UserRecord{};
+    ShowMethods(user.startupMethod);
+    fOwners = MakeOwnerChoice(static_cast<int16_t>(user.defaultOwner));
+    OwnedValue names;
+    DuplicateValue(fOwners.names, names);
+    DefineDialogVariable(Context(), kOwner, std::move(names), true);
+    SetDialogTextVariable(Context(), kLogins, found ? DescribeLogins(user) : PStr<255>());
+    fShown = tables && object ? GroupsWith(*tables, static_cast<int16_t>(object->id))
+                              : std::vector<int16_t>();
+    fGroups.Show(tables ? ListGroups(*tables) : std::vector<NamedNumber>(), fShown);
+    const bool mayChange = object && !object->isFixed;
+    for (const char* part : {kPassword, kPasswordAgain, kSetPassword, kStart, kOwner, kMembers})
+      EnableObject(part, mayChange);
+    EnableObject(kNew, IsCurrentUserDesignerOrAdmin());
+    if (const int32_t id = object ? object->id : 0; std::exchange(fPasswordOf, id) != id)
+      ClearPassword();
+    SetDialogTextVariable(
+        Context(), kWarning,
+        PStr<255>(tables && tables->NeedsPasswords() ? "" : TextOfToolKit(kNoPasswordsText)));
+  }
+
+  static std::vector<int16_t> GroupsWith(const UserTables& tables, int16_t user) {
+    std::vector<int16_t> numbers;
+    for (const NamedNumber& group : ListGroups(tables)) {
+      const std::vector<int16_t>& members = tables.Group(GroupOfNumber(group.number))->members;
+      if (std::ranges::find(members, user) != members.end()) numbers.push_back(group.number);
+    }
+    return numbers;
+  }
+
+  void ShowMethods(PView chosen) {
+    constexpr int16_t kNoneText = 35;
+    OwnedValue names;
+    InitTextArrayValue(names);
+    AppendTextArrayElement(names, TextOfToolKit(kNoneText));
+    names.array.current = 1;
+    bool isThere = chosen.empty();
+    for (const MethodRecord& method : ProjectMethods()) {
+      AppendTextArrayElement(names, method.name);
+      if (method.name.View() != chosen) continue;
+      names.array.current = static_cast<int16_t>(GetArraySize(names));
+      isThere = true;
+    }
+    if (!isThere) {  // it has gone
+      AppendTextArrayElement(names, chosen);
+      names.array.current = static_cast<int16_t>(GetArraySize(names));
+    }
+    DefineDialogVariable(Context(), kStart, std::move(names), true);
+  }
+
+  static PStr<255> DescribeLogins(const UserRecord& user) {
+    constexpr int16_t kLoginsText = 31, kNoLoginText = 32;
+    if (user.loginCount == 0) return TextOfToolKit(kNoLoginText);
+    PStr<255> day;
+    FormatDate({user.lastLogin[0], user.lastLogin[1], user.lastLogin[2]}, day, kSystemShortDate);
+    return FormatToolKitText(kLoginsText, {int32_t{user.loginCount}, PView(day)});
+  }
+
+  bool TakeDetail(const PageObject& object, PView variable) override {
+    if (object.isFixed) return true;
+    if (MembersList::IsFor(variable)) {
+      const std::vector<int16_t> marked = fGroups.GetMarked();
+      if (marked == fShown) return true;
+      const bool isStored = EditGroupsOfUser(static_cast<int16_t>(object.id), marked);
+      ShowDetails(GetSelected());
+      return isStored;
+    }
+    if (DialogNameEquals(variable, kStart)) {
+      const bool hasMethod = GetDialogNumVariable(Context(), kStart) > 1;
+      const PStr<31> method(hasMethod ? GetDialogTextVariable(Context(), kStart).View()
+                                      : std::string_view());
+      return Edit(object, [&](UserRecord& record) { record.startupMethod = method; });
+    }
+    if (DialogNameEquals(variable, kOwner)) {
+      const auto place = static_cast<size_t>(GetDialogNumVariable(Context(), kOwner)) - 1;
+      if (place >= fOwners.numbers.size()) return true;
+      return Edit(object,
+                  [&](UserRecord& record) { record.defaultOwner = fOwners.numbers[place]; });
+    }
+    return true;
+  }
+
+  int32_t HandleHit(DialogHit& hit) override {
+    if (!hit.ended && IsHitObject(kSetPassword)) SetPassword();
+    return NamedObjectsPage::HandleHit(hit);
+  }
+
+  // It is nowhere else than in these two entries, and there only until it is stored.
+  void SetPassword() {
+    constexpr int16_t kDifferText = 34, kSetText = 36, kRemovedText = 37, kTooLongText = 38;
+    constexpr int32_t kLongest = 15;
+    const PageObject* selected = GetSelected();
+    if (!selected || selected->isFixed || !CommitDialogEntry(Context())) return;
+    const PStr<255> typed = GetDialogTextVariable(Context(), kPassword),
+                    again = GetDialogTextVariable(Context(), kPasswordAgain);
+    if (typed.View() != again.View()) return ShowReason(TextOfToolKit(kDifferText));
+    if (typed.Length() > kLongest) return ShowReason(TextOfToolKit(kTooLongText));
+    const PageObject object = *selected;
+    if (!SetPasswordOfUser(static_cast<int16_t>(object.id), typed)) return;
+    ClearPassword();
+    Refill();
+    ShowReason(TextOfToolKit(typed.IsEmpty() ? kRemovedText : kSetText));
+  }
+
+  void ClearPassword() {
+    SetDialogTextVariable(Context(), kPassword, {});
+    SetDialogTextVariable(Context(), kPasswordAgain, {});
+  }
+
+  MembersList fGroups;
+  std::vector<int16_t> fShown;  // groups of the selected user
+  int32_t fPasswordOf = 0;      // the user that one is being typed for
+  NameChoice fOwners;
+  UsersWatch fWatch;
+};
+
+}  // namespace
+
+std::unique_ptr<ToolKitWindow> MakeUsersPage() { return std::make_unique<UsersPage>(); }
+
+}  // namespace zv

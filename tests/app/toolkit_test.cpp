@@ -1,0 +1,142 @@
+// What all forms share is changed in the real program, and stored as it was shown.
+
+#include <gtest/gtest.h>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+constexpr char kOpen[] = R"steps(
+  wait "Companies: 120 of 120"
+  menu 1702 1
+  wait "Explorer"
+)steps";
+
+class ToolKitTest : public testing::Test {
+ protected:
+  // What is stored when the user has done this and quit.
+  std::string Work(const std::string& steps) {
+    ExpectCleanRun(server, kOpen + steps + "\nkey cmd+q\n");
+    server.Stop();
+    return server.Dump();
+  }
+  static bool Has(const std::string& stored, const std::string& text) {
+    return stored.find("\n" + text) != std::string::npos;
+  }
+
+  SampleServer server;
+};
+
+TEST_F(ToolKitTest, UsersBelongToGroupsAndNamesAreTheirOwn) {
+  const std::string stored = Work(R"steps(
+    menu 162 1
+    wait "Users"
+    click obj "bat_bNew"
+    type "Zoë"
+    click obj "bat_bEditor2"
+    wait "Groups"
+    click obj "bat_bNew"
+    type "Office"
+    click obj "bat_isMember" 3
+    idle 40
+    key cmd+z
+    idle 40
+    key cmd+shift+z
+    idle 40
+    click obj "bat_bEditor1"
+    wait "Users"
+    click obj "bat_lh_users" 3
+    click obj "bat_user_name"
+    key cmd+a
+    type "Designer"
+    key tab
+    key escape
+    click obj "bCancel"
+    gone "Users"
+  )steps");
+  EXPECT_TRUE(Has(stored, "group \"Office\" \"Zoë\"")) << stored;
+}
+
+TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
+  const std::string stored = Work(R"steps(
+    menu 162 5
+    wait "Help Tips"
+    click obj "bat_lh_tips" "Since"
+    click obj "bat_tips_text"
+    key cmd+a
+    type "When we met"
+    click obj "bat_lh_tips" "Rating"
+    click obj "bat_bDel"
+    idle 40
+    key cmd+z
+    idle 40
+    click obj "bat_bEditor7"
+    wait "Text Styles"
+    click obj "bat_lh_styles" "Heading"
+    click obj "_bat_styles_size_Mac"
+    key cmd+a
+    type "20"
+    click obj "bat_bEditor6"
+    wait "Choice Lists"
+    click obj "bat_lh_enum" "Tools"
+    click obj "bat_enum_bnew"
+    type "Desks"
+    key return
+    type "Beds"
+    key return
+    key return
+    click obj "bCancel"
+    gone "Choice Lists"
+  )steps");
+  EXPECT_TRUE(Has(stored, "tip \"Since\" \"When we met\"")) << stored;
+  EXPECT_TRUE(Has(stored, "tip \"Rating\" ")) << stored;
+  EXPECT_TRUE(Has(stored, "style \"Heading\" font \"Helvetica\" size 20 bold")) << stored;
+  EXPECT_TRUE(Has(stored, "choices \"Groups\" \"Paper\" \"Tools\" \"Desks\" \"Beds\" \"Lamps\""))
+      << stored;
+}
+
+TEST_F(ToolKitTest, MenusAreTypedItemByItem) {
+  const std::string stored = Work(R"steps(
+    menu 162 3
+    wait "Menus"
+    click obj "bat_bNew"
+    type "Office"
+    click obj "bAddMenu"
+    type "Lists"
+    key return
+    type "Count"
+    key return
+    type "Sum"
+    click obj "vProc9"
+    type "Count"
+    click obj "bCancel"
+    gone "Menus"
+  )steps");
+  EXPECT_TRUE(Has(stored, "menubar 2")) << stored;
+  EXPECT_TRUE(
+      Has(stored, "  menu \"Lists\"\n    item \"Count\"\n    item \"Sum\" method \"Count\""))
+      << stored;
+}
+
+TEST_F(ToolKitTest, UndoWhileDrawingTakesBackTheDrawingAlone) {
+  const std::string stored = Work(R"steps(
+    menu 162 5
+    wait "Help Tips"
+    click obj "bat_bNew"
+    type "Kept"
+    click obj "bat_bEditor4"
+    wait "Pictures"
+    click obj "ext_ListImage" "Count"
+    drag "Pictures" 520 230 560 260
+    key cmd+z
+    idle 40
+    click obj "bCancel"
+    gone "Pictures"
+  )steps");
+  EXPECT_TRUE(Has(stored, "tip \"Kept\" ")) << stored;
+}
+
+}  // namespace
+}  // namespace zv
