@@ -7,6 +7,7 @@
 
 #include "chart/building/chart_source.h"
 #include "chart/building/kind_dialog.h"
+#include "chart/editor/files/page_files.h"
 #include "data/structure/tables.h"
 #include "data/structure/visible_lists.h"
 #include "forms/model/runtime/form_events.h"
@@ -23,7 +24,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kTexts = 14515, kErrors = 14521, kStyleTexts = 14516;
+constexpr int16_t kTexts = 14515, kStyleTexts = 14516;
 enum : int16_t { kMissingText = 1, kPairsText = 2, kNoRecordsText = 3, kFieldsText = 4 };
 
 enum Layout : int16_t { kOneValue = 2, kSeriesList = 3, kGrid = 4, kPairs = 5 };
@@ -310,7 +311,7 @@ bool NewChartDialog::Build() {
   if (error == kNoRecordsForChart)
     SetDialogTextVariable(Context(), "vMessage", GetIndexedString(kTexts, kNoRecordsText));
   else if (error != kChartOk)
-    SetDialogTextVariable(Context(), "vMessage", GetIndexedString(kErrors, error));
+    SetDialogTextVariable(Context(), "vMessage", TextOfPageError(error));
   return error == kChartOk;
 }
 

@@ -4,12 +4,12 @@
 #include <span>
 #include <string>
 
+#include "chart/drawing/chart_record.h"
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -77,11 +77,6 @@ OwnedHandle PictureOfChartKind(uint8_t kind) {
   ChartRecord::Sample(kind, kFrame).Draw({0, 0});
   ClosePicture();
   return OwnedHandle(reinterpret_cast<Handle>(picture));
-}
-
-void ShowChartError(ChartError error) {
-  constexpr int16_t kErrors = 14521;
-  Alert(GetIndexedString(kErrors, error));
 }
 
 }  // namespace zv

@@ -3,7 +3,6 @@
 
 #include <cstdint>
 
-#include "chart/drawing/chart_record.h"
 #include "platform/base/memory.h"
 
 namespace zv {
@@ -13,7 +12,5 @@ bool RunChartKindDialog(uint8_t& kind);
 
 // A small chart of the kind.
 OwnedHandle PictureOfChartKind(uint8_t kind);
-
-void ShowChartError(ChartError error);
 
 }  // namespace zv

@@ -13,6 +13,7 @@
 #include "chart/editor/chart_area.h"
 #include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_windows.h"
+#include "chart/editor/files/page_files.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/scheduler/front_windows.h"
@@ -92,7 +93,7 @@ void PressChartButton(ChartArea& area) {
   ChartObject* edited = change.Edit(ObjectId(selected->id));
   if (!edited) return;
   ChartRecord& changed = *edited->EditChart();
-  if (const ChartError error = changed.SetKind(kind)) return ShowChartError(error);
+  if (const ChartError error = changed.SetKind(kind)) return ShowPageError(error);
   changed.settings.legend.shown |= kind == kPieChart;  // nothing else names the slices
   changed.Layout();
 }
@@ -130,7 +131,7 @@ void RunForAxis(ChartArea& area, const ChartObject& chart) {
 void Update(ChartArea& area, const ChartObject& object) {
   ChangeOnPage(area, object, [](ChartRecord& chart, const ShowChart& show) {
     const ChartError error = UpdateFromRecords(chart);
-    if (error != kChartOk) ShowChartError(error);
+    if (error != kChartOk) ShowPageError(error);
     if (error == kChartOk) show();
     return error == kChartOk;
   });

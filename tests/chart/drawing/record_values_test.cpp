@@ -1,6 +1,7 @@
 #include "chart/drawing/data/record_values.h"
 
 #include "chart/drawing/data/tip_method.h"
+#include "data/records/current_record.h"
 #include "lang/tokens/command_enabler.h"
 #include "tests/data/records/records_fixture.h"
 #include "tests/lang/interp/run/test_methods.h"
@@ -50,6 +51,15 @@ TEST_F(RecordValues, FieldsAndFormulasOfTheSelection) {
   EXPECT_EQ(data.Value(0, 4), 1);
   EXPECT_EQ(data.Value(1, 4), 0);
   EXPECT_EQ(State(kFirms).record, current);
+}
+
+// As in the list of the user, where no record is the current one.
+TEST_F(RecordValues, FormulasWithoutACurrentRecord) {
+  UnloadCurrentRecord(kFirms);
+  ChartData data;
+  ASSERT_EQ(ReadCategoriesAndSeries(kFirms, 2, {SeriesOf(0, "[Firms]Turnover*2")}, data), kChartOk);
+  EXPECT_EQ(data.CategoryCount(), 3u);
+  EXPECT_FALSE(State(kFirms).isLoaded);
 }
 
 TEST_F(RecordValues, FormulasThatMakeNoSenseOrAreForbidden) {

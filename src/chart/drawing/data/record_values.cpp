@@ -83,19 +83,24 @@ class SeriesFormula {
   std::unique_ptr<Formula> fFormula;
 };
 
+// The current record of the table is afterwards as it was: often there is none.
 class RecordKept {
  public:
-  explicit RecordKept(int16_t table) : fTable(table), fIsKept(PushCurrentRecord(table)) {}
+  explicit RecordKept(TableState& state)
+      : fTable(state.table), fWasLoaded(state.isLoaded), fIsKept(PushCurrentRecord(fTable)) {}
   ~RecordKept() {
-    if (fIsKept) PopCurrentRecord(fTable);
+    if (fIsKept)
+      PopCurrentRecord(fTable);
+    else if (!fWasLoaded)
+      UnloadCurrentRecord(fTable);
   }
   RecordKept(const RecordKept&) = delete;
   RecordKept& operator=(const RecordKept&) = delete;
-  bool IsKept() const { return fIsKept; }
+  bool HasFailed() const { return fWasLoaded && !fIsKept; }
 
  private:
   const int16_t fTable;
-  const bool fIsKept;
+  const bool fWasLoaded, fIsKept;
 };
 
 ChartError EvaluateSeries(int16_t table, std::vector<ChartSeries*> series, size_t count) {
@@ -106,8 +111,9 @@ ChartError EvaluateSeries(int16_t table, std::vector<ChartSeries*> series, size_
   }
   TableState* state = StateOfTable(table);
   const auto records = GetSelectionRecordNumbers(table, {});
-  const RecordKept kept(table);
-  if (!state || !records || !kept.IsKept()) return kNoMemoryForChart;
+  if (!state || !records) return kNoMemoryForChart;
+  const RecordKept kept(*state);
+  if (kept.HasFailed()) return kNoMemoryForChart;
   PushExpressionDescriptor();
   LookingAhead ahead;
   bool isGood = true;

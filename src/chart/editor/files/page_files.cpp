@@ -133,18 +133,20 @@ int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& f
 
 // --- What the user asks for ---
 
-void ShowPageError(int16_t error) {
+PStr<255> TextOfPageError(int16_t error) {
   constexpr int16_t kErrors = 14521, kLastText = 66, kSystemErrors = 14520;
   constexpr int16_t kCodes[] = {-37, -33, -34, -48, -39, -45, -43, -38, -59,  -36,
                                 -57, -54, -42, -46, -47, -61, -44, -49, -108, -102};
-  if (error >= 1 && error <= kLastText) return Alert(GetIndexedString(kErrors, error));
+  if (error >= 1 && error <= kLastText) return GetIndexedString(kErrors, error);
   const auto code = std::ranges::find(kCodes, error);
   if (code != std::end(kCodes))
-    return Alert(GetIndexedString(kSystemErrors, static_cast<int16_t>(code - kCodes + 2)));
+    return GetIndexedString(kSystemErrors, static_cast<int16_t>(code - kCodes + 2));
   PStr<255> text;
   AppendPascalString(text, GetIndexedString(kSystemErrors, 1), std::to_string(error));
-  Alert(text);
+  return text;
 }
+
+void ShowPageError(int16_t error) { Alert(TextOfPageError(error)); }
 
 bool OpenPage(ChartArea& area) {
   const int32_t reference = area.GetReference();

@@ -32,6 +32,7 @@ bool ExportPage(ChartArea& area, bool onlySelection);
 // False: he wants to go on with the page. One that is kept in a record isn't asked for.
 bool AskToKeepPage(ChartArea& area);
 
+PStr<255> TextOfPageError(int16_t error);
 void ShowPageError(int16_t error);
 
 }  // namespace zv
