@@ -61,7 +61,7 @@ std::string gFolderOfAllCases;
 const std::string& FolderOfAllCases() { return gFolderOfAllCases; }
 
 void CaseProcesses::OnTestProgramStart(const testing::UnitTest& program) {
-  if (program.test_to_run_count() < 2) return;
+  if (fIsCase || program.test_to_run_count() < 2) return;
   std::string folder = std::filesystem::temp_directory_path() / "zvtests-XXXXXX";
   if (!mkdtemp(folder.data())) std::abort();
   gFolderOfAllCases = folder;
@@ -89,6 +89,7 @@ void CaseProcesses::Start(const std::string& name) {
   std::fflush(nullptr);
   const pid_t child = ForkChild();
   if (child == 0) {
+    fIsCase = true;
     for (const int descriptor : {STDOUT_FILENO, STDERR_FILENO}) dup2(fileno(output), descriptor);
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
     std::exit(Run(name));

@@ -29,6 +29,7 @@ class CaseProcesses final : public testing::EmptyTestEventListener {
   void RunAgain(const std::string& name);
 
   std::map<pid_t, Case> fRunning;
+  bool fIsCase = false;  // this process runs one case, and starts no others
   std::vector<std::string> fFailed;
 };
 
