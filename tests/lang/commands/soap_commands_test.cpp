@@ -67,7 +67,7 @@ TEST_F(SoapCommandsTest, TellWhatWentWrong) {
                   "</SOAP-ENV:Fault>",
                   "500 Error"),
             9910, "no"},
-           {"HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\n<a><", 9911, "The reply of the service"},
+           {"HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\n<a><", 9911, "What the service sent"},
            {"HTTP/1.1 302 Found\r\nLocation: http://evil/\r\n\r\n", 9912,
             "The service has moved. : http://evil/"},
            {"HTTP/1.1 401 Who\r\nContent-Length: 0\r\n\r\n", 9912,
