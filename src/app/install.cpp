@@ -16,6 +16,7 @@
 #include "design/methodeditor/editor_window.h"
 #include "design/structure/arrangement.h"
 #include "design/toolkit/toolkit_window.h"
+#include "design/web_services/soap_wizard.h"
 #include "forms/grid/install_grids.h"
 #include "forms/model/layout/form_reader.h"
 #include "forms/model/runtime/control_kinds.h"
@@ -140,6 +141,7 @@ void InstallProgram() {
   InstallMethodEditor();
   InstallDebugger();
   InstallRuntimeExplorer();
+  InstallSoapWizard();
 }
 
 }  // namespace zv

@@ -46,14 +46,14 @@ void ForEachItem(ApplicationBar number,
 const std::set<std::string> kNotServedYet = {
     "User: Import/From a File",    "User: Import/From an ODBC Source",
     "User: Export/To a File",      "User: Export/To an ODBC Source",
-    "User: Run/Debugger",          "User: Tools/Quick Report",
-    "User: Tools/Labels",          "User: Tools/Charts",
+    "User: Run/Debugger",
+
     "Design: New/Database",        "Design: New/Object Library",
     "Design: New/Table",           "Design: New/Form",
     "Design: Open/Database",       "Design: Open/Object Library",
     "Design: File/Page Setup",     "Design: Run/Debugger",
     "Design: Run/Run Method",      "Design: Run/Start Web Server",
-    "Design: Run/Test Web Server", "Design: Tools/Web Services",
+    "Design: Run/Test Web Server",
 };
 
 TEST_F(MenuCommandsTest, AreServedWhenTheyStandInAMenu) {
