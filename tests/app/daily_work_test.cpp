@@ -44,6 +44,9 @@ TEST(DailyWork, SearchesByFormulaAndStopsLongWork) {
     idle 90
     png progress.png
     click obj "bStop"
+    idle 35
+    png question.png
+    click obj "bOK"       # he does want to stop
     menu 1800 5
     key cmd+q
   )");

@@ -216,8 +216,9 @@ void VFormObject_List::KeyDown(const EventRecord& event) {
   HList* list = ShownList();
   if (!list) return;
   const bool wasEditing = HListIsEditing(*list);
-  // A method may have begun with the next row.
-  const bool endedRow = TakesKeyFirst(static_cast<uint8_t>(event.message));
+  // A method may have begun with the next row. Escape is for the list's editor.
+  const auto key = static_cast<uint8_t>(event.message);
+  const bool endedRow = key != kEscapeCharacter && TakesKeyFirst(key);
   if (!EndEditingAt(*list, event) || endedRow || wasEditing != HListIsEditing(*list)) return;
   bool textChanged = false;
   const bool isUsed = HListKey(*list, event, &textChanged);
