@@ -5,12 +5,20 @@
 #include <cstdint>
 #include <string>
 
+#include "data/structure/table_definition.h"
 #include "platform/draw/draw_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
 
 class VFormObject;
+
+// Of a user who is asked about one table after the other.
+enum class DefaultFormsAnswer : uint8_t { kAskEachTime, kYesForAll, kNoForAll };
+// Recipes for the forms; empty: those that designers chose last.
+struct DefaultFormNames {
+  PView output, input;
+};
 
 struct DesignHost {
   // Brings the design environment to the front. Default: there is none.
@@ -31,6 +39,12 @@ struct DesignHost {
   void (*OpenToolKitPage)(int16_t page, int16_t selected) = [](int16_t, int16_t) {};
   // Users and groups, until the user closes their window.
   void (*EditUsers)() = [] {};
+
+  // Gives a table its list and its entry form, where it has none. Without an answer to keep nobody
+  // is asked. Default: it stays without.
+  void (*EnsureDefaultForms)(TableDefinition table, DefaultFormsAnswer* answer,
+                             const DefaultFormNames& recipes) =
+      [](TableDefinition, DefaultFormsAnswer*, const DefaultFormNames&) {};
 
   // Help tips. That of the object, or of the field that it shows; empty: none.
   PStr<255> (*GetHelpTipText)(VFormObject&) = [](VFormObject&) { return PStr<255>(); };
