@@ -12,6 +12,10 @@ namespace zv {
 namespace {
 
 constexpr int kBits = 5, kMostColours = 256;  // bits of each part that tell colours apart
+constexpr uint32_t kWhite = 0xFFFFFF;
+constexpr GifPixelType kClear = 0;  // white, which lets the page behind the picture show
+
+bool IsWhite(uint32_t pixel) { return (pixel & kWhite) == kWhite; }
 
 size_t ClassOf(uint32_t pixel) {
   size_t place = 0;
@@ -45,22 +49,24 @@ struct Box {
 };
 
 struct Palette {
-  std::vector<uint32_t> colours;
+  std::vector<uint32_t> colours{kWhite};
   std::vector<uint8_t> indexOfClass = std::vector<uint8_t>(size_t{1} << (3 * kBits));
 };
 
 Palette MakePalette(const PixelImage& image) {
   std::map<size_t, uint32_t> classes;
-  for (const uint32_t pixel : image.pixels) classes.try_emplace(ClassOf(pixel), pixel);
+  for (const uint32_t pixel : image.pixels)
+    if (!IsWhite(pixel)) classes.try_emplace(ClassOf(pixel), pixel);
+  Palette palette;
+  if (classes.empty()) return palette;
   std::vector<uint32_t> all;
   for (const auto& [place, colour] : classes) all.push_back(colour);
   std::vector<Box> boxes{Box(std::move(all))};
-  while (boxes.size() < kMostColours) {
+  while (boxes.size() < kMostColours - 1) {
     const auto widest = std::ranges::max_element(boxes, {}, &Box::range);
     if (widest->range == 0 || widest->colours.size() < 2) break;
     boxes.push_back(widest->SplitOff());
   }
-  Palette palette;
   for (const Box& box : boxes) {
     uint32_t average = 0;
     for (const int shift : {16, 8, 0}) {
@@ -81,6 +87,13 @@ int TakeBytes(GifFileType* gif, const GifByteType* bytes, int count) {
   return count;
 }
 
+bool MakeWhiteClear(GifFileType* gif) {
+  const GraphicsControlBlock control{DISPOSAL_UNSPECIFIED, false, 0, kClear};
+  GifByteType block[4];
+  const size_t size = EGifGCBToExtension(&control, block);
+  return EGifPutExtension(gif, GRAPHICS_EXT_FUNC_CODE, static_cast<int>(size), block) == GIF_OK;
+}
+
 bool WriteRows(GifFileType* gif, const PixelImage& image) {
   const Palette palette = MakePalette(image);
   ColorMapObject* map = GifMakeMapObject(kMostColours, nullptr);
@@ -90,13 +103,16 @@ bool WriteRows(GifFileType* gif, const PixelImage& image) {
     map->Colors[i] = {static_cast<GifByteType>(colour >> 16), static_cast<GifByteType>(colour >> 8),
                       static_cast<GifByteType>(colour)};
   }
+  EGifSetGifVersion(gif, true);
   bool isDone = EGifPutScreenDesc(gif, image.width, image.height, 8, 0, map) == GIF_OK &&
+                MakeWhiteClear(gif) &&
                 EGifPutImageDesc(gif, 0, 0, image.width, image.height, false, nullptr) == GIF_OK;
   GifFreeMapObject(map);
   std::vector<GifPixelType> row(static_cast<size_t>(image.width));
   for (int32_t v = 0; isDone && v < image.height; ++v) {
-    std::transform(image.Row(v), image.Row(v) + image.width, row.begin(),
-                   [&](uint32_t pixel) { return palette.indexOfClass[ClassOf(pixel)]; });
+    std::transform(image.Row(v), image.Row(v) + image.width, row.begin(), [&](uint32_t pixel) {
+      return IsWhite(pixel) ? kClear : palette.indexOfClass[ClassOf(pixel)];
+    });
     isDone = EGifPutLine(gif, row.data(), image.width) == GIF_OK;
   }
   return isDone;

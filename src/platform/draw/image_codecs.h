@@ -40,7 +40,7 @@ std::string WritePng(const PixelImage& image);
 std::string WriteJpeg(const PixelImage& image, int quality);  // 0 to 100
 std::string WriteTiff(const PixelImage& image);
 std::string WriteBmp(const PixelImage& image);
-std::string WriteGif(const PixelImage& image);   // 256 colours at most
+std::string WriteGif(const PixelImage& image);   // 256 colours at most; white is clear
 std::string WriteWbmp(const PixelImage& image);  // black and white, up to 255 x 255
 
 }  // namespace zv

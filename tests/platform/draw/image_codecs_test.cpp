@@ -3,6 +3,7 @@
 #include <gif_lib.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <random>
 
@@ -109,6 +110,24 @@ TEST(ImageCodecs, ReadInterlacedGifWithClearPixels) {
     EXPECT_EQ(row, (std::vector<uint32_t>{0, kRed, kGreen, 0, kByRow[v % 3], kRed})) << v;
   }
   for (size_t size = 0; size < bytes.size(); ++size) ReadImage(bytes.substr(0, size), image);
+}
+
+// The page behind a drawing shows, and no other colour is lost, however many there are.
+TEST(ImageCodecs, MakeWhiteClearInGif) {
+  constexpr uint32_t kWhite = 0xFFFFFFFF, kNearlyWhite = 0xFFFEFEFE;
+  PixelImage image = MakeSample(), read;
+  image.Row(0)[0] = image.Row(5)[7] = kWhite;
+  image.Row(5)[8] = kNearlyWhite;
+  ASSERT_EQ(ReadImage(WriteGif(image), read), 0);
+  EXPECT_EQ(read.Row(0)[0], 0U);
+  EXPECT_EQ(read.Row(5)[7], 0U);
+  EXPECT_EQ(read.Row(5)[8], kNearlyWhite);
+  read.Row(0)[0] = read.Row(5)[7] = kWhite;
+  EXPECT_LE(LargestDifference(read, image), 12);
+
+  std::ranges::fill(image.pixels, kWhite);
+  ASSERT_EQ(ReadImage(WriteGif(image), read), 0);
+  EXPECT_EQ(std::ranges::count(read.pixels, 0U), std::ssize(image.pixels));
 }
 
 TEST(ImageCodecs, ReadBmpRunsFromTheBottom) {
