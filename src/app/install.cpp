@@ -17,6 +17,7 @@
 #include "design/structure/arrangement.h"
 #include "design/toolkit/toolkit_window.h"
 #include "design/web_services/soap_wizard.h"
+#include "design/wizard/default_forms.h"
 #include "forms/grid/install_grids.h"
 #include "forms/model/layout/form_reader.h"
 #include "forms/model/runtime/control_kinds.h"
@@ -137,6 +138,7 @@ void InstallProgram() {
   InstallDesignServices();
   InstallArrangement();
   InstallFormEditor();
+  InstallFormWizard();
   InstallToolKit();
   InstallMethodEditor();
   InstallDebugger();

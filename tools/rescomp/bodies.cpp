@@ -73,6 +73,10 @@ void CompileItem(Source& source, ByteWriter& out) {
     out.Bytes(BytesOfHex(source));
   } else if (word.text == "t") {
     out.Bytes(source.TakeText());
+  } else if (word.text == "t16") {  // behind its length
+    const std::string text = source.TakeText(UINT16_MAX);
+    out.U16(uint16_t(text.size()));
+    out.Bytes(text);
   } else if (word.text == "c") {
     out.CString(source.TakeText());
   } else if (word.text == "p") {

@@ -56,6 +56,26 @@ void ForEachDefinition(const Visit& visit) {
     ForEachDefinition(GetTable(table), visit);
 }
 
+bool HasName(const FormList& forms, PView name) {
+  return std::ranges::any_of(forms.forms, [name](const FormRecord& known) {
+    return AreTextsEqual(PView(known.name), name);
+  });
+}
+
+PStr<31> FindFreeName(const FormList& forms, PView name) {
+  PStr<31> free = name;
+  for (int number = 2; HasName(forms, free); ++number)
+    free = std::string(name) + " " + std::to_string(number);
+  return free;
+}
+
+// Where the list says which form is used for the same; null: forms of this kind aren't.
+be16* PlaceOfUse(FormListRecord& head, const FormRecord& form) {
+  constexpr int16_t kForEntry = 1, kForLists = 2;
+  if (form.usage == kForEntry) return &head.inputForm;
+  return form.usage == kForLists ? &head.outputForm : nullptr;
+}
+
 // The numbers of the table's input and output form follow the others.
 void MoveUsedForm(be16& position, int removed) {
   if (position > removed) position = static_cast<int16_t>(position - 1);
@@ -139,20 +159,26 @@ bool DeleteForm(TableDefinition table, int16_t form) {
 }
 
 OSErr AddForm(DesignChange& change, TableDefinition table, FormRecord entry, std::string_view bytes,
-              int16_t& form) {
+              int16_t& form, UseOfForm use) {
   return change.ChangeTable(
       kListType, table->formList,
       [&](std::string& list) {
         const FormList forms(list);
-        const bool isTaken = std::ranges::any_of(forms.forms, [&](const FormRecord& known) {
-          return AreTextsEqual(PView(known.name), PView(entry.name));
-        });
-        if (isTaken) return kErrExists;
+        be16* const used = PlaceOfUse(*forms.head, entry);
+        const bool isUsed = used && *used != 0;
+        if (use == UseOfForm::kOnlyIfMissing) {
+          if (isUsed) return kErrExists;
+          entry.name = FindFreeName(forms, entry.name);
+        } else if (HasName(forms, entry.name)) {
+          return kErrExists;
+        }
         const OSErr error = change.Add(kFormType, bytes, form);
         if (error != 0) return error;
         entry.id = form;
         MarkHidden(entry);
         forms.head->count = static_cast<int16_t>(forms.head->count + 1);
+        const bool takesPlace = use != UseOfForm::kNone && (!isUsed || use == UseOfForm::kInstead);
+        if (used && takesPlace) *used = int16_t{forms.head->count};
         list.append(reinterpret_cast<const char*>(&entry), sizeof entry);
         return OSErr{0};
       },

@@ -26,10 +26,18 @@ TableDefinition FindTableOfForm(int16_t form);  // none: it belongs to none
 // Not the table's input or output form.
 [[nodiscard]] bool DeleteForm(TableDefinition table, int16_t form);
 
+// What becomes of a new form for entry or for lists.
+enum class UseOfForm : uint8_t {
+  kNone,
+  kIfMissing,      // the table uses it if it has no such form yet
+  kInstead,        // of the one that the table has used
+  kOnlyIfMissing,  // the same as the first one, but else it isn't added: kErrExists
+};
 // Steps of larger changes: 0 or an error, see DesignChange. `bytes`: the form as it is stored, as
-// the form editor writes it.
+// the form editor writes it. A name that is taken is refused; with kOnlyIfMissing it gets a number.
 [[nodiscard]] OSErr AddForm(DesignChange& change, TableDefinition table, FormRecord entry,
-                            std::string_view bytes, int16_t& form);
+                            std::string_view bytes, int16_t& form,
+                            UseOfForm use = UseOfForm::kNone);
 [[nodiscard]] OSErr ChangeFormRecord(DesignChange& change, TableDefinition table, int16_t form,
                                      const std::function<void(FormRecord&)>& set);
 

@@ -189,6 +189,15 @@ OSErr AddMethod(DesignChange& change, MethodRecord entry, MethodCode& code) {
       kMethodTable);
 }
 
+OSErr AddFormMethod(DesignChange& change, std::string_view text, int16_t& code) {
+  const auto made = MakeCounted<MethodCode>();
+  if (const OSErr error = TokenizeLines(text, *made); error != 0) return error;
+  const OSErr error = SaveMethodCode(*made);
+  if (error == 0) change.NoteAdded(kCodeType, made->id);
+  code = made->id;
+  return error;
+}
+
 OSErr ChangeMethodRecord(DesignChange& change, int16_t code,
                          const std::function<void(MethodRecord&)>& set) {
   return change.ChangeTable(

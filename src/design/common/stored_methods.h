@@ -34,6 +34,8 @@ bool RenameCallsInLine(Handle tokens, PView before, PView name);  // false: it h
 // Steps of larger changes: 0 or an error, see DesignChange. The code gets its id, the entry's name
 // is free.
 [[nodiscard]] OSErr AddMethod(DesignChange& change, MethodRecord entry, MethodCode& code);
+// Of a form or one of its objects, which keeps the code's id; Mac characters.
+[[nodiscard]] OSErr AddFormMethod(DesignChange& change, std::string_view text, int16_t& code);
 [[nodiscard]] OSErr ChangeMethodRecord(DesignChange& change, int16_t code,
                                        const std::function<void(MethodRecord&)>& set);
 // With its comment; the method may belong to anything. 0: nothing to do.

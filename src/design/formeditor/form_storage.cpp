@@ -28,10 +28,7 @@ ReadForm ReadDesignedForm(TableDefinition table, int16_t id) {
   return read;
 }
 
-namespace {
-
-// For one record; with the settings of printing and of other editors that each form has.
-FormRecord UsualEntry() {
+FormRecord UsualFormEntry() {
   constexpr std::pair<size_t, int16_t> kUsual[] = {
       {48, 100}, {172, 10}, {174, 10}, {176, 1}, {178, 12}, {182, 1}, {184, 1}, {188, 1}, {190, 1}};
   FormRecord entry{};
@@ -48,11 +45,9 @@ FormRecord UsualEntry() {
   return entry;
 }
 
-}  // namespace
-
 int16_t CreateEmptyForm(TableDefinition table) {
   constexpr int16_t kTexts = 679, kNewName = 16, kSteps = 307, kNewForm = 14;
-  FormRecord entry = UsualEntry();
+  FormRecord entry = UsualFormEntry();
   for (int number = 1; entry.name.IsEmpty(); ++number) {
     const std::string name =
         std::string(GetIndexedString(kTexts, kNewName).View()) + " " + std::to_string(number);

@@ -12,6 +12,9 @@ struct ReadForm {
 };
 ReadForm ReadDesignedForm(TableDefinition table, int16_t id);
 
+// The entry of a new form, for one record; with the settings of printing and of other editors that
+// each form has.
+FormRecord UsualFormEntry();
 // An empty one with a free name. 0: it couldn't be stored, which the user knows.
 int16_t CreateEmptyForm(TableDefinition table);
 

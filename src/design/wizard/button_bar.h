@@ -10,7 +10,7 @@
 namespace zv {
 
 // Clockwise around the form: 1 to 3 above from the left, 4 to 6 at the right from the top, 7 to 9
-// below from the left, 10 to 12 at the left from the bottom.
+// below from the right, 10 to 12 at the left from the bottom.
 enum class BarSide : uint8_t { kNone, kTop, kRight, kBottom, kLeft };
 constexpr BarSide SideOfBar(int16_t position) {
   return position < 1 || position > 12 ? BarSide::kNone : static_cast<BarSide>((position + 2) / 3);

@@ -21,8 +21,9 @@ enum ButtonActionNumber : int16_t {
   kDeleteButton = 7,
   kNextPageButton = 8,
   kPreviousPageButton = 9,
-  kAddToSubformButton = 14,
-  kEditInSubformButton = 13,
+  kOpenRecordButton = 12,
+  kDeleteHighlightedButton = 13,  // in lists and subforms
+  kNewRecordButton = 14,
 
   // Texts in the head of a form.
   kRecordNumberText = 1000,
@@ -42,6 +43,7 @@ struct AButtonAction {
   PStr<63> name;       // as designers see it
   PStr<255> tip;       // empty: none
   std::string method;  // lines of code; empty: none
+  ActiveObjectBody::Shortcut shortcut;
 
   bool IsFor(int16_t kind) const { return (forms >> (kind - 1)) & 1; }
 };

@@ -14,6 +14,12 @@ namespace zv {
 
 using NewObjects = std::vector<std::unique_ptr<LayoutObject>>;  // from the back to the front
 
+// One line of text, as a style shows it, with some room for other fonts.
+struct TextExtent {
+  int32_t width = 0, height = 0;
+};
+TextExtent MeasureText(PView text, const StyleElement* style);
+
 void AppendObjects(NewObjects& objects, NewObjects more);
 void OffsetObjects(NewObjects& objects, int32_t dh, int32_t dv);
 Rect BoundsOfObjects(const NewObjects& objects);  // all 0: there are none
@@ -34,6 +40,9 @@ class FormMaker {
 
   // As wide and high as the text needs, with some room for other fonts. It begins at 0, 0.
   std::unique_ptr<StaticTextObject> MakeText(PView text, const StyleElement* style) const;
+  // The name of the field, which follows when that changes (kDynamicNames).
+  std::unique_ptr<StaticTextObject> MakeLabel(ChosenField field, bool isHeading) const;
+  std::unique_ptr<FieldObject> MakeField(ChosenField field, const Rect& bounds) const;
   // Into the rectangle, in the middle of its height; smaller when it is too low. Null without
   // kWithTitle.
   std::unique_ptr<StaticTextObject> MakeTitle(const Rect& place) const;
@@ -50,9 +59,9 @@ class FormMaker {
                                         int16_t border = 0) const;
 
   // A picture of the library below 0, of the program above. Null: there is none. In its own size.
-  std::unique_ptr<LibraryImageObject> MakePicture(int16_t number);
+  std::unique_ptr<LibraryImageObject> MakePicture(int16_t number) const;
   // The recipe's picture behind everything; null: it has none.
-  std::unique_ptr<LibraryImageObject> MakeBackground(const Rect& bounds);
+  std::unique_ptr<LibraryImageObject> MakeBackground(const Rect& bounds) const;
 
   // One of the texts of a head (kRecordNumberText and so on) at the left or right of the place, in
   // the middle of its height. Null when the place is empty.

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "data/structure/table_definition.h"
 #include "forms/model/layout/layout_object.h"
 
 namespace zv {

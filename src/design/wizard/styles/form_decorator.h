@@ -17,13 +17,11 @@ struct StyleNumbers {
   int16_t insetH = 20, insetV = 20;                 // around all fields, inside the frame's content
   Rect groupMargins{24, 12, 12, 12};                // around the fields of a named group
   bool hasLabelColumn = true;  // labels end where the fields begin; else they begin side by side
+  int16_t formMargin = 20;     // the window is so much larger than all objects
 
-  // Lists. The first row of fields lies between `leftMargin` and `rightMargin`.
+  // Lists. The first column begins at `leftMargin`, the last one ends before `rightMargin`.
   int16_t columnGap = 16, leftMargin = 12, rightMargin = 12;
-
-  int16_t barMargin = 20;  // around the buttons
-  int16_t formMargin = 0;  // the window is so much larger than all objects
-  int16_t labelSize = 0;   // not 0: of all labels, in place of their element's
+  int16_t listMargin = 0;  // as formMargin
 };
 
 // The buttons as they were made, with their corner at 0, 0. Without buttons all is empty.
@@ -70,21 +68,20 @@ struct GroupExtent {
 
 class AFormDecorator {
  public:
+  explicit AFormDecorator(const StyleNumbers& numbers) : fNumbers(numbers) {}
   virtual ~AFormDecorator() = default;
 
   const StyleNumbers& Numbers() const { return fNumbers; }
 
-  // The usual ones: nothing but a title and the texts of the head.
+  // The usual ones are those of Plain: a title and texts in the head, hairlines between rows.
   virtual PageFrame FramePage(FormMaker& maker, const Rect& page, const BarExtent& bar) const;
   virtual ListFrame FrameList(FormMaker& maker, const ListExtent& list) const;
-  // Behind the labels and fields of a list, and between them.
+  // Between the labels and fields of a list, and behind them. Usual: the edges of columns, which
+  // users can drag.
   virtual NewObjects DecorateRow(FormMaker& maker, const ListFrame& frame,
                                  std::span<const ListColumn> columns) const;
   // Behind the fields of a page. Usual: a box with the name around a named group.
   virtual NewObjects DecorateGroup(FormMaker& maker, const GroupExtent& group) const;
-
- protected:
-  explicit AFormDecorator(const StyleNumbers& numbers) : fNumbers(numbers) {}
 
  private:
   const StyleNumbers fNumbers;

@@ -75,9 +75,10 @@ void KeepWindowWithin(WindowRef window, const EntrySizeLimits& limits) {
 }
 
 void EntryWindow::TakeDesignedSize() {
+  // Scroll bars lie beside what was designed.
   const VFormContext::Size size = fEntry.GetContentSize();
-  fEntry.SetVisibleWidth(ClampToWord(size.width));
-  fEntry.SetVisibleHeight(ClampToWord(size.height));
+  fEntry.SetVisibleWidth(ClampToWord(size.width + fEntry.GetVScrollBarWidth()));
+  fEntry.SetVisibleHeight(ClampToWord(size.height + fEntry.GetHScrollBarHeight()));
   fEntry.UpdateScrollBars(true);
 }
 

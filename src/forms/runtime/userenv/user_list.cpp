@@ -19,6 +19,7 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/keep_alive.h"
 #include "shell/app_window.h"
+#include "shell/design_host.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
 #include "shell/environment.h"
@@ -222,6 +223,7 @@ void UserListSwitchTable(int16_t table) {
   }
   if (!UserListFinish(true)) return;
   gState->table = table;
+  gDesignHost.EnsureDefaultForms(GetTable(table), nullptr, {});
   ChooseUsualForms();
   InvalidateTableList();
   if (IsApplicationProcess()) UserListOpen(FormsOfUserTable().outputForm);

@@ -1,0 +1,124 @@
+#include "design/wizard/default_forms.h"
+
+#include <algorithm>
+
+#include "data/structure/chooser_names.h"
+#include "data/structure/module_objects.h"
+#include "data/structure/tables.h"
+#include "design/wizard/make_form.h"
+#include "net/link/keep_alive.h"
+#include "platform/files/file_types.h"
+#include "shell/dialog_class.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/preferences.h"
+#include "toolbox/core/text_compare.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kNames = 168, kEntryName = 1, kListName = 2;
+
+AFormSample ChooseSample(FormKind kind, PView name) {
+  const std::vector<SampleName> samples = ListSamples(kind);
+  const auto named = std::ranges::find_if(samples, [name](const SampleName& sample) {
+    return !name.empty() && AreTextsEqual(PView(sample.name), name);
+  });
+  return LoadSampleOrPlain(kind,
+                           named != samples.end() ? named->id : ReadSampleDefaults().Of(kind));
+}
+
+// Nobody is asked or told: without a form the table shows as it did, and the next visit tries
+// again. Another client may have been faster.
+void AddDefaultForm(TableDefinition table, FormKind kind, PView recipe) {
+  const AFieldGroupArray groups = DefaultFields(table, kind);
+  if (groups.front().fields.empty()) return;
+  DesignChange change({}, nullptr);
+  if (!change.TryLock("TFZv"_4, table->formList)) return;
+  const AFormSample sample = ChooseSample(kind, recipe);
+  const PStr<31> name = GetIndexedString(kNames, sample.IsList() ? kListName : kEntryName);
+  int16_t id = 0;
+  const OSErr error = StoreBuiltForm(change, BuildForm(sample, table, groups), table, groups,
+                                     {name, UseOfForm::kOnlyIfMissing}, id);
+  if (change.Finish(error == 0 ? OSErr{0} : kErrBusy)) PollServer();
+}
+
+// --- Whether to make them ---
+
+constexpr char kMessage[] = "vMessage";
+
+class ADialCreateDefaultForms final : public ADialZv {
+ public:
+  enum Answer : int32_t { kNo, kYes, kYesForAll, kNoForAll };
+
+  explicit ADialCreateDefaultForms(TableDefinition table)
+      : ADialZv("Create Default Forms"), fTable(table->number) {}
+
+ protected:
+  void BeforeOpen() override {
+    constexpr int16_t kTexts = 852, kQuestion = 49;
+    const PStr<255> question = GetIndexedString(kTexts, kQuestion);
+    const size_t place = std::min(question.View().find("^1"), question.View().size());
+    std::string text(question.View());
+    if (place < text.size()) text.replace(place, 2, InTableMarks(GetTableName(fTable)).View());
+    SetDialogTextVariable(Context(), kMessage, text);
+  }
+
+  int32_t HandleHit(DialogHit&) override {
+    if (IsHitObject("bOK")) return kYes;
+    if (IsHitObject("bYesForAll")) return kYesForAll;
+    return IsHitObject("bNoForAll") ? kNoForAll : kNo;
+  }
+
+ private:
+  const int16_t fTable;
+};
+
+bool MayMakeForms(TableDefinition table, DefaultFormsAnswer& answer) {
+  if (answer == DefaultFormsAnswer::kAskEachTime) {
+    switch (ReadPrefLong(kDefaultFormsPreference, -1, kAskForDefaultForms)) {
+      case kNeverMakeDefaultForms: answer = DefaultFormsAnswer::kNoForAll; break;
+      case kAlwaysMakeDefaultForms: answer = DefaultFormsAnswer::kYesForAll; break;
+      default:
+        switch (ADialCreateDefaultForms(table).DoModal()) {
+          case ADialCreateDefaultForms::kYes: return true;
+          case ADialCreateDefaultForms::kYesForAll: answer = DefaultFormsAnswer::kYesForAll; break;
+          case ADialCreateDefaultForms::kNoForAll: answer = DefaultFormsAnswer::kNoForAll; break;
+          default: return false;
+        }
+    }
+  }
+  return answer == DefaultFormsAnswer::kYesForAll;
+}
+
+bool IsMissing(TableDefinition table, FormKind kind) {
+  const FormListRecord* forms = table.Forms();
+  return !forms || (kind == FormKind::kList ? forms->outputForm : forms->inputForm) == 0;
+}
+
+}  // namespace
+
+std::vector<AFieldGroup> DefaultFields(TableDefinition table, FormKind kind) {
+  AFieldGroup all;
+  for (int16_t i = 1; i <= table.FieldCount(); ++i) {
+    const FieldRecord& field = table.Field(i);
+    const bool isTooHigh = field.type == kPictureField && IsListKind(kind);
+    if (IsFormField(table, i) && !field.IsInvisible() && !isTooHigh) all.fields.push_back({0, i});
+  }
+  return {all};
+}
+
+void EnsureDefaultForms(TableDefinition table, DefaultFormsAnswer* answer,
+                        const DefaultFormNames& recipes) {
+  if (!table || !CanModifyModuleObject("FIZv"_4, table->number) || !HasDesignAccess()) return;
+  const bool needsList = IsMissing(table, FormKind::kList);
+  const bool needsEntry = IsMissing(table, FormKind::kEntry);
+  if ((!needsList && !needsEntry) || table.FieldCount() == 0) return;
+  if (answer && !MayMakeForms(table, *answer)) return;
+  if (needsList) AddDefaultForm(table, FormKind::kList, recipes.output);
+  if (needsEntry) AddDefaultForm(table, FormKind::kEntry, recipes.input);
+}
+
+void InstallFormWizard() { gDesignHost.EnsureDefaultForms = EnsureDefaultForms; }
+
+}  // namespace zv
