@@ -2,6 +2,7 @@
 
 #include "chart/building/record_charts.h"
 #include "chart/editor/chart_windows.h"
+#include "chart/menus/page_menus.h"
 #include "data/assets/icon_cache.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/record_host.h"
@@ -130,6 +131,7 @@ void InstallProgram() {
   InstallQuickReports();
   InstallChartEditor();
   InstallChartBuilding();
+  InstallPageMenus();
   InstallWebServer();
   InstallBackupPages();
   InstallSoapServer();

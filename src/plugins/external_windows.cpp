@@ -18,6 +18,7 @@
 #include "platform/ui/ui_windows.h"
 #include "plugins/plugin_area.h"
 #include "plugins/plugin_call.h"
+#include "resources/shell/menus.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
 #include "shell/guest_windows.h"
@@ -250,11 +251,25 @@ uint16_t AreaEventOfItem(int16_t item) {
   return item > 0 && item < std::ssize(kEvents) ? kEvents[item] : uint16_t{0};
 }
 
+// Items of the program that mean the document in front, if it has something to do there.
+bool IsForWindowInFront(int32_t command) {
+  return command == kPageSetupCommand || command == kPrintCommand;
+}
+
+// Others than the program's own wouldn't know what it means.
+bool TakeOwnCommand(WindowRef window, int32_t command) {
+  constexpr uint16_t kYes = 1;
+  const PlugInRecord* plugin = PluginOfCommand(FindOwn(window)->area->command);
+  return plugin && plugin->kind == kBuiltInPlugin &&
+         Send(window, kZvAreaMenuCommand, command).modifiers == kYes;
+}
+
 bool SendExternalWindowMenuCommand(int32_t command) {
   const WindowRef window = GetFrontVisibleWindow();
   if (!FindOwn(window)) return false;
   const int16_t menu = MenuOfCommand(command);
   uint16_t what = 0;
+  if (IsForWindowInFront(command)) return TakeOwnCommand(window, command);
   if (menu == kUserEditMenuId || menu == kDesignEditMenuId)
     what = AreaEventOfItem(ItemOfCommand(command));
   else if (IsMenuOfPlugin(menu))

@@ -1,23 +1,17 @@
 #include "chart/building/record_charts.h"
 
-#include <functional>
 #include <utility>
-#include <vector>
 
 #include "chart/building/chart_source.h"
 #include "chart/building/creation_dialog.h"
 #include "chart/building/kind_dialog.h"
-#include "chart/dialogs/part_dialogs.h"
 #include "chart/document/chart_change.h"
-#include "chart/drawing/options/kind_options.h"
 #include "chart/editor/chart_area.h"
-#include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_windows.h"
 #include "chart/editor/files/page_files.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/scheduler/front_windows.h"
-#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
@@ -89,105 +83,21 @@ void PressChartButton(ChartArea& area) {
   const std::shared_ptr<ChartDocument> kept = area.ShareDocument();
   uint8_t kind = chart->Kind();
   if (!RunChartKindDialog(kind)) return;
-  ChartChange change(*kept, ChartUndoKind::kChart);
-  ChartObject* edited = change.Edit(ObjectId(selected->id));
-  if (!edited) return;
-  ChartRecord& changed = *edited->EditChart();
-  if (const ChartError error = changed.SetKind(kind)) return ShowPageError(error);
-  changed.settings.legend.shown |= kind == kPieChart;  // nothing else names the slices
-  changed.Layout();
+  if (const ChartError error = SetKindOfSelectedChart(*kept, kind)) ShowPageError(error);
 }
 
-// --- What else can be done with a chart ---
-
-namespace {
-
-using ChangeChart = std::function<bool(ChartRecord& chart, const std::function<void()>& show)>;
-
-// Each change shows on the page at once, and Cancel takes it back.
-void ChangeOnPage(ChartArea& area, const ChartObject& object, const ChangeChart& run) {
-  const std::shared_ptr<ChartDocument> page = area.ShareDocument();
-  const ObjectId id(object.id);
-  ChartRecord chart = *object.GetChart();
-  ChartChange change(*page, ChartUndoKind::kChart);
-  const auto show = [&] {
-    change.Begin();
-    if (ChartObject* edited = change.Edit(id)) *edited->EditChart() = chart;
-    change.Show();
-  };
-  if (!run(chart, show)) change.GiveUp();
+ChartError SetKindOfSelectedChart(ChartDocument& page, uint8_t kind) {
+  const ChartObjectRef selected = page.GetSingleSelection();
+  if (!selected || !selected->GetChart()) return kNotForThisChart;
+  ChartRecord chart = *selected->GetChart();
+  if (const ChartError error = chart.SetKind(kind)) return error;
+  chart.settings.legend.shown |= kind == kPieChart;  // nothing else names the slices
+  chart.Layout();
+  ChartChange change(page, ChartUndoKind::kChart);
+  *change.Edit(ObjectId(selected->id))->EditChart() = std::move(chart);
+  return kChartOk;
 }
 
-template <auto kRun>
-void RunDialog(ChartArea& area, const ChartObject& chart) {
-  ChangeOnPage(area, chart, kRun);
-}
-template <auto kRun, ChartAxisNumber kAxis>
-void RunForAxis(ChartArea& area, const ChartObject& chart) {
-  ChangeOnPage(area, chart,
-               [](ChartRecord& one, const ShowChart& show) { return kRun(one, kAxis, show); });
-}
-
-void Update(ChartArea& area, const ChartObject& object) {
-  ChangeOnPage(area, object, [](ChartRecord& chart, const ShowChart& show) {
-    const ChartError error = UpdateFromRecords(chart);
-    if (error != kChartOk) ShowPageError(error);
-    if (error == kChartOk) show();
-    return error == kChartOk;
-  });
-}
-
-bool Always(const ChartRecord&) { return true; }
-bool HasAxes(const ChartRecord& chart) {
-  return chart.Kind() != kPieChart && chart.Kind() != kPolarChart;
-}
-bool IsInSpace(const ChartRecord& chart) { return chart.IsInSpace(); }
-bool HasSource(const ChartRecord& chart) { return chart.source.table != 0; }
-
-std::vector<ChartItem> ItemsOfCharts() {
-  constexpr int16_t kTitles = 14518;
-  std::vector<ChartItem> items = {{{}, HasKindOptions, RunDialog<RunKindOptions>},
-                                  {{}, Always, RunDialog<RunLegendDialog>},
-                                  {{}, Always, RunDialog<RunValueLabelsDialog>},
-                                  {{}, Always, RunDialog<RunTipsDialog>},
-                                  {{}, HasAxes, RunForAxis<RunAxisDialog, kCategoryAxis>},
-                                  {{}, HasAxes, RunForAxis<RunAxisDialog, kValueAxis>},
-                                  {{}, HasAxes, RunForAxis<RunAxisTitleDialog, kCategoryAxis>},
-                                  {{}, HasAxes, RunForAxis<RunAxisTitleDialog, kValueAxis>},
-                                  {{}, IsInSpace, RunForAxis<RunAxisTitleDialog, kSeriesAxis>},
-                                  {{}, HasAxes, RunForAxis<RunGridLinesDialog, kCategoryAxis>},
-                                  {{}, HasAxes, RunForAxis<RunGridLinesDialog, kValueAxis>},
-                                  {{}, HasAxes, RunDialog<RunDepthDialog>},
-                                  {{}, HasSource, Update}};
-  for (size_t i = 0; i < items.size(); ++i)
-    items[i].title = GetIndexedString(kTitles, static_cast<int16_t>(i + 1));
-  return items;
-}
-
-// Of the part that was clicked.
-void OpenPartDialog(ChartArea& area, const ChartObject& object) {
-  const ChartRecord* chart = object.GetChart();
-  if (!chart) return;
-  switch (chart->selected.code) {
-    case kLegendPart: return RunDialog<RunLegendDialog>(area, object);
-    case kAxisPart:
-    case kAxisLabelsPart:
-      return chart->selected.index == kValueAxis
-                 ? RunForAxis<RunAxisDialog, kValueAxis>(area, object)
-                 : RunForAxis<RunAxisDialog, kCategoryAxis>(area, object);
-    case kValueLabelsPart: return RunDialog<RunValueLabelsDialog>(area, object);
-    default:
-      if (HasKindOptions(*chart)) RunDialog<RunKindOptions>(area, object);
-  }
-}
-
-}  // namespace
-
-void InstallChartBuilding() {
-  gChartMenus.openDialog = OpenPartDialog;
-  gChartMenus.chartItems = ItemsOfCharts;
-  RegisterUserCommand(kChartsCommand, MakeChartOfRecords);
-  gChartMenus.pressChartButton = PressChartButton;
-}
+void InstallChartBuilding() { RegisterUserCommand(kChartsCommand, MakeChartOfRecords); }
 
 }  // namespace zv

@@ -3,9 +3,12 @@
 
 #include <cstdint>
 
+#include "chart/drawing/chart_record.h"
+
 namespace zv {
 
 class ChartArea;
+class ChartDocument;
 struct ChartChoice;
 
 // Asks what the chart shows, and puts it on the page in front, or on a new one.
@@ -14,6 +17,7 @@ void MakeChartOfRecords(int16_t table);
 int16_t OpenChartOfRecords(const ChartChoice& choice);
 // For the chart button of a page: another kind for the selected chart, else a new chart.
 void PressChartButton(ChartArea& area);
+ChartError SetKindOfSelectedChart(ChartDocument& page, uint8_t kind);
 
 void InstallChartBuilding();
 

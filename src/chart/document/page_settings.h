@@ -44,6 +44,9 @@ struct ChartPublication {
   bool operator==(const ChartPublication&) const = default;
 };
 
+// What is kept of a page in a record.
+enum PageStoring : uint8_t { kPictureAndPage = 0, kPictureAlone = 1, kPageAlone = 2 };
+
 struct PageSettings {
   // --- The view ---
   Fixed zoom = 1 << 16;
@@ -86,7 +89,7 @@ struct PageSettings {
   DocPoint rulerOrigin;  // from the top left of the page, downwards
 
   std::array<Pattern, kChartPatterns> fillPatterns{}, linePatterns{};
-  uint8_t storing = 0;  // with a record: picture, data or both
+  uint8_t storing = kPictureAndPage;  // PageStoring
   bool asksToSave = true;
 
   std::string others;  // the block as it was read, for what has no name here

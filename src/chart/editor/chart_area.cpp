@@ -1,6 +1,7 @@
 #include "chart/editor/chart_area.h"
 
 #include <algorithm>
+#include <cctype>
 
 #include "chart/document/objects/hit_test.h"
 #include "chart/document/objects/object_drawing.h"
@@ -14,6 +15,8 @@
 #include "chart/editor/tools/shape_tools.h"
 #include "chart/editor/tools/text_editing.h"
 #include "chart/editor/tools/text_tool.h"
+#include "chart/editor/view/menu_strip.h"
+#include "chart/editor/view/page_ruler.h"
 #include "chart/editor/view/tool_strip.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
@@ -51,6 +54,9 @@ ChartArea::ChartArea(const AreaPlace& place, const Start& start,
   ChartArea* owner = GetOwner();
   SetTitle(owner ? owner->GetAreaName() : MakeTitle());
   fTools = new ToolStrip(*this);
+  if (!start.isWindow) fMenus = new MenuStrip(*this);
+  fRuler = new PageRuler(*this, false);
+  fUprightRuler = new PageRuler(*this, true);
   SetContentView(new VCanvasScroller(this, *this));
   LayoutPage();
   if (!owner) return;
@@ -114,20 +120,40 @@ VCanvas& ChartArea::GetCanvas() const {
   return static_cast<VCanvasScroller*>(GetContentView())->GetCanvas();
 }
 
-void ChartArea::Layout() {
+// Menus and tools, one below the other. Answers where the page can begin.
+int32_t ChartArea::LayoutStrips() {
   const PageSettings& settings = fDocument->settings;
-  const bool hasStrip =
-      fTools && (settings.showsTools || settings.showsChartButton || GetLargeWindow());
-  const int32_t top = hasStrip ? ToolStrip::kHeight : 0;
-  if (fTools) {
-    fTools->SetVisible(hasStrip);
-    fTools->SetPosition(0, 0, Redraw::kLater);
-    fTools->SetSize(fWidth, top, Redraw::kLater);
-  }
-  if (VFrame* content = GetContentView()) {
-    content->SetPosition(0, top, Redraw::kLater);
-    content->SetSize(fWidth, std::max(fHeight - top, 0), Redraw::kLater);
-  }
+  const bool hasMenus = fMenus && settings.showsMenuBar && !GetLargeWindow(),
+             hasTools = settings.showsTools || settings.showsChartButton || GetLargeWindow();
+  int32_t top = 0;
+  const auto place = [&](VView* strip, bool isShown, int32_t height) {
+    if (!strip) return;
+    strip->SetVisible(isShown);
+    strip->SetPosition(0, top, Redraw::kLater);
+    strip->SetSize(fWidth, isShown ? height : 0, Redraw::kLater);
+    if (isShown) top += height;
+  };
+  place(fMenus, hasMenus, MenuStrip::kHeight);
+  place(fTools, hasTools, ToolStrip::kHeight);
+  return top;
+}
+
+void ChartArea::Layout() {
+  VFrame* content = GetContentView();
+  if (!fTools || !content) return;
+  const PageSettings& settings = fDocument->settings;
+  int32_t top = LayoutStrips();
+  const int32_t left = settings.showsVerticalRuler ? PageRuler::kWidth : 0;
+  fRuler->SetVisible(settings.showsHorizontalRuler);
+  fRuler->SetPosition(left, top, Redraw::kLater);
+  fRuler->SetSize(fWidth - left, PageRuler::kHeight, Redraw::kLater);
+  if (settings.showsHorizontalRuler) top += PageRuler::kHeight;
+  fUprightRuler->SetVisible(settings.showsVerticalRuler);
+  fUprightRuler->SetPosition(0, top, Redraw::kLater);
+  fUprightRuler->SetSize(PageRuler::kWidth, std::max(fHeight - top, 0), Redraw::kLater);
+  GetScroller().ShowBars(settings.showsHorizontalBar || settings.showsVerticalBar);
+  content->SetPosition(left, top, Redraw::kLater);
+  content->SetSize(fWidth - left, std::max(fHeight - top, 0), Redraw::kLater);
 }
 
 void ChartArea::LayoutPage() {
@@ -248,6 +274,24 @@ bool ChartArea::TakeToolKey(ZvEvent& event) {
   return true;
 }
 
+// F1 to F4 undo, cut, copy and paste. With Ctrl and Shift a letter is for the page's menus.
+bool ChartArea::TakePageKey(const ZvEvent& event) {
+  constexpr EditCommand kCommands[] = {kEditUndo, kEditCut, kEditCopy, kEditPaste};
+  constexpr uint32_t kIsKey = 1u << 31;
+  const uint32_t message = static_cast<uint32_t>(event.message) & ~kIsKey;
+  const int16_t key =
+      VKeySwitch({event.what, message, event.when, {}, event.modifiers}, true).GetKey();
+  if (key >= kF1Key && key < kF1Key + std::ssize(kCommands)) {
+    DoEditCommand(kCommands[key - kF1Key]);
+    return true;
+  }
+  constexpr uint16_t kForPage = kCommandModifier | kShiftModifier;
+  if (IsOwnWindow() || (event.modifiers & kForPage) != kForPage) return false;
+  const int character = std::toupper(static_cast<int>(message & 0xFF));
+  return character >= 'A' && character <= 'Z' &&
+         gChartMenus.takeKey(*this, static_cast<char>(character));
+}
+
 void ChartArea::PropagateState(bool busy) {
   if (!busy && fPolygon) {
     int32_t h, v;
@@ -257,6 +301,9 @@ void ChartArea::PropagateState(bool busy) {
   if (!busy && fText) fText->Idle();
   VPlugIn::PropagateState(busy);
   if (!busy && fTools) fTips.Idle();
+  if (!busy) UpdateMenus();
+  for (PageRuler* ruler : {fRuler, fUprightRuler})
+    if (ruler && ruler->IsVisible()) ruler->Follow();
 }
 
 // --- Texts ---
@@ -329,9 +376,8 @@ void ChartArea::DeactivateArea() {
 // --- What has changed ---
 
 void ChartArea::SelectionChanged() {
-  if (!GetContentView()) return;
-  GetCanvas().Refresh(Redraw::kLater);
-  gChartMenus.mark(*fDocument);
+  fMenusAreOld = true;
+  if (GetContentView()) GetCanvas().Refresh(Redraw::kLater);
 }
 
 void ChartArea::PageSizeChanged() {
@@ -361,8 +407,8 @@ DocRect ChartArea::GetShownArea() const {
 
 void ChartArea::PageChanged(const DocRect& area) {
   if (!GetContentView()) return;
+  fMenusAreOld = true;
   RefreshPage(area, Redraw::kLater);
-  gChartMenus.mark(*fDocument);
 }
 
 bool ChartArea::FindPart(PView object, PView, Rect& inWindow) {
@@ -478,6 +524,13 @@ void ChartArea::DoEditCommand(EditCommand command) {
   }
 }
 
+// While a text is written, each key and click may have changed what they show.
+void ChartArea::UpdateMenus() {
+  if (!IsOwnWindow() || !(std::exchange(fMenusAreOld, false) || fText)) return;
+  fMenusAreOld = fText != nullptr;
+  gChartMenus.updateBar(*this);
+}
+
 void ChartArea::ShowEditMenu() {
   const UndoSteps& steps = fText ? fText->GetSteps() : fDocument->GetSteps();
   VStr<255> undo, redo;
@@ -499,8 +552,7 @@ void ChartArea::LoadRecord() {
 void ChartArea::StoreRecord() {
   EndText();
   if (ChartArea* large = GetLargeWindow()) large->EndText();
-  if (fField != 0 && fDocument->IsChanged() && fDocument->IsEditable())
-    StorePageInRecord(*fDocument, fStart.table, fField);
+  if (fField != 0 && fDocument->IsChanged() && fDocument->IsEditable()) KeepPageOfRecord(*this);
 }
 
 // --- Events ---
@@ -545,7 +597,10 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
     case kZvAreaRecordIsLeft:
       if (event.when == 0) StoreRecord();
       return event;
-    case kZvAreaInitialise: LoadRecord(); break;
+    case kZvAreaInitialise:
+      if (fField == 0 && !IsOwnWindow()) LoadAreaPage(*fDocument, fStart.name);
+      LoadRecord();
+      break;
     case kZvAreaEnd:
       EndText();
       if (AskToKeepPage(*this) || event.message == kZvClosedByProgram) {
@@ -555,6 +610,10 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
       event.message = kZvStaysOpen;
       return event;
     case kZvAreaDeselect: StoreRecord(); break;
+    case kZvAreaActivate:
+    case kZvAreaDeactivate:
+      if (IsOwnWindow()) gChartMenus.showInBar(*this, event.what == kZvAreaActivate);
+      break;
 
     case kZvAreaUndo: DoEditCommand(kEditUndo); return event;
     case kZvAreaCut: DoEditCommand(kEditCut); return event;
@@ -563,9 +622,19 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
     case kZvAreaClear: DoEditCommand(kEditClear); return event;
     case kZvAreaSelectAll: DoEditCommand(kEditSelectAll); return event;
     case kZvAreaRedo: DoEditCommand(kEditRedo); return event;
-    case kZvAreaEditMenu: ShowEditMenu(); return event;
+    case kZvAreaEditMenu:
+      ShowEditMenu();
+      UpdateMenus();
+      return event;
+    case kZvAreaMenuCommand:
+      event.modifiers = gChartMenus.run(*this, static_cast<int32_t>(event.message));
+      return event;
     case kZvAreaKeyDown:
     case kZvAreaAutoKey:
+      if (TakePageKey(event)) {
+        event.message = kZvRunMethod;
+        return event;
+      }
       if (TakeToolKey(event)) return event;
       break;
     default: break;

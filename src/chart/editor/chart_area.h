@@ -10,6 +10,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <set>
 
 #include "chart/document/chart_document.h"
 #include "chart/document/objects/common_looks.h"
@@ -23,6 +24,8 @@
 
 namespace zv {
 
+class MenuStrip;
+class PageRuler;
 class PolygonDrawing;
 class TextEditing;
 class ToolStrip;
@@ -80,7 +83,11 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   // --- Settings of methods ---
 
   uint32_t eventMask = 0;  // bit n - 1: ChartEvent n is told
-  PStr<31> menuMethod;
+  PStr<31> menuMethod;     // called in place of what the user chooses in a menu
+  struct MenuLimits {
+    bool areOn = false;
+    std::set<int32_t> forbidden;  // commands; item 0 is the whole menu. Below 8: a tool, from 1
+  } limits;
 
   // --- The view ---
 
@@ -97,6 +104,11 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   TextEditing* GetTextEditing() const { return fText.get(); }
   void BeginText(const ChartObject& text);
   void EndText();
+  // --- Edit menu: of the text that is written, else of the objects ---
+
+  int32_t GetEditCommands() const;  // that are possible now, as bits
+  void DoEditCommand(EditCommand command);
+
   // Of the text that is written, else of the selection.
   void SetLook(Look look, const LookValue& value);
 
@@ -143,9 +155,10 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void PressText(VClic& click, DocPoint point);
   void DrawTool(const ObjectDrawing& drawing, const DocRect& area) override;
   bool TakeToolKey(ZvEvent& event);
-  int32_t GetEditCommands() const;  // that are possible now, as bits
-  void DoEditCommand(EditCommand command);
+  bool TakePageKey(const ZvEvent& event);
   void ShowEditMenu();
+  void UpdateMenus();
+  int32_t LayoutStrips();
   void LoadRecord();
   void StoreRecord();
   ZvEvent Print(const AreaPlace& place, ZvEvent event);
@@ -154,6 +167,9 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   const Start fStart;
   const std::shared_ptr<ChartDocument> fDocument;
   ToolStrip* fTools = nullptr;  // null: there is no view
+  MenuStrip* fMenus = nullptr;  // null: the menus stand in the program's bar
+  bool fMenusAreOld = true;
+  PageRuler *fRuler = nullptr, *fUprightRuler = nullptr;
   std::optional<PressedPart> fPressedPart;
   std::unique_ptr<PolygonDrawing> fPolygon;  // null: none is being drawn
   std::unique_ptr<TextEditing> fText;

@@ -12,7 +12,6 @@ namespace zv {
 
 class ChartArea;
 class ChartDocument;
-class ChartRecord;
 struct ChartObject;
 
 // A call of a command by a method. `parameters` are the addresses of cells, see zvplugin.h.
@@ -32,27 +31,24 @@ struct ChartCommand {
 void RegisterChartCommands(std::span<const ChartCommand> commands);
 const ChartCommand* FindChartCommand(int16_t number);  // null: there is none
 
-// What can be done with a selected chart, beside its looks.
-struct ChartItem {
-  PStr<63> title;
-  bool (*isPossible)(const ChartRecord& chart);
-  void (*run)(ChartArea& area, const ChartObject& chart);  // the area may go meanwhile
-};
-
-// Until somebody fills it in, pages have no menus of their own.
+// Until somebody fills it in, pages have no menus. The area may go while an item is done.
 struct ChartMenus {
-  std::span<const MenuRef> (*all)() = [] { return std::span<const MenuRef>(); };
-  // Enabled, checked, "Undo Move": whenever the page or its selection has changed.
-  void (*mark)(ChartDocument& document) = [](ChartDocument&) {};
-  // A menu and an item of it. The area may go meanwhile.
-  void (*run)(ChartArea& area, int32_t command) = [](ChartArea&, int32_t) {};
-  std::vector<ChartItem> (*chartItems)() = [] { return std::vector<ChartItem>(); };
+  // For a page in a window of its own, which comes to the front or leaves it.
+  void (*showInBar)(ChartArea& area, bool isInFront) = [](ChartArea&, bool) {};
+  void (*updateBar)(ChartArea& area) = [](ChartArea&) {};
+  // A choice in the bar. False: it isn't for pages.
+  bool (*run)(ChartArea& area, int32_t command) = [](ChartArea&, int32_t) { return false; };
+  // Above a page in a form: the titles, and the menu that opens there, at a place on the screen.
+  std::vector<PStr<63>> (*getTitles)() = [] { return std::vector<PStr<63>>(); };
+  void (*popUp)(ChartArea& area, size_t title, Point at) = [](ChartArea&, size_t, Point) {};
+  // With Ctrl and Shift, as those with Ctrl alone are the form's. False: no item has it.
+  bool (*takeKey)(ChartArea& area, char key) = [](ChartArea&, char) { return false; };
   // Another kind for the selected chart, or a new chart.
   void (*pressChartButton)(ChartArea& area) = nullptr;  // null: it can't be pressed
   // A double click on an object, or a press with the other mouse button.
   void (*openDialog)(ChartArea& area, const ChartObject& object) = [](ChartArea&,
                                                                       const ChartObject&) {};
-  // The editor fills it in with a menu of its own.
+  // Under the mouse.
   void (*showContextMenu)(ChartArea& area) = [](ChartArea&) {};
 };
 inline constinit ChartMenus gChartMenus;

@@ -1,9 +1,7 @@
 #include "chart/editor/chart_windows.h"
 
 #include "chart/editor/chart_area.h"
-#include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_plugin.h"
-#include "chart/editor/looks/page_menu.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "plugins/built_in_plugins.h"
 #include "plugins/external_windows.h"
@@ -36,6 +34,11 @@ void CloseLargeWindow(const ChartArea& area) {
     CloseExternalWindow(FindExternalWindowByRef(open->GetReference()), ClosedBy::kProgram);
 }
 
+void CloseChartWindow(ChartArea& area) {
+  if (area.IsOwnWindow())
+    CloseExternalWindow(FindExternalWindowByRef(area.GetReference()), ClosedBy::kUser);
+}
+
 ChartArea* GetOwnerOfNewWindow() { return ChartArea::Find(gOwner); }
 
 ChartArea* FindChartArea(WindowRef window) {
@@ -43,7 +46,6 @@ ChartArea* FindChartArea(WindowRef window) {
 }
 
 void InstallChartEditor() {
-  gChartMenus.showContextMenu = PopUpPageMenu;
   RegisterBuiltInPlugin({.name = "Zv Chart",
                          .id = kChartPlugin,
                          .commandList = kChartPlugin,

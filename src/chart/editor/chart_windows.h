@@ -12,6 +12,8 @@ ChartArea* OpenChartWindow();
 // The page of an area in a form, beside the form. It closes with the form.
 void OpenLargeWindow(ChartArea& area);
 void CloseLargeWindow(const ChartArea& area);
+// Asks first whether changes are to be kept. The page may be gone afterwards.
+void CloseChartWindow(ChartArea& area);
 ChartArea* GetOwnerOfNewWindow();  // while OpenLargeWindow runs; null: it doesn't
 // Of its window; null: it is no page.
 ChartArea* FindChartArea(WindowRef window);

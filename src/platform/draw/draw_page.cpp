@@ -4,9 +4,11 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 
+#include "platform/base/bytes.h"
 #include "platform/draw/draw_core.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_region.h"
@@ -14,6 +16,32 @@
 
 namespace zv {
 namespace {
+
+// What is drawn between two comments is turned around a point, as a whole.
+struct PageTurn {
+  double centreH = 0, centreV = 0;
+  double radians = 0;  // clockwise
+  OwnedRegion outer;   // the clip from before, which isn't turned; null: it hasn't begun
+};
+std::map<CGrafPtr, PageTurn> gTurns;
+
+enum TurnComment { kTurnBegins = 200, kTurnEnds = 201, kTurnCentre = 202 };
+
+bool ObeyTurnComment(CGrafPtr port, int kind, int size, Handle data) {
+  if (kind == kTurnEnds) return gTurns.erase(port), true;
+  if ((kind != kTurnBegins && kind != kTurnCentre) || !data || size < 8) return false;
+  ByteReader words(*data, static_cast<size_t>(size));
+  const int32_t first = words.S32(), second = words.S32();
+  PageTurn& turn = gTurns[port];
+  if (kind == kTurnCentre) {  // from the pen on
+    turn.centreV = port->pen.v + first / 65536.0;
+    turn.centreH = port->pen.h + second / 65536.0;
+  } else {
+    turn.radians = first % 360 * M_PI / 180;
+    turn.outer = DrawDeviceClip(port, nullptr);
+  }
+  return true;
+}
 
 constexpr Pattern kSolid{{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF}};
 
@@ -239,7 +267,7 @@ class PageTarget : public DrawTarget {
   }
 
   void Comment(CGrafPtr port, int kind, int size, Handle data) override {
-    DrawObeyComment(port, kind, size, data);
+    if (!ObeyTurnComment(port, kind, size, data)) DrawObeyComment(port, kind, size, data);
   }
 
  private:
@@ -330,15 +358,30 @@ void DrawOnPage(CGrafPtr port, RgnHandle mask, const std::function<void(cairo_t*
   const Rect& local = (*port->map)->bounds;
   cairo_save(page);
   cairo_translate(page, -local.left, -local.top);
-  cairo_new_path(page);
-  AddRegion(page, clip.get());
-  cairo_set_antialias(page, CAIRO_ANTIALIAS_NONE);  // smoothed rows would leave gaps between them
-  cairo_clip(page);
+  const auto clipTo = [page](RgnHandle region) {
+    cairo_new_path(page);
+    AddRegion(page, region);
+    cairo_set_antialias(page, CAIRO_ANTIALIAS_NONE);  // smoothed rows would leave gaps between them
+    cairo_clip(page);
+  };
+  const auto turn = gTurns.find(port);
+  const bool isTurned = turn != gTurns.end() && turn->second.outer;
+  if (isTurned) {
+    const PageTurn& how = turn->second;
+    clipTo(how.outer.get());
+    cairo_translate(page, how.centreH, how.centreV);
+    cairo_rotate(page, how.radians);
+    cairo_translate(page, -how.centreH, -how.centreV);
+  }
+  if (!isTurned || !EqualRgn(clip.get(), turn->second.outer.get())) clipTo(clip.get());
   cairo_set_antialias(page, CAIRO_ANTIALIAS_DEFAULT);
   draw(page);
   cairo_restore(page);
 }
 
-void DrawSetPageContext(CGrafPtr port, cairo_t* page) { port->page = page; }
+void DrawSetPageContext(CGrafPtr port, cairo_t* page) {
+  port->page = page;
+  gTurns.erase(port);
+}
 
 }  // namespace zv

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "data/assets/server_files.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/task_user.h"
 #include "net/link/database_parameters.h"
@@ -39,47 +40,21 @@ void AnswerReply(Call& call, ServerReply reply) {
 
 // --- Files that the server keeps, known by a name and two numbers ---
 
-constexpr size_t kNumbersPlace = 34;
-
-void PutNumbers(const Call& call, ByteWriter& body) {
-  body.U32(static_cast<uint32_t>(call.long3));
-  body.U32(static_cast<uint32_t>(call.long4));
-}
-
-// Behind the numbers everything is as the server has it.
-std::string FileRequest(const Call& call, std::string_view data = {}) {
-  ByteWriter numbers, rest(ServerByteOrder());
-  numbers.Zeros(kNumbersPlace);
-  PutNumbers(call, numbers);
-  const PView name(call.text);
-  rest.U8(kZvText);
-  rest.U16(static_cast<uint16_t>(name.size()));
-  rest.Bytes(name);
-  rest.Bytes(data);
-  return std::string(numbers.View()) + std::string(rest.View());
+ServerFile FileOf(const Call& call) {
+  return {PView(call.text), static_cast<uint32_t>(call.long3), static_cast<uint32_t>(call.long4)};
 }
 
 void ReadFile(Call& call, int16_t) {
   call.handle = 0;
-  if (call.text[0] != 0) AnswerReply(call, sendxrequest(req_readfile, FileRequest(call)));
+  if (call.text[0] != 0) AnswerReply(call, ReadServerFile(FileOf(call)));
 }
 
 void WriteFile(Call& call, int16_t) {
-  call.error = call.text[0] == 0
-                   ? int16_t{kZvNoMemory}
-                   : sendxrequest(req_writefile, FileRequest(call, GivenBytes(call))).Error();
+  call.error =
+      call.text[0] == 0 ? int16_t{kZvNoMemory} : WriteServerFile(FileOf(call), GivenBytes(call));
 }
 
-// The server answers with a failure when the file exists.
-void TellWhetherFileExists(Call& call, int16_t) {
-  ByteWriter body;
-  constexpr size_t kNameWidth = 33;
-  body.PStringSlot(PView(call.text).substr(0, kNameWidth - 1), kNameWidth);
-  body.Zeros(kNumbersPlace - kNameWidth);
-  PutNumbers(call, body);
-  body.Zeros(4);
-  call.long1 = sendxrequest(req_existfile, body.View()).Error() != 0;
-}
+void TellWhetherFileExists(Call& call, int16_t) { call.long1 = ServerFileExists(FileOf(call)); }
 
 // --- Data blocks, known by three numbers ---
 

@@ -13,6 +13,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "data/structure/table_definition.h"
 #include "lang/interp/process/task_user.h"
@@ -64,6 +65,7 @@ struct PrintProgress {
   bool isStopped = false;  // by the user, an error, or the last page that was asked for
   bool hasDocument = false;
   bool isPageOpen = false;
+  std::string note;           // shows in place of the page: "Record 12 / 120"
   bool isUnfinished = false;  // a process that ends now leaves half a document, which is dropped
 };
 PrintProgress& GetPrintProgress();

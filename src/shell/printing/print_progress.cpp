@@ -52,10 +52,11 @@ void DrawPageArea(DialogContext& dialog) {
 
 void ShowPage(DialogContext& dialog) {
   constexpr int16_t kTexts = 173, kPageText = 4;
-  const std::string page = std::to_string(std::max<int>(GetPrintProgress().page, 1));
+  const PrintProgress& progress = GetPrintProgress();
+  std::string text(GetIndexedString(kTexts, kPageText).View());
+  text += std::to_string(std::max<int>(progress.page, 1));
   BeginDialogUpdate(dialog);
-  SetDialogTextVariable(dialog, kPageNumber,
-                        std::string(GetIndexedString(kTexts, kPageText).View()) + page);
+  SetDialogTextVariable(dialog, kPageNumber, progress.note.empty() ? text : progress.note);
   EndDialogUpdate(dialog);
 }
 

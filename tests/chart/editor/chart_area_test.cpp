@@ -1,100 +1,13 @@
 #include "chart/editor/chart_area.h"
 
-#include <gtest/gtest.h>
-
-#include "chart/document/chart_change.h"
 #include "chart/document/objects/common_looks.h"
 #include "chart/document/storage/page_clipboard.h"
-#include "chart/editor/chart_parts.h"
-#include "chart/editor/looks/page_menu.h"
-#include "platform/draw/draw_test.h"
-#include "platform/draw/fonts.h"
-#include "platform/ui/ui_host.h"
 #include "platform/ui/ui_scrap.h"
 #include "tests/chart/document/random_page.h"
-#include "tests/support/test_places.h"
-#include "tests/toolbox/core/test_resources.h"
-#include "tests/toolbox/views/frames/window_fixture.h"
-#include "toolbox/controls/bridge/engine.h"
-#include "toolbox/controls/look/mac_look.h"
-#include "toolbox/core/startup.h"
+#include "tests/chart/editor/area_fixture.h"
 
 namespace zv {
 namespace {
-
-class ChartAreaTest : public ServedWindowTest {
- protected:
-  void SetUp() override {
-    InstallBridge();
-    InstallLooks();
-    ToolboxInit(nullptr);
-    ServedWindowTest::SetUp();
-    OpenTestResources();
-    window->SetSize(660, 440, Redraw::kLater);
-    area = new ChartArea({window->GetWindowRef(), {0, 0, 440, 660}}, {.isWindow = true});
-    Serve();
-  }
-  void TearDown() override {
-    ServedWindowTest::TearDown();
-    ToolboxShutdown();
-  }
-
-  // As the program hands them to areas.
-  void ServeKeys() {
-    EventRecord event;
-    for (int quiet = 0; quiet < 3;) {
-      quiet = WaitNextEvent(kEveryEvent, &event, 10, nullptr) ? 0 : quiet + 1;
-      if (event.what == kKeyDown && quiet == 0)
-        area->HandlePageEvent(
-            {window->GetWindowRef(), {0, 0, 440, 660}},
-            {event.what, static_cast<intptr_t>(event.message), event.when, {}, event.modifiers});
-      else
-        events.Handle({window.get()}, event);
-    }
-    EXPECT_EQ(UiFailure(), "");
-  }
-  void Key(std::string_view key) {
-    UiKey(key);
-    ServeKeys();
-  }
-  void Type(std::string_view text) {
-    UiType(text);
-    ServeKeys();
-  }
-
-  ChartDocument& Page() { return area->GetDocument(); }
-  // Of a point of the page, in the window.
-  VPoint InWindow(int h, int v) {
-    const Point place =
-        area->PlaceInWindow().ToPort(DocPoint{Page().GetSize().extent.top - v * kUnitsPerPixel,
-                                              Page().GetSize().extent.left + h * kUnitsPerPixel});
-    return {place.h, place.v};
-  }
-  void Click(int h, int v, uint16_t modifiers = 0, int clicks = 1) {
-    const VPoint place = InWindow(h, v);
-    UiClick(window->GetWindowRef(),
-            {static_cast<int16_t>(place.GetY()), static_cast<int16_t>(place.GetX())}, modifiers,
-            clicks);
-    Serve();
-  }
-  void Drag(VPoint from, VPoint to, uint16_t modifiers = 0) {
-    const auto global = [&](const VPoint& at) {
-      const VPoint place = InWindow(at.GetX(), at.GetY());
-      return Point{static_cast<int16_t>(place.GetY() + 100),
-                   static_cast<int16_t>(place.GetX() + 100)};
-    };
-    UiDrag(global(from), global(to), modifiers);
-    Serve();
-  }
-  VRect BoundsOf(const ChartObject& object) { return area->ToPage(object.bounds); }
-  uint64_t Shown() { return DrawTestHash(GetWindowPort(window->GetWindowRef()), {0, 0, 440, 660}); }
-  void Shot(const std::string& name) {
-    const char* folder = std::getenv("ZV_SHOTS");
-    if (folder) UiShot(std::string(folder) + "/" + name + ".png", window->GetWindowRef());
-  }
-
-  ChartArea* area = nullptr;
-};
 
 TEST_F(ChartAreaTest, ToolsDrawOneObjectEach) {
   area->SetTool(kRectangleTool);
@@ -178,48 +91,6 @@ TEST_F(ChartAreaTest, PressesGoIntoTheSelectedChart) {
   EXPECT_EQ(BoundsOf(*Page().GetObjects()[0]).GetX(), 60) << "a drag moves the whole";
 }
 
-TEST_F(ChartAreaTest, TheMenuUnderTheMouseChangesWhatIsSelected) {
-  gChartMenus.showContextMenu = PopUpPageMenu;
-  for (const int left : {20, 60}) {
-    area->SetTool(kRectangleTool);
-    Drag({left, 30}, {left + 100, 90});
-  }
-  const int32_t back = Page().GetObjects()[0]->id;
-  Page().Select({back});
-  const auto choose = [&](int h, int v, std::string_view item) {
-    UiPopup(item);
-    Click(h, v, kControlModifier);
-  };
-  const auto line = [&] { return Page().Find(back)->As<ChartObject::Rectangle>()->line; };
-  SetLook(Page(), Look::kLineWidth, {.number = 4 * kPixelWidth});
-  choose(30, 31, "Hairline");
-  EXPECT_EQ(line().width, kHairline);
-  Shot("page-menu");
-  choose(30, 31, "Bring to Front");
-  EXPECT_EQ(Page().GetObjects().back()->id, back);
-  choose(30, 31, "Duplicate");
-  EXPECT_EQ(Page().GetObjects().size(), 3u);
-  choose(500, 300, "Select All");
-  choose(30, 31, "Group");
-  ASSERT_EQ(Page().GetObjects().size(), 1u);
-  choose(30, 31, "Ungroup");
-  EXPECT_EQ(Page().GetObjects().size(), 3u);
-
-  area->SetTool(kTextTool);
-  Click(50, 200);
-  Type("Our partners");
-  Key("escape");
-  const int32_t text = Page().GetObjects().back()->id;
-  const auto face = [&] {
-    return Page().Find(text)->As<ChartObject::Text>()->styles.at(0).style.face;
-  };
-  choose(60, 198, "Bold");
-  choose(60, 198, "Italic");
-  EXPECT_EQ(face(), kFaceBold | kFaceItalic);
-  choose(60, 198, "Bold");
-  EXPECT_EQ(face(), kFaceItalic);
-}
-
 TEST_F(ChartAreaTest, ValuesAreToldWhereTheMouseRests) {
   const DocRect& page = Page().GetSize().extent;
   ChartRecord sample = ChartRecord::Sample(kColumnChart, {0, 0, 200, 300});
@@ -266,15 +137,6 @@ TEST_F(ChartAreaTest, TablesArePastedAsCharts) {
   const VRect place = BoundsOf(*Page().GetObjects()[0]);
   EXPECT_TRUE(place.GetX() >= 0 && place.GetX() < 200 && place.GetY() >= 0 && place.GetY() < 200)
       << "where the user sees it";
-
-  gChartMenus.showContextMenu = PopUpPageMenu;
-  UiPopup("Pie");
-  Click(place.GetX() + 200, place.GetY() + 100, kControlModifier);
-  const auto kind = [this] { return Page().GetObjects().at(0)->GetChart()->Kind(); };
-  EXPECT_EQ(kind(), kPieChart);
-  Shot("page-pie");
-  Page().GetSteps().Undo();
-  EXPECT_EQ(kind(), kColumnChart);
 }
 
 // What is redrawn after a change looks like the page drawn anew.

@@ -112,8 +112,13 @@ OwnedHandle MakeObjectsPicture(const ChartObjectList& objects) {
 }
 
 OwnedHandle MakePagePicture(const ChartDocument& document) {
-  OwnedHandle picture = DrawPagePicture(document.GetObjects(), document.settings.showsValues);
-  if (picture) AppendBlock(document.GetObjects(), &document, picture.get());
+  const PageSettings& settings = document.settings;
+  const ChartObjectList& objects = document.GetObjects();
+  const ChartObjectList none;
+  OwnedHandle picture =
+      DrawPagePicture(settings.storing == kPageAlone ? none : objects, settings.showsValues);
+  if (picture)
+    AppendBlock(settings.storing == kPictureAlone ? none : objects, &document, picture.get());
   return picture;
 }
 

@@ -4,6 +4,7 @@
 #include "chart/document/storage/page_picture.h"
 #include "chart/document/text/page_text.h"
 #include "chart/document/text/reference_list.h"
+#include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/value_text.h"
 #include "lang/interp/process/variable_table.h"
@@ -117,8 +118,10 @@ bool RefreshFieldPicture(ChartObject& object) {
 
 }  // namespace
 
+// Without a record its name shows, or the user would look for a field that he has just inserted.
 std::optional<std::string> ShownText(const ChartReference& reference, bool showsValues) {
-  if (showsValues) {
+  const TableState* state = reference.table > 0 ? StateOfTable(reference.table) : nullptr;
+  if (showsValues && (!state || state->isLoaded)) {
     std::optional<std::string> value = ValueOf(reference);
     if (value && value->empty()) value = " ";
     return value;

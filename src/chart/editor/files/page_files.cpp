@@ -1,5 +1,6 @@
 #include "chart/editor/files/page_files.h"
 
+#include "chart/document/chart_change.h"
 #include "chart/document/storage/page_picture.h"
 #include "chart/document/storage/page_stream.h"
 #include "chart/document/text/reference_values.h"
@@ -157,6 +158,23 @@ bool OpenPage(ChartArea& area) {
   if (!found || !Told(ReadPageFile(found->GetDocument(), *file))) return false;
   TakeFile(*found, *file);
   return true;
+}
+
+// A page of a record can be taken back.
+void EmptyPage(ChartArea& area) {
+  if (area.GetField() != 0 || area.GetOwner()) {
+    ChartChange(area.GetDocument(), ChartUndoKind::kClear).EditList().clear();
+    return;
+  }
+  const int32_t reference = area.GetReference();
+  if (!AskToKeepPage(area)) return;
+  ChartArea* found = ChartArea::Find(reference);
+  if (!found) return;
+  const auto fresh = ChartDocument::Make();
+  ChartDocument& document = found->GetDocument();
+  document.Replace({{}, fresh->GetSize(), {}}, fresh->settings, 0);
+  found->file = {};
+  found->SetTitle(ChartArea::MakeTitle());
 }
 
 bool InsertIntoPage(ChartArea& area) {

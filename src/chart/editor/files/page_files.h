@@ -24,7 +24,8 @@ int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& f
 
 // --- What the user asks for. He hears of errors. ---
 
-bool OpenPage(ChartArea& area);  // asks first whether changes are to be kept
+bool OpenPage(ChartArea& area);   // asks first whether changes are to be kept
+void EmptyPage(ChartArea& area);  // the same
 bool InsertIntoPage(ChartArea& area);
 bool SavePage(ChartArea& area);  // into its file; asks for one if it has none
 bool SavePageAs(ChartArea& area);

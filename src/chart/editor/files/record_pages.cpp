@@ -3,11 +3,17 @@
 #include <algorithm>
 
 #include "chart/document/storage/page_picture.h"
+#include "chart/document/storage/page_stream.h"
 #include "chart/document/text/reference_values.h"
+#include "chart/editor/chart_area.h"
+#include "chart/editor/files/page_files.h"
+#include "data/assets/server_files.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "lang/interp/values/field_value.h"
 #include "platform/draw/draw_picture.h"
+#include "shell/dialog_class.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -67,22 +73,24 @@ void LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field) {
   std::string data = StoredPicture(table, field);
   data.resize(data.size() - std::min(data.size(), kTrailer));
   PictureContents read = ReadPicture(data);
-  const bool isPage = !read.error && (read.isWholePage || read.hasObjects);
+  const bool isPage = !read.error && (read.isWholePage || read.hasObjects) &&
+                      read.page.settings.storing != kPictureAlone;
   StoredPage page = isPage ? std::move(read.page) : PageOfPicture(data);
   document.Replace(std::move(page.contents), std::move(page.settings), page.lastId);
   document.SetEditable(!read.error && IsRecordWritable(table));
   RefreshReferences(document);
 }
 
-bool StorePageInRecord(ChartDocument& document, int16_t table, int16_t field) {
+int16_t StorePageInRecord(ChartDocument& document, int16_t table, int16_t field) {
+  constexpr int16_t kNoPicture = 8;
   const TableDefinition definition = GetTable(table);
-  if (!definition || !IsRecordWritable(table)) return false;
+  if (!definition || !IsRecordWritable(table)) return 0;
   const std::string before = StoredPicture(table, field);
   OwnedHandle picture = MakePagePicture(document);
-  if (!picture) return false;
+  if (!picture) return kNoPicture;
   const Size size = GetHandleSize(picture.get());
   SetHandleSize(picture.get(), size + static_cast<Size>(kTrailer));
-  if (GetHandleSize(picture.get()) == size) return false;
+  if (GetHandleSize(picture.get()) == size) return kMemoryFull;
   std::fill_n(*picture + size, kTrailer, 0);
   if (before.size() > kTrailer + 10)
     std::ranges::copy(before.substr(before.size() - kTrailer), *picture + size);
@@ -91,9 +99,91 @@ bool StorePageInRecord(ChartDocument& document, int16_t table, int16_t field) {
   value.type = type;
   value.bytes = {GetHandleSize(picture.get()), picture.get()};
   const RecordField place = ResolveFieldReference(MakeFieldReference(definition, field));
-  if (!place || !StoreValueInField(place.definition, place.buffer, field, value)) return false;
+  if (!place || !StoreValueInField(place.definition, place.buffer, field, value))
+    return kMemoryFull;
   document.MarkSaved();
+  return 0;
+}
+
+namespace {
+
+enum class OtherPlace : uint8_t { kNone, kPicture, kPage, kFile };
+
+class KeepDialog final : public ADialZv {
+ public:
+  KeepDialog(uint8_t failed, std::string reason)
+      : ADialZv("ct_AutoSaveError"), fFailed(failed), fReason(std::move(reason)) {}
+
+  OtherPlace GetChoice() const { return fChoice; }
+
+ private:
+  void InitObjects() override {
+    SetDialogTextVariable(Context(), "vMessage", fReason);
+    const bool takesPicture = fFailed == kPictureAndPage;
+    EnableVariable("vPict", takesPicture);
+    EnableVariable("vData", takesPicture);
+    SetDialogNumVariable(Context(), takesPicture ? "vData" : "vFile", 1);
+  }
+  int32_t HandleHit(DialogHit& hit) override {
+    if (hit.cancelled) return 0;
+    const auto isOn = [&](const char* button) {
+      return GetDialogNumVariable(Context(), button) != 0;
+    };
+    fChoice = isOn("vPict")   ? OtherPlace::kPicture
+              : isOn("vData") ? OtherPlace::kPage
+                              : OtherPlace::kFile;
+    return 1;
+  }
+
+  const uint8_t fFailed;
+  const std::string fReason;
+  OtherPlace fChoice = OtherPlace::kNone;
+};
+
+ServerFile FileOfArea(PView area) {
+  constexpr size_t kLongest = 26;  // names of such files have at most 32 characters
+  return {std::string(area.substr(0, kLongest)) + "_.ZCT", "CTDC"_4, "Zv06"_4};
+}
+
+}  // namespace
+
+void KeepPageOfRecord(ChartArea& area) {
+  const std::shared_ptr<ChartDocument> page = area.ShareDocument();
+  const int32_t reference = area.GetReference();
+  const int16_t table = area.GetTable(), field = area.GetField();
+  while (const int16_t error = StorePageInRecord(*page, table, field)) {
+    KeepDialog dialog(page->settings.storing, std::string(TextOfPageError(error).View()));
+    if (dialog.DoModal() == 0) return page->MarkSaved();
+    ChartArea* open = ChartArea::Find(reference);
+    if (dialog.GetChoice() == OtherPlace::kFile) {
+      if (open && !SavePageAs(*open)) continue;
+      return page->MarkSaved();
+    }
+    page->settings.storing =
+        dialog.GetChoice() == OtherPlace::kPicture ? kPictureAlone : kPageAlone;
+  }
+}
+
+bool LoadAreaPage(ChartDocument& document, PView area) {
+  if (area.empty()) return false;
+  const ServerFile file = FileOfArea(area);
+  if (!ServerFileExists(file)) return false;
+  const ServerReply reply = ReadServerFile(file);
+  if (reply.Error() != 0 || LoadPage(reply.Bytes(), document) != 0) return false;
+  RefreshReferences(document);
   return true;
+}
+
+void SaveAreaPage(ChartArea& area) {
+  constexpr int16_t kMessages = 14510, kReplaces = 3;
+  const int32_t reference = area.GetReference();
+  const ServerFile file = FileOfArea(area.GetAreaName());
+  area.EndText();
+  if (ServerFileExists(file) && !AlertFormat(area.GetWindowRef(), kMessages, kReplaces, {})) return;
+  ChartArea* open = ChartArea::Find(reference);
+  if (!open) return;
+  const int16_t error = WriteServerFile(file, WritePage(open->GetDocument()));
+  error != 0 ? ShowPageError(error) : open->GetDocument().MarkSaved();
 }
 
 }  // namespace zv

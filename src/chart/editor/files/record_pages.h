@@ -8,13 +8,24 @@
 
 namespace zv {
 
+class ChartArea;
+
 // Of the pictures and BLOBs of the table; 0: none has the name.
 int16_t FindPageField(int16_t table, PView area);
 
 // Of the current record. An empty field, or no record, gives an empty page. What can't be read is
 // shown as a picture, and the page can't be changed: it stays as it is stored.
 void LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field);
-// False: it can't be, and counts as changed still.
-bool StorePageInRecord(ChartDocument& document, int16_t table, int16_t field);
+// 0 or an error, and then it counts as changed still. Nothing happens where the record can't be
+// changed.
+int16_t StorePageInRecord(ChartDocument& document, int16_t table, int16_t field);
+// The same for the user, who may keep the page in another form when it fails. He is asked once,
+// until the page changes again.
+void KeepPageOfRecord(ChartArea& area);
+
+// An area without such a field shows one page for all records, which the server keeps by the area's
+// name. False: there is none.
+bool LoadAreaPage(ChartDocument& document, PView area);
+void SaveAreaPage(ChartArea& area);
 
 }  // namespace zv

@@ -401,6 +401,12 @@ VCanvasScroller::VCanvasScroller(VView* parent, CanvasModel& model)
   fCanvas->ModelChanged();
 }
 
+void VCanvasScroller::ShowBars(bool shown) {
+  if (shown == (GetVerticalBar() != nullptr)) return;
+  ShowScrollBars(shown, shown);
+  Layout(Redraw::kLater);
+}
+
 void VCanvasScroller::SetSize(int32_t width, int32_t height, Redraw redraw) {
   VViewScroller::SetSize(width, height, Redraw::kNone);
   Layout(redraw);

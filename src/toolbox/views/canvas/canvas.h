@@ -95,6 +95,7 @@ class VCanvasScroller final : public VViewScroller {
   VCanvasScroller(VView* parent, CanvasModel& model);
 
   VCanvas& GetCanvas() const { return *fCanvas; }
+  void ShowBars(bool shown);
   void SetSize(int32_t width, int32_t height, Redraw redraw) override;
   intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
 

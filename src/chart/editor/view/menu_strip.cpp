@@ -1,0 +1,68 @@
+#include "chart/editor/view/menu_strip.h"
+
+#include <algorithm>
+
+#include "chart/editor/chart_area.h"
+#include "chart/editor/chart_parts.h"
+#include "platform/draw/draw_port.h"
+#include "toolbox/controls/look/look_roles.h"
+#include "toolbox/graphics/painter/painter.h"
+
+namespace zv {
+
+MenuStrip::MenuStrip(ChartArea& area) : VView(&area), fArea(area) {}
+
+const std::vector<PStr<63>>& MenuStrip::Titles() const {
+  if (fTitles.empty()) fTitles = gChartMenus.getTitles();
+  return fTitles;
+}
+
+VRect MenuStrip::RectOf(size_t title) const {
+  constexpr int32_t kLeft = 4;
+  int32_t left = kLeft;
+  for (size_t i = 0; i < title && i < fWidths.size(); ++i) left += fWidths[i];
+  return VRect(left, 0, title < fWidths.size() ? fWidths[title] : 0, kHeight);
+}
+
+size_t MenuStrip::FindTitle(PView name) const {
+  return static_cast<size_t>(std::ranges::find(Titles(), name, &PStr<63>::View) - Titles().begin());
+}
+
+void MenuStrip::Draw(VPainter& painter) {
+  constexpr int32_t kMargin = 16;
+  painter.DrawLabelBox(kPanelElement, kElementNormal, 0, 0, fWidth, fHeight, nullptr, nullptr);
+  painter.SetFontByIndex(kSmallMenuFont);
+  fWidths.clear();
+  for (const PStr<63>& title : Titles()) {
+    VStr<63> text;
+    text.FromPString(title);
+    fWidths.push_back(static_cast<int32_t>(painter.GetTextWidth(std::string_view(title.View()))) +
+                      kMargin);
+    const size_t place = fWidths.size() - 1;
+    const VRect box = RectOf(place);
+    if (fOpen == static_cast<int32_t>(place))
+      painter.DrawLabelBox(kFlatButtonElement, kElementPushed, box.GetX(), 1, box.GetWidth(),
+                           kHeight - 2, nullptr, nullptr);
+    DrawTextInRect(painter, text, kAlignCenter, kAlignCenter, &box);
+  }
+}
+
+bool MenuStrip::HandleClick(VClic& click) {
+  for (size_t i = 0; i < fWidths.size(); ++i) {
+    const VRect box = RectOf(i);
+    if (!box.Contains(click)) continue;
+    int32_t h, v;
+    GetScreenOrigin(h, v);
+    const FrameRef self(this);
+    fOpen = static_cast<int32_t>(i);
+    Refresh(Redraw::kNow);
+    gChartMenus.popUp(fArea, i, {ClampToPort(v + kHeight), ClampToPort(h + box.GetX())});
+    if (!self) return true;
+    fOpen = kNone;
+    Refresh(Redraw::kLater);
+    return true;
+  }
+  return true;
+}
+
+}  // namespace zv

@@ -1,0 +1,97 @@
+#include "chart/editor/view/page_ruler.h"
+
+#include <cmath>
+#include <string>
+
+#include "chart/editor/chart_area.h"
+#include "toolbox/controls/look/look_roles.h"
+#include "toolbox/graphics/painter/painter.h"
+
+namespace zv {
+
+PageRuler::PageRuler(ChartArea& area, bool isUpright)
+    : VView(&area), fArea(area), fIsUpright(isUpright) {}
+
+PageRuler::Shown PageRuler::GetShown() const {
+  const VCanvas& canvas = fArea.GetCanvas();
+  const DocPoint& origin = fArea.GetDocument().settings.rulerOrigin;
+  const VPoint zero = canvas.ToView(VPoint(PixelsOfUnits(origin.h), PixelsOfUnits(origin.v)));
+  int32_t h, v;
+  canvas.GetMouseLocal(h, v);
+  const bool isInside = h >= 0 && v >= 0 && h < canvas.GetWidth() && v < canvas.GetHeight();
+  return {.start = fIsUpright ? zero.GetY() : zero.GetX(),
+          .zoom = canvas.GetZoom(),
+          .mouse = !isInside    ? -1
+                   : fIsUpright ? v
+                                : h};
+}
+
+void PageRuler::Follow() {
+  if (GetShown() == fShown) return;
+  fShown = GetShown();
+  Refresh(Redraw::kLater);
+}
+
+void PageRuler::DrawTick(VPainter& painter, int32_t at, int32_t length) const {
+  if (fIsUpright)
+    painter.DrawLine(fWidth - length, at, fWidth - 1, at);
+  else
+    painter.DrawLine(at, fHeight - length, at, fHeight - 1);
+}
+
+// Halves first, each with a shorter tick.
+void PageRuler::DrawParts(VPainter& painter, double from, double to, int32_t count,
+                          int32_t level) const {
+  constexpr int32_t kLengths[] = {8, 5, 2};
+  constexpr double kLeastGap = 3;
+  if (count < 2 || (to - from) / count < kLeastGap) return;
+  const int32_t parts = count % 2 == 0 ? 2 : count;
+  const int32_t length = parts == 2 ? kLengths[std::min(level, 2)] : kLengths[2];
+  for (int32_t i = 0; i < parts; ++i) {
+    const double start = from + (to - from) * i / parts, end = from + (to - from) * (i + 1) / parts;
+    if (i > 0) DrawTick(painter, static_cast<int32_t>(std::lround(start)), length);
+    DrawParts(painter, start, end, count / parts, level + 1);
+  }
+}
+
+void PageRuler::Draw(VPainter& painter) {
+  constexpr int32_t kWhite = 0xFFFFFF, kInk = 0x606060, kMouse = 0x4040E0, kEdge = 0xB0B0B0;
+  constexpr double kLeastLabel = 32, kTextSize = 9;
+  const PageSettings& settings = fArea.GetDocument().settings;
+  fShown = GetShown();
+  painter.SetFillPattern(kPatternSolid);
+  painter.SetLinePattern(kPatternSolid);
+  painter.SetLineWidth(1);
+  painter.SetFillColor(kWhite);
+  painter.FillRect(VRect(0, 0, fWidth, fHeight));
+  painter.SetLineColor(kEdge);
+  if (fIsUpright)
+    painter.DrawLine(fWidth - 1, 0, fWidth - 1, fHeight);
+  else
+    painter.DrawLine(0, fHeight - 1, fWidth, fHeight - 1);
+
+  double step = std::max(settings.rulerStep, kUnitsPerPixel) * fShown.zoom / kUnitsPerPixel;
+  int32_t label = std::max<int32_t>(settings.rulerLabel, 1);
+  for (; step < kLeastLabel; step *= 2) label *= 2;
+  painter.SetLineColor(kInk);
+  painter.SetFontByIndex(kSmallMenuFont);
+  painter.SetTextSize(kTextSize);
+  const int32_t length = fIsUpright ? fHeight : fWidth;
+  const auto first = static_cast<int32_t>(std::floor(-fShown.start / step));
+  for (int32_t i = first; fShown.start + i * step < length; ++i) {
+    const double at = fShown.start + i * step;
+    const auto place = static_cast<int32_t>(std::lround(at));
+    DrawTick(painter, place, fIsUpright ? fWidth : fHeight);
+    DrawParts(painter, at, at + step, settings.rulerParts, 0);
+    VStr<15> text;
+    text.FromPString(PStr<15>(std::to_string(std::abs(i * label))));
+    const VRect box =
+        fIsUpright ? VRect(1, place + 1, fWidth - 2, 11) : VRect(place + 3, 0, 40, 10);
+    DrawTextInRect(painter, text, kAlignStart, kAlignCenter, &box);
+  }
+  if (fShown.mouse < 0) return;
+  painter.SetLineColor(kMouse);
+  DrawTick(painter, fShown.mouse, fIsUpright ? fWidth : fHeight);
+}
+
+}  // namespace zv

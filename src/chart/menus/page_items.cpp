@@ -1,0 +1,145 @@
+#include "chart/menus/page_items.h"
+
+#include "chart/dialogs/page_dialogs.h"
+#include "chart/document/storage/page_clipboard.h"
+#include "chart/editor/chart_windows.h"
+#include "chart/editor/files/page_files.h"
+#include "chart/editor/files/record_pages.h"
+#include "chart/menus/field_items.h"
+#include "chart/printing/page_printer.h"
+#include "resources/charts/menus.h"
+#include "shell/common_commands.h"
+
+namespace zv {
+namespace {
+
+// --- When items are possible ---
+
+bool Always(const PageState&) { return true; }
+bool IsEditable(const PageState& state) { return state.isEditable; }
+bool HasObjects(const PageState& state) { return !state.page.GetObjects().empty(); }
+bool HasSelection(const PageState& state) { return !state.selected.empty(); }
+bool CanChangeSelection(const PageState& state) {
+  return state.isEditable && HasSelection(state) && !state.text;
+}
+bool HasSeveral(const PageState& state) {
+  return CanChangeSelection(state) && state.selected.size() > 1;
+}
+bool HasGroup(const PageState& state) {
+  return CanChangeSelection(state) &&
+         std::ranges::any_of(state.selected, [](const auto& object) { return MembersOf(*object); });
+}
+bool HasCorners(const PageState& state) {
+  return state.isEditable && state.GetLook(Look::kCornerRadius).state != CommonLook::kNone;
+}
+template <EditCommand kCommand>
+bool CanEdit(const PageState& state) {
+  return state.area.GetEditCommands() & EditBit(kCommand);
+}
+template <EditCommand kCommand>
+void Edit(ChartArea& area) {
+  area.DoEditCommand(kCommand);
+}
+
+// --- Which of them there are ---
+
+bool IsWindow(const PageState& state) { return state.area.IsOwnWindow(); }
+bool IsArea(const PageState& state) { return !state.area.IsOwnWindow(); }
+bool IsOfFile(const PageState& state) {
+  return state.area.GetField() == 0 && !state.area.GetOwner();
+}
+
+// One that every record of the form shows.
+bool IsForAllRecords(const PageState& state) {
+  return IsArea(state) && state.area.GetField() == 0 && !state.area.GetAreaName().IsEmpty();
+}
+
+// --- What they do ---
+
+void Duplicate(ChartArea& area) { area.GetDocument().DuplicateSelection(); }
+template <StackMove kMove>
+void Move(ChartArea& area) {
+  area.GetDocument().MoveInStack(kMove);
+}
+
+// Rulers, bars and tools around the page. Both flags of a pair are switched together.
+using Flag = bool PageSettings::*;
+template <Flag kFlag, Flag kOther = kFlag>
+constexpr PageItem ViewItem(int32_t command, bool (*shows)(const PageState&) = nullptr) {
+  return {command, IsEditable,
+          [](ChartArea& area) {
+            PageSettings& settings = area.GetDocument().settings;
+            const bool shows = !(settings.*kFlag || settings.*kOther);
+            settings.*kFlag = shows;
+            settings.*kOther = shows;
+            area.GetDocument().MarkChanged();
+            area.LayoutPage();
+          },
+          [](const PageState& state) {
+            const PageSettings& settings = state.page.settings;
+            return settings.*kFlag || settings.*kOther;
+          },
+          shows};
+}
+using Settings = PageSettings;
+
+constexpr PageItem kItems[] = {
+    {kNewPageContentsCommand, IsEditable, EmptyPage},
+    {kOpenPageFileCommand, IsEditable, [](ChartArea& area) { OpenPage(area); }},
+    {kInsertPageFileCommand, IsEditable, [](ChartArea& area) { InsertIntoPage(area); }},
+    // Also without changes, or its key would be another menu's.
+    {kSavePageFileCommand, Always, [](ChartArea& area) { SavePage(area); }, nullptr, IsOfFile},
+    {kSavePageFileAsCommand, Always, [](ChartArea& area) { SavePageAs(area); }},
+    {kExportPageCommand, HasObjects, [](ChartArea& area) { ExportPage(area, false); }},
+    {kSaveAreaPageCommand, IsEditable, SaveAreaPage, nullptr, IsForAllRecords},
+    {kExportSelectionCommand, HasSelection, [](ChartArea& area) { ExportPage(area, true); }},
+    {kSetUpPageCommand, IsEditable, SetUpPage},
+    {kPrintPageCommand, HasObjects, [](ChartArea& area) { PrintPage(area); }},
+    {kPrintPageForRecordsCommand, HasObjects, [](ChartArea& area) { PrintPageForRecords(area); }},
+    {kOpenPageWindowCommand, Always, OpenLargeWindow, nullptr, IsArea},
+    {kPageSettingsCommand, IsEditable, RunPageSettingsDialog},
+    {kClosePageCommand, Always, CloseChartWindow, nullptr, IsWindow},
+    {kAboutChartsCommand, Always, [](ChartArea&) { RunAboutChartsDialog(); }},
+
+    {kUndoOnPageCommand, CanEdit<kEditUndo>, Edit<kEditUndo>},
+    {kRedoOnPageCommand, CanEdit<kEditRedo>, Edit<kEditRedo>},
+    {kCutFromPageCommand, CanEdit<kEditCut>, Edit<kEditCut>},
+    {kCopyFromPageCommand, CanEdit<kEditCopy>, Edit<kEditCopy>},
+    {kPasteOnPageCommand, CanEdit<kEditPaste>, Edit<kEditPaste>},
+    {kClearOnPageCommand, CanEdit<kEditClear>, Edit<kEditClear>},
+    {kSelectAllOnPageCommand, CanEdit<kEditSelectAll>, Edit<kEditSelectAll>},
+    {kDuplicateOnPageCommand, CanChangeSelection, Duplicate},
+    {kDuplicateObjectCommand, CanChangeSelection, Duplicate},
+    {kPageSettingsInEditCommand, IsEditable, RunPageSettingsDialog},
+
+    {kRoundCornersCommand, HasCorners, RunRoundCornersDialog},
+    {kObjectsToFrontCommand, CanChangeSelection, Move<StackMove::kToFront>},
+    {kObjectsToBackCommand, CanChangeSelection, Move<StackMove::kToBack>},
+    {kObjectsForwardCommand, CanChangeSelection, Move<StackMove::kForward>},
+    {kObjectsBackwardCommand, CanChangeSelection, Move<StackMove::kBackward>},
+    {kAlignOnPageCommand, HasSeveral, RunAlignDialog},
+    {kGroupOnPageCommand, HasSeveral, [](ChartArea& area) { area.GetDocument().GroupSelection(); }},
+    {kUngroupOnPageCommand, HasGroup,
+     [](ChartArea& area) { area.GetDocument().UngroupSelection(); }},
+    {kUngroupAllOnPageCommand, HasGroup,
+     [](ChartArea& area) { area.GetDocument().UngroupSelection(true); }},
+
+    {kInsertPageFieldCommand, IsEditable, InsertField},
+    {kPageFieldFormatCommand, HasFieldReferences, ChooseFieldFormat},
+    {kMakePageFieldCommand, HasSelectedText, TurnTextIntoValue},
+    {kUnlinkPageFieldsCommand, HasFields, TurnValuesIntoText},
+    {kShowFieldNamesCommand, IsEditable, ToggleFieldNames,
+     [](const PageState& state) { return !state.page.settings.showsValues; }},
+
+    ViewItem<&Settings::showsMenuBar>(kViewMenuBarCommand, IsArea),
+    ViewItem<&Settings::showsTools>(kViewToolsCommand),
+    ViewItem<&Settings::showsChartButton>(kViewChartButtonCommand),
+    ViewItem<&Settings::showsHorizontalBar, &Settings::showsVerticalBar>(kViewScrollBarsCommand),
+    ViewItem<&Settings::showsHorizontalRuler, &Settings::showsVerticalRuler>(kViewRulersCommand),
+};
+
+}  // namespace
+
+std::span<const PageItem> GetPageItems() { return kItems; }
+
+}  // namespace zv

@@ -1,0 +1,96 @@
+// A page in a window, and a user who works there.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <string>
+
+#include "chart/document/chart_change.h"
+#include "chart/editor/chart_area.h"
+#include "platform/draw/draw_test.h"
+#include "platform/ui/ui_host.h"
+#include "tests/support/test_places.h"
+#include "tests/toolbox/core/test_resources.h"
+#include "tests/toolbox/views/frames/window_fixture.h"
+#include "toolbox/controls/bridge/engine.h"
+#include "toolbox/controls/look/mac_look.h"
+#include "toolbox/core/startup.h"
+
+namespace zv {
+
+class ChartAreaTest : public ServedWindowTest {
+ protected:
+  void SetUp() override {
+    InstallBridge();
+    InstallLooks();
+    ToolboxInit(nullptr);
+    ServedWindowTest::SetUp();
+    OpenTestResources();
+    window->SetSize(660, 440, Redraw::kLater);
+    area = new ChartArea({window->GetWindowRef(), {0, 0, 440, 660}}, {.isWindow = true});
+    Serve();
+  }
+  void TearDown() override {
+    ServedWindowTest::TearDown();
+    ToolboxShutdown();
+  }
+
+  // As the program hands them to areas.
+  void ServeKeys() {
+    EventRecord event;
+    for (int quiet = 0; quiet < 3;) {
+      quiet = WaitNextEvent(kEveryEvent, &event, 10, nullptr) ? 0 : quiet + 1;
+      if (event.what == kKeyDown && quiet == 0)
+        area->HandlePageEvent(
+            {window->GetWindowRef(), {0, 0, 440, 660}},
+            {event.what, static_cast<intptr_t>(event.message), event.when, {}, event.modifiers});
+      else
+        events.Handle({window.get()}, event);
+    }
+    EXPECT_EQ(UiFailure(), "");
+  }
+  void Key(std::string_view key) {
+    UiKey(key);
+    ServeKeys();
+  }
+  void Type(std::string_view text) {
+    UiType(text);
+    ServeKeys();
+  }
+
+  ChartDocument& Page() { return area->GetDocument(); }
+  // Of a point of the page, in the window.
+  VPoint InWindow(int h, int v) {
+    const Point place =
+        area->PlaceInWindow().ToPort(DocPoint{Page().GetSize().extent.top - v * kUnitsPerPixel,
+                                              Page().GetSize().extent.left + h * kUnitsPerPixel});
+    return {place.h, place.v};
+  }
+  void Click(int h, int v, uint16_t modifiers = 0, int clicks = 1) {
+    const VPoint place = InWindow(h, v);
+    UiClick(window->GetWindowRef(),
+            {static_cast<int16_t>(place.GetY()), static_cast<int16_t>(place.GetX())}, modifiers,
+            clicks);
+    Serve();
+  }
+  void Drag(VPoint from, VPoint to, uint16_t modifiers = 0) {
+    const auto global = [&](const VPoint& at) {
+      const VPoint place = InWindow(at.GetX(), at.GetY());
+      return Point{static_cast<int16_t>(place.GetY() + 100),
+                   static_cast<int16_t>(place.GetX() + 100)};
+    };
+    UiDrag(global(from), global(to), modifiers);
+    Serve();
+  }
+  VRect BoundsOf(const ChartObject& object) { return area->ToPage(object.bounds); }
+  uint64_t Shown() { return DrawTestHash(GetWindowPort(window->GetWindowRef()), {0, 0, 440, 660}); }
+  void Shot(const std::string& name) {
+    const char* folder = std::getenv("ZV_SHOTS");
+    if (folder) UiShot(std::string(folder) + "/" + name + ".png", window->GetWindowRef());
+  }
+
+  ChartArea* area = nullptr;
+};
+
+}  // namespace zv
