@@ -138,5 +138,45 @@ TEST_F(ToolKitTest, UndoWhileDrawingTakesBackTheDrawingAlone) {
   EXPECT_TRUE(Has(stored, "tip \"Kept\" ")) << stored;
 }
 
+// The button "Ask Office…" with its method, by way of the document.
+TEST_F(ToolKitTest, PartsOfFormsComeBackFromALibrary) {
+  const std::string open = R"steps(
+    click obj "explo_pages" "Forms"
+    click obj "explo_lh_list" "Companies"
+    key right
+    click obj "explo_lh_list" "Entry" x2
+    wait "Form: Entry"
+    idle 10
+  )steps";
+  const std::string place = std::string(getenv("HOME")) + "/parts.ZIL";
+  ExpectCleanRun(server, kOpen + open + R"steps(
+    click obj "bAsk"
+    key cmd+c
+    menu 141 2
+    file ")steps" + place + R"steps("
+    wait "Object Library"
+    idle 10
+    key cmd+v
+    idle 10
+    key cmd+q
+  )steps");
+  Work(open + R"steps(
+    menu 142 2
+    file ")steps" +
+       place + R"steps("
+    wait "Object Library"
+    idle 10
+    click obj "1"
+    key cmd+c
+    key cmd+w
+    gone "Object Library"
+    key cmd+v
+    idle 10
+    key cmd+s
+  )steps");
+  const std::string form = server.DumpForm("Entry");
+  EXPECT_NE(form.find("bAsk1 \"Ask Office…\""), std::string::npos) << form;
+}
+
 }  // namespace
 }  // namespace zv

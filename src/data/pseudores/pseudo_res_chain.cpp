@@ -2,7 +2,13 @@
 
 #include <algorithm>
 
+#include "data/pseudores/lent_structure.h"
+
 namespace zv {
+
+StLentStructure::StLentStructure(int16_t file) : fBefore(gPseudoResManager.LendStructure(file)) {}
+StLentStructure::~StLentStructure() { gPseudoResManager.LendStructure(fBefore); }
+bool IsStructureLent() { return gPseudoResManager.IsStructureLent(); }
 
 int16_t CPseudoResManager::NextPseudoResFileNumber() {
   do {
@@ -27,7 +33,7 @@ CPseudoResFile* CPseudoResManager::Current() const {
   const int16_t number = *fCurrent;
   const auto used =
       std::ranges::find_if(fChain, [&](const auto& file) { return file->Number() == number; });
-  return used == fChain.end() ? fStructure : used->get();
+  return used == fChain.end() ? StructureFile() : used->get();
 }
 
 void CPseudoResManager::Use(const CPseudoResFile& file) {

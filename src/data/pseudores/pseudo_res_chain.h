@@ -3,12 +3,15 @@
 
 #include <cstdint>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "data/pseudores/pseudo_res_file.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {
+
+constexpr ResType kLibraryFileKind = "ZvLB"_4;
 
 class CPseudoResManager {
  public:
@@ -23,17 +26,27 @@ class CPseudoResManager {
 
   CPseudoResFile* Current() const;  // null: there is none
   void Use(const CPseudoResFile& file);
-  CPseudoResFile* StructureFile() const { return fStructure; }
+  CPseudoResFile* StructureFile() const {
+    CPseudoResFile* lent = *fLent == 0 ? nullptr : GetPseudoResFileObject(*fLent);
+    return lent ? lent : fStructure;
+  }
   void SetStructurePseudoResFile(CPseudoResFile* file);
 
-  // The first for which the test holds, of the current file and those opened before it.
+  // Which file is the structure for the running process, see lent_structure.h. 0: the database's
+  // own. Answers the one before.
+  int16_t LendStructure(int16_t file) { return std::exchange(*fLent, file); }
+  bool IsStructureLent() const { return *fLent != 0; }
+
+  // The first for which the test holds, of the current file and those opened before it. What can be
+  // lent stands alone.
   template <class Test>
   CPseudoResFile* FindFromCurrent(const Test& test) const {
-    const CPseudoResFile* current = Current();
+    CPseudoResFile* current = Current();
+    if (current && StandsAlone(*current)) return test(*current) ? current : nullptr;
     bool isReached = false;
     for (size_t i = fChain.size(); i-- > 0;) {
       isReached |= fChain[i].get() == current;
-      if (isReached && test(*fChain[i])) return fChain[i].get();
+      if (isReached && !StandsAlone(*fChain[i]) && test(*fChain[i])) return fChain[i].get();
     }
     return nullptr;
   }
@@ -59,8 +72,11 @@ class CPseudoResManager {
  private:
   std::vector<CPseudoResFile*> fAll;                    // oldest first
   std::vector<std::unique_ptr<CPseudoResFile>> fChain;  // the same
+  static bool StandsAlone(const CPseudoResFile& file) { return file.Kind() == kLibraryFileKind; }
+
   CPseudoResFile* fStructure = nullptr;
   int16_t fLastNumber = 0;
+  mutable PerProcess<int16_t> fLent;
   mutable PerProcess<int16_t>
       fCurrent;  // 0, or the number of a file that is closed: the structure's
 };

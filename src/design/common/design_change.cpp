@@ -5,6 +5,7 @@
 #include <ranges>
 #include <utility>
 
+#include "data/pseudores/lent_structure.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/pseudo_res_store.h"
 #include "data/structure/tables.h"
@@ -246,7 +247,7 @@ bool DesignChange::Finish(OSErr error) {
     if (error != kErrBusy) ShowErrorText(kChangeFailed, error);
     return false;
   }
-  if (!fParts.empty()) {
+  if (!fParts.empty() && !IsStructureLent()) {
     if (std::ranges::any_of(fParts, DefinesTables)) TablesHaveChanged();
     IncrementDesignStamp();
     TellOthers(fParts);

@@ -10,6 +10,7 @@
 #include "design/formeditor/edit/drops.h"
 #include "design/formeditor/edit/entry_order_edit.h"
 #include "design/formeditor/edit/object_methods.h"
+#include "design/formeditor/edit/paste.h"
 #include "design/formeditor/edit/tool_keys.h"
 #include "design/formeditor/editor_commands.h"
 #include "design/formeditor/form_menus.h"
@@ -209,22 +210,57 @@ class EditorArea::Drops final : public DropTarget {
   explicit Drops(EditorArea& area) : fArea(area) {}
 
   void Drop(DataDrag& drag, Point mouse) override {
-    const DesignItem* item = DesignDrag::ItemOf(drag);
-    if (!item) return;
     VCanvas& canvas = fArea.GetCanvas();
     int32_t h = 0, v = 0;
     canvas.GetScreenOrigin(h, v);
+    const Point place = AsPoint(canvas.ToPage({mouse.h - h, mouse.v - v}));
     fArea.EndTyping();
-    InsertItem(*item, fArea.GetEditor(), AsPoint(canvas.ToPage({mouse.h - h, mouse.v - v})));
+    if (const auto* objects = dynamic_cast<const ObjectsDrag*>(&drag))
+      fArea.TakeObjects(*objects, place);
+    else if (const DesignItem* item = DesignDrag::ItemOf(drag))
+      InsertItem(*item, fArea.GetEditor(), place);
   }
 
  private:
   EditorArea& fArea;
 };
 
+// Into a library, or another form.
+void EditorArea::DragOut(VClic& click, const VPoint& pressedOnPage) {
+  const auto parcel = PackSelection(GetEditor());
+  if (!parcel) return;
+  const Rect all = BoundsOf(GetEditor().GetSelectedObjects());
+  const Point press = AsPoint(pressedOnPage);
+  int32_t h = 0, v = 0;
+  GetCanvas().GetScreenOrigin(h, v);
+  VRect outline =
+      GetCanvas().ToView(VRect(all.left, all.top, all.right - all.left, all.bottom - all.top));
+  outline.SetPosition(outline.GetX() + h, outline.GetY() + v);
+  Rect onScreen;
+  outline.ToQDRect(onScreen);
+  ObjectsDrag(*parcel, {ClampToPort(press.v - all.top), ClampToPort(press.h - all.left)},
+              &GetEditor())
+      .Run(click, nullptr, {onScreen.top, onScreen.left}, onScreen);
+}
+
+// Those that have come back to their own form are only moved.
+void EditorArea::TakeObjects(const ObjectsDrag& drag, Point onPage) {
+  const Point corner{ClampToPort(onPage.v - drag.grip.v), ClampToPort(onPage.h - drag.grip.h)};
+  if (drag.source != &GetEditor()) return DropObjects(GetEditor(), drag.parcel, corner);
+  const Rect before = BoundsOf(GetEditor().GetSelectedObjects());
+  CanvasChange change;
+  for (const CanvasObject& object : GetSelected()) {
+    VRect place = object.bounds;
+    place.SetPosition(place.GetX() + corner.h - before.left, place.GetY() + corner.v - before.top);
+    change.places.emplace_back(object.key, place);
+  }
+  Apply(change);
+}
+
 DropTarget* EditorArea::GetDropTarget(const DataDrag& drag) {
   const DesignItem* item = DesignDrag::ItemOf(drag);
-  if (!item || !BecomesObject(*item, GetEditor())) return nullptr;
+  const bool isForm = MayLeave() && IsEditable() && dynamic_cast<const ObjectsDrag*>(&drag);
+  if (!isForm && !(item && BecomesObject(*item, GetEditor()))) return nullptr;
   if (!fDrops) fDrops = std::make_unique<Drops>(*this);
   return fDrops.get();
 }

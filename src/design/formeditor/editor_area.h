@@ -11,6 +11,8 @@
 
 namespace zv {
 
+class ObjectsDrag;
+
 class EditorArea final : public VPlugIn, private FormCanvasModel, private EditorWatcher {
  public:
   // `toolChanged`: also called when a tool has done its work, and another one is in hand.
@@ -55,6 +57,9 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   void ShowDragLine(const std::optional<std::pair<VPoint, VPoint>>& line);
   ObjectKey FindOrderedObject(const VPoint& onPage) const;  // 0: none
 
+  bool MayLeave() override { return !GetEditor().IsForUsers(); }
+  void DragOut(VClic& click, const VPoint& pressedOnPage) override;
+  void TakeObjects(const ObjectsDrag& drag, Point onPage);
   DropTarget* GetDropTarget(const DataDrag& drag) override;
   KeyResult HandleKey(VKeySwitch& key) override;
   // Only users have an Edit menu that asks the area; designers have that of their own menus.

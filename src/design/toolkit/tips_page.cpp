@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "data/assets/help_tips.h"
+#include "design/common/named_tables.h"
 #include "design/toolkit/named_objects_page.h"
-#include "design/toolkit/named_tables.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"
 #include "forms/model/runtime/form_events.h"

@@ -5,8 +5,8 @@
 #include <initializer_list>
 #include <vector>
 
+#include "design/common/named_tables.h"
 #include "design/toolkit/named_objects_page.h"
-#include "design/toolkit/named_tables.h"
 #include "toolbox/core/formatter.h"
 
 namespace zv {

@@ -7,6 +7,7 @@
 #include "design/common/design_commands.h"
 #include "design/common/design_document.h"
 #include "design/common/design_process.h"
+#include "design/toolkit/objectlib/library_window.h"
 #include "design/toolkit/toolkit_pages.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -186,6 +187,7 @@ void InstallToolKit() {
                 {kTipsPage, MakeTipsPage},     {kListsPage, MakeListsPage},
                 {kStylesPage, MakeStylesPage}, {kFormatsPage, MakeFormatsPage}};
   for (const auto& [page, make] : kBuilt) gMakers[static_cast<size_t>(page)] = make;
+  InstallObjectLibraries();
   RegisterPageCommands(std::make_integer_sequence<int32_t, kPages>());
   RegisterDesignCommand(
       {.command = kToolkitCommand, .run = [] { OpenToolKitPage(kLastPage); }, .message = "TOOL"_4});

@@ -7,6 +7,7 @@
 #include "design/formeditor/edit/object_copier.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
+#include "platform/base/text_memory.h"
 #include "platform/draw/draw_picture.h"
 #include "toolbox/graphics/geometry/shapes.h"
 #include "toolbox/system/files/clipboard.h"
@@ -14,13 +15,11 @@
 namespace zv {
 namespace {
 
-constexpr OSType kObjectsFlavor = "OBZv"_4, kPictureFlavor = "PICT"_4;
+constexpr OSType kPictureFlavor = "PICT"_4;
 
 // Answers the new objects.
-std::vector<ObjectKey> Insert(LayoutEditor& editor, const OwnedHandle& stored, UndoKind kind,
+std::vector<ObjectKey> Insert(LayoutEditor& editor, const StoredObjects& objects, UndoKind kind,
                               Point offset) {
-  StoredObjects objects;
-  if (!stored || StoredObjects::Read(stored.get(), objects) == FormError::kDamaged) return {};
   ObjectCopier copier(editor, objects);
   std::vector<ObjectKey> keys;
   {
@@ -45,6 +44,16 @@ void PastePicture(LayoutEditor& editor) {
 
 }  // namespace
 
+Rect BoundsOf(const std::vector<ObjectRef>& objects) {
+  Rect all = objects.empty() ? Rect{} : NormalisedBounds(*objects.front());
+  for (const ObjectRef& object : objects) {
+    const Rect bounds = NormalisedBounds(*object);
+    all = {std::min(all.top, bounds.top), std::min(all.left, bounds.left),
+           std::max(all.bottom, bounds.bottom), std::max(all.right, bounds.right)};
+  }
+  return all;
+}
+
 void InsertPicture(LayoutEditor& editor, std::string picture, Point place) {
   const OwnedHandle data(NewHandleOf(picture.data(), picture.size()));
   if (!data) return;
@@ -66,19 +75,31 @@ void InsertPicture(LayoutEditor& editor, std::string picture, Point place) {
   edit.Select({key});
 }
 
-void CopySelection(const LayoutEditor& editor) {
-  const OwnedHandle stored = StoreObjects(editor, editor.GetSelectedObjects());
-  if (!stored || editor.GetSelection().empty()) return;
-  ClearClipboard();
-  PutClipboardData(GetHandleSize(stored.get()), kObjectsFlavor, *stored);
+std::optional<ObjectParcel> PackSelection(const LayoutEditor& editor) {
+  const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
+  const OwnedHandle stored = StoreObjects(editor, selected);
+  if (!stored || selected.empty()) return {};
+  return ObjectParcel{std::string(BytesOfHandle(stored.get())), CollectAssets(selected)};
 }
 
-bool CanPaste() { return ClipboardHasFlavor(kObjectsFlavor) || ClipboardHasFlavor(kPictureFlavor); }
+void CopySelection(const LayoutEditor& editor) {
+  if (const auto parcel = PackSelection(editor)) PutOnClipboard(*parcel);
+}
+
+bool CanPaste() { return ClipboardHasObjects() || ClipboardHasFlavor(kPictureFlavor); }
 
 void PasteObjects(LayoutEditor& editor) {
-  const OwnedHandle stored(NewHandle(0));
-  if (!stored || GetClipboardData(stored.get(), kObjectsFlavor) <= 0) return PastePicture(editor);
-  Insert(editor, stored, UndoKind::kPaste, {});
+  const auto parcel = GetObjectsOfClipboard();
+  if (!parcel) return PastePicture(editor);
+  if (const auto objects = Unpack(*parcel)) Insert(editor, *objects, UndoKind::kPaste, {});
+}
+
+void DropObjects(LayoutEditor& editor, const ObjectParcel& parcel, Point place) {
+  const auto objects = Unpack(parcel);
+  if (!objects || objects->objects.empty()) return;
+  const Rect all = BoundsOf(objects->objects);
+  Insert(editor, *objects, UndoKind::kPaste,
+         {ClampToPort(place.v - all.top), ClampToPort(place.h - all.left)});
 }
 
 // Copies of copies go on in the same steps, also after the first one was moved.
@@ -94,8 +115,10 @@ void DuplicateSelection(LayoutEditor& editor) {
     offset = {ClampToPort(to.top - from.top), ClampToPort(to.left - from.left)};
     if (offset.h == 0 && offset.v == 0) offset = {step, step};
   }
-  const std::vector<ObjectKey> copies = Insert(
-      editor, StoreObjects(editor, editor.GetSelectedObjects()), UndoKind::kDuplicate, offset);
+  const OwnedHandle stored = StoreObjects(editor, selected);
+  StoredObjects objects;
+  if (!stored || StoredObjects::Read(stored.get(), objects) == FormError::kDamaged) return;
+  const std::vector<ObjectKey> copies = Insert(editor, objects, UndoKind::kDuplicate, offset);
   if (!copies.empty()) editor.lastDuplicate = {selected.front()->key, copies.front()};
 }
 

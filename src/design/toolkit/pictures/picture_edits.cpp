@@ -4,7 +4,7 @@
 
 #include "data/assets/picture_library.h"
 #include "data/pseudores/pseudo_res_manager.h"
-#include "design/toolkit/named_tables.h"
+#include "design/common/named_tables.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "platform/base/bytes.h"
 #include "platform/base/text_memory.h"

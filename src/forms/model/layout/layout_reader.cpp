@@ -154,7 +154,7 @@ void LayoutReader::ReadObject(std::shared_ptr<LayoutObject> object, ByteReader& 
 
 void LayoutReader::CompleteObject() {
   fLast->AdaptToStreamVersion(fState);
-  FitToStyle(*fLast, fState);
+  if (fForm) FitToStyle(*fLast, fState);  // copied objects have the numbers of another database
   if (dynamic_cast<EditableObject*>(fLast.get())) fState.entry.reset();
   fList.push_back(fLast);
 }

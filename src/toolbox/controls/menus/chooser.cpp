@@ -43,8 +43,14 @@ class VChooser::Cells final : public VScrolledView {
       HandleMessage(this, fOwner.fOpenMessage, item);
     else if (item != 0 || fOwner.fMayBeEmpty)
       fOwner.Choose(item);
+    if (!self || click.IsDoubleClick()) return true;
+    if (click.IsSecondary())
+      fOwner.ShowContextMenu(click);
+    else if (item != 0)
+      fOwner.PressItem(click);
     return true;
   }
+  bool HandleContextClick(VClic& click) override { return HandleClick(click); }
 
   KeyResult HandleKey(VKeySwitch& key) override { return fOwner.TakeKey(key); }
 

@@ -34,6 +34,10 @@ class VChooser : public VViewScroller {
  protected:
   // The painter's origin is the cell's corner; the ground is drawn.
   virtual void DrawCell(VPainter& painter, int32_t item, bool isSelected) = 0;
+  // Of the item under the mouse, which is selected by then: a press that may become a drag, and one
+  // with the other button. The chooser may go meanwhile.
+  virtual void PressItem(VClic& /*click*/) {}
+  virtual void ShowContextMenu(VClic& /*click*/) {}
 
  private:
   class Cells;

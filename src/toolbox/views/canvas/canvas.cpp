@@ -310,7 +310,9 @@ void VCanvas::ClickObject(CanvasKey key, VClic& click) {
   }
   if (click.IsSecondary()) return fModel.ShowContextMenu(click);
   if (click.IsDoubleClick()) return fModel.DoubleClick(key, click);
-  if (fModel.IsEditable()) CanvasMove(*this, click).Run();
+  if (!fModel.IsEditable()) return;
+  CanvasMove move(*this, click);
+  if (move.Run() && move.IsHandedOver()) fModel.DragOut(click, ToPage(click));
 }
 
 // With Option they must lie in it wholly; with Shift it turns their selection round.

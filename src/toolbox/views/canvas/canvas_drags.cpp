@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
 
 namespace zv {
 namespace {
@@ -73,6 +74,8 @@ CanvasMove::CanvasMove(VCanvas& canvas, const VClic& click)
       fCanvas(canvas),
       fStraight(click.HasShiftKey()),
       fSnaps(SnapsNow(canvas)),
+      fScrollH(canvas.GetScrollH()),
+      fScrollV(canvas.GetScrollV()),
       fObjects(canvas.fModel.GetObjects()) {
   for (const CanvasObject& object : fObjects)
     if (object.isSelected && object.isMovable) fMoving.push_back(object);
@@ -103,10 +106,24 @@ void CanvasMove::TrackMove(int32_t, int32_t) {
   fCanvas.ShowDrag(fChange, std::move(snap.guides));
 }
 
+bool CanvasMove::IsHandedOver() const {
+  if (!fHasMoved || !fCanvas.fModel.MayLeave()) return false;
+  Point mouse;
+  GetGlobalMouse(&mouse);
+  WindowRef under = nullptr;
+  FindWindow(mouse, &under);
+  return under && under != fCanvas.GetWindowRef();
+}
+
 void CanvasMove::EndTracking() {
   if (!fHasMoved) return;
   fCanvas.ShowDrag({}, {});
-  if (!IsGivenUp() && !fChange.places.empty()) fCanvas.fModel.Apply(fChange);
+  if (IsHandedOver()) {  // on its way out the mouse may have scrolled
+    fCanvas.fScroller.ScrollBy(fScrollH - fCanvas.GetScrollH(), fScrollV - fCanvas.GetScrollV(),
+                               Redraw::kNow);
+  } else if (!IsGivenUp() && !fChange.places.empty()) {
+    fCanvas.fModel.Apply(fChange);
+  }
 }
 
 // --- Sizing ---

@@ -22,12 +22,15 @@ class CanvasMove final : public VDragger {
  public:
   CanvasMove(VCanvas& canvas, const VClic& click);
 
+  bool IsHandedOver() const override;
+
  private:
   void TrackMove(int32_t dh, int32_t dv) override;
   void EndTracking() override;
 
   VCanvas& fCanvas;
   const bool fStraight, fSnaps;
+  const int64_t fScrollH, fScrollV;  // at the press
   const std::vector<CanvasObject> fObjects;
   std::vector<CanvasObject> fMoving;
   CanvasObject fAll;  // around them

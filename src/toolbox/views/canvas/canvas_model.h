@@ -67,6 +67,10 @@ class CanvasModel {
   // Before the canvas does anything: a tool may use the press. True: it did.
   virtual bool Press(VClic& /*click*/, const VPoint& /*onPage*/) { return false; }
   virtual void DoubleClick(CanvasKey /*key*/, VClic&) {}
+  // The selection was moved out of the window, over another one of the program: something else
+  // follows the mouse from there on, and the objects stay where they are.
+  virtual bool MayLeave() { return false; }
+  virtual void DragOut(VClic& /*click*/, const VPoint& /*pressedOnPage*/) {}
   // With the other button, or the control key. What is under the mouse is selected by then.
   virtual void ShowContextMenu(VClic&) {}
 };

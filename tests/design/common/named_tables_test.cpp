@@ -1,4 +1,4 @@
-#include "design/toolkit/named_tables.h"
+#include "design/common/named_tables.h"
 
 #include "data/assets/style_sheets.h"
 #include "platform/files/file_types.h"

@@ -1,4 +1,4 @@
-#include "design/toolkit/named_tables.h"
+#include "design/common/named_tables.h"
 
 #include <algorithm>
 #include <type_traits>

@@ -1,0 +1,38 @@
+// Objects of forms on their way: on the clipboard, or dragged between forms and libraries.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "design/common/object_references.h"
+#include "toolbox/views/drag/data_drag.h"
+
+namespace zv {
+
+struct ObjectParcel {
+  std::string objects;  // see StoredObjects
+  ObjectAssets assets;  // that they name
+};
+
+void PutOnClipboard(const ObjectParcel& parcel);
+bool ClipboardHasObjects();
+std::optional<ObjectParcel> GetObjectsOfClipboard();
+
+// The objects, which name what is here then. Nothing: they are damaged.
+std::optional<StoredObjects> Unpack(const ObjectParcel& parcel);
+
+class ObjectsDrag final : public DataDrag {
+ public:
+  // `grip`: of the mouse, from their corner, in units of the form. `source`: whoever began; only to
+  // be compared.
+  ObjectsDrag(ObjectParcel itsParcel, Point itsGrip, const void* itsSource)
+      : parcel(std::move(itsParcel)), grip(itsGrip), source(itsSource) {}
+
+  const ObjectParcel parcel;
+  const Point grip;
+  const void* const source;
+};
+
+}  // namespace zv
