@@ -3,13 +3,12 @@
 
 #include <cstdint>
 
-#include "chart/drawing/chart_record.h"
-
 namespace zv {
 
 class ChartArea;
 class ChartDocument;
 struct ChartChoice;
+enum ChartError : int16_t;
 
 // Asks what the chart shows, and puts it on the page in front, or on a new one.
 void MakeChartOfRecords(int16_t table);
