@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "labels/label_document.h"
 #include "toolbox/core/indexed_strings.h"
@@ -36,11 +37,19 @@ LabelDesign::LabelDesign(int16_t ofTable, Label design)
     : table(ofTable),
       label(std::move(design)),
       look(label.usualLook),
-      fHistory(
-          {.write = [this] { return WriteLabelDocument(label); },
-           .read =
-               [this](std::string_view bytes) { return ReadLabelDocument(bytes, label) == 0; }}) {
+      fHistory({.write = [this] { return WriteLabelDocument(label); },
+                .read = [this](std::string_view bytes) { return Read(bytes); }}) {
   DeselectAllLabelElements(label);
+}
+
+// Documents don't tell what is selected: it stays so when the same elements are there.
+bool LabelDesign::Read(std::string_view bytes) {
+  std::vector<bool> wasSelected;
+  for (const LabelElement& element : label.elements) wasSelected.push_back(element.isSelected);
+  if (ReadLabelDocument(bytes, label) != 0) return false;
+  if (wasSelected.size() == label.elements.size())
+    for (size_t i = 0; i < wasSelected.size(); ++i) label.elements[i].isSelected = wasSelected[i];
+  return true;
 }
 
 void LabelDesign::Changed(LabelChange change, UndoSeries series) {

@@ -81,6 +81,7 @@ class LabelDesign {
 
  private:
   bool Arrange(int16_t number);
+  bool Read(std::string_view bytes);
 
   DocumentHistory fHistory;
 };

@@ -337,6 +337,7 @@ void LabelEditor::ShowSheet() {
   SetDialogTextVariable(Context(), "txt_Margin_Bottom",
                         CaptionOf(label.sizesByMargins ? kBottomCaption : kHeightCaption));
   EnableObject(kFits, !label.sizesByMargins);
+  EnableObject("b_LabelsPrint", !label.elements.empty() || label.layoutForm != Label::kNoForm);
   SetDialogNumVariable(Context(), kCopies, label.labelsPerRecord);
   const auto form = std::ranges::find(fForms, label.layoutForm);
   SetDialogNumVariable(Context(), kForms,

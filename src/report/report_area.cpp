@@ -249,6 +249,7 @@ void QRAreaSetHeaderPicture(QRArea& area, bool isHeader, int32_t alignment,
 
 bool QRAreaLoadDocument(QRArea& area, std::string_view bytes) {
   if (!ReadReport(bytes, QROrigin::kDocument, area.report)) return false;
+  area.otherKind.reset();
   area.selection = {};
   area.Changed();
   return true;

@@ -7,6 +7,7 @@
 
 #include <bitset>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -50,6 +51,8 @@ class QRArea {
   }
 
   CQR_Document report;
+  // What the user sees again when he goes back from a cross table to the list, or the reverse.
+  std::optional<CQR_Document> otherKind;
   PStr<255> documentPath;     // where it was stored last; empty: nowhere
   std::string documentBytes;  // as it was stored, or as it began
   bool IsSaved() const;

@@ -104,6 +104,12 @@ click obj "hl_Fields" "Active"
 click obj "b_Add"
 click obj "hl_Fields" "Turnover"
 click obj "b_Add"
+click obj "dd_Kind"
+popup "List"
+idle 10
+click obj "dd_Kind"
+popup "Cross Table"
+idle 10
 png cross.png
 click obj "b_Run"
 idle 35
@@ -154,6 +160,37 @@ Save record([Companies])
   const std::string text =
       "Kind\tTurnover\rcustomer\t12000\rcustomer\t11900\r\t23900\rpartner\t11800\r\t11800\r";
   EXPECT_NE(dump.find(text), dump.npos);
+}
+
+TEST_F(ProgramReports, AsChartAndSpreadsheet) {
+  const ServerProcess& server = SampleServer();
+  const std::filesystem::path plugins = TestHomeFolder() + "/.config/Zv/Contacts_127_0_0_1_" +
+                                        std::to_string(server.Port()) + "/MacZvX";
+  std::filesystem::create_directories(plugins);
+  std::filesystem::copy(TestModuleFolder() + "/SampleSheet.bundle", plugins / "SampleSheet.bundle",
+                        std::filesystem::copy_options::recursive);
+  ExpectCleanRun(server, R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+click obj "hl_Fields" "Kind"
+click obj "b_Group"
+click obj "dd_Output"
+popup "Spreadsheet"
+click obj "b_Run"
+wait "Sheet of 125 rows"
+png sheet.png
+menu 1801 1
+wait "Quick Report"
+click obj "hl_Fields" "Kind"
+click obj "b_Group"
+click obj "dd_Output"
+popup "Chart"
+click obj "b_Run"
+wait "Chart Page"
+png chart.png
+key cmd+q
+click obj "vDiscard"
+)");
 }
 
 }  // namespace

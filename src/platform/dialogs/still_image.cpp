@@ -128,8 +128,8 @@ OSErr PictureOfImage(std::string_view bytes, PicHandle* picture) {
   if (!upright.empty()) return PictureOfImage(upright, picture);
   const Rect frame{0, 0, static_cast<int16_t>(image->height), static_cast<int16_t>(image->width)};
   *picture = RecordingPort().Record(frame, [&](CGrafPtr port, PictureRecorder& recorder) {
-    if (ImageTypeOf(bytes) == "JPEG"_4)
-      recorder.Jpeg(port, bytes, frame);
+    if (ImageTypeOf(bytes) == "JPEG"_4 || image->isSeeThrough)
+      recorder.File(port, bytes, frame);
     else
       DrawPixelImage(port, *image, frame, frame, kSrcCopy, nullptr);
   });

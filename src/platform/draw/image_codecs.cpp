@@ -208,6 +208,8 @@ OSErr PixelImage::SetSize(int64_t newWidth, int64_t newHeight, size_t fileSize) 
 OSErr ReadImage(std::string_view bytes, PixelImage& image) {
   const OSErr result = ReadKnownImage(bytes, image);
   if (result) image = {};
+  const auto isClear = [](uint32_t pixel) { return pixel < kOpaque; };
+  image.isSeeThrough = std::ranges::any_of(image.pixels, isClear);
   return result;
 }
 

@@ -15,6 +15,7 @@ struct PixelImage {
   int32_t width = 0, height = 0;
   std::vector<uint32_t> pixels;  // row by row, 0xAARRGGBB, colours not multiplied by alpha
   bool isWhole = true;           // else the rest of the file is missing
+  bool isSeeThrough = false;     // has pixels with an alpha below 255
 
   uint32_t* Row(int32_t v) { return pixels.data() + static_cast<size_t>(v) * width; }
   const uint32_t* Row(int32_t v) const { return pixels.data() + static_cast<size_t>(v) * width; }

@@ -5,14 +5,16 @@
 #include <list>
 
 #include "platform/base/bytes.h"
+#include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_image.h"
+#include "platform/draw/draw_port.h"
 #include "platform/draw/picture_images.h"
 #include "platform/draw/picture_opcodes.h"
 
 namespace zv {
 namespace {
 
-constexpr uint32_t kWhite = kPixelMask;
+constexpr uint32_t kOpaque = 0xFF000000;
 constexpr double kFixedOne = 65536;
 
 // Behind the length of the operation.
@@ -68,11 +70,11 @@ std::shared_ptr<const PixelImage> ReadRawImage(const StoredDescription& descript
     if (depth == 16) {
       const uint32_t packed = data.U16();
       const auto part = [packed](int shift) { return (packed >> shift & 0x1F) * 255 / 31; };
-      pixel = part(10) << 16 | part(5) << 8 | part(0);
+      pixel = kOpaque | part(10) << 16 | part(5) << 8 | part(0);
     } else {
       if (depth == 32) data.Skip(1);
       const uint32_t high = data.U16();
-      pixel = high << 8 | data.U8();
+      pixel = kOpaque | high << 8 | data.U8();
     }
   }
   return image;
@@ -116,14 +118,29 @@ ImageCache& DrawnImages() {
   return *images;
 }
 
-void PutOverWhite(PixelImage& image) {
-  for (uint32_t& pixel : image.pixels) {
-    const uint32_t alpha = pixel >> 24;
-    if (alpha == 255) continue;
-    uint32_t mixed = 0;
-    for (int shift : {0, 8, 16})
-      mixed |= ((pixel >> shift & 0xFF) * alpha + 255 * (255 - alpha) + 127) / 255 << shift;
-    pixel = mixed;
+uint32_t OverWhite(uint32_t pixel) {
+  const uint32_t alpha = pixel >> 24;
+  if (alpha == 255) return pixel;
+  uint32_t mixed = 0;
+  for (int shift : {0, 8, 16})
+    mixed |= ((pixel >> shift & 0xFF) * alpha + 255 * (255 - alpha) + 127) / 255 << shift;
+  return mixed;
+}
+
+// For CopyDeepMask: white where the image is clear.
+uint32_t Clearness(uint32_t pixel) { return 0x010101 * (255 - (pixel >> 24)); }
+
+bool ShowsWhatLiesBelow(CGrafPtr port, const PixelImage& image, const Rect& to, int mode) {
+  return image.isSeeThrough && mode == kSrcCopy && port->kind != PortKind::page && !port->procs &&
+         port->DrawsOnDevice() && to.right - to.left <= kWidestDeepMap;
+}
+
+OSType CodecOf(std::string_view file) {
+  switch (ImageTypeOf(file)) {
+    case "PNGf"_4: return "png "_4;
+    case "GIFf"_4: return "gif "_4;
+    case "TIFF"_4: return "tiff"_4;
+    default: return "jpeg"_4;
   }
 }
 
@@ -161,8 +178,8 @@ CompressedImage ReadCompressedImage(ByteReader data) {
   return image;
 }
 
-void WriteCompressedJpeg(ByteWriter& out, std::string_view jpeg, int width, int height,
-                         const Rect& to, int mode, RgnHandle mask) {
+void WriteCompressedImage(ByteWriter& out, std::string_view file, int width, int height,
+                          const Rect& to, int mode, RgnHandle mask) {
   const std::vector<uint8_t> region = mask ? RegionToBytes(mask) : std::vector<uint8_t>();
   StoredPlacement place{};
   const auto scale = [](int length, int pixels) {
@@ -179,21 +196,21 @@ void WriteCompressedJpeg(ByteWriter& out, std::string_view jpeg, int width, int 
 
   StoredDescription description{};
   description.size = sizeof description;
-  description.codec = "jpeg"_4;
+  description.codec = CodecOf(file);
   description.width = static_cast<int16_t>(width);
   description.height = static_cast<int16_t>(height);
   description.hRes = description.vRes = 72 << 16;
-  description.dataSize = static_cast<int32_t>(jpeg.size());
+  description.dataSize = static_cast<int32_t>(file.size());
   description.frames = 1;
-  description.depth = 24;
+  description.depth = description.codec == "jpeg"_4 ? 24 : 32;
   description.table = -1;
 
   out.U16(kOpCompressedImage);
-  out.U32(static_cast<uint32_t>(sizeof place + region.size() + sizeof description + jpeg.size()));
+  out.U32(static_cast<uint32_t>(sizeof place + region.size() + sizeof description + file.size()));
   out.Put(place);
   out.Bytes(region.data(), region.size());
   out.Put(description);
-  out.Bytes(jpeg);
+  out.Bytes(file);
 }
 
 std::shared_ptr<const PixelImage> DecodeImage(std::string_view bytes, OSErr* error) {
@@ -204,7 +221,6 @@ std::shared_ptr<const PixelImage> DecodeImage(std::string_view bytes, OSErr* err
     if (error) *error = result;
     return nullptr;
   }
-  PutOverWhite(*image);
   DrawnImages().Keep(bytes, image);
   return image;
 }
@@ -217,13 +233,26 @@ void DrawPixelImage(CGrafPtr port, const PixelImage& image, const Rect& from, co
   const int end = piece.right;
   for (; piece.left < end; piece.left = piece.right) {
     piece.right = static_cast<int16_t>(std::min(piece.left + kWidestDeepMap, end));
-    const auto part = DrawImage::Make(32, piece);
-    if (!part) return;
-    for (int v = piece.top; v < piece.bottom; ++v)
-      std::copy_n(image.Row(v) + piece.left, piece.right - piece.left, part->Pixels(v));
     Rect place = piece;
     MapRect(&place, &from, &to);
-    DrawCallBits(port, &part->Map(), &piece, &place, mode, mask);
+    const auto pixels = [&](uint32_t (*change)(uint32_t)) {
+      auto part = DrawImage::Make(32, piece);
+      for (int v = piece.top; part && v < piece.bottom; ++v)
+        std::transform(image.Row(v) + piece.left, image.Row(v) + piece.right, part->Pixels(v),
+                       change);
+      return part;
+    };
+    if (ShowsWhatLiesBelow(port, image, place, mode)) {
+      const auto part = pixels([](uint32_t pixel) { return pixel; }), clear = pixels(Clearness);
+      if (!part || !clear) return;
+      const StPort current(port);
+      CopyDeepMask(&part->Map(), &clear->Map(), GetPortBitMapForCopyBits(port), &piece, &piece,
+                   &place, kSrcCopy, mask);
+    } else if (const auto part = pixels(OverWhite)) {
+      DrawCallBits(port, &part->Map(), &piece, &place, mode, mask);
+    } else {
+      return;
+    }
   }
 }
 

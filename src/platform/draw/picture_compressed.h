@@ -12,7 +12,7 @@ class ByteReader;
 class ByteWriter;
 
 struct CompressedImage {
-  std::shared_ptr<const PixelImage> image;  // over white; null: nobody can read it
+  std::shared_ptr<const PixelImage> image;  // null: nobody can read it
   Rect from, to;
   int16_t mode;
   OwnedRegion mask;  // null: none
@@ -22,15 +22,16 @@ struct CompressedImage {
 CompressedImage ReadCompressedImage(ByteReader data);
 // Goes to the image of opcode 0x8201, whose own rectangles place it.
 void SkipImagePlacement(ByteReader& data);
-// Writes opcode and data.
-void WriteCompressedJpeg(ByteWriter& out, std::string_view jpeg, int width, int height,
-                         const Rect& to, int mode, RgnHandle mask);
+// Writes opcode and data of a file's bytes.
+void WriteCompressedImage(ByteWriter& out, std::string_view file, int width, int height,
+                          const Rect& to, int mode, RgnHandle mask);
 
-// Over white, as pictures show it. The images drawn lately are kept, since lists draw the same ones
-// again and again. Null with the reason in `error`, which may be null.
+// The images drawn lately are kept, since lists draw the same ones again and again. Null with the
+// reason in `error`, which may be null.
 std::shared_ptr<const PixelImage> DecodeImage(std::string_view bytes, OSErr* error = nullptr);
 
-// Through the port's procedures, in as many pieces as maps can hold.
+// Through the port's procedures, in as many pieces as maps can hold. Clear parts show what lies
+// below on screens, and white on paper and in pictures that are being recorded.
 void DrawPixelImage(CGrafPtr port, const PixelImage& image, const Rect& from, const Rect& to,
                     int mode, RgnHandle mask);
 

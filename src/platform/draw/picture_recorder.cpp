@@ -115,10 +115,11 @@ void PictureRecorder::Bits(CGrafPtr port, const BitMap& source, const Rect& from
 }
 
 // Of the size that `to` has.
-void PictureRecorder::Jpeg(CGrafPtr port, std::string_view jpeg, const Rect& to) {
+void PictureRecorder::File(CGrafPtr port, std::string_view bytes, const Rect& to) {
   WritePlace(port);
   if (fBytes.Size() & 1) fBytes.U8(0);
-  WriteCompressedJpeg(fBytes, jpeg, to.right - to.left, to.bottom - to.top, to, kSrcCopy, nullptr);
+  WriteCompressedImage(fBytes, bytes, to.right - to.left, to.bottom - to.top, to, kSrcCopy,
+                       nullptr);
 }
 
 void PictureRecorder::Text(CGrafPtr port, const uint8_t* text, int length, Point numerator,
@@ -255,7 +256,7 @@ bool PictureRecorder::WriteAsJpeg(const BitMap& source, const Rect& from, const 
     std::copy_n(pixels.At(from.left, from.top + v), width, image.Row(v));
   const std::string jpeg = WriteJpeg(image, fJpegQuality);
   if (jpeg.empty()) return false;
-  WriteCompressedJpeg(fBytes, jpeg, width, height, to, mode, mask);
+  WriteCompressedImage(fBytes, jpeg, width, height, to, mode, mask);
   return true;
 }
 

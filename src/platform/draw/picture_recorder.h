@@ -27,7 +27,7 @@ class PictureRecorder : public DrawTarget {
 
   // From now on images of many colours are compressed; quality from 0 to 100.
   void CompressImages(int quality) { fJpegQuality = quality; }
-  void Jpeg(CGrafPtr port, std::string_view jpeg, const Rect& to);
+  void File(CGrafPtr port, std::string_view bytes, const Rect& to);  // an image as it is
 
   void Line(CGrafPtr port, Point from, Point to) override;
   void Shape(CGrafPtr port, GrafVerb verb, const DrawShape& shape) override;

@@ -172,8 +172,15 @@ std::string ReportKindName(CQR_Document::Kind kind) {
 void SwitchReportKind(QRArea& area, CQR_Document::Kind kind) {
   CQR_Document& report = area.report;
   if (kind == report.kind) return;
+  CQR_Document left = report;
   report.SetKind(kind);
-  if (kind == CQR_Document::kCrossTable) BeginCrossTable(report);
+  if (area.otherKind && area.otherKind->kind == kind && area.otherKind->table == report.table) {
+    report.columns = std::move(area.otherKind->columns);
+    report.sortOrder = std::move(area.otherKind->sortOrder);
+  } else if (kind == CQR_Document::kCrossTable) {
+    BeginCrossTable(report);
+  }
+  area.otherKind = std::move(left);
   area.selection = {};
   area.Changed(ReportKindName(kind));
 }

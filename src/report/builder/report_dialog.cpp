@@ -291,10 +291,12 @@ class CQuickReportDialog final : public ADialZv {
     EndDialogUpdate(Context());
   }
 
-  // A chart stands in a window of its own, which is below the dialog until that ends.
+  // Charts and spreadsheets have windows of their own, which are below the dialog until that ends.
   int32_t RunAndFinish(DialogHit& hit) {
     Area()->Run(kQRRun, {});
-    if (!Area() || Area()->report.output.kind != kQRToChart) return 1;
+    if (!Area()) return 1;
+    const int16_t output = Area()->report.output.kind;
+    if (output != kQRToChart && output != kQRToTabulon) return 1;
     hit.ended = true;
     return Finish(hit);
   }

@@ -132,7 +132,7 @@ TEST(StillImage, HalfAPhotographIsRefused) {
   CloseComponent(importer);
 }
 
-TEST(StillImage, ClearPixelsAreWhite) {
+TEST(StillImage, ClearPixelsShowWhatLiesBelow) {
   const std::string png(
       "\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1\x08\6\0\0\0\x1F\x15\xC4\x89"
       "\0\0\0\x0BIDAT\x78\x9C\x63\x60\0\2\0\0\5\0\1\x7A\x5E\xAB\x3F"
@@ -140,11 +140,13 @@ TEST(StillImage, ClearPixelsAreWhite) {
       68);
   const TestWorld world(32, {0, 0, 1, 1});
   const Rect box{0, 0, 1, 1};
+  constexpr RGBColor kRed{0xFFFF, 0, 0};
+  RGBForeColor(&kRed);
   PaintRect(&box);
   const OwnedPicture picture = Import(png);
   ASSERT_TRUE(picture);
   DrawPicture(picture.get(), &box);
-  EXPECT_EQ(DrawTestPixel(world, 0, 0), 0xFFFFFFu);
+  EXPECT_EQ(DrawTestPixel(world, 0, 0), 0xFF0000u);
 }
 
 TEST(StillImage, ExportersComeInTheirOrderAndGiveTheirFormat) {
@@ -261,8 +263,8 @@ TEST(StillImage, TextBehindAnImageShowsOnlyWithoutIt) {
     beRect frame;
     bytes.Put(frame = kFrame);
     bytes.Bytes("\0\x11\2\xFF", 4);
-    WriteCompressedJpeg(bytes, known ? jpeg : "of a lost format", kWidth, kHeight, {0, 0, 20, 30},
-                        kSrcCopy, nullptr);
+    WriteCompressedImage(bytes, known ? jpeg : "of a lost format", kWidth, kHeight, {0, 0, 20, 30},
+                         kSrcCopy, nullptr);
     if (bytes.Size() & 1) bytes.U8(0);
     bytes.Bytes("\0\x28\0\x26\0\2\3WWW\0\xFF", 12);
     const TestWorld world(32, kFrame);
