@@ -223,6 +223,29 @@ class DesignPrinter {
   std::string fText;
 };
 
+// The forms of a table, and of its subtables under "2.6", with what they are for.
+std::string FormLines(DatabaseResources& resources, const Schema& schema,
+                      const TableDefinition& table, const std::string& place) {
+  std::string text;
+  if (const auto list = resources.Get(kStructureFile, "TFZv"_4, table.forms)) {
+    constexpr int16_t kLastOnScreen = 2;
+    ByteReader bytes(list->data);
+    const auto head = bytes.Get<FormListRecord>();
+    for (int16_t position = 1; bytes.Left() >= sizeof(FormRecord); ++position) {
+      const auto form = bytes.Get<FormRecord>();
+      const char* const use = position == head.outputForm  ? "output"
+                              : position == head.inputForm ? "input"
+                              : form.usage > kLastOnScreen ? "paper"
+                                                           : "none";
+      text += "  form " + place + " " + Quoted(form.name.View()) + " " + use + "\n";
+    }
+  }
+  for (size_t i = 0; i < table.fields.size(); ++i)
+    if (const TableDefinition* subtable = schema.Subtable(table.fields[i]))
+      text += FormLines(resources, schema, *subtable, place + "." + std::to_string(i + 1));
+  return text;
+}
+
 std::string DesignText(DatabaseResources& resources, const Users& users) {
   std::string text = DesignPrinter(resources).Print();
   users.ForEachUser([&](int16_t id, const UserRecord& user) {
@@ -310,6 +333,7 @@ std::string DumpDatabase(const std::string& path) {
       text += "  field " + std::to_string(i + 1) + " " + Quoted(field.name) + " " +
               NameOfType(field.type) + FieldWords(field) + "\n";
     }
+    text += FormLines(resources, schema, entry.fields, std::to_string(table));
     for (const int32_t record : records.All(table))
       text += std::to_string(record) + " " +
               RecordText(LoadedRecord(records.Load(table, record)).view) + "\n";

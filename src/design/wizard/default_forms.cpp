@@ -11,6 +11,7 @@
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/processes.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/access_tests.h"
 
@@ -28,13 +29,33 @@ AFormSample ChooseSample(FormKind kind, PView name) {
                            named != samples.end() ? named->id : ReadSampleDefaults().Of(kind));
 }
 
+bool IsMissing(TableDefinition table, FormKind kind) {
+  const FormListRecord* forms = table.Forms();
+  return !forms || (kind == FormKind::kList ? forms->outputForm : forms->inputForm) == 0;
+}
+
+// Another client that opens the table now makes the same form, and needs only a moment. A designer
+// may take longer.
+bool LockForms(DesignChange& change, TableDefinition table, FormKind kind) {
+  constexpr int kTries = 8, kTicks = 15;
+  for (int tries = 0; tries < kTries; ++tries) {
+    if (change.TryLock("TFZv"_4, table->formList)) return true;
+    if (gProcesses.MustStop()) return false;
+    gProcesses.Delay(gProcesses.Current(), kTicks);
+    gProcesses.Yield();
+    PollServer();
+    if (!IsMissing(table, kind)) return false;
+  }
+  return false;
+}
+
 // Nobody is asked or told: without a form the table shows as it did, and the next visit tries
 // again. Another client may have been faster.
 void AddDefaultForm(TableDefinition table, FormKind kind, PView recipe) {
   const AFieldGroupArray groups = DefaultFields(table, kind);
   if (groups.front().fields.empty()) return;
   DesignChange change({}, nullptr);
-  if (!change.TryLock("TFZv"_4, table->formList)) return;
+  if (!LockForms(change, table, kind)) return;
   const AFormSample sample = ChooseSample(kind, recipe);
   const PStr<31> name = GetIndexedString(kNames, sample.IsList() ? kListName : kEntryName);
   int16_t id = 0;
@@ -89,11 +110,6 @@ bool MayMakeForms(TableDefinition table, DefaultFormsAnswer& answer) {
     }
   }
   return answer == DefaultFormsAnswer::kYesForAll;
-}
-
-bool IsMissing(TableDefinition table, FormKind kind) {
-  const FormListRecord* forms = table.Forms();
-  return !forms || (kind == FormKind::kList ? forms->outputForm : forms->inputForm) == 0;
 }
 
 }  // namespace
