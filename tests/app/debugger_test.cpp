@@ -75,6 +75,39 @@ TEST(DebuggerTest, BreakPointsAreKeptAndStopTheMethodsOfForms) {
   )steps");
 }
 
+TEST(DebuggerTest, WhatIsLookedAtIsThereAgain) {
+  const SampleServer server;
+  ExpectCleanRun(server, DebugMethod("Report") + R"steps(
+    click obj "expressions" x2
+    type "[People]"
+    key return
+    key right
+    key tab
+    key tab
+    key down                        # from the code to the groups
+    click obj "values" "Constants" right
+    popup "Statistics"
+    click obj "values" "Requests to the server" right
+    popup "Add to Expressions"
+    key f3
+    key f6
+    gone "Trace"
+    key cmd+q
+  )steps");
+  ExpectCleanRun(server, DebugMethod("Report") + R"steps(
+    click obj "expressions" "[People]Name=no record"
+    click obj "expressions" "Requests to the server" x2
+    click obj "expressions" "Sent Requests by Process"
+    key return
+    type 0
+    key return
+    click obj "expressions" "Sent Requests by Process=0"
+    key f6
+    gone "Trace"
+    key cmd+q
+  )steps");
+}
+
 // The window comes and goes above the list, which must not begin anew because of it.
 TEST(DebuggerTest, AListThatStopsForEachRowIsDrawnOnce) {
   const std::string database = PrepareSample();

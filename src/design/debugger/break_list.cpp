@@ -1,9 +1,12 @@
 #include "design/debugger/break_list.h"
 
 #include "design/common/design_process.h"
+#include "design/debugger/aview/property_menu.h"
 #include "design/debugger/breaks/break_dialog.h"
 #include "design/debugger/breaks/break_manager.h"
 #include "lang/interp/run/frame_evaluation.h"
+#include "lang/tokens/vocabulary.h"
+#include "resources/design/debugger/menus.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -166,6 +169,45 @@ void ACatchListView::ToggleSelected() {
 
 void ACatchListView::DeleteSelected() {
   if (Items().Has(GetSelectedRow())) DeleteRow(GetSelectedRow());
+}
+
+// --- The menu under the mouse ---
+
+void ACatchListView::PopUpMenu(Point global) {
+  constexpr int16_t kMenu = 858;
+  if (const OwnedMenu menu = LoadMenuWithCommands(kMenu, kNewCatchOfCommandCommand))
+    PopUpCommandMenu(menu.get(), global, *this);
+}
+
+std::optional<CommandState> ACatchListView::GetCommandState(int32_t command) {
+  const ACatchDesc* caught = Items().Has(GetSelectedRow())
+                                 ? BreakManager().FindCatch(Items().At(GetSelectedRow()).id)
+                                 : nullptr;
+  switch (command) {
+    case kDisableCatchCommand:
+      if (!caught) return {};
+      return CommandState{.mark =
+                              caught->isDisabled ? CommandState::kMarked : CommandState::kUnmarked};
+    case kRemoveCatchCommand: return caught ? std::optional(CommandState{}) : std::nullopt;
+    case kRemoveAllCatchesCommand: return CommandState{!BreakManager().Catches().empty()};
+    default: return CommandState{};
+  }
+}
+
+bool ACatchListView::DoCommand(int32_t command) {
+  if (const int16_t chosen = LanguageCommandOf(command)) {
+    BreakManager().AddCatch(MakeCatchFromText(CommandName(chosen)));
+    Rebuild();
+    SelectRow(Items().GetCount() - 1);
+    return true;
+  }
+  switch (command) {
+    case kNewCatchCommand: NewEntry(); return true;
+    case kDisableCatchCommand: ToggleSelected(); return true;
+    case kRemoveCatchCommand: DeleteSelected(); return true;
+    case kRemoveAllCatchesCommand: BreakManager().RemoveAllCatches(); return true;
+    default: return false;
+  }
 }
 
 }  // namespace zv

@@ -29,7 +29,7 @@ class ABreakListView final : public ATreeListView {
   uint32_t fSeen = 0;
 };
 
-class ACatchListView final : public ATreeListView {
+class ACatchListView final : public ATreeListView, private CommandTarget {
  public:
   explicit ACatchListView(VView* parent);
 
@@ -48,8 +48,11 @@ class ACatchListView final : public ATreeListView {
   bool MayDelete(int32_t) override { return true; }
   void DeleteRow(int32_t row) override;
   bool IconClicked(int32_t row) override;
+  void PopUpMenu(Point global) override;
 
  private:
+  std::optional<CommandState> GetCommandState(int32_t command) override;
+  bool DoCommand(int32_t command) override;
   void Rebuild();
   uint32_t fSeen = 0;
 };

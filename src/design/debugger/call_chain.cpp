@@ -1,6 +1,5 @@
 #include "design/debugger/call_chain.h"
 
-#include "design/debugger/watches/watch.h"
 #include "lang/interp/run/line_watch.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -28,8 +27,8 @@ std::vector<CalledMethod> GetCallChain() {
   return chain;
 }
 
-AStackView::AStackView(VView* parent, Show show)
-    : ATreeListView(parent, Text(kCallsTitle), {}), fShow(std::move(show)) {}
+AStackView::AStackView(VView* parent, Host host)
+    : ATreeListView(parent, Text(kCallsTitle), {}), fHost(std::move(host)) {}
 
 void AStackView::Rebuild(const MethodFrame* shown) {
   constexpr size_t kMostShown = 1000;  // of methods that call themselves
@@ -51,17 +50,56 @@ void AStackView::Rebuild(const MethodFrame* shown) {
   SelectRow(selected);
 }
 
+AWatch* AStackView::ParameterAt(int32_t row) {
+  return Items().Has(row) ? static_cast<AWatch*>(Items().At(row).data.get()) : nullptr;
+}
+
+WatchPlace AStackView::PlaceOf(int32_t row) {
+  return {.frame = fChain[size_t(Items().At(row).id)].frame};
+}
+
 std::vector<TreeItem> AStackView::GetChildren(int32_t row) {
   std::vector<TreeItem> rows;
-  const WatchPlace place{.frame = fChain[size_t(Items().At(row).id)].frame};
+  const WatchPlace place = PlaceOf(row);
   for (const std::shared_ptr<AWatch>& watch : NewCategory(kParameters)->GetElements(place))
     rows.push_back({.name = watch->GetName(place) + " = " + watch->GetValueText(place).text,
-                    .id = Items().At(row).id});
+                    .id = Items().At(row).id,
+                    .data = watch});
   return rows;
 }
 
+void AStackView::RowSelected(int32_t row) {
+  if (Items().Has(row)) fHost.show(*PlaceOf(row).frame);
+}
+
 void AStackView::OpenRow(int32_t row) {
-  if (Items().Has(row)) fShow(*fChain[size_t(Items().At(row).id)].frame);
+  if (ParameterAt(row))
+    fHost.watch(std::static_pointer_cast<AWatch>(Items().At(row).data));
+  else
+    RowSelected(row);
+}
+
+bool AStackView::MayEdit(int32_t row, Column) {
+  AWatch* parameter = ParameterAt(row);
+  return parameter && Items().At(row).id == 0 && parameter->CanEditValue(PlaceOf(row));
+}
+
+std::string AStackView::GetEditedText(int32_t row, Column) {
+  return ParameterAt(row)->GetEditedText(PlaceOf(row));
+}
+
+bool AStackView::TakeEdit(int32_t row, Column, const std::string& text) {
+  if (!ParameterAt(row)->SetValueFromText(text, PlaceOf(row))) return false;
+  const int32_t method = Items().GetParent(row);
+  Items().SetChildren(method, GetChildren(method));
+  ItemsChanged();
+  fHost.changed();
+  return true;
+}
+
+std::string AStackView::GetRowText(int32_t row) {
+  const AWatch* parameter = ParameterAt(row);
+  return parameter ? parameter->GetCode() : Items().At(row).name;
 }
 
 }  // namespace zv

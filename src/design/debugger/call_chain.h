@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "design/debugger/aview/tree_list_view.h"
+#include "design/debugger/watches/watch.h"
 #include "lang/interp/run/method_frame.h"
 
 namespace zv {
@@ -17,18 +18,30 @@ std::vector<CalledMethod> GetCallChain();  // of the running process
 
 class AStackView final : public ATreeListView {
  public:
-  using Show = std::function<void(MethodFrame& frame)>;
-  AStackView(VView* parent, Show show);
+  struct Host {
+    std::function<void(MethodFrame& frame)> show;
+    std::function<void(const std::shared_ptr<AWatch>&)> watch;  // a parameter
+    std::function<void()> changed;                              // a parameter has another value
+  };
+  AStackView(VView* parent, Host host);
 
   void Rebuild(const MethodFrame* shown);
 
  protected:
   std::vector<TreeItem> GetChildren(int32_t row) override;
+  void RowSelected(int32_t row) override;
   void OpenRow(int32_t row) override;
-  void RowSelected(int32_t row) override { OpenRow(row); }
+  // Parameters of the running method take other values.
+  bool MayEdit(int32_t row, Column column) override;
+  std::string GetEditedText(int32_t row, Column column) override;
+  bool TakeEdit(int32_t row, Column column, const std::string& text) override;
+  std::string GetRowText(int32_t row) override;
 
  private:
-  const Show fShow;
+  AWatch* ParameterAt(int32_t row);  // null: it is a method
+  WatchPlace PlaceOf(int32_t row);
+
+  const Host fHost;
   std::vector<CalledMethod> fChain;
 };
 

@@ -10,8 +10,11 @@
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/screen/window_help.h"
 #include "toolbox/system/files/clipboard.h"
+#include "toolbox/views/drag/data_drag.h"
 #include "toolbox/views/drag/dragger.h"
+#include "toolbox/views/frames/held_mouse.h"
 #include "toolbox/views/frames/key_switch.h"
 
 namespace zv {
@@ -263,10 +266,36 @@ bool ACodeView::HandleClick(VClic& click) {
   }
   const int32_t column = ColumnAtPoint(line, click.GetX());
   if (click.IsSecondary()) return true;
+  if (line == fSelectedLine && column >= fSelection.start && column < fSelection.end) {
+    if (click.HasCommandKey())
+      fHost.WatchExpression(GetSelectedText());
+    else if (HasMovedAway(*this, click))
+      DragSelection(click);
+    return true;
+  }
   TextSelector selector(*this, click, line, column);
   selector.Run();
   if (self && !selector.hasMoved) Select(line, NameAt(line, column));
   return true;
+}
+
+Rect ACodeView::PlaceOf(int32_t line, Piece piece) {
+  const LineContent& content = *fLines[size_t(line - 1)].content;
+  TextMeasure painter(GetWindowRef());
+  const int32_t left = TextLeft(line) + WidthTo(*painter, content, piece.start);
+  const int32_t right = TextLeft(line) + WidthTo(*painter, content, piece.end);
+  const FramePlace place = GetPlace();
+  Rect area;
+  VRect(place.originH + left, place.originV + TopOfLine(line), right - left, fLineHeight)
+      .ToQDRect(area);
+  return area;
+}
+
+void ACodeView::DragSelection(const VClic& click) {
+  Rect outline = PlaceOf(fSelectedLine, fSelection);
+  const Rect content = GetWindowGlobalBounds(GetWindowRef());
+  OffsetRect(&outline, content.left, content.top);
+  DataDrag(VText(PView(GetSelectedText()))).Run(click, nullptr, {}, outline);
 }
 
 void ACodeView::Select(int32_t line, Piece piece) {
@@ -309,14 +338,7 @@ void ACodeView::ShowValueAt(int32_t line, int32_t x) {
   const std::string value = fHost.DescribeValue(
       content.text.substr(size_t(piece.start), size_t(piece.end - piece.start)));
   if (value.empty()) return;
-  TextMeasure painter(GetWindowRef());
-  const int32_t left = TextLeft(line) + WidthTo(*painter, content, piece.start);
-  const int32_t right = TextLeft(line) + WidthTo(*painter, content, piece.end);
-  const FramePlace place = GetPlace();
-  Rect area;
-  VRect(place.originH + left, place.originV + TopOfLine(line), right - left, fLineHeight)
-      .ToQDRect(area);
-  VEngine::ShowTip(VText(PView(PView(value).substr(0, 255))), area);
+  VEngine::ShowTip(VText(PView(PView(value).substr(0, 255))), PlaceOf(line, piece));
 }
 
 // --- Keys ---

@@ -76,6 +76,8 @@ class ACodeView final : public VScrolledView {
   void ShowLine(int32_t line);
   void ShowValueAt(int32_t line, int32_t x);
   void Select(int32_t line, Piece piece);
+  Rect PlaceOf(int32_t line, Piece piece);  // in the window
+  void DragSelection(const VClic& click);
 
   CodeHost& fHost;
   const MethodCode* fCode = nullptr;

@@ -70,7 +70,11 @@ TracePanel::TracePanel(const AreaPlace& place, ADebugWindow& window)
   fReason = new AStaticTextView(this, false);
   fGroups = new AWatchView(this, AWatchView::Kind::kGroups, Text(kDebuggerTexts, kValuesTitle),
                            HostOfWatches());
-  fCalls = new AStackView(this, [this](MethodFrame& frame) { ShowContext(frame); });
+  fCalls = new AStackView(
+      this,
+      {.show = [this](MethodFrame& frame) { ShowContext(frame); },
+       .watch = [this](const std::shared_ptr<AWatch>& watch) { fExpressions->AddWatch(watch); },
+       .changed = [this] { RefreshValues(); }});
   fExpressions = new AWatchView(this, AWatchView::Kind::kExpressions,
                                 Text(kDebuggerTexts, kExpressionsTitle), HostOfWatches());
   fCode = new CodePane(this, *this);
@@ -100,6 +104,9 @@ TracePanel::TracePanel(const AreaPlace& place, ADebugWindow& window)
     fMainSlider->GetPosition(mainH, mainV);
     moved(fLayout.rightSplit, v + way - kBarHeight, mainV - kBarHeight);
   });
+  for (VFrame* pane :
+       std::initializer_list<VFrame*>{fGroups, fCalls, fExpressions, &fCode->GetCode()})
+    pane->SetNextKeyHandler(this);
   fCode->GetCode().MakeDefaultFocus();
   SetActive(true);
   Layout();
@@ -196,8 +203,7 @@ void TracePanel::Stop(MethodFrame& frame, int32_t, PView reason) {
   fReason->SetText(std::string(reason));
   const bool isNew = fGroups->Items().GetCount() == 0;
   if (isNew) {
-    fGroups->BuildCategories({kLineObjects, kVariables, kFields, kConstants, kSemaphores, kSets,
-                              kNamedSelections, kProcesses, kInformation});
+    fGroups->BuildCategories({kLineObjects});
     for (const int32_t category : {kLineObjects, kVariables, kLocalVariables})
       fGroups->OpenCategory(category);
   }
@@ -243,7 +249,7 @@ AWatchView::Host TracePanel::HostOfWatches() {
                 if (fShown) look();
                 return fShown != nullptr;
               },
-          .watch = [this](const std::string& code) { fExpressions->AddExpressionText(code, true); },
+          .watch = [this](const std::shared_ptr<AWatch>& watch) { fExpressions->AddWatch(watch); },
           .changed = [this] { RefreshValues(); }};
 }
 
@@ -303,7 +309,20 @@ bool TracePanel::HandleCommand(VObject*, int32_t command, intptr_t) {
   return fWindow.DoTraceCommand(command);
 }
 
+// The tab key goes round the panes.
+void TracePanel::MoveFocus(bool backward) {
+  VFrame* const panes[] = {fGroups, fCalls, fExpressions, &fCode->GetCode()};
+  const size_t count = std::size(panes);
+  const auto now = std::ranges::find_if(panes, [](VFrame* pane) { return pane->HasFocus(); });
+  const size_t place = now == std::end(panes) ? count - 1 : size_t(now - panes);
+  panes[(place + (backward ? count - 1 : 1)) % count]->RequestFocus();
+}
+
 KeyResult TracePanel::HandleKey(VKeySwitch& key) {
+  if (key.GetKey() == kTabKey && !key.HasCommandKey()) {
+    MoveFocus(key.HasShiftKey());
+    return kKeyUsed;
+  }
   const int32_t command = CommandOfKey(key);
   return command != 0 && fWindow.DoTraceCommand(command) ? kKeyUsed : kKeyNotUsed;
 }

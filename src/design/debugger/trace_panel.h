@@ -44,6 +44,7 @@ class TracePanel final : public VPlugIn, private CodeHost {
   void MoveArrow(int32_t line) override;
   void MarkClicked(int32_t line, const VClic& click) override;
 
+  void MoveFocus(bool backward);
   void AddButtons();
   int32_t LayOutButtons();  // answers where they end
   AWatchView::Host HostOfWatches();

@@ -5,6 +5,7 @@
 #include "design/common/design_process.h"
 #include "design/debugger/breaks/break_manager.h"
 #include "design/debugger/trace_panel.h"
+#include "design/debugger/watches/fact_watches.h"
 #include "lang/interp/run/frame_evaluation.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/line_watch.h"
@@ -311,6 +312,7 @@ void EditRunningMethod(PView error) {
 
 void InstallDebugger() {
   InstallStepping();
+  InstallFacts();
   gShowStoppedLine = ShowStoppedLine;
   gDebugger.isInstalled = true;
   gDebugger.CloseTraceWindow = CloseTraceWindow;

@@ -28,16 +28,6 @@ class MethodTextDrag final : public DataDrag {
   const ME_Document* const fSource;  // only compared
 };
 
-bool HasMovedAway(VFrame& frame, const VPoint& from) {
-  constexpr int32_t kSlack = 3;
-  for (HeldMouse mouse(frame); mouse.Next();) {
-    if (std::abs(mouse.Place().GetX() - from.GetX()) >= kSlack ||
-        std::abs(mouse.Place().GetY() - from.GetY()) >= kSlack)
-      return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 // --- Clicks ---

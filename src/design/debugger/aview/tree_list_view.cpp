@@ -13,7 +13,6 @@
 #include "toolbox/screen/colours.h"
 #include "toolbox/screen/window_help.h"
 #include "toolbox/system/files/clipboard.h"
-#include "toolbox/views/drag/data_drag.h"
 #include "toolbox/views/drag/dragger.h"
 #include "toolbox/views/frames/held_mouse.h"
 #include "toolbox/views/frames/key_switch.h"
@@ -320,24 +319,22 @@ void ATreeListView::CellsClicked(int32_t column, int32_t row, VClic& click) {
 
 // False: the mouse stayed where it was pressed.
 bool ATreeListView::DragText(int32_t row, const VClic& click) {
-  constexpr int32_t kNear = 3;
-  const VPoint start(click);
-  for (HeldMouse mouse(GetCellArea()); mouse.Next();) {
-    const VPoint& now = mouse.Place();
-    if (std::abs(now.GetX() - start.GetX()) <= kNear &&
-        std::abs(now.GetY() - start.GetY()) <= kNear)
-      continue;
-    const FramePlace place = GetCellArea().GetPlace();
-    VRect outline = GetCellRect(kNameColumn, row + 1);
-    outline.SetPosition(outline.GetX() + place.originH, outline.GetY() + place.originV);
-    Rect global;
-    outline.ToQDRect(global);
-    const Rect content = GetWindowGlobalBounds(GetWindowRef());
-    OffsetRect(&global, content.left, content.top);
-    return DataDrag(VText(PView(fItems.At(row).name))).Run(click, nullptr, {}, global);
-  }
-  return false;
+  if (!HasMovedAway(GetCellArea(), click)) return false;
+  const FramePlace place = GetCellArea().GetPlace();
+  VRect outline = GetCellRect(kNameColumn, row + 1);
+  outline.SetPosition(outline.GetX() + place.originH, outline.GetY() + place.originV);
+  Rect global;
+  outline.ToQDRect(global);
+  const Rect content = GetWindowGlobalBounds(GetWindowRef());
+  OffsetRect(&global, content.left, content.top);
+  return MakeDrag(row)->Run(click, nullptr, {}, global);
 }
+
+std::unique_ptr<DataDrag> ATreeListView::MakeDrag(int32_t row) {
+  return std::make_unique<DataDrag>(VText(PView(GetRowText(row))));
+}
+
+void ATreeListView::CopyRow(int32_t row) { PutClipboardText(VText(PView(GetRowText(row)))); }
 
 void ATreeListView::ColumnHeaderClicked(int32_t, VClic& click) {
   if (click.IsReleased() || GetColumnCount() < 2) return;
@@ -434,7 +431,7 @@ std::string ATreeListView::GetEditedText(int32_t row, Column column) {
   return column == kNameColumn ? fItems.At(row).name : fItems.At(row).value;
 }
 
-void ATreeListView::EditCell(int32_t row, Column column) {
+void ATreeListView::EditCell(int32_t row, Column column, const std::string& begun) {
   if (!fItems.Has(row) || !MayEdit(row, column)) return;
   EndEdit(true);
   SelectRow(row);
@@ -446,9 +443,10 @@ void ATreeListView::EditCell(int32_t row, Column column) {
   const VRect cell = GetCellRect(column, row + 1);
   editor->SetSize(cell.GetWidth(), cell.GetHeight(), Redraw::kNone);
   SetCell(column, row + 1, editor);
-  editor->Text().SetText(VText(PView(fTextBefore)));
+  editor->Text().SetText(VText(PView(begun.empty() ? fTextBefore : begun)));
   editor->Text().SetModified(false);
   editor->RequestFocus();
+  if (!begun.empty()) editor->Text().SetSelection(INT32_MAX, INT32_MAX);
 }
 
 // Nothing is assigned when nothing was typed: what shows may be less than the value.
@@ -480,19 +478,14 @@ int32_t ATreeListView::GetEditState() {
 }
 
 intptr_t ATreeListView::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
-  const auto copy = [this] { PutClipboardText(VText(PView(fItems.At(fSelected).name))); };
   switch (message) {
-    case kEditCopy: copy(); return 1;
+    case kEditCopy: CopyRow(fSelected); return 1;
     case kEditCut:
-      copy();
+      CopyRow(fSelected);
       DeleteRow(fSelected);
       return 1;
     case kEditClear: DeleteRow(fSelected); return 1;
-    case kEditPaste: {
-      VText text;
-      if (GetClipboardText(text)) PasteText(std::string(std::string_view(ByteView(text))));
-      return 1;
-    }
+    case kEditPaste: Paste(); return 1;
     default: return VCellView::HandleMessage(sender, message, parameter);
   }
 }

@@ -8,6 +8,7 @@
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/controls/text/edit_frame.h"
 #include "toolbox/views/cells/cell_view.h"
+#include "toolbox/views/drag/data_drag.h"
 
 namespace zv {
 
@@ -29,7 +30,8 @@ class ATreeListView : public VCellView {
   void SetAllOpen(bool open);  // the outermost ones
 
   bool IsEditing() const { return static_cast<bool>(fEditor); }
-  void EditCell(int32_t row, Column column);
+  // `begun`: what is typed already, with the rest to follow; empty: the text of the cell, selected.
+  void EditCell(int32_t row, Column column, const std::string& begun = {});
   void EndEdit(bool takes);
 
   int32_t GetNameShare() const { return fNameShare; }  // of the width, in percent
@@ -61,7 +63,11 @@ class ATreeListView : public VCellView {
   virtual bool MayDelete(int32_t /*row*/) { return false; }
   virtual bool IconClicked(int32_t /*row*/) { return false; }
   virtual void PopUpMenu(Point /*global*/) {}
-  virtual void PasteText(const std::string& /*text*/) {}
+  // To the clipboard, and elsewhere with the mouse: as a text, or as more.
+  virtual std::string GetRowText(int32_t row) { return fItems.At(row).name; }
+  virtual void CopyRow(int32_t row);
+  virtual std::unique_ptr<DataDrag> MakeDrag(int32_t row);
+  virtual void Paste() {}
   virtual bool CanPaste() { return false; }
 
   void BeginDrawCells(VPainter& painter, const VRect& area) override;

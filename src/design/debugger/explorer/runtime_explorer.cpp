@@ -60,8 +60,7 @@ class ValuesArea final : public ListArea {
   void SetProcess(ProcessNumber process) {
     fProcess = process;
     if (fList->Items().GetCount() == 0) {
-      fList->BuildCategories({kVariables, kFields, kConstants, kSemaphores, kSets, kNamedSelections,
-                              kProcesses, kInformation});
+      fList->BuildCategories({});
       fList->OpenCategory(kVariables);
       fList->OpenCategory(kProcessVariables);
     }

@@ -2,9 +2,10 @@
 #include <functional>
 
 #include "data/records/current_record.h"
+#include "data/records/named_sets.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
-#include "design/debugger/watches/watch.h"
+#include "design/debugger/watches/fact_watches.h"
 #include "lang/interp/process/plugin_commands.h"
 #include "lang/interp/process/process_list.h"
 #include "lang/interp/run/line_watch.h"
@@ -14,10 +15,7 @@
 #include "lang/tokens/token_check.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
-#include "net/link/link_host.h"
-#include "net/link/link_state.h"
 #include "net/link/request_link.h"
-#include "platform/base/fiber.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/structure_calls.h"
@@ -26,8 +24,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kCategoryTitles = 851, kDebuggerTexts = 852, kFormEvents = 855, kNames = 856,
-                  kAnswers = 50, kProcessStates = 205;
+constexpr int16_t kCategoryTitles = 851, kDebuggerTexts = 852, kProcessStates = 205;
 
 std::string Text(int16_t list, int32_t item) {
   return std::string(GetIndexedString(list, static_cast<int16_t>(item)).View());
@@ -159,10 +156,41 @@ class AWatchFile final : public AWatch {
 
 // --- What has a name and a few words about it ---
 
+struct NamedRecords {
+  PStr<80> name;
+  int16_t table = 0;
+  int32_t count = 0;
+};
+
+// A name, its table and how many records, until an empty name comes.
+std::vector<NamedRecords> ServersOwn(WatchKind kind) {
+  std::vector<NamedRecords> all;
+  const ServerReply reply = sendxrequest(kind == kSetWatch ? req_getlistsets : req_getlistsels);
+  if (!reply.HasBody()) return all;
+  for (ByteReader reader = reply.Reader(); reader.Left() > 0;) {
+    const std::string_view name = reader.Bytes(reader.U8());
+    const int16_t table = name.empty() ? int16_t{0} : reader.S16();
+    const int32_t count = name.empty() ? 0 : reader.S32();
+    if (name.empty() || !reader.Ok()) break;
+    all.push_back({PView(name), table, count});
+  }
+  return all;
+}
+
+// Sets with a local name are the process's own.
+NamedRecords FindNamedRecords(WatchKind kind, PView name) {
+  for (const NamedSet& set : CurrentTaskUser()->records.sets)
+    if (kind == kSetWatch && set.name == name) return {name, set.table, CountRecordsInSet(name)};
+  for (const NamedRecords& records : ServersOwn(kind))
+    if (records.name == name) return records;
+  return {};
+}
+
 class AWatchNamed final : public AWatch {
  public:
-  explicit AWatchNamed(WatchKind kind, PView name = {}, int16_t table = 0, int32_t count = -1)
-      : fKind(kind), fName(name), fTable(table), fCount(count) {}
+  explicit AWatchNamed(WatchKind kind, PView name = {}) : fKind(kind), fName(name) {}
+  AWatchNamed(WatchKind kind, const NamedRecords& records)
+      : fKind(kind), fName(records.name), fKnown(records) {}
 
   WatchKind GetKind() const override { return fKind; }
   int16_t GetIconId() const override {
@@ -178,8 +206,10 @@ class AWatchNamed final : public AWatch {
       if (!owner || owner->number == 0) return {};
       return {Text(kDebuggerTexts, kOwnedBy) + std::string(owner->name.View())};
     }
-    if (fCount < 0) return {};
-    return {std::to_string(fCount) + Text(kDebuggerTexts, kRecordsIn) + TableInBrackets(fTable)};
+    const NamedRecords records = fKnown ? *fKnown : FindNamedRecords(fKind, fName);
+    if (records.table == 0) return {};
+    return {std::to_string(records.count) + Text(kDebuggerTexts, kRecordsIn) +
+            TableInBrackets(records.table)};
   }
   int32_t ReadFrom(VStreamVIT& stream, int32_t) override { return stream.GetPString(fName); }
   int32_t WriteTo(VStreamVIT& stream) const override { return stream.PutPString(fName); }
@@ -187,8 +217,7 @@ class AWatchNamed final : public AWatch {
  private:
   const WatchKind fKind;
   PStr<80> fName;
-  int16_t fTable;
-  int32_t fCount;
+  std::optional<NamedRecords> fKnown;  // of a list that was just read
 };
 
 // --- Processes ---
@@ -217,90 +246,6 @@ class AWatchProcess final : public AWatch {
  private:
   int16_t fProcess;
 };
-
-// --- Facts about the process ---
-
-std::string YesOrNo(bool yes) {
-  constexpr int16_t kYes = 7, kNo = 8;
-  return Text(kAnswers, yes ? kYes : kNo);
-}
-
-std::string DescribeDestination(const QueryDestination& destination) {
-  constexpr int16_t kFirstDestination = 25;
-  std::string text = Text(kDebuggerTexts, kFirstDestination + destination.kind);
-  if (destination.kind == QueryDestination::kVariable)
-    return text + std::string(destination.variable.name.View());
-  return text + std::string(destination.name.View());
-}
-
-struct Fact {
-  WatchKind kind;
-  int16_t name;  // in 'STR#' 856
-  std::string (*tell)(const WatchPlace& place);
-};
-constexpr Fact kFacts[] = {
-    {kFormEventWatch, 1,
-     [](const WatchPlace& place) {
-       const uint8_t event = place.frame ? place.frame->statement.formEvent : uint8_t{0};
-       return event == 0 ? std::string() : Text(kFormEvents, event);
-     }},
-    {kStackSpaceWatch, 2, [](const WatchPlace&) { return FormatByteSize(FiberFreeBytes()); }},
-    {kLeastStackWatch, 3,
-     [](const WatchPlace&) {
-       const TaskUser* user = CurrentTaskUser();
-       const int32_t least = user && user->callStack ? user->callStack->LowestStackLevel() : -1;
-       return least < 0 ? std::string() : FormatByteSize(least);
-     }},
-    {kTransactionWatch, 4,
-     [](const WatchPlace&) { return YesOrNo(CurrentTaskUser()->records.inTransaction); }},
-    {kManyToOneWatch, 7,
-     [](const WatchPlace&) { return YesOrNo(CurrentTaskUser()->records.allManyToOneAutomatic); }},
-    {kOneToManyWatch, 8,
-     [](const WatchPlace&) { return YesOrNo(CurrentTaskUser()->records.allOneToManyAutomatic); }},
-    {kDestinationWatch, 9,
-     [](const WatchPlace&) {
-       return DescribeDestination(CurrentTaskUser()->records.queryDestination);
-     }},
-    {kQueryLimitWatch, 12,
-     [](const WatchPlace&) {
-       return std::to_string(CurrentTaskUser()->records.queryDestination.limit);
-     }},
-    {kRequestsWatch, 10,
-     [](const WatchPlace&) { return std::to_string(gLinkHost.Current().requestCount); }},
-    {kDefaultTableWatch, 6,
-     [](const WatchPlace&) {
-       const int16_t table = CurrentTaskUser()->defaultTable;
-       return table == 0 ? std::string() : TableInBrackets(table);
-     }},
-    {kSelfWatch, 5,
-     [](const WatchPlace& place) {
-       // Whose method it is, where a form runs it.
-       AStack* stack = place.frame && place.frame->statement.object
-                           ? CurrentTaskUser()->callStack.get()
-                           : nullptr;
-       const StackEntry* entry = stack ? stack->FindEntry(place.frame) : nullptr;
-       return entry ? std::string(entry->descriptor->GetName().View()) : std::string();
-     }},
-};
-
-class AWatchFact final : public AWatch {
- public:
-  explicit AWatchFact(const Fact& fact) : fFact(fact) {}
-  WatchKind GetKind() const override { return fFact.kind; }
-  std::string GetName(const WatchPlace&) const override { return Text(kNames, fFact.name); }
-  WatchValue GetValueText(const WatchPlace& place) override {
-    return CurrentTaskUser() ? WatchValue{fFact.tell(place)} : WatchValue{};
-  }
-
- private:
-  const Fact& fFact;
-};
-
-WatchList FactsFrom(std::initializer_list<WatchKind> kinds) {
-  WatchList facts;
-  for (const WatchKind kind : kinds) facts.push_back(NewDataWatch(kind));
-  return facts;
-}
 
 // --- Constants ---
 
@@ -385,26 +330,19 @@ WatchList ObjectsOfLine(const WatchPlace& place) {
   return rows;
 }
 
-// A name, its table and how many records, until an empty name comes.
-void AddServersOwn(WatchKind kind, WatchList& rows) {
-  const RequestCode request = kind == kSetWatch ? req_getlistsets : req_getlistsels;
-  const ServerReply reply = sendxrequest(request);
-  if (!reply.HasBody()) return;
-  for (ByteReader reader = reply.Reader(); reader.Left() > 0;) {
-    const std::string_view name = reader.Bytes(reader.U8());
-    if (name.empty()) return;
-    const int16_t table = reader.S16();
-    const int32_t count = reader.S32();
-    if (!reader.Ok()) return;
-    rows.push_back(std::make_shared<AWatchNamed>(kind, name, table, count));
-  }
+WatchList NamedRecordsOfServer(WatchKind kind) {
+  WatchList rows;
+  for (const NamedRecords& records : ServersOwn(kind))
+    rows.push_back(std::make_shared<AWatchNamed>(kind, records));
+  return rows;
 }
 
-WatchList SetsOfProcess() {
+WatchList Sets() {
   WatchList rows;
   for (const NamedSet& set : CurrentTaskUser()->records.sets)
-    rows.push_back(std::make_shared<AWatchNamed>(kSetWatch, set.name, set.table));
-  AddServersOwn(kSetWatch, rows);
+    rows.push_back(NewNamedWatch(kSetWatch, set.name));
+  for (std::shared_ptr<AWatch>& set : NamedRecordsOfServer(kSetWatch))
+    rows.push_back(std::move(set));
   return rows;
 }
 
@@ -455,8 +393,12 @@ int16_t ACategory::GetIconId() const {
     case kProcesses: return kProcessIcon;
     case kNamedSelections: return kSelectionIcon;
     case kConstants: return kConstantIcon;
-    case kInformation: return kInformationIcon;
-    default: return kVariableIcon;
+    case kVariables:
+    case kInterprocessVariables:
+    case kProcessVariables:
+    case kLocalVariables:
+    case kParameters: return kVariableIcon;
+    default: return kInformationIcon;
   }
 }
 
@@ -470,7 +412,7 @@ WatchList ACategory::GetElements(const WatchPlace& place) {
       if (place.frame) rows = {NewCategory(kLocalVariables), NewCategory(kParameters)};
       rows.push_back(NewCategory(kProcessVariables));
       rows.push_back(NewCategory(kInterprocessVariables));
-      if (place.frame) rows.push_back(NewDataWatch(kSelfWatch));
+      if (place.frame) rows.push_back(NewFactWatch(kSelfWatch));
       return rows;
     }
     case kInterprocessVariables:
@@ -489,12 +431,8 @@ WatchList ACategory::GetElements(const WatchPlace& place) {
       return RowsOf(LocalSemaphoreNames(), [](const std::string& name) {
         return std::make_shared<AWatchNamed>(kSemaphoreWatch, PView(name));
       });
-    case kSets: return SetsOfProcess();
-    case kNamedSelections: {
-      WatchList rows;
-      AddServersOwn(kSelectionWatch, rows);
-      return rows;
-    }
+    case kSets: return Sets();
+    case kNamedSelections: return NamedRecordsOfServer(kSelectionWatch);
     case kProcesses: {
       WatchList rows;
       for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process)
@@ -502,11 +440,7 @@ WatchList ACategory::GetElements(const WatchPlace& place) {
       return rows;
     }
     case kConstants: return ConstantLists();
-    case kInformation:
-      return FactsFrom({kFormEventWatch, kTransactionWatch, kDefaultTableWatch, kManyToOneWatch,
-                        kOneToManyWatch, kDestinationWatch, kQueryLimitWatch, kRequestsWatch,
-                        kStackSpaceWatch, kLeastStackWatch});
-    default: return {};
+    default: return FactsOf(fCategory);
   }
 }
 
@@ -514,6 +448,10 @@ WatchList ACategory::GetElements(const WatchPlace& place) {
 
 std::shared_ptr<AWatch> NewCategory(int32_t category) {
   return std::make_shared<ACategory>(category);
+}
+
+std::shared_ptr<AWatch> NewNamedWatch(WatchKind kind, PView name) {
+  return std::make_shared<AWatchNamed>(kind, name);
 }
 
 std::shared_ptr<AWatch> NewDataWatch(WatchKind kind) {
@@ -527,8 +465,7 @@ std::shared_ptr<AWatch> NewDataWatch(WatchKind kind) {
     case kConstantListWatch: return std::make_shared<AWatchConstantGroup>();
     default: break;
   }
-  const auto fact = std::ranges::find(kFacts, kind, &Fact::kind);
-  return fact == std::end(kFacts) ? nullptr : std::make_shared<AWatchFact>(*fact);
+  return NewFactWatch(kind);
 }
 
 }  // namespace zv

@@ -173,21 +173,7 @@ class AWatchVariable final : public AWatch {
   // What a pointer leads to; null: it is none, or leads nowhere.
   static std::shared_ptr<AWatch> TargetOf(const TypedValue& value) {
     if (value.type != kZvPointer || !value.pointer) return nullptr;
-    const PointerRecord& pointer = *HPtr<PointerRecord>(value.pointer);
-    if (!pointer.isVariable) {
-      TokenRecord token;
-      token.kind = kFieldToken;
-      token.field = pointer.field;
-      return pointer.field.table == 0 ? nullptr : MakeWatchFromToken(token);
-    }
-    const PView name(std::string_view(reinterpret_cast<const char*>(pointer.name + 1),
-                                      std::min<size_t>(pointer.name[0], 31)));
-    const WatchKind kind = pointer.scope == kInterprocessScope ? kInterprocessWatch
-                           : pointer.scope == kLocalScope      ? kLocalWatch
-                                                               : kProcessVariableWatch;
-    auto target = std::make_shared<AWatchVariable>(kind, name, int16_t{0}, pointer.call);
-    target->element.index = pointer.element;
-    return target;
+    return MakeWatchFromPointer(*HPtr<PointerRecord>(value.pointer));
   }
 
   const WatchKind fKind;
@@ -301,6 +287,24 @@ std::shared_ptr<AWatch> MakeWatchFromToken(const TokenRecord& token) {
     }
     default: return nullptr;
   }
+}
+
+std::shared_ptr<AWatch> MakeWatchFromPointer(const PointerRecord& pointer) {
+  if (!pointer.isVariable) {
+    TokenRecord token;
+    token.kind = kFieldToken;
+    token.field = pointer.field;
+    return pointer.field.table == 0 ? nullptr : MakeWatchFromToken(token);
+  }
+  const PView name(std::string_view(reinterpret_cast<const char*>(pointer.name + 1),
+                                    std::min<size_t>(pointer.name[0], 31)));
+  const WatchKind kind = pointer.scope == kInterprocessScope ? kInterprocessWatch
+                         : pointer.scope == kLocalScope      ? kLocalWatch
+                                                             : kProcessVariableWatch;
+  if (name.empty()) return nullptr;
+  auto target = std::make_shared<AWatchVariable>(kind, name, int16_t{0}, pointer.call);
+  target->element.index = pointer.element;
+  return target;
 }
 
 std::shared_ptr<AWatch> MakeWatchFromText(std::string_view text, bool isOwn) {

@@ -64,9 +64,22 @@ enum WatchKind : int32_t {
   kDefaultTableWatch = 21,
   kManyToOneWatch = 22,
   kOneToManyWatch = 23,
+  kWebFileWatch = 25,
   kDestinationWatch = 26,
   kQueryLimitWatch = 27,
+  kShortagesWatch = 28,
+  kRequestRateWatch = 42,
+  kBytesReceivedWatch = 43,
+  kBytesSentWatch = 44,
+  kMachineMemoryWatch = 45,
+  kNetworkTimeWatch = 46,
+  kSchedulerTimeWatch = 47,
+  kWebCacheWatch = 48,
+  kWebElapsedWatch = 49,
+  kWebHitsWatch = 50,
+  kWebProcessesWatch = 51,
   kRequestsWatch = 52,
+  kTrafficWatch = 53,
 };
 enum WatchIcon : int16_t {
   kConstantIcon = 664,
@@ -118,6 +131,8 @@ class AWatch : public VStreamableObject {
 // typed it. Null: nothing.
 std::shared_ptr<AWatch> MakeWatchFromText(std::string_view text, bool isOwn);
 std::shared_ptr<AWatch> MakeWatchFromToken(const TokenRecord& token);  // null: it names nothing
+std::shared_ptr<AWatch> MakeWatchFromPointer(const PointerRecord& pointer);  // the same
+std::shared_ptr<AWatch> NewNamedWatch(WatchKind kind, PView name);  // a set, selection, semaphore
 
 // A watch with its kind, and a list of them with a mark for those that are open.
 struct ListedWatch {
@@ -148,6 +163,11 @@ enum WatchCategory : int32_t {
   kNamedSelections = 11,
   kInformation = 12,
   kConstants = 13,
+  kRequestCounts = 25,
+  kNetworkTimes = 26,
+  kSchedulerTimes = 27,
+  kWebFacts = 28,
+  kTraffic = 29,
 };
 std::shared_ptr<AWatch> NewCategory(int32_t category);
 

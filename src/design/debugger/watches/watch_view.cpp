@@ -1,12 +1,19 @@
 #include "design/debugger/watches/watch_view.h"
 
+#include "design/debugger/aview/property_menu.h"
+#include "design/debugger/watches/fact_watches.h"
+#include "forms/runtime/userenv/formula_editor.h"
+#include "lang/tokens/token_text.h"
+#include "lang/tokens/vocabulary.h"
 #include "resources/design/debugger/menus.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/system/files/clipboard.h"
 
 namespace zv {
 namespace {
 
 constexpr int16_t kDebuggerTexts = 852;
+constexpr OSType kListFlavor = "Zvwt"_4;
 enum TextItem : int16_t { kNewExpression = 1, kValueTitle = 20 };
 
 std::string Text(int16_t item) {
@@ -15,11 +22,22 @@ std::string Text(int16_t item) {
 
 }  // namespace
 
+class AWatchView::Drag final : public DataDrag {
+ public:
+  Drag(const AWatchView& from, const std::string& text, std::shared_ptr<AWatch> watch)
+      : DataDrag(VText(PView(text))), source(&from), watch(std::move(watch)) {}
+  const AWatchView* const source;
+  const std::shared_ptr<AWatch> watch;
+};
+
 class AWatchView::Drops final : public DropTarget {
  public:
   explicit Drops(AWatchView& view) : fView(view) {}
   void Drop(DataDrag& drag, Point) override {
-    fView.fDropped = std::string(std::string_view(ByteView(drag.GetText())));
+    if (const auto* row = dynamic_cast<const Drag*>(&drag))
+      fView.fDropped = row->watch;
+    else
+      fView.fDroppedText = std::string(std::string_view(ByteView(drag.GetText())));
   }
 
  private:
@@ -78,8 +96,14 @@ void AWatchView::RefreshValues(bool runsAll) {
   });
 }
 
-void AWatchView::BuildCategories(std::initializer_list<int32_t> categories) {
-  for (const int32_t category : categories) AddWatch(NewCategory(category));
+void AWatchView::BuildCategories(std::initializer_list<int32_t> first) {
+  for (const int32_t category : first) AddWatch(NewCategory(category));
+  for (const int32_t category : {kVariables, kConstants, kFields, kSemaphores, kSets, kProcesses,
+                                 kNamedSelections, kInformation, kWebFacts})
+    AddWatch(NewCategory(category));
+  if (StatisticsAreOn())
+    for (const int32_t category : {kSchedulerTimes, kNetworkTimes, kRequestCounts, kTraffic})
+      AddWatch(NewCategory(category));
   SelectRow(-1);
 }
 
@@ -101,11 +125,14 @@ int32_t AWatchView::AddWatch(const std::shared_ptr<AWatch>& watch) {
   int32_t row = 0;
   while (row < Items().GetCount() && !(IsTopRow(row) && WatchAt(row)->IsSame(*watch))) ++row;
   if (row == Items().GetCount()) {
+    WatchPlace place{.options = fOptions};
+    TreeItem item{.name = watch->GetName(place), .data = watch};  // nothing stands still yet
     fHost.inProcess([&] {
-      WatchPlace place = fHost.place();
+      place = fHost.place();
       place.options = fOptions;
-      row = Items().InsertItem(-1, ItemOf(watch, place));
+      item = ItemOf(watch, place);
     });
+    row = Items().InsertItem(-1, std::move(item));
     ItemsChanged();
   }
   SelectRow(row);
@@ -117,12 +144,20 @@ void AWatchView::AddExpressionText(const std::string& text, bool isOwn) {
   fHost.changed();
 }
 
-void AWatchView::EditNew() {
+void AWatchView::EditNew(const std::string& begun) {
   EndEdit(true);
-  const int32_t row = Items().InsertItem(-1, {.name = Text(kNewExpression)});
+  const int32_t row =
+      Items().InsertItem(-1, {.name = begun.empty() ? Text(kNewExpression) : begun});
   ItemsChanged();
   SelectRow(row);
-  EditCell(row, kNameColumn);
+  EditCell(row, kNameColumn, begun);
+}
+
+void AWatchView::WriteFormula() {
+  const OwnedHandle tokens = NewTokenStream();
+  const FrameRef self(this);
+  if (!tokens || !OpenFormulaEditor({}, tokens.get(), FormulaUse::kValue) || !self) return;
+  AddExpressionText(TokensToText({}, tokens.get()).text, true);
 }
 
 std::vector<ListedWatch> AWatchView::GetWatches() {
@@ -136,11 +171,16 @@ std::vector<ListedWatch> AWatchView::GetWatches() {
 
 void AWatchView::SetWatches(const std::vector<ListedWatch>& watches) {
   Items().Clear();
-  for (const ListedWatch& listed : watches) {
-    const int32_t row = AddWatch(listed.watch);
-    if (listed.isOpen) SetOpen(row, true);
-  }
+  for (const ListedWatch& listed : watches) AddListed(listed);
   ItemsChanged();
+}
+
+void AWatchView::AddListed(const ListedWatch& listed) {
+  const int32_t row = AddWatch(listed.watch);
+  if (!listed.isOpen || !Items().Has(row)) return;
+  const bool hasElements = fHost.inProcess([] {});
+  if (hasElements) return SetOpen(row, true);
+  Items().At(row).canOpen = Items().At(row).isOpen = true;  // they come with the values
 }
 
 // --- What the user does ---
@@ -203,8 +243,8 @@ void AWatchView::OpenRow(int32_t row) {
     if (row < 0) EditNew();
     return;
   }
-  AWatch* watch = WatchAt(row);
-  if (watch && !watch->GetCode().empty() && fHost.watch) fHost.watch(watch->GetCode());
+  if (WatchAt(row) && fHost.watch)
+    fHost.watch(std::static_pointer_cast<AWatch>(Items().At(row).data));
 }
 
 bool AWatchView::MayDelete(int32_t row) { return fKind == Kind::kExpressions && IsTopRow(row); }
@@ -216,16 +256,55 @@ void AWatchView::DeleteRow(int32_t row) {
   fHost.changed();
 }
 
+// --- Carried elsewhere ---
+
+// As methods write it, whatever else the name shows.
+std::string AWatchView::GetRowText(int32_t row) {
+  AWatch* watch = WatchAt(row);
+  const std::string code = watch ? watch->GetCode() : std::string();
+  return code.empty() ? Items().At(row).name : code;
+}
+
+void AWatchView::CopyRow(int32_t row) {
+  if (!WatchAt(row)) return;
+  const OwnedHandle list = WriteWatchList(
+      {{std::static_pointer_cast<AWatch>(Items().At(row).data), Items().At(row).isOpen}});
+  ClearClipboard();
+  PutClipboardText(VText(PView(GetRowText(row))));
+  if (list) PutClipboardData(static_cast<int32_t>(GetHandleSize(list.get())), kListFlavor, *list);
+}
+
+void AWatchView::Paste() {
+  const OwnedHandle list(NewHandle(0));
+  if (list && ClipboardHasFlavor(kListFlavor) && GetClipboardData(list.get(), kListFlavor) >= 0) {
+    for (const ListedWatch& listed : ReadWatchList(list.get())) AddListed(listed);
+    return fHost.changed();
+  }
+  VText text;
+  if (GetClipboardText(text))
+    AddExpressionText(std::string(std::string_view(ByteView(text))), false);
+}
+
+std::unique_ptr<DataDrag> AWatchView::MakeDrag(int32_t row) {
+  return std::make_unique<Drag>(*this, GetRowText(row),
+                                std::static_pointer_cast<AWatch>(Items().At(row).data));
+}
+
 DropTarget* AWatchView::GetDropTarget(const DataDrag& drag) {
-  if (fKind != Kind::kExpressions || !drag.HasText()) return nullptr;
+  const auto* row = dynamic_cast<const Drag*>(&drag);
+  if (fKind != Kind::kExpressions || !drag.HasText() || (row && row->source == this))
+    return nullptr;
   if (!fDrops) fDrops = std::make_unique<Drops>(*this);
   return fDrops.get();
 }
 
 void AWatchView::Idle(bool busy) {
   ATreeListView::Idle(busy);
-  if (busy || fDropped.empty()) return;
-  AddExpressionText(std::exchange(fDropped, {}), false);
+  if (busy) return;
+  if (!fDroppedText.empty()) AddExpressionText(std::exchange(fDroppedText, {}), false);
+  if (!fDropped) return;
+  AddWatch(std::exchange(fDropped, nullptr));
+  fHost.changed();
 }
 
 // --- The menu under the mouse ---
@@ -240,7 +319,7 @@ void AWatchView::PopUpMenu(Point global) {
     AWatchView& view;
   };
   constexpr int16_t kMenu = 854;
-  const OwnedMenu menu = LoadCommandMenu(kMenu);
+  const OwnedMenu menu = LoadMenuWithCommands(kMenu, kNewExpressionWithCommand);
   Target target(*this);
   if (menu) PopUpCommandMenu(menu.get(), global, target);
 }
@@ -261,15 +340,19 @@ std::optional<CommandState> AWatchView::StateOf(int32_t command) {
     return CommandState{.mark =
                             fOptions & option ? CommandState::kMarked : CommandState::kUnmarked};
   const bool isOwn = fKind == Kind::kExpressions;
+  if (LanguageCommandOf(command) != 0) return isOwn ? std::optional(CommandState{}) : std::nullopt;
   switch (command) {
-    case kNewExpressionCommand: return isOwn ? std::optional(CommandState{}) : std::nullopt;
+    case kNewExpressionCommand:
+    case kNewFormulaCommand: return isOwn ? std::optional(CommandState{}) : std::nullopt;
     case kDeleteAllExpressionsCommand:
       return isOwn ? std::optional(CommandState{Items().GetCount() > 0}) : std::nullopt;
     case kWatchThisCommand: {
-      AWatch* watch = WatchAt(GetSelectedRow());
       if (isOwn || !fHost.watch) return {};
-      return CommandState{watch && !watch->GetCode().empty()};
+      return CommandState{WatchAt(GetSelectedRow()) != nullptr};
     }
+    case kWatchStatisticsCommand:
+      return CommandState{.mark =
+                              StatisticsAreOn() ? CommandState::kMarked : CommandState::kUnmarked};
     default: return CommandState{};
   }
 }
@@ -279,14 +362,24 @@ bool AWatchView::Do(int32_t command) {
     SetOptions(fOptions ^ option);
     return true;
   }
+  if (const int16_t chosen = LanguageCommandOf(command)) {
+    EditNew(std::string(CommandName(chosen)));
+    return true;
+  }
   switch (command) {
     case kNewExpressionCommand: EditNew(); return true;
+    case kNewFormulaCommand: WriteFormula(); return true;
     case kDeleteAllExpressionsCommand:
       Items().Clear();
       ItemsChanged();
       fHost.changed();
       return true;
     case kWatchThisCommand: OpenRow(GetSelectedRow()); return true;
+    case kWatchStatisticsCommand:
+      SwitchStatistics(!StatisticsAreOn());
+      BuildCategories({});
+      RefreshValues();
+      return true;
     case kOpenAllWatchesCommand: SetAllOpen(true); return true;
     case kCloseAllWatchesCommand: SetAllOpen(false); return true;
     default: return false;

@@ -19,12 +19,13 @@ class AWatchView final : public ATreeListView {
     std::function<WatchPlace()> place;
     // Around each look at the values: another process may have to be worked for. False: not now.
     std::function<bool(const std::function<void()>& look)> inProcess;
-    std::function<void(const std::string& code)> watch;  // a row of a group was chosen
-    std::function<void()> changed;                       // a value was, or the list
+    std::function<void(const std::shared_ptr<AWatch>&)> watch;  // a row of a group was chosen
+    std::function<void()> changed;                              // a value was, or the list
   };
   AWatchView(VView* parent, Kind kind, std::string title, Host host);
 
-  void BuildCategories(std::initializer_list<int32_t> categories);
+  // Those that there are for all, behind the given ones.
+  void BuildCategories(std::initializer_list<int32_t> first);
   void OpenCategory(int32_t category);
   // Values are worked out now, never while a row is drawn. `runsAll`: also what may change
   // something, as the user has asked for it.
@@ -33,7 +34,7 @@ class AWatchView final : public ATreeListView {
   // Answers its row, which is that of an equal one if there is one.
   int32_t AddWatch(const std::shared_ptr<AWatch>& watch);
   void AddExpressionText(const std::string& text, bool isOwn);
-  void EditNew();  // the user types one
+  void EditNew(const std::string& begun = {});  // the user types one, or its rest
 
   std::vector<ListedWatch> GetWatches();  // the outermost ones
   void SetWatches(const std::vector<ListedWatch>& watches);
@@ -54,12 +55,18 @@ class AWatchView final : public ATreeListView {
   bool MayDelete(int32_t row) override;
   void DeleteRow(int32_t row) override;
   void PopUpMenu(Point global) override;
+  std::string GetRowText(int32_t row) override;
+  void CopyRow(int32_t row) override;
+  std::unique_ptr<DataDrag> MakeDrag(int32_t row) override;
   bool CanPaste() override { return fKind == Kind::kExpressions; }
-  void PasteText(const std::string& text) override { AddExpressionText(text, false); }
+  void Paste() override;
 
  private:
+  class Drag;
   class Drops;
   AWatch* WatchAt(int32_t row);
+  void AddListed(const ListedWatch& listed);
+  void WriteFormula();
   TreeItem ItemOf(const std::shared_ptr<AWatch>& watch, const WatchPlace& place);
   void AddBranch(std::vector<TreeItem>& rows, const std::shared_ptr<AWatch>& watch, int32_t depth,
                  int32_t before, const WatchPlace& place);
@@ -72,7 +79,9 @@ class AWatchView final : public ATreeListView {
   const Host fHost;
   uint32_t fOptions = kShowIcons;
   std::unique_ptr<DropTarget> fDrops;
-  std::string fDropped;  // taken when this process has its turn
+  // Taken when this process has its turn.
+  std::string fDroppedText;
+  std::shared_ptr<AWatch> fDropped;
 };
 
 }  // namespace zv

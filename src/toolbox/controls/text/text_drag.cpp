@@ -36,17 +36,6 @@ bool IsInSelection(const VFrameTextEdit& editor, int32_t offset) {
   return offset >= start && offset <= end;
 }
 
-// False: the button is up.
-bool HasMovedAway(VFrameTextEdit& editor, const VPoint& from) {
-  constexpr int32_t kSlack = 3;
-  for (HeldMouse mouse(editor); mouse.Next();) {
-    if (std::abs(mouse.Place().GetX() - from.GetX()) >= kSlack ||
-        std::abs(mouse.Place().GetY() - from.GetY()) >= kSlack)
-      return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 bool TextDropTarget::Takes(const DataDrag& drag) const {

@@ -1,5 +1,7 @@
 #include "toolbox/views/frames/held_mouse.h"
 
+#include <cstdlib>
+
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/processes.h"
@@ -24,6 +26,16 @@ bool HeldMouse::Next() {
   fFrame->GetOrigin(h, v);
   fPlace.Set(local.h - h, local.v - v);
   return true;
+}
+
+bool HasMovedAway(VFrame& frame, const VPoint& from) {
+  constexpr int32_t kSlack = 3;
+  for (HeldMouse mouse(frame); mouse.Next();) {
+    if (std::abs(mouse.Place().GetX() - from.GetX()) >= kSlack ||
+        std::abs(mouse.Place().GetY() - from.GetY()) >= kSlack)
+      return true;
+  }
+  return false;
 }
 
 }  // namespace zv

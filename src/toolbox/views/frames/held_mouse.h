@@ -23,4 +23,7 @@ class HeldMouse {
   bool fIsGivenUp = false;
 };
 
+// Whether a press becomes a drag. False: the button came up, or the frame is gone.
+bool HasMovedAway(VFrame& frame, const VPoint& from);
+
 }  // namespace zv
