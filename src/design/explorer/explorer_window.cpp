@@ -20,6 +20,7 @@
 #include "design/common/stored_methods.h"
 #include "design/explorer/explorer_search.h"
 #include "design/explorer/object_preview.h"
+#include "design/methodeditor/method_preview.h"
 #include "design/toolkit/toolkit_window.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/runtime/form_events.h"
@@ -47,7 +48,7 @@ constexpr OSType kExplorerKind = "EXPL"_4;
 constexpr char kFindField[] = "explo_find", kPageList[] = "explo_pages",
                kObjectList[] = "explo_lh_list", kTitle[] = "explo_title",
                kPreview[] = "explo_preview", kComment[] = "explo_comment",
-               kPicture[] = "explo_picture";
+               kPicture[] = "explo_picture", kMethod[] = "explo_me_editor";
 
 // In the order of the menu, whose items name them.
 constexpr DesignListKind kPages[] = {
@@ -143,10 +144,14 @@ class Explorer final : public ADialZv {
   void InitObjects() override;
   int32_t HandleHit(DialogHit& hit) override;
   void HandleDialogEvent(PView object, int32_t event) override;
+  VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
+    return new MethodPreview(place);
+  }
 
  private:
   static constexpr int16_t kZoomableDocument = 8;
 
+  bool ShowMethod(const CodeOwner* owner);
   bool IsSearching() const { return !fSearched.IsEmpty(); }
   void Search(PView text);
   void ShowList(HList& list);
@@ -251,8 +256,8 @@ void Explorer::ShowSelection() {
   fDescribed = SelectedObject();
   UpdateButtons();
   const CodeOwner* owner = fDescribed.code != 0 ? FindCodeOwner(fDescribed.code) : nullptr;
-  const std::string text =
-      owner ? TextOfMethod(owner->code, owner->item.table) : DescribeItem(fDescribed.item);
+  const bool isMethod = ShowMethod(owner);
+  const std::string text = isMethod ? std::string() : DescribeItem(fDescribed.item);
   const PStr<255> name(owner ? std::string(NameOfCode(*owner).View())
                              : NameWithTable(fDescribed.item));
   SetDialogTextVariable(Context(), kTitle, WithEditor(name, fDescribed));
@@ -260,9 +265,20 @@ void Explorer::ShowSelection() {
                       text.empty() ? nullptr : OwnedHandle(NewHandleOf(text.data(), text.size())));
   OwnedHandle picture = PictureOf(fDescribed);
   ShowObject(kPicture, ObjectsBy::kVariable, picture != nullptr);
-  ShowObject(kPreview, ObjectsBy::kVariable, picture == nullptr);
+  ShowObject(kPreview, ObjectsBy::kVariable, picture == nullptr && !isMethod);
+  ShowObject(kMethod, ObjectsBy::kVariable, isMethod);
   SetDialogPictureVariable(Context(), kPicture, std::move(picture));
   ShowComment();
+}
+
+// As its editor shows it. False: the selected object is no method, or can't be read.
+bool Explorer::ShowMethod(const CodeOwner* owner) {
+  auto* preview = static_cast<MethodPreview*>(GetArea(kMethod));
+  const bool isMethod = owner || fDescribed.item.kind == DesignKind::kMethod;
+  if (!preview || !isMethod) return false;
+  return preview->ShowMethod(owner ? owner->code : fDescribed.item.id,
+                             MakeFieldReference(owner ? owner->item.table : TableDefinition(), 0),
+                             fDescribed.line);
 }
 
 // What is being typed stays.

@@ -59,6 +59,8 @@ class ME_Document {
   // --- What is stored ---
 
   void SetCode(const StoredCode& code);  // forgets all steps
+  // Before that: the table of another method, whose fields need no brackets.
+  void SetHome(const ZvFieldReference& home) { fHome = home; }
   // Finishes all lines. Nothing: one of them is too long, and is selected then; or there are more
   // than can be stored.
   std::optional<std::vector<OwnedHandle>> GetCode();
@@ -131,7 +133,7 @@ class ME_Document {
   bool FinishLine(int32_t line);
   void TellSelection();
 
-  const ZvFieldReference fHome;
+  ZvFieldReference fHome;
   std::vector<MethodLine> fLines;
   LineRows fRows;
   ME_Selection fSelection;
