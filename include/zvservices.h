@@ -467,6 +467,8 @@ enum ZvOtherService {
   kZvHandleWork = 434,            /* long1: 1 new, long2 bytes; 2 dispose; 3 resize, long2; 4 size
                                      -> long2; 5 lock -> long3 address; 6 unlock; 7 state -> long2;
                                      8 set it, long2. handle */
+  kZvMethodWindow = 440,          /* long1 'dirt'; handle: a window of the process that shows a
+                                     method -> long2: 1, it has changes that aren't stored */
   kZvCompress = 441,              /* flag1: 1 compress, 0 expand; handle: 1 LZ3a, else LZSS; long1
                                      source, long2 its bytes, long3 target, long4 its room -> long5
                                      bytes, or below 0 an error */

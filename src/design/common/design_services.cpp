@@ -3,9 +3,11 @@
 #include <string>
 
 #include "data/structure/method_list.h"
+#include "design/common/design_document.h"
 #include "design/common/design_process.h"
 #include "design/common/stored_methods.h"
 #include "lang/interp/process/method_lookup.h"
+#include "lang/interp/scheduler/event_router.h"
 #include "plugins/host_entry.h"
 #include "plugins/services/table_service.h"
 #include "toolbox/core/compiled_variables.h"
@@ -41,9 +43,22 @@ void OpenMethod(HostCallBlock& call, int16_t) {
   call.error = 0;
 }
 
+void AskMethodWindow(HostCallBlock& call, int16_t) {
+  constexpr int16_t kNoMethodWindow = -50, kTakesNoRoutine = -1;
+  if (call.long1 == "smec"_4) call.error = kTakesNoRoutine;
+  if (call.long1 != "dirt"_4) return;
+  const auto window = reinterpret_cast<WindowRef>(call.handle);
+  DesignDocument* document = window ? FindDocumentOfWindow(window) : nullptr;
+  const bool isMethod =
+      document && document->type == "CCZv"_4 && GetProcessOfWindow(window) == gProcesses.Current();
+  if (isMethod) call.long2 = document->IsChanged();
+  call.error = isMethod ? int16_t{0} : kNoMethodWindow;
+}
+
 constexpr HostService kServices[] = {
     {kZvCreateMethod, CreateMethod, true, &HostCallBlock::handle},
     {kZvOpenMethod, OpenMethod},
+    {kZvMethodWindow, AskMethodWindow},
 };
 
 }  // namespace

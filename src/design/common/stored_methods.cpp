@@ -4,10 +4,13 @@
 #include <cstring>
 #include <string>
 
+#include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_document.h"
 #include "design/common/name_search.h"
 #include "lang/tokens/line_tokenizer.h"
+#include "lang/tokens/published_arguments.h"
 #include "lang/tokens/token_stream.h"
+#include "platform/base/text_memory.h"
 #include "platform/files/file_types.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/indexed_strings.h"
@@ -18,7 +21,8 @@
 namespace zv {
 namespace {
 
-constexpr ResType kCodeType = "CCZv"_4, kListType = "TPZv"_4, kCommentType = "CCHE"_4;
+constexpr ResType kCodeType = "CCZv"_4, kListType = "TPZv"_4, kCommentType = "CCHE"_4,
+                  kArgumentsType = "PrTo"_4;
 
 enum ChangeName : int16_t {  // 'STR#' 307, as the Edit menu names them
   kNewMethodName = 11,
@@ -210,11 +214,25 @@ OSErr ChangeMethodRecord(DesignChange& change, int16_t code,
       kMethodTable);
 }
 
+OSErr PublishArguments(DesignChange& change, int16_t code, std::span<const OwnedHandle> lines) {
+  MethodScanner scanner;
+  for (const OwnedHandle& line : lines) scanner.TakeLine(TokensOf(line.get()));
+  const std::string arguments = SavePublishedArguments(scanner.Arguments());
+  {
+    const StPseudoResFile structure(StructurePseudoResFile());
+    const Handle stored = GetPseudoResource(kArgumentsType, code);
+    if (stored && BytesOfHandle(stored) == arguments) return 0;
+  }
+  return change.Write(kArgumentsType, code, arguments);
+}
+
 OSErr DeleteMethodCode(DesignChange& change, int16_t code) {
   if (code == 0) return 0;
   GiveUpDocument(kCodeType, code);
-  const OSErr error = change.Remove(kCodeType, code);
-  return error != 0 ? error : change.Remove(kCommentType, code);
+  OSErr error = 0;
+  for (const ResType type : {kCodeType, kCommentType, kArgumentsType})
+    if (error == 0) error = change.Remove(type, code);
+  return error;
 }
 
 }  // namespace zv

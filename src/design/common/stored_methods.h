@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <span>
 #include <string_view>
 
 #include "data/structure/method_list.h"
@@ -38,6 +39,9 @@ bool RenameCallsInLine(Handle tokens, PView before, PView name);  // false: it h
 [[nodiscard]] OSErr AddFormMethod(DesignChange& change, std::string_view text, int16_t& code);
 [[nodiscard]] OSErr ChangeMethodRecord(DesignChange& change, int16_t code,
                                        const std::function<void(MethodRecord&)>& set);
+// Of a method that is offered as a web service: what it takes, as these lines declare it.
+[[nodiscard]] OSErr PublishArguments(DesignChange& change, int16_t code,
+                                     std::span<const OwnedHandle> lines);
 // With its comment; the method may belong to anything. 0: nothing to do.
 [[nodiscard]] OSErr DeleteMethodCode(DesignChange& change, int16_t code);
 

@@ -150,7 +150,7 @@ bool MethodEditor::Save() {
   std::string bytes;
   if (lines) fStored.lines = std::move(*lines);
   const bool isPacked = lines && PackMethodCode(fStored, bytes);
-  fStored.lines.clear();
+  const std::vector<OwnedHandle> stored = std::exchange(fStored.lines, {});
   if (!isPacked) {
     Alert(TextOf(kTooLongText));
     return false;
@@ -159,7 +159,10 @@ bool MethodEditor::Save() {
   bool isStored = MayReplaceStored(bytes);
   if (isStored) {
     DesignChange change("", nullptr);
-    isStored = change.Finish(change.Write(kCodeType, id, bytes));
+    OSErr error = change.Write(kCodeType, id, bytes);
+    const std::optional<MethodRecord> method = FindMethodRecord(id);
+    if (error == 0 && method && method->IsService()) error = PublishArguments(change, id, stored);
+    isStored = change.Finish(error);
   }
   fIsSaving = false;
   if (!isStored) return false;

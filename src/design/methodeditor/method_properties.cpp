@@ -2,6 +2,7 @@
 
 #include "design/common/stored_methods.h"
 #include "design/methodeditor/method_texts.h"
+#include "lang/interp/run/method_code.h"
 #include "shell/dialog_class.h"
 #include "shell/preferences/setting_choice.h"
 #include "toolbox/core/indexed_strings.h"
@@ -83,11 +84,16 @@ bool OpenMethodProperties(int16_t code) {
       !RenameMethod(code, PView(changed.name), AskForCalls(PView(method->name))))
     return false;
   DesignChange change("Method Properties");
-  return change.Finish(ChangeMethodRecord(change, code, [&](MethodRecord& stored) {
+  OSErr error = ChangeMethodRecord(change, code, [&](MethodRecord& stored) {
     stored.flags = changed.flags;
     stored.ownerGroup = changed.ownerGroup;
     stored.owner = changed.owner;
-  }));
+  });
+  const StProcessVariables database;
+  const LoadedMethod loaded = LoadMethodCode(code);
+  if (error == 0 && changed.IsService() && loaded.code)
+    error = PublishArguments(change, code, loaded.code->lines);
+  return change.Finish(error);
 }
 
 }  // namespace zv
