@@ -76,6 +76,22 @@ foreach(room ${ZV_ROOMS})
   endif()
 endforeach()
 
+# Compiled methods are tested with some that a compiler for their processor makes.
+find_program(ZV_POWERPC_COMPILER powerpc-linux-gnu-gcc)
+if(ZV_POWERPC_COMPILER)
+  file(GLOB compiled_methods CONFIGURE_DEPENDS tests/lang/compiled/methods/*)
+  add_custom_command(
+    OUTPUT compiled_methods/resources.zvt
+    COMMAND tests/lang/compiled/make_code tests/lang/compiled/methods ${CMAKE_BINARY_DIR}/compiled_methods
+    DEPENDS tests/lang/compiled/make_code ${compiled_methods} include/zvcode.h
+    WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+    COMMENT "Compiling methods to machine code")
+  add_custom_target(compiled_methods DEPENDS ${CMAKE_BINARY_DIR}/compiled_methods/resources.zvt)
+  add_dependencies(test_lang_compiled compiled_methods)
+else()
+  message(STATUS "Tests of compiled methods are left out: gcc-powerpc-linux-gnu isn't installed")
+endif()
+
 # server/, tools/ and modules/ say in ZV_TEST_LIBRARIES_<part> (a global property) what their tests link.
 list(REMOVE_DUPLICATES other_parts)
 foreach(part ${other_parts})

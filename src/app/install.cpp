@@ -30,6 +30,7 @@
 #include "forms/runtime/userenv/user_environment.h"
 #include "labels/label_printing.h"
 #include "lang/commands/commands.h"
+#include "lang/compiled/install_compiled.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/interpreter.h"
@@ -106,6 +107,7 @@ void InstallProgram() {
   InstallStructureChanges();
   InstallAccessTests();
   InstallInterpreter();
+  InstallCompiledCode();
   InstallXml();
   InstallCommands();
   InstallShell();

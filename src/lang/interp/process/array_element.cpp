@@ -150,7 +150,7 @@ struct ArrayShape {
 };
 
 ArrayShape ShapeOf(const TypedValue& value, const ArrayDeclaration& declaration) {
-  if (gCompiledVariables.AreUsed() && value.type == kZvUndefined)
+  if (value.type == kZvUndefined && IsArrayType(value.declared.array))
     return {value.declared.array, value.declared.slotSize};
 
   const uint8_t type = declaration.type == kZvUndefined ? value.type : declaration.type;

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/error_method.h"
@@ -73,6 +74,9 @@ void ShowRuntimeErrorLocation(Dialog& dialog, Handle tokens, int32_t position) {
 }
 
 PStr<255> RunningMethodName() {
+  int32_t line = 0;
+  if (const PStr<255> compiled = gCompiledCode.RunningMethod(line); !compiled.IsEmpty())
+    return compiled;
   const TaskUser* user = CurrentTaskUser();
   AStack* stack = user ? user->callStack.get() : nullptr;
   const StackEntry* entry = stack ? stack->GetEntry(stack->GetCount() - 1) : nullptr;

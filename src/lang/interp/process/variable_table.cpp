@@ -4,6 +4,7 @@
 #include <functional>
 #include <new>
 
+#include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/task_user.h"
 #include "toolbox/core/last_error.h"
@@ -102,10 +103,15 @@ OrderedPlace VZvVariables::FindPlace(PView name) const {
 
 VariableEntry* VZvVariables::FindVariableEntry(PView name) {
   if (name.empty()) return nullptr;
-  if (VariableEntry* entry = FindExactly(name)) return entry;
-  const OrderedPlace place = FindPlace(name);
-  if (!place.found || !IsSameVariable(fEntries[place.index]->name, name)) return nullptr;
-  return fEntries[place.index];
+  VariableEntry* entry = FindExactly(name);
+  if (!entry) {
+    const OrderedPlace place = FindPlace(name);
+    if (!place.found || !IsSameVariable(fEntries[place.index]->name, name)) return nullptr;
+    entry = fEntries[place.index];
+  }
+  if (gCompiledCode.variablesAway > 0) [[unlikely]]
+    gCompiledCode.BringHome(*entry);
+  return entry;
 }
 
 bool VZvVariables::FindVariable(PView name, TypedValue& value) {

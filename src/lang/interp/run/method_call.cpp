@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "data/structure/method_list.h"
+#include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/run/interpreter_errors.h"
@@ -13,6 +14,7 @@
 #include "net/link/language_host.h"
 #include "net/link/user_host.h"
 #include "shell/base/debug_log.h"
+#include "toolbox/core/compiled_variables.h"
 
 namespace zv {
 namespace {
@@ -74,6 +76,7 @@ class MethodCall final : public ExpressionNode {
     if (caller.User().dialogContextEntered) [[unlikely]]
       return CallInProgram(caller);
     const bool isReady = fTarget.prepared && fTarget.IsUpToDate();
+    if (!isReady && gCompiledVariables.AreUsed()) return CallCompiled(caller);
     PreparedMethod* const method = isReady ? fTarget.prepared : LoadFromDatabase(caller);
     return method ? Call(caller, *method, fTarget.method) : Operand::Undefined();
   }
@@ -104,23 +107,39 @@ class MethodCall final : public ExpressionNode {
     return code ? Call(caller, PreparedCodeOf(*code), 0) : Operand::Undefined();
   }
 
+  [[gnu::noinline]] Operand CallCompiled(MethodFrame& caller) const {
+    if (!MayCall(caller)) return Operand::Undefined();
+    MethodParameters parameters;
+    for (const Expression& argument : fArguments)
+      argument.EvalStep(caller).MoveTo(parameters.slots.emplace_back());
+    StatementContext context = caller.statement;
+    context.parameters = parameters.slots;
+    gCompiledCode.RunMethod(fTarget.codeId, context);
+    caller.Resume();
+    return caller.TakeResult(parameters.slots[0], fResult);
+  }
+
   [[gnu::noinline]] void NameCall(StackEntry& call) const {
     call.descriptor = std::make_unique<AProcDesc>(fTarget.name);
     call.descriptor->SetId(call.codeId);
   }
 
-  // Null: there is none to run, with an error unless the method is empty.
-  [[gnu::noinline]] PreparedMethod* LoadFromDatabase(const MethodFrame& caller) const {
+  // False: there is no such method, or the user may not run it, which is an error.
+  bool MayCall(const MethodFrame& caller) const {
     constexpr int16_t kNoAccessMessage = 63, kNoAccessError = -9991;
     if (!fTarget.IsUpToDate()) LookUp(fTarget);
     if (fTarget.method == 0) {
       caller.Raise(kNoSuchMethodError, fPosition);
-      return nullptr;
+      return false;
     }
-    if (fTarget.ownerGroup != 0 && !gUserHost.BelongsToGroup(fTarget.ownerGroup)) {
-      ReportError(kNoAccessMessage, kNoAccessError);
-      return nullptr;
-    }
+    if (fTarget.ownerGroup == 0 || gUserHost.BelongsToGroup(fTarget.ownerGroup)) return true;
+    ReportError(kNoAccessMessage, kNoAccessError);
+    return false;
+  }
+
+  // Null: there is none to run, with an error unless the method is empty.
+  [[gnu::noinline]] PreparedMethod* LoadFromDatabase(const MethodFrame& caller) const {
+    if (!MayCall(caller)) return nullptr;
     if (!fTarget.code) {
       Counted<MethodCode> loaded = LoadMethodCode(fTarget.codeId).code;
       // Another process may have loaded it meanwhile, and runs what it has.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/error_method.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/runtime_error.h"
@@ -13,6 +14,8 @@
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/run/prepared_code.h"
 #include "lang/interp/run/stack_guard.h"
+#include "net/link/process_status.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {
@@ -45,9 +48,20 @@ void RecoverFromError(MethodFrame& frame) {
 }
 
 // An error in it doesn't call it again.
-void BeginErrorMethod(MethodFrame& frame) {
-  frame.User().hasErrorMethod = false;
-  SetERRORVariable(std::exchange(frame.Error(), int16_t{0}));
+void BeginErrorMethod(TaskUser& user) {
+  user.hasErrorMethod = false;
+  SetERRORVariable(std::exchange(PendingRuntimeError(), int16_t{0}));
+}
+
+void Interpret(TaskUser& user, MethodCode& code, const StatementContext& context) {
+  PreparedMethod& prepared = PreparedCodeOf(code);
+  const BorrowedFrame frame(prepared);
+  frame->Begin(user, context);
+  AStack* const stack = user.callStack.get();
+  if (stack) stack->Enter(&*frame, prepared.CodeId(), &frame->locals);
+  RunMethodLines(prepared, *frame);
+  if (stack) stack->Leave();
+  frame->Leave();
 }
 
 std::vector<PreparedMethod*>& LoadedMethods() {
@@ -115,17 +129,11 @@ void RunMethod(const Counted<MethodCode>& code, const StatementContext& context)
   if (!code || !user || user->abortRequested) return;
   if (!HasStackFor(context.form ? kFormMethodStack : kMethodStack)) return;
   const Counted<MethodCode> kept = code;  // its callers may forget it meanwhile
-  PreparedMethod& prepared = PreparedCodeOf(*kept);
-  const BorrowedFrame frame(prepared);
-  frame->Begin(*user, context);
   const bool takesError = std::exchange(user->inErrorMethod, false);
-  if (takesError) BeginErrorMethod(*frame);
-  AStack* const stack = user->callStack.get();
-  if (stack) stack->Enter(&*frame, prepared.CodeId(), &frame->locals);
-  RunMethodLines(prepared, *frame);
-  if (stack) stack->Leave();
+  if (takesError) BeginErrorMethod(*user);
+  const bool isCompiled = kept->id != 0 && gCompiledVariables.AreUsed();
+  isCompiled ? gCompiledCode.RunMethod(kept->id, context) : Interpret(*user, *kept, context);
   if (takesError) user->hasErrorMethod = !user->errorMethod.IsEmpty();
-  frame->Leave();
 }
 
 }  // namespace zv

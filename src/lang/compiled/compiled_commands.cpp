@@ -1,0 +1,283 @@
+// Commands that compiled code calls, its own and those of plug-ins. They take their arguments as an
+// interpreted line gives them, so that their syntax is tested, and errors are told, in one place.
+#include <string>
+#include <unordered_map>
+
+#include "lang/compiled/compiled_run.h"
+#include "lang/compiled/routine_groups.h"
+#include "lang/interp/process/error_method.h"
+#include "lang/interp/run/command_call.h"
+#include "lang/interp/run/expression_parser.h"
+#include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/method_call.h"
+#include "lang/interp/run/plugin_call.h"
+#include "lang/interp/run/prepared_code.h"
+#include "lang/interp/values/field_value.h"
+#include "net/link/process_status.h"
+#include "zvcode.h"
+
+namespace zv {
+namespace {
+
+struct PlaceFields {
+  uint8_t zero, one, kind, mark;
+  beu32 variable;
+  be32 element, secondElement;
+};
+static_assert(sizeof(PlaceFields) == sizeof(ZvCodePlace));
+
+constexpr int16_t kMostArguments = 255;
+
+// The arguments of the call that is being read. No other code runs meanwhile.
+struct GivenArguments {
+  CompiledRun& run;
+  const beu32* addresses;
+};
+const GivenArguments* gGiven = nullptr;
+
+// What an address stands for; marks follow.
+enum ArgumentForm : uint8_t { kValueForm, kVariableForm, kFieldForm, kMarkForm };
+
+uint8_t FormOf(CompiledRun& run, WindowAddress address) {
+  const WindowValue* const value = run.Values().At(address);
+  if (!value || value->flags != 1) return kValueForm;
+  if (value->type == kZvField) return kFieldForm;
+  const auto* const place = run.Code().Memory().RecordAt<PlaceFields>(address);
+  if (value->type != kZvAlpha || !place) return kValueForm;
+  if (place->kind == kZvPlaceOfVariable) return kVariableForm;
+  if (place->kind != kZvMarkAlone) return kValueForm;
+  return static_cast<uint8_t>(kMarkForm + place->mark);
+}
+
+// An argument of compiled code, as an expression of a line.
+class GivenArgument final : public ReferenceNode {
+ public:
+  GivenArgument(int32_t index, uint8_t form, CodeTree& tree)
+      : fIndex(index), fForm(form), fTemporary(tree.NewTemporary()) {}
+
+  Operand EvalStep(MethodFrame& frame) const override {
+    if (fForm == kFieldForm) return ReadField(frame);
+    CompiledRun& run = gGiven->run;
+    const WindowAddress address =
+        run.Source(fForm == kVariableForm ? WindowAddress{Place().variable} : Address());
+    const WindowValue* const value = run.Values().At(address);
+    if (!value) return Operand::Undefined();
+    switch (value->type) {
+      case kZvReal: return Operand::Real(value->real);
+      case kZvLongint: return Operand::Longint(value->longint);
+      case kZvBoolean: return Operand::Boolean(value->boolean != 0);
+      default: break;
+    }
+    // The memory of a text serves the next one, too.
+    OwnedValue& kept = frame.LastTemporary(fTemporary);
+    const bool fits = value->type == kZvText && value->text.length > 0 &&
+                      WriteInPlace(kept, 0, run.Values().Characters(address));
+    if (!fits) kept = run.Values().Read(address);
+    return Operand::Temporary(kept);
+  }
+
+  bool Designate(MethodFrame& frame, Designation& target) const override {
+    CompiledRun& run = gGiven->run;
+    if (fForm == kFieldForm) {
+      target.kind = Designation::kField;
+      target.field = run.Values().Read(Address()).field;
+      return true;
+    }
+    const PlaceFields& place = Place();
+    target.kind = Designation::kVariable;
+    const CompiledCode::Place known = run.Code().VariableAt(place.variable);
+    target.variable =
+        known.block ? run.Code().ReferenceTo(known) : LendLocal(frame, place.variable);
+    target.variable.element = place.element;
+    target.variable.secondElement = place.secondElement;
+    return true;
+  }
+
+  // What the command has left in a variable of the method itself.
+  void TakeBack(MethodFrame& frame, CompiledRun& run, WindowAddress place) const {
+    const VariableEntry* const lent = frame.locals.FindVariableEntry(Name());
+    const auto* const fields = run.Code().Memory().RecordAt<PlaceFields>(place);
+    if (fForm != kVariableForm || !lent || !lent->typed || !fields) return;
+    run.Values().Assign(fields->variable, lent->value);
+  }
+
+ private:
+  WindowAddress Address() const { return gGiven->addresses[fIndex]; }
+  const PlaceFields& Place() const {
+    return *gGiven->run.Code().Memory().RecordAt<PlaceFields>(Address());
+  }
+  std::string Name() const { return "$" + std::to_string(fIndex); }
+
+  Operand ReadField(MethodFrame& frame) const {
+    OwnedValue& value = frame.Temporary(fTemporary);
+    ReadFieldReference(gGiven->run.Values().Read(Address()).field, value, frame.statement.Table());
+    return Operand::Temporary(value);
+  }
+
+  // Variables of the method have no name that the command could find: they get one for the time.
+  VariableRef LendLocal(MethodFrame& frame, WindowAddress variable) const {
+    VariableEntry* const lent =
+        frame.locals.CreateVariable(Name(), gGiven->run.Values().Read(variable));
+    if (lent) lent->typed = true;
+    return {.name = Name(), .scope = kLocalScope};
+  }
+
+  const int32_t fIndex;
+  const uint8_t fForm;
+  const int32_t fTemporary;
+};
+
+// Calls of one command with arguments of the same forms.
+class CallForm : public PreparedCode {
+ public:
+  CallForm() : PreparedCode(CodeTree::Locals::kOwn) {}
+
+  void MakeCommandCall(int16_t command, std::string_view forms) {
+    WrittenCall call{.command = command, .hasParenthesis = !forms.empty(), .arguments = {}};
+    for (const char form : forms) {
+      const GivenArgument* const argument = MakeArgument(static_cast<uint8_t>(form));
+      WrittenArgument& written = call.arguments.emplace_back();
+      written.value = Expression(argument);
+      const uint8_t kind = static_cast<uint8_t>(form);
+      if (kind == kVariableForm || kind == kFieldForm) written.reference = argument;
+      if (kind >= kMarkForm) written.mark = static_cast<int16_t>(kind - kMarkForm);
+      const bool isLast = call.arguments.size() == forms.size();
+      written.endedBy = isLast ? kCloseParenthesis : kSeparator;
+    }
+    fCall = CallCommand(fTree, std::move(call));
+  }
+
+  void MakePluginCall(PView command, std::string_view forms) {
+    std::vector<Term> arguments;
+    for (const char form : forms) {
+      const GivenArgument* const argument = MakeArgument(static_cast<uint8_t>(form));
+      Term& term = arguments.emplace_back();
+      term.value = Expression(argument);
+      if (static_cast<uint8_t>(form) != kValueForm) term.reference = argument;
+    }
+    fCall = CallPluginCommand(fTree, command, std::move(arguments), PluginCallUse::kValue, 0);
+  }
+
+  void Run(CompiledRun& run, WindowAddress result, const beu32* addresses) {
+    TaskUser& user = *CurrentTaskUser();
+    MethodFrame& frame = *TakeFrame();
+    frame.Begin(user, run.Context());
+    frame.statement.line = EmptyLine();
+    VZvVariables* const localsBefore = std::exchange(user.localVariables, &frame.locals);
+    const GivenArguments given{run, addresses};
+    gGiven = &given;
+    const Operand value = fCall.EvalStep(frame);
+    user.localVariables = localsBefore;
+    if (result != 0 && !frame.HasError()) Store(run, result, value);
+    if (fLendsLocals)
+      for (size_t i = 0; i < fArguments.size(); ++i)
+        fArguments[i]->TakeBack(frame, run, addresses[i]);
+    frame.Leave();
+    frame.Empty();
+    GiveBack(&frame);
+  }
+
+  bool UsesPlaces() const { return fLendsLocals; }
+
+ private:
+  const GivenArgument* MakeArgument(uint8_t form) {
+    fLendsLocals = fLendsLocals || form == kVariableForm;
+    fArguments.push_back(
+        fTree.Make<GivenArgument>(static_cast<int32_t>(fArguments.size()), form, fTree));
+    return fArguments.back();
+  }
+
+  static void Store(CompiledRun& run, WindowAddress result, Operand value) {
+    run.Target(result);
+    WindowValue* const target = run.Values().At(result);
+    if (!target) return;
+    if (value.IsReal() && (target->type == kZvReal || target->type == kZvUndefined)) {
+      target->type = kZvReal;
+      target->real = value.Number();
+      return;
+    }
+    const OperandValue stored(value);
+    if (!run.Values().Assign(result, stored)) run.Report(kUnexpectedType);
+  }
+
+  // Messages show the line that runs: compiled code has none.
+  static Handle EmptyLine() {
+    static const Handle line = NewTokenStream().release();
+    return line;
+  }
+
+  std::vector<const GivenArgument*> fArguments;
+  bool fLendsLocals = false;
+  Expression fCall;
+};
+
+// By the command, and the forms of its arguments.
+CallForm& CommandForm(int16_t command, std::string_view forms) {
+  static auto* made = new std::unordered_map<std::string, CallForm>;  // outlives all exits
+  std::string key(forms);
+  key.push_back(static_cast<char>(command >> 8));
+  key.push_back(static_cast<char>(command));
+  const auto [found, isNew] = made->try_emplace(std::move(key));
+  if (isNew) found->second.MakeCommandCall(command, forms);
+  return found->second;
+}
+
+// An error that nobody takes ends the run; one that the error method takes ends it if that says so.
+void ActOnError(CompiledRun& run) {
+  const int16_t error = PendingRuntimeError();
+  if (error == 0) return;
+  const bool isTaken = HasErrorMethod() && error != kShownError && error != kAborted &&
+                       error != kAbortedByCommand && error != kEditAfterError;
+  if (isTaken) CallErrorHandlerMethod();
+  if (PendingRuntimeError() != 0) run.Abort();
+}
+
+bool TakesAbort(CompiledRun& run) {
+  auto& fields = *run.Code().Memory().RecordAt<ProcessFields>(run.Process().variables->Base());
+  return std::exchange(fields.abort, uint8_t{0}) != 0;
+}
+
+std::string FormsOf(CompiledRun& run, const beu32* addresses, int32_t count) {
+  std::string forms;
+  for (int32_t i = 0; i < count; ++i) forms.push_back(static_cast<char>(FormOf(run, addresses[i])));
+  return forms;
+}
+
+}  // namespace
+
+void StopMethods() { PendingRuntimeError() = kAbortedByCommand; }
+
+void CallCommandOfCode(CompiledRun& run) {
+  const int32_t count = run.Number(1);
+  if (count < 0 || count > kMostArguments) return;
+  const auto command = static_cast<int16_t>(std::abs(run.Number(0)));
+  const auto* const block = reinterpret_cast<const beu32*>(
+      run.Code().Memory().At(run.Argument(2), 4 * (static_cast<uint32_t>(count) + 1)));
+  if (!block) return run.Report(kBadAddress);
+  const std::string forms = FormsOf(run, block + 1, count);
+  CallForm& call = CommandForm(command, forms);
+  const bool onlyComputes = OnlyComputes(command);
+  if (!onlyComputes || call.UsesPlaces()) run.Code().HandOver();
+  call.Run(run, block[0], block + 1);
+  if (!onlyComputes) BeginTurnOfCode();
+  ActOnError(run);
+  if (!onlyComputes && TakesAbort(run)) run.Abort();
+}
+
+void CallPluginOfCode(CompiledRun& run) {
+  const int32_t count = run.Number(1);
+  if (count < 0 || count > kMostArguments) return;
+  const auto* const block = reinterpret_cast<const beu32*>(
+      run.Code().Memory().At(run.Argument(0), 4 * (static_cast<uint32_t>(count) + 2)));
+  const char* const name = block ? run.Code().Memory().At(block[0], 32) : nullptr;
+  if (!name) return run.Report(kBadAddress);
+  run.Code().HandOver();
+  CallForm call;  // which plug-ins there are may change with the next database
+  call.MakePluginCall(PView(reinterpret_cast<ConstStr255Param>(name)).substr(0, 31),
+                      FormsOf(run, block + 2, count));
+  call.Run(run, block[1], block + 2);
+  BeginTurnOfCode();
+  ActOnError(run);
+}
+
+}  // namespace zv

@@ -1,0 +1,180 @@
+// Methods in C, made by make_code, called from lines of the language.
+#include "lang/compiled/install_compiled.h"
+#include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/run/target_args.h"
+#include "lang/tokens/command_syntax.h"
+#include "lang/values/array_value.h"
+#include "net/link/database_steps.h"
+#include "tests/lang/interp/run/test_methods.h"
+#include "tests/support/test_files.h"
+#include "tests/support/test_places.h"
+#include "toolbox/core/compiled_variables.h"
+#include "toolbox/core/memory_pressure.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kAppendCommand = 4;
+
+// (array, value)
+void AppendValue(CommandParams& params) {
+  if (TypedValue* array = ArgArray(params, 1, TargetUse::kChange))
+    AppendValueToArray(*array, ArgValue(params, 2));
+}
+
+class CompiledMethodsTest : public MethodsTest {
+ protected:
+  static bool HasCompiler() {
+    return std::system("powerpc-linux-gnu-gcc --version >/dev/null") == 0;
+  }
+
+  void SetUp() override {
+    if (Stored("MPPC 0").empty())
+      GTEST_SKIP() << "gcc-powerpc-linux-gnu isn't installed: see tools/packages.txt";
+    AddSyntaxOfAppend();
+    for (const char* name : {"AddUp", "JoinTexts", "DoubleAll", "Climb", "Follow", "GoWrong"})
+      AddMethod(name, "$0:=-1");
+    for (const char* resource : {"MPPC 0", "VART 0", "VART 1", "CRCM 0", "MPPC 1000", "MPPC 1001",
+                                 "MPPC 1002", "MPPC 1003", "MPPC 1004", "MPPC 1005"})
+      Add(resource, Stored(resource));
+    RegisterCommand(CommandNumber{kAppendCommand}, AppendValue);
+    InstallCompiledCode();
+  }
+  void TearDown() override { RunDatabaseCloseSteps(kReleaseCompiledCode, kCloseCompiler, false); }
+
+  std::string Stored(const std::string& resource) { return ReadTestFile(fMade + "/" + resource); }
+  static void Add(const std::string& resource, std::string_view bytes) {
+    const auto type = static_cast<ResType>(resource[0] << 24 | resource[1] << 16 |
+                                           resource[2] << 8 | resource[3]);
+    AddToStructure(type, static_cast<int16_t>(std::stoi(resource.substr(5))), bytes);
+  }
+  static bool Open() {
+    return RunDatabaseOpenStep(kStartCompiledCode) && gCompiledVariables.AreUsed();
+  }
+
+  static void SetNumbers() {
+    OwnedValue array;
+    ASSERT_TRUE(MakeEmptyArray(array, kZvRealArray));
+    for (const double real : {1.5, 2.0, -3.0}) AppendRealArrayElement(array, real);
+    Set("Numbers", std::move(array));
+  }
+  static std::vector<double> Reals(PView name) {
+    const TypedValue& array = Variable(name);
+    std::vector<double> reals;
+    for (int32_t i = 1; i <= GetArraySize(array); ++i)
+      reals.push_back(GetArrayElementAsReal(array, i));
+    return reals;
+  }
+
+ private:
+  static void AddSyntaxOfAppend() {
+    ByteWriter table;
+    table.Zeros(4 * (kAppendCommand + 1));
+    for (int i = 0; i < kAppendCommand; ++i)
+      table.SetU32(4 * i, static_cast<uint32_t>(table.Size()));
+    table.U32(0);  // they take nothing
+    table.SetU32(4 * kAppendCommand, static_cast<uint32_t>(table.Size()));
+    table.U16(2);
+    table.U16(0);
+    for (const uint8_t kind : {kVariableParameter, kDefinedParameter}) {
+      table.U8(kind);
+      table.U8(0);
+      table.U16(UINT16_MAX);
+      table.U8(0);
+      table.U8(kGoOn);
+      table.U8(1);
+      table.U8(0);
+      table.U16(kind == kVariableParameter ? 2 : UINT16_MAX);
+      table.U16(UINT16_MAX);
+    }
+    AddResource(NewHandleOf(table.Data(), static_cast<Size>(table.Size())), "SYNT"_4, 0, nullptr);
+  }
+
+  const std::string fMade = TestModuleFolder() + "/../compiled_methods";  // by make_code
+};
+
+TEST_F(CompiledMethodsTest, TakePlaceOfTokens) {
+  Run("a:=AddUp(1;2;3.5)");
+  EXPECT_EQ(-1, Number("a")) << "the database isn't open";
+  ASSERT_TRUE(Open());
+  Run("a:=AddUp(1;2;3.5)\nb:=AddUp(4)\nc:=Total\nTotal:=10\nd:=AddUp(1)\ne:=Total");
+  EXPECT_EQ(6.5, Number("a"));
+  EXPECT_EQ(4, Number("b"));
+  EXPECT_EQ(1, Number("c")) << "each call adds a half";
+  EXPECT_EQ(10.5, Number("e")) << "code sees what others assign";
+  Run("a:=Climb(100)");
+  EXPECT_EQ(5050, Number("a"));
+}
+
+TEST_F(CompiledMethodsTest, CutAndJoinTexts) {
+  ASSERT_TRUE(Open());
+  Run("a:=JoinTexts(\"Zoë & \";\"twelve letters\")");
+  EXPECT_EQ("Zoë & twelve lete", Text("a")) << "a string of ten";
+  EXPECT_EQ(Text("a"), Text("Note"));
+  EXPECT_EQ(5, ValueText(Variable("Short")).size());
+}
+
+TEST_F(CompiledMethodsTest, ShareArraysWithCommands) {
+  ASSERT_TRUE(Open());
+  SetNumbers();
+  EXPECT_EQ(0, ErrorOf("a:=DoubleAll"));
+  EXPECT_EQ(4, Number("a"));
+  EXPECT_EQ((std::vector<double>{3, 4, -6, 99}), Reals("Numbers"));
+  Run("a:=DoubleAll");
+  EXPECT_EQ((std::vector<double>{6, 8, -12, 198, 99}), Reals("Numbers"));
+}
+
+TEST_F(CompiledMethodsTest, FollowPointers) {
+  ASSERT_TRUE(Open());
+  SetNumbers();
+  Run("Total:=4\na:=Follow(->Total)\nb:=Total");
+  EXPECT_EQ(4, Number("a"));
+  EXPECT_EQ(5, Number("b"));
+  const TypedValue& target = Variable("Target");
+  ASSERT_EQ(kZvPointer, target.type);
+  ASSERT_NE(nullptr, target.pointer);
+  EXPECT_EQ("NUMBERS", PView(HPtr<ZvPointer>(target.pointer)->name)) << "others know names only";
+  EXPECT_EQ(2, HPtr<ZvPointer>(target.pointer)->element);
+}
+
+TEST_F(CompiledMethodsTest, StopWithAMessageWhenTheyGoWrong) {
+  ASSERT_TRUE(Open());
+  const struct {
+    int fault, error;
+  } kCases[] = {{1, -20013}, {2, -20015}, {3, -20014}, {4, -20011},
+                {5, -20001}, {7, -20013}, {0, 0}};
+  for (const auto& it : kCases) {
+    Run("Note:=\"kept\"\na:=0\na:=GoWrong(" + std::to_string(it.fault) + ")");
+    EXPECT_EQ(it.error, std::exchange(PendingRuntimeError(), int16_t{0})) << it.fault;
+    EXPECT_EQ(it.error == 0, Number("a") == 1) << it.fault;
+  }
+  EXPECT_EQ(-20008, ErrorOf("a:=AddUp(\"no number\")"));
+}
+
+// What can't be trusted isn't used: the tokens run.
+TEST_F(CompiledMethodsTest, LeaveDamagedDatabasesToTheInterpreter) {
+  for (const char* resource : {"MPPC 0", "VART 0", "VART 1", "CRCM 0"}) {
+    const std::string whole = Stored(resource);
+    for (const size_t length : {size_t{0}, whole.size() / 2, whole.size() - 1}) {
+      Add(resource, whole.substr(0, length));
+      EXPECT_FALSE(Open()) << resource << " " << length;
+    }
+    Add(resource, whole);
+  }
+  std::string table = Stored("VART 1");
+  table[35] = static_cast<char>(200);  // a variable on top of another
+  Add("VART 1", table);
+  EXPECT_FALSE(Open());
+  Add("VART 1", Stored("VART 1"));
+  EXPECT_TRUE(Open());
+  const std::string method = Stored("MPPC 1000");
+  for (size_t length = 0; length < method.size(); length += 7) {
+    Add("MPPC 1000", method.substr(0, length));
+    Run("a:=AddUp(1)");
+    PendingRuntimeError() = 0;
+  }
+}
+
+}  // namespace
+}  // namespace zv
