@@ -13,19 +13,24 @@ void AddMethod(const ResFile& file, int16_t id, const std::string& object, FormD
     form.methods.push_back({.object = object, .lines = MethodText(code->data)});
 }
 
-// In a database the list of the table's forms names it; a form of the program shares its id with
-// it.
-int16_t FormMethodOf(const ResFile& file, int16_t form) {
-  bool isOfDatabase = false;
+// In a database the list of the table's forms names them, and their methods; a form of the program
+// shares its id with its method.
+struct FormNames {
+  std::string name;
+  int16_t method = 0;
+};
+FormNames NamesOf(const ResFile& file, const Resource& form) {
+  FormNames names{form.name, form.id};
   for (const Resource& resource : file.resources) {
     if (resource.type != "TFZv"_4) continue;
-    isOfDatabase = true;
+    names.method = 0;
     ByteReader list(resource.data);
     list.Skip(sizeof(FormListRecord));
     while (list.Left() >= sizeof(FormRecord))
-      if (const auto entry = list.Get<FormRecord>(); entry.id == form) return entry.methodId;
+      if (const auto entry = list.Get<FormRecord>(); entry.id == form.id)
+        return {std::string(entry.name.View()), entry.methodId};
   }
-  return isOfDatabase ? int16_t{0} : form;
+  return names;
 }
 
 }  // namespace
@@ -33,11 +38,13 @@ int16_t FormMethodOf(const ResFile& file, int16_t form) {
 std::string DumpForms(const ResFile& file, std::string_view name) {
   std::string text;
   for (const Resource& resource : file.resources) {
-    if (resource.type != "FOZv"_4 || (!name.empty() && resource.name != name)) continue;
+    if (resource.type != "FOZv"_4) continue;
+    const FormNames names = NamesOf(file, resource);
+    if (!name.empty() && names.name != name) continue;
     FormDescription form = ReadStoredForm(resource.data);
-    form.name = resource.name;
+    form.name = names.name;
     form.id = resource.id;
-    AddMethod(file, FormMethodOf(file, form.id), "", form);
+    AddMethod(file, names.method, "", form);
     for (const auto& page : form.pages)
       ForEachItem(page, [&](const FormItem& item) {
         if (item.methodId) AddMethod(file, item.methodId, item.name, form);

@@ -22,6 +22,7 @@
 #include "design/explorer/object_preview.h"
 #include "design/methodeditor/method_preview.h"
 #include "design/toolkit/toolkit_window.h"
+#include "design/wizard/dialogs/new_form.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/entry/object_drag.h"
@@ -135,6 +136,7 @@ class Explorer final : public ADialZv {
   WindowRef Window() { return Context().form->GetWindow(); }
   void ShowPage(int32_t page);
   void New();
+  void NewForm();
   void NewMethod();
   void SearchFor(PView text);  // empty: the user types it
   std::unique_ptr<DataDrag> MakeDrag(int32_t row);
@@ -346,12 +348,11 @@ PStr<31> FreeMethodName() {
   }
 }
 
-// Of what the page shows; a form belongs to the table that is selected, or has the selected form.
-void Explorer::New() {
-  const DesignItem item = SelectedObject().item;
-  if (fPage != kFormsPage || IsSearching() || !item.table) return NewMethod();
-  OpenDocument("FOZv"_4, 0, {.table = item.table});
-}
+// Of what the page shows.
+void Explorer::New() { fPage == kFormsPage && !IsSearching() ? NewForm() : NewMethod(); }
+
+// Of the table that is selected, or has what is selected.
+void Explorer::NewForm() { RunNewFormDialog(SelectedObject().item.table); }
 
 void Explorer::NewMethod() {
   int16_t code;
@@ -532,6 +533,10 @@ void InstallExplorer() {
                                if (Explorer::gExplorer) Explorer::gExplorer->NewMethod();
                              },
                          .message = "NWMT"_4});
+  RegisterDesignCommand({.command = kNewFormCommand, .run = [] {
+                           Explorer::gExplorer ? Explorer::gExplorer->NewForm()
+                                               : RunNewFormDialog({});
+                         }});
   RegisterPages(std::make_integer_sequence<int32_t, std::size(kPages)>());
   AtDesignIdle([] {
     if (Explorer::gExplorer) Explorer::gExplorer->Follow();

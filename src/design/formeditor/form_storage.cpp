@@ -45,14 +45,19 @@ FormRecord UsualFormEntry() {
   return entry;
 }
 
-int16_t CreateEmptyForm(TableDefinition table) {
-  constexpr int16_t kTexts = 679, kNewName = 16, kSteps = 307, kNewForm = 14;
-  FormRecord entry = UsualFormEntry();
-  for (int number = 1; entry.name.IsEmpty(); ++number) {
+PStr<31> FreeFormName(TableDefinition table) {
+  constexpr int16_t kTexts = 679, kNewName = 16;
+  for (int number = 1;; ++number) {
     const std::string name =
         std::string(GetIndexedString(kTexts, kNewName).View()) + " " + std::to_string(number);
-    if (FaultOfFormName(table, name).IsEmpty()) entry.name = name;
+    if (FaultOfFormName(table, name).IsEmpty()) return name;
   }
+}
+
+int16_t CreateEmptyForm(TableDefinition table, PView name) {
+  constexpr int16_t kSteps = 307, kNewForm = 14;
+  FormRecord entry = UsualFormEntry();
+  entry.name = name.empty() ? FreeFormName(table) : PStr<31>(name);
   constexpr int16_t kMargin = -20;  // around the objects
   FormLayout layout;
   layout.properties.width = layout.properties.height = kMargin;

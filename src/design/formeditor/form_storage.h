@@ -15,8 +15,9 @@ ReadForm ReadDesignedForm(TableDefinition table, int16_t id);
 // The entry of a new form, for one record; with the settings of printing and of other editors that
 // each form has.
 FormRecord UsualFormEntry();
-// An empty one with a free name. 0: it couldn't be stored, which the user knows.
-int16_t CreateEmptyForm(TableDefinition table);
+PStr<31> FreeFormName(TableDefinition table);  // "Form 1", or the next one that no form has
+// An empty one; without a name it gets a free one. 0: it couldn't be stored, which the user knows.
+int16_t CreateEmptyForm(TableDefinition table, PView name = {});
 
 // By which users' copies know the version that they were made of. Above 0.
 int32_t NewUserStamp();

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "data/assets/style_sheets.h"
-#include "design/toolkit/font_names.h"
+#include "design/common/font_names.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"

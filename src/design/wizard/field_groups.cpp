@@ -105,8 +105,10 @@ HListItem* InsertFieldRow(HList& chosen, TableDefinition formTable, FieldPlace f
     if (HListItem* first = HListGetChildren(*target)) {
       HListInsertItemBefore(chosen, *first, item);
     } else {
-      return HListAppendNewItem(
+      HListItem* only = HListAppendNewItem(
           chosen, {.text = text, .reference = item->reference, .style = item->style}, target);
+      only->id = item->id;
+      return only;
     }
   } else if (target) {
     HListInsertItemBefore(chosen, *target, item);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "design/toolkit/font_names.h"
+#include "design/common/font_names.h"
 #include "design/toolkit/named_objects_page.h"
 #include "lang/values/array_value.h"
 #include "platform/base/text_memory.h"

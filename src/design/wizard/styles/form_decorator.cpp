@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "design/wizard/styles/ornate_style.h"
 #include "toolbox/graphics/geometry/shapes.h"
 
 namespace zv {
@@ -156,6 +157,8 @@ NewObjects AFormDecorator::DecorateGroup(FormMaker& maker, const GroupExtent& gr
 }
 
 std::unique_ptr<AFormDecorator> NewFormDecorator(const AFormSample& sample) {
+  if (const OrnateLook* look = FindOrnateLook(sample.decorator))
+    return std::make_unique<OrnateStyle>(*look);
   StyleNumbers plain;
   if (sample.IsOnPaper()) {
     plain.insetH = plain.insetV = plain.leftMargin = plain.rightMargin = 0;

@@ -1,5 +1,6 @@
 #include "forms/runtime/userenv/user_list.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -55,11 +56,22 @@ FormVersion VersionOf(const FormReference& form) {
   return {id, StampOf("FOZv"_4, id), method ? StampOf("CCZv"_4, method) : ResourceStamp()};
 }
 
+// By which the user's choice is told from that of the designer.
+struct UsualForms {
+  int16_t input = 0, output = 0;  // ids; 0: none
+};
+
+int16_t IdOfForm(TableDefinition table, int16_t position) {
+  const bool isThere = position > 0 && position <= table.FormCount();
+  return isThere ? int16_t{table.Form(position).id} : int16_t{0};
+}
+
 struct UserListState {
   int16_t table = 1;
   int16_t pendingTable = 0;  // 0: none
   std::unique_ptr<VUserModeFormContext> currentUserList;
-  FormVersion shownForm;  // also one that gave no list
+  FormVersion shownForm;                     // also one that gave no list
+  std::map<int16_t, UsualForms> usualForms;  // by table, as the designer had them last
   ResourceStamp structureStamp;
   TableSet keptSelections;  // on the server, of tables that the user has left
   int32_t userCommandDepth = 0;
@@ -81,16 +93,23 @@ std::unique_ptr<VUserModeFormContext> LoadList(const FormReference& form) {
   return list;
 }
 
-// Where the process has chosen none, or the chosen one is gone.
+// Where the process has chosen none, where the chosen one is gone, and in place of one that was the
+// usual one until the designer has put another into use.
 void ChooseUsualForms() {
   TableFormSettings& forms = FormsOfUserTable();
-  const FormListRecord* usual = forms.definition.Forms();
+  const TableDefinition table = forms.definition;
+  const FormListRecord* usual = table.Forms();
   if (!usual) return;
-  const auto choose = [](FormReference& form, int16_t position) {
-    if (position != 0 && FormReferenceIndex(form) == 0) SetFormReferenceFromList(form, position);
+  const auto choose = [table](FormReference& form, int16_t position, int16_t& known) {
+    const int16_t now = IdOfForm(table, position),
+                  shown = IdOfForm(table, FormReferenceIndex(form));
+    const bool isReplaced = shown == known && now != known;
+    if (now != 0 && (shown == 0 || isReplaced)) SetFormReferenceFromList(form, position);
+    known = now;
   };
-  choose(forms.inputForm, usual->inputForm);
-  choose(forms.outputForm, usual->outputForm);
+  UsualForms& known = gState->usualForms[GetUserTable()];
+  choose(forms.inputForm, usual->inputForm, known.input);
+  choose(forms.outputForm, usual->outputForm, known.output);
 }
 
 std::string NameOfKeptSelection(int16_t table) { return std::to_string(table) + "zzlist"; }
@@ -180,7 +199,13 @@ void ResetTablesForUserMode() {
   gState->table = 1;
   gState->keptSelections = {};
   UserWindowSetTitle(false);
-  for (int16_t table = 1; table <= CountTables(); ++table) StateOfTable(table)->position = 0;
+  for (int16_t table = 1; table <= CountTables(); ++table) {
+    StateOfTable(table)->position = 0;
+    const TableDefinition definition = GetTable(table);
+    if (const FormListRecord* usual = definition.Forms())
+      gState->usualForms[table] = {IdOfForm(definition, usual->inputForm),
+                                   IdOfForm(definition, usual->outputForm)};
+  }
   SetSelectionSize(0, 0);
 }
 

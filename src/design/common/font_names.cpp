@@ -1,4 +1,4 @@
-#include "design/toolkit/font_names.h"
+#include "design/common/font_names.h"
 
 #include <algorithm>
 

@@ -1,0 +1,12 @@
+// The last step of the wizard: the name of the form, and whether its recipe is kept.
+#pragma once
+
+#include "design/wizard/dialogs/wizard.h"
+
+namespace zv {
+
+// Makes the form. Without one in the result nothing was stored.
+WizardResult RunAcceptFormDialog(TableDefinition table, const AFormSample& sample,
+                                 const AFieldGroupArray& groups, PView name);
+
+}  // namespace zv

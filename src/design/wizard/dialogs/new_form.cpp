@@ -1,0 +1,224 @@
+#include "design/wizard/dialogs/new_form.h"
+
+#include <vector>
+
+#include "data/structure/tables.h"
+#include "data/structure/title_lists.h"
+#include "data/structure/visible_lists.h"
+#include "design/common/design_document.h"
+#include "design/common/stored_forms.h"
+#include "design/formeditor/form_storage.h"
+#include "design/wizard/build_form.h"
+#include "design/wizard/dialogs/field_chooser.h"
+#include "design/wizard/dialogs/wizard.h"
+#include "design/wizard/sample_store.h"
+#include "forms/model/runtime/form_events.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/string.h"
+#include "toolbox/screen/alerts.h"
+
+namespace zv {
+namespace {
+
+constexpr char kTable[] = "vFileName", kName[] = "vName", kKind[] = "tTypes",
+               kTemplate[] = "tSamples";
+
+// What the designer chose last, as long as the program runs.
+FormKind gLastKind = FormKind::kEntry;
+
+class ADialNewForm final : public ADialFieldSelect {
+ public:
+  explicit ADialNewForm(TableDefinition table);
+
+  int16_t MadeForm() const { return fMade; }  // 0: none
+  TableDefinition FormTable() const { return Table(); }
+
+  enum Result : int32_t { kNothing = 0, kEdit = 1, kUse = 2 };
+
+ private:
+  const AFormSample& Sample() const override { return fSample; }
+  void BeforeOpen() override;
+  void InitObjects() override;
+  int32_t HandleHit(DialogHit& hit) override;
+  void HandleDialogEvent(PView object, int32_t event) override;
+  void FieldsChanged() override;
+
+  void ShowTables();
+  void ShowTemplates();
+  void LoadTemplate(int16_t id);
+  void ProposeName();
+  PStr<31> TakeFreeName();
+  void UpdateButtons();
+  void DeleteTemplate();
+  Result Make(bool isForUse);
+  Result MakeEmpty();
+  Result Customise();
+
+  SampleDefaults fDefaults = ReadSampleDefaults();
+  AFormSample fSample;
+  std::vector<int16_t> fTables, fTemplates;
+  bool fIsNameTyped = false;
+  int16_t fMade = 0;
+};
+
+ADialNewForm::ADialNewForm(TableDefinition table)
+    : ADialFieldSelect("NewLayout", table),
+      fSample(LoadSampleOrPlain(gLastKind, fDefaults.Of(gLastKind))) {}
+
+// --- What it shows ---
+
+void ADialNewForm::BeforeOpen() {
+  constexpr int16_t kTexts = 853, kFirstKindName = 21, kKinds = 4;
+  ADialFieldSelect::BeforeOpen();
+  ShowTables();
+  NameChoice kinds;
+  for (int16_t kind = 0; kind < kKinds; ++kind)
+    kinds.Add(GetIndexedString(kTexts, static_cast<int16_t>(kFirstKindName + kind)), kind);
+  kinds.Select(static_cast<int32_t>(gLastKind));
+  ShowChoice(Context(), kKind, std::move(kinds));
+  ShowTemplates();
+  ProposeName();
+}
+
+void ADialNewForm::InitObjects() {
+  ADialFieldSelect::InitObjects();
+  UpdateButtons();
+}
+
+// A subtable stands alone above the tables.
+void ADialNewForm::ShowTables() {
+  NameChoice tables;
+  const int16_t own = Table()->number;
+  if (own == 0) {
+    tables.Add(GetTableDisplayName(Table()), 0);
+    tables.Add("-", 0);
+  }
+  for (const VisibleTable& table : BuildVisibleTableList(ListOrder::kStructure))
+    tables.Add(GetTableName(table.table), table.table);
+  tables.SelectNumber(own);
+  fTables = tables.numbers;
+  ShowChoice(Context(), kTable, std::move(tables));
+}
+
+void ADialNewForm::ShowTemplates() {
+  NameChoice templates;
+  for (const SampleName& sample : ListSamples(fSample.kind)) templates.Add(sample.name, sample.id);
+  templates.SelectNumber(fSample.id);
+  fTemplates = templates.numbers;
+  ShowChoice(Context(), kTemplate, std::move(templates));
+}
+
+void ADialNewForm::LoadTemplate(int16_t id) {
+  fSample = LoadSampleOrPlain(gLastKind, id);
+  ShowTemplates();
+  ADialFieldSelect::InitObjects();
+  UpdateButtons();
+}
+
+void ADialNewForm::ProposeName() {
+  if (!fIsNameTyped) SetDialogTextVariable(Context(), kName, FreeFormName(Table()));
+}
+
+void ADialNewForm::UpdateButtons() {
+  const bool hasFields = !Groups().empty();
+  EnableVariable("bCreateUse", hasFields && !fSample.IsOnPaper());
+  EnableVariable("bDelete", fSample.id < 0);
+}
+
+void ADialNewForm::FieldsChanged() {
+  ADialFieldSelect::FieldsChanged();
+  UpdateButtons();
+}
+
+// --- What the designer does ---
+
+void ADialNewForm::HandleDialogEvent(PView object, int32_t event) {
+  if (event == kEventTextChange && DialogNameEquals(object, kName)) fIsNameTyped = true;
+  ADialFieldSelect::HandleDialogEvent(object, event);
+}
+
+int32_t ADialNewForm::HandleHit(DialogHit& hit) {
+  if (hit.cancelled || HandleFieldHit()) return kNothing;
+  if (IsHitObject(kKind)) {
+    gLastKind = static_cast<FormKind>(GetDialogNumVariable(Context(), kKind));
+    LoadTemplate(fDefaults.Of(gLastKind));
+  } else if (IsHitObject(kTemplate)) {
+    LoadTemplate(ChosenNumber(Context(), kTemplate, fTemplates));
+  } else if (IsHitObject(kTable)) {
+    const int16_t number = ChosenNumber(Context(), kTable, fTables);
+    if (number == 0) return kNothing;
+    SetTable(GetTable(number));
+    ProposeName();
+    FieldsChanged();
+  } else if (IsHitObject("bDelete")) {
+    DeleteTemplate();
+  }
+
+  Result result = kNothing;
+  if (IsHitObject("bCreateEdit")) result = Make(false);
+  if (IsHitObject("bCreateUse")) result = Make(true);
+  if (IsHitObject("bEmpty")) result = MakeEmpty();
+  if (IsHitObject("bWizard")) result = Customise();
+  hit.ended = result != kNothing;
+  return result;
+}
+
+void ADialNewForm::DeleteTemplate() {
+  constexpr int16_t kTexts = 853, kDeleteText = 1;
+  VText question(GetIndexedString(kTexts, kDeleteText));
+  question.SubstituteArgs({PView(fSample.name)});
+  PStr<255> text;
+  question.ToPString(text);
+  if (AlertOK(nullptr, text) && DeleteSample(fSample.kind, fSample.id)) LoadTemplate(0);
+}
+
+// Empty: no form can have what was typed, which the user is told.
+PStr<31> ADialNewForm::TakeFreeName() {
+  const PStr<31> name = TakeName(Context(), kName);
+  const PStr<255> fault = FaultOfFormName(Table(), name);
+  if (fault.IsEmpty()) return name;
+  ShowFaultBeside(Context(), kName, fault);
+  return {};
+}
+
+// Whatever fails, the dialog stays with all that was chosen.
+ADialNewForm::Result ADialNewForm::Make(bool isForUse) {
+  const PStr<31> name = TakeFreeName();
+  if (name.IsEmpty()) return kNothing;
+  fMade = MakeFormFromSample(fSample, Table(), Groups(), {.name = name, .isForUse = isForUse});
+  if (fMade == 0) return kNothing;
+  fDefaults.Remember(fSample);
+  WriteSampleDefaults(fDefaults);
+  return isForUse ? kUse : kEdit;
+}
+
+ADialNewForm::Result ADialNewForm::MakeEmpty() {
+  const PStr<31> name = TakeFreeName();
+  if (name.IsEmpty()) return kNothing;
+  fMade = CreateEmptyForm(Table(), name);
+  return fMade == 0 ? kNothing : kEdit;
+}
+
+ADialNewForm::Result ADialNewForm::Customise() {
+  const WizardResult shaped = RunFormWizard(Table(), fSample, Groups(), TakeName(Context(), kName));
+  if (shaped.form == 0) return kNothing;
+  fMade = shaped.form;
+  return shaped.isForUse ? kUse : kEdit;
+}
+
+}  // namespace
+
+void RunNewFormDialog(TableDefinition table) {
+  if (!table && CountTables() > 0) table = GetTable(1);
+  if (!table) return;
+  ADialNewForm dialog(table);
+  const int32_t result = dialog.DoModal();
+  if (result == ADialNewForm::kEdit)
+    OpenDocument("FOZv"_4, dialog.MadeForm(),
+                 {.table = dialog.FormTable(), .form = dialog.MadeForm()});
+  if (result == ADialNewForm::kUse) BringProcessToFront(1);
+}
+
+}  // namespace zv

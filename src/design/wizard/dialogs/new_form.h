@@ -1,0 +1,12 @@
+// The dialog in which designers make a form: of a table, by a template, with the fields that they
+// choose.
+#pragma once
+
+#include "data/structure/table_definition.h"
+
+namespace zv {
+
+// In the design process. None: the first table of the database.
+void RunNewFormDialog(TableDefinition table);
+
+}  // namespace zv
