@@ -13,7 +13,8 @@ foreach(source ${resource_sources})
     file(MAKE_DIRECTORY ${folder})
     add_custom_command(OUTPUT ${header} COMMAND rescomp --numbers ${header} ${source} DEPENDS rescomp ${source}
                        COMMENT "Numbering the commands of ${path}" VERBATIM)
-    if(path MATCHES "^resources/lang/")
+    # The commands of charts are those of a plug-in, below the other ones.
+    if(path MATCHES "^resources/lang/" AND NOT path MATCHES "/chart_commands")
       target_sources(zv_lang_commands PRIVATE ${header})
       list(APPEND command_sources ${source})
     else()

@@ -1,6 +1,7 @@
 #include "app/install.h"
 
 #include "chart/building/record_charts.h"
+#include "chart/commands/chart_commands.h"
 #include "chart/editor/chart_windows.h"
 #include "chart/menus/page_menus.h"
 #include "data/assets/icon_cache.h"
@@ -134,6 +135,7 @@ void InstallProgram() {
   InstallChartEditor();
   InstallChartBuilding();
   InstallPageMenus();
+  InstallChartCommands();
   InstallWebServer();
   InstallBackupPages();
   InstallSoapServer();

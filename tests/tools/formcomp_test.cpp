@@ -445,7 +445,7 @@ class DatabaseFormsTest : public testing::Test {
  protected:
   DatabaseFormsTest() {
     OpenProgramResources();
-    BuildCommandLists();
+    ReadLanguage();
     Write("a.zvt",
           "database \"A\"\ntable 1 \"Firms\"\n  field 1 \"ID\" longint\n  field 2 \"Notes\" text\n"
           "form 1 \"Entry\" input from entry.form\nform 1 \"List\" output from list.form\n"

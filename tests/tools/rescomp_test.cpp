@@ -161,6 +161,21 @@ TEST(Rescomp, CommandTables) {
   EXPECT_NE(compiler.LastCommandHeader().find(" kLastCommand = 3;"), std::string::npos);
 }
 
+TEST(Rescomp, CommandsOfPluginsInTheProgram) {
+  Compiler compiler;
+  compiler.AddSource(
+      "a.rtx",
+      "plugin 900 command 4 \"Get depth\" theme \"Charts\" \"&L;&L:R\" \"(h; v) -> d\" "
+      "plugin 900 command 1 \"_Page\" \"\" "
+      "plugin 900 command 2 \"New page\" theme \"Pages\" \":L\"");
+  const ResFile program = compiler.FinishProgram(), help = compiler.FinishHelp();
+  EXPECT_EQ(Data(program, "STR#"_4, 900), "\0\4\5_Page\xANew page:L\0\x12Get depth(&L;&L):R"s);
+  EXPECT_EQ(Data(program, "THM#"_4, 900), "\0\2\5Pages\6Charts"s);
+  EXPECT_EQ(Data(program, "FON#"_4, 900), "\0\1\2"s) << "of the three that there are";
+  EXPECT_EQ(Data(help, "TEXT"_4, 904), "Get depth (h; v) -> d");
+  EXPECT_NE(compiler.NumbersHeader().find(" kGetDepthCommand = 4;"), std::string::npos);
+}
+
 TEST(Rescomp, NamesMenuItems) {
   Compiler compiler;
   compiler.AddSource(

@@ -49,7 +49,13 @@ int16_t OpenResources(const std::string& path) {
 
 void OpenLanguage(const std::string& path) {
   OpenResources(path);
+  ReadLanguage();
+}
+
+void ReadLanguage() {
   BuildCommandLists();
+  if (const auto plugin = ReadPluginDefinition()) AddPluginNames(*plugin, 0);
+  LoadPluginConstants(CurResFile());
 }
 
 void OpenPlugin(const std::string& path) {

@@ -11,6 +11,8 @@ namespace zv {
 
 // Opens the resources that hold the words of the language. Throws std::runtime_error.
 void OpenLanguage(const std::string& path);
+// Of the current resource file: commands, and those of the plug-in that is a part of the program.
+void ReadLanguage();
 // Methods can call its commands and name its constants then. Throws the same.
 void OpenPlugin(const std::string& path);
 

@@ -152,6 +152,20 @@ std::string IdentifierOf(std::string_view name) {
   return identifier + "Command";
 }
 
+std::string TakeOneText(Source& source, size_t longest) {
+  if (!source.AtText()) source.Fail("expected a text in double quotes");
+  if (source.Peek().text.size() > longest)
+    source.Fail("the text is longer than " + std::to_string(longest));
+  return source.Take().text;
+}
+
+// "Name" with "&L;&T:R" is "Name(&L;&T):R".
+std::string DeclarationOf(const std::string& name, const std::string& cells) {
+  const size_t end = std::min(cells.find(':'), cells.size());
+  const std::string parameters = end > 0 ? "(" + cells.substr(0, end) + ")" : "";
+  return name + parameters + cells.substr(end);
+}
+
 }  // namespace
 
 std::vector<SyntaxState> CompileParameters(Source& source) {
@@ -180,6 +194,22 @@ void Commands::CompileReserved(Source& source) {
   source.Expect(";");
 }
 
+void Commands::CompilePluginCommand(Source& source, Collection& program, Collection& help) {
+  constexpr size_t kLongestName = 29, kLongestCells = 200;
+  const SourcePlace place = source.Place();
+  const auto plugin = int16_t(source.TakeInteger(1, INT16_MAX));
+  source.Expect("command");
+  const auto number = int16_t(source.TakeInteger(1, INT16_MAX - plugin));
+  PluginCommand command{.name = TakeOneText(source, kLongestName), .theme = {}};
+  if (source.TakeIf("theme")) command.theme = TakeOneText(source, UINT8_MAX);
+  program.AddListItem(plugin, number,
+                      DeclarationOf(command.name, TakeOneText(source, kLongestCells)), place);
+  if (source.AtText())
+    help.Add({"TEXT"_4, 0, 0, {}, command.name + " " + source.TakeText()}, int16_t(plugin + number),
+             place);
+  fPluginCommands[plugin].emplace(number, std::move(command));
+}
+
 void Commands::CheckNumbers() const {
   for (const auto& [number, command] : fCommands)
     if (fReserved.contains(number))
@@ -187,15 +217,42 @@ void Commands::CheckNumbers() const {
 }
 
 std::string Commands::Constants() const {
-  if (fCommands.empty()) return {};
-  std::string constants = "enum class CommandNumber : int16_t;\n";
+  std::string constants;
+  for (const auto& [plugin, commands] : fPluginCommands)
+    for (const auto& [number, command] : commands)
+      constants += "constexpr int16_t " + IdentifierOf(command.name) + " = " +
+                   std::to_string(number) + ";\n";
+  if (fCommands.empty()) return constants;
+  constants += "enum class CommandNumber : int16_t;\n";
   for (const auto& [number, command] : fCommands)
     constants += "constexpr CommandNumber " + IdentifierOf(command.name) + "{" +
                  std::to_string(number) + "};\n";
   return constants;
 }
 
+// A list of names, and for each command, in their order, the place of its theme there; 0: none.
+void Commands::AddPluginThemesTo(Collection& program) const {
+  for (const auto& [plugin, commands] : fPluginCommands) {
+    std::vector<std::string> names;
+    std::string places;
+    for (const auto& [number, command] : commands) {
+      auto theme = std::ranges::find(names, command.theme);
+      if (theme == names.end() && !command.theme.empty()) {
+        names.push_back(command.theme);
+        theme = names.end() - 1;
+      }
+      places += char(command.theme.empty() ? 0 : theme - names.begin() + 1);
+    }
+    ByteWriter list;
+    list.U16(uint16_t(names.size()));
+    for (const std::string& name : names) list.PString(name);
+    program.Add({"THM#"_4, 0, 0, {}, std::string(list.View())}, plugin, {});
+    program.Add({"FON#"_4, 0, 0, {}, places}, plugin, {});
+  }
+}
+
 void Commands::AddTablesTo(Collection& program) const {
+  AddPluginThemesTo(program);
   if (fCommands.empty()) return;
   CheckNumbers();
   const int highest = fCommands.rbegin()->first;

@@ -1,6 +1,7 @@
 #pragma once
 
-// The commands of the language: their names, themes, parameters and tip lines.
+// The commands of the language, and those of the program's own plug-ins: their names, themes,
+// parameters and tip lines.
 
 #include <set>
 
@@ -28,6 +29,11 @@ class Commands {
   // Stored methods may hold these numbers, so no command gets one.
   void CompileReserved(Source& source);
 
+  // plugin 14500 command 46 "Get chart depth" theme "Charts" "&L;&L;&L;&L" "(page; chart; h; v)"
+  // The third text are the letters of its cells, see zvplugin.h. Their list, their themes and
+  // their tips have the plug-in's number. Without a theme a command stands in no list.
+  void CompilePluginCommand(Source& source, Collection& program, Collection& help);
+
   // Makes the theme and syntax tables, if there is any command.
   void AddTablesTo(Collection& program) const;
 
@@ -41,10 +47,15 @@ class Commands {
     std::vector<SyntaxState> states;
     SourcePlace place;
   };
+  struct PluginCommand {
+    std::string name, theme;
+  };
   void CheckNumbers() const;
+  void AddPluginThemesTo(Collection& program) const;
 
   std::map<int, Command> fCommands;
   std::set<int> fReserved;
+  std::map<int16_t, std::map<int16_t, PluginCommand>> fPluginCommands;  // by plug-in and number
 };
 
 // (table, [field, [star]]): the states that read such a list.

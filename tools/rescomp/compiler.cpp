@@ -46,6 +46,8 @@ void Compiler::AddSource(const std::string& path, std::string_view text) {
   while (!source.AtEnd()) {
     if (source.TakeIf("command")) {
       fCommands.CompileCommand(source, fProgram, fHelp);
+    } else if (source.TakeIf("plugin")) {
+      fCommands.CompilePluginCommand(source, fProgram, fHelp);
     } else if (source.TakeIf("reserved")) {
       fCommands.CompileReserved(source);
     } else if (source.TakeIf("attributes")) {

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "chart/building/chart_places.h"
 #include "chart/building/chart_source.h"
 #include "chart/building/creation_dialog.h"
 #include "chart/building/kind_dialog.h"
@@ -15,28 +16,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int32_t kMargin = 20;  // pixels
-constexpr int16_t kWidth = 560, kHeight = 360;
-
-// Further charts of a page are half as large as the first one.
-Rect FrameOfNewChart(const ChartDocument& page) {
-  const int16_t part = page.GetObjects().empty() ? 1 : 2;
-  return {0, 0, static_cast<int16_t>(kHeight / part), static_cast<int16_t>(kWidth / part)};
-}
-
-// Right of what is there, or below it where the sheet ends.
-DocPoint PlaceBeside(const ChartDocument& page, const DocRect& chart) {
-  const DocRect& extent = page.GetSize().extent;
-  const int32_t gap = UnitsOfPixels(kMargin);
-  const DocPoint first{AddUnits(extent.top, -gap), AddUnits(extent.left, gap)};
-  if (page.GetObjects().empty()) return first;
-  DocRect taken = page.GetObjects()[0]->bounds;
-  for (const ChartObjectRef& object : page.GetObjects()) taken.Include(object->bounds);
-  const bool fits = taken.right + gap + chart.Width() <= extent.left + page.GetSize().width;
-  return fits ? DocPoint{taken.top, AddUnits(taken.right, gap)}
-              : DocPoint{AddUnits(taken.bottom, -gap), first.h};
-}
 
 void PutOnPage(ChartDocument& page, ChartRecord chart) {
   const Rect frame = chart.Frame();

@@ -131,6 +131,9 @@ class ChartDocument : public std::enable_shared_from_this<ChartDocument> {
 
   DocPoint SnapToGrid(DocPoint point) const;  // from where the rulers begin
 
+  // Each object, and whatever is in it, still touches the page.
+  bool StayOnPage(const ChartObjectList& objects) const;
+
   // --- Operations on the selection. False: nothing has changed. ---
 
   // In front and selected, with ids of their own; where the user works, or with their top left
@@ -151,6 +154,7 @@ class ChartDocument : public std::enable_shared_from_this<ChartDocument> {
 
   // --- Events ---
 
+  ChartEvent GetEvent() const { return fEvent; }
   ChartEvent TakeEvent() { return std::exchange(fEvent, ChartEvent::kNone); }
   void NoteEvent(ChartEvent event) { fEvent = event; }
 
@@ -177,7 +181,6 @@ class ChartDocument : public std::enable_shared_from_this<ChartDocument> {
   void SetSelection(const std::vector<int32_t>& ids);
   void NumberAnew(ChartObjectRef& object);
   DocPoint PlaceForNew(const DocRect& bounds) const;
-  bool StayOnPage(const ChartObjectList& objects) const;
 
   PageContents fContents;
   int32_t fLastId = 0;

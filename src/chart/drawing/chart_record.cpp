@@ -105,7 +105,7 @@ bool ChartRecord::IsHorizontal() const { return KindIn(fKind).IsHorizontal(setti
 ChartError ChartRecord::SetKind(uint8_t kind) {
   const ChartKind* drawing = KindOf(kind);
   if (!drawing || IsChartInSpace(kind) != IsInSpace()) return kNotForThisChart;
-  if (kind == Kind()) return kChartOk;
+  if (kind == fKind) return kChartOk;
   if (const ChartError error = drawing->Check(*fData, settings.scale.kind)) return error;
   // Lines that nobody has chosen become those of the new kind.
   const ChartKind& before = KindIn(fKind);

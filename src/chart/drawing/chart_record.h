@@ -107,6 +107,7 @@ class ChartRecord {
   ChartPart selected;
 
   uint8_t Kind() const { return fKind == kCategoryPointChart ? uint8_t{kPointChart} : fKind; }
+  uint8_t KindCode() const { return fKind; }  // as methods know it: also kCategoryPointChart
   bool IsInSpace() const { return IsChartInSpace(fKind); }
   const ChartData& Data() const { return *fData; }
   // The place that was asked for. Empty: the plot keeps its size, whatever stands around it.

@@ -52,7 +52,10 @@ ChartArea::ChartArea(const AreaPlace& place, const Start& start,
   SetActive(start.kind == ChartAreaKind::kLive);
   if (start.kind != ChartAreaKind::kLive) return;
   ChartArea* owner = GetOwner();
-  SetTitle(owner ? owner->GetAreaName() : MakeTitle());
+  if (owner)
+    SetTitle(owner->GetAreaName());
+  else if (!HasOwnTitle())
+    SetTitle(MakeTitle());
   fTools = new ToolStrip(*this);
   if (!start.isWindow) fMenus = new MenuStrip(*this);
   fRuler = new PageRuler(*this, false);
@@ -85,6 +88,12 @@ void ChartArea::MakeCurrent() { *gCurrent = fReference; }
 
 ChartArea* ChartArea::MakeHidden() { return new ChartArea({}, {.kind = ChartAreaKind::kHidden}); }
 
+void ChartArea::CloseHidden() {
+  const std::vector<ChartArea*> areas = gAreas;
+  for (ChartArea* area : areas)
+    if (area->GetKind() == ChartAreaKind::kHidden) delete area;
+}
+
 ChartArea& ChartArea::GetDefault() {
   static int32_t reference = 0;
   if (ChartArea* area = Find(reference)) return *area;
@@ -108,6 +117,13 @@ PStr<255> ChartArea::MakeTitle() {
   PStr<255> title;
   AppendPascalString(title, GetIndexedString(kTexts, kUntitled), std::to_string(++number));
   return title;
+}
+
+// That a method has given to the window; others are numbered.
+bool ChartArea::HasOwnTitle() const {
+  constexpr int16_t kWindowTexts = 163, kNumberedTitle = 2;
+  const PStr<255> title = GetTitle(), numbered = GetIndexedString(kWindowTexts, kNumberedTitle);
+  return !title.IsEmpty() && !title.View().starts_with(numbered.View());
 }
 
 void ChartArea::SetTitle(PView title) {
@@ -323,7 +339,8 @@ void ChartArea::DrawTool(const ObjectDrawing& drawing, const DocRect& area) {
 
 void ChartArea::BeginText(const ChartObject& text) {
   EndText();
-  if (!IsEditable() || text.rotation % 360 != 0 || GetCanvas().GetZoom() != 1) return;
+  if (!GetContentView() || !IsEditable() || text.rotation % 360 != 0 || GetCanvas().GetZoom() != 1)
+    return;
   fText = std::make_unique<TextEditing>(*this, text);
   fText->SetFocused(HasFocus() || IsOwnWindow());
 }

@@ -8,6 +8,7 @@
 //   if (ChartArea* area = ChartArea::Find(reference)) area->...
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <set>
@@ -58,7 +59,8 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void MakeCurrent();
   // Page -1 of methods, made when it is first asked for. Its settings are those of new pages.
   static ChartArea& GetDefault();
-  static ChartArea* MakeHidden();
+  static ChartArea* MakeHidden();  // whoever asks for it deletes it
+  static void CloseHidden();       // all of them: the database closes
 
   int32_t GetReference() const { return fReference; }
   ChartAreaKind GetKind() const { return fStart.kind; }
@@ -88,6 +90,8 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
     bool areOn = false;
     std::set<int32_t> forbidden;  // commands; item 0 is the whole menu. Below 8: a tool, from 1
   } limits;
+  // Whether its file is on the server's disk, for saving and for opening it.
+  std::array<bool, 2> usesServerFiles{true, true};
 
   // --- The view ---
 
@@ -96,6 +100,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   ChartTool GetTool() const { return static_cast<ChartTool>(fDocument->settings.tool); }
   void SetZoom(double zoom);  // into the middle: the selection, else the objects that show
   void LayoutPage();          // after a change of what is shown around the page
+  DocRect GetShownArea() const override;  // empty: there is no view
   VCanvasScroller& GetScroller() const { return *static_cast<VCanvasScroller*>(GetContentView()); }
 
   // --- Texts ---
@@ -142,13 +147,13 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
     ChartPart part;
   };
 
+  bool HasOwnTitle() const;
   bool Press(VClic& click, const VPoint& onPage) override;
   void DoubleClick(CanvasKey key, VClic& click) override;
   void ShowContextMenu(VClic& click) override;
   void SelectionChanged() override;
   void PageSizeChanged() override;
   void PageChanged(const DocRect& area) override;
-  DocRect GetShownArea() const override;
   void RefreshPage(const DocRect& area, Redraw redraw);
   void FinishClick();
   bool PressTool(VClic& click, DocPoint point);

@@ -11,21 +11,16 @@
 namespace zv {
 
 class ChartArea;
+class ChartCall;
 class ChartDocument;
 struct ChartObject;
 
-// A call of a command by a method. `parameters` are the addresses of cells, see zvplugin.h.
-struct ChartCall {
-  int16_t number = 0;
-  void** parameters = nullptr;
-  int32_t* result = nullptr;
-  ChartArea* area = nullptr;  // of commands that work on one; it may go while the command runs
-};
-
+// Of the language; see chart_call.h.
 struct ChartCommand {
   int16_t number;
-  bool worksOnArea;  // its first parameter names the area, which is found and whose undo ends
-  int16_t (*run)(ChartCall& call);  // answers 0, or the number of an error in 'STR#' 14521
+  int16_t (*run)(ChartCall& call);
+  int firstAnswer = 0;      // from this parameter on the command answers in them; 0: in none
+  bool worksOnArea = true;  // its first parameter names the page
 };
 // At start-up.
 void RegisterChartCommands(std::span<const ChartCommand> commands);

@@ -4,11 +4,12 @@
 #include <vector>
 
 #include "chart/editor/chart_area.h"
+#include "chart/editor/chart_call.h"
+#include "chart/editor/chart_methods.h"
 #include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_windows.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/pstring.h"
 #include "zvplugin.h"
@@ -17,7 +18,6 @@ namespace zv {
 namespace {
 
 enum Selector : int32_t { kAreaEvent = 1, kFirstCommand = 2, kErrorCommand = 13 };
-enum CommandError : int16_t { kNoSuchArea = 1 };
 constexpr int32_t kDefaultArea = -1;
 
 std::vector<ChartCommand> gCommands;  // by their numbers
@@ -58,35 +58,42 @@ void ServeArea(ZvAreaBlock& block) {
   ChartArea* area = ChartArea::Find(*block.reference);
   if (!area) return;
   const int32_t reference = area->GetReference();
+  const std::shared_ptr<ChartDocument> page = area->ShareDocument();
+  page->TakeEvent();
+  const bool begins = event.what == kZvAreaInitialise, ends = event.what == kZvAreaEnd;
   event = area->HandlePageEvent(place, event);
-  if (event.what == kZvAreaEnd && !ChartArea::Find(reference)) *block.reference = 0;
+  area = ChartArea::Find(reference);
+  if (ends && !area) *block.reference = 0;
+  if (begins) page->NoteEvent(ChartEvent::kCreated);
+  if (area && TellEventMethod(*area)) event.message = kZvRunMethod;
 }
 
 // --- Commands ---
 
 // Of the process's last command, with its text.
-void TellError(void** parameters, int32_t* result) {
-  constexpr int16_t kErrorTexts = 14521, kLastText = 66;
-  const int16_t error = *gError;
-  const PStr<255> text =
-      error >= 1 && error <= kLastText ? GetIndexedString(kErrorTexts, error) : PStr<255>();
-  if (parameters && parameters[0])
-    std::ranges::copy(text.bytes, static_cast<unsigned char*>(parameters[0]));
-  *result = error;
+void TellError(void** parameters, void* result) {
+  ChartCall call(kErrorCommand, parameters, result, nullptr);
+  call.PutText(1, TextOfChartError(*gError).View());
+  call.Answer(*gError);
 }
 
-int16_t RunCommand(const ChartCommand& command, void** parameters, int32_t* result) {
-  ChartCall call{command.number, parameters, result, nullptr};
-  if (!command.worksOnArea) return command.run(call);
-  const int32_t reference = *static_cast<int32_t*>(parameters[0]);
-  call.area = reference == kDefaultArea ? &ChartArea::GetDefault() : ChartArea::Find(reference);
-  if (!call.area) return kNoSuchArea;
+int16_t RunCommand(const ChartCommand& command, void** parameters, void* result) {
+  ChartArea* area = nullptr;
+  if (command.worksOnArea) {
+    const int32_t reference = *static_cast<int32_t*>(parameters[0]);
+    area = reference == kDefaultArea ? &ChartArea::GetDefault() : ChartArea::Find(reference);
+  }
+  ChartCall call(command.number, parameters, result, area);
+  call.Answer(kNoAnswer);
+  if (command.worksOnArea && !area) return kNoSuchArea;
+  if (command.firstAnswer > 0) call.ClearAnswers(command.firstAnswer);
+  if (!area) return command.run(call);
   const ChartArea* before = ChartArea::GetCurrent();
   const int32_t outer = before ? before->GetReference() : 0;
-  call.area->MakeCurrent();
-  call.area->GetDocument().GetSteps().EndSeries();
+  area->MakeCurrent();
+  area->GetDocument().GetSteps().EndSeries();
   const int16_t error = command.run(call);
-  if (ChartArea* area = ChartArea::Find(outer)) area->MakeCurrent();
+  if (ChartArea* current = ChartArea::Find(outer)) current->MakeCurrent();
   return error;
 }
 
@@ -104,13 +111,17 @@ const ChartCommand* FindChartCommand(int16_t number) {
 
 void ChartPluginMain(int32_t selector, void* params, intptr_t*, void* result) {
   if (selector == kAreaEvent) return ServeArea(*static_cast<ZvAreaBlock*>(params));
+  if (selector == kZvEnd) {
+    gChartMethods = {};
+    ChartArea::CloseHidden();
+  }
   if (selector < kFirstCommand || selector > INT16_MAX) return;
   const auto parameters = static_cast<void**>(params);
-  const auto answer = static_cast<int32_t*>(result);
-  if (selector == kErrorCommand) return TellError(parameters, answer);
+  if (selector == kErrorCommand) return TellError(parameters, result);
   const ChartCommand* command = FindChartCommand(static_cast<int16_t>(selector));
-  const int16_t error = command ? RunCommand(*command, parameters, answer) : int16_t{0};
+  const int16_t error = command ? RunCommand(*command, parameters, result) : int16_t{0};
   *gError = error;
+  if (error != 0) TellErrorMethod(error);
 }
 
 }  // namespace zv

@@ -11,6 +11,7 @@
 #include "data/structure/tables.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/plugin_commands.h"
+#include "lang/tokens/plugin_help.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
 #include "net/link/menu_bar_load.h"
@@ -169,19 +170,42 @@ Rows ConstantRows() {
   return rows;
 }
 
+Row PluginCommandRow(int16_t command) {
+  const PStr<31>& name = gPluginNames.commands[static_cast<size_t>(command - 1)].name;
+  return {.item = {DesignKind::kPluginCommand, {}, 0, command, PStr<63>(name)},
+          .text = std::string(name.View())};
+}
+
+bool CanBeNamed(int16_t command) {
+  const PStr<31>& name = gPluginNames.commands[static_cast<size_t>(command - 1)].name;
+  return !name.IsEmpty() && name[1] != '@';
+}
+
+// Below their themes, if the plug-in has some.
+Rows CommandsOfOnePlugin(int16_t plugin) {
+  Rows rows;
+  for (const PluginTheme& theme : ThemesOfPlugin(plugin)) {
+    rows.push_back({.text = theme.name});
+    for (const int16_t command : theme.commands)
+      if (CanBeNamed(command)) rows.back().below.push_back(PluginCommandRow(command));
+    SortByText(rows.back().below);
+  }
+  if (!rows.empty()) return rows;
+  for (int16_t command = 1; command <= std::ssize(gPluginNames.commands); ++command)
+    if (gPluginNames.commands[static_cast<size_t>(command - 1)].owner == plugin &&
+        CanBeNamed(command))
+      rows.push_back(PluginCommandRow(command));
+  return rows;
+}
+
 Rows PluginCommandRows() {
   Rows rows;
-  const auto& commands = gPluginNames.commands;
-  for (size_t i = 0; i < commands.size(); ++i) {
-    const PStr<31>& name = commands[i].name;
-    if (name.IsEmpty() || name[1] == '@') continue;
-    const PlugInRecord* owner = PluginOfNumber(commands[i].owner);
-    const PStr<31> plugin = owner ? owner->name : PStr<31>();
-    if (rows.empty() || rows.back().text != plugin.View())
-      rows.push_back({.text = std::string(plugin.View())});
-    rows.back().below.push_back(
-        {.item = {DesignKind::kPluginCommand, {}, 0, static_cast<int16_t>(i + 1), PStr<63>(name)},
-         .text = std::string(name.View())});
+  for (int16_t plugin = 1; plugin <= std::ssize(gPluginNames.plugins); ++plugin) {
+    const PlugInRecord* record = PluginOfNumber(plugin);
+    Rows commands = CommandsOfOnePlugin(plugin);
+    if (!commands.empty())
+      rows.push_back({.text = record ? std::string(record->name.View()) : std::string(),
+                      .below = std::move(commands)});
   }
   return rows;
 }

@@ -12,6 +12,7 @@
 #include "lang/commands/argument_text.h"
 #include "lang/interp/process/plugin_commands.h"
 #include "lang/interp/run/method_code.h"
+#include "lang/tokens/plugin_help.h"
 #include "lang/tokens/token_text.h"
 #include "platform/files/resources.h"
 #include "shell/dialogs.h"
@@ -183,6 +184,7 @@ std::string DescribeItem(const DesignItem& item) {
     case DesignKind::kChoiceList: return DescribeChoiceList(item.name);
     case DesignKind::kMenuBar: return DescribeMenuBar(item.id);
     case DesignKind::kCommand: return DescribeCommand(item.id);
+    case DesignKind::kPluginCommand: return GetPluginCommandTipText(item.id);
     case DesignKind::kConstant:
       if (const PluginConstant* constant = FindPluginConstant(item.name)) {
         return ValueToText(constant->value);

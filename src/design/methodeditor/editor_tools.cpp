@@ -18,6 +18,7 @@
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/tokens/command_syntax.h"
+#include "lang/tokens/plugin_help.h"
 #include "lang/values/array_value.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
@@ -221,8 +222,10 @@ void MethodEditor::InsertMacro(const TextRange& range, int32_t number) {
 void MethodEditor::InsertItem(TextPlace place, const DesignItem& item, bool plainly) {
   if (item.kind == DesignKind::kMacro) return InsertMacro({place, place}, item.id - 1);
   std::string text = TextInMethods(item);
-  if (item.kind == DesignKind::kCommand && !plainly) {
-    const std::string syntax = GetCommandTipText(item.id);
+  const bool isOfPlugin = item.kind == DesignKind::kPluginCommand;
+  if ((item.kind == DesignKind::kCommand || isOfPlugin) && !plainly) {
+    const std::string syntax =
+        isOfPlugin ? GetPluginCommandTipText(item.id) : GetCommandTipText(item.id);
     if (!syntax.empty()) text = syntax.substr(0, syntax.find(" ->"));
   }
   const TextRange selection = fMethod.GetSelection();

@@ -5,7 +5,9 @@
 #include <span>
 
 #include "lang/tokens/command_syntax.h"
+#include "lang/tokens/plugin_help.h"
 #include "lang/tokens/token_check.h"
+#include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -260,15 +262,19 @@ LineFault CCurrentCommand::Locate(Handle tokens) {
 std::string CCurrentCommand::Locate(const CParser& line, int32_t caret) {
   struct Command {
     int16_t number;
+    bool isOfPlugin;
     int32_t depth = 0;
   };
   std::vector<Command> open;
-  int16_t innermost = 0;
+  Command innermost{};
   const std::vector<TokenRecord> tokens = ReadTokens(line.tokens.get());
   const size_t count = std::min(tokens.size(), line.runs.size());
   for (size_t i = 0; i < count && line.runs[i].start < caret; ++i) {
     switch (tokens[i].kind) {
-      case kCommandToken: open.push_back({tokens[i].number}); break;
+      case kCommandToken: open.push_back({tokens[i].number, false}); break;
+      case kPluginCommandToken:
+        open.push_back({FindStoredPluginCommand(tokens[i].text), true});
+        break;
       case kOpenParenthesis:
         if (!open.empty()) ++open.back().depth;
         break;
@@ -281,9 +287,11 @@ std::string CCurrentCommand::Locate(const CParser& line, int32_t caret) {
       case kAssignment: open.clear(); break;
       default: break;
     }
-    innermost = open.empty() ? int16_t{0} : open.back().number;
+    innermost = open.empty() ? Command{} : open.back();
   }
-  return innermost ? GetCommandTipText(innermost) : std::string();
+  if (innermost.number == 0) return {};
+  return innermost.isOfPlugin ? GetPluginCommandTipText(innermost.number)
+                              : GetCommandTipText(innermost.number);
 }
 
 LineFault BlockCheck::Take(uint8_t kind) {

@@ -295,6 +295,10 @@ LookValue GetDefaultLook(const PageSettings& settings, Look look) {
   return RowOf(look).getDefault(settings);
 }
 
+void SetDefaultLook(PageSettings& settings, Look look, const LookValue& value) {
+  RowOf(look).setDefault(settings, value);
+}
+
 void UseSettings(ChartObject& object, const PageSettings& settings) {
   object.owner = settings.owner;
   for (const Look look : {Look::kLineStyle, Look::kLineColour, Look::kLineWidth, Look::kFillStyle,

@@ -49,6 +49,7 @@ bool SetLookOf(ChartObject& object, Look look, const LookValue& value);
 // Of the selection, as one step; without a selection, of what is drawn next.
 bool SetLook(ChartDocument& document, Look look, const LookValue& value);
 LookValue GetDefaultLook(const PageSettings& settings, Look look);
+void SetDefaultLook(PageSettings& settings, Look look, const LookValue& value);
 
 // A new object gets them all.
 void UseSettings(ChartObject& object, const PageSettings& settings);

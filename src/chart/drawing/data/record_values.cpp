@@ -28,30 +28,6 @@ int16_t ValueTypeOfArray(uint8_t type) {
   }
 }
 
-ChartValueList ValuesOfArray(const TypedValue& array) {
-  const auto count = static_cast<size_t>(std::max(GetArraySize(array), 0));
-  const int16_t type = ValueTypeOfArray(array.type);
-  ChartValueList values(type, count);
-  for (size_t i = 0; i < count; ++i) {
-    const auto element = static_cast<int32_t>(i + 1);
-    if (type == kTextValues) {
-      PStr<255> text;
-      array.type == kZvTextArray ? GetTextArrayElement(array, element, text)
-                                 : GetStringArrayElement(array, element, text);
-      values.Set(i, std::string(text.View()));
-    } else if (type == kDateValues) {
-      DateRecord date{};
-      GetDateArrayElement(array, element, date);
-      values.Set(i, date);
-    } else if (type == kBooleanValues) {
-      values.Set(i, GetBooleanArrayElement(array, element) ? 1.0 : 0.0);
-    } else {
-      values.Set(i, GetArrayElementAsReal(array, element));
-    }
-  }
-  return values;
-}
-
 // One formula over all records; the first value tells the type.
 class SeriesFormula {
  public:
@@ -131,6 +107,30 @@ ChartError EvaluateSeries(int16_t table, std::vector<ChartSeries*> series, size_
 }
 
 }  // namespace
+
+ChartValueList ValuesOfArray(const TypedValue& array) {
+  const auto count = static_cast<size_t>(std::max(GetArraySize(array), 0));
+  const int16_t type = ValueTypeOfArray(array.type);
+  ChartValueList values(type, count);
+  for (size_t i = 0; i < count; ++i) {
+    const auto element = static_cast<int32_t>(i + 1);
+    if (type == kTextValues) {
+      PStr<255> text;
+      array.type == kZvTextArray ? GetTextArrayElement(array, element, text)
+                                 : GetStringArrayElement(array, element, text);
+      values.Set(i, std::string(text.View()));
+    } else if (type == kDateValues) {
+      DateRecord date{};
+      GetDateArrayElement(array, element, date);
+      values.Set(i, date);
+    } else if (type == kBooleanValues) {
+      values.Set(i, GetBooleanArrayElement(array, element) ? 1.0 : 0.0);
+    } else {
+      values.Set(i, GetArrayElementAsReal(array, element));
+    }
+  }
+  return values;
+}
 
 ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields,
                            std::vector<ChartValueList>& values) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "chart/drawing/chart_record.h"
+#include "toolbox/core/typed_value.h"
 
 namespace zv {
 
@@ -11,6 +12,9 @@ constexpr auto kWrongValueForChart = static_cast<ChartError>(56);  // of a formu
 // set already. Formulas may do what those that users type may do.
 ChartError ReadCategoriesAndSeries(int16_t table, int16_t categories,
                                    std::vector<ChartSeries> series, ChartData& data);
+
+// All of an array of numbers, dates, booleans or texts.
+ChartValueList ValuesOfArray(const TypedValue& array);
 
 // Several fields at once.
 ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields,

@@ -194,11 +194,13 @@ class ParameterCells {
       if (IsByReference(parameter.kind)) {
         CopyVariable(parameter, frame, i);
       } else {
-        PutValue(parameter.kind,
-                 parameter.value ? parameter.value.EvalStep(frame) : Operand::Undefined(),
-                 fCells[i]);
+        const Operand value =
+            parameter.value ? parameter.value.EvalStep(frame) : Operand::Undefined();
+        PutValue(parameter.kind, value, fCells[i]);
         if (IsHandle(parameter.kind)) fLent[i] = fCells[i].handle;
-        if (parameter.variable) fBefore[i] = Fingerprint(parameter.kind, fCells[i]);
+        const bool isUndefined = value.IsPlain() && !value.IsNumber() && !value.IsBoolean();
+        fBefore[i].reset();
+        if (!isUndefined) fBefore[i] = Fingerprint(parameter.kind, fCells[i]);
       }
       fAddresses[i] = &fCells[i];
       ++fFilled;
@@ -209,8 +211,8 @@ class ParameterCells {
 
   void** Addresses() { return fAddresses.data(); }
 
-  // Variables get what the plug-in has changed. Other code may have run in the meantime, so those
-  // that it left alone keep what they have.
+  // Variables get what the plug-in has changed, and those without a value whatever it answers.
+  // Other code may have run in the meantime, so those that it left alone keep what they have.
   void GiveBack() {
     for (size_t i = 0; i < fFilled; ++i) {
       const PluginParameter& parameter = fParameters[i];
@@ -271,8 +273,8 @@ class ParameterCells {
   size_t fFilled = 0;
   std::array<void*, kMostPluginParameters> fAddresses;
   std::array<Cell, kMostPluginParameters> fCells;
-  std::array<uint64_t, kMostPluginParameters> fBefore;  // of single variables
-  std::array<Handle, kMostPluginParameters> fLent;      // pictures and BLOBs as they went in
+  std::array<std::optional<uint64_t>, kMostPluginParameters> fBefore;  // none: it had no value
+  std::array<Handle, kMostPluginParameters> fLent;  // pictures and BLOBs as they went in
   std::vector<std::pair<size_t, VariableRef>> fReferences;
 };
 

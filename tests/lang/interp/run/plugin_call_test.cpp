@@ -103,6 +103,13 @@ TEST_F(PluginCallTest, TakesResultsAndWhatHasChanged) {
   EXPECT_EQ(Number("vNumber"), 9);
 }
 
+TEST_F(PluginCallTest, GivesVariablesWithoutValueAlsoEmptyAnswers) {
+  AddCommands({{"Answer(&L;&S)", [](void**, void*) {}}});
+  Run("Answer(vCount;vWhy)\nvCount:=vCount+1\nvWhy:=vWhy+\"!\"");
+  EXPECT_EQ(Number("vCount"), 1);
+  EXPECT_EQ(Text("vWhy"), "!");
+}
+
 // Copied cells lead to the same memory.
 TEST_F(PluginCallTest, MayFindOneHandleInSeveralCells) {
   AddCommands(
