@@ -35,7 +35,12 @@ class WebSessionTest : public WebServerTest {
         << "vName:=\"Ann\"\nSend HTTP data(\"X-Who: \"+vName+Character(13)+Character(13)+\"one "
            "\")\n"
            "Send HTTP data(\"two\")\n";
-    return "method \"Edit\" from edit.txt\nmethod \"EditTwo\" from edit_two.txt\n"
+    std::ofstream(TestHomeFolder() + "/tour.txt")
+        << "Send HTML text(\"<A HREF=\\\"/ZvMETHOD/Leave\\\">\"+$1+\"</A>\")\n"
+           "Query([Companies];[Companies]ID;=;7)\nModify record([Companies])\n";
+    std::ofstream(TestHomeFolder() + "/leave.txt") << "Send HTML file(\"\")\n";
+    return "method \"Tour\" from tour.txt\nmethod \"Leave\" from leave.txt\n"
+           "method \"Edit\" from edit.txt\nmethod \"EditTwo\" from edit_two.txt\n"
            "method \"EditAlways\" from edit_always.txt\nmethod \"Pieces\" from pieces.txt\n"
            "method \"Ask\" from ask.txt\nmethod \"Visit\" from visit.txt\n"
            "method \"VisitOther\" from visit_other.txt\n";
@@ -451,6 +456,22 @@ TEST_F(WebSessionTest, SearchesForWhatTheVisitorChooses) {
                    "ZvVar.field1=3&ZvVar.comp1=2&ZvVar.val1=Firm+00%40&ZvVar.bOK=Search")
                   .body,
               "9");
+  });
+}
+
+TEST_F(WebSessionTest, AMethodWaitsWithItsPage) {
+  ServerProcess server(Sample(SampleMethods()));
+  Serve(server, [&](pid_t) {
+    const WebReply page = Open("/ZvMETHOD/Tour/begin");
+    EXPECT_NE(page.body.find(">/begin<"), page.body.npos) << page.status << page.body;
+    const std::string leave = Link(page, "HREF=\"", "");
+    ASSERT_TRUE(leave.starts_with("/%23%23")) << leave;
+    const std::string session = leave.substr(0, leave.find('/', 1));
+    EXPECT_EQ(Get(fPort, session + "/").body, page.body) << "loaded again";
+    // Another method shows its page in the place of the first one, which waits all the same.
+    EXPECT_EQ(Get(fPort, session + "/ZvMETHOD/Visit/x").status, 200);
+    const WebReply form = Get(fPort, leave);
+    EXPECT_NE(form.body.find("Value=\"Firm 007\""), form.body.npos) << form.status << form.body;
   });
 }
 

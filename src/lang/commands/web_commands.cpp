@@ -13,6 +13,7 @@
 #include "platform/ui/outer.h"
 #include "resources/lang/web_commands.h"
 #include "web/handlers/form_data.h"
+#include "web/handlers/session_requests.h"
 #include "web/pages/content_types.h"
 #include "web/pages/page_cache.h"
 #include "web/pages/page_links.h"
@@ -81,7 +82,8 @@ void IsSecure(CommandParams& params) {
   SetResultBoolean(params, Request() && IsSecureWebConnection());
 }
 
-// Replies. Each replaces what was chosen before; it is sent when the method has ended.
+// Replies. Each replaces what was chosen before. It is sent when the method has ended; in a session
+// at once, and the method waits while the visitor works with the page.
 
 void SendFile(CommandParams& params) {
   SetOK(false);
@@ -92,6 +94,7 @@ void SendFile(CommandParams& params) {
   WebFile file;
   if (!path.empty() && WebFindFile(gWebProcess->folder, path, file) != 0) return;
   pending.file = path;
+  ServeChosenPage();
   SetOK(true);
 }
 
@@ -102,6 +105,7 @@ void ChooseText(std::string text, std::string_view type) {
   if (type.find('.') != type.npos) type = WebLookupContentType(type).type;
   gWebProcess->pending = {
       .hasText = true, .text = std::move(text), .contentType = std::string(type)};
+  ServeChosenPage();
   SetOK(true);
 }
 

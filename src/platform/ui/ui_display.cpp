@@ -12,6 +12,7 @@
 
 #include "platform/base/text_encodings.h"
 #include "platform/ui/dropped_text.h"
+#include "platform/ui/image_clipboard.h"
 #include "platform/ui/key_codes.h"
 #include "platform/ui/ui_display_x11.h"
 #include "platform/ui/ui_window_memory.h"
@@ -90,6 +91,8 @@ class SdlDisplay : public HostDisplay {
   void PlaceInput(const Rect& caret) override;
   void SetClipboard(const std::string& utf8) override;
   std::string Clipboard() override;
+  void SetClipboardImage(const std::string& png) override;
+  std::string ClipboardImage() override { return fKnownImage; }
   void FollowClipboard() override;
 
  private:
@@ -125,6 +128,8 @@ class SdlDisplay : public HostDisplay {
   uint16_t fModifiers = 0;
   bool fComposing = false;
   std::string fKnownClipboard;
+  std::string fKnownImage;  // PNG; empty: none, or there is text
+  bool fMayHaveNewImage = true;
 };
 
 SdlDisplay::~SdlDisplay() {
@@ -247,6 +252,7 @@ void SdlDisplay::PlaceInput(const Rect& caret) {
 
 void SdlDisplay::SetClipboard(const std::string& utf8) {
   fKnownClipboard = utf8;
+  fKnownImage.clear();
   SDL_SetClipboardText(utf8.c_str());
 }
 
@@ -255,6 +261,12 @@ std::string SdlDisplay::Clipboard() {
   std::string result = text ? text : "";
   SDL_free(text);
   return result;
+}
+
+void SdlDisplay::SetClipboardImage(const std::string& png) {
+  fKnownClipboard.clear();
+  fKnownImage = png;
+  PutImageIntoClipboard(png);
 }
 
 void SdlDisplay::Pump() {
@@ -290,7 +302,10 @@ void SdlDisplay::Handle(const SDL_Event& event) {
     case SDL_KEYUP: HandleKey(event.key); break;
     case SDL_TEXTINPUT: HandleText(FromUtf8(event.text.text)); break;
     case SDL_TEXTEDITING: HandleComposition(FromUtf8(event.edit.text)); break;
-    case SDL_CLIPBOARDUPDATE: FollowClipboard(); break;
+    case SDL_CLIPBOARDUPDATE:
+      fMayHaveNewImage = true;
+      FollowClipboard();
+      break;
     case SDL_DROPBEGIN: fDrop = {.kind = HostInputKind::kDroppedFiles}; break;
     case SDL_DROPFILE:
       fDrop.files.emplace_back(event.drop.file);
@@ -322,6 +337,7 @@ void SdlDisplay::HandleWindow(const SDL_WindowEvent& event) {
       break;
     case SDL_WINDOWEVENT_EXPOSED: HostNeedsRedraw(); break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
+      fMayHaveNewImage = true;
       FollowClipboard();
       HostPostInput({.kind = HostInputKind::kFocusGained});
       break;
@@ -448,8 +464,14 @@ void SdlDisplay::HandleComposition(std::u16string text) {
 
 void SdlDisplay::FollowClipboard() {
   std::string text = Clipboard();
-  if (text == fKnownClipboard) return;
+  std::string image = fKnownImage;
+  if (!text.empty())
+    image.clear();
+  else if (std::exchange(fMayHaveNewImage, false))
+    image = TakeImageFromClipboard();
+  if (text == fKnownClipboard && image == fKnownImage) return;
   fKnownClipboard = std::move(text);
+  fKnownImage = std::move(image);
   HostClipboardChanged();
 }
 

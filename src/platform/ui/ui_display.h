@@ -26,6 +26,8 @@ class HostDisplay {
   virtual void PlaceInput(const Rect& caret) = 0;  // so that input methods show beside it
   virtual void SetClipboard(const std::string& utf8) = 0;
   virtual std::string Clipboard() = 0;
+  virtual void SetClipboardImage(const std::string& png) = 0;
+  virtual std::string ClipboardImage() = 0;
   // Tells of what other programs have put there. The host says so itself only now and then.
   virtual void FollowClipboard() = 0;
 };

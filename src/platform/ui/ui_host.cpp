@@ -436,6 +436,14 @@ std::u16string HostClipboardText() {
   return text;
 }
 
+void HostSetClipboardImage(const std::string& png) {
+  if (gHost.display) gHost.display->SetClipboardImage(png);
+}
+
+std::string HostClipboardImage() {
+  return gHost.display ? gHost.display->ClipboardImage() : std::string();
+}
+
 uint32_t HostClipboardChanges() {
   if (gHost.display) gHost.display->FollowClipboard();
   return gHost.clipboardChanges;

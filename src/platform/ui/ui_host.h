@@ -189,6 +189,9 @@ PixMap HostScreenPixels(const Rect* part = nullptr);
 // Text in the host's clipboard. The change count grows whenever another program put something.
 void HostSetClipboardText(std::u16string_view text);
 std::u16string HostClipboardText();
+// A picture in the place of a text, as PNG; empty: none.
+void HostSetClipboardImage(const std::string& png);
+std::string HostClipboardImage();
 uint32_t HostClipboardChanges();
 
 // Plays the user: called by waits when all input is taken and the screen is at rest. True when it

@@ -28,7 +28,7 @@ struct ScrapObject {
 
 namespace {
 
-constexpr uint32_t kText = "TEXT"_4, kUnicodeText = "utxt"_4;
+constexpr uint32_t kText = "TEXT"_4, kUnicodeText = "utxt"_4, kPicture = "PICT"_4;
 
 ScrapObject* gScrap = nullptr;
 uint32_t gSeenChanges = 0;
@@ -47,19 +47,33 @@ void Put(uint32_t type, uint32_t flags, std::string data) {
     gScrap->flavors.push_back({type, flags, std::move(data)});
 }
 
-void TakeHostText() {
+void TakeHostImage() {
+  const std::string png = HostClipboardImage();
+  if (png.empty() || !gScrapPictures.fromPng) return;
+  if (std::string picture = gScrapPictures.fromPng(png); !picture.empty())
+    Put(kPicture, 0, std::move(picture));
+}
+
+void TakeFromHost() {
   std::u16string text = HostClipboardText(), lines;
   for (size_t i = 0; i < text.size(); ++i) {
     if (text[i] == u'\r' && i + 1 < text.size() && text[i + 1] == u'\n') continue;
     lines += text[i] == u'\n' ? u'\r' : text[i];
   }
   StartNewScrap();
-  if (lines.empty()) return;
+  if (lines.empty()) return TakeHostImage();
   Put(kUnicodeText, 0, {reinterpret_cast<const char*>(lines.data()), lines.size() * 2});
   Put(kText, 0, BytesOf(lines));
 }
 
-void GiveTextToHost() {
+void GiveToHost() {
+  const auto* picture = gScrap->Find(kPicture);
+  const bool hasText = gScrap->Find(kUnicodeText) || gScrap->Find(kText);
+  if (picture && !hasText && gScrapPictures.toPng) {
+    if (const std::string png = gScrapPictures.toPng(picture->data); !png.empty())
+      HostSetClipboardImage(png);
+    return;
+  }
   std::u16string text;
   if (const auto* unicode = gScrap->Find(kUnicodeText)) {
     text.resize(unicode->data.size() / 2);
@@ -75,7 +89,7 @@ ScrapObject* CurrentScrap() {
   if (!gScrap) StartNewScrap();
   if (gSeenChanges != HostClipboardChanges()) {
     gSeenChanges = HostClipboardChanges();
-    TakeHostText();
+    TakeFromHost();
   }
   return gScrap;
 }
@@ -103,10 +117,10 @@ OSStatus PutScrapFlavor(ScrapRef scrap, uint32_t type, uint32_t flags, int32_t s
                         const void* data) {
   if (!scrap || scrap != gScrap || size < 0 || (size && !data)) return kUiParamErr;
   Put(type, flags, {static_cast<const char*>(data), static_cast<size_t>(size)});
-  if ((type == kText || type == kUnicodeText) && !gHandOver)
+  if ((type == kText || type == kUnicodeText || type == kPicture) && !gHandOver)
     gHandOver = HostStartTimer(0, [] {
       gHandOver = 0;
-      GiveTextToHost();
+      GiveToHost();
       return 0;
     });
   return 0;

@@ -108,6 +108,17 @@ bool HasChosenReply() {
   return pending.hasText || !pending.file.empty() || !pending.location.empty();
 }
 
+// Of a visitor who has a method's page before him.
+void AnswerFromPage(WebSession& session) {
+  const SessionAction action = ActionOf(*CurrentWebContext());
+  const int32_t result = Perform(action, nullptr);
+  if (HasReply()) return;
+  const bool leadsAway = !gWebProcess->pending.location.empty();
+  if (result != 0 || leadsAway) SendReplyOf(result);
+  if (leadsAway) session.hasEnded = true;
+  if (result == 0 && action == SessionAction::kSendFile) session.page = gWebProcess->pending;
+}
+
 void AnswerWithoutForm(WebSession& session) {
   const int32_t result = Perform(ActionOf(*CurrentWebContext()), nullptr);
   if (HasReply()) return;
@@ -160,6 +171,24 @@ void AnswerInSession() {
   TakeRecordsBack();
   AnswerWithoutForm(*CurrentWebSession());
   LendRecords();
+}
+
+void ServeChosenPage() {
+  WebSession* session = CurrentWebSession();
+  if (!session || session->hasOpenForm || HasReply()) return;
+  const bool isWaiting = session->page.has_value();
+  session->page.reset();
+  if (HasChosenReply()) session->page = gWebProcess->pending;
+  if (isWaiting) return;
+  while (session->page && HasServer()) {
+    gWebProcess->pending = *session->page;
+    if (!HasReply()) SendReplyOf(0);
+    LendRecords();
+    if (!session->WaitForRequest()) break;
+    TakeRecordsBack();
+    AnswerFromPage(*session);
+  }
+  session->page.reset();
 }
 
 void AnswerLastRequest(std::string_view next) {

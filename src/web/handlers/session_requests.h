@@ -39,6 +39,11 @@ void AnswerLastRequest(std::string_view next);
 // While one is: what doesn't concern it. The form shows again, unless this sends a reply.
 void AnswerBesideForm(SessionAction action, saisierec& form);
 
+// The method that has chosen a page, or none, waits with it while the visitor works there. It goes
+// on when a method of that page has taken the page away. Without a session, beside a form and in
+// methods of such a page nobody waits: the page shows when the method has ended.
+void ServeChosenPage();
+
 bool HasReply();  // the request in hand; also when there is none
 
 }  // namespace zv

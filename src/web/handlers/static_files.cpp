@@ -127,9 +127,10 @@ int32_t WebSendPageFile(std::string_view url) {
   if (const OSErr error = ReadPage(url, page)) return error;
   if (gWebProcess->replySent || gWebProcess->needsAuthentication) return 0;
   // The next one may show other values.
-  return SendPage({.contentType = type.flags & kKeepsItsType ? type.type : kHtmlType,
-                   .caching = WebCaching::kNever,
-                   .body = WebConvertBuffer(page, WebEscaping::kNone)});
+  return SendPage(
+      {.contentType = type.flags & kKeepsItsType ? type.type : kHtmlType,
+       .caching = WebCaching::kNever,
+       .body = WebConvertBuffer(KeepLinksInSession(std::move(page)), WebEscaping::kNone)});
 }
 
 int32_t WebSendText(std::string_view text, std::string_view contentType) {
@@ -140,9 +141,10 @@ int32_t WebSendText(std::string_view text, std::string_view contentType) {
   std::string page(text);
   if (const OSErr error = ExpandPage(page)) return error;
   if (gWebProcess->replySent) return 0;
-  return SendPage({.contentType = contentType,
-                   .caching = WebCaching::kNever,
-                   .body = WebConvertBuffer(page, WebEscaping::kNone)});
+  return SendPage(
+      {.contentType = contentType,
+       .caching = WebCaching::kNever,
+       .body = WebConvertBuffer(KeepLinksInSession(std::move(page)), WebEscaping::kNone)});
 }
 
 }  // namespace zv

@@ -1,6 +1,7 @@
 #include "web/pages/page_links.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/base/clock.h"
 #include "platform/files/catalog.h"
@@ -8,6 +9,7 @@
 #include "web/pages/page_cache.h"
 #include "web/pages/page_tags.h"
 #include "web/pages/web_folder.h"
+#include "web/pages/web_session.h"
 #include "web/server/web_process.h"
 #include "web/server/web_text.h"
 #include "xml/http/http_text.h"
@@ -55,7 +57,47 @@ std::string_view BodyOf(std::string_view page) {
   return page.substr(0, FindTag(page, "/BODY", 0));
 }
 
+// From "/" on. Programs, files as they are and other servers know nothing of sessions.
+bool LeadsToSession(std::string_view link) {
+  if (!link.starts_with('/') || link.starts_with("//") || link.starts_with("/%23%23")) return false;
+  const std::string_view path = link.substr(0, link.find_first_of("?#"));
+  if (path.find("cgi-bin/") != path.npos || EqualIgnoringCase(path.substr(0, 6), "/ZvCGI"))
+    return false;
+  const bool isOwn = EqualIgnoringCase(path.substr(0, 3), "/Zv");
+  return isOwn || path == "/" || (WebLookupContentType(path).flags & kPageWithTags);
+}
+
+// Where the value of an attribute that holds a link begins; npos: there is no more.
+size_t FindLink(std::string_view page, size_t from) {
+  constexpr std::string_view kAttributes[] = {"HREF", "SRC", "ACTION"};
+  constexpr std::string_view kBlanks = " \t\r\n";
+  for (size_t sign = page.find('=', from); sign != page.npos; sign = page.find('=', sign + 1)) {
+    const size_t quote = page.find_first_not_of(kBlanks, sign + 1);
+    if (quote == page.npos || page[quote] != '"') continue;
+    const std::string_view before = page.substr(0, page.find_last_not_of(kBlanks, sign - 1) + 1);
+    const std::string_view name = before.substr(before.find_last_of(kBlanks) + 1);
+    const auto isThis = [=](std::string_view known) { return EqualIgnoringCase(name, known); };
+    if (std::ranges::any_of(kAttributes, isThis)) return quote + 1;
+  }
+  return page.npos;
+}
+
 }  // namespace
+
+std::string KeepLinksInSession(std::string page) {
+  const WebSession* session = CurrentWebSession();
+  if (!session) return page;
+  const std::string mark = session->AddressOf("");
+  std::string marked;
+  size_t done = 0;
+  for (size_t link = 0; (link = FindLink(page, link)) != page.npos;) {
+    const size_t end = std::min(page.find('"', link), page.size());
+    if (!LeadsToSession(std::string_view(page).substr(link, end - link))) continue;
+    marked.append(page, done, link - done).append(mark);
+    done = link;
+  }
+  return done == 0 ? std::move(page) : std::move(marked.append(page, done));
+}
 
 OSErr ReadPage(std::string_view url, std::string& page) {
   PageIdentity identity;

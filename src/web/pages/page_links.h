@@ -17,4 +17,8 @@ OSErr ExpandPage(std::string& text);  // of a method, in the program's set
 // there is none, or it is the same.
 bool IncludePage(std::string_view url, std::string_view includer, std::string& page);
 
+// Links to methods and to pages with tags lead on within the running process's session, if it has
+// one. Relative ones do so anyway.
+std::string KeepLinksInSession(std::string page);
+
 }  // namespace zv

@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -69,6 +70,7 @@ class WebSession {
   uint16_t enteredRecord = 0;              // the serial of its buffer
   std::vector<uint16_t> cancelledRecords;  // the serials of their buffers, since the last reply
   bool hasOpenForm = false;
+  std::optional<PendingReply> page;  // with which a method waits for the visitor
   std::vector<int16_t> lentTables;  // whose current records are free for others until he comes
   bool hasLostForm = false;         // it has ended while one was open, whose page may still be sent
   int32_t firstRecord = 0;          // of a selection, on the page that shows it

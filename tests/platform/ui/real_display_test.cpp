@@ -7,11 +7,14 @@
 #include <algorithm>
 #include <csignal>
 #include <cstdlib>
+#include <fstream>
 #include <string>
 
 #include "platform/files/process.h"
 #include "platform/ui/key_codes.h"
 #include "platform/ui/ui_display.h"
+#include "tests/support/test_files.h"
+#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -70,6 +73,28 @@ class RealDisplayTest : public testing::Test {
 TEST_F(RealDisplayTest, NumLockIsNoKeyOfTheProgram) {
   EXPECT_EQ(Press("Num_Lock Tab Num_Lock Escape", kKeyEscape),
             (std::vector<int>{kKeyTab, kKeyEscape}));
+}
+
+TEST_F(RealDisplayTest, SharesPicturesWithOtherPrograms) {
+  if (FindOnSearchPath("xclip").empty()) GTEST_SKIP() << "xclip isn't installed";
+  const std::string file = TestHomeFolder() + "/clip",
+                    clip = "xclip -selection clipboard -t image/png ";
+  // Longer than what fits into one message.
+  const std::string ours = "ours" + std::string(600000, '1'), theirs(700000, '2');
+  fDisplay->SetClipboardImage(ours);
+  const uint32_t changes = HostClipboardChanges();
+  ASSERT_EQ(std::system((clip + "-out > " + file).c_str()), 0);
+  EXPECT_EQ(ReadTestFile(file), ours);
+
+  std::ofstream(file) << theirs;
+  ASSERT_EQ(std::system((clip + "-in " + file).c_str()), 0);
+  for (int tries = 0; tries < 100 && HostClipboardChanges() == changes; ++tries) {
+    fDisplay->WaitForInput(100);
+    fDisplay->Pump();
+  }
+  EXPECT_EQ(fDisplay->ClipboardImage(), theirs);
+  fDisplay->SetClipboard("a text");
+  EXPECT_EQ(fDisplay->ClipboardImage(), "");
 }
 
 // It would hang otherwise, with its records locked.

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "platform/dialogs/still_image.h"
+#include "platform/ui/ui_scrap.h"
 #include "toolbox/system/files/picture_services.h"
 
 namespace zv {
@@ -36,6 +37,27 @@ std::span<const PictureFileType> ReadableTypes() {
     return known;
   }();
   return types;
+}
+
+std::string BytesOfHandle(const OwnedHandle& data) {
+  return data ? std::string(*data.get(), static_cast<size_t>(GetHandleSize(data.get())))
+              : std::string();
+}
+
+std::string PngOfPicture(std::string_view picture) {
+  const OwnedHandle copy =
+      gMemoryMgr.NewHandleFromData(picture.data(), static_cast<Size>(picture.size()));
+  if (!copy) return {};
+  return BytesOfHandle(ExportPictureToFormat(reinterpret_cast<PicHandle>(copy.get()), "PNGf"_4));
+}
+
+std::string PictureOfPng(std::string_view png) {
+  const OwnedHandle image = gMemoryMgr.NewHandleFromData(png.data(), static_cast<Size>(png.size()));
+  const OwnedComponent importer(OpenDefaultComponent(kGraphicsImporter, "PNGf"_4));
+  PicHandle picture = nullptr;
+  if (image && importer && GraphicsImportSetDataHandle(importer.get(), image.get()) == 0)
+    GraphicsImportGetAsPicture(importer.get(), &picture);
+  return BytesOfHandle(OwnedHandle(reinterpret_cast<Handle>(picture)));
 }
 
 }  // namespace
@@ -88,6 +110,9 @@ std::optional<ImageCompression> AskImageCompression() {
   return ImageCompression{settings.codecType, static_cast<int32_t>(settings.quality)};
 }
 
-void InstallImageTransfer() { gPictureServices.FileTypes = ReadableTypes; }
+void InstallImageTransfer() {
+  gPictureServices.FileTypes = ReadableTypes;
+  gScrapPictures = {.toPng = PngOfPicture, .fromPng = PictureOfPng};
+}
 
 }  // namespace zv

@@ -1,0 +1,94 @@
+#include "platform/ui/image_clipboard.h"
+
+#include <SDL.h>
+#include <poll.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <string_view>
+#include <vector>
+
+#include "platform/files/process.h"
+
+namespace zv {
+namespace {
+
+constexpr char kPng[] = "image/png";
+
+// Of the display server that the window is on.
+std::vector<std::string> ToolFor(bool puts) {
+  const char* driver = SDL_GetCurrentVideoDriver();
+  if (driver && std::string_view(driver) == "wayland")
+    return puts ? std::vector<std::string>{"wl-copy", "--type", kPng}
+                : std::vector<std::string>{"wl-paste", "--no-newline", "--type", kPng};
+  return {"xclip", "-selection", "clipboard", "-t", kPng, puts ? "-in" : "-out"};
+}
+
+// Whoever owns the clipboard may be slow, or not answer at all.
+bool IsReady(int descriptor, short event) {
+  constexpr int kPatience = 2000;  // milliseconds
+  pollfd wanted{.fd = descriptor, .events = event, .revents = 0};
+  return poll(&wanted, 1, kPatience) > 0;
+}
+
+bool WriteAll(int descriptor, std::string_view bytes) {
+  while (!bytes.empty() && IsReady(descriptor, POLLOUT)) {
+    const ssize_t count = write(descriptor, bytes.data(), bytes.size());
+    if (count <= 0) return false;
+    bytes.remove_prefix(static_cast<size_t>(count));
+  }
+  return bytes.empty();
+}
+
+std::string ReadAll(int descriptor) {
+  constexpr size_t kLargest = 256 * 1024 * 1024;
+  std::string bytes;
+  std::vector<char> part(1 << 16);
+  while (IsReady(descriptor, POLLIN)) {
+    const ssize_t count = read(descriptor, part.data(), part.size());
+    if (count == 0) return bytes;
+    if (count < 0 || bytes.size() > kLargest) break;
+    bytes.append(part.data(), static_cast<size_t>(count));
+  }
+  return {};
+}
+
+// False: there is no such tool.
+bool RunTool(bool puts, ChildPipes& pipes, int32_t& child) {
+  ChildSpec spec{.arguments = ToolFor(puts), .pipeInput = puts, .pipeOutput = !puts};
+  spec.path = FindOnSearchPath(spec.arguments.front());
+  if (!spec.path.empty()) child = ChildStart(spec, &pipes);
+  return child > 0;
+}
+
+void End(int32_t child, const ChildPipes& pipes) {
+  for (const int descriptor : {pipes.input, pipes.output, pipes.errors})
+    if (descriptor >= 0) close(descriptor);
+  // The one that has the picture goes on by itself.
+  for (int tries = 0, status; !ChildEnded(child, &status); ++tries) {
+    constexpr int kPatience = 500;
+    if (tries == kPatience) kill(child, SIGKILL);
+    usleep(1000);
+  }
+}
+
+}  // namespace
+
+void PutImageIntoClipboard(const std::string& png) {
+  ChildPipes pipes;
+  int32_t child = 0;
+  if (!RunTool(true, pipes, child)) return;
+  WriteAll(pipes.input, png);
+  End(child, pipes);
+}
+
+std::string TakeImageFromClipboard() {
+  ChildPipes pipes;
+  int32_t child = 0;
+  if (!RunTool(false, pipes, child)) return {};
+  std::string png = ReadAll(pipes.output);
+  End(child, pipes);
+  return png;
+}
+
+}  // namespace zv
