@@ -28,7 +28,9 @@
 #include "forms/runtime/entry/object_drag.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "platform/base/clock.h"
 #include "platform/base/text_memory.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/ask_for_all.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
@@ -158,6 +160,7 @@ class Explorer final : public ADialZv {
   void Search(PView text);
   void ShowList(HList& list);
   void ShowSelection();
+  void ShowTitle();
   void ShowComment();
   void StoreComment();
   void Open();
@@ -176,6 +179,8 @@ class Explorer final : public ADialZv {
   int32_t fPage = 1;
   PStr<255> fSearched;
   FoundObject fDescribed;  // in the preview
+  PStr<255> fName;         // of that
+  uint32_t fTitleShown = 0;
   CommentPlace fCommentPlace;
   std::string fComment;  // as it is stored
   uint32_t fSeenChanges = gResourceChanges;
@@ -262,7 +267,8 @@ void Explorer::ShowSelection() {
   const std::string text = isMethod ? std::string() : DescribeItem(fDescribed.item);
   const PStr<255> name(owner ? std::string(NameOfCode(*owner).View())
                              : NameWithTable(fDescribed.item));
-  SetDialogTextVariable(Context(), kTitle, WithEditor(name, fDescribed));
+  fName = name;
+  ShowTitle();
   SetDialogTextHandle(Context(), kPreview,
                       text.empty() ? nullptr : OwnedHandle(NewHandleOf(text.data(), text.size())));
   OwnedHandle picture = PictureOf(fDescribed);
@@ -271,6 +277,14 @@ void Explorer::ShowSelection() {
   ShowObject(kMethod, ObjectsBy::kVariable, isMethod);
   SetDialogPictureVariable(Context(), kPicture, std::move(picture));
   ShowComment();
+}
+
+// Others open and close it without changing anything.
+void Explorer::ShowTitle() {
+  fTitleShown = TickCount();
+  const PStr<255> title = WithEditor(fName, fDescribed);
+  if (!(title == GetDialogTextVariable(Context(), kTitle)))
+    SetDialogTextVariable(Context(), kTitle, title);
 }
 
 // As its editor shows it. False: the selected object is no method, or can't be read.
@@ -462,6 +476,8 @@ void Explorer::PressKey(const EventRecord& event) {
 }
 
 void Explorer::Follow() {
+  constexpr uint32_t kTitleHolds = 2 * kTicksPerSecond;
+  if (TickCount() - fTitleShown >= kTitleHolds && IsWindowActive(Window())) ShowTitle();
   if (fSeenChanges == gResourceChanges || HListIsEditing(fShown)) return;
   fSeenChanges = gResourceChanges;
   BeginDialogUpdate(Context());

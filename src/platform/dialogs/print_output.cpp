@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <filesystem>
 
@@ -99,6 +100,18 @@ cairo_status_t WriteBytes(void* stream, const unsigned char* bytes, unsigned int
   return file ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
 }
 
+std::string MediaOf(const PageLayout& layout) {
+  const auto width = static_cast<int>(std::lround(layout.width));
+  const auto height = static_cast<int>(std::lround(layout.height));
+  const auto isThis = [=](const PaperSize& paper) {
+    return paper.width == width && paper.height == height;
+  };
+  const auto known = std::ranges::find_if(PaperSizes(), isThis);
+  return known != PaperSizes().end()
+             ? known->name
+             : "Custom." + std::to_string(width) + "x" + std::to_string(height);
+}
+
 }  // namespace
 
 const std::string& PrintSinkFolder() { return SinkFolder(); }
@@ -184,6 +197,7 @@ PrintOutput::~PrintOutput() {
 std::unique_ptr<PrintPage> PrintOutput::NewPage(const PageLayout& layout) {
   if (fForm == Form::pictures) return std::make_unique<PrintPage>(layout, PrintPage::kPicture);
   const PaperExtent extent(layout);
+  if (fMedia.empty()) fMedia = MediaOf(layout);
   if (fForm == Form::pdf)
     cairo_pdf_surface_set_size(fPaper, extent.width, extent.height);
   else
@@ -245,6 +259,7 @@ OSStatus PrintOutput::Print(const std::function<bool()>& goesOn) {
   const std::vector<std::string> arguments{"-d", fPrinter,
                                            "-n", std::to_string(fChoices.copies),
                                            "-t", title.empty() ? "ZvClient" : title,
+                                           "-o", "media=" + fMedia,
                                            "--", fFile};
   return RunPrintProgram("lp", arguments, goesOn) == 0 ? kPMNoError : kPMPrintFailedErr;
 }

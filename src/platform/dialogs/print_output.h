@@ -69,8 +69,9 @@ class PrintOutput {
   const PrintChoices fChoices;
   const std::string fPrinter;
   const Form fForm;
-  std::string fSink;  // path in the folder of tests, without extension
-  std::string fFile;  // what the pages are written into; ours until it is delivered
+  std::string fSink;   // path in the folder of tests, without extension
+  std::string fMedia;  // the paper's name or size, as the printing system knows it
+  std::string fFile;   // what the pages are written into; ours until it is delivered
   // The drawing library doesn't tell when the end of a document is lost, the stream does.
   std::ofstream fStream;
   _cairo_surface* fPaper = nullptr;

@@ -71,9 +71,9 @@ class WebSession {
   std::vector<uint16_t> cancelledRecords;  // the serials of their buffers, since the last reply
   bool hasOpenForm = false;
   std::optional<PendingReply> page;  // with which a method waits for the visitor
-  std::vector<int16_t> lentTables;  // whose current records are free for others until he comes
-  bool hasLostForm = false;         // it has ended while one was open, whose page may still be sent
-  int32_t firstRecord = 0;          // of a selection, on the page that shows it
+  std::vector<int16_t> lentTables;   // whose current records are free for others until he comes
+  bool hasLostForm = false;  // it has ended while one was open, whose page may still be sent
+  int32_t firstRecord = 0;   // of a selection, on the page that shows it
 
   // --- Of the same visitor ---
 

@@ -292,7 +292,7 @@ TEST_F(Printing, PrintersGetTheDocumentFromTheirQueue) {
   const std::string folder = TestHomeFolder(), seen = folder + "/seen";
   MakeProgram(folder + "/lpstat", "[ $1 = -e ] && printf 'Office\\nLab\\n'");
   MakeProgram(folder + "/lp",
-              "printf '%s\\n' \"$@\" >" + seen + "; shift 7; head -c 4 \"$1\" >>" + seen);
+              "printf '%s\\n' \"$@\" >" + seen + "; shift 9; head -c 4 \"$1\" >>" + seen);
   setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
 
   CFOwned<CFArray> printers;
@@ -308,7 +308,7 @@ TEST_F(Printing, PrintersGetTheDocumentFromTheirQueue) {
   };
   EXPECT_EQ(print(), 0);
   const std::string text = ReadFile(seen);
-  EXPECT_TRUE(text.starts_with("-d\nLab\n-n\n2\n-t\n-x; $(list)\n--\n/")) << text;
+  EXPECT_TRUE(text.starts_with("-d\nLab\n-n\n2\n-t\n-x; $(list)\n-o\nmedia=A4\n--\n/")) << text;
   EXPECT_TRUE(text.ends_with("\n%PDF")) << text;
 
   MakeProgram(folder + "/lp", "exit 1");
