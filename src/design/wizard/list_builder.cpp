@@ -166,14 +166,22 @@ class ListFormBuilder {
         auto label = fMaker.MakeLabel(fColumns[i].field, true);
         label->bounds = places[i].label;
         align(label->textLook);
+        label->resizeFlags = FlagsOfColumn(i);
         labels.push_back(std::move(label));
       }
       auto field = fMaker.MakeField(fColumns[i].field, places[i].field);
       align(field->text);
+      field->resizeFlags = FlagsOfColumn(i);
       fields.push_back(std::move(field));
     }
     AppendObjects(labels, std::move(fields));
     return labels;
+  }
+
+  // Columns get wider when users drag their edges, which the last one doesn't have.
+  uint8_t FlagsOfColumn(size_t column) const {
+    const bool hasEdge = !fSample.IsOnPaper() && column + 1 < fColumns.size();
+    return hasEdge ? uint8_t{kGrowsHorizontally} : uint8_t{0};
   }
 
   FormMaker& fMaker;

@@ -247,6 +247,7 @@ std::unique_ptr<VarObject> FormMaker::MakeDivider(const Rect& place, int16_t col
   auto divider = std::make_unique<VarObject>();
   divider->displayType = kInvisibleButtonDisplay;
   divider->standardAction = kSplitterAction;
+  divider->splitterOption = 1;  // the columns behind it give way
   divider->valueType = kLongintField;
   divider->eventMask = kClicks;
   divider->script = 0;

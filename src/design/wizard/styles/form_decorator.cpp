@@ -134,13 +134,14 @@ ListFrame AFormDecorator::FrameList(FormMaker& maker, const ListExtent& list) co
 
 NewObjects AFormDecorator::DecorateRow(FormMaker& maker, const ListFrame& frame,
                                        std::span<const ListColumn> columns) const {
+  constexpr int kAboveText = 3, kHalf = 2;  // wide enough to be hit
   NewObjects dividers;
   if (maker.Sample().IsOnPaper()) return dividers;
   for (size_t i = 0; i + 1 < columns.size(); ++i) {
     const int middle = (columns[i].field.right + columns[i + 1].field.left) / 2;
-    const int top = columns[i].label.bottom > 0 ? columns[i].label.top : columns[i].field.top;
-    dividers.push_back(maker.MakeDivider(RectOf(middle - 1, top - 1, middle + 1, frame.detailEnd),
-                                         static_cast<int16_t>(i + 1)));
+    const int top = frame.labelTop > 0 ? frame.labelTop - kAboveText : frame.headerEnd;
+    dividers.push_back(maker.MakeDivider(
+        RectOf(middle - kHalf, top, middle + kHalf, frame.detailEnd), static_cast<int16_t>(i + 1)));
   }
   return dividers;
 }

@@ -218,17 +218,21 @@ NewObjects OrnateStyle::DecorateGroup(FormMaker& maker, const GroupExtent& group
   Ornaments ornaments(maker, objects);
   const Rect& fields = group.fields;
   const int h = Numbers().insetH, v = Numbers().insetV;
+  constexpr int kNearly = 3;
+  const bool reachesEnd = fields.bottom + kNearly >= group.area.bottom;
   if (group.name.empty() && maker.Sample().Has(kOneFieldPerRow)) {
-    for (const FieldColumn& column : ColumnsOf(group)) {
+    const std::vector<FieldColumn> columns = ColumnsOf(group);
+    for (const FieldColumn& column : columns) {
+      const uint8_t flags = &column == &columns.back() ? uint8_t{kGrowsHorizontally} : uint8_t{0};
       const bool isFirst = column.left <= group.area.left + h;
       if (fLook.rows == OrnateLook::Rows::kLabelBand && column.left < column.fields)
         ornaments.Area(RectOf(isFirst ? group.area.left - h + 1 : column.left - h / 2,
                               fields.top - v + 1, column.fields - 4, fields.bottom + v - 1),
-                       {.fill = kGroundTone}, 0);
+                       {.fill = kGroundTone}, reachesEnd ? uint8_t{kGrowsVertically} : uint8_t{0});
       if (fLook.rows != OrnateLook::Rows::kLines) continue;
       for (size_t i = 1; i < column.tops.size(); ++i) {
         const int top = column.tops[i] - Numbers().rowGap / 2 - 1;
-        ornaments.Line(RectOf(column.left, top, column.right, top), kLineTone, 0);
+        ornaments.Line(RectOf(column.left, top, column.right, top), kLineTone, flags);
       }
     }
   }
@@ -304,7 +308,7 @@ NewObjects OrnateStyle::DecorateRow(FormMaker& maker, const ListFrame& frame,
     ornaments.Line(RectOf(at, frame.headerEnd, at, frame.detailEnd - 1), tone, flags);
   };
   for (size_t i = 0; i + 1 < columns.size(); ++i)
-    add((columns[i].field.right + columns[i + 1].field.left) / 2 + 1, fLook.columnLines, 0);
+    add((columns[i].field.right + columns[i + 1].field.left) / 2 + 2, fLook.columnLines, 0);
   add(0, fLook.outline, 0);
   add(columns.back().field.right + Numbers().rightMargin - 1, fLook.outline, kMovesHorizontally);
   AppendObjects(objects, AFormDecorator::DecorateRow(maker, frame, columns));
@@ -461,7 +465,7 @@ const OrnateLook* FindOrnateLook(int16_t number) {
                    .insetV = 16,
                    .groupMargins = kMargins,
                    .formMargin = 0,
-                   .columnGap = 32,
+                   .columnGap = 20,
                    .leftMargin = 24,
                    .rightMargin = 24},
        .headHeight = 34,
