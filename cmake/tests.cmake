@@ -76,18 +76,23 @@ foreach(room ${ZV_ROOMS})
   endif()
 endforeach()
 
-# Compiled methods are tested with some that a compiler for their processor makes.
+# Compiled methods are tested with some in C, which a compiler for their processor makes.
 find_program(ZV_POWERPC_COMPILER powerpc-linux-gnu-gcc)
-if(ZV_POWERPC_COMPILER)
-  file(GLOB compiled_methods CONFIGURE_DEPENDS tests/lang/compiled/methods/*)
+function(zv_compile_methods program folder)
+  set(made compiled/${program}/resources.zvt)
+  file(GLOB sources CONFIGURE_DEPENDS ${folder}/*)
   add_custom_command(
-    OUTPUT compiled_methods/resources.zvt
-    COMMAND tests/lang/compiled/make_code tests/lang/compiled/methods ${CMAKE_BINARY_DIR}/compiled_methods
-    DEPENDS tests/lang/compiled/make_code ${compiled_methods} include/zvcode.h
+    OUTPUT ${made}
+    COMMAND tests/lang/compiled/make_code ${folder} ${CMAKE_BINARY_DIR}/compiled/${program}
+    DEPENDS tests/lang/compiled/make_code ${sources} include/zvcode.h
     WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
-    COMMENT "Compiling methods to machine code")
-  add_custom_target(compiled_methods DEPENDS ${CMAKE_BINARY_DIR}/compiled_methods/resources.zvt)
-  add_dependencies(test_lang_compiled compiled_methods)
+    COMMENT "Compiling the methods of ${folder} to machine code")
+  add_custom_target(compiled_methods_${program} DEPENDS ${CMAKE_BINARY_DIR}/${made})
+  add_dependencies(test_${program} compiled_methods_${program})
+endfunction()
+if(ZV_POWERPC_COMPILER)
+  zv_compile_methods(lang_compiled tests/lang/compiled/methods)
+  zv_compile_methods(app tests/app/compiled)
 else()
   message(STATUS "Tests of compiled methods are left out: gcc-powerpc-linux-gnu isn't installed")
 endif()

@@ -210,6 +210,24 @@ enum ZvCodeRoutine {
   kZvRoutineCount = 47
 };
 
+/* In place of a command: operations on values. Those that compare store 16 bits at the result: 1
+ * the first is greater, 0, -1. */
+enum ZvCodeOperator {
+  kZvReadField = 2049,    /* field, value that receives it */
+  kZvWriteField = 2050,   /* field, value */
+  kZvCompareTexts = 2051, /* texts and strings; 2053 to 2055 do the same */
+  kZvOrderOfDates = 2052,
+  kZvRepeatText = 2056,  /* text and count, in any order */
+  kZvDaysBetween = 2057, /* date, date */
+  kZvDateLess = 2058,    /* date, days */
+  kZvDatePlus = 2059,
+  kZvCombine = 2060,        /* value, value, and the operator itself in place of an address */
+  kZvRaiseError = 2061,     /* the code itself */
+  kZvBelongsToGroup = 2062, /* the number of the group itself */
+  kZvReadByte = 2064,       /* BLOB field, value that receives it, position from 0 */
+  kZvWriteByte = 2065       /* BLOB field, value, position */
+};
+
 /* A command of a plug-in by its name, and the values that it gets. */
 typedef struct ZvCodePluginCall {
   ZvAddress name;      /* length first */

@@ -3,6 +3,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "lang/compiled/compiled_operators.h"
 #include "lang/compiled/compiled_run.h"
 #include "lang/compiled/routine_groups.h"
 #include "lang/interp/process/error_method.h"
@@ -254,6 +255,10 @@ void CallCommandOfCode(CompiledRun& run) {
   const auto* const block = reinterpret_cast<const beu32*>(
       run.Code().Memory().At(run.Argument(2), 4 * (static_cast<uint32_t>(count) + 1)));
   if (!block) return run.Report(kBadAddress);
+  if (command >= kFirstOperator && command <= kLastOperatorOfCode) {
+    ApplyOperatorOfCode(run, command, block[0], {block + 1, static_cast<size_t>(count)});
+    return ActOnError(run);
+  }
   const std::string forms = FormsOf(run, block + 1, count);
   CallForm& call = CommandForm(command, forms);
   const bool onlyComputes = OnlyComputes(command);

@@ -42,7 +42,7 @@ class PowerMachine {
   WindowAddress stackLimit = 0;  // frames begin above it
   int32_t jumpsLeft = kJumpsBetweenLooks;
 
-  static constexpr int32_t kJumpsBetweenLooks = 50'000'000;
+  static constexpr int32_t kJumpsBetweenLooks = 2'000'000;
 
  private:
   const PowerProgram& fProgram;

@@ -33,10 +33,11 @@ class CompiledMethodsTest : public MethodsTest {
     if (Stored("MPPC 0").empty())
       GTEST_SKIP() << "gcc-powerpc-linux-gnu isn't installed: see tools/packages.txt";
     AddSyntaxOfAppend();
-    for (const char* name : {"AddUp", "JoinTexts", "DoubleAll", "Climb", "Follow", "GoWrong"})
+    for (const char* name :
+         {"AddUp", "JoinTexts", "DoubleAll", "Climb", "Follow", "GoWrong", "Operate"})
       AddMethod(name, "$0:=-1");
     for (const char* resource : {"MPPC 0", "VART 0", "VART 1", "CRCM 0", "MPPC 1000", "MPPC 1001",
-                                 "MPPC 1002", "MPPC 1003", "MPPC 1004", "MPPC 1005"})
+                                 "MPPC 1002", "MPPC 1003", "MPPC 1004", "MPPC 1005", "MPPC 1006"})
       Add(resource, Stored(resource));
     RegisterCommand(CommandNumber{kAppendCommand}, AppendValue);
     InstallCompiledCode();
@@ -91,7 +92,7 @@ class CompiledMethodsTest : public MethodsTest {
     AddResource(NewHandleOf(table.Data(), static_cast<Size>(table.Size())), "SYNT"_4, 0, nullptr);
   }
 
-  const std::string fMade = TestModuleFolder() + "/../compiled_methods";  // by make_code
+  const std::string fMade = TestModuleFolder() + "/../compiled/lang_compiled";  // by make_code
 };
 
 TEST_F(CompiledMethodsTest, TakePlaceOfTokens) {
@@ -136,6 +137,31 @@ TEST_F(CompiledMethodsTest, FollowPointers) {
   ASSERT_NE(nullptr, target.pointer);
   EXPECT_EQ("NUMBERS", PView(HPtr<ZvPointer>(target.pointer)->name)) << "others know names only";
   EXPECT_EQ(2, HPtr<ZvPointer>(target.pointer)->element);
+}
+
+TEST_F(CompiledMethodsTest, LeaveOperationsToTheProgram) {
+  ASSERT_TRUE(Open());
+  const struct {
+    const char* call;
+    double number;
+    size_t length;
+  } kCases[] = {
+      {"2051;\"b\";\"a\"", 1, 0},
+      {"2051;\"a\";\"\"", 1, 0},
+      {"2052;!12/31/2003!;!01/01/2004!", -1, 0},
+      {"2055;\"\";\"\"", 0, 0},
+      {"2056;\"abc\";20000", 0, 32766},
+      {"2056;3;\"abc\"", 0, 9},
+      {"2056;\"abc\";-1", 0, 0},
+      {"2057;!03/01/2004!;!02/28/2004!", 2, 0},
+      {"2058;!03/01/2004!;1", 20040229, 0},
+      {"2059;!12/31/2003!;1", 20040101, 0},
+  };
+  for (const auto& it : kCases) {
+    EXPECT_EQ(0, ErrorOf("Count:=0\na:=Operate(" + std::string(it.call) + ")")) << it.call;
+    EXPECT_EQ(it.number, Number("Count")) << it.call;
+    EXPECT_EQ(it.length, ValueText(Variable("a")).size()) << it.call;
+  }
 }
 
 TEST_F(CompiledMethodsTest, StopWithAMessageWhenTheyGoWrong) {

@@ -1,0 +1,148 @@
+// A database whose methods were compiled does what it does without that.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <map>
+
+#include "tests/app/client_process.h"
+#include "tests/support/test_files.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+// The methods of tests/app/compiled as lines. Their code has numbers from 2 on, in
+// this order; the button's is the first.
+const std::map<std::string, std::string> kMethods = {
+    {"AverageOfList", R"(vTotal:=0
+For ($i;1;Array size(vList))
+vTotal:=vTotal+vList{$i}
+End for
+$0:=vTotal/Array size(vList)
+)"},
+    {"Describe", "$0:=$1+\": \"+Number to text($2)\n"},
+    {"Double", "$1->:=$1->*2\n"},
+    {"Fail", "Append to array(vTotal;1)\n"},
+    {"Fill", R"(Declare real array(vList;0)
+For ($i;1;$1)
+Append to array(vList;$i*1.5)
+End for
+)"},
+    {"Forever", R"(While (vTotal>=0)
+vTotal:=vTotal+1
+End while
+)"},
+    {"Note",
+     "Create record([Notes])\n[Notes]Text:=$1\n"
+     "[Notes]Compiled:=Is compiled\nSave record([Notes])\n"},
+    {"Startup", R"(Set error method("Trouble")
+Fill(5)
+Note(Describe("Average";AverageOfList))
+Double(->vTotal)
+Note(Describe("Total";vTotal))
+<>vDone:=0
+<>vSum:=0
+$one:=New process("Worker";0;"One";1)
+$two:=New process("Worker";0;"Two";2)
+Worker(3)
+While (<>vDone<3)
+Delay process(Current process;1)
+End while
+Note(Describe("Sum";<>vSum))
+Fail
+Note(Describe("Error";vError))
+)"},
+    {"Trouble", "vError:=ERROR\n"},
+    {"Worker", R"(For ($i;1;3)
+<>vSum:=<>vSum+$1
+Delay process(Current process;1)
+End for
+<>vDone:=<>vDone+1
+)"},
+};
+
+constexpr char kListForm[] = R"(form "List"
+markers header 0 detail 20 break 20 footer 20
+field Text at 6,2 200x16 readonly border=none
+field Compiled at 216,2 60x16 readonly border=none
+)";
+constexpr char kEntryForm[] = R"(form "Entry"
+field Text at 10,10 200x22
+default bOK "OK" at 90,60 70x20 action=accept
+button bEndless "Endless" at 10,60 70x20
+method bEndless <<
+vTotal:=0
+Forever
+Note("not reached")
+>>
+)";
+
+std::string Database(const std::string& more) {
+  std::string text = R"(database "Notes"
+start user
+table 1 "Notes"
+  field 1 "Text" alpha 80
+  field 2 "Compiled" boolean
+form 1 "List" output from list.form
+form 1 "Entry" input from entry.form
+user 1 "Designer"
+user 2 "Administrator"
+)";
+  std::ofstream(TestHomeFolder() + "/list.form") << kListForm;
+  std::ofstream(TestHomeFolder() + "/entry.form") << kEntryForm;
+  for (const auto& [name, source] : kMethods) {
+    std::ofstream(TestHomeFolder() + "/" + name + ".txt") << source;
+    text += "method \"" + name + "\" from " + name + ".txt\n";
+  }
+  return text + more;
+}
+
+class CompiledDatabaseTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    if (fCode.empty())
+      GTEST_SKIP() << "gcc-powerpc-linux-gnu isn't installed: see tools/packages.txt";
+  }
+  const std::string fCode = ReadTestFile(TestModuleFolder() + "/../compiled/app/resources.zvt");
+};
+
+TEST_F(CompiledDatabaseTest, DoesTheSame) {
+  std::string notes[2];
+  for (const bool isCompiled : {false, true}) {
+    ServerProcess server(Database(isCompiled ? fCode : ""));
+    ExpectCleanRun(server, R"(wait "Notes: 1 of 4"
+menu 1800 5
+wait "Notes: 4 of 4"
+png notes.png
+key cmd+q
+)");
+    server.Stop();
+    notes[isCompiled] = server.Dump();
+  }
+  std::puts(notes[0].c_str());
+  std::puts(notes[1].c_str());
+  EXPECT_NE(notes[0].find("Total: 45"), std::string::npos) << notes[0];
+  for (size_t at = 0; (at = notes[0].find(", no)")) != std::string::npos;)
+    notes[0].replace(at, 5, ", yes)");
+  EXPECT_EQ(notes[0], notes[1]) << "only the second one says that it is compiled";
+}
+
+// Nothing else runs meanwhile, as code counts on that.
+TEST_F(CompiledDatabaseTest, StopsWithEscape) {
+  ServerProcess server(Database(fCode));
+  ExpectCleanRun(server, R"(wait "Notes: 1 of 4"
+click obj "Text" 1 x2
+wait "Entry"
+click obj "bEndless"
+key escape
+png stopped.png
+click obj "bOK"
+wait "Notes: 1 of 4"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_EQ(std::string::npos, server.Dump().find("not reached"));
+}
+
+}  // namespace
+}  // namespace zv
