@@ -79,7 +79,7 @@ std::unique_ptr<VarObject> BarBuilder::NewButton(DisplayType type, const AButton
   button->standardAction = action.standardAction;
   button->shortcut = action.shortcut;
   button->takesFocus = button->isTabStop = false;
-  ButtonNeed need{.object = button->key, .method = action.method};
+  ButtonNeed need{.object = button->key, .method = fMaker.MethodOf(action)};
   if (!action.tip.IsEmpty()) {
     need.tipName = action.name;
     need.tip = action.tip.View();
@@ -112,6 +112,7 @@ void BarBuilder::AddPicture(Part& part, const AButtonFamily::Entry& entry, PView
   constexpr int kBelowPicture = 2;
   auto picture = fMaker.MakePicture(entry.picture);
   if (!picture) return AddTitled(part, label.empty() ? PView(action.name) : label, action);
+  picture->isTransparent = true;
   const Rect frame = picture->bounds;
   fMaker.Needs().push_back(
       {.object = picture->key,

@@ -9,6 +9,7 @@
 #include "net/link/keep_alive.h"
 #include "platform/files/file_types.h"
 #include "shell/dialog_class.h"
+#include "shell/preferences/default_forms_setting.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/processes.h"
@@ -97,7 +98,7 @@ class ADialCreateDefaultForms final : public ADialZv {
 
 bool MayMakeForms(TableDefinition table, DefaultFormsAnswer& answer) {
   if (answer == DefaultFormsAnswer::kAskEachTime) {
-    switch (ReadPrefLong(kDefaultFormsPreference, -1, kAskForDefaultForms)) {
+    switch (ReadPrefLong(kDefaultFormsSetting, -1, kAskForDefaultForms)) {
       case kNeverMakeDefaultForms: answer = DefaultFormsAnswer::kNoForAll; break;
       case kAlwaysMakeDefaultForms: answer = DefaultFormsAnswer::kYesForAll; break;
       default:

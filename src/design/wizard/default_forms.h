@@ -16,15 +16,6 @@ void EnsureDefaultForms(TableDefinition table, DefaultFormsAnswer* answer,
 // All fields that forms of the kind show by themselves.
 std::vector<AFieldGroup> DefaultFields(TableDefinition table, FormKind kind);
 
-// What happens to tables without forms when a series of them is looked through, as a setting of the
-// structure.
-constexpr ResType kDefaultFormsPreference = "afgn"_4;
-enum DefaultFormsSetting : int32_t {
-  kNeverMakeDefaultForms = 1,
-  kAskForDefaultForms = 2,
-  kAlwaysMakeDefaultForms = 3,
-};
-
 // Serves the host, the preference and the language.
 void InstallFormWizard();
 

@@ -228,7 +228,7 @@ std::unique_ptr<VarObject> FormMaker::MakeHeadText(const Rect& place, int16_t ac
   text->displayType = kShownTextDisplay;
   text->valueType = kTextField;
   text->name = known->objectName;
-  text->eventMask = GetDefaultObjectOptionBits(true);
+  text->eventMask = GetDefaultObjectOptionBits(false);
   text->script = 0;
   const StyleElement* style = Style(kButtonElement);
   ApplyStyleElement(*text, style);
@@ -238,7 +238,17 @@ std::unique_ptr<VarObject> FormMaker::MakeHeadText(const Rect& place, int16_t ac
   const int height = std::min<int>(MeasureText("0", style).height, place.bottom - place.top);
   const int top = place.top + (place.bottom - place.top - height) / 2;
   text->bounds = {ClampToPort(top), place.left, ClampToPort(top + height), place.right};
-  fNeeds.push_back({.object = text->key, .method = known->method});
+  fNeeds.push_back({.object = text->key, .method = MethodOf(*known)});
+  return text;
+}
+
+std::string FormMaker::MethodOf(const AButtonAction& action) const {
+  constexpr std::string_view kTablePlace = "^1";
+  std::string text = action.method;
+  if (fTable->number == 0 && text.find(kTablePlace) != text.npos) return {};  // a subtable
+  const std::string table = "[" + std::string(GetTableName(fTable->number).View()) + "]";
+  for (size_t at = 0; (at = text.find(kTablePlace, at)) != text.npos; at += table.size())
+    text.replace(at, kTablePlace.size(), table);
   return text;
 }
 

@@ -69,6 +69,8 @@ class FormMaker {
   // Between two columns: users drag it. `column` counts from 1.
   std::unique_ptr<VarObject> MakeDivider(const Rect& place, int16_t column) const;
 
+  // The action's method for this table.
+  std::string MethodOf(const AButtonAction& action) const;
   // What buttons and pictures want from the database.
   std::vector<ButtonNeed>& Needs() { return fNeeds; }
 

@@ -15,6 +15,7 @@
 #include "net/link/request_link.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
+#include "shell/preferences/default_forms_setting.h"
 #include "shell/preferences/page_list.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/setting_choice.h"
@@ -52,6 +53,7 @@ class PreferencesDialog final : public ADialZv {
     SetDialogNumVariable(Context(), kPages, AddrToRef(fPages.get()));
     ShowSettings(Context(), fRecord);
     ShowStartModes();
+    ShowDefaultForms();
     ShowUsers();
     ShowGroups();
   }
@@ -100,6 +102,17 @@ class PreferencesDialog final : public ADialZv {
     fStartMode.Show(Context(), std::move(modes));
   }
 
+  void ShowDefaultForms() {
+    constexpr int16_t kTexts = 1036, kBeforeFirst = 5;
+    NameChoice modes;
+    for (const int16_t mode :
+         {kNeverMakeDefaultForms, kAskForDefaultForms, kAlwaysMakeDefaultForms})
+      modes.Add(GetIndexedString(kTexts, static_cast<int16_t>(kBeforeFirst + mode)), mode);
+    modes.SelectNumber(static_cast<int16_t>(
+        ReadPrefLong(kDefaultFormsSetting, kOfStructure, kAskForDefaultForms)));
+    fDefaultForms.Show(Context(), std::move(modes));
+  }
+
   // Who is taken without a question. Element 1 is nobody.
   void ShowUsers() {
     NameChoice users;
@@ -124,6 +137,8 @@ class PreferencesDialog final : public ADialZv {
       SetStartMode(*text == kCustomMenus ? StartMode::kCustomMenus : StartMode::kUserEnvironment);
     if (const auto group = fDesignGroup.Changed(Context())) fRecord.designGroup = *group;
     if (const auto group = fExternalGroup.Changed(Context())) fRecord.externalGroup = *group;
+    if (const auto mode = fDefaultForms.Changed(Context()))
+      WritePrefLong(kDefaultFormsSetting, kOfStructure, *mode);
     if (const auto user = fUser.Changed(Context()))
       WritePrefLong(kUserSetting, kOfStructure, *user);
     if (const auto group = fUserModeGroup.Changed(Context()))
@@ -139,7 +154,7 @@ class PreferencesDialog final : public ADialZv {
   StructurePrefs& fRecord;
   const PView fFirstPage;
   const std::unique_ptr<HList> fPages = std::make_unique<HList>();
-  SettingChoice fStartMode{"vStartup"}, fUser{kUser}, fUserModeGroup{kUserModeGroup},
+  SettingChoice fStartMode{"vStartup"}, fDefaultForms{"afgenmode"}, fUser{kUser}, fUserModeGroup{kUserModeGroup},
       fDesignGroup{kDesignGroup}, fExternalGroup{kExternalGroup};
 };
 
