@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string>
 
-#include "data/assets/default_events.h"
 #include "forms/model/layout/object_places.h"
 #include "forms/model/records/standard_action.h"
 #include "toolbox/graphics/geometry/shapes.h"
@@ -13,6 +12,7 @@ namespace {
 
 constexpr int kTitledHeight = 20, kNarrowestTitled = 74, kAroundTitle = 22;
 constexpr int kNarrowestOfColumn = 60;
+constexpr uint64_t kClicks = 16;
 
 // Which part of the free room lies before the buttons: all of it, half of it, or none.
 int32_t FreeRoomBefore(int16_t position, int32_t room) {
@@ -73,7 +73,7 @@ std::unique_ptr<VarObject> BarBuilder::NewButton(DisplayType type, const AButton
   auto button = std::make_unique<VarObject>();
   button->displayType = type;
   button->valueType = kLongintField;
-  button->eventMask = GetDefaultObjectOptionBits(true);
+  button->eventMask = kClicks;
   button->script = 0;
   button->name = action.objectName;
   button->standardAction = action.standardAction;

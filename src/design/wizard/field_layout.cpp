@@ -190,7 +190,9 @@ class FieldPlacer {
   void PlaceOne(const Measured& field, int32_t labelsAt, int32_t fieldsAt, int32_t top,
                 int32_t room, PlacedField& placed) const {
     const TextExtent &label = field.size.label, &value = field.size.field;
-    const int32_t width = std::min(value.width, room);
+    // Paper doesn't grow with its texts.
+    const bool fillsLine = fSample.IsOnPaper() && placed.mayGrow;
+    const int32_t width = fillsLine ? room : std::min(value.width, room);
     if (label.width == 0) {
       placed.bounds = RectAt(fieldsAt, top, width, value.height);
     } else if (HasLabelAbove()) {

@@ -39,7 +39,7 @@ TextExtent SizeOfValue(const FieldRecord& field) {
 }  // namespace
 
 FieldSize SizeOfField(const FormMaker& maker, ChosenField field) {
-  constexpr int32_t kAroundText = 5, kBesideBox = 24;
+  constexpr int32_t kAroundText = 5, kBesideBox = 24, kLinesOnPaper = 8;
   const FieldPlace place = PlaceOfChosenField(maker.Table(), field);
   if (!place) return {};
   const FieldRecord& record = place.definition.Field(place.field);
@@ -59,6 +59,7 @@ FieldSize SizeOfField(const FormMaker& maker, ChosenField field) {
   const int32_t fontSize = style && !style->styleSheet ? style->size : kUsualSize;
   if (record.type != kPictureField) size.field.width = size.field.width * fontSize / kUsualSize;
   if (size.field.height == 0) size.field.height = size.lineHeight;
+  if (size.isLong && maker.Sample().IsOnPaper()) size.field.height = kLinesOnPaper * line.height;
   if (maker.Sample().HasLabels()) {
     const auto label = maker.MakeLabel(field, false);
     size.label = {label->bounds.right, label->bounds.bottom};
@@ -93,10 +94,10 @@ ColumnSize SizeOfColumn(const FormMaker& maker, ChosenField field) {
       size.minimum = 10 * letter;
       size.maximum = 80 * letter;
       break;
-    case kRealField: digits(9, 6, 15); break;
-    case kInteger64Field: digits(12, 8, 20); break;
+    case kRealField: digits(9, 6, 12); break;
+    case kInteger64Field: digits(12, 8, 16); break;
     case kIntegerField: digits(7, 4, 8); break;
-    case kLongintField: digits(8, 5, 14); break;
+    case kLongintField: digits(8, 5, 10); break;
     case kDateField: digits(10, 10, 10); break;
     case kTimeField: digits(8, 8, 8); break;
     case kPictureField:

@@ -35,6 +35,7 @@ class FormMaker {
   FormMaker& operator=(const FormMaker&) = delete;
 
   const AFormSample& Sample() const { return fSample; }
+  void HasOnePage() { fSample.Set(kSeveralPages, false); }  // nobody needs to know which one it is
   TableDefinition Table() const { return fTable; }
   const StyleElement* Style(StyleElementNumber element) const;  // that of the form's kind
 
@@ -75,7 +76,7 @@ class FormMaker {
   std::vector<ButtonNeed>& Needs() { return fNeeds; }
 
  private:
-  const AFormSample& fSample;
+  AFormSample fSample;
   const TableDefinition fTable;
   std::vector<ButtonNeed> fNeeds;
 };

@@ -8,6 +8,7 @@
 #include "design/wizard/form_parts.h"
 #include "design/wizard/subform_builder.h"
 #include "forms/runtime/userenv/user_window.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/geometry/shapes.h"
 #include "toolbox/graphics/printing/print_record.h"
 
@@ -80,6 +81,7 @@ class PageFormBuilder {
   }
 
   void MakePages() {
+    if (!fHasSeveralPages) fMaker.HasOnePage();
     BarBuilder bar(fMaker, fHasSeveralPages);
     PageFrame frame = fStyle->FramePage(fMaker, RectOf(fArea), bar.Extent());
     NewObjects buttons = bar.Place(frame.bar, frame.band, fBuilt.missingButtons);
@@ -93,6 +95,7 @@ class PageFormBuilder {
         BoundsOfObjects(frame.objects).bottom,
         std::max<int32_t>(BoundsOfObjects(buttons).bottom, BoundsOfObjects(pages[0]).bottom));
 
+    NumberPages(frame.objects, pages);
     PartsOfForm parts;
     if (pages.size() == 1) {
       AppendObjects(frame.objects, std::move(pages[0]));
@@ -105,8 +108,32 @@ class PageFormBuilder {
       std::ranges::move(pages, std::back_inserter(parts.pages));
     }
     parts.margin = Numbers().formMargin;
-    parts.lines = {.header = 0, .detail = bottom, .afterRows = bottom, .footer = bottom + 10};
+    const int32_t footer = bottom + (fSample.IsOnPaper() ? 0 : 10);  // no more than a page
+    parts.lines = {.header = 0, .detail = bottom, .afterRows = bottom, .footer = footer};
     PutIntoForm(fMaker, std::move(parts), fBuilt);
+  }
+
+  // No event tells a variable that another page shows. So each page has a text of its own.
+  void NumberPages(NewObjects& frame, std::vector<NewObjects>& pages) const {
+    const AButtonAction* action = FindButtonAction(kPageOfPagesText);
+    const auto number = std::ranges::find_if(frame, [&](const auto& object) {
+      return action && object->name.View() == action->objectName.View();
+    });
+    if (number == frame.end()) return;
+    constexpr int16_t kTexts = 852, kPageOfPages = 58;
+    for (size_t page = 0; page < pages.size(); ++page) {
+      std::string text(GetIndexedString(kTexts, kPageOfPages).View());
+      for (const auto& [place, count] : {std::pair("^1", page + 1), {"^2", pages.size()}})
+        if (const size_t at = text.find(place); at != text.npos)
+          text.replace(at, 2, std::to_string(count));
+      auto shown = fMaker.MakeText(text, fMaker.Style(kButtonElement));
+      const auto& variable = static_cast<const VarObject&>(**number);
+      shown->bounds = variable.bounds;
+      shown->textLook.justification = variable.text.justification;
+      shown->resizeFlags = variable.resizeFlags;
+      pages[page].insert(pages[page].begin(), std::move(shown));
+    }
+    frame.erase(number);
   }
 
   NewObjects MakeFields(const PlacedPage& page, const Rect& area) {

@@ -34,7 +34,8 @@ int MakeHead(FormMaker& maker, const Rect& line, NewObjects& objects) {
   };
   if (const int16_t date = DateTextOfHead(sample)) add(date);
   if (!sample.IsOnPaper())
-    for (const int16_t text : HeadTexts(sample)) add(text);
+    for (const int16_t text : HeadTexts(sample))
+      if (text != kPageOfPagesText) add(text);  // buttons tell that there are more
   auto title = maker.MakeTitle(RectOf(line.left, line.top, right, line.bottom));
   if (title && !sample.IsOnPaper()) title->resizeFlags = kGrowsHorizontally;
   Append(objects, std::move(title));
