@@ -1,5 +1,5 @@
-// What happens to tables without forms when one after the other is opened by an import or a designer:
-// a setting of the structure, which the preferences show.
+// What happens to tables without forms when one after the other is opened by an import or a
+// designer: a setting of the structure, which the preferences show.
 #pragma once
 
 #include <cstdint>

@@ -154,8 +154,8 @@ class PreferencesDialog final : public ADialZv {
   StructurePrefs& fRecord;
   const PView fFirstPage;
   const std::unique_ptr<HList> fPages = std::make_unique<HList>();
-  SettingChoice fStartMode{"vStartup"}, fDefaultForms{"afgenmode"}, fUser{kUser}, fUserModeGroup{kUserModeGroup},
-      fDesignGroup{kDesignGroup}, fExternalGroup{kExternalGroup};
+  SettingChoice fStartMode{"vStartup"}, fDefaultForms{"afgenmode"}, fUser{kUser},
+      fUserModeGroup{kUserModeGroup}, fDesignGroup{kDesignGroup}, fExternalGroup{kExternalGroup};
 };
 
 // What others have changed meanwhile stays.
