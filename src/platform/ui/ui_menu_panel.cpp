@@ -1,6 +1,7 @@
 #include "platform/ui/ui_menu_panel.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "platform/base/text_encodings.h"
@@ -58,6 +59,14 @@ TextStyle StyleOf(const MenuObject& menu, const MenuItem& item) {
   return style;
 }
 
+// Between lines that follow each other there may be hidden items, or places that are kept free.
+bool IsSecondLine(const MenuObject& menu, int item) {
+  const auto before = menu.items.rend() - (item - 1);
+  const auto shown = std::find_if_not(before, menu.items.rend(), std::mem_fn(&MenuItem::IsHidden));
+  return menu.items[static_cast<size_t>(item - 1)].IsSeparator() && shown != menu.items.rend() &&
+         shown->IsSeparator();
+}
+
 }  // namespace
 
 TextStyle MenuTextStyle(const MenuObject& menu, uint16_t themeFont) {
@@ -103,7 +112,7 @@ void MenuPanel::Measure() {
   int top = kEndMargin;
   for (int i = 1; i <= static_cast<int>(fMenu.items.size()); ++i) {
     const MenuItem& item = *fMenu.Item(i);
-    if (item.IsHidden()) continue;
+    if (item.IsHidden() || IsSecondLine(fMenu, i)) continue;
     const bool alternate =
         (item.attributes & kItemDynamic) && !(item.attributes & kItemNotPreviousAlternate);
     if (alternate && item.modifiers != ItemModifiers(fModifiers)) continue;
@@ -328,8 +337,9 @@ void CalcMenuSize(MenuRef menu) {
   int text = 0, keys = 0, height = 2 * kEndMargin;
   int16_t separatorHeight;
   GetThemeMenuSeparatorHeight(&separatorHeight);
-  for (const MenuItem& item : menu->items) {
-    if (item.IsHidden()) continue;
+  for (int i = 1; i <= static_cast<int>(menu->items.size()); ++i) {
+    const MenuItem& item = *menu->Item(i);
+    if (item.IsHidden() || IsSecondLine(*menu, i)) continue;
     const TextStyle style = StyleOf(*menu, item);
     const bool alternate =
         (item.attributes & kItemDynamic) && !(item.attributes & kItemNotPreviousAlternate);

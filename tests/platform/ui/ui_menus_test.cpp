@@ -5,6 +5,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/fonts.h"
 #include "platform/ui/ui_host.h"
+#include "platform/ui/ui_menu_list.h"
 #include "tests/platform/files/test_resources.h"
 #include "tests/platform/ui/ui_fixture.h"
 
@@ -333,6 +334,22 @@ TEST_F(MenusTest, HiddenMenuBarTakesNoRoom) {
   EXPECT_EQ(FindWindow({5, 200}, nullptr), kInDesktop);
   ShowMenuBar();
   EXPECT_EQ(FindWindow({5, 200}, nullptr), kInMenuBar);
+}
+
+TEST_F(MenusTest, LinesThatFollowEachOtherShowAsOne) {
+  const auto heightOf = [](ConstStr255Param items, int16_t hidden = 0) {
+    const MenuRef menu = NewMenu(300, "m"_p);
+    AppendMenu(menu, items);
+    if (hidden) ChangeMenuItemAttributes(menu, hidden, kItemHidden, 0);
+    CalcMenuSize(menu);
+    const int16_t height = menu->height;
+    DisposeMenu(menu);
+    return height;
+  };
+  const int16_t one = heightOf("Open;-;Close"_p);
+  EXPECT_EQ(heightOf("Open;-;-;-;Close"_p), one);
+  EXPECT_EQ(heightOf("Open;-;Save;-;Close"_p, 3), one);
+  EXPECT_GT(heightOf("Open;-;Save;-;Close"_p), one);
 }
 
 }  // namespace
