@@ -217,6 +217,8 @@ enum ZvValueService {
                               shortArg3 justification */
   kZvMeasureText = 538,    /* valueHandle, valueLength, long1 width -> shortArg1 height, shortArg2
                               width, longArg0 lines */
+  kZvEditPicture = 402,    /* handle picture, text its name -> handle: a new one, or the same when
+                              the user leaves it as it was */
   kZvTextRoutines = 401,   /* long1 address of a ZvTextRoutines -> filled */
   kZvRealToExtended = 154, /* real */
   kZvExtendedToReal = 155, /* real */

@@ -231,7 +231,7 @@ class Builder {
     for (const DatabaseText::Data& data : fText.data) AddRecords(data);
     for (const Indexes::Index& index : std::vector(fRecords.GetIndexes().All()))
       fRecords.GetIndexes().SetComplete(index.reference);
-    AddUsers();
+    AddUsers(fStore, fText);
     for (const DatabaseText::File& file : fText.files) AddFile(file, ReadWholeFile(file.path));
     AddPlugins();
   }
@@ -438,33 +438,6 @@ class Builder {
     fRecords.StartSequence(data.table);
   }
 
-  void AddUsers() {
-    Users users(fStore, Options().scramblingKey);
-    for (const DatabaseText::User& user : fText.users) {
-      UserRecord record{};
-      record.name = user.name;
-      record.password = users.Scramble(user.password);
-      constexpr Rect kNoPlace{-1, -1, -1, -1};
-      record.mainWindow = user.window.value_or(kNoPlace);
-      record.tableWindow = kNoPlace;
-      std::ignore = users.SetUser(-1, record);  // there is room for new ones
-    }
-    if (fText.groups.empty()) return;
-    ByteWriter groups;
-    groups.U16(uint16_t(fText.groups.size()));
-    for (const DatabaseText::Group& group : fText.groups) {
-      Group written{group.name, kDesignerUser, {}};
-      for (const std::string& member : group.members) {
-        const auto user = users.FindUser(member);
-        if (!user) throw TextFault("there is no user \"" + FromDatabaseText(member) + "\"");
-        written.members.push_back(*user);
-      }
-      WriteGroup(groups, written);
-    }
-    ByteReader reader(groups.View());
-    std::ignore = users.SetGroups(Users::kDesigners, reader);
-  }
-
   Store& fStore;
   const DatabaseText& fText;
   const uint32_t fDate;
@@ -515,9 +488,46 @@ void BuildStructure(const std::string& source, const std::vector<std::string>& r
   DatabaseText text = ReadDatabaseText(source);
   text.data.clear();
   text.users.clear();
+  text.groups.clear();
   text.files.clear();
   text.plugins.clear();
   Build(text, source, resourceFiles, output);
+}
+
+void AddUsers(Store& store, const DatabaseText& text) {
+  Users users(store, Options().scramblingKey);
+  for (const DatabaseText::User& user : text.users) {
+    if (users.FindUser(user.name)) continue;
+    UserRecord record{};
+    record.name = user.name;
+    record.password = users.Scramble(user.password);
+    constexpr Rect kNoPlace{-1, -1, -1, -1};
+    record.mainWindow = user.window.value_or(kNoPlace);
+    record.tableWindow = kNoPlace;
+    std::ignore = users.SetUser(-1, record);  // there is room for new ones
+  }
+  std::vector<Group> groups;
+  users.ForEachGroup([&](int16_t id, const Group& group) {
+    if (id > 0) groups.push_back(group);
+  });
+  const size_t before = groups.size();
+  for (const DatabaseText::Group& group : text.groups) {
+    if (std::ranges::any_of(groups, [&](const Group& one) { return one.name == group.name; }))
+      continue;
+    Group added{group.name, kDesignerUser, {}};
+    for (const std::string& member : group.members) {
+      const auto user = users.FindUser(member);
+      if (!user) throw TextFault("there is no user \"" + FromDatabaseText(member) + "\"");
+      added.members.push_back(*user);
+    }
+    groups.push_back(std::move(added));
+  }
+  if (groups.size() == before) return;
+  ByteWriter list;
+  list.U16(uint16_t(groups.size()));
+  for (const Group& group : groups) WriteGroup(list, group);
+  ByteReader reader(list.View());
+  std::ignore = users.SetGroups(Users::kDesigners, reader);
 }
 
 }  // namespace zv::server

@@ -13,13 +13,20 @@ void BuildDatabase(const std::string& source, const std::vector<std::string>& re
                    const std::string& output);
 
 // Takes the tables, forms, methods, menus and pictures of the text into a database with records, or
-// throws and changes nothing when any of those would lose values. All else stays as it is there.
+// throws and changes nothing when any of those would lose values. Its text styles, formats and help
+// tips replace those of the same number or name; of its lists, users and groups only new ones are
+// taken. All else stays as it is there.
 void UpdateDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
                     const std::string& database);
 
 // A database without records and users.
 void BuildStructure(const std::string& source, const std::vector<std::string>& resourceFiles,
                     const std::string& output);
+
+// Users and groups of the text that the database doesn't have yet.
+class Store;
+struct DatabaseText;
+void AddUsers(Store& store, const DatabaseText& text);
 
 // Tables with their fields and records.
 std::string DumpDatabase(const std::string& path);

@@ -15,9 +15,9 @@ namespace {
 constexpr char kUsage[] =
     "zvserver DATABASE                        serves it\n"
     "zvserver --build TEXT -o DATABASE        makes a database from its text\n"
-    "zvserver --update TEXT -o DATABASE       takes the text's tables, forms, methods, menus and "
-    "pictures into a\n"
-    "                                         database that exists; its records stay\n"
+    "zvserver --update TEXT -o DATABASE       takes the text's structure and new users into a "
+    "database\n"
+    "                                         that exists; its records stay\n"
     "zvserver --dump DATABASE                 writes a database as text\n"
     "zvserver --dump DATABASE --stored        so that --build makes the same database of it\n"
     "zvserver --dump DATABASE --resources     its forms, methods, menus and pictures as a resource "

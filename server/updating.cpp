@@ -27,6 +27,17 @@ constexpr ResType kReplaced[] = {kTableNamesType, kTableType, kTableFormsType, "
                                  kMethodsType,    "CCZv"_4,   "DBPR"_4};
 constexpr ResType kMenus[] = {kMenuBarsType, "BAZv"_4, "MENZ"_4};
 
+// What all forms share, in entries that begin with a name.
+struct EntryTable {
+  ResType type;
+  int16_t id;
+  size_t head, entry;
+  size_t idPlace;       // of the number by which forms know it; 0: they know its name
+  ResType content = 0;  // what lies under that number; 0: nothing
+};
+constexpr EntryTable kEntryTables[] = {
+    {"Stlx"_4, 128, 4, 376, 32}, {"STZv"_4, 0, 2, 114, 0}, {"LiHe"_4, 0, 0, 18, 16, "HEZv"_4}};
+
 std::string DataOf(DatabaseResources& resources, ResType type, int16_t id) {
   const auto resource = resources.Get(kStructureFile, type, id);
   return resource ? resource->data : std::string();
@@ -67,8 +78,8 @@ bool Survives(const Value& value, const FieldDefinition& before, const FieldDefi
 
 class Updater {
  public:
-  Updater(Store& store, Store& wanted)
-      : fStore(store), fResources(store), fWanted(wanted), fRecords(store, fBefore) {}
+  Updater(Store& store, Store& wanted, const DatabaseText& text)
+      : fStore(store), fResources(store), fWanted(wanted), fText(text), fRecords(store, fBefore) {}
 
   void Run() {
     const auto read = [](DatabaseResources& resources) {
@@ -87,6 +98,8 @@ class Updater {
       for (const ResType type : kMenus) Replace(type);
     UseChoices(choices);
     TakePictures();
+    for (const EntryTable& table : kEntryTables) TakeEntries(table);
+    AddUsers(fStore, fText);
     change.Commit();
   }
 
@@ -237,8 +250,11 @@ class Updater {
   void TakePictures() {
     std::vector<NamedID> pictures = ReadList(DataOf(fWanted, kPicturesType, kPicturesID), 0);
     if (pictures.empty()) return;
-    for (const NamedID& picture : pictures)
+    for (const NamedID& picture : pictures) {
       Put("PICT"_4, picture.id, DataOf(fWanted, "PICT"_4, picture.id));
+      const std::string cells = DataOf(fWanted, "PIWZ"_4, picture.id);
+      if (!cells.empty()) Put("PIWZ"_4, picture.id, cells);
+    }
     const size_t ofText = pictures.size();
     for (const NamedID& picture : ReadList(DataOf(fResources, kPicturesType, kPicturesID), 0)) {
       const auto end = pictures.begin() + ptrdiff_t(ofText);
@@ -252,8 +268,38 @@ class Updater {
     Put(kPicturesType, kPicturesID, list.View());
   }
 
+  // The same for tables of whole entries. Those that the text lacks stay.
+  void TakeEntries(const EntryTable& table) {
+    const std::string ofText = DataOf(fWanted, table.type, table.id);
+    std::string merged = DataOf(fResources, table.type, table.id);
+    merged.resize(merged.size() < table.head + table.entry ? table.head : merged.size());
+    const auto keyOf = [&](const std::string& list, size_t at) {
+      return table.idPlace != 0 ? list.substr(at + table.idPlace, sizeof(int16_t))
+                                : TextKey(std::string(ByteReader(list.substr(at)).PStringSlot(32)));
+    };
+    for (size_t at = table.head; at + table.entry <= ofText.size(); at += table.entry) {
+      size_t place = table.head;
+      while (place + table.entry <= merged.size() && keyOf(merged, place) != keyOf(ofText, at))
+        place += table.entry;
+      merged.replace(place, table.entry, ofText, at, table.entry);
+      if (table.content == 0) continue;
+      const int16_t id = ByteReader(keyOf(ofText, at)).S16();
+      Put(table.content, id, DataOf(fWanted, table.content, id));
+    }
+    if (merged.size() <= table.head) return;
+    if (table.head != 0) {
+      ByteWriter count;
+      count.U16(uint16_t((merged.size() - table.head) / table.entry));
+      merged.replace(0, sizeof(int16_t), count.View());
+    }
+    if (table.head > sizeof(int16_t) && ofText.size() >= table.head)  // the highest number so far
+      merged.replace(2, sizeof(int16_t), std::max(merged.substr(2, 2), ofText.substr(2, 2)));
+    Put(table.type, table.id, merged);
+  }
+
   Store& fStore;
   DatabaseResources fResources, fWanted;
+  const DatabaseText& fText;
   Schema fBefore, fAfter;
   Records fRecords;
   std::string fLosses;
@@ -276,7 +322,7 @@ void UpdateDatabase(const std::string& source, const std::vector<std::string>& r
   unlink(structure.path.c_str());
   BuildStructure(source, resourceFiles, structure.path);
   Store wanted(structure.path, Store::kOpen);
-  Updater(store, wanted).Run();
+  Updater(store, wanted, ReadDatabaseText(source)).Run();
 }
 
 }  // namespace zv::server

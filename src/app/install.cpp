@@ -15,6 +15,7 @@
 #include "design/explorer/explorer_window.h"
 #include "design/formeditor/editor_windows.h"
 #include "design/intl/keyboard_mapping_file.h"
+#include "design/intl/unicode_dialog.h"
 #include "design/methodeditor/editor_window.h"
 #include "design/structure/arrangement.h"
 #include "design/toolkit/toolkit_window.h"
@@ -146,6 +147,7 @@ void InstallProgram() {
   InstallFormEditor();
   InstallFormWizard();
   InstallToolKit();
+  InstallUnicodeDialog();
   InstallMethodEditor();
   InstallDebugger();
   InstallRuntimeExplorer();

@@ -86,6 +86,28 @@ TEST(Updating, KeepsRecordsAndTakesTheNewStructure) {
         {18, "0003", "00000000"}});
 }
 
+TEST(Updating, TakesWhatFormsShareAndNewUsers) {
+  const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
+  const std::string text = ReadWholeFile(source);
+  const auto update = [&](const std::string& more) {
+    UpdateDatabase(Write("new.zvt", text + more), {}, path);
+    return DumpDatabase(path);
+  };
+  update(
+      "style \"Heading\" font \"Arial\" size 14\nformat \"Phone\" \"###\"\n"
+      "tip \"Since\" \"First\"\ntip \"Until\" \"Last\"\n");
+  const std::string dump = update(
+      "style \"Title\" font \"Arial\" size 20 bold\nformat \"Zip\" \"#####\"\n"
+      "tip \"Since\" \"The first day\"\nuser 3 \"Zoe\"\ngroup \"Office\" \"Zoe\"\n");
+  for (const char* line :
+       {"style \"Title\" font \"Arial\" size 20 bold\n", "format \"Phone\" \"###\"\n",
+        "format \"Zip\" \"#####\"\n", "tip \"Since\" \"The first day\"\n",
+        "tip \"Until\" \"Last\"\n", "group \"Office\" \"Zoe\"\n"})
+    EXPECT_NE(dump.find(line), dump.npos) << line << dump;
+  EXPECT_EQ(dump.find("Heading"), dump.npos) << "forms know it by its number";
+  EXPECT_EQ(update(""), dump);
+}
+
 TEST(Updating, RefusesByNameWhatWouldBeLost) {
   const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
   const std::string text = ReadWholeFile(source), before = DumpStoredRows(path);

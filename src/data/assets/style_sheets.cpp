@@ -8,6 +8,7 @@
 #include "data/structure/module_objects.h"
 #include "platform/base/bytes.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text_memory.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/draw/similar_font.h"
 #include "platform/files/resources.h"
@@ -137,14 +138,18 @@ std::vector<StyleSheetName> ListStyleSheets() {
   return names;
 }
 
+StyleSheetEntry GetFirstStyleSheet() {
+  const Handle first = GetResource(kOldTable, kFirstStyleID);
+  return first ? ByteReader(BytesOfHandle(first)).Get<StyleSheetEntry>() : StyleSheetEntry{};
+}
+
 std::vector<StyleSheetEntry> ListStyleSheetEntries() {
   const StPseudoResFile structure(StructurePseudoResFile());
   for (const ResType type : {kTable, kOldTable})
     if (const Handle table = GetPseudoResource(type, kTableID)) return ReadStyleSheets(table);
   // What a database without styles begins with. It is stored with the first change.
-  const Handle first = GetResource(kOldTable, kFirstStyleID);
-  return first ? ReadEntries<StyleSheetEntry>({*first, sizeof(StyleSheetEntry)}, 1)
-               : std::vector<StyleSheetEntry>();
+  const StyleSheetEntry first = GetFirstStyleSheet();
+  return first.mark == kStyleSheetMark ? std::vector{first} : std::vector<StyleSheetEntry>();
 }
 
 std::vector<StyleSheetEntry> ReadStyleSheets(Handle table) {

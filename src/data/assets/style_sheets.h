@@ -51,6 +51,8 @@ struct StyleSheetEntry {
 constexpr int16_t kStyleSheetMark = 5;
 static_assert(sizeof(StyleSheetEntry) == 376);
 
+// What a new style looks like; without it everything is zero.
+StyleSheetEntry GetFirstStyleSheet();
 // Those of the open database, or what it begins with.
 std::vector<StyleSheetEntry> ListStyleSheetEntries();
 // The sound entries of a table in either format that databases have; null: none.

@@ -1,8 +1,16 @@
 #include "design/common/design_drag.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "design/common/design_lists.h"
+#include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
+#include "forms/model/runtime/form_window.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/string.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/views/lists/list_rows.h"
 
 namespace zv {
@@ -11,13 +19,61 @@ std::unique_ptr<DataDrag> MakeDesignDrag(const DesignItem& item) {
   return std::make_unique<DesignDrag>(item, VText(PView(TextInMethods(item))));
 }
 
-std::unique_ptr<DataDrag> MakeDesignDrag(VFormObject& object, int32_t row) {
+namespace {
+
+std::vector<DesignRows*> gRows;
+
+struct ShownRow {
+  const HList* list = nullptr;
+  HListItem* row = nullptr;  // null: it is no list, or there is no such row
+};
+ShownRow FindRow(VFormObject& object, int32_t row) {
   TypedValue value;
-  if (!object.GetValue(value)) return nullptr;
+  if (!object.GetValue(value)) return {};
   const auto* list = reinterpret_cast<const HList*>(RefToAddr(ValueToLongint(value)));
-  const HListItem* shown = HListIsValid(list) ? HListGetRowItem(list, row) : nullptr;
-  const DesignItem* item = shown ? FindDesignItem(*shown) : nullptr;
-  return item ? MakeDesignDrag(*item) : nullptr;
+  return {list, HListIsValid(list) ? HListGetRowItem(list, row) : nullptr};
+}
+
+class RowTarget final : public DropTarget {
+ public:
+  bool Offer(const DataDrag& drag, Point local, bool isDropped) const {
+    const DesignItem* item = DesignDrag::ItemOf(drag);
+    VFormObject* shown = object.get();
+    if (!item || !shown) return false;
+    const auto [list, row] = FindRow(*shown, shown->GetElementAt(local));
+    return row &&
+           std::ranges::any_of(std::vector(gRows), [&, &list = list, &row = row](auto* rows) {
+             return rows->TakeItem(*list, *row, *item, isDropped);
+           });
+  }
+  void Drop(DataDrag& drag, Point mouse) override {
+    if (!object) return;
+    const StPort port(GetWindowPort(FindFormWindowRef(object.get()->GetContext())));
+    GlobalToLocal(&mouse);
+    Offer(drag, mouse, true);
+  }
+
+  ObjectGuard object;
+};
+
+}  // namespace
+
+std::unique_ptr<DataDrag> MakeDesignDrag(VFormObject& object, int32_t row) {
+  const auto [list, shown] = FindRow(object, row);
+  if (!shown) return nullptr;
+  if (const DesignItem* item = FindDesignItem(*shown)) return MakeDesignDrag(*item);
+  for (DesignRows* rows : gRows)
+    if (const DesignItem item = rows->ItemOfRow(*list, *shown)) return MakeDesignDrag(item);
+  return nullptr;
+}
+
+DesignRows::DesignRows() { gRows.push_back(this); }
+DesignRows::~DesignRows() { std::erase(gRows, this); }
+
+DropTarget* FindDesignRowTarget(VFormObject& object, const DataDrag& drag, Point local) {
+  static RowTarget target;
+  target.object = ObjectGuard(&object);
+  return target.Offer(drag, local, false) ? &target : nullptr;
 }
 
 }  // namespace zv

@@ -9,6 +9,8 @@
 namespace zv {
 
 class VFormObject;
+struct HList;
+struct HListItem;
 
 // Any target takes the text, which is how methods write the item. Those that know more look at it:
 //
@@ -30,5 +32,22 @@ class DesignDrag final : public DataDrag {
 std::unique_ptr<DataDrag> MakeDesignDrag(const DesignItem& item);
 // Of a row in a list of the structure, in any dialog. Null: it is another list, or a heading.
 std::unique_ptr<DataDrag> MakeDesignDrag(VFormObject& object, int32_t row);
+
+// Whoever shows such objects in lists of his own, or takes them there.
+class DesignRows {
+ public:
+  DesignRows();
+  virtual ~DesignRows();
+  DesignRows(const DesignRows&) = delete;
+  DesignRows& operator=(const DesignRows&) = delete;
+
+  virtual DesignItem ItemOfRow(const HList& /*list*/, const HListItem& /*row*/) { return {}; }
+  // False: it isn't for this row. Nothing changes until it is dropped.
+  virtual bool TakeItem(const HList& /*list*/, HListItem& /*row*/, const DesignItem& /*item*/,
+                        bool /*isDropped*/) {
+    return false;
+  }
+};
+DropTarget* FindDesignRowTarget(VFormObject& object, const DataDrag& drag, Point local);
 
 }  // namespace zv

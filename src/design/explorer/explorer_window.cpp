@@ -335,9 +335,10 @@ void Explorer::Open() {
     OpenDocument("CCZv"_4, object.item.id);
   } else if (object.item.kind == DesignKind::kForm) {
     OpenDocument("FOZv"_4, object.item.id, {.table = object.item.table, .form = object.item.id});
+  } else if (object.item.kind == DesignKind::kChoiceList) {
+    OpenChoiceListEditor(FindChoiceListByName(object.item.name));
   } else if (const int16_t page = ToolKitPageOf(object.item.kind)) {
-    const bool isList = object.item.kind == DesignKind::kChoiceList;  // which has its place there
-    OpenToolKitPage(page, isList ? FindChoiceListByName(object.item.name) : object.item.id);
+    OpenToolKitPage(page, object.item.id);
   }
 }
 
@@ -561,6 +562,7 @@ void InstallExplorer() {
     const bool isIts = Explorer::gExplorer && object.GetRecord().name == kObjectList;
     return isIts ? Explorer::gExplorer->MakeDrag(row) : MakeDesignDrag(object, row);
   };
+  gDialogDrags.FindTarget = FindDesignRowTarget;
 }
 
 }  // namespace zv

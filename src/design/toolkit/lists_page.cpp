@@ -65,13 +65,14 @@ std::string BytesOfList(const ChoiceList& list) {
 
 class ListsPage final : public NamedObjectsPage {
  public:
-  ListsPage()
-      : NamedObjectsPage({.page = kListsPage,
-                          .form = "BAT_Dialog_6",
+  explicit ListsPage(bool isAlone)
+      : NamedObjectsPage({.page = isAlone ? kListEditor : kListsPage,
+                          .form = isAlone ? "List Editor" : "BAT_Dialog_6",
                           .list = "bat_lh_enums",
                           .name = "bat_enum_name",
                           .longestName = 31,
-                          .nameOfNew = kListName}) {
+                          .nameOfNew = kListName,
+                          .kind = DesignKind::kChoiceList}) {
     fItems.options.isEditable = fItems.options.doubleClickEdits = true;
     fItems.options.usesStructurePictures = true;
   }
@@ -160,6 +161,19 @@ class ListsPage final : public NamedObjectsPage {
     OwnedValue names;
     DuplicateValue(fIcons.names, names);
     DefineDialogVariable(Context(), kIcon, std::move(names), true);
+  }
+
+  // A picture of the library becomes the item's.
+  bool TakeItem(const HList& list, HListItem& row, const DesignItem& item,
+                bool isDropped) override {
+    if (&list != &fItems || item.kind != DesignKind::kPicture) return false;
+    if (!isDropped) return true;
+    row.icon = kStructurePictureIcon + item.id;
+    HListSelectItem(fItems, row, true);
+    ShowRows();
+    std::ignore = StoreItems();
+    ShowItem();
+    return true;
   }
 
   bool StoreItems() {
@@ -298,6 +312,7 @@ class ListsPage final : public NamedObjectsPage {
 
 }  // namespace
 
-std::unique_ptr<ToolKitWindow> MakeListsPage() { return std::make_unique<ListsPage>(); }
+std::unique_ptr<ToolKitWindow> MakeListsPage() { return std::make_unique<ListsPage>(false); }
+std::unique_ptr<ToolKitWindow> MakeListEditor() { return std::make_unique<ListsPage>(true); }
 
 }  // namespace zv

@@ -43,6 +43,15 @@ const PageObject* NamedObjectsPage::GetSelected() const {
   return found == fObjects.end() ? nullptr : &*found;
 }
 
+DesignItem NamedObjectsPage::ItemOfRow(const HList& list, const HListItem& row) {
+  const auto found = std::ranges::find(fObjects, row.id, &PageObject::id);
+  if (&list != &fList || found == fObjects.end()) return {};
+  DesignItem item{.kind = fParts.kind};
+  item.id = static_cast<int16_t>(found->id);
+  item.name = found->name.View();
+  return item;
+}
+
 void NamedObjectsPage::Refill() {
   std::vector<PageObject> objects = ListObjects();
   if (objects != fObjects || fList.items.first == nullptr) {

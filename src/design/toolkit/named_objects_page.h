@@ -15,6 +15,7 @@
 #include <string>
 #include <vector>
 
+#include "design/common/design_drag.h"
 #include "design/toolkit/toolkit_window.h"
 #include "toolbox/views/lists/list_model.h"
 
@@ -32,7 +33,7 @@ struct PageObject {
   }
 };
 
-class NamedObjectsPage : public ToolKitWindow {
+class NamedObjectsPage : public ToolKitWindow, private DesignRows {
  public:
   bool FinishTyping() override;
   bool GiveUpTyping() override;
@@ -44,8 +45,9 @@ class NamedObjectsPage : public ToolKitWindow {
     int16_t page;
     const char *form, *list, *name;  // its objects
     size_t longestName;
-    int16_t nameOfNew;      // an item of kToolKitTexts; a number follows
-    bool opensName = true;  // of a new one, to be typed over
+    int16_t nameOfNew;                    // an item of kToolKitTexts; a number follows
+    bool opensName = true;                // of a new one, to be typed over
+    DesignKind kind = DesignKind::kNone;  // as which they are dragged into forms and methods
   };
   explicit NamedObjectsPage(const Parts& parts);
 
@@ -78,8 +80,13 @@ class NamedObjectsPage : public ToolKitWindow {
   void InitObjects() override;
   int32_t HandleHit(DialogHit& hit) override;
   void HandleDialogEvent(PView object, int32_t event) override;
+  bool TakeItem(const HList& /*list*/, HListItem& /*row*/, const DesignItem& /*item*/,
+                bool /*isDropped*/) override {
+    return false;
+  }
 
  private:
+  DesignItem ItemOfRow(const HList& list, const HListItem& row) override;
   std::string FaultOfName(PView name, int32_t id) const;  // empty: it can be taken
   PStr<80> FreeName(std::string_view beginning) const;
   bool Take(PView variable);

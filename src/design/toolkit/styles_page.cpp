@@ -25,17 +25,15 @@ namespace {
 constexpr char kSample[] = "bat_styles_sample";
 constexpr int16_t kOwnGenericNames = 808, kWindowsNames = 805;  // 'STR#'
 
-// A column of the page, with the font that new styles have there.
+// A column of the page.
 struct Column {
   StylePlatform platform;
   std::string_view end;  // of the names of its objects
   int16_t names;
-  const char* font;
-  uint8_t size;
 };
-constexpr Column kColumns[] = {{kHere, "Mac", kOwnGenericNames, "Lucida Grande", 13},
-                               {kWindows, "W2K", kWindowsNames, "MS Sans Serif", 12},
-                               {kWindowsXP, "WXP", kWindowsNames, "Tahoma", 12}};
+constexpr Column kColumns[] = {{kHere, "Mac", kOwnGenericNames},
+                               {kWindows, "W2K", kWindowsNames},
+                               {kWindowsXP, "WXP", kWindowsNames}};
 constexpr struct {
   std::string_view end;
   uint8_t face;
@@ -103,18 +101,7 @@ class StylesPage final : public NamedObjectsPage {
   }
 
   bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
-    StyleSheetEntry style{};
-    if (like) {
-      style = StyleOf(*like);
-    } else {
-      for (StoredStyleFont& font : style.fonts) SetFont(font, kColumns[0].font, kOwnGenericNames);
-      for (const Column& column : kColumns) {
-        SetFont(style.fonts[column.platform], column.font, column.names);
-        style.fonts[column.platform].size = column.size;
-      }
-      style.fonts[kMacClassic] = style.fonts[kHere];
-      style.fonts[kOtherWindows] = style.fonts[kWindows];
-    }
+    StyleSheetEntry style = like ? StyleOf(*like) : GetFirstStyleSheet();
     style.mark = kStyleSheetMark;
     std::string entry(reinterpret_cast<const char*>(&style), sizeof style);
     SetNameOfEntry(kStyleTable, entry, name);

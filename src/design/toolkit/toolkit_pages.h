@@ -13,6 +13,7 @@ std::unique_ptr<ToolKitWindow> MakeMenusPage();
 std::unique_ptr<ToolKitWindow> MakePicturesPage();
 std::unique_ptr<ToolKitWindow> MakeTipsPage();
 std::unique_ptr<ToolKitWindow> MakeListsPage();
+std::unique_ptr<ToolKitWindow> MakeListEditor();  // the same lists in a window of their own
 std::unique_ptr<ToolKitWindow> MakeStylesPage();
 std::unique_ptr<ToolKitWindow> MakeFormatsPage();
 

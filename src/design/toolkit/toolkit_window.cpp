@@ -8,13 +8,18 @@
 #include "design/common/design_document.h"
 #include "design/common/design_process.h"
 #include "design/toolkit/objectlib/library_window.h"
+#include "design/toolkit/pictures/picture_editor_dialog.h"
+#include "design/toolkit/style_kit.h"
 #include "design/toolkit/toolkit_pages.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "net/link/database_steps.h"
 #include "platform/base/clock.h"
+#include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
+#include "shell/preferences/preference_pages.h"
 #include "shell/windows_menu.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
@@ -31,7 +36,8 @@ constexpr int16_t kPages = 8;
 using MakeToolKitPage = std::unique_ptr<ToolKitWindow> (*)();
 std::array<MakeToolKitPage, kPages + 1> gMakers{};
 ToolKitWindow* gOpenPage = nullptr;
-ProcessNumber gOwner = 0;  // the process that shows it
+ToolKitWindow* gListEditor = nullptr;  // beside it
+ProcessNumber gOwner = 0;              // the process that shows it
 int16_t gShownLast = kUsersPage;
 
 bool IsPage(int16_t page) { return page >= kUsersPage && page <= kPages && gMakers[page]; }
@@ -83,6 +89,7 @@ ToolKitWindow::ToolKitWindow(int16_t itsPage, const char* form) : ADialZv(form),
 
 ToolKitWindow::~ToolKitWindow() {
   if (gOpenPage == this) gOpenPage = nullptr;
+  if (gListEditor == this) gListEditor = nullptr;
 }
 
 void ToolKitWindow::Close() {
@@ -135,21 +142,26 @@ void ToolKitWindow::DoCommand(int16_t menu, int16_t item, uint16_t) {
   if (fDocument) DesignMenuCommand(MenuCommand(menu, item));
 }
 
-int16_t OpenToolKitPage(int16_t page, int16_t selected) {
+bool ToolKitWindow::OpenAsDocument() {
   constexpr int16_t kMovableDocument = 8;
+  SetWindowType(kMovableDocument);
+  if (!OpenModeless()) return false;
+  fDocument = std::make_unique<Document>(*this);
+  SetWindowDesignKind(GetWindow(), kToolKitKind);
+  return true;
+}
+
+int16_t OpenToolKitPage(int16_t page, int16_t selected) {
   if (page == kLastPage) page = gShownLast;
   if (!IsPage(page) || !MayOpen(page) || IsOpenElsewhere()) return kNoPage;
   ToolKitWindow* const before = gOpenPage;
   if (!before || before->page != page) {
     if (before && !before->FinishTyping()) return kNoPage;
     std::unique_ptr<ToolKitWindow> window = gMakers[static_cast<size_t>(page)]();
-    window->SetWindowType(kMovableDocument);
     if (before) GetWindowBounds(before->GetWindow(), kWindowContentRgn, &window->fPlace);
-    if (!window->OpenModeless()) return kNoPage;
+    if (!window->OpenAsDocument()) return kNoPage;
     gOpenPage = window.release();  // deletes itself
-    gOpenPage->fDocument = std::make_unique<ToolKitWindow::Document>(*gOpenPage);
     if (before) before->Close();
-    SetWindowDesignKind(gOpenPage->GetWindow(), kToolKitKind);
     gOwner = gProcesses.Current();
     gShownLast = page;
     RebuildWindowsMenu();
@@ -159,15 +171,45 @@ int16_t OpenToolKitPage(int16_t page, int16_t selected) {
   return page;
 }
 
-void EditUsers() {
-  for (int16_t page = kUsersPage; IsPage(page) && !IsOpenElsewhere();) {
-    const std::unique_ptr<ToolKitWindow> window = gMakers[static_cast<size_t>(page)]();
-    gOpenPage = window.get();
+void OpenToolKitDialog(int16_t page) {
+  while (IsPage(page) && MayOpen(page) && !IsOpenElsewhere()) {
+    std::unique_ptr<ToolKitWindow> window = gMakers[static_cast<size_t>(page)]();
+    ToolKitWindow* const behind = std::exchange(gOpenPage, window.get());
     gOwner = gProcesses.Current();
     window->DoModal();
     page = window->fNextPage;
+    window.reset();
+    gOpenPage = behind;
   }
 }
+
+void OpenChoiceListEditor(int16_t list) {
+  if (!gListEditor) {
+    std::unique_ptr<ToolKitWindow> window = MakeListEditor();
+    if (!window->OpenAsDocument()) return;
+    gListEditor = window.release();  // deletes itself
+    RebuildWindowsMenu();
+  }
+  SelectWindowEntry(gListEditor->GetWindow());
+  if (list > 0) gListEditor->SelectObject(list);
+}
+
+namespace {
+
+// On the page of fonts.
+constexpr char kStylesButton[] = "bEditStyle", kFormatsButton[] = "bEditFormats";
+
+void LoadPreferences(DialogContext& dialog) {
+  for (const char* button : {kStylesButton, kFormatsButton})
+    EnableDialogVariableObjects(dialog, button, HasDesignAccess());
+}
+
+void HitPreferences(DialogContext&, PView object) {
+  if (DialogNameEquals(object, kStylesButton)) OpenToolKitDialog(kStylesPage);
+  if (DialogNameEquals(object, kFormatsButton)) OpenToolKitDialog(kFormatsPage);
+}
+
+}  // namespace
 
 // The menu has an item for each.
 template <int32_t... page>
@@ -188,10 +230,28 @@ void InstallToolKit() {
                 {kStylesPage, MakeStylesPage}, {kFormatsPage, MakeFormatsPage}};
   for (const auto& [page, make] : kBuilt) gMakers[static_cast<size_t>(page)] = make;
   InstallObjectLibraries();
+  InstallPictureServices();
+  AtDatabaseOpen(kReadDatabaseSettings, [] {
+    TakeStyleKit();
+    return true;
+  });
   RegisterPageCommands(std::make_integer_sequence<int32_t, kPages>());
   RegisterDesignCommand(
-      {.command = kToolkitCommand, .run = [] { OpenToolKitPage(kLastPage); }, .message = "TOOL"_4});
-  gDesignHost.EditUsers = EditUsers;
+      {.command = kToolkitCommand,
+       .run =
+           [] {
+             constexpr int32_t kForDevelopers = kOptionModifier | kCommandModifier;
+             const bool isForDevelopers =
+                 (GetCurrentKeyModifiers() & kForDevelopers) == kForDevelopers;
+             isForDevelopers ? gToolKitHost.OpenCodePages() : void(OpenToolKitPage(kLastPage));
+           },
+       .message = "TOOL"_4});
+  RegisterDesignCommand({.command = kListEditorCommand, .run = [] { OpenChoiceListEditor(0); }});
+  RegisterPreferencePage({.formPage = kFontPreferences,
+                          .Load = LoadPreferences,
+                          .Hit = HitPreferences,
+                          .Store = [](DialogContext&) {}});
+  gDesignHost.EditUsers = [] { OpenToolKitDialog(kUsersPage); };
   gDesignHost.OpenToolKitPage = [](int16_t page, int16_t selected) {
     OpenToolKitPage(page, selected);
   };

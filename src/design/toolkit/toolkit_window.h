@@ -25,6 +25,7 @@ enum ToolKitPage : int16_t {
   kListsPage = 6,
   kStylesPage = 7,
   kFormatsPage = 8,
+  kListEditor = 20,  // no page: a window of its own
 };
 
 class ToolKitWindow : public ADialZv {
@@ -46,6 +47,8 @@ class ToolKitWindow : public ADialZv {
   virtual void Follow() {}
 
   void Close();  // now, or when the event that is under way is over
+  // In the design environment, beside the other windows. False: the caller deletes it.
+  [[nodiscard]] bool OpenAsDocument();
 
  protected:
   ToolKitWindow(int16_t itsPage, const char* form);
@@ -59,7 +62,7 @@ class ToolKitWindow : public ADialZv {
 
  private:
   friend int16_t OpenToolKitPage(int16_t page, int16_t selected);
-  friend void EditUsers();
+  friend void OpenToolKitDialog(int16_t page);
   class Document;
 
   std::unique_ptr<Document> fDocument;  // in the design environment
@@ -70,8 +73,16 @@ class ToolKitWindow : public ADialZv {
 // In the design process. `selected`: the object that is shown, by its number; 0: none in
 // particular. Answers the page, or kNoPage when it could not open, which the user knows.
 int16_t OpenToolKitPage(int16_t page, int16_t selected = 0);
-// For methods: users and groups, until the user closes the window.
-void EditUsers();
+// For methods and other dialogs: until the user closes the page, and those that he went to from it.
+void OpenToolKitDialog(int16_t page);
+// Choice lists in a window of their own, beside any page. 0: none in particular.
+void OpenChoiceListEditor(int16_t list);
+
+// What opens in its place while the option and command keys are held.
+struct ToolKitHost {
+  void (*OpenCodePages)() = [] {};
+};
+inline constinit ToolKitHost gToolKitHost;
 
 void InstallToolKit();
 

@@ -27,6 +27,7 @@
 #include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/files/fork_replacer.h"
+#include "toolbox/system/files/spec_files.h"
 
 namespace zv {
 namespace {
@@ -258,6 +259,58 @@ std::vector<FormRecord> ReadEntries(std::string_view list) {
 
 }  // namespace
 
+namespace {
+
+// The resource file that older libraries have beside them: the fork of the document, or "Parts.RSR"
+// beside "Parts.ZIL". Their objects name texts and pictures in there.
+class Companion {
+ public:
+  explicit Companion(const FSSpec& document) : fBefore(CurResFile()) {
+    std::string name(PView(document.name));
+    const size_t end = name.rfind('.');
+    constexpr size_t kLongestExtension = 4;
+    if (end != std::string::npos && name.size() - end <= kLongestExtension) name.resize(end);
+    FSSpec beside;
+    fFile = FSpOpenResFile(document, kPermRead);
+    if (fFile == -1 &&
+        FSMakeFSSpec(document.vRefNum, document.parID, PStr<255>(name + ".RSR"), &beside) == 0)
+      fFile = OpenResourceForkOfFile(beside, kPermRead);
+  }
+  ~Companion() {
+    if (fFile != -1) CloseResFile(fFile);
+    UseResFile(fBefore);
+  }
+  Companion(const Companion&) = delete;
+  Companion& operator=(const Companion&) = delete;
+
+  bool IsOpen() const { return fFile != -1; }
+
+  // What of it the objects name.
+  ObjectAssets Read(const std::vector<ObjectRef>& objects) const {
+    ObjectAssets found;
+    UseResFile(fFile);
+    for (const ObjectReference& named : ListReferences(objects)) {
+      ObjectAsset asset{.reference = named, .name = {}, .bytes = {}, .settings = {}};
+      if (named.type == "STR#"_4 && Get1Resource(named.type, named.id)) {
+        Str255 text;
+        GetIndString(text, named.id, named.item);
+        asset.bytes = PView(text);
+      } else if (named.isInFile) {
+        if (const Handle picture = Get1Resource(named.type, named.id))
+          asset.bytes = BytesOfHandle(picture);
+      }
+      if (!asset.bytes.empty()) found.assets.push_back(std::move(asset));
+    }
+    return found;
+  }
+
+ private:
+  const int16_t fBefore;
+  int16_t fFile = -1;
+};
+
+}  // namespace
+
 // Libraries have one table, whose forms are the objects.
 void CObjectLibDoc::ReadObjects() {
   const StLentStructure lent(fFile->Number());
@@ -273,6 +326,9 @@ void CObjectLibDoc::ReadObjects() {
   fFormList = definition.S16();
   for (const FormRecord& entry : ReadEntries(BytesIn(*fFile, kFormList, fFormList)))
     ReadForm(entry);
+  const Companion companion(fDocument);
+  for (LibraryObject& object : fObjects)
+    if (companion.IsOpen()) TakeAssets(companion.Read(object.parts)).Apply(object.parts);
 }
 
 namespace {

@@ -10,6 +10,7 @@
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/pictures/picture_dialogs.h"
 #include "design/toolkit/pictures/picture_edits.h"
+#include "design/toolkit/pictures/picture_tools.h"
 #include "design/toolkit/pictures/thumbnails.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"
@@ -34,14 +35,9 @@ namespace {
 constexpr ResType kPictureType = "PICT"_4;
 constexpr char kArea[] = "r_edit", kSort[] = "bat_pl_mode_tri",
                kDisplay[] = "bat_pl_mode_affichage", kImport[] = "bat_bOpen", kInfo[] = "bat_bInfo",
-               kPenSize[] = "tPenSize", kFillNow[] = "bFillNow", kGrid[] = "chkGrid",
-               kZoom[] = "tZoom", kCells[] = "chkCells", kPrevious[] = "bPrevious",
+               kFillNow[] = "bFillNow", kCells[] = "chkCells", kPrevious[] = "bPrevious",
                kNext[] = "bNext", kPlay[] = "bPlay", kInsert[] = "bInsert", kRemove[] = "bRemove",
                kSize[] = "bSize", kPlace[] = "vPlace", kSizeText[] = "vSize";
-constexpr std::string_view kToolPrefix = "tool";
-constexpr int kTools[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14};
-constexpr int kZooms[] = {1, 2, 3, 4, 6, 8, 12, 16};
-constexpr int kPenSizes[] = {1, 2, 3, 4, 6, 8, 12, 16};
 
 int ThumbnailSize(int32_t display) {
   constexpr int kLarge = 48, kSmall = 16;
@@ -89,7 +85,8 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
                           .name = "bat_pict_name",
                           .longestName = 31,
                           .nameOfNew = kPictureName,
-                          .opensName = false}) {
+                          .opensName = false,
+                          .kind = DesignKind::kPicture}) {
     fSettings.Load();
     fThumbnails.SetSize(ThumbnailSize(fSettings.display));
     gShown = this;
@@ -284,13 +281,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   void ShowState() {
     PictureEditorView* editor = Editor();
     if (!editor) return;
-    for (const int tool : kTools)
-      SetDialogNumVariable(Context(), PStr<31>(std::string(kToolPrefix) + std::to_string(tool)),
-                           tool == static_cast<int>(editor->ink.tool));
-    SetDialogNumVariable(Context(), kGrid, editor->ShowsGrid());
-    const auto* zoom = std::ranges::lower_bound(kZooms, editor->GetZoom());
-    SetDialogNumVariable(Context(), kZoom,
-                         static_cast<int32_t>(std::min(zoom, std::end(kZooms) - 1) - kZooms) + 1);
+    ShowPictureTools(Context(), *editor);
     const bool hasCells = fPicture && fPicture->HasCells();
     const bool isInCell = hasCells && fPicture->cell != kWholePicture;
     SetDialogNumVariable(Context(), kCells, isInCell);
@@ -327,27 +318,13 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
                      {kRemove, &PicturesPage::RemoveCells}, {kSize, &PicturesPage::ChangeSize}};
       for (const auto& [button, run] : buttons)
         if (IsHitObject(button)) (this->*run)();
-      TakeSettings();
+      TakePictureTool(Context(), hit.object, *Editor());
+      if (IsHitObject(kSort) || IsHitObject(kDisplay)) TakeSettings();
     }
     return NamedObjectsPage::HandleHit(hit);
   }
 
-  // What tools and menus around the picture stand at.
   void TakeSettings() {
-    PictureEditorView& editor = *Editor();
-    for (const int tool : kTools)
-      if (IsHitObject(PStr<31>(std::string(kToolPrefix) + std::to_string(tool)))) {
-        editor.SetTool(static_cast<PictureTool>(tool));
-        ShowState();
-      }
-    if (IsHitObject(kGrid)) editor.ShowGrid(GetDialogNumVariable(Context(), kGrid) != 0);
-    const auto chosen = [this](const char* menu, const auto& values) {
-      const int32_t item = GetDialogNumVariable(Context(), menu);
-      return values[std::clamp<int32_t>(item, 1, std::size(values)) - 1];
-    };
-    if (IsHitObject(kZoom)) editor.SetZoom(chosen(kZoom, kZooms));
-    if (IsHitObject(kPenSize)) editor.ink.penSize = chosen(kPenSize, kPenSizes);
-    if (!IsHitObject(kSort) && !IsHitObject(kDisplay)) return;
     fSettings.sort = GetDialogNumVariable(Context(), kSort);
     fSettings.display = GetDialogNumVariable(Context(), kDisplay);
     fSettings.Store();
@@ -358,7 +335,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   void InitObjects() override {
     SetDialogNumVariable(Context(), kSort, fSettings.sort);
     SetDialogNumVariable(Context(), kDisplay, fSettings.display);
-    SetDialogNumVariable(Context(), kPenSize, 1);
+    PreparePictureTools(Context());
     NamedObjectsPage::InitObjects();
   }
 

@@ -32,6 +32,9 @@ const ObjectDrop* CurrentObjectDrop();
 struct DialogDrags {
   std::unique_ptr<DataDrag> (*Make)(VFormObject& object, int32_t element) =
       [](VFormObject&, int32_t) { return std::unique_ptr<DataDrag>(); };
+  // What is not an element of another object, over an object of a dialog. Null: it isn't taken.
+  DropTarget* (*FindTarget)(VFormObject& object, const DataDrag& drag, Point local) =
+      [](VFormObject&, const DataDrag&, Point) -> DropTarget* { return nullptr; };
 };
 inline constinit DialogDrags gDialogDrags;
 

@@ -199,7 +199,10 @@ bool saisierec::DragObject(VFormObject& object, const VClic& click) {
 
 DropTarget* saisierec::FindDropTarget(const DataDrag& drag, Point local) {
   if (!objectDrops) objectDrops = std::make_unique<ObjectDropTarget>(*this);
-  return objectDrops->Takes(drag, local) ? objectDrops.get() : nullptr;
+  if (objectDrops->Takes(drag, local)) return objectDrops.get();
+  VFormObject* object = window.IsDetached() ? nullptr : FindObjectAt(local, false);
+  const bool isOfDialog = object && object->GetContext().GetDialogContext();
+  return isOfDialog ? gDialogDrags.FindTarget(*object, drag, local) : nullptr;
 }
 
 ListHost* saisierec::GetHighlightList() { return focus.GetHighlightList(); }

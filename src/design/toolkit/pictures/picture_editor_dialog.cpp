@@ -1,0 +1,99 @@
+#include "design/toolkit/pictures/picture_editor_dialog.h"
+
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "design/toolkit/iconeditor/editor_area.h"
+#include "design/toolkit/pictures/picture_dialogs.h"
+#include "design/toolkit/pictures/picture_tools.h"
+#include "forms/runtime/entry/save_question.h"
+#include "platform/ui/ui_windows.h"
+#include "plugins/host_entry.h"
+#include "shell/dialog_class.h"
+#include "zvservices.h"
+
+namespace zv {
+namespace {
+
+constexpr char kArea[] = "ext";
+
+class PictureEditorDialog final : public ADialZv, private PictureHost {
+ public:
+  PictureEditorDialog(Dots dots, PView title)
+      : ADialZv("ice_EditorAlone"), fPicture(std::move(dots), {}), fTitle(title) {
+    constexpr int16_t kMovableDialog = 5;
+    SetWindowType(kMovableDialog);
+  }
+  ~PictureEditorDialog() override { EndDialogAreas(Context()); }  // they show the picture
+
+  VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
+    auto* area = new IconEditorArea(place, *this, this);
+    area->GetEditor().SetPicture(&fPicture);
+    return area;
+  }
+
+  OwnedHandle TakeResult() {
+    return fPicture.steps.IsSaved() ? nullptr : PictureOfDots(fPicture.GetSeen());
+  }
+
+ private:
+  IconEditorArea* Area() { return static_cast<IconEditorArea*>(GetArea(kArea)); }
+  WindowRef GetWindow() { return Context().form->GetWindow(); }
+
+  void InitObjects() override {
+    if (!fTitle.IsEmpty()) SetWTitle(GetWindow(), fTitle);
+    PreparePictureTools(Context());
+    if (Area()) ShowPictureTools(Context(), Area()->GetEditor());
+  }
+
+  // Who closes it with changes is asked what becomes of them.
+  int32_t HandleHit(DialogHit& hit) override {
+    if (!hit.ended && Area()) TakePictureTool(Context(), hit.object, Area()->GetEditor());
+    if (!hit.ended || !hit.cancelled || fPicture.steps.IsSaved())
+      return hit.ended && !hit.cancelled;
+    const SaveAnswer answer = AskSaveRecord(GetWindow(), "ice_SavePicture");
+    hit.ended = answer != SaveAnswer::kCancel;
+    hit.cancelled = answer != SaveAnswer::kSave;
+    return answer == SaveAnswer::kSave;
+  }
+
+  void InkChanged() override {
+    if (!Area()) return;
+    BeginDialogUpdate(Context());
+    ShowPictureTools(Context(), Area()->GetEditor());
+    EndDialogUpdate(Context());
+    Area()->ShowInk();
+  }
+  std::optional<EditedText> AskForText() override {
+    if (!zv::AskForText(fTextSettings, fText)) return {};
+    fTextSettings.text = fText;
+    fTextSettings.colour = Area()->GetEditor().ink.penColour;
+    return fTextSettings;
+  }
+
+  EditedPicture fPicture;
+  const PStr<255> fTitle;
+  EditedText fTextSettings;
+  std::string fText;
+};
+
+// The given picture stays the caller's, and the answer, if it is another one, is his, too.
+void EditPictureForHost(HostCallBlock& call, int16_t) {
+  OwnedHandle edited = EditPicture(reinterpret_cast<Handle>(call.handle), PView(call.text));
+  if (edited) call.handle = reinterpret_cast<intptr_t>(edited.release());
+}
+
+}  // namespace
+
+OwnedHandle EditPicture(Handle picture, PView title) {
+  constexpr int kUsualSize = 100;
+  std::optional<Dots> dots = picture ? DotsOfPicture(picture) : Dots(kUsualSize, kUsualSize);
+  if (!dots) return nullptr;
+  PictureEditorDialog dialog(std::move(*dots), title);
+  return dialog.DoModal() ? dialog.TakeResult() : nullptr;
+}
+
+void InstallPictureServices() { RegisterHostServices({{{kZvEditPicture, EditPictureForHost}}}); }
+
+}  // namespace zv
