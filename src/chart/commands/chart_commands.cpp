@@ -3,8 +3,10 @@
 namespace zv {
 
 void InstallChartCommands() {
-  for (const auto commands : {NewChartCommands, AxisCommands, ScaleCommands, PartCommands,
-                              ChartOptionCommands, ShapeCommands, ObjectCommands, ColourCommands})
+  for (const auto commands :
+       {WholePageCommands, PageFileCommands, PageMenuCommands, NewChartCommands, AxisCommands,
+        ScaleCommands, PartCommands, ChartOptionCommands, ShapeCommands, ObjectCommands,
+        TextCommands, ColourCommands})
     RegisterChartCommands(commands());
 }
 

@@ -11,7 +11,7 @@ namespace zv {
 void InstallChartCommands();
 
 // By subject.
-std::span<const ChartCommand> PageCommands();
+std::span<const ChartCommand> WholePageCommands();
 std::span<const ChartCommand> PageFileCommands();
 std::span<const ChartCommand> PageMenuCommands();
 std::span<const ChartCommand> NewChartCommands();

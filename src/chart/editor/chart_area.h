@@ -90,6 +90,9 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
     bool areOn = false;
     std::set<int32_t> forbidden;  // commands; item 0 is the whole menu. Below 8: a tool, from 1
   } limits;
+  bool IsToolForbidden(int32_t tool) const {
+    return limits.areOn && limits.forbidden.contains(tool + 1);
+  }
   // Whether its file is on the server's disk, for saving and for opening it.
   std::array<bool, 2> usesServerFiles{true, true};
 

@@ -3,7 +3,6 @@
 #include "chart/document/storage/page_picture.h"
 #include "chart/document/text/page_text.h"
 #include "chart/document/text/tab_table.h"
-#include "platform/draw/draw_picture.h"
 #include "platform/ui/ui_scrap.h"
 
 namespace zv {
@@ -22,22 +21,6 @@ std::string FromClipboard(OSType type) {
   if (size <= 0 || GetCurrentScrap(&scrap) != 0) return {};
   std::string data(static_cast<size_t>(size), 0);
   return GetScrapFlavorData(scrap, type, &size, data.data()) == 0 ? data : std::string();
-}
-
-ChartObjectList PictureFromClipboard() {
-  const std::string data = FromClipboard("PICT"_4);
-  if (data.empty()) return {};
-  PictureContents contents = ReadPicture(data);
-  if (contents.hasObjects && !contents.page.contents.objects.empty())
-    return std::move(contents.page.contents.objects);
-  const std::string_view alone = StripPicture(data);
-  OwnedHandle picture(NewHandleOf(alone.data(), alone.size()));
-  Rect frame{};
-  if (picture) QDGetPictureBounds(reinterpret_cast<PicHandle>(picture.get()), &frame);
-  if (frame.right <= frame.left || frame.bottom <= frame.top) return {};
-  const DocRect bounds{0, 0, -UnitsOfPixels(frame.bottom - frame.top),
-                       UnitsOfPixels(frame.right - frame.left)};
-  return {std::make_shared<const ChartObject>(MakePicture(bounds, std::move(picture)))};
 }
 
 // Of a table. Empty: there is none, or one that no chart can show.
@@ -91,7 +74,7 @@ bool CutSelection(ChartDocument& document) {
 bool CanPasteOnPage() { return SizeOnClipboard("PICT"_4) > 0 || SizeOnClipboard("TEXT"_4) > 0; }
 
 bool PasteOnPage(ChartDocument& document) {
-  ChartObjectList objects = PictureFromClipboard();
+  ChartObjectList objects = ObjectsOfPicture(FromClipboard("PICT"_4));
   if (objects.empty()) objects = ChartFromClipboard();
   if (objects.empty()) objects = TextFromClipboard(document.settings);
   return document.Insert(std::move(objects));

@@ -152,6 +152,20 @@ PictureContents ReadPicture(std::string_view picture) {
   return read;
 }
 
+ChartObjectList ObjectsOfPicture(std::string_view data) {
+  PictureContents contents = ReadPicture(data);
+  if (contents.hasObjects && !contents.page.contents.objects.empty())
+    return std::move(contents.page.contents.objects);
+  const std::string_view alone = StripPicture(data);
+  OwnedHandle picture(NewHandleOf(alone.data(), alone.size()));
+  Rect frame{};
+  if (picture) QDGetPictureBounds(reinterpret_cast<PicHandle>(picture.get()), &frame);
+  if (frame.right <= frame.left || frame.bottom <= frame.top) return {};
+  const DocRect bounds{0, 0, -UnitsOfPixels(frame.bottom - frame.top),
+                       UnitsOfPixels(frame.right - frame.left)};
+  return {std::make_shared<const ChartObject>(MakePicture(bounds, std::move(picture)))};
+}
+
 std::string_view StripPicture(std::string_view picture) {
   const auto directory = FindDirectory(picture);
   return directory && directory->start > 0 ? picture.substr(0, directory->start) : picture;

@@ -21,6 +21,8 @@ struct PictureContents {
   StoredPage page;
 };
 PictureContents ReadPicture(std::string_view picture);
+// What the picture is on a page: its own objects, else one that shows it. Empty: it is no picture.
+ChartObjectList ObjectsOfPicture(std::string_view picture);
 // The picture without what stands behind it.
 std::string_view StripPicture(std::string_view picture);
 

@@ -5,7 +5,6 @@
 #include "chart/document/storage/page_stream.h"
 #include "chart/document/text/reference_values.h"
 #include "chart/editor/chart_area.h"
-#include "platform/draw/draw_picture.h"
 #include "platform/files/forks.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
@@ -35,24 +34,9 @@ bool IsPage(std::string_view bytes) {
   return bytes.starts_with("CTDC") || bytes.starts_with("CDTC");
 }
 
-// Of a picture file: its own objects, or the picture as one.
-int16_t ObjectsOfPicture(std::string_view bytes, ChartObjectList& objects) {
-  if (bytes.size() <= kPictureHeader) return kNoPage;
-  const std::string_view data = bytes.substr(kPictureHeader);
-  PictureContents read = ReadPicture(data);
-  if (read.hasObjects) {
-    objects = std::move(read.page.contents.objects);
-    return 0;
-  }
-  const std::string_view alone = StripPicture(data);
-  OwnedHandle picture(NewHandleOf(alone.data(), alone.size()));
-  Rect frame{};
-  if (picture) QDGetPictureBounds(reinterpret_cast<PicHandle>(picture.get()), &frame);
-  if (frame.right <= frame.left || frame.bottom <= frame.top) return kNoPage;
-  const DocRect bounds{0, 0, -UnitsOfPixels(frame.bottom - frame.top),
-                       UnitsOfPixels(frame.right - frame.left)};
-  objects = {std::make_shared<const ChartObject>(MakePicture(bounds, std::move(picture)))};
-  return 0;
+int16_t ReadPictureFile(std::string_view bytes, ChartObjectList& objects) {
+  if (bytes.size() > kPictureHeader) objects = ObjectsOfPicture(bytes.substr(kPictureHeader));
+  return objects.empty() ? int16_t{kNoPage} : int16_t{0};
 }
 
 PStr<255> NameOfPath(PView path) {
@@ -75,12 +59,17 @@ std::optional<ChosenDocument> AskForFile(const ChartArea& area, OSType type) {
       {.defaultName = name, .alwaysAsk = true, .type = type, .setDocument = false});
 }
 
-void TakeFile(ChartArea& area, const ChosenDocument& file) {
+}  // namespace
+
+bool IsPageFile(const ChosenDocument& file) {
+  std::string bytes;
+  return ReadFile(file.file, bytes) == 0 && IsPage(bytes);
+}
+
+void TakePageFile(ChartArea& area, const ChosenDocument& file) {
   area.file = file;
   area.SetTitle(NameOfPath(file.path));
 }
-
-}  // namespace
 
 int16_t ReadPageFile(ChartDocument& document, const ChosenDocument& file) {
   std::string bytes;
@@ -89,7 +78,7 @@ int16_t ReadPageFile(ChartDocument& document, const ChosenDocument& file) {
     if (const PageError error = LoadPage(bytes, document)) return error;
   } else {
     ChartObjectList objects;
-    if (const int16_t error = ObjectsOfPicture(bytes, objects)) return error;
+    if (const int16_t error = ReadPictureFile(bytes, objects)) return error;
     const auto fresh = ChartDocument::Make();
     const DocRect& page = fresh->GetSize().extent;
     fresh->Insert(std::move(objects), DocPoint{page.top, page.left});
@@ -109,7 +98,7 @@ int16_t InsertPageFile(ChartDocument& document, const ChosenDocument& file) {
     StoredPage page;
     if (const PageError error = ReadPage(bytes, page)) return error;
     objects = std::move(page.contents.objects);
-  } else if (const int16_t error = ObjectsOfPicture(bytes, objects)) {
+  } else if (const int16_t error = ReadPictureFile(bytes, objects)) {
     return error;
   }
   document.Insert(std::move(objects));
@@ -156,7 +145,7 @@ bool OpenPage(ChartArea& area) {
   if (!file || !found || !AskToKeepPage(*found)) return false;
   found = ChartArea::Find(reference);
   if (!found || !Told(ReadPageFile(found->GetDocument(), *file))) return false;
-  TakeFile(*found, *file);
+  TakePageFile(*found, *file);
   return true;
 }
 
@@ -196,7 +185,7 @@ bool SavePageAs(ChartArea& area) {
   const auto file = AskForFile(area, kPageType);
   ChartArea* found = ChartArea::Find(reference);
   if (!file || !found || !Told(WritePageFile(found->GetDocument(), *file))) return false;
-  TakeFile(*found, *file);
+  TakePageFile(*found, *file);
   return true;
 }
 

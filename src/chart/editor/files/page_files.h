@@ -15,6 +15,10 @@ class ChartArea;
 // page, and the file, are as they were.
 constexpr int16_t kPageCancelled = 20;
 
+bool IsPageFile(const ChosenDocument& file);  // and no picture
+// From now on the page is saved there.
+void TakePageFile(ChartArea& area, const ChosenDocument& file);
+
 int16_t ReadPageFile(ChartDocument& document, const ChosenDocument& file);
 // A picture, or the objects of a page, beside what is there.
 int16_t InsertPageFile(ChartDocument& document, const ChosenDocument& file);

@@ -70,8 +70,7 @@ int16_t FindPageField(int16_t table, PView area) {
 }
 
 void LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field) {
-  std::string data = StoredPicture(table, field);
-  data.resize(data.size() - std::min(data.size(), kTrailer));
+  const std::string data = PictureOfRecord(table, field);
   PictureContents read = ReadPicture(data);
   const bool isPage = !read.error && (read.isWholePage || read.hasObjects) &&
                       read.page.settings.storing != kPictureAlone;
@@ -82,12 +81,24 @@ void LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field) {
 }
 
 int16_t StorePageInRecord(ChartDocument& document, int16_t table, int16_t field) {
-  constexpr int16_t kNoPicture = 8;
+  if (!GetTable(table) || !IsRecordWritable(table)) return 0;
+  const int16_t error = StorePictureInRecord(MakePagePicture(document), table, field);
+  if (error == 0) document.MarkSaved();
+  return error;
+}
+
+std::string PictureOfRecord(int16_t table, int16_t field) {
+  std::string data = StoredPicture(table, field);
+  data.resize(data.size() - std::min(data.size(), kTrailer));
+  return data;
+}
+
+int16_t StorePictureInRecord(OwnedHandle picture, int16_t table, int16_t field) {
+  constexpr int16_t kNoPicture = 8, kCantBeChanged = 65;
   const TableDefinition definition = GetTable(table);
-  if (!definition || !IsRecordWritable(table)) return 0;
-  const std::string before = StoredPicture(table, field);
-  OwnedHandle picture = MakePagePicture(document);
+  if (!definition || !IsRecordWritable(table)) return kCantBeChanged;
   if (!picture) return kNoPicture;
+  const std::string before = StoredPicture(table, field);
   const Size size = GetHandleSize(picture.get());
   SetHandleSize(picture.get(), size + static_cast<Size>(kTrailer));
   if (GetHandleSize(picture.get()) == size) return kMemoryFull;
@@ -99,10 +110,9 @@ int16_t StorePageInRecord(ChartDocument& document, int16_t table, int16_t field)
   value.type = type;
   value.bytes = {GetHandleSize(picture.get()), picture.get()};
   const RecordField place = ResolveFieldReference(MakeFieldReference(definition, field));
-  if (!place || !StoreValueInField(place.definition, place.buffer, field, value))
-    return kMemoryFull;
-  document.MarkSaved();
-  return 0;
+  return place && StoreValueInField(place.definition, place.buffer, field, value)
+             ? int16_t{0}
+             : int16_t{kMemoryFull};
 }
 
 namespace {

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "chart/document/chart_document.h"
+#include "platform/base/memory.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -22,6 +24,10 @@ int16_t StorePageInRecord(ChartDocument& document, int16_t table, int16_t field)
 // The same for the user, who may keep the page in another form when it fails. He is asked once,
 // until the page changes again.
 void KeepPageOfRecord(ChartArea& area);
+
+// Any picture of the current record, without what its field adds. Storing gives 0 or an error.
+std::string PictureOfRecord(int16_t table, int16_t field);
+int16_t StorePictureInRecord(OwnedHandle picture, int16_t table, int16_t field);
 
 // An area without such a field shows one page for all records, which the server keeps by the area's
 // name. False: there is none.

@@ -74,7 +74,7 @@ bool ToolStrip::IsShown(int32_t button) const {
 // What draws needs a page that may be changed; texts are written at their own size.
 bool ToolStrip::IsEnabled(int32_t button) const {
   if (button == kFirstTool + kArrowTool || button == kWindowButton) return true;
-  if (!fArea.GetDocument().IsEditable()) return false;
+  if (!fArea.GetDocument().IsEditable() || fArea.IsToolForbidden(button - kFirstTool)) return false;
   if (button == kChartButton) return gChartMenus.pressChartButton != nullptr;
   return button != kFirstTool + kTextTool || fArea.GetCanvas().GetZoom() == 1;
 }

@@ -198,9 +198,9 @@ class ParameterCells {
             parameter.value ? parameter.value.EvalStep(frame) : Operand::Undefined();
         PutValue(parameter.kind, value, fCells[i]);
         if (IsHandle(parameter.kind)) fLent[i] = fCells[i].handle;
-        const bool isUndefined = value.IsPlain() && !value.IsNumber() && !value.IsBoolean();
         fBefore[i].reset();
-        if (!isUndefined) fBefore[i] = Fingerprint(parameter.kind, fCells[i]);
+        if (parameter.variable && OperandValue(value).type != kZvUndefined)
+          fBefore[i] = Fingerprint(parameter.kind, fCells[i]);
       }
       fAddresses[i] = &fCells[i];
       ++fFilled;

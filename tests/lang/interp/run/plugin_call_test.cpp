@@ -108,6 +108,9 @@ TEST_F(PluginCallTest, GivesVariablesWithoutValueAlsoEmptyAnswers) {
   Run("Answer(vCount;vWhy)\nvCount:=vCount+1\nvWhy:=vWhy+\"!\"");
   EXPECT_EQ(Number("vCount"), 1);
   EXPECT_EQ(Text("vWhy"), "!");
+  Set("vCount", OwnedValue());
+  Run("Answer(vCount;vWhy)");
+  EXPECT_EQ(Variable("vCount").type, kZvLongint);
 }
 
 // Copied cells lead to the same memory.
