@@ -112,7 +112,8 @@ enum ZvStructureService {
  * come first, then fields, then relations. */
 enum ZvStructureBuildingService {
   kZvAddTableWithFields = 167,  /* handle: their number in 16 bits, then the fields as 'FIZv' has them;
-                                   a new last table of the open database */
+                                   a new last table of the open database; it gets a list and an entry
+                                   form, from the templates `name` and the text in valueHandle */
   kZvCreateStructureFile = 346, /* handle address of a path -> shortArg1, shortArg2 resource file;
                                    -1: it exists, or could not be made */
   kZvAddTable = 349,            /* text name, long1 left and long2 top of its box, flag2: 1, visible;

@@ -53,5 +53,27 @@ TEST(DefaultForms, ShowAndEnterTheRecordsOfEachTable) {
   EXPECT_NE(dump.find("\"Nordwind\""), std::string::npos);
 }
 
+// Who may not design would see no records.
+TEST(DefaultForms, AreOfferedWhenADesignerLeaves) {
+  ServerProcess server(SampleWithoutForms());
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    menu 1501 2
+    idle 10
+    click obj "bCancel"           # People
+    idle 10
+    click obj "bYesForAll"
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_EQ(FormsOf(dump, 2), "");
+  for (const int table : {3, 4, 5})
+    EXPECT_EQ(FormsOf(dump, table), "\"List\" output; \"Entry\" input; ") << table;
+}
+
 }  // namespace
 }  // namespace zv

@@ -1,4 +1,5 @@
 #include "design/common/design_process.h"
+#include "data/structure/tables.h"
 
 #include <algorithm>
 #include <string>
@@ -108,6 +109,15 @@ void ShowDesign() {
   BringProcessToFront(gProcesses.Current());
 }
 
+// Others may not make forms for new tables, and would see no records there. Each table is asked
+// about once.
+int16_t gTablesLookedAt = 0;
+void LeaveNoTableWithoutForms() {
+  DefaultFormsAnswer answer = DefaultFormsAnswer::kAskEachTime;
+  while (gTablesLookedAt < CountTables() && !gProcesses.MustStop())
+    gDesignHost.EnsureDefaultForms(GetTable(++gTablesLookedAt), &answer, {});
+}
+
 void HandleMessage(const EventRecord& event) {
   switch (const auto message = static_cast<uint32_t>(event.message)) {
     case kShowMessage: return ShowDesign();
@@ -115,6 +125,7 @@ void HandleMessage(const EventRecord& event) {
     case kQuitMessage: return PostProcessMessage(kApplicationProcessNumber, kQuitMessage);
     case kLeaveMessage:
       gLeaving = CloseDocuments() ? Leaving::kLeaves : Leaving::kIsRefused;
+      if (gLeaving == Leaving::kLeaves) LeaveNoTableWithoutForms();
       return;
     default:
       if (!DoDesignMessage(message)) HandleCommonHICommand(event);
@@ -159,6 +170,7 @@ bool IsOver() {
 
 void Design() {
   constexpr int32_t kSleepTicks = 5;
+  gTablesLookedAt = 0;
   FollowDesignLists();
   FollowDocuments();
   FollowCodeOwners();
@@ -231,7 +243,10 @@ std::string TextOfOpenObjects() {
 }
 
 void EnterCommands() {
-  const auto toUser = [] { gProcessHost.ShowUserEnvironment(); };
+  const auto toUser = [] {
+    LeaveNoTableWithoutForms();
+    gProcessHost.ShowUserEnvironment();
+  };
   const auto document = [] { return FrontDocument() != nullptr; };
   const auto hasDocuments = [] {
     bool hasAny = false;

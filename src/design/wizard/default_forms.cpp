@@ -86,7 +86,8 @@ class ADialCreateDefaultForms final : public ADialZv {
     SetDialogTextVariable(Context(), kMessage, text);
   }
 
-  int32_t HandleHit(DialogHit&) override {
+  int32_t HandleHit(DialogHit& hit) override {
+    hit.ended = true;
     if (IsHitObject("bOK")) return kYes;
     if (IsHitObject("bYesForAll")) return kYesForAll;
     return IsHitObject("bNoForAll") ? kNoForAll : kNo;

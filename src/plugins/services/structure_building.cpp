@@ -4,10 +4,13 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/structure_builder.h"
+#include "data/structure/tables.h"
 #include "lang/interp/scheduler/scheduler_settings.h"
+#include "platform/base/text_memory.h"
 #include "platform/files/resources.h"
 #include "plugins/services/services.h"
 #include "plugins/services/table_service.h"
+#include "shell/design_host.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/system/files/spec_files.h"
 
@@ -129,6 +132,12 @@ void AddRelation(Call& call, int16_t) {
                                                .relatedField = static_cast<int16_t>(call.long4)});
 }
 
+// Which of the templates the forms are made from; empty: the usual one.
+PStr<31> InputRecipeOf(const Call& call) {
+  const Handle text = AtAddress<char*>(call.valueHandle);
+  return IsHandleValid(text) ? PView(BytesOfHandle(text)) : PView();
+}
+
 // 16 bits with their number, then the fields as the structure stores them.
 void AddTableWithFields(Call& call, int16_t) {
   const Handle list = HandleOfCall(call);
@@ -142,6 +151,9 @@ void AddTableWithFields(Call& call, int16_t) {
   int16_t number;
   call.error =
       CreateTableWithFields({reinterpret_cast<const FieldRecord*>(copy.data()), count}, number);
+  if (call.error != 0) return;
+  const PStr<31> output = PView(call.name), input = InputRecipeOf(call);
+  gDesignHost.EnsureDefaultForms(GetTable(number), nullptr, {output, input});
 }
 
 constexpr HostService kServices[] = {
