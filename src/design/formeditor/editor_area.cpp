@@ -9,6 +9,7 @@
 #include "design/common/design_drag.h"
 #include "design/formeditor/edit/drops.h"
 #include "design/formeditor/edit/entry_order_edit.h"
+#include "design/formeditor/edit/marker_drag.h"
 #include "design/formeditor/edit/object_methods.h"
 #include "design/formeditor/edit/paste.h"
 #include "design/formeditor/edit/tool_keys.h"
@@ -20,6 +21,7 @@
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
 #include "resources/formeditor/menus.h"
+#include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/views/drag/dragger.h"
 #include "toolbox/views/frames/key_switch.h"
@@ -43,6 +45,8 @@ EditorArea::EditorArea(const AreaPlace& place, LayoutEditor& editor, CommandTarg
       fTyping(fCanvas, editor) {
   GetEditor().AddWatcher(*this);
   SetActive(true);
+  gOpen.push_back(this);
+  UseOptions();
 }
 
 VCanvas& EditorArea::MakeCanvas() {
@@ -52,6 +56,7 @@ VCanvas& EditorArea::MakeCanvas() {
 }
 
 EditorArea::~EditorArea() {
+  std::erase(gOpen, this);
   GetEditor().RemoveWatcher(*this);
   SetContentView(nullptr);  // it asks this one for its objects
 }
@@ -67,9 +72,28 @@ void EditorArea::SetTool(int16_t tool) {
   fToolChanged();
 }
 
+void EditorArea::UseOptionsEverywhere() {
+  for (EditorArea* area : gOpen) area->UseOptions();
+}
+
+void EditorArea::UseOptions() {
+  const FormEditorOptions& options = GetFormEditorOptions();
+  CanvasSettings settings = GetCanvas().GetSettings();
+  settings.snaps = options.snaps;
+  settings.gridStep = GetEditor().duplicateStep = options.step;
+  settings.pushesOthers = true;
+  GetCanvas().SetSettings(settings);
+  SetDisplay(display);
+}
+
 void EditorArea::SetDisplay(const EditorDisplay& shown) {
+  constexpr int32_t kMargin = 20;
   display = shown;
-  GetCanvas().ModelChanged();
+  CanvasSettings settings = GetCanvas().GetSettings();
+  settings.showsRulers = shown.rulers;
+  settings.unit = shown.unit;
+  settings.margin = shown.margin ? kMargin : 0;
+  GetCanvas().SetSettings(settings);
   GetCanvas().Refresh(Redraw::kLater);
 }
 
@@ -96,6 +120,13 @@ std::vector<CanvasObject> EditorArea::GetSelected() {
   return objects;
 }
 
+bool EditorArea::Arrange(const CanvasOrder& across, const CanvasOrder& down,
+                         const VRect* reference) {
+  const CanvasChange change = ArrangeObjects(GetSelected(), across, down, reference);
+  if (!change.places.empty()) Apply(change);
+  return !change.places.empty();
+}
+
 void EditorArea::Select(std::vector<CanvasKey> keys) {
   if (keys != std::vector<CanvasKey>{fTyping.GetObject()}) fTyping.End();
   FormCanvasModel::Select(std::move(keys));
@@ -108,6 +139,7 @@ bool EditorArea::Press(VClic& click, const VPoint& onPage) {
   fTyping.End();
   switch (fTool) {
     case kSelectTool:
+      if (const CanvasKey marker = FindMarker(onPage)) return PressSign(marker, click), true;
       return click.HasOptionKey() ? OpenMethodAt(onPage) : PressColumn(click, onPage);
     case kEntryOrderTool: ChangeOrderAt(click, onPage); return true;
     case kHandTool: GetCanvas().TrackHand(click); return true;
@@ -117,6 +149,26 @@ bool EditorArea::Press(VClic& click, const VPoint& onPage) {
       if (TypeAt(click, onPage)) return true;
       [[fallthrough]];
     default: return DrawObject(click);
+  }
+}
+
+void EditorArea::PressSign(CanvasKey key, VClic& click) {
+  fTyping.End();
+  PressMarker(*this, GetCanvas(), key, click);
+}
+
+std::optional<int32_t> EditorArea::GetCursor(const VPoint& onPage) {
+  constexpr int32_t kText = 1, kHand = 555, kSmaller = 559, kLarger = 560, kMarker = 9009;
+  const bool isShifted = GetCurrentKeyModifiers() & kShiftModifier;
+  switch (fTool) {
+    case kSelectTool:
+      if (FindMarker(onPage) == 0) return {};
+      return IsEditable() ? kMarker : int32_t{kArrowCursor};
+    case kHandTool: return kHand;
+    case kZoomTool: return isShifted ? kSmaller : kLarger;
+    case kTextTool:
+    case kGroupBoxTool: return FindTypedText(onPage) ? kText : int32_t{kArrowCursor};
+    default: return kArrowCursor;
   }
 }
 
@@ -132,8 +184,11 @@ void EditorArea::DoubleClick(CanvasKey key, VClic&) {
 
 void EditorArea::ShowContextMenu(VClic& click) {
   const Point point = AsPoint(GetCanvas().ToPage(click));
-  if (const auto box = SelectedListBox(GetEditor()); box && IsInHeaders(*box, point))
-    GetEditor().SelectColumn(ColumnAt(*box, point.h));
+  if (const auto box = SelectedListBox(GetEditor()); box && IsInHeaders(*box, point)) {
+    const std::vector<int32_t> selected = SelectedColumns(GetEditor());
+    const int32_t under = ColumnAt(*box, point.h);
+    if (std::ranges::find(selected, under) == selected.end()) GetEditor().SelectColumn(under);
+  }
   Point mouse;
   GetGlobalMouse(&mouse);
   PopUpFormMenu(fTarget, !GetEditor().GetSelection().empty(), mouse);
@@ -178,24 +233,27 @@ bool EditorArea::DrawObject(VClic& click) {
   return true;
 }
 
-// False: no text is there.
-bool EditorArea::TypeAt(VClic& click, const VPoint& onPage) {
+ObjectRef EditorArea::FindTypedText(const VPoint& onPage) const {
   const Point point = AsPoint(onPage);
   const PageObjects& page = GetEditor().GetPageObjects();
   for (const ObjectRef& object : page | std::views::reverse) {
-    if (!IsTypedText(*object)) continue;
-    const Rect area = TypedArea(*object);
-    if (!PtInRect(point, &area)) continue;
-    if (!IsEditable()) return false;
-    fTyping.Begin(object->key, false);
-    int32_t h = 0, v = 0;
-    if (!GetTypedText()) return true;
-    GetTypedText()->GetPosition(h, v);
-    click.Offset(-h, -v);
-    GetTypedText()->HandleClick(click);
-    return true;
+    const Rect area = IsTypedText(*object) ? TypedArea(*object) : Rect{};
+    if (PtInRect(point, &area)) return object;
   }
-  return false;
+  return nullptr;
+}
+
+// False: no text is there.
+bool EditorArea::TypeAt(VClic& click, const VPoint& onPage) {
+  const ObjectRef text = IsEditable() ? FindTypedText(onPage) : nullptr;
+  if (!text) return false;
+  fTyping.Begin(text->key, false);
+  int32_t h = 0, v = 0;
+  if (!GetTypedText()) return true;
+  GetTypedText()->GetPosition(h, v);
+  click.Offset(-h, -v);
+  GetTypedText()->HandleClick(click);
+  return true;
 }
 
 void EditorArea::ShowDragLine(const std::optional<std::pair<VPoint, VPoint>>& line) {
@@ -314,17 +372,29 @@ class EditorArea::ColumnDrag final : public VDragger {
   const bool fWidens;
 };
 
+// With Shift one more column is selected, or one less.
+void EditorArea::ToggleColumn(int32_t column) {
+  std::vector<int32_t> columns = SelectedColumns(GetEditor());
+  if (std::erase(columns, column) == 0) columns.push_back(column);
+  GetEditor().SelectColumns(std::move(columns));
+}
+
 // In the headers of a list box that is selected already. Below them a click only takes another
 // column, and a drag moves the whole.
 bool EditorArea::PressColumn(VClic& click, const VPoint& onPage) {
   constexpr int kHandle = 4;
   const auto box = SelectedListBox(GetEditor());
   const Point point = AsPoint(onPage);
-  if (!box || click.HasShiftKey()) return false;
+  if (!box) return false;
   Rect inside = NormalisedBounds(*box);
   InsetRect(&inside, kHandle, kHandle);
   if (!PtInRect(point, &inside)) return false;
   const int32_t under = ColumnAt(*box, point.h), ending = ColumnEndingAt(*box, point.h);
+  if (click.HasShiftKey()) {
+    const bool isForColumn = under != 0 && SelectedColumn(GetEditor()) != 0;
+    if (isForColumn) ToggleColumn(under);
+    return isForColumn;
+  }
   if (!IsInHeaders(*box, point)) {
     if (SelectedColumn(GetEditor()) != 0 || click.IsDoubleClick()) GetEditor().SelectColumn(under);
     return false;

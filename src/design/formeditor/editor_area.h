@@ -19,16 +19,21 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   EditorArea(const AreaPlace& place, LayoutEditor& editor, CommandTarget& target,
              std::function<void()> toolChanged);
   ~EditorArea() override;
+  static void UseOptionsEverywhere();
 
   using FormCanvasModel::GetEditor;
+
   VCanvas& GetCanvas() const { return fCanvas; }
   // A tool that draws an object hands over to the one that selects.
   void SetTool(int16_t tool);
   int16_t GetTool() const { return fTool; }
   void Align(CanvasLine line) { Apply(AlignObjects(GetSelected(), line)); }
   void Distribute(bool horizontally) { Apply(DistributeObjects(GetSelected(), horizontally)); }
-  EditorDisplay GetDisplay() const { return display; }
+  // False: all objects are there already.
+  bool Arrange(const CanvasOrder& across, const CanvasOrder& down, const VRect* reference);
+  const EditorDisplay& GetDisplay() const { return display; }
   void SetDisplay(const EditorDisplay& shown);
+  void UseOptions();  // of the preferences, when they have changed
   bool FindPart(PView object, PView, Rect& inWindow) override;
 
   // --- Typing in the form ---
@@ -45,15 +50,19 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
 
   void Select(std::vector<CanvasKey> keys) override;
   bool Press(VClic& click, const VPoint& onPage) override;
+  void PressSign(CanvasKey key, VClic& click) override;
+  std::optional<int32_t> GetCursor(const VPoint& onPage) override;
   void DoubleClick(CanvasKey key, VClic& click) override;
   std::vector<CanvasObject> GetSelected();
   bool ZoomWith(VClic& click, const VPoint& onPage);
   void ShowContextMenu(VClic& click) override;
   bool OpenMethodAt(const VPoint& onPage);
   bool DrawObject(VClic& click);
+  ObjectRef FindTypedText(const VPoint& onPage) const;  // null: none is there
   bool TypeAt(VClic& click, const VPoint& onPage);
   void ChangeOrderAt(VClic& click, const VPoint& onPage);
   bool PressColumn(VClic& click, const VPoint& onPage);
+  void ToggleColumn(int32_t column);
   void ShowDragLine(const std::optional<std::pair<VPoint, VPoint>>& line);
   ObjectKey FindOrderedObject(const VPoint& onPage) const;  // 0: none
 
@@ -74,6 +83,8 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   void SelectionChanged() override;
 
   VCanvas& fCanvas;
+  static inline std::vector<EditorArea*> gOpen;
+
   CommandTarget& fTarget;
   const std::function<void()> fToolChanged;
   int16_t fTool = kSelectTool;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "design/common/design_commands.h"
+#include "design/formeditor/align_dialog.h"
 #include "design/formeditor/edit/arrange.h"
 #include "design/formeditor/edit/copies.h"
 #include "design/formeditor/edit/kind_templates.h"
@@ -11,8 +12,10 @@
 #include "design/formeditor/edit/paste.h"
 #include "design/formeditor/edit/similar.h"
 #include "design/formeditor/form_dialogs.h"
+#include "design/formeditor/form_paper.h"
 #include "design/formeditor/layer_palette.h"
 #include "design/formeditor/listbox/columns.h"
+#include "design/formeditor/shortcut_dialog.h"
 #include "platform/ui/ui_events.h"
 #include "resources/formeditor/menus.h"
 
@@ -46,7 +49,8 @@ bool Can(EditorArea& area) {
 
 void Delete(EditorArea& area) {
   LayoutEditor& editor = area.GetEditor();
-  if (const int32_t column = SelectedColumn(editor)) return RemoveColumn(editor, column);
+  const std::vector<int32_t> columns = SelectedColumns(editor);
+  if (!columns.empty()) return RemoveColumns(editor, columns);
   DeleteSelection(editor);
 }
 void Cut(EditorArea& area) {
@@ -78,11 +82,35 @@ template <bool EditorDisplay::*shown>
 bool IsShown(EditorArea& area) {
   return area.GetDisplay().*shown;
 }
-void ToggleSnap(EditorArea& area) {
-  CanvasSettings settings = area.GetCanvas().GetSettings();
-  settings.snaps = !settings.snaps;
-  area.GetCanvas().SetSettings(settings);
+void ToggleSnap(EditorArea&) {
+  FormEditorOptions options = GetFormEditorOptions();
+  options.snaps = !options.snaps;
+  SetFormEditorOptions(options);
 }
+// What can be dragged by labels has to be seen.
+void ToggleBandLabels(EditorArea& area) {
+  EditorDisplay display = area.GetDisplay();
+  display.bandLabels = !display.bandLabels;
+  display.bands |= display.bandLabels;
+  area.SetDisplay(display);
+}
+template <FormEditorViewMode texts>
+void ShowTexts(EditorArea& area) {
+  EditorDisplay display = area.GetDisplay();
+  display.texts = texts;
+  area.SetDisplay(display);
+}
+template <FormEditorViewMode texts>
+bool ShowsTexts(EditorArea& area) {
+  return area.GetDisplay().texts == texts;
+}
+void ChooseUnit(EditorArea& area) {
+  EditorDisplay display = area.GetDisplay();
+  if (!AskUnit(display.unit)) return;
+  display.rulers = true;
+  area.SetDisplay(display);
+}
+bool Always(EditorArea&) { return true; }
 
 struct FormCommand {
   int32_t command;
@@ -109,6 +137,8 @@ constexpr FormCommand kCommands[] = {
     {kDistributeDownwardsCommand, [](EditorArea& area) { area.Distribute(false); }, HasSelected<3>},
     {kDistributeSidewaysCommand, [](EditorArea& area) { area.Distribute(true); }, HasSelected<3>},
 
+    {kAlignCommand, AskAndAlign, HasSelected<2>},
+
     {kBringToFrontCommand, Order<OrderChange::kToFront>, HasSelected<1>},
     {kSendToBackCommand, Order<OrderChange::kToBack>, HasSelected<1>},
     {kBringForwardCommand, Order<OrderChange::kForward>, HasSelected<1>},
@@ -123,6 +153,13 @@ constexpr FormCommand kCommands[] = {
      [](EditorArea& area) { return HasSelected<2>(area) && HasVariables(area.GetEditor()); }},
     {kDefaultValuesCommand, Run<AskDefaultValues>, Can<HasDefaultValues>},
     {kAddColumnCommand, AddColumn, HasListBox},
+    {kShortcutCommand, Run<AskShortcut>, Can<HasShortcut>},
+    {kStoredTextsCommand, ShowTexts<FormEditorViewMode::kAsStored>, Always,
+     ShowsTexts<FormEditorViewMode::kAsStored>},
+    {kResolvedTextsCommand, ShowTexts<FormEditorViewMode::kResolved>, Always,
+     ShowsTexts<FormEditorViewMode::kResolved>},
+    {kVariableNamesCommand, ShowTexts<FormEditorViewMode::kNames>, Always,
+     ShowsTexts<FormEditorViewMode::kNames>},
     {kObjectMethodCommand, Run<OpenSelectedMethod>,
      [](EditorArea& area) { return CanOpenMethod(area.GetEditor()); }},
     {kRemoveObjectMethodCommand, Run<RemoveSelectedMethods>, Can<HasMethods>},
@@ -134,20 +171,26 @@ constexpr FormCommand kCommands[] = {
 
     {kFormMethodCommand, Run<OpenFormMethod>,
      [](EditorArea& area) { return CanOpenFormMethod(area.GetEditor()); }},
-    {kShowLayersCommand, Run<ToggleLayerPalette>, [](EditorArea&) { return true; },
+    {kShowLayersCommand, Run<ToggleLayerPalette>, Always,
      [](EditorArea&) { return IsLayerPaletteOpen(); }},
+    {kPageSetupDesignCommand, Run<AskPageSetup>, IsEditable},
     {kScaleFormCommand, Run<AskAndScaleForm>, IsEditable},
-    {kSnapToObjectsCommand, ToggleSnap, [](EditorArea&) { return true; },
+    {kRulerUnitsCommand, ChooseUnit, Always},
+    {kSnapToObjectsCommand, ToggleSnap, Always,
      [](EditorArea& area) { return area.GetCanvas().GetSettings().snaps; }},
     {kNewPageCommand, Run<InsertPage>, IsEditable},
     {kDeletePageCommand, Run<DeletePage>, Can<CanDeletePage>},
 
-    {kShowInheritedFormCommand, Toggle<&EditorDisplay::inheritedForm>,
-     [](EditorArea&) { return true; }, IsShown<&EditorDisplay::inheritedForm>},
-    {kShowBackgroundPageCommand, Toggle<&EditorDisplay::backgroundPage>,
-     [](EditorArea&) { return true; }, IsShown<&EditorDisplay::backgroundPage>},
-    {kShowPageBreaksCommand, Toggle<&EditorDisplay::pageBreaks>, [](EditorArea&) { return true; },
+    {kShowInheritedFormCommand, Toggle<&EditorDisplay::inheritedForm>, Always,
+     IsShown<&EditorDisplay::inheritedForm>},
+    {kShowBackgroundPageCommand, Toggle<&EditorDisplay::backgroundPage>, Always,
+     IsShown<&EditorDisplay::backgroundPage>},
+    {kShowPageBreaksCommand, Toggle<&EditorDisplay::pageBreaks>, Always,
      IsShown<&EditorDisplay::pageBreaks>},
+    {kShowRulersCommand, Toggle<&EditorDisplay::rulers>, Always, IsShown<&EditorDisplay::rulers>},
+    {kShowBandsCommand, Toggle<&EditorDisplay::bands>, Always, IsShown<&EditorDisplay::bands>},
+    {kShowBandLabelsCommand, ToggleBandLabels, Always, IsShown<&EditorDisplay::bandLabels>},
+    {kShowMarginCommand, Toggle<&EditorDisplay::margin>, Always, IsShown<&EditorDisplay::margin>},
 };
 
 const FormCommand* FindCommand(int32_t command) {

@@ -31,12 +31,13 @@
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {
 
 constexpr ResType kFormType = "FOZv"_4;
-constexpr char kArea[] = "editor", kZoom[] = "tZoom", kTexts[] = "fe_visu_item", kPage[] = "vPage",
+constexpr char kArea[] = "editor", kZoom[] = "tZoom", kMarks[] = "fe_visu_item", kPage[] = "vPage",
                kPreviousPage[] = "T40", kNextPage[] = "T41", kTakeLock[] = "T50", kTest[] = "T22",
                kMethod[] = "bMethod", kState[] = "vState", kArrange[] = "fe_arrange";
 
@@ -55,6 +56,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
       : ADialZv("Form_Editor"),
         DesignDocument(kFormType, form),
         fError(read.error),
+        fState(ReadFormWindowState(form)),
         fEditor(table, form, std::move(read.form)),
         fPanel(Context(), fEditor) {
     SetWindowType(kZoomableDocument);
@@ -82,12 +84,15 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   // --- The dialog ---
 
   VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
-    return new EditorArea(place, fEditor, *this, [this] { ShowTool(); });
+    auto* area = new EditorArea(place, fEditor, *this, [this] { ShowTool(); });
+    area->SetDisplay(fState.display);
+    return area;
   }
 
  private:
   static constexpr int16_t kZoomableDocument = 8;
 
+  Rect GetDefaultRect() override { return fState.content; }
   void InitObjects() override;
   int32_t HandleHit(DialogHit& hit) override;
   void HandleDialogEvent(PView object, int32_t event) override;
@@ -110,6 +115,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   void ToggleEntryOrder();
 
   FormError fError;
+  const FormWindowState fState;  // as the user has left it
   std::unique_ptr<EditLock> fLock;
   LayoutEditor fEditor;
   PropertyPanel fPanel;
@@ -169,6 +175,8 @@ bool FormEditorWindow::Save() {
 bool FormEditorWindow::Close(bool saves) {
   if (saves && !Save()) return false;
   if (IsChanged()) KeepUnsavedForm(fEditor);
+  if (Area() && GetWindow())
+    SaveFormWindowState(id, {GetWindowGlobalBounds(GetWindow()), Area()->GetDisplay()});
   if (Context().eventNesting > 0) {
     Context().form->SetEnded(true, true);
   } else {
@@ -229,9 +237,10 @@ void FormEditorWindow::ToggleEntryOrder() {
 // --- The dialog ---
 
 void FormEditorWindow::InitObjects() {
+  fTools.FillMenu();
   ShowTool();
   SetDialogNumVariable(Context(), kZoom, 2);
-  SetDialogNumVariable(Context(), kTexts, 1);
+  SetDialogNumVariable(Context(), kMarks, ChoiceOfMarks(fState.display.marks));
   ShowPage();
   ShowState();
   fPanel.Show();
@@ -266,7 +275,7 @@ int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
   if (hit.ended && (isKey || !Save())) hit.ended = false;  // Escape gives up less than a form
   if (hit.ended || !Area()) return 0;
   if (!IsHitObject(kArea)) Area()->EndTyping();
-  if (const int16_t tool = ToolButtons::ToolOf(hit.object)) {
+  if (const int16_t tool = fTools.ToolOf(hit.object)) {
     Area()->SetTool(tool);
     ShowTool();
   }
@@ -279,9 +288,9 @@ int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
     if (choice >= 1 && choice <= static_cast<int32_t>(std::size(VCanvas::kZooms)))
       Area()->GetCanvas().SetZoom(VCanvas::kZooms[choice - 1]);
   }
-  if (IsHitObject(kTexts)) {
+  if (IsHitObject(kMarks)) {
     EditorDisplay display = Area()->GetDisplay();
-    display.texts = static_cast<FormEditorViewMode>(GetDialogNumVariable(Context(), kTexts) - 1);
+    display.marks = MarksOfChoice(GetDialogNumVariable(Context(), kMarks));
     Area()->SetDisplay(display);
   }
   if (IsHitObject(kArrange)) {
@@ -355,6 +364,7 @@ LayoutEditor* FindFormEditor(int16_t form) {
 void InstallFormEditor() {
   RegisterEditor(kFormType, OpenFormEditor);
   RegisterMoreProperties();
+  InstallFormPreferences();
   InstallUserFormEditor();
 }
 

@@ -121,6 +121,30 @@ class NumberDialog final : public ADialZv {
   }
 };
 
+// --- Units ---
+
+class UnitDialog final : public ADialZv {
+ public:
+  explicit UnitDialog(CanvasUnit unit) : ADialZv("defechelle"), fUnit(unit) {}
+
+  CanvasUnit Unit() const { return fUnit; }
+
+ private:
+  static constexpr const char* kUnits[] = {"rpoints", "rcentimeters", "rinches"};
+
+  void BeforeOpen() override {
+    for (size_t unit = 0; unit < std::size(kUnits); ++unit)
+      SetDialogNumVariable(Context(), kUnits[unit], static_cast<size_t>(fUnit) == unit);
+  }
+  int32_t HandleHit(DialogHit& hit) override {
+    for (size_t unit = 0; unit < std::size(kUnits); ++unit)
+      if (IsHitObject(kUnits[unit])) fUnit = static_cast<CanvasUnit>(unit);
+    return hit.ended && !hit.cancelled;
+  }
+
+  CanvasUnit fUnit;
+};
+
 // --- Default values ---
 
 class ValuesDialog final : public ADialZv {
@@ -177,6 +201,13 @@ void AskAndDuplicateMany(LayoutEditor& editor) {
 void AskAndNumberVariables(LayoutEditor& editor) {
   NumberDialog dialog;
   if (dialog.DoModal()) NumberVariables(editor, dialog.first, dialog.step);
+}
+
+bool AskUnit(CanvasUnit& unit) {
+  UnitDialog dialog(unit);
+  if (!dialog.DoModal()) return false;
+  unit = dialog.Unit();
+  return true;
 }
 
 bool HasDefaultValues(const LayoutEditor& editor) {

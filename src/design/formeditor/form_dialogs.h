@@ -2,6 +2,7 @@
 #pragma once
 
 #include "design/formeditor/layout_editor.h"
+#include "toolbox/views/canvas/canvas_ruler.h"
 
 namespace zv {
 
@@ -9,6 +10,8 @@ namespace zv {
 void AskAndScaleForm(LayoutEditor& editor);
 void AskAndDuplicateMany(LayoutEditor& editor);
 void AskAndNumberVariables(LayoutEditor& editor);
+
+bool AskUnit(CanvasUnit& unit);  // of the rulers; false: cancelled
 
 // The texts that a list or menu begins with.
 bool HasDefaultValues(const LayoutEditor& editor);

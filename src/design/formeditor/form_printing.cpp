@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "design/formeditor/form_paper.h"
 #include "forms/model/layout/form_preview.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
@@ -83,9 +84,9 @@ void PrintDesign(const LayoutEditor& editor, FormEditorViewMode texts, WindowRef
   const LayoutView view{.table = editor.GetTable(), .texts = texts, .isForEditing = true};
   OwnedHandle picture = DrawFormPreview(editor.GetForm(), view, editor.GetPageNumber());
   if (!picture || BeginPrintJob() != 0) return;
-  LoadFormPrintSettings(editor.GetEntry());
-  SetPrintJobNameFromWindow(window);
   PrintRecord& record = GetJobPrintRecord();
+  record = PrintRecordOf(editor);
+  SetPrintJobNameFromWindow(window);
   if (PrintDialogAndBegin(record)) {
     Str255 title;
     GetWTitle(window, title);

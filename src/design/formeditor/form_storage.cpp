@@ -14,7 +14,14 @@
 namespace zv {
 namespace {
 
-constexpr ResType kFormType = "FOZv"_4;
+constexpr ResType kFormType = "FOZv"_4, kPageSetupType = "PSZv"_4;
+
+OSErr WritePageSetup(DesignChange& change, const LayoutEditor& editor) {
+  const std::string& setup = editor.GetPageSetup();
+  if (setup == editor.GetStored().pageSetup) return 0;
+  return setup.empty() ? change.Remove(kPageSetupType, editor.GetId())
+                       : change.Write(kPageSetupType, editor.GetId(), setup);
+}
 
 }  // namespace
 
@@ -25,6 +32,8 @@ ReadForm ReadDesignedForm(TableDefinition table, int16_t id) {
   read.isMissing = !entry || !stored;
   if (entry) read.form.entry = *entry;
   if (stored) read.error = FormLayout::Read(stored, read.form.layout);
+  if (const Handle setup = GetPseudoResource(kPageSetupType, id))
+    read.form.pageSetup.assign(*setup, static_cast<size_t>(GetHandleSize(setup)));
   return read;
 }
 
@@ -92,6 +101,7 @@ bool StoreDesignedForm(LayoutEditor& editor) {
     const std::string_view bytes(*stored, static_cast<size_t>(GetHandleSize(stored.get())));
     error = change.Write(kFormType, id, bytes);
   }
+  if (error == 0) error = WritePageSetup(change, editor);
   if (error == 0) {
     error = ChangeFormRecord(change, editor.GetTable(), id,
                              [&](FormRecord& entry) { entry = editor.GetEntry(); });

@@ -72,7 +72,8 @@ void ChangeInList(PageObjects& list, size_t position, ObjectKey key, const ListC
 }  // namespace
 
 bool IsSameForm(const DesignedForm& a, const DesignedForm& b) {
-  return a.layout == b.layout && std::memcmp(&a.entry, &b.entry, sizeof a.entry) == 0;
+  return a.layout == b.layout && a.pageSetup == b.pageSetup &&
+         std::memcmp(&a.entry, &b.entry, sizeof a.entry) == 0;
 }
 
 bool IsSameObject(const LayoutObject& a, const LayoutObject& b) {
@@ -96,15 +97,15 @@ class LayoutEditor::Step final : public UndoStep {
         fOther(std::move(before)),
         fPage(page),
         fSelection(std::move(selection)),
-        fColumn(editor.fColumn),
+        fColumns(editor.fColumns),
         fSize(size) {}
 
   Outcome Exchange() override {
     CopyLayerView(fEditor.fForm, fOther);
     std::swap(fEditor.fForm, fOther);
     const int32_t page = std::exchange(fPage, fEditor.fPage);
-    const int32_t column = std::exchange(fColumn, fEditor.fColumn);
-    fEditor.ShowChange(page, std::exchange(fSelection, fEditor.fSelection), column);
+    std::vector<int32_t> columns = std::exchange(fColumns, fEditor.fColumns);
+    fEditor.ShowChange(page, std::exchange(fSelection, fEditor.fSelection), std::move(columns));
     return kDone;
   }
   size_t GetSize() const override { return fSize; }
@@ -115,7 +116,7 @@ class LayoutEditor::Step final : public UndoStep {
   DesignedForm fOther;
   int32_t fPage;
   std::vector<ObjectKey> fSelection;
-  int32_t fColumn;
+  std::vector<int32_t> fColumns;
   const size_t fSize;
 };
 
@@ -196,24 +197,35 @@ std::vector<ObjectRef> LayoutEditor::GetSelectedObjects() const {
   return objects;
 }
 
-void LayoutEditor::Select(std::vector<ObjectKey> keys) {
+// Without those that it hasn't.
+std::vector<ObjectKey> LayoutEditor::OnPage(std::vector<ObjectKey> keys) const {
   std::unordered_set<ObjectKey> present;
   ForEachObject(GetPageObjects(), [&](const ObjectRef& object) {
     present.insert(object->key);
     return false;
   });
   std::erase_if(keys, [&](ObjectKey key) { return !present.contains(key); });
+  return keys;
+}
+
+void LayoutEditor::Select(std::vector<ObjectKey> keys) {
+  keys = OnPage(std::move(keys));
   if (keys == fSelection) return;
   fSelection = std::move(keys);
-  fColumn = 0;
+  fColumns.clear();
   fSteps.EndSeries();
   TellWatchers([](EditorWatcher& watcher) { watcher.SelectionChanged(); });
 }
 
-int32_t LayoutEditor::GetColumn() const { return fSelection.size() == 1 ? fColumn : 0; }
+const std::vector<int32_t>& LayoutEditor::GetColumns() const {
+  static const std::vector<int32_t> kNone;
+  return fSelection.size() == 1 ? fColumns : kNone;
+}
 
-void LayoutEditor::SelectColumn(int32_t column) {
-  if (std::exchange(fColumn, column) == column) return;
+void LayoutEditor::SelectColumns(std::vector<int32_t> columns) {
+  std::ranges::sort(columns);
+  if (columns == fColumns) return;
+  fColumns = std::move(columns);
   fSteps.EndSeries();
   TellWatchers([](EditorWatcher& watcher) { watcher.SelectionChanged(); });
 }
@@ -274,6 +286,7 @@ void LayoutEditor::ReplaceForm(const DesignedForm& form) {
   edit.Properties() = form.layout.properties;
   edit.Counters() = form.layout.nameCounters;
   edit.Entry() = form.entry;
+  edit.PageSetup() = form.pageSetup;
 }
 
 void LayoutEditor::ShowStored(DesignedForm form) {
@@ -281,15 +294,14 @@ void LayoutEditor::ShowStored(DesignedForm form) {
   fForm = fSaved = std::move(form);
   fSteps.Clear();
   NoteMethods();
-  ShowChange(fPage, {}, 0);
+  ShowChange(fPage, {}, {});
 }
 
 void LayoutEditor::ShowChange(int32_t page, const std::vector<ObjectKey>& selection,
-                              int32_t column) {
+                              std::vector<int32_t> columns) {
   fPage = std::clamp(page, 0, fForm.layout.LastPage());
-  fSelection.clear();
-  Select(selection);
-  fColumn = column;
+  fSelection = OnPage(selection);
+  fColumns = std::move(columns);
   TellWatchers([](EditorWatcher& watcher) {
     watcher.FormChanged();
     watcher.SelectionChanged();
@@ -323,7 +335,7 @@ FormEdit::~FormEdit() {
                      std::make_unique<LayoutEditor::Step>(fEditor, std::move(fBefore), fPageBefore,
                                                           std::move(fSelectionBefore), size),
                      fSeries);
-  fEditor.ShowChange(fEditor.fPage, std::exchange(fEditor.fSelection, {}), fEditor.fColumn);
+  fEditor.ShowChange(fEditor.fPage, std::exchange(fEditor.fSelection, {}), fEditor.fColumns);
 }
 
 const FormEdit::TopLevel* FormEdit::Find(ObjectKey key) {

@@ -62,12 +62,14 @@ enum class UndoKind : int16_t {
   kDeleteColumn = 39,
   kMoveColumn = 40,
   kColumnWidth = 41,
+  kPageSetup = 42,
 };
 
 // All that a step may change.
 struct DesignedForm {
   FormLayout layout;
   FormRecord entry{};  // of the table's list: its name, its lines for lists and paper, its menu bar
+  std::string pageSetup = {};  // as it is stored; empty: nobody has chosen any
 };
 
 // Where an object stands in the form.
@@ -100,6 +102,7 @@ class LayoutEditor {
 
   const FormLayout& GetForm() const { return fForm.layout; }
   const FormRecord& GetEntry() const { return fForm.entry; }
+  const std::string& GetPageSetup() const { return fForm.pageSetup; }
   TableDefinition GetTable() const { return fTable; }
   int16_t GetId() const { return fId; }
 
@@ -125,8 +128,12 @@ class LayoutEditor {
   void Select(std::vector<ObjectKey> keys);
   // Of the list box that alone is selected, from 1; 0: the list box itself. What the property list
   // and commands are about then.
-  int32_t GetColumn() const;
-  void SelectColumn(int32_t column);
+  int32_t GetColumn() const { return GetColumns().empty() ? 0 : GetColumns().front(); }
+  const std::vector<int32_t>& GetColumns() const;
+  void SelectColumn(int32_t column) {
+    SelectColumns(column ? std::vector{column} : std::vector<int32_t>());
+  }
+  void SelectColumns(std::vector<int32_t> columns);
   // Whether whoever edits the form may select, move and change what is on the layer.
   bool IsLayerActive(const LayoutObject& object) const;
   bool IsLayerVisible(const LayoutObject& object) const;
@@ -164,7 +171,9 @@ class LayoutEditor {
   class Step;
 
   void NoteMethods();
-  void ShowChange(int32_t page, const std::vector<ObjectKey>& selection, int32_t column);
+  std::vector<ObjectKey> OnPage(std::vector<ObjectKey> keys) const;
+  void ShowChange(int32_t page, const std::vector<ObjectKey>& selection,
+                  std::vector<int32_t> columns);
   template <class Tell>
   void TellWatchers(const Tell& tell);
 
@@ -174,7 +183,7 @@ class LayoutEditor {
   bool fIsEditable = true, fIsForUsers = false;
   int32_t fPage = 1;
   std::vector<ObjectKey> fSelection;
-  int32_t fColumn = 0;
+  std::vector<int32_t> fColumns;
   std::set<int16_t> fMethods;
   UndoSteps fSteps;
   std::vector<EditorWatcher*> fWatchers;
@@ -204,6 +213,7 @@ class FormEdit {
   // For what isn't an object.
   FormPropertiesBlock& Properties() { return Form().layout.properties; }
   FormRecord& Entry() { return Form().entry; }
+  std::string& PageSetup() { return Form().pageSetup; }
   NameCounters& Counters() { return Form().layout.nameCounters; }
   PageTable& Pages();  // all at once; each object in it is a version that stays
 

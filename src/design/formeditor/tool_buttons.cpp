@@ -1,16 +1,61 @@
 #include "design/formeditor/tool_buttons.h"
 
+#include <algorithm>
 #include <charconv>
+#include <iterator>
 #include <string>
 #include <string_view>
 #include <utility>
+
+#include "forms/model/layout/object_kinds.h"
+#include "lang/values/array_value.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
 constexpr std::string_view kToolPrefix = "tool";
 
+struct MenuTool {
+  int16_t tool, kind;
+};
+constexpr MenuTool kMenuTools[] = {
+    {kTabsTool, 31},
+    {kComboBoxTool, 27},
+    {kHierarchicalPopupTool, 30},
+    {kPictureMenuTool, 29},
+    {kArrayTool, 25},
+    {kHierarchicalListTool, 26},
+    {kGroupBoxTool, 8},
+    {kBevelButtonTool, 15},
+    {kPictureButtonTool, 18},
+    {kButtonGridTool, 19},
+    {kHighlightButtonTool, 17},
+    {kInvisibleButtonTool, 16},
+    {kBevelCheckBoxTool, 21},
+    {kBevelRadioButtonTool, 23},
+    {kRadioPictureTool, 24},
+    {kThermometerTool, 33},
+    {kDialTool, 32},
+    {kRulerTool, 34},
+    {kSplitterTool, 36},
+    {kRoundRectTool, 2},
+    {kOvalTool, 3},
+    {kMatrixTool, 9},
+    {kAreaTool, 38},
+};
+
 }  // namespace
+
+void ToolButtons::FillMenu() {
+  constexpr int16_t kTexts = 679, kMore = 17;
+  OwnedValue names;
+  InitTextArrayValue(names);
+  AppendTextArrayElement(names, GetIndexedString(kTexts, kMore).View());
+  for (const MenuTool& tool : kMenuTools) AppendTextArrayElement(names, NameOfKind(tool.kind));
+  names.array.current = 1;
+  DefineDialogVariable(fDialog, kMenu, std::move(names), true);
+}
 
 void ToolButtons::Set(int16_t tool, bool isOn) {
   const std::string button = std::string(kToolPrefix) + std::to_string(tool);
@@ -20,9 +65,17 @@ void ToolButtons::Set(int16_t tool, bool isOn) {
 void ToolButtons::Show(int16_t tool) {
   if (fShown != tool) Set(std::exchange(fShown, tool), false);
   Set(tool, true);
+  const auto inMenu = std::ranges::find(kMenuTools, tool, &MenuTool::tool);
+  const auto position = static_cast<int32_t>(inMenu - std::begin(kMenuTools)) + 2;
+  SetDialogNumVariable(fDialog, kMenu, inMenu == std::end(kMenuTools) ? 1 : position);
 }
 
-int16_t ToolButtons::ToolOf(PView hitObject) {
+int16_t ToolButtons::ToolOf(PView hitObject) const {
+  if (DialogNameEquals(hitObject, kMenu)) {
+    const int32_t choice = GetDialogNumVariable(fDialog, kMenu) - 2;
+    const bool isTool = choice >= 0 && choice < std::ssize(kMenuTools);
+    return isTool ? kMenuTools[choice].tool : int16_t{kSelectTool};
+  }
   if (!hitObject.starts_with(kToolPrefix)) return 0;
   int16_t tool = kSelectTool;
   std::from_chars(hitObject.data() + kToolPrefix.size(), hitObject.data() + hitObject.size(), tool);

@@ -1,4 +1,5 @@
-// The buttons of tools beside a form. Their names end with the number of their tool.
+// The buttons of tools beside a form. Their names end with the number of their tool. Rarer ones
+// stand in a menu.
 #pragma once
 
 #include "design/formeditor/edit/new_objects.h"
@@ -10,8 +11,12 @@ class ToolButtons {
  public:
   explicit ToolButtons(DialogContext& dialog) : fDialog(dialog) {}
 
-  void Show(int16_t tool);                 // only its button is on
-  static int16_t ToolOf(PView hitObject);  // 0: it is no such button
+  static constexpr char kMenu[] = "moreTools";
+  void FillMenu();
+
+  void Show(int16_t tool);  // only its button is on
+  // Of the button or the menu that was hit; 0: it is neither.
+  int16_t ToolOf(PView hitObject) const;
 
  private:
   void Set(int16_t tool, bool isOn);

@@ -119,7 +119,7 @@ int32_t UserFormWindow::HandleHit(DialogHit& hit) {
   if (hit.ended && !hit.cancelled && !Save()) hit.ended = false;
   if (hit.ended || !Area()) return !hit.cancelled;
   if (!IsHitObject(kArea)) Area()->EndTyping();
-  if (const int16_t tool = ToolButtons::ToolOf(hit.object)) {
+  if (const int16_t tool = fTools.ToolOf(hit.object)) {
     Area()->SetTool(tool);
     ShowTool();
   }

@@ -291,13 +291,4 @@ void MethodPane::SetSize(int32_t width, int32_t height, Redraw redraw) {
   Layout(redraw);
 }
 
-intptr_t MethodPane::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
-  switch (message) {
-    case kScrollH: return ScrollBy(parameter, 0, Redraw::kNow);
-    case kScrollV: return ScrollBy(0, parameter, Redraw::kNow);
-    case kLayOutScrollBars: Layout(static_cast<Redraw>(parameter)); return 1;
-    default: return VViewScroller::HandleMessage(sender, message, parameter);
-  }
-}
-
 }  // namespace zv

@@ -147,7 +147,6 @@ class MethodPane final : public VViewScroller {
   MethodPane(ME_Document& document, VView* parent, EditorHost* host = nullptr);
   ME_EditorView& GetEditor() const { return *static_cast<ME_EditorView*>(GetScrolledView()); }
   void SetSize(int32_t width, int32_t height, Redraw redraw) override;
-  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
 };
 
 }  // namespace zv

@@ -495,10 +495,4 @@ void QRGridScroller::SetSize(int32_t width, int32_t height, Redraw redraw) {
   Layout(redraw);
 }
 
-intptr_t QRGridScroller::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
-  if (message == kScrollH) return ScrollBy(parameter, 0, Redraw::kNow);
-  if (message == kScrollV) return ScrollBy(0, parameter, Redraw::kNow);
-  return VViewScroller::HandleMessage(sender, message, parameter);
-}
-
 }  // namespace zv

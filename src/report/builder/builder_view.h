@@ -73,7 +73,6 @@ class QRGridScroller final : public VViewScroller {
 
   CQR_BuilderView& Grid() { return *fGrid; }
   void SetSize(int32_t width, int32_t height, Redraw redraw) override;
-  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
 
  private:
   CQR_BuilderView* const fGrid;

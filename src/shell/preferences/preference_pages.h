@@ -31,6 +31,7 @@ enum PreferenceFormPage : int16_t {
   kMethodPreferences,
   kBackupPreferences,
   kBackupFilePreferences,
+  kFormPreferences,
 };
 
 // All but `Load` and `Store` may be null.

@@ -82,6 +82,7 @@ TEST_F(LayoutEditorTest, WhatChangesNothingIsNoStep) {
 }
 
 TEST_F(LayoutEditorTest, ArrowKeysThatFollowEachOtherAreOneStep) {
+  editor.Select({editor.GetPageObjects().front()->key});
   Move("a", 1, kArrowKeys);
   Move("a", 1, kArrowKeys);
   editor.Select({Key("b")});

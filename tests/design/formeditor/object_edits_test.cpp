@@ -183,7 +183,7 @@ TEST_F(ObjectEditsTest, ColumnsAreAddedMovedAndTakenBackWithTheirMethods) {
   EXPECT_EQ(ColumnsOf(editor), "C A B ");
   EXPECT_EQ(editor.FindObject(key)->GetMethods(), (std::vector<int16_t>{0, 'C', 'A', 'B'}));
   EXPECT_EQ(SelectedColumn(editor), 1);
-  RemoveColumn(editor, 2);
+  RemoveColumns(editor, {2});
   EXPECT_EQ(ColumnsOf(editor), "C B ");
   InsertColumn(editor, 2);
   EXPECT_EQ(ColumnsOf(editor), "C Column1 B ");

@@ -1,9 +1,11 @@
 #include "design/formeditor/edit/canvas_model.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <utility>
 
 #include "design/formeditor/edit/entry_order_edit.h"
+#include "design/formeditor/edit/object_marks.h"
 #include "design/formeditor/listbox/columns.h"
 #include "forms/model/layout/entry_order.h"
 #include "forms/model/layout/form_preview.h"
@@ -35,7 +37,6 @@ Rect FromCanvas(const VRect& rect) {
 
 // --- Markers ---
 
-constexpr CanvasKey kMarkerKeys = 0xFFFFFF00;  // and the marker's number
 // Beside the page, where it covers nothing.
 VRect MarkerLabel(const MarkerLine& line) { return {-18, line.place - 7, 17, 14}; }
 
@@ -65,16 +66,20 @@ void DrawLabel(const Rect& label, std::string_view text) {
   DrawString(PStr<255>(text));
 }
 
-void DrawMarker(const MarkerLine& line, int32_t width, const Point& origin) {
+void DrawMarker(const MarkerLine& line, int32_t width, const Point& origin, bool hasLabel) {
   {
-    const StPortColors colours(kMarkerLine, kMarkerGround);
+    const StPortColors colours(GetFormEditorOptions().bandColour, kWhiteRGB);
     PenNormal();
+    Pattern dotted;  // those of the form are solid
+    PenPat(GetQDGlobalsGray(&dotted));
     MoveTo(origin.h, ClampToPort(origin.v + line.place));
     LineTo(ClampToPort(origin.h + width), ClampToPort(origin.v + line.place));
+    PenNormal();
   }
+  if (!hasLabel) return;
   Rect label = FromCanvas(MarkerLabel(line));
   OffsetRect(&label, origin.h, origin.v);
-  DrawLabel(label, std::string_view(line.name).substr(0, 1));  // the properties have all of it
+  DrawLabel(label, line.sign);  // the properties have its name
 }
 
 // Without the text that an editor shows over it.
@@ -117,13 +122,15 @@ std::vector<CanvasObject> FormCanvasModel::GetObjects() {
                        .bounds = VRect(0, line.place, GetPage().GetWidth(), 0),
                        .isSelected = key == fSelectedMarker,
                        .isSizable = false,
-                       .staysInColumn = true});
+                       .staysInColumn = true,
+                       .sign = line.sign});
   }
   return objects;
 }
 
 std::vector<MarkerLine> FormCanvasModel::GetMarkers() const {
-  const bool shows = HasMarkers(fEditor.GetEntry()) && fEditor.GetPageNumber() != 0;
+  const bool shows =
+      display.bands && HasMarkers(fEditor.GetEntry()) && fEditor.GetPageNumber() != 0;
   return shows ? ListMarkerLines(fEditor.GetEntry()) : std::vector<MarkerLine>();
 }
 
@@ -138,13 +145,20 @@ void FormCanvasModel::Select(std::vector<CanvasKey> keys) {
 
 bool FormCanvasModel::HitTest(CanvasKey key, const VPoint& point) {
   if (key >= kMarkerKeys) {
-    return std::ranges::any_of(GetMarkers(), [&](const MarkerLine& line) {
-      return kMarkerKeys + static_cast<CanvasKey>(line.number) == key &&
-             MarkerLabel(line).Contains(point);
-    });
+    return display.bandLabels && std::ranges::any_of(GetMarkers(), [&](const MarkerLine& line) {
+             return kMarkerKeys + static_cast<CanvasKey>(line.number) == key &&
+                    MarkerLabel(line).Contains(point);
+           });
   }
   const ObjectRef object = fEditor.FindObject(key);
   return object && HitsObject(*object, {ClampToPort(point.GetY()), ClampToPort(point.GetX())});
+}
+
+CanvasKey FormCanvasModel::FindMarker(const VPoint& onPage) {
+  for (const MarkerLine& line : GetMarkers())
+    if (display.bandLabels && MarkerLabel(line).Contains(onPage))
+      return kMarkerKeys + static_cast<CanvasKey>(line.number);
+  return 0;
 }
 
 void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const CanvasChange* dragged) {
@@ -184,19 +198,36 @@ void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const Canva
   DrawMarkers(view.origin, dragged);
   if (display.pageBreaks) DrawPageBreaks(view.origin);
   if (display.entryOrder) DrawEntryOrder(view.origin);
-  if (!dragged) DrawSelectedColumn(view.origin);
+  if (display.marks != 0 && !dragged) DrawMarks(view.origin);
+  if (!dragged) DrawSelectedColumns(view.origin);
   if (dragLine) DrawDragLine(view.origin);
 }
 
-// Those behind the page come first.
+// Those behind the page come first in the order.
+int64_t FormCanvasModel::CountOrderBehind() const {
+  if (!ShowsBackgroundPage()) return 0;
+  return std::ranges::count_if(fEditor.GetForm().pages[0],
+                               [](const ObjectRef& object) { return IsEntryOrderObject(*object); });
+}
+
+void FormCanvasModel::DrawMarks(const Point& origin) {
+  std::unordered_map<ObjectKey, int64_t> order;
+  int64_t number = CountOrderBehind();
+  if (display.marks & kOrderMark)
+    for (const ObjectRef& object : ListEntryOrder(fEditor)) order[object->key] = ++number;
+  ForEachObject(fEditor.GetPageObjects(), [&](const ObjectRef& object) {
+    const Rect bounds = NormalisedBounds(*object);
+    const auto place = order.find(object->key);
+    if (fEditor.IsLayerVisible(*object))
+      DrawObjectMarks(*object, display.marks, place == order.end() ? 0 : place->second,
+                      {ClampToPort(origin.v + bounds.top), ClampToPort(origin.h + bounds.left)});
+    return false;
+  });
+}
+
 void FormCanvasModel::DrawEntryOrder(const Point& origin) {
   constexpr int16_t kWidth = 22, kHeight = 13;
-  int64_t number = 0;
-  if (ShowsBackgroundPage()) {
-    const PageObjects& behind = fEditor.GetForm().pages[0];
-    number = std::ranges::count_if(
-        behind, [](const ObjectRef& object) { return IsEntryOrderObject(*object); });
-  }
+  int64_t number = CountOrderBehind();
   for (const ObjectRef& object : ListEntryOrder(fEditor)) {
     const Rect bounds = NormalisedBounds(*object);
     const int left = origin.h + bounds.left, top = origin.v + bounds.top;
@@ -208,11 +239,12 @@ void FormCanvasModel::DrawEntryOrder(const Point& origin) {
 
 // What is printed beside or below these lines comes on further pages.
 void FormCanvasModel::DrawPageBreaks(const Point& origin) {
-  const Rect& paper = fEditor.GetForm().properties.paper;
-  const int width = paper.right - paper.left, height = paper.bottom - paper.top;
   const VRect page = GetPage();
-  if (width < 1 || height < 1) return;
-  const StPortColors colours({0x6000, 0x6000, 0xFC00}, kWhiteRGB);
+  if (!fSheet || fSheet->first != fEditor.GetPageSetup())
+    fSheet = {fEditor.GetPageSetup(), SheetOf(fEditor)};
+  const auto [width, height] = fSheet->second;
+  constexpr RGBColor kBreakColour{0x9000, 0x9000, 0xE000};
+  const StPortColors colours(kBreakColour, kWhiteRGB);
   PenNormal();
   for (int32_t h = width; h < page.GetWidth(); h += width) {
     MoveTo(ClampToPort(origin.h + h), origin.v);
@@ -224,15 +256,15 @@ void FormCanvasModel::DrawPageBreaks(const Point& origin) {
   }
 }
 
-void FormCanvasModel::DrawSelectedColumn(const Point& origin) {
-  const int32_t column = SelectedColumn(fEditor);
-  const auto box = column ? SelectedListBox(fEditor) : nullptr;
+void FormCanvasModel::DrawSelectedColumns(const Point& origin) {
+  const std::vector<int32_t> columns = SelectedColumns(fEditor);
+  const auto box = SelectedListBox(fEditor);
   if (!box) return;
   const StPortColors colours(kMarkerLine, kMarkerGround);
   PenNormal();
   PenSize(2, 2);
   for (const ColumnPlace& place : PlacesOfColumns(*box)) {
-    if (place.column != column) continue;
+    if (std::ranges::find(columns, place.column) == columns.end()) continue;
     const Rect area{ClampToPort(origin.v + box->bounds.top), ClampToPort(origin.h + place.left),
                     ClampToPort(origin.v + box->bounds.bottom),
                     ClampToPort(origin.h + place.right)};
@@ -256,7 +288,7 @@ void FormCanvasModel::DrawMarkers(const Point& origin, const CanvasChange* dragg
   FormRecord entry = fEditor.GetEntry();
   if (dragged) MoveMarkers(entry, *dragged);
   for (const MarkerLine& line : ListMarkerLines(entry))
-    DrawMarker(line, GetPage().GetWidth(), origin);
+    DrawMarker(line, GetPage().GetWidth(), origin, display.bandLabels);
 }
 
 VRect FormCanvasModel::FitBounds(CanvasKey key, const VRect& wanted) {
@@ -274,7 +306,9 @@ void FormCanvasModel::Apply(const CanvasChange& change) {
   const bool movesMarker = std::ranges::any_of(
       change.places, [](const auto& place) { return place.first >= kMarkerKeys; });
   FormEdit edit(fEditor, movesMarker ? UndoKind::kMoveMarker : KindOf(change.action),
-                isByKey ? kArrowKeys : kNoSeries);
+                isByKey       ? kArrowKeys
+                : movesMarker ? kMarkerSeries
+                              : kNoSeries);
   if (movesMarker) MoveMarkers(edit.Entry(), change);
   for (const auto& [key, place] : change.places) {
     const Rect bounds = FromCanvas(place);

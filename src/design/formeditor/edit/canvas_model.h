@@ -6,19 +6,17 @@
 #include <utility>
 
 #include "design/formeditor/edit/marker_lines.h"
+#include "design/formeditor/editor_options.h"
+#include "design/formeditor/form_paper.h"
 #include "design/formeditor/layout_editor.h"
 #include "forms/model/layout/layout_drawing.h"
 #include "toolbox/views/canvas/canvas_model.h"
 
 namespace zv {
 
-// What shows besides the objects of the page.
-struct EditorDisplay {
-  bool backgroundPage = true, inheritedForm = true;
-  bool pageBreaks = false;
-  bool entryOrder = false;  // a number on each object that users reach
-  FormEditorViewMode texts = FormEditorViewMode::kAsStored;
-};
+// The lines of lists lie on their pages like objects: their keys are this and their number.
+constexpr CanvasKey kMarkerKeys = 0xFFFFFF00;
+constexpr UndoSeries kMarkerSeries = kFirstOwnSeries;  // a new line, and where it is dragged to
 
 class FormCanvasModel : public CanvasModel {
  public:
@@ -34,20 +32,23 @@ class FormCanvasModel : public CanvasModel {
   void Apply(const CanvasChange& change) override;
   bool IsEditable() override { return fEditor.IsEditable(); }
 
+  LayoutEditor& GetEditor() const { return fEditor; }
+  CanvasKey FindMarker(const VPoint& onPage);  // by its label; 0: none
+
   EditorDisplay display;
 
  protected:
-  LayoutEditor& GetEditor() const { return fEditor; }
   virtual void BeforeDrawing() {}
   virtual ObjectKey GetTypedObject() const { return 0; }  // its text is shown by an editor
   std::optional<std::pair<VPoint, VPoint>> dragLine;      // what a drag of a tool shows
 
  private:
-  // The lines of a list lie on its pages like objects, in front of all others.
   std::vector<MarkerLine> GetMarkers() const;
   void DrawMarkers(const Point& origin, const CanvasChange* dragged);
+  int64_t CountOrderBehind() const;
+  void DrawMarks(const Point& origin);
   void DrawEntryOrder(const Point& origin);
-  void DrawSelectedColumn(const Point& origin);
+  void DrawSelectedColumns(const Point& origin);
   void DrawPageBreaks(const Point& origin);
   void DrawDragLine(const Point& origin);
   bool ShowsBackgroundPage() const {
@@ -56,6 +57,7 @@ class FormCanvasModel : public CanvasModel {
 
   LayoutEditor& fEditor;
   CanvasKey fSelectedMarker = 0;
+  std::optional<std::pair<std::string, SheetSize>> fSheet;  // for the page setup
 };
 
 }  // namespace zv

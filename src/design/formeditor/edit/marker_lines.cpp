@@ -27,6 +27,22 @@ std::string NameOfMarker(int number) {
   return std::string(GetIndexedString(kNames, item).View());
 }
 
+// Breaks count down to the last one, heads of groups up from the first.
+std::string SignOfMarker(const FormRecord& entry, int number) {
+  std::string sign = NameOfMarker(number).substr(0, 1);
+  if (number >= kFirstHeadLevel) return sign + std::to_string(number - kFirstHeadLevel + 1);
+  if (number < kFirstBreak) return sign;
+  return sign + std::to_string(int16_t{entry.breakCount} - 1 - (number - kFirstBreak));
+}
+
+// The places of one kind, from the one behind `first` on, move by one.
+void ShiftPlaces(FormRecord& entry, int first, int last, int by) {
+  if (by > 0)
+    for (int n = last; n >= first; --n) PlaceOf(entry, n + 1) = int16_t{PlaceOf(entry, n)};
+  else
+    for (int n = first; n <= last; ++n) PlaceOf(entry, n - 1) = int16_t{PlaceOf(entry, n)};
+}
+
 }  // namespace
 
 bool HasMarkers(const FormRecord& entry) {
@@ -38,7 +54,8 @@ std::vector<MarkerLine> ListMarkerLines(const FormRecord& entry) {
   const PrintMarkers markers(entry);
   std::vector<MarkerLine> lines;
   for (const int number : markers.InOrder())
-    lines.push_back({number, markers.at[static_cast<size_t>(number)], NameOfMarker(number)});
+    lines.push_back({number, markers.at[static_cast<size_t>(number)], NameOfMarker(number),
+                     SignOfMarker(entry, number)});
   return lines;
 }
 
@@ -55,6 +72,27 @@ void MoveMarker(FormRecord& entry, int number, int32_t place, bool pushes) {
     PlaceOf(entry, moved->number) = static_cast<int16_t>(moved->place + by);
     if (!pushes) return;
   }
+}
+
+bool RemoveMarker(FormRecord& entry, int number) {
+  const bool isHead = number >= kFirstHeadLevel;
+  be16& count = isHead ? entry.headerLevels : entry.breakCount;
+  if (number < kFirstBreak || (!isHead && count <= 1)) return false;
+  ShiftPlaces(entry, number + 1, (isHead ? kFirstHeadLevel : kFirstBreak) + count - 1, -1);
+  count = static_cast<int16_t>(count - 1);
+  return true;
+}
+
+int DuplicateMarker(FormRecord& entry, int number) {
+  const bool isHead = number == kHead || number >= kFirstHeadLevel;
+  be16& count = isHead ? entry.headerLevels : entry.breakCount;
+  if ((!isHead && number < kFirstBreak) || count >= (isHead ? kMostHeadLevels : kMostBreaks))
+    return 0;
+  const int copy = number == kHead ? int{kFirstHeadLevel} : number + 1;
+  ShiftPlaces(entry, copy, (isHead ? kFirstHeadLevel : kFirstBreak) + count - 1, 1);
+  PlaceOf(entry, copy) = int16_t{PlaceOf(entry, number)};
+  count = static_cast<int16_t>(count + 1);
+  return copy;
 }
 
 void ScaleMarkers(FormRecord& entry, int32_t percent) {

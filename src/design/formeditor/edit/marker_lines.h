@@ -16,11 +16,18 @@ struct MarkerLine {
   int number = 0;  // 1: foot; 2: head; 3: rows; from 4: breaks; from 14: heads of groups
   int16_t place = 0;
   std::string name;
+  std::string sign;  // its first letter, with a number where there are several
 };
 std::vector<MarkerLine> ListMarkerLines(const FormRecord& entry);  // from the top downwards
 
 // Between its neighbours. `pushes`: those below go along, as far down as there is room.
 void MoveMarker(FormRecord& entry, int number, int32_t place, bool pushes = false);
+
+// False: this one stays. There is always one break.
+bool RemoveMarker(FormRecord& entry, int number);
+// On the same place, behind it; of the head the first head of a group. Answers the new one; 0:
+// there is no room, or only one of the kind.
+int DuplicateMarker(FormRecord& entry, int number);
 
 void ScaleMarkers(FormRecord& entry, int32_t percent);
 

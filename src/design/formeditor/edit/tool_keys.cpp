@@ -13,8 +13,11 @@ namespace {
 
 constexpr int16_t kTexts[] = {kTextTool, kGroupBoxTool}, kValues[] = {kFieldTool, kEntryTool},
                   kLists[] = {kArrayTool, kHierarchicalListTool, kListBoxTool},
-                  kMenus[] = {kComboBoxTool, kPopupTool}, kButtons[] = {kButtonTool},
-                  kRadioButtons[] = {kRadioButtonTool}, kCheckBoxes[] = {kCheckBoxTool},
+                  kMenus[] = {kComboBoxTool, kPopupTool, kHierarchicalPopupTool, kPictureMenuTool},
+                  kButtons[] = {kButtonTool,          kBevelButtonTool,   kHighlightButtonTool,
+                                kInvisibleButtonTool, kPictureButtonTool, kButtonGridTool},
+                  kRadioButtons[] = {kRadioButtonTool, kBevelRadioButtonTool, kRadioPictureTool},
+                  kCheckBoxes[] = {kCheckBoxTool, kBevelCheckBoxTool},
                   kIndicators[] = {kThermometerTool, kDialTool, kRulerTool},
                   kShapes[] = {kRectangleTool, kLineTool, kRoundRectTool, kOvalTool, kMatrixTool},
                   kDividers[] = {kSplitterTool, kTabsTool}, kAreas[] = {kAreaTool, kSubformTool},

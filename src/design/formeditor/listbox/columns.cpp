@@ -56,10 +56,16 @@ const GridColumn* FindColumn(const VLayoutGrid& box, int32_t column) {
   return isThere ? &box.settings.columns[static_cast<size_t>(column - 1)] : nullptr;
 }
 
+std::vector<int32_t> SelectedColumns(const LayoutEditor& editor) {
+  std::vector<int32_t> columns = editor.GetColumns();
+  const auto box = columns.empty() ? nullptr : SelectedListBox(editor);
+  std::erase_if(columns, [&](int32_t column) { return !box || !FindColumn(*box, column); });
+  return columns;
+}
+
 int32_t SelectedColumn(const LayoutEditor& editor) {
-  const int32_t column = editor.GetColumn();
-  const auto box = column > 0 ? SelectedListBox(editor) : nullptr;
-  return box && FindColumn(*box, column) ? column : 0;
+  const std::vector<int32_t> columns = SelectedColumns(editor);
+  return columns.empty() ? 0 : columns.front();
 }
 
 void InsertColumn(LayoutEditor& editor, int32_t column) {
@@ -72,10 +78,12 @@ void InsertColumn(LayoutEditor& editor, int32_t column) {
   editor.SelectColumn(column);
 }
 
-void RemoveColumn(LayoutEditor& editor, int32_t column) {
-  ChangeBox(editor, UndoKind::kDeleteColumn, [=](VLayoutGrid& box) {
-    if (FindColumn(box, column))
-      box.settings.columns.erase(box.settings.columns.begin() + column - 1);
+void RemoveColumns(LayoutEditor& editor, const std::vector<int32_t>& columns) {
+  ChangeBox(editor, UndoKind::kDeleteColumn, [&](VLayoutGrid& box) {
+    int32_t number = 0;
+    std::erase_if(box.settings.columns, [&](const GridColumn&) {
+      return std::ranges::find(columns, ++number) != columns.end();
+    });
   });
   editor.SelectColumn(0);
 }

@@ -10,12 +10,13 @@ namespace zv {
 // Null: something else is selected.
 std::shared_ptr<const VLayoutGrid> SelectedListBox(const LayoutEditor& editor);
 const GridColumn* FindColumn(const VLayoutGrid& box, int32_t column);  // null: there is none
-// That is selected; 0 also when it is gone.
+// Those that are selected and still there; the first of them, or 0.
+std::vector<int32_t> SelectedColumns(const LayoutEditor& editor);
 int32_t SelectedColumn(const LayoutEditor& editor);
 
 // Each is one step. The new column stands at the place, and is selected.
 void InsertColumn(LayoutEditor& editor, int32_t column);
-void RemoveColumn(LayoutEditor& editor, int32_t column);
+void RemoveColumns(LayoutEditor& editor, const std::vector<int32_t>& columns);
 void MoveColumn(LayoutEditor& editor, int32_t from, int32_t to);
 void SetColumnWidth(LayoutEditor& editor, int32_t column, int32_t width);
 // At the end of the list.

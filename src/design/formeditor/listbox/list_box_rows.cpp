@@ -1,9 +1,11 @@
 #include "design/formeditor/listbox/list_box_rows.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "design/formeditor/listbox/columns.h"
+#include "design/formeditor/properties/chosen_values.h"
 #include "design/formeditor/properties/property_texts.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/runtime/form_events.h"
@@ -263,30 +265,55 @@ const std::vector<Setting<Column>>& EntryRows() {
 
 // --- Rows ---
 
-// `find` answers the part in the next version of the list box.
-template <class Part, class Find>
-PropertyRow RowOf(LayoutEditor& editor, const Setting<Part>& setting, const Part& part,
-                  const Find& find) {
+// What all of them have; a dash where they differ.
+template <class Part, class Get>
+std::string CommonText(const std::vector<const Part*>& parts, const Get& textOf) {
+  std::string common = textOf(*parts.front());
+  for (const Part* part : parts)
+    if (textOf(*part) != common) return kDifferentValues;
+  return common;
+}
+
+// `find` answers the parts in the next version of the list box.
+template <class Part>
+using FindParts = std::function<std::vector<Part*>(VLayoutGrid& box)>;
+
+// As one step; `set` answers what is wrong.
+template <class Part, class Set>
+std::string ChangeParts(LayoutEditor& editor, const FindParts<Part>& find, const Set& set) {
+  const auto box = SelectedListBox(editor);
+  if (!box) return {};
+  PropertyFault fault = PropertyFault::kNone;
+  FormEdit edit(editor, UndoKind::kProperty);
+  edit.Change(box->key, [&](LayoutObject& object) {
+    for (Part* part : find(static_cast<VLayoutGrid&>(object)))
+      if (fault == PropertyFault::kNone) fault = set(*part);
+  });
+  if (fault != PropertyFault::kNone) edit.Cancel();
+  return TextOfFault(fault);
+}
+
+template <class Part>
+PropertyRow RowOf(LayoutEditor& editor, const Setting<Part>& setting,
+                  const std::vector<const Part*>& parts, const FindParts<Part>& find) {
   PropertyRow row{NameOfProperty(setting.name)};
-  row.choices = TextsOfChoices(setting.choices);
-  row.text = TextOfValue(setting.form, setting.get(part), row.choices);
+  row.choices = setting.form == kColour ? ColourChoices() : TextsOfChoices(setting.choices);
+  row.text = CommonText(parts, [&](const Part& part) {
+    return TextOfValue(setting.form, setting.get(part), row.choices);
+  });
   row.set = [&editor, setting, find, choices = row.choices](std::string_view typed) {
+    std::string chosen;
+    if (setting.form == kColour && AsksToChoose(typed)) {
+      chosen = AskColour(-1);
+      if (chosen.empty()) return chosen;
+      typed = chosen;
+    }
     const auto value = ValueOfText(setting.form, typed, choices);
-    const auto box = SelectedListBox(editor);
-    if (!value || !box) return TextOfFault(PropertyFault::kNotANumber);
-    PropertyFault fault = PropertyFault::kNone;
-    FormEdit edit(editor, UndoKind::kProperty);
-    edit.Change(box->key, [&](LayoutObject& object) {
-      if (Part* changed = find(static_cast<VLayoutGrid&>(object)))
-        fault = setting.set(*changed, *value);
-    });
-    if (fault != PropertyFault::kNone) edit.Cancel();
-    return TextOfFault(fault);
+    if (!value) return TextOfFault(PropertyFault::kNotANumber);
+    return ChangeParts<Part>(editor, find, [&](Part& part) { return setting.set(part, *value); });
   };
   return row;
 }
-
-Box* FindBox(VLayoutGrid& box) { return &box; }
 
 PropertyRow ColumnCountRow(LayoutEditor& editor, const VLayoutGrid& box) {
   const auto set = [&editor](std::string_view typed) {
@@ -308,41 +335,40 @@ PropertyRow ColumnCountRow(LayoutEditor& editor, const VLayoutGrid& box) {
 constexpr int32_t kColumnEvents[] = {1,  3,  4,  13, 14, 15, 16, 17, 20, 21,
                                      24, 28, 30, 31, 32, 33, 34, 41, 42, 45};
 
-PropertyRow EventRow(LayoutEditor& editor, int32_t column, std::string name, int32_t event,
-                     uint64_t mask) {
+PropertyRow EventRow(LayoutEditor& editor, const std::vector<const Column*>& columns,
+                     const FindParts<Column>& find, std::string name, int32_t event) {
   const uint64_t bit = uint64_t{1} << event;
   PropertyRow row{std::move(name)};
   row.choices = TextsOfChoices(kSwitchChoices);
-  row.text = TextOfValue(kSwitch, int32_t{(mask & bit) != 0}, row.choices);
-  row.set = [&editor, column, bit, choices = row.choices](std::string_view typed) {
+  row.text = CommonText(columns, [&](const Column& column) {
+    return TextOfValue(kSwitch, int32_t{(column.eventMask & bit) != 0}, row.choices);
+  });
+  row.set = [&editor, find, bit, choices = row.choices](std::string_view typed) {
     const auto value = ValueOfText(kSwitch, typed, choices);
-    const auto box = SelectedListBox(editor);
-    if (!value || !box) return TextOfFault(PropertyFault::kNotANumber);
-    FormEdit edit(editor, UndoKind::kProperty);
-    edit.Change(box->key, [&](LayoutObject& object) {
-      auto& columns = static_cast<VLayoutGrid&>(object).settings.columns;
-      uint64_t& events = columns.at(static_cast<size_t>(column - 1)).eventMask;
+    if (!value) return TextOfFault(PropertyFault::kNotANumber);
+    return ChangeParts<Column>(editor, find, [&](Column& column) {
+      uint64_t& events = column.eventMask;
       events = NumberOf(*value) ? events | bit : events & ~bit;
+      return PropertyFault::kNone;
     });
-    return std::string();
   };
   return row;
 }
 
-PropertyRow NameRow(LayoutEditor& editor, int32_t column, PView name) {
-  const auto set = [&editor, column](std::string_view typed) {
-    const auto box = SelectedListBox(editor);
-    if (!box) return std::string();
+// Each has one of its own.
+PropertyRow NameRow(LayoutEditor& editor, const std::vector<const Column*>& columns,
+                    const FindParts<Column>& find) {
+  const auto set = [&editor, find](std::string_view typed) {
     ObjectNames names(editor.GetForm());
-    FormEdit edit(editor, UndoKind::kProperty);
-    edit.Change(box->key, [&](LayoutObject& object) {
-      auto& columns = static_cast<VLayoutGrid&>(object).settings.columns;
-      PStr<63>& own = columns.at(static_cast<size_t>(column - 1)).name;
-      if (own.View() != typed) own = names.MakeUniqueObjectName(typed).View();
+    return ChangeParts<Column>(editor, find, [&](Column& column) {
+      if (column.name.View() != typed) column.name = names.MakeUniqueObjectName(typed).View();
+      return PropertyFault::kNone;
     });
-    return std::string();
   };
-  return {.name = NameOfProperty(1), .text = std::string(name), .set = set};
+  return {.name = NameOfProperty(1),
+          .text = CommonText(columns,
+                             [](const Column& column) { return std::string(column.name.View()); }),
+          .set = set};
 }
 
 }  // namespace
@@ -352,31 +378,39 @@ std::vector<PropertyRow> ListBoxProperties(LayoutEditor& editor) {
   const auto box = SelectedListBox(editor);
   if (!box) return {};
   std::vector<PropertyRow> rows{{NameOfTheme(kTheme)}, ColumnCountRow(editor, *box)};
+  const FindParts<Box> find = [](VLayoutGrid& changed) { return std::vector{&changed}; };
   for (const Setting<Box>& setting : BoxRows())
-    rows.push_back(RowOf<Box>(editor, setting, *box, FindBox));
+    rows.push_back(RowOf<Box>(editor, setting, {box.get()}, find));
   return rows;
 }
 
-std::vector<PropertyRow> ListColumnProperties(LayoutEditor& editor, int32_t column) {
+std::vector<PropertyRow> ListColumnProperties(LayoutEditor& editor) {
   const auto box = SelectedListBox(editor);
-  const GridColumn* shown = box ? FindColumn(*box, column) : nullptr;
-  if (!shown) return {};
-  const auto find = [column](VLayoutGrid& changed) {
-    return const_cast<GridColumn*>(FindColumn(changed, column));
+  const std::vector<int32_t> numbers = SelectedColumns(editor);
+  if (numbers.empty()) return {};
+  std::vector<const Column*> columns;
+  for (const int32_t number : numbers) columns.push_back(FindColumn(*box, number));
+  const FindParts<Column> find = [numbers](VLayoutGrid& changed) {
+    std::vector<Column*> parts;
+    for (const int32_t number : numbers)
+      if (const GridColumn* column = FindColumn(changed, number))
+        parts.push_back(const_cast<GridColumn*>(column));
+    return parts;
   };
   std::vector<PropertyRow> rows;
   const auto addTitle = [&](int16_t theme) { rows.push_back({NameOfTheme(theme)}); };
   const auto add = [&](const Setting<Column>& setting) {
-    rows.push_back(RowOf<Column>(editor, setting, *shown, find));
+    rows.push_back(RowOf<Column>(editor, setting, columns, find));
   };
   const auto addAll = [&](const std::vector<Setting<Column>>& settings) {
     for (const Setting<Column>& setting : settings) add(setting);
   };
   enum : int16_t { kSizeTheme = 2, kLookTheme, kEntryTheme, kEventTheme, kColumnTheme = 10 };
   addTitle(kColumnTheme);
-  rows.push_back(NameRow(editor, column, shown->name));
+  rows.push_back(NameRow(editor, columns, find));
   addAll(DataRows());
-  add(FormatOf(*shown));
+  const auto hasSameKind = [&](const Column* column) { return column->kind == columns[0]->kind; };
+  if (std::ranges::all_of(columns, hasSameKind)) add(FormatOf(*columns.front()));
   addTitle(kSizeTheme);
   addAll(WidthRows());
   addTitle(kLookTheme);
@@ -387,7 +421,7 @@ std::vector<PropertyRow> ListColumnProperties(LayoutEditor& editor, int32_t colu
   addTitle(kEventTheme);
   for (const int32_t event : kColumnEvents) {
     if (std::string name = NameOfFormEvent(event); !name.empty())
-      rows.push_back(EventRow(editor, column, std::move(name), event, shown->eventMask));
+      rows.push_back(EventRow(editor, columns, find, std::move(name), event));
   }
   return rows;
 }

@@ -6,7 +6,7 @@
 
 namespace zv {
 
-std::vector<PropertyRow> ListBoxProperties(LayoutEditor& editor);  // none: it isn't one
-std::vector<PropertyRow> ListColumnProperties(LayoutEditor& editor, int32_t column);
+std::vector<PropertyRow> ListBoxProperties(LayoutEditor& editor);     // none: it isn't one
+std::vector<PropertyRow> ListColumnProperties(LayoutEditor& editor);  // common to those selected
 
 }  // namespace zv

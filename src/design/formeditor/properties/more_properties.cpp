@@ -8,6 +8,8 @@
 #include "data/assets/picture_library.h"
 #include "data/lists/choice_lists.h"
 #include "data/structure/tables.h"
+#include "design/formeditor/properties/chosen_values.h"
+#include "design/formeditor/properties/control_properties.h"
 #include "forms/model/layout/asset_properties.h"
 #include "forms/model/layout/object_properties.h"
 #include "forms/model/records/form_lookup.h"
@@ -114,22 +116,6 @@ constexpr ObjectProperty ListOfChoices(int16_t number) {
       }};
 }
 
-// --- Shapes: whether there is a pattern at all ---
-
-template <uint8_t StoredDrawing::*index>
-constexpr ObjectProperty HasPattern(int16_t number) {
-  return {number, PropertyForm::kSwitch,
-          [](const LayoutObject& object, TableDefinition) -> Value {
-            const auto* shape = As<DrawingObject>(object);
-            return shape ? Value(shape->drawing.*index != 0) : Value();
-          },
-          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
-            uint8_t& pattern = To<DrawingObject>(object).drawing.*index;
-            pattern = NumberOf(value) ? std::max<uint8_t>(pattern, 1) : uint8_t{0};
-            return PropertyFault::kNone;
-          }};
-}
-
 // --- Subforms ---
 
 TableDefinition TableOf(const SubFormObject& subform, TableDefinition formTable) {
@@ -218,8 +204,6 @@ constexpr ObjectProperty kProperties[] = {
     ListOfChoices<&DisplayAttributes::choiceList>(kChoiceListProperty),
     ListOfChoices<&DisplayAttributes::requiredList>(kRequiredListProperty),
     ListOfChoices<&DisplayAttributes::excludedList>(kExcludedListProperty),
-    HasPattern<&StoredDrawing::fillPatternIndex>(kFillProperty),
-    HasPattern<&StoredDrawing::penPatternIndex>(kFrameProperty),
     {kSubformTableProperty, PropertyForm::kText, GetSubformSource, SetSubformSource},
     Position<&SubformSettings::selection, SubFormObject>(kRowSelectionProperty),
     SubformOption<SubformSettings::kEnterable>(kRowsEnterableProperty),
@@ -284,7 +268,10 @@ std::vector<std::string> FormNames(const LayoutEditor& editor) {
 }  // namespace
 
 void RegisterMoreProperties() {
-  if (!FindObjectProperty(kPictureProperty)) RegisterObjectProperties(kProperties);
+  if (FindObjectProperty(kPictureProperty)) return;
+  RegisterObjectProperties(kProperties);
+  RegisterControlProperties();
+  RegisterPatternProperties();
 }
 
 std::vector<std::string> OfferedValues(const LayoutEditor& editor, int16_t property) {
@@ -295,7 +282,14 @@ std::vector<std::string> OfferedValues(const LayoutEditor& editor, int16_t prope
     case kSubformTableProperty: return TableNames(editor.GetTable());
     case kListFormProperty:
     case kDetailFormProperty: return FormNames(editor);
+    case kFormatProperty: {
+      const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
+      return selected.empty() ? names : OfferedFormats(*selected.front(), editor.GetTable());
+    }
     case kPictureProperty:
+    case kCellPictureProperty:
+    case kButtonPictureProperty:
+    case kBackgroundPictureProperty:
       for (const LibraryPicture& picture : ListLibraryPictures())
         names.emplace_back(picture.name.View());
       return names;

@@ -4,17 +4,18 @@
 
 #include "design/formeditor/listbox/columns.h"
 #include "design/formeditor/listbox/list_box_rows.h"
+#include "design/formeditor/properties/chosen_values.h"
+#include "design/formeditor/properties/control_properties.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "design/formeditor/properties/property_rows.h"
 #include "design/formeditor/properties/property_texts.h"
+#include "design/formeditor/shortcut_dialog.h"
 #include "forms/model/layout/object_kinds.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/runtime/form_events.h"
 
 namespace zv {
 namespace {
-
-constexpr char kDifferent[] = "\xD0";  // a dash
 
 struct Row {
   int16_t property;
@@ -26,7 +27,7 @@ struct Theme {
   std::vector<Row> rows;
 };
 
-constexpr int16_t kEventTheme = 5;
+constexpr int16_t kEntryTheme = 4, kEventTheme = 5;
 
 const std::vector<Theme>& Themes() {
   static const std::vector<Theme> themes = {
@@ -37,10 +38,22 @@ const std::vector<Theme>& Themes() {
         {kTitleProperty, 3},
         {kVariableProperty, 4},
         {kFieldProperty, 5},
+        {kDataTypeProperty, 120, kDataChoices},
         {kFormatProperty, 6},
         {kActionProperty, 90, kActionChoices},
         {kPictureProperty, 91},
         {kPicturePlaceProperty, 92, kPicturePlaceChoices},
+        {kCellPictureProperty, 91},
+        {kPictureColumnsProperty, 150},
+        {kPictureRowsProperty, 151},
+        {kMenuColumnsProperty, 150},
+        {kMenuRowsProperty, 151},
+        {kGridColumnsProperty, 9},
+        {kGridRowsProperty, 10},
+        {kButtonPictureProperty, 91},
+        {kBackgroundPictureProperty, 160},
+        {kLeastValueProperty, 140},
+        {kGreatestValueProperty, 141},
         {kSubformTableProperty, 93},
         {kHelpTipProperty, 54},
         {kListFormProperty, 7},
@@ -48,6 +61,8 @@ const std::vector<Theme>& Themes() {
         {kColumnsProperty, 9},
         {kRowsProperty, 10},
         {kDefaultButtonProperty, 11, kSwitchChoices},
+        {kThreeStatesProperty, 128, kSwitchChoices},
+        {kPushesProperty, 129, kSwitchChoices},
         {kHiddenProperty, 12, kSwitchChoices},
         {kUserEditableProperty, 105, kSwitchChoices}}},
       {2,
@@ -55,6 +70,7 @@ const std::vector<Theme>& Themes() {
         {kTopProperty, 14},
         {kWidthProperty, 15},
         {kHeightProperty, 16},
+        {kAutoSizeProperty, 122, kSwitchChoices},
         {kHorizontalResizingProperty, 17, kResizingChoices},
         {kVerticalResizingProperty, 18, kResizingChoices}}},
       {3,
@@ -70,8 +86,24 @@ const std::vector<Theme>& Themes() {
         {kFillProperty, 94, kSwitchChoices},
         {kFrameProperty, 95, kSwitchChoices},
         {kLineWidthProperty, 27},
+        {kTransparentProperty, 121, kSwitchChoices},
         {kBorderProperty, 28, kBorderChoices},
-        {kLookProperty, 29, kLookChoices}}},
+        {kLookProperty, 29, kLookChoices},
+        {kScaleStepProperty, 142},
+        {kScaleTicksProperty, 146, kSwitchChoices},
+        {kScaleLabelsProperty, 145, kSwitchChoices},
+        {kScaleFormatProperty, 148},
+        {kScaleBeforeProperty, 144, kSwitchChoices},
+        {kBevelKindProperty, 162, kBevelChoices},
+        {kTitlePlaceProperty, 161, kTitlePlaceChoices},
+        {kShowsTitleProperty, 163, kSwitchChoices},
+        {kShowsPictureProperty, 164, kSwitchChoices},
+        {kBevelMarginHProperty, 158},
+        {kBevelMarginVProperty, 159},
+        {kMenuMarginHProperty, 158},
+        {kMenuMarginVProperty, 159},
+        {kPressOffsetProperty, 165},
+        {kDisabledCellProperty, 156, kSwitchChoices}}},
       {4,
        {{kEnterableProperty, 30, kSwitchChoices},
         {kMandatoryProperty, 31, kSwitchChoices},
@@ -86,10 +118,27 @@ const std::vector<Theme>& Themes() {
         {kRowsEnterableProperty, 102, kSwitchChoices},
         {kRowsDeletableProperty, 103, kSwitchChoices},
         {kRowSelectionProperty, 104, kSelectionChoices},
+        {kRowActionProperty, 130, kRowClickChoices},
+        {kEmptyAreaActionProperty, 131, kBelowClickChoices},
+        {kSubformFocusProperty, 34, kSwitchChoices},
+        {kSubformBarProperty, 37, kSwitchChoices},
+        {kSpellingProperty, 123, kSwitchChoices},
+        {kMouseStepProperty, 143},
+        {kFollowsMouseProperty, 147, kSwitchChoices},
+        {kBevelMenuProperty, 166, kBevelMenuChoices},
+        {kStepsWhileHeldProperty, 152, kSwitchChoices},
+        {kWrapsProperty, 153, kSwitchChoices},
+        {kRollsOverProperty, 154, kSwitchChoices},
+        {kSwitchesBackProperty, 155, kSwitchChoices},
+        {kPictureDelayProperty, 157},
         {kFocusProperty, 34, kSwitchChoices},
         {kTabStopProperty, 35, kSwitchChoices},
         {kVerticalBarProperty, 36, kSwitchChoices},
         {kHorizontalBarProperty, 37, kSwitchChoices},
+        {kDraggableProperty, 124, kSwitchChoices},
+        {kDroppableProperty, 125, kSwitchChoices},
+        {kAutoDragProperty, 126, kSwitchChoices},
+        {kAutoDropProperty, 127, kSwitchChoices},
         {kRowConditionProperty, 38, kRowChoices}}},
   };
   return themes;
@@ -135,7 +184,7 @@ std::vector<PropertyRow> KindRow(LayoutEditor& editor, const Row& row) {
   for (const int16_t kind : family) shown.choices.emplace_back(NameOfKind(kind).View());
   for (const ObjectRef& object : editor.GetSelectedObjects()) {
     const std::string kind(NameOfKind(KindOfObject(*object)).View());
-    shown.text = shown.text.empty() || shown.text == kind ? kind : kDifferent;
+    shown.text = shown.text.empty() || shown.text == kind ? kind : kDifferentValues;
   }
   shown.set = [&editor, family, names = shown.choices](std::string_view typed) {
     const auto position = ValueOfText(PropertyForm::kChoice, typed, names);
@@ -156,7 +205,11 @@ std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property,
   for (const ObjectKey key : std::vector<ObjectKey>(editor.GetSelection())) {
     edit.Change(key, [&](LayoutObject& object) {
       if (fault != PropertyFault::kNone) return;
-      if (property.number == kNameProperty) {
+      if (property.number == kFormatProperty) {
+        const std::string& shown = std::get<std::string>(value);
+        fault =
+            property.set(object, StoredFormat(object, shown, editor.GetTable()), editor.GetTable());
+      } else if (property.number == kNameProperty) {
         const std::string& name = std::get<std::string>(value);
         if (object.name.View() != name) object.name = names.MakeUniqueObjectName(name);
       } else {
@@ -173,19 +226,49 @@ std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const ObjectProperty& 
                                     std::string name, PropertyChoices choices) {
   PropertyRow shown{std::move(name)};
   const std::vector<std::string> texts = TextsOfChoices(choices);
-  shown.choices = choices ? texts : OfferedValues(editor, property.number);
+  shown.choices = choices              ? texts
+                  : IsChosen(property) ? ChoicesOfChosen(property)
+                                       : OfferedValues(editor, property.number);
   bool isFirst = true;
   for (const ObjectRef& object : editor.GetSelectedObjects()) {
     const auto value = property.get(*object, editor.GetTable());
-    if (!value) return {};
+    if (!value || (property.number == kFormatProperty && HasFormatParts(*object))) return {};
     std::string text = TextOfValue(property.form, *value, texts);
-    shown.text = std::exchange(isFirst, false) || shown.text == text ? text : kDifferent;
+    if (property.number == kFormatProperty) text = ShownFormat(*object, text, editor.GetTable());
+    shown.text = std::exchange(isFirst, false) || shown.text == text ? text : kDifferentValues;
   }
   shown.set = [&editor, &property, texts](std::string_view typed) {
+    std::string chosen;
+    if (IsChosen(property) && AsksToChoose(typed)) {
+      const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
+      if (selected.empty()) return chosen;
+      chosen = AskValue(property, *property.get(*selected.front(), editor.GetTable()));
+      if (chosen.empty()) return chosen;
+      typed = chosen;
+    }
     const auto value = ValueOfText(property.form, typed, texts);
     return value ? SetProperty(editor, property, *value) : TextOfFault(PropertyFault::kNotANumber);
   };
   return {std::move(shown)};
+}
+
+// Its key is pressed, not typed.
+std::vector<PropertyRow> ShortcutRow(LayoutEditor& editor) {
+  constexpr int16_t kName = 132;
+  const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
+  if (!HasShortcut(editor)) return {};
+  PropertyRow row{NameOfProperty(kName)};
+  row.text = NameOfShortcut(static_cast<const VarObject&>(*selected.front()).shortcut);
+  row.choices = {ColourChoices().back()};
+  row.set = [&editor](std::string_view typed) {
+    if (AsksToChoose(typed)) return AskShortcut(editor), std::string();
+    if (!typed.empty()) return TextOfFault(PropertyFault::kNoSuchName);
+    FormEdit edit(editor, UndoKind::kProperty);
+    for (const ObjectKey key : std::vector<ObjectKey>(editor.GetSelection()))
+      edit.Change(key, [](LayoutObject& object) { static_cast<VarObject&>(object).shortcut = {}; });
+    return std::string();
+  };
+  return {std::move(row)};
 }
 
 }  // namespace
@@ -208,6 +291,7 @@ std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
                                           : SettingRow(editor, *FindObjectProperty(row.property),
                                                        NameOfProperty(row.name), row.choices));
       }
+      if (theme.name == kEntryTheme && !editor.IsForUsers()) add(ShortcutRow(editor));
     });
   }
   if (editor.IsForUsers()) return all;
@@ -227,7 +311,7 @@ std::vector<PropertyRow> ListProperties(LayoutEditor& editor) {
     return editor.GetSelection().empty() ? std::vector<PropertyRow>()
                                          : ListObjectProperties(editor);
   if (editor.GetSelection().empty()) return ListFormProperties(editor);
-  if (const int32_t column = SelectedColumn(editor)) return ListColumnProperties(editor, column);
+  if (SelectedColumn(editor) != 0) return ListColumnProperties(editor);
   std::vector<PropertyRow> rows = ListObjectProperties(editor);
   std::vector<PropertyRow> ofBox = ListBoxProperties(editor);
   // Behind what the object is, in front of the next theme.

@@ -83,7 +83,9 @@ std::string PropertyPanel::TakeValue() {
   if (typed.View() == row->text) return {};
   const auto set = row->set;  // the rows change with the value
   const StProcessVariables database;
-  return set(typed.View());
+  std::string reason = set(typed.View());
+  if (reason.empty()) ShowValue();  // "Choose…" isn't what it has become
+  return reason;
 }
 
 bool PropertyPanel::IsBeingTyped(bool unlessStored) {

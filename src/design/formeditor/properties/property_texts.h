@@ -11,6 +11,8 @@
 namespace zv {
 
 // Items of their texts; each row of them ends with an empty one.
+constexpr char kDifferentValues[] = "\xD0";  // a dash
+
 enum PropertyChoices : int16_t {
   kNoChoices = 0,
   kSwitchChoices = 1,
@@ -25,6 +27,12 @@ enum PropertyChoices : int16_t {
   kSelectionChoices = 53,
   kActionChoices = 57,
   kFormLookChoices = 92,
+  kDataChoices = 102,
+  kTitlePlaceChoices = 109,
+  kBevelChoices = 115,
+  kBevelMenuChoices = 126,
+  kRowClickChoices = 130,
+  kBelowClickChoices = 134,
 };
 std::vector<std::string> TextsOfChoices(PropertyChoices choices);
 

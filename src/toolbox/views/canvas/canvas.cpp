@@ -35,7 +35,7 @@ const VRect* CanvasChange::Find(CanvasKey key) const {
   return found == places.end() ? nullptr : &found->second;
 }
 
-VCanvas::VCanvas(VViewScroller& scroller, CanvasModel& model)
+VCanvas::VCanvas(VCanvasScroller& scroller, CanvasModel& model)
     : VScrolledView(&scroller), fScroller(scroller), fModel(model) {
   SetActive(true);
 }
@@ -46,6 +46,8 @@ void VCanvas::ModelChanged() {
   SetContentSize(Scaled(page.GetWidth(), fZoom) + around, Scaled(page.GetHeight(), fZoom) + around);
   fScroller.Layout(Redraw::kLater);
 }
+
+void VCanvas::ContentScrolled(int64_t, int64_t, Redraw redraw) { fScroller.RefreshRulers(redraw); }
 
 void VCanvas::SetSettings(const CanvasSettings& settings) {
   fSettings = settings;
@@ -234,11 +236,21 @@ void VCanvas::ShowDrag(std::optional<CanvasChange> change, std::vector<SnapGuide
   addAll();
   area.Inset(-kAround, -kAround);
   RedrawNow(area);
+  fScroller.RefreshRulers(Redraw::kNow);
+}
+
+std::optional<VRect> VCanvas::GetDragged() const {
+  std::optional<VRect> all;
+  for (const auto& [key, place] : fDragged ? fDragged->places : CanvasChange().places) {
+    const VRect bounds(place.GetX(), place.GetY(), place.GetWidth(), place.GetHeight());
+    all = all ? Around(*all, bounds) : bounds;
+  }
+  return all;
 }
 
 // --- Clicks ---
 
-std::vector<CanvasObject> VCanvas::Selected() {
+std::vector<CanvasObject> VCanvas::Selected() const {
   std::vector<CanvasObject> objects = fModel.GetObjects();
   std::erase_if(objects, [](const CanvasObject& object) { return !object.isSelected; });
   return objects;
@@ -255,7 +267,21 @@ CanvasKey VCanvas::FindObject(const VPoint& onPage, bool prefersSelected) {
   return found;
 }
 
-int VCanvas::FindHandle(const VPoint& inView, CanvasObject& object) {
+// The next one below the selected one, and after the last one that in front again.
+CanvasKey VCanvas::FindBehindSelected(const VPoint& onPage) const {
+  const std::vector<CanvasObject> objects = fModel.GetObjects();
+  CanvasKey front = 0;
+  bool isBehind = false;
+  for (auto object = objects.rbegin(); object != objects.rend(); ++object) {
+    if (!object->isReachable || !fModel.HitTest(object->key, onPage)) continue;
+    if (isBehind) return object->key;
+    if (front == 0) front = object->key;
+    isBehind = object->isSelected;
+  }
+  return front;
+}
+
+int VCanvas::FindHandle(const VPoint& inView, CanvasObject& object) const {
   for (const CanvasObject& candidate : Selected()) {
     if (!candidate.isSizable) continue;
     for (const CanvasHandle& handle : HandlesOf(ToView(candidate.bounds), candidate.isLine)) {
@@ -269,6 +295,31 @@ int VCanvas::FindHandle(const VPoint& inView, CanvasObject& object) {
   return 0;
 }
 
+// Over the handles, over what can be moved, else that of the tool.
+int32_t VCanvas::GetCursorID(const VPoint& point) const {
+  constexpr int32_t kMove = 300, kSideways = 9003, kUpAndDown = 9004, kFalling = 9005,
+                    kRising = 9006;
+  const VPoint onPage = ToPage(point);
+  if (const auto ofTool = fModel.GetCursor(onPage)) return *ofTool;
+  CanvasObject object;
+  if (!fModel.IsEditable()) return 0;
+  switch (FindHandle(point, object)) {
+    case 0: break;
+    case kLeftEdge:
+    case kRightEdge: return kSideways;
+    case kTopEdge:
+    case kBottomEdge: return kUpAndDown;
+    case kLeftEdge | kTopEdge:
+    case kRightEdge | kBottomEdge: return kFalling;
+    default: return kRising;
+  }
+  const std::vector<CanvasObject> selected = Selected();
+  const bool isOver = std::ranges::any_of(selected, [&](const CanvasObject& each) {
+    return each.isMovable && fModel.HitTest(each.key, onPage);
+  });
+  return isOver ? kMove : 0;
+}
+
 bool VCanvas::HandleClick(VClic& click) {
   RequestFocus();
   const VPoint onPage = ToPage(click);
@@ -279,7 +330,9 @@ bool VCanvas::HandleClick(VClic& click) {
     CanvasResize(*this, click, sized, edges).Run();
     return true;
   }
-  const CanvasKey under = FindObject(onPage, click.IsSecondary() || click.HasOptionKey());
+  const CanvasKey under = click.HasCommandKey() && !click.IsSecondary()
+                              ? FindBehindSelected(onPage)
+                              : FindObject(onPage, click.IsSecondary() || click.HasOptionKey());
   if (under != 0) {
     ClickObject(under, click);
   } else if (click.IsSecondary()) {
@@ -397,7 +450,10 @@ void VCanvas::Nudge(int32_t dh, int32_t dv, bool sizes) {
 // --- With scroll bars ---
 
 VCanvasScroller::VCanvasScroller(VView* parent, CanvasModel& model)
-    : VViewScroller(parent), fCanvas(new VCanvas(*this, model)) {
+    : VViewScroller(parent),
+      fCanvas(new VCanvas(*this, model)),
+      fAcross(new VCanvasRuler(this, *fCanvas, model, false)),
+      fDown(new VCanvasRuler(this, *fCanvas, model, true)) {
   SetScrolledView(fCanvas);
   ShowScrollBars(true, true);
   fCanvas->ModelChanged();
@@ -414,10 +470,27 @@ void VCanvasScroller::SetSize(int32_t width, int32_t height, Redraw redraw) {
   Layout(redraw);
 }
 
-intptr_t VCanvasScroller::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
-  if (message == kScrollH) return ScrollBy(parameter, 0, Redraw::kNow);
-  if (message == kScrollV) return ScrollBy(0, parameter, Redraw::kNow);
-  return VViewScroller::HandleMessage(sender, message, parameter);
+VViewScroller::Edges VCanvasScroller::GetEdges() const {
+  if (!fCanvas->GetSettings().showsRulers) return {};
+  return {.bottom = VCanvasRuler::kHeight, .right = VCanvasRuler::kWidth};
+}
+
+void VCanvasScroller::Layout(Redraw redraw) {
+  VViewScroller::Layout(redraw);
+  const bool shows = fCanvas->GetSettings().showsRulers;
+  const int32_t width = fCanvas->GetWidth(), height = fCanvas->GetHeight();
+  fAcross->SetPosition(0, height, Redraw::kNone);
+  fAcross->SetSize(width, VCanvasRuler::kHeight, Redraw::kNone);
+  fDown->SetPosition(width, 0, Redraw::kNone);
+  fDown->SetSize(VCanvasRuler::kWidth, height, Redraw::kNone);
+  fAcross->SetVisible(shows);
+  fDown->SetVisible(shows);
+}
+
+void VCanvasScroller::RefreshRulers(Redraw redraw) {
+  if (!fCanvas->GetSettings().showsRulers) return;
+  fAcross->Refresh(redraw);
+  fDown->Refresh(redraw);
 }
 
 }  // namespace zv

@@ -6,6 +6,8 @@
 //   canvas.SetZoom(2);
 //   canvas.ModelChanged();  // after whatever has changed the page
 //
+// Shift keeps drags straight, and what is sized square. Control turns the guides off or on. A click
+// with Command takes what lies behind the selected object.
 // Keys: arrows move the selection by 1, with Shift by the step of the grid, with Ctrl they size it.
 // Escape ends a drag, and all is where it was.
 #pragma once
@@ -15,21 +17,28 @@
 #include <vector>
 
 #include "toolbox/views/canvas/canvas_model.h"
+#include "toolbox/views/canvas/canvas_ruler.h"
 #include "toolbox/views/canvas/canvas_snap.h"
 #include "toolbox/views/frames/scrolled_view.h"
 #include "toolbox/views/frames/view_scroller.h"
 
 namespace zv {
 
+class VCanvasScroller;
+
 struct CanvasSettings {
   bool snaps = true;      // Control turns it round for one drag
   int32_t gridStep = 20;  // of the arrow keys with Shift
   int32_t margin = 20;    // of the desk around the page
+  // The other selected objects make room for one that is sized, or grow with it.
+  bool pushesOthers = false;
+  bool showsRulers = false;
+  CanvasUnit unit = CanvasUnit::kPoints;
 };
 
 class VCanvas final : public VScrolledView {
  public:
-  VCanvas(VViewScroller& scroller, CanvasModel& model);
+  VCanvas(VCanvasScroller& scroller, CanvasModel& model);
 
   void ModelChanged();  // the page, its objects or the selection are others now
   void SetSettings(const CanvasSettings& settings);
@@ -54,6 +63,9 @@ class VCanvas final : public VScrolledView {
   std::optional<VRect> TrackRubberBand(VClic& click);  // on the page
   std::optional<VRect> TrackNewObject(VClic& click, bool isLine);
   void TrackHand(VClic& click);  // moves the page under the window
+  // What a drag of a tool would change; nothing: it is over.
+  void ShowDrag(std::optional<CanvasChange> change, std::vector<SnapGuide> guides = {});
+  std::optional<VRect> GetDragged() const;  // around all that is being dragged, on the page
 
   CanvasKey FindObject(const VPoint& onPage, bool prefersSelected = false);  // in front; 0: none
 
@@ -63,6 +75,7 @@ class VCanvas final : public VScrolledView {
   bool HandleClick(VClic& click) override;
   bool HandleContextClick(VClic& click) override { return HandleClick(click); }
   KeyResult HandleKey(VKeySwitch& key) override;
+  int32_t GetCursorID(const VPoint& point) const override;
 
  private:
   friend class CanvasMove;
@@ -70,18 +83,19 @@ class VCanvas final : public VScrolledView {
   friend class CanvasBand;
   friend class CanvasHand;
 
-  std::vector<CanvasObject> Selected();
+  void ContentScrolled(int64_t dh, int64_t dv, Redraw redraw) override;
+  std::vector<CanvasObject> Selected() const;
   void DrawPage(VPainter& painter, const VRect& area);
   void DrawHandles(VPainter& painter);
   void DrawGuides(VPainter& painter);
-  int FindHandle(const VPoint& inView, CanvasObject& object);  // 0: none
+  CanvasKey FindBehindSelected(const VPoint& onPage) const;
+  int FindHandle(const VPoint& inView, CanvasObject& object) const;  // 0: none
   void ClickObject(CanvasKey key, VClic& click);
   void SelectInBand(VClic& click);
   void Nudge(int32_t dh, int32_t dv, bool sizes);
-  void ShowDrag(std::optional<CanvasChange> change, std::vector<SnapGuide> guides);
   void RedrawNow(const VRect& inView);
 
-  VViewScroller& fScroller;
+  VCanvasScroller& fScroller;
   CanvasModel& fModel;
   CanvasSettings fSettings;
   double fZoom = 1;
@@ -97,10 +111,14 @@ class VCanvasScroller final : public VViewScroller {
   VCanvas& GetCanvas() const { return *fCanvas; }
   void ShowBars(bool shown);
   void SetSize(int32_t width, int32_t height, Redraw redraw) override;
-  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
+  void Layout(Redraw redraw) override;
+  void RefreshRulers(Redraw redraw);
 
  private:
-  VCanvas* fCanvas;
+  Edges GetEdges() const override;
+
+  VCanvas* const fCanvas;
+  VCanvasRuler *const fAcross, *const fDown;
 };
 
 }  // namespace zv

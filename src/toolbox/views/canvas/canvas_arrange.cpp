@@ -73,4 +73,68 @@ CanvasChange DistributeObjects(const std::vector<CanvasObject>& objects, bool ho
   return change;
 }
 
+namespace {
+
+// The place that counts, between the edges of an extent.
+int32_t PlaceOf(const Extent& extent, CanvasOrder::Edge edge) {
+  return edge == CanvasOrder::kFirst    ? extent.from
+         : edge == CanvasOrder::kMiddle ? (extent.from + extent.to) / 2
+                                        : extent.to;
+}
+
+CanvasChange SpreadObjects(std::vector<CanvasObject> objects, CanvasOrder::Edge edge,
+                           bool horizontally) {
+  CanvasChange change{CanvasAction::kDistribute, {}};
+  if (objects.size() < 3) return change;
+  const auto placeOf = [=](const CanvasObject& object) {
+    return PlaceOf(ExtentOf(object.bounds, horizontally), edge);
+  };
+  std::ranges::stable_sort(objects, {}, placeOf);
+  int32_t place = placeOf(objects.front()), left = static_cast<int32_t>(objects.size()) - 1;
+  int32_t span = placeOf(objects.back()) - place;
+  for (size_t n = 1; n + 1 < objects.size(); ++n, --left) {
+    const int32_t step = span / left;
+    span -= step;
+    place += step;
+    Add(change, objects[n], place - placeOf(objects[n]), horizontally);
+  }
+  return change;
+}
+
+CanvasChange ArrangeIn(const std::vector<CanvasObject>& objects, const CanvasOrder& order,
+                       bool horizontally, const VRect* reference) {
+  if (order.edge == CanvasOrder::kStays) return {};
+  if (order.edge == CanvasOrder::kGaps)
+    return order.isSpread ? DistributeObjects(objects, horizontally) : CanvasChange();
+  if (order.isSpread) return SpreadObjects(objects, order.edge, horizontally);
+  if (!reference) {
+    const auto first = horizontally ? CanvasLine::kLeft : CanvasLine::kTop;
+    return AlignObjects(objects, static_cast<CanvasLine>(static_cast<int>(first) + order.edge - 1));
+  }
+  CanvasChange change{CanvasAction::kAlign, {}};
+  const int32_t line = PlaceOf(ExtentOf(*reference, horizontally), order.edge);
+  for (const CanvasObject& object : objects) {
+    const Extent own = ExtentOf(object.bounds, horizontally);
+    Add(change, object, line - PlaceOf(own, order.edge), horizontally);
+  }
+  return change;
+}
+
+}  // namespace
+
+CanvasChange ArrangeObjects(const std::vector<CanvasObject>& objects, const CanvasOrder& across,
+                            const CanvasOrder& down, const VRect* reference) {
+  CanvasChange change = ArrangeIn(objects, across, true, reference);
+  std::vector<CanvasObject> moved = objects;
+  for (CanvasObject& object : moved)
+    if (const VRect* place = change.Find(object.key)) object.bounds = *place;
+  const CanvasChange second = ArrangeIn(moved, down, false, reference);
+  for (const auto& [key, place] : second.places) {
+    std::erase_if(change.places, [=](const auto& earlier) { return earlier.first == key; });
+    change.places.emplace_back(key, place);
+  }
+  change.action = second.places.empty() ? change.action : second.action;
+  return change;
+}
+
 }  // namespace zv

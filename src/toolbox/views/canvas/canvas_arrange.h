@@ -14,4 +14,16 @@ CanvasChange AlignObjects(const std::vector<CanvasObject>& objects, CanvasLine l
 // The outermost ones stay.
 CanvasChange DistributeObjects(const std::vector<CanvasObject>& objects, bool horizontally);
 
+// Of one direction.
+struct CanvasOrder {
+  enum Edge : uint8_t { kStays, kFirst, kMiddle, kLast, kGaps } edge = kStays;
+  bool isSpread = false;  // in equal steps from the first object to the last one, else on one line
+
+  bool operator==(const CanvasOrder&) const = default;
+};
+// `reference`: on whose line they come; null: on that of all together. Equal steps have none, and
+// need three objects.
+CanvasChange ArrangeObjects(const std::vector<CanvasObject>& objects, const CanvasOrder& across,
+                            const CanvasOrder& down, const VRect* reference = nullptr);
+
 }  // namespace zv

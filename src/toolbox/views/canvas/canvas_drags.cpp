@@ -134,10 +134,48 @@ CanvasResize::CanvasResize(VCanvas& canvas, const VClic& click, const CanvasObje
       fCanvas(canvas),
       fObject(object),
       fEdges(edges),
+      fSquare(click.HasShiftKey()),
       fSnaps(SnapsNow(canvas)),
       fObjects(canvas.fModel.GetObjects()),
       fPlace(object.bounds) {
   SetListener(canvas.fScroller, true, true);
+}
+
+// As high as it is wide; lines run level, upright or halfway between. The edges that don't follow
+// the mouse stay.
+VRect CanvasResize::Squared(const VRect& place) const {
+  int32_t width = place.GetWidth(), height = place.GetHeight();
+  const int32_t across = std::abs(width), down = std::abs(height);
+  const bool isLevel = fObject.isLine && down < across / 4 * 3;
+  const bool isUpright = fObject.isLine && !isLevel && across < down / 4 * 3;
+  const int32_t side = fObject.isLine ? std::min(across, down) : std::max(across, down);
+  width = isUpright ? 0 : isLevel ? width : width < 0 ? -side : side;
+  height = isLevel ? 0 : isUpright ? height : height < 0 ? -side : side;
+  const int32_t left = fEdges & kLeftEdge ? place.GetRight() - width : place.GetX();
+  const int32_t top = fEdges & kTopEdge ? place.GetBottom() - height : place.GetY();
+  return Spanned(left, top, left + width, top + height);
+}
+
+// What lies behind the edges that moved goes along, what they cross grows.
+void CanvasResize::PushOthers() {
+  const VRect old = Ordered(fObject.bounds);
+  const int32_t dh = fPlace.GetRight() - old.GetRight(), dv = fPlace.GetBottom() - old.GetBottom();
+  const auto push = [](int32_t& from, int32_t& to, int32_t first, int32_t last, int32_t way) {
+    if (to < first || (from > first && to < last)) return;
+    if (from > last) from += way;
+    to += way;
+  };
+  for (const CanvasObject& object : fObjects) {
+    if (!object.isSelected || !object.isSizable || object.key == fObject.key) continue;
+    const VRect& bounds = object.bounds;
+    int32_t left = bounds.GetX(), top = bounds.GetY(), right = bounds.GetRight(),
+            bottom = bounds.GetBottom();
+    push(left, right, old.GetX(), old.GetRight(), dh);
+    push(top, bottom, old.GetY(), old.GetBottom(), dv);
+    VRect place = Spanned(left, top, right, bottom);
+    if (place == bounds) continue;
+    fChange.places.emplace_back(object.key, fCanvas.fModel.FitBounds(object.key, place));
+  }
 }
 
 void CanvasResize::TrackMove(int32_t, int32_t) {
@@ -165,17 +203,18 @@ void CanvasResize::TrackMove(int32_t, int32_t) {
     (fEdges & kTopEdge ? top : bottom) += snap.dv;
   }
   fPlace = Spanned(left, top, right, bottom);
+  if (fSquare) fPlace = Squared(fPlace);
   if (!fObject.isLine) fPlace = Ordered(fPlace);
   if (fObject.key != 0) fPlace = fCanvas.fModel.FitBounds(fObject.key, fPlace);
-  fCanvas.ShowDrag(CanvasChange{CanvasAction::kResize, {{fObject.key, fPlace}}},
-                   std::move(snap.guides));
+  fChange.places = {{fObject.key, fPlace}};
+  if (fObject.key != 0 && fCanvas.GetSettings().pushesOthers) PushOthers();
+  fCanvas.ShowDrag(fChange, std::move(snap.guides));
 }
 
 void CanvasResize::EndTracking() {
   if (!fHasMoved) return;
   fCanvas.ShowDrag({}, {});
-  if (!IsGivenUp() && fObject.key != 0)
-    fCanvas.fModel.Apply({CanvasAction::kResize, {{fObject.key, fPlace}}});
+  if (!IsGivenUp() && fObject.key != 0) fCanvas.fModel.Apply(fChange);
 }
 
 // --- Frames and the hand ---

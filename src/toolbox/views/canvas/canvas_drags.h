@@ -50,11 +50,15 @@ class CanvasResize final : public VDragger {
   void EndTracking() override;
 
   VCanvas& fCanvas;
+  VRect Squared(const VRect& place) const;
+  void PushOthers();
+
   const CanvasObject fObject;
   const int fEdges;
-  const bool fSnaps;
+  const bool fSquare, fSnaps;
   const std::vector<CanvasObject> fObjects;
   VRect fPlace;
+  CanvasChange fChange{CanvasAction::kResize, {}};
   bool fHasMoved = false;
 };
 

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -31,6 +32,7 @@ struct CanvasObject {
   bool staysInColumn = false;       // it moves up and down alone
   bool attracts = true;             // others snap to its edges while they are dragged
   std::optional<int32_t> baseline;  // of its first line of text, from the top of the page
+  std::string sign = {};  // beside its top in the ruler, by which it can be dragged; empty: none
 };
 
 enum class CanvasAction : uint8_t { kMove, kResize, kNudge, kNudgeSize, kAlign, kDistribute };
@@ -71,6 +73,10 @@ class CanvasModel {
   // follows the mouse from there on, and the objects stay where they are.
   virtual bool MayLeave() { return false; }
   virtual void DragOut(VClic& /*click*/, const VPoint& /*pressedOnPage*/) {}
+  // On a sign in the ruler. The click counts from the canvas.
+  virtual void PressSign(CanvasKey /*key*/, VClic&) {}
+  // Of the tool in hand; see VCursor. Nothing: it is the canvas's, which shows what can be sized.
+  virtual std::optional<int32_t> GetCursor(const VPoint& /*onPage*/) { return {}; }
   // With the other button, or the control key. What is under the mouse is selected by then.
   virtual void ShowContextMenu(VClic&) {}
 };

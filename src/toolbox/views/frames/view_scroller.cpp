@@ -4,6 +4,7 @@
 
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/graphics/painter/painter.h"
+#include "toolbox/views/frames/frame_messages.h"
 
 namespace zv {
 
@@ -46,7 +47,8 @@ void VViewScroller::Layout(Redraw redraw) {
   const int32_t right = std::max(fWidth - barWidth, left);
   const int32_t bottom = std::max(fHeight - barHeight, top);
   fView->SetPosition(left, top, Redraw::kNone);
-  fView->SetSize(right - left, std::max(bottom - edges.bottom - top, 0), Redraw::kNone);
+  fView->SetSize(std::max(right - edges.right - left, 0), std::max(bottom - edges.bottom - top, 0),
+                 Redraw::kNone);
   if (fVerticalBar) {
     fVerticalBar->SetPosition(right, top, Redraw::kNone);
     fVerticalBar->SetSize(barWidth, bottom - top, Redraw::kNone);
@@ -59,6 +61,15 @@ void VViewScroller::Layout(Redraw redraw) {
   fView->ScrollBy(fView->ClampScrollH(0), fView->ClampScrollV(0), Redraw::kNone);
   SetBarValues(Redraw::kNone);
   Refresh(redraw);
+}
+
+intptr_t VViewScroller::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
+  switch (message) {
+    case kScrollH: return ScrollBy(parameter, 0, Redraw::kNow);
+    case kScrollV: return ScrollBy(0, parameter, Redraw::kNow);
+    case kLayOutScrollBars: Layout(static_cast<Redraw>(parameter)); return 1;
+    default: return VView::HandleMessage(sender, message, parameter);
+  }
 }
 
 void VViewScroller::Draw(VPainter& painter) {

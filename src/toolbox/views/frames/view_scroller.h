@@ -1,5 +1,5 @@
-// A scrolled view with its scroll bars. Bars, the wheel and keys send messages to what stands
-// around it (kScrollH, kScrollV), which then scrolls it.
+// A scrolled view with its scroll bars. Bars, the wheel and keys send it messages (kScrollH,
+// kScrollV), by which it scrolls.
 #pragma once
 
 #include <cstdint>
@@ -23,6 +23,7 @@ class VViewScroller : public VView {
   virtual void Layout(Redraw redraw);
 
   void Draw(VPainter& painter) override;
+  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
 
  protected:
   void SetScrolledView(VScrolledView* view) { fView = view; }  // a child of this one
@@ -30,7 +31,7 @@ class VViewScroller : public VView {
 
   // Left free around the view.
   struct Edges {
-    int32_t left = 0, top = 0, bottom = 0;
+    int32_t left = 0, top = 0, bottom = 0, right = 0;
   };
   virtual Edges GetEdges() const { return {}; }
   VScrollBar* GetHorizontalBar() const { return fHorizontalBar; }

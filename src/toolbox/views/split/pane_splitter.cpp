@@ -47,7 +47,7 @@ bool VSplittedPane::ScrollBy(int64_t dh, int64_t dv, Redraw redraw) {
 // The splitter hears which pane is to scroll, not what in it asks.
 intptr_t VSplittedPane::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
   const bool scrolls = message == kScrollH || message == kScrollV;
-  return VViewScroller::HandleMessage(scrolls ? this : sender, message, parameter);
+  return VView::HandleMessage(scrolls ? this : sender, message, parameter);
 }
 
 // --- All panes ---

@@ -53,6 +53,8 @@ class Boxes final : public CanvasModel {
                                        {.key = 2, .bounds = {100, 23, 40, 30}},
                                        {.key = 3, .bounds = {30, 90, 60, 20}}};
   int changes = 0;
+  CanvasKey pressedSign = 0;
+  void PressSign(CanvasKey key, VClic&) override { pressedSign = key; }
 };
 
 class CanvasTest : public ServedWindowTest {
@@ -126,6 +128,50 @@ TEST_F(CanvasTest, HandlesSizeTheirEdges) {
   EXPECT_EQ(model.At(1).bounds, VRect(20, 5, 70, 75)) << "the middle of an edge moves that alone";
 }
 
+TEST_F(CanvasTest, ShiftSizesSquare) {
+  Click(30, 30);
+  Drag({60, 50}, {90, 60}, kShiftModifier);
+  EXPECT_EQ(model.At(1).bounds, VRect(20, 20, 70, 70));
+  Drag({20, 20}, {40, 20}, kShiftModifier);
+  EXPECT_EQ(model.At(1).bounds, VRect(20, 20, 70, 70))
+      << "the opposite corner stays, the longer side counts";
+}
+
+TEST_F(CanvasTest, WhatIsSizedPushesTheOtherSelectedObjects) {
+  canvas->SetSettings({.snaps = false, .margin = 0, .pushesOthers = true});
+  Click(30, 30);
+  Click(110, 30, kShiftModifier);  // beside it
+  Click(40, 100, kShiftModifier);  // below it, and across its left edge
+  Drag({60, 50}, {75, 55});
+  EXPECT_EQ(model.changes, 1);
+  EXPECT_EQ(model.At(1).bounds, VRect(20, 20, 55, 35));
+  EXPECT_EQ(model.At(2).bounds, VRect(115, 23, 40, 35));
+  EXPECT_EQ(model.At(3).bounds, VRect(30, 95, 75, 20));
+}
+
+TEST_F(CanvasTest, RulersCountFromThePage) {
+  const auto labels = [](CanvasUnit unit, double zoom, int32_t from, int32_t to) {
+    std::string text;
+    for (const RulerTick& tick : ListRulerTicks(unit, zoom, from, to))
+      text += tick.label.empty() ? "." : tick.label;
+    return text;
+  };
+  EXPECT_EQ(labels(CanvasUnit::kPoints, 1, -30, 110), "0....50....100.");
+  EXPECT_EQ(labels(CanvasUnit::kPoints, 0.5, 90, 210), "100....200");
+  EXPECT_EQ(labels(CanvasUnit::kCentimetres, 1, 0, 57), "0....1....2");
+  EXPECT_EQ(labels(CanvasUnit::kInches, 2, 0, 80), "0.......1");
+}
+
+TEST_F(CanvasTest, SignsInTheRulerCanBePressed) {
+  model.objects[1].sign = "B";
+  canvas->SetSettings({.margin = 0, .showsRulers = true});
+  Serve();
+  int32_t h = 0, v = 0;
+  canvas->GetPosition(h, v);
+  Click(h + canvas->GetWidth() + 10, v + 23);
+  EXPECT_EQ(model.pressedSign, 2u);
+}
+
 TEST_F(CanvasTest, KeysMoveAndSize) {
   Click(30, 30);
   Key("right"), Key("shift+down"), Key("cmd+left");
@@ -164,6 +210,20 @@ TEST_F(CanvasTest, EdgesAttractEachOther) {
     EXPECT_EQ(snap.dv, c.dv);
     EXPECT_EQ(snap.guides.size(), c.guides);
   }
+}
+
+TEST_F(CanvasTest, ArrangesInBothDirectionsAtOnce) {
+  const auto places = [&](const CanvasOrder& across, const CanvasOrder& down,
+                          const VRect* reference = nullptr) {
+    std::string text;
+    for (const auto& [key, place] : ArrangeObjects(model.objects, across, down, reference).places)
+      text += std::to_string(key) + "@" + std::to_string(place.GetX()) + "," +
+              std::to_string(place.GetY()) + " ";
+    return text;
+  };
+  EXPECT_EQ(places({CanvasOrder::kFirst, true}, {CanvasOrder::kFirst}), "2@100,20 3@60,20 ");
+  EXPECT_EQ(places({CanvasOrder::kLast}, {}, &model.At(1).bounds), "2@20,23 3@0,90 ");
+  EXPECT_EQ(places({CanvasOrder::kGaps}, {}), "");
 }
 
 TEST_F(CanvasTest, LinesUpObjects) {

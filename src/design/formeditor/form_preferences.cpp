@@ -1,0 +1,74 @@
+// The page of the preferences on which designers choose how forms open in their editor.
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "design/formeditor/editor_options.h"
+#include "platform/ui/ui_events.h"
+#include "shell/dialogs.h"
+#include "shell/preferences/preference_pages.h"
+#include "toolbox/controls/menus/grid_menu.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/colours.h"
+
+namespace zv {
+namespace {
+
+constexpr char kSnaps[] = "fe_autoMagnet", kStep[] = "fe_pas_deplacement", kColour[] = "vfe_color",
+               kMarks[] = "defaut_shield";
+
+constexpr struct {
+  const char* box;
+  bool EditorDisplay::*shows;
+} kDisplays[] = {{"fe_affichage_1", &EditorDisplay::margin},
+                 {"fe_affichage_2", &EditorDisplay::rulers},
+                 {"fe_affichage_3", &EditorDisplay::pageBreaks},
+                 {"fe_affichage_4", &EditorDisplay::inheritedForm},
+                 {"fe_affichage_5", &EditorDisplay::bands},
+                 {"fe_affichage_6", &EditorDisplay::backgroundPage},
+                 {"fe_affichage_7", &EditorDisplay::bandLabels}};
+
+RGBColor gColour;  // as the open dialog has it
+
+void Load(DialogContext& dialog) {
+  const FormEditorOptions& options = GetFormEditorOptions();
+  gColour = options.bandColour;
+  SetDialogNumVariable(dialog, kSnaps, options.snaps);
+  SetDialogNumVariable(dialog, kStep, options.step);
+  for (const auto& each : kDisplays)
+    SetDialogNumVariable(dialog, each.box, options.display.*each.shows);
+  SetDialogNumVariable(dialog, kMarks, ChoiceOfMarks(options.display.marks));
+}
+
+void Hit(DialogContext& dialog, PView object) {
+  const auto isOn = [&](const char* box) { return GetDialogNumVariable(dialog, box) != 0; };
+  // Labels without their lines would stand for nothing.
+  if (DialogNameEquals(object, "fe_affichage_7") && isOn("fe_affichage_7"))
+    SetDialogNumVariable(dialog, "fe_affichage_5", 1);
+  if (!DialogNameEquals(object, kColour)) return;
+  VColorMenu colours(static_cast<uint32_t>(LongFromRGB(gColour)));
+  Point mouse;
+  GetGlobalMouse(&mouse);
+  if (const int32_t chosen = colours.PopUp(mouse))
+    gColour = RGBFromLong(static_cast<int32_t>(colours.ValueOf(chosen)));
+}
+
+void Store(DialogContext& dialog) {
+  constexpr int32_t kLongest = 500;
+  FormEditorOptions options = GetFormEditorOptions();
+  options.snaps = GetDialogNumVariable(dialog, kSnaps) != 0;
+  options.step = static_cast<int16_t>(std::clamp(GetDialogNumVariable(dialog, kStep), 1, kLongest));
+  options.bandColour = gColour;
+  for (const auto& each : kDisplays)
+    options.display.*each.shows = GetDialogNumVariable(dialog, each.box) != 0;
+  options.display.marks = MarksOfChoice(GetDialogNumVariable(dialog, kMarks));
+  SetFormEditorOptions(options);
+}
+
+}  // namespace
+
+void InstallFormPreferences() {
+  RegisterPreferencePage({.formPage = kFormPreferences, .Load = Load, .Hit = Hit, .Store = Store});
+}
+
+}  // namespace zv

@@ -1,0 +1,349 @@
+#include "design/formeditor/properties/control_properties.h"
+
+#include <algorithm>
+#include <charconv>
+#include <iterator>
+#include <utility>
+
+#include "data/assets/picture_library.h"
+#include "data/structure/tables.h"
+#include "forms/look/format_parts.h"
+#include "forms/model/layout/object_properties.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+using Value = std::optional<PropertyValue>;
+using enum PropertyForm;
+
+int32_t NumberOf(const PropertyValue& value) { return std::get<int32_t>(value); }
+
+template <class Kind>
+const Kind* As(const LayoutObject& object) {
+  return dynamic_cast<const Kind*>(&object);
+}
+template <class Kind>
+Kind& To(LayoutObject& object) {
+  return dynamic_cast<Kind&>(object);
+}
+
+// --- Parts of formats ---
+
+enum Controls : uint8_t { kScales, kPictureButtons, kButtonGrids, kPictureMenus, kBevels };
+
+bool IsOneOf(Controls controls, DisplayType type) {
+  switch (controls) {
+    case kScales:
+      return type == kThermometerDisplay || type == kRulerDisplay || type == kDialDisplay;
+    case kPictureButtons: return type == kPictureButtonDisplay;
+    case kButtonGrids: return type == kButtonGridDisplay;
+    case kPictureMenus: return type == kPictureMenuDisplay;
+    case kBevels: break;
+  }
+  return type >= kBevelButtonDisplay && type <= kBevelRadioButtonDisplay;
+}
+
+constexpr int32_t kPartsOf[] = {6, 5, 2, 6, 12};
+
+struct FormatPart {
+  int16_t property;
+  PropertyForm form;
+  Controls controls;
+  int32_t part;
+  int32_t bit = 0;    // of a switch that shares the part with others
+  int32_t first = 0;  // of a choice: the number of its first one
+};
+constexpr FormatPart kParts[] = {
+    {kLeastValueProperty, kNumber, kScales, 1},
+    {kGreatestValueProperty, kNumber, kScales, 2},
+    {kScaleStepProperty, kNumber, kScales, 3},
+    {kMouseStepProperty, kNumber, kScales, 4},
+    {kScaleBeforeProperty, kSwitch, kScales, 5, 0x01},
+    {kScaleLabelsProperty, kSwitch, kScales, 5, 0x02},
+    {kScaleTicksProperty, kSwitch, kScales, 5, 0x10},
+    {kFollowsMouseProperty, kSwitch, kScales, 5, 0x20},
+    {kScaleFormatProperty, kText, kScales, 6},
+    {kPictureColumnsProperty, kNumber, kPictureButtons, 1},
+    {kPictureRowsProperty, kNumber, kPictureButtons, 2},
+    {kStepsWhileHeldProperty, kSwitch, kPictureButtons, 4, 0x01},
+    {kWrapsProperty, kSwitch, kPictureButtons, 4, 0x02},
+    {kRollsOverProperty, kSwitch, kPictureButtons, 4, 0x10},
+    {kSwitchesBackProperty, kSwitch, kPictureButtons, 4, 0x20},
+    {kDisabledCellProperty, kSwitch, kPictureButtons, 4, 0x80},
+    {kPictureDelayProperty, kNumber, kPictureButtons, 5},
+    {kGridColumnsProperty, kNumber, kButtonGrids, 1},
+    {kGridRowsProperty, kNumber, kButtonGrids, 2},
+    {kMenuColumnsProperty, kNumber, kPictureMenus, 1},
+    {kMenuRowsProperty, kNumber, kPictureMenus, 2},
+    {kMenuMarginHProperty, kNumber, kPictureMenus, 4},
+    {kMenuMarginVProperty, kNumber, kPictureMenus, 5},
+    {kTitlePlaceProperty, kChoice, kBevels, 4, 0, 1},
+    {kShowsTitleProperty, kSwitch, kBevels, 5, 0x01},
+    {kShowsPictureProperty, kSwitch, kBevels, 6, 0x01},
+    {kBevelKindProperty, kChoice, kBevels, 7, 0, 0},
+    {kBevelMarginHProperty, kNumber, kBevels, 8},
+    {kBevelMarginVProperty, kNumber, kBevels, 9},
+    {kPressOffsetProperty, kNumber, kBevels, 10},
+    {kBevelMenuProperty, kChoice, kBevels, 11, 0, 0},
+};
+
+const VarObject* ControlOf(const LayoutObject& object, Controls controls) {
+  const auto* variable = As<VarObject>(object);
+  return variable && IsOneOf(controls, variable->displayType) ? variable : nullptr;
+}
+
+template <size_t row>
+Value GetPart(const LayoutObject& object, TableDefinition) {
+  constexpr FormatPart kPart = kParts[row];
+  const VarObject* control = ControlOf(object, kPart.controls);
+  if (!control) return {};
+  if constexpr (kPart.form == kText)
+    return std::string(GetFormatPart(control->format, kPart.part).View());
+  const int32_t number = GetFormatPartNumber(control->format, kPart.part);
+  if (kPart.bit) return (number & kPart.bit) != 0;
+  return kPart.form == kChoice ? std::max(number - kPart.first, 0) + 1 : number;
+}
+
+template <size_t row>
+PropertyFault SetPart(LayoutObject& object, const PropertyValue& value, TableDefinition) {
+  constexpr FormatPart kPart = kParts[row];
+  auto& control = To<VarObject>(object);
+  PStr<255>& format = control.format;
+  const int32_t count = kPartsOf[kPart.controls];
+  if constexpr (kPart.form == kText) {
+    format = SetFormatPart(format, std::get<std::string>(value), kPart.part, count, "0");
+  } else {
+    int32_t number = NumberOf(value);
+    const int32_t now = GetFormatPartNumber(format, kPart.part);
+    if (kPart.bit) number = number ? now | kPart.bit : now & ~kPart.bit;
+    if (kPart.form == kChoice) number += kPart.first - 1;
+    format = SetFormatPartNumber(format, number, kPart.part, count);
+  }
+  return PropertyFault::kNone;
+}
+
+template <size_t... row>
+void AddParts(std::vector<ObjectProperty>& all, std::index_sequence<row...>) {
+  (all.push_back({kParts[row].property, kParts[row].form, GetPart<row>, SetPart<row>}), ...);
+}
+
+// --- Pictures that formats name: "?12" of the library, else ":12" or a variable ---
+
+std::string ShownPicture(PView stored) {
+  int32_t id = 0;
+  if (!stored.starts_with('?')) return std::string(stored);
+  std::from_chars(stored.data() + 1, stored.data() + stored.size(), id);
+  for (const LibraryPicture& picture : ListLibraryPictures())
+    if (picture.id == id) return std::string(picture.name.View());
+  return std::string(stored);
+}
+
+std::string StoredPicture(const std::string& shown) {
+  for (const LibraryPicture& picture : ListLibraryPictures())
+    if (AreTextsEqual(picture.name.View(), shown)) return "?" + std::to_string(picture.id);
+  return shown;
+}
+
+template <int32_t part, Controls first, Controls second>
+constexpr ObjectProperty Picture(int16_t number) {
+  return {number, kText,
+          [](const LayoutObject& object, TableDefinition) -> Value {
+            const VarObject* control = ControlOf(object, first);
+            if (!control) control = ControlOf(object, second);
+            return control ? Value(ShownPicture(GetFormatPart(control->format, part))) : Value();
+          },
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+            auto& control = To<VarObject>(object);
+            const Controls own = ControlOf(object, first) ? first : second;
+            control.format =
+                SetFormatPart(control.format, StoredPicture(std::get<std::string>(value)), part,
+                              kPartsOf[own], own == kBevels ? "" : "0");
+            return PropertyFault::kNone;
+          }};
+}
+
+// --- Switches of their own ---
+
+template <auto... path, class Object>
+auto& Follow(Object& object) {
+  return (object.*....*path);
+}
+
+template <class Kind, auto... path>
+constexpr ObjectProperty Switch(int16_t number) {
+  return {number, kSwitch,
+          [](const LayoutObject& object, TableDefinition) -> Value {
+            const Kind* own = As<Kind>(object);
+            return own ? Value(Follow<path...>(*own) != 0) : Value();
+          },
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+            Follow<path...>(To<Kind>(object)) = NumberOf(value) != 0;
+            return PropertyFault::kNone;
+          }};
+}
+
+template <uint8_t option>
+constexpr ObjectProperty SubformOption(int16_t number) {
+  return {number, kSwitch,
+          [](const LayoutObject& object, TableDefinition) -> Value {
+            const auto* subform = As<SubFormObject>(object);
+            return subform ? Value((subform->options & option) != 0) : Value();
+          },
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+            uint8_t& options = To<SubFormObject>(object).options;
+            options = static_cast<uint8_t>(NumberOf(value) ? options | option : options & ~option);
+            return PropertyFault::kNone;
+          }};
+}
+
+// Of variables of one kind alone.
+template <DisplayType type, auto... path>
+constexpr ObjectProperty SwitchOf(int16_t number) {
+  ObjectProperty property = Switch<VarObject, path...>(number);
+  property.get = [](const LayoutObject& object, TableDefinition) -> Value {
+    const auto* own = As<VarObject>(object);
+    return own && own->displayType == type ? Value(Follow<path...>(*own) != 0) : Value();
+  };
+  return property;
+}
+
+// Standard actions of clicks, in the order of the choices.
+template <uint8_t SubformSettings::*action, uint8_t... number>
+constexpr ObjectProperty ClickAction(int16_t property) {
+  return {property, kChoice,
+          [](const LayoutObject& object, TableDefinition) -> Value {
+            constexpr uint8_t kActions[] = {number...};
+            const auto* subform = As<SubFormObject>(object);
+            if (!subform) return {};
+            const auto found = std::ranges::find(kActions, subform->*action);
+            return found == std::end(kActions) ? 1 : static_cast<int32_t>(found - kActions) + 1;
+          },
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+            constexpr uint8_t kActions[] = {number...};
+            const int32_t choice = std::clamp<int32_t>(NumberOf(value), 1, std::size(kActions));
+            To<SubFormObject>(object).*action = kActions[choice - 1];
+            return PropertyFault::kNone;
+          }};
+}
+
+// --- What a variable holds ---
+
+constexpr uint8_t kDataTypes[] = {0, 2, 1, 4, 11, 3};  // in the order of the choices
+
+ObjectProperty DataType() {
+  return {kDataTypeProperty, kChoice,
+          [](const LayoutObject& object, TableDefinition) -> Value {
+            const auto* variable = As<VarObject>(object);
+            if (!variable) return {};
+            const auto found = std::ranges::find(kDataTypes, variable->valueType);
+            return found == std::end(kDataTypes) ? 1 : static_cast<int32_t>(found - kDataTypes) + 1;
+          },
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+            const int32_t choice = std::clamp<int32_t>(NumberOf(value), 1, std::size(kDataTypes));
+            To<VarObject>(object).valueType = kDataTypes[choice - 1];
+            return PropertyFault::kNone;
+          }};
+}
+
+std::vector<ObjectProperty> OwnProperties() {
+  constexpr auto kDrag = &ControlSettings::drag;
+  std::vector<ObjectProperty> all = {
+      DataType(),
+      Picture<3, kPictureButtons, kPictureMenus>(kCellPictureProperty),
+      Picture<2, kBevels, kBevels>(kButtonPictureProperty),
+      Picture<3, kBevels, kBevels>(kBackgroundPictureProperty),
+      Switch<EditableObject, kDrag, &DragOptions::draggable>(kDraggableProperty),
+      Switch<EditableObject, kDrag, &DragOptions::droppable>(kDroppableProperty),
+      Switch<EditableObject, kDrag, &DragOptions::autoDrag>(kAutoDragProperty),
+      Switch<EditableObject, kDrag, &DragOptions::autoDrop>(kAutoDropProperty),
+      Switch<EditableObject, &ControlSettings::checksSpelling>(kSpellingProperty),
+      Switch<EditableObject, &EditableObject::isTransparent>(kTransparentProperty),
+      Switch<SubFormObject, &SubFormObject::hasAutoSize>(kAutoSizeProperty),
+      SubformOption<SubformSettings::kTakesFocus>(kSubformFocusProperty),
+      SubformOption<SubformSettings::kHorizontalScrollBar>(kSubformBarProperty),
+      SwitchOf<kCheckBoxDisplay, &ActiveObjectBody::hasThreeStates>(kThreeStatesProperty),
+      SwitchOf<kSplitterDisplay, &ActiveObjectBody::splitterOption>(kPushesProperty),
+      ClickAction<&SubformSettings::rowAction, 0, 12, 30>(kRowActionProperty),
+      ClickAction<&SubformSettings::emptyAreaAction, 0, 14>(kEmptyAreaActionProperty),
+  };
+  AddParts(all, std::make_index_sequence<std::size(kParts)>());
+  return all;
+}
+
+// --- Formats with names ---
+
+struct NamedFormats {
+  int16_t names = 0;    // the list of their names; 0: there are none
+  int first = 0;        // what is stored for the one before the first
+  bool isText = false;  // their names are the formats
+};
+
+NamedFormats FormatsOf(const LayoutObject& object, TableDefinition formTable) {
+  const auto* variable = As<VarObject>(object);
+  const auto* field = As<FieldObject>(object);
+  int type = variable ? variable->valueType : -1;
+  if (field) {
+    const TableDefinition table = field->tableNumber ? GetTable(field->tableNumber) : formTable;
+    if (table.HasField(field->fieldNumber)) type = table.Field(field->fieldNumber).type;
+  }
+  const auto named = [&](int16_t names, int first) {
+    return NamedFormats{names, variable ? first : 0, false};
+  };
+  switch (type) {
+    case kDateField: return named(73, 0);
+    case kTimeField: return named(148, 8);
+    case kPictureField: return named(75, 16);
+    case kAlphaField: return {156, 0, true};
+    case kRealField:
+    case kIntegerField:
+    case kLongintField: return {74, 0, true};
+    default: return {};
+  }
+}
+
+std::vector<std::string> NamesIn(int16_t list) {
+  std::vector<std::string> names;
+  for (int16_t item = 1; list != 0; ++item) {
+    const PStr<255> name = GetIndexedString(list, item);
+    if (name.IsEmpty()) break;
+    names.emplace_back(name.View());
+  }
+  return names;
+}
+
+}  // namespace
+
+void RegisterControlProperties() { RegisterObjectProperties(OwnProperties()); }
+
+bool HasFormatParts(const LayoutObject& object) {
+  return std::ranges::any_of(
+      kParts, [&](const FormatPart& part) { return ControlOf(object, part.controls) != nullptr; });
+}
+
+std::string ShownFormat(const LayoutObject& object, std::string_view stored,
+                        TableDefinition formTable) {
+  const NamedFormats formats = FormatsOf(object, formTable);
+  if (formats.names == 0 || formats.isText || stored.size() != 1 ||
+      static_cast<uint8_t>(stored[0]) >= ' ')
+    return std::string(stored);
+  const int code = static_cast<uint8_t>(stored[0]) - formats.first;
+  return std::string(GetIndexedString(formats.names, static_cast<int16_t>(code)).View());
+}
+
+std::string StoredFormat(const LayoutObject& object, std::string_view shown,
+                         TableDefinition formTable) {
+  const NamedFormats formats = FormatsOf(object, formTable);
+  const std::vector<std::string> names = NamesIn(formats.isText ? int16_t{0} : formats.names);
+  for (size_t n = 0; n < names.size(); ++n)
+    if (AreTextsEqual(names[n], shown))
+      return std::string(1, static_cast<char>(formats.first + static_cast<int>(n) + 1));
+  return std::string(shown);
+}
+
+std::vector<std::string> OfferedFormats(const LayoutObject& object, TableDefinition formTable) {
+  return NamesIn(FormatsOf(object, formTable).names);
+}
+
+}  // namespace zv
