@@ -6,6 +6,7 @@
 #include "design/common/design_process.h"
 #include "design/common/stored_forms.h"
 #include "design/common/stored_methods.h"
+#include "forms/model/layout/form_layout.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_text.h"
@@ -169,6 +170,45 @@ TEST_F(DesignTest, NamesOfMethodsMeanNothingElse) {
       EXPECT_FALSE(FaultOfMethodName(name).IsEmpty()) << name;
     for (const char* name : {"Count all", "X", "Tidy_up 2"})
       EXPECT_TRUE(FaultOfMethodName(name).IsEmpty()) << name;
+  });
+}
+
+TEST_F(DesignTest, TheMethodsOfItsObjectsGoAndComeWithAForm) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    const TableDefinition table = GetTable(1);
+    std::vector<int16_t> methods;
+    int16_t form = 0;
+    for (int16_t i = 1; i <= table.FormCount() && methods.empty(); ++i) {
+      if (i == table.Forms()->inputForm || i == table.Forms()->outputForm) continue;
+      FormLayout layout;
+      form = table.Form(i).id;
+      FormLayout::Read(GetPseudoResource("FOZv"_4, form), layout);
+      ForEachObject(layout.pages, [&](const ObjectRef& object) {
+        for (const int16_t id : object->GetMethods())
+          if (id != 0) methods.push_back(id);
+        return false;
+      });
+    }
+    ASSERT_FALSE(methods.empty());
+    ASSERT_TRUE(DeleteForm(table, form));
+    for (const int16_t id : methods) EXPECT_FALSE(GetPseudoResource("CCZv"_4, id)) << id;
+    ASSERT_TRUE(gDesignHistory.Undo());
+    for (const int16_t id : methods) EXPECT_TRUE(GetPseudoResource("CCZv"_4, id)) << id;
+  });
+}
+
+TEST_F(DesignTest, FormsAreFoundAsMethodsNameThem) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    const int16_t entry = FindFormCalled("\"Entry\"");
+    const int16_t ofPeople = FindFormCalled("[People];\"Entry\"");
+    EXPECT_NE(entry, 0);
+    EXPECT_NE(ofPeople, 0);
+    EXPECT_NE(entry, ofPeople);
+    EXPECT_EQ(FindTableOfForm(ofPeople)->number, 2);
+    for (const char* code : {"", "[Calls];\"Statement\"", "\"Nowhere\""})
+      EXPECT_EQ(FindFormCalled(code), 0) << code;
   });
 }
 

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 #include <span>
 #include <string>
 
+#include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
 #include "design/common/design_document.h"
 #include "design/common/stored_methods.h"
+#include "forms/model/layout/form_layout.h"
 #include "platform/files/file_types.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
@@ -113,6 +116,24 @@ TableDefinition FindTableOfForm(int16_t form) {
   return owner;
 }
 
+int16_t FindFormCalled(std::string_view code) {
+  constexpr size_t kLongest = 79;
+  if (code.empty() || code.size() > kLongest) return 0;
+  std::string text(code);
+  std::erase(text, '"');
+  const size_t end = text.find(';');
+  std::string owner = end == text.npos ? std::string() : text.substr(0, end);
+  const std::string name = end == text.npos ? text : text.substr(end + 1);
+  std::erase_if(owner, [](char c) { return c == '[' || c == ']'; });
+  for (int16_t number = 1; number <= CountTables(); ++number) {
+    const TableDefinition table = GetTable(number);
+    if (!owner.empty() && !AreTextsEqual(GetTableName(number).View(), owner)) continue;
+    for (int16_t i = 1; table && i <= table.FormCount(); ++i)
+      if (AreTextsEqual(PView(table.Form(i).name), name)) return table.Form(i).id;
+  }
+  return 0;
+}
+
 bool RenameForm(TableDefinition table, int16_t form, PView name) {
   if (const PStr<255> fault = FaultOfFormName(table, name, form); !fault.IsEmpty()) {
     Alert(fault);
@@ -126,6 +147,22 @@ bool RenameForm(TableDefinition table, int16_t form, PView name) {
   }));
 }
 
+namespace {
+
+// Those of its own objects; what it inherits stays.
+std::vector<int16_t> MethodsOfObjects(int16_t form) {
+  FormLayout layout;
+  std::vector<int16_t> methods;
+  if (const Handle stored = GetPseudoResource(kFormType, form)) FormLayout::Read(stored, layout);
+  ForEachObject(layout.pages, [&](const ObjectRef& object) {
+    std::ranges::copy(object->GetMethods(), std::back_inserter(methods));
+    return false;
+  });
+  return methods;
+}
+
+}  // namespace
+
 bool DeleteForm(TableDefinition table, int16_t form) {
   constexpr int16_t kTexts = 307, kIsUsed = 5;
   const int16_t position = FindFormPosition(table, form);
@@ -134,7 +171,8 @@ bool DeleteForm(TableDefinition table, int16_t form) {
     Alert(GetIndexedString(kTexts, kIsUsed));
     return false;
   }
-  const int16_t method = table.Form(position).methodId;
+  std::vector<int16_t> methods = MethodsOfObjects(form);
+  methods.push_back(table.Form(position).methodId);
   DesignChange change(GetIndexedString(307, kDeleteFormName));
   if (!change.Lock(kFormType, form)) return false;
   OSErr error = change.ChangeTable(
@@ -154,7 +192,8 @@ bool DeleteForm(TableDefinition table, int16_t form) {
   GiveUpDocument(kFormType, form);
   for (const ResType type : {kFormType, "FOHE"_4, "PSZv"_4, "LAYc"_4})
     if (error == 0) error = change.Remove(type, form);
-  if (error == 0) error = DeleteMethodCode(change, method);
+  for (const int16_t method : methods)
+    if (error == 0) error = DeleteMethodCode(change, method);
   return change.Finish(error);
 }
 

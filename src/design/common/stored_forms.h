@@ -21,6 +21,10 @@ int16_t FindFormPosition(TableDefinition table,
                          int16_t form);         // in its list, from 1; 0: it is gone
 TableDefinition FindTableOfForm(int16_t form);  // none: it belongs to none
 
+// That a piece of a method names: "Entry", or [People];"Entry". 0: none. Of forms with the same
+// name the first table's counts.
+int16_t FindFormCalled(std::string_view code);
+
 // These tell the user why they fail, and can be taken back.
 [[nodiscard]] bool RenameForm(TableDefinition table, int16_t form, PView name);
 // Not the table's input or output form.

@@ -207,7 +207,7 @@ bool FormEditorWindow::DoCommand(int32_t command) {
     case kEntryOrderCommand: ToggleEntryOrder(); break;
     case kPrintDesignCommand:
       Area()->EndTyping();
-      PrintDesign(fEditor, Area()->GetDisplay().texts, GetWindow());
+      PrintDesign(fEditor, Area()->GetDisplay(), GetWindow());
       break;
     default: return DoFormCommand(*Area(), command);
   }

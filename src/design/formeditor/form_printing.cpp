@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "design/formeditor/edit/marker_lines.h"
 #include "design/formeditor/form_paper.h"
 #include "forms/model/layout/form_preview.h"
 #include "platform/draw/draw_picture.h"
@@ -40,7 +41,8 @@ void DrawHead(const Rect& sheet, int number, PView title) {
 // As it shows on the screen: on paper buttons have no looks.
 class DesignPrinter {
  public:
-  DesignPrinter(OwnedHandle picture, PView title) : fPicture(std::move(picture)), fTitle(title) {}
+  DesignPrinter(OwnedHandle picture, PView title, std::vector<MarkerLine> lines)
+      : fPicture(std::move(picture)), fTitle(title), fLines(std::move(lines)) {}
 
   // Row by row; false: stopped.
   bool Print(const Rect& sheet) {
@@ -68,20 +70,40 @@ class DesignPrinter {
       OffsetRect(&place, ClampToPort(area.left - h - place.left),
                  ClampToPort(area.top - v - place.top));
       DrawPicture(Picture(), &place);
+      DrawLines(place);
     }
     PrintPageEnd();
     return !GetPrintProgress().isStopped;
   }
 
+  // Of a list, with their signs.
+  void DrawLines(const Rect& form) const {
+    constexpr int16_t kFont = 1, kSize = 9;
+    const FontSaver font;
+    SetTextFont(kFont);
+    TextSize(kSize);
+    Pattern dotted;
+    PenPat(GetQDGlobalsGray(&dotted));
+    for (const MarkerLine& line : fLines) {
+      const int16_t v = ClampToPort(form.top + line.place);
+      MoveTo(form.left, v);
+      LineTo(form.right, v);
+      MoveTo(form.left, ClampToPort(v - 1));
+      DrawString(PStr<255>(line.sign));
+    }
+    PenNormal();
+  }
+
   const OwnedHandle fPicture;
   const PStr<255> fTitle;
+  const std::vector<MarkerLine> fLines;
   int fNumber = 0;
 };
 
 }  // namespace
 
-void PrintDesign(const LayoutEditor& editor, FormEditorViewMode texts, WindowRef window) {
-  const LayoutView view{.table = editor.GetTable(), .texts = texts, .isForEditing = true};
+void PrintDesign(const LayoutEditor& editor, const EditorDisplay& display, WindowRef window) {
+  const LayoutView view{.table = editor.GetTable(), .texts = display.texts, .isForEditing = true};
   OwnedHandle picture = DrawFormPreview(editor.GetForm(), view, editor.GetPageNumber());
   if (!picture || BeginPrintJob() != 0) return;
   PrintRecord& record = GetJobPrintRecord();
@@ -90,7 +112,11 @@ void PrintDesign(const LayoutEditor& editor, FormEditorViewMode texts, WindowRef
   if (PrintDialogAndBegin(record)) {
     Str255 title;
     GetWTitle(window, title);
-    DesignPrinter(std::move(picture), PView(title)).Print(GetPrintableRect(record));
+    const bool hasLines =
+        display.bands && HasMarkers(editor.GetEntry()) && editor.GetPageNumber() != 0;
+    DesignPrinter(std::move(picture), PView(title),
+                  hasLines ? ListMarkerLines(editor.GetEntry()) : std::vector<MarkerLine>())
+        .Print(GetPrintableRect(record));
     EndPrintDocument();
   }
   EndPrintJob();

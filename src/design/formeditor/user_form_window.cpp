@@ -91,6 +91,7 @@ class UserFormWindow final : public ADialZv, private CommandTarget, private Edit
 // Designers have more: methods, layers, pages.
 std::optional<CommandState> UserFormWindow::GetCommandState(int32_t command) {
   constexpr int32_t kForUsers[] = {
+      kCutDesignCommand,       kCopyDesignCommand,          kPasteDesignCommand,
       kUndoDesignCommand,      kRedoDesignCommand,          kClearDesignCommand,
       kSelectAllDesignCommand, kAlignLeftCommand,           kAlignRightCommand,
       kAlignTopCommand,        kAlignBottomCommand,         kAlignCentresCommand,

@@ -3,6 +3,7 @@
 
 #include "data/structure/method_list.h"
 #include "design/common/design_commands.h"
+#include "design/common/stored_forms.h"
 #include "design/common/stored_methods.h"
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/editor_menu.h"
@@ -116,7 +117,10 @@ const MethodEditor::Command MethodEditor::kCommands[] = {
      [](MethodEditor& e) { return FindMethodRecord(e.id).has_value(); }},
     {kOpenMethodCommand,
      [](MethodEditor& e) { e.OpenMethodCalled(PView(e.fMethod.GetSelectedText())); },
-     [](MethodEditor& e) { return FindMethodCalled(e.fMethod.GetSelectedText()) != 0; }},
+     [](MethodEditor& e) {
+       const std::string text = e.fMethod.GetSelectedText();
+       return FindMethodCalled(text) != 0 || FindFormCalled(text) != 0;
+     }},
 };
 
 // Those of the menu of macros have the numbers of its items.

@@ -6,6 +6,7 @@
 #include "design/common/design_commands.h"
 #include "design/common/design_process.h"
 #include "design/common/search_history.h"
+#include "design/common/stored_forms.h"
 #include "design/common/stored_methods.h"
 #include "design/methodeditor/command_help.h"
 #include "design/methodeditor/edit_commands.h"
@@ -189,10 +190,15 @@ void MethodEditor::CheckMethod() {
   ShowMessage(fault ? fault.Text() : std::string());
 }
 
+// Or a form, which methods name in the same way.
 void MethodEditor::OpenMethodCalled(PView name) {
-  const int16_t code = FindMethodCalled(name);
-  if (code == 0) return SysBeep(1);
-  OpenDocument("CCZv"_4, code);
+  if (const int16_t code = FindMethodCalled(name)) {
+    OpenDocument("CCZv"_4, code);
+  } else if (const int16_t form = FindFormCalled(name)) {
+    OpenDocument("FOZv"_4, form, {.table = FindTableOfForm(form)});
+  } else {
+    SysBeep(1);
+  }
 }
 
 void MethodEditor::ShowHelpOn(int16_t command) {

@@ -55,5 +55,24 @@ TEST_F(MarkerLinesTest, GroupsGetHeadsAndBreaks) {
   EXPECT_EQ(Places(), "2:60 3:77 4:80 1:130 ");
 }
 
+TEST_F(MarkerLinesTest, AreRemovedAndDuplicatedByHand) {
+  constexpr int kFoot = 1, kHead = 2, kRows = 3, kBreak = 4, kLevel = 14;
+  for (const int fixed : {kFoot, kHead, kRows, kBreak}) EXPECT_FALSE(RemoveMarker(entry, fixed));
+  EXPECT_EQ(DuplicateMarker(entry, kRows), 0);
+  EXPECT_EQ(DuplicateMarker(entry, kFoot), 0);
+  EXPECT_EQ(DuplicateMarker(entry, kHead), kLevel);
+  EXPECT_EQ(DuplicateMarker(entry, kBreak), kBreak + 1);
+  MoveMarker(entry, kBreak + 1, 110);
+  EXPECT_EQ(DuplicateMarker(entry, kBreak), kBreak + 1);
+  EXPECT_EQ(Places(), "2:60 14:60 3:77 4:100 5:100 6:110 1:130 ");
+  EXPECT_EQ(ListMarkerLines(entry)[3].sign, "B2") << "they count down to the last one";
+  EXPECT_TRUE(RemoveMarker(entry, kBreak + 1));
+  EXPECT_TRUE(RemoveMarker(entry, kLevel));
+  EXPECT_EQ(Places(), "2:60 3:77 4:100 5:110 1:130 ");
+  while (DuplicateMarker(entry, kBreak) != 0) {
+  }
+  EXPECT_EQ(entry.breakCount, kMostBreaks);
+}
+
 }  // namespace
 }  // namespace zv

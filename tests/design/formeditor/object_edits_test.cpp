@@ -211,6 +211,11 @@ TEST_F(ObjectEditsTest, AColumnHasPropertiesOfItsOwn) {
   const GridColumn& column = *FindColumn(*SelectedListBox(editor), 2);
   EXPECT_EQ(column.format.number.View(), "##0.00");
   EXPECT_EQ(row("Title").text, "Price") << "it stays selected";
+  editor.SelectColumns({1, 2});
+  EXPECT_EQ(row("Title").text, "\xD0") << "they differ";
+  EXPECT_EQ(row("Width").set("77"), "");
+  for (const int32_t number : {1, 2})
+    EXPECT_EQ(FindColumn(*SelectedListBox(editor), number)->width, 77);
   editor.SelectColumn(0);
   EXPECT_EQ(row("Columns").text, "2");
 }

@@ -61,6 +61,65 @@ TEST_F(PropertyRowsTest, SetAllSelectedObjectsInOneStep) {
   EXPECT_FALSE(editor.IsChanged());
 }
 
+// Each control keeps its settings in the parts of one text.
+TEST_F(PropertyRowsTest, PartsOfAControlAreSettingsOfTheirOwn) {
+  const struct {
+    DisplayType type;
+    const char *before, *row, *value, *after;
+  } kCases[] = {
+      {kThermometerDisplay, "0;100;10;10;18;##0", "Greatest Value", "40", "0;40;10;10;18;##0"},
+      {kThermometerDisplay, "0;100;10;10;18;##0", "Numbers", "No", "0;100;10;10;16;##0"},
+      {kDialDisplay, "0;100;10;10;18;##0", "Format of Numbers", "##0%", "0;100;10;10;18;##0%"},
+      {kPictureButtonDisplay, "2;1;?5;66;0", "Picture", "vStar", "2;1;vStar;66;0"},
+      {kPictureButtonDisplay, "2;1;?5;66;0", "Rolls Over", "Yes", "2;1;?5;82;0"},
+      {kPictureMenuDisplay, "1;4;?5;4;4;64", "Picture Rows", "3", "1;3;?5;4;4;64"},
+      {kButtonGridDisplay, "2;2", "Columns", "7", "7;2"},
+      {kBevelButtonDisplay, "Go;;;4;1;1;8;0;0;0;0;0", "Menu", "On Its Arrow",
+       "Go;;;4;1;1;8;0;0;0;2;0"},
+      {kBevelButtonDisplay, "Go;;;4;1;1;8;0;0;0;0;0", "Title Stands", "Above",
+       "Go;;;2;1;1;8;0;0;0;0;0"},
+  };
+  const ObjectKey key = editor.GetPageObjects()[0]->key;
+  editor.Select({key});
+  for (const auto& each : kCases) {
+    {
+      FormEdit edit(editor, UndoKind::kKind);
+      edit.Change(key, [&](LayoutObject& object) {
+        static_cast<VarObject&>(object).displayType = each.type;
+        static_cast<VarObject&>(object).format = each.before;
+      });
+    }
+    ASSERT_TRUE(Row(each.row).set) << each.row;
+    EXPECT_EQ(Row(each.row).set(each.value), "");
+    EXPECT_EQ(Row(each.row).text, each.value);
+    const auto& changed = static_cast<const VarObject&>(*editor.FindObject(key));
+    EXPECT_EQ(changed.format.View(), each.after) << each.row;
+    EXPECT_EQ(Row("Format").set, nullptr) << "nobody should have to read it";
+  }
+}
+
+TEST_F(PropertyRowsTest, FormatsOfDatesAndTimesHaveNames) {
+  const ObjectKey key = editor.GetPageObjects()[0]->key;
+  editor.Select({key});
+  EXPECT_EQ(Row("Kind").set("Button"), "");
+  FormEdit(editor, UndoKind::kKind).Change(key, [](LayoutObject& object) {
+    static_cast<VarObject&>(object).displayType = kEntryDisplay;
+  });
+  const auto format = [&] {
+    return std::string(static_cast<const VarObject&>(*editor.FindObject(key)).format.View());
+  };
+  EXPECT_EQ(Row("Holds").set("Date"), "");
+  EXPECT_EQ(Row("Format").set("Long"), "");
+  EXPECT_EQ(format(), "\x03");
+  EXPECT_EQ(Row("Format").text, "Long");
+  EXPECT_EQ(Row("Holds").set("Time"), "");
+  EXPECT_EQ(Row("Format").set("HH:MM"), "");
+  EXPECT_EQ(format(), "\x0A");
+  EXPECT_EQ(Row("Holds").set("Number"), "");
+  EXPECT_EQ(Row("Format").set("##0.00"), "");
+  EXPECT_EQ(format(), "##0.00");
+}
+
 TEST_F(PropertyRowsTest, SayWhyAValueIsRefused) {
   SelectAll();
   for (const char* wrong : {"abc", "-5", "40000", "3x", ""})

@@ -9,7 +9,9 @@
 #include "forms/model/layout/object_places.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/draw_picture.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/geometry/shapes.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/clipboard.h"
 
 namespace zv {
@@ -17,15 +19,29 @@ namespace {
 
 constexpr OSType kPictureFlavor = "PICT"_4;
 
+// Who may only change a form can't bring along code that then runs for others.
+bool MayInsert(const LayoutEditor& editor, const StoredObjects& objects) {
+  constexpr int16_t kTexts = 809, kHasMethods = 3;
+  const auto hasMethod = [](const ObjectRef& object) {
+    return std::ranges::any_of(object->GetMethods(), [](int16_t id) { return id != 0; });
+  };
+  const bool isRefused = editor.IsForUsers() &&
+                         (!objects.methods.empty() || ForEachObject(objects.objects, hasMethod));
+  if (isRefused) Alert(GetIndexedString(kTexts, kHasMethods));
+  return !isRefused;
+}
+
 // Answers the new objects.
 std::vector<ObjectKey> Insert(LayoutEditor& editor, const StoredObjects& objects, UndoKind kind,
                               Point offset) {
+  if (!MayInsert(editor, objects)) return {};
   ObjectCopier copier(editor, objects);
   std::vector<ObjectKey> keys;
   {
     FormEdit edit(editor, kind);
     for (const ObjectRef& object : objects.objects) {
-      ObjectRef pasted = copier.Copy(object, offset.h, offset.v);
+      std::shared_ptr<LayoutObject> pasted = copier.Copy(object, offset.h, offset.v);
+      if (editor.IsForUsers()) pasted->isUserEditable = true;
       keys.push_back(pasted->key);
       edit.Insert(std::move(pasted), {.page = editor.GetPageNumber()});
     }

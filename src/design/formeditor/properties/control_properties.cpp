@@ -46,6 +46,8 @@ bool IsOneOf(Controls controls, DisplayType type) {
 }
 
 constexpr int32_t kPartsOf[] = {6, 5, 2, 6, 12};
+// Of parts that nobody has set. Bevel buttons would take "0" for the name of a picture.
+constexpr const char* FillerOf(Controls controls) { return controls == kBevels ? "" : "0"; }
 
 struct FormatPart {
   int16_t property;
@@ -112,14 +114,15 @@ PropertyFault SetPart(LayoutObject& object, const PropertyValue& value, TableDef
   auto& control = To<VarObject>(object);
   PStr<255>& format = control.format;
   const int32_t count = kPartsOf[kPart.controls];
+  const char* const filler = FillerOf(kPart.controls);
   if constexpr (kPart.form == kText) {
-    format = SetFormatPart(format, std::get<std::string>(value), kPart.part, count, "0");
+    format = SetFormatPart(format, std::get<std::string>(value), kPart.part, count, filler);
   } else {
     int32_t number = NumberOf(value);
     const int32_t now = GetFormatPartNumber(format, kPart.part);
     if (kPart.bit) number = number ? now | kPart.bit : now & ~kPart.bit;
     if (kPart.form == kChoice) number += kPart.first - 1;
-    format = SetFormatPartNumber(format, number, kPart.part, count);
+    format = SetFormatPart(format, std::to_string(number), kPart.part, count, filler);
   }
   return PropertyFault::kNone;
 }
@@ -159,7 +162,7 @@ constexpr ObjectProperty Picture(int16_t number) {
             const Controls own = ControlOf(object, first) ? first : second;
             control.format =
                 SetFormatPart(control.format, StoredPicture(std::get<std::string>(value)), part,
-                              kPartsOf[own], own == kBevels ? "" : "0");
+                              kPartsOf[own], FillerOf(own));
             return PropertyFault::kNone;
           }};
 }

@@ -8,6 +8,7 @@
 #include "data/assets/picture_library.h"
 #include "data/lists/choice_lists.h"
 #include "data/structure/tables.h"
+#include "design/common/named_tables.h"
 #include "design/formeditor/properties/chosen_values.h"
 #include "design/formeditor/properties/control_properties.h"
 #include "forms/model/layout/asset_properties.h"
@@ -265,6 +266,17 @@ std::vector<std::string> FormNames(const LayoutEditor& editor) {
   return names;
 }
 
+// Those of the database begin with a bar.
+std::vector<std::string> FormatNames(const LayoutEditor& editor) {
+  const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
+  std::vector<std::string> names;
+  if (selected.empty()) return names;
+  names = OfferedFormats(*selected.front(), editor.GetTable());
+  for (const NamedEntry& format : ListNamedEntries(kFormatTable))
+    names.push_back("|" + std::string(format.name.View()));
+  return names;
+}
+
 }  // namespace
 
 void RegisterMoreProperties() {
@@ -282,10 +294,7 @@ std::vector<std::string> OfferedValues(const LayoutEditor& editor, int16_t prope
     case kSubformTableProperty: return TableNames(editor.GetTable());
     case kListFormProperty:
     case kDetailFormProperty: return FormNames(editor);
-    case kFormatProperty: {
-      const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
-      return selected.empty() ? names : OfferedFormats(*selected.front(), editor.GetTable());
-    }
+    case kFormatProperty: return FormatNames(editor);
     case kPictureProperty:
     case kCellPictureProperty:
     case kButtonPictureProperty:

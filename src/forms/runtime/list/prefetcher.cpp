@@ -1,6 +1,7 @@
 #include "forms/runtime/list/prefetcher.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
@@ -67,6 +68,24 @@ OwnedValue ReadCell(ByteReader& reader, uint8_t type) {
 
 }  // namespace
 
+bool IsValidPrefetchDescription(std::string_view stored, int16_t table) {
+  ByteReader reader(stored);
+  const int16_t pairs = std::max<int16_t>(reader.S16(), 0), tables = reader.S16();
+  const bool isOurs = reader.S16() == table && reader.S16() == kVersion && reader.Ok();
+  const auto isTable = [](int number) { return number >= 1 && number <= CountTables(); };
+  if (!isOurs || !isTable(table) || !isTable(tables)) return false;
+  const size_t size = static_cast<size_t>(tables) * sizeof(int16_t) + size_t(pairs) * kPairSize;
+  if (reader.Left() != size) return false;
+  for (int16_t i = 0; i < tables; ++i)
+    if (!isTable(std::abs(int{reader.S16()}))) return false;
+  for (int16_t i = 0; i < pairs; ++i) {
+    const int16_t owner = reader.S16(), field = reader.S16();
+    reader.Skip(sizeof(int16_t));
+    if (!isTable(owner) || field < 0 || field > GetTable(owner).FieldCount()) return false;
+  }
+  return true;
+}
+
 VDBPrefetcher::VDBPrefetcher(VFormListContext& list, DrawnRecords::Related related)
     : fFormId(list.GetFormId()),
       fMainTable(list.GetTableContext()->OwnerTable()),
@@ -106,12 +125,11 @@ VDBPrefetcher::~VDBPrefetcher() {
 void VDBPrefetcher::ReadStoredList() {
   const Handle stored = GetPseudoResource(kStoredList, fFormId);
   if (!stored) return;
-  ByteReader reader(*stored, static_cast<size_t>(GetHandleSize(stored)));
-  const int16_t pairs = reader.S16(), tables = reader.S16(), main = reader.S16();
-  const bool isOurs = reader.S16() == kVersion && main == fMainTable && pairs >= 0 && tables > 0;
-  if (!isOurs || !reader.Expect(tables, sizeof(int16_t))) return;
-  reader.Skip(static_cast<size_t>(tables) * sizeof(int16_t));
-  if (!reader.Expect(pairs, kPairSize)) return;
+  const std::string_view bytes(*stored, static_cast<size_t>(GetHandleSize(stored)));
+  if (!IsValidPrefetchDescription(bytes, fMainTable)) return;
+  ByteReader reader(bytes);
+  const int16_t pairs = reader.S16(), tables = reader.S16();
+  reader.Skip((static_cast<size_t>(tables) + 2) * sizeof(int16_t));
   for (int16_t i = 0; i < pairs; ++i) {
     const int16_t table = reader.S16(), field = reader.S16();
     reader.Skip(sizeof(int16_t));

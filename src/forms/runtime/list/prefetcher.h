@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "data/records/data_host.h"
@@ -14,6 +15,10 @@
 namespace zv {
 
 class VFormListContext;
+
+// Whether all of what the structure knows of a form for lists of the table makes sense. Else none
+// of it is used.
+bool IsValidPrefetchDescription(std::string_view stored, int16_t table);
 
 // One is the process's current one at most, which those who read fields ask first.
 class VDBPrefetcher final : public RecordPrefetcher {

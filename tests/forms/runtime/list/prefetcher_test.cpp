@@ -51,6 +51,27 @@ TEST_F(PrefetcherTest, ADamagedListOfFieldsLeavesTheRowsAsTheyAre) {
   }
 }
 
+TEST_F(PrefetcherTest, AListOfFieldsIsTakenAsAWholeOrNotAtAll) {
+  const auto describe = [](std::initializer_list<int16_t> numbers) {
+    ByteWriter bytes;
+    for (const int16_t number : numbers) bytes.U16(static_cast<uint16_t>(number));
+    return std::string(bytes.View());
+  };
+  const auto isValid = [](const std::string& stored) {
+    return IsValidPrefetchDescription(stored, kFirms);
+  };
+  constexpr int16_t kVersion = 1, kBeyond = 1000;
+  const std::string sound = describe({1, 1, kFirms, kVersion, kFirms, kFirms, 0, 0});
+  EXPECT_TRUE(isValid(sound));
+  EXPECT_TRUE(isValid(describe({0, 1, kFirms, kVersion, -kFirms})));
+  EXPECT_FALSE(isValid(sound + '\0'));
+  EXPECT_FALSE(isValid(sound.substr(0, 8)));
+  EXPECT_FALSE(isValid(describe({0, 0, kFirms, kVersion}))) << "no table";
+  EXPECT_FALSE(isValid(describe({0, 1, kFirms, kVersion, 0})));
+  EXPECT_FALSE(isValid(describe({1, 1, kFirms, kVersion, kFirms, kFirms, kBeyond, 0})));
+  EXPECT_FALSE(isValid(describe({0, 1, kFirms, kVersion + 1, kFirms})));
+}
+
 class DamagedPagesTest : public PrefetcherTest {
  protected:
   DamagedPagesTest() { serverOptions = {"--damage=1", "--damage-only=189"}; }
