@@ -76,20 +76,13 @@ class DesignPrinter {
     return !GetPrintProgress().isStopped;
   }
 
-  // Of a list, with their signs.
   void DrawLines(const Rect& form) const {
-    constexpr int16_t kFont = 1, kSize = 9;
-    const FontSaver font;
-    SetTextFont(kFont);
-    TextSize(kSize);
     Pattern dotted;
     PenPat(GetQDGlobalsGray(&dotted));
     for (const MarkerLine& line : fLines) {
       const int16_t v = ClampToPort(form.top + line.place);
       MoveTo(form.left, v);
       LineTo(form.right, v);
-      MoveTo(form.left, ClampToPort(v - 1));
-      DrawString(PStr<255>(line.sign));
     }
     PenNormal();
   }
