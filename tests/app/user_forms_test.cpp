@@ -60,7 +60,7 @@ constexpr char kMoveAndPress[] = R"(
   click obj "bOK"
   wait "Company"
   png changed.png
-  click "Company" 324 336
+  click obj "bCancel"
   wait "Companies: 1 of 120"
 )";
 

@@ -47,6 +47,7 @@ enum EditorText : int16_t {  // 'STR#' 679
   kUnknownText = 12,
   kTooDeepText = 13,
   kReadOnlyText = 14,
+  kFreeText = 18,
 };
 PStr<255> TextOf(EditorText text) { return GetIndexedString(679, text); }
 
@@ -154,9 +155,11 @@ void FormEditorWindow::ShowState() {
     case FormError::kUnknownObject: state = TextOf(kUnknownText).View(); break;
     case FormError::kNestedTooDeep: state = TextOf(kTooDeepText).View(); break;
   }
-  if (state.empty() && !fEditor.IsEditable())
-    state = std::string(TextOf(kReadOnlyText).View()) +
-            std::string(GetNameOfEditor(kFormType, id).View());
+  if (state.empty() && !fEditor.IsEditable()) {
+    const PStr<31> other = GetNameOfEditor(kFormType, id);
+    state = other.IsEmpty() ? std::string(TextOf(kFreeText).View())
+                            : std::string(TextOf(kReadOnlyText).View()) + std::string(other.View());
+  }
   if (!fReason.empty()) state = fReason;
   SetDialogTextVariable(Context(), kState, state);
   ShowObject(kTakeLock, ObjectsBy::kName, !fEditor.IsEditable() && fError == FormError::kNone);
