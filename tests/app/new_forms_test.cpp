@@ -162,5 +162,27 @@ TEST_F(NewFormsTest, LeaveNothingBehindWhenTheyAreGivenUp) {
   EXPECT_EQ(server.Dump(), before);
 }
 
+TEST_F(NewFormsTest, AreNotHalfThereWhenTheServerIsLost) {
+  const std::string before = [this] {
+    server.Stop();
+    return server.Dump();
+  }();
+  server.Restart();
+  const std::string script = std::string(kOpen) + R"steps(
+    click obj "bAll"
+    pause
+    click obj "bCreateUse"
+    click obj "bretry"
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )steps";
+  ExpectCleanRun(RunClientWithPause(server, script, [this](pid_t) {
+    server.Kill();
+    server.Restart();
+  }));
+  server.Stop();
+  EXPECT_EQ(server.Dump(), before);
+}
+
 }  // namespace
 }  // namespace zv

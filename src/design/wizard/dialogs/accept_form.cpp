@@ -4,6 +4,7 @@
 #include "design/wizard/build_form.h"
 #include "design/wizard/dialogs/field_chooser.h"
 #include "design/wizard/sample_store.h"
+#include "forms/model/runtime/form_events.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -37,6 +38,10 @@ class ADialAcceptForm final : public ADialZv {
     GotoDialogObject(Context(), kName);
   }
 
+  void HandleDialogEvent(PView, int32_t event) override {
+    if (event == kEventTextChange) SetDialogTextVariable(Context(), "vMessage", {});
+  }
+
   bool IsOn(PView variable) { return GetDialogNumVariable(Context(), variable) != 0; }
 
   int32_t HandleHit(DialogHit& hit) override {
@@ -54,13 +59,13 @@ class ADialAcceptForm final : public ADialZv {
   bool Make(bool isForUse) {
     const PStr<31> name = TakeName(Context(), kName), newTemplate = TakeName(Context(), kTemplate);
     if (const PStr<255> fault = FaultOfFormName(fTable, name); !fault.IsEmpty()) {
-      ShowFaultBeside(Context(), kName, fault);
+      ShowFaultOf(Context(), kName, fault);
       return false;
     }
     if (IsOn(kAdds)) {
       if (const PStr<255> fault = FaultOfTemplateName(fSample.kind, newTemplate);
           !fault.IsEmpty()) {
-        ShowFaultBeside(Context(), kTemplate, fault);
+        ShowFaultOf(Context(), kTemplate, fault);
         return false;
       }
     }

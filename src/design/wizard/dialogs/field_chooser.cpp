@@ -8,7 +8,6 @@
 #include "design/wizard/dialogs/preview_picture.h"
 #include "design/wizard/sample_store.h"
 #include "forms/model/runtime/form_events.h"
-#include "shell/design_host.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/string.h"
@@ -65,7 +64,10 @@ void ADialFieldSelect::InitObjects() {
 
 // --- The lists ---
 
-void ADialFieldSelect::ShowFields() { ShowList(Context(), kFields, *fFields); }
+void ADialFieldSelect::ShowFields() {
+  HListRebuildIfNeeded(*fFields);
+  ShowList(Context(), kFields, *fFields);
+}
 
 void ADialFieldSelect::ShowChosen() {
   HListRebuildIfNeeded(*fChosen);
@@ -269,13 +271,11 @@ PStr<31> TakeName(DialogContext& dialog, PView variable) {
   return typed;
 }
 
-void ShowFaultBeside(DialogContext& dialog, PView variable, PView fault) {
+void ShowFaultOf(DialogContext& dialog, PView variable, PView fault) {
   constexpr int32_t kWhole = 32767;
-  Rect bounds{};
-  FindDialogObjectByVariable(dialog, variable, bounds);
+  SetDialogTextVariable(dialog, kMessage, fault);
   GotoDialogObject(dialog, variable);
   SetDialogTextSelection(dialog, 0, kWhole);
-  gDesignHost.ShowTipWindow(fault, bounds);
 }
 
 PStr<255> FaultOfTemplateName(FormKind kind, PView name) {

@@ -62,8 +62,8 @@ int16_t ChosenNumber(DialogContext& dialog, PView variable, const std::vector<in
 void ShowInProportion(DialogContext& dialog, PView picture);  // no larger than it is
 // The typed name as forms have them, which shows then.
 PStr<31> TakeName(DialogContext& dialog, PView variable);
-// Beside the object, which has the focus then and is selected whole.
-void ShowFaultBeside(DialogContext& dialog, PView variable, PView fault);
+// In "vMessage". The entry has the focus then, and is selected whole.
+void ShowFaultOf(DialogContext& dialog, PView variable, PView fault);
 // Why no new template of the kind can have this name; empty: it can.
 PStr<255> FaultOfTemplateName(FormKind kind, PView name);
 

@@ -135,7 +135,10 @@ void ADialNewForm::FieldsChanged() {
 // --- What the designer does ---
 
 void ADialNewForm::HandleDialogEvent(PView object, int32_t event) {
-  if (event == kEventTextChange && DialogNameEquals(object, kName)) fIsNameTyped = true;
+  if (event == kEventTextChange && DialogNameEquals(object, kName)) {
+    fIsNameTyped = true;
+    SetDialogTextVariable(Context(), "vMessage", {});
+  }
   ADialFieldSelect::HandleDialogEvent(object, event);
 }
 
@@ -179,7 +182,7 @@ PStr<31> ADialNewForm::TakeFreeName() {
   const PStr<31> name = TakeName(Context(), kName);
   const PStr<255> fault = FaultOfFormName(Table(), name);
   if (fault.IsEmpty()) return name;
-  ShowFaultBeside(Context(), kName, fault);
+  ShowFaultOf(Context(), kName, fault);
   return {};
 }
 

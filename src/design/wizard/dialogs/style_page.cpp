@@ -31,7 +31,7 @@ constexpr struct {
 constexpr int16_t kAlignments[] = {kJustOfSystem, kJustLeft, kJustCentre, kJustRight};
 
 // A colour of the menu, which begins with the automatic one.
-enum ColourCommand : int32_t { kTextCommand = 1, kGroundCommand = 2 };
+enum ColourCommand : int32_t { kTextCommand = 1200, kGroundCommand = 1201 };
 
 int32_t MenuColourOf(int32_t colour) {
   return colour < 0 ? static_cast<int32_t>(VColorMenu::kNamedColour | 1)

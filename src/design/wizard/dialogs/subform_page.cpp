@@ -94,10 +94,10 @@ class SubformPage final : public WizardPage {
     return isName || isField;
   }
 
-  PStr<255> GetFault() override {
+  Fault GetFault() override {
     const SubformChoice& subform = Recipe().subform;
     if (subform.table == 0 || !subform.newForm) return {};
-    return FaultOfFormName(RelatedTable(), subform.listForm);
+    return {FaultOfFormName(RelatedTable(), subform.listForm), kNewName};
   }
 
  private:

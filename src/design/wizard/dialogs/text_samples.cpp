@@ -13,6 +13,7 @@ namespace zv {
 namespace {
 
 constexpr int16_t kFirstSpecial = 1000;
+constexpr Point kSampleSize{58, 330};  // inside the frame that the wizard has for it
 
 // Of a kind that shows the look best; 0: the table has no such field.
 int16_t FieldForSample(TableDefinition table) {
@@ -80,8 +81,8 @@ OwnedHandle DrawStylePreview(const AStyleSet& styles, int16_t element, TableDefi
   FormMaker maker(sample, table);
   FormLayout form;
   for (auto& object : MakeSample(maker, element)) form.pages[1].push_back(std::move(object));
-  constexpr int16_t kMargin = -10;
-  form.properties.width = form.properties.height = kMargin;
+  form.properties.width = kSampleSize.h;
+  form.properties.height = kSampleSize.v;
   return DrawFormPreview(form, {.table = table});
 }
 

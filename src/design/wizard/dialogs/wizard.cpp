@@ -130,8 +130,14 @@ void ADialFormWizard::Follow() {
 
 // What is still wrong shows on its page.
 bool ADialFormWizard::Accept() {
-  for (const auto& page : fPages)
-    if (!page->GetFault().IsEmpty()) return false;
+  for (const auto& page : fPages) {
+    const WizardPage::Fault fault = page->GetFault();
+    if (fault.text.IsEmpty()) continue;
+    Set(kTabs, static_cast<int32_t>(std::ranges::find(fTabs, page->number) - fTabs.begin()) + 1);
+    GotoDialogPage(Context(), page->number);
+    ShowFaultOf(Context(), fault.variable, fault.text);
+    return false;
+  }
   fResult = RunAcceptFormDialog(Table(), fSample, Groups(), fName);
   return fResult.form != 0;
 }

@@ -90,7 +90,12 @@ class WizardPage {
   // Areas with views of the toolbox: they send commands.
   virtual VPlugIn* NewArea(PView /*area*/, const AreaPlace&) { return nullptr; }
   virtual void TakeCommand(int32_t /*command*/) {}
-  virtual PStr<255> GetFault() { return {}; }  // why the form can't be made so; empty: it can
+  // Why the form can't be made so, and where that is mended. An empty text: it can.
+  struct Fault {
+    PStr<255> text;
+    const char* variable = "";
+  };
+  virtual Fault GetFault() { return {}; }
 
  protected:
   AFormSample& Recipe() { return fWizard.Recipe(); }

@@ -71,8 +71,8 @@ PageFrame AFormDecorator::FramePage(FormMaker& maker, const Rect& page,
       content.right = frame.bar.left;
       break;
   }
-  const Rect line =
-      RectOf(content.left + h, content.top + v, content.right - h, content.top + v + kTitleHeight);
+  const Rect line = RectOf(content.left + h, content.top + v, content.right - h,
+                           content.top + v + HeightOfHead(maker, kTitleHeight));
   if (const int end = MakeHead(maker, line, frame.objects); end > line.top)
     content.top = ClampToPort(end - v);
   if (maker.Sample().IsOnPaper() && maker.Sample().Has(kShowsPageNumber)) {
@@ -98,7 +98,7 @@ ListFrame AFormDecorator::FrameList(FormMaker& maker, const ListExtent& list) co
   const bool hasBar = list.bar.side != BarSide::kNone;
   const bool isBarAbove = list.bar.side == BarSide::kTop;
   if (hasBar && isBarAbove) placeBar();
-  y = MakeHead(maker, RectOf(left, y, right, y + kTitleHeight), frame.objects);
+  y = MakeHead(maker, RectOf(left, y, right, y + HeightOfHead(maker, kTitleHeight)), frame.objects);
 
   const auto addLine = [&](int at, int32_t colour) {
     auto line = maker.MakeLine(RectOf(0, at, width, at), colour);
@@ -156,6 +156,12 @@ NewObjects AFormDecorator::DecorateGroup(FormMaker& maker, const GroupExtent& gr
                                 fields.right + margins.right, fields.bottom + margins.bottom),
                          group.name));
   return objects;
+}
+
+int32_t HeightOfHead(const FormMaker& maker, int32_t usual) {
+  constexpr int32_t kAroundTitle = 4;
+  if (!maker.Sample().Has(kWithTitle)) return usual;
+  return std::max(usual, MeasureText("0", maker.Style(kTitleElement)).height + kAroundTitle);
 }
 
 std::unique_ptr<AFormDecorator> NewFormDecorator(const AFormSample& sample) {

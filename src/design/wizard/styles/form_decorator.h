@@ -87,6 +87,9 @@ class AFormDecorator {
   const StyleNumbers fNumbers;
 };
 
+// That of a head whose usual height is too low for the recipe's titles.
+int32_t HeightOfHead(const FormMaker& maker, int32_t usual);
+
 // For this recipe, since screen and paper may differ. A number that no style has: Plain.
 std::unique_ptr<AFormDecorator> NewFormDecorator(const AFormSample& sample);
 

@@ -138,7 +138,7 @@ NewObjects MakeHead(FormMaker& maker, const OrnateLook& look, const Rect& strip)
 // Answers whether there is one; then its strip is taken from the room.
 bool AddHead(FormMaker& maker, const OrnateLook& look, Rect& room, NewObjects& objects) {
   Rect rest = room;
-  const Rect strip = TakeStrip(rest, BarSide::kTop, look.headHeight);
+  const Rect strip = TakeStrip(rest, BarSide::kTop, HeightOfHead(maker, look.headHeight));
   NewObjects head = MakeHead(maker, look, strip);
   if (head.empty()) return false;
   room = rest;
@@ -261,7 +261,7 @@ ListFrame OrnateStyle::FrameList(FormMaker& maker, const ListExtent& list) const
   };
   const bool isBarAbove = list.bar.side == BarSide::kTop;
   if (isBarAbove && fLook.barIsOutside) addBar(BarSide::kTop);
-  Rect room = RectOf(0, y, width, y + fLook.headHeight);
+  Rect room = RectOf(0, y, width, y + HeightOfHead(maker, fLook.headHeight));
   if (AddHead(maker, fLook, room, frame.objects)) y = room.top;
   if (isBarAbove && !fLook.barIsOutside) addBar(BarSide::kTop);
 
