@@ -98,7 +98,7 @@ class OptionsPage final : public WizardPage {
     if (fKind & kLists) {
       recipe.Set(kStrictWidth, recipe.Has(kLimitsWidth) && fWizard.IsOn(kIsStrict));
       fWizard.Set(kIsStrict, recipe.Has(kStrictWidth));
-    } else {
+    } else if (fKind != kPages) {  // which are as large as the paper
       recipe.Set(FixedSize(), !fWizard.IsOn(kAdjusts));
     }
     if (recipe.Has(kWithPicture))

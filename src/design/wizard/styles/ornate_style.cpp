@@ -97,7 +97,6 @@ int32_t ColourOn(int32_t ground, int32_t chosen) {
 void AddSign(FormMaker& maker, const OrnateLook& look, const Rect& strip, NewObjects& objects) {
   auto sign = look.sign != 0 ? maker.MakePicture(look.sign) : nullptr;
   if (!sign) return;
-  sign->isTransparent = true;
   const int height = sign->bounds.bottom, width = sign->bounds.right;
   const int top = strip.top + (strip.bottom - strip.top - height) / 2;
   sign->bounds =
