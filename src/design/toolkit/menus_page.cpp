@@ -106,6 +106,10 @@ class MenusPage final : public NamedObjectsPage {
     DropBegunItem();
     return NamedObjectsPage::FinishTyping();
   }
+  void Follow() override {
+    if (fBegun && !HListIsEditing(fTree)) DropBegunItem();
+    NamedObjectsPage::Follow();
+  }
 
  private:
   static constexpr int16_t kNewItemText = 54;
@@ -314,9 +318,14 @@ class MenusPage final : public NamedObjectsPage {
   // Nothing was typed into it.
   void DropBegunItem() {
     const std::optional<Place> begun = std::exchange(fBegun, {});
-    if (!begun || begun != SelectedPlace()) return;
-    const std::vector<MenuItemRecord>& items = fMenus[begun->menu].stored.items;
-    if (items[size_t(begun->item)].text.View() == TextOfToolKit(kNewItemText)) DeleteRow();
+    if (!begun || begun->menu >= fMenus.size()) return;
+    std::vector<MenuItemRecord>& items = fMenus[begun->menu].stored.items;
+    if (begun->item >= std::ssize(items) ||
+        items[size_t(begun->item)].text.View() != TextOfToolKit(kNewItemText))
+      return;
+    items.erase(items.begin() + begun->item);
+    if (fPlace.menu == begun->menu && fPlace.item >= begun->item) --fPlace.item;
+    StoreMenu(begun->menu);
   }
 
   void MoveRow() {

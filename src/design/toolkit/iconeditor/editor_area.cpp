@@ -5,6 +5,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
+#include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/menus/grid_menu.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
@@ -44,7 +45,11 @@ class IconEditorArea::InkBar final : public VFrame {
 
   void Draw(VPainter& painter) override {
     constexpr int16_t kLabels = 553, kLabelSize = 11;
+    painter.SetFillPattern(kPatternSolid);
+    painter.SetFillColorIndex(kFaceRole);
+    painter.PaintRectCoords(0, 0, GetWidth(), GetHeight());
     painter.PrepareText();
+    const StPortColors labels(kBlackRGB, kWhiteRGB);
     int32_t h = 0, v = 0;
     painter.GetPortOrigin(h, v);
     const PictureInk& ink = fPane->GetEditor().ink;

@@ -201,8 +201,9 @@ DotRect PictureEditorView::VisibleDots() const {
 }
 
 void PictureEditorView::Draw(VPainter& painter) {
+  constexpr int32_t kDesk = 0xDDDDDD;  // or a white picture would have no edges
   painter.SetFillPattern(kPatternSolid);
-  painter.SetFillColorIndex(kLookWhiteRole);
+  painter.SetFillColor(kDesk);
   painter.PaintRectCoords(0, 0, GetWidth(), GetHeight());
   if (!fPicture) return;
   const DotRect part = VisibleDots();
@@ -210,9 +211,6 @@ void PictureEditorView::Draw(VPainter& painter) {
   painter.PrepareText();  // makes the port the current one
   painter.GetPortOrigin(fOriginInPort.h, fOriginInPort.v);
   DrawDots(painter, part);
-  Rect frame = InPort(fPicture->GetArea());
-  InsetRect(&frame, -1, -1);
-  FrameRect(&frame);
   if (fShowsGrid && fZoom >= kSmallestGridZoom) DrawGrid(part);
   DrawOutline();
 }

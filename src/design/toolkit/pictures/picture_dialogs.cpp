@@ -98,8 +98,10 @@ class CellsDialog final : public PictureDialog {
   void InitObjects() override {
     SetNumber("cLine", 1);
     SetNumber("vInsCombien", 1);
-    SetNumber("vLine", fCurrent / fGrid.columns + 1);
-    SetNumber("vColone", fCurrent % fGrid.columns + 1);
+    // Without a cell that is edited, at the end.
+    const int end = fInserts ? 1 : 0;
+    SetNumber("vLine", fCurrent < 0 ? fGrid.lines + end : fCurrent / fGrid.columns + 1);
+    SetNumber("vColone", fCurrent < 0 ? fGrid.columns + end : fCurrent % fGrid.columns + 1);
     SetNumber("dBlank", 1);
     EnablePlaces();
   }

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "platform/draw/cg_image.h"
+#include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
@@ -41,6 +42,27 @@ class QListResSwitcher {
 };
 
 int16_t Clamp(int64_t coordinate) { return ClampToPort(coordinate); }
+
+// Pictures of the database that are higher than the rows show smaller.
+IconSize SizeInRow(const HList& list, IconRef icon) {
+  IconSize size = GetIconRefSize(icon);
+  const int16_t room = list.view.rowHeight;
+  const bool isOfDatabase = (icon & ~0xFFFF) == kStructurePictureIcon;
+  if (!isOfDatabase || room <= 0 || size.height <= room) return size;
+  size.width = std::max<int16_t>(static_cast<int16_t>(size.width * room / size.height), 1);
+  size.height = room;
+  return size;
+}
+
+void DrawIconInRow(const HList& list, IconRef icon, Point topLeft) {
+  const IconSize size = SizeInRow(list, icon);
+  if (size.height == GetIconRefSize(icon).height)
+    return DrawIconRef(icon, topLeft, list.options.isEnabled);
+  const Rect frame{topLeft.v, topLeft.h, Clamp(topLeft.v + size.height),
+                   Clamp(topLeft.h + size.width)};
+  const StPortColors plain(kBlackRGB, kWhiteRGB);
+  DrawPicture(gListServices.StructurePicture(static_cast<int16_t>(icon & 0xFFFF)), &frame);
+}
 
 IconRef ExpanderOf(const HList& list, bool isExpanded) {
   const IconRef usual = list.options.isMacStyle ? kTriangleExpander : kBoxExpander;
@@ -129,10 +151,10 @@ class RowDrawing {
       fItem.draw({fList, fItem, fIsSelected, fText.area, fText.pen});
       return;
     }
-    const IconSize icon = GetIconRefSize(fItem.icon);
+    const IconSize icon = SizeInRow(fList, fItem.icon);
     if (icon.height) {
       const int32_t left = fIsRightToLeft ? fText.area.right + 1 : fText.area.left - icon.width - 1;
-      DrawIconRef(fItem.icon, {Middle(icon.height), Clamp(left)}, fList.options.isEnabled);
+      DrawIconInRow(fList, fItem.icon, {Middle(icon.height), Clamp(left)});
     }
     DrawText();
   }
@@ -316,7 +338,7 @@ HListRowText HListGetRowTextRect(const HList& list, int32_t row) {
   if (!item) return {};
   HListRowText text{HListGetRowRect(list, row), {}};
   int32_t indent = IndentOf(list, list.rows[row - 1].level);
-  const IconSize icon = item->draw ? IconSize() : GetIconRefSize(item->icon);
+  const IconSize icon = item->draw ? IconSize() : SizeInRow(list, item->icon);
   if (icon.height) indent += icon.width + 3;
   text.pen.v = Clamp(text.area.top + list.view.ascent + list.view.leading);
   if (!HListIsRightToLeft(list)) {
