@@ -193,16 +193,21 @@ class FieldPlacer {
     // Paper doesn't grow with its texts.
     const bool fillsLine = fSample.IsOnPaper() && placed.mayGrow;
     const int32_t width = fillsLine ? room : std::min(value.width, room);
+    const auto place = [&](int32_t y) {
+      const int32_t inset = field.size.inset;
+      return RectAt(fieldsAt + inset, y + inset, std::max(width - inset, 1),
+                    std::max(value.height - inset, 1));
+    };
     if (label.width == 0) {
-      placed.bounds = RectAt(fieldsAt, top, width, value.height);
+      placed.bounds = place(top);
     } else if (HasLabelAbove()) {
       placed.label = RectAt(fieldsAt, top, std::min(label.width, room), label.height);
-      placed.bounds = RectAt(fieldsAt, top + label.height + 2, width, value.height);
+      placed.bounds = place(top + label.height + 2);
     } else {
       const int32_t end = fieldsAt - fNumbers.labelGap;
       const int32_t start = fNumbers.hasLabelColumn ? end - label.width : labelsAt;
       placed.label = RectAt(start, top + LabelShift(field), label.width, label.height);
-      placed.bounds = RectAt(fieldsAt, top, width, value.height);
+      placed.bounds = place(top);
     }
   }
 

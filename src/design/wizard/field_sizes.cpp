@@ -48,11 +48,13 @@ FieldSize SizeOfField(const FormMaker& maker, ChosenField field) {
   const TextExtent line = MeasureText("0", style);
 
   FieldSize size;
-  size.lineHeight = line.height + (style && style->border ? kAroundText : 0);
+  const bool hasFrame = style && style->border != 0;
+  size.lineHeight = line.height + (maker.Sample().IsOnPaper() ? 0 : kAroundText);
+  if (!hasFrame && !maker.Sample().IsOnPaper()) size.inset = (kAroundText + 1) / 2;
   size.isLong = record.type == kTextField;
   if (record.type == kBooleanField) {
-    const int32_t height = line.height + (maker.Sample().IsOnPaper() ? 0 : kAroundText);
-    size.field = {MeasureText(record.name, style).width + kBesideBox, height};
+    size.field = {MeasureText(record.name, style).width + kBesideBox, size.lineHeight};
+    size.inset = 0;
     return size;  // it bears its name
   }
   size.field = SizeOfValue(record);

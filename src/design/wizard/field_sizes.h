@@ -10,6 +10,7 @@ struct FieldSize {
   TextExtent label;  // width 0: there is none
   TextExtent field;
   int32_t lineHeight = 0;  // of a field with one line
+  int32_t inset = 0;       // above a text without a frame, which stands as those with one
   bool isLong = false;     // it uses all the width that it gets
 };
 FieldSize SizeOfField(const FormMaker& maker, ChosenField field);
