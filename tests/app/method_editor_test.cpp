@@ -2,7 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/tables.h"
+#include "design/common/code_owners.h"
+#include "design/methodeditor/method_document.h"
+#include "lang/interp/run/method_code.h"
+#include "platform/base/text_memory.h"
 #include "tests/app/client_process.h"
+#include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
 
 namespace zv {
@@ -75,6 +84,51 @@ TEST(MethodEditorTest, BreakPointsOfTheMarginStayWithTheirLines) {
     wait "Companies: 1 of 120"
     key cmd+q
   )steps");
+}
+
+// Somebody types in each line, and takes it back.
+std::string TouchLines(std::string_view stored, const ZvFieldReference& home) {
+  StoredCode code;
+  if (UnpackMethodCode(stored, code) != 0) return "damaged";
+  ME_Document document(home);
+  document.SetCode(code);
+  for (int32_t line = 0; line < document.CountLines(); ++line) {
+    const int32_t length = document.LengthOf(line);
+    TextEdit(document, "Typing").Replace({{line, length}, {line, length}}, "x");
+    TextEdit(document, "Typing").Replace({{line, length}, {line, length + 1}}, "");
+    document.LeaveLine();
+  }
+  std::optional<std::vector<OwnedHandle>> lines = document.GetCode();
+  if (!lines) return "too long";
+  code.lines = std::move(*lines);
+  std::string bytes;
+  return PackMethodCode(code, bytes) ? bytes : "too many lines";
+}
+
+class MethodDesktopTest : public ProgramTest, public testing::WithParamInterface<const char*> {
+ protected:
+  void SetUp() override {
+    setenv("LANG", GetParam(), 1);
+    ProgramTest::SetUp();
+  }
+};
+INSTANTIATE_TEST_SUITE_P(, MethodDesktopTest, testing::Values("en_US.UTF-8", "de_DE.UTF-8"));
+
+TEST_P(MethodDesktopTest, WritesWhatIsStoredAsTheSameCode) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    const StPseudoResFile structure(StructurePseudoResFile());
+    int32_t methods = 0;
+    for (const CodeOwner& owner : std::vector<CodeOwner>(ListCodeOwners())) {
+      const Handle stored = GetPseudoResource("CCZv"_4, owner.code);
+      if (!stored) continue;
+      const std::string bytes(BytesOfHandle(stored));
+      EXPECT_EQ(TouchLines(bytes, MakeFieldReference(owner.item.table, 0)), bytes)
+          << NameOfCode(owner).View();
+      ++methods;
+    }
+    EXPECT_GT(methods, 30);
+  });
 }
 
 }  // namespace
