@@ -88,7 +88,10 @@ void MethodEditor::HandleDialogEvent(PView object, int32_t event) {
   if (fLists.HandleEvent(object, event)) return;
   if (event == kEventClick && object.starts_with("me_tb_")) return PressTool(object);
   if (event == kEventMouseEnter) return DescribeTool(object);
-  if (event == kEventMouseLeave) return ShowMessage({});
+  if (event == kEventMouseLeave) {
+    if (fMessageBefore) ShowMessage(*std::exchange(fMessageBefore, {}));
+    return;
+  }
   if (DialogNameEquals(object, kSearchField)) {
     if (event == kEventClick) SearchForField();
     return;
@@ -148,6 +151,7 @@ void MethodEditor::ListsChanged() {
 // that is being typed is never called wrong.
 void MethodEditor::SelectionChanged() {
   const std::optional<int32_t> left = std::exchange(fTypedLine, fMethod.GetTypedLine());
+  fMessageBefore.reset();
   if (!fMethod.isEditable) return;
   if (static_cast<size_t>(fMethod.CountLines()) > kMostMethodLines)
     return ShowMessage(TextOf(kTooManyLinesText));
@@ -264,6 +268,7 @@ void MethodEditor::DescribeTool(PView object) {
   for (int32_t number = 0; number < kShownClipboards; ++number) {
     if (!DialogNameEquals(object, ClipboardButton(number))) continue;
     const std::string kept = GetNumberedClipboard(number);
+    if (!fMessageBefore) fMessageBefore = fShownMessage;
     ShowMessage(std::to_string(number + 1) + ": " +
                 (kept.empty() ? TextOf(kEmptyClipboardText) : kept.substr(0, kept.find('\r'))));
   }

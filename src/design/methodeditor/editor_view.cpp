@@ -133,11 +133,22 @@ VRect ME_EditorView::CaretRect(VPainter& painter, TextPlace place) {
 void ME_EditorView::ScrollToSelection() {
   fScrollsToSelection = false;
   if (!GetWindowRef()) return;
-  const VRect caret = CaretRect(*TextMeasure(GetWindowRef()), fDocument.GetCaret());
-  const int32_t left = MarginWidth() + kFoldMarks;
+  TextMeasure painter(GetWindowRef());
+  const VRect caret = CaretRect(*painter, fDocument.GetCaret());
+  const TextRange selection = fDocument.GetSelection();
+  const int32_t left = MarginWidth() + kFoldMarks, height = GetHeight();
+  // All of what is selected, if there is room; and what is far away comes with what stands above
+  // it.
+  int32_t top = CaretRect(*painter, selection.start).GetY();
+  int32_t bottom = CaretRect(*painter, selection.end).GetY() + fLineHeight;
+  if (bottom - top > height) {
+    top = caret.GetY();
+    bottom = top + fLineHeight;
+  }
   int32_t dh = 0, dv = 0;
-  if (caret.GetY() < 0) dv = caret.GetY();
-  if (caret.GetY() + fLineHeight > GetHeight()) dv = caret.GetY() + fLineHeight - GetHeight();
+  if (bottom > height) dv = bottom - height;
+  if (top < 0) dv = top;
+  if (top < -height || bottom > 2 * height) dv = top - height / 3;
   if (caret.GetX() < left) dh = caret.GetX() - left - fLineHeight;
   if (caret.GetX() > GetWidth() - fLineHeight) dh = caret.GetX() - GetWidth() + 3 * fLineHeight;
   if (dh == 0 && dv == 0) return;

@@ -135,7 +135,8 @@ class MethodEditor final : public ADialZv,
   SideLists fLists;
   std::unique_ptr<VPrintSession> fPrinting;
   std::string fShownMessage;
-  std::optional<int32_t> fTypedLine;  // that the user is in
+  std::optional<std::string> fMessageBefore;  // while a tool under the mouse is described
+  std::optional<int32_t> fTypedLine;          // that the user is in
   bool fIsSaving = false, fIsOpen = false;
   uint32_t fStyles = 0;                 // gMethodStyleChanges when it was drawn
   std::vector<ME_Selection> fEnclosed;  // by the selection, one by the other

@@ -21,6 +21,7 @@
 //   tree out.txt           windows, menus and controls as text
 //   handles out.txt        how many are left beside resources, when the program has ended
 //   clock virtual          time passes only while the program waits
+//   restless               from here on steps don't wait until the program has done its work
 //   quit [700]             as if the user closed the program's window; after so many ticks, also
 //                          while the program waits for somebody else
 #include "platform/ui/ui_test.h"
@@ -74,6 +75,7 @@ struct Script {
   uint32_t lastStep = 0;  // ticks
   uint32_t patience = 30 * kTicksPerSecond;
   std::string failure;
+  bool isRestless = false;
   bool endsProgram = false;  // the script of a whole run: its failure is the program's
   std::map<std::string, std::deque<std::string>, std::less<>> answers;
   UiResolver resolver = nullptr;
@@ -94,7 +96,9 @@ void Fail(const std::string& reason) {
 }
 
 void Add(std::string name, std::function<bool()> play, uint32_t delay = 0) {
-  gScript.steps.push_back({std::move(name), std::move(play), delay});
+  constexpr uint32_t kBetweenSteps = 6;
+  if (gScript.isRestless) delay = std::max(delay, kBetweenSteps);
+  gScript.steps.push_back({std::move(name), std::move(play), delay, !gScript.isRestless});
 }
 
 // Played at once, so it always is.
@@ -525,12 +529,13 @@ const std::map<std::string, Command, std::less<>>& Commands() {
        [](Words& w) { AddAction("tree", [path = w.Next()] { std::ofstream(path) << UiTree(); }); }},
       {"handles", [](Words& w) { CountHandlesAtExit(w.Next()); }},
       {"clock", [](Words&) { TestClock(); }},
+      {"restless", [](Words&) { gScript.isRestless = true; }},
       {"quit",
        [](Words& w) {
          const uint32_t delay = w.More() ? static_cast<uint32_t>(w.Number()) : 0;
          AddAction(
              "quit", [] { HostPostInput({.kind = HostInputKind::kQuit}); }, delay);
-         gScript.steps.back().waitsForRest = delay == 0;
+         if (delay != 0) gScript.steps.back().waitsForRest = false;
        }},
   };
   return commands;

@@ -1,5 +1,6 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/ui/ui_windows.h"
@@ -62,7 +63,9 @@ EventRecord NextEvent(DialogContext& dialog) {
   EventRecord event{};
   if (!ProcGetNextEvent(kEveryEvent, event, dialog.form->GetSleepTicks())) event.what = kFormIdle;
   if (event.what == kUpdateEvent && WindowOf(event) != GetDialogWindow(dialog)) {
-    ValidateProcessWindow(WindowOf(event));
+    // A method may have brought another tool bar along, which nobody has drawn yet.
+    const bool isToolBar = WindowOf(event) == gProcessHost.ToolBarWindow();
+    if (!isToolBar || !DispatchEventToDialogs(event)) ValidateProcessWindow(WindowOf(event));
     event.what = kFormIdle;
   }
   return event;

@@ -1,6 +1,7 @@
 #include "design/debugger/aview/window_desc.h"
 
 #include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -73,9 +74,10 @@ void AWindowDesc::Show() {
 
 void AWindowDesc::Hide() {
   if (!IsWindowVisible(fWindow)) return;
+  const bool wasInFront = GetFrontDocumentWindow() == fWindow;
   SetActive(false);
   HideProcessWindow(fWindow);
-  SelectNextProcessWindow(false);
+  if (wasInFront) SelectNextProcessWindow(false);
 }
 
 void AWindowDesc::RunModal(const std::function<bool()>& isOver) {

@@ -126,7 +126,12 @@ int32_t AWatchView::AddWatch(const std::shared_ptr<AWatch>& watch) {
   while (row < Items().GetCount() && !(IsTopRow(row) && WatchAt(row)->IsSame(*watch))) ++row;
   if (row == Items().GetCount()) {
     WatchPlace place{.options = fOptions};
-    TreeItem item{.name = watch->GetName(place), .data = watch};  // nothing stands still yet
+    // Its process may be waiting for the server, or nothing stands still yet.
+    TreeItem item{.name = watch->GetName(place),
+                  .icon = place.Has(kShowIcons) ? watch->GetIconId() : int16_t{0},
+                  .isTitle = watch->IsCategory(),
+                  .canOpen = watch->IsCategory(),
+                  .data = watch};
     fHost.inProcess([&] {
       place = fHost.place();
       place.options = fOptions;

@@ -9,6 +9,9 @@
 #include "data/structure/module_objects.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/process/debugger_host.h"
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/window_table.h"
 #include "net/link/language_host.h"
 #include "net/link/remote_methods.h"
 #include "shell/app_window.h"
@@ -168,7 +171,17 @@ void HandleExecuteMessage(const EventRecord& message) {
       .place = isInNewProcess ? MethodChoice::kNewProcess : MethodChoice::kHere,
       .isTraced = code == "EXEM"_4 || code == "EXDN"_4,
   };
-  choice.method == 0 ? RunExecuteProcessDialog() : ExecuteMethodChoice(choice);
+  if (choice.method == 0) return RunExecuteProcessDialog();
+  // That of the method, where its author goes on. The others come back in front, too.
+  const WindowRef asking = GetFrontDocumentWindow();
+  WindowRef last = asking;
+  while (last && GetNextWindow(last) != gMainWindow) last = GetNextWindow(last);
+  ExecuteMethodChoice(choice);
+  const bool isOver =
+      !isInNewProcess && GetProcessOfWindow(GetFrontDocumentWindow()) == gProcesses.Current();
+  if (!isOver || !FindWindowEntry(asking)) return;
+  SelectWindowEntry(asking);
+  if (last && FindWindowEntry(last)) SendBehind(gMainWindow, last);
 }
 
 }  // namespace zv
