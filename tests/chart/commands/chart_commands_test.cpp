@@ -222,6 +222,28 @@ TEST_F(ChartCommandsTest, DoWhatTheySay) {
       << "the page itself, dates, editions and the dialog";
 }
 
+// So methods may colour a page for each record, without storing it again.
+TEST_F(ChartCommandsTest, ThatChangeNothingLeaveThePageSaved) {
+  Set("aNames", TextArray({"North", "South"}));
+  Set("aValues", RealArray({10, 20, 30, 40}));
+  Run("chart:=New chart of arrays(page;Column chart;1;aNames;aNames;aValues)\n"
+      "box:=New chart rectangle(page;10;10;90;60;0)");
+  const char* const kColours =
+      "Set chart part fill(page;chart;Series part;100;3;255)\n"
+      "Set chart part text(page;chart;Legend part;0;0;12;1;-1)\n"
+      "Set chart legend(page;chart;1;1;0;0;2;0;0)\n"
+      "Set chart value labels(page;chart;1;1;0;\"##0\")\n"
+      "Set chart scale(page;chart;0;1;1;1;5;0;1;1)\n"
+      "Set chart axis title(page;chart;Value axis;Left side;3;\"Sales\")\n"
+      "Set chart fill(page;-1;5;255)\nSet chart line(page;box;3;0;2)\n"
+      "Move chart objects(page;box;300;300)\nResize chart objects(page;chart;400;200)\n";
+  Run(kColours);
+  EXPECT_TRUE(Page().IsChanged());
+  Page().MarkSaved();
+  Run(kColours);
+  EXPECT_FALSE(Page().IsChanged());
+}
+
 TEST_F(ChartCommandsTest, SetScalesOfDates) {
   Run("chart:=New chart of fields(page;Column chart;1;0;0;1;2;2;3)");
   Set("from", DateValue(1, 1, 1990));

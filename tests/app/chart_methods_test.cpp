@@ -1,0 +1,97 @@
+// Methods draw charts in the real program, for users, paper and records.
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+void WriteHomeFile(const std::string& name, std::string_view text) {
+  std::ofstream(TestHomeFolder() + "/" + name) << text;
+}
+
+TEST(ChartMethodsTest, DrawTheSalesOfTheSample) {
+  std::string database = PrepareSample();
+  WriteHomeFile("methods/try.txt",
+                "$page:=New chart page\nSalesChart($page)\nPrint chart page($page;0;0)\n"
+                "Close chart page($page)\nShowSales\n");
+  database.insert(database.find("method \"Report\""), "method \"ATry\" from methods/try.txt\n");
+  const std::string folder = TestHomeFolder() + "/paper";
+  std::filesystem::create_directories(folder);
+  setenv("ZV_PRINT_DIR", folder.c_str(), true);
+  const ServerProcess server(database);
+  ExpectCleanRun(server, R"(
+wait "Companies: 120 of 120"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "ATry"
+click obj "bex"
+wait "Sales"
+idle 20
+png sales.png
+click "Sales" 150 15           # the user goes on by hand
+drag "Sales" 350 300 500 400
+png drawn.png
+key cmd+z
+key cmd+q
+idle 10
+click obj "vDiscard"
+)");
+  for (const char* shown : {"Sales by kind of firm", "257,900", "238,000", "230,100", "partner"}) {
+    const std::string search =
+        "pdftotext " + folder + "/job-001.pdf - | grep -q '" + std::string(shown) + "'";
+    EXPECT_EQ(std::system(search.c_str()), 0) << shown;
+  }
+}
+
+// With all its objects, as forms show it and as other pages take it.
+TEST(ChartMethodsTest, KeepPagesInFields) {
+  WriteHomeFile("plans.csv", "Title\nFirst\n");
+  WriteHomeFile("list.form",
+                "form \"List\"\nmarkers header 0 detail 60 break 60 footer 60\n"
+                "field Title at 2,1 100x18\nfield Page_ at 120,1 200x58\n");
+  WriteHomeFile("keep.txt", R"(Select all records([Plans])
+$page:=New chart page
+$box:=New chart rectangle($page;10;10;100;40;0)
+$text:=New chart text($page;10;50;200;70;"Plan")
+Chart page to field($page;1;2;3;-2)
+$error:=Chart error(vWhy)
+Save record([Plans])
+$other:=New chart page
+Field to chart page($other;1;2)
+$found:=Count chart objects($other;-1)
+$window:=Open external window(400;300;700;500;8;"Found "+Number to text($found*10+$error);"_Chart Page")
+Close chart page($page)
+Close chart page($other)
+)");
+  ServerProcess server(R"(
+database "Plans"
+table 1 "Plans"
+  field 1 "Title" alpha 20
+  field 2 "Page_" picture
+form 1 "List" output from list.form
+method "Keep" from keep.txt
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from plans.csv
+)");
+  ExpectCleanRun(server, R"(
+idle 60
+wait "Plans"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Keep"
+click obj "bex"
+wait "Found 20"
+idle 10
+png list.png
+key cmd+q
+)");
+}
+
+}  // namespace
+}  // namespace zv
