@@ -105,7 +105,11 @@ typedef struct ZvCodePlace {
   ZvAddress variable;
   int32_t element, secondElement; /* -1: none */
 } ZvCodePlace;
-enum ZvCodePlaceKind { kZvPlaceOfVariable = 1, kZvMarkAlone = 3 };
+enum ZvCodePlaceKind {
+  kZvPlaceOfVariable = 1,
+  kZvMarkAlone = 3,
+  kZvMethodAsFormula = 4 /* `variable`: a text with its name */
+};
 
 /* At zvProcess. */
 typedef struct ZvCodeProcess {

@@ -20,6 +20,14 @@ vTotal:=vTotal+vList{$i}
 End for
 $0:=vTotal/Array size(vList)
 )"},
+    {"CountOnes", R"(Query([Notes];[Notes]Text;=;"Total@")
+$0:=Records in selection([Notes])
+Query by formula([Notes];IsSum)
+$0:=$0+(10*Records in selection([Notes]))
+Select all records([Notes])
+Order by([Notes]Text;<)
+$0:=$0+(100*Length([Notes]Text))
+)"},
     {"Describe", "$0:=$1+\": \"+Number to text($2)\n"},
     {"Double", "$1->:=$1->*2\n"},
     {"Fail", "Append to array(vTotal;1)\n"},
@@ -32,6 +40,7 @@ End for
 vTotal:=vTotal+1
 End while
 )"},
+    {"IsSum", "$0:=[Notes]Text=\"Sum@\"\n"},
     {"Note",
      "Create record([Notes])\n[Notes]Text:=$1\n"
      "[Notes]Compiled:=Is compiled\nSave record([Notes])\n"},
@@ -49,6 +58,7 @@ While (<>vDone<3)
 Delay process(Current process;1)
 End while
 Note(Describe("Sum";<>vSum))
+Note(Describe("Found";CountOnes))
 Fail
 Note(Describe("Error";vError))
 )"},
@@ -110,9 +120,9 @@ TEST_F(CompiledDatabaseTest, DoesTheSame) {
   std::string notes[2];
   for (const bool isCompiled : {false, true}) {
     ServerProcess server(Database(isCompiled ? fCode : ""));
-    ExpectCleanRun(server, R"(wait "Notes: 1 of 4"
+    ExpectCleanRun(server, R"(wait "Notes: 1 of 5"
 menu 1800 5
-wait "Notes: 4 of 4"
+wait "Notes: 5 of 5"
 png notes.png
 key cmd+q
 )");
@@ -130,14 +140,14 @@ key cmd+q
 // Nothing else runs meanwhile, as code counts on that.
 TEST_F(CompiledDatabaseTest, StopsWithEscape) {
   ServerProcess server(Database(fCode));
-  ExpectCleanRun(server, R"(wait "Notes: 1 of 4"
+  ExpectCleanRun(server, R"(wait "Notes: 1 of 5"
 click obj "Text" 1 x2
 wait "Entry"
 click obj "bEndless"
 key escape
 png stopped.png
 click obj "bOK"
-wait "Notes: 1 of 4"
+wait "Notes: 1 of 5"
 key cmd+q
 )");
   server.Stop();

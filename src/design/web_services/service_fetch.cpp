@@ -23,7 +23,7 @@ std::string TextOf(int16_t item) {
 
 }  // namespace
 
-FetchedDescription FetchDescription(const std::string& address) {
+FetchedDescription FetchDescription(const std::string& address, void (*hasReceived)()) {
   if (address.starts_with("file://")) {
     std::string bytes;
     const bool isRead = ReadWholeFile(PathOfFileAddress(address), &bytes) == 0 && !bytes.empty();
@@ -34,6 +34,7 @@ FetchedDescription FetchDescription(const std::string& address) {
   if (!parsed) return {.problem = TextOf(10), .isLost = true};
   *gDiscovery = std::make_unique<HTTP>(*parsed);
   if (!parsed->user.empty()) (*gDiscovery)->SetBasicAuthorization(parsed->user, parsed->password);
+  (*gDiscovery)->SetProgress(hasReceived);
   const int32_t error = (*gDiscovery)->Get();
   const std::unique_ptr<HTTP> reply = std::move(*gDiscovery);
   if (error != 0) return {.problem = TextOf(error == kZvNetNoSuchAddress ? 10 : 5), .isLost = true};

@@ -13,7 +13,8 @@ struct FetchedDescription {
   bool isLost = false;  // nobody answered, or there is no such file
 };
 // "http://…", "file://…". Redirections are told, not followed.
-FetchedDescription FetchDescription(const std::string& address);
+FetchedDescription FetchDescription(
+    const std::string& address, void (*hasReceived)() = [] {});
 
 std::string AddressOfFile(const FSSpec& file);
 

@@ -30,7 +30,11 @@ constexpr char kAddress[] = "vSoapURL", kServices[] = "hlSoapWebServiceDetails",
                kNames[] = "hlSoapParamNameList", kTypes[] = "hlSoapParamTypeList",
                kDirections[] = "hlSoapParamInOutList", kName[] = "vSoapParamName",
                kType[] = "vSoapParamType", kIn[] = "vSoapParamIn", kOut[] = "vSoapParamOut",
-               kCreate[] = "bCreateUse", kDelete[] = "bDelete", kStatus[] = "Stat_vStatus";
+               kCreate[] = "bCreateUse", kDelete[] = "bDelete", kStatus[] = "Stat_vStatus",
+               kThermometer[] = "Stat_vThermometer", kDescribed[] = "rbSoapWSDL",
+               kManual[] = "rbSoapManual", kManualHelp[] = "vSoapManual";
+
+constexpr IconRef kServiceIcon = 874, kOperationIcon = 880;
 
 constexpr int16_t kTexts = 94;
 enum Text : int16_t {
@@ -39,9 +43,12 @@ enum Text : int16_t {
   kNoServiceText = 17,
   kNoOperationText = 18,
   kNoOperations = 19,
-  kAsking = 20,
+  kManualText = 20,
 };
 std::string TextOf(Text text) { return std::string(GetIndexedString(kTexts, text).View()); }
+
+// What a discovery is at, by the items of its list.
+enum Stage : int16_t { kBegins = 20, kReadsFile = 24, kConnects = 22, kAnalyses = 25 };
 
 // Newest first, as long as the program runs.
 std::vector<std::string> gHistory;
@@ -90,7 +97,9 @@ class ASOAPWizardWindow final : public ADialZv {
   void ShowAddress(const std::string& address);
   std::string TypedAddress();
   void Discover(const std::string& address);
+  void ShowStage(Stage stage, int32_t percent);
   void ShowProgress(bool isAsking);
+  void ShowMode();
   void ShowServices();
   void SelectService();
   void ShowOperation(const WSDL_OperationInfo& operation);
@@ -101,7 +110,9 @@ class ASOAPWizardWindow final : public ADialZv {
 
   WSDL_Definition fDefinition;
   HList fServices;
-  std::string fWanted;  // an address that will be asked when the window shows that
+  std::string fWanted;   // an address that will be asked when the window shows that
+  int32_t fPercent = 0;  // of the discovery
+  bool fIsManual = false;
   bool fIsDocument = false;
   std::string fOperation, fElement;
   std::vector<ProxyParameter> fRows;
@@ -116,7 +127,8 @@ void ASOAPWizardWindow::InitObjects() {
     SetDialogTextVariable(Context(), field, {});
   EnableVariable(kCreate, false);
   ShowProgress(false);
-  ShowRows(0);
+  SetDialogTextVariable(Context(), kManualHelp, TextOf(kManualText));
+  ShowMode();
 }
 
 void ASOAPWizardWindow::ShowAddress(const std::string& address) {
@@ -133,11 +145,44 @@ std::string ASOAPWizardWindow::TypedAddress() {
   return std::string(text.View());
 }
 
+void ASOAPWizardWindow::ShowStage(Stage stage, int32_t percent) {
+  constexpr int16_t kStages = 1110;
+  fPercent = percent;
+  BeginDialogUpdate(Context());
+  SetDialogTextVariable(Context(), kStatus, GetIndexedString(kStages, stage));
+  SetDialogNumVariable(Context(), kThermometer, percent);
+  EndDialogUpdate(Context());
+}
+
 void ASOAPWizardWindow::ShowProgress(bool isAsking) {
-  SetDialogTextVariable(Context(), kStatus, isAsking ? TextOf(kAsking) : std::string());
-  ShowObject(kStatus, ObjectsBy::kVariable, isAsking);
+  for (const char* shown : {kStatus, kThermometer})
+    ShowObject(shown, ObjectsBy::kVariable, isAsking);
   ShowObject(kAddress, ObjectsBy::kVariable, !isAsking);
-  EnableVariable("bSoapDiscover", !isAsking);
+  for (const char* button : {"bSoapDiscover", "bBrowse"})
+    EnableVariable(button, !isAsking && !fIsManual);
+  for (const char* mode : {kDescribed, kManual}) EnableVariable(mode, !isAsking);
+}
+
+// Without a description everything is typed: the services make room for a word about that.
+void ASOAPWizardWindow::ShowMode() {
+  SetDialogNumVariable(Context(), kDescribed, !fIsManual);
+  SetDialogNumVariable(Context(), kManual, fIsManual);
+  ShowObject(kServices, ObjectsBy::kVariable, !fIsManual);
+  ShowObject(kManualHelp, ObjectsBy::kVariable, fIsManual);
+  EnableVariable(kAddress, !fIsManual);
+  ShowProgress(false);
+  fRows.clear();
+  fIsDocument = false;
+  fElement.clear();
+  if (!fIsManual) {
+    SelectService();
+  } else {
+    SetDialogTextVariable(Context(), kDetails, {});
+    SetDialogTextVariable(Context(), kMethodName, gWebSettings.soapPrefix.View());
+  }
+  ShowRows(0);
+  EnableVariable(kCreate, fIsManual || fRow > 0);
+  GotoDialogObject(Context(), fIsManual ? kMethodName : kAddress);
 }
 
 // The window has drawn itself by then. Nothing of it is touched while the server takes its time.
@@ -148,9 +193,17 @@ void ASOAPWizardWindow::FetchIfWanted() {
 }
 
 void ASOAPWizardWindow::Discover(const std::string& address) {
-  FetchedDescription fetched = FetchDescription(address);
+  const bool isFile = address.starts_with("file://");
+  ShowStage(isFile ? kReadsFile : kConnects, 15);
+  FetchedDescription fetched = FetchDescription(address, [] {
+    constexpr int32_t kReceived = 40;
+    if (gWizard && gWizard->fPercent < kReceived)
+      gWizard->ShowStage(kConnects, gWizard->fPercent + 1);
+  });
+  if (gWizard != this) return;
   WSDL_Definition found;
   if (fetched.problem.empty()) {
+    ShowStage(kAnalyses, 45);
     found = AnalyzeWsdl(fetched.bytes, address,
                         [](const std::string& import) -> std::optional<std::string> {
                           FetchedDescription part = FetchDescription(import);
@@ -178,10 +231,12 @@ void ASOAPWizardWindow::ShowServices() {
   while (HListItem* first = fServices.items.first) HListDeleteItem(fServices, *first);
   for (const WSDL_Service& service : fDefinition.services) {
     HListItem* row = HListAppendNewItem(fServices, {.text = service.name});
+    row->icon = kServiceIcon;
     for (const WSDL_OperationInfo& operation : service.operations)
       HListAppendNewItem(
           fServices, {.text = operation.name, .reference = reinterpret_cast<intptr_t>(&operation)},
-          row);
+          row)
+          ->icon = kOperationIcon;
     HListSetItemExpanded(*row, fServices, true);
   }
   HListRebuildRows(fServices);
@@ -283,6 +338,11 @@ int32_t ASOAPWizardWindow::HandleHit(DialogHit&) {
   if (!fWanted.empty()) {
     Remember(fWanted);
     ShowProgress(true);
+    ShowStage(kBegins, 5);
+  }
+  if (IsHitObject(kDescribed) || IsHitObject(kManual)) {
+    fIsManual = IsHitObject(kManual);
+    ShowMode();
   }
   if (IsHitObject(kType) || IsHitObject(kIn) || IsHitObject(kOut)) TakeEditors();
   if (IsHitObject("bNew")) {
@@ -306,15 +366,17 @@ void ASOAPWizardWindow::Create() {
     GotoDialogObject(Context(), kMethodName);
     return gDesignHost.ShowTipWindow(fault, bounds);
   }
+  const std::string prefix(gWebSettings.soapPrefix.View());
+  if (fIsManual) fOperation = name.substr(name.starts_with(prefix) ? prefix.size() : 0);
   const std::string text = GenerateProxy({.name = name,
-                                          .description = TypedAddress(),
+                                          .description = fIsManual ? std::string() : TypedAddress(),
                                           .address = TextIn(kMethodAddress),
                                           .soapAction = TextIn(kAction),
                                           .nameSpace = TextIn(kNameSpace),
                                           .operation = fOperation,
                                           .isDocument = fIsDocument,
                                           .element = fElement,
-                                          .prefix = std::string(gWebSettings.soapPrefix.View()),
+                                          .prefix = prefix,
                                           .parameters = fRows});
   int16_t code = 0;
   if (CreateMethodFromText(name, text, code)) OpenObject("CCZv"_4, code);

@@ -1,5 +1,6 @@
 // Commands that compiled code calls, its own and those of plug-ins. They take their arguments as an
 // interpreted line gives them, so that their syntax is tested, and errors are told, in one place.
+#include <algorithm>
 #include <string>
 #include <unordered_map>
 
@@ -14,6 +15,7 @@
 #include "lang/interp/run/plugin_call.h"
 #include "lang/interp/run/prepared_code.h"
 #include "lang/interp/values/field_value.h"
+#include "lang/tokens/command_syntax.h"
 #include "net/link/process_status.h"
 #include "zvcode.h"
 
@@ -37,7 +39,7 @@ struct GivenArguments {
 const GivenArguments* gGiven = nullptr;
 
 // What an address stands for; marks follow.
-enum ArgumentForm : uint8_t { kValueForm, kVariableForm, kFieldForm, kMarkForm };
+enum ArgumentForm : uint8_t { kValueForm, kVariableForm, kFieldForm, kFormulaForm, kMarkForm };
 
 uint8_t FormOf(CompiledRun& run, WindowAddress address) {
   const WindowValue* const value = run.Values().At(address);
@@ -46,6 +48,7 @@ uint8_t FormOf(CompiledRun& run, WindowAddress address) {
   const auto* const place = run.Code().Memory().RecordAt<PlaceFields>(address);
   if (value->type != kZvAlpha || !place) return kValueForm;
   if (place->kind == kZvPlaceOfVariable) return kVariableForm;
+  if (place->kind == kZvMethodAsFormula) return kFormulaForm;
   if (place->kind != kZvMarkAlone) return kValueForm;
   return static_cast<uint8_t>(kMarkForm + place->mark);
 }
@@ -102,6 +105,8 @@ class GivenArgument final : public ReferenceNode {
     run.Values().Assign(fields->variable, lent->value);
   }
 
+  uint8_t Form() const { return fForm; }
+
  private:
   WindowAddress Address() const { return gGiven->addresses[fIndex]; }
   const PlaceFields& Place() const {
@@ -145,6 +150,8 @@ class CallForm : public PreparedCode {
       const bool isLast = call.arguments.size() == forms.size();
       written.endedBy = isLast ? kCloseParenthesis : kSeparator;
     }
+    fReadsLine =
+        std::ranges::count(SyntaxOfCommand(command), kFormulaParameter, &ParameterState::kind) > 0;
     fCall = CallCommand(fTree, std::move(call));
   }
 
@@ -163,7 +170,8 @@ class CallForm : public PreparedCode {
     TaskUser& user = *CurrentTaskUser();
     MethodFrame& frame = *TakeFrame();
     frame.Begin(user, run.Context());
-    frame.statement.line = EmptyLine();
+    const OwnedHandle line = fReadsLine ? LineOf(run, addresses) : nullptr;
+    frame.statement.line = line ? line.get() : EmptyLine();
     VZvVariables* const localsBefore = std::exchange(user.localVariables, &frame.locals);
     const GivenArguments given{run, addresses};
     gGiven = &given;
@@ -207,8 +215,49 @@ class CallForm : public PreparedCode {
     return line;
   }
 
+  // Queries, sorts and the like read the rest of the line that runs, behind their table. Here that
+  // is made of the arguments. A formula is the call of a method by its name: no address of code
+  // ever leaves the window.
+  OwnedHandle LineOf(CompiledRun& run, const beu32* addresses) const {
+    TokenWriter line;
+    for (size_t i = 0; i < fArguments.size(); ++i) {
+      const TokenRecord token = TokenOf(run, addresses[i], fArguments[i]->Form());
+      const bool isTable = token.kind == kFieldToken && token.field.field == 0;
+      if (i == 0 && isTable) continue;
+      line.Append(token);
+      if (i + 1 < fArguments.size()) line.Append({.kind = kSeparator});
+    }
+    OwnedHandle stored = NewTokenStream();
+    return stored && line.Store(stored.get()) ? std::move(stored) : nullptr;
+  }
+
+  static TokenRecord TokenOf(CompiledRun& run, WindowAddress address, uint8_t form) {
+    constexpr int16_t kTrue = 214, kFalse = 215;
+    if (form >= kMarkForm)
+      return {.kind = kOperatorToken, .operatorCode = static_cast<uint8_t>(form - kMarkForm)};
+    if (form == kFormulaForm || form == kVariableForm)
+      address = run.Code().Memory().RecordAt<PlaceFields>(address)->variable;
+    run.Source(address);
+    if (form == kFormulaForm)
+      return {.kind = kMethodToken, .text = run.Values().Characters(address).substr(0, 31)};
+    const OwnedValue value = run.Values().Read(address);
+    if (value.type == kZvField) return {.kind = kFieldToken, .field = value.field};
+    if (value.type == kZvBoolean)
+      return {.kind = kCommandToken, .number = value.boolean ? kTrue : kFalse};
+    TokenRecord token{.kind = kLiteralToken, .text = ValueText(value).substr(0, 255)};
+    if (!IsPlainType(value.type) || value.type == kZvUndefined) return token;
+    token.literal = value.type;
+    if (value.type == kZvReal)
+      token.real = value.real;
+    else if (value.type == kZvDate)
+      token.date = value.date;
+    else
+      token.longint = value.longint;
+    return token;
+  }
+
   std::vector<const GivenArgument*> fArguments;
-  bool fLendsLocals = false;
+  bool fLendsLocals = false, fReadsLine = false;
   Expression fCall;
 };
 

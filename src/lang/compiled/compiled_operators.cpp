@@ -50,7 +50,7 @@ class Operation {
       case kDaysBetween: return CombineInto(kSubtract, Operand(0), Operand(1));
       case kDateLess: return CombineInto(kSubtract, Operand(0), Operand(1));
       case kDatePlus: return CombineInto(kAdd, Operand(0), Operand(1));
-      case kCombine: return CombineInto(static_cast<uint8_t>(Plain(2)), Operand(0), Operand(1));
+      case kCombine: return CombineInto(static_cast<uint8_t>(Plain(2)), ValueOf(0), ValueOf(1));
       case kRaiseError: return Raise(static_cast<int16_t>(Plain(0)));
       case kBelongsToGroup:
         return PutBoolean(gUserHost.BelongsToGroup(static_cast<int16_t>(Plain(0))));
@@ -66,6 +66,14 @@ class Operation {
     return index < fOperands.size() ? uint32_t{fOperands[index]} : 0;
   }
   OwnedValue Operand(size_t index) const { return fRun.Values().Read(fRun.Source(Plain(index))); }
+  // Of a field its value in the current record.
+  OwnedValue ValueOf(size_t index) const {
+    OwnedValue value = Operand(index);
+    if (value.type != kZvField) return value;
+    OwnedValue read;
+    ReadFieldReference(value.field, read, fRun.Context().Table());
+    return read;
+  }
   std::string_view TextOf(size_t index) const {
     return fRun.Values().Characters(fRun.Source(Plain(index)));
   }

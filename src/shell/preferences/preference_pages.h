@@ -32,6 +32,7 @@ enum PreferenceFormPage : int16_t {
   kBackupPreferences,
   kBackupFilePreferences,
   kFormPreferences,
+  kBackupArchivePreferences,
 };
 
 // All but `Load` and `Store` may be null.

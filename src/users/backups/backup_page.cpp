@@ -23,7 +23,13 @@ namespace {
 
 constexpr int16_t kTexts = 3100, kFileTexts = 3010, kHours = 3005, kMonthDays = 3007,
                   kDelays = 3042;
-enum Text : int16_t { kNoBackupYet = 1, kNoDayChosen = 2, kFileIsTaken = 3, kFolderIsTaken = 81 };
+enum Text : int16_t {
+  kNoBackupYet = 1,
+  kNoDayChosen = 2,
+  kFileIsTaken = 3,
+  kNever = 4,
+  kFolderIsTaken = 81
+};
 
 enum FileText : int16_t { kKilobytes = 2, kMegabytes = 3, kFree = 4 };
 
@@ -196,6 +202,59 @@ void ShowDelay(DialogContext& dialog) {
   ShowMenu(dialog, kDelayUnit, kDelays, unit);
 }
 
+// What `zvserver` has nothing of: it only keeps the settings, so they are shown and take no input.
+void ShowArchive(DialogContext& dialog) {
+  const BackupSettings& settings = gPage.settings;
+  BackupMoment restored;
+  FetchRestoreSettings(restored);
+  ShowMoment(dialog, "txt_LastRestoreDate", "txt_LastRestoreTime", restored);
+  if (!restored.IsSet())
+    SetDialogTextVariable(dialog, "txt_LastRestoreDate", TextOf(kTexts, kNever));
+  const auto showFlag = [&](const char* name, bool isOn) {
+    SetDialogNumVariable(dialog, name, isOn);
+    EnableDialogVariableObjects(dialog, name, false);
+  };
+  showFlag("chk_AltStructFile", settings.includesOtherStructure);
+  showFlag("chk_UseLogFile", !settings.lastLogPath.empty());
+  showFlag("brd1_AlwaysWait", settings.waitsForTransactions);
+  showFlag("brd1_AbortAfterWait", !settings.waitsForTransactions);
+  showFlag("chk_AutoRestore", settings.restoresItself);
+  showFlag("chk_AutoLogIntegration", settings.integratesLog);
+  showFlag("chk_AutoRestDBStart", settings.restartsItself);
+  SetDialogTextVariable(dialog, "txt_LogFileName", NameOfPath(settings.lastLogPath));
+
+  const bool isInMinutes = settings.transactionTimeout % 60 == 0;
+  SetDialogNumVariable(dialog, "txt_BkTimeOut",
+                       settings.transactionTimeout / (isInMinutes ? 60 : 1));
+  EnableDialogVariableObjects(dialog, "txt_BkTimeOut", false);
+  // The place of a value in a row that begins with "none".
+  const auto placeOf = [](int32_t value, std::initializer_list<int32_t> row) {
+    const auto* found = std::ranges::find(row, value);
+    return found == row.end() ? 1 : static_cast<int32_t>(found - row.begin()) + 1;
+  };
+  const struct {
+    const char* name;
+    int16_t list;
+    int32_t choice;
+  } menus[] = {{"pop_BkAbortUM", 3045, isInMinutes ? 2 : 1},
+               {"pop_DelOldBk", 3041, settings.erasesFirst ? 2 : 1},
+               {"pop_Segment", 3003, 1},
+               {"pop_CompressionRate", 3002, std::clamp(settings.compression, 0, 2) + 1},
+               {"pop_Redundancy", 3001, placeOf(settings.redundancy, {0, 32, 16, 8})},
+               {"pop_Interlacing", 3000, placeOf(settings.interlacing, {0, 16, 32, 64})}};
+  for (const auto& menu : menus) {
+    ShowMenu(dialog, menu.name, menu.list, menu.choice);
+    EnableDialogVariableObjects(dialog, menu.name, false);
+  }
+  if (settings.segmentSize <= 0) return;
+  OwnedValue size;
+  InitTextArrayValue(size);
+  AppendTextArrayElement(
+      size, PView(std::to_string(settings.segmentSize) + TextOf(kFileTexts, kMegabytes)));
+  size.array.current = 1;
+  DefineDialogVariable(dialog, "pop_Segment", std::move(size), true);
+}
+
 void Load(DialogContext& dialog) {
   gPage = {};
   gPage.isKnown = FetchBackupSettings(gPage.settings, gPage.database);
@@ -230,6 +289,7 @@ void Load(DialogContext& dialog) {
   SetDialogTextVariable(dialog, "txt_DataFileSize", SizeText(GetDatabaseSize(gPage.database)));
   ShowFolder(dialog);
   ShowPlan(dialog);
+  ShowArchive(dialog);
   EnableObjects(dialog);
 }
 
@@ -336,9 +396,9 @@ void Store(DialogContext& dialog) {
 void InstallBackupPages() {
   RegisterPreferencePage(
       {.formPage = kBackupPreferences, .Load = Load, .Hit = Hit, .Check = Check, .Store = Store});
-  RegisterPreferencePage({.formPage = kBackupFilePreferences,
-                          .Load = [](DialogContext&) {},
-                          .Store = [](DialogContext&) {}});
+  for (const int16_t further : {kBackupFilePreferences, kBackupArchivePreferences})
+    RegisterPreferencePage(
+        {.formPage = further, .Load = [](DialogContext&) {}, .Store = [](DialogContext&) {}});
 }
 
 }  // namespace zv

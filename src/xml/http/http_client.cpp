@@ -170,6 +170,7 @@ int32_t HTTP::ReceiveBody() {
   const HttpBody body = BodyOfHttpReply(fReply.status, fReply.fields);
   const ReadOutcome outcome = fReader->ReadBody(body, [this](std::string_view bytes) {
     fBody += bytes;
+    fHasReceived();
     return true;
   });
   return outcome == ReadOutcome::kDone ? 0 : int32_t{kZvNetConnectionLost};

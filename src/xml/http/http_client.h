@@ -35,6 +35,8 @@ class HTTP {
   // A field stays one line: control characters in it become blanks.
   void AddHeader(std::string_view name, std::string_view value);
   void SetBasicAuthorization(std::string_view user, std::string_view password);
+  // Told now and then while the reply arrives.
+  void SetProgress(void (*hasReceived)()) { fHasReceived = hasReceived; }
   void SetTimeout(int32_t seconds) { fTimeout = seconds; }  // without any progress
 
   // 0 or a ZvNetError. A reply that breaks off is one, whatever has come of it.
@@ -63,6 +65,7 @@ class HTTP {
   const HttpProxySettings fProxy;  // without a host: none is used
   std::string fHeaders;
   int32_t fTimeout = 120;
+  void (*fHasReceived)() = [] {};
 
   int16_t fComponent = 0;
   intptr_t fPlace = 0, fSession = 0;  // 0: none

@@ -170,7 +170,7 @@ class ProxyWriter {
   void Header() {
     fCode.AppendComment("");
     fCode.AppendComment(fMethod.name);
-    fCode.AppendComment(WithoutPassword(fMethod.description));
+    if (!fMethod.description.empty()) fCode.AppendComment(WithoutPassword(fMethod.description));
     fCode.AppendComment("");
     fCode.AppendComment(std::string(GetIndexedString(94, 14).View()));
     fCode.AppendComment(std::string(64, '-'));

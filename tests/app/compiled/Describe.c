@@ -1,4 +1,4 @@
-// 3 text (text, real)
+// 4 text (text, real)
 #include "calls.h"
 
 void Describe(int32_t index, ZvAddress* values, int32_t count) {

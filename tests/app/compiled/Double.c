@@ -1,4 +1,4 @@
-// 4 any (pointer)
+// 5 any (pointer)
 #include "calls.h"
 
 void Double(int32_t index, ZvAddress* values, int32_t count) {

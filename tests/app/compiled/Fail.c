@@ -1,4 +1,4 @@
-// 5 any ()
+// 6 any ()
 #include "calls.h"
 
 void Fail(int32_t index, ZvAddress* values, int32_t count) {

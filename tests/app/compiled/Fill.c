@@ -1,4 +1,4 @@
-// 6 any (real)
+// 7 any (real)
 #include "calls.h"
 
 void Fill(int32_t index, ZvAddress* values, int32_t count) {

@@ -1,4 +1,4 @@
-// 7 any ()
+// 8 any ()
 #include "calls.h"
 
 void Forever(int32_t index, ZvAddress* values, int32_t count) {

@@ -1,4 +1,4 @@
-// 8 any (text)
+// 10 any (text)
 #include "calls.h"
 
 void Note(int32_t index, ZvAddress* values, int32_t count) {

@@ -1,4 +1,4 @@
-// 9 any ()
+// 11 any ()
 #include "calls.h"
 
 static void NoteNumber(Value* text, double number) {
@@ -32,6 +32,8 @@ void Startup(int32_t index, ZvAddress* values, int32_t count) {
   COMMAND(kCurrentProcess, &process);
   while (vDone.as.longint < 3) COMMAND(kDelayProcess, 0, &process, REAL(1));
   NoteNumber(TEXT("Sum"), vSum.as.real);
+  METHOD(kCountOnes, &average);
+  NoteNumber(TEXT("Found"), average.as.real);
   METHOD(kFail, 0);
   NoteNumber(TEXT("Error"), vError.as.real);
   RELEASE(&pointer);

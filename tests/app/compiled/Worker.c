@@ -1,4 +1,4 @@
-// 11 any (real)
+// 13 any (real)
 #include "calls.h"
 
 void Worker(int32_t index, ZvAddress* values, int32_t count) {

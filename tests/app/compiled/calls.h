@@ -5,11 +5,17 @@ typedef ZvCodeValue Value;
 
 enum {
   kNumberToText = 10,
+  kLength = 16,
   kAlert = 41,
+  kSelectAllRecords = 47,
+  kQueryByFormula = 48,
+  kOrderBy = 49,
   kSaveRecord = 53,
   kCreateRecord = 68,
+  kRecordsInSelection = 76,
   kSetErrorMethod = 155,
   kDeclareRealArray = 219,
+  kQuery = 277,
   kNewProcess = 317,
   kCurrentProcess = 322,
   kDelayProcess = 323,
