@@ -64,20 +64,24 @@ class PageFormBuilder {
   // The page becomes as large as what stands on it.
   void Shrink() {
     const BarBuilder bar(fMaker, fHasSeveralPages);
-    const Rect area = FieldArea(fStyle->FramePage(fMaker, RectOf(fArea), bar.Extent()));
+    const auto frame = [&] { return fStyle->FramePage(fMaker, RectOf(fArea), bar.Extent()); };
+    const PageArea whole = fArea;
+    const Rect area = FieldArea(frame());
     int32_t width = 0, height = 0;
     for (const PlacedPage& page : fPages) {
       width = std::max(width, page.width);
       height = std::max(height, page.height);
     }
-    const int32_t around = fArea.width - (area.right - area.left);
-    const bool isRow = bar.Extent().side == BarSide::kTop || bar.Extent().side == BarSide::kBottom;
-    const Rect& buttons = bar.Extent().bounds;
-    width = std::max({width + around, kNarrowestForm,
-                      isRow ? buttons.right + 2 * Numbers().insetH + kBetweenEnds : 0});
-    height += fArea.height - (area.bottom - area.top);
-    if (!isRow) height = std::max<int32_t>(height, buttons.bottom + 2 * Numbers().insetV);
-    fArea = {std::min(fArea.width, width), std::min(fArea.height, height)};
+    fArea = {std::max(width + whole.width - (area.right - area.left), kNarrowestForm),
+             height + whole.height - (area.bottom - area.top)};
+
+    const Rect place = frame().bar, &buttons = bar.Extent().bounds;
+    const BarSide side = bar.Extent().side;
+    if (side == BarSide::kTop || side == BarSide::kBottom)
+      fArea.width += std::max(buttons.right + kBetweenEnds - (place.right - place.left), 0);
+    else if (side != BarSide::kNone)
+      fArea.height += std::max(buttons.bottom + kBetweenEnds - (place.bottom - place.top), 0);
+    fArea = {std::min(fArea.width, whole.width), std::min(fArea.height, whole.height)};
   }
 
   void MakePages() {
