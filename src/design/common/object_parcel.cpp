@@ -1,5 +1,9 @@
 #include "design/common/object_parcel.h"
 
+#include <algorithm>
+
+#include "forms/model/layout/form_preview.h"
+#include "forms/model/layout/object_places.h"
 #include "platform/base/text_memory.h"
 #include "toolbox/system/files/clipboard.h"
 
@@ -20,10 +24,28 @@ void PutFlavor(OSType type, const std::string& bytes) {
 
 }  // namespace
 
-void PutOnClipboard(const ObjectParcel& parcel) {
+OwnedHandle DrawObjects(const std::vector<ObjectRef>& objects, TableDefinition table) {
+  constexpr int16_t kMargin = 2;
+  Point corner{INT16_MAX, INT16_MAX};
+  for (const ObjectRef& object : objects) {
+    const Rect bounds = NormalisedBounds(*object);
+    corner = {std::min(corner.v, bounds.top), std::min(corner.h, bounds.left)};
+  }
+  FormLayout form;
+  form.properties.width = form.properties.height = -kMargin;
+  for (const ObjectRef& object : objects) {
+    std::shared_ptr<LayoutObject> shown = object->Clone();
+    OffsetObject(*shown, kMargin - corner.h, kMargin - corner.v);
+    form.pages[1].push_back(std::move(shown));
+  }
+  return DrawFormPreview(form, {.table = table, .texts = FormEditorViewMode::kResolved});
+}
+
+void PutOnClipboard(const ObjectParcel& parcel, Handle picture) {
   ClearClipboard();
   PutFlavor(kObjects, parcel.objects);
   PutFlavor(kAssets, parcel.assets.Write());
+  if (picture) PutFlavor("PICT"_4, std::string(BytesOfHandle(picture)));
 }
 
 bool ClipboardHasObjects() { return ClipboardHasFlavor(kObjects); }

@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "data/structure/table_definition.h"
 #include "design/common/object_references.h"
 #include "toolbox/views/drag/data_drag.h"
 
@@ -16,7 +17,11 @@ struct ObjectParcel {
   ObjectAssets assets;  // that they name
 };
 
-void PutOnClipboard(const ObjectParcel& parcel);
+// 'PICT' data without anything around them; null: nothing shows.
+OwnedHandle DrawObjects(const std::vector<ObjectRef>& objects, TableDefinition table);
+
+// `picture`: for other programs; null: none.
+void PutOnClipboard(const ObjectParcel& parcel, Handle picture);
 bool ClipboardHasObjects();
 std::optional<ObjectParcel> GetObjectsOfClipboard();
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "design/common/design_commands.h"
+#include "design/common/object_references.h"
 #include "design/formeditor/align_dialog.h"
 #include "design/formeditor/edit/arrange.h"
 #include "design/formeditor/edit/copies.h"
@@ -18,6 +19,7 @@
 #include "design/formeditor/shortcut_dialog.h"
 #include "platform/ui/ui_events.h"
 #include "resources/formeditor/menus.h"
+#include "shell/design_host.h"
 
 namespace zv {
 namespace {
@@ -112,6 +114,25 @@ void ChooseUnit(EditorArea& area) {
 }
 bool Always(EditorArea&) { return true; }
 
+// What all forms share and the selected object names. 0: it names none.
+template <ResType type>
+int16_t NamedBySelected(EditorArea& area) {
+  const std::vector<ObjectRef> selected = area.GetEditor().GetSelectedObjects();
+  if (selected.size() != 1) return 0;
+  const std::vector<ObjectReference> named = ListReferences(selected);
+  const auto found = std::ranges::find(named, type, &ObjectReference::type);
+  return found == named.end() ? int16_t{0} : found->id;
+}
+template <ResType type>
+bool NamesOne(EditorArea& area) {
+  return NamedBySelected<type>(area) != 0;
+}
+template <ResType type, int16_t page>
+void EditNamed(EditorArea& area) {
+  gDesignHost.OpenToolKitPage(page, NamedBySelected<type>(area));
+}
+enum SharedPage : int16_t { kTipsPageNumber = 5, kListsPageNumber = 6, kStylesPageNumber = 7 };
+
 struct FormCommand {
   int32_t command;
   void (*run)(EditorArea& area);
@@ -166,6 +187,9 @@ constexpr FormCommand kCommands[] = {
     {kSelectSimilarCommand, Run<SelectSimilar>,
      [](EditorArea& area) { return !area.GetEditor().GetSelection().empty(); }},
     {kUseAsTemplateCommand, Run<UseSelectedAsTemplate>, Can<HasPossibleTemplate>},
+    {kEditStyleCommand, EditNamed<"Stlx"_4, kStylesPageNumber>, NamesOne<"Stlx"_4>},
+    {kEditHelpTipCommand, EditNamed<"HEZv"_4, kTipsPageNumber>, NamesOne<"HEZv"_4>},
+    {kEditChoiceListCommand, EditNamed<"List"_4, kListsPageNumber>, NamesOne<"List"_4>},
     {kOpenSubformCommand, Run<OpenSelectedSubform>,
      [](EditorArea& area) { return FormOfSelected(area.GetEditor()) != 0; }},
 

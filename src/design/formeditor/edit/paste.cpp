@@ -99,7 +99,8 @@ std::optional<ObjectParcel> PackSelection(const LayoutEditor& editor) {
 }
 
 void CopySelection(const LayoutEditor& editor) {
-  if (const auto parcel = PackSelection(editor)) PutOnClipboard(*parcel);
+  if (const auto parcel = PackSelection(editor))
+    PutOnClipboard(*parcel, DrawObjects(editor.GetSelectedObjects(), editor.GetTable()).get());
 }
 
 bool CanPaste() { return ClipboardHasObjects() || ClipboardHasFlavor(kPictureFlavor); }

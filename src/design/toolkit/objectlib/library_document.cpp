@@ -16,8 +16,6 @@
 #include "data/pseudores/pseudo_res_chain.h"
 #include "design/common/design_change.h"
 #include "design/common/named_tables.h"
-#include "forms/model/layout/form_preview.h"
-#include "forms/model/layout/object_places.h"
 #include "forms/model/layout/object_properties.h"
 #include "net/protocol/structure_records.h"
 #include "platform/base/bytes.h"
@@ -383,15 +381,11 @@ ObjectParcel CObjectLibDoc::Pack(const LibraryObject& object) const {
 
 namespace {
 
-// Fields as this database has them, at the corner of the page.
-ObjectRef ForPreview(const ObjectRef& part, const LibraryObject& object, Point corner) {
+// Fields as this database has them.
+ObjectRef ForPreview(const ObjectRef& part, const LibraryObject& object) {
   std::shared_ptr<LayoutObject> shown = part->Clone();
-  if (auto* group = dynamic_cast<GroupObject*>(shown.get())) {
-    for (ObjectRef& member : group->members) member = ForPreview(member, object, corner);
-    FitGroup(*group);
-    return shown;
-  }
-  OffsetObject(*shown, -corner.h, -corner.v);
+  if (auto* group = dynamic_cast<GroupObject*>(shown.get()))
+    for (ObjectRef& member : group->members) member = ForPreview(member, object);
   const auto named = std::ranges::find(object.fields, part->key, &StoredObjects::Luggage::object);
   if (auto* field = dynamic_cast<FieldObject*>(shown.get()); field && named != object.fields.end())
     if (FindObjectProperty(kFieldProperty)->set(*field, named->bytes, {}) != PropertyFault::kNone)
@@ -402,19 +396,10 @@ ObjectRef ForPreview(const ObjectRef& part, const LibraryObject& object, Point c
 }  // namespace
 
 OwnedHandle CObjectLibDoc::DrawPreview(const LibraryObject& object) const {
-  constexpr int16_t kMargin = 2;
   const StLentStructure lent(fFile->Number());
-  Point corner{INT16_MAX, INT16_MAX};
-  for (const ObjectRef& part : object.parts) {
-    const Rect bounds = NormalisedBounds(*part);
-    corner = {std::min(corner.v, bounds.top), std::min(corner.h, bounds.left)};
-  }
-  corner = {ClampToPort(corner.v - kMargin), ClampToPort(corner.h - kMargin)};
-  FormLayout form;
-  form.properties.width = form.properties.height = -kMargin;
-  for (const ObjectRef& part : object.parts)
-    form.pages[1].push_back(ForPreview(part, object, corner));
-  return DrawFormPreview(form, {.table = {}, .texts = FormEditorViewMode::kResolved});
+  std::vector<ObjectRef> shown;
+  for (const ObjectRef& part : object.parts) shown.push_back(ForPreview(part, object));
+  return DrawObjects(shown, {});
 }
 
 // --- Changing ---

@@ -99,11 +99,11 @@ class CObjectLibWindow final : public ADialZv,
     if (!state->isPossible) return SysBeep(1), true;
     switch (command) {
       case kCloseCommand: return Close(true);
-      case kCopyDesignCommand: PutOnClipboard(fLibrary->Pack(*Selected())); break;
+      case kCopyDesignCommand: Copy(); break;
       case kPasteDesignCommand:
         if (const auto parcel = GetObjectsOfClipboard()) TakeParcel(*parcel);
         break;
-      case kCutDesignCommand: PutOnClipboard(fLibrary->Pack(*Selected())); [[fallthrough]];
+      case kCutDesignCommand: Copy(); [[fallthrough]];
       case kClearDesignCommand: Remove(); break;
       default: Rename(); break;
     }
@@ -178,6 +178,9 @@ class CObjectLibWindow final : public ADialZv,
     Update();
   }
 
+  void Copy() {
+    PutOnClipboard(fLibrary->Pack(*Selected()), fLibrary->DrawPreview(*Selected()).get());
+  }
   void TakeParcel(const ObjectParcel& parcel) override {
     const OSErr error = fLibrary->Add(parcel);
     Finish(error, static_cast<int32_t>(fLibrary->GetObjects().size()));
