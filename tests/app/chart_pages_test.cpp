@@ -229,5 +229,84 @@ key cmd+q
   EXPECT_EQ(server.Trace().find("saverec"), std::string::npos);
 }
 
+// The records are searched in the dialog; lists and the page are as before afterwards.
+TEST_F(ChartPagesTest, PrintASheetForEachRecord) {
+  const std::string folder = TestHomeFolder() + "/sheets";
+  std::filesystem::create_directories(folder);
+  setenv("ZV_PRINT_DIR", folder.c_str(), true);
+  const SampleServer server;
+  ExpectCleanRun(server, R"(
+wait "Companies: 120 of 120"
+click "Tables" 60 134
+wait "Overviews: 4 of 4"
+click obj "Title" 4 x2
+wait "Entry for"
+click "Entry for" 300 350
+idle 20
+png page.png
+popup "Print for Records…"
+click obj "Page" "menu1"
+wait "Print for Records"
+click obj "vList" "Companies"
+click obj "vSearch"
+wait "Search"
+click obj "lfields" "Kind"
+click obj "rechval"
+type "partner"
+png search.png
+click obj "bOK"
+gone "Search"
+wait "Print for Records"
+png records.png
+click obj "vOK"
+gone "Print for Records"
+idle 5
+gone "Printing"
+wait "Entry for"
+idle 20
+same page.png
+key escape
+wait "Overviews: 4 of 4"
+click "Tables" 60 14
+wait "Companies: 120 of 120"
+key cmd+q
+)");
+  const std::string names =
+      "pdftotext " + folder + "/job-001.pdf - | grep -c 'Thank you, Firm' > " + folder + "/count";
+  std::system(names.c_str());
+  std::string count;
+  std::ifstream(folder + "/count") >> count;
+  EXPECT_EQ(count, "40");
+}
+
+// Print and Close mean the page in front, not the list behind it.
+TEST_F(ChartPagesTest, TakeTheKeysOfTheirMenus) {
+  const std::string folder = TestHomeFolder() + "/sheets";
+  std::filesystem::create_directories(folder);
+  setenv("ZV_PRINT_DIR", folder.c_str(), true);
+  const SampleServer server;
+  ExpectCleanRun(server, R"(
+wait "Companies"
+menu 1801 5
+wait "Chart Page"
+click "Chart Page" 122 15
+drag "Chart Page" 120 90 300 170
+key cmd+d
+idle 10
+png two.png
+key cmd+p
+idle 10
+file ")" + folder + R"(/page.zct"
+key cmd+s
+idle 10
+key cmd+w
+gone "page.zct"
+wait "Companies: 120 of 120"
+key cmd+q
+)");
+  EXPECT_TRUE(std::filesystem::exists(folder + "/job-001.pdf"));
+  EXPECT_TRUE(std::filesystem::exists(folder + "/page.zct"));
+}
+
 }  // namespace
 }  // namespace zv

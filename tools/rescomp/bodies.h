@@ -36,6 +36,7 @@ void CompileByteMap(Source& source, const Entry& entry, Collection& collection);
 void CompileLetterCases(Source& source, const Entry& entry, Collection& collection);
 
 // These throw std::runtime_error.
+// Picture files (".pict") are taken as they are, with what stands behind the picture.
 std::string PictureOfImageFile(const std::string& path);
 std::string ReadWholeFile(const std::string& path);
 

@@ -211,7 +211,13 @@ void RequireSize(const Entry& entry, const PixelImage& image, std::initializer_l
 
 }  // namespace
 
-std::string PictureOfImageFile(const std::string& path) { return PictureData(ReadImageFile(path)); }
+std::string PictureOfImageFile(const std::string& path) {
+  constexpr size_t kHeader = 512;
+  if (!path.ends_with(".pict")) return PictureData(ReadImageFile(path));
+  const std::string bytes = ReadWholeFile(path);
+  if (bytes.size() <= kHeader) throw std::runtime_error(path + ": no sound picture");
+  return bytes.substr(kHeader);
+}
 
 void CompilePicture(Source& source, const Entry& entry, Collection& collection) {
   const PixelImage image = ReadImageFile(source.TakePath());

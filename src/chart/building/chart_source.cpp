@@ -10,10 +10,17 @@
 namespace zv {
 namespace {
 
+std::string NameOfField(int16_t table, const ChartColumn& column) {
+  const TableDefinition definition = GetTable(table);
+  if (column.field < 1 || !definition || column.field > definition.FieldCount())
+    return column.formula;
+  return std::string(definition.Field(column.field).name.View());
+}
+
 ChartValueList NamesOfSeries(int16_t table, const std::vector<ChartSeries>& series) {
   std::vector<std::string> names;
   for (const ChartSeries& one : series)
-    names.push_back(NameOfColumn(table, {one.field, one.formula}));
+    names.push_back(NameOfField(table, {one.field, one.formula}));
   return ChartValueList::Of(std::move(names));
 }
 
@@ -41,6 +48,25 @@ ChartError ReadData(const ChartSource& source, uint8_t kind, std::vector<ChartSe
   return IsChartInSpace(kind) ? ReadInSpace(source, data)
                               : ReadInPlane(source.table, source.fields[0], std::move(series),
                                             source.groupCategories, data);
+}
+
+// Columns of a copied table. Those that were chosen are there.
+ChartError ReadCopied(const ChartChoice& choice, ChartData& data) {
+  const auto at = [&](const ChartColumn& column) -> const ChartValueList& {
+    return choice.copied->at(static_cast<size_t>(column.field - 1)).values;
+  };
+  if (IsChartInSpace(choice.kind))
+    return BuildValueGrid(at(choice.categories), at(choice.rows), at(choice.values[0]),
+                          choice.groupCategories, choice.groupSeries, data);
+  std::vector<std::string> names;
+  for (const ChartColumn& column : choice.values) {
+    data.series.push_back({.field = column.field, .formula = {}, .values = at(column)});
+    names.push_back(NameOfColumn(choice, column));
+  }
+  data.categories = at(choice.categories);
+  data.names = ChartValueList::Of(std::move(names));
+  if (choice.groupCategories && choice.kind != kPointChart) GroupCategories(data);
+  return kChartOk;
 }
 
 // Columns stand on 0 or in the middle of the scale, lie, and stand on one another.
@@ -73,11 +99,10 @@ void ApplyStyle(ChartRecord& chart, int32_t style) {
 
 }  // namespace
 
-std::string NameOfColumn(int16_t table, const ChartColumn& column) {
-  const TableDefinition definition = GetTable(table);
-  if (column.field < 1 || !definition || column.field > definition.FieldCount())
-    return column.formula;
-  return std::string(definition.Field(column.field).name.View());
+std::string NameOfColumn(const ChartChoice& choice, const ChartColumn& column) {
+  if (!choice.copied) return NameOfField(choice.table, column);
+  const auto place = static_cast<size_t>(column.field - 1);
+  return place < choice.copied->size() ? (*choice.copied)[place].title : std::string();
 }
 
 ChartError BuildChart(const ChartChoice& choice, const Rect& frame, ChartRecord& chart) {
@@ -94,11 +119,14 @@ ChartError BuildChart(const ChartChoice& choice, const Rect& frame, ChartRecord&
     source.fields[2] = choice.values.empty() ? int16_t{0} : choice.values[0].field;
   }
   ChartData data;
-  if (const ChartError error = ReadData(source, choice.kind, std::move(series), data)) return error;
+  const ChartError readError = choice.copied
+                                   ? ReadCopied(choice, data)
+                                   : ReadData(source, choice.kind, std::move(series), data);
+  if (readError != kChartOk) return readError;
   ChartRecord made;
   if (const ChartError error = ChartRecord::Make(choice.kind, std::move(data), frame, made))
     return error;
-  made.source = source;
+  if (!choice.copied) made.source = source;
   ApplyStyle(made, choice.style);
   made.settings.legend.shown = choice.kind == kPieChart || made.Data().SeriesCount() > 1;
   made.settings.tips.mode = DataTips::kAlways;

@@ -2,9 +2,11 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
+#include "chart/document/text/tab_table.h"
 #include "chart/drawing/chart_record.h"
 
 namespace zv {
@@ -16,17 +18,21 @@ struct ChartColumn {
   explicit operator bool() const { return field > 0 || !formula.empty(); }
   bool operator==(const ChartColumn&) const = default;
 };
-std::string NameOfColumn(int16_t table, const ChartColumn& column);
+// A copied table; its columns count as fields do.
+using CopiedTable = std::shared_ptr<const std::vector<TabColumn>>;
 
 struct ChartChoice {
   uint8_t kind = kColumnChart;
   int32_t style = 1;  // of the kind, see kStylesOfKinds in the dialog
   int16_t table = 0;
+  CopiedTable copied = nullptr;  // in place of the records; null: of records
   ChartColumn categories;
   ChartColumn rows;                 // in space: each different value is a series
   std::vector<ChartColumn> values;  // a series each; of points x and y in turn
   bool groupCategories = true, groupSeries = true;
 };
+
+std::string NameOfColumn(const ChartChoice& choice, const ChartColumn& column);
 
 constexpr auto kNoRecordsForChart = static_cast<ChartError>(65);
 

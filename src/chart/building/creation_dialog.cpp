@@ -7,6 +7,7 @@
 
 #include "chart/building/chart_source.h"
 #include "chart/building/kind_dialog.h"
+#include "chart/document/storage/page_clipboard.h"
 #include "chart/editor/files/page_files.h"
 #include "data/structure/tables.h"
 #include "data/structure/visible_lists.h"
@@ -64,7 +65,8 @@ class NewChartDialog final : public ADialZv {
       : ADialZv("ct_GraphCreation"),
         fFrame(frame),
         fChart(chart),
-        fTables(BuildVisibleTableList(ListOrder::kTitles)) {
+        fTables(BuildVisibleTableList(ListOrder::kTitles)),
+        fCopied(std::make_shared<const std::vector<TabColumn>>(ReadTabColumns(TextOnClipboard()))) {
     fChoice.table = table != 0 || fTables.empty() ? table : fTables[0].table;
   }
 
@@ -81,7 +83,7 @@ class NewChartDialog final : public ADialZv {
   void ShowSlots();
   void ShowList(const char* list, size_t first, size_t step);
   void ShowText(const char* variable, const ChartColumn& column) {
-    SetDialogTextVariable(Context(), variable, NameOfColumn(fChoice.table, column));
+    SetDialogTextVariable(Context(), variable, NameOfColumn(fChoice, column));
   }
   bool IsReady() const;
 
@@ -91,6 +93,9 @@ class NewChartDialog final : public ADialZv {
   void HandleDialogEvent(PView object, int32_t event) override;
   void ChooseKind();
   void ChooseTable();
+  void ChooseSource();
+  bool IsNumberColumn(int16_t field) const;
+  void EmptySlots();
   void TakeField(PView target);  // empty: where the next one belongs
   void PutValue(size_t place, const ChartColumn& column);
   void WriteFormula(const char* list, size_t first, size_t step);
@@ -100,6 +105,7 @@ class NewChartDialog final : public ADialZv {
   const Rect fFrame;
   ChartRecord& fChart;
   const std::vector<VisibleTable> fTables;
+  const CopiedTable fCopied;     // on the clipboard; empty: none
   std::vector<int16_t> fFields;  // that show
   ChartChoice fChoice;
   size_t fKind = 0;
@@ -113,7 +119,7 @@ void NewChartDialog::InitObjects() {
   SetDialogNumVariable(Context(), "vGCat", 1);
   SetDialogNumVariable(Context(), "vGSer", 1);
   SetDialogTextVariable(Context(), "vListTitle", GetIndexedString(kTexts, kFieldsText));
-  ShowObject("vClip", ObjectsBy::kVariable, false);
+  EnableVariable("vClip", fCopied && !fCopied->empty());
   ShowTables();
   ShowFields();
   ShowKind();
@@ -134,6 +140,14 @@ void NewChartDialog::ShowFields() {
   VZvVariables& variables = *Context().variables;
   NewNamedTextArray(variables, "vListF");
   fFields.clear();
+  if (fChoice.copied) {
+    for (const TabColumn& column : *fChoice.copied) {
+      fFields.push_back(static_cast<int16_t>(fFields.size() + 1));
+      AppendToNamedTextArray(variables, "vListF", static_cast<int32_t>(fFields.size()),
+                             column.title);
+    }
+    return;
+  }
   const TableDefinition table = GetTable(fChoice.table);
   for (const int16_t field : BuildVisibleFieldList(table, ListOrder::kTitles)) {
     if (!IsForCharts(table.Field(field).type)) continue;
@@ -168,7 +182,7 @@ void NewChartDialog::ShowList(const char* list, size_t first, size_t step) {
   int32_t row = 0;
   for (size_t i = first; i < Values().size(); i += step)
     if (Values()[i])
-      AppendToNamedTextArray(variables, list, ++row, NameOfColumn(fChoice.table, Values()[i]));
+      AppendToNamedTextArray(variables, list, ++row, NameOfColumn(fChoice, Values()[i]));
 }
 
 void NewChartDialog::ShowSlots() {
@@ -211,6 +225,7 @@ int32_t NewChartDialog::HandleHit(DialogHit& hit) {
       fChoice.style = style + 1;
   if (hit.object.View().starts_with("type")) ChooseKind();
   if (IsHitObject("vListT")) ChooseTable();
+  if (IsHitObject("vClip")) ChooseSource();
   const bool hasPairs = Kind().layout == kPairs;
   if (IsHitObject("vFormula")) WriteFormula("vListYAxis", 0, 1);
   if (IsHitObject("vFormulaX")) WriteFormula("vXAxisLst", 0, 2);
@@ -246,12 +261,30 @@ void NewChartDialog::ChooseTable() {
   if (table == fChoice.table) return;
   fChoice.table = table;
   SelectAllIfEmpty(table);  // he hasn't looked at it yet
+  EmptySlots();
+}
+
+void NewChartDialog::EmptySlots() {
   fChoice.categories = fChoice.rows = {};
   Values().clear();
   BeginDialogUpdate(Context());
   ShowFields();
   ShowSlots();
   EndDialogUpdate(Context());
+}
+
+// The records of a table, or what was copied from a spreadsheet, which knows no formulas.
+void NewChartDialog::ChooseSource() {
+  const bool isCopied = GetDialogNumVariable(Context(), "vClip") != 0;
+  fChoice.copied = isCopied ? fCopied : nullptr;
+  for (const char* object : {"vListT", "vFormula", "vFormulaX", "vFormulaY"})
+    EnableVariable(object, !isCopied);
+  EmptySlots();
+}
+
+bool NewChartDialog::IsNumberColumn(int16_t field) const {
+  if (!fChoice.copied) return IsNumber(GetTable(fChoice.table).Field(field).type);
+  return !(*fChoice.copied)[static_cast<size_t>(field - 1)].values.HasTexts();
 }
 
 void NewChartDialog::PutValue(size_t place, const ChartColumn& column) {
@@ -265,7 +298,7 @@ void NewChartDialog::TakeField(PView target) {
   const int32_t row = GetDialogNumVariable(Context(), "vListF");
   if (row < 1 || row > std::ssize(fFields)) return;
   const ChartColumn column{.field = fFields[static_cast<size_t>(row) - 1], .formula = {}};
-  const bool isNumber = IsNumber(GetTable(fChoice.table).Field(column.field).type);
+  const bool isNumber = IsNumberColumn(column.field);
   const auto isFor = [&](const char* slot) { return DialogNameEquals(target, slot); };
   const Layout layout = Kind().layout;
   const bool isNext = target.empty();

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "chart/drawing/options/chart_dialog.h"
+#include "chart/drawing/plot/chart_calendar.h"
 #include "lang/interp/values/dialog_arrays.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -14,6 +15,7 @@ namespace {
 
 enum : int16_t {
   kTickMenu = 14543,
+  kDateUnitMenu = 14545,
   kLabelOrientationMenu = 14546,
   kOrientationMenu = 14549,
   kContentMenu = 14551,
@@ -149,6 +151,14 @@ DialogRow LogarithmRow(ChartAxisNumber axis) {
           .range = {0, 1}};
 }
 
+// Limits of scales with dates, which stand where the others have theirs.
+constexpr struct {
+  const char *date, *check;
+  bool ChartAxisScale::*isAutomatic;
+  double ChartAxisScale::*value;
+} kDateLimits[] = {{"vDateMin", "vChMin", &ChartAxisScale::autoMinimum, &ChartAxisScale::minimum},
+                   {"vDateMax", "vChMax", &ChartAxisScale::autoMaximum, &ChartAxisScale::maximum}};
+
 // What is worked out shows in the fields.
 class ScaleDialog final : public FormatDialog {
  public:
@@ -159,18 +169,48 @@ class ScaleDialog final : public FormatDialog {
         fAxis(axis) {}
 
  private:
+  void InitObjects() override {
+    FormatDialog::InitObjects();
+    GotoDialogObject(Context(), ScaleOf(Chart(), fAxis).kind == kDateScale ? "vDateMin" : "vEdMin");
+  }
   void UpdateObjects() override {
     FormatDialog::UpdateObjects();
     const ChartAxisScale& scale = ScaleOf(Chart(), fAxis);
     const PStr<31> edited = Context().form->GetEditedVariable();
+    const bool hasDates = scale.kind == kDateScale;
     for (const ScaleValue& one : kScaleValues) {
       SetDialogNumVariable(Context(), one.check, scale.*one.isAutomatic);
-      EnableObject(one.entry, scale.kind != kDateScale);
       if (!DialogNameEquals(edited, one.entry))
         SetDialogRealVariable(Context(), one.entry, ShownValue(scale, one));
     }
-    EnableVariable("vLog", scale.kind != kDateScale);
+    for (const auto& one : kDateLimits)
+      if (hasDates && !DialogNameEquals(edited, one.date))
+        SetDialogDateVariable(Context(), one.date,
+                              DateOfChartDay(static_cast<int32_t>(scale.*one.value)));
+    GotoDialogPage(Context(), hasDates ? kDatePage : kNumberPage);
+    EnableVariable("vLog", !hasDates);
   }
+  // A date counts when the user leaves it: half of one is another day.
+  int32_t HandleHit(DialogHit& hit) override {
+    if (!hit.cancelled && ScaleOf(Chart(), fAxis).kind == kDateScale) TakeDates();
+    return FormatDialog::HandleHit(hit);
+  }
+  void TakeDates() {
+    ChartAxisScale& scale = ScaleOf(Chart(), fAxis);
+    bool hasChanged = false;
+    for (const auto& one : kDateLimits) {
+      const DateRecord date = GetDialogDateVariable(Context(), one.date);
+      const int32_t day = ChartDayOf(date);
+      if (date.month == 0 || day == static_cast<int32_t>(scale.*one.value)) continue;
+      scale.*one.value = day;
+      scale.*one.isAutomatic = false;
+      SetDialogNumVariable(Context(), one.check, 0);
+      hasChanged = true;
+    }
+    if (hasChanged) ShowChange();
+  }
+
+  enum Page : int16_t { kNumberPage = 1, kDatePage = 2 };
 
   const ChartAxisNumber fAxis;
 };
@@ -302,7 +342,16 @@ bool RunAxisDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& sh
   for (const ScaleValue& one : kScaleValues)
     rows.push_back(FlagRow(
         one.check, [=](ChartRecord & of) -> auto& { return ScaleOf(of, axis).*one.isAutomatic; }));
-  for (const ScaleValue& one : kScaleValues) rows.push_back(EntryOfScale(axis, one));
+  for (const ScaleValue& one : kScaleValues) {
+    const bool isDateLimit = one.isLimit && ScaleOf(chart, axis).kind == kDateScale;
+    if (!isDateLimit) rows.push_back(EntryOfScale(axis, one));
+  }
+  rows.push_back(MenuRow(
+      "vLiMajU", [=](ChartRecord & of) -> auto& { return ScaleOf(of, axis).majorUnit; },
+      {kDayUnit, kWeekUnit, kMonthUnit, kYearUnit}, kDateUnitMenu));
+  rows.push_back(MenuRow(
+      "vLiMinU", [=](ChartRecord & of) -> auto& { return ScaleOf(of, axis).minorUnit; },
+      {kDayUnit, kWeekUnit, kMonthUnit, kYearUnit}, kDateUnitMenu));
   return ScaleDialog(rows, chart, axis, show).Run();
 }
 

@@ -12,6 +12,7 @@
 #include "chart/editor/files/page_files.h"
 #include "chart/editor/files/record_pages.h"
 #include "chart/editor/tools/chart_part_drag.h"
+#include "chart/editor/tools/corner_editing.h"
 #include "chart/editor/tools/shape_tools.h"
 #include "chart/editor/tools/text_editing.h"
 #include "chart/editor/tools/text_tool.h"
@@ -206,6 +207,7 @@ void ChartArea::SetZoom(double zoom) {
 // --- Tools ---
 
 void ChartArea::SetTool(ChartTool tool, bool stays) {
+  fCorners.reset();
   if (tool != kTextTool) EndText();
   if (const auto polygon = std::move(fPolygon)) polygon->Finish(false);
   PageSettings& settings = fDocument->settings;
@@ -267,6 +269,11 @@ bool ChartArea::TakeToolKey(ZvEvent& event) {
       event.what, static_cast<uint32_t>(event.message) & ~kIsKey, event.when, {}, event.modifiers};
   if (!fPolygon && !fText) {
     const int16_t key = VKeySwitch(record, true).GetKey();
+    if (key == kEscapeKey && fCorners) {
+      fCorners.reset();
+      event.message = kZvRunMethod;
+      return true;
+    }
     const bool deletes = key == kDeleteKey || key == kForwardDeleteKey;
     if (!deletes) return false;
     DoEditCommand(kEditClear);
@@ -333,14 +340,16 @@ PagePlace ChartArea::PlaceInWindow() const {
 }
 
 void ChartArea::DrawTool(const ObjectDrawing& drawing, const DocRect& area) {
-  if (!fText) return PageModel::DrawTool(drawing, area);
-  fText->Draw(drawing.place);
+  if (fText) return fText->Draw(drawing.place);
+  PageModel::DrawTool(drawing, area);
+  if (fCorners) fCorners->Draw(drawing.place);
 }
 
 void ChartArea::BeginText(const ChartObject& text) {
   EndText();
   if (!GetContentView() || !IsEditable() || text.rotation % 360 != 0 || GetCanvas().GetZoom() != 1)
     return;
+  fDocument->Select({});
   fText = std::make_unique<TextEditing>(*this, text);
   fText->SetFocused(HasFocus() || IsOwnWindow());
 }
@@ -350,6 +359,22 @@ void ChartArea::EndText() {
   if (!text) return;
   text->Finish();
   EndTool();
+}
+
+std::optional<ChartArea::PausedText> ChartArea::PauseText() {
+  if (!fText) return {};
+  PausedText paused{fText->GetObject().id, fText->GetSelection()};
+  EndText();
+  const ChartObjectRef written = fDocument->GetSingleSelection();
+  if (paused.id == 0 && written) paused.id = written->id;  // it is on the page only now
+  return fDocument->FindIndex(paused.id) ? std::optional(paused) : std::nullopt;
+}
+
+void ChartArea::ResumeText(const std::optional<PausedText>& text) {
+  const ChartObjectRef object = text ? fDocument->Find(text->id, false) : nullptr;
+  if (!object) return;
+  BeginText(*object);
+  if (fText) fText->Select(text->selection);
 }
 
 // In a text, or beside all of them: then it begins there, in a box as wide as it is drawn.
@@ -429,12 +454,16 @@ void ChartArea::PageChanged(const DocRect& area) {
 }
 
 bool ChartArea::FindPart(PView object, PView, Rect& inWindow) {
-  constexpr std::string_view kTool = "tool", kPage = "page";  // "tool3", "page"
+  constexpr std::string_view kTool = "tool", kMenu = "menu",
+                             kPage = "page";  // "tool3", "menu1", "page"
   VFrame* frame = nullptr;
   VRect place;
   if (object.starts_with(kTool) && fTools) {
     frame = fTools;
     place = fTools->RectOf(1 + object.back() - '0');
+  } else if (object.starts_with(kMenu) && fMenus) {
+    frame = fMenus;
+    place = fMenus->RectOf(static_cast<size_t>(object.back() - '1'));
   } else if (object == kPage && GetContentView()) {
     frame = &GetCanvas();
     place = GetCanvas().ToView(GetPage());
@@ -457,6 +486,8 @@ bool ChartArea::Press(VClic& click, const VPoint& onPage) {
   fPressedPart.reset();
   if (click.HasCommandKey()) fDocument->NoteEvent(ChartEvent::kCommandClick);
   if (!IsEditable()) return false;
+  if (fCorners && fCorners->Press(click, point)) return true;
+  fCorners.reset();
   if (fText && GetTool() == kArrowTool) {
     if (fText->Contains(point)) return fText->Click(click, point), true;
     EndText();
@@ -499,6 +530,8 @@ void ChartArea::DoubleClick(CanvasKey key, VClic&) {
   if (!object || isTold) return;
   if (object->Kind() == ChartObjectKind::kText)
     BeginText(*object);
+  else if (CornerEditing::IsFor(*object) && IsEditable())
+    fCorners = std::make_unique<CornerEditing>(*this, *object);
   else
     gChartMenus.openDialog(*this, *object);
 }
@@ -530,6 +563,7 @@ int32_t ChartArea::GetEditCommands() const {
 void ChartArea::DoEditCommand(EditCommand command) {
   if (!(GetEditCommands() & EditBit(command))) return;
   if (fText) return fText->DoEditCommand(command);
+  fCorners.reset();
   switch (command) {
     case kEditUndo: fDocument->GetSteps().Undo(); break;
     case kEditRedo: fDocument->GetSteps().Redo(); break;
@@ -562,6 +596,7 @@ void ChartArea::ShowEditMenu() {
 void ChartArea::LoadRecord() {
   if (ChartArea* large = GetLargeWindow()) large->LoadRecord();
   fText.reset();
+  fCorners.reset();
   fPolygon.reset();
   if (fField != 0) LoadPageOfRecord(*fDocument, fStart.table, fField);
 }

@@ -11,10 +11,12 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <set>
 
 #include "chart/document/chart_document.h"
 #include "chart/document/objects/common_looks.h"
+#include "chart/document/text/reference_list.h"
 #include "chart/editor/view/page_model.h"
 #include "chart/editor/view/value_tips.h"
 #include "lang/interp/process/document_choice.h"
@@ -25,6 +27,7 @@
 
 namespace zv {
 
+class CornerEditing;
 class MenuStrip;
 class PageRuler;
 class PolygonDrawing;
@@ -112,6 +115,13 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   TextEditing* GetTextEditing() const { return fText.get(); }
   void BeginText(const ChartObject& text);
   void EndText();
+  // Around a dialog, for which the writing ends. None: nobody writes.
+  struct PausedText {
+    int32_t id = 0;
+    PageTextRange selection;
+  };
+  std::optional<PausedText> PauseText();
+  void ResumeText(const std::optional<PausedText>& text);
   // --- Edit menu: of the text that is written, else of the objects ---
 
   int32_t GetEditCommands() const;  // that are possible now, as bits
@@ -181,6 +191,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   std::optional<PressedPart> fPressedPart;
   std::unique_ptr<PolygonDrawing> fPolygon;  // null: none is being drawn
   std::unique_ptr<TextEditing> fText;
+  std::unique_ptr<CornerEditing> fCorners;  // null: nobody moves those of a polygon
   ValueTips fTips{*this};
   VKeySwitch fToolKey;  // also the first half of a character
   const int16_t fField;

@@ -33,9 +33,12 @@ struct ChartMenus {
   void (*updateBar)(ChartArea& area) = [](ChartArea&) {};
   // A choice in the bar. False: it isn't for pages.
   bool (*run)(ChartArea& area, int32_t command) = [](ChartArea&, int32_t) { return false; };
-  // Above a page in a form: the titles, and the menu that opens there, at a place on the screen.
+  // Above a page in a form: the titles, and the menu that opens there, at a place on the screen. It
+  // answers the command that was chosen, to be run; 0: none.
   std::vector<PStr<63>> (*getTitles)() = [] { return std::vector<PStr<63>>(); };
-  void (*popUp)(ChartArea& area, size_t title, Point at) = [](ChartArea&, size_t, Point) {};
+  int32_t (*popUp)(ChartArea& area, size_t title, Point at) = [](ChartArea&, size_t, Point) {
+    return 0;
+  };
   // With Ctrl and Shift, as those with Ctrl alone are the form's. False: no item has it.
   bool (*takeKey)(ChartArea& area, char key) = [](ChartArea&, char) { return false; };
   // Another kind for the selected chart, or a new chart.

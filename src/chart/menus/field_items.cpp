@@ -121,10 +121,11 @@ int16_t MakeFieldObject(ChartArea& area, int16_t table, int16_t field, ChartObje
 
 void InsertField(ChartArea& area) {
   const int32_t id = area.GetReference();
-  const bool isWriting = area.GetTextEditing() != nullptr;
+  const auto text = area.PauseText();
   const auto chosen =
-      RunChooseFieldDialog(area.GetTable() != 0 ? area.GetTable() : GetUserTable(), !isWriting);
+      RunChooseFieldDialog(area.GetTable() != 0 ? area.GetTable() : GetUserTable(), !text);
   ChartArea* open = ChartArea::Find(id);
+  if (open) open->ResumeText(text);
   if (!chosen || !open) return;
   int16_t error = 0;
   if (open->GetTextEditing()) {
@@ -168,6 +169,14 @@ void ChooseFieldFormat(ChartArea& area) {
   }
 }
 
+// He goes on writing.
+static void TellWriter(ChartArea& area, PView message) {
+  const int32_t reference = area.GetReference();
+  const auto text = area.PauseText();
+  Alert(message);
+  if (ChartArea* open = ChartArea::Find(reference)) open->ResumeText(text);
+}
+
 void TurnTextIntoValue(ChartArea& area) {
   constexpr int16_t kMessages = 14510, kMeansNothing = 7;
   TextEditing* text = area.GetTextEditing();
@@ -180,7 +189,7 @@ void TurnTextIntoValue(ChartArea& area) {
   if (shown)
     text->Insert(*shown, &reference);
   else
-    Alert(GetIndexedString(kMessages, kMeansNothing));
+    TellWriter(area, GetIndexedString(kMessages, kMeansNothing));
 }
 
 void TurnValuesIntoText(ChartArea& area) {

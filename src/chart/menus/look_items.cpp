@@ -113,6 +113,12 @@ std::optional<LookValue> AskForNumber(Look look, const CommonLook& now) {
   return value;
 }
 
+bool AsksForValue(const LookMenu& menu, int16_t item) {
+  const auto place = static_cast<size_t>(item - 1);
+  if (IsColour(menu.look)) return place >= LoadMenuColours().size();
+  return !menu.values.empty() && place >= menu.values.size();
+}
+
 // None: the user has given it up.
 std::optional<LookValue> ValueOfItem(const LookMenu& menu, int16_t item, const CommonLook& now) {
   const auto place = static_cast<size_t>(item - 1);
@@ -177,9 +183,11 @@ bool DoLookCommand(ChartArea& area, int32_t command) {
   const LookMenu* menu = FindLookMenu(MenuOfCommand(command));
   if (!menu) return false;
   const int32_t reference = area.GetReference();
-  const std::optional<LookValue> value =
-      ValueOfItem(*menu, ItemOfCommand(command), PageState(area).GetLook(menu->look));
-  ChartArea* open = ChartArea::Find(reference);  // a dialog may have been on
+  const CommonLook now = PageState(area).GetLook(menu->look);
+  const auto text = AsksForValue(*menu, ItemOfCommand(command)) ? area.PauseText() : std::nullopt;
+  const std::optional<LookValue> value = ValueOfItem(*menu, ItemOfCommand(command), now);
+  ChartArea* open = ChartArea::Find(reference);
+  if (open) open->ResumeText(text);
   if (!value || !open) return true;
   if (IsColour(menu->look))
     SetColour(*open, menu->look, *value);

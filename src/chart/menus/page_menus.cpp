@@ -175,12 +175,32 @@ std::vector<PStr<63>> TitlesOfAreaBar() {
   return titles;
 }
 
-void PopUpAreaMenu(ChartArea& area, size_t place, Point at) {
+class Choice final : public CommandTarget {
+ public:
+  explicit Choice(PageCommands& commands) : fCommands(commands) {}
+
+  std::optional<CommandState> GetCommandState(int32_t command) override {
+    return fCommands.GetCommandState(command);
+  }
+  bool DoCommand(int32_t command) override {
+    chosen = command;
+    return true;
+  }
+
+  int32_t chosen = 0;
+
+ private:
+  PageCommands& fCommands;
+};
+
+int32_t PopUpAreaMenu(ChartArea& area, size_t place, Point at) {
   const int16_t id = place == 1 ? kEditMenuId : kBarMenus[place == 0 ? 0 : place - 1];
   PageMenus& menus = PageMenus::Get();
   PageCommands commands(area);
   menus.ShowValues(commands.GetState());
-  PopUpCommandMenu(menus.Find(id), at, commands);
+  Choice choice(commands);
+  PopUpCommandMenu(menus.Find(id), at, choice);
+  return choice.chosen;
 }
 
 // --- Under the mouse ---

@@ -32,6 +32,17 @@ TEST_F(ChartAreaTest, ToolsDrawOneObjectEach) {
   ASSERT_TRUE(polygon);
   EXPECT_TRUE(polygon->isClosed);
   EXPECT_EQ(polygon->points.size(), 3u);
+
+  Click(330, 201, 0, 2);  // on its side: its corners can be dragged
+  Drag({300, 200}, {280, 180});
+  const auto corner = [this] {
+    const auto& points = Page().GetObjects()[2]->As<ChartObject::Polygon>()->points;
+    const VRect place = area->ToPage(RectBetween(points[0], points[0]));
+    return std::pair(place.GetX(), place.GetY());
+  };
+  EXPECT_EQ(corner(), std::pair(280, 180));
+  Page().GetSteps().Undo();
+  EXPECT_EQ(corner(), std::pair(300, 200));
   Shot("page-tools");
 }
 

@@ -79,6 +79,29 @@ TEST(DrawPage, LineWidthCommentHoldsUntilTheNextOrPenNormal) {
   EXPECT_EQ(DrawTestText(page.Port()), "a###\na###\na###\n####\n");
 }
 
+void SendNumbers(int kind, int32_t first, int32_t second) {
+  const OwnedHandle data(NewHandleClear(8));
+  HPtr<be32>(data.get())[0] = first;
+  HPtr<be32>(data.get())[1] = second;
+  DrawCallComment(DrawCurrentPort(), kind, 8, data.get());
+}
+
+// Around a point that is told from the pen on. Clips that were there before stay upright.
+TEST(DrawPage, TurnsWhatStandsBetweenTwoComments) {
+  const DrawTestPage page({0, 0, 6, 6});
+  SetPort(page.Port());
+  const Rect line{2, 0, 3, 6}, clip{0, 0, 5, 6};
+  ClipRect(&clip);
+  MoveTo(0, 0);
+  SendNumbers(202, 3 << 16, 3 << 16);
+  SendNumbers(200, 90, 90 << 16);
+  PaintRect(&line);
+  DrawCallComment(DrawCurrentPort(), 201, 0, nullptr);
+  const Rect dot{0, 0, 1, 1};
+  PaintRect(&dot);
+  EXPECT_EQ(DrawTestText(page.Port()), "#..#..\n...#..\n...#..\n...#..\n...#..\n......\n");
+}
+
 TEST(DrawPage, ImagesTakeColoursAndModes) {
   const DrawTestPage page({0, 0, 2, 8});
   SetPort(page.Port());

@@ -1,5 +1,6 @@
 #include "chart/document/storage/page_clipboard.h"
 
+#include "chart/document/chart_change.h"
 #include "chart/document/storage/page_picture.h"
 #include "chart/document/text/page_text.h"
 #include "chart/document/text/tab_table.h"
@@ -51,6 +52,20 @@ ChartObjectList TextFromClipboard(const PageSettings& settings) {
   return {std::make_shared<const ChartObject>(std::move(object))};
 }
 
+bool PasteIntoSeries(ChartDocument& document) {
+  const ChartObjectRef object = document.GetSingleSelection();
+  const ChartRecord* chart = object ? object->GetChart() : nullptr;
+  if (!chart || chart->Kind() != kPictureChart || chart->selected.code != kSeriesPart) return false;
+  const std::string data = FromClipboard("PICT"_4);
+  if (data.empty()) return false;
+  ChartChange change(document, ChartUndoKind::kChart);
+  ChartRecord& edited = *change.Edit(ObjectId(object->id))->EditChart();
+  auto* picture = edited.PictureOf(edited.selected);
+  if (picture) *picture = std::make_shared<const std::string>(StripPicture(data));
+  edited.Layout();
+  return picture != nullptr;
+}
+
 }  // namespace
 
 bool CopySelection(const ChartDocument& document) {
@@ -73,7 +88,10 @@ bool CutSelection(ChartDocument& document) {
 
 bool CanPasteOnPage() { return SizeOnClipboard("PICT"_4) > 0 || SizeOnClipboard("TEXT"_4) > 0; }
 
+std::string TextOnClipboard() { return FromClipboard("TEXT"_4); }
+
 bool PasteOnPage(ChartDocument& document) {
+  if (PasteIntoSeries(document)) return true;
   ChartObjectList objects = ObjectsOfPicture(FromClipboard("PICT"_4));
   if (objects.empty()) objects = ChartFromClipboard();
   if (objects.empty()) objects = TextFromClipboard(document.settings);

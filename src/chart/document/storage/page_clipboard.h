@@ -1,6 +1,8 @@
 // Objects on the clipboard: as a picture for other programs, with the objects behind it for pages.
 #pragma once
 
+#include <string>
+
 #include "chart/document/chart_document.h"
 
 namespace zv {
@@ -10,7 +12,9 @@ bool CopySelection(const ChartDocument& document);
 bool CutSelection(ChartDocument& document);
 
 bool CanPasteOnPage();
-// Objects, pictures, a table as a chart, or a text.
+std::string TextOnClipboard();  // empty: there is none
+// Objects, pictures, a table as a chart, or a text. A picture goes into the selected series of a
+// chart of pictures.
 bool PasteOnPage(ChartDocument& document);
 
 }  // namespace zv

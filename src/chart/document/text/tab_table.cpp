@@ -123,6 +123,15 @@ std::vector<std::string_view> ColumnOf(const std::vector<Row>& rows, size_t colu
 
 }  // namespace
 
+std::vector<TabColumn> ReadTabColumns(std::string_view text) {
+  const std::vector<Row> rows = RowsOf(text);
+  std::vector<TabColumn> columns;
+  for (size_t column = 0; !rows.empty() && column < rows[0].size(); ++column)
+    columns.push_back(
+        {std::string(Trimmed(rows[0][column])), ValuesOf(ColumnOf(rows, column), kAlphaValues)});
+  return columns;
+}
+
 int16_t ReadTabTable(std::string_view text, ChartData& data) {
   const std::vector<Row> rows = RowsOf(text);
   if (rows.empty()) return kNoTable;

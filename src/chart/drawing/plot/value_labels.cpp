@@ -90,6 +90,16 @@ uint8_t PositionOf(uint8_t position, bool isNegative) {
   return isNegative && position < std::size(kOpposite) ? kOpposite[position] : position;
 }
 
+// What stands out above and right of the fronts of columns.
+struct Depth {
+  double top = 0, right = 0;
+};
+Depth DepthOfBoxes(const ChartLayout& layout) {
+  if (std::ranges::none_of(layout.plan.marks, &ChartMark::isSide)) return {};
+  return {std::max<double>(layout.settings.depthV, 0),
+          std::max<double>(-layout.settings.depthH, 0)};
+}
+
 }  // namespace
 
 void AddValueLabels(ChartLayout& layout, double axis, const LabelText& textOf) {
@@ -97,6 +107,7 @@ void AddValueLabels(ChartLayout& layout, double axis, const LabelText& textOf) {
   const ValueLabels& labels = layout.settings.valueLabels;
   if (labels.position == 0) return;
   const bool isHorizontal = layout.plan.isHorizontal;
+  const Depth depth = DepthOfBoxes(layout);
   for (const LabelledValue& value : ValuesOf(layout.plan)) {
     if (value.series >= layout.settings.styles.size()) continue;
     ChartText text = LayText(textOf ? textOf(value.category, value.series)
@@ -110,7 +121,14 @@ void AddValueLabels(ChartLayout& layout, double axis, const LabelText& textOf) {
     const uint8_t position =
         PositionOf(labels.position, layout.data.Value(value.category, value.series) < 0);
     switch (position) {
-      case 1: isHorizontal ? h = right + kGap : v = top - height - 1; break;
+      case 1:
+        if (isHorizontal) {
+          h = right + kGap + (value.isInFill ? depth.right : 0);
+        } else {
+          v = top - height - 1 - (value.isInFill ? depth.top : 0);
+          h += value.isInFill ? depth.right / 2 : 0;
+        }
+        break;
       case 2: isHorizontal ? h = left - width - kGap : v = bottom + 1; break;
       case 3: isHorizontal ? h = right - width - kGap : v = top + 1; break;
       case 5: isHorizontal ? h = left + kGap : v = bottom - height - 1; break;

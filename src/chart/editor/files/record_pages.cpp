@@ -36,24 +36,25 @@ bool IsRecordWritable(int16_t table) {
   return state && state->buffer && !state->lockedByOther && !state->withoutLock;
 }
 
-StoredPage PageOfPicture(std::string_view data) {
-  StoredPage page;
+// On a new page, so far from its top left corner.
+StoredPage PageOfObjects(ChartObjectList objects, int32_t margin) {
   const auto fresh = ChartDocument::Make();
-  page.contents.size = fresh->GetSize();
-  page.settings = fresh->settings;
+  const DocRect& page = fresh->GetSize().extent;
+  fresh->Insert(std::move(objects),
+                DocPoint{AddUnits(page.top, -margin), AddUnits(page.left, margin)});
+  return {{fresh->GetObjects(), fresh->GetSize(), {}}, fresh->settings, fresh->GetLastId()};
+}
+
+StoredPage PageOfPicture(std::string_view data) {
   const std::string_view alone = StripPicture(data);
   OwnedHandle picture(NewHandleOf(alone.data(), alone.size()));
   Rect frame{};
   if (picture) QDGetPictureBounds(reinterpret_cast<PicHandle>(picture.get()), &frame);
-  if (frame.right <= frame.left || frame.bottom <= frame.top) return page;
-  const DocRect& extent = page.contents.size.extent;
-  const DocRect bounds{extent.top, extent.left,
-                       AddUnits(extent.top, -int64_t{UnitsOfPixels(frame.bottom - frame.top)}),
-                       AddUnits(extent.left, UnitsOfPixels(frame.right - frame.left))};
-  ChartObject object = MakePicture(bounds, std::move(picture));
-  object.id = page.lastId = 1;
-  page.contents.objects.push_back(std::make_shared<const ChartObject>(std::move(object)));
-  return page;
+  if (frame.right <= frame.left || frame.bottom <= frame.top) return PageOfObjects({}, 0);
+  const DocRect bounds{0, 0, -UnitsOfPixels(frame.bottom - frame.top),
+                       UnitsOfPixels(frame.right - frame.left)};
+  return PageOfObjects(
+      {std::make_shared<const ChartObject>(MakePicture(bounds, std::move(picture)))}, 0);
 }
 
 }  // namespace
@@ -74,7 +75,11 @@ void LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field) {
   PictureContents read = ReadPicture(data);
   const bool isPage = !read.error && (read.isWholePage || read.hasObjects) &&
                       read.page.settings.storing != kPictureAlone;
-  StoredPage page = isPage ? std::move(read.page) : PageOfPicture(data);
+  constexpr int32_t kMargin = 20 * kUnitsPerPixel;
+  StoredPage page = !isPage ? PageOfPicture(data)
+                    : read.isWholePage
+                        ? std::move(read.page)
+                        : PageOfObjects(std::move(read.page.contents.objects), kMargin);
   document.Replace(std::move(page.contents), std::move(page.settings), page.lastId);
   document.SetEditable(!read.error && IsRecordWritable(table));
   RefreshReferences(document);

@@ -100,7 +100,9 @@ void TextEditing::Finish() {
   const bool isNew = fObject.id == 0, isEmpty = Text().text.empty();
   if (isNew && isEmpty) return;
   const bool isGone = !isNew && !document.FindIndex(fObject.id);
-  if (isGone || (!isNew && !isEmpty && IsSameObject(fBefore, fObject))) return;
+  if (isGone) return;
+  if (!isNew) document.Select({fObject.id});
+  if (!isNew && !isEmpty && IsSameObject(fBefore, fObject)) return;
   ChartChange change(document, isNew ? ChartUndoKind::kInsert : ChartUndoKind::kTyping);
   if (isNew)
     change.Select({change.Add(fObject)});

@@ -24,10 +24,6 @@ VRect MenuStrip::RectOf(size_t title) const {
   return VRect(left, 0, title < fWidths.size() ? fWidths[title] : 0, kHeight);
 }
 
-size_t MenuStrip::FindTitle(PView name) const {
-  return static_cast<size_t>(std::ranges::find(Titles(), name, &PStr<63>::View) - Titles().begin());
-}
-
 void MenuStrip::Draw(VPainter& painter) {
   constexpr int32_t kMargin = 16;
   painter.DrawLabelBox(kPanelElement, kElementNormal, 0, 0, fWidth, fHeight, nullptr, nullptr);
@@ -56,10 +52,12 @@ bool MenuStrip::HandleClick(VClic& click) {
     const FrameRef self(this);
     fOpen = static_cast<int32_t>(i);
     Refresh(Redraw::kNow);
-    gChartMenus.popUp(fArea, i, {ClampToPort(v + kHeight), ClampToPort(h + box.GetX())});
+    const int32_t command =
+        gChartMenus.popUp(fArea, i, {ClampToPort(v + kHeight), ClampToPort(h + box.GetX())});
     if (!self) return true;
     fOpen = kNone;
-    Refresh(Redraw::kLater);
+    Refresh(Redraw::kNow);
+    if (command != 0) gChartMenus.run(fArea, command);
     return true;
   }
   return true;

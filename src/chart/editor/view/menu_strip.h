@@ -19,8 +19,7 @@ class MenuStrip final : public VView {
   void Draw(VPainter& painter) override;
   bool HandleClick(VClic& click) override;
 
-  VRect RectOf(size_t title) const;
-  size_t FindTitle(PView name) const;  // behind the last one: there is none
+  VRect RectOf(size_t title) const;  // from 0
 
  private:
   static constexpr int32_t kNone = -1;
