@@ -33,6 +33,7 @@ enum PreferenceFormPage : int16_t {
   kBackupFilePreferences,
   kFormPreferences,
   kBackupArchivePreferences,
+  kWebServicePreferences,
 };
 
 // All but `Load` and `Store` may be null.

@@ -33,9 +33,10 @@ constexpr int32_t kMinute = 3600;           // ticks
 
 constexpr char kEncrypts[] = "WebSSL", kPort[] = "TCPport", kSecurePort[] = "sslport",
                kAddress[] = "ipaddrlist", kFolder[] = "WebPath", kChoosesFolder[] = "BtnBrowse1",
-               kSet[] = "WebCharSet", kMapsIn[] = "WebFIn", kMapsOut[] = "WebFOut",
-               kChecksPasswords[] = "WebDvPass", kChecksUsers[] = "WebQuillPass",
-               kUser[] = "WebGenUser", kUsesCache[] = "bAllowWebCache", kCacheSize[] = "WebCache",
+               kHomePage[] = "WebHomePage", kChoosesPage[] = "BtnBrowse2", kSet[] = "WebCharSet",
+               kMapsIn[] = "WebFIn", kMapsOut[] = "WebFOut", kChecksPasswords[] = "WebDvPass",
+               kChecksUsers[] = "WebQuillPass", kUser[] = "WebGenUser",
+               kUsesCache[] = "bAllowWebCache", kCacheSize[] = "WebCache",
                kClearsCache[] = "WebCacheClear", kSessionMinutes[] = "TimeOutWeb",
                kLargestRequest[] = "WebLargestRequest", kKeepsAlive[] = "WebUseKeepAlive",
                kMostRequests[] = "WebKAMax", kRequestPause[] = "WebKATimeout";
@@ -58,7 +59,10 @@ struct TextObject {
   PStr<255> WebSettings::*value;
 };
 constexpr TextObject kTexts[] = {{kFolder, &WebSettings::folder},
-                                 {"WebHomePage", &WebSettings::homePage}};
+                                 {kHomePage, &WebSettings::homePage},
+                                 {"vSoapServiceName", &WebSettings::soapServiceName},
+                                 {"vSoapNamespace", &WebSettings::soapNamespace},
+                                 {"vSoapPrefix", &WebSettings::soapPrefix}};
 
 // Some are check boxes.
 struct NumberObject {
@@ -194,9 +198,26 @@ void ChooseFolder(DialogContext& dialog) {
   SetDialogTextVariable(dialog, kFolder, path);
 }
 
+// Of those in the web folder.
+void ChoosePage(DialogContext& dialog) {
+  VGetFileDialogFilter filter;
+  const std::unique_ptr<VFile> file = VSystem::RunGetFileDialog(filter);
+  FSRef place;
+  if (!file || !file->GetFSRef(place)) return;
+  const std::string folder(GetDialogTextVariable(dialog, kFolder).View());
+  std::string path = "/" + FolderPathText(place);
+  std::ranges::replace(path, ':', '/');
+  while (path.ends_with('/')) path.pop_back();
+  const bool isInside = path.starts_with(folder.ends_with('/') ? folder : folder + "/");
+  if (!isInside) return VSystem::Beep();
+  path.erase(0, folder.size());
+  SetDialogTextVariable(dialog, kHomePage, path.substr(path.find_first_not_of('/')));
+}
+
 void HitObject(DialogContext& dialog, PView object) {
   WebSettings& maps = gChoices.maps;
   if (object == kChoosesFolder) ChooseFolder(dialog);
+  if (object == kChoosesPage) ChoosePage(dialog);
   if (object == kMapsIn) RunAsciiMapDialog(MapUse::kWebInput, maps.fromWeb);
   if (object == kMapsOut) RunAsciiMapDialog(MapUse::kWebOutput, maps.toWeb);
   if (object == kClearsCache) WebCacheReset();
@@ -257,9 +278,10 @@ void InstallWebPreferences() {
                           .Load = ShowWebSettings,
                           .Hit = HitObject,
                           .Store = StoreWebSettings});
-  RegisterPreferencePage({.formPage = kWebVisitorPreferences,  // stored with the others
-                          .Load = [](DialogContext&) {},
-                          .Store = [](DialogContext&) {}});
+  for (const int16_t page : {kWebVisitorPreferences, kWebServicePreferences})
+    RegisterPreferencePage({.formPage = page,  // stored with the others
+                            .Load = [](DialogContext&) {},
+                            .Store = [](DialogContext&) {}});
 }
 
 }  // namespace zv
