@@ -48,6 +48,41 @@ click obj "vDiscard"
   }
 }
 
+// The page of a window answers to what the user does there, and the database to a wrong call.
+TEST(ChartMethodsTest, HearOfErrorsAndOfWhatUsersDraw) {
+  std::string database = PrepareSample();
+  WriteHomeFile("methods/watch.txt",
+                "vPage:=Open external window(300;300;700;600;8;\"Watched\";\"_Chart Page\")\n"
+                "Set chart error method(\"AFault\")\nSet chart event method(\"AnEvent\")\n"
+                "Set chart events(vPage;16)\nSet chart kind(vPage;99;2)\n");
+  WriteHomeFile("methods/fault.txt", "vFault:=$2\n");
+  WriteHomeFile(
+      "methods/event.txt",
+      "$other:=Open external window(20;300;280;600;8;\"Event \"+Number to text($2)+\" after \"+"
+      "Number to text(vFault);\"_Chart Page\")\n");
+  database.insert(database.find("method \"Report\""),
+                  "method \"AWatch\" from methods/watch.txt\n"
+                  "method \"AFault\" from methods/fault.txt\n"
+                  "method \"AnEvent\" from methods/event.txt\n");
+  const ServerProcess server(database);
+  ExpectCleanRun(server, R"(
+wait "Companies: 120 of 120"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "AWatch"
+click obj "bex"
+wait "Watched"
+idle 10
+click "Watched" 122 15
+drag "Watched" 120 90 300 170
+wait "Event 16 after 12"
+png told.png
+key cmd+q
+idle 10
+click obj "vDiscard"
+)");
+}
+
 // With all its objects, as forms show it and as other pages take it.
 TEST(ChartMethodsTest, KeepPagesInFields) {
   WriteHomeFile("plans.csv", "Title\nFirst\n");

@@ -90,7 +90,7 @@ ChartChange::ChartChange(ChartDocument& document, ChartUndoKind kind, UndoSeries
       fKind(kind),
       fSeries(series),
       fIsKept(isKept),
-      fSelectionBefore(document.fSelection) {
+      fSelectionBefore(isKept ? document.fSelection : std::vector<int32_t>()) {
   Open();
 }
 
@@ -171,6 +171,7 @@ void ChartChange::FitBounds() {
 
 // Objects that are as before are the ones from before.
 void ChartChange::KeepEqual(PageContents& before) {
+  if (fChange->own.empty()) return;
   std::unordered_map<int32_t, const ChartObjectRef*> old;
   for (const ChartObjectRef& object : before.objects) old.emplace(object->id, &object);
   for (ChartObjectRef& object : fDocument->fContents.objects) {
@@ -198,7 +199,7 @@ ChartChange::~ChartChange() {
   else
     KeepEqualEdits();
   if (fChange->HasChanges() && fChange->before != fDocument->fContents) Keep();
-  SelectWanted();
+  if (fSelection || fChange->before) SelectWanted();  // edits leave the selection alone
 }
 
 void ChartChange::Keep() {
