@@ -129,7 +129,7 @@ TEST_F(NewFormsTest, TakeOverTheTemplateThatAnotherOneLeft) {
   EXPECT_EQ(Count(account, "\nbox "), 1) << account;
   EXPECT_EQ(Count(account, "\nsubform "), 1) << account;
   for (const std::string& form : {account, item}) {
-    EXPECT_EQ(Count(form, "]>\" at"), 1) << form;  // the title
+    EXPECT_EQ(Count(form, "font=1,16,1"), 1) << form;  // the title
     EXPECT_EQ(Count(form, "button bDelete "), 0) << form;
     EXPECT_EQ(Count(form, "bOK"), 1) << form;
   }

@@ -73,6 +73,37 @@ std::string LineWith(const std::string& text, const std::string& part) {
   return line;
 }
 
+// A list that fits the sheet, and a page for each record.
+TEST_F(ProgramPrints, FormsThatAreMadeForPaper) {
+  SampleServer server;
+  std::string steps = "wait \"Companies\"\nmenu 1702 1\nwait \"Explorer\"\n";
+  const char* const forms[][3] = {{"Invoices", "Printed list", "Ledger"},
+                                  {"People", "Printed page", "Badge"}};
+  for (const auto& [table, kind, name] : forms)
+    steps += std::string("menu 141 5\nwait \"New Form\"\nclick obj \"vFileName\"\npopup \"") +
+             table + "\"\nclick obj \"tTypes\"\npopup \"" + kind +
+             "\"\nidle 10\nclick obj \"bAll\"\nidle 20\nclick obj \"vName\"\nkey cmd+a\ntype \"" +
+             name + "\"\nclick obj \"bCreateEdit\"\nwait \"Form: " + name + "\"\nkey cmd+w\n";
+  steps += "menu 1501 2\nwait \"Companies\"\n";
+  const std::pair<const char*, const char*> prints[] = {{"Invoices: 360", "64"},
+                                                        {"People: 240", "40"}};
+  for (size_t i = 0; i < std::size(prints); ++i)
+    steps += std::string("click \"Tables\" 90 ") + prints[i].second + "\nwait \"" +
+             prints[i].first + "\"\nmenu 1700 9\nwait \"Choose a Form\"\nclick obj \"lfield\" \"" +
+             forms[i][2] + "\"\nkey return\ngone \"Choose a Form\"\nwait \"" + prints[i].first +
+             "\"\n";
+  ExpectCleanRun(server, steps + "key cmd+q\n");
+
+  const std::string ledger = Text("job-001"), badges = Text("job-002");
+  EXPECT_EQ(Count(ledger, "/2024"), 360);
+  EXPECT_EQ(Count(ledger, "Amount"), Count(ledger, "Page "));
+  EXPECT_NE(ledger.find("Page 9"), std::string::npos);
+  EXPECT_EQ(ledger.find("Page 10"), std::string::npos);
+  EXPECT_EQ(Count(badges, "Photo:"), 240);
+  EXPECT_NE(badges.find("Page 240"), std::string::npos);
+  EXPECT_EQ(badges.find("Page 241"), std::string::npos);
+}
+
 TEST_F(ProgramPrints, AndTheRecordThatWasOpenOpensAgain) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
 click obj "Name" 3 x2

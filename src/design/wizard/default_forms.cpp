@@ -10,6 +10,7 @@
 #include "platform/files/file_types.h"
 #include "shell/dialog_class.h"
 #include "shell/preferences/default_forms_setting.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/processes.h"
@@ -57,7 +58,8 @@ void AddDefaultForm(TableDefinition table, FormKind kind, PView recipe) {
   if (groups.front().fields.empty()) return;
   DesignChange change({}, nullptr);
   if (!LockForms(change, table, kind)) return;
-  const AFormSample sample = ChooseSample(kind, recipe);
+  AFormSample sample = ChooseSample(kind, recipe);
+  sample.Set(kDynamicNames, true);  // nobody looks at them when a field gets another name
   const PStr<31> name = GetIndexedString(kNames, sample.IsList() ? kListName : kEntryName);
   int16_t id = 0;
   const OSErr error = StoreBuiltForm(change, BuildForm(sample, table, groups), table, groups,
@@ -128,7 +130,8 @@ std::vector<AFieldGroup> DefaultFields(TableDefinition table, FormKind kind) {
 
 void EnsureDefaultForms(TableDefinition table, DefaultFormsAnswer* answer,
                         const DefaultFormNames& recipes) {
-  if (!table || !CanModifyModuleObject("FIZv"_4, table->number) || !HasDesignAccess()) return;
+  const bool mayDesign = HasDesignAccess() && !gCompiledVariables.AreUsed();
+  if (!table || !mayDesign || !CanModifyModuleObject("FIZv"_4, table->number)) return;
   const bool needsList = IsMissing(table, FormKind::kList);
   const bool needsEntry = IsMissing(table, FormKind::kEntry);
   if ((!needsList && !needsEntry) || table.FieldCount() == 0) return;

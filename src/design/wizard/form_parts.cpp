@@ -75,7 +75,10 @@ void PutIntoForm(FormMaker& maker, PartsOfForm parts, BuiltForm& built) {
   std::erase_if(built.needs, [&](const ButtonNeed& need) { return !keys.contains(need.object); });
 
   FormPropertiesBlock& properties = built.form.properties;
-  properties.width = properties.height = static_cast<int16_t>(-parts.margin);
+  // Windows are told what lies behind the last object, and follow when objects are moved.
+  const FormExtent extent = ComputeFormSize(built.form);
+  properties.width = ClampToPort(std::min(extent.width - parts.width, 0));
+  properties.height = ClampToPort(std::min(extent.height - parts.height, 0));
   if (sample.IsOnPaper()) return;
   const FormExtent size = ComputeFormSize(built.form);
   properties.isResizable = true;

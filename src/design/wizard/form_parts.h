@@ -15,7 +15,7 @@ struct FormLines {
 
 struct PartsOfForm {
   std::vector<NewObjects> pages;  // page 0 shows behind every other one
-  int16_t margin = 0;
+  int32_t width = 0, height = 0;  // of the window or page; 0: as the objects need
   FormLines lines;
   bool isLandscape = false;
 };

@@ -87,8 +87,7 @@ class ListFormBuilder {
     AppendObjects(objects, MakeColumns(places));
     AppendObjects(objects, fBar.Place(frame.bar, frame.band, fBuilt.missingButtons));
 
-    PartsOfForm parts{.margin = numbers.listMargin,
-                      .lines = {frame.headerEnd, frame.detailEnd, frame.breakEnd, frame.footerEnd},
+    PartsOfForm parts{.lines = {frame.headerEnd, frame.detailEnd, frame.breakEnd, frame.footerEnd},
                       .isLandscape = fIsLandscape};
     parts.pages.emplace_back();
     parts.pages.push_back(std::move(objects));

@@ -111,7 +111,10 @@ class PageFormBuilder {
       parts.pages.push_back(std::move(frame.objects));
       std::ranges::move(pages, std::back_inserter(parts.pages));
     }
-    parts.margin = Numbers().formMargin;
+    if (!fSample.IsOnPaper()) {
+      parts.width = fArea.width;
+      parts.height = fArea.height;
+    }
     const int32_t footer = bottom + (fSample.IsOnPaper() ? 0 : 10);  // no more than a page
     parts.lines = {.header = 0, .detail = bottom, .afterRows = bottom, .footer = footer};
     PutIntoForm(fMaker, std::move(parts), fBuilt);

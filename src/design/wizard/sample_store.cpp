@@ -140,9 +140,8 @@ std::string WriteSample(const AFormSample& sample) {
 AFormSample PlainSample(FormKind kind) {
   constexpr int16_t kPlainEntry = 864, kPlain = 862;
   AFormSample sample{.kind = kind, .id = kind == FormKind::kEntry ? kPlainEntry : kPlain};
-  sample.options = sample.IsList() ? kLabelsAbove | kDynamicNames | kLimitsWidth
-                                   : kLabelsLeft | kDynamicNames | kOneFieldPerRow | kColonLabels |
-                                         kSeveralPages;
+  sample.options = sample.IsList() ? kLabelsAbove | kLimitsWidth
+                                   : kLabelsLeft | kOneFieldPerRow | kColonLabels | kSeveralPages;
   constexpr int16_t kSystemBorder = 6;
   const bool isInList = sample.IsList();
   sample.styles = {.defaultElement = 1,

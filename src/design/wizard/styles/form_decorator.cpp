@@ -170,7 +170,6 @@ std::unique_ptr<AFormDecorator> NewFormDecorator(const AFormSample& sample) {
   StyleNumbers plain;
   if (sample.IsOnPaper()) {
     plain.insetH = plain.insetV = plain.leftMargin = plain.rightMargin = 0;
-    plain.formMargin = 0;
   }
   return std::make_unique<AFormDecorator>(plain);
 }

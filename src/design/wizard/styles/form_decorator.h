@@ -17,11 +17,9 @@ struct StyleNumbers {
   int16_t insetH = 20, insetV = 20;                 // around all fields, inside the frame's content
   Rect groupMargins{24, 12, 12, 12};                // around the fields of a named group
   bool hasLabelColumn = true;  // labels end where the fields begin; else they begin side by side
-  int16_t formMargin = 20;     // the window is so much larger than all objects
 
   // Lists. The first column begins at `leftMargin`, the last one ends before `rightMargin`.
   int16_t columnGap = 16, leftMargin = 12, rightMargin = 12;
-  int16_t listMargin = 0;  // as formMargin
 };
 
 // The buttons as they were made, with their corner at 0, 0. Without buttons all is empty.

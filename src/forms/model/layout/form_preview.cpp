@@ -14,6 +14,7 @@
 #include "toolbox/core/processes.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/screen/port_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {
@@ -61,8 +62,11 @@ FormExtent ExtentOf(const PageObjects& objects) {
   FormExtent extent;
   for (const ObjectRef& object : objects) {
     const Rect& bounds = object->bounds;
-    extent.width = std::max<int32_t>({extent.width, bounds.left, bounds.right});
-    extent.height = std::max<int32_t>({extent.height, bounds.top, bounds.bottom});
+    const auto* control = dynamic_cast<const EditableObject*>(object.get());
+    const int32_t right = control && control->verticalScrollBar ? GetScrollBarWidth() : 0,
+                  below = control && control->horizontalScrollBar ? GetScrollBarWidth() : 0;
+    extent.width = std::max<int32_t>({extent.width, bounds.left, bounds.right + right});
+    extent.height = std::max<int32_t>({extent.height, bounds.top, bounds.bottom + below});
   }
   return extent;
 }
