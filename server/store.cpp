@@ -15,7 +15,9 @@ namespace {
 constexpr int kApplicationID = 0x5A764442;  // "ZvDB"
 constexpr int kFormat = 1;                  // grows with every change of the tables
 
-constexpr char kOpening[] = "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;";
+// While a backup reads the file, all that is written piles up beside it; that shrinks afterwards.
+constexpr char kOpening[] =
+    "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA journal_size_limit = 4194304;";
 
 // rec.id = table << 32 | record. res.ord keeps the order of adding, which clients count in. ikey.k
 // sorts byte by byte as the values do.

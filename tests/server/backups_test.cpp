@@ -1,8 +1,13 @@
+#include <sqlite3.h>
+
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <future>
 
 #include "server/building.h"
+#include "server/store.h"
 #include "shell/base/backup_settings.h"
 #include "tests/server/test_server.h"
 #include "toolbox/core/stream.h"
@@ -81,6 +86,54 @@ TEST(Backups, AreDescribedAndPutBack) {
   const TestServer server(database.path);
   TestClient client(server);
   EXPECT_NE(Hex(client.Ask(kTellOfRestore).body), Hex(std::string(10, '\0')));
+}
+
+// Nobody waits for a large one, and what was written meanwhile doesn't stay beside the database.
+TEST(Backups, AreMadeWhileClientsSave) {
+  const Fixture database;
+  {
+    sqlite3* file = nullptr;
+    ASSERT_EQ(SQLITE_OK, sqlite3_open(database.path.c_str(), &file));
+    const char* const kHundredMegabytes =
+        "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 100)"
+        "INSERT INTO res(file, type, id, name, date, data)"
+        "  SELECT (SELECT max(file) FROM res), 1953719668, i, x'', 0, randomblob(1048576) FROM n";
+    ASSERT_EQ(SQLITE_OK, sqlite3_exec(file, kHundredMegabytes, nullptr, nullptr, nullptr))
+        << sqlite3_errmsg(file);
+    sqlite3_close(file);
+  }
+  const TestServer server(database.path);
+  TestClient asker(server), saver(server);
+  std::future<int16_t> backup =
+      std::async(std::launch::async, [&] { return asker.Ask(kBackUp).status; });
+  const std::string notes(30000, 'n');
+  int saved = 0;
+  std::chrono::duration<double> longest{};
+  while (backup.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
+    const auto begin = std::chrono::steady_clock::now();
+    ASSERT_EQ(0, saver.Ask(4, Bytes("FFFFFFFD 0001") + Firm(1000 + saved++, "Busy", notes)).status);
+    longest =
+        std::max<std::chrono::duration<double>>(longest, std::chrono::steady_clock::now() - begin);
+  }
+  RecordProperty("longest_reply_ms", static_cast<int>(longest.count() * 1000));
+  EXPECT_EQ(0, backup.get());
+  EXPECT_GT(saved, 3);
+}
+
+TEST(Backups, LeaveNoLargeFileBesideTheDatabase) {
+  const std::string path = MakeTestDatabase();
+  Store store(path, Store::kOpen);
+  const auto write = [&](size_t bytes) {
+    Change change(store);
+    store.SetMeta("test", std::string(bytes, 'x'));
+    change.Commit();
+  };
+  ASSERT_TRUE(store.HoldFile());
+  for (int i = 0; i < 20; ++i) write(1 << 20);
+  EXPECT_GT(fs::file_size(path + "-wal"), 20 << 20);
+  store.LetFileChange();
+  for (int i = 0; i < 3; ++i) write(10);
+  EXPECT_LT(fs::file_size(path + "-wal"), 8 << 20);
 }
 
 }  // namespace
