@@ -72,6 +72,13 @@ std::string FolderOfBackupSettings(const std::string& database) {
   return database.substr(0, database.rfind(':') + 1) + "Preferences:Backup:";
 }
 
+bool MayStoreBackupSettings(const std::string& database) {
+  const std::string folder = FolderOfBackupSettings(database);
+  if (!CreateFolderPath(VText(PView(folder))) || !MayWriteInto(folder)) return false;
+  const std::string document = HostPath(folder + "Backup.xml");
+  return document.empty() || access(document.c_str(), W_OK) == 0;
+}
+
 bool StoreBackupSettings(const std::string& database, const BackupSettings& settings,
                          VString& error) {
   const std::string folder = FolderOfBackupSettings(database);

@@ -17,6 +17,7 @@ bool FetchBackupSettings(BackupSettings& settings, std::string& database);
 // False: they can't be written. The text says more, if it isn't empty.
 bool StoreBackupSettings(const std::string& database, const BackupSettings& settings,
                          VString& error);
+bool MayStoreBackupSettings(const std::string& database);
 std::string FolderOfBackupSettings(const std::string& database);
 // In bytes, as far as this machine sees them; 0: it doesn't.
 int64_t GetDatabaseSize(const std::string& database);

@@ -28,6 +28,7 @@ enum Text : int16_t {
   kNoDayChosen = 2,
   kFileIsTaken = 3,
   kNever = 4,
+  kNotWritten = 5,
   kFolderIsTaken = 81
 };
 
@@ -369,15 +370,41 @@ void Hit(DialogContext& dialog, PView object) {
   EnableObjects(dialog);
 }
 
+void TellOfRefusal(const std::string& reason) {
+  Alert(TextOf(kTexts, kNotWritten) + "\r" + FolderOfBackupSettings(gPage.database) +
+        "Backup.xml\r" + reason);
+}
+
 bool Check(DialogContext& dialog) {
   if (gPage.database.empty()) return true;
   Take(dialog);
   const auto isOn = [](const BackupSettings::Weekday& day) { return day.isOn; };
-  if (gPage.settings.rhythm != BackupRhythm::kWeekly ||
-      std::ranges::any_of(gPage.settings.weekdays, isOn))
-    return true;
-  Alert(GetIndexedString(kTexts, kNoDayChosen));
+  if (gPage.settings.rhythm == BackupRhythm::kWeekly &&
+      std::ranges::none_of(gPage.settings.weekdays, isOn)) {
+    Alert(GetIndexedString(kTexts, kNoDayChosen));
+    return false;
+  }
+  if (gPage.settings == gPage.before || MayStoreBackupSettings(gPage.database)) return true;
+  TellOfRefusal({});
   return false;
+}
+
+// A backup may have been made while the dialog was open.
+void PutChanges(BackupSettings& current) {
+  const auto put = [&](auto BackupSettings::*value) {
+    if (gPage.settings.*value != gPage.before.*value) current.*value = gPage.settings.*value;
+  };
+  for (const NumberField& number : kNumbers) put(number.value);
+  for (const FlagField& flag : kFlags) put(flag.value);
+  for (const HourField& hour : kHourMenus) put(hour.value);
+  put(&BackupSettings::rhythm);
+  put(&BackupSettings::monthDay);
+  put(&BackupSettings::retryAfter);
+  put(&BackupSettings::folder);
+  put(&BackupSettings::attachedFiles);
+  for (size_t day = 0; day < std::size(kDays); ++day)
+    if (gPage.settings.weekdays[day] != gPage.before.weekdays[day])
+      current.weekdays[day] = gPage.settings.weekdays[day];
 }
 
 // The server reads the document when it looks at the clock next.
@@ -385,10 +412,15 @@ void Store(DialogContext& dialog) {
   if (gPage.database.empty()) return;
   Take(dialog);
   if (gPage.settings == gPage.before) return;
+  BackupSettings settings;
+  std::string database;
+  if (FetchBackupSettings(settings, database))
+    PutChanges(settings);
+  else
+    settings = gPage.settings;
   VText error;
-  if (!StoreBackupSettings(gPage.database, gPage.settings, error))
-    Alert(FolderOfBackupSettings(gPage.database) + "Backup.xml\r" +
-          std::string(std::string_view(ByteView(error))));
+  if (!StoreBackupSettings(gPage.database, settings, error))
+    TellOfRefusal(std::string(std::string_view(ByteView(error))));
 }
 
 }  // namespace
