@@ -300,7 +300,9 @@ void StopMethods() { PendingRuntimeError() = kAbortedByCommand; }
 void CallCommandOfCode(CompiledRun& run) {
   const int32_t count = run.Number(1);
   if (count < 0 || count > kMostArguments) return;
-  const auto command = static_cast<int16_t>(std::abs(run.Number(0)));
+  // Below 0 others got no turn afterwards, which they do between the lines anyway.
+  const int32_t number = run.Number(0);
+  const auto command = static_cast<int16_t>(number < 0 ? 0 - number : number);
   const auto* const block = reinterpret_cast<const beu32*>(
       run.Code().Memory().At(run.Argument(2), 4 * (static_cast<uint32_t>(count) + 1)));
   if (!block) return run.Report(kBadAddress);

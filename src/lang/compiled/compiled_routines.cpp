@@ -63,7 +63,7 @@ void StringToCharacters(CompiledRun& run) {
   char* const target =
       run.Code().Memory().At(run.Argument(0), static_cast<uint32_t>(text.size()) + 1);
   if (!target) return;
-  std::memmove(target + 1, text.data(), text.size());
+  if (!text.empty()) std::memmove(target + 1, text.data(), text.size());
   *target = static_cast<char>(text.size());
 }
 

@@ -37,6 +37,8 @@ uint64_t BlockSize(uint8_t arrayType, int32_t count, int16_t slotSize) {
   return elements * ElementSize(arrayType);
 }
 
+constexpr bool IsSlotSize(int16_t size) { return size >= 2 && size <= 256; }
+
 // Numbers in a row, from one order of bytes to the other.
 template <class T>
 void Reverse(const char* from, char* to, size_t count) {
@@ -121,7 +123,7 @@ bool WindowValues::SetCharacters(WindowAddress address, std::string_view text) {
   const std::string_view cut = text.substr(0, room);
   char* const characters = fMemory.At(address + start, static_cast<uint32_t>(room) + 1);
   if (!characters) return false;
-  std::memmove(characters + 1, cut.data(), cut.size());
+  if (!cut.empty()) std::memmove(characters + 1, cut.data(), cut.size());
   *characters = static_cast<char>(cut.size());
   return cut.size() == text.size();
 }
@@ -186,7 +188,7 @@ void WindowValues::ReadArray(const WindowValue& from, TypedValue& value) const {
   int16_t slotSize = 0;
   if (from.type == kZvStringArray && bytes.size() >= 2)
     slotSize = *reinterpret_cast<const be16*>(bytes.data());
-  const bool hasSlots = from.type != kZvStringArray || (slotSize >= 2 && slotSize <= 256);
+  const bool hasSlots = from.type != kZvStringArray || IsSlotSize(slotSize);
   const bool isWhole = BlockSize(from.type, count, slotSize) <= bytes.size();
   if (!hasSlots || !MakeEmptyArray(value, from.type, slotSize)) return;
   if (!isWhole || !ResizeArrayValue(value, count)) return;
@@ -466,6 +468,7 @@ void WindowValues::Clear(WindowAddress address) {
 bool WindowValues::HasElement(WindowAddress address, int32_t index) const {
   const WindowValue* const array = At(address);
   if (!array || !IsArrayType(array->type) || index < 0 || index > array->array.count) return false;
+  if (array->type == kZvStringArray && !IsSlotSize(SlotSizeOf(*array))) return false;
   return BlockSize(array->type, index, SlotSizeOf(*array)) <=
          fHandles.Bytes(array->array.elements).size();
 }

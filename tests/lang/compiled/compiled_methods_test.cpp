@@ -1,4 +1,6 @@
 // Methods in C, made by make_code, called from lines of the language.
+#include <random>
+
 #include "lang/compiled/install_compiled.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
@@ -198,6 +200,87 @@ TEST_F(CompiledMethodsTest, LeaveDamagedDatabasesToTheInterpreter) {
   for (size_t length = 0; length < method.size(); length += 7) {
     Add("MPPC 1000", method.substr(0, length));
     Run("a:=AddUp(1)");
+    PendingRuntimeError() = 0;
+  }
+}
+
+// Calls of all routines with whatever arguments: the sanitizers tell what the program minds.
+class RandomCalls {
+ public:
+  explicit RandomCalls(uint32_t seed) : fRandom(seed) {}
+
+  std::string Make() {
+    fCode.clear();
+    Add(0x7C0802A6);  // the link goes to the stack, below which lie values of all types
+    Add(0x9421F000);
+    Add(0x90011004);
+    for (int32_t cell = kCells; cell < kCells + 16 * kCellSize; cell += kCellSize) {
+      Load(9, Any(kTypes) << 24 | Below(4) << 16 | Below(300));
+      Add(0x91210000 | static_cast<uint32_t>(cell));
+      for (int32_t word = 4; word < 16; word += 4) {
+        Argument(9);
+        Add(0x91210000 | static_cast<uint32_t>(cell + word));
+      }
+    }
+    for (int call = 0; call < 40; ++call) {
+      for (uint32_t target = 3; target <= 8; ++target) Argument(target);
+      uint32_t routine = Below(47);
+      if (routine == 31) routine = 30;  // which ends the run
+      Add(0x818E0000 | 4 * routine);    // lwz r12,routine(r14); mtctr r12; bctrl
+      Add(0x7D8903A6);
+      Add(0x4E800421);
+    }
+    Add(0x80011004);
+    Add(0x7C0803A6);
+    Add(0x38211000);
+    Add(0x4E800020);
+    return fCode + std::string("\0\0\5\0\5\0\0\6", 8);  // no parameters
+  }
+
+ private:
+  static constexpr int32_t kCells = 64, kCellSize = 264 - 8;
+  static constexpr uint32_t kTypes[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 13,
+                                        14, 15, 17, 18, 19, 20, 21, 22, 23, 24, 25, 30, 31};
+
+  uint32_t Below(uint32_t end) { return fRandom() % end; }
+  template <size_t kCount>
+  uint32_t Any(const uint32_t (&choices)[kCount]) {
+    return choices[Below(kCount)];
+  }
+  void Add(uint32_t instruction) {
+    const beu32 word(instruction);
+    fCode.append(reinterpret_cast<const char*>(&word), 4);
+  }
+  void Load(uint32_t target, uint32_t number) {
+    Add(0x3C000000 | target << 21 | number >> 16);
+    Add(0x60000000 | target << 21 | target << 16 | (number & 0xFFFF));
+  }
+  void Argument(uint32_t target) {
+    constexpr uint32_t kNumbers[] = {0, 1, 2, 3, 255, 32767, 0x7FFFFFFF, 0x80000000, UINT32_MAX};
+    switch (Below(8)) {
+      case 0: return Load(target, Any(kNumbers));
+      case 1: return Load(target, fRandom() * 2);
+      case 2: return Add(0x38100000 | target << 21 | Below(160) * 2);         // near a variable
+      case 3: return Add(0x80100000 | target << 21 | Below(80) * 4);          // what one holds
+      case 4: return Add(0x38000000 | target << 21 | 14 << 16 | Below(200));  // a table
+      default:
+        return Add(0x38010000 | target << 21 |
+                   static_cast<uint32_t>(kCells + kCellSize * int32_t(Below(16))));
+    }
+  }
+
+  std::minstd_rand fRandom;
+  std::string fCode;
+};
+
+TEST_F(CompiledMethodsTest, CanHandAnythingToRoutines) {
+  SetNumbers();
+  RandomCalls calls(2026);
+  for (int i = 0; i < 40; ++i) {
+    Add("MPPC 1000", calls.Make());
+    ASSERT_TRUE(Open());
+    SCOPED_TRACE(i);
+    Run("Note:=\"some text\"\na:=AddUp");
     PendingRuntimeError() = 0;
   }
 }

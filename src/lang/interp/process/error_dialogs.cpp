@@ -289,7 +289,10 @@ void ShowMessageDialog(int16_t code, PView text, int32_t number) {
   dialog->SetText("mess0", text.empty() ? GetIndexedString(kCompiledTitles, 1) : PStr<255>(text));
   dialog->SetText("mess1",
                   GetIndexedString(kCompiledMessages, static_cast<int16_t>(std::abs(code))));
-  if (!text.empty()) dialog->SetText("mess2", std::to_string(number));
+  constexpr int16_t kLine = 4;
+  if (!text.empty() && number > 0)
+    dialog->SetText("mess2", std::string(GetIndexedString(kCompiledPlaces, kLine).View()) +
+                                 std::to_string(number));
   PStr<31> hit;
   while (dialog->Step(hit)) {
   }

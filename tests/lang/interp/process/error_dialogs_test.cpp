@@ -152,7 +152,7 @@ TEST_F(ErrorDialogsTest, TellsWhatCompiledCodeSays) {
   PendingRuntimeError() = 0;
   ShowMessageDialog(-5, "text", 12);
   EXPECT_EQ(Shown("mess0"), "text");
-  EXPECT_EQ(Shown("mess2"), "12");
+  EXPECT_EQ(Shown("mess2"), "Line: 12");
   EXPECT_EQ(PendingRuntimeError(), 0);
 }
 
