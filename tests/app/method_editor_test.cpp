@@ -86,6 +86,29 @@ TEST(MethodEditorTest, BreakPointsOfTheMarginStayWithTheirLines) {
   )steps");
 }
 
+TEST(MethodEditorTest, WhatCouldNotBeSavedIsThereAgain) {
+  SampleServer server;
+  const std::string script = kOpenCount + R"steps(
+    key cmd+a
+    type query([companies];[companies]name;=;"@002")
+    pause
+    key cmd+s
+    click obj "bretry"
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Method: Count"
+    click obj "me_tb_1"
+    wait "Companies: 1 of 120"
+    key cmd+w                       # the method is in front again
+    gone "Method: Count"
+    key cmd+q
+  )steps";
+  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) {
+    server.Kill();
+    server.Restart();
+  }));
+}
+
 // Somebody types in each line, and takes it back.
 std::string TouchLines(std::string_view stored, const ZvFieldReference& home) {
   StoredCode code;

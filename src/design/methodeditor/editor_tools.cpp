@@ -151,8 +151,11 @@ void MethodEditor::ListsChanged() {
 // that is being typed is never called wrong.
 void MethodEditor::SelectionChanged() {
   const std::optional<int32_t> left = std::exchange(fTypedLine, fMethod.GetTypedLine());
+  const TextRange selection = fMethod.GetSelection();
+  const bool isElsewhere = std::exchange(fSeenSelection, selection) != selection;
   fMessageBefore.reset();
-  if (!fMethod.isEditable) return;
+  // When the text only gets the keys again, what was said of it stays.
+  if (!fMethod.isEditable || (!isElsewhere && !left && !fTypedLine)) return;
   if (static_cast<size_t>(fMethod.CountLines()) > kMostMethodLines)
     return ShowMessage(TextOf(kTooManyLinesText));
   std::string message;

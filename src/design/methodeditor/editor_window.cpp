@@ -175,6 +175,8 @@ bool MethodEditor::Save() {
 
 bool MethodEditor::Close(bool saves) {
   if (saves && !Save()) return false;
+  if (IsChanged())
+    gUnsavedMethods.push_back({id, fShownName, fStoredBytes, fMethod.GetText(fMethod.All())});
   if (Context().eventNesting > 0)
     Context().form->SetEnded(true, true);
   else
@@ -204,6 +206,18 @@ void MethodEditor::Revert() {
   ShowState();
 }
 
+// Saving it asks first when somebody else has changed the method since.
+void MethodEditor::ShowUnsaved(UnsavedMethod unsaved) {
+  if (!fMethod.isEditable) {
+    fUnsaved = std::move(unsaved);
+    return;
+  }
+  fStoredBytes = std::move(unsaved.stored);
+  InsertText(fMethod, fMethod.All(), unsaved.text, "Typing");
+  fMethod.LeaveLine();
+  ShowMessage(TextOf(kIsBackText));
+}
+
 // Somebody else may be done with it.
 void MethodEditor::RetryLock() {
   const ME_Selection selection = fMethod.GetWholeSelection();
@@ -212,6 +226,7 @@ void MethodEditor::RetryLock() {
   if (fLock->IsHeldByOther()) ShowAlreadyEditedAlert(kCodeType, id);
   ShowMessage({});
   ShowState();
+  if (fUnsaved && fMethod.isEditable) ShowUnsaved(*std::exchange(fUnsaved, {}));
 }
 
 bool MethodEditor::RenameCalls(PView before, PView now) {
@@ -317,8 +332,9 @@ void MethodEditor::KeepPlace() {
 void MethodEditor::ShowTitle() {
   constexpr int16_t kWindowTitles = 36, kMethodTitle = 5;
   const CodeOwner* known = FindCodeOwner(id);
+  if (known) fShownName = NameOfCode(*known);
   const std::string title = std::string(GetIndexedString(kWindowTitles, kMethodTitle).View()) +
-                            (known ? std::string(NameOfCode(*known).View()) : std::string());
+                            std::string(fShownName.View());
   SetWTitle(GetWindow(), fTitle.IsEmpty() ? PStr<255>(title) : fTitle);
 }
 
@@ -367,7 +383,18 @@ std::vector<std::string> NamesOfMacros() {
   return names;
 }
 
+void ShowUnsavedMethods() {
+  for (UnsavedMethod& unsaved : std::exchange(gUnsavedMethods, {})) {
+    const CodeOwner* owner = FindCodeOwner(unsaved.code);
+    if (!owner || NameOfCode(*owner) != unsaved.name) continue;
+    DesignDocument* document = OpenDocument(kCodeType, unsaved.code, owner->AsDesignOwner());
+    if (auto* editor = dynamic_cast<MethodEditor*>(document))
+      editor->ShowUnsaved(std::move(unsaved));
+  }
+}
+
 void LookAround() {
+  if (!gUnsavedMethods.empty()) ShowUnsavedMethods();
   static uint32_t seen = 0;
   if (std::exchange(seen, gResourceChanges) != gResourceChanges)
     ForEachMethodEditor(&MethodEditor::ListsChanged);

@@ -11,6 +11,7 @@
 #include "design/methodeditor/caret_moves.h"
 #include "design/methodeditor/editor_area.h"
 #include "design/methodeditor/side_lists.h"
+#include "design/methodeditor/unsaved_methods.h"
 #include "lang/tokens/code_bytes.h"
 #include "shell/dialog_class.h"
 #include "shell/printing/document_print_session.h"
@@ -30,8 +31,9 @@ class MethodEditor final : public ADialZv,
   // False: there is nothing that could be shown, which the user knows.
   bool Load();
   void ShowTitle();
-  void SettingsChanged();  // how methods look, what the editor does
-  void ListsChanged();     // the structure, or the macros
+  void ShowUnsaved(UnsavedMethod unsaved);  // as a step
+  void SettingsChanged();                   // how methods look, what the editor does
+  void ListsChanged();                      // the structure, or the macros
   void Idle();
 
   // --- The document ---
@@ -126,7 +128,9 @@ class MethodEditor final : public ADialZv,
   const PStr<255> fTitle;  // empty: it follows the name
   std::unique_ptr<EditLock> fLock;
   std::string fStoredBytes;  // as this window knows them
-  StoredCode fStored;        // all but the lines
+  PStr<255> fShownName;
+  std::optional<UnsavedMethod> fUnsaved;  // while somebody else edits the method
+  StoredCode fStored;                     // all but the lines
   ME_Document fMethod;
   std::vector<int32_t> fBreakPoints;  // ids or 0, by the lines as they are stored
   uint32_t fSeenBreakPoints = UINT32_MAX;
@@ -137,6 +141,7 @@ class MethodEditor final : public ADialZv,
   std::string fShownMessage;
   std::optional<std::string> fMessageBefore;  // while a tool under the mouse is described
   std::optional<int32_t> fTypedLine;          // that the user is in
+  TextRange fSeenSelection;
   bool fIsSaving = false, fIsOpen = false;
   uint32_t fStyles = 0;                 // gMethodStyleChanges when it was drawn
   std::vector<ME_Selection> fEnclosed;  // by the selection, one by the other

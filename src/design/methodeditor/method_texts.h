@@ -22,6 +22,7 @@ enum MethodText : int16_t {
   kRunHereText = 11,  // and the three behind it
   kEmptyClipboardText = 15,
   kTooManyLinesText = 16,
+  kIsBackText = 17,
 };
 inline std::string TextOf(MethodText text) {
   return std::string(GetIndexedString(kMethodTexts, text).View());
