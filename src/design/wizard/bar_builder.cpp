@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "forms/look/format_parts.h"
 #include "forms/model/layout/object_places.h"
 #include "forms/model/records/standard_action.h"
 #include "toolbox/graphics/geometry/shapes.h"
@@ -60,10 +61,12 @@ BarBuilder::Part BarBuilder::MakePart(const AButtonFamily& family,
   const AButtonAction* action = FindButtonAction(button.action);
   if (!action) return part;
   const PStr<63> label = button.label ? *button.label : entry ? entry->label : action->name;
-  if (!entry || entry->kind == ButtonKind::kTitled || entry->kind == ButtonKind::kBevel) {
-    AddTitled(part, label.IsEmpty() ? action->name : label, *action);
-  } else {
-    AddPicture(part, *entry, label, *action);
+  switch (entry ? entry->kind : ButtonKind::kTitled) {
+    case ButtonKind::kPicture:
+    case ButtonKind::kHighlightPicture: AddPicture(part, *entry, label, *action); break;
+    case ButtonKind::kPictureButton:
+    case ButtonKind::kBevel: AddPictured(part, *entry, label, *action); break;
+    default: AddTitled(part, label.IsEmpty() ? action->name : label, *action); break;
   }
   part.bounds = BoundsOfObjects(part.objects);
   return part;
@@ -107,35 +110,75 @@ void BarBuilder::AddTitled(Part& part, PView label, const AButtonAction& action)
   part.objects.push_back(std::move(button));
 }
 
+// The picture comes into the library when the form is stored.
+void BarBuilder::NeedPicture(const LayoutObject& object, const AButtonFamily::Entry& entry,
+                             const AButtonAction& action, int8_t formatPart) {
+  fMaker.Needs().push_back(
+      {.object = object.key,
+       .pictureName = std::string(fFamily->name.View()) + " " + std::string(action.name.View()),
+       .picture = entry.picture,
+       .formatPart = formatPart});
+}
+
 void BarBuilder::AddPicture(Part& part, const AButtonFamily::Entry& entry, PView label,
                             const AButtonAction& action) {
-  constexpr int kBelowPicture = 2;
   auto picture = fMaker.MakePicture(entry.picture);
   if (!picture) return AddTitled(part, label.empty() ? PView(action.name) : label, action);
   picture->isTransparent = true;
   const Rect frame = picture->bounds;
-  fMaker.Needs().push_back(
-      {.object = picture->key,
-       .pictureName = std::string(fFamily->name.View()) + " " + std::string(action.name.View()),
-       .picture = entry.picture});
+  NeedPicture(*picture, entry, action);
   const bool lightsUp = entry.kind == ButtonKind::kHighlightPicture;
   auto button = NewButton(lightsUp ? kHighlightButtonDisplay : kInvisibleButtonDisplay, action);
   button->bounds = frame;
   part.objects.push_back(std::move(picture));
   part.objects.push_back(std::move(button));
-  if (label.empty()) return;
+  AddName(part, label, frame);
+}
 
-  StyleElement style{.font = fFamily->text.font,
-                     .size = fFamily->text.size,
-                     .face = fFamily->text.face,
-                     .alignment = kJustCentre,
-                     .foreColour = fFamily->text.foreColour,
-                     .isTransparent = true};
+void BarBuilder::AddPictured(Part& part, const AButtonFamily::Entry& entry, PView label,
+                             const AButtonAction& action) {
+  constexpr int kLargestBevel = 32, kColumns = 1, kRows = 2;
+  constexpr char kUsualBevel[] = ";;;;0;1;8;;;;", kUsualPictures[] = "1;1;;0";
+  const auto picture = fMaker.MakePicture(entry.picture);
+  if (!picture) return AddTitled(part, label.empty() ? PView(action.name) : label, action);
+  const bool isBevel = entry.kind == ButtonKind::kBevel;
+  const int8_t pictureAt = isBevel ? 2 : 3;
+  auto button = NewButton(isBevel ? kBevelButtonDisplay : kPictureButtonDisplay, action);
+  PStr<255> format = !entry.text.IsEmpty() ? PStr<255>(entry.text)
+                     : isBevel             ? PStr<255>(kUsualBevel)
+                                           : PStr<255>(kUsualPictures);
+  if (isBevel) format = SetFormatPart(format, label, 1, CountFormatParts(format), {});
+  button->format = SetFormatPart(format, ":" + std::to_string(entry.picture), pictureAt,
+                                 CountFormatParts(format), {});
+  int width = picture->bounds.right, height = picture->bounds.bottom;
+  if (isBevel) {
+    width = height = kLargestBevel;
+  } else {  // all of its states stand in one picture
+    width /= std::max(GetFormatPartNumber(format, kColumns), 1);
+    height /= std::max(GetFormatPartNumber(format, kRows), 1);
+  }
+  button->bounds = {0, 0, ClampToPort(std::max(height, 1)), ClampToPort(std::max(width, 1))};
+  NeedPicture(*button, entry, action, pictureAt);
+  const Rect bounds = button->bounds;
+  part.objects.push_back(std::move(button));
+  if (!isBevel) AddName(part, label, bounds);
+}
+
+// In the middle below the button.
+void BarBuilder::AddName(Part& part, PView label, const Rect& button) {
+  constexpr int kBelowPicture = 2;
+  if (label.empty()) return;
+  const StyleElement style{.font = fFamily->text.font,
+                           .size = fFamily->text.size,
+                           .face = fFamily->text.face,
+                           .alignment = kJustCentre,
+                           .foreColour = fFamily->text.foreColour,
+                           .isTransparent = true};
   auto name = fMaker.MakeText(label, &style);
-  const int width = std::max<int>(name->bounds.right, frame.right);
+  const int width = std::max<int>(name->bounds.right, button.right);
   name->bounds.right = ClampToPort(width);
-  OffsetObject(*name, 0, frame.bottom + kBelowPicture);
-  for (const auto& object : part.objects) OffsetObject(*object, (width - frame.right) / 2, 0);
+  OffsetObject(*name, 0, button.bottom + kBelowPicture);
+  for (const auto& object : part.objects) OffsetObject(*object, (width - button.right) / 2, 0);
   part.objects.push_back(std::move(name));
 }
 

@@ -36,6 +36,12 @@ class BarBuilder {
   void AddTitled(Part& part, PView label, const AButtonAction& action);
   void AddPicture(Part& part, const AButtonFamily::Entry& entry, PView label,
                   const AButtonAction& action);
+  // A button that shows a picture itself.
+  void AddPictured(Part& part, const AButtonFamily::Entry& entry, PView label,
+                   const AButtonAction& action);
+  void NeedPicture(const LayoutObject& object, const AButtonFamily::Entry& entry,
+                   const AButtonAction& action, int8_t formatPart = 0);
+  void AddName(Part& part, PView label, const Rect& button);
   std::unique_ptr<VarObject> NewButton(DisplayType type, const AButtonAction& action);
   void MakeColumn();
   void Measure();

@@ -23,8 +23,9 @@ struct ButtonNeed {
   std::string method;  // lines of code; empty: none
   PStr<15> tipName;    // empty: none
   std::string tip;
-  PStr<31> pictureName;  // in the library; empty: none
-  int16_t picture = 0;   // of the program
+  PStr<31> pictureName;   // in the library; empty: none
+  int16_t picture = 0;    // of the program
+  int8_t formatPart = 0;  // of a button that shows it: where its format names the picture
 };
 
 struct BuiltForm {

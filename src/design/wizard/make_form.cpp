@@ -9,6 +9,7 @@
 #include "design/common/stored_forms.h"
 #include "design/common/stored_methods.h"
 #include "design/wizard/make_form.h"
+#include "forms/look/format_parts.h"
 #include "forms/model/records/form_lookup.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
@@ -79,7 +80,11 @@ OSErr StoreNeeds(DesignChange& change, BuiltForm& built) {
     ChangeObject(built.form, need.object, [&](LayoutObject& object) {
       if (method != 0) object.SetMethods({method});
       if (auto* control = dynamic_cast<EditableObject*>(&object)) control->helpTip.tip = tip;
-      if (auto* image = dynamic_cast<LibraryImageObject*>(&object); image && picture != 0) {
+      if (picture == 0) return;
+      if (auto* button = dynamic_cast<VarObject*>(&object))
+        button->format = SetFormatPart(button->format, "?" + std::to_string(picture),
+                                       need.formatPart, CountFormatParts(button->format), {});
+      if (auto* image = dynamic_cast<LibraryImageObject*>(&object)) {
         image->libraryId = picture;
         image->libraryName = need.pictureName;
       }
