@@ -1,4 +1,6 @@
 // Methods draw charts in the real program, for users, paper and records.
+#include <signal.h>
+
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -101,7 +103,6 @@ Field to chart page($other;1;2)
 $found:=Count chart objects($other;-1)
 $window:=Open external window(400;300;700;500;8;"Found "+Number to text($found*10+$error);"_Chart Page")
 Close chart page($page)
-Close chart page($other)
 )");
   ServerProcess server(R"(
 database "Plans"
@@ -114,7 +115,7 @@ user 1 "Designer"
 user 2 "Administrator"
 data 1 from plans.csv
 )");
-  ExpectCleanRun(server, R"(
+  const std::string keep = R"(
 idle 60
 wait "Plans"
 menu 1703 3
@@ -124,8 +125,11 @@ click obj "bex"
 wait "Found 20"
 idle 10
 png list.png
-key cmd+q
-)");
+)";
+  // The method forgets one of its pages. A signal doesn't wait for an answer.
+  ExpectCleanRun(server, keep + "key cmd+q\nidle 20\npng forgotten.png\nkey return\n");
+  ExpectCleanRun(
+      RunClientWithPause(server, keep + "pause\n", [](pid_t client) { kill(client, SIGTERM); }));
 }
 
 }  // namespace

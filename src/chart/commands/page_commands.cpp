@@ -12,11 +12,8 @@ namespace {
 // --- Pages without a window ---
 
 int16_t CtNewOffscreenArea(ChartCall& call) {
-  const ChartArea& usual = ChartArea::GetDefault();
   ChartArea* area = ChartArea::MakeHidden();
-  area->eventMask = usual.eventMask;
-  area->menuMethod = usual.menuMethod;
-  area->usesServerFiles = usual.usesServerFiles;
+  area->BeginAs(ChartArea::GetDefault());
   area->MakeCurrent();
   call.Answer(area->GetReference());
   return 0;

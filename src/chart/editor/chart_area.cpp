@@ -36,6 +36,7 @@ constexpr uint16_t kZvAreaHasLimits = 121;
 
 std::vector<ChartArea*> gAreas;  // in the order in which they were opened
 PerProcess<int32_t> gCurrent;    // reference of the area that was used last
+int32_t gDefault = 0;            // of page -1
 
 }  // namespace
 
@@ -89,17 +90,21 @@ void ChartArea::MakeCurrent() { *gCurrent = fReference; }
 
 ChartArea* ChartArea::MakeHidden() { return new ChartArea({}, {.kind = ChartAreaKind::kHidden}); }
 
-void ChartArea::CloseHidden() {
+bool ChartArea::CloseHidden() {
   const std::vector<ChartArea*> areas = gAreas;
-  for (ChartArea* area : areas)
-    if (area->GetKind() == ChartAreaKind::kHidden) delete area;
+  bool isOneForgotten = false;
+  for (ChartArea* area : areas) {
+    if (area->GetKind() != ChartAreaKind::kHidden) continue;
+    isOneForgotten |= area->GetReference() != gDefault;
+    delete area;
+  }
+  return isOneForgotten;
 }
 
 ChartArea& ChartArea::GetDefault() {
-  static int32_t reference = 0;
-  if (ChartArea* area = Find(reference)) return *area;
+  if (ChartArea* area = Find(gDefault)) return *area;
   ChartArea* made = MakeHidden();
-  reference = made->GetReference();
+  gDefault = made->GetReference();
   return *made;
 }
 

@@ -60,10 +60,12 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   // The one that the running process used last; null: none, or it is gone.
   static ChartArea* GetCurrent();
   void MakeCurrent();
-  // Page -1 of methods, made when it is first asked for. Its settings are those of new pages.
+  // Page -1 of methods, made when it is first asked for. New pages begin with what methods have set
+  // of it.
   static ChartArea& GetDefault();
   static ChartArea* MakeHidden();  // whoever asks for it deletes it
-  static void CloseHidden();       // all of them: the database closes
+  // All of them: the database closes. Answers whether a method has forgotten one.
+  static bool CloseHidden();
 
   int32_t GetReference() const { return fReference; }
   ChartAreaKind GetKind() const { return fStart.kind; }
@@ -98,6 +100,12 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   }
   // Whether its file is on the server's disk, for saving and for opening it.
   std::array<bool, 2> usesServerFiles{true, true};
+
+  void BeginAs(const ChartArea& usual) {
+    eventMask = usual.eventMask;
+    menuMethod = usual.menuMethod;
+    usesServerFiles = usual.usesServerFiles;
+  }
 
   // --- The view ---
 

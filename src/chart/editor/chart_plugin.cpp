@@ -10,8 +10,10 @@
 #include "chart/editor/chart_windows.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/pstring.h"
+#include "toolbox/screen/alerts.h"
 #include "zvplugin.h"
 
 namespace zv {
@@ -44,7 +46,9 @@ ChartArea* OpenArea(const ZvAreaBlock& block, const AreaPlace& place) {
       .name = name,
       .table = isWindow ? int16_t{0} : static_cast<int16_t>(event.when),
       .owner = owner ? owner->GetReference() : 0};
-  return new ChartArea(place, start, owner ? owner->ShareDocument() : ChartDocument::Make());
+  auto* area = new ChartArea(place, start, owner ? owner->ShareDocument() : ChartDocument::Make());
+  area->BeginAs(ChartArea::GetDefault());
+  return area;
 }
 
 void ServeArea(ZvAreaBlock& block) {
@@ -97,6 +101,12 @@ int16_t RunCommand(const ChartCommand& command, void** parameters, void* result)
   return error;
 }
 
+void EndSession() {
+  constexpr int16_t kMessages = 14510, kPageLeftOpen = 4;
+  gChartMethods = {};
+  if (ChartArea::CloseHidden()) StandardAlertMessage(GetIndexedString(kMessages, kPageLeftOpen));
+}
+
 }  // namespace
 
 void RegisterChartCommands(std::span<const ChartCommand> commands) {
@@ -111,10 +121,7 @@ const ChartCommand* FindChartCommand(int16_t number) {
 
 void ChartPluginMain(int32_t selector, void* params, intptr_t*, void* result) {
   if (selector == kAreaEvent) return ServeArea(*static_cast<ZvAreaBlock*>(params));
-  if (selector == kZvEnd) {
-    gChartMethods = {};
-    ChartArea::CloseHidden();
-  }
+  if (selector == kZvEnd) EndSession();
   if (selector < kFirstCommand || selector > INT16_MAX) return;
   const auto parameters = static_cast<void**>(params);
   if (selector == kErrorCommand) return TellError(parameters, result);
