@@ -32,7 +32,7 @@ struct EditorDisplay {
   bool entryOrder = false;               // a number on each object that users reach
   uint8_t marks = 0;                     // ObjectMark
   CanvasUnit unit = CanvasUnit::kPoints;
-  FormEditorViewMode texts = FormEditorViewMode::kAsStored;
+  FormEditorViewMode texts = FormEditorViewMode::kResolved;  // labels by the names of their fields
 };
 
 struct FormEditorOptions {

@@ -55,14 +55,20 @@ class FormDrawing {
     DrawStrip(0, fFrame.bottom, top);
   }
 
-  // As many rows as a page or the area has room for.
-  void DrawList(const FormRecord& lines, int32_t pageHeight) {
+  // As many rows as a page or the area has room for, and nobody has to wait for. Of very wide lists
+  // the beginning shows, so that it can be read.
+  void DrawList(const FormRecord& lines, int32_t pageHeight, size_t objects) {
+    constexpr double kSmallest = 0.4;
+    constexpr int32_t kMostObjects = 4000, kFewestRows = 8;
+    const auto mostRows =
+        std::max(kMostObjects / std::max(static_cast<int32_t>(objects), 1), kFewestRows);
+    fScale = std::max(fScale, kSmallest);
     const int32_t rowHeight = std::max(Scaled(lines.detailEnd - lines.headerEnd), int32_t{1});
     const int32_t above = Scaled(lines.headerEnd),
                   below = std::max(Scaled(fFrame.bottom - lines.detailEnd), int32_t{0});
     const int32_t most = fArea.bottom - 2 * (kAround + Scaled(fMargin));
     const int32_t room = pageHeight > 0 ? std::min(most, Scaled(pageHeight)) : most;
-    const int32_t rows = std::max((room - above - below) / rowHeight, int32_t{1});
+    const int32_t rows = std::clamp((room - above - below) / rowHeight, int32_t{1}, mostRows);
     const int32_t top = kAround + Scaled(fMargin);
     DrawGround(top, pageHeight > 0 ? top + room : top + above + rows * rowHeight + below);
     DrawStrip(0, lines.headerEnd, top);
@@ -73,7 +79,9 @@ class FormDrawing {
 
  private:
   int32_t Scaled(int32_t length) const { return static_cast<int32_t>(length * fScale + 0.5); }
-  int32_t Left() const { return (fArea.right - Scaled(fFrame.right)) / 2; }
+  int32_t Left() const {
+    return std::max((fArea.right - Scaled(fFrame.right)) / 2, kAround + Scaled(fMargin));
+  }
 
   void DrawGround(int32_t top, int32_t bottom) const {
     constexpr int32_t kEdge = 0xA4ABB2;
@@ -120,7 +128,8 @@ OwnedHandle DrawNewForm(const BuiltForm& built, const AFormSample& sample, Table
   Fill(area, kGround);
   FormDrawing form(reinterpret_cast<PicHandle>(drawn.get()), area,
                    sample.IsOnPaper() ? kPaperMargin : 0);
-  sample.IsList() ? form.DrawList(built.entry, page.height) : form.DrawPage();
+  sample.IsList() ? form.DrawList(built.entry, page.height, built.form.pages[1].size())
+                  : form.DrawPage();
   ClosePicture();
   return OwnedHandle(reinterpret_cast<Handle>(picture));
 }
