@@ -216,12 +216,21 @@ constexpr int32_t kWriting[] = {0,
                                 kCutFromPageCommand,
                                 kCopyFromPageCommand,
                                 kPasteOnPageCommand};
-constexpr int32_t kEmptyPlace[] = {
-    kPasteOnPageCommand,    kSelectAllOnPageCommand, 0,
-    kChartKindCommand,      kInsertPageFieldCommand, 0,
-    kOpenPageFileCommand,   kInsertPageFileCommand,  kSavePageFileCommand,
-    kSavePageFileAsCommand, kExportPageCommand,      0,
-    kPageSettingsCommand};
+// With the menu View, since it can hide the bar where it stands.
+constexpr int32_t kEmptyPlace[] = {kPasteOnPageCommand,
+                                   kSelectAllOnPageCommand,
+                                   0,
+                                   kChartKindCommand,
+                                   kInsertPageFieldCommand,
+                                   0,
+                                   kOpenPageFileCommand,
+                                   kInsertPageFileCommand,
+                                   kSavePageFileCommand,
+                                   kSavePageFileAsCommand,
+                                   kExportPageCommand,
+                                   0,
+                                   MenuCommand(MenuOfCommand(kNewPageContentsCommand), 16),
+                                   kPageSettingsCommand};
 constexpr int32_t kOfCharts[] = {kChartOptionsCommand,
                                  kChartLegendCommand,
                                  kChartValueLabelsCommand,

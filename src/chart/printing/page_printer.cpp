@@ -126,8 +126,11 @@ class PageJob {
       }
       DrawSheet(page, sheet);
       PrintPageEnd();
+      fHasPrinted = true;
     }
   }
+
+  bool HasPrinted() const { return fHasPrinted; }
 
   int16_t End() {
     if (std::exchange(fIsOver, true)) return fError;
@@ -148,7 +151,7 @@ class PageJob {
   int16_t fError;
   const PrintRecord fBefore;
   const bool fWasHidden;
-  bool fIsOver = false;
+  bool fIsOver = false, fHasPrinted = false;
 };
 
 // With the values of each record. Those that others have deleted meanwhile are left out.
@@ -190,6 +193,7 @@ void Print(ChartArea& area, int16_t table) {
 }  // namespace
 
 int16_t PrintPages(ChartDocument& document, const PagePrinting& how) {
+  constexpr int16_t kNoRecords = 15, kEmptyPage = 16;
   const std::shared_ptr<ChartDocument> kept = document.shared_from_this(), page = CopyOf(document);
   PrintRecord record = PrintRecordOf(page->GetSize());
   if (how.asks && !PrintDialogAndBegin(record)) return kPageCancelled;
@@ -199,7 +203,9 @@ int16_t PrintPages(ChartDocument& document, const PagePrinting& how) {
     PrintRecords(job, *page, how.table);
   else
     job.Print(*page);
+  const bool isStopped = job.IsStopped();
   const int16_t error = job.End();
+  if (error == 0 && !isStopped && !job.HasPrinted()) return how.table > 0 ? kNoRecords : kEmptyPage;
   return error == kPMCancel ? kPageCancelled : error;
 }
 
