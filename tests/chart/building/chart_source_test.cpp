@@ -47,6 +47,21 @@ TEST_F(ChartSourceTest, GroupsWhatIsEqual) {
   EXPECT_EQ(chart.Data().SeriesCount(), 2u);
 }
 
+// A table from the clipboard, whose columns stand for fields.
+TEST_F(ChartSourceTest, TakesCopiedTables) {
+  ChartChoice choice = Choose(kColumnChart, 1);
+  choice.copied = std::make_shared<const std::vector<TabColumn>>(
+      ReadTabColumns("Town\tFirms\tPeople\rUlm\t3\t40\rBonn\t5\t70\rUlm\t1\t9\r"));
+  choice.values = {{.field = 2, .formula = {}}, {.field = 3, .formula = {}}};
+  ChartRecord chart;
+  ASSERT_EQ(BuildChart(choice, kFrame, chart), kChartOk);
+  ASSERT_EQ(chart.Data().CategoryCount(), 2u);
+  EXPECT_EQ(chart.Data().names.Text(1), "People");
+  EXPECT_EQ(chart.Data().Value(0, 1), 49);
+  EXPECT_EQ(chart.source.table, 0) << "it can't be brought up to date";
+  EXPECT_TRUE(ReadTabColumns("no table").empty());
+}
+
 TEST_F(ChartSourceTest, FollowsTheRecords) {
   ChartRecord chart;
   ASSERT_EQ(BuildChart(Choose(kColumnChart, kName), kFrame, chart), kChartOk);

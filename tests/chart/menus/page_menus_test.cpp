@@ -99,6 +99,18 @@ TEST_F(PageMenusTest, OfferWhatIsPossible) {
   EXPECT_TRUE(IsPossible(kCopyFromPageCommand));
 }
 
+TEST_F(PageMenusTest, ChangeTheTextThatIsWritten) {
+  area->SetTool(kTextTool);
+  Click(50, 100);
+  Type("Our ");
+  ASSERT_TRUE(RunPageCommand(*area, MenuCommand(8202, 2)));
+  Type("partners");
+  Key("escape");
+  const auto& styles = Page().GetObjects().at(0)->As<ChartObject::Text>()->styles;
+  ASSERT_EQ(styles.size(), 2u) << "what is typed next is bold";
+  EXPECT_EQ(styles[1].style.face, kFaceBold);
+}
+
 TEST_F(PageMenusTest, GiveTheSelectedChartAnotherKind) {
   InsertChart(kColumnChart);
   const auto kind = [this] { return Page().GetObjects().at(0)->GetChart()->Kind(); };

@@ -125,9 +125,11 @@ int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& f
 
 PStr<255> TextOfPageError(int16_t error) {
   constexpr int16_t kErrors = 14521, kLastText = 66, kSystemErrors = 14520;
+  constexpr int16_t kNoAccess = -5000, kNoRight = -54;
   constexpr int16_t kCodes[] = {-37, -33, -34, -48, -39, -45, -43, -38, -59,  -36,
                                 -57, -54, -42, -46, -47, -61, -44, -49, -108, -102};
   if (error >= 1 && error <= kLastText) return GetIndexedString(kErrors, error);
+  if (error == kNoAccess) return TextOfPageError(kNoRight);
   const auto code = std::ranges::find(kCodes, error);
   if (code != std::end(kCodes))
     return GetIndexedString(kSystemErrors, static_cast<int16_t>(code - kCodes + 2));

@@ -307,19 +307,21 @@ void TextEditing::SetLook(Look look, const LookValue& value) {
     SetLookOf(fObject, look, value);
     return Show();
   }
-  Edit(kStyleName, kNoSeries, [&] {
-    if (look == Look::kJustification) {
-      TESetAlignment(value.number == 0 ? int16_t{kJustifyLeft} : static_cast<int16_t>(value.number),
-                     record);
-      return;
-    }
-    constexpr int16_t kModes[] = {kTEFont, kTESize, kTEFace, kTEColor};
-    ChartObject one = MakeText({}, "", {});
-    SetLookOf(one, look, value);
-    const TextStyle& style = one.As<ChartObject::Text>()->styles[0].style;
+  if (look == Look::kJustification) {
+    const int64_t side = value.number == 0 ? int64_t{kJustifyLeft} : value.number;
+    return Edit(kStyleName, kNoSeries, [&] { TESetAlignment(static_cast<int16_t>(side), record); });
+  }
+  constexpr int16_t kModes[] = {kTEFont, kTESize, kTEFace, kTEColor};
+  ChartObject one = MakeText({}, "", {});
+  SetLookOf(one, look, value);
+  const TextStyle& style = one.As<ChartObject::Text>()->styles[0].style;
+  const auto change = [&] {
     TESetStyle(kModes[static_cast<int>(look) - static_cast<int>(Look::kFont)], &style, false,
                record);
-  });
+  };
+  // Without a selection it is for what is typed next, and changes nothing yet.
+  if (GetSelection().Length() == 0 && !Text().text.empty()) return change();
+  Edit(kStyleName, kNoSeries, change);
 }
 
 CommonLook TextEditing::GetLook(Look look) const {
