@@ -183,6 +183,11 @@ class FieldPlacer {
         y += HeightOf(field) + fNumbers.rowGap;
         Add(group, placed, margins);
       }
+      if (!block.name.empty()) {  // all boxes of a column begin and end alike
+        const int32_t end = std::min(left + column.width, fRoom.width) - margins.right;
+        group.bounds.left = ClampToPort(left + margins.left);
+        group.bounds.right = std::max(group.bounds.right, ClampToPort(end));
+      }
       top += HeightOf(block) + fNumbers.rowGap;
     }
   }

@@ -15,7 +15,7 @@ struct StyleNumbers {
   // Forms for one record.
   int16_t rowGap = 8, labelGap = 8, fieldGap = 24;  // between fields below and beside each other
   int16_t insetH = 20, insetV = 20;                 // around all fields, inside the frame's content
-  Rect groupMargins{24, 12, 12, 12};                // around the fields of a named group
+  Rect groupMargins{30, 12, 12, 12};                // around the fields of a named group
   bool hasLabelColumn = true;  // labels end where the fields begin; else they begin side by side
 
   // Lists. The first column begins at `leftMargin`, the last one ends before `rightMargin`.

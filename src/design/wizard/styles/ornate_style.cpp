@@ -320,7 +320,7 @@ const OrnateLook* FindOrnateLook(int16_t number) {
   constexpr int16_t kSign = 898;
   constexpr Tones kBand{kBandTone, kLineTone}, kGround{kGroundTone, kLineTone},
       kWhitePlate{kRowTone, kLineTone}, kUnderlined{kNoTone, kLineTone};
-  constexpr Rect kMargins{24, 12, 12, 12};
+  constexpr Rect kMargins{30, 12, 12, 12};
   using Rows = OrnateLook::Rows;
   static constexpr OrnateLook kLooks[] = {
       // Bands above and beside the fields, which lie on a white plate.
