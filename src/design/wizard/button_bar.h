@@ -33,7 +33,4 @@ struct ButtonBar {
   bool operator==(const ButtonBar&) const = default;
 };
 
-// 'PICT' data: one button, as the family draws it. Null: there is nothing to see.
-OwnedHandle DrawButtonPreview(const AButtonFamily& family, int16_t action);
-
 }  // namespace zv

@@ -16,9 +16,8 @@ namespace {
 
 constexpr char kStyle[] = "tDecorators", kScreen[] = "tScreenSize", kWidth[] = "vWidth",
                kHeight[] = "vHeight", kPicture[] = "tImage", kWithPictureBox[] = "bWithPict",
-               kMenuBar[] = "vMenuPopup", kWithMenuBar[] = "bWithMenu", kPaper[] = "vPrintOptio",
-               kAdjusts[] = "bAdjustSize", kLimits[] = "bMaxWidth", kIsStrict[] = "bStrictWidth",
-               kNoLabels[] = "dNoLabel";
+               kMenuBar[] = "vMenuPopup", kPaper[] = "vPrintOptio", kAdjusts[] = "bAdjustSize",
+               kLimits[] = "bMaxWidth", kIsStrict[] = "bStrictWidth", kNoLabels[] = "dNoLabel";
 
 constexpr int16_t kTexts = 853, kNoMenuBar = 6, kUpright = 7, kLandscape = 8, kUsualWindow = 15;
 
@@ -104,7 +103,8 @@ class OptionsPage final : public WizardPage {
     if (recipe.Has(kWithPicture))
       recipe.picture = ChosenNumber(fWizard.Dialog(), kPicture, fPictures);
     if (!recipe.IsOnPaper()) TakeSize();
-    if (fKind == kEntries) TakeMenuBar();
+    if (fWizard.IsHit(kMenuBar))
+      recipe.menuBar = ChosenNumber(fWizard.Dialog(), kMenuBar, fMenuBars);
     if (fWizard.IsHit("bSetPrinting")) SetUpPage();
   }
 
@@ -186,7 +186,6 @@ class OptionsPage final : public WizardPage {
     fMenuBars = bars.numbers;
     ShowChoice(fWizard.Dialog(), kMenuBar, std::move(bars));
   }
-  void TakeMenuBar() { Recipe().menuBar = ChosenNumber(fWizard.Dialog(), kMenuBar, fMenuBars); }
 
   // --- Paper ---
 
