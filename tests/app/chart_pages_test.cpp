@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
@@ -277,6 +278,59 @@ key cmd+q
   std::string count;
   std::ifstream(folder + "/count") >> count;
   EXPECT_EQ(count, "40");
+}
+
+// What one page publishes shows on another one, and follows when the first is saved.
+TEST_F(ChartPagesTest, ShowPartsOfOthers) {
+  const SampleServer server;
+  ExpectCleanRun(server, R"(
+wait "Companies"
+menu 1801 5
+wait "Chart Page 1"
+click "Chart Page 1" 122 15
+drag "Chart Page 1" 60 90 180 140
+menu 8199 "Publish…"
+wait "Edition"
+click obj "vName"
+type "Logo"
+click obj "vOK"
+gone "Edition"
+menu 1801 5
+wait "Chart Page 2"
+menu 8199 "Show Edition…"
+wait "Edition"
+click obj "vName"
+type "Logo"
+click obj "vOK"
+gone "Edition"
+file ")" + TestHomeFolder() +
+                             R"(/second.pict"
+menu 8194 "Save as Picture…"
+menu 1601 "Chart Page 1"
+wait "Chart Page 1"
+click "Chart Page 1" 120 91
+menu 8215 "4 pt"
+file ")" + TestHomeFolder() +
+                             R"(/first.zct"
+key cmd+s
+menu 1601 "Chart Page 2"
+wait "Chart Page 2"
+idle 10
+file ")" + TestHomeFolder() +
+                             R"(/followed.pict"
+menu 8194 "Save as Picture…"
+idle 10
+key cmd+q
+wait ""
+click obj "vDiscard"
+)");
+  const auto read = [](const char* name) {
+    std::stringstream bytes;
+    bytes << std::ifstream(TestHomeFolder() + name).rdbuf();
+    return bytes.str();
+  };
+  EXPECT_FALSE(read("/followed.pict").empty());
+  EXPECT_NE(read("/second.pict"), read("/followed.pict"));
 }
 
 // Print and Close mean the page in front, not the list behind it.

@@ -165,7 +165,61 @@ class FormatDialog final : public ADialZv {
   std::string fFormat;
 };
 
+class NameDialog final : public ADialZv {
+ public:
+  NameDialog() : ADialZv("ct_HLPublish") {}
+
+  const std::string& GetName() const { return fName; }
+
+ private:
+  int32_t HandleHit(DialogHit& hit) override {
+    constexpr size_t kLongest = 31;
+    if (hit.cancelled) return 0;
+    fName = GetDialogTextVariable(Context(), "vName").View().substr(0, kLongest);
+    if (fName.empty()) hit.ended = false;
+    return 1;
+  }
+
+  std::string fName;
+};
+
+class EditionDialog final : public ADialZv {
+ public:
+  explicit EditionDialog(const std::vector<std::string>& names)
+      : ADialZv("ct_HLChoose"), fNames(names) {}
+
+  const std::string& GetName() const { return fNames[fRow - 1]; }
+
+ private:
+  void InitObjects() override {
+    NewNamedTextArray(*Context().variables, "vList");
+    int32_t row = 0;
+    for (const std::string& name : fNames)
+      AppendToNamedTextArray(*Context().variables, "vList", ++row, name);
+    SetDialogNumVariable(Context(), "vList", 1);
+  }
+  int32_t HandleHit(DialogHit& hit) override {
+    if (hit.cancelled) return 0;
+    fRow = static_cast<size_t>(GetDialogNumVariable(Context(), "vList"));
+    if (fRow < 1 || fRow > fNames.size()) hit.ended = false, fRow = 1;
+    return 1;
+  }
+
+  const std::vector<std::string>& fNames;
+  size_t fRow = 1;
+};
+
 }  // namespace
+
+std::string RunEditionNameDialog() {
+  NameDialog dialog;
+  return dialog.DoModal() != 0 ? dialog.GetName() : std::string();
+}
+
+std::string RunEditionDialog(const std::vector<std::string>& names) {
+  EditionDialog dialog(names);
+  return !names.empty() && dialog.DoModal() != 0 ? dialog.GetName() : std::string();
+}
 
 std::optional<ChosenField> RunChooseFieldDialog(int16_t table, bool withPictures) {
   FieldDialog dialog(table, withPictures);

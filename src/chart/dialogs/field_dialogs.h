@@ -3,6 +3,8 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "chart/drawing/chart_settings.h"
 
@@ -15,6 +17,10 @@ std::optional<ChosenField> RunChooseFieldDialog(int16_t table, bool withPictures
 
 // False: cancelled.
 bool RunFieldFormatDialog(ValueFormat& format);
+
+// Names of editions. Empty: cancelled.
+std::string RunEditionNameDialog();
+std::string RunEditionDialog(const std::vector<std::string>& names);
 
 // The table whose selection is to be used; the user may search and sort it. 0: cancelled.
 int16_t RunRecordsDialog(int16_t table);

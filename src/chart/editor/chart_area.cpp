@@ -9,6 +9,7 @@
 #include "chart/document/storage/page_clipboard.h"
 #include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_windows.h"
+#include "chart/editor/files/editions.h"
 #include "chart/editor/files/page_files.h"
 #include "chart/editor/files/record_pages.h"
 #include "chart/editor/tools/chart_part_drag.h"
@@ -410,6 +411,7 @@ void ChartArea::SetLook(Look look, const LookValue& value) {
 
 void ChartArea::ActivateArea() {
   VPlugIn::ActivateArea();
+  RefreshEditions(*fDocument);
   fDocument->NoteEvent(ChartEvent::kActivated);
   if (fText) fText->SetFocused(true);
 }

@@ -1,8 +1,10 @@
 #include "chart/menus/page_items.h"
 
+#include "chart/dialogs/field_dialogs.h"
 #include "chart/dialogs/page_dialogs.h"
 #include "chart/document/storage/page_clipboard.h"
 #include "chart/editor/chart_windows.h"
+#include "chart/editor/files/editions.h"
 #include "chart/editor/files/page_files.h"
 #include "chart/editor/files/record_pages.h"
 #include "chart/menus/field_items.h"
@@ -60,6 +62,25 @@ void Duplicate(ChartArea& area) { area.GetDocument().DuplicateSelection(); }
 template <StackMove kMove>
 void Move(ChartArea& area) {
   area.GetDocument().MoveInStack(kMove);
+}
+
+// --- Editions ---
+
+bool Publishes(const PageState& state) { return !state.page.GetPublications().empty(); }
+bool ShowsEditions(const PageState& state) {
+  return state.isEditable && !NamesOfShownEditions(state.page).empty();
+}
+std::string AskForName(ChartDocument&) { return RunEditionNameDialog(); }
+std::string ChooseOwn(ChartDocument& page) { return RunEditionDialog(NamesOfEditions(page)); }
+std::string ChooseShown(ChartDocument& page) {
+  return RunEditionDialog(NamesOfShownEditions(page));
+}
+template <auto kAsk, auto kDo>
+void WithEdition(ChartArea& area) {
+  const std::shared_ptr<ChartDocument> page = area.ShareDocument();
+  const std::string name = kAsk(*page);
+  const int16_t error = name.empty() ? int16_t{0} : kDo(*page, name);
+  if (error != 0) ShowPageError(error);
 }
 
 // Rulers, bars and tools around the page. Both flags of a pair are switched together.
@@ -130,6 +151,14 @@ constexpr PageItem kItems[] = {
     {kUnlinkPageFieldsCommand, HasFields, TurnValuesIntoText},
     {kShowFieldNamesCommand, IsEditable, ToggleFieldNames,
      [](const PageState& state) { return !state.page.settings.showsValues; }},
+
+    {kInsertEditionCommand, IsEditable, WithEdition<AskForName, InsertEdition>},
+    {kPublishObjectsCommand, CanChangeSelection, WithEdition<AskForName, PublishSelection>},
+    {kRemoveEditionCommand, ShowsEditions, WithEdition<ChooseShown, RemoveEdition>},
+    {kStopPublishingCommand, Publishes, WithEdition<ChooseOwn, StopPublishing>},
+    {kAddToEditionCommand,
+     [](const PageState& state) { return Publishes(state) && CanChangeSelection(state); },
+     WithEdition<ChooseOwn, AddSelectionToEdition>},
 
     ViewItem<&Settings::showsMenuBar>(kViewMenuBarCommand, IsArea),
     ViewItem<&Settings::showsTools>(kViewToolsCommand),

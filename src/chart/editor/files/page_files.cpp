@@ -5,6 +5,7 @@
 #include "chart/document/storage/page_stream.h"
 #include "chart/document/text/reference_values.h"
 #include "chart/editor/chart_area.h"
+#include "chart/editor/files/editions.h"
 #include "platform/files/forks.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
@@ -87,6 +88,7 @@ int16_t ReadPageFile(ChartDocument& document, const ChosenDocument& file) {
     document.MarkChanged();
   }
   RefreshReferences(document);
+  RefreshEditions(document);
   return 0;
 }
 
@@ -107,8 +109,10 @@ int16_t InsertPageFile(ChartDocument& document, const ChosenDocument& file) {
 
 int16_t WritePageFile(ChartDocument& document, const ChosenDocument& file) {
   const int16_t error = WriteFile(file, kPageType, WritePage(document));
-  if (error == 0) document.MarkSaved();
-  return error;
+  if (error != 0) return error;
+  WriteEditions(document);
+  document.MarkSaved();
+  return 0;
 }
 
 int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& file) {

@@ -6,6 +6,7 @@
 #include "chart/document/storage/page_stream.h"
 #include "chart/document/text/reference_values.h"
 #include "chart/editor/chart_area.h"
+#include "chart/editor/files/editions.h"
 #include "chart/editor/files/page_files.h"
 #include "data/assets/server_files.h"
 #include "data/records/table_state.h"
@@ -83,13 +84,16 @@ void LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field) {
   document.Replace(std::move(page.contents), std::move(page.settings), page.lastId);
   document.SetEditable(!read.error && IsRecordWritable(table));
   RefreshReferences(document);
+  RefreshEditions(document);
 }
 
 int16_t StorePageInRecord(ChartDocument& document, int16_t table, int16_t field) {
   if (!GetTable(table) || !IsRecordWritable(table)) return 0;
   const int16_t error = StorePictureInRecord(MakePagePicture(document), table, field);
-  if (error == 0) document.MarkSaved();
-  return error;
+  if (error != 0) return error;
+  WriteEditions(document);
+  document.MarkSaved();
+  return 0;
 }
 
 std::string PictureOfRecord(int16_t table, int16_t field) {
@@ -186,6 +190,7 @@ bool LoadAreaPage(ChartDocument& document, PView area) {
   const ServerReply reply = ReadServerFile(file);
   if (reply.Error() != 0 || LoadPage(reply.Bytes(), document) != 0) return false;
   RefreshReferences(document);
+  RefreshEditions(document);
   return true;
 }
 

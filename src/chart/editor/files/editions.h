@@ -1,0 +1,26 @@
+// Editions: parts of a page that other pages show, also those of other users. The server keeps each
+// by its name. It is written with the page; who shows it follows, and keeps what he has when it is
+// gone.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "chart/document/chart_document.h"
+
+namespace zv {
+
+// All answer 0 or the number of an error in 'STR#' 14521.
+int16_t PublishSelection(ChartDocument& document, const std::string& name);
+int16_t AddSelectionToEdition(ChartDocument& document, const std::string& name);
+int16_t StopPublishing(ChartDocument& document, const std::string& name);
+void WriteEditions(const ChartDocument& document);  // all that the page has
+
+int16_t InsertEdition(ChartDocument& document, const std::string& name);
+int16_t RemoveEdition(ChartDocument& document, const std::string& name);  // what shows it
+void RefreshEditions(ChartDocument& document);  // the page doesn't count as changed
+
+std::vector<std::string> NamesOfEditions(const ChartDocument& document);  // that it publishes
+std::vector<std::string> NamesOfShownEditions(const ChartDocument& document);
+
+}  // namespace zv
