@@ -50,6 +50,7 @@ class RandomCells {
   }
   int32_t Number() {
     if (fRandom() % 3 == 0) return static_cast<int32_t>(fRandom() % 12);
+    if (fRandom() % 6 == 0) return static_cast<int32_t>(fRandom() % 26 * 1000 + fRandom() % 15);
     return One<int32_t>({-32000, -3, -2, -1, 0, 1, 2, 3, 5, 8, 100, 101, 200, 1000, 24001, 70000,
                          INT32_MIN, INT32_MAX, static_cast<int32_t>(fRandom())});
   }
@@ -118,7 +119,7 @@ class RandomCells {
 
 // Paper and dialogs take too long for thousands of calls.
 bool IsForUsers(int16_t routine) {
-  return routine == 1 || routine == 2 || routine == 3 || routine == 19 || routine == 56 ||
+  return routine == 1 || routine == 2 || routine == 3 || routine == 56 ||
          routine == 57 || routine == 500;
 }
 
