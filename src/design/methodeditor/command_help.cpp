@@ -2,7 +2,9 @@
 
 #include <string>
 
+#include "lang/interp/process/method_lookup.h"
 #include "lang/tokens/command_syntax.h"
+#include "lang/tokens/plugin_help.h"
 #include "lang/tokens/vocabulary.h"
 #include "platform/base/text_encodings.h"
 #include "platform/files/whole_file.h"
@@ -36,17 +38,27 @@ std::string InHtml(std::string_view text) {
   return html;
 }
 
-// By themes. Each command is a place that a link can lead to.
+// Each command is a place that a link can lead to.
+std::string MakeEntry(int16_t number) {
+  const std::string syntax = GetCommandTipText(number);
+  return "<p id=\"" + std::to_string(number) + "\">" +
+         InHtml(syntax.empty() ? CommandName(number) : syntax) + "</p>\n";
+}
+std::string MakeHeading(std::string_view theme) { return "<h2>" + InHtml(theme) + "</h2>\n"; }
+
+// By themes, and behind them those of plug-ins that are a part of the program.
 std::string MakePage() {
   std::string page(kHead);
   for (const CommandTheme& theme : CommandThemes()) {
-    page += "<h2>" + InHtml(theme.name) + "</h2>\n";
-    for (const int16_t command : theme.commands) {
-      const std::string syntax = GetCommandTipText(command);
-      page += "<p id=\"" + std::to_string(command) + "\">" +
-              InHtml(syntax.empty() ? CommandName(command) : syntax) + "</p>\n";
-    }
+    page += MakeHeading(theme.name);
+    for (const int16_t command : theme.commands) page += MakeEntry(command);
   }
+  for (int16_t plugin = 1; plugin <= std::ssize(gPluginNames.plugins); ++plugin)
+    for (const PluginTheme& theme : ThemesOfPlugin(plugin)) {
+      if (GetHelpNumber(theme.commands.empty() ? int16_t{0} : theme.commands[0]) == 0) continue;
+      page += MakeHeading(theme.name);
+      for (const int16_t command : theme.commands) page += MakeEntry(GetHelpNumber(command));
+    }
   return page + "</body></html>\n";
 }
 

@@ -7,7 +7,9 @@
 #include "design/methodeditor/shared_texts.h"
 #include "design/methodeditor/text_geometry.h"
 #include "lang/tokens/method_styles.h"
+#include "lang/tokens/plugin_help.h"
 #include "lang/tokens/token_check.h"
+#include "lang/tokens/token_text.h"
 #include "platform/base/clock.h"
 #include "platform/ui/sound.h"
 #include "shell/tip_window.h"
@@ -143,9 +145,13 @@ void ME_EditorView::ShowCommandHelp() {
       parser.tokens ? ReadTokens(parser.tokens.get()) : std::vector<TokenRecord>();
   for (size_t i = 0; i < std::min(tokens.size(), parser.runs.size()); ++i) {
     const bool isBehind = parser.runs[i].end < start.column;
-    if (tokens[i].kind != kCommandToken || isBehind) continue;
+    const int16_t command = tokens[i].kind == kCommandToken ? tokens[i].number
+                            : tokens[i].kind == kPluginCommandToken
+                                ? GetHelpNumber(FindStoredPluginCommand(tokens[i].text))
+                                : int16_t{0};
+    if (command == 0 || isBehind) continue;
     if (parser.runs[i].start > (start == end ? start.column : end.column)) break;
-    if (fHost) fHost->ShowHelpOn(tokens[i].number);
+    if (fHost) fHost->ShowHelpOn(command);
     return;
   }
   SysBeep(1);

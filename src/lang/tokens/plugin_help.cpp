@@ -43,14 +43,18 @@ std::vector<PluginTheme> ThemesOfPlugin(int16_t number) {
   return themes;
 }
 
-std::string GetPluginCommandTipText(int16_t number) {
-  if (number < 1 || number > std::ssize(gPluginNames.commands)) return {};
+int16_t GetHelpNumber(int16_t number) {
+  if (number < 1 || number > std::ssize(gPluginNames.commands)) return 0;
   const PluginNames::Command& command = gPluginNames.commands[static_cast<size_t>(number - 1)];
   const auto plugin = static_cast<size_t>(command.owner);
-  if (plugin < 1 || plugin > gPluginNames.plugins.size()) return {};
+  if (plugin < 1 || plugin > gPluginNames.plugins.size()) return 0;
   const PluginNames::Plugin& owner = gPluginNames.plugins[plugin - 1];
-  return owner.secondKey == 0 ? GetCommandTipText(static_cast<int16_t>(owner.id + command.routine))
-                              : std::string();
+  return owner.secondKey == 0 ? static_cast<int16_t>(owner.id + command.routine) : int16_t{0};
+}
+
+std::string GetPluginCommandTipText(int16_t command) {
+  const int16_t number = GetHelpNumber(command);
+  return number == 0 ? std::string() : GetCommandTipText(number);
 }
 
 }  // namespace zv

@@ -15,7 +15,10 @@ struct PluginTheme {
 };
 std::vector<PluginTheme> ThemesOfPlugin(int16_t plugin);  // empty: it has none
 
-// "Set chart depth (page; chart; across; down)". Only of plug-ins that are a part of the program.
+// As commands have numbers, for GetCommandTipText and the page of commands. 0: it belongs to a
+// plug-in that is no part of the program, and there is no help.
+int16_t GetHelpNumber(int16_t command);
+// "Set chart depth (page; chart; across; down)".
 std::string GetPluginCommandTipText(int16_t command);
 
 }  // namespace zv

@@ -119,8 +119,8 @@ class RandomCells {
 
 // Paper and dialogs take too long for thousands of calls.
 bool IsForUsers(int16_t routine) {
-  return routine == 1 || routine == 2 || routine == 3 || routine == 56 ||
-         routine == 57 || routine == 500;
+  return routine == 1 || routine == 2 || routine == 3 || routine == 56 || routine == 57 ||
+         routine == 500;
 }
 
 TEST_F(ChartCommandsTest, SurviveWhateverTheyAreGiven) {
