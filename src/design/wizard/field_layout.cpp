@@ -122,7 +122,7 @@ class FieldPlacer {
       }
     }
     column.labels = labels + (isBeside && hasLabels ? fNumbers.labelGap : 0);
-    column.width = column.labels + fields;
+    column.width = std::min(column.labels + fields, fWidestColumn);
   }
 
   // As many columns as a page is wide, and then the next page.
@@ -130,6 +130,7 @@ class FieldPlacer {
     size_t first = 0;
     while (first < fBlocks.size()) {
       std::vector<Column> columns = DivideIntoColumns(first, fBlocks.size(), fRoom.height);
+      if (!fSample.Has(kSeveralPages)) MakeColumnsFit(columns);
       const size_t count = CountFittingColumns(columns);
       const size_t last = columns[count - 1].last;
       columns.resize(count);
@@ -142,6 +143,20 @@ class FieldPlacer {
       }
       first = last;
     }
+  }
+
+  // Where there is no further page, wide fields make room for the others.
+  void MakeColumnsFit(std::vector<Column>& columns) {
+    constexpr int32_t kNarrowestFields = 100;
+    if (CountFittingColumns(columns) == columns.size()) return;
+    const auto count = static_cast<int32_t>(columns.size());
+    const int32_t share = (fRoom.width - (count - 1) * fNumbers.fieldGap) / count;
+    const auto fits = [share](const Column& column) {
+      return column.labels + kNarrowestFields <= share;
+    };
+    if (!std::ranges::all_of(columns, fits)) return;
+    fWidestColumn = share;
+    for (Column& column : columns) MeasureColumn(column);
   }
 
   size_t CountFittingColumns(const std::vector<Column>& columns) const {
@@ -176,7 +191,8 @@ class FieldPlacer {
       PlacedGroup& group = GroupFor(block);
       int32_t y = top + margins.top;
       const int32_t fieldsAt = left + column.labels;
-      const int32_t room = fRoom.width - fieldsAt - margins.right;
+      const int32_t end = isLastColumn ? fRoom.width : std::min(left + column.width, fRoom.width);
+      const int32_t room = end - fieldsAt - margins.right;
       for (const Measured& field : block.fields) {
         PlacedField placed{.field = field.field, .mayGrow = isLastColumn && field.size.isLong};
         PlaceOne(field, left + margins.left, fieldsAt, y, room, placed);
@@ -184,9 +200,9 @@ class FieldPlacer {
         Add(group, placed, margins);
       }
       if (!block.name.empty()) {  // all boxes of a column begin and end alike
-        const int32_t end = std::min(left + column.width, fRoom.width) - margins.right;
+        const int32_t right = std::min(left + column.width, fRoom.width) - margins.right;
         group.bounds.left = ClampToPort(left + margins.left);
-        group.bounds.right = std::max(group.bounds.right, ClampToPort(end));
+        group.bounds.right = std::max(group.bounds.right, ClampToPort(right));
       }
       top += HeightOf(block) + fNumbers.rowGap;
     }
@@ -314,6 +330,7 @@ class FieldPlacer {
   const FieldRoom fRoom;
   std::vector<Block> fBlocks;
   std::vector<PlacedPage> fPages;
+  int32_t fWidestColumn = INT32_MAX;
 };
 
 }  // namespace
