@@ -280,6 +280,46 @@ key cmd+q
   EXPECT_EQ(count, "40");
 }
 
+// An area without a field has the same page in each record.
+TEST_F(ChartPagesTest, ShowOneForAllRecords) {
+  WriteForms();
+  Write("entry.form",
+        "form \"Entry\"\n"
+        "field Title at 10,10 200x20\n"
+        "area Plan at 10,40 600x300 format=\"_Chart Page\" tab\n"
+        "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
+        "default bOK \"OK\" at 100,380 80x20 action=accept\n");
+  const ServerProcess server(kDatabase);
+  const std::string saved = TestHomeFolder() + "/all.pict";
+  const std::string script = R"(
+idle 60
+wait "Plans"
+click obj "Title" 1 x2
+wait "Entry for"
+click obj "Plan" "tool3"
+drag "Entry for" 120 200 300 270
+click "Entry for" 400 300
+popup "Save for All Records"
+click obj "Plan" "menu1"
+idle 10
+click obj "bCancel"
+wait "Plans"
+click obj "Title" 1 x2
+wait "Entry for"
+click "Entry for" 400 300
+idle 10
+file )" + saved + R"(
+popup "Save as Picture…"
+click obj "Plan" "menu1"
+idle 10
+click obj "bCancel"
+wait "Plans"
+key cmd+q
+)";
+  ExpectCleanRun(server, script);
+  EXPECT_TRUE(std::filesystem::exists(saved));  // an empty page has nothing to save
+}
+
 // What one page publishes shows on another one, and follows when the first is saved.
 TEST_F(ChartPagesTest, ShowPartsOfOthers) {
   const SampleServer server;

@@ -6,6 +6,7 @@
 #include "chart/document/text/reference_values.h"
 #include "chart/editor/chart_area.h"
 #include "chart/editor/files/editions.h"
+#include "chart/editor/files/record_pages.h"
 #include "platform/files/forks.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
@@ -179,7 +180,16 @@ bool InsertIntoPage(ChartArea& area) {
   return file && found && Told(InsertPageFile(found->GetDocument(), *file));
 }
 
+// The large window of an area puts the page where that has it.
 bool SavePage(ChartArea& area) {
+  if (ChartArea* owner = area.GetOwner()) {
+    area.EndText();
+    if (owner->GetField() == 0)
+      SaveAreaPage(*owner);
+    else if (owner->GetDocument().IsChanged())
+      KeepPageOfRecord(*owner);
+    return true;
+  }
   if (area.file.path.IsEmpty()) return SavePageAs(area);
   area.EndText();
   return Told(WritePageFile(area.GetDocument(), area.file));
