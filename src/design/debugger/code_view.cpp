@@ -352,7 +352,7 @@ int32_t ACodeView::GetEditState() { return fSelectedLine ? EditBit(kEditCopy) : 
 
 intptr_t ACodeView::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
   if (message != kEditCopy) return VScrolledView::HandleMessage(sender, message, parameter);
-  PutClipboardText(VText(PView(GetSelectedText())));
+  if (fSelectedLine != 0) PutClipboardText(VText(PView(GetSelectedText())));
   return 1;
 }
 

@@ -478,6 +478,8 @@ int32_t ATreeListView::GetEditState() {
 }
 
 intptr_t ATreeListView::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
+  const bool isEdit = message >= kEditUndo && message <= kEditSelectAll;
+  if (isEdit && !(GetEditState() & EditBit(static_cast<EditCommand>(message)))) return 1;
   switch (message) {
     case kEditCopy: CopyRow(fSelected); return 1;
     case kEditCut:

@@ -25,6 +25,20 @@ bool IsQuitKey(const EventRecord& event) {
   return event.modifiers & kCommandModifier && ((event.message & 0xFF) | 0x20) == 'q';
 }
 
+// What the menu Edit would do, whose keys come here. 0: it is another key.
+uint16_t EditEventOfKey(const EventRecord& event) {
+  if (!(event.modifiers & kCommandModifier)) return 0;
+  const bool hasShift = event.modifiers & kShiftModifier;
+  switch ((event.message & 0xFF) | 0x20) {
+    case 'z': return hasShift ? kZvAreaRedo : kZvAreaUndo;
+    case 'x': return kZvAreaCut;
+    case 'c': return kZvAreaCopy;
+    case 'v': return kZvAreaPaste;
+    case 'a': return kZvAreaSelectAll;
+    default: return 0;
+  }
+}
+
 WindowRef WindowOf(const EventRecord& event) { return reinterpret_cast<WindowRef>(event.message); }
 
 ZvPoint PlaceIn(WindowRef window, Point global) {
@@ -132,6 +146,7 @@ void AWindowDesc::Handle(const EventRecord& event) {
     case kAutoKey:
       if (IsQuitKey(event)) return void(MenuEvent(&event));
       if (GetEventTargetWindow(event) != fWindow) SelectWindowEntry(fWindow);
+      if (const uint16_t edit = EditEventOfKey(event)) return Send(edit);
       return Send(KeyForArea(event));
     case kUpdateEvent:
       if (WindowOf(event) == fWindow) return Update(fWindow, this);
