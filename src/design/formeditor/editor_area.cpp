@@ -16,13 +16,16 @@
 #include "design/formeditor/editor_commands.h"
 #include "design/formeditor/form_menus.h"
 #include "design/formeditor/listbox/columns.h"
+#include "forms/look/hsv.h"
 #include "forms/model/layout/entry_order.h"
 #include "forms/model/layout/object_places.h"
+#include "platform/draw/draw_port.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
 #include "resources/formeditor/menus.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/screen/colours.h"
 #include "toolbox/views/drag/dragger.h"
 #include "toolbox/views/frames/key_switch.h"
 
@@ -31,6 +34,19 @@ namespace {
 
 Point AsPoint(const VPoint& onPage) {
   return {ClampToPort(onPage.GetY()), ClampToPort(onPage.GetX())};
+}
+
+// In the hue of what is highlighted on this desktop, and as strong as ever.
+int32_t HandleColour(int32_t usual) {
+  RGBColor highlight, colour = RGBFromLong(usual);
+  LMGetHiliteRGB(&highlight);
+  HSVFloat hsv, wanted;
+  RGBToHSV(highlight, wanted);
+  if (wanted.saturation == 0) return usual;
+  RGBToHSV(colour, hsv);
+  hsv.hue = wanted.hue;
+  HSVToRGB(hsv, colour);
+  return LongFromRGB(colour);
 }
 
 }  // namespace
@@ -82,6 +98,7 @@ void EditorArea::UseOptions() {
   settings.snaps = options.snaps;
   settings.gridStep = GetEditor().duplicateStep = options.step;
   settings.pushesOthers = true;
+  settings.handleColour = HandleColour(CanvasSettings().handleColour);
   GetCanvas().SetSettings(settings);
   SetDisplay(display);
 }

@@ -17,7 +17,7 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kGuideColour = 0x2020E0, kHandleColour = 0xC06000, kWhite = 0xFFFFFF;
+constexpr int32_t kGuideColour = 0x2020E0, kWhite = 0xFFFFFF;
 
 int32_t Scaled(int32_t length, double zoom) {
   return static_cast<int32_t>(std::lround(length * zoom));
@@ -178,7 +178,7 @@ void VCanvas::DrawGuides(VPainter& painter) {
         ToView(guide.isVertical ? VPoint(guide.place, guide.to) : VPoint(guide.to, guide.place));
     painter.DrawLine(from.GetX(), from.GetY(), to.GetX(), to.GetY());
   }
-  painter.SetLineColor(kHandleColour);
+  painter.SetLineColor(fSettings.handleColour);
   painter.SetLinePattern(kPatternGrey);
   if (fBand) painter.FrameRect(*fBand);
   if (const VRect* drawn = fDragged ? fDragged->Find(0) : nullptr)
@@ -190,7 +190,7 @@ void VCanvas::DrawHandles(VPainter& painter) {
   painter.SetLineWidth(1);
   painter.SetLinePattern(kPatternSolid);
   painter.SetFillPattern(kPatternSolid);
-  painter.SetLineColor(kHandleColour);
+  painter.SetLineColor(fSettings.handleColour);
   painter.SetFillColor(kWhite);
   for (const CanvasObject& object : Selected()) {
     if (!object.isSizable) continue;

@@ -34,6 +34,7 @@ struct CanvasSettings {
   bool pushesOthers = false;
   bool showsRulers = false;
   CanvasUnit unit = CanvasUnit::kPoints;
+  int32_t handleColour = 0xC06000;  // 0x00BBGGRR
 };
 
 class VCanvas final : public VScrolledView {
