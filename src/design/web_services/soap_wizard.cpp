@@ -11,6 +11,8 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/values/array_value.h"
+#include "platform/ui/outer.h"
+#include "platform/ui/ui_events.h"
 #include "shell/design_host.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
@@ -335,8 +337,12 @@ int32_t ASOAPWizardWindow::HandleHit(DialogHit&) {
     const auto file = SelectDocumentToOpen({.kind = "Wsdl"_4, .setDocument = false});
     if (file && gWizard == this) fWanted = AddressOfFile(file->file);
   }
-  if (!fWanted.empty()) {
-    Remember(fWanted);
+  const bool isForBrowser =
+      IsHitObject("bSoapDiscover") && (GetCurrentKeyModifiers() & kShiftModifier);
+  if (!fWanted.empty()) Remember(fWanted);
+  if (isForBrowser && !fWanted.empty()) {
+    OpenURLOutside(std::exchange(fWanted, {}));
+  } else if (!fWanted.empty()) {
     ShowProgress(true);
     ShowStage(kBegins, 5);
   }

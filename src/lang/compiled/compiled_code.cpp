@@ -194,6 +194,7 @@ void CompiledCode::EndProcess(ProcessNumber process) {
   const CompiledProcess& ended = *fProcesses[number];
   fValues.ReleaseHeldBetween(ended.stack, ended.stack + kStackSize);
   fMemory.Free(ended.stack, kStackSize);
+  fLastBlock = nullptr;
   fProcesses[number] = nullptr;
 }
 
@@ -209,9 +210,11 @@ void CompiledCode::BringHome(VariableEntry& twin) {
 }
 
 VariableBlock* CompiledCode::BlockAt(WindowAddress address) const {
-  if (fShared->Contains(address)) return fShared.get();
+  if (fLastBlock && fLastBlock->Contains(address)) return fLastBlock;
+  if (fShared->Contains(address)) return fLastBlock = fShared.get();
   for (const std::unique_ptr<CompiledProcess>& process : fProcesses)
-    if (process && process->variables->Contains(address)) return process->variables.get();
+    if (process && process->variables->Contains(address))
+      return fLastBlock = process->variables.get();
   return nullptr;
 }
 
@@ -226,8 +229,7 @@ CompiledCode::Place CompiledCode::VariableAt(WindowAddress address) const {
 }
 
 VariableRef CompiledCode::ReferenceTo(const Place& place) const {
-  return {.name = place.block->Layout().variables[place.variable].name,
-          .scope = place.block->Scope()};
+  return {.name = place.block->NameOf(place.variable), .scope = place.block->Scope()};
 }
 
 WindowAddress CompiledCode::Resolve(uint8_t tag, uint32_t place) {

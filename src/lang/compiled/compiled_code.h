@@ -104,6 +104,7 @@ class CompiledCode final : private VariableWatch, private PointerTranslator {
   VariableLayout fSharedLayout, fProcessLayout;
   std::unique_ptr<VariableBlock> fShared;
   std::vector<std::unique_ptr<CompiledProcess>> fProcesses;  // by number
+  mutable VariableBlock* fLastBlock = nullptr;               // which code used last
   std::vector<Method> fMethods;
   WindowAddress fTable = 0, fCounters = 0, fNextCode = 0, fEndOfCode = 0;
   bool fIsChecked = false;

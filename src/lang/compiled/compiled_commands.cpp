@@ -1,6 +1,7 @@
 // Commands that compiled code calls, its own and those of plug-ins. They take their arguments as an
 // interpreted line gives them, so that their syntax is tested, and errors are told, in one place.
 #include <algorithm>
+#include <array>
 #include <string>
 #include <unordered_map>
 
@@ -17,6 +18,7 @@
 #include "lang/interp/values/field_value.h"
 #include "lang/tokens/command_syntax.h"
 #include "net/link/process_status.h"
+#include "shell/base/debug_log.h"
 #include "zvcode.h"
 
 namespace zv {
@@ -57,7 +59,10 @@ uint8_t FormOf(CompiledRun& run, WindowAddress address) {
 class GivenArgument final : public ReferenceNode {
  public:
   GivenArgument(int32_t index, uint8_t form, CodeTree& tree)
-      : fIndex(index), fForm(form), fTemporary(tree.NewTemporary()) {}
+      : fIndex(index),
+        fForm(form),
+        fTemporary(tree.NewTemporary()),
+        fName("$" + std::to_string(index)) {}
 
   Operand EvalStep(MethodFrame& frame) const override {
     if (fForm == kFieldForm) return ReadField(frame);
@@ -99,7 +104,8 @@ class GivenArgument final : public ReferenceNode {
 
   // What the command has left in a variable of the method itself.
   void TakeBack(MethodFrame& frame, CompiledRun& run, WindowAddress place) const {
-    const VariableEntry* const lent = frame.locals.FindVariableEntry(Name());
+    if (frame.locals.GetCount() == 0) return;
+    const VariableEntry* const lent = frame.locals.FindVariableEntry(fName);
     const auto* const fields = run.Code().Memory().RecordAt<PlaceFields>(place);
     if (fForm != kVariableForm || !lent || !lent->typed || !fields) return;
     run.Values().Assign(fields->variable, lent->value);
@@ -112,8 +118,6 @@ class GivenArgument final : public ReferenceNode {
   const PlaceFields& Place() const {
     return *gGiven->run.Code().Memory().RecordAt<PlaceFields>(Address());
   }
-  std::string Name() const { return "$" + std::to_string(fIndex); }
-
   Operand ReadField(MethodFrame& frame) const {
     OwnedValue& value = frame.Temporary(fTemporary);
     ReadFieldReference(gGiven->run.Values().Read(Address()).field, value, frame.statement.Table());
@@ -123,14 +127,15 @@ class GivenArgument final : public ReferenceNode {
   // Variables of the method have no name that the command could find: they get one for the time.
   VariableRef LendLocal(MethodFrame& frame, WindowAddress variable) const {
     VariableEntry* const lent =
-        frame.locals.CreateVariable(Name(), gGiven->run.Values().Read(variable));
+        frame.locals.CreateVariable(fName, gGiven->run.Values().Read(variable));
     if (lent) lent->typed = true;
-    return {.name = Name(), .scope = kLocalScope};
+    return {.name = fName, .scope = kLocalScope};
   }
 
   const int32_t fIndex;
   const uint8_t fForm;
   const int32_t fTemporary;
+  const PStr<31> fName;  // of a variable that is lent
 };
 
 // Calls of one command with arguments of the same forms.
@@ -139,6 +144,7 @@ class CallForm : public PreparedCode {
   CallForm() : PreparedCode(CodeTree::Locals::kOwn) {}
 
   void MakeCommandCall(int16_t command, std::string_view forms) {
+    fCommand = command;
     WrittenCall call{.command = command, .hasParenthesis = !forms.empty(), .arguments = {}};
     for (const char form : forms) {
       const GivenArgument* const argument = MakeArgument(static_cast<uint8_t>(form));
@@ -188,7 +194,43 @@ class CallForm : public PreparedCode {
 
   bool UsesPlaces() const { return fLendsLocals; }
 
+  // Commands that only compute need nothing of all that, once they have taken values of these
+  // types: numbers, texts, booleans and dates are given to them as they are. False: they have to be
+  // tested.
+  bool RunAtOnce(CompiledRun& run, CommandRoutine routine, WindowAddress result,
+                 const beu32* addresses) {
+    uint64_t types = 0;
+    for (size_t i = 0; i < fArguments.size(); ++i) {
+      const WindowValue* const value = run.Values().At(run.Source(addresses[i]));
+      if (!value || i == sizeof types || !IsTakenAsItIs(value->type)) return false;
+      types = types << 8 | value->type;
+    }
+    if (types != fTaken || fArguments.empty()) {
+      fTried = types;
+      return false;
+    }
+    fPlain.resize(fArguments.size());
+    fTexts.resize(fArguments.size());
+    for (size_t i = 0; i < fArguments.size(); ++i) {
+      OwnedValue& kept = fTexts[i];
+      const WindowValue& value = *run.Values().At(addresses[i]);
+      if (value.type != kZvText || !WriteInPlace(kept, 0, run.Values().Characters(addresses[i])))
+        kept = run.Values().Read(addresses[i]);
+      CopyValue(kept, fPlain[i].value);
+    }
+    OwnedValue answer;
+    CommandParams params{CommandNumber{fCommand}, answer, &run.Context(), fPlain};
+    routine(params);
+    if (result != 0 && PendingRuntimeError() == 0) Store(run, result, Operand::Temporary(answer));
+    return true;
+  }
+  void NoteTaken() { fTaken = fTried; }
+
  private:
+  static bool IsTakenAsItIs(uint8_t type) {
+    return type == kZvReal || type == kZvText || type == kZvBoolean || type == kZvDate;
+  }
+
   const GivenArgument* MakeArgument(uint8_t form) {
     fLendsLocals = fLendsLocals || form == kVariableForm;
     fArguments.push_back(
@@ -257,6 +299,10 @@ class CallForm : public PreparedCode {
   }
 
   std::vector<const GivenArgument*> fArguments;
+  int16_t fCommand = 0;
+  uint64_t fTaken = 0, fTried = 0;  // types of arguments, a byte each
+  std::vector<CommandArgument> fPlain;
+  std::vector<OwnedValue> fTexts;
   bool fLendsLocals = false, fReadsLine = false;
   Expression fCall;
 };
@@ -272,6 +318,33 @@ CallForm& CommandForm(int16_t command, std::string_view forms) {
   return found->second;
 }
 
+std::string FormsOf(CompiledRun& run, const beu32* addresses, int32_t count) {
+  std::string forms;
+  for (int32_t i = 0; i < count; ++i) forms.push_back(static_cast<char>(FormOf(run, addresses[i])));
+  return forms;
+}
+
+// The same by the place of the call, which most often calls the same again.
+CallForm& CommandFormAt(CompiledRun& run, int16_t command, const beu32* addresses, int32_t count) {
+  struct CallSite {
+    WindowAddress place = 0;
+    int16_t command = 0;
+    uint64_t forms = 0;
+    CallForm* form = nullptr;
+  };
+  static std::array<CallSite, 1024> sites;
+  constexpr int32_t kMostKept = 7;
+  if (count > kMostKept) return CommandForm(command, FormsOf(run, addresses, count));
+  auto forms = static_cast<uint64_t>(count);
+  for (int32_t i = 0; i < count; ++i) forms = forms << 8 | FormOf(run, addresses[i]);
+  CallSite& site = sites[run.ReturnAddress() / 4 % sites.size()];
+  if (site.place != run.ReturnAddress() || site.command != command || site.forms != forms ||
+      !site.form)
+    site = {run.ReturnAddress(), command, forms,
+            &CommandForm(command, FormsOf(run, addresses, count))};
+  return *site.form;
+}
+
 // An error that nobody takes ends the run; one that the error method takes ends it if that says so.
 void ActOnError(CompiledRun& run) {
   const int16_t error = PendingRuntimeError();
@@ -285,12 +358,6 @@ void ActOnError(CompiledRun& run) {
 bool TakesAbort(CompiledRun& run) {
   auto& fields = *run.Code().Memory().RecordAt<ProcessFields>(run.Process().variables->Base());
   return std::exchange(fields.abort, uint8_t{0}) != 0;
-}
-
-std::string FormsOf(CompiledRun& run, const beu32* addresses, int32_t count) {
-  std::string forms;
-  for (int32_t i = 0; i < count; ++i) forms.push_back(static_cast<char>(FormOf(run, addresses[i])));
-  return forms;
 }
 
 }  // namespace
@@ -310,12 +377,14 @@ void CallCommandOfCode(CompiledRun& run) {
     ApplyOperatorOfCode(run, command, block[0], {block + 1, static_cast<size_t>(count)});
     return ActOnError(run);
   }
-  const std::string forms = FormsOf(run, block + 1, count);
-  CallForm& call = CommandForm(command, forms);
-  const bool onlyComputes = OnlyComputes(command);
+  CallForm& call = CommandFormAt(run, command, block + 1, count);
+  const CommandRoutine function = FunctionRoutine(command);
+  const bool onlyComputes = function && !gDebugLogIsOn;
+  if (onlyComputes && call.RunAtOnce(run, function, block[0], block + 1)) return ActOnError(run);
   if (!onlyComputes || call.UsesPlaces()) run.Code().HandOver();
   call.Run(run, block[0], block + 1);
   if (!onlyComputes) BeginTurnOfCode();
+  if (PendingRuntimeError() == 0) call.NoteTaken();
   ActOnError(run);
   if (!onlyComputes && TakesAbort(run)) run.Abort();
 }

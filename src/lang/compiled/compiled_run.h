@@ -54,8 +54,12 @@ class CompiledRun {
   void ReturnReal(double result) { fMachine.registers.real[1] = result; }
 
   // Values that are read or changed in the window: variables are brought up to date first.
-  WindowAddress Source(WindowAddress value) { return Look(value, false); }
-  WindowAddress Target(WindowAddress value) { return Look(value, true); }
+  WindowAddress Source(WindowAddress value) {
+    return value < WindowMemory::kFirstWatched ? value : Look(value, false);
+  }
+  WindowAddress Target(WindowAddress value) {
+    return value < WindowMemory::kFirstWatched ? value : Look(value, true);
+  }
 
   // A message with the method and the line. Codes from 0 on stay pending.
   void Report(int16_t error);
@@ -64,6 +68,7 @@ class CompiledRun {
   }
   void Abort() { fIsAborted = true; }
 
+  WindowAddress ReturnAddress() const { return fMachine.registers.link; }
   CompiledCode& Code() { return fCode; }
   WindowValues& Values() { return fCode.Values(); }
   const StatementContext& Context() const { return fContext; }

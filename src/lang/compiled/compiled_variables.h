@@ -51,6 +51,11 @@ class VariableBlock {
     return Base() + static_cast<uint32_t>(int32_t{fLayout.variables[variable].offset});
   }
   int32_t VariableAt(WindowAddress address) const;  // whose value begins there; -1: none
+  // As its twin has it, which is found at once by that.
+  PView NameOf(int32_t variable) {
+    const VariableEntry* twin = TwinOf(variable);
+    return twin ? twin->name.View() : fLayout.variables[variable].name.View();
+  }
 
   void BeforeAccess(WindowAddress address, uint32_t size, bool changes);
   // Before anybody else runs: what the code has changed reaches the twins, arrays when they are

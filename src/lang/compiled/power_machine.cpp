@@ -152,6 +152,7 @@ PowerStop PowerMachine::Run(WindowAddress start) {
   for (;;) {
     switch (at->code) {
       case kUnknownInstruction: STOP(kUnknown)
+      default: __builtin_unreachable();
 
       case kAddImmediate: g[at->a] = g[at->b] + Bits(at->value); break;
       case kMultiplyImmediate: g[at->a] = g[at->b] * Bits(at->value); break;

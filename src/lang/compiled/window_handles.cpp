@@ -1,6 +1,7 @@
 #include "lang/compiled/window_handles.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace zv {
 

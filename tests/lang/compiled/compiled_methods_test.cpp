@@ -137,7 +137,8 @@ TEST_F(CompiledMethodsTest, FollowPointers) {
   const TypedValue& target = Variable("Target");
   ASSERT_EQ(kZvPointer, target.type);
   ASSERT_NE(nullptr, target.pointer);
-  EXPECT_EQ("NUMBERS", PView(HPtr<ZvPointer>(target.pointer)->name)) << "others know names only";
+  EXPECT_TRUE(IsSameVariable("Numbers", PView(HPtr<ZvPointer>(target.pointer)->name)))
+      << "others know names only";
   EXPECT_EQ(2, HPtr<ZvPointer>(target.pointer)->element);
 }
 
