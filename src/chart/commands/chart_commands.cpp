@@ -4,9 +4,9 @@ namespace zv {
 
 void InstallChartCommands() {
   for (const auto commands :
-       {WholePageCommands, PageFileCommands, PageMenuCommands, NewChartCommands, AxisCommands,
-        ScaleCommands, PartCommands, ChartOptionCommands, ShapeCommands, ObjectCommands,
-        TextCommands, ColourCommands})
+       {WholePageCommands, PageFileCommands, EditionCommands, PageMenuCommands, NewChartCommands,
+        AxisCommands, ScaleCommands, PartCommands, ChartOptionCommands, ShapeCommands,
+        ObjectCommands, TextCommands, ColourCommands})
     RegisterChartCommands(commands());
 }
 

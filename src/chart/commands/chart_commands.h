@@ -13,6 +13,7 @@ void InstallChartCommands();
 // By subject.
 std::span<const ChartCommand> WholePageCommands();
 std::span<const ChartCommand> PageFileCommands();
+std::span<const ChartCommand> EditionCommands();
 std::span<const ChartCommand> PageMenuCommands();
 std::span<const ChartCommand> NewChartCommands();
 std::span<const ChartCommand> AxisCommands();

@@ -169,84 +169,6 @@ int16_t CtPrintRecords(ChartCall& call) {
                     {.table = table, .asks = call.Long(4) != 0, .isQuiet = call.Long(3) == 0});
 }
 
-// --- Editions: parts of a page that have a name. Without one the method gives up. ---
-
-constexpr int16_t kNoSuchEdition = 5;
-constexpr uint32_t kPictureEdition = "PICT"_4;
-
-std::optional<size_t> FindEdition(const ChartDocument& page, const std::string& name) {
-  const auto& editions = page.GetPublications();
-  const auto found = std::ranges::find_if(editions, [&](const ChartPublication& edition) {
-    return edition.kind == kPictureEdition && edition.name == name;
-  });
-  return found == editions.end() ? std::nullopt : std::optional<size_t>(found - editions.begin());
-}
-
-std::string EditionName(const ChartCall& call, int n) {
-  constexpr size_t kLongestName = 31;
-  return call.Text(n).substr(0, kLongestName);
-}
-
-std::vector<int32_t> IdsOf(const ChartObjectList& objects) {
-  std::vector<int32_t> ids;
-  for (const ChartObjectRef& object : objects) ids.push_back(object->id);
-  return ids;
-}
-
-int16_t CtPublishObjects(ChartCall& call) {
-  constexpr int16_t kExists = 37;
-  ChartObjectList objects;
-  const std::string name = EditionName(call, 3);
-  if (const int16_t error = call.FindObjects(call.Long(2), SearchIn::kGroups, objects))
-    return error;
-  if (name.empty()) return kPageCancelled;
-  if (FindEdition(call.Page(), name)) return kExists;
-  ChartChange change(call.Page(), ChartUndoKind::kNone, kNoSeries, false);
-  change.EditPublications().push_back({kPictureEdition, name, IdsOf(objects)});
-  return 0;
-}
-
-int16_t CtAddToPublication(ChartCall& call) {
-  ChartObjectList objects;
-  const std::string name = EditionName(call, 3);
-  if (const int16_t error = call.FindObjects(call.Long(2), SearchIn::kGroups, objects))
-    return error;
-  if (name.empty()) return kPageCancelled;
-  const auto edition = FindEdition(call.Page(), name);
-  if (!edition) return kNoSuchEdition;
-  ChartChange change(call.Page(), ChartUndoKind::kNone, kNoSeries, false);
-  std::vector<int32_t>& members = change.EditPublications()[*edition].objects;
-  for (const int32_t id : IdsOf(objects))
-    if (std::ranges::count(members, id) == 0) members.push_back(id);
-  return 0;
-}
-
-int16_t CtCancelLink(ChartCall& call) {
-  const std::string name = EditionName(call, 2);
-  if (name.empty()) return kPageCancelled;
-  const auto edition = FindEdition(call.Page(), name);
-  if (!edition) return kNoSuchEdition;
-  ChartChange change(call.Page(), ChartUndoKind::kNone, kNoSeries, false);
-  auto& editions = change.EditPublications();
-  editions.erase(editions.begin() + static_cast<ptrdiff_t>(*edition));
-  return 0;
-}
-
-// No page shows those of others yet.
-int16_t CtSubscribe(ChartCall& call) {
-  return EditionName(call, 2).empty() ? kPageCancelled : kNoSuchEdition;
-}
-
-int16_t CtSelectLinked(ChartCall& call) {
-  const std::string name = EditionName(call, 2);
-  if (name.empty()) return kPageCancelled;
-  std::vector<int32_t> ids;
-  for (const ChartObjectRef& object : call.Page().GetObjects())
-    if (object->link && object->link->name == name) ids.push_back(object->id);
-  call.Page().Select(ids);
-  return 0;
-}
-
 constexpr ChartCommand kCommands[] = {
     {kOpenChartPageCommand, CtOpenDocument},
     {kSaveChartPageCommand, CtSaveDocument},
@@ -258,11 +180,6 @@ constexpr ChartCommand kCommands[] = {
     {kChartPictureFromClipboardCommand, CtGetClipboardPicture, 0, false},
     {kPrintChartPageCommand, CtPrintArea},
     {kPrintChartPageForRecordsCommand, CtPrintRecords},
-    {kPublishChartObjectsCommand, CtPublishObjects},
-    {kRemoveChartEditionCommand, CtCancelLink},
-    {kInsertChartEditionCommand, CtSubscribe},
-    {kSelectChartEditionCommand, CtSelectLinked},
-    {kAddToChartEditionCommand, CtAddToPublication},
 };
 
 }  // namespace

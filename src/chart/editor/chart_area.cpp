@@ -657,7 +657,7 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
       if (event.when == 0) StoreRecord();
       return event;
     case kZvAreaInitialise:
-      if (fField == 0 && !IsOwnWindow()) LoadAreaPage(*fDocument, fStart.name);
+      if (fField == 0 && !IsOwnWindow()) LoadAreaPage(*fDocument, fStart.name, usesServerFiles[1]);
       LoadRecord();
       break;
     case kZvAreaEnd:

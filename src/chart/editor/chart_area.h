@@ -98,7 +98,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   bool IsToolForbidden(int32_t tool) const {
     return limits.areOn && limits.forbidden.contains(tool + 1);
   }
-  // Whether its file is on the server's disk, for saving and for opening it.
+  // Without a field for its page: whether that is saved on the server, and looked for there first.
   std::array<bool, 2> usesServerFiles{true, true};
 
   void BeginAs(const ChartArea& usual) {

@@ -202,6 +202,15 @@ TEST_F(ChartCommandsTest, DoWhatTheySay) {
       {"Save chart page(page;path;\"\";0)|a:=Chart error(b)|Clear chart page(page)|"
        "Open chart page(page;path;0)|c:=Chart object type(page;box)",
        "0 '' 6"},
+      {"Publish chart objects(page;box;\"Logo\")|a:=Chart error(b)|"
+       "shown:=Insert chart edition(page;\"Logo\")|c:=Chart object type(page;shown)",
+       "0 '' 2"},
+      {"Add to chart edition(page;oval;\"Logo\")|a:=Chart error(b)|"
+       "Select chart edition(page;\"Logo\")|c:=Count chart objects(page;Selected objects)",
+       "0 '' 1"},
+      {"Remove chart edition(page;\"Logo\")|a:=Count chart objects(page;shown)|"
+       "Remove chart edition(page;\"Logo\")|Remove chart edition(page;\"Logo\")|b:=Chart error(c)",
+       "1 5 'There is no edition with this name.'"},
       {"Print chart page(page;0;0)|a:=Chart error(b)|Print chart page for records(page;1;0;0)|"
        "c:=Chart error(d)",
        "0 '' 0 ''"},
@@ -218,8 +227,8 @@ TEST_F(ChartCommandsTest, DoWhatTheySay) {
   std::set<int16_t> uncalled;
   for (const PluginNames::Command& command : gPluginNames.commands)
     if (!gCalled.contains(command.routine)) uncalled.insert(command.routine);
-  EXPECT_EQ(uncalled, (std::set<int16_t>{1, 42, 43, 51, 52, 53, 54, 55, 114, 115, 500}))
-      << "the page itself, dates, editions and the dialog";
+  EXPECT_EQ(uncalled, (std::set<int16_t>{1, 42, 43, 114, 115, 500}))
+      << "the page itself, dates and the dialog";
 }
 
 // So methods may colour a page for each record, without storing it again.

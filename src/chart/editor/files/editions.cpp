@@ -65,19 +65,21 @@ int16_t ChangeEdition(ChartDocument& document, const std::string& name, const Ch
 
 }  // namespace
 
-int16_t PublishSelection(ChartDocument& document, const std::string& name) {
+int16_t PublishObjects(ChartDocument& document, const std::string& name,
+                       const std::vector<int32_t>& ids) {
   if (name.empty()) return kNoName;
-  if (document.GetSelection().empty()) return kNothingSelected;
+  if (ids.empty()) return kNothingSelected;
   if (ServerFileExists(FileOf(name))) return kExists;
-  const ChartPublication edition{kPictureEdition, name, document.GetSelection()};
+  const ChartPublication edition{kPictureEdition, name, ids};
   if (const int16_t error = Write(document, edition)) return error;
   ChartChange(document, ChartUndoKind::kLooks).EditPublications().push_back(edition);
   return 0;
 }
 
-int16_t AddSelectionToEdition(ChartDocument& document, const std::string& name) {
+int16_t AddToEdition(ChartDocument& document, const std::string& name,
+                     const std::vector<int32_t>& ids) {
   return ChangeEdition(document, name, [&](auto&, auto edition) {
-    for (const int32_t id : document.GetSelection())
+    for (const int32_t id : ids)
       if (std::ranges::count(edition->objects, id) == 0) edition->objects.push_back(id);
     Write(document, *edition);
   });

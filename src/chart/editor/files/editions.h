@@ -11,8 +11,16 @@
 namespace zv {
 
 // All answer 0 or the number of an error in 'STR#' 14521.
-int16_t PublishSelection(ChartDocument& document, const std::string& name);
-int16_t AddSelectionToEdition(ChartDocument& document, const std::string& name);
+int16_t PublishObjects(ChartDocument& document, const std::string& name,
+                       const std::vector<int32_t>& ids);
+int16_t AddToEdition(ChartDocument& document, const std::string& name,
+                     const std::vector<int32_t>& ids);
+inline int16_t PublishSelection(ChartDocument& document, const std::string& name) {
+  return PublishObjects(document, name, document.GetSelection());
+}
+inline int16_t AddSelectionToEdition(ChartDocument& document, const std::string& name) {
+  return AddToEdition(document, name, document.GetSelection());
+}
 int16_t StopPublishing(ChartDocument& document, const std::string& name);
 void WriteEditions(const ChartDocument& document);  // all that the page has
 

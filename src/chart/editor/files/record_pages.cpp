@@ -183,12 +183,32 @@ void KeepPageOfRecord(ChartArea& area) {
   }
 }
 
-bool LoadAreaPage(ChartDocument& document, PView area) {
-  if (area.empty()) return false;
+namespace {
+
+// Where the documents of methods are that have no folder in their names.
+std::optional<ChosenDocument> OwnFileOfArea(PView area) {
+  return SelectDocumentToOpen({.path = FileOfArea(area).name, .setDocument = false});
+}
+
+bool LoadFromServer(ChartDocument& document, PView area) {
   const ServerFile file = FileOfArea(area);
   if (!ServerFileExists(file)) return false;
   const ServerReply reply = ReadServerFile(file);
-  if (reply.Error() != 0 || LoadPage(reply.Bytes(), document) != 0) return false;
+  return reply.Error() == 0 && LoadPage(reply.Bytes(), document) == 0;
+}
+bool LoadFromDisk(ChartDocument& document, PView area) {
+  const auto file = OwnFileOfArea(area);
+  return file && IsPageFile(*file) && ReadPageFile(document, *file) == 0;
+}
+
+}  // namespace
+
+bool LoadAreaPage(ChartDocument& document, PView area, bool serverComesFirst) {
+  if (area.empty()) return false;
+  const bool isLoaded = serverComesFirst
+                            ? LoadFromServer(document, area) || LoadFromDisk(document, area)
+                            : LoadFromDisk(document, area) || LoadFromServer(document, area);
+  if (!isLoaded) return false;
   RefreshReferences(document);
   RefreshEditions(document);
   return true;
@@ -198,11 +218,14 @@ void SaveAreaPage(ChartArea& area) {
   constexpr int16_t kMessages = 14510, kReplaces = 3;
   const int32_t reference = area.GetReference();
   const ServerFile file = FileOfArea(area.GetAreaName());
+  const auto own = area.usesServerFiles[0] ? std::nullopt : OwnFileOfArea(area.GetAreaName());
   area.EndText();
-  if (ServerFileExists(file) && !AlertFormat(area.GetWindowRef(), kMessages, kReplaces, {})) return;
+  const bool exists = own ? IsPageFile(*own) : ServerFileExists(file);
+  if (exists && !AlertFormat(area.GetWindowRef(), kMessages, kReplaces, {})) return;
   ChartArea* open = ChartArea::Find(reference);
   if (!open) return;
-  const int16_t error = WriteServerFile(file, WritePage(open->GetDocument()));
+  const int16_t error = own ? WritePageFile(open->GetDocument(), *own)
+                            : WriteServerFile(file, WritePage(open->GetDocument()));
   error != 0 ? ShowPageError(error) : open->GetDocument().MarkSaved();
 }
 

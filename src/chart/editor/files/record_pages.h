@@ -29,9 +29,9 @@ void KeepPageOfRecord(ChartArea& area);
 std::string PictureOfRecord(int16_t table, int16_t field);
 int16_t StorePictureInRecord(OwnedHandle picture, int16_t table, int16_t field);
 
-// An area without such a field shows one page for all records, which the server keeps by the area's
-// name. False: there is none.
-bool LoadAreaPage(ChartDocument& document, PView area);
+// An area without such a field shows one page for all records. It has the area's name, and lies on
+// the server or beside the documents of methods. False: there is none.
+bool LoadAreaPage(ChartDocument& document, PView area, bool serverComesFirst);
 void SaveAreaPage(ChartArea& area);
 
 }  // namespace zv
