@@ -149,7 +149,7 @@ bool ADialZv::ModelessEventCallback(DialogContext& dialog, const EventRecord& ev
       owner->TellHit(hit);
       if (FindDialogContext(reference) != &dialog) return true;
       dialog.event = outerEvent;
-      dialog.form->SetEnded(hit.ended, hit.cancelled);
+      dialog.form->SetEnded(hit.ended, hit.ended && hit.cancelled);  // one that stays goes on
     }
   }
   const bool isStillThere = FindDialogContext(reference) == &dialog;

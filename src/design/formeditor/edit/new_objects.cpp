@@ -4,6 +4,8 @@
 
 #include "data/assets/default_events.h"
 #include "design/formeditor/edit/kind_templates.h"
+#include "design/formeditor/listbox/columns.h"
+#include "forms/model/layout/object_kinds.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
 #include "toolbox/core/indexed_strings.h"
@@ -117,6 +119,15 @@ std::unique_ptr<LayoutObject> NewSubform() {
   return subform;
 }
 
+// With a column to begin with. Its name is the one that methods know it by.
+void FillNewListBox(VLayoutGrid& box, const FormLayout& form) {
+  constexpr int16_t kListBoxKind = 37;
+  box.name =
+      ObjectNames(form).MakeUniqueObjectName(std::string(NameOfKind(kListBoxKind).View()) + "1");
+  box.variable = {.name = box.name.View(), .scope = kProcessScope};
+  SetColumnCount(box, 1, form);
+}
+
 ObjectSize UsualSize(const LayoutObject& object) {
   switch (object.GetRecordKind()) {
     case kLineObject: return {100, 0};
@@ -164,6 +175,8 @@ ObjectKey InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> ob
     bounds.bottom = ClampToPort(bounds.top + usual.height);
   }
   PlaceObject(*object, bounds);
+  if (auto* box = dynamic_cast<VLayoutGrid*>(object.get()); box && box->name.IsEmpty())
+    FillNewListBox(*box, editor.GetForm());
   FormEdit edit(editor, UndoKind::kCreate);
   object->layer = editor.GetForm().properties.currentLayer;
   if (editor.IsForUsers()) object->isUserEditable = true;

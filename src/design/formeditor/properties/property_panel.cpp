@@ -26,18 +26,21 @@ void PropertyPanel::Show() {
     const StProcessVariables database;  // whose tables, lists and pictures are offered
     fRows = ListProperties(fEditor);
   }
-  OwnedValue names, values;
+  OwnedValue names, values, marks;  // the row of the chosen one is highlighted
   InitTextArrayValue(names);
   InitTextArrayValue(values);
+  InitBooleanArrayValue(marks);
+  const PropertyRow* chosen = FindRow(fRows, fChosen);
   for (const PropertyRow& row : fRows) {
     AppendTextArrayElement(names, (row.set ? "  " : "") + row.name);
     AppendTextArrayElement(values, row.text);
+    AppendBooleanArrayElement(marks, &row == chosen);
   }
-  const PropertyRow* chosen = FindRow(fRows, fChosen);
   names.array.current = values.array.current =
       chosen ? static_cast<int32_t>(chosen - fRows.data()) + 1 : 0;
   DefineDialogVariable(fDialog, kNames, std::move(names), true);
   DefineDialogVariable(fDialog, kValues, std::move(values), true);
+  DefineDialogVariable(fDialog, kList, std::move(marks), true);
   ShowValue();
 }
 
