@@ -136,6 +136,13 @@ TEST_F(PropertyRowsTest, ShowTheFormWithoutASelection) {
   EXPECT_EQ(Row("Footer").text, "90");
   EXPECT_EQ(Row("Footer").set("120"), "");
   EXPECT_EQ(editor.GetEntry().footerEnd, 120);
+  EXPECT_EQ(Row("Breaks").set("2"), "");
+  EXPECT_EQ(Row("Break 0").set("110"), "") << "each line has a name of its own";
+  EXPECT_NE(Row("Break 1").text, "110");
+  EXPECT_EQ(Row("Break 1").set(""), "") << "it goes";
+  EXPECT_EQ(editor.GetEntry().breakCount, 1);
+  EXPECT_EQ(Row("Break 0").text, "110");
+  EXPECT_NE(Row("Footer").set(""), "");
   EXPECT_EQ(Row("Click").set("No"), "");
   EXPECT_EQ(editor.GetForm().properties.events >> 4 & 1, 0u);
   EXPECT_EQ(Row("Used For").set("List on Paper"), "");

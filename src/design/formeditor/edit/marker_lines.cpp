@@ -53,9 +53,12 @@ bool HasMarkers(const FormRecord& entry) {
 std::vector<MarkerLine> ListMarkerLines(const FormRecord& entry) {
   const PrintMarkers markers(entry);
   std::vector<MarkerLine> lines;
-  for (const int number : markers.InOrder())
-    lines.push_back({number, markers.at[static_cast<size_t>(number)], NameOfMarker(number),
-                     SignOfMarker(entry, number)});
+  for (const int number : markers.InOrder()) {
+    const std::string sign = SignOfMarker(entry, number);
+    const std::string which = sign.size() > 1 ? " " + sign.substr(1) : std::string();
+    lines.push_back(
+        {number, markers.at[static_cast<size_t>(number)], NameOfMarker(number) + which, sign});
+  }
   return lines;
 }
 

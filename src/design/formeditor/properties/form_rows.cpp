@@ -138,8 +138,9 @@ PropertyRow NameRow(LayoutEditor& editor) {
 PropertyRow MarkerRow(LayoutEditor& editor, const MarkerLine& line) {
   const auto set = [&editor, number = line.number](std::string_view typed) {
     const auto value = ValueOfText(kNumber, typed, {});
-    if (!value) return TextOfFault(PropertyFault::kNotANumber);
     FormEdit edit(editor, UndoKind::kMoveMarker);
+    if (typed.empty() && RemoveMarker(edit.Entry(), number)) return std::string();
+    if (!value) return TextOfFault(PropertyFault::kNotANumber);
     MoveMarker(edit.Entry(), number, NumberOf(*value));
     return std::string();
   };

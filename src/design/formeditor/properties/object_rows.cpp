@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -222,21 +223,25 @@ std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property,
 }
 
 // None: not all of them have it.
-std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const ObjectProperty& property,
-                                    std::string name, PropertyChoices choices) {
+std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const std::vector<ObjectRef>& selected,
+                                    const ObjectProperty& property, std::string name,
+                                    PropertyChoices choices) {
   PropertyRow shown{std::move(name)};
   const std::vector<std::string> texts = TextsOfChoices(choices);
   shown.choices = choices              ? texts
                   : IsChosen(property) ? ChoicesOfChosen(property)
                                        : OfferedValues(editor, property.number);
-  bool isFirst = true;
-  for (const ObjectRef& object : editor.GetSelectedObjects()) {
-    const auto value = property.get(*object, editor.GetTable());
-    if (!value || (property.number == kFormatProperty && HasFormatParts(*object))) return {};
-    std::string text = TextOfValue(property.form, *value, texts);
-    if (property.number == kFormatProperty) text = ShownFormat(*object, text, editor.GetTable());
-    shown.text = std::exchange(isFirst, false) || shown.text == text ? text : kDifferentValues;
+  const bool isFormat = property.number == kFormatProperty;
+  std::optional<PropertyValue> common;
+  bool isSame = true;
+  for (const ObjectRef& object : selected) {
+    auto value = property.get(*object, editor.GetTable());
+    if (!value || (isFormat && HasFormatParts(*object))) return {};
+    if (isFormat) value = ShownFormat(*object, std::get<std::string>(*value), editor.GetTable());
+    isSame &= !common || *common == *value;
+    if (!common) common = std::move(value);
   }
+  if (common) shown.text = isSame ? TextOfValue(property.form, *common, texts) : kDifferentValues;
   shown.set = [&editor, &property, texts](std::string_view typed) {
     std::string chosen;
     if (IsChosen(property) && AsksToChoose(typed)) {
@@ -274,6 +279,7 @@ std::vector<PropertyRow> ShortcutRow(LayoutEditor& editor) {
 }  // namespace
 
 std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
+  const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
   std::vector<PropertyRow> all;
   const auto addTheme = [&](int16_t name, const auto& addRows) {
     std::vector<PropertyRow> rows;
@@ -287,9 +293,10 @@ std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
     addTheme(theme.name, [&](const auto& add) {
       for (const Row& row : theme.rows) {
         if (!IsOffered(editor, theme, row.property)) continue;
-        add(row.property == kKindProperty ? KindRow(editor, row)
-                                          : SettingRow(editor, *FindObjectProperty(row.property),
-                                                       NameOfProperty(row.name), row.choices));
+        add(row.property == kKindProperty
+                ? KindRow(editor, row)
+                : SettingRow(editor, selected, *FindObjectProperty(row.property),
+                             NameOfProperty(row.name), row.choices));
       }
       if (theme.name == kEntryTheme && !editor.IsForUsers()) add(ShortcutRow(editor));
     });
@@ -300,7 +307,8 @@ std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
       const int32_t event = number - kFirstEventProperty;
       std::string name = NameOfFormEvent(event);
       if (name.empty() || event == kEventAlways || event == kEventAlways2) continue;
-      add(SettingRow(editor, *FindObjectProperty(number), std::move(name), kSwitchChoices));
+      add(SettingRow(editor, selected, *FindObjectProperty(number), std::move(name),
+                     kSwitchChoices));
     }
   });
   return all;

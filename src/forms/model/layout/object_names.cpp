@@ -63,7 +63,7 @@ ObjectNames::ObjectNames(const FormLayout& form, ObjectKey without) {
 PStr<31> ObjectNames::MakeUniqueObjectName(PView wanted) {
   const std::string clean = CleanName(wanted);
   if (fTaken.insert(clean).second) return clean;
-  int32_t& number = fLastNumbers[clean];
+  int32_t& number = fLastNumbers[std::string(WithoutNumber(clean))];  // those up to it are taken
   while (true) {
     const PStr<31> name = AppendNumberToName(clean, ++number);
     if (fTaken.emplace(name.View()).second) return name;
