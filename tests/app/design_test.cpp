@@ -6,6 +6,8 @@
 #include "design/common/design_process.h"
 #include "design/common/stored_forms.h"
 #include "design/common/stored_methods.h"
+#include "design/formeditor/form_paper.h"
+#include "design/formeditor/form_storage.h"
 #include "forms/model/layout/form_layout.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/tokens/line_tokenizer.h"
@@ -19,6 +21,7 @@
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
 #include "tests/lang/interp/process/test_dialogs.h"
+#include "toolbox/graphics/printing/stored_print_record.h"
 #include "zvservices.h"
 
 namespace zv {
@@ -209,6 +212,33 @@ TEST_F(DesignTest, FormsAreFoundAsMethodsNameThem) {
     EXPECT_EQ(FindTableOfForm(ofPeople)->number, 2);
     for (const char* code : {"", "[Calls];\"Statement\"", "\"Nowhere\""})
       EXPECT_EQ(FindFormCalled(code), 0) << code;
+  });
+}
+
+TEST_F(DesignTest, TheChosenPaperIsStoredWithTheForm) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    const TableDefinition table = GetTable(1);
+    const int16_t form = table.Form(1).id;
+    LayoutEditor editor(table, form, ReadDesignedForm(table, form).form);
+    const std::string first = editor.GetPageSetup();
+    const SheetSize before = SheetOf(editor);
+    const bool wasUpright = before.width < before.height;
+    PrintRecord record = PrintRecordOf(editor);
+    PMSetOrientation(record.Format(), wasUpright ? kPMLandscape : kPMPortrait);
+    const OwnedHandle setup = PrintRecordBuildStored(record);
+    ASSERT_TRUE(setup);
+    FormEdit(editor, UndoKind::kPageSetup)
+        .PageSetup()
+        .assign(*setup, static_cast<size_t>(GetHandleSize(setup.get())));
+    ASSERT_TRUE(StoreDesignedForm(editor));
+    const ReadForm read = ReadDesignedForm(table, form);
+    EXPECT_EQ(read.form.pageSetup, editor.GetPageSetup());
+    const SheetSize turned = SheetOf(LayoutEditor(table, form, read.form));
+    EXPECT_NE(turned.width < turned.height, wasUpright);
+    editor.Undo();
+    ASSERT_TRUE(StoreDesignedForm(editor));
+    EXPECT_EQ(ReadDesignedForm(table, form).form.pageSetup, first);
   });
 }
 

@@ -106,6 +106,19 @@ TEST_F(FormEditorTest, ColumnsOfListBoxesAreDragged) {
   EXPECT_EQ(NewLines(first, changed).find("aName"), std::string::npos);
 }
 
+TEST_F(FormEditorTest, AButtonGetsTheKeyThatIsPressed) {
+  const std::string changed = Work("Entry", R"steps(
+    click obj "bAsk"
+    menu 288 36
+    wait "Keyboard Shortcut"
+    key escape
+    key cmd+shift+k
+    png shortcut.png
+    click obj "bOK"
+  )steps");
+  EXPECT_NE(changed.find("key=\"cmd+shift+K\""), std::string::npos) << changed;
+}
+
 TEST_F(FormEditorTest, FieldsAreDraggedOutOfTheExplorer) {
   const std::string changed = Work("Entry", R"steps(
     menu 1601 7

@@ -248,9 +248,14 @@ bool DoFormCommand(EditorArea& area, int32_t command) {
     return true;
   }
   area.EndTyping();
-  if (command == kUndoDesignCommand) return area.GetEditor().Undo(), true;
-  if (command == kRedoDesignCommand) return area.GetEditor().Redo(), true;
-  FindCommand(command)->run(area);
+  if (command == kUndoDesignCommand) {
+    area.GetEditor().Undo();
+  } else if (command == kRedoDesignCommand) {
+    area.GetEditor().Redo();
+  } else {
+    FindCommand(command)->run(area);
+  }
+  area.GetCanvas().ShowSelection();
   return true;
 }
 

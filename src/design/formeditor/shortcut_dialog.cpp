@@ -57,7 +57,18 @@ void Take(DialogContext& dialog, PView hit, ObjectShortcut& shortcut) {
   Show(dialog, shortcut);
 }
 
-// All keys are taken as the new one, so only clicks end it. False: cancelled.
+ObjectShortcut ShortcutOf(const EventRecord& event) {
+  return {.character = static_cast<uint8_t>(event.message),
+          .keyCode = static_cast<uint8_t>(event.message >> 8),
+          .modifiers = static_cast<uint16_t>(event.modifiers & kCounting)};
+}
+
+bool IsSame(const ObjectShortcut& a, const ObjectShortcut& b) {
+  return a.character == b.character && a.keyCode == b.keyCode && a.modifiers == b.modifiers;
+}
+
+// All keys are taken as the new one. When that is pressed once more, it does in the dialog what it
+// does in others: so Return and Escape end it, too. False: cancelled.
 bool AskKey(ObjectShortcut& shortcut) {
   constexpr int32_t kPause = 10;
   const OwnedDialog dialog = OpenDialogByName("GetKeys", {.mode = DialogMode::kModal});
@@ -66,10 +77,9 @@ bool AskKey(ObjectShortcut& shortcut) {
   while (!gProcesses.MustStop() && !HasProcessMessage(kQuitMessage)) {
     EventRecord event;
     if (!ProcGetNextEvent(kEveryEvent, event, kPause)) event.what = kNullEvent;
-    if (event.what == kKeyDown || event.what == kAutoKey) {
-      shortcut = {.character = static_cast<uint8_t>(event.message),
-                  .keyCode = static_cast<uint8_t>(event.message >> 8),
-                  .modifiers = static_cast<uint16_t>(event.modifiers & kCounting)};
+    const bool isKey = event.what == kKeyDown || event.what == kAutoKey;
+    if (isKey && !IsSame(ShortcutOf(event), shortcut)) {
+      shortcut = ShortcutOf(event);
       BeginDialogUpdate(*dialog);
       Show(*dialog, shortcut);
       EndDialogUpdate(*dialog);

@@ -57,7 +57,12 @@ class UserFormWindow final : public ADialZv, private CommandTarget, private Edit
   }
 
   VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
-    return new EditorArea(place, fEditor, *this, [this] { ShowTool(); });
+    auto* area = new EditorArea(place, fEditor, *this, [this] { ShowTool(); });
+    EditorDisplay display = GetFormEditorOptions().display;
+    display.pageBreaks = display.bands = false;  // they can't change them
+    display.marks = 0;
+    area->SetDisplay(display);
+    return area;
   }
 
  private:

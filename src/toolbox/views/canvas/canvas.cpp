@@ -105,6 +105,20 @@ void VCanvas::StepZoom(bool in, const VPoint& onPage) {
   SetZoom(*next, onPage, {fWidth / 2, fHeight / 2});
 }
 
+void VCanvas::ShowSelection() {
+  std::optional<VRect> all;
+  for (const CanvasObject& object : Selected()) {
+    const VRect bounds(object.bounds.GetX(), object.bounds.GetY(), object.bounds.GetWidth(),
+                       object.bounds.GetHeight());
+    all = all ? Around(*all, bounds) : bounds;
+  }
+  if (!all) return;
+  const VRect shown = ToView(*all);
+  if (shown.Overlaps(VRect(0, 0, fWidth, fHeight))) return;
+  fScroller.ScrollBy(shown.GetX() + (shown.GetWidth() - fWidth) / 2,
+                     shown.GetY() + (shown.GetHeight() - fHeight) / 2, Redraw::kLater);
+}
+
 // --- Drawing ---
 
 void VCanvas::Draw(VPainter& painter) {

@@ -54,6 +54,7 @@ class VCanvas final : public VScrolledView {
   void SetZoom(double zoom, const VPoint& onPage, const VPoint& inView);
   void ZoomTo(const VRect& onPage);              // as large as it fits
   void StepZoom(bool in, const VPoint& onPage);  // to the next of kZooms, with this in the middle
+  void ShowSelection();                          // scrolls there when none of it can be seen
 
   VPoint ToPage(const VPoint& inView) const;
   VPoint ToView(const VPoint& onPage) const;

@@ -172,6 +172,18 @@ TEST_F(CanvasTest, SignsInTheRulerCanBePressed) {
   EXPECT_EQ(model.pressedSign, 2u);
 }
 
+TEST_F(CanvasTest, TheSelectionIsShownWhenItIsOutside) {
+  model.At(2).bounds = {500, 350, 40, 30};
+  Click(30, 30);
+  canvas->ShowSelection();
+  EXPECT_EQ(canvas->GetScrollH(), 0) << "it was in view";
+  model.Select({2});
+  canvas->ShowSelection();
+  const VPoint place = canvas->ToView(VPoint(500, 350));
+  EXPECT_TRUE(place.GetX() >= 0 && place.GetX() < canvas->GetWidth());
+  EXPECT_TRUE(place.GetY() >= 0 && place.GetY() < canvas->GetHeight());
+}
+
 TEST_F(CanvasTest, KeysMoveAndSize) {
   Click(30, 30);
   Key("right"), Key("shift+down"), Key("cmd+left");
