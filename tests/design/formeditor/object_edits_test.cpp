@@ -155,6 +155,20 @@ TEST_F(ObjectEditsTest, NewObjectsLookLikeTheirTemplate) {
   EXPECT_NE(static_cast<const VarObject&>(*editor.GetSelectedObjects()[0]).text.size, 18);
 }
 
+// The question can't be shown here, which is a "no".
+TEST_F(ObjectEditsTest, WhatLiesOnALayerThatIsOffIsPastedButNotSelected) {
+  AddVariable("vA", {0, 0, 16, 40});
+  const auto parcel = PackSelection(editor);
+  ASSERT_TRUE(parcel);
+  editor.ShowLayer(0, true, false);
+  DropObjects(editor, *parcel, {20, 20});
+  EXPECT_EQ(editor.GetPageObjects().size(), 2u);
+  EXPECT_TRUE(editor.GetSelection().empty());
+  editor.ShowLayer(0, true, true);
+  DropObjects(editor, *parcel, {20, 20});
+  EXPECT_EQ(editor.GetSelection().size(), 1u);
+}
+
 // Names of columns, from the left.
 std::string ColumnsOf(const LayoutEditor& editor) {
   std::string names;

@@ -31,6 +31,24 @@ bool MayInsert(const LayoutEditor& editor, const StoredObjects& objects) {
   return !isRefused;
 }
 
+// What lies on a layer that is switched off couldn't be touched. The user is asked once for all of
+// them; without the layers they aren't selected.
+void SwitchLayersOn(LayoutEditor& editor, std::vector<ObjectKey> keys) {
+  constexpr int16_t kTexts = 374, kQuestion = 146;
+  const auto isOff = [&](ObjectKey key) {
+    const ObjectRef object = editor.FindObject(key);
+    return object && object->layer < kFormLayers && !editor.IsLayerActive(*object);
+  };
+  if (editor.IsForUsers() || std::ranges::none_of(keys, isOff)) return;
+  if (AlertOK(nullptr, GetIndexedString(kTexts, kQuestion))) {
+    for (const ObjectKey key : keys)
+      if (isOff(key)) editor.ShowLayer(editor.FindObject(key)->layer, true, true);
+  } else {
+    std::erase_if(keys, isOff);
+  }
+  editor.Select(std::move(keys));
+}
+
 // Answers the new objects.
 std::vector<ObjectKey> Insert(LayoutEditor& editor, const StoredObjects& objects, UndoKind kind,
                               Point offset) {
@@ -48,6 +66,7 @@ std::vector<ObjectKey> Insert(LayoutEditor& editor, const StoredObjects& objects
     edit.Select(keys);
   }
   TellRefusedMethods(copier);
+  SwitchLayersOn(editor, keys);
   return keys;
 }
 
