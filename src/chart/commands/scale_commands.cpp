@@ -51,7 +51,7 @@ int16_t CheckChart(const ChartRecord& chart) {
 // --- Numbers ---
 
 template <bool kIsAcross>
-int16_t CtGetScale(ChartCall& call) {
+int16_t GetScale(ChartCall& call) {
   return call.ReadChart(2, [&](const ChartRecord& chart) {
     if (const int16_t error = CheckChart<kIsAcross>(chart)) return error;
     if (const int16_t error = CheckScale<kIsAcross>(chart, kLinearScale)) return error;
@@ -63,7 +63,7 @@ int16_t CtGetScale(ChartCall& call) {
 }
 
 template <bool kIsAcross>
-int16_t CtSetScale(ChartCall& call) {
+int16_t SetScale(ChartCall& call) {
   return call.ChangeChart(2, [&](ChartRecord& chart) {
     if (const int16_t error = CheckScale<kIsAcross>(chart, kLinearScale)) return error;
     if (const int16_t error = CheckChart<kIsAcross>(chart)) return error;
@@ -93,7 +93,7 @@ constexpr DateStep kSteps[] = {
     {&ChartAxisScale::autoMinorStep, &ChartAxisScale::minorUnit, &ChartAxisScale::minorStep, 11}};
 
 template <bool kIsAcross>
-int16_t CtGetDateScale(ChartCall& call) {
+int16_t GetDateScale(ChartCall& call) {
   constexpr ChoiceRange kUnits{kDayUnit, kYearUnit};
   return call.ReadChart(2, [&](const ChartRecord& chart) {
     if (const int16_t error = CheckChart<kIsAcross>(chart)) return error;
@@ -112,7 +112,7 @@ int16_t CtGetDateScale(ChartCall& call) {
 }
 
 template <bool kIsAcross>
-int16_t CtSetDateScale(ChartCall& call) {
+int16_t SetDateScale(ChartCall& call) {
   constexpr int32_t kNoDay = 1;
   constexpr ChoiceRange kUnits{1, 4}, kCounts{1, INT16_MAX};
   return call.ChangeChart(2, [&](ChartRecord& chart) {
@@ -156,15 +156,20 @@ int16_t CtSet3DView(ChartCall& call) {
   });
 }
 
+constexpr auto CtGetValueScale = GetScale<false>, CtGetXScale = GetScale<true>,
+               CtSetValueScale = SetScale<false>, CtSetXScale = SetScale<true>,
+               CtGetValueDateScale = GetDateScale<false>, CtGetXDateScale = GetDateScale<true>,
+               CtSetValueDateScale = SetDateScale<false>, CtSetXDateScale = SetDateScale<true>;
+
 constexpr ChartCommand kCommands[] = {
-    {kGetChartScaleCommand, CtGetScale<false>, 3},
-    {kSetChartScaleCommand, CtSetScale<false>},
-    {kGetChartDateScaleCommand, CtGetDateScale<false>, 3},
-    {kSetChartDateScaleCommand, CtSetDateScale<false>},
-    {kGetChartXScaleCommand, CtGetScale<true>, 3},
-    {kSetChartXScaleCommand, CtSetScale<true>},
-    {kGetChartXDateScaleCommand, CtGetDateScale<true>, 3},
-    {kSetChartXDateScaleCommand, CtSetDateScale<true>},
+    {kGetChartScaleCommand, CtGetValueScale, 3},
+    {kSetChartScaleCommand, CtSetValueScale},
+    {kGetChartDateScaleCommand, CtGetValueDateScale, 3},
+    {kSetChartDateScaleCommand, CtSetValueDateScale},
+    {kGetChartXScaleCommand, CtGetXScale, 3},
+    {kSetChartXScaleCommand, CtSetXScale},
+    {kGetChartXDateScaleCommand, CtGetXDateScale, 3},
+    {kSetChartXDateScaleCommand, CtSetXDateScale},
     {kGetChartViewCommand, CtGet3DView, 3},
     {kSetChartViewCommand, CtSet3DView},
 };

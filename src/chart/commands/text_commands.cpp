@@ -89,17 +89,22 @@ void TakeFormat(ChartCall& call, int n, ChartReference& reference) {
   reference.options = {known.date, known.time};
 }
 
-int16_t PutReference(ChartCall& call, const TextPlace& place, const ChartReference& reference) {
-  if (!ShownText(reference, true)) return kMeansNothing;
-  const std::string shown = *ShownText(reference, call.Page().settings.showsValues);
+// A formula may run a method, which may close the page: so the text is looked for again.
+int16_t PutReference(ChartCall& call, const ChartReference& reference) {
+  const auto value = ShownText(reference, true),
+             shown = ShownText(reference, call.Page().settings.showsValues);
+  if (!value || !shown) return kMeansNothing;
+  ChartArea* area = call.FindArea();
+  if (!area) return kNoSuchArea;
+  TextPlace place;
+  if (const int16_t error = FindTextPlace(call, place)) return error;
   const auto insert = [&](TextEditing& text) {
     text.Select(place.range);
-    text.Insert(shown, &reference);
+    text.Insert(*shown, &reference);
   };
   if (place.written) return insert(*place.written), int16_t{0};
-  ChartArea& area = call.Area();
-  area.EndText();
-  TextEditing text(area, *place.text);
+  area->EndText();
+  TextEditing text(*area, *place.text);
   insert(text);
   return call.ChangeObjects(place.text->id, SearchIn::kPage, ChartUndoKind::kTyping,
                             [&](ChartObject& object) { return object = text.GetObject(), true; });
@@ -117,7 +122,7 @@ int16_t CtInsertFieldReference(ChartCall& call) {
   if (type == kPictureField || type == kBlobField) return kNoPictureField;
   ChartReference reference = MakeFieldReferenceTo(table, field);
   TakeFormat(call, 7, reference);
-  return PutReference(call, place, reference);
+  return PutReference(call, reference);
 }
 
 int16_t CtInsertReference(ChartCall& call) {
@@ -127,7 +132,7 @@ int16_t CtInsertReference(ChartCall& call) {
   if (typed.starts_with('[') && typed.ends_with(']')) return 0;  // a table alone shows nothing
   ChartReference reference = MakeReference(typed);
   TakeFormat(call, 6, reference);
-  return PutReference(call, place, reference);
+  return PutReference(call, reference);
 }
 
 constexpr ChartCommand kCommands[] = {

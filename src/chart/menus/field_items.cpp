@@ -179,17 +179,20 @@ static void TellWriter(ChartArea& area, PView message) {
 
 void TurnTextIntoValue(ChartArea& area) {
   constexpr int16_t kMessages = 14510, kMeansNothing = 7;
-  TextEditing* text = area.GetTextEditing();
+  const TextEditing* text = area.GetTextEditing();
   if (!text) return;
   const PageTextRange range = text->GetSelection();
   const std::string name = text->GetObject().As<ChartObject::Text>()->text.substr(
       static_cast<size_t>(range.start), static_cast<size_t>(range.Length()));
   const ChartReference reference = MakeReference(name);
+  const int32_t id = area.GetReference();
   const auto shown = ShownText(reference, area.GetDocument().settings.showsValues);
+  ChartArea* open = ChartArea::Find(id);  // the formula may have run a method that closed it
+  if (!open || !open->GetTextEditing()) return;
   if (shown)
-    text->Insert(*shown, &reference);
+    open->GetTextEditing()->Insert(*shown, &reference);
   else
-    TellWriter(area, GetIndexedString(kMessages, kMeansNothing));
+    TellWriter(*open, GetIndexedString(kMessages, kMeansNothing));
 }
 
 void TurnValuesIntoText(ChartArea& area) {
