@@ -129,8 +129,6 @@ key cmd+q
     server.Stop();
     notes[isCompiled] = server.Dump();
   }
-  std::puts(notes[0].c_str());
-  std::puts(notes[1].c_str());
   EXPECT_NE(notes[0].find("Total: 45"), std::string::npos) << notes[0];
   for (size_t at = 0; (at = notes[0].find(", no)")) != std::string::npos;)
     notes[0].replace(at, 5, ", yes)");
