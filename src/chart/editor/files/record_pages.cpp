@@ -1,6 +1,7 @@
 #include "chart/editor/files/record_pages.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "chart/document/storage/page_picture.h"
 #include "chart/document/storage/page_stream.h"
@@ -130,18 +131,17 @@ enum class OtherPlace : uint8_t { kNone, kPicture, kPage, kFile };
 
 class KeepDialog final : public ADialZv {
  public:
-  KeepDialog(uint8_t failed, std::string reason)
-      : ADialZv("ct_AutoSaveError"), fFailed(failed), fReason(std::move(reason)) {}
+  KeepDialog(bool picture, bool page, std::string reason)
+      : ADialZv("ct_AutoSaveError"), fPicture(picture), fPage(page), fReason(std::move(reason)) {}
 
   OtherPlace GetChoice() const { return fChoice; }
 
  private:
   void InitObjects() override {
     SetDialogTextVariable(Context(), "vMessage", fReason);
-    const bool takesPicture = fFailed == kPictureAndPage;
-    EnableVariable("vPict", takesPicture);
-    EnableVariable("vData", takesPicture);
-    SetDialogNumVariable(Context(), takesPicture ? "vData" : "vFile", 1);
+    EnableVariable("vPict", fPicture);
+    EnableVariable("vData", fPage);
+    SetDialogNumVariable(Context(), fPicture ? "vPict" : fPage ? "vData" : "vFile", 1);
   }
   int32_t HandleHit(DialogHit& hit) override {
     if (hit.cancelled) return 0;
@@ -154,7 +154,7 @@ class KeepDialog final : public ADialZv {
     return 1;
   }
 
-  const uint8_t fFailed;
+  const bool fPicture, fPage;  // may still be tried
   const std::string fReason;
   OtherPlace fChoice = OtherPlace::kNone;
 };
@@ -167,20 +167,30 @@ ServerFile FileOfArea(PView area) {
 }  // namespace
 
 void KeepPageOfRecord(ChartArea& area) {
+  // Windows that come and go meanwhile make the form store its areas again.
+  static const ChartDocument* asked = nullptr;
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
+  if (asked == page.get()) return;
+  const ChartDocument* const before = std::exchange(asked, page.get());
   const int32_t reference = area.GetReference();
   const int16_t table = area.GetTable(), field = area.GetField();
+  const uint8_t storing = page->settings.storing;
+  bool picture = storing != kPictureAlone, data = storing != kPageAlone;
   while (const int16_t error = StorePageInRecord(*page, table, field)) {
-    KeepDialog dialog(page->settings.storing, std::string(TextOfPageError(error).View()));
-    if (dialog.DoModal() == 0) return page->MarkSaved();
+    KeepDialog dialog(picture, data, std::string(TextOfPageError(error).View()));
+    const bool givesUp = dialog.DoModal() == 0;
+    const OtherPlace choice = dialog.GetChoice();
     ChartArea* open = ChartArea::Find(reference);
-    if (dialog.GetChoice() == OtherPlace::kFile) {
-      if (open && !SavePageAs(*open)) continue;
-      return page->MarkSaved();
+    if (!givesUp && choice == OtherPlace::kFile && open && !SavePageAs(*open)) continue;
+    if (givesUp || choice == OtherPlace::kFile) {
+      page->settings.storing = storing;
+      page->MarkSaved();
+      break;
     }
-    page->settings.storing =
-        dialog.GetChoice() == OtherPlace::kPicture ? kPictureAlone : kPageAlone;
+    (choice == OtherPlace::kPicture ? picture : data) = false;
+    page->settings.storing = choice == OtherPlace::kPicture ? kPictureAlone : kPageAlone;
   }
+  asked = before;
 }
 
 namespace {
