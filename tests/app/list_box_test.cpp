@@ -26,7 +26,8 @@ Difference Compare(const std::string& before, const std::string& after) {
   const auto linesOf = [](const std::string& text) {
     std::vector<std::string> lines;
     std::istringstream stream(text);
-    for (std::string line; std::getline(stream, line);) lines.push_back(line);
+    for (std::string line; std::getline(stream, line);)
+      if (!line.starts_with("  form ")) lines.push_back(line);  // the user chooses another one
     std::ranges::sort(lines);
     return lines;
   };

@@ -262,7 +262,7 @@ class FieldPlacer {
       for (const PlacedField& field : placed) Add(group, field, margins);
       placed.clear();
     };
-    for (size_t i = 0; i < block.fields.size(); ++i) {
+    for (size_t i = 0; i < block.fields.size();) {
       const Measured& field = block.fields[i];
       const bool isBeside = !HasLabelAbove() && field.size.label.width > 0;
       const int32_t label = isBeside ? field.size.label.width + fNumbers.labelGap : 0;
@@ -277,10 +277,9 @@ class FieldPlacer {
         // A named group goes to the next page as a whole, if that isn't where it begins.
         if (!block.name.empty() && top > 0) {
           placed.clear();
-          i = static_cast<size_t>(-1);
+          i = 0;
         } else {
           finishPart();
-          --i;
         }
         fPages.emplace_back();
         top = 0;
@@ -294,6 +293,7 @@ class FieldPlacer {
       placed.push_back(one);
       x += width + fNumbers.fieldGap;
       rowHeight = std::max(rowHeight, HeightOf(field));
+      ++i;
     }
     finishPart();
     top = y + rowHeight + margins.bottom + fNumbers.rowGap;

@@ -158,6 +158,7 @@ class PageFormBuilder {
         if (hasLabel) {
           auto label = fMaker.MakeLabel(field.field, false);
           label->bounds = labels.back();
+          if (fSample.Has(kLabelsAbove)) label->textLook.justification = kJustLeft;
           objects.push_back(std::move(label));
         }
         auto object = fMaker.MakeField(field.field, fields.back());
