@@ -1,5 +1,6 @@
 #include "forms/model/runtime/list_object.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "forms/model/records/text_metrics.h"
@@ -115,6 +116,11 @@ bool VFormObject_List::FindRow(PView row, Rect& bounds) {
   GetValue(value);
   const int32_t element = list ? FindElement(*this, value, row) : 0;
   if (element == 0) return false;
+  // Whoever wants to click it scrolls there first.
+  const int32_t above = list->view.top - (element - 1);
+  const int32_t below = element - list->view.top - std::max(list->view.visibleRows - 1, 1);
+  if (above > 0) HListScrollRows(*list, above);
+  if (below > 0) HListScrollRows(*list, -below);
   bounds = HListGetRowRect(*list, element);
   return !EmptyRect(&bounds);
 }
