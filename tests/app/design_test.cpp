@@ -12,6 +12,7 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_text.h"
+#include "platform/base/text_memory.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/host_entry.h"
 #include "shell/app_window.h"
@@ -132,6 +133,29 @@ TEST_F(DesignTest, OpensChangesSavesAndLosesAMethodBesideTheUser) {
     SmallEditor::gRefusesToSave = false;
     EXPECT_TRUE(gDesignHost.LeaveDesign());
     EXPECT_EQ(GetDesignProcess(), 0);
+  });
+}
+
+TEST_F(DesignTest, WhatAServiceTakesFollowsItsLines) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    const int16_t code = FindCode("PhoneOf");
+    const auto arguments = [code] {
+      const StPseudoResFile structure(StructurePseudoResFile());
+      const Handle stored = GetPseudoResource("PrTo"_4, code);
+      return stored ? std::string(BytesOfHandle(stored)) : std::string();
+    };
+    const std::string before = arguments();
+    const LoadedMethod method = LoadMethodCode(code, LoadMethodTo::kEdit);
+    std::vector<OwnedHandle> lines = std::move(method.code->lines);
+    lines.push_back(NewTokenStream());
+    TokenizeLine({}, lines.back().get(), "Declare longint($2)");
+    DesignChange change("Saving");
+    ASSERT_TRUE(change.Finish(PublishArguments(change, code, lines)));
+    EXPECT_EQ(arguments(),
+              before.substr(0, before.size() - 1) + std::string("IN\0Quill_arg2\0$2\0009\0\0", 20));
+    EXPECT_TRUE(gDesignHistory.Undo());
+    EXPECT_EQ(arguments(), before);
   });
 }
 
