@@ -331,7 +331,7 @@ TEST(UserEnvironment, BringsItsWindowBackWithinReach) {
     tree back.txt
     key cmd+q
   )");
-  EXPECT_TRUE(Has(ReadScriptFile("back.txt"), "\"Firms\" 10 99 120 169"));
+  EXPECT_TRUE(Has(ReadScriptFile("back.txt"), "\"Firms: 0 of 0\" 10 99 120 169"));
 }
 
 TEST(UserEnvironment, ShowsWhyThereAreNoRows) {
