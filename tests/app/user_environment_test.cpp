@@ -335,7 +335,10 @@ TEST(UserEnvironment, BringsItsWindowBackWithinReach) {
 }
 
 TEST(UserEnvironment, ShowsWhyThereAreNoRows) {
-  ExpectCleanRun(ServerProcess(), "wait \"Firms\"\npng no_list.png\nkey cmd+q\n");
+  std::string invisible = ServerProcess::kSmallDatabase;
+  for (const char* field : {"longint unique", "alpha 20 indexed"})
+    invisible.insert(invisible.find(field) + std::string(field).size(), " invisible");
+  ExpectCleanRun(ServerProcess(invisible), "wait \"Firms\"\npng no_list.png\nkey cmd+q\n");
 
   std::string empty = PrepareSample();
   empty.erase(empty.find("data 1"));
