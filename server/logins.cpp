@@ -62,11 +62,20 @@ bool ProvePassword(Call& call, int16_t user, std::string_view password) {
   return false;
 }
 
+// A full disk keeps nobody out.
+void CountLogin(Users& users, int16_t user) {
+  try {
+    users.CountLogin(user);
+  } catch (const StorageError& error) {
+    std::fprintf(stderr, "a login of user %d isn't stored: %s\n", user, error.what());
+  }
+}
+
 // Processes without a user work in the name of the client that has logged in.
 Result LogIn(Call& call, std::string_view userName, std::string_view password) {
   Session& session = call.session;
   Client& client = session.GetClient();
-  const Users& users = call.server.users;
+  Users& users = call.server.users;
   int16_t user = kNoUser;
   if (userName != kNobody) {
     const auto found = users.FindUser(userName);
@@ -78,7 +87,7 @@ Result LogIn(Call& call, std::string_view userName, std::string_view password) {
   session.user = user;
   session.userName = user == kNoUser ? std::string() : std::string(userName);
   session.hasLoggedIn = true;
-  if (user != kNoUser) client.provenUsers.insert(user);
+  if (user != kNoUser && client.provenUsers.insert(user).second) CountLogin(users, user);
   session.isAdmitted = !client.provenUsers.empty();
   if (session.isAdmitted || !users.NeedsPassword()) client.Trust();
   return kDone;

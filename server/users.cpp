@@ -3,8 +3,12 @@
 #include <crypt.h>
 
 #include <algorithm>
+#include <array>
+#include <cstdint>
 #include <stdexcept>
 
+#include "platform/base/clock.h"
+#include "platform/files/date_time.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv::server {
@@ -122,17 +126,19 @@ void Users::SetPassword(Tables& tables, size_t index, const Tables& before) {
   password = tables.hashes[index].empty() ? PStr<15>() : PasswordMark();
 }
 
+void Users::SaveUser(Side side, const Tables& tables, size_t index) {
+  ByteWriter user;
+  user.Put(tables.users[index]);
+  user.Bytes(tables.hashes[index]);
+  fStore.Run("REPLACE INTO usr VALUES(?, ?, ?)", side, int64_t(index), user.View());
+}
+
 // What can't be stored doesn't count.
 void Users::Save(Side side, Tables tables) {
   Change change(fStore);
   fStore.Run("DELETE FROM usr WHERE side = ?", side);
   fStore.Run("DELETE FROM grp WHERE side = ?", side);
-  for (size_t i = 0; i < tables.users.size(); ++i) {
-    ByteWriter user;
-    user.Put(tables.users[i]);
-    user.Bytes(tables.hashes[i]);
-    fStore.Run("INSERT INTO usr VALUES(?, ?, ?)", side, int64_t(i), user.View());
-  }
+  for (size_t i = 0; i < tables.users.size(); ++i) SaveUser(side, tables, i);
   for (size_t i = 0; i < tables.groups.size(); ++i) {
     ByteWriter group;
     WriteGroup(group, tables.groups[i]);
@@ -264,6 +270,20 @@ bool Users::SetUser(int16_t id, const UserRecord& user) {
   SetPassword(tables, index, *before);
   Save(Side(before - fSides.data()), std::move(tables));
   return true;
+}
+
+void Users::CountLogin(int16_t id) {
+  size_t index = 0;
+  Tables* tables = TablesOf(id, index);
+  if (!tables || index >= tables->users.size()) return;
+  UserRecord& user = tables->users[index];
+  if (user.loginCount < INT16_MAX) user.loginCount = int16_t(user.loginCount + 1);
+  uint32_t now;
+  GetDateTime(&now);
+  DateTimeRec today;
+  SecondsToDate(now, &today);
+  std::ranges::copy(std::array{today.day, today.month, today.year}, user.lastLogin);
+  SaveUser(Side(tables - fSides.data()), *tables, index);
 }
 
 bool Users::SetGroups(Side side, ByteReader& reader) {

@@ -57,6 +57,8 @@ class Users {
 
   // -1 and -2, or the number after the last, append to the first or second side.
   [[nodiscard]] bool SetUser(int16_t id, const UserRecord& user);
+  // Clients needn't read the tables anew for it.
+  void CountLogin(int16_t id);
   // From a counted list in which each group is preceded by its member count.
   [[nodiscard]] bool SetGroups(Side side, ByteReader& groups);
   void ForEachUser(const std::function<void(int16_t id, const UserRecord&)>& visit) const;
@@ -77,6 +79,7 @@ class Users {
     std::vector<Group> groups;
   };
   void SetPassword(Tables& tables, size_t index, const Tables& before);
+  void SaveUser(Side side, const Tables& tables, size_t index);
   void Save(Side side, Tables tables);
   const Group* GroupOf(int16_t id) const;
   bool IsMember(int16_t user, int16_t group, std::set<int16_t>& visited) const;

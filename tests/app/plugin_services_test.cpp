@@ -24,6 +24,9 @@ vAsked:="text=[People]Hours"
 vLog:=vLog+"; 30 "+Sample_Ask(30;"handle='vInner:=Sample_Ask(50;vAsked)'")
 vLog:=vLog+"; 50 "+vInner
 vLog:=vLog+"; 179 "+Sample_Ask(179;"long1=0")
+If (Length(Sample_Ask(402;"text=Logo"))>0)
+vLog:=vLog+"; 402 drawn"
+End if
 vLog:=vLog+"; 221 "+Sample_Ask(221;"")+"."
 Query([Companies];[Companies]ID;=;100)
 [Companies]Notes:=vLog
@@ -42,6 +45,10 @@ Save record([Companies])
     click obj "bex"
     png menu.png
     popup "Phone"
+    wait "Logo"
+    drag "Logo" 300 200 380 260
+    click obj "bOK"
+    gone "Logo"
     idle 30
     png bar.png
     key cmd+q
@@ -51,7 +58,7 @@ Save record([Companies])
   for (const char* part :
        {"(2, \"Changed Firm\"",
         "\"6 long1=3; 48 shortArg2=4 name='Phone'; 5 ; 17 long1=9 long5=2; 18 ; 2 ; 30 ; "
-        "50 shortArg1=2 shortArg2=5; 179 ; 221 error=-1.\""})
+        "50 shortArg1=2 shortArg2=5; 179 ; 402 drawn; 221 error=-1.\""})
     EXPECT_NE(dump.find(part), dump.npos) << part;
 }
 

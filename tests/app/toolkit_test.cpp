@@ -114,7 +114,7 @@ TEST_F(ToolKitTest, MenusAreTypedItemByItem) {
     click obj "bCancel"
     gone "Menus"
   )steps");
-  EXPECT_TRUE(Has(stored, "menubar 2")) << stored;
+  EXPECT_TRUE(Has(stored, "menubar 3")) << stored;
   EXPECT_TRUE(
       Has(stored, "  menu \"Lists\"\n    item \"Count\"\n    item \"Sum\" method \"Count\""))
       << stored;

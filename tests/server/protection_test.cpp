@@ -68,6 +68,24 @@ TEST(Passwords, AreKeptAsHashes) {
   EXPECT_EQ(0, client.Identify(1, "Designer", Bytes(kSecret)).status);
 }
 
+TEST(Users, AreCountedOncePerClient) {
+  const TestServer server;
+  SetPassword(server);
+  const auto loginsOfDesigner = [](TestClient& client) {
+    return client.Ask(76, Bytes("0001")).body.substr(100, 8);
+  };
+  TestClient first(server, ""), second(server, "");
+  first.Identify(1, "Designer", Bytes(kSecret));
+  const std::string before = loginsOfDesigner(first);
+  first.Open(2);
+  first.Identify(2, "Designer");  // another process of his
+  EXPECT_EQ(before, loginsOfDesigner(first));
+  EXPECT_NE(Bytes("0000 0000 0000"), before.substr(2));
+  EXPECT_EQ(-9978, second.Identify(1, "Designer", "wrong").status);
+  EXPECT_EQ(0, second.Identify(1, "Designer", Bytes(kSecret)).status);
+  EXPECT_EQ(before[1] + 1, loginsOfDesigner(second)[1]);
+}
+
 TEST(Users, HaveTheRightsOfTheirGroups) {
   const TestServer server;
   TestClient designer(server);

@@ -14,6 +14,7 @@
 #include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
 
@@ -79,7 +80,7 @@ class ListsPage final : public NamedObjectsPage {
 
   bool FinishTyping() override {
     if (HListIsEditing(fItems)) EndDialogListEditing(Context(), fItems);
-    return StoreItems() && NamedObjectsPage::FinishTyping();
+    return LeaveItems() && NamedObjectsPage::FinishTyping();
   }
 
  private:
@@ -117,7 +118,7 @@ class ListsPage final : public NamedObjectsPage {
 
   void ShowDetails(const PageObject* object) override {
     const int32_t id = object ? object->id : 0;
-    if (id != fShown) StoreItems();
+    if (id != fShown && !LeaveItems()) return ReturnTo(fShown);
     const ChoiceList list = LoadList(id);
     std::string stored = BytesOfList(list);
     if (id != fShown || (stored != fStored && !HListIsEditing(fItems))) {
@@ -173,6 +174,16 @@ class ListsPage final : public NamedObjectsPage {
     ShowRows();
     std::ignore = StoreItems();
     ShowItem();
+    return true;
+  }
+
+  // Whoever can't store what he has changed may leave without it.
+  bool LeaveItems() {
+    constexpr int16_t kLeaveText = 65;
+    if (StoreItems()) return true;
+    if (!AlertDanger(GetWindow(), kToolKitTexts, kLeaveText, {})) return false;
+    fShown = 0;
+    ShowDetails(GetSelected());
     return true;
   }
 
@@ -280,7 +291,14 @@ class ListsPage final : public NamedObjectsPage {
     }
   }
 
+  static bool IsDetail(PView variable) {
+    const auto isIt = [&](const char* name) { return DialogNameEquals(variable, name); };
+    return isIt(kModifiable) || isIt(kReference) || isIt(kIcon) || isIt(kEnterable) ||
+           std::ranges::any_of(kStyles, [&](const auto& style) { return isIt(style.box); });
+  }
+
   bool TakeDetail(const PageObject&, PView variable) override {
+    if (!IsDetail(variable)) return true;  // a button
     fList.mayBeModified = GetDialogNumVariable(Context(), kModifiable) != 0;
     HListItem* item = HListGetSelectedItem(fItems);
     if (item) {

@@ -99,6 +99,13 @@ void NamedObjectsPage::SelectObject(int32_t id) {
   ShowSelection();
 }
 
+void NamedObjectsPage::ReturnTo(int32_t id) {
+  if (!HListFindItemByID(fList, id)) return;
+  fSelected = id;
+  SelectRow(id);
+  ShowSelection();
+}
+
 void NamedObjectsPage::ShowSelection() {
   const PageObject* object = GetSelected();
   ShowText(fParts.name, object ? object->name.View() : std::string_view());

@@ -76,6 +76,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   void ShowReason(PView reason);  // below the name
   void Refill();                  // after a change; the selection stays
   void ShowListAnew();            // when it looks different now
+  void ReturnTo(int32_t id);      // whose changes can't be left
 
   void InitObjects() override;
   int32_t HandleHit(DialogHit& hit) override;

@@ -11,7 +11,7 @@ namespace zv {
 
 int16_t FindMethodOfMenuItem(const MenuItemRecord& item) {
   if (!gUserHost.BelongsToGroup(item.accessGroup)) {
-    ShowNoUserModeAccessAlert();
+    ShowNoMenuAccessAlert();
     return 0;
   }
   PollServer();

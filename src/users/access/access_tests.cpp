@@ -105,6 +105,8 @@ void ShowNoAccessAlert() {
 
 void ShowNoUserModeAccessAlert() { ShowRefusal(7); }
 
+void ShowNoMenuAccessAlert() { ShowRefusal(6); }
+
 int16_t GetCurrentUserId() {
   if (const VSecurityToken* token = CurrentToken()) return token->UserId();
   return ArePasswordsOff() ? kDesignerUser : kNoUser;

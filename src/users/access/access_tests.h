@@ -23,6 +23,7 @@ bool HasDesignAccess();
 bool HasUserModeAccess();
 void ShowNoAccessAlert();  // the running method ends
 void ShowNoUserModeAccessAlert();
+void ShowNoMenuAccessAlert();
 
 int16_t GetCurrentUserId();  // 0: a guest
 bool IsCurrentUserDesigner();

@@ -15,6 +15,7 @@
 #include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"
 #include "forms/model/runtime/form_events.h"
+#include "forms/runtime/entry/save_question.h"
 #include "lang/interp/process/document_choice.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "platform/base/bytes.h"
@@ -23,6 +24,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
 #include "toolbox/containers/resource_listeners.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/screen/alerts.h"
@@ -96,7 +98,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     if (gShown == this) gShown = nullptr;
   }
 
-  bool FinishTyping() override { return StoreDrawing() && NamedObjectsPage::FinishTyping(); }
+  bool FinishTyping() override { return LeaveDrawing() && NamedObjectsPage::FinishTyping(); }
 
   VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
     return new IconEditorArea(place, *this, this);
@@ -128,6 +130,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     Thumbnails& thumbnails = gShown->fThumbnails;
     const int size = thumbnails.GetSize(), left = row.textArea.left + 2;
     const int height = row.textArea.bottom - row.textArea.top;
+    DrawRowGround(row.textArea, row.isSelected ? RowState::kSelected : RowState::kPlain);
     const auto id = static_cast<int16_t>(row.item.id);
     thumbnails.Draw(id, {static_cast<int16_t>(row.textArea.top + (height - size) / 2),
                          static_cast<int16_t>(left)});
@@ -170,7 +173,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     fThumbnails.Forget();
     const auto id = static_cast<int16_t>(object ? object->id : 0);
     const bool isDrawn = fPicture && !fPicture->steps.IsSaved();
-    if (id != fEdited && isDrawn && !KeepDrawing()) return;
+    if (id != fEdited && isDrawn && !KeepDrawing()) return ReturnTo(fEdited);
     if (id == fEdited && (isDrawn || !HasChangedElsewhere())) return ShowState();
     LoadPicture(id);
   }
@@ -179,7 +182,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   bool KeepDrawing() {
     constexpr int16_t kKeepText = 64;
     const bool isThere = GetLibraryPicture(fEdited) != nullptr;
-    if (isThere) return StoreDrawing();
+    if (isThere) return LeaveDrawing();
     PictureProperties picture;
     picture.entry = {PStr<31>(fName.View()), 0, fPicture->grid};
     int32_t id = 0;
@@ -188,6 +191,19 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     }
     ForgetDrawing();
     return true;
+  }
+
+  // Whoever can't store what he has drawn may leave without it.
+  bool LeaveDrawing() {
+    if (!fIsRefused && StoreDrawing()) return true;
+    for (;;) {
+      switch (AskSaveRecord(GetWindow(), "ice_SavePicture")) {
+        case SaveAnswer::kCancel: return false;
+        case SaveAnswer::kDontSave: return LoadPicture(fEdited), true;
+        case SaveAnswer::kSave:
+          if (StoreDrawing()) return true;
+      }
+    }
   }
 
   bool HasChangedElsewhere() const {
@@ -218,9 +234,14 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     fPicture.reset();
     fLock.reset();
     fEdited = 0;
+    fIsRefused = false;
   }
 
   bool StoreDrawing() {
+    fIsRefused = !TryToStoreDrawing();
+    return !fIsRefused;
+  }
+  bool TryToStoreDrawing() {
     constexpr int16_t kNoMemory = -108, kNotStored = 44;
     if (!fPicture || fPicture->steps.IsSaved()) return true;
     const OwnedHandle picture = PictureOfDots(fPicture->GetSeen());
@@ -471,7 +492,8 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   PageSettings fSettings;
   Thumbnails fThumbnails{48};
   std::unique_ptr<EditedPicture> fPicture;
-  bool fDraws = false;  // the editor has the focus
+  bool fDraws = false;      // the editor has the focus
+  bool fIsRefused = false;  // the server didn't store what is drawn
   std::unique_ptr<EditLock> fLock;
   int16_t fEdited = 0;  // the picture's number; 0: none
   PStr<80> fName;
