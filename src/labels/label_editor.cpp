@@ -526,7 +526,9 @@ std::optional<LabelFieldRef> LabelEditor::SelectedField() {
 
 void LabelEditor::AddSelectedField() {
   const auto field = SelectedField();
-  if (field && Canvas()) Canvas()->AddField(*field);
+  if (!field || !Canvas()) return;
+  Canvas()->AddField(*field);
+  GotoDialogObject(Context(), kCanvas);  // where Undo takes it back
 }
 
 // --- Events ---
@@ -539,8 +541,10 @@ int32_t LabelEditor::HandleHit(DialogHit&) {
   if (IsHitObject("b_LabelsSave")) Save();
   if (IsHitObject("b_CopyText")) {
     const PStr<255> text = GetDialogTextVariable(Context(), kText);
-    if (!text.IsEmpty() && AddTextElement(label, fDesign.look, text.View()))
+    if (!text.IsEmpty() && AddTextElement(label, fDesign.look, text.View())) {
       fDesign.Changed(LabelChange::kAdd);
+      GotoDialogObject(Context(), kCanvas);
+    }
   }
   if (IsHitObject("b_DefaultLook")) {
     LabelLook usual;

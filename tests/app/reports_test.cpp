@@ -124,6 +124,69 @@ key cmd+q
     EXPECT_EQ(Count(text, line), 1) << line << " in\n" << text;
 }
 
+// Undo takes back what the lists beside the report did. Whoever quits is asked about a document.
+TEST_F(ProgramReports, ChangesAreTakenBackAndNotLost) {
+  const std::string document = fFolder + "/firms.ZQR";
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+click obj "hl_Fields" "Kind"
+click obj "b_Group"
+key cmd+z
+click "Quick Report" 246 31
+popup "Save As…"
+file ")" + document + R"("
+idle 10
+click obj "hl_Fields" "Rating" x2
+quit
+idle 30
+click obj "bCancel"
+wait "Quick Report"
+key escape
+idle 30
+click obj "bCancel"
+wait "Quick Report"
+quit
+idle 30
+click obj "bSave"
+)");
+  const std::string saved = ReadTestFile(document);
+  EXPECT_NE(saved.find("Rating"), saved.npos);
+  EXPECT_EQ(saved.find("<Value>"), saved.npos) << "the group was taken back";
+}
+
+// In the designer of the people: fields and records are those of the document's own table.
+TEST_F(ProgramReports, DocumentsOfAnotherTableBringItsFieldsAlong) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+click "Quick Report" 246 31
+popup "Save As…"
+file ")" + fFolder + R"(/firms.ZQR"
+idle 10
+click obj "b_Done"
+click "Tables" 90 40
+wait "People"
+menu 1801 1
+wait "Quick Report"
+click "Quick Report" 246 31
+popup "Open…"
+file ")" + fFolder + R"(/firms.ZQR"
+idle 10
+click obj "hl_Fields" "Rating" x2
+click obj "b_Run"
+idle 35
+click obj "b_Done"
+idle 30
+click obj "bDontSave"
+wait "People"
+key cmd+q
+)");
+  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
+  EXPECT_EQ(Count(text, "Firm "), 120);
+  EXPECT_NE(text.find("Rating"), text.npos);
+}
+
 TEST_F(ProgramReports, MethodsAndPlugInsMakeThem) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/methods/try.txt") << R"(

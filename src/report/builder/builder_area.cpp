@@ -94,6 +94,8 @@ void CQR_BuilderPlugin::Changed(std::string_view name) {
 
 void CQR_BuilderPlugin::EndEditing() { fScroller->Grid().StoreEditedCell(); }
 
+void CQR_BuilderPlugin::FocusCells() { fScroller->Grid().RequestFocus(); }
+
 void CQR_BuilderPlugin::SelectionChanged() {
   fHistory.EndSeries();
   fScroller->Grid().SelectionChanged();
@@ -174,7 +176,11 @@ bool CQR_BuilderPlugin::Run(int32_t command, const QRCommandValue& value) {
 
 bool CQR_BuilderPlugin::HandleCommand(VObject*, int32_t command, intptr_t parameter) {
   if (command == kEditUndo || command == kEditRedo) {
-    command == kEditUndo ? fHistory.Undo() : fHistory.Redo();
+    const bool isUndo = command == kEditUndo;
+    const std::string step(isUndo ? fHistory.GetUndoName() : fHistory.GetRedoName());
+    const bool isOther = step == ReportCommandName(kQROpen) || step == ReportCommandName(kQRNew);
+    if (isOther) documentPath = {};  // saving would replace the wrong document
+    isUndo ? fHistory.Undo() : fHistory.Redo();
     return true;
   }
   if (command < kFirstOwnCommand || ReportCommandName(command).empty()) return false;

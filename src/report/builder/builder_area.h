@@ -26,6 +26,7 @@ class CQR_BuilderPlugin final : public VPlugIn, public QRArea {
   using TakesObject = std::function<bool(const ZvDragged& object, int32_t column, bool isDropped)>;
   void SetObjectTaker(TakesObject takes) { fTakesObject = std::move(takes); }
   bool Run(int32_t command, const QRCommandValue& value);  // as a control of the area
+  void FocusCells();
 
   // The area of a report
   void Changed(std::string_view name = {}) override;

@@ -12,6 +12,7 @@
 #include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/userenv/sort_criteria.h"
 #include "forms/runtime/userenv/user_commands.h"
+#include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/values/dialog_arrays.h"
 #include "platform/draw/draw_port.h"
 #include "report/builder/builder_area.h"
@@ -69,6 +70,7 @@ class CQuickReportDialog final : public ADialZv {
         fGroups(std::make_unique<HList>()) {}
 
   std::string bytes;
+  int16_t TableOfReport() const { return fTable; }
 
  private:
   // --- The form ---
@@ -153,6 +155,13 @@ class CQuickReportDialog final : public ADialZv {
   void AddField(int column) {
     if (const FieldPlace field = SelectedField(); field && Area())
       AddFieldToReport(*Area(), column, field);
+    GoToReport();
+  }
+
+  // Where Undo takes back what was done.
+  void GoToReport() {
+    GotoDialogObject(Context(), "nqr_area");
+    if (Area()) Area()->FocusCells();
   }
 
   bool TakeField(const ZvDragged& object, int32_t column, bool isDropped) {
@@ -196,6 +205,7 @@ class CQuickReportDialog final : public ADialZv {
     int16_t& sorted = order[static_cast<size_t>(group)];
     sorted = static_cast<int16_t>(-sorted);
     QRAreaSetSortOrder(*Area(), order);
+    GoToReport();
   }
 
   void MoveGroup() {
@@ -207,6 +217,7 @@ class CQuickReportDialog final : public ADialZv {
     order.erase(order.begin() + from);
     order.insert(order.begin() + to, moved);
     QRAreaSetSortOrder(*Area(), order);
+    GoToReport();
   }
 
   // The second of two quick clicks turns it back.
@@ -227,8 +238,12 @@ class CQuickReportDialog final : public ADialZv {
 
   void ReportChanged() {
     if (!Area() || !Context().isOpen) return;
-    FillGroups();
     const CQR_Document& report = Area()->report;
+    if (std::exchange(fTable, report.table) != report.table) {  // a document of another one
+      FillFields();
+      ShowList(kFields, *fFields);
+    }
+    FillGroups();
     const std::vector<int16_t> outputs = OfferedOutputs();
     const auto chosen = std::ranges::find(outputs, report.output.kind);
     SetDialogNumVariable(Context(), kOutputs, static_cast<int32_t>(chosen - outputs.begin()) + 1);
@@ -246,14 +261,19 @@ class CQuickReportDialog final : public ADialZv {
 
   int32_t HandleHit(DialogHit& hit) override {
     CQR_BuilderPlugin* area = Area();
-    if (hit.object.IsEmpty() || !area) return !hit.cancelled;
-    if (IsHitObject("b_Done")) return Finish(hit);
+    if (!area) return !hit.cancelled;
+    if (hit.object.IsEmpty() || IsHitObject("b_Done")) return Finish(hit);
     if (!IsHitObject("nqr_area")) area->EndEditing();
     if (IsHitObject("b_Add")) AppendField();
-    if (IsHitObject(kKinds))
+    if (IsHitObject(kKinds)) {
       SwitchReportKind(
           *area, static_cast<CQR_Document::Kind>(GetDialogNumVariable(Context(), kKinds) - 1));
-    if (IsHitObject("b_Group")) GroupReportBy(*area, SelectedField());
+      GoToReport();
+    }
+    if (IsHitObject("b_Group")) {
+      GroupReportBy(*area, SelectedField());
+      GoToReport();
+    }
     if (IsHitObject("b_Preview")) area->Run(kQRPreview, {});
     if (IsHitObject("b_Run")) return RunAndFinish(hit);
     if (IsHitObject(kOutputs)) {
@@ -301,17 +321,21 @@ class CQuickReportDialog final : public ADialZv {
     return Finish(hit);
   }
 
-  // One that lies in a document is stored there, if the user wants that.
+  // One that lies in a document is stored there, if the user wants that, however he leaves.
   int32_t Finish(DialogHit& hit) {
     Area()->EndEditing();
-    const bool wantsSaving = !Area()->documentPath.IsEmpty() && !Area()->IsSaved();
+    const bool wantsSaving = hit.ended && !Area()->documentPath.IsEmpty() && !Area()->IsSaved();
     if (wantsSaving) {
+      // A question gives way to a wish to quit, so that one waits for the answer.
+      const bool quits = HasProcessMessage(kQuitMessage);
+      if (quits) WithdrawProcessMessage(kQuitMessage);
       const SaveAnswer answer = AskSaveRecord(Context().form->GetWindow(), "NQR_Save");
       const bool stays = answer == SaveAnswer::kCancel ||
                          (answer == SaveAnswer::kSave && !SaveReport(*Area(), false));
       if (stays) hit.ended = false;
+      if (!stays && quits) PostProcessMessage(gProcesses.Current(), kQuitMessage);
     }
-    return 1;
+    return !hit.cancelled;
   }
 
   void AfterClose(bool) override {
@@ -320,7 +344,7 @@ class CQuickReportDialog final : public ADialZv {
     bytes = WriteReport(Area()->report);
   }
 
-  const int16_t fTable;
+  int16_t fTable;  // of the report
   const QuickReportOptions fOptions;
   const std::unique_ptr<HList> fFields, fGroups;
   std::string fWanted;
@@ -339,7 +363,8 @@ QuickReportResult OpenQuickReportForTable(int16_t table, const QuickReportOption
   QuickReportResult result;
   result.isAccepted = dialog.DoModal() != 0;
   result.bytes = dialog.bytes;
-  if (!options.isFresh && !result.bytes.empty()) (*gTableReports)[table] = result.bytes;
+  if (!options.isFresh && !result.bytes.empty())
+    (*gTableReports)[dialog.TableOfReport()] = result.bytes;
   return result;
 }
 
