@@ -105,7 +105,8 @@ TEST(DailyWork, ImportsTidiesAndExportsPeople) {
     wait "Companies: 123"
     menu 1703 3
     wait "Execute Method"
-    click obj "listeProc" "TidyUp"
+    click obj "listeProc" 1
+    type "TidyUp"
     click obj "bex"
     idle 30
     png tidied.png

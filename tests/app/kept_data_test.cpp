@@ -126,7 +126,8 @@ TEST_F(KeptDataTest, WhatAMethodForgetsToEndEndsWithIt) {
   const std::string dump = Work(R"(
     menu 1703 3
     wait "Execute Method"
-    click obj "listeProc" "Startup"
+    click obj "listeProc" 1
+    type "Startup"
     click obj "bex"
     gone "Execute Method"
     click obj "Name" "Rio" x2

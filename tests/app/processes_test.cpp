@@ -348,7 +348,8 @@ TEST_F(ProcessesTest, LetInWhoHasBeenAdded) {
     wait "Companies"
     menu 1703 3
     wait "Execute Method"
-    click obj "listeProc" "Staff"
+    click obj "listeProc" 1
+    type "Staff"
     click obj "bex"
     idle 30
     png name.png
