@@ -528,7 +528,7 @@ void LabelEditor::AddSelectedField() {
   const auto field = SelectedField();
   if (!field || !Canvas()) return;
   Canvas()->AddField(*field);
-  GotoDialogObject(Context(), kCanvas);  // where Undo takes it back
+  GotoDialogObject(Context(), kCanvas);
 }
 
 // --- Events ---
@@ -537,6 +537,10 @@ int32_t LabelEditor::HandleHit(DialogHit&) {
   const StWork work(*this);
   Label& label = fDesign.label;
   TakeControls();
+  const auto isHit = [this](const char* name) { return IsHitObject(name); };
+  const bool isLook = std::ranges::any_of(kStyles, isHit, [](const auto& one) { return one.name; });
+  if (isLook || isHit(kPlain) || isHit(kFont) || isHit(kAlignment) || isHit("b_DefaultLook"))
+    GotoDialogObject(Context(), kCanvas);  // where Undo takes it back
   if (IsHitObject("b_LabelsLoad")) Open();
   if (IsHitObject("b_LabelsSave")) Save();
   if (IsHitObject("b_CopyText")) {

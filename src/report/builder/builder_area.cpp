@@ -54,6 +54,7 @@ CQR_BuilderPlugin::CQR_BuilderPlugin(const AreaPlace& place, MessageTarget* dial
   fScroller = new QRGridScroller(this, *this);
   SetActive(true);
   documentBytes = WriteReport(report);
+  FocusCells();
   Show();
 }
 

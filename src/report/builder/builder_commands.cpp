@@ -163,8 +163,8 @@ QRSource AskForFormula(const QRArea& area, OwnedHandle tokens) {
 bool InsertFormula(QRArea& area, int place) {
   QRSource source = AskForFormula(area, NewTokenStream());
   if (!source || !area.report.InsertColumn(place, std::move(source))) return false;
-  area.selection = {place + 1, 0, place + 1, QRCountGridRows(area.report) - 1};
   area.Changed(ReportCommandName(kQRInsertFormula));
+  QRAreaSetSelection(area, {place + 1, 0, place + 1, QRCountGridRows(area.report) - 1});
   return true;
 }
 

@@ -239,20 +239,30 @@ void CQR_BuilderView::ScrollToCell(int32_t column, int32_t row) {
   if (v != 0) HandleMessage(this, kScrollV, v);
 }
 
+// In one step, however many cells there are.
 void CQR_BuilderView::ClearSelection() {
   if (DoReportCommand(fArea, kQRDeleteColumns)) return;
+  CQR_Document& report = fArea.report;
+  const bool isList = report.kind == CQR_Document::kList;
   const QRSelection selection = fArea.selection;
-  for (int32_t column = selection.firstColumn; column <= selection.lastColumn; ++column) {
-    for (int32_t row = selection.firstRow; row <= selection.lastRow; ++row) {
+  for (int32_t column = std::max(selection.firstColumn, 1); column <= selection.lastColumn;
+       ++column) {
+    for (int32_t row = std::max(selection.firstRow, 1); row <= selection.lastRow; ++row) {
       std::string text;
-      if (QRGetCellText(fArea, column, row, text) && !text.empty())
-        QRSetCellText(fArea, column, row, {});
+      const bool hasText = QRGetCellText(fArea, column, row, text);
+      const int line = isList ? QRLineOfRow(report, row) : 0,
+                place = isList ? report.RowOfLine(line) : row - 1;
+      if (place >= 0 && (isList || hasText)) {
+        QRCell& cell = *report.CellAt(column - 1, place);
+        cell.text.clear();
+        if (isList) cell.statistics = 0;
+      } else if (hasText) {
+        QRColumn& one = *report.ColumnAt(column - 1);
+        (line == kQRTitles ? one.title : one.format).clear();
+      }
     }
   }
-  const int cell = fArea.report.RowOfLine(QRLineOfRow(fArea.report, selection.firstRow));
-  for (int32_t column = selection.firstColumn; cell >= 0 && column <= selection.lastColumn;
-       ++column)
-    QRAreaSetCellStatistics(fArea, column - 1, cell, 0);
+  fArea.Changed();
 }
 
 // --- Typing in a cell ---
