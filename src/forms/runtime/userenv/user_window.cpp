@@ -60,6 +60,18 @@ bool IsTitleBarWithinReach(const Rect& content) {
   return SectRect(&strip, &screen, &strip);
 }
 
+// It may come from a larger screen: first it moves, then it shrinks.
+void BringInsideScreen(Rect& place) {
+  const Rect screen = GetMainScreenBounds();
+  const auto wayBack = [](int beyond, int room) {
+    return std::clamp(beyond, 0, std::max(room, 0));
+  };
+  OffsetRect(&place, -wayBack(place.right - screen.right, place.left - screen.left),
+             -wayBack(place.bottom - screen.bottom, place.top - screen.top - GetMBarHeight()));
+  place.right = std::min(place.right, screen.right);
+  place.bottom = std::min(place.bottom, screen.bottom);
+}
+
 void DrawMainWindowBackground(WindowRef window, void*) {
   constexpr int16_t kBackgroundPicture = 5002;
   const StPort port(GetWindowPort(window));
@@ -126,6 +138,7 @@ Rect GetUserWindowRect() {
     OffsetRect(&place, std::max(0, GetMainScreenBounds().left - place.left),
                gWindowHost.ToolBarHeight() + kBelowToolBar - place.top);
   }
+  BringInsideScreen(place);
   return place;
 }
 
