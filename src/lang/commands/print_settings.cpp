@@ -5,6 +5,7 @@
 #include <span>
 
 #include "forms/print/print_totals.h"
+#include "lang/commands/language_documents.h"
 #include "lang/commands/page_sizes.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
@@ -117,20 +118,14 @@ bool SetColour(PrintRecord& record, int32_t number) {
 
 // Of a document that need not exist, but its folder must. Empty: there is no such folder.
 std::string PosixPathOf(PView path) {
-  int16_t volume = 0;
-  int32_t folder = 0;
-  FindLastPathColon(path, volume, folder);
-  const SplitPath split = SplitPathAtLastColon(path);
-  FSSpec place;
-  FSRef reference;
-  std::string found;
-  if (FSSpecToFSRef(volume, folder, split.folder, place, &reference) != 0 ||
-      FSRefMakePath(reference, &found) != 0)
+  ItemPlace place;
+  std::string folder, name;
+  if (FindItemPlace(path, place) != 0 || place.name.empty() ||
+      FSRefMakePath(place.folder, &folder) != 0)
     return {};
-  std::string name;
-  TextFromUnicode(FromMacSet(split.name.View()), kTextEncodingUTF8, name);
+  TextFromUnicode(place.name, kTextEncodingUTF8, name);
   std::ranges::replace(name, '/', ':');
-  return found + "/" + name;
+  return folder + "/" + name;
 }
 
 bool SetDestination(const CommandParams& params, PrintRecord& record) {

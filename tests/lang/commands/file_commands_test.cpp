@@ -38,6 +38,24 @@ TEST_F(FileCommandsTest, ListFolders) {
   EXPECT_EQ(Number("size"), Number("used") + Number("free"));
 }
 
+TEST_F(FileCommandsTest, PrintedDocumentsHaveTheSamePaths) {
+  const std::string home = std::filesystem::canonical(TestHomeFolder());
+  Run("List volumes(names)\nvolume:=names{1}");
+  const std::string onVolume = Text("volume") + ":new.pdf";
+  const std::pair<std::string, std::string> cases[] = {
+      {home + "/new.pdf", ColonPathOf("new.pdf")},
+      {ColonPathOf("new.pdf"), ColonPathOf("new.pdf")},
+      {onVolume, onVolume}};
+  for (const auto& [given, told] : cases) {
+    Set("path", TextValue(given));
+    Expect("Set print option(9;3;path)", true);
+    Expect("kind:=0\npath:=\"\"\nGet print option(9;kind;path)", true);
+    EXPECT_EQ(Text("path"), told) << given;
+  }
+  Expect("Set print option(9;3;\"Nowhere:new.pdf\")", false);
+  Expect("Set print option(9;3;\"new.pdf\")", true);  // beside the program
+}
+
 TEST_F(FileCommandsTest, NamesMeanTheItemThatWasListed) {
   for (const char* name : {"Zoe\u0308.txt", "\u0142\u00F3d\u017A.txt", "l\u00F3dz.txt"})
     WriteTestFile("Folder/"s + name, name);
