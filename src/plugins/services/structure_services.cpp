@@ -32,10 +32,14 @@ bool HasSomethingToShow(int16_t table) {
   return !IsTableInvisible(table) && !TableHasNoPlainField(table);
 }
 
+bool CountsByTitles(const Call& call) {
+  const bool wantsTitles = call.long4 == kZvShownStructure || call.long4 == kZvVisibleStructure;
+  return wantsTitles && !GetTitleLists().empty();
+}
+
 std::vector<int16_t> TablesOfCall(const Call& call) {
   std::vector<int16_t> tables;
-  const bool hasTitles = !GetTitleLists().empty();
-  if (hasTitles && (call.long4 == kZvShownStructure || call.long4 == kZvVisibleStructure)) {
+  if (CountsByTitles(call)) {
     for (const auto& titles : GetTitleLists()) tables.push_back(titles->table->number);
     return tables;
   }
@@ -66,7 +70,7 @@ void CountFields(Call& call, int16_t) {
   if (table == 0) return;
   const TableDefinition definition = GetTable(table);
   const TitleList* titles =
-      WantsShownStructure(call) ? FindTitleList(definition, TitleSet::kOrdinary) : nullptr;
+      CountsByTitles(call) ? FindTitleList(definition, TitleSet::kOrdinary) : nullptr;
   if (titles && titles->hasFieldTitles) {
     call.long1 = std::ssize(titles->fields);
     return;
@@ -80,10 +84,8 @@ void DescribeTable(Call& call, int16_t) {
   PollServer();
   const int16_t table = RealTableOfCall(call);
   if (table == 0) return;
-  const bool byTitle = GetTitleLists().empty()
-                           ? false
-                           : call.long4 == kZvShownStructure || call.long4 == kZvVisibleStructure;
-  PBuffer(call.text).Assign(byTitle ? GetTableDisplayName(GetTable(table)) : GetTableName(table));
+  PBuffer(call.text).Assign(CountsByTitles(call) ? GetTableDisplayName(GetTable(table))
+                                                 : GetTableName(table));
   call.long1 = IsTableInvisible(table);
   call.long2 = 0;  // the server overwrites what it deletes, or not, for all tables
   call.long3 = HasSomethingToShow(table);

@@ -48,7 +48,11 @@ TEST_F(StructureServices, ShowTitlesInTheirOrder) {
   SetTitles();
   EXPECT_EQ(Ask(kZvHasTitles).long1, 1);
   EXPECT_EQ(Ask(kZvCountTables, Shown({})).long1, 1);
-  EXPECT_EQ(Ask(kZvCountFields, Shown(OfTable(1))).long1, 2);
+  for (const int32_t structure : {kZvShownStructure, kZvVisibleStructure}) {
+    HostCallBlock staff = OfTable(1);
+    staff.long4 = structure;
+    EXPECT_EQ(Ask(kZvCountFields, staff).long1, 2) << structure;
+  }
   EXPECT_EQ(TextIn(Ask(kZvTableInfo, Shown(OfTable(1))).text), "Staff");
   EXPECT_EQ(TextIn(Ask(kZvFieldInfo, Shown(OfTable(1, 2))).text), "Number");
 
