@@ -99,6 +99,27 @@ TEST(EntryCommands, RowsOfASelectionAreKeptWithOKAndDroppedWithCancel) {
   EXPECT_FALSE(Has(dump, "(0, \""));
 }
 
+TEST(EntryCommands, WindowsTakeTheShapeOfTheChosenFormAndThoseOfPluginsClose) {
+  const std::string dump = RunInSample(
+      "Input form([Companies];\"Try\";*)\n"
+      "vWindow:=Open window(60;90;0;0;8)\n"
+      "Get window place(vLeft;vTop;vRight;vBottom;vWindow)\n"
+      "vSeen:=Window title(vWindow)+Number to text(vRight-vLeft)+\"x\"+"
+      "Number to text(vBottom-vTop)\n"
+      "Close window(vWindow)\n"
+      "vWindow:=Open window(60;90;160;190;8;\"Later\")\n"
+      "vPage:=Open external window(300;300;700;600;8;\"Page\";\"_Chart Page\")\n"
+      "Close window(vPage)\n"
+      "vPage:=Open external window(300;300;700;600;8;\"Page\";\"_Chart Page\")\n"
+      "Close window(Front window)\n"
+      "vSeen:=vSeen+Window title(Front window)\n"
+      "Query([Companies];[Companies]ID;=;3)\n"
+      "[Companies]Notes:=vSeen\n"
+      "Save record([Companies])\n",
+      "idle 30\n", "form \"Try\"\ntitle \"Tried\"\nsize 310 x 210\nfield Name at 10,10 90x20\n");
+  EXPECT_TRUE(Has(dump, "\"Tried310x210Later\""));
+}
+
 // Each answer of the user becomes a part of the notes.
 TEST(EntryCommands, FormsMayAskWhenTheyOpen) {
   const std::string dump = RunInSample(

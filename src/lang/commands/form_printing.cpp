@@ -8,6 +8,7 @@
 #include "forms/model/records/form_lookup.h"
 #include "forms/print/page_printer.h"
 #include "forms/runtime/entry/entry_loop.h"
+#include "lang/commands/form_windows.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -43,9 +44,11 @@ void UseForm(const CommandParams& params, FormReference TableFormSettings::*use)
   const std::optional<NamedForm> form = ReadForm(params);
   if (!form) return;
   if (!UserBelongsToGroup(form->Entry().accessGroup)) return ShowNoAccessAlert();
-  const std::string_view listForm =
-      HasStar(params, form->next) ? std::string_view() : ArgText(params, form->next);
+  const bool hasListForm = !HasStar(params, form->next);
+  const std::string_view listForm = hasListForm ? ArgText(params, form->next) : std::string_view();
   SetFormReferenceFromList(form->state->forms.get()->*use, form->position, listForm);
+  if (!hasListForm || HasStar(params, form->next + 1))
+    ShapeNextWindow(GetTable(form->state->table), form->Entry().name);
 }
 
 void UseOutputForm(CommandParams& params) { UseForm(params, &TableFormSettings::outputForm); }

@@ -20,6 +20,8 @@
 namespace zv {
 namespace {
 
+PerProcess<std::optional<FormShape>> gNextShape;
+
 constexpr bool IsPalette(int type) {
   return (type >= 720 && type <= 735) || (type >= 1984 && type <= 1999);
 }
@@ -90,6 +92,18 @@ std::optional<FormShape> ShapeOfForm(TableDefinition table, PView name) {
                    .pages = pages.PageCount()};
 }
 
+void ShapeNextWindow(TableDefinition table, PView form) { *gNextShape = ShapeOfForm(table, form); }
+
+void UseShapeOfNextWindow(ProcessWindowOptions& options) {
+  const std::optional<FormShape>& shape = *gNextShape;
+  if (!shape) return;
+  if (Rect& place = options.content; EmptyRect(&place)) {
+    place.right = ClampToWord(place.left + shape->width);
+    place.bottom = ClampToWord(place.top + shape->height);
+  }
+  if (options.title.IsEmpty()) options.title = shape->title;
+}
+
 void UseWindowType(int16_t type, ProcessWindowOptions& options) {
   constexpr int kValue16 = 16, kValue4 = 4;
   int absolute = std::abs(type);
@@ -118,6 +132,7 @@ WindowRef OpenProcessWindow(const ProcessWindowOptions& options) {
   TaskUser* user = CurrentTaskUser();
   if (!user || user->isWeb) return nullptr;
   gDebugger.CloseTraceWindow();
+  gNextShape->reset();
   const WindowRef window =
       CreateAppWindow({.content = options.content,
                        .title = options.title,

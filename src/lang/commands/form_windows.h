@@ -33,6 +33,11 @@ struct ProcessWindowOptions {
 };
 WindowRef OpenProcessWindow(const ProcessWindowOptions& options);  // null: it could not be made
 
+// The next window that a method opens without a size, or without a title, takes them from this
+// form.
+void ShapeNextWindow(TableDefinition table, PView form);
+void UseShapeOfNextWindow(ProcessWindowOptions& options);
+
 // As methods number them: of sheets, palettes, dialogs and documents.
 void UseWindowType(int16_t type, ProcessWindowOptions& options);
 

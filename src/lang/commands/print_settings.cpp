@@ -16,10 +16,8 @@
 #include "platform/base/text_encodings.h"
 #include "platform/files/catalog.h"
 #include "resources/lang/print_settings.h"
-#include "shell/base/locations.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/graphics/printing/print_session.h"
-#include "toolbox/system/files/document_path.h"
 
 namespace zv {
 namespace {

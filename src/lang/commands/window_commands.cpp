@@ -20,6 +20,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
+#include "plugins/external_windows.h"
 #include "resources/lang/window_commands.h"
 #include "shell/app_window.h"
 #include "shell/dialogs.h"
@@ -65,6 +66,7 @@ void OpenWindow(CommandParams& params) {
   UseWindowType(HasArg(params, 5) ? ArgInteger(params, 5) : int16_t{1}, options);
   options.title = PStr<255>(ArgText(params, 6));
   options.closeMethod = PStr<31>(ArgText(params, 7));
+  UseShapeOfNextWindow(options);
   SetResultLongint(params, ReferenceOf(OpenProcessWindow(options)));
 }
 
@@ -83,8 +85,20 @@ void OpenWindowOfForm(CommandParams& params) {
   SetResultLongint(params, ReferenceOf(window));
 }
 
+// By its number, or by the one that its plug-in gave it.
+WindowRef ArgExternalWindow(const CommandParams& params, int n) {
+  const int32_t reference = HasArg(params, n) ? ArgLongint(params, n) : 0;
+  if (reference == 0) return nullptr;
+  const WindowRef window = WindowOfReference(reference);
+  return IsExternalWindow(window) ? window : FindExternalWindowByRef(reference);
+}
+
 void CloseWindow(CommandParams& params) {
   constexpr int16_t kNotTheTopWindow = 69;
+  if (const WindowRef external = ArgExternalWindow(params, 1)) {
+    CloseExternalWindow(external, ClosedBy::kUser);
+    return;
+  }
   const TaskUser* user = CurrentTaskUser();
   const auto top = static_cast<int32_t>(user->windows.size());
   const bool isTop = top > 0 && (!HasArg(params, 1) ||
