@@ -117,7 +117,7 @@ menu 1700 9                    # Print
 wait "Choose a Form"
 idle 35
 click obj "bCancel"
-menu 1703 3                    # Run Method
+menu 1703 3                    # Execute Method
 wait "Execute Method"
 idle 35
 click obj "bCancel"

@@ -83,7 +83,8 @@ TEST_F(WebSessionTest, EntersARecord) {
     // Nothing that was entered behind a wrong date is lost, and the old date is as good as a new
     // one.
     refused = Post(fPort, ActionOf(refused), "ZvField-1-3=x&ZvField-1-8=Kept&ZvVar.bOK=OK");
-    for (const char* shown : {"not a valid date", "Value=\"x\"", "Kept</TEXTAREA>"})
+    for (const char* shown :
+         {"not a valid date. Write it like 12/31/", "Value=\"x\"", "Kept</TEXTAREA>"})
       EXPECT_NE(refused.body.find(shown), refused.body.npos) << shown << refused.body;
     refused = Get(fPort, ActionOf(refused).substr(ActionOf(refused).find("/%23%23")) + "/");
     EXPECT_NE(refused.body.find("Kept</TEXTAREA>"), refused.body.npos) << refused.body;

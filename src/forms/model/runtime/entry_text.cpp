@@ -75,6 +75,13 @@ PStr<255> DateText(const DateRecord& date) {
   return text;
 }
 
+// Its numbers tell day, month and year apart.
+PStr<255> ExampleOfDate() {
+  PStr<255> text;
+  FormatDate({31, 12, 2025}, text, kNumericFullYear);
+  return text;
+}
+
 PStr<255> TimeText(double seconds) {
   PStr<255> text;
   FormatTime(rinttol(seconds), text, kMessageTime);
@@ -220,7 +227,7 @@ bool ConvertEntryToValue(std::string_view text, TypedValue& value, const Display
     case kZvInteger64: return ConvertNumber(line, value, limits, messages);
     case kZvDate: {
       const std::optional<DateRecord> date = ReadTypedDate(line, value.date);
-      if (!date) return isShown && RefuseEntry(kInvalidDate);
+      if (!date) return isShown && RefuseEntry(kInvalidDate, ExampleOfDate());
       if (isShown && !CheckDateEntry(*date, limits)) return false;
       value.date = *date;
       return true;

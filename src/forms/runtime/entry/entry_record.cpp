@@ -106,7 +106,9 @@ void EntryRecord::NoteChanges() {
 
 bool EntryRecord::HasUserChanged() const {
   const RecordBuffer* buffer = fEntry.GetRecordBuffer();
-  return fEntry.focus.HasTypedText() || fEntry.focus.IsEnteredRowChanged() ||
+  // What is typed into a dialog that shows no record belongs to none.
+  const bool keepsText = buffer || fEntry.IsListForm();
+  return (keepsText && fEntry.focus.HasTypedText()) || fEntry.focus.IsEnteredRowChanged() ||
          (buffer && CountFieldChanges(*buffer) != fChangesBefore) ||
          (HasOwnTransaction() && CountTransactionChanges() != fTransactionChangesBefore) ||
          (!fEntry.isSubrecordEntry && AreRelatedRecordsModified(fEntry.tableNumber));

@@ -13,6 +13,7 @@ button bNext "Next" at 10,60 70x20 action=3
 button bDelete "Delete" at 90,60 70x20 action=7
 button bCancel "Cancel" at 10,90 70x20 action=cancel
 default bOK "OK" at 90,90 70x20 action=accept
+entry vWord at 10,120 200x20
 )";
 
 // A method waits for the loop; the user has the name selected when it begins.
@@ -86,6 +87,16 @@ TEST_F(EntryLoopTest, ANamedFormSavesNothing) {
   UnloadCurrentRecord(kFirms);
   EXPECT_EQ(NameOf(0), "Rio");
   EXPECT_FALSE(RunNamedFormEntry(kFirms, "Missing"));
+}
+
+// Behind a question, which this test never answers with Yes, the second key would accept.
+TEST_F(EntryLoopTest, EscapeLeavesADialogWithoutARecordUnasked) {
+  UnloadCurrentRecord(kFirms);
+  UiClick(window, {130, 20});
+  UiType("word");
+  UiKey("escape");
+  UiClick(window, kOK);
+  EXPECT_FALSE(RunNamedFormEntry(kFirms, "Entry"));
 }
 
 }  // namespace
