@@ -111,7 +111,7 @@ class CompiledDatabaseTest : public testing::Test {
  protected:
   void SetUp() override {
     if (fCode.empty())
-      GTEST_SKIP() << "gcc-powerpc-linux-gnu isn't installed: see tools/packages.txt";
+      GTEST_SKIP() << "gcc-powerpc-linux-gnu isn't installed: see tools/test_packages.txt";
   }
   const std::string fCode = ReadTestFile(TestModuleFolder() + "/../compiled/app/resources.zvt");
 };

@@ -33,7 +33,7 @@ class CompiledMethodsTest : public MethodsTest {
 
   void SetUp() override {
     if (Stored("MPPC 0").empty())
-      GTEST_SKIP() << "gcc-powerpc-linux-gnu isn't installed: see tools/packages.txt";
+      GTEST_SKIP() << "gcc-powerpc-linux-gnu isn't installed: see tools/test_packages.txt";
     AddSyntaxOfAppend();
     for (const char* name :
          {"AddUp", "JoinTexts", "DoubleAll", "Climb", "Follow", "GoWrong", "Operate"})

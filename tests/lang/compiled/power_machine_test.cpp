@@ -191,7 +191,7 @@ double RealAt(const char* bytes) { return *reinterpret_cast<const beF64*>(bytes)
 
 TEST(PowerMachineTest, DoesWhatAnotherOneDoes) {
   Peer peer;
-  if (!peer.Exists()) GTEST_SKIP() << "libunicorn isn't installed: see tools/packages.txt";
+  if (!peer.Exists()) GTEST_SKIP() << "libunicorn isn't installed: see tools/test_packages.txt";
   constexpr uint32_t kCode = 0x1000000, kLength = 4096, kBlocks = 250;
   constexpr uint32_t kCodeSize = (kLength + 8) * 4 * kBlocks / 0x1000 * 0x1000 + 0x1000;
   WindowMemory memory;
