@@ -8,6 +8,7 @@
 #include "net/protocol/definition_numbers.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
+#include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 #include "tools/formcomp/compact_form.h"
 #include "tools/formcomp/database_forms.h"
@@ -538,6 +539,12 @@ TEST_F(DatabaseFormsTest, CompilesTheSampleDatabase) {
   EXPECT_TRUE(sample.resources.Find("TFZv"_4, 2));
 }
 
+TEST_F(DatabaseFormsTest, TakesTextsWithAByteOrderMark) {
+  for (const char* name : {"a.zvt", "entry.form", "go.txt"})
+    Write(name, "\xEF\xBB\xBF" + ReadTestFile(TestHomeFolder() + "/" + name));
+  EXPECT_EQ(ErrorOf([] { Compile(); }), "no error");
+}
+
 TEST_F(DatabaseFormsTest, RefusesUnknownNames) {
   const auto error = [] {
     const std::string text = ErrorOf([] { Compile(); });
@@ -550,6 +557,10 @@ TEST_F(DatabaseFormsTest, RefusesUnknownNames) {
   EXPECT_EQ(error(), "list.form:2: there is no field Name");
   Write("list.form", "form \"Rows\"\n");
   EXPECT_EQ(error(), "list.form:1: the database calls this form List");
+  Write("a.zvt",
+        "menubar 1\n  menu \"M\"\n    item \"A\" method \"go\" key A\n    item -\n"
+        "    item \"method\" method \"Gone\" process\nmethod \"Go\" from go.txt\n");
+  EXPECT_EQ(error(), "a.zvt:5: there is no method Gone");
 }
 
 }  // namespace

@@ -121,7 +121,7 @@ uint8_t FieldTypeNamed(const std::string& word, const SourceLine& line) {
 
 std::vector<std::string> LinesOf(const std::string& text) {
   std::vector<std::string> lines;
-  std::istringstream reader(text);
+  std::istringstream reader{std::string(WithoutByteOrderMark(text))};
   for (std::string line; std::getline(reader, line);) lines.push_back(line);
   return lines;
 }
@@ -159,6 +159,7 @@ class DatabaseCompiler {
 
   void ReadStatements();
   void ReadFields(SourceLine& line);
+  void ReadMenuItem(SourceLine& line);
   std::string TakeField(SourceLine& line);
   int16_t TakeDefinition(SourceLine& line) const;
   // `cells`: "cells 1x6" may follow.
@@ -172,6 +173,8 @@ class DatabaseCompiler {
   void AddFormLists();
   void AddProjectMethods();
   void AddPictures();
+  void CheckMenuItems();
+  void NoteFault(const std::string& fault);
 
   const std::string fPath;
   DatabaseNames fNames;
@@ -185,6 +188,11 @@ class DatabaseCompiler {
     SourcePlace place;
   };
   std::vector<PictureStatement> fPictures;
+  struct MenuItemStatement {
+    std::string method;
+    SourcePlace place;
+  };
+  std::vector<MenuItemStatement> fMenuItems;      // that call a method
   std::map<std::string, int16_t> fSheets, fTips;  // numbers
   struct FormList {
     int16_t outputForm = 0, inputForm = 0;
@@ -204,6 +212,7 @@ CompiledForms DatabaseCompiler::Compile() {
   AddFormLists();
   AddProjectMethods();
   AddPictures();
+  CheckMenuItems();
   if (!fMethodFaults.empty()) throw MethodFaults(fMethodFaults);
   fResult.resources = fCollection.Finish();
   return std::move(fResult);
@@ -226,6 +235,8 @@ void DatabaseCompiler::ReadStatements() {
       if (line.TakeIf("menubar")) form.menuBar = static_cast<int16_t>(line.TakeNumber(1, 1000));
       form.path = TakeFile(line);
       fForms.push_back(form);
+    } else if (line.TakeIf("item")) {
+      ReadMenuItem(line);
     } else if (line.TakeIf("picture")) {
       PictureStatement picture{.place = line.Place()};
       picture.id = static_cast<int16_t>(line.TakeNumber(1, INT16_MAX));
@@ -258,6 +269,15 @@ void DatabaseCompiler::ReadStatements() {
       fNames.methods.push_back(method.name);
       fMethods.push_back(method);
     }
+  }
+}
+
+void DatabaseCompiler::ReadMenuItem(SourceLine& line) {
+  while (!line.AtEnd()) {
+    if (line.AtText())
+      line.TakeText();
+    else if (line.TakeWord() == "method" && line.AtText())
+      fMenuItems.push_back({line.TakeText(), line.Place()});
   }
 }
 
@@ -352,7 +372,7 @@ int16_t DatabaseCompiler::AddCode(const FormMethod& method, const std::string& n
     fCollection.Add({.type = "CCZv"_4, .id = id, .name = name, .data = CompileMethod(method, home)},
                     id, method.place);
   } catch (const std::runtime_error& faults) {
-    fMethodFaults += (fMethodFaults.empty() ? "" : "\n") + std::string(faults.what());
+    NoteFault(faults.what());
   }
   return id;
 }
@@ -467,6 +487,18 @@ void DatabaseCompiler::AddPictures() {
   }
   fCollection.Add({.type = "PIC#"_4, .id = kList, .data = std::string(list.View())}, kList,
                   fPictures.front().place);
+}
+
+void DatabaseCompiler::CheckMenuItems() {
+  for (const MenuItemStatement& item : fMenuItems)
+    if (std::ranges::none_of(fNames.methods,
+                             [&](const auto& name) { return SameName(name, item.method); }))
+      NoteFault(
+          SourceError(item.place, "there is no method " + FromProgramText(item.method)).what());
+}
+
+void DatabaseCompiler::NoteFault(const std::string& fault) {
+  fMethodFaults += (fMethodFaults.empty() ? "" : "\n") + fault;
 }
 
 void DatabaseCompiler::AddProjectMethods() {

@@ -1,6 +1,7 @@
 // Compiler of forms.
 
 #include <cstdio>
+#include <filesystem>
 
 #include "tools/formcomp/database_forms.h"
 #include "tools/formcomp/dialogs.h"
@@ -19,8 +20,10 @@ constexpr char kUsage[] =
     "                                              compiles the forms and methods of a database\n"
     "formcomp dump [--language program.rsrc] forms.rsrc [name]       shows stored forms as "
     "sources\n"
-    "--language names the resources with the words that methods are written in, --plugin those of\n"
-    "a plug-in that they use; there may be several\n";
+    "--language names the resources with the words that methods are written in, which are usually\n"
+    "those of the program beside this one; --plugin those of a plug-in that they use; there may "
+    "be\n"
+    "several\n";
 
 struct CommandLine {
   std::string output, language;
@@ -54,9 +57,18 @@ void Dump(const CommandLine& line) {
   std::fputs(DumpForms(file, name).c_str(), stdout);
 }
 
+// Of the program whose folder this tool lies in. Empty: there is none.
+std::string UsualLanguage() {
+  std::error_code error;
+  const auto self = std::filesystem::read_symlink("/proc/self/exe", error);
+  const auto file = self.parent_path().parent_path() / "Resources" / "ZvClient.rsrc";
+  return std::filesystem::exists(file, error) ? file.string() : std::string();
+}
+
 void Run(const std::vector<std::string>& arguments) {
   const CommandLine line = Parse(arguments);
-  if (!line.language.empty()) OpenLanguage(line.language);
+  const std::string language = line.language.empty() ? UsualLanguage() : line.language;
+  if (!language.empty()) OpenLanguage(language);
   for (const std::string& plugin : line.plugins) OpenPlugin(plugin);
   const std::string &command = line.words[0], &input = line.words[1];
   if (command == "dump") return Dump(line);

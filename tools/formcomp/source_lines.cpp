@@ -24,6 +24,11 @@ std::string FromProgramText(std::string_view text) {
   return utf8;
 }
 
+std::string_view WithoutByteOrderMark(std::string_view text) {
+  constexpr std::string_view kMark = "\xEF\xBB\xBF";
+  return text.substr(text.starts_with(kMark) ? kMark.size() : 0);
+}
+
 int NumberOf(std::string_view text, int lowest, int highest, const SourcePlace& place) {
   int number = 0;
   const char* const end = text.data() + text.size();

@@ -19,6 +19,9 @@ namespace zv {
 std::string ToProgramText(std::string_view utf8, const SourcePlace& place);
 std::string FromProgramText(std::string_view text);
 
+// Some editors put a mark in front, which says that UTF-8 follows.
+std::string_view WithoutByteOrderMark(std::string_view text);
+
 class SourceLine {
  public:
   SourceLine(SourcePlace place, std::string_view text);
@@ -65,7 +68,8 @@ std::string ChangesOfBits(uint64_t usual, uint64_t bits);
 // The lines that say anything, read as they are asked for.
 class LineReader {
  public:
-  LineReader(std::string file, std::string_view text) : fFile(std::move(file)), fText(text) {}
+  LineReader(std::string file, std::string_view text)
+      : fFile(std::move(file)), fText(WithoutByteOrderMark(text)) {}
 
   const SourceLine* Peek();  // null at the end
   SourceLine Take();
