@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -301,20 +300,10 @@ std::string RecordText(const RecordView& record) {
   return "(" + text + ")";
 }
 
-// Whoever only looks at a copy doesn't take it into use.
-struct CopyKeeper {
-  ~CopyKeeper() {
-    if (isCopy) std::ignore = Store::MarkAsCopy(path);
-  }
-  const std::string path;
-  const bool isCopy;
-};
-
 }  // namespace
 
 std::string DumpDatabase(const std::string& path) {
-  const CopyKeeper keeper{path, Store::IsCopy(path)};
-  Store store(path, Store::kOpen);
+  Store store(path, Store::kRead);
   DatabaseResources resources(store);
   Schema schema;
   if (!schema.Read([&](ResType type, int16_t id) {
@@ -342,8 +331,7 @@ std::string DumpDatabase(const std::string& path) {
 }
 
 std::string DumpStoredRows(const std::string& path) {
-  const CopyKeeper keeper{path, Store::IsCopy(path)};
-  Store store(path, Store::kOpen);
+  Store store(path, Store::kRead);
   std::string text = "database " + Quoted(store.Meta("name")) + "\n";
   store.ForEachStoredRow([&](const StoredRow& row) {
     text += "stored " + row.table;
@@ -354,8 +342,7 @@ std::string DumpStoredRows(const std::string& path) {
 }
 
 std::string DumpResources(const std::string& path) {
-  const CopyKeeper keeper{path, Store::IsCopy(path)};
-  Store store(path, Store::kOpen);
+  Store store(path, Store::kRead);
   DatabaseResources resources(store);
   ResFile file;
   for (const DatabaseResources::TypeEntry& type : resources.Map(kStructureFile)) {

@@ -9,7 +9,6 @@
 #include <unistd.h>
 
 #include <cstdio>
-#include <filesystem>
 #include <utility>
 
 #include "server/store.h"
@@ -26,16 +25,6 @@ sqlite3* Open(const std::string& name, int flags) {
   if (sqlite3_open_v2(name.c_str(), &database, flags, nullptr) == SQLITE_OK) return database;
   sqlite3_close(database);
   return nullptr;
-}
-
-std::string AsItIs(const std::string& path) {
-  std::string name = "file:";
-  for (const char c : std::filesystem::absolute(path).string()) {
-    char escaped[4];
-    std::snprintf(escaped, sizeof escaped, "%%%02X", static_cast<unsigned char>(c));
-    name += c == '/' || isalnum(static_cast<unsigned char>(c)) ? std::string(1, c) : escaped;
-  }
-  return name + "?immutable=1";
 }
 
 }  // namespace

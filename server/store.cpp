@@ -7,6 +7,9 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <filesystem>
 #include <iterator>
 
 namespace zv::server {
@@ -91,6 +94,16 @@ const std::string& CheckKind(const std::string& path) {
 
 }  // namespace
 
+std::string AsItIs(const std::string& path) {
+  std::string name = "file:";
+  for (const char c : std::filesystem::absolute(path).string()) {
+    char escaped[4];
+    std::snprintf(escaped, sizeof escaped, "%%%02X", static_cast<unsigned char>(c));
+    name += c == '/' || isalnum(static_cast<unsigned char>(c)) ? std::string(1, c) : escaped;
+  }
+  return name + "?immutable=1";
+}
+
 Rows::~Rows() {
   if (!fStatement) return;
   sqlite3_reset(fStatement);
@@ -114,19 +127,49 @@ bool Rows::IsNull(int column) const {
   return sqlite3_column_type(fStatement, column) == SQLITE_NULL;
 }
 
-DatabaseLock::DatabaseLock(const std::string& path)
-    : fFile(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, kOwnerOnly)) {
-  if (fFile >= 0 && flock(fFile, LOCK_EX | LOCK_NB) == 0) return;
-  const bool isThere = fFile >= 0;
-  if (isThere) close(fFile);
-  throw StorageError(isThere ? path + ": another server has this database open"
-                             : NotWritable(path));
+DatabaseLock::DatabaseLock(const std::string& path, int file) : fFile(file) {
+  if (fFile < 0 || flock(fFile, LOCK_EX | LOCK_NB) == 0) return;
+  close(fFile);
+  throw StorageError(path + ": another server has this database open");
 }
 
-DatabaseLock::~DatabaseLock() { close(fFile); }
+DatabaseLock::DatabaseLock(const std::string& path)
+    : DatabaseLock(path, open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, kOwnerOnly)) {
+  if (fFile < 0) throw StorageError(NotWritable(path));
+}
 
-Store::Store(const std::string& path, Mode mode) : fLock(mode == kCreate ? path : CheckKind(path)) {
-  const bool isNew = mode == kCreate;
+DatabaseLock DatabaseLock::ForReading(const std::string& path) {
+  const int file = open((path + ".lock").c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0 && errno != ENOENT) throw StorageError(path + ".lock can't be read");
+  return DatabaseLock(path, file);
+}
+
+DatabaseLock::~DatabaseLock() {
+  if (fFile >= 0) close(fFile);
+}
+
+Store::Store(const std::string& path, Mode mode)
+    : fLock(mode == kRead ? DatabaseLock::ForReading(CheckKind(path))
+                          : DatabaseLock(mode == kCreate ? path : CheckKind(path))) {
+  if (mode == kRead)
+    OpenToRead(path);
+  else
+    OpenToWrite(path, mode == kCreate);
+}
+
+// A server that was cut off leaves its last changes beside the file. To read those, SQLite makes
+// another file there.
+void Store::OpenToRead(const std::string& path) {
+  fWasCopy = IsCopy(path);
+  std::error_code error;
+  const auto waiting = std::filesystem::file_size(path + "-wal", error);
+  const bool isWhole = fWasCopy || error || waiting == 0;
+  if (!isWhole && !std::filesystem::exists(path + "-shm", error)) fLeftover.path = path + "-shm";
+  OpenFile(path, isWhole ? AsItIs(path) : path, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
+  CheckFormat(path);
+}
+
+void Store::OpenToWrite(const std::string& path, bool isNew) {
   if (isNew) {
     unlink(path.c_str());
     for (const char* part : kParts) unlink((path + part).c_str());
@@ -135,21 +178,34 @@ Store::Store(const std::string& path, Mode mode) : fLock(mode == kCreate ? path 
     throw StorageError(NotWritable(path));
   fWasCopy = !isNew && IsCopy(path);
   if (fWasCopy) TakeOverCopy(path);
-  const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | (isNew ? SQLITE_OPEN_CREATE : 0);
-  sqlite3* database = nullptr;
-  const bool isOpen = sqlite3_open_v2(path.c_str(), &database, flags, nullptr) == SQLITE_OK;
-  fDatabase.reset(database);
-  if (!isOpen) throw StorageError(path + ": " + sqlite3_errmsg(database));
+  OpenFile(path, path, SQLITE_OPEN_READWRITE | (isNew ? SQLITE_OPEN_CREATE : 0));
   chmod(path.c_str(), kOwnerOnly);
   // Before the first read: if set later, every read locks the file until something is written.
   Execute("PRAGMA locking_mode = EXCLUSIVE");
   if (isNew)
     Execute(kTables);
-  else if (Number("PRAGMA application_id", 0) != kApplicationID)
-    throw StorageError(path + ": no database of this server");
-  else if (Number("PRAGMA user_version", 0) != kFormat)
-    throw StorageError(path + ": another version of the server has made this database");
+  else
+    CheckFormat(path);
   Execute(kOpening);
+}
+
+void Store::OpenFile(const std::string& path, const std::string& name, int flags) {
+  sqlite3* database = nullptr;
+  const int result = sqlite3_open_v2(name.c_str(), &database, flags | SQLITE_OPEN_NOMUTEX, nullptr);
+  fDatabase.reset(database);
+  if (result != SQLITE_OK) throw StorageError(path + ": " + sqlite3_errmsg(database));
+}
+
+void Store::CheckFormat(const std::string& path) {
+  constexpr int64_t kWithoutMark = 0xFFFFFF;
+  if (Number("PRAGMA application_id", 0) != kApplicationID)
+    throw StorageError(path + ": no database of this server");
+  if ((Number("PRAGMA user_version", 0) & kWithoutMark) != kFormat)
+    throw StorageError(path + ": another version of the server has made this database");
+}
+
+Store::Leftover::~Leftover() {
+  if (!path.empty()) unlink(path.c_str());
 }
 
 void Store::Close::operator()(sqlite3* database) const { sqlite3_close(database); }

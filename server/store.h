@@ -24,6 +24,10 @@ struct StorageError : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
+// How SQLite is told to read a file alone, without a look at what lies beside it. Nobody may change
+// it meanwhile.
+std::string AsItIs(const std::string& path);
+
 // The rows of a running query. Finish with it before anything else runs the same query, and before
 // the session waits.
 class Rows {
@@ -46,12 +50,16 @@ class Rows {
 class DatabaseLock {
  public:
   explicit DatabaseLock(const std::string& path);
+  // For those that only read, and leave nothing beside the file.
+  static DatabaseLock ForReading(const std::string& path);
   ~DatabaseLock();
   DatabaseLock(const DatabaseLock&) = delete;
   DatabaseLock& operator=(const DatabaseLock&) = delete;
 
  private:
-  int fFile;
+  DatabaseLock(const std::string& path, int file);
+
+  int fFile;  // -1: no server has ever worked on the database
 };
 
 // A row of the file as it is stored: numbers, bytes and gaps. For copies in another form.
@@ -63,9 +71,10 @@ struct StoredRow {
 
 class Store {
  public:
-  enum Mode { kOpen, kCreate };
+  enum Mode { kOpen, kCreate, kRead };
 
-  // Refuses files of other programs and those that another server has open.
+  // Refuses files of other programs and those that another server has open. kRead changes nothing,
+  // and needs no right to.
   Store(const std::string& path, Mode mode);
   Store(const Store&) = delete;
   Store& operator=(const Store&) = delete;
@@ -117,6 +126,10 @@ class Store {
     void operator()(sqlite3* database) const;
     void operator()(sqlite3_stmt* statement) const;
   };
+  void OpenToRead(const std::string& path);
+  void OpenToWrite(const std::string& path, bool isNew);
+  void OpenFile(const std::string& path, const std::string& name, int flags);
+  void CheckFormat(const std::string& path);
   void Execute(const char* sql);
   sqlite3_stmt* Prepare(const char* sql);
   void KeepLooking(sqlite3_stmt* next);
@@ -127,6 +140,10 @@ class Store {
   const DatabaseLock fLock;
   bool fIsHeld = false;
   bool fWasCopy = false;
+  struct Leftover {
+    ~Leftover();
+    std::string path;
+  } fLeftover;  // goes when the database is closed
   std::unique_ptr<sqlite3, Close> fDatabase;
   std::unordered_map<const char*, std::unique_ptr<sqlite3_stmt, Close>> fStatements;
   // While one query is under way, SQLite doesn't look anew whether the file has changed for each

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <map>
 
 #include "platform/base/bytes.h"
 #include "platform/files/res_file.h"
@@ -9,6 +10,7 @@
 #include "server/database_text.h"
 #include "server/resources.h"
 #include "tests/server/test_server.h"
+#include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 
 namespace zv::server {
@@ -201,6 +203,33 @@ TEST(Building, MakesTheSameDatabaseOfItsDump) {
   const TestServer server(copy);
   TestClient client(server);
   Play(client, {{17, "0001", "00000003"}, {88, "0001", "00000003"}});
+}
+
+// Also while the last changes still lie beside the file.
+TEST(Dumping, ChangesNothingOnTheDisk) {
+  const std::string path = MakeTestDatabase();
+  const auto files = [&] {
+    std::map<std::string, std::string> contents;
+    for (const auto& file :
+         std::filesystem::directory_iterator(std::filesystem::path(path).parent_path()))
+      if (file.path().filename().string().starts_with("test.zvdb"))
+        contents[file.path()] = ReadTestFile(file.path());
+    return contents;
+  };
+  std::filesystem::remove(path + ".lock");
+  const auto untouched = files();
+  DumpDatabase(path);
+  EXPECT_TRUE(untouched == files());
+  {
+    TestServer server(path);
+    TestClient client(server);
+    EXPECT_EQ(client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(100, "Later")).status, 0);
+    EXPECT_THROW(DumpDatabase(path), StorageError) << "a server works on it";
+    server.Kill();
+  }
+  const auto cutOff = files();
+  EXPECT_NE(DumpDatabase(path).find("Later"), std::string::npos);
+  EXPECT_TRUE(cutOff == files());
 }
 
 TEST(Building, TakesOverFormsAndMethods) {
