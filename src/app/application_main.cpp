@@ -96,9 +96,6 @@ void ShowDatabaseName() {
   HostSetTitle(std::string(std::string_view(ByteView(name, kUtf8CharSet))) + " - ZvClient");
 }
 
-// Which plug-ins and stored code compare with that of other programs.
-constexpr int32_t kVersion = 0x0700;
-
 // What only the program itself can do for its rooms.
 void InstallApplication() {
   gSettings.applicationVersion = kVersion;

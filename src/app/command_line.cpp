@@ -88,8 +88,10 @@ CommandLineArgs LookUpUserAndGroup(std::span<const char* const> arguments) {
       result.dataPath = arguments[++i];
     } else if (argument == "-su") {
       result.privilegedSetup = true;
-    } else if (argument == "-h") {
+    } else if (argument == "-h" || argument == "--help") {
       result.help = true;
+    } else if (argument == "--version") {
+      result.version = true;
     } else if (!argument.starts_with('-') && result.structurePath.empty()) {
       result.structurePath = argument;
     }
@@ -101,6 +103,10 @@ bool ParseCommandLine(const CommandLineArgs& arguments, int& status) {
   status = EXIT_SUCCESS;
   if (arguments.help) {
     std::printf(kUsage, FileName(arguments.programPath));
+    return true;
+  }
+  if (arguments.version) {
+    std::printf("ZvClient %d.%d\n", kVersion >> 8, kVersion >> 4 & 0xF);
     return true;
   }
   if (arguments.privilegedSetup) {

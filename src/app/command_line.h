@@ -1,10 +1,14 @@
 // What the program is started with.
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <string>
 
 namespace zv {
+
+// Which plug-ins and stored code compare with that of other programs.
+inline constexpr int32_t kVersion = 0x0700;
 
 struct CommandLineArgs {
   std::string programPath;
@@ -14,6 +18,7 @@ struct CommandLineArgs {
   std::string unknownName;            // of a user or group that doesn't exist
   bool privilegedSetup = false;
   bool help = false;
+  bool version = false;
 };
 CommandLineArgs LookUpUserAndGroup(std::span<const char* const> arguments);
 

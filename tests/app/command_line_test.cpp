@@ -28,10 +28,15 @@ TEST(CommandLine, TakesTheFirstOfEachOption) {
 
 TEST(CommandLine, AnswersQuestionsAboutItself) {
   int status = 1;
-  testing::internal::CaptureStdout();
-  EXPECT_TRUE(ParseCommandLine(Parse({"base", "-h"}), status));
-  EXPECT_NE(testing::internal::GetCapturedStdout().find("usage: ZvClient [-h]"), std::string::npos);
-  EXPECT_EQ(status, 0);
+  const std::pair<const char*, const char*> questions[] = {{"-h", "usage: ZvClient [-h]"},
+                                                           {"--help", "usage: ZvClient [-h]"},
+                                                           {"--version", "ZvClient 7.0\n"}};
+  for (const auto& [question, answer] : questions) {
+    testing::internal::CaptureStdout();
+    EXPECT_TRUE(ParseCommandLine(Parse({"base", question}), status));
+    EXPECT_NE(testing::internal::GetCapturedStdout().find(answer), std::string::npos) << question;
+    EXPECT_EQ(status, 0);
+  }
   EXPECT_FALSE(ParseCommandLine(Parse({"base"}), status));
 }
 

@@ -58,12 +58,13 @@ bool FindsServer(const ConnectionBlock& server) {
 }
 
 void TellOfUselessFile(const VFile& file) {
-  constexpr int16_t kNoConnection = 27;
+  constexpr int16_t kNoConnection = 27, kMissing = 32;
   VText name;
   file.GetName(name);
   PStr<255> text;
   name.ToPString(text);
-  AppendPascalString(text, text, GetIndexedString(kLinkTexts, kNoConnection));
+  AppendPascalString(text, text,
+                     GetIndexedString(kLinkTexts, file.Exists() ? kNoConnection : kMissing));
   Alert(text);
 }
 

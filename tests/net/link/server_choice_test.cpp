@@ -10,6 +10,7 @@
 #include "shell/base/locations.h"
 #include "tests/net/link/scripted_server.h"
 #include "tests/support/damage.h"
+#include "toolbox/core/dialog_host.h"
 
 namespace zv {
 namespace {
@@ -129,6 +130,30 @@ TEST_F(ServerChoiceTest, DialogComesBackUntilAServerIsFound) {
   EXPECT_TRUE(RunConnectDialog(server, false));
   EXPECT_EQ(server.addressText, "10.0.0.1");
   EXPECT_FALSE(RunConnectDialog(server, false));
+}
+
+class NotedAlert final : public Dialog {
+ public:
+  static inline std::string gText;
+
+ private:
+  void SetText(const char*, PView text) override { gText = text; }
+  PStr<255> GetText(const char*) override { return {}; }
+  void SetLong(const char*, int32_t) override {}
+  int32_t GetLong(const char*) override { return 0; }
+  void Enable(const char*, bool) override {}
+  bool Step(PStr<31>&) override { return false; }
+  bool WasCancelled() override { return false; }
+};
+
+TEST_F(ServerChoiceTest, AMissingConnectionFileIsCalledMissing) {
+  gDialogHost.Open = [](const char*, WindowRef) -> std::unique_ptr<Dialog> {
+    return std::make_unique<NotedAlert>();
+  };
+  gShowServerChooser = [](ServerChooser&) { return false; };
+  gStartupConnectionFile = VText("/nowhere/office.zvlink");
+  EXPECT_FALSE(OpenDatabaseInteractive());
+  EXPECT_EQ(NotedAlert::gText, "/nowhere/office.zvlink doesn't exist.");
 }
 
 }  // namespace
