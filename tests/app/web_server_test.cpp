@@ -237,7 +237,7 @@ TEST_F(WebServerTest, SaysThatItsPortIsTaken) {
 TEST_F(WebServerTest, ShowsPicturesOfRecords) {
   std::string text = Sample("method \"Show\" from show.txt\n");
   text.insert(text.find("\nform 1"),
-              "\ntable 6 \"Photos\"\n  field 1 \"ID\" longint\n  field 2 \"Photo\" picture\n");
+              "\ntable 7 \"Photos\"\n  field 1 \"ID\" longint\n  field 2 \"Photo\" picture\n");
   // A black square of 20 by 20 points.
   constexpr char kPicture[] =
       "\0\0\0\0\0\0\0\x14\0\x14\0\x11\2\xFF\x0C\0\xFF\xFE\0\0\0\x48\0\0\0\x48\0\0\0\0\0\0\0\x14\0"
@@ -251,14 +251,14 @@ TEST_F(WebServerTest, ShowsPicturesOfRecords) {
          "Save record([Photos])\nSend HTML text(\"<!--ZvVAR [Photos]Photo-->\")\n";
   Serve(ServerProcess(text), [&](pid_t) {
     const std::string tag = Get(fPort, "/ZvACTION/Show").body;
-    const size_t start = tag.find("/ZvImgField/6.2.");
+    const size_t start = tag.find("/ZvImgField/7.2.");
     ASSERT_NE(start, tag.npos) << tag;
     const std::string address = tag.substr(start, tag.find('"', start) - start);
     const WebReply picture = Get(fPort, address);
     EXPECT_EQ(picture.Field("Content-Type"), "image/jpeg");
     EXPECT_TRUE(picture.body.starts_with("\xFF\xD8\xFF")) << picture.status;
     for (const char* none :
-         {"6.1.0-1", "6.2.99-1", "7.1.0-1", "6.2.0", "-1.2.3-4", "6.2.99999999999-1"})
+         {"7.1.0-1", "7.2.99-1", "8.1.0-1", "7.2.0", "-1.2.3-4", "7.2.99999999999-1"})
       EXPECT_EQ(Get(fPort, std::string("/ZvImgField/") + none).status, 404) << none;
   });
 }

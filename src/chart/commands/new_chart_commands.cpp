@@ -6,6 +6,7 @@
 #include "chart/building/chart_source.h"
 #include "chart/building/creation_dialog.h"
 #include "chart/commands/chart_commands.h"
+#include "chart/document/objects/attached_charts.h"
 #include "chart/drawing/data/record_values.h"
 #include "chart/editor/chart_call.h"
 #include "chart/editor/files/page_files.h"
@@ -27,11 +28,9 @@ enum NewChartError : int16_t {
 
 // --- Where it stands ---
 
-enum Attachment : int32_t { kFree = 1, kToView = 2, kToPage = 3 };
-
 int16_t CheckKindAndPlace(const ChartCall& call) {
   constexpr ChoiceRange kInPlane{kAreaChart, kPointChart},
-      kInSpace{kColumnsInSpace, kSpikesInSpace}, kPlaces{kFree, kToPage};
+      kInSpace{kColumnsInSpace, kSpikesInSpace}, kPlaces{kFreeChart, kChartFillsPage};
   if (!kInPlane.Holds(call.Long(2)) && !kInSpace.Holds(call.Long(2))) return kWrongKind;
   return kPlaces.Holds(call.Long(3)) ? int16_t{0} : int16_t{kNoSuchPlacement};
 }
@@ -39,8 +38,8 @@ int16_t CheckKindAndPlace(const ChartCall& call) {
 // What it fills; empty: it stands free.
 DocRect AreaOf(const ChartCall& call) {
   constexpr int32_t kMargin = 10 * kUnitsPerPixel;
-  DocRect area = call.Long(3) == kToPage ? call.Page().GetSize().extent : DocRect{};
-  if (call.Long(3) == kToView)
+  DocRect area = call.Long(3) == kChartFillsPage ? call.Page().GetSize().extent : DocRect{};
+  if (call.Long(3) == kChartFillsView)
     if (const ChartArea* shown = call.FindArea()) area = shown->GetShownArea();
   if (area.Width() > 3 * kMargin && area.Height() > 3 * kMargin) area.Grow(-kMargin);
   return area;
@@ -184,7 +183,7 @@ int16_t CtGraphDialog(ChartCall& call) {
   ChartRecord chart;
   const bool isMade =
       RunNewChartDialog(static_cast<int16_t>(call.Long(2)), FrameOfNewChart(call.Page()), chart);
-  if (isMade) AddChart(call, std::move(chart), {}, kFree);
+  if (isMade) AddChart(call, std::move(chart), {}, kFreeChart);
   call.Answer(isMade ? 0 : kPageCancelled);
   return 0;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "chart/document/objects/attached_charts.h"
 #include "chart/document/objects/hit_test.h"
 #include "chart/document/objects/object_drawing.h"
 #include "chart/document/objects/object_geometry.h"
@@ -177,6 +178,7 @@ void ChartArea::Layout() {
   GetScroller().ShowBars(settings.showsHorizontalBar || settings.showsVerticalBar);
   content->SetPosition(left, top, Redraw::kLater);
   content->SetSize(fWidth - left, std::max(fHeight - top, 0), Redraw::kLater);
+  FitAttachedCharts(*fDocument, kChartFillsView, GetShownArea());
 }
 
 void ChartArea::LayoutPage() {
@@ -430,6 +432,7 @@ void ChartArea::SelectionChanged() {
 }
 
 void ChartArea::PageSizeChanged() {
+  FitAttachedCharts(*fDocument, kChartFillsPage, fDocument->GetSize().extent);
   if (GetContentView()) LayoutPage();
 }
 

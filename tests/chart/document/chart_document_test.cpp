@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "chart/document/chart_change.h"
+#include "chart/document/objects/attached_charts.h"
 #include "chart/document/objects/common_looks.h"
 #include "chart/document/storage/page_stream.h"
 #include "tests/chart/document/random_page.h"
@@ -140,6 +141,27 @@ TEST_F(ChartDocumentTest, RandomPagesLoseNothing) {
       EXPECT_EQ(StoredObjects(), after) << step;
     }
   }
+}
+
+TEST_F(ChartDocumentTest, ChartsThatFillThePageFollowIt) {
+  const auto add = [&](ChartAttachment attachment) {
+    ChartObject chart = MakeChart({0, 0, -100 * kPixel, 100 * kPixel}, ChartRecord());
+    chart.EditChart()->source.attachment = attachment;
+    ChartChange change(*document, ChartUndoKind::kInsert);
+    return change.Add(std::move(chart));
+  };
+  const int32_t free = add(kFreeChart), page = add(kChartFillsPage), view = add(kChartFillsView);
+  const auto widthOf = [&](int32_t id) { return document->Find(id)->bounds.Width() / kPixel; };
+  const int64_t before = widthOf(free);
+  document->MarkSaved();
+  for (const int width : {400, 700}) {
+    FitAttachedCharts(*document, kChartFillsPage, {0, 0, -500 * kPixel, width * kPixel});
+    EXPECT_EQ(widthOf(page), width - 20);
+  }
+  FitAttachedCharts(*document, kChartFillsView, {0, 0, -10 * kPixel, 10 * kPixel});
+  EXPECT_EQ(widthOf(view), before) << "there is no room";
+  EXPECT_EQ(widthOf(free), before);
+  EXPECT_FALSE(document->IsChanged());
 }
 
 }  // namespace
