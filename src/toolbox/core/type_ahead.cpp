@@ -24,7 +24,7 @@ int32_t TypeAhead::FindRow(int32_t count,
   for (int32_t i = 1; i <= count; ++i) {
     if (!getText(i, text)) continue;
     text.ToPString(characters);
-    if (CompareKeyStrings(characters, fText) == kFirstTextBefore) continue;
+    if (!BeginsWithText(characters.View(), fText)) continue;
     if (best != 0 && CompareKeyStrings(characters, bestText) != kFirstTextBefore) continue;
     best = i;
     bestText = characters;

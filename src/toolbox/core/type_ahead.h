@@ -15,8 +15,8 @@ class TypeAhead {
   const std::string& Type(char key, uint32_t ticks);
   const std::string& GetText() const { return fText; }
 
-  // Among rows from 1: the first one, by their texts, that begins like the typed text or comes
-  // behind it. `getText` answers false for those that can't be chosen. 0: none.
+  // Among rows from 1: the first one, by their texts, that begins like the typed text. `getText`
+  // answers false for those that can't be chosen. 0: none.
   int32_t FindRow(int32_t count, const std::function<bool(int32_t row, VString& text)>& getText,
                   char key);
 

@@ -201,9 +201,9 @@ TEST_F(ControlTest, AClosedListIsWalkedByKeysAndTheWheel) {
   EXPECT_EQ(TakeEvents(), Events{kEventClick});
   EXPECT_EQ(after({"p", "a", "t"}), 5);
   TestAdvance(60);
-  EXPECT_EQ(after({"c"}), 4) << "after a pause the search begins anew";
+  EXPECT_EQ(after({"1", "6"}), 5) << "none begins so";
   TestAdvance(60);
-  EXPECT_EQ(after({"1", "6"}), 4) << "none begins so";
+  EXPECT_EQ(after({"c"}), 4) << "after a pause the search begins anew";
 
   for (const int32_t expected : {3, 1, 1}) {
     Object("menu").HandleMouseWheel({.what = kWheelEvent, .message = 1});
