@@ -85,6 +85,31 @@ TEST(DailyWork, SearchesByExampleAndRunsMethods) {
   )");
 }
 
+TEST(DailyWork, ASearchByExampleBeginsEmpty) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    menu 181 2
+    wait "Query"
+    idle 60
+    png before.png
+    click obj "bCancel"
+    wait "Companies: 120"
+    click obj "Name" "Firm 003" x2
+    wait "Entry for"
+    png record.png
+    key escape
+    wait "Companies: 120"
+    menu 181 2
+    wait "Query"
+    idle 60
+    png after.png
+    click obj "bCancel"
+    wait "Companies: 120"
+    key cmd+q
+  )");
+  EXPECT_EQ(ReadScriptFile("after.png"), ReadScriptFile("before.png"));
+}
+
 // The lists show everything afterwards, whatever the methods had selected.
 TEST(DailyWork, ImportsTidiesAndExportsPeople) {
   SampleServer server;

@@ -206,7 +206,10 @@ bool VFormObject::FormatValueText(VString& text, int16_t* justification, bool us
   TypedValue value;
   GetValue(value, nullptr, useCache);
   int16_t ofValue = kJustOfSystem;
-  const bool hasText = WriteFormattedValue(value, GetFormatText(), *fConverter, text, &ofValue);
+  // What is searched for may begin with a sign, and shows as it was typed.
+  EntryHost* host = fRecord.kind == kFieldObject ? GetEntryHost() : nullptr;
+  const PStr<255> format = host && host->IsQueryByForm() ? PStr<255>() : PStr<255>(GetFormatText());
+  const bool hasText = WriteFormattedValue(value, format, *fConverter, text, &ofValue);
   if (justification) {
     const int16_t own = GetJustification();
     *justification = own != kJustOfSystem ? own : ofValue;

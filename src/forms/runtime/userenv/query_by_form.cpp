@@ -1,10 +1,13 @@
 #include "forms/runtime/userenv/query_by_form.h"
 
+#include <algorithm>
+#include <map>
 #include <memory>
 #include <set>
 #include <string_view>
 
 #include "data/structure/tables.h"
+#include "forms/model/runtime/element_text.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -109,6 +112,52 @@ bool BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& lines
   return true;
 }
 
+// Pop-ups and pictures to choose from show the record that was opened last, which has them again
+// afterwards.
+class NothingChosen {
+ public:
+  explicit NothingChosen(saisierec& form) : fForm(form) {
+    form.ForEachObject([this](VFormObject& object) {
+      constexpr DisplayType kChoices[] = {kPopupDisplay5, kPictureMenuDisplay, kPopupListDisplay,
+                                          kComboBoxDisplay, kDropDownListDisplay};
+      const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+      if (!active || active->standardAction != kNoAction ||
+          !std::ranges::count(kChoices, active->displayType))
+        return false;
+      const int32_t chosen = ChosenIn(object);
+      if (chosen == 0) return false;  // also when another one has the same variable
+      fChosen.emplace(&object, chosen);
+      Choose(object, 0);
+      return false;
+    });
+  }
+  ~NothingChosen() {
+    fForm.ForEachObject([this](VFormObject& object) {
+      if (const auto found = fChosen.find(&object); found != fChosen.end())
+        Choose(object, found->second);
+      return false;
+    });
+  }
+  NothingChosen(const NothingChosen&) = delete;
+  NothingChosen& operator=(const NothingChosen&) = delete;
+
+ private:
+  static int32_t ChosenIn(VFormObject& object) {
+    TypedValue value;
+    object.GetValue(value);
+    return IsArrayType(value.type) ? value.array.current : object.GetLongValue();
+  }
+  static void Choose(VFormObject& object, int32_t number) {
+    if (IsArrayType(object.GetValueType()))
+      ChooseElement(object, number);
+    else
+      object.SetLongValue(number);
+  }
+
+  saisierec& fForm;
+  std::map<const VFormObject*, int32_t> fChosen;
+};
+
 class TitleOfQuery {
  public:
   TitleOfQuery(WindowRef window, int16_t table) : fWindow(window) {
@@ -165,6 +214,7 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
     RecordEntrySendMessage(form, kFormOpened);
     if (form.formLoaded) {
       const DisabledButtons buttons(form);
+      const NothingChosen choices(form);
       RunForm(form);
       while (!form.entryCancelled && !BuildQueryLinesFromForm(form, lines)) {
         form.GoOnWithEntry();

@@ -140,6 +140,19 @@ TEST_F(RecordEntryTest, ARelatedRecordKeepsItsMandatoryFields) {
   EXPECT_EQ(gAlerts.size(), 1u);
 }
 
+TEST_F(RecordEntryTest, WhatIsSearchedForShowsAsItWasTyped) {
+  ServeFirms("field Name at 10,10 200x20\nfield Size at 10,40 200x20 format=\"###,##0.00\"\n");
+  Open(kNewRecord, [](saisierec& form) { form.eventsSuppressed = true; });
+  ClickOn("Size");
+  Type(">=1234.5");
+  Keys({"tab"});
+  VText shown;
+  EXPECT_TRUE(Object("Size").FormatValueText(shown));
+  PStr<255> text;
+  shown.ToPString(text);
+  EXPECT_EQ(text.View(), ">=1234.5");
+}
+
 TEST_F(EntryCycleTest, ARefusedValueHoldsTheFocusButNobodyWhoCancels) {
   Open(0);
   Keys({"tab", "4", "0", "0", "0", "0", "tab"});
