@@ -17,6 +17,7 @@
 #include "data/records/records_ahead.h"
 #include "data/records/selection.h"
 #include "data/records/selection_columns.h"
+#include "data/records/selection_order.h"
 #include "data/structure/tables.h"
 #include "lang/values/value_ops.h"
 #include "net/link/keep_alive.h"
@@ -258,6 +259,7 @@ bool SortSelection(int16_t table, SortEditor editor) {
   }
   gLanguageHost.SetOKVariable();
   state->sortCriteriaUsed = true;
+  if (ProcessOK()) NoteSelectionSorted(*state);
   StopFlag() = false;
   return ProcessOK() != 0;
 }

@@ -1,14 +1,17 @@
 #include "data/records/named_selections.h"
 
 #include <algorithm>
+#include <map>
 #include <tuple>
 
 #include "data/records/current_record.h"
 #include "data/records/named_sets.h"
 #include "data/records/selection.h"
+#include "data/records/selection_order.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
 #include "platform/files/file_types.h"
+#include "toolbox/core/processes.h"
 
 namespace zv {
 namespace {
@@ -26,8 +29,14 @@ struct SelectionName {
 };
 static_assert(sizeof(SelectionName) == 88);
 
+// The sorts of those that were stored in order.
+PerProcess<std::map<std::string, int32_t, std::less<>>> gSorts;
+
 int16_t StoreSelection(RequestCode request, PView name, int16_t table) {
   const TableState* state = StateOfTable(table);
+  gSorts->erase(std::string(name));
+  if (state && IsSelectionSorted(*state))
+    gSorts->emplace(std::string(name), LastOrderOf(table).sort);
   const SelectionName body(name, table, state ? state->position : 0);
   const int16_t error = sendxrequest(request, BytesOf(body)).Error();
   if (error != 0) gLanguageHost.ReportError(kNotStored, error);
@@ -51,6 +60,7 @@ int16_t CutNamedSelection(PView name, int16_t table) {
 }
 
 int16_t ClearNamedSelection(PView name) {
+  gSorts->erase(std::string(name));
   const SelectionName body(name, 0);
   return DatabaseErrorValue() = sendxrequest(req_killselect, BytesOf(body)).Error();
 }
@@ -71,7 +81,13 @@ int16_t SelectNamedRecords(PView name) {
   }
 
   RefreshTableCounts(table);
-  if (TableState* state = StateOfTable(table)) state->position = position;
+  TableState* state = StateOfTable(table);
+  if (!state) return table;
+  state->position = position;
+  const auto stored = gSorts->find(name);
+  SelectionOrder& last = LastOrderOf(table);
+  if (stored != gSorts->end() && stored->second == last.sort)
+    last.selection = state->otherSelections;
   return table;
 }
 
@@ -123,6 +139,7 @@ int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTar
     MakeLocalSet(name, table, records);
     return 0;
   }
+  if (!isSelection) gSorts->erase(std::string(name));
   ByteWriter body(ServerByteOrder());
   body.PStringSlot(name, 82);
   body.U16(0);

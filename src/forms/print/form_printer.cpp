@@ -10,6 +10,7 @@
 #include "data/records/form_settings.h"
 #include "data/records/records_ahead.h"
 #include "data/records/selection.h"
+#include "data/records/selection_order.h"
 #include "data/structure/tables.h"
 #include "forms/print/detail_printer.h"
 #include "forms/print/printed_groups.h"
@@ -66,6 +67,9 @@ class FormPrinter {
   TableState& fState;
   const PrintRequest fRequest;
   const TableDefinition fTable;
+  // Criteria that others were sorted by make no groups.
+  const int16_t fSortLevels =
+      IsSelectionSorted(fState) ? static_cast<int16_t>(fState.sortCriteria.size()) : int16_t{0};
   PrintState& fPrint = GetPrintState();
 
   std::unique_ptr<VPrintingFormContext> fForm;
@@ -142,12 +146,10 @@ bool FormPrinter::ChooseSettings() {
 void FormPrinter::PrintDocument() {
   const StPrintedTable printed(fState.table);
   if (fPrint.levelsAreSet) {
-    fPrint.breakLevels =
-        std::min(fPrint.breakLevels, static_cast<int16_t>(fState.sortCriteria.size()));
+    fPrint.breakLevels = std::min(fPrint.breakLevels, fSortLevels);
   } else {
     fPrint.pageBreakLevel = 0;
-    fPrint.breakLevels =
-        static_cast<int16_t>(std::max<int>(static_cast<int>(fState.sortCriteria.size()) - 1, 0));
+    fPrint.breakLevels = std::max<int16_t>(static_cast<int16_t>(fSortLevels - 1), 0);
     fPrint.totals.CollectFormTotals(*fForm);
   }
   if (!LoadForm() || !fPages.Begin()) return;

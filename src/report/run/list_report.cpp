@@ -7,6 +7,7 @@
 #include "data/records/client_sort.h"
 #include "data/records/current_record.h"
 #include "data/records/named_selections.h"
+#include "data/records/selection_order.h"
 #include "forms/print/printed_groups.h"
 #include "net/link/process_status.h"
 #include "report/outputs/report_text.h"
@@ -50,6 +51,7 @@ class StSortedForReport {
   TableState& fState;
   std::string fName;  // of the selection; empty: there was nothing to sort
   KnownSelection fKnown;
+  SelectionOrder fOrder;
   std::vector<SortCriterion> fCriteria;
   bool fCriteriaUsed = false, fHasPushed = false, fIsSorted = true;
 };
@@ -66,6 +68,7 @@ StSortedForReport::StSortedForReport(TableState& state, const CQR_Document& repo
   fName = name;
   fHasPushed = state.isLoaded && PushCurrentRecord(state.table);
   fKnown = state;
+  fOrder = LastOrderOf(state.table);
   fCriteria = std::exchange(state.sortCriteria, {});
   fCriteriaUsed = std::exchange(state.sortCriteriaUsed, false);
   for (SortCriterion& criterion : criteria) AddSortCriterion(state.table, std::move(criterion));
@@ -81,6 +84,7 @@ StSortedForReport::~StSortedForReport() {
   std::ignore = ClearNamedSelection(fName);
   fState.sortCriteria = std::move(fCriteria);
   fState.sortCriteriaUsed = fCriteriaUsed;
+  LastOrderOf(fState.table) = fOrder;
   if (fHasPushed) PopCurrentRecord(fState.table);
 }
 

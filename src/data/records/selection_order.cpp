@@ -1,0 +1,26 @@
+#include "data/records/selection_order.h"
+
+#include <map>
+
+#include "toolbox/core/processes.h"
+
+namespace zv {
+namespace {
+
+PerProcess<std::map<int16_t, SelectionOrder>> gLastOrders;
+int32_t gSorts = 0;
+
+}  // namespace
+
+SelectionOrder& LastOrderOf(int16_t table) { return (*gLastOrders)[table]; }
+
+bool IsSelectionSorted(const TableState& state) {
+  const SelectionOrder& last = LastOrderOf(state.table);
+  return state.sortCriteriaUsed && last.sort != 0 && last.selection == state.otherSelections;
+}
+
+void NoteSelectionSorted(const TableState& state) {
+  LastOrderOf(state.table) = {.sort = ++gSorts, .selection = state.otherSelections};
+}
+
+}  // namespace zv
