@@ -154,6 +154,66 @@ key cmd+q
   EXPECT_NE(information.find("Companies"), information.npos) << information;
 }
 
+// The groups are those of the last sort, while the list still stands in its order.
+TEST_F(ProgramPrints, GroupsOfSortedRecordsOnly) {
+  const std::string print = R"(wait "Companies: 120"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Customer List"
+click obj "bOk"
+gone "Choose a Form"
+)";
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1800 9
+wait "Order By"
+click obj "tFields" "Kind"
+click obj "bOne"
+click obj "tFields" "Name"
+click obj "bOne"
+click obj "bOK"
+gone "Order By"
+click obj "Name" 3 x2
+wait "Entry for"
+click obj "bOK"
+)" + print + "wait \"Companies: 120\"\nmenu \"Records\" \"Show All\"\n" +
+                                     print + "wait \"Companies: 120\"\nkey cmd+q\n");
+  const std::string sorted = Text("job-001"), all = Text("job-002");
+  EXPECT_EQ(LineWith(sorted, "41 firms"), "41 firms 257,900.00");
+  EXPECT_EQ(Count(sorted, " firms"), 4);
+  EXPECT_EQ(LineWith(all, "120 firms"), "120 firms 726,000.00");
+  EXPECT_EQ(Count(all, " firms"), 1);
+}
+
+TEST_F(ProgramPrints, FormsWithoutMarkersAndNumbersWithoutRoom) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/plain.form") << R"(form "Plain"
+size auto 0 0
+field Name at 0,22 200x16 border=none
+field ID at 210,22 30x16 border=none
+field Turnover at 250,22 100x16 border=none
+)";
+  std::ofstream(TestHomeFolder() + "/data/companies.csv")
+      << "ID,Name,Turnover\n1,Firm 001,123456\n299978,Firm 002,7\n3,Firm 003,7\n";
+  database += "\nform 1 \"Plain\" paper from forms/plain.form\n";
+  const std::string text = PrintedList(ServerProcess(database), "Companies: 3 of 3", "Plain");
+  EXPECT_EQ(LineWith(text, "Firm 001"), "Firm 001 1 123456");
+  EXPECT_EQ(LineWith(text, "Firm 002").rfind("Firm 002 <<", 0), 0u) << text;
+  EXPECT_EQ(LineWith(text, "Firm 003"), "Firm 003 3 7");
+  EXPECT_EQ(Count(text, "\f"), 1);
+}
+
+TEST_F(ProgramPrints, EveryPersonOnADataSheet) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/data/companies.csv") << "ID,Name\n1,Firm 001\n";
+  std::ofstream people(TestHomeFolder() + "/data/people.csv");
+  people << "ID,Company,Name\n";
+  for (int person = 1; person <= 5; ++person) people << person << ",1,Person " << person << "\n";
+  people.close();
+  const std::string text = PrintedList(ServerProcess(database), "Companies: 1 of 1", "Data Sheet");
+  for (int person = 1; person <= 5; ++person)
+    EXPECT_EQ(Count(text, "Person " + std::to_string(person)), 1) << person;
+}
+
 // The notes of each firm have so many words.
 class ServerWithNotes : public ServerProcess {
  public:

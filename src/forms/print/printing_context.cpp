@@ -42,6 +42,15 @@ PrintBand PrintMarkers::BreakOfLevel(int level) const {
   return BreakArea(std::max(breakAreas - level, 1));
 }
 
+bool PrintMarkers::AreAllAtTheTop() const {
+  return std::ranges::all_of(InOrder(), [this](int place) { return at[place] <= 0; });
+}
+
+void PrintMarkers::PutBelow(int16_t bottom) {
+  for (const int place : {3, 1}) at[place] = bottom;
+  std::fill_n(at.begin() + 4, breakAreas, bottom);
+}
+
 std::vector<int> PrintMarkers::InOrder() const {
   std::vector<int> places{2};
   for (int level = 1; level <= at[0]; ++level) places.push_back(13 + level);
@@ -77,8 +86,16 @@ bool VPrintingFormContext::LoadForm(const FormReference& form) {
     return false;
   });
   markers = PrintMarkers(Entry());
+  if (markers.AreAllAtTheTop()) markers.PutBelow(LowestObject());
   fPlaces = PlacesOfObjects();
   return true;
+}
+
+int16_t VPrintingFormContext::LowestObject() {
+  int16_t lowest = 0;
+  for (const FormObjectRecord& record : CurrentChain())
+    lowest = std::max(lowest, record.bounds.bottom);
+  return lowest;
 }
 
 std::vector<VPrintingFormContext::Place> VPrintingFormContext::PlacesOfObjects() {

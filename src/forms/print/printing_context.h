@@ -37,6 +37,10 @@ struct PrintMarkers {
   PrintBand BreakOfLevel(int level) const;
   PrintBand Footer() const { return {at[breakAreas + 3], at[1]}; }
 
+  // Forms for the screen have none. All of such a form is its detail.
+  bool AreAllAtTheTop() const;
+  void PutBelow(int16_t bottom);
+
   std::vector<int> InOrder() const;  // their places in `at`, from the top of the form downwards
   int Find(int32_t number) const;    // as methods know them; the place in that order, or -1
   PrintBand AreaOf(int32_t number) const;  // which ends at the marker; empty: there is none
@@ -76,6 +80,7 @@ class VPrintingFormContext final : public VFormContext {
 
   void ApplyShift(const Shift& shift);
   std::vector<Place> PlacesOfObjects();
+  int16_t LowestObject();
 
   int32_t fOffsetH = 0, fOffsetV = 0;
   std::vector<Shift> fShifts;

@@ -30,6 +30,11 @@ bool IsRecordLocked(EntryHost& host, TableDefinition table) {
   return table != host.Context().GetTable() && state && state->lockedByOther;
 }
 
+bool IsNumber(const TypedValue& value) {
+  return value.type == kZvReal || value.type == kZvInteger || value.type == kZvLongint ||
+         value.type == kZvInteger64;
+}
+
 }  // namespace
 
 // --- Who may change it ---
@@ -200,7 +205,22 @@ void VFormObject_Value::DrawWithoutFrame(bool withValue) {
   }
   VText text;
   int16_t alignment = kJustOfSystem;
-  if (FormatValueText(text, &alignment)) DrawValueText(text, TextAreaIn(area), alignment);
+  if (!FormatValueText(text, &alignment)) return;
+  const Rect place = TextAreaIn(area);
+  if (IsNumber(value)) HideCutNumber(text, place);
+  DrawValueText(text, place, alignment);
+}
+
+// Without some of its digits it would be another number.
+void VFormObject_Value::HideCutNumber(VString& text, const Rect& area) {
+  if (HasSeveralLines(area)) return;
+  const int room = area.right - area.left;
+  int32_t width = 0, height = 0;
+  MeasureValueText(text, area, false, width, height);
+  if (width <= room) return;
+  text.FromPString("<");
+  MeasureValueText(text, area, false, width, height);
+  text.FromPString(std::string(static_cast<size_t>(std::max(room / std::max(width, 1), 1)), '<'));
 }
 
 void VFormObject_Value::EraseAroundTextFrame() {

@@ -51,6 +51,7 @@ class VFormObject_Value final : public VFormObject_TextEntry {
   Rect WithScrollBars(Rect area);
   bool HitsScrollBar(Point point);  // beside the object
   void DrawWithoutFrame(bool withValue);
+  void HideCutNumber(VString& text, const Rect& area);
   void EraseAroundTextFrame();
   bool TrackField(VClic& click);
   void ReplaceWholeValue(const TypedValue& value);
