@@ -50,7 +50,7 @@ const std::set<std::string> kNotServedYet = {
 
     "Design: New/Database",         "Design: New/Table",
     "Design: Open/Database",        "Design: File/Page Setup",
-    "Design: Run/Debugger",         "Design: Run/Run Method",
+    "Design: Run/Debugger",         "Design: Run/Execute Method",
     "Design: Run/Start Web Server", "Design: Run/Test Web Server",
 };
 
