@@ -1,5 +1,6 @@
 // Users, groups and passwords. Every change lets clients read the tables anew.
 
+#include "net/protocol/resource_order.h"
 #include "server/logins.h"
 #include "server/requests.h"
 #include "server/server.h"
@@ -68,14 +69,16 @@ Result ReceiveOtherGroups(Call& call) { return ReceiveGroupsOf(call, Users::kAdm
 Result SendBlock(Call& call) {
   const Users& users = call.server.users;
   const Users::Side side = call.body.S16() == 0 ? Users::kDesigners : Users::kAdministrators;
-  call.reply.Bytes(users.Scramble(users.Block(side)));
+  call.reply.Bytes(users.Scramble(users.Block(side, call.session.Order())));
   return kDone;
 }
 
 Result ReceiveBlock(Call& call) {
   if (!MayChangeUsers(call.session)) return kNotAllowed;
   Users& users = call.server.users;
-  const std::string block = users.Scramble(std::string(call.body.Bytes(call.body.Left() - 2)));
+  std::string block(call.body.Bytes(call.body.Left() - 2));
+  if (call.session.Order() == std::endian::little) SwapResourceData(kUsersType, block);
+  block = users.Scramble(std::move(block));
   const Users::Side side = call.body.S16() == 0 ? Users::kDesigners : Users::kAdministrators;
   if (!IsDesigner(call.session) && !users.KeepsDesigner(side, block)) return kNotAllowed;
   return users.SetBlock(side, block) ? kDone : kMalformed;

@@ -76,6 +76,25 @@ TEST(Preferences, AnotherMeaningOfTheWildcardIsConfirmedFirst) {
   )");
 }
 
+TEST(Preferences, TheDatabaseMayStartWithItsDesign) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    key "cmd+,"
+    wait "Preferences"
+    click obj "vStartup"
+    popup "Design"
+    png start.png
+    click obj "bOK"
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+  ExpectCleanRun(server, R"(
+    wait "Explorer"
+    key cmd+q
+  )");
+}
+
 TEST(Preferences, PlanTheBackupsOfTheServer) {
   SampleServer server;
   ExpectCleanRun(server, R"(

@@ -9,6 +9,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/pseudo_res_store.h"
 #include "data/pseudores/stored_table.h"
+#include "data/structure/design_stamp.h"
 #include "data/structure/structure_metrics.h"
 #include "data/structure/table_definition.h"
 #include "net/link/keep_alive.h"
@@ -69,6 +70,12 @@ int16_t Change(int16_t file, ResType type, int16_t id, const TableChange& change
   return PutPseudoResource(*bytes, type, id) ? int16_t{0} : ErrorOr(kErrReadOnly);
 }
 
+// Of the open database: every process, and every other client, takes it over.
+void NoteChange() {
+  TablesHaveChanged();
+  IncrementDesignStamp();
+}
+
 int16_t Add(ResType type, std::string_view bytes, int16_t& id) {
   id = UniquePseudoResID(type);
   return id != 0 && PutPseudoResource(bytes, type, id) ? int16_t{0} : ErrorOr(kErrReadOnly);
@@ -101,7 +108,7 @@ int16_t CountStoredTables() {
 // The server stores everything that belongs to it at once.
 int16_t SendTable(std::string_view definitionAndName, int16_t& number) {
   if (const int16_t error = sendxrequest(req_AddFile, definitionAndName).Error()) return error;
-  TablesHaveChanged();
+  NoteChange();
   PollServerNow();
   number = CountStoredTables();
   return 0;
@@ -112,11 +119,13 @@ int16_t AddTableOnServer(const NewTable& table, int16_t& number) {
   body.append(reinterpret_cast<const char*>(&table.name), sizeof table.name);
   if (const int16_t error = SendTable(body, number)) return error;
   if (table.isVisible) return 0;
-  return ChangeStoredTable(kPrefs, 0, [number](std::string& prefs) {
+  const int16_t error = ChangeStoredTable(kPrefs, 0, [number](std::string& prefs) {
     RecordIn<TableEntry>(prefs, sizeof(StructurePrefs) + size_t(number - 1) * sizeof(TableEntry))
         .isInvisible = 1;
     return OSErr{0};
   });
+  if (error == 0) NoteChange();
+  return error;
 }
 
 // The list of the tables is written last: nothing names what isn't there.
@@ -298,7 +307,7 @@ int16_t CreateStructureField(int16_t file, const NewField& field, int16_t& numbe
     return OSErr{0};
   });
   if (error != 0) number = 0;
-  if (error == 0 && IsOnServer(file)) TablesHaveChanged();
+  if (error == 0 && IsOnServer(file)) NoteChange();
   return error;
 }
 
@@ -333,7 +342,7 @@ int16_t CreateStructureRelation(int16_t file, const NewRelation& relation) {
     field.relatedDepth = 0;
     return OSErr{0};
   });
-  if (error == 0 && isBuilt) TablesHaveChanged();
+  if (error == 0 && isBuilt) NoteChange();
   return error;
 }
 

@@ -8,6 +8,7 @@
 #include "data/pseudores/lent_structure.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/pseudo_res_store.h"
+#include "data/structure/design_stamp.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/scheduler/record_locks.h"
@@ -302,17 +303,6 @@ PStr<31> GetNameOfEditor(ResType type, int16_t id) {
 }
 
 // --- Telling others ---
-
-void IncrementDesignStamp() {
-  std::ignore = ChangeStoredTable("XCXC"_4, 0, [](std::string& stamp) {
-    stamp.resize(sizeof(be32));
-    be32 number;
-    std::memcpy(&number, stamp.data(), sizeof number);
-    number = number + 1;
-    std::memcpy(stamp.data(), &number, sizeof number);
-    return OSErr{0};
-  });
-}
 
 void NotifyServerDesignChange(const StructureChangeRecord& change) {
   sendxrequest(req_addinfostruct, BytesOf(change));

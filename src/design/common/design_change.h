@@ -98,8 +98,6 @@ PStr<31> GetNameOfEditor(ResType type, int16_t id);
 
 // --- Telling others ---
 
-// Whoever keeps something that was made of the structure looks again when this has grown.
-void IncrementDesignStamp();
 void NotifyServerDesignChange(const StructureChangeRecord& change);
 
 }  // namespace zv

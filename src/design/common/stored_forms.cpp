@@ -40,10 +40,9 @@ struct FormList {
   }
 };
 
-bool HidesForm(PView name) { return name.starts_with('('); }
-
+// Names that begin with "(" hide their forms from users.
 void MarkHidden(FormRecord& form) {
-  form.flags = static_cast<uint8_t>((form.flags & ~1) | HidesForm(form.name));
+  form.flags = static_cast<uint8_t>((form.flags & ~1) | PView(form.name).starts_with('('));
 }
 
 template <class Visit>
@@ -233,21 +232,6 @@ OSErr ChangeFormRecord(DesignChange& change, TableDefinition table, int16_t form
         return OSErr{0};
       },
       kFormTable);
-}
-
-void MarkHiddenForms() {
-  ForEachDefinition([](TableDefinition definition) {
-    const bool isRight = [&] {
-      for (int16_t i = 1; i <= definition.FormCount(); ++i)
-        if (definition.Form(i).IsHidden() != HidesForm(definition.Form(i).name)) return false;
-      return true;
-    }();
-    if (isRight) return;
-    std::ignore = ChangeStoredTable("TFZv"_4, definition->formList, [](std::string& list) {
-      std::ranges::for_each(FormList(list).forms, MarkHidden);
-      return OSErr{0};
-    });
-  });
 }
 
 }  // namespace zv

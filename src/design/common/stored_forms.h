@@ -45,7 +45,4 @@ enum class UseOfForm : uint8_t {
 [[nodiscard]] OSErr ChangeFormRecord(DesignChange& change, TableDefinition table, int16_t form,
                                      const std::function<void(FormRecord&)>& set);
 
-// Names that begin with "(" hide their forms from users. After forms were made or renamed.
-void MarkHiddenForms();
-
 }  // namespace zv

@@ -11,6 +11,8 @@
 #include "plugins/services/services.h"
 #include "plugins/services/table_service.h"
 #include "shell/design_host.h"
+#include "shell/preferences/font_settings.h"
+#include "toolbox/core/password_scrambling.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/system/files/spec_files.h"
 
@@ -48,15 +50,17 @@ bool CreateDefaultPreferences(int16_t file) {
   const StPseudoResFile current(file);
   const StructurePrefs prefs = NewStructurePrefs();
   const std::string_view prefsBytes(reinterpret_cast<const char*>(&prefs), sizeof prefs);
+  std::string noUsers(4, '\0');
+  ScramblePasswordBlock(noUsers);
   const auto put = [](std::string_view bytes, ResType type, int16_t id) {
     return PutPseudoResource(bytes, type, id);
   };
   return put(prefsBytes, "PRZv"_4, 0) && put({}, "WNZv"_4, 0) && put("\xFF", "Look"_4, 128) &&
-         put(std::string(4, '\0'), "PAZv"_4, 0) && put(std::string(4, '\0'), "PAZv"_4, 1) &&
+         put(noUsers, "PAZv"_4, 0) && put(noUsers, "PAZv"_4, 1) &&
          put(std::string(20, '\xFF'), "DBPR"_4, 0) &&
          WriteSchedulerPrefs(-1, GetSchedulerSettings()) == 0 &&
-         put(std::string(2, '\0'), "LIBA"_4, 0) && put({}, "TPZv"_4, 0) &&
-         put(std::string(50, '\0'), "LEZv"_4, 0) && put({}, "LiHe"_4, 0);
+         put(FontsOfNewStructure(), "xfon"_4, 0) && put(std::string(2, '\0'), "LIBA"_4, 0) &&
+         put({}, "TPZv"_4, 0) && put(std::string(50, '\0'), "LEZv"_4, 0) && put({}, "LiHe"_4, 0);
 }
 
 // The resources that programs have of their own lie in a file beside it.

@@ -1,5 +1,7 @@
-// The font in which the program writes into the windows of the database.
+#include "shell/preferences/font_settings.h"
+
 #include "net/link/database_steps.h"
+#include "net/link/request_link.h"
 #include "platform/draw/font_families.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
@@ -79,6 +81,8 @@ void Store(DialogContext& dialog) {
 }
 
 }  // namespace
+
+std::string FontsOfNewStructure() { return std::string(BytesOf(UsualFonts())); }
 
 void InstallFontSettings() {
   RegisterPreferencePage({.formPage = kFontPreferences, .Load = Load, .Store = Store});

@@ -34,7 +34,7 @@ namespace {
 
 constexpr int16_t kChoiceTexts = 1016;
 constexpr int16_t kMessages = 1058, kNotAllStored = 11, kAreOpen = 12;
-constexpr int16_t kNobody = 1, kUserEnvironment = 4, kCustomMenus = 5;
+constexpr int16_t kNobody = 1;
 constexpr char kPages[] = "ftab", kUser[] = "DftDBUser", kUserModeGroup[] = "xusermodepriv",
                kDesignGroup[] = "xstructpriv", kExternalGroup[] = "xZvopen",
                kListsUsers[] = "blistuser";
@@ -95,10 +95,14 @@ class PreferencesDialog final : public ADialZv {
   }
 
   void ShowStartModes() {
+    constexpr int16_t kFirstMode = 3;
     NameChoice modes;
-    for (const int16_t text : {kUserEnvironment, kCustomMenus})
-      modes.Add(GetIndexedString(kChoiceTexts, text), text);
-    modes.Select(fRecord.GetStartMode() == StartMode::kCustomMenus ? 2 : 1);
+    for (const StartMode mode :
+         {StartMode::kDesign, StartMode::kUserEnvironment, StartMode::kCustomMenus}) {
+      const auto number = static_cast<int16_t>(mode);
+      modes.Add(GetIndexedString(kChoiceTexts, static_cast<int16_t>(kFirstMode + number)), number);
+    }
+    modes.SelectNumber(static_cast<int16_t>(fRecord.GetStartMode()));
     fStartMode.Show(Context(), std::move(modes));
   }
 
@@ -133,8 +137,8 @@ class PreferencesDialog final : public ADialZv {
   void Store() {
     StoreSettings(Context(), fRecord);
     for (const PreferencePage& page : GetPreferencePages()) page.Store(Context());
-    if (const auto text = fStartMode.Changed(Context()))
-      SetStartMode(*text == kCustomMenus ? StartMode::kCustomMenus : StartMode::kUserEnvironment);
+    if (const auto mode = fStartMode.Changed(Context()))
+      SetStartMode(static_cast<StartMode>(*mode));
     if (const auto group = fDesignGroup.Changed(Context())) fRecord.designGroup = *group;
     if (const auto group = fExternalGroup.Changed(Context())) fRecord.externalGroup = *group;
     if (const auto mode = fDefaultForms.Changed(Context()))

@@ -15,7 +15,7 @@ BinTree<PassPrivilegeInfo> gVerdicts;
 }  // namespace
 
 bool VSecurityToken_External::BelongsToGroup(int16_t group) {
-  if (group == 0) return true;
+  if (group == 0 || IsDesigner()) return true;
   return AskGroupVerdict(
       static_cast<int16_t>(group > 0 ? kFirstGroup + group : group - kFirstGroup));
 }

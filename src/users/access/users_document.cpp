@@ -1,15 +1,20 @@
 #include "users/access/users_document.h"
 
+#include <algorithm>
 #include <string>
+#include <vector>
 
 #include "net/link/request_link.h"
+#include "net/protocol/resource_order.h"
 #include "toolbox/core/password_scrambling.h"
 #include "toolbox/system/archive/blob_container.h"
+#include "users/access/user_changes.h"
 #include "users/access/user_tables.h"
 
 namespace zv {
 namespace {
 
+constexpr ResType kUsers = "PAZv"_4;
 constexpr int16_t kSecondTables = 1;
 constexpr uint16_t kCurrentForm = 0xA0A0;
 
@@ -36,11 +41,34 @@ bool IsWhole(std::string_view scrambled) {
   return block.Ok() && block.Left() == 0;
 }
 
+bool IsServerBigEndian() { return ServerByteOrder() == std::endian::big; }
+
+// Groups of the designer keep numbers of users and groups that the new tables don't have. Whoever
+// got such a number later would belong to them.
+int16_t DropMissingMembers() {
+  const std::shared_ptr<const UserTables> tables = CurrentUserTables();
+  if (!tables) return 0;
+  std::vector<UserGroup> groups = tables->FirstGroups();
+  size_t dropped = 0;
+  for (UserGroup& group : groups)
+    dropped += std::erase_if(group.members, [&](int16_t member) {
+      const int16_t inside = GroupOfNumber(member);
+      return member < 0 && (inside != 0 ? !tables->Group(inside) : !tables->User(member));
+    });
+  if (dropped == 0) return 0;
+  if (!WriteGroupTables(groups, tables->SecondGroups())) return GetLastRequestError();
+  ReloadPasswordTable();
+  return 0;
+}
+
 }  // namespace
 
 OwnedHandle SaveUsersAndGroups() {
   const be16 body(kSecondTables);
-  return sendxrequest(req_getpaZv, BytesOf(body)).TakeBody();
+  OwnedHandle block = sendxrequest(req_getpaZv, BytesOf(body)).TakeBody();
+  if (!block || IsServerBigEndian()) return block;
+  const std::span<char> bytes(*block, static_cast<size_t>(GetHandleSize(block.get())));
+  return SwapResourceData(kUsers, bytes) == SwapResult::kSwapped ? std::move(block) : OwnedHandle();
 }
 
 bool HoldsUsers(std::string_view bytes) {
@@ -58,12 +86,13 @@ bool HoldsUsers(std::string_view bytes) {
 int16_t LoadUsersAndGroups(std::string_view block) {
   constexpr int16_t kDamaged = -39;
   if (!IsWhole(block)) return kDamaged;
+  std::string users(block);
+  if (!IsServerBigEndian()) SwapResourceDataOut(kUsers, users);
   ByteWriter body(ServerByteOrder());
-  body.Bytes(block);
+  body.Bytes(users);
   body.U16(kSecondTables);
   if (const int16_t error = sendxrequest(req_putpaZv, body.View()).Error()) return error;
-  ReloadPasswordTable();
-  return 0;
+  return ReloadPasswordTable() ? DropMissingMembers() : int16_t{0};
 }
 
 }  // namespace zv

@@ -1,6 +1,9 @@
+#include "data/pseudores/pseudo_res_manager.h"
+#include "platform/base/text_memory.h"
 #include "plugins/dialog_services.h"
 #include "tests/plugins/services/services_fixture.h"
 #include "tests/shell/fake_form.h"
+#include "toolbox/core/password_scrambling.h"
 
 namespace zv {
 namespace {
@@ -100,6 +103,22 @@ TEST_F(StructureServices, FillListsFromWhichFieldsArePicked) {
   EXPECT_EQ(ask(kZvSelectedField).shortArg2, 0);
   ask(kZvDisposeList);
   ask(kZvDisposeDialog);
+}
+
+TEST_F(StructureServices, MakeStructuresWithAllThatTheyBeginWith) {
+  const std::string path = TestHomeFolder() + "/new.structure";
+  const HostCallBlock made =
+      Ask(kZvCreateStructureFile, {.handle = reinterpret_cast<intptr_t>(path.c_str())});
+  ASSERT_EQ(made.error, 0);
+  const StPseudoResFile current(made.shortArg1);
+  for (const int16_t id : {0, 1}) {
+    std::string users(BytesOfHandle(GetPseudoResource("PAZv"_4, id)));
+    ScramblePasswordBlock(users);
+    EXPECT_EQ(users, std::string(4, '\0'));
+  }
+  const Handle fonts = GetPseudoResource("xfon"_4, 0);
+  ASSERT_TRUE(fonts);
+  EXPECT_EQ(GetHandleSize(fonts), 30);
 }
 
 }  // namespace
