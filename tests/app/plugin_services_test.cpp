@@ -62,5 +62,31 @@ Save record([Companies])
     EXPECT_NE(dump.find(part), dump.npos) << part;
 }
 
+TEST(PluginServices, ANewTableShowsInTheListOfTables) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/try.txt") << R"(
+vFile:=Sample_Ask(347;"")
+vTable:=Sample_Ask(349;vFile+" text=Projects flag2=1")
+vField:=Sample_Ask(350;vFile+" text=ID long1=6 long2=9")
+)";
+  const std::string place = "method \"Report\"";
+  database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
+  const ServerProcess server(database + "\nplugin \"SamplePlug.bundle\" from sample.pack\n");
+  ExpectCleanRun(server, R"(
+    idle 60
+    click obj "bOk"
+    wait "Companies: 120 of 120"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ATry"
+    click obj "bex"
+    idle 120
+    png tables.png
+    click "Tables" 90 152
+    wait "Projects"
+    key cmd+q
+)");
+}
+
 }  // namespace
 }  // namespace zv

@@ -62,7 +62,13 @@ class WebFormsTest : public ProgramTest {
     ProgramTest::SetUp();
     CreateLookManager();
     ToolboxInit(PluginCallback);
-    const SampleServer server;
+    const std::string database = PrepareSample();
+    std::ofstream(TestHomeFolder() + "/forms/companies-entry.form", std::ios::app) <<
+        R"(libpict - at 240,182 30x24 lib=128
+libpict - at 280,182 30x24 lib=128
+invisible bLogo at 240,182 30x24 tip="Rating"
+)";
+    const ServerProcess server(database);
     RunApplication(server, WritePages);
     DeleteLookManager();
     ToolboxShutdown();
@@ -98,6 +104,10 @@ TEST_F(WebFormsTest, PlaceObjectsByStylesOrInATable) {
   ExpectParts(gInTable, {"<TABLE BORDER=\"0\"", " COLSPAN=\"44\" ROWSPAN=\"4\">",
                          "Action=\"/Zvdataentry/1/", "/&#37;23&#37;2312.3\""});
   EXPECT_EQ(gInTable.find("onBlur"), gInTable.npos);
+}
+
+TEST_F(WebFormsTest, SayWhatAPictureThatCanBePressedIsFor) {
+  ExpectParts(gPlaced, {"alt=\"What we think of the company\"", "alt=\"Image\""});
 }
 
 }  // namespace

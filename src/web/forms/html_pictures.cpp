@@ -1,6 +1,8 @@
 #include "web/forms/html_pictures.h"
 
+#include "data/assets/help_tips.h"
 #include "platform/draw/draw_geometry.h"
+#include "toolbox/core/indexed_strings.h"
 #include "web/forms/input_names.h"
 
 namespace zv {
@@ -13,11 +15,19 @@ bool IsInvisibleButton(const FormObjectRecord& object) {
          type == kBevelButtonDisplay || type == kButtonGridDisplay;
 }
 
-bool HasButtonOver(const FormChain& objects, const Rect& picture) {
+// Null: there is none.
+const ActiveObjectRecord* FindButtonOver(const FormChain& objects, const Rect& picture) {
   Rect common;
   for (const FormObjectRecord& object : objects)
-    if (IsInvisibleButton(object) && SectRect(&object.bounds, &picture, &common)) return true;
-  return false;
+    if (IsInvisibleButton(object) && SectRect(&object.bounds, &picture, &common))
+      return static_cast<const ActiveObjectRecord*>(&object);
+  return nullptr;
+}
+
+PStr<255> GetObjectTipText(const ControlRecord& object) {
+  const HelpTipRef& tip = object.helpTip;
+  return tip.stringList != 0 ? GetIndexedString(tip.stringList, tip.stringItem)
+                             : GetHelpTipText(tip.tip);
 }
 
 // At the corner of the form, and repeated.
@@ -70,17 +80,18 @@ std::string LinkToFormPicture(const WebFormPage& page, const PictureRecord& pict
 
 void WebWritePictureObject(const WebFormPage& page, const PictureRecord& picture,
                            HtmlWriter& html) {
-  if (!picture.picture) return;
-  const bool isPressed = HasButtonOver(page.form.CurrentChain(), picture.bounds);
+  if (!picture.GetPicture()) return;
+  const ActiveObjectRecord* const button = FindButtonOver(page.form.CurrentChain(), picture.bounds);
   const std::string link = LinkToFormPicture(page, picture);
-  if (isPressed)
+  if (button)
     html.Open("INPUT").Attribute("Type", std::string_view("image")).Attribute("Src", link);
   else
     html.Open("IMG").Attribute("Src", link);
-  if (isPressed) html.Attribute("Name", WebObjectKey(page.form, picture)).Attribute("Border", 0);
+  if (button) html.Attribute("Name", WebObjectKey(page.form, picture)).Attribute("Border", 0);
   html.Attribute("Width", picture.bounds.right - picture.bounds.left);
   html.Attribute("Height", picture.bounds.bottom - picture.bounds.top);
-  html.Attribute("alt", std::string_view("Image")).Close().Line("");
+  const PStr<255> tip = button ? GetObjectTipText(*button) : PStr<255>();
+  html.Attribute("alt", tip.IsEmpty() ? std::string_view("Image") : PView(tip)).Close().Line("");
 }
 
 const PictureRecord* FindWebBackground(const FormChain& objects) {
