@@ -90,18 +90,19 @@ TEST(DailyWork, ASearchByExampleBeginsEmpty) {
     wait "Companies"
     menu 181 2
     wait "Query"
-    idle 60
+    click obj "Active"  # where no caret blinks
+    idle 10
     png before.png
     click obj "bCancel"
     wait "Companies: 120"
     click obj "Name" "Firm 003" x2
     wait "Entry for"
-    png record.png
     key escape
     wait "Companies: 120"
     menu 181 2
     wait "Query"
-    idle 60
+    click obj "Active"  # where no caret blinks
+    idle 10
     png after.png
     click obj "bCancel"
     wait "Companies: 120"
