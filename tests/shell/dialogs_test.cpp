@@ -111,8 +111,12 @@ TEST_F(DialogsTest, WindowsOpenWhereTheyWereLeft) {
   EXPECT_EQ(place.top, 200);
   EXPECT_EQ(place.right, 550);
 
-  const OwnedDialog modal = OpenDialogByName("Question", {.mode = DialogMode::kModal});
-  EXPECT_NE(GetWindowGlobalBounds(modal->form->GetWindow()).left, 350);
+  // A question stands over the window that it belongs to, within the screen.
+  for (const int16_t left : {350, 20, 700}) {
+    MoveWindow(dialog->form->GetWindow(), left, 200, false);
+    const OwnedDialog modal = OpenDialogByName("Question", {.mode = DialogMode::kModal});
+    EXPECT_EQ(GetWindowGlobalBounds(modal->form->GetWindow()).left, std::min<int>(left, 600));
+  }
 }
 
 TEST_F(DialogsTest, VariablesTakeWhatTheyAreGiven) {

@@ -103,6 +103,36 @@ void AddButtons(DialogRef dialog, const AlertStdAlertParamRec& options, int top)
   add(options.helpButton ? "?" : "", kMargin, kHelpButtonWidth);
 }
 
+// The front one that the user works in.
+WindowRef WindowOfAlert(WindowRef alert) {
+  for (WindowRef window = GetWindowList(); window; window = GetNextWindow(window)) {
+    uint32_t windowClass = 0;
+    GetWindowClass(window, &windowClass);
+    const bool isWorkedIn = windowClass == kDocumentWindow || windowClass == kModalWindow ||
+                            windowClass == kMovableModalWindow;
+    if (window != alert && isWorkedIn && IsWindowVisible(window)) return window;
+  }
+  return nullptr;
+}
+
+// A third down the part of it that shows; the screen's own place without one.
+void PlaceOver(WindowRef alert, WindowRef owner) {
+  RepositionWindow(alert, nullptr, kAlertPositionOnMainScreen);
+  Rect free, owned, seen, own;
+  GetAvailableWindowPositioningBounds(nullptr, &free);
+  if (!owner || GetWindowBounds(owner, kWindowStructureRgn, &owned) ||
+      !SectRect(&owned, &free, &seen))
+    return;
+  GetWindowBounds(alert, kWindowStructureRgn, &own);
+  const auto place = [](int start, int room, int first, int last) {
+    return static_cast<int16_t>(std::max(std::min(start + room, last), first));
+  };
+  MoveWindowStructure(
+      alert,
+      place(seen.left, (WidthOf(seen) - WidthOf(own)) / 2, free.left, free.right - WidthOf(own)),
+      place(seen.top, (HeightOf(seen) - HeightOf(own)) / 3, free.top, free.bottom - HeightOf(own)));
+}
+
 DialogRef MakeAlert(AlertTexts& texts, const AlertStdAlertParamRec& options) {
   const int buttonTop = kMargin + std::max(kIconSize, texts.Height()) + kButtonGap;
   const Rect bounds = RectOf(0, 0, kWidth, buttonTop + kButtonHeight + kMargin - 4);
@@ -120,7 +150,7 @@ DialogRef MakeAlert(AlertTexts& texts, const AlertStdAlertParamRec& options) {
   dialog->items.back().drawer = DrawAlert;
   SetDialogDefaultItem(dialog, options.defaultButton);
   SetDialogCancelItem(dialog, options.cancelButton);
-  RepositionWindow(window, nullptr, kAlertPositionOnMainScreen);
+  PlaceOver(window, WindowOfAlert(window));
   return dialog;
 }
 

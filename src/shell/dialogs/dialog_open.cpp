@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/values/string_list_reference.h"
 #include "platform/base/clock.h"
@@ -55,6 +56,8 @@ void FitToForm(Rect& bounds, const DialogWindowSize& size) {
   if (size.hasFixedHeight) bounds.bottom = static_cast<int16_t>(bounds.top + size.height);
 }
 
+constexpr int16_t kTitleBar = 22;
+
 // The usual place of dialogs: a third down the screen.
 Rect CentredBounds(const DialogWindowSize& size) {
   constexpr int16_t kMenuBar = 20;
@@ -63,6 +66,21 @@ Rect CentredBounds(const DialogWindowSize& size) {
   OffsetRect(&bounds, static_cast<int16_t>((screen.left + screen.right - size.width) / 2),
              static_cast<int16_t>((screen.bottom - screen.top - size.height - kMenuBar) / 3 +
                                   kMenuBar + gWindowHost.ToolBarHeight()));
+  return bounds;
+}
+
+// Questions stand over the window that they belong to, as far as the screen allows.
+Rect BoundsOverWindow(WindowRef owner, const DialogWindowSize& size) {
+  const Rect screen = GetMainScreenBounds();
+  const Rect content = GetWindowGlobalBounds(owner);
+  Rect seen;
+  if (!SectRect(&content, &screen, &seen)) return CentredBounds(size);
+  const auto place = [](int start, int end, int length, int share, int first, int last) {
+    return std::max(std::min(start + (end - start - length) / share, last - length), first);
+  };
+  Rect bounds{0, 0, size.height, size.width};
+  OffsetRect(&bounds, place(seen.left, seen.right, size.width, 2, screen.left, screen.right),
+             place(seen.top, seen.bottom, size.height, 3, screen.top + kTitleBar, screen.bottom));
   return bounds;
 }
 
@@ -78,7 +96,10 @@ Rect ChooseBounds(const DialogContext& dialog, const DialogOptions& options,
     MoveWindowRectOnScreen(bounds);
     return bounds;
   }
-  return options.bounds.right == kWithoutPlace ? options.bounds : CentredBounds(size);
+  if (options.bounds.right == kWithoutPlace) return options.bounds;
+  const WindowRef front = dialog.parent ? dialog.parent : GetFrontProcessDocumentWindow();
+  const bool isQuestion = options.mode == DialogMode::kModal;
+  return isQuestion && front ? BoundsOverWindow(front, size) : CentredBounds(size);
 }
 
 // --- The window ---

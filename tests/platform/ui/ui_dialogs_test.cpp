@@ -139,6 +139,32 @@ TEST_F(DialogsTest, ReturnAndEscapePressTheirButtons) {
   EXPECT_EQ(button, kAlertDefault);
 }
 
+Rect gAlertPlace;
+Boolean NotePlace(DialogRef dialog, EventRecord*, int16_t*) {
+  GetWindowBounds(GetDialogWindow(dialog), kWindowStructureRgn, &gAlertPlace);
+  return false;
+}
+
+TEST_F(DialogsTest, AlertsStandOverTheWindowThatTheyBelongTo) {
+  HideWindow(GetDialogWindow(fDialog));
+  const struct {
+    Rect window;
+    int middle;  // of the alert, 440 wide
+  } cases[] = {{{100, 300, 500, 780}, 540}, {{100, 20, 500, 120}, 220}, {{-1, -1, 1, 1}, 400}};
+  for (const auto& [place, middle] : cases) {
+    WindowRef window;
+    ASSERT_EQ(CreateNewWindow(kDocumentWindow, 0, &place, &window), 0);
+    ShowWindow(window);
+    SelectWindow(window);
+    const AlertStdAlertParamRec options{.filterProc = NotePlace};
+    int16_t button = 0;
+    UiKey("return");
+    StandardAlert(kNoteAlert, "Here"_p, nullptr, &options, &button);
+    EXPECT_NEAR((gAlertPlace.left + gAlertPlace.right) / 2, middle, 3);
+    DisposeWindow(window);
+  }
+}
+
 TEST_F(DialogsTest, WhoQuitsCancelsAndIsHeardAfterwards) {
   SetDialogCancelItem(fDialog, kCancel);
   UiRun("quit");
