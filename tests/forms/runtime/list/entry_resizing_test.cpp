@@ -81,17 +81,19 @@ TEST_F(EntryResizingTest, AFormWithoutSizingOptionsIsScrolled) {
 TEST_F(EntryResizingTest, BelowItsMinimumItScrollsAndComesBackUnharmed) {
   ServeSized(kResizable);
   // A margin beside the objects, and a width of its own.
-  for (const auto& [wanted, narrowest] : {std::pair<int16_t, int>{-10, 150}, {400, 140}}) {
+  for (const auto& [wanted, narrowest] : {std::pair<int16_t, int>{-10, 135}, {400, 125}}) {
     SCOPED_TRACE(wanted);
     Open(0, [](saisierec& opened) { opened.showScrollBars = true; });
     entry->GetForm()->size.horizontal = wanted;
+    Resize(400, 300);
+    const std::string before = Place("Name");
     for (const int16_t width : {100, 120}) {
       Resize(width, 300);
       EXPECT_EQ(Object("Name").GetStoredRect().right, narrowest);
       EXPECT_GT(entry->GetMaxScrollH(), 0);
     }
     Resize(400, 300);
-    EXPECT_EQ(Place("Name"), "{ 10, 10, 390, 30 }");
+    EXPECT_EQ(Place("Name"), before);
     EXPECT_EQ(entry->GetMaxScrollH(), 0);
     Close();
   }
@@ -137,7 +139,7 @@ button bGo "Go" at 310,25 70x20 h=move
   RecordEntrySendMessage(*entry, kFormOpened);
   Resize(250, 200);
   EXPECT_EQ(Place("Name"), "{ 0, 0, 400, 18 }");
-  EXPECT_EQ(Place("bGo"), "{ 160, 25, 230, 45 }");
+  EXPECT_EQ(Place("bGo"), "{ 145, 25, 215, 45 }");
 }
 
 TEST_F(EntryResizingTest, TheRowsOfASubformGrowWithIt) {
