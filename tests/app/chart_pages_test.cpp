@@ -195,6 +195,31 @@ key cmd+q
   EXPECT_EQ(std::system(text.c_str()), 0) << "as text, not as an image";
 }
 
+TEST_F(ChartPagesTest, StayInTheirRecordWhenAFileGetsACopy) {
+  WriteForms();
+  ServerProcess server(kDatabase, {"--trace"});
+  const std::string copy = TestHomeFolder() + "/copy";
+  ExpectCleanRun(server, R"(
+idle 60
+wait "Plans"
+click obj "Title" 1 x2
+wait "Entry for"
+click obj "Page" "tool3"
+drag "Entry for" 120 200 300 270
+file ")" + copy + R"("
+popup "Save As…"
+click obj "Page" "menu1"
+idle 20
+png copied.png
+click obj "bOK"
+wait "Plans"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_TRUE(std::filesystem::exists(copy));
+  EXPECT_NE(server.Trace().find("saverec"), std::string::npos);
+}
+
 TEST_F(ChartPagesTest, AreOnlyLookedAtWhileOthersHaveTheRecord) {
   WriteForms();
   ServerProcess server(kDatabase, {"--trace"});

@@ -32,7 +32,7 @@ int16_t CtOpenDocument(ChartCall& call) {
   const bool isPage = IsPageFile(*file);
   if (!isPage && call.Long(3) != 0) return InsertPageFile(call.Page(), *file);
   const int16_t error = ReadPageFile(call.Page(), *file);
-  if (error == 0 && isPage) TakePageFile(*area, *file);
+  if (error == 0 && isPage) TakePageFile(*area, *file, true);
   return error;
 }
 
@@ -52,8 +52,9 @@ int16_t CtSaveDocument(ChartCall& call) {
   if (!file || !area) return kPageCancelled;
   if (path.empty()) call.PutText(2, file->path.View());
   if (isPicture) return WritePictureFile(objects, *file);
+  const bool isToBeStored = call.Page().IsChanged();
   const int16_t error = WritePageFile(call.Page(), *file);
-  if (error == 0) TakePageFile(*area, *file);
+  if (error == 0) TakePageFile(*area, *file, isToBeStored);
   return error;
 }
 

@@ -68,7 +68,11 @@ bool IsPageFile(const ChosenDocument& file) {
   return ReadFile(file.file, bytes) == 0 && IsPage(bytes);
 }
 
-void TakePageFile(ChartArea& area, const ChosenDocument& file) {
+void TakePageFile(ChartArea& area, const ChosenDocument& file, bool isToBeStored) {
+  if (area.GetField() != 0 || area.GetOwner()) {
+    if (isToBeStored) area.GetDocument().MarkChanged();
+    return;
+  }
   area.file = file;
   area.SetTitle(NameOfPath(file.path));
 }
@@ -152,7 +156,7 @@ bool OpenPage(ChartArea& area) {
   if (!file || !found || !AskToKeepPage(*found)) return false;
   found = ChartArea::Find(reference);
   if (!found || !Told(ReadPageFile(found->GetDocument(), *file))) return false;
-  TakePageFile(*found, *file);
+  TakePageFile(*found, *file, true);
   return true;
 }
 
@@ -200,8 +204,10 @@ bool SavePageAs(ChartArea& area) {
   area.EndText();
   const auto file = AskForFile(area, kPageType);
   ChartArea* found = ChartArea::Find(reference);
-  if (!file || !found || !Told(WritePageFile(found->GetDocument(), *file))) return false;
-  TakePageFile(*found, *file);
+  if (!file || !found) return false;
+  const bool isToBeStored = found->GetDocument().IsChanged();
+  if (!Told(WritePageFile(found->GetDocument(), *file))) return false;
+  TakePageFile(*found, *file, isToBeStored);
   return true;
 }
 

@@ -16,8 +16,9 @@ class ChartArea;
 constexpr int16_t kPageCancelled = 20;
 
 bool IsPageFile(const ChosenDocument& file);  // and no picture
-// From now on the page is saved there.
-void TakePageFile(ChartArea& area, const ChosenDocument& file);
+// From now on the page is saved there. One that a record or another area keeps has only a copy
+// there: `isToBeStored` when it differs from what they have.
+void TakePageFile(ChartArea& area, const ChosenDocument& file, bool isToBeStored);
 
 int16_t ReadPageFile(ChartDocument& document, const ChosenDocument& file);
 // A picture, or the objects of a page, beside what is there.
