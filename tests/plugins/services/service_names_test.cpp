@@ -35,7 +35,8 @@ TEST(ServiceNames, StandForServices) {
     EXPECT_TRUE(names.erase(selector));
   for (const int selector : {kZvWebPort, kZvSetWebPort, kZvWebSessionTimeout})
     EXPECT_TRUE(names.erase(selector));
-  for (const int selector : {int{kZvCreateMethod}, int{kZvArrangeTables}, int{kZvOpenMethod}})
+  for (const int selector : {int{kZvCreateMethod}, int{kZvArrangeTables}, int{kZvOpenMethod},
+                             int{kZvEditPicture}, int{kZvMethodWindow}})
     EXPECT_TRUE(names.erase(selector));
   // Without effect, or refused.
   const std::set<int> former = {39, 52, 53,  54,  55,  58,  59,  62,  63,  70,  71,  72, 77,
