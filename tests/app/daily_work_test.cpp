@@ -72,10 +72,7 @@ TEST(DailyWork, SearchesByExampleAndRunsMethods) {
     wait "Companies: 2 of"
     click obj "Name" "Firm 001" x2
     click obj "vKind"  # the search has disabled it for its own time only
-    idle 10            # until its list is open
-    key p
-    key return
-    idle 10
+    popup "partner"
     click obj "bOK"
     wait "Companies: 2 of"
     menu 1703 3

@@ -138,6 +138,105 @@ TEST_F(ToolKitTest, UndoWhileDrawingTakesBackTheDrawingAlone) {
   EXPECT_TRUE(Has(stored, "tip \"Kept\" ")) << stored;
 }
 
+TEST_F(ToolKitTest, AMethodLeadsToUsersAndGroupsWithoutDesignTools) {
+  ExpectCleanRun(server, R"steps(
+    wait "Companies: 120 of 120"
+    menu 1703 3
+    click obj "listeProc" "Access"
+    click obj "bex"
+    wait "Users"
+    click obj "bat_bNew"
+    type "Zoë"
+    click obj "bat_bEditor2"
+    wait "Groups"
+    click obj "bat_bNew"
+    type "Office"
+    click obj "bat_isMember" 3
+    click obj "bCancel"
+    gone "Groups"
+    key cmd+q
+  )steps");
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_TRUE(Has(stored, "group \"Office\" \"Zoë\"")) << stored;
+}
+
+// One of them is open, and has changed.
+TEST_F(ToolKitTest, FormsFollowARenamedFormat) {
+  Work(R"steps(
+    click obj "explo_pages" "Forms"
+    click obj "explo_lh_list" "Companies"
+    key right
+    click obj "explo_lh_list" "Entry" x2
+    wait "Form: Entry"
+    idle 10
+    click obj "bAsk"
+    key right
+    menu 162 8
+    wait "Formats"
+    click obj "bat_lh_filters" "Phone"
+    click obj "bat_filters_name"
+    key cmd+a
+    type "Telephone"
+    key tab
+    idle 20
+    key return
+    idle 20
+    click obj "bCancel"
+    gone "Formats"
+    key cmd+z
+    key cmd+s
+    idle 20
+  )steps");
+  for (const char* form : {"Entry", "Data Sheet"}) {
+    const std::string stored = server.DumpForm(form);
+    EXPECT_NE(stored.find("format=\"|Telephone\""), std::string::npos) << stored;
+  }
+}
+
+// From the Explorer, whose window covers a part of the page.
+TEST_F(ToolKitTest, NewMenuBarsHaveTheUsualMenusAndTakeDroppedMethods) {
+  const std::string stored = Work(R"steps(
+    menu 162 3
+    wait "Menus"
+    click obj "bat_bNew"
+    type "Office"
+    key tab
+    click obj "lCurMBar4" "Preferences"
+    drag "Menus" 350 -10 500 40
+    click "Explorer" 10 10
+    click obj "explo_pages" "Methods"
+    drag "Explorer" 210 64 925 154 steps 12
+    idle 30
+  )steps");
+  EXPECT_TRUE(Has(stored, "menubar 3 \"Office\"\n  menu \"File\"")) << stored;
+  EXPECT_TRUE(Has(stored, "  menu \"Edit\"\n    item \"Undo\" key Z action 17")) << stored;
+  EXPECT_TRUE(Has(stored, "    item \"Preferences\" method \"Access\" action 32")) << stored;
+  EXPECT_TRUE(Has(stored, "  menu \"Mode\"\n")) << stored;
+}
+
+TEST_F(ToolKitTest, WholePicturesAreCopiedInTheList) {
+  const std::string stored = Work(R"steps(
+    menu 162 4
+    wait "Pictures"
+    click obj "ext_ListImage" "Stars"
+    key cmd+c
+    key cmd+v
+    wait "New Picture"
+    type "More Stars"
+    key return
+    gone "New Picture"
+    click obj "bCancel"
+    gone "Pictures"
+  )steps");
+  const size_t copy = stored.find(" \"More Stars\""), end = stored.find('\n', copy);
+  const size_t original = stored.find(" \"Stars\"");
+  ASSERT_NE(copy, std::string::npos) << stored;
+  // With its cells.
+  const std::string cells = stored.substr(original + 8, stored.find('\n', original) - original - 8);
+  EXPECT_EQ(stored.substr(copy + 13, end - copy - 13), cells);
+}
+
 // The button "Ask Office…" with its method, by way of the document.
 TEST_F(ToolKitTest, PartsOfFormsComeBackFromALibrary) {
   const std::string open = R"steps(

@@ -19,8 +19,7 @@ std::optional<ChosenField> RunChooseFieldDialog(int16_t table, bool withPictures
 bool RunFieldFormatDialog(ValueFormat& format);
 
 // Names of editions. Empty: cancelled.
-// `asChart`: whether its values are to be shown as a chart of their own. Null: it is published.
-std::string RunEditionNameDialog(bool* asChart = nullptr);
+std::string RunEditionNameDialog();
 std::string RunEditionDialog(const std::vector<std::string>& names);
 
 // The table whose selection is to be used; the user may search and sort it. 0: cancelled.

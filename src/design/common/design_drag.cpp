@@ -41,10 +41,11 @@ class RowTarget final : public DropTarget {
     VFormObject* shown = object.get();
     if (!item || !shown) return false;
     const auto [list, row] = FindRow(*shown, shown->GetElementAt(local));
-    return row &&
-           std::ranges::any_of(std::vector(gRows), [&, &list = list, &row = row](auto* rows) {
-             return rows->TakeItem(*list, *row, *item, isDropped);
-           });
+    const DialogContext* dialog = shown->GetContext().GetDialogContext();
+    return std::ranges::any_of(std::vector(gRows), [&, &list = list, &row = row](auto* rows) {
+      return row ? rows->TakeItem(*list, *row, *item, isDropped)
+                 : dialog && rows->TakeItemAt(*dialog, shown->GetRecord().name, *item, isDropped);
+    });
   }
   void Drop(DataDrag& drag, Point mouse) override {
     if (!object) return;

@@ -9,6 +9,7 @@
 namespace zv {
 
 class VFormObject;
+struct DialogContext;
 struct HList;
 struct HListItem;
 
@@ -45,6 +46,11 @@ class DesignRows {
   // False: it isn't for this row. Nothing changes until it is dropped.
   virtual bool TakeItem(const HList& /*list*/, HListItem& /*row*/, const DesignItem& /*item*/,
                         bool /*isDropped*/) {
+    return false;
+  }
+  // The same for an object of a dialog that is no list.
+  virtual bool TakeItemAt(const DialogContext& /*dialog*/, PView /*object*/,
+                          const DesignItem& /*item*/, bool /*isDropped*/) {
     return false;
   }
 };

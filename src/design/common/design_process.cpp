@@ -182,8 +182,7 @@ void Design() {
     const bool came = ProcGetNextEvent(kEveryEvent, event, kSleepTicks);
     if (IsOver()) break;
     came ? HandleEvent(event) : Idle();
-    if (const int32_t command = std::exchange(PendingDesignCommand(), 0))
-      DesignMenuCommand(command);
+    DesignMenuCommand(std::exchange(PendingDesignCommand(), 0));
   }
 }
 

@@ -237,8 +237,7 @@ void ACodeView::LoseFocus(VFrame* next) {
 // --- Mouse ---
 
 int32_t ACodeView::GetCursorID(const VPoint& point) const {
-  constexpr int32_t kArrow = 0, kTextCursor = 1, kBreakPointCursor = 851;
-  if (point.GetX() < kMarks) return kBreakPointCursor;
+  constexpr int32_t kArrow = 0, kTextCursor = 1;
   return point.GetX() < kMargin ? kArrow : kTextCursor;
 }
 

@@ -10,6 +10,7 @@
 #include "data/structure/form_reference.h"
 #include "design/common/design_change.h"
 #include "design/common/design_commands.h"
+#include "design/common/format_uses.h"
 #include "design/common/stored_forms.h"
 #include "design/formeditor/edit/object_methods.h"
 #include "design/formeditor/editor_commands.h"
@@ -25,6 +26,7 @@
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "platform/base/text_memory.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/formeditor/menus.h"
 #include "shell/design_windows.h"
@@ -81,6 +83,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   bool DoCommand(int32_t command) override;
   std::optional<CommandState> GetCommandState(int32_t command) override;
   void StoredObjectChanged(ResourceChange change) override;
+  void RenameFormat(PView before, PView now) override;
 
   // --- The dialog ---
 
@@ -142,9 +145,17 @@ void FormEditorWindow::ShowStored() {
   fEditor.ShowStored(std::move(read.form));
 }
 
-// Who only looks at it sees what others store.
+// Who only looks at it sees what others store. One's own changes of many forms reach this one, too.
 void FormEditorWindow::StoredObjectChanged(ResourceChange) {
-  if (!fEditor.IsEditable()) ShowStored();
+  if (IsChanged()) return;
+  const OwnedHandle shown = fEditor.IsEditable() ? fEditor.GetForm().Write() : nullptr;
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const Handle stored = GetPseudoResource(kFormType, id);
+  if (!shown || (stored && BytesOfHandle(stored) != BytesOfHandle(shown.get()))) ShowStored();
+}
+
+void FormEditorWindow::RenameFormat(PView before, PView now) {
+  fEditor.FollowChange([&](PageTable& pages) { return RenameFormatInPages(pages, before, now); });
 }
 
 void FormEditorWindow::ShowState() {

@@ -297,6 +297,13 @@ void LayoutEditor::ShowStored(DesignedForm form) {
   ShowChange(fPage, {}, {});
 }
 
+void LayoutEditor::FollowChange(const std::function<bool(PageTable& pages)>& change) {
+  const bool isStored = change(fSaved.layout.pages), isShown = change(fForm.layout.pages);
+  if (!isStored && !isShown) return;
+  fSteps.Clear();
+  ShowChange(fPage, fSelection, fColumns);
+}
+
 void LayoutEditor::ShowChange(int32_t page, const std::vector<ObjectKey>& selection,
                               std::vector<int32_t> columns) {
   fPage = std::clamp(page, 0, fForm.layout.LastPage());

@@ -158,6 +158,8 @@ class LayoutEditor {
   void RevertForm() { ReplaceForm(DesignedForm(fSaved)); }  // to the stored one
   // What somebody else has stored meanwhile. Nothing can be taken back then.
   void ShowStored(DesignedForm form);
+  // The same for what changes in the stored form and in this one alike.
+  void FollowChange(const std::function<bool(PageTable& pages)>& change);
 
   // What was duplicated last, and its copy: the next ones go on in the same steps.
   std::pair<ObjectKey, ObjectKey> lastDuplicate;

@@ -1,6 +1,6 @@
 #include <string>
 
-#include "design/toolkit/format_uses.h"
+#include "design/common/format_uses.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"
@@ -9,6 +9,7 @@
 #include "platform/base/bytes.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/text_compare.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -107,14 +108,15 @@ class FormatsPage final : public NamedObjectsPage {
   // Forms know it by its name.
   bool RenameObject(const PageObject& object, PView name, int32_t& id) override {
     constexpr int16_t kRenameInForms = 40;
-    const int32_t forms = CountFormsWithFormat(object.name);
-    const bool follows =
-        forms > 0 && AlertFormat(GetWindow(), kToolKitTexts, kRenameInForms, {forms});
+    const bool isSame = AreTextsEqual(object.name.View(), name);
+    const int32_t forms = isSame ? 0 : CountFormsWithFormat(object.name);
+    if (forms > 0 && !AlertFormat(GetWindow(), kToolKitTexts, kRenameInForms, {forms}))
+      return false;
     DesignChange change(NameOfToolKitChange(kRenameFormat));
     OSErr error = ChangeNamedEntry(change, kFormatTable, EntryOf(object), [&](std::string& entry) {
       SetNameOfEntry(kFormatTable, entry, name);
     });
-    if (error == 0 && follows) error = RenameFormatInForms(change, object.name, name);
+    if (error == 0 && forms > 0) error = RenameFormatInForms(change, object.name, name);
     if (!change.Finish(error)) return false;
     id = NumberOfName(name);
     return true;

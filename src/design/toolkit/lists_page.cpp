@@ -13,6 +13,7 @@
 #include "net/link/request_link.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
+#include "platform/ui/ui_events.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/views/lists/list_rows.h"
@@ -270,7 +271,7 @@ class ListsPage final : public NamedObjectsPage {
       if (IsHitObject(kItemBelow) && HListGetSelectedItem(fItems)) AddItem(true);
       if (IsHitObject(kDeleteItem)) DeleteItem();
       if (IsHitObject(kSort)) {
-        HListSort(fItems);
+        HListSort(fItems, (GetCurrentKeyModifiers() & kShiftModifier) == 0);
         ShowRows();
         std::ignore = StoreItems();
       }

@@ -10,9 +10,11 @@
 #include "data/structure/module_objects.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_changes.h"
+#include "forms/model/records/standard_action.h"
 #include "net/link/menu_bar_load.h"
 #include "platform/base/bytes.h"
 #include "shell/menu_commands.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/access_tests.h"
 
@@ -97,21 +99,71 @@ OSErr MarkDeleted(DesignChange& change, int16_t number) {
   });
 }
 
-// The menu that new bars begin with. One with this title serves all of them.
-OSErr FindOrAddFileMenu(DesignChange& change, int16_t& id) {
-  constexpr int16_t kFileText = 50, kQuitText = 51;
-  const std::string title = TextOfToolKit(kFileText);
-  for (const DesignedMenu& menu : ListDesignedMenus()) {
-    if (!AreTextsEqual(menu.title.View(), title)) continue;
-    id = menu.id;
+// What new bars begin with.
+struct UsualItem {
+  int16_t name;  // of 'STR#' 131; 0: a dividing line
+  int16_t action;
+  char key = 0;
+  bool hasShift = false;
+};
+struct UsualMenu {
+  int16_t title;  // see kToolKitTexts
+  std::vector<UsualItem> items;
+};
+const std::vector<UsualMenu>& UsualMenus() {
+  static const std::vector<UsualMenu> menus{{50, {{30, kQuitSlot, 'Q'}}},
+                                            {56,
+                                             {{18, kUndoSlot, 'Z'},
+                                              {19, kRedoSlot, 'Z', true},
+                                              {},
+                                              {20, kCutSlot, 'X'},
+                                              {21, kCopySlot, 'C'},
+                                              {22, kPasteSlot, 'V'},
+                                              {23, kClearSlot},
+                                              {24, kSelectAllSlot, 'A'},
+                                              {},
+                                              {26, kPreferencesSlot}}},
+                                            {57,
+                                             {{27, kDesignEnvironmentAction},
+                                              {28, kUserEnvironmentAction},
+                                              {29, kApplicationModeAction}}}};
+  return menus;
+}
+
+MenuItemRecord MakeItem(const UsualItem& usual) {
+  constexpr int16_t kActionNames = 131;
+  constexpr uint8_t kLine = 0x02, kHasKey = 0x04, kShift = 0x20, kChecked = 0x80;
+  MenuItemRecord item = NewMenuItem("(-");
+  if (usual.name == 0) {
+    item.flags = kLine;
+    return item;
+  }
+  item.text = GetIndexedString(kActionNames, usual.name).View();
+  item.action = usual.action;
+  item.key = static_cast<uint8_t>(usual.key);
+  if (usual.key != 0) item.flags |= kHasKey;
+  if (usual.hasShift) item.moreFlags |= kShift;
+  if (usual.action == kApplicationModeAction) item.moreFlags |= kChecked;
+  return item;
+}
+
+// One with this title serves all bars.
+OSErr FindOrAddMenu(DesignChange& change, const UsualMenu& usual, int16_t& id) {
+  StoredMenu menu{.title = PStr<15>(TextOfToolKit(usual.title)), .items = {}};
+  for (const DesignedMenu& known : ListDesignedMenus()) {
+    if (!AreTextsEqual(known.title.View(), menu.title.View())) continue;
+    id = known.id;
     return 0;
   }
-  StoredMenu menu{.title = PStr<15>(title), .items = {}};
-  MenuItemRecord& quit = menu.items.emplace_back(NewMenuItem(PStr<31>(TextOfToolKit(kQuitText))));
-  quit.action = kQuitSlot;
-  quit.key = 'Q';
-  quit.flags |= 4;
+  for (const UsualItem& item : usual.items) menu.items.push_back(MakeItem(item));
   return change.Add(kMenu, PackMenu(menu), id);
+}
+
+OSErr AddUsualMenus(DesignChange& change, StoredMenuBar& bar) {
+  bar.hasEditMenu = true;
+  for (const UsualMenu& menu : UsualMenus())
+    if (const OSErr error = FindOrAddMenu(change, menu, bar.menus.emplace_back())) return error;
+  return 0;
 }
 
 bool Finish(DesignChange& change, OSErr error) {
@@ -156,8 +208,7 @@ bool CreateMenuBar(PView name, int16_t like, int16_t& number) {
   const DesignedBar* source = FindBar(bars, like);
   MenuChange change(kNewMenuBar);
   StoredMenuBar bar = source ? MenusOf(source->id) : StoredMenuBar();
-  OSErr error = 0;
-  if (!source) error = FindOrAddFileMenu(change, bar.menus.emplace_back());
+  OSErr error = source ? OSErr{0} : AddUsualMenus(change, bar);
   int16_t id = 0;
   if (error == 0) error = change.Add(kBar, PackMenuBar(bar), id);
   if (error == 0) error = change.SetName(kBar, id, name);

@@ -26,7 +26,7 @@ struct DesignedMenu {
 std::vector<DesignedMenu> ListDesignedMenus();  // of all bars, each once
 int32_t CountBarsWithMenu(int16_t menu);
 
-// The new bar has the menus of `like` or, when that is 0, File.
+// The new bar has the menus of `like` or, when that is 0, File, Edit and Mode.
 [[nodiscard]] bool CreateMenuBar(PView name, int16_t like, int16_t& number);
 [[nodiscard]] bool RenameMenuBar(int16_t number, PView name);
 // With the menus that no other bar has.

@@ -32,7 +32,8 @@ constexpr char kTree[] = "lCurMBar4", kAddMenu[] = "bAddMenu", kAddItem[] = "bAd
                kDeleteRow[] = "bDelItem", kConnect[] = "bConnect", kTry[] = "bat_bTest",
                kPrint[] = "bat_bPrintMenu", kMethod[] = "vProc9", kAction[] = "vStandardAct22",
                kAccess[] = "tAccess18", kPicture[] = "_bat_me_pict", kKey[] = "vKey7",
-               kImage[] = "bat_me_image", kPaste[] = "bat_me_paste", kClear[] = "bat_me_clear";
+               kEditMenu[] = "vEditFromRes23", kImage[] = "bat_me_image", kPaste[] = "bat_me_paste",
+               kClear[] = "bat_me_clear";
 
 // Check boxes, each a bit of one of the item's two bytes.
 constexpr struct {
@@ -166,7 +167,8 @@ class MenusPage final : public NamedObjectsPage {
     }
     ShowTree();
     ShowImage();
-    for (const char* part : {kTree, kAddMenu, kConnect, kTry, kPrint, kPaste, kClear})
+    SetDialogNumVariable(Context(), kEditMenu, number != 0 && !fBar.hasEditMenu);
+    for (const char* part : {kTree, kAddMenu, kConnect, kTry, kPrint, kPaste, kClear, kEditMenu})
       EnableObject(part, number != 0);
   }
 
@@ -462,6 +464,20 @@ class MenusPage final : public NamedObjectsPage {
     if (hasKey) item.key = static_cast<uint8_t>(key.View()[0]);
   }
 
+  // A method is dropped on the field of the selected item's.
+  bool TakeItemAt(const DialogContext& dialog, PView object, const DesignItem& item,
+                  bool isDropped) override {
+    const std::optional<Place> place = SelectedPlace();
+    MenuItemRecord* selected = SelectedItem();
+    if (&dialog != &Context() || !DialogNameEquals(object, kMethod) || !selected) return false;
+    if (item.kind != DesignKind::kMethod || selected->IsSeparator()) return false;
+    if (!isDropped) return true;
+    selected->method = item.name.View();
+    fPlace = *place;
+    StoreMenu(place->menu);
+    return true;
+  }
+
   bool TakeDetail(const PageObject&, PView) override {
     const std::optional<Place> place = SelectedPlace();
     MenuItemRecord* item = SelectedItem();
@@ -497,6 +513,7 @@ class MenusPage final : public NamedObjectsPage {
                      {kAddItem, &MenusPage::AddItem},
                      {kDeleteRow, &MenusPage::DeleteRow},
                      {kConnect, &MenusPage::Connect},
+                     {kEditMenu, &MenusPage::SwitchEditMenu},
                      {kTry, &MenusPage::Try},
                      {kPrint, &MenusPage::Print},
                      {kPaste, &MenusPage::PasteImage},
@@ -507,6 +524,11 @@ class MenusPage final : public NamedObjectsPage {
     return NamedObjectsPage::HandleHit(hit);
   }
 
+  void SwitchEditMenu() {
+    fBar.hasEditMenu = GetDialogNumVariable(Context(), kEditMenu) == 0;
+    std::ignore = StoreMenusOfBar(static_cast<int16_t>(fNumber), fBar);
+    ShowDetails(GetSelected());
+  }
   void Try() { TryMenuBar(static_cast<int16_t>(fNumber)); }
   void Print() {
     if (const PageObject* bar = GetSelected())

@@ -94,7 +94,8 @@ void SendFile(CommandParams& params) {
   WebFile file;
   if (!path.empty() && WebFindFile(gWebProcess->folder, path, file) != 0) return;
   pending.file = path;
-  SetOK(ServeChosenPage());
+  ServeChosenPage();
+  SetOK(true);
 }
 
 void ChooseText(std::string text, std::string_view type) {
@@ -104,7 +105,8 @@ void ChooseText(std::string text, std::string_view type) {
   if (type.find('.') != type.npos) type = WebLookupContentType(type).type;
   gWebProcess->pending = {
       .hasText = true, .text = std::move(text), .contentType = std::string(type)};
-  SetOK(ServeChosenPage());
+  ServeChosenPage();
+  SetOK(true);
 }
 
 void SendText(CommandParams& params) {

@@ -241,12 +241,14 @@ void CheckIndex(CompiledRun& run) {
   const int32_t index = run.Number(2);
   const bool isGood = run.Number(0) != kZvUndefined && index >= 0 && index <= run.Number(1);
   if (isGood) return run.Return(index);
-  RefuseNumber(run, kIndexOutOfRange);
+  run.Report(kIndexOutOfRange);
+  run.Abort();
 }
 
 void CheckLowerBound(CompiledRun& run) {
   if (run.Number(0) >= run.Number(1)) return;
-  RefuseNumber(run, kBelowLowerBound);
+  run.Report(kBelowLowerBound);
+  run.Abort();
 }
 
 void EnterMethod(CompiledRun& run) {

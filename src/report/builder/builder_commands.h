@@ -66,11 +66,7 @@ enum QRCommand : int32_t {
   kQRFixedWidth = 3006,
 };
 
-// That menus and bars offer.
-constexpr int16_t kQRFontSizes[] = {8, 9, 10, 11, 12, 14, 16, 18, 24, 36};
-
-// All of them in the order of their names, for those who show them. Sizes have a command each
-// besides, and share the name of kQRSizeCommand.
+// All of them in the order of their names, for those who show them.
 const std::vector<int32_t>& ReportCommands();
 std::string ReportCommandName(int32_t command);  // empty: it has none
 

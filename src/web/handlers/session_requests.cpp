@@ -10,10 +10,8 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "platform/files/file_types.h"
 #include "web/handlers/standard_replies.h"
-#include "web/pages/content_types.h"
 #include "web/pages/menu_page.h"
 #include "web/pages/picture_urls.h"
-#include "web/pages/web_folder.h"
 #include "web/pages/web_session.h"
 #include "web/server/web_process.h"
 #include "web/server/web_request.h"
@@ -110,23 +108,15 @@ bool HasChosenReply() {
   return pending.hasText || !pending.file.empty() || !pending.location.empty();
 }
 
-bool IsPageThatExists(std::string_view file) {
-  return WebLookupContentType(file).flags & kPageWithTags && WebHasFile(gWebProcess->folder, file);
-}
-
-// Of a visitor who has a method's page before him. Another page of the web folder takes its place;
-// what pages are made of, and what is missing, doesn't.
+// Of a visitor who has a method's page before him.
 void AnswerFromPage(WebSession& session) {
   const SessionAction action = ActionOf(*CurrentWebContext());
   const int32_t result = Perform(action, nullptr);
   if (HasReply()) return;
-  const PendingReply& pending = gWebProcess->pending;
-  const bool leadsAway = !pending.location.empty();
-  const bool isFile = action == SessionAction::kSendFile;
-  const bool isNextPage = isFile && IsPageThatExists(pending.file);
-  if (isNextPage) session.page = pending;
+  const bool leadsAway = !gWebProcess->pending.location.empty();
+  if (result != 0 || leadsAway) SendReplyOf(result);
   if (leadsAway) session.hasEnded = true;
-  if (result != 0 || leadsAway || (isFile && !isNextPage)) SendReplyOf(result);
+  if (result == 0 && action == SessionAction::kSendFile) session.page = gWebProcess->pending;
 }
 
 void AnswerWithoutForm(WebSession& session) {
@@ -183,25 +173,22 @@ void AnswerInSession() {
   LendRecords();
 }
 
-bool ServeChosenPage() {
+void ServeChosenPage() {
   WebSession* session = CurrentWebSession();
-  if (!session || session->hasOpenForm || HasReply()) return true;
+  if (!session || session->hasOpenForm || HasReply()) return;
   const bool isWaiting = session->page.has_value();
   session->page.reset();
   if (HasChosenReply()) session->page = gWebProcess->pending;
-  if (isWaiting) return true;
-  bool isThere = true;
+  if (isWaiting) return;
   while (session->page && HasServer()) {
     gWebProcess->pending = *session->page;
     if (!HasReply()) SendReplyOf(0);
     LendRecords();
-    isThere = session->WaitForRequest();
-    if (!isThere) break;
+    if (!session->WaitForRequest()) break;
     TakeRecordsBack();
     AnswerFromPage(*session);
   }
   session->page.reset();
-  return isThere;
 }
 
 void AnswerLastRequest(std::string_view next) {

@@ -8,15 +8,10 @@
 
 namespace zv {
 
-DocRect PlaceOfAttachedChart(DocRect area) {
+void FitAttachedCharts(ChartDocument& document, ChartAttachment filling, DocRect area) {
   constexpr int32_t kMargin = 10 * kUnitsPerPixel;
   area.Grow(-kMargin);
-  return area.Width() > 0 && area.Height() > 0 ? area : DocRect{};
-}
-
-void FitAttachedCharts(ChartDocument& document, ChartAttachment filling, DocRect area) {
-  area = PlaceOfAttachedChart(area);
-  if (area.Width() == 0) return;
+  if (area.Width() <= 0 || area.Height() <= 0) return;
   const auto fits = [&](const ChartObject& object) {
     const ChartRecord* chart = object.GetChart();
     return !chart || chart->source.attachment != filling || object.bounds == area;

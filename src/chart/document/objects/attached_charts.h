@@ -7,10 +7,7 @@ namespace zv {
 
 enum ChartAttachment : uint8_t { kFreeChart = 1, kChartFillsView = 2, kChartFillsPage = 3 };
 
-// With a margin around it. Empty: there is no room.
-DocRect PlaceOfAttachedChart(DocRect area);
-
-// Those that fill it follow. The page doesn't count as changed.
+// Those that fill it follow, with a margin around them. The page doesn't count as changed.
 void FitAttachedCharts(ChartDocument& document, ChartAttachment filling, DocRect area);
 
 }  // namespace zv

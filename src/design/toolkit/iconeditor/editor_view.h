@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "design/toolkit/iconeditor/edited_picture.h"
+#include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/views/frames/scrolled_view.h"
 #include "toolbox/views/frames/view_scroller.h"
 
@@ -36,6 +37,7 @@ struct PictureInk {
   uint32_t penColour = kBlackDot, fillColour = kWhiteDot;
   Pattern pattern{{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF}};
   int penSize = 1;
+  EditedText text = {};  // the last one
 };
 
 // The window around the editor.
@@ -46,13 +48,13 @@ class PictureHost {
   virtual void PictureChanged() {}
   virtual void InkChanged() {}  // a colour was picked, or a tool by a key
   virtual void ShowPlace(std::optional<DotRect> /*shape*/) {}  // under the mouse
-  virtual std::optional<EditedText> AskForText() { return {}; }
+  virtual bool AskForText(EditedText& /*text*/) { return false; }
 
  protected:
   ~PictureHost() = default;
 };
 
-class PictureEditorView final : public VScrolledView {
+class PictureEditorView final : public VScrolledView, private CommandTarget {
  public:
   static constexpr int kLargestZoom = 40;
 
@@ -90,6 +92,8 @@ class PictureEditorView final : public VScrolledView {
   bool HandleClick(VClic& click) override;
   KeyResult HandleKey(VKeySwitch& key) override;
   void MouseWithin(VClic& click) override;
+  bool HandleContextClick(VClic& click) override;
+  int32_t GetCursorID(const VPoint& point) const override;
   void MouseLeave() override { fHost.ShowPlace({}); }
   void Idle(bool busy) override;
   void SetSize(int32_t width, int32_t height, Redraw redraw) override;
@@ -100,6 +104,7 @@ class PictureEditorView final : public VScrolledView {
  private:
   class ToolDragger;
   class SelectionDragger;
+  class TextSizer;
 
   // --- Places: a dot of the picture, and where it shows ---
   DotPoint DotAt(const VPoint& point) const;
@@ -118,6 +123,12 @@ class PictureEditorView final : public VScrolledView {
   bool Begin();
   void EndChange();
   bool ClickSelection(VClic& click, DotPoint dot);
+  void DragSelection(VClic& click, DotPoint dot, PictureEdit& edit);
+  void TypeTextAnew();
+  void UpdateEdges();
+  // Of a text, whose size can be changed there: 0 to 3, clockwise from the top left.
+  std::optional<int> CornerAt(const VPoint& point) const;
+  VRect HandleOf(int corner) const;
   void UseTool(VClic& click, DotPoint dot);
   void LiftBand(const DotRect& band);
   void LiftPath(const std::vector<DotPoint>& path);
@@ -126,6 +137,11 @@ class PictureEditorView final : public VScrolledView {
   void ZoomWith(const VClic& click, DotPoint dot);
   void MoveSelection(int dx, int dy);
   bool ChooseByKey(const VKeySwitch& key);
+  void GoToCell(int columns, int lines);  // from the one that shows
+
+  // Of the menu under the mouse.
+  std::optional<CommandState> GetCommandState(int32_t command) override;
+  bool DoCommand(int32_t command) override;
 
   PictureHost& fHost;
   EditedPicture* fPicture = nullptr;

@@ -112,7 +112,8 @@ DotMask MaskOfPath(const std::vector<DotPoint>& path, int width, int height) {
 
 bool PictureSelection::Contains(DotPoint point) const {
   const int x = point.x - left, y = point.y - top;
-  return x >= 0 && x < dots.width && y >= 0 && y < dots.height && mask.At(x, y) != 0;
+  const bool isInFrame = x >= 0 && x < dots.width && y >= 0 && y < dots.height;
+  return isInFrame && (text || mask.At(x, y) != 0);
 }
 
 PictureSelection LiftSelection(Dots& picture, int left, int top, DotMask mask) {
@@ -143,18 +144,22 @@ DotRect PutSelection(const PictureSelection& selection, Dots& picture, const Dot
 void FillSelection(PictureSelection& selection, const DotFill& fill) {
   FillShape(selection.dots, ToDots(selection.dots.Frame()), DotShape::kRectangle,
             ToDots(selection.dots.Frame()), fill);
+  selection.text.reset();
 }
 
 PictureSelection DrawnText(const EditedText& text, const DotRect& box) {
   const int width = box.right - box.left, height = box.bottom - box.top;
   const Rect frame = ToRect({0, 0, width, height});
-  return {box.left, box.top, Dots(width, height, text.colour), MaskOfDrawing(width, height, [&] {
-            TextFont(text.font);
-            TextSize(text.size);
-            TextFace(text.face);
-            TETextBox(text.text.data(), static_cast<int32_t>(text.text.size()), &frame,
-                      text.justification);
-          })};
+  return {box.left, box.top, Dots(width, height, text.colour),
+          MaskOfDrawing(width, height,
+                        [&] {
+                          TextFont(text.font);
+                          TextSize(text.size);
+                          TextFace(text.face);
+                          TETextBox(text.text.data(), static_cast<int32_t>(text.text.size()),
+                                    &frame, text.justification);
+                        }),
+          text};
 }
 
 void CopySelection(const PictureSelection& selection) {

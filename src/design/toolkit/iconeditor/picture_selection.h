@@ -1,7 +1,8 @@
 // A part of a picture that has been lifted: it floats above the rest until it is put down.
 #pragma once
 
-#include <string_view>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "design/toolkit/iconeditor/drawing_tools.h"
@@ -22,10 +23,20 @@ DotMask MaskOfShape(DotShape shape, int width, int height);
 // Inside the closed line through these dots, which lie in a rectangle that begins at (0, 0).
 DotMask MaskOfPath(const std::vector<DotPoint>& path, int width, int height);
 
+struct EditedText {
+  std::string text;  // Mac characters
+  int16_t font = 1, size = 12;
+  uint8_t face = 0;
+  int16_t justification = 0;
+  uint32_t colour = kBlackDot;
+  bool operator==(const EditedText&) const = default;
+};
+
 struct PictureSelection {
   int left = 0, top = 0;
   Dots dots;
   DotMask mask;
+  std::optional<EditedText> text = {};  // that it shows: until it is put down, it can be changed
 
   DotRect Frame() const { return {left, top, left + dots.width, top + dots.height}; }
   bool Contains(DotPoint point) const;
@@ -38,13 +49,6 @@ PictureSelection LiftSelection(Dots& picture, int left, int top, DotMask mask);
 DotRect PutSelection(const PictureSelection& selection, Dots& picture, const DotRect& area);
 void FillSelection(PictureSelection& selection, const DotFill& fill);
 
-struct EditedText {
-  std::string_view text;  // Mac characters
-  int16_t font = 1, size = 12;
-  uint8_t face = 0;
-  int16_t justification = 0;
-  uint32_t colour = kBlackDot;
-};
 // As large as the rectangle that the user has drawn for it.
 PictureSelection DrawnText(const EditedText& text, const DotRect& box);
 

@@ -9,7 +9,9 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <optional>
 #include <set>
+#include <tuple>
 #include <utility>
 
 #include "data/pseudores/lent_structure.h"
@@ -24,6 +26,7 @@
 #include "platform/files/catalog.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/password_scrambling.h"
 #include "toolbox/system/files/fork_replacer.h"
 #include "toolbox/system/files/spec_files.h"
 
@@ -49,9 +52,16 @@ FSSpec SpecOf(const std::string& path) {
   return spec;
 }
 
-std::string ReadBytes(const std::string& path) {
+// Nothing: there is no such document, or none that could be a library.
+std::optional<std::string> ReadBytes(const std::string& path) {
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(path, error)) return {};
+  const uintmax_t size = std::filesystem::file_size(path, error);
+  if (error || size > INT32_MAX) return {};
+  std::string bytes(size, '\0');
   std::ifstream file(path, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
+  if (!file.read(bytes.data(), static_cast<std::streamsize>(size))) return {};
+  return bytes;
 }
 
 // Of the user alone. Empty: there is no room.
@@ -67,6 +77,17 @@ std::string MakePrivateFile(std::string_view bytes) {
   if (written) return path;
   unlink(path.c_str());
   return {};
+}
+
+// Who changes a document holds it open. -1: it may not be written, or another program does. The
+// system gives it back when the program dies.
+int HoldDocument(const FSSpec& document) {
+  const std::string path = PathOf(document);
+  if (access(path.c_str(), W_OK) != 0) return -1;
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0 || flock(file, LOCK_EX | LOCK_NB) == 0) return file;
+  close(file);
+  return -1;
 }
 
 OSErr ReplaceDocument(const FSSpec& document, std::string_view bytes) {
@@ -163,7 +184,17 @@ FormRecord NewEntry(PView name, int16_t form) {
 }  // namespace
 
 OSErr CObjectLibDoc::Create(const FSSpec& document) {
-  const std::string zeros(50, '\0'), two(2, '\0'), four(4, '\0');
+  const int held = HoldDocument(document);
+  if (held < 0 && !PathOf(document).empty()) return kErrAccessConflict;
+  const OSErr error = WriteNew(document);
+  if (held >= 0) close(held);
+  return error;
+}
+
+OSErr CObjectLibDoc::WriteNew(const FSSpec& document) {
+  const std::string zeros(50, '\0'), two(2, '\0');
+  std::string nobody(4, '\0');
+  ScramblePasswordBlock(nobody);
   const std::pair<PseudoResKey, std::string> parts[] = {
       {{"INZv"_4, 0}, ProgramInformation()},
       {{"PRZv"_4, 0}, FirstSettings()},
@@ -174,8 +205,8 @@ OSErr CObjectLibDoc::Create(const FSSpec& document) {
       {{"LIBA"_4, 0}, two},
       {{"LEZv"_4, 0}, zeros},
       {{"LiHe"_4, 0}, two},
-      {{"PAZv"_4, 0}, four},
-      {{"PAZv"_4, 1}, four},
+      {{"PAZv"_4, 0}, nobody},
+      {{"PAZv"_4, 1}, nobody},
       {{kIdentity, 0}, NewIdentity()}};
   const std::string path = MakePrivateFile({});
   if (path.empty()) return kErrDiskFull;
@@ -187,17 +218,19 @@ OSErr CObjectLibDoc::Create(const FSSpec& document) {
     isWritten = isWritten && (bytes.empty() || file.AddResourceData(bytes, key));
   const OSErr error = isWritten ? OSErr{0} : PseudoResError();
   file.Close(true);
-  const std::string bytes = ReadBytes(path);
+  const std::optional<std::string> bytes = ReadBytes(path);
   unlink(path.c_str());
-  return error ? error : ReplaceDocument(document, bytes);
+  if (error != 0) return error;
+  return bytes ? ReplaceDocument(document, *bytes) : kErrDiskFull;
 }
 
 // --- Opening ---
 
 std::unique_ptr<CObjectLibDoc> CObjectLibDoc::Open(const FSSpec& document, OSErr& error) {
   std::unique_ptr<CObjectLibDoc> library(new CObjectLibDoc(document));
-  library->TakeLock();
-  error = library->OpenCopy();
+  library->fLock = HoldDocument(document);
+  std::optional<std::string> bytes = ReadBytes(PathOf(document));
+  error = bytes ? library->OpenCopy(std::move(*bytes)) : OSErr{kNotAPseudoResFile};
   return error == 0 ? std::move(library) : nullptr;
 }
 
@@ -206,21 +239,10 @@ CObjectLibDoc::~CObjectLibDoc() {
   if (fLock >= 0) close(fLock);
 }
 
-// The system gives it back when the program dies.
-void CObjectLibDoc::TakeLock() {
-  const std::string path = PathOf(fDocument);
-  if (fLock >= 0) close(std::exchange(fLock, -1));
-  if (access(path.c_str(), W_OK) != 0) return;
-  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  if (file >= 0 && flock(file, LOCK_EX | LOCK_NB) == 0)
-    fLock = file;
-  else if (file >= 0)
-    close(file);
-}
-
-OSErr CObjectLibDoc::OpenCopy() {
+OSErr CObjectLibDoc::OpenCopy(std::string bytes) {
   CloseCopy();
-  fCopyPath = MakePrivateFile(ReadBytes(PathOf(fDocument)));
+  fBytes = std::move(bytes);
+  fCopyPath = MakePrivateFile(fBytes);
   if (fCopyPath.empty()) return kErrDiskFull;
   auto file = std::make_unique<CPseudoResFile>(SpecOf(fCopyPath), false);
   if (!file->Open(true)) return PseudoResError() ? PseudoResError() : OSErr{kNotAPseudoResFile};
@@ -235,6 +257,7 @@ void CObjectLibDoc::CloseCopy() {
   if (fFile) gPseudoResManager.Close(*std::exchange(fFile, nullptr), false);
   if (!fCopyPath.empty()) unlink(fCopyPath.c_str());
   fCopyPath.clear();
+  fObjects.clear();
 }
 
 namespace {
@@ -404,22 +427,71 @@ OwnedHandle CObjectLibDoc::DrawPreview(const LibraryObject& object) const {
 
 // --- Changing ---
 
+// Holds the document as it was, or will be again.
+class CObjectLibDoc::Step final : public UndoStep {
+ public:
+  Step(CObjectLibDoc& library, std::string other) : fLibrary(library), fOther(std::move(other)) {}
+
+  Outcome Exchange() override {
+    std::string now = fLibrary.fBytes;
+    fLibrary.fStepError = fLibrary.Replace(fOther);
+    if (fLibrary.fStepError != 0) return kNotNow;
+    fOther = std::move(now);
+    return kDone;
+  }
+  size_t GetSize() const override { return sizeof *this + fOther.size(); }
+
+ private:
+  CObjectLibDoc& fLibrary;
+  std::string fOther;
+};
+
+OSErr CObjectLibDoc::Undo() {
+  fStepError = 0;
+  fSteps.Undo();
+  return fStepError;
+}
+OSErr CObjectLibDoc::Redo() {
+  fStepError = 0;
+  fSteps.Redo();
+  return fStepError;
+}
+
 // All of it, or nothing.
+OSErr CObjectLibDoc::Replace(std::string bytes) {
+  const OSErr error = ReplaceDocument(fDocument, bytes);
+  if (error == 0) {  // another document now
+    close(fLock);
+    fLock = HoldDocument(fDocument);
+  }
+  const OSErr reopened = OpenCopy(error == 0 ? std::move(bytes) : std::string(fBytes));
+  return error ? error : reopened;
+}
+
 template <class Change>
-OSErr CObjectLibDoc::Store(const Change& change) {
-  if (!IsWritable()) return kErrReadOnly;
+OSErr CObjectLibDoc::Store(StepName name, const Change& change) {
+  constexpr int16_t kTexts = 600;
+  if (!IsWritable() || !fFile) return kErrReadOnly;
   OSErr error = 0;
   {
     const StLentStructure lent(fFile->Number());
     error = change();
   }
+  std::string before = fBytes;
   if (error == 0) {
     fFile->Close(true);
-    error = ReplaceDocument(fDocument, ReadBytes(fCopyPath));
+    std::optional<std::string> bytes = ReadBytes(fCopyPath);
+    if (!bytes)
+      error = kErrDiskFull;
+    else if ((error = Replace(std::move(*bytes))) != 0)
+      return error;
   }
-  if (error == 0) TakeLock();
-  const OSErr reopened = OpenCopy();
-  return error ? error : reopened;
+  if (error != 0)
+    std::ignore = OpenCopy(before);
+  else
+    fSteps.Add(GetIndexedString(kTexts, name).View(),
+               std::make_unique<Step>(*this, std::move(before)));
+  return error;
 }
 
 OSErr CObjectLibDoc::ChangeEntries(const std::function<OSErr(std::vector<FormRecord>&)>& change) {
@@ -503,14 +575,14 @@ OSErr CObjectLibDoc::AddForm(const ObjectParcel& parcel) {
 }
 
 OSErr CObjectLibDoc::Add(const ObjectParcel& parcel) {
-  return Store([&] { return AddForm(parcel); });
+  return Store(kAddStep, [&] { return AddForm(parcel); });
 }
 
 // What no other object names any more goes, too.
 OSErr CObjectLibDoc::Remove(int16_t id) {
   const auto removed = std::ranges::find(fObjects, id, &LibraryObject::id);
   if (removed == fObjects.end()) return kPseudoResNotFound;
-  return Store([&] {
+  return Store(kDeleteStep, [&] {
     std::vector<ObjectReference> named;
     for (const ObjectAsset& asset : CollectAssets(removed->parts).assets)
       named.push_back(asset.reference);
@@ -548,7 +620,7 @@ void CObjectLibDoc::ForgetUnused(const std::vector<ObjectReference>& candidates)
 }
 
 OSErr CObjectLibDoc::Rename(int16_t id, PView name) {
-  return Store([&] {
+  return Store(kRenameStep, [&] {
     return ChangeEntries([&](std::vector<FormRecord>& entries) {
       for (FormRecord& entry : entries)
         if (entry.id == id) entry.name = name.substr(0, 31);

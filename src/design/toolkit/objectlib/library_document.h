@@ -13,6 +13,7 @@
 #include "data/pseudores/pseudo_res_file.h"
 #include "design/common/object_parcel.h"
 #include "net/protocol/structure_records.h"
+#include "platform/base/undo_steps.h"
 
 namespace zv {
 
@@ -26,7 +27,7 @@ struct LibraryObject {
 
 class CObjectLibDoc {
  public:
-  // An empty document, in place of one that is there.
+  // An empty document, in place of one that is there, unless that is being changed.
   [[nodiscard]] static OSErr Create(const FSSpec& document);
   // Null: it can't be read.
   static std::unique_ptr<CObjectLibDoc> Open(const FSSpec& document, OSErr& error);
@@ -45,31 +46,42 @@ class CObjectLibDoc {
   OwnedHandle DrawPreview(const LibraryObject& object) const;  // 'PICT' data; null: nothing shows
 
   // Each answers 0 or an error, and then the document is as before. A new object is the last one.
+  // All of them can be taken back.
   [[nodiscard]] OSErr Add(const ObjectParcel& parcel);
   [[nodiscard]] OSErr Remove(int16_t id);
   [[nodiscard]] OSErr Rename(int16_t id, PView name);
+  const UndoSteps& GetSteps() const { return fSteps; }
+  [[nodiscard]] OSErr Undo();
+  [[nodiscard]] OSErr Redo();
 
  private:
+  class Step;
+  enum StepName : int16_t { kAddStep = 14, kDeleteStep = 15, kRenameStep = 16 };  // 'STR#' 600
+
   explicit CObjectLibDoc(const FSSpec& document) : fDocument(document) {}
 
-  [[nodiscard]] OSErr OpenCopy();
+  [[nodiscard]] static OSErr WriteNew(const FSSpec& document);
+  [[nodiscard]] OSErr OpenCopy(std::string bytes);
+  [[nodiscard]] OSErr Replace(std::string bytes);
   void CloseCopy();
-  void TakeLock();
   void ReadObjects();
   void ReadForm(const FormRecord& entry);
   [[nodiscard]] OSErr AddForm(const ObjectParcel& parcel);
   [[nodiscard]] OSErr ChangeEntries(const std::function<OSErr(std::vector<FormRecord>&)>& change);
   void ForgetUnused(const std::vector<ObjectReference>& candidates);
   template <class Change>
-  OSErr Store(const Change& change);
+  OSErr Store(StepName name, const Change& change);
 
   const FSSpec fDocument;
+  std::string fBytes;  // of the document, as it was read or stored last
   std::string fCopyPath;
   CPseudoResFile* fFile = nullptr;  // of the copy
   int fLock = -1;
   std::string fIdentity;
   int16_t fFormList = 0;  // id of the list of forms
   std::vector<LibraryObject> fObjects;
+  UndoSteps fSteps;
+  OSErr fStepError = 0;  // of the last one
 };
 
 }  // namespace zv

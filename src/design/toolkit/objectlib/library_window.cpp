@@ -84,6 +84,8 @@ class CObjectLibWindow final : public ADialZv,
     const bool hasObject = Selected() != nullptr, isWritable = fLibrary->IsWritable();
     switch (command) {
       case kCloseCommand: return CommandState{};
+      case kUndoDesignCommand: return GetUndoState(fLibrary->GetSteps());
+      case kRedoDesignCommand: return GetRedoState(fLibrary->GetSteps());
       case kCopyDesignCommand: return CommandState{hasObject};
       case kPasteDesignCommand: return CommandState{isWritable && ClipboardHasObjects()};
       case kCutDesignCommand:
@@ -99,6 +101,8 @@ class CObjectLibWindow final : public ADialZv,
     if (!state->isPossible) return SysBeep(1), true;
     switch (command) {
       case kCloseCommand: return Close(true);
+      case kUndoDesignCommand: Finish(fLibrary->Undo(), Chooser()->GetSelectedIndex()); break;
+      case kRedoDesignCommand: Finish(fLibrary->Redo(), Chooser()->GetSelectedIndex()); break;
       case kCopyDesignCommand: Copy(); break;
       case kPasteDesignCommand:
         if (const auto parcel = GetObjectsOfClipboard()) TakeParcel(*parcel);
@@ -174,7 +178,8 @@ class CObjectLibWindow final : public ADialZv,
   // Shows what there is afterwards. `selected`: its place.
   void Finish(OSErr error, int32_t selected) {
     if (error != 0) TellError(kNotChangedText, error);
-    if (Chooser()) Chooser()->ShowObjects(selected);
+    const auto count = static_cast<int32_t>(fLibrary->GetObjects().size());
+    if (Chooser()) Chooser()->ShowObjects(std::min(selected, count));
     Update();
   }
 
@@ -192,7 +197,7 @@ class CObjectLibWindow final : public ADialZv,
   void Remove() {
     const int32_t place = Chooser()->GetSelectedIndex();
     const OSErr error = fLibrary->Remove(Selected()->id);
-    Finish(error, std::min(place, static_cast<int32_t>(fLibrary->GetObjects().size())));
+    Finish(error, place);
   }
   void Rename() {
     const int32_t place = Chooser()->GetSelectedIndex();

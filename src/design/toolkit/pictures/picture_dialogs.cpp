@@ -172,8 +172,7 @@ class SizeDialog final : public PictureDialog {
 
 class TextDialog final : public PictureDialog {
  public:
-  TextDialog(EditedText& settings, std::string& text)
-      : PictureDialog("ice_EnterTexte"), fSettings(settings), fText(text) {}
+  explicit TextDialog(EditedText& text) : PictureDialog("ice_EnterTexte"), fText(text) {}
 
  private:
   static constexpr struct {
@@ -187,31 +186,32 @@ class TextDialog final : public PictureDialog {
 
   void InitObjects() override {
     Str255 font;
-    GetFontName(fSettings.font, font);
+    GetFontName(fText.font, font);
     ShowCombo(Context(), "vFontName", PView(font), InstalledFontNames());
-    ShowCombo(Context(), "vFontSize", std::to_string(fSettings.size), FontSizeNames());
-    for (const auto& [box, face] : kFaces) SetNumber(box, (fSettings.face & face) != 0);
-    for (const auto& [button, side] : kSides) SetNumber(button, fSettings.justification == side);
+    ShowCombo(Context(), "vFontSize", std::to_string(fText.size), FontSizeNames());
+    for (const auto& [box, face] : kFaces) SetNumber(box, (fText.face & face) != 0);
+    for (const auto& [button, side] : kSides) SetNumber(button, fText.justification == side);
+    SetDialogTextHandle(Context(), "vTexte",
+                        OwnedHandle(NewHandleOf(fText.text.data(), fText.text.size())));
     GotoDialogObject(Context(), "vTexte");
   }
   int32_t HandleHit(DialogHit& hit) override {
     if (!hit.ended || hit.cancelled) return 0;
     constexpr int kLargest = 500;
     const int size = PStringToLong(PStr<255>(TextOfCombo(Context(), "vFontSize")));
-    fSettings.font = FindSimilarFont(PStr<255>(TextOfCombo(Context(), "vFontName")));
-    fSettings.size = static_cast<int16_t>(std::clamp(size, 4, kLargest));
-    fSettings.face = 0;
+    fText.font = FindSimilarFont(PStr<255>(TextOfCombo(Context(), "vFontName")));
+    fText.size = static_cast<int16_t>(std::clamp(size, 4, kLargest));
+    fText.face = 0;
     for (const auto& [box, face] : kFaces)
-      if (Number(box)) fSettings.face |= face;
+      if (Number(box)) fText.face |= face;
     for (const auto& [button, side] : kSides)
-      if (Number(button)) fSettings.justification = side;
+      if (Number(button)) fText.justification = side;
     const OwnedHandle typed = GetDialogTextHandle(Context(), "vTexte");
-    fText = typed ? BytesOfHandle(typed.get()) : std::string_view();
-    return !fText.empty();
+    fText.text = typed ? BytesOfHandle(typed.get()) : std::string_view();
+    return !fText.text.empty();
   }
 
-  EditedText& fSettings;
-  std::string& fText;
+  EditedText& fText;
 };
 
 }  // namespace
@@ -227,8 +227,6 @@ std::optional<CellPlan> AskForCells(CellGrid grid, int current, bool inserts) {
 
 bool AskForSize(PictureSize& size) { return SizeDialog(size).DoModal() != 0; }
 
-bool AskForText(EditedText& settings, std::string& text) {
-  return TextDialog(settings, text).DoModal() != 0;
-}
+bool AskForText(EditedText& text) { return TextDialog(text).DoModal() != 0; }
 
 }  // namespace zv

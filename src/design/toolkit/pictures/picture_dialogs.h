@@ -25,7 +25,6 @@ struct PictureSize {
 };
 bool AskForSize(PictureSize& size);
 
-// The text goes with the settings, which are kept for the next one.
-bool AskForText(EditedText& settings, std::string& text);
+bool AskForText(EditedText& text);
 
 }  // namespace zv

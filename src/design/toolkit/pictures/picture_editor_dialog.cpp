@@ -45,11 +45,13 @@ class PictureEditorDialog final : public ADialZv, private PictureHost {
     if (!fTitle.IsEmpty()) SetWTitle(GetWindow(), fTitle);
     PreparePictureTools(Context());
     if (Area()) ShowPictureTools(Context(), Area()->GetEditor());
+    ShowSize();
   }
 
   // Who closes it with changes is asked what becomes of them.
   int32_t HandleHit(DialogHit& hit) override {
     if (!hit.ended && Area()) TakePictureTool(Context(), hit.object, Area()->GetEditor());
+    if (IsHitObject("bSize") && Area()) ChangeSize();
     if (!hit.ended || !hit.cancelled || fPicture.steps.IsSaved())
       return hit.ended && !hit.cancelled;
     const SaveAnswer answer = AskSaveRecord(GetWindow(), "ice_SavePicture");
@@ -58,24 +60,31 @@ class PictureEditorDialog final : public ADialZv, private PictureHost {
     return answer == SaveAnswer::kSave;
   }
 
+  void ChangeSize() {
+    PictureSize size = SizeOfCells(fPicture);
+    if (AskForSize(size)) ArrangePicture(fPicture, SameCells({}), size);
+    Area()->GetEditor().PictureHasChanged();
+    ShowSize();
+  }
+  void ShowSize() {
+    SetDialogTextVariable(
+        Context(), "vSize",
+        std::to_string(fPicture.dots.width) + " x " + std::to_string(fPicture.dots.height));
+  }
+
+  void PictureChanged() override { InkChanged(); }
   void InkChanged() override {
     if (!Area()) return;
     BeginDialogUpdate(Context());
     ShowPictureTools(Context(), Area()->GetEditor());
+    ShowSize();
     EndDialogUpdate(Context());
     Area()->ShowInk();
   }
-  std::optional<EditedText> AskForText() override {
-    if (!zv::AskForText(fTextSettings, fText)) return {};
-    fTextSettings.text = fText;
-    fTextSettings.colour = Area()->GetEditor().ink.penColour;
-    return fTextSettings;
-  }
+  bool AskForText(EditedText& text) override { return zv::AskForText(text); }
 
   EditedPicture fPicture;
   const PStr<255> fTitle;
-  EditedText fTextSettings;
-  std::string fText;
 };
 
 // The given picture stays the caller's, and the answer, if it is another one, is his, too.

@@ -15,6 +15,19 @@ namespace {
 constexpr ResType kPicture = "PICT"_4, kSettings = "PIWZ"_4;
 constexpr size_t kSettingsSize = 20;
 
+std::vector<int16_t> PictureIds() {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return GetPseudoResourceIDs(kPicture);
+}
+
+}  // namespace
+
+CellGrid ReadPictureGrid(int16_t id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const Handle stored = GetPseudoResource(kSettings, id);
+  return stored ? GridOfSettings(BytesOfHandle(stored)) : CellGrid();
+}
+
 std::string PackGrid(CellGrid grid) {
   constexpr uint32_t kVersion = 1;
   ByteWriter bytes;
@@ -28,18 +41,9 @@ std::string PackGrid(CellGrid grid) {
   return std::string(bytes.View());
 }
 
-std::vector<int16_t> PictureIds() {
-  const StPseudoResFile structure(StructurePseudoResFile());
-  return GetPseudoResourceIDs(kPicture);
-}
-
-}  // namespace
-
-CellGrid ReadPictureGrid(int16_t id) {
-  const StPseudoResFile structure(StructurePseudoResFile());
-  const Handle stored = GetPseudoResource(kSettings, id);
-  if (!stored || GetHandleSize(stored) != kSettingsSize) return {};
-  ByteReader bytes(BytesOfHandle(stored));
+CellGrid GridOfSettings(std::string_view settings) {
+  if (settings.size() != kSettingsSize) return {};
+  ByteReader bytes(settings);
   bytes.Skip(10);
   const int16_t columns = bytes.S16(), lines = bytes.S16();
   const bool isOn = bytes.S16() != 0;

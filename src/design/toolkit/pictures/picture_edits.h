@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "design/toolkit/iconeditor/picture_cells.h"
@@ -12,6 +13,9 @@ namespace zv {
 
 // How a picture is divided; 1 x 1: it isn't.
 CellGrid ReadPictureGrid(int16_t id);
+// As it is stored beside the picture.
+std::string PackGrid(CellGrid grid);
+CellGrid GridOfSettings(std::string_view settings);
 
 struct NewLibraryPicture {
   PStr<31> name;

@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <iterator>
 #include <string>
+#include <utility>
+
+#include "design/toolkit/toolkit_changes.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -51,6 +55,26 @@ bool TakePictureTool(DialogContext& dialog, PView object, PictureEditorView& edi
     return false;
   }
   return true;
+}
+
+PictureSize SizeOfCells(const EditedPicture& picture) {
+  return {picture.dots.width / picture.grid.columns, picture.dots.height / picture.grid.lines,
+          CellFit::kTopLeft};
+}
+
+void ArrangePicture(EditedPicture& picture, const CellPlan& plan, const PictureSize& size) {
+  constexpr int16_t kTooLargeText = 61;
+  PictureEdit edit(picture, NameOfToolKitChange(kChangePicture).View());
+  picture.DropSelection();
+  std::optional<Dots> arranged =
+      ArrangeCells(picture.dots, picture.grid, plan, size.width, size.height, size.fit);
+  if (!arranged) {
+    edit.Cancel();
+    return Alert(PStr<255>(TextOfToolKit(kTooLargeText)));
+  }
+  picture.dots = std::move(*arranged);
+  picture.grid = plan.grid;
+  if (picture.cell >= plan.grid.Count()) picture.cell = kWholePicture;
 }
 
 }  // namespace zv

@@ -23,19 +23,21 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
+#include "platform/ui/sound.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/controls/look/row_colours.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/screen/port_help.h"
+#include "toolbox/system/files/clipboard.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
 namespace {
 
-constexpr ResType kPictureType = "PICT"_4;
-constexpr char kArea[] = "r_edit", kSort[] = "bat_pl_mode_tri",
+constexpr ResType kPictureType = "PICT"_4, kSettingsType = "PIWZ"_4;
+constexpr char kList[] = "ext_ListImage", kArea[] = "r_edit", kSort[] = "bat_pl_mode_tri",
                kDisplay[] = "bat_pl_mode_affichage", kImport[] = "bat_bOpen", kInfo[] = "bat_bInfo",
                kFillNow[] = "bFillNow", kCells[] = "chkCells", kPrevious[] = "bPrevious",
                kNext[] = "bNext", kPlay[] = "bPlay", kInsert[] = "bInsert", kRemove[] = "bRemove",
@@ -83,7 +85,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   PicturesPage()
       : NamedObjectsPage({.page = kPicturesPage,
                           .form = "BAT_Dialog_4",
-                          .list = "ext_ListImage",
+                          .list = kList,
                           .name = "bat_pict_name",
                           .longestName = 31,
                           .nameOfNew = kPictureName,
@@ -285,12 +287,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     if (std::exchange(fShownPlace, text) != text)
       Update([&] { SetDialogTextVariable(Context(), kPlace, text); });
   }
-  std::optional<EditedText> AskForText() override {
-    if (!zv::AskForText(fTextSettings, fText)) return {};
-    fTextSettings.text = fText;
-    fTextSettings.colour = Editor()->ink.penColour;
-    return fTextSettings;
-  }
+  bool AskForText(EditedText& text) override { return zv::AskForText(text); }
 
   template <class Change>
   void Update(const Change& change) {
@@ -371,15 +368,41 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     const std::optional<Dots> dots = DotsOfPicture(picture.get());
     if (!dots) return ShowErrorText(kNotRead, static_cast<int16_t>(error));
     std::string_view name = PView(chosen->file.name);
-    name = name.substr(0, name.rfind('.'));
-    PictureProperties entry{{PStr<31>(name), ProposePictureId(), {}}, dots->width, dots->height};
+    TakePicture(*dots, name.substr(0, name.rfind('.')), {});
+  }
+
+  // The user may change what is proposed, or do without it.
+  void TakePicture(const Dots& dots, PView name, CellGrid grid) {
+    PictureProperties entry{{PStr<31>(name), ProposePictureId(), grid}, dots.width, dots.height};
     int32_t id = 0;
     if (!AskForPicture(entry, true)) return;
     Dots sized(entry.width, entry.height);
-    CopyDots(*dots, dots->Frame(), sized, 0, 0);
+    CopyDots(dots, dots.Frame(), sized, 0, 0);
     if (!AddPicture(entry, PictureOfDots(sized), id)) return;
     Refill();
     SelectObject(id);
+  }
+
+  // --- Whole pictures on the clipboard, with their cells ---
+
+  void CopyPicture() {
+    std::ignore = StoreDrawing();
+    const std::string picture = BytesOfStored(fEdited), settings = PackGrid(fPicture->grid);
+    ClearClipboard();
+    PutClipboardData(static_cast<int32_t>(picture.size()), kPictureType, picture.data());
+    PutClipboardData(static_cast<int32_t>(settings.size()), kSettingsType, settings.data());
+  }
+  void PastePicture() {
+    constexpr int16_t kNameText = 58;
+    if (!FinishTyping()) return;
+    const OwnedHandle picture(NewHandle(0)), settings(NewHandle(0));
+    if (!picture || !settings || GetClipboardData(picture.get(), kPictureType) <= 0) return;
+    GetClipboardData(settings.get(), kSettingsType);
+    const std::optional<Dots> dots = DotsOfPicture(picture.get());
+    if (!dots) return SysBeep(1);
+    CellGrid grid = GridOfSettings(BytesOfHandle(settings.get()));
+    if (!IsGridPossible(dots->width, dots->height, grid)) grid = {};
+    TakePicture(*dots, TextOfToolKit(kNameText), grid);
   }
 
   void ChangeSettings() {
@@ -418,35 +441,25 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     ShowState();
   }
 
-  void Arrange(const CellPlan& plan, int width, int height, CellFit fit) {
-    constexpr int16_t kTooLargeText = 61;
-    std::optional<Dots> arranged =
-        ArrangeCells(fPicture->dots, fPicture->grid, plan, width, height, fit);
-    if (!arranged) return Alert(PStr<255>(TextOfToolKit(kTooLargeText)));
-    Change(kChangePicture, [&] {
-      fPicture->dots = std::move(*arranged);
-      fPicture->grid = plan.grid;
-      if (fPicture->cell >= plan.grid.Count()) fPicture->cell = kWholePicture;
-    });
+  void Arranged() {
+    Editor()->PictureHasChanged();
+    ShowState();
   }
 
   void ChangeCells(bool inserts) {
     if (!fPicture || !MayChange()) return;
-    fPicture->DropSelection();
-    const CellGrid grid = fPicture->grid;
-    if (const auto plan = AskForCells(grid, fPicture->cell, inserts))
-      Arrange(*plan, fPicture->dots.width / grid.columns, fPicture->dots.height / grid.lines,
-              CellFit::kTopLeft);
+    if (const auto plan = AskForCells(fPicture->grid, fPicture->cell, inserts))
+      ArrangePicture(*fPicture, *plan, SizeOfCells(*fPicture));
+    Arranged();
   }
   void InsertCells() { ChangeCells(true); }
   void RemoveCells() { ChangeCells(false); }
 
   void ChangeSize() {
     if (!fPicture || !MayChange()) return;
-    const CellGrid grid = fPicture->grid;
-    PictureSize size{fPicture->dots.width / grid.columns, fPicture->dots.height / grid.lines,
-                     CellFit::kTopLeft};
-    if (AskForSize(size)) Arrange(SameCells(grid), size.width, size.height, size.fit);
+    PictureSize size = SizeOfCells(*fPicture);
+    if (AskForSize(size)) ArrangePicture(*fPicture, SameCells(fPicture->grid), size);
+    Arranged();
   }
 
   void FillNow() { Editor()->FillSelectionWithInk(); }
@@ -466,14 +479,22 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     ShowState();
   }
 
+  bool IsInList() { return !fDraws && Context().form->GetEditedVariable().IsEmpty(); }
+
   std::optional<CommandState> GetCommandState(int32_t command) override {
     const EditCommand edit = EditCommandOf(command);
+    if (IsInList() && edit == kEditCopy) return CommandState{fPicture != nullptr};
+    if (IsInList() && edit == kEditPaste) return CommandState{ClipboardHasFlavor(kPictureType)};
     if (edit == 0 || !Editor() || (!fDraws && !fLock)) return {};
     return CommandState{(Editor()->GetEditState() & EditBit(edit)) != 0};
   }
   bool DoPageCommand(int32_t command) override {
-    if (!GetCommandState(command)) return false;
-    Editor()->HandleMessage(nullptr, EditCommandOf(command), 0);
+    const auto state = GetCommandState(command);
+    if (!state || !state->isPossible) return state.has_value();
+    const EditCommand edit = EditCommandOf(command);
+    if (IsInList() && edit == kEditCopy) return CopyPicture(), true;
+    if (IsInList() && edit == kEditPaste) return PastePicture(), true;
+    Editor()->HandleMessage(nullptr, edit, 0);
     return true;
   }
 
@@ -483,6 +504,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
       if (event == kEventLoseFocus) std::ignore = StoreDrawing();
       return;
     }
+    if (DialogNameEquals(object, kList) && event == kEventDoubleClick) return ChangeSettings();
     if (fPicture && Editor() && event == kEventActivate) Editor()->SetPicture(fPicture.get());
     NamedObjectsPage::HandleDialogEvent(object, event);
   }
@@ -498,8 +520,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   int16_t fEdited = 0;  // the picture's number; 0: none
   PStr<80> fName;
   std::string fStored;  // as it was read, or stored last
-  std::string fShownPlace, fText;
-  EditedText fTextSettings;
+  std::string fShownPlace;
 };
 
 }  // namespace

@@ -18,8 +18,6 @@ constexpr char kHasSubform[] = "bAddSubform", kTables[] = "tLinkFile", kUsesForm
                kMakesForm[] = "gCreateForm", kForms[] = "vIncForm", kNewName[] = "vNewSubForm",
                kTemplates[] = "tSubFormTemplate", kFields[] = "tLinkedFiel";
 
-constexpr int16_t kNarrowList = 856;  // the template that suits lists in forms
-
 struct OptionBox {
   const char* variable;
   SubformChoice::Option option;
@@ -46,7 +44,7 @@ class SubformPage final : public WizardPage {
     NameChoice templates;
     for (const SampleName& sample : ListSamples(FormKind::kList))
       templates.Add(sample.name, sample.id);
-    templates.SelectNumber(kNarrowList);
+    templates.SelectNumber(ReadSampleDefaults().Of(FormKind::kList));
     fTemplates = templates.numbers;
     ShowChoice(fWizard.Dialog(), kTemplates, std::move(templates));
 

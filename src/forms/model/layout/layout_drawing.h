@@ -10,8 +10,6 @@
 
 namespace zv {
 
-struct FormLayout;
-
 class VFormObject;
 
 // Which texts objects show.
@@ -27,8 +25,6 @@ struct LayoutView {
   FormEditorViewMode texts = FormEditorViewMode::kResolved;
   bool isForEditing = false;  // with what is hidden or invisible while the form runs
   Point origin{};             // of the form in the port
-  // That subforms show while their own list form isn't stored yet; null: the stored one.
-  const FormLayout* newListForm = nullptr;
 };
 
 // Draws in the current port.

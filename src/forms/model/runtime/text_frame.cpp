@@ -131,8 +131,6 @@ void VFormObject_TextEntry::ApplyTextStyle() {
   frame->SetBold(text.face & kFaceBold);
   frame->SetItalic(text.face & kFaceItalic);
   frame->SetUnderline(text.face & kFaceUnderline);
-  frame->SetOutline(text.face & kFaceOutline);
-  frame->SetShadow(text.face & kFaceShadow);
 }
 
 void VFormObject_TextEntry::AlignTextFrame(int16_t alignment) {
@@ -182,9 +180,9 @@ void VFormObject_TextEntry::RefreshTextFrame() {
   frame.GetSelection(start, end);
   LoadFrameText(IsFocused());
   UpdateTextFrameEnterable();
-  if (!IsFocused() || length == 0) return;
-  if (end - start == length) {
-    frame.SelectAll();
+  if (!IsFocused()) return;
+  if (end - start == length) {  // also when there was none yet; a long one isn't to be wiped out
+    if (length > 0 || !frame.GetOption(kTextMultiLine)) frame.SelectAll();
   } else {
     frame.SetSelection(start, end);
   }

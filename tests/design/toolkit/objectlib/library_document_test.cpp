@@ -137,6 +137,10 @@ TEST_P(ObjectLibraryTest, WhatTheLastObjectNamedGoesWithIt) {
   const auto withOne = std::filesystem::file_size(std::string(getenv("HOME")) + "/parts.ZIL");
   ASSERT_EQ(library->Remove(library->GetObjects().front().id), 0);
   EXPECT_TRUE(library->GetObjects().empty());
+  ASSERT_EQ(library->Undo(), 0);
+  EXPECT_EQ(library->Pack(library->GetObjects().front()).assets.assets.size(), 3);
+  ASSERT_EQ(library->Redo(), 0);
+  EXPECT_TRUE(library->GetObjects().empty());
   EXPECT_LE(std::filesystem::file_size(std::string(getenv("HOME")) + "/parts.ZIL"), withOne);
 }
 
@@ -151,6 +155,35 @@ TEST_P(ObjectLibraryTest, OneProgramAtATimeChangesIt) {
   EXPECT_EQ(first->Add(parcel), 0);
   first.reset();
   EXPECT_TRUE(CObjectLibDoc::Open(document, error)->IsWritable());
+}
+
+TEST_P(ObjectLibraryTest, OneThatCantBeStoredKeepsWhatItHas) {
+  const std::filesystem::path folder = std::string(getenv("HOME")) + "/parts";
+  std::filesystem::create_directory(folder);
+  const FSSpec gone = DocumentNamed("parts/parts.ZIL");
+  ASSERT_EQ(CObjectLibDoc::Create(gone), 0);
+  auto library = CObjectLibDoc::Open(gone, error);
+  ASSERT_TRUE(library) << error;
+  const ObjectParcel parcel = Pack(MakeButton());
+  ASSERT_EQ(library->Add(parcel), 0);
+  std::filesystem::remove_all(folder);
+  EXPECT_NE(library->Add(parcel), 0);
+  ASSERT_EQ(library->GetObjects().size(), 1);
+  EXPECT_EQ(library->Pack(library->GetObjects().front()).assets.assets.size(), 3);
+  std::filesystem::create_directory(folder);
+  EXPECT_EQ(library->Add(parcel), 0);
+  EXPECT_EQ(CObjectLibDoc::Open(gone, error)->GetObjects().size(), 2);
+}
+
+TEST_P(ObjectLibraryTest, NewOnesReplaceNoneThatIsOpen) {
+  ASSERT_EQ(CObjectLibDoc::Create(document), 0);
+  auto library = CObjectLibDoc::Open(document, error);
+  ASSERT_EQ(library->Add(Pack(MakeButton())), 0);
+  EXPECT_NE(CObjectLibDoc::Create(document), 0);
+  library.reset();
+  EXPECT_EQ(CObjectLibDoc::Open(document, error)->GetObjects().size(), 1);
+  EXPECT_EQ(CObjectLibDoc::Create(document), 0);
+  EXPECT_TRUE(CObjectLibDoc::Open(document, error)->GetObjects().empty());
 }
 
 TEST_P(ObjectLibraryTest, DamagedOnesAreRefusedOrShowWhatIsSound) {

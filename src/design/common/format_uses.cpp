@@ -1,13 +1,14 @@
-#include "design/toolkit/format_uses.h"
+#include "design/common/format_uses.h"
 
 #include <functional>
 #include <memory>
 #include <string>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "design/common/design_document.h"
 #include "forms/grid/list_box_object.h"
-#include "forms/model/layout/form_layout.h"
 #include "platform/base/text_memory.h"
+#include "platform/files/file_types.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -47,9 +48,9 @@ bool VisitObjects(std::vector<ObjectRef>& objects, const Visit& visit) {
   return isChanged;
 }
 
-bool VisitForm(FormLayout& form, const Visit& visit) {
+bool VisitPages(PageTable& pages, const Visit& visit) {
   bool isChanged = false;
-  for (PageObjects& page : form.pages) isChanged |= VisitObjects(page, visit);
+  for (PageObjects& page : pages) isChanged |= VisitObjects(page, visit);
   return isChanged;
 }
 
@@ -77,7 +78,7 @@ int32_t CountFormsWithFormat(PView format) {
     FormLayout form;
     bool isUsed = false;
     if (ReadForm(id, form))
-      VisitForm(form, [&](PStr<255>& text) {
+      VisitPages(form.pages, [&](PStr<255>& text) {
         isUsed |= Names(text, format);
         return false;
       });
@@ -86,20 +87,28 @@ int32_t CountFormsWithFormat(PView format) {
   return count;
 }
 
-OSErr RenameFormatInForms(DesignChange& change, PView format, PView name) {
+bool RenameFormatInPages(PageTable& pages, PView format, PView name) {
   const std::string renamed = kMark + std::string(name);
+  return VisitPages(pages, [&](PStr<255>& text) {
+    const bool isIt = Names(text, format);
+    if (isIt) text = renamed;
+    return isIt;
+  });
+}
+
+OSErr RenameFormatInForms(DesignChange& change, PView format, PView name) {
   for (const int16_t id : AllForms()) {
     FormLayout form;
-    const bool isUsed = ReadForm(id, form) && VisitForm(form, [&](PStr<255>& text) {
-                          const bool isIt = Names(text, format);
-                          if (isIt) text = renamed;
-                          return isIt;
-                        });
-    if (!isUsed || !change.TryLock(kFormType, id)) continue;
+    if (!ReadForm(id, form) || !RenameFormatInPages(form.pages, format, name)) continue;
+    if (!change.Lock(kFormType, id)) return kErrBusy;
     const OwnedHandle bytes = form.Write();
-    if (!bytes) continue;
+    if (!bytes) return kErrNoMemory;
     if (const OSErr error = change.Write(kFormType, id, BytesOfHandle(bytes.get()))) return error;
   }
+  ForEachDocument([&](DesignDocument& document) {
+    if (document.type == kFormType && document.IsChanged()) document.RenameFormat(format, name);
+    return false;
+  });
   return 0;
 }
 
