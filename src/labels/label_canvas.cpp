@@ -84,10 +84,6 @@ void MoveTo(LabelElement& element, const VRect& place) {
     element.bounds = Ordered(place);
 }
 
-void AppendName(VString& text, std::string_view name) {
-  if (!name.empty()) text.AppendString(VText(PView(" " + std::string(name))));
-}
-
 // How far a point is from a line.
 bool IsNear(const VRect& line, const VPoint& point) {
   constexpr double kReach = 3;
@@ -115,12 +111,11 @@ class LabelCanvas::TextDrops final : public DropTarget {
 };
 
 LabelCanvas::LabelCanvas(const AreaPlace& place, LabelDesign& design, DraggedField draggedField)
-    : VPlugIn(place), LabelCanvasModel(design), fDraggedField(std::move(draggedField)) {
+    : LabelArea(place, design), LabelCanvasModel(design), fDraggedField(std::move(draggedField)) {
   SetContentView(new VCanvasScroller(this, *this));
   CanvasSettings settings = GetCanvas().GetSettings();
   settings.gridStep = 10;
   GetCanvas().SetSettings(settings);
-  SetActive(true);
 }
 
 LabelCanvas::~LabelCanvas() { SetContentView(nullptr); }  // it asks this one for its elements
@@ -257,9 +252,31 @@ void LabelCanvasModel::Apply(const CanvasChange& change) {
                   isByKey ? kArrowKeys : kNoSeries);
 }
 
+// As high as its lines, or as large as its picture. What has no such size is dragged.
+bool LabelCanvas::FitByCorner(const VPoint& inCanvas) {
+  constexpr int32_t kReach = 5;
+  for (LabelElement& element : fDesign.label.elements) {
+    const bool hasSize = element.kind == LabelKind::kPicture
+                             ? element.picture != nullptr
+                             : element.HasText() && !LabelValues::ShowsPicture(element);
+    const VRect place = GetCanvas().ToView(PlaceOf(element));
+    if (!element.isSelected || !hasSize || std::abs(place.GetRight() - inCanvas.GetX()) > kReach ||
+        std::abs(place.GetBottom() - inCanvas.GetY()) > kReach)
+      continue;
+    const Rect before = element.bounds;
+    FitLabelElement(element);
+    if (element.HasText())  // the last line stays where it is
+      OffsetRect(&element.bounds, 0, static_cast<int16_t>(before.bottom - element.bounds.bottom));
+    fDesign.Changed(LabelChange::kResize);
+    return true;
+  }
+  return false;
+}
+
 bool LabelCanvas::Press(VClic& click, const VPoint&) {
   const int16_t tool = fDesign.tool;
-  if (tool == kLabelArrow || !IsEditable()) return false;
+  if (!IsEditable()) return false;
+  if (tool == kLabelArrow) return click.HasCommandKey() && FitByCorner(click);
   const bool isLine = tool == kLineTool;
   const auto drawn = GetCanvas().TrackNewObject(click, isLine);
   if (!drawn || (drawn->GetWidth() == 0 && drawn->GetHeight() == 0)) return true;
@@ -347,12 +364,10 @@ KeyResult LabelCanvas::HandleKey(VKeySwitch& key) {
 
 int32_t LabelCanvas::GetEditState() {
   const bool isEditable = IsEditable(), hasSelection = CountSelectedElements(fDesign.label) > 0;
-  int32_t state = 0;
+  int32_t state = LabelArea::GetEditState();
   const auto allow = [&](EditCommand command, bool isPossible) {
     if (isPossible) state |= EditBit(command);
   };
-  allow(kEditUndo, fDesign.History().CanUndo());
-  allow(kEditRedo, fDesign.History().CanRedo());
   for (const EditCommand command : {kEditCut, kEditCopy, kEditClear})
     allow(command, isEditable && hasSelection);
   allow(kEditPaste, isEditable && fDesign.CanPaste());
@@ -360,21 +375,8 @@ int32_t LabelCanvas::GetEditState() {
   return state;
 }
 
-// "Undo Move"
-void LabelCanvas::GetUndoText(VString& text) const {
-  VPlugIn::GetUndoText(text);
-  AppendName(text, fDesign.History().GetUndoName());
-}
-
-void LabelCanvas::GetRedoText(VString& text) const {
-  VPlugIn::GetRedoText(text);
-  AppendName(text, fDesign.History().GetRedoName());
-}
-
-bool LabelCanvas::HandleCommand(VObject*, int32_t command, intptr_t) {
+bool LabelCanvas::HandleCommand(VObject* sender, int32_t command, intptr_t parameter) {
   switch (command) {
-    case kEditUndo: fDesign.Undo(); break;
-    case kEditRedo: fDesign.Redo(); break;
     case kEditCut:
       fDesign.Copy();
       fDesign.Delete(LabelChange::kCut);
@@ -386,7 +388,7 @@ bool LabelCanvas::HandleCommand(VObject*, int32_t command, intptr_t) {
       SelectAllLabelElements(fDesign.label);
       fDesign.SelectionChanged();
       break;
-    default: return false;
+    default: return LabelArea::HandleCommand(sender, command, parameter);
   }
   return true;
 }

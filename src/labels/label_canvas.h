@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "forms/model/layout/form_layout.h"
+#include "labels/label_area.h"
 #include "labels/label_design.h"
-#include "toolbox/views/areas/area_view.h"
 #include "toolbox/views/canvas/canvas.h"
 #include "toolbox/views/drag/data_drag.h"
 
@@ -42,7 +42,7 @@ class LabelCanvasModel : public CanvasModel {
   int16_t fShownForm = Label::kNoForm;
 };
 
-class LabelCanvas final : public VPlugIn, private LabelCanvasModel {
+class LabelCanvas final : public LabelArea, private LabelCanvasModel {
  public:
   // A field that is dragged here from an object of the dialog. Null: it holds none.
   using DraggedField = std::function<std::optional<LabelFieldRef>(PView object)>;
@@ -55,11 +55,7 @@ class LabelCanvas final : public VPlugIn, private LabelCanvasModel {
   void AddField(LabelFieldRef field, std::optional<VPoint> onLabel = {});
   bool FindPart(PView element, PView, Rect& inWindow) override;  // by its text or its number
 
-  // --- A target of the Edit menu ---
-  bool IsEditTarget() const override { return true; }
   int32_t GetEditState() override;
-  void GetUndoText(VString& text) const override;
-  void GetRedoText(VString& text) const override;
 
  protected:
   bool HandleCommand(VObject* sender, int32_t command, intptr_t parameter) override;
@@ -76,6 +72,7 @@ class LabelCanvas final : public VPlugIn, private LabelCanvasModel {
   };
 
   bool Press(VClic& click, const VPoint& onPage) override;
+  bool FitByCorner(const VPoint& inCanvas);
 
   VCanvas& GetCanvas() const;
   VPoint ToLabel(const VPoint& inArea) const;

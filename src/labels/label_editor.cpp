@@ -18,6 +18,7 @@
 #include "labels/label_document.h"
 #include "labels/label_drawing.h"
 #include "labels/label_tools.h"
+#include "labels/label_values.h"
 #include "labels/page_preview.h"
 #include "lang/values/array_value.h"
 #include "platform/base/bytes.h"
@@ -29,6 +30,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/value_text.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/system/host/system_services.h"
 #include "toolbox/views/lists/list_view.h"
 #include "users/access/access_tests.h"
@@ -41,7 +43,7 @@ constexpr char kFields[] = "hl_FilesFields", kCanvas[] = "ext_EtikArea",
                kFont[] = "dd_FontName", kSize[] = "dd_FontSize", kFormat[] = "dd_FormatStr",
                kAlignment[] = "dd_FontJust", kForms[] = "dd_LayoutLab", kMethods[] = "dd_Proc2Run",
                kUnits[] = "dd_Unit_Grid", kSheets[] = "dd_StandardCode", kCopies[] = "dd_Lab_Recs",
-               kFits[] = "b_AutoResize", kPlain[] = "chk_Plain";
+               kFits[] = "b_AutoResize", kPlain[] = "chk_Plain", kPages[] = "tab_Label_Pages";
 
 constexpr int16_t kCaptions = 1300, kTexts = 1301;
 enum Caption : int16_t {
@@ -174,13 +176,19 @@ class LabelEditor final : public ADialZv {
   bool TakeSheet();
   void FitIfWanted();
 
+  bool HasContent() const {
+    return !fDesign.label.elements.empty() || fDesign.label.layoutForm != Label::kNoForm;
+  }
+
   void FillChoices();
   void DefineChoice(const char* name, const std::vector<std::string>& texts, PView entered = {});
   void UseStandardSheet(int32_t choice);
   void ChangeCount(int16_t& count, int step);
   void SetUpPage(bool turns, bool isLandscape);
   void Open();
+  void TellUnrelatedFields() const;
   void Save();
+  void FocusArea();
   void AddSelectedField();
   std::optional<LabelFieldRef> SelectedField();
   LabelCanvas* Canvas() { return static_cast<LabelCanvas*>(GetArea(kCanvas)); }
@@ -337,7 +345,7 @@ void LabelEditor::ShowSheet() {
   SetDialogTextVariable(Context(), "txt_Margin_Bottom",
                         CaptionOf(label.sizesByMargins ? kBottomCaption : kHeightCaption));
   EnableObject(kFits, !label.sizesByMargins);
-  EnableObject("b_LabelsPrint", !label.elements.empty() || label.layoutForm != Label::kNoForm);
+  EnableObject("b_LabelsPrint", HasContent());
   SetDialogNumVariable(Context(), kCopies, label.labelsPerRecord);
   const auto form = std::ranges::find(fForms, label.layoutForm);
   SetDialogNumVariable(Context(), kForms,
@@ -505,7 +513,29 @@ void LabelEditor::Open() {
   const auto take = [this](std::string_view bytes) {
     return ReadLabelDocument(bytes, fDesign.label) == 0;
   };
-  if (ReadUserDocument(kDocument, take)) fDesign.Changed(LabelChange::kOpen);
+  if (!ReadUserDocument(kDocument, take)) return;
+  fDesign.Changed(LabelChange::kOpen);
+  TellUnrelatedFields();
+}
+
+// The label may have been made for another table. A method can load what it needs.
+void LabelEditor::TellUnrelatedFields() const {
+  constexpr int16_t kUnrelated = 6;
+  if (!fDesign.label.methodName.IsEmpty()) return;
+  std::string names;
+  for (const LabelElement& element : fDesign.label.elements) {
+    for (const LabelFieldRef& field : element.fields) {
+      if (!IsLabelField(field) || IsRelatedLabelField(field, fTable)) continue;
+      const std::string name = NameLabelFields({{field.table, field.field}});
+      if (names.find(name) == names.npos) names += (names.empty() ? "" : ", ") + name;
+    }
+  }
+  if (names.empty()) return;
+  VText message(GetIndexedString(kTexts, kUnrelated));
+  message.SubstituteArgs({PView(GetTableDisplayName(GetTable(fTable))), PView(names)});
+  PStr<255> text;
+  message.ToPString(text);
+  Alert(text);
 }
 
 void LabelEditor::Save() {
@@ -533,13 +563,30 @@ void LabelEditor::AddSelectedField() {
 
 // --- Events ---
 
-int32_t LabelEditor::HandleHit(DialogHit&) {
+// Undo takes back there what was done. Who types goes on to the next entry.
+void LabelEditor::FocusArea() {
+  constexpr int16_t kLabelPage = 1;
+  const auto isHit = [this](const char* name) { return IsHitObject(name); };
+  const bool isTyped = isHit("v_Lab_Accross") || isHit("v_Lab_Down") || isHit(kCopies) ||
+                       std::ranges::any_of(kMeasures, isHit, &Measure::name);
+  const bool isOnLabel = Context().form->GetPage() == kLabelPage;
+  if (isHit(kPages) || (!isOnLabel && !isTyped))
+    GotoDialogObject(Context(), isOnLabel ? kCanvas : kSheet);
+}
+
+int32_t LabelEditor::HandleHit(DialogHit& hit) {
   const StWork work(*this);
   Label& label = fDesign.label;
   TakeControls();
+  if (hit.ended && !hit.cancelled && !HasContent()) {
+    VSystem::Beep();
+    hit.ended = false;
+    return 0;
+  }
   const auto isHit = [this](const char* name) { return IsHitObject(name); };
   const bool isLook = std::ranges::any_of(kStyles, isHit, [](const auto& one) { return one.name; });
-  if (isLook || isHit(kPlain) || isHit(kFont) || isHit(kAlignment) || isHit("b_DefaultLook"))
+  if (isLook || isHit(kPlain) || isHit(kFont) || isHit(kSize) || isHit(kAlignment) ||
+      isHit("b_DefaultLook"))
     GotoDialogObject(Context(), kCanvas);  // where Undo takes it back
   if (IsHitObject("b_LabelsLoad")) Open();
   if (IsHitObject("b_LabelsSave")) Save();
@@ -575,6 +622,7 @@ int32_t LabelEditor::HandleHit(DialogHit&) {
   if (IsHitObject("drb_Vertical") && label.IsLandscape()) SetUpPage(true, false);
   if (IsHitObject("drb_Horizontal") && !label.IsLandscape()) SetUpPage(true, true);
   if (IsHitObject("b_PageSetup")) SetUpPage(false, false);
+  if (!hit.ended) FocusArea();
   return 1;
 }
 

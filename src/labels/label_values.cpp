@@ -48,6 +48,10 @@ int16_t TypeOfLabelField(const LabelFieldRef& field) {
   return GetTable(field.table).Field(field.field).type;
 }
 
+bool IsRelatedLabelField(const LabelFieldRef& field, int16_t table) {
+  return field.table == table || !FindRelationPath(table, field.table).empty();
+}
+
 std::string NameLabelFields(const std::vector<LabelFieldRef>& fields) {
   std::string text;
   for (const LabelFieldRef& field : fields) {
@@ -124,7 +128,7 @@ LabelValues::LabelValues(const Label& label, int16_t table) : fTable(table) {
       };
       if (!IsLabelField(field) || std::ranges::any_of(fSources, isSame)) continue;
       if (!MayAccessRecords(field.table, RecordAccess::kLoad)) continue;
-      const bool isRelated = field.table == table || !FindRelationPath(table, field.table).empty();
+      const bool isRelated = IsRelatedLabelField(field, table);
       const int16_t type = TypeOfLabelField(field);
       fNeedsRecords |= isRelated && !ComesInColumns(type);
       fSources.push_back({field.table, field.field, isRelated ? 0 : -1});

@@ -28,6 +28,8 @@ std::string JoinLabelValues(const std::vector<LabelFieldRef>& fields,
 // A field that the structure doesn't have any more, or has as a subtable, isn't one.
 bool IsLabelField(const LabelFieldRef& field);
 int16_t TypeOfLabelField(const LabelFieldRef& field);  // of one that is there
+// Whether records of the table lead to its value. Else it shows what a method has loaded.
+bool IsRelatedLabelField(const LabelFieldRef& field, int16_t table);
 
 // The values of a selection for the elements of a label. Where it can it asks the server for those
 // of thousands of records at once, and no record is loaded.

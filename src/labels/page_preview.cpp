@@ -141,7 +141,7 @@ bool PagePreview::Sheet::HandleClick(VClic& click) {
 }
 
 PagePreview::PagePreview(const AreaPlace& place, LabelDesign& design)
-    : VPlugIn(place), fSheet(new Sheet(this, design)) {
+    : LabelArea(place, design), fSheet(new Sheet(this, design)) {
   SetContentView(fSheet);
 }
 

@@ -1,12 +1,11 @@
 // The sheet of a label with all of its labels, where the user says which one is printed first.
 #pragma once
 
-#include "labels/label_design.h"
-#include "toolbox/views/areas/area_view.h"
+#include "labels/label_area.h"
 
 namespace zv {
 
-class PagePreview final : public VPlugIn {
+class PagePreview final : public LabelArea {
  public:
   PagePreview(const AreaPlace& place, LabelDesign& design);
 

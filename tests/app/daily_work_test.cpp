@@ -72,7 +72,10 @@ TEST(DailyWork, SearchesByExampleAndRunsMethods) {
     wait "Companies: 2 of"
     click obj "Name" "Firm 001" x2
     click obj "vKind"  # the search has disabled it for its own time only
-    popup "partner"
+    idle 10            # until its list is open
+    key p
+    key return
+    idle 10
     click obj "bOK"
     wait "Companies: 2 of"
     menu 1703 3

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
 
@@ -130,6 +132,50 @@ TEST(DebuggerTest, AListThatStopsForEachRowIsDrawnOnce) {
     gone "Trace"
     idle 60
     gone "Trace"
+    key cmd+q
+  )steps");
+}
+
+// Where it goes on behind it.
+TEST(DebuggerTest, AMethodStopsAtTheLineThatFails) {
+  std::ofstream(TestHomeFolder() + "/faulty.txt") << "$text:=\"a\"\n$sum:=$text+1\n$next:=2\n";
+  const ServerProcess server(PrepareSample() + "method \"Faulty\" from faulty.txt\n");
+  ExpectCleanRun(server, R"steps(
+    wait "Companies: 120 of 120"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Faulty"
+    click obj "bex"
+    click obj "bTrace"
+    wait "Trace"
+    png failed.png
+    key f10
+    key f10
+    click obj "values" "$next=2"
+    key f5
+    gone "Trace"
+    key cmd+q
+  )steps");
+}
+
+TEST(DebuggerTest, TheExplorerShowsAndStopsProcesses) {
+  std::ofstream(TestHomeFolder() + "/busy.txt")
+      << "If (Parameter count=0)\n$one:=New process(\"Busy\";0;\"Busy one\";1)\nElse\n"
+         "vCount:=7\nWhile (True)\nDelay process(Current process;1)\nEnd while\nEnd if\n";
+  const ServerProcess server(PrepareSample() + "method \"Busy\" from busy.txt\n");
+  ExpectCleanRun(server, R"steps(
+    wait "Companies: 120 of 120"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Busy"
+    click obj "bex"
+    menu 1703 4
+    wait "Runtime Explorer"
+    png values.png
+    click @ 273 130
+    idle 150
+    png processes.png
+    tree explorer.txt
     key cmd+q
   )steps");
 }

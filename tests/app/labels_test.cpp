@@ -4,12 +4,14 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <regex>
 #include <set>
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
 #include "tests/support/test_files.h"
+#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -90,6 +92,61 @@ key cmd+q
     EXPECT_TRUE(std::abs(h - left) < 0.01 || std::abs(h - left - 288) < 0.01) << h;
     EXPECT_LT(std::abs(std::remainder(v - top, 108)), 0.01) << v;
   }
+}
+
+// The user chooses the document of the first one. The others ask nothing; OK tells how they went.
+TEST_F(ProgramLabels, AreDocumentsThatMethodsPrint) {
+  const std::string badges = fFolder + "/Badges";
+  std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/try.txt") << R"(
+Query([People];[People]ID;<;8)
+PrintBadges
+$text:="OK: "+Number to text(OK)
+Print labels([People];")" + badges + R"(";*)
+$text:=$text+Number to text(OK)
+Print labels([People];"/no/Badges";*)
+$text:=$text+Number to text(OK)
+Query([Companies];[Companies]ID;=;100)
+[Companies]Notes:=$text
+Save record([Companies])
+)";
+  const std::string place = "method \"Report\"";
+  database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"(wait "Companies"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "ATry"
+file ")" + badges + R"("
+click obj "bex"
+idle 60
+png error.png
+click obj "bOk"
+idle 30
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("OK: 110"), std::string::npos);
+  for (const char* job : {"job-001", "job-002"}) {
+    int names = 0;
+    for (const Word& word : Words(job)) names += word.text == "Anna" || word.text == "Bert";
+    EXPECT_EQ(names, 7) << job;
+  }
+}
+
+// Nothing is printed of it, whatever key is pressed.
+TEST_F(ProgramLabels, WithoutContentStay) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 2
+wait "Labels for Companies"
+key return
+idle 20
+click obj "bCancel"
+gone "Labels for Companies"
+key cmd+q
+)");
+  EXPECT_TRUE(std::filesystem::is_empty(fFolder));
 }
 
 }  // namespace

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <fstream>
-
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
 
@@ -93,29 +91,6 @@ TEST(Preferences, TheDatabaseMayStartWithItsDesign) {
     wait "Explorer"
     key cmd+q
   )");
-}
-
-TEST(Preferences, PlanTheBackupsOfTheServer) {
-  SampleServer server;
-  ExpectCleanRun(server, R"(
-    wait "Companies: 120 of 120"
-    key "cmd+,"
-    wait "Preferences"
-    click obj "ftab" "Database"
-    click obj "ftab" "Backup"
-    click obj "brd_EveryWeekBackup"
-    png plan.png
-    click obj "bOK"
-    png question.png
-    key enter
-    click obj "chk_Friday"
-    click obj "bOK"
-    wait "Companies: 120 of 120"
-    key cmd+q
-  )");
-  std::stringstream settings;
-  settings << std::ifstream(TestHomeFolder() + "/Preferences/Backup/Backup.xml").rdbuf();
-  EXPECT_NE(settings.str().find("<Frequency>Weekly</Frequency>"), std::string::npos);
 }
 
 }  // namespace

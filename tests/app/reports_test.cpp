@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/draw/fonts.h"
+#include "report/model/report_stream.h"
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
 #include "tests/support/test_files.h"
@@ -185,6 +187,73 @@ key cmd+q
   const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
   EXPECT_EQ(Count(text, "Firm "), 120);
   EXPECT_NE(text.find("Rating"), text.npos);
+}
+
+// Each of them changes what is printed, and what a document keeps.
+TEST_F(ProgramReports, DialogsSayHowTheyLook) {
+  const std::string document = fFolder + "/firms.ZQR";
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+click obj "hl_Fields" "Kind"
+click obj "b_Group"
+click "Quick Report" 246 31
+popup "Heads and Feet…"
+wait "Heads and Feet"
+click obj "vHead2"
+type "All firms "
+click obj "bPage"
+png heads.png
+click obj "bOK"
+gone "Heads and Feet"
+click "Quick Report" 246 31
+popup "Looks…"
+wait "Looks"
+click obj "rLook3"
+png looks.png
+click obj "bOK"
+gone "Looks"
+click "Quick Report" 640 110 right    # a record's day
+popup "Borders…"
+wait "Borders"
+click obj "bBorder"
+png borders.png
+click obj "bOK"
+gone "Borders"
+click "Quick Report" 640 110 right
+popup "Italic"
+click "Quick Report" 260 129 right    # the line below a group
+popup "Space Below…"
+wait "Space Below the Group"
+click obj "rPageBreak"
+png space.png
+click obj "bOK"
+gone "Space Below the Group"
+png all.png
+click "Quick Report" 246 31
+popup "Save As…"
+file ")" + document + R"("
+idle 10
+click obj "b_Run"
+idle 35
+click obj "b_Done"
+wait "Companies"
+key cmd+q
+)");
+  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
+  const size_t sum = text.find("257,900.00"), next = text.find("partner");
+  ASSERT_LT(sum, next) << text;
+  EXPECT_EQ(Count(text.substr(sum, next - sum), "\f"), 1) << "each group begins a page";
+  const int pages = Count(text, "\f");
+  EXPECT_NE(text.find("All firms " + std::to_string(pages)), text.npos);
+
+  CQR_Document report(1);
+  ASSERT_TRUE(ReadReport(ReadTestFile(document), QROrigin::kDocument, report));
+  const QRColumn &name = report.columns[2], &since = report.columns[3];
+  EXPECT_NE(name.recordLook.font.secondBackground, kQRNoColor) << "striped";
+  EXPECT_EQ(name.recordLook.borders[kQRLeft].kind, kQRNoLine);
+  EXPECT_EQ(since.recordLook.borders[kQRLeft].kind, kQRHairline);
+  EXPECT_EQ(since.recordLook.font.style, kFaceItalic);
 }
 
 TEST_F(ProgramReports, MethodsAndPlugInsMakeThem) {

@@ -469,11 +469,27 @@ TEST_F(WebSessionTest, AMethodWaitsWithItsPage) {
     ASSERT_TRUE(leave.starts_with("/%23%23")) << leave;
     const std::string session = leave.substr(0, leave.find('/', 1));
     EXPECT_EQ(Get(fPort, session + "/").body, page.body) << "loaded again";
+    EXPECT_EQ(Get(fPort, session + "/missing.html").status, 404);
+    EXPECT_EQ(Get(fPort, session + "/missing.png").status, 404);
+    EXPECT_EQ(Get(fPort, session + "/").body, page.body) << "what is missing takes no page's place";
     // Another method shows its page in the place of the first one, which waits all the same.
     EXPECT_EQ(Get(fPort, session + "/ZvMETHOD/Visit/x").status, 200);
     const WebReply form = Get(fPort, leave);
     EXPECT_NE(form.body.find("Value=\"Firm 007\""), form.body.npos) << form.status << form.body;
   });
+}
+
+TEST_F(WebSessionTest, TellsMethodsThatTheirVisitorHasGone) {
+  std::ofstream(TestHomeFolder() + "/wait.txt")
+      << "Set web time out(2)\nSend HTML text(\"Wait\")\nCreate record([People])\n"
+         "[People]Name:=\"gone: \"+Number to text(OK)\nSave record([People])\n";
+  ServerProcess server(Sample(SampleMethods() + "method \"Wait\" from wait.txt\n"));
+  Serve(server, [&](pid_t) {
+    EXPECT_NE(Open("/ZvMETHOD/Wait").body.find("Wait"), std::string::npos);
+    std::this_thread::sleep_for(std::chrono::seconds(4));
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("gone: 0"), std::string::npos);
 }
 
 TEST_F(WebSessionTest, SendsWhatMethodsWritePieceByPiece) {

@@ -246,7 +246,13 @@ void FormPrinter::PrintEvents(uint64_t events) {
 }
 
 void FormPrinter::PrintFocus(uint8_t focus, uint8_t usual) {
-  if ((focus ^ usual) & kTakesFocusByTab) Add(focus & kTakesFocusByTab ? "tab" : "notab", "");
+  if ((focus ^ usual) & kTakesFocusByTab) {
+    const bool hasTab = focus & kTakesFocusByTab;
+    Add(hasTab ? "tab" : "notab", "");
+    if (hasTab) usual |= kTakesFocus;
+  }
+  if ((focus ^ usual) & kTakesFocusByClick)
+    Add(focus & kTakesFocusByClick ? "focus" : "nofocus", "");
   if (focus & kIsDragged) Add("drag", "");
   if (focus & kTakesDrops) Add("drop", "");
 }

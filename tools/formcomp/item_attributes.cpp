@@ -264,8 +264,10 @@ const std::map<std::string_view, bool FormItem::*> kFlags = {
 constexpr struct {
   std::string_view word;
   uint8_t added, removed;
-} kFocusWords[] = {{"tab", kTakesFocusByTab, 0},
+} kFocusWords[] = {{"tab", kTakesFocus, 0},  // what can't be clicked into, tabs skip
                    {"notab", 0, kTakesFocusByTab},
+                   {"focus", kTakesFocusByClick, 0},
+                   {"nofocus", 0, kTakesFocusByClick},
                    {"drag", kIsDragged, 0},
                    {"drop", kTakesDrops, 0}};
 

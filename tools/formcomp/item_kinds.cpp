@@ -6,7 +6,6 @@ namespace {
 constexpr uint32_t kVariable = "VAR "_4;
 constexpr uint8_t kText = 2, kPicture = 3, kLongint = 9;
 constexpr int16_t kSystemBorder = 6, kCentred = 11;
-constexpr uint8_t kFocus = kTakesFocusByClick | kTakesFocusByTab;
 constexpr std::string_view kBevel = ";;;;1;1;8;;;;", kScale = "0;100;10;10;18;### ##0";
 
 constexpr ItemKind Shown(std::string_view word, uint8_t type, int16_t border = 0) {
@@ -14,7 +13,7 @@ constexpr ItemKind Shown(std::string_view word, uint8_t type, int16_t border = 0
 }
 constexpr ItemKind Entered(std::string_view word, uint8_t type, int16_t border = kSystemBorder) {
   ItemKind kind = Shown(word, type, border);
-  kind.focus = kFocus;
+  kind.focus = kTakesFocus;
   return kind;
 }
 constexpr ItemKind Numeric(std::string_view word, uint8_t type, std::string_view format = {}) {
@@ -82,7 +81,7 @@ constexpr ItemKind kKinds[] = {
     Static("group", "GRUP"_4, "Group"),
     {.word = "listbox", .chunk = kListBoxChunk, .border = kSystemBorder},
     {.word = "column", .chunk = kColumnChunk, .valueType = kText},
-    {.word = "field", .chunk = "FILD"_4, .border = kSystemBorder, .focus = kFocus},
+    {.word = "field", .chunk = "FILD"_4, .border = kSystemBorder, .focus = kTakesFocus},
     {.word = "subform", .chunk = "MULT"_4, .border = kSystemBorder},
 };
 

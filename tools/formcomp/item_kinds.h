@@ -12,6 +12,7 @@ namespace zv {
 enum ItemFocus : uint8_t {
   kTakesFocusByClick = 1,
   kTakesFocusByTab = 2,
+  kTakesFocus = kTakesFocusByClick | kTakesFocusByTab,
   kIsDragged = 4,
   kTakesDrops = 8
 };

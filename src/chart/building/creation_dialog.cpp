@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "chart/building/chart_places.h"
 #include "chart/building/chart_source.h"
 #include "chart/building/kind_dialog.h"
 #include "chart/document/storage/page_clipboard.h"
@@ -61,18 +62,31 @@ bool IsForCharts(uint8_t type) {
 
 class NewChartDialog final : public ADialZv {
  public:
-  NewChartDialog(int16_t table, const Rect& frame, ChartRecord& chart)
+  NewChartDialog(int16_t table, const ChartDocument& page, ChartRecord& chart)
       : ADialZv("ct_GraphCreation"),
-        fFrame(frame),
+        fFrame(FrameOfNewChart(page)),
         fChart(chart),
         fTables(BuildVisibleTableList(ListOrder::kTitles)),
         fCopied(std::make_shared<const std::vector<TabColumn>>(ReadTabColumns(TextOnClipboard()))) {
     fChoice.table = table != 0 || fTables.empty() ? table : fTables[0].table;
+    BeginWith(static_cast<uint8_t>(page.settings.chartKind));
   }
 
  private:
   auto& Kind() const { return kKinds[fKind]; }
   std::vector<ChartColumn>& Values() { return fChoice.values; }
+
+  // Two kinds are styles of others here.
+  void BeginWith(uint8_t kind) {
+    const bool isStyle = kind == kPlainLineChart || kind == kPolarChart;
+    if (kind == kPlainLineChart) kind = kLineChart;
+    if (kind == kPolarChart) kind = kPointChart;
+    const auto found = std::ranges::find(kKinds, kind, [](const auto& one) { return one.kind; });
+    if (found == std::end(kKinds)) return;
+    fKind = static_cast<size_t>(found - std::begin(kKinds));
+    fChoice.kind = kind;
+    fChoice.style = isStyle ? 2 : 1;
+  }
 
   // --- What shows ---
 
@@ -115,7 +129,7 @@ void NewChartDialog::InitObjects() {
   for (size_t i = 0; i < std::size(kKinds); ++i)
     SetDialogPictureVariable(Context(), Numbered("vPict", static_cast<int>(i) + 1),
                              PictureOfChartKind(kKinds[i].kind));
-  SetDialogNumVariable(Context(), "typeA", 1);
+  SetDialogNumVariable(Context(), Lettered("type", fKind), 1);
   SetDialogNumVariable(Context(), "vGCat", 1);
   SetDialogNumVariable(Context(), "vGSer", 1);
   SetDialogTextVariable(Context(), "vListTitle", GetIndexedString(kTexts, kFieldsText));
@@ -350,8 +364,8 @@ bool NewChartDialog::Build() {
 
 }  // namespace
 
-bool RunNewChartDialog(int16_t table, const Rect& frame, ChartRecord& chart) {
-  return NewChartDialog(table, frame, chart).DoModal() != 0;
+bool RunNewChartDialog(int16_t table, const ChartDocument& page, ChartRecord& chart) {
+  return NewChartDialog(table, page, chart).DoModal() != 0;
 }
 
 }  // namespace zv

@@ -5,7 +5,10 @@
 
 namespace zv {
 
-// The chart fits into the frame. False: he cancelled.
-bool RunNewChartDialog(int16_t table, const Rect& frame, ChartRecord& chart);
+class ChartDocument;
+
+// The chart has a size for the page, whose kind of new charts is chosen at first. False: he
+// cancelled.
+bool RunNewChartDialog(int16_t table, const ChartDocument& page, ChartRecord& chart);
 
 }  // namespace zv

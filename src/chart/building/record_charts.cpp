@@ -13,6 +13,8 @@
 #include "forms/runtime/userenv/user_commands.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/scheduler/front_windows.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -27,7 +29,7 @@ void PutOnPage(ChartDocument& page, ChartRecord chart) {
 void MakeChartOn(ChartArea& area, int16_t table) {
   const int32_t reference = area.GetReference();
   ChartRecord chart;
-  if (!RunNewChartDialog(table, FrameOfNewChart(area.GetDocument()), chart)) return;
+  if (!RunNewChartDialog(table, area.GetDocument(), chart)) return;
   if (ChartArea* open = ChartArea::Find(reference))
     PutOnPage(open->GetDocument(), std::move(chart));
 }
@@ -37,7 +39,7 @@ void MakeChartOn(ChartArea& area, int16_t table) {
 void MakeChartOfRecords(int16_t table) {
   if (ChartArea* front = FindChartArea(GetFrontDocumentWindow())) return MakeChartOn(*front, table);
   ChartRecord chart;
-  if (!RunNewChartDialog(table, FrameOfNewChart(*ChartDocument::Make()), chart)) return;
+  if (!RunNewChartDialog(table, *ChartDocument::Make(), chart)) return;
   ChartArea* page = OpenChartWindow();
   if (!page) return;
   PutOnPage(page->GetDocument(), std::move(chart));
@@ -59,22 +61,26 @@ void PressChartButton(ChartArea& area) {
   const ChartObjectRef selected = page.GetSingleSelection();
   const ChartRecord* chart = selected ? selected->GetChart() : nullptr;
   if (!chart) return MakeChartOn(area, area.GetTable() != 0 ? area.GetTable() : GetUserTable());
-  const std::shared_ptr<ChartDocument> kept = area.ShareDocument();
   uint8_t kind = chart->Kind();
-  if (!RunChartKindDialog(kind)) return;
-  if (const ChartError error = SetKindOfSelectedChart(*kept, kind)) ShowPageError(error);
+  const std::shared_ptr<ChartDocument> kept = area.ShareDocument();
+  if (RunChartKindDialog(kind)) ChangeKindOfSelectedChart(kept, kind);
 }
 
-ChartError SetKindOfSelectedChart(ChartDocument& page, uint8_t kind) {
-  const ChartObjectRef selected = page.GetSingleSelection();
-  if (!selected || !selected->GetChart()) return kNotForThisChart;
+void ChangeKindOfSelectedChart(const std::shared_ptr<ChartDocument>& page, uint8_t kind) {
+  constexpr int16_t kMessages = 14510, kKindQuestion = 9;
+  const ChartObjectRef selected = page->GetSingleSelection();
+  if (!selected || !selected->GetChart()) return;
   ChartRecord chart = *selected->GetChart();
-  if (const ChartError error = chart.SetKind(kind)) return error;
+  const uint8_t now = chart.Kind() == kPlainLineChart ? uint8_t{kLineChart} : chart.Kind();
+  if (now == kind) return;
+  const bool asks = page->settings.alerts && !chart.IsInSpace();
+  if (asks && !AlertFormat(FrontWindow(), kMessages, kKindQuestion, {})) return;
+  if (const ChartError error = chart.SetKind(kind)) return ShowPageError(error);
   chart.settings.legend.shown |= kind == kPieChart;  // nothing else names the slices
   chart.Layout();
-  ChartChange change(page, ChartUndoKind::kChart);
-  *change.Edit(ObjectId(selected->id))->EditChart() = std::move(chart);
-  return kChartOk;
+  ChartChange change(*page, ChartUndoKind::kChart);
+  if (ChartObject* edited = change.Edit(ObjectId(selected->id)))
+    *edited->EditChart() = std::move(chart);
 }
 
 void InstallChartBuilding() { RegisterUserCommand(kChartsCommand, MakeChartOfRecords); }

@@ -2,13 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 namespace zv {
 
 class ChartArea;
 class ChartDocument;
 struct ChartChoice;
-enum ChartError : int16_t;
 
 // Asks what the chart shows, and puts it on the page in front, or on a new one.
 void MakeChartOfRecords(int16_t table);
@@ -16,7 +16,8 @@ void MakeChartOfRecords(int16_t table);
 int16_t OpenChartOfRecords(const ChartChoice& choice);
 // For the chart button of a page: another kind for the selected chart, else a new chart.
 void PressChartButton(ChartArea& area);
-ChartError SetKindOfSelectedChart(ChartDocument& page, uint8_t kind);
+// For users: they hear why it isn't possible, and are asked first if the page is set so.
+void ChangeKindOfSelectedChart(const std::shared_ptr<ChartDocument>& page, uint8_t kind);
 
 void InstallChartBuilding();
 

@@ -65,9 +65,11 @@ int16_t CtCancelLink(ChartCall& call) {
 
 int16_t CtSubscribe(ChartCall& call) {
   std::string name = NameIn(call, 2);
-  if (name.empty()) name = RunEditionNameDialog();
+  bool isChart = false;
+  if (name.empty()) name = RunEditionNameDialog(&isChart);
   if (name.empty()) return kPageCancelled;
-  if (const int16_t error = EndSteps(call, InsertEdition(call.Page(), name))) return error;
+  const auto shown = isChart ? ShownEdition::kChart : ShownEdition::kPicture;
+  if (const int16_t error = EndSteps(call, InsertEdition(call.Page(), name, shown))) return error;
   call.Answer(call.Page().GetLastId());
   return 0;
 }
@@ -76,9 +78,11 @@ int16_t CtSelectLinked(ChartCall& call) {
   std::string name = NameIn(call, 2);
   if (name.empty()) name = RunEditionDialog(NamesOfShownEditions(call.Page()));
   if (name.empty()) return kPageCancelled;
+  // Of groups the whole one.
   std::vector<int32_t> ids;
+  const auto isOther = [&](const ChartObject& one) { return !one.link || one.link->name != name; };
   for (const ChartObjectRef& object : call.Page().GetObjects())
-    if (object->link && object->link->name == name) ids.push_back(object->id);
+    if (!ForEachObject(*object, isOther)) ids.push_back(object->id);
   call.Page().Select(ids);
   return 0;
 }

@@ -37,12 +37,10 @@ int16_t CheckKindAndPlace(const ChartCall& call) {
 
 // What it fills; empty: it stands free.
 DocRect AreaOf(const ChartCall& call) {
-  constexpr int32_t kMargin = 10 * kUnitsPerPixel;
   DocRect area = call.Long(3) == kChartFillsPage ? call.Page().GetSize().extent : DocRect{};
   if (call.Long(3) == kChartFillsView)
     if (const ChartArea* shown = call.FindArea()) area = shown->GetShownArea();
-  if (area.Width() > 3 * kMargin && area.Height() > 3 * kMargin) area.Grow(-kMargin);
-  return area;
+  return PlaceOfAttachedChart(area);
 }
 
 Rect FrameIn(const DocRect& area, const ChartDocument& page) {
@@ -181,8 +179,7 @@ int16_t CtUpdateGraph(ChartCall& call) {
 
 int16_t CtGraphDialog(ChartCall& call) {
   ChartRecord chart;
-  const bool isMade =
-      RunNewChartDialog(static_cast<int16_t>(call.Long(2)), FrameOfNewChart(call.Page()), chart);
+  const bool isMade = RunNewChartDialog(static_cast<int16_t>(call.Long(2)), call.Page(), chart);
   if (isMade) AddChart(call, std::move(chart), {}, kFreeChart);
   call.Answer(isMade ? 0 : kPageCancelled);
   return 0;

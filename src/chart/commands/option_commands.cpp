@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "chart/commands/chart_commands.h"
+#include "chart/dialogs/part_dialogs.h"
 #include "chart/drawing/kinds/chart_kind.h"
 #include "chart/editor/chart_call.h"
 #include "lang/values/array_value.h"
@@ -60,8 +61,6 @@ int16_t CtSetKindOptions(ChartCall& call) {
 
 // --- Depth ---
 
-bool HasDepth(const ChartRecord& chart) { return KindOf(chart.KindCode())->HasDepth(); }
-
 int16_t CtGetDepth(ChartCall& call) {
   return call.ReadChart(2, [&](const ChartRecord& chart) {
     if (!HasDepth(chart)) return kNotForThisChart;
@@ -81,10 +80,6 @@ int16_t CtSetDepth(ChartCall& call) {
 }
 
 // --- Labels of values, and tips ---
-
-bool HasValueLabels(const ChartRecord& chart) {
-  return !chart.IsInSpace() && chart.Kind() != kAreaChart && chart.Kind() != kPolarChart;
-}
 
 // Methods count the contents from 1.
 int16_t CtGetValueLabels(ChartCall& call) {
@@ -114,7 +109,7 @@ int16_t CtSetValueLabels(ChartCall& call) {
 int16_t CtGetTips(ChartCall& call) {
   call.PutAll(3, {0, 0, 0, 0});
   return call.ReadChart(2, [&](const ChartRecord& chart) {
-    if (chart.Kind() == kAreaChart) return kNotForThisChart;
+    if (!HasTips(chart)) return kNotForThisChart;
     const DataTips& tips = chart.settings.tips;
     call.PutAll(
         3, {double(tips.contents), double(tips.option), double(tips.mode), double(tips.display)});
@@ -129,7 +124,7 @@ int16_t CtSetTips(ChartCall& call) {
   constexpr size_t kLongestMethod = 15;
   constexpr ChoiceRange kContents{1, 7}, kOptions{0, UINT8_MAX}, kModes{0, 2}, kDisplays{0, 2};
   return call.ChangeChart(2, [&](ChartRecord& chart) {
-    if (chart.Kind() == kAreaChart) return kNotForThisChart;
+    if (!HasTips(chart)) return kNotForThisChart;
     DataTips& tips = chart.settings.tips;
     call.Take(3, kContents, tips.contents);
     call.Take(4, kOptions, tips.option);

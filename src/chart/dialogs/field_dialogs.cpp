@@ -167,20 +167,25 @@ class FormatDialog final : public ADialZv {
 
 class NameDialog final : public ADialZv {
  public:
-  NameDialog() : ADialZv("ct_HLPublish") {}
+  explicit NameDialog(bool offersChart) : ADialZv("ct_HLPublish"), fOffersChart(offersChart) {}
 
   const std::string& GetName() const { return fName; }
+  bool IsChart() const { return fIsChart; }
 
  private:
+  void InitObjects() override { ShowObject("vChart", ObjectsBy::kVariable, fOffersChart); }
   int32_t HandleHit(DialogHit& hit) override {
     constexpr size_t kLongest = 31;
     if (hit.cancelled) return 0;
     fName = GetDialogTextVariable(Context(), "vName").View().substr(0, kLongest);
+    fIsChart = GetDialogNumVariable(Context(), "vChart") != 0;
     if (fName.empty()) hit.ended = false;
     return 1;
   }
 
+  const bool fOffersChart;
   std::string fName;
+  bool fIsChart = false;
 };
 
 class EditionDialog final : public ADialZv {
@@ -211,9 +216,11 @@ class EditionDialog final : public ADialZv {
 
 }  // namespace
 
-std::string RunEditionNameDialog() {
-  NameDialog dialog;
-  return dialog.DoModal() != 0 ? dialog.GetName() : std::string();
+std::string RunEditionNameDialog(bool* asChart) {
+  NameDialog dialog(asChart != nullptr);
+  if (dialog.DoModal() == 0) return {};
+  if (asChart) *asChart = dialog.IsChart();
+  return dialog.GetName();
 }
 
 std::string RunEditionDialog(const std::vector<std::string>& names) {

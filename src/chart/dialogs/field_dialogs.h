@@ -19,7 +19,8 @@ std::optional<ChosenField> RunChooseFieldDialog(int16_t table, bool withPictures
 bool RunFieldFormatDialog(ValueFormat& format);
 
 // Names of editions. Empty: cancelled.
-std::string RunEditionNameDialog();
+// `asChart`: whether its values are to be shown as a chart of their own. Null: it is published.
+std::string RunEditionNameDialog(bool* asChart = nullptr);
 std::string RunEditionDialog(const std::vector<std::string>& names);
 
 // The table whose selection is to be used; the user may search and sort it. 0: cancelled.

@@ -6,6 +6,7 @@
 
 #include "chart/document/chart_change.h"
 #include "chart/document/page_extent.h"
+#include "chart/drawing/options/chart_dialog.h"
 #include "chart/editor/chart_area.h"
 #include "chart/editor/files/page_files.h"
 #include "lang/interp/values/dialog_arrays.h"
@@ -39,7 +40,10 @@ class NumberDialog : public ADialZv {
  protected:
   virtual void NumberChanged() {}
 
-  void InitObjects() override { SetDialogRealVariable(Context(), fEntry, fNumber); }
+  void InitObjects() override {
+    SetDialogRealVariable(Context(), fEntry, fNumber);
+    SelectEditedText(Context());
+  }
   int32_t HandleHit(DialogHit& hit) override {
     if (!hit.cancelled) Take();
     return 1;

@@ -1,19 +1,18 @@
-// The dialogs for what stands around the marks of a chart. Each change shows at once.
+// The dialogs for the legend, the texts beside the marks and the depth of a chart. Each change
+// shows at once. Those for its axes: axis_dialogs.h.
 #pragma once
 
-#include <functional>
-
 #include "chart/drawing/chart_record.h"
+#include "chart/drawing/options/kind_options.h"
 
 namespace zv {
 
-using ShowChart = std::function<void()>;
+// What not all kinds have.
+bool HasValueLabels(const ChartRecord& chart);
+bool HasTips(const ChartRecord& chart);
+bool HasDepth(const ChartRecord& chart);  // in a plane
 
 // False: nothing has changed in the end.
-// Its scale where it has values, else its names.
-bool RunAxisDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show);
-bool RunAxisTitleDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show);
-bool RunGridLinesDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show);
 bool RunValueLabelsDialog(ChartRecord& chart, const ShowChart& show);
 bool RunTipsDialog(ChartRecord& chart, const ShowChart& show);
 bool RunLegendDialog(ChartRecord& chart, const ShowChart& show);

@@ -28,6 +28,13 @@ ChartEvent EventOf(ChartUndoKind kind) {
   }
 }
 
+// What is left of an object: itself, or what was in it.
+void AddRest(const ChartObject& object, const ChartObjectList& page, std::vector<int32_t>& ids) {
+  if (FindObject(page, object.id, true)) return ids.push_back(object.id);
+  const ChartObjectList* members = MembersOf(object);
+  for (size_t i = 0; members && i < members->size(); ++i) AddRest(*(*members)[i], page, ids);
+}
+
 // Ends with its process, whose number is used again.
 using ProcessMark = std::shared_ptr<char>;
 PerProcess<ProcessMark> gMark;
@@ -190,10 +197,27 @@ void ChartChange::KeepEqualEdits() {
   });
 }
 
+// Editions have what is left of their objects, and go with the last one.
+void ChartChange::FitPublications(const PageContents& before) {
+  PageContents& now = fDocument->fContents;
+  if (now.objects == before.objects) return;
+  for (ChartPublication& publication : now.publications) {
+    std::vector<int32_t> rest;
+    for (const int32_t id : publication.objects) {
+      ChartObjectRef object = FindObject(now.objects, id, true);
+      if (!object) object = FindObject(before.objects, id, true);
+      if (object) AddRest(*object, now.objects, rest);
+    }
+    publication.objects = std::move(rest);
+  }
+  std::erase_if(now.publications, [](const auto& one) { return one.objects.empty(); });
+}
+
 ChartChange::~ChartChange() {
   if (fIsOver || fIsInner || !fChange || fDocument->fOpen != fChange) return;
   FitBounds();
   fDocument->fOpen.reset();
+  if (fChange->before) FitPublications(*fChange->before);
   if (fChange->before)
     KeepEqual(*fChange->before);
   else

@@ -60,6 +60,7 @@ class ChartChange {
   void TakeBack();
   PageContents& EditContents();
   void FitBounds();
+  void FitPublications(const PageContents& before);
   void KeepEqual(PageContents& before);
   void KeepEqualEdits();
   void Keep();

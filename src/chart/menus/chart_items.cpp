@@ -4,22 +4,45 @@
 
 #include "chart/building/chart_source.h"
 #include "chart/building/record_charts.h"
+#include "chart/dialogs/axis_dialogs.h"
 #include "chart/dialogs/part_dialogs.h"
 #include "chart/document/chart_change.h"
 #include "chart/drawing/options/kind_options.h"
 #include "chart/editor/files/page_files.h"
+#include "platform/ui/ui_windows.h"
 #include "resources/charts/menus.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {
 
 using ChangeChart = std::function<bool(ChartRecord& chart, const ShowChart& show)>;
 
+// On the screen. Empty: nobody sees it.
+Rect PlaceOf(const ChartArea& area, const ChartObject& object) {
+  if (!area.GetContentView()) return {};
+  VCanvas& canvas = area.GetCanvas();
+  const VRect inView = canvas.ToView(area.ToPage(object.bounds));
+  int32_t h = 0, v = 0;
+  canvas.GetOrigin(h, v);
+  const Rect window = GetWindowGlobalBounds(canvas.GetWindowRef());
+  const auto place = [](int64_t start, int64_t offset) {
+    return static_cast<int16_t>(std::clamp<int64_t>(start + offset, INT16_MIN, INT16_MAX));
+  };
+  const Rect whole{place(window.top, v + inView.GetY()), place(window.left, h + inView.GetX()),
+                   place(window.top, v + inView.GetY() + inView.GetHeight()),
+                   place(window.left, h + inView.GetX() + inView.GetWidth())};
+  Rect seen{};
+  return SectRect(&whole, &window, &seen) ? seen : Rect{};
+}
+
 // Each change shows on the page at once, and Cancel takes it back.
 void ChangeOnPage(ChartArea& area, const ChartObject& object, const ChangeChart& run) {
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
   const ObjectId id(object.id);
+  const Rect place = PlaceOf(area, object);
   ChartRecord chart = *object.GetChart();
   ChartChange change(*page, ChartUndoKind::kChart);
   const auto show = [&] {
@@ -27,7 +50,7 @@ void ChangeOnPage(ChartArea& area, const ChartObject& object, const ChangeChart&
     if (ChartObject* edited = change.Edit(id)) *edited->EditChart() = chart;
     change.Show();
   };
-  if (!run(chart, show)) change.GiveUp();
+  if (!run(chart, {show, place})) change.GiveUp();
 }
 
 void ChangeSelected(ChartArea& area, const ChangeChart& run) {
@@ -46,34 +69,34 @@ bool Update(ChartRecord& chart, const ShowChart& show) {
   return error == kChartOk;
 }
 
+void UpdateSelected(ChartArea& area) {
+  constexpr int16_t kMessages = 14510, kUpdateQuestion = 8;
+  const int32_t reference = area.GetReference();
+  const bool asks = area.GetDocument().settings.alerts;
+  if (asks && !AlertFormat(FrontWindow(), kMessages, kUpdateQuestion, {})) return;
+  if (ChartArea* open = ChartArea::Find(reference)) ChangeSelected(*open, Update);
+}
+
 bool HasAxes(const ChartRecord& chart) {
   return chart.Kind() != kPieChart && chart.Kind() != kPolarChart;
 }
 
+template <bool (*kHas)(const ChartRecord&)>
+bool CanChange(const PageState& state) {
+  return state.chart && state.isEditable && kHas(*state.chart);
+}
+bool IsChart(const ChartRecord&) { return true; }
+bool HasDepthOrView(const ChartRecord& chart) { return chart.IsInSpace() || HasDepth(chart); }
+bool IsOfRecords(const ChartRecord& chart) { return chart.source.table != 0; }
+
 constexpr PageItem kItems[] = {
     {kChartKindCommand, [](const PageState& state) { return state.isEditable; }, PressChartButton},
-    {kChartLegendCommand, [](const PageState& state) { return state.chart && state.isEditable; },
-     RunForSelected<RunLegendDialog>},
-    {kChartDepthCommand,
-     [](const PageState& state) {
-       return state.chart && state.isEditable && HasAxes(*state.chart);
-     },
-     RunForSelected<RunDepthDialog>},
-    {kChartValueLabelsCommand,
-     [](const PageState& state) { return state.chart && state.isEditable; },
-     RunForSelected<RunValueLabelsDialog>},
-    {kChartTipsCommand, [](const PageState& state) { return state.chart && state.isEditable; },
-     RunForSelected<RunTipsDialog>},
-    {kChartOptionsCommand,
-     [](const PageState& state) {
-       return state.chart && state.isEditable && HasKindOptions(*state.chart);
-     },
-     RunForSelected<RunKindOptions>},
-    {kUpdateChartCommand,
-     [](const PageState& state) {
-       return state.chart && state.isEditable && state.chart->source.table != 0;
-     },
-     RunForSelected<Update>}};
+    {kChartLegendCommand, CanChange<IsChart>, RunForSelected<RunLegendDialog>},
+    {kChartDepthCommand, CanChange<HasDepthOrView>, RunForSelected<RunDepthDialog>},
+    {kChartValueLabelsCommand, CanChange<HasValueLabels>, RunForSelected<RunValueLabelsDialog>},
+    {kChartTipsCommand, CanChange<HasTips>, RunForSelected<RunTipsDialog>},
+    {kChartOptionsCommand, CanChange<HasKindOptions>, RunForSelected<RunKindOptions>},
+    {kUpdateChartCommand, CanChange<IsOfRecords>, UpdateSelected}};
 
 // --- Menus with an item for each axis ---
 
@@ -98,9 +121,11 @@ std::optional<ChartAxisNumber> AxisOfItem(int16_t item, bool isInSpace) {
   return isInSpace ? kInSpace[item - 1] : static_cast<ChartAxisNumber>(item - 1);
 }
 
-PStr<255> NameOfAxis(ChartAxisNumber axis) {
-  constexpr int16_t kNames = 14506, kFirstAxis = 5;
-  return GetIndexedString(kNames, static_cast<int16_t>(kFirstAxis + axis));
+// "Value Axis…"
+PStr<255> ItemOfAxis(const ChartRecord* chart, ChartAxisNumber axis) {
+  constexpr int16_t kNames = 14506, kFirstAxis = 5, kFirstOfPoints = 9;
+  const int16_t first = chart && chart->Kind() == kPointChart ? kFirstOfPoints : kFirstAxis;
+  return GetIndexedString(kNames, static_cast<int16_t>(first + axis));
 }
 
 // --- Kinds ---
@@ -131,7 +156,7 @@ std::optional<CommandState> GetAxisCommandState(const PageState& state, int32_t 
   const auto axis = AxisOfItem(ItemOfCommand(command), isInSpace);
   if (!axis) return {};
   return CommandState{.isPossible = state.chart && state.isEditable && HasAxes(*state.chart),
-                      .name = std::string(NameOfAxis(*axis).View())};
+                      .name = std::string(ItemOfAxis(state.chart, *axis).View())};
 }
 
 bool DoAxisCommand(ChartArea& area, int32_t command) {
@@ -158,8 +183,7 @@ std::optional<CommandState> GetKindCommandState(const PageState& state, int32_t 
 bool DoKindCommand(ChartArea& area, int32_t command) {
   const uint8_t kind = KindOfCommand(command);
   if (kind == 0) return false;
-  if (const ChartError error = SetKindOfSelectedChart(area.GetDocument(), kind))
-    ShowPageError(error);
+  ChangeKindOfSelectedChart(area.ShareDocument(), kind);
   return true;
 }
 

@@ -34,11 +34,70 @@ bool ShowsField(const ChartObject& object) {
   const auto* picture = object.As<ChartObject::Picture>();
   return TextWithReferences(object) || (picture && picture->field > 0);
 }
+bool IsIn(const ChartReference& value, const PageTextRange& range) {
+  return range.Length() == 0 ||
+         (value.start < range.end && value.start + value.length > range.start);
+}
 template <class Test>
 bool HasObject(const PageState& state, const Test& test) {
-  return state.isEditable && !state.text &&
-         !ForEachObject(state.selected, [&](const ChartObject& one) { return !test(one); });
+  if (!state.isEditable) return false;
+  if (!state.text)
+    return !ForEachObject(state.selected, [&](const ChartObject& one) { return !test(one); });
+  const ChartObject::Text* text = TextWithReferences(state.text->GetObject());
+  return text && std::ranges::any_of(text->references, [&](const ChartReference& value) {
+           return IsIn(value, state.text->GetSelection());
+         });
 }
+
+// What an item for values is about: those of the selected objects. In a text that is written those
+// that are selected there, or all; whoever writes it goes on afterwards.
+class ChosenValues {
+ public:
+  explicit ChosenValues(ChartArea& area)
+      : fArea(area.GetReference()),
+        fPage(area.ShareDocument()),
+        fText(area.PauseText()),
+        fIds(fText ? std::vector{fText->id} : fPage->GetSelection()) {}
+  ~ChosenValues() {
+    if (ChartArea* open = ChartArea::Find(fArea)) open->ResumeText(fText);
+  }
+  ChosenValues(const ChosenValues&) = delete;
+  ChosenValues& operator=(const ChosenValues&) = delete;
+
+  bool Holds(const ChartReference& value) const { return !fText || IsIn(value, fText->selection); }
+  // What all of them have. Empty: they differ.
+  std::string CommonFormat() const {
+    std::optional<std::string> common;
+    for (const int32_t id : fIds) {
+      const ChartObjectRef object = fPage->Find(id, false);
+      if (!object) continue;
+      ForEachObject(*object, [&](const ChartObject& one) {
+        const ChartObject::Text* text = TextWithReferences(one);
+        for (size_t i = 0; text && i < text->references.size(); ++i) {
+          if (!Holds(text->references[i])) continue;
+          if (common && *common != text->references[i].format) return common = "", false;
+          common = text->references[i].format;
+        }
+        return true;
+      });
+    }
+    return common.value_or("");
+  }
+  void Change(ChartUndoKind kind, const ObjectChange& change) const {
+    ChartChange open(*fPage, kind);
+    for (const int32_t id : fIds) {
+      ChartObject* object = open.Edit(ObjectId(id));
+      if (object && ChangeObject(*object, change))
+        RefreshObject(*object, fPage->settings.showsValues);
+    }
+  }
+
+ private:
+  const int32_t fArea;
+  const std::shared_ptr<ChartDocument> fPage;
+  const std::optional<ChartArea::PausedText> fText;
+  const std::vector<int32_t> fIds;
+};
 
 ChartReference ReferenceTo(int16_t table, int16_t field) {
   constexpr int16_t kTexts = 14512, kBooleanFormat = 15;
@@ -140,33 +199,21 @@ void InsertField(ChartArea& area) {
 }
 
 void ChooseFieldFormat(ChartArea& area) {
-  const std::shared_ptr<ChartDocument> page = area.ShareDocument();
-  std::optional<std::string> common;
-  ForEachObject(page->GetSelected(), [&](const ChartObject& one) {
-    const ChartObject::Text* text = TextWithReferences(one);
-    for (size_t i = 0; text && i < text->references.size(); ++i) {
-      const std::string& format = text->references[i].format;
-      if (common && *common != format) return common = "", false;
-      common = format;
-    }
-    return true;
-  });
-  ValueFormat format{.text = common.value_or("")};
+  const ChosenValues values(area);
+  ValueFormat format{.text = values.CommonFormat()};
   if (!RunFieldFormatDialog(format)) return;
-  ChartChange change(*page, ChartUndoKind::kTextStyle);
-  for (const int32_t id : page->GetSelection()) {
-    ChartObject& object = *change.Edit(ObjectId(id));
-    ChangeObject(object, [&](ChartObject& part) {
-      auto* text = part.As<ChartObject::Text>();
-      if (!text) return false;
-      for (ChartReference& reference : text->references) {
-        reference.format = format.text;
-        reference.options = {format.date, format.time};
-      }
-      return !text->references.empty();
-    });
-    RefreshObject(object, page->settings.showsValues);
-  }
+  values.Change(ChartUndoKind::kTextStyle, [&](ChartObject& part) {
+    auto* text = part.As<ChartObject::Text>();
+    bool hasChanged = false;
+    for (size_t i = 0; text && i < text->references.size(); ++i) {
+      ChartReference& value = text->references[i];
+      if (!values.Holds(value)) continue;
+      value.format = format.text;
+      value.options = {format.date, format.time};
+      hasChanged = true;
+    }
+    return hasChanged;
+  });
 }
 
 // He goes on writing.
@@ -196,15 +243,14 @@ void TurnTextIntoValue(ChartArea& area) {
 }
 
 void TurnValuesIntoText(ChartArea& area) {
-  ChartDocument& page = area.GetDocument();
-  ChartChange change(page, ChartUndoKind::kLooks);
-  for (const int32_t id : page.GetSelection())
-    ChangeObject(*change.Edit(ObjectId(id)), [](ChartObject& part) {
-      if (!ShowsField(part)) return false;
-      if (auto* text = part.As<ChartObject::Text>()) text->references.clear();
-      if (auto* picture = part.As<ChartObject::Picture>()) picture->table = picture->field = 0;
-      return true;
-    });
+  const ChosenValues values(area);
+  values.Change(ChartUndoKind::kLooks, [&](ChartObject& part) {
+    if (!ShowsField(part)) return false;
+    if (auto* picture = part.As<ChartObject::Picture>()) picture->table = picture->field = 0;
+    auto* text = part.As<ChartObject::Text>();
+    return !text || std::erase_if(text->references,
+                                  [&](const auto& value) { return values.Holds(value); }) > 0;
+  });
 }
 
 void ToggleFieldNames(ChartArea& area) {

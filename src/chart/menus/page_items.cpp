@@ -81,6 +81,15 @@ void WithEdition(ChartArea& area) {
   if (error != 0) ShowPageError(error);
 }
 
+void ShowEdition(ChartArea& area) {
+  const std::shared_ptr<ChartDocument> page = area.ShareDocument();
+  bool isChart = false;
+  const std::string name = RunEditionNameDialog(&isChart);
+  if (name.empty()) return;
+  const auto shown = isChart ? ShownEdition::kChart : ShownEdition::kPicture;
+  if (const int16_t error = InsertEdition(*page, name, shown)) ShowPageError(error);
+}
+
 // Rulers, bars and tools around the page. Both flags of a pair are switched together.
 using Flag = bool PageSettings::*;
 template <Flag kFlag, Flag kOther = kFlag>
@@ -150,7 +159,7 @@ constexpr PageItem kItems[] = {
     {kShowFieldNamesCommand, IsEditable, ToggleFieldNames,
      [](const PageState& state) { return !state.page.settings.showsValues; }},
 
-    {kInsertEditionCommand, IsEditable, WithEdition<AskForName, InsertEdition>},
+    {kInsertEditionCommand, IsEditable, ShowEdition},
     {kPublishObjectsCommand, CanChangeSelection, WithEdition<AskForName, PublishSelection>},
     {kRemoveEditionCommand, ShowsEditions, WithEdition<ChooseShown, RemoveEdition>},
     {kStopPublishingCommand, Publishes, WithEdition<ChooseOwn, StopPublishing>},

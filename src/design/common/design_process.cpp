@@ -182,7 +182,8 @@ void Design() {
     const bool came = ProcGetNextEvent(kEveryEvent, event, kSleepTicks);
     if (IsOver()) break;
     came ? HandleEvent(event) : Idle();
-    DesignMenuCommand(std::exchange(PendingDesignCommand(), 0));
+    if (const int32_t command = std::exchange(PendingDesignCommand(), 0))
+      DesignMenuCommand(command);
   }
 }
 

@@ -237,7 +237,8 @@ void ACodeView::LoseFocus(VFrame* next) {
 // --- Mouse ---
 
 int32_t ACodeView::GetCursorID(const VPoint& point) const {
-  constexpr int32_t kArrow = 0, kTextCursor = 1;
+  constexpr int32_t kArrow = 0, kTextCursor = 1, kBreakPointCursor = 851;
+  if (point.GetX() < kMarks) return kBreakPointCursor;
   return point.GetX() < kMargin ? kArrow : kTextCursor;
 }
 

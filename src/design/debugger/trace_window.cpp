@@ -186,6 +186,8 @@ int32_t ADebugWindow::Run(MethodFrame& frame, int32_t line, PView reason) {
   fFrame = &frame;
   fLine = line;
   user.isTraced = true;
+  // Whoever the process serves, the user at the screen answers its dialogs now.
+  const bool isWeb = std::exchange(user.isWeb, false);
   const StPort port;
   const WindowRef window = user.currentWindow;
   {
@@ -202,6 +204,7 @@ int32_t ADebugWindow::Run(MethodFrame& frame, int32_t line, PView reason) {
   Panel()->Forget();
   fFrame = nullptr;
   user.isTraced = false;
+  user.isWeb = isWeb;
   user.currentWindow = window;
   BreakManager().SaveIfChanged();
   return fLine;

@@ -9,8 +9,8 @@
 #include "design/common/stored_forms.h"
 #include "design/common/stored_methods.h"
 #include "design/wizard/make_form.h"
+#include "design/wizard/subform_builder.h"
 #include "forms/look/format_parts.h"
-#include "forms/model/records/form_lookup.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/access_tests.h"
@@ -79,7 +79,8 @@ OSErr StoreNeeds(DesignChange& change, BuiltForm& built) {
     if (need.picture != 0) picture = PictureInLibrary(need);
     ChangeObject(built.form, need.object, [&](LayoutObject& object) {
       if (method != 0) object.SetMethods({method});
-      if (auto* control = dynamic_cast<EditableObject*>(&object)) control->helpTip.tip = tip;
+      if (auto* control = dynamic_cast<EditableObject*>(&object); control && tip != 0)
+        control->helpTip.tip = tip;
       if (picture == 0) return;
       if (auto* button = dynamic_cast<VarObject*>(&object))
         button->format = SetFormatPart(button->format, "?" + std::to_string(picture),
@@ -129,16 +130,10 @@ int16_t MakeFormFromSample(const AFormSample& sample, TableDefinition table,
 }
 
 OSErr AddListOfSubform(DesignChange& change, const AFormSample& sample, TableDefinition formTable) {
-  SubformRecord subform;
-  subform.source = sample.subform.table;
-  const TableDefinition table = GetSubformTable(subform, formTable);
-  if (!table) return kNotWritten;
-  AFieldGroup fields;
-  for (const int16_t field : sample.subform.newForm->fields) fields.fields.push_back({0, field});
-  const AFieldGroupArray groups{fields};
-  const AFormSample list = LoadSampleOrPlain(FormKind::kList, sample.subform.newForm->recipe);
+  const auto list = BuildListOfSubform(sample.subform, formTable);
+  if (!list) return kNotWritten;
   int16_t id = 0;
-  return StoreBuiltForm(change, BuildForm(list, table, groups), table, groups,
+  return StoreBuiltForm(change, list->built, list->table, list->fields,
                         {sample.subform.listForm, UseOfForm::kNone}, id);
 }
 

@@ -4,6 +4,7 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/wizard/bar_builder.h"
+#include "design/wizard/sample_store.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/standard_action.h"
@@ -14,22 +15,31 @@ namespace {
 
 constexpr int32_t kScrollBar = 16, kLowest = 80;
 
+TableDefinition TableOfSubform(const SubformChoice& choice, TableDefinition formTable) {
+  SubformRecord subform;
+  subform.source = choice.table;
+  return choice.table != 0 ? GetSubformTable(subform, formTable) : TableDefinition();
+}
+
 // Of five rows, without its scroll bars.
 FormExtent NaturalSize(const SubformChoice& choice, TableDefinition formTable) {
   constexpr FormExtent kUnknown{400, 122};
   constexpr int kRows = 5;
-  SubformRecord subform;
-  subform.source = choice.table;
-  const TableDefinition table = GetSubformTable(subform, formTable);
+  const auto sizeOf = [=](const FormLayout& form, const FormRecord& entry) -> FormExtent {
+    const int row = entry.detailEnd - entry.headerEnd;
+    const int height = entry.headerEnd + kRows * row + entry.footerEnd - entry.breakEnd;
+    return {ComputeFormSize(form).width, std::max(height, kUnknown.height)};
+  };
+  if (const auto list = BuildListOfSubform(choice, formTable))
+    return sizeOf(list->built.form, list->built.entry);
+  const TableDefinition table = TableOfSubform(choice, formTable);
   const int16_t position = table ? FindTableFormByName(table, choice.listForm) : int16_t{0};
   if (position == 0) return kUnknown;
   const FormRecord& entry = table.Form(position);
-  const int row = entry.detailEnd - entry.headerEnd;
-  const int height = entry.headerEnd + kRows * row + entry.footerEnd - entry.breakEnd;
   const Handle stored = GetPseudoResource("FOZv"_4, entry.id);
   FormLayout form;
   if (!stored || FormLayout::Read(stored, form) != FormError::kNone) return kUnknown;
-  return {ComputeFormSize(form).width, std::max(height, kUnknown.height)};
+  return sizeOf(form, entry);
 }
 
 ButtonBar ButtonsOfSubform(const AFormSample& sample) {
@@ -41,6 +51,18 @@ ButtonBar ButtonsOfSubform(const AFormSample& sample) {
 }
 
 }  // namespace
+
+std::optional<ListOfSubform> BuildListOfSubform(const SubformChoice& choice,
+                                                TableDefinition formTable) {
+  const TableDefinition table = TableOfSubform(choice, formTable);
+  if (!table || !choice.newForm) return {};
+  AFieldGroup fields;
+  for (const int16_t field : choice.newForm->fields) fields.fields.push_back({0, field});
+  ListOfSubform list{.table = table, .fields = {fields}, .built = {}};
+  list.built =
+      BuildForm(LoadSampleOrPlain(FormKind::kList, choice.newForm->recipe), table, list.fields);
+  return list;
+}
 
 PlacedSubform PlaceSubform(const FormMaker& maker, const StyleNumbers& numbers,
                            const FieldRoom& room, std::vector<PlacedPage>& pages) {
@@ -82,6 +104,10 @@ NewObjects MakeSubform(FormMaker& maker, const PlacedSubform& placed, const Rect
   subform->name = "Subform";
   subform->bounds = bounds;
   subform->lookVariant = kSystemBorder;
+  if (!maker.Sample().IsOnPaper()) {  // the scroll bars lie outside
+    subform->bounds.right = ClampToPort(bounds.right - kScrollBar);
+    subform->bounds.bottom = ClampToPort(bounds.bottom - kScrollBar);
+  }
   subform->source = choice.table;
   subform->listForm = choice.listForm;
   const auto has = [&](SubformChoice::Option option) { return (choice.options & option) != 0; };

@@ -1,11 +1,22 @@
 // The list of related records that stands below the fields of a form.
 #pragma once
 
+#include <optional>
 #include <vector>
 
+#include "design/wizard/build_form.h"
 #include "design/wizard/field_layout.h"
 
 namespace zv {
+
+// The list form that is to be made together with the form. Nothing: the recipe names a stored one.
+struct ListOfSubform {
+  TableDefinition table;
+  AFieldGroupArray fields;
+  BuiltForm built;
+};
+std::optional<ListOfSubform> BuildListOfSubform(const SubformChoice& choice,
+                                                TableDefinition formTable);
 
 struct PlacedSubform {
   int32_t page = 0;  // 0: there is none

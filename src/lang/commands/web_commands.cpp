@@ -94,8 +94,7 @@ void SendFile(CommandParams& params) {
   WebFile file;
   if (!path.empty() && WebFindFile(gWebProcess->folder, path, file) != 0) return;
   pending.file = path;
-  ServeChosenPage();
-  SetOK(true);
+  SetOK(ServeChosenPage());
 }
 
 void ChooseText(std::string text, std::string_view type) {
@@ -105,8 +104,7 @@ void ChooseText(std::string text, std::string_view type) {
   if (type.find('.') != type.npos) type = WebLookupContentType(type).type;
   gWebProcess->pending = {
       .hasText = true, .text = std::move(text), .contentType = std::string(type)};
-  ServeChosenPage();
-  SetOK(true);
+  SetOK(ServeChosenPage());
 }
 
 void SendText(CommandParams& params) {

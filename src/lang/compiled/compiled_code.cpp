@@ -184,7 +184,10 @@ CompiledProcess* CompiledCode::Process() {
       user->savedProcessVariables ? user->savedProcessVariables : user->processVariables);
   made->stack = fMemory.Allocate(kStackSize);
   made->stackPointer = made->stack + kStackSize;
-  if (!made->variables->Exists() || made->stack == 0) return nullptr;
+  if (!made->variables->Exists() || made->stack == 0) {
+    fMemory.Free(made->stack, kStackSize);
+    return nullptr;
+  }
   return (fProcesses[number] = std::move(made)).get();
 }
 

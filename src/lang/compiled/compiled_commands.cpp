@@ -33,12 +33,12 @@ static_assert(sizeof(PlaceFields) == sizeof(ZvCodePlace));
 
 constexpr int16_t kMostArguments = 255;
 
-// The arguments of the call that is being read. No other code runs meanwhile.
+// The arguments of the call that is being read.
 struct GivenArguments {
-  CompiledRun& run;
-  const beu32* addresses;
+  CompiledRun* run = nullptr;
+  const beu32* addresses = nullptr;
 };
-const GivenArguments* gGiven = nullptr;
+PerProcess<GivenArguments> gGiven;
 
 // What an address stands for; marks follow.
 enum ArgumentForm : uint8_t { kValueForm, kVariableForm, kFieldForm, kFormulaForm, kMarkForm };
@@ -51,7 +51,7 @@ uint8_t FormOf(CompiledRun& run, WindowAddress address) {
   if (value->type != kZvAlpha || !place) return kValueForm;
   if (place->kind == kZvPlaceOfVariable) return kVariableForm;
   if (place->kind == kZvMethodAsFormula) return kFormulaForm;
-  if (place->kind != kZvMarkAlone) return kValueForm;
+  if (place->kind != kZvMarkAlone || place->mark > kLastOperator) return kValueForm;
   return static_cast<uint8_t>(kMarkForm + place->mark);
 }
 
@@ -66,7 +66,7 @@ class GivenArgument final : public ReferenceNode {
 
   Operand EvalStep(MethodFrame& frame) const override {
     if (fForm == kFieldForm) return ReadField(frame);
-    CompiledRun& run = gGiven->run;
+    CompiledRun& run = *gGiven->run;
     const WindowAddress address =
         run.Source(fForm == kVariableForm ? WindowAddress{Place().variable} : Address());
     const WindowValue* const value = run.Values().At(address);
@@ -86,10 +86,10 @@ class GivenArgument final : public ReferenceNode {
   }
 
   bool Designate(MethodFrame& frame, Designation& target) const override {
-    CompiledRun& run = gGiven->run;
+    CompiledRun& run = *gGiven->run;
     if (fForm == kFieldForm) {
       target.kind = Designation::kField;
-      target.field = run.Values().Read(Address()).field;
+      target.field = run.Values().FieldAt(Address());
       return true;
     }
     const PlaceFields& place = Place();
@@ -113,21 +113,35 @@ class GivenArgument final : public ReferenceNode {
 
   uint8_t Form() const { return fForm; }
 
+  // Plug-ins give back what they have changed in variables, by their names.
+  std::optional<VariableSlot> SlotAt(CompiledRun& run, WindowAddress address) const {
+    const auto& place = *run.Code().Memory().RecordAt<PlaceFields>(address);
+    if (place.element != kNoElement) return std::nullopt;
+    const CompiledCode::Place known = run.Code().VariableAt(place.variable);
+    if (!known.block) return VariableSlot{.name = fName, .scope = kLocalScope};
+    const VariableRef variable = run.Code().ReferenceTo(known);
+    return VariableSlot{.name = variable.name, .scope = variable.scope};
+  }
+  void Lend(MethodFrame& frame) const {
+    Designation target;
+    if (fForm == kVariableForm) Designate(frame, target);
+  }
+
  private:
   WindowAddress Address() const { return gGiven->addresses[fIndex]; }
   const PlaceFields& Place() const {
-    return *gGiven->run.Code().Memory().RecordAt<PlaceFields>(Address());
+    return *gGiven->run->Code().Memory().RecordAt<PlaceFields>(Address());
   }
   Operand ReadField(MethodFrame& frame) const {
     OwnedValue& value = frame.Temporary(fTemporary);
-    ReadFieldReference(gGiven->run.Values().Read(Address()).field, value, frame.statement.Table());
+    ReadFieldReference(gGiven->run->Values().FieldAt(Address()), value, frame.statement.Table());
     return Operand::Temporary(value);
   }
 
   // Variables of the method have no name that the command could find: they get one for the time.
   VariableRef LendLocal(MethodFrame& frame, WindowAddress variable) const {
     VariableEntry* const lent =
-        frame.locals.CreateVariable(fName, gGiven->run.Values().Read(variable));
+        frame.locals.CreateVariable(fName, gGiven->run->Values().Read(variable));
     if (lent) lent->typed = true;
     return {.name = fName, .scope = kLocalScope};
   }
@@ -161,29 +175,40 @@ class CallForm : public PreparedCode {
     fCall = CallCommand(fTree, std::move(call));
   }
 
-  void MakePluginCall(PView command, std::string_view forms) {
+  // For this call only.
+  void MakePluginCall(CompiledRun& run, PView command, const beu32* addresses, int32_t count) {
     std::vector<Term> arguments;
-    for (const char form : forms) {
-      const GivenArgument* const argument = MakeArgument(static_cast<uint8_t>(form));
+    for (int32_t i = 0; i < count; ++i) {
+      const uint8_t form = FormOf(run, addresses[i]);
+      const GivenArgument* const argument = MakeArgument(form);
       Term& term = arguments.emplace_back();
       term.value = Expression(argument);
-      if (static_cast<uint8_t>(form) != kValueForm) term.reference = argument;
+      if (form != kValueForm) term.reference = argument;
+      if (form == kVariableForm) term.variable = argument->SlotAt(run, addresses[i]);
     }
-    fCall = CallPluginCommand(fTree, command, std::move(arguments), PluginCallUse::kValue, 0);
+    const PluginCallUse use = UseOfPluginCommand(command);
+    fHasResult = use == PluginCallUse::kValue;
+    fIsPluginCall = true;
+    fCall = CallPluginCommand(fTree, command, std::move(arguments), use, 0);
   }
 
-  void Run(CompiledRun& run, WindowAddress result, const beu32* addresses) {
+  void Run(CompiledRun& run, WindowAddress result, const beu32* given) {
+    // Code that the command calls may write over them.
+    const std::vector<beu32> kept(given, given + fArguments.size());
+    const beu32* const addresses = kept.data();
     TaskUser& user = *CurrentTaskUser();
     MethodFrame& frame = *TakeFrame();
     frame.Begin(user, run.Context());
     const OwnedHandle line = fReadsLine ? LineOf(run, addresses) : nullptr;
     frame.statement.line = line ? line.get() : EmptyLine();
     VZvVariables* const localsBefore = std::exchange(user.localVariables, &frame.locals);
-    const GivenArguments given{run, addresses};
-    gGiven = &given;
+    const GivenArguments before = std::exchange(*gGiven, {&run, addresses});
+    if (fIsPluginCall)
+      for (const GivenArgument* argument : fArguments) argument->Lend(frame);
     const Operand value = fCall.EvalStep(frame);
+    *gGiven = before;
     user.localVariables = localsBefore;
-    if (result != 0 && !frame.HasError()) Store(run, result, value);
+    if (result != 0 && fHasResult && !frame.HasError()) Store(run, result, value);
     if (fLendsLocals)
       for (size_t i = 0; i < fArguments.size(); ++i)
         fArguments[i]->TakeBack(frame, run, addresses[i]);
@@ -200,6 +225,7 @@ class CallForm : public PreparedCode {
   bool RunAtOnce(CompiledRun& run, CommandRoutine routine, WindowAddress result,
                  const beu32* addresses) {
     uint64_t types = 0;
+    fTried = 0;
     for (size_t i = 0; i < fArguments.size(); ++i) {
       const WindowValue* const value = run.Values().At(run.Source(addresses[i]));
       if (!value || i == sizeof types || !IsTakenAsItIs(value->type)) return false;
@@ -303,7 +329,7 @@ class CallForm : public PreparedCode {
   uint64_t fTaken = 0, fTried = 0;  // types of arguments, a byte each
   std::vector<CommandArgument> fPlain;
   std::vector<OwnedValue> fTexts;
-  bool fLendsLocals = false, fReadsLine = false;
+  bool fLendsLocals = false, fReadsLine = false, fIsPluginCall = false, fHasResult = true;
   Expression fCall;
 };
 
@@ -398,8 +424,8 @@ void CallPluginOfCode(CompiledRun& run) {
   if (!name) return run.Report(kBadAddress);
   run.Code().HandOver();
   CallForm call;  // which plug-ins there are may change with the next database
-  call.MakePluginCall(PView(reinterpret_cast<ConstStr255Param>(name)).substr(0, 31),
-                      FormsOf(run, block + 2, count));
+  call.MakePluginCall(run, PView(reinterpret_cast<ConstStr255Param>(name)).substr(0, 31), block + 2,
+                      count);
   call.Run(run, block[1], block + 2);
   BeginTurnOfCode();
   ActOnError(run);

@@ -39,8 +39,7 @@ class Operation {
   void Apply(int32_t number) {
     switch (number) {
       case kReadField: return ReadField();
-      case kWriteField:
-        return AssignFieldReference(Operand(0).field, Operand(1), fRun.Context().Table());
+      case kWriteField: return AssignFieldReference(Field(), Operand(1), fRun.Context().Table());
       case kCompareTwoTexts:
       case kCompareTwoStrings:
       case kCompareStringWithText:
@@ -66,6 +65,7 @@ class Operation {
     return index < fOperands.size() ? uint32_t{fOperands[index]} : 0;
   }
   OwnedValue Operand(size_t index) const { return fRun.Values().Read(fRun.Source(Plain(index))); }
+  ZvFieldReference Field() const { return fRun.Values().FieldAt(fRun.Source(Plain(0))); }
   // Of a field its value in the current record.
   OwnedValue ValueOf(size_t index) const {
     OwnedValue value = Operand(index);
@@ -144,13 +144,13 @@ class Operation {
   void ReadField() const {
     OwnedValue value = Operand(1);
     const int16_t error =
-        ReadFieldReference(Operand(0).field, value, fRun.Context().Table(), FieldRead::kKeepType);
+        ReadFieldReference(Field(), value, fRun.Context().Table(), FieldRead::kKeepType);
     if (error != 0) PendingRuntimeError() = error;
     Put(Plain(1), value);
   }
 
   void AccessByte(bool isWritten) const {
-    const ZvFieldReference field = Operand(0).field;
+    const ZvFieldReference field = Field();
     const TableDefinition table = fRun.Context().Table();
     OwnedValue byte;
     byte.type = kZvLongint;

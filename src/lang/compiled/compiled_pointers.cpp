@@ -86,14 +86,6 @@ int32_t IndexAt(CompiledRun& run, WindowAddress value) {
   return value == 0 ? kNoElement : ValueToLongint(run.Values().Read(run.Source(value)));
 }
 
-// Ends the run, as nobody knows what the code would do with a wrong one.
-void RefuseIndex(CompiledRun& run) {
-  constexpr int16_t kBeep = 10;
-  run.Report(kIndexOutOfRange);
-  SysBeep(kBeep);
-  run.Abort();
-}
-
 bool IsIndexGood(CompiledRun& run, const Aim& aim) {
   if (aim.element == kNoElement) return true;
   run.Source(aim.variable);
@@ -115,7 +107,7 @@ void FollowToField(CompiledRun& run, const Aim& aim, WindowAddress value, bool i
 
 void FollowToVariable(CompiledRun& run, const Aim& aim, WindowAddress value, bool isWritten) {
   WindowValues& values = run.Values();
-  if (!IsIndexGood(run, aim)) return RefuseIndex(run);
+  if (!IsIndexGood(run, aim)) return RefuseNumber(run, kIndexOutOfRange);
   bool fits = false;
   if (isWritten) {
     const OwnedValue given = values.Read(run.Source(value));
@@ -134,6 +126,13 @@ void FollowToVariable(CompiledRun& run, const Aim& aim, WindowAddress value, boo
 }
 
 }  // namespace
+
+void RefuseNumber(CompiledRun& run, int16_t error) {
+  constexpr int16_t kBeep = 10;
+  run.Report(error);
+  SysBeep(kBeep);
+  run.Abort();
+}
 
 void ComparePointers(CompiledRun& run) {
   run.Return(!(AimOfValue(run, run.Argument(0)) == AimOfValue(run, run.Argument(1))));
@@ -170,7 +169,7 @@ void MakeElementPointer(CompiledRun& run) {
   Aim aim{.kind = Aim::kVariable, .variable = variable, .field = {}};
   aim.element = IndexAt(run, run.Argument(2));
   aim.second = IndexAt(run, run.Argument(3));
-  if (run.Code().IsChecked() && !IsIndexGood(run, aim)) return RefuseIndex(run);
+  if (run.Code().IsChecked() && !IsIndexGood(run, aim)) return RefuseNumber(run, kIndexOutOfRange);
   const CompiledCode::Place place = run.Code().VariableAt(variable);
   WindowPointer pointer =
       PointerTo(variable, 1, place.block ? place.block->Scope() : uint8_t{kLocalScope});
@@ -199,7 +198,7 @@ void FollowPointer(CompiledRun& run) {
   Aim aim;
   const WindowValue* const held = run.Values().At(run.Source(pointer));
   if (held && held->type == kZvPointerArray) {
-    if (!run.Values().HasElement(pointer, element)) return RefuseIndex(run);
+    if (!run.Values().HasElement(pointer, element)) return RefuseNumber(run, kIndexOutOfRange);
     const std::span<const char> bytes = run.Values().Handles().Bytes(held->array.elements);
     aim = AimOf(run, reinterpret_cast<const WindowPointer*>(bytes.data())[element]);
     element = std::exchange(further, kNoElement);

@@ -241,14 +241,12 @@ void CheckIndex(CompiledRun& run) {
   const int32_t index = run.Number(2);
   const bool isGood = run.Number(0) != kZvUndefined && index >= 0 && index <= run.Number(1);
   if (isGood) return run.Return(index);
-  run.Report(kIndexOutOfRange);
-  run.Abort();
+  RefuseNumber(run, kIndexOutOfRange);
 }
 
 void CheckLowerBound(CompiledRun& run) {
   if (run.Number(0) >= run.Number(1)) return;
-  run.Report(kBelowLowerBound);
-  run.Abort();
+  RefuseNumber(run, kBelowLowerBound);
 }
 
 void EnterMethod(CompiledRun& run) {

@@ -3,11 +3,12 @@
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/error_method.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/run/escape_key.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/stack_guard.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "net/link/process_status.h"
-#include "platform/ui/ui_events.h"
 #include "zvcode.h"
 
 namespace zv {
@@ -54,12 +55,6 @@ bool PutParameter(WindowValues& values, WindowAddress cell, const TypedValue& gi
   }
   const bool isTaken = given.type == type || given.type == kZvInteger || given.type >= kZvInteger64;
   return isTaken && values.Write(cell, given);
-}
-
-bool IsEscapeWaiting() {
-  EventRecord key;
-  constexpr uint8_t kEscape = 27;
-  return EventAvail(EventMaskOf(kKeyDown), &key) && (key.message & 0xFF) == kEscape;
 }
 
 }  // namespace
@@ -147,9 +142,7 @@ bool CompiledRun::LookAround() {
   fMachine.jumpsLeft = PowerMachine::kJumpsBetweenLooks;
   const TaskUser* const user = CurrentTaskUser();
   const bool mustStop = gProcesses.MustStop() || IsQuitting() || (user && user->abortRequested);
-  if (!mustStop && !IsEscapeWaiting()) return true;
-  EventRecord escape;
-  if (!mustStop) WaitNextEvent(EventMaskOf(kKeyDown), &escape, 0, nullptr);
+  if (!mustStop && !TakeEscapeKey()) return true;
   PendingRuntimeError() = kAborted;
   return false;
 }
@@ -189,7 +182,7 @@ PStr<255> RunningMethodName(CompiledCode& code, int32_t& line) {
 void RunCompiledMethod(CompiledCode& code, int16_t codeId, const StatementContext& context) {
   const int32_t method = code.IndexOfMethod(codeId);
   CompiledProcess* const process = code.Process();
-  if (method == 0 || !process) return;
+  if (method == 0 || !process || !HasStackFor(kMethodStack)) return;
   const WindowAddress stackBefore = process->stackPointer;
   CompiledRun run(code, *process, context, method);
   const auto count = static_cast<uint32_t>(std::max<size_t>(context.parameters.size(), 1));

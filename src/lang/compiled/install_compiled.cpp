@@ -22,13 +22,22 @@ bool RunsCompiled() {
 
 bool StartCode() {
   gCode = CompiledCode::Load();
-  if (gCode) MethodListChanged();  // who has found their tokens before looks again
+  if (!gCode) return true;
+  MethodListChanged();  // who has found their tokens before looks again
+  for (const char* name : {"OK", "OKGS"}) {
+    OwnedValue none;
+    none.type = kZvLongint;
+    none.longint = 0;
+    SetVariableByName(kProcessScope, name, std::move(none));
+  }
   return true;
 }
 
 void EndCode() { gCode = nullptr; }
 
 }  // namespace
+
+bool HasCompiledCode() { return gCode != nullptr; }
 
 void InstallCompiledCode() {
   gCompiledVariables.AreUsed = RunsCompiled;

@@ -27,6 +27,7 @@ int32_t MaskOf(uint32_t first, uint32_t last) {
 
 // Register 0 stands for the number 0 in sums of addresses: this one holds that.
 constexpr uint8_t kNoRegister = 32;
+constexpr uint8_t kStackPointer = 1;
 uint8_t BaseOf(uint8_t number) { return number == 0 ? kNoRegister : number; }
 
 PowerInstruction Conditional(const Word word, PowerCode general, int32_t value) {
@@ -138,7 +139,8 @@ PowerInstruction DecodeExtended(const Word word) {
   if (const Extended* found = Find(kIndexed, number)) {
     const bool isUpdate = found->code < kStoreRealAsWord && (found->code - kLoadWord) % 2 == 1;
     if (isUpdate && second == 0) return {};
-    return {found->code, first, BaseOf(second), third, 0};
+    const bool makesFrame = found->code == kStoreWordU && second == kStackPointer;
+    return {makesFrame ? kMakeFrame : found->code, first, BaseOf(second), third, 0};
   }
   switch (number) {
     case 0: return {kCompare, second, third, field, 0};
@@ -189,7 +191,6 @@ PowerInstruction DecodeMemory(const Word word, uint32_t opcode) {
   const uint8_t a = word.Register(6), b = BaseOf(word.Register(11));
   const bool isUpdate = opcode & 1;
   const PowerCode kind = kKinds[(opcode - 32) / 2];
-  constexpr uint8_t kStackPointer = 1;
   if (kind == kLoadMultiple)
     return {isUpdate ? kStoreMultiple : kLoadMultiple, a, b, kNoRegister, word.Signed()};
   if (isUpdate && word.Register(11) == 0) return {};

@@ -17,5 +17,7 @@ void MakeElementPointer(CompiledRun& run);
 void AssignPointer(CompiledRun& run);
 void FollowPointer(CompiledRun& run);
 void ClearVariable(CompiledRun& run);
+// Ends the run, as nobody knows what the code would do with a wrong number.
+void RefuseNumber(CompiledRun& run, int16_t error);
 
 }  // namespace zv

@@ -50,6 +50,16 @@ void Reverse(const char* from, char* to, size_t count) {
   }
 }
 
+// Texts of an array of strings. None goes on behind its slot, whatever its length says.
+void CopySlots(const char* from, char* to, size_t count, int16_t slotSize) {
+  const auto size = static_cast<size_t>(slotSize);
+  std::memcpy(to, from, count * size);
+  for (size_t i = 0; i < count; ++i) {
+    char& length = to[i * size];
+    if (static_cast<uint8_t>(length) >= size) length = static_cast<char>(size - 1);
+  }
+}
+
 // Elements that are nothing but numbers. False: they are more than that.
 bool CopyNumbers(uint8_t arrayType, const char* from, char* to, size_t elements, int16_t slotSize) {
   switch (arrayType) {
@@ -62,7 +72,7 @@ bool CopyNumbers(uint8_t arrayType, const char* from, char* to, size_t elements,
     case kZvBooleanArray: std::memcpy(to, from, (elements + 15) / 16 * 2); return true;
     case kZvStringArray:
       Reverse<uint16_t>(from, to, 1);
-      std::memcpy(to + 2, from + 2, elements * static_cast<uint16_t>(slotSize));
+      CopySlots(from + 2, to + 2, elements, slotSize);
       return true;
     default: return false;
   }
@@ -233,6 +243,11 @@ void WindowValues::ReadElements(std::span<const char> bytes, TypedValue& array) 
   }
 }
 
+ZvFieldReference WindowValues::FieldAt(WindowAddress address) const {
+  const OwnedValue value = Read(address);
+  return value.type == kZvField ? value.field : ZvFieldReference{};
+}
+
 OwnedValue WindowValues::Read(WindowAddress address) const {
   OwnedValue value;
   const WindowValue* from = At(address);
@@ -259,21 +274,22 @@ OwnedValue WindowValues::Read(WindowAddress address) const {
 }
 
 bool WindowValues::WriteBytes(beu32& handle, WindowAddress holder, std::string_view bytes) {
+  WindowAddress kept = handle;  // where that stands may itself be memory that is changed here
   if (bytes.empty()) {
-    fHandles.Dispose(handle);
+    fHandles.Dispose(kept);
     handle = 0;
     return true;
   }
   const auto size = static_cast<uint32_t>(bytes.size());
   // What moves leaves its bytes behind, so these may be those of this very handle.
-  if (!fHandles.IsValid(handle)) {
-    const WindowAddress made = fHandles.New(size, holder);
-    if (made == 0) return false;
-    handle = made;
-  } else if (!fHandles.Resize(handle, size)) {
+  if (!fHandles.IsValid(kept)) {
+    kept = fHandles.New(size, holder);
+    if (kept == 0) return false;
+    handle = kept;
+  } else if (!fHandles.Resize(kept, size)) {
     return false;
   }
-  std::memmove(fHandles.Bytes(handle).data(), bytes.data(), size);
+  std::memmove(fHandles.Bytes(kept).data(), bytes.data(), size);
   return true;
 }
 
@@ -334,10 +350,10 @@ bool WindowValues::WriteArray(WindowValue& to, WindowAddress address, const Type
 
 bool WindowValues::WriteElements(WindowAddress block, const TypedValue& array, int32_t first) {
   const auto elements = static_cast<size_t>(array.array.count) + 1;
-  const auto element = [&](size_t index) {
-    return fHandles.Bytes(block).data() +
-           (static_cast<size_t>(first) + index) * ElementSize(array.type);
-  };
+  // Code may have put the block's own handle into an element, which is released on the way.
+  char* const start =
+      fHandles.Bytes(block).data() + static_cast<size_t>(first) * ElementSize(array.type);
+  const auto element = [&](size_t index) { return start + index * ElementSize(array.type); };
   if (CopyNumbers(array.type, *array.array.elements, element(0), elements,
                   GetStringSlotSize(array)))
     return true;
@@ -492,8 +508,8 @@ OwnedValue WindowValues::ReadElement(WindowAddress address, int32_t index, int32
   if (array.type == kZvBooleanArray) {
     SetArrayBit(single, 0, bytes[static_cast<size_t>(index) / 8] >> index % 8 & 1);
   } else if (array.type == kZvStringArray) {
-    std::memcpy(ElementAddress(single, 0), &bytes[2 + static_cast<size_t>(index * slotSize)],
-                static_cast<size_t>(slotSize));
+    CopySlots(&bytes[2 + static_cast<size_t>(index * slotSize)],
+              static_cast<char*>(ElementAddress(single, 0)), 1, slotSize);
   } else {
     ReadElements(bytes.subspan(static_cast<size_t>(index) * ElementSize(array.type)), single);
   }

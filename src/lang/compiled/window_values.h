@@ -79,6 +79,7 @@ class WindowValues {
 
   // Undefined where nothing sensible stands.
   OwnedValue Read(WindowAddress address) const;
+  ZvFieldReference FieldAt(WindowAddress address) const;  // field 0: none stands there
   // With the type of the new value; what was there is released. False: there is no room.
   bool Write(WindowAddress address, const TypedValue& value);
   // The type stays where it is one that compiled code has declared: numbers and texts convert.

@@ -50,6 +50,8 @@ CQR_BuilderPlugin::CQR_BuilderPlugin(const AreaPlace& place, MessageTarget* dial
                     }}) {
   for (const int32_t command : ReportCommands())
     CreateCommand(command, VStr<63>(PView(ReportCommandName(command))));
+  for (const int16_t size : kQRFontSizes)
+    CreateCommand(kQRFirstSize + size, VStr<63>(PView(std::to_string(size))));
   fBar = new ReportBar(this, [this] { EndEditing(); });
   fScroller = new QRGridScroller(this, *this);
   SetActive(true);
@@ -104,9 +106,9 @@ void CQR_BuilderPlugin::SelectionChanged() {
 }
 
 void CQR_BuilderPlugin::UpdateCommands() {
-  for (const int32_t number : ReportCommands()) {
+  const auto update = [this](int32_t number) {
     VCommand* command = GetCommand(number);
-    if (!command) continue;
+    if (!command) return;
     const QRCommandState state = GetReportCommand(*this, number);
     command->SetEnabled(state.isEnabled, Redraw::kLater);
     if (number == kQRFontCommand && state.text.empty())
@@ -115,7 +117,9 @@ void CQR_BuilderPlugin::UpdateCommands() {
       command->SetValue(VStr<63>(PView(state.text)), Redraw::kLater);
     else
       command->SetLong(nullptr, state.value, Redraw::kLater);
-  }
+  };
+  std::ranges::for_each(ReportCommands(), update);
+  for (const int16_t size : kQRFontSizes) update(kQRFirstSize + size);
 }
 
 int32_t CQR_BuilderPlugin::IsBarVisible(int32_t bar) const {

@@ -358,6 +358,7 @@ const std::vector<int32_t>& ReportCommands() {
 }
 
 std::string ReportCommandName(int32_t command) {
+  if (command > kQRFirstSize && command <= kQRLastSize) command = kQRSizeCommand;
   const auto found = std::ranges::find(ReportCommands(), command);
   if (found == ReportCommands().end()) return {};
   const auto item = static_cast<int16_t>(found - ReportCommands().begin() + 1);

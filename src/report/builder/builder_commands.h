@@ -66,7 +66,11 @@ enum QRCommand : int32_t {
   kQRFixedWidth = 3006,
 };
 
-// All of them in the order of their names, for those who show them.
+// That menus and bars offer.
+constexpr int16_t kQRFontSizes[] = {8, 9, 10, 11, 12, 14, 16, 18, 24, 36};
+
+// All of them in the order of their names, for those who show them. Sizes have a command each
+// besides, and share the name of kQRSizeCommand.
 const std::vector<int32_t>& ReportCommands();
 std::string ReportCommandName(int32_t command);  // empty: it has none
 

@@ -1,5 +1,6 @@
 #include "report/builder/format_menu.h"
 
+#include <array>
 #include <initializer_list>
 #include <utility>
 
@@ -64,37 +65,80 @@ std::vector<QRFormatChoice> FormatsOfType(uint8_t valueType) {
   return choices;
 }
 
-void PopUpReportMenu(VFrame& frame, const QRArea& area, Point place) {
-  VTextMenu menu(frame);
-  bool hasItems = false;
-  const auto addGroup = [&](std::initializer_list<int32_t> commands) {
-    const bool wasEmpty = !hasItems;
+namespace {
+
+// The groups of a menu, with a line between them.
+class MenuGroups {
+ public:
+  MenuGroups(VTextMenu& menu, const QRArea& area) : fMenu(menu), fArea(area) {}
+
+  void Begin() {
+    if (std::exchange(fHasItems, true)) fMenu.AddLine();
+  }
+  // Those that can be done now.
+  void Add(std::initializer_list<int32_t> commands) {
     bool isFirst = true;
     for (const int32_t command : commands) {
-      if (!GetReportCommand(area, command).isEnabled) continue;
-      if (std::exchange(isFirst, false) && !wasEmpty) menu.AddLine();
+      if (!GetReportCommand(fArea, command).isEnabled) continue;
+      if (std::exchange(isFirst, false)) Begin();
       const bool isSwitch = (command >= kQRSumCommand && command <= kQRDeviationCommand) ||
                             command == kQRHideColumns || command == kQRHideLines ||
                             command == kQRRepeatValues || command == kQRAutomaticWidth;
-      menu.AddItem({.command = command, .isSwitch = isSwitch});
-      hasItems = true;
-    }
-  };
-  addGroup({kQRSumCommand, kQRAverageCommand, kQRMinimumCommand, kQRMaximumCommand, kQRCountCommand,
-            kQRDeviationCommand});
-  addGroup({kQRInsertFormula, kQRAddFormula, kQREditFormula, kQRDeleteColumns});
-  addGroup({kQRHideColumns, kQRHideLines, kQRRepeatValues, kQRAutomaticWidth, kQRMoveLeft,
-            kQRMoveRight});
-  addGroup({kQRBorders, kQRGroupSpacing, kQRLooks});
-  const int column = area.selection.firstColumn - 1;
-  if (const QRColumn* found = area.report.ColumnAt(column); found && found->source) {
-    int32_t number = 0;
-    for (const QRFormatChoice& choice : FormatsOfType(found->source->GetValueType())) {
-      if (number == 0) menu.AddLine();
-      menu.AddItem(
-          {.command = kQRFormatCommand, .title = PView(choice.title), .parameter = ++number});
+      fMenu.AddItem({.command = command, .isSwitch = isSwitch});
     }
   }
+
+ private:
+  VTextMenu& fMenu;
+  const QRArea& fArea;
+  bool fHasItems = false;
+};
+
+void AddFormats(VTextMenu& menu, const QRArea& area) {
+  const QRColumn* column = area.report.ColumnAt(area.selection.firstColumn - 1);
+  if (!column || !column->source) return;
+  std::vector<VTextMenu::Item> formats;
+  for (const QRFormatChoice& choice : FormatsOfType(column->source->GetValueType()))
+    formats.push_back({.command = kQRFormatCommand,
+                       .title = PView(choice.title),
+                       .parameter = static_cast<int32_t>(formats.size()) + 1});
+  if (!formats.empty()) menu.AddSubmenu(ReportCommandName(kQRFormatCommand), formats);
+}
+
+void AddLooks(VTextMenu& menu) {
+  constexpr int16_t kTexts = 14905, kStyle = 8, kAlignment = 9;
+  const auto addSwitches = [&menu](PView title, const auto& commands) {
+    std::vector<VTextMenu::Item> items;
+    for (const int32_t command : commands) items.push_back({.command = command, .isSwitch = true});
+    menu.AddSubmenu(title, items);
+  };
+  std::vector<int32_t> sizes;
+  for (const int16_t size : kQRFontSizes) sizes.push_back(kQRFirstSize + size);
+  menu.AddValues(VTextMenu::Values::kFonts, {.command = kQRFontCommand});
+  addSwitches(ReportCommandName(kQRSizeCommand), sizes);
+  addSwitches(GetIndexedString(kTexts, kStyle),
+              std::array{kQRPlain, kQRBold, kQRItalic, kQRUnderline});
+  addSwitches(GetIndexedString(kTexts, kAlignment),
+              std::array{kQRAlignedByValue, kQRLeftAligned, kQRCentred, kQRRightAligned});
+  menu.AddValues(VTextMenu::Values::kColours, {.command = kQRTextColour});
+}
+
+}  // namespace
+
+void PopUpReportMenu(VFrame& frame, const QRArea& area, Point place) {
+  VTextMenu menu(frame);
+  MenuGroups groups(menu, area);
+  groups.Add({kQRSumCommand, kQRAverageCommand, kQRMinimumCommand, kQRMaximumCommand,
+              kQRCountCommand, kQRDeviationCommand});
+  groups.Add({kQRInsertFormula, kQRAddFormula, kQREditFormula, kQRDeleteColumns});
+  groups.Add({kQRHideColumns, kQRHideLines, kQRRepeatValues, kQRAutomaticWidth, kQRMoveLeft,
+              kQRMoveRight});
+  if (GetReportCommand(area, kQRFontCommand).isEnabled) {
+    groups.Begin();
+    AddFormats(menu, area);
+    AddLooks(menu);
+  }
+  groups.Add({kQRBorders, kQRGroupSpacing, kQRLooks});
   menu.PopUp(place);
 }
 

@@ -67,19 +67,22 @@ class CQR_DialHeadersFooters final : public VDialZv {
                         static_cast<size_t>(GetHandleSize(picture.bytes.data)));
   }
 
-  // Behind the text that was left last.
-  void OnEvent14(const VString& object, int16_t) override {
-    if (object.BeginsWith(VStr<7>("vHead")) || object.BeginsWith(VStr<7>("vFoot"))) {
-      PStr<31> name;
-      object.ToPString(name);
-      fLast = name.View();
-    }
+  // Behind the text that the user is in, or was last. The buttons leave the focus there.
+  void OnEvent15(const VString& object, int16_t) override {
+    PStr<31> name;
+    object.ToPString(name);
+    fFocused = name.View();
+    constexpr size_t kNameOfText = 6;  // "vHead1"; heights have longer ones
+    if (fFocused.size() == kNameOfText) fLast = fFocused;
   }
   void Insert(const char* mark) {
     VText text;
-    GetTextHandleByName(fLast.c_str(), text);
+    const bool isTyping = fFocused == fLast && GetEditedText(text);
+    if (!isTyping) GetTextHandleByName(fLast.c_str(), text);
     text.AppendCString(("<" + std::string(mark) + ">").c_str());
     SetTextHandleByName(fLast.c_str(), text);
+    constexpr int32_t kEnd = INT16_MAX;
+    if (isTyping) SetTextSelection(fLast.c_str(), kEnd, kEnd);
   }
 
   void Accepted() override {
@@ -97,7 +100,7 @@ class CQR_DialHeadersFooters final : public VDialZv {
   }
 
   static constexpr int16_t kPlaces = 14912;
-  std::string fLast = "vFoot2";
+  std::string fLast = "vFoot2", fFocused;
 };
 
 }  // namespace

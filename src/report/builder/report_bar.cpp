@@ -39,8 +39,7 @@ enum Icon : int16_t {
 
 std::shared_ptr<VArrayString> SizeChoices() {
   auto sizes = std::make_shared<VArrayString>();
-  for (const char* size : {"8", "9", "10", "11", "12", "14", "16", "18", "24", "36"})
-    sizes->AppendString(VStr<7>(size));
+  for (const int16_t size : kQRFontSizes) sizes->AppendString(VStr<7>(PView(std::to_string(size))));
   return sizes;
 }
 

@@ -291,9 +291,16 @@ class CQuickReportDialog final : public ADialZv {
     BeginDialogUpdate(Context());
     switch (ClassifyHit(object, event, kFields, kGroups)) {
       case ListHit::kAppend: AppendField(); break;
-      case ListHit::kInsert: GroupReportBy(*Area(), SelectedField()); break;
+      case ListHit::kInsert:
+        GroupReportBy(*Area(), SelectedField());
+        GoToReport();
+        break;
       case ListHit::kMove: MoveGroup(); break;
-      case ListHit::kRemove: UngroupReport(*Area(), SelectedGroup()); break;
+      case ListHit::kRemove:
+        UngroupReport(*Area(), SelectedGroup());
+        QRAreaSetSelection(*Area(), {});  // that a second Delete would remove
+        GoToReport();
+        break;
       case ListHit::kNone:
         if (DialogNameEquals(object, kGroups) && IsClickOnDirection(event)) TurnGroup();
     }

@@ -10,8 +10,10 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "platform/files/file_types.h"
 #include "web/handlers/standard_replies.h"
+#include "web/pages/content_types.h"
 #include "web/pages/menu_page.h"
 #include "web/pages/picture_urls.h"
+#include "web/pages/web_folder.h"
 #include "web/pages/web_session.h"
 #include "web/server/web_process.h"
 #include "web/server/web_request.h"
@@ -108,15 +110,23 @@ bool HasChosenReply() {
   return pending.hasText || !pending.file.empty() || !pending.location.empty();
 }
 
-// Of a visitor who has a method's page before him.
+bool IsPageThatExists(std::string_view file) {
+  return WebLookupContentType(file).flags & kPageWithTags && WebHasFile(gWebProcess->folder, file);
+}
+
+// Of a visitor who has a method's page before him. Another page of the web folder takes its place;
+// what pages are made of, and what is missing, doesn't.
 void AnswerFromPage(WebSession& session) {
   const SessionAction action = ActionOf(*CurrentWebContext());
   const int32_t result = Perform(action, nullptr);
   if (HasReply()) return;
-  const bool leadsAway = !gWebProcess->pending.location.empty();
-  if (result != 0 || leadsAway) SendReplyOf(result);
+  const PendingReply& pending = gWebProcess->pending;
+  const bool leadsAway = !pending.location.empty();
+  const bool isFile = action == SessionAction::kSendFile;
+  const bool isNextPage = isFile && IsPageThatExists(pending.file);
+  if (isNextPage) session.page = pending;
   if (leadsAway) session.hasEnded = true;
-  if (result == 0 && action == SessionAction::kSendFile) session.page = gWebProcess->pending;
+  if (result != 0 || leadsAway || (isFile && !isNextPage)) SendReplyOf(result);
 }
 
 void AnswerWithoutForm(WebSession& session) {
@@ -173,22 +183,25 @@ void AnswerInSession() {
   LendRecords();
 }
 
-void ServeChosenPage() {
+bool ServeChosenPage() {
   WebSession* session = CurrentWebSession();
-  if (!session || session->hasOpenForm || HasReply()) return;
+  if (!session || session->hasOpenForm || HasReply()) return true;
   const bool isWaiting = session->page.has_value();
   session->page.reset();
   if (HasChosenReply()) session->page = gWebProcess->pending;
-  if (isWaiting) return;
+  if (isWaiting) return true;
+  bool isThere = true;
   while (session->page && HasServer()) {
     gWebProcess->pending = *session->page;
     if (!HasReply()) SendReplyOf(0);
     LendRecords();
-    if (!session->WaitForRequest()) break;
+    isThere = session->WaitForRequest();
+    if (!isThere) break;
     TakeRecordsBack();
     AnswerFromPage(*session);
   }
   session->page.reset();
+  return isThere;
 }
 
 void AnswerLastRequest(std::string_view next) {

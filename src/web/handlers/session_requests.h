@@ -41,8 +41,9 @@ void AnswerBesideForm(SessionAction action, saisierec& form);
 
 // The method that has chosen a page, or none, waits with it while the visitor works there. It goes
 // on when a method of that page has taken the page away. Without a session, beside a form and in
-// methods of such a page nobody waits: the page shows when the method has ended.
-void ServeChosenPage();
+// methods of such a page nobody waits: the page shows when the method has ended. False: the visitor
+// has gone.
+bool ServeChosenPage();
 
 bool HasReply();  // the request in hand; also when there is none
 

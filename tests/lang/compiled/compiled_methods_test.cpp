@@ -3,11 +3,15 @@
 
 #include "lang/compiled/install_compiled.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/process/plugin_commands.h"
+#include "lang/interp/process/plugin_host.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/command_syntax.h"
 #include "lang/values/array_value.h"
 #include "net/link/database_steps.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_test.h"
 #include "tests/lang/interp/run/test_methods.h"
 #include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
@@ -18,6 +22,9 @@ namespace zv {
 namespace {
 
 constexpr int16_t kAppendCommand = 4;
+constexpr const char* kResources[] = {
+    "MPPC 0",    "VART 0",    "VART 1",    "CRCM 0",    "MPPC 1000", "MPPC 1001", "MPPC 1002",
+    "MPPC 1003", "MPPC 1004", "MPPC 1005", "MPPC 1006", "MPPC 1007", "MPPC 1008"};
 
 // (array, value)
 void AppendValue(CommandParams& params) {
@@ -35,12 +42,10 @@ class CompiledMethodsTest : public MethodsTest {
     if (Stored("MPPC 0").empty())
       GTEST_SKIP() << "gcc-powerpc-linux-gnu isn't installed: see tools/test_packages.txt";
     AddSyntaxOfAppend();
-    for (const char* name :
-         {"AddUp", "JoinTexts", "DoubleAll", "Climb", "Follow", "GoWrong", "Operate"})
+    for (const char* name : {"AddUp", "JoinTexts", "DoubleAll", "Climb", "Follow", "GoWrong",
+                             "Operate", "Mislead", "AskPlugin"})
       AddMethod(name, "$0:=-1");
-    for (const char* resource : {"MPPC 0", "VART 0", "VART 1", "CRCM 0", "MPPC 1000", "MPPC 1001",
-                                 "MPPC 1002", "MPPC 1003", "MPPC 1004", "MPPC 1005", "MPPC 1006"})
-      Add(resource, Stored(resource));
+    for (const char* resource : kResources) Add(resource, Stored(resource));
     RegisterCommand(CommandNumber{kAppendCommand}, AppendValue);
     InstallCompiledCode();
   }
@@ -181,6 +186,38 @@ TEST_F(CompiledMethodsTest, StopWithAMessageWhenTheyGoWrong) {
   EXPECT_EQ(-20008, ErrorOf("a:=AddUp(\"no number\")"));
 }
 
+TEST_F(CompiledMethodsTest, CallPlugins) {
+  PluginDefinition plugin{.id = 15900, .name = "Made up"};
+  plugin.commands.push_back(ParsePluginCommand("Double(&L;&T):L", plugin.faults));
+  AddPluginNames(plugin, 1);
+  gPluginHost.CallCommand = [](int16_t, void** cells, void* result) {
+    *static_cast<int64_t*>(result) = 2 * *static_cast<int32_t*>(cells[0]);
+    auto& text = *static_cast<ZvText*>(cells[1]);
+    SetHandleSize(text.characters, 4);
+    std::memcpy(*text.characters, "word", 4);
+    text.length = 4;
+  };
+  ASSERT_TRUE(Open());
+  Run("Note:=\"\"\na:=AskPlugin(21)");
+  EXPECT_EQ(42, Number("a"));
+  EXPECT_EQ("word", Text("Note"));
+}
+
+TEST_F(CompiledMethodsTest, CannotMisleadTheProgram) {
+  ASSERT_TRUE(Open());
+  Set("Names", TextArray({"one", "two"}));
+  OwnedValue slots;
+  ASSERT_TRUE(MakeEmptyArray(slots, kZvStringArray, 2));
+  ASSERT_TRUE(ResizeArrayValue(slots, 3));
+  Set("Slots", std::move(slots));
+  Run("Note:=\"a text that is none of the fields\"");
+  for (const char* call : {"a:=Mislead(1)", "a:=Mislead(2)", "a:=Mislead(3)"}) {
+    Run(call);
+    EXPECT_EQ(1, Number("a")) << call;
+  }
+  EXPECT_EQ(1, ArrayElementText(Variable("Slots"), 3).size()) << "it ends with its slot";
+}
+
 // What can't be trusted isn't used: the tokens run.
 TEST_F(CompiledMethodsTest, LeaveDamagedDatabasesToTheInterpreter) {
   for (const char* resource : {"MPPC 0", "VART 0", "VART 1", "CRCM 0"}) {
@@ -203,6 +240,33 @@ TEST_F(CompiledMethodsTest, LeaveDamagedDatabasesToTheInterpreter) {
     Run("a:=AddUp(1)");
     PendingRuntimeError() = 0;
   }
+}
+
+// Whatever a server may send. Escape ends what would run for ever.
+TEST_F(CompiledMethodsTest, StandDamagedCode) {
+  std::minstd_rand random(2026);
+  const auto below = [&](size_t end) { return random() % end; };
+  for (int i = 0; i < 40; ++i) {
+    const char* const resource = kResources[below(std::size(kResources))];
+    std::string damaged = Stored(resource);
+    for (size_t flips = 1 + below(3); flips > 0; --flips)
+      damaged[below(damaged.size())] ^= static_cast<char>(1 << below(8));
+    Add(resource, damaged);
+    SCOPED_TRACE(std::to_string(i) + resource);
+    if (Open()) {
+      SetNumbers();
+      for (const char* call :
+           {"a:=AddUp(1;2)", "a:=JoinTexts(\"a\";\"b\")", "a:=DoubleAll", "a:=Climb(9)",
+            "a:=Follow(->Total)", "a:=GoWrong(0)", "a:=Operate(2056;\"ab\";3)", "a:=Mislead(0)"}) {
+        UiKey("escape");
+        Run(call);
+        FlushEvents(kEveryEvent, 0);
+      }
+    }
+    RunDatabaseCloseSteps(kReleaseCompiledCode, kCloseCompiler, false);
+    Add(resource, Stored(resource));
+  }
+  PendingRuntimeError() = 0;
 }
 
 // Calls of all routines with whatever arguments: the sanitizers tell what the program minds.

@@ -97,11 +97,6 @@ bool ChartDocument::DeleteSelection(ChartUndoKind kind) {
   if (fSelection.empty()) return false;
   ChartChange change(*this, kind);
   std::erase_if(change.EditList(), [this](const auto& object) { return IsSelected(object->id); });
-  for (ChartPublication& publication : change.EditPublications())
-    std::erase_if(publication.objects,
-                  [&](int32_t id) { return !FindObject(fContents.objects, id, true); });
-  std::erase_if(change.EditPublications(),
-                [](const ChartPublication& publication) { return publication.objects.empty(); });
   return true;
 }
 

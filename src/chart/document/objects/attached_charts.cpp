@@ -8,10 +8,15 @@
 
 namespace zv {
 
-void FitAttachedCharts(ChartDocument& document, ChartAttachment filling, DocRect area) {
+DocRect PlaceOfAttachedChart(DocRect area) {
   constexpr int32_t kMargin = 10 * kUnitsPerPixel;
   area.Grow(-kMargin);
-  if (area.Width() <= 0 || area.Height() <= 0) return;
+  return area.Width() > 0 && area.Height() > 0 ? area : DocRect{};
+}
+
+void FitAttachedCharts(ChartDocument& document, ChartAttachment filling, DocRect area) {
+  area = PlaceOfAttachedChart(area);
+  if (area.Width() == 0) return;
   const auto fits = [&](const ChartObject& object) {
     const ChartRecord* chart = object.GetChart();
     return !chart || chart->source.attachment != filling || object.bounds == area;

@@ -7,7 +7,10 @@ namespace zv {
 
 enum ChartAttachment : uint8_t { kFreeChart = 1, kChartFillsView = 2, kChartFillsPage = 3 };
 
-// Those that fill it follow, with a margin around them. The page doesn't count as changed.
+// With a margin around it. Empty: there is no room.
+DocRect PlaceOfAttachedChart(DocRect area);
+
+// Those that fill it follow. The page doesn't count as changed.
 void FitAttachedCharts(ChartDocument& document, ChartAttachment filling, DocRect area);
 
 }  // namespace zv

@@ -4,6 +4,7 @@
 #include "chart/document/storage/page_picture.h"
 #include "chart/document/text/page_text.h"
 #include "chart/document/text/tab_table.h"
+#include "chart/document/text/table_chart.h"
 #include "platform/ui/ui_scrap.h"
 
 namespace zv {
@@ -25,16 +26,12 @@ std::string FromClipboard(OSType type) {
 }
 
 // Of a table. Empty: there is none, or one that no chart can show.
-ChartObjectList ChartFromClipboard() {
-  constexpr int16_t kWidth = 400, kHeight = 250;
+ChartObjectList ChartFromClipboard(const PageSettings& settings) {
   ChartData data;
-  ChartRecord chart;
   if (ReadTabTable(FromClipboard("TEXT"_4), data) != 0) return {};
-  const bool hasLegend = data.SeriesCount() > 1;
-  if (ChartRecord::Make(kColumnChart, std::move(data), {0, 0, kHeight, kWidth}, chart)) return {};
-  chart.settings.legend.shown = hasLegend;
-  const DocRect bounds{0, 0, -UnitsOfPixels(kHeight), UnitsOfPixels(kWidth)};
-  return {std::make_shared<const ChartObject>(MakeChart(bounds, std::move(chart)))};
+  ChartObject chart = MakeChartOfTable(std::move(data), settings);
+  if (!chart.GetChart()) return {};
+  return {std::make_shared<const ChartObject>(std::move(chart))};
 }
 
 ChartObjectList TextFromClipboard(const PageSettings& settings) {
@@ -93,7 +90,7 @@ std::string TextOnClipboard() { return FromClipboard("TEXT"_4); }
 bool PasteOnPage(ChartDocument& document) {
   if (PasteIntoSeries(document)) return true;
   ChartObjectList objects = ObjectsOfPicture(FromClipboard("PICT"_4));
-  if (objects.empty()) objects = ChartFromClipboard();
+  if (objects.empty()) objects = ChartFromClipboard(document.settings);
   if (objects.empty()) objects = TextFromClipboard(document.settings);
   return document.Insert(std::move(objects));
 }

@@ -5,21 +5,63 @@
 
 #include "lang/values/array_value.h"
 #include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 
+// Its new text comes with the end of the update.
+void SelectEditedText(DialogContext& dialog) {
+  EndDialogUpdate(dialog);
+  SetDialogTextSelection(dialog, 0, INT16_MAX);
+  BeginDialogUpdate(dialog);
+}
+
 ChartDialog::ChartDialog(const char* form, std::span<const DialogRow> rows, ChartRecord& chart,
-                         std::function<void()> show)
-    : ADialZv(form),
-      fRows(rows.begin(), rows.end()),
-      fChart(chart),
-      fBefore(chart),
-      fShow(std::move(show)) {}
+                         const ShowChart& show)
+    : ADialZv(form), fRows(rows.begin(), rows.end()), fChart(chart), fBefore(chart), fShow(show) {}
 
 bool ChartDialog::Run() {
   DoModal();
   return fAccepted && fChanged;
+}
+
+// Where there is room: right of it, below, left or above.
+void ChartDialog::MoveBesideChart() {
+  constexpr int16_t kGap = 12, kTitleBar = 22;
+  const WindowRef window = Context().form ? Context().form->GetWindow() : nullptr;
+  if (!window || EmptyRect(&fShow.place)) return;
+  const Rect &chart = fShow.place, screen = GetMainScreenBounds(),
+             own = GetWindowGlobalBounds(window);
+  const int width = own.right - own.left, height = own.bottom - own.top;
+  const int across = std::clamp<int>(chart.left, screen.left, std::max(screen.right - width, 0)),
+            down = std::clamp<int>(chart.top, screen.top + 2 * kTitleBar,
+                                   std::max(screen.bottom - height, 0));
+  const struct {
+    int left, top;
+  } kPlaces[] = {{chart.right + kGap, down},
+                 {across, chart.bottom + kGap + kTitleBar},
+                 {chart.left - kGap - width, down},
+                 {across, chart.top - kGap - height}};
+  for (const auto& [left, top] : kPlaces) {
+    const bool fits = left >= screen.left && left + width <= screen.right &&
+                      top >= screen.top + 2 * kTitleBar && top + height <= screen.bottom;
+    if (!fits) continue;
+    MoveWindow(window, static_cast<int16_t>(left), static_cast<int16_t>(top), false);
+    return;
+  }
+}
+
+// So that he can type at once.
+void ChartDialog::SelectFirstEntry() {
+  const auto entry = std::ranges::find_if(fRows, [](const DialogRow& row) {
+    const bool isFlag = row.range.least == 0 && row.range.most == 1;
+    return row.text || (row.codes.empty() && !isFlag);
+  });
+  if (entry == fRows.end()) return;
+  GotoDialogObject(Context(), entry->variable);
+  SelectEditedText(Context());
 }
 
 void ChartDialog::FillList(const DialogRow& row) {
@@ -60,6 +102,8 @@ void ChartDialog::InitObjects() {
     ShowRow(row);
   }
   UpdateObjects();
+  MoveBesideChart();
+  SelectFirstEntry();
 }
 
 // What is being typed counts at once.
@@ -75,13 +119,18 @@ bool ChartDialog::TakeRow(const DialogRow& row) {
   double value = isEdited     ? ParseReal(typed)
                  : row.isReal ? GetDialogRealVariable(Context(), row.variable)
                               : static_cast<double>(GetDialogNumVariable(Context(), row.variable));
+  // Also where the dialog shows less than the chart has, as whole degrees.
+  const double now = row.get(fChart);
+  const bool isAsShown =
+      row.codes.empty() && (value == now || (!row.isReal && value == std::trunc(now)));
+  if (isAsShown) return false;
   if (!row.codes.empty()) {
     const auto item = static_cast<size_t>(value);
     if (value < 1 || item > row.codes.size()) return false;
     value = row.codes[item - 1];
   }
   value = std::clamp(std::isfinite(value) ? value : 0, row.range.least, row.range.most);
-  if (value == row.get(fChart)) return false;
+  if (value == now) return false;
   row.set(fChart, value);
   return true;
 }
@@ -96,7 +145,7 @@ void ChartDialog::ShowChange() {
   fChanged = true;
   fChart.Layout();
   UpdateObjects();
-  if (fShow) fShow();
+  fShow();
 }
 
 int32_t ChartDialog::HandleHit(DialogHit& hit) {
@@ -110,7 +159,7 @@ void ChartDialog::AfterClose(bool cancelled) {
   fAccepted = !cancelled;
   if (!cancelled || !fChanged) return;
   fChart = fBefore;
-  if (fShow) fShow();
+  fShow();
 }
 
 }  // namespace zv

@@ -18,6 +18,7 @@
 #include <vector>
 
 #include "chart/drawing/chart_record.h"
+#include "chart/drawing/options/shown_chart.h"
 #include "shell/dialog_class.h"
 
 namespace zv {
@@ -73,11 +74,14 @@ DialogRow TextRow(const char* variable, Member member) {
   return {.variable = variable, .text = [member](ChartRecord& chart) { return &member(chart); }};
 }
 
+// While a dialog fills its objects: what is typed takes the place of what stands there.
+void SelectEditedText(DialogContext& dialog);
+
 class ChartDialog : public ADialZv {
  public:
   // `chart` must live as long as the dialog.
   ChartDialog(const char* form, std::span<const DialogRow> rows, ChartRecord& chart,
-              std::function<void()> show);
+              const ShowChart& show);
 
   // Whether the user accepted it and the chart is another one now.
   bool Run();
@@ -94,6 +98,8 @@ class ChartDialog : public ADialZv {
   void AfterClose(bool cancelled) override;
 
  private:
+  void MoveBesideChart();
+  void SelectFirstEntry();
   void FillList(const DialogRow& row);
   void ShowRow(const DialogRow& row);
   bool TakeRow(const DialogRow& row);
@@ -102,7 +108,7 @@ class ChartDialog : public ADialZv {
   const std::vector<DialogRow> fRows;
   ChartRecord& fChart;
   const ChartRecord fBefore;
-  const std::function<void()> fShow;
+  const ShowChart fShow;
   bool fChanged = false, fAccepted = false;
 };
 

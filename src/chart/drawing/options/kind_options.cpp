@@ -161,7 +161,7 @@ class KindOptionsDialog : public ChartDialog {
 
 bool HasKindOptions(const ChartRecord& chart) { return FormOf(chart.Kind()).form != nullptr; }
 
-bool RunKindOptions(ChartRecord& chart, const std::function<void()>& show) {
+bool RunKindOptions(ChartRecord& chart, const ShowChart& show) {
   const OptionsForm options = FormOf(chart.Kind());
   return options.form && KindOptionsDialog(options.form, options.rows, chart, show).Run();
 }

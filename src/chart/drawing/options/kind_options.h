@@ -1,15 +1,14 @@
 // The dialog with the options of a kind.
 #pragma once
 
-#include <functional>
-
 #include "chart/drawing/chart_record.h"
+#include "chart/drawing/options/shown_chart.h"
 
 namespace zv {
 
 // Some kinds have none.
 bool HasKindOptions(const ChartRecord& chart);
 // The chart follows each change, and `show` tells. False: nothing has changed in the end.
-bool RunKindOptions(ChartRecord& chart, const std::function<void()>& show);
+bool RunKindOptions(ChartRecord& chart, const ShowChart& show);
 
 }  // namespace zv

@@ -5,23 +5,48 @@
 #include <string_view>
 
 #include "chart/document/chart_change.h"
+#include "chart/document/objects/object_geometry.h"
 #include "chart/document/storage/page_picture.h"
+#include "chart/document/text/tab_table.h"
+#include "chart/document/text/table_chart.h"
 #include "data/assets/server_files.h"
 #include "platform/base/bytes.h"
 #include "platform/draw/draw_picture.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
 
-constexpr uint32_t kPictureEdition = "PICT"_4, kCreator = "ZvEd"_4;
-enum EditionError : int16_t { kNoEdition = 5, kNothingSelected = 15, kExists = 37, kNoName = 38 };
+constexpr uint32_t kPictureEdition = "PICT"_4, kTableEdition = "TTR "_4, kCreator = "ZvEd"_4;
+enum EditionError : int16_t {
+  kNoEdition = 5,
+  kNothingSelected = 15,
+  kNoChartInIt = 21,
+  kShowsItself = 22,
+  kExists = 37,
+  kNoName = 38,
+};
 
-ServerFile FileOf(const std::string& name) { return {name, kPictureEdition, kCreator}; }
+// --- What the server keeps ---
 
-std::string Read(const std::string& name) {
-  if (!ServerFileExists(FileOf(name))) return {};
-  const ServerReply reply = ReadServerFile(FileOf(name));
+ServerFile FileOf(const std::string& name, uint32_t kind) { return {name, kind, kCreator}; }
+
+// A part of a page, or a table that others have put there.
+struct Edition {
+  uint32_t kind = kPictureEdition;
+  std::string contents;  // empty: there is none
+};
+
+std::string Read(const std::string& name, uint32_t kind) {
+  if (!ServerFileExists(FileOf(name, kind))) return {};
+  const ServerReply reply = ReadServerFile(FileOf(name, kind));
   return reply.Error() == 0 ? std::string(reply.Bytes()) : std::string();
+}
+Edition Read(const std::string& name) {
+  for (const uint32_t kind : {kPictureEdition, kTableEdition})
+    if (std::string contents = Read(name, kind); !contents.empty())
+      return {kind, std::move(contents)};
+  return {};
 }
 
 int16_t Write(const ChartDocument& document, const ChartPublication& edition) {
@@ -30,37 +55,111 @@ int16_t Write(const ChartDocument& document, const ChartPublication& edition) {
     if (ChartObjectRef object = document.Find(id)) objects.push_back(std::move(object));
   const OwnedHandle picture = objects.empty() ? nullptr : MakeObjectsPicture(objects);
   if (!picture) return kNothingSelected;
-  return WriteServerFile(FileOf(edition.name),
+  return WriteServerFile(FileOf(edition.name, kPictureEdition),
                          {*picture, static_cast<size_t>(GetHandleSize(picture.get()))});
 }
 
-// What the link keeps: which contents are shown, and their kind.
-std::array<uint8_t, 8> StampOf(std::string_view contents) {
+// --- What of it a page shows: its picture, or its values as a chart ---
+
+// Which contents are shown, and as what.
+std::array<uint8_t, 8> StampOf(const Edition& edition, ChartObjectKind shownAs) {
   ByteWriter bytes;
-  bytes.U32(static_cast<uint32_t>(std::hash<std::string_view>()(contents)));
-  bytes.U32(kPictureEdition);
+  bytes.U32(static_cast<uint32_t>(std::hash<std::string_view>()(edition.contents)));
+  bytes.U32(shownAs == ChartObjectKind::kChart ? kTableEdition : kPictureEdition);
   std::array<uint8_t, 8> stamp{};
   std::ranges::copy(bytes.View(), stamp.begin());
   return stamp;
 }
 
-std::shared_ptr<const OwnedHandle> PictureOf(std::string_view contents) {
-  const std::string_view alone = StripPicture(contents);
+std::shared_ptr<const OwnedHandle> PictureOf(const Edition& edition) {
+  const std::string_view alone = StripPicture(edition.contents);
   return std::make_shared<const OwnedHandle>(NewHandleOf(alone.data(), alone.size()));
 }
 
-bool Shows(const ChartObject& object, const std::string& name) {
-  return object.Kind() == ChartObjectKind::kPicture && object.link && object.link->name == name;
+// Numbers and dates in files are written alike on every desktop.
+int16_t ReadTableFile(std::string_view contents, ChartData& data) {
+  const Settings ofDesktop = gSettings;
+  gSettings.decimalSeparator = '.';
+  gSettings.thousandsSeparator = ',';
+  gSettings.dateOrder = kMonthDayYear;
+  const int16_t error = ReadTabTable(contents, data);
+  gSettings = ofDesktop;
+  return error;
 }
 
-template <class Change>
-int16_t ChangeEdition(ChartDocument& document, const std::string& name, const Change& change) {
-  ChartChange open(document, ChartUndoKind::kLooks);
-  auto& editions = open.EditPublications();
+// Of the first chart that was published. Nothing: there is none.
+std::optional<ChartData> DataOf(const Edition& edition) {
+  std::optional<ChartData> found;
+  if (edition.kind == kTableEdition) {
+    ChartData data;
+    if (ReadTableFile(edition.contents, data) == 0) found = std::move(data);
+    return found;
+  }
+  ForEachObject(ObjectsOfPicture(edition.contents), [&](const ChartObject& object) {
+    if (const ChartRecord* chart = object.GetChart()) found = chart->Data();
+    return !found;
+  });
+  // They aren't those of any records here.
+  for (size_t i = 0; found && i < found->series.size(); ++i)
+    found->series[i] = {static_cast<int16_t>(i + 1), {}, std::move(found->series[i].values)};
+  return found;
+}
+
+// False: it stays as it is.
+bool ShowIn(ChartObject& object, const Edition& edition) {
+  const auto stamp = StampOf(edition, object.Kind());
+  if (object.link->source == stamp) return false;
+  if (auto* picture = object.As<ChartObject::Picture>()) {
+    if (edition.kind != kPictureEdition) return false;
+    picture->picture = PictureOf(edition);
+  } else if (ChartRecord* chart = object.EditChart()) {
+    std::optional<ChartData> data = DataOf(edition);
+    if (!data || chart->SetData(std::move(*data)) != kChartOk) return false;
+  }
+  object.link->source = stamp;
+  return true;
+}
+
+bool Shows(const ChartObject& object, const std::string& name) {
+  return (object.Kind() == ChartObjectKind::kPicture || object.GetChart()) && object.link &&
+         object.link->name == name;
+}
+
+// Also from groups, which go with their last member.
+bool RemoveShown(ChartObjectList& list, const std::string& name) {
+  const size_t before = list.size();
+  bool hasChanged = false;
+  std::erase_if(list, [&](ChartObjectRef& object) {
+    const ChartObjectList* members = MembersOf(*object);
+    if (!members) return Shows(*object, name);
+    ChartObjectList rest = *members;
+    if (!RemoveShown(rest, name)) return false;
+    auto group = std::make_shared<ChartObject>(*object);
+    group->As<ChartObject::Group>()->members = rest;
+    UpdateBounds(*group);
+    object = std::move(group);
+    hasChanged = true;
+    return rest.empty();
+  });
+  return hasChanged || list.size() != before;
+}
+
+ChartObject MakeEditionPicture(const Edition& edition) {
+  const auto picture = PictureOf(edition);
+  Rect frame{};
+  if (*picture) QDGetPictureBounds(reinterpret_cast<PicHandle>(picture->get()), &frame);
+  if (frame.right <= frame.left || frame.bottom <= frame.top) return {};
+  ChartObject object = MakePicture(
+      {0, 0, -UnitsOfPixels(frame.bottom - frame.top), UnitsOfPixels(frame.right - frame.left)},
+      nullptr);
+  object.As<ChartObject::Picture>()->picture = picture;
+  return object;
+}
+
+const ChartPublication* FindEdition(const ChartDocument& document, const std::string& name) {
+  const auto& editions = document.GetPublications();
   const auto found = std::ranges::find(editions, name, &ChartPublication::name);
-  if (found == editions.end()) return kNoEdition;
-  change(editions, found);
-  return 0;
+  return found == editions.end() ? nullptr : &*found;
 }
 
 }  // namespace
@@ -69,7 +168,8 @@ int16_t PublishObjects(ChartDocument& document, const std::string& name,
                        const std::vector<int32_t>& ids) {
   if (name.empty()) return kNoName;
   if (ids.empty()) return kNothingSelected;
-  if (ServerFileExists(FileOf(name))) return kExists;
+  for (const uint32_t kind : {kPictureEdition, kTableEdition})
+    if (ServerFileExists(FileOf(name, kind))) return kExists;
   const ChartPublication edition{kPictureEdition, name, ids};
   if (const int16_t error = Write(document, edition)) return error;
   ChartChange(document, ChartUndoKind::kLooks).EditPublications().push_back(edition);
@@ -78,16 +178,26 @@ int16_t PublishObjects(ChartDocument& document, const std::string& name,
 
 int16_t AddToEdition(ChartDocument& document, const std::string& name,
                      const std::vector<int32_t>& ids) {
-  return ChangeEdition(document, name, [&](auto&, auto edition) {
-    for (const int32_t id : ids)
-      if (std::ranges::count(edition->objects, id) == 0) edition->objects.push_back(id);
-    Write(document, *edition);
-  });
+  const ChartPublication* found = FindEdition(document, name);
+  if (!found) return kNoEdition;
+  ChartPublication edition = *found;
+  for (const int32_t id : ids) {
+    const ChartObjectRef object = document.Find(id);
+    const auto isOther = [&](const ChartObject& one) { return !Shows(one, name); };
+    if (object && !ForEachObject(*object, isOther)) return kShowsItself;
+    if (std::ranges::count(edition.objects, id) == 0) edition.objects.push_back(id);
+  }
+  if (const int16_t error = Write(document, edition)) return error;
+  ChartChange change(document, ChartUndoKind::kLooks);
+  *std::ranges::find(change.EditPublications(), name, &ChartPublication::name) = edition;
+  return 0;
 }
 
 int16_t StopPublishing(ChartDocument& document, const std::string& name) {
-  return ChangeEdition(document, name,
-                       [](auto& editions, auto edition) { editions.erase(edition); });
+  if (!FindEdition(document, name)) return kNoEdition;
+  std::erase_if(ChartChange(document, ChartUndoKind::kLooks).EditPublications(),
+                [&](const ChartPublication& edition) { return edition.name == name; });
+  return 0;
 }
 
 void WriteEditions(const ChartDocument& document) {
@@ -95,44 +205,39 @@ void WriteEditions(const ChartDocument& document) {
     if (edition.kind == kPictureEdition) Write(document, edition);
 }
 
-int16_t InsertEdition(ChartDocument& document, const std::string& name) {
-  const std::string contents = Read(name);
-  const auto picture = PictureOf(contents);
-  Rect frame{};
-  if (!contents.empty() && *picture)
-    QDGetPictureBounds(reinterpret_cast<PicHandle>(picture->get()), &frame);
-  if (frame.right <= frame.left || frame.bottom <= frame.top) return kNoEdition;
-  ChartObject object = MakePicture(
-      {0, 0, -UnitsOfPixels(frame.bottom - frame.top), UnitsOfPixels(frame.right - frame.left)},
-      nullptr);
-  object.As<ChartObject::Picture>()->picture = picture;
-  object.link = ChartObject::Link{StampOf(contents), name};
+int16_t InsertEdition(ChartDocument& document, const std::string& name, ShownEdition as) {
+  const Edition edition = Read(name);
+  if (edition.contents.empty()) return kNoEdition;
+  ChartObject object;
+  if (as == ShownEdition::kChart || edition.kind == kTableEdition) {
+    std::optional<ChartData> data = DataOf(edition);
+    if (data) object = MakeChartOfTable(std::move(*data), document.settings);
+  } else {
+    object = MakeEditionPicture(edition);
+  }
+  if (object.Kind() == ChartObjectKind::kUnknown) return kNoChartInIt;
+  object.link = ChartObject::Link{StampOf(edition, object.Kind()), name};
   document.Insert({std::make_shared<const ChartObject>(std::move(object))});
   return 0;
 }
 
 int16_t RemoveEdition(ChartDocument& document, const std::string& name) {
   ChartChange change(document, ChartUndoKind::kClear);
-  const size_t count =
-      std::erase_if(change.EditList(), [&](const auto& object) { return Shows(*object, name); });
-  return count > 0 ? int16_t{0} : int16_t{kNoEdition};
+  return RemoveShown(change.EditList(), name) ? int16_t{0} : int16_t{kNoEdition};
 }
 
 void RefreshEditions(ChartDocument& document) {
-  std::vector<ChartObjectRef> changed;
   for (const std::string& name : NamesOfShownEditions(document)) {
-    const std::string contents = Read(name);
-    if (contents.empty()) continue;
-    const auto stamp = StampOf(contents);
-    for (const ChartObjectRef& object : document.GetObjects()) {
-      if (!Shows(*object, name) || object->link->source == stamp) continue;
-      auto copy = std::make_shared<ChartObject>(*object);
-      copy->As<ChartObject::Picture>()->picture = PictureOf(contents);
-      copy->link->source = stamp;
-      changed.push_back(std::move(copy));
+    const Edition edition = Read(name);
+    if (edition.contents.empty()) continue;
+    std::vector<ChartObjectRef> changed;
+    for (ChartObjectRef object : document.GetObjects()) {
+      const bool hasChanged = ChangeObject(
+          object, [&](ChartObject& part) { return Shows(part, name) && ShowIn(part, edition); });
+      if (hasChanged) changed.push_back(std::move(object));
     }
+    document.Refresh(changed);
   }
-  document.Refresh(changed);
 }
 
 std::vector<std::string> NamesOfEditions(const ChartDocument& document) {
@@ -143,11 +248,12 @@ std::vector<std::string> NamesOfEditions(const ChartDocument& document) {
 
 std::vector<std::string> NamesOfShownEditions(const ChartDocument& document) {
   std::vector<std::string> names;
-  for (const ChartObjectRef& object : document.GetObjects()) {
-    const bool shows = object->link && Shows(*object, object->link->name);
-    if (shows && std::ranges::count(names, object->link->name) == 0)
-      names.push_back(object->link->name);
-  }
+  ForEachObject(document.GetObjects(), [&](const ChartObject& object) {
+    const bool shows = object.link && Shows(object, object.link->name);
+    if (shows && std::ranges::count(names, object.link->name) == 0)
+      names.push_back(object.link->name);
+    return true;
+  });
   return names;
 }
 

@@ -24,7 +24,11 @@ inline int16_t AddSelectionToEdition(ChartDocument& document, const std::string&
 int16_t StopPublishing(ChartDocument& document, const std::string& name);
 void WriteEditions(const ChartDocument& document);  // all that the page has
 
-int16_t InsertEdition(ChartDocument& document, const std::string& name);
+enum class ShownEdition : bool { kPicture, kChart };
+// Its picture, or a chart of the page's kind with the values of the first chart in it. What others
+// have put on the server as a table between tabs is always a chart.
+int16_t InsertEdition(ChartDocument& document, const std::string& name,
+                      ShownEdition as = ShownEdition::kPicture);
 int16_t RemoveEdition(ChartDocument& document, const std::string& name);  // what shows it
 void RefreshEditions(ChartDocument& document);  // the page doesn't count as changed
 

@@ -302,7 +302,7 @@ void ATreeListView::CellsClicked(int32_t column, int32_t row, VClic& click) {
   const int32_t inCell = click.GetX() - GetCellRect(column, row + 1).GetX();
   const int32_t opener = kMargin + item.depth * kIndent;
   if (column == kNameColumn && item.canOpen && inCell >= opener && inCell < opener + kOpener)
-    return SetOpen(row, !item.isOpen);
+    return click.HasOptionKey() ? SetAllOpen(!item.isOpen) : SetOpen(row, !item.isOpen);
   const bool isOnIcon = column == kNameColumn && item.icon && inCell < TextLeft(item);
   if (isOnIcon && IconClicked(row)) return;
   if (!click.IsDoubleClick()) {
@@ -380,8 +380,22 @@ KeyResult ATreeListView::HandleKey(VKeySwitch& key) {
     case kForwardDeleteKey:
       if (fItems.Has(fSelected) && MayDelete(fSelected)) DeleteRow(fSelected);
       return kKeyUsed;
-    default: return VCellView::HandleKey(key);
+    default: return SelectByTyping(key) ? kKeyUsed : VCellView::HandleKey(key);
   }
+}
+
+bool ATreeListView::SelectByTyping(const VKeySwitch& key) {
+  const bool isText = key.GetCharacter() > ' ' && key.GetKey() < kLeftKey;
+  if (!isText) return false;
+  const auto nameOf = [this](int32_t row, VString& text) {
+    text.FromPString(PView(fItems.At(row - 1).name).substr(0, 255));
+    return true;
+  };
+  const int32_t found = fTyped.FindRow(fItems.GetCount(), nameOf, key.GetCharCode());
+  if (found == 0) return true;
+  SelectRow(found - 1);
+  RowSelected(fSelected);
+  return true;
 }
 
 bool ATreeListView::MoveByKey(int16_t code) {

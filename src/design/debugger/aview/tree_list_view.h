@@ -7,6 +7,7 @@
 #include "design/debugger/aview/tree_items.h"
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/controls/text/edit_frame.h"
+#include "toolbox/core/type_ahead.h"
 #include "toolbox/views/cells/cell_view.h"
 #include "toolbox/views/drag/data_drag.h"
 
@@ -85,6 +86,7 @@ class ATreeListView : public VCellView {
   int32_t TextLeft(const TreeItem& item) const;
   bool DragText(int32_t row, const VClic& click);
   bool MoveByKey(int16_t key);
+  bool SelectByTyping(const VKeySwitch& key);
   void LayOutColumns();
 
   const std::string fTitles[2];
@@ -94,6 +96,7 @@ class ATreeListView : public VCellView {
   int32_t fEditRow = -1;
   Column fEditColumn = kValueColumn;
   std::string fTextBefore;
+  TypeAhead fTyped;
 };
 
 }  // namespace zv

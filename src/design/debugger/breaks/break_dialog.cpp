@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "design/debugger/breaks/break_manager.h"
+#include "lang/interp/run/line_watch.h"
 #include "platform/ui/ui_events.h"
 #include "resources/design/debugger/menus.h"
 #include "shell/dialog_class.h"
@@ -30,8 +31,9 @@ class BreakDialog final : public ADialZv {
     SetDialogNumVariable(Context(), kDisabled, point->isDisabled);
     SetDialogNumVariable(Context(), kPasses, point->onlyIn != nullptr);
     SetDialogNumVariable(Context(), kStays, point->onlyIn == nullptr);
-    // Where nothing runs there is nothing that it could pass with.
-    if (fOnlyStored || !point->onlyIn) EnableVariable(kPasses, false);
+    // Where nothing is loaded there is nothing that it could pass with.
+    if (fOnlyStored || (!point->onlyIn && LoadedCode(point->CodeId()).empty()))
+      EnableVariable(kPasses, false);
   }
 
   // Nothing changes before OK.
@@ -47,12 +49,19 @@ class BreakDialog final : public ADialZv {
     if (condition != fShownCondition) point->SetConditionFromText(condition);
     point->isDisabled = GetDialogNumVariable(Context(), kDisabled) != 0;
     point->SetSkipCount(static_cast<int16_t>(std::clamp(count, 0, most)));
-    if (GetDialogNumVariable(Context(), kStays) != 0) point->onlyIn = nullptr;
+    SetPassing(*point, GetDialogNumVariable(Context(), kStays) == 0);
     BreakManager().NoteChange();
     return 1;
   }
 
  private:
+  // One that passes goes with the code that runs now.
+  static void SetPassing(ABreakDesc& point, bool passes) {
+    if (passes == (point.onlyIn != nullptr)) return;
+    const std::vector<const MethodCode*> loaded = LoadedCode(point.CodeId());
+    point.onlyIn = passes && !loaded.empty() ? loaded.back() : nullptr;
+  }
+
   const int32_t fId;
   const bool fOnlyStored;
   std::string fShownCondition;

@@ -25,6 +25,7 @@ struct Stepping {
   int32_t call = 0;
   PStr<255> reason;
   bool ignoresCommands = false;
+  int32_t goesToLine = 0, ofCall = 0;  // the user has led the process elsewhere; 0: he hasn't
 };
 
 // By process. Others may ask for a stop before the process has run anything, so that this is no
@@ -39,7 +40,7 @@ bool gAllLinesAreLinked = false;
 
 bool SomebodyStepsOn() {
   for (const auto& [process, stepping] : AllStepping())
-    if (stepping.way != StepWay::kNotAtAll) return true;
+    if (stepping.way != StepWay::kNotAtAll || stepping.goesToLine != 0) return true;
   return BreakManager().AnyOfAllLines();
 }
 
@@ -93,9 +94,20 @@ bool ConcernsLine(const MethodCode& code, int32_t line) {
   return (gAllLinesAreLinked && IsCode(code, line)) || BreakManager().ConcernsLine(code, line);
 }
 
+// Where the running method is to go on, if the user has chosen that within its last line.
+int32_t TakeOtherLine(const TaskUser& user) {
+  const auto found = AllStepping().find(user.number);
+  if (found == AllStepping().end() || found->second.goesToLine == 0) return 0;
+  const bool isSameCall = user.callStack->TopCall() == found->second.ofCall;
+  const int32_t line = std::exchange(found->second.goesToLine, 0);
+  FollowSteps();
+  return isSameCall ? line : 0;
+}
+
 int32_t BeforeLine(MethodFrame& frame, int32_t line) {
   TaskUser* const user = CurrentTaskUser();
   if (!user || !user->callStack || IsEvaluating()) return line;
+  if (const int32_t other = TakeOtherLine(*user)) return other;
   const std::shared_ptr<ATraceDesc> reason = BreakManager().FindStop(frame, line);
   const auto found = AllStepping().find(user->number);
   const bool steps = found != AllStepping().end() && IsCode(*frame.code, line) &&
@@ -117,6 +129,25 @@ void RequestTraceForProcess(TraceReason reason, ProcessNumber process) {
   stepping.ignoresCommands = false;
   stepping.way = StepWay::kNextLine;
   stepping.reason = GetIndexedString(kReasons, static_cast<int16_t>(static_cast<int>(reason) + 1));
+  FollowSteps();
+}
+
+void ShowFailedLine() {
+  TaskUser* const user = CurrentTaskUser();
+  AStack* const stack = user ? user->callStack.get() : nullptr;
+  const StackEntry* const entry = stack ? stack->GetEntry(stack->GetCount() - 1) : nullptr;
+  auto* const frame =
+      entry ? const_cast<MethodFrame*>(static_cast<const MethodFrame*>(entry->context)) : nullptr;
+  if (!frame || !frame->code || IsEvaluating() || !MayStop(*user, *frame->code)) return;
+  const Handle running = frame->statement.line;  // which the user may lead the arrow away from
+  const int32_t line = LineOfFrame(*frame), call = stack->TopCall();
+  const PStr<255> reason = std::exchange(AllStepping()[user->number].reason, {});
+  const int32_t next = gShowStoppedLine(*frame, line, reason);
+  frame->statement.line = running;
+  if (next == line) return;
+  Stepping& stepping = AllStepping()[user->number];
+  stepping.goesToLine = next;
+  stepping.ofCall = call;
   FollowSteps();
 }
 
@@ -158,6 +189,7 @@ void InstallStepping() {
   gDebugger.ProcessStarts = ProcessStarts;
   gDebugger.ProcessEnds = ProcessEnds;
   gDebugger.RequestTraceForProcess = RequestTraceForProcess;
+  gDebugger.ShowFailedLine = ShowFailedLine;
   AtDesignIdle([] { BreakManager().SaveIfChanged(); });
   AtDatabaseOpen(kReadDatabaseSettings, [] {
     BreakManager().Load();

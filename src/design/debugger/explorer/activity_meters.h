@@ -2,35 +2,15 @@
 #pragma once
 
 #include "design/debugger/explorer/process_list.h"
-#include "toolbox/views/frames/frame.h"
+#include "toolbox/graphics/painter/painter.h"
 
 namespace zv {
 
-class TROscilloscope final : public VFrame {
- public:
-  TROscilloscope(VView* parent, const ProcessActivity& activity)
-      : VFrame(parent), fActivity(activity) {}
-  void SetProcess(ProcessNumber process);
+// The newest measurement stands at the right. What the process did meanwhile is a strip below.
+void DrawActivityCurve(VPainter& painter, const VRect& place, const ActivitySamples& samples);
+const ActivitySample* SampleAt(const VRect& place, const ActivitySamples& samples, int32_t h);
 
-  void Draw(VPainter& painter) override;
-  bool GetTip(VString& text) override;  // what the process did then
-
- private:
-  const ProcessActivity& fActivity;
-  ProcessNumber fProcess = 0;
-};
-
-class TRLed final : public VFrame {
- public:
-  TRLed(VView* parent, const ProcessActivity& activity) : VFrame(parent), fActivity(activity) {}
-  void SetProcess(ProcessNumber process) { fProcess = process; }
-
-  void Draw(VPainter& painter) override;
-  bool GetTip(VString& text) override;
-
- private:
-  const ProcessActivity& fActivity;
-  ProcessNumber fProcess = 0;
-};
+// With a mark for the highest one of the last measurements.
+void DrawActivityMeter(VPainter& painter, const VRect& place, const ActivitySamples& samples);
 
 }  // namespace zv

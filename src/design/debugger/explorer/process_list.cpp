@@ -1,20 +1,23 @@
 #include "design/debugger/explorer/process_list.h"
 
 #include <algorithm>
+#include <cstdlib>
 
+#include "design/debugger/explorer/activity_meters.h"
+#include "lang/compiled/install_compiled.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/web_listener.h"
 #include "platform/base/clock.h"
 #include "shell/session.h"
-#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
 constexpr int16_t kDebuggerTexts = 852, kProcessStates = 205;
-enum TextItem : int16_t { kProcessTitle = 31, kActivityTitle = 32 };
+enum TextItem : int16_t { kProcessTitle = 31, kActivityTitle = 32, kUsageText = 33 };
+constexpr int32_t kRowsOfMeters = 4;  // below that of their process
 
 std::string Text(int16_t list, int32_t item) {
   return std::string(GetIndexedString(list, static_cast<int16_t>(item)).View());
@@ -34,7 +37,7 @@ bool CanDoProcessAction(ProcessNumber process, ProcessAction action) {
     case ProcessAction::kResume:
     case ProcessAction::kAbort:
       return !isFirst && !isDesign && !isListener && user->kind != kMainLoopProcess;
-    case ProcessAction::kTrace: return !isDesign && !isListener && !gCompiledVariables.AreUsed();
+    case ProcessAction::kTrace: return !isDesign && !isListener && !HasCompiledCode();
     case ProcessAction::kHide: return !isFirst && !isDesign;
     case ProcessAction::kShow: return !isDesign;
     case ProcessAction::kBringToFront: return true;
@@ -63,10 +66,7 @@ bool ProcessActivity::Measure(uint32_t periodTicks) {
   fLast = now;
   for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process) {
     const TaskUser* user = GetTaskUser(process);
-    if (!user) {
-      fHistories.erase(process);
-      continue;
-    }
+    if (!user) continue;
     History& history = fHistories[process];
     const uint32_t ticks = GetProcessTicks(process).total;
     const bool isNew = history.serial != user->serial;
@@ -79,8 +79,8 @@ bool ProcessActivity::Measure(uint32_t periodTicks) {
   return true;
 }
 
-const std::deque<ActivitySample>& ProcessActivity::Of(ProcessNumber process) const {
-  static const std::deque<ActivitySample> none;
+const ActivitySamples& ProcessActivity::Of(ProcessNumber process) const {
+  static const ActivitySamples none;
   const auto found = fHistories.find(process);
   return found == fHistories.end() ? none : found->second.samples;
 }
@@ -101,34 +101,90 @@ ProcessList::ProcessList(VView* parent, ProcessActivity& activity)
 }
 
 void ProcessList::Rebuild() {
-  constexpr int16_t kProcessIcon = 874;
+  constexpr int16_t kFirstStateIcon = 540, kEndedIcon = 547, kEndedTexts = 169, kHasEnded = 3;
   constexpr uint32_t kTicksPerSecond = 60;
   const ProcessNumber selected = GetSelectedProcess();
+  for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process)
+    if (const TaskUser* user = GetTaskUser(process))
+      fKnown[process] = {std::string(user->name.View()),
+                         GetProcessTicks(process).total / kTicksPerSecond};
   std::vector<TreeItem> rows;
-  for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process) {
-    const TaskUser* user = GetTaskUser(process);
-    if (!user) continue;
-    const std::deque<ActivitySample>& samples = fActivity.Of(process);
-    const std::string percent =
-        samples.empty() ? std::string() : std::to_string(samples.back().percent) + " %,  ";
-    rows.push_back({.name = "(" + std::to_string(process) + ") " + std::string(user->name.View()),
-                    .value = percent +
-                             std::to_string(GetProcessTicks(process).total / kTicksPerSecond) +
-                             " s,  " + ProcessStateText(process),
-                    .icon = kProcessIcon,
+  for (const auto& [process, known] : fKnown) {
+    const bool hasEnded = !GetTaskUser(process);
+    const ActivitySamples& samples = fActivity.Of(process);
+    std::string value = hasEnded ? Text(kEndedTexts, kHasEnded) : ProcessStateText(process);
+    if (!samples.empty() && !hasEnded)
+      value += ",  " + std::to_string(samples.back().percent) + " %";
+    const int32_t icon = kFirstStateIcon + std::max<int32_t>(GetProcessState(process), 0);
+    const int32_t before = Items().FindById(process);
+    rows.push_back({.name = "(" + std::to_string(process) + ") " + known.name,
+                    .value = value + ",  " + std::to_string(known.seconds) + " s",
+                    .icon = hasEnded ? kEndedIcon : static_cast<int16_t>(icon),
+                    .isDimmed = hasEnded,
+                    .canOpen = true,
+                    .isOpen = before >= 0 && Items().At(before).isOpen,
                     .id = process});
+    if (rows.back().isOpen) rows.insert(rows.end(), kRowsOfMeters, {.depth = 1, .id = -process});
   }
+  const bool showsCurves = std::ranges::any_of(rows, &TreeItem::isOpen);
   SetItems(std::move(rows));
   SelectRow(std::max(Items().FindById(selected), 0));
+  if (showsCurves) GetCellArea().Refresh(Redraw::kLater);
 }
 
-ProcessNumber ProcessList::GetSelectedProcess() const {
+std::vector<TreeItem> ProcessList::GetChildren(int32_t row) {
+  return std::vector<TreeItem>(kRowsOfMeters, {.id = -ProcessOfRow(row)});
+}
+
+ProcessNumber ProcessList::ProcessOfRow(int32_t row) const {
   const ATreeView& items = const_cast<ProcessList*>(this)->Items();
-  return items.Has(GetSelectedRow()) ? items.At(GetSelectedRow()).id : 0;
+  return items.Has(row) ? static_cast<ProcessNumber>(std::abs(items.At(row).id)) : 0;
 }
 
-void ProcessList::OpenRow(int32_t) {
-  DoProcessAction(GetSelectedProcess(), ProcessAction::kBringToFront);
+ProcessNumber ProcessList::GetSelectedProcess() const { return ProcessOfRow(GetSelectedRow()); }
+
+void ProcessList::OpenRow(int32_t row) {
+  if (Items().Has(row) && Items().At(row).canOpen) SetOpen(row, !Items().At(row).isOpen);
+}
+
+// --- Curves ---
+
+ProcessList::MeterPlaces ProcessList::PlacesBelow(int32_t row) const {
+  constexpr int32_t kIndent = 18, kMeterWidth = 52, kGap = 4;
+  const VRect first = GetCellRect(kNameColumn, row + 2);
+  const int32_t right = GetCellRect(kValueColumn, row + 2).GetRight() - kGap;
+  const int32_t top = first.GetY() + 2, height = kRowsOfMeters * GetRowHeight() - 5;
+  const int32_t left = first.GetX() + kIndent, meter = std::max(right - kMeterWidth, left);
+  return {.curve = {left, top, std::max(meter - kGap - left, 0), height},
+          .meter = {meter, top, right - meter, height}};
+}
+
+void ProcessList::DrawOnTop(VPainter& painter) {
+  for (int32_t row = 0; row < Items().GetCount(); ++row) {
+    if (!Items().At(row).isOpen) continue;
+    const ActivitySamples& samples = fActivity.Of(ProcessOfRow(row));
+    const MeterPlaces places = PlacesBelow(row);
+    DrawActivityCurve(painter, places.curve, samples);
+    DrawActivityMeter(painter, places.meter, samples);
+  }
+}
+
+// What the process did then.
+bool ProcessList::GetTip(VString& text) {
+  int32_t h, v;
+  GetCellArea().GetMouseLocal(h, v);
+  const int32_t row = GetRowAt(v) - 1;
+  if (!Items().Has(row) || Items().At(row).depth == 0) return ATreeListView::GetTip(text);
+  const MeterPlaces places = PlacesBelow(Items().GetParent(row));
+  if (h >= places.meter.GetX()) {
+    text.FromPString(Text(kDebuggerTexts, kUsageText));
+    return true;
+  }
+  const ActivitySample* const sample = SampleAt(places.curve, fActivity.Of(ProcessOfRow(row)), h);
+  if (!sample) return false;
+  text.FromPString(std::to_string(sample->percent) + " %, " +
+                   Text(kProcessStates, sample->state + 1));
+  return true;
 }
 
 }  // namespace zv

@@ -8,14 +8,13 @@
 #include "design/debugger/break_list.h"
 #include "design/debugger/breaks/break_manager.h"
 #include "design/debugger/call_chain.h"
-#include "design/debugger/explorer/activity_meters.h"
 #include "design/debugger/explorer/process_list.h"
 #include "design/debugger/watches/watch_view.h"
 #include "forms/runtime/userenv/user_commands.h"
+#include "lang/compiled/install_compiled.h"
 #include "platform/base/bytes.h"
 #include "platform/base/clock.h"
 #include "toolbox/controls/dialogs/dialog.h"
-#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/screen/alerts.h"
@@ -104,39 +103,19 @@ class ValuesArea final : public ListArea {
 class ProcessesArea final : public ListArea {
  public:
   explicit ProcessesArea(const AreaPlace& place)
-      : ListArea(place),
-        fList(new ProcessList(this, fActivity)),
-        fCurve(new TROscilloscope(this, fActivity)),
-        fMeter(new TRLed(this, fActivity)) {
-    ProcessesArea::Layout();
+      : ListArea(place), fList(new ProcessList(this, fActivity)) {
+    SetContentView(fList);
   }
+  ~ProcessesArea() override { fList = nullptr; }
 
   ProcessNumber GetSelectedProcess() const { return fList->GetSelectedProcess(); }
   void SetSpeed(int32_t speed) {  // 0: every three seconds; 2: each second
     fPeriod = static_cast<uint32_t>(std::clamp(3 - speed, 1, 3)) * 60;
   }
 
-  void Layout() override {
-    if (!fMeter) return;
-    constexpr int32_t kMeters = 84, kGap = 4, kMeterWidth = 52;
-    const int32_t height = std::max(GetHeight() - kMeters, 0);
-    fList->SetPosition(0, 0, Redraw::kNone);
-    fList->SetSize(GetWidth(), height - kGap, Redraw::kLater);
-    fCurve->SetPosition(0, height, Redraw::kNone);
-    fCurve->SetSize(std::max(GetWidth() - kMeterWidth - kGap, 0), kMeters, Redraw::kLater);
-    fMeter->SetPosition(GetWidth() - kMeterWidth, height, Redraw::kNone);
-    fMeter->SetSize(kMeterWidth, kMeters, Redraw::kLater);
-  }
   void Idle(bool busy) override {
     ListArea::Idle(busy);
-    if (busy) return;
-    const bool isNew = fActivity.Measure(fPeriod);
-    if (isNew) fList->Rebuild();
-    if (!isNew && fShown == GetSelectedProcess()) return;
-    fShown = GetSelectedProcess();
-    fCurve->SetProcess(fShown);
-    fMeter->SetProcess(fShown);
-    fMeter->Refresh(Redraw::kLater);
+    if (!busy && fList && fActivity.Measure(fPeriod)) fList->Rebuild();
   }
   bool FindPart(PView name, PView row, Rect& inWindow) override {
     return name == "processes" ? fList->FindRow(row, inWindow)
@@ -146,10 +125,7 @@ class ProcessesArea final : public ListArea {
  private:
   ProcessActivity fActivity;
   ProcessList* fList;
-  TROscilloscope* fCurve = nullptr;
-  TRLed* fMeter = nullptr;
   uint32_t fPeriod = 120;
-  ProcessNumber fShown = 0;
 };
 
 struct ActionButton {
@@ -223,7 +199,7 @@ class TRDialBreakList final : public VDialZv {
 
 bool TRDialBreakList::Init() {
   constexpr int16_t kPageNames = 1107;
-  const int16_t pages = gCompiledVariables.AreUsed() ? kProcessesPage : kCatchesPage;
+  const int16_t pages = HasCompiledCode() ? kProcessesPage : kCatchesPage;
   ResetTextArray("fTab");
   for (int16_t page = kValuesPage; page <= pages; ++page)
     SetArrayElementText("fTab", -1, VText(GetIndexedString(kPageNames, page)));
@@ -261,7 +237,8 @@ void TRDialBreakList::ListProcesses() {
   std::vector<ProcessNumber> processes;
   for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process) {
     const TaskUser* user = GetTaskUser(process);
-    if (user && (user->kind > 0 || process == kApplicationProcessNumber || user->isWeb))
+    if (user &&
+        (user->kind > 0 || process == kApplicationProcessNumber || user->kind == kWebServerProcess))
       processes.push_back(process);
   }
   if (processes == fProcesses) return;
@@ -336,7 +313,7 @@ void TRDialBreakList::BeforeDelete() {
     writer.U16(static_cast<uint16_t>(value));
   const OwnedHandle stored(NewHandleOf(writer.View().data(), writer.View().size()));
   WritePrefResourceHandle(kPlaceType, SettingOfUser(), stored.get(), kStructurePreferences);
-  BreakManager().SaveIfChanged();
+  if (!HasCompiledCode()) BreakManager().SaveIfChanged();
 }
 
 void ShowExplorer() {

@@ -3,6 +3,8 @@
 #include "design/debugger/aview/property_menu.h"
 #include "design/debugger/watches/fact_watches.h"
 #include "forms/runtime/userenv/formula_editor.h"
+#include "lang/compiled/install_compiled.h"
+#include "lang/interp/run/escape_key.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
 #include "resources/design/debugger/menus.h"
@@ -89,6 +91,8 @@ void AWatchView::RefreshValues(bool runsAll) {
     WatchPlace place = fHost.place();
     place.options = fOptions;
     place.runsAnything = runsAll;
+    // What the user has asked for runs until it is done, or he has had enough.
+    if (runsAll) place.limit = {.ticks = kNoLimit, .isGivenUp = TakeEscapeKey};
     std::vector<TreeItem> rows;
     for (int32_t row = 0; row < Items().GetCount(); row = Items().GetEnd(row))
       AddBranch(rows, std::static_pointer_cast<AWatch>(Items().At(row).data), 0, row, place);
@@ -98,7 +102,8 @@ void AWatchView::RefreshValues(bool runsAll) {
 
 void AWatchView::BuildCategories(std::initializer_list<int32_t> first) {
   for (const int32_t category : first) AddWatch(NewCategory(category));
-  for (const int32_t category : {kVariables, kConstants, kFields, kSemaphores, kSets, kProcesses,
+  if (!HasCompiledCode()) AddWatch(NewCategory(kVariables));
+  for (const int32_t category : {kConstants, kFields, kSemaphores, kSets, kProcesses,
                                  kNamedSelections, kInformation, kWebFacts})
     AddWatch(NewCategory(category));
   if (StatisticsAreOn())

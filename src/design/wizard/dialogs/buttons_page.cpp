@@ -62,8 +62,10 @@ class ButtonsPage final : public WizardPage {
         HListSelectItem(*fAvailable, *row);
       SetDialogNumVariable(fWizard.Dialog(), kAvailable, AddrToRef(fAvailable.get()));
     } else if (fWizard.IsHit("bAddAll")) {
-      for (int32_t row = 1; row <= HListGetRowCount(*fAvailable); ++row)
-        Add(static_cast<int16_t>(HListGetRowItem(fAvailable.get(), row)->id), 0);
+      for (int32_t row = 1; row <= HListGetRowCount(*fAvailable); ++row) {
+        const auto action = static_cast<int16_t>(HListGetRowItem(fAvailable.get(), row)->id);
+        if (action != kButtonGap) Add(action, 0);
+      }
     } else if (fWizard.IsHit("bDelOneBut")) {
       Remove(HListGetSelectedRow(*fChosen));
     } else if (fWizard.IsHit("bDelBut")) {

@@ -4,6 +4,7 @@
 
 #include "design/wizard/object_makers.h"
 #include "design/wizard/page_builder.h"
+#include "design/wizard/subform_builder.h"
 #include "forms/model/layout/form_preview.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
@@ -117,7 +118,9 @@ OwnedHandle DrawNewForm(const BuiltForm& built, const AFormSample& sample, Table
   FormLayout layout = built.form;
   const PageArea page = sample.IsOnPaper() ? GetPageArea(sample) : PageArea();
   if (sample.IsOnPaper()) PutOnPaper(layout, page, sample.IsList());
-  const OwnedHandle drawn = DrawFormPreview(layout, {.table = table});
+  const auto list = BuildListOfSubform(sample.subform, table);
+  const OwnedHandle drawn =
+      DrawFormPreview(layout, {.table = table, .newListForm = list ? &list->built.form : nullptr});
   const OwnedWorld world = drawn ? MakeWorld({0, 0, 1, 1}) : nullptr;
   if (!world || EmptyRect(&area)) return nullptr;
   const StPort inWorld(world.get());

@@ -5,6 +5,7 @@
 
 #include "data/assets/style_sheets.h"
 #include "design/common/font_names.h"
+#include "design/formeditor/properties/property_texts.h"
 #include "design/wizard/dialogs/wizard_page.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
@@ -21,13 +22,25 @@ namespace {
 
 constexpr char kKinds[] = "tStyleType", kFont[] = "arFont402", kSize[] = "arSize403",
                kSheet[] = "arStyles401", kAlignment[] = "tAlignment", kSample[] = "vStylePrevi",
-               kTextColour[] = "vFgCol202", kGroundColour[] = "vBkCol201", kIsClear[] = "bBackNone";
+               kTextColour[] = "vFgCol202", kGroundColour[] = "vBkCol201", kIsClear[] = "bBackNone",
+               kPlainFace[] = "cbFace404";
 constexpr int16_t kTexts = 853, kNoStyle = 9, kAutomaticColour = 10, kFirstAlignment = 11;
 
 constexpr struct {
   const char* variable;
   uint8_t face;
-} kFaces[] = {{"cbFace405", kFaceBold}, {"cbFace406", kFaceItalic}, {"cbFace407", kFaceUnderline}};
+} kFaces[] = {{"cbFace405", kFaceBold},
+              {"cbFace406", kFaceItalic},
+              {"cbFace407", kFaceUnderline},
+              {"cbFace408", kFaceOutline},
+              {"cbFace409", kFaceShadow}};
+// Chosen as in the property list of the form editor.
+constexpr struct {
+  const char* variable;
+  PropertyNumber property;
+  PropertyChoices texts;
+} kObjectChoices[] = {{"tObjApp307", kBorderProperty, kBorderChoices},
+                      {"tObjPI306", kLookProperty, kLookChoices}};
 constexpr int16_t kAlignments[] = {kJustOfSystem, kJustLeft, kJustCentre, kJustRight};
 
 // A colour of the menu, which begins with the automatic one.
@@ -77,14 +90,20 @@ class StylePage final : public WizardPage {
     for (int16_t i = 0; i < std::ssize(kAlignments); ++i)
       alignments.Add(GetIndexedString(kTexts, static_cast<int16_t>(kFirstAlignment + i)), i);
     ShowChoice(fWizard.Dialog(), kAlignment, std::move(alignments));
+    for (const auto& one : kObjectChoices) {
+      NameChoice choice;
+      for (const std::string& text : TextsOfChoices(one.texts)) choice.Add(text, 0);
+      ShowChoice(fWizard.Dialog(), one.variable, std::move(choice));
+    }
     ShowElement();
   }
 
   void Update() override {
     const bool hasElement = !fElements.empty();
-    for (const char* variable : {kFont, kSize, kSheet, kAlignment, kIsClear})
+    for (const char* variable : {kFont, kSize, kSheet, kAlignment, kIsClear, kPlainFace})
       fWizard.Enable(variable, hasElement);
     for (const auto& face : kFaces) fWizard.Enable(face.variable, hasElement);
+    for (const auto& choice : kObjectChoices) fWizard.Enable(choice.variable, hasElement);
     ShowInProportion(fWizard.Dialog(), kSample);
     ShowSample();
   }
@@ -101,6 +120,7 @@ class StylePage final : public WizardPage {
     Read(changed);
     changed.number = number;
     const bool isOwn = shown->number == number;
+    if (fWizard.IsHit(kPlainFace)) ShowFaces(shown->face);  // a click may have switched it off
     if (isOwn ? changed == *shown : IsSameLook(changed, *shown)) return;
     if (StyleElement* element = Recipe().styles.Edit(number)) *element = changed;
     ShowElement();
@@ -151,15 +171,30 @@ class StylePage final : public WizardPage {
     GetFontName(font, name);
     ShowCombo(fWizard.Dialog(), kFont, PView(name), InstalledFontNames());
     ShowCombo(fWizard.Dialog(), kSize, std::to_string(size), FontSizeNames());
-    for (const auto& one : kFaces) fWizard.Set(one.variable, (face & one.face) != 0);
+    ShowFaces(face);
     const auto sheet = std::ranges::find(fSheets, element->styleSheet);
     fWizard.Set(kSheet, sheet == fSheets.end() ? 1 : int32_t(sheet - fSheets.begin()) + 1);
     const auto* alignment = std::ranges::find(kAlignments, element->alignment);
     fWizard.Set(kAlignment,
                 alignment == std::end(kAlignments) ? 1 : int32_t(alignment - kAlignments) + 1);
     fWizard.Set(kIsClear, element->isTransparent);
+    const StaticTextObject object = ObjectLike(*element);
+    for (const auto& one : kObjectChoices)
+      if (const auto value = FindObjectProperty(one.property)->get(object, {}))
+        fWizard.Set(one.variable, std::get<int32_t>(*value));
     ShowColour(kTextColour, kTextCommand, element->foreColour);
     ShowColour(kGroundColour, kGroundCommand, element->backColour);
+  }
+
+  static StaticTextObject ObjectLike(const StyleElement& element) {
+    StaticTextObject object;
+    ApplyStyleElement(object, &element);
+    return object;
+  }
+
+  void ShowFaces(uint8_t face) {
+    fWizard.Set(kPlainFace, face == kFacePlain);
+    for (const auto& one : kFaces) fWizard.Set(one.variable, (face & one.face) != 0);
   }
 
   void ShowColour(const char* area, int32_t command, int32_t colour) {
@@ -177,6 +212,12 @@ class StylePage final : public WizardPage {
     if (alignment >= 1 && alignment <= std::ssize(kAlignments))
       element.alignment = kAlignments[alignment - 1];
     element.isTransparent = fWizard.IsOn(kIsClear);
+    StaticTextObject object = ObjectLike(element);
+    for (const auto& one : kObjectChoices)
+      if (const int32_t choice = GetDialogNumVariable(fWizard.Dialog(), one.variable); choice > 0)
+        FindObjectProperty(one.property)->set(object, choice, {});
+    element.look = object.look;
+    element.border = object.lookVariant;
     if (fWizard.IsHit(kSheet)) {
       element.styleSheet = ChosenNumber(fWizard.Dialog(), kSheet, fSheets);
       return;
@@ -189,6 +230,7 @@ class StylePage final : public WizardPage {
     for (const auto& one : kFaces)
       now.face = static_cast<uint8_t>((now.face & ~one.face) |
                                       (fWizard.IsOn(one.variable) ? one.face : 0));
+    if (fWizard.IsHit(kPlainFace)) now.face = kFacePlain;
     if (now.font == before.font && now.size == before.size && now.face == before.face) return;
     element.styleSheet = 0;
     element.font = now.font, element.size = now.size, element.face = now.face;

@@ -18,6 +18,8 @@ constexpr char kHasSubform[] = "bAddSubform", kTables[] = "tLinkFile", kUsesForm
                kMakesForm[] = "gCreateForm", kForms[] = "vIncForm", kNewName[] = "vNewSubForm",
                kTemplates[] = "tSubFormTemplate", kFields[] = "tLinkedFiel";
 
+constexpr int16_t kNarrowList = 856;  // the template that suits lists in forms
+
 struct OptionBox {
   const char* variable;
   SubformChoice::Option option;
@@ -44,7 +46,7 @@ class SubformPage final : public WizardPage {
     NameChoice templates;
     for (const SampleName& sample : ListSamples(FormKind::kList))
       templates.Add(sample.name, sample.id);
-    templates.SelectNumber(ReadSampleDefaults().Of(FormKind::kList));
+    templates.SelectNumber(kNarrowList);
     fTemplates = templates.numbers;
     ShowChoice(fWizard.Dialog(), kTemplates, std::move(templates));
 

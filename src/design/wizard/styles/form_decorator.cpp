@@ -98,7 +98,10 @@ ListFrame AFormDecorator::FrameList(FormMaker& maker, const ListExtent& list) co
   const bool hasBar = list.bar.side != BarSide::kNone;
   const bool isBarAbove = list.bar.side == BarSide::kTop;
   if (hasBar && isBarAbove) placeBar();
-  y = MakeHead(maker, RectOf(left, y, right, y + HeightOfHead(maker, kTitleHeight)), frame.objects);
+  const int top = y + kBelowTitle / 2;  // as much room above the title as below it
+  const int headEnd = MakeHead(
+      maker, RectOf(left, top, right, top + HeightOfHead(maker, kTitleHeight)), frame.objects);
+  if (headEnd > top) y = headEnd - kBelowTitle / 2;
 
   const auto addLine = [&](int at, int32_t colour) {
     auto line = maker.MakeLine(RectOf(0, at, width, at), colour);

@@ -94,22 +94,24 @@ int32_t ColourOn(int32_t ground, int32_t chosen) {
   return ground == kStrongTone && chosen == kLookForeColour ? kRowTone : chosen;
 }
 
-void AddSign(FormMaker& maker, const OrnateLook& look, const Rect& strip, NewObjects& objects) {
+void AddSign(FormMaker& maker, const OrnateLook& look, const Rect& strip, int left,
+             NewObjects& objects) {
   auto sign = look.sign != 0 ? maker.MakePicture(look.sign) : nullptr;
   if (!sign) return;
   const int height = sign->bounds.bottom, width = sign->bounds.right;
   const int top = strip.top + (strip.bottom - strip.top - height) / 2;
-  sign->bounds =
-      RectOf(strip.left + kHeadGap / 2, top, strip.left + kHeadGap / 2 + width, top + height);
+  sign->bounds = RectOf(left, top, left + width, top + height);
   objects.push_back(std::move(sign));
 }
 
-// The title at the left, the other texts at the right. Nothing is there without any of them.
+// The title at the left, the other texts at the right, between the margins of what stands below.
+// Nothing is there without any of them.
 NewObjects MakeHead(FormMaker& maker, const OrnateLook& look, const Rect& strip) {
   const AFormSample& sample = maker.Sample();
   NewObjects texts, objects;
   Ornaments ornaments(maker, texts);
-  Rect line = Inset(strip, kHeadGap, 0);
+  const StyleNumbers& numbers = look.numbers;
+  Rect line = Inset(strip, sample.IsList() ? numbers.leftMargin : numbers.insetH, 0);
   std::vector<int16_t> actions;
   if (const int16_t date = DateTextOfHead(sample)) actions.push_back(date);
   if (!sample.IsOnPaper())
@@ -123,7 +125,8 @@ NewObjects MakeHead(FormMaker& maker, const OrnateLook& look, const Rect& strip)
     text->text.foreColour = ColourOn(look.head.fill, text->text.foreColour);
     ornaments.Add(std::move(text), kMovesHorizontally);
   }
-  AddSign(maker, look, strip, objects);
+  const bool isAboveBand = look.sideBand > 0 && !sample.IsList();
+  AddSign(maker, look, strip, isAboveBand ? strip.left + kHeadGap / 2 : line.left, objects);
   if (!objects.empty()) line.left = ClampToPort(objects.front()->bounds.right + kHeadGap);
   if (auto title = maker.MakeTitle(line)) {
     title->textLook.foreColour = ColourOn(look.head.fill, title->textLook.foreColour);

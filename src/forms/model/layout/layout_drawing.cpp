@@ -272,7 +272,10 @@ void LayoutDrawing::DrawSubform(const SubFormObject& subform, VFormObject& objec
     clip.ClipTo(area);
     const TableDefinition table =
         GetSubformTable(*AsSubformRecord(&object.GetRecord()), fContext->GetTable());
-    const OwnedHandle picture = table ? DrawSubformPreview(subform, table) : nullptr;
+    OwnedHandle picture;
+    if (table)
+      picture = fView.newListForm ? DrawFormPreview(*fView.newListForm, {.table = table})
+                                  : DrawSubformPreview(subform, table);
     if (picture) {
       const auto drawn = reinterpret_cast<PicHandle>(picture.get());
       Rect frame;

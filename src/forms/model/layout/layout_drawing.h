@@ -10,6 +10,8 @@
 
 namespace zv {
 
+struct FormLayout;
+
 class VFormObject;
 
 // Which texts objects show.
@@ -25,6 +27,8 @@ struct LayoutView {
   FormEditorViewMode texts = FormEditorViewMode::kResolved;
   bool isForEditing = false;  // with what is hidden or invisible while the form runs
   Point origin{};             // of the form in the port
+  // That subforms show while their own list form isn't stored yet; null: the stored one.
+  const FormLayout* newListForm = nullptr;
 };
 
 // Draws in the current port.

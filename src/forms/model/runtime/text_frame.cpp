@@ -131,6 +131,8 @@ void VFormObject_TextEntry::ApplyTextStyle() {
   frame->SetBold(text.face & kFaceBold);
   frame->SetItalic(text.face & kFaceItalic);
   frame->SetUnderline(text.face & kFaceUnderline);
+  frame->SetOutline(text.face & kFaceOutline);
+  frame->SetShadow(text.face & kFaceShadow);
 }
 
 void VFormObject_TextEntry::AlignTextFrame(int16_t alignment) {

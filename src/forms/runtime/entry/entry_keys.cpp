@@ -99,7 +99,13 @@ bool MovesFocus(VFormObject* focus, uint8_t key) {
   return key == kTabCharacter || key == kReturnCharacter || key == kEnterCharacter;
 }
 
+bool OpensRow(saisierec& entry, uint8_t key) {
+  EntryList* list = entry.GetCurrentObject() ? nullptr : ListOfForm(entry);
+  return list && (key == kReturnCharacter || key == kEnterCharacter) && list->OpenHighlightedRow();
+}
+
 void TypeKey(saisierec& entry, const EventRecord& event) {
+  if (OpensRow(entry, CharacterOf(event))) return;
   VFormObject* focus = entry.GetCurrentObject();
   if (entry.MayModify() && MovesFocus(focus, CharacterOf(event))) {
     entry.focus.MoveFocus(!(event.modifiers & kShiftModifier));

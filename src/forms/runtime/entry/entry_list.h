@@ -25,6 +25,8 @@ class EntryList : public ListHost {
   virtual Hit HitTest(Point point, bool enterableOnly) = 0;
   virtual void HandleClick(VClic& click, bool fromPending = false) = 0;
   virtual void HandleKey(const EventRecord& event) = 0;
+  // As a double click on it does. False: none is highlighted, or several are.
+  virtual bool OpenHighlightedRow() = 0;
   virtual void CheckPendingClick() = 0;  // when idle
 
   // --- What is highlighted ---

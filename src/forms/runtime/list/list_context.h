@@ -114,6 +114,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
 
   void HandleClick(VClic& click, bool fromPending = false) override;
   void HandleKey(const EventRecord& event) override;
+  bool OpenHighlightedRow() override;
   void CheckPendingClick() override;  // when idle
   void HandleDoubleClick(const RecordIdentity& record);
   void DropPendingClick() { fPendingClick.reset(); }

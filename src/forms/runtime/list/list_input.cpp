@@ -133,6 +133,15 @@ void VFormListContext::HandleKey(const EventRecord& event) {
   }
 }
 
+bool VFormListContext::OpenHighlightedRow() {
+  if (highlightMode == HighlightMode::kNone || CountHighlighted() != 1) return false;
+  const int32_t row = FirstHighlightedRow();
+  if (row == kNoRow) return false;
+  DropPendingClick();
+  HandleDoubleClick(GetTableContext()->IdentityAt(row));
+  return true;
+}
+
 void VFormListContext::MoveHighlight(int32_t step, RowClick how) {
   if (CountRecords() == 0 || !EndRowEntry(true)) return;
   const int32_t edge = step < 0 ? FirstHighlightedRow() : LastHighlightedRow();

@@ -99,12 +99,12 @@ void HandleMouseDown(const EventRecord& event) {
 void TypeIntoList(VUserModeFormContext& list, const EventRecord& event) {
   const WholePortClip clip(list);
   const auto key = static_cast<uint8_t>(event.message);
+  const bool isReturn = key == kReturnCharacter || key == kEnterCharacter;
   VFormObject* focus = list.GetCurrentObject();
   if (key == kEscapeCharacter && list.GetEnteredRow() != kNoRow) {
     list.GiveUpRow();
-  } else if (!focus &&
-             (key == kTabCharacter || key == kReturnCharacter || key == kEnterCharacter)) {
-    list.focus.MoveFocus(true);
+  } else if (!focus && (isReturn || key == kTabCharacter)) {
+    if (!isReturn || !list.OpenHighlightedRow()) list.focus.MoveFocus(true);
   } else if (!focus) {
     list.HandleKey(event);
   } else if (focus->GetKeySet().test(key)) {

@@ -26,6 +26,8 @@ struct Debugger {
   // The running method in its editor, with the message beside its line.
   void (*EditRunningMethod)(PView error) = [](PView) {};
   void (*RequestTraceForProcess)(TraceReason, ProcessNumber) = [](TraceReason, ProcessNumber) {};
+  // Stops right where the running process is, in the middle of a line that has failed.
+  void (*ShowFailedLine)() = [] {};
 
   void RequestTrace(TraceReason reason) const {  // of the running process
     RequestTraceForProcess(reason, gProcesses.Current());

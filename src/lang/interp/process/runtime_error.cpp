@@ -100,21 +100,33 @@ void EnableChoices(Dialog& dialog) {
   dialog.Enable("bEdit", canTrace && !user->editsMethod && gUserHost.HasDesignAccess());
 }
 
-// 0: the method goes on.
-int16_t AskUser(Dialog& dialog, int16_t code) {
+struct ErrorAnswer {
+  int16_t code = 0;  // 0: the method goes on
+  bool traces = false;
+};
+ErrorAnswer AskUser(Dialog& dialog, int16_t code) {
   PStr<31> hit;
   while (dialog.Step(hit) && !gProcesses.MustStop()) {
-    if (hit == "bContinue") return 0;
-    if (hit == "bTrace") {
-      gDebugger.RequestTrace(TraceReason::kUser);
-      return 0;
-    }
+    if (hit == "bContinue") return {};
+    if (hit == "bTrace") return {.traces = true};
     if (hit == "bEdit") {
       *gEditAfterError = true;
-      return code;
+      break;
     }
   }
-  return code;
+  return {.code = code};
+}
+
+ErrorAnswer ShowErrorToUser(PView text, int16_t code, Handle tokens, int32_t position) {
+  const ModalScope alone;
+  const std::unique_ptr<Dialog> dialog = gDialogHost.Open("s_mess", nullptr);
+  dialog->SetText("mess0", text);
+  ShowRuntimeErrorLocation(*dialog, tokens, position);
+  if (const PStr<255> method = RunningMethodName(); !method.IsEmpty())
+    dialog->SetText("method", method);
+  EnableChoices(*dialog);
+  ++*gShownErrors;
+  return AskUser(*dialog, code);
 }
 
 }  // namespace
@@ -128,17 +140,12 @@ void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t positi
     PendingRuntimeError() = RecordedCode(code);
     return;
   }
-  const ModalScope alone;
-  const std::unique_ptr<Dialog> dialog = gDialogHost.Open("s_mess", nullptr);
-  dialog->SetText("mess0", text);
-  ShowRuntimeErrorLocation(*dialog, tokens, position);
-  if (const PStr<255> method = RunningMethodName(); !method.IsEmpty())
-    dialog->SetText("method", method);
-  EnableChoices(*dialog);
-  ++*gShownErrors;
-  const int16_t result = AskUser(*dialog, code);
+  const ErrorAnswer answer = ShowErrorToUser(text, code, tokens, position);
   if (*gEditAfterError) gDebugger.EditRunningMethod(text);
-  PendingRuntimeError() = RecordedCode(result);
+  PendingRuntimeError() = RecordedCode(answer.code);
+  if (!answer.traces) return;
+  gDebugger.RequestTrace(TraceReason::kUser);
+  gDebugger.ShowFailedLine();
 }
 
 void ReportStatementError(int16_t code) {

@@ -332,6 +332,12 @@ class PluginCall final : public ExpressionNode {
 
 }  // namespace
 
+PluginCallUse UseOfPluginCommand(PView stored) {
+  const int16_t number = FindStoredPluginCommand(stored);
+  const bool hasResult = number == 0 || gPluginNames.commands[number - 1].result != kNoCell;
+  return hasResult ? PluginCallUse::kValue : PluginCallUse::kStatement;
+}
+
 Expression CallPluginCommand(CodeTree& tree, PView stored, std::vector<Term> arguments,
                              PluginCallUse use, int32_t position) {
   const int16_t number = FindStoredPluginCommand(stored);

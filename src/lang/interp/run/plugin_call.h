@@ -11,6 +11,8 @@ namespace zv {
 // Whether somebody uses the result. A command must have one only then.
 enum class PluginCallUse : bool { kStatement, kValue };
 
+PluginCallUse UseOfPluginCommand(PView stored);  // whether it has a result
+
 // `stored` is what the token holds. Arguments that are single variables get back what the plug-in
 // has changed in them.
 Expression CallPluginCommand(CodeTree& tree, PView stored, std::vector<Term> arguments,

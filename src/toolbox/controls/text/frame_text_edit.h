@@ -52,6 +52,12 @@ class VFrameTextEdit : public VFrame {
   void SetUnderline(bool on, TextPart part = TextPart::kWhole) {
     fEngine->SetFace(kFaceUnderline, on, part);
   }
+  void SetOutline(bool on, TextPart part = TextPart::kWhole) {
+    fEngine->SetFace(kFaceOutline, on, part);
+  }
+  void SetShadow(bool on, TextPart part = TextPart::kWhole) {
+    fEngine->SetFace(kFaceShadow, on, part);
+  }
   void SetTextColorRGB(int32_t color, TextPart part = TextPart::kWhole) {  // 0x00BBGGRR
     fEngine->SetColor(color, part);
   }

@@ -180,6 +180,16 @@ TEST_F(ListContextTest, FollowsTheCurrentRecord) {
   EXPECT_EQ(list->opened, (std::vector<std::pair<int32_t, bool>>{{2, true}, {1, false}}));
 }
 
+TEST_F(ListContextTest, OpensOneHighlightedRow) {
+  Show(HighlightMode::kSeveral);
+  EXPECT_FALSE(list->OpenHighlightedRow());
+  Click(1);
+  EXPECT_TRUE(list->OpenHighlightedRow());
+  Click(2, 1, kShiftModifier);
+  EXPECT_FALSE(list->OpenHighlightedRow());
+  EXPECT_EQ(list->opened, (std::vector<std::pair<int32_t, bool>>{{1, true}}));
+}
+
 TEST_F(ListContextTest, EntersRowsInPlace) {
   Show();
   ASSERT_TRUE(list->EnterRowWithFocus(1));

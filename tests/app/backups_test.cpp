@@ -1,0 +1,129 @@
+// Backups, as methods ask for them, and as the server makes them over the weeks.
+
+#include <glob.h>
+#include <gtest/gtest.h>
+
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <set>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+#include "tests/support/test_files.h"
+
+namespace zv {
+namespace {
+
+TEST(Backups, AreMadeAndDescribedForMethods) {
+  std::ofstream(TestHomeFolder() + "/startup.txt") << R"(Back up
+$done:=OK
+Backup info(0;$day;$hour)
+Backup info(2;$state;$text)
+Backup info(4;$next;$nextHour)
+Restore info(0;$restored;$hour)
+$isToday:=($day=Current date) | ($day=(Current date-1))
+If ($isToday & ($next>$day) & ($restored=!00/00/0000!))
+Create record([Notes])
+[Notes]Text:=Number to text($done)+" "+Number to text($state)+" "+$text
+Save record([Notes])
+End if
+)";
+  ServerProcess server(R"(database "Notes"
+table 1 "Notes"
+  field 1 "Text" alpha 80
+method "Startup" from startup.txt
+user 1 "Designer"
+user 2 "Administrator"
+)");
+  ExpectCleanRun(server, "wait \"Tables\"\nkey cmd+q\n");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(\"1 0 The copy is whole.\")"), std::string::npos) << server.Dump();
+}
+
+// A library that lets a program live at another time. Empty: it isn't installed.
+std::string TimeLibrary() {
+  glob_t found{};
+  const bool isThere = glob("/usr/lib/*/faketime/libfaketime.so.1", 0, nullptr, &found) == 0;
+  const std::string path = isThere ? found.gl_pathv[0] : "";
+  globfree(&found);
+  return path;
+}
+
+// Servers that start while it stands live some days later, at eleven in the evening.
+class LaterDay {
+ public:
+  explicit LaterDay(int days) {
+    constexpr int kHour = 3600, kEvening = 23;
+    const std::time_t now = std::time(nullptr);
+    const int hours = kEvening - std::localtime(&now)->tm_hour;
+    const char* const own = std::getenv("ASAN_OPTIONS");
+    fOwnOptions = own ? own : "";
+    setenv("ASAN_OPTIONS", (fOwnOptions + ":verify_asan_link_order=0").c_str(), true);
+    setenv("FAKETIME", ("+" + std::to_string((days * 24 + hours) * kHour)).c_str(), true);
+    setenv("DONT_FAKE_MONOTONIC", "1", true);
+    setenv("NO_FAKE_STAT", "1", true);
+    setenv("LD_PRELOAD", TimeLibrary().c_str(), true);
+  }
+  ~LaterDay() {
+    unsetenv("LD_PRELOAD");
+    setenv("ASAN_OPTIONS", fOwnOptions.c_str(), true);
+  }
+  LaterDay(const LaterDay&) = delete;
+  LaterDay& operator=(const LaterDay&) = delete;
+
+ private:
+  std::string fOwnOptions;
+};
+
+std::set<std::string> Sets() {
+  std::set<std::string> sets;
+  for (const auto& entry : std::filesystem::directory_iterator(TestHomeFolder())) {
+    const std::string name = entry.path().filename().string();
+    if (name.ends_with(".zvdb") && name.find(' ') != name.npos) sets.insert(name);
+  }
+  return sets;
+}
+
+TEST(Backups, AreMadeAsTheUserHasPlanned) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    key "cmd+,"
+    wait "Preferences"
+    click obj "ftab" "Database"
+    click obj "ftab" "Backup"
+    click obj "brd_EveryWeekBackup"
+    png plan.png
+    click obj "bOK"
+    png question.png
+    key enter
+    click obj "chk_Friday"
+    click obj "bOK"
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string settings = ReadTestFile(TestHomeFolder() + "/Preferences/Backup/Backup.xml");
+  EXPECT_NE(settings.find("<Frequency>Weekly</Frequency>"), std::string::npos);
+  if (TimeLibrary().empty())
+    GTEST_SKIP() << "libfaketime isn't installed: see tools/test_packages.txt";
+
+  constexpr int kFriday = 5, kWeek = 7, kWeeks = 5;
+  const std::time_t now = std::time(nullptr);
+  const int first = (kFriday - std::localtime(&now)->tm_wday + kWeek) % kWeek + kWeek;
+  std::set<std::string> sets = Sets();
+  for (int i = 0; i < kWeeks; ++i)
+    for (const int day : {first + i * kWeek, first + i * kWeek + 3}) {
+      const LaterDay later(day);
+      server.Restart();
+      server.Stop();
+      const bool isFriday = (day - first) % kWeek == 0;
+      EXPECT_EQ(isFriday, Sets() != sets) << day << " days later";
+      sets = Sets();
+    }
+  EXPECT_EQ(3, sets.size()) << "the newest ones";
+}
+
+}  // namespace
+}  // namespace zv

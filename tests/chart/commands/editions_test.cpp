@@ -1,0 +1,87 @@
+// Parts of pages that others show, as pictures and as charts.
+#include "chart/editor/files/editions.h"
+
+#include "data/assets/server_files.h"
+#include "tests/chart/commands/commands_fixture.h"
+#include "toolbox/core/settings.h"
+
+namespace zv {
+namespace {
+
+class EditionsTest : public ChartCommandsTest {
+ protected:
+  void SetUp() override {
+    ChartCommandsTest::SetUp();
+    Set("aNames", TextArray({"North", "South"}));
+    Set("aSeries", TextArray({"Sold"}));
+    SetValues(10);
+    Run("chart:=New chart of arrays(page;Column chart;1;aNames;aSeries;aValues)\n"
+        "box:=New chart rectangle(page;10;400;60;430;0)");
+    other = &ChartArea::MakeHidden()->GetDocument();
+  }
+  static void SetValues(double first) { Set("aValues", RealArray({first, 20})); }
+
+  static const ChartRecord* ChartOf(const ChartObject& object) {
+    const ChartRecord* found = nullptr;
+    ForEachObject(object, [&](const ChartObject& one) { return !(found = one.GetChart()); });
+    return found;
+  }
+
+  ChartDocument* other = nullptr;
+};
+
+TEST_F(EditionsTest, ShowValuesAsAChartThatFollows) {
+  Page().SelectAll();
+  ASSERT_TRUE(Page().GroupSelection());
+  ASSERT_EQ(PublishSelection(Page(), "Sales"), 0);
+  EXPECT_EQ(InsertEdition(*other, "Nobody's"), 5);
+  ASSERT_EQ(InsertEdition(*other, "Sales", ShownEdition::kChart), 0);
+  ASSERT_EQ(InsertEdition(*other, "Sales"), 0);
+  other->SelectAll();
+  ASSERT_TRUE(other->GroupSelection());
+  ASSERT_TRUE(ChartOf(*other->GetObjects()[0]));
+  EXPECT_EQ(ChartOf(*other->GetObjects()[0])->Data().Value(0, 0), 10);
+  const auto shown = [this] {
+    return (*MembersOf(*other->GetObjects()[0]))[1]->As<ChartObject::Picture>()->picture;
+  };
+  const auto before = shown();
+
+  Page().UngroupSelection();
+  SetValues(30);
+  Run("Set chart kind(page;chart;Pie chart)");  // the publisher's looks are his own
+  Page().Select({Page().GetObjects()[0]->id});
+  Page().DeleteSelection();
+  Run("chart:=New chart of arrays(page;Line chart;1;aNames;aSeries;aValues)");
+  ASSERT_EQ(AddToEdition(Page(), "Sales", {Page().GetLastId()}), 0);
+  other->MarkSaved();
+  RefreshEditions(*other);
+  EXPECT_EQ(ChartOf(*other->GetObjects()[0])->Data().Value(0, 0), 30);
+  EXPECT_EQ(ChartOf(*other->GetObjects()[0])->Kind(), kColumnChart);
+  EXPECT_NE(shown(), before);
+  EXPECT_FALSE(other->IsChanged());
+
+  EXPECT_EQ(AddToEdition(*other, "Sales", {other->GetLastId()}), 5);
+  EXPECT_EQ(RemoveEdition(*other, "Sales"), 0);
+  EXPECT_TRUE(other->GetObjects().empty()) << "a group goes with its last member";
+  other->GetSteps().Undo();
+  EXPECT_EQ(NamesOfShownEditions(*other), std::vector<std::string>{"Sales"});
+}
+
+// What others have put on the server reads alike on every desktop.
+TEST_F(EditionsTest, ShowTablesOfOthers) {
+  const ServerFile rates{"Rates", "TTR "_4, "ZvEd"_4};
+  ASSERT_EQ(WriteServerFile(rates, "\tRate\rEuro\t1.5\rPound\t2.25\r"), 0);
+  gSettings.decimalSeparator = ',';
+  gSettings.thousandsSeparator = '.';
+  other->settings.chartKind = kPieChart;
+  ASSERT_EQ(InsertEdition(*other, "Rates"), 0);
+  const ChartRecord* chart = ChartOf(*other->GetObjects().at(0));
+  ASSERT_TRUE(chart);
+  EXPECT_EQ(chart->Kind(), kPieChart);
+  EXPECT_EQ(chart->Data().Value(1, 0), 2.25);
+  EXPECT_EQ(gSettings.decimalSeparator, ',');
+  EXPECT_EQ(PublishObjects(Page(), "Rates", {Page().GetLastId()}), 37) << "the name is taken";
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,144 @@
+// The dialogs of charts on a page, as their users meet them.
+#include <gtest/gtest.h>
+
+#include "chart/document/chart_change.h"
+#include "chart/document/storage/page_picture.h"
+#include "chart/editor/chart_area.h"
+#include "chart/menus/page_commands.h"
+#include "forms/model/layout/form_reader.h"
+#include "forms/runtime/entry/entry_dialog.h"
+#include "platform/ui/ui_test.h"
+#include "resources/charts/menus.h"
+#include "shell/dialogs.h"
+#include "tests/forms/model/runtime/control_fixture.h"
+
+namespace zv {
+namespace {
+
+class ChartDialogsTest : public ControlTest {
+ protected:
+  ChartDialogsTest() {
+    InstallFormReader();
+    InstallDialogForms();
+    UiSetResolver(FindObjectOfFrontDialog);
+  }
+  ~ChartDialogsTest() override { ChartArea::CloseHidden(); }
+
+  void ShowChart(uint8_t kind) {
+    ChartArea::CloseHidden();
+    area = ChartArea::MakeHidden();
+    ChartRecord chart = ChartRecord::Sample(kind, {0, 0, 200, 300});
+    chart.settings.legend.shown = true;
+    chart.Layout();
+    {
+      ChartChange change(Page(), ChartUndoKind::kInsert);
+      change.Select({change.Add(
+          MakeChart({0, 0, -200 * kUnitsPerPixel, 300 * kUnitsPerPixel}, std::move(chart)))});
+    }
+    Page().MarkSaved();
+  }
+  ChartDocument& Page() { return area->GetDocument(); }
+  const ChartSettings& Settings() { return Page().GetObjects().at(0)->GetChart()->settings; }
+  std::string Shown() {
+    const OwnedHandle picture = DrawPagePicture(Page().GetObjects());
+    return {*picture, static_cast<size_t>(GetHandleSize(picture.get()))};
+  }
+  void Play(int32_t command, const std::string& steps) {
+    EXPECT_TRUE(UiRun(steps));
+    EXPECT_TRUE(RunPageCommand(*area, command));
+    EXPECT_EQ(UiFinish(), "");
+  }
+
+  ChartArea* area = nullptr;
+};
+
+constexpr uint8_t kAllKinds[] = {kAreaChart,    kColumnChart,  kPictureChart,   kLineChart,
+                                 kPieChart,     kPolarChart,   kPointChart,     kColumnsInSpace,
+                                 kLinesInSpace, kAreasInSpace, kSurfaceInSpace, kTrianglesInSpace,
+                                 kSpikesInSpace};
+
+// Whoever cancels a dialog, or takes it back, has the page from before. Whoever only looks at it
+// changes nothing.
+TEST_F(ChartDialogsTest, LeaveThePageAsItWas) {
+  const std::string category = "click obj \"vReverse\"\n",
+                    title = "click obj \"vName\"\ntype \"Sold\"\n";
+  const struct {
+    int32_t command;
+    std::string steps, inSpace, ofPoints;  // empty: the same
+  } kDialogs[] = {
+      {kChartLegendCommand,
+       "click obj \"vOrder\"\nclick obj \"vrb5\"\nclick obj \"vTitle\"\ntype \"!\"\n", "", ""},
+      {kChartDepthCommand, "type \"40\"\n", "", ""},
+      {kChartValueLabelsCommand, "popup 2\nclick obj \"vPosition\"\n", "", ""},
+      {kFirstAxisCommand, "click obj \"vReverse\"\n",
+       "popup \"Beside the axis\"\nclick obj \"vPosition\"\n", ""},
+      {kFirstAxisCommand + 1, "click obj \"vReverse\"\ntype \"-50\"\n",
+       "popup \"Beside the axis\"\nclick obj \"vPosition\"\n", ""},
+      {kFirstAxisCommand + 2, "", "type \"-50\"\n", ""},
+      {kFirstGridCommand + 1, "click obj \"vMajor\"\nclick obj \"vMinor\"\n", "", ""},
+      {kFirstTitleCommand, title, "", ""},
+      {kFirstTitleCommand + 1, title, "", ""},
+  };
+  for (const auto& dialog : kDialogs)
+    for (const uint8_t kind : kAllKinds) {
+      SCOPED_TRACE(testing::Message() << MenuOfCommand(dialog.command) << "/"
+                                      << ItemOfCommand(dialog.command) << " of " << int{kind});
+      ShowChart(kind);
+      const auto state = GetPageCommandState(PageState(*area), dialog.command);
+      if (!state || !state->isPossible) continue;
+      const std::string steps =
+          IsChartInSpace(kind) && !dialog.inSpace.empty() ? dialog.inSpace : dialog.steps;
+      const std::string before = Shown();
+      Play(dialog.command, "click obj \"vOK\"\n");
+      EXPECT_FALSE(Page().IsChanged());
+      Play(dialog.command, steps + "key escape\n");
+      EXPECT_FALSE(Page().IsChanged());
+      EXPECT_EQ(Shown() == before, true);
+      Play(dialog.command, steps + "click obj \"vOK\"\n");
+      EXPECT_TRUE(Page().IsChanged());
+      EXPECT_NE(Shown() == before, true);
+      Page().GetSteps().Undo();
+      EXPECT_EQ(Shown() == before, true);
+      if (HasFailure()) return;
+    }
+}
+
+TEST_F(ChartDialogsTest, TakeWhatIsTyped) {
+  ShowChart(kColumnChart);
+  Play(
+      kFirstAxisCommand,
+      "type \"2\"\nclick obj \"vCross\"\nkey end\nkey backspace\ntype \"12\"\nclick obj \"vOK\"\n");
+  const ChartAxis& categories = Settings().axes[kCategoryAxis];
+  EXPECT_EQ(categories.labelStep, 2);
+  EXPECT_FALSE(categories.autoLabelStep) << "who types a number wants it";
+  EXPECT_EQ(categories.crossing, 12);
+
+  Play(kFirstAxisCommand + 1, "click obj \"vLog\"\ntype \"0.01\"\nclick obj \"vOK\"\n");
+  EXPECT_EQ(Settings().scale.kind, kLogarithmicScale);
+  EXPECT_NEAR(Settings().scale.minimum, -2, 1e-9) << "limits are kept as exponents";
+  Play(kFirstAxisCommand + 1, "type \"0\"\nclick obj \"vOK\"\n");
+  EXPECT_NEAR(Settings().scale.minimum, -2, 1e-9);
+
+  ShowChart(kPointChart);
+  Play(kChartTipsCommand,
+       "click obj \"vXName\"\ntype \"##0.0\"\npopup \"##0.00\"\nclick obj \"vFormat\"\n"
+       "click obj \"vOK\"\n");
+  EXPECT_EQ(Settings().tips.xFormat.text, "##0.0");
+  EXPECT_EQ(Settings().tips.format.text, "##0.00");
+}
+
+// Alerts are refused here.
+TEST_F(ChartDialogsTest, AskBeforeTheKindChanges) {
+  const auto kind = [this] { return Page().GetObjects().at(0)->GetChart()->Kind(); };
+  constexpr int32_t kPie = kFirstKindInPlaneCommand + 3;
+  ShowChart(kColumnChart);
+  Page().settings.alerts = true;
+  Play(kPie, "");
+  EXPECT_EQ(kind(), kColumnChart);
+  Page().settings.alerts = false;
+  Play(kPie, "");
+  EXPECT_EQ(kind(), kPieChart);
+}
+
+}  // namespace
+}  // namespace zv
