@@ -6,6 +6,7 @@
 #include "lang/interp/process/plugin_host.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/values/process_windows.h"
 #include "platform/draw/draw_port.h"
 #include "shell/session.h"
@@ -13,8 +14,11 @@
 namespace zv {
 namespace {
 
-// Those whose contexts are being closed. What is released may ask for it again.
-std::vector<ProcessNumber> gClosing;
+// Those whose contexts are being closed, and by whom. What is released may ask for it again.
+struct Closing {
+  ProcessNumber process, by;  // 0: the main program
+};
+std::vector<Closing> gClosing;
 
 void RunSteps(ProcessEndStep first, ProcessEndStep end, ProcessNumber process) {
   for (int step = first; step < end; ++step) RunProcessEndSteps(step, process);
@@ -53,13 +57,21 @@ void RenewProcessContext() {
 }
 
 void CloseProcessContext(ProcessNumber process) {
-  const bool isClosing = std::ranges::find(gClosing, process) != gClosing.end();
-  if (process == 0 || isClosing || !GetTaskUser(process)) return;
-  gClosing.push_back(process);
+  if (process == 0 || !GetTaskUser(process)) return;
+  const ProcessNumber by = GetCurrentProcessNumber();
+  const auto known = std::ranges::find(gClosing, process, &Closing::process);
+  // One that was cut off while it closed its own, as when the server didn't answer, leaves the rest
+  // to the main program.
+  const bool isLeft = known != gClosing.end() && by == 0 && known->by != 0;
+  if (known != gClosing.end() && !isLeft) return;
+  if (isLeft)
+    known->by = 0;
+  else
+    gClosing.push_back({process, by});
   ReleaseProcessClaims(process);
   ReleaseContext(process);
   KeepBasicTaskUser(process);
-  std::erase(gClosing, process);
+  std::erase_if(gClosing, [process](const Closing& closing) { return closing.process == process; });
 }
 
 }  // namespace zv
