@@ -315,7 +315,9 @@ ObjectAssets ObjectAssets::Read(std::string_view bytes) {
     asset.bytes = in.Bytes(in.U32());
     asset.settings = in.Bytes(in.U32());
     if (!in.Ok()) break;
-    if (std::ranges::find(kTypes, asset.reference.type) != std::end(kTypes))
+    const bool isKnown = std::ranges::find(kTypes, asset.reference.type) != std::end(kTypes);
+    const bool isStyle = asset.reference.type == kStyle;  // which becomes an entry of a table
+    if (isKnown && (!isStyle || std::ssize(asset.bytes) == kStyleTable.shape.entry))
       read.assets.push_back(std::move(asset));
   }
   return read;

@@ -152,6 +152,7 @@ namespace {
 std::vector<int16_t> MethodsOfObjects(int16_t form) {
   FormLayout layout;
   std::vector<int16_t> methods;
+  const StPseudoResFile structure(StructurePseudoResFile());
   if (const Handle stored = GetPseudoResource(kFormType, form)) FormLayout::Read(stored, layout);
   ForEachObject(layout.pages, [&](const ObjectRef& object) {
     std::ranges::copy(object->GetMethods(), std::back_inserter(methods));

@@ -19,6 +19,7 @@
 #include "design/toolkit/toolkit_window.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/process/document_choice.h"
+#include "lang/interp/scheduler/window_table.h"
 #include "platform/base/memory.h"
 #include "platform/ui/sound.h"
 #include "shell/dialog_class.h"
@@ -561,7 +562,7 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
 }  // namespace
 
 void OpenUnicodeDialog() {
-  if (gOpenDialog) return;
+  if (gOpenDialog) return SelectWindowEntry(gOpenDialog->GetWindow());
   auto dialog = std::make_unique<UnicodeDebugDial>();
   if (!dialog->OpenModeless()) return;
   gOpenDialog = dialog.release();  // deletes itself
