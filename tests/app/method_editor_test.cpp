@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cstdlib>
+#include <filesystem>
+#include <future>
+#include <thread>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
@@ -86,27 +90,111 @@ TEST(MethodEditorTest, BreakPointsOfTheMarginStayWithTheirLines) {
   )steps");
 }
 
-TEST(MethodEditorTest, WhatCouldNotBeSavedIsThereAgain) {
-  SampleServer server;
-  const std::string script = kOpenCount + R"steps(
+// --- Texts that a lost server didn't take ---
+
+const std::string kTypeQuery = R"steps(
     key cmd+a
     type query([companies];[companies]name;=;"@002")
     pause
     key cmd+s
     click obj "bretry"
     wait "Companies: 120 of 120"
+  )steps";
+
+const std::string kSelectCount = R"steps(
+    wait "Companies: 120 of 120"
     menu 1702 1
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+    click obj "explo_lh_list" "Count"
+  )steps";
+
+// Another client has his turn while the first one has lost the server.
+ClientRun LoseServer(std::string_view script, std::string_view other = {}) {
+  SampleServer server;
+  return RunClientWithPause(server, script, [&](pid_t) {
+    server.Kill();
+    server.Restart();
+    if (!other.empty()) ExpectCleanRun(server, other);
+  });
+}
+
+TEST(UnsavedMethodsTest, AreThereAgain) {
+  struct Case {
+    const char *other, *title;
+  };
+  constexpr Case kCases[] = {
+      {"", "Method: Count"},
+      {"click obj \"explo_rename\"\nkey cmd+a\ntype Number\nkey return\nclick obj \"bOK\"\nidle "
+       "10\nkey cmd+q\n",
+       "Method: Number"},
+      // It is a new one then.
+      {"click obj \"explo_delete\"\nclick obj \"bOK\"\nidle 10\nkey cmd+q\n", "Method: Count"},
+  };
+  for (const auto& [other, title] : kCases) {
+    SCOPED_TRACE(other);
+    const std::string steps = kOpenCount + kTypeQuery + "menu 1702 1\nwait \"" + title + R"steps("
+      click obj "me_tb_1"
+      wait "Companies: 1 of 120"
+      key cmd+w                       # the method is in front again
+      gone "Method: "
+      key cmd+q
+    )steps";
+    ExpectCleanRun(LoseServer(steps, *other ? kSelectCount + other : ""));
+  }
+}
+
+TEST(UnsavedMethodsTest, AreAskedAboutWhenTheUserQuits) {
+  ExpectCleanRun(LoseServer(kOpenCount + kTypeQuery + R"steps(
+    key cmd+q
+    png asked.png
+    click obj "bCancel"
     wait "Method: Count"
     click obj "me_tb_1"
     wait "Companies: 1 of 120"
-    key cmd+w                       # the method is in front again
-    gone "Method: Count"
+    key cmd+q
+  )steps"));
+  ExpectCleanRun(LoseServer(kOpenCount + kTypeQuery + "key cmd+q\nclick obj \"bOK\"\n"));
+}
+
+// Somebody else has the method when the first one is back.
+TEST(UnsavedMethodsTest, BecomeNewMethodsWhileOthersEditTheirs) {
+  SampleServer server;
+  const std::string held = TestHomeFolder() + "/held";
+  std::promise<void> holds, isOver;
+  std::thread other;
+  const std::string script = kOpenCount + kTypeQuery + R"steps(
+    menu 1702 1
+    wait "Method: Count"
+    png read_only.png
+    key cmd+w
+    click obj "bOK"                 # who has it
+    png new.png
+    click obj "bCancel"             # no new one
+    click obj "bCancel"             # nor lose it
+    key cmd+s
+    click obj "bOK"
+    click obj "bOK"
+    wait "Method: Count 2"
+    click obj "me_tb_1"
+    wait "Companies: 1 of 120"
     key cmd+q
   )steps";
   ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) {
     server.Kill();
     server.Restart();
+    other = std::thread([&] {
+      RunClientWhile(
+          server, kOpenCount + "tree " + held + "\n", [&] { return std::filesystem::exists(held); },
+          [&](pid_t) {
+            holds.set_value();
+            isOver.get_future().wait();
+          });
+    });
+    holds.get_future().wait_for(std::chrono::minutes(2));
   }));
+  isOver.set_value();
+  other.join();
 }
 
 // Somebody types in each line, and takes it back.

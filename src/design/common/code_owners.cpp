@@ -110,6 +110,8 @@ PStr<255> NameOfCode(const CodeOwner& owner) {
 }
 
 void FollowCodeOwners() {
+  gAreOld = true;  // it may be another database, or one that has changed since
+  gObjectMethods.clear();
   for (const ResType type : {"TPZv"_4, "TFZv"_4, "FIZv"_4, "PRZv"_4, kFormType})
     RegisterResourceListener(type, [](uint32_t changed, int16_t id, int16_t) {
       gAreOld = true;

@@ -380,6 +380,7 @@ std::string NameWithTable(const DesignItem& item) {
 }
 
 void FollowDesignLists() {
+  for (DesignList* list : gLists) list->fIsOld = true;  // it may be another database
   for (const ResType type : kSources)
     RegisterResourceListener(type, [](uint32_t changed, int16_t, int16_t) {
       for (DesignList* list : gLists)

@@ -147,6 +147,7 @@ void HandleEvent(const EventRecord& event) {
 }
 
 std::vector<void (*)()> gIdleWork;
+std::vector<WaitingWork> gWaitingWork;
 
 // Designers see soon what others do.
 void AskServerForNews() {
@@ -196,6 +197,11 @@ void GiveUpDocumentsOf(ProcessNumber process) {
     std::ignore = document.Close(false);
     return false;
   });
+  // Whoever was in the middle of an event never hears its end.
+  ForEachDocument([](DesignDocument& document) {
+    delete &document;
+    return false;
+  });
 }
 
 bool MayDesign() { return HasDesignAccess() && !gCompiledVariables.AreUsed(); }
@@ -221,6 +227,8 @@ ProcessNumber NeedDesignProcess() {
 // Whoever asks goes on drawing his windows: there may be something to answer first.
 bool LeaveDesign() {
   constexpr int32_t kSleepTicks = 5;
+  const auto mayBeLost = [](const WaitingWork& work) { return work.mayBeLost(); };
+  if (!std::ranges::all_of(gWaitingWork, mayBeLost)) return false;
   const ProcessNumber process = GetDesignProcess();
   if (process == 0) return true;
   gLeaving = Leaving::kIsAsked;
@@ -240,6 +248,7 @@ std::string TextOfOpenObjects() {
     texts += document.GetUnsavedText();
     return false;
   });
+  for (const WaitingWork& work : gWaitingWork) texts += work.text();
   return texts;
 }
 
@@ -300,6 +309,8 @@ void PostDesignMessage(uint32_t message) {
 }
 
 void AtDesignIdle(void (*work)()) { gIdleWork.push_back(work); }
+
+void RegisterWaitingWork(const WaitingWork& work) { gWaitingWork.push_back(work); }
 
 ProcessNumber GetDesignProcess() {
   for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process)

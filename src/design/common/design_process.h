@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "design/common/design_document.h"
 #include "toolbox/core/processes.h"
@@ -25,6 +26,13 @@ ProcessNumber GetDesignProcess();  // 0: it doesn't run
 
 // Whenever the design process has nothing else to do.
 void AtDesignIdle(void (*work)());
+
+// Work that waits without a window, since the server was lost before it could be stored.
+struct WaitingWork {
+  std::string (*text)();  // empty: there is none
+  bool (*mayBeLost)();    // asks the user, before the program ends
+};
+void RegisterWaitingWork(const WaitingWork& work);
 
 void InstallDesignProcess();
 

@@ -123,11 +123,12 @@ const MethodEditor::Command MethodEditor::kCommands[] = {
      }},
 };
 
-// Those of the menu of macros have the numbers of its items.
+// Macros and copied texts have the numbers of their items.
 std::optional<CommandState> MethodEditor::GetCommandState(int32_t command) {
   if (Area())
     if (const auto state = GetEditCommandState(Area()->GetEditor(), command)) return state;
-  if (MenuOfCommand(command) == MenuOfCommand(kFirstMacroCommand))
+  const int16_t menu = MenuOfCommand(command);
+  if (menu == MenuOfCommand(kFirstMacroCommand) || menu == MenuOfCommand(kFirstCopiedTextCommand))
     return CommandState{fMethod.isEditable};
   const auto* known = std::ranges::find(kCommands, command, &Command::command);
   if (known == std::end(kCommands)) return {};
@@ -138,6 +139,10 @@ bool MethodEditor::DoCommand(int32_t command) {
   if (Area() && DoEditCommand(Area()->GetEditor(), command)) return true;
   if (MenuOfCommand(command) == MenuOfCommand(kFirstMacroCommand)) {
     InsertMacro(fMethod.GetSelection(), MacroOfMenuItem(ItemOfCommand(command)));
+    return true;
+  }
+  if (MenuOfCommand(command) == MenuOfCommand(kFirstCopiedTextCommand)) {
+    InsertCopiedText(ItemOfCommand(command));
     return true;
   }
   const auto* known = std::ranges::find(kCommands, command, &Command::command);

@@ -3,13 +3,15 @@
 #include <iterator>
 
 #include "design/common/design_commands.h"
+#include "design/methodeditor/macro_list.h"
+#include "design/methodeditor/shared_texts.h"
 
 namespace zv {
 namespace {
 
 constexpr int16_t kContextMenu = 1312;
 
-// In the order of the menu; 0 stands for a line.
+// In the order of the menu; 0 stands for a line or a submenu.
 constexpr int32_t kItems[] = {kUndoDesignCommand,
                               kRedoDesignCommand,
                               0,
@@ -22,10 +24,15 @@ constexpr int32_t kItems[] = {kUndoDesignCommand,
                               kOpenMethodCommand,
                               kCommentCommand,
                               kSwapAssignmentCommand,
+                              kSelectEnclosingCommand,
+                              0,
+                              0,
+                              0,
                               0,
                               kCollapseAllCommand,
                               kExpandAllCommand,
                               0,
+                              kKeepListsCommand,
                               kMethodPropertiesCommand};
 
 }  // namespace
@@ -44,11 +51,20 @@ bool DoEditCommand(ME_EditorView& view, int32_t command) {
   return edit != 0;
 }
 
+void FillCopiedTextsMenu(MenuRef menu) {
+  while (CountMenuItems(menu) > 0) DeleteMenuItem(menu, 1);
+  for (const KeptText& kept : ListKeptTexts()) AppendMenuItemText(menu, PStr<255>(kept.title));
+}
+
 void PopUpEditorMenu(CommandTarget& window, Point place) {
   const OwnedMenu menu = LoadCommandMenu(kContextMenu);
   if (!menu) return;
   for (size_t i = 0; i < std::size(kItems); ++i)
     if (kItems[i] != 0) SetCommandOfItem(menu.get(), static_cast<int16_t>(i + 1), kItems[i]);
+  if (const MenuRef copied = FindSubmenu(menu.get(), MenuOfCommand(kFirstCopiedTextCommand)))
+    FillCopiedTextsMenu(copied);
+  if (const MenuRef macros = FindSubmenu(menu.get(), MenuOfCommand(kFirstMacroCommand)))
+    FillMacroMenu(macros);
   PopUpCommandMenu(menu.get(), place, window);
 }
 

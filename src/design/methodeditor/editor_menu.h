@@ -10,6 +10,8 @@ namespace zv {
 std::optional<CommandState> GetEditCommandState(ME_EditorView& view, int32_t command);
 bool DoEditCommand(ME_EditorView& view, int32_t command);
 
+void FillCopiedTextsMenu(MenuRef menu);  // with the titles of ListKeptTexts
+
 // The place is global. Whoever asks may be gone afterwards.
 void PopUpEditorMenu(CommandTarget& window, Point place);
 

@@ -1,10 +1,11 @@
-#include <cstdlib>
+#include <algorithm>
 
 #include "design/common/design_drag.h"
 #include "design/methodeditor/caret_moves.h"
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/editor_menu.h"
 #include "lang/tokens/method_styles.h"
+#include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/views/drag/dragger.h"
 #include "toolbox/views/frames/held_mouse.h"
@@ -12,7 +13,7 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kArrowCursor = 0, kTextCursor = 1;
+constexpr int32_t kOverText = 1, kMovesText = 601, kCopiesText = 602;  // cursors
 
 // The selection of a method, on its way to another place.
 class MethodTextDrag final : public DataDrag {
@@ -70,12 +71,15 @@ bool ME_EditorView::HandleContextClick(VClic& click) {
 }
 
 // The arrow of a block lies right in front of its first line.
-bool ME_EditorView::ClickMargin(const VClic& click, TextPlace place) {
+bool ME_EditorView::IsOnArrow(const VPoint& point, int32_t line) const {
   constexpr int32_t kArrowArea = 18;
-  const int32_t left = TextLeft(place.line);
-  const bool isOnArrow = GetMethodEditorSettings().foldsBlocks &&
-                         fDocument.OpensBlock(place.line) && click.GetX() < left - 2 &&
-                         click.GetX() > left - kArrowArea;
+  const int32_t left = TextLeft(line);
+  return GetMethodEditorSettings().foldsBlocks && fDocument.OpensBlock(line) &&
+         point.GetX() < left - 2 && point.GetX() > left - kArrowArea;
+}
+
+bool ME_EditorView::ClickMargin(const VClic& click, TextPlace place) {
+  const bool isOnArrow = IsOnArrow(click, place.line);
   const bool isInMargin = click.GetX() < MarginWidth();
   if (isOnArrow)
     fDocument.ToggleBlock(place.line, click.HasCommandKey());
@@ -107,8 +111,7 @@ void ME_EditorView::ExtendTo(TextPlace place) {
 class ME_EditorView::SelectionDragger final : public VDragger {
  public:
   SelectionDragger(ME_EditorView& view, const VClic& click) : VDragger(view, click), fView(view) {
-    if (auto* scroller = dynamic_cast<VViewScroller*>(view.GetParent()))
-      SetListener(*scroller, true, true);
+    SetListener(view.fPane, true, true);
   }
 
  protected:
@@ -138,7 +141,13 @@ void ME_EditorView::SelectByMouse(VClic& click, TextPlace place) {
 }
 
 int32_t ME_EditorView::GetCursorID(const VPoint& point) const {
-  return point.GetX() < MarginWidth() ? kArrowCursor : kTextCursor;
+  if (point.GetX() < MarginWidth()) return kArrowCursor;
+  const TextPlace place = const_cast<ME_EditorView*>(this)->PlaceAt(point);  // only measures
+  if (IsOnArrow(point, place.line)) return kArrowCursor;
+  const auto [start, end] = fDocument.GetSelection();
+  const bool isDragged = GetMethodEditorSettings().dragsText && place > start && place < end;
+  if (!isDragged || IsShiftKeyDown()) return kOverText;
+  return IsCommandKeyDown() ? kCopiesText : kMovesText;
 }
 
 // --- Drags ---
@@ -174,7 +183,13 @@ class ME_EditorView::TextDrops final : public DropTarget {
  public:
   explicit TextDrops(ME_EditorView& view) : fView(view) {}
 
-  void DragOver(DataDrag&, Point mouse) override { Show(fView.PlaceAt(LocalPoint(mouse))); }
+  void DragOver(DataDrag&, Point mouse) override {
+    const VPoint place = LocalPoint(mouse);
+    fView.ScrollForDrag(place);
+    if (VCursor* cursor = GetToolboxCursor())
+      cursor->SetCursorID(IsOptionKeyDown() ? kCopiesText : kMovesText);
+    Show(fView.PlaceAt(place));
+  }
   void DragLeft() override { Show(std::nullopt); }
   void Drop(DataDrag& drag, Point mouse) override {
     const DesignItem* item = fView.fHost ? DesignDrag::ItemOf(drag) : nullptr;
@@ -197,6 +212,17 @@ class ME_EditorView::TextDrops final : public DropTarget {
 
   ME_EditorView& fView;
 };
+
+// Comes again while the mouse rests near an edge.
+void ME_EditorView::ScrollForDrag(const VPoint& mouse) {
+  constexpr int32_t kEdge = 10, kSmallest = 30;
+  const auto beyond = [](int32_t place, int32_t length) {
+    if (length <= kSmallest) return 0;
+    return std::min(place - kEdge, 0) + std::max(place - length + kEdge, 0);
+  };
+  const int32_t dh = beyond(mouse.GetX(), GetWidth()), dv = beyond(mouse.GetY(), GetHeight());
+  if (dh != 0 || dv != 0) fPane.ScrollBy(dh, dv, Redraw::kLater);
+}
 
 DropTarget* ME_EditorView::GetDropTarget(const DataDrag& drag) {
   if (!fDocument.isEditable || !drag.HasText()) return nullptr;

@@ -10,6 +10,7 @@
 #include "design/common/stored_methods.h"
 #include "design/methodeditor/command_help.h"
 #include "design/methodeditor/edit_commands.h"
+#include "design/methodeditor/editor_menu.h"
 #include "design/methodeditor/find_dialogs.h"
 #include "design/methodeditor/macro_expansion.h"
 #include "design/methodeditor/macro_list.h"
@@ -34,6 +35,12 @@ namespace {
 constexpr char kMessage[] = "vError", kRun[] = "me_tb_1", kWay[] = "me_tb_run",
                kMacros[] = "me_tb_4", kCopied[] = "me_tb_5", kLists[] = "me_tb_17",
                kTakeLock[] = "me_tb_18", kSearchField[] = "me_SearchFieldM";
+// Those that stand for a command.
+constexpr std::pair<const char*, int32_t> kCommandTools[] = {
+    {"me_tb_2", kFindCommand},
+    {"me_tb_15", kCollapseAllCommand},
+    {"me_tb_16", kExpandAllCommand},
+    {"me_tb_19", kMethodPropertiesCommand}};
 constexpr int32_t kShownClipboards = 9, kFirstClipboard = 6;  // "me_tb_6" to "me_tb_14"
 
 PStr<31> ClipboardButton(int32_t number) {
@@ -129,6 +136,10 @@ void MethodEditor::ShowTools() {
   show(kCopied, isEditable);
   show(kTakeLock, isLocked);
   show(kLists, true);
+  for (const auto& [tool, command] : kCommandTools) {
+    show(tool, true);
+    EnableObject(tool, GetCommandState(command)->isPossible);
+  }
   const bool isProjects = FindMethodRecord(id).has_value();
   EnableObject(kRun, isProjects);
   EnableObject(kWay, isProjects);
@@ -252,6 +263,12 @@ void MethodEditor::InsertItem(TextPlace place, const DesignItem& item, bool plai
 
 void MethodEditor::PressTool(PView object) {
   const auto is = [object](const char* name) { return DialogNameEquals(object, name); };
+  for (const auto& [tool, command] : kCommandTools)
+    if (is(tool)) {
+      GoToText();
+      DoCommand(command);
+      return;
+    }
   if (is(kRun)) return Run();
   if (is(kMacros)) return PopUpMacros();
   if (is(kCopied)) return PopUpCopiedTexts();
@@ -300,44 +317,39 @@ bool MethodEditor::TakeShortcut(const EventRecord& key) {
     SearchForField();
     return true;
   }
-  constexpr uint8_t kDigits[] = {18, 19, 20, 21, 23, 22, 26, 28, 25};  // key codes of 1 to 9
+  // Key codes of 1 to 9, and of those on the keypad.
+  constexpr uint8_t kDigits[] = {18, 19, 20, 21, 23, 22, 26, 28, 25,
+                                 83, 84, 85, 86, 87, 88, 89, 91, 92};
   constexpr uint16_t kCtrl = kCommandModifier | kControlModifier;
   const auto code = static_cast<uint8_t>(key.message >> 8);
   const auto* digit = std::ranges::find(kDigits, code);
   if (!(key.modifiers & kCtrl) || (key.modifiers & kOptionModifier) || digit == std::end(kDigits))
     return false;
-  PressClipboard(static_cast<int32_t>(digit - kDigits), (key.modifiers & kShiftModifier) != 0);
+  PressClipboard(static_cast<int32_t>(digit - kDigits) % kShownClipboards,
+                 (key.modifiers & kShiftModifier) != 0);
   return true;
 }
 
 void MethodEditor::PopUpMacros() {
   const OwnedMenu menu(NewMenu(kToolMenu, PStr<31>()));
-  std::vector<int32_t> shown;
-  for (int32_t i = 0; i < std::ssize(Macros()); ++i) {
-    const ME_Macro& macro = Macros()[static_cast<size_t>(i)];
-    if (!macro.isInMenus) continue;
-    AppendMenuItemText(menu.get(), PStr<255>(macro.name));
-    shown.push_back(i);
-  }
+  FillMacroMenu(menu.get());
   const int16_t item = PopUp(menu.get(), BelowObject(Context(), kMacros));
-  if (item > 0) InsertMacro(fMethod.GetSelection(), shown[static_cast<size_t>(item - 1)]);
+  if (item > 0) InsertMacro(fMethod.GetSelection(), MacroOfMenuItem(item));
 }
 
 void MethodEditor::PopUpCopiedTexts() {
   const OwnedMenu menu(NewMenu(kToolMenu, PStr<31>()));
-  std::vector<std::string> texts = CopyHistory();
-  for (const std::string& text : texts)
-    AppendMenuItemText(menu.get(), PStr<255>(ShortenForMenu(text)));
-  for (int32_t number = 0; number < kNumberedClipboards; ++number) {
-    const std::string text = GetNumberedClipboard(number);
-    if (text.empty()) continue;
-    AppendMenuItemText(menu.get(),
-                       PStr<255>(std::to_string(number + 1) + ":  " + ShortenForMenu(text)));
-    texts.push_back(text);
-  }
-  if (texts.empty()) return SysBeep(1);
+  FillCopiedTextsMenu(menu.get());
+  if (CountMenuItems(menu.get()) == 0) return SysBeep(1);
   const int16_t item = PopUp(menu.get(), BelowObject(Context(), kCopied));
-  if (item > 0 && !PasteText(fMethod, texts[static_cast<size_t>(item - 1)], "Clipboard"))
+  if (item > 0) InsertCopiedText(item);
+}
+
+// By its place in the menu.
+void MethodEditor::InsertCopiedText(int16_t item) {
+  const std::vector<KeptText> texts = ListKeptTexts();
+  const bool isThere = item > 0 && item <= std::ssize(texts);
+  if (!isThere || !PasteText(fMethod, texts[static_cast<size_t>(item - 1)].text, "Clipboard"))
     SysBeep(1);
   GoToText();
 }

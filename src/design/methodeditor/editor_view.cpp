@@ -41,8 +41,9 @@ void DrawBreakPoint(VPainter& painter, int32_t point, const VRect& place) {
 
 }  // namespace
 
-ME_EditorView::ME_EditorView(ME_Document& document, VView* parent, EditorHost* host)
-    : VScrolledView(parent), fDocument(document), fHost(host) {
+ME_EditorView::ME_EditorView(ME_Document& document, VSplittedPane& pane, VPaneSplitter& panes,
+                             EditorHost* host)
+    : VScrolledView(&pane), fDocument(document), fPane(pane), fPanes(panes), fHost(host) {
   constexpr int32_t kTextCursor = 1;
   SetCursorID(kTextCursor);
   SetActive(true);
@@ -61,7 +62,7 @@ void ME_EditorView::TextChanged(int32_t, int32_t, bool) {
 void ME_EditorView::SelectionChanged() {
   fTipTime.reset();
   ShowCaret();
-  fScrollsToSelection = true;
+  fScrollsToSelection = &fPanes.GetActivePane() == &fPane;
   Refresh(Redraw::kLater);
 }
 
@@ -195,7 +196,7 @@ void ME_EditorView::DrawRange(VPainter& painter, int32_t row, const TextRange& r
   if (start == end || line < start.line || line > end.line) return;
   const int32_t left = line == start.line ? CaretRect(painter, start).GetX() : TextLeft(line);
   const int32_t right = line == end.line ? CaretRect(painter, end).GetX() : GetWidth();
-  if (HasFocus())
+  if (fPanes.GetScrolledView()->HasFocus())
     painter.HiliteRect(left, TopOfRow(row), right - left, fLineHeight);
   else
     painter.HiliteFrameRect(left, TopOfRow(row), right - left, fLineHeight);
@@ -276,6 +277,7 @@ void ME_EditorView::Idle(bool busy) {
 
 void ME_EditorView::TakeFocus() {
   VScrolledView::TakeFocus();
+  fPanes.SetActivePane(fPane);
   ShowCaret();
   Refresh(Redraw::kLater);
 }
@@ -285,21 +287,6 @@ void ME_EditorView::LoseFocus(VFrame* next) {
   fNames.Close();
   fDocument.LeaveLine();
   Refresh(Redraw::kLater);
-}
-
-// --- The pane around it ---
-
-MethodPane::MethodPane(ME_Document& document, VView* parent, EditorHost* host)
-    : VViewScroller(parent) {
-  SetScrolledView(new ME_EditorView(document, this, host));
-  ShowScrollBars(true, true);
-  VViewScroller::Layout(Redraw::kNone);
-}
-
-void MethodPane::SetSize(int32_t width, int32_t height, Redraw redraw) {
-  if (width == GetWidth() && height == GetHeight()) return;
-  VViewScroller::SetSize(width, height, redraw);
-  Layout(redraw);
 }
 
 }  // namespace zv

@@ -12,7 +12,7 @@
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/views/drag/data_drag.h"
 #include "toolbox/views/frames/scrolled_view.h"
-#include "toolbox/views/frames/view_scroller.h"
+#include "toolbox/views/split/pane_splitter.h"
 
 namespace zv {
 
@@ -37,7 +37,7 @@ class EditorHost {
 
 class ME_EditorView final : public VScrolledView, public MethodView {
  public:
-  ME_EditorView(ME_Document& document, VView* parent, EditorHost* host = nullptr);
+  ME_EditorView(ME_Document& document, VSplittedPane& pane, VPaneSplitter& panes, EditorHost* host);
   ~ME_EditorView() override;
 
   ME_Document& Document() const { return fDocument; }
@@ -110,14 +110,18 @@ class ME_EditorView final : public VScrolledView, public MethodView {
   void PasteFromClipboard();
 
   // --- Mouse ---
+  bool IsOnArrow(const VPoint& point, int32_t line) const;
   bool ClickMargin(const VClic& click, TextPlace place);
   void SelectByMouse(VClic& click, TextPlace place);
   void ExtendTo(TextPlace place);
   TextRange UnitAt(TextPlace place) const;
   bool DragSelection(VClic& click, TextPlace place);
   void TakeDrop();
+  void ScrollForDrag(const VPoint& mouse);
 
   ME_Document& fDocument;
+  VSplittedPane& fPane;
+  VPaneSplitter& fPanes;
   EditorHost* const fHost;
   int32_t fLineHeight = 16, fAscent = 12, fDigitWidth = 8;
   bool fHasWiderLine = false;
@@ -139,14 +143,6 @@ class ME_EditorView final : public VScrolledView, public MethodView {
   std::optional<Dropped> fDropped;      // taken when this process has its turn
   std::optional<TextPlace> fDropPlace;  // where a drag would land
   std::unique_ptr<DropTarget> fDrops;
-};
-
-// With its scroll bars.
-class MethodPane final : public VViewScroller {
- public:
-  MethodPane(ME_Document& document, VView* parent, EditorHost* host = nullptr);
-  ME_EditorView& GetEditor() const { return *static_cast<ME_EditorView*>(GetScrolledView()); }
-  void SetSize(int32_t width, int32_t height, Redraw redraw) override;
 };
 
 }  // namespace zv

@@ -19,6 +19,7 @@
 #include "design/methodeditor/method_texts.h"
 #include "design/methodeditor/preferences.h"
 #include "design/methodeditor/text_search.h"
+#include "design/methodeditor/unsaved_methods.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/tokens/method_styles.h"
@@ -39,12 +40,6 @@ namespace {
 
 constexpr ResType kCodeType = "CCZv"_4;
 
-// Of the database, though a dialog asks.
-LoadedMethod ReadMethod(int16_t code) {
-  const StProcessVariables database;
-  return LoadMethodCode(code);
-}
-
 // Each user has windows at places of his own.
 ResType PlaceTypeOfUser() {
   const int16_t user = GetCurrentUserId() == 0 ? int16_t{1} : GetCurrentUserId();
@@ -56,15 +51,6 @@ struct StoredPlace {
   be16 unused[3];
 };
 static_assert(sizeof(StoredPlace) == 14);
-
-PStr<31> FreeMethodName(const std::string& name) {
-  for (int number = 2;; ++number) {
-    const std::string suffix = " " + std::to_string(number);
-    constexpr size_t kLongest = 31;
-    const PStr<31> free(name.substr(0, kLongest - suffix.size()) + suffix);
-    if (FaultOfMethodName(free).IsEmpty()) return free;
-  }
-}
 
 }  // namespace
 
@@ -87,155 +73,6 @@ MethodEditor::~MethodEditor() {
 PStr<31> MethodEditor::Name() const {
   const std::optional<MethodRecord> method = FindMethodRecord(id);
   return method ? PStr<31>(method->name) : PStr<31>();
-}
-
-// --- What is stored ---
-
-// Anew also before it is stored: who was disconnected meanwhile has lost his right. False: somebody
-// else edits it, or it is gone.
-bool MethodEditor::TakeLock() {
-  const StPseudoResFile structure(StructurePseudoResFile());
-  fLock = std::make_unique<EditLock>(kCodeType, id);
-  return fLock->IsHeld();
-}
-
-bool MethodEditor::Load() {
-  const bool isLocked = TakeLock();
-  const LoadedMethod loaded = ReadMethod(id);
-  if (!loaded.code) {
-    constexpr int16_t kCantBeRead = 15;
-    ShowErrorText(kCantBeRead, loaded.error);
-    return false;
-  }
-  fStoredBytes = isLocked ? std::string(BytesOfHandle(fLock->Resource())) : std::string();
-  fStored.editorWindow = loaded.code->editorWindow;
-  fStored.isFlowchart = loaded.code->isFlowchart;
-  fMethod.isEditable = isLocked && !fStored.isFlowchart;
-  fMethod.SetCode(*loaded.code);
-  return true;
-}
-
-// What others have stored while the connection was away stays, unless the user decides against it.
-bool MethodEditor::MayReplaceStored(const std::string& bytes) {
-  const bool isLocked = TakeLock();
-  if (fLock->IsHeldByOther()) {
-    ShowAlreadyEditedAlert(kCodeType, id);
-    return false;
-  }
-  if (!isLocked)
-    return AlertFormat(GetWindow(), kMethodTexts, kStoreDeletedText, {}) && StoreAsNewMethod();
-  const std::string_view stored = BytesOfHandle(fLock->Resource());
-  if (stored == fStoredBytes || stored == bytes) return true;
-  if (AlertFormat(GetWindow(), kMethodTexts, kWriteOverText, {})) return true;
-  return AlertFormat(GetWindow(), kMethodTexts, kStoreAsNewText, {}) && StoreAsNewMethod();
-}
-
-// Under the next name that is free. The window then shows the new one.
-bool MethodEditor::StoreAsNewMethod() {
-  int16_t code = 0;
-  const std::string name(Name().IsEmpty() ? TextOf(kRescuedName) : std::string(Name().View()));
-  if (!CreateMethodFromText(FreeMethodName(name), fMethod.GetText(fMethod.All()), code))
-    return false;
-  fLock = nullptr;
-  id = code;
-  if (!TakeLock()) return false;
-  fStoredBytes = BytesOfHandle(fLock->Resource());
-  ShowTitle();
-  return true;
-}
-
-bool MethodEditor::Save() {
-  if (!IsChanged()) return true;
-  std::optional<std::vector<OwnedHandle>> lines = fMethod.GetCode();
-  std::string bytes;
-  if (lines) fStored.lines = std::move(*lines);
-  const bool isPacked = lines && PackMethodCode(fStored, bytes);
-  const std::vector<OwnedHandle> stored = std::exchange(fStored.lines, {});
-  if (!isPacked) {
-    Alert(TextOf(kTooLongText));
-    return false;
-  }
-  fIsSaving = true;
-  bool isStored = MayReplaceStored(bytes);
-  if (isStored) {
-    DesignChange change("", nullptr);
-    OSErr error = change.Write(kCodeType, id, bytes);
-    const std::optional<MethodRecord> method = FindMethodRecord(id);
-    if (error == 0 && method && method->IsService()) error = PublishArguments(change, id, stored);
-    isStored = change.Finish(error);
-  }
-  fIsSaving = false;
-  if (!isStored) return false;
-  fStoredBytes = std::move(bytes);
-  BreakManager().MoveBreakPoints(id, fMethod.MovedLines());
-  fMethod.MarkSaved();
-  FollowBreakPoints();
-  return true;
-}
-
-bool MethodEditor::Close(bool saves) {
-  if (saves && !Save()) return false;
-  if (IsChanged())
-    gUnsavedMethods.push_back({id, fShownName, fStoredBytes, fMethod.GetText(fMethod.All())});
-  if (Context().eventNesting > 0)
-    Context().form->SetEnded(true, true);
-  else
-    delete this;
-  return true;
-}
-
-// The news of its own changes comes late, too.
-void MethodEditor::StoredObjectChanged(ResourceChange) {
-  if (fIsSaving || IsChanged()) return;
-  {
-    const StPseudoResFile structure(StructurePseudoResFile());
-    const Handle stored = GetPseudoResource(kCodeType, id);
-    if (stored && BytesOfHandle(stored) == fStoredBytes) return;
-  }
-  const LoadedMethod loaded = ReadMethod(id);
-  if (!loaded.code) return ShowMessage(TextOf(kIsGoneText));
-  const ME_Selection selection = fMethod.GetWholeSelection();
-  fMethod.SetCode(*loaded.code);
-  fMethod.Select(selection);
-  ShowMessage({});
-  ShowState();
-}
-
-void MethodEditor::Revert() {
-  if (ConfirmDialog(GetWindow())) std::ignore = Load();
-  ShowState();
-}
-
-// Saving it asks first when somebody else has changed the method since.
-void MethodEditor::ShowUnsaved(UnsavedMethod unsaved) {
-  if (!fMethod.isEditable) {
-    fUnsaved = std::move(unsaved);
-    return;
-  }
-  fStoredBytes = std::move(unsaved.stored);
-  InsertText(fMethod, fMethod.All(), unsaved.text, "Typing");
-  fMethod.LeaveLine();
-  ShowMessage(TextOf(kIsBackText));
-}
-
-// Somebody else may be done with it.
-void MethodEditor::RetryLock() {
-  const ME_Selection selection = fMethod.GetWholeSelection();
-  if (!Load()) return;
-  fMethod.Select(selection);
-  if (fLock->IsHeldByOther()) ShowAlreadyEditedAlert(kCodeType, id);
-  ShowMessage({});
-  ShowState();
-  if (fUnsaved && fMethod.isEditable) ShowUnsaved(*std::exchange(fUnsaved, {}));
-}
-
-bool MethodEditor::RenameCalls(PView before, PView now) {
-  fMethod.LeaveLine();
-  return zv::RenameCalls(fMethod, before, now);
-}
-
-std::string MethodEditor::GetUnsavedText() {
-  return IsChanged() ? fMethod.GetText(fMethod.All()) + "\r" : std::string();
 }
 
 // --- Break points ---
@@ -284,7 +121,7 @@ void MethodEditor::FollowBreakPoints() {
   const uint32_t changes = BreakManager().Changes();
   if (std::exchange(fSeenBreakPoints, changes) == changes) return;
   fBreakPoints = BreakManager().GetMethodBreakMarks(id);
-  if (Area()) Area()->GetEditor().Refresh(Redraw::kLater);
+  if (Area()) Area()->GetPanes().Refresh(Redraw::kLater);
 }
 
 // --- Its window ---
@@ -331,8 +168,11 @@ void MethodEditor::KeepPlace() {
 
 void MethodEditor::ShowTitle() {
   constexpr int16_t kWindowTitles = 36, kMethodTitle = 5;
-  const CodeOwner* known = FindCodeOwner(id);
-  if (known) fShownName = NameOfCode(*known);
+  // A new one is in the list of methods before anybody hears of it.
+  if (const PStr<31> name = Name(); !name.IsEmpty())
+    fShownName = PView(name);
+  else if (const CodeOwner* known = FindCodeOwner(id))
+    fShownName = NameOfCode(*known);
   const std::string title = std::string(GetIndexedString(kWindowTitles, kMethodTitle).View()) +
                             std::string(fShownName.View());
   SetWTitle(GetWindow(), fTitle.IsEmpty() ? PStr<255>(title) : fTitle);
@@ -341,7 +181,7 @@ void MethodEditor::ShowTitle() {
 void MethodEditor::SettingsChanged() {
   fStyles = gMethodStyleChanges;
   if (!GetMethodEditorSettings().foldsBlocks) fMethod.FoldAll(false);
-  if (Area()) Area()->GetEditor().SettingsChanged();
+  if (Area()) Area()->GetPanes().ForEachEditor([](ME_EditorView& e) { e.SettingsChanged(); });
 }
 
 // Lists keep their shares of the width; tools without room give way.
@@ -383,18 +223,7 @@ std::vector<std::string> NamesOfMacros() {
   return names;
 }
 
-void ShowUnsavedMethods() {
-  for (UnsavedMethod& unsaved : std::exchange(gUnsavedMethods, {})) {
-    const CodeOwner* owner = FindCodeOwner(unsaved.code);
-    if (!owner || NameOfCode(*owner) != unsaved.name) continue;
-    DesignDocument* document = OpenDocument(kCodeType, unsaved.code, owner->AsDesignOwner());
-    if (auto* editor = dynamic_cast<MethodEditor*>(document))
-      editor->ShowUnsaved(std::move(unsaved));
-  }
-}
-
 void LookAround() {
-  if (!gUnsavedMethods.empty()) ShowUnsavedMethods();
   static uint32_t seen = 0;
   if (std::exchange(seen, gResourceChanges) != gResourceChanges)
     ForEachMethodEditor(&MethodEditor::ListsChanged);
@@ -407,6 +236,7 @@ void InstallMethodEditor() {
   gMacroNames = NamesOfMacros;
   RegisterEditor(kCodeType, OpenMethodEditor);
   AtDesignIdle(LookAround);
+  InstallUnsavedMethods();
   InstallMethodPreferences();
   // The document in front does these. The menu of methods shows only with one of them.
   for (const int32_t command :

@@ -76,21 +76,13 @@ std::string ReadText(VFile& file) {
   return isWhole ? TextOfMethodFile(bytes) : std::string();
 }
 
-// Of the menu bar, with those that are for menus.
-void FillMenu() {
-  const MenuRef menu = GetApplicationMenu(MenuOfCommand(kFirstMacroCommand));
-  if (!menu) return;
-  while (CountMenuItems(menu) > 0) DeleteMenuItem(menu, 1);
-  for (const ME_Macro& macro : gMacros.macros)
-    if (macro.isInMenus) AppendMenuItemText(menu, PStr<255>(macro.name));
-}
-
 void Load(Files files) {
   if (!files.empty()) WriteExamples(*files[0]);
   gMacros = {.isLoaded = true, .dates = DatesOf(files)};
   for (const auto& file : files)
     std::ranges::move(ReadMacros(ReadText(*file)), std::back_inserter(gMacros.macros));
-  FillMenu();
+  if (const MenuRef menu = GetApplicationMenu(MenuOfCommand(kFirstMacroCommand)))
+    FillMacroMenu(menu);
 }
 
 }  // namespace
@@ -105,6 +97,12 @@ bool ReloadMacrosIfChanged() {
   if (gMacros.isLoaded && gMacros.dates == DatesOf(files)) return false;
   Load(std::move(files));
   return true;
+}
+
+void FillMacroMenu(MenuRef menu) {
+  while (CountMenuItems(menu) > 0) DeleteMenuItem(menu, 1);
+  for (const ME_Macro& macro : gMacros.macros)
+    if (macro.isInMenus) AppendMenuItemText(menu, PStr<255>(macro.name));
 }
 
 int32_t MacroOfMenuItem(int16_t item) {

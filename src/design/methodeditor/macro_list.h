@@ -2,6 +2,7 @@
 #pragma once
 
 #include "design/methodeditor/macro_files.h"
+#include "platform/ui/ui_menus.h"
 
 namespace zv {
 
@@ -11,7 +12,8 @@ const ME_MacroArray& Macros();
 // Looks whether any of the files is new. Answers whether there are other macros now.
 bool ReloadMacrosIfChanged();
 
-// In the menu of the bar, which lists those that are for menus. -1: there is none.
+void FillMacroMenu(MenuRef menu);  // with those that are for menus
+// By its place in such a menu. -1: there is none.
 int32_t MacroOfMenuItem(int16_t item);
 
 }  // namespace zv

@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -10,6 +11,7 @@
 #include "design/common/design_document.h"
 #include "design/methodeditor/caret_moves.h"
 #include "design/methodeditor/editor_area.h"
+#include "design/methodeditor/method_texts.h"
 #include "design/methodeditor/side_lists.h"
 #include "design/methodeditor/unsaved_methods.h"
 #include "lang/tokens/code_bytes.h"
@@ -32,14 +34,15 @@ class MethodEditor final : public ADialZv,
   bool Load();
   void ShowTitle();
   void ShowUnsaved(UnsavedMethod unsaved);  // as a step
-  void SettingsChanged();                   // how methods look, what the editor does
-  void ListsChanged();                      // the structure, or the macros
+  std::optional<UnsavedMethod> GetUnsaved();
+  void SettingsChanged();  // how methods look, what the editor does
+  void ListsChanged();     // the structure, or the macros
   void Idle();
 
   // --- The document ---
 
   WindowRef GetWindow() override { return Context().form ? Context().form->GetWindow() : nullptr; }
-  bool IsChanged() override { return fMethod.isEditable && fMethod.IsChanged(); }
+  bool IsChanged() override { return fUnsaved || (fMethod.isEditable && fMethod.IsChanged()); }
   bool Save() override;
   bool Close(bool saves) override;
   bool DoCommand(int32_t command) override;
@@ -87,8 +90,10 @@ class MethodEditor final : public ADialZv,
 
   // --- What is stored ---
   bool TakeLock();
-  bool MayReplaceStored(const std::string& bytes);
-  bool StoreAsNewMethod();
+  std::optional<MethodText> FindConflict(const std::string& bytes);
+  bool StoreAsNewMethod(MethodText question, std::string_view text);
+  bool Store(const std::string& bytes, std::span<const OwnedHandle> lines);
+  bool BringBackUnsaved();
   void Revert();
   void RetryLock();
   void KeepPlace();
@@ -112,6 +117,7 @@ class MethodEditor final : public ADialZv,
   void PressClipboard(int32_t number, bool stores);
   void PopUpMacros();
   void PopUpCopiedTexts();
+  void InsertCopiedText(int16_t item);
   void SearchForField();
   void ShowSearches();
   void Find();
@@ -125,7 +131,7 @@ class MethodEditor final : public ADialZv,
   void Run();
   std::string Proposal() const;
 
-  const PStr<255> fTitle;  // empty: it follows the name
+  PStr<255> fTitle;  // empty: it follows the name
   std::unique_ptr<EditLock> fLock;
   std::string fStoredBytes;  // as this window knows them
   PStr<255> fShownName;

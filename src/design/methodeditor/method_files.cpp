@@ -3,14 +3,25 @@
 #include <algorithm>
 
 #include "design/methodeditor/edit_commands.h"
+#include "design/methodeditor/method_texts.h"
 #include "forms/runtime/userenv/user_documents.h"
+#include "lang/interp/process/document_choice.h"
+#include "lang/interp/process/document_types.h"
+#include "lang/tokens/method_line.h"
+#include "lang/tokens/token_check.h"
 #include "platform/base/text_encodings.h"
 #include "toolbox/core/string.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
 
-constexpr UserDocument kMethodText{.type = "TEXT"_4, .readError = 79, .writeError = 76};
+constexpr OSType kText = "TEXT"_4, kStoredMethod = "CCZv"_4;  // the second one offers both
+
+void NameFileTypes() {
+  AddFileType({kText, "TXT", TextOf(kTextFileText)});
+  AddFileType({kStoredMethod, "CZv", TextOf(kStoredFileText)});
+}
 
 bool IsBinary(std::string_view bytes) {
   return std::ranges::any_of(bytes, [](char c) {
@@ -18,16 +29,46 @@ bool IsBinary(std::string_view bytes) {
   });
 }
 
-}  // namespace
-
-void ExportMethod(const ME_Document& document, PView name) {
+std::string TextForFile(const ME_Document& document) {
   std::u16string unicode;
   std::string text = document.GetText(document.All()) + '\r', utf8;
   std::ranges::replace(text, '\r', '\n');
   TextToUnicode(text, kTextEncodingMacRoman, unicode);
   TextFromUnicode(unicode, kTextEncodingUTF8, utf8);
-  PStr<63> file(name);
-  WriteUserDocument(kMethodText, file, utf8);
+  return utf8;
+}
+
+}  // namespace
+
+void ExportMethod(ME_Document& document, PView name) {
+  NameFileTypes();
+  const std::optional<ChosenDocument> chosen =
+      SelectDocumentToSave({.defaultName = name, .type = kStoredMethod, .setDocument = false});
+  if (!chosen) return;
+  const bool isStored = chosen->platformType == kStoredMethod;
+  std::string bytes;
+  if (isStored) {
+    std::optional<std::vector<OwnedHandle>> lines = document.GetCode();
+    if (!lines || !PackMethodCode({.lines = std::move(*lines)}, bytes))
+      return Alert(TextOf(kTooLongText));
+  } else {
+    bytes = TextForFile(document);
+  }
+  PStr<63> file;
+  WriteUserDocument(
+      {.type = isStored ? kStoredMethod : kText, .writeError = 76, .path = chosen->path}, file,
+      bytes);
+}
+
+std::string TextOfStoredMethod(std::string_view bytes, const ZvFieldReference& home) {
+  StoredCode code;
+  if (UnpackMethodCode(bytes, code) != 0) return {};
+  std::string text;
+  for (const OwnedHandle& line : code.lines) {
+    if (ValidateTokenStream(DefinitionOfHome(home), line.get()) != kSoundTokens) return {};
+    text += CTokens2Text().ConvertAll(home, line.get()) + '\r';
+  }
+  return text;
 }
 
 std::string TextOfMethodFile(std::string_view bytes) {
@@ -40,8 +81,10 @@ std::string TextOfMethodFile(std::string_view bytes) {
 }
 
 void ImportMethod(ME_Document& document) {
-  ReadUserDocument(kMethodText, [&document](std::string_view bytes) {
+  NameFileTypes();
+  ReadUserDocument({.type = kStoredMethod, .readError = 79}, [&document](std::string_view bytes) {
     std::string text = TextOfMethodFile(bytes);
+    if (text.empty()) text = TextOfStoredMethod(bytes, document.Home());
     if (text.ends_with('\n') || text.ends_with('\r')) text.pop_back();
     return !text.empty() && PasteText(document, text, "Import");
   });

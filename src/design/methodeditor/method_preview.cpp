@@ -8,9 +8,9 @@
 namespace zv {
 
 MethodPreview::MethodPreview(const AreaPlace& place)
-    : VPlugIn(place), fPane(new MethodPane(document, this)) {
+    : VPlugIn(place), fPanes(new MethodPanes(document, this)) {
   document.isEditable = false;
-  SetContentView(fPane);
+  SetContentView(fPanes);
   SetActive(true);
 }
 
@@ -25,7 +25,7 @@ bool MethodPreview::ShowMethod(int16_t code, const ZvFieldReference& home, int32
     document.SelectLine(std::min(line, document.CountLines()) - 1);
   else
     document.SetCaret({});
-  fPane->GetEditor().ScrollToSelection();
+  fPanes->GetEditor().ScrollToSelection();
   return true;
 }
 

@@ -2,7 +2,7 @@
 // changing it meanwhile.
 #pragma once
 
-#include "design/methodeditor/editor_view.h"
+#include "design/methodeditor/method_panes.h"
 #include "toolbox/views/areas/area_view.h"
 
 namespace zv {
@@ -22,7 +22,7 @@ class MethodPreview final : private PreviewedMethod, public VPlugIn {
   void Clear() { document.Clear(); }
 
  private:
-  MethodPane* const fPane;
+  MethodPanes* const fPanes;
 };
 
 }  // namespace zv

@@ -23,6 +23,11 @@ enum MethodText : int16_t {
   kEmptyClipboardText = 15,
   kTooManyLinesText = 16,
   kIsBackText = 17,
+  kIsNewText = 18,
+  kCloseUnsavedText = 19,
+  kQuitUnsavedText = 20,
+  kTextFileText = 21,
+  kStoredFileText = 22,
 };
 inline std::string TextOf(MethodText text) {
   return std::string(GetIndexedString(kMethodTexts, text).View());

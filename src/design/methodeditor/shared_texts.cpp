@@ -11,6 +11,17 @@ std::vector<std::string> gCopied;
 
 bool IsClipboard(int32_t number) { return number >= 0 && number < kNumberedClipboards; }
 
+// One line of 40 characters.
+std::string ShortenForMenu(std::string_view text) {
+  constexpr size_t kMost = 40;
+  std::string line;
+  for (const char c : text) {
+    if (line.size() > kMost) break;
+    c == '\r' ? line += " \\n " : line += c;
+  }
+  return line.size() > kMost ? line.substr(0, kMost) + "..." : line;
+}
+
 }  // namespace
 
 std::string GetNumberedClipboard(int32_t number) {
@@ -21,8 +32,6 @@ void SetNumberedClipboard(int32_t number, std::string_view text) {
   if (IsClipboard(number)) gClipboards[static_cast<size_t>(number)] = text;
 }
 
-const std::vector<std::string>& CopyHistory() { return gCopied; }
-
 void PushCopyHistory(std::string_view text) {
   constexpr size_t kMost = 10;
   if (text.empty() || std::ranges::find(gCopied, text) != gCopied.end()) return;
@@ -30,14 +39,13 @@ void PushCopyHistory(std::string_view text) {
   if (gCopied.size() > kMost) gCopied.pop_back();
 }
 
-std::string ShortenForMenu(std::string_view text) {
-  constexpr size_t kMost = 40;
-  std::string line;
-  for (const char c : text) {
-    if (line.size() > kMost) break;
-    c == '\r' ? line += " \\n " : line += c;
-  }
-  return line.size() > kMost ? line.substr(0, kMost) + "..." : line;
+std::vector<KeptText> ListKeptTexts() {
+  std::vector<KeptText> texts;
+  for (const std::string& text : gCopied) texts.push_back({ShortenForMenu(text), text});
+  for (int32_t number = 0; number < kNumberedClipboards; ++number)
+    if (const std::string text = GetNumberedClipboard(number); !text.empty())
+      texts.push_back({std::to_string(number + 1) + ":  " + ShortenForMenu(text), text});
+  return texts;
 }
 
 }  // namespace zv

@@ -14,10 +14,13 @@ constexpr int32_t kNumberedClipboards = 10;
 std::string GetNumberedClipboard(int32_t number);
 void SetNumberedClipboard(int32_t number, std::string_view text);
 
-const std::vector<std::string>& CopyHistory();  // the newest first, 10 at most
-void PushCopyHistory(std::string_view text);    // one that is there keeps its place
+// The last 10 stay. One that is there keeps its place.
+void PushCopyHistory(std::string_view text);
 
-// One line of 40 characters, for menus.
-std::string ShortenForMenu(std::string_view text);
+// What a menu offers: what was copied, and then what the clipboards hold.
+struct KeptText {
+  std::string title, text;
+};
+std::vector<KeptText> ListKeptTexts();
 
 }  // namespace zv

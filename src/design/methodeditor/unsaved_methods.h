@@ -1,10 +1,10 @@
 // Texts of methods whose windows had to go before they could be stored, as when the server was
-// lost. They are there again as soon as somebody designs.
+// lost. They are there again as soon as somebody designs the same database; until then quitting
+// asks about them. One whose method is gone becomes a new method.
 #pragma once
 
 #include <cstdint>
 #include <string>
-#include <vector>
 
 #include "toolbox/core/pstring.h"
 
@@ -12,10 +12,14 @@ namespace zv {
 
 struct UnsavedMethod {
   int16_t code = 0;
-  PStr<255> name;      // with that of its table and form: another database has other methods
+  PStr<255> name;      // with that of its table and form
   std::string stored;  // what the text belongs to
   std::string text;
 };
-inline std::vector<UnsavedMethod> gUnsavedMethods;
+
+// Its own, unless that is taken or belonged to a table or a form.
+PStr<31> FindNameForLost(PView method);
+
+void InstallUnsavedMethods();
 
 }  // namespace zv

@@ -78,12 +78,13 @@ TEST_F(MacrosTest, ClipboardsAndTheHistoryHoldTen) {
   for (int i = 0; i < 12; ++i) PushCopyHistory("text " + std::to_string(i));
   PushCopyHistory("text 5");
   PushCopyHistory("");
-  ASSERT_EQ(CopyHistory().size(), 10u);
-  EXPECT_EQ(CopyHistory()[0], "text 11");
   SetNumberedClipboard(10, "x");
   EXPECT_EQ(GetNumberedClipboard(10), "");
-  EXPECT_EQ(ShortenForMenu("a\rb"), "a \\n b");
-  EXPECT_EQ(ShortenForMenu(std::string(50, 'a')), std::string(40, 'a') + "...");
+  SetNumberedClipboard(2, "a\rb" + std::string(50, 'a'));
+  const std::vector<KeptText> texts = ListKeptTexts();
+  ASSERT_EQ(texts.size(), 11u);
+  EXPECT_EQ(texts[0].text, "text 11");
+  EXPECT_EQ(texts[10].title, "3:  a \\n b" + std::string(34, 'a') + "...");
 }
 
 }  // namespace

@@ -60,6 +60,7 @@ const std::vector<DocumentKind>& DocumentKinds() {
       {.code = "ZvUG"_4, .types = {"ZvUG"_4}, .offersAllFiles = true},
       {.code = "EFRM"_4, .types = {"EFRM"_4}, .offersAllFiles = true},
       {.code = "PaTH"_4, .types = {"PaTH"_4}, .offersAllFiles = true},
+      {.code = "CCZv"_4, .types = {"TEXT"_4, "CCZv"_4}},
   };
   return kinds;
 }
@@ -152,13 +153,20 @@ std::optional<ChosenDocument> SaveAtPath(const DocumentToSave& what, OSErr& erro
   return document;
 }
 
+// A code that is one of its own types offers the others, too.
+std::vector<OSType> TypesToSaveAs(OSType code) {
+  std::vector<OSType> types = KindOf(code).types;
+  return std::ranges::find(types, code) == types.end() ? std::vector{code} : types;
+}
+
 std::optional<ChosenDocument> AskWhereToSave(const DocumentToSave& what) {
   constexpr OSType kWithWindow[] = {"ZvET"_4, "FILT"_4, "RECH"_4, "TFRM"_4, "dax5"_4};
   DialogTypes types;
   VPutFileDialogFilter filter;
   const bool isDataFile = what.type == "dat5"_4;
-  types.Add(filter, what.type,
-            isDataFile ? GetIndexedString(kDialogTexts, kDataFile) : DescriptionOf(what.type));
+  for (const OSType type : TypesToSaveAs(what.type))
+    types.Add(filter, type,
+              isDataFile ? GetIndexedString(kDialogTexts, kDataFile) : DescriptionOf(type));
   PrepareDialog(filter, std::ranges::find(kWithWindow, what.type) != std::end(kWithWindow));
   if (!what.prompt.empty()) filter.SetMessage(TextOf(what.prompt));
 

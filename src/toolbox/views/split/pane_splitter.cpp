@@ -22,8 +22,11 @@ void VSplittedPane::Layout(Redraw redraw) {
   ShowBox(fColumnBox, GetHorizontalBar(), Split::kColumns);
 }
 
+// Only where there could be two panes.
 void VSplittedPane::ShowBox(VSplitArea*& box, VScrollBar* bar, Split split) {
-  if (!fSplitter.fHasSplitBoxes || !bar) return DestroyFrame(std::exchange(box, nullptr));
+  const int32_t needed = 2 * fSplitter.GetLeastSize(split, 1) + kSplitThickness;
+  if (!fSplitter.fHasSplitBoxes || !bar || fSplitter.Length(split) < needed)
+    return DestroyFrame(std::exchange(box, nullptr));
   if (!box) box = new VSplitArea(*this, fSplitter, split);
   int32_t h, v;
   bar->GetPosition(h, v);

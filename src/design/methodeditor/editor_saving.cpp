@@ -1,0 +1,207 @@
+// How the window of a method reads and stores it, beside other clients that do the same.
+#include <utility>
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "design/common/design_change.h"
+#include "design/common/stored_methods.h"
+#include "design/debugger/breaks/break_manager.h"
+#include "design/methodeditor/edit_commands.h"
+#include "design/methodeditor/method_editor.h"
+#include "lang/interp/process/error_dialogs.h"
+#include "platform/base/text_memory.h"
+#include "toolbox/screen/alerts.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kCodeType = "CCZv"_4;
+
+// Of the database, though a dialog asks.
+LoadedMethod ReadMethod(int16_t code) {
+  const StProcessVariables database;
+  return LoadMethodCode(code);
+}
+
+std::string StoredBytes(int16_t code) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const Handle stored = GetPseudoResource(kCodeType, code);
+  return stored ? std::string(BytesOfHandle(stored)) : std::string();
+}
+
+}  // namespace
+
+// Anew also before it is stored: who was disconnected meanwhile has lost his right. False: somebody
+// else edits it, or it is gone.
+bool MethodEditor::TakeLock() {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  fLock = std::make_unique<EditLock>(kCodeType, id);
+  return fLock->IsHeld();
+}
+
+bool MethodEditor::Load() {
+  const bool isLocked = TakeLock();
+  const LoadedMethod loaded = ReadMethod(id);
+  if (!loaded.code) {
+    constexpr int16_t kCantBeRead = 15;
+    ShowErrorText(kCantBeRead, loaded.error);
+    return false;
+  }
+  fStoredBytes = isLocked ? std::string(BytesOfHandle(fLock->Resource())) : std::string();
+  fStored.editorWindow = loaded.code->editorWindow;
+  fStored.isFlowchart = loaded.code->isFlowchart;
+  fMethod.isEditable = isLocked && !fStored.isFlowchart;
+  fMethod.SetCode(*loaded.code);
+  return true;
+}
+
+// What others have stored while the connection was away stays, unless the user decides against it.
+// Then, and when the method is gone or others edit it, his text can become a new one: answers how
+// he is asked. Nothing: it may be written.
+std::optional<MethodText> MethodEditor::FindConflict(const std::string& bytes) {
+  const bool isLocked = TakeLock();
+  if (fLock->IsHeldByOther()) {
+    ShowAlreadyEditedAlert(kCodeType, id);
+    return kStoreAsNewText;
+  }
+  if (!isLocked) return kStoreDeletedText;
+  const std::string_view stored = BytesOfHandle(fLock->Resource());
+  if (stored == fStoredBytes || stored == bytes) return {};
+  if (AlertFormat(GetWindow(), kMethodTexts, kWriteOverText, {})) return {};
+  return kStoreAsNewText;
+}
+
+// Under the next name that is free. The window then shows that method.
+bool MethodEditor::StoreAsNewMethod(MethodText question, std::string_view text) {
+  int16_t code = 0;
+  if (!AlertFormat(GetWindow(), kMethodTexts, question, {}) ||
+      !CreateMethodFromText(FindNameForLost(fShownName), text, code))
+    return false;
+  fUnsaved.reset();
+  id = code;
+  fTitle = {};
+  fMethod.SetHome({});
+  const ME_Selection selection = fMethod.GetWholeSelection();
+  if (!Load()) return false;
+  fMethod.Select(selection);
+  ShowTitle();
+  ShowMessage({});
+  ShowState();
+  return true;
+}
+
+bool MethodEditor::Save() {
+  if (fUnsaved && !BringBackUnsaved()) return false;
+  if (!IsChanged()) return true;
+  std::optional<std::vector<OwnedHandle>> lines = fMethod.GetCode();
+  std::string bytes;
+  if (lines) fStored.lines = std::move(*lines);
+  const bool isPacked = lines && PackMethodCode(fStored, bytes);
+  const std::vector<OwnedHandle> stored = std::exchange(fStored.lines, {});
+  if (!isPacked) {
+    Alert(TextOf(kTooLongText));
+    return false;
+  }
+  fIsSaving = true;
+  const std::optional<MethodText> conflict = FindConflict(bytes);
+  const bool isStored =
+      conflict ? StoreAsNewMethod(*conflict, fMethod.GetText(fMethod.All())) : Store(bytes, stored);
+  fIsSaving = false;
+  if (!isStored || conflict) return isStored;
+  fStoredBytes = std::move(bytes);
+  BreakManager().MoveBreakPoints(id, fMethod.MovedLines());
+  fMethod.MarkSaved();
+  FollowBreakPoints();
+  return true;
+}
+
+bool MethodEditor::Store(const std::string& bytes, std::span<const OwnedHandle> lines) {
+  DesignChange change("", nullptr);
+  OSErr error = change.Write(kCodeType, id, bytes);
+  const std::optional<MethodRecord> method = FindMethodRecord(id);
+  if (error == 0 && method && method->IsService()) error = PublishArguments(change, id, lines);
+  return change.Finish(error);
+}
+
+// What can't be saved doesn't keep the window open, if the user says so.
+bool MethodEditor::Close(bool saves) {
+  if (saves && !Save() && !AlertDanger(GetWindow(), kMethodTexts, kCloseUnsavedText, {}))
+    return false;
+  fUnsaved.reset();
+  fMethod.MarkSaved();
+  if (Context().eventNesting > 0)
+    Context().form->SetEnded(true, true);
+  else
+    delete this;
+  return true;
+}
+
+// The news of its own changes comes late, too.
+void MethodEditor::StoredObjectChanged(ResourceChange) {
+  if (fIsSaving || (fMethod.isEditable && fMethod.IsChanged())) return;
+  std::string bytes = StoredBytes(id);
+  if (bytes == fStoredBytes) return;
+  const LoadedMethod loaded = ReadMethod(id);
+  if (!loaded.code) return ShowMessage(TextOf(kIsGoneText));
+  fStoredBytes = std::move(bytes);
+  const ME_Selection selection = fMethod.GetWholeSelection();
+  fMethod.SetCode(*loaded.code);
+  fMethod.Select(selection);
+  ShowMessage({});
+  ShowState();
+}
+
+void MethodEditor::Revert() {
+  if (ConfirmDialog(GetWindow())) {
+    fUnsaved.reset();
+    std::ignore = Load();
+  }
+  ShowState();
+}
+
+// --- What a lost server didn't take ---
+
+// Saving it asks first when somebody else has changed the method since.
+void MethodEditor::ShowUnsaved(UnsavedMethod unsaved) {
+  if (!fMethod.isEditable) {
+    fUnsaved = std::move(unsaved);
+    return;
+  }
+  fStoredBytes = std::move(unsaved.stored);
+  InsertText(fMethod, fMethod.All(), unsaved.text, "Typing");
+  fMethod.LeaveLine();
+  ShowMessage(TextOf(kIsBackText));
+}
+
+// While somebody else edits the method, the text can only become a new one.
+bool MethodEditor::BringBackUnsaved() {
+  RetryLock();
+  return !fUnsaved || StoreAsNewMethod(kStoreAsNewText, std::string(fUnsaved->text));
+}
+
+// Somebody else may be done with it.
+void MethodEditor::RetryLock() {
+  const ME_Selection selection = fMethod.GetWholeSelection();
+  if (!Load()) return;
+  fMethod.Select(selection);
+  if (fLock->IsHeldByOther()) ShowAlreadyEditedAlert(kCodeType, id);
+  ShowMessage({});
+  ShowState();
+  if (fUnsaved && fMethod.isEditable) ShowUnsaved(*std::exchange(fUnsaved, {}));
+}
+
+std::optional<UnsavedMethod> MethodEditor::GetUnsaved() {
+  if (fUnsaved || !IsChanged()) return fUnsaved;
+  return UnsavedMethod{id, fShownName, fStoredBytes, fMethod.GetText(fMethod.All())};
+}
+
+std::string MethodEditor::GetUnsavedText() {
+  const std::optional<UnsavedMethod> unsaved = GetUnsaved();
+  return unsaved ? unsaved->text + '\r' : std::string();
+}
+
+bool MethodEditor::RenameCalls(PView before, PView now) {
+  fMethod.LeaveLine();
+  return zv::RenameCalls(fMethod, before, now);
+}
+
+}  // namespace zv

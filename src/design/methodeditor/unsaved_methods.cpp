@@ -1,0 +1,137 @@
+#include "design/methodeditor/unsaved_methods.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "design/common/code_owners.h"
+#include "design/common/design_process.h"
+#include "design/common/stored_methods.h"
+#include "design/methodeditor/method_editor.h"
+#include "design/methodeditor/method_texts.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "net/link/server_session.h"
+#include "platform/base/text_memory.h"
+#include "toolbox/screen/alerts.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kCodeType = "CCZv"_4;
+
+struct KeptMethod {
+  UnsavedMethod method;
+  std::string database;
+  bool isOffered = false;  // since the design environment opened
+};
+std::vector<KeptMethod> gKept;
+
+std::string OpenDatabaseName() {
+  return std::string(gCurrentServer.name.View()) + '\r' +
+         std::string(gCurrentServer.addressText.View());
+}
+
+void Keep(UnsavedMethod method, bool isOffered) {
+  gKept.push_back({std::move(method), OpenDatabaseName(), isOffered});
+}
+
+std::vector<UnsavedMethod> TakeThoseOfOpenDatabase() {
+  std::vector<UnsavedMethod> taken;
+  if (gKept.empty()) return taken;
+  const std::string database = OpenDatabaseName();
+  std::erase_if(gKept, [&](KeptMethod& kept) {
+    const bool isWanted = !kept.isOffered && kept.database == database;
+    if (isWanted) taken.push_back(std::move(kept.method));
+    return isWanted;
+  });
+  return taken;
+}
+
+// Renamed, it still has the code that the text belongs to.
+bool IsOwner(const CodeOwner& owner, const UnsavedMethod& unsaved) {
+  if (NameOfCode(owner) == unsaved.name) return true;
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const Handle stored = GetPseudoResource(kCodeType, unsaved.code);
+  return stored && BytesOfHandle(stored) == unsaved.stored;
+}
+
+// Null: it is gone, or can't be read.
+MethodEditor* OpenMethodOf(const UnsavedMethod& unsaved) {
+  const CodeOwner* owner = FindCodeOwner(unsaved.code);
+  if (!owner) return nullptr;
+  const CodeOwner known = *owner;
+  if (!IsOwner(known, unsaved)) return nullptr;
+  return dynamic_cast<MethodEditor*>(OpenDocument(kCodeType, unsaved.code, known.AsDesignOwner()));
+}
+
+// False: the user knows why not.
+bool StoreAnew(const UnsavedMethod& unsaved) {
+  int16_t code = 0;
+  if (!CreateMethodFromText(FindNameForLost(unsaved.name), unsaved.text, code)) return false;
+  OpenDocument(kCodeType, code, {}, {.error = PStr<255>(TextOf(kIsNewText))});
+  return true;
+}
+
+void ShowUnsavedMethods() {
+  for (UnsavedMethod& unsaved : TakeThoseOfOpenDatabase()) {
+    if (MethodEditor* editor = OpenMethodOf(unsaved))
+      editor->ShowUnsaved(std::move(unsaved));
+    else if (!StoreAnew(unsaved))
+      Keep(std::move(unsaved), true);
+  }
+}
+
+// Before their windows close.
+void KeepUnsavedMethods(ProcessNumber process) {
+  if (GetProcessKind(process) != kDesignProcess) return;
+  for (KeptMethod& kept : gKept) kept.isOffered = false;
+  ForEachDocument([](DesignDocument& document) {
+    auto* editor = dynamic_cast<MethodEditor*>(&document);
+    if (auto unsaved = editor ? editor->GetUnsaved() : std::nullopt)
+      Keep(std::move(*unsaved), false);
+    return false;
+  });
+}
+
+// Who goes on with them finds those of this database in the design environment.
+bool MayLoseUnsavedMethods() {
+  std::string names;
+  bool isHere = false;
+  for (const KeptMethod& kept : gKept) {
+    names += (names.empty() ? "" : ", ") + std::string(kept.method.name.View());
+    isHere |= kept.database == OpenDatabaseName();
+  }
+  if (names.empty() || AlertDanger(nullptr, kMethodTexts, kQuitUnsavedText, {PView(names)}))
+    return true;
+  if (isHere) OpenDesign();
+  return false;
+}
+
+std::string TextOfUnsavedMethods() {
+  std::string texts;
+  for (const KeptMethod& kept : gKept) texts += kept.method.text + '\r';
+  return texts;
+}
+
+}  // namespace
+
+PStr<31> FindNameForLost(PView method) {
+  constexpr size_t kLongest = 31;
+  const bool isMethods = FindMethodCalled(method) != 0 || FaultOfMethodName(method).IsEmpty();
+  const std::string name = isMethods ? std::string(method) : TextOf(kRescuedName);
+  for (int number = 1;; ++number) {
+    const std::string suffix = number == 1 ? std::string() : " " + std::to_string(number);
+    const PStr<31> free(name.substr(0, kLongest - suffix.size()) + suffix);
+    if (FaultOfMethodName(free).IsEmpty()) return free;
+  }
+}
+
+void InstallUnsavedMethods() {
+  AtDesignIdle(ShowUnsavedMethods);
+  AtProcessEnd(kEndPrintJobStep, KeepUnsavedMethods);
+  RegisterWaitingWork({TextOfUnsavedMethods, MayLoseUnsavedMethods});
+}
+
+}  // namespace zv
