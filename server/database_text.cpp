@@ -190,7 +190,7 @@ class Parser {
       ReadFile();
     else if (word == "plugin")
       ReadPlugin();
-    else if (word == "form" || word == "method" || word == "picture")
+    else if (word == "form" || word == "method" || word == "picture" || word == "comment")
       fScanner.SkipStatement();
     else
       fScanner.Fail("\"" + word + "\" begins no statement");

@@ -30,9 +30,9 @@
 // "stored" begins a row of the database file, as `--dump DATABASE --stored` writes them; such a
 // text has nothing else.
 //
-// Statements that begin with "form", "method" or "picture" belong to the compiler of forms. A file
-// of data names the fields in its first line; its values are separated by commas. That of a picture
-// is its name in the library.
+// Statements that begin with "form", "method", "picture" or "comment" belong to the compiler of
+// forms. A file of data names the fields in its first line; its values are separated by commas.
+// That of a picture is its name in the library.
 
 #include <map>
 #include <optional>

@@ -222,6 +222,39 @@ class DesignPrinter {
   std::string fText;
 };
 
+// A comment that a designer has written about an object; its styles don't show.
+std::string CommentLine(DatabaseResources& resources, ResType type, int16_t id) {
+  const auto comment = resources.Get(kStructureFile, type, id);
+  if (!comment) return {};
+  ByteReader bytes(comment->data);
+  bytes.Skip(4);
+  const int32_t length = bytes.S32();
+  if (length <= 0 || !bytes.Expect(length, 1)) return {};
+  std::string text(bytes.Bytes(static_cast<size_t>(length)));
+  std::ranges::replace(text, '\r', ' ');
+  return "  comment " + Quoted(text) + "\n";
+}
+
+std::string MethodLines(DatabaseResources& resources) {
+  constexpr std::pair<uint8_t, const char*> kWords[] = {
+      {8, " noweb"}, {2, " service"}, {4, " wsdl"}};
+  constexpr size_t kEntry = 44, kNameWidth = 32;
+  const auto list = resources.Get(kStructureFile, "TPZv"_4, 0);
+  if (!list) return {};
+  std::string text;
+  for (ByteReader bytes(list->data); bytes.Left() >= kEntry;) {
+    ByteReader method = bytes.Block(kEntry);
+    text += "method " + Quoted(method.PStringSlot(kNameWidth));
+    const int16_t code = method.S16();
+    method.Skip(1);
+    const uint8_t flags = method.U8();
+    for (const auto& [bit, word] : kWords)
+      if (flags & bit) text += word;
+    text += "\n" + CommentLine(resources, "CCHE"_4, code);
+  }
+  return text;
+}
+
 // The forms of a table, and of its subtables under "2.6", with what they are for.
 std::string FormLines(DatabaseResources& resources, const Schema& schema,
                       const TableDefinition& table, const std::string& place) {
@@ -236,7 +269,8 @@ std::string FormLines(DatabaseResources& resources, const Schema& schema,
                               : position == head.inputForm ? "input"
                               : form.usage > kLastOnScreen ? "paper"
                                                            : "none";
-      text += "  form " + place + " " + Quoted(form.name.View()) + " " + use + "\n";
+      text += "  form " + place + " " + Quoted(form.name.View()) + " " + use + "\n" +
+              CommentLine(resources, "FOHE"_4, form.id);
     }
   }
   for (size_t i = 0; i < table.fields.size(); ++i)
@@ -246,7 +280,7 @@ std::string FormLines(DatabaseResources& resources, const Schema& schema,
 }
 
 std::string DesignText(DatabaseResources& resources, const Users& users) {
-  std::string text = DesignPrinter(resources).Print();
+  std::string text = DesignPrinter(resources).Print() + MethodLines(resources);
   users.ForEachUser([&](int16_t id, const UserRecord& user) {
     if (user.IsDeleted()) return;
     text += "user " + std::to_string(id) + " " + Quoted(user.name.View());
@@ -316,7 +350,8 @@ std::string DumpDatabase(const std::string& path) {
   text += DesignText(resources, Users(store, Options().scramblingKey));
   for (int table = 1; table <= schema.TableCount(); ++table) {
     const SchemaTable& entry = schema.Table(table);
-    text += "table " + std::to_string(table) + " " + Quoted(entry.name) + "\n";
+    text += "table " + std::to_string(table) + " " + Quoted(entry.name) + "\n" +
+            CommentLine(resources, "FIHE"_4, static_cast<int16_t>(table));
     for (size_t i = 0; i < entry.fields.fields.size(); ++i) {
       const FieldDefinition& field = entry.fields.fields[i];
       text += "  field " + std::to_string(i + 1) + " " + Quoted(field.name) + " " +

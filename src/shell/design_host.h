@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 
 #include "data/structure/table_definition.h"
@@ -25,6 +26,9 @@ struct DesignHost {
   void (*OpenDesign)() = [] {};
   // Shows all that has the text; an empty one: where to type it.
   void (*SearchEverywhere)(PView text) = [](PView) {};
+  std::span<const PStr<255>> (*GetSearches)() = [] {  // the newest first
+    return std::span<const PStr<255>>();
+  };
   // A method by the id of its code, with the line and the message that stands beside it. Line 0: as
   // it was left.
   void (*OpenMethod)(int16_t code, int32_t line, PView error) = [](int16_t, int32_t, PView) {};

@@ -4,12 +4,14 @@
 #include <optional>
 #include <span>
 #include <utility>
+#include <vector>
 
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "lang/values/array_value.h"
 #include "net/link/database_steps.h"
 #include "platform/base/clock.h"
 #include "platform/draw/draw_screen.h"
@@ -57,7 +59,7 @@ struct ToolBarButton {
   int32_t command;
 };
 constexpr ToolBarButton kDesignButtons[] = {
-    {"btnTBDV1", "NWMT"_4, MenuCommand(141, 6)},
+    {"btnTBDV1", "NWOB"_4, MenuCommand(141, 6)},
     {"btnTBDV2", "OPEN"_4, MenuCommand(142, 1)},
     {"btnTBDV3", "PRNT"_4, MenuCommand(1400, 11)},
     {"btnTBDV4", "UNDO"_4, MenuCommand(1500, 1)},
@@ -90,6 +92,7 @@ struct {
   OldZvToolBar pictures;
   std::optional<bool> showsPictures;  // as a method wants it
   std::optional<bool> isShown;        // as a plug-in wants it, whichever it is
+  std::vector<PStr<255>> searches;    // that its menu offers
   uint32_t lastRefresh = 0;
   int lostHeight = 0;  // of the main window
 } gToolBar;
@@ -99,13 +102,20 @@ WindowRef Window() {
   return gToolBar.dialog && gToolBar.dialog->form ? gToolBar.dialog->form->GetWindow() : nullptr;
 }
 
+constexpr int32_t kDesignPreferences = MenuCommand(kDesignEditMenuId, 15);
+
 // Preferences stand in the application's menu.
 bool IsAvailable(int32_t command) {
-  if (command == MenuCommand(kDesignEditMenuId, 15)) return true;
+  if (command == kDesignPreferences) return true;
   int16_t item;
   const MenuRef menu = GetMenuItemOfCommand(command, item);
   uint32_t attributes = 0;
   return menu && GetMenuItemAttributes(menu, item, &attributes) == 0 && !(attributes & kItemHidden);
+}
+
+bool IsEnabled(int32_t command) {
+  return command == kDesignPreferences ? IsMenuCommandEnabled(nullptr, kPreferencesCommand)
+                                       : IsCommandEnabled(command);
 }
 
 // Whoever dims the menus, as dialogs do, also gets what the buttons ask for.
@@ -157,10 +167,32 @@ void Press(PView name) {
       PostProcessMessage(isForUser ? kApplicationProcessNumber : kFrontProcess, button.message);
 }
 
+constexpr char kSearchField[] = "SearchField", kSearches[] = "_TB_pup_Search";
+
 // The search field has its own ways.
 void SearchEverywhere(DialogContext& dialog) {
   if (gToolBar.style != BarStyle::kDesignButtons) return;
-  gDesignHost.SearchEverywhere(GetDialogTextVariable(dialog, "SearchField"));
+  gDesignHost.SearchEverywhere(GetDialogTextVariable(dialog, kSearchField));
+}
+
+// What was searched for last is chosen again.
+void SearchAgain(DialogContext& dialog) {
+  const std::span<const PStr<255>> searches = gDesignHost.GetSearches();
+  const int32_t chosen = GetDialogNumVariable(dialog, kSearches);
+  if (chosen < 1 || chosen > std::ssize(searches)) return;
+  SetDialogNumVariable(dialog, kSearches, 0);  // there is no room for its text
+  SetDialogTextVariable(dialog, kSearchField, searches[static_cast<size_t>(chosen - 1)]);
+  SearchEverywhere(dialog);
+}
+
+void ShowSearches(DialogContext& dialog) {
+  const std::span<const PStr<255>> searches = gDesignHost.GetSearches();
+  if (std::ranges::equal(searches, gToolBar.searches)) return;
+  gToolBar.searches.assign(searches.begin(), searches.end());
+  OwnedValue texts;
+  InitTextArrayValue(texts);
+  for (const PStr<255>& search : searches) AppendTextArrayElement(texts, search);
+  DefineDialogVariable(dialog, kSearches, std::move(texts), true);
 }
 
 Rect PlaceOfBar(BarStyle style) {
@@ -179,6 +211,7 @@ bool OpenButtons(BarStyle style) {
           {.mode = DialogMode::kToolBar, .windowType = kBarWindow, .bounds = PlaceOfBar(style)}))
     return false;
   gToolBar.dialog = std::move(dialog);
+  gToolBar.searches.clear();
   for (const ToolBarButton& button : ButtonsOf(style))
     ShowDialogVariableObjects(*gToolBar.dialog, button.name, IsAvailable(button.command));
   LinkDialogContext(*gToolBar.dialog,
@@ -188,6 +221,8 @@ bool OpenButtons(BarStyle style) {
                       if (result.isHit) Press(result.pass.hitName);
                       if (result.isHit && result.pass.hitName.View().starts_with("BtnTB"))
                         SearchEverywhere(dialog);
+                      if (result.isHit && DialogNameEquals(result.pass.hitName, kSearches))
+                        SearchAgain(dialog);
                       return true;
                     });
   return true;
@@ -238,9 +273,9 @@ BarStyle WantedStyle() {
 void RefreshButtons() {
   const bool areDimmed = AreMenusDimmed();
   BeginDialogUpdate(*gToolBar.dialog);
+  if (gToolBar.style == BarStyle::kDesignButtons) ShowSearches(*gToolBar.dialog);
   for (const ToolBarButton& button : ButtonsOf(gToolBar.style))
-    EnableDialogVariable(*gToolBar.dialog, button.name,
-                         !areDimmed && IsCommandEnabled(button.command));
+    EnableDialogVariable(*gToolBar.dialog, button.name, !areDimmed && IsEnabled(button.command));
   EndDialogUpdate(*gToolBar.dialog);
 }
 

@@ -44,14 +44,12 @@ void ForEachItem(ApplicationBar number,
 
 // Those that wait for a room of their own. Whoever builds it takes them out here.
 const std::set<std::string> kNotServedYet = {
-    "User: Import/From a File",     "User: Import/From an ODBC Source",
-    "User: Export/To a File",       "User: Export/To an ODBC Source",
+    "User: Import/From a File", "User: Import/From an ODBC Source",
+    "User: Export/To a File",   "User: Export/To an ODBC Source",
     "User: Run/Debugger",
 
-    "Design: New/Database",         "Design: New/Table",
-    "Design: Open/Database",        "Design: File/Page Setup",
-    "Design: Run/Debugger",         "Design: Run/Execute Method",
-    "Design: Run/Start Web Server", "Design: Run/Test Web Server",
+    "Design: New/Table",        "Design: File/Page Setup",
+    "Design: Run/Debugger",
 };
 
 TEST_F(MenuCommandsTest, AreServedWhenTheyStandInAMenu) {

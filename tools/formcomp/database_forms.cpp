@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <sstream>
 
+#include "data/assets/object_comments.h"
 #include "data/structure/method_list.h"
 #include "data/structure/table_definition.h"
 #include "lang/tokens/vocabulary.h"
@@ -152,12 +153,15 @@ class DatabaseCompiler {
   };
   struct MethodStatement {
     std::string name, path;
+    std::string comment = {};
     uint8_t flags = 0;
     int databaseMethod = 0;  // its number among those of the database itself; 0: it has a name
     SourcePlace place;
   };
 
   void ReadStatements();
+  void ReadComment(SourceLine& line);
+  void AddComment(CommentOf kind, int16_t id, const std::string& text, const SourcePlace& place);
   void ReadFields(SourceLine& line);
   void ReadMenuItem(SourceLine& line);
   std::string TakeField(SourceLine& line);
@@ -181,6 +185,7 @@ class DatabaseCompiler {
   std::vector<int16_t> fOpenSubtables;  // the innermost one is last
   std::vector<FormStatement> fForms;
   std::vector<MethodStatement> fMethods;
+  std::pair<CommentOf, int16_t> fCommented{};  // what a comment now belongs to; 0: nothing
   struct PictureStatement {
     int16_t id = 0;
     std::string name, path;
@@ -225,6 +230,9 @@ void DatabaseCompiler::ReadStatements() {
     if (line.TakeIf("table")) {
       line.TakeNumber(int(fNames.tables.size()) + 1, int(fNames.tables.size()) + 1);
       fNames.tables.push_back({.name = line.TakeText()});
+      fCommented = {CommentOf::kTable, static_cast<int16_t>(fNames.tables.size())};
+    } else if (line.TakeIf("comment")) {
+      ReadComment(line);
     } else if (line.At("field") || !fOpenSubtables.empty()) {
       ReadFields(line);
     } else if (line.TakeIf("form")) {
@@ -235,6 +243,7 @@ void DatabaseCompiler::ReadStatements() {
       if (line.TakeIf("menubar")) form.menuBar = static_cast<int16_t>(line.TakeNumber(1, 1000));
       form.path = TakeFile(line);
       fForms.push_back(form);
+      fCommented = {CommentOf::kForm, static_cast<int16_t>(fForms.size())};
     } else if (line.TakeIf("item")) {
       ReadMenuItem(line);
     } else if (line.TakeIf("picture")) {
@@ -268,8 +277,28 @@ void DatabaseCompiler::ReadStatements() {
       method.path = TakeFile(line);
       fNames.methods.push_back(method.name);
       fMethods.push_back(method);
+      fCommented = {CommentOf::kMethod, static_cast<int16_t>(fMethods.size())};
     }
   }
+}
+
+// Methods get their numbers behind those of forms.
+void DatabaseCompiler::ReadComment(SourceLine& line) {
+  const auto [kind, number] = fCommented;
+  if (number == 0) line.Fail("a comment follows a table, a form or a method");
+  const std::string text = line.TakeText();
+  line.ExpectEnd();
+  if (kind == CommentOf::kMethod)
+    fMethods.back().comment = text;
+  else
+    AddComment(kind, number, text, line.Place());
+}
+
+void DatabaseCompiler::AddComment(CommentOf kind, int16_t id, const std::string& text,
+                                  const SourcePlace& place) {
+  if (!text.empty())
+    fCollection.Add({.type = static_cast<ResType>(kind), .id = id, .data = PackDesignComment(text)},
+                    id, place);
 }
 
 void DatabaseCompiler::ReadMenuItem(SourceLine& line) {
@@ -516,6 +545,7 @@ void DatabaseCompiler::AddProjectMethods() {
     record.name = statement.name;
     record.flags = statement.flags;
     record.codeId = AddCode(method, statement.name);
+    AddComment(CommentOf::kMethod, record.codeId, statement.comment, statement.place);
     if (record.IsService())
       fCollection.Add({.type = "PrTo"_4, .id = record.codeId, .data = ArgumentsOfMethod(method)},
                       record.codeId, method.place);

@@ -9,6 +9,7 @@
 //   form 2.6 "List" output from forms/phones-list.form      of the subtable in field 6 of table 2
 //   method "Report" noweb from methods/report.txt           noweb: visitors of the web server can't
 //   call it
+//   comment "The phone of a firm"            on the table, form or method before it
 //   picture 128 "Logo" from pictures/logo.png               in the library: number and name
 //   method 3 from methods/visit.txt          the database's own: 1 start, 2 exit, 3 web connection,
 //   4 web authentication

@@ -252,6 +252,18 @@ std::string TextOfOpenObjects() {
   return texts;
 }
 
+// The user environment does what isn't about the design.
+template <uint32_t message>
+void AskUserEnvironment() {
+  PostProcessMessage(kApplicationProcessNumber, message);
+}
+
+// Its methods work on the records that the user sees.
+void ExecuteMethod() {
+  gProcessHost.ShowUserEnvironment();
+  AskUserEnvironment<"EXND"_4>();
+}
+
 void EnterCommands() {
   const auto toUser = [] {
     LeaveNoTableWithoutForms();
@@ -283,6 +295,11 @@ void EnterCommands() {
       {.command = kLeaveForUserCommand, .run = toUser, .message = "USMD"_4},
       {kLeaveForMenusCommand, [] { PostProcessMessage(kApplicationProcessNumber, "MCMD"_4); },
        HasUsableMenuBar, "MCMD"_4},
+      {kNewDatabaseDesignCommand, AskUserEnvironment<"NWDB"_4>},
+      {kOpenDatabaseDesignCommand, AskUserEnvironment<"OPEN"_4>, [] { return true; }, "OPEN"_4},
+      {kExecuteMethodDesignCommand, ExecuteMethod},
+      {kWebServerDesignCommand, AskUserEnvironment<"WEBS"_4>},
+      {kTestWebServerDesignCommand, AskUserEnvironment<"WEBT"_4>},
   };
   for (const DesignCommand& command : commands) RegisterDesignCommand(command);
   for (const int32_t command :

@@ -138,6 +138,7 @@ class Explorer final : public ADialZv {
   WindowRef Window() { return Context().form->GetWindow(); }
   void ShowPage(int32_t page);
   void New();
+  bool ShowsForms() const { return fPage == kFormsPage && !IsSearching(); }
   void NewForm();
   void NewMethod();
   void SearchFor(PView text);  // empty: the user types it
@@ -364,7 +365,7 @@ PStr<31> FreeMethodName() {
 }
 
 // Of what the page shows.
-void Explorer::New() { fPage == kFormsPage && !IsSearching() ? NewForm() : NewMethod(); }
+void Explorer::New() { ShowsForms() ? NewForm() : NewMethod(); }
 
 // Of the table that is selected, or has what is selected.
 void Explorer::NewForm() { RunNewFormDialog(SelectedObject().item.table); }
@@ -517,6 +518,18 @@ void SearchEverywhere() {
   if (Explorer::gExplorer) Explorer::gExplorer->SearchFor(text);
 }
 
+// The button of the tool bar: a form over forms, else a method.
+constexpr int32_t kNewObjectCommand = MenuCommand(1400, 1);  // of the item that has a submenu
+
+void NewObject() {
+  constexpr ResType kForm = "FOZv"_4;
+  const DesignDocument* document = FrontDocument();
+  Explorer* explorer = Explorer::gExplorer;
+  const bool isInExplorer = !document && explorer && IsWindowActive(explorer->Window());
+  const bool isForm = document ? document->type == kForm : isInExplorer && explorer->ShowsForms();
+  DesignMenuCommand(isForm ? kNewFormCommand : kNewMethodCommand);
+}
+
 }  // namespace
 
 void OpenExplorer() {
@@ -537,6 +550,7 @@ void InstallExplorer() {
   });
   RegisterDesignCommand(
       {.command = kSearchEverywhereCommand, .run = SearchEverywhere, .message = "SRCH"_4});
+  gDesignHost.GetSearches = FindHistory;
   gDesignHost.SearchEverywhere = [](PView text) {
     gWantedText = text;
     PostDesignMessage("SRCH"_4);
@@ -554,6 +568,7 @@ void InstallExplorer() {
                            Explorer::gExplorer ? Explorer::gExplorer->NewForm()
                                                : RunNewFormDialog({});
                          }});
+  RegisterDesignCommand({.command = kNewObjectCommand, .run = NewObject, .message = "NWOB"_4});
   RegisterPages(std::make_integer_sequence<int32_t, std::size(kPages)>());
   AtDesignIdle([] {
     if (Explorer::gExplorer) Explorer::gExplorer->Follow();

@@ -9,6 +9,7 @@
 #include "platform/base/clock.h"
 #include "platform/ui/outer.h"
 #include "plugins/host_entry.h"
+#include "resources/design/menus.h"
 #include "shell/menu_commands.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/memory_pressure.h"
@@ -36,8 +37,9 @@ constexpr int16_t kServerTexts = 401, kErrorTexts = 90;
 
 void ShowInMenu() {
   constexpr int16_t kStart = 31, kStop = 32;
-  SetMenuItemTextByCommand(kWebServerCommand,
-                           GetIndexedString(kServerTexts, gWebServer.listener ? kStop : kStart));
+  for (const int32_t command : {kWebServerCommand, kWebServerDesignCommand})
+    SetMenuItemTextByCommand(command,
+                             GetIndexedString(kServerTexts, gWebServer.listener ? kStop : kStart));
 }
 
 void ClearStatistics() {

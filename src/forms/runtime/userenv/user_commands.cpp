@@ -230,6 +230,7 @@ constexpr struct {
     {"REDO"_4, kRedoUserCommand},       {"RPRT"_4, kQuickReportCommand},
     {"SALL"_4, kShowAllCommand},        {"SUBT"_4, kShowSubsetCommand},
     {"UNDO"_4, kUndoUserCommand},       {"USMD"_4, kUserModeCommand},
+    {"WEBS"_4, kWebServerCommand},      {"WEBT"_4, kTestWebServerCommand},
 };
 
 UserCommand* FindUserCommand(int32_t command) {
