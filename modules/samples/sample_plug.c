@@ -7,6 +7,7 @@
 
 #include "sample_ask.h"
 #include "zvcalls.h"
+#include "zvdesign.h"
 #include "zvservices.h"
 
 enum { kAdd = 1, kUpper, kArea, kAsk, kSetText, kWindow, kTellLog };
@@ -96,14 +97,64 @@ static void GiveHtml(const Shown* shown, ZvEvent* event) {
   event->modifiers = kZvWebHtml;
 }
 
+/* In the form editor. What the designer enters there is what the area begins with. */
+static uint8_t gFirstText[256];
+
+static void ReadSettings(const ZvDesignedArea* look, uint8_t* text) {
+  SetText(text, look->settings ? look->settings : "",
+          look->settings ? (size_t)look->settingsSize : 0);
+}
+
+static void AskSettings(ZvEvent* event) {
+  static uint8_t kQuestion[256], kOk[16], kCancel[16], answer[256];
+  ZvDesignedArea* look = (ZvDesignedArea*)event->message;
+  SetText(kQuestion, "What does the area show at first?", 33);
+  SetText(kOk, "OK", 2);
+  SetText(kCancel, "Cancel", 6);
+  ReadSettings(look, answer);
+  HostCallBlock call = {0};
+  call.long1 = (intptr_t)kQuestion;
+  call.long2 = (intptr_t)answer;
+  call.long3 = (intptr_t)kOk;
+  call.long4 = (intptr_t)kCancel;
+  Ask(kZvRequest, &call);
+  if (!call.flag1) return;
+  look->settings = answer + 1;
+  look->settingsSize = answer[0];
+  event->modifiers = kZvHasSettings;
+}
+
+static int ServeDesigner(ZvAreaBlock* area) {
+  ZvEvent* event = area->event;
+  uint8_t text[256];
+  switch (event->what) {
+    case kZvDesignDraw:
+      ReadSettings((const ZvDesignedArea*)event->message, text);
+      if (!text[0]) SetText(text, "Sample", 6);
+      EraseRect(area->rect);
+      FrameRect(area->rect);
+      DrawFitting(text, area->rect);
+      event->message = kZvHasDrawn;
+      return 1;
+    case kZvDesignHasSettings: event->message = kZvDesignHasSettings; return 1;
+    case kZvDesignAskSettings: AskSettings(event); return 1;
+    case kZvDesignSettingsTaken: return 1;
+    default: return 0;
+  }
+}
+
 static void ServeArea(ZvAreaBlock* area) {
   const int what = area->event->what;
+  if (ServeDesigner(area)) return;
+  if (what == kZvAreaDescription) /* the program is as new as this plug-in */
+    ReadSettings((const ZvDesignedArea*)area->event->message, gFirstText);
   if (what != kZvAreaIdle && what != kZvAreaMouseMoved && what != kZvAreaEditMenu &&
       what != kZvAreaMustRedraw && what != kZvAreaRecordChanged)
     Log("area", what);
   Shown* shown = what == kZvAreaInitialise ? Begin(area, 0) : ZvRefGet(*area->reference);
   if (!shown) return;
   switch (what) {
+    case kZvAreaInitialise: CopyText(shown->text, gFirstText); break;
     case kZvAreaOpened: area->event->message = kZvTakesFocus; break;
     case kZvAreaMouseDown: {
       HostCallBlock call = {0};

@@ -116,6 +116,48 @@ key cmd+q
   EXPECT_NE(dump.find("\"dropped\""), dump.npos) << dump;
 }
 
+// What the plug-in shows and asks in the form editor is stored with the form, and reaches the area.
+TEST_F(PluginsTest, KeepSettingsWithTheirAreas) {
+  WriteForm("");
+  Write("exit.txt", "` nothing\n");
+  std::string database = kDatabase;
+  const size_t notes = database.find("table 2");  // without forms, for which designers are asked
+  database.erase(notes, database.find("form 1") - notes);
+  ServerProcess server(database + "plugin \"SamplePlug.bundle\" from sample.pack\n");
+  ExpectCleanRun(server, R"(idle 60
+click obj "bOk"
+wait "Firms"
+menu 1702 1
+wait "Explorer"
+click obj "explo_pages" "Forms"
+click obj "explo_lh_list" "Firms"
+key right
+click obj "explo_lh_list" "Entry" x2
+wait "Form: Entry"
+click obj "vArea"
+png designed.png
+click obj "listProps" "Settings"
+type "Choose…"
+key return
+idle 10
+png asked.png
+type "Hello"
+key return
+idle 10
+png changed.png
+click obj "T22"
+wait "Entry for"
+idle 10
+png running.png
+click obj "bCancel"
+idle 10
+key cmd+q
+)");
+  server.Stop();
+  const std::string form = server.DumpForm("Entry");
+  EXPECT_NE(form.find("settings=48656C6C6F"), form.npos) << form;
+}
+
 // Nothing of it is there then, and all else works.
 TEST_F(PluginsTest, AreLeftOutWhenTheUserTheServerOrAGroupSaysSo) {
   WriteForm("");

@@ -72,6 +72,7 @@ struct FormItem {
   uint8_t action = 0;
   ItemShortcut shortcut;
   std::optional<std::vector<std::string>> choices;
+  std::string areaSettings;  // that a plug-in keeps with its area
   std::optional<ItemEntryRules> rules;
   uint64_t events = 0x009801F0;  // a bit for each
   uint8_t focus = 0;

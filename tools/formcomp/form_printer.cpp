@@ -49,6 +49,7 @@ class FormPrinter {
   void PrintGrid(const FormItem& item);
   void PrintShortcut(const ItemShortcut& shortcut);
   void PrintRules(const ItemEntryRules& rules);
+  void AddBytes(std::string_view attribute, const std::string& bytes);
   void PrintChoices(const std::vector<std::string>& choices);
   void PrintEvents(uint64_t events);
   void PrintFocus(uint8_t focus, uint8_t usual);
@@ -125,6 +126,7 @@ void FormPrinter::PrintItem(const FormItem& item, size_t indent) {
   PrintGrid(item);
   if (item.rules) PrintRules(*item.rules);
   if (item.choices) PrintChoices(*item.choices);
+  AddBytes("settings=", item.areaSettings);
   PrintEvents(item.events);
   PrintFocus(item.focus, kind.focus);
   PrintResizing(item.resizeFlags);
@@ -177,10 +179,13 @@ void FormPrinter::PrintStyle(const FormItem& item) {
   if ((hasFont || hasPen) && item.background >= 0)
     Add("back=", HexOf(static_cast<uint32_t>(item.background), 6));
   if (item.libraryPicture) Add("lib=", std::to_string(item.libraryPicture));
-  if (item.picture.empty()) return;
+  AddBytes("data=", item.picture);
+}
+
+void FormPrinter::AddBytes(std::string_view attribute, const std::string& bytes) {
   std::string digits;
-  for (const char byte : item.picture) digits += HexOf(static_cast<uint8_t>(byte), 2);
-  Add("data=", digits);
+  for (const char byte : bytes) digits += HexOf(static_cast<uint8_t>(byte), 2);
+  if (!digits.empty()) Add(attribute, digits);
 }
 
 void FormPrinter::PrintGrid(const FormItem& item) {

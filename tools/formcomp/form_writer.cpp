@@ -377,7 +377,10 @@ void FormWriter::WriteVariable(const FormItem& item) {
     out.U8(item.valueType);
     out.U8(0);
   });
-  if (item.choices) WriteChoices(*item.choices);
+  if (!item.areaSettings.empty())
+    Chunk("DfSt"_4, [&](ByteWriter& out) { out.Bytes(item.areaSettings); });
+  else if (item.choices)
+    WriteChoices(*item.choices);
 }
 
 void FormWriter::WriteChoices(const std::vector<std::string>& choices) {

@@ -138,15 +138,17 @@ void SetFont(FormItem& item, const Attribute& attribute) {
              attribute.place);
 }
 
-void SetPictureData(FormItem& item, const Attribute& attribute) {
+std::string BytesOf(const Attribute& attribute) {
+  std::string bytes;
   for (size_t at = 0; at < attribute.value.size(); at += 2) {
     uint8_t byte = 0;
     const char* const digits = attribute.value.data() + at;
     const char* const end = attribute.value.data() + attribute.value.size();
     if (end - digits < 2 || std::from_chars(digits, digits + 2, byte, 16).ptr != digits + 2)
       attribute.Fail("this is no hexadecimal number");
-    item.picture += static_cast<char>(byte);
+    bytes += static_cast<char>(byte);
   }
+  return bytes;
 }
 
 void SetChoices(FormItem& item, std::string_view texts) {
@@ -172,7 +174,8 @@ const std::map<std::string_view, SetAttribute> kAttributes = {
     {"key", SetShortcut},
     {"on", SetEvents},
     {"file", SetPictureFile},
-    {"data", SetPictureData},
+    {"data", [](FormItem& item, const Attribute& a) { item.picture += BytesOf(a); }},
+    {"settings", [](FormItem& item, const Attribute& a) { item.areaSettings = BytesOf(a); }},
     {"font", SetFont},
     {"color", [](FormItem& item, const Attribute& a) { item.colour = ColourOf(a); }},
     {"back", [](FormItem& item, const Attribute& a) { item.background = ColourOf(a); }},

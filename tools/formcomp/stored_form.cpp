@@ -106,7 +106,11 @@ void StoredFormReader::ReadChunk(uint32_t id, ByteReader& chunk, std::vector<For
     case "FONT"_4: return ReadFont(chunk);
     case "SATT"_4: return ReadEntryRules(chunk);
     case "DfSt"_4:
-      if (!items.empty()) ReadChoices(chunk, items.back());
+      if (items.empty()) return;
+      if (items.back().kind->word == "area")
+        items.back().areaSettings = chunk.Rest();
+      else
+        ReadChoices(chunk, items.back());
       return;
     case "PAGE"_4: fForm.pages.push_back(std::exchange(items, {})); return;
     default: items.push_back(ReadItem(id, chunk));

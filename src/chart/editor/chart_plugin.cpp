@@ -8,6 +8,7 @@
 #include "chart/editor/chart_methods.h"
 #include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_windows.h"
+#include "chart/editor/designed_page.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/indexed_strings.h"
@@ -55,6 +56,7 @@ void ServeArea(ZvAreaBlock& block) {
   const ZvRect& rect = *block.rect;
   const AreaPlace place{WindowOfPort(), {rect.top, rect.left, rect.bottom, rect.right}};
   ZvEvent& event = *block.event;
+  if (event.what == kZvDesignDraw) return DrawDesignedPage(block);
   if (event.what == kZvAreaInitialise) {
     const ChartArea* made = OpenArea(block, place);
     *block.reference = made ? made->GetReference() : 0;

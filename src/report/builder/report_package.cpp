@@ -8,8 +8,10 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/built_in_plugins.h"
+#include "plugins/designed_area.h"
 #include "report/builder/builder_area.h"
 #include "report/builder/report_dialog.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
@@ -32,7 +34,14 @@ AreaPlace PlaceOf(const ZvAreaBlock& block) {
   return {GetWindowFromPort(port), {rect.top, rect.left, rect.bottom, rect.right}};
 }
 
+void DrawDesigned(const ZvAreaBlock& block) {
+  constexpr int16_t kTexts = 14905, kReport = 1;
+  DrawAreaNote(block, {.title = std::string(GetIndexedString(kTexts, kReport).View()),
+                       .text = std::string(PView(block.name))});
+}
+
 void ServeArea(const ZvAreaBlock& block) {
+  if (block.event->what == kZvDesignDraw) return DrawDesigned(block);
   const AreaPlace place = PlaceOf(block);
   if (block.event->what == kZvAreaInitialise && place.window) {
     const auto table = static_cast<int16_t>(std::max<uint32_t>(block.event->when, 1));

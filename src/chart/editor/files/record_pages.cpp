@@ -61,15 +61,22 @@ StoredPage PageOfPicture(std::string_view data) {
 
 }  // namespace
 
-int16_t FindPageField(int16_t table, PView area) {
+int16_t FindFieldOfPage(int16_t table, PView area, bool& canKeepIt) {
   const TableDefinition definition = table > 0 ? GetTable(table) : TableDefinition();
   const std::string wanted = std::string(area) + "_";
   for (int16_t field = 1; definition && field <= definition.FieldCount(); ++field) {
     const FieldRecord& record = definition.Field(field);
     if (PStr<31>(record.name).View() != wanted) continue;
-    return record.type == kPictureField || record.type == kBlobField ? field : int16_t{0};
+    canKeepIt = record.type == kPictureField || record.type == kBlobField;
+    return field;
   }
   return 0;
+}
+
+int16_t FindPageField(int16_t table, PView area) {
+  bool canKeepIt = false;
+  const int16_t field = FindFieldOfPage(table, area, canKeepIt);
+  return canKeepIt ? field : int16_t{0};
 }
 
 void LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field) {

@@ -14,6 +14,8 @@ class ChartArea;
 
 // Of the pictures and BLOBs of the table; 0: none has the name.
 int16_t FindPageField(int16_t table, PView area);
+// Of all its fields.
+int16_t FindFieldOfPage(int16_t table, PView area, bool& canKeepIt);
 
 // Of the current record. An empty field, or no record, gives an empty page. What can't be read is
 // shown as a picture, and the page can't be changed: it stays as it is stored.

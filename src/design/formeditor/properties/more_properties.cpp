@@ -12,13 +12,16 @@
 #include "design/formeditor/properties/chosen_values.h"
 #include "design/formeditor/properties/control_properties.h"
 #include "forms/model/layout/asset_properties.h"
+#include "forms/model/layout/layout_areas.h"
 #include "forms/model/layout/object_properties.h"
 #include "forms/model/records/form_lookup.h"
+#include "lang/interp/process/method_lookup.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/system/host/fonts.h"
+#include "toolbox/system/intl/dialects.h"
 
 namespace zv {
 namespace {
@@ -199,6 +202,71 @@ PropertyFault SetPicture(LayoutObject& object, const PropertyValue& value, Table
   return PropertyFault::kNoSuchName;
 }
 
+// --- What users may change: numbers of properties, of which some stand for nothing yet ---
+
+constexpr int32_t kFirstForUsers = 470, kLastForUsers = 482;
+
+bool IsForUsers(int32_t theme) { return theme >= kFirstForUsers && theme <= kLastForUsers; }
+
+void OfferAllToUsers(LayoutObject& object) {
+  for (int32_t theme = kFirstForUsers; theme < kLastForUsers; ++theme)
+    if (std::ranges::find(object.themes, theme) == object.themes.end())
+      object.themes.push_back(theme);
+}
+
+template <int16_t property>
+constexpr ObjectProperty PartForUsers() {
+  return {property, PropertyForm::kSwitch,
+          [](const LayoutObject& object, TableDefinition) -> Value {
+            return object.isUserEditable ? Value(MayUsersChange(object, property)) : Value();
+          },
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+            if (std::ranges::none_of(object.themes, IsForUsers)) OfferAllToUsers(object);
+            std::erase(object.themes, property);
+            if (NumberOf(value) != 0) object.themes.push_back(property);
+            return PropertyFault::kNone;
+          }};
+}
+
+// --- The language that users write there; its keyboard is chosen for them ---
+
+struct Language {
+  int32_t dialect;
+  std::string name;
+};
+
+const std::vector<Language>& Languages() {
+  static const std::vector<Language> languages = [] {
+    VArrayLong dialects;
+    VArrayString names;
+    GetDialectNames(&dialects, &names);
+    std::vector<Language> all;
+    for (int32_t n = 1; n <= names.GetCount(); ++n) {
+      PStr<255> name;
+      names.GetAt(n)->ToPString(name);
+      all.push_back({dialects.GetLong(n), std::string(name.View())});
+    }
+    return all;
+  }();
+  return languages;
+}
+
+Value GetLanguage(const LayoutObject& object, TableDefinition) {
+  const auto* control = As<EditableObject>(object);
+  if (!control) return {};
+  const auto found = std::ranges::find(Languages(), control->script, &Language::dialect);
+  return found == Languages().end() ? std::string() : found->name;
+}
+
+PropertyFault SetLanguage(LayoutObject& object, const PropertyValue& value, TableDefinition) {
+  const std::string& name = std::get<std::string>(value);
+  const auto found = std::ranges::find_if(
+      Languages(), [&](const Language& language) { return AreTextsEqual(language.name, name); });
+  if (!name.empty() && found == Languages().end()) return PropertyFault::kNoSuchName;
+  To<EditableObject>(object).script = name.empty() ? 0 : found->dialect;
+  return PropertyFault::kNone;
+}
+
 constexpr ObjectProperty kProperties[] = {
     Limit<&DisplayAttributes::minimum>(kMinimumProperty),
     Limit<&DisplayAttributes::maximum>(kMaximumProperty),
@@ -215,8 +283,14 @@ constexpr ObjectProperty kProperties[] = {
      [](const LayoutObject& object, TableDefinition) -> Value { return object.isUserEditable; },
      [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
        object.isUserEditable = NumberOf(value) != 0;
+       std::erase_if(object.themes, IsForUsers);
+       if (object.isUserEditable) OfferAllToUsers(object);
        return PropertyFault::kNone;
      }},
+    PartForUsers<kTextsForUsersProperty>(),
+    PartForUsers<kPlaceForUsersProperty>(),
+    PartForUsers<kLookForUsersProperty>(),
+    {kLanguageProperty, PropertyForm::kText, GetLanguage, SetLanguage},
     {kSeveralLinesProperty, PropertyForm::kSwitch,
      [](const LayoutObject& object, TableDefinition) -> Value {
        const auto* control = As<EditableObject>(object);
@@ -266,11 +340,20 @@ std::vector<std::string> FormNames(const LayoutEditor& editor) {
   return names;
 }
 
+// What plug-ins have for areas.
+std::vector<std::string> AreaCommands() {
+  std::vector<std::string> names;
+  for (const PluginNames::Command& command : gPluginNames.commands)
+    if (command.servesAreas) names.emplace_back(command.name.View());
+  return names;
+}
+
 // Those of the database begin with a bar.
 std::vector<std::string> FormatNames(const LayoutEditor& editor) {
   const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
   std::vector<std::string> names;
   if (selected.empty()) return names;
+  if (AsDesignedArea(*selected.front())) return AreaCommands();
   names = OfferedFormats(*selected.front(), editor.GetTable());
   for (const NamedEntry& format : ListNamedEntries(kFormatTable))
     names.push_back("|" + std::string(format.name.View()));
@@ -278,6 +361,11 @@ std::vector<std::string> FormatNames(const LayoutEditor& editor) {
 }
 
 }  // namespace
+
+bool MayUsersChange(const LayoutObject& object, int16_t property) {
+  return std::ranges::none_of(object.themes, IsForUsers) ||
+         std::ranges::find(object.themes, property) != object.themes.end();
+}
 
 void RegisterMoreProperties() {
   if (FindObjectProperty(kPictureProperty)) return;
@@ -307,6 +395,9 @@ std::vector<std::string> OfferedValues(const LayoutEditor& editor, int16_t prope
     case kExcludedListProperty:
       for (int16_t list = 1; list <= CountChoiceLists(); ++list)
         names.emplace_back(GetChoiceListName(list).View());
+      return names;
+    case kLanguageProperty:
+      for (const Language& language : Languages()) names.push_back(language.name);
       return names;
     default: return ListAssetNames(property);
   }

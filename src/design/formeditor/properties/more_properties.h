@@ -23,8 +23,16 @@ enum MorePropertyNumber : int16_t {
   kRowsDeletableProperty = 348,
   kPictureProperty = 354,
   kPicturePlaceProperty = 350,
+  // Whether users may change the object, and then which of its properties.
   kUserEditableProperty = 470,
+  kTextsForUsersProperty = 471,
+  kPlaceForUsersProperty = 472,
+  kLookForUsersProperty = 473,
+  kLanguageProperty = 283,
 };
+// One of the last three. Also where nobody has chosen any: then all are meant.
+bool MayUsersChange(const LayoutObject& object, int16_t property);
+
 void RegisterMoreProperties();  // once, before anything is asked for
 
 // What the database offers for the property of the selected objects; texts that aren't among them

@@ -11,8 +11,10 @@
 #include "design/formeditor/properties/property_rows.h"
 #include "design/formeditor/properties/property_texts.h"
 #include "design/formeditor/shortcut_dialog.h"
+#include "forms/model/layout/layout_areas.h"
 #include "forms/model/layout/object_kinds.h"
 #include "forms/model/layout/object_names.h"
+#include "forms/model/records/area_settings.h"
 #include "forms/model/runtime/form_events.h"
 
 namespace zv {
@@ -28,7 +30,7 @@ struct Theme {
   std::vector<Row> rows;
 };
 
-constexpr int16_t kEntryTheme = 4, kEventTheme = 5;
+constexpr int16_t kObjectTheme = 1, kEntryTheme = 4, kEventTheme = 5;
 
 const std::vector<Theme>& Themes() {
   static const std::vector<Theme> themes = {
@@ -65,7 +67,10 @@ const std::vector<Theme>& Themes() {
         {kThreeStatesProperty, 128, kSwitchChoices},
         {kPushesProperty, 129, kSwitchChoices},
         {kHiddenProperty, 12, kSwitchChoices},
-        {kUserEditableProperty, 105, kSwitchChoices}}},
+        {kUserEditableProperty, 105, kSwitchChoices},
+        {kTextsForUsersProperty, 176, kSwitchChoices},
+        {kPlaceForUsersProperty, 177, kSwitchChoices},
+        {kLookForUsersProperty, 178, kSwitchChoices}}},
       {2,
        {{kLeftProperty, 13},
         {kTopProperty, 14},
@@ -124,6 +129,7 @@ const std::vector<Theme>& Themes() {
         {kSubformFocusProperty, 34, kSwitchChoices},
         {kSubformBarProperty, 37, kSwitchChoices},
         {kSpellingProperty, 123, kSwitchChoices},
+        {kLanguageProperty, 179},
         {kMouseStepProperty, 143},
         {kFollowsMouseProperty, 147, kSwitchChoices},
         {kBevelMenuProperty, 166, kBevelMenuChoices},
@@ -150,10 +156,18 @@ const std::vector<Theme>& Themes() {
 bool IsOffered(const LayoutEditor& editor, const Theme& theme, int16_t property) {
   constexpr int16_t kTextsForUsers[] = {kTextProperty, kTitleProperty, kFormatProperty};
   constexpr int16_t kPlaceTheme = 2, kLookTheme = 3;
-  if (property == kUserEditableProperty)
+  if (property >= kUserEditableProperty && property <= kLookForUsersProperty)
     return !editor.IsForUsers() && editor.GetForm().properties.userStamp != 0;
-  return !editor.IsForUsers() || theme.name == kPlaceTheme || theme.name == kLookTheme ||
-         std::ranges::find(kTextsForUsers, property) != std::end(kTextsForUsers);
+  if (!editor.IsForUsers()) return true;
+  const auto mayChange = [&](int16_t part) {
+    return std::ranges::all_of(editor.GetSelectedObjects(), [&](const ObjectRef& object) {
+      return MayUsersChange(*object, part);
+    });
+  };
+  if (theme.name == kPlaceTheme) return mayChange(kPlaceForUsersProperty);
+  if (theme.name == kLookTheme) return mayChange(kLookForUsersProperty);
+  return std::ranges::find(kTextsForUsers, property) != std::end(kTextsForUsers) &&
+         mayChange(kTextsForUsersProperty);
 }
 
 // --- Kinds, which aren't settings of an object, but other objects ---
@@ -276,6 +290,36 @@ std::vector<PropertyRow> ShortcutRow(LayoutEditor& editor) {
   return {std::move(row)};
 }
 
+// What its plug-in keeps with an area.
+std::vector<PropertyRow> AreaSettingsRow(LayoutEditor& editor,
+                                         const std::vector<ObjectRef>& selected) {
+  constexpr int16_t kName = 174, kSet = 175;
+  const VarObject* area = selected.size() == 1 ? AsDesignedArea(*selected.front()) : nullptr;
+  if (!area || !HasAreaSettings(DescribeArea(*area, editor.GetTable()))) return {};
+  PropertyRow row{NameOfProperty(kName)};
+  row.text = GetAreaSettings(*area).empty() ? std::string() : NameOfProperty(kSet);
+  row.choices = {ColourChoices().back()};
+  row.set = [&editor, key = area->key](std::string_view typed) {
+    const ObjectRef object = editor.FindObject(key);
+    const VarObject* now = object ? AsDesignedArea(*object) : nullptr;
+    if (!now) return std::string();
+    DesignedArea designed = DescribeArea(*now, editor.GetTable());
+    if (AsksToChoose(typed)) {
+      if (!AskAreaSettings(designed)) return std::string();
+    } else if (typed.empty()) {
+      designed.settings.clear();
+    } else {
+      return TextOfFault(PropertyFault::kNoSuchName);
+    }
+    FormEdit edit(editor, UndoKind::kProperty);
+    edit.Change(key, [&](LayoutObject& changed) {
+      SetAreaSettings(static_cast<VarObject&>(changed), designed.settings);
+    });
+    return std::string();
+  };
+  return {std::move(row)};
+}
+
 }  // namespace
 
 std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
@@ -298,6 +342,8 @@ std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
                 : SettingRow(editor, selected, *FindObjectProperty(row.property),
                              NameOfProperty(row.name), row.choices));
       }
+      if (theme.name == kObjectTheme && !editor.IsForUsers())
+        add(AreaSettingsRow(editor, selected));
       if (theme.name == kEntryTheme && !editor.IsForUsers()) add(ShortcutRow(editor));
     });
   }

@@ -4,6 +4,7 @@
 
 #include "data/assets/default_events.h"
 #include "forms/model/layout/layout_object.h"
+#include "forms/model/records/area_settings.h"
 #include "forms/model/records/standard_action.h"
 #include "toolbox/core/byte_order.h"
 
@@ -490,6 +491,7 @@ void VarObject::WriteObjectChunks(ObjectStreamWriter& stream) const {
     VariableFields(*this, chunk, isOlder);
   });
   if (!choices) return;
+  if (displayType == kAreaDisplay) return stream.WriteChunk("DfSt"_4, GetAreaSettings(*this));
   stream.Chunk("DfSt"_4, [this](FieldSink& chunk) {
     chunk.Long("STR#"_4);
     chunk.Word(choices->size());

@@ -10,6 +10,7 @@
 #include "forms/look/look_manager.h"
 #include "forms/look/look_painter.h"
 #include "forms/model/layout/form_preview.h"
+#include "forms/model/layout/layout_areas.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/form_context.h"
@@ -235,7 +236,7 @@ void LayoutDrawing::DrawShown(const LayoutObject& object, const Shown& shown) {
   const Rect area = shown.object->GetWindowRect();
   if (const auto* subform = dynamic_cast<const SubFormObject*>(&object))
     return DrawSubform(*subform, *shown.object);
-  if (IsPluginAreaObject(record)) return DrawPlaceholder(area, AsActiveRecord(&record)->format);
+  if (IsPluginAreaObject(record)) return DrawPluginArea(object, record, area);
 
   const StPortColors colours;
   const ActiveObjectRecord* active = AsActiveRecord(&record);
@@ -251,6 +252,19 @@ void LayoutDrawing::DrawShown(const LayoutObject& object, const Shown& shown) {
   const auto* control = dynamic_cast<const EditableObject*>(&object);
   if (control && active && ShowsText(active->displayType))
     DrawBars(area, control->verticalScrollBar, control->horizontalScrollBar);
+}
+
+// Its plug-in knows best what it will show.
+void LayoutDrawing::DrawPluginArea(const LayoutObject& object, FormObjectRecord& record,
+                                   const Rect& area) {
+  const VarObject* own = AsDesignedArea(object);
+  if (own) {
+    DesignedArea designed = DescribeArea(*own, fContext->GetTable());
+    designed.rect = area;
+    if (DrawDesignedArea(designed)) return;
+  }
+  const PStr<255>& command = AsActiveRecord(&record)->format;
+  DrawPlaceholder(area, own && command.IsEmpty() ? PView(own->name) : PView(command));
 }
 
 // Outside the object, where the running one has them.

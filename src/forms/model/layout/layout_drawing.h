@@ -49,6 +49,7 @@ class LayoutDrawing {
 
   Shown Show(const LayoutObject& object);
   void DrawShown(const LayoutObject& object, const Shown& shown);
+  void DrawPluginArea(const LayoutObject& object, FormObjectRecord& record, const Rect& area);
   void DrawSubform(const SubFormObject& subform, VFormObject& object);
   void DrawBars(const Rect& area, bool isVertical, bool isHorizontal);
 

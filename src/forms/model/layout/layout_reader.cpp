@@ -1,4 +1,5 @@
 #include "forms/model/layout/layout_reader.h"
+#include "forms/model/records/area_settings.h"
 
 #include <algorithm>
 #include <utility>
@@ -122,8 +123,12 @@ void LayoutReader::ReadChunk(int32_t id, ByteReader& chunk) {
     case "FONT"_4: return ReadFontState(chunk, fState);
     case "SATT"_4: return ReadEntryAttributes(chunk, fState);
     case "DfSt"_4:
-      if (auto* variable = dynamic_cast<VarObject*>(fLast.get()))
-        variable->choices = ReadStringList(chunk);
+      if (auto* variable = dynamic_cast<VarObject*>(fLast.get())) {
+        if (variable->displayType == kAreaDisplay)
+          SetAreaSettings(*variable, chunk.Rest());
+        else
+          variable->choices = ReadStringList(chunk);
+      }
       return;
     case "Thm#"_4: return ReadThemes(chunk);
     case "CCZv"_4:

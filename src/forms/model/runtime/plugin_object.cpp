@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "forms/look/look_manager.h"
+#include "forms/model/records/area_settings.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
@@ -18,6 +19,7 @@
 #include "shell/menu_commands.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/views/areas/area_view.h"
+#include "zvdesign.h"
 
 namespace zv {
 namespace {
@@ -74,21 +76,24 @@ bool VFormObject_Plugin::SendDescription() {
   const PlugInRecord* plugin = PluginOfCommand(fArea->command);
   if (!plugin || !plugin->TakesAreaDescriptions()) return false;
   const ControlRecord& settings = Settings();
+  const std::string own = GetAreaSettings(*Active());  // the plug-in may end the form
   const WindowRef window = FindFormWindowRef(GetContext());
-  ZvAreaDescription description{.version = 0x0606,
-                                .font = settings.text.font,
-                                .alignment = settings.text.justification,
-                                .size = static_cast<uint8_t>(settings.text.size),
-                                .face = settings.text.face,
-                                .foreColour = settings.text.foreColour,
-                                .backColour = settings.text.backColour,
-                                .page = static_cast<int16_t>(GetPart()),
-                                .table = GetContext().GetTableNumber(),
-                                .isDraggable = settings.drag.draggable,
-                                .isDroppable = settings.drag.droppable,
-                                .look = GetObjectLook(settings.look),
-                                .window = window,
-                                .port = window ? GetWindowPort(window) : nullptr};
+  ZvDesignedArea description{.look = {.version = kZvWithSettings,
+                                      .font = settings.text.font,
+                                      .alignment = settings.text.justification,
+                                      .size = static_cast<uint8_t>(settings.text.size),
+                                      .face = settings.text.face,
+                                      .foreColour = settings.text.foreColour,
+                                      .backColour = settings.text.backColour,
+                                      .page = static_cast<int16_t>(GetPart()),
+                                      .table = GetContext().GetTableNumber(),
+                                      .isDraggable = settings.drag.draggable,
+                                      .isDroppable = settings.drag.droppable,
+                                      .look = GetObjectLook(settings.look),
+                                      .window = window,
+                                      .port = window ? GetWindowPort(window) : nullptr},
+                             .settings = own.empty() ? nullptr : own.data(),
+                             .settingsSize = static_cast<int32_t>(own.size())};
   const auto message = reinterpret_cast<intptr_t>(&description);
   const ObjectGuard guard(this);
   ZvEvent answer = Send(kZvAreaDescription, message);

@@ -1,0 +1,50 @@
+#include "chart/editor/designed_page.h"
+
+#include <string>
+
+#include "chart/editor/files/record_pages.h"
+#include "data/structure/tables.h"
+#include "plugins/designed_area.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+enum Text : int16_t { kKept = 1, kWrongType, kNoField, kNoTable, kNoName, kTitle };
+
+std::string TextOf(Text text) {
+  constexpr int16_t kTexts = 14522;
+  return std::string(GetIndexedString(kTexts, text).View());
+}
+
+// The area "Page" in the field "Page_" of the form's table.
+AreaNote NoteOfPage(TableDefinition table, PView area) {
+  AreaNote note{.title = area.empty() ? TextOf(kTitle) : std::string(area), .isFault = true};
+  if (!table || area.empty()) {
+    note.text = TextOf(table ? kNoName : kNoTable);
+    return note;
+  }
+  bool canKeepIt = false;
+  const bool hasField = FindFieldOfPage(table->number, area, canKeepIt) != 0;
+  note.isFault = !canKeepIt;
+  note.text = TextOf(canKeepIt ? kKept : hasField ? kWrongType : kNoField);
+  const std::string field =
+      "[" + std::string(GetTableName(table->number).View()) + "]" + std::string(area) + "_";
+  if (const size_t sign = note.text.find('$'); sign != std::string::npos)
+    note.text.replace(sign, 1, field);
+  return note;
+}
+
+}  // namespace
+
+void DrawDesignedPage(const ZvAreaBlock& area) {
+  constexpr int16_t kIcon = 14510;
+  const ZvAreaDescription& look =
+      reinterpret_cast<const ZvDesignedArea*>(area.event->message)->look;
+  AreaNote note =
+      NoteOfPage(look.table > 0 ? GetTable(look.table) : TableDefinition(), PView(area.name));
+  note.icon = kIcon;
+  DrawAreaNote(area, note);
+}
+
+}  // namespace zv
