@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <sstream>
 
 #include "tests/app/client_process.h"
@@ -136,6 +137,55 @@ TEST_F(FormEditorTest, FieldsAreDraggedOutOfTheExplorer) {
     png dropped.png
   )steps");
   EXPECT_NE(changed.find("field [2]5 at "), std::string::npos) << changed;
+}
+
+// Fields are known by their names there, methods come along.
+TEST_F(FormEditorTest, ObjectsAreCopiedToAnotherDatabase) {
+  std::ofstream(TestHomeFolder() + "/entry.form") << "form \"Entry\"\nfield Name at 10,10 100x20\n";
+  std::ofstream(TestHomeFolder() + "/list.form")
+      << "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+         "field Name at 2,1 100x18\n";
+  ServerProcess other(
+      "database \"Other\"\n"
+      "table 1 \"Companies\"\n"
+      "  field 1 \"Name\" alpha 20\n"
+      "  field 2 \"Phone\" alpha 20\n"
+      "form 1 \"Entry\" input from entry.form\n"
+      "form 1 \"List\" output from list.form\n"
+      "user 1 \"Designer\"\n"
+      "user 2 \"Administrator\"\n");
+  ExpectCleanRun(server, OpenForm("Entry") + R"steps(
+    click obj "bSheet"
+    click "Form: Entry" 260 191 shift
+    png chosen.png
+    key cmd+c
+    menu 142 1
+    wait "Connect to a Server"
+    click "Connect to a Server" 300 22
+    click obj "vAddress"
+    type ")steps" + other.Address() +
+                             R"steps("
+    click obj "vBaseName"
+    type "Other"
+    key return
+    wait "Companies: 0 of 0"
+    menu 1702 1
+    wait "Explorer"
+    click obj "explo_pages" "Forms"
+    click obj "explo_lh_list" "Companies"
+    key right
+    click obj "explo_lh_list" "Entry" x2
+    wait "Form: Entry"
+    key cmd+v
+    idle 10
+    png pasted.png
+    key cmd+q
+  )steps");
+  other.Stop();
+  const std::string pasted = other.DumpForm("Entry");
+  EXPECT_NE(pasted.find("field [1]2 at "), pasted.npos) << pasted;
+  EXPECT_NE(pasted.find("button bSheet \"Data Sheet\""), pasted.npos) << pasted;
+  EXPECT_NE(pasted.find("method bSheet"), pasted.npos) << pasted;
 }
 
 }  // namespace

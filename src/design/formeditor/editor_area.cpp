@@ -208,7 +208,7 @@ void EditorArea::ShowContextMenu(VClic& click) {
   }
   Point mouse;
   GetGlobalMouse(&mouse);
-  PopUpFormMenu(fTarget, !GetEditor().GetSelection().empty(), mouse);
+  PopUpFormMenu(fTarget, GetEditor(), mouse);
 }
 
 bool EditorArea::OpenMethodAt(const VPoint& onPage) {

@@ -55,6 +55,11 @@ void Delete(EditorArea& area) {
   if (!columns.empty()) return RemoveColumns(editor, columns);
   DeleteSelection(editor);
 }
+void Paste(EditorArea& area) {
+  const VCanvas& canvas = area.GetCanvas();
+  const VPoint middle = canvas.ToPage({canvas.GetWidth() / 2, canvas.GetHeight() / 2});
+  PasteObjects(area.GetEditor(), {ClampToPort(middle.GetY()), ClampToPort(middle.GetX())});
+}
 void Cut(EditorArea& area) {
   CopySelection(area.GetEditor());
   DeleteSelection(area.GetEditor(), UndoKind::kCut);
@@ -144,8 +149,7 @@ constexpr FormCommand kCommands[] = {
     {kCutDesignCommand, Cut, HasSelected<1>},
     {kCopyDesignCommand, Run<CopySelection>,
      [](EditorArea& area) { return !area.GetEditor().GetSelection().empty(); }},
-    {kPasteDesignCommand, Run<PasteObjects>,
-     [](EditorArea& area) { return IsEditable(area) && CanPaste(); }},
+    {kPasteDesignCommand, Paste, [](EditorArea& area) { return IsEditable(area) && CanPaste(); }},
     {kClearDesignCommand, Delete, HasSelected<1>},
     {kSelectAllDesignCommand, Run<SelectAll>, HasObjects},
 

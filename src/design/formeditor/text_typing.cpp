@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "design/formeditor/properties/more_properties.h"
 #include "forms/look/look_context.h"
 #include "forms/model/layout/object_places.h"
 #include "forms/model/records/text_metrics.h"
@@ -63,6 +64,7 @@ void TextTyping::Begin(ObjectKey key, bool selectsAll) {
   End();
   const ObjectRef object = fEditor.FindObject(key);
   if (!object || !IsTypedText(*object) || !fEditor.IsEditable()) return;
+  if (fEditor.IsForUsers() && !MayUsersChange(*object, kTextsForUsersProperty)) return;
   fEditor.Select({key});
   fObject = key;
   const VRect place = PlaceInCanvas(*object);

@@ -7,6 +7,7 @@
 #include "design/formeditor/edit/entry_order_edit.h"
 #include "design/formeditor/edit/object_marks.h"
 #include "design/formeditor/listbox/columns.h"
+#include "design/formeditor/properties/more_properties.h"
 #include "forms/model/layout/entry_order.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/layout/object_places.h"
@@ -294,6 +295,8 @@ void FormCanvasModel::DrawMarkers(const Point& origin, const CanvasChange* dragg
 VRect FormCanvasModel::FitBounds(CanvasKey key, const VRect& wanted) {
   const ObjectRef object = fEditor.FindObject(key);
   if (!object) return wanted;
+  if (fEditor.IsForUsers() && !MayUsersChange(*object, kPlaceForUsersProperty))
+    return ToCanvas(NormalisedBounds(*object));
   const ObjectSize size = ConstrainSize(*object, {wanted.GetWidth(), wanted.GetHeight()});
   VRect fit(wanted);
   fit.SetSize(size.width, size.height);

@@ -70,11 +70,16 @@ std::vector<ObjectKey> Insert(LayoutEditor& editor, const StoredObjects& objects
   return keys;
 }
 
-void PastePicture(LayoutEditor& editor) {
+// In the middle of what the designer sees.
+void PastePicture(LayoutEditor& editor, Point middle) {
   const OwnedHandle picture(NewHandle(0));
   if (!picture || GetClipboardData(picture.get(), kPictureFlavor) <= 0) return;
+  Rect frame{};
+  QDGetPictureBounds(reinterpret_cast<PicHandle>(picture.get()), &frame);
+  const Point corner{ClampToPort(std::max(middle.v - (frame.bottom - frame.top) / 2, 0)),
+                     ClampToPort(std::max(middle.h - (frame.right - frame.left) / 2, 0))};
   InsertPicture(editor, std::string(*picture, static_cast<size_t>(GetHandleSize(picture.get()))),
-                {});
+                corner);
 }
 
 }  // namespace
@@ -124,9 +129,9 @@ void CopySelection(const LayoutEditor& editor) {
 
 bool CanPaste() { return ClipboardHasObjects() || ClipboardHasFlavor(kPictureFlavor); }
 
-void PasteObjects(LayoutEditor& editor) {
+void PasteObjects(LayoutEditor& editor, Point middle) {
   const auto parcel = GetObjectsOfClipboard();
-  if (!parcel) return PastePicture(editor);
+  if (!parcel) return PastePicture(editor, middle);
   if (const auto objects = Unpack(*parcel)) Insert(editor, *objects, UndoKind::kPaste, {});
 }
 

@@ -16,8 +16,9 @@ std::optional<ObjectParcel> PackSelection(const LayoutEditor& editor);
 void CopySelection(const LayoutEditor& editor);
 bool CanPaste();
 // In front of all others, and selected. A field that this database doesn't have shows nothing; code
-// that can't run here is left out, and the user is told whose it was.
-void PasteObjects(LayoutEditor& editor);
+// that can't run here is left out, and the user is told whose it was. `middle`: for pictures, which
+// have no place of their own.
+void PasteObjects(LayoutEditor& editor, Point middle);
 // The same, with the corner of all of them there.
 void DropObjects(LayoutEditor& editor, const ObjectParcel& parcel, Point place);
 Rect BoundsOf(const std::vector<ObjectRef>& objects);  // around all of them

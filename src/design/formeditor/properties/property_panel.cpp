@@ -109,7 +109,10 @@ std::optional<std::string> PropertyPanel::HandleEvent(PView object, int32_t even
   }
   const bool isOver = event == kEventLoseFocus || event == kEventClick;
   if (!isOver || !DialogNameEquals(object, kValue)) return {};
-  return TakeValue();
+  std::string reason = TakeValue();
+  const bool isByKey = fDialog.event && fDialog.event->what == kKeyDown;
+  if (!reason.empty() && isByKey) GotoDialogObject(fDialog, kValue);  // to be mended there
+  return reason;
 }
 
 }  // namespace zv
