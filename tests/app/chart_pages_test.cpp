@@ -97,10 +97,11 @@ TEST_F(ChartPagesTest, ShowChartsOfTheRecordsInFront) {
 wait "Companies"
 menu 1801 3
 wait "New Chart"
-click obj "vListF" "Kind" x2
+type "ki"
+key right
 click obj "vListF" "Turnover" x2
 png chosen.png
-click obj "vOK"
+key return
 wait "Chart Page"
 png columns.png
 click "Chart Page" 17 15       # another kind for the selected chart

@@ -22,6 +22,7 @@
 #include "platform/ui/sound.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/views/lists/list_rows.h"
 
 namespace zv {
 namespace {
@@ -105,6 +106,7 @@ class NewChartDialog final : public ADialZv {
 
   int32_t HandleHit(DialogHit& hit) override;
   void HandleDialogEvent(PView object, int32_t event) override;
+  void PressKey(uint8_t key);
   void ChooseKind();
   void ChooseTable();
   void ChooseSource();
@@ -119,8 +121,8 @@ class NewChartDialog final : public ADialZv {
   const Rect fFrame;
   ChartRecord& fChart;
   const std::vector<VisibleTable> fTables;
-  const CopiedTable fCopied;     // on the clipboard; empty: none
-  std::vector<int16_t> fFields;  // that show
+  const CopiedTable fCopied;  // on the clipboard; empty: none
+  HList fFields;              // that show, by their numbers
   ChartChoice fChoice;
   size_t fKind = 0;
 };
@@ -137,6 +139,7 @@ void NewChartDialog::InitObjects() {
   ShowTables();
   ShowFields();
   ShowKind();
+  GotoDialogObject(Context(), "vListF");
 }
 
 void NewChartDialog::ShowTables() {
@@ -150,25 +153,23 @@ void NewChartDialog::ShowTables() {
     SetDialogNumVariable(Context(), "vListT", static_cast<int32_t>(shown - fTables.begin()) + 1);
 }
 
+// The first one is chosen, so that keys alone can take them.
 void NewChartDialog::ShowFields() {
-  VZvVariables& variables = *Context().variables;
-  NewNamedTextArray(variables, "vListF");
-  fFields.clear();
+  const auto add = [this](int16_t field, PView name) {
+    if (HListItem* row = HListAppendNewItem(fFields, {.text = name})) row->id = field;
+  };
+  HListClear(fFields);
   if (fChoice.copied) {
-    for (const TabColumn& column : *fChoice.copied) {
-      fFields.push_back(static_cast<int16_t>(fFields.size() + 1));
-      AppendToNamedTextArray(variables, "vListF", static_cast<int32_t>(fFields.size()),
-                             column.title);
-    }
-    return;
+    int16_t place = 0;
+    for (const TabColumn& column : *fChoice.copied) add(++place, column.title);
+  } else {
+    const TableDefinition table = GetTable(fChoice.table);
+    for (const int16_t field : BuildVisibleFieldList(table, ListOrder::kTitles))
+      if (IsForCharts(table.Field(field).type)) add(field, table.Field(field).name);
   }
-  const TableDefinition table = GetTable(fChoice.table);
-  for (const int16_t field : BuildVisibleFieldList(table, ListOrder::kTitles)) {
-    if (!IsForCharts(table.Field(field).type)) continue;
-    fFields.push_back(field);
-    AppendToNamedTextArray(variables, "vListF", static_cast<int32_t>(fFields.size()),
-                           table.Field(field).name);
-  }
+  HListRebuildRows(fFields);
+  if (HListItem* first = fFields.items.first) HListSelectItem(fFields, *first);
+  SetDialogNumVariable(Context(), "vListF", AddrToRef(&fFields));
 }
 
 void NewChartDialog::ShowKind() {
@@ -252,9 +253,27 @@ int32_t NewChartDialog::HandleHit(DialogHit& hit) {
 }
 
 void NewChartDialog::HandleDialogEvent(PView object, int32_t event) {
-  if (event == kEventDoubleClick && DialogNameEquals(object, "vListF")) TakeField({});
+  const bool isField = DialogNameEquals(object, "vListF");
+  if (isField && event == kEventDoubleClick) TakeField({});
+  if (isField && event == kEventBeforeKey && Context().event)
+    PressKey(static_cast<uint8_t>(Context().event->message));
   if (event == kEventDrop && DialogNameEquals(Context().form->GetDrop().source, "vListF"))
     TakeField(object);
+}
+
+// To the slots at the right, and back. Return means OK.
+void NewChartDialog::PressKey(uint8_t key) {
+  if (key == kRightArrowCharacter) return TakeField({});
+  const bool removes =
+      key == kLeftArrowCharacter || key == kBackspaceCharacter || key == kForwardDeleteCharacter;
+  if (!removes) return;
+  if (!Values().empty())
+    Values().pop_back();
+  else if (fChoice.rows)
+    fChoice.rows = {};
+  else
+    fChoice.categories = {};
+  ShowSlots();
 }
 
 // What was chosen for the kind before stays where it fits.
@@ -309,9 +328,9 @@ void NewChartDialog::PutValue(size_t place, const ChartColumn& column) {
 }
 
 void NewChartDialog::TakeField(PView target) {
-  const int32_t row = GetDialogNumVariable(Context(), "vListF");
-  if (row < 1 || row > std::ssize(fFields)) return;
-  const ChartColumn column{.field = fFields[static_cast<size_t>(row) - 1], .formula = {}};
+  const HListItem* row = GetDialogListSelection(Context(), "vListF");
+  if (!row) return;
+  const ChartColumn column{.field = static_cast<int16_t>(row->id), .formula = {}};
   const bool isNumber = IsNumberColumn(column.field);
   const auto isFor = [&](const char* slot) { return DialogNameEquals(target, slot); };
   const Layout layout = Kind().layout;

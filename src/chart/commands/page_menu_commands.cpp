@@ -5,6 +5,7 @@
 #include "chart/commands/chart_commands.h"
 #include "chart/editor/chart_call.h"
 #include "chart/menus/item_numbers.h"
+#include "chart/menus/look_items.h"
 #include "chart/menus/page_commands.h"
 #include "resources/lang/chart_commands.h"
 
@@ -69,11 +70,21 @@ int16_t CtSetMenuMaskMode(ChartCall& call) {
   return 0;
 }
 
+// Menus with a cell for each value are allowed as a whole.
+bool CanBeForbidden(int32_t command) {
+  constexpr int16_t kMostItems = 31;
+  const int16_t item = ItemOfCommand(command);
+  const auto look = LookOfMenu(MenuOfCommand(command));
+  const bool hasCells = look == Look::kFillStyle || look == Look::kFillColour ||
+                        look == Look::kLineStyle || look == Look::kLineColour;
+  return item == 0 || (item <= kMostItems && !hasCells);
+}
+
 int16_t CtSetMenuItemAllowed(ChartCall& call) {
   const int32_t number = call.Long(2);
   const auto tool = ToolOfNumber(number);
   const int32_t key = tool ? number : PageCommandOfNumber(number);
-  if (key == 0 || tool == kArrowTool) return kNoSuchItem;
+  if (key == 0 || tool == kArrowTool || (!tool && !CanBeForbidden(key))) return kNoSuchItem;
   std::set<int32_t>& forbidden = call.Area().limits.forbidden;
   if (call.Long(3) < 0)
     call.Put(3, !forbidden.contains(key));

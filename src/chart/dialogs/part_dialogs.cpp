@@ -52,9 +52,9 @@ constexpr struct {
   uint8_t across, down;
 } kLegendPlaces[] = {{0, 0}, {2, 1}, {1, 2}, {1, 3}, {1, 4}, {2, 5}, {3, 4}, {3, 3}, {3, 2}};
 
-DialogRow LegendPlaceRow(const std::string& variable, size_t place) {
+DialogRow LegendPlaceRow(const char* variable, size_t place) {
   const auto at = kLegendPlaces[place];
-  return {.variable = variable.c_str(),
+  return {.variable = variable,
           .get =
               [=](ChartRecord& chart) {
                 const ChartLegend& legend = chart.settings.legend;
@@ -70,7 +70,10 @@ DialogRow LegendPlaceRow(const std::string& variable, size_t place) {
           .range = {0, 1}};
 }
 
-// A name counts as it is typed.
+constexpr const char* kPlaceButtons[] = {"vrb0", "vrb1", "vrb2", "vrb3", "vrb4",
+                                         "vrb5", "vrb6", "vrb7", "vrb8"};
+
+// A name counts as it is typed. The place stays chosen while the legend is hidden.
 class LegendDialog final : public ChartDialog {
  public:
   using ChartDialog::ChartDialog;
@@ -106,6 +109,9 @@ class LegendDialog final : public ChartDialog {
     Entries()[fShown - 1] = {std::string(typed.View()), true};
     AppendToNamedTextArray(*Context().variables, "vList", static_cast<int32_t>(fShown), typed);
     ShowChange();
+  }
+  void UpdateObjects() override {
+    for (const char* button : kPlaceButtons) EnableVariable(button, Chart().settings.legend.shown);
   }
   int32_t HandleHit(DialogHit& hit) override {
     if (!hit.cancelled) TakeName();
@@ -188,10 +194,8 @@ bool RunLegendDialog(ChartRecord& chart, const ShowChart& show) {
           "vOrder", [=](ChartRecord & one) -> auto& { return legend(one).reversed; }),
       FlagRow(
           "vKey", [=](ChartRecord & one) -> auto& { return legend(one).sampleAfterText; })};
-  static const std::string kButtons[] = {"vrb0", "vrb1", "vrb2", "vrb3", "vrb4",
-                                         "vrb5", "vrb6", "vrb7", "vrb8"};
-  for (size_t place = 0; place < std::size(kButtons); ++place)
-    rows.push_back(LegendPlaceRow(kButtons[place], place));
+  for (size_t place = 0; place < std::size(kPlaceButtons); ++place)
+    rows.push_back(LegendPlaceRow(kPlaceButtons[place], place));
   return LegendDialog("ct_Legend", rows, chart, show).Run();
 }
 
