@@ -124,6 +124,12 @@ TEST_F(CompiledDatabaseTest, DoesTheSame) {
 menu 1800 5
 wait "Notes: 5 of 5"
 png notes.png
+menu 1703 4
+wait "Runtime Explorer"
+png explorer.png
+click @ 363 130
+idle 150
+png processes.png
 key cmd+q
 )");
     server.Stop();

@@ -2,10 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <fstream>
+#include <future>
+#include <thread>
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
+#include "tests/app/web_server_fixture.h"
+#include "tests/app/web_visitor.h"
 
 namespace zv {
 namespace {
@@ -171,13 +176,63 @@ TEST(DebuggerTest, TheExplorerShowsAndStopsProcesses) {
     click obj "bex"
     menu 1703 4
     wait "Runtime Explorer"
-    png values.png
+    popup "Busy one"
+    click obj "ar_ProcessName"
+    idle 150
+    click obj "xWatches" "vCount=7"
     click @ 273 130
     idle 150
-    png processes.png
-    tree explorer.txt
+    click obj "processes" "(2) Busy one=is delayed" x2
+    click obj "bPause"
+    idle 150
+    click obj "processes" "(2) Busy one=is paused"
+    click obj "bResume"
+    click obj "bTrace"
+    wait "Trace"
+    key f6
+    gone "Trace"
+    idle 150
+    click obj "processes" "(2) Busy one=has ended"
+    png ended.png
     key cmd+q
   )steps");
+}
+
+using VisitorsMethodTest = WebServerTest;
+
+// He waits; the user at the screen has all dialogs meanwhile.
+TEST_F(VisitorsMethodTest, StopsForTheUserAtTheScreen) {
+  std::ofstream(TestHomeFolder() + "/greet.txt")
+      << "Trace\nvName:=\"Ann\"\nSend HTML text(\"Hello \"+vName)\n";
+  const ServerProcess server(Sample("method \"Greet\" from greet.txt\n"));
+  setenv("ZV_VOLUMES", ("ContactsWeb=" + WebFolder()).c_str(), true);
+  std::future<WebReply> visit = std::async(std::launch::async, [this] {
+    WebReply reply;
+    while (reply.status == 0) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(200));
+      reply = Get(fPort, "/ZvACTION/Greet");
+    }
+    return reply;
+  });
+  ExpectCleanRun(server, R"steps(
+    wait "Companies: 120 of 120"
+    menu 1703 6
+    wait "Trace"
+    click obj "marks" "3" right
+    popup "Edit…"
+    wait "Break Point"
+    click obj "cBreakv5"
+    png visitor.png
+    click obj "bOK"
+    key f5
+    idle 20
+    click obj "values" "Variables"
+    key f5
+    gone "Trace"
+    idle 60
+    key cmd+q
+  )steps");
+  EXPECT_EQ(visit.get().body, "Hello Ann");
 }
 
 }  // namespace

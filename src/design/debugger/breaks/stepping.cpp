@@ -132,7 +132,7 @@ void RequestTraceForProcess(TraceReason reason, ProcessNumber process) {
   FollowSteps();
 }
 
-void ShowFailedLine() {
+void ShowFailedLine(PView error) {
   TaskUser* const user = CurrentTaskUser();
   AStack* const stack = user ? user->callStack.get() : nullptr;
   const StackEntry* const entry = stack ? stack->GetEntry(stack->GetCount() - 1) : nullptr;
@@ -141,8 +141,8 @@ void ShowFailedLine() {
   if (!frame || !frame->code || IsEvaluating() || !MayStop(*user, *frame->code)) return;
   const Handle running = frame->statement.line;  // which the user may lead the arrow away from
   const int32_t line = LineOfFrame(*frame), call = stack->TopCall();
-  const PStr<255> reason = std::exchange(AllStepping()[user->number].reason, {});
-  const int32_t next = gShowStoppedLine(*frame, line, reason);
+  AllStepping()[user->number].reason = {};
+  const int32_t next = gShowStoppedLine(*frame, line, error);
   frame->statement.line = running;
   if (next == line) return;
   Stepping& stepping = AllStepping()[user->number];

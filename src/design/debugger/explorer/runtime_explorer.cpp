@@ -58,12 +58,8 @@ class ValuesArea final : public ListArea {
 
   void SetProcess(ProcessNumber process) {
     fProcess = process;
-    if (fList->Items().GetCount() == 0) {
-      fList->BuildCategories({});
-      fList->OpenCategory(kVariables);
-      fList->OpenCategory(kProcessVariables);
-    }
-    fList->RefreshValues();
+    if (fList->Items().GetCount() == 0) fList->BuildCategories({});
+    ReadValues();
   }
   void SetPeriod(int32_t seconds) { fPeriod = std::max(seconds, 1) * 60; }
 
@@ -73,10 +69,17 @@ class ValuesArea final : public ListArea {
     const bool isNew = fList->Items().GetCount() == 0;
     if (!isNew && TickCount() - fLast < static_cast<uint32_t>(fPeriod)) return;
     fLast = TickCount();
-    isNew ? SetProcess(fProcess) : fList->RefreshValues();
+    isNew ? SetProcess(fProcess) : ReadValues();
   }
 
  private:
+  void ReadValues() {
+    fList->RefreshValues();
+    // The process may have been busy so far.
+    if (fShowsVariables || !fList->OpenCategory(kVariables)) return;
+    fList->OpenCategory(kProcessVariables);
+    fShowsVariables = true;
+  }
   // The method that it is in, if it is in one.
   WatchPlace Place() const {
     const std::vector<CalledMethod> chain = GetCallChain();
@@ -98,6 +101,7 @@ class ValuesArea final : public ListArea {
   ProcessNumber fProcess = kApplicationProcessNumber;
   int32_t fPeriod = 120;  // ticks
   uint32_t fLast = 0;
+  bool fShowsVariables = false;
 };
 
 class ProcessesArea final : public ListArea {
@@ -324,8 +328,10 @@ void ShowExplorer() {
 
 }  // namespace
 
+// Compiled databases have no design environment: there it belongs to the process that asks.
 void OpenRuntimeExplorer() {
-  if (IsCurrentUserDesignerOrAdmin()) PostDesignMessage(kOpenMessage);
+  if (!IsCurrentUserDesignerOrAdmin()) return;
+  HasCompiledCode() ? ShowExplorer() : PostDesignMessage(kOpenMessage);
 }
 
 void InstallRuntimeExplorer() {

@@ -112,10 +112,14 @@ void AWatchView::BuildCategories(std::initializer_list<int32_t> first) {
   SelectRow(-1);
 }
 
-void AWatchView::OpenCategory(int32_t category) {
+bool AWatchView::OpenCategory(int32_t category) {
   const std::shared_ptr<AWatch> wanted = NewCategory(category);
   for (int32_t row = 0; row < Items().GetCount(); ++row)
-    if (WatchAt(row)->IsSame(*wanted)) return SetOpen(row, true);
+    if (WatchAt(row) && WatchAt(row)->IsSame(*wanted)) {
+      SetOpen(row, true);
+      return Items().GetEnd(row) > row + 1;
+    }
+  return false;
 }
 
 void AWatchView::SetOptions(uint32_t options) {

@@ -26,7 +26,7 @@ class AWatchView final : public ATreeListView {
 
   // Those that there are for all, behind the given ones.
   void BuildCategories(std::initializer_list<int32_t> first);
-  void OpenCategory(int32_t category);
+  bool OpenCategory(int32_t category);  // false: it isn't there, or holds nothing yet
   // Values are worked out now, never while a row is drawn. `runsAll`: also what may change
   // something, as the user has asked for it.
   void RefreshValues(bool runsAll = false);

@@ -27,7 +27,7 @@ struct Debugger {
   void (*EditRunningMethod)(PView error) = [](PView) {};
   void (*RequestTraceForProcess)(TraceReason, ProcessNumber) = [](TraceReason, ProcessNumber) {};
   // Stops right where the running process is, in the middle of a line that has failed.
-  void (*ShowFailedLine)() = [] {};
+  void (*ShowFailedLine)(PView error) = [](PView) {};
 
   void RequestTrace(TraceReason reason) const {  // of the running process
     RequestTraceForProcess(reason, gProcesses.Current());

@@ -145,7 +145,7 @@ void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t positi
   PendingRuntimeError() = RecordedCode(answer.code);
   if (!answer.traces) return;
   gDebugger.RequestTrace(TraceReason::kUser);
-  gDebugger.ShowFailedLine();
+  gDebugger.ShowFailedLine(text);
 }
 
 void ReportStatementError(int16_t code) {
