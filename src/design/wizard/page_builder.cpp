@@ -155,6 +155,9 @@ class PageFormBuilder {
         const bool hasLabel = field.label.right > field.label.left;
         labels.push_back(hasLabel ? inForm(field.label) : Rect{});
         fields.push_back(inForm(field.bounds));
+        // The page may be wider than its fields need.
+        if (field.mayGrow && !fSample.IsOnPaper() && group.name.empty())
+          fields.back().right = std::max(fields.back().right, area.right);
         if (hasLabel) {
           auto label = fMaker.MakeLabel(field.field, false);
           label->bounds = labels.back();
