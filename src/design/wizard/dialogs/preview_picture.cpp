@@ -34,6 +34,24 @@ void PutOnPaper(FormLayout& form, const PageArea& page, bool isList) {
   form.pages[0].insert(form.pages[0].begin(), std::move(paper));
 }
 
+// "Page Number" tells designers more than the name of its variable.
+void NameHeadTexts(FormLayout& form) {
+  for (PageObjects& page : form.pages) {
+    for (ObjectRef& object : page) {
+      const auto* text = dynamic_cast<const VarObject*>(object.get());
+      if (!text || text->displayType != kShownTextDisplay) continue;
+      const auto& actions = ListButtonActions();
+      const auto shown = std::ranges::find_if(actions, [text](const AButtonAction& action) {
+        return action.objectName.View() == text->name.View();
+      });
+      if (shown == actions.end()) continue;
+      auto named = std::make_unique<VarObject>(*text);
+      named->variable = shown->name.View();
+      object = std::move(named);
+    }
+  }
+}
+
 void Fill(const Rect& area, int32_t colour) {
   const StPortColors colours(LongToRGB(colour), kWhiteRGB);
   PaintRect(&area);
@@ -116,6 +134,7 @@ class FormDrawing {
 OwnedHandle DrawNewForm(const BuiltForm& built, const AFormSample& sample, TableDefinition table,
                         const Rect& area) {
   FormLayout layout = built.form;
+  NameHeadTexts(layout);
   const PageArea page = sample.IsOnPaper() ? GetPageArea(sample) : PageArea();
   if (sample.IsOnPaper()) PutOnPaper(layout, page, sample.IsList());
   const auto list = BuildListOfSubform(sample.subform, table);

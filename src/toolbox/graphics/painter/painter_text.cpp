@@ -343,7 +343,8 @@ void VPainter::ApplyTextColor() {
 void VPainter::ApplyTextState(uint8_t needed, double factor) {
   if (fPort) zv::SetPort(fPort);
   if (needed & kMetricsOld) needed |= kPortFontOld;
-  if (!fFontBuffer || (fTextFlags & kFontBufferOld)) RebuildFontBuffer(factor);
+  const bool usesBuffer = needed & (kFontBufferOld | kMetricsOld);
+  if (usesBuffer && (!fFontBuffer || (fTextFlags & kFontBufferOld))) RebuildFontBuffer(factor);
   if (needed & fTextFlags & kPortFontOld) SetScaledPortFont(factor);
   if ((needed & kMetricsOld) && fFontBuffer->ascent <= 0) {
     FontInfo info;
