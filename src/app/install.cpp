@@ -53,6 +53,7 @@
 #include "report/builder/report_dialog.h"
 #include "shell/install_shell.h"
 #include "toolbox/controls/bridge/engine.h"
+#include "toolbox/controls/dialogs/tool_bars_dialog.h"
 #include "toolbox/controls/look/mac_look.h"
 #include "toolbox/controls/menus/text_menu.h"
 #include "toolbox/core/grow_zone.h"
@@ -93,6 +94,7 @@ void InstallProgram() {
   InstallLooks();
   InstallDataDrags();
   InstallTextMenus();
+  InstallToolBarsDialog();
 
   InstallTcpComponent();
   InstallRequestLink();

@@ -9,7 +9,6 @@
 namespace zv {
 namespace {
 
-constexpr uint32_t kOpaque = 0xFF000000;
 constexpr uint32_t kFileHeader = 14, kOldInfoHeader = 12, kInfoHeader = 40;
 
 enum Compression : uint32_t { kPlain = 0, kRuns8 = 1, kRuns4 = 2, kMasks = 3, kAlphaMasks = 6 };

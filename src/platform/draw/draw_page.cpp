@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -23,25 +23,7 @@ struct PageTurn {
   double radians = 0;  // clockwise
   OwnedRegion outer;   // the clip from before, which isn't turned; null: it hasn't begun
 };
-std::map<CGrafPtr, PageTurn> gTurns;
-
 enum TurnComment { kTurnBegins = 200, kTurnEnds = 201, kTurnCentre = 202 };
-
-bool ObeyTurnComment(CGrafPtr port, int kind, int size, Handle data) {
-  if (kind == kTurnEnds) return gTurns.erase(port), true;
-  if ((kind != kTurnBegins && kind != kTurnCentre) || !data || size < 8) return false;
-  ByteReader words(*data, static_cast<size_t>(size));
-  const int32_t first = words.S32(), second = words.S32();
-  PageTurn& turn = gTurns[port];
-  if (kind == kTurnCentre) {  // from the pen on
-    turn.centreV = port->pen.v + first / 65536.0;
-    turn.centreH = port->pen.h + second / 65536.0;
-  } else {
-    turn.radians = first % 360 * M_PI / 180;
-    turn.outer = DrawDeviceClip(port, nullptr);
-  }
-  return true;
-}
 
 constexpr Pattern kSolid{{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF}};
 
@@ -218,6 +200,8 @@ void FillPath(CGrafPtr port, const Pattern& pattern, int mode, cairo_fill_rule_t
 
 class PageTarget : public DrawTarget {
  public:
+  std::optional<PageTurn> turn;
+
   void Line(CGrafPtr port, Point from, Point to) override {
     if (port->smooth && DrawSmoothLine(port, from, to)) return;
     FillPath(port, port->penPat, port->penMode, CAIRO_FILL_RULE_WINDING,
@@ -271,6 +255,22 @@ class PageTarget : public DrawTarget {
   }
 
  private:
+  bool ObeyTurnComment(CGrafPtr port, int kind, int size, Handle data) {
+    if (kind == kTurnEnds) return turn.reset(), true;
+    if ((kind != kTurnBegins && kind != kTurnCentre) || !data || size < 8) return false;
+    ByteReader words(*data, static_cast<size_t>(size));
+    const int32_t first = words.S32(), second = words.S32();
+    if (!turn) turn.emplace();
+    if (kind == kTurnCentre) {  // from the pen on
+      turn->centreV = port->pen.v + first / 65536.0;
+      turn->centreH = port->pen.h + second / 65536.0;
+    } else {
+      turn->radians = first % 360 * M_PI / 180;
+      turn->outer = DrawDeviceClip(port, nullptr);
+    }
+    return true;
+  }
+
   static double PenWidth(CGrafPtr port) { return port->penSize.h * port->lineScale; }
   static double PenHeight(CGrafPtr port) { return port->penSize.v * port->lineScale; }
 
@@ -294,6 +294,9 @@ class PageTarget : public DrawTarget {
              });
   }
 };
+
+// Only pages are drawn on as such.
+PageTarget& TargetOf(CGrafPtr port) { return static_cast<PageTarget&>(*port->device); }
 
 }  // namespace
 
@@ -364,16 +367,15 @@ void DrawOnPage(CGrafPtr port, RgnHandle mask, const std::function<void(cairo_t*
     cairo_set_antialias(page, CAIRO_ANTIALIAS_NONE);  // smoothed rows would leave gaps between them
     cairo_clip(page);
   };
-  const auto turn = gTurns.find(port);
-  const bool isTurned = turn != gTurns.end() && turn->second.outer;
+  const std::optional<PageTurn>& turn = TargetOf(port).turn;
+  const bool isTurned = turn && turn->outer;
   if (isTurned) {
-    const PageTurn& how = turn->second;
-    clipTo(how.outer.get());
-    cairo_translate(page, how.centreH, how.centreV);
-    cairo_rotate(page, how.radians);
-    cairo_translate(page, -how.centreH, -how.centreV);
+    clipTo(turn->outer.get());
+    cairo_translate(page, turn->centreH, turn->centreV);
+    cairo_rotate(page, turn->radians);
+    cairo_translate(page, -turn->centreH, -turn->centreV);
   }
-  if (!isTurned || !EqualRgn(clip.get(), turn->second.outer.get())) clipTo(clip.get());
+  if (!isTurned || !EqualRgn(clip.get(), turn->outer.get())) clipTo(clip.get());
   cairo_set_antialias(page, CAIRO_ANTIALIAS_DEFAULT);
   draw(page);
   cairo_restore(page);
@@ -381,7 +383,7 @@ void DrawOnPage(CGrafPtr port, RgnHandle mask, const std::function<void(cairo_t*
 
 void DrawSetPageContext(CGrafPtr port, cairo_t* page) {
   port->page = page;
-  gTurns.erase(port);
+  TargetOf(port).turn.reset();
 }
 
 }  // namespace zv

@@ -15,8 +15,6 @@
 namespace zv {
 namespace {
 
-constexpr uint32_t kOpaque = 0xFF000000;
-
 // --- PNG ---------------------------------------------------------------------------------------
 
 OSErr ReadPng(std::string_view bytes, PixelImage& image) {

@@ -11,6 +11,8 @@
 
 namespace zv {
 
+constexpr uint32_t kOpaque = 0xFF000000;  // the alpha of a pixel that hides what lies below
+
 struct PixelImage {
   int32_t width = 0, height = 0;
   std::vector<uint32_t> pixels;  // row by row, 0xAARRGGBB, colours not multiplied by alpha

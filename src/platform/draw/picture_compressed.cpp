@@ -14,7 +14,6 @@
 namespace zv {
 namespace {
 
-constexpr uint32_t kOpaque = 0xFF000000;
 constexpr double kFixedOne = 65536;
 
 // Behind the length of the operation.

@@ -4,6 +4,8 @@
 #include <poll.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <climits>
 #include <csignal>
 #include <string_view>
 #include <vector>
@@ -33,7 +35,8 @@ bool IsReady(int descriptor, short event) {
 
 bool WriteAll(int descriptor, std::string_view bytes) {
   while (!bytes.empty() && IsReady(descriptor, POLLOUT)) {
-    const ssize_t count = write(descriptor, bytes.data(), bytes.size());
+    // What a ready pipe takes at once; more would wait.
+    const ssize_t count = write(descriptor, bytes.data(), std::min<size_t>(bytes.size(), PIPE_BUF));
     if (count <= 0) return false;
     bytes.remove_prefix(static_cast<size_t>(count));
   }
@@ -61,25 +64,28 @@ bool RunTool(bool puts, ChildPipes& pipes, int32_t& child) {
   return child > 0;
 }
 
-void End(int32_t child, const ChildPipes& pipes) {
+// Answers whether it has done its work.
+bool End(int32_t child, const ChildPipes& pipes) {
   for (const int descriptor : {pipes.input, pipes.output, pipes.errors})
     if (descriptor >= 0) close(descriptor);
   // The one that has the picture goes on by itself.
-  for (int tries = 0, status; !ChildEnded(child, &status); ++tries) {
+  int status = 0;
+  for (int tries = 0; !ChildEnded(child, &status); ++tries) {
     constexpr int kPatience = 500;
     if (tries == kPatience) kill(child, SIGKILL);
     usleep(1000);
   }
+  return status == 0;
 }
 
 }  // namespace
 
-void PutImageIntoClipboard(const std::string& png) {
+bool PutImageIntoClipboard(const std::string& png) {
   ChildPipes pipes;
   int32_t child = 0;
-  if (!RunTool(true, pipes, child)) return;
-  WriteAll(pipes.input, png);
-  End(child, pipes);
+  if (!RunTool(true, pipes, child)) return false;
+  if (!WriteAll(pipes.input, png)) kill(child, SIGKILL);  // else half a picture would be there
+  return End(child, pipes);
 }
 
 std::string TakeImageFromClipboard() {

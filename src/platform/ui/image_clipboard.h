@@ -6,7 +6,7 @@
 
 namespace zv {
 
-void PutImageIntoClipboard(const std::string& png);
-std::string TakeImageFromClipboard();  // empty: there is none
+bool PutImageIntoClipboard(const std::string& png);  // false: it stays in the program
+std::string TakeImageFromClipboard();                // empty: there is none
 
 }  // namespace zv

@@ -264,9 +264,8 @@ std::string SdlDisplay::Clipboard() {
 }
 
 void SdlDisplay::SetClipboardImage(const std::string& png) {
-  fKnownClipboard.clear();
-  fKnownImage = png;
-  PutImageIntoClipboard(png);
+  SetClipboard("");  // a text that stayed there would replace the picture
+  if (PutImageIntoClipboard(png)) fKnownImage = png;
 }
 
 void SdlDisplay::Pump() {

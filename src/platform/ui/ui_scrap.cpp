@@ -70,9 +70,8 @@ void GiveToHost() {
   const auto* picture = gScrap->Find(kPicture);
   const bool hasText = gScrap->Find(kUnicodeText) || gScrap->Find(kText);
   if (picture && !hasText && gScrapPictures.toPng) {
-    if (const std::string png = gScrapPictures.toPng(picture->data); !png.empty())
-      HostSetClipboardImage(png);
-    return;
+    const std::string png = gScrapPictures.toPng(picture->data);
+    if (!png.empty()) return HostSetClipboardImage(png);
   }
   std::u16string text;
   if (const auto* unicode = gScrap->Find(kUnicodeText)) {

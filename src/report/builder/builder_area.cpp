@@ -52,8 +52,11 @@ CQR_BuilderPlugin::CQR_BuilderPlugin(const AreaPlace& place, MessageTarget* dial
     CreateCommand(command, VStr<63>(PView(ReportCommandName(command))));
   for (const int16_t size : kQRFontSizes)
     CreateCommand(kQRFirstSize + size, VStr<63>(PView(std::to_string(size))));
-  fBar = new ReportBar(this, [this] { EndEditing(); });
-  fScroller = new QRGridScroller(this, *this);
+  auto* const dock = new VBarDock(this);
+  SetContentView(dock);
+  fScroller = new QRGridScroller(dock, *this);
+  dock->SetContentView(fScroller);
+  fBars = std::make_unique<ReportBars>(*dock, [this] { EndEditing(); });
   SetActive(true);
   documentBytes = WriteReport(report);
   FocusCells();
@@ -69,18 +72,9 @@ void CQR_BuilderPlugin::Begin(CQR_Document begun) {
 
 // --- What shows ---
 
-void CQR_BuilderPlugin::Layout() {
-  const int32_t top = fBar->LayOut(fWidth);
-  fBar->SetPosition(0, 0, Redraw::kLater);
-  fBar->SetSize(fWidth, top, Redraw::kLater);
-  fScroller->SetPosition(0, top, Redraw::kLater);
-  fScroller->SetSize(fWidth, std::max(fHeight - top, 0), Redraw::kLater);
-}
-
 void CQR_BuilderPlugin::Show() {
   selection = {};
   fScroller->Grid().Rebuild();
-  Layout();
   UpdateCommands();
   if (fListener) fListener();
 }
@@ -123,15 +117,13 @@ void CQR_BuilderPlugin::UpdateCommands() {
 }
 
 int32_t CQR_BuilderPlugin::IsBarVisible(int32_t bar) const {
-  return bar >= kQRMenuBar && bar < kQRBars ? int32_t{fBar->IsBarVisible(bar)}
+  return bar >= kQRMenuBar && bar < kQRBars ? int32_t{fBars->IsBarVisible(bar)}
                                             : QRArea::IsBarVisible(bar);
 }
 
 void CQR_BuilderPlugin::ShowBar(int32_t bar, bool shows) {
   if (bar < kQRMenuBar || bar >= kQRBars) return QRArea::ShowBar(bar, shows);
-  fBar->ShowBar(bar, shows);
-  Layout();
-  Refresh(Redraw::kLater);
+  fBars->ShowBar(bar, shows);
 }
 
 // --- Commands ---

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 
 #include "iff/document_history.h"
@@ -37,7 +38,6 @@ class CQR_BuilderPlugin final : public VPlugIn, public QRArea {
   void ShowBar(int32_t bar, bool shows) override;
 
   // The view
-  void Layout() override;
   int32_t GetEditState() override;
   void GetUndoText(VString& text) const override;
   void GetRedoText(VString& text) const override;
@@ -53,7 +53,7 @@ class CQR_BuilderPlugin final : public VPlugIn, public QRArea {
   bool CallCommandMethod(int32_t command);
 
   DocumentHistory fHistory;
-  ReportBar* fBar;
+  std::unique_ptr<ReportBars> fBars;
   QRGridScroller* fScroller;
   std::function<void()> fListener;
   TakesObject fTakesObject;

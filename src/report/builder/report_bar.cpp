@@ -17,14 +17,14 @@
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/geometry/color_icon.h"
-#include "toolbox/graphics/painter/painter.h"
 #include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/system/host/fonts.h"
 
 namespace zv {
 namespace {
 
-constexpr int32_t kHeight = 22, kBetweenGroups = 10, kAround = 4;
+constexpr int32_t kHeight = 22;
+constexpr int32_t kBarIds = 14900;  // by which the user's places of the bars are known
 
 enum Icon : int16_t {
   kFirstStatisticIcon = 14933,
@@ -61,42 +61,50 @@ VStr<31> TextOfReports(int16_t item) {
 
 }  // namespace
 
-ReportBar::ReportBar(VView* parent, std::function<void()> willOpenMenu)
-    : VView(parent), fWillOpenMenu(std::move(willOpenMenu)) {
+ReportBars::ReportBars(VBarDock& dock, std::function<void()> willOpenMenu)
+    : fDock(dock), fWillOpenMenu(std::move(willOpenMenu)) {
+  constexpr int16_t kNames = 14915;
   fShown.fill(true);
+  for (const int32_t bar : {kQRMenuBar, kQRColumnBar, kQRTextBar, kQRTotalsBar})
+    fBars[static_cast<size_t>(bar)] = new VToolBar(
+        dock, kBarIds + bar, VStr<31>(PView(GetIndexedString(kNames, static_cast<int16_t>(bar)))));
   AddMenus();
   AddTextControls();
   constexpr int32_t kStatistics[] = {kQRSumCommand,     kQRAverageCommand, kQRMinimumCommand,
                                      kQRMaximumCommand, kQRCountCommand,   kQRDeviationCommand};
   int16_t icon = kFirstStatisticIcon;
   for (const int32_t command : kStatistics) AddSwitch(kQRTotalsBar, command, icon++);
+  for (VToolBar* bar : fBars)
+    if (bar) dock.InsertToolBar(*bar);
 }
 
-void ReportBar::Add(int32_t bar, VFrame* control, int32_t gap) {
-  fControls.push_back({control, bar, gap});
+bool ReportBars::IsBarVisible(int32_t bar) const {
+  return BarOf(bar) ? BarOf(bar)->IsInUse() : fShown[static_cast<size_t>(bar)];
 }
 
-void ReportBar::AddSwitch(int32_t bar, int32_t command, int16_t icon, int32_t gap) {
+void ReportBars::ShowBar(int32_t bar, bool shows) {
+  fShown[static_cast<size_t>(bar)] = shows;
+  if (BarOf(bar)) fDock.ShowToolBar(*BarOf(bar), shows);
+}
+
+void ReportBars::AddSwitch(int32_t bar, int32_t command, int16_t icon) {
   const VRect bounds(0, 0, kHeight + 2, kHeight);
   auto* button = new VPushButton(
-      this, command, VStr<1>(),
+      BarOf(bar), command, VStr<1>(),
       {.normal = std::make_shared<VIcon>(VEngine::GetHostResFile(), icon)}, &bounds);
   button->SetKind(VPushButton::Kind::kToggles);
   button->SetRollover(true);
-  Add(bar, button, gap);
 }
 
-void ReportBar::AddMenu(int32_t bar, int16_t title, std::vector<int32_t> commands, int32_t gap) {
-  Add(bar,
-      new VMenuButton(this, kQRSaveAs, TextOfReports(title),
-                      [this, commands = std::move(commands)](VTextMenu& menu) {
-                        fWillOpenMenu();
-                        AddItems(menu, commands);
-                      }),
-      gap);
+void ReportBars::AddMenu(int32_t bar, int16_t title, std::vector<int32_t> commands) {
+  new VMenuButton(BarOf(bar), kQRSaveAs, TextOfReports(title),
+                  [this, commands = std::move(commands)](VTextMenu& menu) {
+                    fWillOpenMenu();
+                    AddItems(menu, commands);
+                  });
 }
 
-void ReportBar::AddMenus() {
+void ReportBars::AddMenus() {
   constexpr int16_t kReportTitle = 1, kLayoutTitle = 5;
   AddMenu(kQRMenuBar, kReportTitle,
           {kQRNew, kQROpen, 0, kQRSave, kQRSaveAs, kQRRevert, 0, kQRPageTexts, kQRPageSetup, 0,
@@ -104,55 +112,31 @@ void ReportBar::AddMenus() {
   AddMenu(kQRColumnBar, kLayoutTitle,
           {kQRAddFormula, kQREditFormula, kQRDeleteColumns, 0, kQRMoveLeft, kQRMoveRight, 0,
            kQRHideColumns, kQRHideLines, kQRRepeatValues, kQRAutomaticWidth, 0, kQRBorders,
-           kQRGroupSpacing},
-          4);
+           kQRGroupSpacing});
 }
 
-void ReportBar::AddTextControls() {
+void ReportBars::AddTextControls() {
   constexpr int32_t kFontWidth = 130, kSizeWidth = 52, kColourWidth = 44;
   const VRect font(0, 0, kFontWidth, kHeight), size(0, 0, kSizeWidth, kHeight),
       colour(0, 0, kColourWidth, kHeight);
   auto fonts = std::make_shared<VArrayString>(VSystem::GetFontDisplayNames());
-  if (VCommand* command = VView::GetCommand(kQRFontCommand)) command->SetChoices(fonts);
-  if (VCommand* command = VView::GetCommand(kQRSizeCommand)) command->SetChoices(SizeChoices());
-  Add(kQRTextBar, new VTextDropDown(this, kQRFontCommand, false, &font));
-  Add(kQRTextBar, new VTextDropDown(this, kQRSizeCommand, true, &size), 4);
-  AddSwitch(kQRTextBar, kQRBold, kBoldIcon, 6);
+  if (VCommand* command = fDock.GetCommand(kQRFontCommand)) command->SetChoices(fonts);
+  if (VCommand* command = fDock.GetCommand(kQRSizeCommand)) command->SetChoices(SizeChoices());
+  VToolBar* const bar = BarOf(kQRTextBar);
+  (new VTextDropDown(bar, kQRFontCommand, false, &font))->SetShowsFonts(true);
+  new VTextDropDown(bar, kQRSizeCommand, true, &size);
+  new VSpace(bar);
+  AddSwitch(kQRTextBar, kQRBold, kBoldIcon);
   AddSwitch(kQRTextBar, kQRItalic, kItalicIcon);
   AddSwitch(kQRTextBar, kQRUnderline, kUnderlineIcon);
-  AddSwitch(kQRTextBar, kQRLeftAligned, kLeftIcon, 6);
+  new VSpace(bar);
+  AddSwitch(kQRTextBar, kQRLeftAligned, kLeftIcon);
   AddSwitch(kQRTextBar, kQRCentred, kCentreIcon);
   AddSwitch(kQRTextBar, kQRRightAligned, kRightIcon);
-  Add(kQRTextBar, new VColorChooser(this, kQRTextColour, &colour), 6);
-  Add(kQRTextBar, new VColorChooser(this, kQRGround, &colour), 4);
-}
-
-int32_t ReportBar::LayOut(int32_t width) {
-  int32_t h = kAround, v = kAround, bar = 0;
-  for (const Control& control : fControls) {
-    const bool shows = fShown[static_cast<size_t>(control.bar)];
-    control.frame->SetVisible(shows);
-    if (!shows) continue;
-    h += bar != 0 && control.bar != bar && control.gap == 0 ? kBetweenGroups : control.gap;
-    bar = control.bar;
-    if (h + control.frame->GetWidth() > width - kAround && h > kAround) {
-      h = kAround;
-      v += kHeight + kAround;
-    }
-    control.frame->SetPosition(h, v + (kHeight - control.frame->GetHeight()) / 2, Redraw::kLater);
-    h += control.frame->GetWidth();
-  }
-  return bar == 0 ? 0 : v + kHeight + kAround;
-}
-
-void ReportBar::Draw(VPainter& painter) {
-  constexpr int32_t kGround = 0xF7F7F7, kEdge = 0xC8C8C8;
-  painter.SetFillPattern(kPatternSolid);
-  painter.SetFillColor(kGround);
-  painter.PaintRectCoords(0, 0, fWidth, fHeight);
-  painter.SetLinePattern(kPatternSolid);
-  painter.SetLineColor(kEdge);
-  painter.DrawLine(0, fHeight - 1, fWidth, fHeight - 1);
+  new VSpace(bar);
+  new VColorChooser(bar, kQRTextColour, &colour);
+  new VSpace(bar);
+  new VColorChooser(bar, kQRGround, &colour);
 }
 
 }  // namespace zv

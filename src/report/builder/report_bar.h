@@ -1,5 +1,4 @@
-// The controls above the designer's grid, in groups that can be hidden. They show the commands of
-// the area around them.
+// The tool bars around the designer's grid. They show the commands of its area.
 #pragma once
 
 #include <array>
@@ -7,7 +6,7 @@
 #include <functional>
 #include <vector>
 
-#include "toolbox/views/frames/view.h"
+#include "toolbox/controls/bars/tool_bar.h"
 
 namespace zv {
 
@@ -22,31 +21,24 @@ enum QRBar : int32_t {
   kQRBars = 7,
 };
 
-class ReportBar final : public VView {
+class ReportBars {
  public:
   // `willOpenMenu`: what is being typed has to be stored, as the menu shows what can be done.
-  ReportBar(VView* parent, std::function<void()> willOpenMenu);
+  ReportBars(VBarDock& dock, std::function<void()> willOpenMenu);
 
-  bool IsBarVisible(int32_t bar) const { return fShown[static_cast<size_t>(bar)]; }
-  void ShowBar(int32_t bar, bool shows) { fShown[static_cast<size_t>(bar)] = shows; }
-  // Places the groups side by side, in as many rows as the width needs. Answers their height.
-  int32_t LayOut(int32_t width);
-
-  void Draw(VPainter& painter) override;
+  bool IsBarVisible(int32_t bar) const;
+  void ShowBar(int32_t bar, bool shows);
 
  private:
-  void Add(int32_t bar, VFrame* control, int32_t gap = 0);
-  void AddMenu(int32_t bar, int16_t title, std::vector<int32_t> commands, int32_t gap = 0);
+  void AddMenu(int32_t bar, int16_t title, std::vector<int32_t> commands);
   void AddMenus();
   void AddTextControls();
-  void AddSwitch(int32_t bar, int32_t command, int16_t icon, int32_t gap = 0);
+  void AddSwitch(int32_t bar, int32_t command, int16_t icon);
+  VToolBar* BarOf(int32_t bar) const { return fBars[static_cast<size_t>(bar)]; }
 
-  struct Control {
-    VFrame* frame;
-    int32_t bar, gap;
-  };
-  std::vector<Control> fControls;  // in their order
-  std::array<bool, kQRBars> fShown;
+  VBarDock& fDock;
+  std::array<VToolBar*, kQRBars> fBars{};  // null: it has no controls here
+  std::array<bool, kQRBars> fShown;        // those without
   const std::function<void()> fWillOpenMenu;
 };
 

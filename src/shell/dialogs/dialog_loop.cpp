@@ -8,6 +8,7 @@
 #include "shell/application_menus.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"
+#include "toolbox/controls/bars/bar_window.h"
 
 namespace zv {
 namespace {
@@ -64,7 +65,8 @@ EventRecord NextEvent(DialogContext& dialog) {
   if (!ProcGetNextEvent(kEveryEvent, event, dialog.form->GetSleepTicks())) event.what = kFormIdle;
   if (event.what == kUpdateEvent && WindowOf(event) != GetDialogWindow(dialog)) {
     // A method may have brought another tool bar along, which nobody has drawn yet.
-    const bool isToolBar = WindowOf(event) == gProcessHost.ToolBarWindow();
+    const bool isToolBar =
+        WindowOf(event) == gProcessHost.ToolBarWindow() || IsToolBarWindow(WindowOf(event));
     if (!isToolBar || !DispatchEventToDialogs(event)) ValidateProcessWindow(WindowOf(event));
     event.what = kFormIdle;
   }

@@ -4,12 +4,14 @@
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_types.h"
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"
 #include "shell/guest_windows.h"
+#include "toolbox/controls/bars/bar_window.h"
 #include "toolbox/screen/window_help.h"
 #include "toolbox/views/areas/area_view.h"
 #include "toolbox/views/frames/window.h"
@@ -33,6 +35,13 @@ WindowRef WindowOfClick(const EventRecord& event, bool menuClicks) {
   if (part != kInMenuBar) return window;
   const WindowRef front = GetFrontDocumentWindow();
   return menuClicks || GetWindowEntryKind(front) == kModalKind ? front : nullptr;
+}
+
+// The toolbox draws what the platform knows to be invalid.
+bool PassToToolBars(const EventRecord& event) {
+  const auto window = reinterpret_cast<WindowRef>(event.message);
+  if (event.what == kUpdateEvent && IsToolBarWindow(window)) InvalidatePendingUpdate(window);
+  return TakeToolBarEvent(event);
 }
 
 WindowRef WindowUnderMouse(const EventRecord& event) {
@@ -82,6 +91,7 @@ DialogContext* FindDialogContextOfWindow(WindowRef window) {
 
 void DispatchEventToVisibleDialogs() {
   gGuestWindows.Idle();
+  TakeToolBarEvent({});
   const EventRecord idle{.what = kFormIdle};
   const std::vector<DialogContext*> dialogs = DialogList();
   for (DialogContext* dialog : dialogs) {
@@ -92,7 +102,7 @@ void DispatchEventToVisibleDialogs() {
 }
 
 bool DispatchEventToDialogs(const EventRecord& event, bool menuClicks) {
-  if (gGuestWindows.TakeEvent(event)) return true;
+  if (PassToToolBars(event) || gGuestWindows.TakeEvent(event)) return true;
   switch (event.what) {
     case kNullEvent:
     case kFormIdle: DispatchEventToVisibleDialogs(); return false;

@@ -97,6 +97,15 @@ TEST_F(RealDisplayTest, SharesPicturesWithOtherPrograms) {
   EXPECT_EQ(fDisplay->ClipboardImage(), "");
 }
 
+TEST_F(RealDisplayTest, KeepsItsOwnPicturesWithoutHelp) {
+  fDisplay->SetClipboard("a text from before");
+  setenv("PATH", "", 1);
+  fDisplay->SetClipboardImage("a picture");
+  const uint32_t changes = HostClipboardChanges();
+  fDisplay->FollowClipboard();
+  EXPECT_EQ(HostClipboardChanges(), changes) << "it would be replaced by that text";
+}
+
 // It would hang otherwise, with its records locked.
 TEST_F(RealDisplayTest, TheProgramEndsWithItsDisplay) {
   EXPECT_EXIT(

@@ -18,6 +18,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
+#include "shell/dialogs.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/look/row_colours.h"
 #include "toolbox/controls/text/shared_text.h"
@@ -31,8 +32,8 @@ namespace zv {
 namespace {
 
 constexpr int32_t kGreatestHeight = 120;
-constexpr int16_t kMargin = 4;         // beside the texts
-constexpr int32_t kSampleWidth = 130;  // of the font that a text names
+constexpr int16_t kMargin = 4;                          // beside the texts
+constexpr int32_t kSampleWidth = 130, kSampleGap = 10;  // of the font that a text names
 
 bool IsTypedCharacter(char key) {
   return static_cast<uint8_t>(key) >= ' ' && key != kForwardDeleteCharacter;
@@ -101,7 +102,7 @@ class DropList {
   int32_t ElementAt(Point local);  // 0: none, or a separator
 
   Outcome HandleEvent(const EventRecord& event);
-  void HandleUpdate(WindowRef window);
+  void HandleUpdate(const EventRecord& event);
   void FollowMouse();
   Outcome HandlePress(Point local);
   Outcome FollowPress();
@@ -145,7 +146,7 @@ int32_t DropList::GetDropDownItemWidth() {
                               height);
     widest = std::max(widest, width);
   }
-  return widest + 2 * kMargin + (fContent.showsFonts ? kSampleWidth : 0);
+  return widest + 2 * kMargin + (fContent.showsFonts ? kSampleGap + kSampleWidth : 0);
 }
 
 Rect DropList::PlaceOnScreen() {
@@ -310,20 +311,23 @@ DropList::Outcome DropList::HandleEvent(const EventRecord& event) {
       ScrollTo(fTop - static_cast<int32_t>(event.message));
       DrawDropDownList();
       break;
-    case kUpdateEvent: HandleUpdate(reinterpret_cast<WindowRef>(event.message)); break;
+    case kUpdateEvent: HandleUpdate(event); break;
     case kNullEvent: FollowMouse(); break;
     default: break;
   }
   return Outcome::kGoesOn;
 }
 
-void DropList::HandleUpdate(WindowRef window) {
+void DropList::HandleUpdate(const EventRecord& event) {
+  const auto window = reinterpret_cast<WindowRef>(event.message);
   if (window == fWindow) {
     BeginWindowUpdate(fWindow);
     DrawDropDownList();
     EndWindowUpdate(fWindow);
   } else if (auto* form = dynamic_cast<VFormWindow*>(VWindow::GetOwnerWindow(window))) {
     form->DrawForm();
+  } else if (!DispatchEventToDialogs(event)) {  // it would ask again and again
+    ValidateProcessWindow(window);
   }
 }
 
@@ -368,8 +372,12 @@ DropList::Outcome DropList::FollowPress() {
 
 DropList::Outcome DropList::HandleKey(const EventRecord& event) {
   const char key = KeyOf(event);
-  if (key == kReturnCharacter || key == kEnterCharacter)
-    return fSelected > 0 ? Outcome::kChosen : Outcome::kGivenUp;
+  if (key == kReturnCharacter || key == kEnterCharacter) {
+    if (!fContent.rowTaken || fSelected <= 0)
+      return fSelected > 0 ? Outcome::kChosen : Outcome::kGivenUp;
+    fContent.rowTaken(fSelected);
+    return IsOpen() ? Outcome::kGoesOn : Outcome::kGivenUp;
+  }
   if (key == kEscapeCharacter || (key == '.' && event.modifiers & kCommandModifier))
     return Outcome::kGivenUp;
   if (ScrollByKey(key)) return Outcome::kGoesOn;

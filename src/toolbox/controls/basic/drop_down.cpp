@@ -66,6 +66,11 @@ void VTextDropDown::OpenList(char typed) {
     if (GetEditor() && GetChoice(row, text)) GetEditor()->SetText(text);
     DrawNow();
   };
+  int32_t taken = 0;
+  rows.rowTaken = [&, this](int32_t row) {
+    taken = row;
+    if (self) Choose(row);
+  };
   Rect field;
   VRect(fOriginH, fOriginV, fWidth, fHeight).ToQDRect(field);
   const int32_t chosen = gDropLists.Run(GetWindowRef(), field, rows);
@@ -74,7 +79,7 @@ void VTextDropDown::OpenList(char typed) {
   if (chosen == 0) {
     RestoreText();
     ValueChanged(Redraw::kLater);
-  } else {
+  } else if (chosen != taken) {
     Choose(chosen);
   }
 }

@@ -159,8 +159,11 @@ bool VEditBox::HandleClick(VClic& click) {
   int32_t h, v;
   fEditor->GetPosition(h, v);
   click.Offset(-h, -v);
-  return fEditor->HandleClick(click);
+  return click.IsSecondary() ? fEditor->HandleContextClick(click) : fEditor->HandleClick(click);
 }
+
+// Also in a bar, which has a menu of its own.
+bool VEditBox::HandleContextClick(VClic& click) { return IsActive() && HandleClick(click); }
 
 // --- Editing ---
 

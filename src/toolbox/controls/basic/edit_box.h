@@ -24,6 +24,7 @@ class VEditBox : public VControl {
   void Draw(VPainter& painter) override;
   bool DispatchClick(VClic& click) override { return VFrame::DispatchClick(click); }
   bool HandleClick(VClic& click) override;
+  bool HandleContextClick(VClic& click) override;
   KeyResult HandleKey(VKeySwitch& key) override;
   bool CanResignFocus() override { return CommitText(); }
   void TakeFocus() override;

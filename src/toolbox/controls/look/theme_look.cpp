@@ -184,7 +184,7 @@ int32_t VMacThemeLookHandler::DrawElement(VPainter& painter, int32_t element, in
       DrawHeader(inPort, state, extra ? *static_cast<const int32_t*>(extra) : 0);
       break;
     default:
-      return VMacLookHandler::DrawElement(painter, element, state, x, y, width, height, text,
+      return VCopLookHandler::DrawElement(painter, element, state, x, y, width, height, text,
                                           extra);
   }
   return 1;
@@ -199,7 +199,7 @@ int32_t VMacThemeLookHandler::GetColor(int32_t role) {
   } else if (role == kFirstText || role == kFirstText + 1) {
     GetThemeTextColor(kTexts[role - kFirstText], kDepth, true, &colour);
   } else {
-    return VMacLookHandler::GetColor(role);
+    return VCopLookHandler::GetColor(role);
   }
   return LongFromRGB(colour);
 }
@@ -240,7 +240,7 @@ int32_t VMacThemeLookHandler::GetMetric(int32_t role) {
     case kWholeScrollBarMetric: return 1;
     case kDisclosureMetric: return themeMetric(kMetricDisclosureWidth, 13);
     case kListHeaderHeightMetric: return themeMetric(kMetricListHeaderHeight, 17);
-    default: return VMacLookHandler::GetMetric(role);
+    default: return VCopLookHandler::GetMetric(role);
   }
 }
 

@@ -1,11 +1,11 @@
 // The look of the system's theme. What the theme has no element for is drawn as in the classic one.
 #pragma once
 
-#include "toolbox/controls/look/mac_look.h"
+#include "toolbox/controls/look/copland_look.h"
 
 namespace zv {
 
-class VMacThemeLookHandler final : public VMacLookHandler {
+class VMacThemeLookHandler final : public VCopLookHandler {
  public:
   int32_t DrawElement(VPainter& painter, int32_t element, int32_t state, int32_t x, int32_t y,
                       int32_t width, int32_t height, const VString* text,

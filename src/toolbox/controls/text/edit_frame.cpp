@@ -1,10 +1,13 @@
 #include "toolbox/controls/text/edit_frame.h"
 
 #include "platform/ui/sound.h"
+#include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/system/files/clipboard.h"
+#include "toolbox/system/files/mac_resource_file.h"
+#include "toolbox/views/frames/command.h"
 #include "toolbox/views/frames/key_switch.h"
 #include "toolbox/views/frames/view.h"
 
@@ -92,6 +95,28 @@ KeyResult VNatifEditFrame::HandleKey(VKeySwitch& key) {
 bool VNatifEditFrame::HandleClick(VClic& click) {
   Click(click);
   return true;
+}
+
+// A press beside the selection takes the caret there.
+bool VNatifEditFrame::HandleContextClick(VClic& click) {
+  constexpr int16_t kEditMenu = 540;
+  int32_t start, end;
+  GetSelection(start, end);
+  const int32_t place = OffsetAtPoint(click.GetX(), click.GetY());
+  if (place >= 0 && (place < start || place > end)) SetSelection(place, place);
+  if (VMacResFile* file = VEngine::GetHostResFile())
+    PopUpContextMenu(*file, kEditMenu, click.GetX(), click.GetY());
+  return true;
+}
+
+VCommand* VNatifEditFrame::GetCommand(int32_t number) {
+  if (number < kEditUndo || number > kEditSelectAll) return VFrameTextEdit::GetCommand(number);
+  static VCommand commands[] = {VCommand(kEditUndo),     VCommand(kEditRedo),  VCommand(kEditCut),
+                                VCommand(kEditCopy),     VCommand(kEditPaste), VCommand(kEditClear),
+                                VCommand(kEditSelectAll)};
+  VCommand& command = commands[number - kEditUndo];
+  command.SetEnabled(GetEditState() & EditBit(static_cast<EditCommand>(number)), Redraw::kNone);
+  return &command;
 }
 
 void VNatifEditFrame::Paste() {

@@ -20,6 +20,8 @@ class VNatifEditFrame final : public VFrameTextEdit, private TextDropOwner {
   // arrows are not used.
   KeyResult HandleKey(VKeySwitch& key) override;
   bool HandleClick(VClic& click) override;
+  bool HandleContextClick(VClic& click) override;  // the Edit menu, under the mouse
+  VCommand* GetCommand(int32_t number) override;   // of that menu
   intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
   bool AcceptsScrapType(OSType type) const override { return type == "TEXT"_4; }
   int32_t GetEditState() override;

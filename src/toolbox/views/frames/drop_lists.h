@@ -18,6 +18,8 @@ struct DropListRows {
   // May be empty: the choice has moved, and the field below shows it. 0: none, or the old one
   // again.
   std::function<void(int32_t row)> choiceMoves;
+  // Return takes a row, and the list stays open. Empty: it closes with that row.
+  std::function<void(int32_t row)> rowTaken;
   char typed = 0;           // the character that opened the list, whose search begins with it
   bool showsFonts = false;  // each text is a font's name, with a sample beside it
 };

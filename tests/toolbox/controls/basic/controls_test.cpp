@@ -191,6 +191,25 @@ TEST_F(ControlsTest, PatternsAreChosenByKeys) {
   EXPECT_EQ(owner.heard, (Heard{{kColour, 0}}));
 }
 
+TEST_F(ControlsTest, ReturnTakesARowOfAnOpenList) {
+  auto choices = std::make_shared<VArrayString>();
+  for (const char* choice : {"Top", "Bottom"}) choices->AppendString(VStr<15>(choice));
+  owner.GetCommand(kChoice)->SetChoices(choices);
+  static int32_t rowAtTheEnd;
+  gDropLists.Run = [](WindowRef, const Rect&, const DropListRows& rows) {
+    rows.rowTaken(2);
+    rows.choiceMoves(1);
+    return rowAtTheEnd;
+  };
+  auto* list = Add<VTextDropDown>(10, kChoice, false);
+  Click(*list);  // then it was given up
+  EXPECT_EQ(TextOf(kChoice), "Bottom");
+  EXPECT_EQ(owner.heard.size(), 1u);
+  rowAtTheEnd = 1;
+  Click(*list);
+  EXPECT_EQ(TextOf(kChoice), "Top");
+}
+
 // Whoever gets a command may take away what has sent it.
 TEST_F(ControlsTest, MayGoWithTheirCommand) {
   for (int kind = 0; kind < 3; ++kind) {

@@ -1,0 +1,347 @@
+#include "toolbox/controls/bars/bar_dock.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+#include <utility>
+
+#include "platform/base/bytes.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/controls/bars/bar_choice.h"
+#include "toolbox/controls/bars/bar_window.h"
+#include "toolbox/controls/bars/tool_bar.h"
+#include "toolbox/controls/bridge/cursor.h"
+#include "toolbox/controls/look/look_roles.h"
+#include "toolbox/core/preferences.h"
+#include "toolbox/graphics/painter/painter.h"
+#include "toolbox/views/drag/dragger.h"
+
+namespace zv {
+namespace {
+
+// Where the user has left a bar, by its id. Begins as 'XBAR' resources do.
+struct StoredBarPlace {
+  uint8_t side, flags;
+  be32 along, across;
+};
+static_assert(sizeof(StoredBarPlace) == 10);
+constexpr ResType kStoredType = "XBAR"_4;
+constexpr uint8_t kShownFlag = 0x80;
+
+BarPlace ReadPlace(const VToolBar& bar, const BarPlace& usual) {
+  StoredBarPlace stored;
+  const OSErr error = ReadPrefResource(kStoredType, static_cast<int16_t>(bar.GetID()), &stored,
+                                       sizeof stored, kPreferencesFile);
+  if (error != 0 || stored.side > static_cast<uint8_t>(BarSide::kBottom)) return usual;
+  return {static_cast<BarSide>(stored.side), (stored.flags & kShownFlag) != 0, stored.along,
+          stored.across};
+}
+
+void StorePlace(const VToolBar& bar, const BarPlace& place) {
+  StoredBarPlace stored{static_cast<uint8_t>(place.side), place.isShown ? kShownFlag : uint8_t{0}};
+  stored.along = place.along;
+  stored.across = place.across;
+  NotePreferenceFailure(WritePrefResource(kStoredType, static_cast<int16_t>(bar.GetID()), &stored,
+                                          sizeof stored, kPreferencesFile));
+}
+
+bool IsUpright(BarSide side) { return side == BarSide::kLeft || side == BarSide::kRight; }
+
+// The screen may be another one than last time.
+void MoveOntoScreen(VFrame& window, BarPlace& place) {
+  constexpr int32_t kTitle = 20;
+  Rect free;
+  GetAvailableWindowPositioningBounds(nullptr, &free);
+  place.along = std::max<int32_t>(std::min(place.along, free.right - window.GetWidth()), free.left);
+  place.across =
+      std::max(std::min(place.across, free.bottom - window.GetHeight()), free.top + kTitle);
+  window.SetPosition(place.along, place.across, Redraw::kLater);
+}
+
+}  // namespace
+
+void VBarDock::SetContentView(VFrame* content) {
+  if (fContent == content) return;
+  DestroyFrame(fContent.get());
+  fContent = content;
+  Layout();
+}
+
+void VBarDock::MarkDestroying() {
+  while (!fBars.empty()) {
+    VToolBar* bar = fBars.back();
+    fBars.pop_back();
+    VView* const window = bar->GetParent();
+    if (window != this) DestroyFrame(window);
+  }
+  VView::MarkDestroying();
+}
+
+// --- Which bars there are ---
+
+VToolBar* VBarDock::FindToolBar(int32_t id) const {
+  const auto found = std::ranges::find(fBars, id, &VToolBar::GetID);
+  return found == fBars.end() ? nullptr : *found;
+}
+
+std::vector<VToolBar*> VBarDock::GetToolBars() const {
+  std::vector<VToolBar*> bars;
+  for (const BarSide side :
+       {BarSide::kTop, BarSide::kLeft, BarSide::kRight, BarSide::kBottom, BarSide::kFloating})
+    std::ranges::copy_if(fBars, std::back_inserter(bars),
+                         [=](const VToolBar* bar) { return bar->GetSide() == side; });
+  return bars;
+}
+
+void VBarDock::InsertToolBar(VToolBar& bar) {
+  Place(bar, ReadPlace(bar, bar.fPlace));
+  Layout();
+}
+
+void VBarDock::ShowToolBar(VToolBar& bar, bool shows) {
+  BarPlace place = bar.fPlace;
+  if (std::exchange(place.isShown, shows) == shows) return;
+  Place(bar, place);
+  Layout();
+  Refresh(Redraw::kLater);
+}
+
+void VBarDock::MoveToolBar(VToolBar& bar, const BarPlace& place) {
+  StorePlace(bar, place);
+  Place(bar, place);
+  Layout();
+  Refresh(Redraw::kLater);
+  HandleMessage(&bar, kToolBarsChanged, 0);
+}
+
+void VBarDock::ChooseToolBars() {
+  std::vector<VToolBar*> bars = GetToolBars();
+  std::erase_if(bars, [](const VToolBar* bar) { return !bar->IsListed(); });
+  std::vector<BarChoice> choices;
+  for (VToolBar* bar : bars) {
+    PStr<63> name;
+    if (bar->GetName()) bar->GetName()->ToPString(name);
+    choices.push_back({name, bar->fPlace.isShown});
+  }
+  const std::vector<FrameRef> kept(bars.begin(), bars.end());
+  if (!gBarChoice.Run(choices)) return;
+  for (size_t i = 0; i < kept.size(); ++i) {
+    if (!kept[i] || bars[i]->fPlace.isShown == choices[i].isShown) continue;
+    BarPlace place = bars[i]->fPlace;
+    place.isShown = choices[i].isShown;
+    MoveToolBar(*bars[i], place);
+  }
+}
+
+// --- Where they are ---
+
+void VBarDock::Place(VToolBar& bar, const BarPlace& place) {
+  bar.fPlace = place;
+  bar.fAcross = place.across;
+  VView* const window = bar.GetParent();
+  if (!bar.IsFloating() && window != this) {
+    bar.SetParent(this);
+    DestroyFrame(window);
+  }
+  bar.SetVisible(place.isShown && (!bar.IsFloating() || bar.GetParent() != this));
+  PlaceInOrder(bar);
+  if (bar.IsFloating()) ShowFloatingBars();
+}
+
+// Among those of its side, before the first one that lies farther from the edge.
+void VBarDock::PlaceInOrder(VToolBar& bar) {
+  std::erase(fBars, &bar);
+  const auto next = std::ranges::find_if(fBars, [&](const VToolBar* other) {
+    return bar.fPlace.along != BarAtSide::kBehindOthers && other->GetSide() == bar.GetSide() &&
+           other->fAcross > bar.fAcross;
+  });
+  fBars.insert(next, &bar);
+}
+
+int32_t VBarDock::LayOutSideOf(BarSide side, int32_t from, int32_t to) {
+  std::vector<VToolBar*> bars;
+  std::vector<BarAtSide> places;
+  for (VToolBar* bar : fBars) {
+    if (bar->GetSide() != side || !bar->fPlace.isShown) continue;
+    bar->Arrange(side);
+    const int32_t width = bar->GetWidth(), height = bar->GetHeight();
+    bars.push_back(bar);
+    places.push_back(
+        {bar->fPlace.along, IsUpright(side) ? height : width, IsUpright(side) ? width : height});
+  }
+  const int32_t thickness = LayOutSide(places, from, to);
+  for (size_t i = 0; i < bars.size(); ++i) {
+    const BarAtSide& place = places[i];
+    const int32_t outer = (IsUpright(side) ? fWidth : fHeight) - place.across - place.thickness;
+    const bool isFar = side == BarSide::kRight || side == BarSide::kBottom;
+    const int32_t across = isFar ? outer : place.across;
+    bars[i]->fAcross = place.across;
+    bars[i]->SetPosition(IsUpright(side) ? across : place.along,
+                         IsUpright(side) ? place.along : across, Redraw::kLater);
+  }
+  return thickness;
+}
+
+VRect VBarDock::LayOutBars() {
+  const int32_t top = LayOutSideOf(BarSide::kTop, 0, fWidth),
+                bottom = LayOutSideOf(BarSide::kBottom, 0, fWidth);
+  const int32_t left = LayOutSideOf(BarSide::kLeft, top, fHeight - bottom),
+                right = LayOutSideOf(BarSide::kRight, top, fHeight - bottom);
+  return {left, top, std::max(fWidth - left - right, 0), std::max(fHeight - top - bottom, 0)};
+}
+
+void VBarDock::Layout() {
+  const VRect room = fBars.empty() ? VRect(0, 0, fWidth, fHeight) : LayOutBars();
+  if (!fContent) return;
+  fContent->SetPosition(room.GetX(), room.GetY(), Redraw::kLater);
+  fContent->SetSize(room.GetWidth(), room.GetHeight(), Redraw::kLater);
+}
+
+void VBarDock::SetSize(int32_t width, int32_t height, Redraw redraw) {
+  if (width == fWidth && height == fHeight) return;
+  VView::SetSize(width, height, Redraw::kNone);
+  Layout();
+  Refresh(redraw);
+}
+
+void VBarDock::Draw(VPainter& painter) {
+  painter.DrawLabelBox(kPanelElement, kElementNormal, 0, 0, fWidth, fHeight, nullptr, nullptr);
+}
+
+// --- Those that float ---
+
+void VBarDock::ShowFloatingBars() {
+  const bool isSeen = IsVisible() && IsWindowHilited();
+  for (VToolBar* bar : fBars) {
+    if (!bar->IsFloating()) continue;
+    const bool shows = isSeen && bar->fPlace.isShown;
+    if (shows && bar->GetParent() == this) {
+      bar->Arrange(BarSide::kFloating);
+      MoveOntoScreen(*new VToolBarWindow(*bar), bar->fPlace);
+    }
+    if (bar->GetParent() != this) bar->GetParent()->SetVisible(shows);
+  }
+}
+
+// By their title bars.
+void VBarDock::FollowFloatingBars() {
+  for (VToolBar* bar : fBars) {
+    VView* const window = bar->GetParent();
+    if (window == this || !window->IsVisible()) continue;
+    BarPlace place = bar->fPlace;
+    window->UpdateOrigin(false);
+    window->GetPosition(place.along, place.across);
+    if (place == bar->fPlace) continue;
+    bar->fPlace = place;
+    StorePlace(*bar, place);
+  }
+}
+
+void VBarDock::Idle(bool busy) {
+  VView::Idle(busy);
+  if (busy) return;
+  FollowFloatingBars();
+  ShowFloatingBars();
+}
+
+void VBarDock::SetSuspended(bool suspended) {
+  VView::SetSuspended(suspended);
+  if (!IsVisible()) ShowFloatingBars();
+}
+
+// --- Dragging ---
+
+// The bar shows at each side that the mouse reaches as it will lie there; beside them it floats.
+class VBarDock::BarDrag final : public VDragger {
+ public:
+  BarDrag(VBarDock& dock, VToolBar& bar, const VClic& click)
+      : VDragger(dock, click), fDock(dock), fBar(&bar), fBefore(bar.fPlace) {
+    int32_t h, v;
+    bar.GetPosition(h, v);
+    fGrip.Set(click.GetX() - h, click.GetY() - v);
+    FindZones(bar);
+  }
+
+ private:
+  struct Zone {
+    BarSide side;
+    VRect area;
+  };
+
+  VToolBar& Bar() const { return *static_cast<VToolBar*>(fBar.get()); }
+
+  // Where a bar lies at each side, and where it would.
+  void FindZones(VToolBar& bar) {
+    const VRect room = fDock.LayOutBars();
+    const int32_t width = fDock.GetWidth(), height = fDock.GetHeight();
+    bar.Arrange(BarSide::kLeft);
+    const int32_t column = std::min(bar.GetWidth(), width / 4);
+    bar.Arrange(BarSide::kTop);
+    const int32_t row = bar.GetHeight();
+    bar.Arrange(bar.GetSide());
+    const int32_t right = width - room.GetRight(), bottom = height - room.GetBottom();
+    fZones = {{BarSide::kTop, VRect(0, 0, width, room.GetY() + row)},
+              {BarSide::kBottom, VRect(0, height - bottom - row, width, bottom + row)},
+              {BarSide::kLeft, VRect(0, 0, room.GetX() + column, height)},
+              {BarSide::kRight, VRect(width - right - column, 0, right + column, height)}};
+  }
+
+  BarPlace PlaceOf(const VPoint& mouse) const {
+    const auto zone =
+        std::ranges::find_if(fZones, [&](const Zone& each) { return each.area.Contains(mouse); });
+    if (zone == fZones.end()) {
+      constexpr int32_t kInTitleH = 20, kInTitleV = 8;
+      int32_t h, v;
+      fDock.GetScreenOrigin(h, v);
+      return {BarSide::kFloating, true, h + mouse.GetX() - kInTitleH, v + mouse.GetY() + kInTitleV};
+    }
+    const BarSide side = zone->side;
+    const int32_t h = mouse.GetX(), v = mouse.GetY();
+    const int32_t across = side == BarSide::kTop      ? v
+                           : side == BarSide::kLeft   ? h
+                           : side == BarSide::kBottom ? fDock.GetHeight() - v
+                                                      : fDock.GetWidth() - h;
+    const int32_t grip = std::min(IsUpright(side) ? fGrip.GetY() : fGrip.GetX(), kGripRoom);
+    return {side, true, std::max((IsUpright(side) ? v : h) - grip, 0), across - kGripRoom};
+  }
+
+  void Show(const BarPlace& place) {
+    if (place == Bar().fPlace) return;
+    fDock.Place(Bar(), place);
+    if (Bar().GetParent() != &fDock) MoveOntoScreen(*Bar().GetParent(), Bar().fPlace);
+    fDock.Layout();
+    fDock.Refresh(Redraw::kNow);
+    if (place.side == BarSide::kFloating) Bar().Refresh(Redraw::kNow);
+  }
+
+  void BeginTracking() override {
+    if (VCursor* cursor = GetToolboxCursor()) cursor->SetCursorID(kGripCursor);
+  }
+  void TrackMove(int32_t, int32_t) override {
+    constexpr int32_t kTremor = 3;
+    const VPoint &from = StartPoint(), &to = CurrentPoint();
+    fHasMoved |=
+        std::abs(to.GetX() - from.GetX()) > kTremor || std::abs(to.GetY() - from.GetY()) > kTremor;
+    if (fHasMoved && fBar) Show(PlaceOf(to));
+  }
+  void EndTracking() override {
+    if (!fHasMoved || !fBar) return;
+    if (IsGivenUp()) return Show(fBefore);
+    fDock.MoveToolBar(Bar(), BarPlace(Bar().fPlace));
+  }
+
+  VBarDock& fDock;
+  const FrameRef fBar;
+  const BarPlace fBefore;
+  VPoint fGrip;
+  std::vector<Zone> fZones;
+  bool fHasMoved = false;
+};
+
+void VBarDock::DragToolBar(VToolBar& bar, const VClic& click) {
+  VClic inDock = click;
+  ConvertPoint(bar, this, inDock);
+  BarDrag(*this, bar, inDock).Run();
+}
+
+}  // namespace zv

@@ -1,0 +1,59 @@
+// A view with tool bars at its sides and one content in the space that they leave. It fills an area
+// (area_view.h) or a window, whose commands the bars show.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "toolbox/views/frames/view.h"
+
+namespace zv {
+
+class VToolBar;
+struct BarPlace;
+
+enum class BarSide : uint8_t { kFloating = 0, kLeft = 1, kTop = 2, kRight = 3, kBottom = 4 };
+
+class VBarDock : public VView {
+ public:
+  explicit VBarDock(VView* parent, const VRect* bounds = nullptr) : VView(parent, bounds) {}
+
+  // A child of this view. The old one is destroyed; null: no new one.
+  void SetContentView(VFrame* content);
+  VFrame* GetContentView() const { return fContent.get(); }
+
+  // --- Tool bars (tool_bar.h), which belong to the view ---
+
+  void InsertToolBar(VToolBar& bar);           // where the user has left it, else behind the others
+  VToolBar* FindToolBar(int32_t id) const;     // null: there is none
+  std::vector<VToolBar*> GetToolBars() const;  // side by side, those that float last
+  void ShowToolBar(VToolBar& bar, bool shows);  // by the program: not remembered
+
+  // By the user, who finds it so the next time.
+  void MoveToolBar(VToolBar& bar, const BarPlace& place);
+  void DragToolBar(VToolBar& bar, const VClic& click);  // which is in the bar's coordinates
+  void ChooseToolBars();                                // in a dialog
+
+  void Layout();
+  void SetSize(int32_t width, int32_t height, Redraw redraw) override;
+  void Draw(VPainter& painter) override;
+  void Idle(bool busy) override;
+  void SetSuspended(bool suspended) override;
+  void MarkDestroying() override;
+
+ private:
+  friend class VToolBar;
+  class BarDrag;
+
+  void Place(VToolBar& bar, const BarPlace& place);
+  void PlaceInOrder(VToolBar& bar);
+  VRect LayOutBars();  // answers what they leave
+  int32_t LayOutSideOf(BarSide side, int32_t from, int32_t to);
+  void ShowFloatingBars();  // only while the user works in this window
+  void FollowFloatingBars();
+
+  FrameRef fContent;
+  std::vector<VToolBar*> fBars;  // those of one side in their order
+};
+
+}  // namespace zv
