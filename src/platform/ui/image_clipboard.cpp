@@ -94,7 +94,9 @@ std::string TakeImageFromClipboard() {
   if (!RunTool(false, pipes, child)) return {};
   std::string png = ReadAll(pipes.output);
   End(child, pipes);
-  return png;
+  constexpr std::string_view kSignature =
+      "\x89PNG";  // some programs answer with whatever they have
+  return png.starts_with(kSignature) ? png : std::string();
 }
 
 }  // namespace zv

@@ -264,8 +264,11 @@ std::string SdlDisplay::Clipboard() {
 }
 
 void SdlDisplay::SetClipboardImage(const std::string& png) {
-  SetClipboard("");  // a text that stayed there would replace the picture
-  if (PutImageIntoClipboard(png)) fKnownImage = png;
+  fKnownClipboard.clear();
+  if (PutImageIntoClipboard(png))
+    fKnownImage = png;
+  else
+    SetClipboard("");  // a text that stayed there would replace the picture
 }
 
 void SdlDisplay::Pump() {
@@ -461,13 +464,13 @@ void SdlDisplay::HandleComposition(std::u16string text) {
                  .text = std::move(text)});
 }
 
+// Who has a picture isn't asked for a text: SDL empties the clipboard when the answer takes long.
+// And we can't answer the tool that looks for pictures.
 void SdlDisplay::FollowClipboard() {
-  std::string text = Clipboard();
   std::string image = fKnownImage;
-  if (!text.empty())
-    image.clear();
-  else if (std::exchange(fMayHaveNewImage, false))
+  if (!OwnsXClipboard(fWindow) && std::exchange(fMayHaveNewImage, false))
     image = TakeImageFromClipboard();
+  std::string text = image.empty() ? Clipboard() : std::string();
   if (text == fKnownClipboard && image == fKnownImage) return;
   fKnownClipboard = std::move(text);
   fKnownImage = std::move(image);

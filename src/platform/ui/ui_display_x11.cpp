@@ -61,6 +61,20 @@ double ScaleOfXDesktop(SDL_Window* window) {
   return std::clamp(dots / kUsual, 1.0, 4.0);
 }
 
+bool OwnsXClipboard(SDL_Window* window) {
+  constexpr int kOfClient = 18;  // above it the numbers of all its windows are the same
+  SDL_SysWMinfo info;
+  SDL_VERSION(&info.version)
+  if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return false;
+  const XLibrary library;
+  const auto intern = library.Find<decltype(XInternAtom)>("XInternAtom");
+  const auto find = library.Find<decltype(XGetSelectionOwner)>("XGetSelectionOwner");
+  if (!intern || !find) return false;
+  Display* const display = info.info.x11.display;
+  const Window owner = find(display, intern(display, "CLIPBOARD", False));
+  return owner >> kOfClient == info.info.x11.window >> kOfClient;
+}
+
 void EndWhenXIsGone() {
   const XLibrary library;
   if (const auto set = library.Find<decltype(XSetIOErrorHandler)>("XSetIOErrorHandler"))

@@ -8,6 +8,8 @@ namespace zv {
 int ConnectionOfXWindow(SDL_Window* window);
 // How much larger than usual the desktop wants its programs. 1 where it doesn't say.
 double ScaleOfXDesktop(SDL_Window* window);
+// Whether this program has put there what the clipboard holds. False: also on other systems.
+bool OwnsXClipboard(SDL_Window* window);
 // At once, whatever is under way: the library would run the program's end in the middle of it.
 void EndWhenXIsGone();
 

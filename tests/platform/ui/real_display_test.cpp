@@ -80,7 +80,8 @@ TEST_F(RealDisplayTest, SharesPicturesWithOtherPrograms) {
   const std::string file = TestHomeFolder() + "/clip",
                     clip = "xclip -selection clipboard -t image/png ";
   // Longer than what fits into one message.
-  const std::string ours = "ours" + std::string(600000, '1'), theirs(700000, '2');
+  const std::string ours = "\x89PNG" + std::string(600000, '1'),
+                    theirs = "\x89PNG" + std::string(700000, '2');
   fDisplay->SetClipboardImage(ours);
   const uint32_t changes = HostClipboardChanges();
   ASSERT_EQ(std::system((clip + "-out > " + file).c_str()), 0);
@@ -88,13 +89,18 @@ TEST_F(RealDisplayTest, SharesPicturesWithOtherPrograms) {
 
   std::ofstream(file) << theirs;
   ASSERT_EQ(std::system((clip + "-in " + file).c_str()), 0);
-  for (int tries = 0; tries < 100 && HostClipboardChanges() == changes; ++tries) {
-    fDisplay->WaitForInput(100);
-    fDisplay->Pump();
-  }
+  Press("Escape", kKeyEscape);  // the user comes back from there
+  EXPECT_NE(HostClipboardChanges(), changes);
   EXPECT_EQ(fDisplay->ClipboardImage(), theirs);
   fDisplay->SetClipboard("a text");
   EXPECT_EQ(fDisplay->ClipboardImage(), "");
+  fDisplay->SetClipboard("");  // something else that only the program knows
+  const uint32_t own = HostClipboardChanges();
+  for (int i = 0; i < 5; ++i) {
+    fDisplay->WaitForInput(20);
+    fDisplay->Pump();
+  }
+  EXPECT_EQ(HostClipboardChanges(), own);
 }
 
 TEST_F(RealDisplayTest, KeepsItsOwnPicturesWithoutHelp) {

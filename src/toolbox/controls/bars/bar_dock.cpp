@@ -276,8 +276,10 @@ class VBarDock::BarDrag final : public VDragger {
     const int32_t width = fDock.GetWidth(), height = fDock.GetHeight();
     bar.Arrange(BarSide::kLeft);
     const int32_t column = std::min(bar.GetWidth(), width / 4);
+    fColumnHeight = bar.GetHeight();
     bar.Arrange(BarSide::kTop);
     const int32_t row = bar.GetHeight();
+    fRowWidth = bar.GetWidth();
     bar.Arrange(bar.GetSide());
     const int32_t right = width - room.GetRight(), bottom = height - room.GetBottom();
     fZones = {{BarSide::kTop, VRect(0, 0, width, room.GetY() + row)},
@@ -302,7 +304,11 @@ class VBarDock::BarDrag final : public VDragger {
                            : side == BarSide::kBottom ? fDock.GetHeight() - v
                                                       : fDock.GetWidth() - h;
     const int32_t grip = std::min(IsUpright(side) ? fGrip.GetY() : fGrip.GetX(), kGripRoom);
-    return {side, true, std::max((IsUpright(side) ? v : h) - grip, 0), across - kGripRoom};
+    const int32_t along = (IsUpright(side) ? v : h) - grip;
+    // All of it shows, as far as there is room.
+    const int32_t last =
+        IsUpright(side) ? fDock.GetHeight() - fColumnHeight : fDock.GetWidth() - fRowWidth;
+    return {side, true, std::max(std::min(along, last), 0), across - kGripRoom};
   }
 
   void Show(const BarPlace& place) {
@@ -335,6 +341,7 @@ class VBarDock::BarDrag final : public VDragger {
   const BarPlace fBefore;
   VPoint fGrip;
   std::vector<Zone> fZones;
+  int32_t fRowWidth = 0, fColumnHeight = 0;
   bool fHasMoved = false;
 };
 

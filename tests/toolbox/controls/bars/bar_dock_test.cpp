@@ -1,5 +1,7 @@
 #include "toolbox/controls/bars/bar_dock.h"
 
+#include <random>
+
 #include "tests/toolbox/core/test_resources.h"
 #include "tests/toolbox/views/frames/window_fixture.h"
 #include "toolbox/controls/bars/bar_choice.h"
@@ -132,6 +134,30 @@ TEST_F(BarDockTest, HiddenBarsComeBackByTheDialog) {
   };
   Bar(1).HandleMessage(tool, kToolBarsCommand, 0);
   EXPECT_TRUE(Bar(2).IsVisible());
+}
+
+// Whatever the user does, each bar is somewhere, and the content has what they leave.
+TEST_F(BarDockTest, NoBarIsLost) {
+  std::mt19937 random(7);
+  const auto below = [&](int end) { return static_cast<int16_t>(random() % end); };
+  for (int step = 0; step < 60; ++step) {
+    VToolBar& bar = Bar(1 + below(2));
+    switch (below(6)) {
+      case 0: bar.HandleMessage(tool, kHideBarCommand, 0); break;
+      case 1: bar.HandleMessage(tool, kDockBarCommand, 0); break;
+      case 2: tool->SetSize(below(500), below(400), Redraw::kLater); break;
+      case 3: Reopen(); break;
+      default:
+        if (bar.IsVisible() && !bar.IsFloating()) Drag(bar, below(600), below(400));
+    }
+    for (const int32_t id : {1, 2}) {
+      VToolBar& placed = Bar(id);
+      if (!placed.IsVisible() || placed.IsFloating()) continue;
+      EXPECT_FALSE(PlaceOf(placed).IsEmpty()) << step;
+      VRect covered = PlaceOf(placed);
+      EXPECT_TRUE(covered.Intersect(PlaceOf(*tool->GetContentView())).IsEmpty()) << step;
+    }
+  }
 }
 
 }  // namespace
