@@ -66,6 +66,42 @@ key cmd+q
   EXPECT_EQ(Count(text, "Turnover"), Count(text, "\f")) << "headings on each page";
 }
 
+TEST_F(ProgramReports, TheBarsAreWhereTheUserHasLeftThem) {
+  const SampleServer server;
+  ExpectCleanRun(server, R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+drag "Quick Report" 238 53 1050 300
+drag "Quick Report" 389 27 240 300
+popup "Hide"
+click "Quick Report" 314 27 right
+idle 10
+png bars_moved.png
+click obj "b_Done"
+wait "Companies"
+key cmd+q
+)");
+  ExpectCleanRun(server, R"(wait "Companies"
+menu 1801 1
+wait "Totals"
+click "Quick Report" 880 125
+click "Totals" 14 13
+popup "Tool Bars…"
+click "Quick Report" 239 27 right
+wait "Tool Bars"
+click obj "vCheckList" "Columns"
+click obj "bOk"
+gone "Tool Bars"
+png bars_again.png
+click obj "nqr_area" "Columns"
+key escape
+click obj "b_Done"
+gone "Totals"
+wait "Companies"
+key cmd+q
+)");
+}
+
 TEST_F(ProgramReports, TheSameAsTextAndWebPage) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
 menu 1801 1
