@@ -1,5 +1,6 @@
 #include "plugins/built_in_plugins.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "lang/interp/process/plugin_commands.h"
@@ -24,6 +25,11 @@ void LoadBuiltInPlugins() {
     // Its constants lie among the program's resources, so that it needs no second key.
     AddPluginNames(DefineBuiltInPlugin(plugin.name, plugin.id, plugin.commandList), 0);
   }
+}
+
+int16_t GetPlainAreaCommand() {
+  const auto server = std::ranges::find_if(gBuiltIn, &BuiltInPlugin::servesPlainAreas);
+  return server == gBuiltIn.end() ? int16_t{0} : FindPluginCommand(server->commandList, 1);
 }
 
 }  // namespace zv

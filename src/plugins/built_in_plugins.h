@@ -14,10 +14,16 @@ struct BuiltInPlugin {
   int16_t id;
   int16_t commandList;  // the 'STR#' of the program that declares its commands, see zvplugin.h
   ZvPluginEntry entry;
+  bool servesPlainAreas = false;
 };
 // At start-up. It is loaded with each database.
 void RegisterBuiltInPlugin(const BuiltInPlugin& plugin);
 
 void LoadBuiltInPlugins();
+
+// Areas that name no command: methods draw in them, and the user only looks. A built-in plug-in
+// serves them with its first command, and finds this in the message of kZvAreaInitialise.
+constexpr intptr_t kPlainArea = 10;
+int16_t GetPlainAreaCommand();  // in gPluginNames; 0: nobody serves them
 
 }  // namespace zv

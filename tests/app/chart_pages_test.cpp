@@ -346,6 +346,41 @@ key cmd+q
   EXPECT_TRUE(std::filesystem::exists(saved));  // an empty page has nothing to save
 }
 
+// They show what methods draw there, and nothing else; nobody can change it.
+TEST_F(ChartPagesTest, ShowWhatMethodsDrawInPlainAreas) {
+  WriteForms();
+  Write("entry.form",
+        "form \"Entry\"\n"
+        "field Title at 10,10 200x20\n"
+        "chart vDrawn at 10,40 400x200\n"
+        "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
+        "method <<\n"
+        "If (Count chart objects(vDrawn;-1)=0)\n"
+        "$box:=New chart rectangle(vDrawn;10;10;100;40;0)\n"
+        "$text:=New chart text(vDrawn;10;50;200;70;\"Plan\")\n"
+        "End if\n"
+        ">>\n");
+  const ServerProcess server(kDatabase);
+  ExpectCleanRun(server, R"(
+idle 60
+wait "Plans"
+click obj "Title" 1 x2
+wait "Entry for"
+idle 20
+png plain.png
+drag "Entry for" 60 90 200 200
+idle 5
+click "Entry for" 60 100 right
+idle 5
+key backspace
+idle 5
+png touched.png
+click obj "bCancel"
+wait "Plans"
+key cmd+q
+)");
+}
+
 // What one page publishes shows on another one, and follows when the first is saved.
 TEST_F(ChartPagesTest, ShowPartsOfOthers) {
   const SampleServer server;

@@ -8,7 +8,9 @@
 #include "data/structure/tables.h"
 #include "forms/look/look_manager.h"
 #include "forms/model/records/form_lookup.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_loop.h"
+#include "platform/draw/draw_picture.h"
 #include "plugins/host_entry.h"
 #include "shell/app_window.h"
 #include "tests/app/program_fixture.h"
@@ -23,7 +25,8 @@ namespace {
 
 constexpr int16_t kCompanies = 1;
 
-std::string gPlaced, gInTable, gWithLines;
+std::string gPlaced, gInTable, gWithLines, gWithPage;
+bool gPageIsPicture = false;
 
 // Sessions have a window that never shows.
 void OpenHiddenWindow() {
@@ -56,6 +59,22 @@ void WritePages() {
   gWithLines = WebBuildFormPage({.form = *entry});
 }
 
+void WriteOverview() {
+  constexpr int16_t kOverviews = 6;
+  LoadRecord(0, kOverviews, kAllRelations);
+  auto form = std::make_unique<saisierec>(GetTable(kOverviews));
+  form->formIndex = FindTableFormByName(GetTable(kOverviews), "Entry");
+  form->noNavigator = true;
+  form->recordNumber = 0;
+  const LoopedEntry entry(std::move(form));
+  gWithPage = WebBuildFormPage({.form = *entry});
+  auto* area = dynamic_cast<VFormObject_Plugin*>(FindWebObject(*entry, "ZvVar.Page", kAreaDisplay));
+  Rect frame{};
+  if (const auto picture = area ? area->SendFromBrowser({.what = kZvAreaPicture}).message : 0)
+    QDGetPictureBounds(reinterpret_cast<PicHandle>(picture), &frame);
+  gPageIsPicture = frame.right - frame.left > 100;
+}
+
 class WebFormsTest : public ProgramTest {
  protected:
   void SetUp() override {
@@ -69,7 +88,10 @@ libpict - at 280,182 30x24 lib=128
 invisible bLogo at 240,182 30x24 tip="Rating"
 )";
     const ServerProcess server(database);
-    RunApplication(server, WritePages);
+    RunApplication(server, [] {
+      WritePages();
+      WriteOverview();
+    });
     DeleteLookManager();
     ToolboxShutdown();
     Keep("placed.html", gPlaced);
@@ -104,6 +126,11 @@ TEST_F(WebFormsTest, PlaceObjectsByStylesOrInATable) {
   ExpectParts(gInTable, {"<TABLE BORDER=\"0\"", " COLSPAN=\"44\" ROWSPAN=\"4\">",
                          "Action=\"/Zvdataentry/1/", "/&#37;23&#37;2312.3\""});
   EXPECT_EQ(gInTable.find("onBlur"), gInTable.npos);
+}
+
+TEST_F(WebFormsTest, ShowPagesWithChartsAsPictures) {
+  ExpectParts(gWithPage, {"Zvimg/ZvVar.Page/"});
+  EXPECT_TRUE(gPageIsPicture);
 }
 
 TEST_F(WebFormsTest, SayWhatAPictureThatCanBePressedIsFor) {

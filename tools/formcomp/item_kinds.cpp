@@ -53,6 +53,7 @@ constexpr ItemKind kKinds[] = {
     Entered("hlist", 23),
     Shown("hpopup", 24, kSystemBorder),
     Numeric("area", 11),
+    Numeric("chart", 10),
     With(Shown("tabs", 16), 15, true),
     Titled("bevel", 18, kBevel),
     Titled("bevelcheck", 19, kBevel),

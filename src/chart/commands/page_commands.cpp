@@ -32,9 +32,8 @@ int16_t CtCloseOffscreenArea(ChartCall& call) {
 // --- What is on them ---
 
 int16_t CtResetArea(ChartCall& call) {
-  const auto fresh = ChartDocument::Make();
   call.Area().EndText();
-  call.Page().Replace({{}, fresh->GetSize(), {}}, fresh->settings, 0);
+  call.Area().BeginAnew();
   call.Page().MarkChanged();
   return 0;
 }

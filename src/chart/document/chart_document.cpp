@@ -125,6 +125,7 @@ void ChartDocument::Replace(PageContents contents, PageSettings newSettings, int
   TellWatchers([](ChartWatcher& watcher) {
     watcher.PageSizeChanged();
     watcher.SelectionChanged();
+    watcher.PageReplaced();
   });
 }
 

@@ -80,6 +80,7 @@ class ChartWatcher {
   virtual void PageChanged(const DocRect& area) = 0;
   virtual void PageSizeChanged() = 0;
   virtual void SelectionChanged() = 0;
+  virtual void PageReplaced() = 0;  // another one, with its own place and zoom of the view
   // What the user sees of the page, which is where new objects go. Empty: nothing.
   virtual DocRect GetShownArea() const = 0;
 };

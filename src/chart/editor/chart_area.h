@@ -20,6 +20,7 @@
 #include "chart/editor/view/page_model.h"
 #include "chart/editor/view/value_tips.h"
 #include "lang/interp/process/document_choice.h"
+#include "platform/base/memory.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/views/areas/area_view.h"
 #include "toolbox/views/canvas/canvas.h"
@@ -31,6 +32,7 @@ class CornerEditing;
 class MenuStrip;
 class PageRuler;
 class PolygonDrawing;
+class RulerOrigin;
 class TextEditing;
 class ToolStrip;
 
@@ -46,9 +48,10 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   struct Start {
     ChartAreaKind kind = ChartAreaKind::kLive;
     bool isWindow = false;
-    PStr<255> name;     // of the object in its form
-    int16_t table = 0;  // of the form
-    int32_t owner = 0;  // of a large window: the area in a form whose page it shows
+    bool isPlain = false;  // nothing stands around the page, which only methods change
+    PStr<255> name;        // of the object in its form
+    int16_t table = 0;     // of the form
+    int32_t owner = 0;     // of a large window: the area in a form whose page it shows
   };
   ChartArea(const AreaPlace& place, const Start& start,
             std::shared_ptr<ChartDocument> document = ChartDocument::Make());
@@ -76,6 +79,8 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   // The window that shows the page of this area, which only looks on then. Null: none is open.
   ChartArea* GetLargeWindow() const { return Find(fLargeWindow); }
   ChartArea* GetOwner() const { return Find(fStart.owner); }  // of a large window
+  // By a record, or by the area that it belongs to: its file has only a copy.
+  bool IsKeptElsewhere() const { return fField != 0 || GetOwner(); }
 
   ChartDocument& GetDocument() const { return *fDocument; }
   const std::shared_ptr<ChartDocument>& ShareDocument() const { return fDocument; }
@@ -101,6 +106,9 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   // Without a field for its page: whether that is saved on the server, and looked for there first.
   std::array<bool, 2> usesServerFiles{true, true};
 
+  // An empty page, or what methods have made of page -1. It counts as saved.
+  void BeginAnew();
+
   void BeginAs(const ChartArea& usual) {
     eventMask = usual.eventMask;
     menuMethod = usual.menuMethod;
@@ -113,7 +121,8 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void SetTool(ChartTool tool, bool stays = false);
   ChartTool GetTool() const { return static_cast<ChartTool>(fDocument->settings.tool); }
   void SetZoom(double zoom);  // into the middle: the selection, else the objects that show
-  void LayoutPage();          // after a change of what is shown around the page
+  void FollowInRulers();
+  void LayoutPage();                      // after a change of what is shown around the page
   DocRect GetShownArea() const override;  // empty: there is no view
   VCanvasScroller& GetScroller() const { return *static_cast<VCanvasScroller*>(GetContentView()); }
 
@@ -146,6 +155,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void ShowDrawn(ChartObjectRef object);             // at once; null: nothing is drawn any more
   void InsertDrawn(ChartObject object);              // selects it, and ends the tool
   void EndTool();                                    // unless the user wants to go on with it
+  void RefuseOffPage() override;                     // tells the user
 
   // As plug-ins get them. After kZvAreaEnd the area is gone, unless it answers kZvStaysOpen; after
   // all others it may be.
@@ -174,6 +184,11 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void ShowContextMenu(VClic& click) override;
   void SelectionChanged() override;
   void PageSizeChanged() override;
+  void PageReplaced() override;
+  void NoteView();
+  bool PressWrittenText(VClic& click, DocPoint point);
+  std::optional<int32_t> GetCursor(const VPoint& onPage) override;
+  void GiveToBrowser(ZvEvent& event);
   void PageChanged(const DocRect& area) override;
   void RefreshPage(const DocRect& area, Redraw redraw);
   void FinishClick();
@@ -187,6 +202,8 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   int32_t LayoutStrips();
   void LoadRecord();
   void StoreRecord();
+  void BeginPage();
+  void BeginPlainPage();
   ZvEvent Print(const AreaPlace& place, ZvEvent event);
 
   const int32_t fReference;
@@ -196,6 +213,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   MenuStrip* fMenus = nullptr;  // null: the menus stand in the program's bar
   bool fMenusAreOld = true;
   PageRuler *fRuler = nullptr, *fUprightRuler = nullptr;
+  RulerOrigin* fRulerOrigin = nullptr;
   std::optional<PressedPart> fPressedPart;
   std::unique_ptr<PolygonDrawing> fPolygon;  // null: none is being drawn
   std::unique_ptr<TextEditing> fText;
@@ -203,6 +221,8 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   ValueTips fTips{*this};
   VKeySwitch fToolKey;  // also the first half of a character
   const int16_t fField;
+  OwnedHandle fWebPicture;  // until the next one is asked for
+  bool fHasOldCharts = false;
   int32_t fLargeWindow = 0;
   int32_t fPrinted = 0;  // pixels from the top of the page
 };

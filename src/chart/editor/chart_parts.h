@@ -46,6 +46,10 @@ struct ChartMenus {
   // A double click on an object, or a press with the other mouse button.
   void (*openDialog)(ChartArea& area, const ChartObject& object) = [](ChartArea&,
                                                                       const ChartObject&) {};
+  // For the text that is written, under the mouse.
+  void (*chooseField)(ChartArea& area, bool ofAllTables) = [](ChartArea&, bool) {};
+  // Those of records show them as they are now. The page doesn't count as changed.
+  void (*updateCharts)(ChartDocument& page) = [](ChartDocument&) {};
   // Under the mouse.
   void (*showContextMenu)(ChartArea& area) = [](ChartArea&) {};
 };

@@ -11,6 +11,7 @@
 #include "chart/editor/designed_page.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "plugins/built_in_plugins.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/pstring.h"
@@ -44,6 +45,7 @@ ChartArea* OpenArea(const ZvAreaBlock& block, const AreaPlace& place) {
   const ChartArea::Start start{
       .kind = place.window ? ChartAreaKind::kLive : ChartAreaKind::kPrinted,
       .isWindow = isWindow,
+      .isPlain = event.message == kPlainArea,
       .name = name,
       .table = isWindow ? int16_t{0} : static_cast<int16_t>(event.when),
       .owner = owner ? owner->GetReference() : 0};

@@ -49,7 +49,8 @@ void InstallChartEditor() {
   RegisterBuiltInPlugin({.name = "Zv Chart",
                          .id = kChartPlugin,
                          .commandList = kChartPlugin,
-                         .entry = ChartPluginMain});
+                         .entry = ChartPluginMain,
+                         .servesPlainAreas = true});
 }
 
 }  // namespace zv

@@ -5,9 +5,11 @@
 #include <string>
 #include <vector>
 
+#include "chart/building/page_charts.h"
 #include "chart/building/record_charts.h"
 #include "chart/editor/chart_parts.h"
 #include "chart/menus/chart_items.h"
+#include "chart/menus/field_menu.h"
 #include "chart/menus/look_items.h"
 #include "chart/menus/page_commands.h"
 #include "platform/ui/ui_events.h"
@@ -127,6 +129,7 @@ void PageMenus::AddCopy(MenuRef menu, int32_t command) const {
   GetMenuItemHierarchicalMenu(from, item, &submenu);
   AppendMenuItemText(menu, text);
   const auto place = static_cast<int16_t>(CountMenuItems(menu));
+  if (!IsMenuItemEnabled(from, item)) DisableMenuItem(menu, place);
   if (submenu)
     SetMenuItemHierarchicalMenu(menu, place, submenu);
   else
@@ -336,6 +339,8 @@ void InstallPageMenus() {
   gChartMenus.showContextMenu = PopUpContextMenu;
   gChartMenus.openDialog = OpenChartPartDialog;
   gChartMenus.pressChartButton = PressChartButton;
+  gChartMenus.chooseField = ChooseFieldForText;
+  gChartMenus.updateCharts = UpdateCharts;
 }
 
 }  // namespace zv

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "forms/model/records/form_lookup.h"
 #include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
@@ -140,8 +141,9 @@ void WritePageScripts(const WebFormPage& page, HtmlWriter& html) {
 VFormObject* FindWebObject(const VFormContext& form, std::string_view inputName, DisplayType type) {
   for (FormObjectRecord& record : form.CurrentChain()) {
     const ActiveObjectRecord* active = AsActiveRecord(&record);
-    if (active && active->displayType == type &&
-        WebVariableInputName(active->variable, active->isInterprocess) == inputName)
+    const bool isOfType = active && (active->displayType == type ||
+                                     (type == kAreaDisplay && IsPluginAreaObject(record)));
+    if (isOfType && WebVariableInputName(active->variable, active->isInterprocess) == inputName)
       return ObjectOf(&record);
   }
   return nullptr;

@@ -136,10 +136,8 @@ class ObjectWriter {
       case kComboBoxDisplay:
       case kDropDownListDisplay: return WriteList(object, record, name);
       case kTabControlDisplay: return WriteTabs(object, record, name);
-      case kAreaDisplay: return WebWritePluginArea(object, name);
-      case kPluginAreaDisplay:  // of a chart: its picture
-        if (HasPicture(object)) WriteImage(record, name);
-        return;
+      case kAreaDisplay:
+      case kPluginAreaDisplay: return WebWritePluginArea(object, name);
       default: return;
     }
   }

@@ -2,6 +2,8 @@
 
 #include "chart/document/objects/common_looks.h"
 #include "chart/document/storage/page_clipboard.h"
+#include "chart/document/storage/page_stream.h"
+#include "chart/editor/tools/text_editing.h"
 #include "platform/ui/ui_scrap.h"
 #include "tests/chart/document/random_page.h"
 #include "tests/chart/editor/area_fixture.h"
@@ -67,6 +69,103 @@ TEST_F(ChartAreaTest, TextsAreOneStep) {
   for (int i = 0; i < 12; ++i) Key("backspace");
   Click(400, 300);
   EXPECT_TRUE(Page().GetObjects().empty()) << "an empty text goes";
+}
+
+// A value is one piece, and stays a value wherever it is pasted.
+TEST_F(ChartAreaTest, TextsAreCopiedWithTheirValues) {
+  Page().settings.showsValues = false;
+  const std::string shown = "\xC7total\xC8";
+  const DocRect& page = Page().GetSize().extent;
+  const DocPoint corner{page.top - 20 * kUnitsPerPixel, page.left + 20 * kUnitsPerPixel};
+  ChartObject text = MakeText({corner.v, corner.h, corner.v, corner.h + 300 * kUnitsPerPixel},
+                              "Sum: " + shown + ".", {});
+  auto& content = *text.As<ChartObject::Text>();
+  content.references = {{.start = 5, .length = 7, .table = -3, .name = "total"}};
+  const int32_t id = ChartChange(Page(), ChartUndoKind::kInsert).Add(std::move(text));
+  const auto textOf = [&](int32_t object) { return *Page().Find(object)->As<ChartObject::Text>(); };
+
+  area->BeginText(*Page().Find(id));
+  ASSERT_TRUE(area->GetTextEditing());
+  area->GetTextEditing()->Select({4, 13});
+  area->DoEditCommand(kEditCopy);
+  area->GetTextEditing()->Select({13, 13});
+  area->DoEditCommand(kEditPaste);
+  area->GetTextEditing()->Select({4, 13});
+  Serve();
+  Shot("page-values");
+  area->EndText();
+  EXPECT_EQ(textOf(id).text, "Sum: " + shown + ". " + shown + ".");
+  ASSERT_EQ(textOf(id).references.size(), 2u);
+  EXPECT_EQ(textOf(id).references[1].start, 14);
+  EXPECT_EQ(textOf(id).references[1].name, "total");
+
+  Page().Select({});
+  area->DoEditCommand(kEditPaste);
+  const ChartObjectRef pasted = Page().GetSingleSelection();
+  ASSERT_TRUE(pasted && pasted->As<ChartObject::Text>());
+  EXPECT_EQ(pasted->As<ChartObject::Text>()->text, " " + shown + ".");
+  EXPECT_EQ(pasted->As<ChartObject::Text>()->references.size(), 1u);
+}
+
+TEST_F(ChartAreaTest, PagesShowAsTheyWereLeft) {
+  area->SetZoom(2);
+  area->GetScroller().ScrollBy(300, 120, Redraw::kNow);
+  Serve();
+  const DocRect shown = area->GetShownArea();
+  const std::string stored = WritePage(Page());
+  area->BeginAnew();
+  EXPECT_EQ(area->GetCanvas().GetZoom(), 1);
+  ASSERT_EQ(LoadPage(stored, Page()), kPageIsSound);
+  EXPECT_EQ(area->GetCanvas().GetZoom(), 2);
+  EXPECT_NEAR(area->GetShownArea().left, shown.left, kUnitsPerPixel);
+  EXPECT_NEAR(area->GetShownArea().top, shown.top, kUnitsPerPixel);
+}
+
+TEST_F(ChartAreaTest, ObjectsStayOnThePage) {
+  area->SetTool(kRectangleTool);
+  Drag({4, 30}, {60, 90});
+  Drag({4, 60}, {-15, 60});  // a part of it lies beside the page
+  const DocRect before = Page().GetObjects()[0]->bounds;
+  ASSERT_LT(before.left, Page().GetSize().extent.left);
+  const VRect place = BoundsOf(*Page().GetObjects()[0]);
+  UiAnswer("alert", "1");
+  Drag({place.GetRight(), 60}, {place.GetX() + 2, 60});
+  EXPECT_EQ(Page().GetObjects()[0]->bounds, before);
+}
+
+// New pages begin with what methods have made of the usual one.
+TEST_F(ChartAreaTest, NewPagesTakeOverTheUsualOne) {
+  ChartArea& usual = ChartArea::GetDefault();
+  usual.GetDocument().settings.showsTools = false;
+  ChartChange(usual.GetDocument(), ChartUndoKind::kInsert)
+      .Add(MakeRectangle({0, 0, -20480, 20480}));
+  area->BeginAnew();
+  EXPECT_EQ(Page().GetObjects().size(), 1u);
+  EXPECT_FALSE(Page().settings.showsTools);
+  EXPECT_FALSE(Page().IsChanged());
+  ChartArea::CloseHidden();
+  area->BeginAnew();
+  EXPECT_TRUE(Page().GetObjects().empty());
+}
+
+TEST_F(ChartAreaTest, RulersBeginWhereTheirCornerIsDragged) {
+  PageSettings& settings = Page().settings;
+  settings.showsHorizontalRuler = settings.showsVerticalRuler = true;
+  area->LayoutPage();
+  Serve();
+  const VPoint corner = InWindow(0, 0);
+  const auto drag = [&](VPoint from, VPoint to) {
+    UiDrag({int16_t(from.GetY() + 100), int16_t(from.GetX() + 100)},
+           {int16_t(to.GetY() + 100), int16_t(to.GetX() + 100)});
+    Serve();
+  };
+  const VPoint home(12, 38);
+  drag(home, {corner.GetX() + 90, corner.GetY() + 40});
+  EXPECT_EQ(settings.rulerOrigin, (DocPoint{40 * kUnitsPerPixel, 90 * kUnitsPerPixel}));
+  EXPECT_TRUE(Page().IsChanged());
+  Shot("page-rulers");
+  drag(home, {14, 40});
+  EXPECT_EQ(settings.rulerOrigin, DocPoint());
 }
 
 TEST_F(ChartAreaTest, PressesGoIntoTheSelectedChart) {

@@ -3,12 +3,15 @@
 #include "chart/document/chart_change.h"
 #include "chart/document/storage/page_picture.h"
 #include "chart/document/text/page_text.h"
+#include "chart/document/text/reference_values.h"
 #include "chart/document/text/tab_table.h"
 #include "chart/document/text/table_chart.h"
 #include "platform/ui/ui_scrap.h"
 
 namespace zv {
 namespace {
+
+constexpr OSType kTextWithValues = "ZvTx"_4;
 
 int32_t SizeOnClipboard(OSType type) {
   ScrapRef scrap;
@@ -42,7 +45,14 @@ ChartObjectList TextFromClipboard(const PageSettings& settings) {
   const TextStyle style{settings.font, settings.fontSize, static_cast<uint8_t>(settings.fontFace),
                         ColourOfPacked(settings.textColour)};
   ChartObject object = MakeText({0, 0, 0, kWidth}, std::move(text), style);
-  if (auto styles = StylesFromStored(FromClipboard("styl"_4), std::endian::big); !styles.empty()) {
+  if (auto copied = TextWithValuesOnClipboard(settings.showsValues)) {
+    auto& shown = *object.As<ChartObject::Text>();
+    shown.text = std::move(copied->text);
+    shown.styles = std::move(copied->styles);
+    shown.references = std::move(copied->references);
+    FitTextHeight(object);
+  } else if (auto styles = StylesFromStored(FromClipboard("styl"_4), std::endian::big);
+             !styles.empty()) {
     object.As<ChartObject::Text>()->styles = std::move(styles);
     FitTextHeight(object);
   }
@@ -75,6 +85,7 @@ bool CopySelection(const ChartDocument& document) {
     const std::string styles = StoredStyles(*text);
     PutScrapFlavor(scrap, "TEXT"_4, 0, static_cast<int32_t>(text->text.size()), text->text.data());
     PutScrapFlavor(scrap, "styl"_4, 0, static_cast<int32_t>(styles.size()), styles.data());
+    AddValuesToClipboard(*text);
   }
   return PutScrapFlavor(scrap, "PICT"_4, 0, GetHandleSize(picture.get()), *picture) == 0;
 }
@@ -87,11 +98,39 @@ bool CanPasteOnPage() { return SizeOnClipboard("PICT"_4) > 0 || SizeOnClipboard(
 
 std::string TextOnClipboard() { return FromClipboard("TEXT"_4); }
 
+void AddValuesToClipboard(const ChartObject::Text& text) {
+  ScrapRef scrap;
+  if (text.references.empty() || GetCurrentScrap(&scrap) != 0) return;
+  ChartObject object = MakeText({}, {}, {});
+  *object.As<ChartObject::Text>() = text;
+  ByteWriter bytes;
+  WriteObjects({std::make_shared<const ChartObject>(std::move(object))}, bytes);
+  PutScrapFlavor(scrap, kTextWithValues, 0, static_cast<int32_t>(bytes.Size()),
+                 bytes.View().data());
+}
+
+std::optional<ChartObject::Text> TextWithValuesOnClipboard(bool showsValues) {
+  const std::string stored = FromClipboard(kTextWithValues);
+  ByteReader bytes(stored);
+  ChartObjectList objects;
+  if (stored.empty() || ReadObjects(bytes, {}, objects) != kPageIsSound || objects.size() != 1)
+    return {};
+  ChartObject object = *objects[0];
+  if (object.Kind() != ChartObjectKind::kText) return {};
+  RefreshObject(object, showsValues);
+  return std::move(*object.As<ChartObject::Text>());
+}
+
 bool PasteOnPage(ChartDocument& document) {
+  const std::shared_ptr<ChartDocument> open = document.shared_from_this();  // formulas run
   if (PasteIntoSeries(document)) return true;
   ChartObjectList objects = ObjectsOfPicture(FromClipboard("PICT"_4));
   if (objects.empty()) objects = ChartFromClipboard(document.settings);
   if (objects.empty()) objects = TextFromClipboard(document.settings);
+  for (ChartObjectRef& object : objects) {
+    auto copy = std::make_shared<ChartObject>(*object);
+    if (RefreshObject(*copy, document.settings.showsValues)) object = std::move(copy);
+  }
   return document.Insert(std::move(objects));
 }
 

@@ -16,8 +16,10 @@ OwnedHandle AsHandle(std::string_view bytes) {
   return OwnedHandle(NewHandleOf(bytes.data(), bytes.size()));
 }
 
-// Text records erase what they draw on.
-void DrawNoRect(GrafVerb, const Rect*) {}
+// Text records erase what they draw on. Selection and caret are rectangles, too.
+void DrawButErase(GrafVerb verb, const Rect* box) {
+  if (verb != kVerbErase) StdRect(verb, box);
+}
 
 class StNoErasing {
  public:
@@ -26,7 +28,7 @@ class StNoErasing {
       fProcs = *fBefore;
     else
       SetStdCProcs(&fProcs);
-    fProcs.rect = DrawNoRect;
+    fProcs.rect = DrawButErase;
     SetPortGrafProcs(fPort, &fProcs);
   }
   ~StNoErasing() { SetPortGrafProcs(fPort, fBefore); }

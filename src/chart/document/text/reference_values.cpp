@@ -97,7 +97,29 @@ bool RefreshText(ChartObject& object, bool showsValues) {
   return hasChanged;
 }
 
-// The frame of the new picture keeps the scale of the old one.
+Rect FrameOf(const ChartObject::Picture& content) {
+  Rect frame{};
+  if (content.picture && *content.picture)
+    QDGetPictureBounds(reinterpret_cast<PicHandle>(content.picture->get()), &frame);
+  return frame;
+}
+
+// The new one is scaled as the user has scaled the one before. Without one, it has its own size.
+void KeepScale(ChartObject& object, const Rect& before) {
+  const auto& content = *object.As<ChartObject::Picture>();
+  constexpr int8_t kAsLargeAsTheObject = 0;
+  const Rect now = FrameOf(content);
+  const int32_t width = now.right - now.left, height = now.bottom - now.top;
+  if (content.display != kAsLargeAsTheObject || width <= 0 || height <= 0) return;
+  const auto scaled = [](int64_t length, int32_t is, int32_t was) {
+    return was > 0 ? length * is / was : int64_t{UnitsOfPixels(is)};
+  };
+  DocRect& bounds = object.bounds;
+  bounds.right = AddUnits(bounds.left, scaled(bounds.Width(), width, before.right - before.left));
+  bounds.bottom =
+      AddUnits(bounds.top, -scaled(bounds.Height(), height, before.bottom - before.top));
+}
+
 bool RefreshFieldPicture(ChartObject& object) {
   auto* content = object.As<ChartObject::Picture>();
   const TableDefinition table = content->table > 0 ? GetTable(content->table) : TableDefinition();
@@ -112,7 +134,9 @@ bool RefreshFieldPicture(ChartObject& object) {
   const std::string_view before =
       old ? std::string_view(*old, static_cast<size_t>(GetHandleSize(old))) : std::string_view();
   if (now == before) return false;
+  const Rect frame = FrameOf(*content);
   content->picture = now.empty() ? nullptr : std::make_shared<const OwnedHandle>(AsHandle(now));
+  KeepScale(object, frame);
   return true;
 }
 

@@ -69,7 +69,7 @@ bool IsPageFile(const ChosenDocument& file) {
 }
 
 void TakePageFile(ChartArea& area, const ChosenDocument& file, bool isToBeStored) {
-  if (area.GetField() != 0 || area.GetOwner()) {
+  if (area.IsKeptElsewhere()) {
     if (isToBeStored) area.GetDocument().MarkChanged();
     return;
   }
@@ -162,7 +162,7 @@ bool OpenPage(ChartArea& area) {
 
 // A page of a record can be taken back.
 void EmptyPage(ChartArea& area) {
-  if (area.GetField() != 0 || area.GetOwner()) {
+  if (area.IsKeptElsewhere()) {
     ChartChange(area.GetDocument(), ChartUndoKind::kClear).EditList().clear();
     return;
   }
@@ -170,9 +170,7 @@ void EmptyPage(ChartArea& area) {
   if (!AskToKeepPage(area)) return;
   ChartArea* found = ChartArea::Find(reference);
   if (!found) return;
-  const auto fresh = ChartDocument::Make();
-  ChartDocument& document = found->GetDocument();
-  document.Replace({{}, fresh->GetSize(), {}}, fresh->settings, 0);
+  found->BeginAnew();
   found->file = {};
   found->SetTitle(ChartArea::MakeTitle());
 }
@@ -221,9 +219,7 @@ bool ExportPage(ChartArea& area, bool onlySelection) {
 
 bool AskToKeepPage(ChartArea& area) {
   const ChartDocument& document = area.GetDocument();
-  if (area.GetField() != 0 || area.GetOwner() || !document.IsChanged() ||
-      !document.settings.asksToSave)
-    return true;
+  if (area.IsKeptElsewhere() || !document.IsChanged() || !document.settings.asksToSave) return true;
   const int32_t reference = area.GetReference();
   const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
   dialog->parent = area.GetWindowRef();

@@ -13,7 +13,6 @@
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "lang/interp/values/field_value.h"
-#include "platform/draw/draw_picture.h"
 #include "shell/dialog_class.h"
 #include "toolbox/screen/alerts.h"
 
@@ -48,15 +47,7 @@ StoredPage PageOfObjects(ChartObjectList objects, int32_t margin) {
 }
 
 StoredPage PageOfPicture(std::string_view data) {
-  const std::string_view alone = StripPicture(data);
-  OwnedHandle picture(NewHandleOf(alone.data(), alone.size()));
-  Rect frame{};
-  if (picture) QDGetPictureBounds(reinterpret_cast<PicHandle>(picture.get()), &frame);
-  if (frame.right <= frame.left || frame.bottom <= frame.top) return PageOfObjects({}, 0);
-  const DocRect bounds{0, 0, -UnitsOfPixels(frame.bottom - frame.top),
-                       UnitsOfPixels(frame.right - frame.left)};
-  return PageOfObjects(
-      {std::make_shared<const ChartObject>(MakePicture(bounds, std::move(picture)))}, 0);
+  return PageOfObjects(ObjectsOfPicture(StripPicture(data)), 0);
 }
 
 }  // namespace

@@ -48,6 +48,11 @@ const std::vector<DocPoint>& CornerEditing::Corners() const {
   return fPolygon->As<ChartObject::Polygon>()->points;
 }
 
+bool CornerEditing::IsOnPage() const {
+  const ChartObjectRef object = fArea.GetDocument().Find(fPolygon->id, false);
+  return object && IsSameObject(*object, *fPolygon);
+}
+
 bool CornerEditing::Press(VClic& click, DocPoint point) {
   const double near = 5 * kUnitsPerPixel / fArea.GetCanvas().GetZoom();
   const auto corner = std::ranges::find_if(Corners(), [&](DocPoint one) {
@@ -58,7 +63,11 @@ bool CornerEditing::Press(VClic& click, DocPoint point) {
   CornerDrag drag(fArea, click, *fPolygon, static_cast<size_t>(corner - Corners().begin()));
   const bool isDone = drag.Run();
   if (!area) return true;
-  if (isDone) {
+  if (isDone &&
+      !fArea.GetDocument().StayOnPage({std::make_shared<const ChartObject>(drag.GetPolygon())})) {
+    fArea.RefuseOffPage();
+    if (!area) return true;
+  } else if (isDone) {
     ChartChange change(fArea.GetDocument(), ChartUndoKind::kMoveEnd);
     if (ChartObject* object = change.Edit(ObjectId(fPolygon->id))) {
       *object = drag.GetPolygon();

@@ -18,6 +18,7 @@ class CornerEditing {
   CornerEditing& operator=(const CornerEditing&) = delete;
 
   // False: beside all corners.
+  bool IsOnPage() const;  // and nobody else has changed it
   bool Press(VClic& click, DocPoint point);
   void Draw(const PagePlace& place) const;  // the handles
 

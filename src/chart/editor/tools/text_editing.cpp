@@ -4,6 +4,7 @@
 
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/object_geometry.h"
+#include "chart/document/storage/page_clipboard.h"
 #include "chart/editor/chart_area.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/sound.h"
@@ -161,7 +162,19 @@ void TextEditing::Replace(PageTextRange range, const std::function<void()>& inse
 }
 
 void TextEditing::Insert(std::string_view text, const ChartReference* reference) {
-  const auto count = static_cast<int32_t>(text.size());
+  ChartObject::Text piece{.text = std::string(text)};
+  if (reference) {
+    piece.references = {*reference};
+    piece.references[0].start = 0;
+    piece.references[0].length = static_cast<int32_t>(text.size());
+  }
+  Insert(piece);
+}
+
+void TextEditing::Insert(const ChartObject::Text& piece) {
+  const auto count = static_cast<int32_t>(piece.text.size());
+  const std::string stored = piece.styles.empty() ? std::string() : StoredStyles(piece);
+  const OwnedHandle styles(stored.empty() ? nullptr : NewHandleOf(stored.data(), stored.size()));
   Edit(kPasteName, kNoSeries, [&] {
     const PageTextRange range = WidenOverReferences(Text().references, GetSelection());
     const size_t before = Text().text.size();
@@ -169,16 +182,20 @@ void TextEditing::Insert(std::string_view text, const ChartReference* reference)
         range,
         [&] {
           TEDelete(fRecord.get());
-          TEInsert(text.data(), count, fRecord.get());
+          if (styles)
+            TEStyleInsert(piece.text.data(), count,
+                          reinterpret_cast<StyleScrapHandle>(styles.get()), fRecord.get());
+          else
+            TEInsert(piece.text.data(), count, fRecord.get());
         },
         count);
     const bool isDone = static_cast<size_t>((*fRecord)->teLength) ==
-                        before - static_cast<size_t>(range.Length()) + text.size();
-    if (!reference || !isDone) return;
-    ChartReference placed = *reference;
-    placed.start = range.start;
-    placed.length = count;
-    InsertReference(Text().references, std::move(placed));
+                        before - static_cast<size_t>(range.Length()) + piece.text.size();
+    if (!isDone) return;
+    for (ChartReference placed : piece.references) {
+      placed.start += range.start;
+      InsertReference(Text().references, std::move(placed));
+    }
   });
 }
 
@@ -272,21 +289,43 @@ int32_t TextEditing::GetEditState() const {
   return state;
 }
 
+void TextEditing::Copy() const {
+  const PageTextRange range = GetSelection();
+  ChartObject::Text piece;
+  piece.text =
+      Text().text.substr(static_cast<size_t>(range.start), static_cast<size_t>(range.Length()));
+  piece.references = CopyReferences(Text().references, range);
+  if (const OwnedHandle styles(reinterpret_cast<Handle>(TEGetStyleScrapHandle(fRecord.get())));
+      styles)
+    piece.styles = StylesFromStored({*styles, static_cast<size_t>(GetHandleSize(styles.get()))},
+                                    std::endian::big);
+  TECopy(fRecord.get());
+  AddValuesToClipboard(piece);
+}
+
 void TextEditing::DoEditCommand(EditCommand command) {
   const TEHandle record = fRecord.get();
   switch (command) {
     case kEditUndo: fSteps.Undo(); break;
     case kEditRedo: fSteps.Redo(); break;
-    case kEditCopy: TECopy(record); break;
+    case kEditCopy: Copy(); break;
     case kEditCut:
     case kEditClear:
-      if (command == kEditCut) TECopy(record);
+      if (command == kEditCut) Copy();
       Edit(command == kEditCut ? kCutName : kClearName, kNoSeries, [&] {
         Replace(
             GetSelection(), [&] { TEDelete(record); }, 0);
       });
       break;
     case kEditPaste: {
+      ChartArea& owner = fArea;
+      const FrameRef area(&owner);
+      const auto copied = TextWithValuesOnClipboard(owner.GetDocument().settings.showsValues);
+      if (!area || owner.GetTextEditing() != this) break;  // its formulas have ended the writing
+      if (copied) {
+        Insert(*copied);
+        break;
+      }
       const auto count = static_cast<int32_t>(ClipboardText("TEXT"_4).size());
       if (count == 0) break;
       Edit(kPasteName, kNoSeries, [&] {

@@ -47,6 +47,7 @@ class TextEditing {
   const ChartObject& GetObject() const { return fObject; }
   // In place of the selection.
   void Insert(std::string_view text, const ChartReference* reference = nullptr);
+  void Insert(const ChartObject::Text& text);  // with its styles and references
 
  private:
   struct State {
@@ -66,6 +67,7 @@ class TextEditing {
   void Replace(PageTextRange range, const std::function<void()>& insert, int32_t count);
   void TextChanged();
   void Show();
+  void Copy() const;
 
   ChartArea& fArea;
   const ChartObject fBefore;

@@ -202,6 +202,7 @@ void PageModel::Apply(const CanvasChange& change) {
     return;
   }
   const ChartObjectList placed = PlaceObjects(change);
+  if (!fPage.StayOnPage(placed)) return RefuseOffPage();
   const bool isSize =
       change.action == CanvasAction::kResize || change.action == CanvasAction::kNudgeSize;
   ChartChange edit(fPage, isSize ? ChartUndoKind::kResize : ChartUndoKind::kAlign, series);

@@ -26,6 +26,7 @@ class PageModel : public CanvasModel {
   // In front of all others, while a tool draws it; null: none does. One with the id of an object
   // stands for that.
   ChartObjectRef fDrawn;
+  virtual void RefuseOffPage() = 0;  // what was done would take an object off the page
   virtual void DrawTool(const ObjectDrawing& drawing, const DocRect& area);
 
  private:

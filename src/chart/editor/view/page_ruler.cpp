@@ -6,8 +6,46 @@
 #include "chart/editor/chart_area.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/graphics/painter/painter.h"
+#include "toolbox/views/drag/dragger.h"
 
 namespace zv {
+namespace {
+
+constexpr int32_t kWhite = 0xFFFFFF, kInk = 0x606060, kMouse = 0x4040E0, kEdge = 0xB0B0B0;
+
+// Lines across the page follow the mouse.
+class OriginDrag final : public VDragger {
+ public:
+  OriginDrag(RulerOrigin& source, const VClic& click, ChartArea& area)
+      : VDragger(source, click), fSource(source), fArea(area) {}
+
+  // Nothing: it came back to where it was taken.
+  std::optional<VPoint> GetPlace() const {
+    const bool isHome = fSource.ContainsLocalPoint(CurrentPoint());
+    return isHome ? std::nullopt : std::optional(InCanvas());
+  }
+
+ private:
+  VPoint InCanvas() const {
+    VPoint point = CurrentPoint();
+    VFrame::ConvertPoint(fSource, &fArea.GetCanvas(), point);
+    return point;
+  }
+  void TrackMove(int32_t, int32_t) override {
+    VCanvas& canvas = fArea.GetCanvas();
+    const DocPoint point = fArea.ToolPoint(InCanvas());
+    const VRect place = fArea.ToPage(RectBetween(point, point)), page = fArea.GetPage();
+    canvas.ShowDrag({}, {{true, place.GetX(), page.GetY(), page.GetBottom()},
+                         {false, place.GetY(), page.GetX(), page.GetRight()}});
+    fArea.FollowInRulers();
+  }
+  void EndTracking() override { fArea.GetCanvas().ShowDrag({}); }
+
+  RulerOrigin& fSource;
+  ChartArea& fArea;
+};
+
+}  // namespace
 
 PageRuler::PageRuler(ChartArea& area, bool isUpright)
     : VView(&area), fArea(area), fIsUpright(isUpright) {}
@@ -55,7 +93,6 @@ void PageRuler::DrawParts(VPainter& painter, double from, double to, int32_t cou
 }
 
 void PageRuler::Draw(VPainter& painter) {
-  constexpr int32_t kWhite = 0xFFFFFF, kInk = 0x606060, kMouse = 0x4040E0, kEdge = 0xB0B0B0;
   constexpr double kLeastLabel = 32, kTextSize = 9;
   const PageSettings& settings = fArea.GetDocument().settings;
   fShown = GetShown();
@@ -92,6 +129,51 @@ void PageRuler::Draw(VPainter& painter) {
   if (fShown.mouse < 0) return;
   painter.SetLineColor(kMouse);
   DrawTick(painter, fShown.mouse, fIsUpright ? fWidth : fHeight);
+}
+
+// --- Where they begin ---
+
+RulerOrigin::RulerOrigin(ChartArea& area) : VView(&area), fArea(area) {}
+
+void RulerOrigin::Draw(VPainter& painter) {
+  constexpr int32_t kArm = 4;
+  const int32_t h = fWidth / 2, v = fHeight / 2 - 1;
+  painter.SetFillPattern(kPatternSolid);
+  painter.SetLinePattern(kPatternSolid);
+  painter.SetLineWidth(1);
+  painter.SetFillColor(kWhite);
+  painter.FillRect(VRect(0, 0, fWidth, fHeight));
+  painter.SetLineColor(kEdge);
+  painter.DrawLine(fWidth - 1, 0, fWidth - 1, fHeight);
+  painter.DrawLine(0, fHeight - 1, fWidth, fHeight - 1);
+  if (fArea.GetDocument().settings.rulerOriginIsLocked) return;
+  painter.SetLineColor(kInk);
+  painter.DrawLine(h - kArm, v, h + kArm, v);
+  painter.DrawLine(h, v - kArm, h, v + kArm);
+}
+
+bool RulerOrigin::HandleClick(VClic& click) {
+  if (!fArea.IsEditable() || fArea.GetDocument().settings.rulerOriginIsLocked) return true;
+  const FrameRef area(&fArea);
+  OriginDrag drag(*this, click, fArea);
+  if (!drag.Run() || !area) return true;
+  ChartDocument& document = fArea.GetDocument();
+  DocPoint& origin = document.settings.rulerOrigin;
+  const DocPoint before = origin;
+  if (const auto place = drag.GetPlace()) {
+    const VCanvas& canvas = fArea.GetCanvas();
+    const DocPoint point = fArea.ToolPoint(*place);
+    const DocRect& page = document.GetSize().extent;
+    if (place->GetX() > 0 && place->GetX() < canvas.GetWidth())
+      origin.h = AddUnits(point.h, -int64_t{page.left});
+    if (place->GetY() > 0 && place->GetY() < canvas.GetHeight())
+      origin.v = AddUnits(page.top, -int64_t{point.v});
+  } else {
+    origin = {};
+  }
+  if (!(origin == before)) document.MarkChanged();
+  fArea.FollowInRulers();
+  return true;
 }
 
 }  // namespace zv

@@ -34,4 +34,17 @@ class PageRuler final : public VView {
   Shown fShown;
 };
 
+// Where the rulers meet. Dragged onto the page it is their 0; let go here, they begin with the
+// page.
+class RulerOrigin final : public VView {
+ public:
+  explicit RulerOrigin(ChartArea& area);
+
+  void Draw(VPainter& painter) override;
+  bool HandleClick(VClic& click) override;
+
+ private:
+  ChartArea& fArea;
+};
+
 }  // namespace zv

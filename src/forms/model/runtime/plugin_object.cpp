@@ -14,6 +14,7 @@
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_menu_keys.h"
 #include "platform/ui/ui_windows.h"
+#include "plugins/built_in_plugins.h"
 #include "plugins/plugin_table.h"
 #include "shell/dialogs.h"
 #include "shell/menu_commands.h"
@@ -40,7 +41,9 @@ void ForEachArea(VFormContext& form, const std::function<void(VFormObject_Plugin
 VFormObject_Plugin::VFormObject_Plugin(VFormContext& context, ControlRecord& record, int32_t part)
     : VFormObject_Control(context, record, part) {
   const ActiveObjectRecord& active = *Active();
-  fArea->command = FindStoredPluginCommand(record.format);
+  fArea->command = active.displayType == kPluginAreaDisplay
+                       ? GetPlainAreaCommand()
+                       : FindStoredPluginCommand(record.format);
   fArea->name = active.variable;
   fArea->scope = active.isInterprocess ? kInterprocessScope : kProcessScope;
 }
@@ -61,6 +64,7 @@ void VFormObject_Plugin::InitArea() {
   if (!guard) return;
   if (!isInitialised)
     Send({.what = kZvAreaInitialise,
+          .message = Active()->displayType == kPluginAreaDisplay ? kPlainArea : 0,
           .when = static_cast<uint32_t>(GetContext().GetTableNumber()),
           .where = {static_cast<int16_t>(fArea->scope == kInterprocessScope),
                     static_cast<int16_t>(GetPart())}});
