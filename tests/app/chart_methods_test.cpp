@@ -56,7 +56,7 @@ TEST(ChartMethodsTest, HearOfErrorsAndOfWhatUsersDraw) {
   WriteHomeFile("methods/watch.txt",
                 "vPage:=Open external window(300;300;700;600;8;\"Watched\";\"_Chart Page\")\n"
                 "Set chart error method(\"AFault\")\nSet chart event method(\"AnEvent\")\n"
-                "Set chart events(vPage;16)\nSet chart kind(vPage;99;2)\n");
+                "Set chart events(vPage;18)\nSet chart kind(vPage;99;2)\n");
   WriteHomeFile("methods/fault.txt", "vFault:=$2\n");
   WriteHomeFile(
       "methods/event.txt",
@@ -79,9 +79,13 @@ click "Watched" 122 15
 drag "Watched" 120 90 300 170
 wait "Event 16 after 12"
 png told.png
-key cmd+q
+menu 1601 "Watched"
+wait "Watched"
+key cmd+w
 idle 10
 click obj "vDiscard"
+wait "Event 2 after 12"
+key cmd+q
 )");
 }
 

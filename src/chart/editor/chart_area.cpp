@@ -16,6 +16,7 @@
 #include "chart/editor/tools/text_editing.h"
 #include "chart/editor/tools/text_tool.h"
 #include "chart/editor/view/menu_strip.h"
+#include "chart/editor/view/page_button.h"
 #include "chart/editor/view/page_ruler.h"
 #include "chart/editor/view/tool_strip.h"
 #include "platform/draw/draw_port.h"
@@ -52,6 +53,7 @@ ChartArea::ChartArea(const AreaPlace& place, const Start& start,
   gAreas.push_back(this);
   fDocument->AddWatcher(*this);
   SetActive(start.kind == ChartAreaKind::kLive);
+  if (start.kind == ChartAreaKind::kButton) fButton = new PageButton(*this);
   if (start.kind != ChartAreaKind::kLive) return;
   ChartArea* owner = GetOwner();
   if (owner)

@@ -30,6 +30,7 @@ namespace zv {
 
 class CornerEditing;
 class MenuStrip;
+class PageButton;
 class PageRuler;
 class PolygonDrawing;
 class RulerOrigin;
@@ -209,8 +210,9 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   const int32_t fReference;
   const Start fStart;
   const std::shared_ptr<ChartDocument> fDocument;
-  ToolStrip* fTools = nullptr;  // null: there is no view
-  MenuStrip* fMenus = nullptr;  // null: the menus stand in the program's bar
+  ToolStrip* fTools = nullptr;    // null: there is no view
+  PageButton* fButton = nullptr;  // in its place
+  MenuStrip* fMenus = nullptr;    // null: the menus stand in the program's bar
   bool fMenusAreOld = true;
   PageRuler *fRuler = nullptr, *fUprightRuler = nullptr;
   RulerOrigin* fRulerOrigin = nullptr;

@@ -7,6 +7,7 @@
 #include "chart/document/objects/object_geometry.h"
 #include "chart/editor/tools/text_editing.h"
 #include "chart/editor/view/menu_strip.h"
+#include "chart/editor/view/page_button.h"
 #include "chart/editor/view/page_ruler.h"
 #include "chart/editor/view/tool_strip.h"
 #include "platform/draw/draw_port.h"
@@ -38,6 +39,7 @@ int32_t ChartArea::LayoutStrips() {
 }
 
 void ChartArea::Layout() {
+  if (fButton) fButton->SetSize(fWidth, fHeight, Redraw::kLater);
   VFrame* content = GetContentView();
   if (!fTools || !content) return;
   const PageSettings& settings = fDocument->settings;

@@ -9,7 +9,9 @@
 #include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_windows.h"
 #include "chart/editor/designed_page.h"
+#include "platform/base/bytes.h"
 #include "platform/draw/draw_port.h"
+#include "platform/files/resources.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/built_in_plugins.h"
 #include "toolbox/core/indexed_strings.h"
@@ -35,20 +37,33 @@ WindowRef WindowOfPort() {
   return port ? GetWindowFromPort(port) : nullptr;
 }
 
+// Whether areas that are too small for a page are buttons that open it: so the program is set up.
+bool IsButton(const Rect& rect) {
+  constexpr int16_t kPreferences = 14500, kLeastWidth = 300, kLeastHeight = 150;
+  constexpr uint16_t kSmallOnesAreButtons = 0x10;
+  if (rect.right - rect.left >= kLeastWidth && rect.bottom - rect.top >= kLeastHeight) return false;
+  const Handle stored = GetResource("DPRF"_4, kPreferences);
+  if (!stored) return false;
+  return ByteReader(*stored, static_cast<size_t>(GetHandleSize(stored))).U16() &
+         kSmallOnesAreButtons;
+}
+
 ChartArea* OpenArea(const ZvAreaBlock& block, const AreaPlace& place) {
   constexpr uint32_t kIsWindow = UINT32_MAX;
   const ZvEvent& event = *block.event;
   const PStr<255> name{PView(block.name)};
-  const bool isWindow = event.when == kIsWindow;
+  const bool isWindow = event.when == kIsWindow, isPlain = event.message == kPlainArea;
   if (!isWindow && name.IsEmpty()) return nullptr;
   const ChartArea* owner = isWindow ? GetOwnerOfNewWindow() : nullptr;
-  const ChartArea::Start start{
-      .kind = place.window ? ChartAreaKind::kLive : ChartAreaKind::kPrinted,
-      .isWindow = isWindow,
-      .isPlain = event.message == kPlainArea,
-      .name = name,
-      .table = isWindow ? int16_t{0} : static_cast<int16_t>(event.when),
-      .owner = owner ? owner->GetReference() : 0};
+  const ChartArea::Start start{.kind = !place.window ? ChartAreaKind::kPrinted
+                                       : !isWindow && !isPlain && IsButton(place.rect)
+                                           ? ChartAreaKind::kButton
+                                           : ChartAreaKind::kLive,
+                               .isWindow = isWindow,
+                               .isPlain = isPlain,
+                               .name = name,
+                               .table = isWindow ? int16_t{0} : static_cast<int16_t>(event.when),
+                               .owner = owner ? owner->GetReference() : 0};
   auto* area = new ChartArea(place, start, owner ? owner->ShareDocument() : ChartDocument::Make());
   area->BeginAs(ChartArea::GetDefault());
   return area;

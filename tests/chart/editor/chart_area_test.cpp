@@ -148,6 +148,18 @@ TEST_F(ChartAreaTest, NewPagesTakeOverTheUsualOne) {
   EXPECT_TRUE(Page().GetObjects().empty());
 }
 
+// It has its name, and takes no part in what happens to pages that show.
+TEST_F(ChartAreaTest, SmallOnesAreButtons) {
+  area->SetPosition(0, 100, Redraw::kLater);
+  const AreaPlace place{window->GetWindowRef(), {20, 20, 60, 140}};
+  ChartArea button(place, {.kind = ChartAreaKind::kButton, .name = "Plan"_p});
+  const uint64_t before = Shown();
+  for (const uint16_t what : {kZvAreaOpened, kZvAreaUpdate, kZvAreaIdle})
+    button.HandlePageEvent(place, {.what = what});
+  EXPECT_NE(Shown(), before);
+  Shot("page-button");
+}
+
 TEST_F(ChartAreaTest, RulersBeginWhereTheirCornerIsDragged) {
   PageSettings& settings = Page().settings;
   settings.showsHorizontalRuler = settings.showsVerticalRuler = true;

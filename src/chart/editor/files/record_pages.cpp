@@ -1,6 +1,7 @@
 #include "chart/editor/files/record_pages.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "chart/document/storage/page_picture.h"
@@ -166,10 +167,9 @@ ServerFile FileOfArea(PView area) {
 
 void KeepPageOfRecord(ChartArea& area) {
   // Windows that come and go meanwhile make the form store its areas again.
-  static const ChartDocument* asked = nullptr;
+  static std::set<const ChartDocument*> stored;
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
-  if (asked == page.get()) return;
-  const ChartDocument* const before = std::exchange(asked, page.get());
+  if (!stored.insert(page.get()).second) return;
   const int32_t reference = area.GetReference();
   const int16_t table = area.GetTable(), field = area.GetField();
   const uint8_t storing = page->settings.storing;
@@ -188,7 +188,7 @@ void KeepPageOfRecord(ChartArea& area) {
     (choice == OtherPlace::kPicture ? picture : data) = false;
     page->settings.storing = choice == OtherPlace::kPicture ? kPictureAlone : kPageAlone;
   }
-  asked = before;
+  stored.erase(page.get());
 }
 
 namespace {

@@ -6,13 +6,13 @@
 #include "chart/editor/chart_area.h"
 #include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_windows.h"
+#include "chart/editor/view/button_tracking.h"
 #include "platform/ui/ui_menus.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/geometry/color_icon.h"
 #include "toolbox/graphics/painter/painter.h"
-#include "toolbox/views/drag/dragger.h"
 
 namespace zv {
 namespace {
@@ -21,27 +21,6 @@ constexpr int16_t kTexts = 14512, kIsOpenText = 44;
 constexpr int32_t kButtonSize = 24, kTop = 3, kLeft = 4, kGap = 10, kIconSize = 18;
 
 PStr<15> PercentOf(double zoom) { return std::to_string(std::lround(zoom * 100)) + " %"; }
-
-// While the button is down, the tool under the mouse is pushed.
-class ButtonTracking final : public VDragger {
- public:
-  ButtonTracking(ToolStrip& strip, const VClic& click, const VRect& button, bool& isPushed)
-      : VDragger(strip, click), fStrip(strip), fButton(button), fIsPushed(isPushed) {
-    Show(true);
-  }
-
-  bool EndsInside() const { return fIsPushed; }
-
- private:
-  void TrackMove(int32_t, int32_t) override { Show(fButton.Contains(CurrentPoint())); }
-  void Show(bool isPushed) {
-    if (std::exchange(fIsPushed, isPushed) != isPushed) fStrip.Refresh(Redraw::kNow);
-  }
-
-  ToolStrip& fStrip;
-  const VRect fButton;
-  bool& fIsPushed;
-};
 
 }  // namespace
 
