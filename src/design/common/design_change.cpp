@@ -172,7 +172,9 @@ void DesignChange::TellOthers(const Parts& parts) {
 bool DesignChange::Lock(ResType type, int16_t id) {
   const StPseudoResFile structure(StructurePseudoResFile());
   if (TryLock(type, id)) return true;
-  if (GetPseudoResourceLockOwner(type, id) != 0) ShowAlreadyEditedAlert(type, id);
+  if (GetPseudoResourceLockOwner(type, id) == 0) return false;
+  TakeBack();  // nobody shall see half of it while the user reads
+  ShowAlreadyEditedAlert(type, id);
   return false;
 }
 

@@ -38,8 +38,12 @@ std::optional<std::string> MergeTable(std::string_view current, std::string_view
                                       std::string_view before, TableShape shape) {
   if (current == after) return std::string(before);
   const auto head = static_cast<size_t>(shape.head);
-  if (shape.entry == 0 || std::min({current.size(), after.size(), before.size()}) < head)
-    return std::nullopt;
+  if (shape.entry == 0) return std::nullopt;
+  // A table without entries may be stored as nothing.
+  const std::string none(head, '\0');
+  for (std::string_view* table : {&current, &after, &before})
+    if (table->size() < head) *table = none;
+  if (current == after) return std::string(before);
   std::vector<std::string_view> now = EntriesOf(current, shape);
   const std::vector<std::string_view> from = EntriesOf(after, shape), to = EntriesOf(before, shape);
 

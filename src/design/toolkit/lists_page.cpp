@@ -81,7 +81,16 @@ class ListsPage final : public NamedObjectsPage {
 
   bool FinishTyping() override {
     if (HListIsEditing(fItems)) EndDialogListEditing(Context(), fItems);
+    DropBegunItem();
     return LeaveItems() && NamedObjectsPage::FinishTyping();
+  }
+  void Follow() override {
+    if (fBegun && !HListIsEditing(fItems)) {
+      BeginDialogUpdate(Context());
+      DropBegunItem();
+      EndDialogUpdate(Context());
+    }
+    NamedObjectsPage::Follow();
   }
 
  private:
@@ -199,6 +208,12 @@ class ListsPage final : public NamedObjectsPage {
     return true;
   }
 
+  // Nothing was typed into it, or the user has given it up.
+  void DropBegunItem() {
+    const Counted<HListItem> begun = std::exchange(fBegun, {});
+    if (begun && begun->text.empty() && HListGetSelectedItem(fItems) == begun.get()) DeleteItem();
+  }
+
   // Behind the selected one or, `isBelow`, as the first one below it. Its text opens.
   void AddItem(bool isBelow) {
     HListItem* selected = HListGetSelectedItem(fItems);
@@ -215,11 +230,14 @@ class ListsPage final : public NamedObjectsPage {
                                              : HListGetParent(fItems, *selected)) {
       HListItem* last = HListAppendNewItem(fItems, {.kind = kEnterableState}, parent);
       if (last) last->isEditable = last->isExpanded = true;
-      return EditItem(last);
+      EditItem(last);
+      fBegun = Counted<HListItem>::Share(last);
+      return;
     } else {
       HListAppendItem(fItems, item);
     }
     EditItem(item.get());
+    fBegun = item;
   }
 
   void EditItem(HListItem* item) {
@@ -323,9 +341,10 @@ class ListsPage final : public NamedObjectsPage {
   }
 
   HList fItems;
-  int32_t fShown = 0;   // the list whose items these are; 0: none
-  std::string fStored;  // as it was read, or stored last
-  ChoiceList fList;     // all but the items
+  Counted<HListItem> fBegun;  // whose text is typed for the first time
+  int32_t fShown = 0;         // the list whose items these are; 0: none
+  std::string fStored;        // as it was read, or stored last
+  ChoiceList fList;           // all but the items
   NameChoice fIcons;
 };
 

@@ -5,6 +5,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_types.h"
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
@@ -127,6 +128,7 @@ bool FindObjectOfFrontDialog(std::string_view name, std::string_view row, Rect* 
   if (!FindDialogOfWindow(window)) window = GetFrontDocumentWindow();  // a sheet, behind a palette
   DialogContext* dialog = FindDialogOfWindow(window);
   if (!dialog) return FindPartOfWindow(GetFrontVisibleWindow(), name, row, global);
+  const StPort inWindow(GetWindowPort(window));  // lists scroll to the row
   const auto find = [&](ObjectsBy by) {
     return row.empty() ? dialog->form->FindObject(by, name, *global)
                        : dialog->form->FindRow(by, name, row, *global);

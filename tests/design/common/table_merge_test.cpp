@@ -28,6 +28,8 @@ TEST(TableMergeTest, TakesBackAnEntryBesideTheChangesOfOthers) {
     EXPECT_EQ(MergeTable(Table(each.now), Table(each.after), Table(each.before), kShape),
               Table(each.expected))
         << each.before << " " << each.after << " " << each.now;
+  EXPECT_EQ(MergeTable("", Table(""), Table("a1"), kShape),
+            Table("a1"));  // the last one was removed
 }
 
 TEST(TableMergeTest, RefusesWhatSomebodyElseHasChangedSince) {

@@ -8,13 +8,14 @@
 #include "lang/values/array_value.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/similar_font.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kNumberTakenText = 60, kSizeText = 61, kPlaceText = 62;
+constexpr int16_t kNumberTakenText = 60, kSizeText = 61, kPlaceText = 62, kSettingsTitle = 59;
 
 class PictureDialog : public ADialZv {
  protected:
@@ -45,6 +46,7 @@ class PropertiesDialog final : public PictureDialog {
     SetNumber("vSizeH", fPicture.width / grid.columns);
     SetNumber("vSizeV", fPicture.height / grid.lines);
     EnableObject("vPictID", fIsNew);
+    if (!fIsNew) SetWTitle(Context().form->GetWindow(), PStr<255>(TextOfToolKit(kSettingsTitle)));
     EnableCells();
   }
   void EnableCells() {

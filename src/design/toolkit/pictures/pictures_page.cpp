@@ -166,7 +166,10 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     constexpr int16_t kDeleteText = 63;
     if (!AlertDanger(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)})) return false;
     ForgetDrawing();
-    return DeletePictureFromLibrary(static_cast<int16_t>(object.id), object.name);
+    const auto id = static_cast<int16_t>(object.id);
+    if (DeletePictureFromLibrary(id, object.name)) return true;
+    LoadPicture(id);
+    return false;
   }
 
   // --- The picture that is edited ---
