@@ -5,6 +5,7 @@
 #include <string>
 
 #include "chart/document/chart_change.h"
+#include "chart/document/objects/object_geometry.h"
 #include "chart/document/page_extent.h"
 #include "chart/drawing/options/chart_dialog.h"
 #include "chart/editor/chart_area.h"
@@ -18,6 +19,7 @@
 #include "toolbox/core/number_format.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {
@@ -26,6 +28,12 @@ void RedrawArea(DialogContext& dialog, PView name) {
   Rect area;
   const WindowRef window = dialog.form ? dialog.form->GetWindow() : nullptr;
   if (window && FindDialogObjectByName(dialog, name, area)) InvalWindowRect(window, &area);
+}
+
+// Of the selection.
+Rect PlaceOfSelection(const ChartArea& area) {
+  const ChartObjectList selected = area.GetDocument().GetSelected();
+  return selected.empty() ? Rect{} : PlaceOnScreen(area, ExtentOf(selected));
 }
 
 // --- One number ---
@@ -67,10 +75,11 @@ class NumberDialog : public ADialZv {
 
 class CornersDialog final : public NumberDialog {
  public:
-  CornersDialog(ChartDocument& page, double radius)
+  CornersDialog(ChartArea& area, double radius)
       : NumberDialog("ct_RoundCorners", "vRound", radius),
-        fPage(page),
-        fChange(page, ChartUndoKind::kLooks) {}
+        fPlace(PlaceOfSelection(area)),
+        fPage(area.GetDocument()),
+        fChange(fPage, ChartUndoKind::kLooks) {}
 
   LookValue GetRadius() const {
     constexpr double kMostRadius = 100;
@@ -83,6 +92,10 @@ class CornersDialog final : public NumberDialog {
       if (event.what == kZvAreaUpdate) DrawCorner(place.rect);
       return event;
     });
+  }
+  void InitObjects() override {
+    NumberDialog::InitObjects();
+    MoveDialogBeside(Context(), fPlace);
   }
   void NumberChanged() override {
     if (!fPage.GetSelection().empty()) {
@@ -106,6 +119,7 @@ class CornersDialog final : public NumberDialog {
     FrameRoundRect(&place, diameter, diameter);
   }
 
+  const Rect fPlace;
   ChartDocument& fPage;
   ChartChange fChange;
 };
@@ -114,10 +128,14 @@ class CornersDialog final : public NumberDialog {
 
 class AlignDialog final : public ADialZv {
  public:
-  explicit AlignDialog(ChartDocument& page)
-      : ADialZv("ct_AlignObjects"), fPage(page), fChange(page, ChartUndoKind::kAlign) {}
+  explicit AlignDialog(ChartArea& area)
+      : ADialZv("ct_AlignObjects"),
+        fPlace(PlaceOfSelection(area)),
+        fPage(area.GetDocument()),
+        fChange(fPage, ChartUndoKind::kAlign) {}
 
  private:
+  void InitObjects() override { MoveDialogBeside(Context(), fPlace); }
   // Nothing is chosen at first. What would take an object off the page isn't done.
   int32_t HandleHit(DialogHit& hit) override {
     if (hit.cancelled) return 0;
@@ -139,6 +157,7 @@ class AlignDialog final : public ADialZv {
     return 0;
   }
 
+  const Rect fPlace;
   ChartDocument& fPage;
   ChartChange fChange;
   int32_t fAcross = 0, fDown = 0;
@@ -278,20 +297,37 @@ class AboutDialog final : public ADialZv {
 
 }  // namespace
 
+Rect PlaceOnScreen(const ChartArea& area, const DocRect& onPage) {
+  if (!area.GetContentView()) return {};
+  VCanvas& canvas = area.GetCanvas();
+  const VRect inView = canvas.ToView(area.ToPage(onPage));
+  int32_t h = 0, v = 0;
+  canvas.GetOrigin(h, v);
+  const Rect window = GetWindowGlobalBounds(canvas.GetWindowRef());
+  const auto place = [](int64_t start, int64_t offset) {
+    return static_cast<int16_t>(std::clamp<int64_t>(start + offset, INT16_MIN, INT16_MAX));
+  };
+  const Rect whole{place(window.top, v + inView.GetY()), place(window.left, h + inView.GetX()),
+                   place(window.top, v + inView.GetY() + inView.GetHeight()),
+                   place(window.left, h + inView.GetX() + inView.GetWidth())};
+  Rect seen{};
+  return SectRect(&whole, &window, &seen) ? seen : Rect{};
+}
+
 void RunRoundCornersDialog(ChartArea& area) {
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
   const CommonLook common = GetCommonLook(page->GetSelected(), Look::kCornerRadius);
   const LookValue before = common.state == CommonLook::kOne
                                ? common.value
                                : GetDefaultLook(page->settings, Look::kCornerRadius);
-  CornersDialog dialog(*page, PixelsOfUnits(before.number));
+  CornersDialog dialog(area, PixelsOfUnits(before.number));
   if (dialog.DoModal() != 0 && page->GetSelection().empty())
     SetLook(*page, Look::kCornerRadius, dialog.GetRadius());
 }
 
 void RunAlignDialog(ChartArea& area) {
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
-  AlignDialog(*page).DoModal();
+  AlignDialog(area).DoModal();
 }
 
 void RunPageSettingsDialog(ChartArea& area) {

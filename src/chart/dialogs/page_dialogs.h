@@ -4,9 +4,15 @@
 
 #include <cstdint>
 
+#include "platform/base/types.h"
+
 namespace zv {
 
 class ChartArea;
+struct DocRect;
+
+// What the user sees of a part of the page. Empty: nothing.
+Rect PlaceOnScreen(const ChartArea& area, const DocRect& onPage);
 
 // Of the selection; without one, of what is drawn next. The area may be gone afterwards.
 void RunRoundCornersDialog(ChartArea& area);

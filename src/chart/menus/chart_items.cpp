@@ -5,6 +5,7 @@
 #include "chart/building/chart_source.h"
 #include "chart/building/record_charts.h"
 #include "chart/dialogs/axis_dialogs.h"
+#include "chart/dialogs/page_dialogs.h"
 #include "chart/dialogs/part_dialogs.h"
 #include "chart/document/chart_change.h"
 #include "chart/drawing/options/kind_options.h"
@@ -13,36 +14,17 @@
 #include "resources/charts/menus.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
-#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {
 
 using ChangeChart = std::function<bool(ChartRecord& chart, const ShowChart& show)>;
 
-// On the screen. Empty: nobody sees it.
-Rect PlaceOf(const ChartArea& area, const ChartObject& object) {
-  if (!area.GetContentView()) return {};
-  VCanvas& canvas = area.GetCanvas();
-  const VRect inView = canvas.ToView(area.ToPage(object.bounds));
-  int32_t h = 0, v = 0;
-  canvas.GetOrigin(h, v);
-  const Rect window = GetWindowGlobalBounds(canvas.GetWindowRef());
-  const auto place = [](int64_t start, int64_t offset) {
-    return static_cast<int16_t>(std::clamp<int64_t>(start + offset, INT16_MIN, INT16_MAX));
-  };
-  const Rect whole{place(window.top, v + inView.GetY()), place(window.left, h + inView.GetX()),
-                   place(window.top, v + inView.GetY() + inView.GetHeight()),
-                   place(window.left, h + inView.GetX() + inView.GetWidth())};
-  Rect seen{};
-  return SectRect(&whole, &window, &seen) ? seen : Rect{};
-}
-
 // Each change shows on the page at once, and Cancel takes it back.
 void ChangeOnPage(ChartArea& area, const ChartObject& object, const ChangeChart& run) {
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
   const ObjectId id(object.id);
-  const Rect place = PlaceOf(area, object);
+  const Rect place = PlaceOnScreen(area, object.bounds);
   ChartRecord chart = *object.GetChart();
   ChartChange change(*page, ChartUndoKind::kChart);
   const auto show = [&] {

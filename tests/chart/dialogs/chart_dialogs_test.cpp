@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "chart/document/chart_change.h"
+#include "chart/document/objects/common_looks.h"
 #include "chart/document/storage/page_picture.h"
 #include "chart/editor/chart_area.h"
 #include "chart/menus/page_commands.h"
@@ -41,12 +42,30 @@ class ChartDialogsTest : public ControlTest {
   const ChartSettings& Settings() { return Page().GetObjects().at(0)->GetChart()->settings; }
   std::string Shown() {
     const OwnedHandle picture = DrawPagePicture(Page().GetObjects());
-    return {*picture, static_cast<size_t>(GetHandleSize(picture.get()))};
+    const DocRect& page = Page().GetSize().extent;
+    return std::to_string(page.Width()) + "x" + std::to_string(page.Height()) +
+           std::string(*picture, static_cast<size_t>(GetHandleSize(picture.get())));
   }
   void Play(int32_t command, const std::string& steps) {
     EXPECT_TRUE(UiRun(steps));
     EXPECT_TRUE(RunPageCommand(*area, command));
     EXPECT_EQ(UiFinish(), "");
+  }
+
+  // Whoever cancels a dialog, or takes it back, has the page from before. Whoever only looks at it
+  // changes nothing.
+  void ExpectTakenBack(int32_t command, const std::string& steps) {
+    const std::string before = Shown();
+    Play(command, "click obj \"vOK\"\n");
+    EXPECT_FALSE(Page().IsChanged());
+    Play(command, steps + "key escape\n");
+    EXPECT_FALSE(Page().IsChanged());
+    EXPECT_TRUE(Shown() == before);
+    Play(command, steps + "click obj \"vOK\"\n");
+    EXPECT_TRUE(Page().IsChanged());
+    EXPECT_FALSE(Shown() == before);
+    Page().GetSteps().Undo();
+    EXPECT_TRUE(Shown() == before);
   }
 
   ChartArea* area = nullptr;
@@ -57,27 +76,24 @@ constexpr uint8_t kAllKinds[] = {kAreaChart,    kColumnChart,  kPictureChart,   
                                  kLinesInSpace, kAreasInSpace, kSurfaceInSpace, kTrianglesInSpace,
                                  kSpikesInSpace};
 
-// Whoever cancels a dialog, or takes it back, has the page from before. Whoever only looks at it
-// changes nothing.
 TEST_F(ChartDialogsTest, LeaveThePageAsItWas) {
-  const std::string category = "click obj \"vReverse\"\n",
-                    title = "click obj \"vName\"\ntype \"Sold\"\n";
+  const std::string title = "click obj \"vName\"\ntype \"Sold\"\n";
   const struct {
     int32_t command;
-    std::string steps, inSpace, ofPoints;  // empty: the same
+    std::string steps, inSpace = {};  // empty: the same
   } kDialogs[] = {
       {kChartLegendCommand,
-       "click obj \"vOrder\"\nclick obj \"vrb5\"\nclick obj \"vTitle\"\ntype \"!\"\n", "", ""},
-      {kChartDepthCommand, "type \"40\"\n", "", ""},
-      {kChartValueLabelsCommand, "popup 2\nclick obj \"vPosition\"\n", "", ""},
+       "click obj \"vOrder\"\nclick obj \"vrb5\"\nclick obj \"vTitle\"\ntype \"!\"\n"},
+      {kChartDepthCommand, "type \"40\"\n"},
+      {kChartValueLabelsCommand, "popup 2\nclick obj \"vPosition\"\n"},
       {kFirstAxisCommand, "click obj \"vReverse\"\n",
-       "popup \"Beside the axis\"\nclick obj \"vPosition\"\n", ""},
+       "popup \"Beside the axis\"\nclick obj \"vPosition\"\n"},
       {kFirstAxisCommand + 1, "click obj \"vReverse\"\ntype \"-50\"\n",
-       "popup \"Beside the axis\"\nclick obj \"vPosition\"\n", ""},
-      {kFirstAxisCommand + 2, "", "type \"-50\"\n", ""},
-      {kFirstGridCommand + 1, "click obj \"vMajor\"\nclick obj \"vMinor\"\n", "", ""},
-      {kFirstTitleCommand, title, "", ""},
-      {kFirstTitleCommand + 1, title, "", ""},
+       "popup \"Beside the axis\"\nclick obj \"vPosition\"\n"},
+      {kFirstAxisCommand + 2, "", "type \"-50\"\n"},
+      {kFirstGridCommand + 1, "click obj \"vMajor\"\nclick obj \"vMinor\"\n"},
+      {kFirstTitleCommand, title},
+      {kFirstTitleCommand + 1, title},
   };
   for (const auto& dialog : kDialogs)
     for (const uint8_t kind : kAllKinds) {
@@ -88,19 +104,37 @@ TEST_F(ChartDialogsTest, LeaveThePageAsItWas) {
       if (!state || !state->isPossible) continue;
       const std::string steps =
           IsChartInSpace(kind) && !dialog.inSpace.empty() ? dialog.inSpace : dialog.steps;
-      const std::string before = Shown();
-      Play(dialog.command, "click obj \"vOK\"\n");
-      EXPECT_FALSE(Page().IsChanged());
-      Play(dialog.command, steps + "key escape\n");
-      EXPECT_FALSE(Page().IsChanged());
-      EXPECT_EQ(Shown() == before, true);
-      Play(dialog.command, steps + "click obj \"vOK\"\n");
-      EXPECT_TRUE(Page().IsChanged());
-      EXPECT_NE(Shown() == before, true);
-      Page().GetSteps().Undo();
-      EXPECT_EQ(Shown() == before, true);
+      ExpectTakenBack(dialog.command, steps);
       if (HasFailure()) return;
     }
+}
+
+TEST_F(ChartDialogsTest, OfShapesAndThePageAreTakenBack) {
+  constexpr struct {
+    int32_t command;
+    const char* steps;
+  } kDialogs[] = {{kRoundCornersCommand, "type \"30\"\n"},
+                  {kAlignOnPageCommand, "click obj \"v1\"\nclick obj \"h3\"\n"},
+                  {kPageSettingsCommand, "type \"1500\"\nkey tab\n"}};
+  for (const auto& [command, steps] : kDialogs) {
+    SCOPED_TRACE(testing::Message() << MenuOfCommand(command) << "/" << ItemOfCommand(command));
+    ShowChart(kColumnChart);
+    {
+      ChartChange change(Page(), ChartUndoKind::kInsert);
+      std::vector<int32_t> ids;
+      for (const int32_t at : {10, 200}) {
+        DocRect place{0, 0, -80 * kUnitsPerPixel, 99 * kUnitsPerPixel};
+        const DocRect& page = Page().GetSize().extent;
+        place.Offset(page.left + at * kUnitsPerPixel, page.top - at * kUnitsPerPixel);
+        ChartObject box = MakeRectangle(place);
+        UseSettings(box, Page().settings);
+        ids.push_back(change.Add(std::move(box)));
+      }
+      change.Select(ids);
+    }
+    Page().MarkSaved();
+    ExpectTakenBack(command, steps);
+  }
 }
 
 TEST_F(ChartDialogsTest, TakeWhatIsTyped) {

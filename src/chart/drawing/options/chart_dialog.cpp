@@ -18,32 +18,21 @@ void SelectEditedText(DialogContext& dialog) {
   BeginDialogUpdate(dialog);
 }
 
-ChartDialog::ChartDialog(const char* form, std::span<const DialogRow> rows, ChartRecord& chart,
-                         const ShowChart& show)
-    : ADialZv(form), fRows(rows.begin(), rows.end()), fChart(chart), fBefore(chart), fShow(show) {}
-
-bool ChartDialog::Run() {
-  DoModal();
-  return fAccepted && fChanged;
-}
-
-// Where there is room: right of it, below, left or above.
-void ChartDialog::MoveBesideChart() {
+void MoveDialogBeside(DialogContext& dialog, const Rect& onScreen) {
   constexpr int16_t kGap = 12, kTitleBar = 22;
-  const WindowRef window = Context().form ? Context().form->GetWindow() : nullptr;
-  if (!window || EmptyRect(&fShow.place)) return;
-  const Rect &chart = fShow.place, screen = GetMainScreenBounds(),
-             own = GetWindowGlobalBounds(window);
+  const WindowRef window = dialog.form ? dialog.form->GetWindow() : nullptr;
+  if (!window || EmptyRect(&onScreen)) return;
+  const Rect screen = GetMainScreenBounds(), own = GetWindowGlobalBounds(window);
   const int width = own.right - own.left, height = own.bottom - own.top;
-  const int across = std::clamp<int>(chart.left, screen.left, std::max(screen.right - width, 0)),
-            down = std::clamp<int>(chart.top, screen.top + 2 * kTitleBar,
+  const int across = std::clamp<int>(onScreen.left, screen.left, std::max(screen.right - width, 0)),
+            down = std::clamp<int>(onScreen.top, screen.top + 2 * kTitleBar,
                                    std::max(screen.bottom - height, 0));
   const struct {
     int left, top;
-  } kPlaces[] = {{chart.right + kGap, down},
-                 {across, chart.bottom + kGap + kTitleBar},
-                 {chart.left - kGap - width, down},
-                 {across, chart.top - kGap - height}};
+  } kPlaces[] = {{onScreen.right + kGap, down},
+                 {across, onScreen.bottom + kGap + kTitleBar},
+                 {onScreen.left - kGap - width, down},
+                 {across, onScreen.top - kGap - height}};
   for (const auto& [left, top] : kPlaces) {
     const bool fits = left >= screen.left && left + width <= screen.right &&
                       top >= screen.top + 2 * kTitleBar && top + height <= screen.bottom;
@@ -51,6 +40,15 @@ void ChartDialog::MoveBesideChart() {
     MoveWindow(window, static_cast<int16_t>(left), static_cast<int16_t>(top), false);
     return;
   }
+}
+
+ChartDialog::ChartDialog(const char* form, std::span<const DialogRow> rows, ChartRecord& chart,
+                         const ShowChart& show)
+    : ADialZv(form), fRows(rows.begin(), rows.end()), fChart(chart), fBefore(chart), fShow(show) {}
+
+bool ChartDialog::Run() {
+  DoModal();
+  return fAccepted && fChanged;
 }
 
 // So that he can type at once.
@@ -102,7 +100,7 @@ void ChartDialog::InitObjects() {
     ShowRow(row);
   }
   UpdateObjects();
-  MoveBesideChart();
+  MoveDialogBeside(Context(), fShow.place);
   SelectFirstEntry();
 }
 

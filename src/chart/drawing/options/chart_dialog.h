@@ -76,6 +76,8 @@ DialogRow TextRow(const char* variable, Member member) {
 
 // While a dialog fills its objects: what is typed takes the place of what stands there.
 void SelectEditedText(DialogContext& dialog);
+// Where there is room: right of what it changes, below, left or above. Empty: it stays.
+void MoveDialogBeside(DialogContext& dialog, const Rect& onScreen);
 
 class ChartDialog : public ADialZv {
  public:
@@ -98,7 +100,6 @@ class ChartDialog : public ADialZv {
   void AfterClose(bool cancelled) override;
 
  private:
-  void MoveBesideChart();
   void SelectFirstEntry();
   void FillList(const DialogRow& row);
   void ShowRow(const DialogRow& row);
