@@ -20,10 +20,13 @@
 #include "toolbox/controls/basic/drop_down.h"
 #include "toolbox/controls/basic/menu_button.h"
 #include "toolbox/controls/basic/push_button.h"
+#include "toolbox/controls/basic/small_controls.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/dialogs/dialog.h"
 #include "toolbox/controls/menus/text_menu.h"
 #include "toolbox/core/array_kinds.h"
+#include "toolbox/graphics/geometry/color_icon.h"
+#include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/views/areas/area_view.h"
 
 namespace zv {
@@ -114,6 +117,14 @@ class GalleryArea final : public VPlugIn {
       h += button->GetWidth() + 6;
     }
     (new VCheckBox(this, kBold, VStr<31>("Bold")))->SetPosition(10, 112, Redraw::kLater);
+    const auto icon = [](int16_t id) {
+      return std::make_shared<VIcon>(VEngine::GetHostResFile(), id);
+    };
+    auto* state =
+        new VIconControl(this, kBold, {{0, icon(14942)}, {1, icon(14939)}}, VStr<31>("State"));
+    state->SetPosition(90, 110, Redraw::kLater);
+    (new VKeyListener(this, VKeyListener::Key::kCapsLock, VStr<31>("Caps Lock")))
+        ->SetPosition(190, 110, Redraw::kLater);
   }
 
   void AddChoosers() {

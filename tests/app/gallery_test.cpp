@@ -76,9 +76,13 @@ popup "Bold"
 move obj "tools" "Line"
 idle 60
 png gallery7.png
+clip "pasted"
+popup "Paste"                    # under the mouse
+click obj "tools" "Name" right
+png gallery8.png
 click obj "tools" "Close"
 )"),
-            "Bold=1\nSide=Left\nKind=other\nAlignment=201\n");
+            "Name=pasted\nBold=1\nSide=Left\nKind=other\nAlignment=201\n");
 }
 
 }  // namespace

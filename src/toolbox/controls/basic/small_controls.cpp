@@ -83,8 +83,10 @@ void VKeyListener::PropagateState(bool) {
 
 void VKeyListener::Draw(VPainter& painter) {
   fShown = IsOn();
-  painter.DrawLabelBox(kSunkenCaptionElement, fShown ? kElementNormal : kElementDisabled, 0, 0,
-                       fWidth, fHeight, GetName(), nullptr);
+  const int32_t state = fShown ? kElementNormal : kElementDisabled;
+  for (const int32_t element : {kPanelElement, kSunkenFrameElement, kCaptionElement})
+    painter.DrawLabelBox(element, state, 0, 0, fWidth, fHeight,
+                         element == kCaptionElement ? GetName() : nullptr, nullptr);
 }
 
 }  // namespace zv

@@ -32,11 +32,16 @@ class Tool final : public VBarDock {
   VCommand* GetCommand(int32_t number) override { return commands.GetCommand(number); }
   intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override {
     heard += message == kCommand;
+    if (message == kCommand && goesWithCommand) {
+      DestroyFrame(this);
+      return 1;
+    }
     return message == kCommand || VBarDock::HandleMessage(sender, message, parameter);
   }
 
   VCommandMgr commands;
   int heard = 0;
+  bool goesWithCommand = false;
 };
 
 class BarDockTest : public ServedWindowTest {
@@ -117,6 +122,13 @@ TEST_F(BarDockTest, ABarFloatsBesideItsWindow) {
   EXPECT_EQ(Bar(1).GetSide(), BarSide::kTop);
   EXPECT_FALSE(IsToolBarWindow(Bar(1).GetWindowRef()));
   EXPECT_TRUE(Bar(1).IsVisible());
+
+  Drag(Bar(1), 480, 200);
+  const WindowRef last = Bar(1).GetWindowRef();
+  tool->goesWithCommand = true;
+  click({10, 30}, 1);
+  EXPECT_FALSE(IsValidWindowPtr(last));
+  EXPECT_EQ(window->GetChildren().size(), 0u) << "the tool is gone, and its bars with it";
 }
 
 TEST_F(BarDockTest, HiddenBarsComeBackByTheDialog) {
