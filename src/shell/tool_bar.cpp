@@ -319,7 +319,8 @@ void RefreshToolBar() {
 }
 
 bool FindToolBarButton(std::string_view name, Rect* global) {
-  if (!gToolBar.dialog || !Window() || !name.starts_with("btnTB") ||
+  const bool isIts = name.starts_with("btnTB") || name == kSearchField || name == kSearches;
+  if (!gToolBar.dialog || !Window() || !isIts ||
       !FindDialogObjectByVariable(*gToolBar.dialog, name, *global))
     return false;
   const Rect content = GetWindowGlobalBounds(Window());

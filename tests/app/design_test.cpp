@@ -341,6 +341,38 @@ TEST(DesignScriptTest, LeadsThereAndBackAndQuits) {
   EXPECT_NE(ReadScriptFile("design1.txt").find("Explorer"), std::string::npos);
 }
 
+// The tool bar makes what the front window shows, and finds again what was found.
+TEST(DesignScriptTest, TheToolBarServesTheWindowInFront) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    key cmd+y
+    wait "Explorer"
+    click obj "SearchField"
+    type "amount"
+    key return
+    idle 20
+    click obj "explo_lh_list" "[Invoices]Amount"
+    click obj "SearchField"
+    key cmd+a
+    type "rating"
+    key return
+    idle 20
+    popup "amount"
+    click obj "_TB_pup_Search"
+    idle 20
+    click obj "explo_lh_list" "[Invoices]Amount"
+    click obj "explo_pages" "Forms"
+    click obj "btnTBDV1"
+    wait "New Form"
+    key escape
+    gone "New Form"
+    menu 1502 3
+    wait "Execute Method"
+    key escape
+    key cmd+q
+  )");
+}
+
 // A new method keeps the selection wherever its name sorts, and Escape gives up a name, not the
 // window.
 TEST(DesignScriptTest, MethodsAreNamedAndOpenedByKeys) {

@@ -503,6 +503,18 @@ TEST_F(DatabaseFormsTest, MakesFormsMethodsAndTheirLists) {
   EXPECT_EQ(Hex(methods->data.substr(32, 2)), "0003");
 }
 
+TEST_F(DatabaseFormsTest, CommentsDescribeWhatStandsBeforeThem) {
+  const std::string text = ReadTestFile(TestHomeFolder() + "/a.zvt");
+  Write("a.zvt", text + "comment \"Starts it\"\ntable 2 \"More\"\n  comment \"Of firms\"\n");
+  const ResFile file = Compile().resources;
+  const Resource *method = file.Find("CCHE"_4, 3), *table = file.Find("FIHE"_4, 2);
+  ASSERT_TRUE(method && table);
+  EXPECT_NE(method->data.find("Starts it"), std::string::npos);
+  EXPECT_NE(table->data.find("Of firms"), std::string::npos);
+  Write("a.zvt", "comment \"Nothing\"\n" + text);
+  EXPECT_NE(ErrorOf([] { Compile(); }).find("a comment follows"), std::string::npos);
+}
+
 // What is a table's own number elsewhere is 0 in them.
 TEST_F(DatabaseFormsTest, MakesFormsOfSubtables) {
   Write("a.zvt",

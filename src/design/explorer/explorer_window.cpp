@@ -403,9 +403,16 @@ void Explorer::TakeName() {
     EditDialogListItem(Context(), kObjectList);
     return gDesignHost.ShowTipWindow(fault, HListGetRowRect(fShown, HListGetSelectedRow(fShown)));
   }
-  const bool isRenamed = item.kind == DesignKind::kMethod
-                             ? RenameMethod(item.id, name, AskForCalls(item.name))
-                             : RenameForm(item.table, item.id, name);
+  const auto rename = [&] {
+    const ResType type = item.kind == DesignKind::kMethod ? "CCZv"_4 : "FOZv"_4;
+    if (!GetNameOfEditor(type, item.id).IsEmpty()) {
+      ShowAlreadyEditedAlert(type, item.id);  // before anybody is asked about its calls
+      return false;
+    }
+    return item.kind == DesignKind::kMethod ? RenameMethod(item.id, name, AskForCalls(item.name))
+                                            : RenameForm(item.table, item.id, name);
+  };
+  const bool isRenamed = rename();
   if (!isRenamed) HListSetItemText(fLists[size_t(fPage - 1)]->items, *row, item.name.View());
 }
 

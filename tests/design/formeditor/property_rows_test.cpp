@@ -61,6 +61,27 @@ TEST_F(PropertyRowsTest, SetAllSelectedObjectsInOneStep) {
   EXPECT_FALSE(editor.IsChanged());
 }
 
+// What the designer keeps for himself, users neither see nor drag.
+TEST_F(PropertyRowsTest, DesignersSayWhichPartsAreForUsers) {
+  FormEdit(editor, UndoKind::kProperty).Properties().userStamp = 1;
+  SelectAll();
+  EXPECT_EQ(Row("For Users").set("Yes"), "");
+  EXPECT_EQ(Row("Places for Users").text, "Yes");
+  EXPECT_EQ(Row("Places for Users").set("No"), "");
+  editor.SetForUsers();
+  EXPECT_FALSE(Row("Left").set);
+  EXPECT_TRUE(Row("Title").set);
+  EXPECT_TRUE(Row("Font").set);
+}
+
+TEST_F(PropertyRowsTest, LanguagesHaveNames) {
+  SelectAll();
+  EXPECT_EQ(Row("Language").set("French (Canada)"), "");
+  EXPECT_EQ(Row("Language").text, "French (Canada)");
+  EXPECT_EQ(static_cast<const VarObject&>(*editor.GetPageObjects().front()).script, 3084);
+  EXPECT_NE(Row("Language").set("Klingon"), "");
+}
+
 // Each control keeps its settings in the parts of one text.
 TEST_F(PropertyRowsTest, PartsOfAControlAreSettingsOfTheirOwn) {
   const struct {

@@ -179,6 +179,12 @@ void GiveValue(const LayoutObject& object, VFormObject& shown, const LayoutView&
     shown.ReplaceValue(TextValue(name));
   } else {
     control->PrepareForPaper();
+    if (variable->displayType == kPictureMenuDisplay) {
+      OwnedValue first;
+      first.type = kZvLongint;
+      first.longint = 1;
+      shown.ReplaceValue(std::move(first));
+    }
     if (ShowsElement(variable->displayType) && shown.GetValueType() == kZvUndefined)
       shown.ReplaceValue(ListOfOne(name));
   }
