@@ -17,6 +17,7 @@
 #include "tests/app/client_process.h"
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
+#include "tests/support/test_files.h"
 
 namespace zv {
 namespace {
@@ -88,6 +89,57 @@ TEST(MethodEditorTest, BreakPointsOfTheMarginStayWithTheirLines) {
     wait "Companies: 1 of 120"
     key cmd+q
   )steps");
+}
+
+TEST(MethodEditorTest, DialogsAndFilesChangeTheText) {
+  const std::string text = TestHomeFolder() + "/count.txt",
+                    stored = TestHomeFolder() + "/count.czv",
+                    again = TestHomeFolder() + "/again.txt";
+  ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
+    key cmd+a
+    type alpha:=1
+    key return
+    type beta:=alpha+alpha
+    menu 151 6                      # Replace
+    type alpha
+    key tab
+    type gamma
+    png replace.png
+    click obj "bReplaceAll"
+    key cmd+f
+    type beta
+    key return
+    type delta
+    key cmd+l
+    type 2
+    key return
+    key cmd+c
+    key cmd+end
+    key return
+    key cmd+v
+    idle 10
+    png changed.png
+    file ")steps" + text + "\"\nmenu 300 23\nfile \"" +
+                                     stored + R"steps("
+    menu 300 23                     # Export
+    key cmd+a
+    type beep
+    key cmd+a
+    file ")steps" + stored + "\"\nmenu 300 22\nfile \"" +
+                                     again + R"steps("
+    menu 300 23
+    menu 300 25                     # Properties
+    key cmd+a
+    type Number
+    png properties.png
+    click obj "bOK"
+    click obj "bCancel"             # calls keep the old name
+    wait "Method: Number"
+    key cmd+q
+  )steps");
+  EXPECT_EQ(ReadTestFile(text), "gamma:=1\ndelta:=gamma+gamma\ndelta:=gamma+gamma\n");
+  EXPECT_EQ(ReadTestFile(again), ReadTestFile(text));
+  EXPECT_EQ(ReadTestFile(stored).find("gamma:="), std::string::npos);
 }
 
 // --- Texts that a lost server didn't take ---

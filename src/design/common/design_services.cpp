@@ -43,9 +43,18 @@ void OpenMethod(HostCallBlock& call, int16_t) {
   call.error = 0;
 }
 
+// The first plug-in that offers one is told that it was taken. Nothing calls it.
+int16_t TakeStyleRoutine(const HostCallBlock& call) {
+  constexpr int16_t kRefused = -1;
+  static bool isTaken = false;
+  if (isTaken || call.handle == 0 || static_cast<int16_t>(call.long2) < 0) return kRefused;
+  isTaken = true;
+  return 0;
+}
+
 void AskMethodWindow(HostCallBlock& call, int16_t) {
-  constexpr int16_t kNoMethodWindow = -50, kTakesNoRoutine = -1;
-  if (call.long1 == "smec"_4) call.error = kTakesNoRoutine;
+  constexpr int16_t kNoMethodWindow = -50;
+  if (call.long1 == "smec"_4) call.error = TakeStyleRoutine(call);
   if (call.long1 != "dirt"_4) return;
   const auto window = reinterpret_cast<WindowRef>(call.handle);
   DesignDocument* document = window ? FindDocumentOfWindow(window) : nullptr;

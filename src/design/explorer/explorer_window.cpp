@@ -21,6 +21,7 @@
 #include "design/explorer/explorer_search.h"
 #include "design/explorer/object_preview.h"
 #include "design/methodeditor/method_preview.h"
+#include "design/methodeditor/method_properties.h"
 #include "design/toolkit/toolkit_window.h"
 #include "design/wizard/dialogs/new_form.h"
 #include "forms/model/layout/form_preview.h"
@@ -350,6 +351,7 @@ int32_t Explorer::HandleHit(DialogHit& hit) {
   if (IsHitObject("explo_open")) Open();
   if (IsHitObject("explo_rename")) EditName(SelectedObject().item);
   if (IsHitObject("explo_delete")) Delete();
+  if (IsHitObject("explo_properties")) std::ignore = OpenMethodProperties(SelectedObject().item.id);
   return 0;
 }
 
@@ -455,6 +457,7 @@ void Explorer::UpdateButtons() {
   EnableVariable("explo_open", opens);
   EnableVariable("explo_rename", isNamed);
   EnableVariable("explo_delete", isNamed);
+  EnableVariable("explo_properties", object.item.kind == DesignKind::kMethod);
 }
 
 void Explorer::HandleDialogEvent(PView object, int32_t event) {

@@ -22,10 +22,12 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/base/memory.h"
 #include "platform/ui/sound.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/dialog_class.h"
 #include "shell/windows_menu.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/painter/painter.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/system/host/system_services.h"
@@ -154,7 +156,6 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
     for (const DefaultKeyboard& row : GetDefaultKeyboardTable())
       if (row.dialectCode > 0 && !Find(row.dialectCode))
         fDialects.emplace_back(row.dialectCode, row.dialectName);
-    fLanguages.GetList().options.allowsSeveral = true;
   }
   ~UnicodeDebugDial() override {
     EndDialogAreas(Context());
@@ -525,8 +526,13 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
     for (const auto& [button, run] : kButtons)
       if (IsHitObject(button)) (this->*run)();
     if (IsHitObject("bSelectAll")) {
-      HListSelectAll(fLanguages.GetList());
-      fLanguages.Show();
+      HList& languages = fLanguages.GetList();
+      const StPort port(GetWindowPort(GetWindow()));  // they show at once
+      HListSetMultiSelect(languages, true);           // forms say it of list boxes alone
+      HListSelectNothing(languages);
+      HListDeselectOthers(languages, true);
+      HListSelectAll(languages);
+      ShowSettings();
     }
     for (const char* setting : {"udd_mac_cp", "udd_win_cp", "udd_dca_autocheck", "udd_euro"})
       if (IsHitObject(setting)) TakeSettings();

@@ -12,6 +12,7 @@
 #include "platform/base/text_encodings.h"
 #include "toolbox/core/string.h"
 #include "toolbox/screen/alerts.h"
+#include "toolbox/system/files/file_types.h"
 
 namespace zv {
 namespace {
@@ -27,6 +28,13 @@ bool IsBinary(std::string_view bytes) {
   return std::ranges::any_of(bytes, [](char c) {
     return static_cast<uint8_t>(c) < ' ' && c != '\t' && c != '\n' && c != '\r';
   });
+}
+
+// Whoever writes ".czv" means it, whatever the dialog's menu says.
+bool IsNamedAsStored(const FSSpec& file) {
+  VText name;
+  name.FromPString(PView(file.name));
+  return gFileTypes.TypeOfExtension(GetExtensionCodeOfName(name)) == kStoredMethod;
 }
 
 std::string TextForFile(const ME_Document& document) {
@@ -45,7 +53,7 @@ void ExportMethod(ME_Document& document, PView name) {
   const std::optional<ChosenDocument> chosen =
       SelectDocumentToSave({.defaultName = name, .type = kStoredMethod, .setDocument = false});
   if (!chosen) return;
-  const bool isStored = chosen->platformType == kStoredMethod;
+  const bool isStored = chosen->platformType == kStoredMethod || IsNamedAsStored(chosen->file);
   std::string bytes;
   if (isStored) {
     std::optional<std::vector<OwnedHandle>> lines = document.GetCode();
