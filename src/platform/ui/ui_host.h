@@ -179,7 +179,9 @@ class HostLayer {
 
 // Composes what was drawn since the last time and shows it; unless forced, at most every 8 ms.
 void HostPresent(bool force = false);
-int64_t HostMicrosecondsToPresent();     // until what was held back may be shown
+int64_t HostMicrosecondsToPresent();  // until what was held back may be shown
+// While a window is drawn, so that nobody sees it half done. After 50 ms it shows nevertheless.
+void HostHoldFrames(bool hold);
 uint32_t HostLastDrawing();              // ticks
 bool HostPointsAtOwnLayer(Point mouse);  // a menu, a tag or a notice, where the cursor is ours
 Rect HostScreenBounds();

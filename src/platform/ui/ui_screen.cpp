@@ -16,7 +16,7 @@
 namespace zv {
 namespace {
 
-constexpr int64_t kFrameMicroseconds = 8000;
+constexpr uint64_t kFrameMicroseconds = 8000;
 constexpr uint32_t kDesktopColor = 0x45658A;  // outlines invert it
 constexpr int kShadowWidth = 10;
 constexpr int kShadowDrop = 3;
@@ -27,7 +27,7 @@ struct Screen {
   std::vector<HostLayer*> layers;  // back to front
   OwnedRegion damage = MakeRegion();
   const BitMap* overlay = nullptr;  // what free ports show now
-  uint64_t lastFrame = 0;
+  uint64_t lastFrame = 0, heldUntil = 0;
   uint32_t lastDrawing = 0;
 };
 
@@ -386,7 +386,15 @@ int64_t HostMicrosecondsToPresent() {
   if (EmptyRgn(screen.damage.get())) return INT64_MAX;
   uint64_t now;
   Microseconds(&now);
-  return std::max<int64_t>(kFrameMicroseconds - static_cast<int64_t>(now - screen.lastFrame), 0);
+  const uint64_t next = std::max(screen.lastFrame + kFrameMicroseconds, screen.heldUntil);
+  return next > now ? static_cast<int64_t>(next - now) : 0;
+}
+
+void HostHoldFrames(bool hold) {
+  constexpr uint64_t kLongestHold = 50'000;
+  uint64_t now = 0;
+  if (hold) Microseconds(&now);
+  TheScreen().heldUntil = hold ? now + kLongestHold : 0;
 }
 
 uint32_t HostLastDrawing() { return TheScreen().lastDrawing; }

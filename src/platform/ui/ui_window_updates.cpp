@@ -5,6 +5,7 @@
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
+#include "platform/ui/ui_host.h"
 #include "platform/ui/ui_window_frame.h"
 
 namespace zv {
@@ -57,12 +58,14 @@ void BeginUpdate(WindowRef window) {
   SectRgn(toDraw.get(), visible.get(), toDraw.get());
   SetPortVisibleRegion(window->port, toDraw.get());
   window->updating.push_back(std::move(visible));
+  HostHoldFrames(true);
 }
 
 void EndUpdate(WindowRef window) {
   if (!UiIsWindow(window) || window->updating.empty()) return;
   SetPortVisibleRegion(window->port, window->updating.back().get());
   window->updating.pop_back();
+  HostHoldFrames(false);
 }
 
 OSStatus InvalWindowRgn(WindowRef window, RgnHandle local) {

@@ -12,6 +12,7 @@
 #include "forms/model/runtime/picture_value.h"
 #include "forms/model/runtime/stored_drawing.h"
 #include "forms/model/runtime/value_text.h"
+#include "forms/model/runtime/wheel_lines.h"
 #include "lang/interp/process/array_element.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
@@ -274,8 +275,7 @@ void VFormObject_Array::Click(VClic& click) {
 
 void VFormObject_Array::MouseWheel(const EventRecord& event) {
   VFormObject_Array& head = FindGroupHead();
-  if (head.fScrollBar)
-    head.ScrollGroupTo(head.Active()->firstShown - static_cast<int32_t>(event.message));
+  if (head.fScrollBar) head.ScrollGroupTo(head.Active()->firstShown - WheelLines(event));
 }
 
 // --- In the window ---

@@ -11,6 +11,7 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/row_scroll_bar.h"
+#include "forms/model/runtime/wheel_lines.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -308,7 +309,7 @@ DropList::Outcome DropList::HandleEvent(const EventRecord& event) {
     case kAutoKey: return HandleKey(event);
     case kWindowActivation: return Outcome::kGivenUp;
     case kWheelEvent:
-      ScrollTo(fTop - static_cast<int32_t>(event.message));
+      ScrollTo(fTop - WheelLines(event));
       DrawDropDownList();
       break;
     case kUpdateEvent: HandleUpdate(event); break;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/wheel_lines.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/ui/ui_controls.h"
@@ -198,7 +199,7 @@ void VFormScroller::ScrollByWheel(const EventRecord& event) {
   const int64_t step =
       vertical ? fContext.GetVerticalScrollStep() : fContext.GetHorizontalScrollStep();
   const int64_t position = vertical ? fContext.GetScrollV() : fContext.GetScrollH();
-  ScrollBarTo(vertical, position - event.message * step);
+  ScrollBarTo(vertical, position - WheelLines(event) * step);
 }
 
 }  // namespace zv

@@ -7,6 +7,7 @@
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
+#include "forms/model/runtime/wheel_lines.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/ui_controls.h"
 #include "shell/design_host.h"
@@ -239,7 +240,7 @@ void VFormObject_List::KeyDown(const EventRecord& event) {
 }
 
 void VFormObject_List::MouseWheel(const EventRecord& event) {
-  if (HList* list = ShownList()) HListScrollRows(*list, static_cast<int32_t>(event.message));
+  if (HList* list = ShownList()) HListScrollRows(*list, WheelLines(event));
 }
 
 bool VFormObject_List::LoseFocus(bool validated) {

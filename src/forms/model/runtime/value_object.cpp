@@ -12,6 +12,7 @@
 #include "forms/model/runtime/picture_drag.h"
 #include "forms/model/runtime/picture_value.h"
 #include "forms/model/runtime/stored_drawing.h"
+#include "forms/model/runtime/wheel_lines.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/core/keys.h"
@@ -282,8 +283,7 @@ bool VFormObject_Value::TrackField(VClic& click) {
 }
 
 void VFormObject_Value::MouseWheel(const EventRecord& event) {
-  if (TextFrame() && GetVerticalScrollBarWidth() > 0)
-    TextFrame()->ScrollLines(-static_cast<int32_t>(event.message));
+  if (TextFrame() && GetVerticalScrollBarWidth() > 0) TextFrame()->ScrollLines(-WheelLines(event));
 }
 
 void VFormObject_Value::KeyDown(const EventRecord& event) {

@@ -68,7 +68,7 @@ TEST_F(FormTest, HasScrollBarsBesideWhatShows) {
   scroller->ScrollByCommand(kScrollPageUp);
   EXPECT_EQ(context->GetScrollV(), context->GetMaxScrollV() - 280);
   scroller->ScrollByWheel({.what = 39, .message = 2});
-  EXPECT_EQ(context->GetScrollV(), context->GetMaxScrollV() - 300);
+  EXPECT_EQ(context->GetScrollV(), context->GetMaxScrollV() - 340);
   scroller->ScrollByCommand(kScrollRight);
   EXPECT_EQ(context->GetScrollH(), 0) << "no such bar";
   bool vertical = false;

@@ -177,7 +177,7 @@ TEST_F(ControlTest, AreasSelectElementsOfAnyArrayAndScroll) {
   Show();
   Object("flags").ScrollToElement(39999, true);
   EXPECT_EQ(area.firstShown, 39995);
-  Object("flags").HandleMouseWheel({.what = kWheelEvent, .message = 3});
+  Object("flags").HandleMouseWheel({.what = kWheelEvent, .message = 1});
   EXPECT_EQ(area.firstShown, 39992);
   Press("flags", {30, 5});
   EXPECT_EQ(Get("flags").array.current, 39994);
