@@ -119,11 +119,18 @@ class TextObject::Edit final : public UndoStep {
   TextChange fChange;
 };
 
+bool TextObject::EndsWord(int32_t start, std::u16string_view text) const {
+  const auto isBlank = [](char16_t character) { return character <= u' '; };
+  return start > 0 && !text.empty() && isBlank(text[0]) &&
+         !isBlank(fContent.characters[static_cast<size_t>(start) - 1]);
+}
+
 void TextObject::Replace(int32_t start, int32_t end, std::u16string_view text, bool typed) {
   const bool atSelection = start == fCore.Start() && end == fCore.End();
   const int32_t model = start < end ? start : std::max(0, start - 1);
   const StyledText added(text, atSelection ? StyleOfInsertion() : fContent.styles.At(model));
   const TextChange change{start, fContent.Copy(start, end), added};
+  if (typed && EndsWord(start, text)) fChanges.EndSeries();  // each word is a step
   fChanges.Add({}, std::make_unique<Edit>(*this, change), typed ? kTyping : kNoSeries);
   Apply(start, end, added);
   ShowEdit();

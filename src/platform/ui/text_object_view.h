@@ -89,6 +89,7 @@ class TextObject final : public TextSource, public EditView {
 
  private:
   class Edit;
+  bool EndsWord(int32_t start, std::u16string_view text) const;
   void Apply(int32_t start, int32_t end, const StyledText& with);
   void ShowEdit();
   void PlaceScrollBars();

@@ -149,7 +149,7 @@ TEST_F(TextObjectTest, EchoIsMeasuredAndCannotBeCopied) {
   EXPECT_EQ(State(), "[WWWW]");
 }
 
-TEST_F(TextObjectTest, UndoesTypingAsOneStep) {
+TEST_F(TextObjectTest, UndoesTypingWordByWord) {
   Make(nullptr, {0, 0, 20, 300});
   Set(u"start");
   EXPECT_FALSE(TXNCanUndo(fText)) << "a new text starts a new log";
@@ -172,6 +172,11 @@ TEST_F(TextObjectTest, UndoesTypingAsOneStep) {
   EXPECT_FALSE(TXNCanUndo(fText));
   TXNRedo(fText);
   EXPECT_EQ(State(), "start again|");
+  type(" and so on");
+  TXNUndo(fText);
+  EXPECT_EQ(State(), "start again and so|");
+  TXNUndo(fText);
+  TXNUndo(fText);
   type("!");
   EXPECT_FALSE(TXNCanRedo(fText)) << "what was undone is gone once something else is done";
   TXNUndo(fText);

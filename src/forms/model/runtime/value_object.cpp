@@ -302,7 +302,9 @@ void VFormObject_Value::KeyDown(const EventRecord& event) {
 EditStatus VFormObject_Value::GetEditStatus() {
   if (GetEditFrame()) return VFormObject_TextEntry::GetEditStatus();
   const bool isPicture = GetValueType() == kZvPicture, mayChange = MayChangeValue();
-  return {.cut = isPicture && mayChange,
+  return {.undo = mayChange && fChange == Change::kDone,
+          .redo = mayChange && fChange == Change::kTakenBack,
+          .cut = isPicture && mayChange,
           .copy = isPicture,
           .paste = isPicture && mayChange && ClipboardHasFlavor("PICT"_4),
           .clear = mayChange,
@@ -311,11 +313,38 @@ EditStatus VFormObject_Value::GetEditStatus() {
 
 void VFormObject_Value::ReplaceWholeValue(const TypedValue& value) {
   const ObjectGuard guard(this);
+  TypedValue before;
+  fOtherValue = GetValue(before) ? OwnedValue::CopyOf(before) : OwnedValue();
+  fChange = Change::kDone;
   SetValue(value, false);
   SetModified(true);
   InvalidateVisible(false);
   CallObjectMethod(kEventDataChange, Preparation::kResetModifiedFlags);
   if (guard) CallObjectMethod(kEventTextChange);
+}
+
+void VFormObject_Value::ExchangeWholeValue() {
+  const Change next = fChange == Change::kDone ? Change::kTakenBack : Change::kDone;
+  const ObjectGuard guard(this);
+  const OwnedValue other = std::move(fOtherValue);
+  ReplaceWholeValue(other);
+  if (guard && fChange != Change::kNone) fChange = next;
+}
+
+void VFormObject_Value::Undo() {
+  if (GetEditFrame()) return VFormObject_TextEntry::Undo();
+  if (GetEditStatus().undo) ExchangeWholeValue();
+}
+
+void VFormObject_Value::Redo() {
+  if (GetEditFrame()) return VFormObject_TextEntry::Redo();
+  if (GetEditStatus().redo) ExchangeWholeValue();
+}
+
+bool VFormObject_Value::LoseFocus(bool validated) {
+  fChange = Change::kNone;
+  fOtherValue = OwnedValue();
+  return VFormObject_TextEntry::LoseFocus(validated);
 }
 
 void VFormObject_Value::Cut() {

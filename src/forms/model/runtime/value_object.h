@@ -24,7 +24,10 @@ class VFormObject_Value final : public VFormObject_TextEntry {
   void KeyDown(const EventRecord& event) override;
   void MouseWheel(const EventRecord& event) override;
 
+  bool LoseFocus(bool validated) override;
   EditStatus GetEditStatus() override;
+  void Undo() override;
+  void Redo() override;
   void Cut() override;
   void Copy() override;
   void Paste() override;
@@ -55,6 +58,11 @@ class VFormObject_Value final : public VFormObject_TextEntry {
   void EraseAroundTextFrame();
   bool TrackField(VClic& click);
   void ReplaceWholeValue(const TypedValue& value);
+  void ExchangeWholeValue();
+
+  // What has no editor, as pictures, can be taken back once until the focus leaves.
+  enum class Change { kNone, kDone, kTakenBack } fChange = Change::kNone;
+  OwnedValue fOtherValue;  // before the change, or after the one that was taken back
 };
 
 }  // namespace zv

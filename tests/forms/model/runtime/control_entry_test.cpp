@@ -174,6 +174,12 @@ TEST_F(ControlTest, PicturesAreCutAndPastedAsAWhole) {
   Draw();
   EXPECT_EQ(Get("logo").bytes.size, size);
   EXPECT_EQ(Pixels("logo"), withPicture);
+  Object("logo").Clear();
+  Object("logo").Undo();
+  EXPECT_EQ(Get("logo").bytes.size, size);
+  EXPECT_FALSE(Object("logo").GetEditStatus().undo);
+  Object("logo").Redo();
+  EXPECT_EQ(Get("logo").bytes.size, 0);
 }
 
 TEST_F(ControlTest, AnEntryIsHitInItsScrollBarToo) {
