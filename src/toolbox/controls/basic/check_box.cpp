@@ -38,16 +38,4 @@ void VCheckBox::Draw(VPainter& painter) {
   DrawFocus(painter);
 }
 
-VFrame* VCheckBox::Clone(VView* parent, VPainter* measure) const {
-  auto* copy = new VCheckBox(parent, 0, VStr<1>());
-  copy->CopyFrom(parent, *this, measure);
-  return copy;
-}
-
-void VCheckBox::CopyFrom(VView* parent, const VFrame& source, VPainter* measure) {
-  VControl::CopyFrom(parent, source, measure);
-  if (const auto* box = dynamic_cast<const VCheckBox*>(&source))
-    fHasThreeStates = box->fHasThreeStates;
-}
-
 }  // namespace zv

@@ -16,8 +16,6 @@ class VCheckBox : public VControl {
 
   VValue* GetValue() override { return GetValueOfKind(kLongValue); }
   void Draw(VPainter& painter) override;
-  VFrame* Clone(VView* parent, VPainter* measure) const override;
-  void CopyFrom(VView* parent, const VFrame& source, VPainter* measure) override;
 
  protected:
   void Perform() override;

@@ -141,12 +141,6 @@ void VColorChooser::DrawValue(VPainter& painter, const VRect& place, int32_t val
   painter.DrawRectShape(place);
 }
 
-VFrame* VColorChooser::Clone(VView* parent, VPainter* measure) const {
-  auto* copy = new VColorChooser(parent);
-  copy->CopyFrom(parent, *this, measure);
-  return copy;
-}
-
 // --- Patterns ---
 
 bool VPatternChooser::ChooseFromMenu(Point below, int32_t& value) {
@@ -168,12 +162,6 @@ void VPatternChooser::DrawValue(VPainter& painter, const VRect& place, int32_t v
   painter.SetFillPattern(kPatternSolid);
 }
 
-VFrame* VPatternChooser::Clone(VView* parent, VPainter* measure) const {
-  auto* copy = new VPatternChooser(parent);
-  copy->CopyFrom(parent, *this, measure);
-  return copy;
-}
-
 // --- Lines ---
 
 bool VLineWidthChooser::ChooseFromMenu(Point below, int32_t& value) {
@@ -189,12 +177,6 @@ void VLineWidthChooser::DrawValue(VPainter& painter, const VRect& place, int32_t
   painter.SetFillColorIndex(kLookBlackRole);
   painter.PaintRectCoords(place.GetX(), place.GetY() + (place.GetHeight() - width) / 2,
                           place.GetWidth(), width);
-}
-
-VFrame* VLineWidthChooser::Clone(VView* parent, VPainter* measure) const {
-  auto* copy = new VLineWidthChooser(parent);
-  copy->CopyFrom(parent, *this, measure);
-  return copy;
 }
 
 }  // namespace zv

@@ -32,7 +32,6 @@ class VMenuChooser : public VControl {
 class VColorChooser final : public VMenuChooser {
  public:
   using VMenuChooser::VMenuChooser;
-  VFrame* Clone(VView* parent, VPainter* measure) const override;
 
  private:
   bool ChooseFromMenu(Point below, int32_t& value) override;
@@ -43,7 +42,6 @@ class VColorChooser final : public VMenuChooser {
 class VPatternChooser final : public VMenuChooser {
  public:
   using VMenuChooser::VMenuChooser;
-  VFrame* Clone(VView* parent, VPainter* measure) const override;
 
  private:
   bool ChooseFromMenu(Point below, int32_t& value) override;
@@ -54,7 +52,6 @@ class VPatternChooser final : public VMenuChooser {
 class VLineWidthChooser final : public VMenuChooser {
  public:
   using VMenuChooser::VMenuChooser;
-  VFrame* Clone(VView* parent, VPainter* measure) const override;
 
  private:
   bool ChooseFromMenu(Point below, int32_t& value) override;

@@ -50,14 +50,6 @@ VValue* VControl::GetValueOfKind(int32_t kind) {
   return fCommand->GetValue();
 }
 
-void VControl::CopyValueTo(VValue& value) {
-  if (const VValue* own = GetValue()) {
-    value.FromValue(*own);
-  } else {
-    value.SetNull(true);
-  }
-}
-
 void VControl::ValueChanged(Redraw redraw) {
   if (IsVisible()) Refresh(redraw);
 }
@@ -66,11 +58,6 @@ void VControl::SetEnabled(bool enabled, Redraw redraw) {
   if (enabled == fIsEnabled) return;
   fIsEnabled = enabled;
   if (IsVisible()) Refresh(redraw);
-}
-
-void VControl::CopyFrom(VView* parent, const VFrame& source, VPainter* measure) {
-  VView::CopyFrom(parent, source, measure);
-  if (source.IsControl()) SetCommand(static_cast<const VControl&>(source).GetCommandID());
 }
 
 void VControl::SetVisible(bool visible) {

@@ -28,7 +28,6 @@ class VControl : public VView, public CommandControl {
 
   // The command's value, in the kind that the control shows. Null: there is no command.
   virtual VValue* GetValue();
-  void CopyValueTo(VValue& value);
   bool IsUsable() const { return fCommand && fIsEnabled && IsEnabled(); }
   void SetHelpTipEnabled(bool enabled) { fHasTip = enabled; }
 
@@ -39,7 +38,6 @@ class VControl : public VView, public CommandControl {
 
   bool IsControl() const override { return true; }
   bool IsActive() const override { return VView::IsActive() && IsUsable(); }
-  void CopyFrom(VView* parent, const VFrame& source, VPainter* measure) override;
   void SetVisible(bool visible) override;
   bool GetTip(VString& text) override;  // the command's name, and its key
   bool HandleClick(VClic& click) override;

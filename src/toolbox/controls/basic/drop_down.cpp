@@ -149,11 +149,4 @@ void VTextDropDown::Draw(VPainter& painter) {
   DrawFocus(painter);
 }
 
-VFrame* VTextDropDown::Clone(VView* parent, VPainter* measure) const {
-  auto* copy = new VTextDropDown(parent, 0, fTakesText);
-  copy->CopyFrom(parent, *this, measure);
-  copy->fShowsFonts = fShowsFonts;
-  return copy;
-}
-
 }  // namespace zv

@@ -16,7 +16,6 @@ class VTextDropDown : public VEditBox {
   bool HandleClick(VClic& click) override;
   KeyResult HandleKey(VKeySwitch& key) override;
   void TakeFocus() override;
-  VFrame* Clone(VView* parent, VPainter* measure) const override;
 
  protected:
   VRect TextRect() const override;

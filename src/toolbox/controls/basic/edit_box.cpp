@@ -201,21 +201,6 @@ void VEditBox::Draw(VPainter& painter) {
   DrawFocus(painter);
 }
 
-VFrame* VEditBox::Clone(VView* parent, VPainter* measure) const {
-  auto* copy = new VEditBox(parent, 0);
-  copy->CopyFrom(parent, *this, measure);
-  return copy;
-}
-
-// Without what is being typed.
-void VEditBox::CopyFrom(VView*, const VFrame& source, VPainter* measure) {
-  VFrame::CopyFrom(nullptr, source, measure);
-  const auto* box = dynamic_cast<const VEditBox*>(&source);
-  if (!box) return;
-  SetCommand(box->GetCommandID());
-  fNumbers = box->fNumbers;
-}
-
 // --- Text box ---
 
 bool VTextBox::HandleClick(VClic&) {

@@ -31,8 +31,6 @@ class VEditBox : public VControl {
   void LoseFocus(VFrame* next) override;
   void FocusIdle() override;
   void HandleEventCode(int32_t code) override;
-  VFrame* Clone(VView* parent, VPainter* measure) const override;
-  void CopyFrom(VView* parent, const VFrame& source, VPainter* measure) override;
 
   intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
   bool AcceptsScrapType(OSType type) const override;

@@ -54,11 +54,4 @@ void VMenuButton::Draw(VPainter& painter) {
   DrawFocus(painter);
 }
 
-VFrame* VMenuButton::Clone(VView* parent, VPainter* measure) const {
-  auto* copy = new VMenuButton(parent, 0, VStr<1>(), fFill);
-  copy->CopyFrom(parent, *this, measure);
-  copy->fOpensBeside = fOpensBeside;
-  return copy;
-}
-
 }  // namespace zv

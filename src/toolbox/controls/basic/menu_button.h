@@ -24,7 +24,6 @@ class VMenuButton final : public VControl {
   void Draw(VPainter& painter) override;
   bool HandleClick(VClic& click) override;
   KeyResult HandleKey(VKeySwitch& key) override;
-  VFrame* Clone(VView* parent, VPainter* measure) const override;
 
  private:
   void OpenMenu();

@@ -179,22 +179,4 @@ void VPushButton::Draw(VPainter& painter) {
   DrawFocus(painter);
 }
 
-VFrame* VPushButton::Clone(VView* parent, VPainter* measure) const {
-  auto* copy = new VPushButton(parent, 0, VStr<1>());
-  copy->CopyFrom(parent, *this, measure);
-  return copy;
-}
-
-void VPushButton::CopyFrom(VView* parent, const VFrame& source, VPainter* measure) {
-  VControl::CopyFrom(parent, source, measure);
-  const auto* button = dynamic_cast<const VPushButton*>(&source);
-  if (!button) return;
-  fIcons = button->fIcons;
-  fKind = button->fKind;
-  fIsRollover = button->fIsRollover;
-  fHasSmallTitle = button->fHasSmallTitle;
-  fIsIconOnly = button->fIsIconOnly;
-  if (button->fGroup.command) SetGroupCommand(button->fGroup.command->GetID());
-}
-
 }  // namespace zv

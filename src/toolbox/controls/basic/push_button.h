@@ -44,8 +44,6 @@ class VPushButton : public VControl {
 
   VValue* GetValue() override { return GetValueOfKind(kLongValue); }
   void Draw(VPainter& painter) override;
-  VFrame* Clone(VView* parent, VPainter* measure) const override;
-  void CopyFrom(VView* parent, const VFrame& source, VPainter* measure) override;
   KeyResult HandleKey(VKeySwitch& key) override;  // arrows step through the group
 
  protected:
