@@ -5,6 +5,7 @@
 
 #include "platform/dialogs/still_image.h"
 #include "platform/ui/ui_scrap.h"
+#include "toolbox/graphics/pictures/picture_scan.h"
 #include "toolbox/system/files/picture_services.h"
 
 namespace zv {
@@ -111,7 +112,7 @@ std::optional<ImageCompression> AskImageCompression() {
 }
 
 void InstallImageTransfer() {
-  gPictureServices.FileTypes = ReadableTypes;
+  gPictureServices = {.FileTypes = ReadableTypes, .LimitComponents = LimitPictureComponents};
   gScrapPictures = {.toPng = PngOfPicture, .fromPng = PictureOfPng};
 }
 

@@ -8,6 +8,7 @@
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/memory.h"
 #include "toolbox/core/string.h"
+#include "toolbox/system/files/picture_services.h"
 
 namespace zv {
 namespace {
@@ -56,6 +57,11 @@ int32_t GetClipboardData(Handle data, OSType type) {
 OSStatus ClearClipboard() { return ClearCurrentScrap(); }
 
 OSStatus PutClipboardData(int32_t size, OSType type, const void* data) {
+  std::string picture;
+  if (type == "PICT"_4 && size > 0 && data) {
+    picture.assign(static_cast<const char*>(data), static_cast<size_t>(size));
+    if (gPictureServices.LimitComponents(picture)) data = picture.data();
+  }
   const OSStatus error = PutScrapFlavor(Current(), type, 0, size, data);
   LastError = static_cast<OSErr>(error);
   return error;

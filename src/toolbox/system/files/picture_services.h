@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 
 #include "platform/base/types.h"
 
@@ -18,6 +19,8 @@ struct PictureServices {
   std::span<const PictureFileType> (*FileTypes)() = [] {
     return std::span<const PictureFileType>();
   };
+  // Makes of a picture one that other programs can read. Answers whether it had to.
+  bool (*LimitComponents)(std::string& picture) = [](std::string&) { return false; };
 };
 inline constinit PictureServices gPictureServices;
 
