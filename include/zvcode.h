@@ -123,7 +123,9 @@ typedef struct ZvCodeProcess {
 
 /* The resources of the database: 'MPPC' 0 is this header, 'MPPC' n the code of the method whose
  * tokens are 'CCZv' n. 'CRCM' 0 lists these n in the order of the table, as 16-bit numbers; without
- * it, method n is number n. All methods of the database have code, or none of it is used. */
+ * it, method n is number n. All methods of the database have code, or none of it is used.
+ * 'MPPC' -3, which may be missing, has the first bytes of the variables that all processes share.
+ */
 typedef struct ZvCodeHeader {
   int32_t routines, methods, lasting; /* kZvRoutineCount; `lasting` ones always stay in memory */
   int32_t processVariables, processSize, processBase;

@@ -16,6 +16,7 @@ namespace {
 constexpr ResType kCodeType = "MPPC"_4, kVariableType = "VART"_4, kOrderType = "CRCM"_4;
 constexpr uint32_t kCodeSize = 32 << 20;  // of all methods together
 constexpr int32_t kMostMethods = 32000;
+constexpr int16_t kFirstBytes = -3;  // of the variables that all processes share
 
 std::optional<std::string> ResourceBytes(ResType type, int16_t id) {
   const Handle resource = gStructure.GetResource(type, id);
@@ -71,6 +72,7 @@ std::unique_ptr<CompiledCode> CompiledCode::Load() {
 
   std::unique_ptr<CompiledCode> code(new CompiledCode);
   code->fIsChecked = stored.flags >> 31;
+  code->fLasting = static_cast<size_t>(std::max<int32_t>(stored.lasting, 0));
   const bool isWhole = code->fMemory.Exists() && code->ReadMethods(stored.methods) &&
                        code->ReadVariables(stored) && code->MakeTables();
   return isWhole ? std::move(code) : nullptr;
@@ -113,6 +115,7 @@ bool CompiledCode::ReadVariables(const StoredHeader& header) {
   const bool areRead =
       read(0, header.sharedVariables, header.sharedSize, header.sharedBase, fSharedLayout) &&
       read(1, header.processVariables, header.processSize, header.processBase, fProcessLayout);
+  fSharedLayout.firstBytes = ResourceBytes(kCodeType, kFirstBytes).value_or("");
   if (!areRead || fProcessLayout.base + sizeof(ZvCodeProcess) > fProcessLayout.size) return false;
   fShared = std::make_unique<VariableBlock>(fValues, fSharedLayout, kInterprocessScope,
                                             Counted<VZvVariables>::Share(&InterprocessVariables()));
@@ -302,7 +305,7 @@ bool CompiledCode::IsRunning() const {
 
 int32_t CompiledCode::DropMethods() {
   int32_t freed = 0;
-  for (size_t i = 0; i < fMethods.size(); ++i) {
+  for (size_t i = fLasting; i < fMethods.size(); ++i) {
     Method& method = fMethods[i];
     if (!method.isLoaded) continue;
     method.isLoaded = false;

@@ -107,6 +107,7 @@ class CompiledCode final : private VariableWatch, private PointerTranslator {
   mutable VariableBlock* fLastBlock = nullptr;               // which code used last
   std::vector<Method> fMethods;
   WindowAddress fTable = 0, fCounters = 0, fNextCode = 0, fEndOfCode = 0;
+  size_t fLasting = 0;  // so many methods stay loaded
   bool fIsChecked = false;
 };
 

@@ -79,6 +79,9 @@ VariableBlock::VariableBlock(WindowValues& values, const VariableLayout& layout,
       fVariableOfPlace(layout.size / 2 + 1, int16_t{-1}),
       fBonds(layout.variables.size()) {
   if (!Exists()) return;
+  const std::string_view first = std::string_view(layout.firstBytes).substr(0, layout.size);
+  if (!first.empty())
+    std::memcpy(values.Memory().At(fStart, layout.size), first.data(), first.size());
   for (size_t i = 0; i < fBonds.size(); ++i) Initialise(static_cast<int32_t>(i));
 }
 
@@ -121,6 +124,10 @@ VariableEntry* VariableBlock::TwinOf(int32_t index) {
   if (!twin) {
     twin = fTwins->CreateVariable(name, fValues.Read(AddressOf(index)));
     if (twin) bond.stamp = twin->changeStamp;
+  }
+  if (twin && !twin->typed && twin->value.type == kZvUndefined) {  // others have only named it
+    fTwins->SetVariableEntryValue(*twin, fValues.Read(AddressOf(index)), {});
+    bond.stamp = twin->changeStamp;
   }
   if (twin) twin->typed = true;
   bond.twin = twin;

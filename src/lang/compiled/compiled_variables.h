@@ -27,6 +27,7 @@ static_assert(sizeof(StoredVariable) == 40);
 struct VariableLayout {
   uint32_t size = 0, base = 0;  // of the block, and in it
   std::vector<StoredVariable> variables;
+  std::string firstBytes;  // that the block begins with; most often none
 
   // False: some lie outside the block, or on another one, or have no type.
   bool IsSound() const;

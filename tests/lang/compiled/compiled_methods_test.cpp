@@ -147,6 +147,17 @@ TEST_F(CompiledMethodsTest, FollowPointers) {
   EXPECT_EQ(2, HPtr<ZvPointer>(target.pointer)->element);
 }
 
+TEST_F(CompiledMethodsTest, BeginWithStoredValues) {
+  std::string first(76, '\0');
+  first.back() = 41;  // the only variable that is shared
+  Add("MPPC -3", first);
+  ASSERT_TRUE(Open());
+  SetNumbers();
+  EXPECT_EQ(0, ErrorOf("a:=Follow(-><>Visits)\nb:=<>Visits"));
+  EXPECT_EQ(42, Number("b"));
+  EXPECT_EQ(41, Number("a"));
+}
+
 TEST_F(CompiledMethodsTest, LeaveOperationsToTheProgram) {
   ASSERT_TRUE(Open());
   const struct {
