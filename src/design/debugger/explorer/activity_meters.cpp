@@ -40,7 +40,7 @@ void DrawActivityCurve(VPainter& painter, const VRect& place, const ActivitySamp
   DrawGround(painter, place);
   painter.SetLineColor(kGrid);
   for (int32_t h = right - 1; h > left; h -= kCell) painter.DrawLine(h, top, h, top + height);
-  for (int32_t v = height; v > 0; v -= kCell) painter.DrawLine(left, top + v, right, top + v);
+  for (int32_t v = height; v > 0; v -= kCell) painter.DrawLine(left, top + v, right - 1, top + v);
   int32_t h = right - 1, before = -1;
   for (auto sample = samples.rbegin(); sample != samples.rend() && h - kStep >= left;
        ++sample, h -= kStep) {
