@@ -52,6 +52,7 @@ TEST_F(ToolKitTest, UsersBelongToGroupsAndNamesAreTheirOwn) {
     key cmd+a
     type "Designer"
     key tab
+    click obj "bat_lh_users" 1
     key escape
     click obj "bCancel"
     gone "Users"

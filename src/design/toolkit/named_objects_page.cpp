@@ -141,13 +141,14 @@ void NamedObjectsPage::ShowReason(PView reason) {
 bool NamedObjectsPage::FinishTyping() {
   if (!Context().form) return true;
   const PStr<31> edited = Context().form->GetEditedVariable();
+  if (edited.IsEmpty() && fHasFault) GotoDialogObject(Context(), fParts.name);
   if (edited.IsEmpty()) return !fHasFault;
   return CommitDialogEntry(Context()) && Take(edited);
 }
 
 bool NamedObjectsPage::GiveUpTyping() {
-  if (!Context().form || Context().form->GetEditedVariable().IsEmpty() || !GetSelected())
-    return false;
+  if (!Context().form || !GetSelected()) return false;
+  if (Context().form->GetEditedVariable().IsEmpty() && !fHasFault) return false;
   fHasFault = false;
   ShowReason({});
   fGivesUp = true;
@@ -262,7 +263,10 @@ void NamedObjectsPage::HandleDialogEvent(PView object, int32_t event) {
     const HListItem* row = HListGetSelectedItem(fList);
     if (event == kEventDoubleClick) GotoDialogObject(Context(), fParts.name);
     if (event != kEventSelectionChange || !row || row->id == fSelected) return;
-    if (fHasFault) return SelectRow(fSelected);  // the name is still to be mended
+    if (fHasFault) {  // the name is still to be mended
+      SelectRow(fSelected);
+      return GotoDialogObject(Context(), fParts.name);
+    }
     fSelected = row->id;
     ShowSelection();
   } else if (!object.empty() && (event == kEventDataChange || event == kEventClick)) {
