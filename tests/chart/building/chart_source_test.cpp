@@ -1,5 +1,6 @@
 #include "chart/building/chart_source.h"
 
+#include "chart/building/page_charts.h"
 #include "data/records/current_record.h"
 #include "tests/data/records/records_fixture.h"
 
@@ -60,6 +61,34 @@ TEST_F(ChartSourceTest, TakesCopiedTables) {
   EXPECT_EQ(chart.Data().Value(0, 1), 49);
   EXPECT_EQ(chart.source.table, 0) << "it can't be brought up to date";
   EXPECT_TRUE(ReadTabColumns("no table").empty());
+}
+
+// Also in groups; who only looks at the page has changed nothing.
+TEST_F(ChartSourceTest, ChartsOfAPageAreBroughtUpToDate) {
+  const auto page = ChartDocument::Make();
+  ChartRecord chart;
+  ASSERT_EQ(BuildChart(Choose(kColumnChart, kName), kFrame, chart), kChartOk);
+  const ChartObject box = MakeRectangle({0, 0, -20480, 20480});
+  page->Insert({std::make_shared<const ChartObject>(MakeChart({0, 0, -204800, 307200}, chart)),
+                std::make_shared<const ChartObject>(box)});
+  page->GroupSelection();
+  page->MarkSaved();
+  const auto categories = [&] {
+    size_t count = 0;
+    ForEachObject(page->GetObjects(), [&](const ChartObject& object) {
+      if (object.GetChart()) count = object.GetChart()->Data().CategoryCount();
+      return true;
+    });
+    return count;
+  };
+  ASSERT_EQ(categories(), 3u);
+  SelectOneRecord(kFirms, 0);
+  UpdateCharts(*page);
+  EXPECT_EQ(categories(), 1u);
+  EXPECT_FALSE(page->IsChanged());
+  State(kFirms).selectionCount = 0;
+  UpdateCharts(*page);
+  EXPECT_EQ(categories(), 1u) << "without records they stay as they are";
 }
 
 TEST_F(ChartSourceTest, FollowsTheRecords) {

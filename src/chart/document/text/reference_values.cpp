@@ -112,7 +112,7 @@ void KeepScale(ChartObject& object, const Rect& before) {
   const int32_t width = now.right - now.left, height = now.bottom - now.top;
   if (content.display != kAsLargeAsTheObject || width <= 0 || height <= 0) return;
   const auto scaled = [](int64_t length, int32_t is, int32_t was) {
-    return was > 0 ? length * is / was : int64_t{UnitsOfPixels(is)};
+    return was > 0 ? (length * is + was / 2) / was : int64_t{UnitsOfPixels(is)};
   };
   DocRect& bounds = object.bounds;
   bounds.right = AddUnits(bounds.left, scaled(bounds.Width(), width, before.right - before.left));
