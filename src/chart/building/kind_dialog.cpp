@@ -5,6 +5,7 @@
 #include <string>
 
 #include "chart/drawing/chart_record.h"
+#include "chart/drawing/options/chart_dialog.h"
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
@@ -22,8 +23,9 @@ constexpr uint8_t kInSpace[] = {kColumnsInSpace, kAreasInSpace,     kLinesInSpac
 
 class ChartKindDialog final : public ADialZv {
  public:
-  explicit ChartKindDialog(uint8_t kind)
+  ChartKindDialog(uint8_t kind, const Rect& chart)
       : ADialZv("ct_ChartType"),
+        fChart(chart),
         fKind(kind),
         fKinds(IsChartInSpace(kind) ? std::span<const uint8_t>(kInSpace)
                                     : std::span<const uint8_t>(kInPlane)) {}
@@ -45,6 +47,7 @@ class ChartKindDialog final : public ADialZv {
       SetDialogPictureVariable(Context(), "vPict" + number, PictureOfChartKind(fKinds[i]));
       SetDialogNumVariable(Context(), button, fKinds[i] == shown);
     }
+    MoveDialogBeside(Context(), fChart);
   }
   // Without a click nothing changes.
   int32_t HandleHit(DialogHit& hit) override {
@@ -53,14 +56,15 @@ class ChartKindDialog final : public ADialZv {
     return 1;
   }
 
+  const Rect fChart;
   uint8_t fKind;
   const std::span<const uint8_t> fKinds;
 };
 
 }  // namespace
 
-bool RunChartKindDialog(uint8_t& kind) {
-  ChartKindDialog dialog(kind);
+bool RunChartKindDialog(uint8_t& kind, const Rect& chart) {
+  ChartKindDialog dialog(kind, chart);
   if (dialog.DoModal() == 0 || dialog.Kind() == kind) return false;
   kind = dialog.Kind();
   return true;

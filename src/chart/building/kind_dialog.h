@@ -8,7 +8,8 @@
 namespace zv {
 
 // Of those in a plane, or in space, as the chart is now. False: he leaves it as it is.
-bool RunChartKindDialog(uint8_t& kind);
+// `chart`: its place on the screen.
+bool RunChartKindDialog(uint8_t& kind, const Rect& chart);
 
 // A small chart of the kind.
 OwnedHandle PictureOfChartKind(uint8_t kind);

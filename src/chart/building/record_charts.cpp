@@ -6,6 +6,7 @@
 #include "chart/building/chart_source.h"
 #include "chart/building/creation_dialog.h"
 #include "chart/building/kind_dialog.h"
+#include "chart/dialogs/page_dialogs.h"
 #include "chart/document/chart_change.h"
 #include "chart/editor/chart_area.h"
 #include "chart/editor/chart_windows.h"
@@ -63,7 +64,8 @@ void PressChartButton(ChartArea& area) {
   if (!chart) return MakeChartOn(area, area.GetTable() != 0 ? area.GetTable() : GetUserTable());
   uint8_t kind = chart->Kind();
   const std::shared_ptr<ChartDocument> kept = area.ShareDocument();
-  if (RunChartKindDialog(kind)) ChangeKindOfSelectedChart(kept, kind);
+  if (RunChartKindDialog(kind, PlaceOnScreen(area, selected->bounds)))
+    ChangeKindOfSelectedChart(kept, kind);
 }
 
 void ChangeKindOfSelectedChart(const std::shared_ptr<ChartDocument>& page, uint8_t kind) {
