@@ -5,6 +5,7 @@
 #include "forms/grid/cell_editor.h"
 #include "forms/grid/grid_elements.h"
 #include "forms/look/look_context.h"
+#include "forms/model/runtime/cut_number.h"
 #include "forms/model/runtime/picture_value.h"
 #include "platform/draw/draw_port.h"
 #include "toolbox/controls/look/row_colours.h"
@@ -102,11 +103,20 @@ void CellDrawing::DrawValue(int32_t row, const VRect& cell, CellState state) {
   }
   int16_t justification;
   WriteCellText(fColumn, value, *fConverter, fText, &justification);
+  if (IsNumber(value)) HideCutNumber(PlaceOfCellText(room, fTextHeight).GetWidth());
   if (!fText.IsEmpty()) DrawText(row, fText, justification, room, state.isSelected);
   if (!hasFocus) return;
   fPainter.SetLineColor(kBlack);
   fPainter.FrameRectCoords(cell.GetX() + 1, cell.GetY() + 1, cell.GetWidth() - 3,
                            cell.GetHeight() - 3);
+}
+
+void CellDrawing::HideCutNumber(int32_t room) {
+  int32_t width = 0, height = 0;
+  fBox.Measure(UniView(fText), {0, 0, INT16_MAX, INT16_MAX}, width, height);
+  if (width <= room) return;
+  fBox.Measure(u"<", {0, 0, INT16_MAX, INT16_MAX}, width, height);
+  fText.FromPString(MarksOfCutNumber(room, width));
 }
 
 void CellDrawing::DrawCheckBox(const TypedValue& value, const VRect& cell, bool hasFocus) {

@@ -24,6 +24,7 @@ class CellDrawing {
   int32_t RowColour(GridRowArray which, int32_t row) const;  // below 0: none of its own
   void DrawGround(int32_t row, const VRect& cell, bool isSelected);
   void DrawValue(int32_t row, const VRect& cell, CellState state);
+  void HideCutNumber(int32_t room);
   void DrawCheckBox(const TypedValue& value, const VRect& cell, bool hasFocus);
   void DrawText(int32_t row, const VString& text, int16_t justification, const VRect& cell,
                 bool isSelected);

@@ -1,6 +1,7 @@
 #include "forms/grid/form_grid.h"
 
 #include "lang/interp/run/dispatcher.h"
+#include "platform/draw/draw_test.h"
 #include "platform/ui/ui_test.h"
 #include "tests/forms/grid/grid_fixture.h"
 #include "toolbox/views/drag/data_drag.h"
@@ -244,6 +245,18 @@ TEST_F(GridTest, DrawsItsRowsOnPaper) {
     EXPECT_EQ(Grid().GetStoredRect().bottom, place.top + View().GetHeaderHeight() + 2 * kRowHeight);
   }
   EXPECT_EQ(Grid().GetStoredRect(), place);
+}
+
+TEST_F(GridTest, ANumberWithoutRoomIsNoOtherNumber) {
+  Settings().columns[1].width = 30;
+  Show();
+  const auto pixelsWith = [this](double price) {
+    FormTest::Set("prices", RealArray({price, 2, 3, 4, 5}));
+    Grid().Draw(nullptr, true);
+    return DrawTestHash(GetWindowPort(window), Grid().GetStoredRect());
+  };
+  EXPECT_EQ(pixelsWith(300200100), pixelsWith(400200100));
+  EXPECT_NE(pixelsWith(300), pixelsWith(400));
 }
 
 TEST_F(GridTest, TogglesBoxesWithAClick) {

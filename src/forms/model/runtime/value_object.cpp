@@ -8,6 +8,7 @@
 #include "forms/look/look_context.h"
 #include "forms/model/records/text_metrics.h"
 #include "forms/model/runtime/boolean_field.h"
+#include "forms/model/runtime/cut_number.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/picture_drag.h"
 #include "forms/model/runtime/picture_value.h"
@@ -29,11 +30,6 @@ bool IsRecordLocked(EntryHost& host, TableDefinition table) {
   if (host.IsLocked() && !(prefs && prefs->entersLockedRecords)) return true;
   const TableState* state = StateOfTable(table->number);
   return table != host.Context().GetTable() && state && state->lockedByOther;
-}
-
-bool IsNumber(const TypedValue& value) {
-  return value.type == kZvReal || value.type == kZvInteger || value.type == kZvLongint ||
-         value.type == kZvInteger64;
 }
 
 }  // namespace
@@ -212,7 +208,6 @@ void VFormObject_Value::DrawWithoutFrame(bool withValue) {
   DrawValueText(text, place, alignment);
 }
 
-// Without some of its digits it would be another number.
 void VFormObject_Value::HideCutNumber(VString& text, const Rect& area) {
   if (HasSeveralLines(area)) return;
   const int room = area.right - area.left;
@@ -221,7 +216,7 @@ void VFormObject_Value::HideCutNumber(VString& text, const Rect& area) {
   if (width <= room) return;
   text.FromPString("<");
   MeasureValueText(text, area, false, width, height);
-  text.FromPString(std::string(static_cast<size_t>(std::max(room / std::max(width, 1), 1)), '<'));
+  text.FromPString(MarksOfCutNumber(room, width));
 }
 
 void VFormObject_Value::EraseAroundTextFrame() {
