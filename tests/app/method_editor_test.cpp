@@ -142,6 +142,31 @@ TEST(MethodEditorTest, DialogsAndFilesChangeTheText) {
   EXPECT_EQ(ReadTestFile(stored).find("gamma:="), std::string::npos);
 }
 
+// Out of one pane into the other, and from a list.
+TEST(MethodEditorTest, WhatIsDraggedLandsWhereTheMouseIs) {
+  const std::string text = TestHomeFolder() + "/dragged.txt";
+  ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
+    key cmd+a
+    type alpha:=1
+    key return
+    type beta:=2
+    idle 5
+    drag "Method: Count" 752 32 752 150
+    idle 10
+    click "Method: Count" 45 37 x2
+    idle 40                         # or this would be another click
+    drag "Method: Count" 45 37 300 175 steps 8
+    idle 10
+    drag "Method: Count" 420 404 300 175 steps 8
+    idle 10
+    png dragged.png
+    file ")steps" + text + R"steps("
+    menu 300 23
+    key cmd+q
+  )steps");
+  EXPECT_EQ(ReadTestFile(text), ":=1\nbeta:=2alphaCOMPILER_WEB\n");
+}
+
 // --- Texts that a lost server didn't take ---
 
 const std::string kTypeQuery = R"steps(

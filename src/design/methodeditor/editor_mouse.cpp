@@ -4,6 +4,7 @@
 #include "design/methodeditor/caret_moves.h"
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/editor_menu.h"
+#include "design/methodeditor/text_geometry.h"
 #include "lang/tokens/method_styles.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/core/keys.h"
@@ -152,6 +153,23 @@ int32_t ME_EditorView::GetCursorID(const VPoint& point) const {
 
 // --- Drags ---
 
+// Global, as far as it shows.
+Rect ME_EditorView::OutlineOfSelection() {
+  const auto [start, end] = fDocument.GetSelection();
+  TextMeasure painter(GetWindowRef());
+  const VRect first = CaretRect(*painter, start), last = CaretRect(*painter, end);
+  const bool isInLine = start.line == end.line;
+  const int32_t left = std::max(isInLine ? first.GetX() : 0, MarginWidth()),
+                right = std::min(isInLine ? last.GetX() : GetWidth(), GetWidth()),
+                top = std::max(first.GetY(), 0),
+                bottom = std::min(last.GetY() + fLineHeight, GetHeight());
+  int32_t h, v;
+  GetScreenOrigin(h, v);
+  Rect outline;
+  VRect(h + left, v + top, right - left, bottom - top).ToQDRect(outline);
+  return outline;
+}
+
 // False: the press is not on the selection, which then gives way.
 bool ME_EditorView::DragSelection(VClic& click, TextPlace place) {
   const auto [start, end] = fDocument.GetSelection();
@@ -165,16 +183,8 @@ bool ME_EditorView::DragSelection(VClic& click, TextPlace place) {
     fDocument.SetCaret(place);
     return true;
   }
-  int32_t h, v;
-  GetScreenOrigin(h, v);
-  const LineRows& rows = fDocument.Rows();
-  const int32_t top = TopOfRow(rows.RowOf(start.line)),
-                bottom = TopOfRow(rows.RowOf(end.line)) + fLineHeight;
-  Rect outline;
-  VRect(h + MarginWidth(), v + std::max(top, 0), GetWidth() - MarginWidth(),
-        std::min(bottom, GetHeight()) - std::max(top, 0))
-      .ToQDRect(outline);
   MethodTextDrag drag(fDocument, VText(PView(CopySelection(fDocument))));
+  const Rect outline = OutlineOfSelection();
   drag.Run(click, nullptr, {outline.top, outline.left}, outline);
   return true;
 }
@@ -207,7 +217,7 @@ class ME_EditorView::TextDrops final : public DropTarget {
   void Show(std::optional<TextPlace> place) {
     if (place == fView.fDropPlace) return;
     fView.fDropPlace = place;
-    fView.Refresh(Redraw::kLater);
+    fView.Refresh(Redraw::kNow);  // the window's own process may be the one that drags
   }
 
   ME_EditorView& fView;
@@ -221,7 +231,7 @@ void ME_EditorView::ScrollForDrag(const VPoint& mouse) {
     return std::min(place - kEdge, 0) + std::max(place - length + kEdge, 0);
   };
   const int32_t dh = beyond(mouse.GetX(), GetWidth()), dv = beyond(mouse.GetY(), GetHeight());
-  if (dh != 0 || dv != 0) fPane.ScrollBy(dh, dv, Redraw::kLater);
+  if (dh != 0 || dv != 0) fPane.ScrollBy(dh, dv, Redraw::kNow);
 }
 
 DropTarget* ME_EditorView::GetDropTarget(const DataDrag& drag) {

@@ -115,6 +115,7 @@ class ME_EditorView final : public VScrolledView, public MethodView {
   void SelectByMouse(VClic& click, TextPlace place);
   void ExtendTo(TextPlace place);
   TextRange UnitAt(TextPlace place) const;
+  Rect OutlineOfSelection();
   bool DragSelection(VClic& click, TextPlace place);
   void TakeDrop();
   void ScrollForDrag(const VPoint& mouse);
