@@ -74,5 +74,47 @@ TEST(UserForms, ShowWhatTheUserHasMoved) {
   EXPECT_NE(server.Dump().find("\"has 1Mine, OK 0\""), std::string::npos);
 }
 
+// The copy of the button "Cancel" gets a name of its own.
+TEST(UserForms, TakeObjectsOutOfTheLibraryThatTheMethodOffers) {
+  const std::string document = TestHomeFolder() + "/parts.ZIL";
+  std::string database = PrepareSample(), allow = kAllow;
+  std::ofstream(TestHomeFolder() + "/methods/try.txt")
+      << "Make user form([Companies];\"Entry\";\"Mine\")\n"
+         "Edit user form([Companies];\"Entry\";\"Mine\";\"" +
+             document + "\")\n";
+  database.insert(database.find("method \"Report\""), "method \"ATry\" from methods/try.txt\n");
+  allow.insert(allow.find("menu 1501 2"), R"(click obj "bCancel"
+    key cmd+c
+    file ")" + document + R"("
+    menu 141 2
+    wait "Object Library"
+    idle 10
+    key cmd+v
+    idle 10
+    key cmd+w
+    gone "Object Library"
+  )");
+  const ServerProcess server(database);
+  ExpectCleanRun(server, allow + R"(
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ATry"
+    click obj "bex"
+    wait "Mine"
+    click obj "bLibrary"
+    wait "Object Library"
+    click obj "1"
+    png library.png
+    click obj "bOK"
+    gone "Object Library"
+    idle 10
+    click obj "bCancel1"
+    png inserted.png
+    click obj "bOK"
+    gone "Mine"
+    key cmd+q
+  )");
+}
+
 }  // namespace
 }  // namespace zv

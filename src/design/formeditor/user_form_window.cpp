@@ -6,6 +6,7 @@
 
 #include "design/common/design_commands.h"
 #include "design/common/stored_forms.h"
+#include "design/formeditor/edit/paste.h"
 #include "design/formeditor/editor_commands.h"
 #include "design/formeditor/form_storage.h"
 #include "design/formeditor/properties/property_panel.h"
@@ -22,7 +23,7 @@ namespace zv {
 namespace {
 
 constexpr ResType kFormType = "FOZv"_4;
-constexpr char kArea[] = "editor", kState[] = "vState";
+constexpr char kArea[] = "editor", kState[] = "vState", kLibrary[] = "bLibrary";
 
 // The right to change it, for a scope.
 class UserFormLock {
@@ -47,8 +48,10 @@ class UserFormLock {
 
 class UserFormWindow final : public ADialZv, private CommandTarget, private EditorWatcher {
  public:
-  UserFormWindow(TableDefinition table, int16_t copy, DesignedForm form, PView title)
+  UserFormWindow(TableDefinition table, int16_t copy, DesignedForm form, PView title,
+                 UserLibrary* library)
       : ADialZv("User_Form_Editor"),
+        fLibrary(library),
         fTitle(title),
         fEditor(table, copy, std::move(form)),
         fPanel(Context(), fEditor) {
@@ -68,6 +71,7 @@ class UserFormWindow final : public ADialZv, private CommandTarget, private Edit
  private:
   void InitObjects() override {
     SetWTitle(Context().form->GetWindow(), PStr<255>(fTitle.View()));
+    ShowObject(kLibrary, ObjectsBy::kName, fLibrary != nullptr);
     ShowTool();
     fPanel.Show();
   }
@@ -87,6 +91,7 @@ class UserFormWindow final : public ADialZv, private CommandTarget, private Edit
   void ShowTool() { fTools.Show(Area() ? Area()->GetTool() : int16_t{kSelectTool}); }
   bool Save();
 
+  UserLibrary* const fLibrary;  // null: none is offered
   const PStr<31> fTitle;
   LayoutEditor fEditor;
   PropertyPanel fPanel;
@@ -125,6 +130,12 @@ int32_t UserFormWindow::HandleHit(DialogHit& hit) {
   if (hit.ended && !hit.cancelled && !Save()) hit.ended = false;
   if (hit.ended || !Area()) return !hit.cancelled;
   if (!IsHitObject(kArea)) Area()->EndTyping();
+  if (IsHitObject(kLibrary) && fLibrary) {
+    constexpr Point kPlace{40, 40};
+    if (const auto objects = fLibrary->Choose()) DropObjects(fEditor, *objects, kPlace);
+    Area()->SetTool(kSelectTool);
+    ShowTool();
+  }
   if (const int16_t tool = fTools.ToolOf(hit.object)) {
     Area()->SetTool(tool);
     ShowTool();
@@ -147,7 +158,10 @@ bool UserFormWindow::Save() {
   return isStored;
 }
 
-int16_t EditUserForm(TableDefinition table, int16_t form, int16_t copy, PView title) {
+int16_t EditUserForm(TableDefinition table, int16_t form, int16_t copy, PView title,
+                     const FSSpec* document) {
+  const auto library = document ? gUserFormHost.OpenLibrary(*document) : nullptr;
+  if (document && !library) return kNoObjectLibrary;
   const UserFormLock lock(copy);
   const auto entry = FindFormRecord(table, form);
   DesignedForm designed;
@@ -155,7 +169,7 @@ int16_t EditUserForm(TableDefinition table, int16_t form, int16_t copy, PView ti
       FormLayout::Read(lock.Stored(), designed.layout) != FormError::kNone)
     return kUserFormNotStored;
   designed.entry = *entry;
-  UserFormWindow(table, copy, std::move(designed), title).DoModal();
+  UserFormWindow(table, copy, std::move(designed), title, library.get()).DoModal();
   return 0;
 }
 

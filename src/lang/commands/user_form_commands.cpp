@@ -3,10 +3,12 @@
 #include "data/structure/tables.h"
 #include "forms/model/layout/user_forms.h"
 #include "forms/model/records/form_lookup.h"
+#include "lang/commands/language_documents.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
 #include "net/link/language_host.h"
+#include "platform/files/catalog.h"
 #include "resources/lang/user_form_commands.h"
 #include "users/access/access_tests.h"
 
@@ -43,12 +45,18 @@ void WithForm(CommandParams& params, const Work& work) {
 // Without a name it is the copy that takes the place of the form itself.
 void Edit(CommandParams& params) {
   WithForm(params, [&](const TemplateForm& form) -> int16_t {
-    if (!ArgText(params, form.next + 1).empty()) return kNoObjectLibrary;
+    const std::string path(ArgText(params, form.next + 1));
+    FSRef item;
+    FSSpec library;
+    if (!path.empty() && (FindItem(path, item) != 0 ||
+                          FSGetCatalogInfo(item, kCatNone, nullptr, nullptr, &library) != 0))
+      return kNoObjectLibrary;
     const PStr<31> name = ArgText(params, form.next);
     const int16_t copy =
         name.IsEmpty() ? FindOrCreateUserForm(form.id, name) : FindUserForm(form.id, name);
     if (copy == 0) return name.IsEmpty() ? kUserFormNotStored : kNoSuchUserForm;
-    return gEditUserForm(form.table, form.id, copy, name.IsEmpty() ? form.name : name);
+    return gEditUserForm(form.table, form.id, copy, name.IsEmpty() ? form.name : name,
+                         path.empty() ? nullptr : &library);
   });
 }
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "data/structure/table_definition.h"
+#include "platform/files/file_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -15,10 +16,11 @@ constexpr int16_t kFormNotForUsers = -9750, kNoAccessToForm = -9751, kUserFormNo
                   kNoObjectLibrary = -9759;
 
 // Shows the copy (user_forms.h) of a designer's form to the user until he is done with it; 0 or an
-// error. The form editor fills it in.
-using UserFormEditor = int16_t (*)(TableDefinition table, int16_t form, int16_t copy, PView title);
-inline constinit UserFormEditor gEditUserForm = [](TableDefinition, int16_t, int16_t,
-                                                   PView) -> int16_t { return kNoEditorNow; };
+// error. `library`: with objects that he may insert; null: none. The form editor fills it in.
+using UserFormEditor = int16_t (*)(TableDefinition table, int16_t form, int16_t copy, PView title,
+                                   const FSSpec* library);
+inline constinit UserFormEditor gEditUserForm =
+    [](TableDefinition, int16_t, int16_t, PView, const FSSpec*) -> int16_t { return kNoEditorNow; };
 
 void InstallUserFormCommands();
 

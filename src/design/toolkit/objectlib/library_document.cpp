@@ -226,9 +226,10 @@ OSErr CObjectLibDoc::WriteNew(const FSSpec& document) {
 
 // --- Opening ---
 
-std::unique_ptr<CObjectLibDoc> CObjectLibDoc::Open(const FSSpec& document, OSErr& error) {
+std::unique_ptr<CObjectLibDoc> CObjectLibDoc::Open(const FSSpec& document, OSErr& error,
+                                                   LibraryUse use) {
   std::unique_ptr<CObjectLibDoc> library(new CObjectLibDoc(document));
-  library->fLock = HoldDocument(document);
+  if (use == LibraryUse::kChange) library->fLock = HoldDocument(document);
   std::optional<std::string> bytes = ReadBytes(PathOf(document));
   error = bytes ? library->OpenCopy(std::move(*bytes)) : OSErr{kNotAPseudoResFile};
   return error == 0 ? std::move(library) : nullptr;

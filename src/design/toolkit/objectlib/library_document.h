@@ -25,12 +25,15 @@ struct LibraryObject {
   bool hasMethods = false;
 };
 
+enum class LibraryUse : uint8_t { kChange, kRead };  // without objects that have methods
+
 class CObjectLibDoc {
  public:
   // An empty document, in place of one that is there, unless that is being changed.
   [[nodiscard]] static OSErr Create(const FSSpec& document);
   // Null: it can't be read.
-  static std::unique_ptr<CObjectLibDoc> Open(const FSSpec& document, OSErr& error);
+  static std::unique_ptr<CObjectLibDoc> Open(const FSSpec& document, OSErr& error,
+                                             LibraryUse use = LibraryUse::kChange);
   ~CObjectLibDoc();
   CObjectLibDoc(const CObjectLibDoc&) = delete;
   CObjectLibDoc& operator=(const CObjectLibDoc&) = delete;

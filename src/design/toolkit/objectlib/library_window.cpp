@@ -8,6 +8,7 @@
 
 #include "design/common/design_commands.h"
 #include "design/common/design_document.h"
+#include "design/toolkit/objectlib/library_choice.h"
 #include "design/toolkit/objectlib/library_chooser.h"
 #include "lang/interp/process/document_choice.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -270,6 +271,7 @@ void OpenObjectLibraryDialog() {
 }
 
 void InstallObjectLibraries() {
+  InstallUserLibraries();
   RegisterDesignCommand({.command = kNewObjectLibraryCommand, .run = NewObjectLibrary});
   RegisterDesignCommand({.command = kOpenObjectLibraryCommand, .run = OpenObjectLibraryDialog});
 }

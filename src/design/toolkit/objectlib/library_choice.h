@@ -1,0 +1,8 @@
+// The library that a method offers to users who change a form of theirs.
+#pragma once
+
+namespace zv {
+
+void InstallUserLibraries();
+
+}  // namespace zv
