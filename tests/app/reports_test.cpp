@@ -71,7 +71,7 @@ TEST_F(ProgramReports, TheBarsAreWhereTheUserHasLeftThem) {
   ExpectCleanRun(server, R"(wait "Companies"
 menu 1801 1
 wait "Quick Report"
-drag "Quick Report" 238 53 1050 300
+drag "Quick Report" 831 27 1050 300
 drag "Quick Report" 389 27 240 300
 popup "Hide"
 click "Quick Report" 314 27 right
@@ -171,7 +171,7 @@ wait "Quick Report"
 click obj "hl_Fields" "Kind"
 click obj "b_Group"
 key cmd+z
-click "Quick Report" 246 31
+click obj "nqr_area" "Report"
 popup "Save As…"
 file ")" + document + R"("
 idle 10
@@ -198,7 +198,7 @@ TEST_F(ProgramReports, DocumentsOfAnotherTableBringItsFieldsAlong) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
 menu 1801 1
 wait "Quick Report"
-click "Quick Report" 246 31
+click obj "nqr_area" "Report"
 popup "Save As…"
 file ")" + fFolder + R"(/firms.ZQR"
 idle 10
@@ -207,7 +207,7 @@ click "Tables" 90 40
 wait "People"
 menu 1801 1
 wait "Quick Report"
-click "Quick Report" 246 31
+click obj "nqr_area" "Report"
 popup "Open…"
 file ")" + fFolder + R"(/firms.ZQR"
 idle 10
@@ -233,7 +233,7 @@ menu 1801 1
 wait "Quick Report"
 click obj "hl_Fields" "Kind"
 click obj "b_Group"
-click "Quick Report" 246 31
+click obj "nqr_area" "Report"
 popup "Heads and Feet…"
 wait "Heads and Feet"
 click obj "vHead2"
@@ -242,23 +242,23 @@ click obj "bPage"
 png heads.png
 click obj "bOK"
 gone "Heads and Feet"
-click "Quick Report" 246 31
+click obj "nqr_area" "Report"
 popup "Looks…"
 wait "Looks"
 click obj "rLook3"
 png looks.png
 click obj "bOK"
 gone "Looks"
-click "Quick Report" 640 110 right    # a record's day
+click "Quick Report" 640 106 right    # a record's day
 popup "Borders…"
 wait "Borders"
 click obj "bBorder"
 png borders.png
 click obj "bOK"
 gone "Borders"
-click "Quick Report" 640 110 right
+click "Quick Report" 640 106 right
 popup "Italic"
-click "Quick Report" 260 129 right    # the line below a group
+click "Quick Report" 260 125 right    # the line below a group
 popup "Space Below…"
 wait "Space Below the Group"
 click obj "rPageBreak"
@@ -266,7 +266,7 @@ png space.png
 click obj "bOK"
 gone "Space Below the Group"
 png all.png
-click "Quick Report" 246 31
+click obj "nqr_area" "Report"
 popup "Save As…"
 file ")" + document + R"("
 idle 10

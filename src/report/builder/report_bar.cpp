@@ -116,7 +116,7 @@ void ReportBars::AddMenus() {
 }
 
 void ReportBars::AddTextControls() {
-  constexpr int32_t kFontWidth = 130, kSizeWidth = 52, kColourWidth = 44;
+  constexpr int32_t kFontWidth = 112, kSizeWidth = 52, kColourWidth = 44;
   const VRect font(0, 0, kFontWidth, kHeight), size(0, 0, kSizeWidth, kHeight),
       colour(0, 0, kColourWidth, kHeight);
   auto fonts = std::make_shared<VArrayString>(VSystem::GetFontDisplayNames());
