@@ -109,7 +109,8 @@ TEST_F(FormEditorTest, ColumnsOfListBoxesAreDragged) {
 
 TEST_F(FormEditorTest, AButtonGetsTheKeyThatIsPressed) {
   const std::string changed = Work("Entry", R"steps(
-    click obj "bAsk"
+    popup "bAsk"
+    click obj "dropObject"
     menu 288 36
     wait "Keyboard Shortcut"
     key escape

@@ -1,11 +1,16 @@
 #include "design/formeditor/edit/drops.h"
 
+#include <ranges>
 #include <utility>
 
 #include "data/assets/picture_library.h"
 #include "design/formeditor/edit/new_objects.h"
+#include "design/formeditor/properties/control_properties.h"
+#include "design/formeditor/properties/more_properties.h"
 #include "forms/model/layout/object_places.h"
+#include "forms/model/layout/object_properties.h"
 #include "platform/draw/draw_picture.h"
+#include "platform/ui/ui_events.h"
 #include "toolbox/graphics/geometry/shapes.h"
 
 namespace zv {
@@ -34,6 +39,32 @@ std::unique_ptr<LayoutObject> PictureOf(const DesignItem& item) {
   return image;
 }
 
+// With Shift as a menu.
+std::unique_ptr<LayoutObject> ListOf(const DesignItem& item, const LayoutEditor& editor) {
+  const bool isMenu = (GetCurrentKeyModifiers() & kShiftModifier) != 0;
+  auto object = NewObjectOfTool(isMenu ? kHierarchicalPopupTool : kHierarchicalListTool, editor);
+  FindObjectProperty(kChoiceListProperty)
+      ->set(*object, std::string(item.name.View()), editor.GetTable());
+  return object;
+}
+
+// 3D buttons take the picture in place of their own.
+bool GiveToButton(const DesignItem& picture, LayoutEditor& editor, Point place) {
+  const ObjectProperty& shown = *FindObjectProperty(kButtonPictureProperty);
+  for (const ObjectRef& object : editor.GetPageObjects() | std::views::reverse) {
+    const Rect bounds = NormalisedBounds(*object);
+    if (!PtInRect(place, &bounds) || !editor.IsLayerActive(*object)) continue;
+    if (!shown.get(*object, editor.GetTable())) return false;
+    FormEdit edit(editor, UndoKind::kProperty);
+    edit.Change(object->key, [&](LayoutObject& button) {
+      shown.set(button, std::string(picture.name.View()), editor.GetTable());
+    });
+    edit.Select({object->key});
+    return true;
+  }
+  return false;
+}
+
 ObjectSize SizeOfPicture(int16_t id) {
   const Handle picture = GetLibraryPicture(id);
   Rect frame{};
@@ -49,7 +80,8 @@ bool BecomesObject(const DesignItem& item, const LayoutEditor& editor) {
     case DesignKind::kField: return item.table.HasField(item.field);
     // Of the form's own table only another record could show.
     case DesignKind::kForm: return item.table && !(item.table == editor.GetTable());
-    case DesignKind::kPicture: return true;
+    case DesignKind::kPicture:
+    case DesignKind::kChoiceList: return true;
     default: return false;
   }
 }
@@ -62,7 +94,10 @@ void InsertItem(const DesignItem& item, LayoutEditor& editor, Point place) {
     object = FieldOf(item, editor);
   } else if (item.kind == DesignKind::kForm) {
     object = SubformOf(item, editor);
+  } else if (item.kind == DesignKind::kChoiceList) {
+    object = ListOf(item, editor);
   } else {
+    if (GiveToButton(item, editor, place)) return;
     object = PictureOf(item);
     const ObjectSize size = SizeOfPicture(item.id);
     bounds.right = ClampToPort(place.h + size.width);

@@ -1,4 +1,4 @@
-// Tables, fields and pictures that are dropped into a form become objects of it.
+// What is dropped into a form becomes an object of it: a field, a form, a picture, a choice list.
 #pragma once
 
 #include "design/common/design_item.h"
@@ -7,7 +7,7 @@
 namespace zv {
 
 bool BecomesObject(const DesignItem& item, const LayoutEditor& editor);
-// With its corner there, and selected.
+// With its corner there, and selected. A picture over a 3D button becomes that of the button.
 void InsertItem(const DesignItem& item, LayoutEditor& editor, Point place);
 
 }  // namespace zv

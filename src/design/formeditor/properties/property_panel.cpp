@@ -1,17 +1,38 @@
 #include "design/formeditor/properties/property_panel.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "design/formeditor/properties/property_texts.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
 constexpr char kList[] = "listProps", kNames[] = "property", kValues[] = "setting",
-               kValue[] = "vSetting";
+               kValue[] = "vSetting", kObjects[] = "dropObject", kNext[] = "pl_b_plus",
+               kPrevious[] = "pl_b_moins";
+
+// By their titles, in all windows.
+std::set<std::string> gFoldedThemes;
+
+// Leaves of folded themes the titles.
+void FoldThemes(std::vector<PropertyRow>& rows) {
+  bool isFolded = false;
+  std::erase_if(rows, [&](const PropertyRow& row) {
+    if (!row.set) isFolded = gFoldedThemes.contains(row.name);
+    return row.set && isFolded;
+  });
+}
+
+std::string ShownName(const PropertyRow& row) {
+  constexpr char kMore[] = " \xC9";
+  if (row.set) return "  " + row.name;
+  return gFoldedThemes.contains(row.name) ? row.name + kMore : row.name;
+}
 
 const PropertyRow* FindRow(const std::vector<PropertyRow>& rows, const std::string& name) {
   const auto row = std::ranges::find_if(
@@ -26,13 +47,14 @@ void PropertyPanel::Show() {
     const StProcessVariables database;  // whose tables, lists and pictures are offered
     fRows = ListProperties(fEditor);
   }
+  FoldThemes(fRows);
   OwnedValue names, values, marks;  // the row of the chosen one is highlighted
   InitTextArrayValue(names);
   InitTextArrayValue(values);
   InitBooleanArrayValue(marks);
   const PropertyRow* chosen = FindRow(fRows, fChosen);
   for (const PropertyRow& row : fRows) {
-    AppendTextArrayElement(names, (row.set ? "  " : "") + row.name);
+    AppendTextArrayElement(names, ShownName(row));
     AppendTextArrayElement(values, row.text);
     AppendBooleanArrayElement(marks, &row == chosen);
   }
@@ -41,7 +63,36 @@ void PropertyPanel::Show() {
   DefineDialogVariable(fDialog, kNames, std::move(names), true);
   DefineDialogVariable(fDialog, kValues, std::move(values), true);
   DefineDialogVariable(fDialog, kList, std::move(marks), true);
+  ShowObjects();
   ShowValue();
+}
+
+// Also those that others cover.
+void PropertyPanel::ShowObjects() {
+  constexpr int16_t kThemes = 810, kForm = 6;
+  OwnedValue names;
+  InitTextArrayValue(names);
+  AppendTextArrayElement(names, GetIndexedString(kThemes, kForm));
+  fObjects.clear();
+  const std::vector<ObjectKey>& selection = fEditor.GetSelection();
+  int32_t current = selection.empty() ? 1 : 0;
+  ForEachObject(fEditor.GetPageObjects(), [&](const ObjectRef& object) {
+    if (object->name.IsEmpty() || !fEditor.IsLayerActive(*object)) return false;
+    fObjects.push_back(object->key);
+    AppendTextArrayElement(names, object->name);
+    if (selection.size() == 1 && selection.front() == object->key)
+      current = static_cast<int32_t>(fObjects.size()) + 1;
+    return false;
+  });
+  names.array.current = current;
+  DefineDialogVariable(fDialog, kObjects, std::move(names), true);
+}
+
+void PropertyPanel::SelectObject(int32_t choice) {
+  const auto count = static_cast<int32_t>(fObjects.size());
+  if (choice < 1 || choice > count + 1) return;
+  fEditor.Select(choice == 1 ? std::vector<ObjectKey>()
+                             : std::vector{fObjects[static_cast<size_t>(choice - 2)]});
 }
 
 void PropertyPanel::ShowValue() {
@@ -60,6 +111,11 @@ void PropertyPanel::ChooseRow(bool entersValue) {
   const int32_t row = GetDialogNumVariable(fDialog, kNames);
   const bool isProperty =
       row >= 1 && row <= static_cast<int32_t>(fRows.size()) && fRows[row - 1].set;
+  if (entersValue && !isProperty && row >= 1 && row <= static_cast<int32_t>(fRows.size())) {
+    const std::string theme = fRows[row - 1].name;
+    if (gFoldedThemes.erase(theme) == 0) gFoldedThemes.insert(theme);
+    return Show();
+  }
   fChosen = isProperty ? fRows[row - 1].name : std::string();
   ShowValue();
   if (isProperty && entersValue && fEditor.IsEditable()) GotoDialogObject(fDialog, kValue);
@@ -102,6 +158,12 @@ std::string PropertyPanel::FinishTyping() {
 }
 
 std::optional<std::string> PropertyPanel::HandleEvent(PView object, int32_t event) {
+  if (event == kEventClick) {
+    const int32_t shown = GetDialogNumVariable(fDialog, kObjects);
+    if (DialogNameEquals(object, kObjects)) SelectObject(shown);
+    if (DialogNameEquals(object, kNext)) SelectObject(shown + 1);
+    if (DialogNameEquals(object, kPrevious)) SelectObject(shown - 1);
+  }
   if (DialogNameEquals(object, kList)) {
     const std::string before = fChosen;
     if (event == kEventClick || event == kEventSelectionChange) ChooseRow(event == kEventClick);

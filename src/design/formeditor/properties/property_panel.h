@@ -1,5 +1,5 @@
-// The list of properties beside a form, and the field above it in which the value of the chosen one
-// is typed or chosen: objects of a dialog.
+// The list of properties beside a form; above it the objects of the page, and the field in which
+// the value of the chosen property is typed or chosen: objects of a dialog.
 #pragma once
 
 #include <optional>
@@ -27,12 +27,15 @@ class PropertyPanel {
   std::optional<std::string> HandleEvent(PView object, int32_t event);
 
  private:
+  void ShowObjects();
+  void SelectObject(int32_t choice);  // of the menu; 1: the form
   void ChooseRow(bool entersValue);
   void ShowValue();
   std::string TakeValue();
 
   DialogContext& fDialog;
   LayoutEditor& fEditor;
+  std::vector<ObjectKey> fObjects;  // that the menu offers
   std::vector<PropertyRow> fRows;
   std::string fChosen;  // name of the property
 };
