@@ -143,6 +143,7 @@ std::string PropertyPanel::TakeValue() {
   const auto set = row->set;  // the rows change with the value
   const StProcessVariables database;
   std::string reason = set(typed.View());
+  fRefused = reason.empty() ? std::string() : std::string(typed.View());
   if (reason.empty()) ShowValue();  // "Choose…" isn't what it has become
   return reason;
 }
@@ -154,7 +155,8 @@ bool PropertyPanel::IsBeingTyped(bool unlessStored) {
 }
 
 std::string PropertyPanel::FinishTyping() {
-  return IsBeingTyped(false) && CommitDialogEntry(fDialog) ? TakeValue() : std::string();
+  if (!IsBeingTyped(false) || GetDialogEditedText(fDialog).View() == fRefused) return {};
+  return CommitDialogEntry(fDialog) ? TakeValue() : std::string();
 }
 
 std::optional<std::string> PropertyPanel::HandleEvent(PView object, int32_t event) {

@@ -20,7 +20,8 @@ class PropertyPanel {
   void EnterFirstValue();
   // `unlessStored`: something that the property hasn't yet.
   bool IsBeingTyped(bool unlessStored);
-  // What is being typed is set, as when the field is left. The answer: why not.
+  // What is being typed is set, as when the field is left. The answer: why not. What was refused
+  // already is left alone.
   std::string FinishTyping();
   // Why a value was refused, which stays in the field then; empty: it wasn't, or another property
   // was chosen. Nothing: neither has happened.
@@ -37,7 +38,8 @@ class PropertyPanel {
   LayoutEditor& fEditor;
   std::vector<ObjectKey> fObjects;  // that the menu offers
   std::vector<PropertyRow> fRows;
-  std::string fChosen;  // name of the property
+  std::string fChosen;   // name of the property
+  std::string fRefused;  // the value that was typed last, if it couldn't be taken
 };
 
 }  // namespace zv
