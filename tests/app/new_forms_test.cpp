@@ -135,6 +135,51 @@ TEST_F(NewFormsTest, TakeOverTheTemplateThatAnotherOneLeft) {
   }
 }
 
+// The editor and running forms know them as they know any other.
+TEST_F(NewFormsTest, AreTriedAndStayTheSameWhenNothingChanges) {
+  Work(R"steps(
+    click obj "vFileName"
+    popup "People"
+    click obj "tFields" "Name" x2
+    idle 40
+    click obj "tFields" "Photo" x2
+    idle 40
+    click obj "vName"
+    key cmd+a
+    type "Badge"
+    click obj "bCreateEdit"
+    wait "Form: Badge"
+  )steps");
+  const std::string made = server.DumpForm("Badge");
+  server.Restart();
+  ExpectCleanRun(server, R"steps(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    click obj "explo_pages" "Forms"
+    click obj "explo_lh_list" "People"
+    key right
+    click obj "explo_lh_list" "Badge" x2
+    wait "Form: Badge"
+    idle 10
+    click "Form: Badge" 300 200
+    key cmd+a
+    key right
+    key left
+    key cmd+s
+    idle 20
+    png editor.png
+    click obj "T22"
+    wait "Entry for People"
+    idle 10
+    png badge.png
+    key escape
+    key cmd+q
+  )steps");
+  server.Stop();
+  EXPECT_EQ(server.DumpForm("Badge"), made);
+}
+
 TEST_F(NewFormsTest, LeaveNothingBehindWhenTheyAreGivenUp) {
   const std::string before = [this] {
     server.Stop();

@@ -232,8 +232,9 @@ class FieldPlacer {
     }
   }
 
-  // So that both texts stand on one line.
-  static int32_t LabelShift(const Measured& field) {
+  // So that both texts stand on one line. Printed values begin a point higher than other texts.
+  int32_t LabelShift(const Measured& field) const {
+    if (fSample.IsOnPaper()) return -1;
     return std::max((field.size.lineHeight - field.size.label.height + 1) / 2, 0);
   }
 
