@@ -35,10 +35,10 @@ enum LibraryText : int16_t {  // 'STR#' 600
   kNoLibraryText = 4,
   kNamePrompt = 8,
   kNotMadeText = 9,
-  kNotChangedText = 10,
   kNewName = 11,
   kOneText = 12,
   kEmptyText = 13,
+  kNotChangedText = 17,
 };
 std::string TextOf(LibraryText text) {
   constexpr int16_t kTexts = 600;
