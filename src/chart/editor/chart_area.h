@@ -166,6 +166,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   bool DispatchClick(VClic& click) override;
   bool IsEditable() override { return PageModel::IsEditable() && !GetLargeWindow(); }
   void Layout() override;
+  void Draw(VPainter& painter) override;
   void PropagateState(bool busy) override;
 
  protected:
@@ -200,6 +201,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   bool TakePageKey(const ZvEvent& event);
   void ShowEditMenu();
   void UpdateMenus();
+  int32_t FrameWidth() const;
   int32_t LayoutStrips();
   void LoadRecord();
   void StoreRecord();

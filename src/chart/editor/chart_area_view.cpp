@@ -11,6 +11,7 @@
 #include "chart/editor/view/page_ruler.h"
 #include "chart/editor/view/tool_strip.h"
 #include "platform/draw/draw_port.h"
+#include "toolbox/graphics/painter/painter.h"
 
 namespace zv {
 
@@ -20,17 +21,33 @@ VCanvas& ChartArea::GetCanvas() const {
   return static_cast<VCanvasScroller*>(GetContentView())->GetCanvas();
 }
 
+// In forms; windows have theirs.
+int32_t ChartArea::FrameWidth() const {
+  return fDocument->settings.framesArea && !IsOwnWindow() ? 1 : 0;
+}
+
+void ChartArea::Draw(VPainter& painter) {
+  constexpr int32_t kEdge = 0xB0B0B0;
+  VPlugIn::Draw(painter);
+  if (!fTools || FrameWidth() == 0) return;
+  painter.SetLinePattern(kPatternSolid);
+  painter.SetLineWidth(1);
+  painter.SetLineColor(kEdge);
+  painter.FrameRect(VRect(0, 0, fWidth, fHeight));
+}
+
 // Menus and tools, one below the other. Answers where the page can begin.
 int32_t ChartArea::LayoutStrips() {
   const PageSettings& settings = fDocument->settings;
   const bool hasMenus = fMenus && settings.showsMenuBar && !GetLargeWindow(),
              hasTools = settings.showsTools || settings.showsChartButton || GetLargeWindow();
-  int32_t top = 0;
+  const int32_t frame = FrameWidth();
+  int32_t top = frame;
   const auto place = [&](VView* strip, bool isShown, int32_t height) {
     if (!strip) return;
     strip->SetVisible(isShown);
-    strip->SetPosition(0, top, Redraw::kLater);
-    strip->SetSize(fWidth, isShown ? height : 0, Redraw::kLater);
+    strip->SetPosition(frame, top, Redraw::kLater);
+    strip->SetSize(fWidth - 2 * frame, isShown ? height : 0, Redraw::kLater);
     if (isShown) top += height;
   };
   place(fMenus, hasMenus, MenuStrip::kHeight);
@@ -44,20 +61,21 @@ void ChartArea::Layout() {
   if (!fTools || !content) return;
   const PageSettings& settings = fDocument->settings;
   int32_t top = LayoutStrips();
-  const int32_t left = settings.showsVerticalRuler ? PageRuler::kWidth : 0;
+  const int32_t frame = FrameWidth(), right = fWidth - frame, bottom = fHeight - frame,
+                left = frame + (settings.showsVerticalRuler ? PageRuler::kWidth : 0);
   fRuler->SetVisible(settings.showsHorizontalRuler);
   fRuler->SetPosition(left, top, Redraw::kLater);
-  fRuler->SetSize(fWidth - left, PageRuler::kHeight, Redraw::kLater);
+  fRuler->SetSize(right - left, PageRuler::kHeight, Redraw::kLater);
   fRulerOrigin->SetVisible(settings.showsHorizontalRuler && settings.showsVerticalRuler);
-  fRulerOrigin->SetPosition(0, top, Redraw::kLater);
+  fRulerOrigin->SetPosition(frame, top, Redraw::kLater);
   fRulerOrigin->SetSize(PageRuler::kWidth, PageRuler::kHeight, Redraw::kLater);
   if (settings.showsHorizontalRuler) top += PageRuler::kHeight;
   fUprightRuler->SetVisible(settings.showsVerticalRuler);
-  fUprightRuler->SetPosition(0, top, Redraw::kLater);
-  fUprightRuler->SetSize(PageRuler::kWidth, std::max(fHeight - top, 0), Redraw::kLater);
+  fUprightRuler->SetPosition(frame, top, Redraw::kLater);
+  fUprightRuler->SetSize(PageRuler::kWidth, std::max(bottom - top, 0), Redraw::kLater);
   GetScroller().ShowBars(settings.showsHorizontalBar || settings.showsVerticalBar);
   content->SetPosition(left, top, Redraw::kLater);
-  content->SetSize(fWidth - left, std::max(fHeight - top, 0), Redraw::kLater);
+  content->SetSize(right - left, std::max(bottom - top, 0), Redraw::kLater);
   FitAttachedCharts(*fDocument, kChartFillsView, GetShownArea());
 }
 
