@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
 
@@ -236,6 +238,45 @@ TEST_F(ToolKitTest, WholePicturesAreCopiedInTheList) {
   // With its cells.
   const std::string cells = stored.substr(original + 8, stored.find('\n', original) - original - 8);
   EXPECT_EQ(stored.substr(copy + 13, end - copy - 13), cells);
+}
+
+// As plug-ins ask for it.
+TEST_F(ToolKitTest, APictureIsDrawnInADialogOfItsOwn) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/try.txt") << R"(
+$answer:=Sample_Ask(402;"text='Dot'")
+Query([Companies];[Companies]ID;=;100)
+[Companies]Notes:="drawn "+Number to text(Length($answer))
+Save record([Companies])
+)";
+  database.insert(database.find("method \"Report\""), "method \"ATry\" from methods/try.txt\n");
+  ServerProcess program(database + "\nplugin \"SamplePlug.bundle\" from sample.pack\n");
+  ExpectCleanRun(program, R"(
+    idle 60
+    click obj "bOk"
+    wait "Companies"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ATry"
+    click obj "bex"
+    wait "Dot"
+    drag "Dot" 340 180 380 220
+    click obj "bSize"
+    wait "Size"
+    click obj "sizeH"
+    key cmd+a
+    type "40"
+    key return
+    gone "Size"
+    png alone.png
+    click obj "bOK"
+    gone "Dot"
+    key cmd+q
+  )");
+  program.Stop();
+  const std::string stored = program.Dump();
+  EXPECT_NE(stored.find("drawn "), std::string::npos);
+  EXPECT_EQ(stored.find("drawn 0"), std::string::npos);
 }
 
 // The button "Ask Office…" with its method, by way of the document.
