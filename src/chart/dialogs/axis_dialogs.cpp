@@ -268,7 +268,9 @@ class ScaleDialog final : public AxisDialog {
   void InitObjects() override {
     AxisDialog::InitObjects();
     GotoDialogObject(Context(), fScale.kind == kDateScale ? "vDateMin" : "vEdMin");
-    EnableObject("vCross", Chart().Kind() != kPointChart);
+    const bool hasCategories = Chart().Kind() != kPointChart;
+    ShowObject("vCross", ObjectsBy::kVariable, hasCategories);
+    ShowObject("crossing", ObjectsBy::kName, hasCategories);
   }
   void UpdateObjects() override {
     AxisDialog::UpdateObjects();

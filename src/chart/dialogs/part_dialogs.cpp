@@ -176,8 +176,9 @@ bool RunTipsDialog(ChartRecord& chart, const ShowChart& show) {
           "vName", [=](ChartRecord & one) -> auto& { return tips(one).format.text; })};
   const bool hasPoints = chart.Kind() == kPointChart;
   if (hasPoints)
-    rows.push_back(TextRow(
-        "vXName", [=](ChartRecord & one) -> auto& { return tips(one).xFormat.text; }));
+    rows.insert(rows.begin(),
+                TextRow(
+                    "vXName", [=](ChartRecord & one) -> auto& { return tips(one).xFormat.text; }));
   else
     rows.push_back(MenuRow(
         "vDisplay", [=](ChartRecord & one) -> auto& { return tips(one).display; }, {0, 1, 2},
