@@ -198,6 +198,25 @@ TEST(DebuggerTest, TheExplorerShowsAndStopsProcesses) {
   )steps");
 }
 
+// Nobody waits long for what is looked at, unless he has asked for it.
+TEST(DebuggerTest, ASlowExpressionWaitsForItsKey) {
+  std::ofstream(TestHomeFolder() + "/slow.txt")
+      << "$end:=Current time+2\nWhile (Current time<=$end)\nEnd while\n$0:=5\n";
+  const ServerProcess server(PrepareSample() + "method \"Slow\" from slow.txt\n");
+  ExpectCleanRun(server, DebugMethod("Report") + R"steps(
+    click obj "expressions" x2
+    type "Slow"
+    key return
+    idle 90
+    key f9
+    idle 30
+    click obj "expressions" "Slow =5"
+    key f6
+    gone "Trace"
+    key cmd+q
+  )steps");
+}
+
 using VisitorsMethodTest = WebServerTest;
 
 // He waits; the user at the screen has all dialogs meanwhile.
