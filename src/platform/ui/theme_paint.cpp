@@ -13,7 +13,7 @@ namespace {
 constexpr double kPi = 3.14159265358979323846;
 
 // From the inside out.
-constexpr uint32_t kRingColors[] = {0x6FA3EC, 0x94BBF1, 0xC3D9F7};
+constexpr uint32_t kRingColors[] = {0x3A7BE0, 0x85B0EF, 0xC3D9F7};
 
 }  // namespace
 

@@ -29,7 +29,7 @@ constexpr int16_t kInactiveColors[] = {
 RGBColor ColorOfThemeText(int16_t color) {
   if (color == kTextColorMenuTitleSelected || color == kTextColorMenuItemSelected)
     return {0xFFFF, 0xFFFF, 0xFFFF};
-  if (std::ranges::count(kInactiveColors, color)) return {0x8888, 0x8888, 0x8888};
+  if (std::ranges::count(kInactiveColors, color)) return {0x6E6E, 0x6E6E, 0x6E6E};
   return {0, 0, 0};
 }
 

@@ -58,9 +58,9 @@ bool IsDimmed(uint32_t state) { return state != kThemeStateActive && state != kT
 OSStatus DrawThemeEditTextFrame(const Rect* rect, uint32_t state) {
   const Rect frame = Outset(*rect, 1);
   return PaintTheme(frame, [&](cairo_t* cr) {
-    FrameBox(cr, frame, IsDimmed(state) ? 0xCCCCCC : kFrameColor);
+    FrameBox(cr, frame, IsDimmed(state) ? 0xBEBEBE : 0x949494);
     FillBox(cr, RectOf(frame.left, frame.top, frame.right, frame.top + 1),
-            IsDimmed(state) ? kFrameColor : 0x888888);
+            IsDimmed(state) ? 0xA6A6A6 : 0x787878);
   });
 }
 
