@@ -173,8 +173,7 @@ const std::string kTypeQuery = R"steps(
     key cmd+a
     type query([companies];[companies]name;=;"@002")
     pause
-    key cmd+s
-    click obj "bretry"
+    click obj "bretry"              # who designs soon hears that the server is gone
     wait "Companies: 120 of 120"
   )steps";
 
