@@ -74,6 +74,14 @@ bool IsUsual(const HostConfig& config) {
          config.scale == usual.scale && !config.fixedSize;
 }
 
+// Where it finds no display the library draws for nobody, unless somebody asks for just that.
+bool IsUnwantedOffscreen() {
+  const std::string_view driver = SDL_GetCurrentVideoDriver();
+  if (getenv("SDL_VIDEODRIVER") || (driver != "offscreen" && driver != "dummy")) return false;
+  SDL_SetError("no display is available");
+  return true;
+}
+
 class SdlDisplay : public HostDisplay {
  public:
   explicit SdlDisplay(const HostConfig& config) : fConfig(config) {}
@@ -145,7 +153,7 @@ bool SdlDisplay::Open() {
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
-  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || IsUnwantedOffscreen()) return false;
   const uint32_t flags =
       SDL_WINDOW_ALLOW_HIGHDPI | (fConfig.fixedSize ? 0u : uint32_t{SDL_WINDOW_RESIZABLE});
   fWindow = SDL_CreateWindow("ZvClient", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,

@@ -178,15 +178,9 @@ DragObject::~DragObject() = default;
 
 namespace {
 
-struct FileFlavor {
-  OSType type, creator;
-  uint16_t finderFlags;
-  FSSpec file;
-};
-
 void AddFile(DragRef drag, DragItemRef item, const std::string& path) {
   FSRef ref;
-  FileFlavor flavor{};
+  DroppedFile flavor{};
   if (FSPathMakeRef(path, &ref) || FSGetCatalogInfo(ref, kCatNone, nullptr, nullptr, &flavor.file))
     return;
   FInfo info;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/draw/draw_types.h"
+#include "platform/files/file_types.h"
 #include "platform/ui/ui_types.h"
 
 namespace zv {
@@ -19,6 +20,12 @@ OSStatus GetFlavorDataSize(DragRef drag, DragItemRef item, uint32_t type, int32_
 // `size` is the room at `data` on entry, the bytes copied on return.
 OSStatus GetFlavorData(DragRef drag, DragItemRef item, uint32_t type, void* data, int32_t* size,
                        uint32_t offset);
+
+struct DroppedFile {  // the flavor 'hfs '
+  OSType type, creator;
+  uint16_t finderFlags;
+  FSSpec file;
+};
 
 enum DragAction : uint32_t { kDragCopy = 1, kDragGeneric = 4, kDragMove = 16 };
 OSStatus SetDragDropAction(DragRef drag, uint32_t actions);

@@ -1,10 +1,10 @@
 #include "forms/model/layout/layout_reader.h"
-#include "forms/model/records/area_settings.h"
 
 #include <algorithm>
 #include <utility>
 
 #include "forms/model/layout/text_styles.h"
+#include "forms/model/records/area_settings.h"
 #include "iff/iff_chunks.h"
 
 namespace zv {

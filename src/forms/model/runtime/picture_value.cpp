@@ -152,21 +152,27 @@ void CopyPictureToClipboard(const TypedValue& value) {
   if (size > 0 && ClearClipboard() == 0) PutClipboardData(size, "PICT"_4, *value.bytes.data);
 }
 
-OwnedValue PastePictureFromClipboard(const std::optional<ImageCompression>& compression) {
+OwnedValue PictureValueOf(OwnedHandle data) {
   OwnedValue picture;
   picture.type = kZvPicture;
   picture.bytes = {};
-  OwnedHandle data(NewHandle(0));
-  int32_t size = data ? GetClipboardData(data.get(), "PICT"_4) + kTrailerSize : 0;
-  if (compression && size > kTrailerSize) {
-    OwnedHandle smaller = CompressPictureData(reinterpret_cast<PicHandle>(data.get()),
-                                              compression->compressor, compression->quality);
-    if (smaller) size = GetHandleSize((data = std::move(smaller)).get()) + kTrailerSize;
-  }
+  const int32_t size = data ? GetHandleSize(data.get()) + kTrailerSize : 0;
   if (size <= kTrailerSize || SetHandleSizeZeroFill(data.get(), size) != 0) return picture;
   (*data.get())[size - 1] = kSrcOr;  // not dragged, and over what lies under it
   picture.bytes = {size, data.release()};
   return picture;
+}
+
+OwnedValue PastePictureFromClipboard(const std::optional<ImageCompression>& compression) {
+  OwnedHandle data(NewHandle(0));
+  const int32_t size = data ? GetClipboardData(data.get(), "PICT"_4) : 0;
+  if (size <= 0) return PictureValueOf(nullptr);
+  if (compression) {
+    OwnedHandle smaller = CompressPictureData(reinterpret_cast<PicHandle>(data.get()),
+                                              compression->compressor, compression->quality);
+    if (smaller) data = std::move(smaller);
+  }
+  return PictureValueOf(std::move(data));
 }
 
 }  // namespace zv

@@ -27,6 +27,7 @@ bool StandsOnBackground(PView format);  // and can be dragged
 
 void CopyPictureToClipboard(const TypedValue& value);  // an empty one leaves the clipboard alone
 // An empty picture: there is none.
+OwnedValue PictureValueOf(OwnedHandle picture);  // empty when there is no memory
 OwnedValue PastePictureFromClipboard(const std::optional<ImageCompression>& compression = {});
 
 }  // namespace zv

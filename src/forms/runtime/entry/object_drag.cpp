@@ -6,6 +6,7 @@
 #include "forms/look/edges.h"
 #include "forms/look/look_manager.h"
 #include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/picture_value.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/model/runtime/value_text.h"
 #include "forms/runtime/entry/entry_events.h"
@@ -18,7 +19,11 @@
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/text/frame_text_edit.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/graphics/pictures/image_transfer.h"
+#include "toolbox/screen/alerts.h"
+#include "toolbox/views/drag/file_drag.h"
 
 namespace zv {
 namespace {
@@ -138,7 +143,14 @@ bool DragFormObject(VFormObject& object, const VClic& click) {
   return true;
 }
 
+VFormObject* ObjectDropTarget::FindPictureAt(Point local) const {
+  VFormObject* object = fEntry.window.IsDetached() ? nullptr : fEntry.FindObjectAt(local, false);
+  const bool isPicture = object && object->GetValueType() == kZvPicture;
+  return isPicture && object->CanTakeFocus(FocusReason::kClick) ? object : nullptr;
+}
+
 bool ObjectDropTarget::Takes(const DataDrag& drag, Point local) const {
+  if (dynamic_cast<const FileDrag*>(&drag)) return FindPictureAt(local) != nullptr;
   const auto* dragged = dynamic_cast<const ObjectDrag*>(&drag);
   VFormObject* object =
       dragged && !fEntry.window.IsDetached() ? fEntry.FindObjectAt(local, false) : nullptr;
@@ -203,12 +215,32 @@ void ObjectDropTarget::DragOver(DataDrag& drag, Point mouse) {
 void ObjectDropTarget::DragLeft() { ShowTarget(false); }
 
 void ObjectDropTarget::Drop(DataDrag& drag, Point mouse) {
+  if (const auto* dropped = dynamic_cast<const FileDrag*>(&drag)) {
+    const StPort port(GetWindowPort(fEntry.GetEntryWindow()));
+    GlobalToLocal(&mouse);
+    fDroppedFile = ImageFile{ObjectGuard(FindPictureAt(mouse)), dropped->file};
+    return;
+  }
   DragOver(drag, mouse);
   DragLeft();
   if (fIsAccepted) fDropped = fPlace;
 }
 
+void ObjectDropTarget::TakeFile(const ImageFile& image) {
+  constexpr int16_t kTexts = 9006, kNoPicture = 2;
+  if (!image.target) return;
+  const OwnedValue picture = PictureValueOf(ImportPictureFromFile(image.file));
+  if (picture.bytes.data) return EnterValue(fEntry, *image.target.get(), picture);
+  VText message(GetIndexedString(kTexts, kNoPicture));
+  message.SubstituteArgs({PView(image.file.name)});
+  PStr<255> text;
+  message.ToPString(text);
+  const EntryNesting dialogIsUp(fEntry);
+  Alert(text);
+}
+
 void ObjectDropTarget::TakeDrop() {
+  if (fDroppedFile) return TakeFile(*std::exchange(fDroppedFile, std::nullopt));
   if (!fDropped) return;
   const ObjectDrop drop = *std::exchange(fDropped, std::nullopt);
   if (!drop.target || (!fWasAsked && !Ask(drop))) return;

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "forms/model/runtime/form_object.h"
+#include "platform/files/file_types.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/views/drag/data_drag.h"
 
@@ -42,7 +43,8 @@ inline constinit DialogDrags gDialogDrags;
 bool DragFormObject(VFormObject& object, const VClic& click);
 
 // The objects of an entry that take others. Each is asked when the mouse reaches it, by
-// kEventDragOver: any answer but 0 refuses. The drop waits until the entry has its turn.
+// kEventDragOver: any answer but 0 refuses. Pictures take image files, too. The drop waits until
+// the entry has its turn.
 class ObjectDropTarget final : public DropTarget {
  public:
   explicit ObjectDropTarget(saisierec& entry) : fEntry(entry) {}
@@ -55,6 +57,12 @@ class ObjectDropTarget final : public DropTarget {
   void Drop(DataDrag& drag, Point mouse) override;
 
  private:
+  struct ImageFile {
+    ObjectGuard target;
+    FSSpec file;
+  };
+  VFormObject* FindPictureAt(Point local) const;  // that the user may change
+  void TakeFile(const ImageFile& image);
   bool Ask(const ObjectDrop& drop);
   void ShowTarget(bool isTarget);
 
@@ -63,6 +71,7 @@ class ObjectDropTarget final : public DropTarget {
   uint32_t fDrag = 0;  // its number
   bool fIsAccepted = false, fIsShown = false;
   std::optional<ObjectDrop> fDropped;
+  std::optional<ImageFile> fDroppedFile;
   bool fWasAsked = false;  // for what was dropped: the drag ran in the process of the entry
 };
 

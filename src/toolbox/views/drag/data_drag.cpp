@@ -8,6 +8,7 @@
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/views/drag/file_drag.h"
 #include "toolbox/views/frames/window.h"
 
 namespace zv {
@@ -66,6 +67,14 @@ bool ReadText(DragRef reference, VString& text) {
   return true;
 }
 
+std::optional<FileDrag> ReadFile(DragRef reference) {
+  DroppedFile dropped;
+  int32_t size = sizeof dropped;
+  if (GetFlavorData(reference, 1, "hfs "_4, &dropped, &size, 0) != 0 || size != sizeof dropped)
+    return std::nullopt;
+  return std::optional<FileDrag>(std::in_place, dropped.file);
+}
+
 OSErr Receive(WindowRef window, void*, DragRef reference) {
   Point mouse;
   GetDragMouse(reference, &mouse, nullptr);
@@ -76,6 +85,7 @@ OSErr Receive(WindowRef window, void*, DragRef reference) {
     return 0;
   };
   if (gRunning) return drop(*gRunning);
+  if (std::optional<FileDrag> file = ReadFile(reference)) return drop(*file);
   VText text;
   if (!ReadText(reference, text)) return kUserCanceledErr;
   DataDrag foreign(text);

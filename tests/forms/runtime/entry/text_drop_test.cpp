@@ -1,7 +1,13 @@
 // Texts that other programs drop on the fields of a record.
+#include <fstream>
+
+#include "forms/model/runtime/picture_value.h"
+#include "lang/interp/process/variable_table.h"
+#include "platform/draw/image_codecs.h"
 #include "platform/ui/ui_host.h"
 #include "platform/ui/ui_test.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
+#include "tests/support/test_places.h"
 #include "toolbox/views/drag/data_drag.h"
 
 namespace zv {
@@ -10,6 +16,7 @@ namespace {
 constexpr char kForm[] = R"(
 field Name at 10,10 200x20
 entry vNote at 10,70 200x20 on=+14
+entry vPhoto at 10,100 90x60 type=picture
 method vNote <<
 Alert("note")
 >>
@@ -50,6 +57,31 @@ TEST_F(TextDropTest, NothingIsDroppedWhenAMethodEndsTheEntry) {
   Drop("Name", u" & Co");
   EXPECT_TRUE(entry->entryDone);
   EXPECT_EQ(FieldText(kFirms, kName), "Rio");
+}
+
+TEST_F(TextDropTest, APictureTakesImageFiles) {
+  const std::string image = TestHomeFolder() + "/dot.png", text = TestHomeFolder() + "/dot.txt";
+  std::ofstream(image, std::ios::binary) << WritePng({2, 2, {kOpaque, kOpaque, kOpaque, kOpaque}});
+  std::ofstream(text) << "no picture";
+  const auto drop = [this](PView name, const std::string& path) {
+    HostPostInput({.kind = HostInputKind::kDroppedFiles, .where = MiddleOf(name), .files = {path}});
+    Feed(*entry);
+    RecordEntrySendMessage(*entry, kFormIdle);
+  };
+  const auto size = [this] {
+    TypedValue value;
+    Object("vPhoto").GetValue(value);
+    return value.type == kZvPicture ? value.bytes.size : 0;
+  };
+  Close();
+  SetVariableByName(kProcessScope, "vPhoto", PictureValueOf(nullptr));
+  Open(0);
+  const int32_t empty = size();
+  UiAnswer("alert", "1");
+  drop("vPhoto", text);
+  EXPECT_EQ(size(), empty);
+  drop("vPhoto", image);
+  EXPECT_GT(size(), empty + 20);
 }
 
 }  // namespace
