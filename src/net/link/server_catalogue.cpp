@@ -32,7 +32,7 @@ constexpr uint16_t kOwnerAlone = 0600;
 constexpr OSType kOwnCreator = "????"_4;
 
 constexpr int16_t kCacheTexts = 304, kFailedText = 1, kQuietTitle = 2, kLoudTitle = 3;
-constexpr int16_t kUpgradeFailedText = 7;
+constexpr int16_t kUpgradeFailedText = 7, kNoRoomText = 10;
 
 struct CacheFolders {
   SpecialLocation files;     // as they come from the server, with the index
@@ -98,6 +98,7 @@ class CacheRefresher {
       : fKind(kind), fFolders(FoldersOf(kind)), fWanted(std::move(entries)), fQuiet(quiet) {}
 
   bool Run();
+  bool CouldStore() const { return fCouldStore; }  // false: the disk is full, or can't be written
 
  private:
   bool Expands() const { return fFolders.contents != fFolders.files; }
@@ -121,6 +122,7 @@ class CacheRefresher {
   const CacheFolders fFolders;
   std::vector<CatalogueEntry> fWanted;  // those that are up to date leave it
   const bool fQuiet;
+  bool fCouldStore = true;
   std::unique_ptr<VFolder> fFiles, fContents;
   std::vector<CachedArchive> fIndex;
   int32_t fReceived = 0, fTotal = 0;
@@ -145,13 +147,13 @@ bool CacheRefresher::Run() {
   }
   if (Expands()) {
     fContents = GetSpecialLocation(fFolders.contents, true);
-    if (!fContents) return fWanted.empty();
+    if (!fContents) return fCouldStore = fWanted.empty();
     fIndex = ReadCacheIndex(fFolders.files);
     EmptyUnlistedContents();
   }
   // It lies among the contents, and may have gone with them.
   fFiles = GetSpecialLocation(fFolders.files, true);
-  if (!fFiles) return fWanted.empty();
+  if (!fFiles) return fCouldStore = fWanted.empty();
   CompareFiles();
   return DownloadAll();
 }
@@ -225,7 +227,7 @@ bool CacheRefresher::Download(const CatalogueEntry& entry) {
   const OSType creator =
       entry.creator == kOwnCreator ? gSettings.applicationCreator : entry.creator;
   VFile file(*fFiles, entry.name, entry.type, creator);
-  if (file.Create(true) != 0 || file.Close() != 0) return false;
+  if (file.Create(true) != 0 || file.Close() != 0) return fCouldStore = false;
   if (!ReceiveFork(download, file, dataSize, false)) return false;
   if (!ReceiveFork(download, file, resourceSize, true)) return false;
   download.Finish();
@@ -249,17 +251,19 @@ bool CacheRefresher::Download(const CatalogueEntry& entry) {
 bool CacheRefresher::ReceiveFork(ServerDownload& download, VFile& file, int32_t size,
                                  bool resourceFork) {
   if (size <= 0) return true;
-  if (file.Open(StreamFile::kWrite, resourceFork) != 0) return false;
+  if (file.Open(StreamFile::kWrite, resourceFork) != 0) return fCouldStore = false;
   char piece[kPieceSize];
-  bool isWritten = true;
-  for (int32_t left = size; left > 0 && isWritten;) {
+  bool isReceived = true;
+  for (int32_t left = size; left > 0 && isReceived && fCouldStore;) {
     const int32_t count = std::min(left, kPieceSize);
-    isWritten = download.ReceiveServerBytes(piece, count) == 0 && file.PutData(piece, count) == 0;
+    isReceived = download.ReceiveServerBytes(piece, count) == 0;
+    fCouldStore = !isReceived || file.PutData(piece, count) == 0;
     left -= count;
     fReceived += count;
     if (!fQuiet) gDialogHost.UpdateProgress(fReceived, fTotal);
   }
-  return file.Close() == 0 && isWritten;
+  fCouldStore &= file.Close() == 0;
+  return isReceived && fCouldStore;
 }
 
 void CacheRefresher::Expand(VFile& archive) {
@@ -273,8 +277,11 @@ void CacheRefresher::ReportMissingItems() const {
   }
 }
 
-void Fail(CacheKind kind) {
-  Alert(GetIndexedString(kCacheTexts, kind == kClientArchives ? kUpgradeFailedText : kFailedText));
+void Fail(CacheKind kind, bool couldStore) {
+  const int16_t text = !couldStore               ? kNoRoomText
+                       : kind == kClientArchives ? kUpgradeFailedText
+                                                 : kFailedText;
+  Alert(GetIndexedString(kCacheTexts, text));
   CloseServerSession();
   gLinkHost.QuitWithoutServer();
 }
@@ -308,13 +315,15 @@ void RefreshServerResourceCache(CacheKind kind, bool quiet) {
   const be32 body(kind);
   const ServerReply reply = sendxrequest(req_GetZvXCatInfo, BytesOf(body));
   std::optional<Catalogue> catalogue = ReadCatalogue(reply);
-  bool isDone = reply.Error() == 0 && catalogue;
+  bool isDone = reply.Error() == 0 && catalogue, couldStore = true;
   if (isDone) {
     if (!catalogue->serverName.IsEmpty()) NameCurrentServer(catalogue->serverName);
-    isDone = CacheRefresher(kind, std::move(catalogue->entries), quiet).Run();
+    CacheRefresher refresher(kind, std::move(catalogue->entries), quiet);
+    isDone = refresher.Run();
+    couldStore = refresher.CouldStore();
   }
   if (isDone && kind == kStructureCache) isDone = RefreshStructureFile();
-  if (!isDone) Fail(kind);
+  if (!isDone) Fail(kind, couldStore);
 }
 
 }  // namespace zv

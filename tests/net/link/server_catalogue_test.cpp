@@ -35,7 +35,7 @@ constexpr uint32_t kModified = 3000000000;
 
 // Answers the questions about code from the server.
 struct Question final : Dialog {
-  void SetText(const char*, PView) override {}
+  void SetText(const char*, PView text) override { shown = text; }
   PStr<255> GetText(const char*) override { return {}; }
   void SetLong(const char*, int32_t) override {}
   int32_t GetLong(const char*) override { return 0; }
@@ -45,6 +45,7 @@ struct Question final : Dialog {
 
   static inline bool isAccepted = true;
   static inline int asked = 0;
+  static inline std::string shown;
 };
 
 class ServerCatalogueTest : public testing::Test {
@@ -149,6 +150,14 @@ TEST_F(ServerCatalogueTest, FetchesWhatIsNewAndDeletesWhatIsGone) {
   EXPECT_EQ(Contents(kServerFilesFolder, "First"), "no file");
   EXPECT_EQ(Contents(kServerFilesFolder, "Second"), "2");
   EXPECT_EQ(Contents(kMacPluginsFolder, "Own"), "") << "the user's plug-ins are his";
+}
+
+TEST_F(ServerCatalogueTest, TellsWhetherTheServerOrThisComputerRefuses) {
+  const ServerFile file{"Held", "data"};
+  VFolder(*GetSpecialLocation(kTemporaryFolder, true), VText("Held")).Create(true);
+  Refresh(kClientArchives, {file}, {file});
+  EXPECT_EQ(gQuits, 1);
+  EXPECT_NE(Question::shown.find("home folder"), std::string::npos) << Question::shown;
 }
 
 TEST_F(ServerCatalogueTest, NamesStayInTheirFolder) {

@@ -19,7 +19,6 @@
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/text/frame_text_edit.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/screen/alerts.h"
@@ -231,12 +230,8 @@ void ObjectDropTarget::TakeFile(const ImageFile& image) {
   if (!image.target) return;
   const OwnedValue picture = PictureValueOf(ImportPictureFromFile(image.file));
   if (picture.bytes.data) return EnterValue(fEntry, *image.target.get(), picture);
-  VText message(GetIndexedString(kTexts, kNoPicture));
-  message.SubstituteArgs({PView(image.file.name)});
-  PStr<255> text;
-  message.ToPString(text);
   const EntryNesting dialogIsUp(fEntry);
-  Alert(text);
+  AlertFormat(fEntry.GetEntryWindow(), kTexts, kNoPicture, {PView(image.file.name)});
 }
 
 void ObjectDropTarget::TakeDrop() {
