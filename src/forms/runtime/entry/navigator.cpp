@@ -217,11 +217,16 @@ void ANavigator::AddPageControls() {
     StandardAction action;
     int16_t icon;
   } kButtons[] = {
-      {3, 3, kNextRecordAction, 686},      {54, 82, kPreviousRecordAction, 689},
-      {38, 21, kLastRecordAction, 665},    {22, 33, kNoAction, 692},
-      {13, 56, kFirstRecordAction, 668},   {38, 151, kNextPageAction, 671},
-      {11, 151, kPreviousPageAction, 674}, {24, 200, kAcceptAction, 683},
-      {24, 235, kCancelAction, 680},       {24, 272, kDeleteRecordAction, 677},
+      {18, 12, kPreviousRecordAction, 689},
+      {40, 12, kNextRecordAction, 686},
+      {18, 36, kFirstRecordAction, 668},
+      {40, 36, kLastRecordAction, 665},
+      {32, 82, kNoAction, 692},
+      {38, 151, kNextPageAction, 671},
+      {11, 151, kPreviousPageAction, 674},
+      {24, 200, kAcceptAction, 683},
+      {24, 235, kCancelAction, 680},
+      {24, 272, kDeleteRecordAction, 677},
   };
   constexpr int16_t kPositionTop = 122, kCountTop = 134, kPalettePicture = 651;
   for (const auto& button : kButtons)
