@@ -1,6 +1,7 @@
 #include "users/login.h"
 
 #include "data/records/current_record.h"
+#include "forms/runtime/userenv/user_environment.h"
 #include "lang/interp/process/task_user.h"
 #include "net/link/connect_flow.h"
 #include "platform/ui/sound.h"
@@ -155,6 +156,23 @@ TEST_F(LoginTest, TellsADeletedUserWhyHisNewProcessesReachNothing) {
   EXPECT_TRUE(gOpened);
 }
 
+TEST_F(LoginTest, LetsOnlyTheirGroupIntoTheUsersEnvironment) {
+  const std::string group =
+      "user 4 \"Bob\" password \"plum\"\n"
+      "group \"Office\" \"Ann\"\n"
+      "resource 'umod' -1 hex 00000001\n";
+  Open(kWithPasswords + group, {{"Ann", "pear"}}, [] {
+    EXPECT_TRUE(HasUserModeAccess());
+    const auto bob = GetTokenForUserName("Bob", ScramblePasswordText("plum"));
+    ASSERT_TRUE(SetProcessUserToken(bob, TokenUse::kForAll));
+    EXPECT_FALSE(HasUserModeAccess());
+    gTestDialogs.whileShown = [] {};
+    UserEnvironmentRun();  // tells him, and ends
+    EXPECT_EQ(gTestDialogs.shown.back().form, "attention");
+  });
+  EXPECT_TRUE(gOpened);
+}
+
 // In a session, the login dialog may be opened only for the change, and then cancelled.
 TEST_F(LoginTest, KeepsTheUserWhenAPasswordChanges) {
   Open(kWithPasswords, {{"Designer", "secret"}}, [] {
@@ -164,12 +182,13 @@ TEST_F(LoginTest, KeepsTheUserWhenAPasswordChanges) {
       auto& texts = gTestDialogs.shown.back().texts;
       texts["listpass"] = "Ann";
       texts["password0"] = "pear";
-      texts["password1"] = texts["password2"] = "plum";
-      gTestDialogs.cancels =
-          gTestDialogs.shown.size() == 3;  // the login that was wrong comes again
+      const size_t dialog = gTestDialogs.shown.size();
+      texts["password1"] = "plum";
+      texts["password2"] = dialog == 2 ? "plam" : "plum";  // is asked for again
+      gTestDialogs.cancels = dialog == 4;                  // the login that was wrong comes again
     };
     EXPECT_EQ(Login(DefaultUser::kIgnored), kLoginCancelled);
-    EXPECT_EQ(gTestDialogs.shown.size(), 3u);
+    EXPECT_EQ(gTestDialogs.shown.size(), 4u);
     EXPECT_EQ(GetCurrentUserId(), kDesignerUser);
     EXPECT_TRUE(GetTokenForUserName("Ann", ScramblePasswordText("plum")));
     EXPECT_EQ(DeleteUserAndToken(3), 0);  // the server agrees

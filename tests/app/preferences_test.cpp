@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "data/structure/structure_prefs.h"
 #include "tests/app/client_process.h"
+#include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
 
 namespace zv {
@@ -91,6 +93,33 @@ TEST(Preferences, TheDatabaseMayStartWithItsDesign) {
     wait "Explorer"
     key cmd+q
   )");
+}
+
+// First the user in a program of his own; then this one looks at what was stored.
+class StoredPreferences : public ProgramTest {
+ protected:
+  void SetUp() override {
+    ExpectCleanRun(fServer, R"(
+      wait "Tables"
+      key "cmd+,"
+      wait "Preferences"
+      click obj "ftab" "Database"
+      click obj "ftab" "Server"
+      click obj "autosave"
+      key cmd+a
+      type "7"
+      click obj "bOK"
+      gone "Preferences"
+      key cmd+q
+    )");
+    ProgramTest::SetUp();
+  }
+  const ServerProcess fServer;
+};
+
+TEST_F(StoredPreferences, MinutesAreKeptInTicks) {
+  RunApplication(fServer, [] { EXPECT_EQ(GetStructurePrefs()->saveInterval, 7 * 3600); });
+  EXPECT_TRUE(gOpened);
 }
 
 }  // namespace

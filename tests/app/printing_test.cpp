@@ -530,6 +530,26 @@ key cmd+q
   EXPECT_EQ(Count(text, "Anna 002"), 0);
 }
 
+TEST_F(ProgramPrints, TheNextRecordAfterOneThatAMethodDeletesMeanwhile) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/data/companies.csv")
+      << "ID,Name\n1,Firm 001\n2,Firm 002\n3,Firm 003\n4,Firm 004\n";
+  std::ofstream(TestHomeFolder() + "/forms/drops.form") << R"(form "Drops"
+page portrait
+size auto 0 0
+markers header 20 detail 40 break 40 footer 40
+field Name at 0,22 200x16
+method <<
+If ((Form event=23) & ([Companies]ID=2))
+Delete record([Companies])
+End if
+>>
+)";
+  database += "\nform 1 \"Drops\" paper from forms/drops.form\n";
+  const std::string text = PrintedList(ServerProcess(database), "Companies", "Drops");
+  for (const char* firm : {"Firm 001", "Firm 003", "Firm 004"}) EXPECT_EQ(Count(text, firm), 1);
+}
+
 TEST_F(ProgramPrints, ALetterToEachFirmWithItsTotal) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
 click "Tables" 90 64

@@ -76,6 +76,37 @@ TEST_F(WebServiceTest, OtherProgramsCallMethods) {
       << run.errors;
 }
 
+// The designer has said who may call it.
+TEST_F(WebServiceTest, StrangersCallNoMethodOfAGroup) {
+  Method("payroll.txt", "Declare longint($0)\n$0:=4711\n");
+  std::string text = Sample(
+      "method \"Payroll\" service from payroll.txt\ngroup \"Office\"\n"
+      "resource 'dusr' -1 hex 00000002\n");
+  constexpr std::string_view kDesigner = "user 1 \"Designer\"";
+  text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
+  const ServerProcess server(text);
+  const auto call = [&] {
+    return Post(fPort, "/ZvSOAP/RPC",
+                "<s:Envelope xmlns:s='http://schemas.xmlsoap.org/soap/envelope/'><s:Body>"
+                "<m:Payroll xmlns:m='urn:x'/></s:Body></s:Envelope>")
+        .body;
+  };
+  Serve(server, [&](pid_t) { EXPECT_NE(call().find("4711"), std::string::npos) << call(); });
+  ExpectCleanRun(Play(
+      server, [&](pid_t) { EXPECT_EQ(call().find("4711"), std::string::npos) << call(); },
+      R"(wait "Companies"
+menu 1702 1
+wait "Explorer"
+click obj "explo_pages" "Methods"
+click obj "explo_lh_list" "Payroll"
+click obj "explo_properties"
+click obj "tPrivileges102"
+popup "Office"
+click obj "bOK"
+menu 1501 2
+)"));
+}
+
 // What the database can't hold isn't stored in another form behind the caller's back.
 TEST_F(WebServiceTest, RefusesTextsThatItCantTakeWhole) {
   Method("keep.txt",

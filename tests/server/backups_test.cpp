@@ -55,12 +55,15 @@ TEST(Backups, KeepTheLastThreeOfEachKind) {
 }
 
 TEST(Backups, AreMadeWhateverTheDateOfTheLast) {
-  const Fixture database;
-  std::ofstream(database.Set("0007")) << "old";
-  const auto tomorrow = fs::file_time_type::clock::now() + std::chrono::hours(30);
-  fs::last_write_time(database.Set("0007"), tomorrow);
-  const TestServer server(database.path, database.options);
-  EXPECT_EQ(database.Sets(), (Names{"0007", "0008"}));
+  for (const int hours : {30, -30}) {
+    const Fixture database;
+    for (const std::string& set : database.Sets()) fs::remove(database.Set(set));
+    std::ofstream(database.Set("0007")) << "old";
+    const auto then = fs::file_time_type::clock::now() + std::chrono::hours(hours);
+    fs::last_write_time(database.Set("0007"), then);
+    const TestServer server(database.path, database.options);
+    EXPECT_EQ(database.Sets(), (Names{"0007", "0008"})) << hours;
+  }
 }
 
 TEST(Backups, AreDescribedAndPutBack) {

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
 #include <fstream>
 
 #include "platform/base/bytes.h"
@@ -66,6 +67,17 @@ TEST(Passwords, AreKeptAsHashes) {
   TestClient client(server, "");
   EXPECT_EQ(-9978, client.Identify(1, "Designer", "wrong").status);
   EXPECT_EQ(0, client.Identify(1, "Designer", Bytes(kSecret)).status);
+}
+
+// Also for the right one: else guesses would cost nothing.
+TEST(Passwords, AreLookedAtLaterAfterAWrongOne) {
+  const TestServer server;
+  SetPassword(server);
+  TestClient client(server, "");
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(-9978, client.Identify(1, "Designer", "wrong").status);
+  EXPECT_EQ(0, client.Identify(1, "Designer", Bytes(kSecret)).status);
+  EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(500));
 }
 
 TEST(Users, AreCountedOncePerClient) {

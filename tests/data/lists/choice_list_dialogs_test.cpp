@@ -124,6 +124,27 @@ TEST_P(ChoiceListDialogsTest, AListThatIsNotStoredIsTold) {
   EXPECT_TRUE(gOpened.ends_with("attention ")) << gOpened;
 }
 
+TEST_P(ChoiceListDialogsTest, OneClientAtATimeChangesAList) {
+  static int16_t id;
+  id = MakeList({"a"});
+  Disconnect();
+  const OtherProgram other(*this, {[] {
+                                     bool isHeld = true;
+                                     EXPECT_TRUE(GetPseudoResourceForEdit("List"_4, id, isHeld));
+                                     EXPECT_FALSE(isHeld);
+                                   },
+                                   [] { EXPECT_TRUE(UnloadPseudoResource("List"_4, id)); }});
+  Connect();
+  PStr<80> text;
+  other.DoNext();
+  EXPECT_FALSE(ModifyChoiceListDialog(id, text));
+  EXPECT_EQ(gOpened, "attention ");
+  other.DoNext();
+  gSteps = {{"", "b"}};
+  EXPECT_TRUE(ModifyChoiceListDialog(id, text));
+  EXPECT_EQ(Stored(id), "b ");
+}
+
 TEST_P(ChoiceListDialogsTest, EmptyListBeginsWithAnItem) {
   const int16_t id = MakeList({});
   PStr<80> text;

@@ -65,6 +65,9 @@ TEST_F(ClientSortTest, FormulasAreWorkedOutOncePerRecord) {
   AddField(3);  // the same day for two
   AddFormula();
   EXPECT_EQ(Sorted(), "Avila Rio Oslo ");
+  AddField(3);
+  AddFormula(false);
+  EXPECT_EQ(Sorted(), "Avila Oslo Rio ") << "each level has its own direction";
   EXPECT_FALSE(State(kFirms).isReadOnly);
 }
 

@@ -1,9 +1,17 @@
 #include "forms/grid/form_grid.h"
 
+#include <filesystem>
+
+#include "data/lists/choice_lists.h"
+#include "data/pseudores/pseudo_res_chain.h"
+#include "data/pseudores/pseudo_res_manager.h"
 #include "lang/interp/run/dispatcher.h"
 #include "platform/draw/draw_test.h"
 #include "platform/ui/ui_test.h"
 #include "tests/forms/grid/grid_fixture.h"
+#include "tests/support/test_places.h"
+#include "toolbox/system/files/file.h"
+#include "toolbox/system/files/folder.h"
 #include "toolbox/views/drag/data_drag.h"
 
 namespace zv {
@@ -104,6 +112,38 @@ TEST_F(GridTest, StoresOfATemplateWhatWasTyped) {
   Grid().GetEditFrame()->SelectAll();
   for (const char* key : {"del", "return"}) Key("list", key);
   EXPECT_EQ(ArrayElementText(Variable("phones"), 2), "");
+}
+
+TEST_F(GridTest, StoresWhatWasTypedWhenAMethodOpensAnotherCell) {
+  Show();
+  Focus("list");
+  Grid().GoToElement(1, Part("prices").get());
+  Key("list", "7");
+  Grid().GoToElement(2, Part("names").get());
+  EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 1), 7);
+}
+
+TEST_F(GridTest, TakesWhatTheListsOfItsColumnsAllow) {
+  FSRef home;
+  FSSpec place;
+  ASSERT_EQ(FSPathMakeRef(std::filesystem::canonical(TestHomeFolder()).string(), &home), 0);
+  ASSERT_EQ(VFile(VFolder(home), VText("lists")).GetFSSpec(place), 0);
+  gPseudoResManager.LendStructure(CreatePseudoResFileFromSpec(place, "test"_4, "test"_4));
+  ChoiceList list;
+  list.items.emplace_back().text = "13..15";
+  constexpr int16_t kList = 1;
+  ASSERT_EQ(SaveChoiceList(kList, list), 0);
+  Settings().columns[0].requiredList = kList;
+  Settings().columns[1].excludedList = kList;
+  Show();
+  Focus("list");
+  Grid().GoToElement(1, Part("names").get());
+  EXPECT_FALSE(Grid().GetEditFrame()) << "its values are only chosen";
+  Grid().GoToElement(1, Part("prices").get());
+  for (const auto& [last, stored] : {std::pair{"4", 30}, {"6", 16}}) {
+    for (const char* key : {"1", last, "return"}) Key("list", key);
+    EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 1), stored) << last;
+  }
 }
 
 TEST_F(GridTest, KeepsTheOldValueWhenTheNewOneIsNone) {

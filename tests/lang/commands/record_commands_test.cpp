@@ -48,6 +48,23 @@ TEST_F(RecordCommandsTest, CreateSaveAndDelete) {
   EXPECT_TRUE(gReports.empty());
 }
 
+TEST_F(RecordCommandsTest, ADuplicateLeavesTheOriginalToOthers) {
+  OtherClient other;
+  const auto isHeld = [&] {
+    bool isLocked = false;
+    other.Do([&] {
+      LoadRecord(0, kFirms);
+      isLocked = State(kFirms).lockedByOther;
+      UnloadCurrentRecord(kFirms);
+    });
+    return isLocked;
+  };
+  Run("Select all records");
+  EXPECT_TRUE(isHeld());
+  Run("Duplicate record");
+  EXPECT_FALSE(isHeld());
+}
+
 TEST_F(RecordCommandsTest, ACountedQueryLeavesTheLoopAroundItAlone) {
   Run(R"(Select all records
 Next record

@@ -42,6 +42,8 @@ TEST_F(UserCommandsTest, KeepUsersAndGroups) {
   // With a star the password stays.
   Run("vAnn:=Set user properties(3;\"Ann\";\"\";*;4;!01/02/2003!)");
   EXPECT_EQ(Evaluate("Check password(3;\"pear\")"), 1);
+  EXPECT_NE(ErrorOf("vOther:=Set user properties(-1;\"ANN\";\"\";\"\";0;!00/00/00!)"), 0)
+      << "nobody else has the name";
   Run("User list(aNames;aNumbers)\nGet group properties(15001;vName;vOwner;aMembers)");
   EXPECT_EQ(Evaluate("Array size(aNames)"), 3);
   EXPECT_EQ(Evaluate("aMembers{1}"), 3);

@@ -111,5 +111,26 @@ TEST(EntryTextTest, HoldsNumbersToTheirLimits) {
   EXPECT_EQ(real.real, 7.5);
 }
 
+TEST(EntryTextTest, HoldsDatesAndTimesToTheirLimits) {
+  OpenTestResources();
+  DisplayAttributes dates, times;
+  dates.minimum = {.type = EntryLimit::kDate, .date = {15, 3, 2004}};
+  dates.maximum = {.type = EntryLimit::kDate, .date = {2, 4, 2004}};
+  times.minimum = {.type = EntryLimit::kTime, .number = 3600};
+  times.maximum = {.type = EntryLimit::kTime, .number = 7200};
+  const struct {
+    DateRecord date;
+    int32_t time;
+    bool isAllowed;
+  } cases[] = {{{14, 3, 2004}, 3599, false},
+               {{15, 3, 2004}, 3600, true},
+               {{2, 4, 2004}, 7200, true},
+               {{3, 4, 2004}, 7201, false}};
+  for (const auto& [date, time, isAllowed] : cases) {
+    EXPECT_EQ(CheckDateEntry(date, &dates), isAllowed) << int{date.day};
+    EXPECT_EQ(CheckTimeEntry(time, &times), isAllowed) << time;
+  }
+}
+
 }  // namespace
 }  // namespace zv

@@ -1,6 +1,8 @@
 #include "forms/runtime/entry/entry_cycle.h"
 #include "forms/runtime/entry/saisierec.h"
 
+#include "data/records/transaction.h"
+#include "data/structure/structure_prefs.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/save_question.h"
@@ -138,6 +140,60 @@ TEST_F(RecordEntryTest, ARelatedRecordKeepsItsMandatoryFields) {
   ClickOn("bOK");
   EXPECT_FALSE(entry->entryDone);
   EXPECT_EQ(gAlerts.size(), 1u);
+}
+
+TEST_F(RecordEntryTest, AFieldMayBeMandatoryInItsFormAlone) {
+  ServeFirms(
+      "field Name at 10,10 200x20\n"
+      "field Size at 10,40 80x20\n"
+      "default bOK \"OK\" at 10,70 70x20 action=accept\n");
+  Open(1);
+  AsFieldRecord(&Object("Size").GetRecord())->entry.emplace().isMandatory = true;
+  ClickOn("bOK");
+  EXPECT_FALSE(entry->entryDone);
+  ASSERT_EQ(gAlerts.size(), 1u);
+  EXPECT_NE(gAlerts[0].find("Size"), std::string::npos);
+  Keys({"tab", "9"});
+  ClickOn("bOK");
+  EXPECT_TRUE(entry->entryDone);
+}
+
+// With a person his firm, whose name has been changed, and the field left since.
+class RelatedEntryTest : public RecordEntryTest {
+ protected:
+  void SetUp() override {
+    ServeFirms("field Name at 10,10 200x20\n",
+               "field Town at 10,10 200x20\n"
+               "field [Firms]Name at 10,40 200x20\n");
+    Open(0, nullptr, kPeople);
+    EXPECT_FALSE(entry->record.HasUserChanged());
+    Keys({"tab"});
+    Type("Lima");
+  }
+  std::string StoredFirm() {
+    TypedValue name;
+    const std::unique_ptr<RecordBuffer> firm = LoadRecordCopy(0, kFirms);
+    GetRecordFieldValue(GetTable(kFirms), firm.get(), kName, name);
+    return std::string(ValueText(name));
+  }
+};
+
+// Else Escape would drop it without a question.
+TEST_F(RelatedEntryTest, AChangeOfARelatedRecordIsOneOfTheUser) {
+  Keys({"tab"});
+  EXPECT_FALSE(entry->focus.HasTypedText());
+  EXPECT_TRUE(entry->record.HasUserChanged());
+}
+
+TEST_F(RelatedEntryTest, WhatAFailedTransactionTookBackIsStoredByTheNextOK) {
+  HPtr<StructurePrefs>(GetPseudoResource("PRZv"_4, 0))->options[1] |= 0x80;
+  ASSERT_TRUE(StartTransaction());
+  Keys({"tab"});
+  gRecordHost.Current().transactionFails = true;
+  EXPECT_FALSE(entry->record.Store(OwnTransaction::kEnds));
+  EXPECT_EQ(StoredFirm(), "Rio");
+  EXPECT_TRUE(entry->record.Store(OwnTransaction::kEnds));
+  EXPECT_EQ(StoredFirm(), "Lima");
 }
 
 TEST_F(RecordEntryTest, WhatIsSearchedForShowsAsItWasTyped) {

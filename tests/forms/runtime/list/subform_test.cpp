@@ -405,5 +405,19 @@ TEST_F(SubrecordsTest, CancellingTakesChangesBack) {
   EXPECT_EQ(BranchesIn(LoadRecordCopy(0, kFirms).get()), "North;West;");
 }
 
+TEST_F(SubrecordsTest, KeepTheirMandatoryFields) {
+  ASSERT_TRUE(Rows().OpenNewRecord(1));
+  Enter("Name", "North");
+  ClickOn("bOK");
+  ClickOn("bCancel");  // the next one
+  Branches().Field(kID).attributes |= kFieldMandatory;
+  gAlerts.clear();
+  ClickOn("bOK");
+  ASSERT_EQ(&Shown(), firm);
+  ASSERT_EQ(gAlerts.size(), 1u);
+  EXPECT_NE(gAlerts[0].find("Branches"), std::string::npos) << gAlerts[0];
+  ClickOn("bCancel");
+}
+
 }  // namespace
 }  // namespace zv
