@@ -1,6 +1,7 @@
 #include "xml/wsdl/code_generator.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "lang/tokens/text_escapes.h"
 #include "lang/tokens/vocabulary.h"
