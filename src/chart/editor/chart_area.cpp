@@ -11,6 +11,7 @@
 #include "chart/editor/files/editions.h"
 #include "chart/editor/files/page_files.h"
 #include "chart/editor/files/record_pages.h"
+#include "chart/editor/page_preferences.h"
 #include "chart/editor/tools/corner_editing.h"
 #include "chart/editor/tools/shape_tools.h"
 #include "chart/editor/tools/text_editing.h"
@@ -66,6 +67,9 @@ ChartArea::ChartArea(const AreaPlace& place, const Start& start,
   fUprightRuler = new PageRuler(*this, true);
   fRulerOrigin = new RulerOrigin(*this);
   SetContentView(new VCanvasScroller(this, *this));
+  CanvasSettings canvas = GetCanvas().GetSettings();
+  canvas.framesTakeTouched = GetPagePreferences().framesTakeTouched;
+  GetCanvas().SetSettings(canvas);
   LayoutPage();
   if (!owner) return;
   owner->fLargeWindow = fReference;

@@ -132,6 +132,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   // Null: nobody writes. The text is on the page only when that ends.
   TextEditing* GetTextEditing() const { return fText.get(); }
   void BeginText(const ChartObject& text);
+  void OpenText(const ChartObject& text);  // at any zoom
   void EndText();
   // Around a dialog, for which the writing ends. None: nobody writes.
   struct PausedText {

@@ -163,6 +163,12 @@ void ChartArea::BeginText(const ChartObject& text) {
   fText->SetFocused(HasFocus() || IsOwnWindow());
 }
 
+// Texts are written at their own size, so the page shows in its own from now on.
+void ChartArea::OpenText(const ChartObject& text) {
+  if (IsEditable() && text.rotation % 360 == 0) SetZoom(1);
+  BeginText(text);
+}
+
 void ChartArea::EndText() {
   const auto text = std::move(fText);
   if (!text) return;
@@ -290,7 +296,7 @@ void ChartArea::DoubleClick(CanvasKey key, VClic&) {
   const ChartObjectRef object = fDocument->Find(static_cast<int32_t>(key), false);
   if (!object || isTold) return;
   if (object->Kind() == ChartObjectKind::kText)
-    BeginText(*object);
+    OpenText(*object);
   else if (CornerEditing::IsFor(*object) && IsEditable())
     fCorners = std::make_unique<CornerEditing>(*this, *object);
   else

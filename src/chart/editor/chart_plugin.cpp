@@ -9,9 +9,8 @@
 #include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_windows.h"
 #include "chart/editor/designed_page.h"
-#include "platform/base/bytes.h"
+#include "chart/editor/page_preferences.h"
 #include "platform/draw/draw_port.h"
-#include "platform/files/resources.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/built_in_plugins.h"
 #include "toolbox/core/indexed_strings.h"
@@ -37,15 +36,12 @@ WindowRef WindowOfPort() {
   return port ? GetWindowFromPort(port) : nullptr;
 }
 
-// Whether areas that are too small for a page are buttons that open it: so the program is set up.
+// Too small for a page.
 bool IsButton(const Rect& rect) {
-  constexpr int16_t kPreferences = 14500, kLeastWidth = 300, kLeastHeight = 150;
-  constexpr uint16_t kSmallOnesAreButtons = 0x10;
-  if (rect.right - rect.left >= kLeastWidth && rect.bottom - rect.top >= kLeastHeight) return false;
-  const Handle stored = GetResource("DPRF"_4, kPreferences);
-  if (!stored) return false;
-  return ByteReader(*stored, static_cast<size_t>(GetHandleSize(stored))).U16() &
-         kSmallOnesAreButtons;
+  constexpr int16_t kLeastWidth = 300, kLeastHeight = 150;
+  const bool isSmall =
+      rect.right - rect.left < kLeastWidth || rect.bottom - rect.top < kLeastHeight;
+  return isSmall && GetPagePreferences().smallAreasAreButtons;
 }
 
 ChartArea* OpenArea(const ZvAreaBlock& block, const AreaPlace& place) {

@@ -71,6 +71,30 @@ TEST_F(ChartAreaTest, TextsAreOneStep) {
   EXPECT_TRUE(Page().GetObjects().empty()) << "an empty text goes";
 }
 
+TEST_F(ChartAreaTest, TextsOpenAtAnyZoom) {
+  const DocRect& page = Page().GetSize().extent;
+  const int32_t id = ChartChange(Page(), ChartUndoKind::kInsert)
+                         .Add(MakeText({page.top - 40 * kUnitsPerPixel, page.left, page.top,
+                                        page.left + 200 * kUnitsPerPixel},
+                                       "Our partners", {}));
+  area->SetZoom(2);
+  Serve();
+  const VRect place = area->GetCanvas().ToView(BoundsOf(*Page().Find(id)));
+  int32_t h, v;
+  area->GetCanvas().GetOrigin(h, v);
+  UiClick(
+      window->GetWindowRef(),
+      {static_cast<int16_t>(v + place.GetY() + 12), static_cast<int16_t>(h + place.GetX() + 30)}, 0,
+      2);
+  Serve();
+  ASSERT_TRUE(area->GetTextEditing());
+  EXPECT_EQ(area->GetCanvas().GetZoom(), 1);
+  Key("end");
+  Type("!");
+  area->EndText();
+  EXPECT_EQ(Page().Find(id)->As<ChartObject::Text>()->text, "Our partners!");
+}
+
 // A value is one piece, and stays a value wherever it is pasted.
 TEST_F(ChartAreaTest, TextsAreCopiedWithTheirValues) {
   Page().settings.showsValues = false;

@@ -54,6 +54,8 @@ class OtherClient {
 
 class RecordsTest : public DatabaseTest {
  protected:
+  using DatabaseTest::DatabaseTest;
+
   void SetUp() override {
     gRecordHost.Current().readOnlyTables = {};
     gRecordHost.Current().queryDestination = {};

@@ -77,22 +77,28 @@ std::shared_ptr<const OwnedHandle> PictureOf(const Edition& edition) {
 }
 
 // Numbers and dates in files are written alike on every desktop.
-int16_t ReadTableFile(std::string_view contents, ChartData& data) {
-  const Settings ofDesktop = gSettings;
-  gSettings.decimalSeparator = '.';
-  gSettings.thousandsSeparator = ',';
-  gSettings.dateOrder = kMonthDayYear;
-  const int16_t error = ReadTabTable(contents, data);
-  gSettings = ofDesktop;
-  return error;
-}
+class StFileSettings {
+ public:
+  StFileSettings() {
+    gSettings.decimalSeparator = '.';
+    gSettings.thousandsSeparator = ',';
+    gSettings.dateOrder = kMonthDayYear;
+  }
+  ~StFileSettings() { gSettings = fOfDesktop; }
+  StFileSettings(const StFileSettings&) = delete;
+  StFileSettings& operator=(const StFileSettings&) = delete;
+
+ private:
+  const Settings fOfDesktop = gSettings;
+};
 
 // Of the first chart that was published. Nothing: there is none.
 std::optional<ChartData> DataOf(const Edition& edition) {
   std::optional<ChartData> found;
   if (edition.kind == kTableEdition) {
+    const StFileSettings settings;
     ChartData data;
-    if (ReadTableFile(edition.contents, data) == 0) found = std::move(data);
+    if (ReadTabTable(edition.contents, data) == 0) found = std::move(data);
     return found;
   }
   ForEachObject(ObjectsOfPicture(edition.contents), [&](const ChartObject& object) {

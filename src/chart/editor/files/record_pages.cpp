@@ -163,13 +163,28 @@ ServerFile FileOfArea(PView area) {
   return {std::string(area.substr(0, kLongest)) + "_.ZCT", "CTDC"_4, "Zv06"_4};
 }
 
+// Windows that come and go while a page is stored make the form store its areas again.
+class StStoring {
+ public:
+  explicit StStoring(const ChartDocument& page)
+      : fPage(gStored.insert(&page).second ? &page : nullptr) {}
+  ~StStoring() { gStored.erase(fPage); }
+  StStoring(const StStoring&) = delete;
+  StStoring& operator=(const StStoring&) = delete;
+
+  explicit operator bool() const { return fPage; }  // false: it is being stored already
+
+ private:
+  static inline std::set<const ChartDocument*> gStored;
+  const ChartDocument* const fPage;
+};
+
 }  // namespace
 
 void KeepPageOfRecord(ChartArea& area) {
-  // Windows that come and go meanwhile make the form store its areas again.
-  static std::set<const ChartDocument*> stored;
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
-  if (!stored.insert(page.get()).second) return;
+  const StStoring turn(*page);
+  if (!turn) return;
   const int32_t reference = area.GetReference();
   const int16_t table = area.GetTable(), field = area.GetField();
   const uint8_t storing = page->settings.storing;
@@ -188,7 +203,6 @@ void KeepPageOfRecord(ChartArea& area) {
     (choice == OtherPlace::kPicture ? picture : data) = false;
     page->settings.storing = choice == OtherPlace::kPicture ? kPictureAlone : kPageAlone;
   }
-  stored.erase(page.get());
 }
 
 namespace {

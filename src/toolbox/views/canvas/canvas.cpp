@@ -382,10 +382,11 @@ void VCanvas::ClickObject(CanvasKey key, VClic& click) {
   if (move.Run() && move.IsHandedOver()) fModel.DragOut(click, ToPage(click));
 }
 
-// With Option they must lie in it wholly; with Shift it turns their selection round.
+// With Shift it turns their selection round.
 void VCanvas::SelectInBand(VClic& click) {
   constexpr int32_t kTremor = 2;
-  const bool toggles = click.HasShiftKey(), wholly = click.HasOptionKey();
+  const bool toggles = click.HasShiftKey(),
+             wholly = click.HasOptionKey() == fSettings.framesTakeTouched;
   std::vector<CanvasKey> selection;
   if (toggles)
     for (const CanvasObject& object : Selected()) selection.push_back(object.key);

@@ -32,6 +32,9 @@ struct CanvasSettings {
   int32_t margin = 20;    // of the desk around the page
   // The other selected objects make room for one that is sized, or grow with it.
   bool pushesOthers = false;
+  // A frame drawn with the mouse selects all that it touches, else what lies in it wholly. Option
+  // turns it round.
+  bool framesTakeTouched = true;
   bool showsRulers = false;
   CanvasUnit unit = CanvasUnit::kPoints;
   int32_t handleColour = 0xC06000;  // 0x00BBGGRR

@@ -107,6 +107,13 @@ TEST_F(CanvasTest, SelectsWhatIsClicked) {
   EXPECT_EQ(model.Selected(), "12");
   Drag({5, 5}, {70, 105}, kOptionModifier);
   EXPECT_EQ(model.Selected(), "1") << "only what lies in the frame wholly";
+  CanvasSettings settings = canvas->GetSettings();
+  settings.framesTakeTouched = false;
+  canvas->SetSettings(settings);
+  Drag({5, 5}, {70, 105});
+  EXPECT_EQ(model.Selected(), "1");
+  Drag({5, 5}, {70, 105}, kOptionModifier);
+  EXPECT_NE(model.Selected(), "1");
 }
 
 TEST_F(CanvasTest, ADragIsOneChange) {
