@@ -183,9 +183,9 @@ TEST_F(LoginTest, KeepsTheUserWhenAPasswordChanges) {
       texts["listpass"] = "Ann";
       texts["password0"] = "pear";
       const size_t dialog = gTestDialogs.shown.size();
-      texts["password1"] = "plum";
-      texts["password2"] = dialog == 2 ? "plam" : "plum";  // is asked for again
-      gTestDialogs.cancels = dialog == 4;                  // the login that was wrong comes again
+      texts["password1"] = dialog == 2 ? "plam" : "plum";  // and is asked for again
+      texts["password2"] = "plum";
+      gTestDialogs.cancels = dialog == 4;  // the login that was wrong comes again
     };
     EXPECT_EQ(Login(DefaultUser::kIgnored), kLoginCancelled);
     EXPECT_EQ(gTestDialogs.shown.size(), 4u);
