@@ -73,6 +73,33 @@ std::string LineWith(const std::string& text, const std::string& part) {
   return line;
 }
 
+TEST_F(ProgramPrints, MethodsBelowTheirNamesUnlessThePreferencesSayNo) {
+  ExpectCleanRun(SampleServer(), R"steps(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+    click obj "explo_lh_list" "Count" x2
+    wait "Method: Count"
+    key cmd+p
+    key "cmd+,"
+    wait "Preferences"
+    click obj "ftab" "Design"
+    click obj "ftab" "Methods"
+    click obj "bprinttitle"
+    png preferences.png
+    click obj "bOK"
+    gone "Preferences"
+    key cmd+p
+    key cmd+q
+  )steps");
+  for (const auto& [job, names] : {std::pair("job-001", 1), std::pair("job-002", 0)}) {
+    const std::string text = Text(job);
+    EXPECT_EQ(Count(text, "Count"), names) << text;
+    EXPECT_EQ(Count(text, "Alert("), 1) << text;
+  }
+}
+
 // A list that fits the sheet, and a page for each record.
 TEST_F(ProgramPrints, FormsThatAreMadeForPaper) {
   SampleServer server;

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "data/structure/structure_prefs.h"
 #include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
@@ -31,6 +32,9 @@ void DrawRule(const Rect& page, int16_t v) {
 }  // namespace
 
 int16_t DrawPrintHeader(const Rect& page, int32_t pageNumber, PView title) {
+  constexpr uint8_t kPrintsTitles = 0x10;
+  const StructurePrefs* prefs = GetStructurePrefs();
+  if (prefs && !(prefs->options[0] & kPrintsTitles)) return 0;
   const auto baseline = static_cast<int16_t>(page.top + kBaseline);
   const FontSaver font;
   UseFont(kFacePlain);

@@ -115,12 +115,8 @@ const MethodEditor::Command MethodEditor::kCommands[] = {
        if (OpenMethodProperties(e.id)) e.ShowTitle();
      },
      [](MethodEditor& e) { return FindMethodRecord(e.id).has_value(); }},
-    {kOpenMethodCommand,
-     [](MethodEditor& e) { e.OpenMethodCalled(PView(e.fMethod.GetSelectedText())); },
-     [](MethodEditor& e) {
-       const std::string text = e.fMethod.GetSelectedText();
-       return FindMethodCalled(text) != 0 || FindFormCalled(text) != 0;
-     }},
+    {kOpenMethodCommand, [](MethodEditor& e) { e.OpenCalled(); },
+     [](MethodEditor& e) { return !e.CalledName().empty(); }},
 };
 
 // Macros and copied texts have the numbers of their items.

@@ -59,10 +59,7 @@ bool ME_EditorView::HandleContextClick(VClic& click) {
     return true;
   }
   const auto [start, end] = fDocument.GetSelection();
-  if (place < start || place > end || start == end) {
-    const TextRange word = WordAt(fDocument, place);
-    fDocument.Select(word.start, word.end);
-  }
+  if (place < start || place > end || start == end) fDocument.SetCaret(place);
   int32_t h, v;
   GetScreenOrigin(h, v);
   if (CommandTarget* commands = fHost ? fHost->Commands() : nullptr)
@@ -135,8 +132,7 @@ void ME_EditorView::SelectByMouse(VClic& click, TextPlace place) {
     if (DragSelection(click, place)) return;
     const TextRange unit = UnitAt(place);
     fDocument.Select(unit.start, unit.end);
-    if (click.IsDoubleClick() && click.HasOptionKey() && fHost)
-      return fHost->OpenMethodCalled(PView(fDocument.GetSelectedText()));
+    if (click.IsDoubleClick() && click.HasOptionKey() && fHost) return fHost->OpenCalled();
   }
   SelectionDragger(*this, click).Run();
 }

@@ -17,7 +17,10 @@
 #include "design/methodeditor/method_editor.h"
 #include "design/methodeditor/method_texts.h"
 #include "design/methodeditor/shared_texts.h"
+#include "forms/look/look_context.h"
 #include "forms/model/runtime/form_events.h"
+#include "forms/model/runtime/form_object.h"
+#include "lang/commands/object_args.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/tokens/command_syntax.h"
 #include "lang/tokens/plugin_help.h"
@@ -114,9 +117,14 @@ void MethodEditor::HandleDialogEvent(PView object, int32_t event) {
 
 // --- What shows ---
 
+std::string MethodEditor::WhyReadOnly() const {
+  if (fStored.isFlowchart) return TextOf(kIsFlowchartText);
+  const PStr<31> other = GetNameOfEditor("CCZv"_4, id);
+  return other.IsEmpty() ? TextOf(kIsFreeText) : TextOf(kReadOnlyText) + std::string(other.View());
+}
+
 void MethodEditor::ShowState() {
-  if (!fMethod.isEditable)
-    ShowMessage(TextOf(kReadOnlyText) + std::string(GetNameOfEditor("CCZv"_4, id).View()));
+  if (!fMethod.isEditable) ShowMessage(WhyReadOnly());
   ShowTools();
 }
 
@@ -132,6 +140,7 @@ void MethodEditor::ShowTools() {
   };
   for (int32_t number = 0; number < kShownClipboards; ++number)
     show(ClipboardButton(number), isEditable);
+  ShowClipboards();
   show(kMacros, isEditable && !Macros().empty());
   show(kCopied, isEditable);
   show(kTakeLock, isLocked);
@@ -144,6 +153,18 @@ void MethodEditor::ShowTools() {
   EnableObject(kRun, isProjects);
   EnableObject(kWay, isProjects);
   EndDialogUpdate(Context());
+}
+
+// Empty ones are grey. They can be pressed all the same, since that may fill them.
+void MethodEditor::ShowClipboards() {
+  constexpr int32_t kGrey = 0xA0A0A0;
+  for (int32_t number = 0; number < kShownClipboards; ++number) {
+    const int32_t color = GetNumberedClipboard(number).empty() ? kGrey : kLookForeColour;
+    ForEachMatchingFormObject(fLists.Form(), *VFormObjectRef::OfName(ClipboardButton(number)),
+                              [color](VFormObject& button, bool) {
+                                button.SetColours(color, color, kLookBackColour, kLookBackColour);
+                              });
+  }
 }
 
 void MethodEditor::ShowMessage(const std::string& text) {
@@ -208,8 +229,27 @@ void MethodEditor::CheckMethod() {
   ShowMessage(fault ? fault.Text() : std::string());
 }
 
-// Or a form, which methods name in the same way.
-void MethodEditor::OpenMethodCalled(PView name) {
+// Of a method, or of a form, which methods name in the same way: what is selected, or stands around
+// the caret. Empty: there is none.
+std::string MethodEditor::CalledName() const {
+  const auto isKnown = [](const std::string& name) {
+    return FindMethodCalled(name) != 0 || FindFormCalled(name) != 0;
+  };
+  if (const std::string selected = fMethod.GetSelectedText(); isKnown(selected)) return selected;
+  const auto [line, column] = fMethod.GetSelection().start;
+  const LineContent& content = *fMethod.Line(line).content;
+  for (const TextRun& run : content.runs) {
+    if (column < run.start || column > run.end) continue;
+    std::string name = content.text.substr(static_cast<size_t>(run.start),
+                                           static_cast<size_t>(run.end - run.start));
+    name.erase(name.find_last_not_of(" \xCA") + 1);
+    if (isKnown(name)) return name;
+  }
+  return {};
+}
+
+void MethodEditor::OpenCalled() {
+  const std::string name = CalledName();
   if (const int16_t code = FindMethodCalled(name)) {
     OpenDocument("CCZv"_4, code);
   } else if (const int16_t form = FindFormCalled(name)) {

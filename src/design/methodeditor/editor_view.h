@@ -21,7 +21,7 @@ class EditorHost {
  public:
   virtual CommandTarget* Commands() { return nullptr; }  // of the menu under the mouse
   virtual void CheckMethod() {}                          // the user wants to know what is wrong
-  virtual void OpenMethodCalled(PView) {}                // he asks for the method of this name
+  virtual void OpenCalled() {}                           // he asks for the method at the caret
   virtual void ShowHelpOn(int16_t /*command*/) {}
   virtual void LeaveText() {}  // to what stands beside it
   virtual void InsertMacro(const TextRange&, int32_t /*macro*/) {}

@@ -94,6 +94,8 @@ std::optional<MacroResult> ExpandMacro(const ME_Macro& macro, const ME_Document&
   MacroResult result;
   Append(macro.before, source, result);
   if (macro.hasCode) {
+    MacroResult behind;  // the code may close the method
+    Append(macro.behind, source, behind);
     MacroCodeResult computed = RunMacroCode(CodeOf(macro.code, source), document.GetSelectedText(),
                                             document.GetText(document.All()));
     if (computed.action == 0) return std::nullopt;
@@ -102,7 +104,8 @@ std::optional<MacroResult> ExpandMacro(const ME_Macro& macro, const ME_Document&
     const size_t caret = TakeCaretMark(computed.text);
     if (caret != computed.text.npos) result.caret = result.text.size() + caret;
     result.text += computed.text;
-    Append(macro.behind, source, result);
+    if (behind.caret != behind.text.npos) result.caret = result.text.size() + behind.caret;
+    result.text += behind.text;
   }
   if (result.text.empty() && !result.replacesMethod) return std::nullopt;
   return result;

@@ -75,7 +75,7 @@ class MethodEditor final : public ADialZv,
   // What the text asks for.
   CommandTarget* Commands() override { return this; }
   void CheckMethod() override;
-  void OpenMethodCalled(PView name) override;
+  void OpenCalled() override;
   void ShowHelpOn(int16_t command) override;
   void LeaveText() override;
   void InsertMacro(const TextRange& range, int32_t macro) override;
@@ -107,8 +107,10 @@ class MethodEditor final : public ADialZv,
   // --- What the user sees ---
   void ShowState();
   void ShowTools();
+  void ShowClipboards();
   void ShowMessage(const std::string& text);
   std::string FaultOf(int32_t line) const;
+  std::string WhyReadOnly() const;
 
   // --- What he does ---
   void GoToText();
@@ -130,6 +132,7 @@ class MethodEditor final : public ADialZv,
   void PageSetup();
   void Run();
   std::string Proposal() const;
+  std::string CalledName() const;
 
   PStr<255> fTitle;  // empty: it follows the name
   std::unique_ptr<EditLock> fLock;

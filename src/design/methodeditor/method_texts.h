@@ -28,6 +28,8 @@ enum MethodText : int16_t {
   kQuitUnsavedText = 20,
   kTextFileText = 21,
   kStoredFileText = 22,
+  kIsFreeText = 23,
+  kIsFlowchartText = 24,
 };
 inline std::string TextOf(MethodText text) {
   return std::string(GetIndexedString(kMethodTexts, text).View());

@@ -38,6 +38,8 @@ class SideLists {
   PStr<31> LastList() const;
   static constexpr char kFirstList[] = "me_lh_liste1";
 
+  VFormContext* Form() const { return fForm; }  // of the window
+
  private:
   // As they are stored.
   struct Pane {

@@ -119,12 +119,16 @@ std::string TextOfUnsavedMethods() {
 
 PStr<31> FindNameForLost(PView method) {
   constexpr size_t kLongest = 31;
-  const bool isMethods = FindMethodCalled(method) != 0 || FaultOfMethodName(method).IsEmpty();
-  const std::string name = isMethods ? std::string(method) : TextOf(kRescuedName);
+  const std::string rescued = TextOf(kRescuedName);
+  std::string name(method);
   for (int number = 1;; ++number) {
     const std::string suffix = number == 1 ? std::string() : " " + std::to_string(number);
     const PStr<31> free(name.substr(0, kLongest - suffix.size()) + suffix);
     if (FaultOfMethodName(free).IsEmpty()) return free;
+    // Some old methods have names that no new one may have.
+    if (name == rescued || FindMethodCalled(free) != 0) continue;
+    name = rescued;
+    number = 0;
   }
 }
 

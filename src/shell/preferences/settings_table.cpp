@@ -36,6 +36,7 @@ struct RecordSetting {
 };
 constexpr size_t kOptions = offsetof(StructurePrefs, options);
 constexpr RecordSetting kRecordSettings[] = {
+    {"bprinttitle", kOptions, 0x10},
     {"cbCanChangePassword", kOptions + 1, 0x02},
     {"cbUseGroupsForRadioButtons", kOptions + 1, 0x04, Shows::kInverted},
     {"bautotrans", kOptions + 1, 0x80},
