@@ -11,9 +11,7 @@
 #include "toolbox/controls/bars/bar_window.h"
 #include "toolbox/controls/bars/tool_bar.h"
 #include "toolbox/controls/bridge/cursor.h"
-#include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/preferences.h"
-#include "toolbox/graphics/painter/painter.h"
 #include "toolbox/views/drag/dragger.h"
 
 namespace zv {
@@ -60,13 +58,6 @@ void MoveOntoScreen(VFrame& window, BarPlace& place) {
 
 }  // namespace
 
-void VBarDock::SetContentView(VFrame* content) {
-  if (fContent == content) return;
-  DestroyFrame(fContent.get());
-  fContent = content;
-  Layout();
-}
-
 void VBarDock::MarkDestroying() {
   while (!fBars.empty()) {
     VToolBar* bar = fBars.back();
@@ -74,7 +65,7 @@ void VBarDock::MarkDestroying() {
     VView* const window = bar->GetParent();
     if (window != this) DestroyFrame(window);
   }
-  VView::MarkDestroying();
+  VDockView::MarkDestroying();
 }
 
 // --- Which bars there are ---
@@ -192,20 +183,10 @@ VRect VBarDock::LayOutBars() {
 
 void VBarDock::Layout() {
   const VRect room = fBars.empty() ? VRect(0, 0, fWidth, fHeight) : LayOutBars();
-  if (!fContent) return;
-  fContent->SetPosition(room.GetX(), room.GetY(), Redraw::kLater);
-  fContent->SetSize(room.GetWidth(), room.GetHeight(), Redraw::kLater);
-}
-
-void VBarDock::SetSize(int32_t width, int32_t height, Redraw redraw) {
-  if (width == fWidth && height == fHeight) return;
-  VView::SetSize(width, height, Redraw::kNone);
-  Layout();
-  Refresh(redraw);
-}
-
-void VBarDock::Draw(VPainter& painter) {
-  painter.DrawLabelBox(kPanelElement, kElementNormal, 0, 0, fWidth, fHeight, nullptr, nullptr);
+  VFrame* const content = GetContentView();
+  if (!content) return;
+  content->SetPosition(room.GetX(), room.GetY(), Redraw::kLater);
+  content->SetSize(room.GetWidth(), room.GetHeight(), Redraw::kLater);
 }
 
 // --- Those that float ---
@@ -238,14 +219,14 @@ void VBarDock::FollowFloatingBars() {
 }
 
 void VBarDock::Idle(bool busy) {
-  VView::Idle(busy);
+  VDockView::Idle(busy);
   if (busy) return;
   FollowFloatingBars();
   ShowFloatingBars();
 }
 
 void VBarDock::SetSuspended(bool suspended) {
-  VView::SetSuspended(suspended);
+  VDockView::SetSuspended(suspended);
   if (!IsVisible()) ShowFloatingBars();
 }
 

@@ -1,11 +1,11 @@
-// A view with tool bars at its sides and one content in the space that they leave. It fills an area
-// (area_view.h) or a window, whose commands the bars show.
+// A dock view with tool bars at its sides. It fills an area (area_view.h) or a window, whose
+// commands the bars show.
 #pragma once
 
 #include <cstdint>
 #include <vector>
 
-#include "toolbox/views/frames/view.h"
+#include "toolbox/controls/bars/dock_view.h"
 
 namespace zv {
 
@@ -14,13 +14,9 @@ struct BarPlace;
 
 enum class BarSide : uint8_t { kFloating = 0, kLeft = 1, kTop = 2, kRight = 3, kBottom = 4 };
 
-class VBarDock : public VView {
+class VBarDock : public VDockView {
  public:
-  explicit VBarDock(VView* parent, const VRect* bounds = nullptr) : VView(parent, bounds) {}
-
-  // A child of this view. The old one is destroyed; null: no new one.
-  void SetContentView(VFrame* content);
-  VFrame* GetContentView() const { return fContent.get(); }
+  explicit VBarDock(VView* parent, const VRect* bounds = nullptr) : VDockView(parent, bounds) {}
 
   // --- Tool bars (tool_bar.h), which belong to the view ---
 
@@ -34,9 +30,7 @@ class VBarDock : public VView {
   void DragToolBar(VToolBar& bar, const VClic& click);  // which is in the bar's coordinates
   void ChooseToolBars();                                // in a dialog
 
-  void Layout();
-  void SetSize(int32_t width, int32_t height, Redraw redraw) override;
-  void Draw(VPainter& painter) override;
+  void Layout() override;
   void Idle(bool busy) override;
   void SetSuspended(bool suspended) override;
   void MarkDestroying() override;
@@ -52,7 +46,6 @@ class VBarDock : public VView {
   void ShowFloatingBars();  // only while the user works in this window
   void FollowFloatingBars();
 
-  FrameRef fContent;
   std::vector<VToolBar*> fBars;  // those of one side in their order
 };
 
