@@ -441,7 +441,12 @@ AssetNumbers TakeAssets(const ObjectAssets& assets) {
   OSErr error = 0;
   for (const ObjectAsset& asset : assets.assets)
     if (error == 0 && !IsAtHome(assets, asset)) error = taking.Take(asset);
-  return change.Finish(error) ? numbers : AssetNumbers();
+  if (change.Finish(error)) return numbers;
+  // Their numbers mean something else here.
+  for (const ObjectAsset& asset : assets.assets)
+    if (asset.reference.type != kText && !IsAtHome(assets, asset))
+      numbers.now[asset.reference] = {{asset.reference.type, 0}, {}};
+  return numbers;
 }
 
 void AssetNumbers::Apply(std::vector<ObjectRef>& objects) const {

@@ -66,7 +66,7 @@ class AssetNumbers {
 
   std::map<ObjectReference, Now> now;  // those that have changed
 };
-// The user has been told what could not be stored; objects name it as before then.
+// The user has been told what could not be stored; objects name nothing in its place then.
 AssetNumbers TakeAssets(const ObjectAssets& assets);
 
 }  // namespace zv

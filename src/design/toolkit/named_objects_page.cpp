@@ -141,8 +141,7 @@ void NamedObjectsPage::ShowReason(PView reason) {
 bool NamedObjectsPage::FinishTyping() {
   if (!Context().form) return true;
   const PStr<31> edited = Context().form->GetEditedVariable();
-  if (edited.IsEmpty() && fHasFault) GotoDialogObject(Context(), fParts.name);
-  if (edited.IsEmpty()) return !fHasFault;
+  if (edited.IsEmpty()) return !fHasFault || TakeName();  // who held it may have finished
   return CommitDialogEntry(Context()) && Take(edited);
 }
 

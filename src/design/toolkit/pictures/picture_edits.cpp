@@ -86,7 +86,7 @@ bool StoreDrawnPicture(int16_t id, std::string_view picture, CellGrid grid) {
 
 bool DeletePictureFromLibrary(int16_t id, PView name) {
   DesignChange change(NameOfToolKitChange(kDeletePicture));
-  if (!change.Lock(kPicture, id)) return false;  // somebody draws in it
+  if (GetLibraryPicture(id) && !change.Lock(kPicture, id)) return false;  // somebody draws in it
   OSErr error = RemoveNamedEntry(change, kPictureTable, {.id = id, .name = name, .bytes = {}});
   if (error == 0) error = change.Remove(kPicture, id);
   if (error == 0) error = change.Remove(kSettings, id);

@@ -2,6 +2,7 @@
 
 #include "data/assets/picture_library.h"
 #include "data/pseudores/edit_lock.h"
+#include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_change.h"
 #include "tests/data/pseudores/structure_fixture.h"
 
@@ -39,6 +40,18 @@ TEST_P(PictureEditsTest, NobodyDeletesWhatSomebodyElseDraws) {
   gDesignHistory.Undo();
   EXPECT_EQ(Library(), "Logo");
   EXPECT_EQ(ReadPictureGrid(128), (CellGrid{2, 3}));
+}
+
+// As damaged libraries have them.
+TEST_P(PictureEditsTest, NamesWithoutAPictureCanBeDeleted) {
+  NewLibraryPicture logo{"Logo", 128, {}};
+  ASSERT_TRUE(AddPictureToLibrary(logo, "a picture"));
+  {
+    const StPseudoResFile structure(StructurePseudoResFile());
+    ASSERT_TRUE(RemovePseudoResourceById("PICT"_4, 128));
+  }
+  EXPECT_TRUE(DeletePictureFromLibrary(128, "Logo"));
+  EXPECT_EQ(Library(), "");
 }
 
 INSTANTIATE_TEST_SUITE_P(Server, PictureEditsTest, testing::Values(std::vector<std::string>{}));
