@@ -46,5 +46,41 @@ TEST(TwoDesigners, AMethodIsRenamedWhenNobodyElseEditsIt) {
   EXPECT_EQ(form.find("ProductIsFree"), std::string::npos) << form;
 }
 
+// One types an item while the other adds one and deletes one.
+TEST(TwoDesigners, WorkOnOneChoiceListAndKeepAllOfIt) {
+  constexpr char kLists[] = R"(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    menu 162 6
+    wait "Choice Lists"
+  )";
+  SampleServer server;
+  const std::string slow = std::string(kLists) + R"(
+    click obj "bat_lh_enum" "Tools"
+    click obj "bat_enum_bnew"
+    type "Mi"
+    pause
+    type "ne"
+    idle 20
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, slow, [&](pid_t) {
+    ExpectCleanRun(server, std::string(kLists) + R"(
+      click obj "bat_lh_enum" "Paper"
+      click obj "bat_enum_bDel"
+      click obj "bat_lh_enum" "Chairs"
+      click obj "bat_enum_bnew"
+      type "Theirs"
+      key cmd+q
+    )");
+  }));
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_NE(stored.find("\"Groups\" \"Tools\" \"Mine\" \"Lamps\" \"Chairs\" \"Theirs\"\n"),
+            std::string::npos)
+      << stored;
+}
+
 }  // namespace
 }  // namespace zv

@@ -1,11 +1,13 @@
 #include <algorithm>
 #include <string>
+#include <tuple>
 #include <utility>
 
 #include "data/assets/picture_library.h"
 #include "data/lists/choice_lists.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/chooser_names.h"
+#include "design/common/row_merge.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"
@@ -63,6 +65,18 @@ std::string BytesOfList(const ChoiceList& list) {
   ByteWriter out(ServerByteOrder());
   WriteStoredList(out, list);
   return std::string(out.View());
+}
+
+bool AreListsSame(const ChoiceList& one, const ChoiceList& other) {
+  return BytesOfList(one) == BytesOfList(other);
+}
+
+bool AreItemsSame(const ChoiceItem& one, const ChoiceItem& other) {
+  const auto details = [](const ChoiceItem& item) {
+    return std::tuple(item.text.View(), item.icon, item.reference, item.style, item.state);
+  };
+  return details(one) == details(other) &&
+         std::ranges::equal(one.sublist, other.sublist, AreItemsSame);
 }
 
 class ListsPage final : public NamedObjectsPage {
@@ -130,11 +144,9 @@ class ListsPage final : public NamedObjectsPage {
     const int32_t id = object ? object->id : 0;
     if (id != fShown && !LeaveItems()) return ReturnTo(fShown);
     const ChoiceList list = LoadList(id);
-    std::string stored = BytesOfList(list);
-    if (id != fShown || (stored != fStored && !HListIsEditing(fItems))) {
+    if (id != fShown || (!AreListsSame(list, fStored) && !HListIsEditing(fItems))) {
       fShown = id;
-      fStored = std::move(stored);
-      fList = list;
+      fStored = fList = list;
       HListClear(fItems);
       ShowItems(fItems, list.items, nullptr);
       ShowRows();
@@ -200,11 +212,17 @@ class ListsPage final : public NamedObjectsPage {
   bool StoreItems() {
     if (fShown == 0) return true;
     fList.items = ReadItems(fItems.items.first);
-    std::string bytes = BytesOfList(fList);
-    if (bytes == fStored) return true;
+    if (AreListsSame(fList, fStored)) return true;
+    const auto id = static_cast<int16_t>(fShown);
     DesignChange change(NameOfToolKitChange(kChangeList));
-    if (!change.Finish(change.Write(kListType, static_cast<int16_t>(fShown), bytes))) return false;
-    fStored = std::move(bytes);
+    if (!change.Lock(kListType, id)) return false;
+    // What others have changed since stays, and shows with the next news.
+    const ChoiceList theirs = LoadList(id);
+    ChoiceList merged = fList;
+    merged.items = MergeRows(fStored.items, fList.items, theirs.items, AreItemsSame);
+    if (fList.mayBeModified == fStored.mayBeModified) merged.mayBeModified = theirs.mayBeModified;
+    if (!change.Finish(change.Write(kListType, id, BytesOfList(merged)))) return false;
+    fStored = fList;
     return true;
   }
 
@@ -343,8 +361,8 @@ class ListsPage final : public NamedObjectsPage {
   HList fItems;
   Counted<HListItem> fBegun;  // whose text is typed for the first time
   int32_t fShown = 0;         // the list whose items these are; 0: none
-  std::string fStored;        // as it was read, or stored last
-  ChoiceList fList;           // all but the items
+  ChoiceList fStored;         // as it was read, or stored last
+  ChoiceList fList;           // as it shows
   NameChoice fIcons;
 };
 

@@ -1,6 +1,7 @@
 #include "design/toolkit/menu_edits.h"
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 #include <utility>
 
@@ -8,6 +9,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/chooser_names.h"
 #include "data/structure/module_objects.h"
+#include "design/common/row_merge.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "forms/model/records/standard_action.h"
@@ -166,6 +168,16 @@ OSErr AddUsualMenus(DesignChange& change, StoredMenuBar& bar) {
   return 0;
 }
 
+OSErr StoreMenu(DesignChange& change, const EditedMenu& menu) {
+  if (!GetPseudoResource(kMenu, menu.id)) return kErrBusy;  // deleted by somebody, as will show
+  StoredMenu merged = menu.now;
+  if (const auto theirs = ReadMenu(menu.id)) {
+    merged.items = MergeRows(menu.before.items, menu.now.items, theirs->items, AreItemsSame);
+    if (merged.title == menu.before.title) merged.title = theirs->title;
+  }
+  return change.Write(kMenu, menu.id, PackMenu(merged));
+}
+
 bool Finish(DesignChange& change, OSErr error) {
   const bool isDone = change.Finish(error);
   LoadMenuBars();
@@ -238,28 +250,26 @@ bool DeleteMenuBar(int16_t number) {
   return Finish(change, error);
 }
 
-bool StoreMenusOfBar(int16_t number, const StoredMenuBar& bar) {
+bool StoreMenusOfBar(int16_t number, const StoredMenuBar& before, StoredMenuBar now) {
+  MenuChange change(kChangeMenu);
   const std::vector<DesignedBar> bars = ListDesignedBars();
   const DesignedBar* stored = FindBar(bars, number);
   if (!stored) return false;
+  const StoredMenuBar theirs = MenusOf(stored->id);
+  now.menus = MergeRows(before.menus, std::move(now.menus), theirs.menus);
+  if (now.hasEditMenu == before.hasEditMenu) now.hasEditMenu = theirs.hasEditMenu;
   std::vector<int16_t> gone = OwnMenusOf(*stored);
-  std::erase_if(gone, [&](int16_t menu) { return Has(bar, menu); });
-  MenuChange change(kChangeMenu);
-  OSErr error = change.Write(kBar, stored->id, PackMenuBar(bar));
+  std::erase_if(gone, [&](int16_t menu) { return Has(now, menu); });
+  OSErr error = change.Write(kBar, stored->id, PackMenuBar(now));
   if (error == 0) error = RemoveMenus(change, gone);
   return Finish(change, error);
 }
 
-bool StoreDesignedMenu(int16_t menu, const StoredMenu& stored) {
+bool StoreDesignedMenus(const std::vector<EditedMenu>& menus) {
   MenuChange change(kChangeMenu);
-  return Finish(change, change.Write(kMenu, menu, PackMenu(stored)));
-}
-
-bool StoreDesignedMenus(int16_t first, const StoredMenu& one, int16_t second,
-                        const StoredMenu& other) {
-  MenuChange change(kChangeMenu);
-  OSErr error = change.Write(kMenu, first, PackMenu(one));
-  if (error == 0) error = change.Write(kMenu, second, PackMenu(other));
+  OSErr error = 0;
+  for (const EditedMenu& menu : menus)
+    if (error == 0) error = StoreMenu(change, menu);
   return Finish(change, error);
 }
 
@@ -283,6 +293,10 @@ MenuItemRecord NewMenuItem(PView text) {
   item.mark = kUsualMark;
   item.owner = GetCurrentUserDefaultOwner();
   return item;
+}
+
+bool AreItemsSame(const MenuItemRecord& one, const MenuItemRecord& other) {
+  return std::memcmp(&one, &other, sizeof one) == 0;
 }
 
 bool StorePictureOfBar(int16_t number, std::string_view picture) {

@@ -2,7 +2,8 @@
 // several bars, and shows the same in all of them.
 //
 // Each change is a step that can be taken back; the user is told why one fails. Whoever loads menus
-// waits until the change is whole.
+// waits until the change is whole. What others have changed since somebody has read a menu or bar
+// stays.
 #pragma once
 
 #include <cstdint>
@@ -33,15 +34,18 @@ int32_t CountBarsWithMenu(int16_t menu);
 [[nodiscard]] bool DeleteMenuBar(int16_t number);
 
 // What a bar shows, in its order. Menus that leave the last bar that has them go.
-[[nodiscard]] bool StoreMenusOfBar(int16_t number, const StoredMenuBar& bar);
-[[nodiscard]] bool StoreDesignedMenu(int16_t menu, const StoredMenu& stored);
-// Two at once, between which an item has moved.
-[[nodiscard]] bool StoreDesignedMenus(int16_t first, const StoredMenu& one, int16_t second,
-                                      const StoredMenu& other);
+[[nodiscard]] bool StoreMenusOfBar(int16_t number, const StoredMenuBar& before, StoredMenuBar now);
+struct EditedMenu {
+  int16_t id;
+  StoredMenu before, now;  // as it was read, and as it shall be
+};
+// Several at once, when an item has moved between them.
+[[nodiscard]] bool StoreDesignedMenus(const std::vector<EditedMenu>& menus);
 // A new menu at a place of the bar, from 0.
 [[nodiscard]] bool AddMenuToBar(int16_t number, size_t place, const StoredMenu& stored);
 
 MenuItemRecord NewMenuItem(PView text);
+bool AreItemsSame(const MenuItemRecord& one, const MenuItemRecord& other);
 
 // The picture behind the bar; empty: none.
 [[nodiscard]] bool StorePictureOfBar(int16_t number, std::string_view picture);

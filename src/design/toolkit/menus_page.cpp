@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <climits>
+#include <cstdlib>
 #include <string>
 #include <utility>
 
@@ -121,10 +123,6 @@ class MenusPage final : public NamedObjectsPage {
     int item = -1;    // -1: the menu itself
     bool operator==(const Place&) const = default;
   };
-  struct ShownMenu {
-    int16_t id;
-    StoredMenu stored;
-  };
   static constexpr int32_t kRowsOfMenu = 10000;
   static int32_t RowOf(Place place) {
     return static_cast<int32_t>(place.menu + 1) * kRowsOfMenu + place.item + 1;
@@ -155,21 +153,48 @@ class MenusPage final : public NamedObjectsPage {
   void ShowDetails(const PageObject* object) override {
     const int32_t number = object ? object->id : 0;
     if (HListIsEditing(fTree)) return;  // with the next change
-    if (std::exchange(fNumber, number) != number) fPlace = {};
-    fBar = {};
-    fMenus.clear();
+    const bool isSame = std::exchange(fNumber, number) == number;
+    const StoredMenuBar shownBar = std::exchange(fBar, {});
+    const std::vector<EditedMenu> shown = std::exchange(fMenus, {});
     for (const DesignedBar& bar : ListDesignedBars()) {
       if (bar.number != number) continue;
       const StPseudoResFile structure(StructurePseudoResFile());
       fBar = ReadMenuBar(bar.id).value_or(StoredMenuBar());
-      for (const int16_t id : fBar.menus)
-        fMenus.push_back({id, ReadMenu(id).value_or(StoredMenu())});
+      for (const int16_t id : fBar.menus) {
+        const StoredMenu menu = ReadMenu(id).value_or(StoredMenu());
+        fMenus.push_back({id, menu, menu});
+      }
     }
+    fStoredBar = fBar;
+    const bool isBegun = fBegun == fPlace;
+    fPlace = isSame ? FollowPlace(shownBar, shown) : Place();
+    if (isBegun) fBegun = fPlace;
     ShowTree();
     ShowImage();
     SetDialogNumVariable(Context(), kEditMenu, number != 0 && !fBar.hasEditMenu);
     for (const char* part : {kTree, kAddMenu, kConnect, kTry, kPrint, kPaste, kClear, kEditMenu})
       EnableObject(part, number != 0);
+  }
+
+  // Others may have changed what lies above the selected row.
+  Place FollowPlace(const StoredMenuBar& bar, const std::vector<EditedMenu>& shown) const {
+    if (fPlace.menu >= bar.menus.size()) return fPlace;
+    const int16_t id = bar.menus[fPlace.menu];
+    const auto menu = std::ranges::find(fMenus, id, &EditedMenu::id),
+               before = std::ranges::find(shown, id, &EditedMenu::id);
+    if (menu == fMenus.end()) return fPlace;
+    Place place{static_cast<size_t>(menu - fMenus.begin()), fPlace.item};
+    if (before == shown.end() || fPlace.item < 0 || fPlace.item >= std::ssize(before->now.items))
+      return place;
+    const MenuItemRecord& selected = before->now.items[size_t(fPlace.item)];
+    int nearest = INT_MAX;
+    for (int item = 0; item < std::ssize(menu->now.items); ++item) {
+      const int distance = std::abs(item - fPlace.item);
+      if (distance >= nearest || !AreItemsSame(menu->now.items[size_t(item)], selected)) continue;
+      nearest = distance;
+      place.item = item;
+    }
+    return place;
   }
 
   // --- The tree ---
@@ -182,7 +207,7 @@ class MenusPage final : public NamedObjectsPage {
     const int32_t top = fTree.view.top;
     HListClear(fTree);
     for (size_t menu = 0; menu < fMenus.size(); ++menu) {
-      const StoredMenu& stored = fMenus[menu].stored;
+      const StoredMenu& stored = fMenus[menu].now;
       HListItem* row = Append({menu}, stored.title.View(), kFaceBold, nullptr);
       for (int item = 0; row && item < std::ssize(stored.items); ++item) {
         const MenuItemRecord& record = stored.items[size_t(item)];
@@ -215,18 +240,18 @@ class MenusPage final : public NamedObjectsPage {
     if (!row) return {};
     const Place place{static_cast<size_t>(row->id / kRowsOfMenu) - 1, row->id % kRowsOfMenu - 1};
     const bool isThere =
-        place.menu < fMenus.size() && place.item < std::ssize(fMenus[place.menu].stored.items);
+        place.menu < fMenus.size() && place.item < std::ssize(fMenus[place.menu].now.items);
     return isThere ? std::optional(place) : std::nullopt;
   }
   MenuItemRecord* SelectedItem() {  // null: a menu, or nothing
     const std::optional<Place> place = SelectedPlace();
-    return place && place->item >= 0 ? &fMenus[place->menu].stored.items[size_t(place->item)]
+    return place && place->item >= 0 ? &fMenus[place->menu].now.items[size_t(place->item)]
                                      : nullptr;
   }
 
   // The page shows what is stored, whether that went well or not.
   bool StoreMenu(size_t menu) {
-    const bool isStored = StoreDesignedMenu(fMenus[menu].id, fMenus[menu].stored);
+    const bool isStored = StoreDesignedMenus({fMenus[menu]});
     ShowDetails(GetSelected());
     return isStored;
   }
@@ -251,11 +276,11 @@ class MenusPage final : public NamedObjectsPage {
   void AddItem() {
     const std::optional<Place> selected = SelectedPlace();
     if (!selected) return;
-    std::vector<MenuItemRecord>& items = fMenus[selected->menu].stored.items;
+    std::vector<MenuItemRecord>& items = fMenus[selected->menu].now.items;
     const int place = selected->item < 0 ? static_cast<int>(items.size()) : selected->item + 1;
     items.insert(items.begin() + place, NewMenuItem(PStr<31>(TextOfToolKit(kNewItemText))));
-    const Place added{selected->menu, place};
-    if (StoreMenu(selected->menu)) EditRow(added);
+    fPlace = {selected->menu, place};
+    if (StoreMenu(selected->menu)) EditRow(fPlace);
   }
 
   void DeleteRow() {
@@ -263,19 +288,19 @@ class MenusPage final : public NamedObjectsPage {
     const std::optional<Place> selected = SelectedPlace();
     if (!selected) return;
     if (selected->item >= 0) {
-      std::vector<MenuItemRecord>& items = fMenus[selected->menu].stored.items;
+      std::vector<MenuItemRecord>& items = fMenus[selected->menu].now.items;
       items.erase(items.begin() + selected->item);
       fPlace = {selected->menu, std::min(selected->item, static_cast<int>(items.size()) - 1)};
       StoreMenu(selected->menu);
       return;
     }
-    const ShownMenu& menu = fMenus[selected->menu];
-    if (CountBarsWithMenu(menu.id) == 1 && !menu.stored.items.empty() &&
-        !AlertDanger(GetWindow(), kToolKitTexts, kDeleteMenuText, {PView(menu.stored.title)}))
+    const EditedMenu& menu = fMenus[selected->menu];
+    if (CountBarsWithMenu(menu.id) == 1 && !menu.now.items.empty() &&
+        !AlertDanger(GetWindow(), kToolKitTexts, kDeleteMenuText, {PView(menu.now.title)}))
       return;
     fBar.menus.erase(fBar.menus.begin() + static_cast<ptrdiff_t>(selected->menu));
     fPlace = {selected->menu == 0 ? 0 : selected->menu - 1};
-    std::ignore = StoreMenusOfBar(static_cast<int16_t>(fNumber), fBar);
+    std::ignore = StoreMenusOfBar(static_cast<int16_t>(fNumber), fStoredBar, fBar);
     ShowDetails(GetSelected());
   }
 
@@ -286,11 +311,11 @@ class MenusPage final : public NamedObjectsPage {
     const size_t place = selected ? selected->menu + 1 : fBar.menus.size();
     fBar.menus.insert(fBar.menus.begin() + static_cast<ptrdiff_t>(place), menu);
     fPlace = {place};
-    std::ignore = StoreMenusOfBar(static_cast<int16_t>(fNumber), fBar);
+    std::ignore = StoreMenusOfBar(static_cast<int16_t>(fNumber), fStoredBar, fBar);
     ShowDetails(GetSelected());
   }
 
-  // The row's text has been typed. Return goes on with the next item.
+  // The row's text has been typed. Return goes on with the next item, until nothing is typed there.
   void TakeText() {
     const std::optional<Place> place = SelectedPlace();
     const HListItem* row = HListGetSelectedItem(fTree);
@@ -299,7 +324,8 @@ class MenusPage final : public NamedObjectsPage {
     const bool isReturn = event && event->what == kKeyDown &&
                           static_cast<uint8_t>(event->message) == kReturnCharacter;
     const std::string text = row->text;
-    StoredMenu& menu = fMenus[place->menu].stored;
+    if (isReturn && fBegun == place && text == TextOfToolKit(kNewItemText)) return DropBegunItem();
+    StoredMenu& menu = fMenus[place->menu].now;
     fPlace = *place;
     if (place->item < 0) {
       if (text.empty()) return ShowTree();
@@ -321,7 +347,7 @@ class MenusPage final : public NamedObjectsPage {
   void DropBegunItem() {
     const std::optional<Place> begun = std::exchange(fBegun, {});
     if (!begun || begun->menu >= fMenus.size()) return;
-    std::vector<MenuItemRecord>& items = fMenus[begun->menu].stored.items;
+    std::vector<MenuItemRecord>& items = fMenus[begun->menu].now.items;
     if (begun->item >= std::ssize(items) ||
         items[size_t(begun->item)].text.View() != TextOfToolKit(kNewItemText))
       return;
@@ -348,24 +374,23 @@ class MenusPage final : public NamedObjectsPage {
     if (before > from) --before;
     fBar.menus.insert(fBar.menus.begin() + static_cast<ptrdiff_t>(before), menu);
     fPlace = {before};
-    std::ignore = StoreMenusOfBar(static_cast<int16_t>(fNumber), fBar);
+    std::ignore = StoreMenusOfBar(static_cast<int16_t>(fNumber), fStoredBar, fBar);
     ShowDetails(GetSelected());
   }
 
   // Before the item, or to the beginning of a menu.
   void MoveItem(Place from, Place to) {
-    std::vector<MenuItemRecord>& source = fMenus[from.menu].stored.items;
+    std::vector<MenuItemRecord>& source = fMenus[from.menu].now.items;
     const MenuItemRecord item = source[size_t(from.item)];
     source.erase(source.begin() + from.item);
-    std::vector<MenuItemRecord>& target = fMenus[to.menu].stored.items;
+    std::vector<MenuItemRecord>& target = fMenus[to.menu].now.items;
     int place = std::max(to.item, 0);
     if (from.menu == to.menu && place > from.item) --place;
     place = std::min(place, static_cast<int>(target.size()));
     target.insert(target.begin() + place, item);
     fPlace = {to.menu, place};
     if (from.menu == to.menu) return void(StoreMenu(to.menu));
-    std::ignore = StoreDesignedMenus(fMenus[from.menu].id, fMenus[from.menu].stored,
-                                     fMenus[to.menu].id, fMenus[to.menu].stored);
+    std::ignore = StoreDesignedMenus({fMenus[from.menu], fMenus[to.menu]});
     ShowDetails(GetSelected());
   }
 
@@ -482,10 +507,10 @@ class MenusPage final : public NamedObjectsPage {
     const std::optional<Place> place = SelectedPlace();
     MenuItemRecord* item = SelectedItem();
     if (!place || !item) return true;
-    const std::string before = PackMenu(fMenus[place->menu].stored);
+    const std::string before = PackMenu(fMenus[place->menu].now);
     ReadItem(*item);
     fPlace = *place;
-    return PackMenu(fMenus[place->menu].stored) == before || StoreMenu(place->menu);
+    return PackMenu(fMenus[place->menu].now) == before || StoreMenu(place->menu);
   }
 
   // --- The picture behind the bar ---
@@ -526,7 +551,7 @@ class MenusPage final : public NamedObjectsPage {
 
   void SwitchEditMenu() {
     fBar.hasEditMenu = GetDialogNumVariable(Context(), kEditMenu) == 0;
-    std::ignore = StoreMenusOfBar(static_cast<int16_t>(fNumber), fBar);
+    std::ignore = StoreMenusOfBar(static_cast<int16_t>(fNumber), fStoredBar, fBar);
     ShowDetails(GetSelected());
   }
   void Try() { TryMenuBar(static_cast<int16_t>(fNumber)); }
@@ -558,8 +583,8 @@ class MenusPage final : public NamedObjectsPage {
 
   HList fTree;
   int32_t fNumber = 0;  // of the bar that shows; 0: none
-  StoredMenuBar fBar;
-  std::vector<ShownMenu> fMenus;
+  StoredMenuBar fStoredBar, fBar;
+  std::vector<EditedMenu> fMenus;
   Place fPlace;                 // that is selected
   std::optional<Place> fBegun;  // by Return, behind the item before it
   NameChoice fOwners, fPictures;

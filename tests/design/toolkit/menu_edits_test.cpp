@@ -1,0 +1,48 @@
+#include "design/toolkit/menu_edits.h"
+
+#include "tests/data/pseudores/structure_fixture.h"
+
+namespace zv {
+namespace {
+
+MenuItemRecord Item(PView text) {
+  MenuItemRecord item{};
+  item.text = text;
+  return item;
+}
+
+class MenuEditsTest : public StructureResourcesTest {};
+
+TEST_P(MenuEditsTest, WhatSomebodyElseHasChangedMeanwhileStays) {
+  const StoredMenu read{.title = "Firms", .items = {Item("Count"), Item("Sum")}};
+  DesignChange change({}, nullptr);
+  int16_t id = 0;
+  ASSERT_TRUE(change.Finish(change.Add("MENZ"_4, PackMenu(read), id)));
+
+  EditedMenu theirs{id, read, read}, mine = theirs;
+  theirs.now.items = {Item("Sum"), Item("Theirs")};
+  mine.now.title = "Lists";
+  mine.now.items.push_back(Item("Mine"));
+  ASSERT_TRUE(StoreDesignedMenus({theirs}));
+  ASSERT_TRUE(StoreDesignedMenus({mine}));
+
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const auto stored = ReadMenu(id);
+  ASSERT_TRUE(stored);
+  std::string texts(stored->title.View());
+  for (const MenuItemRecord& item : stored->items) texts += " " + std::string(item.text.View());
+  EXPECT_EQ(texts, "Lists Sum Theirs Mine");
+}
+
+// It doesn't come back.
+TEST_P(MenuEditsTest, AMenuThatSomebodyHasDeletedIsNotStored) {
+  constexpr int16_t kGone = 77;
+  EXPECT_FALSE(StoreDesignedMenus({{kGone, {}, {.title = "Firms", .items = {}}}}));
+  const StPseudoResFile structure(StructurePseudoResFile());
+  EXPECT_FALSE(ReadMenu(kGone));
+}
+
+INSTANTIATE_TEST_SUITE_P(Server, MenuEditsTest, testing::Values(std::vector<std::string>{}));
+
+}  // namespace
+}  // namespace zv
