@@ -82,5 +82,46 @@ TEST(TwoDesigners, WorkOnOneChoiceListAndKeepAllOfIt) {
       << stored;
 }
 
+TEST(TwoDesigners, WorkOnOneMenuAndKeepAllOfIt) {
+  constexpr char kMenus[] = R"(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    menu 162 3
+    wait "Menus"
+  )";
+  SampleServer server;
+  const std::string slow = std::string(kMenus) + R"(
+    click obj "lCurMBar4" "More Menus"
+    click obj "bAddItem"
+    type "Mi"
+    pause
+    type "ne"
+    idle 20
+    click obj "bat_bEditor6"
+    wait "Choice Lists"
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, slow, [&](pid_t) {
+    ExpectCleanRun(server, std::string(kMenus) + R"(
+      click obj "lCurMBar4" "Count"
+      click obj "bDelItem"
+      click obj "lCurMBar4" "Count in a Process"
+      click obj "bAddItem"
+      type "Theirs"
+      key cmd+q
+    )");
+  }));
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_NE(stored.find("  menu \"Firms\"\n"
+                        "    item \"Count in a Process\" method \"Count\" process\n"
+                        "    item \"Theirs\"\n"
+                        "    item \"More Menus\" method \"SwitchMenus\"\n"
+                        "    item \"Mine\"\n"),
+            std::string::npos)
+      << stored;
+}
+
 }  // namespace
 }  // namespace zv

@@ -105,7 +105,10 @@ class MenusPage final : public NamedObjectsPage {
   }
 
   bool FinishTyping() override {
-    if (HListIsEditing(fTree)) EndDialogListEditing(Context(), fTree);
+    if (HListIsEditing(fTree)) {
+      EndDialogListEditing(Context(), fTree);
+      TakeText();
+    }
     DropBegunItem();
     return NamedObjectsPage::FinishTyping();
   }
@@ -327,6 +330,9 @@ class MenusPage final : public NamedObjectsPage {
     if (isReturn && fBegun == place && text == TextOfToolKit(kNewItemText)) return DropBegunItem();
     StoredMenu& menu = fMenus[place->menu].now;
     fPlace = *place;
+    const PView before =
+        place->item < 0 ? menu.title.View() : menu.items[size_t(place->item)].text.View();
+    if (text == before && !isReturn) return;
     if (place->item < 0) {
       if (text.empty()) return ShowTree();
       menu.title = text.substr(0, kLongestTitle);
