@@ -167,6 +167,30 @@ TEST(MethodEditorTest, WhatIsDraggedLandsWhereTheMouseIs) {
   EXPECT_EQ(ReadTestFile(text), ":=1\nbeta:=2alphaCOMPILER_WEB\n");
 }
 
+TEST(MethodEditorTest, ARightClickOpensTheMethodUnderTheMouseAndInsertsWhatWasCopied) {
+  const std::string text = TestHomeFolder() + "/clicked.txt";
+  ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
+    key cmd+a
+    type alpha:=1
+    key return
+    type TidyUp
+    click "Method: Count" 45 37 x2
+    key cmd+c
+    popup "Open Method"
+    click "Method: Count" 50 51 right
+    wait "Method: TidyUp"
+    key cmd+w
+    key cmd+end
+    popup "alpha"
+    click "Method: Count" 300 150 right
+    idle 10
+    file ")steps" + text + R"steps("
+    menu 300 23
+    key cmd+q
+  )steps");
+  EXPECT_EQ(ReadTestFile(text), "alpha:=1\nTidyUpalpha\n");
+}
+
 // --- Texts that a lost server didn't take ---
 
 const std::string kTypeQuery = R"steps(
