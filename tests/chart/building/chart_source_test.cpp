@@ -1,6 +1,8 @@
 #include "chart/building/chart_source.h"
 
+#include "chart/building/chart_places.h"
 #include "chart/building/page_charts.h"
+#include "chart/document/chart_change.h"
 #include "data/records/current_record.h"
 #include "tests/data/records/records_fixture.h"
 
@@ -61,6 +63,23 @@ TEST_F(ChartSourceTest, TakesCopiedTables) {
   EXPECT_EQ(chart.Data().Value(0, 1), 49);
   EXPECT_EQ(chart.source.table, 0) << "it can't be brought up to date";
   EXPECT_TRUE(ReadTabColumns("no table").empty());
+}
+
+// Whoever prints them wants no chart on two sheets.
+TEST_F(ChartSourceTest, NewChartsStandOnOneSheetEach) {
+  const auto page = ChartDocument::Make();
+  const PageFormat& format = page->GetSize();
+  for (int i = 0; i < 6; ++i) {
+    const Rect frame = FrameOfNewChart(*page);
+    DocRect place{0, 0, -UnitsOfPixels(frame.bottom), UnitsOfPixels(frame.right)};
+    const DocPoint corner = PlaceBeside(*page, place);
+    place.Offset(corner.h, corner.v);
+    const int64_t left = int64_t{place.left} - format.extent.left,
+                  top = int64_t{format.extent.top} - place.top;
+    EXPECT_EQ(left / format.width, (left + place.Width()) / format.width) << i;
+    EXPECT_EQ(top / format.height, (top + place.Height()) / format.height) << i;
+    ChartChange(*page, ChartUndoKind::kInsert).Add(MakeRectangle(place));
+  }
 }
 
 // Also in groups; who only looks at the page has changed nothing.

@@ -167,6 +167,23 @@ TEST_F(LongNames, LeaveRoomForTheChart) {
   }
 }
 
+TEST_F(LongNames, OfAxesLeaveRoomToo) {
+  for (const uint8_t kind : {kColumnChart, kColumnsInSpace})
+    for (const ChartAxisNumber axis : {kCategoryAxis, kValueAxis})
+      for (const uint8_t turn : {kHorizontalText, kClockwiseText, kStackedText}) {
+        ChartRecord chart = MakeChart(kind, fTwo, 300, 200);
+        AxisTitle& title = chart.settings.axes[axis].title;
+        title.text = "Turnover of all branches in thousands of Euro, without those that were sold";
+        title.position = 1;
+        title.orientation = turn;
+        chart.Layout();
+        SCOPED_TRACE(testing::Message() << int{kind} << " " << int{axis} << " " << int{turn});
+        EXPECT_LE(chart.Bounds().right, 310);
+        EXPECT_LE(chart.Bounds().bottom, 210);
+        EXPECT_GT(SeenIn(chart, false), 30);
+      }
+}
+
 TEST_F(LongNames, AreTurnedWhereThatHelpsUntilTheUserTurnsThem) {
   ChartRecord chart = MakeChart(kColumnChart, fData, 300, 200);
   uint8_t& names = chart.settings.axes[kCategoryAxis].labels.orientation;

@@ -4,11 +4,13 @@
 // given size. Everything else reads that plan.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 #include <string>
 
 #include "chart/drawing/chart_record.h"
+#include "chart/drawing/plot/chart_text.h"
 #include "chart/drawing/plot/marks.h"
 
 namespace zv {
@@ -28,6 +30,12 @@ struct ChartLayout {
 
   int32_t Option(size_t place) const {
     return place < settings.options.size() ? settings.options[place] : 0;
+  }
+  // Beside an axis: so much that most of the frame is left for the plot, however long the title.
+  TitleRoom RoomOfTitle(bool isVertical) const {
+    if (frameWidth <= 0 || frameHeight <= 0) return {};
+    return isVertical ? TitleRoom{frameWidth / 3, std::max(height, frameHeight * 3 / 4)}
+                      : TitleRoom{std::max(width, frameWidth * 3 / 4), frameHeight / 3};
   }
 };
 

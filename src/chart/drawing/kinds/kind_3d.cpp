@@ -294,7 +294,7 @@ void SpaceFrame::AddTitle(ChartAxisNumber axis, SpacePoint from, SpacePoint to) 
   constexpr double kGap = 4;
   const AxisTitle& title = fSettings.axes[axis].title;
   if (title.position == 0 || title.text.empty()) return;
-  ChartText text = LayText(title.text, title.font, title.orientation);
+  ChartText text = LayTitle(title, fPlot.layout.RoomOfTitle(axis != kCategoryAxis));
   if (text.text.empty()) return;
   const ExactPoint a = fBox.ToScreen(from), b = fBox.ToScreen(to);
   const Rect labels = LabelsOf(axis);

@@ -204,6 +204,21 @@ ChartText LayText(std::string text, const FontRecord& font, uint8_t orientation,
   return laid;
 }
 
+ChartText LayTitle(const AxisTitle& title, const TitleRoom& room) {
+  const FontRecord& font = title.font;
+  std::string text = title.text;
+  if (IsTurned(title.orientation)) {
+    text = CutText(std::move(text), font, room.height);
+  } else if (title.orientation == kStackedText) {
+    text.resize(std::min(text.size(), static_cast<size_t>(room.height / LineHeight(font) + 1)));
+  } else if (WidthOfText(text, font) > room.width) {
+    ChartText wrapped = LayText(text, font, kWrappedText, room.width);
+    if (wrapped.Width() <= room.width && wrapped.Height() <= room.height) return wrapped;
+    text = CutText(std::move(text), font, room.width);
+  }
+  return LayText(std::move(text), font, title.orientation);
+}
+
 // --- Drawing -----------------------------------------------------------------------------------
 
 void DrawChartText(const ChartText& text, Point offset) {

@@ -51,6 +51,12 @@ std::string CutText(std::string text, const FontRecord& font, int room);  // end
 // A text with its size, at 0, 0. Wrapped ones are no wider than `room`, unless a word is.
 ChartText LayText(std::string text, const FontRecord& font, uint8_t orientation, int room = 32767);
 
+// The title of an axis. What has no room there is wrapped or, where it is turned, cut.
+struct TitleRoom {
+  int width = 32767, height = 32767;
+};
+ChartText LayTitle(const AxisTitle& title, const TitleRoom& room);
+
 void DrawChartText(const ChartText& text, Point offset);
 
 }  // namespace zv

@@ -274,7 +274,7 @@ void PlotArea::AddTitle(const PlotAxis& axis) {
   constexpr int kGap = 6;
   const AxisTitle& title = fLayout.settings.axes[axis.number].title;
   if (title.position == 0 || title.position > 2 || title.text.empty()) return;
-  ChartText text = LayText(title.text, title.font, title.orientation);
+  ChartText text = LayTitle(title, fLayout.RoomOfTitle(axis.isVertical));
   if (text.text.empty()) return;
   const Rect around = Around({kAxisLabelsPart, axis.number});
   const bool isFar = title.position == 2;
