@@ -67,6 +67,19 @@ TEST_F(EditionsTest, ShowValuesAsAChartThatFollows) {
   EXPECT_EQ(NamesOfShownEditions(*other), std::vector<std::string>{"Sales"});
 }
 
+TEST_F(EditionsTest, GiveTheirNamesBackWhenTheyAreStopped) {
+  const int32_t box = Page().GetLastId();
+  ASSERT_EQ(PublishObjects(Page(), "Box", {box}), 0);
+  ASSERT_EQ(InsertEdition(*other, "Box"), 0);
+  EXPECT_EQ(PublishObjects(*other, "Box", {other->GetLastId()}), 37);
+  ASSERT_EQ(StopPublishing(Page(), "Box"), 0);
+  RefreshEditions(*other);
+  EXPECT_EQ(other->GetObjects().size(), 1u) << "who shows it keeps what he has";
+  EXPECT_EQ(InsertEdition(*other, "Box"), 5);
+  EXPECT_EQ(PublishObjects(Page(), "Box", {box}), 0);
+  EXPECT_EQ(InsertEdition(*other, "Box"), 0);
+}
+
 // What others have put on the server reads alike on every desktop.
 TEST_F(EditionsTest, ShowTablesOfOthers) {
   const ServerFile rates{"Rates", "TTR "_4, "ZvEd"_4};

@@ -49,6 +49,13 @@ Edition Read(const std::string& name) {
   return {};
 }
 
+// One that nobody publishes any more is empty, and its name is free.
+bool IsTaken(const std::string& name, uint32_t kind) {
+  if (!ServerFileExists(FileOf(name, kind))) return false;
+  const ServerReply reply = ReadServerFile(FileOf(name, kind));
+  return reply.Error() != 0 || !reply.Bytes().empty();
+}
+
 int16_t Write(const ChartDocument& document, const ChartPublication& edition) {
   ChartObjectList objects;
   for (const int32_t id : edition.objects)
@@ -175,7 +182,7 @@ int16_t PublishObjects(ChartDocument& document, const std::string& name,
   if (name.empty()) return kNoName;
   if (ids.empty()) return kNothingSelected;
   for (const uint32_t kind : {kPictureEdition, kTableEdition})
-    if (ServerFileExists(FileOf(name, kind))) return kExists;
+    if (IsTaken(name, kind)) return kExists;
   const ChartPublication edition{kPictureEdition, name, ids};
   if (const int16_t error = Write(document, edition)) return error;
   ChartChange(document, ChartUndoKind::kLooks).EditPublications().push_back(edition);
@@ -201,6 +208,7 @@ int16_t AddToEdition(ChartDocument& document, const std::string& name,
 
 int16_t StopPublishing(ChartDocument& document, const std::string& name) {
   if (!FindEdition(document, name)) return kNoEdition;
+  if (const int16_t error = WriteServerFile(FileOf(name, kPictureEdition), {})) return error;
   std::erase_if(ChartChange(document, ChartUndoKind::kLooks).EditPublications(),
                 [&](const ChartPublication& edition) { return edition.name == name; });
   return 0;
