@@ -14,7 +14,6 @@
 #include "forms/runtime/userenv/user_commands.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/scheduler/front_windows.h"
-#include "platform/ui/ui_windows.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -63,20 +62,24 @@ void PressChartButton(ChartArea& area) {
   const ChartRecord* chart = selected ? selected->GetChart() : nullptr;
   if (!chart) return MakeChartOn(area, area.GetTable() != 0 ? area.GetTable() : GetUserTable());
   uint8_t kind = chart->Kind();
-  const std::shared_ptr<ChartDocument> kept = area.ShareDocument();
-  if (RunChartKindDialog(kind, PlaceOnScreen(area, selected->bounds)))
-    ChangeKindOfSelectedChart(kept, kind);
+  const int32_t reference = area.GetReference();
+  if (!RunChartKindDialog(kind, PlaceOnScreen(area, selected->bounds))) return;
+  if (ChartArea* open = ChartArea::Find(reference)) ChangeKindOfSelectedChart(*open, kind);
 }
 
-void ChangeKindOfSelectedChart(const std::shared_ptr<ChartDocument>& page, uint8_t kind) {
+void ChangeKindOfSelectedChart(ChartArea& area, uint8_t kind) {
   constexpr int16_t kMessages = 14510, kKindQuestion = 9;
-  const ChartObjectRef selected = page->GetSingleSelection();
+  const std::shared_ptr<ChartDocument> page = area.ShareDocument();
+  ChartObjectRef selected = page->GetSingleSelection();
+  const ChartRecord* before = selected ? selected->GetChart() : nullptr;
+  if (!before) return;
+  const uint8_t now = before->Kind() == kPlainLineChart ? uint8_t{kLineChart} : before->Kind();
+  if (now == kind) return;
+  const bool asks = page->settings.alerts && !before->IsInSpace();
+  if (asks && !AlertFormat(area.GetWindowRef(), kMessages, kKindQuestion, {})) return;
+  selected = page->Find(selected->id);  // as it is after the question
   if (!selected || !selected->GetChart()) return;
   ChartRecord chart = *selected->GetChart();
-  const uint8_t now = chart.Kind() == kPlainLineChart ? uint8_t{kLineChart} : chart.Kind();
-  if (now == kind) return;
-  const bool asks = page->settings.alerts && !chart.IsInSpace();
-  if (asks && !AlertFormat(FrontWindow(), kMessages, kKindQuestion, {})) return;
   if (const ChartError error = chart.SetKind(kind)) return ShowPageError(error);
   chart.settings.legend.shown |= kind == kPieChart;  // nothing else names the slices
   chart.Layout();

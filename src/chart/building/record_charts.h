@@ -2,12 +2,10 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 
 namespace zv {
 
 class ChartArea;
-class ChartDocument;
 struct ChartChoice;
 
 // Asks what the chart shows, and puts it on the page in front, or on a new one.
@@ -17,7 +15,7 @@ int16_t OpenChartOfRecords(const ChartChoice& choice);
 // For the chart button of a page: another kind for the selected chart, else a new chart.
 void PressChartButton(ChartArea& area);
 // For users: they hear why it isn't possible, and are asked first if the page is set so.
-void ChangeKindOfSelectedChart(const std::shared_ptr<ChartDocument>& page, uint8_t kind);
+void ChangeKindOfSelectedChart(ChartArea& area, uint8_t kind);
 
 void InstallChartBuilding();
 

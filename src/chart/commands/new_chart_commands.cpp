@@ -12,8 +12,8 @@
 #include "chart/editor/files/page_files.h"
 #include "data/structure/tables.h"
 #include "data/structure/visible_lists.h"
+#include "lang/interp/scheduler/front_windows.h"
 #include "lang/values/array_value.h"
-#include "platform/ui/ui_windows.h"
 #include "resources/lang/chart_commands.h"
 #include "toolbox/screen/alerts.h"
 
@@ -170,7 +170,7 @@ int16_t CtUpdateGraph(ChartCall& call) {
   constexpr int16_t kMessages = 14510, kUpdateQuestion = 8;
   if (const int16_t error = call.ReadChart(2, [](const ChartRecord&) { return int16_t{0}; }))
     return error;
-  if (call.Long(3) != 0 && !AlertFormat(FrontWindow(), kMessages, kUpdateQuestion, {}))
+  if (call.Long(3) != 0 && !AlertFormat(GetFrontDocumentWindow(), kMessages, kUpdateQuestion, {}))
     return kPageCancelled;
   return call.ChangeChart(2, [](ChartRecord& chart) {
     return chart.source.table == 0 ? kChartOk : UpdateFromRecords(chart);

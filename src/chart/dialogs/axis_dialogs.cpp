@@ -235,16 +235,32 @@ DialogRow EntryOfScale(ChartAxisNumber axis, const ScaleValue& one) {
           .isReal = true};
 }
 
+// The user's own limits and the place of the categories stay where the other scale can have them.
+void SetLogarithmic(ChartRecord& chart, ChartAxisNumber axis, bool isOn) {
+  ChartAxisScale& scale = ScaleOf(chart, axis);
+  if (scale.kind == kDateScale) return;
+  const auto isConverted = [isOn](double& value) {
+    const double converted = isOn ? std::log10(value) : std::pow(10, value);
+    if (!std::isfinite(converted)) return false;
+    value = converted;
+    return true;
+  };
+  for (const ScaleValue& one : kScaleValues) {
+    bool& isAutomatic = scale.*one.isAutomatic;
+    isAutomatic = isAutomatic || !one.date || !isConverted(scale.*one.value);
+  }
+  ChartAxis& categories = AxisOf(chart, kCategoryAxis);
+  if (categories.isSetByHand && !isConverted(categories.crossing)) {
+    categories.isSetByHand = 0;
+    categories.crossing = 0;
+  }
+  scale.kind = isOn ? kLogarithmicScale : kLinearScale;
+}
+
 DialogRow LogarithmRow(ChartAxisNumber axis) {
   return {.variable = "vLog",
           .get = [=](ChartRecord& chart) { return ScaleOf(chart, axis).kind == kLogarithmicScale; },
-          .set =
-              [=](ChartRecord& chart, double isOn) {
-                ChartAxisScale& scale = ScaleOf(chart, axis);
-                if (scale.kind == kDateScale) return;
-                scale.kind = isOn != 0 ? kLogarithmicScale : kLinearScale;
-                for (const ScaleValue& one : kScaleValues) scale.*one.isAutomatic = true;
-              },
+          .set = [=](ChartRecord& chart, double isOn) { SetLogarithmic(chart, axis, isOn != 0); },
           .range = {0, 1}};
 }
 
@@ -275,7 +291,10 @@ class ScaleDialog final : public AxisDialog {
   void UpdateObjects() override {
     AxisDialog::UpdateObjects();
     const bool hasDates = fScale.kind == kDateScale;
+    const bool hasOwnSteps = fScale.kind != kLogarithmicScale || Chart().IsInSpace();
     for (const ScaleValue& one : kScaleValues) {
+      for (const char* step : {one.check, one.entry})
+        if (!one.date) EnableVariable(step, hasOwnSteps);
       SetDialogNumVariable(Context(), one.check, fScale.*one.isAutomatic);
       if (!IsEdited(one.entry))
         SetDialogRealVariable(Context(), one.entry, ShownValue(fScale, one));
@@ -291,7 +310,6 @@ void AddScaleRows(std::vector<DialogRow>& rows, ChartRecord& chart, ChartAxisNum
                   const char* majorUnit, const char* minorUnit) {
   const auto scale = [axis](ChartRecord& of) -> ChartAxisScale& { return ScaleOf(of, axis); };
   const bool hasDates = scale(chart).kind == kDateScale;
-  rows.push_back(LogarithmRow(axis));
   // The boxes first: a value that is typed clears its own.
   for (const ScaleValue& one : kScaleValues)
     rows.push_back(FlagRow(
@@ -305,6 +323,7 @@ void AddScaleRows(std::vector<DialogRow>& rows, ChartRecord& chart, ChartAxisNum
   rows.push_back(MenuRow(
       minorUnit, [=](ChartRecord & of) -> auto& { return scale(of).minorUnit; }, kUnits,
       kDateUnitMenu));
+  rows.push_back(LogarithmRow(axis));  // last: what the others show is still that of the old scale
 }
 
 bool RunScaleDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show) {

@@ -40,8 +40,10 @@ class TipsDialog final : public FormatDialog {
   void UpdateObjects() override {
     FormatDialog::UpdateObjects();
     const bool showsValue = (Chart().settings.tips.contents & DataTips::kValue) != 0;
-    for (const char* one : {"vDisplay", "vFormat", "vName", "vXFormat", "vXName"})
+    for (const char* one : {"vFormat", "vName", "vXFormat", "vXName"})
       EnableObject(one, showsValue);
+    const bool hasShares = !Chart().IsInSpace() && Chart().Kind() != kPolarChart;
+    EnableObject("vDisplay", showsValue && hasShares);
   }
 };
 

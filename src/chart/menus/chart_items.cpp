@@ -10,7 +10,6 @@
 #include "chart/document/chart_change.h"
 #include "chart/drawing/options/kind_options.h"
 #include "chart/editor/files/page_files.h"
-#include "platform/ui/ui_windows.h"
 #include "resources/charts/menus.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
@@ -55,7 +54,7 @@ void UpdateSelected(ChartArea& area) {
   constexpr int16_t kMessages = 14510, kUpdateQuestion = 8;
   const int32_t reference = area.GetReference();
   const bool asks = area.GetDocument().settings.alerts;
-  if (asks && !AlertFormat(FrontWindow(), kMessages, kUpdateQuestion, {})) return;
+  if (asks && !AlertFormat(area.GetWindowRef(), kMessages, kUpdateQuestion, {})) return;
   if (ChartArea* open = ChartArea::Find(reference)) ChangeSelected(*open, Update);
 }
 
@@ -165,7 +164,7 @@ std::optional<CommandState> GetKindCommandState(const PageState& state, int32_t 
 bool DoKindCommand(ChartArea& area, int32_t command) {
   const uint8_t kind = KindOfCommand(command);
   if (kind == 0) return false;
-  ChangeKindOfSelectedChart(area.ShareDocument(), kind);
+  ChangeKindOfSelectedChart(area, kind);
   return true;
 }
 

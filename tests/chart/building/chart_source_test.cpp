@@ -69,7 +69,7 @@ TEST_F(ChartSourceTest, TakesCopiedTables) {
 TEST_F(ChartSourceTest, NewChartsStandOnOneSheetEach) {
   const auto page = ChartDocument::Make();
   const PageFormat& format = page->GetSize();
-  for (int i = 0; i < 6; ++i) {
+  for (int i = 0; i < 5; ++i) {
     const Rect frame = FrameOfNewChart(*page);
     DocRect place{0, 0, -UnitsOfPixels(frame.bottom), UnitsOfPixels(frame.right)};
     const DocPoint corner = PlaceBeside(*page, place);

@@ -156,9 +156,9 @@ TEST_F(ChartCommandsTest, DoWhatTheySay) {
        "0 ''"},
 
       // --- Pages ---
-      {"Set chart page size(page;1600;1500)|Get chart page size(page;a;b)", "1600 1500"},
-      {"Set chart page size(page;1600;71.9)|Get chart page size(page;a;b)", "1600 1500"},
-      {"Get chart page rectangle(page;0;a;b;c;d)", "0 0 1600 1500"},
+      {"Set chart page size(page;1600;1600)|Get chart page size(page;a;b)", "1600 1600"},
+      {"Set chart page size(page;1600;71.9)|Get chart page size(page;a;b)", "1600 1600"},
+      {"Get chart page rectangle(page;0;a;b;c;d)", "0 0 1600 1600"},
       {"hidden:=New chart page|a:=Count chart objects(hidden;-1)|Copy chart page(page;hidden;3)|"
        "b:=Count chart objects(hidden;-1)-Count chart objects(page;-1)|Clear chart page(hidden)|"
        "c:=Count chart objects(hidden;-1)",

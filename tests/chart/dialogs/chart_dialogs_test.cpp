@@ -1,6 +1,8 @@
 // The dialogs of charts on a page, as their users meet them.
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/common_looks.h"
 #include "chart/document/storage/page_picture.h"
@@ -152,6 +154,13 @@ TEST_F(ChartDialogsTest, TakeWhatIsTyped) {
   EXPECT_NEAR(Settings().scale.minimum, -2, 1e-9) << "limits are kept as exponents";
   Play(kFirstAxisCommand + 1, "type \"0\"\nclick obj \"vOK\"\n");
   EXPECT_NEAR(Settings().scale.minimum, -2, 1e-9);
+  EXPECT_NEAR(Settings().axes[kCategoryAxis].crossing, std::log10(12), 1e-9) << "at the same value";
+  Play(kFirstAxisCommand + 1, "click obj \"vLog\"\nclick obj \"vOK\"\n");
+  EXPECT_NEAR(Settings().scale.minimum, 0.01, 1e-9) << "his own limits stay";
+  EXPECT_FALSE(Settings().scale.autoMinimum);
+  Play(kFirstAxisCommand + 1, "type \"-50\"\nclick obj \"vLog\"\nclick obj \"vOK\"\n");
+  EXPECT_TRUE(Settings().scale.autoMinimum) << "powers of ten have no such limit";
+  EXPECT_GE(Settings().scale.minimum, 0);
 
   ShowChart(kPointChart);
   Play(kChartTipsCommand,
