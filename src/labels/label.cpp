@@ -34,7 +34,12 @@ LabelLook::LabelLook() {
   GetFontName(kUsualFont, fontName.bytes);
 }
 
-Label::Label() { SetPrintRecord(GetJobPrintRecord()); }
+// Upright, however the last document was printed.
+Label::Label() {
+  PrintRecord record = GetJobPrintRecord();
+  PMSetOrientation(record.Format(), kPMPortrait);
+  SetPrintRecord(record);
+}
 
 void Label::SetPrintRecord(const PrintRecord& record) {
   printRecord = std::make_shared<const PrintRecord>(record);

@@ -43,7 +43,8 @@ constexpr char kFields[] = "hl_FilesFields", kCanvas[] = "ext_EtikArea",
                kFont[] = "dd_FontName", kSize[] = "dd_FontSize", kFormat[] = "dd_FormatStr",
                kAlignment[] = "dd_FontJust", kForms[] = "dd_LayoutLab", kMethods[] = "dd_Proc2Run",
                kUnits[] = "dd_Unit_Grid", kSheets[] = "dd_StandardCode", kCopies[] = "dd_Lab_Recs",
-               kFits[] = "b_AutoResize", kPlain[] = "chk_Plain", kPages[] = "tab_Label_Pages";
+               kFits[] = "b_AutoResize", kPlain[] = "chk_Plain", kPages[] = "tab_Label_Pages",
+               kOpens[] = "b_LabelsLoad";
 
 constexpr int16_t kCaptions = 1300, kTexts = 1301;
 enum Caption : int16_t {
@@ -570,7 +571,7 @@ void LabelEditor::FocusArea() {
   const bool isTyped = isHit("v_Lab_Accross") || isHit("v_Lab_Down") || isHit(kCopies) ||
                        std::ranges::any_of(kMeasures, isHit, &Measure::name);
   const bool isOnLabel = Context().form->GetPage() == kLabelPage;
-  if (isHit(kPages) || (!isOnLabel && !isTyped))
+  if (isHit(kPages) || isHit(kOpens) || (!isOnLabel && !isTyped))
     GotoDialogObject(Context(), isOnLabel ? kCanvas : kSheet);
 }
 
@@ -588,7 +589,7 @@ int32_t LabelEditor::HandleHit(DialogHit& hit) {
   if (isLook || isHit(kPlain) || isHit(kFont) || isHit(kSize) || isHit(kAlignment) ||
       isHit("b_DefaultLook"))
     GotoDialogObject(Context(), kCanvas);  // where Undo takes it back
-  if (IsHitObject("b_LabelsLoad")) Open();
+  if (IsHitObject(kOpens)) Open();
   if (IsHitObject("b_LabelsSave")) Save();
   if (IsHitObject("b_CopyText")) {
     const PStr<255> text = GetDialogTextVariable(Context(), kText);

@@ -301,6 +301,15 @@ Choice ChooseLabel(int16_t table, const LabelRequest& request, Label& label) {
   return isPrinted ? Choice::kDesigned : Choice::kNothing;
 }
 
+// A label knows its paper. Methods say where it goes to.
+void UseSettingsOfLabel(const Label& label, PrintRecord& record) {
+  const PrintRecord chosen = GetPrintOptions().settingsAreChosen ? record : PrintRecord();
+  record = *label.printRecord;
+  record.destination = chosen.destination;
+  record.destinationPath = chosen.destinationPath;
+  if (!chosen.printer.empty()) record.printer = chosen.printer;
+}
+
 bool Print(TableState& state, const LabelRequest& request) {
   Label label = LastLabel(state.table);
   Choice choice = Choice::kDocument;
@@ -311,7 +320,7 @@ bool Print(TableState& state, const LabelRequest& request) {
   if (choice == Choice::kNothing || state.selectionCount == 0 || BeginPrintJob() != 0) return false;
   PrintRecord& record = GetJobPrintRecord();
   if (request.document) {
-    record = *label.printRecord;
+    UseSettingsOfLabel(label, record);
   } else if (!request.keepSettings && !GetPrintOptions().settingsAreChosen) {
     const int16_t form = FormReferenceIndex(state.forms->outputForm);
     LoadFormPrintSettings(GetTable(state.table).Form(form));

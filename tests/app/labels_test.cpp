@@ -103,6 +103,9 @@ TEST_F(ProgramLabels, AreDocumentsThatMethodsPrint) {
 Query([People];[People]ID;<;8)
 PrintBadges
 $text:="OK: "+Number to text(OK)
+Set print option(9;3)
+Print labels([People];")" + badges + R"(";*)
+$text:=$text+Number to text(OK)
 Print labels([People];")" + badges + R"(";*)
 $text:=$text+Number to text(OK)
 Print labels([People];"/no/Badges";*)
@@ -127,11 +130,15 @@ idle 30
 key cmd+q
 )");
   server.Stop();
-  EXPECT_NE(server.Dump().find("OK: 110"), std::string::npos);
-  for (const char* job : {"job-001", "job-002"}) {
+  EXPECT_NE(server.Dump().find("OK: 1110"), std::string::npos);
+  for (const char* job : {"job-001", "job-002", "job-003"}) {
     int names = 0;
     for (const Word& word : Words(job)) names += word.text == "Anna" || word.text == "Bert";
     EXPECT_EQ(names, 7) << job;
+    // Only the second one goes where the method says.
+    const bool isFile =
+        ReadTestFile(fFolder + "/" + job + ".txt").find("destination: file") != std::string::npos;
+    EXPECT_EQ(isFile, std::string_view(job) == "job-002") << job;
   }
 }
 

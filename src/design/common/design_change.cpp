@@ -23,6 +23,15 @@ namespace {
 
 constexpr int16_t kChangeFailed = 44;
 
+// A name was free when it was looked at, but another designer may have been faster.
+void TellFailure(OSErr error) {
+  constexpr int16_t kTexts = 307, kNameTaken = 6;
+  if (error == kErrExists)
+    Alert(GetIndexedString(kTexts, kNameTaken));
+  else if (error != kErrBusy)
+    ShowErrorText(kChangeFailed, error);
+}
+
 OSErr ErrorOr(OSErr otherwise) { return PseudoResError() != 0 ? PseudoResError() : otherwise; }
 
 std::optional<std::string> ReadStored(ResType type, int16_t id) {
@@ -247,7 +256,7 @@ void DesignChange::NoteAdded(ResType type, int16_t id) {
 bool DesignChange::Finish(OSErr error) {
   if (error != 0) {
     TakeBack();
-    if (error != kErrBusy) ShowErrorText(kChangeFailed, error);
+    TellFailure(error);
     return false;
   }
   if (!fParts.empty() && !IsStructureLent()) {

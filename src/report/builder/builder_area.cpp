@@ -72,21 +72,20 @@ void CQR_BuilderPlugin::Begin(CQR_Document begun) {
 
 // --- What shows ---
 
+// What was selected stays so where it is still there, also after Undo.
 void CQR_BuilderPlugin::Show() {
-  selection = {};
+  const QRSelection before = std::exchange(selection, {});
   fScroller->Grid().Rebuild();
+  const bool stillIs =
+      before.lastColumn <= report.CountColumns() && before.lastRow < QRCountGridRows(report);
+  if (stillIs) selection = before;
   UpdateCommands();
   if (fListener) fListener();
 }
 
 void CQR_BuilderPlugin::Changed(std::string_view name) {
-  const QRSelection before = selection;
   fHistory.Changed(name);
   Show();
-  const bool stillIs =
-      before.lastColumn <= report.CountColumns() && before.lastRow < QRCountGridRows(report);
-  if (stillIs) selection = before;
-  UpdateCommands();
 }
 
 void CQR_BuilderPlugin::EndEditing() { fScroller->Grid().StoreEditedCell(); }

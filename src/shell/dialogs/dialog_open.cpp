@@ -69,12 +69,14 @@ Rect CentredBounds(const DialogWindowSize& size) {
   return bounds;
 }
 
-// Questions stand over the window that they belong to, as far as the screen allows.
+// Questions stand over the window that they belong to, as far as the screen allows. Wider ones
+// would only be pushed to the edge of the screen.
 Rect BoundsOverWindow(WindowRef owner, const DialogWindowSize& size) {
   const Rect screen = GetMainScreenBounds();
   const Rect content = GetWindowGlobalBounds(owner);
   Rect seen;
-  if (!SectRect(&content, &screen, &seen)) return CentredBounds(size);
+  if (!SectRect(&content, &screen, &seen) || size.width > content.right - content.left)
+    return CentredBounds(size);
   const auto place = [](int start, int end, int length, int share, int first, int last) {
     return std::max(std::min(start + (end - start - length) / share, last - length), first);
   };
