@@ -7,6 +7,7 @@
 #include <string>
 
 #include "server/building.h"
+#include "server/design_cut.h"
 #include "server/server.h"
 
 namespace zv::server {
@@ -33,7 +34,7 @@ constexpr char kUsage[] =
     "\n"
     "Tests of clients:\n"
     "  --order little, --mask HEX, --busy N, --damage N, --damage-only REQUEST,\n"
-    "  --cut N, --push, --slow MILLISECONDS, --trace\n";
+    "  --cut N, --cut-design N, --push, --slow MILLISECONDS, --trace\n";
 
 struct BadUsage {};
 
@@ -91,6 +92,7 @@ CommandLine Parse(const std::vector<std::string>& words) {
       {"--damage-only",
        [&](const auto& value) { options.damagedCode = ParseNumber<int16_t>(value); }},
       {"--cut", [&](const auto& value) { options.cutAfter = ParseNumber<int>(value); }},
+      {"--cut-design", [&](const auto& value) { gDesignCut.at = ParseNumber<int>(value); }},
       {"--identify",
        [&](const auto& value) {
          const size_t comma = value.find(',');

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <random>
 
+#include "server/design_cut.h"
 #include "server/logins.h"
 #include "server/server.h"
 #include "server/store.h"
@@ -145,6 +146,8 @@ void Session::ServeRequest() {
   if (options.delayMilliseconds > 0) Pause(std::chrono::milliseconds(options.delayMilliseconds));
   if (IsFaultDue(options.busyEvery)) return Answer(kBusy, ByteWriter());
   if (options.cutAfter > 0 && fRequests > options.cutAfter) return fClient.Break();
+  const bool isDesign = RowOfRequest(code).effect == RequestEffect::kDesign;
+  if (isDesign && gDesignCut.IsDue()) return fClient.Break();
   if (options.pushesNotices) fClient.PushForTest();
 
   Call call{fServer, *this, ByteReader(body, Order()), ByteWriter(Order())};

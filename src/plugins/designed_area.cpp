@@ -90,16 +90,19 @@ bool HasAreaSettings(const DesignedArea& area) {
 
 bool AskAreaSettings(DesignedArea& area) {
   if (area.command == 0) return false;
-  DesignTalk talk(area);
-  if (talk.Send(kZvDesignAskSettings, kZvDesignAskSettingsAgain).modifiers != kZvHasSettings)
-    return false;
-  const ZvDesignedArea& look = talk.Look();
-  const bool hasAny = look.settings && look.settingsSize > 0;
-  std::string settings(hasAny ? static_cast<const char*>(look.settings) : "",
-                       hasAny ? static_cast<size_t>(look.settingsSize) : 0);
-  talk.Send(kZvDesignSettingsTaken, kZvDesignSettingsTakenAgain);
+  std::string settings;
+  {
+    DesignTalk talk(area);  // its last event still lends the old ones
+    if (talk.Send(kZvDesignAskSettings, kZvDesignAskSettingsAgain).modifiers != kZvHasSettings)
+      return false;
+    const ZvDesignedArea& look = talk.Look();
+    if (look.settings && look.settingsSize > 0)
+      settings.assign(static_cast<const char*>(look.settings),
+                      static_cast<size_t>(look.settingsSize));
+    talk.Send(kZvDesignSettingsTaken, kZvDesignSettingsTakenAgain);
+  }
   const bool isNew = settings != area.settings;
-  area.settings = std::move(settings);  // after the last event that lends them
+  area.settings = std::move(settings);
   return isNew;
 }
 

@@ -88,11 +88,34 @@ TEST_F(FormEditorTest, TextsAreTypedWhereTheyStand) {
     key t
     drag "Form: Entry" 110 370 200 386
     type "New"
+    popup "Phone"
+    click "Form: Entry" 115 376 opt
     click obj "bAsk"
+    png typed.png
   )steps");
   const std::string lines = NewLines(first, typed);
   EXPECT_NE(lines.find("text Text4 \"Mobile:\" at 20,120 90x17"), std::string::npos) << lines;
-  EXPECT_NE(lines.find(" \"New\" at "), std::string::npos) << lines;
+  EXPECT_NE(lines.find(" \"New<Phone>\" at "), std::string::npos) << lines;
+}
+
+TEST_F(FormEditorTest, ToolsAreDraggedIntoThePageAndReachedByKeysAfterAValue) {
+  const std::string first = Work("Entry", "");
+  const std::string changed = Work("Entry", R"steps(
+    press obj "tool80"
+    move "Form: Entry" 60 300
+    move "Form: Entry" 200 400
+    release
+    idle 4
+    click obj "listProps" "Title"
+    type "Dragged"
+    key return
+    key b
+    drag "Form: Entry" 74 440 200 460
+    png tools.png
+  )steps");
+  const std::string lines = NewLines(first, changed);
+  EXPECT_NE(lines.find("\"Dragged\" at "), std::string::npos) << lines;
+  EXPECT_NE(lines.find(" at 0,"), std::string::npos) << "not left of the page\n" << lines;
 }
 
 TEST_F(FormEditorTest, ColumnsOfListBoxesAreDragged) {

@@ -20,6 +20,7 @@
 #include "design/common/stored_methods.h"
 #include "design/explorer/explorer_search.h"
 #include "design/explorer/object_preview.h"
+#include "design/formeditor/tool_buttons.h"
 #include "design/methodeditor/method_preview.h"
 #include "design/methodeditor/method_properties.h"
 #include "design/toolkit/toolkit_window.h"
@@ -584,6 +585,7 @@ void InstallExplorer() {
     if (Explorer::gExplorer) Explorer::gExplorer->Follow();
   });
   gDialogDrags.Make = [](VFormObject& object, int32_t row) {
+    if (auto tool = MakeToolDrag(object)) return tool;
     const bool isIts = Explorer::gExplorer && object.GetRecord().name == kObjectList;
     return isIts ? Explorer::gExplorer->MakeDrag(row) : MakeDesignDrag(object, row);
   };

@@ -16,6 +16,7 @@
 #include "design/formeditor/editor_commands.h"
 #include "design/formeditor/form_menus.h"
 #include "design/formeditor/listbox/columns.h"
+#include "design/formeditor/tool_buttons.h"
 #include "forms/look/hsv.h"
 #include "forms/model/layout/entry_order.h"
 #include "forms/model/layout/object_places.h"
@@ -34,6 +35,13 @@ namespace {
 
 Point AsPoint(const VPoint& onPage) {
   return {ClampToPort(onPage.GetY()), ClampToPort(onPage.GetX())};
+}
+
+// What lies left of the page or above it would be cut off when the form runs.
+Rect OnPage(const VRect& drawn) {
+  const auto place = [](int32_t at) { return ClampToPort(std::max(at, 0)); };
+  return {place(drawn.GetY()), place(drawn.GetX()), place(drawn.GetBottom()),
+          place(drawn.GetRight())};
 }
 
 // In the hue of what is highlighted on this desktop, and as strong as ever.
@@ -152,6 +160,21 @@ void EditorArea::Select(std::vector<CanvasKey> keys) {
 
 // --- Mouse ---
 
+// With Option in the text that is typed: fields that it can show.
+bool EditorArea::DispatchClick(VClic& click) {
+  if (const VNatifEditFrame* typed = GetTypedText();
+      typed && click.HasOptionKey() && !click.IsReleased()) {
+    const FramePlace place = typed->GetPlace(), own = GetPlace();
+    const VRect text(place.originH - own.originH, place.originV - own.originV, place.width,
+                     place.height);
+    if (text.Contains(click)) {
+      fTyping.OfferFields(click.HasShiftKey());
+      return true;
+    }
+  }
+  return VPlugIn::DispatchClick(click);
+}
+
 bool EditorArea::Press(VClic& click, const VPoint& onPage) {
   fTyping.End();
   switch (fTool) {
@@ -242,12 +265,13 @@ bool EditorArea::DrawObject(VClic& click) {
   auto object = drawn ? NewObjectOfTool(tool, GetEditor()) : nullptr;
   if (!object) return true;
   SetTool(kSelectTool);
-  const ObjectKey key =
-      InsertNewObject(GetEditor(), std::move(object),
-                      {ClampToPort(drawn->GetY()), ClampToPort(drawn->GetX()),
-                       ClampToPort(drawn->GetBottom()), ClampToPort(drawn->GetRight())});
-  fTyping.Begin(key, true);  // only texts
+  InsertObject(std::move(object), OnPage(*drawn));
   return true;
+}
+
+void EditorArea::InsertObject(std::unique_ptr<LayoutObject> object, const Rect& bounds) {
+  const ObjectKey key = InsertNewObject(GetEditor(), std::move(object), bounds);
+  fTyping.Begin(key, true);  // only texts
 }
 
 ObjectRef EditorArea::FindTypedText(const VPoint& onPage) const {
@@ -292,6 +316,9 @@ class EditorArea::Drops final : public DropTarget {
     fArea.EndTyping();
     if (const auto* objects = dynamic_cast<const ObjectsDrag*>(&drag))
       fArea.TakeObjects(*objects, place);
+    else if (const auto* tool = dynamic_cast<const ToolDrag*>(&drag))
+      fArea.InsertObject(NewObjectOfTool(tool->tool, fArea.GetEditor()),
+                         OnPage(VRect(place.h, place.v, 0, 0)));
     else if (const DesignItem* item = DesignDrag::ItemOf(drag))
       InsertItem(*item, fArea.GetEditor(), place);
   }
@@ -335,7 +362,9 @@ void EditorArea::TakeObjects(const ObjectsDrag& drag, Point onPage) {
 DropTarget* EditorArea::GetDropTarget(const DataDrag& drag) {
   const DesignItem* item = DesignDrag::ItemOf(drag);
   const bool isForm = MayLeave() && IsEditable() && dynamic_cast<const ObjectsDrag*>(&drag);
-  if (!isForm && !(item && BecomesObject(*item, GetEditor()))) return nullptr;
+  const auto* tool = dynamic_cast<const ToolDrag*>(&drag);
+  const bool isTool = tool && IsEditable() && NewObjectOfTool(tool->tool, GetEditor());
+  if (!isForm && !isTool && !(item && BecomesObject(*item, GetEditor()))) return nullptr;
   if (!fDrops) fDrops = std::make_unique<Drops>(*this);
   return fDrops.get();
 }

@@ -35,6 +35,7 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   void SetDisplay(const EditorDisplay& shown);
   void UseOptions();  // of the preferences, when they have changed
   bool FindPart(PView object, PView, Rect& inWindow) override;
+  bool DispatchClick(VClic& click) override;
 
   // --- Typing in the form ---
 
@@ -58,6 +59,7 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   void ShowContextMenu(VClic& click) override;
   bool OpenMethodAt(const VPoint& onPage);
   bool DrawObject(VClic& click);
+  void InsertObject(std::unique_ptr<LayoutObject> object, const Rect& bounds);
   ObjectRef FindTypedText(const VPoint& onPage) const;  // null: none is there
   bool TypeAt(VClic& click, const VPoint& onPage);
   void ChangeOrderAt(VClic& click, const VPoint& onPage);

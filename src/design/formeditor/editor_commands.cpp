@@ -8,6 +8,7 @@
 #include "design/formeditor/edit/arrange.h"
 #include "design/formeditor/edit/copies.h"
 #include "design/formeditor/edit/kind_templates.h"
+#include "design/formeditor/edit/marker_lines.h"
 #include "design/formeditor/edit/object_methods.h"
 #include "design/formeditor/edit/pages.h"
 #include "design/formeditor/edit/paste.h"
@@ -213,7 +214,8 @@ constexpr FormCommand kCommands[] = {
      IsShown<&EditorDisplay::inheritedForm>},
     {kShowBackgroundPageCommand, Toggle<&EditorDisplay::backgroundPage>, Always,
      IsShown<&EditorDisplay::backgroundPage>},
-    {kShowPageBreaksCommand, Toggle<&EditorDisplay::pageBreaks>, Always,
+    {kShowPageBreaksCommand, Toggle<&EditorDisplay::pageBreaks>,
+     [](EditorArea& area) { return HasPageBreaks(area.GetEditor().GetEntry()); },
      IsShown<&EditorDisplay::pageBreaks>},
     {kShowRulersCommand, Toggle<&EditorDisplay::rulers>, Always, IsShown<&EditorDisplay::rulers>},
     {kShowBandsCommand, Toggle<&EditorDisplay::bands>, Always, IsShown<&EditorDisplay::bands>},

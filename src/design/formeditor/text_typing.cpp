@@ -4,10 +4,14 @@
 #include <cmath>
 #include <utility>
 
+#include "data/structure/field_picker.h"
+#include "data/structure/tables.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "forms/look/look_context.h"
 #include "forms/model/layout/object_places.h"
 #include "forms/model/records/text_metrics.h"
+#include "lang/tokens/token_text.h"
+#include "shell/dialogs.h"
 #include "toolbox/screen/colours.h"
 
 namespace zv {
@@ -81,6 +85,24 @@ void TextTyping::Begin(ObjectKey key, bool selectsAll) {
   frame.SetActive(true);
   frame.RequestFocus();
   fCanvas.Refresh(Redraw::kLater);
+}
+
+void TextTyping::OfferFields(bool ofAllTables) {
+  const StProcessVariables database;
+  const TableDefinition own = fEditor.GetTable();
+  if (!fFrame || (!ofAllTables && !own)) return;
+  const ObjectKey typed = fObject;
+  const PickedField chosen = PickFieldForText(ofAllTables ? TableDefinition() : own);
+  if (!chosen || GetObject() != typed) return;
+  const bool isOwn = own && chosen.table == own->number;
+  const std::string name = isOwn ? std::string(own.Field(chosen.field).name.View())
+                                 : GetFieldNameText(GetTable(chosen.table), chosen.field);
+  VNatifEditFrame& frame = *GetFrame();
+  const VText reference(PView("<" + name + ">"));
+  int32_t start = 0, end = 0;
+  frame.GetSelection(start, end);
+  frame.ReplaceText(reference, start, start);
+  frame.SetSelection(start + reference.GetLength(), end + reference.GetLength());
 }
 
 void TextTyping::Place() {

@@ -18,6 +18,9 @@ class TextTyping {
   ObjectKey GetObject() const { return fFrame ? fObject : 0; }  // 0: nothing is typed
   // Null: nothing is typed. It gets keys and clicks as a part of the canvas.
   VNatifEditFrame* GetFrame() const { return static_cast<VNatifEditFrame*>(fFrame.get()); }
+  // A menu of fields, of the form's table or of all. The chosen one's name comes before what is
+  // selected, in the brackets that stand for its value.
+  void OfferFields(bool ofAllTables);
   void Place();  // over the object, after the page has moved or changed its size
 
  private:

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "forms/model/layout/object_kinds.h"
+#include "forms/model/runtime/form_object.h"
 #include "lang/values/array_value.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -45,7 +46,20 @@ constexpr MenuTool kMenuTools[] = {
     {kAreaTool, 38},
 };
 
+// 0: it is no button of a tool.
+int16_t ToolOfButton(PView name) {
+  if (!name.starts_with(kToolPrefix)) return 0;
+  int16_t tool = kSelectTool;
+  std::from_chars(name.data() + kToolPrefix.size(), name.data() + name.size(), tool);
+  return tool;
+}
+
 }  // namespace
+
+std::unique_ptr<DataDrag> MakeToolDrag(VFormObject& object) {
+  const int16_t tool = ToolOfButton(object.GetRecord().name);
+  return tool ? std::make_unique<ToolDrag>(tool) : nullptr;
+}
 
 void ToolButtons::FillMenu() {
   constexpr int16_t kTexts = 679, kMore = 17;
@@ -76,10 +90,7 @@ int16_t ToolButtons::ToolOf(PView hitObject) const {
     const bool isTool = choice >= 0 && choice < std::ssize(kMenuTools);
     return isTool ? kMenuTools[choice].tool : int16_t{kSelectTool};
   }
-  if (!hitObject.starts_with(kToolPrefix)) return 0;
-  int16_t tool = kSelectTool;
-  std::from_chars(hitObject.data() + kToolPrefix.size(), hitObject.data() + hitObject.size(), tool);
-  return tool;
+  return ToolOfButton(hitObject);
 }
 
 }  // namespace zv

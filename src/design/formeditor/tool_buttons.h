@@ -2,10 +2,23 @@
 // stand in a menu.
 #pragma once
 
+#include <memory>
+
 #include "design/formeditor/edit/new_objects.h"
 #include "shell/dialogs.h"
+#include "toolbox/views/drag/data_drag.h"
 
 namespace zv {
+
+class VFormObject;
+
+// A tool that is carried from its button into a page, where it leaves an object of the usual size.
+class ToolDrag final : public DataDrag {
+ public:
+  explicit ToolDrag(int16_t itsTool) : tool(itsTool) {}
+  const int16_t tool;
+};
+std::unique_ptr<DataDrag> MakeToolDrag(VFormObject& object);  // null: it is no such button
 
 class ToolButtons {
  public:

@@ -197,7 +197,7 @@ void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const Canva
   if (ShowsBackgroundPage()) draw(fEditor.GetForm().pages[0]);
   draw(fEditor.GetPageObjects());
   DrawMarkers(view.origin, dragged);
-  if (display.pageBreaks) DrawPageBreaks(view.origin);
+  if (display.pageBreaks && HasPageBreaks(fEditor.GetEntry())) DrawPageBreaks(view.origin);
   if (display.entryOrder) DrawEntryOrder(view.origin);
   if (display.marks != 0 && !dragged) DrawMarks(view.origin);
   if (!dragged) DrawSelectedColumns(view.origin);

@@ -1,9 +1,12 @@
 #include "design/formeditor/edit/drops.h"
 
+#include <algorithm>
 #include <ranges>
+#include <string>
 #include <utility>
 
 #include "data/assets/picture_library.h"
+#include "design/common/picture_grid.h"
 #include "design/formeditor/edit/new_objects.h"
 #include "design/formeditor/properties/control_properties.h"
 #include "design/formeditor/properties/more_properties.h"
@@ -32,6 +35,20 @@ std::unique_ptr<LayoutObject> SubformOf(const DesignItem& item, const LayoutEdit
   return object;
 }
 
+// One with cells is a button that goes through them, with Shift a menu of them. With Option it
+// stays a picture.
+std::unique_ptr<LayoutObject> CellsOf(const DesignItem& item, CellGrid grid,
+                                      const LayoutEditor& editor) {
+  const uint32_t keys = GetCurrentKeyModifiers();
+  if (grid.Count() < 2 || keys & kOptionModifier) return nullptr;
+  const bool isMenu = (keys & kShiftModifier) != 0;
+  auto object = NewObjectOfTool(isMenu ? kPictureMenuTool : kPictureButtonTool, editor);
+  static_cast<VarObject&>(*object).format = std::to_string(grid.columns) + ";" +
+                                            std::to_string(grid.lines) + ";?" +
+                                            std::to_string(item.id) + (isMenu ? ";1;2;2;2" : ";1");
+  return object;
+}
+
 std::unique_ptr<LayoutObject> PictureOf(const DesignItem& item) {
   auto image = std::make_unique<LibraryImageObject>();
   image->libraryId = item.id;
@@ -48,17 +65,30 @@ std::unique_ptr<LayoutObject> ListOf(const DesignItem& item, const LayoutEditor&
   return object;
 }
 
-// 3D buttons take the picture in place of their own.
+// 3D buttons and picture buttons take the picture in place of their own.
 bool GiveToButton(const DesignItem& picture, LayoutEditor& editor, Point place) {
-  const ObjectProperty& shown = *FindObjectProperty(kButtonPictureProperty);
   for (const ObjectRef& object : editor.GetPageObjects() | std::views::reverse) {
     const Rect bounds = NormalisedBounds(*object);
     if (!PtInRect(place, &bounds) || !editor.IsLayerActive(*object)) continue;
-    if (!shown.get(*object, editor.GetTable())) return false;
+    const auto set = [&](LayoutObject& button, int16_t number, const PropertyValue& value) {
+      const ObjectProperty& property = *FindObjectProperty(number);
+      if (!property.get(button, editor.GetTable())) return false;
+      property.set(button, value, editor.GetTable());
+      return true;
+    };
+    const std::string name(picture.name.View());
+    const CellGrid grid = ReadPictureGrid(picture.id);
+    bool isTaken = false;
     FormEdit edit(editor, UndoKind::kProperty);
     edit.Change(object->key, [&](LayoutObject& button) {
-      shown.set(button, std::string(picture.name.View()), editor.GetTable());
+      isTaken = set(button, kButtonPictureProperty, name);
+      if (isTaken || !set(button, kCellPictureProperty, name)) return;
+      isTaken = true;
+      if (grid.Count() < 2) return;
+      set(button, kPictureColumnsProperty, grid.columns);
+      set(button, kPictureRowsProperty, grid.lines);
     });
+    if (!isTaken) return edit.Cancel(), false;
     edit.Select({object->key});
     return true;
   }
@@ -88,7 +118,8 @@ bool BecomesObject(const DesignItem& item, const LayoutEditor& editor) {
 
 void InsertItem(const DesignItem& item, LayoutEditor& editor, Point place) {
   if (!BecomesObject(item, editor)) return;
-  Rect bounds{place.v, place.h, place.v, place.h};
+  const int16_t top = std::max<int16_t>(place.v, 0), left = std::max<int16_t>(place.h, 0);
+  Rect bounds{top, left, top, left};
   std::unique_ptr<LayoutObject> object;
   if (item.kind == DesignKind::kField) {
     object = FieldOf(item, editor);
@@ -98,10 +129,15 @@ void InsertItem(const DesignItem& item, LayoutEditor& editor, Point place) {
     object = ListOf(item, editor);
   } else {
     if (GiveToButton(item, editor, place)) return;
-    object = PictureOf(item);
+    CellGrid grid = ReadPictureGrid(item.id);
+    object = CellsOf(item, grid, editor);
+    if (!object) {
+      object = PictureOf(item);
+      grid = {};
+    }
     const ObjectSize size = SizeOfPicture(item.id);
-    bounds.right = ClampToPort(place.h + size.width);
-    bounds.bottom = ClampToPort(place.v + size.height);
+    bounds.right = ClampToPort(bounds.left + size.width / grid.columns);
+    bounds.bottom = ClampToPort(bounds.top + size.height / grid.lines);
   }
   InsertNewObject(editor, std::move(object), bounds);
 }

@@ -50,6 +50,11 @@ bool HasMarkers(const FormRecord& entry) {
   return entry.usage == kScreenList || entry.usage == kPaperList;
 }
 
+bool HasPageBreaks(const FormRecord& entry) {
+  constexpr int16_t kScreenEntry = 1;
+  return entry.usage != kScreenEntry;
+}
+
 std::vector<MarkerLine> ListMarkerLines(const FormRecord& entry) {
   const PrintMarkers markers(entry);
   std::vector<MarkerLine> lines;

@@ -10,7 +10,8 @@
 
 namespace zv {
 
-bool HasMarkers(const FormRecord& entry);  // it is a list
+bool HasMarkers(const FormRecord& entry);     // it is a list
+bool HasPageBreaks(const FormRecord& entry);  // it is made to be printed, too
 
 struct MarkerLine {
   int number = 0;  // 1: foot; 2: head; 3: rows; from 4: breaks; from 14: heads of groups

@@ -209,7 +209,7 @@ constexpr int32_t kFirstForUsers = 470, kLastForUsers = 482;
 bool IsForUsers(int32_t theme) { return theme >= kFirstForUsers && theme <= kLastForUsers; }
 
 void OfferAllToUsers(LayoutObject& object) {
-  for (int32_t theme = kFirstForUsers; theme < kLastForUsers; ++theme)
+  for (int32_t theme = kFirstForUsers; theme <= kLastForUsers; ++theme)
     if (std::ranges::find(object.themes, theme) == object.themes.end())
       object.themes.push_back(theme);
 }

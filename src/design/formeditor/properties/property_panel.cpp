@@ -14,7 +14,7 @@ namespace {
 
 constexpr char kList[] = "listProps", kNames[] = "property", kValues[] = "setting",
                kValue[] = "vSetting", kObjects[] = "dropObject", kNext[] = "pl_b_plus",
-               kPrevious[] = "pl_b_moins";
+               kPrevious[] = "pl_b_moins", kForm[] = "editor";
 
 // By their titles, in all windows.
 std::set<std::string> gFoldedThemes;
@@ -175,7 +175,10 @@ std::optional<std::string> PropertyPanel::HandleEvent(PView object, int32_t even
   if (!isOver || !DialogNameEquals(object, kValue)) return {};
   std::string reason = TakeValue();
   const bool isByKey = fDialog.event && fDialog.event->what == kKeyDown;
+  const char key = isByKey ? static_cast<char>(fDialog.event->message & 0xFF) : '\0';
   if (!reason.empty() && isByKey) GotoDialogObject(fDialog, kValue);  // to be mended there
+  if (reason.empty() && (key == kReturnCharacter || key == kEnterCharacter))
+    GotoDialogObject(fDialog, kForm);  // whose keys are tools
   return reason;
 }
 

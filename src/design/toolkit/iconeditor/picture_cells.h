@@ -5,16 +5,10 @@
 #include <optional>
 #include <vector>
 
+#include "design/common/picture_grid.h"
 #include "design/toolkit/iconeditor/dots.h"
 
 namespace zv {
-
-struct CellGrid {
-  int columns = 1, lines = 1;
-
-  int Count() const { return columns * lines; }
-  bool operator==(const CellGrid&) const = default;
-};
 
 // Cells count row by row from 0. What doesn't divide evenly belongs to none.
 Rect CellFrame(const Dots& picture, CellGrid grid, int cell);

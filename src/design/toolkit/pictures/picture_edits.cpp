@@ -6,14 +6,11 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/named_tables.h"
 #include "design/toolkit/toolkit_changes.h"
-#include "platform/base/bytes.h"
-#include "platform/base/text_memory.h"
 
 namespace zv {
 namespace {
 
-constexpr ResType kPicture = "PICT"_4, kSettings = "PIWZ"_4;
-constexpr size_t kSettingsSize = 20;
+constexpr ResType kPicture = "PICT"_4;
 
 std::vector<int16_t> PictureIds() {
   const StPseudoResFile structure(StructurePseudoResFile());
@@ -21,34 +18,6 @@ std::vector<int16_t> PictureIds() {
 }
 
 }  // namespace
-
-CellGrid ReadPictureGrid(int16_t id) {
-  const StPseudoResFile structure(StructurePseudoResFile());
-  const Handle stored = GetPseudoResource(kSettings, id);
-  return stored ? GridOfSettings(BytesOfHandle(stored)) : CellGrid();
-}
-
-std::string PackGrid(CellGrid grid) {
-  constexpr uint32_t kVersion = 1;
-  ByteWriter bytes;
-  bytes.U32(kSettings);
-  bytes.U32(kVersion);
-  bytes.U16(1);  // it has been edited here
-  bytes.U16(static_cast<uint16_t>(grid.columns));
-  bytes.U16(static_cast<uint16_t>(grid.lines));
-  bytes.U16(grid.Count() > 1);
-  bytes.Zeros(kSettingsSize - bytes.View().size());
-  return std::string(bytes.View());
-}
-
-CellGrid GridOfSettings(std::string_view settings) {
-  if (settings.size() != kSettingsSize) return {};
-  ByteReader bytes(settings);
-  bytes.Skip(10);
-  const int16_t columns = bytes.S16(), lines = bytes.S16();
-  const bool isOn = bytes.S16() != 0;
-  return isOn && columns > 0 && lines > 0 ? CellGrid{columns, lines} : CellGrid();
-}
 
 int16_t ProposePictureId() {
   const std::vector<int16_t> ids = PictureIds();
@@ -70,7 +39,7 @@ bool AddPictureToLibrary(NewLibraryPicture& entry, std::string_view picture) {
   if (entry.id == 0) entry.id = ProposePictureId();
   DesignChange change(NameOfToolKitChange(kNewPicture));
   OSErr error = change.Write(kPicture, entry.id, picture);
-  if (error == 0) error = change.Write(kSettings, entry.id, PackGrid(entry.grid));
+  if (error == 0) error = change.Write(kPictureSettings, entry.id, PackGrid(entry.grid));
   if (error == 0)
     error =
         AddNamedEntry(change, kPictureTable, NewNamedEntry(kPictureTable, entry.name, entry.id));
@@ -80,7 +49,7 @@ bool AddPictureToLibrary(NewLibraryPicture& entry, std::string_view picture) {
 bool StoreDrawnPicture(int16_t id, std::string_view picture, CellGrid grid) {
   DesignChange change(NameOfToolKitChange(kChangePicture));
   OSErr error = change.Write(kPicture, id, picture);
-  if (error == 0) error = change.Write(kSettings, id, PackGrid(grid));
+  if (error == 0) error = change.Write(kPictureSettings, id, PackGrid(grid));
   return change.Finish(error);
 }
 
@@ -89,7 +58,7 @@ bool DeletePictureFromLibrary(int16_t id, PView name) {
   if (GetLibraryPicture(id) && !change.Lock(kPicture, id)) return false;  // somebody draws in it
   OSErr error = RemoveNamedEntry(change, kPictureTable, {.id = id, .name = name, .bytes = {}});
   if (error == 0) error = change.Remove(kPicture, id);
-  if (error == 0) error = change.Remove(kSettings, id);
+  if (error == 0) error = change.Remove(kPictureSettings, id);
   return change.Finish(error);
 }
 

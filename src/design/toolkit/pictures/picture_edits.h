@@ -11,12 +11,6 @@
 
 namespace zv {
 
-// How a picture is divided; 1 x 1: it isn't.
-CellGrid ReadPictureGrid(int16_t id);
-// As it is stored beside the picture.
-std::string PackGrid(CellGrid grid);
-CellGrid GridOfSettings(std::string_view settings);
-
 struct NewLibraryPicture {
   PStr<31> name;
   int16_t id = 0;  // 0: the next one

@@ -1,11 +1,37 @@
 #include "forms/model/runtime/bevel_button.h"
 
+#include <optional>
+
 #include "forms/look/bevel_info.h"
 #include "forms/look/look_context.h"
+#include "forms/model/runtime/entry_host.h"
+#include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/radio_group.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
+namespace {
+
+// In dialogs of the program a button can be carried somewhere, as into a page. Answers whether the
+// mouse came up over the button all the same; nothing: the mouse stayed where it was.
+std::optional<bool> DragOut(VFormObject_Control& button, const VClic& click) {
+  EntryHost* host = button.GetEntryHost();
+  const ObjectGuard guard(&button);
+  const bool mayBeCarried = host && button.GetContext().GetDialogContext() && !click.IsSecondary();
+  if (!mayBeCarried || !host->DragObject(button, click) || !guard) return {};
+  Point mouse;
+  GetGlobalMouse(&mouse);
+  const StPort port(GetWindowPort(FindFormWindowRef(button.GetContext())));
+  GlobalToLocal(&mouse);
+  const Rect area = button.GetWindowRect();
+  return PtInRect(mouse, &area);
+}
+
+}  // namespace
 
 bool VFormObject_BevelButton::IsInSameGroup(VFormObject& other) {
   return Active()->displayType == kBevelRadioButtonDisplay &&
@@ -33,7 +59,9 @@ void VFormObject_BevelButton::Click(VClic& click) {
   if (!guard || IsDisabled()) return;
   VIObj look(*this);
   look.isContextPress = click.IsSecondary();
-  const bool wasClicked = look.Track(PointOf(click));
+  const std::optional<bool> dragged = DragOut(*this, click);
+  if (!guard) return;
+  const bool wasClicked = dragged ? *dragged : look.Track(PointOf(click));
   if (!guard) return;
   InvalidateVisible(false);
   if (look.clickResult == kClickedArrow) {

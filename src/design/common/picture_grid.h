@@ -1,0 +1,27 @@
+// Pictures of the library can be divided into cells, such as the states of a button.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "platform/base/types.h"
+
+namespace zv {
+
+struct CellGrid {
+  int columns = 1, lines = 1;
+
+  int Count() const { return columns * lines; }
+  bool operator==(const CellGrid&) const = default;
+};
+
+// How a picture is divided; 1 x 1: it isn't.
+CellGrid ReadPictureGrid(int16_t id);
+
+// As it is stored beside the picture, in a resource of this type.
+constexpr ResType kPictureSettings = "PIWZ"_4;
+std::string PackGrid(CellGrid grid);
+CellGrid GridOfSettings(std::string_view settings);
+
+}  // namespace zv

@@ -1,0 +1,118 @@
+// A designer's connection breaks between any two requests of his work, and his client is gone then.
+// Whoever comes next finds a sound structure, and nothing locked.
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <string_view>
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/structure_builder.h"
+#include "data/structure/tables.h"
+#include "design/common/stored_forms.h"
+#include "design/common/stored_methods.h"
+#include "design/formeditor/edit/new_objects.h"
+#include "design/formeditor/form_storage.h"
+#include "tests/app/program_fixture.h"
+#include "tests/app/sample_server.h"
+#include "tests/lang/interp/process/test_dialogs.h"
+#include "tests/support/child_process.h"
+
+namespace zv {
+namespace {
+
+constexpr char kNewForm[] = "Newer";
+
+void StoreFormWithNewMethod(TableDefinition table, int16_t form) {
+  LayoutEditor editor(table, form, ReadDesignedForm(table, form).form);
+  int16_t code = 0;
+  DesignChange change({}, nullptr);
+  ASSERT_TRUE(change.Finish(AddFormMethod(change, "Beep", code)));
+  auto button = NewObjectOfTool(kButtonTool, editor);
+  static_cast<VarObject&>(*button).objectMethod = code;
+  InsertNewObject(editor, std::move(button), {10, 10, 30, 110});
+  ASSERT_TRUE(StoreDesignedForm(editor));
+}
+
+void WorkAsDesigner() {
+  int16_t code = 0, caller = 0, number = 0;
+  ASSERT_TRUE(CreateMethodFromText("Twice", "$0:=$1*2", code));
+  ASSERT_TRUE(CreateMethodFromText("Four times", "$0:=Twice(Twice($1))", caller));
+  ASSERT_TRUE(RenameMethod(code, "Double", MethodCalls::kFollow));
+  ASSERT_TRUE(DeleteMethod(caller));
+  const TableDefinition table = GetTable(1);
+  const int16_t form = CreateEmptyForm(table, "New");
+  ASSERT_NE(form, 0);
+  ASSERT_TRUE(RenameForm(table, form, kNewForm));
+  StoreFormWithNewMethod(table, form);
+  ASSERT_TRUE(DeleteForm(table, form));
+  FieldRecord id{};
+  id.name = "ID";
+  id.type = kLongintField;
+  ASSERT_EQ(CreateTableWithFields(std::span(&id, 1), number), 0);
+}
+
+void ExpectSoundForm(TableDefinition table, const FormRecord& entry) {
+  const ReadForm read = ReadDesignedForm(table, entry.id);
+  EXPECT_FALSE(read.isMissing) << entry.name.View();
+  EXPECT_EQ(read.error, FormError::kNone) << entry.name.View();
+  ForEachObject(read.form.layout.pages, [&](const ObjectRef& object) {
+    for (const int16_t method : object->GetMethods())
+      EXPECT_TRUE(method == 0 || GetPseudoResource("CCZv"_4, method)) << entry.name.View();
+    return false;
+  });
+  DesignChange change({}, nullptr);
+  EXPECT_TRUE(change.TryLock("FOZv"_4, entry.id)) << entry.name.View();
+}
+
+void ExpectSoundStructure() {
+  for (const MethodRecord& method : ProjectMethods()) {
+    EXPECT_TRUE(LoadMethodCode(method.codeId).code) << method.name.View();
+    DesignChange change({}, nullptr);
+    EXPECT_TRUE(change.TryLock("CCZv"_4, method.codeId)) << method.name.View();
+  }
+  for (int16_t number = 1; number <= CountTables(); ++number) {
+    const TableDefinition table = GetTable(number);
+    EXPECT_GT(table.FieldCount(), 0) << number;
+    for (int16_t i = 1; i <= table.FormCount(); ++i) ExpectSoundForm(table, table.Form(i));
+  }
+  DesignChange change({}, nullptr);
+  EXPECT_TRUE(change.TryLock("TPZv"_4, 0));
+}
+
+class CutChangesTest : public ProgramTest {
+ protected:
+  // In a program of its own. False: its connection broke.
+  static bool Run(const ServerProcess& server, void (*work)()) {
+    enum { kDone, kFailed, kCutOff };
+    const pid_t client = ForkChild();
+    if (client == 0) {
+      gDialogHost.Open = [](const char* form, WindowRef) -> std::unique_ptr<Dialog> {
+        if (form == std::string_view("alertrequest")) _exit(kCutOff);
+        return std::make_unique<TestDialog>(form);
+      };
+      RunApplication(server, work);
+      _exit(HasFailure() ? kFailed : kDone);
+    }
+    int status = 0;
+    waitpid(client, &status, 0);
+    const int end = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    EXPECT_TRUE(end == kDone || end == kCutOff) << end;
+    return end != kCutOff;
+  }
+};
+
+TEST_F(CutChangesTest, LeaveASoundStructure) {
+  constexpr int kMostRequests = 100;
+  int request = 1;
+  for (bool isDone = false; !isDone && !HasFailure() && request < kMostRequests; ++request) {
+    SCOPED_TRACE(request);
+    const SampleServer server({"--cut-design", std::to_string(request)});
+    isDone = Run(server, WorkAsDesigner);
+    EXPECT_TRUE(Run(server, ExpectSoundStructure));
+  }
+  constexpr int kLeastRequests = 20;
+  EXPECT_GT(request, kLeastRequests);
+}
+
+}  // namespace
+}  // namespace zv
