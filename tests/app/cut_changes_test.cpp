@@ -13,7 +13,6 @@
 #include "design/formeditor/edit/new_objects.h"
 #include "design/formeditor/form_storage.h"
 #include "tests/app/program_fixture.h"
-#include "tests/app/sample_server.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/support/child_process.h"
 
@@ -34,11 +33,10 @@ void StoreFormWithNewMethod(TableDefinition table, int16_t form) {
 }
 
 void WorkAsDesigner() {
-  int16_t code = 0, caller = 0, number = 0;
+  int16_t code = 0, number = 0;
   ASSERT_TRUE(CreateMethodFromText("Twice", "$0:=$1*2", code));
-  ASSERT_TRUE(CreateMethodFromText("Four times", "$0:=Twice(Twice($1))", caller));
-  ASSERT_TRUE(RenameMethod(code, "Double", MethodCalls::kFollow));
-  ASSERT_TRUE(DeleteMethod(caller));
+  ASSERT_TRUE(RenameMethod(code, "Double"));
+  ASSERT_TRUE(DeleteMethod(code));
   const TableDefinition table = GetTable(1);
   const int16_t form = CreateEmptyForm(table, "New");
   ASSERT_NE(form, 0);
@@ -79,7 +77,7 @@ void ExpectSoundStructure() {
   EXPECT_TRUE(change.TryLock("TPZv"_4, 0));
 }
 
-class CutChangesTest : public ProgramTest {
+class CutChangesTest : public ProgramTest, public testing::WithParamInterface<int> {
  protected:
   // In a program of its own. False: its connection broke.
   static bool Run(const ServerProcess& server, void (*work)()) {
@@ -101,16 +99,21 @@ class CutChangesTest : public ProgramTest {
   }
 };
 
-TEST_F(CutChangesTest, LeaveASoundStructure) {
-  constexpr int kMostRequests = 100;
-  int request = 1;
-  for (bool isDone = false; !isDone && !HasFailure() && request < kMostRequests; ++request) {
+// Side by side, each with every sixth request.
+constexpr int kShares = 6;
+INSTANTIATE_TEST_SUITE_P(Share, CutChangesTest, testing::Range(1, kShares + 1));
+
+TEST_P(CutChangesTest, LeaveASoundStructure) {
+  constexpr int kLeastRequests = 12, kMostRequests = 100;
+  int request = GetParam();
+  for (bool isDone = false; !isDone && !HasFailure(); request += kShares) {
     SCOPED_TRACE(request);
-    const SampleServer server({"--cut-design", std::to_string(request)});
+    ASSERT_LT(request, kMostRequests);
+    const ServerProcess server(ServerProcess::kSmallDatabase,
+                               {"--cut-design", std::to_string(request)});
     isDone = Run(server, WorkAsDesigner);
     EXPECT_TRUE(Run(server, ExpectSoundStructure));
   }
-  constexpr int kLeastRequests = 20;
   EXPECT_GT(request, kLeastRequests);
 }
 

@@ -286,7 +286,12 @@ void FormEditorWindow::SelectionChanged() {
 int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
   const EventRecord* event = Context().event;
   const bool isKey = event && event->what == kKeyDown;
-  if (hit.ended && (isKey || !Save())) hit.ended = false;  // Escape gives up less than a form
+  if (hit.ended && isKey && hit.cancelled) {  // Escape gives up less than a form
+    fPanel.GiveUpTyping();
+    fReason.clear();
+    ShowState();
+  }
+  if (hit.ended && (isKey || !Save())) hit.ended = false;
   if (hit.ended || !Area()) return 0;
   if (!IsHitObject(kArea)) Area()->EndTyping();
   if (const int16_t tool = fTools.ToolOf(hit.object)) {

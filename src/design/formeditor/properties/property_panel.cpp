@@ -159,6 +159,13 @@ std::string PropertyPanel::FinishTyping() {
   return CommitDialogEntry(fDialog) ? TakeValue() : std::string();
 }
 
+void PropertyPanel::GiveUpTyping() {
+  if (!IsBeingTyped(false)) return;
+  fRefused.clear();
+  ShowValue();
+  GotoDialogObject(fDialog, kForm);
+}
+
 std::optional<std::string> PropertyPanel::HandleEvent(PView object, int32_t event) {
   if (event == kEventClick) {
     const int32_t shown = GetDialogNumVariable(fDialog, kObjects);

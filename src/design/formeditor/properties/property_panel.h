@@ -23,6 +23,7 @@ class PropertyPanel {
   // What is being typed is set, as when the field is left. The answer: why not. What was refused
   // already is left alone.
   std::string FinishTyping();
+  void GiveUpTyping();  // the property's own value shows again
   // Why a value was refused, which stays in the field then; empty: it wasn't, or another property
   // was chosen. Nothing: neither has happened.
   std::optional<std::string> HandleEvent(PView object, int32_t event);
