@@ -198,6 +198,43 @@ TEST(DebuggerTest, TheExplorerShowsAndStopsProcesses) {
   )steps");
 }
 
+// What is set there stops the next run.
+TEST(DebuggerTest, TheExplorerHasBreakPointsAndCatches) {
+  const SampleServer server;
+  ExpectCleanRun(server, DebugMethod("Report") + R"steps(
+    click obj "marks" "18"
+    click obj "marks" "20"
+    key f6
+    gone "Trace"
+    menu 1703 4
+    wait "Runtime Explorer"
+    click @ 370 130
+    idle 90
+    click obj "xBreaks" "Report, line 18"
+    click obj "bDeleteBreak"
+    click obj "xBreaks" "Report, line 20"
+    click obj "bToggleBreak"
+    click @ 450 130
+    idle 90
+    click obj "bAddCatch"
+    type "Alert"
+    key return
+    png catches.png
+    click @ 34 99                   # its close box
+    gone "Runtime Explorer"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Report"
+    click obj "bex"
+    wait "Trace"
+    png caught.png
+    click obj "calls" "Report, line 22"
+    key f6
+    gone "Trace"
+    key cmd+q
+  )steps");
+}
+
 // Nobody waits long for what is looked at, unless he has asked for it.
 TEST(DebuggerTest, ASlowExpressionWaitsForItsKey) {
   std::ofstream(TestHomeFolder() + "/slow.txt")

@@ -186,6 +186,8 @@ TraceLayout TracePanel::GetLayout() const {
   TraceLayout layout = fLayout;
   layout.expressionOptions = fExpressions->GetOptions();
   layout.groupOptions = fGroups->GetOptions();
+  for (size_t i = 0; i < layout.nameShares.size(); ++i)
+    layout.nameShares[i] = static_cast<int16_t>(Lists()[i]->GetNameShare());
   return layout;
 }
 
@@ -193,6 +195,8 @@ void TracePanel::SetLayout(const TraceLayout& layout) {
   fLayout = layout;
   if (layout.expressionOptions) fExpressions->SetOptions(layout.expressionOptions);
   if (layout.groupOptions) fGroups->SetOptions(layout.groupOptions);
+  for (size_t i = 0; i < layout.nameShares.size(); ++i)
+    if (layout.nameShares[i] > 0) Lists()[i]->SetNameShare(layout.nameShares[i]);
   Layout();
 }
 

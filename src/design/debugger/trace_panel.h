@@ -44,6 +44,7 @@ class TracePanel final : public VPlugIn, private CodeHost {
   void MoveArrow(int32_t line) override;
   void MarkClicked(int32_t line, const VClic& click) override;
 
+  std::array<ATreeListView*, 3> Lists() const { return {fGroups, fCalls, fExpressions}; }
   void MoveFocus(bool backward);
   void AddButtons();
   int32_t LayOutButtons();  // answers where they end

@@ -148,6 +148,9 @@ TraceLayout ReadTraceLayout(std::string_view stored) {
   if (!reader.Ok()) return layout;
   layout.expressionOptions = expressions;
   layout.groupOptions = groups;
+  std::array<int16_t, 3> names;
+  for (int16_t& percent : names) percent = reader.S16();
+  if (reader.Ok()) layout.nameShares = names;
   return layout;
 }
 
@@ -162,6 +165,7 @@ std::string WriteTraceLayout(const TraceLayout& layout) {
     writer.U16(static_cast<uint16_t>(share));
   writer.U32(layout.expressionOptions);
   writer.U32(layout.groupOptions);
+  for (const int16_t percent : layout.nameShares) writer.U16(static_cast<uint16_t>(percent));
   return std::string(writer.View());
 }
 

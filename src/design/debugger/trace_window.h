@@ -2,6 +2,8 @@
 // and stands still in it.
 #pragma once
 
+#include <array>
+
 #include "design/debugger/aview/window_desc.h"
 #include "design/debugger/breaks/stepping.h"
 #include "lang/interp/run/method_frame.h"
@@ -34,7 +36,6 @@ class ADebugWindow final : public AWindowDesc {
   int32_t Run(MethodFrame& frame, int32_t line, PView reason);
   bool DoTraceCommand(int32_t command);
   void MoveArrow(int32_t line) { fLine = line; }
-  void HideWhenIdle();
 
  protected:
   void RequestClose() override { DoTraceCommand(kTraceContinue); }
@@ -55,6 +56,8 @@ struct TraceLayout {
   Rect window{};                                            // global; empty: the usual place
   int16_t mainSplit = 50, leftSplit = 50, rightSplit = 45;  // in percent
   uint32_t expressionOptions = 0, groupOptions = 0;
+  // Of the names in the lists of values, calls and expressions, in percent; 0: as usual.
+  std::array<int16_t, 3> nameShares{};
 };
 TraceLayout ReadTraceLayout(std::string_view stored);
 std::string WriteTraceLayout(const TraceLayout& layout);

@@ -130,8 +130,19 @@ ATreeListView::ATreeListView(VView* parent, std::string nameTitle, std::string v
 
 // --- Rows ---
 
+// The selected item stays so when others come or go above it.
 void ATreeListView::SetItems(std::vector<TreeItem> items) {
+  const TreeItem selected = fItems.Has(fSelected) ? fItems.At(fSelected) : TreeItem();
   if (!fItems.SetAll(std::move(items))) return;
+  const auto isSelected = [&](int32_t row) {
+    const TreeItem& item = fItems.At(row);
+    return item.name == selected.name && item.depth == selected.depth;
+  };
+  if (!selected.name.empty() && !(fItems.Has(fSelected) && isSelected(fSelected))) {
+    int32_t row = 0;
+    while (row < fItems.GetCount() && !isSelected(row)) ++row;
+    if (fItems.Has(row)) fSelected = row;
+  }
   ItemsChanged();
 }
 

@@ -94,11 +94,13 @@ bool ConcernsLine(const MethodCode& code, int32_t line) {
   return (gAllLinesAreLinked && IsCode(code, line)) || BreakManager().ConcernsLine(code, line);
 }
 
-// Where the running method is to go on, if the user has chosen that within its last line.
+// Where the running method is to go on, if the user has chosen that within its last line. What that
+// line still calls comes first.
 int32_t TakeOtherLine(const TaskUser& user) {
   const auto found = AllStepping().find(user.number);
   if (found == AllStepping().end() || found->second.goesToLine == 0) return 0;
   const bool isSameCall = user.callStack->TopCall() == found->second.ofCall;
+  if (!isSameCall && IsOnStack(*user.callStack, found->second.ofCall)) return 0;
   const int32_t line = std::exchange(found->second.goesToLine, 0);
   FollowSteps();
   return isSameCall ? line : 0;

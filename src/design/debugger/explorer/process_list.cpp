@@ -128,7 +128,9 @@ void ProcessList::Rebuild() {
   }
   const bool showsCurves = std::ranges::any_of(rows, &TreeItem::isOpen);
   SetItems(std::move(rows));
-  SelectRow(std::max(Items().FindById(selected), 0));
+  // Only a row that has moved comes into view, as the user may be looking at another one.
+  const int32_t row = std::max(Items().FindById(selected), 0);
+  if (row != GetSelectedRow()) SelectRow(row);
   if (showsCurves) GetCellArea().Refresh(Redraw::kLater);
 }
 

@@ -261,12 +261,14 @@ void TRDialBreakList::UpdateButtons() {
   if (auto* processes = AreaOf<ProcessesArea>("vZoneScript"))
     for (const ActionButton& button : kActions)
       EnableObject(button.name, CanDoProcessAction(processes->GetSelectedProcess(), button.action));
-  const auto enable = [this](ATreeListView* list, std::initializer_list<const char*> buttons) {
-    for (const char* button : buttons)
-      if (list) EnableObject(button, list->GetSelectedRow() >= 0);
+  const auto enable = [this](ATreeListView* list, std::initializer_list<const char*> buttons,
+                             const char* ofAll) {
+    if (!list) return;
+    for (const char* button : buttons) EnableObject(button, list->GetSelectedRow() >= 0);
+    EnableObject(ofAll, list->Items().GetCount() > 0);
   };
-  enable(ListOf<ATreeListView>("xBreaks"), {"bToggleBreak", "bDeleteBreak"});
-  enable(ListOf<ATreeListView>("xCatches"), {"bToggleCatch", "bDeleteCatch"});
+  enable(ListOf<ATreeListView>("xBreaks"), {"bToggleBreak", "bDeleteBreak"}, "bDeleteAllBreak");
+  enable(ListOf<ATreeListView>("xCatches"), {"bToggleCatch", "bDeleteCatch"}, "bDeleteAllCatch");
 }
 
 void TRDialBreakList::TimerElapsed(int16_t) {

@@ -70,5 +70,23 @@ TEST_F(SteppingTest, IgnoresTraceCommandsUntilTheUserAsks) {
   EXPECT_EQ(Stops("c:=1", {}), "o1 ");
 }
 
+// A line that has failed may still call others before the process goes where the user wants it.
+TEST_F(SteppingTest, LeavesAFailedLineForAnotherOne) {
+  static int stops;
+  stops = 0;
+  gShowStoppedLine = [](MethodFrame&, int32_t line, PView) {
+    SetStepping(StepWay::kNotAtAll, CurrentTaskUser()->callStack->TopCall());
+    if (++stops > 1) return 3;
+    gDebugger.ShowFailedLine("failed");
+    return line;
+  };
+  gDebugger.RequestTrace(TraceReason::kUser);
+  Run("Inner\nc:=1\nd:=1");
+  EXPECT_EQ(stops, 2);
+  EXPECT_EQ(Number("b"), 2);
+  EXPECT_EQ(Number("c"), 0);
+  EXPECT_EQ(Number("d"), 1);
+}
+
 }  // namespace
 }  // namespace zv
