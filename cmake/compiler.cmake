@@ -33,6 +33,10 @@ add_compile_options("${ZV_WARNINGS}")
 # Most of what the compiler reads are the headers of the standard library: it reads them once.
 set(ZV_COMMON_HEADERS <algorithm> <cstdint> <cstring> <functional> <map> <memory> <optional> <span>
                       <string> <string_view> <utility> <vector>)
+list(TRANSFORM ZV_COMMON_HEADERS PREPEND "#include " OUTPUT_VARIABLE common_headers)
+list(JOIN common_headers "\n" common_headers)
+set(ZV_COMMON_HEADER_FILE ${CMAKE_BINARY_DIR}/common_headers.h)
+file(CONFIGURE OUTPUT ${ZV_COMMON_HEADER_FILE} CONTENT "${common_headers}\n")
 add_compile_definitions(_REENTRANT)  # as some host libraries ask: it must be the same everywhere
 
 if(ZV_SANITIZE)
