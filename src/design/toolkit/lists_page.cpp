@@ -71,12 +71,15 @@ bool AreListsSame(const ChoiceList& one, const ChoiceList& other) {
   return BytesOfList(one) == BytesOfList(other);
 }
 
-bool AreItemsSame(const ChoiceItem& one, const ChoiceItem& other) {
+bool AreDetailsSame(const ChoiceItem& one, const ChoiceItem& other) {
   const auto details = [](const ChoiceItem& item) {
     return std::tuple(item.text.View(), item.icon, item.reference, item.style, item.state);
   };
-  return details(one) == details(other) &&
-         std::ranges::equal(one.sublist, other.sublist, AreItemsSame);
+  return details(one) == details(other);
+}
+
+bool AreItemsSame(const ChoiceItem& one, const ChoiceItem& other) {
+  return AreDetailsSame(one, other) && std::ranges::equal(one.sublist, other.sublist, AreItemsSame);
 }
 
 class ListsPage final : public NamedObjectsPage {
@@ -219,7 +222,8 @@ class ListsPage final : public NamedObjectsPage {
     // What others have changed since stays, and shows with the next news.
     const ChoiceList theirs = LoadList(id);
     ChoiceList merged = fList;
-    merged.items = MergeRows(fStored.items, fList.items, theirs.items, AreItemsSame);
+    merged.items =
+        MergeTrees(fStored.items, fList.items, theirs.items, AreDetailsSame, AreItemsSame);
     if (fList.mayBeModified == fStored.mayBeModified) merged.mayBeModified = theirs.mayBeModified;
     if (!change.Finish(change.Write(kListType, id, BytesOfList(merged)))) return false;
     fStored = fList;

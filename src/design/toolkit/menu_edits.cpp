@@ -255,7 +255,9 @@ bool StoreMenusOfBar(int16_t number, const StoredMenuBar& before, StoredMenuBar 
   const std::vector<DesignedBar> bars = ListDesignedBars();
   const DesignedBar* stored = FindBar(bars, number);
   if (!stored) return false;
-  const StoredMenuBar theirs = MenusOf(stored->id);
+  StoredMenuBar theirs = MenusOf(stored->id);
+  // Both may have added the same one, at different places.
+  std::erase_if(theirs.menus, [&](int16_t menu) { return !Has(before, menu) && Has(now, menu); });
   now.menus = MergeRows(before.menus, std::move(now.menus), theirs.menus);
   if (now.hasEditMenu == before.hasEditMenu) now.hasEditMenu = theirs.hasEditMenu;
   std::vector<int16_t> gone = OwnMenusOf(*stored);

@@ -1,5 +1,7 @@
 #include "design/toolkit/menu_edits.h"
 
+#include <algorithm>
+
 #include "tests/data/pseudores/structure_fixture.h"
 
 namespace zv {
@@ -32,6 +34,27 @@ TEST_P(MenuEditsTest, WhatSomebodyElseHasChangedMeanwhileStays) {
   std::string texts(stored->title.View());
   for (const MenuItemRecord& item : stored->items) texts += " " + std::string(item.text.View());
   EXPECT_EQ(texts, "Lists Sum Theirs Mine");
+}
+
+TEST_P(MenuEditsTest, AMenuThatTwoHaveAddedToABarIsThereOnce) {
+  int16_t number = 0, id = 0;
+  ASSERT_TRUE(CreateMenuBar("Office", 0, number));
+  DesignChange change({}, nullptr);
+  ASSERT_TRUE(change.Finish(change.Add("MENZ"_4, PackMenu({.title = "Firms", .items = {}}), id)));
+  const auto read = [&] {
+    const StPseudoResFile structure(StructurePseudoResFile());
+    const auto bars = ListDesignedBars();
+    const auto bar = std::ranges::find(bars, number, &DesignedBar::number);
+    return bar == bars.end() ? StoredMenuBar() : ReadMenuBar(bar->id).value_or(StoredMenuBar());
+  };
+  const StoredMenuBar before = read();
+  ASSERT_FALSE(before.menus.empty());
+  StoredMenuBar theirs = before, mine = before;
+  theirs.menus.push_back(id);
+  mine.menus.insert(mine.menus.begin(), id);
+  ASSERT_TRUE(StoreMenusOfBar(number, before, theirs));
+  ASSERT_TRUE(StoreMenusOfBar(number, before, mine));
+  EXPECT_EQ(read().menus, mine.menus);
 }
 
 // It doesn't come back.
