@@ -197,6 +197,25 @@ TEST_F(ToolKitTest, FormsFollowARenamedFormat) {
   }
 }
 
+// Quitting asks whether forms follow. Who cancels that is asked once, and goes on typing.
+TEST_F(ToolKitTest, ACancelledRenameIsAskedOnce) {
+  const std::string stored = Work(R"steps(
+    menu 162 8
+    wait "Formats"
+    click obj "bat_lh_filters" "Phone"
+    click obj "bat_filters_name"
+    key cmd+a
+    type "Telephone"
+    key cmd+q
+    idle 20
+    key escape
+    idle 20
+    key cmd+a
+    type "Phone"
+  )steps");
+  EXPECT_TRUE(Has(stored, "format \"Phone\"")) << stored;
+}
+
 // From the Explorer, whose window covers a part of the page.
 TEST_F(ToolKitTest, NewMenuBarsHaveTheUsualMenusAndTakeDroppedMethods) {
   const std::string stored = Work(R"steps(

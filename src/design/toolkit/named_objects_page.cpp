@@ -142,7 +142,9 @@ bool NamedObjectsPage::FinishTyping() {
   if (!Context().form) return true;
   const PStr<31> edited = Context().form->GetEditedVariable();
   if (edited.IsEmpty()) return !fHasFault || TakeName();  // who held it may have finished
-  return CommitDialogEntry(Context()) && Take(edited);
+  const bool isName = DialogNameEquals(edited, fParts.name);
+  if (isName) fHasFault = false;  // it is tried again, but who refuses a question gets it once
+  return CommitDialogEntry(Context()) && !(isName && fHasFault) && Take(edited);
 }
 
 bool NamedObjectsPage::GiveUpTyping() {
