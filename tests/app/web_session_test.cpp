@@ -479,6 +479,27 @@ TEST_F(WebSessionTest, AMethodWaitsWithItsPage) {
   });
 }
 
+// Its method runs no second time, which would pass over all its pages but the last one.
+TEST_F(WebSessionTest, ShowsAWaitingPageAgainWhenItIsLoadedAgain) {
+  std::ofstream(TestHomeFolder() + "/steps.txt")
+      << "Declare longint(vRuns)\nvRuns:=vRuns+1\n$next:=\"<A HREF=\\\"/ZvMETHOD/Leave\\\">\"\n"
+         "Send HTML text($next+\"one, \"+Number to text(vRuns)+\"</A>"
+         "<P Class=\\\"own\\\"><A HREF=\\\"/ZvMETHOD/Steps\\\">anew</A>\")\n"
+         "Send HTML text($next+\"two, \"+Number to text(vRuns)+\"</A>\")\n";
+  ServerProcess server(Sample(SampleMethods() + "method \"Steps\" from steps.txt\n"));
+  Serve(server, [&](pid_t) {
+    const std::string address = Get(fPort, "/ZvMETHOD/Steps").Field("Location");
+    const WebReply first = Get(fPort, address);
+    EXPECT_NE(first.body.find("one, 1<"), first.body.npos) << first.body;
+    EXPECT_EQ(Get(fPort, address).body, first.body);
+    const WebReply second = Get(fPort, Link(first, "HREF=\"", "/%23%23"));
+    EXPECT_NE(second.body.find("two, 1<"), second.body.npos) << second.body;
+    EXPECT_EQ(Get(fPort, address).body, second.body) << "he has gone back";
+    const WebReply anew = Get(fPort, Link(first, "\"own\"><A HREF=\"", "/%23%23"));
+    EXPECT_NE(anew.body.find(", 2<"), anew.body.npos) << "a link to the method itself" << anew.body;
+  });
+}
+
 TEST_F(WebSessionTest, TellsMethodsThatTheirVisitorHasGone) {
   std::ofstream(TestHomeFolder() + "/wait.txt")
       << "Set web time out(2)\nSend HTML text(\"Wait\")\nCreate record([People])\n"

@@ -54,11 +54,14 @@ void NoteBeginning(const VWebContext& request) {
   CurrentWebSession()->beginning = isWhole ? address.substr(method) : "";
 }
 
-// Loaded again, the page with a form shows that, and the method goes on waiting for it.
+// Loaded again, a page with a form, or one with which a method waits, shows again, and the method
+// goes on waiting. Links in a page without a form may lead to its own method, which runs anew then:
+// only what a session begins with has the stamp 0.
 int32_t RunMethod(const VWebContext& request, const saisierec* form) {
-  if (!form) NoteBeginning(request);
   std::string& openedBy = CurrentWebSession()->openedBy;
-  if (form && openedBy == request.RawTarget()) return 0;
+  const bool isShown = form || (CurrentWebSession()->page && request.PageStamp() == 0);
+  if (isShown && openedBy == request.RawTarget()) return 0;
+  if (!form) NoteBeginning(request);
   const std::string before = std::exchange(openedBy, request.RawTarget());
   const int32_t result = CallMethod(request.GetFullURL());
   CurrentWebSession()->openedBy = before;

@@ -80,7 +80,10 @@ void RunSession(const std::shared_ptr<WebSession>& session, const Counted<VSecur
   if (!BeginSession(session, token)) return session->End();
   for (bool isFirst = true; session->WaitForRequest(); isFirst = false) {
     UseHiddenWindow();
-    if (isFirst) WebOpenSession(CurrentWebContext()->GetFullURL());
+    if (isFirst) {
+      session->TakeNextStamp();  // links in its pages differ from the address that it began with
+      WebOpenSession(CurrentWebContext()->GetFullURL());
+    }
     AnswerInSession();
   }
   session->End();
