@@ -166,8 +166,19 @@ void ChartDocument::ShowDifference(const PageContents& before) {
   if (area) TellWatchers([&](ChartWatcher& watcher) { watcher.PageChanged(*area); });
 }
 
+// What the server has got isn't taken back with the page: the name stays here, where it can be
+// given back.
+void ChartDocument::KeepEditions(const std::vector<ChartPublication>& published) {
+  std::vector<ChartPublication>& now = fContents.publications;
+  std::erase_if(now, [this](const auto& one) { return stoppedEditions.contains(one.name); });
+  for (const ChartPublication& edition : published)
+    if (std::ranges::find(now, edition.name, &ChartPublication::name) == now.end())
+      now.push_back(edition);
+}
+
 void ChartDocument::Exchange(PageContents& other) {
   std::swap(fContents, other);
+  KeepEditions(other.publications);
   fFoundAt = 0;
   ShowDifference(other);
 }

@@ -13,6 +13,8 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <set>
+#include <string>
 #include <unordered_set>
 #include <vector>
 
@@ -97,6 +99,8 @@ class ChartDocument : public std::enable_shared_from_this<ChartDocument> {
   const ChartObjectList& GetObjects() const { return fContents.objects; }
   const PageFormat& GetSize() const { return fContents.size; }
   const std::vector<ChartPublication>& GetPublications() const { return fContents.publications; }
+  // Others may use these names by now, so Undo doesn't bring them back.
+  std::set<std::string> stoppedEditions;
   // By its id; the object after the one that was asked for last is found at once.
   std::optional<size_t> FindIndex(int32_t id) const;
   ChartObjectRef Find(int32_t id, bool inGroups = true) const;  // null: none
@@ -178,6 +182,7 @@ class ChartDocument : public std::enable_shared_from_this<ChartDocument> {
   template <class Tell>
   void TellWatchers(const Tell& tell);
   void Exchange(PageContents& other);  // and draws what differs
+  void KeepEditions(const std::vector<ChartPublication>& published);
   void ShowDifference(const PageContents& before);
   void SetSelection(const std::vector<int32_t>& ids);
   void NumberAnew(ChartObjectRef& object);

@@ -80,6 +80,21 @@ TEST_F(EditionsTest, GiveTheirNamesBackWhenTheyAreStopped) {
   EXPECT_EQ(InsertEdition(*other, "Box"), 0);
 }
 
+TEST_F(EditionsTest, StayWithTheirPageWhateverIsTakenBack) {
+  const int32_t box = Page().GetLastId();
+  ASSERT_EQ(PublishObjects(Page(), "Box", {box}), 0);
+  Page().GetSteps().Undo();
+  ASSERT_EQ(StopPublishing(Page(), "Box"), 0) << "the name can still be given back";
+  Page().GetSteps().Undo();
+  EXPECT_TRUE(Page().GetPublications().empty()) << "somebody else may have it by now";
+
+  ASSERT_EQ(PublishObjects(Page(), "Box", {box}), 0);
+  Page().Select({box});
+  Page().DeleteSelection();
+  Page().GetSteps().Undo();
+  EXPECT_EQ(Page().GetPublications().size(), 1u);
+}
+
 // What others have put on the server reads alike on every desktop.
 TEST_F(EditionsTest, ShowTablesOfOthers) {
   const ServerFile rates{"Rates", "TTR "_4, "ZvEd"_4};

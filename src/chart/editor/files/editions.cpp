@@ -185,6 +185,7 @@ int16_t PublishObjects(ChartDocument& document, const std::string& name,
     if (IsTaken(name, kind)) return kExists;
   const ChartPublication edition{kPictureEdition, name, ids};
   if (const int16_t error = Write(document, edition)) return error;
+  document.stoppedEditions.erase(name);
   ChartChange(document, ChartUndoKind::kLooks).EditPublications().push_back(edition);
   return 0;
 }
@@ -209,6 +210,7 @@ int16_t AddToEdition(ChartDocument& document, const std::string& name,
 int16_t StopPublishing(ChartDocument& document, const std::string& name) {
   if (!FindEdition(document, name)) return kNoEdition;
   if (const int16_t error = WriteServerFile(FileOf(name, kPictureEdition), {})) return error;
+  document.stoppedEditions.insert(name);
   std::erase_if(ChartChange(document, ChartUndoKind::kLooks).EditPublications(),
                 [&](const ChartPublication& edition) { return edition.name == name; });
   return 0;

@@ -273,10 +273,9 @@ void FormatXsltError(bool failed, Handle message, int32_t line, int32_t column) 
 
 void ReportSoapError(int16_t message, int16_t code, std::string_view text, Handle result) {
   const PStr<255> title = GetIndexedString(kSoapErrorTexts, message);
-  std::string whole(title.View());
-  if (whole.ends_with('.')) whole.pop_back();
-  PutInHandle(result, whole + " : " + std::string(text));
-  Report(kSoapError, {title, text}, code);
+  const std::string whole = std::string(title.View()) + " : " + std::string(text);
+  PutInHandle(result, whole);
+  Report(kSoapError, {title, whole}, code);
 }
 
 void ShowMessageDialog(int16_t code, PView text, int32_t number) {

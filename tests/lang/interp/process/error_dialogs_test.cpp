@@ -141,7 +141,7 @@ TEST_F(ErrorDialogsTest, PutsMessagesOfOtherPartiesTogether) {
   ReportSoapError(2, 9, "fault", text.get());
   EXPECT_EQ(HandleText(text), "94.2 : fault");
   EXPECT_EQ(Shown("Mess0"), "94.2");
-  EXPECT_EQ(Shown("Mess1"), "fault");
+  EXPECT_EQ(Shown("Mess1"), "94.2 : fault");
 }
 
 TEST_F(ErrorDialogsTest, TellsWhatCompiledCodeSays) {
