@@ -75,10 +75,10 @@ int32_t WebSendBytes(std::string_view bytes) {
 }
 
 void CloseWebConnection() {
-  WebVisitor& visitor = gWebProcess->visitor;
+  // Closing takes a while, in which the server may end, and would close it again.
+  const WebVisitor visitor = std::exchange(gWebProcess->visitor, {});
   const StreamRest rest = visitor.hasSentAll ? StreamRest::kNothing : StreamRest::kMayCome;
   if (visitor.connection != 0) CloseStreamConnection(visitor.connection, visitor.component, rest);
-  visitor = {};
 }
 
 int32_t SendPage(const WebPage& page) {
