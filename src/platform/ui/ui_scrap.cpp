@@ -7,21 +7,17 @@
 
 #include "platform/base/memory.h"
 #include "platform/base/text_encodings.h"
+#include "platform/ui/shared_scrap.h"
 #include "platform/ui/ui_host.h"
 #include "platform/ui/ui_labels.h"
 
 namespace zv {
 
 struct ScrapObject {
-  struct Flavor {
-    uint32_t type, flags;
-    std::string data;
-  };
-  std::vector<Flavor> flavors;
+  std::vector<ScrapFlavor> flavors;
 
-  Flavor* Find(uint32_t type) {
-    const auto at = std::find_if(flavors.begin(), flavors.end(),
-                                 [type](const Flavor& flavor) { return flavor.type == type; });
+  ScrapFlavor* Find(uint32_t type) {
+    const auto at = std::ranges::find(flavors, type, &ScrapFlavor::type);
     return at == flavors.end() ? nullptr : &*at;
   }
 };
@@ -29,6 +25,7 @@ struct ScrapObject {
 namespace {
 
 constexpr uint32_t kText = "TEXT"_4, kUnicodeText = "utxt"_4, kPicture = "PICT"_4;
+bool IsOfHost(uint32_t type) { return type == kText || type == kUnicodeText || type == kPicture; }
 
 ScrapObject* gScrap = nullptr;
 uint32_t gSeenChanges = 0;
@@ -41,7 +38,7 @@ void StartNewScrap() {
 }
 
 void Put(uint32_t type, uint32_t flags, std::string data) {
-  if (ScrapObject::Flavor* flavor = gScrap->Find(type))
+  if (ScrapFlavor* flavor = gScrap->Find(type))
     *flavor = {type, flags, std::move(data)};
   else
     gScrap->flavors.push_back({type, flags, std::move(data)});
@@ -84,16 +81,29 @@ void GiveToHost() {
   HostSetClipboardText(text);
 }
 
+// The host gets what it knows, other clients all of it.
+void HandOver() {
+  const auto isOfHost = [](const ScrapFlavor& flavor) { return IsOfHost(flavor.type); };
+  if (std::ranges::any_of(gScrap->flavors, isOfHost)) GiveToHost();
+  std::ranges::all_of(gScrap->flavors, isOfHost) ? StopSharingScrap() : ShareScrap(gScrap->flavors);
+}
+
 ScrapObject* CurrentScrap() {
   if (!gScrap) StartNewScrap();
-  if (gSeenChanges != HostClipboardChanges()) {
+  const bool hasHostChanged = gSeenChanges != HostClipboardChanges();
+  if (hasHostChanged) {
     gSeenChanges = HostClipboardChanges();
     TakeFromHost();
+  }
+  if (!HasNewSharedScrap() && !hasHostChanged) return gScrap;
+  if (std::vector<ScrapFlavor> shared = TakeSharedScrap(); !shared.empty()) {
+    StartNewScrap();
+    gScrap->flavors = std::move(shared);
   }
   return gScrap;
 }
 
-ScrapObject::Flavor* FindFlavor(ScrapRef scrap, uint32_t type) {
+ScrapFlavor* FindFlavor(ScrapRef scrap, uint32_t type) {
   return scrap && scrap == gScrap ? scrap->Find(type) : nullptr;
 }
 
@@ -116,10 +126,10 @@ OSStatus PutScrapFlavor(ScrapRef scrap, uint32_t type, uint32_t flags, int32_t s
                         const void* data) {
   if (!scrap || scrap != gScrap || size < 0 || (size && !data)) return kUiParamErr;
   Put(type, flags, {static_cast<const char*>(data), static_cast<size_t>(size)});
-  if ((type == kText || type == kUnicodeText || type == kPicture) && !gHandOver)
+  if (!gHandOver)
     gHandOver = HostStartTimer(0, [] {
       gHandOver = 0;
-      GiveToHost();
+      HandOver();
       return 0;
     });
   return 0;

@@ -1,8 +1,15 @@
 #include "platform/ui/ui_scrap.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <functional>
+
 #include "platform/ui/ui_display.h"
 #include "platform/ui/ui_host.h"
 #include "tests/platform/ui/ui_fixture.h"
+#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -54,6 +61,39 @@ TEST_F(ScrapTest, TextIsSharedWithOtherPrograms) {
   const std::string unicode = Read("utxt"_4);
   EXPECT_EQ(std::u16string(reinterpret_cast<const char16_t*>(unicode.data()), unicode.size() / 2),
             u"über\r日");
+}
+
+// In a process of its own: another client of the same user.
+void CopyElsewhere(const std::function<void()>& copy) {
+  const pid_t other = fork();
+  if (other == 0) {
+    ClearCurrentScrap();
+    copy();
+    HostWait(0);
+    _exit(0);
+  }
+  waitpid(other, nullptr, 0);
+}
+
+TEST_F(ScrapTest, OtherClientsGetTypesOfOurOwn) {
+  EXPECT_EQ(Read("OBZv"_4), "none");
+  CopyElsewhere([] { Put("OBZv"_4, "a button"); });
+  EXPECT_EQ(Read("OBZv"_4), "a button");
+
+  CopyElsewhere([] {
+    Put("TEXT"_4, "some words");
+    Put("styl"_4, "bold");
+  });
+  EXPECT_EQ(Read("styl"_4), "none") << "the host has another text";
+  HostSetClipboardText(u"some words");  // which all programs share
+  HostClipboardChanged();
+  EXPECT_EQ(Read("styl"_4), "bold");
+
+  ClearCurrentScrap();
+  Put("TEXT"_4, "only words");
+  HostWait(0);
+  EXPECT_EQ(Read("styl"_4), "none");
+  EXPECT_FALSE(std::filesystem::exists(TestHomeFolder() + "/.cache/zvclient/clipboard"));
 }
 
 }  // namespace
