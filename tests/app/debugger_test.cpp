@@ -96,6 +96,13 @@ TEST(DebuggerTest, WhatIsLookedAtIsThereAgain) {
     popup "Statistics"
     click obj "values" "Requests to the server" right
     popup "Add to Expressions"
+    popup "Turnover"
+    click obj "expressions" right
+    click obj "expressions" "[Companies]Turnover=no record"
+    popup "PeopleOf"
+    click obj "expressions" right
+    type (1)
+    key return
     key f3
     key f6
     gone "Trace"
@@ -103,6 +110,7 @@ TEST(DebuggerTest, WhatIsLookedAtIsThereAgain) {
   )steps");
   ExpectCleanRun(server, DebugMethod("Report") + R"steps(
     click obj "expressions" "[People]Name=no record"
+    click obj "expressions" "PeopleOf (1)"
     click obj "expressions" "Requests to the server" x2
     click obj "expressions" "Sent Requests by Process"
     key return

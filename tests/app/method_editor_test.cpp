@@ -5,10 +5,13 @@
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <future>
+#include <map>
 #include <thread>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/method_list.h"
 #include "data/structure/tables.h"
 #include "design/common/code_owners.h"
 #include "design/methodeditor/method_document.h"
@@ -339,6 +342,85 @@ TEST_P(MethodDesktopTest, WritesWhatIsStoredAsTheSameCode) {
       ++methods;
     }
     EXPECT_GT(methods, 30);
+  });
+}
+
+// --- Four ways to the same code ---
+
+// Each kind of word. No blank stands before a quotation mark: scripts couldn't type it.
+const std::string kAllWords =
+    R"(` Grüße an alle, in einem Kommentar, der viel länger ist als achtzig Zeichen, und der darum aus zwei Stücken besteht
+If ((Records in table([Companies])>100) | ($total#1.5))
+$total:=$total+(aAmounts{$i}*1234567.891)-0.000012
+Case of
+: ($1<=-3)
+[People]Name:="Jörg \"JJ\" \\ Groß"+Character(13)
+: (<>isOpen & Not(vPaid))
+[People]Phones'Number:=vName[[2]]
+Else
+$text:="01234567890123456789012345678901234567890123456789012345678901234567890123456789 and on"
+End case
+End if
+For ($i;1;10;2)
+$day:=!12/31/2004!+$i  ` the last day
+$time:=?08:30:00?
+End for
+Repeat
+$place:=->[Companies]Name
+$place->:=Upper case($place->)
+Until (Parameter count%2=0)
+While ($a^2>=$b)
+$kind:=Column chart
+$error:=Chart dialog($page;1)
+vPicture:=vPicture*+vLogo
+Relay($kind;"x")
+
+End while
+)";
+
+// As a script's user has to.
+std::string TypeLines(std::string_view text) {
+  std::string script;
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = text.find_first_of(" \n", at);
+    if (end > at) script += "type " + std::string(text.substr(at, end - at)) + "\n";
+    script += text[end] == ' ' ? "type \" \"\n" : end + 1 < text.size() ? "key return\n" : "";
+    at = end + 1;
+  }
+  return script;
+}
+
+class SameCodeTest : public ProgramTest, public testing::WithParamInterface<const char*> {
+ protected:
+  void SetUp() override { setenv("LANG", GetParam(), 1); }
+};
+INSTANTIATE_TEST_SUITE_P(, SameCodeTest, testing::Values("en_US.UTF-8", "de_DE.UTF-8"));
+
+TEST_P(SameCodeTest, ComesFromTypedPastedImportedAndCompiledTexts) {
+  const std::string database = PrepareSample(), text = TestHomeFolder() + "/words.txt";
+  for (const std::string& file : {TestHomeFolder() + "/methods/count.txt", text})
+    std::ofstream(file) << kAllWords;
+  const ServerProcess server(database);
+  const auto change = [](const std::string& method, const std::string& steps) {
+    return "click obj \"explo_lh_list\" \"" + method + "\" x2\nwait \"Method: " + method +
+           "\"\nkey cmd+a\n" + steps + "idle 5\npng " + method +
+           ".png\nkey cmd+w\nwait \"Explorer\"\n";
+  };
+  ExpectCleanRun(server, kOpenCount + "key cmd+a\nkey cmd+c\nkey cmd+w\nwait \"Explorer\"\n" +
+                             change("Report", "key cmd+v\n") +
+                             change("Staff", "file \"" + text + "\"\nmenu 300 22\n") +
+                             change("Access", TypeLines(kAllWords)) + "key cmd+q\n");
+  ProgramTest::SetUp();
+  RunApplication(server, [] {
+    const StPseudoResFile structure(StructurePseudoResFile());
+    std::map<std::string, std::string> codes;
+    for (const MethodRecord& method : ProjectMethods())
+      if (const Handle stored = GetPseudoResource("CCZv"_4, method.codeId))
+        codes[std::string(method.name.View())] = BytesOfHandle(stored).substr(sizeof(Rect));
+    EXPECT_GT(codes["Count"].size(), 1000u);
+    EXPECT_EQ(codes["Report"], codes["Count"]);
+    EXPECT_EQ(codes["Staff"], codes["Count"]);
+    EXPECT_EQ(codes["Access"], codes["Count"]);
   });
 }
 

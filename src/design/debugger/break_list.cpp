@@ -5,7 +5,6 @@
 #include "design/debugger/breaks/break_dialog.h"
 #include "design/debugger/breaks/break_manager.h"
 #include "lang/interp/run/frame_evaluation.h"
-#include "lang/tokens/vocabulary.h"
 #include "resources/design/debugger/menus.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -175,7 +174,8 @@ void ACatchListView::DeleteSelected() {
 
 void ACatchListView::PopUpMenu(Point global) {
   constexpr int16_t kMenu = 858;
-  if (const OwnedMenu menu = LoadMenuWithCommands(kMenu, kNewCatchOfCommandCommand))
+  if (const OwnedMenu menu =
+          LoadPropertyMenu(kMenu, {{kNewCatchOfCommandCommand, PropertyKind::kLanguageCommand}}))
     PopUpCommandMenu(menu.get(), global, *this);
 }
 
@@ -195,8 +195,8 @@ std::optional<CommandState> ACatchListView::GetCommandState(int32_t command) {
 }
 
 bool ACatchListView::DoCommand(int32_t command) {
-  if (const int16_t chosen = LanguageCommandOf(command)) {
-    BreakManager().AddCatch(MakeCatchFromText(CommandName(chosen)));
+  if (KindOfProperty(command) != PropertyKind::kNone) {
+    BreakManager().AddCatch(MakeCatchFromText(TextOfProperty(command)));
     Rebuild();
     SelectRow(Items().GetCount() - 1);
     return true;

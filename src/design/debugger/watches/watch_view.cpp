@@ -6,7 +6,6 @@
 #include "lang/compiled/install_compiled.h"
 #include "lang/interp/run/escape_key.h"
 #include "lang/tokens/token_text.h"
-#include "lang/tokens/vocabulary.h"
 #include "resources/design/debugger/menus.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/files/clipboard.h"
@@ -333,7 +332,10 @@ void AWatchView::PopUpMenu(Point global) {
     AWatchView& view;
   };
   constexpr int16_t kMenu = 854;
-  const OwnedMenu menu = LoadMenuWithCommands(kMenu, kNewExpressionWithCommand);
+  const OwnedMenu menu =
+      LoadPropertyMenu(kMenu, {{kNewExpressionWithCommandCommand, PropertyKind::kLanguageCommand},
+                               {kNewExpressionWithFieldCommand, PropertyKind::kField},
+                               {kNewExpressionWithMethodCommand, PropertyKind::kMethod}});
   Target target(*this);
   if (menu) PopUpCommandMenu(menu.get(), global, target);
 }
@@ -354,10 +356,15 @@ std::optional<CommandState> AWatchView::StateOf(int32_t command) {
     return CommandState{.mark =
                             fOptions & option ? CommandState::kMarked : CommandState::kUnmarked};
   const bool isOwn = fKind == Kind::kExpressions;
-  if (LanguageCommandOf(command) != 0) return isOwn ? std::optional(CommandState{}) : std::nullopt;
+  if (KindOfProperty(command) != PropertyKind::kNone)
+    return isOwn ? std::optional(CommandState{}) : std::nullopt;
   switch (command) {
     case kNewExpressionCommand:
     case kNewFormulaCommand: return isOwn ? std::optional(CommandState{}) : std::nullopt;
+    // There is nothing that it could offer.
+    case kNewExpressionWithCommandCommand:
+    case kNewExpressionWithFieldCommand:
+    case kNewExpressionWithMethodCommand: return {};
     case kDeleteAllExpressionsCommand:
       return isOwn ? std::optional(CommandState{Items().GetCount() > 0}) : std::nullopt;
     case kWatchThisCommand: {
@@ -376,9 +383,11 @@ bool AWatchView::Do(int32_t command) {
     SetOptions(fOptions ^ option);
     return true;
   }
-  if (const int16_t chosen = LanguageCommandOf(command)) {
-    EditNew(std::string(CommandName(chosen)));
-    return true;
+  switch (KindOfProperty(command)) {
+    case PropertyKind::kNone: break;
+    // It has a value as it is.
+    case PropertyKind::kField: AddExpressionText(TextOfProperty(command), true); return true;
+    default: EditNew(TextOfProperty(command)); return true;
   }
   switch (command) {
     case kNewExpressionCommand: EditNew(); return true;
