@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
@@ -110,7 +111,10 @@ ClientRun RunClientAs(MainFunction main, const ServerProcess& server, std::strin
 ClientRun RunClientWithPause(const ServerProcess& server, std::string_view script,
                              const std::function<void(pid_t)>& meanwhile) {
   // The client writes a file, and then into a pipe, where it waits until somebody opens that.
-  const std::string arrived = TestHomeFolder() + "/arrived", goOn = TestHomeFolder() + "/go-on";
+  static std::atomic<int> pauses;  // several may wait side by side
+  const std::string number = std::to_string(++pauses);
+  const std::string arrived = TestHomeFolder() + "/arrived" + number,
+                    goOn = TestHomeFolder() + "/go-on" + number;
   mkfifo(goOn.c_str(), 0600);
   std::string steps(script);
   constexpr std::string_view kPause = "pause\n";

@@ -3,6 +3,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <fstream>
+#include <string>
 #include <string_view>
 
 #include "data/pseudores/pseudo_res_manager.h"
@@ -15,6 +17,7 @@
 #include "tests/app/program_fixture.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/support/child_process.h"
+#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -77,6 +80,54 @@ void ExpectSoundStructure() {
   EXPECT_TRUE(change.TryLock("TPZv"_4, 0));
 }
 
+// --- A form that is open while somebody else stores another one of its table ---
+
+constexpr int16_t kOldEnd = 20, kNewEnd = 90;
+
+std::string DatabaseWithForms() {
+  std::ofstream(TestHomeFolder() + "/entry.form")
+      << "form \"Entry\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+         "field Name at 10,10 100x20\n";
+  std::ofstream(TestHomeFolder() + "/list.form")
+      << "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+         "field Name at 2,1 100x18\n";
+  return std::string(ServerProcess::kSmallDatabase) +
+         "form 1 \"Entry\" input from entry.form\nform 1 \"List\" output from list.form\n";
+}
+
+DesignedForm FormCalled(PView name) {
+  const TableDefinition table = GetTable(1);
+  for (int16_t i = 1; i <= table.FormCount(); ++i)
+    if (PView(table.Form(i).name) == name) return ReadDesignedForm(table, table.Form(i).id).form;
+  return {};
+}
+
+void StoreBesideOthers() {
+  const TableDefinition table = GetTable(1);
+  const DesignedForm entry = FormCalled("Entry"), list = FormCalled("List");
+  LayoutEditor editor(table, entry.entry.id, entry), other(table, list.entry.id, list);
+  FormEdit(other, UndoKind::kMoveMarker).Entry().footerEnd = kNewEnd;
+  ASSERT_TRUE(StoreDesignedForm(other));
+  {
+    FormEdit edit(editor, UndoKind::kMoveMarker);
+    edit.Entry().footerEnd = kNewEnd;
+    InsertNewObject(editor, NewObjectOfTool(kButtonTool, editor), {10, 10, 30, 110});
+  }
+  ASSERT_TRUE(StoreDesignedForm(editor));
+}
+
+// At worst its lines for paper are still the old ones.
+void ExpectWholeForms() {
+  ExpectSoundStructure();
+  const DesignedForm entry = FormCalled("Entry"), list = FormCalled("List");
+  const size_t objects = entry.layout.pages[1].size();
+  EXPECT_TRUE(objects == 1 || objects == 2) << objects;
+  const bool isStored = objects == 2;
+  EXPECT_TRUE(entry.entry.footerEnd == kOldEnd || (isStored && entry.entry.footerEnd == kNewEnd));
+  EXPECT_EQ(list.layout.pages[1].size(), 1u);
+  EXPECT_TRUE(list.entry.footerEnd == kNewEnd || (!isStored && list.entry.footerEnd == kOldEnd));
+}
+
 class CutChangesTest : public ProgramTest, public testing::WithParamInterface<int> {
  protected:
   // In a program of its own. False: its connection broke.
@@ -97,24 +148,33 @@ class CutChangesTest : public ProgramTest, public testing::WithParamInterface<in
     EXPECT_TRUE(end == kDone || end == kCutOff) << end;
     return end != kCutOff;
   }
+
+  // At every request that is this test's, until the work needs no more of them.
+  static void Cut(const std::string& database, void (*work)(), void (*expect)(), int least) {
+    constexpr int kMostRequests = 100;
+    int request = GetParam();
+    for (bool isDone = false; !isDone && !HasFailure(); request += kShares) {
+      SCOPED_TRACE(request);
+      ASSERT_LT(request, kMostRequests);
+      const ServerProcess server(database, {"--cut-design", std::to_string(request)});
+      isDone = Run(server, work);
+      EXPECT_TRUE(Run(server, expect));
+    }
+    EXPECT_GT(request, least);
+  }
+
+  // Side by side, each with every sixth request.
+  static constexpr int kShares = 6;
 };
 
-// Side by side, each with every sixth request.
-constexpr int kShares = 6;
-INSTANTIATE_TEST_SUITE_P(Share, CutChangesTest, testing::Range(1, kShares + 1));
+INSTANTIATE_TEST_SUITE_P(Share, CutChangesTest, testing::Range(1, 7));
 
 TEST_P(CutChangesTest, LeaveASoundStructure) {
-  constexpr int kLeastRequests = 12, kMostRequests = 100;
-  int request = GetParam();
-  for (bool isDone = false; !isDone && !HasFailure(); request += kShares) {
-    SCOPED_TRACE(request);
-    ASSERT_LT(request, kMostRequests);
-    const ServerProcess server(ServerProcess::kSmallDatabase,
-                               {"--cut-design", std::to_string(request)});
-    isDone = Run(server, WorkAsDesigner);
-    EXPECT_TRUE(Run(server, ExpectSoundStructure));
-  }
-  EXPECT_GT(request, kLeastRequests);
+  Cut(ServerProcess::kSmallDatabase, WorkAsDesigner, ExpectSoundStructure, 12);
+}
+
+TEST_P(CutChangesTest, LeaveFormsWholeAndThoseOfOthersAlone) {
+  Cut(DatabaseWithForms(), StoreBesideOthers, ExpectWholeForms, 4);
 }
 
 }  // namespace

@@ -65,7 +65,23 @@ TEST_F(FormEditorTest, WhatIsSetInTheListRunsIsStoredAndCanBeTakenBackAfterSavin
   )steps");
   EXPECT_EQ(NewLines(first, changed), "button bAsk \"Call\" at 228,117 130x20 font=1,12,0\n");
 
+  // A refused value stays until the user knows why.
+  const std::string refused = Work("Entry", R"steps(
+    click obj "bAsk"
+    click obj "listProps" "Width"
+    type "-5"
+    click obj "bCancel"
+    png refused.png
+    type "99"
+    click obj "bCancel"
+  )steps");
+  EXPECT_EQ(NewLines(changed, refused), "button bAsk \"Call\" at 228,117 99x20 font=1,12,0\n");
+
   const std::string back = Work("Entry", R"steps(
+    click obj "bAsk"
+    click obj "listProps" "Width"
+    type "130"
+    key return
     drag "Form: Entry" 350 191 380 250
     key cmd+s
     idle 10
@@ -163,7 +179,7 @@ TEST_F(FormEditorTest, FieldsAreDraggedOutOfTheExplorer) {
   EXPECT_NE(changed.find("field [2]5 at "), std::string::npos) << changed;
 }
 
-// Fields are known by their names there, methods come along.
+// Fields are known by their names there, methods and columns come along.
 TEST_F(FormEditorTest, ObjectsAreCopiedToAnotherDatabase) {
   std::ofstream(TestHomeFolder() + "/entry.form") << "form \"Entry\"\nfield Name at 10,10 100x20\n";
   std::ofstream(TestHomeFolder() + "/list.form")
@@ -178,17 +194,14 @@ TEST_F(FormEditorTest, ObjectsAreCopiedToAnotherDatabase) {
       "form 1 \"List\" output from list.form\n"
       "user 1 \"Designer\"\n"
       "user 2 \"Administrator\"\n");
-  ExpectCleanRun(server, OpenForm("Entry") + R"steps(
-    click obj "bSheet"
-    click "Form: Entry" 260 191 shift
-    png chosen.png
+  const std::string paste = R"steps(
     key cmd+c
     menu 142 1
     wait "Connect to a Server"
     click "Connect to a Server" 300 22
     click obj "vAddress"
     type ")steps" + other.Address() +
-                             R"steps("
+                            R"steps("
     click obj "vBaseName"
     type "Other"
     key return
@@ -204,12 +217,21 @@ TEST_F(FormEditorTest, ObjectsAreCopiedToAnotherDatabase) {
     idle 10
     png pasted.png
     key cmd+q
-  )steps");
+  )steps";
+  ExpectCleanRun(server, OpenForm("Entry") + R"steps(
+    click obj "bSheet"
+    click "Form: Entry" 260 191 shift
+    click "Form: Entry" 260 223 shift
+    png chosen.png
+  )steps" + paste);
+  ExpectCleanRun(server, OpenForm("Products") + "click obj \"lProducts\"\n" + paste);
   other.Stop();
   const std::string pasted = other.DumpForm("Entry");
-  EXPECT_NE(pasted.find("field [1]2 at "), pasted.npos) << pasted;
-  EXPECT_NE(pasted.find("button bSheet \"Data Sheet\""), pasted.npos) << pasted;
-  EXPECT_NE(pasted.find("method bSheet"), pasted.npos) << pasted;
+  // There is no such field as the third one.
+  for (const char* line :
+       {"field [1]2 at ", "field [1]0 at ", "button bSheet \"Data Sheet\"", "method bSheet",
+        "listbox lProducts at ", "column aPrice \"Price\"", "method lProducts"})
+    EXPECT_NE(pasted.find(line), pasted.npos) << line << " isn't in\n" << pasted;
 }
 
 }  // namespace

@@ -139,6 +139,7 @@ TEST(Formcomp, StoresAttributes) {
        "0162"
        "022639"
        "0002"},
+      {"hlist a at 1,2 3x4 multiselect", "SATT", 36, "00000100"},
   };
   for (const auto& example : cases) {
     const std::string data = LastOf(WriteForm(ParsePage(example.item)), example.chunk);
@@ -255,6 +256,7 @@ TEST(Formcomp, DumpsWhatItBuilds) {
       "  array a at 0,0 40x90 values \"x|y \\\"z\\\"\" on=+17,-20 notab\n"
       "  bevel b \"B\" at 40,0 50x90 key=cmd+opt+left tip=12,3 var=other\n"
       "button t \"T\" at 0,0 9x9 tab\n"
+      "hlist h at 0,0 9x9 multiselect\n"
       "button f \"F\" at 0,0 9x9 focus\n"
       "button n \"N\" at 0,0 9x9 tab nofocus\n"
       "rect r at 0,0 9x9 pen=0 fill=4 color=102030 h=move v=grow\n"

@@ -70,7 +70,7 @@ class FormWriter {
   void PutFlags(ByteWriter& out) const;
   void WriteDrawing(const DrawingState& state);
   void WriteFont(const FontState& state);
-  void WriteEntryRules(const ItemEntryRules& rules);
+  void WriteEntryRules(const ItemEntryRules& rules, bool selectsSeveral);
 
   void WriteItems(const std::vector<FormItem>& items);
   void WriteItem(const FormItem& item);
@@ -174,12 +174,12 @@ void FormWriter::WriteFont(const FontState& state) {
   });
 }
 
-void FormWriter::WriteEntryRules(const ItemEntryRules& rules) {
+void FormWriter::WriteEntryRules(const ItemEntryRules& rules, bool selectsSeveral) {
   Chunk("SATT"_4, [&](ByteWriter& out) {
     PutEntryRules(out, rules);
     out.PString(rules.defaultValue);
     out.PString(rules.filter);
-    out.U8(0);
+    out.U8(selectsSeveral);
     out.U8(static_cast<uint8_t>(rules.filter.size()));
   });
 }
@@ -307,7 +307,8 @@ void FormWriter::WriteControlStates(const FormItem& item) {
   drawing.background = item.background;
   if (drawing != fDrawing) WriteDrawing(drawing);
   WriteFontOf(item);
-  if (item.rules) WriteEntryRules(*item.rules);
+  if (item.rules || item.selectsSeveral)
+    WriteEntryRules(item.rules.value_or(ItemEntryRules()), item.selectsSeveral);
 }
 
 void FormWriter::WriteField(const FormItem& item) {

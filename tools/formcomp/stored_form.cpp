@@ -43,6 +43,7 @@ class StoredFormReader {
   int fNesting = 0;
   FormItem fState;  // drawing and font, which hold until they change
   std::optional<ItemEntryRules> fRules;
+  bool fSelectsSeveral = false;
   ListBoxReader fListBox;
 };
 
@@ -155,6 +156,7 @@ void StoredFormReader::ReadEntryRules(ByteReader& chunk) {
   ItemEntryRules& rules = fRules.emplace(TakeEntryRules(chunk));
   rules.defaultValue = chunk.PString();
   rules.filter = chunk.PString();
+  fSelectsSeveral = chunk.Left() && chunk.U8() != 0;
 }
 
 void StoredFormReader::ReadChoices(ByteReader& chunk, FormItem& item) {
@@ -238,6 +240,7 @@ void StoredFormReader::ReadSubform(ByteReader& chunk, FormItem& item) {
 
 void StoredFormReader::ReadControl(ByteReader& chunk, FormItem& item) {
   item.rules = std::exchange(fRules, {});
+  item.selectsSeveral = std::exchange(fSelectsSeveral, false);
   item.checksSpelling = chunk.U8();
   item.grows = chunk.U8() == 0;
   chunk.Skip(2);

@@ -38,6 +38,7 @@ class ObjectsDrag final : public DataDrag {
   const ObjectParcel parcel;
   const Point grip;
   const void* const source;
+  OwnedHandle picture;  // 'PICT' data of what comes from a library, to be seen before the drop
 };
 
 }  // namespace zv

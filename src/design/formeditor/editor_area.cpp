@@ -6,8 +6,6 @@
 #include <utility>
 
 #include "design/common/design_commands.h"
-#include "design/common/design_drag.h"
-#include "design/formeditor/edit/drops.h"
 #include "design/formeditor/edit/entry_order_edit.h"
 #include "design/formeditor/edit/marker_drag.h"
 #include "design/formeditor/edit/object_methods.h"
@@ -24,6 +22,7 @@
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
 #include "resources/formeditor/menus.h"
+#include "shell/design_windows.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/colours.h"
@@ -32,17 +31,6 @@
 
 namespace zv {
 namespace {
-
-Point AsPoint(const VPoint& onPage) {
-  return {ClampToPort(onPage.GetY()), ClampToPort(onPage.GetX())};
-}
-
-// What lies left of the page or above it would be cut off when the form runs.
-Rect OnPage(const VRect& drawn) {
-  const auto place = [](int32_t at) { return ClampToPort(std::max(at, 0)); };
-  return {place(drawn.GetY()), place(drawn.GetX()), place(drawn.GetBottom()),
-          place(drawn.GetRight())};
-}
 
 // In the hue of what is highlighted on this desktop, and as strong as ever.
 int32_t HandleColour(int32_t usual) {
@@ -94,6 +82,15 @@ void EditorArea::SetTool(int16_t tool) {
   if (std::exchange(display.entryOrder, showsOrder) != showsOrder)
     GetCanvas().Refresh(Redraw::kLater);
   fToolChanged();
+}
+
+// What is selected comes to the middle.
+void EditorArea::SetZoom(double zoom) {
+  const std::vector<ObjectRef> selected = GetEditor().GetSelectedObjects();
+  if (selected.empty()) return GetCanvas().SetZoom(zoom);
+  const Rect all = BoundsOf(selected);
+  GetCanvas().SetZoom(zoom, {(all.left + all.right) / 2, (all.top + all.bottom) / 2},
+                      {GetCanvas().GetWidth() / 2, GetCanvas().GetHeight() / 2});
 }
 
 void EditorArea::UseOptionsEverywhere() {
@@ -162,6 +159,7 @@ void EditorArea::Select(std::vector<CanvasKey> keys) {
 
 // With Option in the text that is typed: fields that it can show.
 bool EditorArea::DispatchClick(VClic& click) {
+  if (mayPress && !mayPress()) return true;
   if (const VNatifEditFrame* typed = GetTypedText();
       typed && click.HasOptionKey() && !click.IsReleased()) {
     const FramePlace place = typed->GetPlace(), own = GetPlace();
@@ -229,6 +227,9 @@ void EditorArea::ShowContextMenu(VClic& click) {
     const int32_t under = ColumnAt(*box, point.h);
     if (std::ranges::find(selected, under) == selected.end()) GetEditor().SelectColumn(under);
   }
+  // The menu holds up all drawing, and is about what has just been selected.
+  if (const WindowRef window = GetWindowRef())
+    SendWindowEvent(window, {.what = kUpdateEvent, .message = reinterpret_cast<intptr_t>(window)});
   Point mouse;
   GetGlobalMouse(&mouse);
   PopUpFormMenu(fTarget, GetEditor(), mouse);
@@ -300,73 +301,6 @@ bool EditorArea::TypeAt(VClic& click, const VPoint& onPage) {
 void EditorArea::ShowDragLine(const std::optional<std::pair<VPoint, VPoint>>& line) {
   dragLine = line;
   GetCanvas().Refresh(Redraw::kNow);
-}
-
-// --- Drops ---
-
-class EditorArea::Drops final : public DropTarget {
- public:
-  explicit Drops(EditorArea& area) : fArea(area) {}
-
-  void Drop(DataDrag& drag, Point mouse) override {
-    VCanvas& canvas = fArea.GetCanvas();
-    int32_t h = 0, v = 0;
-    canvas.GetScreenOrigin(h, v);
-    const Point place = AsPoint(canvas.ToPage({mouse.h - h, mouse.v - v}));
-    fArea.EndTyping();
-    if (const auto* objects = dynamic_cast<const ObjectsDrag*>(&drag))
-      fArea.TakeObjects(*objects, place);
-    else if (const auto* tool = dynamic_cast<const ToolDrag*>(&drag))
-      fArea.InsertObject(NewObjectOfTool(tool->tool, fArea.GetEditor()),
-                         OnPage(VRect(place.h, place.v, 0, 0)));
-    else if (const DesignItem* item = DesignDrag::ItemOf(drag))
-      InsertItem(*item, fArea.GetEditor(), place);
-  }
-
- private:
-  EditorArea& fArea;
-};
-
-// Into a library, or another form.
-void EditorArea::DragOut(VClic& click, const VPoint& pressedOnPage) {
-  const auto parcel = PackSelection(GetEditor());
-  if (!parcel) return;
-  const Rect all = BoundsOf(GetEditor().GetSelectedObjects());
-  const Point press = AsPoint(pressedOnPage);
-  int32_t h = 0, v = 0;
-  GetCanvas().GetScreenOrigin(h, v);
-  VRect outline =
-      GetCanvas().ToView(VRect(all.left, all.top, all.right - all.left, all.bottom - all.top));
-  outline.SetPosition(outline.GetX() + h, outline.GetY() + v);
-  Rect onScreen;
-  outline.ToQDRect(onScreen);
-  ObjectsDrag(*parcel, {ClampToPort(press.v - all.top), ClampToPort(press.h - all.left)},
-              &GetEditor())
-      .Run(click, nullptr, {onScreen.top, onScreen.left}, onScreen);
-}
-
-// Those that have come back to their own form are only moved.
-void EditorArea::TakeObjects(const ObjectsDrag& drag, Point onPage) {
-  const Point corner{ClampToPort(onPage.v - drag.grip.v), ClampToPort(onPage.h - drag.grip.h)};
-  if (drag.source != &GetEditor()) return DropObjects(GetEditor(), drag.parcel, corner);
-  const Rect before = BoundsOf(GetEditor().GetSelectedObjects());
-  CanvasChange change;
-  for (const CanvasObject& object : GetSelected()) {
-    VRect place = object.bounds;
-    place.SetPosition(place.GetX() + corner.h - before.left, place.GetY() + corner.v - before.top);
-    change.places.emplace_back(object.key, place);
-  }
-  Apply(change);
-}
-
-DropTarget* EditorArea::GetDropTarget(const DataDrag& drag) {
-  const DesignItem* item = DesignDrag::ItemOf(drag);
-  const bool isForm = MayLeave() && IsEditable() && dynamic_cast<const ObjectsDrag*>(&drag);
-  const auto* tool = dynamic_cast<const ToolDrag*>(&drag);
-  const bool isTool = tool && IsEditable() && NewObjectOfTool(tool->tool, GetEditor());
-  if (!isForm && !isTool && !(item && BecomesObject(*item, GetEditor()))) return nullptr;
-  if (!fDrops) fDrops = std::make_unique<Drops>(*this);
-  return fDrops.get();
 }
 
 // --- Columns of list boxes ---

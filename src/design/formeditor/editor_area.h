@@ -23,7 +23,10 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
 
   using FormCanvasModel::GetEditor;
 
+  std::function<bool()> mayPress;  // null: always
+
   VCanvas& GetCanvas() const { return fCanvas; }
+  void SetZoom(double zoom);
   // A tool that draws an object hands over to the one that selects.
   void SetTool(int16_t tool);
   int16_t GetTool() const { return fTool; }
@@ -71,6 +74,9 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   bool MayLeave() override { return !GetEditor().IsForUsers(); }
   void DragOut(VClic& click, const VPoint& pressedOnPage) override;
   void TakeObjects(const ObjectsDrag& drag, Point onPage);
+  DropPreview PreviewDrop(const DataDrag& drag, Point onPage) const;
+  DropPreview PreviewObjects(const ObjectsDrag& drag, Point onPage) const;
+  void ShowDropPreview(DropPreview preview);
   DropTarget* GetDropTarget(const DataDrag& drag) override;
   KeyResult HandleKey(VKeySwitch& key) override;
   // Only users have an Edit menu that asks the area; designers have that of their own menus.
@@ -91,7 +97,7 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   const std::function<void()> fToolChanged;
   int16_t fTool = kSelectTool;
   TextTyping fTyping;
-  std::unique_ptr<Drops> fDrops;
+  std::unique_ptr<DropTarget> fDrops;
 };
 
 }  // namespace zv

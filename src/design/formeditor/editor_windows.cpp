@@ -24,7 +24,9 @@
 #include "design/formeditor/user_form_window.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/user_commands.h"
+#include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/base/text_memory.h"
 #include "platform/ui/ui_windows.h"
@@ -50,8 +52,11 @@ enum EditorText : int16_t {  // 'STR#' 679
   kTooDeepText = 13,
   kReadOnlyText = 14,
   kFreeText = 18,
+  kCloseUnsavedText = 24,
+  kIsGoneText = 26,
 };
-PStr<255> TextOf(EditorText text) { return GetIndexedString(679, text); }
+constexpr int16_t kTexts = 679;
+PStr<255> TextOf(EditorText text) { return GetIndexedString(kTexts, text); }
 
 class FormEditorWindow final : public ADialZv, public DesignDocument, private EditorWatcher {
  public:
@@ -68,8 +73,9 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   }
 
   ~FormEditorWindow() override {
-    EndDialogAreas(Context());                               // they show the form that is here
-    if (fEditor.IsEditable()) RemoveUnusedMethods(fEditor);  // else they are somebody else's
+    EndDialogAreas(Context());  // they show the form that is here
+    // Else they are somebody else's, or still wanted.
+    if (fEditor.IsEditable() && !fIsKept) RemoveUnusedMethods(fEditor);
   }
 
   LayoutEditor& GetEditor() { return fEditor; }
@@ -84,11 +90,15 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   std::optional<CommandState> GetCommandState(int32_t command) override;
   void StoredObjectChanged(ResourceChange change) override;
   void RenameFormat(PView before, PView now) override;
+  void Reveal(const ObjectPlace& place) override;
+  // What isn't stored is there again when the form opens next.
+  void KeepUnsaved();
 
   // --- The dialog ---
 
   VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
     auto* area = new EditorArea(place, fEditor, *this, [this] { ShowTool(); });
+    area->mayPress = [this] { return !fPanel.IsPressHeld(); };
     area->SetDisplay(fState.display);
     return area;
   }
@@ -109,6 +119,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
 
   EditorArea* Area() { return static_cast<EditorArea*>(GetArea(kArea)); }
   bool IsForText(int32_t command);
+  bool MayClose();
   void TakeLock();
   void ShowStored();
   void ShowState();
@@ -124,7 +135,9 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   LayoutEditor fEditor;
   PropertyPanel fPanel;
   ToolButtons fTools{Context()};
-  std::string fReason;  // why the last value was refused
+  std::string fReason;   // why the last value was refused, or the form is as it is
+  bool fIsKept = false;  // beyond the window
+  bool fIsGone = false;  // deleted by somebody else
 };
 
 // --- Who may change it ---
@@ -134,13 +147,14 @@ void FormEditorWindow::TakeLock() {
     const StPseudoResFile structure(StructurePseudoResFile());
     fLock = std::make_unique<EditLock>(kFormType, id);
   }
-  if (fLock->IsHeld()) ShowStored();  // until now others could store it
+  if (!fLock->IsHeldByOther()) ShowStored();  // until now others could store it
   fEditor.SetEditable(fError == FormError::kNone && fLock->IsHeld());
 }
 
 void FormEditorWindow::ShowStored() {
   ReadForm read = ReadDesignedForm(fEditor.GetTable(), id);
-  if (read.isMissing) return;
+  fIsGone = read.isMissing;
+  if (fIsGone) return;
   fError = read.error;
   fEditor.ShowStored(std::move(read.form));
 }
@@ -151,7 +165,9 @@ void FormEditorWindow::StoredObjectChanged(ResourceChange) {
   const OwnedHandle shown = fEditor.IsEditable() ? fEditor.GetForm().Write() : nullptr;
   const StPseudoResFile structure(StructurePseudoResFile());
   const Handle stored = GetPseudoResource(kFormType, id);
-  if (!shown || (stored && BytesOfHandle(stored) != BytesOfHandle(shown.get()))) ShowStored();
+  if (shown && stored && BytesOfHandle(stored) == BytesOfHandle(shown.get())) return;
+  ShowStored();
+  ShowState();
 }
 
 void FormEditorWindow::RenameFormat(PView before, PView now) {
@@ -166,14 +182,17 @@ void FormEditorWindow::ShowState() {
     case FormError::kUnknownObject: state = TextOf(kUnknownText).View(); break;
     case FormError::kNestedTooDeep: state = TextOf(kTooDeepText).View(); break;
   }
-  if (state.empty() && !fEditor.IsEditable()) {
+  if (fIsGone) {
+    state = TextOf(kIsGoneText).View();
+  } else if (state.empty() && !fEditor.IsEditable()) {
     const PStr<31> other = GetNameOfEditor(kFormType, id);
     state = other.IsEmpty() ? std::string(TextOf(kFreeText).View())
                             : std::string(TextOf(kReadOnlyText).View()) + std::string(other.View());
   }
   if (!fReason.empty()) state = fReason;
   SetDialogTextVariable(Context(), kState, state);
-  ShowObject(kTakeLock, ObjectsBy::kName, !fEditor.IsEditable() && fError == FormError::kNone);
+  ShowObject(kTakeLock, ObjectsBy::kName,
+             !fEditor.IsEditable() && !fIsGone && fError == FormError::kNone);
 }
 
 // --- The document ---
@@ -186,9 +205,24 @@ bool FormEditorWindow::Save() {
   return fReason.empty() && (!IsChanged() || StoreDesignedForm(fEditor));
 }
 
+// What can't be saved doesn't keep the window open, if the user says so.
+bool FormEditorWindow::MayClose() {
+  return Save() || (fReason.empty() && AlertDanger(GetWindow(), kTexts, kCloseUnsavedText, {}));
+}
+
+void FormEditorWindow::KeepUnsaved() {
+  if (Area()) Area()->EndTyping();
+  fIsKept = IsChanged();
+  if (fIsKept) KeepUnsavedForm(fEditor);
+}
+
+void FormEditorWindow::Reveal(const ObjectPlace& place) {
+  fReason = place.error.View();
+  ShowState();
+}
+
 bool FormEditorWindow::Close(bool saves) {
-  if (saves && !Save()) return false;
-  if (IsChanged()) KeepUnsavedForm(fEditor);
+  if (saves && !MayClose()) return false;
   if (Area() && GetWindow())
     SaveFormWindowState(id, {GetWindowGlobalBounds(GetWindow()), Area()->GetDisplay()});
   if (Context().eventNesting > 0) {
@@ -291,8 +325,9 @@ int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
     fReason.clear();
     ShowState();
   }
-  if (hit.ended && (isKey || !Save())) hit.ended = false;
-  if (hit.ended || !Area()) return 0;
+  if (fPanel.IsPressHeld()) hit.ended = false;
+  if (hit.ended && (isKey || !MayClose())) hit.ended = false;
+  if (hit.ended || !Area() || fPanel.IsPressHeld()) return 0;
   if (!IsHitObject(kArea)) Area()->EndTyping();
   if (const int16_t tool = fTools.ToolOf(hit.object)) {
     Area()->SetTool(tool);
@@ -305,7 +340,7 @@ int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
   if (IsHitObject(kZoom)) {
     const int32_t choice = GetDialogNumVariable(Context(), kZoom);
     if (choice >= 1 && choice <= static_cast<int32_t>(std::size(VCanvas::kZooms)))
-      Area()->GetCanvas().SetZoom(VCanvas::kZooms[choice - 1]);
+      Area()->SetZoom(VCanvas::kZooms[choice - 1]);
   }
   if (IsHitObject(kMarks)) {
     EditorDisplay display = Area()->GetDisplay();
@@ -318,7 +353,7 @@ int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
   }
   if (IsHitObject(kTakeLock)) {
     TakeLock();
-    if (!fEditor.IsEditable()) ShowAlreadyEditedAlert(kFormType, id);
+    if (fLock->IsHeldByOther()) ShowAlreadyEditedAlert(kFormType, id);
     ShowState();
   }
   return 0;
@@ -369,7 +404,6 @@ DesignDocument* OpenFormEditor(int16_t form, const DesignOwner& owner) {
   SetWTitle(window->GetWindow(), PStr<255>(title));
   SetWindowDesignKind(window->GetWindow(), "FORM"_4);
   SelectWindowEntry(window->GetWindow());
-  ShowUnsavedForm(window->GetEditor());
   return window.release();  // deletes itself
 }
 
@@ -385,6 +419,14 @@ void InstallFormEditor() {
   RegisterMoreProperties();
   InstallFormPreferences();
   InstallUserFormEditor();
+  InstallUnsavedForms();
+  AtProcessEnd(kEndPrintJobStep, [](ProcessNumber process) {
+    if (GetProcessKind(process) != kDesignProcess) return;
+    ForEachDocument([](DesignDocument& document) {
+      if (auto* window = dynamic_cast<FormEditorWindow*>(&document)) window->KeepUnsaved();
+      return false;
+    });
+  });
 }
 
 }  // namespace zv

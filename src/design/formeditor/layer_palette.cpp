@@ -114,7 +114,7 @@ void LayerPalette::MoveSelection() {
 void LayerPalette::SelectObjects() {
   std::vector<ObjectKey> keys;
   for (const ObjectRef& object : fEditor->GetPageObjects())
-    if (object->layer == Current()) keys.push_back(object->key);
+    if (object->layer == Current() && fEditor->IsLayerActive(*object)) keys.push_back(object->key);
   fEditor->Select(std::move(keys));
 }
 

@@ -1,41 +1,144 @@
 #include "design/formeditor/unsaved_forms.h"
 
-#include <algorithm>
 #include <string>
 #include <utility>
+
+#include "data/pseudores/edit_lock.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/tables.h"
+#include "design/common/design_document.h"
+#include "design/common/design_process.h"
+#include "design/common/kept_work.h"
+#include "design/common/stored_forms.h"
+#include "design/formeditor/editor_windows.h"
+#include "design/formeditor/form_storage.h"
+#include "lang/interp/run/method_bytes.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "platform/base/text_memory.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
+constexpr ResType kFormType = "FOZv"_4, kCodeType = "CCZv"_4;
+enum EditorText : int16_t {
+  kTexts = 679,
+  kIsBackText = 22,
+  kIsNewText = 23,
+  kQuitUnsavedText = 25
+};
+
 struct UnsavedForm {
-  int16_t id;
+  int16_t table, id;
   std::string stored;  // what the changes belong to
   DesignedForm form;
 };
-std::vector<UnsavedForm> gUnsaved;
+KeptWork<UnsavedForm> gKept;
 
 std::string BytesOf(const DesignedForm& form) {
   const OwnedHandle bytes = form.layout.Write();
   if (!bytes) return {};
-  return std::string(form.entry.name.View()) +
-         std::string(*bytes, static_cast<size_t>(GetHandleSize(bytes.get())));
+  return std::string(form.entry.name.View()) + std::string(BytesOfHandle(bytes.get()));
+}
+
+bool IsAsItWas(const UnsavedForm& unsaved, TableDefinition table) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const ReadForm read = ReadDesignedForm(table, unsaved.id);
+  return !read.isMissing && BytesOf(read.form) == unsaved.stored;
+}
+
+void ShowWhyItIsHere(int16_t form, EditorText text) {
+  if (DesignDocument* document = FindDocument(kFormType, form))
+    document->Reveal({.error = GetIndexedString(kTexts, text)});
+}
+
+// As a step. False: others have changed the form, or edit it.
+bool ShowInItsForm(const UnsavedForm& unsaved) {
+  const TableDefinition table = FindTableOfForm(unsaved.id);
+  if (!table || !IsAsItWas(unsaved, table)) return false;
+  if (!GetNameOfEditor(kFormType, unsaved.id).IsEmpty() && !FindFormEditor(unsaved.id))
+    return false;
+  OpenDocument(kFormType, unsaved.id, {.table = table});
+  LayoutEditor* editor = FindFormEditor(unsaved.id);
+  if (!editor || !editor->IsEditable()) return false;
+  editor->ReplaceForm(unsaved.form);
+  ShowWhyItIsHere(unsaved.id, kIsBackText);
+  return true;
+}
+
+PStr<31> FindFreeName(TableDefinition table, PView name) {
+  constexpr size_t kLongest = 31;
+  for (int number = 1;; ++number) {
+    const std::string suffix = number == 1 ? std::string() : " " + std::to_string(number);
+    const PStr<31> free(std::string(name.substr(0, kLongest - suffix.size())) + suffix);
+    if (FaultOfFormName(table, free).IsEmpty()) return free;
+  }
+}
+
+// 0: it is gone.
+int16_t CopyMethod(int16_t id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const Handle stored = id == 0 ? nullptr : GetPseudoResource(kCodeType, id);
+  const LoadedMethod read = stored ? ReadMethodCode(BytesOfHandle(stored)) : LoadedMethod();
+  return read.code && SaveMethodCode(*read.code) == 0 ? read.code->id : int16_t{0};
+}
+
+// With methods of its own. False: the user knows why not, or its table is gone.
+bool StoreAnew(const UnsavedForm& unsaved) {
+  const TableDefinition table = GetTable(unsaved.table);
+  if (!table) return false;
+  const int16_t id = CreateEmptyForm(table, FindFreeName(table, unsaved.form.entry.name));
+  if (id == 0) return false;
+  OpenDocument(kFormType, id, {.table = table});
+  LayoutEditor* editor = FindFormEditor(id);
+  if (!editor || !editor->IsEditable()) return false;
+  DesignedForm form = unsaved.form;
+  form.entry.id = id;
+  form.entry.name = editor->GetEntry().name;
+  form.entry.methodId = CopyMethod(form.entry.methodId);
+  {
+    FormEdit edit(*editor, UndoKind::kRevert);
+    editor->ReplaceForm(form);
+    ForEachObject(unsaved.form.layout.pages, [&](const ObjectRef& object) {
+      std::vector<int16_t> methods = object->GetMethods();
+      for (int16_t& method : methods) method = CopyMethod(method);
+      if (!methods.empty())
+        edit.Change(object->key, [&](LayoutObject& changed) { changed.SetMethods(methods); });
+      return false;
+    });
+  }
+  ShowWhyItIsHere(id, kIsNewText);
+  return true;
+}
+
+bool MayLoseUnsavedForms() {
+  return gKept.MayBeLost(kTexts, kQuitUnsavedText, [](const UnsavedForm& unsaved) {
+    return PStr<31>(unsaved.form.entry.name.View());
+  });
 }
 
 }  // namespace
 
 void KeepUnsavedForm(const LayoutEditor& editor) {
-  std::erase_if(gUnsaved, [&](const UnsavedForm& known) { return known.id == editor.GetId(); });
-  gUnsaved.push_back({editor.GetId(),
-                      BytesOf(editor.GetStored()),
-                      {.layout = editor.GetForm(), .entry = editor.GetEntry()}});
+  const TableDefinition table = editor.GetTable();
+  gKept.Keep({.table = table ? int16_t{table->number} : int16_t{0},
+              .id = editor.GetId(),
+              .stored = BytesOf(editor.GetStored()),
+              .form = {editor.GetForm(), editor.GetEntry(), editor.GetPageSetup()}},
+             false);
 }
 
-void ShowUnsavedForm(LayoutEditor& editor) {
-  const auto found = std::ranges::find(gUnsaved, editor.GetId(), &UnsavedForm::id);
-  if (found == gUnsaved.end() || !editor.IsEditable()) return;
-  const UnsavedForm unsaved = std::move(*found);
-  gUnsaved.erase(found);
-  if (unsaved.stored == BytesOf(editor.GetStored())) editor.ReplaceForm(unsaved.form);
+void ShowUnsavedForms() {
+  for (UnsavedForm& unsaved : gKept.TakeThoseOfOpenDatabase())
+    if (!ShowInItsForm(unsaved) && !StoreAnew(unsaved)) gKept.Keep(std::move(unsaved), true);
+}
+
+void InstallUnsavedForms() {
+  AtDesignIdle(ShowUnsavedForms);
+  AtProcessEnd(kEndPrintJobStep, [](ProcessNumber process) {
+    if (GetProcessKind(process) == kDesignProcess) gKept.OfferAgain();
+  });
+  RegisterWaitingWork({[] { return std::string(); }, MayLoseUnsavedForms});
 }
 
 }  // namespace zv

@@ -1,5 +1,6 @@
 // Forms whose windows had to go before they could be stored, as when the server was lost. They are
-// there again when the same form is opened next.
+// there again as soon as somebody designs the same database; until then quitting asks about them.
+// One that somebody else has changed or deleted since becomes a new form.
 #pragma once
 
 #include "design/formeditor/layout_editor.h"
@@ -7,7 +8,7 @@
 namespace zv {
 
 void KeepUnsavedForm(const LayoutEditor& editor);
-// As a step. Nothing happens when the form has been stored by somebody else since.
-void ShowUnsavedForm(LayoutEditor& editor);
+void ShowUnsavedForms();
+void InstallUnsavedForms();
 
 }  // namespace zv

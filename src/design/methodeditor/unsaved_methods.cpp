@@ -1,53 +1,24 @@
 #include "design/methodeditor/unsaved_methods.h"
 
-#include <algorithm>
 #include <utility>
-#include <vector>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/code_owners.h"
 #include "design/common/design_process.h"
+#include "design/common/kept_work.h"
 #include "design/common/stored_methods.h"
 #include "design/methodeditor/method_editor.h"
 #include "design/methodeditor/method_texts.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_table.h"
-#include "net/link/server_session.h"
 #include "platform/base/text_memory.h"
-#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
 
 constexpr ResType kCodeType = "CCZv"_4;
 
-struct KeptMethod {
-  UnsavedMethod method;
-  std::string database;
-  bool isOffered = false;  // since the design environment opened
-};
-std::vector<KeptMethod> gKept;
-
-std::string OpenDatabaseName() {
-  return std::string(gCurrentServer.name.View()) + '\r' +
-         std::string(gCurrentServer.addressText.View());
-}
-
-void Keep(UnsavedMethod method, bool isOffered) {
-  gKept.push_back({std::move(method), OpenDatabaseName(), isOffered});
-}
-
-std::vector<UnsavedMethod> TakeThoseOfOpenDatabase() {
-  std::vector<UnsavedMethod> taken;
-  if (gKept.empty()) return taken;
-  const std::string database = OpenDatabaseName();
-  std::erase_if(gKept, [&](KeptMethod& kept) {
-    const bool isWanted = !kept.isOffered && kept.database == database;
-    if (isWanted) taken.push_back(std::move(kept.method));
-    return isWanted;
-  });
-  return taken;
-}
+KeptWork<UnsavedMethod> gKept;
 
 // Renamed, it still has the code that the text belongs to.
 bool IsOwner(const CodeOwner& owner, const UnsavedMethod& unsaved) {
@@ -75,43 +46,34 @@ bool StoreAnew(const UnsavedMethod& unsaved) {
 }
 
 void ShowUnsavedMethods() {
-  for (UnsavedMethod& unsaved : TakeThoseOfOpenDatabase()) {
+  for (UnsavedMethod& unsaved : gKept.TakeThoseOfOpenDatabase()) {
     if (MethodEditor* editor = OpenMethodOf(unsaved))
       editor->ShowUnsaved(std::move(unsaved));
     else if (!StoreAnew(unsaved))
-      Keep(std::move(unsaved), true);
+      gKept.Keep(std::move(unsaved), true);
   }
 }
 
 // Before their windows close.
 void KeepUnsavedMethods(ProcessNumber process) {
   if (GetProcessKind(process) != kDesignProcess) return;
-  for (KeptMethod& kept : gKept) kept.isOffered = false;
+  gKept.OfferAgain();
   ForEachDocument([](DesignDocument& document) {
     auto* editor = dynamic_cast<MethodEditor*>(&document);
     if (auto unsaved = editor ? editor->GetUnsaved() : std::nullopt)
-      Keep(std::move(*unsaved), false);
+      gKept.Keep(std::move(*unsaved), false);
     return false;
   });
 }
 
-// Who goes on with them finds those of this database in the design environment.
 bool MayLoseUnsavedMethods() {
-  std::string names;
-  bool isHere = false;
-  for (const KeptMethod& kept : gKept) {
-    names += (names.empty() ? "" : ", ") + std::string(kept.method.name.View());
-    isHere |= kept.database == OpenDatabaseName();
-  }
-  if (names.empty() || AlertDanger(nullptr, kMethodTexts, kQuitUnsavedText, {PView(names)}))
-    return true;
-  if (isHere) OpenDesign();
-  return false;
+  return gKept.MayBeLost(kMethodTexts, kQuitUnsavedText,
+                         [](const UnsavedMethod& unsaved) { return unsaved.name.View(); });
 }
 
 std::string TextOfUnsavedMethods() {
   std::string texts;
-  for (const KeptMethod& kept : gKept) texts += kept.method.text + '\r';
+  gKept.ForEach([&](const UnsavedMethod& unsaved) { texts += unsaved.text + '\r'; });
   return texts;
 }
 

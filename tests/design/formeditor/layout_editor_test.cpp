@@ -4,7 +4,6 @@
 
 #include <random>
 
-#include "design/formeditor/unsaved_forms.h"
 #include "forms/model/layout/object_places.h"
 #include "tests/toolbox/core/test_resources.h"
 
@@ -132,25 +131,6 @@ TEST_F(LayoutEditorTest, TakesOverWhatOthersHaveStored) {
   editor.ShowStored(stored);
   EXPECT_TRUE(editor.GetPageObjects().empty());
   EXPECT_FALSE(editor.IsChanged() || editor.GetSteps().CanUndo());
-}
-
-TEST_F(LayoutEditorTest, WhatCouldNotBeStoredIsThereWhenTheFormOpensAgain) {
-  const DesignedForm stored = editor.GetStored();
-  Move("a", 7);
-  KeepUnsavedForm(editor);
-  LayoutEditor again(TableDefinition(), 1, stored);
-  ShowUnsavedForm(again);
-  EXPECT_EQ(Stored(again), Stored(editor));
-  EXPECT_TRUE(again.IsChanged());
-  again.Undo();
-  EXPECT_FALSE(again.IsChanged());
-
-  KeepUnsavedForm(editor);
-  DesignedForm others = stored;
-  others.layout.properties.windowTitle = "Another";
-  LayoutEditor later(TableDefinition(), 1, others);
-  ShowUnsavedForm(later);
-  EXPECT_FALSE(later.IsChanged()) << "somebody has stored it since";
 }
 
 // After any edits, undoing all gives the first bytes, redoing all the last ones.

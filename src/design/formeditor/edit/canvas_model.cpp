@@ -11,6 +11,7 @@
 #include "forms/model/layout/entry_order.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/layout/object_places.h"
+#include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
@@ -96,6 +97,16 @@ UndoKind KindOf(CanvasAction action) {
 }
 
 }  // namespace
+
+Point AsPoint(const VPoint& onPage) {
+  return {ClampToPort(onPage.GetY()), ClampToPort(onPage.GetX())};
+}
+
+Rect OnPage(const VRect& drawn) {
+  const auto place = [](int32_t at) { return ClampToPort(std::max(at, 0)); };
+  return {place(drawn.GetY()), place(drawn.GetX()), place(drawn.GetBottom()),
+          place(drawn.GetRight())};
+}
 
 VRect FormCanvasModel::GetPage() {
   const FormExtent size = ComputeFormSize(fEditor.GetForm());
@@ -202,6 +213,27 @@ void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const Canva
   if (display.marks != 0 && !dragged) DrawMarks(view.origin);
   if (!dragged) DrawSelectedColumns(view.origin);
   if (dragLine) DrawDragLine(view.origin);
+  DrawDropPreview(drawing, view.origin);
+}
+
+void FormCanvasModel::DrawDropPreview(LayoutDrawing& drawing, const Point& origin) {
+  for (const ObjectRef& object : dropPreview.objects) drawing.Draw(*object);
+  if (dropPreview.picture) {
+    Rect place = dropPreview.pictureBounds;
+    OffsetRect(&place, origin.h, origin.v);
+    DrawPicture(reinterpret_cast<PicHandle>(dropPreview.picture), &place);
+  }
+  const ObjectRef target = fEditor.FindObject(dropPreview.target);
+  if (!target) return;
+  constexpr int16_t kAround = 2;
+  Rect frame = NormalisedBounds(*target);
+  OffsetRect(&frame, origin.h, origin.v);
+  InsetRect(&frame, -kAround, -kAround);
+  const StPortColors colours(kMarkerLine, kMarkerGround);
+  PenNormal();
+  PenSize(kAround, kAround);
+  FrameRect(&frame);
+  PenNormal();
 }
 
 // Those behind the page come first in the order.

@@ -18,6 +18,18 @@ namespace zv {
 constexpr CanvasKey kMarkerKeys = 0xFFFFFF00;
 constexpr UndoSeries kMarkerSeries = kFirstOwnSeries;  // a new line, and where it is dragged to
 
+Point AsPoint(const VPoint& onPage);
+// What lies left of the page or above it would be cut off when the form runs.
+Rect OnPage(const VRect& drawn);
+
+// What would lie on the page if something that is dragged were dropped now.
+struct DropPreview {
+  std::vector<ObjectRef> objects;
+  ObjectKey target = 0;      // that is framed, since it would change; 0: none
+  Handle picture = nullptr;  // 'PICT' data in place of objects that come from elsewhere; or null
+  Rect pictureBounds{};
+};
+
 class FormCanvasModel : public CanvasModel {
  public:
   explicit FormCanvasModel(LayoutEditor& editor) : fEditor(editor) {}
@@ -41,6 +53,7 @@ class FormCanvasModel : public CanvasModel {
   virtual void BeforeDrawing() {}
   virtual ObjectKey GetTypedObject() const { return 0; }  // its text is shown by an editor
   std::optional<std::pair<VPoint, VPoint>> dragLine;      // what a drag of a tool shows
+  DropPreview dropPreview;
 
  private:
   std::vector<MarkerLine> GetMarkers() const;
@@ -51,6 +64,7 @@ class FormCanvasModel : public CanvasModel {
   void DrawSelectedColumns(const Point& origin);
   void DrawPageBreaks(const Point& origin);
   void DrawDragLine(const Point& origin);
+  void DrawDropPreview(LayoutDrawing& drawing, const Point& origin);
   bool ShowsBackgroundPage() const {
     return display.backgroundPage && fEditor.GetPageNumber() != 0;
   }

@@ -164,7 +164,7 @@ std::unique_ptr<LayoutObject> NewObjectOfTool(int16_t tool, const LayoutEditor& 
   }
 }
 
-ObjectKey InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> object, Rect bounds) {
+std::unique_ptr<LayoutObject> FitNewObject(std::unique_ptr<LayoutObject> object, Rect bounds) {
   object = WithKindTemplate(std::move(object));
   const Rect model = NormalisedBounds(*object);
   const ObjectSize usual = model.right > model.left
@@ -175,6 +175,11 @@ ObjectKey InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> ob
     bounds.bottom = ClampToPort(bounds.top + usual.height);
   }
   PlaceObject(*object, bounds);
+  return object;
+}
+
+ObjectKey InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> object, Rect bounds) {
+  object = FitNewObject(std::move(object), bounds);
   if (auto* box = dynamic_cast<VLayoutGrid*>(object.get()); box && box->name.IsEmpty())
     FillNewListBox(*box, editor.GetForm());
   FormEdit edit(editor, UndoKind::kCreate);

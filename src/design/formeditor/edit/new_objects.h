@@ -51,8 +51,10 @@ enum EditorTool : int16_t {
 
 // With its title, name and look, as new objects have them. Null: the tool draws none.
 std::unique_ptr<LayoutObject> NewObjectOfTool(int16_t tool, const LayoutEditor& editor);
-// In front of all others, and selected, with the settings of the user's template. An empty
-// rectangle: the usual size, from its corner on.
+// In its place, with the settings of the user's template. An empty rectangle: the usual size, from
+// its corner on.
+std::unique_ptr<LayoutObject> FitNewObject(std::unique_ptr<LayoutObject> object, Rect bounds);
+// The same as a part of the form, in front of all others and selected.
 ObjectKey InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> object, Rect bounds);
 
 }  // namespace zv

@@ -267,6 +267,12 @@ PropertyFault SetLanguage(LayoutObject& object, const PropertyValue& value, Tabl
   return PropertyFault::kNone;
 }
 
+// Of a hierarchical list.
+const VarObject* AsList(const LayoutObject& object) {
+  const auto* control = As<VarObject>(object);
+  return control && control->displayType == kHierarchicalListDisplay ? control : nullptr;
+}
+
 constexpr ObjectProperty kProperties[] = {
     Limit<&DisplayAttributes::minimum>(kMinimumProperty),
     Limit<&DisplayAttributes::maximum>(kMaximumProperty),
@@ -290,6 +296,15 @@ constexpr ObjectProperty kProperties[] = {
     PartForUsers<kTextsForUsersProperty>(),
     PartForUsers<kPlaceForUsersProperty>(),
     PartForUsers<kLookForUsersProperty>(),
+    {kSeveralRowsProperty, PropertyForm::kSwitch,
+     [](const LayoutObject& object, TableDefinition) -> Value {
+       const VarObject* list = AsList(object);
+       return list ? Value(list->entry && list->entry->selectsSeveralRows) : Value();
+     },
+     [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+       EntryOf(object).selectsSeveralRows = NumberOf(value) != 0;
+       return PropertyFault::kNone;
+     }},
     {kLanguageProperty, PropertyForm::kText, GetLanguage, SetLanguage},
     {kSeveralLinesProperty, PropertyForm::kSwitch,
      [](const LayoutObject& object, TableDefinition) -> Value {

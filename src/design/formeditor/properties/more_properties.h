@@ -10,6 +10,7 @@ namespace zv {
 
 enum MorePropertyNumber : int16_t {
   kSeveralLinesProperty = 260,
+  kSeveralRowsProperty = 462,
   kMinimumProperty = 275,
   kMaximumProperty = 276,
   kChoiceListProperty = 277,

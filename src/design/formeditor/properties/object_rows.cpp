@@ -121,6 +121,7 @@ const std::vector<Theme>& Themes() {
         {kMinimumProperty, 99},
         {kMaximumProperty, 100},
         {kSeveralLinesProperty, 101, kSwitchChoices},
+        {kSeveralRowsProperty, 63, kSwitchChoices},
         {kRowsEnterableProperty, 102, kSwitchChoices},
         {kRowsDeletableProperty, 103, kSwitchChoices},
         {kRowSelectionProperty, 104, kSelectionChoices},

@@ -48,6 +48,12 @@ void PropertyPanel::Show() {
     fRows = ListProperties(fEditor);
   }
   FoldThemes(fRows);
+  ShowRows();
+  ShowObjects();
+  ShowValue();
+}
+
+void PropertyPanel::ShowRows() {
   OwnedValue names, values, marks;  // the row of the chosen one is highlighted
   InitTextArrayValue(names);
   InitTextArrayValue(values);
@@ -63,8 +69,6 @@ void PropertyPanel::Show() {
   DefineDialogVariable(fDialog, kNames, std::move(names), true);
   DefineDialogVariable(fDialog, kValues, std::move(values), true);
   DefineDialogVariable(fDialog, kList, std::move(marks), true);
-  ShowObjects();
-  ShowValue();
 }
 
 // Also those that others cover.
@@ -117,6 +121,7 @@ void PropertyPanel::ChooseRow(bool entersValue) {
     return Show();
   }
   fChosen = isProperty ? fRows[row - 1].name : std::string();
+  fRefused.clear();
   ShowValue();
   if (isProperty && entersValue && fEditor.IsEditable()) GotoDialogObject(fDialog, kValue);
 }
@@ -166,7 +171,16 @@ void PropertyPanel::GiveUpTyping() {
   GotoDialogObject(fDialog, kForm);
 }
 
+bool PropertyPanel::IsPressHeld() const {
+  return fHeldPress != 0 && fDialog.event && fDialog.event->when == fHeldPress;
+}
+
 std::optional<std::string> PropertyPanel::HandleEvent(PView object, int32_t event) {
+  if (IsPressHeld()) {
+    if (DialogNameEquals(object, kList)) ShowRows();
+    if (DialogNameEquals(object, kObjects)) ShowObjects();
+    return {};
+  }
   if (event == kEventClick) {
     const int32_t shown = GetDialogNumVariable(fDialog, kObjects);
     if (DialogNameEquals(object, kObjects)) SelectObject(shown);
@@ -180,10 +194,18 @@ std::optional<std::string> PropertyPanel::HandleEvent(PView object, int32_t even
   }
   const bool isOver = event == kEventLoseFocus || event == kEventClick;
   if (!isOver || !DialogNameEquals(object, kValue)) return {};
-  std::string reason = TakeValue();
   const bool isByKey = fDialog.event && fDialog.event->what == kKeyDown;
+  const bool isByMouse = fDialog.event && fDialog.event->what == kMouseDown;
+  const std::string refused = fRefused;
+  std::string reason = TakeValue();
+  if (isByMouse && !reason.empty() && refused == fRefused) {  // he knows it, and goes on
+    fRefused.clear();
+    ShowValue();
+    return "";
+  }
   const char key = isByKey ? static_cast<char>(fDialog.event->message & 0xFF) : '\0';
-  if (!reason.empty() && isByKey) GotoDialogObject(fDialog, kValue);  // to be mended there
+  if (!reason.empty()) GotoDialogObject(fDialog, kValue);  // to be mended there
+  if (!reason.empty() && isByMouse) fHeldPress = fDialog.event->when;
   if (reason.empty() && (key == kReturnCharacter || key == kEnterCharacter))
     GotoDialogObject(fDialog, kForm);  // whose keys are tools
   return reason;

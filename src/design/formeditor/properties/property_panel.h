@@ -27,8 +27,12 @@ class PropertyPanel {
   // Why a value was refused, which stays in the field then; empty: it wasn't, or another property
   // was chosen. Nothing: neither has happened.
   std::optional<std::string> HandleEvent(PView object, int32_t event);
+  // The running event is the press by which a value was to be left that has just been refused. It
+  // does nothing else; the next one gives the value up.
+  bool IsPressHeld() const;
 
  private:
+  void ShowRows();
   void ShowObjects();
   void SelectObject(int32_t choice);  // of the menu; 1: the form
   void ChooseRow(bool entersValue);
@@ -41,6 +45,7 @@ class PropertyPanel {
   std::vector<PropertyRow> fRows;
   std::string fChosen;   // name of the property
   std::string fRefused;  // the value that was typed last, if it couldn't be taken
+  uint32_t fHeldPress = 0;
 };
 
 }  // namespace zv

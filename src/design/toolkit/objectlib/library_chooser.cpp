@@ -83,8 +83,9 @@ void CObjectLibChooser::PressItem(VClic& click) {
   const Rect outline{ClampToPort(press.where.v - kCell / 2), ClampToPort(press.where.h - kCell / 2),
                      ClampToPort(press.where.v + kCell / 2),
                      ClampToPort(press.where.h + kCell / 2)};
-  ObjectsDrag(fLibrary->Pack(*object), {0, 0}, this)
-      .Run(click, nullptr, {outline.top, outline.left}, outline);
+  ObjectsDrag drag(fLibrary->Pack(*object), {0, 0}, this);
+  drag.picture = fLibrary->DrawPreview(*object);
+  drag.Run(click, nullptr, {outline.top, outline.left}, outline);
 }
 
 // --- The area ---

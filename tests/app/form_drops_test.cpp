@@ -1,0 +1,95 @@
+// What a form makes of objects of the structure that are dropped into it.
+
+#include "data/assets/picture_library.h"
+#include "data/structure/tables.h"
+#include "design/common/design_change.h"
+#include "design/common/picture_grid.h"
+#include "design/formeditor/edit/drops.h"
+#include "design/formeditor/edit/new_objects.h"
+#include "forms/model/layout/object_places.h"
+#include "platform/base/text_memory.h"
+#include "tests/app/program_fixture.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+class FormDropsTest : public ProgramTest {
+ protected:
+  static constexpr Point kPlace{100, 50};
+
+  static std::string FormatOf(const LayoutObject& object) {
+    return std::string(dynamic_cast<const VarObject&>(object).format.View());
+  }
+  static const SubFormObject& Subform(const LayoutEditor& editor) {
+    return dynamic_cast<const SubFormObject&>(*editor.GetPageObjects().back());
+  }
+  static DesignItem FormOf(int16_t table, PView name) {
+    return {.kind = DesignKind::kForm, .table = GetTable(table), .name = name};
+  }
+
+  const SampleServer server;
+};
+
+TEST_F(FormDropsTest, PicturesWithCellsBecomeButtonsAndGoToThose) {
+  RunApplication(server, [] {
+    const std::vector<LibraryPicture> known = ListLibraryPictures();
+    ASSERT_FALSE(known.empty());
+    const std::string picture(BytesOfHandle(GetLibraryPicture(known.front().id)));
+    const int16_t ids[] = {3001, 3002};
+    for (const int16_t id : ids)
+      ASSERT_EQ(StoreLibraryPicture({std::to_string(id), id}, picture), 0);
+    DesignChange change({}, nullptr);
+    ASSERT_TRUE(change.Finish(change.Write(kPictureSettings, ids[0], PackGrid({4, 2}))));
+
+    LayoutEditor editor(GetTable(1), 1, {});
+    const auto drop = [&](int16_t id, Point place) {
+      InsertItem({.kind = DesignKind::kPicture, .id = id, .name = std::to_string(id)}, editor,
+                 place);
+    };
+    drop(3002, {0, 0});
+    ASSERT_EQ(editor.GetPageObjects().size(), 1u);
+    const Rect whole = NormalisedBounds(*editor.GetPageObjects()[0]);
+    editor.Undo();
+    drop(3001, kPlace);
+    ASSERT_EQ(editor.GetPageObjects().size(), 1u);
+    const Rect cell = NormalisedBounds(*editor.GetPageObjects()[0]);
+    EXPECT_EQ(cell.top, kPlace.v);
+    EXPECT_EQ(cell.right - cell.left, whole.right / 4);
+    EXPECT_EQ(cell.bottom - cell.top, whole.bottom / 2);
+    EXPECT_EQ(FormatOf(*editor.GetPageObjects()[0]), "4;2;?3001;1");
+
+    drop(3002, {kPlace.v + 3, kPlace.h + 3});
+    ASSERT_EQ(editor.GetPageObjects().size(), 1u);
+    EXPECT_NE(FormatOf(*editor.GetPageObjects()[0]).find("3002"), std::string::npos);
+    EXPECT_EQ(NormalisedBounds(*editor.GetPageObjects()[0]).left, kPlace.h);
+  });
+}
+
+TEST_F(FormDropsTest, FormsAreShownBySubforms) {
+  RunApplication(server, [] {
+    LayoutEditor editor(GetTable(1), 1, {});
+    InsertItem(FormOf(1, "Entry"), editor, kPlace);
+    EXPECT_TRUE(editor.GetPageObjects().empty()) << "of the form's own table";
+
+    InsertItem(FormOf(2, "Entry"), editor, kPlace);
+    ASSERT_EQ(editor.GetPageObjects().size(), 1u);
+    EXPECT_EQ(Subform(editor).source, -2);
+    EXPECT_EQ(Subform(editor).detailForm.View(), "Entry");
+    const Rect bounds = NormalisedBounds(Subform(editor));
+
+    InsertItem(FormOf(2, "Card"), editor, {kPlace.v + 9, kPlace.h + 9});
+    EXPECT_EQ(editor.GetPageObjects().size(), 1u);
+    EXPECT_EQ(Subform(editor).detailForm.View(), "Card");
+    EXPECT_EQ(NormalisedBounds(Subform(editor)).left, bounds.left);
+
+    InsertItem(FormOf(3, "List"), editor, {kPlace.v + 9, kPlace.h + 9});
+    EXPECT_EQ(Subform(editor).source, -3);
+    EXPECT_EQ(Subform(editor).detailForm.View(), "List");
+    editor.Undo();
+    EXPECT_EQ(Subform(editor).detailForm.View(), "Card");
+  });
+}
+
+}  // namespace
+}  // namespace zv

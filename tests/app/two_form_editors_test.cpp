@@ -1,0 +1,91 @@
+// Two designers have the same form open: the first one can change it.
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <future>
+#include <string>
+#include <thread>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+const std::string kOpenSheet = R"steps(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    click obj "explo_pages" "Forms"
+    click obj "explo_lh_list" "Companies"
+    key right
+    click obj "explo_lh_list" "Data Sheet" x2
+    wait "Form: Data Sheet"
+    idle 10
+  )steps";
+
+class TwoFormEditorsTest : public testing::Test {
+ protected:
+  // Both open the form. Then the first one goes on and quits, and after him the second one.
+  void Play(const std::string& first, const std::string& second) {
+    std::promise<void> isOpen, goesOn;
+    const auto wait = [](std::promise<void>& event) {
+      event.get_future().wait_for(std::chrono::minutes(3));
+    };
+    std::thread other([&] {
+      ExpectCleanRun(
+          RunClientWithPause(server, kOpenSheet + "pause\n" + first + "\nkey cmd+q\n", [&](pid_t) {
+            isOpen.set_value();
+            wait(goesOn);
+          }));
+    });
+    wait(isOpen);
+    ExpectCleanRun(RunClientWithPause(
+        server, kOpenSheet + "png held.png\npause\n" + second + "\nkey cmd+q\n", [&](pid_t) {
+          goesOn.set_value();
+          other.join();
+        }));
+    server.Stop();
+  }
+
+  SampleServer server;
+};
+
+TEST_F(TwoFormEditorsTest, TheSecondOneGoesOnWithWhatTheFirstHasStored) {
+  Play(R"steps(
+    click obj "listProps" "Title"
+    type "By the first"
+    key return
+  )steps",
+       R"steps(
+    idle 150
+    png free.png
+    click obj "T50"
+    click obj "listProps" "Height"
+    type "333"
+    key return
+  )steps");
+  const std::string stored = server.DumpForm("Data Sheet");
+  EXPECT_NE(stored.find("title \"By the first\""), stored.npos) << stored;
+  EXPECT_NE(stored.find("size auto 0 -333"), stored.npos) << stored;
+}
+
+TEST_F(TwoFormEditorsTest, TheSecondOneIsToldThatItIsGone) {
+  Play(R"steps(
+    key cmd+w
+    wait "Explorer"
+    click obj "explo_delete"
+    click obj "bOK"
+    idle 10
+  )steps",
+       R"steps(
+    idle 150
+    png gone.png
+  )steps");
+  const std::string stored = server.Dump();
+  EXPECT_EQ(stored.find("Data Sheet\" "), stored.npos);
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,103 @@
+// A form is changed while the server is lost.
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+const std::string kToForms = R"steps(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    click obj "explo_pages" "Forms"
+    click obj "explo_lh_list" "Companies"
+    key right
+  )steps";
+
+const std::string kChange = kToForms + R"steps(
+    click obj "explo_lh_list" "Entry" x2
+    wait "Form: Entry"
+    idle 10
+    click obj "bAsk"
+    click obj "listProps" "Title"
+    type "Call"
+    key return
+    pause
+    key cmd+s
+    click obj "bretry"
+    wait "Companies: 120 of 120"
+  )steps";
+
+class UnsavedFormsTest : public testing::Test {
+ protected:
+  // Another client has his turn while the first one has lost the server.
+  std::string StoredAfter(const std::string& form, const std::string& script,
+                          const std::string& other = {}) {
+    ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) {
+      server.Kill();
+      server.Restart();
+      if (!other.empty()) ExpectCleanRun(server, kToForms + other);
+    }));
+    server.Stop();
+    return server.DumpForm(form);
+  }
+
+  SampleServer server;
+};
+
+TEST_F(UnsavedFormsTest, AreThereAgain) {
+  const std::string stored = StoredAfter("Entry", kChange + R"steps(
+    menu 1702 1
+    wait "Form: Entry"
+    idle 10
+    png back.png
+    key cmd+q
+  )steps");
+  EXPECT_NE(stored.find("button bAsk \"Call\""), stored.npos) << stored;
+}
+
+// Somebody else has changed the form meanwhile.
+TEST_F(UnsavedFormsTest, BecomeNewOnesBesideTheWorkOfOthers) {
+  const std::string stored = StoredAfter("Entry 2", kChange + R"steps(
+    menu 1702 1
+    wait "Form: Entry 2"
+    idle 10
+    png new.png
+    key cmd+q
+  )steps",
+                                         R"steps(
+    click obj "explo_lh_list" "Entry" x2
+    wait "Form: Entry"
+    idle 10
+    click obj "bAsk"
+    click obj "listProps" "Title"
+    type "Others"
+    key return
+    key cmd+q
+  )steps");
+  EXPECT_NE(stored.find("button bAsk \"Call\""), stored.npos) << stored;
+  EXPECT_NE(stored.find("method bAsk"), stored.npos) << stored;
+  const std::string others = server.DumpForm("Entry");
+  EXPECT_NE(others.find("button bAsk \"Others\""), others.npos) << others;
+  EXPECT_NE(others.find("method bAsk"), others.npos) << others;
+}
+
+TEST_F(UnsavedFormsTest, AreAskedAboutWhenTheUserQuits) {
+  const std::string stored = StoredAfter("Entry", kChange + R"steps(
+    key cmd+q
+    png asked.png
+    click obj "bCancel"
+    wait "Form: Entry"
+    idle 10
+    key cmd+q
+  )steps");
+  EXPECT_NE(stored.find("button bAsk \"Call\""), stored.npos) << stored;
+}
+
+}  // namespace
+}  // namespace zv
