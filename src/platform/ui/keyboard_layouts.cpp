@@ -104,4 +104,12 @@ void NoteTypedText(uint8_t keyCode, uint16_t eventModifiers, std::u16string_view
   if (!text.empty()) gKeys.typed[{keyCode, modifiers}] = text;
 }
 
+bool IsKeyForMenus(uint8_t keyCode, uint16_t eventModifiers, std::u16string_view text) {
+  constexpr uint16_t kWithAlt = kOptionModifier | kCommandModifier | kControlModifier;
+  const bool isOther =
+      (eventModifiers & kWithAlt) != kOptionModifier || CharacterOfKey(keyCode) != 0;
+  const auto alone = static_cast<uint8_t>(eventModifiers >> 8 & (kShift | kCapsLock));
+  return !isOther && !text.empty() && text == TextOfKey(gKeys, keyCode, alone);
+}
+
 }  // namespace zv

@@ -43,4 +43,7 @@ uint8_t KeyTranslate(const KeyTable* keys, uint16_t keyCodeAndModifiers, uint32_
 // For the event queue: the text that the host delivered for a key.
 void NoteTypedText(uint8_t keyCode, uint16_t eventModifiers, std::u16string_view text);
 
+// A key that types the same with Alt as alone: it was pressed for a menu, and isn't text.
+bool IsKeyForMenus(uint8_t keyCode, uint16_t eventModifiers, std::u16string_view text);
+
 }  // namespace zv

@@ -11,6 +11,7 @@
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_screen.h"
 #include "platform/files/text_utils.h"
+#include "platform/ui/keyboard_layouts.h"
 #include "platform/ui/text_object_view.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_scrap.h"
@@ -135,7 +136,9 @@ bool ObeyKey(TextObject& object, uint8_t character, uint16_t modifiers) {
 }
 
 // False for what isn't text of the object: the window may have another use for it.
-bool Type(TextObject& object, std::u16string_view text, uint16_t modifiers) {
+bool Type(TextObject& object, std::u16string_view text, const EventRecord& event) {
+  const uint16_t modifiers = event.modifiers;
+  if (IsKeyForMenus(static_cast<uint8_t>(event.message >> 8), modifiers, text)) return false;
   const bool isControl = text.size() == 1 && text[0] < 32 && text[0] != kTabCharacter;
   const bool endsLine = text == u"\r";
   if (text.empty() || modifiers & kCommandModifier || object.settings.readOnly) return false;
@@ -151,7 +154,7 @@ bool TypeIntoWindow(WindowRef window, EventRef event) {
   EventRecord record;
   if (!object || !ConvertEventRefToEventRecord(event, &record)) return false;
   return ObeyKey(*object, static_cast<uint8_t>(record.message), record.modifiers) ||
-         Type(*object, GetEventText(event, kParamText), record.modifiers);
+         Type(*object, GetEventText(event, kParamText), record);
 }
 
 Point LocalPoint(CGrafPtr port, Point global) {
@@ -347,7 +350,7 @@ void TXNKeyDown(TXNObject object, const EventRecord* event) {
   if (ObeyKey(*object, static_cast<uint8_t>(character), event->modifiers)) return;
   std::u16string text;
   if (TextToUnicode({&character, 1}, CFStringGetSystemEncoding(), text))
-    Type(*object, text, event->modifiers);
+    Type(*object, text, *event);
 }
 
 void TXNAdjustCursor(TXNObject object, RgnHandle region) {

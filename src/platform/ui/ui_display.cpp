@@ -14,6 +14,7 @@
 #include "platform/ui/dropped_text.h"
 #include "platform/ui/image_clipboard.h"
 #include "platform/ui/key_codes.h"
+#include "platform/ui/keyboard_layouts.h"
 #include "platform/ui/ui_display_x11.h"
 #include "platform/ui/ui_window_memory.h"
 
@@ -423,6 +424,8 @@ void SdlDisplay::HandleKey(const SDL_KeyboardEvent& event) {
   const bool textFollows =
       typesText && !(fModifiers & kOptionModifier) && event.type == SDL_KEYDOWN;
   if (!CharacterOfKey(keyCode) && !textFollows) input.text = SymbolOf(event.keysym, keyCode);
+  if (fModifiers & kOptionModifier)  // what it types alone tells whether it types anything now
+    NoteTypedText(keyCode, fModifiers & ~kOptionModifier, input.text);
   if (event.type == SDL_KEYUP || !typesText || CharacterOfKey(keyCode))
     HostPostInput(std::move(input));
   else

@@ -60,6 +60,14 @@ TEST(KeyboardLayouts, LearnWhatTheUsersKeyboardTypes) {
   EXPECT_EQ(KeyTranslate(keys, kKeyOf2, &state), 0);  // has no code
 }
 
+TEST(KeyboardLayouts, AltWithALetterIsForMenus) {
+  EXPECT_TRUE(IsKeyForMenus(kKeyOfQ, kOptionModifier, u"q"));
+  EXPECT_TRUE(IsKeyForMenus(kKeyOfQ, kOptionModifier | kShiftModifier, u"Q"));
+  EXPECT_FALSE(IsKeyForMenus(kKeyOfQ, kOptionModifier, u"@")) << "the keyboard makes that with it";
+  EXPECT_FALSE(IsKeyForMenus(kKeyOfQ, kNoModifier, u"q"));
+  EXPECT_FALSE(IsKeyForMenus(kKeyReturn, kOptionModifier, u"\r"));
+}
+
 TEST(KeyboardLayouts, OnlyTheInstalledOneIsFound) {
   KeyboardLayoutRef current, found;
   EXPECT_EQ(KLGetCurrentKeyboardLayout(&current), 0);

@@ -1,6 +1,7 @@
 #include "toolbox/views/frames/key_switch.h"
 
 #include "platform/files/script_manager.h"
+#include "platform/ui/keyboard_layouts.h"
 #include "platform/ui/ui_events.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/string.h"
@@ -64,7 +65,9 @@ bool VKeySwitch::SetFromEvent(const EventRecord& event, bool mapKeyboard) {
     return false;
   }
   fTyped = TypedText(event, fPending, mapKeyboard);
-  if (GetCharacter() < kFirstPrintable) fTyped.clear();
+  const bool isForMenus =
+      IsKeyForMenus(static_cast<uint8_t>(event.message >> 8), event.modifiers, fTyped);
+  if (GetCharacter() < kFirstPrintable || isForMenus) fTyped.clear();
   fPending.clear();
   fKey = VirtualKeyToChar(static_cast<uint8_t>(event.message >> 8));
   fCommand.down = (event.modifiers & kCommandModifier) != 0;
