@@ -141,6 +141,11 @@ bool VPaneSplitter::MoveLine(Split split, int32_t line, int32_t place) {
   return place >= first && place <= last;
 }
 
+void VPaneSplitter::FixLine(Split split, int32_t line) {
+  std::vector<VSplitBar*>& lines = Lines(split);
+  if (line >= 1 && line <= std::ssize(lines)) lines[static_cast<size_t>(line) - 1]->Fix();
+}
+
 void VPaneSplitter::RemoveLine(Split split, int32_t line) {
   std::vector<VSplittedPane*> gone;
   for (VSplittedPane* pane : fPanes) {

@@ -59,6 +59,7 @@ class VPaneSplitter : public VView {
   // As far as there is room. False: the place is beyond that.
   bool MoveLine(Split split, int32_t line, int32_t place);
   void RemoveLine(Split split, int32_t line);  // with the panes behind it
+  void FixLine(Split split, int32_t line);     // the user can neither move nor remove it
 
   virtual void Layout(Redraw redraw);  // places all that is inside
 

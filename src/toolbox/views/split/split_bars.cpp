@@ -35,9 +35,15 @@ void VSplitBar::MoveTo(int32_t start) {
           isFlat ? kSplitThickness : fSplitter.GetHeight(), Redraw::kNone);
 }
 
+void VSplitBar::Fix() {
+  fIsFixed = true;
+  SetCursorID(0);
+}
+
 void VSplitBar::Draw(VPainter& painter) { DrawRaised(painter, fWidth, fHeight); }
 
 bool VSplitBar::HandleClick(VClic& click) {
+  if (fIsFixed) return true;
   const std::vector<VSplitBar*>& lines = fSplitter.Lines(fSplit);
   const auto line = static_cast<int32_t>(std::ranges::find(lines, this) - lines.begin()) + 1;
   if (click.IsDoubleClick()) {

@@ -14,6 +14,7 @@ class VSplitBar final : public VFrame {
 
   int32_t GetStart() const { return fSplit == Split::kRows ? fPositionV : fPositionH; }
   void MoveTo(int32_t start);  // it goes across the whole splitter
+  void Fix();
 
   void Draw(VPainter& painter) override;
   bool HandleClick(VClic& click) override;
@@ -21,6 +22,7 @@ class VSplitBar final : public VFrame {
  private:
   VPaneSplitter& fSplitter;
   const Split fSplit;
+  bool fIsFixed = false;
 };
 
 // At the end of a scroll bar: a line drawn out of it goes across the bar.

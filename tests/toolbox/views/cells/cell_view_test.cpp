@@ -272,6 +272,16 @@ TEST_F(CellViewTest, IsDividedIntoPanesThatScrollTogether) {
   Serve();
   EXPECT_EQ(table->CountPanes(Split::kRows), 1);
   ExpectSoundPicture("one pane again");
+
+  ASSERT_TRUE(table->SplitPanes(Split::kRows, 1, 80));
+  table->FixLine(Split::kRows, 1);
+  Serve();
+  const int32_t height = table->GetPane(1, 1)->GetHeight();
+  UiDrag({100 + 82, 100 + 40}, {100 + 20, 100 + 40});
+  UiClick({100 + 82, 100 + 40}, 0, 2);
+  Serve();
+  ASSERT_EQ(table->CountPanes(Split::kRows), 2);
+  EXPECT_EQ(table->GetPane(1, 1)->GetHeight(), height);
 }
 
 TEST_F(CellViewTest, HasHeadersOfRowsFootersAndAZoom) {
