@@ -297,8 +297,9 @@ void DatabaseCompiler::ReadComment(SourceLine& line) {
 void DatabaseCompiler::AddComment(CommentOf kind, int16_t id, const std::string& text,
                                   const SourcePlace& place) {
   if (!text.empty())
-    fCollection.Add({.type = static_cast<ResType>(kind), .id = id, .data = PackDesignComment(text)},
-                    id, place);
+    fCollection.Add(
+        {.type = static_cast<ResType>(kind), .id = id, .data = PackDesignComment({text, {}})}, id,
+        place);
 }
 
 void DatabaseCompiler::ReadMenuItem(SourceLine& line) {

@@ -16,6 +16,7 @@ struct MenuItem {
   uint8_t modifiers = 0;
   std::string constant;
   bool isSwitch = false;
+  uint32_t values = 0;  // that its submenu offers
   uint16_t submenu = 0;
 };
 
@@ -28,9 +29,9 @@ char TakeCharacter(Source& source) {
 }
 
 void TakeItemOption(Source& source, MenuItem& item) {
-  switch (
-      source.TakeWordOf({"key", "mark", "icon", "submenu", "command", "disabled", "shift", "option",
-                         "control", "no-command", "bold", "italic", "underline", "as", "switch"})) {
+  switch (source.TakeWordOf({"key", "mark", "icon", "submenu", "command", "disabled", "shift",
+                             "option", "control", "no-command", "bold", "italic", "underline", "as",
+                             "switch", "fonts", "colours", "patterns"})) {
     case 0: item.key = uint8_t(TakeCharacter(source)); break;
     case 1: item.mark = uint8_t(TakeCharacter(source)); break;
     case 2: item.icon = uint8_t(source.TakeInteger(1, 255)); break;
@@ -51,6 +52,9 @@ void TakeItemOption(Source& source, MenuItem& item) {
     case 12: item.style |= 4; break;
     case 13: item.constant = source.Take().text; break;
     case 14: item.isSwitch = true; break;
+    case 15: item.values = "FONT"_4; break;
+    case 16: item.values = "HCOL"_4; break;
+    case 17: item.values = "HPAT"_4; break;
   }
 }
 
@@ -109,7 +113,11 @@ std::string AreaMenuData(const std::string& title, const std::vector<MenuItem>& 
     data.U16(item.icon ? uint16_t(256 + item.icon) : 0);
     data.U16(0);
     data.U32(item.submenu ? 0 : item.command);
-    data.U32(isLine ? "LINE"_4 : item.submenu ? "HIER"_4 : text.empty() ? "NAME"_4 : "TEXT"_4);
+    data.U32(item.values    ? item.values
+             : isLine       ? "LINE"_4
+             : item.submenu ? "HIER"_4
+             : text.empty() ? "NAME"_4
+                            : "TEXT"_4);
     data.U8(item.isSwitch ? kSwitchFlag : 0);
     data.Zeros(3);
   }

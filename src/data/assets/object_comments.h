@@ -3,9 +3,9 @@
 
 #include <cstdint>
 #include <string>
-#include <string_view>
 
 #include "platform/base/types.h"
+#include "toolbox/controls/text/styled_text.h"
 
 namespace zv {
 
@@ -17,12 +17,12 @@ enum class CommentOf : ResType {
 };
 
 struct ObjectComment {
-  std::string text;        // Mac characters with a return behind each line
-  bool hasStyles = false;  // they would be lost if the text were stored
+  StyledMacText content;   // with a return behind each line
+  bool isReadable = true;  // false: a drawing, which would be lost if the text were stored
 };
 ObjectComment LoadDesignComment(CommentOf kind, int16_t id);
 
 // As it is stored. An empty text has no comment: the resource goes.
-std::string PackDesignComment(std::string_view text);
+std::string PackDesignComment(const StyledMacText& text);
 
 }  // namespace zv

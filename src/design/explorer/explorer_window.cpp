@@ -18,6 +18,7 @@
 #include "design/common/search_history.h"
 #include "design/common/stored_forms.h"
 #include "design/common/stored_methods.h"
+#include "design/explorer/comment_area.h"
 #include "design/explorer/explorer_search.h"
 #include "design/explorer/object_preview.h"
 #include "design/formeditor/tool_buttons.h"
@@ -133,7 +134,10 @@ OwnedHandle PictureOf(const FoundObject& object) {
 class Explorer final : public ADialZv {
  public:
   Explorer() : ADialZv("Explorer") { SetWindowType(kZoomableDocument); }
-  ~Explorer() override { gExplorer = nullptr; }
+  ~Explorer() override {
+    EndDialogAreas(Context());  // the comment is stored by this class
+    gExplorer = nullptr;
+  }
 
   static inline Explorer* gExplorer = nullptr;
 
@@ -151,8 +155,11 @@ class Explorer final : public ADialZv {
   void InitObjects() override;
   int32_t HandleHit(DialogHit& hit) override;
   void HandleDialogEvent(PView object, int32_t event) override;
-  VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
-    return new MethodPreview(place);
+  VPlugIn* NewAreaObject(const VString& area, const AreaPlace& place) override {
+    PStr<63> name;
+    area.ToPString(name);
+    if (!DialogNameEquals(PView(name), kComment)) return new MethodPreview(place);
+    return new CommentArea(place, [this] { StoreComment(); });
   }
 
  private:
@@ -185,7 +192,7 @@ class Explorer final : public ADialZv {
   PStr<255> fName;         // of that
   uint32_t fTitleShown = 0;
   CommentPlace fCommentPlace;
-  std::string fComment;  // as it is stored
+  StyledMacText fComment;  // as it is stored
   uint32_t fSeenChanges = gResourceChanges;
 };
 
@@ -302,23 +309,23 @@ bool Explorer::ShowMethod(const CodeOwner* owner) {
 
 // What is being typed stays.
 void Explorer::ShowComment() {
+  auto* const area = static_cast<CommentArea*>(GetArea(kComment));
   const CommentPlace place = PlaceOfComment(fDescribed);
-  if (place == fCommentPlace && DialogNameEquals(Context().form->GetEditedVariable(), kComment))
-    return;
+  if (!area || (place == fCommentPlace && area->HasFocus())) return;
   StoreComment();
   const ObjectComment comment =
       place.id != 0 ? LoadDesignComment(place.kind, place.id) : ObjectComment();
   fCommentPlace = place;
-  fComment = comment.text;
-  SetDialogTextHandle(Context(), kComment,
-                      OwnedHandle(NewHandleOf(fComment.data(), fComment.size())));
-  EnableObject(kComment, place.id != 0 && !comment.hasStyles);
+  area->GetEditor().SetText(comment.content);
+  area->GetEditor().SetReadOnly(place.id == 0 || !comment.isReadable);
+  fComment = area->GetEditor().GetText();
 }
 
 void Explorer::StoreComment() {
-  const OwnedHandle typed = GetDialogTextHandle(Context(), kComment);
-  const std::string text(typed ? BytesOfHandle(typed.get()) : std::string_view());
-  if (fCommentPlace.id == 0 || text == fComment) return;
+  auto* const area = static_cast<CommentArea*>(GetArea(kComment));
+  if (!area || fCommentPlace.id == 0) return;
+  const StyledMacText text = area->GetEditor().GetText();
+  if (text == fComment) return;
   const auto type = static_cast<ResType>(fCommentPlace.kind);
   const std::string packed = PackDesignComment(text);
   DesignChange change(GetIndexedString(kTexts, kCommentName));
@@ -471,7 +478,6 @@ void Explorer::HandleDialogEvent(PView object, int32_t event) {
     const int32_t page = HListGetSelectedRow(fPages);
     if (page > 0 && (page != fPage || IsSearching())) ShowPage(page);
   }
-  if (DialogNameEquals(object, kComment) && event == kEventDataChange) return StoreComment();
   if (!DialogNameEquals(object, kObjectList)) return;
   if (event == kEventSelectionChange) ShowSelection();
   if (event == kEventDoubleClick) Open();

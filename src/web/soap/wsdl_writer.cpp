@@ -68,7 +68,7 @@ class WsdlWriter {
   static std::string NameOf(const ProcInfoCell& method) { return EscapedForXml(method.name); }
   static std::string DocumentationOf(const ProcInfoCell& method) {
     const MethodRecord& entry = ProjectMethods()[size_t(method.method - 1)];
-    std::string comment = LoadDesignComment(CommentOf::kMethod, entry.codeId).text;
+    std::string comment = LoadDesignComment(CommentOf::kMethod, entry.codeId).content.text;
     std::ranges::replace(comment, '\r', '\n');
     return comment.empty() ? "no documentation is available" : EscapedForXml(comment);
   }
