@@ -15,6 +15,7 @@
 #include "platform/files/resources.h"
 #include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
+#include "toolbox/controls/bars/tool_bar.h"
 #include "toolbox/controls/basic/check_box.h"
 #include "toolbox/controls/basic/choosers.h"
 #include "toolbox/controls/basic/drop_down.h"
@@ -26,6 +27,7 @@
 #include "toolbox/controls/menus/text_menu.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/graphics/geometry/color_icon.h"
+#include "toolbox/system/files/clipboard.h"
 #include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/views/areas/area_view.h"
 
@@ -44,10 +46,17 @@ enum Command : int32_t {
   kPattern,
   kLine,
   kMenu,
+  kLoseControl,  // that has sent it
+  kLoseBar,      // where that stands
+  kLoseArea,
   kLeft = 201,
   kRight,
   kAlignment = 210,
 };
+
+// Opens again and again, until the clipboard has this text.
+constexpr char kEnough[] = "enough";
+bool gIsRestless = false;
 
 std::string ValuesFile() { return TestHomeFolder() + "/gallery.txt"; }
 std::string FormFile() { return TestHomeFolder() + "/gallery.rsrc"; }
@@ -58,20 +67,34 @@ class GalleryArea final : public VPlugIn {
     constexpr struct {
       int32_t number;
       const char* name;
-    } kCommands[] = {{kWidth, "Width"},         {kName, "Name"}, {kBold, "Bold"},
-                     {kSide, "Side"},           {kKind, "Kind"}, {kAlert, "Alert"},
-                     {kClose, "Close"},         {kLeft, "Left"}, {kRight, "Right"},
-                     {kAlignment, "Alignment"}, {kFill, "Fill"}, {kPattern, "Pattern"},
-                     {kLine, "Line"},           {kMenu, "Menu"}};
+    } kCommands[] = {{kWidth, "Width"},         {kName, "Name"},   {kBold, "Bold"},
+                     {kSide, "Side"},           {kKind, "Kind"},   {kAlert, "Alert"},
+                     {kClose, "Close"},         {kLeft, "Left"},   {kRight, "Right"},
+                     {kAlignment, "Alignment"}, {kFill, "Fill"},   {kPattern, "Pattern"},
+                     {kLine, "Line"},           {kMenu, "Menu"},   {kLoseControl, "Go"},
+                     {kLoseBar, "Clear"},       {kLoseArea, "End"}};
     for (const auto& command : kCommands) CreateCommand(command.number, VStr<31>(command.name));
+    auto* dock = new VBarDock(this);
+    SetContentView(dock);
+    fPage = new VDockView(dock);
+    dock->SetContentView(fPage);
     AddFields();
     AddButtons();
     AddChoosers();
+    AddBars(*dock);
     SetActive(true);
   }
 
  protected:
-  bool HandleCommand(VObject*, int32_t command, intptr_t) override {
+  bool HandleCommand(VObject* sender, int32_t command, intptr_t) override {
+    auto* frame = dynamic_cast<VFrame*>(sender);
+    if (command == kLoseBar)
+      while (frame && !dynamic_cast<VToolBar*>(frame)) frame = frame->GetParent();
+    if (command == kLoseArea) frame = this;
+    if (frame && command >= kLoseControl && command <= kLoseArea) {
+      DestroyFrame(frame);
+      return true;
+    }
     if (command == kAlert) VEngine::Alert(VStr<31>("Still here?"));
     return command != kClose;
   }
@@ -98,44 +121,44 @@ class GalleryArea final : public VPlugIn {
   void AddFields() {
     const VRect width(10, 10, 90, 22), name(110, 10, 140, 22), side(10, 40, 120, 22),
         kind(140, 40, 110, 22);
-    (new VEditBox(this, kWidth, &width))->SetNumberKind(NumberKind::kInteger);
-    new VEditBox(this, kName, &name);
+    (new VEditBox(fPage, kWidth, &width))->SetNumberKind(NumberKind::kInteger);
+    new VEditBox(fPage, kName, &name);
     auto choices = std::make_shared<VArrayString>();
     for (const char* choice : {"Top", "Bottom", "Left", "Right"})
       choices->AppendString(VStr<31>(choice));
     for (const int32_t number : {kSide, kKind}) GetCommand(number)->SetChoices(choices);
-    new VTextDropDown(this, kSide, false, &side);
-    new VTextDropDown(this, kKind, true, &kind);
+    new VTextDropDown(fPage, kSide, false, &side);
+    new VTextDropDown(fPage, kKind, true, &kind);
   }
 
   void AddButtons() {
     int32_t h = 10;
     for (const int32_t number : {kLeft, kRight, kAlert, kClose}) {
-      auto* button = new VPushButton(this, number, *GetCommandNamePtr(number));
+      auto* button = new VPushButton(fPage, number, *GetCommandNamePtr(number));
       button->SetPosition(h, 80, Redraw::kLater);
       if (number == kLeft || number == kRight) button->SetGroupCommand(kAlignment);
       h += button->GetWidth() + 6;
     }
-    (new VCheckBox(this, kBold, VStr<31>("Bold")))->SetPosition(10, 112, Redraw::kLater);
+    (new VCheckBox(fPage, kBold, VStr<31>("Bold")))->SetPosition(10, 112, Redraw::kLater);
     const auto icon = [](int16_t id) {
       return std::make_shared<VIcon>(VEngine::GetHostResFile(), id);
     };
     auto* state =
-        new VIconControl(this, kBold, {{0, icon(14942)}, {1, icon(14939)}}, VStr<31>("State"));
+        new VIconControl(fPage, kBold, {{0, icon(14942)}, {1, icon(14939)}}, VStr<31>("State"));
     state->SetPosition(90, 110, Redraw::kLater);
-    (new VKeyListener(this, VKeyListener::Key::kCapsLock, VStr<31>("Caps Lock")))
+    (new VKeyListener(fPage, VKeyListener::Key::kCapsLock, VStr<31>("Caps Lock")))
         ->SetPosition(190, 110, Redraw::kLater);
   }
 
   void AddChoosers() {
     const VRect fill(10, 140, 70, 22), pattern(90, 140, 70, 22), line(170, 140, 70, 22);
-    new VColorChooser(this, kFill, &fill);
-    new VPatternChooser(this, kPattern, &pattern);
-    new VLineWidthChooser(this, kLine, &line);
+    new VColorChooser(fPage, kFill, &fill);
+    new VPatternChooser(fPage, kPattern, &pattern);
+    new VLineWidthChooser(fPage, kLine, &line);
     GetCommand(kFill)->SetLong(nullptr, 0x0000FF, Redraw::kLater);  // red
     GetCommand(kPattern)->SetLong(nullptr, 20, Redraw::kLater);
     GetCommand(kLine)->SetLong(nullptr, 3, Redraw::kLater);
-    auto* menu = new VMenuButton(this, kMenu, VStr<31>("Menu"), [](VTextMenu& items) {
+    auto* menu = new VMenuButton(fPage, kMenu, VStr<31>("Menu"), [](VTextMenu& items) {
       items.AddItem({.command = kBold, .isSwitch = true});
       items.AddLine();
       items.AddItem({.command = kAlert});
@@ -143,7 +166,24 @@ class GalleryArea final : public VPlugIn {
     menu->SetPosition(250, 140, Redraw::kLater);
   }
 
+  void AddBars(VBarDock& dock) {
+    const VRect bounds(0, 0, 60, 22);
+    for (const char* name : {"One", "Two"}) {
+      const bool isFirst = name[0] == 'O';
+      auto* bar = new VToolBar(dock, isFirst ? 6701 : 6702, VStr<7>(name));
+      for (const int32_t number : {kLoseControl, kLoseBar, isFirst ? kAlert : kLoseArea})
+        (new VPushButton(bar, number, *GetCommandNamePtr(number)))->SetRollover(true);
+      new VSpace(bar);
+      if (isFirst)
+        new VTextDropDown(bar, kSide, true, &bounds);
+      else
+        new VColorChooser(bar, kFill, &bounds);
+      dock.InsertToolBar(*bar);
+    }
+  }
+
   VDialZv& fDialog;
+  VView* fPage = nullptr;
 };
 
 class Gallery final : public VDialZv {
@@ -168,7 +208,11 @@ void OpenGallery(int16_t) {
   ASSERT_EQ(FSPathMakeRef(FormFile(), &file), 0);
   ASSERT_EQ(FSOpenResourceFile(file, dataFork, kPermRead, &forms), 0);
   UseResFile(forms);
-  Gallery().Open();
+  VText clipboard;
+  do {
+    Gallery().Open();
+    GetClipboardText(clipboard);
+  } while (gIsRestless && clipboard.CompareNoWildcard(VStr<7>(kEnough), true) != 0);
   UseResFile(before);
   CloseResFile(forms);
 }
@@ -194,6 +238,14 @@ void CompileForm() {
 ClientRun RunGallery(const ServerProcess& server, std::string_view script) {
   CompileForm();
   return RunClientAs(GalleryMain, server, script);
+}
+
+ClientRun RunRestlessGallery(const ServerProcess& server, std::string_view script) {
+  gIsRestless = true;
+  std::string steps(script);
+  steps.append("clip \"").append(kEnough).append("\"\n");
+  for (int i = 0; i < 8; ++i) steps += "key escape\n";  // menus, texts, alerts, then the dialog
+  return RunGallery(server, steps + "gone \"Gallery\"\nkey cmd+q\n");
 }
 
 std::string ReadGalleryValues() { return ReadTestFile(ValuesFile()); }

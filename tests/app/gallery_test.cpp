@@ -3,6 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdlib>
+#include <random>
+#include <string>
+
 namespace zv {
 namespace {
 
@@ -83,6 +88,50 @@ png gallery8.png
 click obj "tools" "Close"
 )"),
             "Name=pasted\nBold=1\nSide=Left\nKind=other\nAlignment=201\n");
+}
+
+// A user who does anything, while the commands of the dialog delete what has sent them. The test is
+// short; ZV_RANDOM_STEPS=10000 makes it long.
+std::string RandomSteps(unsigned seed, int count) {
+  constexpr const char* kKeys[] = {"tab",         "shift+tab", "return",   "escape", "left",
+                                   "right",       "up",        "down",     "home",   "end",
+                                   "space",       "delete",    "cmd+z",    "cmd+a",  "cmd+v",
+                                   "cmd+shift+z", "cmd+x",     "pagedown", "f5"};
+  constexpr const char* kManners[] = {"", "", "", " right", " shift", " x2", " cmd"};
+  std::mt19937 random(seed);
+  const auto below = [&](size_t end) { return static_cast<int>(random() % end); };
+  const auto place = [&] {  // the dialog, and somewhat around it
+    return std::to_string(230 + below(540)) + ' ' + std::to_string(150 + below(420));
+  };
+  std::string steps;
+  for (int i = 0; i < count; ++i) {
+    switch (below(8)) {
+      case 0:
+      case 1:
+      case 2: steps += "click @ " + place() + kManners[below(std::size(kManners))]; break;
+      case 3:
+      case 4: steps += std::string("key ") + kKeys[below(std::size(kKeys))]; break;
+      case 5: steps += "drag @ " + place() + ' ' + place() + " steps 3"; break;
+      case 6: steps += std::string("wheel ") + (below(2) ? "2" : "-2"); break;
+      default: steps += std::string("type \"") + static_cast<char>('0' + below(10)) + '"';
+    }
+    steps += '\n';
+  }
+  return steps;
+}
+
+TEST(Gallery, NothingIsLeftBehindByAnyUser) {
+  constexpr int kStepsOfRun = 500, kUsual = 250;
+  const char* const wanted = std::getenv("ZV_RANDOM_STEPS");
+  const ServerProcess server(kDatabase);
+  unsigned seed = 1;
+  for (int left = wanted ? std::atoi(wanted) : kUsual; left > 0; left -= kStepsOfRun) {
+    const std::string steps = RandomSteps(seed, std::min(left, kStepsOfRun));
+    ExpectCleanRun(
+        RunRestlessGallery(server, "wait \"Firms\"\nmenu 1801 1\nwait \"Gallery\"\n" + steps));
+    if (testing::Test::HasFailure()) FAIL() << "seed " << seed;
+    ++seed;
+  }
 }
 
 }  // namespace
