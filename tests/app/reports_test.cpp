@@ -71,10 +71,10 @@ TEST_F(ProgramReports, TheBarsAreWhereTheUserHasLeftThem) {
   ExpectCleanRun(server, R"(wait "Companies"
 menu 1801 1
 wait "Quick Report"
-drag "Quick Report" 831 27 1050 300
-drag "Quick Report" 389 27 240 300
+drag "Quick Report" 802 53 1050 300
+drag "Quick Report" 359 53 240 300
 popup "Hide"
-click "Quick Report" 314 27 right
+click "Quick Report" 290 53 right
 idle 10
 png bars_moved.png
 click obj "b_Done"
@@ -249,16 +249,16 @@ click obj "rLook3"
 png looks.png
 click obj "bOK"
 gone "Looks"
-click "Quick Report" 640 106 right    # a record's day
+click "Quick Report" 640 132 right    # a record's day
 popup "Borders…"
 wait "Borders"
 click obj "bBorder"
 png borders.png
 click obj "bOK"
 gone "Borders"
-click "Quick Report" 640 106 right
+click "Quick Report" 640 132 right
 popup "Italic"
-click "Quick Report" 260 125 right    # the line below a group
+click "Quick Report" 260 151 right    # the line below a group
 popup "Space Below…"
 wait "Space Below the Group"
 click obj "rPageBreak"

@@ -278,6 +278,48 @@ TEST(Rescomp, LetterCases) {
   EXPECT_EQ(changed("upra"_4, 0x044F), 0x042F);
 }
 
+constexpr char kDock[] = R"(dock 300 {
+  menus 301 "Menus" top grip close { menu 9 title "File" opens 310  menu 10 title "Ink" colours }
+  bar 302 "Text" left at 40 0 hidden grip {
+    list 1000 "Font" width 112 fonts  list 1001 width 50 numbers typed { "9" "12" }  gap
+    button 500 "Bold" icon 256 toggles key cmd+shift+B
+    group 520 { button 503 "Left" icon 257  button 504 "Centre" icon 258 key F5 }
+    rule  colour 1002 "Colour" width 44  field 7 width 60 positive  check 8 title "On" mixed
+    custom 'MINE' 3
+  }
+  status 303 { text 11 width 200  right  state 500 { 0 256 1 259 }  light "Caps Lock" }
+  command 12 "Save" key cmd+S
+}
+)";
+
+TEST(Rescomp, BarsOfATool) {
+  const ResFile file = Compiled({kDock});
+  EXPECT_EQ(Data(file, "XDOK"_4, 300), "\x01\x2D\x01\x2F\0\1\x01\x2E"s);
+  const std::string bar = Data(file, "XBAR"_4, 302);
+  EXPECT_EQ(bar.substr(0, 15), "\1\x20\0\0\0\x28\0\0\0\0\4Text"s);
+  EXPECT_EQ(bar.substr(42, 14), "\0\xCXDRP\1\x2EXDRP\1\x2F"s);
+  EXPECT_NE(bar.find("XGRP\2\x08XBUT"s), bar.npos);
+  EXPECT_EQ(Data(file, "XKEY"_4, 300),
+            "\0\3\0\0\0\xCS\x8E\0\0\1\xF4"
+            "B\xBE\0\0\1\xF8\xA2\x0E"s);
+  const std::string commands = Data(file, "XCOM"_4, 300);
+  ASSERT_EQ(commands.size(), 2u + 6 * 36);
+  EXPECT_EQ(commands.substr(2, 9), "\0\0\0\xC\4Save"s);
+
+  const std::string dump = DumpAsSource(file);
+  EXPECT_NE(dump.find("button 500 \"Bold\" icon 256 toggles key cmd+shift+B"), dump.npos) << dump;
+  EXPECT_EQ(dump.find("x\""), dump.npos) << dump;
+  std::string bytes, again;
+  ASSERT_EQ(WriteResFile(file, bytes), 0);
+  ASSERT_EQ(WriteResFile(Compiled({dump.c_str()}), again), 0);
+  EXPECT_EQ(again, bytes) << dump;
+
+  EXPECT_EQ(ErrorOf({"dock 1 { bar 2 top { } }"}),
+            "file1.rtx:1: a bar needs a name, by which users find it");
+  EXPECT_EQ(ErrorOf({"dock 1 { bar 2 \"A\" top {\ngroup 1 { button 2 }\nbutton 3 } }"}),
+            "file1.rtx:3: this button would join the group: put a gap before it");
+}
+
 TEST(Rescomp, DumpCompilesToTheSameBytes) {
   ResFile file{0x80,
                {{"STR#"_4, 90, 0x20, "Caf\x8E", "\0\3\1a\0\3\"\\\r"s},

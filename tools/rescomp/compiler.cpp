@@ -1,6 +1,7 @@
 #include "tools/rescomp/compiler.h"
 
 #include "platform/base/bytes.h"
+#include "tools/rescomp/bars.h"
 
 namespace zv {
 namespace {
@@ -50,6 +51,8 @@ void Compiler::AddSource(const std::string& path, std::string_view text) {
       fCommands.CompilePluginCommand(source, fProgram, fHelp);
     } else if (source.TakeIf("reserved")) {
       fCommands.CompileReserved(source);
+    } else if (source.TakeIf("dock")) {
+      CompileDock(source, *target);
     } else if (source.TakeIf("attributes")) {
       target->SetFileAttributes(uint16_t(source.TakeInteger(0, 0xFFFF)));
       source.Expect(";");

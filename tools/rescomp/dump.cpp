@@ -4,6 +4,7 @@
 
 #include "platform/base/bytes.h"
 #include "platform/base/text_encodings.h"
+#include "tools/rescomp/bars.h"
 
 namespace zv {
 namespace {
@@ -11,28 +12,6 @@ namespace {
 std::string HexByte(char byte) {
   constexpr char kDigits[] = "0123456789ABCDEF";
   return {kDigits[byte >> 4 & 15], kDigits[byte & 15]};
-}
-
-std::string Quoted(std::string_view text, char quote = '"') {
-  std::string source(1, quote);
-  for (const char c : text) {
-    std::u16string character;
-    if (c == '\r')
-      source += "\\n";
-    else if (c == quote || c == '\\')
-      source += std::string("\\") + c;
-    else if (static_cast<unsigned char>(c) < 32 || c == 127)
-      source += "\\x" + HexByte(c);
-    else if (c > 0)
-      source += c;
-    else {
-      std::string utf8;
-      TextToUnicode({&c, 1}, kTextEncodingMacRoman, character);
-      TextFromUnicode(character, kTextEncodingUTF8, utf8);
-      source += utf8.empty() ? "\\x" + HexByte(c) : utf8;
-    }
-  }
-  return source + quote;
 }
 
 std::string Header(const Resource& resource) {
@@ -94,11 +73,35 @@ std::string Body(const Resource& resource) {
 
 }  // namespace
 
+std::string Quoted(std::string_view text, char quote) {
+  std::string source(1, quote);
+  for (const char c : text) {
+    std::u16string character;
+    if (c == '\r')
+      source += "\\n";
+    else if (c == quote || c == '\\')
+      source += std::string("\\") + c;
+    else if (static_cast<unsigned char>(c) < 32 || c == 127)
+      source += "\\x" + HexByte(c);
+    else if (c > 0)
+      source += c;
+    else {
+      std::string utf8;
+      TextToUnicode({&c, 1}, kTextEncodingMacRoman, character);
+      TextFromUnicode(character, kTextEncodingUTF8, utf8);
+      source += utf8.empty() ? "\\x" + HexByte(c) : utf8;
+    }
+  }
+  return source + quote;
+}
+
 std::string DumpAsSource(const ResFile& file) {
   std::string source;
   if (file.attributes) source = "attributes " + std::to_string(file.attributes) + ";\n";
+  std::set<const Resource*> told;
+  source += DumpDocks(file, told);
   for (const Resource& resource : file.resources)
-    source += Header(resource) + Body(resource) + "\n";
+    if (!told.contains(&resource)) source += Header(resource) + Body(resource) + "\n";
   return source;
 }
 

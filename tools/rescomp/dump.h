@@ -7,4 +7,7 @@ namespace zv {
 // A resource file as source text; compiled again it gives the same bytes.
 std::string DumpAsSource(const ResFile& file);
 
+// A Mac Roman text as sources write it.
+std::string Quoted(std::string_view text, char quote = '"');
+
 }  // namespace zv

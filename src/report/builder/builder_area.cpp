@@ -32,6 +32,12 @@ VStr<63> NameOfOwnFont() {
   return name;
 }
 
+// Bars show it.
+bool HasText(int32_t command) {
+  return command == kQRFontCommand || command == kQRSizeCommand || command == kQREditFormula ||
+         command == kQRFormatCommand;
+}
+
 void AppendName(VString& text, std::string_view name) {
   if (!name.empty()) text.AppendString(VText(PView(" " + std::string(name))));
 }
@@ -48,6 +54,7 @@ CQR_BuilderPlugin::CQR_BuilderPlugin(const AreaPlace& place, MessageTarget* dial
                       if (isRead) Show();
                       return isRead;
                     }}) {
+  LoadCommands(kReportBars);
   for (const int32_t command : ReportCommands())
     CreateCommand(command, VStr<63>(PView(ReportCommandName(command))));
   for (const int16_t size : kQRFontSizes)
@@ -56,7 +63,7 @@ CQR_BuilderPlugin::CQR_BuilderPlugin(const AreaPlace& place, MessageTarget* dial
   SetContentView(dock);
   fScroller = new QRGridScroller(dock, *this);
   dock->SetContentView(fScroller);
-  fBars = std::make_unique<ReportBars>(*dock, [this] { EndEditing(); });
+  fBars = std::make_unique<ReportBars>(*dock);
   SetActive(true);
   documentBytes = WriteReport(report);
   FocusCells();
@@ -106,7 +113,7 @@ void CQR_BuilderPlugin::UpdateCommands() {
     command->SetEnabled(state.isEnabled, Redraw::kLater);
     if (number == kQRFontCommand && state.text.empty())
       command->SetValue(NameOfOwnFont(), Redraw::kLater);
-    else if (number == kQRFontCommand || number == kQRSizeCommand)
+    else if (HasText(number))
       command->SetValue(VStr<63>(PView(state.text)), Redraw::kLater);
     else
       command->SetLong(nullptr, state.value, Redraw::kLater);
@@ -168,6 +175,11 @@ bool CQR_BuilderPlugin::Run(int32_t command, const QRCommandValue& value) {
   DoReportCommand(*this, command, value);
   if (self) UpdateCommands();  // a control shows what the user has chosen, also when it is refused
   return true;
+}
+
+intptr_t CQR_BuilderPlugin::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
+  if (message == kBarMenuOpens) EndEditing();
+  return VPlugIn::HandleMessage(sender, message, parameter);
 }
 
 bool CQR_BuilderPlugin::HandleCommand(VObject*, int32_t command, intptr_t parameter) {

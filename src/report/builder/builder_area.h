@@ -42,6 +42,7 @@ class CQR_BuilderPlugin final : public VPlugIn, public QRArea {
   void GetUndoText(VString& text) const override;
   void GetRedoText(VString& text) const override;
   bool IsEditTarget() const override { return true; }
+  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
 
  protected:
   bool HandleCommand(VObject* sender, int32_t command, intptr_t parameter) override;

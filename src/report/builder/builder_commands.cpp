@@ -235,7 +235,11 @@ QRCommandState ColumnState(const QRArea& area, int32_t command) {
   switch (command) {
     case kQRInsertFormula: return {isList && columns.size() == 1};
     case kQRAddFormula: return {isList};
-    case kQREditFormula: return {columns.size() == 1};
+    case kQREditFormula: {
+      const bool isOne = columns.size() == 1;
+      const QRColumn* const column = isOne ? area.report.ColumnAt(columns[0]) : nullptr;
+      return {isOne, 0, column && column->source ? column->source->GetDisplayText() : ""};
+    }
     case kQRDeleteColumns: return {isList && hasColumns && isWhole};
     case kQRHideColumns:
       return {isList && hasColumns, allAre([](const QRColumn& one) { return one.isHidden; })};

@@ -16,6 +16,9 @@
 
 namespace zv {
 
+// The resources of the designer's bars and keys; the bars have the numbers behind it.
+constexpr int16_t kReportBars = 14900;
+
 enum QRCommand : int32_t {
   kQRBold = 500,
   kQRItalic = 501,

@@ -8,7 +8,10 @@
 #include "platform/base/bytes.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/bars/bar_choice.h"
+#include "toolbox/controls/bars/bar_items.h"
 #include "toolbox/controls/bars/bar_window.h"
+#include "toolbox/controls/bars/menu_tool_bar.h"
+#include "toolbox/controls/bars/status_bar.h"
 #include "toolbox/controls/bars/tool_bar.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/core/preferences.h"
@@ -84,6 +87,42 @@ std::vector<VToolBar*> VBarDock::GetToolBars() const {
   return bars;
 }
 
+void VBarDock::LoadToolBars(VResourceFile& file, int16_t id) {
+  const std::string stored = ReadBarResource(file, "XDOK"_4, id);
+  ByteReader bars(stored);
+  const int16_t menus = bars.S16(), status = bars.S16();
+  if (menus != 0) LoadToolBar(file, menus, true);
+  if (status != 0) fStatusBar = new VStatusBar(this, file, status);
+  for (int count = bars.S16(); count > 0 && bars.Left() > 0; --count)
+    LoadToolBar(file, bars.S16(), false);
+  Layout();
+}
+
+void VBarDock::LoadToolBar(VResourceFile& file, int16_t id, bool hasMenus) {
+  enum Flag : uint8_t { kHasGrip = 0x20, kIsWide = 0x10 };  // of menus: they can be closed
+  constexpr size_t kNameSlot = 32;
+  constexpr int32_t kNoPlace = -10000;
+  const std::string stored = ReadBarResource(file, hasMenus ? "XMBA"_4 : "XBAR"_4, id);
+  ByteReader reader(stored);
+  const StoredBarPlace place = reader.Get<StoredBarPlace>();
+  const VStr<63> name = ReadBarText(file, reader.PStringSlot(kNameSlot));
+  if (hasMenus) reader.Skip(2 * kNameSlot);  // texts that nothing shows
+  if (!reader.Ok() || place.side > static_cast<uint8_t>(BarSide::kBottom)) return;
+  const auto side = static_cast<BarSide>(place.side);
+  auto* menus = hasMenus ? new VMenuToolBar(*this, id, name, side) : nullptr;
+  VToolBar& bar = menus ? *menus : *new VToolBar(*this, id, name, side);
+  bar.SetMovable(place.flags & kHasGrip);
+  AddBarItems(bar, file, reader,
+              [&](ResType kind, int16_t item) { return AddBarItem(bar, kind, item); });
+  if (place.flags & kIsWide) menus ? menus->AddCloseButton(file) : bar.SetFillsSide(true);
+  bar.fPlace.isShown = place.flags & kShownFlag;
+  if (place.along != kNoPlace || place.across != kNoPlace) {
+    bar.fPlace.along = place.along;
+    bar.fPlace.across = place.across;
+  }
+  Place(bar, ReadPlace(bar, bar.fPlace));
+}
+
 void VBarDock::InsertToolBar(VToolBar& bar) {
   Place(bar, ReadPlace(bar, bar.fPlace));
   Layout();
@@ -155,15 +194,18 @@ int32_t VBarDock::LayOutSideOf(BarSide side, int32_t from, int32_t to) {
   for (VToolBar* bar : fBars) {
     if (bar->GetSide() != side || !bar->fPlace.isShown) continue;
     bar->Arrange(side);
+    const bool isStretched = bar->FillsSide() && !IsUpright(side);
+    if (isStretched) bar->SetSize(to - from, bar->GetHeight(), Redraw::kLater);
     const int32_t width = bar->GetWidth(), height = bar->GetHeight();
     bars.push_back(bar);
-    places.push_back(
-        {bar->fPlace.along, IsUpright(side) ? height : width, IsUpright(side) ? width : height});
+    places.push_back({isStretched ? from : bar->fPlace.along, IsUpright(side) ? height : width,
+                      IsUpright(side) ? width : height});
   }
   const int32_t thickness = LayOutSide(places, from, to);
   for (size_t i = 0; i < bars.size(); ++i) {
     const BarAtSide& place = places[i];
-    const int32_t outer = (IsUpright(side) ? fWidth : fHeight) - place.across - place.thickness;
+    const int32_t outer =
+        (IsUpright(side) ? fWidth : fHeight - StatusHeight()) - place.across - place.thickness;
     const bool isFar = side == BarSide::kRight || side == BarSide::kBottom;
     const int32_t across = isFar ? outer : place.across;
     bars[i]->fAcross = place.across;
@@ -173,16 +215,26 @@ int32_t VBarDock::LayOutSideOf(BarSide side, int32_t from, int32_t to) {
   return thickness;
 }
 
+int32_t VBarDock::StatusHeight() const {
+  return fStatusBar && fStatusBar->IsShown() ? fStatusBar->GetHeight() : 0;
+}
+
 VRect VBarDock::LayOutBars() {
+  const int32_t status = StatusHeight();
+  if (fStatusBar) {
+    fStatusBar->SetPosition(0, fHeight - status, Redraw::kLater);
+    fStatusBar->SetSize(fWidth, fStatusBar->GetHeight(), Redraw::kLater);
+  }
   const int32_t top = LayOutSideOf(BarSide::kTop, 0, fWidth),
-                bottom = LayOutSideOf(BarSide::kBottom, 0, fWidth);
+                bottom = LayOutSideOf(BarSide::kBottom, 0, fWidth) + status;
   const int32_t left = LayOutSideOf(BarSide::kLeft, top, fHeight - bottom),
                 right = LayOutSideOf(BarSide::kRight, top, fHeight - bottom);
   return {left, top, std::max(fWidth - left - right, 0), std::max(fHeight - top - bottom, 0)};
 }
 
 void VBarDock::Layout() {
-  const VRect room = fBars.empty() ? VRect(0, 0, fWidth, fHeight) : LayOutBars();
+  const bool hasBars = fStatusBar || !fBars.empty();
+  const VRect room = hasBars ? LayOutBars() : VRect(0, 0, fWidth, fHeight);
   VFrame* const content = GetContentView();
   if (!content) return;
   content->SetPosition(room.GetX(), room.GetY(), Redraw::kLater);
@@ -282,7 +334,7 @@ class VBarDock::BarDrag final : public VDragger {
     const int32_t h = mouse.GetX(), v = mouse.GetY();
     const int32_t across = side == BarSide::kTop      ? v
                            : side == BarSide::kLeft   ? h
-                           : side == BarSide::kBottom ? fDock.GetHeight() - v
+                           : side == BarSide::kBottom ? fDock.GetHeight() - fDock.StatusHeight() - v
                                                       : fDock.GetWidth() - h;
     const int32_t grip = std::min(IsUpright(side) ? fGrip.GetY() : fGrip.GetX(), kGripRoom);
     const int32_t along = (IsUpright(side) ? v : h) - grip;

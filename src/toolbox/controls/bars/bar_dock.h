@@ -9,6 +9,7 @@
 
 namespace zv {
 
+class VResourceFile;
 class VToolBar;
 struct BarPlace;
 
@@ -20,6 +21,8 @@ class VBarDock : public VDockView {
 
   // --- Tool bars (tool_bar.h), which belong to the view ---
 
+  // Those of an 'XDOK', with its status bar; `dock` of rescomp writes it.
+  void LoadToolBars(VResourceFile& file, int16_t id);
   void InsertToolBar(VToolBar& bar);           // where the user has left it, else behind the others
   VToolBar* FindToolBar(int32_t id) const;     // null: there is none
   std::vector<VToolBar*> GetToolBars() const;  // side by side, those that float last
@@ -35,17 +38,24 @@ class VBarDock : public VDockView {
   void SetSuspended(bool suspended) override;
   void MarkDestroying() override;
 
+ protected:
+  // A control that only this tool has, into the bar. False: it doesn't know the kind.
+  virtual bool AddBarItem(VToolBar& /*bar*/, int32_t /*kind*/, int16_t /*id*/) { return false; }
+
  private:
   friend class VToolBar;
   class BarDrag;
 
+  void LoadToolBar(VResourceFile& file, int16_t id, bool hasMenus);
   void Place(VToolBar& bar, const BarPlace& place);
   void PlaceInOrder(VToolBar& bar);
+  int32_t StatusHeight() const;
   VRect LayOutBars();  // answers what they leave
   int32_t LayOutSideOf(BarSide side, int32_t from, int32_t to);
   void ShowFloatingBars();  // only while the user works in this window
   void FollowFloatingBars();
 
+  FrameRef fStatusBar;           // null: there is none
   std::vector<VToolBar*> fBars;  // those of one side in their order
 };
 

@@ -81,7 +81,7 @@ intptr_t VToolBarWindow::HandleMessage(VObject* sender, int32_t message, intptr_
   if (message == kCloseRequest) return fBar->HandleMessage(this, kHideBarCommand, 0);
   if (message == kFrameLeaves) VWindow::HandleMessage(sender, message, parameter);
   const bool isOfFocus = message >= kFirstFocusMessage && message <= kLastFocusMessage;
-  return message > 0 || isOfFocus || message == kFrameLeaves
+  return message > 0 || isOfFocus || message == kFrameLeaves || message == kBarMenuOpens
              ? dock->HandleMessage(sender, message, parameter)
              : VWindow::HandleMessage(sender, message, parameter);
 }

@@ -87,7 +87,7 @@ void VToolBar::Arrange(BarSide side) {
   fGrip->SetPosition(kMargin, kMargin, Redraw::kLater);
   fGrip->SetSize(IsUpright(side) ? places.width - 2 * kMargin : kThickness,
                  IsUpright(side) ? kThickness : places.height - 2 * kMargin, Redraw::kLater);
-  VView::SetSize(places.width, places.height, Redraw::kLater);
+  SetSize(places.width, places.height, Redraw::kLater);
 }
 
 void VToolBar::Draw(VPainter& painter) {

@@ -23,6 +23,9 @@ enum BarCommand : int32_t {
   kToolBarsCommand = 33,
 };
 
+// Goes up from a menu button of a bar before its menu opens, which shows what can be done then.
+constexpr int32_t kBarMenuOpens = -969;  // beside FrameMessage
+
 struct BarPlace {
   BarSide side = BarSide::kTop;
   bool isShown = true;
@@ -67,9 +70,12 @@ class VToolBar : public VView {
   // Off: it neither moves nor stands in the dialog of tool bars.
   void SetMovable(bool on) { fIsMovable = on; }
   bool IsListed() const { return fIsMovable; }
+  // At the top and the bottom it is as wide as its dock.
+  void SetFillsSide(bool on) { fFillsSide = on; }
+  bool FillsSide() const { return fFillsSide; }
 
   // Its size at a side, and the places of its controls.
-  void Arrange(BarSide side);
+  virtual void Arrange(BarSide side);
 
   void Draw(VPainter& painter) override;
   bool HandleContextClick(VClic& click) override;
@@ -86,7 +92,7 @@ class VToolBar : public VView {
   VDragArea* const fGrip;
   BarPlace fPlace;
   int32_t fAcross = 0;  // where it is now
-  bool fIsMovable = true;
+  bool fIsMovable = true, fFillsSide = false;
 };
 
 }  // namespace zv

@@ -50,7 +50,9 @@ KeyResult VMenuButton::HandleKey(VKeySwitch& key) {
 
 void VMenuButton::Draw(VPainter& painter) {
   const int32_t state = !IsUsable() ? kElementDisabled : fIsOpen ? kElementPushed : kElementNormal;
-  painter.DrawLabelBox(kButtonElement, state, 0, 0, fWidth, fHeight, GetName(), nullptr);
+  const bool isFlat = fIsRollover && !fIsOpen && !(IsMouseOver() && IsUsable());
+  painter.DrawLabelBox(isFlat ? kCaptionElement : kButtonElement, state, 0, 0, fWidth, fHeight,
+                       GetName(), nullptr);
   DrawFocus(painter);
 }
 

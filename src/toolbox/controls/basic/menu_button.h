@@ -19,6 +19,8 @@ class VMenuButton final : public VControl {
               const VRect* bounds = nullptr);
 
   void SetOpensBeside(bool on) { fOpensBeside = on; }
+  // Of bars: it has a frame only under the mouse, and while the menu is open.
+  void SetRollover(bool on) { fIsRollover = on; }
 
   int32_t GetKindCode() const override { return "XMBU"_4; }
   void Draw(VPainter& painter) override;
@@ -29,7 +31,7 @@ class VMenuButton final : public VControl {
   void OpenMenu();
 
   Fill fFill;
-  bool fOpensBeside = false, fIsOpen = false;
+  bool fOpensBeside = false, fIsRollover = false, fIsOpen = false;
 };
 
 }  // namespace zv

@@ -60,9 +60,10 @@ EditCommand EditCommandOf(uint16_t event) {
   return kCommands[event - kZvAreaUndo];
 }
 
+// Several menus may have one command.
 bool IsNamed(VFrame& frame, const VString& name) {
-  const VCommand* command =
-      frame.IsControl() ? static_cast<const VControl&>(frame).GetCommand() : nullptr;
+  const bool hasCommand = frame.IsControl() && frame.GetKindCode() != int32_t{"XMBU"_4};
+  const VCommand* command = hasCommand ? static_cast<const VControl&>(frame).GetCommand() : nullptr;
   const VString* own = command ? &command->GetNameString() : frame.GetName();
   return own && own->CompareNoWildcard(name, false) == 0;
 }

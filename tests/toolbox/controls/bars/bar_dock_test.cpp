@@ -1,13 +1,21 @@
 #include "toolbox/controls/bars/bar_dock.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <random>
 
+#include "tests/support/test_files.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "tests/toolbox/views/frames/window_fixture.h"
 #include "toolbox/controls/bars/bar_choice.h"
 #include "toolbox/controls/bars/bar_window.h"
+#include "toolbox/controls/bars/menu_tool_bar.h"
 #include "toolbox/controls/bars/tool_bar.h"
 #include "toolbox/controls/basic/push_button.h"
+#include "toolbox/controls/bridge/engine.h"
+#include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/views/frames/command_manager.h"
 
 namespace zv {
@@ -47,10 +55,16 @@ class Tool final : public VBarDock {
 class BarDockTest : public ServedWindowTest {
  protected:
   void SetUp() override {
-    OpenTestResources();
     ServedWindowTest::SetUp();
+    OpenTestResources();
+    VEngine::Refresh();
     window->SetSize(400, 300, Redraw::kLater);
     Open();
+  }
+
+  void TearDown() override {
+    ServedWindowTest::TearDown();
+    VEngine::Forget();
   }
 
   void Open() {
@@ -169,6 +183,116 @@ TEST_F(BarDockTest, NoBarIsLost) {
       VRect covered = PlaceOf(placed);
       EXPECT_TRUE(covered.Intersect(PlaceOf(*tool->GetContentView())).IsEmpty()) << step;
     }
+  }
+}
+
+// --- From resources ---
+
+constexpr char kBars[] = R"(dock 300 {
+  menus 301 "Menus" top grip close { menu 100 title "File" opens 310 }
+  bar 302 "Text" top grip {
+    field 100 width 60 integer
+    group 101 { button 102 title "Left"  button 103 title "Right" }
+    gap
+    list 104 width 50 texts { "One" "Two" }
+    button 999 title "Nobody"
+    custom 'MINE' 3
+  }
+  bar 305 "Hidden" left hidden grip { colour 100 width 30 }
+  status 303 { text 100 width 200  text 101 width 100  right  text 104 width 80 }
+})";
+
+class LoadedTool final : public VBarDock {
+ public:
+  explicit LoadedTool(VView* parent) : VBarDock(parent) {
+    for (const int32_t number : {VMenuToolBar::kCloseCommand, 100, 101, 102, 103, 104})
+      commands.CreateCommand(number, VStr<7>("Do"));
+    SetContentView(new VFrame(this));
+    SetSize(400, 300, Redraw::kLater);
+    LoadToolBars(*VEngine::GetHostResFile(), 300);
+  }
+  VCommand* GetCommand(int32_t number) override { return commands.GetCommand(number); }
+  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override {
+    if (message > 0 && message < kHideBarCommand) last = message;
+    if (message >= 100) last = message;
+    return last == message || VBarDock::HandleMessage(sender, message, parameter);
+  }
+  bool AddBarItem(VToolBar& bar, int32_t kind, int16_t id) override {
+    if (kind != int32_t{"MINE"_4}) return false;
+    const VRect bounds(0, 0, 10 * id, 20);
+    new VFrame(&bar, &bounds);
+    return true;
+  }
+
+  VCommandMgr commands;
+  int32_t last = 0;
+};
+
+ResFile CompiledBars() {
+  const std::string source = TestHomeFolder() + "/bars.rtx", made = TestHomeFolder() + "/bars.rsrc";
+  std::ofstream(source) << kBars;
+  const std::string tools = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  ResFile file;
+  EXPECT_EQ(std::system((tools + "/rescomp -o " + made + " " + source).c_str()), 0);
+  EXPECT_EQ(ReadResFile(ReadTestFile(made), file), 0);
+  return file;
+}
+
+// Each cut at the length, or whole.
+void AddBarResources(const ResFile& file, size_t length = SIZE_MAX) {
+  for (const Resource& resource : file.resources) {
+    if (const Handle old = GetResource(resource.type, resource.id)) RemoveResource(old);
+    const std::string data = resource.data.substr(0, length);
+    AddResource(NewHandleOf(data.data(), data.size()), resource.type, resource.id, nullptr);
+  }
+}
+
+TEST_F(BarDockTest, ResourcesDescribeBars) {
+  DestroyFrame(tool);
+  AddBarResources(CompiledBars());
+  auto* loaded = new LoadedTool(window.get());
+  Serve();
+  VToolBar &menus = *loaded->FindToolBar(301), &text = *loaded->FindToolBar(302);
+  EXPECT_EQ(PlaceOf(menus).GetWidth(), 400);
+  EXPECT_EQ(PlaceOf(text).GetY(), PlaceOf(menus).GetBottom());
+  EXPECT_FALSE(loaded->FindToolBar(305)->IsVisible());
+  ASSERT_EQ(text.GetChildren().size(), 8u) << "with the grip";
+  EXPECT_EQ(text.GetChildren().back()->GetWidth(), 30);
+  EXPECT_FALSE(text.GetChildren()[6]->IsActive()) << "nobody does its command";
+
+  const auto click = [&](VFrame& frame) {
+    const VRect place = PlaceOf(frame);
+    UiClick(window->GetWindowRef(),
+            {static_cast<int16_t>(place.GetY() + 5), static_cast<int16_t>(place.GetX() + 5)});
+    Serve();
+  };
+  click(*text.GetChildren()[3]);
+  EXPECT_EQ(loaded->last, 101);
+  EXPECT_EQ(loaded->GetCommand(101)->GetLong(), 103);
+  click(*menus.GetChildren().back());
+  EXPECT_EQ(loaded->last, VMenuToolBar::kCloseCommand);
+  EXPECT_EQ(PlaceOf(*menus.GetChildren().back()).GetRight(), 396);
+
+  const VRect content = PlaceOf(*loaded->GetContentView());
+  EXPECT_EQ(content.GetBottom(), 300 - 23) << "the status bar";
+  loaded->SetSize(250, 300, Redraw::kLater);
+  const std::vector<VFrame*> all = loaded->GetChildren();
+  const auto status = std::ranges::find(all, 303, &VFrame::GetID);
+  ASSERT_NE(status, all.end());
+  const std::vector<VFrame*>& texts = static_cast<VView*>(*status)->GetChildren();
+  EXPECT_FALSE(texts[0]->IsShown()) << "there is no room";
+  EXPECT_EQ(PlaceOf(*texts[2]).GetRight(), 246);
+}
+
+TEST_F(BarDockTest, CutResourcesLeaveTheSoundPart) {
+  DestroyFrame(tool);
+  const ResFile bars = CompiledBars();
+  for (size_t length = 0; length < 120; ++length) {
+    AddBarResources(bars, length);
+    auto* loaded = new LoadedTool(window.get());
+    EXPECT_EQ(loaded->FindToolBar(302) != nullptr, length >= 42) << length;
+    Serve();
+    DestroyFrame(loaded);
   }
 }
 
