@@ -117,7 +117,7 @@ TEST(DailyWork, ASearchByExampleBeginsEmpty) {
 // The lists show everything afterwards, whatever the methods had selected.
 TEST(DailyWork, ImportsTidiesAndExportsPeople) {
   SampleServer server;
-  const std::string fair = TestSourceFolder() + "/sample/documents/fair.txt";
+  const std::string fair = TestSourceFolder() + "/tests/support/firms/fair.txt";
   const std::string text = TestHomeFolder() + "/people.txt";
   const std::string variables = TestHomeFolder() + "/people.variables";
   std::string answers;

@@ -1,4 +1,4 @@
-// The sample database, served to one test.
+// The sample database, served to one test, with numbered firms ("Firm 007") in place of its own.
 #pragma once
 
 #include <filesystem>
@@ -18,6 +18,8 @@ inline std::string PrepareSample() {
   for (const char* folder : {"data", "forms", "methods", "pictures", "web"})
     std::filesystem::copy(sample / folder, TestHomeFolder() + "/" + folder,
                           recursive | overwrite_existing);
+  std::filesystem::copy(TestSourceFolder() + "/tests/support/firms", TestHomeFolder() + "/data",
+                        recursive | overwrite_existing);
   std::stringstream text;
   text << std::ifstream(sample / "contacts.zvt").rdbuf();
   return text.str();

@@ -29,7 +29,7 @@ std::vector<std::string> Split(const std::string& line) {
 }  // namespace
 
 SampleTable::SampleTable(const std::string& name) {
-  std::ifstream file(TestSourceFolder() + "/sample/data/" + name + ".csv");
+  std::ifstream file(TestSourceFolder() + "/tests/support/firms/" + name + ".csv");
   std::string line;
   std::getline(file, line);
   for (const std::string& column : Split(line)) fColumns.emplace(column, fColumns.size());

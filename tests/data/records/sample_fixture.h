@@ -13,10 +13,13 @@
 
 namespace zv {
 
+// With numbered firms ("Firm 007") in place of its own.
 inline std::string SampleDatabase() {
   const std::string folder = TestSourceFolder() + "/sample/";
   using enum std::filesystem::copy_options;
   std::filesystem::copy(folder, TestHomeFolder(), recursive | overwrite_existing);
+  std::filesystem::copy(TestSourceFolder() + "/tests/support/firms", TestHomeFolder() + "/data",
+                        recursive | overwrite_existing);
   std::stringstream text;
   text << std::ifstream(folder + "contacts.zvt").rdbuf();
   return text.str();

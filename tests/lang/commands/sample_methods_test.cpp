@@ -50,7 +50,7 @@ class SampleMethodsTest : public WithMethods<SampleTest> {
 
 TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
   const double before = Evaluate("Records in table([People])");
-  UiAnswer("file", TestSourceFolder() + "/sample/documents/fair.txt");
+  UiAnswer("file", TestSourceFolder() + "/tests/support/firms/fair.txt");
   EXPECT_EQ(ErrorOfMethod("import-visitors"), 0);
   EXPECT_EQ(Evaluate("Records in table([People])"), before + 997);
   EXPECT_EQ(Evaluate("Records in table([Companies])"), 123);
@@ -70,7 +70,7 @@ TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
       OutputOfPython("import statistics\n"
                      "lines = open('" +
                      TestSourceFolder() +
-                     "/sample/documents/fair.txt', encoding='utf-8').read().split('\\n')\n"
+                     "/tests/support/firms/fair.txt', encoding='utf-8').read().split('\\n')\n"
                      "visits = [line.split('\\t') for line in lines if '\\t' in line]\n"
                      "paid = [float(visit[4]) for visit in visits if visit[3] != '02/31/2004']\n"
                      "print(f'Sum {sum(paid):.2f}, average {statistics.mean(paid):.2f}, '\n"
@@ -203,7 +203,7 @@ TEST_P(SampleMethodsTest, ImportAllOrNobodyWhenTheServerIsKilled) {
     std::this_thread::sleep_for(std::chrono::milliseconds(400));
     fServer.Kill();
   });
-  UiAnswer("file", TestSourceFolder() + "/sample/documents/fair.txt");
+  UiAnswer("file", TestSourceFolder() + "/tests/support/firms/fair.txt");
   EXPECT_NE(ErrorOfMethod("import-visitors"), 0);
   killer.join();
   fServer.Restart();
