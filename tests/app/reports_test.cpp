@@ -93,8 +93,7 @@ click obj "vCheckList" "Columns"
 click obj "bOk"
 gone "Tool Bars"
 png bars_again.png
-click obj "nqr_area" "Columns"
-key escape
+click obj "nqr_area" "Hide Column"
 click obj "b_Done"
 gone "Totals"
 wait "Companies"

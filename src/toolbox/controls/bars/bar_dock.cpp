@@ -339,8 +339,8 @@ class VBarDock::BarDrag final : public VDragger {
     const int32_t grip = std::min(IsUpright(side) ? fGrip.GetY() : fGrip.GetX(), kGripRoom);
     const int32_t along = (IsUpright(side) ? v : h) - grip;
     // All of it shows, as far as there is room.
-    const int32_t last =
-        IsUpright(side) ? fDock.GetHeight() - fColumnHeight : fDock.GetWidth() - fRowWidth;
+    const int32_t last = IsUpright(side) ? fDock.GetHeight() - fDock.StatusHeight() - fColumnHeight
+                                         : fDock.GetWidth() - fRowWidth;
     return {side, true, std::max(std::min(along, last), 0), across - kGripRoom};
   }
 
