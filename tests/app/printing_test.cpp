@@ -79,8 +79,8 @@ TEST_F(ProgramPrints, MethodsBelowTheirNamesUnlessThePreferencesSayNo) {
     menu 1702 1
     wait "Explorer"
     click obj "explo_pages" "Methods"
-    click obj "explo_lh_list" "Count" x2
-    wait "Method: Count"
+    click obj "explo_lh_list" "ImportVisitors" x2
+    wait "Method: ImportVisitors"
     key cmd+p
     key "cmd+,"
     wait "Preferences"
@@ -93,11 +93,18 @@ TEST_F(ProgramPrints, MethodsBelowTheirNamesUnlessThePreferencesSayNo) {
     key cmd+p
     key cmd+q
   )steps");
-  for (const auto& [job, names] : {std::pair("job-001", 1), std::pair("job-002", 0)}) {
-    const std::string text = Text(job);
-    EXPECT_EQ(Count(text, "Count"), names) << text;
-    EXPECT_EQ(Count(text, "Alert("), 1) << text;
-  }
+  const std::string named = Text("job-001"), plain = Text("job-002");
+  EXPECT_EQ(Count(named, "ImportVisitors"), 3) << named;
+  EXPECT_EQ(Count(plain, "ImportVisitors"), 0);
+  // Long lines are broken.
+  const auto withoutBlanks = [](std::string text) {
+    std::erase_if(text, [](char c) { return c == ' ' || c == '\n' || c == '\f'; });
+    return text;
+  };
+  std::ifstream source(TestHomeFolder() + "/methods/import-visitors.txt");
+  const std::string printed = withoutBlanks(plain);
+  for (std::string line; std::getline(source, line);)
+    EXPECT_NE(printed.find(withoutBlanks(line)), printed.npos) << line;
 }
 
 // A list that fits the sheet, and a page for each record.

@@ -197,6 +197,7 @@ void ACodeView::Draw(VPainter& painter) {
   painter.DrawLine(kMargin - 1, 0, kMargin - 1, GetHeight());
   if (fCode)
     for (int32_t line = first; line <= last; ++line) DrawMargin(painter, line);
+  if (HasFocus()) DrawFocusLine(painter, *this, {0, 0, GetWidth(), kFocusLine});
 }
 
 void ACodeView::DrawLine(VPainter& painter, int32_t line) {

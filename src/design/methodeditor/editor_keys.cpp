@@ -176,8 +176,9 @@ KeyResult ME_EditorView::HandleListKey(const VKeySwitch& key) {
     case kTabKey: TakeSelectedName(); break;
     case kEscapeKey: fNames.Close(); break;
     default:
-      // The first sign behind a name takes it.
-      if (const UniChar c = key.GetCharacter(); c == '(' || c == ')' || c == ':' || c == ';')
+      // The first sign behind a name takes it, and so does a command.
+      if (const UniChar c = key.GetCharacter();
+          key.HasCommandKey() || c == '(' || c == ')' || c == ':' || c == ';')
         TakeSelectedName();
       return kKeyNotUsed;
   }

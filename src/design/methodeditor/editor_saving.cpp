@@ -5,6 +5,7 @@
 #include "design/common/design_change.h"
 #include "design/common/stored_methods.h"
 #include "design/debugger/breaks/break_manager.h"
+#include "design/debugger/breaks/followed_lines.h"
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/method_editor.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -109,6 +110,7 @@ bool MethodEditor::Save() {
   if (!isStored || conflict) return isStored;
   fStoredBytes = std::move(bytes);
   BreakManager().MoveBreakPoints(id, fMethod.MovedLines());
+  NoteFollowedMethod(id);
   fMethod.MarkSaved();
   FollowBreakPoints();
   return true;

@@ -135,8 +135,13 @@ void MethodEditor::ShowTools() {
   BeginDialogUpdate(Context());
   const bool isEditable = fMethod.isEditable, isLocked = !isEditable && !fStored.isFlowchart;
   const auto show = [&](PView name, bool isUseful) {
-    const bool fits = FindDialogObjectByName(Context(), name, button) && button.right < field.left;
-    ShowObject(name, ObjectsBy::kName, isUseful && fits);
+    if (!FindDialogObjectByName(Context(), name, button)) return;
+    // A window that grows takes along what it had no room for.
+    const Rect place = fToolPlaces.try_emplace(std::string(name), button).first->second;
+    if (button != place)
+      MoveMatchingFormObjects(fLists.Form(), *VFormObjectRef::OfName(name),
+                              {place.left, place.top, place.right, place.bottom, true});
+    ShowObject(name, ObjectsBy::kName, isUseful && place.right < field.left);
   };
   for (int32_t number = 0; number < kShownClipboards; ++number)
     show(ClipboardButton(number), isEditable);

@@ -1,6 +1,7 @@
 // The window in which one method is written: its tool bar, its text, and the lists below that.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -143,8 +144,9 @@ class MethodEditor final : public ADialZv,
   ME_Document fMethod;
   std::vector<int32_t> fBreakPoints;  // ids or 0, by the lines as they are stored
   uint32_t fSeenBreakPoints = UINT32_MAX;
-  std::pair<int, int> fSize;  // of the window, as its objects are laid out
-  Rect fPlace{};              // of the window, as it is stored for this user
+  std::pair<int, int> fSize;                // of the window, as its objects are laid out
+  std::map<std::string, Rect> fToolPlaces;  // where they were designed, by their names
+  Rect fPlace{};                            // of the window, as it is stored for this user
   SideLists fLists;
   std::unique_ptr<VPrintSession> fPrinting;
   std::string fShownMessage;

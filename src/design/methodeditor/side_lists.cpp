@@ -243,7 +243,9 @@ void SideLists::ShowPanes() {
 }
 
 void SideLists::Open() {
-  fForm = EntryOfWindow(fDialog.form->GetWindow());
+  saisierec* entry = EntryOfWindow(fDialog.form->GetWindow());
+  if (entry) entry->window.LetObjectsGiveWay();
+  fForm = entry;
   if (!ReadLayout()) SetUsualLayout();
   ShowPanes();
 }
@@ -305,7 +307,6 @@ void SideLists::Layout() {
     show(NameOf(kListNames, pane), isShown);
     if (pane + 1 < kMost) show(NameOf(kSplitters, pane), isShown && !isLast);
     if (!isShown) {
-      // At the left edge they don't keep the window wide.
       const Rect aside{static_cast<int16_t>(height - kMessageHeight - 1), 0,
                        static_cast<int16_t>(height - kMessageHeight), 1};
       for (const char* prefix : {kTitles, kListNames}) Move(NameOf(prefix, pane), aside);

@@ -69,6 +69,13 @@ bool AStaticTextView::GetTip(VString& text) {
   return true;
 }
 
+void DrawFocusLine(VPainter& painter, VFrame& pane, const VRect& line) {
+  if (!pane.IsWindowHilited()) return;
+  painter.SetFillPattern(kPatternSolid);
+  painter.SetFillColorIndex(kSelectionRole);
+  painter.FillRect(line);
+}
+
 std::shared_ptr<const VIcon> GetDebuggerIcon(int16_t icon) {
   static auto* icons = new std::map<int16_t, std::shared_ptr<const VIcon>>;  // outlive all exits
   auto& known = (*icons)[icon];

@@ -42,6 +42,10 @@ class AStaticTextView final : public VFrame {
   const bool fIsBold;
 };
 
+// At the upper edge of the pane that has the keys, or gets what is dragged.
+constexpr int32_t kFocusLine = 2;
+void DrawFocusLine(VPainter& painter, VFrame& pane, const VRect& line);
+
 // Draws one of the program's 'cicn', centred.
 void PlotDebuggerIcon(VPainter& painter, const VRect& place, int16_t icon);
 std::shared_ptr<const VIcon> GetDebuggerIcon(int16_t icon);  // null: there is none

@@ -281,6 +281,9 @@ void ATreeListView::DrawColumnHeader(VPainter& painter, int32_t column, const VR
                    header.GetBottom() - 1);
   if (column == kValueColumn)
     painter.DrawLine(header.GetX(), header.GetY() + 3, header.GetX(), header.GetBottom() - 4);
+  if (fIsTarget || IsEditing() || HasFocus())
+    DrawFocusLine(painter, *this,
+                  {header.GetX(), header.GetBottom() - kFocusLine, header.GetWidth(), kFocusLine});
   painter.SetFontByIndex(kSmallFont);
   painter.SetBold(false);
   painter.SetTextColorIndex(kTextRole);
@@ -442,12 +445,16 @@ bool ATreeListView::MoveByKey(int16_t code) {
 void ATreeListView::TakeFocus() {
   VCellView::TakeFocus();
   if (fSelected < 0 && fItems.GetCount() > 0) fSelected = 0;
-  GetCellArea().Refresh(Redraw::kLater);
+  Refresh(Redraw::kLater);
 }
 
 void ATreeListView::LoseFocus(VFrame* next) {
   VCellView::LoseFocus(next);
-  GetCellArea().Refresh(Redraw::kLater);
+  Refresh(Redraw::kLater);
+}
+
+void ATreeListView::ShowAsTarget(bool isTarget) {
+  if (std::exchange(fIsTarget, isTarget) != isTarget) Refresh(Redraw::kLater);
 }
 
 // --- Editing ---

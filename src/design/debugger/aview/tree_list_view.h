@@ -69,6 +69,7 @@ class ATreeListView : public VCellView {
   virtual void CopyRow(int32_t row);
   virtual std::unique_ptr<DataDrag> MakeDrag(int32_t row);
   virtual void Paste() {}
+  void ShowAsTarget(bool isTarget);  // of what is dragged
   virtual bool CanPaste() { return false; }
 
   void BeginDrawCells(VPainter& painter, const VRect& area) override;
@@ -92,6 +93,7 @@ class ATreeListView : public VCellView {
   const std::string fTitles[2];
   ATreeView fItems;
   int32_t fSelected = -1, fNameShare = 50;
+  bool fIsTarget = false;
   FrameRef fEditor;
   int32_t fEditRow = -1;
   Column fEditColumn = kValueColumn;

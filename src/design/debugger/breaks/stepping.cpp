@@ -6,6 +6,7 @@
 #include "data/structure/structure_prefs.h"
 #include "design/common/design_process.h"
 #include "design/debugger/breaks/break_manager.h"
+#include "design/debugger/breaks/followed_lines.h"
 #include "lang/interp/run/frame_evaluation.h"
 #include "lang/interp/run/line_watch.h"
 #include "lang/interp/scheduler/process_table.h"
@@ -192,7 +193,10 @@ void InstallStepping() {
   gDebugger.ProcessEnds = ProcessEnds;
   gDebugger.RequestTraceForProcess = RequestTraceForProcess;
   gDebugger.ShowFailedLine = ShowFailedLine;
-  AtDesignIdle([] { BreakManager().SaveIfChanged(); });
+  AtDesignIdle([] {
+    FollowChangedMethods();
+    BreakManager().SaveIfChanged();
+  });
   AtDatabaseOpen(kReadDatabaseSettings, [] {
     BreakManager().Load();
     return true;

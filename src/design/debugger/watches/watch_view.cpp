@@ -34,6 +34,8 @@ class AWatchView::Drag final : public DataDrag {
 class AWatchView::Drops final : public DropTarget {
  public:
   explicit Drops(AWatchView& view) : fView(view) {}
+  void DragOver(DataDrag&, Point) override { fView.ShowAsTarget(true); }
+  void DragLeft() override { fView.ShowAsTarget(false); }
   void Drop(DataDrag& drag, Point) override {
     if (const auto* row = dynamic_cast<const Drag*>(&drag))
       fView.fDropped = row->watch;

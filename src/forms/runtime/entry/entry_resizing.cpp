@@ -32,16 +32,16 @@ struct SizeRange {
 SizeRange RecordEntryGetWidthLimits(saisierec& entry, Point present) {
   const FormSizeRule& rule = entry.GetForm()->size;
   if (rule.hasFixedWidth) return {present.h, present.h};
-  const int32_t needed =
-      entry.IsHorizontalExtentFree() ? GetFormMinimumWidth(entry) + entry.GetVScrollBarWidth() : 0;
+  const bool needsRoom = entry.IsHorizontalExtentFree() && !entry.window.ObjectsGiveWay();
+  const int32_t needed = needsRoom ? GetFormMinimumWidth(entry) + entry.GetVScrollBarWidth() : 0;
   return {std::max<int32_t>(rule.minimumWidth, needed), rule.maximumWidth};
 }
 
 SizeRange RecordEntryGetHeightLimits(saisierec& entry, Point present) {
   const FormSizeRule& rule = entry.GetForm()->size;
   if (rule.hasFixedHeight) return {present.v, present.v};
-  const int32_t needed =
-      entry.IsVerticalExtentFree() ? GetFormMinimumHeight(entry) + entry.GetHScrollBarHeight() : 0;
+  const bool needsRoom = entry.IsVerticalExtentFree() && !entry.window.ObjectsGiveWay();
+  const int32_t needed = needsRoom ? GetFormMinimumHeight(entry) + entry.GetHScrollBarHeight() : 0;
   return {std::max<int32_t>(rule.minimumHeight, needed), rule.maximumHeight};
 }
 

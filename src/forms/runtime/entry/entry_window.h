@@ -57,6 +57,9 @@ class EntryWindow {
   // --- Size (entry_resizing.cpp) ---
 
   EntrySizeLimits GetSizeLimits();
+  // Who places the objects anew at each size needs no room for them as they stand.
+  void LetObjectsGiveWay() { fObjectsGiveWay = true; }
+  bool ObjectsGiveWay() const { return fObjectsGiveWay; }
   void TakeDesignedSize();  // the form shows all that it has, whatever its window is like
   // The form takes the size of its window, if that has another one; objects follow its edges.
   void FitWindow(ResizeEvent when = ResizeEvent::kNow);
@@ -88,7 +91,7 @@ class EntryWindow {
   VObject* fSavedStackContext = nullptr;  // that served the window before
   bool fHoldsStackedWindow = false;       // methods can't close it
   int32_t fWindowsBefore = 0;
-  bool fResizeEventIsDue = false;
+  bool fResizeEventIsDue = false, fObjectsGiveWay = false;
   std::vector<SplitterMove> fSplitterMoves;
 };
 

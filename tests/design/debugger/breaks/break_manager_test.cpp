@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "design/debugger/breaks/followed_lines.h"
 #include "lang/interp/run/line_watch.h"
 #include "tests/lang/interp/run/test_methods.h"
 #include "tests/support/damage.h"
@@ -135,6 +136,23 @@ TEST_F(BreakManagerTest, KeepsItsLists) {
     for (const auto& point : points) point->GetTitle();
     for (const auto& caught : catches) caught->GetTitle();
   }
+}
+
+TEST(FollowedLinesTest, SayWhereEachLineHasGone) {
+  using Lines = std::vector<std::string>;
+  using Places = std::vector<int16_t>;
+  const Lines before{"a", "b", "b", "c"};
+  const std::pair<Lines, Places> cases[] = {
+      {before, {1, 2, 3, 4, 5}},
+      {{"new", "a", "b", "b", "c"}, {2, 3, 4, 5, 6}},
+      {{"a", "b", "b", "b", "c"}, {1, 2, 3, 5, 6}},
+      {{"a", "b", "other", "c"}, {1, 2, 3, 4, 5}},
+      {{"a", "c"}, {1, 0, 0, 2, 3}},
+      {{"x", "y", "z", "b", "c"}, {1, 2, 4, 5, 6}},
+      {{}, {0, 0, 0, 0, 1}},
+  };
+  for (const auto& [now, places] : cases)
+    EXPECT_EQ(LinesAfterChange(before, now), places) << testing::PrintToString(now);
 }
 
 }  // namespace
