@@ -125,5 +125,60 @@ TEST(Backups, AreMadeAsTheUserHasPlanned) {
   EXPECT_EQ(3, sets.size()) << "the newest ones";
 }
 
+TEST(Backups, APlanOutlivesALostServer) {
+  SampleServer server;
+  bool isGone = false;
+  const ClientRun run = RunClientWithPause(server, R"(
+    wait "Companies: 120 of 120"
+    key "cmd+,"
+    wait "Preferences"
+    click obj "ftab" "Database"
+    click obj "ftab" "Backup"
+    click obj "brd_EveryWeekBackup"
+    click obj "chk_Friday"
+    click obj "ftab" "Server"
+    click obj "autosave"
+    key cmd+a
+    type "7"
+    pause
+    click obj "bOK"
+    png gone.png
+    key enter
+    pause
+    click obj "bOK"
+    gone "Preferences"
+    click obj "bretry"
+    wait "Companies: 120 of 120"
+    key "cmd+,"
+    wait "Preferences"
+    click obj "ftab" "Database"
+    click obj "ftab" "Server"
+    png back.png
+    click obj "bCancel"
+    key cmd+q
+  )",
+                                           [&](pid_t) {
+                                             isGone ? server.Restart() : server.Kill();
+                                             isGone = !isGone;
+                                           });
+  ExpectCleanRun(run);
+  server.Stop();
+  const std::string settings = ReadTestFile(TestHomeFolder() + "/Preferences/Backup/Backup.xml");
+  EXPECT_NE(settings.find("<Frequency>Weekly</Frequency>"), std::string::npos) << settings;
+}
+
+// The alert needs what the preferences were just asking for.
+TEST(Backups, PreferencesDontOpenWithoutTheServer) {
+  SampleServer server;
+  ExpectCleanRun(RunClientWithPause(server, R"(
+    wait "Companies: 120 of 120"
+    pause
+    key "cmd+,"
+    idle 5
+    click obj "bquit"
+  )",
+                                    [&](pid_t) { server.Kill(); }));
+}
+
 }  // namespace
 }  // namespace zv

@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <fstream>
 #include <thread>
+#include <vector>
 
 #include "tests/support/child_process.h"
 #include "tests/support/test_files.h"
@@ -114,21 +115,27 @@ ClientRun RunClientWithPause(const ServerProcess& server, std::string_view scrip
   static std::atomic<int> pauses;  // several may wait side by side
   const std::string number = std::to_string(++pauses);
   const std::string arrived = TestHomeFolder() + "/arrived" + number,
-                    goOn = TestHomeFolder() + "/go-on" + number;
-  mkfifo(goOn.c_str(), 0600);
+                    goOn = TestHomeFolder() + "/go-on" + number + "-";
   std::string steps(script);
   constexpr std::string_view kPause = "pause\n";
-  steps.replace(steps.find(kPause), kPause.size(), "tree " + arrived + "\ntree " + goOn + "\n");
+  std::vector<std::string> pipes;
+  for (size_t at; (at = steps.find(kPause)) != std::string::npos;) {
+    pipes.push_back(goOn + std::to_string(pipes.size()));
+    mkfifo(pipes.back().c_str(), 0600);
+    steps.replace(at, kPause.size(), "tree " + arrived + "\ntree " + pipes.back() + "\n");
+  }
 
   const Client client(server, steps);
-  while (!std::filesystem::remove(arrived)) {
-    if (client.HasEnded()) return client.Wait();
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  std::vector<int> opened;
+  for (const std::string& pipe : pipes) {
+    while (!std::filesystem::remove(arrived) && !client.HasEnded())
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    if (client.HasEnded()) break;
+    meanwhile(client.Process());
+    opened.push_back(open(pipe.c_str(), O_RDONLY | O_NONBLOCK));
   }
-  meanwhile(client.Process());
-  const int pipe = open(goOn.c_str(), O_RDONLY | O_NONBLOCK);
   const ClientRun run = client.Wait();
-  close(pipe);
+  for (const int pipe : opened) close(pipe);
   return run;
 }
 

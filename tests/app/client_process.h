@@ -21,7 +21,7 @@ ClientRun RunClient(const ServerProcess& server, std::string_view script);
 // The same with another main function, in place of the program's own.
 ClientRun RunClientAs(int (*main)(int count, char** arguments), const ServerProcess& server,
                       std::string_view script);
-// The client stops where the script says "pause", until `meanwhile` has returned.
+// The client stops wherever the script says "pause", until `meanwhile` has returned.
 ClientRun RunClientWithPause(const ServerProcess& server, std::string_view script,
                              const std::function<void(pid_t client)>& meanwhile);
 

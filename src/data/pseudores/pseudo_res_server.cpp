@@ -48,7 +48,8 @@ static_assert(sizeof(NameBody) == 38);
 // Passwords and keys must not lie about on disk.
 bool MayBeCached(ResType type) { return type != "PAZv"_4 && type != "PKEY"_4; }
 
-// Resources on their way from the server. Who wants one of them too waits until it is there.
+// Resources on their way from the server. Who wants one of them too waits until it is there, unless
+// he asks for it himself: when the server is lost, that is told in the middle of a request.
 class Fetches final : public ProcessClaim {
  public:
   struct Fetch {
@@ -57,13 +58,15 @@ class Fetches final : public ProcessClaim {
     ProcessNumber process;
   };
 
-  bool IsRunning(int32_t file, PseudoResKey key) const {
-    return std::ranges::any_of(
-        fRunning, [&](const Fetch& fetch) { return fetch.file == file && fetch.key == key; });
+  bool IsRunning(int32_t file, PseudoResKey key, ProcessNumber otherThan) const {
+    return std::ranges::any_of(fRunning, [&](const Fetch& fetch) {
+      return fetch.file == file && fetch.key == key && fetch.process != otherThan;
+    });
   }
   // False: the process has been asked to stop.
   bool WaitFor(int32_t file, PseudoResKey key) const {
-    return fRunning.empty() || WaitYielding([&] { return !IsRunning(file, key); });
+    const ProcessNumber process = gProcesses.Current();
+    return fRunning.empty() || WaitYielding([=, this] { return !IsRunning(file, key, process); });
   }
   void Begin(const Fetch& fetch) {
     fRunning.push_back(fetch);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
+#include <string>
 
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_error.h"
@@ -12,7 +14,9 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "net/components/component_table.h"
 #include "net/link/database_settings.h"
+#include "net/link/patient_link.h"
 #include "net/link/request_link.h"
+#include "platform/base/text_memory.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
 #include "shell/preferences/default_forms_setting.h"
@@ -33,7 +37,8 @@ namespace zv {
 namespace {
 
 constexpr int16_t kChoiceTexts = 1016;
-constexpr int16_t kMessages = 1058, kNotAllStored = 11, kAreOpen = 12;
+constexpr int16_t kMessages = 1058, kNotAllStored = 11, kAreOpen = 12, kNoServer = 18,
+                  kIsOtherDatabase = 19;
 constexpr int16_t kNobody = 1;
 constexpr char kPages[] = "ftab", kUser[] = "DftDBUser", kUserModeGroup[] = "xusermodepriv",
                kDesignGroup[] = "xstructpriv", kExternalGroup[] = "xZvopen",
@@ -42,8 +47,12 @@ constexpr OSType kUserSetting = "dusr"_4, kGroupSetting = "umod"_4;
 
 class PreferencesDialog final : public ADialZv {
  public:
-  PreferencesDialog(StructurePrefs& record, PView page)
-      : ADialZv("Database Properties"), fRecord(record), fFirstPage(page) {}
+  PreferencesDialog(StructurePrefs& record, PView page, std::optional<PatientLink>& link)
+      : ADialZv("Database Properties"),
+        fRecord(record),
+        fFirstPage(page),
+        fTables(ReadTables()),
+        fLink(link) {}
 
  private:
   void BeforeOpen() override {
@@ -72,14 +81,16 @@ class PreferencesDialog final : public ADialZv {
                                  "bQueryFormula2003", "bstrcomp", "WebGenUser"})
       EnableObject(variable, IsCurrentUserDesignerOrAdmin());
     EnableObject(kDesignGroup, IsCurrentUserDesigner());
+    fLink.emplace();
   }
 
   int32_t HandleHit(DialogHit& hit) override {
     if (hit.cancelled) return 0;
     if (hit.ended) {
-      hit.ended = std::ranges::all_of(GetPreferencePages(), [this](const PreferencePage& page) {
-        return !page.Check || page.Check(Context());
-      });
+      hit.ended = CanStore() &&
+                  std::ranges::all_of(GetPreferencePages(), [this](const PreferencePage& page) {
+                    return !page.Check || page.Check(Context());
+                  });
       if (hit.ended) Store();
       return 1;
     }
@@ -92,6 +103,22 @@ class PreferencesDialog final : public ADialZv {
       EnableObject("sortedusers", GetDialogNumVariable(Context(), kListsUsers) != 0);
     }
     return 1;
+  }
+
+  // Which tables the database has: another one has others.
+  static std::string ReadTables() {
+    const EditLock lock("PRZv"_4, 0);
+    const std::string_view stored =
+        lock.Resource() ? BytesOfHandle(lock.Resource()) : std::string_view();
+    return std::string(stored.substr(std::min(sizeof(StructurePrefs), stored.size())));
+  }
+
+  // All that was entered stays, until the server is back or the user gives up.
+  bool CanStore() {
+    const bool hasServer = fLink->HasServer();
+    const bool canStore = hasServer && (!fLink->WasLost() || ReadTables() == fTables);
+    if (!canStore) Alert(GetIndexedString(kMessages, hasServer ? kIsOtherDatabase : kNoServer));
+    return canStore;
   }
 
   void ShowStartModes() {
@@ -157,6 +184,8 @@ class PreferencesDialog final : public ADialZv {
 
   StructurePrefs& fRecord;
   const PView fFirstPage;
+  const std::string fTables;
+  std::optional<PatientLink>& fLink;
   const std::unique_ptr<HList> fPages = std::make_unique<HList>();
   SettingChoice fStartMode{"vStartup"}, fDefaultForms{"afgenmode"}, fUser{kUser},
       fUserModeGroup{kUserModeGroup}, fDesignGroup{kDesignGroup}, fExternalGroup{kExternalGroup};
@@ -192,7 +221,8 @@ bool ChangePreferences(PView page) {
   const StructurePrefs before = *current;
   StructurePrefs record = before;
   TakePreferenceFailure();
-  if (!PreferencesDialog(record, page).DoModal()) return false;
+  std::optional<PatientLink> link;
+  if (!PreferencesDialog(record, page, link).DoModal()) return false;
   StoreChanges(before, record);
   const bool isStored = TakePreferenceFailure() == 0;
   ApplyDatabaseSettings();

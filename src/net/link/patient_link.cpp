@@ -1,0 +1,41 @@
+#include "net/link/patient_link.h"
+
+#include "net/components/network_call.h"
+#include "net/link/connection_hold.h"
+#include "net/link/link_host.h"
+#include "net/link/network_alert.h"
+#include "net/link/request_link.h"
+#include "net/link/server_connection.h"
+#include "net/link/server_session.h"
+
+namespace zv {
+namespace {
+
+bool IsLost() {
+  const LinkState& owner = ConnectionOwner();
+  return !owner.connection || owner.connection->IsGivenUp() || owner.connection->Failure() != 0;
+}
+
+bool ConnectAgain() {
+  if (!gLinkHost.Current().connection) return OpenSharedConnection() == 0;
+  return OpenServerConnection(gCurrentServer.address) == 0 && SendClientIdentity();
+}
+
+}  // namespace
+
+PatientLink::PatientLink() { gLinkHost.Current().alertsAllowed = false; }
+
+PatientLink::~PatientLink() {
+  gLinkHost.Current().alertsAllowed = true;
+  if (!fWasLost && !IsLost()) return;
+  if (!IsLost()) ConnectionOwner().connection->GiveUp();  // it knows nothing of the session
+  ReportRequestError(kZvNetConnectionLost);
+}
+
+bool PatientLink::HasServer() {
+  if (!IsLost() && sendxrequest(req_hello).Error() == 0 && !IsLost()) return true;
+  fWasLost = true;
+  return ConnectAgain();
+}
+
+}  // namespace zv
