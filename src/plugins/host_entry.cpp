@@ -3,11 +3,14 @@
 #include <array>
 #include <cstdlib>
 #include <cstring>
+#include <string>
 
 #include "lang/interp/scheduler/activity_profile.h"
 #include "net/link/process_status.h"
 #include "platform/base/numbers.h"
 #include "platform/base/unmet_needs.h"
+#include "plugins/plugin_call.h"
+#include "shell/base/debug_log.h"
 #include "shell/environment.h"
 #include "toolbox/core/grow_zone.h"
 #include "zvservices.h"
@@ -59,6 +62,11 @@ void PluginCallback(int16_t selector, HostCallBlock* block) {
   call.nativeReal = selector < 0;
   if (!call.nativeReal && ConvertsOnEntry(service)) ExtendedToDouble(call);
   call.error = 0;
+  const PlugInRecord* plugin = gDebugLogIsFull ? PluginOfNumber(CurrentPlugin().number) : nullptr;
+  const LoggedCall logged(
+      plugin, kLogOfPlugins,
+      plugin ? LogLineOf(*plugin, "externCall: ", std::to_string(service)) : std::string(),
+      LoggedCall::kCommand);
   const bool reserveWasHeld = gReserveIsHeld;
 
   Serve(call, service);

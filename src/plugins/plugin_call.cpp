@@ -1,6 +1,7 @@
 #include "plugins/plugin_call.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string>
 #include <vector>
 
@@ -38,8 +39,14 @@ void ReportRefusal(const PlugInRecord& plugin) {
   ReportPluginError(kPluginMessage, kNotAllowed, plugin.name);
 }
 
-std::string LogLine(const PlugInRecord& plugin, PView what, PView value) {
-  return std::string(plugin.name.View()) + "; " + std::string(what) + std::string(value);
+// Areas are called all the time, so only the full log has them, with what has happened there.
+std::string LogLineOfCommand(const PlugInRecord& plugin, const PluginNames::Command& command,
+                             const void* parameters) {
+  const std::string line = LogLineOf(plugin, "cmd: ", command.name);
+  if (!command.servesAreas) return line;
+  const auto* area = static_cast<const ZvAreaBlock*>(parameters);
+  const int event = gDebugLogIsFull && area && area->event ? area->event->what : 0;
+  return event == 0 ? std::string() : line + "; eventCode: " + std::to_string(event);
 }
 
 // --- Messages ---
@@ -58,9 +65,20 @@ bool TakesMessage(const PlugInRecord& plugin, int32_t message) {
 
 void* ProcessAsParameter() { return reinterpret_cast<void*>(intptr_t{gProcesses.Current()}); }
 
+std::string NameOfMessage(int32_t message) {
+  constexpr const char* kNames[] = {"ClientInit", "ClientDeInit", "ProcessInit", "ProcessDeInit"};
+  const int32_t place = kZvInitialise - message;
+  return place < 0 || place >= std::ssize(kNames) ? "Unknown"
+                                                  : std::string("PackMsg") + kNames[place];
+}
+
 int32_t SendMessage(int16_t number, int32_t message) {
   PlugInRecord& plugin = *PluginOfNumber(number);
   const PluginCallScope scope({number, plugin.id});
+  const LoggedCall logged(
+      gDebugLogIsFull, kLogOfPlugins,
+      gDebugLogIsFull ? LogLineOf(plugin, "packMsg: ", NameOfMessage(message)) : std::string(),
+      LoggedCall::kMessage);
   plugin.wasCalled = true;
   int32_t answer = kNoAnswer;
   if (message != kZvInitialise) {
@@ -82,6 +100,10 @@ int32_t SendMessage(int16_t number, int32_t message) {
 }  // namespace
 
 RunningPlugin CurrentPlugin() { return *gRunning; }
+
+std::string LogLineOf(const PlugInRecord& plugin, PView what, PView value) {
+  return std::string(plugin.name.View()) + "; " + std::string(what) + std::string(value);
+}
 
 void LendToPlugin(Handle handle) {
   constexpr size_t kMost = 32;
@@ -124,9 +146,9 @@ void CallPluginCommandEntry(int16_t command, void* parameters, void* result,
     return;
   }
   const PluginCallScope scope({called.owner, plugin->commandList});
-  const bool isLogged = gDebugLogIsOn && !called.servesAreas;
-  const LoggedCall logged(isLogged, "plugInName",
-                          isLogged ? LogLine(*plugin, "cmd: ", called.name) : std::string());
+  const std::string line =
+      gDebugLogIsOn ? LogLineOfCommand(*plugin, called, parameters) : std::string();
+  const LoggedCall logged(!line.empty(), kLogOfPlugins, line, LoggedCall::kCommand);
   plugin->entry(called.routine, parameters, &plugin->data, result);
 }
 

@@ -1,6 +1,8 @@
 // Calls of plug-ins. They nest: a plug-in calls the program, which may call another one.
 #pragma once
 
+#include <string>
+
 #include "platform/draw/draw_port.h"
 #include "plugins/plugin_table.h"
 #include "toolbox/core/scopes.h"
@@ -18,6 +20,10 @@ RunningPlugin CurrentPlugin();
 // which then gets a copy.
 void LendToPlugin(Handle handle);
 bool IsLentToPlugin(Handle handle);
+
+// How the debug log begins lines of a plug-in.
+constexpr char kLogOfPlugins[] = "plugInName";
+std::string LogLineOf(const PlugInRecord& plugin, PView what, PView value);
 
 // While code of a plug-in runs, whatever it is called for: its resources are found first, and the
 // port is afterwards the one from before.

@@ -1,7 +1,9 @@
 // The sample plug-in, from the server that offers it into the user's forms.
+#include <filesystem>
 #include <fstream>
 
 #include "tests/app/client_process.h"
+#include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -156,6 +158,24 @@ key cmd+q
   server.Stop();
   const std::string form = server.DumpForm("Entry");
   EXPECT_NE(form.find("settings=48656C6C6F"), form.npos) << form;
+}
+
+// What passes between it and the program stands in the full log alone.
+TEST_F(PluginsTest, AreFollowedByTheLog) {
+  WriteForm("");
+  for (const char* level : {"1", "2"}) {
+    Write("exit.txt", "Set database parameter(34;" + std::string(level) +
+                          ")\n$answer:=Sample_Ask(6;\"\")\nSet database parameter(34;0)\n");
+    ServerProcess server(std::string(kDatabase) +
+                         "plugin \"SamplePlug.bundle\" from sample.pack\n");
+    ExpectCleanRun(server, "idle 60\nclick obj \"bOk\"\nwait \"Firms\"\nkey cmd+q\n");
+    std::string log;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(TestHomeFolder()))
+      if (entry.path().filename() == "ZvDebugLog.txt") log = ReadTestFile(entry.path());
+    EXPECT_NE(log.find("plugInName: SamplePlug; cmd: Sample_Ask"), log.npos) << log;
+    EXPECT_EQ(log.find("plugInName: SamplePlug; externCall: 6") != log.npos, level[0] == '2')
+        << log;
+  }
 }
 
 // Nothing of it is there then, and all else works.

@@ -109,7 +109,9 @@ bool IsReady() {
 void SetDebugLogLevel(int32_t level) {
   gLog.level = level;
   gLog.start = Milliseconds();
+  constexpr int32_t kFull = 2;
   gDebugLogIsOn = level != 0;
+  gDebugLogIsFull = level == kFull;
   if (level == 0) {
     if (gLog.file >= 0) close(gLog.file);
     gLog.file = -1;
@@ -130,8 +132,9 @@ void LoggedCall::Begin(std::string_view subject) {
     return;
   }
   const std::string text = std::string(fWord) + ": " + std::string(subject);
-  BeginLine(fKind == kCommand ? Indent::kByDepth : Indent::kPlain, text);
+  BeginLine(fKind == kLine ? Indent::kPlain : Indent::kByDepth, text);
   if (fKind == kLine) EndLine();
+  if (fKind == kMessage) Write(kLineEnd);
 }
 
 void LoggedCall::End() const {

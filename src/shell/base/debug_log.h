@@ -11,8 +11,9 @@ namespace zv {
 
 // All that is tested while the log is off.
 inline bool gDebugLogIsOn = false;
+inline bool gDebugLogIsFull = false;  // with what passes between plug-ins and the program
 
-// 0: off. Times in the log count from here.
+// 0: off, 2: full. Times in the log count from here.
 void SetDebugLogLevel(int32_t level);
 inline void CloseDebugLog() { SetDebugLogLevel(0); }
 
@@ -24,10 +25,10 @@ inline bool (*gDebugLogApplies)() = [] { return true; };
 void WriteDebugLogLine(std::string_view text);
 
 // A call that begins with a line and ends with a mark: "." when it wrote nothing inside, else a
-// line of its own. Commands only get the mark.
+// line of its own. Commands and messages only get the mark, that of messages below them.
 class LoggedCall {
  public:
-  enum Kind : uint8_t { kLine, kCommand };
+  enum Kind : uint8_t { kLine, kCommand, kMessage };
   LoggedCall(bool isOn, std::string_view word, std::string_view subject, Kind kind = kLine)
       : fWord(isOn ? word : std::string_view()), fKind(kind) {
     if (isOn) [[unlikely]]
