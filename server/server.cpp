@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "net/protocol/access_list.h"
 #include "platform/files/resources.h"
 #include "server/index_building.h"
 #include "server/text_settings.h"
@@ -134,6 +135,7 @@ void Server::Listen() {
 
 void Server::UseServerSettings() {
   store.KeepInMemory(ReadDataCacheSize(resources));
+  fAccessList = ReadAccessList(resources);
   const Publication publication = ReadPublication(resources, fDatabaseName);
   fDiscovery.reset();
   if (!options.isLocal && publication.isOn)
@@ -153,7 +155,7 @@ void Server::Accept() {
       std::count_if(fClients.begin(), fClients.end(), [address](const auto& entry) {
         return entry.second->Address() == address && !entry.second->IsTrusted();
       });
-  if (fClients.size() >= kMostClients || strangers >= kMostStrangers) {
+  if (fClients.size() >= kMostClients || strangers >= kMostStrangers || !MayConnect(address)) {
     constexpr char kRefusal[8] = {};
     [[maybe_unused]] const ssize_t sent = send(connection, kRefusal, sizeof kRefusal, MSG_NOSIGNAL);
     close(connection);
@@ -161,6 +163,11 @@ void Server::Accept() {
   }
   const int id = ++fLastClient;
   fClients.emplace(id, std::make_unique<Client>(*this, id, connection, address));
+}
+
+// This machine always may, so that somebody can mend a list that keeps all others out.
+bool Server::MayConnect(uint32_t address) const {
+  return address >> 24 == IN_LOOPBACKNET || zv::MayConnect(fAccessList, address);
 }
 
 void Server::WatchSignals() {

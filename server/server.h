@@ -107,6 +107,7 @@ class Server {
   void ReadByteOrders() const;
   void Listen();
   void Accept();
+  bool MayConnect(uint32_t address) const;
   void WatchSignals();
   void ShutDown();
   void EndWhenAlone(std::chrono::milliseconds wait);
@@ -115,6 +116,7 @@ class Server {
   int fListener = -1;
   int fSignals = -1;
   std::unique_ptr<Discovery> fDiscovery;
+  std::vector<std::string> fAccessList;
   uint16_t fPort = 0;
   bool fIsShuttingDown = false;
   int fLastClient = 0;

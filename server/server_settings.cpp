@@ -1,5 +1,6 @@
 #include "server/server_settings.h"
 
+#include "net/protocol/access_list.h"
 #include "net/protocol/data_cache.h"
 #include "platform/base/bytes.h"
 #include "platform/base/machine.h"
@@ -35,6 +36,11 @@ Publication ReadPublication(DatabaseResources& resources, const std::string& dat
   return publication;
 }
 
+std::vector<std::string> ReadAccessList(DatabaseResources& resources) {
+  const auto stored = resources.Get(kStructureFile, kAccessListType, kAccessListID);
+  return zv::ReadAccessList(stored ? stored->data : std::string_view());
+}
+
 int32_t ReadDataCacheSize(DatabaseResources& resources) {
   DataCacheSettings settings;
   for (const auto& [id, value] : kDataCacheIds)
@@ -44,7 +50,7 @@ int32_t ReadDataCacheSize(DatabaseResources& resources) {
 
 bool IsServerSetting(ResType type) {
   return type == kDataCacheType || type == kIsPublished || type == kServiceName ||
-         type == kPublishedName;
+         type == kPublishedName || type == kAccessListType;
 }
 
 }  // namespace zv::server

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "server/resources.h"
 
@@ -17,7 +18,8 @@ struct Publication {
 };
 Publication ReadPublication(DatabaseResources& resources, const std::string& databaseName);
 
-int32_t ReadDataCacheSize(DatabaseResources& resources);  // bytes, for this machine
+std::vector<std::string> ReadAccessList(DatabaseResources& resources);  // see MayConnect
+int32_t ReadDataCacheSize(DatabaseResources& resources);                // bytes, for this machine
 
 bool IsServerSetting(ResType type);
 

@@ -1,12 +1,11 @@
 #include "net/link/database_settings.h"
 
-#include <string>
-#include <vector>
-
 #include "net/components/network_options.h"
 #include "net/link/registered_client.h"
 #include "net/link/server_session.h"
+#include "net/protocol/access_list.h"
 #include "platform/base/bytes.h"
+#include "platform/base/text_memory.h"
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
@@ -17,7 +16,6 @@ namespace zv {
 namespace {
 
 constexpr int16_t kStructureSetting = -1;
-constexpr size_t kAccessEntrySize = 34;
 
 // Resources of fixed size that are made of zeros, and filled up when they are shorter.
 struct RequiredResource {
@@ -40,22 +38,10 @@ void CompleteResource(const RequiredResource& required) {
   gStructure.PutResource(required.type, required.id, bytes);
 }
 
-// Who may connect: entries of a sign, a zero byte and an address.
+// Of those who would connect to this program.
 void ApplyAccessList() {
-  const OwnedHandle list =
-      ReadPrefResourceHandle("ALDN"_4, kStructureSetting, kStructurePreferences);
-  if (!list) return;
-  const auto size = static_cast<size_t>(GetHandleSize(list.get()));
-  if (size % kAccessEntrySize != 0) return;
-  std::vector<std::string> patterns;
-  for (ByteReader entries(*list, size); entries.Left() > 0;) {
-    const char sign = static_cast<char>(entries.U8());
-    entries.Skip(1);
-    const std::string_view address = entries.PStringSlot(kAccessEntrySize - 2);
-    if (!address.empty()) patterns.push_back(sign + std::string(address));
-  }
   std::vector<const char*> texts;
-  for (const std::string& pattern : patterns) texts.push_back(pattern.c_str());
+  for (const std::string& pattern : gDatabaseSettings.accessList) texts.push_back(pattern.c_str());
   SetAcceptFilter(texts.data(), static_cast<int32_t>(texts.size()));
 }
 
@@ -83,6 +69,12 @@ PStr<255> ChosenTemporaryFolder() {
 
 }  // namespace
 
+std::vector<std::string> StoredAccessList() {
+  const OwnedHandle list =
+      ReadPrefResourceHandle(kAccessListType, kAccessListID, kStructurePreferences);
+  return list ? ReadAccessList(BytesOfHandle(list.get())) : std::vector<std::string>();
+}
+
 void CompleteStructureResources() {
   for (const RequiredResource& required : kRequired) CompleteResource(required);
   const Handle look = gStructure.GetResource("Look"_4, 128);
@@ -95,9 +87,9 @@ void ApplyDatabaseSettings() {
   gSettings.wildcardOnlyAtEnds = ReadPrefLong("cmps"_4, kStructureSetting, 0) != 0;
   gCurrentServer.reconnects = ReadPrefLong("AUre"_4, kStructureSetting, 0) != 0;
   if (gCurrentServer.reconnects) SetAutoReconnect(true);
+  gDatabaseSettings = {ReadStructureSetting(), ChosenTemporaryFolder(), StoredAccessList()};
   ApplyAccessList();
   ApplyPublication();
-  gDatabaseSettings = {ReadStructureSetting(), ChosenTemporaryFolder()};
   if (ReadPrefLong("creg"_4, kStructureSetting, 0) != 0) StartRegisteredClient();
 }
 

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <vector>
 
 #include "toolbox/core/pstring.h"
 
@@ -12,9 +14,12 @@ constexpr int32_t kDefaultServerPort = 19813;
 // As they were when the database opened. Settings that one room alone uses, it reads itself.
 struct DatabaseSettings {
   int16_t structureSetting = 0;
-  PStr<255> temporaryFolder;  // a path; empty: the program's own
+  PStr<255> temporaryFolder;            // a path; empty: the program's own
+  std::vector<std::string> accessList;  // see MayConnect
 };
 inline DatabaseSettings gDatabaseSettings;
+
+std::vector<std::string> StoredAccessList();
 
 // Adds what an older or incomplete structure lacks.
 void CompleteStructureResources();

@@ -6,7 +6,7 @@
 
 #include <tuple>
 
-#include "net/tcp/accept_patterns.h"
+#include "net/protocol/access_list.h"
 
 namespace zv {
 

@@ -34,6 +34,7 @@ enum PreferenceFormPage : int16_t {
   kFormPreferences,
   kBackupArchivePreferences,
   kWebServicePreferences,
+  kAddressPreferences,
 };
 
 // All but `Load` and `Store` may be null.

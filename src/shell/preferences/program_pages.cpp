@@ -11,6 +11,7 @@ void InstallPreferencePages() {
   InstallLookSettings();
   InstallMemorySettings();
   InstallPublicationSettings();
+  InstallAccessSettings();
 }
 
 }  // namespace zv

@@ -14,5 +14,6 @@ void InstallFontSettings();
 void InstallLookSettings();
 void InstallMemorySettings();
 void InstallPublicationSettings();
+void InstallAccessSettings();
 
 }  // namespace zv

@@ -10,6 +10,8 @@
 #include "lang/interp/scheduler/web_listener.h"
 #include "net/components/network_options.h"
 #include "net/components/stream_calls.h"
+#include "net/link/database_settings.h"
+#include "net/protocol/access_list.h"
 #include "platform/base/clock.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/security_token.h"
@@ -45,15 +47,18 @@ class ArrivingVisitor {
     fReceive.Begin(fPiece.data(), static_cast<int32_t>(fPiece.size()));
   }
 
+  // Only who is welcome has his request read.
+  bool IsWelcome() const { return MayConnect(gDatabaseSettings.accessList, fVisitor.client); }
   // The network ends those who are silent for long.
   bool HasNews() const { return !fReceive.IsPending(); }
   bool HasArrived() const { return fHasArrived; }
 
-  enum class State : uint8_t { kArriving, kArrived, kGone, kTooMuch };
+  enum class State : uint8_t { kArriving, kArrived, kGone, kTooMuch, kUnwelcome };
   State TakeNews() {
     while (!HasArrived() && !fReceive.IsPending()) {
       const int32_t length = fReceive.Take();
       if (length <= 0) return State::kGone;
+      if (!IsWelcome()) return State::kUnwelcome;
       const std::string_view piece(fPiece.data(), static_cast<size_t>(length));
       if (fVisitor.request)
         fVisitor.surplus += piece;
@@ -171,6 +176,7 @@ bool HandleWebConnection(ArrivingVisitor& arriving, bool& mayStartProcess) {
       arriving.Refuse("503 Service Unavailable");
       break;
     case State::kTooMuch: arriving.Refuse("400 Bad Request"); break;
+    case State::kUnwelcome: arriving.Refuse("403 Forbidden"); break;
     case State::kGone: break;
   }
   arriving.Close();

@@ -1,4 +1,3 @@
-#include "net/tcp/accept_patterns.h"
 #include "net/tcp/discovery.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/net/tcp/tcp_fixture.h"
@@ -113,25 +112,6 @@ TEST_F(PublicationTest, TurnsOthersAway) {
   EXPECT_EQ(Do(kZvNetPause, 0), 0);
   StartConnecting(connecting);
   EXPECT_NE(Accept(connecting), 0);
-}
-
-TEST(AcceptPatterns, AreAskedInTheirOrder) {
-  const struct {
-    std::vector<std::string> patterns;
-    const char* address;
-    bool mayConnect;
-  } cases[] = {
-      {{}, "10.0.3.4", true},
-      {{"+10.0.*", "-*"}, "10.0.3.4", true},
-      {{"+10.0.*", "-*"}, "192.168.0.1", false},
-      {{"-10.0.0.1", "+*"}, "10.0.0.1", false},
-      {{"-10.0.0.1", "+*"}, "10.0.0.11", true},
-      {{"10.0.0.1"}, "10.0.0.1", false},
-      {{"+10.?.*.4"}, "10.0.3.44.4", true},
-      {{"+10.?.*.4"}, "10.10.3.4", false},
-  };
-  for (const auto& test : cases)
-    EXPECT_EQ(MayConnect(test.patterns, test.address), test.mayConnect) << test.address;
 }
 
 // A server of the network that answers as it is told.

@@ -1,0 +1,108 @@
+// Which addresses may connect to the database, and to its web server.
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "lang/values/array_value.h"
+#include "net/components/network_options.h"
+#include "net/link/database_settings.h"
+#include "net/protocol/access_list.h"
+#include "shell/dialogs.h"
+#include "shell/preferences/preference_pages.h"
+#include "shell/preferences/program_pages.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/preferences.h"
+#include "toolbox/screen/alerts.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+constexpr char kList[] = "AllowDeny", kMay[] = "_AllowDenyArray", kAddress[] = "_IPAddressArray",
+               kNew[] = "AllowDenyNew", kAdd[] = "AllowDenyAdd", kRemove[] = "AllowDenyRemove";
+constexpr int16_t kTexts = 1058, kNoAddress = 16, kShutsOut = 17;
+constexpr size_t kLongest = 31;
+
+void Show(DialogContext& dialog, const std::vector<std::string>& patterns) {
+  OwnedValue marks, addresses;
+  InitBooleanArrayValue(marks);
+  InitTextArrayValue(addresses);
+  for (const std::string_view pattern : patterns) {
+    AppendBooleanArrayElement(marks, pattern.front() == '+');
+    AppendTextArrayElement(addresses, pattern.substr(1));
+  }
+  DefineDialogVariable(dialog, kMay, std::move(marks), true);
+  DefineDialogVariable(dialog, kAddress, std::move(addresses), true);
+}
+
+std::vector<std::string> Shown(DialogContext& dialog) {
+  std::vector<std::string> patterns;
+  TypedValue marks, addresses;
+  if (!GetDialogVariableValue(dialog, kMay, marks) ||
+      !GetDialogVariableValue(dialog, kAddress, addresses))
+    return patterns;
+  for (int32_t row = 1; row <= GetArraySize(addresses); ++row)
+    patterns.push_back((GetBooleanArrayElement(marks, row) ? '+' : '-') +
+                       std::string(ArrayElementText(addresses, row)));
+  return patterns;
+}
+
+void Load(DialogContext& dialog) {
+  Show(dialog, StoredAccessList());
+  for (const char* object : {kList, kMay, kNew, kAdd, kRemove})
+    EnableDialogVariableObjects(dialog, object, IsCurrentUserDesignerOrAdmin());
+}
+
+// The newest one comes first, since the first that fits decides.
+void Add(DialogContext& dialog) {
+  const std::string address(GetDialogTextVariable(dialog, kNew).View());
+  const bool isAddress = !address.empty() && address.size() <= kLongest &&
+                         address.find_first_not_of("0123456789.*?") == std::string::npos;
+  if (!isAddress) return Alert(GetIndexedString(kTexts, kNoAddress));
+  std::vector<std::string> patterns = Shown(dialog);
+  patterns.insert(patterns.begin(), '+' + address);
+  Show(dialog, patterns);
+  SetDialogTextVariable(dialog, kNew, {});
+}
+
+void Remove(DialogContext& dialog) {
+  std::vector<std::string> patterns = Shown(dialog);
+  const int32_t row = GetDialogNumVariable(dialog, kAddress);
+  if (row < 1 || row > std::ssize(patterns)) return;
+  patterns.erase(patterns.begin() + row - 1);
+  Show(dialog, patterns);
+}
+
+void Hit(DialogContext& dialog, PView object) {
+  if (DialogNameEquals(object, kAdd)) Add(dialog);
+  if (DialogNameEquals(object, kRemove)) Remove(dialog);
+}
+
+// Nobody shuts himself out without a word.
+bool Check(DialogContext& dialog) {
+  const std::vector<std::string> patterns = Shown(dialog);
+  if (patterns == StoredAccessList()) return true;
+  uint32_t own[20];
+  const int32_t count = GetInterfaceAddresses(own);
+  const bool mayReturn = count <= 0 || std::any_of(own, own + count, [&](uint32_t address) {
+                           return MayConnect(patterns, address);
+                         });
+  return mayReturn || AlertDanger(nullptr, kTexts, kShutsOut, {});
+}
+
+void Store(DialogContext& dialog) {
+  const std::vector<std::string> patterns = Shown(dialog);
+  if (patterns == StoredAccessList()) return;
+  const std::string list = WriteAccessList(patterns);
+  WritePrefResource(kAccessListType, kAccessListID, list.data(), static_cast<int32_t>(list.size()),
+                    kStructurePreferences);
+}
+
+}  // namespace
+
+void InstallAccessSettings() {
+  RegisterPreferencePage(
+      {.formPage = kAddressPreferences, .Load = Load, .Hit = Hit, .Check = Check, .Store = Store});
+}
+
+}  // namespace zv
