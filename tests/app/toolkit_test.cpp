@@ -2,10 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <filesystem>
 #include <fstream>
+#include <regex>
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
+#include "tests/support/test_files.h"
+#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -195,6 +200,72 @@ TEST_F(ToolKitTest, FormsFollowARenamedFormat) {
     const std::string stored = server.DumpForm(form);
     EXPECT_NE(stored.find("format=\"|Telephone\""), std::string::npos) << stored;
   }
+}
+
+// Without opening the database again: what it prints, shows and offers.
+TEST_F(ToolKitTest, AnotherClientFollows) {
+  const std::string folder = TestHomeFolder() + "/printed";
+  std::filesystem::create_directories(folder);
+  setenv("ZV_PRINT_DIR", folder.c_str(), true);
+  const ClientRun run = RunClientWithPause(server, R"steps(
+    wait "Companies: 120 of 120"
+    click obj "Name" "Firm 001" x2
+    wait "Entry for Companies"
+    key escape
+    wait "Companies: 120 of 120"
+    pause
+    menu 1700 9
+    wait "Choose a Form"
+    click obj "lfield" "Data Sheet"
+    key return
+    gone "Choose a Form"
+    wait "Companies: 120 of 120"
+    click "Tables" 90 100
+    wait "Products"
+    click obj "Name" 1 x2
+    wait "Entry for Products"
+    click obj "Group"
+    key down
+    key down
+    key return
+    key enter
+    wait "Products"
+    key cmd+q
+  )steps",
+                                           [&](pid_t) {
+                                             ExpectCleanRun(server, std::string(kOpen) + R"steps(
+    menu 162 6
+    wait "Choice Lists"
+    click obj "bat_lh_enum" "Tools"
+    click obj "bat_enum_bnew"
+    type "Desks"
+    click obj "bat_bEditor7"
+    wait "Text Styles"
+    click obj "bat_lh_styles" "Heading"
+    click obj "_bat_styles_size_Mac"
+    key cmd+a
+    type "20"
+    click obj "bat_bEditor8"
+    wait "Formats"
+    click obj "bat_lh_filters" "Phone"
+    click obj "bat_filters_contents"
+    key cmd+a
+    type "### ####"
+    key cmd+q
+  )steps");
+                                           });
+  ExpectCleanRun(run);
+  const std::string document = folder + "/job-001";
+  const std::string read = "pdftotext -l 1 -bbox " + document + ".pdf " + document + ".html";
+  ASSERT_EQ(std::system(read.c_str()), 0);
+  const std::string words = ReadTestFile(document + ".html");
+  std::smatch heading;
+  ASSERT_TRUE(std::regex_search(
+      words, heading, std::regex("yMin=\"([0-9.]+)\" xMax=\"[0-9.]+\" yMax=\"([0-9.]+)\">Data<")));
+  EXPECT_GT(std::stod(heading[2]) - std::stod(heading[1]), 20);
+  EXPECT_NE(words.find(">0001<"), words.npos) << "apart from 555";
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"Desks\" "), std::string::npos);
 }
 
 // Quitting asks whether forms follow. Who cancels that is asked once, and goes on typing.

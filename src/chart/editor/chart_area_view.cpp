@@ -12,6 +12,7 @@
 #include "chart/editor/view/tool_strip.h"
 #include "platform/draw/draw_port.h"
 #include "toolbox/graphics/painter/painter.h"
+#include "toolbox/views/frames/frame_places.h"
 
 namespace zv {
 
@@ -202,10 +203,7 @@ bool ChartArea::FindPart(PView object, PView, Rect& inWindow) {
     place = GetCanvas().ToView(GetPage());
   }
   if (!frame) return VPlugIn::FindPart(object, {}, inWindow);
-  int32_t h, v;
-  frame->GetOrigin(h, v);
-  place.SetPosition(place.GetX() + h, place.GetY() + v);
-  place.ToQDRect(inWindow);
+  inWindow = RectInWindow(*frame, place);
   return true;
 }
 

@@ -1,7 +1,6 @@
 #include "design/intl/unicode_dialog.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdint>
 #include <iterator>
 #include <memory>
@@ -15,6 +14,8 @@
 #include "design/common/design_document.h"
 #include "design/common/font_names.h"
 #include "design/intl/code_pages.h"
+#include "design/intl/double_codes.h"
+#include "design/intl/numbered_rows.h"
 #include "design/intl/unicode_project.h"
 #include "design/toolkit/toolkit_window.h"
 #include "forms/model/runtime/form_events.h"
@@ -39,34 +40,6 @@
 
 namespace zv {
 namespace {
-
-std::string Hex(uint32_t number) {
-  char digits[8];
-  const auto end = std::to_chars(digits, std::end(digits), number, 16).ptr;
-  std::string text = "0x";
-  for (const char* digit = digits; digit != end; ++digit)
-    text += static_cast<char>(*digit >= 'a' ? *digit - 'a' + 'A' : *digit);
-  return text;
-}
-
-// "0x41" and "65" are the same.
-uint32_t NumberOf(std::string_view text) {
-  const bool isHex = text.size() >= 2 && text[0] == '0' && (text[1] == 'x' || text[1] == 'X');
-  if (isHex) text.remove_prefix(2);
-  uint32_t number = 0;
-  std::from_chars(text.data(), text.data() + text.size(), number, isHex ? 16 : 10);
-  return number;
-}
-
-std::string InProgramSet(UniChar character) {
-  VText text;
-  text.FromUniChar(character);
-  PStr<255> shown;
-  text.ToPString(shown);
-  return std::string(shown.View());
-}
-
-// --- Parts of the dialog ---
 
 // One character, as large as it fits.
 class UnicodeDebugDialPluginArea final : public VPlugIn {
@@ -95,50 +68,6 @@ class UnicodeDebugDialPluginArea final : public VPlugIn {
   UniChar fCharacter = 0;
   VText fFont;
 };
-
-// Rows with numbers of their own.
-class NumberedRows {
- public:
-  NumberedRows(DialogContext& dialog, const char* variable)
-      : fDialog(dialog), fVariable(variable) {}
-
-  void Clear() { HListClear(fList); }
-  void Add(int32_t number, const std::string& text) {
-    if (HListItem* item = HListAppendNewItem(fList, {.text = text})) item->id = number;
-  }
-  void Show() {
-    HListRebuildRows(fList);
-    SetDialogNumVariable(fDialog, fVariable, AddrToRef(&fList));
-  }
-  std::optional<int32_t> Selected() const {
-    const HListItem* item = HListGetSelectedItem(fList);
-    return item ? std::optional(item->id) : std::nullopt;
-  }
-  HList& GetList() { return fList; }
-
- private:
-  DialogContext& fDialog;
-  const char* const fVariable;
-  HList fList;
-};
-
-// What one side of a language, Mac or Windows, shows on the page of doubles.
-struct Side {
-  Side(DialogContext& dialog, bool mac, const char* codesOf, const char* charactersOf,
-       const char* trashOf, const char* throwing, const char* taking)
-      : isMac(mac),
-        codes(dialog, codesOf),
-        characters(dialog, charactersOf),
-        trash(dialog, trashOf),
-        throwButton(throwing),
-        takeButton(taking) {}
-
-  const bool isMac;
-  NumberedRows codes, characters, trash;
-  const char *const throwButton, *const takeButton;
-};
-
-// --- The dialog ---
 
 class UnicodeDebugDial;
 UnicodeDebugDial* gOpenDialog = nullptr;
@@ -341,22 +270,17 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
     DefineDialogVariable(Context(), kBuilt, std::move(built.names), true);
     ShowTables();
   }
-  const DialectTables* Current() {
+  DialectTables* Current() {
     const int32_t item = GetDialogNumVariable(Context(), kBuilt);
     return item < 1 || item > std::ssize(fBuilt) ? nullptr
                                                  : Find(fBuilt[static_cast<size_t>(item) - 1]);
   }
-  std::optional<CodePageModel>& ModelOf(const Side& side) {
-    static std::optional<CodePageModel> none;
-    auto* current = const_cast<DialectTables*>(Current());
-    return !current ? none : side.isMac ? current->mac : current->windows;
-  }
-
   void ShowTables() {
-    const DialectTables* current = Current();
+    DialectTables* const current = Current();
     fMac = current && current->mac ? current->mac->GetTables() : ConversionTables();
     fWindows = current && current->windows ? current->windows->GetTables() : ConversionTables();
-    for (Side& side : fSides) ShowDoubles(side);
+    fMacDoubles.Show(current && current->mac ? &*current->mac : nullptr);
+    fWindowsDoubles.Show(current && current->windows ? &*current->windows : nullptr);
     ShowDump();
   }
 
@@ -366,9 +290,9 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
     const auto codeIn = [character](const ConversionTables& tables) {
       return character < tables.codes.size() ? tables.codes[character] : uint16_t{0};
     };
-    SetText("udd_uni", Hex(character));
-    SetText("udd_mac", Hex(codeIn(fMac)));
-    SetText("udd_win", Hex(codeIn(fWindows)));
+    SetText("udd_uni", ToHex(character));
+    SetText("udd_mac", ToHex(codeIn(fMac)));
+    SetText("udd_win", ToHex(codeIn(fWindows)));
     SetText("udd_char", InProgramSet(character));
     ShowLarge(character);
   }
@@ -407,78 +331,15 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
       uint32_t code = 0;
       if (TextFromUnicode({&character, 1}, encoding, bytes))
         for (const char byte : bytes) code = code << 8 | static_cast<uint8_t>(byte);
-      SetText("udd_sys_mac", Hex(code));
+      SetText("udd_sys_mac", ToHex(code));
     } else if (DialogNameEquals(object, "udd_sys_mac")) {
       const uint32_t code = NumberOf(GetText("udd_sys_mac"));
       std::string bytes(1, static_cast<char>(code));
       if (code > UINT8_MAX) bytes.insert(0, 1, static_cast<char>(code >> 8));
       std::u16string characters;
       const bool isKnown = TextToUnicode(bytes, encoding, characters) && !characters.empty();
-      SetText("udd_sys_uni", Hex(isKnown ? characters[0] : 0));
+      SetText("udd_sys_uni", ToHex(isKnown ? characters[0] : 0));
     }
-  }
-
-  // --- Codes with several characters ---
-
-  void ShowDoubles(Side& side) {
-    const std::optional<CodePageModel>& model = ModelOf(side);
-    side.codes.Clear();
-    side.trash.Clear();
-    if (model) {
-      for (const uint16_t code : model->GetNonUniqueCodes()) side.codes.Add(code, Hex(code));
-      PStr<255> trash;
-      const std::string pairs(ByteView(model->GetTrashText()));
-      for (std::string_view rest = pairs; !rest.empty();) {
-        const auto next = [&rest] {
-          const size_t end = std::min(rest.find(';'), rest.size());
-          const uint32_t number = NumberOf(rest.substr(0, end));
-          rest.remove_prefix(std::min(end + 1, rest.size()));
-          return number;
-        };
-        const uint32_t character = next(), code = next();
-        side.trash.Add(static_cast<int32_t>(character << 16 | code),
-                       Hex(character) + "  " + InProgramSet(static_cast<UniChar>(character)) +
-                           "  " + Hex(code));
-      }
-    }
-    side.codes.Show();
-    side.trash.Show();
-    ShowCharactersOf(side);
-  }
-  void ShowCharactersOf(Side& side) {
-    const std::optional<CodePageModel>& model = ModelOf(side);
-    const std::optional<int32_t> code = side.codes.Selected();
-    side.characters.Clear();
-    size_t count = 0;
-    if (model && code)
-      for (const UniChar character : model->GetValues(static_cast<uint16_t>(*code))) {
-        side.characters.Add(character, Hex(character) + "  " + InProgramSet(character));
-        ++count;
-      }
-    side.characters.Show();
-    EnableObject(side.throwButton, count > 1);
-  }
-  void Throw(Side& side) {
-    const auto code = side.codes.Selected(), character = side.characters.Selected();
-    if (!code || !character || !ModelOf(side)) return;
-    ModelOf(side)->Trash(static_cast<UniChar>(*character), static_cast<uint16_t>(*code));
-    ShowTablesAnew(side, *code);
-  }
-  void TakeBack(Side& side) {
-    const std::optional<int32_t> pair = side.trash.Selected();
-    if (!pair || !ModelOf(side)) return;
-    const auto both = static_cast<uint32_t>(*pair);
-    ModelOf(side)->Restore(static_cast<UniChar>(both >> 16), static_cast<uint16_t>(both));
-    ShowTablesAnew(side, static_cast<uint16_t>(both));
-  }
-  // The code stays selected while it has several characters.
-  void ShowTablesAnew(Side& side, int32_t code) {
-    ShowTables();
-    HList& codes = side.codes.GetList();
-    for (HListItem* item = codes.items.first; item; item = item->next)
-      if (item->id == code) HListSelectItem(codes, *item);
-    side.codes.Show();
-    ShowCharactersOf(side);
   }
 
   // --- All codes ---
@@ -495,8 +356,8 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
       const auto character = byCharacter ? static_cast<UniChar>(n) : tables.characters[n];
       const auto code = byCharacter ? tables.codes[n] : static_cast<uint16_t>(n);
       if ((byCharacter ? code : character) == 0 && n != 0) continue;
-      const std::string first = Hex(byCharacter ? character : code),
-                        second = Hex(byCharacter ? code : character);
+      const std::string first = ToHex(byCharacter ? character : code),
+                        second = ToHex(byCharacter ? code : character);
       fDump.Add(character, first + "   " + second + "   " + InProgramSet(character));
       ++shown;
     }
@@ -536,10 +397,8 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
     }
     for (const char* setting : {"udd_mac_cp", "udd_win_cp", "udd_dca_autocheck", "udd_euro"})
       if (IsHitObject(setting)) TakeSettings();
-    for (Side& side : fSides) {
-      if (IsHitObject(side.throwButton)) Throw(side);
-      if (IsHitObject(side.takeButton)) TakeBack(side);
-    }
+    for (DoubleCodes* doubles : {&fMacDoubles, &fWindowsDoubles})
+      if (doubles->TakeHit(hit.object)) ShowTables();
     for (int16_t page = 0; page < std::ssize(kPageButtons); ++page)
       if (IsHitObject(kPageButtons[page]))
         GotoDialogPage(Context(), static_cast<int16_t>(page + 1));
@@ -550,8 +409,7 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
   void HandleDialogEvent(PView object, int32_t event) override {
     if (event != kEventSelectionChange) return;
     if (DialogNameEquals(object, kLanguages)) ShowSettings();
-    for (Side& side : fSides)
-      if (DialogNameEquals(object, side.isMac ? "tDupMac" : "tDupWin")) ShowCharactersOf(side);
+    for (DoubleCodes* doubles : {&fMacDoubles, &fWindowsDoubles}) doubles->SelectionChanged(object);
   }
 
   std::vector<DialectTables> fDialects;
@@ -560,9 +418,9 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
   ConversionTables fMac, fWindows;  // of the one that is chosen there
   UniChar fShown = 0;
   std::string fLog;
-  Side fSides[2] = {
-      {Context(), true, "tDupMac", "tDupUniMac", "tTrashMac", "bDelMac", "bDelTrashMac"},
-      {Context(), false, "tDupWin", "tDupUniWin", "tTrashWin", "bDelWin", "bDelTrashWin"}};
+  DoubleCodes fMacDoubles{Context(),
+                          {"tDupMac", "tDupUniMac", "tTrashMac", "bDelMac", "bDelTrashMac"}},
+      fWindowsDoubles{Context(), {"tDupWin", "tDupUniWin", "tTrashWin", "bDelWin", "bDelTrashWin"}};
 };
 
 }  // namespace

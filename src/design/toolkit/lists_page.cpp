@@ -121,24 +121,14 @@ class ListsPage final : public NamedObjectsPage {
 
   bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
     const ChoiceList list = like ? LoadList(like->id) : ChoiceList();
-    DesignChange change(NameOfToolKitChange(kNewList));
-    int16_t number = 0;
-    OSErr error = change.Add(kListType, BytesOfList(list), number);
-    if (error == 0)
-      error =
-          AddNamedEntry(change, kChoiceListTable, NewNamedEntry(kChoiceListTable, name, number));
-    id = number;
-    return change.Finish(error);
+    return MakeTableObject(kChoiceListTable, kNewList, name, kListType, BytesOfList(list), id);
   }
   bool RenameObject(const PageObject& object, PView name, int32_t&) override {
     return RenameTableObject(kChoiceListTable, kRenameList, object, name);
   }
   bool DeleteObject(const PageObject& object) override {
     fShown = 0;  // nothing of it is stored any more
-    DesignChange change(NameOfToolKitChange(kDeleteList));
-    OSErr error = RemoveNamedEntry(change, kChoiceListTable, EntryOf(object));
-    if (error == 0) error = change.Remove(kListType, static_cast<int16_t>(object.id));
-    return change.Finish(error);
+    return DeleteTableObject(kChoiceListTable, kDeleteList, object, kListType);
   }
 
   // --- The items ---
@@ -177,7 +167,6 @@ class ListsPage final : public NamedObjectsPage {
   }
 
   void ShowPictures(IconRef chosen) {
-    constexpr int16_t kNoneText = 35;
     fIcons = {};
     fIcons.Add(PStr<255>(TextOfToolKit(kNoneText)), 0);
     for (const LibraryPicture& picture : ListLibraryPictures())

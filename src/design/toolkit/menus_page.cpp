@@ -4,93 +4,32 @@
 #include <string>
 #include <utility>
 
-#include "data/assets/picture_library.h"
 #include "data/pseudores/pseudo_res_manager.h"
-#include "data/structure/chooser_names.h"
-#include "data/structure/method_list.h"
+#include "design/toolkit/menu_choice.h"
 #include "design/toolkit/menu_edits.h"
+#include "design/toolkit/menu_item_details.h"
 #include "design/toolkit/menu_trial.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"
-#include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/form_events.h"
-#include "lang/values/array_value.h"
 #include "platform/base/text_memory.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/clipboard.h"
-#include "toolbox/views/lists/icon_ref.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
-#include "users/access/owner_choice.h"
 
 namespace zv {
 namespace {
 
 constexpr char kTree[] = "lCurMBar4", kAddMenu[] = "bAddMenu", kAddItem[] = "bAddItem",
                kDeleteRow[] = "bDelItem", kConnect[] = "bConnect", kTry[] = "bat_bTest",
-               kPrint[] = "bat_bPrintMenu", kMethod[] = "vProc9", kAction[] = "vStandardAct22",
-               kAccess[] = "tAccess18", kPicture[] = "_bat_me_pict", kKey[] = "vKey7",
-               kEditMenu[] = "vEditFromRes23", kImage[] = "bat_me_image", kPaste[] = "bat_me_paste",
-               kClear[] = "bat_me_clear";
+               kPrint[] = "bat_bPrintMenu", kEditMenu[] = "vEditFromRes23",
+               kImage[] = "bat_me_image", kPaste[] = "bat_me_paste", kClear[] = "bat_me_clear";
 
-// Check boxes, each a bit of one of the item's two bytes.
-constexpr struct {
-  const char* name;
-  uint8_t MenuItemRecord::*byte;
-  uint8_t bit;
-} kBoxes[] = {{"cbEnabled8", &MenuItemRecord::flags, 0x01},
-              {"cbLine6", &MenuItemRecord::flags, 0x02},
-              {"cbFace10", &MenuItemRecord::flags, 0x80},
-              {"cbFace11", &MenuItemRecord::flags, 0x40},
-              {"cbFace12", &MenuItemRecord::flags, 0x20},
-              {"cbNewProcess15", &MenuItemRecord::moreFlags, 0x01},
-              {"cbShiftMod", &MenuItemRecord::moreFlags, 0x20},
-              {"cbSansValid24", &MenuItemRecord::moreFlags, 0x40}};
-constexpr uint8_t kEnabled = 0x01, kLine = 0x02, kHasKey = 0x04, kChecked = 0x80;
-
-// In the order of the pop-up, whose texts are 'STR#' 131; two of them are for buttons alone.
-constexpr int16_t kActions[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12, 13,
-                                14, 17, 31, 18, 19, 20, 21, 22, 23, 32, 24, 25, 26, 27};
-constexpr int16_t kActionNames = 131, kBeforeButtonActions = 15, kButtonActions = 2;
-
-constexpr size_t kLongestTitle = 15, kLongestItem = 31;
-
-void SetBit(uint8_t& byte, uint8_t bit, bool isOn) {
-  byte = static_cast<uint8_t>(isOn ? byte | bit : byte & ~bit);
-}
-
-// Asks for one of the menus that the bar doesn't have. 0: none.
-class ConnectDialog final : public ADialZv {
- public:
-  explicit ConnectDialog(const std::vector<int16_t>& own) : ADialZv("GetConnectMenu") {
-    for (const DesignedMenu& menu : ListDesignedMenus()) {
-      if (std::ranges::find(own, menu.id) != own.end()) continue;
-      if (HListItem* row = HListAppendNewItem(fMenus, {.text = menu.title.View()}))
-        row->id = menu.id;
-    }
-  }
-
- private:
-  void InitObjects() override {
-    HListRebuildRows(fMenus);
-    if (HListItem* first = HListGetRowItem(&fMenus, 1)) HListSelectItem(fMenus, *first);
-    SetDialogNumVariable(Context(), "ListMenu", AddrToRef(&fMenus));
-  }
-  int32_t HandleHit(DialogHit&) override {
-    const HListItem* row = HListGetSelectedItem(fMenus);
-    return row ? row->id : 0;
-  }
-  void HandleDialogEvent(PView object, int32_t event) override {
-    if (event == kEventDoubleClick && DialogNameEquals(object, "ListMenu"))
-      Context().form->SetEnded(true, false);
-  }
-
-  HList fMenus;
-};
+constexpr size_t kLongestTitle = 15;
 
 class MenusPage final : public NamedObjectsPage {
  public:
@@ -118,8 +57,6 @@ class MenusPage final : public NamedObjectsPage {
   }
 
  private:
-  static constexpr int16_t kNewItemText = 54;
-
   // A row of the tree: a menu, or one of its items.
   struct Place {
     size_t menu = 0;  // from 0
@@ -308,7 +245,7 @@ class MenusPage final : public NamedObjectsPage {
   }
 
   void Connect() {
-    const auto menu = static_cast<int16_t>(ConnectDialog(fBar.menus).DoModal());
+    const int16_t menu = ChooseOtherMenu(fBar.menus);
     if (menu == 0) return;
     const std::optional<Place> selected = SelectedPlace();
     const size_t place = selected ? selected->menu + 1 : fBar.menus.size();
@@ -337,12 +274,7 @@ class MenusPage final : public NamedObjectsPage {
       if (text.empty()) return ShowTree();
       menu.title = text.substr(0, kLongestTitle);
     } else {
-      MenuItemRecord& item = menu.items[size_t(place->item)];
-      const bool isLine = text.empty() || text == "-" || text.starts_with("(-");
-      SetBit(item.flags, kLine, isLine);
-      if (isLine) SetBit(item.flags, kEnabled, false);
-      if (!isLine && item.text.View().starts_with("(-")) SetBit(item.flags, kEnabled, true);
-      item.text = isLine ? std::string("(-") : text.substr(0, kLongestItem);
+      SetTextOfItem(menu.items[size_t(place->item)], text);
     }
     if (!StoreMenu(place->menu) || !isReturn) return;
     AddItem();
@@ -403,96 +335,12 @@ class MenusPage final : public NamedObjectsPage {
   // --- The selected item ---
 
   void ShowItem() {
-    const MenuItemRecord* selected = SelectedItem();
-    const MenuItemRecord item = selected ? *selected : MenuItemRecord{};
-    ShowMethods(item.method);
-    ShowActions(item.action);
-    fOwners = MakeOwnerChoice(item.accessGroup);
-    ShowNames(kAccess, fOwners.names);
-    ShowPictures(item.picture);
-    ShowText(kKey, item.HasKey() ? std::string(1, static_cast<char>(item.key)) : std::string());
-    for (const auto& [name, byte, bit] : kBoxes) {
-      SetDialogNumVariable(Context(), name, (item.*byte & bit) != 0);
-      EnableObject(name, selected != nullptr);
-    }
-    const bool acts = selected && !item.IsSeparator();
-    for (const char* part : {kMethod, kAction, kAccess, kPicture, kKey, "cbEnabled8"})
-      EnableObject(part, acts);
+    const MenuItemRecord* item = SelectedItem();
+    fDetails.Show(item);
+    ShowText(kMenuItemKey,
+             item && item->HasKey() ? std::string(1, static_cast<char>(item->key)) : std::string());
     const bool hasRow = SelectedPlace().has_value();
     for (const char* button : {kAddItem, kDeleteRow}) EnableObject(button, hasRow);
-  }
-
-  void ShowNames(PView variable, const TypedValue& names) {
-    OwnedValue copy;
-    DuplicateValue(names, copy);
-    DefineDialogVariable(Context(), variable, std::move(copy), true);
-  }
-
-  void ShowMethods(PView method) {
-    if (DialogNameEquals(Context().form->GetEditedVariable(), kMethod)) return;
-    OwnedValue names;
-    InitTextArrayValue(names);
-    for (const MethodRecord& each : ProjectMethods()) AppendTextArrayElement(names, each.name);
-    SetTextArrayElement(names, 0, method);
-    DefineDialogVariable(Context(), kMethod, std::move(names), true);
-  }
-
-  void ShowActions(int16_t action) {
-    OwnedValue names;
-    InitTextArrayValue(names);
-    for (size_t i = 0; i < std::size(kActions); ++i) {
-      const auto item = static_cast<int16_t>(i + 1);
-      const bool isBehind = item > kBeforeButtonActions;
-      AppendTextArrayElement(
-          names, GetIndexedString(kActionNames,
-                                  static_cast<int16_t>(item + (isBehind ? kButtonActions : 0))));
-    }
-    const auto* found = std::ranges::find(kActions, action);
-    names.array.current =
-        static_cast<int16_t>(found == std::end(kActions) ? 1 : found - kActions + 1);
-    DefineDialogVariable(Context(), kAction, std::move(names), true);
-  }
-
-  void ShowPictures(int32_t picture) {
-    constexpr int16_t kNoneText = 35;
-    fPictures = {};
-    fPictures.Add(PStr<255>(TextOfToolKit(kNoneText)), 0);
-    for (const LibraryPicture& each : ListLibraryPictures()) fPictures.Add(each.name, each.id);
-    fPictures.SelectNumber(static_cast<int16_t>(picture & 0xFFFF));
-    ShowNames(kPicture, fPictures.names);
-  }
-
-  std::string ChosenMethod() {
-    TypedValue value;
-    if (!GetDialogVariableValue(Context(), kMethod, value)) return {};
-    return std::string(ArrayElementText(value, value.array.current)).substr(0, kLongestItem);
-  }
-  static int16_t ChosenOf(const NameChoice& choice, int32_t element) {
-    const auto place = static_cast<size_t>(element) - 1;
-    return place < choice.numbers.size() ? choice.numbers[place] : int16_t{0};
-  }
-
-  void ReadItem(MenuItemRecord& item) {
-    const bool wasLine = item.IsSeparator();
-    for (const auto& [name, byte, bit] : kBoxes)
-      SetBit(item.*byte, bit, GetDialogNumVariable(Context(), name) != 0);
-    if (wasLine != item.IsSeparator()) {
-      SetBit(item.flags, kEnabled, wasLine);
-      item.text = wasLine ? TextOfToolKit(54) : std::string("(-");
-    }
-    item.method = ChosenMethod();
-    const int32_t action = GetDialogNumVariable(Context(), kAction);
-    if (action >= 1 && action <= std::ssize(kActions)) item.action = kActions[action - 1];
-    SetBit(item.moreFlags, kChecked, item.action == kApplicationModeAction);
-    item.accessGroup = ChosenOf(fOwners, GetDialogNumVariable(Context(), kAccess));
-    constexpr int32_t kKept = INT32_MIN;
-    const int16_t picture = ChosenOf(fPictures, GetDialogNumVariable(Context(), kPicture));
-    item.picture = (item.picture & kKept) | (picture == 0 ? 0 : kStructurePictureIcon + picture);
-    constexpr char kUnbreakableSpace = '\xCA';
-    const PStr<255> key = GetDialogTextVariable(Context(), kKey);
-    const bool hasKey = !key.IsEmpty() && key.View()[0] != kUnbreakableSpace;
-    SetBit(item.flags, kHasKey, hasKey);
-    if (hasKey) item.key = static_cast<uint8_t>(key.View()[0]);
   }
 
   // A method is dropped on the field of the selected item's.
@@ -500,7 +348,8 @@ class MenusPage final : public NamedObjectsPage {
                   bool isDropped) override {
     const std::optional<Place> place = SelectedPlace();
     MenuItemRecord* selected = SelectedItem();
-    if (&dialog != &Context() || !DialogNameEquals(object, kMethod) || !selected) return false;
+    if (&dialog != &Context() || !DialogNameEquals(object, kMenuItemMethod) || !selected)
+      return false;
     if (item.kind != DesignKind::kMethod || selected->IsSeparator()) return false;
     if (!isDropped) return true;
     selected->method = item.name.View();
@@ -514,7 +363,7 @@ class MenusPage final : public NamedObjectsPage {
     MenuItemRecord* item = SelectedItem();
     if (!place || !item) return true;
     const std::string before = PackMenu(fMenus[place->menu].now);
-    ReadItem(*item);
+    fDetails.Take(*item);
     fPlace = *place;
     return PackMenu(fMenus[place->menu].now) == before || StoreMenu(place->menu);
   }
@@ -593,7 +442,7 @@ class MenusPage final : public NamedObjectsPage {
   std::vector<EditedMenu> fMenus;
   Place fPlace;                 // that is selected
   std::optional<Place> fBegun;  // by Return, behind the item before it
-  NameChoice fOwners, fPictures;
+  MenuItemDetails fDetails{Context()};
 };
 
 }  // namespace

@@ -142,9 +142,10 @@ bool NamedObjectsPage::FinishTyping() {
   if (!Context().form) return true;
   const PStr<31> edited = Context().form->GetEditedVariable();
   if (edited.IsEmpty()) return !fHasFault || TakeName();  // who held it may have finished
-  const bool isName = DialogNameEquals(edited, fParts.name);
-  if (isName) fHasFault = false;  // it is tried again, but who refuses a question gets it once
-  return CommitDialogEntry(Context()) && !(isName && fHasFault) && Take(edited);
+  fHasTriedName = false;
+  if (!CommitDialogEntry(Context())) return false;
+  // Who has just refused a question doesn't get it again.
+  return fHasTriedName ? !fHasFault : Take(edited);
 }
 
 bool NamedObjectsPage::GiveUpTyping() {
@@ -186,6 +187,7 @@ std::string NamedObjectsPage::FaultOfName(PView name, int32_t id) const {
 bool NamedObjectsPage::TakeName() {
   const PageObject* selected = GetSelected();
   if (!selected) return true;
+  fHasTriedName = true;
   const PStr<255> name = GetDialogTextVariable(Context(), fParts.name);
   const PageObject object = *selected;
   const bool isSame = name.View() == object.name.View();

@@ -101,9 +101,10 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   const Parts fParts;
   HList fList;
   std::vector<PageObject> fObjects;
-  int32_t fSelected = 0;  // 0: none
-  bool fGivesUp = false;  // what is being typed
-  bool fHasFault = false;
+  int32_t fSelected = 0;                           // 0: none
+  bool fGivesUp = false;                           // what is being typed
+  bool fHasFault = false;                          // the name in its field can't be taken
+  bool fHasTriedName = false;                      // since FinishTyping began
   std::map<std::string, std::string> fShownTexts;  // by variables
   uint32_t fSeenChanges = 0;
 };
@@ -123,6 +124,8 @@ enum ToolKitText : int16_t {
   kNoNameText = 20,
   kNameTakenText = 21,
   kNameTooLongText = 22,
+  kNoneText = 35,
+  kNewItemText = 54,
 };
 std::string TextOfToolKit(int16_t item);
 

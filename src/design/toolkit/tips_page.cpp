@@ -31,22 +31,13 @@ class TipsPage final : public NamedObjectsPage {
 
   bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
     const std::string text = like ? GetStoredHelpTip(static_cast<int16_t>(like->id)) : "";
-    DesignChange change(NameOfToolKitChange(kNewTip));
-    int16_t number = 0;
-    OSErr error = change.Add(kTextType, text, number);
-    if (error == 0)
-      error = AddNamedEntry(change, kTipTable, NewNamedEntry(kTipTable, name, number));
-    id = number;
-    return change.Finish(error);
+    return MakeTableObject(kTipTable, kNewTip, name, kTextType, text, id);
   }
   bool RenameObject(const PageObject& object, PView name, int32_t&) override {
     return RenameTableObject(kTipTable, kRenameTip, object, name);
   }
   bool DeleteObject(const PageObject& object) override {
-    DesignChange change(NameOfToolKitChange(kDeleteTip));
-    OSErr error = RemoveNamedEntry(change, kTipTable, EntryOf(object));
-    if (error == 0) error = change.Remove(kTextType, static_cast<int16_t>(object.id));
-    return change.Finish(error);
+    return DeleteTableObject(kTipTable, kDeleteTip, object, kTextType);
   }
 
   void ShowDetails(const PageObject* object) override {

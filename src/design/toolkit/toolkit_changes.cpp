@@ -44,4 +44,22 @@ bool RenameTableObject(const NamedTable& table, ToolKitChange what, const PageOb
   }));
 }
 
+bool MakeTableObject(const NamedTable& table, ToolKitChange what, PView name, ResType type,
+                     std::string_view content, int32_t& id) {
+  DesignChange change(NameOfToolKitChange(what));
+  int16_t number = 0;
+  OSErr error = change.Add(type, content, number);
+  if (error == 0) error = AddNamedEntry(change, table, NewNamedEntry(table, name, number));
+  id = number;
+  return change.Finish(error);
+}
+
+bool DeleteTableObject(const NamedTable& table, ToolKitChange what, const PageObject& object,
+                       ResType type) {
+  DesignChange change(NameOfToolKitChange(what));
+  OSErr error = RemoveNamedEntry(change, table, EntryOf(object));
+  if (error == 0) error = change.Remove(type, static_cast<int16_t>(object.id));
+  return change.Finish(error);
+}
+
 }  // namespace zv

@@ -56,4 +56,10 @@ NamedEntry EntryOf(const PageObject& object);
 [[nodiscard]] bool RenameTableObject(const NamedTable& table, ToolKitChange what,
                                      const PageObject& object, PView name);
 
+// Of those whose content is a resource of its own, under the number of their entry.
+[[nodiscard]] bool MakeTableObject(const NamedTable& table, ToolKitChange what, PView name,
+                                   ResType type, std::string_view content, int32_t& id);
+[[nodiscard]] bool DeleteTableObject(const NamedTable& table, ToolKitChange what,
+                                     const PageObject& object, ResType type);
+
 }  // namespace zv

@@ -109,7 +109,6 @@ class UsersPage final : public NamedObjectsPage {
   }
 
   void ShowMethods(PView chosen) {
-    constexpr int16_t kNoneText = 35;
     OwnedValue names;
     InitTextArrayValue(names);
     AppendTextArrayElement(names, TextOfToolKit(kNoneText));

@@ -61,9 +61,10 @@ class TestFormWriter {
       w.U8(fillIndex), w.U8(penIndex), w.U8(0), w.U8(0);
     });
   }
-  void Font(uint16_t font, uint16_t size, uint16_t alignment = 0, uint16_t face = 0) {
+  void Font(uint16_t font, uint16_t size, uint16_t alignment = 0, uint16_t face = 0,
+            uint16_t styleSheet = 0xFFFF) {
     Chunk("FONT"_4, [&](ByteWriter& w) {
-      w.U16(font), w.U16(size), w.U16(alignment), w.U16(face), w.U16(0xFFFF), w.U16(0);
+      w.U16(font), w.U16(size), w.U16(alignment), w.U16(face), w.U16(styleSheet), w.U16(0);
     });
   }
 

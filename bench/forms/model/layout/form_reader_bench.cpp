@@ -1,18 +1,26 @@
 #include "forms/model/layout/form_reader.h"
 
 #include <benchmark/benchmark.h>
+#include <unistd.h>
 
 #include <QApplication>
 #include <QBuffer>
 #include <QUiLoader>
 #include <QWidget>
+#include <cstdlib>
 #include <memory>
+#include <optional>
 #include <string>
+#include <tuple>
 
+#include "data/assets/style_sheets.h"
+#include "data/pseudores/lent_structure.h"
+#include "data/pseudores/pseudo_res_chain.h"
 #include "forms/look/look_manager.h"
 #include "forms/model/runtime/form_context.h"
 #include "platform/draw/draw_core.h"
 #include "platform/draw/draw_port.h"
+#include "platform/files/catalog.h"
 #include "platform/files/resources.h"
 #include "tests/forms/model/test_forms.h"
 
@@ -66,11 +74,7 @@ void ReadForm(benchmark::State& state) {
 BENCHMARK(ReadForm)->Arg(200)->Arg(1000)->Unit(benchmark::kMicrosecond);
 
 // With its running objects, and one event that all of them get.
-void OpenForm(benchmark::State& state) {
-  const Looks looks;
-  static zv::OwnedHandle form;
-  form = StoredForm(state.range(0));
-  zv::gFormReader = [](zv::Handle, bool) { return zv::ReadFormFromIFF(form.get(), true); };
+void OpenTheForm(benchmark::State& state) {
   zv::OpenProgramResources();
   const zv::Handle any = zv::GetIndResource("FOZv"_4, 1);
   int16_t id;
@@ -84,7 +88,76 @@ void OpenForm(benchmark::State& state) {
     context.DispatchFormEvent(zv::kEventLoad);
   }
 }
+
+void OpenForm(benchmark::State& state) {
+  const Looks looks;
+  static zv::OwnedHandle form;
+  form = StoredForm(state.range(0));
+  zv::gFormReader = [](zv::Handle, bool) { return zv::ReadFormFromIFF(form.get(), true); };
+  OpenTheForm(state);
+}
 BENCHMARK(OpenForm)->Arg(200)->Arg(1000)->Unit(benchmark::kMicrosecond);
+
+// The structure of a database with 500 text styles.
+class ManyStyles {
+ public:
+  ManyStyles() {
+    constexpr int kStyles = 500;
+    zv::ByteWriter table;
+    table.U16(kStyles);
+    table.U16(kStyles);
+    for (int id = 1; id <= kStyles; ++id) {
+      zv::StyleSheetEntry style = zv::GetFirstStyleSheet();
+      style.id = static_cast<int16_t>(id);
+      style.mark = zv::kStyleSheetMark;
+      for (zv::StoredStyleFont& font : style.fonts) font.size = static_cast<uint8_t>(9 + id % 10);
+      table.Put(style);
+    }
+    char path[] = "/tmp/styles-XXXXXX";
+    close(mkstemp(path));
+    zv::FSRef item;
+    zv::FSSpec place;
+    zv::FSPathMakeRef(path, &item);
+    zv::FSGetCatalogInfo(item, zv::kCatNone, nullptr, nullptr, &place);
+    unlink(path);
+    auto file = std::make_unique<zv::CPseudoResFile>(place, false);
+    if (!file->Create("ZvIN"_4, "ZvLB"_4)) std::abort();
+    fFile = &zv::gPseudoResManager.Link(std::move(file));
+    std::ignore = fFile->AddResourceData(table.View(), {"Stlx"_4, 128});
+    fLent.emplace(fFile->Number());
+  }
+  ~ManyStyles() {
+    fLent.reset();
+    zv::gPseudoResManager.Close(*fFile, false);
+  }
+
+ private:
+  zv::CPseudoResFile* fFile = nullptr;
+  std::optional<zv::StLentStructure> fLent;
+};
+
+// 200 texts, in 20 of them or in none.
+void OpenStyledForm(benchmark::State& state) {
+  constexpr int kTexts = 200, kStep = 25;
+  const Looks looks;
+  const ManyStyles styles;
+  const auto used = static_cast<int>(state.range(0));
+  zv::TestFormWriter writer;
+  writer.EndPage();
+  for (int n = 0; n < kTexts; ++n) {
+    const int style = used == 0 ? 0xFFFF : 1 + n % used * kStep;
+    writer.Font(0, 13, 0, 0, static_cast<uint16_t>(style));
+    writer.Variable({.name = "object" + std::to_string(n),
+                     .bounds = PlaceOf(n),
+                     .displayType = zv::kEntryDisplay});
+  }
+  writer.EndPage();
+  static zv::OwnedHandle form;
+  form = writer.Finish();
+  zv::gFormReader = [](zv::Handle, bool) { return zv::ReadFormFromIFF(form.get(), true); };
+  OpenTheForm(state);
+}
+BENCHMARK(OpenStyledForm)->Arg(0)->Arg(20)->Unit(benchmark::kMicrosecond);
 
 std::string QtForm(int64_t count) {
   std::string form = "<ui version=\"4.0\"><widget class=\"QWidget\" name=\"form\">";

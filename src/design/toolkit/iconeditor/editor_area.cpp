@@ -12,6 +12,7 @@
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
+#include "toolbox/views/frames/frame_places.h"
 
 namespace zv {
 namespace {
@@ -158,10 +159,7 @@ bool IconEditorArea::FindPart(PView name, PView, Rect& inWindow) {
     frame = &GetEditor();
     place = GetEditor().PlaceOfDot(dot);
   }
-  int32_t h, v;
-  frame->GetOrigin(h, v);
-  place.SetPosition(place.GetX() + h, place.GetY() + v);
-  place.ToQDRect(inWindow);
+  inWindow = RectInWindow(*frame, place);
   return true;
 }
 

@@ -8,6 +8,7 @@
 #include "toolbox/core/keys.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/graphics/painter/painter.h"
+#include "toolbox/views/frames/frame_places.h"
 #include "toolbox/views/frames/key_switch.h"
 
 namespace zv {
@@ -132,11 +133,9 @@ KeyResult CObjectLibPlugIn::HandleKey(VKeySwitch& key) {
 bool CObjectLibPlugIn::FindPart(PView name, PView, Rect& inWindow) {
   const auto item = static_cast<int32_t>(PStringToLong(name));
   if (item < 1 || item > fChooser->GetItemCount()) return false;
-  int32_t h = 0, v = 0;
-  fChooser->GetOrigin(h, v);
   const int32_t columns = fChooser->GetColumnCount();
-  VRect((item - 1) % columns * kCell + h, (item - 1) / columns * kCell + v, kCell, kCell)
-      .ToQDRect(inWindow);
+  inWindow = RectInWindow(
+      *fChooser, {(item - 1) % columns * kCell, (item - 1) / columns * kCell, kCell, kCell});
   return true;
 }
 

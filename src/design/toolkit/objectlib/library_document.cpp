@@ -1,14 +1,8 @@
 #include "design/toolkit/objectlib/library_document.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstring>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <optional>
 #include <set>
 #include <tuple>
@@ -18,210 +12,30 @@
 #include "data/pseudores/pseudo_res_chain.h"
 #include "design/common/design_change.h"
 #include "design/common/named_tables.h"
+#include "design/toolkit/objectlib/companion_file.h"
+#include "design/toolkit/objectlib/library_files.h"
+#include "design/toolkit/objectlib/new_library.h"
 #include "forms/model/layout/object_properties.h"
 #include "net/protocol/structure_records.h"
 #include "platform/base/bytes.h"
-#include "platform/base/numbers.h"
 #include "platform/base/text_memory.h"
-#include "platform/files/catalog.h"
-#include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/password_scrambling.h"
-#include "toolbox/system/files/fork_replacer.h"
 #include "toolbox/system/files/spec_files.h"
 
 namespace zv {
 namespace {
 
-constexpr OSType kDocumentType = "ZvLB"_4, kDocumentCreator = "ZvIN"_4;
 constexpr ResType kForm = "FOZv"_4, kFormList = "TFZv"_4, kMethod = "CCZv"_4, kIdentity = "UUID"_4,
                   kFieldNames = "FNam"_4;
-
-// --- Files ---
-
-std::string PathOf(const FSSpec& document) {
-  FSRef item;
-  std::string path;
-  return FSpMakeFSRef(document, &item) == 0 && FSRefMakePath(item, &path) == 0 ? path : "";
-}
-
-FSSpec SpecOf(const std::string& path) {
-  FSRef item;
-  FSSpec spec;
-  if (FSPathMakeRef(path, &item) == 0) FSGetCatalogInfo(item, kCatNone, nullptr, nullptr, &spec);
-  return spec;
-}
-
-// Nothing: there is no such document, or none that could be a library.
-std::optional<std::string> ReadBytes(const std::string& path) {
-  std::error_code error;
-  if (!std::filesystem::is_regular_file(path, error)) return {};
-  const uintmax_t size = std::filesystem::file_size(path, error);
-  if (error || size > INT32_MAX) return {};
-  std::string bytes(size, '\0');
-  std::ifstream file(path, std::ios::binary);
-  if (!file.read(bytes.data(), static_cast<std::streamsize>(size))) return {};
-  return bytes;
-}
-
-// Of the user alone. Empty: there is no room.
-std::string MakePrivateFile(std::string_view bytes) {
-  std::error_code none;
-  std::string path = (std::filesystem::temp_directory_path(none) / "library-XXXXXX").string();
-  const int file = mkstemp(path.data());
-  if (file < 0) return {};
-  close(file);
-  std::ofstream written(path, std::ios::binary | std::ios::trunc);
-  written.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
-  written.close();
-  if (written) return path;
-  unlink(path.c_str());
-  return {};
-}
-
-// Who changes a document holds it open. -1: it may not be written, or another program does. The
-// system gives it back when the program dies.
-int HoldDocument(const FSSpec& document) {
-  const std::string path = PathOf(document);
-  if (access(path.c_str(), W_OK) != 0) return -1;
-  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  if (file < 0 || flock(file, LOCK_EX | LOCK_NB) == 0) return file;
-  close(file);
-  return -1;
-}
-
-OSErr ReplaceDocument(const FSSpec& document, std::string_view bytes) {
-  const PStr<63> name = PView(document.name);
-  return ReplaceFork({.volume = document.vRefNum,
-                      .folder = document.parID,
-                      .path = name,
-                      .type = kDocumentType,
-                      .creator = kDocumentCreator},
-                     bytes);
-}
-
-// --- A new one ---
-
-constexpr int16_t kTableId = 1, kFormListId = 1;
-constexpr size_t kSettingsSize = 3648;
-
-std::string FirstSettings() {
-  constexpr int32_t kSaveInterval = 54000;
-  constexpr int16_t kPort = 8080;
-  StructurePrefs settings{};
-  settings.tableCount = int16_t{1};
-  settings.options[0] = 0x11;
-  settings.options[1] = 0x0E;
-  settings.kind = settings.version = 15;
-  settings.check = kStructureCheck;
-  beRect none;
-  none = Rect{0, 0, -1, -1};
-  settings.mainWindow = settings.tableWindow = settings.toolWindow = none;
-  settings.designWindows[0] = settings.designWindows[1] = none;
-  settings.saveInterval = kSaveInterval;
-  settings.port = kPort;
-  settings.sortsUsers = 1;
-  settings.startsOldMethods = settings.dialogLook = settings.defaultLook = 1;
-  std::ranges::fill(settings.filler4, uint8_t{1});
-  TableEntry table{};
-  table.definition = kTableId;
-  ByteWriter out;
-  out.Put(settings);
-  out.Put(table);
-  out.Zeros(kSettingsSize - out.Size());
-  return std::string(out.View());
-}
-
-std::string FirstTable() {
-  ByteWriter out;
-  out.Zeros(4);
-  out.U16(kFormListId);
-  out.Zeros(90);
-  return std::string(out.View());
-}
-
-std::string TableName() {
-  ByteWriter out;
-  out.PStringSlot("Table1", 32);
-  return std::string(out.View());
-}
-
-std::string NewIdentity() {
-  constexpr size_t kSize = 16;
-  constexpr uint8_t kRandomVersion = 0x40, kVariant = 0x80;
-  std::string identity(kSize, '\0');
-  SecureRandom(identity.data(), identity.size());
-  identity[6] = static_cast<char>((identity[6] & 0x0F) | kRandomVersion);
-  identity[8] = static_cast<char>((identity[8] & 0x3F) | kVariant);
-  return identity;
-}
-
-std::string ProgramInformation() {
-  const Handle stored = GetResource("INZv"_4, 1);
-  return std::string(stored ? BytesOfHandle(stored) : std::string_view());
-}
-
-// Where the settings that each form has lie in its entry.
-FormRecord NewEntry(PView name, int16_t form) {
-  constexpr std::pair<size_t, int16_t> kUsual[] = {
-      {48, 100},  {172, 10},  {174, 10}, {176, 12}, {178, 1},  {182, 1},  {184, 1},
-      {188, 100}, {190, 100}, {218, 1},  {222, 10}, {224, 20}, {226, 30}, {228, 40}};
-  constexpr uint8_t kFlags = 0x26;
-  FormRecord entry{};
-  char* const bytes = reinterpret_cast<char*>(&entry);
-  for (const auto& [place, value] : kUsual) {
-    be16 stored;
-    stored = value;
-    std::memcpy(bytes + place, &stored, sizeof stored);
-  }
-  entry.name = name;
-  entry.id = form;
-  entry.flags = kFlags;
-  entry.redrawsHighlight = 1;
-  return entry;
-}
 
 }  // namespace
 
 OSErr CObjectLibDoc::Create(const FSSpec& document) {
   const int held = HoldDocument(document);
   if (held < 0 && !PathOf(document).empty()) return kErrAccessConflict;
-  const OSErr error = WriteNew(document);
+  const OSErr error = WriteNewLibrary(document);
   if (held >= 0) close(held);
   return error;
-}
-
-OSErr CObjectLibDoc::WriteNew(const FSSpec& document) {
-  const std::string zeros(50, '\0'), two(2, '\0');
-  std::string nobody(4, '\0');
-  ScramblePasswordBlock(nobody);
-  const std::pair<PseudoResKey, std::string> parts[] = {
-      {{"INZv"_4, 0}, ProgramInformation()},
-      {{"PRZv"_4, 0}, FirstSettings()},
-      {{"FIZv"_4, kTableId}, FirstTable()},
-      {{kFormList, kFormListId}, std::string(sizeof(FormListRecord), '\0')},
-      {{"WNZv"_4, 0}, TableName()},
-      {{"TPZv"_4, 0}, two},
-      {{"LIBA"_4, 0}, two},
-      {{"LEZv"_4, 0}, zeros},
-      {{"LiHe"_4, 0}, two},
-      {{"PAZv"_4, 0}, nobody},
-      {{"PAZv"_4, 1}, nobody},
-      {{kIdentity, 0}, NewIdentity()}};
-  const std::string path = MakePrivateFile({});
-  if (path.empty()) return kErrDiskFull;
-  const FSSpec place = SpecOf(path);
-  unlink(path.c_str());
-  CPseudoResFile file(place, false);
-  bool isWritten = file.Create(kDocumentCreator, kDocumentType);
-  for (const auto& [key, bytes] : parts)
-    isWritten = isWritten && (bytes.empty() || file.AddResourceData(bytes, key));
-  const OSErr error = isWritten ? OSErr{0} : PseudoResError();
-  file.Close(true);
-  const std::optional<std::string> bytes = ReadBytes(path);
-  unlink(path.c_str());
-  if (error != 0) return error;
-  return bytes ? ReplaceDocument(document, *bytes) : kErrDiskFull;
 }
 
 // --- Opening ---
@@ -230,7 +44,7 @@ std::unique_ptr<CObjectLibDoc> CObjectLibDoc::Open(const FSSpec& document, OSErr
                                                    LibraryUse use) {
   std::unique_ptr<CObjectLibDoc> library(new CObjectLibDoc(document));
   if (use == LibraryUse::kChange) library->fLock = HoldDocument(document);
-  std::optional<std::string> bytes = ReadBytes(PathOf(document));
+  std::optional<std::string> bytes = ReadDocument(PathOf(document));
   error = bytes ? library->OpenCopy(std::move(*bytes)) : OSErr{kNotAPseudoResFile};
   return error == 0 ? std::move(library) : nullptr;
 }
@@ -281,58 +95,6 @@ std::vector<FormRecord> ReadEntries(std::string_view list) {
 
 }  // namespace
 
-namespace {
-
-// The resource file that older libraries have beside them: the fork of the document, or "Parts.RSR"
-// beside "Parts.ZIL". Their objects name texts and pictures in there.
-class Companion {
- public:
-  explicit Companion(const FSSpec& document) : fBefore(CurResFile()) {
-    std::string name(PView(document.name));
-    const size_t end = name.rfind('.');
-    constexpr size_t kLongestExtension = 4;
-    if (end != std::string::npos && name.size() - end <= kLongestExtension) name.resize(end);
-    FSSpec beside;
-    fFile = FSpOpenResFile(document, kPermRead);
-    if (fFile == -1 &&
-        FSMakeFSSpec(document.vRefNum, document.parID, PStr<255>(name + ".RSR"), &beside) == 0)
-      fFile = OpenResourceForkOfFile(beside, kPermRead);
-  }
-  ~Companion() {
-    if (fFile != -1) CloseResFile(fFile);
-    UseResFile(fBefore);
-  }
-  Companion(const Companion&) = delete;
-  Companion& operator=(const Companion&) = delete;
-
-  bool IsOpen() const { return fFile != -1; }
-
-  // What of it the objects name.
-  ObjectAssets Read(const std::vector<ObjectRef>& objects) const {
-    ObjectAssets found;
-    UseResFile(fFile);
-    for (const ObjectReference& named : ListReferences(objects)) {
-      ObjectAsset asset{.reference = named, .name = {}, .bytes = {}, .settings = {}};
-      if (named.type == "STR#"_4 && Get1Resource(named.type, named.id)) {
-        Str255 text;
-        GetIndString(text, named.id, named.item);
-        asset.bytes = PView(text);
-      } else if (named.isInFile) {
-        if (const Handle picture = Get1Resource(named.type, named.id))
-          asset.bytes = BytesOfHandle(picture);
-      }
-      if (!asset.bytes.empty()) found.assets.push_back(std::move(asset));
-    }
-    return found;
-  }
-
- private:
-  const int16_t fBefore;
-  int16_t fFile = -1;
-};
-
-}  // namespace
-
 // Libraries have one table, whose forms are the objects.
 void CObjectLibDoc::ReadObjects() {
   const StLentStructure lent(fFile->Number());
@@ -348,7 +110,7 @@ void CObjectLibDoc::ReadObjects() {
   fFormList = definition.S16();
   for (const FormRecord& entry : ReadEntries(BytesIn(*fFile, kFormList, fFormList)))
     ReadForm(entry);
-  const Companion companion(fDocument);
+  const CompanionFile companion(fDocument);
   for (LibraryObject& object : fObjects)
     if (companion.IsOpen()) TakeAssets(companion.Read(object.parts)).Apply(object.parts);
 }
@@ -481,7 +243,7 @@ OSErr CObjectLibDoc::Store(StepName name, const Change& change) {
   std::string before = fBytes;
   if (error == 0) {
     fFile->Close(true);
-    std::optional<std::string> bytes = ReadBytes(fCopyPath);
+    std::optional<std::string> bytes = ReadDocument(fCopyPath);
     if (!bytes)
       error = kErrDiskFull;
     else if ((error = Replace(std::move(*bytes))) != 0)
@@ -570,7 +332,7 @@ OSErr CObjectLibDoc::AddForm(const ObjectParcel& parcel) {
   return ChangeEntries([&](std::vector<FormRecord>& entries) {
     const std::string name =
         std::string(GetIndexedString(kTexts, kNameOfNew).View()) + " " + std::to_string(id);
-    entries.push_back(NewEntry(name, id));
+    entries.push_back(NewLibraryEntry(name, id));
     return OSErr{0};
   });
 }

@@ -63,7 +63,6 @@ class CObjectLibDoc {
 
   explicit CObjectLibDoc(const FSSpec& document) : fDocument(document) {}
 
-  [[nodiscard]] static OSErr WriteNew(const FSSpec& document);
   [[nodiscard]] OSErr OpenCopy(std::string bytes);
   [[nodiscard]] OSErr Replace(std::string bytes);
   void CloseCopy();

@@ -1,0 +1,34 @@
+// The objects of the page "Menus" that show one item of a menu.
+#pragma once
+
+#include "shell/menus/menu_records.h"
+#include "users/access/owner_choice.h"
+
+namespace zv {
+
+struct DialogContext;
+
+constexpr char kMenuItemMethod[] = "vProc9", kMenuItemKey[] = "vKey7";
+
+class MenuItemDetails {
+ public:
+  explicit MenuItemDetails(DialogContext& dialog) : fDialog(dialog) {}
+
+  void Show(const MenuItemRecord* item);  // null: none is selected
+  void Take(MenuItemRecord& item) const;  // what the user has set
+
+ private:
+  void ShowNames(PView variable, const TypedValue& names);
+  void ShowMethods(PView method);
+  void ShowActions(int16_t action);
+  void ShowPictures(int32_t picture);
+  std::string ChosenMethod() const;
+
+  DialogContext& fDialog;
+  NameChoice fOwners, fPictures;
+};
+
+// "-" or nothing makes it a line; what was one can be chosen again.
+void SetTextOfItem(MenuItemRecord& item, PView text);
+
+}  // namespace zv
