@@ -1,6 +1,7 @@
 // Which addresses may connect to the database, and to its web server.
 #include <algorithm>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "lang/values/array_value.h"
@@ -54,15 +55,19 @@ void Load(DialogContext& dialog) {
 }
 
 // The newest one comes first, since the first that fits decides.
-void Add(DialogContext& dialog) {
+bool Add(DialogContext& dialog) {
   const std::string address(GetDialogTextVariable(dialog, kNew).View());
   const bool isAddress = !address.empty() && address.size() <= kLongest &&
                          address.find_first_not_of("0123456789.*?") == std::string::npos;
-  if (!isAddress) return Alert(GetIndexedString(kTexts, kNoAddress));
+  if (!isAddress) {
+    Alert(GetIndexedString(kTexts, kNoAddress));
+    return false;
+  }
   std::vector<std::string> patterns = Shown(dialog);
   patterns.insert(patterns.begin(), '+' + address);
   Show(dialog, patterns);
   SetDialogTextVariable(dialog, kNew, {});
+  return true;
 }
 
 void Remove(DialogContext& dialog) {
@@ -74,12 +79,13 @@ void Remove(DialogContext& dialog) {
 }
 
 void Hit(DialogContext& dialog, PView object) {
-  if (DialogNameEquals(object, kAdd)) Add(dialog);
+  if (DialogNameEquals(object, kAdd)) std::ignore = Add(dialog);
   if (DialogNameEquals(object, kRemove)) Remove(dialog);
 }
 
-// Nobody shuts himself out without a word.
+// What was typed last counts, too. Nobody shuts himself out without a word.
 bool Check(DialogContext& dialog) {
+  if (!GetDialogTextVariable(dialog, kNew).IsEmpty() && !Add(dialog)) return false;
   const std::vector<std::string> patterns = Shown(dialog);
   if (patterns == StoredAccessList()) return true;
   uint32_t own[20];
