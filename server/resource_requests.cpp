@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "net/protocol/access_list.h"
 #include "net/protocol/resource_order.h"
 #include "platform/base/clock.h"
 #include "server/index_building.h"
@@ -188,7 +189,8 @@ bool HoldsStructure(ResType type) {
 
 // Settings that say what others may do, or whom they work for.
 bool IsRight(ResType type) {
-  constexpr ResType kTypes[] = {"umod"_4, "dusr"_4, "wgen"_4, "cmps"_4, "FEsu"_4, "FEc3"_4};
+  constexpr ResType kTypes[] = {"umod"_4, "dusr"_4, "wgen"_4,       "cmps"_4,
+                                "FEsu"_4, "FEc3"_4, kAccessListType};
   return std::find(std::begin(kTypes), std::end(kTypes), type) != std::end(kTypes);
 }
 

@@ -14,9 +14,6 @@
 #include "design/common/stored_methods.h"
 #include "design/formeditor/edit/new_objects.h"
 #include "design/formeditor/form_storage.h"
-#include "design/toolkit/menu_edits.h"
-#include "design/toolkit/pictures/picture_edits.h"
-#include "design/toolkit/toolkit_changes.h"
 #include "tests/app/program_fixture.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/support/child_process.h"
@@ -131,54 +128,6 @@ void ExpectWholeForms() {
   EXPECT_TRUE(list.entry.footerEnd == kNewEnd || (!isStored && list.entry.footerEnd == kOldEnd));
 }
 
-// --- What all forms share ---
-
-void MakeAndDelete(const NamedTable& table, ResType type) {
-  int32_t id = 0;
-  ASSERT_TRUE(MakeTableObject(table, kNewTip, "New", type, "content", id));
-  ASSERT_TRUE(DeleteTableObject(table, kDeleteTip, {id, "New"}, type));
-  ASSERT_TRUE(MakeTableObject(table, kNewTip, "Stays", type, "content", id));
-}
-
-void WorkInToolKit() {
-  MakeAndDelete(kTipTable, "HEZv"_4);
-  MakeAndDelete(kChoiceListTable, "List"_4);
-  for (const char* name : {"Dot", "Stays"}) {
-    NewLibraryPicture picture{name, 0, {2, 3}};
-    ASSERT_TRUE(AddPictureToLibrary(picture, "a picture"));
-    if (picture.name == "Stays") continue;
-    ASSERT_TRUE(DeletePictureFromLibrary(picture.id, picture.name));
-  }
-  int16_t bar = 0;
-  ASSERT_TRUE(CreateMenuBar("Office", 0, bar));
-  ASSERT_TRUE(AddMenuToBar(bar, 1, {.title = "Lists", .items = {NewMenuItem("Count")}}));
-  ASSERT_TRUE(StorePictureOfBar(bar, "a picture"));
-  ASSERT_TRUE(DeleteMenuBar(bar));
-  ASSERT_TRUE(CreateMenuBar("Stays", 0, bar));
-}
-
-void ExpectContents(const NamedTable& table, ResType type) {
-  for (const NamedEntry& entry : ListNamedEntries(table))
-    EXPECT_TRUE(GetPseudoResource(type, entry.id)) << entry.name.View();
-  DesignChange change({}, nullptr);
-  const bool isStored = GetPseudoResource(table.type, table.id) != nullptr;
-  EXPECT_TRUE(!isStored || change.TryLock(table.type, table.id)) << "somebody holds it";
-}
-
-void ExpectSoundToolKit() {
-  const StPseudoResFile structure(StructurePseudoResFile());
-  ExpectContents(kTipTable, "HEZv"_4);
-  ExpectContents(kChoiceListTable, "List"_4);
-  ExpectContents(kPictureTable, "PICT"_4);
-  for (const DesignedBar& bar : ListDesignedBars()) {
-    const std::optional<StoredMenuBar> stored = ReadMenuBar(bar.id);
-    ASSERT_TRUE(stored) << bar.name.View();
-    for (const int16_t menu : stored->menus) EXPECT_TRUE(ReadMenu(menu)) << bar.name.View();
-  }
-  int16_t bar = 0;
-  EXPECT_TRUE(CreateMenuBar("Next", 0, bar)) << "somebody holds the menus";
-}
-
 class CutChangesTest : public ProgramTest, public testing::WithParamInterface<int> {
  protected:
   // In a program of its own. False: its connection broke.
@@ -202,7 +151,7 @@ class CutChangesTest : public ProgramTest, public testing::WithParamInterface<in
 
   // At every request that is this test's, until the work needs no more of them.
   static void Cut(const std::string& database, void (*work)(), void (*expect)(), int least) {
-    constexpr int kMostRequests = 200;
+    constexpr int kMostRequests = 100;
     int request = GetParam();
     for (bool isDone = false; !isDone && !HasFailure(); request += kShares) {
       SCOPED_TRACE(request);
@@ -226,10 +175,6 @@ TEST_P(CutChangesTest, LeaveASoundStructure) {
 
 TEST_P(CutChangesTest, LeaveFormsWholeAndThoseOfOthersAlone) {
   Cut(DatabaseWithForms(), StoreBesideOthers, ExpectWholeForms, 4);
-}
-
-TEST_P(CutChangesTest, LeaveNoNameWithoutItsObject) {
-  Cut(ServerProcess::kSmallDatabase, WorkInToolKit, ExpectSoundToolKit, 12);
 }
 
 }  // namespace

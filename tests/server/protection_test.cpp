@@ -180,6 +180,7 @@ TEST(Users, DesignOnlyInTheGroupForIt) {
                {29, "00000001 'WNZv' 0000 0000", "", kForbidden},
                {25, "00000001 'cmps' FFFE 00000001", "", kForbidden},
                {26, "00000001 'wgen' FF9B 00000001", "", kForbidden},
+               {25, "00000001 'ALDN' FFFF '-' z33", "", kForbidden},
                {48, "0001 0003 0000 0000", "", kForbidden},
                {47, "0002", "", kForbidden},
                {115, "03 00 0002 0001 0000 z32", "", kForbidden},

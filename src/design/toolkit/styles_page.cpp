@@ -201,6 +201,7 @@ class StylesPage final : public NamedObjectsPage {
     for (const Column& column : kColumns) {
       if (ReadColumn(column, after.fonts[column.platform])) continue;
       ShowReason(TextOfToolKit(kNoSizeText));
+      GotoDialogObject(Context(), SizeList(column));
       return false;
     }
     ShowReason({});
