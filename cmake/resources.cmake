@@ -59,7 +59,8 @@ add_custom_command(
 set(help_page "${ZV_APP}/Resources/ZvClient Help.htm")
 add_custom_command(
   OUTPUT ${help_page}
-  COMMAND ${CMAKE_COMMAND} -E copy "${CMAKE_SOURCE_DIR}/resources/help/ZvClient Help.htm" ${help_page}
-  DEPENDS "${CMAKE_SOURCE_DIR}/resources/help/ZvClient Help.htm"
+  COMMAND formcomp help --language ${plain_resources} -o ${help_page}
+          "${CMAKE_SOURCE_DIR}/resources/help/ZvClient Help.htm"
+  DEPENDS formcomp ${plain_resources} "${CMAKE_SOURCE_DIR}/resources/help/ZvClient Help.htm"
   VERBATIM)
 add_custom_target(resources ALL DEPENDS ${program_resources} ${help_resources} ${help_page})

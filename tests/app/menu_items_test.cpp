@@ -37,6 +37,7 @@ tree cut.txt
 menu 1701 1                    # Undo
 idle 10
 tree undone.txt
+key f1                         # the form's place in the help
 menu 1701 2                    # Redo
 click obj "btnTBUD4"
 idle 10
@@ -199,7 +200,8 @@ TEST(MenuItemsTest, AllDoSomething) {
   const std::string opened = TestHomeFolder() + "/opened";
   setenv("ZV_OPEN_LOG", opened.c_str(), true);
   ExpectCleanRun(SampleServer(), kEveryItem);
-  for (const char* page : {"http://localhost:8080/", "ZvClient%20Help.htm", "Contacts.htm"})
+  for (const char* page :
+       {"http://localhost:8080/", "ZvClient%20Help.htm", "Contacts.htm\n", "Contacts.htm#1\n"})
     EXPECT_NE(ReadTestFile(opened).find(page), std::string::npos) << page;
   for (const char* state : {"list.txt", "entry.txt", "cut.txt", "undone.txt"}) {
     const std::set<std::string> items = ItemsIn(ReadScriptFile(state));

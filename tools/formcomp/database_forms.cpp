@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "data/assets/object_comments.h"
+#include "data/structure/help_topic.h"
 #include "data/structure/method_list.h"
 #include "data/structure/table_definition.h"
 #include "lang/tokens/vocabulary.h"
@@ -451,7 +452,7 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, int16_t use, 
   entry.id = form.id;
   entry.methodId = method;
   entry.objectCount = lines;
-  entry.version = 2004;
+  SetHelpTopic(entry, form.helpTopic);
   entry.usage = use;
   entry.menuBar = menuBar;
   entry.redrawsHighlight = 1;

@@ -147,6 +147,7 @@ struct FormDescription {
   std::string inheritedForm;
   int16_t inheritedTable = 0;
   uint64_t events = kUsualFormEvents;  // a bit for each that its method gets
+  int32_t helpTopic = 0;               // 0: none
   ListMarkers markers;
   std::optional<PageSetup> paper;
   std::vector<std::vector<FormItem>> pages{1};  // 0: on every page

@@ -78,6 +78,8 @@ void FormParser::ParseStatement(SourceLine line) {
     fForm.events = ChangedBits(fForm.events, line.TakeWord(), line.Place());
   } else if (line.TakeIf("look")) {
     fForm.look = static_cast<int16_t>(line.TakeNumber(1, 6));
+  } else if (line.TakeIf("help")) {
+    fForm.helpTopic = line.TakeNumber(1, kLargest);
   } else if (line.TakeIf("compact")) {
     fForm.isCompact = true;
   } else {

@@ -10,6 +10,7 @@
 //   inherits "Base Form"          of the same table; its pages 0 and 1 show on every page
 //   on +24,-3                     the events that its method gets beside the usual ones, or doesn't
 //   look 3                        of the form and its objects; else that of the database
+//   help 12                       F1 opens the place "#12" in the database's help page
 //   compact                       stored as old databases do, for tests
 //   markers header 40 levels 60 detail 76 break 96,116 footer 140     the areas of a list
 //   page landscape 80             how it is printed, in percent

@@ -2,10 +2,12 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 
 #include "tools/formcomp/database_forms.h"
 #include "tools/formcomp/dialogs.h"
 #include "tools/formcomp/form_dump.h"
+#include "tools/formcomp/help_page.h"
 #include "tools/formcomp/method_compiler.h"
 #include "tools/rescomp/bodies.h"
 
@@ -20,6 +22,8 @@ constexpr char kUsage[] =
     "                                              compiles the forms and methods of a database\n"
     "formcomp dump [--language program.rsrc] forms.rsrc [name]       shows stored forms as "
     "sources\n"
+    "formcomp help [--language program.rsrc] -o page.htm page.htm    adds tables of numbers to a "
+    "page\n"
     "--language names the resources with the words that methods are written in, which are usually\n"
     "those of the program beside this one; --plugin those of a plug-in that they use; there may "
     "be\n"
@@ -57,6 +61,12 @@ void Dump(const CommandLine& line) {
   std::fputs(DumpForms(file, name).c_str(), stdout);
 }
 
+void WriteHelp(const std::string& page, const std::string& output) {
+  std::ofstream file(output, std::ios::binary);
+  file << WithTablesOfNumbers(ReadWholeFile(page));
+  if (!file.flush()) throw std::runtime_error(output + ": can't be written");
+}
+
 // Of the program whose folder this tool lies in. Empty: there is none.
 std::string UsualLanguage() {
   std::error_code error;
@@ -72,6 +82,7 @@ void Run(const std::vector<std::string>& arguments) {
   for (const std::string& plugin : line.plugins) OpenPlugin(plugin);
   const std::string &command = line.words[0], &input = line.words[1];
   if (command == "dump") return Dump(line);
+  if (command == "help" && !line.output.empty()) return WriteHelp(input, line.output);
 
   const bool isCheck = command == "check", isDatabase = command == "database";
   if ((!isCheck && !isDatabase && command != "build") || isCheck != line.output.empty())

@@ -2,6 +2,7 @@
 #include <iterator>
 #include <utility>
 
+#include "data/structure/help_topic.h"
 #include "design/common/stored_forms.h"
 #include "design/formeditor/edit/marker_lines.h"
 #include "design/formeditor/properties/form_references.h"
@@ -57,6 +58,12 @@ constexpr Setting kUsage = {42, PropertyForm::kChoice, kUsageChoices,
                             [](FormEdit& edit, const PropertyValue& value) {
                               edit.Entry().usage = static_cast<int16_t>(NumberOf(value) - 1);
                             }};
+constexpr Setting kHelpTopic = {
+    180, PropertyForm::kNumber, kNoChoices,
+    [](const LayoutEditor& editor) -> PropertyValue { return GetHelpTopic(editor.GetEntry()); },
+    [](FormEdit& edit, const PropertyValue& value) {
+      SetHelpTopic(edit.Entry(), NumberOf(value));
+    }};
 constexpr Setting kWindowTitle = {
     43, PropertyForm::kText, kNoChoices,
     [](const LayoutEditor& editor) -> PropertyValue {
@@ -97,7 +104,7 @@ constexpr Setting kLook = {29, kChoice, kFormLookChoices,
 
 constexpr Setting kFormSettings[] = {kUsage, kLook,
                                      Switch<&FormPropertiesBlock::keepsEntryOrder>(44),
-                                     Switch<&FormPropertiesBlock::keepsDirection>(45)};
+                                     Switch<&FormPropertiesBlock::keepsDirection>(45), kHelpTopic};
 constexpr Setting kWindowSettings[] = {kWindowTitle,
                                        Length<&FormPropertiesBlock::width>(15),
                                        Length<&FormPropertiesBlock::height>(16),

@@ -1,4 +1,5 @@
 // A key presses a button, ends the entry, moves the focus, is typed, or chooses from a menu.
+#include "data/structure/help_topic.h"
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_events.h"
@@ -193,7 +194,9 @@ bool HelpKeyFilter(saisierec& entry, const EventRecord& event) {
   const uint8_t key = CharacterOf(event);
   const bool asks =
       key == kHelpCharacter || (key == kFunctionKeyCharacter && KeyCodeOf(event) == kF1KeyCode);
-  return asks && !entry.GetDialogContext() && gShowHelp();
+  if (!asks || entry.GetDialogContext()) return false;
+  FormRecord form;
+  return gShowHelp(entry.GetFormProperties(form) ? GetHelpTopic(form) : 0);
 }
 
 void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {

@@ -277,7 +277,7 @@ void InstallUserEnvironment() {
   gProcessHost.ShowUserEnvironment = [] {
     PostProcessMessage(kApplicationProcessNumber, "USMD"_4);
   };
-  gShowHelp = [] { return ContextHelp(); };
+  gShowHelp = ContextHelp;
   gLinkHost.TextOfOpenRecords = TextOfOpenRecords;
   gRecordHost.ShowsRecordOfOther = [](int16_t table) {
     return GetUserEntry() && table != GetUserTable();
