@@ -8,6 +8,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/record_host.h"
 #include "data/structure/tables.h"
+#include "design/common/design_drag.h"
 #include "design/common/design_process.h"
 #include "design/common/design_services.h"
 #include "design/debugger/explorer/runtime_explorer.h"
@@ -143,6 +144,7 @@ void InstallProgram() {
   InstallBackupPages();
   InstallSoapServer();
   InstallDesignProcess();
+  InstallDesignDrags();
   InstallExplorer();
   InstallDesignServices();
   InstallArrangement();

@@ -400,5 +400,61 @@ TEST(DesignScriptTest, MethodsAreNamedAndOpenedByKeys) {
   )");
 }
 
+// Names first, then the lines of methods. Escape brings the page back.
+TEST(DesignScriptTest, TheExplorerFindsNamesAndLines) {
+  ExpectCleanRun(SampleServer(), R"steps(
+    wait "Companies"
+    key cmd+y
+    wait "Explorer"
+    click obj "explo_find"
+    type "amount"
+    idle 10
+    click obj "explo_lh_list" "[Invoices]Amount"
+    click obj "explo_lh_list" "vTotal:=Subtotal([Invoices]Amount;1)"
+    click obj "explo_lh_list" "Declare real array(aAmounts;0)"
+    click obj "explo_lh_list" "TidyUp"
+    click obj "explo_find"
+    key escape
+    click obj "explo_lh_list" "Companies"
+    key cmd+q
+  )steps");
+}
+
+// A name that was refused is forgotten with Escape, and a comment is stored however it is left.
+TEST(DesignScriptTest, TheExplorerKeepsWhatIsTyped) {
+  SampleServer server;
+  ExpectCleanRun(server, R"steps(
+    wait "Companies"
+    key cmd+y
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+    click obj "explo_lh_list" "Count"
+    key f2
+    idle 5
+    key cmd+a
+    type "Alert"
+    key return
+    idle 5
+    key escape
+    idle 5
+    click obj "explo_lh_list" "Count"
+    click obj "explo_comment"
+    type "Of firms"
+    key cmd+w
+    gone "Explorer"
+    key cmd+y
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+    click obj "explo_lh_list" "Staff"
+    click obj "explo_comment"
+    type "New users"
+    key cmd+q
+  )steps");
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_NE(stored.find("comment \"Of firms\""), std::string::npos);
+  EXPECT_NE(stored.find("comment \"New users\""), std::string::npos);
+}
+
 }  // namespace
 }  // namespace zv

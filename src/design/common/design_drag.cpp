@@ -7,6 +7,7 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
 #include "forms/model/runtime/form_window.h"
+#include "forms/runtime/entry/object_drag.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/string.h"
@@ -22,6 +23,7 @@ std::unique_ptr<DataDrag> MakeDesignDrag(const DesignItem& item) {
 namespace {
 
 std::vector<DesignRows*> gRows;
+std::vector<DragMaker> gMakers;
 
 struct ShownRow {
   const HList* list = nullptr;
@@ -57,9 +59,15 @@ class RowTarget final : public DropTarget {
   ObjectGuard object;
 };
 
-}  // namespace
+DropTarget* FindDesignRowTarget(VFormObject& object, const DataDrag& drag, Point local) {
+  static RowTarget target;
+  target.object = ObjectGuard(&object);
+  return target.Offer(drag, local, false) ? &target : nullptr;
+}
 
-std::unique_ptr<DataDrag> MakeDesignDrag(VFormObject& object, int32_t row) {
+std::unique_ptr<DataDrag> MakeDialogDrag(VFormObject& object, int32_t row) {
+  for (const DragMaker make : gMakers)
+    if (auto drag = make(object, row)) return drag;
   const auto [list, shown] = FindRow(object, row);
   if (!shown) return nullptr;
   if (const DesignItem* item = FindDesignItem(*shown)) return MakeDesignDrag(*item);
@@ -68,13 +76,13 @@ std::unique_ptr<DataDrag> MakeDesignDrag(VFormObject& object, int32_t row) {
   return nullptr;
 }
 
+}  // namespace
+
+void RegisterDesignDrags(DragMaker make) { gMakers.push_back(make); }
+
 DesignRows::DesignRows() { gRows.push_back(this); }
 DesignRows::~DesignRows() { std::erase(gRows, this); }
 
-DropTarget* FindDesignRowTarget(VFormObject& object, const DataDrag& drag, Point local) {
-  static RowTarget target;
-  target.object = ObjectGuard(&object);
-  return target.Offer(drag, local, false) ? &target : nullptr;
-}
+void InstallDesignDrags() { gDialogDrags = {MakeDialogDrag, FindDesignRowTarget}; }
 
 }  // namespace zv

@@ -31,8 +31,11 @@ class DesignDrag final : public DataDrag {
 };
 
 std::unique_ptr<DataDrag> MakeDesignDrag(const DesignItem& item);
-// Of a row in a list of the structure, in any dialog. Null: it is another list, or a heading.
-std::unique_ptr<DataDrag> MakeDesignDrag(VFormObject& object, int32_t row);
+
+// What a tool lets the user drag out of objects of its dialogs. Null: this one isn't the tool's.
+// Rows of lists that name parts of the structure can be dragged anyway.
+using DragMaker = std::unique_ptr<DataDrag> (*)(VFormObject& object, int32_t row);
+void RegisterDesignDrags(DragMaker make);
 
 // Whoever shows such objects in lists of his own, or takes them there.
 class DesignRows {
@@ -54,6 +57,7 @@ class DesignRows {
     return false;
   }
 };
-DropTarget* FindDesignRowTarget(VFormObject& object, const DataDrag& drag, Point local);
+
+void InstallDesignDrags();
 
 }  // namespace zv

@@ -118,12 +118,15 @@ void LeaveNoTableWithoutForms() {
     gDesignHost.EnsureDefaultForms(GetTable(++gTablesLookedAt), &answer, {});
 }
 
+std::vector<void (*)()> gIdleWork, gLeaveWork;
+
 void HandleMessage(const EventRecord& event) {
   switch (const auto message = static_cast<uint32_t>(event.message)) {
     case kShowMessage: return ShowDesign();
     case kOpenObjectsMessage: return OpenWantedObjects();
     case kQuitMessage: return PostProcessMessage(kApplicationProcessNumber, kQuitMessage);
     case kLeaveMessage:
+      for (const auto work : gLeaveWork) work();
       gLeaving = CloseDocuments() ? Leaving::kLeaves : Leaving::kIsRefused;
       if (gLeaving == Leaving::kLeaves) LeaveNoTableWithoutForms();
       return;
@@ -146,7 +149,6 @@ void HandleEvent(const EventRecord& event) {
   }
 }
 
-std::vector<void (*)()> gIdleWork;
 std::vector<WaitingWork> gWaitingWork;
 
 // Designers see soon what others do.
@@ -264,19 +266,29 @@ void ExecuteMethod() {
   AskUserEnvironment<"EXND"_4>();
 }
 
+// Null: none is in front.
+DialogContext* FrontDialog() { return FindDialogContextOfWindow(GetFrontProcessDocumentWindow()); }
+
+// A dialog goes when the event is over.
+void CloseFrontWindow() {
+  if (DesignDocument* document = FrontDocument())
+    std::ignore = document->Close(true);
+  else if (DialogContext* dialog = FrontDialog(); dialog && dialog->form)
+    dialog->form->SetEnded(true, true);
+}
+
 void EnterCommands() {
   const auto toUser = [] {
     LeaveNoTableWithoutForms();
     gProcessHost.ShowUserEnvironment();
   };
-  const auto document = [] { return FrontDocument() != nullptr; };
   const auto hasDocuments = [] {
     bool hasAny = false;
     ForEachDocument([&](DesignDocument&) { return hasAny = true; });
     return hasAny;
   };
   const DesignCommand commands[] = {
-      {kCloseCommand, [] { std::ignore = FrontDocument()->Close(true); }, document},
+      {kCloseCommand, CloseFrontWindow, [] { return FrontDocument() || FrontDialog(); }},
       {kCloseAllCommand, [] { std::ignore = CloseDocuments(); }, hasDocuments},
       {kSaveCommand, [] { std::ignore = FrontDocument()->Save(); },
        [] { return FrontDocument() && FrontDocument()->IsChanged(); }},
@@ -326,6 +338,7 @@ void PostDesignMessage(uint32_t message) {
 }
 
 void AtDesignIdle(void (*work)()) { gIdleWork.push_back(work); }
+void BeforeDesignEnds(void (*work)()) { gLeaveWork.push_back(work); }
 
 void RegisterWaitingWork(const WaitingWork& work) { gWaitingWork.push_back(work); }
 

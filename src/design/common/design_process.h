@@ -26,6 +26,8 @@ ProcessNumber GetDesignProcess();  // 0: it doesn't run
 
 // Whenever the design process has nothing else to do.
 void AtDesignIdle(void (*work)());
+// When the user wants to quit, and what was typed can still be stored. He may change his mind.
+void BeforeDesignEnds(void (*work)());
 
 // Work that waits without a window, since the server was lost before it could be stored.
 struct WaitingWork {

@@ -163,16 +163,19 @@ std::vector<int16_t> MethodsOfObjects(int16_t form) {
 
 }  // namespace
 
-bool DeleteForm(TableDefinition table, int16_t form) {
+bool MayDeleteForm(TableDefinition table, int16_t form) {
   constexpr int16_t kTexts = 307, kIsUsed = 5;
   const int16_t position = FindFormPosition(table, form);
   const FormListRecord* used = table.Forms();
-  if (position == 0 || used->inputForm == position || used->outputForm == position) {
-    Alert(GetIndexedString(kTexts, kIsUsed));
-    return false;
-  }
+  if (position != 0 && used->inputForm != position && used->outputForm != position) return true;
+  Alert(GetIndexedString(kTexts, kIsUsed));
+  return false;
+}
+
+bool DeleteForm(TableDefinition table, int16_t form) {
+  if (!MayDeleteForm(table, form)) return false;
   std::vector<int16_t> methods = MethodsOfObjects(form);
-  methods.push_back(table.Form(position).methodId);
+  methods.push_back(FindFormRecord(table, form)->methodId);
   DesignChange change(GetIndexedString(307, kDeleteFormName));
   if (!change.Lock(kFormType, form)) return false;
   OSErr error = change.ChangeTable(

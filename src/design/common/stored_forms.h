@@ -27,7 +27,7 @@ int16_t FindFormCalled(std::string_view code);
 
 // These tell the user why they fail, and can be taken back.
 [[nodiscard]] bool RenameForm(TableDefinition table, int16_t form, PView name);
-// Not the table's input or output form.
+[[nodiscard]] bool MayDeleteForm(TableDefinition table, int16_t form);  // it isn't in use
 [[nodiscard]] bool DeleteForm(TableDefinition table, int16_t form);
 
 // What becomes of a new form for entry or for lists.

@@ -1,8 +1,11 @@
-// Where the comment of what the Explorer shows is read and written.
+// Where the comment of what the Explorer shows is read and written. It is stored when the designer
+// goes on.
 #pragma once
 
-#include <functional>
+#include <string>
 
+#include "data/assets/object_comments.h"
+#include "design/explorer/explorer_search.h"
 #include "toolbox/controls/text/styled_text_editor.h"
 #include "toolbox/views/areas/area_view.h"
 
@@ -10,25 +13,28 @@ namespace zv {
 
 class CommentArea final : public VPlugIn {
  public:
-  // `isLeft`: the user has left the text, which he may have changed.
-  CommentArea(const AreaPlace& place, std::function<void()> isLeft)
-      : VPlugIn(place), fIsLeft(std::move(isLeft)), fEditor(new VTeTextEditor(this)) {
-    SetContentView(fEditor);
-    SetActive(true);
-  }
+  explicit CommentArea(const AreaPlace& place);
 
-  VTeTextEditor& GetEditor() { return *fEditor; }
+  void Show(const FoundObject& object);  // what is being typed about the same one stays
+  void Store();
+  std::string Unsaved();
 
  protected:
-  void DeactivateArea() override {
-    VPlugIn::DeactivateArea();
-    fIsLeft();
-  }
-  void CloseArea() override { fIsLeft(); }
+  void DeactivateArea() override;
+  void CloseArea() override { Store(); }
 
  private:
-  const std::function<void()> fIsLeft;
+  // What it is about; id 0: this has none.
+  struct Subject {
+    CommentOf kind = CommentOf::kMethod;
+    int16_t id = 0;
+    bool operator==(const Subject&) const = default;
+  };
+  static Subject SubjectOf(const FoundObject& object);
+
   VTeTextEditor* const fEditor;
+  Subject fSubject;
+  StyledMacText fStored;
 };
 
 }  // namespace zv

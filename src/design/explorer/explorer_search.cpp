@@ -24,8 +24,13 @@ void ExplorerSearch::Find(std::string_view text, const std::vector<Counted<Desig
   HListClear(fRows);
   fFound.clear();
   const std::string folded = FoldForSearch(text);
-  for (const Counted<DesignList>& page : pages) AddNames(folded, *page);
+  const auto addNames = [&](bool areOfLanguage) {
+    for (const Counted<DesignList>& page : pages)
+      if ((page->kind >= DesignListKind::kCommands) == areOfLanguage) AddNames(folded, *page);
+  };
+  addNames(false);
   AddLines(text);
+  addNames(true);
 }
 
 const FoundObject* ExplorerSearch::ObjectOf(const HListItem& row) const {

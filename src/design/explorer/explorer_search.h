@@ -19,8 +19,8 @@ struct FoundObject {
 
 class ExplorerSearch {
  public:
-  // All objects whose names have the text, and all lines of methods. `pages`: where names are
-  // looked for, in the order in which they are shown.
+  // All objects whose names have the text, then all lines of methods, then commands and constants.
+  // `pages`: where names are looked for, in the order in which they are shown.
   void Find(std::string_view text, const std::vector<Counted<DesignList>>& pages);
 
   HList& Rows() { return fRows; }

@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "data/assets/object_comments.h"
 #include "data/assets/picture_library.h"
 #include "data/lists/choice_lists.h"
 #include "data/structure/tables.h"
@@ -21,14 +20,13 @@
 #include "design/explorer/comment_area.h"
 #include "design/explorer/explorer_search.h"
 #include "design/explorer/object_preview.h"
-#include "design/formeditor/tool_buttons.h"
 #include "design/methodeditor/method_preview.h"
 #include "design/methodeditor/method_properties.h"
 #include "design/toolkit/toolkit_window.h"
 #include "design/wizard/dialogs/new_form.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/runtime/form_events.h"
-#include "forms/runtime/entry/object_drag.h"
+#include "forms/model/runtime/form_object.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/base/clock.h"
@@ -53,8 +51,8 @@ namespace {
 constexpr OSType kExplorerKind = "EXPL"_4;
 constexpr char kFindField[] = "explo_find", kPageList[] = "explo_pages",
                kObjectList[] = "explo_lh_list", kTitle[] = "explo_title",
-               kPreview[] = "explo_preview", kComment[] = "explo_comment",
-               kPicture[] = "explo_picture", kMethod[] = "explo_me_editor";
+               kPreview[] = "explo_preview", kPicture[] = "explo_picture",
+               kMethod[] = "explo_me_editor";
 
 // In the order of the menu, whose items name them.
 constexpr DesignListKind kPages[] = {
@@ -66,13 +64,7 @@ constexpr int32_t kFormsPage = 2, kMethodsPage = 3;
 
 // 'STR#' 310.
 constexpr int16_t kTexts = 310;
-enum : int16_t {
-  kNewMethodName = 1,
-  kDeleteText = 3,
-  kDeleteUsedText = 4,
-  kCommentName = 5,
-  kChangedByText = 6
-};
+enum : int16_t { kNewMethodName = 1, kDeleteText = 3, kDeleteUsedText = 4, kChangedByText = 6 };
 
 // What can be renamed and deleted in the Explorer.
 bool IsNamedHere(const DesignItem& item) {
@@ -86,23 +78,6 @@ int16_t ToolKitPageOf(DesignKind kind) {
     case DesignKind::kMenuBar: return kMenusPage;
     case DesignKind::kPicture: return kPicturesPage;
     default: return 0;
-  }
-}
-
-// What a comment is about; id 0: this has none.
-struct CommentPlace {
-  CommentOf kind = CommentOf::kMethod;
-  int16_t id = 0;
-  bool operator==(const CommentPlace&) const = default;
-};
-CommentPlace PlaceOfComment(const FoundObject& object) {
-  if (object.code != 0) return {CommentOf::kMethod, object.code};
-  switch (object.item.kind) {
-    case DesignKind::kMethod: return {CommentOf::kMethod, object.item.id};
-    case DesignKind::kForm: return {CommentOf::kForm, object.item.id};
-    case DesignKind::kTable:
-      return {CommentOf::kTable, MakeFieldReference(object.item.table, 1).table};
-    default: return {};
   }
 }
 
@@ -134,10 +109,7 @@ OwnedHandle PictureOf(const FoundObject& object) {
 class Explorer final : public ADialZv {
  public:
   Explorer() : ADialZv("Explorer") { SetWindowType(kZoomableDocument); }
-  ~Explorer() override {
-    EndDialogAreas(Context());  // the comment is stored by this class
-    gExplorer = nullptr;
-  }
+  ~Explorer() override { gExplorer = nullptr; }
 
   static inline Explorer* gExplorer = nullptr;
 
@@ -150,6 +122,7 @@ class Explorer final : public ADialZv {
   void SearchFor(PView text);  // empty: the user types it
   std::unique_ptr<DataDrag> MakeDrag(int32_t row);
   void Follow();  // what has changed in the structure
+  CommentArea* Comment() { return static_cast<CommentArea*>(GetArea(kComment)); }
 
  protected:
   void InitObjects() override;
@@ -159,7 +132,7 @@ class Explorer final : public ADialZv {
     PStr<63> name;
     area.ToPString(name);
     if (!DialogNameEquals(PView(name), kComment)) return new MethodPreview(place);
-    return new CommentArea(place, [this] { StoreComment(); });
+    return new CommentArea(place);
   }
 
  private:
@@ -171,14 +144,13 @@ class Explorer final : public ADialZv {
   void ShowList(HList& list);
   void ShowSelection();
   void ShowTitle();
-  void ShowComment();
-  void StoreComment();
   void Open();
   FoundObject SelectedObject();
   std::vector<DesignItem> SelectedItems();
 
   void EditName(const DesignItem& item);
   void TakeName();  // that the user has typed
+  void ForgetName();
   void Delete();
   void UpdateButtons();
   void PressKey(const EventRecord& event);
@@ -190,9 +162,8 @@ class Explorer final : public ADialZv {
   PStr<255> fSearched;
   FoundObject fDescribed;  // in the preview
   PStr<255> fName;         // of that
+  bool fIsNameRefused = false;
   uint32_t fTitleShown = 0;
-  CommentPlace fCommentPlace;
-  StyledMacText fComment;  // as it is stored
   uint32_t fSeenChanges = gResourceChanges;
 };
 
@@ -286,7 +257,7 @@ void Explorer::ShowSelection() {
   ShowObject(kPreview, ObjectsBy::kVariable, picture == nullptr && !isMethod);
   ShowObject(kMethod, ObjectsBy::kVariable, isMethod);
   SetDialogPictureVariable(Context(), kPicture, std::move(picture));
-  ShowComment();
+  if (CommentArea* comment = Comment()) comment->Show(fDescribed);
 }
 
 // Others open and close it without changing anything.
@@ -305,33 +276,6 @@ bool Explorer::ShowMethod(const CodeOwner* owner) {
   return preview->ShowMethod(owner ? owner->code : fDescribed.item.id,
                              MakeFieldReference(owner ? owner->item.table : TableDefinition(), 0),
                              fDescribed.line);
-}
-
-// What is being typed stays.
-void Explorer::ShowComment() {
-  auto* const area = static_cast<CommentArea*>(GetArea(kComment));
-  const CommentPlace place = PlaceOfComment(fDescribed);
-  if (!area || (place == fCommentPlace && area->HasFocus())) return;
-  StoreComment();
-  const ObjectComment comment =
-      place.id != 0 ? LoadDesignComment(place.kind, place.id) : ObjectComment();
-  fCommentPlace = place;
-  area->GetEditor().SetText(comment.content);
-  area->GetEditor().SetReadOnly(place.id == 0 || !comment.isReadable);
-  fComment = area->GetEditor().GetText();
-}
-
-void Explorer::StoreComment() {
-  auto* const area = static_cast<CommentArea*>(GetArea(kComment));
-  if (!area || fCommentPlace.id == 0) return;
-  const StyledMacText text = area->GetEditor().GetText();
-  if (text == fComment) return;
-  const auto type = static_cast<ResType>(fCommentPlace.kind);
-  const std::string packed = PackDesignComment(text);
-  DesignChange change(GetIndexedString(kTexts, kCommentName));
-  if (change.Finish(packed.empty() ? change.Remove(type, fCommentPlace.id)
-                                   : change.Write(type, fCommentPlace.id, packed)))
-    fComment = text;
 }
 
 void Explorer::Open() {
@@ -354,7 +298,10 @@ void Explorer::Open() {
 
 int32_t Explorer::HandleHit(DialogHit& hit) {
   const bool isKey = Context().event && Context().event->what == kKeyDown;
-  if (hit.ended && isKey) hit.ended = false;  // the next keys would go to the user's records
+  if (hit.ended && isKey) {
+    hit.ended = false;  // the next keys would go to the user's records
+    if (IsSearching()) ShowPage(fPage);
+  }
   if (IsHitObject("explo_new")) New();
   if (IsHitObject("explo_open")) Open();
   if (IsHitObject("explo_rename")) EditName(SelectedObject().item);
@@ -409,7 +356,8 @@ void Explorer::TakeName() {
   const PStr<255> fault = item.kind == DesignKind::kMethod
                               ? FaultOfMethodName(name, item.id)
                               : FaultOfFormName(item.table, name, item.id);
-  if (!fault.IsEmpty()) {  // it stays open, with the reason beside it
+  fIsNameRefused = !fault.IsEmpty();
+  if (fIsNameRefused) {  // it stays open, with the reason beside it
     EditDialogListItem(Context(), kObjectList);
     return gDesignHost.ShowTipWindow(fault, HListGetRowRect(fShown, HListGetSelectedRow(fShown)));
   }
@@ -428,6 +376,16 @@ void Explorer::TakeName() {
 
 // --- Deleting ---
 
+// The user has given up a name that was refused.
+void Explorer::ForgetName() {
+  if (!fIsNameRefused || HListIsEditing(fShown)) return;
+  fIsNameRefused = false;
+  HListItem* row = fLists[size_t(fPage - 1)]->RowOf(fDescribed.item);
+  if (!row || IsSearching()) return;
+  HListSetItemText(fLists[size_t(fPage - 1)]->items, *row, fDescribed.item.name.View());
+  SetDialogNumVariable(Context(), kObjectList, AddrToRef(&fShown));
+}
+
 std::vector<DesignItem> Explorer::SelectedItems() {
   std::vector<DesignItem> items;
   for (int32_t row = 1; row <= HListGetRowCount(fShown); ++row) {
@@ -439,18 +397,33 @@ std::vector<DesignItem> Explorer::SelectedItems() {
   return items;
 }
 
+// Lines with the name as a text, unless another table stands in front of it.
+int32_t CountUsesOfForm(TableDefinition table, PView form) {
+  const std::string name = '"' + std::string(form) + '"', end = "];" + FoldForSearch(name),
+                    whole =
+                        FoldForSearch('[' + std::string(GetTableName(table->number).View())) + end;
+  int32_t uses = 0;
+  for (const CodePlace& place : FindInCode(name)) {
+    const std::string line = FoldForSearch(place.text);
+    uses += line.find(whole) != line.npos || line.find(end) == line.npos;
+  }
+  return uses;
+}
+
 void Explorer::Delete() {
   AskingForAll asking;
   const std::vector<DesignItem> items = SelectedItems();
   for (const DesignItem& item : items) {
-    const auto uses = static_cast<int32_t>(FindInCode(item.name.View(), SearchFor::kName).size());
+    const bool isForm = item.kind == DesignKind::kForm;
+    if (isForm && !MayDeleteForm(item.table, item.id)) break;
+    const int32_t uses = isForm ? CountUsesOfForm(item.table, item.name)
+                                : int32_t(FindInCode(item.name.View(), SearchFor::kName).size());
     VText question(GetIndexedString(kTexts, uses == 0 ? kDeleteText : kDeleteUsedText));
     question.SubstituteArgs({PView(item.name), uses});
     PStr<255> text;
     question.ToPString(text);
     if (!(items.size() > 1 ? asking.MayDo(text) : AlertOK(nullptr, text))) break;
-    std::ignore =
-        item.kind == DesignKind::kMethod ? DeleteMethod(item.id) : DeleteForm(item.table, item.id);
+    std::ignore = isForm ? DeleteForm(item.table, item.id) : DeleteMethod(item.id);
   }
 }
 
@@ -496,6 +469,7 @@ void Explorer::PressKey(const EventRecord& event) {
 
 void Explorer::Follow() {
   constexpr uint32_t kTitleHolds = 2 * kTicksPerSecond;
+  ForgetName();
   if (TickCount() - fTitleShown >= kTitleHolds && IsWindowActive(Window())) ShowTitle();
   if (fSeenChanges == gResourceChanges || HListIsEditing(fShown)) return;
   fSeenChanges = gResourceChanges;
@@ -590,12 +564,19 @@ void InstallExplorer() {
   AtDesignIdle([] {
     if (Explorer::gExplorer) Explorer::gExplorer->Follow();
   });
-  gDialogDrags.Make = [](VFormObject& object, int32_t row) {
-    if (auto tool = MakeToolDrag(object)) return tool;
-    const bool isIts = Explorer::gExplorer && object.GetRecord().name == kObjectList;
-    return isIts ? Explorer::gExplorer->MakeDrag(row) : MakeDesignDrag(object, row);
+  const auto unsaved = [] {
+    CommentArea* comment = Explorer::gExplorer ? Explorer::gExplorer->Comment() : nullptr;
+    return comment ? comment->Unsaved() : std::string();
   };
-  gDialogDrags.FindTarget = FindDesignRowTarget;
+  RegisterWaitingWork({.text = unsaved, .mayBeLost = [] { return true; }});
+  BeforeDesignEnds([] {
+    CommentArea* comment = Explorer::gExplorer ? Explorer::gExplorer->Comment() : nullptr;
+    if (comment) comment->Store();
+  });
+  RegisterDesignDrags([](VFormObject& object, int32_t row) {
+    const bool isIts = Explorer::gExplorer && object.GetRecord().name == kObjectList;
+    return isIts ? Explorer::gExplorer->MakeDrag(row) : nullptr;
+  });
 }
 
 }  // namespace zv

@@ -10,6 +10,7 @@
 #include "data/structure/form_reference.h"
 #include "design/common/design_change.h"
 #include "design/common/design_commands.h"
+#include "design/common/design_drag.h"
 #include "design/common/format_uses.h"
 #include "design/common/stored_forms.h"
 #include "design/formeditor/edit/object_methods.h"
@@ -416,6 +417,7 @@ LayoutEditor* FindFormEditor(int16_t form) {
 
 void InstallFormEditor() {
   RegisterEditor(kFormType, OpenFormEditor);
+  RegisterDesignDrags(MakeToolDrag);
   RegisterMoreProperties();
   InstallFormPreferences();
   InstallUserFormEditor();

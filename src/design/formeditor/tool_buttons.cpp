@@ -56,7 +56,7 @@ int16_t ToolOfButton(PView name) {
 
 }  // namespace
 
-std::unique_ptr<DataDrag> MakeToolDrag(VFormObject& object) {
+std::unique_ptr<DataDrag> MakeToolDrag(VFormObject& object, int32_t) {
   const int16_t tool = ToolOfButton(object.GetRecord().name);
   return tool ? std::make_unique<ToolDrag>(tool) : nullptr;
 }

@@ -18,7 +18,7 @@ class ToolDrag final : public DataDrag {
   explicit ToolDrag(int16_t itsTool) : tool(itsTool) {}
   const int16_t tool;
 };
-std::unique_ptr<DataDrag> MakeToolDrag(VFormObject& object);  // null: it is no such button
+std::unique_ptr<DataDrag> MakeToolDrag(VFormObject& object, int32_t row);  // null: no such button
 
 class ToolButtons {
  public:
