@@ -45,10 +45,9 @@ enum { kFieldCount = sizeof kFields / sizeof *kFields };
 /* Services of reports know them by numbers, and 522 answers its text in long1. */
 static enum Kind KindOf(const Field* field, int32_t selector) {
   if (selector == kZvRunReport && field->place == offsetof(HostCallBlock, long1)) return kHandle;
-  const int isOfReport =
-      selector == kZvMakeReport || selector == kZvOpenReport || selector == kZvDisposeOfReport ||
-      selector == kZvAddReportColumn || selector == kZvSetReportProperty ||
-      selector == kZvRunReport;
+  const int isOfReport = selector == kZvMakeReport || selector == kZvOpenReport ||
+                         selector == kZvDisposeOfReport || selector == kZvAddReportColumn ||
+                         selector == kZvSetReportProperty || selector == kZvRunReport;
   return isOfReport && field->place == offsetof(HostCallBlock, handle) ? kNumber : field->kind;
 }
 
@@ -99,8 +98,7 @@ static void FillAll(HostCallBlock* block, int32_t selector, const char* request)
   }
 }
 
-static int Show(HostCallBlock* block, const Field* field, enum Kind kind, char* text,
-                size_t room) {
+static int Show(HostCallBlock* block, const Field* field, enum Kind kind, char* text, size_t room) {
   const void* place = At(block, field);
   const char* name = field->name;
   switch (kind) {
@@ -128,6 +126,24 @@ static int HasChanged(const HostCallBlock* before, const HostCallBlock* after, c
   return memcmp(first, second, size) != 0;
 }
 
+/* Answers the length of the text. */
+static size_t ShowChanges(const HostCallBlock* before, HostCallBlock* after, int32_t selector,
+                          char* text, size_t room) {
+  size_t used = 0;
+  for (int i = 0; i < kFieldCount && used < room; ++i)
+    if (HasChanged(before, after, &kFields[i]))
+      used +=
+          (size_t)Show(after, &kFields[i], KindOf(&kFields[i], selector), text + used, room - used);
+  if (used >= room) used = room - 1;
+  return used > 0 ? used - 1 : 0; /* the last blank */
+}
+
+static size_t ShowForms(const HostCallBlock* block, char* text, size_t room) {
+  char wanted[81] = {0};
+  memcpy(wanted, &block->name[1], block->name[0]);
+  return TakeForms(block->handle, wanted, text, room);
+}
+
 void AskProgram(ZvHostCall host, int32_t selector, const ZvText* request, ZvText* answer) {
   char text[1024] = {0}, changes[2048];
   const size_t length =
@@ -135,16 +151,13 @@ void AskProgram(ZvHostCall host, int32_t selector, const ZvText* request, ZvText
   if (request->characters) memcpy(text, *request->characters, length);
   HostCallBlock before = {0};
   FillAll(&before, selector, text);
+  if (selector == kZvCreateStructureFile) before.handle = (intptr_t)before.text; /* its path */
   HostCallBlock block = before;
   host((int16_t)-selector, &block);
 
-  size_t used = 0;
-  for (int i = 0; i < kFieldCount && used < sizeof changes; ++i)
-    if (HasChanged(&before, &block, &kFields[i]))
-      used += (size_t)Show(&block, &kFields[i], KindOf(&kFields[i], selector), changes + used,
-                           sizeof changes - used);
-  if (used >= sizeof changes) used = sizeof changes - 1;
-  if (used > 0) --used; /* the last blank */
+  const size_t used = selector == kZvDescribeForms
+                          ? ShowForms(&block, changes, sizeof changes)
+                          : ShowChanges(&before, &block, selector, changes, sizeof changes);
   answer->characters = (ZvHandle)HandleWith(changes, used);
   answer->length = answer->characters ? (int16_t)used : 0;
 }

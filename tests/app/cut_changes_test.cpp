@@ -36,9 +36,10 @@ void StoreFormWithNewMethod(TableDefinition table, int16_t form) {
 }
 
 void WorkAsDesigner() {
-  int16_t code = 0, number = 0;
+  int16_t code = 0, caller = 0, number = 0;
   ASSERT_TRUE(CreateMethodFromText("Twice", "$0:=$1*2", code));
-  ASSERT_TRUE(RenameMethod(code, "Double"));
+  ASSERT_TRUE(CreateMethodFromText("Four times", "$0:=Twice(Twice($1))", caller));
+  ASSERT_TRUE(RenameMethod(code, "Double", MethodCalls::kFollow));
   ASSERT_TRUE(DeleteMethod(code));
   const TableDefinition table = GetTable(1);
   const int16_t form = CreateEmptyForm(table, "New");

@@ -1,5 +1,7 @@
 #include "users/login.h"
 
+#include <filesystem>
+
 #include "data/records/current_record.h"
 #include "forms/runtime/userenv/user_environment.h"
 #include "lang/interp/process/task_user.h"
@@ -9,6 +11,7 @@
 #include "tests/app/program_fixture.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/lang/interp/run/test_methods.h"
+#include "tests/support/test_places.h"
 #include "users/access/access_tests.h"
 #include "users/access/security_token.h"
 
@@ -215,6 +218,25 @@ TEST_F(LoginTest, KeepsMethodsWithinTheUsersRights) {
     EXPECT_TRUE(IsCurrentUserDesigner());
   });
   EXPECT_TRUE(gOpened);
+}
+
+// The sample module says three things, then it gives up.
+TEST_F(LoginTest, LeavesItToAPasswordModule) {
+  const std::string place = TestHomeFolder() + "/.config/Zv";
+  std::filesystem::create_directories(place);
+  std::filesystem::copy_file(TestModuleFolder() + "/Keywarden.ppc", place + "/Keywarden.ppc");
+  for (const char* roundsAndUser : {"0,3", "2,3"}) {
+    const ServerProcess server(kWithPasswords, {"--identify", roundsAndUser});
+    RunApplication(server, [] {
+      EXPECT_EQ(GetCurrentUserId(), 3);
+      EXPECT_FALSE(IsCurrentUserDesigner());
+    });
+    EXPECT_TRUE(gOpened) << roundsAndUser;
+    EXPECT_TRUE(gTestDialogs.shown.empty());
+  }
+  const ServerProcess server(kWithPasswords, {"--identify", "3,3"});
+  RunApplication(server, [] {});
+  EXPECT_FALSE(gOpened);
 }
 
 }  // namespace

@@ -62,6 +62,43 @@ Save record([Companies])
     EXPECT_NE(dump.find(part), dump.npos) << part;
 }
 
+// A file of its own, with two related tables; and what the program says of a form.
+TEST(PluginServices, BuildStructuresAndDescribeForms) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/try.txt") << R"(
+vFile:=Sample_Ask(346;"text=Out:Built")
+vFile:=Subtext(vFile;1;Position(" ";vFile))
+vDone:=Sample_Ask(349;vFile+" text=Firms flag2=1")
+vDone:=Sample_Ask(349;vFile+" text=Projects flag2=1")
+vDone:=Sample_Ask(350;vFile+" text=ID long1=1 long2=9")
+vDone:=Sample_Ask(350;vFile+" text=Firm long1=2 long2=9")
+vDone:=Sample_Ask(351;vFile+" long1=2 long2=1 long3=1 long4=1")
+vDone:=Sample_Ask(348;vFile)
+Query([Companies];[Companies]ID;=;100)
+[Companies]Notes:=Sample_Ask(601;"long1=1 name=Entry")
+Save record([Companies])
+)";
+  database.insert(database.find("method \"Report\""), "method \"ATry\" from methods/try.txt\n");
+  ServerProcess server(database + "\nplugin \"SamplePlug.bundle\" from sample.pack\n");
+  setenv("ZV_VOLUMES", ("Out=" + TestHomeFolder()).c_str(), 1);
+  ExpectCleanRun(server, R"(
+    idle 60
+    click obj "bOk"
+    wait "Companies: 120 of 120"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ATry"
+    click obj "bex"
+    idle 60
+    key cmd+q
+)");
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* part :
+       {"Entry; ", "; Name 118,53 222x20", "; bReport ", "; bSheet ", "Output form([Companies];"})
+    EXPECT_NE(dump.find(part), dump.npos) << part;
+}
+
 TEST(PluginServices, ANewTableShowsInTheListOfTables) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/methods/try.txt") << R"(
