@@ -22,7 +22,8 @@ namespace zv {
 
 class DatabaseClient {
  public:
-  explicit DatabaseClient(const char* source) : fServer(source) {
+  explicit DatabaseClient(std::string_view source, const char* formcomp = nullptr)
+      : fServer(source, formcomp) {
     HostStart({.headless = true});
     InstallTcpComponent();
     InstallRequestLink();
