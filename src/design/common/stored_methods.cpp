@@ -7,6 +7,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_document.h"
 #include "design/common/name_search.h"
+#include "design/common/object_uses.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/published_arguments.h"
 #include "lang/tokens/token_stream.h"
@@ -107,7 +108,7 @@ bool RenameCallsInLine(Handle tokens, PView before, PView name) {
 
 MethodCalls AskForCalls(PView method) {
   constexpr int16_t kTexts = 310, kRenameCallsText = 2;
-  const auto calls = static_cast<int32_t>(FindInCode(method, SearchFor::kName).size());
+  const int32_t calls = CountCalls(method);
   const bool follow = calls > 0 && AlertFormat(nullptr, kTexts, kRenameCallsText, {calls});
   return follow ? MethodCalls::kFollow : MethodCalls::kStay;
 }

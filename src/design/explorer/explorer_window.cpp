@@ -13,7 +13,7 @@
 #include "design/common/design_drag.h"
 #include "design/common/design_lists.h"
 #include "design/common/design_process.h"
-#include "design/common/name_search.h"
+#include "design/common/object_uses.h"
 #include "design/common/search_history.h"
 #include "design/common/stored_forms.h"
 #include "design/common/stored_methods.h"
@@ -52,7 +52,7 @@ constexpr OSType kExplorerKind = "EXPL"_4;
 constexpr char kFindField[] = "explo_find", kPageList[] = "explo_pages",
                kObjectList[] = "explo_lh_list", kTitle[] = "explo_title",
                kPreview[] = "explo_preview", kPicture[] = "explo_picture",
-               kMethod[] = "explo_me_editor";
+               kComment[] = "explo_comment", kMethod[] = "explo_me_editor";
 
 // In the order of the menu, whose items name them.
 constexpr DesignListKind kPages[] = {
@@ -154,6 +154,7 @@ class Explorer final : public ADialZv {
   void Delete();
   void UpdateButtons();
   void PressKey(const EventRecord& event);
+  bool GoToFound(const EventRecord& event);
 
   HList fPages, fShown;
   std::vector<Counted<DesignList>> fLists;  // by page
@@ -397,27 +398,14 @@ std::vector<DesignItem> Explorer::SelectedItems() {
   return items;
 }
 
-// Lines with the name as a text, unless another table stands in front of it.
-int32_t CountUsesOfForm(TableDefinition table, PView form) {
-  const std::string name = '"' + std::string(form) + '"', end = "];" + FoldForSearch(name),
-                    whole =
-                        FoldForSearch('[' + std::string(GetTableName(table->number).View())) + end;
-  int32_t uses = 0;
-  for (const CodePlace& place : FindInCode(name)) {
-    const std::string line = FoldForSearch(place.text);
-    uses += line.find(whole) != line.npos || line.find(end) == line.npos;
-  }
-  return uses;
-}
-
 void Explorer::Delete() {
   AskingForAll asking;
   const std::vector<DesignItem> items = SelectedItems();
   for (const DesignItem& item : items) {
     const bool isForm = item.kind == DesignKind::kForm;
     if (isForm && !MayDeleteForm(item.table, item.id)) break;
-    const int32_t uses = isForm ? CountUsesOfForm(item.table, item.name)
-                                : int32_t(FindInCode(item.name.View(), SearchFor::kName).size());
+    const int32_t uses =
+        isForm ? CountUsesOfForm(item.table, item.name) : CountUsesOfMethod(item.name);
     VText question(GetIndexedString(kTexts, uses == 0 ? kDeleteText : kDeleteUsedText));
     question.SubstituteArgs({PView(item.name), uses});
     PStr<255> text;
@@ -443,6 +431,7 @@ void Explorer::UpdateButtons() {
 
 void Explorer::HandleDialogEvent(PView object, int32_t event) {
   if (DialogNameEquals(object, kFindField)) {
+    if (event == kEventBeforeKey && Context().event && GoToFound(*Context().event)) return;
     PStr<255> text;
     GetEditedText(kFindField, text);
     return Search(PView(text));
@@ -456,6 +445,19 @@ void Explorer::HandleDialogEvent(PView object, int32_t event) {
   if (event == kEventDoubleClick) Open();
   if (event == kEventDataChange) TakeName();
   if (event == kEventBeforeKey && Context().event) PressKey(*Context().event);
+}
+
+// Down leads from what is typed to what was found.
+bool Explorer::GoToFound(const EventRecord& event) {
+  const bool leads = static_cast<uint8_t>(event.message) == kDownArrowCharacter;
+  HListItem* first = leads && IsSearching() ? HListGetRowItem(&fShown, 1) : nullptr;
+  if (!first) return false;
+  HListSelectNothing(fShown);
+  HListSelectItem(fShown, *first);
+  SetDialogNumVariable(Context(), kObjectList, AddrToRef(&fShown));
+  ShowSelection();
+  GotoDialogObject(Context(), kObjectList);
+  return true;
 }
 
 void Explorer::PressKey(const EventRecord& event) {

@@ -55,6 +55,33 @@ Line LineBetween(const Box& from, const Box& to) {
   return {from.right, to.right, std::max(from.right, to.right) + kChannel};
 }
 
+// Of the line of a relation, from row to row.
+struct Path {
+  Line line;
+  int32_t startRow, endRow;
+
+  int64_t Length() const {
+    return std::abs(line.channel - line.start) + std::abs(endRow - startRow) +
+           std::abs(line.end - line.channel);
+  }
+  int64_t OverlapWith(const Box& box) const {
+    return zv::OverlapWith(line.start, startRow, line.channel, startRow, box) +
+           zv::OverlapWith(line.channel, startRow, line.channel, endRow, box) +
+           zv::OverlapWith(line.channel, endRow, line.end, endRow, box);
+  }
+};
+
+// None: it leads from a field to itself.
+std::optional<Path> PathOf(const std::vector<TableNode>& nodes, size_t source,
+                           const TableNode::Relation& relation) {
+  const TableNode &from = nodes[source], &to = nodes[relation.target];
+  const bool isLoop = source == relation.target;
+  if (isLoop && relation.field == relation.targetField) return std::nullopt;
+  return Path{
+      isLoop ? Line{from.x, from.x, from.x - kChannel} : LineBetween(BoxOf(from), BoxOf(to)),
+      RowOf(from, relation.field), RowOf(to, relation.targetField)};
+}
+
 void LinkTableNodes(std::vector<TableNode>& nodes, size_t from, size_t to) {
   const auto add = [&](size_t node, size_t neighbour) {
     std::vector<size_t>& known = nodes[node].neighbours;
@@ -110,18 +137,22 @@ class Layout {
         placed.neighbours, [&](size_t other) { return fNodes[other].isPlaced; });
     hasPlacedNeighbour ? PlaceBesideNeighbours(node) : PlaceAnywhere(placed);
     placed.isPlaced = true;
-    if (!fGoOn(++fPlaced)) return false;
+    fPlaced.push_back({BoxOf(placed), node});
+    if (!fGoOn(fPlaced.size())) return false;
     return PlaceInOrder(placed.neighbours);
   }
 
   bool IsFree(const TableNode& node, Place at) const {
     if (at.x < 0 || at.y < 0 || at.x + node.width > fSide || at.y + node.height > fSide)
       return false;
-    return std::ranges::none_of(fNodes, [&](const TableNode& other) {
-      const Box box = BoxOf(other);
-      return other.isPlaced && at.x - kGap <= box.right && at.x + node.width + kGap >= box.left &&
-             at.y - kGap <= box.bottom && at.y + node.height + kGap >= box.top;
-    });
+    const auto isInTheWay = [&](const PlacedBox& other) {
+      return at.x - kGap <= other.box.right && at.x + node.width + kGap >= other.box.left &&
+             at.y - kGap <= other.box.bottom && at.y + node.height + kGap >= other.box.top;
+    };
+    // Mostly the same box as at the last place.
+    if (fObstacle < fPlaced.size() && isInTheWay(fPlaced[fObstacle])) return false;
+    fObstacle = static_cast<size_t>(std::ranges::find_if(fPlaced, isInTheWay) - fPlaced.begin());
+    return fObstacle == fPlaced.size();
   }
 
   // From the middle outwards, until `visit` answers true.
@@ -163,17 +194,25 @@ class Layout {
     TableNode& node = fNodes[number];
     const auto lines = LinesOf(number);
     std::optional<std::pair<LineCost, Place>> best;
+    std::vector<std::pair<Path, const std::pair<size_t, TableNode::Relation>*>> paths;
     const auto tryPlace = [&](Place at) {
-      if (!IsFree(node, at)) return false;
       node.x = at.x;
       node.y = at.y;
       LineCost cost;
-      for (const auto& [source, relation] : lines) {
-        const LineCost line = RelationLineCost(fNodes, source, relation);
-        cost.overlap += line.overlap;
-        cost.length += line.length;
-        if (best && cost >= best->first) return false;  // the rest only adds to it
-      }
+      paths.clear();
+      for (const auto& line : lines)
+        if (const auto path = PathOf(fNodes, line.first, line.second)) {
+          cost.length += path->Length();
+          paths.emplace_back(*path, &line);
+        }
+      // What costs least is tested first: overlaps only add to it.
+      if ((best && cost >= best->first) || !IsFree(node, at)) return false;
+      for (const auto& [path, line] : paths)
+        for (const PlacedBox& other : fPlaced) {
+          if (other.node == line->first || other.node == line->second.target) continue;
+          cost.overlap += path.OverlapWith(other.box);
+          if (best && cost >= best->first) return false;
+        }
       best = {cost, at};
       return false;
     };
@@ -208,7 +247,12 @@ class Layout {
   std::vector<TableNode>& fNodes;
   const std::function<bool(size_t)>& fGoOn;
   const int32_t fSide;
-  size_t fPlaced = 0;
+  struct PlacedBox {
+    Box box;
+    size_t node;
+  };
+  std::vector<PlacedBox> fPlaced;
+  mutable size_t fObstacle = 0;  // among them
 };
 
 }  // namespace
@@ -219,21 +263,12 @@ int32_t SegmentOverlap(int32_t x1, int32_t y1, int32_t x2, int32_t y2, const Rec
 
 LineCost RelationLineCost(const std::vector<TableNode>& nodes, size_t source,
                           const TableNode::Relation& relation) {
-  const TableNode &from = nodes[source], &to = nodes[relation.target];
-  const bool isLoop = source == relation.target;
-  if (isLoop && relation.field == relation.targetField) return {};
-  const int32_t startRow = RowOf(from, relation.field), endRow = RowOf(to, relation.targetField);
-  const Line line =
-      isLoop ? Line{from.x, from.x, from.x - kChannel} : LineBetween(BoxOf(from), BoxOf(to));
-  LineCost cost{.length = std::abs(line.channel - line.start) + std::abs(endRow - startRow) +
-                          std::abs(line.end - line.channel)};
-  for (const TableNode& other : nodes) {
-    if (!other.isPlaced || &other == &from || &other == &to) continue;
-    const Box box = BoxOf(other);
-    cost.overlap += OverlapWith(line.start, startRow, line.channel, startRow, box) +
-                    OverlapWith(line.channel, startRow, line.channel, endRow, box) +
-                    OverlapWith(line.channel, endRow, line.end, endRow, box);
-  }
+  const std::optional<Path> path = PathOf(nodes, source, relation);
+  if (!path) return {};
+  LineCost cost{.length = path->Length()};
+  for (size_t other = 0; other < nodes.size(); ++other)
+    if (nodes[other].isPlaced && other != source && other != relation.target)
+      cost.overlap += path->OverlapWith(BoxOf(nodes[other]));
   return cost;
 }
 
