@@ -5,6 +5,7 @@
 
 #include "design/common/design_change.h"
 #include "design/common/design_document.h"
+#include "design/common/edited_area.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "shell/application_menus.h"
 #include "shell/common_commands.h"
@@ -29,7 +30,9 @@ DialogContext* FrontDialog() { return FindDialogContextOfWindow(GetFrontProcessD
 // What is being typed can be edited, too.
 bool IsForText(int32_t command, DialogContext* dialog) {
   const bool isEditing = command >= kUndoDesignCommand && command <= kSelectAllDesignCommand;
-  return isEditing && dialog && dialog->form && !dialog->form->GetEditedVariable().IsEmpty();
+  return isEditing && dialog && dialog->form &&
+         (!dialog->form->GetEditedVariable().IsEmpty() ||
+          dialog->form->GetWindow() == gEditedAreaWindow);
 }
 
 // Commands that nobody has registered are hidden unless the document in front has them; those of

@@ -2,6 +2,7 @@
 
 #include "data/structure/tables.h"
 #include "design/common/design_change.h"
+#include "design/common/edited_area.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -12,8 +13,19 @@ CommentArea::CommentArea(const AreaPlace& place)
   SetActive(true);
 }
 
+void CommentArea::ActivateArea() {
+  VPlugIn::ActivateArea();
+  gEditedAreaWindow = GetWindowRef();
+}
+
 void CommentArea::DeactivateArea() {
   VPlugIn::DeactivateArea();
+  gEditedAreaWindow = nullptr;
+  Store();
+}
+
+void CommentArea::CloseArea() {
+  gEditedAreaWindow = nullptr;
   Store();
 }
 

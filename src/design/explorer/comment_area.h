@@ -20,8 +20,9 @@ class CommentArea final : public VPlugIn {
   std::string Unsaved();
 
  protected:
+  void ActivateArea() override;
   void DeactivateArea() override;
-  void CloseArea() override { Store(); }
+  void CloseArea() override;
 
  private:
   // What it is about; id 0: this has none.
