@@ -6,6 +6,7 @@
 #include <future>
 #include <string>
 #include <thread>
+#include <utility>
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
@@ -41,11 +42,17 @@ class TwoFormEditorsTest : public testing::Test {
           }));
     });
     wait(isOpen);
-    ExpectCleanRun(RunClientWithPause(
-        server, kOpenSheet + "png held.png\npause\n" + second + "\nkey cmd+q\n", [&](pid_t) {
-          goesOn.set_value();
-          other.join();
-        }));
+    bool isOver = false;
+    const auto letFirstGoOn = [&] {
+      if (std::exchange(isOver, true)) return;
+      goesOn.set_value();
+      other.join();
+    };
+    const ClientRun run =
+        RunClientWithPause(server, kOpenSheet + "png held.png\npause\n" + second + "\nkey cmd+q\n",
+                           [&](pid_t) { letFirstGoOn(); });
+    letFirstGoOn();
+    ExpectCleanRun(run);
     server.Stop();
   }
 

@@ -22,7 +22,6 @@
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
 #include "resources/formeditor/menus.h"
-#include "shell/design_windows.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/colours.h"
@@ -227,9 +226,7 @@ void EditorArea::ShowContextMenu(VClic& click) {
     const int32_t under = ColumnAt(*box, point.h);
     if (std::ranges::find(selected, under) == selected.end()) GetEditor().SelectColumn(under);
   }
-  // The menu holds up all drawing, and is about what has just been selected.
-  if (const WindowRef window = GetWindowRef())
-    SendWindowEvent(window, {.what = kUpdateEvent, .message = reinterpret_cast<intptr_t>(window)});
+  GetCanvas().Refresh(Redraw::kNow);  // the menu is about what has just been selected
   Point mouse;
   GetGlobalMouse(&mouse);
   PopUpFormMenu(fTarget, GetEditor(), mouse);

@@ -11,6 +11,7 @@
 #include "design/common/design_change.h"
 #include "design/common/design_commands.h"
 #include "design/common/design_drag.h"
+#include "design/common/design_process.h"
 #include "design/common/format_uses.h"
 #include "design/common/stored_forms.h"
 #include "design/formeditor/edit/object_methods.h"
@@ -18,6 +19,7 @@
 #include "design/formeditor/form_printing.h"
 #include "design/formeditor/form_storage.h"
 #include "design/formeditor/layer_palette.h"
+#include "design/formeditor/look_menus.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "design/formeditor/properties/property_panel.h"
 #include "design/formeditor/tool_buttons.h"
@@ -30,6 +32,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/base/text_memory.h"
+#include "platform/ui/sound.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/formeditor/menus.h"
 #include "shell/design_windows.h"
@@ -80,6 +83,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   }
 
   LayoutEditor& GetEditor() { return fEditor; }
+  void FillMenus() const { FillLookMenus(fEditor, fPanel); }
 
   // --- The document ---
 
@@ -89,6 +93,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   bool Close(bool saves) override;
   bool DoCommand(int32_t command) override;
   std::optional<CommandState> GetCommandState(int32_t command) override;
+  bool TakeShortcut(const EventRecord& event) override;
   void StoredObjectChanged(ResourceChange change) override;
   void RenameFormat(PView before, PView now) override;
   void Reveal(const ObjectPlace& place) override;
@@ -258,7 +263,10 @@ bool FormEditorWindow::DoCommand(int32_t command) {
       Area()->EndTyping();
       PrintDesign(fEditor, Area()->GetDisplay(), GetWindow());
       break;
-    default: return DoFormCommand(*Area(), command);
+    default:
+      if (DoFormCommand(*Area(), command)) return true;
+      Area()->EndTyping();
+      return DoLookCommand(fEditor, fPanel, command);
   }
   return true;
 }
@@ -275,8 +283,22 @@ std::optional<CommandState> FormEditorWindow::GetCommandState(int32_t command) {
       const bool isOn = Area()->GetTool() == kEntryOrderTool;
       return CommandState{.mark = isOn ? CommandState::kMarked : CommandState::kUnmarked};
     }
-    default: return GetFormCommandState(*Area(), command);
+    default:
+      if (auto known = GetFormCommandState(*Area(), command)) return known;
+      return GetLookCommandState(fEditor, fPanel, command);
   }
+}
+
+// With Command a digit chooses the appearance, and the space bar with Shift the first property.
+bool FormEditorWindow::TakeShortcut(const EventRecord& event) {
+  constexpr uint16_t kKeys = kCommandModifier | kShiftModifier | kOptionModifier | kControlModifier;
+  const uint16_t keys = event.modifiers & kKeys;
+  const char key = static_cast<char>(event.message & 0xFF);
+  if (keys == (kCommandModifier | kShiftModifier) && key == ' ')
+    return DoCommand(kShowPropertiesCommand);
+  if (keys != kCommandModifier || key < '0' || key > '5') return false;
+  if (!fEditor.IsEditable() || !SetAppearance(fPanel, key - '0')) SysBeep(1);
+  return true;
 }
 
 void FormEditorWindow::ToggleEntryOrder() {
@@ -422,6 +444,9 @@ void InstallFormEditor() {
   InstallFormPreferences();
   InstallUserFormEditor();
   InstallUnsavedForms();
+  AtDesignIdle([] {
+    if (const auto* window = dynamic_cast<FormEditorWindow*>(FrontDocument())) window->FillMenus();
+  });
   AtProcessEnd(kEndPrintJobStep, [](ProcessNumber process) {
     if (GetProcessKind(process) != kDesignProcess) return;
     ForEachDocument([](DesignDocument& document) {

@@ -16,6 +16,7 @@
 #include "forms/model/layout/object_properties.h"
 #include "forms/model/records/form_lookup.h"
 #include "lang/interp/process/method_lookup.h"
+#include "platform/draw/fonts.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/text_compare.h"
@@ -267,6 +268,26 @@ PropertyFault SetLanguage(LayoutObject& object, const PropertyValue& value, Tabl
   return PropertyFault::kNone;
 }
 
+const TextLook* LookOf(const LayoutObject& object) {
+  if (const auto* text = As<StaticTextObject>(object)) return &text->textLook;
+  const auto* control = As<EditableObject>(object);
+  return control ? &control->text : nullptr;
+}
+
+template <uint8_t face>
+constexpr ObjectProperty RareFace(int16_t number) {
+  return {number, PropertyForm::kSwitch,
+          [](const LayoutObject& object, TableDefinition) -> Value {
+            const TextLook* look = LookOf(object);
+            return look ? Value((look->face & face) != 0) : Value();
+          },
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+            uint8_t& own = const_cast<TextLook*>(LookOf(object))->face;
+            own = static_cast<uint8_t>(NumberOf(value) ? own | face : own & ~face);
+            return PropertyFault::kNone;
+          }};
+}
+
 // Of a hierarchical list.
 const VarObject* AsList(const LayoutObject& object) {
   const auto* control = As<VarObject>(object);
@@ -274,6 +295,8 @@ const VarObject* AsList(const LayoutObject& object) {
 }
 
 constexpr ObjectProperty kProperties[] = {
+    RareFace<kFaceOutline>(kOutlineProperty),
+    RareFace<kFaceShadow>(kShadowProperty),
     Limit<&DisplayAttributes::minimum>(kMinimumProperty),
     Limit<&DisplayAttributes::maximum>(kMaximumProperty),
     ListOfChoices<&DisplayAttributes::choiceList>(kChoiceListProperty),

@@ -30,6 +30,8 @@ enum MorePropertyNumber : int16_t {
   kPlaceForUsersProperty = 472,
   kLookForUsersProperty = 473,
   kLanguageProperty = 283,
+  kOutlineProperty = 20008,  // these two are this editor's own
+  kShadowProperty = 20016,
 };
 // One of the last three. Also where nobody has chosen any: then all are meant.
 bool MayUsersChange(const LayoutObject& object, int16_t property);

@@ -86,6 +86,8 @@ const std::vector<Theme>& Themes() {
         {kBoldProperty, 21, kSwitchChoices},
         {kItalicProperty, 22, kSwitchChoices},
         {kUnderlineProperty, 23, kSwitchChoices},
+        {kOutlineProperty, 180, kSwitchChoices},
+        {kShadowProperty, 181, kSwitchChoices},
         {kAlignmentProperty, 24, kAlignmentChoices},
         {kForeColourProperty, 25},
         {kBackColourProperty, 26},

@@ -19,13 +19,15 @@ constexpr char kList[] = "listProps", kNames[] = "property", kValues[] = "settin
 // By their titles, in all windows.
 std::set<std::string> gFoldedThemes;
 
-// Leaves of folded themes the titles.
-void FoldThemes(std::vector<PropertyRow>& rows) {
+// Of folded themes the titles.
+std::vector<const PropertyRow*> UnfoldedRows(const std::vector<PropertyRow>& rows) {
+  std::vector<const PropertyRow*> shown;
   bool isFolded = false;
-  std::erase_if(rows, [&](const PropertyRow& row) {
+  for (const PropertyRow& row : rows) {
     if (!row.set) isFolded = gFoldedThemes.contains(row.name);
-    return row.set && isFolded;
-  });
+    if (!row.set || !isFolded) shown.push_back(&row);
+  }
+  return shown;
 }
 
 std::string ShownName(const PropertyRow& row) {
@@ -34,10 +36,11 @@ std::string ShownName(const PropertyRow& row) {
   return gFoldedThemes.contains(row.name) ? row.name + kMore : row.name;
 }
 
-const PropertyRow* FindRow(const std::vector<PropertyRow>& rows, const std::string& name) {
-  const auto row = std::ranges::find_if(
-      rows, [&](const PropertyRow& candidate) { return candidate.set && candidate.name == name; });
-  return row == rows.end() ? nullptr : &*row;
+const PropertyRow* FindRow(const std::vector<const PropertyRow*>& rows, const std::string& name) {
+  const auto row = std::ranges::find_if(rows, [&](const PropertyRow* candidate) {
+    return candidate->set && candidate->name == name;
+  });
+  return row == rows.end() ? nullptr : *row;
 }
 
 }  // namespace
@@ -47,7 +50,7 @@ void PropertyPanel::Show() {
     const StProcessVariables database;  // whose tables, lists and pictures are offered
     fRows = ListProperties(fEditor);
   }
-  FoldThemes(fRows);
+  fShown = UnfoldedRows(fRows);
   ShowRows();
   ShowObjects();
   ShowValue();
@@ -58,14 +61,16 @@ void PropertyPanel::ShowRows() {
   InitTextArrayValue(names);
   InitTextArrayValue(values);
   InitBooleanArrayValue(marks);
-  const PropertyRow* chosen = FindRow(fRows, fChosen);
-  for (const PropertyRow& row : fRows) {
-    AppendTextArrayElement(names, ShownName(row));
-    AppendTextArrayElement(values, row.text);
-    AppendBooleanArrayElement(marks, &row == chosen);
+  const PropertyRow* chosen = FindRow(fShown, fChosen);
+  int32_t number = 0, current = 0;
+  for (const PropertyRow* row : fShown) {
+    AppendTextArrayElement(names, ShownName(*row));
+    AppendTextArrayElement(values, row->text);
+    AppendBooleanArrayElement(marks, row == chosen);
+    ++number;
+    if (row == chosen) current = number;
   }
-  names.array.current = values.array.current =
-      chosen ? static_cast<int32_t>(chosen - fRows.data()) + 1 : 0;
+  names.array.current = values.array.current = current;
   DefineDialogVariable(fDialog, kNames, std::move(names), true);
   DefineDialogVariable(fDialog, kValues, std::move(values), true);
   DefineDialogVariable(fDialog, kList, std::move(marks), true);
@@ -100,7 +105,7 @@ void PropertyPanel::SelectObject(int32_t choice) {
 }
 
 void PropertyPanel::ShowValue() {
-  const PropertyRow* row = FindRow(fRows, fChosen);
+  const PropertyRow* row = FindRow(fShown, fChosen);
   OwnedValue value;
   InitTextArrayValue(value);
   if (row) {
@@ -111,16 +116,29 @@ void PropertyPanel::ShowValue() {
   EnableDialogVariableObjects(fDialog, kValue, row && fEditor.IsEditable());
 }
 
+// With Command all of them become like this one.
+void PropertyPanel::FoldTheme(const std::string& theme) {
+  const bool isFolded = gFoldedThemes.contains(theme);
+  const bool isForAll = fDialog.event && (fDialog.event->modifiers & kCommandModifier) != 0;
+  for (const PropertyRow& row : fRows) {
+    if (row.set || (!isForAll && row.name != theme)) continue;
+    if (isFolded)
+      gFoldedThemes.erase(row.name);
+    else
+      gFoldedThemes.insert(row.name);
+  }
+}
+
 void PropertyPanel::ChooseRow(bool entersValue) {
-  const int32_t row = GetDialogNumVariable(fDialog, kNames);
-  const bool isProperty =
-      row >= 1 && row <= static_cast<int32_t>(fRows.size()) && fRows[row - 1].set;
-  if (entersValue && !isProperty && row >= 1 && row <= static_cast<int32_t>(fRows.size())) {
-    const std::string theme = fRows[row - 1].name;
-    if (gFoldedThemes.erase(theme) == 0) gFoldedThemes.insert(theme);
+  const int32_t number = GetDialogNumVariable(fDialog, kNames);
+  const bool isRow = number >= 1 && number <= static_cast<int32_t>(fShown.size());
+  const PropertyRow* row = isRow ? fShown[static_cast<size_t>(number - 1)] : nullptr;
+  const bool isProperty = row && row->set;
+  if (entersValue && row && !isProperty) {
+    FoldTheme(row->name);
     return Show();
   }
-  fChosen = isProperty ? fRows[row - 1].name : std::string();
+  fChosen = isProperty ? row->name : std::string();
   fRefused.clear();
   ShowValue();
   if (isProperty && entersValue && fEditor.IsEditable()) GotoDialogObject(fDialog, kValue);
@@ -129,18 +147,30 @@ void PropertyPanel::ChooseRow(bool entersValue) {
 void PropertyPanel::EnterFirstValue() {
   constexpr int16_t kUsual[] = {3, 5, 4, 1};  // title, field, variable, name
   for (const int16_t name : kUsual) {
-    const PropertyRow* row = FindRow(fRows, NameOfProperty(name));
-    if (!row) continue;
-    fChosen = row->name;
-    break;
+    const PropertyRow* row = FindRow(fShown, NameOfProperty(name));
+    if (row) return EnterValue(name);
   }
   Show();
   if (fEditor.IsEditable()) GotoDialogObject(fDialog, kValue);
 }
 
+void PropertyPanel::EnterValue(int16_t property) {
+  fChosen = NameOfProperty(property);
+  if (!FindRow(fShown, fChosen)) gFoldedThemes.clear();
+  Show();
+  if (fEditor.IsEditable()) GotoDialogObject(fDialog, kValue);
+}
+
+const PropertyRow* PropertyPanel::FindProperty(int16_t property) const {
+  const std::string name = NameOfProperty(property);
+  const auto row = std::ranges::find_if(
+      fRows, [&](const PropertyRow& candidate) { return candidate.set && candidate.name == name; });
+  return row == fRows.end() ? nullptr : &*row;
+}
+
 std::string PropertyPanel::TakeValue() {
   TypedValue value;
-  const PropertyRow* row = FindRow(fRows, fChosen);
+  const PropertyRow* row = FindRow(fShown, fChosen);
   if (!row || !GetDialogVariableValue(fDialog, kValue, value)) return {};
   PStr<255> typed;
   GetTextArrayElement(value, value.array.current, typed);
@@ -155,7 +185,7 @@ std::string PropertyPanel::TakeValue() {
 
 bool PropertyPanel::IsBeingTyped(bool unlessStored) {
   if (!fDialog.form || !DialogNameEquals(fDialog.form->GetEditedVariable(), kValue)) return false;
-  const PropertyRow* row = FindRow(fRows, fChosen);
+  const PropertyRow* row = FindRow(fShown, fChosen);
   return !unlessStored || !row || GetDialogEditedText(fDialog).View() != row->text;
 }
 

@@ -18,6 +18,9 @@ class PropertyPanel {
   void Show();  // what is selected now; the same property stays chosen
   // The first one that has a value of its own: of a button its title.
   void EnterFirstValue();
+  void EnterValue(int16_t property);  // by the item of its name
+  // The same, of what is selected; null: it has no such property.
+  const PropertyRow* FindProperty(int16_t property) const;
   // `unlessStored`: something that the property hasn't yet.
   bool IsBeingTyped(bool unlessStored);
   // What is being typed is set, as when the field is left. The answer: why not. What was refused
@@ -36,6 +39,7 @@ class PropertyPanel {
   void ShowObjects();
   void SelectObject(int32_t choice);  // of the menu; 1: the form
   void ChooseRow(bool entersValue);
+  void FoldTheme(const std::string& theme);
   void ShowValue();
   std::string TakeValue();
 
@@ -43,8 +47,9 @@ class PropertyPanel {
   LayoutEditor& fEditor;
   std::vector<ObjectKey> fObjects;  // that the menu offers
   std::vector<PropertyRow> fRows;
-  std::string fChosen;   // name of the property
-  std::string fRefused;  // the value that was typed last, if it couldn't be taken
+  std::vector<const PropertyRow*> fShown;  // without those of folded themes
+  std::string fChosen;                     // name of the property
+  std::string fRefused;                    // the value that was typed last, if it couldn't be taken
   uint32_t fHeldPress = 0;
 };
 
