@@ -28,7 +28,7 @@
 #include "toolbox/core/processes.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/alerts.h"
-#include "zvplugin.h"
+#include "zvprint.h"
 
 namespace zv {
 namespace {
@@ -263,14 +263,20 @@ void ChartArea::StoreRecord() {
 
 // --- Events ---
 
-// Slices one below the other, as large as the page is. Nobody tells the area of the records that
-// are printed.
+// Slices one below the other, as large as the page is.
 ZvEvent ChartArea::Print(const AreaPlace& place, ZvEvent event) {
-  if (event.what == kZvAreaPrintHeight && fPrinted == 0 && !fDocument->IsChanged()) LoadRecord();
+  if (event.what == kZvAreaPrintBegin) {
+    fPrinted = 0;
+    if (!fDocument->IsChanged()) LoadRecord();
+  }
   const DocRect& page = fDocument->GetSize().extent;
   const ChartObjectList& objects = fDocument->GetObjects();
   const int32_t height =
       objects.empty() ? 0 : PixelsOfUnits(int64_t{page.top} - ExtentOf(objects).bottom) + 1;
+  if (event.what == kZvAreaPrintBegin) {
+    event.message = height > place.rect.bottom - place.rect.top ? kZvGrowsOnPaper : 0;
+    return event;
+  }
   if (event.what == kZvAreaPrintHeight) {
     event.message = std::max(height - fPrinted, 0);
     return event;
@@ -283,7 +289,6 @@ ZvEvent ChartArea::Print(const AreaPlace& place, ZvEvent event) {
   const DocPoint end = drawing.place.ToPage({place.rect.bottom, place.rect.right});
   DrawObjects(objects, drawing, RectBetween(corner, end));
   fPrinted += place.rect.bottom - place.rect.top;
-  if (fPrinted >= height) fPrinted = 0;  // the next record begins anew
   return event;
 }
 
@@ -300,6 +305,7 @@ void ChartArea::GiveToBrowser(ZvEvent& event) {
 ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
   constexpr int16_t kLeastWidth = 300, kLeastHeight = 150;
   switch (event.what) {
+    case kZvAreaPrintBegin:
     case kZvAreaPrintHeight:
     case kZvAreaPrint: return Print(place, event);
     case kZvAreaSizeLimits:

@@ -7,6 +7,7 @@
 #include "forms/grid/form_grid.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/text_metrics.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/model/runtime/value_object.h"
 #include "forms/runtime/list/row_iterator.h"
 #include "platform/draw/draw_picture.h"
@@ -15,6 +16,14 @@
 #include "toolbox/core/string.h"
 
 namespace zv {
+
+struct GrownContent {
+  int32_t height = 0;
+  int16_t step = 1;  // of the lines and frames beside it
+  bool isPicture = false;
+  bool isCutAnywhere = false;  // else between the steps
+};
+
 namespace {
 
 constexpr int16_t kPictureStep = 16;
@@ -30,6 +39,8 @@ bool IsGrowing(VFormObject& object) {
     const Rect place = list->GetStoredRect();
     return !list->IsHidden() && headerHeight + int64_t{count} * height > place.bottom - place.top;
   }
+  if (auto* area = dynamic_cast<VFormObject_Plugin*>(&object))
+    return !area->IsHidden() && area->GrowsOnPaper();
   auto* value = dynamic_cast<VFormObject_Value*>(&object);
   if (!value || value->IsHidden() || value->Settings().multiLine) return false;
   const uint8_t type = value->FieldTypeOf();
@@ -59,13 +70,7 @@ bool IsLineOrFrame(VFormObject& object) {
   }
 }
 
-struct Content {
-  int32_t height = 0;
-  int16_t step = 1;  // where it can be cut
-  bool isPicture = false;
-};
-
-Content MeasureContent(VFormObject_Value& object) {
+GrownContent MeasureContent(VFormObject_Value& object) {
   TypedValue value;
   if (!object.GetValue(value)) return {};
   if (value.type == kZvPicture) {
@@ -208,6 +213,8 @@ void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
     } else if (auto* list = dynamic_cast<VFormGrid*>(next.object.get())) {
       const auto [count, height, headerHeight] = list->GetPaperRows();
       PrintWithOthersBeside(*list, headerHeight + height, pages, [&] { PrintListBox(*list); });
+    } else if (auto* area = dynamic_cast<VFormObject_Plugin*>(next.object.get())) {
+      PrintArea(*area);
     } else {
       PrintGrowing(static_cast<VFormObject_Value&>(*next.object.get()));
     }
@@ -218,6 +225,7 @@ void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
 
 int32_t DetailPrinter::MeasureDetail(VPrintingFormContext& form) {
   if (!fPages.RunEvent(form, kEventLoad, form.markers.Detail())) return 0;
+  PrintPluginAreas(form);
   const PrintBand detail = form.markers.Detail();
   int32_t height = 0;
   int16_t measured = detail.top;
@@ -226,6 +234,8 @@ int32_t DetailPrinter::MeasureDetail(VPrintingFormContext& form) {
     // List boxes begin here and break pages themselves.
     if (auto* value = dynamic_cast<VFormObject_Value*>(next.object.get()))
       height += std::max(MeasureContent(*value).height, HeightBeside(form, *value));
+    else if (auto* area = dynamic_cast<VFormObject_Plugin*>(next.object.get()))
+      height += std::max(area->HeightToPrint(), HeightBeside(form, *area));
     else if (const SubformRecord* subform = AsSubformRecord(&next.object->GetRecord()))
       height += std::max(HeightOfRows(*subform, INT32_MAX), HeightBeside(form, *next.object.get()));
     measured = std::max(measured, next.bottom);
@@ -411,22 +421,50 @@ void DetailPrinter::PrintListBox(VFormGrid& list) {
 }
 
 void DetailPrinter::PrintGrowing(VFormObject_Value& object) {
+  GrownContent content = MeasureContent(object);
+  const int16_t top = object.GetStoredRect().top;
+  PrintInParts(object, content, [&](int32_t from, int32_t height) {
+    const StGrownObject grown(object, top + content.height, content.isPicture);
+    fPages.DrawBand(fPages.forms.back(),
+                    {ClampToWord(top + from), ClampToWord(top + from + height)},
+                    [&object](VFormObject& other) { return &other == &object; });
+  });
+}
+
+// It draws what comes next into its frame.
+void DetailPrinter::PrintArea(VFormObject_Plugin& area) {
+  GrownContent content{area.HeightToPrint(), kPictureStep, false, true};
+  const ObjectGuard guard(&area);
+  Rect& frame = area.Settings().bounds;
+  const Rect before = frame;
+  PrintInParts(area, content, [&](int32_t from, int32_t height) {
+    if (!guard) return;
+    frame.bottom = ClampToWord(frame.top + height);
+    fPages.DrawBand(fPages.forms.back(), {frame.top, frame.bottom},
+                    [&area](VFormObject& other) { return &other == &area; });
+    if (!guard) return;
+    frame = before;
+    content.height = from + height + area.HeightToPrint();
+  });
+}
+
+void DetailPrinter::PrintInParts(VFormObject& object, GrownContent& content,
+                                 const std::function<void(int32_t from, int32_t height)>& print) {
   constexpr int kMargin = 4;
-  const Content content = MeasureContent(object);
   const Rect place = object.GetStoredRect();
   const bool repeats = place.bottom - place.top >= content.step + kMargin;
   const int32_t beside = HeightBeside(*fPages.forms.back().form, object);
-  const int32_t height = std::max(content.height, beside);
+  const auto height = [&] { return std::max(content.height, beside); };
   int32_t done = 0;
   bool isTurned = false;
-  while (done < height && !fPages.IsStopped()) {
+  while (done < height() && !fPages.IsStopped()) {
     // Whole lines; one of them even where there is no room.
     const int32_t room = std::max<int32_t>(fPages.Room(), 0);
-    int32_t part = std::min(height - done, room);
-    if (part < height - done) part -= part % content.step;
+    int32_t part = std::min(height() - done, room);
+    if (part < height() - done && !content.isCutAnywhere) part -= part % content.step;
     if (part == 0 && TurnPage(isTurned)) continue;
     isTurned = false;
-    part = std::max<int32_t>(part, std::min<int32_t>(content.step, height - done));
+    part = std::max<int32_t>(part, std::min<int32_t>(content.step, height() - done));
 
     const PrintedForm& on = fPages.forms.back();
     const int16_t top = fPages.Position();
@@ -440,15 +478,11 @@ void DetailPrinter::PrintGrowing(VFormObject_Value& object) {
       fPages.DrawBand(on, {ClampToWord(again), ClampToWord(again + lineHeight)}, IsLineOrFrame);
     }
     fPages.MoveTo(top);
-    {
-      const StGrownObject grown(object, place.top + content.height, content.isPicture);
-      fPages.DrawBand(on, {ClampToWord(from), ClampToWord(from + part)},
-                      [&object](VFormObject& other) { return &other == &object; });
-    }
+    print(done, part);
     fPages.MoveTo(top + part);
     done += part;
     PrintIdleStep();
-    if (done < height) fPages.BreakPage();
+    if (done < height()) fPages.BreakPage();
   }
 }
 

@@ -5,6 +5,7 @@
 // printed again with the next ones.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <vector>
 
@@ -13,7 +14,9 @@
 namespace zv {
 
 class VFormGrid;
+class VFormObject_Plugin;
 class VFormObject_Value;
+struct GrownContent;
 
 class DetailPrinter {
  public:
@@ -50,6 +53,10 @@ class DetailPrinter {
   void PrintWithOthersBeside(VFormObject& list, int32_t leastHeight, Pages pages, PrintList print);
   void PrintFixed(PrintBand band, Pages pages);
   void PrintGrowing(VFormObject_Value& object);
+  void PrintArea(VFormObject_Plugin& area);
+  // Over as many pages as the content wants, which `print` may find to be higher after each part.
+  void PrintInParts(VFormObject& object, GrownContent& content,
+                    const std::function<void(int32_t from, int32_t height)>& print);
   void PrintListBox(VFormGrid& list);
   void PrintFramedSubforms(PrintBand band, Pages pages);
   // None: a form can contain itself, but the records of its table are on their way already.

@@ -80,15 +80,19 @@ PrintBand PrintMarkers::AreaOf(int32_t number) const {
 
 bool VPrintingFormContext::LoadForm(const FormReference& form) {
   if (!VFormContext::LoadForm(form, true)) return false;
+  PrepareObjects();
+  markers = PrintMarkers(Entry());
+  if (markers.AreAllAtTheTop()) markers.PutBelow(LowestObject());
+  fPlaces = PlacesOfObjects();
+  return true;
+}
+
+void VPrintingFormContext::PrepareObjects() {
   BeginPluginAreas(*this);
   ForEachObject([](VFormObject& object) {
     if (auto* control = dynamic_cast<VFormObject_Control*>(&object)) control->PrepareForPaper();
     return false;
   });
-  markers = PrintMarkers(Entry());
-  if (markers.AreAllAtTheTop()) markers.PutBelow(LowestObject());
-  fPlaces = PlacesOfObjects();
-  return true;
 }
 
 int16_t VPrintingFormContext::LowestObject() {
@@ -108,6 +112,7 @@ std::vector<VPrintingFormContext::Place> VPrintingFormContext::PlacesOfObjects()
 void VPrintingFormContext::ResetObjects() {
   if (PlacesOfObjects() == fPlaces) return;
   ReloadForm();
+  PrepareObjects();
   for (const Shift& shift : fShifts) ApplyShift(shift);
   fPlaces = PlacesOfObjects();
 }

@@ -78,6 +78,7 @@ class VPrintingFormContext final : public VFormContext {
     bool operator==(const Place&) const = default;
   };
 
+  void PrepareObjects();
   void ApplyShift(const Shift& shift);
   std::vector<Place> PlacesOfObjects();
   int16_t LowestObject();

@@ -21,6 +21,7 @@
 #include "toolbox/core/keys.h"
 #include "toolbox/views/areas/area_view.h"
 #include "zvdesign.h"
+#include "zvprint.h"
 
 namespace zv {
 namespace {
@@ -328,16 +329,27 @@ void VFormObject_Plugin::UpdateOnScreen() {
   Send(update);
 }
 
+void VFormObject_Plugin::BeginPrinting() {
+  const ObjectGuard guard(this);
+  const intptr_t answer = Send(kZvAreaPrintBegin).message;
+  if (guard) fGrowsOnPaper = answer == kZvGrowsOnPaper;
+}
+
+int32_t VFormObject_Plugin::HeightToPrint() {
+  return static_cast<int32_t>(
+      std::clamp<intptr_t>(Send(kZvAreaPrintHeight).message, 0, INT32_MAX / 2));
+}
+
 // The area may need less room than it has.
 void VFormObject_Plugin::Print() {
   const ObjectGuard guard(this);
-  const intptr_t height = Send(kZvAreaPrintHeight).message;
+  if (!fGrowsOnPaper) Send(kZvAreaPrintBegin);
+  if (!guard) return;
+  const int32_t height = HeightToPrint();
   if (!guard) return;
   PlaceArea();
   const Rect whole = fArea->rect;
-  const intptr_t bottom =
-      std::min<intptr_t>(whole.top + std::max<intptr_t>(height, 0), whole.bottom);
-  fArea->rect.bottom = static_cast<int16_t>(bottom);
+  fArea->rect.bottom = static_cast<int16_t>(std::min<int32_t>(whole.top + height, whole.bottom));
   SendPluginAreaObjectEvent(fArea, {.what = kZvAreaPrint});
 }
 
@@ -404,6 +416,10 @@ void TellPluginAreasOfEnd(VFormContext& form, bool isCancelled) {
 
 void BeginPluginAreas(VFormContext& form) {
   ForEachArea(form, [](VFormObject_Plugin& area) { area.InitArea(); });
+}
+
+void PrintPluginAreas(VFormContext& form) {
+  ForEachArea(form, [](VFormObject_Plugin& area) { area.BeginPrinting(); });
 }
 
 void EndPluginAreas(VFormContext& form) {

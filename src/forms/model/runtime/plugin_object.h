@@ -23,6 +23,12 @@ class VFormObject_Plugin final : public VFormObject_Control {
   void SendMenuCommand(int32_t command);    // of a menu that the plug-in has made
   void TellOfRecord();                      // unless it shows the current one already
 
+  // On paper, for each record. Areas may want more room than their frames have, and then print as
+  // much of it as these are high at the moment.
+  void BeginPrinting();
+  bool GrowsOnPaper() const { return fGrowsOnPaper; }
+  int32_t HeightToPrint();
+
   void PrepareForRecord(bool isNew) override;
   void AttachToWindow(int32_t pageBefore) override;
   void DetachFromWindow(int32_t nextPage) override;
@@ -76,6 +82,7 @@ class VFormObject_Plugin final : public VFormObject_Control {
   const Counted<PluginArea> fArea = MakeCounted<PluginArea>();
   bool fIsReady = false;  // between the first and the last event
   bool fShowsOldRecord = false;
+  bool fGrowsOnPaper = false;
   uint16_t fSeenRecord = 0;  // the serial that the plug-in knows of
   int32_t fInputDepth = 0;   // above 0: what it draws now answers the user
 };
@@ -93,6 +100,7 @@ bool OfferDragToPluginArea(VFormObject* target, uint16_t what, ZvDragged dragged
 void LetPluginAreaStore(VFormObject* focus);  // before anybody asks whether the record has changed
 void TellPluginAreasOfEnd(VFormContext& form, bool isCancelled);
 void BeginPluginAreas(VFormContext& form);  // where no record is prepared for its objects
+void PrintPluginAreas(VFormContext& form);  // tells them of the record that is printed next
 void EndPluginAreas(VFormContext& form);    // after the last event of its methods
 
 }  // namespace zv
