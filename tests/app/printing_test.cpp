@@ -325,6 +325,37 @@ field Name at 0,62 200x16 border=none
   EXPECT_EQ(Count(text, "\f"), 6);
 }
 
+// What methods draw there is higher than its frame, and than a page.
+TEST_F(ProgramPrints, APageOfChartsWithAllThatItHolds) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/drawn.form") << R"(form "Drawn"
+page portrait
+size auto 0 0
+markers header 20 detail 200 break 200 footer 220
+text - "Head" at 0,2 90x16
+text - "Beside" at 420,22 90x16
+chart vDrawn at 0,22 400x100
+field Name at 0,130 200x16 border=none
+method <<
+If ((Form event=1)&(Count chart objects(vDrawn;-1)=0))
+$text:=New chart text(vDrawn;10;10;200;30;"First")
+$text:=New chart text(vDrawn;10;600;200;620;"Middle")
+$text:=New chart text(vDrawn;10;1500;200;1520;"Last")
+End if
+>>
+)";
+  std::ofstream(TestHomeFolder() + "/data/companies.csv") << "ID,Name\n1,Firm 001\n2,Firm 002\n";
+  database += "\nform 1 \"Drawn\" paper from forms/drawn.form\n";
+  const std::string text = PrintedList(ServerProcess(database), "Companies: 2 of 2", "Drawn");
+  size_t at = 0;
+  for (const char* shown : {"First", "Middle", "Last", "Firm 001", "First", "Last", "Firm 002"}) {
+    at = text.find(shown, at);
+    ASSERT_NE(at, text.npos) << shown << "\n" << text;
+  }
+  for (const char* once : {"First", "Middle", "Last", "Beside"}) EXPECT_EQ(Count(text, once), 2);
+  EXPECT_EQ(Count(text, "Head"), Count(text, "\f"));
+}
+
 TEST_F(ProgramPrints, AListBoxWithAllOfItsRows) {
   ServerProcess server(PrepareSample());
   ExpectCleanRun(server, R"(wait "Companies: 120 of 120"
@@ -693,7 +724,9 @@ class PrintingSystem {
   }
   ~PrintingSystem() { kill(std::atoi(fProcess.c_str()), SIGTERM); }
 
-  std::string FirstDocument() const { return fFolder + "/spool/d00001-001"; }
+  std::string Document(int job) const {
+    return fFolder + "/spool/d0000" + std::to_string(job) + "-001";
+  }
 
  private:
   const std::string fFolder;
@@ -717,7 +750,51 @@ key cmd+q
 )");
   const std::string jobs = OutputOf("lpstat -W all -o");
   EXPECT_NE(jobs.find("Office-1"), jobs.npos) << jobs;
-  EXPECT_EQ(Count(OutputOf("pdftotext -layout " + system.FirstDocument() + " -"), "555-0"), 120);
+  EXPECT_EQ(Count(OutputOf("pdftotext -layout " + system.Document(1) + " -"), "555-0"), 120);
+}
+
+// Page Setup holds from then on, and what was chosen for a form holds for that form.
+TEST(ProgramPrintsToAQueue, AsTheUserHasSetUpThePage) {
+  const PrintingSystem system;
+  const std::string print = R"(menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Customer List"
+key return
+wait "Page Setup"
+png setup.png
+key return
+gone "Page Setup"
+idle 10
+)";
+  ExpectCleanRun(SampleServer(), R"(wait "Companies: 120 of 120"
+menu 1700 8
+wait "Page Setup"
+click "Page Setup" 275 159
+popup "Landscape"
+key return
+gone "Page Setup"
+)" + print + "key return\ngone \"Print\"\nwait \"Companies: 120 of 120\"\n" +
+                                     print +
+                                     R"(key tab
+type "9"
+key return
+idle 60
+png none.png
+key return
+wait "Companies: 120 of 120"
+)" + print + R"(key tab
+type "2"
+key tab
+type "1"
+key return
+gone "Print"
+wait "Companies: 120 of 120"
+key cmd+q
+)");
+  for (const int job : {1, 2}) {
+    const std::string pages = OutputOf("pdfinfo " + system.Document(job));
+    EXPECT_NE(pages.find("842 x 595"), pages.npos) << job << pages;
+  }
 }
 
 }  // namespace

@@ -134,13 +134,19 @@ bool FormPrinter::LoadForm() {
 
 bool FormPrinter::ChooseSettings() {
   PrintRecord& record = GetJobPrintRecord();
-  if (!fRequest.keepSettings) {
+  std::optional<PrintRecord>* const chosen = fRequest.chosenSettings;
+  if (!fRequest.keepSettings && chosen && *chosen) {
+    record = **chosen;
+  } else if (!fRequest.keepSettings) {
     FormRecord entry;
     fForm->GetFormProperties(entry);
     LoadFormPrintSettings(entry);
   }
   ValidatePrintRecord(record);
-  return fRequest.withoutDialogs || (PageSetupDialog(record) && PrintDialogAndBegin(record));
+  if (fRequest.withoutDialogs) return true;
+  if (!PageSetupDialog(record) || !PrintDialogAndBegin(record)) return false;
+  if (chosen) *chosen = record;
+  return true;
 }
 
 void FormPrinter::PrintDocument() {

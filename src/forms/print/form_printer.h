@@ -3,6 +3,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+
+#include "toolbox/graphics/printing/print_record.h"
 
 namespace zv {
 
@@ -10,6 +13,8 @@ struct PrintRequest {
   bool withoutDialogs = false;
   bool keepSettings = false;       // of the job, else those of the form are used
   bool currentRecordOnly = false;  // else all of the selection
+  // If there are any, they hold in place of the form's own, and follow what the user changes.
+  std::optional<PrintRecord>* chosenSettings = nullptr;
 };
 // The main window says that the table is printed, or what it shows again.
 void ShowPrintingInTitle(int16_t table, bool isPrinting);

@@ -1,6 +1,8 @@
 #include "forms/print/format_choice.h"
 
+#include <map>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "data/records/form_settings.h"
@@ -9,6 +11,7 @@
 #include "forms/model/layout/form_preview.h"
 #include "forms/print/form_printer.h"
 #include "forms/runtime/userenv/user_commands.h"
+#include "lang/interp/process/task_user.h"
 #include "shell/dialog_class.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/core/indexed_strings.h"
@@ -85,20 +88,37 @@ class AFormChoice final : public ADialZv {
   const std::unique_ptr<HList> fForms;
 };
 
+// What the user has chosen holds until he quits.
+struct UserPrintSettings {
+  std::optional<PrintRecord> ofAll;                                           // by Page Setup
+  std::map<std::pair<int16_t, int16_t>, std::optional<PrintRecord>> ofForms;  // by table and form
+};
+PerProcess<UserPrintSettings> gUserSettings;
+
 // The list keeps the form that it shows.
 void Print(int16_t table) {
   FormReference& output = StateOfTable(table)->forms->outputForm;
   const int16_t shown = FormReferenceIndex(output);
-  if (RunPrintFormatDialog(table))
+  if (RunPrintFormatDialog(table)) {
+    std::optional<PrintRecord>& chosen =
+        gUserSettings->ofForms[{table, FormReferenceIndex(output)}];
+    if (!chosen) chosen = gUserSettings->ofAll;
     PrintFormRecords(table,
-                     {.keepSettings = std::exchange(GetPrintOptions().settingsAreChosen, false)});
+                     {.keepSettings = std::exchange(GetPrintOptions().settingsAreChosen, false),
+                      .chosenSettings = &chosen});
+    if (chosen) ResetPrintRange(*chosen);
+  }
   SetFormReferenceFromList(output, shown);
 }
 
-// The next printing keeps what was chosen.
 void SetUpPage(int16_t) {
   if (BeginPrintJob() != 0) return;
-  if (PageSetupDialog(GetJobPrintRecord())) GetPrintOptions().settingsAreChosen = true;
+  PrintRecord& record = GetJobPrintRecord();
+  if (gUserSettings->ofAll) record = *gUserSettings->ofAll;
+  if (PageSetupDialog(record)) {
+    *gUserSettings = {.ofAll = record, .ofForms = {}};
+    GetPrintOptions().settingsAreChosen = true;
+  }
   EndPrintJob();
 }
 

@@ -7,7 +7,7 @@
 
 #include "platform/dialogs/print_output.h"
 #include "platform/dialogs/save_place.h"
-#include "platform/ui/sound.h"
+#include "platform/ui/ui_dialogs.h"
 #include "platform/ui/ui_form.h"
 #include "platform/ui/ui_labels.h"
 #include "platform/ui/ui_test.h"
@@ -107,6 +107,11 @@ class PaperChoice {
   std::u16string fWidthText, fHeightText, fShownWidth, fShownHeight;
 };
 
+void Explain(ConstStr255Param text) {
+  int16_t button;
+  StandardAlert(kStopAlert, text, nullptr, nullptr, &button);
+}
+
 // False: cancelled.
 bool SaveAsPDF(PrintChoices& choices) {
   std::u16string name = choices.jobName.substr(0, 60);
@@ -145,7 +150,7 @@ bool AskForPageLayout(PageLayout& layout, CFOwned<PMPrinterObject>& printer) {
       printer = printers.Take();
       return true;
     }
-    SysBeep(1);
+    Explain("Paper is 13 to 5,080 mm wide and high, its scale 1 to 10,000 %."_p);
   }
   return false;
 }
@@ -182,8 +187,9 @@ bool AskForPrintChoices(PrintChoices& choices, CFOwned<PMPrinterObject>& printer
     if (color != (choices.colorMode < kPMColor)) chosen.colorMode = color ? kPMGray : kPMColor;
     chosen.destination = {};
     if (answer == kPreview) chosen.destination.type = kPMDestinationPreview;
+    if (chosen.firstPage > chosen.lastPage) std::swap(chosen.firstPage, chosen.lastPage);
     if (Mend(chosen)) {
-      SysBeep(1);
+      Explain("Copies and pages are counted from 1."_p);
     } else if (answer != kSaveFile || SaveAsPDF(chosen)) {
       choices = chosen;
       printer = printers.Take();

@@ -236,7 +236,7 @@ bool PrintOutput::FinishPaper() {
 }
 
 OSStatus PrintOutput::Deliver(const std::function<bool()>& goesOn) {
-  if (fPages == 0) return kPMParamErr;  // the range lies behind the last one
+  if (fPages == 0) return kPMNoPagesErr;
   if (!FinishPaper()) {
     std::error_code unknown;
     return fs::space(fFile, unknown).available == 0 ? kErrDiskFull : kErrInputOutput;

@@ -36,6 +36,7 @@ enum PMResult : OSStatus {
   kPMInvalidPrintSettingsErr = -30875,
   kPMInvalidPageFormatErr = -30876,
   kPMPrintFailedErr = -30879,  // no printer takes the document
+  kPMNoPagesErr = -30880,      // it has none of those that were asked for
 };
 
 constexpr uint32_t kPMAllPages = 0xFFFFFFFF;

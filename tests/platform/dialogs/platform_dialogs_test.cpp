@@ -48,7 +48,7 @@ TEST_F(PlatformDialogs, PageSetupTakesNamedAndOtherPapers) {
   EXPECT_EQ(orientation, kPMLandscape);
   EXPECT_EQ(scale, 50);
 
-  UiRun("type \"0\"\nkey return\ntype \"100\"\nkey return");  // no paper at first
+  UiRun("type \"0\"\nkey return\nkey return\ntype \"100\"\nkey return");  // no paper at first
   PMSessionPageSetupDialog(fSession, fFormat, &accepted);
   PMGetUnadjustedPaperRect(fFormat, &paper);
   EXPECT_NEAR(paper.right, 283.5, 0.1);
@@ -118,6 +118,20 @@ TEST_F(PlatformDialogs, PrintSavesAsPDF) {
   PMSessionCopyDestinationLocation(fSession, fSettings, &place);
   EXPECT_EQ(place->path, path);
   DisposeWindow(window);
+}
+
+TEST_F(PlatformDialogs, PrintTakesPagesInEitherOrder) {
+  Boolean accepted;
+  uint32_t first, last;
+  UiRun("key tab\ntype \"5\"\nkey tab\ntype \"2\"\nkey return");
+  ASSERT_EQ(PMSessionPrintDialog(fSession, fSettings, fFormat, &accepted), 0);
+  PMGetFirstPage(fSettings, &first);
+  PMGetLastPage(fSettings, &last);
+  EXPECT_EQ(first, 2u);
+  EXPECT_EQ(last, 5u);
+  UiRun("type \"0\"\nkey return\nkey return\ntype \"1\"\nkey return");  // no copy at first
+  ASSERT_EQ(PMSessionPrintDialog(fSession, fSettings, fFormat, &accepted), 0);
+  EXPECT_TRUE(accepted);
 }
 
 TEST_F(PlatformDialogs, DocumentsStayPDFsUnderAnotherName) {

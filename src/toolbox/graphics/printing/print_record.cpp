@@ -41,6 +41,12 @@ PMPrinter PrinterOf(const PrintRecord& record) {
 
 std::u16string TextOf(const CFString* string) { return string ? string->text : std::u16string(); }
 
+void ReadChosenPrinter(PrintRecord& record) {
+  PMPrinter printer = nullptr;
+  PMSessionGetCurrentPrinter(GetPrintSession(), &printer);
+  record.printer = TextOf(PMPrinterGetID(printer));
+}
+
 }  // namespace
 
 PrintRecord::PrintRecord() {
@@ -100,6 +106,7 @@ bool PrintRecordPageSetupDialog(PrintRecord& record) {
   ApplyPrintRecordPrinter(record);
   Boolean accepted = false;
   PMSessionPageSetupDialog(session, record.Format(), &accepted);
+  if (accepted) ReadChosenPrinter(record);
   return accepted;
 }
 
@@ -110,9 +117,7 @@ bool PrintRecordPrintDialog(PrintRecord& record) {
   Boolean accepted = false;
   PMSessionPrintDialog(session, record.Settings(), record.Format(), &accepted);
   if (!accepted) return false;
-  PMPrinter printer = nullptr;
-  PMSessionGetCurrentPrinter(session, &printer);
-  record.printer = TextOf(PMPrinterGetID(printer));
+  ReadChosenPrinter(record);
   ReadPrintRecordDestination(record);
   return true;
 }
