@@ -94,6 +94,7 @@ struct {
   std::optional<bool> isShown;        // as a plug-in wants it, whichever it is
   std::vector<PStr<255>> searches;    // that its menu offers
   uint32_t lastRefresh = 0;
+  int16_t room = 0;    // that the other windows leave it
   int lostHeight = 0;  // of the main window
 } gToolBar;
 
@@ -158,6 +159,11 @@ void MoveWindowsForToolBar(int distance) {
     return false;
   });
   MoveMainWindow(distance);
+}
+
+void TakeRoom(int16_t height) {
+  const int distance = height - std::exchange(gToolBar.room, height);
+  if (distance != 0) MoveWindowsForToolBar(distance);
 }
 
 void Press(PView name) {
@@ -246,11 +252,17 @@ bool OpenMenuPictures() {
   return true;
 }
 
+void RemoveToolBar() {
+  gToolBar.style = BarStyle::kClosed;
+  gToolBar.dialog = nullptr;  // no window may stand where it is
+  gToolBar.pictures.SetWindow(nullptr);
+  if (const WindowRef window = std::exchange(gToolBar.window, nullptr)) CloseProcessWindow(window);
+}
+
 void OpenToolBar(BarStyle style) {
   if (!(style == BarStyle::kMenuPictures ? OpenMenuPictures() : OpenButtons(style))) return;
   gToolBar.style = style;
   FindWindowEntryAndSetState(Window(), false);  // keys are for the window in front
-  MoveWindowsForToolBar(HeightOf(style));
   gToolBar.lastRefresh = 0;
   RefreshToolBar();
 }
@@ -266,12 +278,25 @@ BarStyle WantedStyle() {
   if (GetProcessKind(front) == kDesignProcess) return styleIf(hasButtons, BarStyle::kDesignButtons);
   if (gUserEnvironmentIsOn && (front == kApplicationProcessNumber || front == 0))
     return styleIf(hasButtons, BarStyle::kUserButtons);
-  return styleIf(gToolBar.showsPictures.value_or(ReadPrefLong("TBar"_4, kSetting, 0) != 0),
-                 BarStyle::kMenuPictures);
+  const BarStyle style =
+      styleIf(gToolBar.showsPictures.value_or(ReadPrefLong("TBar"_4, kSetting, 0) != 0),
+              BarStyle::kMenuPictures);
+  // The buttons stay, dimmed: without them all windows would jump whenever another process comes to
+  // the front.
+  const bool hasOwnButtons = gToolBar.style == BarStyle::kUserButtons ||  //
+                             gToolBar.style == BarStyle::kDesignButtons;
+  const bool keepsThem = style == BarStyle::kClosed && gUserEnvironmentIsOn && hasOwnButtons;
+  return keepsThem ? styleIf(hasButtons, gToolBar.style) : style;
+}
+
+// Nothing on the bar is for windows of other processes.
+bool IsForOtherProcess() {
+  const ProcessNumber front = GetProcessOfWindow(GetFrontDocumentWindow());
+  return front != 0 && !IsOfProgram(front);
 }
 
 void RefreshButtons() {
-  const bool areDimmed = AreMenusDimmed();
+  const bool areDimmed = AreMenusDimmed() || IsForOtherProcess();
   BeginDialogUpdate(*gToolBar.dialog);
   if (gToolBar.style == BarStyle::kDesignButtons) ShowSearches(*gToolBar.dialog);
   for (const ToolBarButton& button : ButtonsOf(gToolBar.style))
@@ -286,17 +311,14 @@ void UpdateToolBar() {
   const BarStyle wanted = WantedStyle();
   const bool isInPlace = !Window() || GetWindowGlobalBounds(Window()).top == GetMBarHeight();
   if (wanted == gToolBar.style && isInPlace) return;
-  CloseToolBar();
+  RemoveToolBar();
   if (wanted != BarStyle::kClosed) OpenToolBar(wanted);
+  TakeRoom(HeightOf(gToolBar.style));
 }
 
 void CloseToolBar() {
-  const BarStyle style = std::exchange(gToolBar.style, BarStyle::kClosed);
-  if (style == BarStyle::kClosed) return;
-  gToolBar.dialog = nullptr;  // no window may stand where it is
-  gToolBar.pictures.SetWindow(nullptr);
-  if (const WindowRef window = std::exchange(gToolBar.window, nullptr)) CloseProcessWindow(window);
-  MoveWindowsForToolBar(-HeightOf(style));
+  RemoveToolBar();
+  TakeRoom(0);
 }
 
 void ShowMenuPictures(bool show) {
