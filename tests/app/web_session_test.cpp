@@ -500,6 +500,26 @@ TEST_F(WebSessionTest, ShowsAWaitingPageAgainWhenItIsLoadedAgain) {
   });
 }
 
+TEST_F(WebSessionTest, RunsAMethodOnceForAClick) {
+  std::ofstream(TestHomeFolder() + "/add.txt")
+      << "Declare longint(vRuns)\nvRuns:=vRuns+1\nSend HTML text(Number to text(vRuns))\n";
+  ServerProcess server(Sample(SampleMethods() + "method \"AddOne\" from add.txt\n"));
+  Serve(server, [&](pid_t) {
+    const WebReply form = Open("/ZvMETHOD/Edit/7");
+    const std::string session = ActionOf(form).substr(ActionOf(form).find("/%23%23"));
+    ASSERT_EQ(Post(fPort, ActionOf(form), "ZvVar.bCancel=Cancel").body, "OK 0");
+    const std::string link = session + "/ZvMETHOD/AddOne";
+    const auto loadAgain = [&] {
+      return ReadReply(Exchange(fPort, "GET " + link + " HTTP/1.1\r\nHost: localhost\r\n" +
+                                           "Cache-Control: max-age=0\r\n\r\n"));
+    };
+    EXPECT_EQ(Get(fPort, link).body, "1");
+    EXPECT_EQ(loadAgain().body, "1");
+    EXPECT_EQ(loadAgain().body, "1");
+    EXPECT_EQ(Get(fPort, link).body, "2") << "clicked again";
+  });
+}
+
 TEST_F(WebSessionTest, TellsMethodsThatTheirVisitorHasGone) {
   std::ofstream(TestHomeFolder() + "/wait.txt")
       << "Set web time out(2)\nSend HTML text(\"Wait\")\nCreate record([People])\n"

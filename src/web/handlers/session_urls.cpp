@@ -35,6 +35,16 @@ bool OnlyTurnsPages(const WebSession& session, const VWebContext& context, Sessi
          asked.form != 0 && asked.form == shown.form && asked.table == shown.table;
 }
 
+// A method runs once for a click. Browsers say when they only load a page again. A form is made
+// anew, and so is the page with which the session began.
+bool IsMethodLoadedAgain(const WebSession& session, const VWebContext& context,
+                         SessionAction action) {
+  const std::string* cache = FindHttpField(context.Fields(), "Cache-Control");
+  return action == SessionAction::kRunMethod && context.Method() == HttpMethod::kGet && cache &&
+         (cache->find("max-age=0") != cache->npos || cache->find("no-cache") != cache->npos) &&
+         !session.hasOpenForm && !(session.page && context.PageStamp() == 0);
+}
+
 }  // namespace
 
 int32_t WebBeginSession() {
@@ -59,7 +69,7 @@ int32_t WebBeginSession() {
   if (context.Method() == HttpMethod::kGet)
     return SendRedirect(session->AddressOf(context.RawTarget()));
   // A browser would forget what it has posted.
-  return session->Serve(false) ? 0 : WebSendStandardReply(kErrorReply);
+  return session->Serve(WebSession::Step::kNone) ? 0 : WebSendStandardReply(kErrorReply);
 }
 
 int32_t WebDispatchContextURL() {
@@ -78,7 +88,7 @@ int32_t WebDispatchContextURL() {
   const bool isStep = NeedsNewestPage(action);
   const bool isOpen = session->WaitForTurn();
   if (isStep && (!isOpen || context.PageStamp() != session->stamp)) {
-    if (session->ServeAgain()) return 0;
+    if (session->ServeAgain(WebSession::Step::kForm)) return 0;
     if (!isOpen || !OnlyTurnsPages(*session, context, action)) {
       session->KeepEntered(context);
       if (isOpen) return WebSendStandardReply(kPageOutdatedReply, session->AddressOf("/"));
@@ -86,7 +96,13 @@ int32_t WebDispatchContextURL() {
         return SendRedirect(session->beginning);
     }
   }
-  return isOpen && session->Serve(isStep) ? 0 : WebSendStandardReply(kSessionRefusedReply);
+  if (IsMethodLoadedAgain(*session, context, action) &&
+      session->ServeAgain(WebSession::Step::kMethod))
+    return 0;
+  const WebSession::Step step = isStep                                ? WebSession::Step::kForm
+                                : action == SessionAction::kRunMethod ? WebSession::Step::kMethod
+                                                                      : WebSession::Step::kNone;
+  return isOpen && session->Serve(step) ? 0 : WebSendStandardReply(kSessionRefusedReply);
 }
 
 }  // namespace zv

@@ -191,7 +191,7 @@ bool WebSession::WaitForTurn() {
   return WaitYielding([&] { return hasEnded || !fRequest; }) && !hasEnded;
 }
 
-bool WebSession::Serve(bool isStep) {
+bool WebSession::Serve(Step step) {
   constexpr size_t kMostKept = 64 * 1024;  // bytes
   const WebVisitor& visitor = gWebProcess->visitor;
   fWasLeft = false;
@@ -199,14 +199,16 @@ bool WebSession::Serve(bool isStep) {
   fRequest->context = gWebProcess->context;
   fRequest->visitor = {
       .isSecure = visitor.isSecure, .client = visitor.client, .server = visitor.server};
-  if (isStep) fLastStep = fRequest->context->body.size() <= kMostKept ? fRequest : nullptr;
+  if (step == Step::kForm) fLastSteps.erase(Step::kMethod);  // what it has shown is over
+  if (step != Step::kNone)
+    fLastSteps[step] = fRequest->context->body.size() <= kMostKept ? fRequest : nullptr;
   Wake();
   return Relay(fRequest);
 }
 
-bool WebSession::ServeAgain() {
+bool WebSession::ServeAgain(Step step) {
   const VWebContext& wanted = *CurrentWebContext();
-  const std::shared_ptr<SessionRequest> last = fLastStep;
+  const std::shared_ptr<SessionRequest> last = fLastSteps[step];
   return last && !last->isLong && last->context->RawTarget() == wanted.RawTarget() &&
          last->context->body == wanted.body && Relay(last);
 }

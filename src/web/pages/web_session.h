@@ -94,12 +94,16 @@ class WebSession {
 
   // Until no other request is in hand; the page may be a new one then. False: it has ended.
   bool WaitForTurn();
-  // Sends what the session answers. False: it has ended without a word. `isStep`: from one page to
-  // the next.
-  bool Serve(bool isStep);
-  // Who presses a button twice, or loads a page again, gets the same reply. False: the last step
-  // was another one.
-  bool ServeAgain();
+  enum class Step : uint8_t {
+    kNone,
+    kForm,    // from one page to the next
+    kMethod,  // a link that has run one
+  };
+  // Sends what the session answers. False: it has ended without a word.
+  bool Serve(Step step);
+  // Who presses a button twice, or loads a page again, gets the same reply. False: the last step of
+  // the kind was another one.
+  bool ServeAgain(Step step);
   // His browser shows another page. He may come back for a moment; then records that he has left
   // open are free for others. For himself they are as soon as he begins anew.
   void NoteLeft();
@@ -126,9 +130,10 @@ class WebSession {
   void FinishRequest();
   void WaitIdle();
 
-  std::shared_ptr<SessionRequest> fRequest;   // null: none
-  bool fIsInHand = false;                     // of the session's process
-  std::shared_ptr<SessionRequest> fLastStep;  // null: there was none, or it was too large to keep
+  std::shared_ptr<SessionRequest> fRequest;  // null: none
+  bool fIsInHand = false;                    // of the session's process
+  // By the kind of step. Null: there was none, or it was too large to keep.
+  std::map<Step, std::shared_ptr<SessionRequest>> fLastSteps;
   int16_t fIsIdle = 0;
   bool fWasLeft = false;
   bool fIsOffered = false;  // to its opener's visitor
