@@ -1,6 +1,5 @@
 #include "app/application_main.h"
 
-#include <algorithm>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -16,7 +15,6 @@
 #include "design/intl/keyboard_mapping_file.h"
 #include "forms/look/look_manager.h"
 #include "forms/runtime/entry/open_entries.h"
-#include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/process_list.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/event_router.h"
@@ -53,12 +51,6 @@ constexpr int16_t kWindowTitles = 33, kMainWindowTitle = 5;
 constexpr int16_t kProcessNames = 170, kApplicationProcessName = 2;
 
 CommandLineArgs gArguments;
-
-bool ShowsForm(ProcessNumber process) {
-  return std::ranges::any_of(OpenEntries(), [process](saisierec* entry) {
-    return GetProcessOfWindow(entry->GetEntryWindow()) == process;
-  });
-}
 
 // For the form that the user sees. Methods that show none look at no messages.
 void RequestQuit() {

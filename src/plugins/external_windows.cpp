@@ -456,6 +456,7 @@ bool CloseExternalWindow(WindowRef window, ClosedBy by) {
 }
 
 bool IsExternalWindow(WindowRef window) { return Find(window) != nullptr; }
+bool HasExternalWindows() { return !WindowsOfProcess().empty(); }
 
 int32_t GetExternalWindowReference(WindowRef window) {
   const ExternalWindow* entry = Find(window);

@@ -24,6 +24,7 @@ enum class ClosedBy : bool { kUser, kProgram };
 bool CloseExternalWindow(WindowRef window, ClosedBy by);
 
 bool IsExternalWindow(WindowRef window);
+bool HasExternalWindows();                             // the running process
 int32_t GetExternalWindowReference(WindowRef window);  // the plug-in's own; 0: there is none
 WindowRef FindExternalWindowByRef(int32_t reference);  // the newest one; null: there is none
 

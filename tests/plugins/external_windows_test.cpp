@@ -12,6 +12,7 @@
 #include "platform/ui/ui_windows.h"
 #include "plugins/plugin_area.h"
 #include "plugins/plugin_call.h"
+#include "plugins/resting_process.h"
 #include "shell/dialogs.h"
 #include "shell/guest_windows.h"
 #include "shell/menu_commands.h"
@@ -104,6 +105,20 @@ TEST_F(ExternalWindowsTest, LiveAsTheirPluginIsTold) {
     EXPECT_EQ(EventsOf([&] { EXPECT_TRUE(CloseExternalWindow(window, ClosedBy::kUser)); }),
               "41 17 ");
     EXPECT_FALSE(IsExternalWindow(window));
+  });
+}
+
+// Methods open them and then only wait.
+TEST_F(ExternalWindowsTest, LiveWhileTheirProcessRests) {
+  InProcess(kUserProcess, [] {
+    EXPECT_FALSE(HasExternalWindows());
+    const WindowRef window = Open();
+    EXPECT_TRUE(HasExternalWindows());
+    UiClick(window, Point{20, 30});
+    const uint32_t start = TickCount();
+    EXPECT_EQ(EventsOf([] { ServeWindowsWhileResting(30); }), "21 40 6 1 ");
+    EXPECT_GE(TickCount() - start, 30u);
+    CloseExternalWindow(window, ClosedBy::kProgram);
   });
 }
 

@@ -1,6 +1,7 @@
 #include "lang/commands/process_commands.h"
 
 #include "forms/runtime/entry/entry_calls.h"
+#include "forms/runtime/entry/open_entries.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/process_start.h"
@@ -13,6 +14,8 @@
 #include "lang/interp/scheduler/semaphores.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
+#include "plugins/external_windows.h"
+#include "plugins/resting_process.h"
 #include "resources/lang/process_commands.h"
 #include "shell/handler_processes.h"
 #include "toolbox/core/last_error.h"
@@ -114,7 +117,11 @@ void Delay(CommandParams& params) {
   const ProcessNumber process = ArgInteger(params, 1);
   if (process <= kApplicationProcessNumber) return;
   gDebugger.CloseTraceWindow();
-  DelayProcess(process, ArgLongint(params, 2));
+  const int32_t ticks = ArgLongint(params, 2);
+  // The events of a form are its own.
+  if (process == GetCurrentProcessNumber() && HasExternalWindows() && !ShowsForm(process))
+    return ServeWindowsWhileResting(ticks);
+  DelayProcess(process, ticks);
   Yield();
 }
 

@@ -1,11 +1,13 @@
 #include "forms/runtime/entry/entry_window.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/debugger_host.h"
+#include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/values/process_windows.h"
 #include "shell/menus/database_menus.h"
 
@@ -27,6 +29,11 @@ saisierec* EntryOfWindow(WindowRef window) {
 }
 
 const std::vector<saisierec*>& OpenEntries() { return gOpenEntries; }
+bool ShowsForm(ProcessNumber process) {
+  return std::ranges::any_of(gOpenEntries, [process](saisierec* entry) {
+    return GetProcessOfWindow(entry->GetEntryWindow()) == process;
+  });
+}
 
 EntryWindow::Callbacks EntryWindow::ExchangeCallbacks(const Callbacks& callbacks) {
   const WindowRef window = fEntry.GetEntryWindow();

@@ -2,11 +2,14 @@
 
 #include <vector>
 
+#include "toolbox/core/processes.h"
+
 namespace zv {
 
 class saisierec;
 
 // Of all processes, in the order in which they opened; also those in whose place another one shows.
 const std::vector<saisierec*>& OpenEntries();
+bool ShowsForm(ProcessNumber process);
 
 }  // namespace zv
