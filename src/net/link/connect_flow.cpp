@@ -28,6 +28,7 @@ constexpr int32_t kAnswerTime = 1000, kSearchTicks = 600;
 constexpr int16_t kLinkTexts = 305;
 
 std::optional<ConnectionBlock> gNextServer;  // that the user chose while a database was open
+std::optional<ConnectionFile> gProposedServer;
 
 // What the program's folder says about the server of a built client.
 PStr<255> ReadServerFile(const char* path) {
@@ -145,6 +146,28 @@ void ChooseOtherServer(bool startsWithServers) {
   gLinkHost.ReopenDatabase();
 }
 
+bool ProposeServer(VFile& file) {
+  ConnectionFile contents;
+  if (!ReadConnectionFile(file, contents)) return TellOfUselessFile(file), false;
+  const std::string_view name = contents.server.serverName.View();
+  if (const size_t extension = name.rfind('.'); extension != name.npos && extension > 0)
+    contents.server.serverName = PStr<255>(name.substr(0, extension));
+  gProposedServer = contents;
+  return true;
+}
+
+// "https://name:port/page" says which machine it is. The port is that of its pages.
+void ProposeServer(PView address) {
+  std::string_view machine = address;
+  machine.remove_prefix(std::min(machine.find("://") + 3, machine.size()));
+  machine = machine.substr(0, machine.find_first_of("/?#"));
+  machine.remove_prefix(machine.find('@') + 1);
+  machine = machine.substr(0, machine.find(':'));
+  gProposedServer = ConnectionFile{.server = {.serverName = machine, .addressText = machine}};
+}
+
+void WithdrawProposedServer() { gProposedServer.reset(); }
+
 bool ChooseCurrentServerAgain() {
   const int16_t component = DefaultNetworkComponent();
   intptr_t session, connection;
@@ -163,10 +186,17 @@ bool RunConnectDialog(ConnectionBlock& server, bool startsWithServers) {
   if (!searched.IsEmpty()) SetSearchedServiceName(searched);
   do {
     ServerChooser chooser(startsWithServers);
+    if (gProposedServer) {
+      chooser.GoToPage(kAddressPage);
+      chooser.typedAddress = gProposedServer->server.addressText;
+      chooser.typedName = gProposedServer->server.serverName;
+    }
     if (!gShowServerChooser(chooser)) return false;
     server = chooser.Choice();
     chooser.Remember();
   } while (server.kind == 0 || !FindsServer(server));
+  if (gProposedServer && gProposedServer->server.addressText == server.addressText)
+    gStartupLogin = gProposedServer->login;
   RememberAddress(server.addressText);
   return true;
 }

@@ -255,4 +255,12 @@ void PostOpenDocuments(const std::vector<std::string>& paths) {
   PostAppleEvent(kAECoreClass, kAEOpenDocuments);
 }
 
+void PostOpenAddress(std::u16string_view address) {
+  AEDesc event;
+  AECreateAppleEvent(kAEGetURL, kAEGetURL, {}, &event);
+  AEPutParamPtr(&event, kAEDirectObject, "utxt"_4, address.data(), address.size() * 2);
+  gArrived.push_back(std::move(event));
+  PostAppleEvent(kAEGetURL, kAEGetURL);
+}
+
 }  // namespace zv

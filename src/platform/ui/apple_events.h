@@ -1,6 +1,7 @@
 #pragma once
 
-// Apple events: messages between programs. Three come in: open documents, quit and preferences.
+// Apple events: messages between programs. Four come in: open documents, open an address, quit and
+// preferences.
 // Those that go out reach the file manager and the browser, which are all that answers here.
 
 #include <string>
@@ -21,6 +22,7 @@ constexpr OSType kAECoreClass = "aevt"_4;
 constexpr OSType kAEOpenDocuments = "odoc"_4;
 constexpr OSType kAEQuit = "quit"_4;
 constexpr OSType kAEPreferences = "pref"_4;
+constexpr OSType kAEGetURL = "GURL"_4;  // both its class and its ID
 
 constexpr OSType kAEDirectObject = "----"_4;
 constexpr OSType kAESelection =
@@ -76,5 +78,6 @@ OSStatus AEProcessAppleEvent(const EventRecord* record);
 
 // The user gave us documents to open: lets the event arrive, whose direct object lists them.
 void PostOpenDocuments(const std::vector<std::string>& paths);
+void PostOpenAddress(std::u16string_view address);  // the same; the direct object is 'utxt'
 
 }  // namespace zv

@@ -192,6 +192,11 @@ void AddFile(DragRef drag, DragItemRef item, const std::string& path) {
   AddDragItemFlavor(drag, item, "hfs "_4, &flavor, sizeof flavor, 0);
 }
 
+bool IsLink(std::u16string_view text) {
+  const size_t scheme = text.find(u"://");
+  return scheme != 0 && scheme < text.size() && text.find_first_of(u" \r\n\t") == text.npos;
+}
+
 void AddText(DragRef drag, std::u16string text) {
   std::replace(text.begin(), text.end(), u'\n', u'\r');
   const std::string bytes = BytesOf(text);
@@ -202,10 +207,6 @@ void AddText(DragRef drag, std::u16string text) {
 }  // namespace
 
 void UiReceiveHostDrop(const HostInput& drop) {
-  if (!WindowAt(drop.where)) {
-    if (!drop.files.empty()) PostOpenDocuments(drop.files);
-    return;
-  }
   DragRef drag;
   if (NewDrag(&drag)) return;
   DragItemRef item = 0;
@@ -213,8 +214,14 @@ void UiReceiveHostDrop(const HostInput& drop) {
   if (!drop.text.empty()) AddText(drag, drop.text);
   DragRoute route(drag);
   route.MoveTo(drop.where);
-  Drop(drag, route);
+  const bool isTaken = Drop(drag, route) == 0;
   DisposeDrag(drag);
+  if (isTaken) return;
+  // What no window wants is for the program.
+  if (!drop.files.empty())
+    PostOpenDocuments(drop.files);
+  else if (IsLink(drop.text))
+    PostOpenAddress(drop.text);
 }
 
 OSStatus NewDrag(DragRef* out) {

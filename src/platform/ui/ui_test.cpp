@@ -498,6 +498,20 @@ const std::map<std::string, Command, std::less<>>& Commands() {
          };
          AddDrag(place(from), place(to), manner.modifiers, manner.steps);
        }},
+      {"drop",  // out of another program: a file, or a text that is no path
+       [](Words& w) {
+         const std::string what = w.Next();
+         const Place place = w.ReadPlace();
+         AddAction("drop " + what, [what, place] {
+           HostInput drop{.kind = HostInputKind::kDroppedText};
+           if (!place(&drop.where)) return Fail("there is no place for " + what);
+           if (what.starts_with('/'))
+             drop = {.kind = HostInputKind::kDroppedFiles, .where = drop.where, .files = {what}};
+           else
+             drop.text = FromUtf8(what);
+           HostPostInput(std::move(drop));
+         });
+       }},
       {"key", [](Words& w) { UiKey(w.Next()); }},
       {"type", [](Words& w) { UiType(w.Next()); }},
       {"menu",

@@ -384,8 +384,12 @@ void UserEnvironmentMenuCommand(int32_t command) {
 
 void UserEnvironmentMessage(const EventRecord& message) {
   const auto code = static_cast<OSType>(message.message);
-  for (const auto& entry : kCommandOfMessage)
-    if (entry.message == code) return UserEnvironmentMenuCommand(entry.command);
+  for (const auto& entry : kCommandOfMessage) {
+    if (entry.message != code) continue;
+    UserEnvironmentMenuCommand(entry.command);
+    if (entry.command == kOpenDatabaseCommand) WithdrawProposedServer();
+    return;
+  }
   if (code == "RUNF"_4) return ShowChangedForm(message.modifiers & 0xFF);
   if (IsExecuteMessage(message)) return RunExecuteMessage(message);
   HandleCommonHICommand(message);
