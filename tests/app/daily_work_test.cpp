@@ -2,10 +2,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <fstream>
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
 #include "tests/support/test_files.h"
+#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -183,6 +185,122 @@ TEST(DailyWork, TheToolBarIsDimmedWhileADialogIsOpen) {
   EXPECT_NE(dimmed, free);
   EXPECT_EQ(ReadScriptFile("example.png"), dimmed);
   EXPECT_EQ(ReadScriptFile("free_again.png"), free);
+}
+
+// Undo goes back to fields that were left, and what is as it was needs no question.
+TEST(DailyWork, TakesBackWhatWasEnteredInOtherFields) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    click obj "Name" 2 x2
+    wait "Entry for"
+    idle 10
+    click obj "Name"
+    idle 5
+    png before.png
+    key cmd+a
+    type "Another"
+    key tab
+    key tab
+    type "5550000"
+    key tab
+    png entered.png
+    key cmd+z
+    png phone.png
+    key cmd+z
+    png name.png
+    key escape            # without a question
+    wait "Companies: 120 of 120"
+    click "Tables" 90 40
+    wait "People: 240 of 240"
+    click obj "Name" 1 x2
+    wait "Entry for"
+    idle 10
+    click obj "Photo"
+    key backspace
+    idle 5
+    png deleted.png
+    key cmd+z
+    idle 5
+    png back.png
+    key escape
+    wait "People: 240 of 240"
+    click obj "Name" 1 x2
+    wait "Entry for"
+    click obj "Photo"
+    key backspace
+    key tab
+    key cmd+z
+    key tab
+    key cmd+z
+    idle 5
+    menu 1701 2          # Redo
+    click obj "bOK"
+    wait "People: 240 of 240"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_FALSE(Has(server.Dump(), "Another"));
+}
+
+// It leaves room for the tool bar all the time.
+TEST(DailyWork, TheMainWindowStandsStillWhileOtherProcessesComeToTheFront) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    idle 30
+    tree before.txt
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Count"
+    click obj "cbnewprocess"
+    click obj "bex"
+    idle 60
+    png other.png
+    tree other.txt
+    click obj "bOK"
+    idle 60
+    key cmd+q
+  )");
+  const auto place = [](const char* tree) {
+    const std::string text = ReadScriptFile(tree);
+    const size_t at = text.find("Companies: 120 of 120");
+    const size_t start = text.rfind('\n', at) + 1;
+    const std::string line = text.substr(start, text.find('\n', at) - start);
+    return line.substr(0, line.find(" active"));
+  };
+  EXPECT_NE(place("before.txt"), "");
+  EXPECT_EQ(place("before.txt"), place("other.txt"));
+}
+
+// As "Open Another Database" does, with that server filled in.
+TEST(DailyWork, OpensLinksThatAreDroppedOnTheProgram) {
+  const std::string file = TestHomeFolder() + "/Office.zvlink";
+  std::string connection(148, '\0');
+  connection.replace(0, 10,
+                     "\x9"
+                     "10.0.0.77");
+  connection[147] = 29;
+  std::ofstream(file) << connection;
+  std::ofstream(TestHomeFolder() + "/letter.txt") << "no connection";
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    drop ")" + file + R"(" "Companies" 300 300
+    wait "Connect"
+    png file.png
+    tree file.txt
+    click obj "bCancel"
+    gone "Connect"
+    drop "https://zv.example.org:8080/ZvMETHOD/Start" "Companies" 300 300
+    wait "Connect"
+    png page.png
+    click obj "bCancel"
+    gone "Connect"
+    drop ")" + TestHomeFolder() + R"(/letter.txt" "Companies" 300 300
+    idle 20
+    png letter.png
+    key return
+    key cmd+q
+  )");
 }
 
 TEST(DailyWork, WorksUnderTheMenusOfTheDatabase) {

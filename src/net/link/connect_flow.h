@@ -15,8 +15,8 @@ bool OpenDatabaseInteractive();
 // While a database is open: it closes, and the one on the chosen server opens.
 void ChooseOtherServer(bool startsWithServers);
 // What the user has dropped on the program: its dialog proposes that server, until it is withdrawn.
-bool ProposeServer(VFile& file);     // false: it names none, and the user is told
-void ProposeServer(PView address);   // of a page, or anything else on the same machine
+bool ProposeServer(VFile& file);    // false: it names none, and the user is told
+void ProposeServer(PView address);  // of a page, or anything else on the same machine
 void WithdrawProposedServer();
 // Whether the server answers. Then its database is the one that opens when the session begins anew.
 bool ChooseCurrentServerAgain();

@@ -3,6 +3,7 @@
 #include "data/records/drawn_records.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/standard_action.h"
+#include "forms/model/runtime/entry_observer.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
 #include "forms/model/runtime/value_text.h"
@@ -132,6 +133,8 @@ void VFormObject::SetValue(const TypedValue& value, bool followOwnChange) {
   }
   const FieldInfo info = GetFieldInfo();
   if (!info.buffer || !info.definition.HasField(info.field)) return;
+  if (auto* observer = dynamic_cast<EntryObserver*>(GetEntryHost()))
+    observer->FieldWillChange(*info.buffer, info.field);
   if (StoreValueInField(info.definition, info.buffer, info.field, value)) return;
   OwnedValue converted;
   converted.type = GetValueTypeOfField(info.definition.Field(info.field).type);

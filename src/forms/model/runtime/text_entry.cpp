@@ -1,8 +1,10 @@
 // Entering text in a control.
 #include "forms/model/runtime/text_entry.h"
 
+#include <tuple>
 #include <utility>
 
+#include "forms/model/runtime/entry_observer.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "platform/draw/draw_screen.h"
@@ -22,6 +24,8 @@ void VFormObject_TextEntry::GainFocus(FocusReason reason) {
 
   UpdateTextFrameEnterable();
   LoadEditText(reason != FocusReason::kClick);
+  fFoundText = GetEditedText();
+  fHasEntered = false;
   SetModified(false);
   if (IsFormWindowActive(GetContext())) {
     frame->SetFocusState(true);
@@ -63,6 +67,8 @@ bool VFormObject_TextEntry::LoseFocus(bool validated) {
   if (!VFormObject_Control::LoseFocus(validated)) return false;
   VFilteredTextEdit* frame = guard ? TextFrame() : nullptr;
   if (!frame) return true;
+  if (validated && fHasEntered && GetEditedText() != fFoundText)
+    TellOfEntry({.text = fFoundText, .whole = {}});
   const VNoDrawFrameTextEdit quiet(frame);
   frame->SetFilterFormat({});
   LoadFrameText(false);
@@ -70,6 +76,33 @@ bool VFormObject_TextEntry::LoseFocus(bool validated) {
   frame->SetOption(kTextSelectionWhenInactive, false);
   SetModified(false);
   return true;
+}
+
+void VFormObject_TextEntry::TellOfEntry(EnteredValue before) {
+  if (auto* observer = dynamic_cast<EntryObserver*>(GetEntryHost()))
+    observer->HasEntered(*this, std::move(before));
+}
+
+std::u16string VFormObject_TextEntry::GetEditedText() {
+  VText text;
+  GetEditText(text);
+  return std::u16string(std::u16string_view(UniView(text)));
+}
+
+void VFormObject_TextEntry::ExchangeEntered(EnteredValue& other) {
+  if (!TextFrame()) return;
+  fFoundText = std::exchange(other.text, GetEditedText());
+  VText text;
+  text.SetUniChars(fFoundText);
+  SetEditText(text);
+  SelectAll();
+  SetModified(true);
+  InvalidateVisible(false);
+  const ObjectGuard guard(this);
+  CallObjectMethod(kEventTextChange);
+  if (!guard) return;
+  std::ignore = Validate(false);
+  if (guard) fHasEntered = false;
 }
 
 void VFormObject_TextEntry::AdjustCursor(Point point) {
@@ -94,6 +127,7 @@ void VFormObject_TextEntry::SetModified(bool modified) {
 bool VFormObject_TextEntry::Validate(bool) {
   EntryHost* host = GetEntryHost();
   if (!host || !TextFrame() || !IsModified()) return true;
+  fHasEntered = true;
   if (host->IsQueryByForm()) return StoreCriterion(*host);
 
   VText typed;

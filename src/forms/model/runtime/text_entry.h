@@ -4,11 +4,18 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "forms/model/runtime/control.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 
 namespace zv {
+
+// The text of an object, or the value of one that shows no text now, as a picture.
+struct EnteredValue {
+  std::u16string text;
+  OwnedValue whole;
+};
 
 class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner {
  public:
@@ -35,6 +42,9 @@ class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner 
   void SetModified(bool modified) override;
   VFrameTextEdit* GetEditFrame() override { return TextFrame(); }
   virtual bool MayChangeValue() { return IsEnterable() && !IsDisabled(); }  // the user, now
+  // The object has the focus. As if the user had entered that value, and `other` the one from
+  // before.
+  virtual void ExchangeEntered(EnteredValue& other);
 
  protected:
   VFilteredTextEdit* TextFrame() const { return static_cast<VFilteredTextEdit*>(fTextFrame.get()); }
@@ -48,6 +58,7 @@ class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner 
   virtual bool StoreTypedText(EntryHost& host) = 0;  // false: it is no valid value
   virtual uint32_t TextFrameOptions();
   virtual void ShowChoiceListOnEntry() {}
+  void TellOfEntry(EnteredValue before);
 
   // --- Entry (text_entry.cpp) ---
 
@@ -77,11 +88,14 @@ class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner 
   void RefreshTextFrame();
 
   void LoadEditText(bool selectAll);
+  std::u16string GetEditedText();
   KeyResult ApplyKey(const EventRecord& event, uint8_t key);
   bool StoreCriterion(EntryHost& host);
   bool StoreAndAnnounce(EntryHost& host);
 
   FrameRef fTextFrame;
+  std::u16string fFoundText;    // when the focus came
+  bool fHasEntered = false;     // since then
   bool fFormatChanged = false;  // since the text frame was loaded
 };
 

@@ -337,9 +337,21 @@ void VFormObject_Value::Redo() {
 }
 
 bool VFormObject_Value::LoseFocus(bool validated) {
+  if (fChange == Change::kDone && validated)
+    TellOfEntry({.text = {}, .whole = std::move(fOtherValue)});
   fChange = Change::kNone;
   fOtherValue = OwnedValue();
   return VFormObject_TextEntry::LoseFocus(validated);
+}
+
+void VFormObject_Value::ExchangeEntered(EnteredValue& other) {
+  if (GetEditFrame()) return VFormObject_TextEntry::ExchangeEntered(other);
+  const ObjectGuard guard(this);
+  const OwnedValue value = std::move(other.whole);
+  ReplaceWholeValue(value);
+  if (!guard) return;
+  other.whole = std::move(fOtherValue);
+  fChange = Change::kNone;
 }
 
 void VFormObject_Value::Cut() {

@@ -33,6 +33,7 @@ class VFormObject_Value final : public VFormObject_TextEntry {
   void Paste() override;
   void Clear() override;
   bool MayChangeValue() override;
+  void ExchangeEntered(EnteredValue& other) override;
 
  protected:
   Focus TakesFocus() override;

@@ -56,8 +56,8 @@ EditStatus EditStatusOf(saisierec& entry) {
 void EnableEditing(saisierec& entry, SlotMap& map) {
   NameUndoItems();  // areas have names of their own
   const EditStatus status = EditStatusOf(entry);
-  Enable(map, {kUndoAction}, status.undo);
-  Enable(map, {kRedoAction}, status.redo);
+  Enable(map, {kUndoAction}, status.undo || entry.undo.CanUndo());
+  Enable(map, {kRedoAction}, status.redo || entry.undo.CanRedo());
   Enable(map, {kCutAction}, status.cut);
   Enable(map, {kCopyAction}, status.copy);
   Enable(map, {kPasteAction}, status.paste);

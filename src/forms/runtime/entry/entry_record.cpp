@@ -99,17 +99,21 @@ void EntryRecord::ResetModifiedFlags(RecordBuffer* other) {
 }
 
 void EntryRecord::NoteChanges() {
-  const RecordBuffer* buffer = fEntry.GetRecordBuffer();
-  fChangesBefore = buffer ? CountFieldChanges(*buffer) : 0;
+  fOriginals.Begin(fEntry.GetRecordBuffer());
+  fEntry.undo.Clear();
   fTransactionChangesBefore = CountTransactionChanges();
 }
 
+void EntryRecord::FieldWillChange(RecordBuffer& buffer, int16_t field) {
+  if (&buffer == fEntry.GetRecordBuffer()) fOriginals.Keep(fEntry.GetTable(), buffer, field);
+}
+
 bool EntryRecord::HasUserChanged() const {
-  const RecordBuffer* buffer = fEntry.GetRecordBuffer();
+  RecordBuffer* buffer = fEntry.GetRecordBuffer();
   // What is typed into a dialog that shows no record belongs to none.
   const bool keepsText = buffer || fEntry.IsListForm();
   return (keepsText && fEntry.focus.HasTypedText()) || fEntry.focus.IsEnteredRowChanged() ||
-         (buffer && CountFieldChanges(*buffer) != fChangesBefore) ||
+         (buffer && fOriginals.HasChanged(fEntry.GetTable(), *buffer)) ||
          (HasOwnTransaction() && CountTransactionChanges() != fTransactionChangesBefore) ||
          (!fEntry.isSubrecordEntry && AreRelatedRecordsModified(fEntry.tableNumber));
 }

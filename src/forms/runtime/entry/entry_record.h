@@ -8,6 +8,7 @@
 #include "data/records/kept_records.h"
 #include "data/records/record_buffer.h"
 #include "data/records/table_context.h"
+#include "forms/runtime/entry/original_values.h"
 #include "net/protocol/table_set.h"
 #include "toolbox/core/pstring.h"
 
@@ -54,8 +55,9 @@ class EntryRecord {
   // Methods see no field as just modified any more: of the record, of the related ones that the
   // page shows, and of `other`.
   void ResetModifiedFlags(RecordBuffer* other = nullptr);
-  void NoteRelatedTables();     // that the page shows
-  void NoteChanges();           // made by methods before the user begins
+  void NoteRelatedTables();  // that the page shows
+  void NoteChanges();        // made by methods before the user begins
+  void FieldWillChange(RecordBuffer& buffer, int16_t field);
   bool HasUserChanged() const;  // since then; or there is typed text
   bool IsModified() const;      // whether there may be something to save
   // Tells the user about the first field that must not be empty, but is. False: there is none.
@@ -85,7 +87,7 @@ class EntryRecord {
   int32_t fShown = kNoRecord;
   uint16_t fSerial = 0;  // of its buffer
   TableSet fRelatedTables;
-  uint32_t fChangesBefore = 0;  // of the record's fields, when its input began
+  OriginalValues fOriginals;  // when its input began
   uint32_t fTransactionChangesBefore = 0;
   bool fTableWasMarked = true;
 };

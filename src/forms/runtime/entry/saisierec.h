@@ -13,6 +13,7 @@
 #include <memory>
 
 #include "forms/model/records/standard_action.h"
+#include "forms/model/runtime/entry_observer.h"
 #include "forms/model/runtime/external_controls.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/runtime/entry/entry_child.h"
@@ -22,6 +23,7 @@
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_pages.h"
 #include "forms/runtime/entry/entry_record.h"
+#include "forms/runtime/entry/entry_undo.h"
 #include "forms/runtime/entry/entry_window.h"
 
 namespace zv {
@@ -64,6 +66,7 @@ struct EntryOutcome {
 
 class saisierec : public virtual VFormContext,
                   public EntryHost,
+                  public EntryObserver,
                   public EntrySettings,
                   public EntryOutcome {
  public:
@@ -77,6 +80,7 @@ class saisierec : public virtual VFormContext,
   EntryRecord record{*this};
   EntryMenus menus{*this};
   EntryIdle idle{*this};
+  EntryUndo undo{*this};
   EntryChild child;  // a record that is open in its place
 
   const uint32_t serial;  // no other entry has had it
@@ -145,6 +149,13 @@ class saisierec : public virtual VFormContext,
   bool DragObject(VFormObject& object, const VClic& click) override;
   DropTarget* FindDropTarget(const DataDrag& drag, Point local) override;
   void EndEntry(bool accept) override { EndEntryBy(accept ? kAcceptAction : kCancelAction); }
+
+  void FieldWillChange(RecordBuffer& buffer, int16_t field) override {
+    record.FieldWillChange(buffer, field);
+  }
+  void HasEntered(VFormObject_TextEntry& object, EnteredValue&& before) override {
+    undo.Note(object, std::move(before));
+  }
 
   void Redraw() override { window.DrawNow(); }
   void DrawControls() override { externalControls.Draw(GetCurrentPage()); }

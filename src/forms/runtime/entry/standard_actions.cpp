@@ -78,9 +78,21 @@ void EditRows(EntryList& list, StandardAction action) {
   if (action == kSelectAllAction) list.HighlightAll();
 }
 
+// What has the focus comes first.
+bool TakeBackInOtherObject(saisierec& entry, VFormObject* focus, StandardAction action) {
+  const bool isUndo = action == kUndoAction;
+  if (!(isUndo && entry.undo.CanUndo()) && !(action == kRedoAction && entry.undo.CanRedo()))
+    return false;
+  const EditStatus status = focus ? focus->GetEditStatus() : EditStatus();
+  if (isUndo ? status.undo : status.redo) return false;
+  isUndo ? entry.undo.Undo() : entry.undo.Redo();
+  return true;
+}
+
 void Edit(saisierec& entry, StandardAction action) {
   if (!IsWindowVisible(entry.GetEntryWindow())) return;  // nobody could see what happens
   const ObjectGuard focus(entry.GetCurrentObject());
+  if (TakeBackInOtherObject(entry, focus.get(), action)) return;
   if (!focus) {
     if (EntryList* list = ListOfForm(entry)) EditRows(*list, action);
     return;
