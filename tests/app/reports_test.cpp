@@ -66,6 +66,33 @@ key cmd+q
   EXPECT_EQ(Count(text, "Turnover"), Count(text, "\f")) << "headings on each page";
 }
 
+TEST_F(ProgramReports, ByKeysAlone) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+key tab
+key end                         # the last field
+key tab
+key space                       # becomes a column
+idle 5
+key down
+type "Stars"
+key return
+key cmd+i
+key tab                         # output, kind, preview, print
+key tab
+key tab
+key tab
+key space
+idle 35
+key escape
+wait "Companies"
+key cmd+q
+)");
+  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
+  EXPECT_NE(text.find("Stars"), text.npos) << text.substr(0, 300);
+}
+
 TEST_F(ProgramReports, TheBarsAreWhereTheUserHasLeftThem) {
   const SampleServer server;
   ExpectCleanRun(server, R"(wait "Companies"

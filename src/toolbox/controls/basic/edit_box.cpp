@@ -98,8 +98,9 @@ void VEditBox::ShowText(const VString& text) {
 // The caret stays where it is, unless the text is another one.
 void VEditBox::RestoreText() {
   const VValue* value = GetCommand() ? GetCommand()->GetValue() : nullptr;
-  if (!value || !fEditor) return;
-  if (!ShowsValue()) GetEditor()->SetValue(*value);
+  if (!GetCommand() || !fEditor) return;
+  const VStr<1> nothing;
+  if (!ShowsValue()) GetEditor()->SetValue(value ? *value : static_cast<const VValue&>(nothing));
   GetEditor()->SetModified(false);
 }
 

@@ -128,6 +128,10 @@ TEST_F(ControlsTest, BoxesStepThroughTheirStates) {
 TEST_F(ControlsTest, FieldsKeepWhatIsRefused) {
   auto* field = Add<VEditBox>(10, kText);
   Click(*field);
+  Type("never");
+  Key("escape");
+  EXPECT_TRUE(field->CommitText());
+  EXPECT_EQ(TextOf(kText), "") << "it had no value yet";
   Type("old");
   Key("return");
   EXPECT_EQ(TextOf(kText), "old");
