@@ -353,6 +353,14 @@ class VBarDock::BarDrag final : public VDragger {
     if (place.side == BarSide::kFloating) Bar().Refresh(Redraw::kNow);
   }
 
+  // Those beside it are where they were, too.
+  void PutBack() {
+    fDock.Place(Bar(), fBefore);
+    if (std::ranges::is_permutation(fDock.fBars, fOrder)) fDock.fBars = fOrder;
+    fDock.Layout();
+    fDock.Refresh(Redraw::kNow);
+  }
+
   void BeginTracking() override {
     if (VCursor* cursor = GetToolboxCursor()) cursor->SetCursorID(kGripCursor);
   }
@@ -365,13 +373,14 @@ class VBarDock::BarDrag final : public VDragger {
   }
   void EndTracking() override {
     if (!fHasMoved || !fBar) return;
-    if (IsGivenUp()) return Show(fBefore);
+    if (IsGivenUp()) return PutBack();
     fDock.MoveToolBar(Bar(), BarPlace(Bar().fPlace));
   }
 
   VBarDock& fDock;
   const FrameRef fBar;
   const BarPlace fBefore;
+  const std::vector<VToolBar*> fOrder = fDock.fBars;
   VPoint fGrip;
   std::vector<Zone> fZones;
   int32_t fRowWidth = 0, fColumnHeight = 0;

@@ -106,8 +106,17 @@ void VTextDropDown::TakeFocus() { fTakesText ? VEditBox::TakeFocus() : VControl:
 
 bool VTextDropDown::HandleClick(VClic& click) {
   if (!IsUsable()) return true;
-  if (fTakesText && click.GetX() < fWidth - kArrowWidth) return VEditBox::HandleClick(click);
   const FrameRef self(this);
+  if (fTakesText && click.GetX() < fWidth - kArrowWidth) {
+    const bool hadFocus = HasFocus();
+    VEditBox::HandleClick(click);
+    int32_t start = 0, end = 0;
+    if (self && GetEditor()) GetEditor()->GetSelection(start, end);
+    // The first press chooses the whole value, as another one is typed or taken from the list.
+    if (self && GetEditor() && !hadFocus && start == end && !click.IsSecondary())
+      GetEditor()->SelectAll();
+    return true;
+  }
   if (!HasFocus()) RequestFocus();
   if (self) OpenList();
   return true;

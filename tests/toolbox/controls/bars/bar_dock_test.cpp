@@ -112,6 +112,14 @@ TEST_F(BarDockTest, BarsAreDraggedToOtherSidesAndStayThere) {
   EXPECT_EQ(PlaceOf(Bar(2)), second);
 }
 
+TEST_F(BarDockTest, EscapePutsADraggedBarBack) {
+  const VRect first = PlaceOf(Bar(1)), second = PlaceOf(Bar(2));
+  ASSERT_TRUE(UiRun("press @ 105 105\nmove @ 110 250\nmove @ 300 200\nkey escape\nrelease"));
+  Serve();
+  EXPECT_EQ(PlaceOf(Bar(1)), first);
+  EXPECT_EQ(PlaceOf(Bar(2)), second);
+}
+
 TEST_F(BarDockTest, ABarFloatsBesideItsWindow) {
   Drag(Bar(1), 480, 200);
   ASSERT_TRUE(Bar(1).IsFloating());
