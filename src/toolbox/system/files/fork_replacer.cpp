@@ -1,5 +1,10 @@
 #include "toolbox/system/files/fork_replacer.h"
 
+#include <unistd.h>
+
+#include <string>
+
+#include "platform/base/text_encodings.h"
 #include "platform/files/catalog.h"
 #include "platform/files/forks.h"
 #include "toolbox/system/files/document_path.h"
@@ -30,22 +35,39 @@ OSErr WritePrivateFork(const FSRef& item, bool isResourceFork, std::string_view 
   return error;
 }
 
+OSErr WriteForkOf(const FSRef& item, const WrittenFork& fork, std::string_view bytes) {
+  return (fork.isPrivate ? WritePrivateFork : WriteFork)(item, fork.isResourceFork, bytes);
+}
+
+// It gets its name when it is complete.
+OSErr MakeWhole(const WrittenFork& fork, std::string_view bytes) {
+  const SplitPath parts = SplitPathAtLastColon(fork.path);
+  std::u16string name;
+  if (!TextToUnicode(parts.name.View(), kTextEncodingMacRoman, name)) return kErrBadName;
+  std::string path(parts.folder.View());
+  if (!path.empty()) path += ':';
+  path += ".new" + std::to_string(getpid());
+  FSSpec file;
+  FSRef item;
+  OSErr error =
+      CreateFileWithType(fork.volume, fork.folder, path, true, fork.type, fork.creator, file);
+  if (!error) error = FSpMakeFSRef(file, &item);
+  if (error) return error;
+  error = WriteForkOf(item, fork, bytes);
+  if (!error) error = FSRenameUnicode(item, name);
+  if (error) FSDeleteObject(item);
+  return error;
+}
+
 }  // namespace
 
 OSErr ReplaceFork(const WrittenFork& fork, std::string_view bytes) {
   FSSpec file;
   FSRef item;
   OSErr error = FSSpecToFSRef(fork.volume, fork.folder, fork.path, file, &item);
-  const bool isNew = error == kErrNotFound;
-  if (isNew) {
-    error = CreateFileWithType(fork.volume, fork.folder, fork.path, false, fork.type, fork.creator,
-                               file);
-    if (!error) error = FSpMakeFSRef(file, &item);
-  }
+  if (error == kErrNotFound) return MakeWhole(fork, bytes);
+  if (!error) error = WriteForkOf(item, fork, bytes);
   if (error) return error;
-  error = (fork.isPrivate ? WritePrivateFork : WriteFork)(item, fork.isResourceFork, bytes);
-  if (error && isNew) FSDeleteObject(item);
-  if (error || isNew) return error;
   FSCatalogInfo info;
   info.finderInfo.fdType = fork.type;
   info.finderInfo.fdCreator = fork.creator;
