@@ -72,9 +72,8 @@ void RandomPage::SelectSome(ChartDocument& document) {
 }
 
 bool RandomPage::Act(ChartDocument& document) {
-  constexpr size_t kMost = 60;
   if (Chance(40)) SelectSome(document);
-  const bool isFull = document.GetObjects().size() >= kMost;
+  const bool isFull = document.GetObjects().size() >= fMostObjects;
   const int action = Number(isFull ? 1 : -5, 14);
   switch (std::max(action, 0)) {
     case 0: {

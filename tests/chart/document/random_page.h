@@ -9,7 +9,8 @@ namespace zv {
 
 class RandomPage {
  public:
-  explicit RandomPage(uint32_t seed) : fRandom(seed) {}
+  explicit RandomPage(uint32_t seed, size_t mostObjects = 60)
+      : fMostObjects(mostObjects), fRandom(seed) {}
 
   int Number(int least, int most) { return std::uniform_int_distribution(least, most)(fRandom); }
   bool Chance(int percent) { return Number(1, 100) <= percent; }
@@ -27,6 +28,7 @@ class RandomPage {
   DocPoint Place(const ChartDocument& document);
   void SelectSome(ChartDocument& document);
 
+  const size_t fMostObjects;
   std::mt19937 fRandom;
 };
 

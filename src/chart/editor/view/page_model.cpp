@@ -192,6 +192,17 @@ ChartObjectList PageModel::PlaceObjects(const CanvasChange& change) const {
   return placed;
 }
 
+void PageModel::FitDrag(CanvasChange& change) {
+  if (!IsMove(change)) return;
+  const DocPoint way = WayOf(change);
+  for (auto& [key, place] : change.places) {
+    const ChartObjectRef object = fPage.Find(static_cast<int32_t>(key), false);
+    if (!object) continue;
+    place = AsCanvasObject(*object).bounds;
+    place.SetPosition(place.GetX() + PixelsOfUnits(way.h), place.GetY() - PixelsOfUnits(way.v));
+  }
+}
+
 void PageModel::Apply(const CanvasChange& change) {
   const bool isKey =
       change.action == CanvasAction::kNudge || change.action == CanvasAction::kNudgeSize;

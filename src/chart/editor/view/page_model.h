@@ -19,6 +19,7 @@ class PageModel : public CanvasModel {
   bool HitTest(CanvasKey key, const VPoint& point) override;
   void DrawPage(VPainter& painter, const VRect& area, const CanvasChange* dragged) override;
   void Select(std::vector<CanvasKey> keys) override;
+  void FitDrag(CanvasChange& change) override;
   void Apply(const CanvasChange& change) override;
   bool IsEditable() override { return fPage.IsEditable(); }
 

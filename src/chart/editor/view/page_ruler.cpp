@@ -13,6 +13,19 @@ namespace {
 
 constexpr int32_t kWhite = 0xFFFFFF, kInk = 0x606060, kMouse = 0x4040E0, kEdge = 0xB0B0B0;
 
+// White, with a line towards the page.
+void DrawGround(VPainter& painter, const VRect& area, bool hasRightEdge, bool hasLowerEdge) {
+  painter.SetFillPattern(kPatternSolid);
+  painter.SetLinePattern(kPatternSolid);
+  painter.SetLineWidth(1);
+  painter.SetFillColor(kWhite);
+  painter.FillRect(area);
+  painter.SetLineColor(kEdge);
+  const int32_t right = area.GetRight() - 1, bottom = area.GetBottom() - 1;
+  if (hasRightEdge) painter.DrawLine(right, 0, right, bottom + 1);
+  if (hasLowerEdge) painter.DrawLine(0, bottom, right + 1, bottom);
+}
+
 // Lines across the page follow the mouse.
 class OriginDrag final : public VDragger {
  public:
@@ -92,20 +105,11 @@ void PageRuler::DrawParts(VPainter& painter, double from, double to, int32_t cou
   }
 }
 
+// As it was when it was last followed: perhaps only a piece is drawn, and the rest stays.
 void PageRuler::Draw(VPainter& painter) {
   constexpr double kLeastLabel = 32, kTextSize = 9;
   const PageSettings& settings = fArea.GetDocument().settings;
-  fShown = GetShown();
-  painter.SetFillPattern(kPatternSolid);
-  painter.SetLinePattern(kPatternSolid);
-  painter.SetLineWidth(1);
-  painter.SetFillColor(kWhite);
-  painter.FillRect(VRect(0, 0, fWidth, fHeight));
-  painter.SetLineColor(kEdge);
-  if (fIsUpright)
-    painter.DrawLine(fWidth - 1, 0, fWidth - 1, fHeight);
-  else
-    painter.DrawLine(0, fHeight - 1, fWidth, fHeight - 1);
+  DrawGround(painter, VRect(0, 0, fWidth, fHeight), fIsUpright, !fIsUpright);
 
   double step = std::max(settings.rulerStep, kUnitsPerPixel) * fShown.zoom / kUnitsPerPixel;
   int32_t label = std::max<int32_t>(settings.rulerLabel, 1);
@@ -138,14 +142,7 @@ RulerOrigin::RulerOrigin(ChartArea& area) : VView(&area), fArea(area) {}
 void RulerOrigin::Draw(VPainter& painter) {
   constexpr int32_t kArm = 4;
   const int32_t h = fWidth / 2, v = fHeight / 2 - 1;
-  painter.SetFillPattern(kPatternSolid);
-  painter.SetLinePattern(kPatternSolid);
-  painter.SetLineWidth(1);
-  painter.SetFillColor(kWhite);
-  painter.FillRect(VRect(0, 0, fWidth, fHeight));
-  painter.SetLineColor(kEdge);
-  painter.DrawLine(fWidth - 1, 0, fWidth - 1, fHeight);
-  painter.DrawLine(0, fHeight - 1, fWidth, fHeight - 1);
+  DrawGround(painter, VRect(0, 0, fWidth, fHeight), true, true);
   if (fArea.GetDocument().settings.rulerOriginIsLocked) return;
   painter.SetLineColor(kInk);
   painter.DrawLine(h - kArm, v, h + kArm, v);

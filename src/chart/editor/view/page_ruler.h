@@ -10,7 +10,7 @@ class ChartArea;
 
 class PageRuler final : public VView {
  public:
-  static constexpr int32_t kWidth = 24, kHeight = 16;  // of the upright one, and of the other
+  static constexpr int32_t kWidth = 30, kHeight = 16;  // of the upright one, and of the other
 
   PageRuler(ChartArea& area, bool isUpright);
 

@@ -23,6 +23,14 @@ int32_t Scaled(int32_t length, double zoom) {
   return static_cast<int32_t>(std::lround(length * zoom));
 }
 
+// So many dots of the page fill whole ones of the view.
+int32_t StepOfZoom(double zoom) {
+  constexpr int32_t kMost = 100;  // of zooms in per cent
+  int32_t step = 1;
+  while (step < kMost && std::abs(step * zoom - std::round(step * zoom)) > 1e-6) ++step;
+  return step;
+}
+
 VRect Around(VRect a, const VRect& b) {
   a.Union(b);
   return a;
@@ -136,9 +144,15 @@ void VCanvas::Draw(VPainter& painter) {
   constexpr int32_t kRounding = 1;
   const VPoint first = ToPage(VPoint(visible.GetX(), visible.GetY())),
                last = ToPage(VPoint(visible.GetRight(), visible.GetBottom()));
-  VRect area(first.GetX() - kRounding, first.GetY() - kRounding,
-             last.GetX() - first.GetX() + 3 * kRounding,
-             last.GetY() - first.GetY() + 3 * kRounding);
+  // It begins where a dot of the page and one of the view do: else pieces that are drawn one after
+  // the other wouldn't fit together.
+  const int32_t step = StepOfZoom(fZoom);
+  const auto down = [=](int32_t place) {
+    return (place - (place < 0 ? step - 1 : 0)) / step * step;
+  };
+  const int32_t left = down(first.GetX() - kRounding), top = down(first.GetY() - kRounding);
+  const VRect area(left, top, down(last.GetX() + 2 * kRounding + step - 1) - left,
+                   down(last.GetY() + 2 * kRounding + step - 1) - top);
   DrawPage(painter, area);
   DrawGuides(painter);
   DrawHandles(painter);
@@ -246,6 +260,7 @@ void VCanvas::ShowDrag(std::optional<CanvasChange> change, std::vector<SnapGuide
     for (const CanvasObject& object : Selected()) add(ToView(object.bounds));
   addAll();
   fDragged = std::move(change);
+  if (fDragged) fModel.FitDrag(*fDragged);
   fGuides = std::move(guides);
   addAll();
   area.Inset(-kAround, -kAround);

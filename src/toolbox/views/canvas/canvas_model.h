@@ -64,6 +64,8 @@ class CanvasModel {
   virtual void Select(std::vector<CanvasKey> keys) = 0;
   // The nearest place that the object accepts; its top left corner stays.
   virtual VRect FitBounds(CanvasKey /*key*/, const VRect& wanted) { return wanted; }
+  // Where they really go, as on a grid: there they are drawn while they are dragged.
+  virtual void FitDrag(CanvasChange& /*change*/) {}
   virtual void Apply(const CanvasChange& change) = 0;
   virtual bool IsEditable() { return true; }
   // Before the canvas does anything: a tool may use the press. True: it did.
