@@ -6,6 +6,7 @@
 #include "chart/dialogs/field_dialogs.h"
 #include "chart/document/storage/page_picture.h"
 #include "chart/editor/chart_call.h"
+#include "chart/editor/files/editions.h"
 #include "chart/editor/files/page_files.h"
 #include "chart/editor/files/record_pages.h"
 #include "chart/printing/page_printer.h"
@@ -53,9 +54,9 @@ int16_t CtSaveDocument(ChartCall& call) {
   if (path.empty()) call.PutText(2, file->path.View());
   if (isPicture) return WritePictureFile(objects, *file);
   const bool isToBeStored = call.Page().IsChanged();
-  const int16_t error = WritePageFile(call.Page(), *file);
-  if (error == 0) TakePageFile(*area, *file, isToBeStored);
-  return error;
+  if (const int16_t error = WritePageFile(call.Page(), *file)) return error;
+  TakePageFile(*area, *file, isToBeStored);
+  return WriteEditions(call.Page());
 }
 
 // --- Pictures ---

@@ -39,6 +39,11 @@ std::vector<ChartArea*> gAreas;  // in the order in which they were opened
 PerProcess<int32_t> gCurrent;    // reference of the area that was used last
 int32_t gDefault = 0;            // of page -1
 
+std::string SuffixOfTitles() {
+  const PStr<15> suffix = GetPagePreferences().windowSuffix;
+  return suffix.IsEmpty() ? std::string() : " " + std::string(suffix.View());
+}
+
 }  // namespace
 
 ChartArea::ChartArea(const AreaPlace& place, const Start& start,
@@ -50,6 +55,8 @@ ChartArea::ChartArea(const AreaPlace& place, const Start& start,
       fDocument(std::move(document)),
       fField(start.isWindow || start.isPlain ? int16_t{0}
                                              : FindPageField(start.table, start.name)) {
+  const PagePreferences preferences = GetPagePreferences();
+  usesServerFiles = preferences.usesServerFiles;
   SetNameFromPString(start.name);
   gAreas.push_back(this);
   fDocument->AddWatcher(*this);
@@ -68,7 +75,7 @@ ChartArea::ChartArea(const AreaPlace& place, const Start& start,
   fRulerOrigin = new RulerOrigin(*this);
   SetContentView(new VCanvasScroller(this, *this));
   CanvasSettings canvas = GetCanvas().GetSettings();
-  canvas.framesTakeTouched = GetPagePreferences().framesTakeTouched;
+  canvas.framesTakeTouched = preferences.framesTakeTouched;
   GetCanvas().SetSettings(canvas);
   LayoutPage();
   if (!owner) return;
@@ -129,7 +136,9 @@ PStr<255> ChartArea::GetTitle() const {
   PStr<255> title;
   if (const WindowRef window = const_cast<ChartArea*>(this)->GetWindowRef())
     GetWTitle(window, title.bytes);
-  return title;
+  const std::string suffix = SuffixOfTitles();
+  const std::string_view whole = title.View();
+  return PView(whole.ends_with(suffix) ? whole.substr(0, whole.size() - suffix.size()) : whole);
 }
 
 PStr<255> ChartArea::MakeTitle() {
@@ -148,7 +157,7 @@ bool ChartArea::HasOwnTitle() const {
 }
 
 void ChartArea::SetTitle(PView title) {
-  if (IsOwnWindow()) SetWTitle(GetWindowRef(), PStr<255>(title));
+  if (IsOwnWindow()) SetWTitle(GetWindowRef(), PStr<255>(std::string(title) + SuffixOfTitles()));
 }
 
 void ChartArea::PropagateState(bool busy) {

@@ -51,7 +51,7 @@ int32_t ChartArea::LayoutStrips() {
     strip->SetSize(fWidth - 2 * frame, isShown ? height : 0, Redraw::kLater);
     if (isShown) top += height;
   };
-  place(fMenus, hasMenus, MenuStrip::kHeight);
+  place(fMenus, hasMenus, fMenus ? fMenus->GetStripHeight() : 0);
   place(fTools, hasTools, ToolStrip::kHeight);
   return top;
 }

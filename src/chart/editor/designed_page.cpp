@@ -3,6 +3,7 @@
 #include <string>
 
 #include "chart/editor/files/record_pages.h"
+#include "chart/editor/page_preferences.h"
 #include "data/structure/tables.h"
 #include "plugins/designed_area.h"
 #include "toolbox/core/indexed_strings.h"
@@ -28,10 +29,15 @@ AreaNote NoteOfPage(TableDefinition table, PView area) {
   const bool hasField = FindFieldOfPage(table->number, area, canKeepIt) != 0;
   note.isFault = !canKeepIt;
   note.text = TextOf(canKeepIt ? kKept : hasField ? kWrongType : kNoField);
-  const std::string field =
-      "[" + std::string(GetTableName(table->number).View()) + "]" + std::string(area) + "_";
-  if (const size_t sign = note.text.find('$'); sign != std::string::npos)
-    note.text.replace(sign, 1, field);
+  const auto sign = [](PageSign which) {
+    const uint8_t character = GetPageSign(which);
+    return std::string(character ? 1 : 0, static_cast<char>(character));
+  };
+  const std::string field = sign(PageSign::kBeforeTable) +
+                            std::string(GetTableName(table->number).View()) +
+                            sign(PageSign::kBehindTable) + std::string(area) + "_";
+  if (const size_t place = note.text.find('$'); place != std::string::npos)
+    note.text.replace(place, 1, field);
   return note;
 }
 

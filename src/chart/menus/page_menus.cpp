@@ -8,6 +8,7 @@
 #include "chart/building/page_charts.h"
 #include "chart/building/record_charts.h"
 #include "chart/editor/chart_parts.h"
+#include "chart/editor/page_preferences.h"
 #include "chart/menus/chart_items.h"
 #include "chart/menus/field_menu.h"
 #include "chart/menus/look_items.h"
@@ -44,6 +45,24 @@ constexpr ValueItem kValueItems[] = {
     {kFillPatternsCommand, kFillPatternMenuId}, {kFillColoursCommand, kFillColourMenuId},
     {kLinePatternsCommand, kLinePatternMenuId}, {kLineColoursCommand, kLineColourMenuId}};
 
+// While nothing is selected, menus show what the next objects will look like: with a mark of its
+// own.
+void MarkLooksOfNew(MenuRef menu, const PageState& state) {
+  if (state.text || !state.selected.empty()) return;
+  const bool hasLooks = LookOfMenu(GetMenuID(menu)).has_value();
+  for (int16_t item = 1; item <= CountMenuItems(menu); ++item) {
+    MenuRef submenu = nullptr;
+    GetMenuItemHierarchicalMenu(menu, item, &submenu);
+    if (submenu) {
+      MarkLooksOfNew(submenu, state);
+      continue;
+    }
+    int16_t mark = 0;
+    GetItemMark(menu, item, &mark);
+    if (hasLooks && mark == kCheckMark) SetItemMark(menu, item, GetPageSign(PageSign::kLookOfNew));
+  }
+}
+
 // All pages share them: a menu shows the page for which it was brought up to date last.
 class PageMenus {
  public:
@@ -59,7 +78,10 @@ class PageMenus {
   }
   void Update(PageCommands& commands) {
     ShowValues(commands.GetState());
-    for (const int16_t id : kBarMenus) UpdateCommandMenu(Find(id), commands);
+    for (const int16_t id : kBarMenus) {
+      UpdateCommandMenu(Find(id), commands);
+      MarkLooksOfNew(Find(id), commands.GetState());
+    }
   }
   // Items with a menu of values are possible when something has such a look.
   void ShowValues(const PageState& state);
@@ -178,32 +200,21 @@ std::vector<PStr<63>> TitlesOfAreaBar() {
   return titles;
 }
 
-class Choice final : public CommandTarget {
- public:
-  explicit Choice(PageCommands& commands) : fCommands(commands) {}
-
-  std::optional<CommandState> GetCommandState(int32_t command) override {
-    return fCommands.GetCommandState(command);
-  }
-  bool DoCommand(int32_t command) override {
-    chosen = command;
-    return true;
-  }
-
-  int32_t chosen = 0;
-
- private:
-  PageCommands& fCommands;
-};
+// Answers the command; 0: none was chosen.
+int32_t PopUp(MenuRef menu, Point at, PageCommands& commands) {
+  if (!UpdateCommandMenu(menu, commands)) return 0;
+  MarkLooksOfNew(menu, commands.GetState());
+  const int32_t choice = PopUpMenuSelect(menu, at.v, at.h, 0);
+  const MenuRef chosen = choice ? FindSubmenu(menu, MenuOfCommand(choice)) : nullptr;
+  return chosen ? GetCommandOfItem(chosen, ItemOfCommand(choice)) : 0;
+}
 
 int32_t PopUpAreaMenu(ChartArea& area, size_t place, Point at) {
   const int16_t id = place == 1 ? kEditMenuId : kBarMenus[place == 0 ? 0 : place - 1];
   PageMenus& menus = PageMenus::Get();
   PageCommands commands(area);
   menus.ShowValues(commands.GetState());
-  Choice choice(commands);
-  PopUpCommandMenu(menus.Find(id), at, choice);
-  return choice.chosen;
+  return PopUp(menus.Find(id), at, commands);
 }
 
 // --- Under the mouse ---
@@ -295,7 +306,7 @@ void PopUpContextMenu(ChartArea& area) {
   }
   Point mouse;
   GetGlobalMouse(&mouse);
-  PopUpCommandMenu(menu.get(), mouse, commands);
+  if (const int32_t command = PopUp(menu.get(), mouse, commands)) commands.DoCommand(command);
 }
 
 // --- Keys of pages in forms, whose own menus have the others ---

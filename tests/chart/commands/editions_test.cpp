@@ -2,6 +2,7 @@
 #include "chart/editor/files/editions.h"
 
 #include "data/assets/server_files.h"
+#include "platform/base/memory.h"
 #include "tests/chart/commands/commands_fixture.h"
 #include "toolbox/core/settings.h"
 
@@ -76,8 +77,21 @@ TEST_F(EditionsTest, GiveTheirNamesBackWhenTheyAreStopped) {
   RefreshEditions(*other);
   EXPECT_EQ(other->GetObjects().size(), 1u) << "who shows it keeps what he has";
   EXPECT_EQ(InsertEdition(*other, "Box"), 5);
+  EXPECT_EQ(PublishObjects(*other, "Box", {other->GetLastId()}), 22)
+      << "it would take the place of what the page shows";
   EXPECT_EQ(PublishObjects(Page(), "Box", {box}), 0);
   EXPECT_EQ(InsertEdition(*other, "Box"), 0);
+}
+
+TEST_F(EditionsTest, TellWhichOneIsRefused) {
+  ASSERT_EQ(PublishObjects(Page(), "Box", {Page().GetLastId()}), 0);
+  std::string refused;
+  TestMemoryLimit(1);
+  const int16_t error = WriteEditions(Page(), &refused);
+  TestMemoryLimit(-1);
+  EXPECT_EQ(error, kMemoryFull);
+  EXPECT_EQ(refused, "Box");
+  EXPECT_EQ(WriteEditions(Page()), 0);
 }
 
 TEST_F(EditionsTest, StayWithTheirPageWhateverIsTakenBack) {

@@ -60,8 +60,9 @@ int16_t Write(const ChartDocument& document, const ChartPublication& edition) {
   ChartObjectList objects;
   for (const int32_t id : edition.objects)
     if (ChartObjectRef object = document.Find(id)) objects.push_back(std::move(object));
-  const OwnedHandle picture = objects.empty() ? nullptr : MakeObjectsPicture(objects);
-  if (!picture) return kNothingSelected;
+  if (objects.empty()) return kNothingSelected;
+  const OwnedHandle picture = MakeObjectsPicture(objects);
+  if (!picture) return kMemoryFull;
   return WriteServerFile(FileOf(edition.name, kPictureEdition),
                          {*picture, static_cast<size_t>(GetHandleSize(picture.get()))});
 }
@@ -183,6 +184,8 @@ int16_t PublishObjects(ChartDocument& document, const std::string& name,
   if (ids.empty()) return kNothingSelected;
   for (const uint32_t kind : {kPictureEdition, kTableEdition})
     if (IsTaken(name, kind)) return kExists;
+  const std::vector<std::string> shown = NamesOfShownEditions(document);
+  if (std::ranges::count(shown, name) > 0) return kShowsItself;
   const ChartPublication edition{kPictureEdition, name, ids};
   if (const int16_t error = Write(document, edition)) return error;
   document.stoppedEditions.erase(name);
@@ -216,9 +219,16 @@ int16_t StopPublishing(ChartDocument& document, const std::string& name) {
   return 0;
 }
 
-void WriteEditions(const ChartDocument& document) {
-  for (const ChartPublication& edition : document.GetPublications())
-    if (edition.kind == kPictureEdition) Write(document, edition);
+int16_t WriteEditions(const ChartDocument& document, std::string* refused) {
+  int16_t first = 0;
+  const std::vector<ChartPublication> editions = document.GetPublications();
+  for (const ChartPublication& edition : editions) {
+    const int16_t error = edition.kind == kPictureEdition ? Write(document, edition) : int16_t{0};
+    if (error == 0 || first != 0) continue;
+    first = error;
+    if (refused) *refused = edition.name;
+  }
+  return first;
 }
 
 int16_t InsertEdition(ChartDocument& document, const std::string& name, ShownEdition as) {

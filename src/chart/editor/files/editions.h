@@ -22,7 +22,9 @@ inline int16_t AddSelectionToEdition(ChartDocument& document, const std::string&
   return AddToEdition(document, name, document.GetSelection());
 }
 int16_t StopPublishing(ChartDocument& document, const std::string& name);
-void WriteEditions(const ChartDocument& document);  // all that the page has
+// All that the page has, also when the server refuses some: of these others see the former ones.
+// Answers the first error, and whose it is.
+int16_t WriteEditions(const ChartDocument& document, std::string* refused = nullptr);
 
 enum class ShownEdition : bool { kPicture, kChart };
 // Its picture, or a chart of the page's kind with the values of the first chart in it. What others

@@ -11,6 +11,7 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/string.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/fork_replacer.h"
 
@@ -114,10 +115,8 @@ int16_t InsertPageFile(ChartDocument& document, const ChosenDocument& file) {
 
 int16_t WritePageFile(ChartDocument& document, const ChosenDocument& file) {
   const int16_t error = WriteFile(file, kPageType, WritePage(document));
-  if (error != 0) return error;
-  WriteEditions(document);
-  document.MarkSaved();
-  return 0;
+  if (error == 0) document.MarkSaved();
+  return error;
 }
 
 int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& file) {
@@ -194,7 +193,10 @@ bool SavePage(ChartArea& area) {
   }
   if (area.file.path.IsEmpty()) return SavePageAs(area);
   area.EndText();
-  return Told(WritePageFile(area.GetDocument(), area.file));
+  const std::shared_ptr<ChartDocument> page = area.ShareDocument();
+  if (!Told(WritePageFile(*page, area.file))) return false;
+  ShareEditions(*page);
+  return true;
 }
 
 bool SavePageAs(ChartArea& area) {
@@ -204,9 +206,24 @@ bool SavePageAs(ChartArea& area) {
   ChartArea* found = ChartArea::Find(reference);
   if (!file || !found) return false;
   const bool isToBeStored = found->GetDocument().IsChanged();
-  if (!Told(WritePageFile(found->GetDocument(), *file))) return false;
+  const std::shared_ptr<ChartDocument> page = found->ShareDocument();
+  if (!Told(WritePageFile(*page, *file))) return false;
   TakePageFile(*found, *file, isToBeStored);
+  ShareEditions(*page);
   return true;
+}
+
+void ShareEditions(const ChartDocument& document) {
+  constexpr int16_t kMessages = 14510, kRefused = 10;
+  std::string refused;
+  const int16_t error = WriteEditions(document, &refused);
+  if (error == 0) return;
+  VStr<255> message;
+  message.FromPString(GetIndexedString(kMessages, kRefused));
+  message.SubstituteArgs({PView(refused), PView(TextOfPageError(error))});
+  PStr<255> text;
+  message.ToPString(text);
+  Alert(text);
 }
 
 bool ExportPage(ChartArea& area, bool onlySelection) {

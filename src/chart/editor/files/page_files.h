@@ -23,7 +23,7 @@ void TakePageFile(ChartArea& area, const ChosenDocument& file, bool isToBeStored
 int16_t ReadPageFile(ChartDocument& document, const ChosenDocument& file);
 // A picture, or the objects of a page, beside what is there.
 int16_t InsertPageFile(ChartDocument& document, const ChosenDocument& file);
-int16_t WritePageFile(ChartDocument& document, const ChosenDocument& file);
+int16_t WritePageFile(ChartDocument& document, const ChosenDocument& file);  // without editions
 // With the objects in it, so that they can be changed again here.
 int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& file);
 
@@ -34,6 +34,7 @@ void EmptyPage(ChartArea& area);  // the same
 bool InsertIntoPage(ChartArea& area);
 bool SavePage(ChartArea& area);  // into its file; asks for one if it has none
 bool SavePageAs(ChartArea& area);
+void ShareEditions(const ChartDocument& document);  // of a page that has been saved
 bool ExportPage(ChartArea& area, bool onlySelection);
 // False: he wants to go on with the page. One that is kept in a record isn't asked for.
 bool AskToKeepPage(ChartArea& area);

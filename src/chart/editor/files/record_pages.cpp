@@ -90,10 +90,8 @@ void LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field) {
 int16_t StorePageInRecord(ChartDocument& document, int16_t table, int16_t field) {
   if (!GetTable(table) || !IsRecordWritable(table)) return 0;
   const int16_t error = StorePictureInRecord(MakePagePicture(document), table, field);
-  if (error != 0) return error;
-  WriteEditions(document);
-  document.MarkSaved();
-  return 0;
+  if (error == 0) document.MarkSaved();
+  return error;
 }
 
 std::string PictureOfRecord(int16_t table, int16_t field) {
@@ -198,11 +196,12 @@ void KeepPageOfRecord(ChartArea& area) {
     if (givesUp || choice == OtherPlace::kFile) {
       page->settings.storing = storing;
       page->MarkSaved();
-      break;
+      return;
     }
     (choice == OtherPlace::kPicture ? picture : data) = false;
     page->settings.storing = choice == OtherPlace::kPicture ? kPictureAlone : kPageAlone;
   }
+  if (!page->IsChanged()) ShareEditions(*page);  // else the record is another user's
 }
 
 namespace {
@@ -246,9 +245,11 @@ void SaveAreaPage(ChartArea& area) {
   if (exists && !AlertFormat(area.GetWindowRef(), kMessages, kReplaces, {})) return;
   ChartArea* open = ChartArea::Find(reference);
   if (!open) return;
-  const int16_t error = own ? WritePageFile(open->GetDocument(), *own)
-                            : WriteServerFile(file, WritePage(open->GetDocument()));
-  error != 0 ? ShowPageError(error) : open->GetDocument().MarkSaved();
+  const std::shared_ptr<ChartDocument> page = open->ShareDocument();
+  const int16_t error = own ? WritePageFile(*page, *own) : WriteServerFile(file, WritePage(*page));
+  if (error != 0) return ShowPageError(error);
+  page->MarkSaved();
+  ShareEditions(*page);
 }
 
 }  // namespace zv
