@@ -256,7 +256,7 @@ void VCanvas::ShowDrag(std::optional<CanvasChange> change, std::vector<SnapGuide
                                   : VRect(guide.from, guide.place, length, 1)));
     }
   };
-  if (!fDragged)
+  if (!fDragged || !change)  // where they stand when nobody drags them
     for (const CanvasObject& object : Selected()) add(ToView(object.bounds));
   addAll();
   fDragged = std::move(change);
