@@ -38,7 +38,12 @@ TEST(TwoDesigners, AMethodIsRenamedWhenNobodyElseEditsIt) {
   server.Stop();
   EXPECT_NE(server.Dump().find("method \"ProductIsFree\""), std::string::npos);
   server.Restart();
-  ExpectCleanRun(server, std::string(kMethods) + kRename + "key cmd+q\n");
+  // Now it is. The Explorer of the first one shows the new name.
+  const std::string watch = std::string(kMethods) +
+                            "pause\nidle 150\nclick obj \"explo_lh_list\" \"IsFree\"\nkey cmd+q\n";
+  ExpectCleanRun(RunClientWithPause(server, watch, [&](pid_t) {
+    ExpectCleanRun(server, std::string(kMethods) + kRename + "key cmd+q\n");
+  }));
   server.Stop();
   EXPECT_NE(server.Dump().find("method \"IsFree\""), std::string::npos);
   const std::string form = server.DumpForm("Products");

@@ -3,6 +3,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <set>
 
@@ -113,8 +114,14 @@ std::vector<CodePlace> FindInCode(std::string_view text, SearchFor what, size_t 
 }
 
 std::string FoldForSearch(std::string_view text) {
+  static const auto kUpper = [] {  // thousands of names are folded with each key
+    std::array<char, 256> upper;
+    for (size_t c = 0; c < upper.size(); ++c)
+      upper[c] = static_cast<char>(UpperChar(static_cast<uint8_t>(c)));
+    return upper;
+  }();
   std::string folded(text);
-  for (char& c : folded) c = static_cast<char>(UpperChar(static_cast<uint8_t>(c)));
+  for (char& c : folded) c = kUpper[static_cast<uint8_t>(c)];
   return folded;
 }
 
