@@ -43,6 +43,7 @@ class CallGraph::Reader {
   void Read() {
     fSections = Table<Elf64_Shdr>(Header().e_shoff, Header().e_shnum);
     fNodesAt.resize(fSections.size());
+    fNamelessIn.assign(fSections.size(), -1);
     for (const Elf64_Shdr& section : fSections)
       if (section.sh_type == SHT_SYMTAB) ReadSymbols(section);
     for (const Elf64_Shdr& section : fSections)
@@ -74,16 +75,27 @@ class CallGraph::Reader {
       added.name = TextAt(fSymbolNames, symbol.st_name);
       added.object = static_cast<int32_t>(fGraph.fObjects.size()) - 1;
       added.isFunction = type == STT_FUNC;
+      added.end = symbol.st_value + symbol.st_size;
       fNodesAt[symbol.st_shndx][symbol.st_value] = node;
       if (ELF64_ST_BIND(symbol.st_info) != STB_LOCAL) fGraph.fByName.try_emplace(added.name, node);
     }
   }
 
-  // That holds the byte; -1: none does.
-  int32_t NodeAt(size_t section, int64_t offset) const {
+  // That holds the byte; -1: none does. What fills a container has no name: it is one for each
+  // section.
+  int32_t NodeAt(size_t section, int64_t offset) {
     const std::map<uint64_t, int32_t>& nodes = fNodesAt[section];
-    const auto behind = nodes.upper_bound(static_cast<uint64_t>(std::max<int64_t>(offset, 0)));
-    return behind == nodes.begin() ? -1 : std::prev(behind)->second;
+    const auto place = static_cast<uint64_t>(std::max<int64_t>(offset, 0));
+    const auto behind = nodes.upper_bound(place);
+    const int32_t node = behind == nodes.begin() ? -1 : std::prev(behind)->second;
+    const bool isCode = fSections[section].sh_flags & SHF_EXECINSTR;
+    if (isCode || (node >= 0 && place < fGraph.fNodes[node].end)) return node;
+    int32_t& nameless = fNamelessIn[section];
+    if (nameless < 0) {
+      nameless = static_cast<int32_t>(fGraph.fNodes.size());
+      fGraph.fNodes.emplace_back().object = static_cast<int32_t>(fGraph.fObjects.size()) - 1;
+    }
+    return nameless;
   }
 
   void ReadReferences(const Elf64_Shdr& table) {
@@ -138,6 +150,7 @@ class CallGraph::Reader {
   std::span<const Elf64_Sym> fSymbols;
   uint32_t fSymbolNames = 0;
   std::vector<std::map<uint64_t, int32_t>> fNodesAt;  // by section and place
+  std::vector<int32_t> fNamelessIn;                   // by section; -1: nothing yet
 };
 
 bool CallGraph::AddObject(const std::string& path, Use use) {

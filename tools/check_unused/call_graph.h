@@ -28,6 +28,7 @@ class CallGraph {
   struct Node {
     std::string name;
     int32_t object = 0;
+    uint64_t end = 0;  // in its section
     bool isFunction = false, isReached = false;
     std::vector<int32_t> uses;           // nodes of the same object
     std::vector<std::string> usesNames;  // that may lie in others

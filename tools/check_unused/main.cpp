@@ -1,12 +1,15 @@
 // check_unused BUILD [--list]: how many functions no program of a test build reaches, only tests if
-// anything; with --list which ones, below their sources.
+// anything, and how many members nobody reads; with --list which ones, below their sources.
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <map>
 #include <regex>
 #include <set>
 
 #include "tools/check_unused/call_graph.h"
+#include "tools/check_unused/unread_members.h"
 
 namespace {
 
@@ -26,6 +29,30 @@ bool IsForTests(const std::string& target) {
          target == "zv_test_support";
 }
 
+// Where the build has its sources from.
+std::filesystem::path SourcesOf(const std::filesystem::path& build) {
+  constexpr std::string_view kEntry = "CMAKE_HOME_DIRECTORY:INTERNAL=";
+  std::ifstream cache(build / "CMakeCache.txt");
+  for (std::string line; std::getline(cache, line);)
+    if (line.starts_with(kEntry)) return line.substr(kEntry.size());
+  return {};
+}
+
+zv::MemberScan ScanMembers(const std::filesystem::path& sources) {
+  zv::MemberScan scan;
+  for (const char* const part : {"src", "modules", "server", "tools"}) {
+    if (!std::filesystem::exists(sources / part)) continue;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(sources / part)) {
+      const std::string extension = entry.path().extension().string();
+      if (extension != ".h" && extension != ".cpp") continue;
+      std::ifstream file(entry.path(), std::ios::binary);
+      scan.AddSource(entry.path().lexically_relative(sources).string(),
+                     std::string(std::istreambuf_iterator<char>(file), {}));
+    }
+  }
+  return scan;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -42,12 +69,15 @@ int main(int count, char** arguments) {
   size_t unused = 0;
   for (const zv::CallGraph::Function& function : graph.FindUnreached())
     unused += bySource[PartsOf(function.object).source].insert(function.name).second;
+  const auto unread = ScanMembers(SourcesOf(arguments[1])).FindUnread();
+  for (const zv::MemberScan::Member& member : unread) bySource[member.source].insert(member.name);
   if (count > 2) {
     for (const auto& [source, functions] : bySource) {
       std::printf("%s\n", source.c_str());
       for (const std::string& function : functions) std::printf("  %s\n", function.c_str());
     }
   }
-  std::printf("%zu of %d functions are in no program.\n", unused, graph.CountFunctions());
+  std::printf("%zu of %d functions are in no program, and nobody reads %zu members.\n", unused,
+              graph.CountFunctions(), unread.size());
   return 0;
 }
