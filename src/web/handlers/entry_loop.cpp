@@ -71,9 +71,9 @@ WebEntryPlace PlaceOf(const saisierec& entry) {
 bool BringBackEntered(const saisierec& entry, WebInputValues& left) {
   constexpr int16_t kEnteredBefore = 37;
   WebSession& session = *CurrentWebSession();
-  const WebUnsavedEntry& unsaved = session.unsaved;
-  if (unsaved.values.empty() || unsaved.place != PlaceOf(entry) || !HasServer()) return false;
-  WebInputValues entered = unsaved.values;
+  const WebInputValues* waiting = session.entries.WaitingFor(PlaceOf(entry));
+  if (!waiting || !HasServer()) return false;
+  WebInputValues entered = *waiting;
   entered.merge(left);
   left = std::move(entered);
   session.message = GetIndexedString(kServerTexts, kEnteredBefore).View();
@@ -102,8 +102,8 @@ void ShowPage(saisierec& entry, WebInputValues& left) {
                                ? WebBuildDisplaySelectionPage(
                                      page, *list, gWebProcess->selectionLayout, session.firstRecord)
                                : WebBuildFormPage(page);
-  if (isBack) session.unsaved.Drop(sent);
-  session.NotePage(std::move(sent));
+  if (isBack) session.entries.DropWaiting(sent);
+  session.entries.NotePage(session.stamp, std::move(sent));
   SendPage({.contentType = kHtmlType,
             .caching = WebCaching::kNever,
             .body = WebConvertBuffer(html, WebEscaping::kNone)});
@@ -172,20 +172,18 @@ bool TakeForm(saisierec& entry, const VWebContext& request, WebInputValues& left
   const LentRecord lent = entry.record.TakeBack();
   if (request.body.empty()) return true;
   const std::vector<PostedPart> posted = ReadPostedForm(request);
-  WebSession& session = *CurrentWebSession();
-  const WebSentPage page = session.PageOf(request.PageStamp());
+  WebEntries& entries = CurrentWebSession()->entries;
+  const WebSentPage page = entries.PageOf(request.PageStamp());
   const RecordBuffer* record = entry.GetRecordBuffer();
-  const uint16_t before = std::exchange(session.enteredRecord, record ? record->serial : 0);
-  if (session.enteredRecord != before) session.entered = {};
   WebInputValues changed = WebChangedValues(posted, page.taken);
   const bool mayEnter = lent == LentRecord::kAsItWas || changed.empty();
-  session.entered.Add(PlaceOf(entry), std::move(changed));
+  entries.Enter(PlaceOf(entry), record ? record->serial : 0, std::move(changed));
   left = WebApplyPostedValues(entry, posted, page.taken, mayEnter);
   if (!mayEnter && !entry.entryDone && HasServer()) TellOfOthers(entry, lent);
   if (!HasServer())
-    session.unsaved = session.entered;
-  else if (session.unsaved.sentFrom == request.PageStamp())
-    session.unsaved = {};  // it was sent again
+    entries.KeepEntered();
+  else
+    entries.NoteSentAgain(request.PageStamp());
   return left.empty();
 }
 
@@ -236,8 +234,8 @@ void NoteFormLost(const saisierec& entry) {
   WebSession& session = *CurrentWebSession();
   const TableState* state = StateOfTable(entry.GetTableNumber());
   session.hasLostForm = true;
-  if (state && state->isModified && session.entered.place == PlaceOf(entry))
-    session.unsaved = std::move(session.entered);
+  if (state && state->isModified && session.entries.HaveEnteredAt(PlaceOf(entry)))
+    session.entries.KeepEntered();
 }
 
 // Shows the entry, and lets the visitor act on it. False: he has gone. `left`: what he has entered

@@ -137,7 +137,7 @@ void AnswerWithoutForm(WebSession& session) {
   if (HasReply()) return;
   if (!HasServer()) {  // all that the session had there is lost, even when it comes back
     session.hasEnded = true;
-    if (session.unsaved.values.empty() || session.beginning.empty())
+    if (!session.entries.HaveWaiting() || session.beginning.empty())
       WebSendStandardReply(kSessionRefusedReply);
     else
       SendRedirect(session.beginning);

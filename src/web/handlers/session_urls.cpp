@@ -29,8 +29,8 @@ bool IsSentAsItIs(std::string_view file) {
 
 // Of the list that still shows, whichever of its pages the visitor has gone back to.
 bool OnlyTurnsPages(const WebSession& session, const VWebContext& context, SessionAction action) {
-  const WebEntryPlace asked = session.PageOf(context.PageStamp()).place,
-                      shown = session.PageOf(session.stamp).place;
+  const WebEntryPlace asked = session.entries.PageOf(context.PageStamp()).place,
+                      shown = session.entries.PageOf(session.stamp).place;
   return action == SessionAction::kTurnPages && context.Method() == HttpMethod::kGet &&
          asked.form != 0 && asked.form == shown.form && asked.table == shown.table;
 }
@@ -62,7 +62,7 @@ int32_t WebBeginSession() {
   if (last) last->EndIfLeft();
   const std::shared_ptr<WebSession> session = StartWebSession();
   if (!session) return WebSendStandardReply(kTooManySessionsReply);
-  if (last && (last->hasEnded || !last->hasOpenForm)) session->unsaved = std::move(last->unsaved);
+  if (last && (last->hasEnded || !last->hasOpenForm)) session->entries.TakeWaiting(last->entries);
   CurrentWebContext()->reply.SetField(
       "Set-Cookie", std::string(kCookie) + session->key + "; Path=/; HttpOnly; SameSite=Strict",
       FieldUse::kReplace);
@@ -90,9 +90,9 @@ int32_t WebDispatchContextURL() {
   if (isStep && (!isOpen || context.PageStamp() != session->stamp)) {
     if (session->ServeAgain(WebSession::Step::kForm)) return 0;
     if (!isOpen || !OnlyTurnsPages(*session, context, action)) {
-      session->KeepEntered(context);
+      session->entries.KeepPosted(context);
       if (isOpen) return WebSendStandardReply(kPageOutdatedReply, session->AddressOf("/"));
-      if (!session->unsaved.values.empty() && !session->beginning.empty())
+      if (session->entries.HaveWaiting() && !session->beginning.empty())
         return SendRedirect(session->beginning);
     }
   }

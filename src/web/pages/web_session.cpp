@@ -13,7 +13,6 @@
 #include "shell/app_window.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/security_token.h"
-#include "web/handlers/posted_form.h"
 #include "web/handlers/session_requests.h"
 #include "web/pages/web_login.h"
 #include "web/server/web_hooks.h"
@@ -135,16 +134,6 @@ bool MakeRoomForSession(uint32_t address) {
 
 }  // namespace
 
-void WebUnsavedEntry::Add(const WebEntryPlace& at, WebInputValues entered) {
-  if (place == at) entered.merge(values);
-  *this = {at, std::move(entered)};
-}
-
-void WebUnsavedEntry::Drop(const WebSentPage& page) {
-  if (place == page.place)
-    std::erase_if(values, [&](const auto& value) { return page.taken.contains(value.first); });
-}
-
 // --- Of the same visitor ---
 
 std::vector<std::string> WebSession::TakeOpened() {
@@ -160,29 +149,6 @@ std::vector<std::string> WebSession::TakeOpened() {
 
 std::string WebSession::AddressOf(std::string_view path) const {
   return "/%23%23" + key + '.' + std::to_string(stamp) + std::string(path);
-}
-
-// --- Its pages ---
-
-void WebSession::NotePage(WebSentPage page) {
-  constexpr size_t kMostPages = 16;
-  fPages.insert_or_assign(stamp, std::move(page));
-  if (fPages.size() > kMostPages) fPages.erase(fPages.begin());
-}
-
-WebSentPage WebSession::PageOf(int32_t ofStamp) const {
-  const auto page = fPages.find(ofStamp);
-  return page == fPages.end() ? WebSentPage() : page->second;
-}
-
-void WebSession::KeepEntered(const VWebContext& request) {
-  constexpr size_t kMostKept = 256 * 1024;  // bytes
-  const WebSentPage page = PageOf(request.PageStamp());
-  if (page.place.table == 0 || request.body.empty() || request.body.size() > kMostKept) return;
-  WebInputValues changed = WebChangedValues(ReadPostedForm(request), page.taken);
-  if (changed.empty()) return;
-  unsaved.Add(page.place, std::move(changed));
-  unsaved.sentFrom = request.PageStamp();
 }
 
 // --- In the visitor's other processes ---
@@ -310,7 +276,7 @@ bool WebSession::WaitForRequest() {
 void WebSession::End() {
   hasEnded = true;
   if (fEnded == 0) fEnded = std::max(TickCount(), 1U);
-  while (fPages.size() > 1) fPages.erase(fPages.begin());
+  entries.ForgetOldPages();
   if (fRequest) fRequest->isOver = true;
   fRequest.reset();
 }
@@ -318,8 +284,8 @@ void WebSession::End() {
 // Until then the last button may have been pressed twice, or the server be back.
 bool WebSession::IsForgotten() const {
   constexpr uint32_t kRemembered = 60 * kTicksPerSecond, kWithEntries = 1800 * kTicksPerSecond;
-  return fEnded != 0 && TickCount() - fEnded >
-                            (unsaved.values.empty() && !hasLostForm ? kRemembered : kWithEntries);
+  return fEnded != 0 &&
+         TickCount() - fEnded > (entries.HaveWaiting() || hasLostForm ? kWithEntries : kRemembered);
 }
 
 bool WebSession::MayGiveWay() const {

@@ -5,7 +5,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -13,7 +12,7 @@
 #include <vector>
 
 #include "toolbox/core/processes.h"
-#include "web/forms/form_page.h"
+#include "web/pages/web_entries.h"
 #include "web/server/web_process.h"
 
 namespace zv {
@@ -26,30 +25,6 @@ struct SessionRequest {
   bool isLong = false;     // the reply: what was sent on is dropped, and can't be asked for again
   int32_t sendResult = 0;  // of what was sent on
   bool isOver = false;     // nothing more is written
-};
-
-// Where something was entered.
-struct WebEntryPlace {
-  int16_t user = 0, form = 0, table = 0;
-  int32_t record = 0;
-  bool operator==(const WebEntryPlace&) const = default;
-};
-
-// A page as it was sent.
-struct WebSentPage {
-  WebEntryPlace place;
-  WebInputValues taken;  // see WebFormPage
-};
-
-// What a visitor had entered when his form couldn't take it: the connection to the database was
-// lost, his session had ended, or another form was open. It waits until the form shows again, maybe
-// in another session.
-struct WebUnsavedEntry {
-  WebEntryPlace place;
-  WebInputValues values;
-  int32_t sentFrom = 0;  // the stamp of the page that was sent in vain; 0: none was
-  void Add(const WebEntryPlace& at, WebInputValues entered);  // in the place of older ones
-  void Drop(const WebSentPage& page);                         // what has an input there
 };
 
 class WebSession {
@@ -65,9 +40,7 @@ class WebSession {
   std::string message;    // that a dialog would have shown; the next page has it
   std::string openedBy;   // the address of the method that runs, and may have opened it
   std::string beginning;  // where another session begins with the same method; empty: nowhere
-  WebUnsavedEntry unsaved;
-  WebUnsavedEntry entered;                 // into the record that the form shows, taken or not
-  uint16_t enteredRecord = 0;              // the serial of its buffer
+  WebEntries entries;
   std::vector<uint16_t> cancelledRecords;  // the serials of their buffers, since the last reply
   bool hasOpenForm = false;
   std::optional<PendingReply> page;  // with which a method waits for the visitor
@@ -82,13 +55,7 @@ class WebSession {
   std::vector<std::string> TakeOpened();
   std::string AddressOf(std::string_view path) const;  // within the session
 
-  // --- Its pages ---
-
-  void TakeNextStamp() { stamp = ++fLastStamp; }
-  void NotePage(WebSentPage page);            // which has the stamp
-  WebSentPage PageOf(int32_t ofStamp) const;  // empty: it is too old
-  // What was sent from a page that doesn't lead on.
-  void KeepEntered(const VWebContext& request);
+  void TakeNextStamp() { stamp = ++fLastStamp; }  // for the next page
 
   // --- In the visitor's other processes ---
 
@@ -140,8 +107,7 @@ class WebSession {
   bool fIsSettled = false;  // it is, or the opener won't wait for that
   std::vector<std::string> fOpened;
   int32_t fLastStamp = 0;
-  std::map<int32_t, WebSentPage> fPages;  // by their stamps, the last ones
-  uint32_t fIdleSince = 0, fEnded = 0;    // ticks
+  uint32_t fIdleSince = 0, fEnded = 0;  // ticks
 };
 
 // For the visitor of the running process, who has logged in. Null: there are too many, in all or

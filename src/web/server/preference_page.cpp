@@ -269,6 +269,7 @@ void StoreWebSettings(DialogContext& dialog) {
   WritePrefLong("eSSL"_4, -101, settings.isSecure);
   SaveWebSettings();
   LoadWebSettings();
+  WebCacheApplySize();
 }
 
 }  // namespace

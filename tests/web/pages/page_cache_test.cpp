@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "web/pages/content_types.h"
+#include "web/server/web_settings.h"
 
 namespace zv {
 namespace {
@@ -37,6 +38,17 @@ TEST(WebPageCacheTest, KeepsWhatIsAskedForMost) {
   cache.FreeAll();
   EXPECT_EQ(kept->data.size(), 700u) << "somebody is still sending it";
   EXPECT_EQ(cache.PercentUsed(), 0);
+}
+
+TEST(WebPageCacheTest, ChangedSettingsKeepWhatFits) {
+  gWebSettings.usesCache = true;
+  gWebSettings.cacheSize = 10'000;
+  WebCacheReset();
+  for (const char* name : {"a", "b"}) gWebPageCache.Store(Page(name, 3000));
+  gWebPageCache.Lookup("b");
+  gWebSettings.cacheSize = 5000;
+  WebCacheApplySize();
+  EXPECT_EQ(Names(gWebPageCache), "b");
 }
 
 TEST(WebPageCacheTest, TypesComeFromTheEndOfTheName) {
