@@ -39,7 +39,7 @@ void WritePages() {
   LoadRecord(6, kCompanies, kAllRelations);
   auto form = std::make_unique<saisierec>(GetTable(kCompanies));
   form->formIndex = FindTableFormByName(GetTable(kCompanies), "Entry");
-  form->noNavigator = true;
+  form->purpose = EntryPurpose::kDialog;
   form->recordNumber = 6;
   const LoopedEntry entry(std::move(form));
   const auto setPhone = [&](const char* phone) {
@@ -64,7 +64,7 @@ void WriteOverview() {
   LoadRecord(0, kOverviews, kAllRelations);
   auto form = std::make_unique<saisierec>(GetTable(kOverviews));
   form->formIndex = FindTableFormByName(GetTable(kOverviews), "Entry");
-  form->noNavigator = true;
+  form->purpose = EntryPurpose::kDialog;
   form->recordNumber = 0;
   const LoopedEntry entry(std::move(form));
   gWithPage = WebBuildFormPage({.form = *entry});

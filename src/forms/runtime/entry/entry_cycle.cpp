@@ -43,7 +43,7 @@ bool LoadEntryForm(saisierec& entry) {
   constexpr int16_t kEntryTexts = 160, kNoForm = 1, kErrorTexts = 91, kFormNotLoaded = 14;
   const FormReference form = ChooseForm(entry);
   entry.formIndex = FormReferenceIndex(form);
-  const bool showsRecord = !entry.IsListForm() && !entry.eventsSuppressed;
+  const bool showsRecord = !entry.IsListForm() && !entry.IsQueryByForm();
   if (entry.formIndex == 0) {
     Alert(GetIndexedString(kEntryTexts, kNoForm));
   } else if (!gUserHost.BelongsToGroup(form.table.Form(entry.formIndex).accessGroup)) {
@@ -60,7 +60,7 @@ bool LoadEntryForm(saisierec& entry) {
 
 // Dialogs of the methods show in front of the form, which is drawn behind them.
 void DispatchEvent(saisierec& entry, FormEvent event) {
-  if (entry.eventsSuppressed) return;
+  if (entry.IsQueryByForm()) return;
   if (!CurrentStatement()) PendingRuntimeError() = 0;
   const EntryNesting nesting(entry);
   const WindowRef window = entry.GetEntryWindow();

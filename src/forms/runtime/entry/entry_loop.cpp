@@ -210,7 +210,7 @@ bool RunNamedFormEntry(int16_t table, PView formName) {
   if (form == 0) return false;
   std::unique_ptr<saisierec> dialog = NewEntry(definition);
   dialog->formIndex = form;
-  dialog->noNavigator = true;
+  dialog->purpose = EntryPurpose::kDialog;
   dialog->recordNumber = StateOfTable(table)->record;
   const LoopedEntry entry(std::move(dialog));
   RunEntryLoop(*entry);

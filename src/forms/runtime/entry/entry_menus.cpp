@@ -35,8 +35,8 @@ void EnablePages(saisierec& entry, SlotMap& map) {
 
 void EnableRecords(saisierec& entry, SlotMap& map) {
   VDBTableContext* records = entry.GetTableContext();
-  const bool isStored = records && !entry.IsListForm() && !entry.eventsSuppressed &&
-                        !entry.noNavigator && entry.recordNumber != kNewRecord;
+  const bool isStored =
+      records && entry.purpose == EntryPurpose::kRecord && entry.recordNumber != kNewRecord;
   Enable(map, {kNextRecordAction, kLastRecordAction}, isStored && records->HasNext());
   Enable(map, {kPreviousRecordAction, kFirstRecordAction}, isStored && records->HasPrevious());
   Enable(map, {kDeleteRecordAction}, isStored && entry.MayModify());
@@ -166,7 +166,7 @@ bool EntryMenus::StoreTyped() {
 void EntryMenus::LeaveToOpener(int32_t command) {
   // Who quits is asked first whether any of it is to be saved.
   const bool quits = command == GetCommandOfSlot(kQuitSlot);
-  if (fEntry.eventsSuppressed || (!quits && !StoreTyped())) return;
+  if (fEntry.IsQueryByForm() || (!quits && !StoreTyped())) return;
   fEntry.record.ResetModifiedFlags();
   RecordEntryExecuteEvent(fEntry, kEventMenu);
   fEntry.lastMenuResult = command;
@@ -175,7 +175,7 @@ void EntryMenus::LeaveToOpener(int32_t command) {
 // An item of the database's menus: of those that the form brings along, or of its process.
 void EntryMenus::RunMenuItem(int32_t command, const MenuItemRecord& item) {
   ProcessMenuChoice() = command;
-  if (fEntry.eventsSuppressed || (!item.LeavesEntryUnchecked() && !StoreTyped())) return;
+  if (fEntry.IsQueryByForm() || (!item.LeavesEntryUnchecked() && !StoreTyped())) return;
   fEntry.record.ResetModifiedFlags();
   const int16_t action = item.action > 0 && item.action <= kAddRowAction ? item.action : 0;
   // A negative number makes all menus those of the form.

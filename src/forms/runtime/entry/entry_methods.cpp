@@ -19,7 +19,7 @@ bool FormTakes(const VFormContext* form, int32_t event) {
 }
 
 bool IsTaken(saisierec& entry, int32_t event, const EventTakers& takers) {
-  if (entry.eventsSuppressed) return false;
+  if (entry.IsQueryByForm()) return false;
   return takers.method != 0 || FormTakes(&entry, event) || FormTakes(takers.subContext, event) ||
          (takers.object && takers.object->IsEventEnabled(event));
 }

@@ -86,7 +86,7 @@ bool CheckMandatoryFormObjects(saisierec& entry) {
 
 bool EntryRecord::CheckMandatory() {
   RecordBuffer* buffer = fEntry.GetRecordBuffer();
-  if (!buffer || fEntry.noNavigator || fEntry.eventsSuppressed || fEntry.IsListForm()) return false;
+  if (!buffer || fEntry.purpose != EntryPurpose::kRecord) return false;
   const EntryNesting alertIsUp(fEntry);
   return CheckMandatoryFields(fEntry.GetTable(), buffer, kTableInBrackets,
                               GetTableName(fEntry.tableNumber)) ||

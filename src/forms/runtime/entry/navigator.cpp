@@ -42,7 +42,7 @@ bool IsButton(const VFormObject& object) {
 
 // A form that brings buttons or lists doesn't need the palette.
 bool NeedsNavigator(saisierec& entry) {
-  if (entry.GetDialogContext() || entry.IsListForm() || entry.noNavigator) return false;
+  if (entry.purpose == EntryPurpose::kDialog || entry.IsListForm()) return false;
   bool hasOwn = false;
   entry.ForEachObject([&](VFormObject& object) {
     hasOwn = IsButton(object) || ListOfSubform(&object) || AsListBoxRecord(&object.GetRecord());
@@ -194,7 +194,7 @@ ANavigator::~ANavigator() = default;
 std::unique_ptr<ANavigator> ANavigator::CreateNavigator(saisierec& entry) {
   if (!NeedsNavigator(entry)) return nullptr;
   std::unique_ptr<ANavigator> navigator(new ANavigator(entry));
-  entry.eventsSuppressed ? navigator->AddTextButtons() : navigator->AddPageControls();
+  entry.IsQueryByForm() ? navigator->AddTextButtons() : navigator->AddPageControls();
   navigator->UpdateNavigator();
   return navigator;
 }

@@ -75,6 +75,7 @@ saisierec::saisierec(TableDefinition table)
       serial(NextSerial()),
       keepOpenOnQuit(MustEntriesEnd()),
       keepPrintJob(HoldsPrintJob()) {
+  if (IsListForm()) purpose = EntryPurpose::kList;
   if (const VDBTableContext* records = GetTableContext()) tableNumber = records->OwnerTable();
 }
 
@@ -83,7 +84,9 @@ saisierec::saisierec(DialogContext& dialog)
       serial(NextSerial()),
       keepOpenOnQuit(MustEntriesEnd()),
       keepPrintJob(HoldsPrintJob()),
-      fDialog(&dialog) {}
+      fDialog(&dialog) {
+  purpose = EntryPurpose::kDialog;
+}
 
 // One whose process has ended was never closed.
 saisierec::~saisierec() {
@@ -120,7 +123,7 @@ int32_t saisierec::ExecuteEvent(int32_t event, VFormObject* object, VFormContext
 }
 
 bool saisierec::CommitObject(VFormObject& object, int32_t event) {
-  if (eventsSuppressed) return true;
+  if (IsQueryByForm()) return true;
   const ObjectGuard guard(&object);
   if (LeavesRow(*this, object) && !focus.SaveEnteredRow()) {
     entryDone = false;  // an accept waits until the row can be saved

@@ -31,8 +31,16 @@ namespace zv {
 class ANavigator;
 class ObjectDropTarget;
 
+enum class EntryPurpose : uint8_t {
+  kRecord,  // a record is entered, then maybe the next one
+  kList,
+  kDialog,  // it stays with its record, if it has one, and no field is mandatory
+  kSearch,  // its fields hold what is searched for: no method runs
+};
+
 // Set before it opens.
 struct EntrySettings {
+  EntryPurpose purpose = EntryPurpose::kRecord;
   int16_t tableNumber = 1;  // of subrecords: the table that owns them
   int16_t formIndex = 0;    // in the table's list, unless a form is loaded; 0: the current one
   int32_t startPage = 1;
@@ -40,8 +48,6 @@ struct EntrySettings {
   bool modifyAllowed = true;         // false: records are shown only; see MayModify
   bool showScrollBars = false;
   bool childWithoutFrame = false;  // records of its list open without scroll bars
-  bool noNavigator = false;        // it stays with its record, and no field is mandatory
-  bool eventsSuppressed = false;   // its fields hold no record: no method runs
   bool userModeFlag = false;       // the list of the user environment, which no button ends
   bool isNewRecordEntry = false;
   bool isSubrecordEntry = false;
@@ -141,9 +147,9 @@ class saisierec : public virtual VFormContext,
   uint8_t GetTypedKey() override { return fTypedKey; }
   void SetTypedKey(uint8_t key) override { fTypedKey = key; }
 
-  bool IsQueryByForm() override { return eventsSuppressed; }
+  bool IsQueryByForm() override { return purpose == EntryPurpose::kSearch; }
   Criterion* GetCriterion(TableDefinition definition, int16_t field) override {
-    return eventsSuppressed && definition == GetTable() ? &fieldHandles[field] : nullptr;
+    return IsQueryByForm() && definition == GetTable() ? &fieldHandles[field] : nullptr;
   }
 
   bool DragObject(VFormObject& object, const VClic& click) override;

@@ -208,7 +208,7 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
     const TitleOfQuery title(window, table);
     saisierec form(GetTable(table));
     form.recordNumber = kNewRecord;
-    form.eventsSuppressed = true;
+    form.purpose = EntryPurpose::kSearch;
     form.showScrollBars = scrollBars.value_or(shown && shown->showScrollBars);
     form.SetWindow(std::make_unique<VFormWindow>(window));
     RecordEntrySendMessage(form, kFormOpened);

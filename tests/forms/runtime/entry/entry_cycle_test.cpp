@@ -121,9 +121,9 @@ TEST_F(EntryCycleTest, ANewRecordNeedsItsMandatoryFields) {
   EXPECT_FALSE(entry->entryDone);
   EXPECT_NE(gAlerts.back().find("Worth"), std::string::npos);
 
-  entry->noNavigator = true;
+  entry->purpose = EntryPurpose::kDialog;
   EXPECT_TRUE(RecordEntrySendMessage(*entry, kFormMayBeLeft));
-  entry->noNavigator = false;
+  entry->purpose = EntryPurpose::kRecord;
   gAlerts.clear();
   ClickOn("bCancel");
   EXPECT_TRUE(entry->entryDone && entry->entryCancelled);
@@ -198,7 +198,7 @@ TEST_F(RelatedEntryTest, WhatAFailedTransactionTookBackIsStoredByTheNextOK) {
 
 TEST_F(RecordEntryTest, WhatIsSearchedForShowsAsItWasTyped) {
   ServeFirms("field Name at 10,10 200x20\nfield Size at 10,40 200x20 format=\"###,##0.00\"\n");
-  Open(kNewRecord, [](saisierec& form) { form.eventsSuppressed = true; });
+  Open(kNewRecord, [](saisierec& form) { form.purpose = EntryPurpose::kSearch; });
   ClickOn("Size");
   Type(">=1234.5");
   Keys({"tab"});
