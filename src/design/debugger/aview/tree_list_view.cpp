@@ -13,6 +13,7 @@
 #include "toolbox/screen/colours.h"
 #include "toolbox/screen/window_help.h"
 #include "toolbox/system/files/clipboard.h"
+#include "toolbox/views/cells/cell_editor.h"
 #include "toolbox/views/drag/dragger.h"
 #include "toolbox/views/frames/held_mouse.h"
 #include "toolbox/views/frames/key_switch.h"
@@ -61,61 +62,6 @@ class ATreeListView::ColumnDragger final : public VDragger {
  private:
   ATreeListView& fList;
   const int32_t fBefore;
-};
-
-// Return and Tab take what was typed, Escape gives it up.
-class ATreeListView::CellEditor final : public VView {
- public:
-  explicit CellEditor(ATreeListView& list) : VView(&list), fList(list) {
-    fText = new VNatifEditFrame(this);
-    VFrame::SetActive(true);
-  }
-  VNatifEditFrame& Text() { return *fText; }
-
-  void SetSize(int32_t width, int32_t height, Redraw redraw) override {
-    VView::SetSize(width, height, redraw);
-    fText->SetPosition(2, 1, Redraw::kNone);
-    fText->SetSize(std::max(width - 4, 0), std::max(height - 2, 0), Redraw::kLater);
-  }
-  void Draw(VPainter& painter) override {
-    painter.SetFillPattern(kPatternSolid);
-    painter.SetFillColorIndex(kFieldRole);
-    painter.SetLineColorIndex(kSelectionRole);
-    painter.SetLineWidth(1);
-    painter.DrawRect(0, 0, GetWidth(), GetHeight());
-  }
-  KeyResult HandleKey(VKeySwitch& key) override {
-    switch (key.GetKey()) {
-      case kReturnKey:
-      case kEnterKey:
-      case kTabKey: fList.EndEdit(true); return kKeyUsed;
-      case kEscapeKey: fList.EndEdit(false); return kKeyUsed;
-      default: return fText->HandleKey(key);
-    }
-  }
-  void TakeFocus() override {
-    VView::TakeFocus();
-    fText->SetFocusState(true);
-    fText->SelectAll();
-  }
-  void LoseFocus(VFrame* next) override {
-    const FrameRef self(this);
-    fText->SetFocusState(false);
-    VView::LoseFocus(next);
-    if (self) fList.EndEdit(true);
-  }
-  void FocusIdle() override { fText->FocusIdle(); }
-  int32_t GetEditState() override { return fText->GetEditState(); }
-  bool IsEditTarget() const override { return true; }
-  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override {
-    const bool isEdit = message >= kEditUndo && message <= kEditSelectAll;
-    return isEdit ? fText->HandleMessage(sender, message, parameter)
-                  : VView::HandleMessage(sender, message, parameter);
-  }
-
- private:
-  ATreeListView& fList;
-  VNatifEditFrame* fText;
 };
 
 ATreeListView::ATreeListView(VView* parent, std::string nameTitle, std::string valueTitle)
@@ -470,24 +416,24 @@ void ATreeListView::EditCell(int32_t row, Column column, const std::string& begu
   fTextBefore = GetEditedText(row, column);
   fEditRow = row;
   fEditColumn = column;
-  auto* editor = new CellEditor(*this);
+  auto* editor = new VCellEditor(*this, [this](bool takes) { EndEdit(takes); });
   fEditor = editor;
   const VRect cell = GetCellRect(column, row + 1);
   editor->SetSize(cell.GetWidth(), cell.GetHeight(), Redraw::kNone);
   SetCell(column, row + 1, editor);
-  editor->Text().SetText(VText(PView(begun.empty() ? fTextBefore : begun)));
-  editor->Text().SetModified(false);
+  editor->GetText().SetText(VText(PView(begun.empty() ? fTextBefore : begun)));
+  editor->GetText().SetModified(false);
   editor->RequestFocus();
-  if (!begun.empty()) editor->Text().SetSelection(INT32_MAX, INT32_MAX);
+  if (!begun.empty()) editor->GetText().SetSelection(INT32_MAX, INT32_MAX);
 }
 
 // Nothing is assigned when nothing was typed: what shows may be less than the value.
 void ATreeListView::EndEdit(bool takes) {
   if (!fEditor) return;
-  auto* editor = static_cast<CellEditor*>(std::exchange(fEditor, FrameRef()).get());
+  auto* editor = static_cast<VCellEditor*>(std::exchange(fEditor, FrameRef()).get());
   const bool hadFocus = editor->HasFocus();
   VText typed;
-  editor->Text().GetText(typed);
+  editor->GetText().GetText(typed);
   const ByteView bytes(typed);
   const std::string text{std::string_view(bytes)};
   const int32_t row = std::exchange(fEditRow, -1);

@@ -6,7 +6,6 @@
 
 #include "design/debugger/aview/tree_items.h"
 #include "toolbox/controls/menus/command_menu.h"
-#include "toolbox/controls/text/edit_frame.h"
 #include "toolbox/core/type_ahead.h"
 #include "toolbox/views/cells/cell_view.h"
 #include "toolbox/views/drag/data_drag.h"
@@ -80,7 +79,6 @@ class ATreeListView : public VCellView {
 
  private:
   class ColumnDragger;
-  class CellEditor;
 
   void DrawItem(VPainter& painter, const TreeItem& item, int32_t column, const VRect& cell,
                 bool isSelected);
