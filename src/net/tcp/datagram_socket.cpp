@@ -23,13 +23,6 @@ DatagramSocket::~DatagramSocket() {
   if (IsOpen()) close(fDescriptor);
 }
 
-uint16_t DatagramSocket::Port() const {
-  sockaddr_in own{};
-  socklen_t size = sizeof own;
-  getsockname(fDescriptor, reinterpret_cast<sockaddr*>(&own), &size);
-  return ntohs(own.sin_port);
-}
-
 bool SocketSendTo(DatagramSocket& socket, const void* data, size_t length, uint32_t ip,
                   uint16_t port) {
   const sockaddr_in place = SocketAddress(ip, port);

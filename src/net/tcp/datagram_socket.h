@@ -17,7 +17,6 @@ class DatagramSocket {
   DatagramSocket& operator=(const DatagramSocket&) = delete;
 
   bool IsOpen() const { return fDescriptor >= 0; }
-  uint16_t Port() const;
 
  private:
   friend bool SocketSendTo(DatagramSocket&, const void*, size_t, uint32_t, uint16_t);

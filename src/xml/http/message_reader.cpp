@@ -64,10 +64,6 @@ ReadOutcome MessageReader::ReadBody(const HttpBody& body, const Sink& sink) {
   }
 }
 
-ReadOutcome MessageReader::ReadBody(const HttpBody& body, HBuf& buffer) {
-  return ReadBody(body, [&](std::string_view bytes) { return HBufAppendText(buffer, bytes) == 0; });
-}
-
 ReadOutcome MessageReader::Pass(int64_t count, const Sink& sink) {
   while (count > 0) {
     if (Surplus().empty()) {

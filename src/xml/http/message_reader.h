@@ -65,7 +65,6 @@ class MessageReader {
   [[nodiscard]] ReadOutcome ReadHead(std::string& head);
   // A refused body is malformed.
   [[nodiscard]] ReadOutcome ReadBody(const HttpBody& body, const Sink& sink);
-  [[nodiscard]] ReadOutcome ReadBody(const HttpBody& body, HBuf& buffer);  // appends
 
   // What came behind the last read. Before a connection is encrypted there must be none.
   std::string_view Surplus() const { return std::string_view(fBytes).substr(fPosition); }

@@ -19,7 +19,6 @@ namespace {
 constexpr size_t kMostWaiting = 1000;  // nobody may fill the memory with them
 
 std::deque<StructureChangeRecord> gWaiting;
-std::vector<StructureChangeListener> gListeners;
 ProcessLock gIsApplying;
 
 ZvFieldReference ReferenceOf(const StructureChangeRecord& change) {
@@ -63,10 +62,6 @@ void Apply(const StructureChangeRecord& change) {
     case kListChange:
       if (change.references[0] == kMethodsChanged) MethodListChanged();
       return;
-    case kObjectDeleted:
-    case kObjectChange:
-      for (const StructureChangeListener listener : gListeners) listener(change);
-      return;
     default: return;  // all else follows the resources themselves
   }
 }
@@ -99,10 +94,6 @@ void ApplyStructureChanges() {
 }
 
 void ClearStructureChangeQueue() { gWaiting.clear(); }
-
-void AddStructureChangeListener(StructureChangeListener listener) {
-  gListeners.push_back(listener);
-}
 
 void InstallStructureChanges() {
   gLinkHost.QueueStructureChange = QueueStructureChange;

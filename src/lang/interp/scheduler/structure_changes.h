@@ -26,10 +26,6 @@ void QueueStructureChange(const StructureChangeRecord& change);
 void ApplyStructureChanges();  // when a process waits for events
 void ClearStructureChangeQueue();
 
-// In the design process. Each hears the last two kinds.
-using StructureChangeListener = void (*)(const StructureChangeRecord& change);
-void AddStructureChangeListener(StructureChangeListener listener);
-
 void InstallStructureChanges();
 
 }  // namespace zv
