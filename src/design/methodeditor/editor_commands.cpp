@@ -132,6 +132,7 @@ std::optional<CommandState> MethodEditor::GetCommandState(int32_t command) {
 }
 
 bool MethodEditor::DoCommand(int32_t command) {
+  if (Area()) Area()->GetPanes().ForEachEditor([](ME_EditorView& e) { e.CloseNames(); });
   if (Area() && DoEditCommand(Area()->GetEditor(), command)) return true;
   if (MenuOfCommand(command) == MenuOfCommand(kFirstMacroCommand)) {
     InsertMacro(fMethod.GetSelection(), MacroOfMenuItem(ItemOfCommand(command)));

@@ -66,6 +66,12 @@ void ME_EditorView::SelectionChanged() {
   Refresh(Redraw::kLater);
 }
 
+void ME_EditorView::CloseNames() {
+  if (!fNames.IsOpen()) return;
+  fNames.Close();
+  Refresh(Redraw::kLater);
+}
+
 void ME_EditorView::SettingsChanged() {
   fWidest = 0;
   if (GetWindowRef()) UpdateMetrics(*TextMeasure(GetWindowRef()));

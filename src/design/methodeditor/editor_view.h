@@ -43,6 +43,7 @@ class ME_EditorView final : public VScrolledView, public MethodView {
   ME_Document& Document() const { return fDocument; }
   void ScrollToSelection();
   void SettingsChanged();  // font, colours, line numbers
+  void CloseNames();       // that may be meant
 
   void TextChanged(int32_t first, int32_t end, bool moved) override;
   void SelectionChanged() override;

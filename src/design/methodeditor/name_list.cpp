@@ -4,6 +4,8 @@
 
 #include "lang/tokens/method_styles.h"
 #include "toolbox/controls/look/look_roles.h"
+#include "toolbox/controls/look/row_colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {
@@ -48,6 +50,7 @@ void NameList::Draw(VPainter& painter, const VRect& caret, int32_t width, int32_
   painter.SetLineWidth(1);
   painter.SetLinePattern(kPatternSolid);
   painter.SetLineColor(kFrameColor);
+  const RowColours selected = GetRowColours(RowState::kSelected);
   int32_t top = fPlace.GetY() + 1;
   for (size_t i = fFirst; i < end; ++i, top += fRowHeight) {
     if (fTips[i].IsSeparator()) {
@@ -56,10 +59,11 @@ void NameList::Draw(VPainter& painter, const VRect& caret, int32_t width, int32_
       continue;
     }
     if (i == fSelected) {
-      painter.SetFillColorIndex(kSelectionRole);
+      painter.SetFillColor(LongFromRGB(selected.ground));
       painter.PaintRectCoords(fPlace.GetX() + 1, top, listWidth - 2, fRowHeight);
     }
     SetPainterMethodStyle(painter, fTips[i].display);
+    if (i == fSelected) painter.SetTextColorRGB(LongFromRGB(selected.text));
     painter.SetTextPosition(fPlace.GetX() + kEdge, top + 1 + painter.GetAscent());
     painter.DrawText(fTips[i].text);
   }

@@ -59,6 +59,8 @@ void NoteFollowedMethod(int16_t codeId) {
   if (seen != SeenMethods().end()) seen->second = LinesOf(codeId);
 }
 
+void ForgetFollowedMethods() { SeenMethods().clear(); }
+
 void FollowChangedMethods() {
   static std::pair<uint32_t, uint32_t> seenChanges;
   const std::pair changes(gResourceChanges, BreakManager().Changes());

@@ -13,6 +13,7 @@ namespace zv {
 void FollowChangedMethods();
 // Whoever has moved the break points himself, as editors do when they save, says so here.
 void NoteFollowedMethod(int16_t codeId);
+void ForgetFollowedMethods();  // the next database has others
 
 // Where each line has gone, from 1; 0: away. What is alike at both ends stays together.
 std::vector<int16_t> LinesAfterChange(std::span<const std::string> before,

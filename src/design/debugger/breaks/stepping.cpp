@@ -204,6 +204,7 @@ void InstallStepping() {
   AtDatabaseClose(kReleaseDebugger, [](bool) {
     BreakManager().SaveIfChanged();
     BreakManager().Reset();
+    ForgetFollowedMethods();
   });
 }
 
