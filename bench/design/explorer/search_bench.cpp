@@ -56,8 +56,8 @@ struct Structure {
   std::vector<Counted<DesignList>> pages;
 };
 Structure& Open() {
-  static auto* structure = new Structure;
-  return *structure;
+  static Structure structure;
+  return structure;
 }
 
 // All that the user waits for but the drawing of some 20 rows.
