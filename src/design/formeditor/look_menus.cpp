@@ -36,8 +36,8 @@ enum LookProperty : int16_t {
   kAppearance = 29,
   kFill = 94,
   kFrame = 95,
-  kOutline = 180,
-  kShadow = 181,
+  kOutline = 182,
+  kShadow = 183,
 };
 constexpr int16_t kFaces[] = {kBold, kItalic, kUnderline, kOutline, kShadow};
 
