@@ -330,6 +330,26 @@ TEST_F(ToolKitTest, WholePicturesAreCopiedInTheList) {
   EXPECT_EQ(stored.substr(copy + 13, end - copy - 13), cells);
 }
 
+// From the tool bar, with both keys held.
+TEST_F(ToolKitTest, DevelopersSetUpCodePages) {
+  const std::string project = TestHomeFolder() + "/unicode.xml";
+  Work(R"steps(
+    click obj "btnTBDV9" cmd opt
+    wait "Code Pages"
+    click obj "vmainlist" 1
+    click obj "udd_dca_autocheck"
+    click obj "bBuild"
+    file ")steps" +
+       project + R"steps("
+    click obj "bSaveProject"
+    idle 10
+  )steps");
+  const std::string saved = ReadTestFile(project);
+  const std::regex chosen("AutoCheck[^0-9]{1,40}1");
+  EXPECT_EQ(std::distance(std::sregex_iterator(saved.begin(), saved.end(), chosen), {}), 1)
+      << saved.substr(0, 2000);
+}
+
 // As plug-ins ask for it.
 TEST_F(ToolKitTest, APictureIsDrawnInADialogOfItsOwn) {
   std::string database = PrepareSample();

@@ -160,6 +160,19 @@ bool NamedObjectsPage::GiveUpTyping() {
   return true;
 }
 
+std::string NamedObjectsPage::GetUnsavedText() {
+  std::string texts;
+  if (!Context().form) return texts;
+  const PStr<31> edited = Context().form->GetEditedVariable();
+  for (const auto& [variable, shown] : fShownTexts) {
+    const std::string now = DialogNameEquals(edited, variable)
+                                ? std::string(Context().form->GetEditedText())
+                                : std::string(GetDialogTextVariable(Context(), variable).View());
+    if (now != shown) texts += now + "\r";
+  }
+  return texts;
+}
+
 bool NamedObjectsPage::Take(PView variable) {
   if (fGivesUp) return true;
   if (DialogNameEquals(variable, fParts.name)) return TakeName();

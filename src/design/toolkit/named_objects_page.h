@@ -37,6 +37,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
  public:
   bool FinishTyping() override;
   bool GiveUpTyping() override;
+  std::string GetUnsavedText() override;
   void SelectObject(int32_t id) override;
   void Follow() override;
 

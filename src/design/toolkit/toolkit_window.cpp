@@ -80,6 +80,7 @@ class ToolKitWindow::Document final : public DesignDocument {
     return fWindow.GetCommandState(command);
   }
   bool DoCommand(int32_t command) override { return fWindow.DoPageCommand(command); }
+  std::string GetUnsavedText() override { return fWindow.GetUnsavedText(); }
 
  private:
   ToolKitWindow& fWindow;

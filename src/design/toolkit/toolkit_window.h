@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <string>
 
 #include "shell/dialog_class.h"
 #include "toolbox/controls/menus/command_menu.h"
@@ -39,6 +40,8 @@ class ToolKitWindow : public ADialZv {
   [[nodiscard]] virtual bool FinishTyping() { return true; }
   // False: nothing was being typed.
   virtual bool GiveUpTyping() { return false; }
+  // What was typed and isn't stored yet.
+  virtual std::string GetUnsavedText() { return {}; }
   // What the page has of the Edit menu, such as a drawing's own steps.
   virtual std::optional<CommandState> GetCommandState(int32_t /*command*/) { return {}; }
   virtual bool DoPageCommand(int32_t /*command*/) { return false; }
