@@ -7,6 +7,7 @@
 #include <functional>
 #include <string_view>
 #include <tuple>
+#include <utility>
 
 #include "platform/base/bytes.h"
 #include "platform/files/whole_file.h"
