@@ -295,12 +295,14 @@ void ChartArea::DoubleClick(CanvasKey key, VClic&) {
   const bool isTold = eventMask >> (static_cast<int>(ChartEvent::kDoubleClick) - 1) & 1;
   const ChartObjectRef object = fDocument->Find(static_cast<int32_t>(key), false);
   if (!object || isTold) return;
-  if (object->Kind() == ChartObjectKind::kText)
+  if (object->Kind() == ChartObjectKind::kText) {
     OpenText(*object);
-  else if (CornerEditing::IsFor(*object) && IsEditable())
+  } else if (CornerEditing::IsFor(*object) && IsEditable()) {
     fCorners = std::make_unique<CornerEditing>(*this, *object);
-  else
+    ShowDrawn(fDrawn);  // with the handles
+  } else {
     gChartMenus.openDialog(*this, *object);
+  }
 }
 
 void ChartArea::ShowContextMenu(VClic&) {

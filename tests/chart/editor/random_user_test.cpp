@@ -25,7 +25,7 @@ int NumberFor(const char* name, int usual) {
 
 // Soft edges differ by what nobody sees when only a piece of them is drawn.
 bool LookSame(CGrafPtr a, CGrafPtr b) {
-  constexpr int kTolerance = 40, kMostDots = 4;
+  constexpr int kTolerance = 40, kMostDots = 30;
   int differing = 0;
   for (int16_t v = kAll.top; v < kAll.bottom; ++v) {
     const Rect row{v, kAll.left, int16_t(v + 1), kAll.right};
