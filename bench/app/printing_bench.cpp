@@ -1,5 +1,6 @@
 // 10000 sorted rows with the sums of their groups as PDF, by a form with seven fields and by a
-// quick report with four: beside the same rows from SQLite through groff.
+// quick report with four: beside the same rows from SQLite through groff. 10000 labels of three
+// lines, beside ReportLab.
 
 #include <benchmark/benchmark.h>
 
@@ -12,6 +13,10 @@
 #include "data/records/client_sort.h"
 #include "data/records/selection.h"
 #include "forms/print/form_printer.h"
+#include "labels/label_document.h"
+#include "labels/label_elements.h"
+#include "labels/label_printing.h"
+#include "platform/files/catalog.h"
 #include "report/model/report_document.h"
 #include "report/run/report_run.h"
 #include "shell/printing/print_job.h"
@@ -57,6 +62,60 @@ void PrintReport(benchmark::State& state) {
   });
 }
 BENCHMARK(PrintReport)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// As methods name documents.
+PStr<255> WriteLabel() {
+  Label label;
+  for (const int16_t field : {1, 2, 4}) {
+    const Point place{static_cast<int16_t>(10 + 8 * field), 10};
+    AddFieldElement(label, {}, {.table = kSales, .field = field}, kAlphaField, place);
+  }
+  const std::string path = Folder() + "/sales.labels";
+  std::ofstream(path, std::ios::binary) << WriteLabelDocument(label);
+  FSRef file;
+  std::u16string name;
+  Require(FSPathMakeRef(path, &file) == 0 && ColonPathOfRef(file, &name) == 0, "the path");
+  return PView(std::string(name.begin(), name.end()));
+}
+
+void PrintLabels(benchmark::State& state) {
+  DoInProgram([&](saisierec_list&) {
+    SelectAllRecords(kSales);
+    const PStr<255> document = WriteLabel();
+    const std::string path = PrintToPdf("labels.pdf");
+    for (auto _ : state) {
+      GetPrintOptions().settingsAreChosen = true;
+      zv::PrintLabels(kSales, {.withoutDialogs = true, .keepSettings = true, .document = document});
+    }
+    Require(std::filesystem::file_size(path) > kSaleCount, "printing the labels");
+  });
+}
+BENCHMARK(PrintLabels)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// Two across and seven down, as new labels stand.
+constexpr char kReportLabScript[] = R"(
+import csv, sys
+from reportlab.pdfgen import canvas
+page = canvas.Canvas(sys.argv[2], pagesize=(595, 842))
+for i, row in enumerate(csv.DictReader(open(sys.argv[1]))):
+  place = i % 14
+  if i and not place: page.showPage()
+  if not place: page.setFont('Helvetica', 9)
+  x, y = 28 + place % 2 * 270, 800 - place // 2 * 113
+  for line, field in enumerate(('Region', 'Firm', 'Item')):
+    page.drawString(x, y - 12 * line, row[field])
+page.save()
+)";
+
+void PrintLabels_ReportLab(benchmark::State& state) {
+  const std::string folder = Folder() + "/";
+  std::ofstream(folder + "sales.csv") << SalesText();
+  std::ofstream(folder + "labels.py") << kReportLabScript;
+  const std::string command = "/usr/bin/python3 " + folder + "labels.py " + folder + "sales.csv " +
+                              folder + "reportlab.pdf";
+  for (auto _ : state) Require(std::system(command.c_str()) == 0, "ReportLab");
+}
+BENCHMARK(PrintLabels_ReportLab)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 // `columns`: of each line.
 void PrintSales_Groff(benchmark::State& state, const std::string& columns) {
