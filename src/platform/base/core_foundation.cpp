@@ -107,14 +107,4 @@ CFOwned<const CFObject> CFPreferencesCopyAppValue(const CFString* key, const CFS
   return languages;
 }
 
-CFOwned<CFUUID> CFUUIDCreate() {
-  CFOwned<CFUUID> uuid(new CFUUID);
-  SecureRandom(uuid->bytes.data(), uuid->bytes.size());
-  uuid->bytes[6] = static_cast<uint8_t>(0x40 | (uuid->bytes[6] & 0x0F));  // version 4: random
-  uuid->bytes[8] = static_cast<uint8_t>(0x80 | (uuid->bytes[8] & 0x3F));
-  return uuid;
-}
-
-std::array<uint8_t, 16> CFUUIDGetUUIDBytes(const CFUUID* uuid) { return uuid->bytes; }
-
 }  // namespace zv

@@ -86,17 +86,10 @@ CFOwned<CFURL> CFURLCreateFromFSRef(const FSRef& ref);
 CFOwned<CFURL> CFURLCreateWithFileSystemPath(const CFString* path, CFURLPathStyle style);
 Boolean CFURLGetFSRef(const CFURL* url, FSRef* ref);  // false when it doesn't exist
 CFOwned<CFString> CFURLCopyFileSystemPath(const CFURL* url, CFURLPathStyle style);
-CFOwned<CFString> CFURLCopyPath(const CFURL* url);  // slash path with percent escapes
 
 struct CFData : CFObject {
   std::string bytes;
 };
-
-enum CFURLError : int32_t { kCFURLUnknownError = -10, kCFURLResourceNotFoundError = -12 };
-
-// The whole file.
-Boolean CFURLCreateDataAndPropertiesFromResource(const CFURL* url, CFOwned<CFData>* data,
-                                                 int32_t* error);
 
 // What property lists are made of, beside CFString (also for dates) and CFData.
 struct CFNumber : CFObject {
@@ -130,7 +123,6 @@ struct CFBundle : CFObject {
 
 // The program's folder "ZvClient.app"; null when the program doesn't lie in one.
 const CFBundle* CFBundleGetMainBundle();
-const CFBundle* CFBundleGetBundleWithIdentifier(const CFString* identifier);
 CFOwned<CFURL> CFBundleCopyResourcesDirectoryURL(const CFBundle* bundle);
 
 // The name that the machine's owner gave it. The system's own bundle has it as a function of this
@@ -140,11 +132,5 @@ CFOwned<CFString> CSCopyMachineName();
 // Preferences of the platform last as long as the program. "AppleLanguages" is answered from $LANG.
 void CFPreferencesSetAppValue(const CFString* key, const CFObject* value, const CFString* program);
 CFOwned<const CFObject> CFPreferencesCopyAppValue(const CFString* key, const CFString* program);
-
-struct CFUUID : CFObject {
-  std::array<uint8_t, 16> bytes;
-};
-CFOwned<CFUUID> CFUUIDCreate();  // random
-std::array<uint8_t, 16> CFUUIDGetUUIDBytes(const CFUUID* uuid);
 
 }  // namespace zv

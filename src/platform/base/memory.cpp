@@ -370,29 +370,6 @@ Handle NewHandleOf(const void* bytes, size_t count) {
   return h;
 }
 
-Handle NewString(ConstStr255Param text) { return NewHandleOf(text, 1u + text[0]); }
-
-Handle TempNewHandle(Size size, OSErr* result) {
-  Handle h = MakeHandle(size, false, GrowZoneUse::kNever);
-  *result = gError;
-  return h;
-}
-
-void TempHLock(Handle h, OSErr* result) {
-  HLock(h);
-  *result = gError;
-}
-
-void TempHUnlock(Handle h, OSErr* result) {
-  HUnlock(h);
-  *result = gError;
-}
-
-void TempDisposeHandle(Handle h, OSErr* result) {
-  DisposeHandle(h);
-  *result = gError;
-}
-
 int32_t FreeMem() {
   gError = 0;
   const Budget& budget = TheBudget();
@@ -400,8 +377,6 @@ int32_t FreeMem() {
 }
 
 int64_t MemoryLimit() { return TheBudget().limit; }
-
-int32_t CompactMem(Size) { return FreeMem(); }
 
 void SetGrowZone(int32_t (*procedure)(Size needed)) {
   TheBudget().growZone = procedure;

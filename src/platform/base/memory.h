@@ -55,19 +55,10 @@ bool IsHandleValid(Handle h);
 
 // A handle with a copy of the bytes.
 Handle NewHandleOf(const void* bytes, size_t count);
-// The same of a text with its length byte in front.
-Handle NewString(ConstStr255Param text);
-
-// Handles made without asking the grow zone for memory.
-Handle TempNewHandle(Size size, OSErr* result);
-void TempHLock(Handle h, OSErr* result);
-void TempHUnlock(Handle h, OSErr* result);
-void TempDisposeHandle(Handle h, OSErr* result);
 
 // Bytes that can still be allocated, at most 0x7FFFFFFF.
 int32_t FreeMem();
 int64_t MemoryLimit();  // what all blocks may take together
-int32_t CompactMem(Size needed);
 
 // Called with the bytes needed when an allocation would pass the limit of 1 GB (ZV_MEMORY: another
 // one, in MB). An answer above 0 means that memory was freed and the allocation is tried again. It

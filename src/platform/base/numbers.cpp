@@ -21,18 +21,7 @@ int32_t Saturated(double x) {
   return x >= INT32_MAX ? INT32_MAX : static_cast<int32_t>(x);
 }
 
-int32_t Saturated(int64_t x) {
-  return static_cast<int32_t>(std::clamp<int64_t>(x, INT32_MIN, INT32_MAX));
-}
-
-// To nearest, halves away from zero.
-int32_t Quotient(int64_t dividend, int64_t divisor) {
-  if (divisor == 0) return dividend < 0 ? INT32_MIN : INT32_MAX;
-  const int64_t half = std::abs(divisor) / 2;
-  return Saturated((dividend + (dividend < 0 ? -half : half)) / divisor);
-}
-
-constexpr int64_t kFixedOne = 1 << 16, kFractOne = 1 << 30;
+constexpr int64_t kFixedOne = 1 << 16;
 
 }  // namespace
 
@@ -187,14 +176,6 @@ double dec2num(const decimal* number) {
   return number->negative ? -value : value;
 }
 
-Fixed FixMul(Fixed a, Fixed b) { return Quotient(int64_t{a} * b, kFixedOne); }
-Fixed FixDiv(Fixed dividend, Fixed divisor) { return Quotient(dividend * kFixedOne, divisor); }
-Fixed FixRatio(int16_t dividend, int16_t divisor) {
-  return Quotient(dividend * kFixedOne, divisor);
-}
-Fract FracMul(Fract a, Fract b) { return Quotient(int64_t{a} * b, kFractOne); }
-Fract FracSin(Fixed angle) { return Saturated(std::round(std::sin(Fix2X(angle)) * kFractOne)); }
-Fract FracCos(Fixed angle) { return Saturated(std::round(std::cos(Fix2X(angle)) * kFractOne)); }
 double Fix2X(Fixed x) { return x / static_cast<double>(kFixedOne); }
 Fixed X2Fix(double x) { return Saturated(std::round(x * kFixedOne)); }
 

@@ -64,14 +64,7 @@ void dec2str(const decform* form, const decimal* number, char* text);
 void str2dec(const char* text, int16_t* index, decimal* result, bool* valid);
 double dec2num(const decimal* number);
 
-// Fixed point: to nearest, saturating; division by 0 gives the largest value with the dividend's
-// sign. Angles are in radians.
-Fixed FixMul(Fixed a, Fixed b);
-Fixed FixDiv(Fixed dividend, Fixed divisor);
-Fixed FixRatio(int16_t dividend, int16_t divisor);
-Fract FracMul(Fract a, Fract b);
-Fract FracSin(Fixed angle);
-Fract FracCos(Fixed angle);
+// Fixed point: to nearest, saturating.
 double Fix2X(Fixed x);
 Fixed X2Fix(double x);
 

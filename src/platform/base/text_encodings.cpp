@@ -155,7 +155,6 @@ class TextConverter {
       : fFrom(from), fTo(to), fSourcePage(FindCodePage(from)), fTargetPage(FindCodePage(to)) {}
 
   bool IsPossible() const {
-    if (fTo == kTextEncodingComposedUTF16) return fFrom == kTextEncodingUTF16;
     const auto isUnicode = [](TextEncoding encoding) {
       return encoding == kTextEncodingUTF16 || encoding == kTextEncodingUTF8;
     };
@@ -179,34 +178,16 @@ class TextConverter {
       if (fTargetPage) return convert(EncodeCodePage{fTargetPage->codes.data()});
       return fTo == kTextEncodingUTF8 ? convert(EncodeUTF8{}) : convert(EncodeUTF16{});
     };
-    if (fTo == kTextEncodingComposedUTF16) {
-      return Compose(source, consumed, target, targetSize, written);
-    }
     if (fSourcePage && fSourcePage->hasPairs) return convertFrom(DecodePairs{*fSourcePage});
     if (fSourcePage) return convertFrom(DecodeOneByte{fSourcePage->characters.data()});
     return fFrom == kTextEncodingUTF8 ? convertFrom(DecodeUTF8{}) : convertFrom(DecodeUTF16{});
   }
 
  private:
-  static OSStatus Compose(std::string_view source, size_t& consumed, uint8_t* target,
-                          size_t targetSize, size_t& written) {
-    std::u16string text(source.size() / sizeof(UniChar), 0);
-    std::memcpy(text.data(), source.data(), text.size() * sizeof(UniChar));
-    const std::u16string composed = ComposeUnicode(text);
-    const size_t size = composed.size() * sizeof(UniChar);
-    if (size > targetSize) return kTextOutputFull;
-    std::memcpy(target, composed.data(), size);
-    consumed = text.size() * sizeof(UniChar);
-    written = size;
-    return consumed < source.size() ? kTextPartialCharacter : 0;
-  }
-
   TextEncoding fFrom, fTo;
   const CodePage* fSourcePage;  // null for UTF-8 and UTF-16
   const CodePage* fTargetPage;
 };
-
-void DisposeTextConverter::operator()(TextConverter* converter) const { delete converter; }
 
 static std::string_view BytesOf(std::u16string_view text) {
   return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(UniChar)};
@@ -265,18 +246,6 @@ const UniChar* CharactersOfBytes(TextEncoding encoding) {
 bool IsLeadByte(uint8_t byte, TextEncoding encoding) {
   const CodePage* page = FindCodePage(encoding);
   return page && page->IsLead(byte);
-}
-
-OwnedTextConverter TECCreateConverter(TextEncoding from, TextEncoding to) {
-  OwnedTextConverter converter(new TextConverter(from, to));
-  return converter->IsPossible() ? std::move(converter) : nullptr;
-}
-
-OSStatus TECConvertText(TextConverter& converter, const void* source, size_t sourceSize,
-                        size_t& consumed, void* target, size_t targetSize, size_t& written) {
-  consumed = written = 0;
-  return converter.Convert({static_cast<const char*>(source), sourceSize}, consumed,
-                           static_cast<uint8_t*>(target), targetSize, written);
 }
 
 OSStatus UpgradeScriptInfoToTextEncoding(int16_t script, int16_t language, TextEncoding& encoding) {

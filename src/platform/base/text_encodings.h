@@ -77,21 +77,6 @@ const UniChar* CharactersOfBytes(TextEncoding encoding);
 // Whether a byte begins a two-byte character.
 bool IsLeadByte(uint8_t byte, TextEncoding encoding);
 
-// Converts in one direction, whole texts or piece by piece.
-class TextConverter;
-struct DisposeTextConverter {
-  void operator()(TextConverter* converter) const;
-};
-using OwnedTextConverter = std::unique_ptr<TextConverter, DisposeTextConverter>;
-
-// Null when an encoding is unknown.
-OwnedTextConverter TECCreateConverter(TextEncoding from, TextEncoding to);
-
-// Sizes count bytes. `consumed` and `written` are set whatever the result. A target of composed
-// UTF-16 takes whole texts only: all or, with kTextOutputFull, nothing.
-OSStatus TECConvertText(TextConverter& converter, const void* source, size_t sourceSize,
-                        size_t& consumed, void* target, size_t targetSize, size_t& written);
-
 // "Western (Mac OS Roman)"; empty when unknown.
 std::u16string GetTextEncodingName(TextEncoding encoding);
 

@@ -19,7 +19,6 @@ using OSType = uint32_t;
 using ResType = uint32_t;
 using Size = int32_t;
 using Fixed = int32_t;  // 16.16
-using Fract = int32_t;  // 2.30
 using UniChar = char16_t;
 using Ptr = char*;
 using Handle = char**;

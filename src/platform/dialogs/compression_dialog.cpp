@@ -45,12 +45,6 @@ OSErr SCGetInfo(ComponentInstance dialog, OSType kind, void* settings) {
   return 0;
 }
 
-OSErr SCSetTestImage(ComponentInstance dialog, PicHandle picture) {
-  if (!dialog) return kErrParameter;
-  dialog->picture = picture;
-  return 0;
-}
-
 // Tests prepare "cancel", or anything else for what is proposed.
 OSErr SCRequestImageSettings(ComponentInstance dialog) {
   if (!dialog) return kErrParameter;

@@ -71,11 +71,6 @@ OSStatus NavDialogGetReply(NavDialogRef dialog, NavReplyRecord* reply) {
   return dialog->Action() == kNavUserActionCancel ? kErrCancelled : 0;
 }
 
-OSStatus NavDisposeReply(NavReplyRecord* reply) {
-  *reply = {};
-  return 0;
-}
-
 OSStatus NavCustomControl(NavDialogRef dialog, NavControlMessage message, const void* parameter) {
   if (!dialog || (!parameter && message != kNavCtlCancel)) return kErrParameter;
   switch (message) {

@@ -43,7 +43,6 @@ enum NavModality : uint32_t { kNavAppModal = 2, kNavWindowModal = 3 };
 struct NavDialogCreationOptions {
   uint32_t optionFlags = kNavDontAddTranslateItems | kNavAllowPreviews;
   Point location{-1, -1};  // of the window, global; -1, -1: the platform places it
-  std::u16string clientName;
   std::u16string windowTitle;
   std::u16string message;
   std::u16string saveFileName;
@@ -124,7 +123,6 @@ struct NavReplyRecord {
 };
 static_assert(sizeof(NavReplyRecord) <= 256);
 OSStatus NavDialogGetReply(NavDialogRef dialog, NavReplyRecord* reply);
-OSStatus NavDisposeReply(NavReplyRecord* reply);
 
 // What a callback may ask of its dialog; beside each what the parameter points to.
 enum NavControlMessage : int32_t {

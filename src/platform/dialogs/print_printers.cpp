@@ -210,12 +210,6 @@ const CFString* PMPrinterGetName(PMPrinter printer) {
   return printer ? printer->name.get() : nullptr;
 }
 
-OSStatus PMPrinterGetPrinterResolution(PMPrinter printer, uint32_t tag, PMResolution* resolution) {
-  if (!printer || (tag != "curr"_4 && tag != "maxv"_4)) return kPMParamErr;
-  *resolution = {kPrinterResolution, kPrinterResolution};
-  return kPMNoError;
-}
-
 OSStatus PMPrinterGetDescriptionURL(PMPrinter printer, const CFString* type, CFOwned<CFURL>* file) {
   if (!printer || !type || type->text != u"PMPPDDescriptionType") return kPMParamErr;
   std::string text = "*PPD-Adobe: \"4.3\"\n*LanguageEncoding:\tUTF-8\n";

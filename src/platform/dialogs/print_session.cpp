@@ -15,8 +15,6 @@ struct PMSessionObject : CFObject {
   PMIdleProc idle = nullptr;
   bool dropsEarlyPages = false;
   CFOwned<PMPrinterObject> printer;
-  WindowRef sheetWindow = nullptr;
-  PMSheetDoneProc sheetDone = nullptr;
 
   std::unique_ptr<PrintOutput> document;
   PageLayout layout;
@@ -32,14 +30,6 @@ struct PMSessionObject : CFObject {
 
 namespace {
 
-PMPrintSession implicitSession = nullptr;
-
-OSStatus Retain(const CFObject* object) {
-  if (!object) return kPMParamErr;
-  ++object->count;
-  return kPMNoError;
-}
-
 OSStatus Release(const CFObject* object) {
   if (!object) return kPMParamErr;
   CFRelease(object);
@@ -51,17 +41,8 @@ PMPrinter PrinterOf(PMPrintSession session) {
   return session->printer.get();
 }
 
-OSStatus TellSheet(PMPrintSession session, Boolean accepted) {
-  if (session->sheetDone) session->sheetDone(session, session->sheetWindow, accepted);
-  return kPMNoError;
-}
-
 }  // namespace
 
-OSStatus PMRetain(PMPrintSession session) { return Retain(session); }
-OSStatus PMRetain(PMPageFormat format) { return Retain(format); }
-OSStatus PMRetain(PMPrintSettings settings) { return Retain(settings); }
-OSStatus PMRetain(PMPrinter printer) { return Retain(printer); }
 OSStatus PMRelease(PMPrintSession session) { return Release(session); }
 OSStatus PMRelease(PMPageFormat format) { return Release(format); }
 OSStatus PMRelease(PMPrintSettings settings) { return Release(settings); }
@@ -78,18 +59,6 @@ OSStatus PMSessionSetError(PMPrintSession session, OSStatus error) {
   if (!session) return kPMParamErr;
   session->error = error;
   return kPMNoError;
-}
-
-OSStatus PMSessionGetDocumentFormatGeneration(PMPrintSession session, CFOwned<CFArray>* formats) {
-  if (!session) return kPMParamErr;
-  *formats = CFOwned<CFArray>(new CFArray);
-  (*formats)->values.push_back(CFStringCreateWithCString("application/pdf", kTextEncodingASCII));
-  return kPMNoError;
-}
-
-OSStatus PMSessionSetDocumentFormatGeneration(PMPrintSession session, const CFString*,
-                                              const CFArray*, const void*) {
-  return session ? kPMNoError : kPMParamErr;
 }
 
 OSStatus PMSessionBeginDocument(PMPrintSession session, PMPrintSettings settings,
@@ -144,19 +113,6 @@ OSStatus PMSessionEndPage(PMPrintSession session) {
   return session->error;
 }
 
-OSStatus PMSessionBeginDocumentNoDialog(PMPrintSession session, PMPrintSettings settings,
-                                        PMPageFormat format) {
-  return PMSessionBeginDocument(session, settings, format);
-}
-OSStatus PMSessionEndDocumentNoDialog(PMPrintSession session) {
-  return PMSessionEndDocument(session);
-}
-OSStatus PMSessionBeginPageNoDialog(PMPrintSession session, PMPageFormat format,
-                                    const PMRect* frame) {
-  return PMSessionBeginPage(session, format, frame);
-}
-OSStatus PMSessionEndPageNoDialog(PMPrintSession session) { return PMSessionEndPage(session); }
-
 OSStatus PMSessionGetGraphicsContext(PMPrintSession session, const CFString*, CGrafPtr* port) {
   *port = session && session->page ? session->page->Port() : nullptr;
   return *port ? kPMNoError : kPMParamErr;
@@ -190,7 +146,7 @@ OSStatus PMSessionPageSetupDialog(PMPrintSession session, PMPageFormat format, B
   if (!session || !format) return kPMParamErr;
   PrinterOf(session);
   *accepted = AskForPageLayout(format->layout, session->printer);
-  return TellSheet(session, *accepted);
+  return kPMNoError;
 }
 
 OSStatus PMSessionPrintDialog(PMPrintSession session, PMPrintSettings settings, PMPageFormat format,
@@ -199,51 +155,7 @@ OSStatus PMSessionPrintDialog(PMPrintSession session, PMPrintSettings settings, 
   if (!session || !settings || !format) return kPMParamErr;
   PrinterOf(session);
   *accepted = AskForPrintChoices(settings->choices, session->printer);
-  return TellSheet(session, *accepted);
-}
-
-OSStatus PMSessionUseSheets(PMPrintSession session, WindowRef window, PMSheetDoneProc done) {
-  if (!session) return kPMParamErr;
-  session->sheetWindow = window;
-  session->sheetDone = window ? done : nullptr;
   return kPMNoError;
-}
-
-OSStatus PMSessionPrintDialogInit(PMPrintSession, PMPrintSettings, PMPageFormat, PMDialog* dialog) {
-  *dialog = nullptr;
-  return kPMParamErr;
-}
-
-OSStatus PMGetDialogPtr(PMDialog, DialogRef* out) {
-  *out = nullptr;
-  return kPMParamErr;
-}
-
-OSStatus PMGetItemProc(PMDialog, PMItemUPP* function) {
-  *function = nullptr;
-  return kPMParamErr;
-}
-
-OSStatus PMSetItemProc(PMDialog, PMItemUPP) { return kPMParamErr; }
-
-OSStatus PMSessionPrintDialogMain(PMPrintSession session, PMPrintSettings settings,
-                                  PMPageFormat format, Boolean* accepted, PMPrintDialogInitUPP) {
-  return PMSessionPrintDialog(session, settings, format, accepted);
-}
-
-OSStatus PMBegin() {
-  if (implicitSession) return implicitSession->Fail(kPMParamErr);
-  return PMCreateSession(&implicitSession);
-}
-
-OSStatus PMEnd() { return PMRelease(std::exchange(implicitSession, nullptr)); }
-
-OSStatus PMError() { return PMSessionError(implicitSession); }
-
-OSStatus PMGetPrinterResolution(uint32_t tag, PMResolution* resolution) {
-  PMPrinter printer;
-  if (const OSStatus error = PMSessionGetCurrentPrinter(implicitSession, &printer)) return error;
-  return PMPrinterGetPrinterResolution(printer, tag, resolution);
 }
 
 }  // namespace zv

@@ -518,15 +518,6 @@ OSStatus PMSetColorMode(PMPrintSettings settings, uint16_t mode) {
   return kPMNoError;
 }
 
-OSStatus PMGetJobName(PMPrintSettings settings, StringPtr name) {
-  if (!settings) return kPMParamErr;
-  std::string text;  // up to the first character that Mac Roman lacks
-  TextFromUnicode(settings->choices.jobName, kTextEncodingMacRoman, text);
-  name[0] = static_cast<unsigned char>(std::min<size_t>(text.size(), 255));
-  std::memcpy(name + 1, text.data(), name[0]);
-  return kPMNoError;
-}
-
 OSStatus PMSetJobName(PMPrintSettings settings, ConstStr255Param name) {
   const CFOwned<CFString> string = CFStringCreateWithPascalString(name, kTextEncodingMacRoman);
   return PMSetJobNameCFString(settings, string.get());

@@ -58,10 +58,6 @@ enum PMDestinationType : uint16_t {
   kPMDestinationPreview = 4,
 };
 
-OSStatus PMRetain(PMPrintSession session);
-OSStatus PMRetain(PMPageFormat format);
-OSStatus PMRetain(PMPrintSettings settings);
-OSStatus PMRetain(PMPrinter printer);
 OSStatus PMRelease(PMPrintSession session);
 OSStatus PMRelease(PMPageFormat format);
 OSStatus PMRelease(PMPrintSettings settings);
@@ -119,7 +115,6 @@ OSStatus PMSetLastPage(PMPrintSettings settings, uint32_t page);
 OSStatus PMSetPageRange(PMPrintSettings settings, uint32_t first, uint32_t last);  // to choose from
 OSStatus PMGetColorMode(PMPrintSettings settings, uint16_t* mode);
 OSStatus PMSetColorMode(PMPrintSettings settings, uint16_t mode);
-OSStatus PMGetJobName(PMPrintSettings settings, StringPtr name);
 OSStatus PMSetJobName(PMPrintSettings settings, ConstStr255Param name);
 OSStatus PMSetJobNameCFString(PMPrintSettings settings, const CFString* name);
 
@@ -134,11 +129,6 @@ OSStatus PMSessionCopyDestinationFormat(PMPrintSession session, PMPrintSettings 
 OSStatus PMSessionCopyDestinationLocation(PMPrintSession session, PMPrintSettings settings,
                                           CFOwned<CFURL>* place);  // null: none
 
-// What documents can be made of: "application/pdf". Setting another one changes nothing.
-OSStatus PMSessionGetDocumentFormatGeneration(PMPrintSession session, CFOwned<CFArray>* formats);
-OSStatus PMSessionSetDocumentFormatGeneration(PMPrintSession session, const CFString* format,
-                                              const CFArray* contexts, const void* options);
-
 // A document takes its settings when it begins. After a cancel pages still begin, but what is drawn
 // on them is dropped and so is the document in the end.
 OSStatus PMSessionBeginDocument(PMPrintSession session, PMPrintSettings settings,
@@ -147,13 +137,6 @@ OSStatus PMSessionEndDocument(PMPrintSession session);
 // Null: the document's format. The frame changes nothing.
 OSStatus PMSessionBeginPage(PMPrintSession session, PMPageFormat format, const PMRect* frame);
 OSStatus PMSessionEndPage(PMPrintSession session);
-// The same: there are no progress dialogs.
-OSStatus PMSessionBeginDocumentNoDialog(PMPrintSession session, PMPrintSettings settings,
-                                        PMPageFormat format);
-OSStatus PMSessionEndDocumentNoDialog(PMPrintSession session);
-OSStatus PMSessionBeginPageNoDialog(PMPrintSession session, PMPageFormat format,
-                                    const PMRect* frame);
-OSStatus PMSessionEndPageNoDialog(PMPrintSession session);
 // The port of the page that is open. It dies with the page.
 OSStatus PMSessionGetGraphicsContext(PMPrintSession session, const CFString* type, CGrafPtr* port);
 
@@ -174,8 +157,6 @@ OSStatus PMServerCreatePrinterList(const void* server, CFOwned<CFArray>* printer
 PMPrinter PMPrinterInList(const CFArray* printers, size_t index);  // borrowed; null: no such entry
 const CFString* PMPrinterGetID(PMPrinter printer);
 const CFString* PMPrinterGetName(PMPrinter printer);
-// Tags: 'curr' the current one, 'maxv' the best.
-OSStatus PMPrinterGetPrinterResolution(PMPrinter printer, uint32_t tag, PMResolution* resolution);
 // The only type is "PMPPDDescriptionType": a text with the paper sizes.
 OSStatus PMPrinterGetDescriptionURL(PMPrinter printer, const CFString* type, CFOwned<CFURL>* file);
 
@@ -183,35 +164,6 @@ OSStatus PMPrinterGetDescriptionURL(PMPrinter printer, const CFString* type, CFO
 OSStatus PMSessionPageSetupDialog(PMPrintSession session, PMPageFormat format, Boolean* accepted);
 OSStatus PMSessionPrintDialog(PMPrintSession session, PMPrintSettings settings, PMPageFormat format,
                               Boolean* accepted);
-// The next dialogs tell `done` before they return; a null window ends that.
-using PMSheetDoneProc = void (*)(PMPrintSession session, WindowRef window, Boolean accepted);
-OSStatus PMSessionUseSheets(PMPrintSession session, WindowRef window, PMSheetDoneProc done);
-
-// Print dialogs can't be given items of the program's own: there is no dialog to prepare.
-struct PMDialogObject;
-using PMDialog = PMDialogObject*;
-using PMItemUPP = void (*)(DialogRef dialog, int16_t item);
-using PMPrintDialogInitUPP = void (*)(PMPrintSettings settings, PMDialog* dialog);
-inline PMItemUPP NewPMItemUPP(PMItemUPP function) { return function; }
-inline void InvokePMItemUPP(DialogRef dialog, int16_t item, PMItemUPP function) {
-  if (function) function(dialog, item);
-}
-inline PMPrintDialogInitUPP NewPMPrintDialogInitUPP(PMPrintDialogInitUPP f) { return f; }
-OSStatus PMSessionPrintDialogInit(PMPrintSession session, PMPrintSettings settings,
-                                  PMPageFormat format, PMDialog* dialog);
-OSStatus PMGetDialogPtr(PMDialog dialog, DialogRef* out);
-OSStatus PMGetItemProc(PMDialog dialog, PMItemUPP* function);
-OSStatus PMSetItemProc(PMDialog dialog, PMItemUPP function);
-// The plain print dialog; `init` isn't called.
-OSStatus PMSessionPrintDialogMain(PMPrintSession session, PMPrintSettings settings,
-                                  PMPageFormat format, Boolean* accepted,
-                                  PMPrintDialogInitUPP init);
-
-// Charts open and close a session without naming it, and draw through the calls above on it.
-OSStatus PMBegin();
-OSStatus PMEnd();
-OSStatus PMError();
-OSStatus PMGetPrinterResolution(uint32_t tag, PMResolution* resolution);
 
 // Documents, whatever their destination, go into the folder as "job-001.pdf", with each page as
 // "job-001-p1.png" and what was asked for as "job-001.txt". Empty: no longer. ZV_PRINT_DIR does the

@@ -7,32 +7,22 @@
 #include "platform/files/file_names.h"
 
 namespace zv {
-namespace {
-
-void FollowFormat(NavCallbackMessage message, NavCBRec* record, void* place) {
-  if (message == kNavCBPopupMenuSelect && record->menuItem)
-    static_cast<SavePlace*>(place)->format = static_cast<int>(record->menuItem->type);
-}
-
-}  // namespace
 
 std::string SavePlace::Path() const {
   std::string path, file;
   return !FSRefMakePath(folder, &path) && !DiskName(name, &file) ? path + "/" + file : "";
 }
 
-std::optional<SavePlace> AskForSavePlace(const std::u16string& proposedName,
-                                         const std::vector<std::u16string>& formats) {
+std::optional<SavePlace> AskForSavePlace(const std::u16string& proposedName) {
   constexpr OSType kNoOwnFormat = "****"_4;
   NavDialogCreationOptions options;
   NavGetDefaultDialogCreationOptions(&options);
   options.saveFileName = proposedName;
-  options.popupExtension = formats;
   options.preferenceKey = "ZvSv"_4;
-  if (formats.empty()) options.optionFlags |= kNavPreserveFileExtension;
+  options.optionFlags |= kNavPreserveFileExtension;
   SavePlace place;
   NavDialogRef made;
-  if (NavCreatePutFileDialog(options, 0, kNoOwnFormat, FollowFormat, &place, &made)) return {};
+  if (NavCreatePutFileDialog(options, 0, kNoOwnFormat, nullptr, nullptr, &made)) return {};
   const std::unique_ptr<NavDialogObject, void (*)(NavDialogRef)> dialog(made, NavDialogDispose);
   NavReplyRecord reply;
   if (NavDialogRun(made) || NavDialogGetReply(made, &reply) || !reply.validRecord ||

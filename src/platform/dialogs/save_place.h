@@ -3,7 +3,6 @@
 
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "platform/files/file_types.h"
 
@@ -12,13 +11,11 @@ namespace zv {
 struct SavePlace {
   FSRef folder;
   std::u16string name;
-  int format = 0;  // index among the names given
 
   std::string Path() const;  // empty: nothing can have this name
 };
 
 // Nothing when the user cancels. An existing file of that name is to be replaced.
-std::optional<SavePlace> AskForSavePlace(const std::u16string& proposedName,
-                                         const std::vector<std::u16string>& formats = {});
+std::optional<SavePlace> AskForSavePlace(const std::u16string& proposedName);
 
 }  // namespace zv

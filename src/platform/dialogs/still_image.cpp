@@ -8,7 +8,6 @@
 
 #include "platform/base/bytes.h"
 #include "platform/base/memory.h"
-#include "platform/dialogs/save_place.h"
 #include "platform/dialogs/still_image_objects.h"
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_core.h"
@@ -178,30 +177,6 @@ OSErr Export(PicHandle picture, Component exporter, std::string* bytes) {
   return bytes->empty() ? kErrNoMemory : OSErr{0};
 }
 
-// The file of a place that the user chose, made when it isn't there.
-OSErr FileAt(const SavePlace& place, FSSpec* file) {
-  FSRef ref;
-  const OSErr error = FSMakeFSRefUnicode(place.folder, place.name, &ref);
-  if (!error) return FSGetCatalogInfo(ref, kCatNone, nullptr, nullptr, file);
-  return FSCreateFileUnicode(place.folder, place.name, kCatNone, nullptr, nullptr, file);
-}
-
-OSErr WriteFile(const FSSpec& file, OSType type, OSType creator, std::string_view bytes) {
-  OSErr error = FSpCreate(file, creator, type);
-  if (error && error != kErrExists) return error;
-  FInfo info;
-  if (error && !FSpGetFInfo(file, &info)) {
-    info.fdType = type;
-    info.fdCreator = creator;
-    FSpSetFInfo(file, info);
-  }
-  FSRef ref;
-  std::string path;
-  error = FSpMakeFSRef(file, &ref);
-  if (!error) error = FSRefMakePath(ref, &path);
-  return error ? error : ReplaceWholeFile(path, bytes);
-}
-
 }  // namespace
 
 Component FindNextComponent(Component after, const ComponentDescription* wanted) {
@@ -247,16 +222,6 @@ OSErr GetGraphicsImporterForFile(const FSSpec* file, ComponentInstance* importer
   return error;
 }
 
-OSErr GetGraphicsImporterForDataRef(Handle reference, OSType kind, ComponentInstance* importer) {
-  *importer = nullptr;
-  if (kind != "hndl"_4 || GetHandleSize(reference) < static_cast<Size>(sizeof(Ref32<Handle>)))
-    return kErrParameter;
-  const Handle image = *HPtr<Ref32<Handle>>(reference);
-  if (!IsHandleValid(image)) return kErrParameter;
-  const OSErr error = ImporterFor({*image, static_cast<size_t>(GetHandleSize(image))}, importer);
-  return error ? error : GraphicsImportSetDataHandle(*importer, image);
-}
-
 OSErr GraphicsImportSetDataHandle(ComponentInstance importer, Handle image) {
   if (!importer || !image) return kErrParameter;
   importer->data = image;
@@ -270,42 +235,6 @@ OSErr GraphicsImportGetAsPicture(ComponentInstance importer, PicHandle* picture)
   if (stored.empty()) return PictureOfImage(bytes, picture);
   *picture = reinterpret_cast<PicHandle>(NewHandleOf(stored.data(), stored.size()));
   return *picture ? OSErr{0} : kErrNoMemory;
-}
-
-OSErr GraphicsImportExportImageFile(ComponentInstance importer, OSType fileType, OSType creator,
-                                    const FSSpec* file, int16_t) {
-  const ComponentDescription wanted{kGraphicsExporter, fileType};
-  const Component exporter = fileType ? FindNextComponent(nullptr, &wanted) : nullptr;
-  if (!exporter) return kErrParameter;
-  PicHandle picture;
-  std::string bytes;
-  OSErr error = GraphicsImportGetAsPicture(importer, &picture);
-  if (!error) error = Export(picture, exporter, &bytes);
-  KillPicture(picture);
-  return error ? error : WriteFile(*file, fileType, creator ? creator : kCreator, bytes);
-}
-
-OSErr GraphicsImportDoExportImageFileDialog(ComponentInstance importer, const FSSpec* proposed,
-                                            OSType* fileType, FSSpec* file) {
-  const ComponentDescription wanted{kGraphicsExporter};
-  std::vector<std::u16string> formats;
-  std::vector<OSType> types;
-  for (Component one = nullptr; (one = FindNextComponent(one, &wanted));) {
-    formats.push_back(UnicodeOf(one->name));
-    types.push_back(one->description.subtype);
-  }
-  const auto place = AskForSavePlace(UnicodeOf(proposed->name), formats);
-  if (!place) return kErrCancelled;
-  FSSpec chosen;
-  if (const OSErr error = FileAt(*place, &chosen)) return error;
-  if (fileType) *fileType = types[place->format];
-  if (file) *file = chosen;
-  return GraphicsImportExportImageFile(importer, types[place->format], 0, &chosen, 0);
-}
-
-OSErr GraphicsImportGetExportImageTypeList(ComponentInstance, Handle* types) {
-  *types = nullptr;
-  return kErrParameter;
 }
 
 OSErr GraphicsExportSetInputPicture(ComponentInstance exporter, PicHandle picture) {
@@ -328,14 +257,6 @@ OSErr GraphicsExportDoExport(ComponentInstance exporter, uint32_t* size) {
   if (const OSErr error = MemError()) return error;
   std::ranges::copy(bytes, *exporter->output);
   if (size) *size = static_cast<uint32_t>(bytes.size());
-  return 0;
-}
-
-OSErr GraphicsExportGetDefaultFileTypeAndCreator(ComponentInstance exporter, OSType* fileType,
-                                                 OSType* creator) {
-  if (!exporter) return kErrParameter;
-  *fileType = exporter->component->description.subtype;
-  *creator = kCreator;
   return 0;
 }
 

@@ -36,30 +36,16 @@ OSErr CloseComponent(ComponentInstance instance);                     // null is
 // Files are known by their contents, whatever type or name they have. Results: kErrNoMemory, a file
 // error, or kImageUnreadable when no importer understands the image.
 OSErr GetGraphicsImporterForFile(const FSSpec* file, ComponentInstance* importer);
-// `reference` holds a Ref32<Handle> to the image; the only kind is 'hndl'.
-OSErr GetGraphicsImporterForDataRef(Handle reference, OSType kind, ComponentInstance* importer);
 // The handle stays the caller's and must outlive its use.
 OSErr GraphicsImportSetDataHandle(ComponentInstance importer, Handle image);
 // The caller owns the picture. JPEG images stay compressed in it.
 OSErr GraphicsImportGetAsPicture(ComponentInstance importer, PicHandle* picture);
-
-// Writes the importer's image as a file of another format: one of the exporters' subtypes.
-OSErr GraphicsImportExportImageFile(ComponentInstance importer, OSType fileType, OSType creator,
-                                    const FSSpec* file, int16_t script);
-// The same in the format and to the place that the user chooses, beginning with the proposed name.
-// Type and file, which may be null, say what was chosen.
-OSErr GraphicsImportDoExportImageFileDialog(ComponentInstance importer, const FSSpec* proposed,
-                                            OSType* fileType, FSSpec* file);
-// A description for programs that don't look for exporters; not given.
-OSErr GraphicsImportGetExportImageTypeList(ComponentInstance importer, Handle* types);
 
 // --- Exporting ---
 
 OSErr GraphicsExportSetInputPicture(ComponentInstance exporter, PicHandle picture);
 OSErr GraphicsExportSetOutputHandle(ComponentInstance exporter, Handle output);
 OSErr GraphicsExportDoExport(ComponentInstance exporter, uint32_t* size);  // may be null
-OSErr GraphicsExportGetDefaultFileTypeAndCreator(ComponentInstance exporter, OSType* fileType,
-                                                 OSType* creator);
 OSErr GraphicsExportGetDefaultFileNameExtension(ComponentInstance exporter, OSType* extension);
 
 // --- Compressing ---
@@ -82,7 +68,6 @@ struct SpatialSettings {
 constexpr OSType kSpatialSettings = "sptl"_4;
 OSErr SCSetInfo(ComponentInstance dialog, OSType kind, const void* settings);
 OSErr SCGetInfo(ComponentInstance dialog, OSType kind, void* settings);
-OSErr SCSetTestImage(ComponentInstance dialog, PicHandle picture);
 OSErr SCRequestImageSettings(ComponentInstance dialog);  // kErrCancelled when the user cancels
 
 }  // namespace zv

@@ -415,14 +415,6 @@ void DisposePixMap(PixMapHandle map) {
   DisposeHandle(reinterpret_cast<Handle>(map));
 }
 
-void CopyPixMap(PixMapHandle from, PixMapHandle to) {
-  auto table = reinterpret_cast<Handle>((*from)->table);
-  if (table && HandToHand(&table)) return;
-  DisposeCTable((*to)->table);
-  **to = **from;
-  (*to)->table = reinterpret_cast<CTabHandle>(table);
-}
-
 // --- Offscreen worlds --------------------------------------------------------------------------
 
 namespace {

@@ -39,8 +39,6 @@ void SetCPixel(int16_t h, int16_t v, const RGBColor* color);
 // Without pixels; of the screen's depth, 72 dpi, with an empty colour table. Null: out of memory.
 PixMapHandle NewPixMap();
 void DisposePixMap(PixMapHandle map);  // with its colour table
-// The record and a copy of the colour table; both then share the pixels.
-void CopyPixMap(PixMapHandle from, PixMapHandle to);
 
 // --- Offscreen worlds ---
 

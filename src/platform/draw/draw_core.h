@@ -91,7 +91,6 @@ struct CGrafPort {
   Point pen{}, penSize{1, 1};
   int16_t penMode = kPatCopy;
   Pattern penPat, backPat, fillPat;
-  Fixed penFraction = 0x8000;
   int penHidden = 0;
   TextState text;
 

@@ -182,7 +182,6 @@ void BackColor(int32_t classicColor) { DrawCurrentPort()->back = ClassicRGB(clas
 
 void OpColor(const RGBColor* color) { DrawCurrentPort()->op = *color; }
 void GetPortOpColor(CGrafPtr port, RGBColor* out) { *out = port->op; }
-void HiliteColor(const RGBColor* color) { DrawCurrentPort()->highlight = *color; }
 void GetPortHiliteColor(CGrafPtr port, RGBColor* out) { *out = port->highlight; }
 
 uint8_t LMGetHiliteMode() { return highlightMode; }
@@ -229,7 +228,6 @@ int16_t GetPortTextFont(CGrafPtr port) { return TextOf(port).font; }
 uint8_t GetPortTextFace(CGrafPtr port) { return TextOf(port).face; }
 int16_t GetPortTextMode(CGrafPtr port) { return TextOf(port).mode; }
 int16_t GetPortTextSize(CGrafPtr port) { return TextOf(port).size; }
-void SetPortFracHPenLocation(CGrafPtr port, Fixed fraction) { port->penFraction = fraction; }
 
 CQDProcs* GetPortGrafProcs(CGrafPtr port) { return port->procs; }
 void SetPortGrafProcs(CGrafPtr port, CQDProcs* procs) { port->procs = procs; }

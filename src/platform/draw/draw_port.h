@@ -75,7 +75,6 @@ void BackColor(int32_t classicColor);
 
 void OpColor(const RGBColor* color);  // operand of the arithmetic modes
 void GetPortOpColor(CGrafPtr port, RGBColor* out);
-void HiliteColor(const RGBColor* color);
 void GetPortHiliteColor(CGrafPtr port, RGBColor* out);
 
 // With the top bit of this byte clear, the next inversion exchanges background and highlight colour
@@ -106,7 +105,6 @@ int16_t GetPortTextFont(CGrafPtr port);
 uint8_t GetPortTextFace(CGrafPtr port);
 int16_t GetPortTextMode(CGrafPtr port);
 int16_t GetPortTextSize(CGrafPtr port);
-void SetPortFracHPenLocation(CGrafPtr port, Fixed fraction);
 
 Pattern* GetQDGlobalsBlack(Pattern* out);  // each answers `out`
 Pattern* GetQDGlobalsWhite(Pattern* out);

@@ -93,14 +93,6 @@ GDHandle GetNextDevice(GDHandle device) {
   return at == devices.end() || at + 1 == devices.end() ? nullptr : at[1];
 }
 
-GDHandle GetMaxDevice(const Rect* global) {
-  for (GDHandle device : AllScreens().devices) {  // all have the same depth
-    Rect shared;
-    if (SectRect(global, &(*device)->rect, &shared)) return device;
-  }
-  return nullptr;
-}
-
 Boolean TestDeviceAttribute(GDHandle device, int16_t attribute) {
   switch (attribute) {
     case kDeviceIsMain: return device == GetMainDevice();
@@ -135,14 +127,6 @@ struct StoredPaletteEntry {
   be16 spare[3];
 };
 static_assert(sizeof(StoredPaletteEntry) == 16);
-
-PaletteHandle drawingPalette = nullptr;
-
-RGBColor DrawingPaletteColor(int16_t index) {
-  RGBColor color{};
-  GetEntryColor(drawingPalette, index, &color);
-  return color;
-}
 
 constexpr RGBColor Gray(int level) {
   const auto part = static_cast<uint16_t>(level);
@@ -183,7 +167,6 @@ std::vector<RGBColor> StandardColors(int depth) {
 PaletteHandle GetNewPalette(int16_t id) {
   Handle palette = GetResource("pltt"_4, id);
   if (!palette || HandToHand(&palette)) return nullptr;
-  if (!drawingPalette) drawingPalette = palette;
   return palette;
 }
 
@@ -192,16 +175,6 @@ void GetEntryColor(PaletteHandle palette, int16_t index, RGBColor* out) {
   if (!palette || index < 0) return;
   const int32_t at = 16 + index * static_cast<int32_t>(sizeof(StoredPaletteEntry));
   DrawReadRGB(*palette + at, GetHandleSize(palette) - at, out);
-}
-
-void PmForeColor(int16_t index) {
-  const RGBColor color = DrawingPaletteColor(index);
-  RGBForeColor(&color);
-}
-
-void PmBackColor(int16_t index) {
-  const RGBColor color = DrawingPaletteColor(index);
-  RGBBackColor(&color);
 }
 
 CTabHandle GetCTable(int16_t id) {

@@ -10,8 +10,6 @@ namespace zv {
 GDHandle GetMainDevice();
 GDHandle GetDeviceList();  // the first screen, the main one
 GDHandle GetNextDevice(GDHandle device);
-// The deepest screen that shows some of the global rectangle; null when none does.
-GDHandle GetMaxDevice(const Rect* global);
 
 enum DeviceAttribute : int16_t { kDeviceIsMain = 11, kDeviceIsScreen = 13, kDeviceIsActive = 15 };
 Boolean TestDeviceAttribute(GDHandle device, int16_t attribute);
@@ -31,12 +29,9 @@ void DrawTestScreenDepth(int depth);
 
 // --- Colours ---
 
-// A copy of the 'pltt' resource, as it is stored; null when missing. The first one ever made is the
-// palette by which PmForeColor and PmBackColor count.
+// A copy of the 'pltt' resource, as it is stored; null when missing.
 PaletteHandle GetNewPalette(int16_t id);
 void GetEntryColor(PaletteHandle palette, int16_t index, RGBColor* out);  // black past the end
-void PmForeColor(int16_t index);
-void PmBackColor(int16_t index);
 
 // The 'clut' resource, else the standard table of 1, 2, 4 or 8 bits, else null. The caller owns it.
 CTabHandle GetCTable(int16_t id);

@@ -107,10 +107,6 @@ void FillOval(const Rect* box, const Pattern* pattern) {
 void FrameArc(const Rect* box, int start, int extent) { DrawArc(kVerbFrame, box, start, extent); }
 void PaintArc(const Rect* box, int start, int extent) { DrawArc(kVerbPaint, box, start, extent); }
 void EraseArc(const Rect* box, int start, int extent) { DrawArc(kVerbErase, box, start, extent); }
-void FillArc(const Rect* box, int start, int extent, const Pattern* pattern) {
-  SetFillPattern(pattern);
-  DrawArc(kVerbFill, box, start, extent);
-}
 
 void FramePoly(PolyHandle polygon) { Draw(kVerbFrame, polygon); }
 void PaintPoly(PolyHandle polygon) { Draw(kVerbPaint, polygon); }

@@ -33,7 +33,6 @@ void FillOval(const Rect* box, const Pattern* pattern);
 void FrameArc(const Rect* box, int start, int extent);
 void PaintArc(const Rect* box, int start, int extent);
 void EraseArc(const Rect* box, int start, int extent);
-void FillArc(const Rect* box, int start, int extent, const Pattern* pattern);
 
 void FramePoly(PolyHandle polygon);
 void PaintPoly(PolyHandle polygon);

@@ -181,10 +181,8 @@ void FillInfo(NodeID node, const std::string& path, const struct statx& status, 
                          static_cast<uint16_t>(status.stx_mode & 07777)};
   }
   if (fields & kCatFinderInfo) info->finderInfo = ReadFinderInfo(path, status);
-  if (fields & kCatTextEncoding) info->textEncodingHint = 0;
   if (fields & kCatDataSize) info->dataLogicalSize = DataSize(path, status);
   if (fields & kCatResourceSize) info->rsrcLogicalSize = ResourceForkSize(path);
-  if (fields & kCatValence) info->valence = isFolder ? CountItems(path) : 0;
 }
 
 OSErr SetInfo(const std::string& path, uint32_t fields, const FSCatalogInfo& info) {
@@ -470,22 +468,6 @@ OSErr FSRenameUnicode(const FSRef& ref, std::u16string_view name, FSRef* renamed
   if (const OSErr error = MoveItem(node, path, ParentOfNode(node), folderPath, newName))
     return error;
   if (renamed) *renamed = ref;
-  return 0;
-}
-
-OSErr FSMoveObject(const FSRef& ref, const FSRef& folder, FSRef* moved) {
-  NodeID node, target;
-  std::string path, targetPath;
-  if (const OSErr error = PathOfRef(ref, &node, &path)) return error;
-  if (const OSErr error = PathOfRef(folder, &target, &targetPath)) return error;
-  if (node.volume != target.volume || node.number == kRootID) return kErrParameter;
-  if (IsLocked(path)) return kErrFileLocked;
-  const std::string name = path.substr(path.rfind('/') + 1);
-  if (ParentOfNode(node) != target) {
-    if (!FindNameInFolder(targetPath, CatalogName(name)).empty()) return kErrExists;
-    if (const OSErr error = MoveItem(node, path, target, targetPath, name)) return error;
-  }
-  if (moved) *moved = ref;
   return 0;
 }
 

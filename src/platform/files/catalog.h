@@ -55,7 +55,6 @@ OSErr FSpDelete(const FSSpec& spec);
 
 // Neither ever replaces another item, and moving stays on the volume. The old reference stays good.
 OSErr FSRenameUnicode(const FSRef& ref, std::u16string_view name, FSRef* renamed = nullptr);
-OSErr FSMoveObject(const FSRef& ref, const FSRef& folder, FSRef* moved = nullptr);
 // Both at once.
 OSErr FSMoveAndRename(const FSRef& ref, const FSRef& folder, std::u16string_view name);
 

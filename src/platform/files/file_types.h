@@ -68,13 +68,11 @@ enum CatalogField : uint32_t {
   kCatContentModDate = 1u << 6,
   kCatPermissions = 1u << 7,
   kCatFinderInfo = 1u << 8,
-  kCatTextEncoding = 1u << 9,
   kCatDataSize = 1u << 10,
   kCatResourceSize = 1u << 11,
-  kCatValence = 1u << 12,
-  kCatAll = (1u << 13) - 1,
-  kCatSettable = kCatNodeFlags | kCatCreateDate | kCatContentModDate | kCatPermissions |
-                 kCatFinderInfo | kCatTextEncoding,
+  kCatAll = (1u << 12) - 1,
+  kCatSettable =
+      kCatNodeFlags | kCatCreateDate | kCatContentModDate | kCatPermissions | kCatFinderInfo,
 };
 
 struct FSPermissionInfo {
@@ -93,10 +91,8 @@ struct FSCatalogInfo {
   UTCDateTime contentModDate = {};
   FSPermissionInfo permissions;
   FInfo finderInfo;
-  uint32_t textEncodingHint = 0;
   int64_t dataLogicalSize = 0;
   int64_t rsrcLogicalSize = 0;
-  uint32_t valence = 0;  // items in a folder
 };
 
 enum ForkPermission : int8_t {

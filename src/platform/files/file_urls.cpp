@@ -104,33 +104,6 @@ CFOwned<CFString> CFURLCopyFileSystemPath(const CFURL* url, CFURLPathStyle style
   return CFStringCreateWithCString(url->path.c_str(), kTextEncodingUTF8);
 }
 
-CFOwned<CFString> CFURLCopyPath(const CFURL* url) {
-  static constexpr std::string_view kPlain =
-      "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_.~/!$&'()*+,=:@";
-  static constexpr char16_t kDigits[] = u"0123456789ABCDEF";
-  std::u16string escaped;
-  for (const char c : url->path) {
-    const auto byte = static_cast<uint8_t>(c);
-    if (kPlain.find(c) != kPlain.npos) {
-      escaped += byte;
-    } else {
-      escaped += {u'%', kDigits[byte >> 4], kDigits[byte & 15]};
-    }
-  }
-  return MakeString(std::move(escaped));
-}
-
-Boolean CFURLCreateDataAndPropertiesFromResource(const CFURL* url, CFOwned<CFData>* data,
-                                                 int32_t* error) {
-  CFOwned<CFData> file(new CFData);
-  const OSErr result = ReadWholeFile(url->path, &file->bytes);
-  *error = result == 0              ? 0
-           : result == kErrNotFound ? int32_t{kCFURLResourceNotFoundError}
-                                    : int32_t{kCFURLUnknownError};
-  *data = result ? nullptr : std::move(file);
-  return result == 0;
-}
-
 const CFBundle* CFBundleGetMainBundle() {
   static const CFOwned<CFBundle> bundle = [] {
     CFOwned<CFBundle> made(new CFBundle);
@@ -138,11 +111,6 @@ const CFBundle* CFBundleGetMainBundle() {
     return made;
   }();
   return bundle->path.empty() ? nullptr : bundle.get();
-}
-
-const CFBundle* CFBundleGetBundleWithIdentifier(const CFString* identifier) {
-  static const CFBundle systemBundle;
-  return identifier->text == u"com.apple.Carbon" ? &systemBundle : nullptr;
 }
 
 CFOwned<CFURL> CFBundleCopyResourcesDirectoryURL(const CFBundle* bundle) {

@@ -202,25 +202,6 @@ OSErr FSNewAliasUnicode(const FSRef* relativeTo, const FSRef& parent, std::u16st
   return *alias ? found : kErrNoMemory;
 }
 
-OSErr NewAliasMinimalFromFullPath(std::string_view path, Handle* alias) {
-  *alias = nullptr;
-  std::u16string text;
-  TextToUnicode(path, kTextEncodingMacRoman, text);
-  FSRef target;
-  if (RefFromColonPath(text, &target) == 0) {
-    std::string diskPath;
-    if (const OSErr error = FSRefMakePath(target, &diskPath)) return error;
-    *alias = MakeAliasRecord(nullptr, diskPath, fs::is_directory(diskPath));
-    return *alias ? 0 : kErrNoMemory;
-  }
-  const size_t colon = text.rfind(u':');
-  FSRef parent;
-  if (colon == text.npos) return kErrParameter;
-  if (const OSErr error = RefFromColonPath(text.substr(0, colon + 1), &parent)) return error;
-  const OSErr error = FSNewAliasUnicode(nullptr, parent, text.substr(colon + 1), false, alias);
-  return *alias ? 0 : error;
-}
-
 OSErr FSResolveAlias(const FSRef* relativeTo, Handle alias, FSRef* target) {
   if (!alias) return kErrParameter;
   return ResolveAliasRecord(relativeTo, {*alias, static_cast<size_t>(GetHandleSize(alias))},

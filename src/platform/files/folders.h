@@ -27,8 +27,6 @@ OSErr FindFolder(int16_t domain, OSType type, bool create, int16_t* volume, int3
 // kErrNotFound comes with a good record: the item may be made later. `relativeTo` may be null.
 OSErr FSNewAliasUnicode(const FSRef* relativeTo, const FSRef& parent, std::u16string_view name,
                         bool isFolder, Handle* alias);
-// From a full colon path of any length, in Mac Roman.
-OSErr NewAliasMinimalFromFullPath(std::string_view path, Handle* alias);
 OSErr ResolveAlias(const FSSpec* relativeTo, Handle alias, FSSpec* target);
 OSErr FSResolveAlias(const FSRef* relativeTo, Handle alias, FSRef* target);
 

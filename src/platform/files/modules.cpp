@@ -152,13 +152,6 @@ Boolean CFBundleLoadExecutable(CFBundle* bundle, Str255 errorText) {
   return own && own->code;
 }
 
-void CFBundleUnloadExecutable(CFBundle* bundle) {
-  auto* own = dynamic_cast<CodeBundle*>(bundle);
-  if (!own || !own->code) return;
-  dlclose(own->code);
-  own->code = nullptr;
-}
-
 void* CFBundleGetFunctionPointerForName(const CFBundle* bundle, const CFString* name) {
   if (bundle->path.empty() && name->text == u"CSCopyMachineName")
     return reinterpret_cast<void*>(&CSCopyMachineName);
@@ -179,12 +172,6 @@ const CFDictionary* CFBundleGetInfoDictionary(const CFBundle* bundle) {
   return own ? dynamic_cast<const CFDictionary*>(own->info.get()) : nullptr;
 }
 
-CFOwned<CFURL> CFBundleCopySharedSupportURL(const CFBundle* bundle) {
-  CFOwned<CFURL> url(new CFURL);
-  url->path = bundle->path + "/Contents/SharedSupport";
-  return url;
-}
-
 int16_t CFBundleOpenBundleResourceMap(const CFBundle* bundle) {
   const std::string path = bundle->path + "/Contents/Resources/" + ExecutableName(bundle) + ".rsrc";
   FSRef file;
@@ -194,10 +181,6 @@ int16_t CFBundleOpenBundleResourceMap(const CFBundle* bundle) {
   const bool opened =
       FSPathMakeRef(path, &file) == 0 && FSOpenResourceFile(file, fork, kPermRead, &number) == 0;
   return opened ? number : -1;
-}
-
-void CFBundleCloseBundleResourceMap(const CFBundle*, int16_t number) {
-  if (number != -1) CloseResFile(number);
 }
 
 }  // namespace zv

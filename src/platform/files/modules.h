@@ -43,15 +43,12 @@ OSErr FindSymbol(FragmentConnection connection, ConstStr255Param name, void** ad
 CFOwned<CFBundle> CFBundleCreate(const CFURL* url);
 // `errorText` says why there is no code.
 Boolean CFBundleLoadExecutable(CFBundle* bundle, Str255 errorText = nullptr);
-void CFBundleUnloadExecutable(CFBundle* bundle);
 void* CFBundleGetFunctionPointerForName(const CFBundle* bundle, const CFString* name);
 
 void CFBundleGetPackageInfo(const CFBundle* bundle, OSType* type, OSType* creator);
 const CFDictionary* CFBundleGetInfoDictionary(const CFBundle* bundle);  // null without one
-CFOwned<CFURL> CFBundleCopySharedSupportURL(const CFBundle* bundle);
 
 // The number of the bundle's own resource file, -1 when it has none.
 int16_t CFBundleOpenBundleResourceMap(const CFBundle* bundle);
-void CFBundleCloseBundleResourceMap(const CFBundle* bundle, int16_t number);
 
 }  // namespace zv

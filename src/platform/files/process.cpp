@@ -123,7 +123,6 @@ OSErr GetProcessInformation(const ProcessSerialNumber& process, ProcessInfo* inf
   info->signature = process.low == kThisProcess ? kOwnSignature : kFileManagerSignature;
   if (process.low == kFileManager) return 0;
 
-  info->memoryLimit = MemoryLimit();
   std::error_code failed;
   const std::string path = gTestProgramFile.empty()
                                ? std::filesystem::read_symlink("/proc/self/exe", failed).string()
@@ -139,12 +138,6 @@ void TestProgramFile(const std::string& path) { gTestProgramFile = path; }
 OSErr SetFrontProcess(const ProcessSerialNumber& process) {
   ProcessInfo info;
   return GetProcessInformation(process, &info);
-}
-
-OSErr GetCurrentThread(int32_t* thread) {
-  const pid_t id = gettid();
-  *thread = id == getpid() ? 1 : id;
-  return 0;
 }
 
 void ExitToShell() {

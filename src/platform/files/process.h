@@ -24,8 +24,7 @@ constexpr OSType kFileManagerSignature = "MACS"_4;
 struct ProcessInfo {
   ProcessSerialNumber number;
   OSType signature = 0;
-  FSSpec file;              // the executable
-  int64_t memoryLimit = 0;  // bytes that handles may take
+  FSSpec file;  // the executable
 };
 
 OSErr GetCurrentProcess(ProcessSerialNumber* process);
@@ -35,9 +34,6 @@ OSErr SetFrontProcess(const ProcessSerialNumber& process);
 
 // Process information then names this file, which must exist, as the program's.
 void TestProgramFile(const std::string& path);
-
-// 1 on the main thread, whatever fiber runs; another number on every other thread.
-OSErr GetCurrentThread(int32_t* thread);
 
 // Ends the program at once, from any fiber: output is flushed, no destructor runs.
 [[noreturn]] void ExitToShell();

@@ -195,39 +195,4 @@ void UpperString(StringPtr text, Boolean keepAccents) {
               keepAccents ? UpperCharacter : PlainUpperCharacter);
 }
 
-int32_t Munger(Handle text, int32_t offset, const void* pattern, int32_t length) {
-  const std::string_view all = TextOf(*text, GetHandleSize(text));
-  if (offset < 0) return -1;
-  const size_t found = all.find(TextOf(pattern, length), static_cast<size_t>(offset));
-  return found == all.npos ? -1 : static_cast<int32_t>(found);
-}
-
-void NumToString(int32_t number, StringPtr text) {
-  c2pstrcpy(text, std::to_string(number).c_str());
-}
-
-void StringToNum(ConstStr255Param text, int32_t* number) {
-  std::string_view digits = TextOf(text);
-  const bool negative = digits.starts_with('-');
-  if (negative || digits.starts_with('+')) digits.remove_prefix(1);
-  int32_t value = 0;
-  for (const char digit : digits) {
-    if (digit < '0' || digit > '9') break;
-    value = value * 10 + (digit - '0');
-  }
-  *number = negative ? -value : value;
-}
-
-void p2cstrcpy(char* destination, ConstStr255Param source) {
-  const size_t length = source[0];
-  std::memmove(destination, source + 1, length);
-  destination[length] = 0;
-}
-
-void c2pstrcpy(StringPtr destination, const char* source) {
-  const size_t length = strnlen(source, 255);
-  std::memmove(destination + 1, source, length);
-  destination[0] = static_cast<uint8_t>(length);
-}
-
 }  // namespace zv

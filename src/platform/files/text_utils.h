@@ -50,14 +50,4 @@ void LowercaseText(void* text, int32_t length, int16_t script);
 void UppercaseStripDiacritics(void* text, int32_t length, int16_t script);
 void UpperString(StringPtr text, Boolean keepAccents);
 
-// The place of the first match at or after `offset`, byte by byte; negative: none.
-int32_t Munger(Handle text, int32_t offset, const void* pattern, int32_t length);
-
-void NumToString(int32_t number, StringPtr text);
-void StringToNum(ConstStr255Param text, int32_t* number);  // wraps
-
-// Both cut at 255 characters. Source and destination may be the same.
-void p2cstrcpy(char* destination, ConstStr255Param source);
-void c2pstrcpy(StringPtr destination, const char* source);
-
 }  // namespace zv

@@ -148,10 +148,6 @@ OSStatus ICStart(ICInstance* instance, OSType) {
 
 OSStatus ICStop(ICInstance instance) { return instance == kSession ? 0 : kErrParameter; }
 
-OSStatus ICLaunchURL(ICInstance instance, std::string_view url) {
-  return instance == kSession ? OpenURLOutside(std::string(url)) : kErrParameter;
-}
-
 OSStatus ICGetPref(ICInstance instance, std::string_view name, void* buffer, int32_t* size) {
   const std::string value = Preference(name);
   if (value.empty()) return kICPrefNotFound;

@@ -25,7 +25,6 @@ OSStatus OpenURLOutside(const std::string& url);
 using ICInstance = int32_t;
 OSStatus ICStart(ICInstance* instance, OSType creator);
 OSStatus ICStop(ICInstance instance);
-OSStatus ICLaunchURL(ICInstance instance, std::string_view url);
 
 constexpr OSStatus kICPrefNotFound = -666;
 // `size` goes in as room and comes out as length. From http_proxy and no_proxy:

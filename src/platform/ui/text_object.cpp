@@ -168,8 +168,6 @@ Point LocalPoint(CGrafPtr port, Point global) {
 
 }  // namespace
 
-OSStatus TXNInitTextension() { return 0; }
-
 OSStatus TXNNewObject(WindowRef window, const Rect* frame, uint32_t options, void* /*refCon*/,
                       TXNObject* object, uint32_t* frameID) {
   gTypeIntoWindow = TypeIntoWindow;

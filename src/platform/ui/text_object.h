@@ -30,9 +30,6 @@ struct TXNLongRect {
   bool operator==(const TXNLongRect&) const = default;
 };
 
-// There is nothing to prepare; may be called again and again.
-OSStatus TXNInitTextension();
-
 enum TXNFrameOption : uint32_t {
   kTXNSingleLine = 1,
   kTXNMonostyled = 2,  // every style applies to the whole text

@@ -43,10 +43,4 @@ OSStatus FixTSMDocument(TSMDocument* document) { return Check(document); }
 
 OSStatus UseInputWindow(TSMDocument* document, Boolean) { return document ? Check(document) : 0; }
 
-OSStatus GetTextServiceLanguage(ScriptLanguageRecord* language) {
-  *language = {kScriptRoman, 0};
-  LocaleStringToLangAndRegionCodes(SystemLocale().c_str(), language->language);
-  return 0;
-}
-
 }  // namespace zv

@@ -24,10 +24,4 @@ OSStatus FixTSMDocument(TSMDocument* document);  // takes the composed text as i
 // Whether text is composed in a window of the input method; null: in all documents made later.
 OSStatus UseInputWindow(TSMDocument* document, Boolean use);
 
-struct ScriptLanguageRecord {
-  int16_t script;
-  int16_t language;  // see text_encodings.h
-};
-OSStatus GetTextServiceLanguage(ScriptLanguageRecord* language);
-
 }  // namespace zv

@@ -66,24 +66,6 @@ OSStatus DrawThemeTab(const Rect* rect, uint16_t style, uint16_t direction,
   return 0;
 }
 
-OSStatus GetThemeTabRegion(const Rect* rect, uint16_t, uint16_t direction, RgnHandle region) {
-  if (direction > kTabLeft) return kUiParamErr;
-  const OwnedRegion shape = ShapeArea({.kind = DrawShape::roundRect,
-                                       .box = *rect,
-                                       .ovalWidth = 2 * kRadius,
-                                       .ovalHeight = 2 * kRadius});
-  // Only the corners away from the pane are round.
-  Rect foot = *rect;
-  switch (direction) {
-    case kTabBelow: foot.bottom = static_cast<int16_t>(foot.bottom - kRadius); break;
-    case kTabRight: foot.right = static_cast<int16_t>(foot.right - kRadius); break;
-    case kTabLeft: foot.left = static_cast<int16_t>(foot.left + kRadius); break;
-    default: foot.top = static_cast<int16_t>(foot.top + kRadius); break;
-  }
-  UnionRgn(shape.get(), MakeRegion(foot).get(), region);
-  return 0;
-}
-
 OSStatus DrawThemeTabPane(const Rect* rect, uint32_t state) {
   const bool live = state == kThemeStateActive || state == kThemeStatePressed;
   return PaintTheme(*rect, [&](cairo_t* cr) { FrameBox(cr, *rect, live ? kEdge : kDimmedEdge); });

@@ -88,7 +88,6 @@ enum ThemeTabStyle : uint16_t {
 enum ThemeTabDirection : uint16_t { kTabAbove = 0, kTabBelow = 1, kTabRight = 2, kTabLeft = 3 };
 OSStatus DrawThemeTab(const Rect* rect, uint16_t style, uint16_t direction,
                       ThemeTabTitleDrawUPP title, intptr_t userData);
-OSStatus GetThemeTabRegion(const Rect* rect, uint16_t style, uint16_t direction, RgnHandle region);
 OSStatus DrawThemeTabPane(const Rect* rect, uint32_t state);
 
 enum ThemeTrackKind : uint16_t {

@@ -435,15 +435,6 @@ OSStatus GetControlProperty(ControlRef control, uint32_t creator, uint32_t tag, 
   return known ? known->properties.Get(creator, tag, size, actualSize, data) : int32_t{kUiParamErr};
 }
 
-OSStatus GetControlPropertySize(ControlRef control, uint32_t creator, uint32_t tag, int32_t* size) {
-  return GetControlProperty(control, creator, tag, 0, size, nullptr);
-}
-
-OSStatus RemoveControlProperty(ControlRef control, uint32_t creator, uint32_t tag) {
-  ControlObject* known = UiLiveControl(control);
-  return known ? known->properties.Remove(creator, tag) : int32_t{kUiParamErr};
-}
-
 OSStatus SetWindowDefaultButton(WindowRef window, ControlRef button) {
   return SetSpecialButton(window, button, &ControlPane::defaultButton);
 }
@@ -455,6 +446,5 @@ OSErr SetKeyboardFocus(WindowRef window, ControlRef control, int16_t part) {
   return static_cast<OSErr>(
       SetSpecialButton(window, part ? control : nullptr, &ControlPane::focus));
 }
-OSErr ClearKeyboardFocus(WindowRef window) { return SetKeyboardFocus(window, nullptr, 0); }
 
 }  // namespace zv

@@ -114,13 +114,10 @@ OSStatus SetControlProperty(ControlRef control, uint32_t creator, uint32_t tag, 
                             const void* data);
 OSStatus GetControlProperty(ControlRef control, uint32_t creator, uint32_t tag, int32_t size,
                             int32_t* actualSize, void* data);
-OSStatus GetControlPropertySize(ControlRef control, uint32_t creator, uint32_t tag, int32_t* size);
-OSStatus RemoveControlProperty(ControlRef control, uint32_t creator, uint32_t tag);
 
 OSStatus SetWindowDefaultButton(WindowRef window, ControlRef button);  // null: none
 OSStatus SetWindowCancelButton(WindowRef window, ControlRef button);
 OSErr SetKeyboardFocus(WindowRef window, ControlRef control, int16_t part);  // part 0: none
-OSErr ClearKeyboardFocus(WindowRef window);
 // A key for the focused control, or Return and Escape for the default and cancel buttons.
 int16_t HandleControlKey(ControlRef control, uint16_t keyCode, uint16_t character,
                          uint16_t modifiers);

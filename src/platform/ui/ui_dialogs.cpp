@@ -258,8 +258,6 @@ DialogRef GetDialogFromWindow(WindowRef window) {
   return UiIsWindow(window) ? static_cast<DialogRef>(window->owner) : nullptr;
 }
 
-void SetPortDialogPort(DialogRef dialog) { SetPortWindowPort(GetDialogWindow(dialog)); }
-
 void DrawDialog(DialogRef dialog) { UpdateDialog(dialog, nullptr); }
 
 void UpdateDialog(DialogRef dialog, RgnHandle local) {

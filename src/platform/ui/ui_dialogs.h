@@ -36,7 +36,6 @@ DialogRef GetNewDialog(int16_t id, void* storage, WindowRef behind);
 void DisposeDialog(DialogRef dialog);
 WindowRef GetDialogWindow(DialogRef dialog);
 DialogRef GetDialogFromWindow(WindowRef window);  // null when it is no dialog
-void SetPortDialogPort(DialogRef dialog);
 
 // Serves the front dialog until the user hits an item that isn't disabled. Of the keys that the
 // filter leaves, Return hits the default item and Escape the cancel item.
@@ -87,8 +86,7 @@ struct HMHelpContent {
   Str255 text{};
 };
 struct HMHelpContentRec {
-  Rect absHotRect{};  // global
-  int16_t tagSide = 0;
+  Rect absHotRect{};               // global
   HMHelpContent minimum, maximum;  // the maximum is shown while Command is down
 };
 using HMWindowContentUPP = OSStatus (*)(WindowRef window, Point global, int16_t request,
@@ -106,7 +104,6 @@ struct NMRec {
   int16_t nmSound = 0;  // -1: the alert sound
   // Runs from a wait once the user saw the notice: it was clicked, or stood for a while.
   void (*nmResp)(NMRec* notice) = nullptr;
-  intptr_t nmRefCon = 0;
 };
 OSErr NMInstall(NMRec* notice);  // the record stays the caller's, and in use until removed
 OSErr NMRemove(NMRec* notice);

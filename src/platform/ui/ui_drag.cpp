@@ -268,11 +268,6 @@ OSStatus GetFlavorData(DragRef drag, DragItemRef item, uint32_t type, void* data
   return 0;
 }
 
-OSStatus SetDragDropAction(DragRef drag, uint32_t actions) {
-  drag->actions = actions;
-  return 0;
-}
-
 OSStatus GetDragMouse(DragRef drag, Point* mouse, Point* pinned) {
   if (mouse) *mouse = drag->mouse;
   if (pinned) *pinned = drag->mouse;

@@ -28,7 +28,6 @@ struct DroppedFile {  // the flavor 'hfs '
 };
 
 enum DragAction : uint32_t { kDragCopy = 1, kDragGeneric = 4, kDragMove = 16 };
-OSStatus SetDragDropAction(DragRef drag, uint32_t actions);
 OSStatus GetDragMouse(DragRef drag, Point* mouse, Point* pinned);  // global
 // A translucent image that follows the mouse, its top left moved by `offset`. The drag retains it.
 OSStatus SetDragImageWithCGImage(DragRef drag, CGImage* image, Point offset, uint32_t flags);

@@ -464,7 +464,6 @@ uint32_t GetCaretTime() { return kCaretTicks; }
 
 Boolean Button() { return HostQueryState().buttons != 0; }
 Boolean StillDown() { return Button() && !HoldsRelease(false); }
-Boolean WaitMouseUp() { return !HoldsRelease(true) && Button(); }
 
 void GetGlobalMouse(Point* global) { *global = HostQueryState().mouse; }
 

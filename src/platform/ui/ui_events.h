@@ -98,10 +98,9 @@ struct HIPoint {
 
 // A menu choice as an event carries it.
 struct HICommand {
-  uint32_t attributes = 0;  // 1: `menu` and `menuItemIndex` are set
+  uint32_t attributes = 0;  // 1: `menu` is set
   uint32_t commandID = 0;
   MenuRef menu = nullptr;
-  uint16_t menuItemIndex = 0;
 };
 
 OSStatus CreateEvent(uint32_t eventClass, uint32_t kind, EventRef* out);  // released by the caller
@@ -171,9 +170,8 @@ void FlushEvents(uint16_t mask, uint16_t stopMask);
 uint32_t GetDblTime();    // ticks between the clicks of a double click
 uint32_t GetCaretTime();  // ticks between blinks
 
-Boolean Button();       // down now
-Boolean StillDown();    // down, and no release waits in the queue
-Boolean WaitMouseUp();  // the same, but a waiting release is taken out of the queue
+Boolean Button();     // down now
+Boolean StillDown();  // down, and no release waits in the queue
 
 void GetMouse(Point* local);  // in the current port
 void GetGlobalMouse(Point* global);

@@ -314,8 +314,6 @@ void LDelRow(int16_t count, int16_t first, ListRef list) {
   Adjust(*list);
 }
 
-int16_t LCountRows(ListRef list) { return static_cast<int16_t>(list->RowCount()); }
-
 void LSetCell(const void* data, int16_t size, ListCell cell, ListRef list) {
   ListEntry* entry = list->At(cell);
   if (!entry || size < 0) return;

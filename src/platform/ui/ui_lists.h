@@ -30,7 +30,6 @@ void LDispose(ListRef list);
 
 int16_t LAddRow(int16_t count, int16_t before, ListRef list);  // answers the first new row
 void LDelRow(int16_t count, int16_t first, ListRef list);      // count 0: all
-int16_t LCountRows(ListRef list);
 void LSetCell(const void* data, int16_t size, ListCell cell, ListRef list);
 void LGetCell(void* data, int16_t* size, ListCell cell, ListRef list);  // size: room, then bytes
 

@@ -142,8 +142,7 @@ bool UiSendMenuCommand(MenuObject* top, MenuObject& menu, int item) {
   const uint32_t commandID = chosen->commandID;
   EventRef event;
   CreateEvent(kCommandEvents, kCommandProcess, &event);
-  SetEventValue(event, kParamDirect, "hcmd"_4,
-                HICommand{1, commandID, &menu, static_cast<uint16_t>(item)});
+  SetEventValue(event, kParamDirect, "hcmd"_4, HICommand{1, commandID, &menu});
   const bool handled = SendEventToEventTarget(event, &menu.target) == 0;
   ReleaseEvent(event);
   for (MenuObject* opened : path) {

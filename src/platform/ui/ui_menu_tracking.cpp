@@ -452,27 +452,6 @@ bool IsMenuBarPressedByKey() { return gBar.opensByKey; }
 
 void UiMenuBarChanged() { RedrawBarLater(); }
 
-Handle GetMenuBar() {
-  LayOutBar();
-  const auto& titles = gBar.titles;
-  std::vector<MenuBarEntry> entries;
-  for (const MenuItem& item : UiRootMenu()->items) {
-    if (!item.submenu) continue;
-    MenuBarEntry entry;
-    entry.menu = static_cast<int32_t>(reinterpret_cast<intptr_t>(item.submenu));
-    const auto shown = std::find_if(titles.begin(), titles.end(),
-                                    [&](const Title& t) { return t.menu == item.submenu; });
-    entry.left = static_cast<int16_t>(shown == titles.end() ? kFirstTitle : shown->left);
-    entries.push_back(entry);
-  }
-  const size_t bytes = entries.size() * sizeof(MenuBarEntry);
-  const Handle bar = NewHandleClear(static_cast<Size>(offsetof(MenuBarRecord, entries) + bytes));
-  if (!bar) return nullptr;
-  HPtr<MenuBarRecord>(bar)->size = static_cast<int16_t>(bytes);
-  std::copy(entries.begin(), entries.end(), HPtr<MenuBarRecord>(bar)->entries);
-  return bar;
-}
-
 void DrawMenuBar() { RedrawBarLater(); }
 void InvalMenuBar() { RedrawBarLater(); }
 

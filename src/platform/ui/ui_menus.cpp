@@ -214,42 +214,6 @@ void ClearMenuBar() {
   UiMenuBarChanged();
 }
 
-void SetMenuBar(Handle menuBar) {
-  if (!menuBar) return;
-  const auto* record = HPtr<MenuBarRecord>(menuBar);
-  const int count = record->size / static_cast<int>(sizeof(MenuBarEntry));
-  MenuObject* root = UiRootMenu();
-  std::vector<MenuItem> items;
-  for (int i = 0; i < count; ++i) {
-    auto* menu = reinterpret_cast<MenuObject*>(static_cast<intptr_t>(record->entries[i].menu));
-    if (!IsValidMenu(menu)) continue;
-    MenuItem item;
-    item.text = menu->title;
-    item.submenu = Retained(menu);
-    items.push_back(std::move(item));
-  }
-  std::swap(root->items, items);
-  for (MenuItem& item : items) ReleaseMenu(item.submenu);
-  UiMenuBarChanged();
-}
-
-Handle GetNewMBar(int16_t resourceID) {
-  const Handle resource = GetResource("MBAR"_4, resourceID);
-  if (!resource) return nullptr;
-  ByteReader in(std::string_view(*resource, static_cast<size_t>(GetHandleSize(resource))));
-  std::vector<MenuRef> menus;
-  for (int count = in.S16(); count > 0 && in.Ok(); --count)
-    if (MenuRef menu = GetMenu(in.S16())) menus.push_back(menu);
-  const auto bytes = static_cast<Size>(menus.size() * sizeof(MenuBarEntry));
-  const Handle bar = NewHandleClear(static_cast<Size>(offsetof(MenuBarRecord, entries)) + bytes);
-  if (!bar) return nullptr;
-  auto* record = HPtr<MenuBarRecord>(bar);
-  record->size = static_cast<int16_t>(bytes);
-  for (size_t i = 0; i < menus.size(); ++i)
-    record->entries[i].menu = static_cast<int32_t>(reinterpret_cast<intptr_t>(menus[i]));
-  return bar;
-}
-
 void InsertMenu(MenuRef menu, int16_t beforeID) {
   if (!IsValidMenu(menu)) return;
   MenuObject* root = UiRootMenu();
@@ -297,10 +261,6 @@ StringPtr GetMenuTitle(MenuRef menu, StringPtr title) {
 
 OSStatus SetMenuTitle(MenuRef menu, ConstStr255Param title) {
   return SetTitle(menu, UnicodeOf(title));
-}
-
-OSStatus SetMenuTitleWithCFString(MenuRef menu, const CFString* title) {
-  return title ? SetTitle(menu, title->text) : int32_t{kUiParamErr};
 }
 
 OSStatus SetMenuFont(MenuRef menu, int16_t font, uint16_t size) {

@@ -51,7 +51,6 @@ enum MenuDefinitionMessage : int16_t {
 struct MenuTrackingData {
   MenuRef menu;
   uint16_t itemSelected;
-  uint16_t itemUnderMouse;
   Rect itemRect;  // global
 };
 struct MenuHiliteData {
@@ -63,20 +62,6 @@ OSStatus CreateCustomMenu(MenuDefinition definition, int16_t id, uint32_t attrib
 MenuRef AcquireRootMenu();  // retained for the caller
 OSStatus SetRootMenu(MenuRef menu);
 void ClearMenuBar();
-// What the handle of GetMenuBar holds, without gaps.
-struct MenuBarEntry {
-  Field<int32_t, std::endian::native> menu;  // MenuRef
-  Field<int16_t, std::endian::native> left;
-};
-struct MenuBarRecord {
-  Field<int16_t, std::endian::native> size;  // of all entries, bytes
-  unsigned char reserved[4];
-  MenuBarEntry entries[1];
-};
-static_assert(sizeof(MenuBarRecord) == 12);
-Handle GetMenuBar();  // a new handle
-void SetMenuBar(Handle menuBar);
-Handle GetNewMBar(int16_t resourceID);
 
 // In front of the menu with that id; 0: at the end; kHierarchicalMenu: not in the bar. The bar
 // retains the menu.
@@ -101,7 +86,6 @@ int16_t GetMenuID(MenuRef menu);
 void SetMenuID(MenuRef menu, int16_t id);
 StringPtr GetMenuTitle(MenuRef menu, StringPtr title);
 OSStatus SetMenuTitle(MenuRef menu, ConstStr255Param title);
-OSStatus SetMenuTitleWithCFString(MenuRef menu, const CFString* title);
 OSStatus SetMenuFont(MenuRef menu, int16_t font, uint16_t size);
 OSStatus GetMenuFont(MenuRef menu, int16_t* font, uint16_t* size);
 void CalcMenuSize(MenuRef menu);

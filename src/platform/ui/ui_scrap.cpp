@@ -120,8 +120,6 @@ OSStatus ClearCurrentScrap() {
   return 0;
 }
 
-OSStatus LoadScrap() { return 0; }
-
 OSStatus PutScrapFlavor(ScrapRef scrap, uint32_t type, uint32_t flags, int32_t size,
                         const void* data) {
   if (!scrap || scrap != gScrap || size < 0 || (size && !data)) return kUiParamErr;

@@ -12,7 +12,6 @@ namespace zv {
 // The reference changes whenever the clipboard was cleared or another program filled it.
 OSStatus GetCurrentScrap(ScrapRef* out);
 OSStatus ClearCurrentScrap();
-OSStatus LoadScrap();
 
 // Replaces data of the same type. Older scraps are refused.
 OSStatus PutScrapFlavor(ScrapRef scrap, uint32_t type, uint32_t flags, int32_t size,

@@ -82,7 +82,6 @@ WindowObject* UiNextUpdate();
 
 // The host gave or took the keys of the whole program.
 void UiSetApplicationActive(bool active);
-bool UiApplicationIsActive();
 
 void UiScreenChanged(const Rect& from, const Rect& to);
 

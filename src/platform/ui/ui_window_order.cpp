@@ -133,8 +133,6 @@ void UiSetApplicationActive(bool active) {
   UiFollowActivation();
 }
 
-bool UiApplicationIsActive() { return gList.applicationActive; }
-
 void UiRestack() {
   auto& windows = gList.windows;
   std::ranges::stable_sort(windows, {}, RankOf);
@@ -249,18 +247,6 @@ OSStatus CreateWindowGroup(uint32_t attributes, WindowGroupRef* out) {
   group->attributes = attributes;
   gList.groups.push_back(group);
   *out = group;
-  return 0;
-}
-
-OSStatus ReleaseWindowGroup(WindowGroupRef group) {
-  if (!group || group->ofClass) return kUiParamErr;
-  for (WindowObject* window : gList.windows)
-    if (window->group == group) window->group = GetWindowGroupOfClass(window->windowClass);
-  std::erase(gList.groups, group);
-  for (RankedGroup* other : gList.groups)
-    if (other->parent == group) other->parent = nullptr;
-  LowDelete(static_cast<RankedGroup*>(group));
-  UiRestack();
   return 0;
 }
 

@@ -204,14 +204,6 @@ OSStatus GetWindowAttributes(WindowRef window, uint32_t* attributes) {
   return 0;
 }
 
-OSStatus ChangeWindowAttributes(WindowRef window, uint32_t set, uint32_t clear) {
-  if (!UiIsWindow(window)) return kInvalidWindowErr;
-  window->attributes = (window->attributes & ~clear) | set;
-  DrawWindowFrame(*window);
-  UiPlaceLayer(*window);
-  return 0;
-}
-
 int16_t GetWindowKind(WindowRef window) { return UiIsWindow(window) ? window->kind : int16_t{0}; }
 
 void SetWindowKind(WindowRef window, int16_t kind) {
@@ -276,21 +268,5 @@ WindowRef GetWindowFromPort(CGrafPtr port) {
 }
 
 void SetPortWindowPort(WindowRef window) { SetPort(GetWindowPort(window)); }
-
-OSStatus SetWindowProperty(WindowRef window, uint32_t creator, uint32_t tag, int32_t size,
-                           const void* data) {
-  return UiIsWindow(window) ? window->properties.Set(creator, tag, size, data)
-                            : int32_t{kInvalidWindowErr};
-}
-
-OSStatus GetWindowProperty(WindowRef window, uint32_t creator, uint32_t tag, int32_t size,
-                           int32_t* actualSize, void* data) {
-  return UiIsWindow(window) ? window->properties.Get(creator, tag, size, actualSize, data)
-                            : int32_t{kInvalidWindowErr};
-}
-
-OSStatus RemoveWindowProperty(WindowRef window, uint32_t creator, uint32_t tag) {
-  return UiIsWindow(window) ? window->properties.Remove(creator, tag) : int32_t{kInvalidWindowErr};
-}
 
 }  // namespace zv

@@ -167,7 +167,6 @@ void DrawGrowIcon(WindowRef window);  // the frame shows it already
 
 OSStatus GetWindowClass(WindowRef window, uint32_t* windowClass);
 OSStatus GetWindowAttributes(WindowRef window, uint32_t* attributes);
-OSStatus ChangeWindowAttributes(WindowRef window, uint32_t set, uint32_t clear);
 int16_t GetWindowKind(WindowRef window);
 void SetWindowKind(WindowRef window, int16_t kind);
 int16_t GetWVariant(WindowRef window);  // bit 1: resizable
@@ -186,12 +185,6 @@ CGrafPtr GetWindowPort(WindowRef window);
 WindowRef GetWindowFromPort(CGrafPtr port);  // null when it is no window's
 void SetPortWindowPort(WindowRef window);
 
-OSStatus SetWindowProperty(WindowRef window, uint32_t creator, uint32_t tag, int32_t size,
-                           const void* data);
-OSStatus GetWindowProperty(WindowRef window, uint32_t creator, uint32_t tag, int32_t size,
-                           int32_t* actualSize, void* data);
-OSStatus RemoveWindowProperty(WindowRef window, uint32_t creator, uint32_t tag);
-
 // A window's place in the order follows its group. Every class has one.
 enum WindowGroupAttribute : uint32_t {
   kGroupMoveTogether = 2,      // when the user drags one
@@ -200,7 +193,6 @@ enum WindowGroupAttribute : uint32_t {
   kGroupHideOnCollapse = 16,   // one collapses, the others hide
 };
 OSStatus CreateWindowGroup(uint32_t attributes, WindowGroupRef* out);
-OSStatus ReleaseWindowGroup(WindowGroupRef group);
 WindowGroupRef GetWindowGroupOfClass(uint32_t windowClass);
 WindowGroupRef GetWindowGroup(WindowRef window);
 OSStatus SetWindowGroup(WindowRef window, WindowGroupRef group);

@@ -136,12 +136,5 @@ TEST(CoreFoundation, PreferencesLastAsLongAsTheProgram) {
   EXPECT_EQ(CFSTR("key"), CFSTR("key"));
 }
 
-TEST(CoreFoundation, UUIDsAreRandom) {
-  const auto first = CFUUIDGetUUIDBytes(CFUUIDCreate().get());
-  EXPECT_NE(first, CFUUIDGetUUIDBytes(CFUUIDCreate().get()));
-  EXPECT_EQ(first[6] >> 4, 4);
-  EXPECT_EQ(first[8] >> 6, 2);
-}
-
 }  // namespace
 }  // namespace zv

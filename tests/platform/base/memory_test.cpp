@@ -92,9 +92,6 @@ TEST(Memory, CopiesAreNewAndUnlocked) {
   EXPECT_EQ(HGetState(copy), 0);
   DisposeHandle(copy);
 
-  OwnedHandle string(NewString("name"_p));
-  EXPECT_EQ(DataOf(string.get()), "\4name");
-
   char bytes[] = "abcdef";
   BlockMove(bytes, bytes + 1, 5);
   EXPECT_STREQ(bytes, "aabcde");
@@ -147,9 +144,6 @@ TEST_F(Limit, GrowZoneMakesRoom) {
     DisposeHandle(cache);
     return 800;
   });
-  OSErr result;
-  EXPECT_EQ(TempNewHandle(500, &result), nullptr);
-  EXPECT_EQ(result, kMemoryFull);
   OwnedHandle h(NewHandle(500));
   EXPECT_NE(h, nullptr);
   EXPECT_EQ(MemError(), 0);

@@ -131,19 +131,6 @@ TEST(Numbers, TextsBecomeNumbers) {
 }
 
 TEST(Numbers, FixedPoint) {
-  constexpr Fixed kOne = 0x10000, kHalf = 0x8000;
-  EXPECT_EQ(FixMul(3 * kOne, kHalf), 3 * kHalf);
-  EXPECT_EQ(FixMul(INT32_MIN, 2 * kOne), INT32_MIN);
-  EXPECT_EQ(FixMul(-1, kHalf), -1) << "to nearest";
-  EXPECT_EQ(FixDiv(kOne, 3 * kOne), 0x5555);
-  EXPECT_EQ(FixDiv(-kOne, 0), INT32_MIN);
-  EXPECT_EQ(FixDiv(0, 0), INT32_MAX);
-  EXPECT_EQ(FixRatio(2, 3), 0xAAAB);
-  EXPECT_EQ(FixRatio(-32768, 1), INT32_MIN);
-  EXPECT_EQ(FracMul(0x40000000, 0x40000000), 0x40000000);
-  EXPECT_EQ(FracCos(0), 0x40000000);
-  EXPECT_EQ(FracSin(0), 0);
-  EXPECT_NEAR(FracSin(X2Fix(M_PI / 2)), 0x40000000, 4);
   EXPECT_EQ(Fix2X(X2Fix(-1.5)), -1.5);
   EXPECT_EQ(X2Fix(40000), INT32_MAX);
 }

@@ -91,28 +91,9 @@ TEST(TextEncodings, StopsBeforeWhatHasNoCode) {
   }
 }
 
-TEST(TextEncodings, PiecesEndBetweenCharacters) {
-  const OwnedTextConverter converter = TECCreateConverter(kTextEncodingUTF8, 0x420);
-  char out[3];
-  size_t consumed, written;
-  EXPECT_EQ(TECConvertText(*converter, "\xE6\x97\xA5\xE6\x9C", 5, consumed, out, 3, written),
-            kTextPartialCharacter);
-  EXPECT_EQ(consumed, 3u);
-  EXPECT_EQ(written, 2u);
-  EXPECT_EQ(TECConvertText(*converter, "日本", 6, consumed, out, 3, written), kTextOutputFull);
-  EXPECT_EQ(consumed, 3u);
-  EXPECT_EQ(std::string(out, written), "\x93\xFA");
-}
-
 TEST(TextEncodings, Composes) {
   EXPECT_EQ(ComposeUnicode(u"e\u0301A\u030Ax"), u"éÅx");
   EXPECT_EQ(ComposeUnicode(u"\u0958"), u"\u0915\u093C");  // grows
-  const OwnedTextConverter composer =
-      TECCreateConverter(kTextEncodingUTF16, kTextEncodingComposedUTF16);
-  UniChar text[3] = {u'e', 0x0301, u'x'};
-  size_t consumed, written;
-  EXPECT_EQ(TECConvertText(*composer, text, 6, consumed, text, 6, written), 0);
-  EXPECT_EQ(std::u16string(text, written / 2), u"éx");
 }
 
 TEST(TextEncodings, ScriptsAndLanguagesNameAnEncoding) {

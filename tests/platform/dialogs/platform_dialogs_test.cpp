@@ -95,17 +95,14 @@ TEST_F(PlatformDialogs, KeepTheKeysThatOtherWindowsAskFor) {
 
 TEST_F(PlatformDialogs, PrintSavesAsPDF) {
   const std::string path = std::filesystem::canonical(TestHomeFolder()).string() + "/list.pdf";
-  Boolean accepted, toldSheet = false;
+  Boolean accepted;
   uint32_t number;
   uint16_t type;
-  static Boolean* told = &toldSheet;
   const WindowRef window = ShowNew({50, 50, 200, 200});
-  PMSessionUseSheets(fSession, window, [](PMPrintSession, WindowRef, Boolean yes) { *told = yes; });
   UiAnswer("file", path);
   UiRun("type \"3\"\nkey tab\ntype \"2\"\nclick \"Print\" 80 232");
   ASSERT_EQ(PMSessionPrintDialog(fSession, fSettings, fFormat, &accepted), 0);
   EXPECT_TRUE(accepted);
-  EXPECT_TRUE(toldSheet);
   PMGetCopies(fSettings, &number);
   EXPECT_EQ(number, 3u);
   PMGetFirstPage(fSettings, &number);

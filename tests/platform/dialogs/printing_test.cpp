@@ -363,7 +363,7 @@ TEST_F(Printing, UnknownPrintersAreRefused) {
   EXPECT_EQ(PMSessionSetCurrentPrinter(fSession, CFSTR("Nowhere")), kPMParamErr);
   PMPrinter printer;
   PMSessionGetCurrentPrinter(fSession, &printer);
-  EXPECT_EQ(CFStringCompare(PMPrinterGetID(printer), CFSTR(kPMFilePrinter)), 0);
+  EXPECT_EQ(PMPrinterGetID(printer)->text, CFSTR(kPMFilePrinter)->text);
   EXPECT_EQ(PMSessionSetCurrentPrinter(fSession, PMPrinterGetID(printer)), 0);
 }
 

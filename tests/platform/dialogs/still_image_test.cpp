@@ -37,11 +37,9 @@ PixelImage MakeShade() {
 
 OwnedPicture Import(std::string_view bytes) {
   const OwnedHandle image(NewHandleOf(bytes.data(), bytes.size()));
-  const OwnedHandle reference(NewHandle(sizeof(Ref32<Handle>)));
-  *HPtr<Ref32<Handle>>(reference.get()) = image.get();
-  ComponentInstance importer;
+  const ComponentInstance importer = OpenDefaultComponent(kGraphicsImporter, ImageTypeOf(bytes));
   PicHandle picture = nullptr;
-  EXPECT_EQ(GetGraphicsImporterForDataRef(reference.get(), "hndl"_4, &importer), 0);
+  EXPECT_EQ(GraphicsImportSetDataHandle(importer, image.get()), 0);
   EXPECT_EQ(GraphicsImportGetAsPicture(importer, &picture), 0);
   CloseComponent(importer);
   return OwnedPicture(picture);
@@ -184,23 +182,17 @@ TEST(StillImage, FilesGoByTheirContents) {
   const std::string folder = TestHomeFolder(), path = folder + "/shade.txt";
   ReplaceWholeFile(path, WriteBmp(MakeShade()));
   FSRef ref, parent;
-  FSSpec file, copy;
+  FSSpec file;
   ASSERT_EQ(FSPathMakeRef(path, &ref), 0);
   ASSERT_EQ(FSGetCatalogInfo(ref, kCatNone, nullptr, nullptr, &file, &parent), 0);
   ComponentInstance importer;
   ASSERT_EQ(GetGraphicsImporterForFile(&file, &importer), 0);
-  EXPECT_EQ(FSMakeFSSpec(file.vRefNum, file.parID, "copy.png"_p, &copy), kErrNotFound);
-  EXPECT_EQ(GraphicsImportExportImageFile(importer, "PNGf"_4, 0, &copy, 0), 0);
+  PicHandle picture = nullptr;
+  EXPECT_EQ(GraphicsImportGetAsPicture(importer, &picture), 0);
   CloseComponent(importer);
-
-  std::string bytes;
-  EXPECT_EQ(ReadWholeFile(folder + "/copy.png", &bytes), 0);
-  PixelImage image;
-  EXPECT_EQ(ReadImage(bytes, image), 0);
-  EXPECT_EQ(image.pixels, MakeShade().pixels);
-  FInfo info;
-  FSpGetFInfo(copy, &info);
-  EXPECT_EQ(info.fdType, "PNGf"_4);
+  const Rect frame = (*picture)->frame;
+  EXPECT_EQ(frame, (Rect{0, 0, kHeight, kWidth}));
+  const OwnedPicture owned(picture);
 
   ReplaceWholeFile(path, "only a text");
   EXPECT_EQ(GetGraphicsImporterForFile(&file, &importer), kImageUnreadable);

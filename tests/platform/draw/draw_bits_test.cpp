@@ -274,15 +274,5 @@ TEST(CopyBits, ShowsWhatItPutsIntoAWindow) {
   EXPECT_EQ(*GetRegionBounds(dirty.get(), &touched), box);
 }
 
-TEST(PixMap, CopiesShareThePixelsAndOwnTheirTables) {
-  const TestWorld world(8, {0, 0, 2, 2});
-  PixMapHandle copy = NewPixMap();
-  CopyPixMap(GetGWorldPixMap(world), copy);
-  EXPECT_EQ((*copy)->baseAddr, GetPixBaseAddr(GetGWorldPixMap(world)));
-  EXPECT_NE((*copy)->table, (*GetGWorldPixMap(world))->table);
-  EXPECT_EQ((*(*copy)->table)->size, 255);
-  DisposePixMap(copy);
-}
-
 }  // namespace
 }  // namespace zv

@@ -188,16 +188,17 @@ TEST(DrawMode, FollowsTheTableOfModes) {
 
 TEST(DrawMode, HighlightExchangesTwoColoursOnce) {
   const TestWindow window(3, 1);
-  const RGBColor highlight{0x1111, 0x2222, 0x3333};
-  HiliteColor(&highlight);
+  RGBColor colour;
+  GetPortHiliteColor(window, &colour);
+  const uint32_t highlight = (colour.red >> 8) << 16 | (colour.green >> 8) << 8 | colour.blue >> 8;
   const Rect all{0, 0, 1, 3}, dot{0, 1, 1, 2};
   PaintRect(&dot);
   LMSetHiliteMode(LMGetHiliteMode() & ~kHiliteModeBit);
   InvertRect(&all);
-  EXPECT_EQ(DrawTestPixel(window, 0, 0), 0x112233u);
+  EXPECT_EQ(DrawTestPixel(window, 0, 0), highlight);
   EXPECT_EQ(DrawTestPixel(window, 1, 0), 0u);
   InvertRect(&all);  // plain again
-  EXPECT_EQ(DrawTestPixel(window, 0, 0), 0xEEDDCCu);
+  EXPECT_EQ(DrawTestPixel(window, 0, 0), ~highlight & 0xFFFFFF);
   InvertRect(&all);
   LMSetHiliteMode(LMGetHiliteMode() & ~kHiliteModeBit);
   InvertRect(&all);

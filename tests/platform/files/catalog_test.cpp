@@ -111,8 +111,7 @@ TEST_F(Catalog, ReferencesOutliveChangesByUsAndOthers) {
   FSRef folder;
   ASSERT_EQ(FSCreateDirectoryUnicode(fRoot, u"folder", kCatNone, nullptr, &folder), 0);
   const FSRef ref = Make(u"one");
-  EXPECT_EQ(FSRenameUnicode(ref, u"two"), 0);
-  EXPECT_EQ(FSMoveObject(ref, folder), 0);
+  EXPECT_EQ(FSMoveAndRename(ref, folder, u"two"), 0);
   EXPECT_EQ(PathOf(ref), fFolder + "/folder/two");
 
   fs::rename(fFolder + "/folder", fFolder + "/moved");
@@ -210,8 +209,7 @@ TEST_F(Catalog, InformationIsKept) {
   ASSERT_EQ(FSSetCatalogInfo(ref, kCatCreateDate | kCatContentModDate | kCatFinderInfo, info), 0);
 
   FSCatalogInfo read;
-  read.valence = 77;
-  ASSERT_EQ(FSGetCatalogInfo(ref, kCatAll & ~kCatValence, &read), 0);
+  ASSERT_EQ(FSGetCatalogInfo(ref, kCatAll, &read), 0);
   EXPECT_EQ(read.createDate, info.createDate);
   EXPECT_EQ(read.contentModDate, info.contentModDate);
   EXPECT_EQ(read.permissions.mode, 0444);
@@ -220,7 +218,6 @@ TEST_F(Catalog, InformationIsKept) {
   EXPECT_EQ(read.finderInfo.fdLocation, (Point{3, 4}));
   EXPECT_EQ(read.parentDirID, kRootID);
   EXPECT_EQ(read.nodeFlags, 0);
-  EXPECT_EQ(read.valence, 77u);  // not asked for
 }
 
 TEST_F(Catalog, LockedItemsStay) {
@@ -269,7 +266,7 @@ TEST_F(Catalog, FoldersGoOnlyWhenTheyLookEmpty) {
 
   FSRef outside;
   ASSERT_EQ(FSPathMakeRef("/tmp", &outside), 0);
-  EXPECT_EQ(FSMoveObject(Make(u"file"), outside), kErrParameter);
+  EXPECT_EQ(FSMoveAndRename(Make(u"file"), outside, u"file"), kErrParameter);
 }
 
 TEST_F(Catalog, LinksStandForThemselves) {

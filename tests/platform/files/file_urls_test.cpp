@@ -38,9 +38,6 @@ TEST_F(FileURLs, NameFilesInBothStyles) {
   FSRef ref;
   ASSERT_TRUE(CFURLGetFSRef(url.get(), &ref));
   EXPECT_EQ(PathOf(CFURLCreateFromFSRef(ref).get()), fFile);
-  EXPECT_EQ(CFURLCopyPath(url.get())->text,
-            CFStringCreateWithCString((fFolder + "/50%25%20%C3%A9.txt").c_str(), kTextEncodingUTF8)
-                ->text);
 
   EXPECT_EQ(URLOf("/")->path, "/");
   EXPECT_EQ(URLOf(fFolder + "//")->path, fFolder);
@@ -58,25 +55,11 @@ TEST_F(FileURLs, NameWhatDoesNotExist) {
   EXPECT_FALSE(CFURLGetFSRef(url.get(), &ref));
 }
 
-TEST_F(FileURLs, ReadFilesAndGiveTheirPath) {
-  CFOwned<CFData> data;
-  int32_t error;
-  EXPECT_TRUE(CFURLCreateDataAndPropertiesFromResource(URLOf(fFile).get(), &data, &error));
-  EXPECT_EQ(data->bytes, "content");
-  EXPECT_FALSE(CFURLCreateDataAndPropertiesFromResource(URLOf(fFile + "x").get(), &data, &error));
-  EXPECT_EQ(error, kCFURLResourceNotFoundError);
-  EXPECT_EQ(data, nullptr);
-  EXPECT_FALSE(CFURLCreateDataAndPropertiesFromResource(URLOf(fFolder).get(), &data, &error));
-  EXPECT_EQ(error, kCFURLUnknownError);
-}
-
 TEST_F(FileURLs, TestsRunOutOfTheApplicationsFolder) {
   const CFBundle* bundle = CFBundleGetMainBundle();
   ASSERT_NE(bundle, nullptr);
   EXPECT_TRUE(CFBundleCopyResourcesDirectoryURL(bundle)->path.ends_with(
       "/ZvClient.app/Contents/Resources"));
-  EXPECT_NE(CFBundleGetBundleWithIdentifier(CFSTR("com.apple.Carbon")), nullptr);
-  EXPECT_EQ(CFBundleGetBundleWithIdentifier(CFSTR("com.apple.ApplicationServices")), nullptr);
   EXPECT_FALSE(CSCopyMachineName()->text.empty());
 }
 

@@ -130,13 +130,11 @@ TEST_F(Aliases, ThatLeadNowhereStay) {
 }
 
 TEST_F(Aliases, ReachPathsOfAnyLength) {
-  std::string path = fFolder, colonPath = "Disk" + fFolder;
+  std::string path = fFolder;
   for (int depth = 0; depth < 5; ++depth) path += "/" + std::string(80, 'x');
   fs::create_directories(path);
-  colonPath = "Disk" + path;
-  std::replace(colonPath.begin(), colonPath.end(), '/', ':');
   Handle alias;
-  ASSERT_EQ(NewAliasMinimalFromFullPath(colonPath + ":new", &alias), 0);
+  ASSERT_EQ(FSNewAliasUnicode(nullptr, RefOf(path), u"new", false, &alias), kErrNotFound);
   FSSpec spec;
   EXPECT_EQ(ResolveAlias(nullptr, alias, &spec), kErrNotFound);
   std::ofstream(path + "/new") << "text";

@@ -92,8 +92,6 @@ TEST_F(Bundles, LoadTheCodeThatTheirInfoNames) {
   ASSERT_TRUE(CFBundleLoadExecutable(bundle.get()));
   EXPECT_NE(CFBundleGetFunctionPointerForName(bundle.get(), CFSTR("SampleNext")), nullptr);
   EXPECT_EQ(CFBundleGetFunctionPointerForName(bundle.get(), CFSTR("SampleCount")), nullptr);
-  CFBundleUnloadExecutable(bundle.get());
-  EXPECT_EQ(CFBundleGetFunctionPointerForName(bundle.get(), CFSTR("SampleNext")), nullptr);
 }
 
 TEST_F(Bundles, HaveAResourceFile) {
@@ -107,17 +105,9 @@ TEST_F(Bundles, HaveAResourceFile) {
   const int16_t number = CFBundleOpenBundleResourceMap(bundle.get());
   ASSERT_NE(number, -1);
   EXPECT_NE(Get1Resource("TEXT"_4, 128), nullptr);
-  CFBundleCloseBundleResourceMap(bundle.get(), number);
 
   fs::remove_all(fContents);
   EXPECT_EQ(Open(), nullptr);
-}
-
-TEST(SystemBundle, KnowsTheMachineName) {
-  const CFBundle* bundle = CFBundleGetBundleWithIdentifier(CFSTR("com.apple.Carbon"));
-  void* function = CFBundleGetFunctionPointerForName(bundle, CFSTR("CSCopyMachineName"));
-  ASSERT_NE(function, nullptr);
-  EXPECT_FALSE(reinterpret_cast<CFOwned<CFString> (*)()>(function)()->text.empty());
 }
 
 }  // namespace

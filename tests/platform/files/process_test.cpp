@@ -56,14 +56,6 @@ TEST(Processes, ListHoldsThisProgramAndTheFileManager) {
   EXPECT_EQ(GetNextProcess(&process), kErrNoSuchProcess);
 }
 
-TEST(Processes, ThreadsHaveNumbers) {
-  int32_t main, other;
-  GetCurrentThread(&main);
-  std::thread([&] { GetCurrentThread(&other); }).join();
-  EXPECT_EQ(main, 1);
-  EXPECT_NE(other, 1);
-}
-
 std::string gDone;
 
 TEST(Processes, DeferredWorkRunsAtTheWait) {

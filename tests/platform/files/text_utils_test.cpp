@@ -60,43 +60,11 @@ TEST(TextUtils, CaseChangesInPlace) {
   UppercaseText(kanji.data(), 4, kScriptJapanese);
   EXPECT_EQ(kanji, "A\x83\x61Z");
 
-  Str255 name;
-  c2pstrcpy(name, "\x8Et\x8E");
+  Str255 name = {3, 0x8E, 't', 0x8E};
   UpperString(name, true);
   EXPECT_EQ(name[1], 0x83);
   UpperString(name, false);
   EXPECT_EQ(name[1], 'E');
-}
-
-TEST(TextUtils, MungerFindsBytes) {
-  const OwnedHandle text(NewString("abcabc"_p));  // the length byte lies in front
-  EXPECT_EQ(Munger(text.get(), 0, "bc", 2), 2);
-  EXPECT_EQ(Munger(text.get(), 3, "bc", 2), 5);
-  EXPECT_LT(Munger(text.get(), 6, "bc", 2), 0);
-  EXPECT_LT(Munger(text.get(), 100, "bc", 2), 0);
-  EXPECT_LT(Munger(text.get(), -1, "bc", 2), 0);
-}
-
-TEST(TextUtils, NumbersAndStrings) {
-  Str255 text;
-  int32_t number;
-  for (const int32_t value : {0, 7, -7, 0x7FFFFFFF, -0x7FFFFFFF - 1}) {
-    NumToString(value, text);
-    StringToNum(text, &number);
-    EXPECT_EQ(number, value);
-  }
-  StringToNum("+12x3"_p, &number);
-  EXPECT_EQ(number, 12);
-  StringToNum("4294967297"_p, &number);
-  EXPECT_EQ(number, 1);
-
-  char back[256];
-  c2pstrcpy(text, std::string(300, 'x').c_str());
-  EXPECT_EQ(text[0], 255);
-  p2cstrcpy(back, text);
-  EXPECT_EQ(std::string(back), std::string(255, 'x'));
-  p2cstrcpy(reinterpret_cast<char*>(text), text);
-  EXPECT_EQ(std::string(reinterpret_cast<char*>(text)), std::string(255, 'x'));
 }
 
 }  // namespace

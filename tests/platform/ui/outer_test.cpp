@@ -54,7 +54,7 @@ class Outer : public testing::Test {
 TEST_F(Outer, OpensOnlyKnownSchemes) {
   ICInstance session;
   ASSERT_EQ(ICStart(&session, "Zv06"_4), 0);
-  EXPECT_EQ(ICLaunchURL(session, "https://example.org/?a=1;rm"), 0);
+  EXPECT_EQ(OpenURLOutside("https://example.org/?a=1;rm"), 0);
   EXPECT_EQ(OpenURLOutside("MAILTO:a@example.org"), 0);
   for (const char* url : {"javascript:x", "vnd.program:run", "example.org", "", "--help"})
     EXPECT_EQ(OpenURLOutside(url), kErrParameter) << url;

@@ -25,13 +25,5 @@ TEST(TextServices, OneDocumentIsActive) {
   EXPECT_EQ(first, nullptr);
 }
 
-TEST(TextServices, LanguageIsTheUsers) {
-  setenv("LANG", "fr_FR.UTF-8", 1);
-  ScriptLanguageRecord language;
-  EXPECT_EQ(GetTextServiceLanguage(&language), 0);
-  EXPECT_EQ(language.script, 0);
-  EXPECT_EQ(language.language, 1);
-}
-
 }  // namespace
 }  // namespace zv

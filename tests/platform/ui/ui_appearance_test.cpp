@@ -240,26 +240,6 @@ TEST(ThemeTab, FrontTabOpensIntoItsPane) {
   EXPECT_EQ(DrawTestPixel(window, 70, 23), edge);
 }
 
-TEST(ThemeTab, RegionIsRoundAwayFromThePane) {
-  const Rect tab{0, 0, 24, 40};
-  const OwnedRegion region = MakeRegion();
-  // By direction: the two corners that are round.
-  constexpr Point kTopLeftPixel{0, 0}, kTopRightPixel{0, 39}, kBottomLeftPixel{23, 0},
-      kBottomRightPixel{23, 39};
-  constexpr Point kRound[][2] = {{kTopLeftPixel, kTopRightPixel},
-                                 {kBottomLeftPixel, kBottomRightPixel},
-                                 {kTopRightPixel, kBottomRightPixel},
-                                 {kTopLeftPixel, kBottomLeftPixel}};
-  for (uint16_t direction = kTabAbove; direction <= kTabLeft; ++direction) {
-    GetThemeTabRegion(&tab, kTabFront, direction, region.get());
-    for (const Point corner :
-         {kTopLeftPixel, kTopRightPixel, kBottomLeftPixel, kBottomRightPixel}) {
-      const bool round = corner == kRound[direction][0] || corner == kRound[direction][1];
-      EXPECT_EQ(PtInRgn(corner, region.get()), !round) << direction;
-    }
-  }
-}
-
 TEST(ThemeMetric, UnknownOnesFail) {
   int32_t value = -1;
   EXPECT_EQ(GetThemeMetric(kMetricScrollBarWidth, &value), 0);

@@ -296,12 +296,9 @@ TEST_F(ControlsTest, PropertiesBelongToCreatorAndTag) {
   int32_t size = 0;
   EXPECT_NE(GetControlProperty(button, "ZvV6"_4, "SREC"_4, 8, &size, &out), 0);
   SetControlProperty(button, "ZvV6"_4, "SREC"_4, 8, &data);
-  EXPECT_EQ(GetControlPropertySize(button, "ZvV6"_4, "SREC"_4, &size), 0);
-  EXPECT_EQ(size, 8);
   EXPECT_EQ(GetControlProperty(button, "ZvV6"_4, "SREC"_4, 8, &size, &out), 0);
+  EXPECT_EQ(size, 8);
   EXPECT_EQ(out, data);
-  EXPECT_EQ(RemoveControlProperty(button, "ZvV6"_4, "SREC"_4), 0);
-  EXPECT_NE(RemoveControlProperty(button, "ZvV6"_4, "SREC"_4), 0);
 }
 
 }  // namespace

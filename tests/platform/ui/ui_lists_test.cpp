@@ -59,7 +59,6 @@ class ListsTest : public testing::Test {
 TEST_F(ListsTest, CellsMoveWithTheirRows) {
   LSetCell("five", 4, {5, 1}, fList);
   EXPECT_EQ(LAddRow(2, 3, fList), 3);
-  EXPECT_EQ(LCountRows(fList), 14);
   char data[3];
   int16_t size = sizeof data;
   LGetCell(data, &size, {7, 1}, fList);
@@ -72,7 +71,7 @@ TEST_F(ListsTest, CellsMoveWithTheirRows) {
   LGetCell(data, &size, {99, 0}, fList);
   EXPECT_EQ(size, 0);
   LDelRow(0, 0, fList);
-  EXPECT_EQ(LCountRows(fList), 0);
+  EXPECT_EQ(LAddRow(1, 99, fList), 0);
   EXPECT_TRUE(LKey(kDownArrowCharacter, fList));
 }
 

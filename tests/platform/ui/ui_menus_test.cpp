@@ -92,7 +92,7 @@ TEST_F(MenusTest, ItemTextsHaveMetacharacters) {
 
 TEST_F(MenusTest, ResourcesHoldMenusAndTheirCommands) {
   TestResources resources;
-  ByteWriter menu, commands, bar;
+  ByteWriter menu, commands;
   menu.U16(300);
   menu.Zeros(8);
   menu.U32(~2u);  // the first item is disabled
@@ -107,18 +107,12 @@ TEST_F(MenusTest, ResourcesHoldMenusAndTheirCommands) {
   commands.U16(1);
   commands.U32("undo"_4);
   commands.U16(0x0100);  // with Shift
-  bar.U16(1);
-  bar.U16(300);
   resources.Add("MENU"_4, 300, menu.View());
   resources.Add("xmnu"_4, 300, commands.View());
-  resources.Add("MBAR"_4, 128, bar.View());
   InsertMenu(fRecent, kHierarchicalMenu);
 
-  const Handle menus = GetNewMBar(128);
-  ASSERT_NE(menus, nullptr);
-  SetMenuBar(menus);
-  DisposeHandle(menus);
-  const MenuRef special = GetMenuHandle(300);
+  const MenuRef special = GetMenu(300);
+  InsertMenu(special, 0);
   ASSERT_NE(special, nullptr);
   EXPECT_EQ(TextOf(special, 1), "Undo");
   EXPECT_FALSE(IsMenuItemEnabled(special, 1));
@@ -258,19 +252,6 @@ TEST_F(MenusTest, MenuBarIsOneRootMenuThatCanBeExchanged) {
   EXPECT_EQ(GetMenuHandle(129), nullptr);
 }
 
-TEST_F(MenusTest, MenuBarHandleListsMenusWithTheirEdges) {
-  const Handle bar = GetMenuBar();
-  const MenuBarRecord& record = *HPtr<MenuBarRecord>(bar);
-  ASSERT_EQ(record.size / 6, 2);
-  ASSERT_EQ(GetHandleSize(bar), 6 + 2 * 6);
-  EXPECT_EQ(record.entries[0].menu, static_cast<int32_t>(reinterpret_cast<intptr_t>(fFile)));
-  EXPECT_LT(record.entries[0].left, record.entries[1].left);
-  ClearMenuBar();
-  SetMenuBar(bar);
-  EXPECT_EQ(GetMenuHandle(129), fEdit);
-  DisposeHandle(bar);
-}
-
 TEST_F(MenusTest, PopUpOpensWithItsItemUnderThePoint) {
   UiRun("idle 40\nclick @ 305 205");  // the item lies under the point at once
   EXPECT_EQ(PopUpMenuSelect(fRecent, 200, 300, 2), Choice(200, 2));
@@ -301,11 +282,11 @@ struct OwnList {
         break;
       case kMenuFindItem: {
         auto* found = static_cast<MenuTrackingData*>(data);
-        found->itemSelected = found->itemUnderMouse = 0;
+        found->itemSelected = 0;
         if (!PtInRect(point, rect)) break;
         const int row = (point.v - rect->top) / 20;
         if (row == 4 && first < 35) ++first;
-        found->itemSelected = found->itemUnderMouse = static_cast<uint16_t>(first + row + 1);
+        found->itemSelected = static_cast<uint16_t>(first + row + 1);
         break;
       }
       default: break;

@@ -178,9 +178,10 @@ TEST_F(WindowsTest, PointsLieInParts) {
     EXPECT_EQ(FindWindow(c.at, &found), c.part) << c.at.v << ", " << c.at.h;
     EXPECT_EQ(found, c.part == kInMenuBar || c.part == kInDesktop ? nullptr : window);
   }
-  ChangeWindowAttributes(window, kWindowIgnoreClicks, 0);
+  ShowWindow(MakeWindow({100, 100, 200, 300}, kPlainWindow, kWindowIgnoreClicks));
   WindowRef found;
-  EXPECT_EQ(FindWindow({150, 150}, &found), kInDesktop);
+  EXPECT_EQ(FindWindow({150, 150}, &found), kInContent);
+  EXPECT_EQ(found, window);
 }
 
 OSStatus SnapToHundred(EventHandlerCallRef, EventRef event, void* attributes) {
@@ -336,8 +337,6 @@ TEST_F(WindowsTest, GroupKeepsItsWindowsTogether) {
   EXPECT_FALSE(IsWindowVisible(tips));
   CollapseWindow(editor, false);
   EXPECT_TRUE(IsWindowVisible(tips));
-  ReleaseWindowGroup(group);
-  EXPECT_EQ(GetWindowGroup(tips), GetWindowGroupOfClass(kHelpWindow));
 }
 
 TEST_F(WindowsTest, CollapsedWindowShowsNothing) {
@@ -375,19 +374,6 @@ TEST_F(WindowsTest, ReferenceOfAClosedWindowMeansNoWindow) {
   ShowWindow(stale);
   SelectWindow(stale);
   EXPECT_EQ(FrontWindow(), nullptr);
-}
-
-TEST_F(WindowsTest, PropertiesHangOnWindows) {
-  const WindowRef window = MakeWindow({100, 100, 200, 300});
-  const void* address = this;
-  SetWindowProperty(window, "ZvAP"_4, "TBZv"_4, sizeof address, &address);
-  const void* read = nullptr;
-  int32_t size = 0;
-  EXPECT_EQ(GetWindowProperty(window, "ZvAP"_4, "TBZv"_4, sizeof read, &size, &read), 0);
-  EXPECT_EQ(read, address);
-  EXPECT_EQ(size, int32_t{sizeof address});
-  EXPECT_EQ(RemoveWindowProperty(window, "ZvAP"_4, "TBZv"_4), 0);
-  EXPECT_NE(GetWindowProperty(window, "ZvAP"_4, "TBZv"_4, sizeof read, &size, &read), 0);
 }
 
 }  // namespace
