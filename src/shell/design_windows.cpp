@@ -110,8 +110,6 @@ void SetWindowDesignKind(WindowRef window, OSType kind) {
   WindowEntry* entry = GetOrRegisterWindow(window);
   if (!entry) return;
   entry->designKind = kind;
-  const WindowKindRow* row = FindKind(kind);
-  entry->designKindIndex = static_cast<int16_t>(row ? row - gKinds : 0);
 }
 
 OSType GetWindowDesignKind(WindowRef window) {

@@ -118,10 +118,4 @@ DocPoint DocTurn::operator()(DocPoint point) const {
           ClampToUnits(fCentre.h + h * fCos - v * fSin)};
 }
 
-DocPoint DocTurn::Back(DocPoint point) const {
-  DocTurn back = *this;
-  back.fSin = -fSin;
-  return back(point);
-}
-
 }  // namespace zv

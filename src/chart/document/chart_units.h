@@ -64,7 +64,6 @@ class DocTurn {
 
   bool IsNone() const { return fSin == 0 && fCos == 1; }
   DocPoint operator()(DocPoint point) const;
-  DocPoint Back(DocPoint point) const;
 
  private:
   DocPoint fCentre;

@@ -244,15 +244,6 @@ std::shared_ptr<const std::string>* ChartRecord::PictureOf(ChartPart part) {
              : nullptr;
 }
 
-ChartCapabilities ChartRecord::Capabilities() const {
-  auto& chart = const_cast<ChartRecord&>(*this);
-  const bool isPicture = chart.PictureOf(selected) != nullptr;
-  return {.line = chart.LineOf(selected) != nullptr,
-          .fill = chart.FillOf(selected) != nullptr && !isPicture,
-          .font = chart.FontOf(selected) != nullptr,
-          .picture = isPicture};
-}
-
 namespace {
 
 constexpr int32_t kPerSeries = 100;
@@ -322,11 +313,6 @@ Rect ChartRecord::Bounds() const {
   Rect bounds = fPlan->bounds;
   OffsetRect(&bounds, -bounds.left, -bounds.top);
   return bounds;
-}
-
-Point ChartRecord::PlotCorner() const {
-  if (!fPlan) return {};
-  return {static_cast<int16_t>(-fPlan->bounds.top), static_cast<int16_t>(-fPlan->bounds.left)};
 }
 
 void ChartRecord::Draw(Point topLeft) const {

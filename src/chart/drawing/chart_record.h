@@ -73,11 +73,6 @@ struct ChartPart {
   bool operator==(const ChartPart&) const = default;
 };
 
-// What can be given to the selected part.
-struct ChartCapabilities {
-  bool line = false, fill = false, font = false, picture = false;
-};
-
 // A mark under the mouse.
 struct ChartPoint {
   int32_t category = 0, series = 0;  // from 1
@@ -119,7 +114,6 @@ class ChartRecord {
   FillRecord* FillOf(ChartPart part);
   FontRecord* FontOf(ChartPart part);
   std::shared_ptr<const std::string>* PictureOf(ChartPart part);
-  ChartCapabilities Capabilities() const;
 
   // Methods name parts by other indexes: series by their hundreds, faces by the units. What names
   // several faces gives them all; what names nothing gives none.
@@ -137,8 +131,6 @@ class ChartRecord {
   void Layout();
 
   Rect Bounds() const;  // of all that it draws; the top left is 0, 0
-  // Where the plot begins. Keep it in its place while the legend is dragged.
-  Point PlotCorner() const;
 
   // In the current port, be it screen, page or picture.
   void Draw(Point topLeft) const;

@@ -14,10 +14,6 @@ Pattern FillRecord::Ink() const {
   return ink;
 }
 
-int LineStyle::PixelWidth() const {
-  return std::max((std::abs(int{width}) + kHairline) / kPixelWidth, 1);
-}
-
 ValueFormat FormatFromText(std::string text) {
   constexpr int16_t kLabelFormats = 14511, kFirstDate = 19, kFirstTime = 25, kLast = 29;
   constexpr size_t kLongest = 255;

@@ -55,7 +55,6 @@ constexpr int16_t kHairline = 256;
 struct LineStyle : FillRecord {
   int16_t width = kHairline;
 
-  int PixelWidth() const;  // as it is drawn, 1 at least
   bool operator==(const LineStyle&) const = default;
 
   static constexpr LineStyle Solid(uint32_t packed = 0, int16_t width = kHairline) {

@@ -139,30 +139,6 @@ void FontFields(Fields& fields, Font& font) {
 
 }  // namespace
 
-FillRecord ReadFillRecord(ByteReader& bytes) {
-  FillRecord fill;
-  FieldReader fields(bytes, 9);
-  FillFields(fields, fill);
-  return fill;
-}
-
-void WriteFillRecord(const FillRecord& fill, ByteWriter& bytes) {
-  FieldWriter fields(bytes);
-  FillFields(fields, fill);
-}
-
-LineStyle ReadLineStyle(ByteReader& bytes) {
-  LineStyle line;
-  FieldReader fields(bytes, 9);
-  LineFields(fields, line);
-  return line;
-}
-
-void WriteLineStyle(const LineStyle& line, ByteWriter& bytes) {
-  FieldWriter fields(bytes);
-  LineFields(fields, line);
-}
-
 // --- Values ------------------------------------------------------------------------------------
 
 namespace {

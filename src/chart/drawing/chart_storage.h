@@ -18,9 +18,4 @@ void WriteChartRecord(const ChartRecord& chart, ByteWriter& bytes);
 ChartValueList ReadChartValues(ByteReader& bytes);
 void WriteChartValues(const ChartValueList& values, ByteWriter& bytes);
 
-FillRecord ReadFillRecord(ByteReader& bytes);  // 14 bytes
-void WriteFillRecord(const FillRecord& fill, ByteWriter& bytes);
-LineStyle ReadLineStyle(ByteReader& bytes);  // 16 bytes
-void WriteLineStyle(const LineStyle& line, ByteWriter& bytes);
-
 }  // namespace zv

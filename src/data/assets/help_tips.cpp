@@ -96,18 +96,6 @@ OSErr StoreHelpTip(HelpTip& tip, std::string_view text) {
   });
 }
 
-OSErr RemoveHelpTip(int16_t id) {
-  const OSErr error = ChangeStoredTable(kListType, 0, [id](std::string& list) {
-    const std::span<TipEntry> entries = EntriesIn(list);
-    for (size_t i = entries.size(); i-- > 0;)
-      if (entries[i].id == id) list.erase(i * sizeof(TipEntry), sizeof(TipEntry));
-    return OSErr{0};
-  });
-  if (error != 0) return error;
-  const StPseudoResFile structure(StructurePseudoResFile());
-  return RemovePseudoResourceById(kTextType, id) ? OSErr{0} : PseudoResError();
-}
-
 int16_t FindOrAddHelpTip(PView name, std::string_view text) {
   if (const int16_t known = FindHelpTip(name)) return known;
   HelpTip tip{.name = PStr<15>(name)};

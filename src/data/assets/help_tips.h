@@ -34,7 +34,6 @@ TextReference GetHelpTipStringRef(int16_t id);
 // These answer 0 or an error, and wait while another client changes the tips. Id 0: a new one,
 // which comes back. A name that another tip has is refused.
 [[nodiscard]] OSErr StoreHelpTip(HelpTip& tip, std::string_view text);
-[[nodiscard]] OSErr RemoveHelpTip(int16_t id);
 // The tip of that name, or a new one with the text. 0: it could not be stored.
 int16_t FindOrAddHelpTip(PView name, std::string_view text);
 

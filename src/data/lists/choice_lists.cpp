@@ -129,7 +129,6 @@ bool IsTaken(int16_t id) {
 }  // namespace
 
 void LoadChoiceListTable() { gStructure.GetResource(kTableType, 0); }
-int32_t ChoiceListStamp() { return ReadTable().stamp; }
 int16_t CountChoiceLists() { return static_cast<int16_t>(ReadTable().entries.size()); }
 
 int16_t FindChoiceListIndexByName(PView name) { return ReadTable().PositionOf(name); }

@@ -26,9 +26,8 @@ struct ChoiceList {
   bool mayBeModified = false;  // by users who pick from it
 };
 
-// Makes sure that the table can be asked at once. Another stamp: it has changed.
+// Makes sure that the table can be asked at once.
 void LoadChoiceListTable();
-int32_t ChoiceListStamp();
 
 int16_t CountChoiceLists();
 int16_t FindChoiceListIndexByName(PView name);  // a position; 0: none

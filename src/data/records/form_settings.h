@@ -33,8 +33,7 @@ struct TableFormSettings {
   explicit TableFormSettings(TableDefinition table);
 
   TableDefinition definition;
-  PStr<31> name;               // of a table
-  int16_t linesPerWindow = 0;  // that a list shows
+  PStr<31> name;  // of a table
   FormReference inputForm, outputForm;
   std::vector<FieldSettings> fields;  // field n has entry n - 1
 

@@ -123,7 +123,6 @@ struct RecordState {
 
   bool inTransaction = false;
   bool transactionFails = false;  // validating it will cancel it
-  bool transactionEnds = false;   // it is being validated or cancelled
   int16_t sortNesting = 0;        // sorts of this client that are running
 };
 

@@ -86,7 +86,6 @@ bool ValidateTransaction() {
   RecordState& records = gRecordHost.Current();
   DatabaseErrorValue() = 0;
   if (!records.inTransaction) return true;
-  records.transactionEnds = true;
   int32_t result = kTransactionFailed;
   if (records.transactionFails) {
     Cancel(records, TransactionEnd::kFailed);
@@ -100,16 +99,13 @@ bool ValidateTransaction() {
   }
   DatabaseErrorValue() = static_cast<int16_t>(result);
   ProcessOK() = static_cast<int16_t>(result) == 0;
-  records.transactionEnds = false;
   return ProcessOK() != 0;
 }
 
 void CancelTransaction() {
   RecordState& records = gRecordHost.Current();
   if (!records.inTransaction) return;
-  records.transactionEnds = true;
   Cancel(records, TransactionEnd::kCancelled);
-  records.transactionEnds = false;
 }
 
 uint32_t CountTransactionChanges() { return *gChanges; }

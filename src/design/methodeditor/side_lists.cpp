@@ -270,10 +270,6 @@ const DesignItem* SideLists::SelectedIn(PView object) const {
   return row && fSources[*pane] ? fSources[*pane]->ItemOf(*row) : nullptr;
 }
 
-PStr<31> SideLists::LastList() const {
-  return fPanes.empty() ? PStr<31>() : NameOf(kListNames, fPanes.size() - 1);
-}
-
 // --- Where they stand ---
 
 void SideLists::Move(PView object, const Rect& place) const {

@@ -35,7 +35,6 @@ class SideLists {
   bool HandleEvent(PView object, int32_t event);
   // That is selected in one of the lists; null: nothing, or the object is none of them.
   const DesignItem* SelectedIn(PView object) const;
-  PStr<31> LastList() const;
   static constexpr char kFirstList[] = "me_lh_liste1";
 
   VFormContext* Form() const { return fForm; }  // of the window

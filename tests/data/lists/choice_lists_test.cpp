@@ -76,9 +76,7 @@ TEST_P(ChoiceListsTest, TableKnowsThemByNameIDAndPosition) {
   EXPECT_EQ(FindChoiceListById(second), 2);
   EXPECT_EQ(FindChoiceListByName("none"), -1);
 
-  const int32_t stamp = ChoiceListStamp();
   EXPECT_EQ(RenameChoiceList(std::string(40, 'n'), first), 0);
-  EXPECT_NE(ChoiceListStamp(), stamp);
   EXPECT_EQ(GetChoiceListName(1), std::string(30, 'n'));
   EXPECT_EQ(RenameChoiceList("x", 999), kPseudoResNotFound);
 

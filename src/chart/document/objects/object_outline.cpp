@@ -92,13 +92,4 @@ std::optional<Arrowhead> ArrowheadOf(const ChartObject::Line& line, bool atEnd) 
                    at(along, length * std::cos(kHalfAngle))};
 }
 
-std::array<DocPoint, 2> ArcEnds(const ChartObject& object) {
-  const auto* arc = object.As<ChartObject::Arc>();
-  if (!arc) return {};
-  std::vector<DocPoint> points;
-  AddArc(points, OvalOf(*arc), arc->start, arc->extent);
-  const DocTurn turn = TurnOf(object);
-  return {turn(points.front()), turn(points.back())};
-}
-
 }  // namespace zv

@@ -28,7 +28,4 @@ struct Arrowhead {
 // Nothing for a line without length.
 std::optional<Arrowhead> ArrowheadOf(const ChartObject::Line& line, bool atEnd);
 
-// The two handles of a part of an oval.
-std::array<DocPoint, 2> ArcEnds(const ChartObject& object);
-
 }  // namespace zv

@@ -77,27 +77,4 @@ int32_t StartOfChartUnit(int32_t day, int16_t unit) {
   return start;
 }
 
-bool ParseChartDate(std::string_view text, DateRecord& date) {
-  std::array<int32_t, 3> numbers{};
-  std::array<size_t, 3> digits{};
-  for (size_t part = 0; part < 3; ++part) {
-    const size_t end = part < 2 ? text.find('/') : text.size();
-    if (end == std::string_view::npos || end == 0 || end > 8) return false;
-    for (const char digit : text.substr(0, end)) {
-      if (digit < '0' || digit > '9') return false;
-      numbers[part] = numbers[part] * 10 + (digit - '0');
-    }
-    if (numbers[part] > INT16_MAX) return false;
-    digits[part] = end;
-    text.remove_prefix(part < 2 ? end + 1 : end);
-  }
-  DateRecord read = DateFromNumbers(numbers);
-  if (read.day == 0 || read.month > 12) return false;
-  const auto yearPlace = static_cast<size_t>(DateFromNumbers({1, 2, 3}).year - 1);
-  if (read.year < 100 && digits[yearPlace] <= 2)
-    read.year = static_cast<int16_t>(YearInCenturyWindow(read.year));
-  date = read;
-  return true;
-}
-
 }  // namespace zv

@@ -20,7 +20,4 @@ int32_t AddToChartDay(int32_t day, int16_t unit, int32_t count);
 // The first day of the unit in which a day lies; weeks begin on Monday.
 int32_t StartOfChartUnit(int32_t day, int16_t unit);
 
-// Three numbers with "/" between them, in the user's order. False: the text is no date.
-bool ParseChartDate(std::string_view text, DateRecord& date);
-
 }  // namespace zv

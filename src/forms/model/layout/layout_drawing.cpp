@@ -316,9 +316,4 @@ void LayoutDrawing::DrawSubform(const SubFormObject& subform, VFormObject& objec
   border.Draw();
 }
 
-Rect LayoutDrawing::GetPaintedRect(const LayoutObject& object) {
-  const Shown shown = Show(object);
-  return shown.object ? shown.object->GetDrawRect() : object.bounds;
-}
-
 }  // namespace zv

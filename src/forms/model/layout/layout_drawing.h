@@ -40,8 +40,7 @@ class LayoutDrawing {
   LayoutDrawing& operator=(const LayoutDrawing&) = delete;
 
   void DrawBackground(const Rect& inPort);
-  void Draw(const LayoutObject& object);            // with its members
-  Rect GetPaintedRect(const LayoutObject& object);  // in the port, with borders and scroll bars
+  void Draw(const LayoutObject& object);  // with its members
 
  private:
   class Context;

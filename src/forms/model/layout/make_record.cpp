@@ -226,9 +226,6 @@ void VarObject::ApplyDisplayType(ActiveObjectRecord& record, const FormTraits& f
 
   if (displayType == kComboBoxDisplay) record.takesFocus = true;
   if (displayType == kDropDownListDisplay && !IsPopupListRecord(record)) record.takesFocus = false;
-  const bool isList = displayType == kPopupListDisplay || displayType == kDropDownListDisplay ||
-                      displayType == kHierarchicalListDisplay || displayType == kComboBoxDisplay;
-  record.listTakesFocus = isList && record.takesFocus;
   if (LeavesFocusAlone(standardAction)) record.takesFocus = false;
 }
 

@@ -240,7 +240,6 @@ struct ActiveObjectBody {
   uint8_t splitterOption = 0;  // not 0: it pushes the objects behind it
   bool hasThreeStates = false;
   bool showsScrollBar = false;
-  bool listTakesFocus = false;
   std::optional<std::vector<PStr<255>>> choices;  // that its array begins with; none: no such list
 };
 

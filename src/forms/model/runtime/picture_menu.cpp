@@ -94,7 +94,7 @@ void PictureMenu::Answer(int16_t message, Rect& rect, Point point, void* data) {
       auto& found = *static_cast<MenuTrackingData*>(data);
       const auto cell =
           static_cast<uint16_t>(FindPictureCell(rect, fInfo.columns, fInfo.rows, 0, point));
-      found.itemSelected = found.itemUnderMouse = cell;
+      found.itemSelected = cell;
       break;
     }
     case kMenuStep: {

@@ -42,8 +42,6 @@ class ACodeDesc : public VStreamableObject {
   int32_t ReadFrom(VStreamVIT& stream, int32_t context = 0) override;
   int32_t WriteTo(VStreamVIT& stream) const override;
 
-  uint32_t codeStamp = 0;  // of the code's resource when its lines were entered
-
  protected:
   ACodeDesc(CodeKind kind, int16_t id) : fId(id), fKind(kind) {}
   ACodeDesc(const ACodeDesc&) = default;

@@ -135,17 +135,13 @@ ProcessNumber StartProcess(const ProcessStart& start) {
 
   const ProcessNumber number = FreeNumber();
   const uint32_t serial = MakeTaskUser(number, start).serial;
-  TaskUser* const starter = CurrentTaskUser();
-  if (starter) starter->startsProcess = true;
   const bool started = gProcesses.Start({.main = RunProcess,
                                          .sliceTicks = start.sliceTicks,
                                          .stackBytes = stackBytes,
                                          .number = number,
                                          .keepsResourceFile = start.keepsResourceFile}) != 0;
   if (!started) KeepBasicTaskUser(number);
-  const bool succeeded = started && (!start.waits || WaitForStart(number, serial));
-  if (starter) starter->startsProcess = false;
-  return succeeded ? number : 0;
+  return started && (!start.waits || WaitForStart(number, serial)) ? number : 0;
 }
 
 ProcessNumber AdoptProcess(PView name, int32_t kind) {

@@ -86,8 +86,7 @@ struct TaskUser : TaskUserBasic {
   bool evaluatesQuietly = false;  // expressions in web pages: they are not
   bool editsMethod = false, editsMethodAnyway = false;
 
-  bool isTraced = false;       // stopped by the debugger
-  bool startsProcess = false;  // it is inside StartProcess
+  bool isTraced = false;  // stopped by the debugger
 
   std::function<void()> main;
   bool opensConnection = false;  // of its own, before `main` runs

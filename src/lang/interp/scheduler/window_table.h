@@ -58,7 +58,7 @@ struct WindowEntry {
 
   // For windows of the design environment, which the shell fills in.
   OSType designKind = 0;  // 0: none
-  int16_t designKindIndex = 0;
+
   bool keepsMenuBarState = false;
   int32_t key = 0, savedKey = 0;
 };

@@ -213,7 +213,7 @@ void VCustomMenu::Answer(int16_t message, Rect& rect, Point point, void* data) {
     case kMenuDraw: Draw(rect); break;
     case kMenuFindItem: {
       auto& found = *static_cast<MenuTrackingData*>(data);
-      found.itemSelected = found.itemUnderMouse = static_cast<uint16_t>(ItemAt(point, rect));
+      found.itemSelected = static_cast<uint16_t>(ItemAt(point, rect));
       found.itemRect = RectOf(found.itemSelected, rect);
       break;
     }

@@ -181,7 +181,6 @@ void VPainter::DrawMacText(std::string_view text, double factor) {
   if (!fPort) return;
   ApplyTextState(kPortFontOld, 1);
   ApplyTextColor();
-  SetPortFracHPenLocation(fPort, 0);
   if (factor != 1) return DrawStretchedText(text, factor);
 
   MoveTo(ClampToPort(int64_t{fOriginH} + fTextPen.h), ClampToPort(int64_t{fOriginV} + fTextPen.v));
@@ -223,7 +222,6 @@ double VPainter::GetTextWidth(std::u16string_view text, double factor) {
 double VPainter::GetMacTextWidth(std::string_view text, double factor) {
   if (!fPort || text.empty()) return 0;
   ApplyTextState(kPortFontOld, 1);
-  SetPortFracHPenLocation(fPort, 0);
   return factor * TextWidth(text.data(), 0, Length(text));
 }
 

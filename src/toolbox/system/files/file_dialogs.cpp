@@ -32,17 +32,6 @@ FileKind KindOf(const VFileFilter* filter) {
   return {gFileTypes.PlatformTypeOf(type), creator};
 }
 
-// As it stands in the program's 'kind' resource, which names its documents.
-std::u16string ProgramName() {
-  constexpr int16_t kKinds = 9000;
-  const Handle kinds = GetResource("kind"_4, kKinds);
-  if (!kinds) return {};
-  ByteReader reader(*kinds, GetHandleSize(kinds));
-  reader.Skip(sizeof(OSType) + 2 * sizeof(int16_t));  // signature, region, a spare
-  const bool isNamed = reader.S16() > 0 && reader.U32() == "apnm"_4;
-  return isNamed ? TextOf(VText(PView(reader.PString()))) : std::u16string();
-}
-
 struct DialogDisposer {
   void operator()(NavDialogRef dialog) const { NavDialogDispose(dialog); }
 };
@@ -110,7 +99,6 @@ NavDialogCreationOptions DialogRun::Options(bool isSaving) const {
   set(kNavNoTypePopup, wanted.noMenuForOneFilter && filters.size() == 1);
 
   fFilter.GetPosition(&options.location.h, &options.location.v);
-  options.clientName = ProgramName();
   options.windowTitle = TextOf(fFilter.GetWindowTitle());
   options.message = TextOf(fFilter.GetMessage());
   options.preferenceKey = fFilter.GetPreferenceKey();
