@@ -1,7 +1,9 @@
 #include "design/formeditor/edit/paste.h"
 
 #include <algorithm>
+#include <set>
 #include <string>
+#include <unordered_set>
 #include <utility>
 
 #include "design/formeditor/edit/object_copier.h"
@@ -35,16 +37,20 @@ bool MayInsert(const LayoutEditor& editor, const StoredObjects& objects) {
 // them; without the layers they aren't selected.
 void SwitchLayersOn(LayoutEditor& editor, std::vector<ObjectKey> keys) {
   constexpr int16_t kTexts = 374, kQuestion = 146;
-  const auto isOff = [&](ObjectKey key) {
-    const ObjectRef object = editor.FindObject(key);
-    return object && object->layer < kFormLayers && !editor.IsLayerActive(*object);
-  };
-  if (editor.IsForUsers() || std::ranges::none_of(keys, isOff)) return;
+  const std::unordered_set<ObjectKey> pasted(keys.begin(), keys.end());
+  std::set<uint8_t> layers;
+  std::unordered_set<ObjectKey> untouchable;
+  for (const ObjectRef& object : editor.GetPageObjects()) {
+    const bool isOff = object->layer < kFormLayers && !editor.IsLayerActive(*object);
+    if (!isOff || !pasted.contains(object->key)) continue;
+    layers.insert(object->layer);
+    untouchable.insert(object->key);
+  }
+  if (editor.IsForUsers() || layers.empty()) return;
   if (AlertOK(nullptr, GetIndexedString(kTexts, kQuestion))) {
-    for (const ObjectKey key : keys)
-      if (isOff(key)) editor.ShowLayer(editor.FindObject(key)->layer, true, true);
+    for (const uint8_t layer : layers) editor.ShowLayer(layer, true, true);
   } else {
-    std::erase_if(keys, isOff);
+    std::erase_if(keys, [&](ObjectKey key) { return untouchable.contains(key); });
   }
   editor.Select(std::move(keys));
 }
