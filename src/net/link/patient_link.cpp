@@ -1,5 +1,7 @@
 #include "net/link/patient_link.h"
 
+#include <utility>
+
 #include "net/components/network_call.h"
 #include "net/link/connection_hold.h"
 #include "net/link/link_host.h"
@@ -23,10 +25,10 @@ bool ConnectAgain() {
 
 }  // namespace
 
-PatientLink::PatientLink() { gLinkHost.Current().alertsAllowed = false; }
+PatientLink::PatientLink() : fMayAlert(std::exchange(gLinkHost.Current().alertsAllowed, false)) {}
 
 PatientLink::~PatientLink() {
-  gLinkHost.Current().alertsAllowed = true;
+  gLinkHost.Current().alertsAllowed = fMayAlert;
   if (!fWasLost && !IsLost()) return;
   if (!IsLost()) ConnectionOwner().connection->GiveUp();  // it knows nothing of the session
   ReportRequestError(kZvNetConnectionLost);

@@ -22,6 +22,7 @@ class PatientLink {
   bool WasLost() const { return fWasLost; }
 
  private:
+  const bool fMayAlert;  // others besides
   bool fWasLost = false;
 };
 

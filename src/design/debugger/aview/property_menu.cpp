@@ -76,8 +76,12 @@ std::string TextOfProperty(int32_t menuCommand) {
   switch (KindOfProperty(menuCommand)) {
     case PropertyKind::kField:
       return GetFieldNameText(GetTable(TableOfMenuReference(value)), FieldOfMenuReference(value));
-    case PropertyKind::kMethod:
-      return std::string(ProjectMethods()[static_cast<size_t>(value - 1)].name.View());
+    case PropertyKind::kMethod: {
+      // Somebody may have deleted methods while the menu was open.
+      const auto methods = ProjectMethods();
+      const auto place = static_cast<size_t>(value - 1);
+      return place < methods.size() ? std::string(methods[place].name.View()) : std::string();
+    }
     case PropertyKind::kLanguageCommand:
       return std::string(CommandName(static_cast<int16_t>(value)));
     case PropertyKind::kNone: break;
