@@ -237,6 +237,26 @@ OSErr GraphicsImportGetAsPicture(ComponentInstance importer, PicHandle* picture)
   return *picture ? OSErr{0} : kErrNoMemory;
 }
 
+// It is one when its file makes the same picture again.
+std::string StoredJpegOf(PicHandle picture) {
+  constexpr std::string_view kBegin = "\xFF\xD8\xFF", kEnd = "\xFF\xD9";
+  const auto bytesOf = [](PicHandle any) {
+    const auto handle = reinterpret_cast<Handle>(any);
+    return std::string_view(*handle, static_cast<size_t>(GetHandleSize(handle)));
+  };
+  const std::string_view stored = bytesOf(picture);
+  const size_t begin = stored.find(kBegin), end = stored.rfind(kEnd);
+  if (begin == stored.npos || end == stored.npos || end < begin) return {};
+  const std::string_view file = stored.substr(begin, end + kEnd.size() - begin);
+  Rect frame;
+  QDGetPictureBounds(picture, &frame);
+  const PicHandle again = RecordingPort().Record(
+      frame, [&](CGrafPtr port, PictureRecorder& recorder) { recorder.File(port, file, frame); });
+  const bool isSame = again && bytesOf(again) == stored;
+  KillPicture(again);
+  return isSame ? JpegWithoutNotes(file) : std::string();
+}
+
 OSErr GraphicsExportSetInputPicture(ComponentInstance exporter, PicHandle picture) {
   if (!exporter) return kErrParameter;
   exporter->picture = picture;

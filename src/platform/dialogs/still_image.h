@@ -4,6 +4,8 @@
 // asks for compression settings. Their subtypes are the file types of the formats.
 #pragma once
 
+#include <string>
+
 #include "platform/draw/draw_types.h"
 #include "platform/files/file_types.h"
 #include "platform/ui/ui_types.h"
@@ -40,6 +42,10 @@ OSErr GetGraphicsImporterForFile(const FSSpec* file, ComponentInstance* importer
 OSErr GraphicsImportSetDataHandle(ComponentInstance importer, Handle image);
 // The caller owns the picture. JPEG images stay compressed in it.
 OSErr GraphicsImportGetAsPicture(ComponentInstance importer, PicHandle* picture);
+
+// The file of a picture that was made of a JPEG and holds nothing else, as others may see it:
+// without the notes of the camera. Empty: it is another one.
+std::string StoredJpegOf(PicHandle picture);
 
 // --- Exporting ---
 

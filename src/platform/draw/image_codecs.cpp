@@ -173,10 +173,10 @@ std::vector<uint8_t> RedGreenBlue(const uint32_t* pixels, size_t count) {
   return parts;
 }
 
-OSErr ReadKnownImage(std::string_view bytes, PixelImage& image) {
+OSErr ReadKnownImage(std::string_view bytes, PixelImage& image, int part) {
   switch (ImageTypeOf(bytes)) {
     case "PNGf"_4: return ReadPng(bytes, image);
-    case "JPEG"_4: return ReadJpeg(bytes, image);
+    case "JPEG"_4: return ReadJpeg(bytes, image, part);
     case "GIFf"_4: return ReadGif(bytes, image);
     case "TIFF"_4: return ReadTiff(bytes, image);
     case "BMPf"_4: return ReadBmp(bytes, image);
@@ -203,8 +203,8 @@ OSErr PixelImage::SetSize(int64_t newWidth, int64_t newHeight, size_t fileSize) 
   return kMemoryFull;
 }
 
-OSErr ReadImage(std::string_view bytes, PixelImage& image) {
-  const OSErr result = ReadKnownImage(bytes, image);
+OSErr ReadImage(std::string_view bytes, PixelImage& image, int part) {
+  const OSErr result = ReadKnownImage(bytes, image, part);
   if (result) image = {};
   const auto isClear = [](uint32_t pixel) { return pixel < kOpaque; };
   image.isSeeThrough = std::ranges::any_of(image.pixels, isClear);

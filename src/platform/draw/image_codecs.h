@@ -31,10 +31,14 @@ constexpr OSErr kImageUnreadable = -8960;
 
 // PNG, JPEG, GIF, TIFF and BMP, known by their contents; of several images the first. Results: 0,
 // kMemoryFull, or kImageUnreadable for anything else and for what is damaged or too large.
-OSErr ReadImage(std::string_view bytes, PixelImage& image);
+// `part`: a JPEG comes with a half, a quarter or an eighth (2, 4, 8) of its sides, rounded up,
+// which takes a fraction of the time.
+OSErr ReadImage(std::string_view bytes, PixelImage& image, int part = 1);
 // For photographs that were taken with the camera on its side: another one as it was seen. Empty:
 // this one is upright.
 std::string UprightJpeg(std::string_view bytes, const PixelImage& image);
+// Without what cameras and people have noted in it, such as the place. Empty: it is damaged.
+std::string JpegWithoutNotes(std::string_view bytes);
 // File type of the format, such as 'PNGf' or 'JPEG'; 0 for anything else.
 OSType ImageTypeOf(std::string_view bytes);
 

@@ -50,7 +50,7 @@ boolean PassEnd(j_decompress_ptr jpeg) {
   return TRUE;
 }
 
-OSErr Decode(jpeg_decompress_struct& jpeg, std::string_view bytes, PixelImage& image) {
+OSErr Decode(jpeg_decompress_struct& jpeg, std::string_view bytes, PixelImage& image, int part) {
   jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
   JpegBytes source{*jpeg.src};
   source.fill_input_buffer = PassEnd;
@@ -58,7 +58,10 @@ OSErr Decode(jpeg_decompress_struct& jpeg, std::string_view bytes, PixelImage& i
   jpeg_read_header(&jpeg, TRUE);
   const bool hasInks = jpeg.num_components == 4;
   jpeg.out_color_space = hasInks ? JCS_CMYK : JCS_EXT_BGRA;  // 0xFFRRGGBB in a little-endian word
-  if (const OSErr error = image.SetSize(jpeg.image_width, jpeg.image_height, bytes.size()))
+  jpeg.scale_denom = static_cast<unsigned>(part);
+  jpeg_calc_output_dimensions(&jpeg);
+  const size_t fileSize = bytes.size() / (part * part);
+  if (const OSErr error = image.SetSize(jpeg.output_width, jpeg.output_height, fileSize))
     return error;
   jpeg_start_decompress(&jpeg);
   while (jpeg.output_scanline < jpeg.output_height) {
@@ -123,11 +126,30 @@ int OrientationOfCamera(std::string_view tags) {
   return 1;
 }
 
+constexpr uint16_t kFirstMark = 0xFFC0, kLastMark = 0xFFFE, kStartOfRows = 0xFFDA;
+constexpr uint16_t kApplication1 = 0xFFE1, kApplication13 = 0xFFED, kComment = 0xFFFE;
+
 }  // namespace
+
+std::string JpegWithoutNotes(std::string_view bytes) {
+  constexpr size_t kMark = 2;
+  std::string kept(bytes.substr(0, kMark));
+  ByteReader reader(bytes);
+  reader.Skip(kMark);
+  while (reader.Ok()) {
+    const size_t begin = reader.Position();
+    const uint16_t mark = reader.U16(), size = reader.U16();
+    if (mark < kFirstMark || mark > kLastMark || size < kMark) break;
+    if (mark == kStartOfRows) return kept += bytes.substr(begin);
+    reader.Skip(size - kMark);
+    if (mark != kApplication1 && mark != kApplication13 && mark != kComment)
+      kept += bytes.substr(begin, kMark + size);
+  }
+  return {};
+}
 
 int OrientationOfJpeg(std::string_view bytes) {
   constexpr std::string_view kCamera("Exif\0\0", 6);
-  constexpr uint16_t kFirstMark = 0xFFC0, kStartOfRows = 0xFFDA, kApplication1 = 0xFFE1;
   ByteReader reader(bytes);
   reader.Skip(2);
   while (reader.Ok()) {
@@ -140,14 +162,14 @@ int OrientationOfJpeg(std::string_view bytes) {
   return 1;
 }
 
-OSErr ReadJpeg(std::string_view bytes, PixelImage& image) {
+OSErr ReadJpeg(std::string_view bytes, PixelImage& image, int part) {
   jpeg_decompress_struct jpeg{};
   JpegFaults faults;
   jpeg.err = &faults;
   volatile OSErr result = kImageUnreadable;
   if (!setjmp(faults.leave)) {
     jpeg_create_decompress(&jpeg);
-    result = Decode(jpeg, bytes, image);
+    result = Decode(jpeg, bytes, image, part);
   }
   jpeg_destroy_decompress(&jpeg);
   return result;

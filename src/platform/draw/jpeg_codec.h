@@ -5,7 +5,8 @@
 
 namespace zv {
 
-OSErr ReadJpeg(std::string_view bytes, PixelImage& image);
+// `part`: see ReadImage.
+OSErr ReadJpeg(std::string_view bytes, PixelImage& image, int part);
 // 1 to 8, as cameras write it; 1 is upright.
 int OrientationOfJpeg(std::string_view bytes);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <list>
+#include <tuple>
 
 #include "platform/base/bytes.h"
 #include "platform/draw/draw_bits.h"
@@ -81,16 +82,18 @@ std::shared_ptr<const PixelImage> ReadRawImage(const StoredDescription& descript
 
 class ImageCache {
  public:
-  std::shared_ptr<const PixelImage> Find(std::string_view bytes) {
-    const auto at = std::ranges::find(fEntries, KeyOf(bytes), &Entry::key);
+  std::shared_ptr<const PixelImage> Find(std::string_view bytes, int part) {
+    const auto at = std::ranges::find(fEntries, KeyOf(bytes, part), &Entry::key);
     if (at == fEntries.end()) return nullptr;
     fEntries.splice(fEntries.begin(), fEntries, at);
     return at->image;
   }
 
-  void Keep(std::string_view bytes, std::shared_ptr<const PixelImage> image) {
+  // One that takes all the room would drive out the others, and go itself.
+  void Keep(std::string_view bytes, int part, std::shared_ptr<const PixelImage> image) {
+    if (image->pixels.size() > kMostPixels) return;
     fPixels += image->pixels.size();
-    fEntries.push_front({KeyOf(bytes), std::move(image)});
+    fEntries.push_front({KeyOf(bytes, part), std::move(image)});
     while (fPixels > kMostPixels) {
       fPixels -= fEntries.back().image->pixels.size();
       fEntries.pop_back();
@@ -99,13 +102,13 @@ class ImageCache {
 
  private:
   static constexpr size_t kMostPixels = 16 * 1024 * 1024 / sizeof(uint32_t);
-  using Key = std::pair<size_t, size_t>;
+  using Key = std::tuple<size_t, size_t, int>;
   struct Entry {
     Key key;
     std::shared_ptr<const PixelImage> image;
   };
-  static Key KeyOf(std::string_view bytes) {
-    return {bytes.size(), std::hash<std::string_view>()(bytes)};
+  static Key KeyOf(std::string_view bytes, int part) {
+    return {bytes.size(), std::hash<std::string_view>()(bytes), part};
   }
 
   std::list<Entry> fEntries;  // the latest first
@@ -115,6 +118,40 @@ class ImageCache {
 ImageCache& DrawnImages() {
   static auto* images = new ImageCache;
   return *images;
+}
+
+std::shared_ptr<const PixelImage> DecodePart(std::string_view bytes, int part, OSErr* error) {
+  if (error) *error = 0;
+  if (auto known = DrawnImages().Find(bytes, part)) return known;
+  const auto image = std::make_shared<PixelImage>();
+  if (const OSErr result = ReadImage(bytes, *image, part)) {
+    if (error) *error = result;
+    return nullptr;
+  }
+  DrawnImages().Keep(bytes, part, image);
+  return image;
+}
+
+// As few pixels as do. `from` is then the whole of those.
+void DecodeAsShown(CompressedImage& image, std::string_view bytes, double pixelsPerPoint) {
+  const Rect& from = image.from;
+  const double width = std::abs(image.to.right - image.to.left) * pixelsPerPoint;
+  const double height = std::abs(image.to.bottom - image.to.top) * pixelsPerPoint;
+  int part = 1;
+  while (part < 8 && from.right >= 2 * part * width && from.bottom >= 2 * part * height) part *= 2;
+  const bool mayBeLess = pixelsPerPoint != kAllPixels && from.left == 0 && from.top == 0 &&
+                         part > 1 && ImageTypeOf(bytes) == "JPEG"_4;
+  if (mayBeLess) {
+    const auto decoded = DecodePart(bytes, part, nullptr);
+    const auto isWhole = [part](int side, int all) { return side == (all + part - 1) / part; };
+    if (decoded && isWhole(decoded->width, from.right) && isWhole(decoded->height, from.bottom)) {
+      image.image = decoded;
+      image.from = {0, 0, static_cast<int16_t>(decoded->height),
+                    static_cast<int16_t>(decoded->width)};
+      return;
+    }
+  }
+  image.image = DecodeImage(bytes);
 }
 
 uint32_t OverWhite(uint32_t pixel) {
@@ -159,7 +196,7 @@ void SkipImagePlacement(ByteReader& data) {
   SkipMatte(data, matteSize);
 }
 
-CompressedImage ReadCompressedImage(ByteReader data) {
+CompressedImage ReadCompressedImage(ByteReader data, double pixelsPerPoint) {
   const auto place = data.Get<StoredPlacement>();
   CompressedImage image{nullptr, place.from, PlaceOf(place), place.mode, nullptr};
   SkipMatte(data, place.matteSize);
@@ -172,8 +209,10 @@ CompressedImage ReadCompressedImage(ByteReader data) {
   const size_t size = description.dataSize > 0 ? description.dataSize : data.Left();
   const std::string_view bytes = data.Bytes(std::min(size, data.Left()));
   if (!data.Ok()) return image;
-  image.image =
-      description.codec == "raw "_4 ? ReadRawImage(description, bytes) : DecodeImage(bytes);
+  if (description.codec == "raw "_4)
+    image.image = ReadRawImage(description, bytes);
+  else
+    DecodeAsShown(image, bytes, pixelsPerPoint);
   return image;
 }
 
@@ -213,15 +252,7 @@ void WriteCompressedImage(ByteWriter& out, std::string_view file, int width, int
 }
 
 std::shared_ptr<const PixelImage> DecodeImage(std::string_view bytes, OSErr* error) {
-  if (error) *error = 0;
-  if (auto known = DrawnImages().Find(bytes)) return known;
-  const auto image = std::make_shared<PixelImage>();
-  if (const OSErr result = ReadImage(bytes, *image)) {
-    if (error) *error = result;
-    return nullptr;
-  }
-  DrawnImages().Keep(bytes, image);
-  return image;
+  return DecodePart(bytes, 1, error);
 }
 
 void DrawPixelImage(CGrafPtr port, const PixelImage& image, const Rect& from, const Rect& to,

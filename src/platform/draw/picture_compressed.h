@@ -18,8 +18,10 @@ struct CompressedImage {
   OwnedRegion mask;  // null: none
 };
 
-// Reads what follows the length of opcode 0x8200.
-CompressedImage ReadCompressedImage(ByteReader data);
+// Reads what follows the length of opcode 0x8200. Photographs needn't have more pixels than show
+// where they are drawn: so many for each point of the picture.
+constexpr double kAllPixels = 0;
+CompressedImage ReadCompressedImage(ByteReader data, double pixelsPerPoint = kAllPixels);
 // Goes to the image of opcode 0x8201, whose own rectangles place it.
 void SkipImagePlacement(ByteReader& data);
 // Writes opcode and data of a file's bytes.

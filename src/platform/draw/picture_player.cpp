@@ -377,8 +377,19 @@ void PicturePlayer::DrawImage(ByteReader& data, uint16_t opcode) {
   DrawCallBits(fPort, &image.image->Map(), &image.from, &to, image.mode, image.mask.get());
 }
 
+// Whoever records or changes what is drawn gets all that there is.
+double PicturePlayer::ShownPixelsPerPoint() const {
+  constexpr double kOnPaper = 300.0 / 72, kOnScreen = 2;
+  if (fPort->recorder || fPort->procs) return kAllPixels;
+  const auto scale = [](int from, int to) { return from > 0 ? double(to) / from : 1; };
+  return std::max(scale(fFrame.right - fFrame.left, fBox.right - fBox.left),
+                  scale(fFrame.bottom - fFrame.top, fBox.bottom - fBox.top)) *
+         (fPort->kind == PortKind::page ? kOnPaper : kOnScreen);
+}
+
 void PicturePlayer::DrawCompressedImage() {
-  const CompressedImage image = ReadCompressedImage(fData.Block(fData.U32()));
+  const CompressedImage image =
+      ReadCompressedImage(fData.Block(fData.U32()), ShownPixelsPerPoint());
   const Rect to = Place(image.to);
   if (!image.image) {
     const DrawState state = DrawSaveState(fPort);

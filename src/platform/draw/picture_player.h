@@ -26,6 +26,7 @@ class PicturePlayer {
   void DrawCompressedImage();
   void DrawLine(Point from, Point to);
   void DrawText(Point from);
+  double ShownPixelsPerPoint() const;
   void DrawShape(uint16_t opcode);
   void DrawComment(bool hasData);
   bool TurnText(int kind, std::string_view data);

@@ -54,6 +54,8 @@ std::optional<PicturePlace> ReadPlace(std::string_view path) {
 
 // Empty: it can't be shown.
 std::string JpegOf(Handle picture) {
+  std::string stored = StoredJpegOf(reinterpret_cast<PicHandle>(picture));
+  if (!stored.empty()) return stored;
   const OwnedHandle output(NewHandle(0));
   ComponentInstance exporter = OpenDefaultComponent(kGraphicsExporter, "JPEG"_4);
   if (!exporter || !output) return {};

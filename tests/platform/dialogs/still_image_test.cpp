@@ -60,6 +60,43 @@ void ExpectNear(uint32_t pixel, uint32_t expected, int tolerance) {
     EXPECT_NEAR(pixel >> shift & 0xFF, expected >> shift & 0xFF, tolerance) << std::hex << pixel;
 }
 
+TEST(StillImage, OthersGetTheFileOfAPhotographWithoutItsNotes) {
+  const std::string jpeg = WriteJpeg(MakeShade(), 90);
+  EXPECT_EQ(StoredJpegOf(Import(jpeg).get()), jpeg);
+  std::string noted = jpeg;
+  noted.insert(2, std::string("\xFF\xE1\0\x0Eof a camera", 16));
+  EXPECT_EQ(StoredJpegOf(Import(noted).get()), jpeg);
+  EXPECT_EQ(StoredJpegOf(Import(WritePng(MakeShade())).get()), "");
+  const OwnedPicture photo = Import(jpeg);
+  const TestWorld world(32, kFrame);
+  const OwnedPicture drawnOn = Record(kFrame, [&photo] {
+    DrawPicture(photo.get(), &kFrame);
+    MoveTo(3, 3);
+    LineTo(30, 30);
+  });
+  EXPECT_EQ(StoredJpegOf(drawnOn.get()), "");
+}
+
+// A photograph of many pixels that shows small.
+TEST(StillImage, SmallPhotographsAreTheSameWithFewerPixels) {
+  constexpr int kTimes = 16;
+  const PixelImage shade = MakeShade();
+  PixelImage large;
+  large.SetSize(kTimes * kWidth, kTimes * kHeight);
+  for (int v = 0; v < large.height; ++v)
+    for (int h = 0; h < large.width; ++h) large.Row(v)[h] = shade.Row(v / kTimes)[h / kTimes];
+  const std::string jpeg = WriteJpeg(large, 90);
+  PixelImage part;
+  ASSERT_EQ(ReadImage(jpeg, part, 8), 0);
+  EXPECT_EQ(part.width, 2 * kWidth);
+  EXPECT_EQ(part.height, 2 * kHeight);
+  const OwnedPicture photo = Import(jpeg);
+  const TestWorld world(32, kFrame);
+  DrawPicture(photo.get(), &kFrame);
+  for (const Point at : {Point{0, 0}, {20, 30}, {kHeight - 1, kWidth - 1}})
+    ExpectNear(DrawTestPixel(world, at.h, at.v), shade.Row(at.v)[at.h], 8);
+}
+
 TEST(StillImage, JpegStaysCompressedOthersBecomePixels) {
   const PixelImage shade = MakeShade();
   const std::string jpeg = WriteJpeg(shade, 90);
