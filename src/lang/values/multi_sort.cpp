@@ -7,6 +7,7 @@
 #include <cstring>
 #include <numeric>
 #include <string>
+#include <type_traits>
 
 #include "lang/values/array_type.h"
 #include "lang/values/array_value.h"
@@ -30,15 +31,55 @@ struct Row {
 
 constexpr size_t kSliceOfWork = 4096;  // rows sorted between two yields
 
-uint64_t RankOfNumber(int64_t number) {
-  return static_cast<uint64_t>(number) ^ uint64_t { 1 } << 63;
+uint64_t RankIn(const Row& row) { return row.rank; }
+uint64_t RankIn(uint64_t rank) { return rank; }
+
+void MayYield(bool mayYield) {
+  if (mayYield) gProcesses.YieldIfSliceElapsed();
 }
+
+// Lowest digit first. Digits that are the same in all ranks cost nothing.
+template <class Ranked>
+void SortByDigits(std::span<Ranked> rows, Ranked* scratch, bool mayYield) {
+  constexpr int kDigitBits = 11, kDigits = 6;
+  constexpr size_t kValues = 1 << kDigitBits;
+  const auto digitOf = [](const Ranked& row, int digit) {
+    return RankIn(row) >> digit * kDigitBits & (kValues - 1);
+  };
+  std::vector<std::array<size_t, kValues>> counts(kDigits);
+  for (const Ranked& row : rows) {
+    for (int digit = 0; digit < kDigits; ++digit) ++counts[digit][digitOf(row, digit)];
+  }
+  Ranked *from = rows.data(), *to = scratch;
+  for (int digit = 0; digit < kDigits; ++digit) {
+    std::array<size_t, kValues>& places = counts[digit];
+    if (places[digitOf(*from, digit)] == rows.size()) continue;
+    std::exclusive_scan(places.begin(), places.end(), places.begin(), size_t{0});
+    for (const Ranked* row = from; row < from + rows.size(); ++row)
+      to[places[digitOf(*row, digit)]++] = *row;
+    std::swap(from, to);
+    MayYield(mayYield);
+  }
+  if (from != rows.data()) std::copy(from, from + rows.size(), rows.data());
+}
+
+constexpr uint64_t kHighestBit = uint64_t{1} << 63;
+
+uint64_t RankOfNumber(int64_t number) { return static_cast<uint64_t>(number) ^ kHighestBit; }
 
 // Keeps the order of reals; what is no number comes last.
 uint64_t RankOfReal(double real) {
   if (std::isnan(real)) return UINT64_MAX;
   const auto bits = std::bit_cast<uint64_t>(real + 0.0);  // there is one zero only
-  return bits >> 63 ? ~bits : bits | uint64_t{1} << 63;
+  return bits >> 63 ? ~bits : bits | kHighestBit;
+}
+
+template <class T>
+T NumberOfRank(uint64_t rank) {
+  if constexpr (std::is_same_v<T, double>)
+    return std::bit_cast<double>(rank & kHighestBit ? rank ^ kHighestBit : ~rank);
+  else
+    return static_cast<T>(rank ^ kHighestBit);
 }
 
 // 0 for elements without an order.
@@ -109,40 +150,12 @@ class RowSorter {
   }
 
  private:
-  void MayYield() const {
-    if (fMayYield) gProcesses.YieldIfSliceElapsed();
-  }
-
   void SortByRanks(size_t first, size_t end) {
     if (end - first <= kSliceOfWork) {
       std::ranges::stable_sort(fRows.begin() + first, fRows.begin() + end, {}, &Row::rank);
     } else {
-      SortByDigits({fRows.begin() + first, fRows.begin() + end}, &fScratch[first]);
+      SortByDigits<Row>({fRows.begin() + first, fRows.begin() + end}, &fScratch[first], fMayYield);
     }
-  }
-
-  // Lowest digit first. Digits that are the same in all ranks cost nothing.
-  void SortByDigits(std::span<Row> rows, Row* scratch) {
-    constexpr int kDigitBits = 11, kDigits = 6;
-    constexpr size_t kValues = 1 << kDigitBits;
-    const auto digitOf = [](uint64_t rank, int digit) {
-      return rank >> digit * kDigitBits & (kValues - 1);
-    };
-    std::vector<std::array<size_t, kValues>> counts(kDigits);
-    for (const Row& row : rows) {
-      for (int digit = 0; digit < kDigits; ++digit) ++counts[digit][digitOf(row.rank, digit)];
-    }
-    Row *from = rows.data(), *to = scratch;
-    for (int digit = 0; digit < kDigits; ++digit) {
-      std::array<size_t, kValues>& places = counts[digit];
-      if (places[digitOf(from->rank, digit)] == rows.size()) continue;
-      std::exclusive_scan(places.begin(), places.end(), places.begin(), size_t{0});
-      for (const Row* row = from; row < from + rows.size(); ++row)
-        to[places[digitOf(row->rank, digit)]++] = *row;
-      std::swap(from, to);
-      MayYield();
-    }
-    if (from != rows.data()) std::copy(from, from + rows.size(), rows.data());
   }
 
   // A text without characters comes before an empty one.
@@ -185,7 +198,7 @@ class RowSorter {
         const bool goesOn = part & 0xFF;
         if (next - i > 1 && goesOn) due.push_back({i, next, place + sizeof part});
       }
-      MayYield();
+      MayYield(fMayYield);
     }
   }
 
@@ -213,7 +226,7 @@ class RowSorter {
                  fScratch.begin() + first, isBefore);
       std::copy(fScratch.begin() + first, fScratch.begin() + end, begin + first);
     }
-    MayYield();
+    MayYield(fMayYield);
   }
 
   Block<Row> fRows, fScratch;
@@ -268,6 +281,50 @@ void Reorder(TypedValue& array, std::span<const int32_t> order, char* scratch) {
   }
 }
 
+// An array of numbers that is sorted alone needs no rows: equal numbers can't be told apart.
+template <class T>
+void SortNumbers(TypedValue& array, int32_t count, bool ascending, bool mayYield) {
+  Block<uint64_t> ranks(count);
+  for (int32_t i = 0; i < count; ++i) {
+    const uint64_t rank = RankOf(array, i + 1);
+    ranks[i] = ascending ? rank : ~rank;
+  }
+  if (ranks.size() <= kSliceOfWork) {
+    std::ranges::sort(ranks);
+  } else {
+    Block<uint64_t> scratch(count);
+    SortByDigits<uint64_t>(ranks, scratch.data(), mayYield);
+  }
+  std::ranges::transform(ranks, HPtr<T>(array.array.elements) + 1, [ascending](uint64_t rank) {
+    return NumberOfRank<T>(ascending ? rank : ~rank);
+  });
+}
+
+// Those that share their rank with others can.
+bool HasUnusualReals(const TypedValue& array, int32_t count) {
+  const double* const reals = HPtr<double>(array.array.elements) + 1;
+  return std::any_of(reals, reals + count, [](double real) {
+    return std::isnan(real) || (real == 0 && std::signbit(real));
+  });
+}
+
+// False: it isn't one of numbers.
+bool SortAlone(TypedValue& array, int32_t count, bool ascending, bool mayYield) {
+  switch (array.type) {
+    case kZvIntegerArray: SortNumbers<int16_t>(array, count, ascending, mayYield); break;
+    case kZvLongintArray:
+    case kZvTimeArray: SortNumbers<int32_t>(array, count, ascending, mayYield); break;
+    case kZvInteger64Array: SortNumbers<int64_t>(array, count, ascending, mayYield); break;
+    case kZvRealArray:
+      if (HasUnusualReals(array, count)) return false;
+      SortNumbers<double>(array, count, ascending, mayYield);
+      break;
+    default: return false;
+  }
+  LastError = 0;
+  return true;
+}
+
 // All memory is taken before the first element moves, so that rows stay whole.
 OSErr ReorderAll(std::span<TypedValue* const> arrays, std::span<const int32_t> order) {
   int64_t size = 0;
@@ -284,6 +341,9 @@ OSErr SortArrays(const MultiSortRequest& request) try {
   const int32_t elements = GetArraySize(*request.arrays[request.keys[0].array]);
   const int32_t count = request.rows < 0 ? elements : std::min(request.rows, elements);
   if (count < 1) return LastError = 0;
+  const bool isAlone = request.arrays.size() == 1 && request.keys.size() == 1;
+  if (isAlone && SortAlone(*request.arrays[0], count, request.keys[0].ascending, request.mayYield))
+    return 0;
 
   Block<int32_t> order(count);
   {
@@ -301,7 +361,7 @@ OSErr SortArrays(const MultiSortRequest& request) try {
 }
 
 OSErr SortArrayValue(TypedValue& array, bool ascending, bool mayYield) {
-  if (array.type < kZvArray2D || array.type > kZvBooleanArray) return LastError = 0;
+  if (!IsArrayType(array.type)) return LastError = 0;
   return SortArrays({{&array}, {{0, ascending}}, mayYield});
 }
 

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <random>
+#include <type_traits>
 
 #include "test_values.h"
 #include "toolbox/core/last_error.h"
@@ -41,6 +42,36 @@ TEST(MultiSortTest, SortsOneArrayWithoutElement0) {
   OwnedValue number = LongValue(5);
   EXPECT_EQ(SortArrayValue(number, true), 0);
   EXPECT_EQ(number.longint, 5);
+}
+
+// Alone they are sorted in their place, beside another array by rows.
+template <class T>
+void ExpectSameOrderAloneAndInRows(uint8_t type, int32_t count, bool ascending) {
+  std::mt19937_64 random(7);
+  OwnedValue array, copy, other = LongArray({});
+  ASSERT_TRUE(MakeEmptyArray(array, type));
+  ASSERT_TRUE(ResizeArrayValue(array, count) && ResizeArrayValue(other, count));
+  for (int32_t i = 0; i <= count; ++i) {
+    const auto number = static_cast<int64_t>(random());
+    ElementAt<T>(array, i) = static_cast<T>(number);
+    if constexpr (std::is_same_v<T, double>)
+      ElementAt<T>(array, i) = std::ldexp(static_cast<T>(number), i % 99 - 99);
+  }
+  DuplicateValue(array, copy);
+  EXPECT_EQ(SortArrayValue(array, ascending), 0);
+  EXPECT_EQ(SortArrays({{&copy, &other}, {{0, ascending}}}), 0);
+  for (int32_t i = 0; i <= count; ++i) ASSERT_EQ(ElementAt<T>(array, i), ElementAt<T>(copy, i));
+}
+
+TEST(MultiSortTest, NumbersComeInTheSameOrderAloneAndInRows) {
+  for (const int32_t count : {100, 10000}) {
+    for (const bool ascending : {true, false}) {
+      ExpectSameOrderAloneAndInRows<int16_t>(kZvIntegerArray, count, ascending);
+      ExpectSameOrderAloneAndInRows<int32_t>(kZvLongintArray, count, ascending);
+      ExpectSameOrderAloneAndInRows<int64_t>(kZvInteger64Array, count, ascending);
+      ExpectSameOrderAloneAndInRows<double>(kZvRealArray, count, ascending);
+    }
+  }
 }
 
 TEST(MultiSortTest, SortsTextsByTheLanguage) {
