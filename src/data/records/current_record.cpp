@@ -14,6 +14,7 @@
 #include "data/records/records_ahead.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
+#include "data/records/selection_moves.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"
@@ -265,11 +266,7 @@ bool DeleteRecordOnServer(int16_t table, int32_t record, bool isCurrent) {
 void SelectAllRecords(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state) return;
-  const be16 body(table);
-  const ServerReply reply = sendxrequest(req_selectall, BytesOf(body));
-  NoteOtherSelection(*state, reply.HasBody() ? reply.Reader().S32() : 0);
-  if (reply.HasBody()) RefreshTableCounts(table);
-  state->position = 0;
+  SelectWholeTable(*state);
   if (state->selectionCount > 0) GotoRecordNumber(GetSelectedRecordNumber(0, table), table);
 }
 

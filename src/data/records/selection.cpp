@@ -108,6 +108,18 @@ void ReadCountsOf(int16_t table, const Take& take) {
   if (isSound) take(counts);
 }
 
+// Of a record whose number has come already. -1: the server may know.
+int32_t FindKnownRecord(const TableState& state, int32_t record) {
+  for (size_t block = 0; block < state.recordBlocks.size(); ++block) {
+    const std::vector<int32_t>& known = state.recordBlocks[block];
+    const auto found = std::ranges::find(known, record);
+    if (found == known.end()) continue;
+    const auto position = static_cast<int32_t>(block * kBlockSize + (found - known.begin()));
+    return position < state.selectionCount ? position : -1;
+  }
+  return -1;
+}
+
 }  // namespace
 
 int32_t GetSelectedRecordNumber(int32_t position, int16_t table) {
@@ -168,6 +180,7 @@ int32_t FindSelectedRecord(int32_t record, int16_t table) {
   if (!state || record < 0) return -1;
   const auto isThere = [&](int32_t at) { return GetSelectedRecordNumber(at, table) == record; };
   if (isThere(state->position)) return state->position;
+  if (const int32_t known = FindKnownRecord(*state, record); known >= 0) return known;
   const RecordInSelection body{be16(table), be32(record)};
   const ServerReply reply = sendxrequest(req_getnumficinsel, BytesOf(body));
   const int32_t position = reply.Reader().S32();  // 0 also when it isn't there
@@ -233,7 +246,7 @@ void SetSelectedRecordNumber(int32_t position, int16_t table, int32_t record) {
 
 void SetSelectionSize(int16_t table, int32_t count) {
   const SizeRequest body{be16(table), be32(count)};
-  sendxrequest(req_fixfic, BytesOf(body));
+  TellServer(req_fixfic, BytesOf(body));
   for (const auto& state : gRecordHost.Current().tables) {
     if (table != 0 && state->table != table) continue;
     const int32_t newCount = table == 0 ? 0 : std::max(count, 0);

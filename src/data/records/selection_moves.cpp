@@ -7,6 +7,7 @@
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"
+#include "net/link/server_connection.h"
 
 namespace zv {
 
@@ -20,6 +21,16 @@ bool IsBeforeSelection(const TableState& state) {
 
 bool IsBehindSelection(const TableState& state) {
   return !IsBeforeFirst(state.position) && state.position >= state.selectionCount;
+}
+
+void SelectWholeTable(TableState& state) {
+  const be16 body(state.table);
+  const ServerRequest requests[] = {{req_selectall, BytesOf(body)}, {req_nbfic, BytesOf(body)}};
+  AskServerAhead(requests);
+  const ServerReply reply = sendxrequest(req_selectall, BytesOf(body));
+  NoteOtherSelection(state, reply.HasBody() ? reply.Reader().S32() : 0);
+  if (reply.HasBody()) RefreshTableCounts(state.table);
+  state.position = 0;
 }
 
 void MoveToPosition(TableState& state, int32_t position) {

@@ -17,6 +17,9 @@ bool IsInSelection(const TableState& state);  // the current position
 bool IsBeforeSelection(const TableState& state);
 bool IsBehindSelection(const TableState& state);
 
+// The selection becomes the whole table, of which no record is loaded.
+void SelectWholeTable(TableState& state);
+
 // Outside the selection there is no current record.
 void MoveToPosition(TableState& state, int32_t position);
 void MoveToPrevious(TableState& state);

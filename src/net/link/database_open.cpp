@@ -1,5 +1,8 @@
 #include "net/link/database_open.h"
 
+#include <span>
+#include <vector>
+
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
 #include "net/crypto/crypto_bundle.h"
@@ -10,6 +13,7 @@
 #include "net/link/menu_bar_load.h"
 #include "net/link/request_link.h"
 #include "net/link/server_catalogue.h"
+#include "net/link/server_connection.h"
 #include "net/link/server_session.h"
 #include "net/link/user_host.h"
 #include "toolbox/core/compiled_variables.h"
@@ -149,6 +153,16 @@ bool StartDatabase() {
       {kTellOpened, kReadDatabaseSettings, kStartWebServer, kDropPrivileges, kShowDatabase});
 }
 
+// The first questions to a server need no answers of each other.
+void AskWhatIsKnownToCome(std::span<const CacheKind> caches) {
+  const std::vector<be32> kinds(caches.begin(), caches.end());
+  std::vector<ServerRequest> requests;
+  for (const be32& kind : kinds) requests.push_back({req_GetZvXCatInfo, BytesOf(kind)});
+  for (const RequestCode request : {req_getcheckres, req_ListPseudoResFiles, req_doisdialogpass})
+    requests.push_back({request});
+  AskServerAhead(requests);
+}
+
 }  // namespace
 
 bool ConnectToServer(const ConnectionBlock& server) {
@@ -157,8 +171,9 @@ bool ConnectToServer(const ConnectionBlock& server) {
     ShowConnectionError(error);
     return false;
   }
-  for (const CacheKind kind : {kStructureCache, kOwnPluginCache, kPluginCache, kExtrasCache})
-    RefreshServerResourceCache(kind);
+  constexpr CacheKind kCaches[] = {kStructureCache, kOwnPluginCache, kPluginCache, kExtrasCache};
+  AskWhatIsKnownToCome(kCaches);
+  for (const CacheKind kind : kCaches) RefreshServerResourceCache(kind);
   return true;
 }
 

@@ -51,6 +51,20 @@ TEST_F(SelectionTest, NumbersComeInBlocks) {
   EXPECT_EQ(DisposeSelectionCache(kFirms), 0);
 }
 
+TEST_F(SelectionTest, NobodyAsksForThePlaceOfAKnownNumber) {
+  SelectNumbers(100);
+  Expect(0, 1);
+  const auto find = [](int32_t record, int32_t position, uint64_t requests) {
+    int32_t found = 0;
+    EXPECT_EQ(RequestsOf([&] { found = FindSelectedRecord(record, kFirms); }), requests) << record;
+    EXPECT_EQ(found, position) << record;
+  };
+  find(630, 63, 0);
+  find(640, 64, 2);  // its place, and the numbers around it
+  find(990, 99, 0);
+  find(5, -1, 1);
+}
+
 TEST_F(SelectionTest, NumbersGiveWayWhenMemoryIsShort) {
   SelectNumbers(100);
   Expect(0, 1);

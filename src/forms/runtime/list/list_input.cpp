@@ -11,6 +11,13 @@ Point PlaceOf(const VClic& click) {
   return {static_cast<int16_t>(click.GetY()), static_cast<int16_t>(click.GetX())};
 }
 
+// Forms take the event whether they have a method or not. Of dialogs nobody knows beforehand.
+bool HearsDoubleClicks(VFormContext& form) {
+  if (!FormHasEventEnabled(form.GetForm(), kEventDoubleClick)) return false;
+  FormRecord entry;
+  return !form.GetFormProperties(entry) || entry.methodId != 0 || form.GetTable()->methodId != 0;
+}
+
 }  // namespace
 
 void VFormListContext::HandleClick(VClic& click, bool fromPending) {
@@ -49,10 +56,7 @@ void VFormListContext::HandleDoubleClick(const RecordIdentity& record) {
 // A method may act in place of the list.
 bool VFormListContext::DoubleClickPassesOn(int32_t row) {
   EntryHost* host = GetInputContext();
-  const bool isAskedFor =
-      FormHasEventEnabled(GetForm(), kEventDoubleClick) ||
-      (host && FormHasEventEnabled(host->Context().GetForm(), kEventDoubleClick));
-  if (!isAskedFor) return true;
+  if (!HearsDoubleClicks(*this) && !(host && HearsDoubleClicks(host->Context()))) return true;
   if (row != kNoRow) LoadRowForMethods(row);
   FormEventPassesOn() = true;
   ExecuteEvent(kEventDoubleClick);

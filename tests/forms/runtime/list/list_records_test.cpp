@@ -89,6 +89,25 @@ TEST_F(ListRecordsTest, SavesWhatIsAcceptedAndDropsWhatIsCancelled) {
   EXPECT_EQ(Names(kFirms), "Rio Lima Oslo");
 }
 
+TEST_F(ListRecordsTest, NobodyWaitsForWhatNoMethodLooksAt) {
+  ClickRow(*list, 2);
+  const auto open = [this] {
+    const uint64_t before = gLinkHost.Current().requestCount;
+    EXPECT_TRUE(list->OpenHighlightedRow());
+    const uint64_t requests = gLinkHost.Current().requestCount - before;
+    ClickOn("bCancel");
+    State(kFirms).position = 0;
+    return requests;
+  };
+  open();
+  const uint64_t withMethod = open();
+  FormRecord& form = GetTable(kFirms).Form(1);
+  const auto method = std::exchange(form.methodId, {});
+  constexpr uint64_t kLoadAndRelease = 2;
+  EXPECT_EQ(open(), withMethod - kLoadAndRelease);
+  form.methodId = method;
+}
+
 TEST_F(ListRecordsTest, WalksThroughTheSelectionInOneChild) {
   ASSERT_TRUE(list->OpenRecord(0, true, 1));
   const saisierec* child = list->child.Get();
