@@ -99,11 +99,22 @@ void ThreeGroups_Matplotlib(benchmark::State& state) {
                  "  for s in range(3): ax.bar(i + s*.25, 100 + 50*np.sin(0.01*i+s), .25)");
 }
 
+void ManyColumns(benchmark::State& state) {
+  DrawChart(state, zv::kColumnChart, Waves(3, 30000), kLarge);
+}
+void ManyColumns_Matplotlib(benchmark::State& state) {
+  DrawWithPython(state, "9,6",
+                 "ax = fig.add_subplot(); i = np.arange(30000)\n"
+                 "  for s in range(3): ax.vlines(i + s*.25, 0, 100 + 50*np.sin(0.01*i+s))");
+}
+
 BENCHMARK(FiveLines)->Unit(benchmark::kMillisecond);
 BENCHMARK(FiveLines_Matplotlib)->Unit(benchmark::kMillisecond);
 BENCHMARK(BlocksInSpace)->Unit(benchmark::kMillisecond);
 BENCHMARK(BlocksInSpace_Matplotlib)->Unit(benchmark::kMillisecond);
 BENCHMARK(ThreeGroups)->Unit(benchmark::kMillisecond);
 BENCHMARK(ThreeGroups_Matplotlib)->Unit(benchmark::kMillisecond);
+BENCHMARK(ManyColumns)->Unit(benchmark::kMillisecond);
+BENCHMARK(ManyColumns_Matplotlib)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -73,6 +73,7 @@ class Page final : public PageModel {
                          : shape.kind == 1 ? MakeArc(bounds)
                          : shape.kind == 2 ? MakePolygon({from, to, {to.v, from.h}}, true)
                                            : MakeLine(from, to);
+    *LineOf(object) = LineStyle::Solid(0, kPixelWidth);
     if (FillRecord* fill = FillOf(object)) *fill = FillRecord::Solid(shape.colour);
     return object;
   }
