@@ -60,11 +60,20 @@ default bOK "OK" at 90,230 70x20 action=accept
 button bQuit "Quit" at 170,230 70x20 action=27
 button bFind "Find" at 250,200 50x20
 button bStep "Step" at 250,230 50x20
+button bSave "Save" at 10,260 50x20
+button bMove "Move" at 70,260 50x20
 method bFind <<
 Query([Firms];[Firms]ID;=;3)
 >>
 method bStep <<
 Next record([Firms])
+>>
+method bSave <<
+Save record([Firms])
+>>
+method bMove <<
+[Firms]Country:=2
+Relate one([Firms]Country)
 >>
 method Since <<
 If ([Firms]Since=!01/01/90!)
@@ -468,6 +477,77 @@ TEST_F(KeptDataTest, AnEntryThatAMethodCancelsIsNotStoredByTheClickThatFollows) 
     wait "Firms: 4 of 4"
   )");
   EXPECT_TRUE(Has(dump, "Rio") && !Has(dump, "Rome")) << dump;
+}
+
+TEST_F(KeptDataTest, UndoNeverReachesIntoAnotherRecord) {
+  const std::string stepped = Work(R"(
+    click obj "Name" 1 x2
+    click obj "Name"
+    key cmd+a
+    type "Rome"
+    click obj "bStep"
+    idle 30
+    key return
+    idle 30
+    key tab
+    key cmd+z
+    png undo_in_next.png
+    click obj "bOK"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(stepped, R"((1, "Rome")") && Has(stepped, R"((2, "Avila")")) << stepped;
+  const std::string related = Work(R"(
+    click obj "Name" 1 x2
+    click obj "Land"
+    key cmd+a
+    type "Brasil"
+    click obj "Name"
+    click obj "bMove"
+    key cmd+z
+    png undo_in_related.png
+    click obj "bOK"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(related, R"((2, "Spain"))")) << related;
+}
+
+// The server has the new value, so the old one is a change again.
+TEST_F(KeptDataTest, WhatIsTakenBackAfterAMethodHasSavedItIsAskedAbout) {
+  const std::string dump = Work(R"(
+    click obj "Name" 1 x2
+    click obj "Name"
+    key cmd+a
+    type "Rome"
+    key tab
+    click obj "bSave"
+    key cmd+z
+    png undo_saved.png
+    key escape
+    idle 10
+    png undo_question.png
+    key return
+    wait "Firms: 4 of 4"
+  )");
+  EXPECT_TRUE(Has(dump, R"((1, "Rio")") && !Has(dump, "Rome")) << dump;
+}
+
+// The date has been taken, but its field not been left.
+TEST_F(KeptDataTest, UndoBeginsWithWhatWasEnteredLast) {
+  const std::string dump = Work(R"(
+    click obj "Name" 1 x2
+    click obj "Name"
+    key cmd+a
+    type "Rome"
+    key tab
+    key cmd+a
+    type "2/2/92"
+    click obj "bSave"
+    key cmd+z
+    png last_undone.png
+    click obj "bOK"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(dump, R"((1, "Rome", 1, 00-00-00)")) << dump;
 }
 
 // The third press falls where the record has a button by now.

@@ -54,7 +54,11 @@ bool UndoSteps::Redo() {
 
 bool UndoSteps::Exchange(size_t index) {
   EndSeries();
-  const UndoStep::Outcome outcome = fSteps[index].step->Exchange();
+  std::unique_ptr<UndoStep> step = std::move(fSteps[index].step);
+  const UndoStep::Outcome outcome = step->Exchange();
+  // Whoever follows the change may have cleared all steps, or made others.
+  if (index >= fSteps.size() || fSteps[index].step) return false;
+  fSteps[index].step = std::move(step);
   if (outcome == UndoStep::kNeverAgain) Remove(index);
   if (outcome != UndoStep::kDone) return false;
   fSteps[index].size = fSteps[index].step->GetSize();

@@ -2,25 +2,44 @@
 
 #include <utility>
 
+#include "data/records/table_state.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "toolbox/core/processes.h"
 
 namespace zv {
 namespace {
 
+// That a field of another table belongs to. The entry's own record is the same for all steps.
+int32_t RelatedRecordOf(VFormObject& object) {
+  const TableDefinition table = object.GetFieldInfo().definition;
+  const bool isRelated = table && table != object.GetContext().GetTable();
+  const TableState* state = isRelated ? StateOfTable(table->number) : nullptr;
+  return state ? state->record : kNoRecord;
+}
+
+// Methods run meanwhile, and what they do to fields is no entry of the user.
+PerProcess<bool> gIsExchanging;
+
 class EnteredStep final : public UndoStep {
  public:
   EnteredStep(saisierec& entry, VFormObject_TextEntry& object, EnteredValue other)
-      : fEntry(entry), fObject(&object), fOther(std::move(other)) {}
+      : fEntry(entry),
+        fObject(&object),
+        fRelatedRecord(RelatedRecordOf(object)),
+        fOther(std::move(other)) {}
 
   Outcome Exchange() override {
     if (!fObject) return kNeverAgain;  // its form was loaded anew
+    if (RelatedRecordOf(*fObject.get()) != fRelatedRecord) return kNeverAgain;
     if (!fObject->IsOnCurrentPage()) fEntry.pages.TurnToPage(fObject->GetPart());
     const bool isReached =
         fObject && fEntry.focus.ActivateObject(fObject.get(), FocusReason::kProgram);
     if (!isReached || !fObject || !fObject->IsFocused()) return kNotNow;
     const ObjectClip clip(*fObject.get());
+    *gIsExchanging = true;
     static_cast<VFormObject_TextEntry*>(fObject.get())->ExchangeEntered(fOther);
+    *gIsExchanging = false;
     return kDone;
   }
   size_t GetSize() const override {
@@ -31,6 +50,7 @@ class EnteredStep final : public UndoStep {
  private:
   saisierec& fEntry;
   const ObjectGuard fObject;
+  const int32_t fRelatedRecord;
   EnteredValue fOther;
 };
 
@@ -38,7 +58,8 @@ class EnteredStep final : public UndoStep {
 
 // Rows share their objects, and dialogs have values of their own.
 void EntryUndo::Note(VFormObject_TextEntry& object, EnteredValue before) {
-  if (fEntry.GetDialogContext() || &object.GetContext() != &fEntry || object.IsInRowBand(false))
+  if (*gIsExchanging || fEntry.GetDialogContext() || &object.GetContext() != &fEntry ||
+      object.IsInRowBand(false))
     return;
   fSteps.Add({}, std::make_unique<EnteredStep>(fEntry, object, std::move(before)));
 }

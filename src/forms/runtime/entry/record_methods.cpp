@@ -21,6 +21,11 @@ void LoadRelatedOnes(int16_t table) {
   LoadRecord(kKeepRecord, table, {.oneToMany = true});
 }
 
+// Another one: it was saved. 0: nothing has changed yet.
+uint16_t SerialOfStoredValues(const RecordBuffer* buffer) {
+  return buffer && buffer->oldValues ? buffer->oldValues->serial : uint16_t{0};
+}
+
 }  // namespace
 
 // Forms mark their tables, but lists and dialogs have no record of their own. Then there is the row
@@ -37,6 +42,7 @@ TableSet EntryRecord::TablesBeingEntered() const {
 void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   TableState* state = fEntry.GetDialogContext() ? nullptr : StateOfTable(fEntry.tableNumber);
   if (!state) return methods();
+  const uint16_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
   const int32_t selections = state->selectionChanges;
   int32_t step = kNoRecord;
   {
@@ -44,6 +50,9 @@ void EntryRecord::KeepDuring(const std::function<void()>& methods) {
     methods();
     if (own.WasLeft(state->table) && state->selectionChanges == selections) step = state->record;
   }
+  // What is as it was before differs from what a method has saved meanwhile.
+  if (stored != 0 && SerialOfStoredValues(fEntry.GetRecordBuffer()) != stored)
+    fOriginals.Begin(nullptr);
   if (step >= 0 && fIsTaken && !fEntry.entryDone && fEntry.window.IsShown()) TakeStep(step);
 }
 
@@ -62,7 +71,13 @@ void EntryRecord::FollowCurrentRecord(const TableState& state) {
   fShown = state.record;
   fSerial = serial;
   fMayBeChanged = state.isLoaded && (!state.withoutLock || fIsLent);
-  if (isOther) LoadRelatedOnes(state.table);
+  if (!isOther) return;
+  fOriginals.Begin(nullptr);  // all that has changed there since it was read counts
+  fEntry.undo.Clear();
+  LoadRelatedOnes(state.table);
+  // The field in which the user is begins anew, too.
+  const ObjectGuard focused(fEntry.focus.GetObject());
+  if (focused && focused->LeaveFocus(false, true)) fEntry.focus.GoBackTo(focused);
 }
 
 void EntryRecord::FollowMethods() {

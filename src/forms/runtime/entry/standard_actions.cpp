@@ -85,7 +85,11 @@ bool TakeBackInOtherObject(saisierec& entry, VFormObject* focus, StandardAction 
     return false;
   const EditStatus status = focus ? focus->GetEditStatus() : EditStatus();
   if (isUndo ? status.undo : status.redo) return false;
+  // What was entered last may not have been left yet.
+  const ObjectGuard left(focus);
+  if (left && !left->LeaveFocus(true, true)) return true;
   isUndo ? entry.undo.Undo() : entry.undo.Redo();
+  entry.focus.GoBackTo(left);
   return true;
 }
 
