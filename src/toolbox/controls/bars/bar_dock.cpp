@@ -120,11 +120,11 @@ void VBarDock::LoadToolBar(VResourceFile& file, int16_t id, bool hasMenus) {
     bar.fPlace.along = place.along;
     bar.fPlace.across = place.across;
   }
-  Place(bar, ReadPlace(bar, bar.fPlace));
+  PlaceAsLeft(bar);
 }
 
 void VBarDock::InsertToolBar(VToolBar& bar) {
-  Place(bar, ReadPlace(bar, bar.fPlace));
+  PlaceAsLeft(bar);
   Layout();
 }
 
@@ -138,6 +138,7 @@ void VBarDock::ShowToolBar(VToolBar& bar, bool shows) {
 
 void VBarDock::MoveToolBar(VToolBar& bar, const BarPlace& place) {
   StorePlace(bar, place);
+  if (place.side != BarSide::kFloating) bar.fDocked = place;
   Place(bar, place);
   Layout();
   Refresh(Redraw::kLater);
@@ -163,7 +164,25 @@ void VBarDock::ChooseToolBars() {
   }
 }
 
+intptr_t VBarDock::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
+  if (message != kToolBarsCommand || fBars.empty())
+    return VDockView::HandleMessage(sender, message, parameter);
+  ChooseToolBars();
+  return 1;
+}
+
+VCommand* VBarDock::GetCommand(int32_t number) {
+  return number == kToolBarsCommand && !fBars.empty() ? fBars.front()->GetCommand(number)
+                                                      : VDockView::GetCommand(number);
+}
+
 // --- Where they are ---
+
+void VBarDock::PlaceAsLeft(VToolBar& bar) {
+  const BarPlace place = ReadPlace(bar, bar.fPlace);
+  if (place.side != BarSide::kFloating) bar.fDocked = place;
+  Place(bar, place);
+}
 
 void VBarDock::Place(VToolBar& bar, const BarPlace& place) {
   bar.fPlace = place;

@@ -36,6 +36,9 @@ class VBarDock : public VDockView {
   void Layout() override;
   void Idle(bool busy) override;
   void SetSuspended(bool suspended) override;
+  // kToolBarsCommand, so that a menu of the tool can bring back the last hidden bar.
+  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
+  VCommand* GetCommand(int32_t number) override;
   void MarkDestroying() override;
 
  protected:
@@ -47,6 +50,7 @@ class VBarDock : public VDockView {
   class BarDrag;
 
   void LoadToolBar(VResourceFile& file, int16_t id, bool hasMenus);
+  void PlaceAsLeft(VToolBar& bar);  // by the user, the last time
   void Place(VToolBar& bar, const BarPlace& place);
   void PlaceInOrder(VToolBar& bar);
   int32_t StatusHeight() const;

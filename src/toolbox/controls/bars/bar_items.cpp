@@ -38,9 +38,10 @@ class ControlRecord {
   }
   int32_t Command() const { return At(0).S32(); }
   VRect Bounds() const {
-    constexpr int32_t kWidthOfMissing = 60, kHeightOfMissing = 20;
+    constexpr int32_t kWidthOfMissing = 60, kHeightOfMissing = 20, kLargest = 4000;
     ByteReader size = At(12);
-    const int32_t width = size.S32(), height = size.S32();
+    const int32_t width = std::clamp(size.S32(), 0, kLargest),
+                  height = std::clamp(size.S32(), 0, kLargest);
     return fBytes.empty() ? VRect(0, 0, kWidthOfMissing, kHeightOfMissing)
                           : VRect(0, 0, width, height);
   }
@@ -163,6 +164,10 @@ VFrame* MakeDropDown(VView& bar, const ControlRecord& record) {
   const std::shared_ptr<VArrayString> choices = ReadChoices(record, kind);
   if (record.HasFlag(kFlags, kSorted)) choices->Sort();
   command->SetChoices(choices);
+  if (command->GetValue() || choices->GetCount() == 0) return list;
+  VText first;
+  choices->CopyTo(first, 1);
+  command->CopyValueFrom(nullptr, first, Redraw::kLater);
   return list;
 }
 
@@ -171,7 +176,7 @@ VFrame* MakeIconControl(VView& bar, const ControlRecord& record) {
   ByteReader pairs = record.At(54);
   for (int count = pairs.S16(); count > 0 && pairs.Ok(); --count) {
     const int16_t value = pairs.S16(), icon = pairs.S16();
-    if (pairs.Ok()) icons.push_back({value, record.Icon(icon)});
+    if (pairs.Ok() && icon != 0) icons.push_back({value, record.Icon(icon)});
   }
   auto* control = new VIconControl(&bar, record.Command(), std::move(icons), record.Text(22));
   Widen(*control, record.Bounds());
@@ -187,10 +192,24 @@ VFrame* MakeKeyListener(VView& bar, const ControlRecord& record) {
   return listener;
 }
 
+// Without a width there is as much room for the value as for the icon.
 template <class Chooser>
 VFrame* MakeChooser(VView& bar, const ControlRecord& record) {
-  const VRect bounds = record.Bounds();
-  return new Chooser(&bar, record.Command(), &bounds);
+  constexpr int32_t kMargins = 12;
+  VRect bounds = record.Bounds();
+  const std::shared_ptr<const VIcon> icon = record.Icon(record.At(22).S16());
+  if (icon && bounds.GetWidth() == 0)
+    bounds = VRect(0, 0, 2 * icon->GetWidth() + kMargins, bounds.GetHeight());
+  auto* chooser = new Chooser(&bar, record.Command(), &bounds);
+  if (icon) chooser->SetIcon(icon);
+  return chooser;
+}
+
+VFrame* MakeLineChooser(VView& bar, const ControlRecord& record) {
+  auto* chooser = static_cast<VControl*>(MakeChooser<VLineWidthChooser>(bar, record));
+  VCommand* const command = chooser->GetCommand();
+  if (command && !command->GetValue()) command->SetLong(nullptr, 1, Redraw::kLater);
+  return chooser;
 }
 
 constexpr struct {
@@ -207,7 +226,7 @@ constexpr struct {
     {"XKLI"_4, "XKLI"_4, MakeKeyListener},
     {"XCCH"_4, "XCCH"_4, MakeChooser<VColorChooser>},
     {"XPCH"_4, "XCCH"_4, MakeChooser<VPatternChooser>},
-    {"XLCH"_4, "XCCH"_4, MakeChooser<VLineWidthChooser>},
+    {"XLCH"_4, "XCCH"_4, MakeLineChooser},
 };
 
 }  // namespace

@@ -45,7 +45,11 @@ int32_t VDragArea::GetCursorID(const VPoint&) const { return kGripCursor; }
 // --- The bar ---
 
 VToolBar::VToolBar(VBarDock& dock, int32_t id, const VString& name, BarSide side)
-    : VView(&dock), fDock(&dock), fUsualSide(side), fGrip(new VDragArea(this)), fPlace{side} {
+    : VView(&dock),
+      fDock(&dock),
+      fGrip(new VDragArea(this)),
+      fPlace{side},
+      fDocked{side == BarSide::kFloating ? BarSide::kTop : side} {
   SetID(id);
   VFrame::SetName(name);
   VFrame::SetVisible(false);  // until it is inserted
@@ -126,7 +130,7 @@ intptr_t VToolBar::HandleMessage(VObject* sender, int32_t message, intptr_t para
   } else if (message == kToolBarsCommand) {
     dock->ChooseToolBars();
   } else {
-    if (IsFloating()) place = {fUsualSide};
+    if (IsFloating()) place = fDocked;
     place.isShown = message == kDockBarCommand;
     dock->MoveToolBar(*this, place);
   }

@@ -88,9 +88,9 @@ class VToolBar : public VView {
   std::vector<VFrame*> GetItems() const;  // that show
 
   const FrameRef fDock;
-  const BarSide fUsualSide;
   VDragArea* const fGrip;
   BarPlace fPlace;
+  BarPlace fDocked;     // where it goes back to when it floats
   int32_t fAcross = 0;  // where it is now
   bool fIsMovable = true, fFillsSide = false;
 };

@@ -8,6 +8,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/value_array.h"
+#include "toolbox/graphics/geometry/color_icon.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/views/frames/key_switch.h"
 
@@ -84,6 +85,11 @@ void VMenuChooser::OpenMenu() {
   Send();
 }
 
+void VMenuChooser::SetIcon(std::shared_ptr<const VIcon> icon) {
+  fIcon = std::move(icon);
+  ValueChanged(Redraw::kLater);
+}
+
 bool VMenuChooser::HandleClick(VClic&) {
   if (IsUsable()) OpenMenu();
   return true;
@@ -100,7 +106,14 @@ void VMenuChooser::Draw(VPainter& painter) {
   constexpr int32_t kMargin = 4;
   painter.DrawLabelBox(kButtonElement, IsUsable() ? kElementNormal : kElementDisabled, 0, 0, fWidth,
                        fHeight, nullptr, nullptr);
-  const VRect place(kMargin, kMargin, std::max(fWidth - 2 * kMargin, 0),
+  int32_t left = kMargin;
+  if (fIcon) {
+    painter.PushOrigin(kMargin, (fHeight - fIcon->GetHeight()) / 2);
+    painter.DrawPixels(*fIcon, IsUsable() ? IconLook::kNormal : IconLook::kDisabled);
+    painter.PopOrigin();
+    left += fIcon->GetWidth() + kMargin;
+  }
+  const VRect place(left, kMargin, std::max(fWidth - left - kMargin, 0),
                     std::max(fHeight - 2 * kMargin, 0));
   const VValue* value = GetCommand() ? GetCommand()->GetValue() : nullptr;
   if (value && !value->IsNull()) {

@@ -1,17 +1,22 @@
 // Controls that show a colour, a pattern or the width of a line, and open a menu of them.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "toolbox/controls/basic/control.h"
 
 namespace zv {
 
+class VIcon;
+
 // A click, the space bar and the down arrow open the menu below the control. What is chosen there
 // goes into the command, whose number is sent.
 class VMenuChooser : public VControl {
  public:
   using VControl::VControl;
+
+  void SetIcon(std::shared_ptr<const VIcon> icon);  // before the value, says what it is of
 
   VValue* GetValue() override { return GetValueOfKind(kLongValue); }
   void Draw(VPainter& painter) override;
@@ -26,6 +31,8 @@ class VMenuChooser : public VControl {
 
  private:
   void OpenMenu();
+
+  std::shared_ptr<const VIcon> fIcon;
 };
 
 // 0x00BBGGRR, or VColorMenu::kNamedColour and the number of one of the command's choices.

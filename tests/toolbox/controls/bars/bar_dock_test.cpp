@@ -1,6 +1,7 @@
 #include "toolbox/controls/bars/bar_dock.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -153,6 +154,15 @@ TEST_F(BarDockTest, ABarFloatsBesideItsWindow) {
   EXPECT_EQ(window->GetChildren().size(), 0u) << "the tool is gone, and its bars with it";
 }
 
+TEST_F(BarDockTest, ABarThatFloatsGoesBackToItsSide) {
+  Drag(Bar(1), 5, 150);
+  const VRect place = PlaceOf(Bar(1));
+  Drag(Bar(1), 480, 200);
+  ASSERT_TRUE(Bar(1).IsFloating());
+  Bar(1).HandleMessage(tool, kDockBarCommand, 0);
+  EXPECT_EQ(PlaceOf(Bar(1)), place);
+}
+
 TEST_F(BarDockTest, HiddenBarsComeBackByTheDialog) {
   Bar(2).HandleMessage(tool, kHideBarCommand, 0);
   EXPECT_FALSE(Bar(2).IsVisible());
@@ -167,6 +177,11 @@ TEST_F(BarDockTest, HiddenBarsComeBackByTheDialog) {
     return true;
   };
   Bar(1).HandleMessage(tool, kToolBarsCommand, 0);
+  EXPECT_TRUE(Bar(2).IsVisible());
+
+  // Also when no bar is left on which the user could click.
+  for (const int32_t id : {1, 2}) Bar(id).HandleMessage(tool, kHideBarCommand, 0);
+  tool->GetContentView()->HandleMessage(tool, kToolBarsCommand, 0);
   EXPECT_TRUE(Bar(2).IsVisible());
 }
 
@@ -206,7 +221,7 @@ constexpr char kBars[] = R"(dock 300 {
     button 999 title "Nobody"
     custom 'MINE' 3
   }
-  bar 305 "Hidden" left hidden grip { colour 100 width 30 }
+  bar 305 "Hidden" left hidden grip { colour 100 width 30  state 100 { 0 128  1 129 } }
   status 303 { text 100 width 200  text 101 width 100  right  text 104 width 80 }
 })";
 
@@ -299,6 +314,23 @@ TEST_F(BarDockTest, CutResourcesLeaveTheSoundPart) {
     AddBarResources(bars, length);
     auto* loaded = new LoadedTool(window.get());
     EXPECT_EQ(loaded->FindToolBar(302) != nullptr, length >= 42) << length;
+    Serve();
+    DestroyFrame(loaded);
+  }
+}
+
+TEST_F(BarDockTest, DamagedResourcesHarmNobody) {
+  DestroyFrame(tool);
+  const ResFile bars = CompiledBars();
+  std::mt19937 random(3);
+  for (int step = 0; step < 100; ++step) {
+    ResFile damaged = bars;
+    for (Resource& resource : damaged.resources)
+      for (int bytes = static_cast<int>(random() % 4); bytes > 0; --bytes)
+        resource.data[random() % resource.data.size()] =
+            std::array{'\0', '\x7F', '\x80', '\xFF'}[random() % 4];
+    AddBarResources(damaged);
+    auto* loaded = new LoadedTool(window.get());
     Serve();
     DestroyFrame(loaded);
   }
