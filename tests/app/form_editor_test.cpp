@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <fstream>
 #include <sstream>
 
@@ -93,6 +94,31 @@ TEST_F(FormEditorTest, WhatIsSetInTheListRunsIsStoredAndCanBeTakenBackAfterSavin
     release
   )steps");
   EXPECT_EQ(back, changed);
+}
+
+TEST_F(FormEditorTest, PropertiesAreSetByKeysAlone) {
+  const std::string first = Work("Entry", "");
+  const std::string changed = Work("Entry", R"steps(
+    key tab                        # the object, by its name
+    key down
+    type "bA"
+    key return
+    key tab
+    key tab
+    key tab                        # the list
+    key down
+    key down
+    key down
+    key down
+    key shift+tab                  # the value of its row
+    type "Call"
+    key return
+    idle 4
+    png by_keys.png
+  )steps");
+  const std::string lines = NewLines(first, changed);
+  EXPECT_EQ(lines.find("button bAsk \"Call\" at 228,117 "), 0u) << lines;
+  EXPECT_EQ(std::count(lines.begin(), lines.end(), '\n'), 1) << lines;
 }
 
 TEST_F(FormEditorTest, TextsAreTypedWhereTheyStand) {

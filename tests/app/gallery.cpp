@@ -27,7 +27,6 @@
 #include "toolbox/controls/menus/text_menu.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/graphics/geometry/color_icon.h"
-#include "toolbox/system/files/clipboard.h"
 #include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/views/areas/area_view.h"
 
@@ -54,12 +53,12 @@ enum Command : int32_t {
   kAlignment = 210,
 };
 
-// Opens again and again, until the clipboard has this text.
-constexpr char kEnough[] = "enough";
 bool gIsRestless = false;
 
 std::string ValuesFile() { return TestHomeFolder() + "/gallery.txt"; }
 std::string FormFile() { return TestHomeFolder() + "/gallery.rsrc"; }
+// A restless gallery opens again and again, until the script has written this.
+std::string EndFile() { return TestHomeFolder() + "/enough"; }
 
 class GalleryArea final : public VPlugIn {
  public:
@@ -208,11 +207,8 @@ void OpenGallery(int16_t) {
   ASSERT_EQ(FSPathMakeRef(FormFile(), &file), 0);
   ASSERT_EQ(FSOpenResourceFile(file, dataFork, kPermRead, &forms), 0);
   UseResFile(forms);
-  VText clipboard;
-  do {
-    Gallery().Open();
-    GetClipboardText(clipboard);
-  } while (gIsRestless && clipboard.CompareNoWildcard(VStr<7>(kEnough), true) != 0);
+  do Gallery().Open();
+  while (gIsRestless && !std::filesystem::exists(EndFile()));
   UseResFile(before);
   CloseResFile(forms);
 }
@@ -242,8 +238,8 @@ ClientRun RunGallery(const ServerProcess& server, std::string_view script) {
 
 ClientRun RunRestlessGallery(const ServerProcess& server, std::string_view script) {
   gIsRestless = true;
-  std::string steps(script);
-  steps.append("clip \"").append(kEnough).append("\"\n");
+  std::filesystem::remove(EndFile());
+  std::string steps = std::string(script) + "tree " + EndFile() + "\n";
   for (int i = 0; i < 8; ++i) steps += "key escape\n";  // menus, texts, alerts, then the dialog
   return RunGallery(server, steps + "gone \"Gallery\"\nkey cmd+q\n");
 }

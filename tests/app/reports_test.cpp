@@ -93,6 +93,32 @@ key cmd+q
   EXPECT_NE(text.find("Stars"), text.npos) << text.substr(0, 300);
 }
 
+TEST_F(ProgramReports, TheLastColumnIsReachedWhenOneIsAdded) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+click obj "hl_Fields" "Kind"
+click obj "b_Group"
+idle 5
+click "Quick Report" 964 520    # the arrow of the scroll bar
+click "Quick Report" 964 520
+click "Quick Report" 964 520
+click "Quick Report" 964 520
+click "Quick Report" 964 520
+click "Quick Report" 905 109
+type "Busy"
+key return
+png last_column.png
+click obj "b_Run"
+idle 35
+click obj "b_Done"
+wait "Companies"
+key cmd+q
+)");
+  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
+  for (const char* heading : {"Busy", "Turnover"}) EXPECT_NE(text.find(heading), text.npos);
+}
+
 TEST_F(ProgramReports, TheBarsAreWhereTheUserHasLeftThem) {
   const SampleServer server;
   ExpectCleanRun(server, R"(wait "Companies"

@@ -105,6 +105,32 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
       << stored;
 }
 
+TEST_F(ToolKitTest, ATipIsMadeByKeysAlone) {
+  const std::string stored = Work(R"steps(
+    menu 162 5
+    wait "Help Tips"
+    key tab                        # from the list to "New"
+    key space
+    type "Since When"
+    key tab
+    type "We met then"
+    key shift+tab
+    key escape                     # back in the list
+    key up
+    idle 4
+    png by_keys.png
+    key tab
+    key tab
+    key tab                        # "Delete"
+    key space
+    idle 40
+    key cmd+w
+    gone "Help Tips"
+  )steps");
+  EXPECT_TRUE(Has(stored, "tip \"Since When\" \"We met then\"")) << stored;
+  EXPECT_FALSE(Has(stored, "tip \"Rating\"")) << stored;
+}
+
 TEST_F(ToolKitTest, MenusAreTypedItemByItem) {
   const std::string stored = Work(R"steps(
     menu 162 3

@@ -58,6 +58,7 @@ void CQR_BuilderView::Rebuild() {
   fGrid.Build(fArea, fSamples);
   fPageWidth = HasPages(fArea.report.output.kind) ? GetReportPageWidth(fArea.report) : 0;
   SetContentSize(fGrid.Width() + kBeyondLast, ReportRulerHeight() + fGrid.Height() + kBeyondLast);
+  HandleMessage(this, kLayOutScrollBars, static_cast<intptr_t>(Redraw::kLater));
   PlaceEditor();
   Refresh(Redraw::kLater);
 }

@@ -7,6 +7,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "platform/base/bytes.h"
 #include "report/builder/builder_commands.h"
+#include "toolbox/controls/bars/tool_bar.h"
 #include "toolbox/controls/menus/text_menu.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -139,6 +140,9 @@ void PopUpReportMenu(VFrame& frame, const QRArea& area, Point place) {
     AddLooks(menu);
   }
   groups.Add({kQRBorders, kQRGroupSpacing, kQRLooks});
+  constexpr int16_t kTexts = 14905, kToolBars = 10;
+  groups.Begin();
+  menu.AddItem({.command = kToolBarsCommand, .title = GetIndexedString(kTexts, kToolBars)});
   menu.PopUp(place);
 }
 

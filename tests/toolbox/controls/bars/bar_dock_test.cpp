@@ -296,6 +296,10 @@ TEST_F(BarDockTest, ResourcesDescribeBars) {
   EXPECT_EQ(loaded->last, VMenuToolBar::kCloseCommand);
   EXPECT_EQ(PlaceOf(*menus.GetChildren().back()).GetRight(), 396);
 
+  VText shown;
+  loaded->GetCommand(104)->GetValueInto(shown);
+  EXPECT_EQ(shown.CompareNoWildcard(VStr<7>("One"), true), 0) << "the first choice";
+
   const VRect content = PlaceOf(*loaded->GetContentView());
   EXPECT_EQ(content.GetBottom(), 300 - 23) << "the status bar";
   loaded->SetSize(250, 300, Redraw::kLater);
