@@ -334,10 +334,13 @@ size auto 0 0
 markers header 20 detail 200 break 200 footer 220
 text - "Head" at 0,2 90x16
 text - "Beside" at 420,22 90x16
+chart vTop at 300,2 100x16
 chart vDrawn at 0,22 400x100
 field Name at 0,130 200x16 border=none
 method <<
 If ((Form event=1)&(Count chart objects(vDrawn;-1)=0))
+$text:=New chart text(vTop;0;0;100;16;"Mark")
+$text:=New chart text(vTop;0;30;100;50;"Below")
 $text:=New chart text(vDrawn;10;10;200;30;"First")
 $text:=New chart text(vDrawn;10;600;200;620;"Middle")
 $text:=New chart text(vDrawn;10;1500;200;1520;"Last")
@@ -354,6 +357,8 @@ End if
   }
   for (const char* once : {"First", "Middle", "Last", "Beside"}) EXPECT_EQ(Count(text, once), 2);
   EXPECT_EQ(Count(text, "Head"), Count(text, "\f"));
+  EXPECT_GE(Count(text, "Mark"), Count(text, "\f") - 1) << text;  // before the first record
+  EXPECT_EQ(Count(text, "Below"), 0);
 }
 
 TEST_F(ProgramPrints, AListBoxWithAllOfItsRows) {

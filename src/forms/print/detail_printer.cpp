@@ -47,6 +47,18 @@ bool IsGrowing(VFormObject& object) {
   return value->Active() || type == kTextField || type == kPictureField;
 }
 
+bool IsInBand(const FormObjectRecord& record, PrintBand band) {
+  return record.bounds.top >= band.top && record.bounds.bottom <= band.bottom;
+}
+
+// Those above and below the record show the same on each page.
+void BeginPrintingAreas(VPrintingFormContext& form, PrintBand detail) {
+  for (FormObjectRecord& record : form.CurrentChain()) {
+    auto* area = dynamic_cast<VFormObject_Plugin*>(ObjectOf(&record));
+    if (area && IsInBand(record, detail)) area->BeginPrinting();
+  }
+}
+
 bool IsFixed(VFormObject& object) {
   return object.GetKind() != kSubformObject && !IsGrowing(object);
 }
@@ -225,8 +237,8 @@ void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
 
 int32_t DetailPrinter::MeasureDetail(VPrintingFormContext& form) {
   if (!fPages.RunEvent(form, kEventLoad, form.markers.Detail())) return 0;
-  PrintPluginAreas(form);
   const PrintBand detail = form.markers.Detail();
+  BeginPrintingAreas(form, detail);
   int32_t height = 0;
   int16_t measured = detail.top;
   for (const Growing& next : ListGrowing(form)) {
@@ -249,7 +261,7 @@ std::vector<DetailPrinter::Growing> DetailPrinter::ListGrowing(VPrintingFormCont
   for (FormObjectRecord& record : form.CurrentChain()) {
     VFormObject* object = ObjectOf(&record);
     const Rect& place = record.bounds;
-    if (object && place.top >= detail.top && place.bottom <= detail.bottom && IsGrowing(*object))
+    if (object && IsInBand(record, detail) && IsGrowing(*object))
       list.push_back({place.top, place.bottom, ObjectGuard(object)});
   }
   std::ranges::stable_sort(list, {}, &Growing::top);

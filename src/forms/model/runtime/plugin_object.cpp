@@ -418,10 +418,6 @@ void BeginPluginAreas(VFormContext& form) {
   ForEachArea(form, [](VFormObject_Plugin& area) { area.InitArea(); });
 }
 
-void PrintPluginAreas(VFormContext& form) {
-  ForEachArea(form, [](VFormObject_Plugin& area) { area.BeginPrinting(); });
-}
-
 void EndPluginAreas(VFormContext& form) {
   ForEachArea(form, [](VFormObject_Plugin& area) { area.DeinitArea(); });
 }

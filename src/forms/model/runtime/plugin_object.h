@@ -100,7 +100,6 @@ bool OfferDragToPluginArea(VFormObject* target, uint16_t what, ZvDragged dragged
 void LetPluginAreaStore(VFormObject* focus);  // before anybody asks whether the record has changed
 void TellPluginAreasOfEnd(VFormContext& form, bool isCancelled);
 void BeginPluginAreas(VFormContext& form);  // where no record is prepared for its objects
-void PrintPluginAreas(VFormContext& form);  // tells them of the record that is printed next
 void EndPluginAreas(VFormContext& form);    // after the last event of its methods
 
 }  // namespace zv
