@@ -502,7 +502,8 @@ TEST_F(WebSessionTest, ShowsAWaitingPageAgainWhenItIsLoadedAgain) {
 
 TEST_F(WebSessionTest, RunsAMethodOnceForAClick) {
   std::ofstream(TestHomeFolder() + "/add.txt")
-      << "Declare longint(vRuns)\nvRuns:=vRuns+1\nSend HTML text(Number to text(vRuns))\n";
+      << "Declare longint(vRuns)\nvRuns:=vRuns+1\nDelay process(Current process;30)\n"
+         "Send HTML text(Number to text(vRuns))\n";
   ServerProcess server(Sample(SampleMethods() + "method \"AddOne\" from add.txt\n"));
   Serve(server, [&](pid_t) {
     const WebReply form = Open("/ZvMETHOD/Edit/7");
@@ -517,6 +518,9 @@ TEST_F(WebSessionTest, RunsAMethodOnceForAClick) {
     EXPECT_EQ(loadAgain().body, "1");
     EXPECT_EQ(loadAgain().body, "1");
     EXPECT_EQ(Get(fPort, link).body, "2") << "clicked again";
+    auto first = std::async(std::launch::async, [&] { return Get(fPort, link).body; });
+    EXPECT_EQ(Get(fPort, link).body, "3") << "a double click";
+    EXPECT_EQ(first.get(), "3");
   });
 }
 

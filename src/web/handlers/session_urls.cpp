@@ -86,6 +86,7 @@ int32_t WebDispatchContextURL() {
     if (result != kErrNotFound) return result;
   }
   const bool isStep = NeedsNewestPage(action);
+  const bool isPressedTwice = action == SessionAction::kRunMethod && session->IsInHand(context);
   const bool isOpen = session->WaitForTurn();
   if (isStep && (!isOpen || context.PageStamp() != session->stamp)) {
     if (session->ServeAgain(WebSession::Step::kForm)) return 0;
@@ -96,7 +97,7 @@ int32_t WebDispatchContextURL() {
         return SendRedirect(session->beginning);
     }
   }
-  if (IsMethodLoadedAgain(*session, context, action) &&
+  if ((isPressedTwice || IsMethodLoadedAgain(*session, context, action)) &&
       session->ServeAgain(WebSession::Step::kMethod))
     return 0;
   const WebSession::Step step = isStep                                ? WebSession::Step::kForm

@@ -157,6 +157,11 @@ bool WebSession::WaitForTurn() {
   return WaitYielding([&] { return hasEnded || !fRequest; }) && !hasEnded;
 }
 
+bool WebSession::IsInHand(const VWebContext& request) const {
+  return fRequest && fRequest->context->RawTarget() == request.RawTarget() &&
+         fRequest->context->body == request.body;
+}
+
 bool WebSession::Serve(Step step) {
   constexpr size_t kMostKept = 64 * 1024;  // bytes
   const WebVisitor& visitor = gWebProcess->visitor;

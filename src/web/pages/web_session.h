@@ -61,6 +61,7 @@ class WebSession {
 
   // Until no other request is in hand; the page may be a new one then. False: it has ended.
   bool WaitForTurn();
+  bool IsInHand(const VWebContext& request) const;  // or one that asks for the same
   enum class Step : uint8_t {
     kNone,
     kForm,    // from one page to the next
