@@ -83,7 +83,9 @@ bool HasNewSharedScrap() {
 
 std::vector<ScrapFlavor> TakeSharedScrap() {
   std::string bytes;
-  if (FindIdentity() == Identity() || ReadWholeFile(FilePath(), &bytes) != 0) return {};
+  std::error_code missing;
+  const uintmax_t size = fs::file_size(FilePath(), missing);
+  if (missing || size > kLargest || ReadWholeFile(FilePath(), &bytes) != 0) return {};
   ByteReader file(bytes);
   const bool isOurs = file.U32() == kFileMark && file.U16() == kVersion;
   if (!isOurs || file.U64() != MarkOfHostClipboard()) return {};

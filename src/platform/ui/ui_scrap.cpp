@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "platform/base/memory.h"
@@ -114,8 +115,10 @@ OSStatus GetCurrentScrap(ScrapRef* out) {
   return 0;
 }
 
+// What others have copied until now is over, too.
 OSStatus ClearCurrentScrap() {
   gSeenChanges = HostClipboardChanges();
+  std::ignore = HasNewSharedScrap();
   StartNewScrap();
   return 0;
 }

@@ -96,5 +96,26 @@ TEST_F(ScrapTest, OtherClientsGetTypesOfOurOwn) {
   EXPECT_FALSE(std::filesystem::exists(TestHomeFolder() + "/.cache/zvclient/clipboard"));
 }
 
+TEST_F(ScrapTest, ACopyHasNothingOfWhatOthersHaveCopiedBefore) {
+  EXPECT_EQ(Read("OBZv"_4), "none");
+  CopyElsewhere([] { Put("OBZv"_4, "a button"); });
+  ClearCurrentScrap();
+  Put("TEXT"_4, "my words");
+  HostWait(0);
+  EXPECT_EQ(Read("OBZv"_4), "none");
+  EXPECT_EQ(Read("TEXT"_4), "my words");
+}
+
+TEST_F(ScrapTest, FilesOfOthersThatAreDamagedOrHugeAreNotRead) {
+  const std::string path = TestHomeFolder() + "/.cache/zvclient/clipboard";
+  CopyElsewhere([] { Put("OBZv"_4, "a button"); });
+  const uintmax_t whole = std::filesystem::file_size(path);
+  for (const uintmax_t size : {whole - 1, uintmax_t{9}, uintmax_t{0}, uintmax_t{1} << 40}) {
+    CopyElsewhere([] { Put("OBZv"_4, "a button"); });
+    std::filesystem::resize_file(path, size);
+    EXPECT_EQ(Read("OBZv"_4), "none") << size;
+  }
+}
+
 }  // namespace
 }  // namespace zv
