@@ -6,6 +6,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "design/formeditor/edit/carried_methods.h"
 #include "design/formeditor/edit/object_copier.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
@@ -19,7 +20,7 @@
 namespace zv {
 namespace {
 
-constexpr OSType kPictureFlavor = "PICT"_4;
+constexpr OSType kPictureFlavor = "PICT"_4, kMethodTexts = "ObMt"_4;
 
 // Who may only change a form can't bring along code that then runs for others.
 bool MayInsert(const LayoutEditor& editor, const StoredObjects& objects) {
@@ -76,6 +77,16 @@ std::vector<ObjectKey> Insert(LayoutEditor& editor, const StoredObjects& objects
   return keys;
 }
 
+bool IsFromHere(const ObjectParcel& parcel) {
+  return parcel.assets.origin != 0 && parcel.assets.origin == CollectAssets({}).origin;
+}
+
+std::string GetMethodTexts() {
+  const OwnedHandle texts(NewHandle(0));
+  const bool hasTexts = texts && GetClipboardData(texts.get(), kMethodTexts) > 0;
+  return hasTexts ? std::string(BytesOfHandle(texts.get())) : std::string();
+}
+
 // In the middle of what the designer sees.
 void PastePicture(LayoutEditor& editor, Point middle) {
   const OwnedHandle picture(NewHandle(0));
@@ -129,8 +140,15 @@ std::optional<ObjectParcel> PackSelection(const LayoutEditor& editor) {
 }
 
 void CopySelection(const LayoutEditor& editor) {
-  if (const auto parcel = PackSelection(editor))
-    PutOnClipboard(*parcel, DrawObjects(editor.GetSelectedObjects(), editor.GetTable()).get());
+  const auto parcel = PackSelection(editor);
+  if (!parcel) return;
+  PutOnClipboard(*parcel, DrawObjects(editor.GetSelectedObjects(), editor.GetTable()).get());
+  const OwnedHandle stored(NewHandleOf(parcel->objects.data(), parcel->objects.size()));
+  StoredObjects objects;
+  const bool isRead = stored && StoredObjects::Read(stored.get(), objects) != FormError::kDamaged;
+  const std::string texts = isRead ? TextsOfMethods(objects) : std::string();
+  if (!texts.empty())
+    PutClipboardData(static_cast<int32_t>(texts.size()), kMethodTexts, texts.data());
 }
 
 bool CanPaste() { return ClipboardHasObjects() || ClipboardHasFlavor(kPictureFlavor); }
@@ -138,7 +156,10 @@ bool CanPaste() { return ClipboardHasObjects() || ClipboardHasFlavor(kPictureFla
 void PasteObjects(LayoutEditor& editor, Point middle) {
   const auto parcel = GetObjectsOfClipboard();
   if (!parcel) return PastePicture(editor, middle);
-  if (const auto objects = Unpack(*parcel)) Insert(editor, *objects, UndoKind::kPaste, {});
+  auto objects = Unpack(*parcel);
+  if (!objects) return;
+  if (!IsFromHere(*parcel)) ReadMethodsAnew(GetMethodTexts(), *objects);
+  Insert(editor, *objects, UndoKind::kPaste, {});
 }
 
 void DropObjects(LayoutEditor& editor, const ObjectParcel& parcel, Point place) {
