@@ -22,6 +22,7 @@
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
 #include "resources/formeditor/menus.h"
+#include "shell/design_windows.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/colours.h"
@@ -77,6 +78,7 @@ void EditorArea::SetTool(int16_t tool) {
   if (tool == kEntryOrderTool && GetEditor().IsForUsers()) return;
   const bool showsOrder = tool == kEntryOrderTool;
   if (showsOrder) Select({});
+  fToolStays = fTool == tool;
   fTool = tool;
   if (std::exchange(display.entryOrder, showsOrder) != showsOrder)
     GetCanvas().Refresh(Redraw::kLater);
@@ -172,11 +174,18 @@ bool EditorArea::DispatchClick(VClic& click) {
   return VPlugIn::DispatchClick(click);
 }
 
+bool EditorArea::CanDo(int32_t command) {
+  const std::optional<CommandState> state = fTarget.GetCommandState(command);
+  return state && state->isPossible;
+}
+
 bool EditorArea::Press(VClic& click, const VPoint& onPage) {
   fTyping.End();
   switch (fTool) {
     case kSelectTool:
       if (const CanvasKey marker = FindMarker(onPage)) return PressSign(marker, click), true;
+      if (click.HasOptionKey() && click.HasCommandKey() && CanDo(kNumberVariablesCommand))
+        return fTarget.DoCommand(kNumberVariablesCommand);
       return click.HasOptionKey() ? OpenMethodAt(onPage) : PressColumn(click, onPage);
     case kEntryOrderTool: ChangeOrderAt(click, onPage); return true;
     case kHandTool: GetCanvas().TrackHand(click); return true;
@@ -226,7 +235,10 @@ void EditorArea::ShowContextMenu(VClic& click) {
     const int32_t under = ColumnAt(*box, point.h);
     if (std::ranges::find(selected, under) == selected.end()) GetEditor().SelectColumn(under);
   }
-  GetCanvas().Refresh(Redraw::kNow);  // the menu is about what has just been selected
+  // The menu is about what has just been selected, and so is the list beside the form.
+  GetCanvas().Refresh(Redraw::kNow);
+  const WindowRef window = GetWindowRef();
+  SendWindowEvent(window, {.what = kUpdateEvent, .message = reinterpret_cast<intptr_t>(window)});
   Point mouse;
   GetGlobalMouse(&mouse);
   PopUpFormMenu(fTarget, GetEditor(), mouse);
@@ -262,7 +274,7 @@ bool EditorArea::DrawObject(VClic& click) {
   const auto drawn = GetCanvas().TrackNewObject(click, tool == kLineTool);
   auto object = drawn ? NewObjectOfTool(tool, GetEditor()) : nullptr;
   if (!object) return true;
-  SetTool(kSelectTool);
+  if (!fToolStays) SetTool(kSelectTool);
   InsertObject(std::move(object), OnPage(*drawn));
   return true;
 }
