@@ -51,6 +51,43 @@ TEST(TwoDesigners, AMethodIsRenamedWhenNobodyElseEditsIt) {
   EXPECT_EQ(form.find("ProductIsFree"), std::string::npos) << form;
 }
 
+// The next key must not be for another one, and nothing stays of a method that was deleted.
+TEST(TwoDesigners, WhatSomebodyElseDeletesIsNoLongerSelected) {
+  SampleServer server;
+  const std::string typing = std::string(kMethods) + R"(
+    click obj "explo_new"
+    idle 20
+    key escape
+    idle 20
+    click obj "explo_lh_list" "Count"
+    click obj "explo_comment"
+    type "Of nothing"
+    pause
+    idle 200
+    click obj "explo_pages" "Methods"
+    key tab
+    key delete
+    idle 20
+    png nothing_selected.png
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, typing, [&](pid_t) {
+    ExpectCleanRun(server, std::string(kMethods) + R"(
+      click obj "explo_lh_list" "Count"
+      key delete
+      idle 20
+      key return
+      idle 20
+      key cmd+q
+    )");
+  }));
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_EQ(stored.find("method \"Count\""), std::string::npos);
+  EXPECT_EQ(stored.find("method \"Method 1\""), std::string::npos);
+  EXPECT_EQ(stored.find("Of nothing"), std::string::npos);
+}
+
 // One types an item while the other adds one and deletes one.
 TEST(TwoDesigners, WorkOnOneChoiceListAndKeepAllOfIt) {
   constexpr char kLists[] = R"(

@@ -1,6 +1,8 @@
 #include "data/structure/chooser_menus.h"
 
 #include <algorithm>
+#include <span>
+#include <string>
 #include <vector>
 
 #include "data/structure/method_list.h"
@@ -15,8 +17,8 @@ namespace zv {
 namespace {
 
 constexpr int16_t kFontSize = 9;
-constexpr size_t kMostMethods = 200;
-constexpr int16_t kFirstFieldMenu = 2000, kFirstThemeMenu = 10;
+constexpr size_t kMostMethods = 200, kMethodsOfGroup = 40;
+constexpr int16_t kFirstFieldMenu = 2000, kFirstMethodMenu = 3000, kFirstThemeMenu = 10;
 constexpr int16_t kThemeNames = 4, kCommandNames = 8;
 
 OwnedMenu MakeMenu(int16_t id) {
@@ -98,9 +100,24 @@ OwnedMenu BuildMethodMenu(int16_t menuId, bool showsHidden) {
   std::stable_sort(shown.begin(), shown.end(), [&](int16_t a, int16_t b) {
     return CompareKeyStrings(methods[a - 1].name, methods[b - 1].name) == kFirstTextBefore;
   });
-  shown.resize(std::min(shown.size(), kMostMethods));
+  const auto addMethods = [&](const OwnedMenu& menu, std::span<const int16_t> numbers) {
+    for (const int16_t method : numbers) AddItem(menu.get(), methods[method - 1].name, method);
+  };
   OwnedMenu menu = MakeMenu(menuId);
-  for (const int16_t method : shown) AddItem(menu.get(), methods[method - 1].name, method);
+  if (shown.size() <= kMostMethods) {
+    addMethods(menu, shown);
+    return menu;
+  }
+  int16_t submenuId = kFirstMethodMenu;
+  for (std::span<const int16_t> rest = shown; !rest.empty();) {
+    const auto group = rest.first(std::min(rest.size(), kMethodsOfGroup));
+    rest = rest.subspan(group.size());
+    const OwnedMenu submenu = MakeMenu(submenuId++);
+    addMethods(submenu, group);
+    const std::string first(methods[group.front() - 1].name.View()),
+        last(methods[group.back() - 1].name.View());
+    AddSubmenu(menu.get(), PStr<255>(first + " \xD0 " + last), 0, submenu);  // a dash
+  }
   return menu;
 }
 

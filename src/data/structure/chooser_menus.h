@@ -30,7 +30,8 @@ OwnedMenu BuildFieldMenu(int16_t menuId, TableDefinition definition,
                          const FieldMenuOptions& options = {});
 OwnedMenu BuildTableMenu(int16_t menuId, const FieldMenuOptions& options = {});
 
-// Project methods by name; the reference of an item is the number of its method.
+// Project methods by name; the reference of an item is the number of its method. More than a menu
+// can show well stand in submenus, from one name to another.
 OwnedMenu BuildMethodMenu(int16_t menuId, bool showsHidden);
 // Themes with their commands as submenus; the reference of an item is the number of its command.
 OwnedMenu BuildCommandThemeMenu(int16_t menuId);

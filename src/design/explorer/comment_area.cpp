@@ -1,11 +1,26 @@
 #include "design/explorer/comment_area.h"
 
+#include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
 #include "design/common/design_change.h"
 #include "design/common/edited_area.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
+namespace {
+
+StyledMacText Joined(StyledMacText first, const StyledMacText& second) {
+  if (!first.text.ends_with('\r')) first.text += '\r';
+  const auto start = static_cast<int32_t>(first.text.size());
+  for (StyleScrapElement element : second.styles) {
+    element.start = element.start + start;
+    first.styles.push_back(element);
+  }
+  first.text += second.text;
+  return first;
+}
+
+}  // namespace
 
 CommentArea::CommentArea(const AreaPlace& place)
     : VPlugIn(place), fEditor(new VTeTextEditor(this)) {
@@ -50,19 +65,39 @@ void CommentArea::Show(const FoundObject& object) {
   fEditor->SetText(comment.content);
   fEditor->SetReadOnly(subject.id == 0 || !comment.isReadable);
   fStored = fEditor->GetText();
+  fRead = comment.content.text;
+}
+
+// Another designer may have deleted it. Its comment would pass to the next object with its id.
+bool CommentArea::Exists(const Subject& subject) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  switch (subject.kind) {
+    case CommentOf::kMethod: return GetPseudoResource("CCZv"_4, subject.id) != nullptr;
+    case CommentOf::kForm: return GetPseudoResource("FOZv"_4, subject.id) != nullptr;
+    case CommentOf::kTable: return true;
+  }
+  return false;
 }
 
 void CommentArea::Store() {
   constexpr int16_t kTexts = 310, kChangeName = 5;
   if (fSubject.id == 0) return;
-  const StyledMacText text = fEditor->GetText();
-  if (text == fStored) return;
+  StyledMacText text = fEditor->GetText();
+  if (text == fStored || !Exists(fSubject)) return;
+  // What another designer has written meanwhile stays, above what was typed here.
+  const StyledMacText now = LoadDesignComment(fSubject.kind, fSubject.id).content;
+  if (now.text != fRead && now.text != text.text && !now.text.empty()) {
+    text = Joined(now, text);
+    fEditor->SetText(text);
+  }
   const auto type = static_cast<ResType>(fSubject.kind);
   const std::string packed = PackDesignComment(text);
   DesignChange change(GetIndexedString(kTexts, kChangeName));
   if (change.Finish(packed.empty() ? change.Remove(type, fSubject.id)
-                                   : change.Write(type, fSubject.id, packed)))
-    fStored = text;
+                                   : change.Write(type, fSubject.id, packed))) {
+    fStored = fEditor->GetText();
+    fRead = text.text;
+  }
 }
 
 std::string CommentArea::Unsaved() {

@@ -32,10 +32,12 @@ class CommentArea final : public VPlugIn {
     bool operator==(const Subject&) const = default;
   };
   static Subject SubjectOf(const FoundObject& object);
+  static bool Exists(const Subject& subject);
 
   VTeTextEditor* const fEditor;
   Subject fSubject;
   StyledMacText fStored;
+  std::string fRead;  // the same without styles, as the database had it
 };
 
 }  // namespace zv

@@ -38,6 +38,14 @@ const FoundObject* ExplorerSearch::ObjectOf(const HListItem& row) const {
   return number > 0 && number <= fFound.size() ? &fFound[number - 1] : nullptr;
 }
 
+HListItem* ExplorerSearch::RowOf(const FoundObject& object) const {
+  const auto found = std::ranges::find_if(fFound, [&](const FoundObject& each) {
+    return each.code == object.code && each.line == object.line &&
+           (each.code != 0 || each.item == object.item);
+  });
+  return found == fFound.end() ? nullptr : HListFindItemByRef(fRows, found - fFound.begin() + 1, 0);
+}
+
 HListItem* ExplorerSearch::Add(FoundObject found, std::string_view text, HListItem* parent) {
   fFound.push_back(std::move(found));
   return HListAppendNewItem(

@@ -25,6 +25,7 @@ class ExplorerSearch {
 
   HList& Rows() { return fRows; }
   const FoundObject* ObjectOf(const HListItem& row) const;  // null: a heading
+  HListItem* RowOf(const FoundObject& object) const;        // null: it isn't there any more
 
  private:
   void AddNames(std::string_view text, DesignList& page);

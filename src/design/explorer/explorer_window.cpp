@@ -141,7 +141,7 @@ class Explorer final : public ADialZv {
   bool ShowMethod(const CodeOwner* owner);
   bool IsSearching() const { return !fSearched.IsEmpty(); }
   void Search(PView text);
-  void ShowList(HList& list);
+  void ShowList(HList& list, HListItem* selected = nullptr);
   void ShowSelection();
   void ShowTitle();
   void Open();
@@ -151,10 +151,12 @@ class Explorer final : public ADialZv {
   void EditName(const DesignItem& item);
   void TakeName();  // that the user has typed
   void ForgetName();
+  void DropBegunMethod();
   void Delete();
   void UpdateButtons();
   void PressKey(const EventRecord& event);
   bool GoToFound(const EventRecord& event);
+  void SelectAgain(HListItem* row);
 
   HList fPages, fShown;
   std::vector<Counted<DesignList>> fLists;  // by page
@@ -163,7 +165,8 @@ class Explorer final : public ADialZv {
   PStr<255> fSearched;
   FoundObject fDescribed;  // in the preview
   PStr<255> fName;         // of that
-  bool fIsNameRefused = false;
+  bool fIsNameRefused = false, fHasDeleted = false;
+  bool fHasBegun = false;  // to name a new method
   uint32_t fTitleShown = 0;
   uint32_t fSeenChanges = gResourceChanges;
 };
@@ -192,10 +195,11 @@ void Explorer::ShowPage(int32_t page) {
   ShowList(fLists[size_t(page - 1)]->items);
 }
 
-void Explorer::ShowList(HList& list) {
+void Explorer::ShowList(HList& list, HListItem* selected) {
   HListSelectNothing(fShown);
   HListLinkDisplay(list, fShown);
   HListRebuildRows(fShown);
+  if (selected) HListSelectItem(fShown, *selected);
   SetDialogNumVariable(Context(), kObjectList, AddrToRef(&fShown));
   ShowSelection();
 }
@@ -336,6 +340,16 @@ void Explorer::NewMethod() {
   UpdateDesignLists();
   Follow();
   EditName({DesignKind::kMethod, {}, 0, code, {}});
+  fHasBegun = HListIsEditing(fShown);
+}
+
+// Escape gives up a new method with its name.
+void Explorer::DropBegunMethod() {
+  constexpr int16_t kStepNames = 307, kNewMethodStep = 11;
+  if (!fHasBegun || HListIsEditing(fShown)) return;
+  fHasBegun = false;
+  if (gDesignHistory.GetUndoName() == GetIndexedString(kStepNames, kNewMethodStep).View())
+    gDesignHistory.Undo();
 }
 
 void Explorer::EditName(const DesignItem& item) {
@@ -351,6 +365,7 @@ void Explorer::EditName(const DesignItem& item) {
 
 void Explorer::TakeName() {
   const DesignItem item = SelectedObject().item;
+  const bool hasBegun = std::exchange(fHasBegun, false);
   HListItem* row = HListGetSelectedItem(fShown);
   if (!row || !IsNamedHere(item) || row->text == item.name.View()) return;
   const PStr<255> name(row->text);
@@ -359,6 +374,7 @@ void Explorer::TakeName() {
                               : FaultOfFormName(item.table, name, item.id);
   fIsNameRefused = !fault.IsEmpty();
   if (fIsNameRefused) {  // it stays open, with the reason beside it
+    fHasBegun = hasBegun;
     EditDialogListItem(Context(), kObjectList);
     return gDesignHost.ShowTipWindow(fault, HListGetRowRect(fShown, HListGetSelectedRow(fShown)));
   }
@@ -401,6 +417,7 @@ std::vector<DesignItem> Explorer::SelectedItems() {
 void Explorer::Delete() {
   AskingForAll asking;
   const std::vector<DesignItem> items = SelectedItems();
+  if (CommentArea* comment = Comment()) comment->Store();  // so that Undo brings it back
   for (const DesignItem& item : items) {
     const bool isForm = item.kind == DesignKind::kForm;
     if (isForm && !MayDeleteForm(item.table, item.id)) break;
@@ -411,7 +428,7 @@ void Explorer::Delete() {
     PStr<255> text;
     question.ToPString(text);
     if (!(items.size() > 1 ? asking.MayDo(text) : AlertOK(nullptr, text))) break;
-    std::ignore = isForm ? DeleteForm(item.table, item.id) : DeleteMethod(item.id);
+    fHasDeleted |= isForm ? DeleteForm(item.table, item.id) : DeleteMethod(item.id);
   }
 }
 
@@ -469,20 +486,36 @@ void Explorer::PressKey(const EventRecord& event) {
     EditName(SelectedObject().item);
 }
 
+// What was selected before the list changed; null: it is gone. Whoever deleted it goes on with the
+// next one, but when somebody else did, the next key must not be for that.
+void Explorer::SelectAgain(HListItem* row) {
+  const bool goesOn = std::exchange(fHasDeleted, false);
+  if (row && SelectedItems().size() > 1) {
+    fShown.selectedRow = HListGetItemRow(row, &fShown);
+  } else if (row) {
+    HListSelectItem(fShown, *row);
+  } else if (fDescribed.item && !goesOn) {
+    HListDeselectOthers(fShown, false);
+    HListSelectNothing(fShown);
+  }
+}
+
 void Explorer::Follow() {
   constexpr uint32_t kTitleHolds = 2 * kTicksPerSecond;
   ForgetName();
+  DropBegunMethod();
   if (TickCount() - fTitleShown >= kTitleHolds && IsWindowActive(Window())) ShowTitle();
-  if (fSeenChanges == gResourceChanges || HListIsEditing(fShown)) return;
+  // The list itself may follow a little later.
+  const bool hasNews = fSeenChanges != gResourceChanges || fShown.isDirty;
+  if (!hasNews || HListIsEditing(fShown)) return;
   fSeenChanges = gResourceChanges;
   BeginDialogUpdate(Context());
   if (IsSearching()) {
     fSearch.Find(fSearched.View(), fLists);
-    ShowList(fSearch.Rows());
+    ShowList(fSearch.Rows(), fSearch.RowOf(fDescribed));
   } else {
     HListRebuildRows(fShown);
-    HListItem* row = fLists[size_t(fPage - 1)]->RowOf(fDescribed.item);
-    if (row && SelectedItems().size() <= 1) HListSelectItem(fShown, *row);
+    SelectAgain(fLists[size_t(fPage - 1)]->RowOf(fDescribed.item));
     SetDialogNumVariable(Context(), kObjectList, AddrToRef(&fShown));
     ShowSelection();
   }

@@ -158,10 +158,16 @@ TEST_F(ChoosersTest, MenusOfTablesAndMethods) {
   }
   gResources[{"TPZv"_4, 0}].reset(NewHandleOf(methods.Data(), methods.Size()));
   const OwnedMenu shown = BuildMethodMenu(994, false);
-  EXPECT_EQ(CountMenuItems(shown.get()), 200);
-  EXPECT_EQ(Names(shown.get()).substr(0, 19), "Aardvark,Method1001");
-  GetMenuItemRefCon(shown.get(), 1, &reference);
+  EXPECT_EQ(Names(shown.get()).substr(0, 21), "Aardvark \xD0 Method1039");
+  int methodsShown = 0;
+  for (int16_t group = 1; group <= CountMenuItems(shown.get()); ++group) {
+    MenuRef submenu = nullptr;
+    ASSERT_EQ(GetMenuItemHierarchicalMenu(shown.get(), group, &submenu), 0);
+    if (group == 1) GetMenuItemRefCon(submenu, 1, &reference);
+    methodsShown += CountMenuItems(submenu);
+  }
   EXPECT_EQ(reference, 210);
+  EXPECT_EQ(methodsShown, 209);
 }
 
 TEST_F(ChoosersTest, TablesThatRelateToOne) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "design/debugger/breaks/followed_lines.h"
 #include "lang/interp/run/line_watch.h"
 #include "lang/tokens/method_line.h"
 #include "toolbox/core/preferences.h"
@@ -57,9 +58,11 @@ bool ABreakManager::Insert(std::unique_ptr<ABreakDesc> added) {
     return point->line == added->line && point->CodeId() == added->CodeId();
   });
   if (isTaken) return false;
+  FollowWithoutDesign();  // those that are there
   added->id = ++fLastId;
   fBreaks.push_back(std::move(added));
   NoteChange();
+  FollowWithoutDesign();  // from now on this one, too
   return true;
 }
 
@@ -124,12 +127,14 @@ int32_t ABreakManager::MarkOfLine(const MethodCode& code, int32_t line) const {
   return 0;
 }
 
-void ABreakManager::MoveBreakPoints(int16_t codeId, std::span<const int16_t> lines) {
+void ABreakManager::MoveBreakPoints(int16_t codeId, std::span<const int16_t> lines,
+                                    const std::function<bool(const MethodCode&)>& isNew) {
   const auto placeOf = [lines](int32_t line) -> int16_t {
     return line >= 1 && line <= std::ssize(lines) ? lines[line - 1] : int16_t{0};
   };
   // What runs on keeps its marks.
   for (const MethodCode* code : LoadedCode(codeId)) {
+    if (isNew(*code)) continue;
     std::vector<int16_t>& moved = fMoved[code];
     if (moved.empty()) {
       for (int32_t line = 1; line <= std::ssize(code->lines) + 1; ++line)

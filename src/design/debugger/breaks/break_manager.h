@@ -2,6 +2,7 @@
 // margin of method editors.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <span>
@@ -35,8 +36,12 @@ class ABreakManager {
   // The same for code that is loaded, whose lines may have moved since.
   int32_t MarkOfLine(const MethodCode& code, int32_t line) const;
   int32_t StoredLine(const MethodCode& code, int32_t line) const;  // 0: it is gone
-  // Other text was saved: where each line has gone; 0: away.
-  void MoveBreakPoints(int16_t codeId, std::span<const int16_t> lines);
+  // Other text was saved: where each line has gone; 0: away. `isNew`: code that was loaded since.
+  void MoveBreakPoints(
+      int16_t codeId, std::span<const int16_t> lines,
+      const std::function<bool(const MethodCode&)>& isNew = [](const MethodCode&) {
+        return false;
+      });
 
   // Catches. Each has an id from when it is added.
   int32_t AddCatch(std::unique_ptr<ACatchDesc> added);               // null: answers 0

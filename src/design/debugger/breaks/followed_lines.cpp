@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "design/common/design_process.h"
 #include "design/debugger/breaks/break_manager.h"
 #include "lang/tokens/code_bytes.h"
 #include "platform/base/text_memory.h"
@@ -61,6 +62,10 @@ void NoteFollowedMethod(int16_t codeId) {
 
 void ForgetFollowedMethods() { SeenMethods().clear(); }
 
+void FollowWithoutDesign() {
+  if (GetDesignProcess() == 0) FollowChangedMethods();
+}
+
 void FollowChangedMethods() {
   static std::pair<uint32_t, uint32_t> seenChanges;
   const std::pair changes(gResourceChanges, BreakManager().Changes());
@@ -73,7 +78,16 @@ void FollowChangedMethods() {
     Lines now = LinesOf(method);
     const auto [seen, isNew] = SeenMethods().try_emplace(method, now);
     if (isNew || now.empty() || now == seen->second) continue;
-    BreakManager().MoveBreakPoints(method, LinesAfterChange(seen->second, now));
+    if (seen->second.empty()) {  // it couldn't be read yet
+      seen->second = std::move(now);
+      continue;
+    }
+    const auto isThis = [&](const MethodCode& code) {
+      return std::ranges::equal(code.lines, now, [](const OwnedHandle& line, const auto& bytes) {
+        return BytesOfHandle(line.get()) == bytes;
+      });
+    };
+    BreakManager().MoveBreakPoints(method, LinesAfterChange(seen->second, now), isThis);
     seen->second = std::move(now);
   }
 }

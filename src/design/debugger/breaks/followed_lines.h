@@ -9,8 +9,9 @@
 
 namespace zv {
 
-// At idle time of the process that editors belong to.
+// At idle time of the process that editors belong to: not while one of them saves.
 void FollowChangedMethods();
+void FollowWithoutDesign();  // the same for all others, who do it while that process doesn't run
 // Whoever has moved the break points himself, as editors do when they save, says so here.
 void NoteFollowedMethod(int16_t codeId);
 void ForgetFollowedMethods();  // the next database has others

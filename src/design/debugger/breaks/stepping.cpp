@@ -14,6 +14,7 @@
 #include "lang/tokens/method_line.h"
 #include "net/link/database_steps.h"
 #include "platform/base/fiber.h"
+#include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/access_tests.h"
@@ -199,6 +200,8 @@ void InstallStepping() {
   });
   AtDatabaseOpen(kReadDatabaseSettings, [] {
     BreakManager().Load();
+    FollowWithoutDesign();
+    RegisterResourceListener("CCZv"_4, [](uint32_t, int16_t, int16_t) { FollowWithoutDesign(); });
     return true;
   });
   AtDatabaseClose(kReleaseDebugger, [](bool) {

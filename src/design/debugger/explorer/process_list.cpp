@@ -11,6 +11,7 @@
 #include "platform/base/clock.h"
 #include "shell/session.h"
 #include "toolbox/core/indexed_strings.h"
+#include "users/access/access_tests.h"
 
 namespace zv {
 namespace {
@@ -25,10 +26,11 @@ std::string Text(int16_t list, int32_t item) {
 
 }  // namespace
 
-// The program's own processes go on: others wait for them.
+// The program's own processes go on: others wait for them. Rights may have changed since the window
+// opened.
 bool CanDoProcessAction(ProcessNumber process, ProcessAction action) {
   const TaskUser* user = GetTaskUser(process);
-  if (!user || process == gProcesses.Current()) return false;
+  if (!user || process == gProcesses.Current() || !IsCurrentUserDesignerOrAdmin()) return false;
   const bool isDesign = user->kind == kDesignProcess;
   const bool isListener = process == gWebListener.process;
   const bool isFirst = process == kApplicationProcessNumber;
