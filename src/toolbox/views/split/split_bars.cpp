@@ -62,7 +62,17 @@ VSplitArea::VSplitArea(VSplittedPane& pane, VPaneSplitter& splitter, Split split
   SetCursorID(CursorOf(split));
 }
 
-void VSplitArea::Draw(VPainter& painter) { DrawRaised(painter, fWidth, fHeight); }
+// Flat as the scroll bar that it belongs to, with a groove to take hold of.
+void VSplitArea::Draw(VPainter& painter) {
+  painter.DrawLabelBox(kPanelElement, kElementNormal, 0, 0, fWidth, fHeight, nullptr, nullptr);
+  const bool isFlat = fSplit == Split::kRows;
+  const int32_t length = (isFlat ? fWidth : fHeight) / 2, middle = kSplitThickness / 2;
+  const int32_t start = length / 2;
+  painter.SetFillPattern(kPatternSolid);
+  painter.SetFillColorIndex(kShadowEdgeRole);
+  isFlat ? painter.PaintRectCoords(start, middle - 1, length, 2)
+         : painter.PaintRectCoords(middle - 1, start, 2, length);
+}
 
 bool VSplitArea::HandleClick(VClic& click) {
   VFrame::ConvertPoint(*this, &fSplitter, click);
