@@ -14,7 +14,7 @@ namespace {
 int16_t CtNewOffscreenArea(ChartCall& call) {
   ChartArea* area = ChartArea::MakeHidden();
   area->BeginAs(ChartArea::GetDefault());
-  area->MakeCurrent();
+  ChartArea::SetCurrent(area);
   call.Answer(area->GetReference());
   return 0;
 }

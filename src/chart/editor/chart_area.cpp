@@ -100,7 +100,7 @@ ChartArea* ChartArea::Find(int32_t reference) {
 }
 
 ChartArea* ChartArea::GetCurrent() { return Find(*gCurrent); }
-void ChartArea::MakeCurrent() { *gCurrent = fReference; }
+void ChartArea::SetCurrent(const ChartArea* area) { *gCurrent = area ? area->GetReference() : 0; }
 
 ChartArea* ChartArea::MakeHidden() { return new ChartArea({}, {.kind = ChartAreaKind::kHidden}); }
 
@@ -208,7 +208,10 @@ void ChartArea::DoEditCommand(EditCommand command) {
     case kEditRedo: fDocument->GetSteps().Redo(); break;
     case kEditCut: CutSelection(*fDocument); break;
     case kEditCopy: CopySelection(*fDocument); break;
-    case kEditPaste: PasteOnPage(*fDocument); break;
+    case kEditPaste:
+      SetTool(kArrowTool);  // for what comes next: it is moved to its place
+      PasteOnPage(*fDocument);
+      break;
     case kEditClear: fDocument->DeleteSelection(); break;
     case kEditSelectAll: fDocument->SelectAll(); break;
   }

@@ -63,7 +63,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   static ChartArea* Find(int32_t reference);  // null: no such area is open
   // The one that the running process used last; null: none, or it is gone.
   static ChartArea* GetCurrent();
-  void MakeCurrent();
+  static void SetCurrent(const ChartArea* area);
   // Page -1 of methods, made when it is first asked for. New pages begin with what methods have set
   // of it.
   static ChartArea& GetDefault();

@@ -246,7 +246,7 @@ void ChartArea::DeactivateArea() {
 
 bool ChartArea::Press(VClic& click, const VPoint& onPage) {
   if (GetLargeWindow()) return OpenLargeWindow(*this), true;
-  MakeCurrent();
+  SetCurrent(this);
   const DocPoint point = ToDocument(onPage);
   fDocument->settings.lastClick = point;
   fPressedPart.reset();

@@ -27,6 +27,7 @@ constexpr int32_t kDefaultArea = -1;
 
 std::vector<ChartCommand> gCommands;  // by their numbers
 PerProcess<int16_t> gError;           // of the command before
+PerProcess<int32_t> gCalls;           // that are being served, one within the other
 
 // --- Areas ---
 
@@ -104,22 +105,29 @@ int16_t RunCommand(const ChartCommand& command, void** parameters, void* result)
   }
   ChartCall call(command.number, parameters, result, area);
   call.Answer(kNoAnswer);
+  if (command.worksOnArea) ChartArea::SetCurrent(area);
   if (command.worksOnArea && !area) return kNoSuchArea;
   if (command.firstAnswer > 0) call.ClearAnswers(command.firstAnswer);
-  if (!area) return command.run(call);
-  const ChartArea* before = ChartArea::GetCurrent();
-  const int32_t outer = before ? before->GetReference() : 0;
-  area->MakeCurrent();
-  area->GetDocument().GetSteps().EndSeries();
-  const int16_t error = command.run(call);
-  if (ChartArea* current = ChartArea::Find(outer)) current->MakeCurrent();
-  return error;
+  if (area) area->GetDocument().GetSteps().EndSeries();
+  return command.run(call);
 }
 
 void EndSession() {
   constexpr int16_t kMessages = 14510, kPageLeftOpen = 4;
   gChartMethods = {};
   if (ChartArea::CloseHidden()) StandardAlertMessage(GetIndexedString(kMessages, kPageLeftOpen));
+}
+
+void Serve(int32_t selector, void* params, void* result) {
+  if (selector == kAreaEvent) return ServeArea(*static_cast<ZvAreaBlock*>(params));
+  if (selector == kZvEnd) EndSession();
+  if (selector < kFirstCommand || selector > INT16_MAX) return;
+  const auto parameters = static_cast<void**>(params);
+  if (selector == kErrorCommand) return TellError(parameters, result);
+  const ChartCommand* command = FindChartCommand(static_cast<int16_t>(selector));
+  const int16_t error = command ? RunCommand(*command, parameters, result) : int16_t{0};
+  *gError = error;
+  if (error != 0) TellErrorMethod(error);
 }
 
 }  // namespace
@@ -134,16 +142,15 @@ const ChartCommand* FindChartCommand(int16_t number) {
   return found != gCommands.end() && found->number == number ? &*found : nullptr;
 }
 
+// A method that runs within an event or a command may work on other pages: what it was called from
+// goes on with its own.
 void ChartPluginMain(int32_t selector, void* params, intptr_t*, void* result) {
-  if (selector == kAreaEvent) return ServeArea(*static_cast<ZvAreaBlock*>(params));
-  if (selector == kZvEnd) EndSession();
-  if (selector < kFirstCommand || selector > INT16_MAX) return;
-  const auto parameters = static_cast<void**>(params);
-  if (selector == kErrorCommand) return TellError(parameters, result);
-  const ChartCommand* command = FindChartCommand(static_cast<int16_t>(selector));
-  const int16_t error = command ? RunCommand(*command, parameters, result) : int16_t{0};
-  *gError = error;
-  if (error != 0) TellErrorMethod(error);
+  const ChartArea* before = ChartArea::GetCurrent();
+  const int32_t outer = before ? before->GetReference() : 0;
+  const bool isInner = (*gCalls)++ > 0;
+  Serve(selector, params, result);
+  --*gCalls;
+  if (isInner) ChartArea::SetCurrent(ChartArea::Find(outer));
 }
 
 }  // namespace zv

@@ -106,7 +106,7 @@ bool PageCommands::DoCommand(int32_t command) {
   const auto state = GetPageCommandState(now, command);
   if (!state) return false;
   if (!state->isPossible) return true;
-  area->MakeCurrent();
+  ChartArea::SetCurrent(area);
   area->GetDocument().GetSteps().EndSeries();
   const bool isInSpace = now.chart && now.chart->IsInSpace();
   if (!CallMenuMethod(*area, NumberOfPageCommand(command, isInSpace))) Do(*area, command);

@@ -11,6 +11,7 @@
 #include "chart/printing/page_printer.h"
 #include "resources/charts/menus.h"
 #include "shell/common_commands.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -68,7 +69,6 @@ bool Publishes(const PageState& state) { return !state.page.GetPublications().em
 bool ShowsEditions(const PageState& state) {
   return state.isEditable && !NamesOfShownEditions(state.page).empty();
 }
-std::string AskForName(ChartDocument&) { return RunEditionNameDialog(); }
 std::string ChooseOwn(ChartDocument& page) { return RunEditionDialog(NamesOfEditions(page)); }
 std::string ChooseShown(ChartDocument& page) {
   return RunEditionDialog(NamesOfShownEditions(page));
@@ -78,6 +78,20 @@ void WithEdition(ChartArea& area) {
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
   const std::string name = kAsk(*page);
   const int16_t error = name.empty() ? int16_t{0} : kDo(*page, name);
+  if (error != 0) ShowPageError(error);
+}
+
+void Publish(ChartArea& area) {
+  constexpr int16_t kMessages = 14510, kReplaces = 11;
+  const std::shared_ptr<ChartDocument> page = area.ShareDocument();
+  const std::vector<int32_t> objects = page->GetSelection();
+  const std::string name = RunEditionNameDialog();
+  if (name.empty()) return;
+  int16_t error = PublishObjects(*page, name, objects);
+  if (error == kEditionExists) {
+    if (!AlertFormat(nullptr, kMessages, kReplaces, {})) return;
+    error = PublishObjects(*page, name, objects, TakenName::kReplaced);
+  }
   if (error != 0) ShowPageError(error);
 }
 
@@ -160,7 +174,7 @@ constexpr PageItem kItems[] = {
      [](const PageState& state) { return !state.page.settings.showsValues; }},
 
     {kInsertEditionCommand, IsEditable, ShowEdition},
-    {kPublishObjectsCommand, CanChangeSelection, WithEdition<AskForName, PublishSelection>},
+    {kPublishObjectsCommand, CanChangeSelection, Publish},
     {kRemoveEditionCommand, ShowsEditions, WithEdition<ChooseShown, RemoveEdition>},
     {kStopPublishingCommand, Publishes, WithEdition<ChooseOwn, StopPublishing>},
     {kAddToEditionCommand,

@@ -25,6 +25,15 @@ TEST_F(ChartCommandsTest, EachLineHasARoutine) {
       << "stored methods count commands";
 }
 
+// So the error method is told which page it was.
+TEST_F(ChartCommandsTest, MakeTheirPageTheCurrentOne) {
+  ChartArea::SetCurrent(ChartArea::MakeHidden());
+  Run("a:=Count chart objects(page;-1)");
+  EXPECT_EQ(ChartArea::GetCurrent(), area);
+  Run("a:=Count chart objects(none;-1)");
+  EXPECT_EQ(ChartArea::GetCurrent(), nullptr);
+}
+
 // Each command once at least, and what it has done is read back.
 TEST_F(ChartCommandsTest, DoWhatTheySay) {
   Set("aFields", RealArray({4, 7}));

@@ -1,6 +1,7 @@
 // Parts of pages that others show, as pictures and as charts.
 #include "chart/editor/files/editions.h"
 
+#include "chart/document/storage/page_picture.h"
 #include "data/assets/server_files.h"
 #include "platform/base/memory.h"
 #include "tests/chart/commands/commands_fixture.h"
@@ -34,7 +35,7 @@ class EditionsTest : public ChartCommandsTest {
 TEST_F(EditionsTest, ShowValuesAsAChartThatFollows) {
   Page().SelectAll();
   ASSERT_TRUE(Page().GroupSelection());
-  ASSERT_EQ(PublishSelection(Page(), "Sales"), 0);
+  ASSERT_EQ(PublishObjects(Page(), "Sales", Page().GetSelection()), 0);
   EXPECT_EQ(InsertEdition(*other, "Nobody's"), 5);
   ASSERT_EQ(InsertEdition(*other, "Sales", ShownEdition::kChart), 0);
   ASSERT_EQ(InsertEdition(*other, "Sales"), 0);
@@ -81,6 +82,44 @@ TEST_F(EditionsTest, GiveTheirNamesBackWhenTheyAreStopped) {
       << "it would take the place of what the page shows";
   EXPECT_EQ(PublishObjects(Page(), "Box", {box}), 0);
   EXPECT_EQ(InsertEdition(*other, "Box"), 0);
+}
+
+// The page that has published the name may be gone.
+TEST_F(EditionsTest, ReplaceOthersWhenTheUserWantsIt) {
+  const int32_t chart = Page().GetObjects()[0]->id, box = Page().GetLastId();
+  ASSERT_EQ(PublishObjects(Page(), "Best", {box}), 0);
+  ASSERT_EQ(InsertEdition(*other, "Best"), 0);
+  EXPECT_EQ(PublishObjects(Page(), "Best", {chart}), kEditionExists);
+  ASSERT_EQ(PublishObjects(Page(), "Best", {chart}, TakenName::kReplaced), 0);
+  ASSERT_EQ(Page().GetPublications().size(), 1u);
+  EXPECT_EQ(Page().GetPublications()[0].objects, std::vector<int32_t>{chart});
+  const ChartObjectRef before = other->GetObjects()[0];
+  RefreshEditions(*other);
+  EXPECT_NE(other->GetObjects()[0], before);
+}
+
+TEST_F(EditionsTest, HaveTheirObjectsInTheOrderOfThePage) {
+  const int32_t chart = Page().GetObjects()[0]->id;
+  Page().SelectAll();
+  ASSERT_EQ(PublishObjects(Page(), "Both", Page().GetSelection()), 0);
+  Page().Select({chart});
+  ASSERT_TRUE(Page().MoveInStack(StackMove::kToFront));
+  ASSERT_EQ(WriteEditions(Page()), 0);
+  const ServerReply stored = ReadServerFile({"Both", "PICT"_4, "ZvEd"_4});
+  const ChartObjectList objects = ObjectsOfPicture(stored.Bytes());
+  ASSERT_EQ(objects.size(), 2u);
+  EXPECT_TRUE(objects[1]->GetChart());
+}
+
+TEST_F(EditionsTest, StandBesideWhatTheyShowOnTheirOwnPage) {
+  Run("box:=New chart rectangle(page;10;10;60;40;0)");  // where the user sees it
+  const int32_t box = Page().GetLastId();
+  Page().Select({box});
+  ASSERT_EQ(PublishObjects(Page(), "Box", {box}), 0);
+  ASSERT_EQ(InsertEdition(Page(), "Box"), 0);
+  const DocRect shown = Page().GetSingleSelection()->bounds, original = Page().Find(box)->bounds;
+  EXPECT_GT(shown.left, original.left + 5 * kUnitsPerPixel);
+  EXPECT_LT(shown.top, original.top - 5 * kUnitsPerPixel);
 }
 
 TEST_F(EditionsTest, TellWhichOneIsRefused) {

@@ -1,5 +1,6 @@
 // What is done to the selection of a page.
 #include <algorithm>
+#include <cstdlib>
 
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/object_geometry.h"
@@ -61,9 +62,10 @@ DocPoint ChartDocument::PlaceForNew(const DocRect& bounds) const {
   DocPoint place{AddUnits(bounds.top, int64_t{anchor.v} - middle.v),
                  AddUnits(bounds.left, int64_t{anchor.h} - middle.h)};
   if (settings.snapsToGrid) place = SnapToGrid(place);
-  const bool hidesSelection =
-      !selected.empty() && around.Width() == bounds.Width() && around.Height() == bounds.Height();
   constexpr int32_t kLeastStep = 10 * kUnitsPerPixel;
+  const auto areAlike = [](int64_t a, int64_t b) { return std::abs(a - b) < kLeastStep; };
+  const bool hidesSelection = !selected.empty() && areAlike(around.Width(), bounds.Width()) &&
+                              areAlike(around.Height(), bounds.Height());
   const int32_t step = hidesSelection ? std::max(settings.gridStep, kLeastStep) : 0;
   return {AddUnits(place.v, -step), AddUnits(place.h, step)};
 }

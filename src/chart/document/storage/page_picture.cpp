@@ -52,8 +52,10 @@ std::optional<Directory> FindDirectory(std::string_view data) {
   return {};
 }
 
-// `document`: writes its settings, too.
-void AppendBlock(const ChartObjectList& objects, const ChartDocument* document, Handle picture) {
+// `document`: writes its settings, too. None: there is no memory for it.
+OwnedHandle WithBlock(const ChartObjectList& objects, const ChartDocument* document,
+                      OwnedHandle picture) {
+  if (!picture) return nullptr;
   ByteWriter parts;
   std::array<Part, 3> places;
   const auto add = [&](Part& place, const auto& write) {
@@ -77,9 +79,11 @@ void AppendBlock(const ChartObjectList& objects, const ChartDocument* document, 
   }
   block.Zeros(kDirectorySize - block.Size());
   block.Bytes(parts.View());
-  const Size before = GetHandleSize(picture);
-  SetHandleSize(picture, before + static_cast<Size>(block.Size()));
-  if (GetHandleSize(picture) > before) std::ranges::copy(block.View(), *picture + before);
+  const Size before = GetHandleSize(picture.get());
+  SetHandleSize(picture.get(), before + static_cast<Size>(block.Size()));
+  if (GetHandleSize(picture.get()) == before) return nullptr;
+  std::ranges::copy(block.View(), *picture + before);
+  return picture;
 }
 
 }  // namespace
@@ -106,9 +110,7 @@ OwnedHandle DrawPagePicture(const ChartObjectList& objects, bool showsValues) {
 }
 
 OwnedHandle MakeObjectsPicture(const ChartObjectList& objects) {
-  OwnedHandle picture = DrawPagePicture(objects);
-  if (picture) AppendBlock(objects, nullptr, picture.get());
-  return picture;
+  return WithBlock(objects, nullptr, DrawPagePicture(objects));
 }
 
 OwnedHandle MakePagePicture(const ChartDocument& document) {
@@ -117,9 +119,8 @@ OwnedHandle MakePagePicture(const ChartDocument& document) {
   const ChartObjectList none;
   OwnedHandle picture =
       DrawPagePicture(settings.storing == kPageAlone ? none : objects, settings.showsValues);
-  if (picture)
-    AppendBlock(settings.storing == kPictureAlone ? none : objects, &document, picture.get());
-  return picture;
+  return WithBlock(settings.storing == kPictureAlone ? none : objects, &document,
+                   std::move(picture));
 }
 
 PictureContents ReadPicture(std::string_view picture) {

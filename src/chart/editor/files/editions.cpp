@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <string_view>
+#include <unordered_set>
 
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/object_geometry.h"
@@ -23,7 +24,6 @@ enum EditionError : int16_t {
   kNothingSelected = 15,
   kNoChartInIt = 21,
   kShowsItself = 22,
-  kExists = 37,
   kNoName = 38,
 };
 
@@ -56,10 +56,19 @@ bool IsTaken(const std::string& name, uint32_t kind) {
   return reply.Error() != 0 || !reply.Bytes().empty();
 }
 
-int16_t Write(const ChartDocument& document, const ChartPublication& edition) {
+// In the order in which they lie on the page.
+ChartObjectList ObjectsOf(const ChartDocument& document, const ChartPublication& edition) {
+  const std::unordered_set<int32_t> published(edition.objects.begin(), edition.objects.end());
   ChartObjectList objects;
-  for (const int32_t id : edition.objects)
-    if (ChartObjectRef object = document.Find(id)) objects.push_back(std::move(object));
+  ForEachObject(document.GetObjects(), [&](const ChartObject& object) {
+    if (published.contains(object.id)) objects.push_back(document.Find(object.id));
+    return true;
+  });
+  return objects;
+}
+
+int16_t Write(const ChartDocument& document, const ChartPublication& edition) {
+  const ChartObjectList objects = ObjectsOf(document, edition);
   if (objects.empty()) return kNothingSelected;
   const OwnedHandle picture = MakeObjectsPicture(objects);
   if (!picture) return kMemoryFull;
@@ -179,17 +188,19 @@ const ChartPublication* FindEdition(const ChartDocument& document, const std::st
 }  // namespace
 
 int16_t PublishObjects(ChartDocument& document, const std::string& name,
-                       const std::vector<int32_t>& ids) {
+                       const std::vector<int32_t>& ids, TakenName taken) {
   if (name.empty()) return kNoName;
   if (ids.empty()) return kNothingSelected;
-  for (const uint32_t kind : {kPictureEdition, kTableEdition})
-    if (IsTaken(name, kind)) return kExists;
+  const bool isTaken = taken == TakenName::kRefused && IsTaken(name, kPictureEdition);
+  if (isTaken || IsTaken(name, kTableEdition)) return kEditionExists;
   const std::vector<std::string> shown = NamesOfShownEditions(document);
   if (std::ranges::count(shown, name) > 0) return kShowsItself;
   const ChartPublication edition{kPictureEdition, name, ids};
   if (const int16_t error = Write(document, edition)) return error;
   document.stoppedEditions.erase(name);
-  ChartChange(document, ChartUndoKind::kLooks).EditPublications().push_back(edition);
+  ChartChange change(document, ChartUndoKind::kLooks);
+  std::erase_if(change.EditPublications(), [&](const auto& one) { return one.name == name; });
+  change.EditPublications().push_back(edition);
   return 0;
 }
 

@@ -11,13 +11,14 @@
 namespace zv {
 
 // All answer 0 or the number of an error in 'STR#' 14521.
+constexpr int16_t kEditionExists = 37;
+// Whoever shows an edition that is replaced follows the new one: the page that has published it may
+// be gone.
+enum class TakenName : bool { kRefused, kReplaced };
 int16_t PublishObjects(ChartDocument& document, const std::string& name,
-                       const std::vector<int32_t>& ids);
+                       const std::vector<int32_t>& ids, TakenName taken = TakenName::kRefused);
 int16_t AddToEdition(ChartDocument& document, const std::string& name,
                      const std::vector<int32_t>& ids);
-inline int16_t PublishSelection(ChartDocument& document, const std::string& name) {
-  return PublishObjects(document, name, document.GetSelection());
-}
 inline int16_t AddSelectionToEdition(ChartDocument& document, const std::string& name) {
   return AddToEdition(document, name, document.GetSelection());
 }

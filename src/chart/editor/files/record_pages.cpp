@@ -1,6 +1,7 @@
 #include "chart/editor/files/record_pages.h"
 
 #include <algorithm>
+#include <array>
 #include <set>
 #include <utility>
 
@@ -89,7 +90,9 @@ void LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field) {
 
 int16_t StorePageInRecord(ChartDocument& document, int16_t table, int16_t field) {
   if (!GetTable(table) || !IsRecordWritable(table)) return 0;
-  const int16_t error = StorePictureInRecord(MakePagePicture(document), table, field);
+  OwnedHandle picture = MakePagePicture(document);
+  if (!picture) return kMemoryFull;
+  const int16_t error = StorePictureInRecord(std::move(picture), table, field);
   if (error == 0) document.MarkSaved();
   return error;
 }
@@ -207,19 +210,30 @@ void KeepPageOfRecord(ChartArea& area) {
 namespace {
 
 // Where the documents of methods are that have no folder in their names.
-std::optional<ChosenDocument> OwnFileOfArea(PView area) {
-  return SelectDocumentToOpen({.path = FileOfArea(area).name, .setDocument = false});
+std::optional<ChosenDocument> FindOwnFile(const PStr<255>& name) {
+  return SelectDocumentToOpen({.path = name, .setDocument = false});
+}
+
+// As pages are saved, and as authors may have named them.
+std::array<ServerFile, 2> FilesOfArea(PView area) {
+  const ServerFile file = FileOfArea(area);
+  ServerFile plain = file;
+  plain.name = file.name.View().substr(0, file.name.View().rfind('.'));
+  return {file, plain};
 }
 
 bool LoadFromServer(ChartDocument& document, PView area) {
-  const ServerFile file = FileOfArea(area);
-  if (!ServerFileExists(file)) return false;
-  const ServerReply reply = ReadServerFile(file);
-  return reply.Error() == 0 && LoadPage(reply.Bytes(), document) == 0;
+  return std::ranges::any_of(FilesOfArea(area), [&](const ServerFile& file) {
+    if (!ServerFileExists(file)) return false;
+    const ServerReply reply = ReadServerFile(file);
+    return reply.Error() == 0 && LoadPage(reply.Bytes(), document) == 0;
+  });
 }
 bool LoadFromDisk(ChartDocument& document, PView area) {
-  const auto file = OwnFileOfArea(area);
-  return file && IsPageFile(*file) && ReadPageFile(document, *file) == 0;
+  return std::ranges::any_of(FilesOfArea(area), [&](const ServerFile& named) {
+    const auto file = FindOwnFile(named.name);
+    return file && IsPageFile(*file) && ReadPageFile(document, *file) == 0;
+  });
 }
 
 }  // namespace
@@ -239,7 +253,7 @@ void SaveAreaPage(ChartArea& area) {
   constexpr int16_t kMessages = 14510, kReplaces = 3;
   const int32_t reference = area.GetReference();
   const ServerFile file = FileOfArea(area.GetAreaName());
-  const auto own = area.usesServerFiles[0] ? std::nullopt : OwnFileOfArea(area.GetAreaName());
+  const auto own = area.usesServerFiles[0] ? std::nullopt : FindOwnFile(file.name);
   area.EndText();
   const bool exists = own ? IsPageFile(*own) : ServerFileExists(file);
   if (exists && !AlertFormat(area.GetWindowRef(), kMessages, kReplaces, {})) return;
