@@ -149,6 +149,7 @@ bool StartDatabase() {
     return false;
   }
   ApplyDatabaseSettings();
+  FollowAccessList();
   return RunSteps(
       {kTellOpened, kReadDatabaseSettings, kStartWebServer, kDropPrivileges, kShowDatabase});
 }

@@ -6,6 +6,7 @@
 #include "net/protocol/access_list.h"
 #include "platform/base/bytes.h"
 #include "platform/base/text_memory.h"
+#include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
@@ -91,6 +92,13 @@ void ApplyDatabaseSettings() {
   ApplyAccessList();
   ApplyPublication();
   if (ReadPrefLong("creg"_4, kStructureSetting, 0) != 0) StartRegisteredClient();
+}
+
+void FollowAccessList() {
+  RegisterResourceListener(kAccessListType, [](uint32_t, int16_t, int16_t) {
+    gDatabaseSettings.accessList = StoredAccessList();
+    ApplyAccessList();
+  });
 }
 
 }  // namespace zv

@@ -9,6 +9,7 @@
 #include "net/link/database_open.h"
 #include "net/link/database_parameters.h"
 #include "net/link/database_steps.h"
+#include "net/link/forgotten_session.h"
 #include "net/link/language_host.h"
 #include "net/link/link_host.h"
 #include "net/link/registered_client.h"
@@ -26,8 +27,9 @@ namespace zv {
 namespace {
 
 constexpr char kQuitButton[] = "bquit", kRetryButton[] = "bretry", kGoOnButton[] = "bok",
-               kCopyButton[] = "bcopy", kNews[] = "mess1";
-constexpr int16_t kTexts = 305, kIsCopied = 21, kNoAnswer = 22, kCopyFirst = 24, kDropText = 31;
+               kCopyButton[] = "bcopy", kNews[] = "mess1", kState[] = "mess2";
+constexpr int16_t kTexts = 305, kIsCopied = 21, kNoAnswer = 22, kCopyFirst = 24, kDropText = 31,
+                  kIsGone = 33, kIsBack = 34;
 
 ProcessLock gAlert;  // one on the screen at a time
 
@@ -50,12 +52,21 @@ enum class Answer {
   kIsConnected,  // with all sessions
 };
 
-Answer AskOnce(int32_t error, bool isGone, UnsavedText& unsaved) {
+// What failed. A server that is back may have forgotten the session.
+struct Failure {
+  int32_t error;
+  bool isServerBack = false;
+
+  bool IsSessionGone() const { return error == kZvNetNoSession || error == kZvNetConnectionLost; }
+};
+
+Answer AskOnce(const Failure& failure, UnsavedText& unsaved) {
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("alertrequest", nullptr);
   if (!dialog) return Answer::kGoOn;
-  dialog->SetText("mess0", std::to_string(error));
-  dialog->Enable(kGoOnButton, !isGone);
-  dialog->Show(kRetryButton, isGone);
+  dialog->SetText("mess0", std::to_string(failure.error));
+  dialog->SetText(kState, GetIndexedString(kTexts, failure.isServerBack ? kIsBack : kIsGone));
+  dialog->Enable(kGoOnButton, !failure.IsSessionGone());
+  dialog->Show(kRetryButton, failure.IsSessionGone());
   dialog->Show(kCopyButton, !unsaved.text.empty());
   if (!unsaved.isCopied) dialog->SetText(kNews, GetIndexedString(kTexts, kCopyFirst));
   PStr<31> hit;
@@ -76,14 +87,14 @@ Answer AskOnce(int32_t error, bool isGone, UnsavedText& unsaved) {
 }
 
 // Quit and Escape lead out, but with the process goes what the user has typed.
-Answer AskHowToGoOn(int32_t error) {
+Answer AskHowToGoOn(const Failure& failure) {
   constexpr int kMostTimes = 100;  // where no dialog can be shown, each counts as cancelled
-  const bool isGone = error == kZvNetNoSession || error == kZvNetConnectionLost;
   UnsavedText unsaved;
   Answer answer = Answer::kGoOn;
   for (int times = 0; times < kMostTimes; ++times) {
-    answer = AskOnce(error, isGone, unsaved);
-    const bool leaves = answer == Answer::kQuit || (answer == Answer::kGoOn && isGone);
+    answer = AskOnce(failure, unsaved);
+    const bool leaves =
+        answer == Answer::kQuit || (answer == Answer::kGoOn && failure.IsSessionGone());
     const bool dropsText = leaves && !unsaved.isCopied;
     if (!dropsText || gProcesses.MustStop() || AlertDanger(nullptr, kTexts, kDropText, {})) break;
   }
@@ -97,18 +108,18 @@ void GiveUpProcess(int32_t error) {
   ErrorReportedFlag() = StopFlag() = true;
 }
 
-void ShowAlert(int32_t error) {
+void ShowAlert(const Failure& failure) {
   LinkState& process = gLinkHost.Current();
   process.alertShowing = true;
   gProcesses.SetExclusive(true);
-  const Answer answer = AskHowToGoOn(error);
+  const Answer answer = AskHowToGoOn(failure);
   gProcesses.SetExclusive(false);
   if (answer == Answer::kReopen) gLinkHost.ReopenDatabase();
   if (answer == Answer::kReopen || answer == Answer::kQuit) gLinkHost.QuitWithoutServer();
   if (answer == Answer::kIsConnected)
     gLanguageHost.PostNotification("A reconnection occured.", false);
   else
-    GiveUpProcess(error);
+    GiveUpProcess(failure.error);
   process.alertShowing = false;
 }
 
@@ -125,21 +136,24 @@ std::shared_ptr<ServerConnection> ConnectionOf(ProcessNumber process) {
   return used;
 }
 
-}  // namespace
-
-void ReportRequestError(int32_t error) {
+void Report(const Failure& failure) {
   const LinkState& process = gLinkHost.Current();
-  if (error == kZvNetReconnected || !process.alertsAllowed || process.alertShowing) return;
+  if (failure.error == kZvNetReconnected || !process.alertsAllowed || process.alertShowing) return;
   if (gProcesses.MustStop() || gLinkHost.IsShuttingDown()) return;
   // Who finds another alert on the screen waits for its end: the user has answered for all.
   const bool isFirst = gAlert.Owner() == ProcessLock::kFree;
   gLinkHost.AdjustProcessNesting(0, false);
   if (gAlert.Take()) {
-    if (isFirst) ShowAlert(error);
+    if (isFirst) ShowAlert(failure);
     gAlert.Give();
   }
   gLinkHost.AdjustProcessNesting(0, true);
 }
+
+}  // namespace
+
+void ReportRequestError(int32_t error) { Report({error}); }
+void ReportForgottenSession() { Report({.error = kZvNetConnectionLost, .isServerBack = true}); }
 
 uint32_t TicksWithoutAnswer(ProcessNumber process) {
   const std::shared_ptr<ServerConnection> used = ConnectionOf(process);

@@ -4,6 +4,7 @@
 
 #include "net/components/network_call.h"
 #include "net/link/connection_hold.h"
+#include "net/link/forgotten_session.h"
 #include "net/link/link_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/request_link.h"
@@ -30,8 +31,12 @@ PatientLink::PatientLink() : fMayAlert(std::exchange(gLinkHost.Current().alertsA
 PatientLink::~PatientLink() {
   gLinkHost.Current().alertsAllowed = fMayAlert;
   if (!fWasLost && !IsLost()) return;
-  if (!IsLost()) ConnectionOwner().connection->GiveUp();  // it knows nothing of the session
-  ReportRequestError(kZvNetConnectionLost);
+  if (IsLost()) {
+    ReportRequestError(kZvNetConnectionLost);
+  } else {
+    ConnectionOwner().connection->GiveUp();
+    ReportForgottenSession();
+  }
 }
 
 bool PatientLink::HasServer() {

@@ -105,12 +105,15 @@ class PreferencesDialog final : public ADialZv {
     return 1;
   }
 
-  // Which tables the database has: another one has others.
+  // Which tables the database has, and their names: another one has others.
   static std::string ReadTables() {
-    const EditLock lock("PRZv"_4, 0);
-    const std::string_view stored =
-        lock.Resource() ? BytesOfHandle(lock.Resource()) : std::string_view();
-    return std::string(stored.substr(std::min(sizeof(StructurePrefs), stored.size())));
+    const EditLock tables("PRZv"_4, 0), names("WNZv"_4, 0);
+    const auto bytesOf = [](const EditLock& lock) {
+      return lock.Resource() ? BytesOfHandle(lock.Resource()) : std::string_view();
+    };
+    const std::string_view entries = bytesOf(tables);
+    return std::string(entries.substr(std::min(sizeof(StructurePrefs), entries.size()))) +
+           std::string(bytesOf(names));
   }
 
   // All that was entered stays, until the server is back or the user gives up.

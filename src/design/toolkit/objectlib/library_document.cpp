@@ -190,6 +190,21 @@ OwnedHandle CObjectLibDoc::DrawPreview(const LibraryObject& object) const {
 
 // --- Changing ---
 
+// Our lock keeps off this program alone. True: it is another document now, which can be read.
+bool CObjectLibDoc::FollowDocument() {
+  std::optional<std::string> now = ReadDocument(PathOf(fDocument));
+  if (!IsWritable() || !now || *now == fBytes) return false;
+  std::string before = fBytes;
+  if (OpenCopy(std::move(*now)) != 0) {
+    std::ignore = OpenCopy(std::move(before));
+    return false;
+  }
+  fSteps.Clear();
+  close(fLock);
+  fLock = HoldDocument(fDocument);
+  return true;
+}
+
 // Holds the document as it was, or will be again.
 class CObjectLibDoc::Step final : public UndoStep {
  public:
@@ -210,11 +225,13 @@ class CObjectLibDoc::Step final : public UndoStep {
 };
 
 OSErr CObjectLibDoc::Undo() {
+  if (FollowDocument()) return kErrBusy;
   fStepError = 0;
   fSteps.Undo();
   return fStepError;
 }
 OSErr CObjectLibDoc::Redo() {
+  if (FollowDocument()) return kErrBusy;
   fStepError = 0;
   fSteps.Redo();
   return fStepError;
@@ -338,11 +355,13 @@ OSErr CObjectLibDoc::AddForm(const ObjectParcel& parcel) {
 }
 
 OSErr CObjectLibDoc::Add(const ObjectParcel& parcel) {
+  FollowDocument();
   return Store(kAddStep, [&] { return AddForm(parcel); });
 }
 
 // What no other object names any more goes, too.
 OSErr CObjectLibDoc::Remove(int16_t id) {
+  if (FollowDocument()) return kErrBusy;
   const auto removed = std::ranges::find(fObjects, id, &LibraryObject::id);
   if (removed == fObjects.end()) return kPseudoResNotFound;
   return Store(kDeleteStep, [&] {
@@ -383,6 +402,7 @@ void CObjectLibDoc::ForgetUnused(const std::vector<ObjectReference>& candidates)
 }
 
 OSErr CObjectLibDoc::Rename(int16_t id, PView name) {
+  if (FollowDocument()) return kErrBusy;
   return Store(kRenameStep, [&] {
     return ChangeEntries([&](std::vector<FormRecord>& entries) {
       for (FormRecord& entry : entries)

@@ -49,7 +49,8 @@ class CObjectLibDoc {
   OwnedHandle DrawPreview(const LibraryObject& object) const;  // 'PICT' data; null: nothing shows
 
   // Each answers 0 or an error, and then the document is as before. A new object is the last one.
-  // All of them can be taken back.
+  // All of them can be taken back. When somebody else has put another document in its place, that
+  // one's objects are here afterwards, and only Add doesn't fail.
   [[nodiscard]] OSErr Add(const ObjectParcel& parcel);
   [[nodiscard]] OSErr Remove(int16_t id);
   [[nodiscard]] OSErr Rename(int16_t id, PView name);
@@ -66,6 +67,7 @@ class CObjectLibDoc {
   [[nodiscard]] OSErr OpenCopy(std::string bytes);
   [[nodiscard]] OSErr Replace(std::string bytes);
   void CloseCopy();
+  bool FollowDocument();
   void ReadObjects();
   void ReadForm(const FormRecord& entry);
   [[nodiscard]] OSErr AddForm(const ObjectParcel& parcel);

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace zv {
+
+// As ReportRequestError, for a server that answers again, but knows nothing of the session any
+// more.
+void ReportForgottenSession();
+
+}  // namespace zv
