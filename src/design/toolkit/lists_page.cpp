@@ -110,6 +110,16 @@ class ListsPage final : public NamedObjectsPage {
     NamedObjectsPage::Follow();
   }
 
+  ShowAgain TakeUnsaved() override {
+    HListCommitEditing(fItems);
+    ChoiceList list = fList;
+    list.items = ReadItems(fItems.items.first);
+    if (fShown == 0 || AreListsSame(list, fStored)) return NamedObjectsPage::TakeUnsaved();
+    return [id = fShown, before = fStored, list = std::move(list)](ToolKitWindow& page) {
+      static_cast<ListsPage&>(page).ChangeAgain(id, before, list);
+    };
+  }
+
  private:
   std::vector<PageObject> ListObjects() override { return ListTableObjects(kChoiceListTable); }
 
@@ -217,6 +227,18 @@ class ListsPage final : public NamedObjectsPage {
     if (!change.Finish(change.Write(kListType, id, BytesOfList(merged)))) return false;
     fStored = fList;
     return true;
+  }
+
+  // What others have stored meanwhile stays, as with every change.
+  void ChangeAgain(int32_t id, const ChoiceList& before, const ChoiceList& now) {
+    SelectObject(id);
+    if (fShown != id || AreListsSame(now, fStored)) return;  // it is gone, or was stored
+    fStored = before;
+    fList = now;
+    HListClear(fItems);
+    ShowItems(fItems, now.items, nullptr);
+    ShowRows();
+    std::ignore = StoreItems();
   }
 
   // Nothing was typed into it, or the user has given it up.

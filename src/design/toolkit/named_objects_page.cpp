@@ -160,17 +160,43 @@ bool NamedObjectsPage::GiveUpTyping() {
   return true;
 }
 
-std::string NamedObjectsPage::GetUnsavedText() {
-  std::string texts;
+std::vector<NamedObjectsPage::TypedText> NamedObjectsPage::UnsavedTexts() {
+  std::vector<TypedText> texts;
   if (!Context().form) return texts;
   const PStr<31> edited = Context().form->GetEditedVariable();
   for (const auto& [variable, shown] : fShownTexts) {
     const std::string now = DialogNameEquals(edited, variable)
                                 ? std::string(Context().form->GetEditedText())
                                 : std::string(GetDialogTextVariable(Context(), variable).View());
-    if (now != shown) texts += now + "\r";
+    if (now != shown) texts.push_back({variable, now});
   }
   return texts;
+}
+
+std::string NamedObjectsPage::GetUnsavedText() {
+  std::string texts;
+  for (const TypedText& typed : UnsavedTexts()) texts += typed.text + "\r";
+  return texts;
+}
+
+ToolKitWindow::ShowAgain NamedObjectsPage::TakeUnsaved() {
+  std::vector<TypedText> texts = UnsavedTexts();
+  if (texts.empty()) return {};
+  return [id = fSelected, texts = std::move(texts)](ToolKitWindow& page) {
+    static_cast<NamedObjectsPage&>(page).TypeAgain(id, texts);
+  };
+}
+
+// As if the user did it. What he leaves is stored, and Escape gives up the last one.
+void NamedObjectsPage::TypeAgain(int32_t id, const std::vector<TypedText>& texts) {
+  SelectObject(id);
+  if (fSelected != id) return;  // it is gone
+  for (const TypedText& typed : texts) {
+    GotoDialogObject(Context(), typed.variable);
+    SetDialogTextSelection(Context(), 0, INT16_MAX);
+    Context().form->InsertText(typed.text);
+  }
+  ShowReason(TextOfToolKit(kWasNotStoredText));
 }
 
 bool NamedObjectsPage::Take(PView variable) {

@@ -38,6 +38,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   bool FinishTyping() override;
   bool GiveUpTyping() override;
   std::string GetUnsavedText() override;
+  ShowAgain TakeUnsaved() override;
   void SelectObject(int32_t id) override;
   void Follow() override;
 
@@ -92,6 +93,11 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   std::string FaultOfName(PView name, int32_t id) const;  // empty: it can be taken
   PStr<80> FreeName(std::string_view beginning) const;
   bool Take(PView variable);
+  struct TypedText {
+    std::string variable, text;
+  };
+  std::vector<TypedText> UnsavedTexts();
+  void TypeAgain(int32_t id, const std::vector<TypedText>& texts);
   bool TakeName();
   void ShowSelection();
   void SelectRow(int32_t id);
@@ -127,6 +133,7 @@ enum ToolKitText : int16_t {
   kNameTooLongText = 22,
   kNoneText = 35,
   kNewItemText = 54,
+  kWasNotStoredText = 66,
 };
 std::string TextOfToolKit(int16_t item);
 

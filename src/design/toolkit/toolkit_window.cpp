@@ -11,6 +11,7 @@
 #include "design/toolkit/pictures/picture_editor_dialog.h"
 #include "design/toolkit/style_kit.h"
 #include "design/toolkit/toolkit_pages.h"
+#include "design/toolkit/unsaved_pages.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/database_steps.h"
@@ -52,8 +53,16 @@ bool IsEscape(const EventRecord* event) {
 
 std::string ButtonOf(int16_t page) { return "bat_bEditor" + std::to_string(page); }
 
+// A process that ends in the middle of an event, as when the server is lost, closes the windows and
+// leaves their objects behind.
+void ForgetClosedWindows() {
+  for (ToolKitWindow** window : {&gOpenPage, &gListEditor})
+    if (*window && !(*window)->GetWindow()) *window = nullptr;
+}
+
 // True: the page is open elsewhere, which the user is told.
 bool IsOpenElsewhere() {
+  ForgetClosedWindows();
   constexpr int16_t kTexts = 351, kOpenElsewhere = 34;
   const bool isElsewhere = gOpenPage && gOwner != gProcesses.Current();
   if (isElsewhere) Alert(GetIndexedString(kTexts, kOpenElsewhere));
@@ -185,6 +194,7 @@ void OpenToolKitDialog(int16_t page) {
 }
 
 void OpenChoiceListEditor(int16_t list) {
+  ForgetClosedWindows();
   if (!gListEditor) {
     std::unique_ptr<ToolKitWindow> window = MakeListEditor();
     if (!window->OpenAsDocument()) return;
@@ -193,6 +203,11 @@ void OpenChoiceListEditor(int16_t list) {
   }
   SelectWindowEntry(gListEditor->GetWindow());
   if (list > 0) gListEditor->SelectObject(list);
+}
+
+ToolKitWindow* FindToolKitWindow(int16_t page) {
+  if (page == kListEditor) return gListEditor;
+  return gOpenPage && gOpenPage->page == page ? gOpenPage : nullptr;
 }
 
 namespace {
@@ -232,6 +247,7 @@ void InstallToolKit() {
   for (const auto& [page, make] : kBuilt) gMakers[static_cast<size_t>(page)] = make;
   InstallObjectLibraries();
   InstallPictureServices();
+  InstallUnsavedPages();
   AtDatabaseOpen(kReadDatabaseSettings, [] {
     TakeStyleKit();
     return true;

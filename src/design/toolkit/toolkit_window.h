@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -42,6 +43,9 @@ class ToolKitWindow : public ADialZv {
   virtual bool GiveUpTyping() { return false; }
   // What was typed and isn't stored yet.
   virtual std::string GetUnsavedText() { return {}; }
+  // When the page has to go before it can store what was done: shows that again on such a page.
+  using ShowAgain = std::function<void(ToolKitWindow&)>;
+  virtual ShowAgain TakeUnsaved() { return {}; }  // null: there is nothing
   // What the page has of the Edit menu, such as a drawing's own steps.
   virtual std::optional<CommandState> GetCommandState(int32_t /*command*/) { return {}; }
   virtual bool DoPageCommand(int32_t /*command*/) { return false; }
@@ -80,6 +84,8 @@ int16_t OpenToolKitPage(int16_t page, int16_t selected = 0);
 void OpenToolKitDialog(int16_t page);
 // Choice lists in a window of their own, beside any page. 0: none in particular.
 void OpenChoiceListEditor(int16_t list);
+
+ToolKitWindow* FindToolKitWindow(int16_t page);  // null: it isn't open
 
 // What opens in its place while the option and command keys are held.
 struct ToolKitHost {

@@ -102,6 +102,15 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
 
   bool FinishTyping() override { return LeaveDrawing() && NamedObjectsPage::FinishTyping(); }
 
+  ShowAgain TakeUnsaved() override {
+    if (!HasDrawn()) return NamedObjectsPage::TakeUnsaved();
+    if (Editor()) Editor()->SetPicture(nullptr);
+    const auto drawn = std::make_shared<std::unique_ptr<EditedPicture>>(std::move(fPicture));
+    return [id = fEdited, name = fName, before = fStored, drawn](ToolKitWindow& page) {
+      static_cast<PicturesPage&>(page).DrawAgain(id, name, before, std::move(*drawn));
+    };
+  }
+
   VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
     return new IconEditorArea(place, *this, this);
   }
@@ -177,7 +186,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   void ShowDetails(const PageObject* object) override {
     fThumbnails.Forget();
     const auto id = static_cast<int16_t>(object ? object->id : 0);
-    const bool isDrawn = fPicture && !fPicture->steps.IsSaved();
+    const bool isDrawn = HasDrawn();
     if (id != fEdited && isDrawn && !KeepDrawing()) return ReturnTo(fEdited);
     if (id == fEdited && (isDrawn || !HasChangedElsewhere())) return ShowState();
     LoadPicture(id);
@@ -196,6 +205,18 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     }
     ForgetDrawing();
     return true;
+  }
+
+  // With its steps. Of one that is another now, or gone, a new one can be made.
+  void DrawAgain(int16_t id, PView name, std::string_view before,
+                 std::unique_ptr<EditedPicture> drawn) {
+    SelectObject(id);
+    if (fEdited != id || fStored != before || !MayChange())
+      return TakePicture(drawn->GetSeen(), name, drawn->grid);
+    fPicture = std::move(drawn);
+    if (Editor()) Editor()->SetPicture(fPicture.get());
+    ShowState();
+    ShowReason(TextOfToolKit(kWasNotStoredText));
   }
 
   // Whoever can't store what he has drawn may leave without it.
@@ -248,7 +269,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   }
   bool TryToStoreDrawing() {
     constexpr int16_t kNoMemory = -108, kNotStored = 44;
-    if (!fPicture || fPicture->steps.IsSaved()) return true;
+    if (!HasDrawn()) return true;
     const OwnedHandle picture = PictureOfDots(fPicture->GetSeen());
     if (!picture) return ShowErrorText(kNotStored, kNoMemory), false;
     if (!StoreDrawnPicture(fEdited, BytesOfHandle(picture.get()), fPicture->grid)) return false;
@@ -484,7 +505,10 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
 
   bool IsInList() { return !fDraws && Context().form->GetEditedVariable().IsEmpty(); }
 
+  bool HasDrawn() const { return fPicture && !fPicture->steps.IsSaved(); }
+
   std::optional<CommandState> GetCommandState(int32_t command) override {
+    if (command == kRevertCommand) return CommandState{HasDrawn()};
     const EditCommand edit = EditCommandOf(command);
     if (IsInList() && edit == kEditCopy) return CommandState{fPicture != nullptr};
     if (IsInList() && edit == kEditPaste) return CommandState{ClipboardHasFlavor(kPictureType)};
@@ -494,6 +518,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   bool DoPageCommand(int32_t command) override {
     const auto state = GetCommandState(command);
     if (!state || !state->isPossible) return state.has_value();
+    if (command == kRevertCommand) return LoadPicture(fEdited), true;
     const EditCommand edit = EditCommandOf(command);
     if (IsInList() && edit == kEditCopy) return CopyPicture(), true;
     if (IsInList() && edit == kEditPaste) return PastePicture(), true;
