@@ -223,6 +223,33 @@ TEST_F(WebServerTest, ListensWhereThePreferencesSay) {
           "\"\npng preferences.png\nclick obj \"bOK\"\ngone \"Preferences\"\n"));
 }
 
+// The list that another client changes counts here, too.
+TEST_F(WebServerTest, LetsInThoseOnTheList) {
+  const ServerProcess server(Sample());
+  Serve(server, [&](pid_t) {
+    EXPECT_EQ(Get(fPort, "/style.css").status, 200);
+    ExpectCleanRun(server, R"(
+      wait "Companies"
+      key cmd+,
+      wait "Preferences"
+      click obj "ftab" "Connections"
+      click obj "ftab" "Addresses"
+      click obj "AllowDenyNew"
+      type "10.9.8.7"
+      click obj "bOK"
+      click obj "bOK"
+      gone "Preferences"
+      key cmd+q
+    )");
+    int status = 200;
+    for (int i = 0; i < 300 && status == 200; ++i) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+      status = Get(fPort, "/style.css").status;
+    }
+    EXPECT_EQ(status, 403);
+  });
+}
+
 TEST_F(WebServerTest, SaysThatItsPortIsTaken) {
   const ScriptedServer other;
   fPort = other.Port();
