@@ -175,6 +175,26 @@ TEST_P(ObjectLibraryTest, OneThatCantBeStoredKeepsWhatItHas) {
   EXPECT_EQ(CObjectLibDoc::Open(gone, error)->GetObjects().size(), 2);
 }
 
+// By another program, as when folders are kept alike on two machines.
+TEST_P(ObjectLibraryTest, WhatOthersPutInItsPlaceStays) {
+  const std::string path = std::string(getenv("HOME")) + "/parts.ZIL";
+  ASSERT_EQ(CObjectLibDoc::Create(document), 0);
+  auto library = CObjectLibDoc::Open(document, error);
+  const ObjectParcel parcel = Pack(MakeButton());
+  ASSERT_EQ(library->Add(parcel), 0);
+  ASSERT_EQ(library->Add(parcel), 0);
+  std::filesystem::copy_file(path, path + ".other");
+  ASSERT_EQ(library->Remove(library->GetObjects().front().id), 0);
+  std::filesystem::rename(path + ".other", path);
+  EXPECT_NE(library->Undo(), 0);
+  EXPECT_EQ(library->GetObjects().size(), 2);
+  ASSERT_EQ(library->Add(parcel), 0);
+  EXPECT_EQ(CObjectLibDoc::Open(document, error)->GetObjects().size(), 3);
+  std::ofstream(path) << "cut off";
+  ASSERT_EQ(library->Add(parcel), 0);
+  EXPECT_EQ(CObjectLibDoc::Open(document, error)->GetObjects().size(), 4);
+}
+
 TEST_P(ObjectLibraryTest, NewOnesReplaceNoneThatIsOpen) {
   ASSERT_EQ(CObjectLibDoc::Create(document), 0);
   auto library = CObjectLibDoc::Open(document, error);
