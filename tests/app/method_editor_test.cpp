@@ -136,7 +136,6 @@ TEST(MethodEditorTest, DialogsAndFilesChangeTheText) {
     type Number
     png properties.png
     click obj "bOK"
-    click obj "bCancel"             # calls keep the old name
     wait "Method: Number"
     key cmd+q
   )steps");

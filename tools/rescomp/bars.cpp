@@ -217,7 +217,7 @@ class DockCompiler {
     ByteWriter entries;
     for (; !fSource.TakeIf("}"); ++count) {
       if (form.entries == Entries::kTexts) {
-        entries.PStringSlot(fSource.TakeText(kChoiceSlot - 1), kChoiceSlot);
+        entries.PStringSlot(TakeChoice(), kChoiceSlot);
       } else {
         entries.U16(uint16_t(fSource.TakeInt16()));
         entries.U16(uint16_t(fSource.TakeInt16()));
@@ -225,6 +225,15 @@ class DockCompiler {
     }
     SetNumber(data, form.countAt, 2, count);
     data += entries.View();
+  }
+
+  // Here texts that follow each other are choices of their own.
+  std::string TakeChoice() {
+    if (!fSource.AtText()) fSource.Fail("expected a text in double quotes");
+    std::string choice = fSource.Take().text;
+    if (choice.size() >= kChoiceSlot)
+      fSource.Fail("the text is longer than " + std::to_string(kChoiceSlot - 1));
+    return choice;
   }
 
   Source& fSource;

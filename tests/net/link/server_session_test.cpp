@@ -98,7 +98,9 @@ TEST_F(ServerSessionTest, FirstRequestOfARefusedUserLeavesNoSession) {
 }
 
 struct AlertDialog final : Dialog {
-  void SetText(const char*, PView text) override { shown = text; }
+  void SetText(const char* object, PView text) override {
+    if (PView(object) == "mess0") shown = text;
+  }
   PStr<255> GetText(const char*) override { return {}; }
   void SetLong(const char*, int32_t) override {}
   int32_t GetLong(const char*) override { return 0; }

@@ -244,10 +244,13 @@ VRect VBarDock::LayOutBars() {
     fStatusBar->SetPosition(0, fHeight - status, Redraw::kLater);
     fStatusBar->SetSize(fWidth, fStatusBar->GetHeight(), Redraw::kLater);
   }
+  // Where no status bar lies over it, the window's size box stays free.
+  constexpr int32_t kSizeBox = 17;
+  const int32_t corner = status == 0 && TouchesGrowBox() ? kSizeBox : 0;
   const int32_t top = LayOutSideOf(BarSide::kTop, 0, fWidth),
-                bottom = LayOutSideOf(BarSide::kBottom, 0, fWidth) + status;
+                bottom = LayOutSideOf(BarSide::kBottom, 0, fWidth - corner) + status;
   const int32_t left = LayOutSideOf(BarSide::kLeft, top, fHeight - bottom),
-                right = LayOutSideOf(BarSide::kRight, top, fHeight - bottom);
+                right = LayOutSideOf(BarSide::kRight, top, fHeight - (bottom ? bottom : corner));
   return {left, top, std::max(fWidth - left - right, 0), std::max(fHeight - top - bottom, 0)};
 }
 

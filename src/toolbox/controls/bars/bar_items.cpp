@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -151,6 +152,16 @@ std::shared_ptr<VArrayString> ReadChoices(const ControlRecord& record, ResType k
   return choices;
 }
 
+// 9 before 10.
+std::shared_ptr<VArrayString> SortedAsNumbers(const VArrayString& choices) {
+  std::vector<int32_t> order(static_cast<size_t>(choices.GetCount()));
+  std::iota(order.begin(), order.end(), 1);
+  std::ranges::stable_sort(order, {}, [&](int32_t row) { return choices.GetReal(row); });
+  auto sorted = std::make_shared<VArrayString>();
+  for (const int32_t row : order) sorted->AppendString(*choices.GetAt(row));
+  return sorted;
+}
+
 VFrame* MakeDropDown(VView& bar, const ControlRecord& record) {
   enum Flag : uint8_t { kTyped = 0x80, kSorted = 0x10 };
   constexpr size_t kNumbers = 56, kKind = 58, kFlags = 63;
@@ -161,11 +172,17 @@ VFrame* MakeDropDown(VView& bar, const ControlRecord& record) {
   list->SetShowsFonts(kind == "FONT"_4 || kind == "FNTT"_4);
   VCommand* const command = list->GetCommand();
   if (!command || command->GetChoices()) return list;  // two lists of one command offer the same
-  const std::shared_ptr<VArrayString> choices = ReadChoices(record, kind);
-  if (record.HasFlag(kFlags, kSorted)) choices->Sort();
+  std::shared_ptr<VArrayString> choices = ReadChoices(record, kind);
+  if (record.HasFlag(kFlags, kSorted)) {
+    if (kind == "LONG"_4 || kind == "REAL"_4)
+      choices = SortedAsNumbers(*choices);
+    else
+      choices->Sort();
+  }
   command->SetChoices(choices);
-  if (command->GetValue() || choices->GetCount() == 0) return list;
   VText first;
+  if (command->GetValue()) command->GetValueInto(first);
+  if (!first.IsEmpty() || choices->GetCount() == 0) return list;
   choices->CopyTo(first, 1);
   command->CopyValueFrom(nullptr, first, Redraw::kLater);
   return list;
