@@ -227,7 +227,7 @@ TEST(UnsavedMethodsTest, AreThereAgain) {
   };
   constexpr Case kCases[] = {
       {"", "Method: Count"},
-      {"click obj \"explo_rename\"\nkey cmd+a\ntype Number\nkey return\nclick obj \"bOK\"\nidle "
+      {"click obj \"explo_rename\"\nkey cmd+a\ntype Number\nkey return\nidle "
        "10\nkey cmd+q\n",
        "Method: Number"},
       // It is a new one then.

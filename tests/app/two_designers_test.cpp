@@ -76,7 +76,7 @@ TEST(TwoDesigners, WhatSomebodyElseDeletesIsNoLongerSelected) {
       click obj "explo_lh_list" "Count"
       key delete
       idle 20
-      key return
+      click obj "bOK"
       idle 20
       key cmd+q
     )");

@@ -22,7 +22,6 @@
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
 #include "resources/formeditor/menus.h"
-#include "shell/design_windows.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/colours.h"
@@ -78,7 +77,6 @@ void EditorArea::SetTool(int16_t tool) {
   if (tool == kEntryOrderTool && GetEditor().IsForUsers()) return;
   const bool showsOrder = tool == kEntryOrderTool;
   if (showsOrder) Select({});
-  fToolStays = fTool == tool;
   fTool = tool;
   if (std::exchange(display.entryOrder, showsOrder) != showsOrder)
     GetCanvas().Refresh(Redraw::kLater);
@@ -174,18 +172,11 @@ bool EditorArea::DispatchClick(VClic& click) {
   return VPlugIn::DispatchClick(click);
 }
 
-bool EditorArea::CanDo(int32_t command) {
-  const std::optional<CommandState> state = fTarget.GetCommandState(command);
-  return state && state->isPossible;
-}
-
 bool EditorArea::Press(VClic& click, const VPoint& onPage) {
   fTyping.End();
   switch (fTool) {
     case kSelectTool:
       if (const CanvasKey marker = FindMarker(onPage)) return PressSign(marker, click), true;
-      if (click.HasOptionKey() && click.HasCommandKey() && CanDo(kNumberVariablesCommand))
-        return fTarget.DoCommand(kNumberVariablesCommand);
       return click.HasOptionKey() ? OpenMethodAt(onPage) : PressColumn(click, onPage);
     case kEntryOrderTool: ChangeOrderAt(click, onPage); return true;
     case kHandTool: GetCanvas().TrackHand(click); return true;
@@ -235,10 +226,7 @@ void EditorArea::ShowContextMenu(VClic& click) {
     const int32_t under = ColumnAt(*box, point.h);
     if (std::ranges::find(selected, under) == selected.end()) GetEditor().SelectColumn(under);
   }
-  // The menu is about what has just been selected, and so is the list beside the form.
-  GetCanvas().Refresh(Redraw::kNow);
-  const WindowRef window = GetWindowRef();
-  SendWindowEvent(window, {.what = kUpdateEvent, .message = reinterpret_cast<intptr_t>(window)});
+  GetCanvas().Refresh(Redraw::kNow);  // the menu is about what has just been selected
   Point mouse;
   GetGlobalMouse(&mouse);
   PopUpFormMenu(fTarget, GetEditor(), mouse);
@@ -274,7 +262,7 @@ bool EditorArea::DrawObject(VClic& click) {
   const auto drawn = GetCanvas().TrackNewObject(click, tool == kLineTool);
   auto object = drawn ? NewObjectOfTool(tool, GetEditor()) : nullptr;
   if (!object) return true;
-  if (!fToolStays) SetTool(kSelectTool);
+  SetTool(kSelectTool);
   InsertObject(std::move(object), OnPage(*drawn));
   return true;
 }

@@ -27,7 +27,7 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
 
   VCanvas& GetCanvas() const { return fCanvas; }
   void SetZoom(double zoom);
-  // A tool that draws an object hands over to the one that selects, unless it is chosen twice.
+  // A tool that draws an object hands over to the one that selects.
   void SetTool(int16_t tool);
   int16_t GetTool() const { return fTool; }
   void Align(CanvasLine line) { Apply(AlignObjects(GetSelected(), line)); }
@@ -43,8 +43,6 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   // --- Typing in the form ---
 
   void EndTyping() { fTyping.End(); }
-  void TypeOn(ObjectKey text) { fTyping.Begin(text, false); }
-  ObjectKey GetTypedObject() const override { return fTyping.GetObject(); }  // 0: none
   VNatifEditFrame* GetTypedText() const { return fTyping.GetFrame(); }  // null: nothing is typed
 
  private:
@@ -62,7 +60,6 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   std::vector<CanvasObject> GetSelected();
   bool ZoomWith(VClic& click, const VPoint& onPage);
   void ShowContextMenu(VClic& click) override;
-  bool CanDo(int32_t command);
   bool OpenMethodAt(const VPoint& onPage);
   bool DrawObject(VClic& click);
   void InsertObject(std::unique_ptr<LayoutObject> object, const Rect& bounds);
@@ -89,6 +86,7 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   bool TypeSelected();
   void DeactivateArea() override;
   void BeforeDrawing() override { fTyping.Place(); }
+  ObjectKey GetTypedObject() const override { return fTyping.GetObject(); }
   void FormChanged() override;
   void SelectionChanged() override;
 
@@ -98,7 +96,6 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   CommandTarget& fTarget;
   const std::function<void()> fToolChanged;
   int16_t fTool = kSelectTool;
-  bool fToolStays = false;
   TextTyping fTyping;
   std::unique_ptr<DropTarget> fDrops;
 };
