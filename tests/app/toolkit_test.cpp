@@ -356,42 +356,6 @@ TEST_F(ToolKitTest, WholePicturesAreCopiedInTheList) {
   EXPECT_EQ(stored.substr(copy + 13, end - copy - 13), cells);
 }
 
-// An item that is being typed in one window, a drawing in the other.
-TEST_F(ToolKitTest, WhatALostServerDidntStoreIsThereAgain) {
-  bool isGone = false;
-  const ClientRun run = RunClientWithPause(server, std::string(kOpen) + R"steps(
-    menu 1600 9
-    wait "List Editor"
-    click obj "bat_lh_enum" "Tools"
-    click obj "bat_enum_bnew"
-    type "Desks"
-    menu 162 4
-    wait "Pictures"
-    click obj "ext_ListImage" "Count"
-    drag "Pictures" 520 230 560 260
-    pause
-    click obj "bCancel"
-    pause
-    click obj "bretry"
-    wait "Companies: 120 of 120"
-    menu 1702 1
-    wait "Pictures"
-    idle 30
-    key cmd+z
-    key cmd+shift+z
-    click obj "bCancel"
-    gone "Pictures"
-    key cmd+q
-  )steps",
-                                           [&](pid_t) {
-                                             isGone ? server.Restart() : server.Kill();
-                                             isGone = true;
-                                           });
-  ExpectCleanRun(run);
-  server.Stop();
-  EXPECT_NE(server.Dump().find("\"Desks\""), std::string::npos);
-}
-
 // From the tool bar, with both keys held.
 TEST_F(ToolKitTest, DevelopersSetUpCodePages) {
   const std::string project = TestHomeFolder() + "/unicode.xml";

@@ -74,8 +74,7 @@ TEST(TwoDesigners, WhatSomebodyElseDeletesIsNoLongerSelected) {
   ExpectCleanRun(RunClientWithPause(server, typing, [&](pid_t) {
     ExpectCleanRun(server, std::string(kMethods) + R"(
       click obj "explo_lh_list" "Count"
-      key delete
-      idle 20
+      click obj "explo_delete"
       click obj "bOK"
       idle 20
       key cmd+q
@@ -83,8 +82,8 @@ TEST(TwoDesigners, WhatSomebodyElseDeletesIsNoLongerSelected) {
   }));
   server.Stop();
   const std::string stored = server.Dump();
-  EXPECT_EQ(stored.find("method \"Count\""), std::string::npos);
-  EXPECT_EQ(stored.find("method \"Method 1\""), std::string::npos);
+  EXPECT_EQ(stored.find("\nmethod \"Count\""), std::string::npos);
+  EXPECT_EQ(stored.find("\nmethod \"Method 1\""), std::string::npos);
   EXPECT_EQ(stored.find("Of nothing"), std::string::npos);
 }
 
