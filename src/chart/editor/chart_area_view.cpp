@@ -2,6 +2,7 @@
 #include "chart/editor/chart_area.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "chart/document/objects/attached_charts.h"
 #include "chart/document/objects/object_geometry.h"
@@ -131,8 +132,9 @@ void ChartArea::PageReplaced() {
   const DocRect& page = fDocument->GetSize().extent;
   const bool isAtStart = settings.origin == DocPoint{page.top, page.left};
   const VRect place = ToPage(RectBetween(settings.origin, settings.origin));
-  const int32_t desk = isAtStart ? GetCanvas().GetSettings().margin : 0;
   const double zoom = double(settings.zoom) / 65536;
+  const double grown = GetCanvas().GetSettings().margin * std::max(zoom, 1.0);
+  const int32_t desk = isAtStart ? static_cast<int32_t>(std::lround(grown)) : 0;
   GetCanvas().SetZoom(zoom, VPoint(place.GetX(), place.GetY()), VPoint(desk, desk));
   if (GetTool() == kTextTool && zoom != 1) SetTool(kArrowTool);
   fTools->Refresh(Redraw::kLater);

@@ -23,6 +23,11 @@ int32_t Scaled(int32_t length, double zoom) {
   return static_cast<int32_t>(std::lround(length * zoom));
 }
 
+// What stands beside the page grows with it.
+int32_t MarginAt(double zoom, const CanvasSettings& settings) {
+  return Scaled(settings.margin, std::max(zoom, 1.0));
+}
+
 // So many dots of the page fill whole ones of the view.
 int32_t StepOfZoom(double zoom) {
   constexpr int32_t kMost = 100;  // of zooms in per cent
@@ -50,7 +55,7 @@ VCanvas::VCanvas(VCanvasScroller& scroller, CanvasModel& model)
 
 void VCanvas::ModelChanged() {
   const VRect page = fModel.GetPage();
-  const int32_t around = 2 * fSettings.margin;
+  const int32_t around = 2 * MarginAt(fZoom, fSettings);
   SetContentSize(Scaled(page.GetWidth(), fZoom) + around, Scaled(page.GetHeight(), fZoom) + around);
   fScroller.Layout(Redraw::kLater);
 }
@@ -67,14 +72,16 @@ void VCanvas::SetSettings(const CanvasSettings& settings) {
 VPoint VCanvas::ToPage(const VPoint& inView) const {
   const auto from = [this](int64_t place, int64_t scroll) {
     return static_cast<int32_t>(
-        std::floor(static_cast<double>(place + scroll - fSettings.margin) / fZoom));
+        std::floor(static_cast<double>(place + scroll - MarginAt(fZoom, fSettings)) / fZoom));
   };
   return {from(inView.GetX(), GetScrollH()), from(inView.GetY(), GetScrollV())};
 }
 
 VPoint VCanvas::ToView(const VPoint& onPage) const {
-  return {static_cast<int32_t>(Scaled(onPage.GetX(), fZoom) + fSettings.margin - GetScrollH()),
-          static_cast<int32_t>(Scaled(onPage.GetY(), fZoom) + fSettings.margin - GetScrollV())};
+  return {static_cast<int32_t>(Scaled(onPage.GetX(), fZoom) + MarginAt(fZoom, fSettings) -
+                               GetScrollH()),
+          static_cast<int32_t>(Scaled(onPage.GetY(), fZoom) + MarginAt(fZoom, fSettings) -
+                               GetScrollV())};
 }
 
 VRect VCanvas::ToView(const VRect& onPage) const {
@@ -398,7 +405,7 @@ void VCanvas::ClickObject(CanvasKey key, VClic& click) {
 }
 
 // With Shift it turns their selection round.
-void VCanvas::SelectInBand(VClic& click) {
+bool VCanvas::SelectInBand(VClic& click) {
   constexpr int32_t kTremor = 2;
   const bool toggles = click.HasShiftKey(),
              wholly = click.HasOptionKey() == fSettings.framesTakeTouched;
@@ -406,7 +413,7 @@ void VCanvas::SelectInBand(VClic& click) {
   if (toggles)
     for (const CanvasObject& object : Selected()) selection.push_back(object.key);
   const auto band = TrackRubberBand(click);
-  if (!band) return;
+  if (!band) return true;
   const bool isClick = band->GetWidth() <= kTremor && band->GetHeight() <= kTremor;
   for (const CanvasObject& object : fModel.GetObjects()) {
     VRect bounds(object.bounds.GetX(), object.bounds.GetY(), object.bounds.GetWidth(),
@@ -422,6 +429,7 @@ void VCanvas::SelectInBand(VClic& click) {
     }
   }
   fModel.Select(std::move(selection));
+  return !isClick;
 }
 
 std::optional<VRect> VCanvas::TrackRubberBand(VClic& click) {

@@ -72,7 +72,11 @@ class VCanvas final : public VScrolledView {
   void ShowDrag(std::optional<CanvasChange> change, std::vector<SnapGuide> guides = {});
   std::optional<VRect> GetDragged() const;  // around all that is being dragged, on the page
 
+  // What the frame surrounds. False: the mouse stayed in its place, and nothing is selected.
+  bool SelectInBand(VClic& click);
+
   CanvasKey FindObject(const VPoint& onPage, bool prefersSelected = false);  // in front; 0: none
+  int FindHandle(const VPoint& inView, CanvasObject& object) const;          // its edges; 0: none
 
   // --- A view ---
 
@@ -94,9 +98,7 @@ class VCanvas final : public VScrolledView {
   void DrawHandles(VPainter& painter);
   void DrawGuides(VPainter& painter);
   CanvasKey FindBehindSelected(const VPoint& onPage) const;
-  int FindHandle(const VPoint& inView, CanvasObject& object) const;  // 0: none
   void ClickObject(CanvasKey key, VClic& click);
-  void SelectInBand(VClic& click);
   void Nudge(int32_t dh, int32_t dv, bool sizes);
   void RedrawNow(const VRect& inView);
 
