@@ -12,7 +12,7 @@ endfunction()
 set(ZV_HOST_LIBRARIES_platform/base icu-uc icu-i18n)
 set(ZV_PLAIN_LIBRARIES_platform/base boost_context)
 set(ZV_PLAIN_LIBRARIES_platform/files dl)
-set(ZV_HOST_LIBRARIES_platform/draw cairo pangocairo pangoft2 fontconfig pixman-1 libpng libjpeg libtiff-4)
+set(ZV_HOST_LIBRARIES_platform/draw cairo pangocairo pangoft2 freetype2 fontconfig pixman-1 libpng libjpeg libtiff-4)
 set(ZV_PLAIN_LIBRARIES_platform/draw gif)
 set(ZV_HOST_LIBRARIES_platform/ui sdl2)
 

@@ -25,8 +25,6 @@ struct PageTurn {
 };
 enum TurnComment { kTurnBegins = 200, kTurnEnds = 201, kTurnCentre = 202 };
 
-constexpr Pattern kSolid{{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF}};
-
 constexpr uint32_t kClear = 0;  // leaves what is on the page
 
 uint32_t Opaque(uint32_t color) { return 0xFF000000 | color; }

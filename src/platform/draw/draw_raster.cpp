@@ -8,8 +8,6 @@
 namespace zv {
 namespace {
 
-constexpr Pattern kSolid{{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF}};
-
 // `areaWithin` (rectangle) gives at least the part of the area that lies in the rectangle.
 template <class AreaWithin>
 void Paint(CGrafPtr port, const Pattern& pattern, int mode, AreaWithin areaWithin) {

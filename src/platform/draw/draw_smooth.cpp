@@ -3,7 +3,6 @@
 #include <cairo.h>
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <utility>
@@ -14,6 +13,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/draw_vectors.h"
+#include "platform/draw/soft_shapes.h"
 
 namespace zv {
 namespace {
@@ -34,6 +34,9 @@ void SendNote(CGrafPtr port, DrawNote note, std::string_view data = {}) {
   bytes.Bytes(data);
   SendComment(port, kApplicationComment, bytes);
 }
+
+// Nobody else records the drawing, or has procedures of his own for it.
+bool HasDeviceAlone(CGrafPtr port) { return !port->procs && !port->recorder; }
 
 bool IsSmooth(CGrafPtr port, int mode, Ink& ink) {
   if (!port->smooth) return false;
@@ -74,74 +77,55 @@ std::vector<ExactPoint> CornersOf(const std::vector<Point>& points,
   return corners;
 }
 
-// Three or four corners, moved out by half a pixel: fills what filling and framing would, in a
-// fraction of the time. Empty: the shape is hollow, crossed, has more corners or no area.
-std::vector<ExactPoint> Widened(std::vector<ExactPoint> corners) {
-  constexpr double kBy = 0.5, kLeast = 0.01, kSharp = 0.5;  // below 60 degrees a corner is cut
-  const auto isSame = [](ExactPoint a, ExactPoint b) {
-    return std::abs(a.h - b.h) < kLeast && std::abs(a.v - b.v) < kLeast;
-  };
-  corners.erase(std::unique(corners.begin(), corners.end(), isSame), corners.end());
-  if (corners.size() > 1 && isSame(corners.front(), corners.back())) corners.pop_back();
-  const size_t count = corners.size();
-  if (count < 3 || count > 4) return {};
-  std::array<ExactPoint, 4> ways;  // along the sides, one long
-  for (size_t i = 0; i < count; ++i) {
-    const ExactPoint from = corners[i], to = corners[(i + 1) % count];
-    const double length = std::hypot(to.h - from.h, to.v - from.v);
-    ways[i] = {(to.h - from.h) / length, (to.v - from.v) / length};
-  }
-  const auto turn = [&](size_t i) {
-    const ExactPoint before = ways[(i + count - 1) % count], after = ways[i];
-    return before.h * after.v - before.v * after.h;
-  };
-  const double side = turn(0) > 0 ? 1 : -1;
-  std::vector<ExactPoint> wide;
-  wide.reserve(2 * count);
-  for (size_t i = 0; i < count; ++i) {
-    if (turn(i) * side < kLeast) return {};
-    const ExactPoint before = ways[(i + count - 1) % count], after = ways[i], at = corners[i];
-    const ExactPoint out{side * before.v * kBy, -side * before.h * kBy},
-        next{side * after.v * kBy, -side * after.h * kBy};
-    const double spread = 1 + before.h * after.h + before.v * after.v;
-    if (spread < kSharp) {
-      wide.push_back({at.h + out.h, at.v + out.v});
-      wide.push_back({at.h + next.h, at.v + next.v});
-    } else {
-      wide.push_back({at.h + (out.h + next.h) / spread, at.v + (out.v + next.v) / spread});
-    }
-  }
-  return wide;
-}
-
 void AddPath(cairo_t* cairo, const std::vector<ExactPoint>& corners) {
+  cairo_new_sub_path(cairo);
   for (const ExactPoint corner : corners) cairo_line_to(cairo, corner.h, corner.v);
 }
+
+// What the corners enclose, or the line through them; none: it can't be told as an area.
+std::vector<SoftOutline> AreaOf(const std::vector<ExactPoint>& corners, bool frames, bool isClosed,
+                                double width) {
+  if (frames && corners.size() == 2) return {AreaOfLine(corners[0], corners[1], width)};
+  if (frames && !isClosed) return {};
+  return AreaAround(corners, width, !frames);
+}
+
+// `box` holds the corners.
+void DrawCorners(CGrafPtr port, bool frames, const std::vector<ExactPoint>& corners, bool isClosed,
+                 Rect box, const Pattern& pattern, const Ink& ink) {
+  const double width = frames ? PenWidth(port) : 1;
+  const int margin = static_cast<int>(width) * 2 + 3;
+  InsetRect(&box, -margin, -margin);
+  const bool isPage = port->kind == PortKind::page;
+  std::vector<SoftOutline> area;
+  if (!isPage || !frames) area = AreaOf(corners, frames, isClosed, width);
+  constexpr int kManyRows = 64;  // from there on cairo is as quick
+  const bool isPlain = pattern == kSolid || pattern == Pattern{};
+  const bool isSmall = !area.empty() && box.bottom - box.top < kManyRows;
+  if (isSmall && !isPage && isPlain &&
+      FillSoftly(port, box, area, pattern == kSolid ? ink.fore : ink.back))
+    return;
+  DrawWithCairo(port, box, [&](cairo_t* cairo) {
+    SetCairoSource(cairo, pattern, ink);
+    for (const SoftOutline& outline : area) AddPath(cairo, outline);
+    if (!area.empty()) return cairo_fill(cairo);
+    AddPath(cairo, corners);
+    if (!frames || isClosed) cairo_close_path(cairo);
+    SetStroke(cairo, width, corners.size());
+    if (!frames) cairo_fill_preserve(cairo);
+    cairo_stroke(cairo);
+  });
+}
+
+double MiddleOfPen(CGrafPtr port, bool frames) { return frames ? port->penSize.h / 2.0 : 0.5; }
 
 void DrawPolygon(CGrafPtr port, bool frames, PolyHandle polygon, const Pattern& pattern,
                  const Ink& ink) {
   const std::vector<int8_t> fractions = std::exchange(port->fractions, {});
   const std::vector<Point> points = PolygonPoints(polygon);
   if (points.size() < 2) return;
-  const double width = frames ? PenWidth(port) : 1;
-  Rect box = (*polygon)->box;
-  const int margin = static_cast<int>(width) * 2 + 3;
-  InsetRect(&box, -margin, -margin);
-  DrawWithCairo(port, box, [&](cairo_t* cairo) {
-    SetCairoSource(cairo, pattern, ink);
-    const std::vector<ExactPoint> corners =
-        CornersOf(points, fractions, frames ? port->penSize.h / 2.0 : 0.5);
-    if (!frames && points.size() <= 5) {
-      const std::vector<ExactPoint> wide = Widened(corners);
-      AddPath(cairo, wide);
-      if (!wide.empty()) return cairo_fill(cairo);
-    }
-    AddPath(cairo, corners);
-    if (!frames || points.front() == points.back()) cairo_close_path(cairo);
-    SetStroke(cairo, width, points.size());
-    if (!frames) cairo_fill_preserve(cairo);
-    cairo_stroke(cairo);
-  });
+  DrawCorners(port, frames, CornersOf(points, fractions, MiddleOfPen(port, frames)),
+              points.front() == points.back(), (*polygon)->box, pattern, ink);
 }
 
 // The frame lies inside the shape, as wide as the pen.
@@ -277,15 +261,38 @@ int SetExactPen(double width) {
   width = std::clamp(std::isfinite(width) ? width : 1, 1.0 / kParts, 1000.0);
   const int pixels = std::max(static_cast<int>(width + 0.25), 1);
   PenSize(pixels, pixels);
-  ByteWriter words;
-  words.U16(static_cast<uint16_t>(std::max(std::lround(width / pixels * kParts), 1L)));
-  words.U16(kParts);
+  const auto parts = static_cast<uint16_t>(std::max(std::lround(width / pixels * kParts), 1L));
   CGrafPtr port = DrawCurrentPort();
+  if (HasDeviceAlone(port)) {
+    port->lineScale = double(parts) / kParts;
+    return pixels;
+  }
+  ByteWriter words;
+  words.U16(parts);
+  words.U16(kParts);
   SendComment(port, kLineWidthComment, words);
   return pixels;
 }
 
 namespace {
+
+// A place as a whole pixel, and what is left of it.
+struct SplitPlace {
+  explicit SplitPlace(double exact)
+      : whole(Short(exact)),
+        part(static_cast<int8_t>(
+            std::clamp<double>(std::lround((exact - whole) * kFractionsOfPixel), -64, 64))) {}
+  double Exact() const { return whole + part / kFractionsOfPixel; }
+
+  int16_t whole;
+  int8_t part;
+};
+
+void Include(Rect& box, Point corner) {
+  box = {std::min(box.top, corner.v), std::min(box.left, corner.h), std::max(box.bottom, corner.v),
+         std::max(box.right, corner.h)};
+}
+constexpr Rect kNowhere{INT16_MAX, INT16_MAX, INT16_MIN, INT16_MIN};
 
 // The corners at whole pixels, and the rest as a note ahead of it.
 OwnedHandle MakeExactPolygon(std::span<const ExactPoint> points, int offset) {
@@ -296,23 +303,41 @@ OwnedHandle MakeExactPolygon(std::span<const ExactPoint> points, int offset) {
   polygon.size = static_cast<int16_t>(GetHandleSize(handle.get()));
   std::vector<int8_t> fractions;
   fractions.reserve(2 * points.size());
-  const auto part = [](double exact, int16_t whole) {
-    return static_cast<int8_t>(
-        std::clamp<double>(std::lround((exact - whole) * kFractionsOfPixel), -64, 64));
-  };
-  Rect box{INT16_MAX, INT16_MAX, INT16_MIN, INT16_MIN};
+  Rect box = kNowhere;
   for (size_t i = 0; i < points.size(); ++i) {
-    const Point whole{Short(points[i].v), Short(points[i].h)};
-    fractions.push_back(part(points[i].h, whole.h));
-    fractions.push_back(part(points[i].v, whole.v));
-    const Point corner{Short(whole.v + offset), Short(whole.h + offset)};
-    polygon.points[i] = corner;
-    box = {std::min(box.top, corner.v), std::min(box.left, corner.h),
-           std::max(box.bottom, corner.v), std::max(box.right, corner.h)};
+    const SplitPlace h(points[i].h), v(points[i].v);
+    fractions.push_back(h.part);
+    fractions.push_back(v.part);
+    polygon.points[i] = {Short(v.whole + offset), Short(h.whole + offset)};
+    Include(box, polygon.points[i]);
   }
   polygon.box = box;
   DrawSendFractions(DrawCurrentPort(), fractions);
   return handle;
+}
+
+// The same without a polygon, for the device alone. False: it needs one.
+bool DrawAtOnce(std::span<const ExactPoint> points, bool frames, int offset,
+                const Pattern& pattern) {
+  CGrafPtr port = DrawCurrentPort();
+  Ink ink;
+  if (!HasDeviceAlone(port) || !port->DrawsOnDevice() ||
+      !IsSmooth(port, frames ? port->penMode : int{kPatCopy}, ink))
+    return false;
+  const double middle = offset + MiddleOfPen(port, frames);
+  std::vector<ExactPoint> corners;
+  corners.reserve(points.size());
+  Rect box = kNowhere;
+  for (const ExactPoint point : points) {
+    const SplitPlace h(point.h), v(point.v);
+    corners.push_back({h.Exact() + middle, v.Exact() + middle});
+    Include(box, {Short(v.whole + offset), Short(h.whole + offset)});
+  }
+  const auto isSame = [](double a, double b) { return Short(a) == Short(b); };
+  const bool isClosed =
+      isSame(points.front().h, points.back().h) && isSame(points.front().v, points.back().v);
+  DrawCorners(port, frames, corners, isClosed, box, pattern, ink);
+  return true;
 }
 
 }  // namespace
@@ -321,9 +346,12 @@ void FrameExactPoly(std::span<const ExactPoint> points) {
   const int offset = (1 - DrawCurrentPort()->penSize.h) >> 1;
   while (points.size() >= 2) {
     const size_t count = std::min(points.size(), kMostPoints);
-    const OwnedHandle polygon = MakeExactPolygon(points.first(count), offset);
-    if (!polygon) return;
-    FramePoly(reinterpret_cast<PolyHandle>(polygon.get()));
+    const std::span<const ExactPoint> piece = points.first(count);
+    if (!DrawAtOnce(piece, true, offset, DrawCurrentPort()->penPat)) {
+      const OwnedHandle polygon = MakeExactPolygon(piece, offset);
+      if (!polygon) return;
+      FramePoly(reinterpret_cast<PolyHandle>(polygon.get()));
+    }
     if (count == points.size()) return;
     points = points.subspan(count - 1);
   }
@@ -331,8 +359,9 @@ void FrameExactPoly(std::span<const ExactPoint> points) {
 
 void FillExactPoly(std::span<const ExactPoint> points, const Pattern& pattern) {
   if (points.size() < 3) return;
-  const OwnedHandle polygon =
-      MakeExactPolygon(points.first(std::min(points.size(), kMostPoints)), 0);
+  points = points.first(std::min(points.size(), kMostPoints));
+  if (DrawAtOnce(points, false, 0, pattern)) return;
+  const OwnedHandle polygon = MakeExactPolygon(points, 0);
   if (polygon) FillPoly(reinterpret_cast<PolyHandle>(polygon.get()), &pattern);
 }
 

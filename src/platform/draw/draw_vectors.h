@@ -29,6 +29,8 @@ void DrawSetSmooth(CGrafPtr port, bool smooth);
 // 128ths of a pixel for each corner of the next polygon, horizontal before vertical.
 void DrawSendFractions(CGrafPtr port, const std::vector<int8_t>& fractions);
 
+constexpr Pattern kSolid{{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF}};
+
 void SetCairoSource(_cairo* cairo, const Pattern& pattern, const Ink& ink);
 
 struct VectorBox {

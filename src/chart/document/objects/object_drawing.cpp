@@ -64,10 +64,14 @@ bool FillUpright(const ChartObject& object, const FillRecord& fill, const PagePl
 
 void DrawShape(const ChartObject& object, const PagePlace& place) {
   const FillRecord& fill = *FillOf(object);
-  if (fill.IsDrawn() && !FillUpright(object, fill, place))
-    Fill(fill, ToPort(OutlineOf(object, true).points, place));
   const ObjectOutline outline = OutlineOf(object);
-  Frame(*LineOf(object), ToPort(outline.points, place), outline.isClosed);
+  const ExactPoints corners = ToPort(outline.points, place);
+  if (fill.IsDrawn() && !FillUpright(object, fill, place)) {
+    const auto* arc = object.As<ChartObject::Arc>();
+    const bool isWedge = arc && !arc->IsWhole();
+    Fill(fill, isWedge ? ToPort(OutlineOf(object, true).points, place) : corners);
+  }
+  Frame(*LineOf(object), corners, outline.isClosed);
 }
 
 void DrawLine(const ChartObject& object, const PagePlace& place) {
@@ -136,8 +140,12 @@ void DrawObjects(const ChartObjectList& objects, const ObjectDrawing& drawing,
                  const DocRect& area) {
   const StPortColors colours(kBlackRGB, kWhiteRGB);
   const StSmoothShapes smooth;
+  DocRect around = area;
+  around.Grow(kWidestInk);
   for (const ChartObjectRef& object : objects) {
-    if (object->isHidden || !area.Meets(InkBounds(*object))) continue;
+    const bool isPlain = object->rotation == 0 && object->Kind() != ChartObjectKind::kGroup;
+    if (object->isHidden || (isPlain && !around.Meets(object->bounds))) continue;
+    if (!area.Meets(InkBounds(*object))) continue;
     DrawObject(*object, drawing);
   }
   PenNormal();

@@ -14,6 +14,9 @@ DocRect ExtentOf(const ChartObjectList& objects);
 // All that is drawn for the object, with lines and arrowheads.
 DocRect InkBounds(const ChartObject& object);
 
+// No line or arrowhead reaches further than this out of its object.
+constexpr int32_t kWidestInk = 2 * INT16_MAX + 10 * kUnitsPerPixel;
+
 // From the points, the lines of a text, what a chart draws, or the members.
 void UpdateBounds(ChartObject& object);
 

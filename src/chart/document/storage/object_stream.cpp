@@ -286,17 +286,21 @@ void MakeContent(ChartObject& object, size_t kind, std::index_sequence<Kinds...>
 PageError ObjectReader::ReadOne(ChartObjectList& objects, int depth) {
   const int32_t size = fBytes.S32();
   if (size <= 0 || !fBytes.Expect(size)) return kDamagedPage;
-  // Records of other versions are longer or shorter.
-  std::string record(fBytes.Bytes(static_cast<size_t>(size)));
+  std::string_view record = fBytes.Bytes(static_cast<size_t>(size));
   const auto kind = static_cast<uint8_t>(record[0]);
   auto object = std::make_shared<ChartObject>();
   if (kind == 0 || kind >= std::variant_size_v<decltype(object->content)>) {
-    object->content = ChartObject::Unknown{std::move(record)};
+    object->content = ChartObject::Unknown{std::string(record)};
     objects.push_back(std::move(object));
     return kPageIsSound;
   }
-  const size_t stored = record.size();
-  record.resize(std::max(stored, FixedSize(kind)), 0);
+  // Records of other versions are longer or shorter.
+  std::string whole;
+  if (record.size() < FixedSize(kind)) {
+    whole = record;
+    whole.resize(FixedSize(kind));
+    record = whole;
+  }
   ByteReader bytes(record, fFrom.order);
   FieldReader fields(bytes);
   fields.SetSwapped(fFrom.order != std::endian::big);
@@ -309,8 +313,8 @@ PageError ObjectReader::ReadOne(ChartObjectList& objects, int depth) {
   object->isHidden = common.flags & kHidden;
   MakeContent(*object, kind,
               std::make_index_sequence<std::variant_size_v<decltype(object->content)>>());
-  if (common.linkSize > kLinkSource && stored >= FixedSize(kind) + common.linkSize) {
-    ByteReader trailer(std::string_view(record).substr(FixedSize(kind)));
+  if (common.linkSize > kLinkSource && record.size() >= FixedSize(kind) + common.linkSize) {
+    ByteReader trailer(record.substr(FixedSize(kind)));
     ChartObject::Link link;
     std::ranges::copy(trailer.Bytes(kLinkSource), link.source.begin());
     link.name = trailer.PString();
@@ -385,7 +389,7 @@ void NumberObjects(ChartObjectList& objects, int32_t& lastId) {
     if (IsUsable(object.id)) lastId = std::max(lastId, object.id);
     return true;
   });
-  std::unordered_set<int32_t> used;
+  std::unordered_set<int32_t> used(objects.size());
   for (ChartObjectRef& object : objects) NumberIn(object, used, lastId);
 }
 
