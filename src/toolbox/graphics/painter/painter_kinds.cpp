@@ -9,13 +9,33 @@
 #include "toolbox/screen/colours.h"
 
 namespace zv {
+namespace {
+
+// What the window can show of the view, and a little around it, since some drawing moves the pixels
+// that are there.
+Rect ShownPart(CGrafPtr window, const FramePlace& view) {
+  constexpr int16_t kAround = 4;
+  const OwnedRegion shown = MakeRegion(), clip = MakeRegion();
+  SectRgn(GetPortVisibleRegion(window, shown.get()), GetPortClipRegion(window, clip.get()),
+          shown.get());
+  if (EmptyRgn(shown.get())) return {};
+  Rect part, all;
+  GetRegionBounds(shown.get(), &part);
+  InsetRect(&part, -kAround, -kAround);
+  OffsetRect(&part, -view.originH, -view.originV);
+  VRect(0, 0, view.width, view.height).ToQDRect(all);
+  SectRect(&part, &all, &part);
+  return part;
+}
+
+}  // namespace
+
 VScreenPainter::~VScreenPainter() { VScreenPainter::EndFrame(); }
 
 void VScreenPainter::BeginFrame(const FrameGeometry& view) {
   if (!fPort || IsDrawingOffscreen()) return;
   const FramePlace place = view.GetPlace();
-  Rect bounds;
-  VRect(0, 0, place.width, place.height).ToQDRect(bounds);
+  const Rect bounds = ShownPart(fPort, place);
   OwnedWorld world = MakeWorld(bounds);
   if (!world) return;
 
@@ -42,10 +62,11 @@ void VScreenPainter::FlushOffscreen(const VShape* part, const VRegion* mask, boo
   if (!fFrame) return;
   const FramePlace& place = fFrame->place;
   const int32_t h = fOriginH - place.scrollH, v = fOriginV - place.scrollV;
-  Rect from;
-  GetPortBounds(fPort, &from);
+  Rect drawn, from;
+  from = *GetPortBounds(fPort, &drawn);
   if (part) {
     VRect(h + part->GetX(), v + part->GetY(), part->GetWidth(), part->GetHeight()).ToQDRect(from);
+    SectRect(&from, &drawn, &from);
   }
   Rect to = from;
   OffsetRect(&to, place.originH, place.originV);

@@ -234,19 +234,24 @@ void VCanvas::DrawHandles(VPainter& painter) {
   }
 }
 
+// The painter makes a frame of what its clip shows, so that must be narrow before.
 void VCanvas::RedrawNow(const VRect& inView) {
-  VRegion visible;
-  GetVisibleRegion(visible);
-  if (visible.IsEmpty()) return;
-  PainterLease painter(*this);
+  VRegion area;
+  GetVisibleRegion(area);
+  area.IntersectRect(VRect(fOriginH + inView.GetX(), fOriginV + inView.GetY(), inView.GetWidth(),
+                           inView.GetHeight()));
+  if (area.IsEmpty()) return;
+  VPainter* painter = GetPainter();
   if (!painter)
     return RefreshRect(inView.GetX(), inView.GetY(), inView.GetWidth(), inView.GetHeight(),
                        Redraw::kLater);
   painter->SaveClip();
-  painter->ClipToRect(inView, true);
+  painter->ClipToRegionUnscaled(area, true);
+  painter->BeginFrame(*this);
   DrawAll(*painter);
+  painter->BeginDrawing(false);
   painter->RestoreClip();
-  painter->BeginDrawingRect(inView, false);  // nothing else was drawn
+  ReleasePainter();
 }
 
 // Only what has changed since the last step is drawn.

@@ -271,5 +271,29 @@ TEST_F(PainterTest, ShowsAFrameAtOnce) {
   painter.BeginDrawing(false);
 }
 
+// A step of a drag in a large window costs no more than what it changes.
+TEST_F(PainterTest, AFrameHoldsWhatTheClipShows) {
+  VScreenPainter painter(port);
+  Frame view;
+  view.place = {.width = 30, .height = 20, .originH = 5, .originV = 5};
+  painter.PushOrigin(5, 5);
+  painter.SaveClip();
+  painter.ClipToRect(VRect(10, 10, 3, 2), true);
+  painter.BeginFrame(view);
+  Rect drawn;
+  GetPortBounds(painter.GetPort(), &drawn);
+  EXPECT_LE(drawn.right - drawn.left, 15);
+  painter.PaintRectCoords(0, 0, 30, 20);
+  painter.BeginDrawing(false);
+  painter.RestoreClip();
+  EXPECT_EQ(Pixels(14, 14, 19, 18), ".....\n.###.\n.###.\n.....\n");
+
+  painter.ClipToRect(VRect(), true);
+  painter.BeginFrame(view);
+  painter.PaintRectCoords(0, 0, 30, 20);
+  painter.BeginDrawing(false);
+  EXPECT_EQ(DrawTestPixel(port, 10, 10), 0xFFFFFFu);
+}
+
 }  // namespace
 }  // namespace zv
