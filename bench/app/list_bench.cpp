@@ -11,6 +11,7 @@
 #include <QTableView>
 
 #include "bench/app/program.h"
+#include "bench/support/hidden_qt.h"
 #include "bench/support/servers.h"
 #include "bench/support/slow_line.h"
 #include "forms/runtime/entry/entry_events.h"
@@ -114,11 +115,6 @@ class QtTable {
     QApplication::processEvents();
   }
 
-  static int& Arguments() {
-    static int count = 0;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    return count;
-  }
   static QSqlDatabase FillDatabase() {
     QSqlDatabase database = QSqlDatabase::addDatabase("QSQLITE");
     database.setDatabaseName((Folder() + "/rows.sqlite").c_str());
@@ -136,7 +132,7 @@ class QtTable {
     return database;
   }
 
-  QApplication fApplication{Arguments(), nullptr};
+  HiddenQt fQt;
   QSqlTableModel fModel{nullptr, FillDatabase()};
   QTableView fView;
 };

@@ -3,12 +3,12 @@
 
 #include <benchmark/benchmark.h>
 
-#include <QApplication>
 #include <QGraphicsItem>
 #include <QGraphicsScene>
 #include <QPainter>
 #include <random>
 
+#include "bench/support/hidden_qt.h"
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/hit_test.h"
 #include "chart/document/objects/object_drawing.h"
@@ -164,13 +164,8 @@ class Scene {
       default: return new QGraphicsLineItem(QLineF(box.topLeft(), box.bottomRight()));
     }
   }
-  static int& Arguments() {
-    static int count = 0;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    return count;
-  }
 
-  QApplication fApplication{Arguments(), nullptr};
+  HiddenQt fQt;
   QGraphicsScene fScene{0, 0, kWidth, kHeight};
 };
 

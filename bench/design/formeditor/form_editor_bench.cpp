@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "bench/support/hidden_qt.h"
 #include "design/formeditor/edit/canvas_model.h"
 #include "design/formeditor/edit/paste.h"
 #include "design/formeditor/properties/more_properties.h"
@@ -158,12 +159,7 @@ struct QtShown {
     view.show();
     QApplication::processEvents();
   }
-  static int& Arguments() {
-    static int count = 0;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    return count;
-  }
-  QApplication application{Arguments(), nullptr};
+  zv::HiddenQt qt;
   QGraphicsScene scene{0, 0, kViewWidth, kViewHeight};
   QGraphicsView view;
   QGraphicsItem* first = nullptr;

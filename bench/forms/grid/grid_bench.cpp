@@ -13,6 +13,7 @@
 #include <string>
 #include <vector>
 
+#include "bench/support/hidden_qt.h"
 #include "forms/grid/form_grid.h"
 #include "forms/grid/form_grid_view.h"
 #include "forms/grid/install_grids.h"
@@ -204,12 +205,7 @@ struct QtTable {
     view.show();
     QApplication::processEvents();
   }
-  static int& Arguments() {
-    static int count = 0;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    return count;
-  }
-  QApplication application{Arguments(), nullptr};
+  zv::HiddenQt qt;
   Model model;
   QTableView view;
 };

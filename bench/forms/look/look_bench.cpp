@@ -1,11 +1,11 @@
 #include <benchmark/benchmark.h>
 
-#include <QApplication>
 #include <QImage>
 #include <QPainter>
 #include <QStyleFactory>
 #include <QStyleOptionButton>
 
+#include "bench/support/hidden_qt.h"
 #include "forms/look/look_context.h"
 #include "forms/look/look_manager.h"
 #include "platform/draw/draw_core.h"
@@ -44,9 +44,7 @@ BENCHMARK(Controls)
     ->Unit(benchmark::kMillisecond);
 
 void Controls_Qt(benchmark::State& state, const char* styleName) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  int count = 0;
-  const QApplication application(count, nullptr);
+  const zv::HiddenQt qt;
   QStyle* style = QStyleFactory::create(styleName);
   QImage image(kColumns * kWidth, kRows * kHeight, QImage::Format_RGB32);
   QPainter painter(&image);

@@ -140,8 +140,8 @@ BENCHMARK(CopyWorld_Cairo)->Args({0, 32})->Args({1, 32});
 
 void ScrollList(benchmark::State& state) {
   const World world;
-  const auto uncovered = std::unique_ptr<zv::Region, void (*)(zv::RgnHandle)>(
-      zv::NewRgn(), zv::DisposeRgn);
+  const auto uncovered =
+      std::unique_ptr<zv::Region, void (*)(zv::RgnHandle)>(zv::NewRgn(), zv::DisposeRgn);
   for (auto _ : state) zv::ScrollRect(&kForm, 0, -16, uncovered.get());
 }
 BENCHMARK(ScrollList);

@@ -3,7 +3,6 @@
 #include <benchmark/benchmark.h>
 #include <unistd.h>
 
-#include <QApplication>
 #include <QBuffer>
 #include <QUiLoader>
 #include <QWidget>
@@ -13,6 +12,7 @@
 #include <string>
 #include <tuple>
 
+#include "bench/support/hidden_qt.h"
 #include "data/assets/style_sheets.h"
 #include "data/pseudores/lent_structure.h"
 #include "data/pseudores/pseudo_res_chain.h"
@@ -174,9 +174,7 @@ std::string QtForm(int64_t count) {
 }
 
 void OpenForm_Qt(benchmark::State& state) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  int count = 0;
-  const QApplication application(count, nullptr);
+  const zv::HiddenQt qt;
   const std::string form = QtForm(state.range(0));
   QUiLoader loader;
   for (auto _ : state) {

@@ -1,4 +1,5 @@
-// A long text with a mistake at its end, checked as a field is when it is left, beside the hunspell program.
+// A long text with a mistake at its end, checked as a field is when it is left, beside the hunspell
+// program.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>

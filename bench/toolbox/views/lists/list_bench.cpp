@@ -1,10 +1,10 @@
 #include <benchmark/benchmark.h>
 
-#include <QApplication>
 #include <QStandardItemModel>
 #include <QTreeView>
 #include <string>
 
+#include "bench/support/hidden_qt.h"
 #include "toolbox/views/lists/list_rows.h"
 
 namespace {
@@ -39,12 +39,7 @@ struct QtTree {
       return item;
     });
   }
-  static int& Arguments() {
-    static int count = 0;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    return count;
-  }
-  QApplication application{Arguments(), nullptr};
+  zv::HiddenQt qt;
   QStandardItemModel model;
 };
 
