@@ -232,6 +232,22 @@ TEST_F(ObjectEditsTest, AColumnHasPropertiesOfItsOwn) {
     EXPECT_EQ(FindColumn(*SelectedListBox(editor), number)->width, 77);
   editor.SelectColumn(0);
   EXPECT_EQ(row("Columns").text, "2");
+
+  // What is set of the whole holds for each column and header.
+  EXPECT_EQ(row("Size").set("14"), "");
+  EXPECT_EQ(row("Odd Rows").set("#FF0000"), "");
+  editor.SelectColumn(2);
+  EXPECT_EQ(row("Size").text, "14");
+  EXPECT_EQ(row("Header Size").text, "14");
+  EXPECT_EQ(row("Odd Rows").text, "#FF0000");
+  EXPECT_EQ(row("Header Bold").set("Yes"), "");
+  EXPECT_EQ(row("Bold").text, "No");
+  EXPECT_EQ(row("Array Of").set("Dates"), "");
+  EXPECT_EQ(row("Format").set("Long"), "");
+  EXPECT_EQ(FindColumn(*SelectedListBox(editor), 2)->format.date, 3);
+  EXPECT_EQ(row("Array Of").set("Pictures"), "");
+  EXPECT_EQ(row("Format").set("Scaled, Centered"), "");
+  EXPECT_EQ(row("Format").text, "Scaled, Centered");
 }
 
 }  // namespace

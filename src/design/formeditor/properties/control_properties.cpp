@@ -283,6 +283,19 @@ struct NamedFormats {
   bool isText = false;  // their names are the formats
 };
 
+NamedFormats FormatsOf(int type) {
+  switch (type) {
+    case kDateField: return {73, 0, false};
+    case kTimeField: return {148, 8, false};
+    case kPictureField: return {75, 16, false};
+    case kAlphaField: return {156, 0, true};
+    case kRealField:
+    case kIntegerField:
+    case kLongintField: return {74, 0, true};
+    default: return {};
+  }
+}
+
 NamedFormats FormatsOf(const LayoutObject& object, TableDefinition formTable) {
   const auto* variable = As<VarObject>(object);
   const auto* field = As<FieldObject>(object);
@@ -291,19 +304,9 @@ NamedFormats FormatsOf(const LayoutObject& object, TableDefinition formTable) {
     const TableDefinition table = field->tableNumber ? GetTable(field->tableNumber) : formTable;
     if (table.HasField(field->fieldNumber)) type = table.Field(field->fieldNumber).type;
   }
-  const auto named = [&](int16_t names, int first) {
-    return NamedFormats{names, variable ? first : 0, false};
-  };
-  switch (type) {
-    case kDateField: return named(73, 0);
-    case kTimeField: return named(148, 8);
-    case kPictureField: return named(75, 16);
-    case kAlphaField: return {156, 0, true};
-    case kRealField:
-    case kIntegerField:
-    case kLongintField: return {74, 0, true};
-    default: return {};
-  }
+  NamedFormats formats = FormatsOf(type);
+  if (!variable) formats.first = 0;
+  return formats;
 }
 
 std::vector<std::string> NamesIn(int16_t list) {
@@ -343,6 +346,10 @@ std::string StoredFormat(const LayoutObject& object, std::string_view shown,
     if (AreTextsEqual(names[n], shown))
       return std::string(1, static_cast<char>(formats.first + static_cast<int>(n) + 1));
   return std::string(shown);
+}
+
+std::vector<std::string> NamesOfFormats(int16_t fieldType) {
+  return NamesIn(FormatsOf(fieldType).names);
 }
 
 std::vector<std::string> OfferedFormats(const LayoutObject& object, TableDefinition formTable) {

@@ -72,5 +72,6 @@ std::string ShownFormat(const LayoutObject& object, std::string_view stored,
 std::string StoredFormat(const LayoutObject& object, std::string_view shown,
                          TableDefinition formTable);
 std::vector<std::string> OfferedFormats(const LayoutObject& object, TableDefinition formTable);
+std::vector<std::string> NamesOfFormats(int16_t fieldType);  // by their numbers, from 1
 
 }  // namespace zv

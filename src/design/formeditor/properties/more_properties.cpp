@@ -342,14 +342,6 @@ constexpr ObjectProperty kProperties[] = {
 
 // --- What can be chosen ---
 
-std::vector<std::string> FontNames() {
-  const VArrayString& names = VSystem::GetFontNames();
-  std::vector<std::string> fonts;
-  for (int32_t n = 1; n <= names.GetCount(); ++n)
-    if (const VString* name = names.GetAt(n)) fonts.emplace_back(ByteView(*name));
-  return fonts;
-}
-
 std::vector<std::string> FieldNames(TableDefinition table) {
   std::vector<std::string> names;
   for (int16_t field = 1; field <= table.FieldCount(); ++field)
@@ -405,6 +397,28 @@ bool MayUsersChange(const LayoutObject& object, int16_t property) {
          std::ranges::find(object.themes, property) != object.themes.end();
 }
 
+std::vector<std::string> FontNames() {
+  const VArrayString& names = VSystem::GetFontNames();
+  std::vector<std::string> fonts;
+  for (int32_t n = 1; n <= names.GetCount(); ++n)
+    if (const VString* name = names.GetAt(n)) fonts.emplace_back(ByteView(*name));
+  return fonts;
+}
+
+std::vector<std::string> ChoiceListNames() {
+  std::vector<std::string> names;
+  for (int16_t list = 1; list <= CountChoiceLists(); ++list)
+    names.emplace_back(GetChoiceListName(list).View());
+  return names;
+}
+
+std::vector<std::string> PictureNames() {
+  std::vector<std::string> names;
+  for (const LibraryPicture& picture : ListLibraryPictures())
+    names.emplace_back(picture.name.View());
+  return names;
+}
+
 void RegisterMoreProperties() {
   if (FindObjectProperty(kPictureProperty)) return;
   RegisterObjectProperties(kProperties);
@@ -424,16 +438,10 @@ std::vector<std::string> OfferedValues(const LayoutEditor& editor, int16_t prope
     case kPictureProperty:
     case kCellPictureProperty:
     case kButtonPictureProperty:
-    case kBackgroundPictureProperty:
-      for (const LibraryPicture& picture : ListLibraryPictures())
-        names.emplace_back(picture.name.View());
-      return names;
+    case kBackgroundPictureProperty: return PictureNames();
     case kChoiceListProperty:
     case kRequiredListProperty:
-    case kExcludedListProperty:
-      for (int16_t list = 1; list <= CountChoiceLists(); ++list)
-        names.emplace_back(GetChoiceListName(list).View());
-      return names;
+    case kExcludedListProperty: return ChoiceListNames();
     case kLanguageProperty:
       for (const Language& language : Languages()) names.push_back(language.name);
       return names;

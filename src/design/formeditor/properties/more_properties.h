@@ -41,5 +41,8 @@ void RegisterMoreProperties();  // once, before anything is asked for
 // What the database offers for the property of the selected objects; texts that aren't among them
 // may be typed, too. Empty: nothing in particular.
 std::vector<std::string> OfferedValues(const LayoutEditor& editor, int16_t property);
+std::vector<std::string> FontNames();
+std::vector<std::string> ChoiceListNames();
+std::vector<std::string> PictureNames();  // of the database's library
 
 }  // namespace zv

@@ -33,6 +33,7 @@ enum PropertyChoices : int16_t {
   kBevelMenuChoices = 126,
   kRowClickChoices = 130,
   kBelowClickChoices = 134,
+  kBooleanChoices = 137,
 };
 std::vector<std::string> TextsOfChoices(PropertyChoices choices);
 
