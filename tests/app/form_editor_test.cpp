@@ -105,11 +105,9 @@ TEST_F(FormEditorTest, PropertiesAreSetByKeysAlone) {
     key return
     key tab
     key tab
-    key tab                        # the list
-    key down
-    key down
-    key down
-    key down
+    key tab                        # the menu of orders
+    key tab                        # the list, where letters choose a row
+    type "ti"
     key shift+tab                  # the value of its row
     type "Call"
     key return

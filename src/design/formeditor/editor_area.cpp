@@ -8,6 +8,7 @@
 #include "design/common/design_commands.h"
 #include "design/formeditor/edit/entry_order_edit.h"
 #include "design/formeditor/edit/marker_drag.h"
+#include "design/formeditor/edit/natural_size.h"
 #include "design/formeditor/edit/object_methods.h"
 #include "design/formeditor/edit/paste.h"
 #include "design/formeditor/edit/tool_keys.h"
@@ -22,9 +23,11 @@
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
 #include "resources/formeditor/menus.h"
+#include "shell/design_windows.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/colours.h"
+#include "toolbox/views/canvas/canvas_drags.h"
 #include "toolbox/views/drag/dragger.h"
 #include "toolbox/views/frames/key_switch.h"
 
@@ -77,6 +80,7 @@ void EditorArea::SetTool(int16_t tool) {
   if (tool == kEntryOrderTool && GetEditor().IsForUsers()) return;
   const bool showsOrder = tool == kEntryOrderTool;
   if (showsOrder) Select({});
+  fToolStays = fTool == tool;
   fTool = tool;
   if (std::exchange(display.entryOrder, showsOrder) != showsOrder)
     GetCanvas().Refresh(Redraw::kLater);
@@ -172,12 +176,20 @@ bool EditorArea::DispatchClick(VClic& click) {
   return VPlugIn::DispatchClick(click);
 }
 
+bool EditorArea::CanDo(int32_t command) {
+  const std::optional<CommandState> state = fTarget.GetCommandState(command);
+  return state && state->isPossible;
+}
+
 bool EditorArea::Press(VClic& click, const VPoint& onPage) {
   fTyping.End();
   switch (fTool) {
     case kSelectTool:
       if (const CanvasKey marker = FindMarker(onPage)) return PressSign(marker, click), true;
-      return click.HasOptionKey() ? OpenMethodAt(onPage) : PressColumn(click, onPage);
+      if (click.HasOptionKey() && click.HasCommandKey() && CanDo(kNumberVariablesCommand))
+        return fTarget.DoCommand(kNumberVariablesCommand);
+      if (click.HasCommandKey() && !click.HasOptionKey() && FitToContents(click)) return true;
+      return click.HasOptionKey() ? PressWithOption(click, onPage) : PressColumn(click, onPage);
     case kEntryOrderTool: ChangeOrderAt(click, onPage); return true;
     case kHandTool: GetCanvas().TrackHand(click); return true;
     case kZoomTool: return ZoomWith(click, onPage);
@@ -226,17 +238,36 @@ void EditorArea::ShowContextMenu(VClic& click) {
     const int32_t under = ColumnAt(*box, point.h);
     if (std::ranges::find(selected, under) == selected.end()) GetEditor().SelectColumn(under);
   }
-  GetCanvas().Refresh(Redraw::kNow);  // the menu is about what has just been selected
+  // The menu is about what has just been selected, and so is the list beside the form.
+  GetCanvas().Refresh(Redraw::kNow);
+  const WindowRef window = GetWindowRef();
+  SendWindowEvent(window, {.what = kUpdateEvent, .message = reinterpret_cast<intptr_t>(window)});
   Point mouse;
   GetGlobalMouse(&mouse);
   PopUpFormMenu(fTarget, GetEditor(), mouse);
 }
 
-bool EditorArea::OpenMethodAt(const VPoint& onPage) {
-  const CanvasKey key = GetCanvas().FindObject(onPage);
-  if (key == 0) return false;
-  Select({key});
-  OpenSelectedMethod(GetEditor());
+// By the lower right handle.
+bool EditorArea::FitToContents(const VClic& click) {
+  CanvasObject object;
+  if (GetCanvas().FindHandle(click, object) != (kRightEdge | kBottomEdge)) return false;
+  if (!IsEditable() || !UseNaturalSizeOf(GetEditor(), object.key)) SysBeep(1);
+  return true;
+}
+
+// The method of the object there. Where none is, a frame selects several, and a click what lies
+// behind the page.
+bool EditorArea::PressWithOption(VClic& click, const VPoint& onPage) {
+  if (const CanvasKey key = GetCanvas().FindObject(onPage)) {
+    Select({key});
+    OpenSelectedMethod(GetEditor());
+    return true;
+  }
+  if (GetCanvas().SelectInBand(click)) return true;
+  if (const ObjectKey behind = FindBehindPage(onPage)) {
+    GetEditor().GotoPage(0);
+    Select({behind});
+  }
   return true;
 }
 
@@ -262,7 +293,7 @@ bool EditorArea::DrawObject(VClic& click) {
   const auto drawn = GetCanvas().TrackNewObject(click, tool == kLineTool);
   auto object = drawn ? NewObjectOfTool(tool, GetEditor()) : nullptr;
   if (!object) return true;
-  SetTool(kSelectTool);
+  if (!fToolStays) SetTool(kSelectTool);
   InsertObject(std::move(object), OnPage(*drawn));
   return true;
 }

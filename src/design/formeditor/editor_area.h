@@ -27,7 +27,7 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
 
   VCanvas& GetCanvas() const { return fCanvas; }
   void SetZoom(double zoom);
-  // A tool that draws an object hands over to the one that selects.
+  // A tool that draws an object hands over to the one that selects, unless it is chosen twice.
   void SetTool(int16_t tool);
   int16_t GetTool() const { return fTool; }
   void Align(CanvasLine line) { Apply(AlignObjects(GetSelected(), line)); }
@@ -43,6 +43,8 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   // --- Typing in the form ---
 
   void EndTyping() { fTyping.End(); }
+  void TypeOn(ObjectKey text) { fTyping.Begin(text, false); }
+  ObjectKey GetTypedObject() const override { return fTyping.GetObject(); }  // 0: none
   VNatifEditFrame* GetTypedText() const { return fTyping.GetFrame(); }  // null: nothing is typed
 
  private:
@@ -60,7 +62,9 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   std::vector<CanvasObject> GetSelected();
   bool ZoomWith(VClic& click, const VPoint& onPage);
   void ShowContextMenu(VClic& click) override;
-  bool OpenMethodAt(const VPoint& onPage);
+  bool CanDo(int32_t command);
+  bool FitToContents(const VClic& click);
+  bool PressWithOption(VClic& click, const VPoint& onPage);
   bool DrawObject(VClic& click);
   void InsertObject(std::unique_ptr<LayoutObject> object, const Rect& bounds);
   ObjectRef FindTypedText(const VPoint& onPage) const;  // null: none is there
@@ -86,7 +90,6 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   bool TypeSelected();
   void DeactivateArea() override;
   void BeforeDrawing() override { fTyping.Place(); }
-  ObjectKey GetTypedObject() const override { return fTyping.GetObject(); }
   void FormChanged() override;
   void SelectionChanged() override;
 
@@ -96,6 +99,7 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   CommandTarget& fTarget;
   const std::function<void()> fToolChanged;
   int16_t fTool = kSelectTool;
+  bool fToolStays = false;
   TextTyping fTyping;
   std::unique_ptr<DropTarget> fDrops;
 };

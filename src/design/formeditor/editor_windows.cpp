@@ -125,6 +125,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
 
   EditorArea* Area() { return static_cast<EditorArea*>(GetArea(kArea)); }
   bool IsForText(int32_t command);
+  bool SetLook(int32_t command);
   bool MayClose();
   void TakeLock();
   void ShowStored();
@@ -263,12 +264,18 @@ bool FormEditorWindow::DoCommand(int32_t command) {
       Area()->EndTyping();
       PrintDesign(fEditor, Area()->GetDisplay(), GetWindow());
       break;
-    default:
-      if (DoFormCommand(*Area(), command)) return true;
-      Area()->EndTyping();
-      return DoLookCommand(fEditor, fPanel, command);
+    default: return DoFormCommand(*Area(), command) || SetLook(command);
   }
   return true;
+}
+
+// A text that is being typed goes on in its new look.
+bool FormEditorWindow::SetLook(int32_t command) {
+  const ObjectKey typed = Area()->GetTypedObject();
+  Area()->EndTyping();
+  const bool isLook = DoLookCommand(fEditor, fPanel, command);
+  if (isLook && typed != 0 && fEditor.IsSelected(typed)) Area()->TypeOn(typed);
+  return isLook;
 }
 
 std::optional<CommandState> FormEditorWindow::GetCommandState(int32_t command) {
@@ -290,12 +297,14 @@ std::optional<CommandState> FormEditorWindow::GetCommandState(int32_t command) {
 }
 
 // With Command a digit chooses the appearance, and the space bar with Shift the first property.
+// Letters alone are for the list of properties, if it has the keys.
 bool FormEditorWindow::TakeShortcut(const EventRecord& event) {
   constexpr uint16_t kKeys = kCommandModifier | kShiftModifier | kOptionModifier | kControlModifier;
   const uint16_t keys = event.modifiers & kKeys;
   const char key = static_cast<char>(event.message & 0xFF);
   if (keys == (kCommandModifier | kShiftModifier) && key == ' ')
     return DoCommand(kShowPropertiesCommand);
+  if ((keys & ~kShiftModifier) == 0) return fPanel.TypeInList(key);
   if (keys != kCommandModifier || key < '0' || key > '5') return false;
   if (!fEditor.IsEditable() || !SetAppearance(fPanel, key - '0')) SysBeep(1);
   return true;

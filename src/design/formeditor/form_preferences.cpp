@@ -3,19 +3,22 @@
 #include <string>
 #include <vector>
 
+#include "design/formeditor/edit/kind_templates.h"
 #include "design/formeditor/editor_options.h"
 #include "platform/ui/ui_events.h"
+#include "shell/dialog_form.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
 #include "toolbox/controls/menus/grid_menu.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {
 
 constexpr char kSnaps[] = "fe_autoMagnet", kStep[] = "fe_pas_deplacement", kColour[] = "vfe_color",
-               kMarks[] = "defaut_shield";
+               kMarks[] = "defaut_shield", kForget[] = "bDelTemplate";
 
 constexpr struct {
   const char* box;
@@ -40,11 +43,17 @@ void Load(DialogContext& dialog) {
   SetDialogNumVariable(dialog, kMarks, ChoiceOfMarks(options.display.marks));
 }
 
+void AskAndForgetTemplates(DialogContext& dialog) {
+  constexpr int16_t kTexts = 679, kQuestion = 28;
+  if (AlertOK(dialog.form->GetWindow(), GetIndexedString(kTexts, kQuestion))) ForgetKindTemplates();
+}
+
 void Hit(DialogContext& dialog, PView object) {
   const auto isOn = [&](const char* box) { return GetDialogNumVariable(dialog, box) != 0; };
   // Labels without their lines would stand for nothing.
   if (DialogNameEquals(object, "fe_affichage_7") && isOn("fe_affichage_7"))
     SetDialogNumVariable(dialog, "fe_affichage_5", 1);
+  if (DialogNameEquals(object, kForget)) return AskAndForgetTemplates(dialog);
   if (!DialogNameEquals(object, kColour)) return;
   VColorMenu colours(static_cast<uint32_t>(LongFromRGB(gColour)));
   Point mouse;

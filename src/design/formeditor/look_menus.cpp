@@ -4,6 +4,7 @@
 #include <iterator>
 #include <string>
 
+#include "design/formeditor/edit/new_looks.h"
 #include "design/formeditor/properties/property_texts.h"
 #include "shell/application_menus.h"
 #include "toolbox/core/indexed_strings.h"
@@ -96,10 +97,16 @@ std::string TextOfSwitch(bool isOn) { return TextsOfChoices(kSwitchChoices).at(i
 
 // What the item sets; empty: the user says it.
 std::string ValueOf(const LookItem& item, const PropertyRow& row) {
-  if (item.isSwitch) return TextOfSwitch(row.text != TextOfSwitch(true));
+  if (item.isSwitch) return TextOfSwitch(row.text == TextOfSwitch(false));  // off, if some are on
   if (item.choice < 0) return item.value;
   return item.choice < std::ssize(row.choices) ? row.choices[static_cast<size_t>(item.choice)]
                                                : std::string();
+}
+
+// With nothing selected that has it, the menus are about new objects.
+const PropertyRow* FindLook(const PropertyPanel& panel, int16_t property) {
+  const PropertyRow* row = panel.FindLook(property);
+  return row ? row : FindNewLook(property);
 }
 
 void Set(const PropertyRow& row, const std::string& value) {
@@ -107,10 +114,15 @@ void Set(const PropertyRow& row, const std::string& value) {
   if (const std::string fault = set(value); !fault.empty()) Alert(PStr<255>(fault));
 }
 
+void AskAndSet(const PropertyRow& row) {
+  PStr<255> typed;
+  if (AskText(row.name, typed, nullptr) && !typed.IsEmpty()) Set(row, std::string(typed.View()));
+}
+
 void MakeTextPlain(LayoutEditor& editor, const PropertyPanel& panel) {
   std::vector<std::function<std::string(std::string_view)>> faces;
   for (const int16_t face : kFaces)
-    if (const PropertyRow* row = panel.FindProperty(face)) faces.push_back(row->set);
+    if (const PropertyRow* row = FindLook(panel, face)) faces.push_back(row->set);
   FormEdit edit(editor, UndoKind::kStyle);
   for (const auto& set : faces) set(TextOfSwitch(false));
 }
@@ -132,7 +144,7 @@ std::optional<CommandState> GetLookCommandState(const LayoutEditor& editor,
   const int16_t menu = MenuOfCommand(command), item = ItemOfCommand(command);
   if (menu == kPagesMenu) return CommandState{.mark = MarkIf(item == editor.GetPageNumber() + 1)};
   const auto stateOf = [&](int16_t property) {
-    const PropertyRow* row = panel.FindProperty(property);
+    const PropertyRow* row = FindLook(panel, property);
     return std::pair(row, CommandState{row && editor.IsEditable()});
   };
   if (menu == kFontsMenu) {
@@ -153,21 +165,21 @@ std::optional<CommandState> GetLookCommandState(const LayoutEditor& editor,
   return state;
 }
 
-bool DoLookCommand(LayoutEditor& editor, PropertyPanel& panel, int32_t command) {
+bool DoLookCommand(LayoutEditor& editor, const PropertyPanel& panel, int32_t command) {
   const int16_t menu = MenuOfCommand(command), item = ItemOfCommand(command);
   if (menu == kPagesMenu) {
     editor.GotoPage(item - 1);
   } else if (menu == kFontsMenu) {
-    const PropertyRow* row = panel.FindProperty(kFont);
+    const PropertyRow* row = FindLook(panel, kFont);
     if (row && item <= std::ssize(row->choices))
       Set(*row, std::string(row->choices[static_cast<size_t>(item - 1)]));
   } else if (command == kPlainText) {
     MakeTextPlain(editor, panel);
   } else if (const LookItem* known = FindItem(command)) {
-    const PropertyRow* row = panel.FindProperty(known->property);
+    const PropertyRow* row = FindLook(panel, known->property);
     if (!row) return true;
     const std::string value = ValueOf(*known, *row);
-    value.empty() ? panel.EnterValue(known->property) : Set(*row, value);
+    value.empty() ? AskAndSet(*row) : Set(*row, value);
   } else {
     return false;
   }
@@ -181,12 +193,12 @@ void FillLookMenus(const LayoutEditor& editor, const PropertyPanel& panel) {
     pages.push_back(std::string(GetIndexedString(kTexts, kPage).View()) + std::to_string(page));
   const MenuRef menu = GetApplicationMenu(kPagesMenu), fonts = GetApplicationMenu(kFontsMenu);
   if (menu && CountMenuItems(menu) != std::ssize(pages)) Fill(menu, pages);
-  const PropertyRow* row = panel.FindProperty(kFont);
+  const PropertyRow* row = FindLook(panel, kFont);
   if (fonts && row && CountMenuItems(fonts) != std::ssize(row->choices)) Fill(fonts, row->choices);
 }
 
 bool SetAppearance(const PropertyPanel& panel, int choice) {
-  const PropertyRow* row = panel.FindProperty(kAppearance);
+  const PropertyRow* row = panel.FindLook(kAppearance);
   if (!row || choice < 0 || choice >= std::ssize(row->choices)) return false;
   Set(*row, std::string(row->choices[static_cast<size_t>(choice)]));
   return true;

@@ -1,5 +1,6 @@
 // The menus above a form that set how the selected objects look: fonts, text styles, colours,
-// patterns and line widths. Each item is a value of one property. A menu of its own leads to pages.
+// patterns and line widths. Each item is a value of one property. Without a selection they set what
+// new objects begin with. A menu of its own leads to pages.
 #pragma once
 
 #include <optional>
@@ -11,7 +12,7 @@ namespace zv {
 
 std::optional<CommandState> GetLookCommandState(const LayoutEditor& editor,
                                                 const PropertyPanel& panel, int32_t command);
-bool DoLookCommand(LayoutEditor& editor, PropertyPanel& panel, int32_t command);
+bool DoLookCommand(LayoutEditor& editor, const PropertyPanel& panel, int32_t command);
 
 // With the pages of the form in front, and the fonts that there are.
 void FillLookMenus(const LayoutEditor& editor, const PropertyPanel& panel);

@@ -4,7 +4,12 @@
 
 #include <algorithm>
 
+#include "design/formeditor/edit/arrange.h"
+#include "design/formeditor/edit/natural_size.h"
+#include "design/formeditor/edit/new_looks.h"
+#include "design/formeditor/edit/new_objects.h"
 #include "design/formeditor/properties/more_properties.h"
+#include "forms/model/layout/object_kinds.h"
 #include "tests/platform/ui/ui_fixture.h"
 #include "tests/toolbox/core/test_resources.h"
 
@@ -139,6 +144,73 @@ TEST_F(PropertyRowsTest, FormatsOfDatesAndTimesHaveNames) {
   EXPECT_EQ(Row("Holds").set("Number"), "");
   EXPECT_EQ(Row("Format").set("##0.00"), "");
   EXPECT_EQ(format(), "##0.00");
+}
+
+TEST_F(PropertyRowsTest, AFormHasOneDefaultButton) {
+  for (const ObjectRef& object : PageObjects(editor.GetPageObjects())) {
+    editor.Select({object->key});
+    EXPECT_EQ(Row("Default Button").set("Yes"), "");
+  }
+  EXPECT_EQ(Row("Default Button").text, "Yes");
+  editor.Select({editor.GetPageObjects().front()->key});
+  EXPECT_EQ(Row("Default Button").text, "No");
+}
+
+// What has no text keeps out of it, and members of groups follow.
+TEST_F(PropertyRowsTest, MenusSetTheLooksOfWhateverHasThem) {
+  const auto find = [&](PView name) {
+    std::vector<PropertyRow> rows = ListLooks(editor);
+    const auto row = std::ranges::find(rows, name, &PropertyRow::name);
+    return row == rows.end() ? PropertyRow() : *row;
+  };
+  SelectAll();
+  GroupSelection(editor);
+  InsertNewObject(editor, std::make_unique<RectObject>(), {0, 0, 9, 9});
+  SelectAll();
+  EXPECT_EQ(find("Size").set("18"), "");
+  EXPECT_EQ(find("Line Width").set("3"), "");
+  EXPECT_EQ(find("Size").text, "18");
+  EXPECT_FALSE(Row("Size").set) << "the list has what all have";
+  editor.Undo();
+  editor.Undo();
+  EXPECT_NE(find("Size").text, "18");
+}
+
+TEST_F(PropertyRowsTest, MenusWithoutASelectionSayHowNewObjectsBegin) {
+  constexpr int16_t kSize = 20, kLineWidth = 27;
+  const auto draw = [&](int16_t tool, PView property) {
+    editor.Select({InsertNewObject(editor, NewObjectOfTool(tool, editor), {0, 0, 40, 40})});
+    return Row(property).text;
+  };
+  const std::string size = FindNewLook(kSize)->text, width = FindNewLook(kLineWidth)->text;
+  EXPECT_EQ(draw(kTextTool, "Size"), size);
+  EXPECT_EQ(FindNewLook(kSize)->set("18"), "");
+  EXPECT_EQ(FindNewLook(kLineWidth)->set("3"), "");
+  EXPECT_EQ(FindNewLook(kLineWidth)->text, "3");
+  EXPECT_EQ(draw(kTextTool, "Size"), "18");
+  EXPECT_EQ(draw(kRectangleTool, "Line Width"), "3");
+  EXPECT_EQ(FindNewLook(kSize)->set(size), "");
+  EXPECT_EQ(FindNewLook(kLineWidth)->set(width), "");
+  EXPECT_EQ(draw(kRectangleTool, "Line Width"), width);
+}
+
+TEST_F(PropertyRowsTest, TextsKeepTheirLinesWhenTheseGrow) {
+  const ObjectKey key =
+      InsertNewObject(editor, NewObjectOfTool(kTextTool, editor), {100, 0, 140, 80});
+  const auto height = [&] {
+    const Rect& bounds = editor.FindObject(key)->bounds;
+    return bounds.bottom - bounds.top;
+  };
+  const int lines = height() / HeightOfLines(*editor.FindObject(key));
+  ASSERT_GT(lines, 1);
+  EXPECT_EQ(Row("Size").set("24"), "");
+  EXPECT_EQ(height() / HeightOfLines(*editor.FindObject(key)), lines);
+  EXPECT_EQ(Row("Text").set("A much longer text"), "");
+  UseNaturalSize(editor);
+  EXPECT_EQ(height(), HeightOfLines(*editor.FindObject(key)));
+  EXPECT_GT(editor.FindObject(key)->bounds.right, 100);
+  editor.Undo();
+  EXPECT_EQ(editor.FindObject(key)->bounds.right, 80);
 }
 
 TEST_F(PropertyRowsTest, SayWhyAValueIsRefused) {

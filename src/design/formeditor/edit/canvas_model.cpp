@@ -1,10 +1,12 @@
 #include "design/formeditor/edit/canvas_model.h"
 
 #include <algorithm>
+#include <ranges>
 #include <unordered_map>
 #include <utility>
 
 #include "design/formeditor/edit/entry_order_edit.h"
+#include "design/formeditor/edit/natural_size.h"
 #include "design/formeditor/edit/object_marks.h"
 #include "design/formeditor/listbox/columns.h"
 #include "design/formeditor/properties/more_properties.h"
@@ -173,6 +175,13 @@ CanvasKey FormCanvasModel::FindMarker(const VPoint& onPage) {
   return 0;
 }
 
+ObjectKey FormCanvasModel::FindBehindPage(const VPoint& onPage) const {
+  if (!ShowsBackgroundPage()) return 0;
+  for (const ObjectRef& object : fEditor.GetForm().pages[0] | std::views::reverse)
+    if (fEditor.IsLayerActive(*object) && HitsObject(*object, AsPoint(onPage))) return object->key;
+  return 0;
+}
+
 void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const CanvasChange* dragged) {
   constexpr int kAround = 24;         // borders and scroll bars
   const StProcessVariables database;  // the form's pictures and texts aren't the editor's own
@@ -332,7 +341,10 @@ VRect FormCanvasModel::FitBounds(CanvasKey key, const VRect& wanted) {
   const ObjectSize size = ConstrainSize(*object, {wanted.GetWidth(), wanted.GetHeight()});
   VRect fit(wanted);
   fit.SetSize(size.width, size.height);
-  return fit;
+  if (object->GetRecordKind() != kSubformObject) return fit;
+  const std::unique_ptr<LayoutObject> subform = PlacedCopy(*object, FromCanvas(fit));
+  FitToForm(*subform, fEditor.GetTable());
+  return ToCanvas(subform->bounds);
 }
 
 void FormCanvasModel::Apply(const CanvasChange& change) {

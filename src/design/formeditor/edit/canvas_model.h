@@ -45,7 +45,8 @@ class FormCanvasModel : public CanvasModel {
   bool IsEditable() override { return fEditor.IsEditable(); }
 
   LayoutEditor& GetEditor() const { return fEditor; }
-  CanvasKey FindMarker(const VPoint& onPage);  // by its label; 0: none
+  CanvasKey FindMarker(const VPoint& onPage);            // by its label; 0: none
+  ObjectKey FindBehindPage(const VPoint& onPage) const;  // in front; 0: none, or none shows
 
   EditorDisplay display;
 

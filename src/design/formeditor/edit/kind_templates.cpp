@@ -1,6 +1,7 @@
 #include "design/formeditor/edit/kind_templates.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "forms/model/layout/object_places.h"
@@ -79,6 +80,11 @@ void StoreAsKindTemplate(const LayoutObject& object) {
   templates.push_back(std::move(model));
   const OwnedHandle stored = ReplaceType(StoredObjects::Write(templates, {}), "OBJS", "Tmpl");
   if (stored) WritePrefResourceHandle(kOptions, kTemplates, stored.get(), kPreferencesFile);
+}
+
+// Whoever had none has nothing to lose.
+void ForgetKindTemplates() {
+  std::ignore = RemovePrefResource(kOptions, kTemplates, kPreferencesFile);
 }
 
 std::unique_ptr<LayoutObject> WithKindTemplate(std::unique_ptr<LayoutObject> object) {

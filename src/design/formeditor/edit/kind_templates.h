@@ -9,6 +9,8 @@ namespace zv {
 bool CanBeTemplate(const LayoutObject& object);  // groups and list boxes have parts of their own
 void StoreAsKindTemplate(const LayoutObject& object);
 
+void ForgetKindTemplates();
+
 // All but its place, its names, its data and its method. Nothing changes without a template.
 std::unique_ptr<LayoutObject> WithKindTemplate(std::unique_ptr<LayoutObject> object);
 

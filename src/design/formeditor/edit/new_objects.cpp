@@ -4,6 +4,7 @@
 
 #include "data/assets/default_events.h"
 #include "design/formeditor/edit/kind_templates.h"
+#include "design/formeditor/edit/new_looks.h"
 #include "design/formeditor/listbox/columns.h"
 #include "forms/model/layout/object_kinds.h"
 #include "forms/model/layout/object_names.h"
@@ -56,12 +57,6 @@ constexpr ControlTool kControlTools[] = {
 const ControlTool* FindControlTool(int16_t tool) {
   const auto found = std::ranges::find(kControlTools, tool, &ControlTool::tool);
   return found == std::end(kControlTools) ? nullptr : found;
-}
-
-TextLook UsualText() {
-  constexpr int16_t kFont = 1, kSize = 12;  // as most forms have them
-  return {
-      .font = kFont, .size = kSize, .foreColour = kLookForeColour, .backColour = kLookBackColour};
 }
 
 void SetUpControl(EditableObject& control) {
@@ -147,6 +142,12 @@ ObjectSize UsualSize(const LayoutObject& object) {
 
 }  // namespace
 
+TextLook UsualText() {
+  constexpr int16_t kFont = 1, kSize = 12;
+  return {
+      .font = kFont, .size = kSize, .foreColour = kLookForeColour, .backColour = kLookBackColour};
+}
+
 std::unique_ptr<LayoutObject> NewObjectOfTool(int16_t tool, const LayoutEditor& editor) {
   if (const ControlTool* control = FindControlTool(tool)) return NewControl(*control);
   switch (tool) {
@@ -165,6 +166,7 @@ std::unique_ptr<LayoutObject> NewObjectOfTool(int16_t tool, const LayoutEditor& 
 }
 
 std::unique_ptr<LayoutObject> FitNewObject(std::unique_ptr<LayoutObject> object, Rect bounds) {
+  UseNewLooks(*object);
   object = WithKindTemplate(std::move(object));
   const Rect model = NormalisedBounds(*object);
   const ObjectSize usual = model.right > model.left

@@ -49,6 +49,7 @@ enum EditorTool : int16_t {
   kHandTool = 182,
 };
 
+TextLook UsualText();  // as most forms have them
 // With its title, name and look, as new objects have them. Null: the tool draws none.
 std::unique_ptr<LayoutObject> NewObjectOfTool(int16_t tool, const LayoutEditor& editor);
 // In its place, with the settings of the user's template. An empty rectangle: the usual size, from

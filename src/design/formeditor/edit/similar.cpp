@@ -6,15 +6,8 @@
 #include "design/common/design_document.h"
 #include "design/formeditor/edit/kind_templates.h"
 #include "forms/model/layout/object_kinds.h"
-#include "forms/model/layout/object_places.h"
-#include "forms/model/layout/object_properties.h"
 #include "forms/model/records/form_lookup.h"
-#include "forms/model/records/text_metrics.h"
-#include "platform/draw/draw_picture.h"
-#include "platform/draw/quickdraw_text.h"
 #include "platform/ui/ui_events.h"
-#include "toolbox/graphics/geometry/shapes.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
 
@@ -27,68 +20,6 @@ void SelectSimilar(LayoutEditor& editor) {
     if (KindOfObject(*object) == kind && editor.IsLayerActive(*object))
       similar.push_back(object->key);
   editor.Select(std::move(similar));
-}
-
-// --- Sizes ---
-
-namespace {
-
-// Of all lines; height 0: no text.
-ObjectSize SizeOfText(std::string_view text, const TextLook& look) {
-  const FontSaver saver;
-  UseFontOf(look);
-  ObjectSize size;
-  for (size_t start = 0; start < text.size();) {
-    const size_t end = std::min(text.find('\r', start), text.size());
-    const std::string_view line = text.substr(start, end - start);
-    const auto length = static_cast<int16_t>(std::min<size_t>(line.size(), INT16_MAX));
-    size.width = std::max<int>(size.width, TextWidth(line.data(), 0, length));
-    size.height += LineHeight(look);
-    start = end + 1;
-  }
-  return size;
-}
-
-// Width or height 0: any.
-ObjectSize NaturalSizeOf(const LayoutObject& object) {
-  constexpr int kAroundText = 4, kAroundTitle = 24, kBesideBox = 15;
-  if (const auto* text = dynamic_cast<const StaticTextObject*>(&object)) {
-    const ObjectSize size = SizeOfText(text->text, text->textLook);
-    if (object.GetRecordKind() == kGroupBoxObject) return {size.width + kBesideBox, 0};
-    return {size.width + kAroundText, size.height};
-  }
-  if (const auto* variable = dynamic_cast<const VarObject*>(&object)) {
-    const auto title = FindObjectProperty(kTitleProperty)->get(object, {});
-    if (!title) return {};
-    return {SizeOfText(std::get<std::string>(*title), variable->text).width + kAroundTitle, 0};
-  }
-  const auto* image = dynamic_cast<const ImageObject*>(&object);
-  if (!image || !image->picture) return {};
-  const OwnedHandle data(NewHandleOf(image->picture->data(), image->picture->size()));
-  if (!data) return {};
-  Rect frame{};
-  QDGetPictureBounds(reinterpret_cast<PicHandle>(data.get()), &frame);
-  return {frame.right - frame.left, frame.bottom - frame.top};
-}
-
-}  // namespace
-
-bool HasNaturalSize(const LayoutEditor& editor) {
-  return std::ranges::any_of(editor.GetSelectedObjects(), [](const ObjectRef& object) {
-    return NaturalSizeOf(*object).width > 0;
-  });
-}
-
-void UseNaturalSize(LayoutEditor& editor) {
-  FormEdit edit(editor, UndoKind::kResize);
-  for (const ObjectRef& object : editor.GetSelectedObjects()) {
-    const ObjectSize size = NaturalSizeOf(*object);
-    if (size.width == 0) continue;
-    Rect bounds = NormalisedBounds(*object);
-    bounds.right = ClampToPort(bounds.left + size.width);
-    if (size.height > 0) bounds.bottom = ClampToPort(bounds.top + size.height);
-    edit.Change(object->key, [&](LayoutObject& changed) { PlaceObject(changed, bounds); });
-  }
 }
 
 // --- Templates ---

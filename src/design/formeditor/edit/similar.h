@@ -7,10 +7,6 @@ namespace zv {
 
 void SelectSimilar(LayoutEditor& editor);  // all of the page of the kind of the first one
 
-// As large as text and title need it.
-bool HasNaturalSize(const LayoutEditor& editor);  // one of them has
-void UseNaturalSize(LayoutEditor& editor);
-
 // New objects of its kind look like the selected one from now on.
 bool HasPossibleTemplate(const LayoutEditor& editor);
 void UseSelectedAsTemplate(LayoutEditor& editor);

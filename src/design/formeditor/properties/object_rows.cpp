@@ -3,6 +3,7 @@
 #include <span>
 #include <utility>
 
+#include "design/formeditor/edit/natural_size.h"
 #include "design/formeditor/listbox/columns.h"
 #include "design/formeditor/listbox/list_box_rows.h"
 #include "design/formeditor/properties/chosen_values.h"
@@ -30,7 +31,7 @@ struct Theme {
   std::vector<Row> rows;
 };
 
-constexpr int16_t kObjectTheme = 1, kEntryTheme = 4, kEventTheme = 5;
+constexpr int16_t kObjectTheme = 1, kLookTheme = 3, kEntryTheme = 4, kEventTheme = 5;
 
 const std::vector<Theme>& Themes() {
   static const std::vector<Theme> themes = {
@@ -158,7 +159,7 @@ const std::vector<Theme>& Themes() {
 // where things stand and how they look.
 bool IsOffered(const LayoutEditor& editor, const Theme& theme, int16_t property) {
   constexpr int16_t kTextsForUsers[] = {kTextProperty, kTitleProperty, kFormatProperty};
-  constexpr int16_t kPlaceTheme = 2, kLookTheme = 3;
+  constexpr int16_t kPlaceTheme = 2;
   if (property >= kUserEditableProperty && property <= kLookForUsersProperty)
     return !editor.IsForUsers() && editor.GetForm().properties.userStamp != 0;
   if (!editor.IsForUsers()) return true;
@@ -215,14 +216,63 @@ std::vector<PropertyRow> KindRow(LayoutEditor& editor, const Row& row) {
 
 // --- Settings ---
 
-std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property,
+// Of which of the selected objects.
+using PickObjects = std::vector<ObjectRef> (*)(const LayoutEditor& editor,
+                                               const ObjectProperty& property);
+
+std::vector<ObjectRef> PickSelected(const LayoutEditor& editor, const ObjectProperty&) {
+  return editor.GetSelectedObjects();
+}
+
+// Members of groups, too.
+std::vector<ObjectRef> PickThoseWithIt(const LayoutEditor& editor, const ObjectProperty& property) {
+  std::vector<ObjectRef> picked;
+  ForEachObject(editor.GetSelectedObjects(), [&](const ObjectRef& object) {
+    if (property.get(*object, editor.GetTable())) picked.push_back(object);
+    return false;
+  });
+  return picked;
+}
+
+// Return presses one: among those of the page and behind it. What is behind is on all pages.
+void MakeSoleDefaultButton(LayoutEditor& editor, ObjectKey key, FormEdit& edit) {
+  std::vector<ObjectKey> others;
+  const auto find = [&](const ObjectRef& object) {
+    const auto* variable = dynamic_cast<const VarObject*>(object.get());
+    if (variable && variable->displayType == kDefaultButtonDisplay && variable->key != key)
+      others.push_back(variable->key);
+    return false;
+  };
+  const PageTable& pages = editor.GetForm().pages;
+  if (editor.GetPageNumber() == 0) {
+    ForEachObject(pages, find);
+  } else {
+    ForEachObject(pages[0], find);
+    ForEachObject(editor.GetPageObjects(), find);
+  }
+  for (const ObjectKey other : others)
+    edit.Change(other, [](LayoutObject& object) {
+      static_cast<VarObject&>(object).displayType = kButtonDisplay;
+    });
+}
+
+bool ChangesFont(int16_t property) {
+  return property == kFontProperty || property == kFontSizeProperty ||
+         property == kStyleSheetProperty;
+}
+bool ChangesSubform(int16_t property) {
+  return property >= kSubformTableProperty && property <= kAutoSizeProperty;
+}
+
+std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property, PickObjects pick,
                         const PropertyValue& value) {
   PropertyFault fault = PropertyFault::kNone;
   FormEdit edit(editor, UndoKind::kProperty);
   ObjectNames names(editor.GetForm());
-  for (const ObjectKey key : std::vector<ObjectKey>(editor.GetSelection())) {
-    edit.Change(key, [&](LayoutObject& object) {
+  for (const ObjectRef& picked : pick(editor, property)) {
+    edit.Change(picked->key, [&](LayoutObject& object) {
       if (fault != PropertyFault::kNone) return;
+      const int lineHeight = ChangesFont(property.number) ? HeightOfLines(object) : 0;
       if (property.number == kFormatProperty) {
         const std::string& shown = std::get<std::string>(value);
         fault =
@@ -233,16 +283,20 @@ std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property,
       } else {
         fault = property.set(object, value, editor.GetTable());
       }
+      KeepLines(object, lineHeight);
+      if (ChangesSubform(property.number)) FitToForm(object, editor.GetTable());
     });
   }
   if (fault != PropertyFault::kNone) edit.Cancel();
+  if (property.number == kDefaultButtonProperty && value == PropertyValue(1))
+    MakeSoleDefaultButton(editor, editor.GetSelection().front(), edit);
   return TextOfFault(fault);
 }
 
 // None: not all of them have it.
 std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const std::vector<ObjectRef>& selected,
                                     const ObjectProperty& property, std::string name,
-                                    PropertyChoices choices) {
+                                    PropertyChoices choices, PickObjects pick = PickSelected) {
   PropertyRow shown{std::move(name)};
   const std::vector<std::string> texts = TextsOfChoices(choices);
   shown.choices = choices              ? texts
@@ -259,17 +313,18 @@ std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const std::vector<Obje
     if (!common) common = std::move(value);
   }
   if (common) shown.text = isSame ? TextOfValue(property.form, *common, texts) : kDifferentValues;
-  shown.set = [&editor, &property, texts](std::string_view typed) {
+  shown.set = [&editor, &property, pick, texts](std::string_view typed) {
     std::string chosen;
     if (IsChosen(property) && AsksToChoose(typed)) {
-      const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
-      if (selected.empty()) return chosen;
-      chosen = AskValue(property, *property.get(*selected.front(), editor.GetTable()));
+      const std::vector<ObjectRef> picked = pick(editor, property);
+      if (picked.empty()) return chosen;
+      chosen = AskValue(property, *property.get(*picked.front(), editor.GetTable()));
       if (chosen.empty()) return chosen;
       typed = chosen;
     }
     const auto value = ValueOfText(property.form, typed, texts);
-    return value ? SetProperty(editor, property, *value) : TextOfFault(PropertyFault::kNotANumber);
+    return value ? SetProperty(editor, property, pick, *value)
+                 : TextOfFault(PropertyFault::kNotANumber);
   };
   return {std::move(shown)};
 }
@@ -361,6 +416,22 @@ std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
     }
   });
   return all;
+}
+
+std::vector<PropertyRow> ListLooks(LayoutEditor& editor) {
+  std::vector<PropertyRow> rows;
+  for (const Theme& theme : Themes()) {
+    if (theme.name != kLookTheme) continue;
+    for (const Row& row : theme.rows) {
+      const ObjectProperty& property = *FindObjectProperty(row.property);
+      const std::vector<ObjectRef> picked = PickThoseWithIt(editor, property);
+      if (picked.empty()) continue;
+      std::ranges::move(SettingRow(editor, picked, property, NameOfProperty(row.name), row.choices,
+                                   PickThoseWithIt),
+                        std::back_inserter(rows));
+    }
+  }
+  return rows;
 }
 
 std::vector<PropertyRow> ListProperties(LayoutEditor& editor) {

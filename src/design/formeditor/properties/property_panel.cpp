@@ -7,33 +7,74 @@
 #include "design/formeditor/properties/property_texts.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
+#include "platform/base/clock.h"
+#include "platform/ui/sound.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
 
 constexpr char kList[] = "listProps", kNames[] = "property", kValues[] = "setting",
                kValue[] = "vSetting", kObjects[] = "dropObject", kNext[] = "pl_b_plus",
-               kPrevious[] = "pl_b_moins", kForm[] = "editor";
+               kPrevious[] = "pl_b_moins", kForm[] = "editor", kTabs[] = "onglet_domaine",
+               kOrder[] = "PL_bMode";
 
-// By their titles, in all windows.
+// In all windows: themes by their titles, and what the menu of objects begins with.
 std::set<std::string> gFoldedThemes;
+int32_t gTab = 1;
+bool gSortsObjects = false, gShowsDataFirst = false;
+
+// Each tab has some of the themes, the first one all.
+bool IsInTab(const std::string& theme) {
+  constexpr int16_t kPlace = 2, kLook = 3, kEvents = 5;
+  enum Tab : int8_t { kAll = 1, kData, kLooks, kEventsTab };
+  const bool isLook = theme == NameOfTheme(kPlace) || theme == NameOfTheme(kLook);
+  const bool isEvents = theme == NameOfTheme(kEvents);
+  switch (gTab) {
+    case kData: return !isLook && !isEvents;
+    case kLooks: return isLook;
+    case kEventsTab: return isEvents;
+    default: return true;
+  }
+}
 
 // Of folded themes the titles.
 std::vector<const PropertyRow*> UnfoldedRows(const std::vector<PropertyRow>& rows) {
   std::vector<const PropertyRow*> shown;
-  bool isFolded = false;
+  bool isInTab = true, isFolded = false;
   for (const PropertyRow& row : rows) {
-    if (!row.set) isFolded = gFoldedThemes.contains(row.name);
-    if (!row.set || !isFolded) shown.push_back(&row);
+    if (!row.set) isInTab = IsInTab(row.name), isFolded = gFoldedThemes.contains(row.name);
+    if (isInTab && (!row.set || !isFolded)) shown.push_back(&row);
   }
   return shown;
+}
+
+OwnedValue ArrayOf(const std::vector<std::string>& texts, int32_t current) {
+  OwnedValue array;
+  InitTextArrayValue(array);
+  for (const std::string& text : texts) AppendTextArrayElement(array, text);
+  array.array.current = current;
+  return array;
+}
+
+std::string SourceName(const LayoutObject& object, TableDefinition table) {
+  for (const int16_t number : {kVariableProperty, kFieldProperty})
+    if (const auto name = FindObjectProperty(number)->get(object, table))
+      return std::get<std::string>(*name);
+  return {};
 }
 
 std::string ShownName(const PropertyRow& row) {
   constexpr char kMore[] = " \xC9";
   if (row.set) return "  " + row.name;
   return gFoldedThemes.contains(row.name) ? row.name + kMore : row.name;
+}
+
+const PropertyRow* FindIn(const std::vector<PropertyRow>& rows, const std::string& name) {
+  const auto row = std::ranges::find_if(
+      rows, [&](const PropertyRow& candidate) { return candidate.set && candidate.name == name; });
+  return row == rows.end() ? nullptr : &*row;
 }
 
 const PropertyRow* FindRow(const std::vector<const PropertyRow*>& rows, const std::string& name) {
@@ -49,10 +90,12 @@ void PropertyPanel::Show() {
   {
     const StProcessVariables database;  // whose tables, lists and pictures are offered
     fRows = ListProperties(fEditor);
+    fLooks.reset();
   }
   fShown = UnfoldedRows(fRows);
   ShowRows();
   ShowObjects();
+  ShowOrders();
   ShowValue();
 }
 
@@ -76,32 +119,70 @@ void PropertyPanel::ShowRows() {
   DefineDialogVariable(fDialog, kList, std::move(marks), true);
 }
 
-// Also those that others cover.
+// Also those that others cover. Lines part the form, what holds data, and the rest.
 void PropertyPanel::ShowObjects() {
   constexpr int16_t kThemes = 810, kForm = 6;
-  OwnedValue names;
-  InitTextArrayValue(names);
-  AppendTextArrayElement(names, GetIndexedString(kThemes, kForm));
-  fObjects.clear();
-  const std::vector<ObjectKey>& selection = fEditor.GetSelection();
-  int32_t current = selection.empty() ? 1 : 0;
+  using Item = std::pair<std::string, ObjectKey>;
+  std::vector<Item> ofData, others;
   ForEachObject(fEditor.GetPageObjects(), [&](const ObjectRef& object) {
     if (object->name.IsEmpty() || !fEditor.IsLayerActive(*object)) return false;
-    fObjects.push_back(object->key);
-    AppendTextArrayElement(names, object->name);
-    if (selection.size() == 1 && selection.front() == object->key)
-      current = static_cast<int32_t>(fObjects.size()) + 1;
+    const std::string name(object->name.View()),
+        source = gShowsDataFirst ? SourceName(*object, fEditor.GetTable()) : std::string();
+    source.empty() ? others.emplace_back(name, object->key)
+                   : ofData.emplace_back(source + " (" + name + ")", object->key);
     return false;
   });
-  names.array.current = current;
-  DefineDialogVariable(fDialog, kObjects, std::move(names), true);
+  std::vector<std::string> names = {std::string(GetIndexedString(kThemes, kForm).View())};
+  fObjects = {0};
+  for (std::vector<Item>* items : {&ofData, &others}) {
+    if (items->empty()) continue;
+    if (gSortsObjects) {
+      std::ranges::stable_sort(*items, [](const Item& a, const Item& b) {
+        return CompareKeyStrings(a.first, b.first) == kFirstTextBefore;
+      });
+    }
+    items->insert(items->begin(), Item("-", 0));
+    for (const auto& [name, key] : *items) names.push_back(name), fObjects.push_back(key);
+  }
+  const std::vector<ObjectKey>& selection = fEditor.GetSelection();
+  int32_t current = selection.empty() ? 1 : 0;
+  if (selection.size() == 1) {
+    const auto found = std::ranges::find(fObjects, selection.front());
+    if (found != fObjects.end()) current = static_cast<int32_t>(found - fObjects.begin()) + 1;
+  }
+  DefineDialogVariable(fDialog, kObjects, ArrayOf(names, current), true);
+}
+
+// A menu that keeps its title; dots mark what is on.
+void PropertyPanel::ShowOrders() {
+  constexpr int16_t kThemes = 810, kFirstTab = 11, kTabCount = 4, kTitle = 15, kByName = 16,
+                    kDataFirst = 17;
+  const auto text = [](int16_t item) {
+    return std::string(GetIndexedString(kThemes, item).View());
+  };
+  const auto marked = [&](int16_t item, bool isOn) { return (isOn ? "\xA5 " : "") + text(item); };
+  DefineDialogVariable(
+      fDialog, kOrder,
+      ArrayOf({text(kTitle), marked(kByName, gSortsObjects), marked(kDataFirst, gShowsDataFirst)},
+              1),
+      true);
+  std::vector<std::string> tabs;
+  for (int16_t tab = 0; tab < kTabCount; ++tab) tabs.push_back(text(kFirstTab + tab));
+  DefineDialogVariable(fDialog, kTabs, ArrayOf(tabs, gTab), true);
 }
 
 void PropertyPanel::SelectObject(int32_t choice) {
+  if (choice < 1 || choice > std::ssize(fObjects)) return;
+  const ObjectKey key = fObjects[static_cast<size_t>(choice - 1)];
+  if (choice == 1 || key != 0) fEditor.Select(key ? std::vector{key} : std::vector<ObjectKey>());
+}
+
+void PropertyPanel::StepObject(int32_t step) {
+  int32_t choice = GetDialogNumVariable(fDialog, kObjects) + step;
   const auto count = static_cast<int32_t>(fObjects.size());
-  if (choice < 1 || choice > count + 1) return;
-  fEditor.Select(choice == 1 ? std::vector<ObjectKey>()
-                             : std::vector{fObjects[static_cast<size_t>(choice - 2)]});
+  if (choice > 1 && choice <= count && fObjects[static_cast<size_t>(choice - 1)] == 0)
+    choice += step;
+  choice<1 || choice> count ? SysBeep(1) : SelectObject(choice);
 }
 
 void PropertyPanel::ShowValue() {
@@ -147,8 +228,7 @@ void PropertyPanel::ChooseRow(bool entersValue) {
 void PropertyPanel::EnterFirstValue() {
   constexpr int16_t kUsual[] = {3, 5, 4, 1};  // title, field, variable, name
   for (const int16_t name : kUsual) {
-    const PropertyRow* row = FindRow(fShown, NameOfProperty(name));
-    if (row) return EnterValue(name);
+    if (FindProperty(name)) return EnterValue(name);
   }
   Show();
   if (fEditor.IsEditable()) GotoDialogObject(fDialog, kValue);
@@ -156,16 +236,57 @@ void PropertyPanel::EnterFirstValue() {
 
 void PropertyPanel::EnterValue(int16_t property) {
   fChosen = NameOfProperty(property);
-  if (!FindRow(fShown, fChosen)) gFoldedThemes.clear();
+  if (!FindRow(fShown, fChosen)) gFoldedThemes.clear(), gTab = 1;
   Show();
   if (fEditor.IsEditable()) GotoDialogObject(fDialog, kValue);
 }
 
 const PropertyRow* PropertyPanel::FindProperty(int16_t property) const {
-  const std::string name = NameOfProperty(property);
-  const auto row = std::ranges::find_if(
-      fRows, [&](const PropertyRow& candidate) { return candidate.set && candidate.name == name; });
-  return row == fRows.end() ? nullptr : &*row;
+  return FindIn(fRows, NameOfProperty(property));
+}
+
+const PropertyRow* PropertyPanel::FindLook(int16_t property) const {
+  if (fEditor.GetSelection().empty()) return nullptr;
+  const PropertyRow* ofAll = FindProperty(property);
+  if (ofAll || fEditor.GetColumn() != 0) return ofAll;
+  if (!fLooks) fLooks = ListLooks(fEditor);
+  return FindIn(*fLooks, NameOfProperty(property));
+}
+
+void PropertyPanel::ChooseOrder(PView object) {
+  enum Choice : int8_t { kByName = 2, kDataFirst = 3 };
+  const int32_t choice = GetDialogNumVariable(fDialog, object);
+  if (DialogNameEquals(object, kTabs)) {
+    gTab = std::max(choice, 1);
+  } else if (choice == kByName) {
+    gSortsObjects = !gSortsObjects;
+  } else if (choice == kDataFirst) {
+    gShowsDataFirst = !gShowsDataFirst;
+  }
+  Show();
+}
+
+bool PropertyPanel::TypeInList(char letter) {
+  constexpr char kForwardDelete = 0x7F;
+  if (!fListHasKeys || static_cast<uint8_t>(letter) <= ' ' || letter == kForwardDelete)
+    return false;
+  const std::string& typed = fTyped.Type(letter, TickCount());
+  const auto chosen = std::ranges::find(fShown, FindRow(fShown, fChosen));
+  const size_t count = fShown.size();
+  // The same letter again goes on to the next one.
+  const auto first = static_cast<size_t>(chosen - fShown.begin()) + (typed.size() == 1 ? 1 : 0);
+  for (size_t n = 0; n < count; ++n) {
+    const PropertyRow* row = fShown[(first + n) % count];
+    if (!row->set || !BeginsWithText(row->name, typed)) continue;
+    BeginDialogUpdate(fDialog);
+    fChosen = row->name;
+    fRefused.clear();
+    ShowRows();
+    ShowValue();
+    EndDialogUpdate(fDialog);
+    break;
+  }
+  return true;
 }
 
 std::string PropertyPanel::TakeValue() {
@@ -212,12 +333,17 @@ std::optional<std::string> PropertyPanel::HandleEvent(PView object, int32_t even
     return {};
   }
   if (event == kEventClick) {
-    const int32_t shown = GetDialogNumVariable(fDialog, kObjects);
-    if (DialogNameEquals(object, kObjects)) SelectObject(shown);
-    if (DialogNameEquals(object, kNext)) SelectObject(shown + 1);
-    if (DialogNameEquals(object, kPrevious)) SelectObject(shown - 1);
+    if (DialogNameEquals(object, kObjects)) SelectObject(GetDialogNumVariable(fDialog, kObjects));
+    if (DialogNameEquals(object, kNext)) StepObject(1);
+    if (DialogNameEquals(object, kPrevious)) StepObject(-1);
+    if (DialogNameEquals(object, kTabs) || DialogNameEquals(object, kOrder)) {
+      ChooseOrder(object);
+      return {};
+    }
   }
   if (DialogNameEquals(object, kList)) {
+    if (event == kEventGainFocus || event == kEventLoseFocus)
+      fListHasKeys = event == kEventGainFocus;
     const std::string before = fChosen;
     if (event == kEventClick || event == kEventSelectionChange) ChooseRow(event == kEventClick);
     return fChosen == before ? std::nullopt : std::optional<std::string>("");

@@ -8,6 +8,7 @@
 
 #include "design/formeditor/properties/property_rows.h"
 #include "shell/dialogs.h"
+#include "toolbox/core/type_ahead.h"
 
 namespace zv {
 
@@ -21,12 +22,16 @@ class PropertyPanel {
   void EnterValue(int16_t property);  // by the item of its name
   // The same, of what is selected; null: it has no such property.
   const PropertyRow* FindProperty(int16_t property) const;
+  // How the selected objects look, as far as they have it; null: none of them.
+  const PropertyRow* FindLook(int16_t property) const;
   // `unlessStored`: something that the property hasn't yet.
   bool IsBeingTyped(bool unlessStored);
   // What is being typed is set, as when the field is left. The answer: why not. What was refused
   // already is left alone.
   std::string FinishTyping();
   void GiveUpTyping();  // the property's own value shows again
+  // A letter chooses the next row that begins so, while the list has the keys. False: it hasn't.
+  bool TypeInList(char letter);
   // Why a value was refused, which stays in the field then; empty: it wasn't, or another property
   // was chosen. Nothing: neither has happened.
   std::optional<std::string> HandleEvent(PView object, int32_t event);
@@ -37,7 +42,10 @@ class PropertyPanel {
  private:
   void ShowRows();
   void ShowObjects();
+  void ShowOrders();
   void SelectObject(int32_t choice);  // of the menu; 1: the form
+  void StepObject(int32_t step);
+  void ChooseOrder(PView object);  // what the tabs or the menu of orders say
   void ChooseRow(bool entersValue);
   void FoldTheme(const std::string& theme);
   void ShowValue();
@@ -45,12 +53,15 @@ class PropertyPanel {
 
   DialogContext& fDialog;
   LayoutEditor& fEditor;
-  std::vector<ObjectKey> fObjects;  // that the menu offers
+  std::vector<ObjectKey> fObjects;  // of the menu's items; 0: the form, and lines between them
   std::vector<PropertyRow> fRows;
-  std::vector<const PropertyRow*> fShown;  // without those of folded themes
-  std::string fChosen;                     // name of the property
-  std::string fRefused;                    // the value that was typed last, if it couldn't be taken
+  mutable std::optional<std::vector<PropertyRow>> fLooks;  // once somebody asks
+  std::vector<const PropertyRow*> fShown;                  // without those of folded themes
+  std::string fChosen;                                     // name of the property
+  std::string fRefused;  // the value that was typed last, if it couldn't be taken
   uint32_t fHeldPress = 0;
+  bool fListHasKeys = false;
+  TypeAhead fTyped;
 };
 
 }  // namespace zv

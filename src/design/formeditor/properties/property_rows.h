@@ -24,5 +24,7 @@ std::vector<PropertyRow> ListProperties(LayoutEditor& editor);
 
 std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor);
 std::vector<PropertyRow> ListFormProperties(LayoutEditor& editor);
+// How objects look, as menus set it: each of those that have the property, members of groups too.
+std::vector<PropertyRow> ListLooks(LayoutEditor& editor);
 
 }  // namespace zv
