@@ -55,6 +55,28 @@ TEST(MethodEditorTest, WhatIsWrittenIsKeptWhenTheUserQuitsAndRuns) {
   )steps");
 }
 
+// The user's list stands behind the Explorer, where a new method gets its name.
+TEST(MethodEditorTest, ANewMethodIsNamedInTheExplorerAlone) {
+  ExpectCleanRun(SampleServer(), R"steps(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    key cmd+u
+    idle 20
+    png before.png "Companies"
+    key cmd+y
+    idle 20
+    key cmd+n
+    type Lend
+    key return
+    key cmd+u
+    idle 20
+    png after.png "Companies"
+    key cmd+q
+  )steps");
+  EXPECT_EQ(ReadScriptFile("after.png"), ReadScriptFile("before.png"));
+}
+
 TEST(MethodEditorTest, ListsFillTheTextAndSavingLeavesTheStepsBack) {
   ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
     key cmd+a

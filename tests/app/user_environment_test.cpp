@@ -5,6 +5,7 @@
 
 #include <csignal>
 #include <fstream>
+#include <regex>
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
@@ -440,6 +441,30 @@ TEST(TableList, ScrollsUntilTheLastTableStandsAtTheBottom) {
     png many_tables.png
     key cmd+q
   )");
+}
+
+// Where nobody has moved it, it begins close to the screen's edges.
+TEST(UserEnvironment, TheMainWindowIsWhereItWasWhenADesignerComesBack) {
+  const ServerProcess server(
+      std::regex_replace(PrepareSample(), std::regex(" window 24 72 740 498"), ""));
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    tree before.txt
+    menu 1702 1
+    wait "Explorer"
+    menu 1501 2
+    wait "Companies: 120 of 120"
+    idle 10
+    tree after.txt
+    key cmd+q
+  )");
+  const auto place = [](const std::string& tree) {
+    const size_t at = tree.find("\"Companies: ");
+    return tree.substr(at, tree.find(" active", at) - at);
+  };
+  const std::string before = place(ReadScriptFile("before.txt"));
+  EXPECT_TRUE(Has(before, " 3 101 "));
+  EXPECT_EQ(place(ReadScriptFile("after.txt")), before);
 }
 
 TEST(TableList, OffersTheFormsOfATableAndKeepsTheChoice) {

@@ -48,8 +48,9 @@ bool IsSame(const NamedTable& table, const NamedEntry& a, const NamedEntry& b) {
 OSErr StoreFirst(const NamedTable& table) {
   const StPseudoResFile structure(StructurePseudoResFile());
   if (!table.makeFirst || GetPseudoResource(table.type, table.id)) return 0;
+  const std::string first = table.makeFirst();  // before the table exists, which begins empty
   return ChangeStoredTable(table.type, table.id, [&](std::string& bytes) {
-    if (bytes.empty()) bytes = table.makeFirst();
+    if (bytes.empty()) bytes = first;
     return OSErr{0};
   });
 }

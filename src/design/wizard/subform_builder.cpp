@@ -13,7 +13,7 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kScrollBar = 16, kLowest = 80;
+constexpr int32_t kScrollBar = 16, kLowest = 80, kBesideButtons = 10;
 
 TableDefinition TableOfSubform(const SubformChoice& choice, TableDefinition formTable) {
   SubformRecord subform;
@@ -50,6 +50,11 @@ ButtonBar ButtonsOfSubform(const AFormSample& sample) {
           .buttons = {{.action = kNewRecordButton}, {.action = kDeleteHighlightedButton}}};
 }
 
+// What they take from the width of the list.
+int32_t RoomOfButtons(const BarBuilder& bar) {
+  return bar.IsEmpty() ? 0 : bar.Extent().bounds.right + kBesideButtons;
+}
+
 }  // namespace
 
 std::optional<ListOfSubform> BuildListOfSubform(const SubformChoice& choice,
@@ -64,8 +69,8 @@ std::optional<ListOfSubform> BuildListOfSubform(const SubformChoice& choice,
   return list;
 }
 
-PlacedSubform PlaceSubform(const FormMaker& maker, const StyleNumbers& numbers,
-                           const FieldRoom& room, std::vector<PlacedPage>& pages) {
+PlacedSubform PlaceSubform(FormMaker& maker, const StyleNumbers& numbers, const FieldRoom& room,
+                           std::vector<PlacedPage>& pages) {
   const AFormSample& sample = maker.Sample();
   if (sample.subform.table == 0) return {};
   const auto topOf = [&](const PlacedPage& page) {
@@ -78,7 +83,9 @@ PlacedSubform PlaceSubform(const FormMaker& maker, const StyleNumbers& numbers,
   PlacedPage& page = pages.back();
   const FormExtent size = NaturalSize(sample.subform, maker.Table());
   const int32_t top = topOf(page);
-  const int32_t width = std::min(std::max(size.width + kScrollBar, page.width), room.width);
+  const int32_t buttons = RoomOfButtons({maker, ButtonsOfSubform(sample), false});
+  const int32_t width =
+      std::min(std::max(buttons + size.width + kScrollBar, page.width), room.width);
   const int32_t height = std::min(size.height + kScrollBar, room.height - top);
   page.width = std::max(page.width, width);
   page.height = top + height;
@@ -87,7 +94,7 @@ PlacedSubform PlaceSubform(const FormMaker& maker, const StyleNumbers& numbers,
 }
 
 NewObjects MakeSubform(FormMaker& maker, const PlacedSubform& placed, const Rect& area) {
-  constexpr int kBesideButtons = 10, kSystemBorder = 6;
+  constexpr int kSystemBorder = 6;
   const SubformChoice& choice = maker.Sample().subform;
   Rect bounds = placed.bounds;
   OffsetRect(&bounds, area.left, area.top);
@@ -97,7 +104,7 @@ NewObjects MakeSubform(FormMaker& maker, const PlacedSubform& placed, const Rect
   if (!bar.IsEmpty()) {
     int16_t missing = 0;
     objects = bar.Place(bounds, {}, missing);
-    bounds.left = ClampToPort(bounds.left + bar.Extent().bounds.right + kBesideButtons);
+    bounds.left = ClampToPort(bounds.left + RoomOfButtons(bar));
   }
 
   auto subform = std::make_unique<SubFormObject>();

@@ -24,8 +24,8 @@ struct PlacedSubform {
 };
 
 // Below the fields of the last page, or on one more.
-PlacedSubform PlaceSubform(const FormMaker& maker, const StyleNumbers& numbers,
-                           const FieldRoom& room, std::vector<PlacedPage>& pages);
+PlacedSubform PlaceSubform(FormMaker& maker, const StyleNumbers& numbers, const FieldRoom& room,
+                           std::vector<PlacedPage>& pages);
 // With its buttons. `area`: where the fields are.
 NewObjects MakeSubform(FormMaker& maker, const PlacedSubform& placed, const Rect& area);
 

@@ -178,6 +178,8 @@ void EditDialogListItem(DialogContext& dialog, PView name) {
   HList* list = ListOf(dialog, name);
   if (!list || !dialog.isOpen) return;
   GotoDialogObject(dialog, name);
+  const WindowRef window = GetDialogWindow(dialog);
+  const StPort port(window ? GetWindowPort(window) : nullptr);
   if (ListOf(dialog, name) == list) HListEditSelectedItem(*list);
 }
 

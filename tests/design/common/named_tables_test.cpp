@@ -1,6 +1,7 @@
 #include "design/common/named_tables.h"
 
 #include "data/assets/style_sheets.h"
+#include "data/pseudores/pseudo_res_manager.h"
 #include "platform/files/file_types.h"
 #include "tests/data/pseudores/structure_fixture.h"
 
@@ -64,6 +65,20 @@ TEST_P(NamedTablesTest, NewStylesNeverGetTheNumberOfOneThatIsGone) {
     return RemoveNamedEntry(change, kStyleTable, {.id = second, .name = {}, .bytes = {}});
   }));
   EXPECT_EQ(add("C"), second + 1);
+}
+
+TEST_P(NamedTablesTest, WhatADatabaseBeginsWithStaysBesideTheFirstNewEntry) {
+  NamedTable table = kStyleTable;
+  table.makeFirst = [] {
+    const StPseudoResFile structure(StructurePseudoResFile());
+    if (GetPseudoResource(kStyleTable.type, kStyleTable.id)) return std::string();
+    return std::string("\0\1\0\0", 4) + NewNamedEntry(kStyleTable, "Standard", 1);
+  };
+  EXPECT_TRUE(Do([&](DesignChange& change) {
+    int16_t id = 0;
+    return AddNumberedEntry(change, table, NewNamedEntry(table, "Heading"), id);
+  }));
+  EXPECT_EQ(Names(table), "Standard1 Heading2 ");
 }
 
 TEST_P(NamedTablesTest, DamagedOnesShowTheirSoundEntries) {

@@ -23,6 +23,7 @@
 #include "forms/runtime/userenv/query_editor.h"
 #include "forms/runtime/userenv/table_list.h"
 #include "forms/runtime/userenv/user_list.h"
+#include "forms/runtime/userenv/user_window.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/connect_flow.h"
@@ -141,7 +142,10 @@ void BringBackMainWindow(int16_t) {
     SizeWindow(gMainWindow, kLeastWidth, kLeastHeight, true);
     UserWindowResize(nullptr);
   }
-  if (place.left < kLeastLeft || place.top <= kTop) MoveWindow(gMainWindow, kLeft, kTop, false);
+  const Rect usual = DefaultUserWindowRect();
+  const bool isAtUsualPlace = place.left == usual.left && place.top == usual.top;
+  if (!isAtUsualPlace && (place.left < kLeastLeft || place.top <= kTop))
+    MoveWindow(gMainWindow, kLeft, kTop, false);
   SelectWindowEntry(gMainWindow);
 }
 
