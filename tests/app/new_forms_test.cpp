@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <regex>
+
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
 
@@ -27,6 +29,21 @@ class NewFormsTest : public testing::Test {
     for (size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1))
       ++count;
     return count;
+  }
+
+  static int LeftEdge(const std::string& form, const std::string& kind) {
+    return std::stoi(PlaceOf(form, kind)[1]);
+  }
+  static int RightEdge(const std::string& form, const std::string& kind) {
+    const std::smatch place = PlaceOf(form, kind);
+    return std::stoi(place[1]) + std::stoi(place[2]);
+  }
+  // Of the last object of the kind.
+  static std::smatch PlaceOf(const std::string& form, const std::string& kind) {
+    std::smatch place;
+    EXPECT_TRUE(std::regex_search(form.begin() + static_cast<ptrdiff_t>(form.rfind("\n" + kind)),
+                                  form.end(), place, std::regex(" at (\\d+),\\d+ (\\d+)x")));
+    return place;
   }
 
   SampleServer server;
@@ -96,6 +113,8 @@ TEST_F(NewFormsTest, TakeOverTheTemplateThatAnotherOneLeft) {
     click obj "gCreateForm"
     click obj "tLinkedFiel" "Date"
     idle 40
+    click obj "tLinkedFiel" "Item"
+    idle 40
     click obj "tLinkedFiel" "Amount"
     idle 40
     png wizard.png
@@ -128,6 +147,9 @@ TEST_F(NewFormsTest, TakeOverTheTemplateThatAnotherOneLeft) {
   const std::string account = server.DumpForm("Account"), item = server.DumpForm("Item");
   EXPECT_EQ(Count(account, "\nbox "), 1) << account;
   EXPECT_EQ(Count(account, "\nsubform "), 1) << account;
+  // No column of the list is cut, although buttons stand beside it.
+  EXPECT_GE(RightEdge(account, "subform") - LeftEdge(account, "subform"),
+            RightEdge(server.DumpForm("List 2"), "field"));
   for (const std::string& form : {account, item}) {
     EXPECT_EQ(Count(form, "font=1,16,1"), 1) << form;  // the title
     EXPECT_EQ(Count(form, "button bDelete "), 0) << form;
