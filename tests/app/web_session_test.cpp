@@ -397,6 +397,16 @@ TEST_F(WebSessionTest, TurnsThePagesOfAListAndOpensItsRecords) {
     page = Post(fPort, ActionOf(question), "ZvVar.bCancel=Cancel");
     EXPECT_NE(page.body.find("Value=\"Firm 026\""), page.body.npos) << page.body;
 
+    // With nothing entered, the visitor may go back and open another one.
+    EXPECT_NE(Get(fPort, second).body.find("Firm 040"), page.body.npos);
+    page = Get(fPort, second);
+    const std::string other = Link(page, kLink, "/Zvdisprec/26/");
+    Get(fPort, Link(page, kLink, "/Zvdisprec/25/"));
+    page = Get(fPort, other);
+    EXPECT_NE(page.body.find("Value=\"Firm 027\""), page.body.npos) << page.body;
+    page = Post(fPort, ActionOf(page), "ZvField-1-8=Kept");
+    EXPECT_NE(Get(fPort, other).body.find("out of date"), page.body.npos);
+
     const WebReply outdated = Get(fPort, second);
     EXPECT_NE(outdated.body.find("out of date"), outdated.body.npos);
     page = Get(fPort, Link(outdated, "href=\"", "/%23%23"));

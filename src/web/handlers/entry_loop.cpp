@@ -98,6 +98,7 @@ void ShowPage(saisierec& entry, WebInputValues& left) {
                          .opened = session.TakeOpened(),
                          .refreshTicks = entry.idle.GetTimer()};
   VFormListContext* list = ListOf(entry);
+  if (list) session.listPage = session.stamp;
   const std::string html = list
                                ? WebBuildDisplaySelectionPage(
                                      page, *list, gWebProcess->selectionLayout, session.firstRecord)
@@ -238,15 +239,41 @@ void NoteFormLost(const saisierec& entry) {
     session.entries.KeepEntered();
 }
 
+// Such a step is let through only if it goes on in a list that a record covers.
+bool IsOfOlderPage() {
+  const VWebContext& request = *CurrentWebContext();
+  return NeedsNewestPage(ActionOf(request)) && request.PageStamp() != CurrentWebSession()->stamp;
+}
+
+// The list over which a record was opened, in which nothing was entered yet. Null: there is none.
+saisierec* ListBehind(saisierec& entry, const WebInputValues& left) {
+  saisierec* opener = &entry;
+  while (opener->child && opener->child->child) opener = &*opener->child;
+  const bool isUntouched = opener->child && left.empty() && !opener->child->record.HasUserChanged();
+  return isUntouched && ListOf(*opener) ? opener : nullptr;
+}
+
+// The visitor has gone back to the page with the list. False: the record stays.
+bool CloseRecordOver(saisierec& list, saisierec& entry) {
+  list.child->record.TakeBack();
+  list.child->CancelEntry();
+  RecordEntrySendMessage(entry, kFormIdle);
+  return &ShownEntry(entry) == &list;
+}
+
 // Shows the entry, and lets the visitor act on it. False: he has gone. `left`: what he has entered
 // and the form hasn't taken; it shows until the form is sent again.
 bool RunStep(saisierec& entry, WebInputValues& left) {
   WebSession& session = *CurrentWebSession();
   const bool hadForm = std::exchange(session.hasOpenForm, true);
   ShowPage(ShownEntry(entry), left);
+  saisierec* const list = ListBehind(entry, left);
+  session.listBehind = list ? session.listPage : 0;
   ShownEntry(entry).record.Lend();
   const bool isThere = session.WaitForRequest() && !MustEntriesEnd();
-  if (isThere) Act(ShownEntry(entry), ActionOf(*CurrentWebContext()), left);
+  const bool isBack = isThere && std::exchange(session.listBehind, 0) != 0 && IsOfOlderPage();
+  if (isThere && (!isBack || CloseRecordOver(*list, entry)))
+    Act(ShownEntry(entry), ActionOf(*CurrentWebContext()), left);
   session.hasOpenForm = hadForm;
   if (!isThere) NoteFormLost(ShownEntry(entry));
   return isThere;

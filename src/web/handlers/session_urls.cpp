@@ -27,12 +27,16 @@ bool IsSentAsItIs(std::string_view file) {
   return !HasWebFilters() && !(WebLookupContentType(file).flags & kPageWithTags);
 }
 
-// Of the list that still shows, whichever of its pages the visitor has gone back to.
-bool OnlyTurnsPages(const WebSession& session, const VWebContext& context, SessionAction action) {
+// Of the list that still shows, whichever of its pages the visitor has gone back to. From the last
+// one he may open another record, too, as its rows are the same.
+bool GoesOnInList(const WebSession& session, const VWebContext& context, SessionAction action) {
+  if (context.Method() != HttpMethod::kGet) return false;
+  const int32_t list = session.listBehind != 0 ? session.listBehind : session.stamp;
+  if (action == SessionAction::kOpenRecord) return context.PageStamp() == list;
   const WebEntryPlace asked = session.entries.PageOf(context.PageStamp()).place,
-                      shown = session.entries.PageOf(session.stamp).place;
-  return action == SessionAction::kTurnPages && context.Method() == HttpMethod::kGet &&
-         asked.form != 0 && asked.form == shown.form && asked.table == shown.table;
+                      shown = session.entries.PageOf(list).place;
+  return action == SessionAction::kTurnPages && asked.form != 0 && asked.form == shown.form &&
+         asked.table == shown.table;
 }
 
 // A method runs once for a click. Browsers say when they only load a page again. A form is made
@@ -90,7 +94,7 @@ int32_t WebDispatchContextURL() {
   const bool isOpen = session->WaitForTurn();
   if (isStep && (!isOpen || context.PageStamp() != session->stamp)) {
     if (session->ServeAgain(WebSession::Step::kForm)) return 0;
-    if (!isOpen || !OnlyTurnsPages(*session, context, action)) {
+    if (!isOpen || !GoesOnInList(*session, context, action)) {
       session->entries.KeepPosted(context);
       if (isOpen) return WebSendStandardReply(kPageOutdatedReply, session->AddressOf("/"));
       if (session->entries.HaveWaiting() && !session->beginning.empty())
