@@ -26,7 +26,6 @@ struct ScrapObject {
 namespace {
 
 constexpr uint32_t kText = "TEXT"_4, kUnicodeText = "utxt"_4, kPicture = "PICT"_4;
-bool IsOfHost(uint32_t type) { return type == kText || type == kUnicodeText || type == kPicture; }
 
 ScrapObject* gScrap = nullptr;
 uint32_t gSeenChanges = 0;
@@ -82,11 +81,14 @@ void GiveToHost() {
   HostSetClipboardText(text);
 }
 
-// The host gets what it knows, other clients all of it.
+// The host gets what it knows, other clients all of it. Of a picture the host knows the dots alone:
+// its lines, and a chart page that lies in it, would be lost.
 void HandOver() {
-  const auto isOfHost = [](const ScrapFlavor& flavor) { return IsOfHost(flavor.type); };
-  if (std::ranges::any_of(gScrap->flavors, isOfHost)) GiveToHost();
-  std::ranges::all_of(gScrap->flavors, isOfHost) ? StopSharingScrap() : ShareScrap(gScrap->flavors);
+  const auto isText = [](const ScrapFlavor& flavor) {
+    return flavor.type == kText || flavor.type == kUnicodeText;
+  };
+  if (std::ranges::any_of(gScrap->flavors, isText) || gScrap->Find(kPicture)) GiveToHost();
+  std::ranges::all_of(gScrap->flavors, isText) ? StopSharingScrap() : ShareScrap(gScrap->flavors);
 }
 
 ScrapObject* CurrentScrap() {

@@ -79,6 +79,8 @@ TEST_F(ScrapTest, OtherClientsGetTypesOfOurOwn) {
   EXPECT_EQ(Read("OBZv"_4), "none");
   CopyElsewhere([] { Put("OBZv"_4, "a button"); });
   EXPECT_EQ(Read("OBZv"_4), "a button");
+  CopyElsewhere([] { Put("PICT"_4, "lines, and a page"); });
+  EXPECT_EQ(Read("PICT"_4), "lines, and a page") << "the host has its dots alone";
 
   CopyElsewhere([] {
     Put("TEXT"_4, "some words");
