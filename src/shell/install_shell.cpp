@@ -64,6 +64,7 @@ void OpenProcessWindow() {
              (user->number - 2) * kStepDown + gWindowHost.ToolBarHeight() + kOutOfSight);
   user->currentWindow = CreateAppWindow(
       {.content = content, .title = user->name, .type = kZoomableDocument, .keepOnScreen = false});
+  SetWindowEntryFlag(user->currentWindow, true);
 }
 
 void ShowOwnWindow(bool show) {
@@ -75,6 +76,7 @@ void ShowOwnWindow(bool show) {
     MoveWindow(window, static_cast<int16_t>(content.left - kOutOfSight),
                static_cast<int16_t>(content.top - kOutOfSight), false);
   show ? ShowProcessWindow(window) : HideProcessWindow(window);
+  SetWindowEntryFlag(window, !show);
 }
 
 std::string GetPersonalDictionaryFolder() {

@@ -89,8 +89,9 @@ ProcessNumber DecideClickTarget(WindowRef window, int16_t part) {
   }
   const ProcessNumber owner = GetProcessOfWindow(window);
   const TaskUser* user = GetTaskUser(owner);
-  if (user && user->currentWindow && !IsWindowVisible(user->currentWindow))
-    ShowProcessWindow(user->currentWindow);
+  const WindowEntry* current = user ? FindWindowEntry(user->currentWindow) : nullptr;
+  if (current && !current->isHiddenByProgram && !IsWindowVisible(current->window))
+    ShowProcessWindow(current->window);
   if (window == GetFrontUserWindow()) {
     if (!IsFloatingKindWindow(window)) SelectProcessWindow(window);
     return owner;
@@ -234,9 +235,17 @@ ProcessNumber RouteAppleEvent(const EventRecord& event) {
   return gRouter.appleEvents;
 }
 
+// A collapsed one stays where it is in the row, and the user works in the next one.
+WindowRef FindFrontWindow() {
+  WindowRef window = GetWindowList();
+  while (window && (!IsDocumentKindWindow(window) || IsWindowCollapsed(window)))
+    window = GetNextWindow(window);
+  return window ? window : GetFrontRegisteredWindow();
+}
+
 // The front-most one that the user works in; process 1 when it is nobody's.
 ProcessNumber FindFrontProcess() {
-  const WindowRef window = GetFrontRegisteredWindow();
+  const WindowRef window = FindFrontWindow();
   if (!window) return 0;
   const ProcessNumber owner = FindWindowEntry(window)->owner;
   return owner ? owner : kApplicationProcessNumber;

@@ -153,8 +153,11 @@ void BringProcessToFront(ProcessNumber process) {
   const ProcessEntry* entry = FindProcess(process);
   if (entry && !entry->isHidden) {
     const TaskUser* user = GetTaskUser(process);
-    if (user && user->currentWindow) ShowProcessWindow(user->currentWindow);
-    ForEachWindowOf(process, [](const WindowEntry& window) { SelectWindowEntry(window.window); });
+    const WindowEntry* current = user ? FindWindowEntry(user->currentWindow) : nullptr;
+    if (current && !current->isHiddenByProgram) ShowProcessWindow(current->window);
+    ForEachWindowOf(process, [](const WindowEntry& window) {
+      if (!window.isHiddenByProgram) SelectWindowEntry(window.window);
+    });
   }
   HiliteMenu(0);
 }

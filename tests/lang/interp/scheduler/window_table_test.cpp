@@ -126,6 +126,25 @@ TEST_F(WindowTableTest, HideAndShowProcesses) {
   ShowProcess(2);
   EXPECT_TRUE(IsWindowVisible(shown));
   EXPECT_FALSE(IsWindowVisible(hidden));
+
+  // The one where its forms would show, if it had any.
+  GetTaskUser(2)->currentWindow = hidden;
+  BringProcessToFront(2);
+  UiClick(Point{200, 450});
+  Pass(30);
+  EXPECT_FALSE(IsWindowVisible(hidden));
+  EXPECT_EQ(GetFrontProcessWindow(), shown);
+}
+
+TEST_F(WindowTableTest, ACollapsedWindowLeavesTheMenusToTheNextOne) {
+  ShowWindowOf(1, kLeft);
+  const WindowRef front = ShowWindowOf(2, kRight);
+  SelectWindowEntry(front);
+  EXPECT_EQ(GetFrontProcessNumber(true), 2);
+  CollapseWindow(front, true);
+  EXPECT_EQ(GetFrontProcessNumber(true), 1);
+  CollapseWindow(front, false);
+  EXPECT_EQ(GetFrontProcessNumber(true), 2);
 }
 
 TEST_F(WindowTableTest, RouteClicks) {
