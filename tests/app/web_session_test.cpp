@@ -385,6 +385,7 @@ TEST_F(WebSessionTest, TurnsThePagesOfAListAndOpensItsRecords) {
     EXPECT_TRUE(Get(fPort, picture).body.starts_with("\xFF\xD8\xFF"));
 
     const std::string second = Link(page, kLink, "/ZvDisplaySel/2/");
+    const WebReply first = page;
     page = Get(fPort, second);
     EXPECT_NE(page.body.find("Firm 040"), page.body.npos) << page.body;
     EXPECT_EQ(Get(fPort, second).body, page.body) << "the page is loaded again";
@@ -404,6 +405,8 @@ TEST_F(WebSessionTest, TurnsThePagesOfAListAndOpensItsRecords) {
     Get(fPort, Link(page, kLink, "/Zvdisprec/25/"));
     page = Get(fPort, other);
     EXPECT_NE(page.body.find("Value=\"Firm 027\""), page.body.npos) << page.body;
+    page = Get(fPort, Link(first, kLink, "/Zvdisprec/3/"));
+    EXPECT_NE(page.body.find("Value=\"Firm 004\""), page.body.npos) << "from an older page";
     page = Post(fPort, ActionOf(page), "ZvField-1-8=Kept");
     EXPECT_NE(Get(fPort, other).body.find("out of date"), page.body.npos);
 

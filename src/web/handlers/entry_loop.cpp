@@ -1,10 +1,12 @@
 #include "web/handlers/entry_loop.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <utility>
 
 #include "data/records/kept_records.h"
+#include "data/records/selection.h"
 #include "data/records/table_state.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/plugin_object.h"
@@ -80,6 +82,14 @@ bool BringBackEntered(const saisierec& entry, WebInputValues& left) {
   return true;
 }
 
+void NoteRows(const VFormListContext& list, int16_t table, WebSentPage& page) {
+  page.firstRow = CurrentWebSession()->firstRecord;
+  const int32_t end =
+      std::min(list.CountRecords(), page.firstRow + gWebProcess->selectionLayout.records);
+  for (int32_t row = page.firstRow; row < end; ++row)
+    page.records.push_back(GetSelectedRecordNumber(row, table));
+}
+
 // Each answer is a new page, and the one before leads nowhere any more.
 void ShowPage(saisierec& entry, WebInputValues& left) {
   if (HasReply()) return;
@@ -98,7 +108,10 @@ void ShowPage(saisierec& entry, WebInputValues& left) {
                          .opened = session.TakeOpened(),
                          .refreshTicks = entry.idle.GetTimer()};
   VFormListContext* list = ListOf(entry);
-  if (list) session.listPage = session.stamp;
+  if (list) {
+    session.listPage = session.stamp;
+    NoteRows(*list, entry.GetTableNumber(), sent);
+  }
   const std::string html = list
                                ? WebBuildDisplaySelectionPage(
                                      page, *list, gWebProcess->selectionLayout, session.firstRecord)
@@ -114,6 +127,15 @@ void ShowPage(saisierec& entry, WebInputValues& left) {
 int32_t NumberInAddress(std::string_view path) {
   size_t position = std::min(path.find('/', 1), path.size() - 1) + 1;
   return ParseDecimalRun(path, position).value_or(-1);
+}
+
+// Rows may have come and gone since the page was sent. -1: its record is there no more.
+int32_t RowOfSentPage(const VWebContext& request, int16_t table) {
+  const WebSentPage page = CurrentWebSession()->entries.PageOf(request.PageStamp());
+  const int32_t place = NumberInAddress(request.Path()) - page.firstRow;
+  return place >= 0 && place < std::ssize(page.records)
+             ? FindSelectedRecord(page.records[static_cast<size_t>(place)], table)
+             : -1;
 }
 
 void TurnPages(VFormListContext& list, WebSession& session, int32_t page) {
@@ -215,7 +237,7 @@ void Act(saisierec& entry, SessionAction action, WebInputValues& left) {
       return;
     case SessionAction::kOpenRecord:
       if (list)
-        list->OpenRecord(NumberInAddress(request.Path()), entry.modifyAllowed, 1);
+        list->OpenRecord(RowOfSentPage(request, entry.GetTableNumber()), entry.modifyAllowed, 1);
       else if (TakeForm(entry, request, left))
         OpenRowOfSubform(entry, request.Path());
       return;

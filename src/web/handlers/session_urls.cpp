@@ -27,16 +27,17 @@ bool IsSentAsItIs(std::string_view file) {
   return !HasWebFilters() && !(WebLookupContentType(file).flags & kPageWithTags);
 }
 
-// Of the list that still shows, whichever of its pages the visitor has gone back to. From the last
-// one he may open another record, too, as its rows are the same.
+// Of the list that still shows, or is covered by an untouched record, whichever of its pages the
+// visitor has gone back to.
 bool GoesOnInList(const WebSession& session, const VWebContext& context, SessionAction action) {
-  if (context.Method() != HttpMethod::kGet) return false;
   const int32_t list = session.listBehind != 0 ? session.listBehind : session.stamp;
-  if (action == SessionAction::kOpenRecord) return context.PageStamp() == list;
-  const WebEntryPlace asked = session.entries.PageOf(context.PageStamp()).place,
-                      shown = session.entries.PageOf(list).place;
-  return action == SessionAction::kTurnPages && asked.form != 0 && asked.form == shown.form &&
-         asked.table == shown.table;
+  const WebSentPage asked = session.entries.PageOf(context.PageStamp());
+  const WebEntryPlace shown = session.entries.PageOf(list).place;
+  const bool isOfList =
+      action == SessionAction::kTurnPages ||
+      (action == SessionAction::kOpenRecord && !asked.records.empty());  // not of a subform
+  return isOfList && context.Method() == HttpMethod::kGet && asked.place.form != 0 &&
+         asked.place.form == shown.form && asked.place.table == shown.table;
 }
 
 // A method runs once for a click. Browsers say when they only load a page again. A form is made

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <map>
+#include <vector>
 
 #include "web/forms/form_page.h"
 #include "web/server/web_context.h"
@@ -20,6 +21,10 @@ struct WebEntryPlace {
 struct WebSentPage {
   WebEntryPlace place;
   WebInputValues taken;  // see WebFormPage
+
+  // Of a list: its rows, by their numbers.
+  int32_t firstRow = 0;
+  std::vector<int32_t> records;
 };
 
 class WebEntries {
