@@ -1,5 +1,7 @@
 #include "net/protocol/access_list.h"
 
+#include <algorithm>
+
 #include "platform/base/bytes.h"
 
 namespace zv {
@@ -50,6 +52,23 @@ std::string WriteAccessList(std::span<const std::string> patterns) {
     out.PStringSlot(pattern.substr(1, kAddressSize - 1), kAddressSize);
   }
   return std::string(out.View());
+}
+
+bool IsAddressPattern(std::string_view text) {
+  constexpr int kParts = 4;
+  constexpr size_t kDigits = 3;
+  const bool isOpen = text.find('*') != text.npos;
+  int parts = 0;
+  for (size_t start = 0, end = 0; end < text.size(); start = end + 1, ++parts) {
+    end = std::min(text.find('.', start), text.size());
+    const std::string_view part = text.substr(start, end - start);
+    if (part.empty() || part.find_first_not_of("0123456789*?") != part.npos) return false;
+    if (part.find('*') != part.npos) continue;
+    const bool isNumber = part.find('?') == part.npos;
+    if (part.size() > kDigits || (part.size() > 1 && part[0] == '0')) return false;
+    if (isNumber && std::stoi(std::string(part)) > UINT8_MAX) return false;
+  }
+  return !text.ends_with('.') && (isOpen ? parts <= kParts : parts == kParts);
 }
 
 bool MayConnect(std::span<const std::string> patterns, std::string_view address) {

@@ -17,6 +17,9 @@ constexpr int16_t kAccessListID = -1;
 std::vector<std::string> ReadAccessList(std::string_view stored);
 std::string WriteAccessList(std::span<const std::string> patterns);
 
+// Whether there are addresses that such a text, as "10.0.*", stands for.
+bool IsAddressPattern(std::string_view text);
+
 // Patterns are "+" or "-" and an address such as "10.0.*", where "*" stands for any characters and
 // "?" for one; others are ignored. The first that fits decides, and without any everybody may come.
 bool MayConnect(std::span<const std::string> patterns, std::string_view address);

@@ -29,7 +29,8 @@ std::u16string TextOf(double number) { return FromUTF8(std::to_string(std::lroun
 
 // 0 when the text is no number.
 double NumberIn(std::u16string_view text) {
-  const std::string digits = ToUTF8(text);
+  std::string digits = ToUTF8(text);
+  std::ranges::replace(digits, ',', '.');  // both are decimal points somewhere
   double number = 0;
   std::from_chars(digits.data(), digits.data() + digits.size(), number);
   return std::clamp(number, 0.0, 1e6);

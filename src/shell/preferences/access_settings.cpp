@@ -56,10 +56,9 @@ void Load(DialogContext& dialog) {
 
 // The newest one comes first, since the first that fits decides.
 bool Add(DialogContext& dialog) {
-  const std::string address(GetDialogTextVariable(dialog, kNew).View());
-  const bool isAddress = !address.empty() && address.size() <= kLongest &&
-                         address.find_first_not_of("0123456789.*?") == std::string::npos;
-  if (!isAddress) {
+  std::string address(GetDialogTextVariable(dialog, kNew).View());
+  std::erase(address, ' ');  // as it may have been copied
+  if (address.size() > kLongest || !IsAddressPattern(address)) {
     Alert(GetIndexedString(kTexts, kNoAddress));
     return false;
   }

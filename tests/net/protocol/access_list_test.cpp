@@ -24,6 +24,16 @@ TEST(AccessList, IsAskedInItsOrder) {
     EXPECT_EQ(MayConnect(test.patterns, test.address), test.mayConnect) << test.address;
 }
 
+// Others would never fit, and keep everybody out.
+TEST(AccessList, KnowsWhatAddressesLookLike) {
+  for (const char* text :
+       {"10.0.0.7", "0.0.0.0", "255.255.255.255", "*", "10.0.*", "10*", "10.?.*.4", "192.168.1.1?"})
+    EXPECT_TRUE(IsAddressPattern(text)) << text;
+  for (const char* text : {"", ".", "10.0.0", "10.0.0.", "10.0.0.7.", "10..0.7", "10.0.0.0.7",
+                           "10.0.0.256", "10.0.0.07", "10.0.0.1000", "1.2.3.4.*", "::1", "host"})
+    EXPECT_FALSE(IsAddressPattern(text)) << text;
+}
+
 TEST(AccessList, ComesBackAsItWasStored) {
   const std::vector<std::string> patterns = {"+10.0.*", "-*"};
   const std::string stored = WriteAccessList(patterns);
