@@ -131,6 +131,8 @@ bool ADialZv::ModelessEventCallback(DialogContext& dialog, const EventRecord& ev
   const int32_t reference = dialog.reference;
   ADialZv* const owner = OwnerOf(dialog);
   if (!owner) return false;
+  // Behind a question that it has asked itself.
+  const bool isBusy = owner->fHit || dialog.eventNesting > 0;
   if (IsInMenuBar(event)) {
     const int32_t command = DoMenuSelect(event);
     if (IsForForm(command)) {
@@ -141,6 +143,7 @@ bool ADialZv::ModelessEventCallback(DialogContext& dialog, const EventRecord& ev
   } else {
     const DialogEventResult result = DialogHandleEvent(dialog, event, owner->Callback());
     if (FindDialogContext(reference) != &dialog) return true;
+    if (isBusy && result.pass.ended) return true;  // it ends when that has been answered
     if (result.isHit) {
       DialogHit hit{.object = result.pass.hitName,
                     .cancelled = result.pass.cancelled,
