@@ -17,6 +17,7 @@
 #include "platform/draw/fonts.h"
 #include "platform/ui/ui_events.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/core/value_text.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
@@ -30,6 +31,8 @@ constexpr char kItems[] = "bat_lh_enum", kNewItem[] = "bat_enum_bnew",
                kSort[] = "bat_enum_bsort", kModifiable[] = "bat_enum_editable",
                kReference[] = "bat_RefID", kIcon[] = "_bat_enum_pict",
                kEnterable[] = "bat_bc_Enterable";
+constexpr char kHeightOfList[] = "bat_enum_height", kHeightOfWindow[] = "minheight";
+constexpr int32_t kHighestRow = 200;
 constexpr struct {
   const char* box;
   uint8_t style;
@@ -91,7 +94,8 @@ class ListsPage final : public NamedObjectsPage {
                           .name = "bat_enum_name",
                           .longestName = 31,
                           .nameOfNew = kListName,
-                          .kind = DesignKind::kChoiceList}) {
+                          .kind = DesignKind::kChoiceList}),
+        fIsAlone(isAlone) {
     fItems.options.isEditable = fItems.options.doubleClickEdits = true;
     fItems.options.usesStructurePictures = true;
   }
@@ -155,6 +159,7 @@ class ListsPage final : public NamedObjectsPage {
       ShowRows();
     }
     SetDialogNumVariable(Context(), kModifiable, fList.mayBeModified);
+    ShowRowHeight();
     for (const char* part : {kItems, kNewItem, kSort, kModifiable}) EnableObject(part, id != 0);
     ShowItem();
   }
@@ -162,6 +167,31 @@ class ListsPage final : public NamedObjectsPage {
   void ShowRows() {
     HListRebuildRows(fItems);
     SetDialogNumVariable(Context(), kItems, AddrToRef(&fItems));
+  }
+
+  // A list has a height of its own, which methods get with it. The window that stands alone has one
+  // for all that it shows, which is stored nowhere.
+  void ShowRowHeight() {
+    const int16_t height = fIsAlone ? gRowHeight : fList.shortAttribute;
+    if (fIsAlone) {
+      ShowText(kHeightOfWindow, std::to_string(height));
+    } else {
+      ShowText(kHeightOfList, std::to_string(height));
+      EnableObject(kHeightOfList, fShown != 0);
+    }
+    if (std::exchange(fItems.options.minimumRowHeight, height) != height) ShowRows();
+  }
+  void TakeRowHeight() {
+    const char* const variable = fIsAlone ? kHeightOfWindow : kHeightOfList;
+    const auto height =
+        static_cast<int16_t>(std::clamp(TypedNumber(variable), int32_t{0}, kHighestRow));
+    (fIsAlone ? gRowHeight : fList.shortAttribute) = height;
+    ShowRowHeight();
+  }
+
+  // Such entries show texts, and get them.
+  int32_t TypedNumber(PView variable) {
+    return PStringToLong(GetDialogTextVariable(Context(), variable));
   }
 
   void ShowItem() {
@@ -224,6 +254,8 @@ class ListsPage final : public NamedObjectsPage {
     merged.items =
         MergeTrees(fStored.items, fList.items, theirs.items, AreDetailsSame, AreItemsSame);
     if (fList.mayBeModified == fStored.mayBeModified) merged.mayBeModified = theirs.mayBeModified;
+    if (fList.shortAttribute == fStored.shortAttribute)
+      merged.shortAttribute = theirs.shortAttribute;
     if (!change.Finish(change.Write(kListType, id, BytesOfList(merged)))) return false;
     fStored = fList;
     return true;
@@ -331,6 +363,8 @@ class ListsPage final : public NamedObjectsPage {
   }
 
   void HandleDialogEvent(PView object, int32_t event) override {
+    if (DialogNameEquals(object, kHeightOfWindow) && event == kEventDataChange)
+      return TakeRowHeight();
     if (!DialogNameEquals(object, kItems))
       return NamedObjectsPage::HandleDialogEvent(object, event);
     if (event == kEventSelectionChange) ShowItem();
@@ -345,17 +379,18 @@ class ListsPage final : public NamedObjectsPage {
 
   static bool IsDetail(PView variable) {
     const auto isIt = [&](const char* name) { return DialogNameEquals(variable, name); };
-    return isIt(kModifiable) || isIt(kReference) || isIt(kIcon) || isIt(kEnterable) ||
+    return isIt(kModifiable) || isIt(kHeightOfList) || isIt(kReference) || isIt(kIcon) ||
+           isIt(kEnterable) ||
            std::ranges::any_of(kStyles, [&](const auto& style) { return isIt(style.box); });
   }
 
   bool TakeDetail(const PageObject&, PView variable) override {
     if (!IsDetail(variable)) return true;  // a button
+    if (DialogNameEquals(variable, kHeightOfList)) TakeRowHeight();
     fList.mayBeModified = GetDialogNumVariable(Context(), kModifiable) != 0;
     HListItem* item = HListGetSelectedItem(fItems);
     if (item) {
-      if (DialogNameEquals(variable, kReference))
-        item->id = GetDialogNumVariable(Context(), kReference);
+      if (DialogNameEquals(variable, kReference)) item->id = TypedNumber(kReference);
       if (DialogNameEquals(variable, kIcon)) {
         const auto place = static_cast<size_t>(GetDialogNumVariable(Context(), kIcon)) - 1;
         const int16_t picture = place < fIcons.numbers.size() ? fIcons.numbers[place] : int16_t{0};
@@ -373,6 +408,9 @@ class ListsPage final : public NamedObjectsPage {
     return StoreItems();
   }
 
+  static inline int16_t gRowHeight = 0;  // of the window that stands alone
+
+  const bool fIsAlone;
   HList fItems;
   Counted<HListItem> fBegun;  // whose text is typed for the first time
   int32_t fShown = 0;         // the list whose items these are; 0: none

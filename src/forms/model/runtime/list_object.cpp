@@ -79,6 +79,7 @@ HList* VFormObject_List::ShowList() {
   fShown = window && !IsInIdleRow() ? GetObjectHierList(*this, this) : nullptr;
   if (!fShown) return nullptr;
   ApplySettings(Settings(), fShown->options);
+  fMinimumRow = fShown->options.minimumRowHeight;
   FollowPage();
   HListSetupDisplay(
       *fShown, {.frame = GetWindowRect(), .window = window, .scrollBar = fShown->view.scrollBar});
@@ -131,7 +132,7 @@ void VFormObject_List::Draw(VPainter*, bool) {
   const FontSaver font;
   const StNormalizeDrawingState state;
   HList* list = ShownList();
-  if (!list) list = ShowList();
+  if (!list || list->options.minimumRowHeight != fMinimumRow) list = ShowList();
   if (list) {
     list->options.isEnabled = !IsDisabled();
     HListDraw(*list);

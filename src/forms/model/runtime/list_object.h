@@ -61,6 +61,7 @@ class VFormObject_List final : public VFormObject_Control, private ListOwner {
   bool ReportChanges(HList& list, const HListChanges& changes);
 
   HList* fShown = nullptr;  // may be gone; see HListIsValid
+  int16_t fMinimumRow = 0;  // height for which it was given its place
   VFrameTextEdit* fListEditor = nullptr;
 };
 
