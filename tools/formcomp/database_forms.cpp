@@ -507,11 +507,13 @@ void DatabaseCompiler::AddPictures() {
                     picture.id, picture.place);
     list.PStringSlot(picture.name, kNameWidth);
     list.U16(static_cast<uint16_t>(picture.id));
-    if (picture.cells == std::pair(1, 1)) continue;
+    constexpr int kIsDots = 1;
+    const bool hasCells = picture.cells != std::pair(1, 1);
     ByteWriter settings;
     settings.U32("PIWZ"_4);
     settings.U32(1);
-    for (const int number : {0, picture.cells.first, picture.cells.second, 1, 0, 0})
+    for (const int number :
+         {kIsDots, picture.cells.first, picture.cells.second, int{hasCells}, 0, 0})
       settings.U16(static_cast<uint16_t>(number));
     fCollection.Add({.type = "PIWZ"_4, .id = picture.id, .data = std::string(settings.View())},
                     picture.id, picture.place);

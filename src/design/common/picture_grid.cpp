@@ -9,25 +9,36 @@ namespace {
 
 constexpr size_t kSettingsSize = 20;
 
-}  // namespace
-
-CellGrid ReadPictureGrid(int16_t id) {
+std::string ReadSettings(int16_t id) {
   const StPseudoResFile structure(StructurePseudoResFile());
   const Handle stored = GetPseudoResource(kPictureSettings, id);
-  return stored ? GridOfSettings(BytesOfHandle(stored)) : CellGrid();
+  return std::string(stored ? BytesOfHandle(stored) : std::string_view());
 }
 
-std::string PackGrid(CellGrid grid) {
+}  // namespace
+
+CellGrid ReadPictureGrid(int16_t id) { return GridOfSettings(ReadSettings(id)); }
+
+bool IsPictureOfDots(int16_t id) { return IsOfDots(ReadSettings(id)); }
+
+std::string PackGrid(CellGrid grid, bool isDots) {
   constexpr uint32_t kVersion = 1;
   ByteWriter bytes;
   bytes.U32(kPictureSettings);
   bytes.U32(kVersion);
-  bytes.U16(1);  // it has been edited here
+  bytes.U16(isDots);
   bytes.U16(static_cast<uint16_t>(grid.columns));
   bytes.U16(static_cast<uint16_t>(grid.lines));
   bytes.U16(grid.Count() > 1);
   bytes.Zeros(kSettingsSize - bytes.View().size());
   return std::string(bytes.View());
+}
+
+bool IsOfDots(std::string_view settings) {
+  if (settings.size() != kSettingsSize) return false;
+  ByteReader bytes(settings);
+  bytes.Skip(8);
+  return bytes.S16() != 0;
 }
 
 CellGrid GridOfSettings(std::string_view settings) {

@@ -18,10 +18,14 @@ struct CellGrid {
 
 // How a picture is divided; 1 x 1: it isn't.
 CellGrid ReadPictureGrid(int16_t id);
+// It was made of dots here, or became that after a question.
+bool IsPictureOfDots(int16_t id);
 
 // As it is stored beside the picture, in a resource of this type.
 constexpr ResType kPictureSettings = "PIWZ"_4;
-std::string PackGrid(CellGrid grid);
+// `isDots`: whoever draws in it isn't asked first.
+std::string PackGrid(CellGrid grid, bool isDots = true);
 CellGrid GridOfSettings(std::string_view settings);
+bool IsOfDots(std::string_view settings);
 
 }  // namespace zv

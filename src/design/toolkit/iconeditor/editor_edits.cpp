@@ -20,7 +20,8 @@ KeyResult PictureEditorView::HandleKey(VKeySwitch& key) {
       default: break;
     }
   }
-  switch (key.GetKey()) {
+  // Those that mean the selection go on to the window when there is none.
+  switch (fPicture->selection ? key.GetKey() : 0) {
     case kLeftKey: MoveSelection(-1, 0); break;
     case kRightKey: MoveSelection(1, 0); break;
     case kUpKey: MoveSelection(0, -1); break;
@@ -75,11 +76,13 @@ void PictureEditorView::GoToCell(int columns, int lines) {
   EndChange();
 }
 
+// Never over the edge that it moves to.
 void PictureEditorView::MoveSelection(int dx, int dy) {
-  if (!fPicture->selection || !Begin()) return;
-  const DotRect moved{fPicture->selection->left + dx, fPicture->selection->top + dy,
-                      fPicture->selection->left + dx + 1, fPicture->selection->top + dy + 1};
-  if (Overlap(moved, fPicture->GetArea()).IsEmpty()) return;
+  const DotRect frame = fPicture->selection->Frame(), area = fPicture->GetArea();
+  const bool isAtEdge = (dx < 0 && frame.left <= area.left) || (dy < 0 && frame.top <= area.top) ||
+                        (dx > 0 && frame.right >= area.right) ||
+                        (dy > 0 && frame.bottom >= area.bottom);
+  if (isAtEdge || !Begin()) return;
   {
     PictureEdit edit(*fPicture, NameOf(kMoveStep));
     fPicture->selection->left += dx;
@@ -122,7 +125,8 @@ void PictureEditorView::Paste() {
     pasted->top = fPicture->GetArea().top;
     fPicture->selection = std::move(pasted);
   }
-  ink.tool = PictureTool::kSelectRectangle;
+  ink.tool =
+      fPicture->selection->mask.IsWhole() ? PictureTool::kSelectRectangle : PictureTool::kLasso;
   fHost.InkChanged();
   EndChange();
 }

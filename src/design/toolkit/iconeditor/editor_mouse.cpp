@@ -36,7 +36,7 @@ class PictureEditorView::ToolDragger final : public VDragger {
     DotRect changed;
     switch (fInk.tool) {
       case PictureTool::kPencil:
-        if (now.HasShiftKey()) point = Aligned(fStart, point);
+        point = OnAxis(point, now.HasShiftKey());
         changed = DrawBrushLine(fPicture.dots, fPicture.GetArea(), fLast, point, Pen());
         break;
       case PictureTool::kEraser:
@@ -73,6 +73,16 @@ class PictureEditorView::ToolDragger final : public VDragger {
   }
   Brush Pen() const { return {fInk.penColour, fInk.penSize}; }
 
+  // With Shift the pencil stays on the axis on which it began to move.
+  DotPoint OnAxis(DotPoint point, bool begins) {
+    const int dx = std::abs(point.x - fLast.x), dy = std::abs(point.y - fLast.y);
+    if (begins && fAxis == Axis::kNone && dx != dy)
+      fAxis = dx < dy ? Axis::kVertical : Axis::kHorizontal;
+    if (fAxis == Axis::kVertical) point.x = fLast.x;
+    if (fAxis == Axis::kHorizontal) point.y = fLast.y;
+    return point;
+  }
+
   // What the last move has drawn goes first.
   template <class Draw>
   DotRect Anew(const Draw& draw) {
@@ -105,6 +115,7 @@ class PictureEditorView::ToolDragger final : public VDragger {
   DotPoint fLast;
   const Dots fBase;
   DotRect fDrawn;
+  enum class Axis : uint8_t { kNone, kVertical, kHorizontal } fAxis = Axis::kNone;
 };
 
 class PictureEditorView::SelectionDragger final : public VDragger {
@@ -174,6 +185,12 @@ class PictureEditorView::TextSizer final : public VDragger {
 
 bool PictureEditorView::Begin() { return fPicture && fHost.MayChange(); }
 
+// Who has answered a question meanwhile presses again.
+bool PictureEditorView::BeginPress() {
+  const bool isAsked = fHost.AsksFirst();
+  return Begin() && !isAsked;
+}
+
 void PictureEditorView::EndChange() {
   PictureHasChanged();
   fHost.PictureChanged();
@@ -223,7 +240,7 @@ bool PictureEditorView::DoCommand(int32_t command) {
 // Beside it the selection is put down, and the press means nothing else.
 bool PictureEditorView::ClickSelection(VClic& click, DotPoint dot) {
   if (!fPicture->selection) return false;
-  if (!Begin()) return true;
+  if (!BeginPress()) return true;
   const FrameRef self(this);
   const bool isHit = CornerAt(click) || fPicture->selection->Contains(dot);
   if (isHit && fPicture->selection->text && click.IsDoubleClick()) return TypeTextAnew(), true;
@@ -264,7 +281,10 @@ void PictureEditorView::UseTool(VClic& click, DotPoint dot) {
                    ? PictureTool::kFillColour
                    : PictureTool::kPenColour;
   const bool picks = ink.tool == PictureTool::kPenColour || ink.tool == PictureTool::kFillColour;
-  if (!picks && !Begin()) return;
+  if (!picks && !BeginPress()) {
+    ink.tool = chosen;
+    return;
+  }
   const FrameRef self(this);
   if (ink.tool == PictureTool::kBucket) {
     FillFrom(dot);

@@ -45,6 +45,7 @@ class PictureHost {
  public:
   // Before the first change: the picture is taken from all others. False: it can't be.
   virtual bool MayChange() { return true; }
+  virtual bool AsksFirst() { return false; }  // MayChange asks the user something
   virtual void PictureChanged() {}
   virtual void InkChanged() {}  // a colour was picked, or a tool by a key
   virtual void ShowPlace(std::optional<DotRect> /*shape*/) {}  // under the mouse
@@ -121,6 +122,7 @@ class PictureEditorView final : public VScrolledView, private CommandTarget {
   void ShowChange(const DotRect& changed);
 
   bool Begin();
+  bool BeginPress();
   void EndChange();
   bool ClickSelection(VClic& click, DotPoint dot);
   void DragSelection(VClic& click, DotPoint dot, PictureEdit& edit);

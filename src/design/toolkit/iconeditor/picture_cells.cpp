@@ -36,8 +36,10 @@ int Deletable(int first, int count, int all) {
   return std::clamp(count, 0, std::max(std::min(all - first, all - 1), 0));
 }
 
+// The grid never gets fewer lines.
 CellPlan PlanOfRow(CellGrid grid, std::vector<int> sources) {
-  grid.lines = std::max((static_cast<int>(sources.size()) + grid.columns - 1) / grid.columns, 1);
+  grid.lines =
+      std::max((static_cast<int>(sources.size()) + grid.columns - 1) / grid.columns, grid.lines);
   sources.resize(static_cast<size_t>(grid.Count()), kBlankCell);
   return {grid, std::move(sources)};
 }

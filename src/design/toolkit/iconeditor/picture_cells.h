@@ -23,7 +23,7 @@ struct CellPlan {
 // `copied`: the column, line or cell that the new ones are copies of.
 CellPlan InsertColumns(CellGrid grid, int before, int count, int copied = kBlankCell);
 CellPlan InsertLines(CellGrid grid, int before, int count, int copied = kBlankCell);
-// The others move on; the last line is filled up with blank cells.
+// The others move on, and blank cells fill the grid.
 CellPlan InsertCells(CellGrid grid, int before, int count, int copied = kBlankCell);
 // As many as there are from the first one on, but never all.
 CellPlan DeleteColumns(CellGrid grid, int first, int count);

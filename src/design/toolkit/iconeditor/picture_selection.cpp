@@ -8,13 +8,16 @@
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/text_edit.h"
+#include "toolbox/core/stream.h"
+#include "toolbox/graphics/geometry/polygon.h"
 #include "toolbox/system/files/clipboard.h"
 
 namespace zv {
 namespace {
 
 constexpr OSType kPictureFlavour = "PICT"_4, kShapeFlavour = "sinf"_4;
-constexpr uint32_t kRectangleCode = "RECT"_4, kOvalCode = "OVAL"_4, kRegionCode = "RGN_"_4;
+constexpr uint32_t kRectangleCode = "RECT"_4, kOvalCode = "OVAL"_4, kRegionCode = "RGN_"_4,
+                   kPolygonCode = "POLY"_4;
 constexpr uint8_t kWhole = 255;
 
 uint32_t Mixed(uint32_t under, uint32_t over, uint8_t part) {
@@ -59,21 +62,39 @@ OwnedHandle ReadFlavour(OSType type) {
   return isThere ? std::move(data) : nullptr;
 }
 
+std::optional<DotMask> MaskOfStoredRegion(ByteReader& reader, int width, int height) {
+  const std::string_view stored = reader.Bytes(reader.U32());
+  const OwnedHandle handle(NewHandleOf(stored.data(), stored.size()));
+  const OwnedRegion region = MakeRegion();
+  if (!reader.Ok() || !handle || !HandleToRgn(handle.get(), region.get())) return {};
+  return MaskOfDrawing(width, height, [&] { PaintRgn(region.get()); });
+}
+
+std::optional<DotMask> MaskOfStoredPolygon(std::string_view stored, int width, int height) {
+  VPtrStream stream(stored.data(), std::ssize(stored));
+  VPolygon polygon;
+  const bool isRead = stream.DoOpenReading() == 0 && polygon.ReadFromStream(stream) == 0;
+  if (!isRead || polygon.GetCount() == 0) return {};
+  const Polygon& points = **polygon.GetPoly();
+  std::vector<DotPoint> path;
+  for (int32_t i = 0; i < polygon.GetCount(); ++i)
+    path.push_back({points.points[i].h - points.box.left, points.points[i].v - points.box.top});
+  return MaskOfPath(path, width, height);
+}
+
 // As the clipboard tells it, or all of the picture.
-DotMask PastedMask(int width, int height) {
+std::optional<DotMask> PastedMask(int width, int height) {
   const OwnedHandle shape = ReadFlavour(kShapeFlavour);
   const std::string_view bytes = shape ? BytesOfHandle(shape.get()) : std::string_view();
   ByteReader reader(bytes);
-  const uint32_t code = reader.U32();
-  if (reader.Ok() && code == kOvalCode) return MaskOfShape(DotShape::kOval, width, height);
-  if (reader.Ok() && code == kRegionCode) {
-    const std::string_view stored = reader.Bytes(reader.U32());
-    const OwnedHandle handle(NewHandleOf(stored.data(), stored.size()));
-    const OwnedRegion region = MakeRegion();
-    if (reader.Ok() && handle && HandleToRgn(handle.get(), region.get()))
-      return MaskOfDrawing(width, height, [&] { PaintRgn(region.get()); });
+  const uint32_t code = bytes.empty() ? kRectangleCode : reader.U32();
+  switch (code) {
+    case kRectangleCode: return MaskOfShape(DotShape::kRectangle, width, height);
+    case kOvalCode: return MaskOfShape(DotShape::kOval, width, height);
+    case kRegionCode: return MaskOfStoredRegion(reader, width, height);
+    case kPolygonCode: return MaskOfStoredPolygon(bytes.substr(sizeof code), width, height);
+    default: return {};
   }
-  return MaskOfShape(DotShape::kRectangle, width, height);
 }
 
 }  // namespace
@@ -108,6 +129,10 @@ DotMask MaskOfPath(const std::vector<DotPoint>& path, int width, int height) {
     if (point.x >= 0 && point.x < width && point.y >= 0 && point.y < height)
       mask.parts[static_cast<size_t>(point.y) * size_t(width) + size_t(point.x)] = kWhole;
   return mask;
+}
+
+bool DotMask::IsWhole() const {
+  return std::ranges::all_of(parts, [](uint8_t part) { return part != 0; });
 }
 
 bool PictureSelection::Contains(DotPoint point) const {
@@ -169,9 +194,8 @@ void CopySelection(const PictureSelection& selection) {
   ClearClipboard();
   PutClipboardData(static_cast<int32_t>(bytes.size()), kPictureFlavour, bytes.data());
   ByteWriter shape;
-  const bool isWhole =
-      std::ranges::all_of(selection.mask.parts, [](uint8_t part) { return part != 0; });
-  const OwnedHandle region(isWhole ? nullptr : RgnToHandle(RegionOf(selection.mask).get()));
+  const OwnedHandle region(selection.mask.IsWhole() ? nullptr
+                                                    : RgnToHandle(RegionOf(selection.mask).get()));
   if (region) {
     shape.U32(kRegionCode);
     shape.U32(static_cast<uint32_t>(GetHandleSize(region.get())));
@@ -186,8 +210,9 @@ std::optional<PictureSelection> PastedSelection() {
   const OwnedHandle picture = ReadFlavour(kPictureFlavour);
   std::optional<Dots> dots = DotsOfPicture(picture.get());
   if (!dots) return {};
-  DotMask mask = PastedMask(dots->width, dots->height);
-  return PictureSelection{0, 0, std::move(*dots), std::move(mask)};
+  std::optional<DotMask> mask = PastedMask(dots->width, dots->height);
+  if (!mask) return {};
+  return PictureSelection{0, 0, std::move(*dots), std::move(*mask)};
 }
 
 }  // namespace zv

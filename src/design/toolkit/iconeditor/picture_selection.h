@@ -17,6 +17,7 @@ struct DotMask {
   uint8_t At(int x, int y) const {
     return parts[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
   }
+  bool IsWhole() const;  // the rectangle belongs to it
   bool operator==(const DotMask&) const = default;
 };
 DotMask MaskOfShape(DotShape shape, int width, int height);
@@ -52,7 +53,8 @@ void FillSelection(PictureSelection& selection, const DotFill& fill);
 // As large as the rectangle that the user has drawn for it.
 PictureSelection DrawnText(const EditedText& text, const DotRect& box);
 
-// With its shape, so that it comes back the same. Nothing: there is no picture on the clipboard.
+// With its shape, so that it comes back the same. Nothing: there is no picture on the clipboard, or
+// its shape means nothing here.
 void CopySelection(const PictureSelection& selection);
 std::optional<PictureSelection> PastedSelection();
 

@@ -5,9 +5,11 @@
 
 #include "design/common/font_names.h"
 #include "design/toolkit/named_objects_page.h"
+#include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/similar_font.h"
+#include "platform/ui/sound.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/value_text.h"
@@ -33,40 +35,54 @@ class PictureDialog : public ADialZv {
 class PropertiesDialog final : public PictureDialog {
  public:
   PropertiesDialog(PictureProperties& picture, bool isNew)
-      : PictureDialog("ice_NewPicture"), fPicture(picture), fIsNew(isNew) {}
+      : PictureDialog("ice_NewPicture"),
+        fPicture(picture),
+        fIsNew(isNew),
+        fWidth{"vSizeH", "vCol", picture.width, picture.entry.grid.columns},
+        fHeight{"vSizeV", "vLine", picture.height, picture.entry.grid.lines} {}
 
  private:
   void InitObjects() override {
-    const CellGrid grid = fPicture.entry.grid;
     SetDialogTextVariable(Context(), "vPictName", fPicture.entry.name);
     SetNumber("vPictID", fPicture.entry.id);
-    SetNumber("bPictArray", grid.Count() > 1);
-    SetNumber("vCol", grid.columns);
-    SetNumber("vLine", grid.lines);
-    SetNumber("vSizeH", fPicture.width / grid.columns);
-    SetNumber("vSizeV", fPicture.height / grid.lines);
+    SetNumber("bPictArray", fPicture.entry.grid.Count() > 1);
     EnableObject("vPictID", fIsNew);
     if (!fIsNew) SetWTitle(Context().form->GetWindow(), PStr<255>(TextOfToolKit(kSettingsTitle)));
-    EnableCells();
-  }
-  void EnableCells() {
-    for (const char* entry : {"vCol", "vLine"}) EnableObject(entry, Number("bPictArray") != 0);
+    ShowSides();
   }
 
-  // While there are cells, the size is that of one.
-  void SwitchCells() {
-    const bool hasCells = Number("bPictArray") != 0;
-    const int columns = std::max(Number("vCol"), 1), lines = std::max(Number("vLine"), 1);
-    SetNumber("vSizeH", hasCells ? Number("vSizeH") / columns : Number("vSizeH") * columns);
-    SetNumber("vSizeV", hasCells ? Number("vSizeV") / lines : Number("vSizeV") * lines);
-    EnableCells();
+  // A side of the picture. While there are cells, its size shows as that of one.
+  struct Side {
+    const char *sizeEntry, *countEntry;
+    int size, count;
+  };
+  bool HasCells() { return Number("bPictArray") != 0; }
+  void ShowSides() {
+    for (const Side& side : {fWidth, fHeight}) {
+      SetNumber(side.countEntry, side.count);
+      SetNumber(side.sizeEntry, HasCells() ? side.size / side.count : side.size);
+      EnableObject(side.countEntry, HasCells());
+    }
+  }
+
+  // More cells divide the picture, and a cell has a dot at least.
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (event != kEventDataChange) return;
+    for (Side* side : {&fWidth, &fHeight}) {
+      if (DialogNameEquals(object, side->sizeEntry))
+        side->size = Number(side->sizeEntry) * (HasCells() ? side->count : 1);
+      if (!DialogNameEquals(object, side->countEntry)) continue;
+      const int count = Number(side->countEntry);
+      const bool isPossible = count >= 1 && count <= side->size;
+      isPossible ? void(side->count = count) : SysBeep(1);
+      ShowSides();
+    }
   }
 
   int32_t HandleHit(DialogHit& hit) override {
-    if (!hit.ended && IsHitObject("bPictArray")) SwitchCells();
+    if (!hit.ended && IsHitObject("bPictArray")) ShowSides();
     if (!hit.ended || hit.cancelled) return 0;
-    const bool hasCells = Number("bPictArray") != 0;
-    const CellGrid grid = hasCells ? CellGrid{Number("vCol"), Number("vLine")} : CellGrid();
+    const CellGrid grid = HasCells() ? CellGrid{Number("vCol"), Number("vLine")} : CellGrid();
     const int64_t width = int64_t{Number("vSizeH")} * grid.columns,
                   height = int64_t{Number("vSizeV")} * grid.lines;
     const int number = Number("vPictID");
@@ -76,14 +92,18 @@ class PropertiesDialog final : public PictureDialog {
       return Refuse(hit, kNumberTakenText), 0;
     if (grid.columns < 1 || grid.lines < 1 || !AreDotsPossible(width, height))
       return Refuse(hit, kSizeText), 0;
-    fPicture = {{PStr<31>(name.View()), static_cast<int16_t>(number), grid},
-                static_cast<int>(width),
-                static_cast<int>(height)};
+    NewLibraryPicture& entry = fPicture.entry;
+    entry.name = name.View();
+    entry.id = static_cast<int16_t>(number);
+    entry.grid = grid;
+    fPicture.width = static_cast<int>(width);
+    fPicture.height = static_cast<int>(height);
     return 1;
   }
 
   PictureProperties& fPicture;
   const bool fIsNew;
+  Side fWidth, fHeight;
 };
 
 class CellsDialog final : public PictureDialog {

@@ -39,7 +39,8 @@ bool AddPictureToLibrary(NewLibraryPicture& entry, std::string_view picture) {
   if (entry.id == 0) entry.id = ProposePictureId();
   DesignChange change(NameOfToolKitChange(kNewPicture));
   OSErr error = change.Write(kPicture, entry.id, picture);
-  if (error == 0) error = change.Write(kPictureSettings, entry.id, PackGrid(entry.grid));
+  if (error == 0)
+    error = change.Write(kPictureSettings, entry.id, PackGrid(entry.grid, entry.isDots));
   if (error == 0)
     error =
         AddNamedEntry(change, kPictureTable, NewNamedEntry(kPictureTable, entry.name, entry.id));
@@ -51,6 +52,11 @@ bool StoreDrawnPicture(int16_t id, std::string_view picture, CellGrid grid) {
   OSErr error = change.Write(kPicture, id, picture);
   if (error == 0) error = change.Write(kPictureSettings, id, PackGrid(grid));
   return change.Finish(error);
+}
+
+bool StorePictureGrid(int16_t id, CellGrid grid) {
+  DesignChange change(NameOfToolKitChange(kChangePicture));
+  return change.Finish(change.Write(kPictureSettings, id, PackGrid(grid, IsPictureOfDots(id))));
 }
 
 bool DeletePictureFromLibrary(int16_t id, PView name) {

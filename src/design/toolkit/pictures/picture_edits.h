@@ -15,6 +15,7 @@ struct NewLibraryPicture {
   PStr<31> name;
   int16_t id = 0;  // 0: the next one
   CellGrid grid;
+  bool isDots = true;  // as PackGrid
 };
 // The number that a new one gets.
 int16_t ProposePictureId();
@@ -22,6 +23,7 @@ bool IsPictureIdFree(int16_t id);
 
 [[nodiscard]] bool AddPictureToLibrary(NewLibraryPicture& entry, std::string_view picture);
 [[nodiscard]] bool StoreDrawnPicture(int16_t id, std::string_view picture, CellGrid grid);
+[[nodiscard]] bool StorePictureGrid(int16_t id, CellGrid grid);  // and nothing else of it
 [[nodiscard]] bool DeletePictureFromLibrary(int16_t id, PView name);
 
 }  // namespace zv

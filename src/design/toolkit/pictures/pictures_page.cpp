@@ -212,7 +212,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
                  std::unique_ptr<EditedPicture> drawn) {
     SelectObject(id);
     if (fEdited != id || fStored != before || !MayChange())
-      return TakePicture(drawn->GetSeen(), name, drawn->grid);
+      return TakePicture(PictureOfDots(drawn->GetSeen()), name, drawn->grid, true);
     fPicture = std::move(drawn);
     if (Editor()) Editor()->SetPicture(fPicture.get());
     ShowState();
@@ -281,9 +281,13 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
 
   // --- What the editor asks and tells ---
 
+  bool AsksFirst() override { return !fLock && !IsPictureOfDots(fEdited); }
   // From the first dot on nobody else changes it.
   bool MayChange() override {
+    constexpr int16_t kBecomesDots = 68;
     if (fLock) return true;
+    if (AsksFirst() && !AlertFormat(GetWindow(), kToolKitTexts, kBecomesDots, {PView(fName)}))
+      return false;
     const StPseudoResFile structure(StructurePseudoResFile());
     auto lock = std::make_unique<EditLock>(kPictureType, fEdited);
     if (!lock->IsHeld()) {
@@ -388,21 +392,29 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
         SelectDocumentToOpen({.kind = kPictureType, .setDocument = false});
     if (!chosen) return;
     int32_t error = 0;
-    const OwnedHandle picture = ImportPictureFromFile(chosen->file, &error);
-    const std::optional<Dots> dots = DotsOfPicture(picture.get());
-    if (!dots) return ShowErrorText(kNotRead, static_cast<int16_t>(error));
+    OwnedHandle picture = ImportPictureFromFile(chosen->file, &error);
+    if (!picture) return ShowErrorText(kNotRead, static_cast<int16_t>(error));
     std::string_view name = PView(chosen->file.name);
-    TakePicture(*dots, name.substr(0, name.rfind('.')), {});
+    TakePicture(std::move(picture), name.substr(0, name.rfind('.')), {}, true);
   }
 
-  // The user may change what is proposed, or do without it.
-  void TakePicture(const Dots& dots, PView name, CellGrid grid) {
-    PictureProperties entry{{PStr<31>(name), ProposePictureId(), grid}, dots.width, dots.height};
+  // The user may change what is proposed, or do without it. The picture stays as it came unless
+  // its size changes.
+  void TakePicture(OwnedHandle picture, PView name, CellGrid grid, bool isDots) {
+    const std::optional<Dots> dots = DotsOfPicture(picture.get());
+    if (!dots) return SysBeep(1);
+    if (!IsGridPossible(dots->width, dots->height, grid)) grid = {};
+    PictureProperties entry{
+        {PStr<31>(name), ProposePictureId(), grid, isDots}, dots->width, dots->height};
     int32_t id = 0;
     if (!AskForPicture(entry, true)) return;
-    Dots sized(entry.width, entry.height);
-    CopyDots(dots, dots.Frame(), sized, 0, 0);
-    if (!AddPicture(entry, PictureOfDots(sized), id)) return;
+    if (entry.width != dots->width || entry.height != dots->height) {
+      Dots sized(entry.width, entry.height);
+      CopyDots(*dots, dots->Frame(), sized, 0, 0);
+      picture = PictureOfDots(sized);
+      entry.entry.isDots = true;
+    }
+    if (!AddPicture(entry, picture, id)) return;
     Refill();
     SelectObject(id);
   }
@@ -411,7 +423,8 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
 
   void CopyPicture() {
     std::ignore = StoreDrawing();
-    const std::string picture = BytesOfStored(fEdited), settings = PackGrid(fPicture->grid);
+    const std::string picture = BytesOfStored(fEdited),
+                      settings = PackGrid(fPicture->grid, IsPictureOfDots(fEdited));
     ClearClipboard();
     PutClipboardData(static_cast<int32_t>(picture.size()), kPictureType, picture.data());
     PutClipboardData(static_cast<int32_t>(settings.size()), kSettingsType, settings.data());
@@ -419,18 +432,17 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   void PastePicture() {
     constexpr int16_t kNameText = 58;
     if (!FinishTyping()) return;
-    const OwnedHandle picture(NewHandle(0)), settings(NewHandle(0));
+    OwnedHandle picture(NewHandle(0));
+    const OwnedHandle settings(NewHandle(0));
     if (!picture || !settings || GetClipboardData(picture.get(), kPictureType) <= 0) return;
     GetClipboardData(settings.get(), kSettingsType);
-    const std::optional<Dots> dots = DotsOfPicture(picture.get());
-    if (!dots) return SysBeep(1);
-    CellGrid grid = GridOfSettings(BytesOfHandle(settings.get()));
-    if (!IsGridPossible(dots->width, dots->height, grid)) grid = {};
-    TakePicture(*dots, TextOfToolKit(kNameText), grid);
+    const std::string_view stored = BytesOfHandle(settings.get());
+    TakePicture(std::move(picture), TextOfToolKit(kNameText), GridOfSettings(stored),
+                IsOfDots(stored));
   }
 
   void ChangeSettings() {
-    if (!fPicture || !GetSelected() || !MayChange()) return;
+    if (!fPicture || !GetSelected() || !StoreDrawing()) return;
     PictureProperties settings{{PStr<31>(GetSelected()->name.View()), fEdited, fPicture->grid},
                                fPicture->dots.width,
                                fPicture->dots.height};
@@ -440,17 +452,27 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     if (settings.entry.name.View() != object.name.View() &&
         !RenameObject(object, settings.entry.name, id))
       return;
-    Change(kChangePicture, [&] {
-      fPicture->grid = settings.entry.grid;
-      fPicture->cell = kWholePicture;
-      if (settings.width == fPicture->dots.width && settings.height == fPicture->dots.height)
-        return;
-      Dots sized(settings.width, settings.height);
-      CopyDots(fPicture->dots, fPicture->dots.Frame(), sized, 0, 0);
-      fPicture->dots = std::move(sized);
-    });
+    const CellGrid grid = settings.entry.grid;
+    if (settings.width == fPicture->dots.width && settings.height == fPicture->dots.height) {
+      if (grid != fPicture->grid && StorePictureGrid(fEdited, grid)) LoadPicture(fEdited);
+      return Refill();
+    }
+    Change(kChangePicture, [&] { SetSize(settings.width, settings.height, grid); });
     std::ignore = StoreDrawing();
     Refill();
+  }
+
+  // What the cells show stays in their middle; a picture without cells is scaled.
+  void SetSize(int width, int height, CellGrid grid) {
+    const Dots& dots = fPicture->dots;
+    const CellGrid kept = IsGridPossible(dots.width, dots.height, grid) ? grid : CellGrid();
+    std::optional<Dots> sized =
+        ArrangeCells(dots, kept, SameCells(kept), width / kept.columns, height / kept.lines,
+                     kept.Count() > 1 ? CellFit::kCentred : CellFit::kScaled);
+    if (!sized) return;
+    fPicture->dots = std::move(*sized);
+    fPicture->grid = grid;
+    fPicture->cell = kWholePicture;
   }
 
   template <class Edit>

@@ -8,6 +8,7 @@
 #include "platform/base/text_memory.h"
 #include "platform/draw/draw_picture.h"
 #include "tests/platform/ui/ui_fixture.h"
+#include "toolbox/system/files/clipboard.h"
 
 namespace zv {
 namespace {
@@ -173,6 +174,31 @@ TEST_F(EditedPictureTest, PastesWhatWasCopiedInItsShape) {
   Dots empty(8, 6);
   PutSelection(*pasted, empty, ToDots(empty.Frame()));
   EXPECT_EQ(Shown(empty), "rrrrr...\nrrrr....\nrrr.....\nrr......\nr.......\n........\n");
+}
+
+// A polygon is stored as its mark, the number of its corners, and the corners.
+TEST_F(EditedPictureTest, PastesShapesOfOtherPrograms) {
+  const struct {
+    std::string_view shape;
+    const char* expected;  // empty: nothing
+  } cases[] = {
+      {"RECT", "rrrr\nrrrr\nrrrr\nrrrr\n"},
+      {"OVAL", ".rr.\nrrrr\nrrrr\n.rr.\n"},
+      {{"POLYPOLY\0\3\0\0\0\7\0\0\0\5\0\0\0\12\0\0\0\5\0\0\0\7\0\0\0\10", 34},
+       "rrrr\nrrr.\nrr..\nr...\n"},
+      {{"POLYPOLY\0\3\0\0", 12}, ""},
+      {"RGN_", ""},
+      {"ODD!", ""},
+  };
+  for (const auto& [shape, expected] : cases) {
+    Dots red(4, 4, kRed);
+    CopySelection(LiftSelection(red, 0, 0, MaskOfShape(DotShape::kRectangle, 4, 4)));
+    PutClipboardData(static_cast<int32_t>(shape.size()), "sinf"_4, shape.data());
+    const auto pasted = PastedSelection();
+    Dots shown(4, 4);
+    if (pasted) PutSelection(*pasted, shown, ToDots(shown.Frame()));
+    EXPECT_EQ(pasted ? Shown(shown) : "", expected) << shape.substr(0, 4);
+  }
 }
 
 }  // namespace

@@ -46,7 +46,7 @@ TEST(PictureCellsTest, AreInsertedAndDeletedTogether) {
       {DeleteColumns(kGrid, 0, 3), "3|6"},
       {DeleteLines(kGrid, 0, 1), "4 5 6"},
       {DeleteLines(kGrid, 1, 9), "1 2 3"},
-      {DeleteCells(kGrid, 1, 4), "1 6 -"},
+      {DeleteCells(kGrid, 1, 4), "1 6 -|- - -"},
       {SameCells(kGrid), "1 2 3|4 5 6"},
   };
   for (const auto& [plan, expected] : cases) {
