@@ -95,6 +95,17 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
     type "Beds"
     key return
     key return
+    click obj "bat_lh_enum" "Tools"
+    click obj "bat_RefID"
+    key cmd+a
+    type "-77"
+    click obj "bat_lh_enum" "Paper"
+    click obj "bat_lh_enum" "Tools"
+    click obj "bat_RefID"
+    key cmd+a
+    key cmd+c
+    click obj "bat_bNew"
+    key cmd+v
     click obj "bCancel"
     gone "Choice Lists"
   )steps");
@@ -103,6 +114,7 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
   EXPECT_TRUE(Has(stored, "style \"Heading\" font \"Helvetica\" size 20 bold")) << stored;
   EXPECT_TRUE(Has(stored, "choices \"Groups\" \"Paper\" \"Tools\" \"Desks\" \"Beds\" \"Lamps\""))
       << stored;
+  EXPECT_TRUE(Has(stored, "choices \"-77\"")) << stored;  // the item's number is the list's name
 }
 
 TEST_F(ToolKitTest, ATipIsMadeByKeysAlone) {
@@ -154,6 +166,7 @@ TEST_F(ToolKitTest, MenusAreTypedItemByItem) {
       << stored;
 }
 
+// The picture's size stays when it is divided into cells.
 TEST_F(ToolKitTest, UndoWhileDrawingTakesBackTheDrawingAlone) {
   const std::string stored = Work(R"steps(
     menu 162 5
@@ -166,10 +179,19 @@ TEST_F(ToolKitTest, UndoWhileDrawingTakesBackTheDrawingAlone) {
     drag "Pictures" 520 230 560 260
     key cmd+z
     idle 40
+    click obj "bat_bInfo"
+    wait "Picture Settings"
+    click obj "bPictArray"
+    click obj "vCol"
+    key cmd+a
+    type "4"
+    key return
+    gone "Picture Settings"
     click obj "bCancel"
     gone "Pictures"
   )steps");
   EXPECT_TRUE(Has(stored, "tip \"Kept\" ")) << stored;
+  EXPECT_TRUE(Has(stored, "picture 2 \"Count\" cells 4x1")) << stored;
 }
 
 TEST_F(ToolKitTest, AMethodLeadsToUsersAndGroupsWithoutDesignTools) {
@@ -354,6 +376,76 @@ TEST_F(ToolKitTest, WholePicturesAreCopiedInTheList) {
   // With its cells.
   const std::string cells = stored.substr(original + 8, stored.find('\n', original) - original - 8);
   EXPECT_EQ(stored.substr(copy + 13, end - copy - 13), cells);
+}
+
+// An item that is being typed in one window and a drawing in the other; then an item of a menu.
+TEST_F(ToolKitTest, WhatALostServerDidntStoreIsThereAgain) {
+  bool isGone = false;
+  const ClientRun run = RunClientWithPause(server, std::string(kOpen) + R"steps(
+    menu 1600 9
+    wait "List Editor"
+    click obj "bat_lh_enum" "Tools"
+    click obj "bat_enum_bnew"
+    type "Desks"
+    menu 162 4
+    wait "Pictures"
+    click obj "ext_ListImage" "Count"
+    drag "Pictures" 520 230 560 260
+    pause
+    click obj "bCancel"
+    pause
+    click obj "bretry"
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Pictures"
+    idle 30
+    png again.png
+    key cmd+z
+    key cmd+shift+z
+    click obj "bCancel"
+    gone "Pictures"
+    menu 162 3
+    wait "Menus"
+    click obj "lCurMBar4" "Firms"
+    click obj "bAddItem"
+    type "Sum"
+    png typed.png
+    pause
+    key return
+    pause
+    click obj "bretry"
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Menus"
+    idle 30
+    png menus.png
+    key cmd+q
+  )steps",
+                                           [&](pid_t) {
+                                             isGone ? server.Restart() : server.Kill();
+                                             isGone = !isGone;
+                                           });
+  ExpectCleanRun(run);
+  server.Stop();
+  const std::string stored = server.Dump();
+  for (const char* typed : {"\"Desks\"", "item \"Sum\""})
+    EXPECT_NE(stored.find(typed), std::string::npos) << typed;
+}
+
+// As when the system shuts down.
+TEST_F(ToolKitTest, AQuestionIsOpenWhenTheProgramHasToEnd) {
+  const std::string asked = TestHomeFolder() + "/asked";
+  const ClientRun run = RunClientWhile(
+      server,
+      std::string(kOpen) + R"steps(
+        menu 162 4
+        wait "Pictures"
+        click obj "bat_bDel"
+        idle 20
+        tree )steps" +
+          asked + "\n",
+      [&] { return std::filesystem::exists(asked); }, [](pid_t) {});
+  ExpectCleanRun(run);
 }
 
 // From the tool bar, with both keys held.

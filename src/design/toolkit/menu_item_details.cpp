@@ -47,6 +47,13 @@ void SetBit(uint8_t& byte, uint8_t bit, bool isOn) {
   byte = static_cast<uint8_t>(isOn ? byte | bit : byte & ~bit);
 }
 
+void SetKey(MenuItemRecord& item, PView key) {
+  constexpr char kUnbreakableSpace = '\xCA';
+  const bool hasKey = !key.empty() && key[0] != kUnbreakableSpace;
+  SetBit(item.flags, kHasKey, hasKey);
+  if (hasKey) item.key = static_cast<uint8_t>(key[0]);
+}
+
 bool IsLine(PView text) { return text.empty() || text == "-" || text.starts_with(kTextOfLine); }
 
 int16_t ChosenOf(const NameChoice& choice, int32_t element) {
@@ -142,11 +149,12 @@ void MenuItemDetails::Take(MenuItemRecord& item) const {
   constexpr int32_t kKept = INT32_MIN;
   const int16_t picture = ChosenOf(fPictures, GetDialogNumVariable(fDialog, kPicture));
   item.picture = (item.picture & kKept) | (picture == 0 ? 0 : kStructurePictureIcon + picture);
-  constexpr char kUnbreakableSpace = '\xCA';
-  const PStr<255> key = GetDialogTextVariable(fDialog, kMenuItemKey);
-  const bool hasKey = !key.IsEmpty() && key.View()[0] != kUnbreakableSpace;
-  SetBit(item.flags, kHasKey, hasKey);
-  if (hasKey) item.key = static_cast<uint8_t>(key.View()[0]);
+  SetKey(item, GetDialogTextVariable(fDialog, kMenuItemKey));
+}
+
+void MenuItemDetails::TakeTyped(MenuItemRecord& item, PView variable, PView text) {
+  if (DialogNameEquals(variable, kMenuItemKey)) SetKey(item, text);
+  if (DialogNameEquals(variable, kMenuItemMethod)) item.method = text.substr(0, kLongestItem);
 }
 
 }  // namespace zv

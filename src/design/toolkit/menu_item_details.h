@@ -16,6 +16,8 @@ class MenuItemDetails {
 
   void Show(const MenuItemRecord* item);  // null: none is selected
   void Take(MenuItemRecord& item) const;  // what the user has set
+  // The same of a text that is still open.
+  static void TakeTyped(MenuItemRecord& item, PView variable, PView text);
 
  private:
   void ShowNames(PView variable, const TypedValue& names);

@@ -16,6 +16,7 @@
 #include "platform/base/text_memory.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/processes.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/clipboard.h"
 #include "toolbox/views/lists/list_rows.h"
@@ -54,6 +55,14 @@ class MenusPage final : public NamedObjectsPage {
   void Follow() override {
     if (fBegun && !HListIsEditing(fTree)) DropBegunItem();
     NamedObjectsPage::Follow();
+  }
+
+  ShowAgain TakeUnsaved() override {
+    if (fUnsaved.empty()) TakeOpenText();
+    if (fUnsaved.empty()) return NamedObjectsPage::TakeUnsaved();
+    return [number = fNumber, menus = fUnsaved, place = fPlace](ToolKitWindow& page) {
+      static_cast<MenusPage&>(page).ChangeAgain(number, menus, place);
+    };
   }
 
  private:
@@ -189,11 +198,47 @@ class MenusPage final : public NamedObjectsPage {
                                      : nullptr;
   }
 
-  // The page shows what is stored, whether that went well or not.
-  bool StoreMenu(size_t menu) {
-    const bool isStored = StoreDesignedMenus({fMenus[menu]});
+  // The page shows what is stored, whether that went well or not. Who was refused by a server that
+  // is lost now finds it on the next page.
+  bool StoreMenus(std::vector<EditedMenu> menus) {
+    fUnsaved = std::move(menus);
+    const bool isStored = StoreDesignedMenus(fUnsaved);
+    if (gProcesses.MustStop()) return false;
+    fUnsaved.clear();
     ShowDetails(GetSelected());
     return isStored;
+  }
+  bool StoreMenu(size_t menu) { return StoreMenus({fMenus[menu]}); }
+
+  // What is typed while the page has to go.
+  void TakeOpenText() {
+    const std::optional<Place> place = SelectedPlace();
+    if (!place || !Context().form) return;
+    EditedMenu menu = fMenus[place->menu];
+    if (HListIsEditing(fTree)) {
+      HListCommitEditing(fTree);
+      SetTextOfRow(menu.now, *place, HListGetSelectedItem(fTree)->text);
+    } else if (place->item >= 0) {
+      MenuItemDetails::TakeTyped(menu.now.items[size_t(place->item)],
+                                 Context().form->GetEditedVariable(),
+                                 Context().form->GetEditedText());
+    }
+    if (PackMenu(menu.now) != PackMenu(menu.before)) fUnsaved = {std::move(menu)};
+  }
+
+  // What others have stored meanwhile stays, as with every change.
+  void ChangeAgain(int32_t number, const std::vector<EditedMenu>& menus, Place place) {
+    SelectObject(number);
+    if (fNumber != number) return;  // it is gone
+    fPlace = place;
+    StoreMenus(menus);
+  }
+
+  static void SetTextOfRow(StoredMenu& menu, Place place, std::string_view text) {
+    if (place.item >= 0)
+      SetTextOfItem(menu.items[size_t(place.item)], text);
+    else if (!text.empty())
+      menu.title = text.substr(0, kLongestTitle);
   }
 
   void EditRow(Place place) {
@@ -270,12 +315,8 @@ class MenusPage final : public NamedObjectsPage {
     const PView before =
         place->item < 0 ? menu.title.View() : menu.items[size_t(place->item)].text.View();
     if (text == before && !isReturn) return;
-    if (place->item < 0) {
-      if (text.empty()) return ShowTree();
-      menu.title = text.substr(0, kLongestTitle);
-    } else {
-      SetTextOfItem(menu.items[size_t(place->item)], text);
-    }
+    if (place->item < 0 && text.empty()) return ShowTree();
+    SetTextOfRow(menu, *place, text);
     if (!StoreMenu(place->menu) || !isReturn) return;
     AddItem();
     fBegun = fPlace;
@@ -327,9 +368,7 @@ class MenusPage final : public NamedObjectsPage {
     place = std::min(place, static_cast<int>(target.size()));
     target.insert(target.begin() + place, item);
     fPlace = {to.menu, place};
-    if (from.menu == to.menu) return void(StoreMenu(to.menu));
-    std::ignore = StoreDesignedMenus({fMenus[from.menu], fMenus[to.menu]});
-    ShowDetails(GetSelected());
+    from.menu == to.menu ? StoreMenu(to.menu) : StoreMenus({fMenus[from.menu], fMenus[to.menu]});
   }
 
   // --- The selected item ---
@@ -440,8 +479,9 @@ class MenusPage final : public NamedObjectsPage {
   int32_t fNumber = 0;  // of the bar that shows; 0: none
   StoredMenuBar fStoredBar, fBar;
   std::vector<EditedMenu> fMenus;
-  Place fPlace;                 // that is selected
-  std::optional<Place> fBegun;  // by Return, behind the item before it
+  std::vector<EditedMenu> fUnsaved;  // while they are being stored
+  Place fPlace;                      // that is selected
+  std::optional<Place> fBegun;       // by Return, behind the item before it
   MenuItemDetails fDetails{Context()};
 };
 

@@ -110,7 +110,7 @@ void ToolKitWindow::Close() {
 }
 
 void ToolKitWindow::InitObjects() {
-  constexpr int32_t kFollowInterval = 30;  // ticks
+  constexpr int32_t kFollowInterval = 10;  // ticks
   for (int16_t other = kUsersPage; other <= kPages; ++other) {
     const PStr<31> button(ButtonOf(other));
     SetDialogNumVariable(Context(), button, other == page);

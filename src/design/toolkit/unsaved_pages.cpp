@@ -1,7 +1,9 @@
 #include "design/toolkit/unsaved_pages.h"
 
+#include <ranges>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "design/common/design_process.h"
 #include "design/common/kept_work.h"
@@ -33,17 +35,21 @@ void ShowUnsavedPages() {
   }
 }
 
-// Before their windows close.
+// Before their windows close. The one in front comes last, and is in front again.
 void KeepUnsavedPages(ProcessNumber process) {
   if (GetProcessKind(process) != kDesignProcess) return;
   gKept.OfferAgain();
-  for (int16_t page = kUsersPage; page <= kListEditor; ++page) {
-    ToolKitWindow* window = FindToolKitWindow(page);
-    ToolKitWindow::ShowAgain show = window ? window->TakeUnsaved() : nullptr;
+  std::vector<ToolKitWindow*> frontToBack;
+  for (WindowRef window = GetWindowList(); window; window = GetNextWindow(window))
+    for (int16_t page = kUsersPage; page <= kListEditor; ++page)
+      if (ToolKitWindow* open = FindToolKitWindow(page); open && open->GetWindow() == window)
+        frontToBack.push_back(open);
+  for (ToolKitWindow* window : std::views::reverse(frontToBack)) {
+    ToolKitWindow::ShowAgain show = window->TakeUnsaved();
     if (!show) continue;
     PStr<255> title;
     GetWTitle(window->GetWindow(), title.bytes);
-    gKept.Keep({page, title, std::move(show)}, false);
+    gKept.Keep({window->page, title, std::move(show)}, false);
   }
 }
 
