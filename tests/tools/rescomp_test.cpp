@@ -281,7 +281,7 @@ TEST(Rescomp, LetterCases) {
 constexpr char kDock[] = R"(dock 300 {
   menus 301 "Menus" top grip close { menu 9 title "File" opens 310  menu 10 title "Ink" colours }
   bar 302 "Text" left at 40 0 hidden grip {
-    list 1000 "Font" width 112 fonts  list 1001 width 50 numbers typed { "9" "12" }  gap
+    list 1000 "Font" width 112 fonts  list 1001 width 50 numbers rows 2 typed { "9" "12" }  gap
     button 500 "Bold" icon 256 toggles key cmd+shift+B
     group 520 { button 503 "Left" icon 257  button 504 "Centre" icon 258 key F5 }
     rule  colour 1002 "Colour" width 44  field 7 width 60 positive  check 8 title "On" mixed

@@ -43,6 +43,7 @@ constexpr ControlOption kList[] = {
     {"texts", kWord, 58, 4, "TEXT"_4},
     {"strings", kWord, 58, 4, "STR#"_4},    // of the list whose number is the first text
     {"resources", kWord, 58, 4, "RES#"_4},  // the names of those of the type
+    {"rows", kNumber, 62, 1},               // that show at once
     {"typed", kWord, 63, 1, 0x80},
     {"sorted", kWord, 63, 1, 0x10},
 };

@@ -202,7 +202,8 @@ class DockCompiler {
   void TakeOption(const ControlOption& option, std::string& data) {
     switch (option.how) {
       case ControlOption::kNumber:
-        SetNumber(data, option.at, option.size, fSource.TakeInteger(0, INT16_MAX));
+        SetNumber(data, option.at, option.size,
+                  fSource.TakeInteger(0, option.size == 1 ? UINT8_MAX : INT16_MAX));
         break;
       case ControlOption::kWord:
         SetNumber(data, option.at, option.size,

@@ -18,6 +18,7 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_events.h"
+#include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "toolbox/controls/look/look_roles.h"
@@ -74,7 +75,9 @@ class DropList {
         fLook(look),
         fCount(rows.count),
         fRowHeight(LineHeight(look)),
-        fRows(std::min(kGreatestHeight / fRowHeight, fCount)),
+        fRows(std::min(rows.shown > 0 ? std::min(rows.shown, RoomOnScreen() / fRowHeight)
+                                      : kGreatestHeight / fRowHeight,
+                       fCount)),
         fSelected(rows.chosen) {}
   ~DropList();
   DropList(const DropList&) = delete;
@@ -90,6 +93,8 @@ class DropList {
   bool IsOpen() const { return IsValidWindowPtr(fOwner) && fWindow && FindWindowEntry(fWindow); }
   bool GetText(int32_t element, VString& text);  // false: a separator, or no element
   int32_t GetDropDownItemWidth();
+  Point CornerBelow() const;     // on the screen
+  int32_t RoomOnScreen() const;  // below the field or above it, where there is more
   Rect PlaceOnScreen();
   Rect RowsRect() const;
 
@@ -150,11 +155,23 @@ int32_t DropList::GetDropDownItemWidth() {
   return widest + 2 * kMargin + (fContent.showsFonts ? kSampleGap + kSampleWidth : 0);
 }
 
-Rect DropList::PlaceOnScreen() {
-  const Rect screen = GetMainScreenBounds();
+Point DropList::CornerBelow() const {
   Point corner{fBelow.bottom, fBelow.left};
+  if (!fOwner) return corner;
   const StPort port(GetWindowPort(fOwner));
   LocalToGlobal(&corner);
+  return corner;
+}
+
+int32_t DropList::RoomOnScreen() const {
+  const Rect screen = GetMainScreenBounds();
+  const int32_t below = CornerBelow().v, above = below - (fBelow.bottom - fBelow.top);
+  return std::max(screen.bottom - below, above - screen.top - GetMBarHeight()) - 2;
+}
+
+Rect DropList::PlaceOnScreen() {
+  const Rect screen = GetMainScreenBounds();
+  const Point corner = CornerBelow();
   const int32_t needed = GetDropDownItemWidth() + (fRows < fCount ? GetScrollBarWidth() : 0);
   const int32_t width =
       std::min(std::max(fBelow.right - fBelow.left - 2, needed), screen.right - screen.left);

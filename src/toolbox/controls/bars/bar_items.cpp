@@ -164,11 +164,12 @@ std::shared_ptr<VArrayString> SortedAsNumbers(const VArrayString& choices) {
 
 VFrame* MakeDropDown(VView& bar, const ControlRecord& record) {
   enum Flag : uint8_t { kTyped = 0x80, kSorted = 0x10 };
-  constexpr size_t kNumbers = 56, kKind = 58, kFlags = 63;
+  constexpr size_t kNumbers = 56, kKind = 58, kRows = 62, kFlags = 63;
   const VRect bounds = record.Bounds();
   const ResType kind = record.At(kKind).U32();
   auto* list = new VTextDropDown(&bar, record.Command(), record.HasFlag(kFlags, kTyped), &bounds);
   list->SetNumberKind(NumbersOf(record.At(kNumbers).S16()));
+  if (const uint8_t rows = record.At(kRows).U8()) list->SetVisibleRows(rows);
   list->SetShowsFonts(kind == "FONT"_4 || kind == "FNTT"_4);
   VCommand* const command = list->GetCommand();
   if (!command || command->GetChoices()) return list;  // two lists of one command offer the same

@@ -56,6 +56,7 @@ void VTextDropDown::OpenList(char typed) {
   rows.count = CountChoices();
   rows.chosen = rows.count ? GetCommand()->FindValueInChoices() : 0;
   if (rows.chosen == 0) rows.chosen = FindTyped();
+  rows.shown = fVisibleRows;
   rows.typed = typed;
   rows.showsFonts = fShowsFonts;
   rows.getText = [=, this](int32_t row, VString& text) { return self && GetChoice(row, text); };

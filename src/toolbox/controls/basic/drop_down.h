@@ -10,7 +10,8 @@ class VTextDropDown : public VEditBox {
  public:
   VTextDropDown(VView* parent, int32_t command, bool takesText, const VRect* bounds = nullptr);
 
-  void SetShowsFonts(bool on) { fShowsFonts = on; }  // the choices are names of fonts
+  void SetVisibleRows(int32_t rows) { fVisibleRows = rows; }  // the most that show at once
+  void SetShowsFonts(bool on) { fShowsFonts = on; }           // the choices are names of fonts
 
   void Draw(VPainter& painter) override;
   bool HandleClick(VClic& click) override;
@@ -28,6 +29,7 @@ class VTextDropDown : public VEditBox {
   void Choose(int32_t row);
 
   bool fTakesText, fShowsFonts = false;
+  int32_t fVisibleRows = 5;
   int32_t fShownRow = 0;  // while the list is open; 0: what the command has
 };
 

@@ -13,6 +13,7 @@ class VString;
 // Rows count from 1. Texts are asked for as they are needed, and rows may change meanwhile.
 struct DropListRows {
   int32_t count = 0, chosen = 0;  // 0: none
+  int32_t shown = 0;  // at once, as far as the screen has room for them; 0: the usual height
   // False: there is no such row any more. A separator is "-".
   std::function<bool(int32_t row, VString& text)> getText;
   // May be empty: the choice has moved, and the field below shows it. 0: none, or the old one
