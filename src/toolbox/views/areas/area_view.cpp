@@ -14,6 +14,7 @@
 #include "toolbox/graphics/painter/painter_kinds.h"
 #include "toolbox/screen/help_tip.h"
 #include "toolbox/system/files/mac_resource_file.h"
+#include "toolbox/views/frames/resting_tip.h"
 #include "toolbox/views/frames/window.h"
 
 namespace zv {
@@ -296,23 +297,9 @@ void VPlugIn::LeaveMouse() {
   if (VCursor* cursor = GetToolboxCursor()) cursor->SetCursorID(-1);
 }
 
-// The frame under the mouse, or one around it, says what it is. Beside a tip that shows the next
-// one comes at once.
 void VPlugIn::ShowTip() {
-  constexpr uint32_t kDelay = 30;  // ticks
-  if (fTipIsDone || !fHover || !IsWindowHilited()) return;
-  if (GetTipFlag() && TickCount() - fMouseCame < kDelay) return;
-  fTipIsDone = true;
-  VStr<255> text;
-  for (VFrame* frame = fHover.get(); frame && frame != this; frame = frame->GetParent()) {
-    if (!frame->GetTip(text) || text.IsEmpty()) continue;
-    const FramePlace place = frame->GetPlace();
-    Rect area;
-    VRect(place.originH, place.originV, place.width, place.height).ToQDRect(area);
-    VEngine::ShowTip(text, area);
-    SetTipFlag(false);
-    return;
-  }
+  if (!fTipIsDone && fHover && IsWindowHilited())
+    fTipIsDone = ShowRestingTip(fHover.get(), this, fMouseCame);
 }
 
 void VPlugIn::BeIdle() {

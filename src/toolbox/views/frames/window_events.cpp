@@ -1,5 +1,6 @@
 #include "toolbox/views/frames/window_events.h"
 
+#include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
@@ -9,6 +10,7 @@
 #include "toolbox/system/host/task.h"
 #include "toolbox/system/host/task_windows.h"
 #include "toolbox/views/frames/key_switch.h"
+#include "toolbox/views/frames/resting_tip.h"
 
 namespace zv {
 namespace {
@@ -90,7 +92,7 @@ void WindowEvents::Handle(const std::vector<VWindow*>& all, const EventRecord& e
     case kMouseUp: ReleaseMouse(windows, event); break;
     case kKeyDown:
     case kAutoKey:
-      SetTipFlag(true);
+      EndTips();
       SendKey(windows, event);
       break;
     case kUpdateEvent: Update(windows, reinterpret_cast<WindowRef>(event.message)); break;
@@ -125,10 +127,28 @@ void WindowEvents::FollowMouse(const Windows& windows, const EventRecord& event)
   }
   Propagate(windows, false);
   fWasPressed = false;
+  ShowTip(hasMoved);
+}
+
+void WindowEvents::ShowTip(bool hasMoved) {
+  VWindow* const window = AsWindow(fUnderMouse);
+  VFrame* hover = nullptr;
+  if (window) window->HandleMessage(window, kQueryHoverFrame, reinterpret_cast<intptr_t>(&hover));
+  if (hasMoved) fMouseCame = TickCount();
+  if (!(fHover == hover)) fTipIsDone = false;
+  fHover = hover;
+  if (!hover || fTipIsDone || !window->IsWindowHilited()) return;
+  const StPort port(GetWindowPort(window->GetWindowRef()));
+  fTipIsDone = ShowRestingTip(hover, window, fMouseCame);
+}
+
+void WindowEvents::EndTips() {
+  fTipIsDone = true;
+  SetTipFlag(true);
 }
 
 void WindowEvents::PressMouse(const Windows& windows, const EventRecord& event) {
-  SetTipFlag(true);
+  EndTips();
   Propagate(windows, true);
   fWasPressed = true;
   WindowRef reference = nullptr;
@@ -161,7 +181,7 @@ void WindowEvents::PressMouse(const Windows& windows, const EventRecord& event) 
 }
 
 void WindowEvents::ReleaseMouse(const Windows& windows, const EventRecord& event) {
-  SetTipFlag(true);
+  EndTips();
   fWasPressed = false;
   WindowRef reference = nullptr;
   FindWindow(event.where, &reference);

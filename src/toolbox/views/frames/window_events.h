@@ -25,12 +25,16 @@ class WindowEvents {
   using Windows = std::vector<FrameRef>;
 
   void FollowMouse(const Windows& windows, const EventRecord& event);
+  void ShowTip(bool hasMoved);
+  void EndTips();  // until the mouse reaches another frame
   void PressMouse(const Windows& windows, const EventRecord& event);
   void ReleaseMouse(const Windows& windows, const EventRecord& event);
 
   VObject* fSender;
   Point fMouse{-32000, -32000};
-  FrameRef fUnderMouse;
+  FrameRef fUnderMouse, fHover;  // the window, and the frame in it
+  uint32_t fMouseCame = 0;       // ticks, at where it rests
+  bool fTipIsDone = true;
   bool fWasPressed = false;  // since the last null event
 };
 

@@ -16,8 +16,11 @@
 #include "toolbox/controls/bars/tool_bar.h"
 #include "toolbox/controls/basic/push_button.h"
 #include "toolbox/controls/bridge/engine.h"
+#include "toolbox/core/startup.h"
+#include "toolbox/screen/window_help.h"
 #include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/views/frames/command_manager.h"
+#include "toolbox/views/frames/drop_lists.h"
 
 namespace zv {
 namespace {
@@ -154,6 +157,24 @@ TEST_F(BarDockTest, ABarFloatsBesideItsWindow) {
   EXPECT_EQ(window->GetChildren().size(), 0u) << "the tool is gone, and its bars with it";
 }
 
+TEST_F(BarDockTest, ButtonsOfAFloatingBarSayWhatTheyDo) {
+  static std::string tip;
+  ToolboxInit([](int16_t selector, HostCallBlock* call) {
+    if (selector == -305) tip = PView(call->text);
+  });
+  Drag(Bar(1), 480, 200);
+  UiClick(window->GetWindowRef(), {150, 150});  // tips then wait again
+  Serve();
+  const Rect floating = GetWindowGlobalBounds(Bar(1).GetWindowRef());
+  UiMove({static_cast<int16_t>(floating.top + 10), static_cast<int16_t>(floating.left + 30)});
+  for (int turn = 0; turn < 10; ++turn) {
+    EventRecord event;
+    WaitNextEvent(kEveryEvent, &event, 10, nullptr);
+    TakeToolBarEvent(event);
+  }
+  EXPECT_EQ(tip, "Do");
+}
+
 TEST_F(BarDockTest, ABarThatFloatsGoesBackToItsSide) {
   Drag(Bar(1), 5, 150);
   const VRect place = PlaceOf(Bar(1));
@@ -217,7 +238,7 @@ constexpr char kBars[] = R"(dock 300 {
     field 100 width 60 integer
     group 101 { button 102 title "Left"  button 103 title "Right" }
     gap
-    list 104 width 50 texts { "One" "Two" }
+    list 104 width 50 texts rows 3 { "One" "Two" }
     button 999 title "Nobody"
     custom 'MINE' 3
   }
@@ -299,6 +320,14 @@ TEST_F(BarDockTest, ResourcesDescribeBars) {
   VText shown;
   loaded->GetCommand(104)->GetValueInto(shown);
   EXPECT_EQ(shown.CompareNoWildcard(VStr<7>("One"), true), 0) << "the first choice";
+
+  static int32_t rowsOfList;
+  gDropLists.Run = [](WindowRef, const Rect&, const DropListRows& rows) {
+    rowsOfList = rows.shown;
+    return 0;
+  };
+  click(*text.GetChildren()[5]);
+  EXPECT_EQ(rowsOfList, 3);
 
   const VRect content = PlaceOf(*loaded->GetContentView());
   EXPECT_EQ(content.GetBottom(), 300 - 23) << "the status bar";
