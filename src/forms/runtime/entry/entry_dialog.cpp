@@ -15,6 +15,7 @@
 #include "shell/dialogs.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/window_host.h"
 #include "toolbox/screen/window_help.h"
 
 namespace zv {
@@ -81,6 +82,21 @@ void GrowWindowForTexts(saisierec& entry) {
   isResizable = false;
 }
 
+// What the user may make smaller opens no larger than the screen, with a little room around it.
+void FitToScreen(DialogWindowSize& size, const FormSizeRule& rule) {
+  constexpr int32_t kTitleBar = 22, kAround = 10;
+  Rect free;
+  GetAvailableWindowPositioningBounds(nullptr, &free);
+  const auto fitted = [](int16_t wanted, int16_t least, int32_t room) {
+    return wanted <= room ? wanted : std::max(least, ClampToWord(room - kAround));
+  };
+  if (!size.hasFixedWidth)
+    size.width = fitted(size.width, rule.minimumWidth, free.right - free.left);
+  if (!size.hasFixedHeight)
+    size.height = fitted(size.height, rule.minimumHeight,
+                         free.bottom - free.top - gWindowHost.ToolBarHeight() - kTitleBar);
+}
+
 class EntryDialogForm final : public DialogForm {
  public:
   explicit EntryDialogForm(DialogContext& dialog) : fEntry(dialog) {
@@ -100,9 +116,12 @@ class EntryDialogForm final : public DialogForm {
     const FormPageTable* form = fEntry.GetForm();
     if (!form) return {};
     const VFormContext::Size size = ComputeFormWindowSize(*form, fEntry.CurrentChain());
-    return {static_cast<int16_t>(size.width), static_cast<int16_t>(size.height),
-            !form->size.isResizable || form->size.hasFixedWidth,
-            !form->size.isResizable || form->size.hasFixedHeight};
+    const FormSizeRule& rule = form->size;
+    DialogWindowSize wanted{static_cast<int16_t>(size.width), static_cast<int16_t>(size.height),
+                            !rule.isResizable || rule.hasFixedWidth,
+                            !rule.isResizable || rule.hasFixedHeight};
+    FitToScreen(wanted, rule);
+    return wanted;
   }
   DialogSizeLimits GetSizeLimits() override {
     const EntrySizeLimits limits = fEntry.window.GetSizeLimits();

@@ -81,6 +81,22 @@ TEST_F(EntryDialogTest, ALongTitleWidensItsButtonToTheLeft) {
   EXPECT_EQ(placeOf("bCancel").right, cancel.right - growth);
 }
 
+// It was designed for a larger one.
+TEST_F(EntryDialogTest, FitsOnASmallScreen) {
+  dialog = OpenDialogByName("NQR_Dialog", {.mode = DialogMode::kModal});
+  ASSERT_TRUE(dialog);
+  HandleEvents();
+  const Rect screen = GetMainScreenBounds();
+  const Rect window = GetWindowGlobalBounds(dialog->form->GetWindow());
+  ASSERT_LT(screen.right - screen.left, 1000);
+  EXPECT_LE(window.right, screen.right);
+  EXPECT_LE(window.bottom, screen.bottom);
+  Rect done;
+  ASSERT_TRUE(dialog->form->FindObject(ObjectsBy::kVariable, "b_Done", done));
+  EXPECT_LE(done.right, window.right - window.left);
+  EXPECT_LE(done.bottom, window.bottom - window.top);
+}
+
 TEST_F(EntryDialogTest, GrowsWithALongMessage) {
   dialog = OpenDialogByName("doconfirm", {.mode = DialogMode::kModal});
   const auto bottomOf = [this](PView variable) {
