@@ -90,6 +90,14 @@ click obj "tools" "Close"
             "Name=pasted\nBold=1\nSide=Left\nKind=other\nAlignment=201\n");
 }
 
+TEST(Gallery, LeavesTheKeysToItsDialogWhenItEnds) {
+  PlayInGallery(R"(
+click obj "tools" "Width"
+click obj "tools" "End"          # the whole area
+key escape
+)");
+}
+
 // A user who does anything, while the commands of the dialog delete what has sent them. The test is
 // short; ZV_RANDOM_STEPS=10000 makes it long.
 std::string RandomSteps(unsigned seed, int count) {

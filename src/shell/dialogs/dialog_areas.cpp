@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "platform/ui/ui_windows.h"
 #include "shell/dialogs/dialog_parts.h"
 #include "toolbox/controls/dialogs/dialog.h"
 #include "toolbox/views/areas/area_view.h"
@@ -16,11 +17,13 @@ class ViewServer {
   ZvEvent Serve(const AreaPlace& place, ZvEvent event) {
     if (event.what == kZvAreaInitialise) Begin(place);
     const FrameRef view = fView;
-    if (!view) {
-      event.message = 0;
+    if (!view) {  // it has gone with one of its own commands, and its keys are the form's
+      const bool isKey = event.what == kZvAreaKeyDown || event.what == kZvAreaAutoKey;
+      event.message = isKey ? kZvNotDone : 0;
       return event;
     }
     event = static_cast<VPlugIn*>(view.get())->HandleAreaEvent(place, event);
+    if (!view && IsValidWindowPtr(place.window)) InvalWindowRect(place.window, &place.rect);
     if (event.what == kZvAreaEnd && event.message != kZvStaysOpen) DestroyFrame(view.get());
     if (VDialZv* dialog = VDialZv::FindByContext(fDialog)) dialog->EndUpdate();
     return event;
