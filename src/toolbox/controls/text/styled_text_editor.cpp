@@ -152,13 +152,20 @@ bool VTeTextEditor::Zone::HandleClick(VClic& click) {
   fOwner.fSteps.EndSeries();
   EventRecord event{kMouseDown};
   click.GetEventRecord(event);
+  int32_t scrolled = 0;  // while the mouse was above or below
   {
     const InWindow port(fOwner);
+    const TEHandle record = fOwner.fRecord.get();
     Point place = event.where;
     GlobalToLocal(&place);
-    TEClick(place, click.HasShiftKey(), fOwner.fRecord.get());
+    const int32_t top = fOwner.Fields().destRect.top;
+    TEAutoView(true, record);
+    TEClick(place, click.HasShiftKey(), record);
+    TEAutoView(false, record);
+    scrolled = top - fOwner.Fields().destRect.top;
   }
   if (!self) return true;
+  if (scrolled != 0) fOwner.ScrollBy(0, scrolled, Redraw::kLater);
   fOwner.fAnchor = fOwner.Fields().selStart;
   Refresh(Redraw::kLater);
   return true;

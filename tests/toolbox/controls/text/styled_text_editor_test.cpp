@@ -124,6 +124,20 @@ TEST_F(StyledTextEditorTest, HoldsSoMuchAndNoMore) {
   EXPECT_EQ(editor->Find("a", 40000, false), -1);
 }
 
+TEST_F(StyledTextEditorTest, ScrollsWhileTextIsSelectedBeyondItsEdge) {
+  std::string lines;
+  for (int line = 0; line < 20; ++line) lines += "line\r";
+  editor->SetText({lines, {}});
+  std::string script = "press @ 120 110\nmove @ 120 190\n";
+  for (int step = 0; step < 12; ++step) script += "idle 10\n";
+  Play(script + "release");
+  int32_t start, end;
+  editor->GetSelection(start, end);
+  EXPECT_LT(start, 5);
+  EXPECT_GT(end, 8 * 5) << "far more than shows at once";
+  EXPECT_GT(editor->GetScrolledView()->GetScrollV(), 20) << "and it stays there";
+}
+
 // A damaged flavour changes nothing.
 TEST_F(StyledTextEditorTest, PastesCommentsAndRefusesDamagedOnes) {
   const auto paste = [&](std::string_view data) {
