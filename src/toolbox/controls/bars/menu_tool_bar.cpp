@@ -23,10 +23,10 @@ void VMenuToolBar::AddCloseButton(VResourceFile& file) {
   fClose = GetChildren().back();
 }
 
-// Menus open beside a bar that stands upright.
+// Menus open beside a bar that stands upright, as one that floats does.
 void VMenuToolBar::Arrange(BarSide side) {
-  const bool isUpright = side == BarSide::kLeft || side == BarSide::kRight;
-  if (fClose) fClose->SetVisible(side == BarSide::kTop || side == BarSide::kBottom);
+  const bool isUpright = side != BarSide::kTop && side != BarSide::kBottom;
+  if (fClose) fClose->SetVisible(!isUpright);
   for (VFrame* item : GetChildren())
     if (auto* menu = dynamic_cast<VMenuButton*>(item)) menu->SetOpensBeside(isUpright);
   VToolBar::Arrange(side);

@@ -184,7 +184,8 @@ std::optional<CommandState> VTextMenu::GetCommandState(int32_t place) {
   if (place < 1 || place > std::ssize(fItems)) return CommandState{.isOthers = true};
   const Item& item = fItems[static_cast<size_t>(place - 1)];
   const VCommand* command = CommandOf(item);
-  if (!command) return {};
+  if (!command && item.title.IsEmpty()) return {};
+  if (!command) return CommandState{.isPossible = false};
   CommandState state{.isPossible = command->IsEnabled()};
   if (item.isSwitch || command->GetGroupLeader()) {
     state.mark = command->GetLong() == VCommand::kSelected ? CommandState::kMarked
