@@ -191,9 +191,14 @@ class Parser {
     else if (word == "plugin")
       ReadPlugin();
     else if (word == "form" || word == "method" || word == "picture" || word == "comment")
-      fScanner.SkipStatement();
+      SkipForCompiler(word);
     else
       fScanner.Fail("\"" + word + "\" begins no statement");
+  }
+
+  void SkipForCompiler(const std::string& word) {
+    fDatabase.hasFormsOrMethods |= word == "form" || word == "method";
+    fScanner.SkipStatement();
   }
 
   void ReadName() {

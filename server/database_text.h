@@ -118,6 +118,7 @@ struct DatabaseText {
   std::string name;
   std::vector<StoredRow> stored;  // all that there is, if there are any
   Start start = kUserEnvironment;
+  bool hasFormsOrMethods = false;  // for the compiler of forms
   std::vector<Table> tables;
   std::vector<Subtable> subtables;
   std::vector<ChoiceList> choices;  // fields name them by their place, from 1

@@ -23,8 +23,9 @@ constexpr int16_t kPicturesID = 128;
 constexpr size_t kMethodSize = 44;
 
 // Of these all are replaced: their lists name each other's numbers.
-constexpr ResType kReplaced[] = {kTableNamesType, kTableType, kTableFormsType, "FOZv"_4,
-                                 kMethodsType,    "CCZv"_4,   "DBPR"_4};
+constexpr ResType kTables[] = {kTableNamesType, kTableType},
+                  kFormsAndMethods[] = {kTableFormsType, "FOZv"_4, kMethodsType, "CCZv"_4,
+                                        "DBPR"_4};
 constexpr ResType kMenus[] = {kMenuBarsType, "BAZv"_4, "MENZ"_4};
 
 // What all forms share, in entries that begin with a name.
@@ -87,13 +88,21 @@ class Updater {
     };
     if (!fBefore.Read(read(fResources)) || !fAfter.Read(read(fWanted)))
       throw TextFault("the structure can't be read");
+    fKeepsFormsAndMethods = !fText.hasFormsOrMethods &&
+                            NamesIn(DataOf(fWanted, kMethodsType, 0), kMethodSize).empty() &&
+                            fWanted.GetFirst(kStructureFile, "FOZv"_4, 1).empty();
     FindLosses();
     if (!fLosses.empty()) throw TextFault("nothing was changed:" + fLosses);
 
     Change change(fStore);
     const std::map<int16_t, int16_t> choices = TakeChoices();
     PutPrefs();
-    for (const ResType type : kReplaced) Replace(type);
+    for (const ResType type : kTables) Replace(type);
+    if (fKeepsFormsAndMethods) {
+      AddListsOfForms();
+    } else {
+      for (const ResType type : kFormsAndMethods) Replace(type);
+    }
     if (ByteReader(DataOf(fWanted, kMenuBarsType, 0)).S16() > 0)
       for (const ResType type : kMenus) Replace(type);
     UseChoices(choices);
@@ -127,9 +136,13 @@ class Updater {
       fBefore.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
         FindLostValues(table, path, field);
       });
-    FindLostObjects("method", DataOf(fResources, kMethodsType, 0), DataOf(fWanted, kMethodsType, 0),
-                    kMethodSize);
+    if (!fKeepsFormsAndMethods)
+      FindLostObjects("method", DataOf(fResources, kMethodsType, 0),
+                      DataOf(fWanted, kMethodsType, 0), kMethodSize);
+    else
+      FindMovedSubtables();
     for (int table = 1; table <= fBefore.TableCount(); ++table) {
+      if (fKeepsFormsAndMethods && table <= fAfter.TableCount()) continue;
       const auto forms = [table](DatabaseResources& resources) {
         const std::string list = DataOf(resources, kTableFormsType, int16_t(table));
         return list.substr(std::min(list.size(), sizeof(FormListRecord)));
@@ -137,6 +150,15 @@ class Updater {
       FindLostObjects(fBefore.Table(table).name + " form", forms(fResources), forms(fWanted),
                       sizeof(FormRecord));
     }
+  }
+
+  // Their forms go by the number of the subtable.
+  void FindMovedSubtables() {
+    fBefore.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
+      const FieldDefinition* after = fAfter.Field(table, path);
+      if (field.type == kSubtableField && after && after->subtable != field.subtable)
+        AddLoss("new subtables stand before " + fBefore.Table(table).name + "." + field.name);
+    });
   }
 
   void FindLostValues(int table, const FieldPath& path, const FieldDefinition& field) {
@@ -183,6 +205,13 @@ class Updater {
       Put(type, resource.id, resource.data);
       if (!resource.name.empty()) fResources.SetName(type, resource.id, resource.name);
     }
+  }
+
+  // Those that are there stay, with the forms that were made in the program.
+  void AddListsOfForms() {
+    for (const StoredResource& list : fWanted.GetFirst(kStructureFile, kTableFormsType, INT16_MAX))
+      if (!fResources.Has(kStructureFile, kTableFormsType, list.id))
+        Put(kTableFormsType, list.id, list.data);
   }
 
   // The settings stay, and who may use the tables that are there.
@@ -303,6 +332,7 @@ class Updater {
   Schema fBefore, fAfter;
   Records fRecords;
   std::string fLosses;
+  bool fKeepsFormsAndMethods = false;  // they were made in the program, as the text has none
 };
 
 // Beside the database, and gone with the object.

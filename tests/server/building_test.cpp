@@ -110,6 +110,41 @@ TEST(Updating, TakesWhatFormsShareAndNewUsers) {
   EXPECT_EQ(update(""), dump);
 }
 
+// Its author changes the tables in the text, and all else in the program.
+TEST(Updating, LeavesFormsAndMethodsThatTheTextNeverHad) {
+  const std::string path = MakeTestDatabase();
+  const std::string text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const std::string forms =
+      Bytes("0000 0000 0000 p32'List'") + std::string(sizeof(FormRecord) - 32, '\0');
+  std::string resources;
+  WriteResFile({0,
+                {{"TPZv"_4, 0, 0, "", Bytes("p32'Lend' 0001 z10")},
+                 {"CCZv"_4, 1, 0, "", "code"},
+                 {"TFZv"_4, 1, 0, "", forms},
+                 {"FOZv"_4, 1, 0, "", "form"}}},
+               resources);
+  UpdateDatabase(Write("new.zvt", text), {Write("new.rsrc", resources)}, path);
+
+  const std::string more = "table 3 \"Projects\"\n  field 1 \"ID\" longint unique\nuser 1";
+  std::string changed = text;
+  changed.replace(changed.find("user 1"), 6, more);
+  UpdateDatabase(Write("new.zvt", changed), {}, path);
+  const std::string dump = DumpDatabase(path);
+  for (const char* line : {"table 3 \"Projects\"\n", "form 1 \"List\""})
+    EXPECT_NE(dump.find(line), dump.npos) << line << dump;
+  const TestServer server(path);
+  TestClient client(server);
+  for (const auto& [resource, body] : {std::pair{"'CCZv' 0001", "code"}, {"'FOZv' 0001", "form"}})
+    EXPECT_EQ(
+        client.Ask(24, Bytes(std::string("00000001 ") + resource + " 0000")).body.substr(0, 4),
+        body);
+
+  // Who names one form names them all.
+  EXPECT_THROW(
+      UpdateDatabase(Write("new.zvt", changed + "method \"Other\" from other.txt\n"), {}, path),
+      std::runtime_error);
+}
+
 TEST(Updating, RefusesByNameWhatWouldBeLost) {
   const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
   const std::string text = ReadWholeFile(source), before = DumpStoredRows(path);
