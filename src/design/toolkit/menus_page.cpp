@@ -50,7 +50,16 @@ class MenusPage final : public NamedObjectsPage {
       TakeText();
     }
     DropBegunItem();
+    const bool wasStored = fUnsaved.empty();
+    if (!LeaveMenus()) return false;
+    if (!wasStored) ShowDetails(GetSelected());
     return NamedObjectsPage::FinishTyping();
+  }
+  bool GiveUpTyping() override {
+    if (fUnsaved.empty()) return NamedObjectsPage::GiveUpTyping();
+    fUnsaved.clear();
+    ShowDetails(GetSelected());
+    return true;
   }
   void Follow() override {
     if (fBegun && !HListIsEditing(fTree)) DropBegunItem();
@@ -102,6 +111,7 @@ class MenusPage final : public NamedObjectsPage {
   void ShowDetails(const PageObject* object) override {
     const int32_t number = object ? object->id : 0;
     if (HListIsEditing(fTree)) return;  // with the next change
+    if (number != fNumber && !LeaveMenus()) return ReturnTo(fNumber);
     const bool isSame = std::exchange(fNumber, number) == number;
     const StoredMenuBar shownBar = std::exchange(fBar, {});
     const std::vector<EditedMenu> shown = std::exchange(fMenus, {});
@@ -110,8 +120,9 @@ class MenusPage final : public NamedObjectsPage {
       const StPseudoResFile structure(StructurePseudoResFile());
       fBar = ReadMenuBar(bar.id).value_or(StoredMenuBar());
       for (const int16_t id : fBar.menus) {
+        const auto unsaved = std::ranges::find(fUnsaved, id, &EditedMenu::id);
         const StoredMenu menu = ReadMenu(id).value_or(StoredMenu());
-        fMenus.push_back({id, menu, menu});
+        fMenus.push_back(unsaved == fUnsaved.end() ? EditedMenu{id, menu, menu} : *unsaved);
       }
     }
     fStoredBar = fBar;
@@ -198,15 +209,27 @@ class MenusPage final : public NamedObjectsPage {
                                      : nullptr;
   }
 
-  // The page shows what is stored, whether that went well or not. Who was refused by a server that
-  // is lost now finds it on the next page.
-  bool StoreMenus(std::vector<EditedMenu> menus) {
-    fUnsaved = std::move(menus);
-    const bool isStored = StoreDesignedMenus(fUnsaved);
+  // What can't be stored stays on the page until the user goes on with something else, or the page
+  // has to go.
+  bool StoreMenus(const std::vector<EditedMenu>& menus) {
+    std::vector<EditedMenu> others = std::move(fUnsaved);
+    std::erase_if(others, [&](const EditedMenu& other) {
+      return std::ranges::find(menus, other.id, &EditedMenu::id) != menus.end();
+    });
+    fUnsaved = menus;
+    fUnsaved.insert(fUnsaved.end(), others.begin(), others.end());
+    const bool isStored = StoreDesignedMenus(menus);
     if (gProcesses.MustStop()) return false;
-    fUnsaved.clear();
+    if (isStored) fUnsaved = std::move(others);
     ShowDetails(GetSelected());
     return isStored;
+  }
+  bool LeaveMenus() {
+    constexpr int16_t kLeaveText = 69;
+    const bool mayLeave = fUnsaved.empty() || StoreDesignedMenus(fUnsaved) ||
+                          AlertDanger(GetWindow(), kToolKitTexts, kLeaveText, {});
+    if (mayLeave && !gProcesses.MustStop()) fUnsaved.clear();
+    return mayLeave;
   }
   bool StoreMenu(size_t menu) { return StoreMenus({fMenus[menu]}); }
 
@@ -479,7 +502,7 @@ class MenusPage final : public NamedObjectsPage {
   int32_t fNumber = 0;  // of the bar that shows; 0: none
   StoredMenuBar fStoredBar, fBar;
   std::vector<EditedMenu> fMenus;
-  std::vector<EditedMenu> fUnsaved;  // while they are being stored
+  std::vector<EditedMenu> fUnsaved;  // that are being stored, or couldn't be
   Place fPlace;                      // that is selected
   std::optional<Place> fBegun;       // by Return, behind the item before it
   MenuItemDetails fDetails{Context()};
