@@ -103,23 +103,41 @@ class ChooserArea final : public VPlugIn {
 LabelToolBar::LabelToolBar(const AreaPlace& place, LabelDesign& design, MessageTarget* dialog)
     : VPlugIn(place, dialog), fDesign(design) {
   constexpr int16_t kFirstIcon = 1300;
-  constexpr int32_t kButton = 26, kGap = 10;
-  constexpr int16_t kFirstOfGroups[] = {kAlignRight, kCentreDownwards, kBringToFront, kDuplicate};
   CreateCommand(kLabelToolCommands, VStr<1>());
-  int32_t left = 0;
   for (int16_t tool = kLabelArrow; tool <= kLabelTools; ++tool) {
     const int32_t command = kLabelToolCommands + tool;
     CreateCommand(command, VText(PView(NameOfLabelTool(tool))));
-    if (std::ranges::find(kFirstOfGroups, tool) != std::end(kFirstOfGroups)) left += kGap;
-    const VRect bounds(left, 0, kButton, kButton);
     ButtonIcons icons{
         .normal = std::make_shared<VIcon>(nullptr, static_cast<int16_t>(kFirstIcon + tool))};
-    auto* button = new VPushButton(this, command, VStr<1>(), std::move(icons), &bounds);
+    auto* button = new VPushButton(this, command, VStr<1>(), std::move(icons));
     button->SetRollover(true);
     if (tool <= kLineTool) button->SetGroupCommand(kLabelToolCommands);
-    left += kButton;
   }
+  PlaceButtons();
   ShowTool();
+}
+
+void LabelToolBar::PlaceButtons() {
+  constexpr int32_t kHeight = 26, kWidest = 26, kNarrowest = 18;
+  constexpr int16_t kFirstOfGroups[] = {kAlignRight, kCentreDownwards, kBringToFront, kDuplicate};
+  constexpr auto kGroups = static_cast<int32_t>(std::size(kFirstOfGroups));
+  const int32_t wanted = kLabelTools * kWidest + kGroups * 10;
+  const int32_t gap = fWidth < wanted ? 4 : 10;
+  const int32_t width =
+      std::clamp((fWidth - kGroups * gap) / int32_t{kLabelTools}, kNarrowest, kWidest);
+  int32_t left = 0;
+  int16_t tool = kLabelArrow;
+  for (VFrame* button : GetChildren()) {
+    if (std::ranges::find(kFirstOfGroups, tool++) != std::end(kFirstOfGroups)) left += gap;
+    button->SetPosition(left, 0, Redraw::kLater);
+    button->SetSize(width, kHeight, Redraw::kLater);
+    left += width;
+  }
+}
+
+void LabelToolBar::SetSize(int32_t width, int32_t height, Redraw redraw) {
+  VPlugIn::SetSize(width, height, redraw);
+  PlaceButtons();
 }
 
 void LabelToolBar::ShowTool() {

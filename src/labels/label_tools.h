@@ -20,8 +20,11 @@ class LabelToolBar final : public VPlugIn {
   LabelToolBar(const AreaPlace& place, LabelDesign& design, MessageTarget* dialog);
 
   void ShowTool();  // that is in hand
+  void SetSize(int32_t width, int32_t height, Redraw redraw) override;
 
  private:
+  void PlaceButtons();  // closer together when there is little room
+
   LabelDesign& fDesign;
 };
 
