@@ -214,6 +214,32 @@ key cmd+q
     EXPECT_EQ(Count(text, line), 1) << line << " in\n" << text;
 }
 
+// It stands in no list of fields.
+TEST_F(ProgramReports, GroupsByAFormula) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+popup "New Report"
+click obj "nqr_area" "Report"
+popup "Add Formula…"
+click obj "nqr_area" "Layout"
+wait "Formula"
+type Year
+type " "
+type of([Companies]Since)
+click obj "bOK"
+click obj "b_Group"
+click obj "hl_Fields" "Turnover" x2
+click obj "b_Run"
+idle 35
+click obj "b_Done"
+wait "Companies"
+key cmd+q
+)");
+  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf - | tr -s ' '");
+  EXPECT_EQ(Count(text, "1985"), 2) << text;  // once above its firms, and in its line
+}
+
 // Undo takes back what the lists beside the report did. Whoever quits is asked about a document.
 TEST_F(ProgramReports, ChangesAreTakenBackAndNotLost) {
   const std::string document = fFolder + "/firms.ZQR";

@@ -1,5 +1,6 @@
 #include "report/run/report_run.h"
 
+#include "report/outputs/chart_output.h"
 #include "tests/report/report_fixture.h"
 
 namespace zv {
@@ -74,6 +75,23 @@ TEST_F(ReportRunTest, FieldsOfRelatedRecordsFormulasAndWhatIsGone) {
   CQR_Document report = ReportOf(kFirms, {"[Firms]Name", "[Firms]Size*2", "[Firms]Nothing"});
   report.columns[1].title = "Twice";
   EXPECT_EQ(TextOfReport(report), "Name|Twice|?|\nRio|14||\nAvila|0||\nOslo|600||\n");
+}
+
+// Charts of records have no such categories, so the report reads them.
+TEST_F(ReportRunTest, ChartsNameRelatedFieldsAndCountRecords) {
+  CQR_Document report = ReportOf(kPeople, {"[Firms]Name", "[People]Name"}, {1});
+  for (QRCell& cell : report.columns[1].cells) cell.statistics = kQRCount;
+  const ChartChoice choice = ChartOfReport(report);
+  ASSERT_TRUE(choice.copied);
+  ASSERT_EQ(choice.copied->size(), 2u);
+  std::string rows;
+  for (size_t i = 0; i < (*choice.copied)[0].values.Count(); ++i)
+    rows += std::string((*choice.copied)[0].values.Text(i)) + " " +
+            std::to_string(int((*choice.copied)[1].values.Number(i))) + "|";
+  EXPECT_EQ(rows, " 1|Oslo 1|Rio 1|Rio 1|");
+  EXPECT_TRUE(choice.groupCategories);
+
+  EXPECT_FALSE(ChartOfReport(ReportOf(kFirms, {"[Firms]Name", "[Firms]Size"}, {1})).copied);
 }
 
 TEST_F(ReportRunTest, TheListStaysAsItWas) {

@@ -133,6 +133,13 @@ void GroupReportBy(QRArea& area, const FieldPlace& field) {
             CQR_Data_Ref::FromField(static_cast<int16_t>(field.definition->number), field.field)))
       return;
   }
+  GroupReportByColumn(area, column);
+}
+
+void GroupReportByColumn(QRArea& area, int column) {
+  CQR_Document& report = area.report;
+  if (!report.ColumnAt(column) || report.kind != CQR_Document::kList) return;
+  const int groups = report.CountGroups();
   const auto isGrouped = [&](int16_t sorted) { return std::abs(sorted) == column + 1; };
   if (std::ranges::any_of(report.sortOrder, isGrouped)) return;
   const int place = std::min(groups, report.CountColumns() - 1);

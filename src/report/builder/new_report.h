@@ -16,7 +16,8 @@ void AddFieldToReport(QRArea& area, int column, const FieldPlace& field);
 // A line for each value of the field, whose column comes first; numbers are summed there and at the
 // end.
 void GroupReportBy(QRArea& area, const FieldPlace& field);
-void UngroupReport(QRArea& area, int group);  // its place in the order, from 0
+void GroupReportByColumn(QRArea& area, int column);  // that is there already, from 0
+void UngroupReport(QRArea& area, int group);         // its place in the order, from 0
 
 // Another kind begins empty; a cross table with sums, and titles for its totals.
 void SwitchReportKind(QRArea& area, CQR_Document::Kind kind);

@@ -196,6 +196,19 @@ class CQuickReportDialog final : public ADialZv {
     ShowList(kGroups, *fGroups);
   }
 
+  // The list has no formulas, so those are selected in the report.
+  void AddGroup() {
+    const int column = Area()->selection.firstColumn - 1;
+    const QRColumn* selected = Area()->report.ColumnAt(column);
+    const bool isFormula = selected && selected->source && !selected->source->IsLost() &&
+                           !selected->source->GetField();
+    if (isFormula || !SelectedField())
+      GroupReportByColumn(*Area(), column);
+    else
+      GroupReportBy(*Area(), SelectedField());
+    GoToReport();
+  }
+
   int32_t SelectedGroup() const { return HListGetSelectedRow(*fGroups) - 1; }
 
   void TurnGroup() {
@@ -270,10 +283,7 @@ class CQuickReportDialog final : public ADialZv {
           *area, static_cast<CQR_Document::Kind>(GetDialogNumVariable(Context(), kKinds) - 1));
       GoToReport();
     }
-    if (IsHitObject("b_Group")) {
-      GroupReportBy(*area, SelectedField());
-      GoToReport();
-    }
+    if (IsHitObject("b_Group")) AddGroup();
     if (IsHitObject("b_Preview")) area->Run(kQRPreview, {});
     if (IsHitObject("b_Run")) return RunAndFinish(hit);
     if (IsHitObject(kOutputs)) {

@@ -2,9 +2,14 @@
 // categories, each column of numbers is a series; of a cross table its data by its rows.
 #pragma once
 
+#include "chart/building/chart_source.h"
 #include "report/outputs/output.h"
 
 namespace zv {
+
+// Categories out of a field of the table make a chart that follows its records. Others, and numbers
+// of records, are read now.
+ChartChoice ChartOfReport(const CQR_Document& report);
 
 class CQR_ChartOutput final : public CQR_Output {
  public:
