@@ -195,6 +195,10 @@ TEST_F(WebSessionTest, LocksARecordWhenSomebodyChangesIt) {
     second = Post(fPort, ActionOf(second), kSecond);
     for (const char* shown : {"is working on this record", "Value=\"Second\""})
       EXPECT_NE(second.body.find(shown), second.body.npos) << shown << second.body;
+    const WebReply refused = Open("/ZvMETHOD/WebEdit/7");  // which leads elsewhere then
+    EXPECT_NE(refused.body.find("is working on this record"), refused.body.npos) << refused.body;
+    EXPECT_EQ(Post(fPort, ActionOf(refused), "ZvVar.bOK=OK").Field("Location"),
+              "/ZvACTION/WebFirm/7");
     EXPECT_EQ(Post(fPort, ActionOf(third), "ZvField-1-2=x&ZvVar.bCancel=Cancel").body, "OK 0");
     EXPECT_EQ(Post(fPort, ActionOf(first), "ZvVar.bCancel=Cancel").body, "OK 0");
     EXPECT_EQ(Post(fPort, ActionOf(second), kSecond).body, "OK 1");

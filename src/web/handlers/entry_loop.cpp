@@ -341,6 +341,18 @@ void RunDialogForVisitor(DialogContext& dialog) {
 
 }  // namespace
 
+void ShowMessageLeft() {
+  WebSession& session = *CurrentWebSession();
+  if (session.message.empty() || !HasServer()) return;
+  const PendingReply chosen = gWebProcess->pending;
+  const std::string message = std::exchange(session.message, {});
+  const std::unique_ptr<Dialog> dialog = gOpenOnScreen("attention", nullptr);
+  if (!dialog) return;
+  dialog->SetText("mess0", message);
+  for (PStr<31> hit; !gProcesses.MustStop() && dialog->Step(hit);) continue;
+  gWebProcess->pending = chosen;
+}
+
 void InstallWebEntry() {
   gBrowserHost.ShowsForms = [] { return CurrentWebSession() != nullptr; };
   gBrowserHost.RunEntryLoop = WebContextualEntryLoop;

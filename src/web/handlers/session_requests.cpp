@@ -9,6 +9,7 @@
 #include "data/records/record_host.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "platform/files/file_types.h"
+#include "web/handlers/entry_loop.h"
 #include "web/handlers/standard_replies.h"
 #include "web/pages/content_types.h"
 #include "web/pages/menu_page.h"
@@ -123,6 +124,7 @@ void AnswerFromPage(WebSession& session) {
   const SessionAction action = ActionOf(*CurrentWebContext());
   const int32_t result = Perform(action, nullptr);
   if (HasReply()) return;
+  ShowMessageLeft();
   const PendingReply& pending = gWebProcess->pending;
   const bool leadsAway = !pending.location.empty();
   const bool isFile = action == SessionAction::kSendFile;
@@ -143,6 +145,7 @@ void AnswerWithoutForm(WebSession& session) {
       SendRedirect(session.beginning);
     return;
   }
+  ShowMessageLeft();
   // Whoever is led away comes back with another session.
   const bool isOver = result != 0 || !gWebProcess->pending.location.empty();
   if (result != 0 || HasChosenReply())
