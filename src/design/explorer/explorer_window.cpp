@@ -416,6 +416,7 @@ std::vector<DesignItem> Explorer::SelectedItems() {
 
 void Explorer::Delete() {
   AskingForAll asking;
+  HListCancelEditing(fShown);  // which a second click on the row may be about to begin
   const std::vector<DesignItem> items = SelectedItems();
   if (CommentArea* comment = Comment()) comment->Store();  // so that Undo brings it back
   for (const DesignItem& item : items) {

@@ -90,6 +90,7 @@ void HListEndEditing(HList& list) {
 }
 
 void HListCancelEditing(HList& list) {
+  list.editing.isPending = false;
   if (list.editing.editor) CloseEditor(list);
 }
 

@@ -154,6 +154,8 @@ TEST_F(ListViewTest, EditsInPlace) {
   Click(1);
   EXPECT_FALSE(HListIsEditing(list));
   EXPECT_TRUE(list.editing.isPending);
+  HListCancelEditing(list);  // its owner asks something about the row meanwhile
+  EXPECT_FALSE(list.editing.isPending);
   EXPECT_TRUE(Key(kReturnCharacter, kCommandModifier));
   ASSERT_TRUE(owner.editor);
   EXPECT_TRUE(Key('B'));
