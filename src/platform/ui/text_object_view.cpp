@@ -250,6 +250,9 @@ void TextObject::Draw(CGrafPtr port) {
   const bool marks = live && settings.selectable && (fFocused || settings.marksWhenInactive);
   DrawEditedText(Layout(), Origin(), area, marks ? fCore.Start() : 0, marks ? fCore.End() : 0);
   if (live && ShowsCaret() && fCore.CaretIsOn()) InvertCaret();
+  // What shows beside the caret has a place there, too, while something is selected.
+  if (live && fFocused && fCore.Start() != fCore.End())
+    UiNoteCaret(EditCore::CaretBox(Layout(), fCore.End(), Origin(), area));
 }
 
 void TextObject::Erase(const Rect& area) const {

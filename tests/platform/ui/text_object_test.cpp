@@ -239,9 +239,6 @@ TEST_F(TextObjectInWindow, TypedTextReachesTheFocusedObjectAfterAllHandlers) {
 
 TEST_F(TextObjectInWindow, WhatAnInputMethodComposesShowsAtTheCaret) {
   Make(fWindow, {10, 10, 30, 200}, kTXNSingleLine);
-  TXNFocus(fText, true);
-  UiType("to ");
-  Play();
   const auto screen = [] {
     std::vector<uint32_t> pixels;
     for (int16_t v = 110; v < 130; ++v) {
@@ -252,11 +249,21 @@ TEST_F(TextObjectInWindow, WhatAnInputMethodComposesShowsAtTheCaret) {
     }
     return pixels;
   };
-  const std::vector<uint32_t> before = screen();
-  HostPostInput({.kind = HostInputKind::kComposing, .text = u"kyo"});
-  EXPECT_NE(screen(), before);
-  HostPostInput({.kind = HostInputKind::kComposed});
-  EXPECT_EQ(screen(), before);
+  const auto compose = [&] {
+    const std::vector<uint32_t> before = screen();
+    HostPostInput({.kind = HostInputKind::kComposing, .text = u"kyo"});
+    EXPECT_NE(screen(), before);
+    HostPostInput({.kind = HostInputKind::kComposed});
+    EXPECT_EQ(screen(), before);
+  };
+  Set(u"all");
+  TXNSetSelection(fText, 0, kTXNEnd);
+  TXNFocus(fText, true);
+  Play();
+  compose();  // where there is no caret yet
+  UiType("to ");
+  Play();
+  compose();
 }
 
 TEST_F(TextObjectInWindow, DeletesWordByWordWithTheCommandKey) {
