@@ -65,6 +65,17 @@ std::u16string ClipboardText() {
   return text;
 }
 
+// Lines are joined by blanks; what has only ended the last one goes.
+std::u16string InOneLine(std::u16string_view text) {
+  std::u16string line;
+  for (const char16_t character : text.substr(0, text.find_last_not_of(u'\r') + 1))
+    if (character != u'\r')
+      line += character;
+    else if (!line.empty() && line.back() != u' ')
+      line += u' ';
+  return line;
+}
+
 ContentStyle Changed(ContentStyle style, uint32_t which, const TXNTypeAttributes& attributes) {
   if (which & kTXNFontName && attributes.fontName[0]) {
     style.fontName = TextOf(attributes.fontName);
@@ -388,8 +399,7 @@ OSStatus TXNCopy(TXNObject object) {
 
 std::u16string TXNTextToPaste(TXNObject object) {
   std::u16string text = ClipboardText();
-  if (object->IsSingleLine()) text.resize(std::min(text.size(), text.find(u'\r')));
-  return text;
+  return object->IsSingleLine() ? InOneLine(text) : text;
 }
 
 OSStatus TXNPaste(TXNObject object) {

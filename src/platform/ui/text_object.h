@@ -124,7 +124,7 @@ void TXNIdle(TXNObject object);  // blinks
 
 OSStatus TXNCut(TXNObject object);
 OSStatus TXNCopy(TXNObject object);
-std::u16string TXNTextToPaste(TXNObject object);  // of a single line: up to the first line end
+std::u16string TXNTextToPaste(TXNObject object);  // into a single line: all in one
 OSStatus TXNPaste(TXNObject object);              // plain text, in the style there
 OSStatus TXNClear(TXNObject object);
 void TXNUndo(TXNObject object);

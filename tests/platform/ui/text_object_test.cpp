@@ -11,6 +11,7 @@
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_test.h"
 #include "platform/ui/ui_controls.h"
+#include "platform/ui/ui_display.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_host.h"
 #include "platform/ui/ui_scrap.h"
@@ -391,7 +392,12 @@ TEST_F(TextObjectInWindow, CopiesAndPastesPlainText) {
   Set(u"[]");
   TXNSetSelection(fText, 1, 1);
   EXPECT_EQ(TXNPaste(fText), 0);
-  EXPECT_EQ(State(), "[one|]") << "a line takes no more than one";
+  EXPECT_EQ(State(), "[one two|]") << "in one line";
+  Set(u"");
+  HostSetClipboardText(u"\n a cell\r\n");
+  HostClipboardChanged();
+  EXPECT_EQ(TXNPaste(fText), 0);
+  EXPECT_EQ(State(), " a cell|");
 }
 
 }  // namespace

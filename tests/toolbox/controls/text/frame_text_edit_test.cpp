@@ -93,8 +93,8 @@ TEST_F(FrameTextEditTest, ComposesWhatIsPasted) {
   SetClipboard(u"\u0301e\u0301b\rcd");
   editor->Paste();
   VStr<31> text;
-  EXPECT_EQ(editor->GetText(text), 3);
-  EXPECT_EQ(text.GetView(), u"\u00e1\u00e9b");
+  EXPECT_EQ(editor->GetText(text), 6);
+  EXPECT_EQ(text.GetView(), u"\u00e1\u00e9b cd");
 }
 
 TEST_F(FrameTextEditTest, HidesPasswords) {
@@ -308,7 +308,7 @@ TEST_F(FilteredTextEditTest, LimitsFreeText) {
   EXPECT_EQ(StateOf(*editor), "A[BC]D") << "nothing of it belongs there";
   SetClipboard(u"X1Y\rZ");
   editor->Paste();
-  EXPECT_EQ(StateOf(*editor), "AXY|D");
+  EXPECT_EQ(StateOf(*editor), "AXYZ|D");
   editor->Undo();
   EXPECT_EQ(StateOf(*editor), "A[BC]D") << "in one step";
 }
