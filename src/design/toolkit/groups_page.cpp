@@ -95,7 +95,7 @@ class GroupsPage final : public NamedObjectsPage {
   }
 
   bool TakeDetail(const PageObject& object, PView variable) override {
-    if (object.isFixed) return true;
+    if (object.isFixed && !MembersList::IsFor(variable)) return true;
     if (DialogNameEquals(variable, kOwner)) {
       const auto place = static_cast<size_t>(GetDialogNumVariable(Context(), kOwner)) - 1;
       if (place >= fOwners.numbers.size()) return true;

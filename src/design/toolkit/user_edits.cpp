@@ -20,11 +20,14 @@ namespace {
 
 // True without an error; else the user is told.
 bool Report(int16_t error) {
-  constexpr int16_t kNotChanged = 106, kTexts = 301, kUsersAreEdited = 6, kChangedSince = 7;
+  constexpr int16_t kNotChanged = 106, kTexts = 301, kUsersAreEdited = 6, kChangedSince = 7,
+                    kNotYoursText = 44;
   if (error == 0) return true;
   const StPseudoResFile structure(StructurePseudoResFile());
   if (error == kUsersAreEditedError && GetPseudoResourceLockOwner("PAZv"_4, 0) != 0) {
     ShowAlreadyEditedAlert("PAZv"_4, 0, GetIndexedString(kTexts, kUsersAreEdited));
+  } else if (error == kUsersAreEditedError) {
+    Alert(PStr<255>(TextOfToolKit(kNotYoursText)));
   } else if (error == kChangedSinceError) {
     Alert(GetIndexedString(kTexts, kChangedSince));
   } else {

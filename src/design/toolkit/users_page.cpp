@@ -136,7 +136,7 @@ class UsersPage final : public NamedObjectsPage {
   }
 
   bool TakeDetail(const PageObject& object, PView variable) override {
-    if (object.isFixed) return true;
+    if (object.isFixed && !MembersList::IsFor(variable)) return true;
     if (MembersList::IsFor(variable)) {
       const std::vector<int16_t> marked = fGroups.GetMarked();
       if (marked == fShown) return true;

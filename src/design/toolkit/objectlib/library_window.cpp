@@ -39,11 +39,10 @@ enum LibraryText : int16_t {  // 'STR#' 600
   kOneText = 12,
   kEmptyText = 13,
   kNotChangedText = 17,
+  kDeleteText = 18,
 };
-std::string TextOf(LibraryText text) {
-  constexpr int16_t kTexts = 600;
-  return std::string(GetIndexedString(kTexts, text).View());
-}
+constexpr int16_t kTexts = 600;
+std::string TextOf(LibraryText text) { return std::string(GetIndexedString(kTexts, text).View()); }
 
 void TellError(LibraryText text, OSErr error) { ShowErrorDialog(TextOf(text), {}, {}, error); }
 
@@ -192,7 +191,9 @@ class CObjectLibWindow final : public ADialZv,
     Finish(error, static_cast<int32_t>(fLibrary->GetObjects().size()));
   }
   void DeleteSelected() override {
-    if (Selected() && fLibrary->IsWritable() && ConfirmDialog(GetWindow()))
+    const LibraryObject* object = Selected();
+    if (object && fLibrary->IsWritable() &&
+        AlertFormat(GetWindow(), kTexts, kDeleteText, {PView(object->name)}))
       DoCommand(kClearDesignCommand);
   }
   void Remove() {
