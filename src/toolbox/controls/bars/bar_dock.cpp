@@ -48,6 +48,13 @@ void StorePlace(const VToolBar& bar, const BarPlace& place) {
 
 bool IsUpright(BarSide side) { return side == BarSide::kLeft || side == BarSide::kRight; }
 
+// Before the bar gets another window: an editor stays in the one where it was opened.
+void EndTypingIn(const VToolBar& bar, VFrame* focus) {
+  VFrame* frame = focus;
+  while (frame && frame != &bar) frame = frame->GetParent();
+  if (frame) focus->LoseFocus(nullptr);
+}
+
 // The screen may be another one than last time.
 void MoveOntoScreen(VFrame& window, BarPlace& place) {
   constexpr int32_t kTitle = 20;
@@ -189,6 +196,7 @@ void VBarDock::Place(VToolBar& bar, const BarPlace& place) {
   bar.fAcross = place.across;
   VView* const window = bar.GetParent();
   if (!bar.IsFloating() && window != this) {
+    EndTypingIn(bar, GetFocusFrame());
     bar.SetParent(this);
     DestroyFrame(window);
   }
@@ -271,6 +279,7 @@ void VBarDock::ShowFloatingBars() {
     if (!bar->IsFloating()) continue;
     const bool shows = isSeen && bar->fPlace.isShown;
     if (shows && bar->GetParent() == this) {
+      EndTypingIn(*bar, GetFocusFrame());
       bar->Arrange(BarSide::kFloating);
       MoveOntoScreen(*new VToolBarWindow(*bar), bar->fPlace);
     }

@@ -123,6 +123,11 @@ bool VTextDropDown::HandleClick(VClic& click) {
   return true;
 }
 
+// Only its text has a menu of its own; elsewhere it is that of the bar.
+bool VTextDropDown::HandleContextClick(VClic& click) {
+  return fTakesText && click.GetX() < fWidth - kArrowWidth && VEditBox::HandleContextClick(click);
+}
+
 KeyResult VTextDropDown::HandleKey(VKeySwitch& key) {
   const int16_t code = key.GetKey();
   const bool opens = code == kUpKey || code == kDownKey || (code == kSpaceKey && !fTakesText);

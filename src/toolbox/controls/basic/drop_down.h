@@ -15,6 +15,7 @@ class VTextDropDown : public VEditBox {
 
   void Draw(VPainter& painter) override;
   bool HandleClick(VClic& click) override;
+  bool HandleContextClick(VClic& click) override;
   KeyResult HandleKey(VKeySwitch& key) override;
   void TakeFocus() override;
 

@@ -328,6 +328,12 @@ TEST_F(BarDockTest, ResourcesDescribeBars) {
   };
   click(*text.GetChildren()[5]);
   EXPECT_EQ(rowsOfList, 3);
+  rowsOfList = 0;
+  const VRect list = PlaceOf(*text.GetChildren()[5]);
+  UiClick(window->GetWindowRef(),
+          {static_cast<int16_t>(list.GetY() + 5), static_cast<int16_t>(list.GetX() + 5)}, 0, 1, 2);
+  Serve();
+  EXPECT_EQ(rowsOfList, 0) << "the other button is for the menu of the bar";
 
   const VRect content = PlaceOf(*loaded->GetContentView());
   EXPECT_EQ(content.GetBottom(), 300 - 23) << "the status bar";
@@ -338,6 +344,23 @@ TEST_F(BarDockTest, ResourcesDescribeBars) {
   const std::vector<VFrame*>& texts = static_cast<VView*>(*status)->GetChildren();
   EXPECT_FALSE(texts[0]->IsShown()) << "there is no room";
   EXPECT_EQ(PlaceOf(*texts[2]).GetRight(), 246);
+}
+
+// Its editor belongs to the window that the bar leaves.
+TEST_F(BarDockTest, ABarMayMoveWhileAFieldInItIsEdited) {
+  DestroyFrame(tool);
+  AddBarResources(CompiledBars());
+  auto* loaded = new LoadedTool(window.get());
+  Serve();
+  VToolBar& text = *loaded->FindToolBar(302);
+  auto* field = static_cast<VView*>(text.GetChildren()[1]);
+  for (const BarSide side : {BarSide::kFloating, BarSide::kTop}) {
+    field->RequestFocus();
+    EXPECT_EQ(field->GetChildren().size(), 1u) << "the editor";
+    loaded->MoveToolBar(text, {side, true, 480, 200});
+    EXPECT_EQ(field->GetChildren().size(), 0u);
+    Serve();
+  }
 }
 
 TEST_F(BarDockTest, CutResourcesLeaveTheSoundPart) {
