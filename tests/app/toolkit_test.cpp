@@ -378,7 +378,8 @@ TEST_F(ToolKitTest, WholePicturesAreCopiedInTheList) {
   EXPECT_EQ(stored.substr(copy + 13, end - copy - 13), cells);
 }
 
-// An item that is being typed in one window and a drawing in the other; then an item of a menu.
+// An item that is being typed in one window and a drawing in the other; then a name, and an item of
+// a menu.
 TEST_F(ToolKitTest, WhatALostServerDidntStoreIsThereAgain) {
   bool isGone = false;
   const ClientRun run = RunClientWithPause(server, std::string(kOpen) + R"steps(
@@ -399,17 +400,18 @@ TEST_F(ToolKitTest, WhatALostServerDidntStoreIsThereAgain) {
     menu 1702 1
     wait "Pictures"
     idle 30
-    png again.png
     key cmd+z
     key cmd+shift+z
     click obj "bCancel"
     gone "Pictures"
+    click obj "bat_enum_name"
+    key cmd+a
+    type "Kinds"
     menu 162 3
     wait "Menus"
     click obj "lCurMBar4" "Firms"
     click obj "bAddItem"
     type "Sum"
-    png typed.png
     pause
     key return
     pause
@@ -418,7 +420,6 @@ TEST_F(ToolKitTest, WhatALostServerDidntStoreIsThereAgain) {
     menu 1702 1
     wait "Menus"
     idle 30
-    png menus.png
     key cmd+q
   )steps",
                                            [&](pid_t) {
@@ -428,7 +429,7 @@ TEST_F(ToolKitTest, WhatALostServerDidntStoreIsThereAgain) {
   ExpectCleanRun(run);
   server.Stop();
   const std::string stored = server.Dump();
-  for (const char* typed : {"\"Desks\"", "item \"Sum\""})
+  for (const char* typed : {"choices \"Kinds\"", "\"Desks\"", "item \"Sum\""})
     EXPECT_NE(stored.find(typed), std::string::npos) << typed;
 }
 

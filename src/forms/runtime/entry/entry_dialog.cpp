@@ -183,8 +183,10 @@ class EntryDialogForm final : public DialogForm {
   bool InsertText(std::string_view text) override {
     VFormObject* focus = fEntry.GetCurrentObject();
     VFrameTextEdit* editor = focus ? focus->GetEditFrame() : nullptr;
-    if (editor) editor->SetTextFromBytes(text, TextPart::kSelection);
-    return editor != nullptr;
+    if (!editor) return false;
+    editor->SetTextFromBytes(text, TextPart::kSelection);
+    editor->SetModified(true);  // as if it was typed
+    return true;
   }
 
   DialogDrop GetDrop() override {
