@@ -50,24 +50,33 @@ bool HitsShape(const ChartObject& object, DocPoint point) {
   return TouchesLine(OutlineOf(object), point, std::max(kReach, line.width / 2.0));
 }
 
-}  // namespace
+DocRect Reach(DocPoint point) {
+  DocRect near = RectBetween(point, point);
+  near.Grow(static_cast<int32_t>(kReach));
+  return near;
+}
 
-bool HitsObject(const ChartObject& object, DocPoint point) {
-  if (object.isHidden) return false;
+bool HitsObject(const ChartObject& object, DocPoint point, const DocRect& near) {
+  if (object.isHidden || !ShowsIn(object, near)) return false;
   if (const ChartObjectList* members = MembersOf(object))
     return ObjectAt(*members, point) != nullptr;
-  DocRect near = InkBounds(object);
-  near.Grow(static_cast<int32_t>(kReach));
-  if (!near.Contains(point)) return false;
   if (object.Kind() >= ChartObjectKind::kRectangle) return HitsShape(object, point);
   if (object.Kind() == ChartObjectKind::kUnknown) return false;
   return object.rotation % 360 == 0 ? object.bounds.Contains(point)
                                     : IsInside(CornersOf(object), point);
 }
 
+}  // namespace
+
+bool HitsObject(const ChartObject& object, DocPoint point) {
+  return HitsObject(object, point, Reach(point));
+}
+
 ChartObjectRef ObjectAt(const ChartObjectList& objects, DocPoint point) {
-  const auto found = std::find_if(objects.rbegin(), objects.rend(),
-                                  [=](const auto& object) { return HitsObject(*object, point); });
+  const DocRect near = Reach(point);
+  const auto found = std::find_if(objects.rbegin(), objects.rend(), [&](const auto& object) {
+    return HitsObject(*object, point, near);
+  });
   return found == objects.rend() ? nullptr : *found;
 }
 

@@ -140,14 +140,8 @@ void DrawObjects(const ChartObjectList& objects, const ObjectDrawing& drawing,
                  const DocRect& area) {
   const StPortColors colours(kBlackRGB, kWhiteRGB);
   const StSmoothShapes smooth;
-  DocRect around = area;
-  around.Grow(kWidestInk);
-  for (const ChartObjectRef& object : objects) {
-    const bool isPlain = object->rotation == 0 && object->Kind() != ChartObjectKind::kGroup;
-    if (object->isHidden || (isPlain && !around.Meets(object->bounds))) continue;
-    if (!area.Meets(InkBounds(*object))) continue;
-    DrawObject(*object, drawing);
-  }
+  for (const ChartObjectRef& object : objects)
+    if (!object->isHidden && ShowsIn(*object, area)) DrawObject(*object, drawing);
   PenNormal();
 }
 

@@ -227,6 +227,7 @@ std::optional<int32_t> CommonRotation(const ChartObject& object) {
 }
 
 bool IsTurned(const ChartObject& object) {
+  if (!MembersOf(object)) return object.rotation % 360 != 0;
   return !ForEachObject(object, [](const ChartObject& part) { return part.rotation % 360 == 0; });
 }
 

@@ -14,8 +14,16 @@ DocRect ExtentOf(const ChartObjectList& objects);
 // All that is drawn for the object, with lines and arrowheads.
 DocRect InkBounds(const ChartObject& object);
 
-// No line or arrowhead reaches further than this out of its object.
-constexpr int32_t kWidestInk = 2 * INT16_MAX + 10 * kUnitsPerPixel;
+// Whether any of that lies in the area. Most objects of a page don't, and cost next to nothing.
+inline bool ShowsIn(const ChartObject& object, const DocRect& area) {
+  constexpr int64_t kWidestInk = 2 * INT16_MAX + 10 * kUnitsPerPixel;  // of lines and arrowheads
+  const DocRect& bounds = object.bounds;
+  const bool isPlain = object.rotation == 0 && object.Kind() != ChartObjectKind::kGroup;
+  const bool isFar = area.left > bounds.right + kWidestInk ||
+                     area.right < bounds.left - kWidestInk ||
+                     area.bottom > bounds.top + kWidestInk || area.top < bounds.bottom - kWidestInk;
+  return !(isPlain && isFar) && area.Meets(InkBounds(object));
+}
 
 // From the points, the lines of a text, what a chart draws, or the members.
 void UpdateBounds(ChartObject& object);
