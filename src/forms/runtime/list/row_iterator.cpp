@@ -19,14 +19,21 @@ bool MayUseRelatedRecords(VFormContext& form) {
 }
 
 SelectedRows::SelectedRows(VFormListContext& list, const DrawnRows& rows)
-    : fRelated(DrawnRecords::Related{MayUseRelatedRecords(list)}),
+    : fDrawn(rows),
+      fRelated(DrawnRecords::Related{MayUseRelatedRecords(list)}),
       fRecords(list.GetTableContext()->OwnerTable()),
       fPrefetcher(list, fRelated) {
   fPrefetcher.Prefetch(rows.first, rows.count);
 }
 
+// When a form shows for the first time, its first row tells what the others will read.
+bool SelectedRows::InstallLearned(int32_t row) {
+  return row == fDrawn.first + 1 && fPrefetcher.Prefetch(row, fDrawn.count - 1) &&
+         fPrefetcher.InstallRow(row, fRecords);
+}
+
 void SelectedRows::Load(int32_t row) {
-  if (!fPrefetcher.InstallRow(row, fRecords)) fRecords.Show(row, fRelated);
+  if (!fPrefetcher.InstallRow(row, fRecords) && !InstallLearned(row)) fRecords.Show(row, fRelated);
 }
 
 VDrawListFormIterator_Table::VDrawListFormIterator_Table(VFormListContext& list, bool runRowEvent,

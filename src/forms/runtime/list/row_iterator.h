@@ -31,6 +31,9 @@ class SelectedRows {
   void Load(int32_t row);
 
  private:
+  bool InstallLearned(int32_t row);
+
+  const DrawnRows fDrawn;
   const DrawnRecords::Related fRelated;
   DrawnRecords fRecords;
   VDBPrefetcher fPrefetcher;

@@ -10,6 +10,7 @@
 #include "data/records/form_settings.h"
 #include "data/records/named_sets.h"
 #include "data/records/selection.h"
+#include "data/records/selection_moves.h"
 #include "data/records/user_set.h"
 #include "data/structure/method_list.h"
 #include "forms/runtime/entry/entry_list.h"
@@ -94,8 +95,8 @@ void ModifyRecord(int16_t) {
 }
 
 void ShowAll(int16_t table) {
-  SelectAllRecords(table);
   UnloadCurrentRecord(table);
+  if (TableState* state = StateOfTable(table)) SelectWholeTable(*state);
 }
 
 void ShowSubset(int16_t) {

@@ -11,6 +11,7 @@
 #include "data/records/named_selections.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
+#include "data/records/selection_moves.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_events.h"
@@ -210,10 +211,10 @@ void ResetTablesForUserMode() {
 }
 
 void SelectAllIfEmpty(int16_t table) {
-  const TableState* state = StateOfTable(table);
+  TableState* state = StateOfTable(table);
   if (!state || state->selectionCount > 0) return;
-  SelectAllRecords(table);
   UnloadCurrentRecord(table);
+  SelectWholeTable(*state);
 }
 
 void UserListPrepareTable(int16_t table) {

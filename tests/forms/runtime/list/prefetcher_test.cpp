@@ -37,6 +37,25 @@ TEST_F(PrefetcherTest, APageComesWithOneRequestAndLooksTheSame) {
   EXPECT_EQ(Picture(), singly);
 }
 
+TEST_F(PrefetcherTest, TheFirstRowOfANewFormTellsWhatTheOthersRead) {
+  for (int32_t i = 0; i < 5; ++i) {
+    LoadRecord(kNewRecord, kFirms);
+    RecordBuffer& firm = *State(kFirms).buffer;
+    SetRecordFieldValue(GetTable(kFirms), firm, kID, LongValue(10 + i));
+    SetRecordFieldValue(GetTable(kFirms), firm, kName, AlphaValue("Lima"));
+    ASSERT_TRUE(SaveCurrentRecord(kFirms));
+  }
+  SelectAllRecords(kFirms);
+  UnloadCurrentRecord(kFirms);
+  list->Refresh();
+  DrawAnew();
+  const uint64_t known = Picture();
+  ASSERT_TRUE(RemovePseudoResourceById("LAYc"_4, list->GetFormId()));
+  constexpr uint64_t kFirstRow = 1, kOthers = 1, kLearned = 1;
+  EXPECT_EQ(DrawAnew(), kFirstRow + kOthers + kLearned);
+  EXPECT_EQ(Picture(), known);
+}
+
 TEST_F(PrefetcherTest, ADamagedListOfFieldsLeavesTheRowsAsTheyAre) {
   const uint64_t singly = Picture();
   DrawAnew();
