@@ -3,6 +3,7 @@
 #include "data/records/record_stream.h"
 #include "data/records/records_ahead.h"
 #include "data/records/table_state.h"
+#include "data/structure/tables.h"
 
 namespace zv {
 
@@ -44,6 +45,13 @@ FetchedRecord FetchRecord(RequestCode request, int32_t record, int16_t table,
   // Who held it then may have changed it since.
   if (wasAskedFor && fetched.buffer && fetched.withoutLock) fetched = fetch();
   return fetched;
+}
+
+int16_t PutRecordToSave(const TableState& state, ByteWriter& body) {
+  const TableDefinition definition = GetTable(state.table);
+  if (!LoadStubRecordBuffer(definition, *state.buffer)) return kNoReplyError;
+  body.Put(AddressOf(state.record, state.table));
+  return WriteRecordStream(definition, *state.buffer, body);
 }
 
 std::optional<int32_t> NextSequenceNumber(int16_t table) {

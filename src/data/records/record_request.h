@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "data/records/record_buffer.h"
+#include "data/records/table_state.h"
 #include "net/link/request_link.h"
 #include "net/protocol/record_format.h"
 
@@ -26,6 +27,11 @@ FetchedRecord FetchRecord(RequestCode request, int32_t record, int16_t table,
 // From a reply that came: the flag, then the record.
 FetchedRecord ReadFetchedRecord(const ServerReply& reply, size_t streamStart,
                                 TableDefinition definition);
+
+// The current record as req_saverec wants it. An error: it can't travel.
+[[nodiscard]] int16_t PutRecordToSave(const TableState& state, ByteWriter& body);
+// The server changed the record while it saved it, and sends it back.
+constexpr int16_t kRecordRewritten = -4444;
 
 // The number that the table's next record gets where it asks for one. None: there is no reply.
 std::optional<int32_t> NextSequenceNumber(int16_t table);

@@ -17,9 +17,6 @@
 namespace zv {
 namespace {
 
-// The server changed the record while it saved it, and sends it back.
-constexpr int16_t kRecordRewritten = -4444;
-
 void MarkAsSaved(RecordBuffer& buffer) {
   buffer.isNew = false;
   for (FieldSlot& slot : buffer.slots) {
@@ -49,12 +46,9 @@ void TakeRewrittenRecord(TableDefinition definition, ByteReader& reader, RecordB
 }
 
 int16_t SendRecord(TableState& state) {
-  const TableDefinition definition = GetTable(state.table);
-  if (!LoadStubRecordBuffer(definition, *state.buffer)) return kNoReplyError;
   ByteWriter body;
-  body.Put(AddressOf(state.record, state.table));
-  if (const int16_t error = WriteRecordStream(definition, *state.buffer, body)) return error;
-
+  if (const int16_t error = PutRecordToSave(state, body)) return error;
+  const TableDefinition definition = GetTable(state.table);
   const ServerReply reply = sendxrequest(req_saverec, body.View());
   const bool isRewritten = reply.Error() == kRecordRewritten;
   if (reply.Error() != 0 && !isRewritten) return reply.Error();

@@ -26,18 +26,8 @@ struct RecordsAhead {
 };
 PerProcess<RecordsAhead> gAhead;
 
-// A method may have gone back to it, or a form works on it.
-bool IsInHand(int32_t record, int16_t table) {
-  const auto holds = [&](const LeftRecord& left) {
-    return left.table == table && left.record.record == record;
-  };
-  const TableState* state = StateOfTable(table);
-  return (state && state->isLoaded && !state->withoutLock && state->record == record) ||
-         IsSetAside(record, table) || std::ranges::any_of(gRecordHost.Current().leftChanged, holds);
-}
-
 void Send(const RecordsAhead& ahead, std::vector<int32_t> released, std::vector<int32_t> wanted) {
-  std::erase_if(released, [&](int32_t record) { return IsInHand(record, ahead.table); });
+  std::erase_if(released, [&](int32_t record) { return IsRecordInHand(record, ahead.table); });
   std::vector<RecordAddress> addresses;
   addresses.reserve(released.size() + wanted.size());
   std::vector<ServerRequest> requests;
@@ -52,6 +42,25 @@ void Send(const RecordsAhead& ahead, std::vector<int32_t> released, std::vector<
 }
 
 }  // namespace
+
+// A method may have gone back to it, or a form works on it.
+bool IsRecordInHand(int32_t record, int16_t table) {
+  const auto holds = [&](const LeftRecord& left) {
+    return left.table == table && left.record.record == record;
+  };
+  const TableState* state = StateOfTable(table);
+  return (state && state->isLoaded && !state->withoutLock && state->record == record) ||
+         IsSetAside(record, table) || std::ranges::any_of(gRecordHost.Current().leftChanged, holds);
+}
+
+void AskForRecords(RequestCode request, std::span<const int32_t> records, int16_t table) {
+  std::vector<RecordAddress> addresses;
+  addresses.reserve(records.size());
+  std::vector<ServerRequest> requests;
+  for (const int32_t record : records)
+    requests.push_back({request, BytesOf(addresses.emplace_back(AddressOf(record, table)))});
+  if (!requests.empty()) AskServerAhead(requests);
+}
 
 int32_t AskingPace::Next() {
   constexpr uint32_t kQuickTicks = 12;
@@ -107,14 +116,8 @@ void LookingAhead::Ask(std::span<const int32_t> records, int16_t table) {
   if (fLeft > 0 || records.size() < 2) return;
   records = records.subspan(1, std::min(records.size() - 1, static_cast<size_t>(fPace.Next())));
   fLeft = records.size();
-  std::vector<RecordAddress> addresses;
-  addresses.reserve(records.size());
-  std::vector<ServerRequest> requests;
-  for (const int32_t record : records)
-    requests.push_back({req_accesfiche, BytesOf(addresses.emplace_back(
-                                            AddressOf(record, static_cast<int16_t>(-table))))});
   fPace.Begin();
-  AskServerAhead(requests);
+  AskForRecords(req_accesfiche, records, static_cast<int16_t>(-table));
 }
 
 bool TakeRecordAhead(int32_t record, int16_t table) {

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <span>
 
+#include "net/protocol/requests.h"
+
 namespace zv {
 
 // To be called for each record once it is loaded. Nothing where records are only read. A caller who
@@ -16,6 +18,11 @@ void ForgetRecordsAhead();  // at the end; all are free for others
 
 // For those who fetch records: it was asked for here.
 bool TakeRecordAhead(int32_t record, int16_t table);
+
+// The process works on it, or a form of it does: its lock isn't to be given back.
+bool IsRecordInHand(int32_t record, int16_t table);
+// One request for each of them. The answers are there when they are asked for again.
+void AskForRecords(RequestCode request, std::span<const int32_t> records, int16_t table);
 
 // How many records to ask for at once. Other requests make the server's work useless: what they
 // change must be asked for again.

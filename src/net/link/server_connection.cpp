@@ -128,11 +128,13 @@ void ServerConnection::AskAhead(std::span<const ServerRequest> requests) {
   if (const auto next = NextAhead(); next != fAhead.end()) BeginReply(next->code);
 }
 
-// Records that are loaded and released leave the others as they are.
+// Records that are loaded and released leave the others as they are, and those that are saved
+// together don't undo each other.
 bool ServerConnection::Ahead::MayDifferAfter(const ServerRequest& other) const {
   const bool onlyLoads = other.code == req_accesfiche || other.code == req_liberefiche;
+  const bool areSaved = code == req_saverec && other.code == req_saverec;
   return RowOfRequest(other.code).effect != RequestEffect::kNothing &&
-         !(onlyLoads && other.body != body);
+         !((onlyLoads || areSaved) && other.body != body);
 }
 
 void ServerConnection::Prepare(const ServerRequest& request) {

@@ -9,8 +9,8 @@
 #include "data/records/current_record.h"
 #include "data/records/named_selections.h"
 #include "data/records/named_sets.h"
+#include "data/records/record_batch.h"
 #include "data/records/record_host.h"
-#include "data/records/record_save.h"
 #include "data/records/records_ahead.h"
 #include "data/records/selection.h"
 #include "data/records/selection_columns.h"
@@ -264,34 +264,61 @@ struct Changes {
 // Asked when the user wants to stop, or to quit, after so many records. True: he does.
 using StopQuestion = bool (*)(int32_t done, int32_t total);
 
+// A field that gets its value from the record alone doesn't notice when the others are stored.
+RecordBatch::Travel TravelOf(Handle formula, int16_t table) {
+  int32_t offset = 0;
+  TokenRecord target, assignment, token;
+  ReadNextToken(formula, target, offset);
+  ReadNextToken(formula, assignment, offset);
+  const bool isOwnField = target.kind == kFieldToken && target.field.depth == 0 &&
+                          (target.field.table == 0 || target.field.table == table);
+  if (!isOwnField || assignment.kind != kAssignment) return RecordBatch::Travel::kAlone;
+  TokenWriter tokens;
+  for (ReadNextToken(formula, token, offset); token.kind != kEndOfLine;
+       ReadNextToken(formula, token, offset))
+    tokens.Append(token);
+  const OwnedHandle value = NewTokenStream();
+  const bool isKnown = value && tokens.Store(value.get()) &&
+                       gLanguageHost.FieldsOfFormula(table, value.get()).has_value();
+  return isKnown ? RecordBatch::Travel::kTogether : RecordBatch::Travel::kAlone;
+}
+
 Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t> records,
                       StopQuestion stops) {
   const int16_t table = state.table;
   const auto total = static_cast<int32_t>(records.size());
   const RunningFormula formula(tokens, table);
   Progress progress(kApplyTitle, kOtherWork, table, total);
+  RecordBatch batch(table, records, TravelOf(tokens, table));
   Changes changes;
   bool areSaved = true;
   int32_t position = 0, done = 0;
   for (; done < total; ++done) {
     if (!progress.Advance()) {
-      if (progress.HasFailed() || stops(done, total)) break;
+      areSaved = batch.Save();
+      if (!areSaved || progress.HasFailed() || stops(done, total)) break;
       progress.GoOn();
     }
     const int32_t record = records[done];
-    LoadRecord(record, table);
+    batch.Load(done);
     state.position = position;
+    bool isChanged = false;
     if (state.isLoaded) {
       formula.Execute();
       if (state.lockedByOther) changes.locked.push_back(record);
-      const bool isSame = state.isLoaded && state.record == record;
-      if (isSame && !StopFlag() && !PendingRuntimeError() && state.isModified)
-        areSaved = UpdateRecord(table);
+      isChanged = state.isLoaded && state.record == record && state.isModified && !StopFlag() &&
+                  !PendingRuntimeError();
     }
+    areSaved = batch.Leave(isChanged);
     if (!areSaved) break;
     if (GetSelectedRecordNumber(position, table) == record) ++position;
   }
+  if (areSaved) areSaved = batch.Save();
+  if (!areSaved) done = static_cast<int32_t>(batch.Refused());
   changes.left = records.subspan(done);
+  // Others may have been looked at before the refusal was known.
+  while (!changes.locked.empty() && std::ranges::count(changes.left, changes.locked.back()) > 0)
+    changes.locked.pop_back();
   changes.isDone = areSaved && !progress.IsStopped() && !progress.HasFailed();
   return changes;
 }

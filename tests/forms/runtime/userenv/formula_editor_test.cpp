@@ -1,6 +1,7 @@
 #include "forms/runtime/userenv/formula_editor.h"
 
 #include "data/records/current_record.h"
+#include "data/records/record_save.h"
 #include "data/records/user_set.h"
 #include "forms/runtime/userenv/formula_scan.h"
 #include "lang/tokens/token_text.h"
@@ -82,6 +83,80 @@ TEST_F(FormulaEditorTest, WhoStopsChangesHearsHowFarTheyAreAndMayGoOn) {
   const VUserSet& left = *StateOfTable(kFirms)->userSet;
   EXPECT_EQ(left.Count(), 1);
   EXPECT_TRUE(left.Contains(2));
+}
+
+// A formula that looks at the record alone changes many at once; one that may look at others
+// changes one after the other.
+class ManyChangesTest : public FormulaEditorTest, public testing::WithParamInterface<const char*> {
+ protected:
+  static constexpr int32_t kFirst = 100, kCount = 60, kLocked = 20, kInitial = 3;
+
+  void SetUp() override {
+    FormulaEditorTest::SetUp();
+    gLanguageHost.ReportDatabaseError = [](int16_t message, int16_t code, int16_t, int32_t) {
+      gReports.emplace_back(message, code);
+    };
+    for (int32_t i = 0; i < kCount; ++i) {
+      LoadRecord(kNewRecord, kFirms);
+      SetLongint(kFirms, 1, kFirst + i);
+      SetAlpha(kFirms, 2, "new");
+      ASSERT_TRUE(SaveCurrentRecord(kFirms));
+    }
+    SelectAllRecords(kFirms);
+    StateOfTable(kFirms)->userSet = MakeCounted<VUserSet>(kFirms);
+  }
+  void TearDown() override {
+    gDialogHost = {};
+    FormulaEditorTest::TearDown();
+  }
+  static void Apply(const char* formula) {
+    const OwnedHandle tokens = NewTokenStream();
+    ASSERT_TRUE(TokenizeLine(GetTable(kFirms), tokens.get(), std::string(formula) + GetParam()));
+    ApplyFormulaToSelection(tokens.get(), kFirms);
+    UnloadCurrentRecord(kFirms);
+  }
+  static int32_t CountChanged() {
+    int32_t changed = 0;
+    bool hasEnded = false;
+    for (int32_t i = kInitial; i < kInitial + kCount; ++i) {
+      LoadRecord(i, kFirms);
+      EXPECT_FALSE(State(kFirms).lockedByOther);
+      const bool isChanged = RecordsTest::Text(kFirms, 1).size() > 3;
+      EXPECT_FALSE(isChanged && hasEnded) << "those behind " << i;
+      hasEnded |= !isChanged && i != kLocked;
+      changed += isChanged;
+    }
+    UnloadCurrentRecord(kFirms);
+    return changed;
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(Formulas, ManyChangesTest, testing::Values("", "+(0*[People]ID)"));
+
+TEST_P(ManyChangesTest, LeaveOutWhatOthersHold) {
+  OtherClient other;
+  other.Do([] { LoadRecord(kLocked, kFirms); });
+  Apply("ID:=ID+1000");
+  EXPECT_EQ(ProcessOK(), 1);
+  EXPECT_EQ(gReports.size(), 0u);
+  other.Do([] {
+    UnloadCurrentRecord(kFirms);
+    EXPECT_EQ(CountChanged(), kCount - 1);
+  });
+}
+
+TEST_P(ManyChangesTest, EndAtTheRecordThatIsRefused) {
+  Apply("ID:=(ID%41)+1000");  // 124 would be 1001, which 1 is by then
+  EXPECT_EQ(ProcessOK(), 0);
+  EXPECT_EQ(gReports.size(), 1u);
+  OtherClient().Do([] { EXPECT_EQ(CountChanged(), 24); });
+}
+
+TEST_P(ManyChangesTest, EndWhereTheUserStops) {
+  gDialogHost.UpdateProgress = [](int32_t value, int32_t) { return value <= kInitial + 33; };
+  Apply("ID:=ID+1000");
+  EXPECT_EQ(ProcessOK(), 0);
+  OtherClient().Do([] { EXPECT_EQ(CountChanged(), 33); });
 }
 
 TEST_F(FormulaEditorTest, TellsThatRecordsOfOthersStayAsTheyAre) {

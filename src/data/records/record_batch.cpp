@@ -1,0 +1,122 @@
+#include "data/records/record_batch.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "data/records/current_record.h"
+#include "data/records/record_errors.h"
+#include "data/records/record_host.h"
+#include "data/records/record_request.h"
+#include "data/records/record_save.h"
+#include "data/records/records_ahead.h"
+#include "data/records/transaction.h"
+#include "data/structure/tables.h"
+#include "net/link/server_connection.h"
+
+namespace zv {
+namespace {
+
+// Photos and documents would fill the memory.
+size_t MostTogether(int16_t table) {
+  constexpr size_t kMost = 64, kMostLarge = 16;
+  const TableDefinition definition = GetTable(table);
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    const uint8_t type = definition.Field(field).type;
+    if (type == kPictureField || type == kBlobField || type == kSubtableField) return kMostLarge;
+  }
+  return kMost;
+}
+
+int16_t SendSaved(std::string_view body) {
+  const int16_t error = sendxrequest(req_saverec, body).Error();
+  return error == kRecordRewritten ? int16_t{0} : error;
+}
+
+}  // namespace
+
+// Inside a transaction, what the server has taken together couldn't be taken back alone.
+RecordBatch::RecordBatch(int16_t table, std::span<const int32_t> records, Travel travel)
+    : fTable(table), fRecords(records) {
+  const bool mayTravel = travel == Travel::kTogether && !gRecordHost.Current().inTransaction &&
+                         MayAccessRecords(table, RecordAccess::kModify) &&
+                         !StateOfTable(table)->isReadOnly;
+  if (mayTravel) fMost = MostTogether(table);
+}
+
+RecordBatch::~RecordBatch() { Release(); }
+
+void RecordBatch::Load(size_t index) {
+  fIndex = index;
+  if (fMost > 1 && index >= fEnd) Ask(index);
+  LoadRecord(fRecords[index], fTable);
+}
+
+void RecordBatch::Ask(size_t first) {
+  UnloadCurrentRecord(fTable);
+  Release();
+  fCount = std::clamp<size_t>(2 * fCount, 1, fMost);
+  fEnd = std::min(first + fCount, fRecords.size());
+  for (const int32_t record : fRecords.subspan(first, fEnd - first))
+    if (!IsRecordInHand(record, fTable)) fLocked.push_back(record);
+  AskForRecords(req_accesfiche, fLocked, fTable);
+}
+
+void RecordBatch::Release() {
+  std::vector<int32_t> released = std::exchange(fLocked, {});
+  std::erase_if(released, [this](int32_t record) { return IsRecordInHand(record, fTable); });
+  AskForRecords(req_liberefiche, released, fTable);
+  fEnd = 0;
+}
+
+bool RecordBatch::Leave(bool isChanged) {
+  const bool isOurs = std::ranges::count(fLocked, fRecords[fIndex]) > 0;
+  if (!isOurs) return !isChanged || (Save() && SaveCurrent());
+  const TableState& state = *StateOfTable(fTable);
+  if (isChanged && !state.withoutLock) {
+    ByteWriter body;
+    if (PutRecordToSave(state, body) != 0) return Save() && SaveCurrent();
+    fChanged.push_back({fIndex, body.Take()});
+  }
+  UnloadCurrentRecord(fTable, RecordLock::kKeep);
+  gProcesses.YieldIfSliceElapsed();
+  return fIndex + 1 < fEnd || Save();
+}
+
+bool RecordBatch::SaveCurrent() {
+  const bool isSaved = UpdateRecord(fTable);
+  if (!isSaved) fRefused = fIndex;
+  return isSaved;
+}
+
+bool RecordBatch::Save() {
+  const std::vector<Changed> changed = std::exchange(fChanged, {});
+  const bool areSaved = (changed.size() > 1 && SaveTogether(changed)) || SaveOneByOne(changed);
+  Release();
+  return areSaved;
+}
+
+bool RecordBatch::SaveTogether(const std::vector<Changed>& changed) const {
+  if (!StartTransaction()) return false;
+  std::vector<ServerRequest> requests;
+  for (const Changed& one : changed) requests.push_back({req_saverec, one.Body()});
+  AskServerAhead(requests);
+  const bool areTaken =
+      std::ranges::all_of(changed, [](const Changed& one) { return SendSaved(one.Body()) == 0; });
+  if (areTaken) return ValidateTransaction();
+  CancelTransaction();
+  return false;
+}
+
+// Also after they were refused together: nothing of that is stored, and one of them is to blame.
+bool RecordBatch::SaveOneByOne(const std::vector<Changed>& changed) {
+  for (const Changed& one : changed) {
+    const int16_t error = SendSaved(one.Body());
+    if (error == 0) continue;
+    FailRecord(kRecordNotSaved, error, fTable, fRecords[one.index]);
+    fRefused = one.index;
+    return false;
+  }
+  return true;
+}
+
+}  // namespace zv
