@@ -2,12 +2,15 @@
 
 #include <algorithm>
 
+#include "forms/model/runtime/picture_button.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_calls.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/process_events.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
@@ -110,11 +113,24 @@ void EntryIdle::SetTimer(int32_t ticks, uint32_t since) {
   fLastTimerTick = since;
 }
 
+// Areas of plug-ins and moving pictures go by the clock. Those of the program's own dialogs don't.
+bool EntryIdle::HasMovingObjects() const {
+  if (fEntry.GetDialogContext()) return false;
+  for (FormObjectRecord& record : fEntry.CurrentChain()) {
+    const VFormObject* object = ObjectOf(&record);
+    if (dynamic_cast<const VFormObject_Plugin*>(object) ||
+        dynamic_cast<const VFormObject_PictureButton*>(object))
+      return true;
+  }
+  return false;
+}
+
 int32_t EntryIdle::SleepTicks() const {
   constexpr int32_t kLongestSleep = 5;
   if (fEntry.child) return fEntry.child->idle.SleepTicks();
   if (fTimerTicks < 0) return 0;
-  return fTimerTicks == 0 ? kLongestSleep : std::min(fTimerTicks, kLongestSleep);
+  if (fTimerTicks > 0) return std::min(fTimerTicks, kLongestSleep);
+  return HasMovingObjects() ? kLongestSleep : kWhileIdle;
 }
 
 }  // namespace zv

@@ -13,7 +13,7 @@ class EntryIdle {
 
   // Each step may run methods, and those may close the entry or open a child.
   void Run();
-  int32_t SleepTicks() const;  // until it wants the next kFormIdle
+  int32_t SleepTicks() const;  // until it wants the next kFormIdle, for ProcGetNextEvent
 
   // Between two kEventTimer; below 0: whenever it is idle; 0: none.
   void SetTimer(int32_t ticks, uint32_t since);
@@ -23,6 +23,7 @@ class EntryIdle {
 
  private:
   bool IsLive() const;
+  bool HasMovingObjects() const;
   void RunTimer();
   void SetObjectUnderMouse(VFormObject* object, Point mouse);
   bool NoteMove(Point mouse);

@@ -214,7 +214,6 @@ void Idle() {
 }
 
 void LetUserWork() {
-  constexpr int32_t kSleepTicks = 5;
   PendingUserRequests() = {};
   while (!PendingUserRequests().quit && !IsStopped()) {
     // Not only when idle: the next event may be a key for the menus.
@@ -228,7 +227,7 @@ void LetUserWork() {
     if (!child) ShowMenuBarHiddenBy(kApplicationProcessNumber);  // a list offers nothing else
     EventRecord event;
     const bool came =
-        ProcGetNextEvent(kEveryEvent, event, child ? child->idle.SleepTicks() : kSleepTicks);
+        ProcGetNextEvent(kEveryEvent, event, child ? child->idle.SleepTicks() : kWhileIdle);
     if (IsStopped()) break;
     came ? HandleEvent(event) : Idle();
   }

@@ -25,10 +25,12 @@ struct ProcessEntry {
   bool waitsForEvent = false;
   bool waitsBriefly = false;  // it has something to do when no event comes
   uint16_t eventMask = 0;
-  int32_t delay = 0;  // ticks from `delayStart`; 0: none
+  int32_t delay = 0;  // ticks from `delayStart`; 0: none; kWhileIdle
   uint32_t delayStart = 0;
   const int32_t* ioWaitWord = nullptr;  // until it is 0 or less
   int16_t* waitWord = nullptr;          // until it is 0
+
+  bool looksAround = false;  // nothing has happened that it works on
 
   uint32_t sliceStart = 0, totalTicks = 0, ticksSinceReset = 0;
 

@@ -130,8 +130,10 @@ bool WaitProcessEventCounted(uint16_t mask, EventRecord& event) {
 
 bool ProcGetNextEvent(uint16_t mask, EventRecord& event, int32_t ticks) {
   ProcessEntry* process = CurrentProcess();
-  bool came = process && ticks > 0 ? TakeOrWait(*process, mask, event, ticks)
-                                   : WaitProcessEventCounted(mask, event);
+  if (process) process->looksAround = false;
+  bool came = process && ticks != 0 ? TakeOrWait(*process, mask, event, ticks)
+                                    : WaitProcessEventCounted(mask, event);
+  if (process) process->looksAround = !came && ticks == kWhileIdle;
   if (ActsAlone(process)) {
     event = {};
     came = false;

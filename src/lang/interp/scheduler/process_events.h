@@ -33,7 +33,10 @@ bool WaitProcessEvent(uint16_t mask, EventRecord& event);
 // The same, and the main loop doesn't sleep meanwhile: for loops that have something to do.
 bool WaitProcessEventCounted(uint16_t mask, EventRecord& event);
 // Waits no longer than this. Windows with an update callback are drawn meanwhile, and their events
-// don't come back. 0 ticks: answers in the next pass.
+// don't come back. 0 ticks: answers in the next pass. kWhileIdle: for loops that look after the
+// mouse and what others have changed. They get their turns soon while anything happens in the
+// program, and fewer while all is quiet.
+constexpr int32_t kWhileIdle = -1;
 bool ProcGetNextEvent(uint16_t mask, EventRecord& event, int32_t ticks);
 // Only waits: nothing is drawn or applied.
 bool ProcWaitNextEvent(uint16_t mask, EventRecord& event);

@@ -44,6 +44,7 @@ struct {
   int32_t sleep = 0;       // in units
   uint32_t now = 0;        // ticks; read once for all processes that only wait
   uint32_t lastWait = 0;   // ticks
+  uint32_t lastWork = 0;   // ticks; of the user, or of a process
   bool isRouting = false;  // as when the user drags a window
   bool isQuitting = false;
 } gLoop;
@@ -62,8 +63,15 @@ bool HasEventFor(ProcessEntry& process) {
          ((process.eventMask & EventMaskOf(kUpdateEvent)) && HasUpdateFor(process.number));
 }
 
+// Some carets blink by these turns.
+int32_t DelayOf(const ProcessEntry& process) {
+  constexpr int32_t kQuietAfter = 60, kSoon = 5, kSeldom = 16;
+  if (process.delay != kWhileIdle) return process.delay;
+  return TicksSince(gLoop.lastWork) > kQuietAfter ? kSeldom : kSoon;
+}
+
 bool IsDelayOver(const ProcessEntry& process) {
-  return TicksSince(process.delayStart) > process.delay;
+  return TicksSince(process.delayStart) > DelayOf(process);
 }
 
 bool ListenerHasWork() {
@@ -131,8 +139,11 @@ void RunProcesses() {
     ProcessEntry* process = FindProcess(number);
     if (!process || !HasTurn(*process)) continue;
     if (number == gWebListener.process) HandConnectionToListener();
+    const bool works =
+        !process->looksAround && (process->delay != kWhileIdle || HasEventFor(*process));
     if (RunProcess(number) > 0) --number;  // it goes on with the process that it has created
     gLoop.now = TickCount();
+    if (works) gLoop.lastWork = gLoop.now;
     gExclusiveSection.CheckTime();
   }
 }
@@ -217,6 +228,7 @@ bool WaitAndRouteEvent(int32_t ticks) {
   }
   Counted<VZvEvent> event;
   if (received) {
+    gLoop.lastWork = TickCount();
     event = OfferToHandlers(received);
     ReleaseEvent(received);
     UpdateFrontProcess();
@@ -229,14 +241,14 @@ bool WaitAndRouteEvent(int32_t ticks) {
 // While all processes wait for the user or for a time, only an event or the server needs the loop
 // before the first of those times. 0: somebody may want it sooner.
 int32_t QuietTicks() {
-  constexpr int32_t kLongest = 6;
-  int32_t ticks = kLongest;
+  constexpr int32_t kLongest = 30, kLongestWithWeb = 6;
+  int32_t ticks = gWebListener.process ? kLongestWithWeb : kLongest;
   for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
     const ProcessEntry* process = FindProcess(number);
     if (!process || process->isPaused || number == gWebListener.process) continue;
     // Words that others clear wait for nothing but their turns.
     if (process->delay == 0 || process->ioWaitWord) return 0;
-    ticks = std::min(ticks, process->delay - TicksSince(process->delayStart));
+    ticks = std::min(ticks, DelayOf(*process) - TicksSince(process->delayStart) + 1);
   }
   return ticks;
 }
