@@ -24,9 +24,6 @@ DesignCommand* FindCommand(int32_t command) {
   return found == gCommands.end() ? nullptr : &*found;
 }
 
-// Null: none is in front.
-DialogContext* FrontDialog() { return FindDialogContextOfWindow(GetFrontProcessDocumentWindow()); }
-
 // What is being typed can be edited, too.
 bool IsForText(int32_t command, DialogContext* dialog) {
   const bool isEditing = command >= kUndoDesignCommand && command <= kSelectAllDesignCommand;
@@ -114,5 +111,7 @@ void UpdateDesignMenus() {
     EnableMenuItemByCommand(command, true);
   UpdateWindowsMenu();
 }
+
+DialogContext* FrontDialog() { return FindDialogContextOfWindow(GetFrontProcessDocumentWindow()); }
 
 }  // namespace zv

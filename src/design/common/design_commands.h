@@ -13,6 +13,8 @@
 
 namespace zv {
 
+struct DialogContext;
+
 // Without an item of their own.
 constexpr int32_t kQuitDesignCommand = MenuCommand(1400, 13);
 constexpr int32_t kPreferencesDesignCommand = MenuCommand(1500, 15);
@@ -41,5 +43,8 @@ bool DoDesignMessage(uint32_t message);
 int32_t& PendingDesignCommand();
 
 void UpdateDesignMenus();
+
+// Null: none is in front.
+DialogContext* FrontDialog();
 
 }  // namespace zv

@@ -172,7 +172,6 @@ bool IsOver() {
 }
 
 void Design() {
-  constexpr int32_t kSleepTicks = 5;
   gTablesLookedAt = 0;
   FollowDesignLists();
   FollowDocuments();
@@ -182,7 +181,7 @@ void Design() {
   while (!IsOver()) {
     if (IsCurrentProcessFront()) UpdateDesignMenus();
     EventRecord event;
-    const bool came = ProcGetNextEvent(kEveryEvent, event, kSleepTicks);
+    const bool came = ProcGetNextEvent(kEveryEvent, event, kWhileIdle);
     if (IsOver()) break;
     came ? HandleEvent(event) : Idle();
     if (const int32_t command = std::exchange(PendingDesignCommand(), 0))
@@ -265,9 +264,6 @@ void ExecuteMethod() {
   gProcessHost.ShowUserEnvironment();
   AskUserEnvironment<"EXND"_4>();
 }
-
-// Null: none is in front.
-DialogContext* FrontDialog() { return FindDialogContextOfWindow(GetFrontProcessDocumentWindow()); }
 
 // A dialog goes when the event is over.
 void CloseFrontWindow() {

@@ -9,7 +9,6 @@
 #include "net/link/database_open.h"
 #include "net/link/database_parameters.h"
 #include "net/link/database_steps.h"
-#include "net/link/forgotten_session.h"
 #include "net/link/language_host.h"
 #include "net/link/link_host.h"
 #include "net/link/registered_client.h"

@@ -9,6 +9,8 @@ namespace zv {
 // Tells the user that a session failed, and asks how to go on: without the server, which ends the
 // running process, or not at all.
 void ReportRequestError(int32_t error);
+// The same for a server that answers again, but knows nothing of the session any more.
+void ReportForgottenSession();
 
 // How long the process has waited for an answer, over its own connection or the application's.
 uint32_t TicksWithoutAnswer(ProcessNumber process);

@@ -4,7 +4,6 @@
 
 #include "net/components/network_call.h"
 #include "net/link/connection_hold.h"
-#include "net/link/forgotten_session.h"
 #include "net/link/link_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/request_link.h"

@@ -21,6 +21,17 @@ int32_t RelatedRecordOf(VFormObject& object) {
 // Methods run meanwhile, and what they do to fields is no entry of the user.
 PerProcess<bool> gIsExchanging;
 
+class Exchanging {
+ public:
+  Exchanging() : fBefore(std::exchange(*gIsExchanging, true)) {}
+  ~Exchanging() { *gIsExchanging = fBefore; }
+  Exchanging(const Exchanging&) = delete;
+  Exchanging& operator=(const Exchanging&) = delete;
+
+ private:
+  const bool fBefore;
+};
+
 class EnteredStep final : public UndoStep {
  public:
   EnteredStep(saisierec& entry, VFormObject_TextEntry& object, EnteredValue other)
@@ -37,9 +48,8 @@ class EnteredStep final : public UndoStep {
         fObject && fEntry.focus.ActivateObject(fObject.get(), FocusReason::kProgram);
     if (!isReached || !fObject || !fObject->IsFocused()) return kNotNow;
     const ObjectClip clip(*fObject.get());
-    *gIsExchanging = true;
+    const Exchanging isNoEntry;
     static_cast<VFormObject_TextEntry*>(fObject.get())->ExchangeEntered(fOther);
-    *gIsExchanging = false;
     return kDone;
   }
   size_t GetSize() const override {
