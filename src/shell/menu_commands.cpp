@@ -118,8 +118,9 @@ void EnableProgramCommand(CommandSlot slot, bool enable) {
 
 }  // namespace
 
+// Many slots have no command. Before each key all menus would be searched for them.
 MenuRef GetMenuItemOfCommand(int32_t command, int16_t& item) {
-  const MenuRef menu = GetApplicationMenu(MenuOfCommand(command));
+  const MenuRef menu = command == 0 ? nullptr : GetApplicationMenu(MenuOfCommand(command));
   item = menu ? ItemOfCommand(command) : int16_t{0};
   return menu && item >= 1 && item <= CountMenuItems(menu) ? menu : nullptr;
 }

@@ -184,6 +184,24 @@ TEST_F(SchedulerTest, SleepsWhileAllWaitForEvents) {
   EXPECT_TRUE(AnyProcessReady());
 }
 
+TEST_F(SchedulerTest, LoopsLookAroundLessWhileAllIsQuiet) {
+  static int turns;
+  Start([] {
+    for (EventRecord event;; ++turns) ProcGetNextEvent(kEveryEvent, event, kWhileIdle);
+  });
+  const auto turnsIn = [](uint32_t ticks) {
+    turns = 0;
+    for (const uint32_t start = TickCount(); TickCount() - start < ticks;) MainLoop();
+    return turns;
+  };
+  turnsIn(70);
+  const int whileQuiet = turnsIn(170);
+  EXPECT_GE(whileQuiet, 8);
+  EXPECT_LE(whileQuiet, 11);
+  UiMove({10, 20});
+  EXPECT_GE(turnsIn(30), 4) << "the mouse moves";
+}
+
 TEST_F(SchedulerTest, NeverRestsWhileAProcessHasWork) {
   Start(YieldForEver);
   Pass();
