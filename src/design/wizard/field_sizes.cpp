@@ -78,7 +78,8 @@ ColumnSize SizeOfColumn(const FormMaker& maker, ChosenField field) {
       maker.Sample().styles.Find(ElementOfField(maker.Sample(), maker.Table(), field));
   const auto [letter, digit] = MeasureCharacters(style);
 
-  ColumnSize size{.height = MeasureText("0", style).height};
+  constexpr int32_t kAccents = 1;  // on capitals, which reach above the line in some fonts
+  ColumnSize size{.height = MeasureText("0", style).height + kAccents};
   const auto digits = [&](int32_t preferred, int32_t minimum, int32_t maximum) {
     size.preferred = preferred * digit;
     size.minimum = minimum * digit;

@@ -8,6 +8,8 @@
 
 #include "design/wizard/sample_store.h"
 #include "forms/model/layout/form_preview.h"
+#include "forms/model/layout/text_styles.h"
+#include "forms/model/records/text_metrics.h"
 #include "tests/platform/ui/ui_fixture.h"
 #include "tests/toolbox/core/test_resources.h"
 
@@ -177,6 +179,11 @@ TEST_F(BuildFormTest, FollowsItsRecipe) {
   const BuiltForm wide = BuildForm(list, table.Get(), groups);
   EXPECT_LT(0, wide.entry.headerEnd);
   EXPECT_LT(wide.entry.headerEnd, wide.entry.detailEnd);
+  for (const ObjectRef& object : wide.form.pages[1])
+    if (dynamic_cast<const FieldObject*>(object.get())) {
+      EXPECT_GT(object->bounds.bottom - object->bounds.top, LineHeight(*ShownTextLook(*object)))
+          << "accents on capitals are cut";
+    }
   list.window.width = 200;
   list.Set(kStrictWidth, true);
   const BuiltForm narrow = BuildForm(list, table.Get(), groups);
