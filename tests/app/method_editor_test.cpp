@@ -55,6 +55,19 @@ TEST(MethodEditorTest, WhatIsWrittenIsKeptWhenTheUserQuitsAndRuns) {
   )steps");
 }
 
+TEST(MethodEditorTest, OpensByKeysAlone) {
+  ExpectCleanRun(SampleServer(), R"steps(
+    wait "Companies: 120 of 120"
+    key cmd+y
+    wait "Explorer"
+    key cmd+3
+    key down
+    key return
+    wait "Method: Access"
+    key cmd+q
+  )steps");
+}
+
 // The user's list stands behind the Explorer, where a new method gets its name.
 TEST(MethodEditorTest, ANewMethodIsNamedInTheExplorerAlone) {
   ExpectCleanRun(SampleServer(), R"steps(

@@ -115,6 +115,7 @@ class Explorer final : public ADialZv {
 
   WindowRef Window() { return Context().form->GetWindow(); }
   void ShowPage(int32_t page);
+  void GoToPage(int32_t page);
   void New();
   bool ShowsForms() const { return fPage == kFormsPage && !IsSearching(); }
   void NewForm();
@@ -202,6 +203,12 @@ void Explorer::ShowList(HList& list, HListItem* selected) {
   if (selected) HListSelectItem(fShown, *selected);
   SetDialogNumVariable(Context(), kObjectList, AddrToRef(&fShown));
   ShowSelection();
+}
+
+// The next keys choose among its objects.
+void Explorer::GoToPage(int32_t page) {
+  ShowPage(page);
+  GotoDialogObject(Context(), kObjectList);
 }
 
 void Explorer::SearchFor(PView text) {
@@ -525,7 +532,7 @@ void Explorer::Follow() {
 
 void OpenPage(int32_t page) {
   OpenExplorer();
-  if (Explorer::gExplorer) Explorer::gExplorer->ShowPage(page);
+  if (Explorer::gExplorer) Explorer::gExplorer->GoToPage(page);
 }
 
 template <int32_t... page>
