@@ -58,6 +58,12 @@ void VToolBarWindow::TakeFocus() { SetFocused(true); }
 
 bool VToolBarWindow::IsWindowHilited() { return Dock() && Dock()->IsWindowHilited(); }
 
+// Behind a dialog that its tool has opened nothing may change. Its dock shows it again.
+void VToolBarWindow::PropagateState(bool busy) {
+  if (!busy && !IsWindowHilited()) return SetVisible(false);
+  VWindow::PropagateState(busy);
+}
+
 VShortcut* VToolBarWindow::GetShortcut(int32_t command) {
   return Dock() ? Dock()->GetShortcut(command) : nullptr;
 }

@@ -20,6 +20,7 @@ class VToolBarWindow final : public VWindow {
   intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
   VShortcut* GetShortcut(int32_t command) override;
   bool IsWindowHilited() override;
+  void PropagateState(bool busy) override;
 
  private:
   VBarDock* Dock() const;

@@ -175,6 +175,23 @@ TEST_F(BarDockTest, ButtonsOfAFloatingBarSayWhatTheyDo) {
   EXPECT_EQ(tip, "Do");
 }
 
+TEST_F(BarDockTest, AFloatingBarHidesBehindADialog) {
+  Drag(Bar(1), 480, 200);
+  const WindowRef floating = Bar(1).GetWindowRef();
+  ASSERT_TRUE(IsWindowVisible(floating));
+  const Rect place{200, 200, 300, 300};
+  WindowRef dialog = nullptr;
+  ASSERT_EQ(CreateNewWindow(kDocumentWindow, 0, &place, &dialog), 0);
+  ShowWindow(dialog);
+  SelectWindow(dialog);
+  TakeToolBarEvent({});  // in its own loop
+  EXPECT_FALSE(IsWindowVisible(floating));
+  DisposeWindow(dialog);
+  SelectWindow(window->GetWindowRef());
+  Serve();
+  EXPECT_TRUE(IsWindowVisible(floating));
+}
+
 TEST_F(BarDockTest, ABarThatFloatsGoesBackToItsSide) {
   Drag(Bar(1), 5, 150);
   const VRect place = PlaceOf(Bar(1));
