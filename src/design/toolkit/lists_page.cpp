@@ -245,6 +245,7 @@ class ListsPage final : public NamedObjectsPage {
     if (fShown == 0) return true;
     fList.items = ReadItems(fItems.items.first);
     if (AreListsSame(fList, fStored)) return true;
+    if (!HasRight()) return false;
     const auto id = static_cast<int16_t>(fShown);
     DesignChange change(NameOfToolKitChange(kChangeList));
     if (!change.Lock(kListType, id)) return false;

@@ -10,6 +10,7 @@
 #include "toolbox/core/text_compare.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
+#include "users/access/access_tests.h"
 
 namespace zv {
 namespace {
@@ -132,6 +133,12 @@ void NamedObjectsPage::ShowText(PView variable, PView text) {
   SetDialogTextVariable(Context(), variable, text);
 }
 
+bool NamedObjectsPage::HasRight() {
+  const bool hasRight = page <= kGroupsPage || HasDesignAccess();
+  if (!hasRight) ShowReason(TextOfToolKit(kNoRightText));
+  return hasRight;
+}
+
 void NamedObjectsPage::ShowReason(PView reason) {
   SetDialogTextVariable(Context(), kReason, reason);
 }
@@ -204,6 +211,7 @@ bool NamedObjectsPage::Take(PView variable) {
   if (DialogNameEquals(variable, fParts.name)) return TakeName();
   const PageObject* selected = GetSelected();
   if (!selected || DialogNameEquals(variable, fParts.list)) return !fHasFault;
+  if (!HasRight()) return ShowDetails(selected), false;
   const PageObject object = *selected;  // the list follows the change
   return TakeDetail(object, variable) && !fHasFault;
 }
@@ -230,7 +238,8 @@ bool NamedObjectsPage::TakeName() {
   const PStr<255> name = GetDialogTextVariable(Context(), fParts.name);
   const PageObject object = *selected;
   const bool isSame = name.View() == object.name.View();
-  const std::string fault = isSame ? std::string() : FaultOfName(name, object.id);
+  std::string fault = isSame ? std::string() : FaultOfName(name, object.id);
+  if (!isSame && !HasRight()) fault = TextOfToolKit(kNoRightText);
   ShowReason(fault);
   fHasFault = !fault.empty();
   int32_t id = object.id;
@@ -256,7 +265,7 @@ PStr<80> NamedObjectsPage::FreeName(std::string_view beginning) const {
 }
 
 void NamedObjectsPage::Make(const PageObject* like) {
-  if (!FinishTyping()) return;
+  if (!FinishTyping() || !HasRight()) return;
   PStr<80> name;
   if (like) {
     const std::string copy = ' ' + TextOfToolKit(kCopyText);
@@ -281,7 +290,7 @@ void NamedObjectsPage::Make(const PageObject* like) {
 
 void NamedObjectsPage::Delete() {
   const PageObject* selected = GetSelected();
-  if (!selected || selected->isFixed || selected->isLasting) return;
+  if (!selected || selected->isFixed || selected->isLasting || !HasRight()) return;
   const PageObject object = *selected;
   if (DeleteObject(object)) Refill();
 }

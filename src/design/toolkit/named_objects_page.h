@@ -79,6 +79,8 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   void Refill();                  // after a change; the selection stays
   void ShowListAnew();            // when it looks different now
   void ReturnTo(int32_t id);      // whose changes can't be left
+  // The right to design may be taken away while the page is open, which the user is told.
+  bool HasRight();
 
   void InitObjects() override;
   int32_t HandleHit(DialogHit& hit) override;
@@ -134,6 +136,7 @@ enum ToolKitText : int16_t {
   kNoneText = 35,
   kNewItemText = 54,
   kWasNotStoredText = 66,
+  kNoRightText = 70,
 };
 std::string TextOfToolKit(int16_t item);
 

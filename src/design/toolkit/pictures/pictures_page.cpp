@@ -286,6 +286,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   bool MayChange() override {
     constexpr int16_t kBecomesDots = 68;
     if (fLock) return true;
+    if (!HasRight()) return false;
     if (AsksFirst() && !AlertFormat(GetWindow(), kToolKitTexts, kBecomesDots, {PView(fName)}))
       return false;
     const StPseudoResFile structure(StructurePseudoResFile());
