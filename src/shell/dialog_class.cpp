@@ -149,14 +149,16 @@ bool ADialZv::ModelessEventCallback(DialogContext& dialog, const EventRecord& ev
                     .cancelled = result.pass.cancelled,
                     .ended = result.pass.ended};
       const EventRecord* const outerEvent = std::exchange(dialog.event, &event);
+      dialog.form->SetEnded(false, false);  // who ends it meanwhile means it
       owner->TellHit(hit);
       if (FindDialogContext(reference) != &dialog) return true;
       dialog.event = outerEvent;
-      dialog.form->SetEnded(hit.ended, hit.ended && hit.cancelled);  // one that stays goes on
+      if (!dialog.form->HasEnded()) dialog.form->SetEnded(hit.ended, hit.ended && hit.cancelled);
     }
   }
+  // While it works on a hit, another dialog may run and let this one have events.
   const bool isStillThere = FindDialogContext(reference) == &dialog;
-  if (isStillThere && dialog.form && dialog.form->HasEnded()) {
+  if (isStillThere && !owner->fHit && dialog.form && dialog.form->HasEnded()) {
     EndDialogAreas(dialog);
     delete owner;
   }

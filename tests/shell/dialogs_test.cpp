@@ -222,10 +222,12 @@ class Chooser final : public ADialZv {
   }
   int32_t refusals = 0;
   bool closed = false;
+  std::function<void(DialogContext&)> whileAtWork;
 
  private:
   void InitObjects() override { SetDialogNumVariable(Context(), "n", 5); }
   int32_t HandleHit(DialogHit& hit) override {
+    if (whileAtWork) std::exchange(whileAtWork, nullptr)(Context());
     if (refusals > 0) {
       --refusals;
       hit.ended = false;
@@ -283,6 +285,19 @@ TEST_F(DialogsTest, ModelessClassesDeleteThemselves) {
   EXPECT_TRUE(DispatchEventToDialogs(click));
   EXPECT_TRUE(isAlive);
   click.where = {static_cast<int16_t>(content.top + 15), static_cast<int16_t>(content.left + 15)};
+  EXPECT_TRUE(DispatchEventToDialogs(click));
+  EXPECT_FALSE(isAlive);
+
+  // One that is told to end while it waits for another dialog does so when it has its turn again.
+  isAlive = true;
+  chooser = new Chooser("Question", &isAlive);
+  ASSERT_TRUE(chooser->OpenModeless());
+  chooser->refusals = 1;
+  chooser->whileAtWork = [&](DialogContext& dialog) {
+    dialog.form->SetEnded(true, true);
+    DispatchEventToDialogs({.what = kFormIdle});
+    EXPECT_TRUE(isAlive);
+  };
   EXPECT_TRUE(DispatchEventToDialogs(click));
   EXPECT_FALSE(isAlive);
 }
