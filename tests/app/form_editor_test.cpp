@@ -131,11 +131,13 @@ TEST_F(FormEditorTest, TextsAreTypedWhereTheyStand) {
     popup "Phone"
     click "Form: Entry" 115 376 opt
     click obj "bAsk"
+    click "Form: Entry" 432 202 cmd    # its lower right handle: as large as its title needs
     png typed.png
   )steps");
   const std::string lines = NewLines(first, typed);
   EXPECT_NE(lines.find("text Text4 \"Mobile:\" at 20,120 90x17"), std::string::npos) << lines;
   EXPECT_NE(lines.find(" \"New<Phone>\" at "), std::string::npos) << lines;
+  EXPECT_NE(lines.find(" at 228,117 96x20 "), std::string::npos) << lines;
 }
 
 TEST_F(FormEditorTest, ToolsAreDraggedIntoThePageAndReachedByKeysAfterAValue) {

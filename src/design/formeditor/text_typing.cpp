@@ -9,10 +9,13 @@
 #include "design/formeditor/properties/more_properties.h"
 #include "forms/look/look_context.h"
 #include "forms/model/layout/object_places.h"
+#include "forms/model/layout/text_styles.h"
 #include "forms/model/records/text_metrics.h"
 #include "lang/tokens/token_text.h"
 #include "shell/dialogs.h"
+#include "toolbox/core/keys.h"
 #include "toolbox/screen/colours.h"
+#include "toolbox/views/frames/key_switch.h"
 
 namespace zv {
 namespace {
@@ -30,6 +33,22 @@ TextAlignment AlignmentOf(int16_t justification) {
   }
 }
 
+// Where only one line has room, Return ends the typing, and with Shift begins another one.
+class LabelFrame final : public VNatifEditFrame {
+ public:
+  LabelFrame(VView* canvas, const VRect& place, bool hasLines, int32_t lineHeight)
+      : VNatifEditFrame(canvas, &place, hasLines), fLineHeight(lineHeight) {}
+
+ private:
+  KeyResult HandleKey(VKeySwitch& key) override {
+    const bool isLow = 2 * GetHeight() < 3 * fLineHeight;
+    if (isLow && key.GetKey() == kReturnKey && !key.HasShiftKey()) return kKeyNotUsed;
+    return VNatifEditFrame::HandleKey(key);
+  }
+
+  const int32_t fLineHeight;
+};
+
 }  // namespace
 
 bool IsTypedText(const LayoutObject& object) {
@@ -42,7 +61,7 @@ Rect TypedArea(const LayoutObject& object) {
   if (object.GetRecordKind() != kGroupBoxObject) return area;
   constexpr int16_t kBeside = 7;
   InsetRect(&area, kBeside, 0);
-  area.bottom = static_cast<int16_t>(area.top + LineHeight(AsText(object).textLook));
+  area.bottom = static_cast<int16_t>(area.top + LineHeight(*ShownTextLook(object)));
   return area;
 }
 
@@ -52,7 +71,7 @@ VRect TextTyping::PlaceInCanvas(const LayoutObject& object) const {
 }
 
 void TextTyping::UseLook(const LayoutObject& object) {
-  const TextLook& look = AsText(object).textLook;
+  const TextLook look = *ShownTextLook(object);
   VNatifEditFrame& frame = *GetFrame();
   fZoom = fCanvas.GetZoom();
   frame.SetFont(look.font);
@@ -73,7 +92,8 @@ void TextTyping::Begin(ObjectKey key, bool selectsAll) {
   fObject = key;
   const VRect place = PlaceInCanvas(*object);
   const bool hasLines = object->GetRecordKind() == kTextObject;
-  fFrame = new VNatifEditFrame(&fCanvas, &place, hasLines);
+  const double line = LineHeight(*ShownTextLook(*object)) * fCanvas.GetZoom();
+  fFrame = new LabelFrame(&fCanvas, place, hasLines, static_cast<int32_t>(line));
   VNatifEditFrame& frame = *GetFrame();
   {
     const VNoDrawFrameTextEdit quiet(&frame);
@@ -143,7 +163,7 @@ void TextTyping::Store(const std::string& typed, int32_t height) {
     text.text = typed;
     if (object.GetRecordKind() != kTextObject) return;
     Rect bounds = NormalisedBounds(object);
-    const int line = LineHeight(text.textLook), lines = (needed + line / 2) / line;
+    const int line = LineHeight(*ShownTextLook(text)), lines = (needed + line / 2) / line;
     if (lines * line <= bounds.bottom - bounds.top) return;
     bounds.bottom = ClampToPort(bounds.top + lines * line);
     PlaceObject(object, bounds);

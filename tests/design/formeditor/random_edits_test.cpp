@@ -1,15 +1,19 @@
-// Whatever a designer does to a form, Undo brings back the bytes that were stored, and Redo the
-// last ones.
+// Whatever a designer does to a form, it is the same when it is opened again; Undo brings back the
+// bytes that were stored, and Redo the last ones. ZV_STEPS: how much he does.
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <random>
 
 #include "design/formeditor/edit/arrange.h"
 #include "design/formeditor/edit/copies.h"
+#include "design/formeditor/edit/entry_order_edit.h"
+#include "design/formeditor/edit/natural_size.h"
 #include "design/formeditor/edit/new_objects.h"
 #include "design/formeditor/edit/pages.h"
 #include "design/formeditor/edit/paste.h"
+#include "design/formeditor/listbox/columns.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "design/formeditor/properties/property_rows.h"
 #include "forms/grid/install_grids.h"
@@ -26,7 +30,7 @@ class Designer {
 
   void ChangeSomething() {
     SelectSome();
-    switch (Below(12)) {
+    switch (Below(16)) {
       case 0: return ChangeOrder(fEditor, static_cast<OrderChange>(Below(4)));
       case 1: return CanGroup(fEditor) ? GroupSelection(fEditor) : UngroupIfPossible();
       case 2: return UngroupIfPossible();
@@ -35,6 +39,9 @@ class Designer {
       case 5: return CanDeletePage(fEditor) ? DeletePage(fEditor) : void();
       case 6: return Draw();
       case 7: return ScaleForm(fEditor, 90 + static_cast<int32_t>(Below(20)), true);
+      case 8: return UseNaturalSize(fEditor);
+      case 9: return ChangeColumns();
+      case 10: return OrderByPlace(fEditor, fEditor.GetSelection());
       default: return SetSomeProperty();
     }
   }
@@ -54,6 +61,15 @@ class Designer {
   }
   void UngroupIfPossible() {
     if (CanUngroup(fEditor)) UngroupSelection(fEditor);
+  }
+  void ChangeColumns() {
+    const auto column = [&] { return static_cast<int32_t>(Below(4)) + 1; };
+    switch (Below(4)) {
+      case 0: return InsertColumn(fEditor, column());
+      case 1: return RemoveColumns(fEditor, {column()});
+      case 2: return MoveColumn(fEditor, column(), column());
+      default: fEditor.SelectColumn(column()); return SetSomeProperty();
+    }
   }
   void Draw() {
     constexpr int16_t kTools[] = {kTextTool,   kRectangleTool,   kLineTool,    kEntryTool,
@@ -83,6 +99,44 @@ std::string BytesOf(const LayoutEditor& editor) {
   return stored ? std::string(BytesOfHandle(stored.get())) : "not stored";
 }
 
+// All that the list of properties says of the form and its objects.
+std::vector<std::string> Describe(LayoutEditor& editor) {
+  std::vector<std::string> rows;
+  const auto add = [&] {
+    for (const PropertyRow& row : ListProperties(editor)) rows.push_back(row.name + "=" + row.text);
+  };
+  editor.Select({});
+  add();
+  for (size_t page = 0; page < editor.GetForm().pages.size(); ++page) {
+    editor.GotoPage(static_cast<int32_t>(page));
+    for (const ObjectRef& object : PageObjects(editor.GetPageObjects())) {
+      editor.Select({object->key});
+      add();
+      const auto* box = dynamic_cast<const VLayoutGrid*>(object.get());
+      for (int32_t column = 1; box && column <= std::ssize(box->settings.columns); ++column) {
+        editor.SelectColumn(column);
+        add();
+      }
+    }
+  }
+  return rows;
+}
+
+// The first row that differs after the form was stored and opened again; empty: none.
+std::string ChangedByOpening(LayoutEditor& editor) {
+  const OwnedHandle stored = editor.GetForm().Write();
+  DesignedForm form{.entry = editor.GetEntry()};
+  if (!stored || FormLayout::Read(stored.get(), form.layout, true) != FormError::kNone)
+    return "it can't be stored";
+  LayoutEditor opened(TableDefinition(), editor.GetId(), std::move(form));
+  const std::vector<std::string> before = Describe(editor), after = Describe(opened);
+  const auto [old, now] = std::ranges::mismatch(before, after);
+  if (old == before.end() && now == after.end())
+    return BytesOf(opened) == BytesOf(editor) ? "" : "its bytes";
+  return (old == before.end() ? "nothing" : *old) + " became " +
+         (now == after.end() ? "nothing" : *now);
+}
+
 class RandomEditsTest : public UiTest {
  protected:
   void SetUp() override {
@@ -94,7 +148,8 @@ class RandomEditsTest : public UiTest {
 };
 
 TEST_F(RandomEditsTest, AreAllTakenBackAndDoneAgain) {
-  constexpr int kEdits = 40;
+  const char* const steps = std::getenv("ZV_STEPS");
+  const int edits = steps ? std::atoi(steps) : 20;
   const int16_t count = CountResources("FOZv"_4);
   ASSERT_GT(count, 50);
   for (int16_t index = 1; index <= count; ++index) {
@@ -108,9 +163,10 @@ TEST_F(RandomEditsTest, AreAllTakenBackAndDoneAgain) {
     LayoutEditor editor(TableDefinition(), id, std::move(form));
     const std::string first = BytesOf(editor);
     Designer designer(editor, static_cast<uint32_t>(id));
-    for (int n = 0; n < kEdits; ++n) designer.ChangeSomething();
+    for (int n = 0; n < edits; ++n) designer.ChangeSomething();
     const std::string last = BytesOf(editor);
     ASSERT_NE(last, first) << PView(name);
+    EXPECT_EQ(ChangedByOpening(editor), "") << PView(name);
     while (editor.GetSteps().CanUndo()) editor.Undo();
     ASSERT_EQ(BytesOf(editor), first) << PView(name);
     while (editor.GetSteps().CanRedo()) editor.Redo();

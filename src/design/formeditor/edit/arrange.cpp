@@ -5,6 +5,9 @@
 
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
+#include "forms/model/layout/text_styles.h"
+#include "forms/model/records/text_metrics.h"
+#include "toolbox/graphics/geometry/shapes.h"
 
 namespace zv {
 namespace {
@@ -17,6 +20,29 @@ std::vector<ObjectRef> SelectedInPage(const LayoutEditor& editor) {
   for (const ObjectRef& object : editor.GetPageObjects())
     if (editor.IsSelected(object->key)) selected.push_back(object);
   return selected;
+}
+
+// Lists that are grouped scroll together: one bar at the right, and all as high as the one with the
+// highest lines. Apart they have their own bars again.
+void ShareScrollBar(GroupObject& group, bool shares) {
+  std::vector<std::shared_ptr<VarObject>> lists;
+  for (ObjectRef& member : group.members) {
+    const auto* list = dynamic_cast<const VarObject*>(member.get());
+    if (!list || list->displayType != kArrayDisplay) continue;
+    std::shared_ptr<LayoutObject> next = member->Clone();
+    lists.push_back(std::static_pointer_cast<VarObject>(next));
+    lists.back()->drawOption = 0;
+    member = std::move(next);
+  }
+  if (!shares || lists.size() < 2) return;
+  const auto right = [](const auto& list) { return NormalisedBounds(*list).right; };
+  const auto line = [](const auto& list) { return LineHeight(*ShownTextLook(*list)); };
+  const auto last = *std::ranges::max_element(lists, {}, right);
+  const Rect model = NormalisedBounds(**std::ranges::max_element(lists, {}, line));
+  for (const auto& list : lists) {
+    list->drawOption = list != last;
+    list->bounds.bottom = ClampToPort(list->bounds.top + model.bottom - model.top);
+  }
 }
 
 // Each selected object changes places with the next one that isn't selected.
@@ -59,6 +85,7 @@ void GroupSelection(LayoutEditor& editor) {
   FormEdit edit(editor, UndoKind::kGroup);
   AssignKindDefaultName(*group, edit.Counters());
   group->name = ObjectNames(editor.GetForm()).MakeUniqueObjectName(group->name);
+  ShareScrollBar(*group, true);
   FitGroup(*group);
   const ObjectKey key = group->key;
   edit.Remove(editor.GetSelection());
@@ -82,7 +109,9 @@ void UngroupSelection(LayoutEditor& editor) {
       if (isSelected) selection.push_back(object->key);
       continue;
     }
-    for (const ObjectRef& member : static_cast<const GroupObject&>(*object).members) {
+    GroupObject group = static_cast<const GroupObject&>(*object);
+    ShareScrollBar(group, false);
+    for (const ObjectRef& member : group.members) {
       objects.push_back(member);
       selection.push_back(member->key);
     }

@@ -50,6 +50,13 @@ bool HasMarkers(const FormRecord& entry) {
   return entry.usage == kScreenList || entry.usage == kPaperList;
 }
 
+void PlaceFirstMarkers(FormRecord& entry) {
+  constexpr int16_t kHeadOfList = 22, kEndOfRow = 42;
+  if (entry.footerEnd != 0 || entry.detailEnd != 0) return;
+  entry.headerEnd = kHeadOfList;
+  entry.detailEnd = entry.breakEnd = entry.footerEnd = kEndOfRow;
+}
+
 bool HasPageBreaks(const FormRecord& entry) {
   constexpr int16_t kScreenEntry = 1;
   return entry.usage != kScreenEntry;

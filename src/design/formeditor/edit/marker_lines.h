@@ -10,6 +10,7 @@
 
 namespace zv {
 
+void PlaceFirstMarkers(FormRecord& entry);    // where none of them was moved yet
 bool HasMarkers(const FormRecord& entry);     // it is a list
 bool HasPageBreaks(const FormRecord& entry);  // it is made to be printed, too
 

@@ -9,6 +9,7 @@
 #include "forms/model/layout/object_kinds.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
+#include "forms/model/records/standard_action.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/geometry/shapes.h"
 
@@ -71,6 +72,10 @@ std::unique_ptr<LayoutObject> NewControl(const ControlTool& tool) {
   control->displayType = tool.type;
   control->format = tool.title ? GetIndexedString(kTitles, tool.title) : PStr<255>(tool.format);
   control->lookVariant = tool.hasBorder ? kSystemBorder : int16_t{0};
+  if (tool.type == kTabControlDisplay) {
+    control->standardAction = kTabPageAction;
+    control->isTransparent = true;
+  }
   return control;
 }
 

@@ -7,8 +7,10 @@
 
 #include "data/assets/picture_library.h"
 #include "data/structure/tables.h"
+#include "design/formeditor/properties/property_texts.h"
 #include "forms/look/format_parts.h"
 #include "forms/model/layout/object_properties.h"
+#include "forms/model/runtime/picture_grid.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 
@@ -231,16 +233,76 @@ constexpr ObjectProperty ClickAction(int16_t property) {
           }};
 }
 
-// --- What a variable holds ---
+// --- What fields and variables hold ---
+
+// -1: nothing, or nobody knows.
+int TypeOfData(const LayoutObject& object, TableDefinition formTable) {
+  if (const auto* variable = As<VarObject>(object)) return variable->valueType;
+  const auto* field = As<FieldObject>(object);
+  if (!field) return -1;
+  const TableDefinition table = field->tableNumber ? GetTable(field->tableNumber) : formTable;
+  return table.HasField(field->fieldNumber) ? int{table.Field(field->fieldNumber).type} : -1;
+}
+
+// A field with two answers shows as a check box with a title, or as a button for each of them.
+enum BooleanDisplay : int32_t { kAsCheckBox = 1, kAsTwoButtons = 2 };
+
+bool IsTwoButtons(const FieldObject& field) {
+  return field.format.View().find(';') != std::string_view::npos;
+}
+
+Value GetBooleanDisplay(const LayoutObject& object, TableDefinition formTable) {
+  if (!As<FieldObject>(object) || TypeOfData(object, formTable) != kBooleanField) return {};
+  return IsTwoButtons(static_cast<const FieldObject&>(object)) ? kAsTwoButtons : kAsCheckBox;
+}
+
+PropertyFault SetBooleanDisplay(LayoutObject& object, const PropertyValue& value,
+                                TableDefinition formTable) {
+  auto& field = To<FieldObject>(object);
+  if (GetBooleanDisplay(object, formTable) == value) return PropertyFault::kNone;
+  const std::vector<std::string> answers = TextsOfChoices(kSwitchChoices);
+  const TableDefinition table = field.tableNumber ? GetTable(field.tableNumber) : formTable;
+  if (NumberOf(value) == kAsCheckBox)
+    field.format = PView(table.Field(field.fieldNumber).name);
+  else
+    field.format = answers.at(0) + ";" + answers.at(1);
+  return PropertyFault::kNone;
+}
+
+template <int32_t part>
+constexpr ObjectProperty AnswerOfButton(int16_t number) {
+  return {number, kText,
+          [](const LayoutObject& object, TableDefinition formTable) -> Value {
+            if (GetBooleanDisplay(object, formTable) != Value(kAsTwoButtons)) return {};
+            const PStr<255>& format = static_cast<const FieldObject&>(object).format;
+            return std::string(GetFormatPart(format, part).View());
+          },
+          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
+            PStr<255>& format = To<FieldObject>(object).format;
+            format = SetFormatPart(format, std::get<std::string>(value), part, 2, "");
+            return PropertyFault::kNone;
+          }};
+}
 
 constexpr uint8_t kDataTypes[] = {0, 2, 1, 4, 11, 3};  // in the order of the choices
 
+// What buttons, scales and pictures hold is up to their kind.
+bool HasDataType(DisplayType type) {
+  constexpr DisplayType kThese[] = {
+      kEntryDisplay,  kShownTextDisplay, kArrayDisplay,        kComboBoxDisplay,
+      kPopupDisplay5, kPopupListDisplay, kDropDownListDisplay, kHierarchicalPopupDisplay};
+  return std::ranges::find(kThese, type) != std::end(kThese);
+}
+
 ObjectProperty DataType() {
-  return {kDataTypeProperty, kChoice,
+  return {kValueTypeProperty, kChoice,
           [](const LayoutObject& object, TableDefinition) -> Value {
             const auto* variable = As<VarObject>(object);
-            if (!variable) return {};
-            const auto found = std::ranges::find(kDataTypes, variable->valueType);
+            if (!variable || !HasDataType(variable->displayType)) return {};
+            const bool isWhole =
+                variable->valueType == kIntegerField || variable->valueType == kLongintField;
+            const int type = isWhole ? int{kRealField} : int{variable->valueType};
+            const auto found = std::ranges::find(kDataTypes, type);
             return found == std::end(kDataTypes) ? 1 : static_cast<int32_t>(found - kDataTypes) + 1;
           },
           [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
@@ -250,10 +312,47 @@ ObjectProperty DataType() {
           }};
 }
 
+// Picture buttons and menus keep it in a part of their formats. 0: it isn't one of them.
+int32_t PartOfTransparency(const LayoutObject& object) {
+  constexpr int32_t kOfButtons = 4, kOfMenus = 6;
+  return ControlOf(object, kPictureButtons) ? kOfButtons
+         : ControlOf(object, kPictureMenus) ? kOfMenus
+                                            : 0;
+}
+
+Value GetTransparent(const LayoutObject& object, TableDefinition) {
+  if (const auto* image = As<ImageObject>(object)) return image->isTransparent;
+  const auto* control = As<EditableObject>(object);
+  const int32_t part = PartOfTransparency(object);
+  if (part == 0) return control ? Value(control->isTransparent) : Value();
+  return (GetFormatPartNumber(control->format, part) & VPictureButtonInfoBlock::kTransparent) != 0;
+}
+
+PropertyFault SetTransparent(LayoutObject& object, const PropertyValue& value, TableDefinition) {
+  const bool isOn = NumberOf(value) != 0;
+  if (auto* image = dynamic_cast<ImageObject*>(&object)) {
+    image->isTransparent = isOn;
+  } else if (const int32_t part = PartOfTransparency(object)) {
+    PStr<255>& format = To<VarObject>(object).format;
+    const int32_t others =
+        GetFormatPartNumber(format, part) & ~VPictureButtonInfoBlock::kTransparent;
+    const int32_t options = isOn ? others | VPictureButtonInfoBlock::kTransparent : others;
+    const Controls controls = ControlOf(object, kPictureButtons) ? kPictureButtons : kPictureMenus;
+    format = SetFormatPart(format, std::to_string(options), part, kPartsOf[controls],
+                           FillerOf(controls));
+  } else {
+    To<EditableObject>(object).isTransparent = isOn;
+  }
+  return PropertyFault::kNone;
+}
+
 std::vector<ObjectProperty> OwnProperties() {
   constexpr auto kDrag = &ControlSettings::drag;
   std::vector<ObjectProperty> all = {
       DataType(),
+      {kBooleanDisplayProperty, kChoice, GetBooleanDisplay, SetBooleanDisplay},
+      AnswerOfButton<1>(kTrueTextProperty),
+      AnswerOfButton<2>(kFalseTextProperty),
       Picture<3, kPictureButtons, kPictureMenus>(kCellPictureProperty),
       Picture<2, kBevels, kBevels>(kButtonPictureProperty),
       Picture<3, kBevels, kBevels>(kBackgroundPictureProperty),
@@ -262,7 +361,7 @@ std::vector<ObjectProperty> OwnProperties() {
       Switch<EditableObject, kDrag, &DragOptions::autoDrag>(kAutoDragProperty),
       Switch<EditableObject, kDrag, &DragOptions::autoDrop>(kAutoDropProperty),
       Switch<EditableObject, &ControlSettings::checksSpelling>(kSpellingProperty),
-      Switch<EditableObject, &EditableObject::isTransparent>(kTransparentProperty),
+      {kTransparentProperty, kSwitch, GetTransparent, SetTransparent},
       Switch<SubFormObject, &SubFormObject::hasAutoSize>(kAutoSizeProperty),
       SubformOption<SubformSettings::kTakesFocus>(kSubformFocusProperty),
       SubformOption<SubformSettings::kHorizontalScrollBar>(kSubformBarProperty),
@@ -297,15 +396,8 @@ NamedFormats FormatsOf(int type) {
 }
 
 NamedFormats FormatsOf(const LayoutObject& object, TableDefinition formTable) {
-  const auto* variable = As<VarObject>(object);
-  const auto* field = As<FieldObject>(object);
-  int type = variable ? variable->valueType : -1;
-  if (field) {
-    const TableDefinition table = field->tableNumber ? GetTable(field->tableNumber) : formTable;
-    if (table.HasField(field->fieldNumber)) type = table.Field(field->fieldNumber).type;
-  }
-  NamedFormats formats = FormatsOf(type);
-  if (!variable) formats.first = 0;
+  NamedFormats formats = FormatsOf(TypeOfData(object, formTable));
+  if (!As<VarObject>(object)) formats.first = 0;
   return formats;
 }
 

@@ -13,7 +13,9 @@
 namespace zv {
 
 enum ControlPropertyNumber : int16_t {
-  kDataTypeProperty = 204,
+  kBooleanDisplayProperty = 252,
+  kTrueTextProperty = 174,
+  kFalseTextProperty = 175,
   kTransparentProperty = 227,
   kAutoSizeProperty = 343,
   kSpellingProperty = 272,

@@ -51,12 +51,24 @@ constexpr Setting Switch(int16_t name) {
           }};
 }
 
+// A window that may be sized in one direction may be sized at all.
+template <bool FormPropertiesBlock::*fixed>
+constexpr Setting FixedLength(int16_t name) {
+  Setting setting = Switch<fixed>(name);
+  setting.set = [](FormEdit& edit, const PropertyValue& value) {
+    edit.Properties().*fixed = NumberOf(value) != 0;
+    if (NumberOf(value) == 0) edit.Properties().isResizable = true;
+  };
+  return setting;
+}
+
 constexpr Setting kUsage = {42, PropertyForm::kChoice, kUsageChoices,
                             [](const LayoutEditor& editor) -> PropertyValue {
                               return int16_t{editor.GetEntry().usage} + 1;
                             },
                             [](FormEdit& edit, const PropertyValue& value) {
                               edit.Entry().usage = static_cast<int16_t>(NumberOf(value) - 1);
+                              if (HasMarkers(edit.Entry())) PlaceFirstMarkers(edit.Entry());
                             }};
 constexpr Setting kHelpTopic = {
     180, PropertyForm::kNumber, kNoChoices,
@@ -108,8 +120,8 @@ constexpr Setting kFormSettings[] = {kUsage, kLook,
 constexpr Setting kWindowSettings[] = {kWindowTitle,
                                        Length<&FormPropertiesBlock::width>(15),
                                        Length<&FormPropertiesBlock::height>(16),
-                                       Switch<&FormPropertiesBlock::hasFixedWidth>(46),
-                                       Switch<&FormPropertiesBlock::hasFixedHeight>(47),
+                                       FixedLength<&FormPropertiesBlock::hasFixedWidth>(46),
+                                       FixedLength<&FormPropertiesBlock::hasFixedHeight>(47),
                                        Length<&FormPropertiesBlock::minimumWidth>(48),
                                        Length<&FormPropertiesBlock::maximumWidth>(49),
                                        Length<&FormPropertiesBlock::minimumHeight>(50),

@@ -309,7 +309,10 @@ constexpr ObjectProperty kProperties[] = {
     {kPictureProperty, PropertyForm::kText, GetPicture, SetPicture},
     Position<&PictureSettings::placement, ImageObject>(kPicturePlaceProperty),
     {kUserEditableProperty, PropertyForm::kSwitch,
-     [](const LayoutObject& object, TableDefinition) -> Value { return object.isUserEditable; },
+     [](const LayoutObject& object, TableDefinition) {
+       const bool isStored = object.GetRecordKind() != kListBoxObject;
+       return isStored ? Value(object.isUserEditable) : Value();
+     },
      [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
        object.isUserEditable = NumberOf(value) != 0;
        std::erase_if(object.themes, IsForUsers);

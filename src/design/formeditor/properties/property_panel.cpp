@@ -1,7 +1,9 @@
 #include "design/formeditor/properties/property_panel.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
+#include <span>
 #include <utility>
 
 #include "design/formeditor/properties/property_texts.h"
@@ -27,9 +29,10 @@ bool gSortsObjects = false, gShowsDataFirst = false;
 
 // Each tab has some of the themes, the first one all.
 bool IsInTab(const std::string& theme) {
-  constexpr int16_t kPlace = 2, kLook = 3, kEvents = 5;
+  constexpr int16_t kLookThemes[] = {2, 3, 7, 8, 18}, kEvents = 5;
   enum Tab : int8_t { kAll = 1, kData, kLooks, kEventsTab };
-  const bool isLook = theme == NameOfTheme(kPlace) || theme == NameOfTheme(kLook);
+  const bool isLook =
+      std::ranges::any_of(kLookThemes, [&](int16_t name) { return theme == NameOfTheme(name); });
   const bool isEvents = theme == NameOfTheme(kEvents);
   switch (gTab) {
     case kData: return !isLook && !isEvents;
@@ -289,6 +292,28 @@ bool PropertyPanel::TypeInList(char letter) {
   return true;
 }
 
+// Chosen with Command, the value of one event becomes that of all.
+std::string PropertyPanel::SetValue(const PropertyRow& row, std::string_view value) {
+  constexpr int16_t kEvents = 5;
+  using Set = std::function<std::string(std::string_view)>;
+  std::vector<Set> sets = {row.set};  // the rows change with the value
+  const EventRecord* event = fDialog.event;
+  if (event && event->what == kMouseDown && (event->modifiers & kCommandModifier) != 0) {
+    const auto first = std::ranges::find(fRows, NameOfTheme(kEvents), &PropertyRow::name);
+    const auto isTitle = [](const PropertyRow& other) { return !other.set; };
+    const auto last = first == fRows.end() ? first : std::find_if(first + 1, fRows.end(), isTitle);
+    const std::span events(first, last);
+    if (std::ranges::any_of(events, [&](const PropertyRow& other) { return &other == &row; }))
+      for (const PropertyRow& other : events.subspan(1)) sets.push_back(other.set);
+  }
+  std::string reason;
+  std::optional<FormEdit> all;
+  if (sets.size() > 1) all.emplace(fEditor, UndoKind::kProperty);
+  for (const Set& set : sets)
+    if (reason.empty()) reason = set(value);
+  return reason;
+}
+
 std::string PropertyPanel::TakeValue() {
   TypedValue value;
   const PropertyRow* row = FindRow(fShown, fChosen);
@@ -296,9 +321,8 @@ std::string PropertyPanel::TakeValue() {
   PStr<255> typed;
   GetTextArrayElement(value, value.array.current, typed);
   if (typed.View() == row->text) return {};
-  const auto set = row->set;  // the rows change with the value
   const StProcessVariables database;
-  std::string reason = set(typed.View());
+  std::string reason = SetValue(*row, typed.View());
   fRefused = reason.empty() ? std::string() : std::string(typed.View());
   if (reason.empty()) ShowValue();  // "Choose…" isn't what it has become
   return reason;

@@ -49,6 +49,7 @@ class PropertyPanel {
   void ChooseRow(bool entersValue);
   void FoldTheme(const std::string& theme);
   void ShowValue();
+  std::string SetValue(const PropertyRow& row, std::string_view value);
   std::string TakeValue();
 
   DialogContext& fDialog;

@@ -34,6 +34,7 @@ enum PropertyChoices : int16_t {
   kRowClickChoices = 130,
   kBelowClickChoices = 134,
   kBooleanChoices = 137,
+  kBooleanFieldChoices = 140,
 };
 std::vector<std::string> TextsOfChoices(PropertyChoices choices);
 

@@ -524,7 +524,6 @@ std::vector<ObjectProperty> OwnProperties() {
       {kFormatProperty, kText, GetFormat, SetFormat},
       Member<&FormObjectHead::isHidden>(kHiddenProperty, kSwitch),
       Member<&FormObjectHead::name>(kNameProperty, kText),
-      Member<&VarObject::valueType>(kValueTypeProperty, kNumber),
       {kDefaultButtonProperty, kSwitch, GetDefaultButton, SetDefaultButton},
       Edge<kLeftProperty>(),
       Edge<kTopProperty>(),

@@ -316,6 +316,8 @@ void UseFormToTry() {
   if (!state) return;
   TableFormSettings& forms = *state->forms;
   SetFormReferenceFromList(wanted.isForEntry ? forms.inputForm : forms.outputForm, wanted.form);
+  // A list without records would show nothing of the form.
+  if (!wanted.isForEntry && GetSelectedRecordNumber(0, wanted.table) < 0) ShowAll(wanted.table);
   UserListSwitchTable(wanted.table);
 }
 

@@ -7,7 +7,7 @@
 
 namespace zv {
 
-class VNatifEditFrame final : public VFrameTextEdit, private TextDropOwner {
+class VNatifEditFrame : public VFrameTextEdit, private TextDropOwner {
  public:
   explicit VNatifEditFrame(VView* parent, const VRect* bounds = nullptr, bool multiLine = false);
 
