@@ -95,6 +95,12 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
     type "Beds"
     key return
     key return
+    click obj "bat_lh_enum" "Paper"
+    click obj "bat_enum_bnew"
+    type "Pens"
+    click obj "bat_bDel"
+    key cmd+z
+    idle 40
     click obj "bat_lh_enum" "Tools"
     click obj "bat_RefID"
     key cmd+a
@@ -112,7 +118,8 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
   EXPECT_TRUE(Has(stored, "tip \"Since\" \"When we met\"")) << stored;
   EXPECT_TRUE(Has(stored, "tip \"Rating\" ")) << stored;
   EXPECT_TRUE(Has(stored, "style \"Heading\" font \"Helvetica\" size 20 bold")) << stored;
-  EXPECT_TRUE(Has(stored, "choices \"Groups\" \"Paper\" \"Tools\" \"Desks\" \"Beds\" \"Lamps\""))
+  EXPECT_TRUE(
+      Has(stored, "choices \"Groups\" \"Paper\" \"Pens\" \"Tools\" \"Desks\" \"Beds\" \"Lamps\""))
       << stored;
   EXPECT_TRUE(Has(stored, "choices \"-77\"")) << stored;  // the item's number is the list's name
 }

@@ -142,7 +142,9 @@ class ListsPage final : public NamedObjectsPage {
   }
   bool DeleteObject(const PageObject& object) override {
     fShown = 0;  // nothing of it is stored any more
-    return DeleteTableObject(kChoiceListTable, kDeleteList, object, kListType);
+    const bool isDeleted = DeleteTableObject(kChoiceListTable, kDeleteList, object, kListType);
+    if (!isDeleted) ShowDetails(GetSelected());
+    return isDeleted;
   }
 
   // --- The items ---

@@ -292,6 +292,11 @@ void NamedObjectsPage::Delete() {
   const PageObject* selected = GetSelected();
   if (!selected || selected->isFixed || selected->isLasting || !HasRight()) return;
   const PageObject object = *selected;
+  // What is open in the details belongs to it, and Undo shall mean the page.
+  fHasFault = false;
+  fGivesUp = true;
+  GotoDialogObject(Context(), fParts.list);
+  fGivesUp = false;
   if (DeleteObject(object)) Refill();
 }
 
