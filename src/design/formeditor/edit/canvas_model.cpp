@@ -232,7 +232,7 @@ void FormCanvasModel::DrawDropPreview(LayoutDrawing& drawing, const Point& origi
     OffsetRect(&place, origin.h, origin.v);
     DrawPicture(reinterpret_cast<PicHandle>(dropPreview.picture), &place);
   }
-  const ObjectRef target = fEditor.FindObject(dropPreview.target);
+  const ObjectRef target = dropPreview.target ? fEditor.FindObject(dropPreview.target) : nullptr;
   if (!target) return;
   constexpr int16_t kAround = 2;
   Rect frame = NormalisedBounds(*target);

@@ -130,6 +130,7 @@ OwnedHandle StoredObjects::Write(const std::vector<ObjectRef>& objects,
 bool ForEachObject(const PageObjects& objects, const std::function<bool(const ObjectRef&)>& visit) {
   return std::ranges::any_of(objects, [&](const ObjectRef& object) {
     if (visit(object)) return true;
+    if (object->GetRecordKind() != kGroupObject) return false;  // in far less time than the cast
     const auto* group = dynamic_cast<const GroupObject*>(object.get());
     return group && ForEachObject(group->members, visit);
   });

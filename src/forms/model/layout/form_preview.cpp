@@ -62,11 +62,17 @@ FormExtent ExtentOf(const PageObjects& objects) {
   FormExtent extent;
   for (const ObjectRef& object : objects) {
     const Rect& bounds = object->bounds;
+    extent.width = std::max<int32_t>({extent.width, bounds.left, bounds.right});
+    extent.height = std::max<int32_t>({extent.height, bounds.top, bounds.bottom});
+  }
+  // Scroll bars stand beside their objects. Only few lie so near to the edge that this matters.
+  const int32_t bar = GetScrollBarWidth();
+  for (const ObjectRef& object : objects) {
+    const int32_t right = object->bounds.right + bar, below = object->bounds.bottom + bar;
+    if (right <= extent.width && below <= extent.height) continue;
     const auto* control = dynamic_cast<const EditableObject*>(object.get());
-    const int32_t right = control && control->verticalScrollBar ? GetScrollBarWidth() : 0,
-                  below = control && control->horizontalScrollBar ? GetScrollBarWidth() : 0;
-    extent.width = std::max<int32_t>({extent.width, bounds.left, bounds.right + right});
-    extent.height = std::max<int32_t>({extent.height, bounds.top, bounds.bottom + below});
+    if (control && control->verticalScrollBar) extent.width = std::max(extent.width, right);
+    if (control && control->horizontalScrollBar) extent.height = std::max(extent.height, below);
   }
   return extent;
 }
