@@ -286,6 +286,33 @@ TEST_F(ChartAreaTest, TablesArePastedAsCharts) {
       << "where the user sees it";
 }
 
+// There the numbers of tables and fields mean others.
+TEST_F(ChartAreaTest, WhatComesFromAnotherDatabaseStaysAsItLooks) {
+  ChartRecord sample = ChartRecord::Sample(kColumnChart, {0, 0, 200, 300});
+  sample.source.table = 3;
+  ChartObject text = MakeText({0, 0, 0, 100 * kUnitsPerPixel}, "Ann and vName", {});
+  text.As<ChartObject::Text>()->references = {{.length = 3, .table = 3, .field = 1},
+                                              {.start = 8, .length = 5, .name = "vName"}};
+  {
+    ChartChange change(Page(), ChartUndoKind::kInsert);
+    change.Add(MakeGroup({std::make_shared<const ChartObject>(MakeChart({}, sample)),
+                          std::make_shared<const ChartObject>(std::move(text))}));
+  }
+  Page().Select({Page().GetObjects().back()->id});
+  ASSERT_TRUE(CopySelection(Page()));
+  const auto paste = [&] {
+    EXPECT_TRUE(PasteOnPage(Page()));
+    const ChartObjectList& members = *MembersOf(*Page().GetObjects().back());
+    return std::pair(members.at(0)->GetChart()->source.table,
+                     members.at(1)->As<ChartObject::Text>()->references.size());
+  };
+  EXPECT_EQ(paste(), std::pair(int16_t{3}, size_t{2}));
+  ScrapRef scrap;
+  ASSERT_EQ(GetCurrentScrap(&scrap), 0);
+  ASSERT_EQ(PutScrapFlavor(scrap, "ZvSt"_4, 0, 5, "other"), 0);
+  EXPECT_EQ(paste(), std::pair(int16_t{0}, size_t{1}));
+}
+
 std::vector<uint8_t> PixelsOf(WindowRef window) {
   const PixMap& map = **GetPortPixMap(GetWindowPort(window));
   const auto* first = reinterpret_cast<const uint8_t*>(map.baseAddr);

@@ -1,17 +1,21 @@
 #include "chart/document/storage/page_clipboard.h"
 
+#include <functional>
+#include <utility>
+
 #include "chart/document/chart_change.h"
 #include "chart/document/storage/page_picture.h"
 #include "chart/document/text/page_text.h"
 #include "chart/document/text/reference_values.h"
 #include "chart/document/text/tab_table.h"
 #include "chart/document/text/table_chart.h"
+#include "data/structure/tables.h"
 #include "platform/ui/ui_scrap.h"
 
 namespace zv {
 namespace {
 
-constexpr OSType kTextWithValues = "ZvTx"_4;
+constexpr OSType kTextWithValues = "ZvTx"_4, kStructure = "ZvSt"_4;
 
 int32_t SizeOnClipboard(OSType type) {
   ScrapRef scrap;
@@ -26,6 +30,45 @@ std::string FromClipboard(OSType type) {
   if (size <= 0 || GetCurrentScrap(&scrap) != 0) return {};
   std::string data(static_cast<size_t>(size), 0);
   return GetScrapFlavorData(scrap, type, &size, data.data()) == 0 ? data : std::string();
+}
+
+// Fields are known by their numbers, which mean other ones in another database: the names of all.
+std::string MarkOfStructure() {
+  std::string names;
+  for (int16_t number = 1; number <= CountTables(); ++number) {
+    const TableDefinition table = GetTable(number);
+    names += GetTableName(number).View();
+    for (int16_t field = 1; field <= table.FieldCount(); ++field)
+      names += '\r' + std::string(PView(table.Field(field).name));
+    names += '\n';
+  }
+  return std::to_string(std::hash<std::string>()(names));
+}
+
+void AddMarkOfStructure() {
+  ScrapRef scrap;
+  const std::string mark = MarkOfStructure();
+  if (GetCurrentScrap(&scrap) == 0)
+    PutScrapFlavor(scrap, kStructure, 0, static_cast<int32_t>(mark.size()), mark.data());
+}
+
+bool IsFromOtherDatabase() {
+  const std::string mark = FromClipboard(kStructure);
+  return !mark.empty() && mark != MarkOfStructure();
+}
+
+// It stays as it looks.
+bool ForgetFields(ChartObject& object) {
+  if (auto* text = object.As<ChartObject::Text>())
+    return std::erase_if(text->references, [](const ChartReference& reference) {
+             return reference.table > 0 || reference.field != 0;
+           }) > 0;
+  if (auto* picture = object.As<ChartObject::Picture>())
+    return std::exchange(picture->table, int16_t{0}) > 0;
+  const ChartRecord* chart = object.GetChart();
+  if (!chart || chart->source.table <= 0) return false;
+  object.EditChart()->source = {};
+  return true;
 }
 
 // Of a table. Empty: there is none, or one that no chart can show.
@@ -87,6 +130,7 @@ bool CopySelection(const ChartDocument& document) {
     PutScrapFlavor(scrap, "styl"_4, 0, static_cast<int32_t>(styles.size()), styles.data());
     AddValuesToClipboard(*text);
   }
+  AddMarkOfStructure();
   return PutScrapFlavor(scrap, "PICT"_4, 0, GetHandleSize(picture.get()), *picture) == 0;
 }
 
@@ -107,6 +151,7 @@ void AddValuesToClipboard(const ChartObject::Text& text) {
   WriteObjects({std::make_shared<const ChartObject>(std::move(object))}, bytes);
   PutScrapFlavor(scrap, kTextWithValues, 0, static_cast<int32_t>(bytes.Size()),
                  bytes.View().data());
+  AddMarkOfStructure();
 }
 
 std::optional<ChartObject::Text> TextWithValuesOnClipboard(bool showsValues) {
@@ -117,6 +162,7 @@ std::optional<ChartObject::Text> TextWithValuesOnClipboard(bool showsValues) {
     return {};
   ChartObject object = *objects[0];
   if (object.Kind() != ChartObjectKind::kText) return {};
+  if (IsFromOtherDatabase()) ForgetFields(object);
   RefreshObject(object, showsValues);
   return std::move(*object.As<ChartObject::Text>());
 }
@@ -127,7 +173,9 @@ bool PasteOnPage(ChartDocument& document) {
   ChartObjectList objects = ObjectsOfPicture(FromClipboard("PICT"_4));
   if (objects.empty()) objects = ChartFromClipboard(document.settings);
   if (objects.empty()) objects = TextFromClipboard(document.settings);
+  const bool isForeign = IsFromOtherDatabase();
   for (ChartObjectRef& object : objects) {
+    if (isForeign) ChangeObject(object, ForgetFields);
     auto copy = std::make_shared<ChartObject>(*object);
     if (RefreshObject(*copy, document.settings.showsValues)) object = std::move(copy);
   }
