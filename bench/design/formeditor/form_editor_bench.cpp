@@ -16,6 +16,7 @@
 #include "design/formeditor/properties/property_rows.h"
 #include "forms/look/look_manager.h"
 #include "forms/model/layout/object_kinds.h"
+#include "forms/model/runtime/control_kinds.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/process/task_user.h"
@@ -47,6 +48,7 @@ void Prepare() {
     zv::UiTestStart(kViewWidth + 200, kViewHeight + 100);
     zv::CreateLookManager();
     zv::InstallLooks();
+    zv::InstallFormControls();
     zv::InstallLanguages();
     zv::ToolboxInit(nullptr, zv::kAmericanEnglish);
     zv::RegisterMoreProperties();
