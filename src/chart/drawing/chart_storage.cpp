@@ -32,6 +32,7 @@ class FieldReader {
     const std::string_view stored = fBytes.Bytes(sizeof extended);
     if (!stored.empty()) std::memcpy(&extended, stored.data(), sizeof extended);
     value = x80tod(&extended);
+    if (!std::isfinite(value)) value = 0;  // nothing could be drawn there
   }
   void Colour(uint32_t& packed) {  // in one order always
     ByteReader bytes(fBytes.Bytes(4));

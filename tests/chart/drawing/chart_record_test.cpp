@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 
 #include "chart/drawing/chart_storage.h"
@@ -251,6 +252,15 @@ TEST_F(Charts, PointsOverCategoriesStaySo) {
 }
 
 TEST_F(Charts, DamagedOnesAreRefusedOrSound) {
+  ChartRecord odd = MakeChart(kColumnChart, fTwo, 300, 200), sound;
+  odd.settings.scale.minimum = std::nan("");
+  odd.settings.scale.pixelsPerUnit = HUGE_VAL;
+  const std::string numbers = Stored(odd);
+  ByteReader stored(numbers);
+  ASSERT_EQ(ReadChartRecord(stored, 9, sound), kChartOk);
+  EXPECT_TRUE(std::isfinite(sound.settings.scale.minimum));
+  PictureOf(sound);
+
   std::mt19937 random(7);
   for (const uint8_t kind :
        {kColumnChart, kPieChart, kPictureChart, kPointChart, kSurfaceInSpace}) {
