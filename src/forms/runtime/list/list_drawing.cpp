@@ -4,6 +4,8 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_region.h"
+#include "platform/draw/draw_shapes.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {
@@ -35,6 +37,18 @@ void SpreadDrawFlags(const FormChain& page, int32_t from, uint8_t flags, bool wi
     if (condition != RowCondition::kOtherRows) object->drawFlags |= flags & kInHighlightedRows;
     if (condition != RowCondition::kHighlightedRows)
       object->drawFlags |= flags & (kInRows | kInEmptyRows);
+  }
+}
+
+// Texts that have no ground of their own stand in its colour, too. Nothing for other rows.
+void FillHighlightedRow(const VFormListContext& list, RgnHandle row) {
+  const auto [background, foreground] = SavePortColors();
+  for (FormObjectRecord& record : list.CurrentChain()) {
+    const VFormObject* object = ObjectOf(&record);
+    RGBColor shape = foreground, ground = background;
+    if (!object || !object->ComputeDrawColours(shape, ground)) continue;
+    const StPortColors colours(ground, background);
+    return PaintRgn(row);
   }
 }
 
@@ -167,6 +181,7 @@ void VFormListContext::DrawRow(RgnHandle area, int32_t row, bool hasRecord) {
   SectRgn(area, shown.get(), shown.get());
   const bool isHighlighted = hasRecord && IsRowHighlighted(row);
   const DrawFlag flag = !hasRecord ? kInEmptyRows : isHighlighted ? kInHighlightedRows : kInRows;
+  if (isHighlighted) FillHighlightedRow(*this, shown.get());
   DrawObjectsInRegion(shown.get(), hasRecord, FilterOf(flag));
   if (isHighlighted && !RedrawsHighlight() && row != fEnteredRow && row != fEnteringRow)
     InvertListFormRow(*this, row);

@@ -89,6 +89,20 @@ TEST_F(ListRecordsTest, SavesWhatIsAcceptedAndDropsWhatIsCancelled) {
   EXPECT_EQ(Names(kFirms), "Rio Lima Oslo");
 }
 
+// Texts without a ground of their own have the colour that is meant for this one.
+TEST_F(ListRecordsTest, HighlightedRowsAreFilledBetweenTheirObjects) {
+  const auto ground = [this](int32_t row) {
+    const Rect area = list->GetRowBounds(row);
+    return DrawTestPixel(GetWindowPort(window), area.left + 50, area.top + 9);
+  };
+  const uint32_t plain = ground(1);
+  ClickRow(*list, 1);
+  EXPECT_NE(ground(1), plain);
+  EXPECT_EQ(ground(2), plain);
+  ClickRow(*list, 2);
+  EXPECT_EQ(ground(1), plain);
+}
+
 TEST_F(ListRecordsTest, NobodyWaitsForWhatNoMethodLooksAt) {
   ClickRow(*list, 2);
   const auto open = [this] {
