@@ -219,9 +219,12 @@ void ChartArea::DoEditCommand(EditCommand command) {
 
 // While a text is written, each key and click may have changed what they show.
 void ChartArea::UpdateMenus() {
-  if (!IsOwnWindow() || !(std::exchange(fMenusAreOld, false) || fText)) return;
+  if (!std::exchange(fMenusAreOld, false) && !fText) return;
   fMenusAreOld = fText != nullptr;
-  gChartMenus.updateBar(*this);
+  if (IsOwnWindow())
+    gChartMenus.updateBar(*this);
+  else if (fMenus)
+    fMenus->Update();
 }
 
 void ChartArea::ShowEditMenu() {

@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "platform/ui/ui_types.h"
+#include "platform/ui/menu_row.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -33,12 +33,17 @@ struct ChartMenus {
   void (*updateBar)(ChartArea& area) = [](ChartArea&) {};
   // A choice in the bar. False: it isn't for pages.
   bool (*run)(ChartArea& area, int32_t command) = [](ChartArea&, int32_t) { return false; };
-  // Above a page in a form: the titles, and the menu that opens there, at a place on the screen. It
-  // answers the command that was chosen, to be run; 0: none.
-  std::vector<PStr<63>> (*getTitles)() = [] { return std::vector<PStr<63>>(); };
-  int32_t (*popUp)(ChartArea& area, size_t title, Point at) = [](ChartArea&, size_t, Point) {
-    return 0;
+  // Above a page in a form: the titles, and the menu that opens there. It answers the command that
+  // was chosen, to be run; 0: none.
+  struct Title {
+    PStr<63> text;
+    bool isPossible = true;  // something in its menu
+    bool operator==(const Title&) const = default;
   };
+  std::vector<Title> (*getTitles)(ChartArea& area) = [](ChartArea&) {
+    return std::vector<Title>();
+  };
+  int32_t (*popUp)(ChartArea& area, MenuRow& row) = [](ChartArea&, MenuRow&) { return 0; };
   // With Ctrl and Shift, as those with Ctrl alone are the form's. False: no item has it.
   bool (*takeKey)(ChartArea& area, char key) = [](ChartArea&, char) { return false; };
   // Another kind for the selected chart, or a new chart.

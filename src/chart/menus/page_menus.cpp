@@ -189,32 +189,52 @@ void UpdateBar(ChartArea& area) {
 
 // --- Above a page in a form ---
 
-std::vector<PStr<63>> TitlesOfAreaBar() {
-  std::vector<PStr<63>> titles;
-  for (const int16_t id : kBarMenus) {
+int16_t MenuOfTitle(size_t place) {
+  return place == 1 ? kEditMenuId : kBarMenus[place == 0 ? 0 : place - 1];
+}
+
+// The menu stays as it is: in the bar it may show another page.
+bool IsAnythingPossible(MenuRef menu, PageCommands& commands) {
+  for (int16_t item = 1; item <= CountMenuItems(menu); ++item) {
+    MenuRef submenu = nullptr;
+    GetMenuItemHierarchicalMenu(menu, item, &submenu);
+    if (submenu && CountMenuItems(submenu) > 0 && IsAnythingPossible(submenu, commands))
+      return true;
+    const int32_t command =
+        submenu ? MenuCommand(GetMenuID(submenu), 1) : GetCommandOfItem(menu, item);
+    const std::optional<CommandState> state = commands.GetCommandState(command);
+    if (state && state->isPossible) return true;
+  }
+  return false;
+}
+
+std::vector<ChartMenus::Title> TitlesOfAreaBar(ChartArea& area) {
+  std::vector<ChartMenus::Title> titles;
+  PageCommands commands(area);
+  for (size_t place = 0; place <= std::size(kBarMenus); ++place) {
+    const MenuRef menu = PageMenus::Get().Find(MenuOfTitle(place));
     Str255 title;
-    titles.emplace_back(PView(GetMenuTitle(PageMenus::Get().Find(id), title)));
-    if (titles.size() == 1)
-      titles.emplace_back(PView(GetMenuTitle(PageMenus::Get().Find(kEditMenuId), title)));
+    titles.push_back({PView(GetMenuTitle(menu, title)), IsAnythingPossible(menu, commands)});
   }
   return titles;
 }
 
 // Answers the command; 0: none was chosen.
-int32_t PopUp(MenuRef menu, Point at, PageCommands& commands) {
+template <class Select>
+int32_t PopUp(MenuRef menu, PageCommands& commands, const Select& select) {
   if (!UpdateCommandMenu(menu, commands)) return 0;
   MarkLooksOfNew(menu, commands.GetState());
-  const int32_t choice = PopUpMenuSelect(menu, at.v, at.h, 0);
+  const int32_t choice = select();
   const MenuRef chosen = choice ? FindSubmenu(menu, MenuOfCommand(choice)) : nullptr;
   return chosen ? GetCommandOfItem(chosen, ItemOfCommand(choice)) : 0;
 }
 
-int32_t PopUpAreaMenu(ChartArea& area, size_t place, Point at) {
-  const int16_t id = place == 1 ? kEditMenuId : kBarMenus[place == 0 ? 0 : place - 1];
+int32_t PopUpAreaMenu(ChartArea& area, MenuRow& row) {
   PageMenus& menus = PageMenus::Get();
   PageCommands commands(area);
   menus.ShowValues(commands.GetState());
-  return PopUp(menus.Find(id), at, commands);
+  const MenuRef menu = menus.Find(MenuOfTitle(row.open));
+  return PopUp(menu, commands, [&] { return PopUpMenuOfRow(menu, row); });
 }
 
 // --- Under the mouse ---
@@ -306,7 +326,9 @@ void PopUpContextMenu(ChartArea& area) {
   }
   Point mouse;
   GetGlobalMouse(&mouse);
-  if (const int32_t command = PopUp(menu.get(), mouse, commands)) commands.DoCommand(command);
+  const int32_t command =
+      PopUp(menu.get(), commands, [&] { return PopUpMenuSelect(menu.get(), mouse.v, mouse.h, 0); });
+  if (command != 0) commands.DoCommand(command);
 }
 
 // --- Keys of pages in forms, whose own menus have the others ---

@@ -8,6 +8,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_screen.h"
 #include "platform/ui/key_codes.h"
+#include "platform/ui/menu_row.h"
 #include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_labels.h"
 #include "platform/ui/ui_menu_list.h"
@@ -160,7 +161,9 @@ void RedrawBarLater() {
 // Follows the user through a bar's menus or a pop-up until something is chosen or given up.
 class MenuTracker {
  public:
-  explicit MenuTracker(Point start) : fStart(start), fStartTicks(TickCount()) {}
+  // `row`: the titles beside that of a pop-up.
+  explicit MenuTracker(Point start, MenuRow* row = nullptr)
+      : fRow(row), fStart(start), fStartTicks(TickCount()) {}
 
   int32_t TrackBar();
   int32_t TrackPopUp(MenuObject& menu, Point at, int item);
@@ -174,6 +177,8 @@ class MenuTracker {
   void FollowSubmenu(Point at);
   void OpenTitle(MenuObject* menu);
   void StepTitle(int direction);
+  bool IsOnRow(Point at) const;
+  void FollowRow(Point at);
   void OpenSubmenu(size_t level, bool byKey);
   void CloseFrom(size_t level) { fPanels.resize(std::min(level, fPanels.size())); }
   void Choose();
@@ -186,6 +191,7 @@ class MenuTracker {
   OwnMenu fOwn;
   bool fBar = false;
   MenuObject* fTitle = nullptr;  // whose title is open in the bar
+  MenuRow* const fRow;
   Point fStart;
   uint32_t fStartTicks;
   bool fSticky = false;  // opened by a click: stays open while the button is up
@@ -228,7 +234,27 @@ void MenuTracker::OpenTitle(MenuObject* menu) {
   fPanels.push_back(std::make_unique<MenuPanel>(*opened, at));
 }
 
+bool MenuTracker::IsOnRow(Point at) const {
+  return fRow && std::ranges::any_of(fRow->titles, [&](const Rect& r) { return PtInRect(at, &r); });
+}
+
+// The menu of another title opens when this one has closed.
+void MenuTracker::FollowRow(Point at) {
+  for (size_t i = 0; fRow && i < fRow->titles.size(); ++i)
+    if (i != fRow->open && PtInRect(at, &fRow->titles[i])) {
+      fRow->open = i;
+      fDone = true;
+      return;
+    }
+}
+
 void MenuTracker::StepTitle(int direction) {
+  if (fRow) {
+    const size_t count = fRow->titles.size();
+    fRow->open = (fRow->open + count + static_cast<size_t>(direction)) % count;
+    fDone = true;
+  }
+  if (!fBar) return;
   const std::vector<MenuObject*> menus = UiShownMenus();
   const auto at = std::find(menus.begin(), menus.end(), fTitle) - menus.begin();
   const auto count = static_cast<std::ptrdiff_t>(menus.size());
@@ -275,6 +301,7 @@ void MenuTracker::FollowMouse(Point at) {
   if (MenuObject* title = TitleAt(at)) return OpenTitle(title);
   MenuPanel* under = PanelAt(at);
   if (!under) {
+    FollowRow(at);
     if (!fPanels.empty()) fPanels.back()->Follow(at);
     return;
   }
@@ -295,7 +322,7 @@ void MenuTracker::HandleRelease(Point at) {
     return;
   }
   MenuPanel* panel = PanelAt(at);
-  if (TitleAt(at) && !fSticky) {
+  if ((TitleAt(at) || IsOnRow(at)) && !fSticky) {
     fSticky = true;
     return;
   }
@@ -326,14 +353,14 @@ void MenuTracker::HandleKey(const HostInput& input) {
       if (panel.StepSideways(1)) break;
       const size_t open = fPanels.size();
       OpenSubmenu(open - 1, true);
-      if (fPanels.size() == open && fBar) StepTitle(1);
+      if (fPanels.size() == open) StepTitle(1);
       break;
     }
     case kLeftArrowCharacter:
       if (panel.StepSideways(-1)) break;
       if (fPanels.size() > 1)
         CloseFrom(fPanels.size() - 1);
-      else if (fBar)
+      else
         StepTitle(-1);
       break;
     case kReturnCharacter:
@@ -481,6 +508,12 @@ int32_t MenuSelect(Point global) {
 int32_t PopUpMenuSelect(MenuRef menu, int16_t top, int16_t left, int16_t item) {
   if (!IsValidMenu(menu)) return 0;
   return MenuTracker(HostNow().mouse).TrackPopUp(*menu, {top, left}, item);
+}
+
+int32_t PopUpMenuOfRow(MenuRef menu, MenuRow& row) {
+  if (!IsValidMenu(menu) || row.open >= row.titles.size()) return 0;
+  const Rect title = row.titles[row.open];
+  return MenuTracker(HostNow().mouse, &row).TrackPopUp(*menu, {title.bottom, title.left}, 0);
 }
 
 }  // namespace zv

@@ -4,6 +4,7 @@
 #include "platform/base/memory.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/fonts.h"
+#include "platform/ui/menu_row.h"
 #include "platform/ui/ui_host.h"
 #include "platform/ui/ui_menu_list.h"
 #include "tests/platform/files/test_resources.h"
@@ -262,6 +263,22 @@ TEST_F(MenusTest, PopUpOpensWithItsItemUnderThePoint) {
   UiRun("move @ 305 205\nkey up\nidle 40\nkey return");
   EXPECT_EQ(PopUpMenuSelect(fRecent, 200, 300, 2), Choice(200, 1))
       << "a mouse that rests is silent";
+}
+
+TEST_F(MenusTest, MenusOfARowLeadToEachOther) {
+  MenuRow row{.titles = {{180, 300, 200, 350}, {180, 350, 200, 400}}, .open = 0};
+  UiRun("move @ 360 190");
+  EXPECT_EQ(PopUpMenuOfRow(fRecent, row), 0);
+  EXPECT_EQ(row.open, 1u);
+  UiRun("idle 40\nclick @ 355 205");
+  EXPECT_EQ(PopUpMenuOfRow(fRecent, row) >> 16, 200);
+  EXPECT_EQ(row.open, 1u);
+  UiRun("key right");
+  EXPECT_EQ(PopUpMenuOfRow(fRecent, row), 0);
+  EXPECT_EQ(row.open, 0u) << "behind the last one comes the first";
+  UiRun("key escape");
+  EXPECT_EQ(PopUpMenuOfRow(fRecent, row), 0);
+  EXPECT_EQ(row.open, 0u);
 }
 
 // Lists 40 rows of 20 points, of which 5 are seen, and scrolls while the mouse is in the last one.

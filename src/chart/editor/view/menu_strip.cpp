@@ -35,9 +35,11 @@ void MenuStrip::Measure() {
   DisposePort(port);
 }
 
-const std::vector<PStr<63>>& MenuStrip::Titles() const {
-  if (fTitles.empty()) fTitles = gChartMenus.getTitles();
-  return fTitles;
+void MenuStrip::Update() {
+  std::vector<ChartMenus::Title> titles = gChartMenus.getTitles(fArea);
+  if (titles == fTitles) return;
+  fTitles = std::move(titles);
+  Refresh(Redraw::kLater);
 }
 
 VRect MenuStrip::RectOf(size_t title) const {
@@ -52,11 +54,13 @@ void MenuStrip::Draw(VPainter& painter) {
   SetFont(painter);
   const int32_t ascent = painter.GetAscent();
   fWidths.clear();
-  for (const PStr<63>& title : Titles()) {
+  if (fTitles.empty()) fTitles = gChartMenus.getTitles(fArea);
+  for (const ChartMenus::Title& title : fTitles) {
     VStr<63> text;
-    text.FromPString(title);
-    fWidths.push_back(static_cast<int32_t>(painter.GetTextWidth(std::string_view(title.View()))) +
-                      fStyle.spacing);
+    text.FromPString(title.text);
+    fWidths.push_back(
+        static_cast<int32_t>(painter.GetTextWidth(std::string_view(title.text.View()))) +
+        fStyle.spacing);
     const size_t place = fWidths.size() - 1;
     const VRect box = RectOf(place);
     if (fOpen == static_cast<int32_t>(place))
@@ -64,27 +68,34 @@ void MenuStrip::Draw(VPainter& painter) {
                            fStyle.height - 2, nullptr, nullptr);
     const VRect line(box.GetX(), fStyle.height - fStyle.baseline - ascent, box.GetWidth(),
                      ascent + painter.GetDescent());
+    painter.SetTextColorIndex(title.isPossible ? kTextRole : kDisabledTextRole);
     DrawTextInRect(painter, text, kAlignCenter, kAlignCenter, &line);
   }
 }
 
+// While the button is down, or a menu is open, the mouse goes from title to title.
 bool MenuStrip::HandleClick(VClic& click) {
+  int32_t h, v;
+  GetScreenOrigin(h, v);
+  MenuRow row{.titles = {}, .open = fWidths.size()};
   for (size_t i = 0; i < fWidths.size(); ++i) {
-    const VRect box = RectOf(i);
-    if (!box.Contains(click)) continue;
-    int32_t h, v;
-    GetScreenOrigin(h, v);
-    const FrameRef self(this);
-    fOpen = static_cast<int32_t>(i);
-    Refresh(Redraw::kNow);
-    const int32_t command =
-        gChartMenus.popUp(fArea, i, {ClampToPort(v + fStyle.height), ClampToPort(h + box.GetX())});
-    if (!self) return true;
-    fOpen = kNone;
-    Refresh(Redraw::kNow);
-    if (command != 0) gChartMenus.run(fArea, command);
-    return true;
+    if (RectOf(i).Contains(click)) row.open = i;
+    VRect title = RectOf(i);
+    title.SetPosition(title.GetX() + h, title.GetY() + v);
+    title.ToQDRect(row.titles.emplace_back());
   }
+  if (row.open == fWidths.size()) return true;
+  const FrameRef self(this);
+  int32_t command = 0;
+  while (command == 0 && fOpen != static_cast<int32_t>(row.open)) {
+    fOpen = static_cast<int32_t>(row.open);
+    Refresh(Redraw::kNow);
+    command = gChartMenus.popUp(fArea, row);
+    if (!self) return true;
+  }
+  fOpen = kNone;
+  Refresh(Redraw::kNow);
+  if (command != 0) gChartMenus.run(fArea, command);
   return true;
 }
 

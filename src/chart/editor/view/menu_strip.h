@@ -3,8 +3,8 @@
 
 #include <vector>
 
+#include "chart/editor/chart_parts.h"
 #include "chart/editor/page_preferences.h"
-#include "toolbox/core/pstring.h"
 #include "toolbox/views/frames/view.h"
 
 namespace zv {
@@ -19,19 +19,19 @@ class MenuStrip final : public VView {
   bool HandleClick(VClic& click) override;
 
   VRect RectOf(size_t title) const;  // from 0
+  void Update();                     // titles whose menu has nothing to offer are dimmed
   int32_t GetStripHeight() const { return fStyle.height; }
 
  private:
   static constexpr int32_t kNone = -1;
 
-  const std::vector<PStr<63>>& Titles() const;
   void SetFont(VPainter& painter) const;
   void Measure();
 
   ChartArea& fArea;
   MenuStripStyle fStyle = GetMenuStripStyle();
-  mutable std::vector<PStr<63>> fTitles;
-  mutable std::vector<int32_t> fWidths;
+  std::vector<ChartMenus::Title> fTitles;
+  std::vector<int32_t> fWidths;
   int32_t fOpen = kNone;
 };
 
