@@ -136,8 +136,8 @@ void AddOutline(cairo_t* cairo, const DrawShape& shape, double inset) {
   if (shape.kind == DrawShape::rect) {
     cairo_rectangle(cairo, box.left, box.top, box.Width(), box.Height());
   } else if (shape.kind == DrawShape::roundRect) {
-    AddRoundRect(cairo, box, std::max(shape.ovalWidth / 2.0 - inset, 0.0),
-                 std::max(shape.ovalHeight / 2.0 - inset, 0.0));
+    AddRoundRect(cairo, box, std::max(shape.ovalWidth - 2 * inset, 0.0),
+                 std::max(shape.ovalHeight - 2 * inset, 0.0));
   } else {
     const bool isArc = shape.kind == DrawShape::arc && std::abs(shape.extent) < 360;
     const double start = isArc ? shape.start : 0, extent = isArc ? shape.extent : 360;

@@ -95,8 +95,9 @@ void RecordTurned(CGrafPtr port, const TurnedLine& line) {
   begin.U8(0);
   begin.U16(static_cast<uint16_t>(angle));
   begin.U8(kOneLine);
-  begin.Zeros(3);
+  begin.U8(0);
   begin.U32(static_cast<uint32_t>(angle) << 16);
+  begin.Zeros(2);
   SendComment(port, kTextBeginComment, begin);
 
   const std::vector<uint8_t> mask = TurnedMask(port, line);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "chart/document/objects/object_outline.h"
+#include "chart/document/objects/picture_notes.h"
 #include "chart/document/text/page_text.h"
 #include "data/structure/tables.h"
 #include "lang/tokens/token_text.h"
@@ -156,29 +157,6 @@ void DrawTurnedImage(const ChartObject& object, const Rect& box, const Rect& aro
            kAddMin, nullptr);
 }
 
-// Printed pages turn what is drawn between these comments, and keep it sharp.
-class StTurnedPage {
- public:
-  StTurnedPage(const Rect& box, int32_t degrees) {
-    const auto send = [](int16_t kind, std::initializer_list<int32_t> words) {
-      const OwnedHandle data(NewHandleClear(static_cast<Size>(words.size() * sizeof(be32))));
-      if (!data) return;
-      std::ranges::copy(words, HPtr<be32>(data.get()));
-      PicComment(kind, static_cast<int16_t>(GetHandleSize(data.get())), data.get());
-    };
-    const int32_t clockwise = ((-degrees % 360) + 360) % 360;
-    MoveTo(box.left, box.top);
-    send(kRotateCentre, {(box.bottom - box.top) * 0x8000, (box.right - box.left) * 0x8000});
-    send(kRotateBegins, {clockwise, clockwise << 16});
-  }
-  ~StTurnedPage() { PicComment(kRotateEnds, 0, nullptr); }
-  StTurnedPage(const StTurnedPage&) = delete;
-  StTurnedPage& operator=(const StTurnedPage&) = delete;
-
- private:
-  enum Comment : int16_t { kRotateBegins = 200, kRotateEnds = 201, kRotateCentre = 202 };
-};
-
 }  // namespace
 
 void DrawImage(const ChartObject& object, const ObjectDrawing& drawing) {
@@ -189,7 +167,7 @@ void DrawTurnedObject(const ChartObject& object, const ObjectDrawing& drawing) {
   const Rect box = drawing.place.ToPort(object.bounds);
   if (EmptyRect(&box)) return;
   if (IsDrawingOnPaper()) {
-    const StTurnedPage page(box, object.rotation);
+    const StTurnNote turn(box, object.rotation);
     return DrawUpright(object, box, drawing.showsValues);
   }
   Rect around = drawing.place.ToPort(BoundsOf(CornersOf(object)));

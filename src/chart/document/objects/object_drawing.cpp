@@ -3,8 +3,8 @@
 #include "chart/document/objects/image_drawing.h"
 #include "chart/document/objects/object_geometry.h"
 #include "chart/document/objects/object_outline.h"
+#include "chart/document/objects/picture_notes.h"
 #include "chart/document/text/page_text.h"
-#include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/draw_smooth.h"
@@ -12,8 +12,6 @@
 
 namespace zv {
 namespace {
-
-enum GroupComment : int16_t { kGroupBegins = 140, kGroupEnds = 141 };
 
 using ExactPoints = std::vector<ExactPoint>;
 
@@ -96,12 +94,6 @@ void FrameText(const ChartObject& object, const PagePlace& place) {
   Frame(frame, ToPort(CornersOf(object), place), true);
 }
 
-void DrawGroup(const ChartObjectList& members, const ObjectDrawing& drawing) {
-  PicComment(kGroupBegins, 0, nullptr);
-  for (const ChartObjectRef& member : members) DrawObject(*member, drawing);
-  PicComment(kGroupEnds, 0, nullptr);
-}
-
 }  // namespace
 
 Point ChartCorner(const ChartObject& object, const PagePlace& place) {
@@ -110,6 +102,7 @@ Point ChartCorner(const ChartObject& object, const PagePlace& place) {
 
 void DrawObject(const ChartObject& object, const ObjectDrawing& drawing) {
   if (object.isHidden) return;
+  if (drawing.hasNotes) return DrawWithNotes(object, drawing);
   const PagePlace& place = drawing.place;
   switch (object.Kind()) {
     case ChartObjectKind::kUnknown: break;
@@ -132,7 +125,9 @@ void DrawObject(const ChartObject& object, const ObjectDrawing& drawing) {
     case ChartObjectKind::kPolygon:
     case ChartObjectKind::kArc: DrawShape(object, place); break;
     case ChartObjectKind::kLine: DrawLine(object, place); break;
-    case ChartObjectKind::kGroup: DrawGroup(*MembersOf(object), drawing); break;
+    case ChartObjectKind::kGroup:
+      for (const ChartObjectRef& member : *MembersOf(object)) DrawObject(*member, drawing);
+      break;
   }
 }
 

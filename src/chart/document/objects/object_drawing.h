@@ -9,6 +9,7 @@ namespace zv {
 struct ObjectDrawing {
   PagePlace place;
   bool showsValues = true;  // of linked pictures; else their names
+  bool hasNotes = false;    // of what the objects are, for readers of the picture that is made
 };
 
 // From the back to the front, as far as they touch the area.

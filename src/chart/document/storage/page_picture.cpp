@@ -94,7 +94,7 @@ OwnedHandle DrawPagePicture(const ChartObjectList& objects, bool showsValues) {
     area = InkBounds(*objects.front());
     for (const ChartObjectRef& object : objects) area.Include(InkBounds(*object));
   }
-  const ObjectDrawing drawing{{{area.top, area.left}}, showsValues};
+  const ObjectDrawing drawing{{{area.top, area.left}}, showsValues, true};
   const Rect frame = drawing.place.ToPort(area);
   const OwnedWorld world = MakeWorld({0, 0, 1, 1});
   if (!world) return nullptr;
