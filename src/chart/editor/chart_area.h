@@ -10,6 +10,7 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -121,7 +122,9 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   VCanvas& GetCanvas() const;
   void SetTool(ChartTool tool, bool stays = false);
   ChartTool GetTool() const { return static_cast<ChartTool>(fDocument->settings.tool); }
-  void SetZoom(double zoom);  // into the middle: the selection, else the objects that show
+  // To where the page lay at that zoom, unless the user has scrolled since; else into the middle
+  // come the selection or the objects that show.
+  void SetZoom(double zoom);
   void FollowInRulers();
   void LayoutPage();                      // after a change of what is shown around the page
   DocRect GetShownArea() const override;  // empty: there is no view
@@ -189,6 +192,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void PageSizeChanged() override;
   void PageReplaced() override;
   void NoteView();
+  std::optional<VPoint> CornerAtZoom(double zoom);
   bool PressWrittenText(VClic& click, DocPoint point);
   std::optional<int32_t> GetCursor(const VPoint& onPage) override;
   void GiveToBrowser(ZvEvent& event);
@@ -229,6 +233,8 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   OwnedHandle fWebPicture;  // until the next one is asked for
   bool fHasOldCharts = false;
   int32_t fLargeWindow = 0;
+  std::map<double, VPoint> fCornerAtZoom;
+  VPoint fCornerNow;     // since the zoom was changed last: elsewhere, somebody has scrolled
   int32_t fPrinted = 0;  // pixels from the top of the page
 };
 

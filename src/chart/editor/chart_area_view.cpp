@@ -91,6 +91,22 @@ void ChartArea::LayoutPage() {
   Refresh(Redraw::kLater);
 }
 
+// None: it is for the first time, or what is selected wouldn't show there.
+std::optional<VPoint> ChartArea::CornerAtZoom(double zoom) {
+  const VCanvas& canvas = GetCanvas();
+  const VPoint corner = canvas.ToPage(VPoint(0, 0));
+  if (!(corner == fCornerNow)) fCornerAtZoom.clear();
+  fCornerAtZoom[canvas.GetZoom()] = corner;
+  const auto found = fCornerAtZoom.find(zoom);
+  if (found == fCornerAtZoom.end()) return {};
+  const ChartObjectList selected = fDocument->GetSelected();
+  VRect shown(found->second.GetX(), found->second.GetY(),
+              static_cast<int32_t>(canvas.GetWidth() / zoom),
+              static_cast<int32_t>(canvas.GetHeight() / zoom));
+  shown &= ToPage(ExtentOf(selected));
+  return selected.empty() || !shown.IsEmpty() ? std::optional(found->second) : std::nullopt;
+}
+
 void ChartArea::SetZoom(double zoom) {
   VCanvas& canvas = GetCanvas();
   if (zoom == canvas.GetZoom()) return;
@@ -106,7 +122,11 @@ void ChartArea::SetZoom(double zoom) {
   }
   if (!place.IsEmpty())
     onPage = VPoint(place.GetX() + place.GetWidth() / 2, place.GetY() + place.GetHeight() / 2);
-  canvas.SetZoom(zoom, onPage, middle);
+  if (const std::optional<VPoint> corner = CornerAtZoom(zoom))
+    canvas.SetZoom(zoom, *corner, VPoint(0, 0));
+  else
+    canvas.SetZoom(zoom, onPage, middle);
+  fCornerNow = canvas.ToPage(VPoint(0, 0));
   fDocument->settings.zoom = static_cast<Fixed>(zoom * 65536);
   if (GetTool() == kTextTool && zoom != 1) SetTool(kArrowTool);
   fTools->Refresh(Redraw::kLater);

@@ -9,6 +9,7 @@
 #include "chart/editor/chart_parts.h"
 #include "chart/editor/chart_windows.h"
 #include "chart/editor/designed_page.h"
+#include "chart/editor/files/publication_pictures.h"
 #include "chart/editor/page_preferences.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
@@ -121,6 +122,8 @@ void EndSession() {
 void Serve(int32_t selector, void* params, void* result) {
   if (selector == kAreaEvent) return ServeArea(*static_cast<ZvAreaBlock*>(params));
   if (selector == kZvEnd) EndSession();
+  if (IsPublicationRequest(selector))
+    return AnswerPublicationRequest(selector, params, *static_cast<int32_t*>(result));
   if (selector < kFirstCommand || selector > INT16_MAX) return;
   const auto parameters = static_cast<void**>(params);
   if (selector == kErrorCommand) return TellError(parameters, result);

@@ -73,7 +73,7 @@ TEST_F(EditionsTest, GiveTheirNamesBackWhenTheyAreStopped) {
   const int32_t box = Page().GetLastId();
   ASSERT_EQ(PublishObjects(Page(), "Box", {box}), 0);
   ASSERT_EQ(InsertEdition(*other, "Box"), 0);
-  EXPECT_EQ(PublishObjects(*other, "Box", {other->GetLastId()}), 37);
+  EXPECT_EQ(PublishObjects(*other, "Box", {other->GetLastId()}), 22);
   ASSERT_EQ(StopPublishing(Page(), "Box"), 0);
   RefreshEditions(*other);
   EXPECT_EQ(other->GetObjects().size(), 1u) << "who shows it keeps what he has";

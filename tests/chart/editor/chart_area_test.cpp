@@ -3,7 +3,9 @@
 #include "chart/document/objects/common_looks.h"
 #include "chart/document/storage/page_clipboard.h"
 #include "chart/document/storage/page_stream.h"
+#include "chart/editor/files/publication_pictures.h"
 #include "chart/editor/tools/text_editing.h"
+#include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_scrap.h"
 #include "tests/chart/document/random_page.h"
@@ -70,6 +72,70 @@ TEST_F(ChartAreaTest, TextsAreOneStep) {
   for (int i = 0; i < 12; ++i) Key("backspace");
   Click(400, 300);
   EXPECT_TRUE(Page().GetObjects().empty()) << "an empty text goes";
+}
+
+TEST_F(ChartAreaTest, KeysHoldASideWhileAShapeIsDrawn) {
+  UiSetBusyProbe([] {  // or keys would be up again before anybody looks
+    static int calls = 0;
+    return ++calls % 16 != 0;
+  });
+  area->SetTool(kRectangleTool);
+  const VPoint from = InWindow(20, 30), wide = InWindow(120, 60), far = InWindow(200, 90);
+  const auto place = [](const VPoint& at) {
+    return "@ " + std::to_string(at.GetX() + 100) + " " + std::to_string(at.GetY() + 100) + "\n";
+  };
+  UiRun("press " + place(from) + "move " + place(wide) + "idle 10\nkey h\nidle 10\nmove " +
+        place(far) + "idle 10\nrelease\n");
+  ServeKeys();
+  ASSERT_EQ(Page().GetObjects().size(), 1u);
+  EXPECT_EQ(BoundsOf(*Page().GetObjects()[0]), VRect(20, 30, 100, 60));
+}
+
+TEST_F(ChartAreaTest, TabBelongsToTheText) {
+  area->SetTool(kTextTool);
+  Click(50, 100);
+  Type("Sum");
+  Key("tab");
+  Type("120");
+  Shot("page-tab");
+  Key("escape");
+  ASSERT_EQ(Page().GetObjects().size(), 1u);
+  EXPECT_EQ(Page().GetObjects()[0]->As<ChartObject::Text>()->text, "Sum\t120");
+}
+
+// A key of a kind and a name leads to what the page publishes.
+TEST_F(ChartAreaTest, GivesPicturesOfWhatItPublishes) {
+  constexpr uint32_t kKind = "PICT"_4;
+  {
+    ChartChange change(Page(), ChartUndoKind::kInsert);
+    ChartObject box = MakeRectangle({0, 0, -20480, 40960});
+    *FillOf(box) = FillRecord::Solid(0);
+    const int32_t id = change.Add(std::move(box));
+    change.EditPublications() = {{kKind, "Box", {id}}};
+  }
+  const auto ask = [kKind](int32_t selector, void* parameter, std::string_view name) {
+    const OwnedHandle key(NewHandleClear(40));
+    std::memcpy(*key, &kKind, sizeof kKind);
+    (*key)[4] = static_cast<char>(name.size());
+    std::ranges::copy(name, *key + 5);
+    int32_t result = AddrToRef(*key);
+    AnswerPublicationRequest(selector, parameter, result);
+    return result;
+  };
+  const auto page = reinterpret_cast<void*>(intptr_t{area->GetReference()});
+  const std::string stored = WritePage(Page());
+  const OwnedHandle data(NewHandleOf(stored.data(), stored.size()));
+  for (const auto& [selector, parameter] :
+       {std::pair(kPictureFromArea, page),
+        std::pair(kPictureFromData, static_cast<void*>(data.get()))}) {
+    const OwnedHandle picture(static_cast<Handle>(RefToAddr(ask(selector, parameter, "Box"))));
+    Rect frame{};
+    QDGetPictureBounds(reinterpret_cast<PicHandle>(picture.get()), &frame);
+    EXPECT_GE(frame.right - frame.left, 40);
+    EXPECT_EQ(ask(selector, parameter, "Other"), -1);
+  }
+  EXPECT_EQ(ask(kPictureFromArea, nullptr, "Box"), 0);
+  EXPECT_EQ(ask(kPictureFromData, nullptr, "Box"), 0);
 }
 
 TEST_F(ChartAreaTest, TextsOpenAtAnyZoom) {

@@ -134,13 +134,19 @@ bool RefreshFieldPicture(ChartObject& object) {
   const std::string_view before =
       old ? std::string_view(*old, static_cast<size_t>(GetHandleSize(old))) : std::string_view();
   if (now == before) return false;
-  const Rect frame = FrameOf(*content);
-  content->picture = now.empty() ? nullptr : std::make_shared<const OwnedHandle>(AsHandle(now));
-  KeepScale(object, frame);
+  ReplacePicture(object,
+                 now.empty() ? nullptr : std::make_shared<const OwnedHandle>(AsHandle(now)));
   return true;
 }
 
 }  // namespace
+
+void ReplacePicture(ChartObject& object, std::shared_ptr<const OwnedHandle> picture) {
+  auto& content = *object.As<ChartObject::Picture>();
+  const Rect frame = FrameOf(content);
+  content.picture = std::move(picture);
+  KeepScale(object, frame);
+}
 
 // Without a record its name shows, or the user would look for a field that he has just inserted.
 std::optional<std::string> ShownText(const ChartReference& reference, bool showsValues) {

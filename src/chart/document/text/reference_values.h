@@ -20,4 +20,7 @@ bool RefreshReferences(ChartDocument& document);
 // The same for one object. False: it is as it was.
 bool RefreshObject(ChartObject& object, bool showsValues);
 
+// Another picture in an object, scaled as the user has scaled the one before. Null: none.
+void ReplacePicture(ChartObject& object, std::shared_ptr<const OwnedHandle> picture);
+
 }  // namespace zv

@@ -8,6 +8,7 @@
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/object_geometry.h"
 #include "chart/document/storage/page_picture.h"
+#include "chart/document/text/reference_values.h"
 #include "chart/document/text/tab_table.h"
 #include "chart/document/text/table_chart.h"
 #include "data/assets/server_files.h"
@@ -56,19 +57,8 @@ bool IsTaken(const std::string& name, uint32_t kind) {
   return reply.Error() != 0 || !reply.Bytes().empty();
 }
 
-// In the order in which they lie on the page.
-ChartObjectList ObjectsOf(const ChartDocument& document, const ChartPublication& edition) {
-  const std::unordered_set<int32_t> published(edition.objects.begin(), edition.objects.end());
-  ChartObjectList objects;
-  ForEachObject(document.GetObjects(), [&](const ChartObject& object) {
-    if (published.contains(object.id)) objects.push_back(document.Find(object.id));
-    return true;
-  });
-  return objects;
-}
-
 int16_t Write(const ChartDocument& document, const ChartPublication& edition) {
-  const ChartObjectList objects = ObjectsOf(document, edition);
+  const ChartObjectList objects = ObjectsOfEdition(document, edition);
   if (objects.empty()) return kNothingSelected;
   const OwnedHandle picture = MakeObjectsPicture(objects);
   if (!picture) return kMemoryFull;
@@ -132,9 +122,9 @@ std::optional<ChartData> DataOf(const Edition& edition) {
 bool ShowIn(ChartObject& object, const Edition& edition) {
   const auto stamp = StampOf(edition, object.Kind());
   if (object.link->source == stamp) return false;
-  if (auto* picture = object.As<ChartObject::Picture>()) {
+  if (object.Kind() == ChartObjectKind::kPicture) {
     if (edition.kind != kPictureEdition) return false;
-    picture->picture = PictureOf(edition);
+    ReplacePicture(object, PictureOf(edition));
   } else if (ChartRecord* chart = object.EditChart()) {
     std::optional<ChartData> data = DataOf(edition);
     if (!data || chart->SetData(std::move(*data)) != kChartOk) return false;
@@ -191,10 +181,10 @@ int16_t PublishObjects(ChartDocument& document, const std::string& name,
                        const std::vector<int32_t>& ids, TakenName taken) {
   if (name.empty()) return kNoName;
   if (ids.empty()) return kNothingSelected;
-  const bool isTaken = taken == TakenName::kRefused && IsTaken(name, kPictureEdition);
-  if (isTaken || IsTaken(name, kTableEdition)) return kEditionExists;
   const std::vector<std::string> shown = NamesOfShownEditions(document);
   if (std::ranges::count(shown, name) > 0) return kShowsItself;
+  const bool isTaken = taken == TakenName::kRefused && IsTaken(name, kPictureEdition);
+  if (isTaken || IsTaken(name, kTableEdition)) return kEditionExists;
   const ChartPublication edition{kPictureEdition, name, ids};
   if (const int16_t error = Write(document, edition)) return error;
   document.stoppedEditions.erase(name);
@@ -275,6 +265,16 @@ void RefreshEditions(ChartDocument& document) {
     }
     document.Refresh(changed);
   }
+}
+
+ChartObjectList ObjectsOfEdition(const ChartDocument& document, const ChartPublication& edition) {
+  const std::unordered_set<int32_t> published(edition.objects.begin(), edition.objects.end());
+  ChartObjectList objects;
+  ForEachObject(document.GetObjects(), [&](const ChartObject& object) {
+    if (published.contains(object.id)) objects.push_back(document.Find(object.id));
+    return true;
+  });
+  return objects;
 }
 
 std::vector<std::string> NamesOfEditions(const ChartDocument& document) {

@@ -35,6 +35,8 @@ int16_t InsertEdition(ChartDocument& document, const std::string& name,
 int16_t RemoveEdition(ChartDocument& document, const std::string& name);  // what shows it
 void RefreshEditions(ChartDocument& document);  // the page doesn't count as changed
 
+// In the order in which they lie on the page.
+ChartObjectList ObjectsOfEdition(const ChartDocument& document, const ChartPublication& edition);
 std::vector<std::string> NamesOfEditions(const ChartDocument& document);  // that it publishes
 std::vector<std::string> NamesOfShownEditions(const ChartDocument& document);
 

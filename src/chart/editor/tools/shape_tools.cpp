@@ -24,14 +24,27 @@ DocPoint Limited(DocPoint anchor, DocPoint point) {
   return {limit(anchor.v, point.v), limit(anchor.h, point.h)};
 }
 
-bool IsKeyDown(int key) {
-  KeyMap keys;
-  GetKeys(keys);
-  return keys[key / 8] >> key % 8 & 1;
-}
+// A key that switches something on, and off again when it is pressed once more.
+class KeyedSwitch {
+ public:
+  explicit KeyedSwitch(int key) : fKey(key) {}
 
-// The far corner follows the mouse; shift makes squares and circles. While H or V is held, width or
-// height stay.
+  void Follow() {
+    KeyMap keys;
+    GetKeys(keys);
+    const bool isDown = keys[fKey / 8] >> fKey % 8 & 1;
+    fIsOn ^= isDown && !fIsDown;
+    fIsDown = isDown;
+  }
+  bool IsOn() const { return fIsOn; }
+
+ private:
+  const int fKey;
+  bool fIsDown = false, fIsOn = false;
+};
+
+// The far corner follows the mouse; shift makes squares and circles. After H the width stays as it
+// is, after V the height, until the key is pressed again.
 class ShapeDrag final : public VDragger {
  public:
   ShapeDrag(ChartArea& area, const VClic& click, DocPoint from)
@@ -48,17 +61,21 @@ class ShapeDrag final : public VDragger {
   }
 
  private:
-  static constexpr int kKeyH = 4, kKeyV = 9;
-
   void TrackMove(int32_t, int32_t) override {
     DocPoint to = fArea.ToolPoint(CurrentPoint());
-    if (IsKeyDown(kKeyH)) to.h = fTo.h;
-    if (IsKeyDown(kKeyV)) to.v = fTo.v;
+    if (fKeepsWidth.IsOn()) to.h = fTo.h;
+    if (fKeepsHeight.IsOn()) to.v = fTo.v;
     if (GetCurrentKeyModifiers() & kShiftModifier) to = Constrained(to);
     fTo = Limited(fFrom, to);
     fArea.ShowDrawn(std::make_shared<const ChartObject>(Drawn()));
   }
   void EndTracking() override { fArea.ShowDrawn(nullptr); }
+  // Asked also while the mouse rests.
+  bool IsHandedOver() const override {
+    fKeepsWidth.Follow();
+    fKeepsHeight.Follow();
+    return false;
+  }
 
   DocPoint Constrained(DocPoint to) const {
     if (fArea.GetTool() == kLineTool) return Constrain45(fFrom, to);
@@ -70,6 +87,7 @@ class ShapeDrag final : public VDragger {
   ChartArea& fArea;
   const DocPoint fFrom;
   DocPoint fTo;
+  mutable KeyedSwitch fKeepsWidth{4}, fKeepsHeight{9};  // H and V
 };
 
 }  // namespace

@@ -248,8 +248,10 @@ KeyResult TextEditing::HandleKey(VKeySwitch& key) {
     });
     return kKeyUsed;
   }
-  const char typed = code == kReturnKey ? '\r' : key.GetCharCode();
-  const bool isText = code == kReturnKey || static_cast<unsigned char>(typed) >= ' ';
+  // With Shift, Tab leaves the page.
+  const bool isTab = code == kTabKey && !key.HasShiftKey();
+  const char typed = code == kReturnKey ? '\r' : isTab ? '\t' : key.GetCharCode();
+  const bool isText = code == kReturnKey || isTab || static_cast<unsigned char>(typed) >= ' ';
   if (!isText) return kKeyNotUsed;
   Edit(kTypingName, kTyping, [&] {
     Replace(

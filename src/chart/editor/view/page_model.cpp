@@ -148,6 +148,8 @@ ChartObjectRef PageModel::Placed(const ChartObject& object, const VRect& place) 
   } else if (auto* line = copy->As<ChartObject::Line>()) {
     line->from = {AddUnits(line->from.v, -int64_t{top}), AddUnits(line->from.h, left)};
     line->to = {AddUnits(line->to.v, -int64_t{bottom}), AddUnits(line->to.h, right)};
+    // One end dropped on the other would leave nothing to be seen or taken hold of.
+    if (line->to == line->from) line->to.h = AddUnits(line->to.h, kUnitsPerPixel);
     UpdateBounds(*copy);
   } else {
     const DocRect& now = object.bounds;

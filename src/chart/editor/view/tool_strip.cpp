@@ -141,6 +141,7 @@ bool ToolStrip::HandleClick(VClic& click) {
   const int32_t button = ButtonAt(click);
   if (button == kNone || !IsEnabled(button)) return true;
   const bool stays = click.IsDoubleClick() && button >= kFirstTool + kLineTool;
+  const bool deselects = click.IsDoubleClick() && button == kFirstTool + kArrowTool;
   fPushed = button;
   bool isPushed = false;
   const bool chooses = ButtonTracking(*this, click, RectOf(button), isPushed).Run() && isPushed;
@@ -151,6 +152,8 @@ bool ToolStrip::HandleClick(VClic& click) {
     OpenLargeWindow(fArea);
   else if (button == kChartButton)
     gChartMenus.pressChartButton(fArea);
+  else if (deselects)
+    fArea.GetDocument().Select({});
   else
     fArea.SetTool(static_cast<ChartTool>(button - kFirstTool), stays);
   return true;
