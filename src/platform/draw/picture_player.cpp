@@ -157,7 +157,13 @@ bool PicturePlayer::StepState(uint16_t opcode) {
     case kOpBackPixelPattern: ReadPixelPattern(&fPort->backPat, &fPort->back); return true;
     case kOpPenPixelPattern: ReadPixelPattern(&fPort->penPat, &fPort->fore); return true;
     case kOpFillPixelPattern: ReadPixelPattern(&fPort->fillPat, &fPort->fore); return true;
-    case kOpPenSize: fPort->penSize = Scale(ReadPoint()); return true;
+    case kOpPenSize: {
+      // Soft lines that are thin stay so at any size, as they do before another pen is named.
+      const Point size = ReadPoint();
+      const bool isThin = fPort->smooth && size == Point{1, 1};
+      fPort->penSize = isThin ? size : Scale(size);
+      return true;
+    }
     case kOpPenMode: fPort->penMode = fData.S16(); return true;
     case kOpOvalSize: fOvalSize = Scale(ReadPoint()); return true;
     case kOpClassicForeColor: ::zv::ForeColor(fData.S32()); return true;

@@ -8,6 +8,8 @@
 
 #include "chart/document/chart_change.h"
 #include "chart/editor/chart_area.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_test.h"
 #include "platform/ui/ui_host.h"
 #include "tests/support/test_places.h"
@@ -18,6 +20,23 @@
 #include "toolbox/core/startup.h"
 
 namespace zv {
+
+// Soft edges differ by what nobody sees when only a piece of them is drawn.
+inline bool LookSame(CGrafPtr a, CGrafPtr b, const Rect& all) {
+  constexpr int kTolerance = 40, kMostDots = 30;
+  int differing = 0;
+  for (int16_t v = all.top; v < all.bottom; ++v) {
+    const Rect row{v, all.left, int16_t(v + 1), all.right};
+    if (DrawTestHash(a, row) == DrawTestHash(b, row)) continue;
+    for (int h = all.left; h < all.right; ++h) {
+      const uint32_t one = DrawTestPixel(a, h, v), other = DrawTestPixel(b, h, v);
+      differing += std::ranges::any_of(std::array{0, 8, 16}, [&](int part) {
+        return std::abs(int(one >> part & 0xFF) - int(other >> part & 0xFF)) > kTolerance;
+      });
+    }
+  }
+  return differing <= kMostDots;
+}
 
 class ChartAreaTest : public ServedWindowTest {
  protected:
@@ -88,6 +107,22 @@ class ChartAreaTest : public ServedWindowTest {
   void Shot(const std::string& name) {
     const char* folder = std::getenv("ZV_SHOTS");
     if (folder) UiShot(std::string(folder) + "/" + name + ".png", window->GetWindowRef());
+  }
+
+  // What was redrawn until now. Otherwise there are pictures of both, with this name.
+  bool LooksAsDrawnAnew(const std::string& name) {
+    constexpr Rect kAll{0, 0, 440, 660};
+    const CGrafPtr port = GetWindowPort(window->GetWindowRef());
+    const OwnedWorld before = MakeWorld(kAll);
+    CopyBits(GetPortBitMapForCopyBits(port), GetPortBitMapForCopyBits(before.get()), &kAll, &kAll,
+             0, nullptr);
+    InvalWindowRect(window->GetWindowRef(), &kAll);
+    Serve();
+    if (LookSame(port, before.get(), kAll)) return true;
+    const char* folder = std::getenv("ZV_SHOTS");
+    if (folder) DrawTestPNG(before.get(), std::string(folder) + "/" + name + "-before.png");
+    Shot(name + "-after");
+    return false;
   }
 
   ChartArea* area = nullptr;

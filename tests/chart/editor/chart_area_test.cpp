@@ -6,7 +6,6 @@
 #include "chart/editor/files/publication_pictures.h"
 #include "chart/editor/tools/text_editing.h"
 #include "platform/draw/draw_picture.h"
-#include "platform/draw/draw_port.h"
 #include "platform/ui/ui_scrap.h"
 #include "tests/chart/document/random_page.h"
 #include "tests/chart/editor/area_fixture.h"
@@ -379,30 +378,14 @@ TEST_F(ChartAreaTest, WhatComesFromAnotherDatabaseStaysAsItLooks) {
   EXPECT_EQ(paste(), std::pair(int16_t{0}, size_t{1}));
 }
 
-std::vector<uint8_t> PixelsOf(WindowRef window) {
-  const PixMap& map = **GetPortPixMap(GetWindowPort(window));
-  const auto* first = reinterpret_cast<const uint8_t*>(map.baseAddr);
-  return {first, first + (map.rowBytes & kRowBytesMask) * (map.bounds.bottom - map.bounds.top)};
-}
-
-// What is redrawn after a change looks like the page drawn anew. Soft edges that end where the
-// redrawn part does may differ by what nobody sees.
+// What is redrawn after a change looks like the page drawn anew.
 TEST_F(ChartAreaTest, LeavesNoTraces) {
   RandomPage random(5);
   for (int step = 0; step < 200 && !HasFailure(); ++step) {
     if (step % 50 == 0) area->SetZoom(random.OneOf(std::array<double, 4>{1, 0.5, 1, 2}));
     random.Act(Page());
     Serve();
-    const std::vector<uint8_t> shown = PixelsOf(window->GetWindowRef());
-    constexpr Rect kAll{0, 0, 440, 660};
-    InvalWindowRect(window->GetWindowRef(), &kAll);
-    Serve();
-    constexpr int kUnseen = 16;  // of 255
-    const std::vector<uint8_t> anew = PixelsOf(window->GetWindowRef());
-    EXPECT_TRUE(
-        std::ranges::equal(shown, anew, [](int a, int b) { return std::abs(a - b) <= kUnseen; }))
-        << "step " << step;
-    if (HasFailure()) Shot("page-traces");
+    EXPECT_TRUE(LooksAsDrawnAnew("traces")) << "step " << step;
   }
   Shot("page-random");
 }

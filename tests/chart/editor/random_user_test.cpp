@@ -8,36 +8,15 @@
 #include "chart/document/objects/hit_test.h"
 #include "chart/document/objects/object_outline.h"
 #include "chart/document/storage/page_stream.h"
-#include "platform/draw/draw_bits.h"
-#include "platform/draw/draw_port.h"
 #include "tests/chart/document/random_page.h"
 #include "tests/chart/editor/area_fixture.h"
 
 namespace zv {
 namespace {
 
-constexpr Rect kAll{0, 0, 440, 660};
-
 int NumberFor(const char* name, int usual) {
   const char* const wished = std::getenv(name);
   return wished ? std::atoi(wished) : usual;
-}
-
-// Soft edges differ by what nobody sees when only a piece of them is drawn.
-bool LookSame(CGrafPtr a, CGrafPtr b) {
-  constexpr int kTolerance = 40, kMostDots = 30;
-  int differing = 0;
-  for (int16_t v = kAll.top; v < kAll.bottom; ++v) {
-    const Rect row{v, kAll.left, int16_t(v + 1), kAll.right};
-    if (DrawTestHash(a, row) == DrawTestHash(b, row)) continue;
-    for (int h = kAll.left; h < kAll.right; ++h) {
-      const uint32_t one = DrawTestPixel(a, h, v), other = DrawTestPixel(b, h, v);
-      differing += std::ranges::any_of(std::array{0, 8, 16}, [&](int part) {
-        return std::abs(int(one >> part & 0xFF) - int(other >> part & 0xFF)) > kTolerance;
-      });
-    }
-  }
-  return differing <= kMostDots;
 }
 
 class RandomUserTest : public ChartAreaTest {
@@ -208,14 +187,7 @@ void RandomUserTest::CheckLook() {
   if (area->GetTextEditing()) return;  // its caret comes and goes
   area->FollowInRulers();              // as in a moment without events
   Serve();
-  const CGrafPtr port = GetWindowPort(window->GetWindowRef());
-  const OwnedWorld before = MakeWorld(kAll);
-  CopyBits(GetPortBitMapForCopyBits(port), GetPortBitMapForCopyBits(before.get()), &kAll, &kAll, 0,
-           nullptr);
-  Shot("random-before");
-  InvalWindowRect(window->GetWindowRef(), &kAll);
-  Serve();
-  EXPECT_TRUE(LookSame(port, before.get())) << "see random-before and random-user";
+  EXPECT_TRUE(LooksAsDrawnAnew("random")) << "see random-before and random-after";
 }
 
 void RandomUserTest::CheckStored() const {

@@ -136,6 +136,30 @@ TEST(TurnedText, ReadsUpwardOrDownward) {
   EXPECT_GT(InkAbove(TextTurn::kClockwise, "MMM..."), 55);
 }
 
+// However thick those before them were.
+TEST(DrawSmooth, ThinLinesOfEnlargedPicturesStayThin) {
+  constexpr Rect kLarger{0, 0, 60, 90};
+  const TestWorld world(32, kLarger);
+  const ExactPoint line[] = {{4, 30}, {50, 34}};
+  const auto shown = [&](double before) {
+    const PicHandle picture = OpenPicture(&kSheet);
+    {
+      const StSmoothShapes smooth;
+      SetExactPen(before);
+      MoveTo(4, 10);
+      LineTo(50, 12);
+      SetExactPen(0.5);
+      FrameExactPoly(line);
+    }
+    ClosePicture();
+    EraseRect(&kLarger);
+    DrawPicture(picture, &kLarger);
+    KillPicture(picture);
+    return DrawTestHash(world, {30, 0, 60, 90});
+  };
+  EXPECT_EQ(shown(0.5), shown(4));
+}
+
 TEST(TurnedText, PicturesKeepItAsText) {
   const TestWorld world(32, kTextSheet);
   DrawWord(TextTurn::kCounterClockwise);
