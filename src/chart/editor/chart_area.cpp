@@ -11,6 +11,7 @@
 #include "chart/editor/files/editions.h"
 #include "chart/editor/files/page_files.h"
 #include "chart/editor/files/record_pages.h"
+#include "chart/editor/files/unsaved_pages.h"
 #include "chart/editor/page_preferences.h"
 #include "chart/editor/tools/corner_editing.h"
 #include "chart/editor/tools/shape_tools.h"
@@ -108,6 +109,7 @@ bool ChartArea::CloseHidden() {
   const std::vector<ChartArea*> areas = gAreas;
   bool isOneForgotten = false;
   for (ChartArea* area : areas) {
+    if (area->IsOwnWindow()) KeepUnsavedPage(*area);  // its process has ended without a word
     if (area->GetKind() != ChartAreaKind::kHidden) continue;
     isOneForgotten |= area->GetReference() != gDefault;
     delete area;
@@ -256,7 +258,7 @@ void ChartArea::BeginPlainPage() {
 void ChartArea::BeginPage() {
   if (fStart.isPlain) return BeginPlainPage();
   if (fField != 0) return LoadRecord();
-  if (GetOwner()) return;
+  if (GetOwner() || (IsOwnWindow() && !IsChartWindowForCaller() && TakeUnsavedPage(*this))) return;
   fHasOldCharts = !IsOwnWindow() && LoadAreaPage(*fDocument, fStart.name, usesServerFiles[1]);
   if (!fHasOldCharts && gDefault != 0) BeginAnew();
 }
@@ -338,10 +340,12 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
     case kZvAreaEnd: {
       const FrameRef self(this);
       EndText();
-      if (!AskToKeepPage(*this) && event.message != kZvClosedByProgram) {
+      const bool isSettled = AskToKeepPage(*this);
+      if (!isSettled && event.message != kZvClosedByProgram) {
         event.message = kZvStaysOpen;
         return event;
       }
+      if (self && !isSettled) KeepUnsavedPage(*this);
       if (self) fDocument->NoteEvent(ChartEvent::kClosed);
       if (self) TellEventMethod(*this);
       if (!self) return event;

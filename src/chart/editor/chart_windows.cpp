@@ -11,13 +11,19 @@ namespace zv {
 namespace {
 
 int32_t gOwner = 0;  // of the window that is being opened
+bool gIsForCaller = false;
 
 }  // namespace
 
 ChartArea* OpenChartWindow() {
   constexpr int16_t kWindowCommand = 1;
-  return FindChartArea(OpenExternalWindow(GetIndexedString(kChartPlugin, kWindowCommand)));
+  gIsForCaller = true;
+  const WindowRef window = OpenExternalWindow(GetIndexedString(kChartPlugin, kWindowCommand));
+  gIsForCaller = false;
+  return FindChartArea(window);
 }
+
+bool IsChartWindowForCaller() { return gIsForCaller; }
 
 void OpenLargeWindow(ChartArea& area) {
   const int32_t reference = area.GetReference();

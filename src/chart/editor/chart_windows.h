@@ -9,6 +9,7 @@ class ChartArea;
 
 // An empty page, where the user sees it. Null: it can't be opened.
 ChartArea* OpenChartWindow();
+bool IsChartWindowForCaller();  // while OpenChartWindow runs
 // The page of an area in a form, beside the form. It closes with the form.
 void OpenLargeWindow(ChartArea& area);
 void CloseLargeWindow(const ChartArea& area);

@@ -1,5 +1,5 @@
-// Pictures tell more than dots: printers and other drawing programs learn from comments which texts,
-// ovals, polygons, arrows and groups there are, and how they are turned.
+// Pictures tell more than dots: printers and other drawing programs learn from comments which
+// texts, ovals, polygons, arrows and groups there are, and how they are turned.
 #pragma once
 
 #include "chart/document/objects/object_drawing.h"

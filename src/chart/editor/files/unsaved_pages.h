@@ -1,0 +1,13 @@
+// Pages whose window had to go before the user could be asked, as when the server was lost. The
+// next empty page that he opens in the same database is that one again.
+#pragma once
+
+namespace zv {
+
+class ChartArea;
+
+// The window may be gone already. Pages that are saved, or kept by somebody else, aren't kept.
+void KeepUnsavedPage(const ChartArea& area);
+bool TakeUnsavedPage(ChartArea& area);  // the last one; false: there is none
+
+}  // namespace zv
