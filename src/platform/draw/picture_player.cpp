@@ -38,6 +38,7 @@ class FreshPortState {
     CopyRgn(port->clip, fClip.get());
     if (fSmooth) DrawSetSmooth(port, false);
     PenNormal();
+    port->fillPat = port->penPat;
     ForeColor(kBlackColor);
     BackColor(kWhiteColor);
     port->backPat = {};

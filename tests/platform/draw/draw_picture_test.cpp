@@ -251,5 +251,21 @@ TEST(Picture, SurvivesDamage) {
   EXPECT_EQ(*QDGetPictureBounds(nullptr, &bounds), Rect{});
 }
 
+// Whatever the port has filled last.
+TEST(Pictures, BeginWithSolidFills) {
+  const TestWorld world(32, kFrame);
+  const Rect box{5, 5, 20, 20};
+  Pattern black;
+  GetQDGlobalsBlack(&black);
+  const PicHandle picture = OpenPicture(&kFrame);
+  FillRect(&box, &black);
+  ClosePicture();
+  const Pattern white{};
+  FillRect(&kFrame, &white);
+  DrawPicture(picture, &kFrame);
+  KillPicture(picture);
+  EXPECT_EQ(DrawTestPixel(world, 10, 10), 0u);
+}
+
 }  // namespace
 }  // namespace zv
