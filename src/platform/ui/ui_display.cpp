@@ -122,6 +122,7 @@ class SdlDisplay : public HostDisplay {
   void Resize();
   void FitIntoDesktop();
   void CopyToWindow(const std::vector<SDL_Rect>& boxes);
+  std::string AskForText();
 
   HostConfig fConfig;
   SDL_Window* fWindow = nullptr;
@@ -265,7 +266,10 @@ void SdlDisplay::SetClipboard(const std::string& utf8) {
   SDL_SetClipboardText(utf8.c_str());
 }
 
-std::string SdlDisplay::Clipboard() {
+std::string SdlDisplay::Clipboard() { return fKnownImage.empty() ? AskForText() : std::string(); }
+
+// Not whoever has a picture: the tool that holds a large one for all programs would be stuck then.
+std::string SdlDisplay::AskForText() {
   char* text = SDL_GetClipboardText();
   std::string result = text ? text : "";
   SDL_free(text);
@@ -481,7 +485,7 @@ void SdlDisplay::FollowClipboard() {
   std::string image = fKnownImage;
   if (!OwnsXClipboard(fWindow) && std::exchange(fMayHaveNewImage, false))
     image = TakeImageFromClipboard();
-  std::string text = image.empty() ? Clipboard() : std::string();
+  std::string text = image.empty() ? AskForText() : std::string();
   if (text == fKnownClipboard && image == fKnownImage) return;
   fKnownClipboard = std::move(text);
   fKnownImage = std::move(image);

@@ -80,11 +80,12 @@ TEST_F(RealDisplayTest, SharesPicturesWithOtherPrograms) {
   const std::string file = TestHomeFolder() + "/clip",
                     clip = "xclip -selection clipboard -t image/png ";
   // Longer than what fits into one message.
-  const std::string ours = "\x89PNG" + std::string(600000, '1'),
+  const std::string ours = "\x89PNG" + std::string(3'000'000, '1'),
                     theirs = "\x89PNG" + std::string(700000, '2');
   fDisplay->SetClipboardImage(ours);
   const uint32_t changes = HostClipboardChanges();
-  ASSERT_EQ(std::system((clip + "-out > " + file).c_str()), 0);
+  EXPECT_EQ(fDisplay->Clipboard(), "");
+  ASSERT_EQ(std::system(("timeout 20 " + clip + "-out > " + file).c_str()), 0);
   EXPECT_EQ(ReadTestFile(file), ours);
 
   std::ofstream(file) << theirs;
