@@ -11,6 +11,7 @@
 #include "data/records/records_ahead.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
+#include "net/link/link_host.h"
 #include "net/link/server_connection.h"
 
 namespace zv {
@@ -27,6 +28,16 @@ size_t MostTogether(int16_t table) {
   return kMost;
 }
 
+// What others save over the same connection would belong to the transaction, and go with it.
+bool IsConnectionShared() {
+  if (&gLinkHost.Current() != &gLinkHost.Application()) return false;
+  bool isShared = false;
+  gLinkHost.ForEach([&](const LinkState& one) {
+    isShared |= one.process != 0 && !one.connection && one.requestCount > 0;
+  });
+  return isShared;
+}
+
 int16_t SendSaved(std::string_view body) {
   const int16_t error = sendxrequest(req_saverec, body).Error();
   return error == kRecordRewritten ? int16_t{0} : error;
@@ -34,10 +45,12 @@ int16_t SendSaved(std::string_view body) {
 
 }  // namespace
 
-// Inside a transaction, what the server has taken together couldn't be taken back alone.
+// Inside a transaction, what the server has taken together couldn't be taken back alone. Locks that
+// a process has over the connection of another one would stay when it ends in the middle.
 RecordBatch::RecordBatch(int16_t table, std::span<const int32_t> records, Travel travel)
     : fTable(table), fRecords(records) {
   const bool mayTravel = travel == Travel::kTogether && !gRecordHost.Current().inTransaction &&
+                         gLinkHost.Current().connection &&
                          MayAccessRecords(table, RecordAccess::kModify) &&
                          !StateOfTable(table)->isReadOnly;
   if (mayTravel) fMost = MostTogether(table);
@@ -96,7 +109,7 @@ bool RecordBatch::Save() {
 }
 
 bool RecordBatch::SaveTogether(const std::vector<Changed>& changed) const {
-  if (!StartTransaction()) return false;
+  if (IsConnectionShared() || !StartTransaction()) return false;
   std::vector<ServerRequest> requests;
   for (const Changed& one : changed) requests.push_back({req_saverec, one.Body()});
   AskServerAhead(requests);

@@ -343,14 +343,16 @@ void ServerConnection::LoseAhead(int16_t error) {
   fAhead.clear();
 }
 
-// Keeps the reply that has come, unless it tells nothing. True: the next one follows.
+// Keeps the reply that has come, unless it tells nothing or can be asked for again. True: the next
+// one follows.
 bool ServerConnection::FinishAhead() {
   const auto arrived = NextAhead();
   if (arrived == fAhead.end()) return false;
   if (arrived->code == req_liberefiche && fReplyError != 0)
     fTold.push_back({arrived->code, arrived->body, fReplyError});
   arrived->reply.emplace(fReplyError, fReply.TakeHandle());
-  const bool isKept = arrived->reply->HasBody() && fReplyError == 0;
+  // A record that was refused might be taken by now, since those behind it have changed.
+  const bool isKept = fReplyError == 0 ? arrived->reply->HasBody() : arrived->code == req_saverec;
   const auto next = isKept ? std::next(arrived) : fAhead.erase(arrived);
   if (next == fAhead.end()) return false;
   BeginReply(next->code);

@@ -305,13 +305,16 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
     bool isChanged = false;
     if (state.isLoaded) {
       formula.Execute();
-      if (state.lockedByOther) changes.locked.push_back(record);
+      if (state.lockedByOther && !StopFlag()) changes.locked.push_back(record);
       isChanged = state.isLoaded && state.record == record && state.isModified && !StopFlag() &&
                   !PendingRuntimeError();
     }
     areSaved = batch.Leave(isChanged);
     if (!areSaved) break;
-    if (GetSelectedRecordNumber(position, table) == record) ++position;
+    if (StopFlag())
+      --done;  // what the formula began is dropped, and done once more if the user goes on
+    else if (GetSelectedRecordNumber(position, table) == record)
+      ++position;
   }
   if (areSaved) areSaved = batch.Save();
   if (!areSaved) done = static_cast<int32_t>(batch.Refused());

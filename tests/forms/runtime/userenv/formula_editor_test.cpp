@@ -1,6 +1,7 @@
 #include "forms/runtime/userenv/formula_editor.h"
 
 #include "data/records/current_record.h"
+#include "data/records/named_selections.h"
 #include "data/records/record_save.h"
 #include "data/records/user_set.h"
 #include "forms/runtime/userenv/formula_scan.h"
@@ -150,6 +151,20 @@ TEST_P(ManyChangesTest, EndAtTheRecordThatIsRefused) {
   EXPECT_EQ(ProcessOK(), 0);
   EXPECT_EQ(gReports.size(), 1u);
   OtherClient().Do([] { EXPECT_EQ(CountChanged(), 24); });
+}
+
+TEST_P(ManyChangesTest, EndBeforeARecordThatWouldMakeRoom) {
+  ASSERT_EQ(RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection,
+                                          std::vector<int32_t>{2, 61, 62}),
+            0);
+  Apply("ID:=ID+1");  // 158 would be the next one's 159
+  EXPECT_EQ(ProcessOK(), 0);
+  std::string numbers;
+  for (const int32_t record : {2, 61, 62}) {
+    LoadRecord(record, kFirms);
+    numbers += RecordsTest::Text(kFirms, 1) + " ";
+  }
+  EXPECT_EQ(numbers, "4 158 159 ");
 }
 
 TEST_P(ManyChangesTest, EndWhereTheUserStops) {
