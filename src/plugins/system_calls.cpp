@@ -70,8 +70,8 @@ void FindProcessOfWindow(Call& call, int16_t) {
 
 void NextEvent(Call& call, int16_t) {
   EventRecord& event = *At<EventRecord>(call.handle);
-  call.long4 =
-      ProcGetNextEvent(static_cast<uint16_t>(call.long1), event, static_cast<int32_t>(call.long2));
+  const int32_t ticks = std::max(static_cast<int32_t>(call.long2), 0);
+  call.long4 = ProcGetNextEvent(static_cast<uint16_t>(call.long1), event, ticks);
   if (event.what == kUpdateEvent) InvalidatePendingUpdate(At<WindowObject>(event.message));
 }
 

@@ -13,6 +13,7 @@
 #include "design/common/name_search.h"
 #include "design/common/stored_forms.h"
 #include "design/common/stored_methods.h"
+#include "forms/runtime/entry/idle_pause.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/event_router.h"
@@ -181,7 +182,7 @@ void Design() {
   while (!IsOver()) {
     if (IsCurrentProcessFront()) UpdateDesignMenus();
     EventRecord event;
-    const bool came = ProcGetNextEvent(kEveryEvent, event, kWhileIdle);
+    const bool came = ProcGetNextEvent(kEveryEvent, event, SleepTicksWithoutForm());
     if (IsOver()) break;
     came ? HandleEvent(event) : Idle();
     if (const int32_t command = std::exchange(PendingDesignCommand(), 0))

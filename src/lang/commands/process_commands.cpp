@@ -1,5 +1,7 @@
 #include "lang/commands/process_commands.h"
 
+#include <algorithm>
+
 #include "forms/runtime/entry/entry_calls.h"
 #include "forms/runtime/entry/open_entries.h"
 #include "lang/interp/process/debugger_host.h"
@@ -117,7 +119,7 @@ void Delay(CommandParams& params) {
   const ProcessNumber process = ArgInteger(params, 1);
   if (process <= kApplicationProcessNumber) return;
   gDebugger.CloseTraceWindow();
-  const int32_t ticks = ArgLongint(params, 2);
+  const int32_t ticks = std::max(ArgLongint(params, 2), 0);
   // The events of a form are its own.
   if (process == GetCurrentProcessNumber() && HasExternalWindows() && !ShowsForm(process))
     return ServeWindowsWhileResting(ticks);

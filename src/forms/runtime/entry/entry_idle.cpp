@@ -8,9 +8,9 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_list.h"
+#include "forms/runtime/entry/idle_pause.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/front_windows.h"
-#include "lang/interp/scheduler/process_events.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
@@ -27,6 +27,19 @@ bool IsMouseInFrontWindow(WindowRef window) {
   GetGlobalMouse(&mouse);
   WindowRef under = nullptr;
   return FindWindow(mouse, &under) == kInContent && under == window;
+}
+
+// Areas of plug-ins and moving pictures go by the clock.
+bool IsMoving(VFormContext& form) {
+  for (FormObjectRecord& record : form.CurrentChain()) {
+    VFormObject* object = ObjectOf(&record);
+    EntryList* subform = ListOfSubform(object);
+    if (dynamic_cast<VFormObject_Plugin*>(object) ||
+        dynamic_cast<VFormObject_PictureButton*>(object) ||
+        (subform && IsMoving(subform->Context())))
+      return true;
+  }
+  return false;
 }
 
 VFormObject* ObjectUnder(saisierec& entry, Point mouse) {
@@ -113,24 +126,14 @@ void EntryIdle::SetTimer(int32_t ticks, uint32_t since) {
   fLastTimerTick = since;
 }
 
-// Areas of plug-ins and moving pictures go by the clock. Those of the program's own dialogs don't.
-bool EntryIdle::HasMovingObjects() const {
-  if (fEntry.GetDialogContext()) return false;
-  for (FormObjectRecord& record : fEntry.CurrentChain()) {
-    const VFormObject* object = ObjectOf(&record);
-    if (dynamic_cast<const VFormObject_Plugin*>(object) ||
-        dynamic_cast<const VFormObject_PictureButton*>(object))
-      return true;
-  }
-  return false;
-}
+// Nothing moves in the program's own dialogs.
+bool EntryIdle::HasMovingObjects() const { return !fEntry.GetDialogContext() && IsMoving(fEntry); }
 
 int32_t EntryIdle::SleepTicks() const {
-  constexpr int32_t kLongestSleep = 5;
   if (fEntry.child) return fEntry.child->idle.SleepTicks();
   if (fTimerTicks < 0) return 0;
-  if (fTimerTicks > 0) return std::min(fTimerTicks, kLongestSleep);
-  return HasMovingObjects() ? kLongestSleep : kWhileIdle;
+  if (fTimerTicks > 0) return std::min(fTimerTicks, kPauseWhileMoving);
+  return HasMovingObjects() ? kPauseWhileMoving : SleepTicksWithoutForm();
 }
 
 }  // namespace zv

@@ -7,6 +7,7 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/help_hook.h"
+#include "forms/runtime/entry/idle_pause.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/entry_resolver.h"
 #include "forms/runtime/userenv/application_mode.h"
@@ -225,9 +226,10 @@ void LetUserWork() {
     SetPortWindowPort(gMainWindow);
     const saisierec* child = GetUserEntry();
     if (!child) ShowMenuBarHiddenBy(kApplicationProcessNumber);  // a list offers nothing else
+    const saisierec* shown = child ? child : GetUserList();
+    const int32_t pause = shown ? shown->idle.SleepTicks() : SleepTicksWithoutForm();
     EventRecord event;
-    const bool came =
-        ProcGetNextEvent(kEveryEvent, event, child ? child->idle.SleepTicks() : kWhileIdle);
+    const bool came = ProcGetNextEvent(kEveryEvent, event, pause);
     if (IsStopped()) break;
     came ? HandleEvent(event) : Idle();
   }
