@@ -55,7 +55,8 @@ TEST(Backups, KeepTheLastThreeOfEachKind) {
 }
 
 TEST(Backups, AreMadeWhateverTheDateOfTheLast) {
-  for (const int hours : {30, -30}) {
+  // One of yesterday can be young enough until noon.
+  for (const int hours : {48, -48}) {
     const Fixture database;
     for (const std::string& set : database.Sets()) fs::remove(database.Set(set));
     std::ofstream(database.Set("0007")) << "old";
