@@ -60,6 +60,18 @@ std::string FormFile() { return TestHomeFolder() + "/gallery.rsrc"; }
 // A restless gallery opens again and again, until the script has written this.
 std::string EndFile() { return TestHomeFolder() + "/enough"; }
 
+void Write(std::ofstream& file, std::string_view name, const VString& value) {
+  if (!value.IsEmpty()) file << name << '=' << std::string_view(ByteView(value)) << '\n';
+}
+
+void WriteFields(std::ofstream& file, VDialZv& dialog) {
+  VText text;
+  for (const char* field : {"first", "last"}) {
+    dialog.GetTextByName(field, text);
+    Write(file, field, text);
+  }
+}
+
 class GalleryArea final : public VPlugIn {
  public:
   GalleryArea(const AreaPlace& place, VDialZv* dialog) : VPlugIn(place, dialog), fDialog(*dialog) {
@@ -101,11 +113,8 @@ class GalleryArea final : public VPlugIn {
   // Its dialog is still whole.
   void CloseArea() override {
     std::ofstream file(ValuesFile());
+    WriteFields(file, fDialog);
     VText text;
-    for (const char* field : {"first", "last"}) {
-      fDialog.GetTextByName(field, text);
-      Write(file, field, text);
-    }
     for (const int32_t number : {kWidth, kName, kBold, kSide, kKind, kAlignment}) {
       GetCommandText(text, number);
       Write(file, std::string_view(ByteView(*GetCommandNamePtr(number))), text);
@@ -113,10 +122,6 @@ class GalleryArea final : public VPlugIn {
   }
 
  private:
-  static void Write(std::ofstream& file, std::string_view name, const VString& value) {
-    if (!value.IsEmpty()) file << name << '=' << std::string_view(ByteView(value)) << '\n';
-  }
-
   void AddFields() {
     const VRect width(10, 10, 90, 22), name(110, 10, 140, 22), side(10, 40, 120, 22),
         kind(140, 40, 110, 22);
@@ -195,6 +200,11 @@ class Gallery final : public VDialZv {
   intptr_t HandleMessage(VObject*, int32_t message, intptr_t) override {
     if (message == kClose) Accept();
     return 1;
+  }
+  void Closing() override {  // its area may have ended before
+    if (std::filesystem::exists(ValuesFile())) return;
+    std::ofstream file(ValuesFile());
+    WriteFields(file, *this);
   }
 };
 

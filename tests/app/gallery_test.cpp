@@ -91,11 +91,15 @@ click obj "tools" "Close"
 }
 
 TEST(Gallery, LeavesTheKeysToItsDialogWhenItEnds) {
-  PlayInGallery(R"(
+  EXPECT_EQ(PlayInGallery(R"(
 click obj "tools" "Width"
 click obj "tools" "End"          # the whole area
-key escape
-)");
+click obj "first"
+key tab                          # where it was there is no stop
+type "!"
+key return
+)"),
+            "last=!\n");
 }
 
 // A user who does anything, while the commands of the dialog delete what has sent them. The test is

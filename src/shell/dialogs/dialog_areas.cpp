@@ -23,7 +23,7 @@ class ViewServer {
       return event;
     }
     event = static_cast<VPlugIn*>(view.get())->HandleAreaEvent(place, event);
-    if (!view && IsValidWindowPtr(place.window)) InvalWindowRect(place.window, &place.rect);
+    if (!view) Leave(place);
     if (event.what == kZvAreaEnd && event.message != kZvStaysOpen) DestroyFrame(view.get());
     if (VDialZv* dialog = VDialZv::FindByContext(fDialog)) dialog->EndUpdate();
     return event;
@@ -44,6 +44,13 @@ class ViewServer {
     if (!view) return;
     view->SetName(name);
     if (dialog) dialog->areaViews.push_back(fView);
+  }
+
+  // Nothing is left there where the user could go.
+  void Leave(const AreaPlace& place) {
+    if (IsValidWindowPtr(place.window)) InvalWindowRect(place.window, &place.rect);
+    if (DialogContext* dialog = FindDialogContext(fDialog))
+      EnableDialogVariableObjects(*dialog, fArea, false);
   }
 
   const int32_t fDialog;

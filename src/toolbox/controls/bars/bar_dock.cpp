@@ -187,7 +187,9 @@ VCommand* VBarDock::GetCommand(int32_t number) {
 
 void VBarDock::PlaceAsLeft(VToolBar& bar) {
   const BarPlace place = ReadPlace(bar, bar.fPlace);
-  if (place.side != BarSide::kFloating) bar.fDocked = place;
+  bar.fTurn = ++fTurns;
+  for (const BarPlace& docked : {bar.fPlace, place})
+    if (docked.side != BarSide::kFloating) bar.fDocked = docked;
   Place(bar, place);
 }
 
@@ -205,12 +207,14 @@ void VBarDock::Place(VToolBar& bar, const BarPlace& place) {
   if (bar.IsFloating()) ShowFloatingBars();
 }
 
-// Among those of its side, before the first one that lies farther from the edge.
+// Among those of its side, before the first one that lies farther from the edge. One that nobody
+// has moved stands as it came.
 void VBarDock::PlaceInOrder(VToolBar& bar) {
   std::erase(fBars, &bar);
+  const bool isMoved = bar.fPlace.along != BarAtSide::kBehindOthers;
   const auto next = std::ranges::find_if(fBars, [&](const VToolBar* other) {
-    return bar.fPlace.along != BarAtSide::kBehindOthers && other->GetSide() == bar.GetSide() &&
-           other->fAcross > bar.fAcross;
+    return other->GetSide() == bar.GetSide() &&
+           (isMoved ? other->fAcross > bar.fAcross : other->fTurn > bar.fTurn);
   });
   fBars.insert(next, &bar);
 }

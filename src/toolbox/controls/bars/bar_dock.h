@@ -61,6 +61,7 @@ class VBarDock : public VDockView {
 
   FrameRef fStatusBar;           // null: there is none
   std::vector<VToolBar*> fBars;  // those of one side in their order
+  int32_t fTurns = 0;
 };
 
 }  // namespace zv

@@ -92,6 +92,7 @@ class VToolBar : public VView {
   BarPlace fPlace;
   BarPlace fDocked;     // where it goes back to when it floats
   int32_t fAcross = 0;  // where it is now
+  int32_t fTurn = 0;    // among the bars of its dock, as they came
   bool fIsMovable = true, fFillsSide = false;
 };
 

@@ -1,6 +1,7 @@
 #include "toolbox/controls/text/styled_text_editor.h"
 
 #include <algorithm>
+#include <array>
 
 #include "platform/base/text_memory.h"
 #include "platform/draw/draw_port.h"
@@ -10,6 +11,7 @@
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/look_handler.h"
+#include "toolbox/core/text_compare.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
@@ -48,10 +50,6 @@ std::string TextOnClipboard(OSType type) {
   const OwnedHandle data(NewHandle(size));
   return data && GetClipboardData(data.get(), type) >= 0 ? std::string(BytesOfHandle(data.get()))
                                                          : std::string();
-}
-
-char LowerCase(char character) {
-  return character >= 'A' && character <= 'Z' ? static_cast<char>(character + 32) : character;
 }
 
 }  // namespace
@@ -369,9 +367,13 @@ void VTeTextEditor::SetSelection(int32_t start, int32_t end) {
 int32_t VTeTextEditor::Find(std::string_view text, int32_t from, bool selects) {
   const std::string_view all(*Fields().hText, static_cast<size_t>(Fields().teLength));
   if (from < 0 || from > std::ssize(all) || text.empty()) return -1;
-  const auto found =
-      std::search(all.begin() + from, all.end(), text.begin(), text.end(),
-                  [](char one, char other) { return LowerCase(one) == LowerCase(other); });
+  std::array<uint8_t, 256> upper;
+  for (size_t i = 0; i < upper.size(); ++i)
+    upper[i] = UpperCharKeepDiacritics(static_cast<uint8_t>(i));
+  const auto found = std::search(
+      all.begin() + from, all.end(), text.begin(), text.end(), [&](char one, char other) {
+        return upper[static_cast<uint8_t>(one)] == upper[static_cast<uint8_t>(other)];
+      });
   if (found == all.end()) return -1;
   const auto place = static_cast<int32_t>(found - all.begin());
   if (selects) SetSelection(place, place + static_cast<int32_t>(text.size()));

@@ -192,13 +192,17 @@ TEST_F(BarDockTest, AFloatingBarHidesBehindADialog) {
   EXPECT_TRUE(IsWindowVisible(floating));
 }
 
-TEST_F(BarDockTest, ABarThatFloatsGoesBackToItsSide) {
-  Drag(Bar(1), 5, 150);
-  const VRect place = PlaceOf(Bar(1));
-  Drag(Bar(1), 480, 200);
-  ASSERT_TRUE(Bar(1).IsFloating());
-  Bar(1).HandleMessage(tool, kDockBarCommand, 0);
-  EXPECT_EQ(PlaceOf(Bar(1)), place);
+TEST_F(BarDockTest, ABarThatFloatsGoesBackToItsPlace) {
+  for (const bool isMoved : {false, true}) {
+    if (isMoved) Drag(Bar(1), 5, 150);
+    const VRect first = PlaceOf(Bar(1)), second = PlaceOf(Bar(2));
+    Drag(Bar(1), 480, 200);
+    ASSERT_TRUE(Bar(1).IsFloating());
+    if (!isMoved) Reopen();
+    Bar(1).HandleMessage(tool, kDockBarCommand, 0);
+    EXPECT_EQ(PlaceOf(Bar(1)), first) << isMoved;
+    EXPECT_EQ(PlaceOf(Bar(2)), second) << isMoved;
+  }
 }
 
 TEST_F(BarDockTest, HiddenBarsComeBackByTheDialog) {

@@ -122,6 +122,9 @@ TEST_F(StyledTextEditorTest, HoldsSoMuchAndNoMore) {
   EXPECT_TRUE(editor->ReplaceRange(4, 2, "xy"));
   EXPECT_EQ(editor->Find("ab", 0, false), -1);
   EXPECT_EQ(editor->Find("a", 40000, false), -1);
+  editor->SetText({"one \x80pfel", {}});  // a capital with its accent
+  EXPECT_EQ(editor->Find("\x8AP", 0, false), 4);
+  EXPECT_EQ(editor->Find("ap", 0, false), -1);
 }
 
 TEST_F(StyledTextEditorTest, ScrollsWhileTextIsSelectedBeyondItsEdge) {
