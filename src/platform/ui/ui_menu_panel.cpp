@@ -243,6 +243,7 @@ void MenuPanel::Select(int item) {
     fMenu.definition(kMenuHiliteItem, &fMenu, &fBounds, {fBounds.top, fBounds.left}, &change);
     return;
   }
+  if (IsCut()) return Draw();  // arrows may lie over them
   for (int changed : {before, item})
     if (const Row* row = RowOf(changed)) DrawRow(*row);
 }
@@ -290,6 +291,14 @@ void MenuPanel::Scroll(Point mouse) {
   Draw();
 }
 
+// Between the arrows.
+void MenuPanel::ScrollTo(const Row& row) {
+  const int room = fBounds.bottom - fBounds.top;
+  const int highest = row.top + row.height + kScrollStrip - room, lowest = row.top - kScrollStrip;
+  fScrolled = std::clamp(std::clamp(fScrolled, std::min(highest, lowest), lowest), 0,
+                         std::max(fHeight - room, 0));
+}
+
 void MenuPanel::Follow(Point mouse) {
   if (!fPort) return;
   if (fMenu.definition) return FollowDefinition(mouse);
@@ -314,7 +323,9 @@ void MenuPanel::Step(int direction) {
   for (int tries = 0; tries < count; ++tries) {
     at = (at + direction + count) % count;
     const int item = fRows[static_cast<size_t>(at)].item;
-    if (UiCanChoose(fMenu, *fMenu.Item(item))) return Select(item);
+    if (!UiCanChoose(fMenu, *fMenu.Item(item))) continue;
+    ScrollTo(fRows[static_cast<size_t>(at)]);
+    return Select(item);
   }
 }
 

@@ -50,6 +50,8 @@ class MenuPanel {
   void FollowDefinition(Point mouse);
   void StepDefinition(int right, int down);
   void Scroll(Point mouse);
+  void ScrollTo(const Row& row);
+  bool IsCut() const { return fHeight > fBounds.bottom - fBounds.top; }
 
   MenuObject& fMenu;
   HostLayer fLayer;

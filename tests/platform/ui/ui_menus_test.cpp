@@ -281,6 +281,16 @@ TEST_F(MenusTest, MenusOfARowLeadToEachOther) {
   EXPECT_EQ(row.open, 0u);
 }
 
+TEST_F(MenusTest, KeysReachItemsBeyondTheScreen) {
+  const MenuRef menu = NewMenu(300, "m"_p);
+  for (int ten = 0; ten < 6; ++ten) AppendMenu(menu, "1;2;3;4;5;6;7;8;9;10"_p);
+  UiRun("idle 40\nkey up\nclick @ 310 570");
+  EXPECT_GT(PopUpMenuSelect(menu, 100, 300, 0), Choice(300, 50)) << "the last ones show";
+  UiRun("idle 40\nkey up\nkey down\nclick @ 310 60");
+  EXPECT_LT(PopUpMenuSelect(menu, 100, 300, 0), Choice(300, 10));
+  DisposeMenu(menu);
+}
+
 // Lists 40 rows of 20 points, of which 5 are seen, and scrolls while the mouse is in the last one.
 struct OwnList {
   static inline int first = 0;

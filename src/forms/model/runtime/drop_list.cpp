@@ -25,6 +25,7 @@
 #include "toolbox/controls/look/row_colours.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/look_handler.h"
+#include "toolbox/core/text_compare.h"
 #include "toolbox/core/type_ahead.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
@@ -270,9 +271,24 @@ void DropList::Select(int32_t element) {
   if (fContent.choiceMoves) fContent.choiceMoves(element);
 }
 
+// The next row that begins so. Where none does and the field shows what is chosen, the next one
+// that would stand behind it. Further characters may mean the row that the first one has found.
 void DropList::SelectTyped(char key) {
-  const auto getText = [this](int32_t row, VString& text) { return GetText(row, text); };
-  if (const int32_t found = fTyped.FindRow(fCount, getText, key)) Select(found);
+  const PStr<31> typed(fTyped.Type(key, TickCount()));
+  const int32_t first = typed.View().size() > 1 ? std::max(fSelected - 1, 0) : fSelected;
+  VText text;
+  PStr<255> row;
+  for (const bool beginsSo : {true, false}) {
+    if (!beginsSo && !fContent.choiceMoves) return;
+    for (int32_t i = 0; i < fCount; ++i) {
+      const int32_t element = (first + i) % fCount + 1;
+      if (!GetText(element, text)) continue;
+      text.ToPString(row);
+      if (beginsSo ? BeginsWithText(row.View(), typed.View())
+                   : CompareKeyStrings(row, typed) != kFirstTextBefore)
+        return Select(element);
+    }
+  }
 }
 
 // By pages or to an end, while the choice stays. False: the key does something else.
@@ -403,12 +419,14 @@ DropList::Outcome DropList::HandleKey(const EventRecord& event) {
     PostProcessEvent(event, gProcesses.Current());
     return fSelected > 0 ? Outcome::kChosen : Outcome::kGivenUp;
   }
+  if (event.modifiers & kCommandModifier) return Outcome::kGoesOn;
   if (IsTypedCharacter(key)) {
     SelectTyped(key);
     return Outcome::kGoesOn;
   }
   int32_t element = fSelected;
   if (const int32_t step = StepOfArrowKey(key)) {
+    if (element == 0 && step < 0) element = fCount + 1;
     VText text;
     do {
       element += step;

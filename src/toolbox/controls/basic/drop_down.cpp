@@ -150,6 +150,7 @@ void VTextDropDown::Draw(VPainter& painter) {
     DrawField(painter);
     painter.DrawLabelBox(kPopUpArrowElement, IsUsable() ? kElementNormal : kElementDisabled,
                          fWidth - kArrowWidth, 1, kArrowWidth - 1, fHeight - 2, nullptr, nullptr);
+    DrawFocus(painter);
     return;
   }
   painter.DrawLabelBox(kPopUpElement, IsUsable() ? kElementNormal : kElementDisabled, 0, 0, fWidth,

@@ -165,6 +165,13 @@ TEST_F(ControlTest, ADropDownListChoosesAnElement) {
   EXPECT_EQ(open({"down", "return"}), 3);  // the line can't be chosen
   EXPECT_EQ(open({"down", "escape"}), 3);
   EXPECT_EQ(open({"c", "return"}), 1);
+
+  SetTexts("kind", {"Bonn", "Berlin", "Bern", "Aachen"}, 0);
+  EXPECT_EQ(open({"up", "return"}), 4) << "the last one, as none was chosen";
+  EXPECT_EQ(open({"b", "e", "r", "return"}), 2);
+  EXPECT_EQ(open({"b", "e", "r", "n", "return"}), 3);
+  EXPECT_EQ(open({"b", "return"}), 1) << "the next one that begins so";
+  EXPECT_EQ(open({"x", "cmd+a", "return"}), 1);
 }
 
 TEST_F(ControlTest, AreasSelectElementsOfAnyArrayAndScroll) {
