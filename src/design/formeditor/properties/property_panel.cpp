@@ -271,6 +271,10 @@ void PropertyPanel::ChooseOrder(PView object) {
 
 bool PropertyPanel::TypeInList(char letter) {
   constexpr char kForwardDelete = 0x7F;
+  if (fListHasKeys && (letter == kReturnCharacter || letter == kEnterCharacter)) {
+    ChooseRow(true);
+    return true;
+  }
   if (!fListHasKeys || static_cast<uint8_t>(letter) <= ' ' || letter == kForwardDelete)
     return false;
   const std::string& typed = fTyped.Type(letter, TickCount());

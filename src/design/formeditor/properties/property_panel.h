@@ -30,7 +30,8 @@ class PropertyPanel {
   // already is left alone.
   std::string FinishTyping();
   void GiveUpTyping();  // the property's own value shows again
-  // A letter chooses the next row that begins so, while the list has the keys. False: it hasn't.
+  // While the list has the keys, a letter chooses the next row that begins so, and Return enters
+  // its value. False: it hasn't.
   bool TypeInList(char letter);
   // Why a value was refused, which stays in the field then; empty: it wasn't, or another property
   // was chosen. Nothing: neither has happened.
