@@ -140,6 +140,11 @@ bool PictureScan::SkipDirectBits() {
   return fData.Ok();
 }
 
+bool HasCompressedImage(std::string_view picture) {
+  constexpr uint16_t kCompressedImage = 0x8200, kOtherImage = 0x8201;
+  return PictureScan(picture).Find(kCompressedImage) || PictureScan(picture).Find(kOtherImage);
+}
+
 bool LimitPictureComponents(std::string& picture) {
   constexpr size_t kComponentSize = 38;  // behind the operation's number
   constexpr int16_t kMost = 8;

@@ -29,6 +29,9 @@ class PictureScan {
   size_t fPlace = 0;
 };
 
+// Photographs and the like, which only some programs can show.
+bool HasCompressedImage(std::string_view picture);
+
 // Some programs write colours of 16 bits as if each part had more than 8, which others can't read.
 // Answers whether anything was changed.
 bool LimitPictureComponents(std::string& picture);

@@ -48,6 +48,17 @@ TEST(PictureScanTest, LimitsTheComponentsOfAllImages) {
   EXPECT_FALSE(LimitPictureComponents(picture));
 }
 
+TEST(PictureScanTest, FindsCompressedImages) {
+  for (const uint16_t operation : {0x8100, 0x8200, 0x8201}) {
+    ByteWriter picture = BeginPicture();
+    picture.U16(operation);
+    picture.U32(4);
+    picture.U32(0x00FF8200);  // its data isn't looked at
+    picture.U16(kEnd);
+    EXPECT_EQ(HasCompressedImage(picture.View()), operation != 0x8100) << operation;
+  }
+}
+
 TEST(PictureScanTest, EndsWithWhatItCannotUnderstand) {
   ByteWriter writer = BeginPicture();
   writer.U16(0x90);  // tells no length
