@@ -5,7 +5,9 @@
 #include "data/records/record_save.h"
 #include "data/records/user_set.h"
 #include "forms/runtime/userenv/formula_scan.h"
+#include "lang/interp/run/command_args.h"
 #include "lang/tokens/token_text.h"
+#include "resources/lang/number_commands.h"
 #include "tests/forms/runtime/userenv/editor_fixture.h"
 #include "toolbox/core/dialog_host.h"
 
@@ -84,6 +86,22 @@ TEST_F(FormulaEditorTest, WhoStopsChangesHearsHowFarTheyAreAndMayGoOn) {
   const VUserSet& left = *StateOfTable(kFirms)->userSet;
   EXPECT_EQ(left.Count(), 1);
   EXPECT_TRUE(left.Contains(2));
+}
+
+// As in a query that the formula begins.
+TEST_F(FormulaEditorTest, WhoStopsWithinARecordAndGoesOnHasItChanged) {
+  FakeForm::Install({"Calc Editor", "daccord"});
+  static int records = 0;
+  RegisterCommand(kSineCommand, [](CommandParams& params) {
+    SetResultNumber(params, 1000);
+    StopFlag() = ++records == 2;
+  });
+  FakeForm::gSteps = {Write("ID:=ID+Sine(0)"), {"bOK"}, {"bCancel"}};
+  EXPECT_TRUE(ApplyFormulaEditor(kFirms));
+  for (const int32_t record : {0, 1, 2}) {
+    LoadRecord(record, kFirms);
+    EXPECT_EQ(RecordsTest::Text(kFirms, 1), std::to_string(1001 + record));
+  }
 }
 
 // A formula that looks at the record alone changes many at once; one that may look at others
