@@ -5,6 +5,7 @@
 #include <tiffio.h>
 
 #include <algorithm>
+#include <csetjmp>
 #include <new>
 #include <span>
 
@@ -29,6 +30,43 @@ OSErr ReadPng(std::string_view bytes, PixelImage& image) {
   }
   png_image_free(&png);
   return result;
+}
+
+struct PngOutput {
+  std::string bytes;
+  const PixelImage& image;
+};
+
+void TakePngBytes(png_structp png, png_bytep from, size_t count) {
+  auto& bytes = static_cast<PngOutput*>(png_get_io_ptr(png))->bytes;
+  try {
+    bytes.append(reinterpret_cast<const char*>(from), count);
+    return;
+  } catch (const std::bad_alloc&) {
+  }
+  png_error(png, "");
+}
+
+// Like libjpeg, libpng leaves its calls by a jump, so nothing here may need to be destroyed.
+// Whoever copies a photograph doesn't wait ten times longer for a file that is a little smaller.
+bool EncodePng(png_structp png, png_infop info, PngOutput& output) {
+  constexpr size_t kPixelsOfPhotograph = 1 << 20;
+  const PixelImage& image = output.image;
+  if (setjmp(png_jmpbuf(png))) return false;
+  png_set_write_fn(png, &output, TakePngBytes, [](png_structp) {});
+  png_set_IHDR(png, info, image.width, image.height, 8, PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE,
+               PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+  if (image.pixels.size() > kPixelsOfPhotograph) {
+    png_set_compression_level(png, 1);
+    png_set_filter(png, PNG_FILTER_TYPE_BASE, PNG_FILTER_UP);
+  }
+  png_write_info(png, info);
+  png_set_bgr(png);
+  png_set_filler(png, 0, PNG_FILLER_AFTER);
+  for (int32_t v = 0; v < image.height; ++v)
+    png_write_row(png, reinterpret_cast<png_const_bytep>(image.Row(v)));
+  png_write_end(png, info);
+  return true;
 }
 
 // --- GIF ---------------------------------------------------------------------------------------
@@ -245,20 +283,12 @@ OSType ImageTypeOf(std::string_view bytes) {
 }
 
 std::string WritePng(const PixelImage& image) {
-  png_image png{};
-  png.version = PNG_IMAGE_VERSION;
-  png.width = image.width;
-  png.height = image.height;
-  png.format = PNG_FORMAT_RGB;
-  const std::vector<uint8_t> parts = RedGreenBlue(image.pixels.data(), image.pixels.size());
-  png_alloc_size_t size = 0;
-  std::string bytes;
-  if (png_image_write_to_memory(&png, nullptr, &size, 0, parts.data(), 0, nullptr)) {
-    bytes.resize(size);
-    if (!png_image_write_to_memory(&png, bytes.data(), &size, 0, parts.data(), 0, nullptr))
-      bytes.clear();
-  }
-  return bytes;
+  PngOutput output{{}, image};
+  png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+  png_infop info = png ? png_create_info_struct(png) : nullptr;
+  const bool written = info && EncodePng(png, info, output);
+  png_destroy_write_struct(&png, &info);
+  return written ? std::move(output.bytes) : std::string();
 }
 
 std::string WriteTiff(const PixelImage& image) {

@@ -98,6 +98,17 @@ TEST(ImageCodecs, ReadWhatTheyWrite) {
   }
 }
 
+// They are compressed in another manner.
+TEST(ImageCodecs, KeepEachPixelOfLargePhotographsInPng) {
+  PixelImage photograph, read;
+  ASSERT_EQ(photograph.SetSize(1200, 1000), 0);
+  std::mt19937 random(5);
+  for (uint32_t& pixel : photograph.pixels) pixel = kOpaque | (random() & 0xFFFFFF);
+  ASSERT_EQ(ReadImage(WritePng(photograph), read), 0);
+  EXPECT_EQ(read.width, photograph.width);
+  EXPECT_TRUE(read.pixels == photograph.pixels);
+}
+
 TEST(ImageCodecs, ReadInterlacedGifWithClearPixels) {
   const std::string bytes = MakeGif();
   PixelImage image;

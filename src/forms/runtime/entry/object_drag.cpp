@@ -19,6 +19,7 @@
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/text/frame_text_edit.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/screen/alerts.h"
@@ -101,7 +102,11 @@ void EnterValue(saisierec& entry, VFormObject& target, const TypedValue& value) 
     frame->SetModified(true);
     target.InvalidateVisible(true);
   } else if (target.GetValueType() == value.type) {
+    TypedValue found;
+    OwnedValue before = target.GetValue(found) ? OwnedValue::CopyOf(found) : OwnedValue();
     target.SetValue(value, false);
+    if (auto* object = dynamic_cast<VFormObject_TextEntry*>(&target))
+      entry.undo.Note(*object, {.text = {}, .whole = std::move(before)});
     entry.CommitObject(target, kEventDataChange);
   }
 }
@@ -230,8 +235,12 @@ void ObjectDropTarget::TakeFile(const ImageFile& image) {
   if (!image.target) return;
   const OwnedValue picture = PictureValueOf(ImportPictureFromFile(image.file));
   if (picture.bytes.data) return EnterValue(fEntry, *image.target.get(), picture);
+  VText message(GetIndexedString(kTexts, kNoPicture).View());
+  message.SubstituteArgs({PView(image.file.name)});
+  PStr<255> text;
+  message.ToPString(text);
   const EntryNesting dialogIsUp(fEntry);
-  AlertFormat(fEntry.GetEntryWindow(), kTexts, kNoPicture, {PView(image.file.name)});
+  Alert(text);
 }
 
 void ObjectDropTarget::TakeDrop() {

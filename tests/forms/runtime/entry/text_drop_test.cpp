@@ -81,7 +81,12 @@ TEST_F(TextDropTest, APictureTakesImageFiles) {
   drop("vPhoto", text);
   EXPECT_EQ(size(), empty);
   drop("vPhoto", image);
-  EXPECT_GT(size(), empty + 20);
+  const int32_t dropped = size();
+  EXPECT_GT(dropped, empty + 20);
+  entry->undo.Undo();
+  EXPECT_EQ(size(), empty);
+  entry->undo.Redo();
+  EXPECT_EQ(size(), dropped);
 }
 
 }  // namespace
