@@ -16,6 +16,7 @@
 #include "net/link/server_connection.h"
 #include "net/link/server_session.h"
 #include "platform/base/clock.h"
+#include "platform/base/memory.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/structure_calls.h"
@@ -37,9 +38,13 @@ struct UnsavedText {
   const std::string text = gLinkHost.TextOfOpenRecords();
   bool isCopied = text.empty();
 
+  // A picture that the user has pasted into a record may be nowhere else any more.
   bool Copy() {
+    const OwnedHandle picture(NewHandle(0));
+    const int32_t size = picture ? GetClipboardData(picture.get(), "PICT"_4) : 0;
     ClearClipboard();
     isCopied = PutClipboardData(static_cast<int32_t>(text.size()), "TEXT"_4, text.data()) == 0;
+    if (size > 0) PutClipboardData(size, "PICT"_4, *picture.get());
     return isCopied;
   }
 };

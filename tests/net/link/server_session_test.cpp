@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <set>
 #include <utility>
 
@@ -11,8 +12,10 @@
 #include "net/link/request_link.h"
 #include "net/link/user_host.h"
 #include "platform/base/clock.h"
+#include "platform/base/memory.h"
 #include "tests/net/link/scripted_server.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/system/files/clipboard.h"
 
 namespace zv {
 namespace {
@@ -187,6 +190,7 @@ struct Leaving final : Dialog {
   void Enable(const char*, bool) override {}
   bool Step(PStr<31>& hit) override {
     hit = button;
+    if (hit == "bcopy") button = "";  // pressed once
     return !hit.IsEmpty() && opened.back() == "alertrequest";
   }
   bool WasCancelled() override { return opened.size() < 4; }
@@ -208,6 +212,24 @@ TEST_F(ServerSessionTest, WhatWasTypedIsDroppedOnlyAfterAQuestion) {
               (std::vector<std::string>{"alertrequest", "danger", "alertrequest", "danger"}))
         << button;
   }
+}
+
+TEST_F(ServerSessionTest, APastedPictureStaysInTheClipboardBesideWhatWasTyped) {
+  gLinkHost.TextOfOpenRecords = [] { return std::string("typed"); };
+  gDialogHost.Open = [](const char* form, WindowRef) -> std::unique_ptr<Dialog> {
+    Leaving::opened.emplace_back(form);
+    return std::make_unique<Leaving>();
+  };
+  Leaving::button = "bcopy";
+  ClearClipboard();
+  PutClipboardData(5, "PICT"_4, "photo");
+  ReportRequestError(kZvNetConnectionLost);
+  const auto inClipboard = [](OSType type) {
+    const OwnedHandle data(NewHandle(0));
+    return std::string(*data, std::max(GetClipboardData(data.get(), type), 0));
+  };
+  EXPECT_EQ(inClipboard("TEXT"_4), "typed");
+  EXPECT_EQ(inClipboard("PICT"_4), "photo");
 }
 
 }  // namespace
