@@ -88,14 +88,17 @@ void DrawTitle(const WindowObject& window, const Rect& bar) {
   const uint16_t gray = window.hilited ? 0x2000 : 0x8800;
   const TextStyle style{.size = static_cast<int16_t>(palette ? 10 : 12),
                         .color = {gray, gray, gray}};
-  int left = 8;
+  constexpr int kEndMargin = 8;
+  int left = kEndMargin;
   for (const ButtonLook& look : kButtons)
-    left = std::max<int>(left, ToFrame(window, FrameButtonOf(window, look.part)).right + 6);
+    if (window.attributes & look.attribute)
+      left = std::max<int>(left, ToFrame(window, FrameButtonOf(window, look.part)).right + 6);
   const int iconWidth = window.proxyIcon ? kProxyIconSize + 4 : 0;
-  const int room = bar.right - 2 * left - iconWidth;
+  const int room = bar.right - left - kEndMargin - iconWidth;
   const int textWidth = std::min(LabelWidth(window.title, style), room);
   if (textWidth <= 0) return;
-  const int start = (bar.right - textWidth + iconWidth) / 2;
+  // In the middle, as far as the buttons leave room.
+  const int start = std::max((bar.right - textWidth + iconWidth) / 2, left + iconWidth);
   DrawLabel(window.frame, window.title, style,
             {0, static_cast<int16_t>(start), static_cast<int16_t>(bar.bottom - 1),
              static_cast<int16_t>(start + textWidth)});

@@ -49,7 +49,7 @@ void VMacLookHandler::DrawArrow(VPainter& painter, int32_t element, int32_t stat
         v + button.GetY() + (button.GetHeight() - height) / 2, width, height)
       .ToQDRect(frame);
   if (IsDisabled(state)) {
-    DrawColorIconEtched(frame, arrow);
+    DrawColorIconIn(frame, arrow, IconLook::kDisabled);
   } else if (IsPushed(state)) {
     DrawColorIconShaded(frame, arrow, false);
   } else {
