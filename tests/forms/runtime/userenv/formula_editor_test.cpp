@@ -1,6 +1,7 @@
 #include "forms/runtime/userenv/formula_editor.h"
 
 #include "data/records/current_record.h"
+#include "data/records/entered_record.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_save.h"
 #include "data/records/user_set.h"
@@ -183,6 +184,30 @@ TEST_P(ManyChangesTest, EndBeforeARecordThatWouldMakeRoom) {
     numbers += RecordsTest::Text(kFirms, 1) + " ";
   }
   EXPECT_EQ(numbers, "4 158 159 ");
+}
+
+TEST_P(ManyChangesTest, TakeWhatAFormIsEnteringAlong) {
+  LoadRecord(kLocked, kFirms);
+  SetAlpha(kFirms, 2, "typed");
+  State(kFirms).isModified = true;
+  TableSet tables;
+  tables.Add(kFirms);
+  {
+    EnteredRecords entered(tables);
+    Apply("ID:=ID+1000");
+    entered.BringBack();
+    EXPECT_EQ(State(kFirms).record, kLocked);
+    EXPECT_FALSE(State(kFirms).withoutLock);
+    EXPECT_EQ(RecordsTest::Text(kFirms, 1) + RecordsTest::Text(kFirms, 2), "1117typed");
+    OtherClient().Do([] {
+      LoadRecord(kLocked, kFirms);
+      EXPECT_TRUE(State(kFirms).lockedByOther);
+      EXPECT_EQ(RecordsTest::Text(kFirms, 1) + RecordsTest::Text(kFirms, 2), "1117typed");
+      UnloadCurrentRecord(kFirms);
+    });
+  }
+  UnloadCurrentRecord(kFirms);
+  OtherClient().Do([] { EXPECT_EQ(CountChanged(), kCount); });
 }
 
 TEST_P(ManyChangesTest, EndWhereTheUserStops) {
