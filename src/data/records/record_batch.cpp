@@ -62,6 +62,8 @@ void RecordBatch::Load(size_t index) {
   fIndex = index;
   if (fMost > 1 && index >= fEnd) Ask(index);
   LoadRecord(fRecords[index], fTable);
+  // Who held it when all were asked for may have left it since.
+  if (fMost > 1 && StateOfTable(fTable)->lockedByOther) LoadRecord(fRecords[index], fTable);
 }
 
 void RecordBatch::Ask(size_t first) {

@@ -4,6 +4,7 @@
 #include "forms/runtime/list/list_context.h"
 #include "forms/runtime/list/subform_object.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "shell/guest_windows.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
 
 namespace zv {
@@ -191,6 +192,11 @@ TEST_F(EntryInputTest, TheTimerRunsWhenItIsDue) {
   entry->idle.SetTimer(-1, 0);
   EXPECT_EQ(timerEventsAfter(0), "form27");
   EXPECT_EQ(entry->idle.SleepTicks(), 0);
+  entry->idle.SetTimer(0, 0);
+  EXPECT_EQ(entry->idle.SleepTicks(), kWhileIdle);
+  gGuestWindows.List = [] { return std::vector<WindowRef>(1); };
+  EXPECT_EQ(entry->idle.SleepTicks(), 5) << "a plug-in may move things in its window";
+  gGuestWindows = {};
 }
 
 TEST_F(EntryInputTest, OnlyTheActivationOfTheWindowIsAnEvent) {

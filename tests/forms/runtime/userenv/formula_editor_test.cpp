@@ -20,6 +20,7 @@ class FormulaEditorTest : public EditorTest {
   void SetUp() override {
     EditorTest::SetUp();
     FakeForm::Install({"Calc Editor"});
+    gDialogHost.UpdateProgress = [](int32_t, int32_t) { return true; };  // it shows after a second
   }
 
   static FakeForm::Step Write(const char* formula) {
@@ -163,6 +164,18 @@ TEST_P(ManyChangesTest, LeaveOutWhatOthersHold) {
     UnloadCurrentRecord(kFirms);
     EXPECT_EQ(CountChanged(), kCount - 1);
   });
+}
+
+TEST_P(ManyChangesTest, ReachARecordThatOthersHaveLeftByThen) {
+  static OtherClient* other;
+  OtherClient holder;
+  (other = &holder)->Do([] { LoadRecord(kLocked, kFirms); });
+  gDialogHost.UpdateProgress = [](int32_t value, int32_t) {
+    if (value == kLocked - 2) other->Do([] { UnloadCurrentRecord(kFirms); });
+    return true;
+  };
+  Apply("ID:=ID+1000");
+  holder.Do([] { EXPECT_EQ(CountChanged(), kCount); });
 }
 
 TEST_P(ManyChangesTest, EndAtTheRecordThatIsRefused) {
