@@ -197,7 +197,7 @@ void ChartChange::KeepEqualEdits() {
   });
 }
 
-// Editions have what is left of their objects, and go with the last one.
+// Editions have what is left of their objects. One without any goes when the page is saved.
 void ChartChange::FitPublications(const PageContents& before) {
   PageContents& now = fDocument->fContents;
   if (now.objects == before.objects) return;
@@ -210,7 +210,6 @@ void ChartChange::FitPublications(const PageContents& before) {
     }
     publication.objects = std::move(rest);
   }
-  std::erase_if(now.publications, [](const auto& one) { return one.objects.empty(); });
 }
 
 ChartChange::~ChartChange() {

@@ -65,7 +65,7 @@ void Move(ChartArea& area) {
 
 // --- Editions ---
 
-bool Publishes(const PageState& state) { return !state.page.GetPublications().empty(); }
+bool Publishes(const PageState& state) { return !NamesOfEditions(state.page).empty(); }
 bool ShowsEditions(const PageState& state) {
   return state.isEditable && !NamesOfShownEditions(state.page).empty();
 }

@@ -148,6 +148,29 @@ TEST_F(EditionsTest, StayWithTheirPageWhateverIsTakenBack) {
   EXPECT_EQ(Page().GetPublications().size(), 1u);
 }
 
+TEST_F(EditionsTest, GiveTheirNamesBackWithTheirLastObject) {
+  const int32_t chart = Page().GetObjects()[0]->id, box = Page().GetLastId();
+  ASSERT_EQ(PublishObjects(Page(), "Box", {box}), 0);
+  ASSERT_EQ(InsertEdition(*other, "Box"), 0);
+  Page().Select({box});
+  Page().DeleteSelection();
+  EXPECT_EQ(InsertEdition(*other, "Box"), 0) << "the page isn't saved yet";
+  EXPECT_EQ(WriteEditions(Page()), 0);
+  EXPECT_EQ(InsertEdition(*other, "Box"), 5);
+
+  EXPECT_TRUE(NamesOfEditions(Page()).empty());
+  EXPECT_EQ(WriteEditions(Page()), 0);
+
+  ASSERT_EQ(PublishObjects(Page(), "Chart", {chart}), 0);
+  Page().Select({chart});
+  Page().DeleteSelection();
+  Page().GetSteps().Undo();
+  Page().GetSteps().Redo();
+  Page().GetSteps().Undo();
+  EXPECT_EQ(WriteEditions(Page()), 0);
+  EXPECT_EQ(InsertEdition(*other, "Chart"), 0) << "it is back with its object";
+}
+
 // What others have put on the server reads alike on every desktop.
 TEST_F(EditionsTest, ShowTablesOfOthers) {
   const ServerFile rates{"Rates", "TTR "_4, "ZvEd"_4};

@@ -57,6 +57,12 @@ bool IsTaken(const std::string& name, uint32_t kind) {
   return reply.Error() != 0 || !reply.Bytes().empty();
 }
 
+int16_t GiveNameBack(ChartDocument& document, const std::string& name) {
+  const int16_t error = WriteServerFile(FileOf(name, kPictureEdition), {});
+  if (error == 0) document.stoppedEditions.insert(name);
+  return error;
+}
+
 int16_t Write(const ChartDocument& document, const ChartPublication& edition) {
   const ChartObjectList objects = ObjectsOfEdition(document, edition);
   if (objects.empty()) return kNothingSelected;
@@ -169,7 +175,9 @@ ChartObject MakeEditionPicture(const Edition& edition) {
   return object;
 }
 
+// Null also for one whose name was given back.
 const ChartPublication* FindEdition(const ChartDocument& document, const std::string& name) {
+  if (document.stoppedEditions.contains(name)) return nullptr;
   const auto& editions = document.GetPublications();
   const auto found = std::ranges::find(editions, name, &ChartPublication::name);
   return found == editions.end() ? nullptr : &*found;
@@ -183,7 +191,9 @@ int16_t PublishObjects(ChartDocument& document, const std::string& name,
   if (ids.empty()) return kNothingSelected;
   const std::vector<std::string> shown = NamesOfShownEditions(document);
   if (std::ranges::count(shown, name) > 0) return kShowsItself;
-  const bool isTaken = taken == TakenName::kRefused && IsTaken(name, kPictureEdition);
+  const ChartPublication* own = FindEdition(document, name);
+  const bool isLeft = own && ObjectsOfEdition(document, *own).empty();
+  const bool isTaken = taken == TakenName::kRefused && !isLeft && IsTaken(name, kPictureEdition);
   if (isTaken || IsTaken(name, kTableEdition)) return kEditionExists;
   const ChartPublication edition{kPictureEdition, name, ids};
   if (const int16_t error = Write(document, edition)) return error;
@@ -213,18 +223,20 @@ int16_t AddToEdition(ChartDocument& document, const std::string& name,
 
 int16_t StopPublishing(ChartDocument& document, const std::string& name) {
   if (!FindEdition(document, name)) return kNoEdition;
-  if (const int16_t error = WriteServerFile(FileOf(name, kPictureEdition), {})) return error;
-  document.stoppedEditions.insert(name);
+  if (const int16_t error = GiveNameBack(document, name)) return error;
   std::erase_if(ChartChange(document, ChartUndoKind::kLooks).EditPublications(),
                 [&](const ChartPublication& edition) { return edition.name == name; });
   return 0;
 }
 
-int16_t WriteEditions(const ChartDocument& document, std::string* refused) {
+int16_t WriteEditions(ChartDocument& document, std::string* refused) {
   int16_t first = 0;
   const std::vector<ChartPublication> editions = document.GetPublications();
   for (const ChartPublication& edition : editions) {
-    const int16_t error = edition.kind == kPictureEdition ? Write(document, edition) : int16_t{0};
+    const bool isOver = document.stoppedEditions.contains(edition.name);
+    if (edition.kind != kPictureEdition || isOver) continue;
+    const bool isLeft = ObjectsOfEdition(document, edition).empty();
+    const int16_t error = isLeft ? GiveNameBack(document, edition.name) : Write(document, edition);
     if (error == 0 || first != 0) continue;
     first = error;
     if (refused) *refused = edition.name;
@@ -279,7 +291,8 @@ ChartObjectList ObjectsOfEdition(const ChartDocument& document, const ChartPubli
 
 std::vector<std::string> NamesOfEditions(const ChartDocument& document) {
   std::vector<std::string> names;
-  for (const ChartPublication& edition : document.GetPublications()) names.push_back(edition.name);
+  for (const ChartPublication& edition : document.GetPublications())
+    if (!document.stoppedEditions.contains(edition.name)) names.push_back(edition.name);
   return names;
 }
 

@@ -24,8 +24,8 @@ inline int16_t AddSelectionToEdition(ChartDocument& document, const std::string&
 }
 int16_t StopPublishing(ChartDocument& document, const std::string& name);
 // All that the page has, also when the server refuses some: of these others see the former ones.
-// Answers the first error, and whose it is.
-int16_t WriteEditions(const ChartDocument& document, std::string* refused = nullptr);
+// What has nothing left on the page gives its name back. Answers the first error, and whose it is.
+int16_t WriteEditions(ChartDocument& document, std::string* refused = nullptr);
 
 enum class ShownEdition : bool { kPicture, kChart };
 // Its picture, or a chart of the page's kind with the values of the first chart in it. What others

@@ -54,8 +54,9 @@ bool Told(int16_t error) {
 
 std::optional<ChosenDocument> AskForFile(const ChartArea& area, OSType type) {
   // Names are parts of paths.
-  std::string name(area.file.path.IsEmpty() ? area.GetTitle().View()
-                                            : NameOfPath(area.file.path).View());
+  const bool isNew = area.file.path.IsEmpty();
+  std::string name(isNew ? area.GetTitle().View() : NameOfPath(area.file.path).View());
+  if (isNew && type == kPageType) name += ".ZCT";
   for (char& character : name)
     if (character == ':' || character == '/') character = '-';
   return SelectDocumentToSave(
@@ -213,7 +214,7 @@ bool SavePageAs(ChartArea& area) {
   return true;
 }
 
-void ShareEditions(const ChartDocument& document) {
+void ShareEditions(ChartDocument& document) {
   constexpr int16_t kMessages = 14510, kRefused = 10;
   std::string refused;
   const int16_t error = WriteEditions(document, &refused);

@@ -34,7 +34,7 @@ void EmptyPage(ChartArea& area);  // the same
 bool InsertIntoPage(ChartArea& area);
 bool SavePage(ChartArea& area);  // into its file; asks for one if it has none
 bool SavePageAs(ChartArea& area);
-void ShareEditions(const ChartDocument& document);  // of a page that has been saved
+void ShareEditions(ChartDocument& document);  // of a page that has been saved
 bool ExportPage(ChartArea& area, bool onlySelection);
 // False: he wants to go on with the page. One that is kept in a record isn't asked for.
 bool AskToKeepPage(ChartArea& area);
