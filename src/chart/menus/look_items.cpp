@@ -129,10 +129,9 @@ std::optional<LookValue> ValueOfItem(const LookMenu& menu, int16_t item, const C
     return place < colours.size() ? LookValue{.number = colours[place]} : AskForColour(now);
   }
   if (place >= menu.values.size()) return AskForNumber(menu.look, now);
-  int64_t value = menu.values[place];
-  if (menu.look == Look::kFontFace && value != kFacePlain)
-    value ^= now.state == CommonLook::kOne ? now.value.number : 0;
-  return LookValue{.number = value};
+  const int64_t value = menu.values[place];
+  if (menu.look != Look::kFontFace || value == kFacePlain) return LookValue{.number = value};
+  return LookValue{.number = value | (IsMarked(menu, item, now) ? kTakesFaces : kAddsFaces)};
 }
 
 }  // namespace

@@ -71,6 +71,18 @@ TEST_F(PageMenusTest, TheMenuUnderTheMouseChangesWhatIsSelected) {
   EXPECT_EQ(face(), kFaceBold | kFaceItalic);
   choose(60, 198, "Bold");
   EXPECT_EQ(face(), kFaceItalic);
+
+  area->SetTool(kTextTool);
+  Click(50, 240);
+  Type("Our customers");
+  Key("escape");
+  const int32_t plain = Page().GetObjects().back()->id;
+  Page().Select({text, plain});
+  choose(60, 198, "Bold");
+  EXPECT_EQ(face(), kFaceBold | kFaceItalic) << "what differs stays";
+  EXPECT_EQ(GetCommonLook(Page().GetSelected(), Look::kFontFace).value.number, kFaceBold);
+  choose(60, 198, "Bold");
+  EXPECT_EQ(face(), kFaceItalic);
 }
 
 // What each item needs of the selection.

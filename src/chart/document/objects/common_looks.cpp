@@ -144,6 +144,12 @@ constexpr LookRow FieldRow() {
 
 int64_t ColourOf(const TextStyle& style) { return PackedColour(style.color); }
 
+int64_t FacesAfter(int64_t before, int64_t change) {
+  const int64_t faces = change & ~(kAddsFaces | kTakesFaces);
+  if (change & kAddsFaces) return before | faces;
+  return change & kTakesFaces ? before & ~faces : faces;
+}
+
 template <Look Kind>
 int64_t StyleNumber(const TextStyle& style) {
   if constexpr (Kind == Look::kFont) return style.font;
@@ -156,7 +162,8 @@ template <Look Kind>
 void SetStyleNumber(TextStyle& style, int64_t number) {
   if constexpr (Kind == Look::kFont) style.font = static_cast<FMFontFamily>(number);
   if constexpr (Kind == Look::kFontSize) style.size = static_cast<int16_t>(number);
-  if constexpr (Kind == Look::kFontFace) style.face = static_cast<uint8_t>(number);
+  if constexpr (Kind == Look::kFontFace)
+    style.face = static_cast<uint8_t>(FacesAfter(style.face, number));
   if constexpr (Kind == Look::kTextColour)
     style.color = ColourOfPacked(static_cast<uint32_t>(number));
 }
@@ -173,7 +180,8 @@ template <Look Kind>
 void SetChartFont(FontRecord& font, int64_t number) {
   if constexpr (Kind == Look::kFont) font.font = static_cast<int16_t>(number);
   if constexpr (Kind == Look::kFontSize) font.size = static_cast<int16_t>(number);
-  if constexpr (Kind == Look::kFontFace) font.face = static_cast<int16_t>(number);
+  if constexpr (Kind == Look::kFontFace)
+    font.face = static_cast<int16_t>(FacesAfter(font.face, number));
   if constexpr (Kind == Look::kTextColour) font.colour = static_cast<uint32_t>(number);
 }
 
@@ -203,8 +211,10 @@ constexpr LookRow TextRow() {
           },
           [](const PageSettings& settings) -> LookValue { return {.number = settings.*Default}; },
           [](PageSettings& settings, const LookValue& value) {
-            settings.*Default =
-                static_cast<std::decay_t<decltype(settings.*Default)>>(value.number);
+            const int64_t number = Kind == Look::kFontFace
+                                       ? FacesAfter(settings.*Default, value.number)
+                                       : value.number;
+            settings.*Default = static_cast<std::decay_t<decltype(settings.*Default)>>(number);
           }};
 }
 
@@ -252,7 +262,29 @@ std::optional<LookValue> GetLook(const ChartObject& object, Look look) {
   return RowOf(look).get(object);
 }
 
+// What all texts are beside their differences: bold, if some of the bold ones are in italics.
+CommonLook GetCommonFace(const ChartObjectList& objects) {
+  CommonLook common;
+  const auto add = [&](int64_t face) {
+    const int64_t now = common.value.number;
+    const bool isSame = common.state == CommonLook::kNone || now == face;
+    common.value.number = isSame ? face : now & face;
+    const bool isMixed = common.state == CommonLook::kMixed || (!isSame && !common.value.number);
+    common.state = isMixed ? CommonLook::kMixed : CommonLook::kOne;
+  };
+  ForEachObject(objects, [&](const ChartObject& object) {
+    const auto* text = object.As<ChartObject::Text>();
+    if (text)
+      for (const ChartTextStyle& run : text->styles) add(run.style.face);
+    else if (const MaybeLook face = GetLook(object, Look::kFontFace))
+      add(face->number);
+    return true;
+  });
+  return common;
+}
+
 CommonLook GetCommonLook(const ChartObjectList& objects, Look look) {
+  if (look == Look::kFontFace) return GetCommonFace(objects);
   CommonLook common;
   ForEachObject(objects, [&](const ChartObject& object) {
     const MaybeLook one = GetLook(object, look);

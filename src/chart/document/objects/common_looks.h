@@ -27,6 +27,9 @@ enum class Look : uint8_t {
   kJustification,
 };
 
+// Beside the faces of a Look::kFontFace: each text gets or loses these, and keeps its others.
+constexpr int64_t kAddsFaces = 0x100, kTakesFaces = 0x200;
+
 struct LookValue {
   int64_t number = 0;  // of styles their StyleKind
   Pattern pattern{};   // of styles

@@ -353,13 +353,14 @@ void TextEditing::SetLook(Look look, const LookValue& value) {
     return Edit(kStyleName, kNoSeries, [&] { TESetAlignment(static_cast<int16_t>(side), record); });
   }
   constexpr int16_t kModes[] = {kTEFont, kTESize, kTEFace, kTEColor};
+  constexpr int64_t kFaceChange = kAddsFaces | kTakesFaces;
+  const bool isFaceChange = look == Look::kFontFace && (value.number & kFaceChange) != 0;
   ChartObject one = MakeText({}, "", {});
-  SetLookOf(one, look, value);
+  SetLookOf(one, look, isFaceChange ? LookValue{.number = value.number & ~kFaceChange} : value);
   const TextStyle& style = one.As<ChartObject::Text>()->styles[0].style;
-  const auto change = [&] {
-    TESetStyle(kModes[static_cast<int>(look) - static_cast<int>(Look::kFont)], &style, false,
-               record);
-  };
+  const int mode = kModes[static_cast<int>(look) - static_cast<int>(Look::kFont)] |
+                   (isFaceChange ? kTEToggleFaces : 0);
+  const auto change = [&] { TESetStyle(static_cast<int16_t>(mode), &style, false, record); };
   // Without a selection it is for what is typed next, and changes nothing yet.
   if (GetSelection().Length() == 0 && !Text().text.empty()) return change();
   Edit(kStyleName, kNoSeries, change);
