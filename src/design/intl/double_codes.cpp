@@ -51,7 +51,8 @@ void DoubleCodes::ShowCharacters() {
       ++count;
     }
   fCharacters.Show();
-  EnableDialogVariableObjects(fDialog, fObjects.throwButton, count > 1);
+  for (const char* button : {fObjects.throwButton, fObjects.firstButton})
+    EnableDialogVariableObjects(fDialog, button, count > 1);
 }
 
 void DoubleCodes::SelectionChanged(PView list) {
@@ -63,6 +64,9 @@ bool DoubleCodes::TakeHit(PView object) {
   if (!fModel) return false;
   if (DialogNameEquals(object, fObjects.throwButton) && code && character) {
     fModel->Trash(static_cast<UniChar>(*character), static_cast<uint16_t>(*code));
+    fChanged = code;
+  } else if (DialogNameEquals(object, fObjects.firstButton) && code && character) {
+    fModel->PutFirst(static_cast<UniChar>(*character), static_cast<uint16_t>(*code));
     fChanged = code;
   } else if (DialogNameEquals(object, fObjects.takeButton) && pair) {
     const auto both = static_cast<uint32_t>(*pair);

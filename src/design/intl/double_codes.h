@@ -10,7 +10,7 @@ namespace zv {
 class DoubleCodes {
  public:
   struct Objects {
-    const char *codes, *characters, *trash, *throwButton, *takeButton;
+    const char *codes, *characters, *trash, *throwButton, *takeButton, *firstButton;
   };
   DoubleCodes(DialogContext& dialog, const Objects& objects);
 

@@ -14,6 +14,7 @@
 #include "design/common/design_document.h"
 #include "design/common/font_names.h"
 #include "design/intl/code_pages.h"
+#include "design/intl/conversion_page.h"
 #include "design/intl/double_codes.h"
 #include "design/intl/numbered_rows.h"
 #include "design/intl/unicode_project.h"
@@ -75,7 +76,8 @@ UnicodeDebugDial* gOpenDialog = nullptr;
 constexpr char kLanguages[] = "vmainlist", kLog[] = "vOutputDiag", kBuilt[] = "vpopdialect",
                kArea[] = "plugdisplay", kFont[] = "UniFontList", kSystemPage[] = "vscriptpop",
                kDump[] = "t_dump", kDumped[] = "vDumped";
-constexpr const char* kPageButtons[] = {"uddPage1", "uddPage2", "uddPage3", "uddPage4"};
+constexpr const char* kPageButtons[] = {"uddPage1", "uddPage2", "uddPage3", "uddPage4", "uddPage5"};
+constexpr int16_t kSpeedPage = 5;
 enum Dump : int32_t { kMacByCharacter = 1, kWindowsByCharacter, kMacByCode, kWindowsByCode };
 
 class UnicodeDebugDial final : public ADialZv, public DesignDocument {
@@ -400,13 +402,21 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
     for (DoubleCodes* doubles : {&fMacDoubles, &fWindowsDoubles})
       if (doubles->TakeHit(hit.object)) ShowTables();
     for (int16_t page = 0; page < std::ssize(kPageButtons); ++page)
-      if (IsHitObject(kPageButtons[page]))
+      if (IsHitObject(kPageButtons[page])) {
         GotoDialogPage(Context(), static_cast<int16_t>(page + 1));
+        if (page + 1 == kSpeedPage) fSpeed.Show();
+      }
+    fSpeed.TakeHit(hit.object);
     TakeCharacter(hit.object);
     TakeSystemCode(hit.object);
     return 0;
   }
   void HandleDialogEvent(PView object, int32_t event) override {
+    if (event == kEventTimer && object.empty() && Context().form->GetPage() == kSpeedPage) {
+      BeginDialogUpdate(Context());
+      fSpeed.Show();
+      EndDialogUpdate(Context());
+    }
     if (event != kEventSelectionChange) return;
     if (DialogNameEquals(object, kLanguages)) ShowSettings();
     for (DoubleCodes* doubles : {&fMacDoubles, &fWindowsDoubles}) doubles->SelectionChanged(object);
@@ -418,9 +428,12 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
   ConversionTables fMac, fWindows;  // of the one that is chosen there
   UniChar fShown = 0;
   std::string fLog;
-  DoubleCodes fMacDoubles{Context(),
-                          {"tDupMac", "tDupUniMac", "tTrashMac", "bDelMac", "bDelTrashMac"}},
-      fWindowsDoubles{Context(), {"tDupWin", "tDupUniWin", "tTrashWin", "bDelWin", "bDelTrashWin"}};
+  DoubleCodes fMacDoubles{
+      Context(), {"tDupMac", "tDupUniMac", "tTrashMac", "bDelMac", "bDelTrashMac", "bUpdateMac"}},
+      fWindowsDoubles{
+          Context(),
+          {"tDupWin", "tDupUniWin", "tTrashWin", "bDelWin", "bDelTrashWin", "bUpdateWin"}};
+  ConversionPage fSpeed{Context()};
 };
 
 }  // namespace

@@ -152,6 +152,14 @@ void CodePageModel::Restore(UniChar character, uint16_t code) {
   if (fTrash.erase({character, code}) > 0) AddValue(character, code);
 }
 
+void CodePageModel::PutFirst(UniChar character, uint16_t code) {
+  std::vector<UniChar>& values = fValues[code];
+  const auto found = std::ranges::find(values, character);
+  if (found == values.end() || code >= fTables.characters.size()) return;
+  std::rotate(values.begin(), found, found + 1);
+  fTables.characters[code] = character;
+}
+
 VText CodePageModel::GetTrashText() const {
   std::string text;
   for (const auto& [character, code] : fTrash) {

@@ -30,6 +30,8 @@ class CodePageModel {
 
   void Trash(UniChar character, uint16_t code);
   void Restore(UniChar character, uint16_t code);  // as the code's last
+  // The character becomes the code's own.
+  void PutFirst(UniChar character, uint16_t code);
   VText GetTrashText() const;
 
   ConversionTables GetTables() const;  // without the trash

@@ -42,6 +42,12 @@ TEST_F(UnicodeProjectTest, TrashIsLeftOut) {
   model.Restore(0x20AC, 0x80);
   EXPECT_EQ(model.GetValues(0x80), (std::vector<UniChar>{0x00A4, 0x20AC}));
   EXPECT_EQ(model.GetTables().characters[0x80], 0x20AC);
+
+  model.PutFirst(0x20AC, 0x80);
+  model.PutFirst(0x00A4, 0x80);
+  EXPECT_EQ(model.GetValues(0x80), (std::vector<UniChar>{0x00A4, 0x20AC}));
+  EXPECT_EQ(model.GetTables().characters[0x80], 0x00A4);
+  EXPECT_EQ(model.GetTables().codes[0x20AC], 0x80);
 }
 
 TEST_F(UnicodeProjectTest, SettingsAreKept) {

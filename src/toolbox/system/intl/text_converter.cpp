@@ -4,9 +4,11 @@
 #include <array>
 #include <string>
 
+#include "platform/base/clock.h"
 #include "platform/files/resources.h"
 #include "platform/files/script_manager.h"
 #include "toolbox/core/utf8.h"
+#include "toolbox/system/intl/conversion_figures.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {
@@ -74,6 +76,22 @@ bool LoadBreaks(RangeTable& table) {
   return true;
 }
 
+// What `convert` does is counted while somebody looks.
+template <class Convert>
+Conversion Measured(const VIntlMgr* converter, ConversionKind kind, size_t length,
+                    const Convert& convert) {
+  if (!gConversionFigures) return convert();
+  uint64_t start = 0, end = 0;
+  Microseconds(&start);
+  const Conversion result = convert();
+  Microseconds(&end);
+  ConversionFigures& figures = (*gConversionFigures)[converter][kind];
+  ++figures.conversions;
+  figures.characters += static_cast<int64_t>(length);
+  figures.microseconds += static_cast<int64_t>(end - start);
+  return result;
+}
+
 }  // namespace
 
 int32_t VIntlMgr::ResolveDialect(int32_t dialect) {
@@ -105,13 +123,17 @@ int32_t VIntlMgr::SetDialect(int32_t dialect, VIntlManagerRoot& root) {
 Conversion VIntlMgr::ToUnicode(CharSet from, std::string_view source,
                                std::span<UniChar> target) const {
   if (from == kUtf8CharSet) return ConvertUTF8ToUnicode(source, target);
-  return fData->Table(from).ToUnicode(source, target);
+  const ConversionKind kind = from == kAnsiCharSet ? kWindowsToUnicode : kMacToUnicode;
+  return Measured(this, kind, source.size(),
+                  [&] { return fData->Table(from).ToUnicode(source, target); });
 }
 
 Conversion VIntlMgr::FromUnicode(CharSet to, std::u16string_view source,
                                  std::span<char> target) const {
   if (to == kUtf8CharSet) return ConvertUnicodeToUTF8(source, target);
-  return fData->Table(to).FromUnicode(source, target);
+  const ConversionKind kind = to == kAnsiCharSet ? kUnicodeToWindows : kUnicodeToMac;
+  return Measured(this, kind, source.size(),
+                  [&] { return fData->Table(to).FromUnicode(source, target); });
 }
 
 Conversion VIntlMgr::MacToAnsi(std::string_view source, std::span<char> target) const {
