@@ -8,6 +8,7 @@
 #include "net/link/request_link.h"
 #include "platform/files/catalog.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/preferences.h"
 #include "toolbox/core/scalars.h"
 #include "toolbox/core/stream.h"
 #include "toolbox/core/string.h"
@@ -46,7 +47,27 @@ bool MayWriteInto(const std::string& folder) {
   return !path.empty() && access(path.c_str(), W_OK) == 0;
 }
 
+constexpr ResType kPathPreference = "BXPP"_4;
+constexpr int16_t kPathPreferenceId = 1;
+constexpr int32_t kStoredPathSize = 255;  // with its length
+
 }  // namespace
+
+std::string ReadBackupPathPreference() {
+  Str255 path{};
+  if (ReadPrefResource(kPathPreference, kPathPreferenceId, path, kStoredPathSize,
+                       kStructurePreferences) != 0)
+    return {};
+  return path[0] < kStoredPathSize ? std::string(PView(path)) : std::string();
+}
+
+// One that is too long would lead elsewhere.
+void StoreBackupPathPreference(PView path) {
+  if (path.size() >= kStoredPathSize) return;
+  const PStr<255> stored(path);
+  NotePreferenceFailure(WritePrefResource(kPathPreference, kPathPreferenceId, stored.bytes,
+                                          kStoredPathSize, kStructurePreferences));
+}
 
 bool FetchBackupSettings(BackupSettings& settings, std::string& database) {
   if (!ReadReply(req_GetBackupInfo,

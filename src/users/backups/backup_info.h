@@ -24,6 +24,11 @@ int64_t GetDatabaseSize(const std::string& database);
 int64_t GetRoomForBackups(const std::string& folder);
 bool FetchRestoreSettings(BackupMoment& last);
 
+// The folder that was chosen for backups last, by which the next choice begins. Empty: there is
+// none.
+std::string ReadBackupPathPreference();
+void StoreBackupPathPreference(PView path);
+
 // Starts a backup and waits for it. 0, or an error.
 int16_t BackUpDatabase();
 

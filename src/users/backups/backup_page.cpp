@@ -318,8 +318,11 @@ void Take(DialogContext& dialog) {
   settings.retryAfter = static_cast<int32_t>(std::clamp<int64_t>(delay, 0, kDay - 1));
 }
 
-std::string ChooseFolder() {
+// `first`: where the dialog begins, if it is there.
+std::string ChooseFolder(const std::string& first = {}) {
   VGetFolderDialogFilter filter;
+  const VFolder begin{PView(first)};
+  if (!first.empty() && begin.Exists()) filter.SetDefaultFolder(&begin);
   const std::unique_ptr<VFolder> folder = NavChooseFolder(filter);
   if (!folder) return {};
   VText path;
@@ -354,8 +357,11 @@ void Hit(DialogContext& dialog, PView object) {
   if (gPage.database.empty()) return;
   Take(dialog);
   if (isHit("b_Choose_Bk")) {
-    const std::string folder = ChooseFolder();
-    if (!folder.empty()) gPage.settings.folder = folder;
+    const std::string folder = ChooseFolder(ReadBackupPathPreference());
+    if (!folder.empty()) {
+      gPage.settings.folder = folder;
+      StoreBackupPathPreference(folder);
+    }
     ShowFolder(dialog);
   }
   if (isHit("b_Add")) Attach(ChooseFile(), false);
