@@ -87,12 +87,12 @@ TEST(UserForms, TakeObjectsOutOfTheLibraryThatTheMethodOffers) {
     key cmd+c
     file ")" + document + R"("
     menu 141 2
-    wait "Object Library"
+    wait "Library"
     idle 10
     key cmd+v
     idle 10
     key cmd+w
-    gone "Object Library"
+    gone "Library"
   )");
   const ServerProcess server(database);
   ExpectCleanRun(server, allow + R"(

@@ -4,7 +4,9 @@
 #include <string>
 #include <utility>
 
+#include "lang/interp/scheduler/window_table.h"
 #include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/graphics/painter/painter.h"
@@ -86,7 +88,13 @@ void CObjectLibChooser::PressItem(VClic& click) {
                      ClampToPort(press.where.h + kCell / 2)};
   ObjectsDrag drag(fLibrary->Pack(*object), {0, 0}, this);
   drag.picture = fLibrary->DrawPreview(*object);
-  drag.Run(click, nullptr, {outline.top, outline.left}, outline);
+  // The user goes on where he has dropped it.
+  if (!drag.Run(click, nullptr, {outline.top, outline.left}, outline)) return;
+  Point mouse;
+  WindowRef target = nullptr;
+  GetGlobalMouse(&mouse);
+  FindWindow(mouse, &target);
+  SelectWindowEntry(target);
 }
 
 // --- The area ---

@@ -12,6 +12,7 @@
 #include "design/toolkit/objectlib/library_chooser.h"
 #include "lang/interp/process/document_choice.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/scheduler/click_host.h"
 #include "platform/draw/draw_screen.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
@@ -167,7 +168,7 @@ class CObjectLibWindow final : public ADialZv,
 
   // At the right of the screen, where a form beside it stays in view.
   Rect GetDefaultRect() override {
-    constexpr int16_t kWidth = 137, kTop = 24, kHeight = 560, kGap = 4;
+    constexpr int16_t kWidth = 197, kTop = 24, kHeight = 560, kGap = 4;
     Rect screen{};
     if (GetAvailableWindowPositioningBounds(GetMainDevice(), &screen) != 0) return {};
     return {ClampToPort(screen.top + kTop), ClampToPort(screen.right - kWidth - kGap),
@@ -272,6 +273,11 @@ void OpenObjectLibraryDialog() {
 }
 
 void InstallObjectLibraries() {
+  gClickHost.TakesFirstPress = [](WindowRef pressed) {
+    return std::ranges::any_of(gOpenLibraries, [pressed](CObjectLibWindow* library) {
+      return library->GetWindow() == pressed;
+    });
+  };
   InstallUserLibraries();
   RegisterDesignCommand({.command = kNewObjectLibraryCommand, .run = NewObjectLibrary});
   RegisterDesignCommand({.command = kOpenObjectLibraryCommand, .run = OpenObjectLibraryDialog});

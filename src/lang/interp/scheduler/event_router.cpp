@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "lang/interp/process/process_start.h"
+#include "lang/interp/scheduler/click_host.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/hidden_picture.h"
 #include "lang/interp/scheduler/process_entry.h"
@@ -81,7 +82,7 @@ void DragWholeWindow(const EventRecord& event, WindowRef window) {
                       static_cast<int16_t>(structure.top + dv));
 }
 
-// A click into a window that is not in front only brings it there.
+// A click into a window that is not in front only brings it there, with few exceptions.
 ProcessNumber DecideClickTarget(WindowRef window, int16_t part) {
   if (IsBehindModalWindow(window)) {
     SysBeep(kRefusalBeep);
@@ -98,7 +99,7 @@ ProcessNumber DecideClickTarget(WindowRef window, int16_t part) {
   }
   if (part == kInGoAway || IsFloatingKindWindow(window)) return owner;
   SelectWindowEntry(window);
-  return 0;
+  return gClickHost.TakesFirstPress(window) ? owner : 0;
 }
 
 struct ClickPlace {

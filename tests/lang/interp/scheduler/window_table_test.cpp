@@ -1,5 +1,6 @@
 #include "lang/interp/scheduler/window_table.h"
 
+#include "lang/interp/scheduler/click_host.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -159,6 +160,13 @@ TEST_F(WindowTableTest, RouteClicks) {
   EXPECT_EQ(GetFrontProcessNumber(true), 1);
   UiClick(Point{200, 150});
   EXPECT_EQ(ReceiverOf(kMouseDown), 1);
+
+  // Or counts as well, where things lie ready to be dragged out.
+  const ClickHost host = std::exchange(gClickHost, {[](WindowRef) { return true; }});
+  UiClick(Point{200, 450});
+  EXPECT_EQ(ReceiverOf(kMouseDown), 2);
+  EXPECT_EQ(GetFrontProcessNumber(true), 2);
+  gClickHost = host;
 
   // While a modal window is open, all clicks are its.
   SetModalWindow(front);
