@@ -13,7 +13,8 @@ constexpr int16_t kAppleTexts = 13, kAboutText = 1;
 constexpr uint8_t kAppleTitle[] = {1, 0x14};
 
 constexpr int16_t kStandardMenus[] = {1700, 1701, 1702, 1703, 1800, 1801, kWindowsMenuId};
-constexpr int16_t kDesignMenus[] = {1400, kDesignEditMenuId, 1501, 1502, 1600, 300, 288, 289};
+constexpr int16_t kDesignMenus[] = {1400, kDesignEditMenuId, 1501, 1502, 1600, 300, 288, 289, 341,
+                                    342};
 
 struct {
   std::vector<MenuRef> menus;  // references of ours

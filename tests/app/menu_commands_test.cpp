@@ -62,8 +62,8 @@ TEST_F(MenuCommandsTest, AreServedWhenTheyStandInAMenu) {
   ForEachItem(kDesignBar, [&](int32_t command, const std::string& path) {
     // Editors do what is theirs, and show the menu then.
     constexpr std::string_view kMenusOfEditors[] = {
-        "Method/", "Macros/", "Object/",     "Align/",    "Form/", "Show/",      "Font/",
-        "Text/",   "Fill/",   "Line Width/", "Patterns/", "Line/", "Go to Page/"};
+        "Method/", "Macros/",     "Object/",   "Align/", "Form/",       "Show/", "Font/", "Text/",
+        "Fill/",   "Line Width/", "Patterns/", "Line/",  "Go to Page/", "List/", "Item/"};
     const bool isForEditor = std::ranges::any_of(
         kMenusOfEditors, [&](std::string_view menu) { return path.starts_with(menu); });
     if (!isForEditor && !IsDesignCommandServed(command)) idle.insert("Design: " + path);

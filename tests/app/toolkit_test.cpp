@@ -385,6 +385,33 @@ TEST_F(ToolKitTest, WholePicturesAreCopiedInTheList) {
   EXPECT_EQ(stored.substr(copy + 13, end - copy - 13), cells);
 }
 
+TEST_F(ToolKitTest, TheListEditorHasMenusOfItsOwn) {
+  const std::string stored = Work(R"steps(
+    menu 1600 9
+    wait "List Editor"
+    click obj "bat_lh_enum" "Tools"
+    menu 342 1                    # New Item
+    type "Zebra"
+    menu 342 2                    # New Item Below
+    type "Mane"
+    idle 10
+    click obj "bat_lh_enum" "Tools"
+    menu 342 3                    # Delete Item
+    menu 342 5                    # Sort
+    menu 341 4                    # Users May Add Values
+    menu 341 1                    # New List
+    type "Colours"
+    menu 342 1
+    type "Red"
+    menu 341 1
+    menu 341 2                    # Delete List
+    idle 10
+  )steps");
+  for (const char* list : {"choices \"Groups\" \"Chairs\" \"Lamps\" \"Paper\" \"Zebra\"\n",
+                           "choices \"Colours\" \"Red\"\n"})
+    EXPECT_TRUE(Has(stored, list)) << stored;
+}
+
 // An item that is being typed in one window and a drawing in the other; then a name, and an item of
 // a menu.
 TEST_F(ToolKitTest, WhatALostServerDidntStoreIsThereAgain) {
@@ -438,6 +465,35 @@ TEST_F(ToolKitTest, WhatALostServerDidntStoreIsThereAgain) {
   const std::string stored = server.Dump();
   for (const char* typed : {"choices \"Kinds\"", "\"Desks\"", "item \"Sum\""})
     EXPECT_NE(stored.find(typed), std::string::npos) << typed;
+}
+
+TEST_F(ToolKitTest, ANameFromADialogThatALostServerDidntStoreIsThereAgain) {
+  bool isGone = false;
+  const ClientRun run = RunClientWithPause(server, std::string(kOpen) + R"steps(
+    menu 162 4
+    wait "Pictures"
+    click obj "ext_ListImage" "Logo"
+    click obj "bat_bInfo"
+    wait "Picture Settings"
+    type "Brand"
+    pause
+    key return
+    pause
+    click obj "bretry"
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Pictures"
+    idle 30
+    png again.png
+    key cmd+q
+  )steps",
+                                           [&](pid_t) {
+                                             isGone ? server.Restart() : server.Kill();
+                                             isGone = !isGone;
+                                           });
+  ExpectCleanRun(run);
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"Brand\""), std::string::npos);
 }
 
 // As when the system shuts down.
@@ -531,7 +587,7 @@ TEST_F(ToolKitTest, PartsOfFormsComeBackFromALibrary) {
     key cmd+c
     menu 141 2
     file ")steps" + place + R"steps("
-    wait "Object Library"
+    wait "Library"
     idle 10
     key cmd+v
     idle 10
@@ -541,12 +597,12 @@ TEST_F(ToolKitTest, PartsOfFormsComeBackFromALibrary) {
     menu 142 2
     file ")steps" +
        place + R"steps("
-    wait "Object Library"
+    wait "Library"
     idle 10
     click obj "1"
     key cmd+c
     key cmd+w
-    gone "Object Library"
+    gone "Library"
     key cmd+v
     idle 10
     key cmd+s

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/stored_table.h"
 #include "platform/base/bytes.h"
@@ -11,7 +12,7 @@
 namespace zv {
 namespace {
 
-constexpr ResType kPictures = "PICT"_4, kList = "PIC#"_4;
+constexpr ResType kPictures = "PICT"_4, kSettings = "PIWZ"_4, kList = "PIC#"_4;
 constexpr int16_t kListID = 128;
 constexpr size_t kNameWidth = 32;
 
@@ -79,12 +80,19 @@ int16_t StoreLibraryPicture(const LibraryPicture& entry, std::string_view pictur
   });
 }
 
+// The name goes first: none may lead to a picture that is gone.
 int16_t RemoveLibraryPicture(int16_t id) {
-  return ChangeLibrary([id](std::vector<LibraryPicture>& pictures) {
-    if (std::erase_if(pictures, [id](const LibraryPicture& entry) { return entry.id == id; }) == 0)
-      return true;
-    return RemovePseudoResourceById(kPictures, id);
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const EditLock lock(kPictures, id);
+  if (lock.IsHeldByOther()) return kErrBusy;  // somebody draws in it
+  const int16_t error = ChangeLibrary([id](std::vector<LibraryPicture>& pictures) {
+    std::erase_if(pictures, [id](const LibraryPicture& entry) { return entry.id == id; });
+    return true;
   });
+  if (error != 0) return error;
+  for (const ResType type : {kPictures, kSettings})
+    if (GetPseudoResource(type, id) && !RemovePseudoResourceById(type, id)) return PseudoResError();
+  return 0;
 }
 
 }  // namespace zv

@@ -145,8 +145,9 @@ StyleSheetEntry GetFirstStyleSheet() {
 
 std::vector<StyleSheetEntry> ListStyleSheetEntries() {
   const StPseudoResFile structure(StructurePseudoResFile());
-  for (const ResType type : {kTable, kOldTable})
-    if (const Handle table = GetPseudoResource(type, kTableID)) return ReadStyleSheets(table);
+  if (const Handle table = GetPseudoResource(kTable, kTableID)) return ReadStyleSheets(table);
+  std::vector<StyleSheetEntry> old = ReadStyleSheets(GetPseudoResource(kOldTable, kTableID));
+  if (!old.empty()) return old;
   // What a database without styles begins with. It is stored with the first change.
   const StyleSheetEntry first = GetFirstStyleSheet();
   return first.mark == kStyleSheetMark ? std::vector{first} : std::vector<StyleSheetEntry>();
@@ -162,9 +163,12 @@ std::vector<StyleSheetEntry> ReadStyleSheets(Handle table) {
   std::vector<StyleSheetEntry> entries = ReadEntries<StyleSheetEntry>(bytes, count);
   const bool areMarked = std::ranges::all_of(
       entries, [](const StyleSheetEntry& entry) { return entry.mark == kStyleSheetMark; });
-  if ((size - kHeadSize) % sizeof(OldStyleSheetEntry) != 0 || (areMarked && !entries.empty()))
-    return entries;
+  const size_t length = size - kHeadSize;
+  const bool isCurrent = length % sizeof(StyleSheetEntry) == 0,
+             isOld = length % sizeof(OldStyleSheetEntry) == 0;
+  if ((areMarked && !entries.empty()) || (isCurrent && !isOld)) return entries;
   entries.clear();
+  if (!isOld) return entries;
   std::ranges::transform(ReadEntries<OldStyleSheetEntry>(bytes, count), std::back_inserter(entries),
                          Convert);
   return entries;

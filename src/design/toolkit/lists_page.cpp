@@ -7,6 +7,7 @@
 #include "data/lists/choice_lists.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/chooser_names.h"
+#include "design/common/design_commands.h"
 #include "design/common/row_merge.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_changes.h"
@@ -16,6 +17,7 @@
 #include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
 #include "platform/ui/ui_events.h"
+#include "resources/design/toolkit/menus.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/screen/alerts.h"
@@ -337,6 +339,54 @@ class ListsPage final : public NamedObjectsPage {
     if (StoreItems() && isReturn) AddItem(false);
   }
 
+  // --- The menus of the window that stands alone ---
+
+  std::optional<CommandState> GetCommandState(int32_t command) override {
+    if (!fIsAlone) return {};
+    const bool hasItem = HListGetSelectedItem(fItems) != nullptr;
+    switch (command) {
+      case kNewChoiceListCommand: return CommandState{};
+      case kDeleteChoiceListCommand:
+      case kNewChoiceItemCommand:
+      case kSortChoiceItemsCommand: return CommandState{fShown != 0};
+      case kModifiableChoiceListCommand:
+        return CommandState{fShown != 0,
+                            fList.mayBeModified ? CommandState::kMarked : CommandState::kUnmarked};
+      case kNewChoiceItemBelowCommand:
+      case kDeleteChoiceItemCommand: return CommandState{hasItem};
+      case kSearchEverywhereCommand: return CommandState{false};  // it knows no lists
+      default: return {};
+    }
+  }
+  bool DoPageCommand(int32_t command) override {
+    const auto state = GetCommandState(command);
+    if (!state) return false;
+    // Deleting gives up what is being typed; all else stores it first.
+    const bool deletes = command == kDeleteChoiceListCommand || command == kDeleteChoiceItemCommand;
+    if (!state->isPossible || (!deletes && !FinishTyping())) return true;
+    BeginDialogUpdate(Context());
+    switch (command) {
+      case kNewChoiceListCommand: Make(nullptr); break;
+      case kDeleteChoiceListCommand: Delete(); break;
+      case kNewChoiceItemCommand: AddItem(false); break;
+      case kNewChoiceItemBelowCommand: AddItem(true); break;
+      case kDeleteChoiceItemCommand: DeleteItem(); break;
+      case kSortChoiceItemsCommand: SortItems(); break;
+      default:
+        fList.mayBeModified = !fList.mayBeModified;
+        SetDialogNumVariable(Context(), kModifiable, fList.mayBeModified);
+        std::ignore = StoreItems();
+    }
+    EndDialogUpdate(Context());
+    return true;
+  }
+
+  void SortItems() {
+    HListSort(fItems, (GetCurrentKeyModifiers() & kShiftModifier) == 0);
+    ShowRows();
+    std::ignore = StoreItems();
+  }
+
   void MoveItem() {
     HListItem* item = HListGetSelectedItem(fItems);
     const DialogDrop drop = Context().form->GetDrop();
@@ -356,11 +406,7 @@ class ListsPage final : public NamedObjectsPage {
       if (IsHitObject(kNewItem)) AddItem(false);
       if (IsHitObject(kItemBelow) && HListGetSelectedItem(fItems)) AddItem(true);
       if (IsHitObject(kDeleteItem)) DeleteItem();
-      if (IsHitObject(kSort)) {
-        HListSort(fItems, (GetCurrentKeyModifiers() & kShiftModifier) == 0);
-        ShowRows();
-        std::ignore = StoreItems();
-      }
+      if (IsHitObject(kSort)) SortItems();
     }
     return NamedObjectsPage::HandleHit(hit);
   }

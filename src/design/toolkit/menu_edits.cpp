@@ -239,8 +239,8 @@ bool DeleteMenuBar(int16_t number) {
   const std::vector<DesignedBar> bars = ListDesignedBars();
   const DesignedBar* bar = FindBar(bars, number);
   if (!bar) return true;
-  const std::vector<int16_t> own = OwnMenusOf(*bar);
   MenuChange change(kDeleteMenuBar);
+  const std::vector<int16_t> own = OwnMenusOf(*bar);  // now that nobody else changes them
   OSErr error = MarkDeleted(change, number);
   if (error == 0) error = change.SetName(kBar, bar->id, {});
   if (error == 0) error = change.Remove(kBar, bar->id);

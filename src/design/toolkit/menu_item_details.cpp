@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <iterator>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -56,10 +57,19 @@ void SetKey(MenuItemRecord& item, PView key) {
 
 bool IsLine(PView text) { return text.empty() || text == "-" || text.starts_with(kTextOfLine); }
 
-int16_t ChosenOf(const NameChoice& choice, int32_t element) {
+// None: the user has left it as it was. What the menu doesn't offer shows as its first item, and
+// stays.
+std::optional<int16_t> ChosenOf(const NameChoice& choice, int32_t element) {
   const auto place = static_cast<size_t>(element) - 1;
-  return place < choice.numbers.size() ? choice.numbers[place] : int16_t{0};
+  if (element == choice.names.array.current || place >= choice.numbers.size()) return {};
+  return choice.numbers[place];
 }
+
+int16_t ElementOfAction(int16_t action) {
+  const auto* found = std::ranges::find(kActions, action);
+  return static_cast<int16_t>(found == std::end(kActions) ? 1 : found - kActions + 1);
+}
+constexpr int32_t kKept = INT32_MIN;  // a bit beside the picture's number
 
 }  // namespace
 
@@ -113,9 +123,7 @@ void MenuItemDetails::ShowActions(int16_t action) {
         names, GetIndexedString(kActionNames,
                                 static_cast<int16_t>(item + (isBehind ? kButtonActions : 0))));
   }
-  const auto* found = std::ranges::find(kActions, action);
-  names.array.current =
-      static_cast<int16_t>(found == std::end(kActions) ? 1 : found - kActions + 1);
+  names.array.current = ElementOfAction(action);
   DefineDialogVariable(fDialog, kAction, std::move(names), true);
 }
 
@@ -123,7 +131,8 @@ void MenuItemDetails::ShowPictures(int32_t picture) {
   fPictures = {};
   fPictures.Add(PStr<255>(TextOfToolKit(kNoneText)), 0);
   for (const LibraryPicture& each : ListLibraryPictures()) fPictures.Add(each.name, each.id);
-  fPictures.SelectNumber(static_cast<int16_t>(picture & 0xFFFF));
+  const bool isOfLibrary = (picture & ~kKept & ~0xFFFF) == kStructurePictureIcon;
+  fPictures.SelectNumber(isOfLibrary ? static_cast<int16_t>(picture & 0xFFFF) : int16_t{0});
   ShowNames(kPicture, fPictures.names);
 }
 
@@ -143,12 +152,13 @@ void MenuItemDetails::Take(MenuItemRecord& item) const {
     SetTextOfItem(item, wasLine ? TextOfToolKit(kNewItemText) : std::string(kTextOfLine));
   item.method = ChosenMethod();
   const int32_t action = GetDialogNumVariable(fDialog, kAction);
-  if (action >= 1 && action <= std::ssize(kActions)) item.action = kActions[action - 1];
+  if (action >= 1 && action <= std::ssize(kActions) && action != ElementOfAction(item.action))
+    item.action = kActions[action - 1];
   SetBit(item.moreFlags, kChecked, item.action == kApplicationModeAction);
-  item.accessGroup = ChosenOf(fOwners, GetDialogNumVariable(fDialog, kAccess));
-  constexpr int32_t kKept = INT32_MIN;
-  const int16_t picture = ChosenOf(fPictures, GetDialogNumVariable(fDialog, kPicture));
-  item.picture = (item.picture & kKept) | (picture == 0 ? 0 : kStructurePictureIcon + picture);
+  if (const auto group = ChosenOf(fOwners, GetDialogNumVariable(fDialog, kAccess)))
+    item.accessGroup = *group;
+  if (const auto picture = ChosenOf(fPictures, GetDialogNumVariable(fDialog, kPicture)))
+    item.picture = (item.picture & kKept) | (*picture == 0 ? 0 : kStructurePictureIcon + *picture);
   SetKey(item, GetDialogTextVariable(fDialog, kMenuItemKey));
 }
 

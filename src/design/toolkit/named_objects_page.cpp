@@ -206,6 +206,12 @@ void NamedObjectsPage::TypeAgain(int32_t id, const std::vector<TypedText>& texts
   ShowReason(TextOfToolKit(kWasNotStoredText));
 }
 
+// It stands in its field first, which is what is kept when the server is lost.
+bool NamedObjectsPage::TypeName(PView name) {
+  SetDialogTextVariable(Context(), fParts.name, name);
+  return TakeName();
+}
+
 bool NamedObjectsPage::Take(PView variable) {
   if (fGivesUp) return true;
   if (DialogNameEquals(variable, fParts.name)) return TakeName();

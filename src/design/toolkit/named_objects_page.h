@@ -79,10 +79,16 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   void Refill();                  // after a change; the selection stays
   void ShowListAnew();            // when it looks different now
   void ReturnTo(int32_t id);      // whose changes can't be left
+  // As if the user did it. False: it can't be taken, and stands there with the reason.
+  [[nodiscard]] bool TypeName(PView name);
   // The right to design may be taken away while the page is open, which the user is told.
   bool HasRight();
 
   void InitObjects() override;
+  // What the buttons do. `like`: see MakeObject.
+  void Make(const PageObject* like);
+  void Delete();
+
   int32_t HandleHit(DialogHit& hit) override;
   void HandleDialogEvent(PView object, int32_t event) override;
   bool TakeItem(const HList& /*list*/, HListItem& /*row*/, const DesignItem& /*item*/,
@@ -103,8 +109,6 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   bool TakeName();
   void ShowSelection();
   void SelectRow(int32_t id);
-  void Make(const PageObject* like);
-  void Delete();
   void PressKey(PView object, const EventRecord& event);
 
   const Parts fParts;

@@ -82,6 +82,8 @@ TEST_P(StyleSheetsTest, OldTablesKeepTheirStylesAndDamagedOnesTheSoundPart) {
   Store(TableOf({{"A", 1, kHelvetica, 14, 0}, {"B", 2, kHelvetica, 15, 0}}, 3, kMacClassic),
         "Styl"_4);
   ExpectStyle(2, 21, 15, 0);
+  Store(std::string("\0\1\0\0damaged", 11), "Styl"_4);
+  EXPECT_EQ(ListStyleSheetEntries().size(), GetFirstStyleSheet().mark == kStyleSheetMark ? 1u : 0u);
 
   const std::string table =
       TableOf({{"A", 1, kHelvetica, 10, 0}, {"B", 2, kHelvetica, 11, 0}}, 5, kHere);

@@ -65,6 +65,12 @@ class PropertiesDialog final : public PictureDialog {
     }
   }
 
+  // What is left over behind the cells stays unless the user gives them another size.
+  int64_t SizeOf(const Side& side) {
+    const int size = Number(side.sizeEntry), count = HasCells() ? Number(side.countEntry) : 1;
+    return count > 0 && size == side.size / count ? side.size : int64_t{size} * count;
+  }
+
   // More cells divide the picture, and a cell has a dot at least.
   void HandleDialogEvent(PView object, int32_t event) override {
     if (event != kEventDataChange) return;
@@ -83,8 +89,7 @@ class PropertiesDialog final : public PictureDialog {
     if (!hit.ended && IsHitObject("bPictArray")) ShowSides();
     if (!hit.ended || hit.cancelled) return 0;
     const CellGrid grid = HasCells() ? CellGrid{Number("vCol"), Number("vLine")} : CellGrid();
-    const int64_t width = int64_t{Number("vSizeH")} * grid.columns,
-                  height = int64_t{Number("vSizeV")} * grid.lines;
+    const int64_t width = SizeOf(fWidth), height = SizeOf(fHeight);
     const int number = Number("vPictID");
     const PStr<255> name = GetDialogTextVariable(Context(), "vPictName");
     if (name.IsEmpty()) return Refuse(hit, kNoNameText), 0;

@@ -28,6 +28,7 @@
 #include "toolbox/controls/look/row_colours.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
+#include "toolbox/graphics/pictures/picture_scan.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/screen/port_help.h"
 #include "toolbox/system/files/clipboard.h"
@@ -281,7 +282,9 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
 
   // --- What the editor asks and tells ---
 
-  bool AsksFirst() override { return !fLock && !IsPictureOfDots(fEdited); }
+  bool AsksFirst() override {
+    return !fLock && !IsPictureOfDots(fEdited) && !IsPictureOfImages(fStored);
+  }
   // From the first dot on nobody else changes it.
   bool MayChange() override {
     constexpr int16_t kBecomesDots = 68;
@@ -402,8 +405,9 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   // The user may change what is proposed, or do without it. The picture stays as it came unless
   // its size changes.
   void TakePicture(OwnedHandle picture, PView name, CellGrid grid, bool isDots) {
+    constexpr int16_t kNoSizeText = 61;
     const std::optional<Dots> dots = DotsOfPicture(picture.get());
-    if (!dots) return SysBeep(1);
+    if (!dots) return SysBeep(1), ShowReason(TextOfToolKit(kNoSizeText));
     if (!IsGridPossible(dots->width, dots->height, grid)) grid = {};
     PictureProperties entry{
         {PStr<31>(name), ProposePictureId(), grid, isDots}, dots->width, dots->height};
@@ -448,11 +452,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
                                fPicture->dots.width,
                                fPicture->dots.height};
     if (!AskForPicture(settings, false)) return;
-    const PageObject object = *GetSelected();
-    int32_t id = object.id;
-    if (settings.entry.name.View() != object.name.View() &&
-        !RenameObject(object, settings.entry.name, id))
-      return;
+    if (!TypeName(settings.entry.name)) return;
     const CellGrid grid = settings.entry.grid;
     if (settings.width == fPicture->dots.width && settings.height == fPicture->dots.height) {
       if (grid != fPicture->grid && StorePictureGrid(fEdited, grid)) LoadPicture(fEdited);

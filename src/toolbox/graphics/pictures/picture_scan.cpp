@@ -52,17 +52,20 @@ PictureScan::PictureScan(std::string_view picture) : fData(picture) {
   fData.Skip(kSizeAndFrame);
 }
 
+bool PictureScan::Next(uint16_t& operation) {
+  if (!fData.Ok()) return false;
+  if (fData.Position() % 2 != 0) fData.Skip(1);
+  fPlace = fData.Position();
+  operation = fData.U16();
+  if (!fData.Ok()) return false;
+  const bool goesOn = SkipData(operation);
+  if (!goesOn) fData.Fail();
+  return true;
+}
+
 bool PictureScan::Find(uint16_t operation) {
-  while (fData.Ok()) {
-    if (fData.Position() % 2 != 0) fData.Skip(1);
-    fPlace = fData.Position();
-    const uint16_t found = fData.U16();
-    if (!fData.Ok()) return false;
-    const bool goesOn = SkipData(found);
-    if (!goesOn) fData.Fail();
+  for (uint16_t found; Next(found) && found != kEnd;)
     if (found == operation) return true;
-    if (found == kEnd) break;
-  }
   return false;
 }
 
@@ -143,6 +146,32 @@ bool PictureScan::SkipDirectBits() {
 bool HasCompressedImage(std::string_view picture) {
   constexpr uint16_t kCompressedImage = 0x8200, kOtherImage = 0x8201;
   return PictureScan(picture).Find(kCompressedImage) || PictureScan(picture).Find(kOtherImage);
+}
+
+bool IsPictureOfImages(std::string_view picture) {
+  constexpr uint16_t kNothing = 0, kClip = 1, kVersion = 0x11, kComment = 0xA0, kLongComment = 0xA1,
+                     kVersionNumber = 0x02FF, kHeader = 0x0C00, kPackedBits = 0x98;
+  constexpr uint16_t kHarmless[] = {kNothing,     kClip,          kVersion, kComment,
+                                    kLongComment, kVersionNumber, kHeader};
+  constexpr size_t kNumber = 2, kDirectMap = 50, kIndexedMap = 52, kColour = 8;
+  bool hasImage = false;
+  PictureScan scan(picture);
+  for (uint16_t operation; scan.Next(operation);) {
+    if (operation == kEnd) return hasImage;
+    if (std::ranges::find(kHarmless, operation) != std::end(kHarmless)) continue;
+    if (operation != kDirectBits && operation != kPackedBits) return false;
+    ByteReader places(picture.substr(scan.GetPlace() + kNumber));
+    places.Skip(operation == kDirectBits ? kDirectMap : kIndexedMap);
+    if (operation == kPackedBits) places.Skip((size_t{places.U16()} + 1) * kColour);
+    int16_t from[4], to[4];
+    for (int16_t* edges : {from, to})
+      for (int i = 0; i < 4; ++i) edges[i] = places.S16();
+    const bool hasOwnSize =
+        to[2] - to[0] == from[2] - from[0] && to[3] - to[1] == from[3] - from[1];
+    if (!places.Ok() || !hasOwnSize) return false;
+    hasImage = true;
+  }
+  return false;
 }
 
 bool LimitPictureComponents(std::string& picture) {

@@ -13,6 +13,8 @@ class PictureScan {
  public:
   explicit PictureScan(std::string_view picture);  // as pictures lie in memory
 
+  // The next operation. False: as below.
+  bool Next(uint16_t& operation);
   // The next operation of this kind. False: there is none before the end, or before something that
   // tells no length.
   bool Find(uint16_t operation);
@@ -31,6 +33,9 @@ class PictureScan {
 
 // Photographs and the like, which only some programs can show.
 bool HasCompressedImage(std::string_view picture);
+
+// The picture is dots: it draws images in their own size, and nothing else.
+bool IsPictureOfImages(std::string_view picture);
 
 // Some programs write colours of 16 bits as if each part had more than 8, which others can't read.
 // Answers whether anything was changed.

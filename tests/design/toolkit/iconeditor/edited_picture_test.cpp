@@ -8,6 +8,7 @@
 #include "platform/base/text_memory.h"
 #include "platform/draw/draw_picture.h"
 #include "tests/platform/ui/ui_fixture.h"
+#include "toolbox/graphics/pictures/picture_scan.h"
 #include "toolbox/system/files/clipboard.h"
 
 namespace zv {
@@ -155,6 +156,7 @@ TEST_F(EditedPictureTest, BecomesAPictureDotByDot) {
     const auto read = DotsOfPicture(picture.get());
     ASSERT_TRUE(read);
     EXPECT_TRUE(*read == dots) << width;
+    EXPECT_TRUE(IsPictureOfImages(BytesOfHandle(picture.get()))) << width;
   }
   EXPECT_FALSE(DotsOfPicture(nullptr));
   const OwnedHandle damaged(NewHandleOf("\0\0\0", 3));

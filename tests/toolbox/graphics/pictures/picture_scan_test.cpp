@@ -76,5 +76,28 @@ TEST(PictureScanTest, EndsWithWhatItCannotUnderstand) {
   }
 }
 
+TEST(PictureScanTest, TellsImagesFromWhatIsDrawn) {
+  ByteWriter image = BeginPicture();
+  AddDirectBits(image, 8);
+  const ByteWriter open = image;
+  image.U16(kEnd);
+  EXPECT_TRUE(IsPictureOfImages(image.View()));
+  EXPECT_FALSE(IsPictureOfImages(open.View()));
+
+  ByteWriter text = open;
+  text.U16(kText);
+  text.U32(0);
+  text.PString("odd1");
+  text.U8(0);
+  text.U16(kEnd);
+  EXPECT_FALSE(IsPictureOfImages(text.View()));
+
+  std::string scaled(image.View());
+  constexpr size_t kLastOfPlaces =
+      12 + 2 + 2 + 50 + 15;  // the right edge that the image is drawn to
+  scaled[kLastOfPlaces] = 9;
+  EXPECT_FALSE(IsPictureOfImages(scaled));
+}
+
 }  // namespace
 }  // namespace zv
