@@ -69,13 +69,13 @@ TEST_F(TwoFormEditorsTest, TheSecondOneGoesOnWithWhatTheFirstHasStored) {
     idle 150
     png free.png
     click obj "T50"
-    click obj "listProps" "Height"
+    click obj "listProps" "Free Below"
     type "333"
     key return
   )steps");
   const std::string stored = server.DumpForm("Data Sheet");
   EXPECT_NE(stored.find("title \"By the first\""), stored.npos) << stored;
-  EXPECT_NE(stored.find("size auto 0 -333"), stored.npos) << stored;
+  EXPECT_NE(stored.find("size auto 0 333"), stored.npos) << stored;
 }
 
 TEST_F(TwoFormEditorsTest, TheSecondOneIsToldThatItIsGone) {

@@ -112,12 +112,13 @@ void EditorArea::UseOptions() {
 }
 
 void EditorArea::SetDisplay(const EditorDisplay& shown) {
-  constexpr int32_t kMargin = 20;
+  constexpr int32_t kMargin = 20, kRoom = 200;
   display = shown;
   CanvasSettings settings = GetCanvas().GetSettings();
   settings.showsRulers = shown.rulers;
   settings.unit = shown.unit;
   settings.margin = shown.margin ? kMargin : 0;
+  settings.room = kRoom;
   GetCanvas().SetSettings(settings);
   GetCanvas().Refresh(Redraw::kLater);
 }

@@ -66,6 +66,27 @@ TEST_F(PropertyRowsTest, SetAllSelectedObjectsInOneStep) {
   EXPECT_FALSE(editor.IsChanged());
 }
 
+// Lengths are never below 0 for the designer, whatever is stored.
+TEST_F(PropertyRowsTest, AFormEndsBehindItsObjectsOrAtAFixedPlace) {
+  const FormPropertiesBlock& properties = editor.GetForm().properties;
+  EXPECT_EQ(Row("Size").set("As Its Objects"), "");
+  EXPECT_EQ(Row("Free at the Right").set("30"), "");
+  EXPECT_EQ(Row("Free at the Right").text, "30");
+  EXPECT_EQ(properties.width, -30);
+  EXPECT_FALSE(Row("Width").set);
+
+  EXPECT_EQ(Row("Size").set("Fixed"), "");
+  EXPECT_FALSE(Row("Free at the Right").set);
+  EXPECT_EQ(Row("Width").text, "90");  // both buttons
+  EXPECT_EQ(Row("Width").set("0"), "");
+  EXPECT_EQ(properties.width, 1) << "0 would end behind the objects";
+
+  EXPECT_EQ(Row("Size").set("bLeft"), "");
+  EXPECT_EQ(Row("Size").text, "bLeft");
+  EXPECT_EQ(properties.width, -20);
+  EXPECT_NE(Row("Size").set("bMiddle"), "");
+}
+
 // What the designer keeps for himself, users neither see nor drag.
 TEST_F(PropertyRowsTest, DesignersSayWhichPartsAreForUsers) {
   FormEdit(editor, UndoKind::kProperty).Properties().userStamp = 1;

@@ -194,7 +194,7 @@ void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const Canva
                   .isForEditing = true,
                   .origin = {ClampToPort(v), ClampToPort(h)}};
   LayoutDrawing drawing(fEditor.GetForm().Traits(), view);
-  Rect ground = FromCanvas(GetPage());
+  Rect ground = FromCanvas(display.margin ? GetPage() : area);
   OffsetRect(&ground, view.origin.h, view.origin.v);
   drawing.DrawBackground(ground);
   if (display.inheritedForm) DrawInheritedForm(fEditor.GetForm().properties, view);
@@ -219,7 +219,7 @@ void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const Canva
   DrawMarkers(view.origin, dragged);
   if (display.pageBreaks && HasPageBreaks(fEditor.GetEntry())) DrawPageBreaks(view.origin);
   if (display.entryOrder) DrawEntryOrder(view.origin);
-  if (display.marks != 0 && !dragged) DrawMarks(view.origin);
+  if (display.marks != 0) DrawMarks(view.origin, dragged);
   if (!dragged) DrawSelectedColumns(view.origin);
   if (dragLine) DrawDragLine(view.origin);
   DrawDropPreview(drawing, view.origin);
@@ -252,7 +252,8 @@ int64_t FormCanvasModel::CountOrderBehind() const {
                                [](const ObjectRef& object) { return IsEntryOrderObject(*object); });
 }
 
-void FormCanvasModel::DrawMarks(const Point& origin) {
+// Beside what is dragged the others keep theirs.
+void FormCanvasModel::DrawMarks(const Point& origin, const CanvasChange* dragged) {
   std::unordered_map<ObjectKey, int64_t> order;
   int64_t number = CountOrderBehind();
   if (display.marks & kOrderMark)
@@ -260,7 +261,7 @@ void FormCanvasModel::DrawMarks(const Point& origin) {
   ForEachObject(fEditor.GetPageObjects(), [&](const ObjectRef& object) {
     const Rect bounds = NormalisedBounds(*object);
     const auto place = order.find(object->key);
-    if (fEditor.IsLayerVisible(*object))
+    if (fEditor.IsLayerVisible(*object) && !(dragged && dragged->Find(object->key)))
       DrawObjectMarks(*object, display.marks, place == order.end() ? 0 : place->second,
                       {ClampToPort(origin.v + bounds.top), ClampToPort(origin.h + bounds.left)});
     return false;

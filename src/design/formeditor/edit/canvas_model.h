@@ -60,7 +60,7 @@ class FormCanvasModel : public CanvasModel {
   std::vector<MarkerLine> GetMarkers() const;
   void DrawMarkers(const Point& origin, const CanvasChange* dragged);
   int64_t CountOrderBehind() const;
-  void DrawMarks(const Point& origin);
+  void DrawMarks(const Point& origin, const CanvasChange* dragged);
   void DrawEntryOrder(const Point& origin);
   void DrawSelectedColumns(const Point& origin);
   void DrawPageBreaks(const Point& origin);

@@ -1,6 +1,7 @@
 #include "design/formeditor/edit/new_objects.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "data/assets/default_events.h"
 #include "design/formeditor/edit/kind_templates.h"
@@ -9,7 +10,9 @@
 #include "forms/model/layout/object_kinds.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
+#include "forms/model/layout/text_styles.h"
 #include "forms/model/records/standard_action.h"
+#include "forms/model/records/text_metrics.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/geometry/shapes.h"
 
@@ -119,6 +122,12 @@ std::unique_ptr<LayoutObject> NewSubform() {
   return subform;
 }
 
+// Letters that are larger than usual need more room.
+int HigherLine(const LayoutObject& object) {
+  const std::optional<TextLook> look = ShownTextLook(object);
+  return look ? std::max(LineHeight(*look) - LineHeight(UsualText()), 0) : 0;
+}
+
 // With a column to begin with. Its name is the one that methods know it by.
 void FillNewListBox(VLayoutGrid& box, const FormLayout& form) {
   constexpr int16_t kListBoxKind = 37;
@@ -174,9 +183,11 @@ std::unique_ptr<LayoutObject> FitNewObject(std::unique_ptr<LayoutObject> object,
   UseNewLooks(*object);
   object = WithKindTemplate(std::move(object));
   const Rect model = NormalisedBounds(*object);
-  const ObjectSize usual = model.right > model.left
-                               ? ObjectSize{model.right - model.left, model.bottom - model.top}
-                               : UsualSize(*object);
+  ObjectSize usual{model.right - model.left, model.bottom - model.top};
+  if (usual.width <= 0) {
+    usual = UsualSize(*object);
+    usual.height += HigherLine(*object);
+  }
   if (bounds.left == bounds.right && bounds.top == bounds.bottom) {
     bounds.right = ClampToPort(bounds.left + usual.width);
     bounds.bottom = ClampToPort(bounds.top + usual.height);

@@ -8,8 +8,11 @@
 #include "data/structure/tables.h"
 #include "design/formeditor/form_storage.h"
 #include "design/formeditor/properties/property_texts.h"
+#include "forms/model/layout/form_preview.h"
 #include "lang/values/array_value.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/graphics/geometry/shapes.h"
 #include "users/access/owner_choice.h"
 
 namespace zv {
@@ -20,8 +23,10 @@ enum RowName : int16_t {
   kMenuBar = 111,
   kUsedBy = 112,
   kChangedByUsers = 113,
-  kEndsWith = 114,
+  kSizeRule = 114,
 };
+
+constexpr int32_t kFixedRule = 1;  // 0 is automatic, the rest are objects
 
 // --- The form behind it ---
 
@@ -131,6 +136,26 @@ PropertyRow ChangedByUsersRow(LayoutEditor& editor) {
   return row;
 }
 
+// --- Size ---
+
+void SetSizeRule(LayoutEditor& editor, int32_t rule, std::string_view object) {
+  constexpr int16_t kUsualSpace = 20;
+  FormEdit edit(editor, UndoKind::kProperty);
+  FormPropertiesBlock& properties = edit.Properties();
+  if (rule == kFixedRule) {
+    if (HasFixedSize(properties)) return;
+    FormLayout form = editor.GetForm();
+    form.properties.sizeObject = PView();
+    form.properties.width = form.properties.height = 0;
+    const FormExtent size = ComputeFormSize(form);
+    properties.width = ClampToPort(size.width);
+    properties.height = ClampToPort(size.height);
+  } else if (properties.width > 0) {
+    properties.width = properties.height = -kUsualSpace;
+  }
+  properties.sizeObject = object;
+}
+
 }  // namespace
 
 std::vector<PropertyRow> ListFormReferences(LayoutEditor& editor) {
@@ -141,17 +166,26 @@ std::vector<PropertyRow> ListFormReferences(LayoutEditor& editor) {
           ChangedByUsersRow(editor)};
 }
 
-PropertyRow SizeObjectRow(LayoutEditor& editor) {
+bool HasFixedSize(const FormPropertiesBlock& properties) {
+  return properties.sizeObject.IsEmpty() && properties.width > 0;
+}
+
+PropertyRow SizeRuleRow(LayoutEditor& editor) {
+  constexpr int16_t kKinds = 803, kAutomatic = 51, kFixed = 52;
   constexpr int32_t kPages = 2;  // whose objects count
-  PropertyRow row{NameOfProperty(kEndsWith)};
-  row.text = editor.GetForm().properties.sizeObject.View();
+  const FormPropertiesBlock& properties = editor.GetForm().properties;
+  PropertyRow row{NameOfProperty(kSizeRule)};
+  for (const int16_t rule : {kAutomatic, kFixed})
+    row.choices.emplace_back(GetIndexedString(kKinds, rule).View());
+  row.text = !properties.sizeObject.IsEmpty() ? std::string(properties.sizeObject.View())
+                                              : row.choices[HasFixedSize(properties) ? 1 : 0];
   for (int32_t page = 0; page < std::min(kPages, editor.GetForm().LastPage() + 1); ++page)
     for (const ObjectRef& object : editor.GetForm().pages[static_cast<size_t>(page)])
-      row.choices.emplace_back(object->name.View());
+      if (!object->name.IsEmpty()) row.choices.emplace_back(object->name.View());
   row.set = [&editor, names = row.choices](std::string_view typed) {
-    const bool isKnown = typed.empty() || std::ranges::find(names, typed) != names.end();
-    if (!isKnown) return TextOfFault(PropertyFault::kNoSuchName);
-    FormEdit(editor, UndoKind::kProperty).Properties().sizeObject = typed;
+    const auto rule = std::ranges::find(names, typed) - names.begin();
+    if (rule == std::ssize(names)) return TextOfFault(PropertyFault::kNoSuchName);
+    SetSizeRule(editor, static_cast<int32_t>(rule), rule > kFixedRule ? typed : std::string_view());
     return std::string();
   };
   return row;

@@ -7,6 +7,8 @@
 namespace zv {
 
 std::vector<PropertyRow> ListFormReferences(LayoutEditor& editor);
-PropertyRow SizeObjectRow(LayoutEditor& editor);  // whose corner ends the window
+// Where the window ends: behind all objects, behind one of them, or at a fixed place.
+PropertyRow SizeRuleRow(LayoutEditor& editor);
+bool HasFixedSize(const FormPropertiesBlock& properties);
 
 }  // namespace zv

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 #include <utility>
 
@@ -26,18 +27,37 @@ struct Setting {
 int32_t NumberOf(const PropertyValue& value) { return std::get<int32_t>(value); }
 
 int16_t LengthOf(const PropertyValue& value) {
-  return static_cast<int16_t>(std::clamp<int32_t>(NumberOf(value), -INT16_MAX, INT16_MAX));
+  const int64_t length = std::abs(int64_t{NumberOf(value)});
+  return static_cast<int16_t>(std::min<int64_t>(length, INT16_MAX));
 }
 
 template <int16_t FormPropertiesBlock::*member>
 constexpr Setting Length(int16_t name) {
   return {name, PropertyForm::kNumber, kNoChoices,
           [](const LayoutEditor& editor) -> PropertyValue {
-            return editor.GetForm().properties.*member;
+            return std::abs(int32_t{editor.GetForm().properties.*member});
           },
           [](FormEdit& edit, const PropertyValue& value) {
             edit.Properties().*member = LengthOf(value);
           }};
+}
+
+// A fixed size would be none at 0; what is free beside the last objects is kept below 0.
+template <int16_t FormPropertiesBlock::*member>
+constexpr Setting FixedSize(int16_t name) {
+  Setting setting = Length<member>(name);
+  setting.set = [](FormEdit& edit, const PropertyValue& value) {
+    edit.Properties().*member = std::max(LengthOf(value), int16_t{1});
+  };
+  return setting;
+}
+template <int16_t FormPropertiesBlock::*member>
+constexpr Setting FreeSpace(int16_t name) {
+  Setting setting = Length<member>(name);
+  setting.set = [](FormEdit& edit, const PropertyValue& value) {
+    edit.Properties().*member = static_cast<int16_t>(-LengthOf(value));
+  };
+  return setting;
 }
 
 template <bool FormPropertiesBlock::*member>
@@ -117,10 +137,11 @@ constexpr Setting kLook = {29, kChoice, kFormLookChoices,
 constexpr Setting kFormSettings[] = {kUsage, kLook,
                                      Switch<&FormPropertiesBlock::keepsEntryOrder>(44),
                                      Switch<&FormPropertiesBlock::keepsDirection>(45), kHelpTopic};
-constexpr Setting kWindowSettings[] = {kWindowTitle,
-                                       Length<&FormPropertiesBlock::width>(15),
-                                       Length<&FormPropertiesBlock::height>(16),
-                                       FixedLength<&FormPropertiesBlock::hasFixedWidth>(46),
+constexpr Setting kFixedSizeSettings[] = {FixedSize<&FormPropertiesBlock::width>(15),
+                                          FixedSize<&FormPropertiesBlock::height>(16)};
+constexpr Setting kFreeSpaceSettings[] = {FreeSpace<&FormPropertiesBlock::width>(115),
+                                          FreeSpace<&FormPropertiesBlock::height>(116)};
+constexpr Setting kWindowSettings[] = {FixedLength<&FormPropertiesBlock::hasFixedWidth>(46),
                                        FixedLength<&FormPropertiesBlock::hasFixedHeight>(47),
                                        Length<&FormPropertiesBlock::minimumWidth>(48),
                                        Length<&FormPropertiesBlock::maximumWidth>(49),
@@ -196,8 +217,13 @@ std::vector<PropertyRow> ListFormProperties(LayoutEditor& editor) {
   addAll(kFormSettings);
   std::ranges::move(ListFormReferences(editor), std::back_inserter(rows));
   addTitle(kWindowTheme);
+  rows.push_back(RowOf(editor, kWindowTitle));
+  rows.push_back(SizeRuleRow(editor));
+  if (HasFixedSize(editor.GetForm().properties))
+    addAll(kFixedSizeSettings);
+  else
+    addAll(kFreeSpaceSettings);
   addAll(kWindowSettings);
-  rows.push_back(SizeObjectRow(editor));
   if (HasMarkers(editor.GetEntry())) {
     addTitle(kBandTheme);
     addAll(kBandSettings);

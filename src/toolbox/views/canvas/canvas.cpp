@@ -55,7 +55,8 @@ VCanvas::VCanvas(VCanvasScroller& scroller, CanvasModel& model)
 
 void VCanvas::ModelChanged() {
   const VRect page = fModel.GetPage();
-  const int32_t around = 2 * MarginAt(fZoom, fSettings);
+  const int32_t margin = MarginAt(fZoom, fSettings);
+  const int32_t around = margin + std::max(margin, fSettings.room);
   SetContentSize(Scaled(page.GetWidth(), fZoom) + around, Scaled(page.GetHeight(), fZoom) + around);
   fScroller.Layout(Redraw::kLater);
 }

@@ -30,6 +30,7 @@ struct CanvasSettings {
   bool snaps = true;      // Control turns it round for one drag
   int32_t gridStep = 20;  // of the arrow keys with Shift
   int32_t margin = 20;    // of the desk around the page
+  int32_t room = 0;       // to draw on to the right of the page and below it
   // The other selected objects make room for one that is sized, or grow with it.
   bool pushesOthers = false;
   // A frame drawn with the mouse selects all that it touches, else what lies in it wholly. Option
