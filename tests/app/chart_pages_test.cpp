@@ -91,6 +91,44 @@ click obj "vDiscard"
 )");
 }
 
+// Who leaves a lost server is asked, and who comes back has his page with the next one.
+TEST_F(ChartPagesTest, SurviveALostServer) {
+  SampleServer server;
+  const std::string saved = TestHomeFolder() + "/back.pict";
+  ExpectCleanRun(RunClientWithPause(server, R"(
+wait "Companies: 120 of 120"
+menu 1801 5
+wait "Chart Page"
+click "Chart Page" 122 15
+drag "Chart Page" 120 90 300 170
+pause
+menu 1800 5
+move obj "bquit"
+click obj "bquit"
+idle 5
+png asked.png
+key escape
+idle 5
+click obj "bretry"
+wait "Companies: 120 of 120"
+menu 1801 5
+wait "Chart Page"
+idle 10
+png back.png
+file ")" + saved + R"("
+menu 8194 "Save as Picture…"
+idle 10
+key cmd+q
+wait ""
+click obj "vDiscard"
+)",
+                                    [&](pid_t) {
+                                      server.Kill();
+                                      server.Restart();
+                                    }));
+  EXPECT_TRUE(std::filesystem::exists(saved)) << "an empty page has nothing to save";
+}
+
 TEST_F(ChartPagesTest, ShowChartsOfTheRecordsInFront) {
   const SampleServer server;
   ExpectCleanRun(server, R"(

@@ -109,12 +109,23 @@ bool ChartArea::CloseHidden() {
   const std::vector<ChartArea*> areas = gAreas;
   bool isOneForgotten = false;
   for (ChartArea* area : areas) {
-    if (area->IsOwnWindow()) KeepUnsavedPage(*area);  // its process has ended without a word
-    if (area->GetKind() != ChartAreaKind::kHidden) continue;
-    isOneForgotten |= area->GetReference() != gDefault;
-    delete area;
+    const bool isHidden = area->GetKind() == ChartAreaKind::kHidden;
+    if (!isHidden && area->GetWindowRef()) continue;
+    isOneForgotten |= isHidden && area->GetReference() != gDefault;
+    // Its process has ended without a word, as when the server was lost.
+    if (area->IsOwnWindow()) KeepUnsavedPage(*area);
+    DestroyFrame(area);
   }
   return isOneForgotten;
+}
+
+bool HasChangedPage() {
+  return std::ranges::any_of(gAreas, [](const ChartArea* area) {
+    const ChartDocument& page = area->GetDocument();
+    const bool isToBeStored =
+        area->IsKeptElsewhere() || (area->IsOwnWindow() && page.settings.asksToSave);
+    return isToBeStored && page.IsChanged() && page.IsEditable();
+  });
 }
 
 ChartArea& ChartArea::GetDefault() {

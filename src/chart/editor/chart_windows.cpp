@@ -1,10 +1,15 @@
 #include "chart/editor/chart_windows.h"
 
+#include <utility>
+
 #include "chart/editor/chart_area.h"
 #include "chart/editor/chart_plugin.h"
+#include "chart/editor/files/unsaved_pages.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "net/link/unsaved_work.h"
 #include "plugins/built_in_plugins.h"
 #include "plugins/external_windows.h"
+#include "shell/guest_windows.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -13,12 +18,24 @@ namespace {
 int32_t gOwner = 0;  // of the window that is being opened
 bool gIsForCaller = false;
 
+WindowRef OpenWindow() {
+  constexpr int16_t kWindowCommand = 1;
+  return OpenExternalWindow(GetIndexedString(kChartPlugin, kWindowCommand));
+}
+
+// Pages that nobody has asked for since their window went are shown, so that the user is asked
+// about them as about all others.
+bool (*gLeaveWindows)() = nullptr;
+bool LeavePages() {
+  while (HasUnsavedPage() && OpenWindow()) continue;
+  return gLeaveWindows();
+}
+
 }  // namespace
 
 ChartArea* OpenChartWindow() {
-  constexpr int16_t kWindowCommand = 1;
   gIsForCaller = true;
-  const WindowRef window = OpenExternalWindow(GetIndexedString(kChartPlugin, kWindowCommand));
+  const WindowRef window = OpenWindow();
   gIsForCaller = false;
   return FindChartArea(window);
 }
@@ -57,6 +74,8 @@ void InstallChartEditor() {
                          .commandList = kChartPlugin,
                          .entry = ChartPluginMain,
                          .servesPlainAreas = true});
+  gLeaveWindows = std::exchange(gGuestWindows.LeaveAll, LeavePages);
+  RegisterUnsavedWork([] { return HasChangedPage() || HasUnsavedPage(); });
 }
 
 }  // namespace zv

@@ -23,6 +23,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/keep_alive.h"
+#include "net/link/unsaved_work.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/application_menus.h"
@@ -254,6 +255,15 @@ std::string TextOfOpenObjects() {
   return texts;
 }
 
+// But for those that hand over their text.
+bool HasUnsavedObjects() {
+  bool isThere = false;
+  ForEachDocument([&](DesignDocument& document) {
+    return isThere = document.IsChanged() && document.GetUnsavedText().empty();
+  });
+  return isThere;
+}
+
 // The user environment does what isn't about the design.
 template <uint32_t message>
 void AskUserEnvironment() {
@@ -356,6 +366,7 @@ void InstallDesignProcess() {
   };
   gDesignHost.LeaveDesign = LeaveDesign;
   gDesignHost.TextOfOpenObjects = TextOfOpenObjects;
+  RegisterUnsavedWork(HasUnsavedObjects);
 }
 
 }  // namespace zv

@@ -19,6 +19,7 @@ class KeptWork {
   void Keep(Work work, bool isOffered) {
     fKept.push_back({std::move(work), OpenDatabase(), isOffered});
   }
+  bool IsEmpty() const { return fKept.empty(); }
   void OfferAgain() {
     for (Kept& kept : fKept) kept.isOffered = false;
   }

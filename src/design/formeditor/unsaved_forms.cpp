@@ -14,6 +14,7 @@
 #include "design/formeditor/form_storage.h"
 #include "lang/interp/run/method_bytes.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "net/link/unsaved_work.h"
 #include "platform/base/text_memory.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -139,6 +140,7 @@ void InstallUnsavedForms() {
     if (GetProcessKind(process) == kDesignProcess) gKept.OfferAgain();
   });
   RegisterWaitingWork({[] { return std::string(); }, MayLoseUnsavedForms});
+  RegisterUnsavedWork([] { return !gKept.IsEmpty(); });
 }
 
 }  // namespace zv

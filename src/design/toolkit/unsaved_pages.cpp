@@ -10,6 +10,7 @@
 #include "design/toolkit/named_objects_page.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "net/link/unsaved_work.h"
 #include "platform/ui/ui_windows.h"
 
 namespace zv {
@@ -65,6 +66,7 @@ void InstallUnsavedPages() {
   AtDesignIdle(ShowUnsavedPages);
   AtProcessEnd(kEndPrintJobStep, KeepUnsavedPages);
   RegisterWaitingWork({[] { return std::string(); }, MayLoseUnsavedPages});
+  RegisterUnsavedWork([] { return !gKept.IsEmpty(); });
 }
 
 }  // namespace zv

@@ -15,6 +15,7 @@
 #include "net/link/request_link.h"
 #include "net/link/server_connection.h"
 #include "net/link/server_session.h"
+#include "net/link/unsaved_work.h"
 #include "platform/base/clock.h"
 #include "platform/base/memory.h"
 #include "toolbox/core/dialog_host.h"
@@ -100,7 +101,10 @@ Answer AskHowToGoOn(const Failure& failure) {
     const bool leaves =
         answer == Answer::kQuit || (answer == Answer::kGoOn && failure.IsSessionGone());
     const bool dropsText = leaves && !unsaved.isCopied;
-    if (!dropsText || gProcesses.MustStop() || AlertDanger(nullptr, kTexts, kDropText, {})) break;
+    const bool dropsWork = answer == Answer::kQuit && IsThereUnsavedWork();
+    if (!(dropsText || dropsWork) || gProcesses.MustStop() ||
+        AlertDanger(nullptr, kTexts, kDropText, {}))
+      break;
   }
   return answer;
 }

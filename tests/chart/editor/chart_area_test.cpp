@@ -4,6 +4,7 @@
 #include "chart/document/storage/page_clipboard.h"
 #include "chart/document/storage/page_stream.h"
 #include "chart/editor/files/publication_pictures.h"
+#include "chart/editor/files/unsaved_pages.h"
 #include "chart/editor/tools/text_editing.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/ui/ui_scrap.h"
@@ -236,6 +237,26 @@ TEST_F(ChartAreaTest, NewPagesTakeOverTheUsualOne) {
   ChartArea::CloseHidden();
   area->BeginAnew();
   EXPECT_TRUE(Page().GetObjects().empty());
+}
+
+// As when the server was lost: its process has ended without a word.
+TEST_F(ChartAreaTest, IsKeptWhenItsWindowHasGone) {
+  constexpr Rect kPlace{100, 100, 400, 600};
+  WindowRef gone = nullptr;
+  ASSERT_EQ(CreateNewWindow(kDocumentWindow, 0, &kPlace, &gone), 0);
+  auto* left = new ChartArea({gone, {0, 0, 300, 500}}, {.isWindow = true});
+  const int32_t reference = left->GetReference();
+  EXPECT_FALSE(HasChangedPage());
+  ChartChange(left->GetDocument(), ChartUndoKind::kInsert)
+      .Add(MakeRectangle({0, 0, -20480, 20480}));
+  EXPECT_TRUE(HasChangedPage());
+  DisposeWindow(gone);
+  ChartArea::CloseHidden();
+  EXPECT_FALSE(ChartArea::Find(reference));
+  ASSERT_TRUE(TakeUnsavedPage(*area));
+  EXPECT_EQ(Page().GetObjects().size(), 1u);
+  EXPECT_TRUE(Page().IsChanged());
+  EXPECT_FALSE(HasUnsavedPage());
 }
 
 // It has its name, and takes no part in what happens to pages that show.

@@ -10,6 +10,7 @@
 #include "net/link/link_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/request_link.h"
+#include "net/link/unsaved_work.h"
 #include "net/link/user_host.h"
 #include "platform/base/clock.h"
 #include "platform/base/memory.h"
@@ -183,6 +184,10 @@ TEST_F(ServerSessionTest, WhoGaveUpASilentServerOpensTheDatabaseAnewWhenItIsBack
 
 // Leaves the alert with Escape or a button, until the second question.
 struct Leaving final : Dialog {
+  static std::unique_ptr<Dialog> Open(const char* form, WindowRef) {
+    opened.emplace_back(form);
+    return std::make_unique<Leaving>();
+  }
   void SetText(const char*, PView) override {}
   PStr<255> GetText(const char*) override { return {}; }
   void SetLong(const char*, int32_t) override {}
@@ -200,10 +205,7 @@ struct Leaving final : Dialog {
 
 TEST_F(ServerSessionTest, WhatWasTypedIsDroppedOnlyAfterAQuestion) {
   gLinkHost.TextOfOpenRecords = [] { return std::string("typed"); };
-  gDialogHost.Open = [](const char* form, WindowRef) -> std::unique_ptr<Dialog> {
-    Leaving::opened.emplace_back(form);
-    return std::make_unique<Leaving>();
-  };
+  gDialogHost.Open = Leaving::Open;
   for (const char* button : {"", "bquit"}) {
     Leaving::button = button;
     Leaving::opened.clear();
@@ -216,10 +218,7 @@ TEST_F(ServerSessionTest, WhatWasTypedIsDroppedOnlyAfterAQuestion) {
 
 TEST_F(ServerSessionTest, APastedPictureStaysInTheClipboardBesideWhatWasTyped) {
   gLinkHost.TextOfOpenRecords = [] { return std::string("typed"); };
-  gDialogHost.Open = [](const char* form, WindowRef) -> std::unique_ptr<Dialog> {
-    Leaving::opened.emplace_back(form);
-    return std::make_unique<Leaving>();
-  };
+  gDialogHost.Open = Leaving::Open;
   Leaving::button = "bcopy";
   ClearClipboard();
   PutClipboardData(5, "PICT"_4, "photo");
@@ -230,6 +229,21 @@ TEST_F(ServerSessionTest, APastedPictureStaysInTheClipboardBesideWhatWasTyped) {
   };
   EXPECT_EQ(inClipboard("TEXT"_4), "typed");
   EXPECT_EQ(inClipboard("PICT"_4), "photo");
+}
+
+// Without the program's end it is kept for the next connection.
+TEST_F(ServerSessionTest, WhatNoTextCanHoldIsDroppedOnlyAfterAQuestion) {
+  RegisterUnsavedWork([] { return true; });
+  gDialogHost.Open = Leaving::Open;
+  Leaving::opened.clear();
+  Leaving::button = "bquit";
+  ReportRequestError(kZvNetConnectionLost);
+  EXPECT_EQ(Leaving::opened,
+            (std::vector<std::string>{"alertrequest", "danger", "alertrequest", "danger"}));
+  Leaving::opened.clear();
+  Leaving::button = "";
+  ReportRequestError(kZvNetConnectionLost);
+  EXPECT_EQ(Leaving::opened, std::vector<std::string>{"alertrequest"});
 }
 
 }  // namespace

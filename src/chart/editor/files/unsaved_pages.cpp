@@ -32,6 +32,11 @@ void KeepUnsavedPage(const ChartArea& area) {
   page.MarkSaved();
 }
 
+bool HasUnsavedPage() {
+  return !gUnsaved.empty() &&
+         std::ranges::count(gUnsaved, OpenDatabase(), &UnsavedPage::database) > 0;
+}
+
 bool TakeUnsavedPage(ChartArea& area) {
   const std::string database = gUnsaved.empty() ? std::string() : OpenDatabase();
   const auto found =

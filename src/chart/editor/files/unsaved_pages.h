@@ -9,5 +9,9 @@ class ChartArea;
 // The window may be gone already. Pages that are saved, or kept by somebody else, aren't kept.
 void KeepUnsavedPage(const ChartArea& area);
 bool TakeUnsavedPage(ChartArea& area);  // the last one; false: there is none
+bool HasUnsavedPage();                  // of the open database
+
+// One that is open, and that its user, its record or its area should still store.
+bool HasChangedPage();
 
 }  // namespace zv
