@@ -96,6 +96,34 @@ TEST_F(FormEditorTest, WhatIsSetInTheListRunsIsStoredAndCanBeTakenBackAfterSavin
   EXPECT_EQ(back, changed);
 }
 
+// Only where it is chosen: Control may be held for whatever the next click does.
+TEST_F(FormEditorTest, AValueChosenWithControlIsThatOfAllEvents) {
+  const std::string changed = Work("Entry", R"steps(
+    click obj "bAsk"
+    click "Form: Entry" 914 108            # the events
+    idle 4
+    click obj "listProps" "Click"
+    click "Form: Entry" 896 81             # the list of values
+    idle 4
+    click "Form: Entry" 760 118 cmd        # "No"
+    idle 4
+    png no_events.png
+    click obj "bSheet"
+    click obj "listProps" "Click"
+    type "No"
+    click obj "bStatement" cmd
+    idle 4
+  )steps");
+  const auto events = [&](const std::string& button) {
+    const size_t line = changed.find("button " + button), end = changed.find('\n', line);
+    const size_t from = changed.find(" on=", line);
+    return from < end ? changed.substr(from, changed.find_first_of(" \n", from + 1) - from) : "";
+  };
+  EXPECT_GT(std::ranges::count(events("bAsk"), ','), 5) << changed;
+  EXPECT_EQ(std::ranges::count(events("bSheet"), ','), 0) << changed;
+  EXPECT_NE(events("bSheet"), "") << changed;
+}
+
 TEST_F(FormEditorTest, PropertiesAreSetByKeysAlone) {
   const std::string first = Work("Entry", "");
   const std::string changed = Work("Entry", R"steps(

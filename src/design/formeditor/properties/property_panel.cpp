@@ -11,6 +11,7 @@
 #include "lang/values/array_value.h"
 #include "platform/base/clock.h"
 #include "platform/ui/sound.h"
+#include "platform/ui/ui_events.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 
@@ -296,13 +297,12 @@ bool PropertyPanel::TypeInList(char letter) {
   return true;
 }
 
-// Chosen with Command, the value of one event becomes that of all.
-std::string PropertyPanel::SetValue(const PropertyRow& row, std::string_view value) {
+// For all: the value of one event becomes that of the others, too.
+std::string PropertyPanel::SetValue(const PropertyRow& row, std::string_view value, bool isForAll) {
   constexpr int16_t kEvents = 5;
   using Set = std::function<std::string(std::string_view)>;
   std::vector<Set> sets = {row.set};  // the rows change with the value
-  const EventRecord* event = fDialog.event;
-  if (event && event->what == kMouseDown && (event->modifiers & kCommandModifier) != 0) {
+  if (isForAll) {
     const auto first = std::ranges::find(fRows, NameOfTheme(kEvents), &PropertyRow::name);
     const auto isTitle = [](const PropertyRow& other) { return !other.set; };
     const auto last = first == fRows.end() ? first : std::find_if(first + 1, fRows.end(), isTitle);
@@ -318,7 +318,7 @@ std::string PropertyPanel::SetValue(const PropertyRow& row, std::string_view val
   return reason;
 }
 
-std::string PropertyPanel::TakeValue() {
+std::string PropertyPanel::TakeValue(bool isForAll) {
   TypedValue value;
   const PropertyRow* row = FindRow(fShown, fChosen);
   if (!row || !GetDialogVariableValue(fDialog, kValue, value)) return {};
@@ -326,7 +326,7 @@ std::string PropertyPanel::TakeValue() {
   GetTextArrayElement(value, value.array.current, typed);
   if (typed.View() == row->text) return {};
   const StProcessVariables database;
-  std::string reason = SetValue(*row, typed.View());
+  std::string reason = SetValue(*row, typed.View(), isForAll);
   fRefused = reason.empty() ? std::string() : std::string(typed.View());
   if (reason.empty()) ShowValue();  // "Choose…" isn't what it has become
   return reason;
@@ -340,7 +340,7 @@ bool PropertyPanel::IsBeingTyped(bool unlessStored) {
 
 std::string PropertyPanel::FinishTyping() {
   if (!IsBeingTyped(false) || GetDialogEditedText(fDialog).View() == fRefused) return {};
-  return CommitDialogEntry(fDialog) ? TakeValue() : std::string();
+  return CommitDialogEntry(fDialog) ? TakeValue(false) : std::string();
 }
 
 void PropertyPanel::GiveUpTyping() {
@@ -381,7 +381,10 @@ std::optional<std::string> PropertyPanel::HandleEvent(PView object, int32_t even
   const bool isByKey = fDialog.event && fDialog.event->what == kKeyDown;
   const bool isByMouse = fDialog.event && fDialog.event->what == kMouseDown;
   const std::string refused = fRefused;
-  std::string reason = TakeValue();
+  // In the open list only the keys that are held tell. A press elsewhere merely ends the typing.
+  const bool isForAll =
+      event == kEventClick && !isByKey && (GetCurrentKeyModifiers() & kCommandModifier) != 0;
+  std::string reason = TakeValue(isForAll);
   if (isByMouse && !reason.empty() && refused == fRefused) {  // he knows it, and goes on
     fRefused.clear();
     ShowValue();

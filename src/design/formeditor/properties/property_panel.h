@@ -50,8 +50,8 @@ class PropertyPanel {
   void ChooseRow(bool entersValue);
   void FoldTheme(const std::string& theme);
   void ShowValue();
-  std::string SetValue(const PropertyRow& row, std::string_view value);
-  std::string TakeValue();
+  std::string SetValue(const PropertyRow& row, std::string_view value, bool isForAll);
+  std::string TakeValue(bool isForAll);
 
   DialogContext& fDialog;
   LayoutEditor& fEditor;
