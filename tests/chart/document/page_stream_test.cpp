@@ -127,6 +127,10 @@ TEST_F(PageStreamTest, PicturesBringTheirObjects) {
   const OwnedHandle alone = DrawPagePicture(document->GetObjects());
   EXPECT_EQ(StripPicture(data).size(), static_cast<size_t>(GetHandleSize(alone.get())));
   EXPECT_FALSE(ReadPicture(StripPicture(data)).hasObjects);
+  // Other programs refuse a picture whose first clip is larger than its frame.
+  constexpr size_t kFrame = 2, kFirstClip = 44, kRectSize = 8;
+  const std::string_view drawn(*alone, kFirstClip + kRectSize);
+  EXPECT_EQ(drawn.substr(kFirstClip), drawn.substr(kFrame, kRectSize));
   // The same letters inside the picture are no page.
   EXPECT_TRUE(ReadPicture("some CTDC here" + data).hasObjects);
 }

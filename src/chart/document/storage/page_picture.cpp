@@ -99,9 +99,9 @@ OwnedHandle DrawPagePicture(const ChartObjectList& objects, bool showsValues) {
   const OwnedWorld world = MakeWorld({0, 0, 1, 1});
   if (!world) return nullptr;
   const StPort port(world.get());
+  ClipRect(&frame);  // before it begins: other programs refuse pictures with a clip beyond them
   OwnedHandle picture(reinterpret_cast<Handle>(OpenPicture(&frame)));
   if (!picture) return nullptr;
-  ClipRect(&frame);
   DrawObjects(objects, drawing, area);
   SetPort(world.get());
   ClosePicture();
