@@ -9,6 +9,7 @@
 #include "design/formeditor/edit/new_looks.h"
 #include "design/formeditor/edit/new_objects.h"
 #include "design/formeditor/properties/more_properties.h"
+#include "forms/grid/list_box_object.h"
 #include "forms/model/layout/object_kinds.h"
 #include "tests/platform/ui/ui_fixture.h"
 #include "tests/toolbox/core/test_resources.h"
@@ -98,6 +99,18 @@ TEST_F(PropertyRowsTest, DesignersSayWhichPartsAreForUsers) {
   EXPECT_FALSE(Row("Left").set);
   EXPECT_TRUE(Row("Title").set);
   EXPECT_TRUE(Row("Font").set);
+}
+
+// Others would be gone when the form opens next.
+TEST_F(PropertyRowsTest, AListBoxTakesOnlyWhatCanBeStored) {
+  auto box = std::make_shared<VLayoutGrid>();
+  box->bounds = {30, 0, 90, 90};
+  const ObjectKey key = InsertNewObject(editor, box->Clone(), box->bounds);
+  editor.Select({key});
+  EXPECT_EQ(Row("Locked Columns").set("2"), "");
+  for (const char* refused : {"-5", "70000", "99999999999", "two"})
+    EXPECT_NE(Row("Locked Columns").set(refused), "") << refused;
+  EXPECT_EQ(Row("Locked Columns").text, "2");
 }
 
 TEST_F(PropertyRowsTest, LanguagesHaveNames) {

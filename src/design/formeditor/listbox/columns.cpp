@@ -13,8 +13,6 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kMostColumns = 1000;
-
 GridColumn NewColumn(const VLayoutGrid& box, ObjectNames& names) {
   constexpr int16_t kNames = 679, kColumnName = 20, kHeaderName = 21, kWidth = 90;
   const auto name = [&](int16_t item) {

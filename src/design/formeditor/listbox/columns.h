@@ -7,6 +7,8 @@
 
 namespace zv {
 
+constexpr int32_t kMostColumns = 1000;
+
 // Null: something else is selected.
 std::shared_ptr<const VLayoutGrid> SelectedListBox(const LayoutEditor& editor);
 const GridColumn* FindColumn(const VLayoutGrid& box, int32_t column);  // null: there is none

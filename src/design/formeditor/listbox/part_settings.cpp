@@ -7,6 +7,7 @@
 #include "data/assets/picture_library.h"
 #include "data/assets/style_sheets.h"
 #include "data/lists/choice_lists.h"
+#include "design/formeditor/listbox/columns.h"
 #include "design/formeditor/properties/control_properties.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "forms/grid/cell_kind.h"
@@ -60,10 +61,11 @@ PropertyFault SetVariable(VariableRef& variable, const PropertyValue& value) {
   return PropertyFault::kNone;
 }
 
-PropertyFault SetWithin(int16_t& field, const PropertyValue& value, int32_t least, int32_t most) {
+template <class Field>
+PropertyFault SetWithin(Field& field, const PropertyValue& value, int32_t least, int32_t most) {
   if (NumberOf(value) < least) return PropertyFault::kTooSmall;
   if (NumberOf(value) > most) return PropertyFault::kTooLarge;
-  field = static_cast<int16_t>(NumberOf(value));
+  field = static_cast<Field>(NumberOf(value));
   return PropertyFault::kNone;
 }
 
@@ -360,7 +362,7 @@ const PartSettings<VLayoutGrid>& SettingsOfListBox() {
       Switch<Box, kBox, &Settings::isSortable>(62),
       Switch<Box, kBox, &Settings::selectsSeveralRows>(63),
       Switch<Box, kBox, &Settings::hasMovableRows>(64),
-      Member<Box, kBox, &Settings::lockedColumns>(65, kNumber),
+      Length<Box, 0, kMostColumns, kBox, &Settings::lockedColumns>(65),
       Switch<Box, kBox, &Settings::horizontalLines>(66),
       Colour<Box, kBox, &Settings::horizontalLineColour>(68),
       Switch<Box, kBox, &Settings::verticalLines>(67),
