@@ -198,6 +198,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void GiveToBrowser(ZvEvent& event);
   void PageChanged(const DocRect& area) override;
   void RefreshPage(const DocRect& area, Redraw redraw);
+  void FitDrag(CanvasChange& change) override;
   void FinishClick();
   bool PressTool(VClic& click, DocPoint point);
   void PressText(VClic& click, DocPoint point);

@@ -276,6 +276,15 @@ bool ChartArea::Press(VClic& click, const VPoint& onPage) {
   return false;
 }
 
+// Whoever drags the chart chooses none of its parts, also when the drag is given up.
+void ChartArea::FitDrag(CanvasChange& change) {
+  PageModel::FitDrag(change);
+  if (!fPressedPart) return;
+  const ChartObject& chart = *fPressedPart->chart;
+  const VRect* const place = change.Find(static_cast<CanvasKey>(chart.id));
+  if (place && !(*place == ToPage(ExtentOf(chart)))) fPressedPart.reset();
+}
+
 // A press that has moved nothing chooses a part of the chart.
 void ChartArea::FinishClick() {
   const auto pressed = std::exchange(fPressedPart, std::nullopt);

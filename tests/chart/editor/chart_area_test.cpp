@@ -313,6 +313,15 @@ TEST_F(ChartAreaTest, PressesGoIntoTheSelectedChart) {
   ASSERT_NE(column.v, 0);
   Click(20 + column.h, 20 + column.v);
   EXPECT_FALSE(chart().selected) << "the first press selects the chart";
+  const VPoint from = InWindow(20 + column.h, 20 + column.v);
+  const auto beside = [&](int by) {
+    return "\"@\" " + std::to_string(from.GetX() + 100 + by) + " " +
+           std::to_string(from.GetY() + 100) + "\n";
+  };
+  UiRun("press " + beside(0) + "move " + beside(40) + "key escape\nrelease\n");
+  ServeKeys();
+  EXPECT_FALSE(chart().selected) << "nor does a drag that is given up";
+  EXPECT_EQ(BoundsOf(*Page().GetObjects()[0]).GetX(), 20);
   Click(20 + column.h, 20 + column.v);
   EXPECT_EQ(chart().selected.code, kSeriesPart);
   Shot("page-series");
@@ -409,6 +418,24 @@ TEST_F(ChartAreaTest, LeavesNoTraces) {
     EXPECT_TRUE(LooksAsDrawnAnew("traces")) << "step " << step;
   }
   Shot("page-random");
+}
+
+TEST_F(ChartAreaTest, RulersFollowWhileLargeObjectsAreDrawn) {
+  PageSettings& settings = Page().settings;
+  settings.showsHorizontalRuler = settings.showsVerticalRuler = true;
+  area->LayoutPage();
+  area->GetScroller().ScrollBy(100, 100, Redraw::kNow);
+  area->FollowInRulers();
+  Serve();
+  settings.rulerOrigin = {13 * kUnitsPerPixel, 13 * kUnitsPerPixel};
+  area->FollowInRulers();
+  const DocRect& page = Page().GetSize().extent;
+  const DocRect large{page.top, page.left, page.top - 500 * kUnitsPerPixel,
+                      page.left + 700 * kUnitsPerPixel};
+  area->ShowDrawn(std::make_shared<const ChartObject>(MakeRectangle(large)));
+  area->ShowDrawn(nullptr);
+  Serve();
+  EXPECT_TRUE(LooksAsDrawnAnew("rulers"));
 }
 
 }  // namespace

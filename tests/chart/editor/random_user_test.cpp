@@ -84,6 +84,9 @@ std::string RandomUserTest::GiveUpDrag() {
     EXPECT_EQ(LoadPage(WritePage(Page()), *now), kPageIsSound);
     const auto then = ChartDocument::Make();
     EXPECT_EQ(LoadPage(before, *then), kPageIsSound);
+    for (ChartDocument* page : {now.get(), then.get()})  // the press may select something else
+      for (size_t i = 0; i < page->GetObjects().size(); ++i)
+        page->SelectChartPart(page->GetObjects()[i]->id, {});
     EXPECT_TRUE(
         std::ranges::equal(now->GetObjects(), then->GetObjects(),
                            [](const auto& a, const auto& b) { return IsSameObject(*a, *b); }))
