@@ -25,8 +25,7 @@ const std::string kChange = kToForms + R"steps(
     idle 10
     click obj "bAsk"
     click obj "listProps" "Title"
-    type "Call"
-    key return
+    type "Call"           # which nobody has entered yet
     pause
     key cmd+s
     click obj "bretry"

@@ -219,6 +219,7 @@ bool FormEditorWindow::MayClose() {
 
 void FormEditorWindow::KeepUnsaved() {
   if (Area()) Area()->EndTyping();
+  fPanel.TakeTypedText();
   fIsKept = IsChanged();
   if (fIsKept) KeepUnsavedForm(fEditor);
 }

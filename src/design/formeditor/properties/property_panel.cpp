@@ -4,6 +4,7 @@
 #include <functional>
 #include <set>
 #include <span>
+#include <tuple>
 #include <utility>
 
 #include "design/formeditor/properties/property_texts.h"
@@ -341,6 +342,13 @@ bool PropertyPanel::IsBeingTyped(bool unlessStored) {
 std::string PropertyPanel::FinishTyping() {
   if (!IsBeingTyped(false) || GetDialogEditedText(fDialog).View() == fRefused) return {};
   return CommitDialogEntry(fDialog) ? TakeValue(false) : std::string();
+}
+
+void PropertyPanel::TakeTypedText() {
+  const PropertyRow* row = IsBeingTyped(true) ? FindRow(fShown, fChosen) : nullptr;
+  if (!row) return;
+  const StProcessVariables database;
+  std::ignore = SetValue(*row, GetDialogEditedText(fDialog).View(), false);
 }
 
 void PropertyPanel::GiveUpTyping() {

@@ -29,7 +29,8 @@ class PropertyPanel {
   // What is being typed is set, as when the field is left. The answer: why not. What was refused
   // already is left alone.
   std::string FinishTyping();
-  void GiveUpTyping();  // the property's own value shows again
+  void TakeTypedText();  // where no event comes any more: what is refused is lost
+  void GiveUpTyping();   // the property's own value shows again
   // While the list has the keys, a letter chooses the next row that begins so, and Return enters
   // its value. False: it hasn't.
   bool TypeInList(char letter);
