@@ -256,30 +256,31 @@ constexpr PartSetting<GridColumn> FormatText(int16_t name,
 constexpr int16_t kFormatName = 6;
 constexpr PartSetting<GridColumn> kDateFormat{
     kFormatName, kChoice, kNoChoices, GetCode<&GridFormat::date>, SetCode<&GridFormat::date>,
-    DateFormats},
-    kTimeFormat{
-        kFormatName, kChoice, kNoChoices, GetCode<&GridFormat::time>, SetCode<&GridFormat::time>,
-        TimeFormats},
-    kPictureFormat{kFormatName,
-                   kChoice,
-                   kNoChoices,
-                   [](const GridColumn&column) -> PropertyValue {
-                     return int32_t{LanguagePictureFormat(column.format.picture)};
-                   },
-                   [](GridColumn&column, const PropertyValue&value) {
-                     column.format.picture =
-                         StoredPictureFormat(static_cast<uint8_t>(NumberOf(value)));
-                     return PropertyFault::kNone;
-                   },
-                   PictureFormats},
-    kBooleans{84, kChoice, kBooleanChoices,
-              [](const GridColumn&column) -> PropertyValue {
-                return static_cast<int32_t>(column.format.booleans);
-              },
-              [](GridColumn&column, const PropertyValue&value) {
-                column.format.booleans = static_cast<GridBooleans>(NumberOf(value));
-                return PropertyFault::kNone;
-              }};
+    DateFormats};
+constexpr PartSetting<GridColumn> kTimeFormat{
+    kFormatName, kChoice, kNoChoices, GetCode<&GridFormat::time>, SetCode<&GridFormat::time>,
+    TimeFormats};
+constexpr PartSetting<GridColumn> kPictureFormat{
+    kFormatName,
+    kChoice,
+    kNoChoices,
+    [](const GridColumn& column) -> PropertyValue {
+      return int32_t{LanguagePictureFormat(column.format.picture)};
+    },
+    [](GridColumn& column, const PropertyValue& value) {
+      column.format.picture = StoredPictureFormat(static_cast<uint8_t>(NumberOf(value)));
+      return PropertyFault::kNone;
+    },
+    PictureFormats};
+constexpr PartSetting<GridColumn> kBooleans{84, kChoice, kBooleanChoices,
+                                            [](const GridColumn& column) -> PropertyValue {
+                                              return static_cast<int32_t>(column.format.booleans);
+                                            },
+                                            [](GridColumn& column, const PropertyValue& value) {
+                                              column.format.booleans =
+                                                  static_cast<GridBooleans>(NumberOf(value));
+                                              return PropertyFault::kNone;
+                                            }};
 
 constexpr PartSetting<GridColumn> kArrayKind{
     81, kChoice, kArrayChoices,

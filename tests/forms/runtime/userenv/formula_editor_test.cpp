@@ -8,7 +8,6 @@
 #include "forms/runtime/userenv/formula_scan.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/tokens/token_text.h"
-#include "resources/lang/number_commands.h"
 #include "tests/forms/runtime/userenv/editor_fixture.h"
 #include "toolbox/core/dialog_host.h"
 
@@ -92,6 +91,7 @@ TEST_F(FormulaEditorTest, WhoStopsChangesHearsHowFarTheyAreAndMayGoOn) {
 
 // As in a query that the formula begins.
 TEST_F(FormulaEditorTest, WhoStopsWithinARecordAndGoesOnHasItChanged) {
+  constexpr CommandNumber kSineCommand{17};
   FakeForm::Install({"Calc Editor", "daccord"});
   static int records = 0;
   RegisterCommand(kSineCommand, [](CommandParams& params) {
