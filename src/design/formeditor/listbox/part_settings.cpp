@@ -12,6 +12,7 @@
 #include "design/formeditor/properties/more_properties.h"
 #include "forms/grid/cell_kind.h"
 #include "forms/model/layout/asset_properties.h"
+#include "forms/model/layout/property_members.h"
 #include "platform/draw/fonts.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
@@ -21,29 +22,7 @@ namespace {
 
 using enum PropertyForm;
 
-int32_t NumberOf(const PropertyValue& value) { return std::get<int32_t>(value); }
-const std::string& TextOf(const PropertyValue& value) { return std::get<std::string>(value); }
-
 // --- Values of members ---
-
-template <class Field>
-PropertyValue Get(const Field& field) {
-  if constexpr (requires { field.View(); })
-    return std::string(field.View());
-  else
-    return static_cast<int32_t>(field);
-}
-
-template <class Field>
-PropertyFault Set(Field& field, const PropertyValue& value) {
-  if constexpr (requires { field.View(); })
-    field = TextOf(value);
-  else if constexpr (std::is_same_v<Field, bool>)
-    field = NumberOf(value) != 0;
-  else
-    field = static_cast<Field>(NumberOf(value));
-  return PropertyFault::kNone;
-}
 
 constexpr char kAllProcessesMark[] = "<>";
 
@@ -90,8 +69,10 @@ auto& Follow(Part& part) {
 template <class Part, auto... path>
 constexpr PartSetting<Part> Member(int16_t name, PropertyForm form,
                                    PropertyChoices choices = kNoChoices) {
-  return {name, form, choices, [](const Part& part) { return Get(Follow<path...>(part)); },
-          [](Part& part, const PropertyValue& value) { return Set(Follow<path...>(part), value); }};
+  return {name, form, choices, [](const Part& part) { return ReadMember(Follow<path...>(part)); },
+          [](Part& part, const PropertyValue& value) {
+            return WriteMember(Follow<path...>(part), value);
+          }};
 }
 template <class Part, auto... path>
 constexpr PartSetting<Part> Switch(int16_t name) {
@@ -119,7 +100,8 @@ constexpr PartSetting<Part> Colour(int16_t name) {
 }
 template <class Part, int32_t least, int32_t most, auto... path>
 constexpr PartSetting<Part> Length(int16_t name) {
-  return {name, kNumber, kNoChoices, [](const Part& part) { return Get(Follow<path...>(part)); },
+  return {name, kNumber, kNoChoices,
+          [](const Part& part) { return ReadMember(Follow<path...>(part)); },
           [](Part& part, const PropertyValue& value) {
             return SetWithin(Follow<path...>(part), value, least, most);
           }};

@@ -9,7 +9,7 @@
 #include "data/structure/tables.h"
 #include "design/formeditor/properties/property_texts.h"
 #include "forms/look/format_parts.h"
-#include "forms/model/layout/object_properties.h"
+#include "forms/model/layout/property_members.h"
 #include "forms/model/runtime/picture_grid.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
@@ -19,17 +19,6 @@ namespace {
 
 using Value = std::optional<PropertyValue>;
 using enum PropertyForm;
-
-int32_t NumberOf(const PropertyValue& value) { return std::get<int32_t>(value); }
-
-template <class Kind>
-const Kind* As(const LayoutObject& object) {
-  return dynamic_cast<const Kind*>(&object);
-}
-template <class Kind>
-Kind& To(LayoutObject& object) {
-  return dynamic_cast<Kind&>(object);
-}
 
 // --- Parts of formats ---
 
@@ -185,20 +174,6 @@ constexpr ObjectProperty Switch(int16_t number) {
           },
           [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
             Follow<path...>(To<Kind>(object)) = NumberOf(value) != 0;
-            return PropertyFault::kNone;
-          }};
-}
-
-template <uint8_t option>
-constexpr ObjectProperty SubformOption(int16_t number) {
-  return {number, kSwitch,
-          [](const LayoutObject& object, TableDefinition) -> Value {
-            const auto* subform = As<SubFormObject>(object);
-            return subform ? Value((subform->options & option) != 0) : Value();
-          },
-          [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
-            uint8_t& options = To<SubFormObject>(object).options;
-            options = static_cast<uint8_t>(NumberOf(value) ? options | option : options & ~option);
             return PropertyFault::kNone;
           }};
 }
@@ -363,8 +338,6 @@ std::vector<ObjectProperty> OwnProperties() {
       Switch<EditableObject, &ControlSettings::checksSpelling>(kSpellingProperty),
       {kTransparentProperty, kSwitch, GetTransparent, SetTransparent},
       Switch<SubFormObject, &SubFormObject::hasAutoSize>(kAutoSizeProperty),
-      SubformOption<SubformSettings::kTakesFocus>(kSubformFocusProperty),
-      SubformOption<SubformSettings::kHorizontalScrollBar>(kSubformBarProperty),
       SwitchOf<kCheckBoxDisplay, &ActiveObjectBody::hasThreeStates>(kThreeStatesProperty),
       SwitchOf<kSplitterDisplay, &ActiveObjectBody::splitterOption>(kPushesProperty),
       ClickAction<&SubformSettings::rowAction, 0, 12, 30>(kRowActionProperty),

@@ -13,7 +13,7 @@
 #include "design/formeditor/properties/control_properties.h"
 #include "forms/model/layout/asset_properties.h"
 #include "forms/model/layout/layout_areas.h"
-#include "forms/model/layout/object_properties.h"
+#include "forms/model/layout/property_members.h"
 #include "forms/model/records/form_lookup.h"
 #include "lang/interp/process/method_lookup.h"
 #include "platform/draw/fonts.h"
@@ -28,17 +28,6 @@ namespace zv {
 namespace {
 
 using Value = std::optional<PropertyValue>;
-
-template <class Kind>
-const Kind* As(const LayoutObject& object) {
-  return dynamic_cast<const Kind*>(&object);
-}
-template <class Kind>
-Kind& To(LayoutObject& object) {
-  return dynamic_cast<Kind&>(object);
-}
-int32_t NumberOf(const PropertyValue& value) { return std::get<int32_t>(value); }
-const std::string& TextOf(const PropertyValue& value) { return std::get<std::string>(value); }
 
 DisplayAttributes& EntryOf(LayoutObject& object) {
   auto& entry = To<EditableObject>(object).entry;
@@ -306,6 +295,8 @@ constexpr ObjectProperty kProperties[] = {
     Position<&SubformSettings::selection, SubFormObject>(kRowSelectionProperty),
     SubformOption<SubformSettings::kEnterable>(kRowsEnterableProperty),
     SubformOption<SubformSettings::kMayDelete>(kRowsDeletableProperty),
+    SubformOption<SubformSettings::kTakesFocus>(kSubformFocusProperty),
+    SubformOption<SubformSettings::kHorizontalScrollBar>(kSubformBarProperty),
     {kPictureProperty, PropertyForm::kText, GetPicture, SetPicture},
     Position<&PictureSettings::placement, ImageObject>(kPicturePlaceProperty),
     {kUserEditableProperty, PropertyForm::kSwitch,

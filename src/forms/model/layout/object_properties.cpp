@@ -10,6 +10,7 @@
 #include "forms/model/layout/asset_properties.h"
 #include "forms/model/layout/layout_drawing.h"
 #include "forms/model/layout/object_places.h"
+#include "forms/model/layout/property_members.h"
 #include "forms/model/layout/text_styles.h"
 #include "platform/draw/fonts.h"
 #include "toolbox/core/text_compare.h"
@@ -19,24 +20,6 @@ namespace {
 
 using Value = std::optional<PropertyValue>;
 
-template <class Kind>
-const Kind* As(const LayoutObject& object) {
-  return dynamic_cast<const Kind*>(&object);
-}
-template <class Kind>
-Kind& To(LayoutObject& object) {
-  return dynamic_cast<Kind&>(object);
-}
-
-int32_t NumberOf(const PropertyValue& value) {
-  const int32_t* number = std::get_if<int32_t>(&value);
-  return number ? *number : 0;
-}
-std::string TextOf(const PropertyValue& value) {
-  const std::string* text = std::get_if<std::string>(&value);
-  return text ? *text : std::to_string(std::get<int32_t>(value));
-}
-
 // --- Members of one or more kinds ---
 
 // The member, of the first of these kinds that the object is.
@@ -45,30 +28,17 @@ struct MemberOf;
 template <class Owner, class Type, Type Owner::*member>
 struct MemberOf<member> {
   using Class = Owner;
-  using Field = Type;
 };
 
 template <auto member>
 Value GetMember(const LayoutObject& object, TableDefinition) {
   const auto* owner = As<typename MemberOf<member>::Class>(object);
-  if (!owner) return {};
-  if constexpr (requires { (owner->*member).View(); })
-    return std::string((owner->*member).View());
-  else
-    return static_cast<int32_t>(owner->*member);
+  return owner ? Value(ReadMember(owner->*member)) : Value();
 }
 
 template <auto member>
 PropertyFault SetMember(LayoutObject& object, const PropertyValue& value, TableDefinition) {
-  using Field = typename MemberOf<member>::Field;
-  auto& field = To<typename MemberOf<member>::Class>(object).*member;
-  if constexpr (requires { field.View(); })
-    field = TextOf(value);
-  else if constexpr (std::is_same_v<Field, bool>)
-    field = NumberOf(value) != 0;
-  else
-    field = static_cast<Field>(NumberOf(value));
-  return PropertyFault::kNone;
+  return WriteMember(To<typename MemberOf<member>::Class>(object).*member, value);
 }
 
 template <auto member>
@@ -390,21 +360,12 @@ DisplayAttributes& MakeEntry(LayoutObject& object) {
 template <auto member>
 Value GetEntry(const LayoutObject& object, TableDefinition) {
   const DisplayAttributes* entry = EntryOf(object);
-  if (!entry) return {};
-  if constexpr (requires { (entry->*member).View(); })
-    return std::string((entry->*member).View());
-  else
-    return static_cast<int32_t>(entry->*member);
+  return entry ? Value(ReadMember(entry->*member)) : Value();
 }
 
 template <auto member>
 PropertyFault SetEntry(LayoutObject& object, const PropertyValue& value, TableDefinition) {
-  auto& field = MakeEntry(object).*member;
-  if constexpr (requires { field.View(); })
-    field = TextOf(value);
-  else
-    field = NumberOf(value) != 0;
-  return PropertyFault::kNone;
+  return WriteMember(MakeEntry(object).*member, value);
 }
 
 template <auto member>
