@@ -122,6 +122,23 @@ TEST_F(WebSessionTest, PressesTheDefaultButtonWithReturn) {
   });
 }
 
+// A whole office may stand behind one address, or a crawler.
+TEST_F(WebSessionTest, OneAddressHasAllTheRoomThatNobodyElseWants) {
+  constexpr int kMost = 10;
+  Serve(ServerProcess(Sample(SampleMethods() + "resource 'wprs' -103 hex 0000000A\n")), [&](pid_t) {
+    std::vector<WebReply> pages;
+    for (int i = 1; i <= kMost; ++i) pages.push_back(Open("/ZvMETHOD/Edit/" + std::to_string(i)));
+    const std::string next = "GET /ZvMETHOD/Edit/11 HTTP/1.1\r\n\r\n";
+    const WebReply refused = ReadReply(Exchange(fPort, next));
+    EXPECT_EQ(refused.status, 503);
+    EXPECT_NE(refused.body.find("too many visitors"), refused.body.npos) << refused.body;
+    const SilentVisitor other(fPort, {}, 2);
+    EXPECT_EQ(ReadReply(ExchangeOver(other.Socket(), next)).status, 302);
+    for (int i = 1; i < kMost; ++i)  // the first one gave way
+      EXPECT_EQ(Post(fPort, ActionOf(pages[i]), "ZvVar.bOK=OK").body, "OK 1") << i;
+  });
+}
+
 TEST_F(WebSessionTest, AsksWithTitlesOfTheMethod) {
   std::ofstream(TestHomeFolder() + "/titles.txt")
       << "For ($i;1;3)\nConfirm(\"Sure?\";\"Of course\";\"Rather not\")\nAlert(\"Fine\";\"Go "

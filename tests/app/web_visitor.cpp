@@ -34,10 +34,14 @@ void KeepPictureOf(uint16_t port, const std::string& url, const std::string& nam
   EXPECT_EQ(std::system(call.c_str()), 0) << call;
 }
 
-SilentVisitor::SilentVisitor(uint16_t port, std::string_view sends)
+SilentVisitor::SilentVisitor(uint16_t port, std::string_view sends, uint8_t computer)
     : fSocket(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
   sockaddr_in address{};
   address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl((INADDR_LOOPBACK & 0xFFFFFF00) | computer);
+  if (computer != 1) {
+    EXPECT_EQ(bind(fSocket, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+  }
   address.sin_port = htons(port);
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   if (connect(fSocket, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0) {

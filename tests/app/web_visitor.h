@@ -27,7 +27,8 @@ void KeepPictureOf(uint16_t port, const std::string& url, const std::string& nam
 // A connection that is open and silent; it closes with the object.
 class SilentVisitor {
  public:
-  explicit SilentVisitor(uint16_t port, std::string_view sends = {});
+  // `computer`: which of this machine's own addresses it comes from, 127.0.0.N.
+  explicit SilentVisitor(uint16_t port, std::string_view sends = {}, uint8_t computer = 1);
   ~SilentVisitor();
   SilentVisitor(const SilentVisitor&) = delete;
   SilentVisitor& operator=(const SilentVisitor&) = delete;

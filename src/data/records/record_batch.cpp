@@ -86,11 +86,14 @@ void RecordBatch::Release() {
 bool RecordBatch::Leave(bool isChanged) {
   const bool isOurs = std::ranges::count(fLocked, fRecords[fIndex]) > 0;
   if (!isOurs) return !isChanged || (Save() && SaveCurrent());
-  const TableState& state = *StateOfTable(fTable);
+  TableState& state = *StateOfTable(fTable);
   if (isChanged && !state.withoutLock) {
     ByteWriter body;
     if (PutRecordToSave(state, body) != 0) return Save() && SaveCurrent();
-    fChanged.push_back({fIndex, body.Take()});
+    CurrentRecord none;
+    none.changeCount = state.changeCount + 1;
+    fChanged.push_back(
+        {fIndex, body.Take(), std::exchange(static_cast<CurrentRecord&>(state), std::move(none))});
   }
   UnloadCurrentRecord(fTable, RecordLock::kKeep);
   gProcesses.YieldIfSliceElapsed();
@@ -104,7 +107,7 @@ bool RecordBatch::SaveCurrent() {
 }
 
 bool RecordBatch::Save() {
-  const std::vector<Changed> changed = std::exchange(fChanged, {});
+  std::vector<Changed> changed = std::exchange(fChanged, {});
   const bool areSaved = (changed.size() > 1 && SaveTogether(changed)) || SaveOneByOne(changed);
   Release();
   return areSaved;
@@ -123,15 +126,24 @@ bool RecordBatch::SaveTogether(const std::vector<Changed>& changed) const {
 }
 
 // Also after they were refused together: nothing of that is stored, and one of them is to blame.
-bool RecordBatch::SaveOneByOne(const std::vector<Changed>& changed) {
-  for (const Changed& one : changed) {
+bool RecordBatch::SaveOneByOne(std::vector<Changed>& changed) {
+  for (Changed& one : changed) {
     const int16_t error = SendSaved(one.Body());
     if (error == 0) continue;
-    FailRecord(kRecordNotSaved, error, fTable, fRecords[one.index]);
-    fRefused = one.index;
+    Refuse(one, error);
     return false;
   }
   return true;
+}
+
+// A method that hears of the error looks at the record.
+void RecordBatch::Refuse(Changed& changed, int16_t error) {
+  UnloadCurrentRecord(fTable);
+  TableState& state = *StateOfTable(fTable);
+  changed.record.changeCount = state.changeCount + 1;
+  static_cast<CurrentRecord&>(state) = std::move(changed.record);
+  fRefused = changed.index;
+  FailRecord(kRecordNotSaved, error, fTable, state.record);
 }
 
 }  // namespace zv

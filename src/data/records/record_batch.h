@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "data/records/table_state.h"
 #include "platform/base/bytes.h"
 
 namespace zv {
@@ -25,7 +26,8 @@ class RecordBatch {
   // It is changed, or stays as it was, and the next one can be loaded. False as for Save.
   [[nodiscard]] bool Leave(bool isChanged);
   // Everything is stored afterwards, and free for others. False: one of the records was refused,
-  // which has been reported. Those before it are stored, all others stay as they were.
+  // which has been reported while it was the current one. Those before it are stored, all others
+  // stay as they were.
   [[nodiscard]] bool Save();
   size_t Refused() const { return fRefused; }
 
@@ -33,13 +35,15 @@ class RecordBatch {
   struct Changed {
     size_t index;
     std::vector<char> request;
+    CurrentRecord record;  // as it was to be stored, in case it is refused
     std::string_view Body() const { return {request.data(), request.size()}; }
   };
 
   void Ask(size_t first);
   void Release();
   bool SaveTogether(const std::vector<Changed>& changed) const;
-  bool SaveOneByOne(const std::vector<Changed>& changed);
+  bool SaveOneByOne(std::vector<Changed>& changed);
+  void Refuse(Changed& changed, int16_t error);
   bool SaveCurrent();
 
   const int16_t fTable;

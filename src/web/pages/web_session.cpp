@@ -105,31 +105,44 @@ int32_t CountLivingSessions(const auto& counts) {
       gSessions, [&](const auto& session) { return !session->IsOver() && counts(*session); }));
 }
 
-// Of those that count, whoever has waited longest gives way to others, unless a form was open a
-// moment ago. False: nobody does.
-bool MakeRoomForSession(int32_t most, const auto& counts) {
-  constexpr int32_t kPatience = 5 * kTicksPerSecond;
-  const auto hasRoom = [&] { return CountLivingSessions(counts) < most; };
-  if (hasRoom()) return true;
-  WebSession* oldest = nullptr;
-  for (const auto& session : gSessions)
-    if (counts(*session) && session->MayGiveWay() &&
-        (!oldest || session->IdleTicks() > oldest->IdleTicks()))
-      oldest = session.get();
-  if (!oldest) return false;
-  oldest->hasEnded = true;
-  oldest->Wake();
-  return WaitYielding(hasRoom, kPatience);
+// A crawler that follows every link has many sessions. A whole office behind one address may have
+// them as well, as long as nobody else is kept out.
+bool HasManySessions(uint32_t address) {
+  constexpr int32_t kShares = 4;
+  return CountLivingSessions([=](const WebSession& one) { return one.address == address; }) >=
+         std::max(gWebSettings.maximumProcesses / kShares, 1);
 }
 
-// A crawler that follows every link leaves most of the sessions to others.
+// Null: nobody gives way to a visitor from there. Otherwise it is whoever has waited longest, first
+// of those without a form that was open a moment ago, and of those who have many.
+WebSession* FindWhoGivesWay(uint32_t toAddress) {
+  const bool hasMany = HasManySessions(toAddress);
+  std::tuple<bool, bool, uint32_t> best;
+  WebSession* found = nullptr;
+  for (const auto& session : gSessions) {
+    const bool isOfMany = HasManySessions(session->address);
+    const bool givesWay = hasMany ? session->address == toAddress && session->MayGiveWay()
+                                  : session->MayGiveWay() || (isOfMany && session->IsIdle());
+    const std::tuple rank(session->MayGiveWay(), isOfMany, session->IdleTicks());
+    if (!givesWay || (found && rank <= best)) continue;
+    found = session.get();
+    best = rank;
+  }
+  return found;
+}
+
 bool MakeRoomForSession(uint32_t address) {
-  constexpr int32_t kShares = 4;
-  const int32_t most = gWebSettings.maximumProcesses;
-  return MakeRoomForSession(
-             std::max(most / kShares, 1),
-             [=](const WebSession& session) { return session.address == address; }) &&
-         MakeRoomForSession(most, [](const WebSession&) { return true; });
+  constexpr int32_t kPatience = 5 * kTicksPerSecond;
+  const auto hasRoom = [] {
+    return CountLivingSessions([](const WebSession&) { return true; }) <
+           gWebSettings.maximumProcesses;
+  };
+  if (hasRoom()) return true;
+  WebSession* last = FindWhoGivesWay(address);
+  if (!last) return false;
+  last->hasEnded = true;
+  last->Wake();
+  return WaitYielding(hasRoom, kPatience);
 }
 
 }  // namespace
@@ -295,7 +308,7 @@ bool WebSession::IsForgotten() const {
 
 bool WebSession::MayGiveWay() const {
   constexpr uint32_t kAMoment = 60 * kTicksPerSecond;
-  return fIsIdle && !hasEnded && (!hasOpenForm || fWasLeft || IdleTicks() > kAMoment);
+  return IsIdle() && (!hasOpenForm || fWasLeft || IdleTicks() > kAMoment);
 }
 
 uint32_t WebSession::IdleTicks() const { return TickCount() - fIdleSince; }

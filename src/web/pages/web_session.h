@@ -94,6 +94,7 @@ class WebSession {
   void Wake();
   bool IsOver() const { return fEnded != 0; }
   bool IsForgotten() const;
+  bool IsIdle() const { return fIsIdle != 0 && !hasEnded; }
   bool MayGiveWay() const;
   uint32_t IdleTicks() const;
 
@@ -115,8 +116,7 @@ class WebSession {
   uint32_t fIdleSince = 0, fEnded = 0;  // ticks
 };
 
-// For the visitor of the running process, who has logged in. Null: there are too many, in all or
-// from his address.
+// For the visitor of the running process, who has logged in. Null: there are too many.
 std::shared_ptr<WebSession> StartWebSession();
 // For a process that the running one starts: of a visitor, it is a session of his, too. Empty: not.
 std::function<void(const std::function<void()>& method)> SessionForNewProcess();

@@ -4,6 +4,8 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <tuple>
+#include <utility>
 #include <vector>
 
 #include "data/records/current_record.h"
@@ -25,8 +27,10 @@
 #include "lang/tokens/token_stream.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
+#include "platform/base/clock.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/processes.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -284,12 +288,12 @@ RecordBatch::Travel TravelOf(Handle formula, int16_t table) {
 }
 
 Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t> records,
-                      StopQuestion stops) {
+                      RecordBatch::Travel travel, StopQuestion stops) {
   const int16_t table = state.table;
   const auto total = static_cast<int32_t>(records.size());
   const RunningFormula formula(tokens, table);
   Progress progress(kApplyTitle, kOtherWork, table, total);
-  RecordBatch batch(table, records, TravelOf(tokens, table));
+  RecordBatch batch(table, records, travel);
   Changes changes;
   bool areSaved = true;
   int32_t position = 0, done = 0;
@@ -337,7 +341,16 @@ Changes ChangeSelection(Handle tokens, int16_t table, std::vector<int32_t>& reco
   Changes changes;
   if (selected) {
     records = std::move(*selected);
-    changes = ChangeRecords(tokens, *state, records, stops);
+    const RecordBatch::Travel travel = TravelOf(tokens, table);
+    changes = ChangeRecords(tokens, *state, records, travel, stops);
+    // Other clients that change many records, too, hold each for a moment only.
+    const bool mayTryAgain = travel == RecordBatch::Travel::kTogether && changes.isDone;
+    if (mayTryAgain && !changes.locked.empty()) {
+      constexpr int32_t kAMoment = kTicksPerSecond / 2;
+      std::ignore = WaitYielding([] { return false; }, kAMoment);
+      records = std::exchange(changes.locked, {});
+      changes = ChangeRecords(tokens, *state, records, travel, stops);
+    }
     StoreLockedSet(table, changes.locked);
     UnloadCurrentRecord(table);
   }

@@ -114,6 +114,11 @@ class ManyChangesTest : public FormulaEditorTest, public testing::WithParamInter
 
   void SetUp() override {
     FormulaEditorTest::SetUp();
+    if (TravelsTogether()) {
+      gLanguageHost.FieldsOfFormula = [](int16_t, Handle) {
+        return std::optional(std::vector<int16_t>{1});
+      };
+    }
     gLanguageHost.ReportDatabaseError = [](int16_t message, int16_t code, int16_t, int32_t) {
       gReports.emplace_back(message, code);
     };
@@ -130,6 +135,8 @@ class ManyChangesTest : public FormulaEditorTest, public testing::WithParamInter
     gDialogHost = {};
     FormulaEditorTest::TearDown();
   }
+  // With a formula that needs nothing but its record.
+  static bool TravelsTogether() { return std::string_view(GetParam()).empty(); }
   static void Apply(const char* formula) {
     const OwnedHandle tokens = NewTokenStream();
     ASSERT_TRUE(TokenizeLine(GetTable(kFirms), tokens.get(), std::string(formula) + GetParam()));
@@ -178,10 +185,31 @@ TEST_P(ManyChangesTest, ReachARecordThatOthersHaveLeftByThen) {
   holder.Do([] { EXPECT_EQ(CountChanged(), kCount); });
 }
 
+// A second try must not run what a formula does beside its record.
+TEST_P(ManyChangesTest, ComeBackToWhatOthersHeldForAMoment) {
+  static OtherClient* other;
+  OtherClient holder;
+  (other = &holder)->Do([] { LoadRecord(kLocked, kFirms); });
+  gDialogHost.UpdateProgress = [](int32_t value, int32_t total) {
+    if (value == total) other->Do([] { UnloadCurrentRecord(kFirms); });
+    return true;
+  };
+  Apply("ID:=ID+1000");
+  static int32_t changed;
+  holder.Do([] { changed = CountChanged(); });
+  EXPECT_EQ(changed, TravelsTogether() ? kCount : kCount - 1);
+}
+
 TEST_P(ManyChangesTest, EndAtTheRecordThatIsRefused) {
+  // A method that takes the error looks at the record as it was to be stored.
+  static std::string refused;
+  gLanguageHost.ReportDatabaseError = [](int16_t, int16_t, int16_t, int32_t record) {
+    EXPECT_EQ(State(kFirms).record, record);
+    refused += RecordsTest::Text(kFirms, 1) + " ";
+  };
   Apply("ID:=(ID%41)+1000");  // 124 would be 1001, which 1 is by then
   EXPECT_EQ(ProcessOK(), 0);
-  EXPECT_EQ(gReports.size(), 1u);
+  EXPECT_EQ(refused, "1001 ");
   OtherClient().Do([] { EXPECT_EQ(CountChanged(), 24); });
 }
 
