@@ -186,7 +186,7 @@ void ChartArea::RefreshPage(const DocRect& area, Redraw redraw) {
   constexpr int32_t kHandles = 8;
   VRect changed = GetCanvas().ToView(ToPage(area));
   changed.Inset(-kHandles, -kHandles);
-  // What is drawn at once counts as drawn, and the rulers beside the page aren't.
+  // The rulers beside the page show the same as before.
   changed &= VRect(0, 0, GetCanvas().GetWidth(), GetCanvas().GetHeight());
   GetCanvas().RefreshRect(changed.GetX(), changed.GetY(), changed.GetWidth(), changed.GetHeight(),
                           redraw);

@@ -80,6 +80,21 @@ VFrame* FindNamed(const VView& view, const VString& name) {
   return nullptr;
 }
 
+// The port's clip, if the port is the window's.
+void NoteShownPart(WindowRef window, VRect& shown) {
+  CGrafPtr port;
+  GetPort(&port);
+  if (!window || port != GetWindowPort(window)) return;
+  const OwnedRegion clip = MakeRegion();
+  GetClip(clip.get());
+  Rect bounds;
+  GetRegionBounds(clip.get(), &bounds);
+  const VRect nothing(-1, -1, 1, 1);
+  shown = EmptyRect(&bounds) ? nothing
+                             : VRect(bounds.left, bounds.top, bounds.right - bounds.left,
+                                     bounds.bottom - bounds.top);
+}
+
 // A click in the coordinates of a frame of the same window.
 VClic ClickIn(const VFrame& frame, const EventRecord& event, WindowRef window) {
   VClic click(event, window);
@@ -136,6 +151,7 @@ VShortcut* VPlugIn::GetShortcut(int32_t command) {
 
 ZvEvent VPlugIn::HandleAreaEvent(const AreaPlace& place, ZvEvent event) {
   const EventRecord record = AsRecord(event, place.window);
+  if (event.what != kZvAreaUpdate) NoteShownPart(place.window, fShown);  // which may be a part
   switch (event.what) {
     case kZvAreaIdle: BeIdle(); break;
     case kZvAreaMouseDown: event.message = Press(record); break;

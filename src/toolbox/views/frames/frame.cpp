@@ -276,15 +276,19 @@ void VFrame::Refresh(Redraw redraw) {
 void VFrame::RefreshRect(int32_t h, int32_t v, int32_t width, int32_t height, Redraw redraw) {
   const WindowRef window = redraw == Redraw::kNone ? nullptr : GetWindowRef();
   if (!window) return;
-  bool isDrawn = false;
-  if (redraw == Redraw::kNow) {
-    VRegion visible;
-    GetVisibleRegion(visible);
-    if (visible.IsEmpty()) return;
-    isDrawn = DrawAtOnce(visible);
-  }
   const VRect area(fOriginH + h, fOriginV + v, width, height);
-  InvalidateWindowRect(window, &area, isDrawn);
+  VRegion drawn;
+  if (redraw == Redraw::kNow) {
+    GetVisibleRegion(drawn);
+    if (drawn.IsEmpty()) return;
+  }
+  if (redraw != Redraw::kNow || !DrawAtOnce(drawn))
+    return InvalidateWindowRect(window, &area, false);
+  // What stands around the frame or in front of it hasn't been drawn.
+  InvalWindowRegion(window, &drawn, true);
+  VRegion around(area);
+  around.DiffRect(fOriginH, fOriginV, fWidth, fHeight);
+  if (!around.IsEmpty()) InvalWindowRegion(window, &around, false);
 }
 
 bool VFrame::DrawAtOnce(const VRegion& visible) {

@@ -111,7 +111,7 @@ bool VView::DispatchClick(VClic& click) {
 
 void VView::DispatchWheel(VClic& click) {
   for (const FrameRef& child : FrontToBack()) {
-    if (!child->IsVisible() || !child->ContainsPoint(click)) continue;
+    if (!child || !child->IsVisible() || !child->ContainsPoint(click)) continue;
     int32_t h, v;
     child->GetPosition(h, v);
     click.Offset(-h, -v);
@@ -124,7 +124,7 @@ void VView::DispatchWheel(VClic& click) {
 VFrame* VView::HitTest(const VPoint& point) {
   if (!IsVisible()) return nullptr;
   for (const FrameRef& child : FrontToBack()) {
-    if (!child->IsVisible()) continue;
+    if (!child || !child->IsVisible()) continue;
     int32_t h, v;
     child->GetPosition(h, v);
     if (VFrame* hit = child->HitTest({point.GetX() - h, point.GetY() - v})) return hit;
@@ -135,7 +135,7 @@ VFrame* VView::HitTest(const VPoint& point) {
 VFrame* VView::FindTarget(const VPoint& point, bool focusableOnly) {
   if (!IsVisible()) return nullptr;
   for (const FrameRef& child : FrontToBack()) {
-    if (!child->IsVisible() || !child->ContainsPoint(point)) continue;
+    if (!child || !child->IsVisible() || !child->ContainsPoint(point)) continue;
     int32_t h, v;
     child->GetPosition(h, v);
     const VPoint inChild(point.GetX() - h, point.GetY() - v);

@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "platform/draw/draw_port.h"
 #include "platform/ui/key_codes.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_test.h"
@@ -128,6 +129,21 @@ TEST_F(AreaViewTest, ShowsWithItsWindow) {
   EXPECT_EQ(VPlugIn::Find(window, VStr<15>("tools")), nullptr);
   tool->SetName(VStr<15>("tools"));
   EXPECT_EQ(VPlugIn::Find(window, VStr<15>("Tools")), tool);
+}
+
+// Where a form is scrolled, a part lies under its bars.
+TEST_F(AreaViewTest, DrawsNothingBesideWhatTheFormShows) {
+  {
+    const StPort port(GetWindowPort(window));
+    const Rect shown{50, 20, 90, 320};
+    ClipRect(&shown);
+    Send(kZvAreaIdle);
+  }
+  VRegion visible;
+  tool->name->GetVisibleRegion(visible);  // from 90 on
+  EXPECT_TRUE(visible.IsEmpty());
+  tool->width->GetVisibleRegion(visible);
+  EXPECT_FALSE(visible.IsEmpty());
 }
 
 TEST_F(AreaViewTest, StoresWhatWasTypedWhenTheTabKeyLeaves) {

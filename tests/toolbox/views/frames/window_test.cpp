@@ -54,6 +54,16 @@ TEST_F(WindowTest, DrawsOnUpdateAndAtOnce) {
   EXPECT_EQ(Pixel(10, 10), 0x00FF00u);
 }
 
+// Who asks for more than the frame itself gets the rest with the next update.
+TEST_F(WindowTest, DrawnAtOnceIsOnlyTheFrameItself) {
+  Serve();
+  right->color = kGreen;
+  right->Refresh(Redraw::kLater);
+  left->RefreshRect(0, 0, 100, 100, Redraw::kNow);
+  Serve();
+  EXPECT_EQ(Pixel(60, 10), 0x00FF00u);
+}
+
 TEST_F(WindowTest, ShowsWhatLiesUnderTransparentFrames) {
   Serve();
   class Dot final : public VFrame {
