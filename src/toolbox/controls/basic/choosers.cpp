@@ -7,25 +7,13 @@
 #include "toolbox/controls/menus/grid_menu.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
-#include "toolbox/core/value_array.h"
 #include "toolbox/graphics/geometry/color_icon.h"
 #include "toolbox/graphics/painter/painter.h"
+#include "toolbox/views/frames/frame_places.h"
 #include "toolbox/views/frames/key_switch.h"
 
 namespace zv {
 namespace {
-
-std::vector<std::string> NamesOfChoices(const VCommand& command) {
-  std::vector<std::string> names;
-  const VValueMultiple* choices = command.GetChoices();
-  const int32_t count = choices && choices->IsArray() ? choices->GetCount() : 0;
-  for (int32_t i = 1; i <= count; ++i) {
-    VText name;
-    choices->CopyTo(name, i);
-    names.emplace_back(std::string_view(ByteView(name)));
-  }
-  return names;
-}
 
 VText NoneText() {
   constexpr int16_t kTexts = 132, kNone = 4;
@@ -73,16 +61,10 @@ class LineMenu final : public VCustomMenu {
 // --- What all share ---
 
 void VMenuChooser::OpenMenu() {
-  int32_t h, v;
-  GetScreenOrigin(h, v);
-  const Point below{ClampToPort(int64_t{v} + fHeight), ClampToPort(h)};
   const FrameRef self(this);
   int32_t value = 0;
-  if (!ChooseFromMenu(below, value) || !self || !GetCommand()) return;
-  const VValue* now = GetCommand()->GetValue();
-  if (now && !now->IsNull() && now->GetLong() == value) return;
-  GetCommand()->SetLong(nullptr, value, Redraw::kNow);
-  Send();
+  const bool isChosen = ChooseFromMenu(RectOnScreen(*this), value) && self && GetCommand();
+  if (isChosen && ChooseValue(*GetCommand(), value)) Send();
 }
 
 void VMenuChooser::SetIcon(std::shared_ptr<const VIcon> icon) {
@@ -134,9 +116,9 @@ void VMenuChooser::DrawTextOf(VPainter& painter, const VRect& place, const VStri
 
 // --- Colours ---
 
-bool VColorChooser::ChooseFromMenu(Point below, int32_t& value) {
-  VColorMenu menu(static_cast<uint32_t>(GetCommand()->GetLong()), NamesOfChoices(*GetCommand()));
-  const int32_t item = menu.PopUp(below);
+bool VColorChooser::ChooseFromMenu(const Rect& control, int32_t& value) {
+  VColorMenu menu(*GetCommand());
+  const int32_t item = menu.PopUpBelow(control);
   value = static_cast<int32_t>(menu.ValueOf(item));
   return item != 0;
 }
@@ -156,9 +138,9 @@ void VColorChooser::DrawValue(VPainter& painter, const VRect& place, int32_t val
 
 // --- Patterns ---
 
-bool VPatternChooser::ChooseFromMenu(Point below, int32_t& value) {
+bool VPatternChooser::ChooseFromMenu(const Rect& control, int32_t& value) {
   VPatternMenu menu(GetCommand()->GetLong());
-  value = menu.PopUp(below);
+  value = menu.PopUpBelow(control);
   return value != 0;
 }
 
@@ -177,8 +159,8 @@ void VPatternChooser::DrawValue(VPainter& painter, const VRect& place, int32_t v
 
 // --- Lines ---
 
-bool VLineWidthChooser::ChooseFromMenu(Point below, int32_t& value) {
-  const int32_t item = LineMenu(GetCommand()->GetLong()).PopUp(below);
+bool VLineWidthChooser::ChooseFromMenu(const Rect& control, int32_t& value) {
+  const int32_t item = LineMenu(GetCommand()->GetLong()).PopUpBelow(control);
   value = item - 1;
   return item != 0;
 }

@@ -24,8 +24,8 @@ class VMenuChooser : public VControl {
   KeyResult HandleKey(VKeySwitch& key) override;
 
  protected:
-  // False: nothing was chosen. The control may be gone then.
-  virtual bool ChooseFromMenu(Point below, int32_t& value) = 0;
+  // The control is where it stands on the screen. False: nothing was chosen. It may be gone then.
+  virtual bool ChooseFromMenu(const Rect& control, int32_t& value) = 0;
   virtual void DrawValue(VPainter& painter, const VRect& place, int32_t value) = 0;
   void DrawTextOf(VPainter& painter, const VRect& place, const VString& text);
 
@@ -41,7 +41,7 @@ class VColorChooser final : public VMenuChooser {
   using VMenuChooser::VMenuChooser;
 
  private:
-  bool ChooseFromMenu(Point below, int32_t& value) override;
+  bool ChooseFromMenu(const Rect& control, int32_t& value) override;
   void DrawValue(VPainter& painter, const VRect& place, int32_t value) override;
 };
 
@@ -51,7 +51,7 @@ class VPatternChooser final : public VMenuChooser {
   using VMenuChooser::VMenuChooser;
 
  private:
-  bool ChooseFromMenu(Point below, int32_t& value) override;
+  bool ChooseFromMenu(const Rect& control, int32_t& value) override;
   void DrawValue(VPainter& painter, const VRect& place, int32_t value) override;
 };
 
@@ -61,7 +61,7 @@ class VLineWidthChooser final : public VMenuChooser {
   using VMenuChooser::VMenuChooser;
 
  private:
-  bool ChooseFromMenu(Point below, int32_t& value) override;
+  bool ChooseFromMenu(const Rect& control, int32_t& value) override;
   void DrawValue(VPainter& painter, const VRect& place, int32_t value) override;
 };
 

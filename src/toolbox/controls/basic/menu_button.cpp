@@ -4,6 +4,7 @@
 #include "toolbox/controls/menus/text_menu.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/graphics/painter/painter_kinds.h"
+#include "toolbox/views/frames/frame_places.h"
 #include "toolbox/views/frames/key_switch.h"
 
 namespace zv {
@@ -21,16 +22,12 @@ VMenuButton::VMenuButton(VView* parent, int32_t command, const VString& title, F
 }
 
 void VMenuButton::OpenMenu() {
-  int32_t h, v;
-  GetScreenOrigin(h, v);
-  const Point place = fOpensBeside ? Point{ClampToPort(v), ClampToPort(int64_t{h} + fWidth)}
-                                   : Point{ClampToPort(int64_t{v} + fHeight), ClampToPort(h)};
   const FrameRef self(this);
   fIsOpen = true;
   DrawNow();
   VTextMenu menu(*this);
   fFill(menu);
-  menu.PopUp(place);
+  menu.PopUpAt(RectOnScreen(*this), fOpensBeside ? MenuSide::kBeside : MenuSide::kBelow);
   if (!self) return;
   fIsOpen = false;
   DrawNow();

@@ -6,13 +6,16 @@
 #include "platform/base/bytes.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
+#include "platform/ui/menu_place.h"
 #include "platform/ui/menu_steps.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/value_array.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/screen/colours.h"
 #include "toolbox/system/files/mac_resource_file.h"
+#include "toolbox/views/frames/command.h"
 
 namespace zv {
 namespace {
@@ -77,6 +80,10 @@ int32_t VCustomMenu::PopUp(Point place) {
   return choice & 0xFFFF;
 }
 
+int32_t VCustomMenu::PopUpBelow(const Rect& control) {
+  return PopUp(PlaceMenuAt(fMenu, control, MenuSide::kBelow));
+}
+
 // --- Items ---
 
 int32_t VCustomMenu::CountCells() const {
@@ -102,7 +109,7 @@ int32_t VCustomMenu::TopOf(size_t which) const {
     if (!grid.title.IsEmpty()) top += kLineHeight;
     if (i < which) top += 2 * kMargin + grid.rows * (grid.cellHeight + grid.gap) - grid.gap;
   }
-  return top;
+  return which < fGrids.size() ? top : top + GetStripHeight();
 }
 
 int32_t VCustomMenu::Width() const {
@@ -145,7 +152,14 @@ int32_t VCustomMenu::ItemAt(Point point, const Rect& menu) const {
 
 // From the edge of a grid on into what stands beside it.
 int32_t VCustomMenu::Step(int32_t item, int16_t right, int16_t down) const {
-  if (item == 0) return CountItems() > 0 ? 1 : 0;
+  if (item == 0) {
+    int32_t before = 0;
+    for (const MenuGrid& grid : fGrids) {
+      if (grid.current != 0) return before + grid.current;
+      before += grid.columns * grid.rows;
+    }
+    return CountItems() > 0 ? 1 : 0;
+  }
   const auto [grid, cell] = PlaceOf(item);
   if (cell == 0) return std::clamp(item + down, 1, CountItems());
   const MenuGrid& own = fGrids[grid];
@@ -179,6 +193,15 @@ void VCustomMenu::DrawItem(int32_t item, const Rect& menu, bool isMarked) {
   if (isMarked) Frame(Inset(place, -2), 2, kBlackRGB);
 }
 
+void VCustomMenu::ShowStrip(const Rect& menu, int32_t markedItem) {
+  const int32_t height = GetStripHeight();
+  if (height == 0) return;
+  const auto bottom = static_cast<int16_t>(menu.top + TopOf(fGrids.size()));
+  DrawStrip({static_cast<int16_t>(bottom - height), static_cast<int16_t>(menu.left + kMargin),
+             static_cast<int16_t>(bottom - kMargin), static_cast<int16_t>(menu.right - kMargin)},
+            markedItem);
+}
+
 void VCustomMenu::Draw(const Rect& menu) {
   {
     const StPortColors plain(kBlackRGB, kWhiteRGB);
@@ -191,6 +214,7 @@ void VCustomMenu::Draw(const Rect& menu) {
     DrawLine(line, kElementDisabled, fGrids[i].title.View());
   }
   for (int32_t item = 1; item <= CountItems(); ++item) DrawItem(item, menu, false);
+  ShowStrip(menu, 0);
 }
 
 // --- The menu's definition ---
@@ -227,6 +251,7 @@ void VCustomMenu::Answer(int16_t message, Rect& rect, Point point, void* data) {
       const auto& change = *static_cast<MenuHiliteData*>(data);
       if (change.previousItem) DrawItem(change.previousItem, rect, false);
       if (change.newItem) DrawItem(change.newItem, rect, true);
+      ShowStrip(rect, change.newItem);
       break;
     }
     default: break;
@@ -262,11 +287,18 @@ int32_t CellOfColour(uint32_t colour) {
   return found == colours.end() ? 0 : static_cast<int32_t>(found - colours.begin()) + 1;
 }
 
-void DrawColour(int32_t cell, const Rect& place) {
-  const std::vector<uint32_t> colours = LoadMenuColours();
-  const uint32_t colour = size_t(cell) <= colours.size() ? colours[size_t(cell - 1)] : 0;
+bool HasValue(const VCommand& command) {
+  return command.GetValue() && !command.GetValue()->IsNull();
+}
+
+void PaintColour(uint32_t colour, const Rect& place) {
   const StPortColors own(RGBFromLong(static_cast<int32_t>(colour)), kWhiteRGB);
   PaintRect(&place);
+}
+
+void DrawColour(int32_t cell, const Rect& place) {
+  const std::vector<uint32_t> colours = LoadMenuColours();
+  PaintColour(size_t(cell) <= colours.size() ? colours[size_t(cell - 1)] : 0, place);
 }
 
 constexpr MenuGrid kPatternCells{
@@ -295,9 +327,13 @@ void DrawPattern(int32_t cell, const Rect& place) {
 }  // namespace
 
 VColorMenu::VColorMenu(uint32_t current, std::vector<std::string> choices)
-    : VCustomMenu(0, {kColourGrid}, std::move(choices)) {
+    : VCustomMenu(0, {kColourGrid}, std::move(choices)), fCurrent(current) {
   SetCurrent(0, CellOfColour(current));
 }
+
+VColorMenu::VColorMenu(const VCommand& command)
+    : VColorMenu(HasValue(command) ? static_cast<uint32_t>(command.GetLong()) : kNamedColour,
+                 NamesOfChoices(command)) {}
 
 uint32_t VColorMenu::ValueOf(int32_t item) const {
   const std::vector<uint32_t> colours = LoadMenuColours();
@@ -307,6 +343,39 @@ uint32_t VColorMenu::ValueOf(int32_t item) const {
 }
 
 void VColorMenu::DrawCell(size_t, int32_t cell, const Rect& place) { DrawColour(cell, place); }
+
+int32_t VColorMenu::GetStripHeight() const { return 24; }
+
+// A choice with a name has no colour to show.
+void VColorMenu::DrawStrip(const Rect& place, int32_t markedItem) {
+  constexpr uint32_t kLastColour = 0xFFFFFF;
+  const auto middle = static_cast<int16_t>((place.left + place.right) / 2);
+  const Rect current{place.top, place.left, place.bottom, middle},
+      marked{place.top, middle, place.bottom, place.right};
+  PaintColour(std::min(fCurrent, kLastColour), current);
+  PaintColour(markedItem ? std::min(ValueOf(markedItem), kLastColour) : kLastColour, marked);
+  Frame(place, 1, kBlackRGB);
+}
+
+// --- Commands ---
+
+bool ChooseValue(VCommand& command, int32_t value) {
+  if (HasValue(command) && command.GetLong() == value) return false;
+  command.SetLong(nullptr, value, Redraw::kNow);
+  return true;
+}
+
+std::vector<std::string> NamesOfChoices(const VCommand& command) {
+  std::vector<std::string> names;
+  const VValueMultiple* choices = command.GetChoices();
+  const int32_t count = choices && choices->IsArray() ? choices->GetCount() : 0;
+  for (int32_t i = 1; i <= count; ++i) {
+    VText name;
+    choices->CopyTo(name, i);
+    names.emplace_back(std::string_view(ByteView(name)));
+  }
+  return names;
+}
 
 // --- Patterns ---
 

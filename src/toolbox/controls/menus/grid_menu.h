@@ -13,6 +13,8 @@
 
 namespace zv {
 
+class VCommand;
+
 // Cells are counted row by row, from 1. A menu may have several grids, one below the other.
 struct MenuGrid {
   int16_t columns = 1, rows = 1;
@@ -34,10 +36,14 @@ class VCustomMenu {
 
   // On the screen. Answers the number of the item; 0: nothing was chosen.
   int32_t PopUp(Point place);
+  int32_t PopUpBelow(const Rect& control);  // above it when only there is room
 
  protected:
   // In the current port; the rectangle is white.
   virtual void DrawCell(size_t grid, int32_t cell, const Rect& place) = 0;
+  // Below the grids, as long as `height` isn't 0. Item 0: none is marked.
+  virtual int32_t GetStripHeight() const { return 0; }
+  virtual void DrawStrip(const Rect& /*place*/, int32_t /*markedItem*/) {}
 
  private:
   struct Place {
@@ -59,6 +65,7 @@ class VCustomMenu {
   int32_t Step(int32_t item, int16_t right, int16_t down) const;
   void Draw(const Rect& menu);
   void DrawItem(int32_t item, const Rect& menu, bool isMarked);
+  void ShowStrip(const Rect& menu, int32_t markedItem);
 
   MenuRef fMenu = nullptr;
   std::vector<MenuGrid> fGrids;
@@ -66,17 +73,23 @@ class VCustomMenu {
   int16_t fId;
 };
 
-// Colours of the palette that users choose from, 0x00BBGGRR.
+// Colours of the palette that users choose from, 0x00BBGGRR. Below them show the current one and
+// the one that is marked.
 class VColorMenu final : public VCustomMenu {
  public:
   // A choice with a name is stored as its number with this above it.
   static constexpr uint32_t kNamedColour = 0xFF000000;
 
   explicit VColorMenu(uint32_t current, std::vector<std::string> choices = {});
+  explicit VColorMenu(const VCommand& command);  // its value, and the choices that it offers
   uint32_t ValueOf(int32_t item) const;
 
  private:
   void DrawCell(size_t grid, int32_t cell, const Rect& place) override;
+  int32_t GetStripHeight() const override;
+  void DrawStrip(const Rect& place, int32_t markedItem) override;
+
+  const uint32_t fCurrent;
 };
 
 // The patterns of the program; 1 is none.
@@ -89,6 +102,11 @@ class VPatternMenu final : public VCustomMenu {
  private:
   void DrawCell(size_t grid, int32_t cell, const Rect& place) override;
 };
+
+// False: the command has that value already, and nobody need hear of it.
+bool ChooseValue(VCommand& command, int32_t value);
+// The names of what a command offers.
+std::vector<std::string> NamesOfChoices(const VCommand& command);
 
 std::vector<uint32_t> LoadMenuColours();                // empty: there is no palette
 bool GetMenuPattern(int32_t number, Pattern& pattern);  // false: "none", or there is no such one

@@ -57,6 +57,16 @@ PStr<255> TextOfReference(ResourceSource& source, PView reference) {
   return result;
 }
 
+void MarkFont(MenuRef fonts, const VCommand& command) {
+  VStr<255> current;
+  command.GetValueInto(current);
+  for (int16_t item = 1; item <= CountMenuItems(fonts); ++item) {
+    Str255 name;
+    GetMenuItemText(fonts, item, name);
+    if (current.EqualsPString(PView(name))) SetItemMark(fonts, item, kCheckMark);
+  }
+}
+
 void ShowKey(MenuRef menu, int16_t item, const VShortcut& key) {
   constexpr uint8_t kShift = 1, kOption = 2, kNoCommand = 8;
   constexpr int16_t kLastCharacter = 126;
@@ -150,9 +160,10 @@ void VTextMenu::AddValuesTo(MenuRef menu, Values kind, const Item& item) {
   if (kind == Values::kFonts) {
     values.menu.reset(NewMenu(0, PStr<1>()));
     AppendResMenu(values.menu.get(), "FONT"_4);
+    MarkFont(values.menu.get(), *command);
   } else {
     if (kind == Values::kColours)
-      values.grid = std::make_unique<VColorMenu>(static_cast<uint32_t>(command->GetLong()));
+      values.grid = std::make_unique<VColorMenu>(*command);
     else
       values.grid = std::make_unique<VPatternMenu>(command->GetLong());
     values.menu.reset(values.grid->GetMenu());
@@ -174,10 +185,25 @@ VCommand* VTextMenu::CommandOf(const Item& item) const {
   return fOwner ? fOwner->GetCommand(item.command) : nullptr;
 }
 
+const VTextMenu::ValueMenu* VTextMenu::OnlyValues() const {
+  return fValues.size() == 1 && CountMenuItems(fMenu.get()) == 1 ? &fValues.front() : nullptr;
+}
+
 int32_t VTextMenu::PopUp(Point place) {
   fChosen = 0;
-  PopUpCommandMenu(fMenu.get(), place, *this);
+  if (const ValueMenu* values = OnlyValues()) {
+    const int32_t choice = PopUpMenuSelect(values->menu.get(), place.v, place.h, 0);
+    if (choice != 0) Choose(*values, ItemOfCommand(choice));
+  } else {
+    PopUpCommandMenu(fMenu.get(), place, *this);
+  }
   return fChosen;
+}
+
+int32_t VTextMenu::PopUpAt(const Rect& control, MenuSide side) {
+  UpdateCommandMenu(fMenu.get(), *this);  // what shows decides how large it is
+  const ValueMenu* values = OnlyValues();
+  return PopUp(PlaceMenuAt(values ? values->menu.get() : fMenu.get(), control, side));
 }
 
 std::optional<CommandState> VTextMenu::GetCommandState(int32_t place) {
@@ -218,10 +244,10 @@ bool VTextMenu::DoCommand(int32_t place) {
 void VTextMenu::Choose(const ValueMenu& values, int16_t item) {
   VCommand* command = CommandOf(values.item);
   if (!command) return;
-  if (const auto* colours = dynamic_cast<const VColorMenu*>(values.grid.get())) {
-    command->SetLong(nullptr, static_cast<int32_t>(colours->ValueOf(item)), Redraw::kLater);
-  } else if (values.grid) {
-    command->SetLong(nullptr, item, Redraw::kLater);
+  if (values.grid) {
+    const auto* colours = dynamic_cast<const VColorMenu*>(values.grid.get());
+    const int32_t value = colours ? static_cast<int32_t>(colours->ValueOf(item)) : item;
+    if (!ChooseValue(*command, value)) return;
   } else {
     Str255 name;
     GetMenuItemText(values.menu.get(), item, name);

@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "platform/draw/draw_types.h"
+#include "platform/ui/menu_place.h"
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/views/frames/frame.h"
@@ -48,8 +49,10 @@ class VTextMenu final : private CommandTarget {
   enum class Values : uint8_t { kColours, kPatterns, kFonts };
   void AddValues(Values kind, const Item& item) { AddValuesTo(fMenu.get(), kind, item); }
 
-  // At a place on the screen. Answers the command that was chosen; 0: none.
+  // At a place on the screen. Answers the command that was chosen; 0: none. A menu of nothing but
+  // one kind of values is that submenu itself.
   int32_t PopUp(Point place);
+  int32_t PopUpAt(const Rect& control, MenuSide side);
 
  private:
   OwnedMenu LoadMenu(ResourceSource& file, int16_t id, std::vector<int16_t>& above);
@@ -63,6 +66,7 @@ class VTextMenu final : private CommandTarget {
   static void AddSubmenuTo(MenuRef menu, PView title, MenuRef submenu);
   PStr<255> TitleOf(const Item& item) const;
   VCommand* CommandOf(const Item& item) const;  // null: the owner has no such command, or is gone
+  const ValueMenu* OnlyValues() const;          // null: there is more, or none
   void Choose(const ValueMenu& values, int16_t item);
   void Send(int32_t message, const Item& item);
 

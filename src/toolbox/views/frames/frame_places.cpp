@@ -11,4 +11,12 @@ Rect RectInWindow(const VFrame& frame, VRect inside) {
   return place;
 }
 
+Rect RectOnScreen(const VFrame& frame) {
+  int32_t h, v;
+  frame.GetScreenOrigin(h, v);
+  Rect place;
+  VRect(h, v, frame.GetWidth(), frame.GetHeight()).ToQDRect(place);
+  return place;
+}
+
 }  // namespace zv

@@ -7,5 +7,6 @@ namespace zv {
 
 // A rectangle of the frame, as its window has it.
 Rect RectInWindow(const VFrame& frame, VRect inside);
+Rect RectOnScreen(const VFrame& frame);
 
 }  // namespace zv

@@ -108,6 +108,18 @@ TEST_F(TextMenuTest, GivesTheCommandAChosenFont) {
   EXPECT_EQ(area->told, "500/7 ");
 }
 
+TEST_F(TextMenuTest, ShowsASingleKindOfValuesItself) {
+  AddMenu(603, "Pattern", {{"Pattern", 501, "HPAT"_4}});
+  VMacResFile file(CurResFile());
+  for (int i = 0; i < 2; ++i) {  // once the fourth one, then that again
+    UiRun(i == 0 ? "key right\nkey right\nkey right\nkey right\nkey return"
+                 : "key right\nkey return");
+    area->PopUpContextMenu(file, 603, 10, 10);
+    EXPECT_EQ(area->GetCommand(501)->GetLong(), 4);
+  }
+  EXPECT_EQ(area->told, "501/7 ") << "the second choice changed nothing";
+}
+
 TEST_F(TextMenuTest, OffersOnlyWhatItsAreaCanDo) {
   area->GetCommand(501)->SetEnabled(false, Redraw::kNone);
   EXPECT_EQ(Choose("Plain"), 0);
