@@ -202,9 +202,11 @@ VFrame* MakeIconControl(VView& bar, const ControlRecord& record) {
 }
 
 VFrame* MakeKeyListener(VView& bar, const ControlRecord& record) {
-  constexpr int32_t kClear = -899;
-  const auto key =
-      record.Command() == kClear ? VKeyListener::Key::kClear : VKeyListener::Key::kCapsLock;
+  constexpr int32_t kCapsLock = -900, kClear = -899;
+  const int32_t watched = record.Command();
+  const auto key = watched == kCapsLock ? VKeyListener::Key::kCapsLock
+                   : watched == kClear  ? VKeyListener::Key::kClear
+                                        : VKeyListener::Key::kNone;
   auto* listener = new VKeyListener(&bar, key, record.Text(22));
   Widen(*listener, record.Bounds());
   return listener;

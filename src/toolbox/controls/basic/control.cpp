@@ -1,8 +1,8 @@
 #include "toolbox/controls/basic/control.h"
 
 #include "platform/ui/ui_appearance.h"
-#include "platform/ui/ui_events.h"
 #include "toolbox/controls/look/look_roles.h"
+#include "toolbox/core/processes.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/views/frames/held_mouse.h"
 #include "toolbox/views/frames/key_switch.h"
@@ -89,21 +89,22 @@ void VControl::DrawNow() {
   if (IsVisible()) Refresh(Redraw::kNow);
 }
 
+void VControl::SetPressed(bool pressed) {
+  if (std::exchange(fIsPressed, pressed) != pressed) DrawNow();
+}
+
 bool VControl::TrackPress() {
   const FrameRef self(this);
-  fIsPressed = true;
-  DrawNow();
-  for (HeldMouse mouse(*this); mouse.Next() && self;) {
+  SetPressed(true);
+  HeldMouse mouse(*this);
+  while (mouse.Next()) {
     const bool isInside = ContainsLocalPoint(mouse.Place());
-    if (isInside != fIsPressed) {
-      fIsPressed = isInside;
-      DrawNow();
-    }
+    SetPressed(isInside);
     if (isInside) Hold();
     if (!self) return false;
   }
   if (!self) return false;
-  const bool isGivenUp = Button();
+  const bool isGivenUp = mouse.IsGivenUp() || gProcesses.MustStop();
   const bool isReleasedInside = std::exchange(fIsPressed, false) && !isGivenUp;
   DrawNow();
   return isReleasedInside;

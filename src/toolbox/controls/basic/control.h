@@ -62,6 +62,7 @@ class VControl : public VView, public CommandControl {
   int32_t GetLookState() const;  // a ElementState
   virtual int32_t GetShownValue() const { return fCommand ? fCommand->GetLong() : 0; }
   bool IsPressed() const { return fIsPressed; }
+  void SetPressed(bool pressed);  // as it looks, at once
   bool IsMouseOver() const { return fIsMouseOver; }
   void DrawFocus(VPainter& painter);  // a ring, when the keys come here
   // Makes the value one of this kind (ValueKind), out of what there was.

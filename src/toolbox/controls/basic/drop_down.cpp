@@ -51,10 +51,14 @@ int32_t VTextDropDown::FindTyped() const {
 }
 
 void VTextDropDown::OpenList(char typed) {
+  if (CountChoices() == 0) return;
   const FrameRef self(this);
+  VText before;
+  const bool hadTyped = HasTyped();
+  if (hadTyped) GetEditor()->GetText(before);
   DropListRows rows;
   rows.count = CountChoices();
-  rows.chosen = rows.count ? GetCommand()->FindValueInChoices() : 0;
+  rows.chosen = GetCommand()->FindValueInChoices();
   if (rows.chosen == 0) rows.chosen = FindTyped();
   rows.shown = fVisibleRows;
   rows.typed = typed;
@@ -79,6 +83,7 @@ void VTextDropDown::OpenList(char typed) {
   fShownRow = 0;
   if (chosen == 0) {
     RestoreText();
+    if (hadTyped && taken == 0) ShowText(before);
     ValueChanged(Redraw::kLater);
   } else if (chosen != taken) {
     Choose(chosen);
@@ -130,7 +135,9 @@ bool VTextDropDown::HandleContextClick(VClic& click) {
 
 KeyResult VTextDropDown::HandleKey(VKeySwitch& key) {
   const int16_t code = key.GetKey();
-  const bool opens = code == kUpKey || code == kDownKey || (code == kSpaceKey && !fTakesText);
+  const bool isForText = code == kSpaceKey || code == kHomeKey || code == kEndKey;
+  const bool opens = code == kUpKey || code == kDownKey || code == kPageUpKey ||
+                     code == kPageDownKey || (isForText && !fTakesText);
   if (opens && !key.HasCommandKey() && IsUsable()) {
     OpenList();
     return kKeyUsed;

@@ -5,9 +5,11 @@
 #include "platform/base/clock.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/core/processes.h"
 #include "toolbox/graphics/geometry/color_icon.h"
 #include "toolbox/graphics/painter/painter_kinds.h"
 #include "toolbox/system/host/input_state.h"
+#include "toolbox/views/frames/held_mouse.h"
 #include "toolbox/views/frames/key_switch.h"
 
 namespace zv {
@@ -85,6 +87,30 @@ std::vector<VPushButton*> VPushButton::GroupMembers() const {
   return members;
 }
 
+void VPushButton::TrackGroup() {
+  const auto buttonOf = [](const FrameRef& frame) {
+    return static_cast<VPushButton*>(frame.get());
+  };
+  FrameRef pressed(this);
+  SetPressed(true);
+  HeldMouse mouse(*this);
+  while (mouse.Next()) {
+    const VPoint place(mouse.Place().GetX() + fPositionH, mouse.Place().GetY() + fPositionV);
+    const std::vector<VPushButton*> members = GroupMembers();
+    const auto under = std::ranges::find_if(members, [&](const VPushButton* button) {
+      return button->IsVisible() && button->IsUsable() && button->ContainsPoint(place);
+    });
+    VPushButton* const next = under == members.end() ? nullptr : *under;
+    if (pressed == next) continue;
+    if (pressed) buttonOf(pressed)->SetPressed(false);
+    pressed = next ? FrameRef(next) : FrameRef();
+    if (next) next->SetPressed(true);
+  }
+  if (!pressed) return;
+  buttonOf(pressed)->SetPressed(false);
+  if (!mouse.IsGivenUp() && !gProcesses.MustStop()) buttonOf(pressed)->ChooseInGroup();
+}
+
 // Menus show the commands of the buttons, too.
 void VPushButton::ChooseInGroup() {
   VCommand& group = *fGroup.command;
@@ -117,6 +143,17 @@ KeyResult VPushButton::HandleKey(VKeySwitch& key) {
 }
 
 // --- Presses ---
+
+// A press may end beside the button.
+bool VPushButton::HandleClick(VClic& click) {
+  const FrameRef self(this);
+  if (IsGrouped() && IsUsable())
+    TrackGroup();
+  else
+    VControl::HandleClick(click);
+  if (self) fRepeatsFrom = 0;
+  return true;
+}
 
 void VPushButton::Perform() {
   if (IsGrouped()) return ChooseInGroup();

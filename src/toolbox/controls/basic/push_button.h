@@ -44,6 +44,7 @@ class VPushButton : public VControl {
 
   VValue* GetValue() override { return GetValueOfKind(kLongValue); }
   void Draw(VPainter& painter) override;
+  bool HandleClick(VClic& click) override;
   KeyResult HandleKey(VKeySwitch& key) override;  // arrows step through the group
 
  protected:
@@ -62,6 +63,7 @@ class VPushButton : public VControl {
     VCommand* command = nullptr;
   };
 
+  void TrackGroup();  // the mouse may go on to another button
   void ChooseInGroup();
   std::vector<VPushButton*> GroupMembers() const;
   const VIcon* IconFor(int32_t state, int32_t& look) const;

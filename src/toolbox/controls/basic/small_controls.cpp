@@ -74,7 +74,8 @@ VKeyListener::VKeyListener(VView* parent, Key key, const VString& title, const V
 }
 
 bool VKeyListener::IsOn() const {
-  return fKey == Key::kCapsLock ? VSystem::IsCapsLockDown() : VSystem::IsNumLockDown();
+  return (fKey == Key::kCapsLock && VSystem::IsCapsLockDown()) ||
+         (fKey == Key::kClear && VSystem::IsNumLockDown());
 }
 
 void VKeyListener::PropagateState(bool) {
@@ -82,6 +83,7 @@ void VKeyListener::PropagateState(bool) {
 }
 
 void VKeyListener::Draw(VPainter& painter) {
+  if (fKey == Key::kNone) return;
   fShown = IsOn();
   const int32_t state = fShown ? kElementNormal : kElementDisabled;
   for (const int32_t element : {kPanelElement, kSunkenFrameElement, kCaptionElement})

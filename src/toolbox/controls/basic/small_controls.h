@@ -35,7 +35,7 @@ class VIconControl final : public VControl {
 // A text that is dimmed unless a key is on.
 class VKeyListener final : public VControl {
  public:
-  enum class Key : uint8_t { kCapsLock, kClear };
+  enum class Key : uint8_t { kNone, kCapsLock, kClear };  // none: nothing shows
 
   VKeyListener(VView* parent, Key key, const VString& title, const VRect* bounds = nullptr);
 

@@ -156,6 +156,10 @@ KeyResult VChooser::TakeKey(const VKeySwitch& key) {
     case kPageUpKey: return goTo(1);
     case kEndKey:
     case kPageDownKey: return goTo(fCount);
+    case kTabKey: {  // through the items, and on
+      const int32_t next = key.HasShiftKey() ? now - 1 : now + 1;
+      return next >= 1 && next <= fCount ? goTo(next) : kKeyNotUsed;
+    }
     case kLeftKey: return goTo(now - 1);
     case kRightKey: return goTo(now + 1);
     case kUpKey: return goTo(now - columns);

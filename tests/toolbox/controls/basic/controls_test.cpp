@@ -7,7 +7,6 @@
 #include "toolbox/controls/basic/choosers.h"
 #include "toolbox/controls/basic/drop_down.h"
 #include "toolbox/controls/basic/push_button.h"
-#include "toolbox/controls/menus/grid_menu.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/system/files/clipboard.h"
 #include "toolbox/views/frames/command_manager.h"
@@ -95,6 +94,23 @@ TEST_F(ControlsTest, ButtonsSendTheirCommand) {
   EXPECT_TRUE(button->GetTip(tip));
 }
 
+TEST_F(ControlsTest, NoPressIsLost) {
+  auto* button = Add<VPushButton>(10, kButton, VStr<15>("Press"), ButtonIcons());
+  button->SetKind(VPushButton::Kind::kToggles);
+  UiClick(window->GetWindowRef(), {18, 18}, 0,
+          2);  // the second one comes while the first is served
+  Serve();
+  EXPECT_EQ(owner.heard.size(), 2u);
+  button->SetKind(VPushButton::Kind::kRepeats);
+  UiDrag({118, 118}, {250, 118});  // ends beside it
+  Serve();
+  const size_t before = owner.heard.size();
+  button->SetActive(true);
+  button->RequestFocus();
+  Key("space");
+  EXPECT_EQ(owner.heard.size(), before + 1);
+}
+
 TEST_F(ControlsTest, OneButtonOfAGroupIsChosen) {
   auto* left = Add<VPushButton>(10, kLeft, VStr<15>("Left"), ButtonIcons());
   auto* right = Add<VPushButton>(40, kRight, VStr<15>("Right"), ButtonIcons());
@@ -107,6 +123,13 @@ TEST_F(ControlsTest, OneButtonOfAGroupIsChosen) {
   EXPECT_EQ(owner.heard, (Heard{{kSides, kRight}}));
   Click(*right);  // is chosen already
   EXPECT_EQ(owner.heard.size(), 1u);
+  UiDrag({118, 118}, {148, 118});  // pressed on the left one, and released on the right one
+  Serve();
+  EXPECT_EQ(ValueOf(kSides), kRight);
+  UiDrag({148, 118}, {118, 118});
+  Serve();
+  EXPECT_EQ(ValueOf(kSides), kLeft);
+  Click(*right);
   DestroyFrame(right);
   Click(*left);
   EXPECT_EQ(ValueOf(kSides), kLeft);
@@ -181,6 +204,23 @@ TEST_F(ControlsTest, ListsOfferTheChoicesOfTheCommand) {
   EXPECT_EQ(owner.heard, (Heard{{kChoice, 0}}));
 }
 
+TEST_F(ControlsTest, ALookIntoTheListKeepsWhatWasTyped) {
+  auto choices = std::make_shared<VArrayString>();
+  choices->AppendString(VStr<15>("Top"));
+  gDropLists.Run = [](WindowRef, const Rect&, const DropListRows& rows) {
+    rows.choiceMoves(1);
+    return 0;
+  };
+  auto* list = Add<VTextDropDown>(10, kChoice, true);
+  Click(*list);
+  Type("other");
+  Key("down");  // there is nothing to choose yet
+  owner.GetCommand(kChoice)->SetChoices(choices);
+  Key("down");
+  EXPECT_TRUE(list->CommitText());
+  EXPECT_EQ(TextOf(kChoice), "other");
+}
+
 TEST_F(ControlsTest, PatternsAreChosenByKeys) {
   auto* chooser = Add<VPatternChooser>(10, kColour);
   chooser->SetActive(true);
@@ -192,7 +232,10 @@ TEST_F(ControlsTest, PatternsAreChosenByKeys) {
   UiKey("escape");
   Serve();
   EXPECT_EQ(ValueOf(kColour), 8);
-  EXPECT_EQ(owner.heard, (Heard{{kColour, 0}}));
+  for (const char* key : {"space", "right", "right", "return"}) UiKey(key);
+  Serve();
+  EXPECT_EQ(ValueOf(kColour), 9) << "beside the one that it had";
+  EXPECT_EQ(owner.heard, (Heard{{kColour, 0}, {kColour, 0}}));
 }
 
 TEST_F(ControlsTest, ReturnTakesARowOfAnOpenList) {

@@ -47,6 +47,11 @@ TEST_F(ChooserTest, IsChosenFromByMouseAndKeys) {
   Key("end");
   Key("right");
   EXPECT_EQ(chooser->heard, (Heard{{kSelect, 5}, {kOpen, 5}, {kSelect, 8}, {kSelect, 20}}));
+  chooser->SelectItem(19, true);
+  Key("tab");
+  EXPECT_EQ(chooser->GetSelectedIndex(), 20);
+  Key("shift+tab");
+  EXPECT_EQ(chooser->GetSelectedIndex(), 19);
   chooser->SetItemCount(0);
   Key("pageup");
   EXPECT_EQ(chooser->GetSelectedIndex(), 0);

@@ -114,13 +114,16 @@ TEST_F(StyledTextEditorTest, TypesSelectsAndTakesBack) {
 TEST_F(StyledTextEditorTest, HoldsSoMuchAndNoMore) {
   editor->SetText({std::string(StyledMacText::kLongest, 'a'), {}});
   EXPECT_FALSE(editor->ReplaceSelection({"b", {}}));
-  Play("type \"b\"");
-  EXPECT_EQ(Text().find('b'), std::string::npos);
+  Play("type \"b\"\nkey return");
+  EXPECT_EQ(Text(), std::string(StyledMacText::kLongest, 'a'));
   editor->SetSelection(5, 6);
   Play("type \"b\"");
   EXPECT_EQ(editor->Find("AB", 0, true), 4);
   EXPECT_TRUE(editor->ReplaceRange(4, 2, "xy"));
   EXPECT_EQ(editor->Find("ab", 0, false), -1);
+  EXPECT_EQ(editor->Find("xy", 0, true), 4);
+  EXPECT_TRUE(editor->ReplaceRange(-1, -1, "z"));
+  EXPECT_EQ(editor->Find("aza", 0, false), 3) << "in place of the selection";
   EXPECT_EQ(editor->Find("a", 40000, false), -1);
   editor->SetText({"one \x80pfel", {}});  // a capital with its accent
   EXPECT_EQ(editor->Find("\x8AP", 0, false), 4);
