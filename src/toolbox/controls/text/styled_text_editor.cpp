@@ -24,6 +24,7 @@ namespace {
 
 constexpr int32_t kMargin = 3;
 constexpr Rect kNowhere{0, 0, 100, 100};
+constexpr char kBackspace = 8, kForwardDelete = 127;
 
 // Of the menu under the mouse.
 enum StyleCommand : int32_t {
@@ -193,7 +194,6 @@ KeyResult VTeTextEditor::Zone::HandleKey(VKeySwitch& key) {
     return kKeyUsed;
   }
   if (HandleScrollKey(key)) return kKeyUsed;
-  constexpr char kBackspace = 8, kForwardDelete = 127;
   const char typed = code == kReturnKey          ? '\r'
                      : code == kDeleteKey        ? kBackspace
                      : code == kForwardDeleteKey ? kForwardDelete
@@ -418,7 +418,7 @@ bool VTeTextEditor::HasRoomFor(size_t count) const {
 
 void VTeTextEditor::TypeCharacter(char character) {
   const bool hasRange = Fields().selStart != Fields().selEnd;
-  if (static_cast<uint8_t>(character) >= ' ' && character != 127 && !HasRoomFor(1)) return;
+  if (character != kBackspace && character != kForwardDelete && !HasRoomFor(1)) return;
   Edit(hasRange ? kNoSeries : kTyping,
        [&] { TEKey(static_cast<uint8_t>(character), fRecord.get()); });
   fAnchor = Fields().selStart;
@@ -443,6 +443,8 @@ bool VTeTextEditor::ReplaceSelection(const StyledMacText& text) {
 }
 
 bool VTeTextEditor::ReplaceRange(int32_t start, int32_t length, std::string_view text) {
+  if (start < 0) return ReplaceSelection({std::string(text), {}});
+  if (length < 0) length = static_cast<int32_t>(text.size());
   const int16_t before = Fields().selStart, behind = Fields().selEnd;
   TESetSelect(start, start + length, fRecord.get());
   const bool isDone = ReplaceSelection({std::string(text), {}});
@@ -528,7 +530,16 @@ void VTeTextEditor::PublishStyle() {
     if (number > kFirstSize) command->SetLong(nullptr, 0, Redraw::kNone);
   if ((common & kTESize) && style.size > 0 && style.size < kLastSize - kFirstSize)
     show(kFirstSize + style.size, 1);
+  VCommand& font = *FindCommand(kFontCommand);
+  VStr<255> name;
+  if (common & kTEFont) {
+    PStr<255> known;
+    GetFontName(style.font, known.bytes);
+    name.FromPString(known);
+  }
+  font.SetValue(name, Redraw::kNone);
   show(kColourCommand, LongFromRGB(style.color));
+  if (!(common & kTEColor)) FindCommand(kColourCommand)->SetNull(nullptr, Redraw::kNone);
 }
 
 void VTeTextEditor::SetStyleByCommand(int32_t command) {

@@ -30,6 +30,7 @@ class VTeTextEditor final : public VViewScroller {
 
   // Each is one step of Undo. False: the text would get too long, and nothing changes.
   bool ReplaceSelection(const StyledMacText& text);
+  // A start of -1 is the selection; a length of -1 that of the new text.
   bool ReplaceRange(int32_t start, int32_t length, std::string_view text);
   // Of the selection, or of what is typed next. `mode`: TEStyleMode.
   void SetStyle(int16_t mode, const TextStyle& style);
