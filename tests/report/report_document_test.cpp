@@ -3,6 +3,7 @@
 #include <random>
 
 #include "iff/document_history.h"
+#include "report/builder/builder_commands.h"
 #include "report/model/report_stream.h"
 #include "tests/report/report_fixture.h"
 
@@ -150,6 +151,19 @@ void Edit(QRArea& area, std::mt19937& random) {
       if (any(0, 5) == 0)
         QRAreaSetReportKind(area, any(0, 1) ? CQR_Document::kList : CQR_Document::kCrossTable);
   }
+}
+
+// Else choosing what the first one has would change none.
+TEST_F(ReportDocumentTest, CellsThatDifferHaveNoCommonLook) {
+  QRArea area(kFirms);
+  area.report = ReportOf(kFirms, {"[Firms]ID", "[Firms]Name"});
+  area.selection = {1, 1, 2, 1};  // both headings
+  EXPECT_FALSE(GetReportCommand(area, kQRSizeCommand).isMixed);
+  area.report.columns[1].titleLook.font.size = 14;
+  area.report.columns[1].titleLook.font.color = 0xFF;
+  for (const int32_t command : {kQRSizeCommand, kQRTextColour})
+    EXPECT_TRUE(GetReportCommand(area, command).isMixed);
+  EXPECT_FALSE(GetReportCommand(area, kQRFontCommand).isMixed);
 }
 
 TEST_F(ReportDocumentTest, AnyEditsAreTakenBackAndDoneAgain) {

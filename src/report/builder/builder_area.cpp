@@ -111,7 +111,12 @@ void CQR_BuilderPlugin::UpdateCommands() {
     if (!command) return;
     const QRCommandState state = GetReportCommand(*this, number);
     command->SetEnabled(state.isEnabled, Redraw::kLater);
-    if (number == kQRFontCommand && state.text.empty())
+    const bool isMixed = state.isMixed && number >= kQRFontCommand && number <= kQRSecondGround;
+    if (isMixed && HasText(number))
+      command->SetValue(VStr<1>(), Redraw::kLater);
+    else if (isMixed)
+      command->SetNull(nullptr, Redraw::kLater);
+    else if (number == kQRFontCommand && state.text.empty())
       command->SetValue(NameOfOwnFont(), Redraw::kLater);
     else if (HasText(number))
       command->SetValue(VStr<63>(PView(state.text)), Redraw::kLater);

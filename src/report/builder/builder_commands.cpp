@@ -122,14 +122,10 @@ void ChangeFont(CQR_FontInfo& font, int32_t command, const QRCommandValue& value
   }
 }
 
-QRCommandState LookState(const QRArea& area, int32_t command) {
-  const std::vector<QRLook*> looks = QRSelectedLooks(const_cast<QRArea&>(area));
-  if (looks.empty()) return {.value = command == kQRGround ? CQR_FontInfo().background : 0};
-  const CQR_FontInfo& font = looks.front()->font;
+QRCommandState StateOfFont(const CQR_FontInfo& font, int32_t command) {
   QRCommandState state{.isEnabled = true};
   if (const auto style = StyleOf(command)) {
-    state.value = std::ranges::all_of(
-        looks, [&](const QRLook* look) { return (look->font.style & *style) != 0; });
+    state.value = (font.style & *style) != 0;
   } else if (const auto alignment = AlignmentOf(command)) {
     state.value = font.alignment == *alignment;
   } else if (command >= kQRFirstSize) {
@@ -144,6 +140,18 @@ QRCommandState LookState(const QRArea& area, int32_t command) {
     case kQRSecondGround: state.value = font.secondBackground; break;
     default: break;
   }
+  return state;
+}
+
+QRCommandState LookState(const QRArea& area, int32_t command) {
+  const std::vector<QRLook*> looks = QRSelectedLooks(const_cast<QRArea&>(area));
+  if (looks.empty()) return {.value = command == kQRGround ? CQR_FontInfo().background : 0};
+  QRCommandState state = StateOfFont(looks.front()->font, command);
+  state.isMixed = std::ranges::any_of(looks, [&](const QRLook* look) {
+    const QRCommandState other = StateOfFont(look->font, command);
+    return other.value != state.value || other.text != state.text;
+  });
+  if (StyleOf(command) && state.isMixed) state.value = 0;
   return state;
 }
 

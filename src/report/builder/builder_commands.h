@@ -79,8 +79,9 @@ std::string ReportCommandName(int32_t command);  // empty: it has none
 
 struct QRCommandState {
   bool isEnabled = false;
-  int32_t value = 0;  // of a switch: 1 while it is on
-  std::string text;   // of the font, its size, the format
+  int32_t value = 0;     // of a switch: 1 while it is on
+  std::string text;      // of the font, its size, the format
+  bool isMixed = false;  // the selected cells differ, and this is what the first one has
 };
 QRCommandState GetReportCommand(const QRArea& area, int32_t command);
 
