@@ -1,6 +1,7 @@
 // The structure's resources: clients read, edit and add them; some define tables.
 
 #include <algorithm>
+#include <set>
 
 #include "net/protocol/access_list.h"
 #include "net/protocol/resource_order.h"
@@ -180,10 +181,14 @@ Result CheckStructure(Server& server, const Key& key, std::string_view data) {
 
 // --- Rights ---
 
+constexpr ResType kStylesType = "Stlx"_4, kTipsType = "LiHe"_4, kTipType = "HEZv"_4;
+
+// Pictures and choice lists aren't among them: methods and entries of everybody change those.
 bool HoldsStructure(ResType type) {
   constexpr ResType kTypes[] = {
       kStructureType, kTableNamesType, kTableType, kTableFormsType, "TPZv"_4, "CCZv"_4, "ccZv"_4,
-      "DBPR"_4,       "FOZv"_4,        "LIBA"_4,   "BAZv"_4,        "MENZ"_4, "grac"_4};
+      "DBPR"_4,       "FOZv"_4,        "LIBA"_4,   "BAZv"_4,        "MENZ"_4, "grac"_4, "MEPI"_4,
+      "Styl"_4,       kStylesType,     "STZv"_4,   kTipsType,       kTipType};
   return std::find(std::begin(kTypes), std::end(kTypes), type) != std::end(kTypes);
 }
 
@@ -200,6 +205,32 @@ bool ChangesOnlyChosenForms(std::string_view before, std::string_view after) {
   return before.size() == after.size() && before.size() >= kHead &&
          before.substr(0, kCount) == after.substr(0, kCount) &&
          before.substr(kHead) == after.substr(kHead);
+}
+
+// One with the number of another would take its place.
+bool OnlyAddsStyles(std::string_view before, std::string_view after) {
+  constexpr size_t kHead = 4, kStyle = 376, kNumberPlace = 32;
+  if (before.size() <= kHead) return true;
+  if (ByteReader(after).S16() < ByteReader(before).S16() || after.size() < before.size() ||
+      !after.substr(kHead).starts_with(before.substr(kHead)))
+    return false;
+  std::set<int16_t> numbers;
+  for (size_t style = kHead; style + kStyle <= after.size(); style += kStyle) {
+    const int16_t number = ByteReader(after.substr(style + kNumberPlace)).S16();
+    if (!numbers.insert(number).second && style >= before.size()) return false;
+  }
+  return true;
+}
+
+// What a part from a library needs comes with it into a form that somebody changes for himself.
+bool OnlyAdds(ResType type, const std::optional<StoredResource>& stored, std::string_view after) {
+  const std::string_view before = stored ? std::string_view(stored->data) : std::string_view();
+  switch (type) {
+    case kStylesType: return OnlyAddsStyles(before, after);
+    case kTipsType: return after.starts_with(before);
+    case kTipType: return !stored;
+    default: return false;
+  }
 }
 
 // Most of it are settings that everybody may change.
@@ -228,7 +259,7 @@ bool MayWrite(Call& call, const Key& key, std::string_view data) {
   if (before && key.type == kStructureType) return MayChangePrefs(call.session, before->data, data);
   if (before && key.type == kTableFormsType && ChangesOnlyChosenForms(before->data, data))
     return true;
-  return MayDesign(call.session);
+  return OnlyAdds(key.type, before, data) || MayDesign(call.session);
 }
 
 bool IsEditedByOther(Call& call, const Key& key) {

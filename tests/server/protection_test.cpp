@@ -195,6 +195,52 @@ TEST(Users, DesignOnlyInTheGroupForIt) {
   EXPECT_EQ(kForbidden, administrator.Ask(26, with(kDesignGroup, 0)).status);
 }
 
+// Forms that users change for themselves bring styles and tips along; all else is the designers'.
+TEST(Users, LeaveStylesFormatsAndTipsAsTheyAre) {
+  const TestServer server;
+  TestClient designer(server);
+  EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0000 p32'Few' 0000 0001")).status);
+  EXPECT_EQ(0, designer.Ask(75, Bytes(std::string(kClerk) + "FFFF")).status);
+  const std::string key = Bytes("00000001 'PRZv' 0000");
+  std::string prefs = designer.Ask(24, key).body;
+  prefs.resize(prefs.size() - 4);
+  prefs[51] = 1;  // the group that designs
+  EXPECT_EQ(0, designer.Ask(26, key + prefs).status);
+  const std::string styles = "00000001 'Stlx' 0080 ", tips = "00000001 'LiHe' 0000 ",
+                    first = "p32'First' 0001 z342 ", second = "p32'Second' 0002 z342 ",
+                    same = "p32'Other' 0001 z342 ", tip = "p16'Since' 0001 ";
+  const auto ask = [](TestClient& client, int16_t request, const std::string& body) {
+    return client.Ask(request, Bytes(body)).status;
+  };
+  for (const std::string& made :
+       {styles + "0001 0001" + first, tips + tip, std::string("00000001 'HEZv' 0001 'when'"),
+        std::string("00000001 'STZv' 0000 0000"), std::string("00000001 'MEPI' 01F5 'bar'")})
+    EXPECT_EQ(0, ask(designer, 25, made)) << made;
+  SetPassword(server);
+  TestClient clerk(server, "Clerk");
+  const struct {
+    int16_t request;
+    std::string body;
+    int16_t status;
+  } cases[] = {{26, styles + "0001 0001" + same, kForbidden},
+               {26, styles + "0000 0001" + first, kForbidden},
+               {26, styles + "0002 0001" + first + same, kForbidden},
+               {29, styles, kForbidden},
+               {26, tips + "p16'Until' 0001", kForbidden},
+               {26, "00000001 'HEZv' 0001 'then'", kForbidden},
+               {29, "00000001 'HEZv' 0001", kForbidden},
+               {26, "00000001 'STZv' 0000 0001 z114", kForbidden},
+               {26, "00000001 'MEPI' 01F5 'other'", kForbidden},
+               {26, styles + "0002 0002" + first + second, 0},
+               {25, "00000001 'HEZv' 0002 'where'", 0},
+               {26, tips + tip + "p16'Where' 0002", 0},
+               // Methods of everybody store these.
+               {25, "00000001 'PICT' 0001 'dots'", 0},
+               {25, "00000001 'List' 0001 'items'", 0}};
+  for (const auto& [request, body, status] : cases)
+    EXPECT_EQ(status, ask(clerk, request, body)) << body;
+}
+
 TEST(Users, KeepTheirNamesAndPasswords) {
   const TestServer server;
   {
