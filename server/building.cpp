@@ -133,7 +133,8 @@ std::string MenuResource(const DatabaseText::Menu& menu) {
     bytes.U16(uint16_t(item.group));
     bytes.U16(uint16_t(item.action));
     bytes.Zeros(6);
-    bytes.U32(uint32_t(item.picture));
+    constexpr int32_t kOfLibrary = 0x20000;
+    bytes.U32(uint32_t(item.picture ? kOfLibrary + item.picture : 0));
   }
   return std::string(bytes.View());
 }

@@ -124,6 +124,50 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
   EXPECT_TRUE(Has(stored, "choices \"-77\"")) << stored;  // the item's number is the list's name
 }
 
+// What can't be taken keeps its style selected, and the last style stays. A line has its text again
+// when it no longer is one.
+TEST_F(ToolKitTest, WhatIsGivenUpLeavesNothingBehind) {
+  const std::string stored = Work(R"steps(
+    menu 162 7
+    wait "Text Styles"
+    click obj "_bat_styles_size_Mac"
+    key cmd+a
+    type "300"
+    click obj "bat_lh_styles" "Small"
+    key cmd+a
+    type "15"
+    key tab
+    click obj "bat_lh_styles" "Text"
+    click obj "bat_bDel"
+    idle 20
+    click obj "bat_bDel"
+    idle 20
+    click obj "bat_bDel"
+    idle 20
+    click obj "bat_bEditor6"
+    wait "Choice Lists"
+    click obj "bat_lh_enum" "Tools"
+    click obj "bat_enum_bnew"
+    type "Desks"
+    key return
+    key return
+    key delete                     # the last one that was typed
+    click obj "bat_bEditor3"
+    wait "Menus"
+    click obj "lCurMBar4" "More Menus"
+    click obj "cbLine6"
+    idle 20
+    click obj "cbLine6"
+    idle 20
+    click obj "bCancel"
+    gone "Menus"
+  )steps");
+  EXPECT_TRUE(Has(stored, "style \"Heading\" font \"Helvetica\" size 15 bold")) << stored;
+  EXPECT_FALSE(Has(stored, "style \"Small\"")) << stored;
+  EXPECT_TRUE(Has(stored, "choices \"Groups\" \"Paper\" \"Tools\" \"Lamps\"")) << stored;
+  EXPECT_TRUE(Has(stored, "    item \"More Menus\" method \"SwitchMenus\"")) << stored;
+}
+
 TEST_F(ToolKitTest, ATipIsMadeByKeysAlone) {
   const std::string stored = Work(R"steps(
     menu 162 5

@@ -220,7 +220,7 @@ data 1 from data.csv
             Hex(client.Ask(24, Bytes("00000001 'BAZv' 0001")).body.substr(0, 18)));
   EXPECT_EQ(
       Hex(Bytes("0003 p16'Firms' z6 p32'Count' p32'Count' 05 01 0000 'K' 00 0000 0000 0000 0000 z4 "
-                "00000007 p32'-' z32 02 00 z20 p32'Quit' z32 01 00 0000 00 00 0000 0000 001B z10")),
+                "00020007 p32'-' z32 02 00 z20 p32'Quit' z32 01 00 0000 00 00 0000 0000 001B z10")),
       Hex(client.Ask(24, Bytes("00000001 'MENZ' 0001")).body.substr(0, 24 + 3 * 86)));
   const std::string record = client.Ask(2, Bytes("00000000 FFFF")).body;
   EXPECT_EQ("pixels" + Bytes("z6"), record.substr(record.size() - 12)) << "with its three numbers";

@@ -4,11 +4,11 @@
 #include <utility>
 
 #include "data/assets/picture_library.h"
-#include "data/lists/choice_lists.h"
 #include "data/structure/chooser_names.h"
 #include "data/structure/method_list.h"
 #include "data/structure/module_objects.h"
 #include "data/structure/tables.h"
+#include "design/common/named_tables.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/plugin_commands.h"
 #include "lang/tokens/plugin_help.h"
@@ -107,10 +107,10 @@ Rows MethodRows() {
 
 Rows ChoiceListRows() {
   Rows rows;
-  for (int16_t position = 1; position <= CountChoiceLists(); ++position) {
-    const PStr<80> name = GetChoiceListName(position);
-    rows.push_back({.item = {DesignKind::kChoiceList, {}, 0, position, PStr<63>(name)},
-                    .text = std::string(name.View())});
+  for (const NamedEntry& list : ListNamedEntries(kChoiceListTable)) {
+    const auto position = static_cast<int16_t>(rows.size() + 1);
+    rows.push_back({.item = {DesignKind::kChoiceList, {}, 0, position, PStr<63>(list.name)},
+                    .text = std::string(list.name.View())});
   }
   SortByText(rows);
   return rows;

@@ -148,7 +148,7 @@ class FormatsPage final : public NamedObjectsPage {
                            [&](std::string& entry) { SetWord(entry, pattern.View()); }));
     }
     Try();
-    return isStored;
+    return isStored || Refuse(kPattern, {});
   }
 
   // Shows what has been typed as the format makes it.

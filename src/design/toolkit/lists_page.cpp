@@ -14,12 +14,13 @@
 #include "design/toolkit/toolkit_pages.h"
 #include "forms/model/runtime/form_events.h"
 #include "net/link/request_link.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
 #include "platform/ui/ui_events.h"
 #include "resources/design/toolkit/menus.h"
 #include "toolbox/core/keys.h"
-#include "toolbox/core/value_text.h"
+#include "toolbox/core/number_format.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
@@ -195,7 +196,7 @@ class ListsPage final : public NamedObjectsPage {
 
   // Such entries show texts, and get them.
   int32_t TypedNumber(PView variable) {
-    return PStringToLong(GetDialogTextVariable(Context(), variable));
+    return TruncToLong(ParseReal(GetDialogTextVariable(Context(), variable)));
   }
 
   void ShowItem() {
@@ -318,10 +319,21 @@ class ListsPage final : public NamedObjectsPage {
     EditDialogListItem(Context(), kItems);
   }
 
+  // On the same level, or else the one that it stands below.
+  HListItem* ItemBefore(const HListItem& item) {
+    const int32_t level = HListGetItemLevel(&item, fItems);
+    HListItem* before = HListGetRowItem(&fItems, HListGetItemRow(&item, &fItems) - 1);
+    while (before && HListGetItemLevel(before, fItems) > level)
+      before = HListGetParent(fItems, *before);
+    return before;
+  }
+
   void DeleteItem() {
     HListItem* item = HListGetSelectedItem(fItems);
     if (!item) return;
-    HListItem* neighbour = HListGetSelectionNeighbour(fItems);
+    // Whoever has begun one too many goes on with the last one that he has typed.
+    HListItem* neighbour = item->text.empty() ? ItemBefore(*item) : nullptr;
+    if (!neighbour) neighbour = HListGetSelectionNeighbour(fItems);
     HListDeleteItem(fItems, *item);
     if (neighbour) HListSelectItem(fItems, *neighbour);
     ShowRows();

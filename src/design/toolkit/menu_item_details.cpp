@@ -131,8 +131,7 @@ void MenuItemDetails::ShowPictures(int32_t picture) {
   fPictures = {};
   fPictures.Add(PStr<255>(TextOfToolKit(kNoneText)), 0);
   for (const LibraryPicture& each : ListLibraryPictures()) fPictures.Add(each.name, each.id);
-  const bool isOfLibrary = (picture & ~kKept & ~0xFFFF) == kStructurePictureIcon;
-  fPictures.SelectNumber(isOfLibrary ? static_cast<int16_t>(picture & 0xFFFF) : int16_t{0});
+  fPictures.SelectNumber(static_cast<int16_t>(picture & 0xFFFF));  // as menus show it
   ShowNames(kPicture, fPictures.names);
 }
 

@@ -425,7 +425,11 @@ class MenusPage final : public NamedObjectsPage {
     MenuItemRecord* item = SelectedItem();
     if (!place || !item) return true;
     const std::string before = PackMenu(fMenus[place->menu].now);
+    const PStr<31> text = item->text.View();
+    const bool wasLine = item->IsSeparator();
     fDetails.Take(*item);
+    if (!wasLine && item->IsSeparator()) fLine = {*place, text};
+    if (wasLine && !item->IsSeparator() && fLine.place == *place) SetTextOfItem(*item, fLine.text);
     fPlace = *place;
     return PackMenu(fMenus[place->menu].now) == before || StoreMenu(place->menu);
   }
@@ -505,6 +509,10 @@ class MenusPage final : public NamedObjectsPage {
   std::vector<EditedMenu> fUnsaved;  // that are being stored, or couldn't be
   Place fPlace;                      // that is selected
   std::optional<Place> fBegun;       // by Return, behind the item before it
+  struct {
+    Place place;
+    PStr<31> text;
+  } fLine;  // what was made a dividing line last, and its text before
   MenuItemDetails fDetails{Context()};
 };
 

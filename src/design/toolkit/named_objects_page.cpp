@@ -1,6 +1,7 @@
 #include "design/toolkit/named_objects_page.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "forms/model/runtime/form_events.h"
 #include "toolbox/containers/resource_listeners.h"
@@ -143,22 +144,29 @@ void NamedObjectsPage::ShowReason(PView reason) {
   SetDialogTextVariable(Context(), kReason, reason);
 }
 
+bool NamedObjectsPage::Refuse(PView variable, PView reason) {
+  ShowReason(reason);
+  fRefused = variable;
+  GotoDialogObject(Context(), variable);
+  return false;
+}
+
 // --- What the user types ---
 
 bool NamedObjectsPage::FinishTyping() {
   if (!Context().form) return true;
   const PStr<31> edited = Context().form->GetEditedVariable();
-  if (edited.IsEmpty()) return !fHasFault || TakeName();  // who held it may have finished
+  if (edited.IsEmpty()) return fRefused.empty() || Take(fRefused);  // it may be possible now
   fHasTriedName = false;
   if (!CommitDialogEntry(Context())) return false;
   // Who has just refused a question doesn't get it again.
-  return fHasTriedName ? !fHasFault : Take(edited);
+  return fHasTriedName ? fRefused.empty() : Take(edited);
 }
 
 bool NamedObjectsPage::GiveUpTyping() {
   if (!Context().form || !GetSelected()) return false;
-  if (Context().form->GetEditedVariable().IsEmpty() && !fHasFault) return false;
-  fHasFault = false;
+  if (Context().form->GetEditedVariable().IsEmpty() && fRefused.empty()) return false;
+  fRefused.clear();
   ShowReason({});
   fGivesUp = true;
   GotoDialogObject(Context(), fParts.list);
@@ -216,10 +224,11 @@ bool NamedObjectsPage::Take(PView variable) {
   if (fGivesUp) return true;
   if (DialogNameEquals(variable, fParts.name)) return TakeName();
   const PageObject* selected = GetSelected();
-  if (!selected || DialogNameEquals(variable, fParts.list)) return !fHasFault;
+  if (!selected || DialogNameEquals(variable, fParts.list)) return fRefused.empty();
   if (!HasRight()) return ShowDetails(selected), false;
   const PageObject object = *selected;  // the list follows the change
-  return TakeDetail(object, variable) && !fHasFault;
+  if (fRefused != fParts.name) fRefused.clear();
+  return TakeDetail(object, variable) && fRefused.empty();
 }
 
 std::string NamedObjectsPage::FaultOfName(PView name, int32_t id) const {
@@ -246,14 +255,11 @@ bool NamedObjectsPage::TakeName() {
   const bool isSame = name.View() == object.name.View();
   std::string fault = isSame ? std::string() : FaultOfName(name, object.id);
   if (!isSame && !HasRight()) fault = TextOfToolKit(kNoRightText);
-  ShowReason(fault);
-  fHasFault = !fault.empty();
+  if (!fault.empty()) return Refuse(fParts.name, fault);
+  if (fRefused == fParts.name) fRefused.clear();
+  ShowReason({});
   int32_t id = object.id;
-  if (!fHasFault && !isSame) fHasFault = !RenameObject(object, name, id);
-  if (fHasFault) {
-    GotoDialogObject(Context(), fParts.name);
-    return false;
-  }
+  if (!isSame && !RenameObject(object, name, id)) return Refuse(fParts.name, {});
   fSelected = id;
   if (!isSame) Refill();
   return true;
@@ -261,12 +267,15 @@ bool NamedObjectsPage::TakeName() {
 
 // --- What he does ---
 
-PStr<80> NamedObjectsPage::FreeName(std::string_view beginning) const {
+PStr<80> NamedObjectsPage::FreeName(std::string_view beginning, bool isNumbered) const {
+  std::unordered_set<std::string> taken;
+  for (const PageObject& object : fObjects) taken.insert(TextKey(object.name.View()));
   for (int number = 1;; ++number) {
-    const std::string end = number == 1 ? std::string() : ' ' + std::to_string(number);
+    const bool endsWithNumber = isNumbered || number > 1;
+    const std::string end = endsWithNumber ? ' ' + std::to_string(number) : std::string();
     const std::string name =
         std::string(beginning.substr(0, fParts.longestName - end.size())) + end;
-    if (FaultOfName(name, 0).empty()) return name;
+    if (!taken.contains(TextKey(name))) return name;
   }
 }
 
@@ -279,11 +288,9 @@ void NamedObjectsPage::Make(const PageObject* like) {
     source = source.substr(0, source.find(copy));
     constexpr size_t kRoomForNumber = 4;
     const size_t room = fParts.longestName - copy.size() - kRoomForNumber;
-    name = FreeName(std::string(source.substr(0, room)) + copy);
+    name = FreeName(std::string(source.substr(0, room)) + copy, false);
   } else {
-    const std::string beginning = TextOfToolKit(fParts.nameOfNew) + ' ';
-    for (int number = 1; name.IsEmpty() || !FaultOfName(name, 0).empty(); ++number)
-      name = beginning + std::to_string(number);
+    name = FreeName(TextOfToolKit(fParts.nameOfNew), true);
   }
   int32_t id = 0;
   if (!MakeObject(name, like, id)) return;
@@ -299,7 +306,7 @@ void NamedObjectsPage::Delete() {
   if (!selected || selected->isFixed || selected->isLasting || !HasRight()) return;
   const PageObject object = *selected;
   // What is open in the details belongs to it, and Undo shall mean the page.
-  fHasFault = false;
+  fRefused.clear();
   fGivesUp = true;
   GotoDialogObject(Context(), fParts.list);
   fGivesUp = false;
@@ -325,9 +332,9 @@ void NamedObjectsPage::HandleDialogEvent(PView object, int32_t event) {
     const HListItem* row = HListGetSelectedItem(fList);
     if (event == kEventDoubleClick) GotoDialogObject(Context(), fParts.name);
     if (event != kEventSelectionChange || !row || row->id == fSelected) return;
-    if (fHasFault) {  // the name is still to be mended
+    if (!fRefused.empty()) {  // it is still to be mended
       SelectRow(fSelected);
-      return GotoDialogObject(Context(), fParts.name);
+      return GotoDialogObject(Context(), fRefused);
     }
     fSelected = row->id;
     ShowSelection();

@@ -76,9 +76,12 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   // But for what the user is typing at the moment.
   void ShowText(PView variable, PView text);
   void ShowReason(PView reason);  // below the name
-  void Refill();                  // after a change; the selection stays
-  void ShowListAnew();            // when it looks different now
-  void ReturnTo(int32_t id);      // whose changes can't be left
+  // What was typed there can't be taken. It stays open, and its object selected, until the user has
+  // mended it or given up. Answers false.
+  bool Refuse(PView variable, PView reason);
+  void Refill();              // after a change; the selection stays
+  void ShowListAnew();        // when it looks different now
+  void ReturnTo(int32_t id);  // whose changes can't be left
   // As if the user did it. False: it can't be taken, and stands there with the reason.
   [[nodiscard]] bool TypeName(PView name);
   // The right to design may be taken away while the page is open, which the user is told.
@@ -99,7 +102,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
  private:
   DesignItem ItemOfRow(const HList& list, const HListItem& row) override;
   std::string FaultOfName(PView name, int32_t id) const;  // empty: it can be taken
-  PStr<80> FreeName(std::string_view beginning) const;
+  PStr<80> FreeName(std::string_view beginning, bool isNumbered) const;
   bool Take(PView variable);
   struct TypedText {
     std::string variable, text;
@@ -116,7 +119,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   std::vector<PageObject> fObjects;
   int32_t fSelected = 0;                           // 0: none
   bool fGivesUp = false;                           // what is being typed
-  bool fHasFault = false;                          // the name in its field can't be taken
+  std::string fRefused;                            // the entry whose text can't be taken
   bool fHasTriedName = false;                      // since FinishTyping began
   std::map<std::string, std::string> fShownTexts;  // by variables
   uint32_t fSeenChanges = 0;

@@ -92,11 +92,20 @@ class StylesPage final : public NamedObjectsPage {
                           .nameOfNew = kStyleName}) {}
 
  private:
-  std::vector<PageObject> ListObjects() override { return ListTableObjects(kStyleTable); }
+  // One always stays. Old databases can have one with the number 0, which would be none here.
+  std::vector<PageObject> ListObjects() override {
+    constexpr int32_t kShownForZero = 0x10000;  // whose lower half it is
+    std::vector<PageObject> styles = ListTableObjects(kStyleTable);
+    for (PageObject& style : styles) {
+      if (style.id == 0) style.id = kShownForZero;
+      style.isLasting = styles.size() == 1;
+    }
+    return styles;
+  }
 
   static StyleSheetEntry StyleOf(const PageObject& object) {
     for (const NamedEntry& entry : ListNamedEntries(kStyleTable))
-      if (entry.id == object.id) return ReadStyle(entry.bytes);
+      if (entry.id == EntryOf(object).id) return ReadStyle(entry.bytes);
     return {};
   }
 
@@ -200,9 +209,7 @@ class StylesPage final : public NamedObjectsPage {
     StyleSheetEntry after = before;
     for (const Column& column : kColumns) {
       if (ReadColumn(column, after.fonts[column.platform])) continue;
-      ShowReason(TextOfToolKit(kNoSizeText));
-      GotoDialogObject(Context(), SizeList(column));
-      return false;
+      return Refuse(SizeList(column), TextOfToolKit(kNoSizeText));
     }
     ShowReason({});
     if (std::memcmp(&before, &after, sizeof before) == 0) return true;

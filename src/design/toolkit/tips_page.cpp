@@ -67,7 +67,7 @@ class TipsPage final : public NamedObjectsPage {
     }
     if (text == GetStoredHelpTip(id)) return true;
     DesignChange change(NameOfToolKitChange(kChangeTip));
-    return change.Finish(change.Write(kTextType, id, text));
+    return change.Finish(change.Write(kTextType, id, text)) || Refuse(kText, {});
   }
 
   void HandleDialogEvent(PView object, int32_t event) override {
