@@ -58,6 +58,7 @@ ChartArea::ChartArea(const AreaPlace& place, const Start& start,
                                              : FindPageField(start.table, start.name)) {
   const PagePreferences preferences = GetPagePreferences();
   usesServerFiles = preferences.usesServerFiles;
+  fShowsSheets = start.isWindow;
   SetNameFromPString(start.name);
   gAreas.push_back(this);
   fDocument->AddWatcher(*this);

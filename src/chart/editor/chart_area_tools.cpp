@@ -315,7 +315,9 @@ void ChartArea::DoubleClick(CanvasKey key, VClic&) {
 }
 
 void ChartArea::ShowContextMenu(VClic&) {
-  if (!GetLargeWindow() && !fStart.isPlain) gChartMenus.showContextMenu(*this);
+  if (GetLargeWindow() || fStart.isPlain) return;
+  GetCanvas().Refresh(Redraw::kNow);  // the menu is about what has just been selected
+  gChartMenus.showContextMenu(*this);
 }
 
 }  // namespace zv

@@ -27,6 +27,7 @@ WindowRef OpenWindow() {
 // about them as about all others.
 bool (*gLeaveWindows)() = nullptr;
 bool LeavePages() {
+  BringUnsavedPages();
   while (HasUnsavedPage() && OpenWindow()) continue;
   return gLeaveWindows();
 }

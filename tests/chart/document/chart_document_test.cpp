@@ -93,6 +93,11 @@ TEST_F(ChartDocumentTest, ObjectsStayOnThePage) {
   EXPECT_TRUE(document->MoveObjects(-40 * kPixel, 0));  // it touches the edge still
   EXPECT_FALSE(document->MoveObjects(-kPixel, 0));
   EXPECT_EQ(document->GetObjects()[0]->bounds.right, page.left);
+
+  document->DuplicateSelection();
+  document->MoveObjects(page.right - document->GetSelected()[0]->bounds.left - 20 * kPixel, 0);
+  document->DuplicateSelection();  // as far away as the first copy it would be beside the page
+  EXPECT_EQ(document->GetSelected()[0]->bounds.left, page.right - 10 * kPixel);
 }
 
 // As a dialog does it, while a method of another process changes the page.

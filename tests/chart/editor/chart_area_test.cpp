@@ -1,11 +1,16 @@
 #include "chart/editor/chart_area.h"
 
+#include <fstream>
+
 #include "chart/document/objects/common_looks.h"
 #include "chart/document/storage/page_clipboard.h"
+#include "chart/document/storage/page_picture.h"
 #include "chart/document/storage/page_stream.h"
+#include "chart/editor/files/page_files.h"
 #include "chart/editor/files/publication_pictures.h"
 #include "chart/editor/files/unsaved_pages.h"
 #include "chart/editor/tools/text_editing.h"
+#include "net/link/server_session.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/ui/ui_scrap.h"
 #include "tests/chart/document/random_page.h"
@@ -253,10 +258,28 @@ TEST_F(ChartAreaTest, IsKeptWhenItsWindowHasGone) {
   DisposeWindow(gone);
   ChartArea::CloseHidden();
   EXPECT_FALSE(ChartArea::Find(reference));
+  const PStr<255> name = std::exchange(gCurrentServer.name, PStr<255>("Another"));
+  EXPECT_FALSE(TakeUnsavedPage(*area)) << "it belongs to the database that was lost";
+  EXPECT_TRUE(HasUnsavedPage());
+  BringUnsavedPages();  // the program ends
   ASSERT_TRUE(TakeUnsavedPage(*area));
+  gCurrentServer.name = name;
   EXPECT_EQ(Page().GetObjects().size(), 1u);
   EXPECT_TRUE(Page().IsChanged());
   EXPECT_FALSE(HasUnsavedPage());
+}
+
+// Pages go into letters as images when their name says so, and else as pictures with their objects.
+TEST_F(ChartAreaTest, IsSavedAsAnImage) {
+  ChartChange(Page(), ChartUndoKind::kInsert).Add(MakeRectangle({0, 0, -20480, 20480}));
+  const auto saved = [&](const std::string& name) {
+    UiAnswer("file", TestHomeFolder() + "/" + name);
+    EXPECT_TRUE(ExportPage(*area, false));
+    std::ifstream file(TestHomeFolder() + "/" + name, std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+  };
+  EXPECT_TRUE(saved("letter.PNG").starts_with("\x89PNG"));
+  EXPECT_TRUE(ReadPicture(saved("letter")).hasObjects);
 }
 
 // It has its name, and takes no part in what happens to pages that show.

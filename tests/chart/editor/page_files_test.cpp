@@ -2,11 +2,13 @@
 #include "chart/editor/files/page_files.h"
 
 #include "chart/document/chart_change.h"
+#include "chart/document/storage/page_picture.h"
 #include "chart/document/storage/page_stream.h"
 #include "tests/chart/document/random_page.h"
 #include "tests/support/killed_calls.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "tests/toolbox/system/files/files_fixture.h"
+#include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/system/files/document_path.h"
 
 namespace zv {
@@ -45,6 +47,23 @@ TEST_F(PageFilesTest, AreTheSameWhenTheyAreSavedAgain) {
   ASSERT_EQ(WritePageFile(*read, FileNamed("again.zct")), 0);
   EXPECT_EQ(Read("plan.zct"), Read("again.zct"));
   EXPECT_GT(Read("plan.zct").size(), 1000u);
+}
+
+TEST_F(PageFilesTest, TakeImagesOfOtherPrograms) {
+  ChartChange(*page, ChartUndoKind::kInsert)
+      .Add(MakeRectangle({0, 0, -200 * kUnitsPerPixel, 2000 * kUnitsPerPixel}));
+  const OwnedHandle drawn = DrawPagePicture(page->GetObjects());
+  const OwnedHandle image =
+      ExportPictureToFormat(reinterpret_cast<PicHandle>(drawn.get()), "PNGf"_4);
+  ASSERT_TRUE(image);
+  Write("photo.png", {*image, static_cast<size_t>(GetHandleSize(image.get()))});
+  const auto album = ChartDocument::Make();
+  ASSERT_EQ(InsertPageFile(*album, FileNamed("photo.png")), 0);
+  const ChartObject& photo = *album->GetObjects().at(0);
+  EXPECT_EQ(photo.Kind(), ChartObjectKind::kPicture);
+  EXPECT_EQ(photo.bounds.Width(), album->GetSize().width) << "no larger than a sheet";
+  Write("letter.txt", "no picture, and longer than the header of one" + std::string(600, '.'));
+  EXPECT_NE(InsertPageFile(*album, FileNamed("letter.txt")), 0);
 }
 
 TEST_F(PageFilesTest, AreWholeWheneverTheProgramEnds) {

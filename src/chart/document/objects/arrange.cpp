@@ -4,6 +4,7 @@
 
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/object_geometry.h"
+#include "platform/ui/sound.h"
 
 namespace zv {
 namespace {
@@ -102,18 +103,24 @@ bool ChartDocument::DeleteSelection(ChartUndoKind kind) {
   return true;
 }
 
-// As far away as the last copy was; on the original if it would leave the page.
+// As far away as the last copy was, else as far as usual; on the original if it would leave the
+// page.
 bool ChartDocument::DuplicateSelection() {
   constexpr DocPoint kUsual{-10 * kUnitsPerPixel, 10 * kUnitsPerPixel};
   ChartObjectList copies = GetSelected();
   if (copies.empty() || fContents.objects.size() + copies.size() > kMostChartObjects) return false;
-  DocPoint offset = fDuplicateOffset.value_or(kUsual);
-  ChartObjectList moved = copies;
-  MoveAll(moved, offset.h, offset.v);
-  if (StayOnPage(moved))
-    copies = std::move(moved);
-  else
-    offset = {};
+  DocPoint offset;
+  bool isRefused = false;
+  for (const DocPoint wanted : {fDuplicateOffset.value_or(kUsual), kUsual}) {
+    ChartObjectList moved = copies;
+    MoveAll(moved, wanted.h, wanted.v);
+    if (StayOnPage(moved)) {
+      copies = std::move(moved);
+      offset = wanted;
+      break;
+    }
+    if (!std::exchange(isRefused, true)) SysBeep(2);
+  }
   for (ChartObjectRef& object : copies) NumberAnew(object);
   {
     ChartChange change(*this, ChartUndoKind::kDuplicate);

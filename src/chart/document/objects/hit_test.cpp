@@ -75,7 +75,7 @@ bool HitsObject(const ChartObject& object, DocPoint point) {
 ChartObjectRef ObjectAt(const ChartObjectList& objects, DocPoint point) {
   const DocRect near = Reach(point);
   const auto found = std::find_if(objects.rbegin(), objects.rend(), [&](const auto& object) {
-    return HitsObject(*object, point, near);
+    return !IsFarFrom(*object, near) && HitsObject(*object, point, near);
   });
   return found == objects.rend() ? nullptr : *found;
 }

@@ -14,15 +14,18 @@ DocRect ExtentOf(const ChartObjectList& objects);
 // All that is drawn for the object, with lines and arrowheads.
 DocRect InkBounds(const ChartObject& object);
 
-// Whether any of that lies in the area. Most objects of a page don't, and cost next to nothing.
-inline bool ShowsIn(const ChartObject& object, const DocRect& area) {
+// Most objects of a page are, which costs next to nothing to find out.
+inline bool IsFarFrom(const ChartObject& object, const DocRect& area) {
   constexpr int64_t kWidestInk = 2 * INT16_MAX + 10 * kUnitsPerPixel;  // of lines and arrowheads
   const DocRect& bounds = object.bounds;
-  const bool isPlain = object.rotation == 0 && object.Kind() != ChartObjectKind::kGroup;
-  const bool isFar = area.left > bounds.right + kWidestInk ||
-                     area.right < bounds.left - kWidestInk ||
-                     area.bottom > bounds.top + kWidestInk || area.top < bounds.bottom - kWidestInk;
-  return !(isPlain && isFar) && area.Meets(InkBounds(object));
+  const bool isOutside =
+      area.left > bounds.right + kWidestInk || area.right < bounds.left - kWidestInk ||
+      area.bottom > bounds.top + kWidestInk || area.top < bounds.bottom - kWidestInk;
+  return isOutside && object.rotation == 0 && object.Kind() != ChartObjectKind::kGroup;
+}
+// Whether any of its ink lies in the area.
+inline bool ShowsIn(const ChartObject& object, const DocRect& area) {
+  return !IsFarFrom(object, area) && area.Meets(InkBounds(object));
 }
 
 // From the points, the lines of a text, what a chart draws, or the members.

@@ -170,7 +170,7 @@ std::optional<ChartObject::Text> TextWithValuesOnClipboard(bool showsValues) {
 bool PasteOnPage(ChartDocument& document) {
   const std::shared_ptr<ChartDocument> open = document.shared_from_this();  // formulas run
   if (PasteIntoSeries(document)) return true;
-  ChartObjectList objects = ObjectsOfPicture(FromClipboard("PICT"_4));
+  ChartObjectList objects = ObjectsOfPicture(FromClipboard("PICT"_4), document.GetSize());
   if (objects.empty()) objects = ChartFromClipboard(document.settings);
   if (objects.empty()) objects = TextFromClipboard(document.settings);
   const bool isForeign = IsFromOtherDatabase();

@@ -167,6 +167,19 @@ ChartObjectList ObjectsOfPicture(std::string_view data) {
   return {std::make_shared<const ChartObject>(MakePicture(bounds, std::move(picture)))};
 }
 
+ChartObjectList ObjectsOfPicture(std::string_view picture, const PageFormat& page) {
+  ChartObjectList objects = ObjectsOfPicture(picture);
+  const bool isPhoto = objects.size() == 1 && objects[0]->id == 0;  // else it was on a page
+  if (!isPhoto) return objects;
+  const DocRect& bounds = objects[0]->bounds;
+  const double factor = std::min(double(page.width) / double(bounds.Width()),
+                                 double(page.height) / double(bounds.Height()));
+  if (factor >= 1) return objects;
+  auto fitted = std::make_shared<ChartObject>(*objects[0]);
+  ScaleObject(*fitted, {}, factor, factor);
+  return {std::move(fitted)};
+}
+
 std::string_view StripPicture(std::string_view picture) {
   const auto directory = FindDirectory(picture);
   return directory && directory->start > 0 ? picture.substr(0, directory->start) : picture;

@@ -23,6 +23,8 @@ struct PictureContents {
 PictureContents ReadPicture(std::string_view picture);
 // What the picture is on a page: its own objects, else one that shows it. Empty: it is no picture.
 ChartObjectList ObjectsOfPicture(std::string_view picture);
+// For a page that the user works on: a photo comes no larger than one of its sheets.
+ChartObjectList ObjectsOfPicture(std::string_view picture, const PageFormat& page);
 // The picture without what stands behind it.
 std::string_view StripPicture(std::string_view picture);
 

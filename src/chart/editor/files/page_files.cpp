@@ -12,7 +12,9 @@
 #include "shell/dialogs.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/string.h"
+#include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/screen/alerts.h"
+#include "toolbox/system/files/file_types.h"
 #include "toolbox/system/files/fork_replacer.h"
 
 namespace zv {
@@ -37,9 +39,32 @@ bool IsPage(std::string_view bytes) {
   return bytes.starts_with("CTDC") || bytes.starts_with("CDTC");
 }
 
-int16_t ReadPictureFile(std::string_view bytes, ChartObjectList& objects) {
-  if (bytes.size() > kPictureHeader) objects = ObjectsOfPicture(bytes.substr(kPictureHeader));
+std::string_view BytesOf(const OwnedHandle& data) {
+  return {*data, static_cast<size_t>(GetHandleSize(data.get()))};
+}
+
+// Of a page, or any image that the program can read.
+int16_t ReadPictureFile(const ChosenDocument& file, const ChartDocument& page,
+                        ChartObjectList& objects) {
+  if (const OwnedHandle picture = ImportPictureFromFile(file.file))
+    objects = ObjectsOfPicture(BytesOf(picture), page.GetSize());
   return objects.empty() ? int16_t{kNoPage} : int16_t{0};
+}
+
+// Whoever writes ".png" wants what every mail program shows.
+bool IsNamedAsImage(const ChosenDocument& file) {
+  VText name;
+  name.FromPString(PView(file.file.name));
+  return GetExtensionCodeOfName(name) == NormalizeExtensionCode("png "_4);
+}
+
+int16_t WriteImageFile(const ChartObjectList& objects, const ChosenDocument& file) {
+  constexpr OSType kImageType = "PNGf"_4;
+  const OwnedHandle picture = DrawPagePicture(objects);
+  const OwnedHandle image =
+      picture ? ExportPictureToFormat(reinterpret_cast<PicHandle>(picture.get()), kImageType)
+              : nullptr;
+  return image ? WriteFile(file, kImageType, BytesOf(image)) : int16_t{kMemoryFull};
 }
 
 PStr<255> NameOfPath(PView path) {
@@ -86,8 +111,8 @@ int16_t ReadPageFile(ChartDocument& document, const ChosenDocument& file) {
     if (const PageError error = LoadPage(bytes, document)) return error;
   } else {
     ChartObjectList objects;
-    if (const int16_t error = ReadPictureFile(bytes, objects)) return error;
     const auto fresh = ChartDocument::Make();
+    if (const int16_t error = ReadPictureFile(file, *fresh, objects)) return error;
     const DocRect& page = fresh->GetSize().extent;
     fresh->Insert(std::move(objects), DocPoint{page.top, page.left});
     document.Replace({fresh->GetObjects(), fresh->GetSize(), {}}, fresh->settings,
@@ -107,7 +132,7 @@ int16_t InsertPageFile(ChartDocument& document, const ChosenDocument& file) {
     StoredPage page;
     if (const PageError error = ReadPage(bytes, page)) return error;
     objects = std::move(page.contents.objects);
-  } else if (const int16_t error = ReadPictureFile(bytes, objects)) {
+  } else if (const int16_t error = ReadPictureFile(file, document, objects)) {
     return error;
   }
   document.Insert(std::move(objects));
@@ -126,7 +151,7 @@ int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& f
   const OwnedHandle picture = MakeObjectsPicture(objects);
   if (!picture) return kNoPicture;
   std::string bytes(kPictureHeader, 0);
-  bytes.append(*picture, static_cast<size_t>(GetHandleSize(picture.get())));
+  bytes += BytesOf(picture);
   return WriteFile(file, kPictureType, bytes);
 }
 
@@ -231,8 +256,10 @@ bool ExportPage(ChartArea& area, bool onlySelection) {
   const std::shared_ptr<ChartDocument> document = area.ShareDocument();
   area.EndText();
   const auto file = AskForFile(area, kPictureType);
-  return file && Told(WritePictureFile(
-                     onlySelection ? document->GetSelected() : document->GetObjects(), *file));
+  if (!file) return false;
+  const ChartObjectList objects = onlySelection ? document->GetSelected() : document->GetObjects();
+  return Told(IsNamedAsImage(*file) ? WriteImageFile(objects, *file)
+                                    : WritePictureFile(objects, *file));
 }
 
 bool AskToKeepPage(ChartArea& area) {

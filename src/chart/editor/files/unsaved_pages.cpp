@@ -32,9 +32,10 @@ void KeepUnsavedPage(const ChartArea& area) {
   page.MarkSaved();
 }
 
-bool HasUnsavedPage() {
-  return !gUnsaved.empty() &&
-         std::ranges::count(gUnsaved, OpenDatabase(), &UnsavedPage::database) > 0;
+bool HasUnsavedPage() { return !gUnsaved.empty(); }
+
+void BringUnsavedPages() {
+  for (UnsavedPage& kept : gUnsaved) kept.database = OpenDatabase();
 }
 
 bool TakeUnsavedPage(ChartArea& area) {

@@ -9,7 +9,9 @@ class ChartArea;
 // The window may be gone already. Pages that are saved, or kept by somebody else, aren't kept.
 void KeepUnsavedPage(const ChartArea& area);
 bool TakeUnsavedPage(ChartArea& area);  // the last one; false: there is none
-bool HasUnsavedPage();                  // of the open database
+bool HasUnsavedPage();                  // of any database
+// Those of all others count as pages of the open one: the program ends, and nobody else would ask.
+void BringUnsavedPages();
 
 // One that is open, and that its user, its record or its area should still store.
 bool HasChangedPage();

@@ -87,16 +87,29 @@ bool PageModel::HitTest(CanvasKey key, const VPoint& point) {
 
 // --- Drawing ---
 
+void PageModel::DrawSheets(VPainter& painter, const VRect& page) const {
+  constexpr int32_t kFold = 0xD8E4F0;
+  const PageFormat& size = fPage.GetSize();
+  const int32_t width = std::max<int32_t>(PixelsOfUnits(size.width), 1),
+                height = std::max<int32_t>(PixelsOfUnits(size.height), 1);
+  painter.SetLineColor(kFold);
+  for (int32_t h = width; h < page.GetWidth(); h += width)
+    painter.DrawLine(h, 0, h, page.GetHeight());
+  for (int32_t v = height; v < page.GetHeight(); v += height)
+    painter.DrawLine(0, v, page.GetWidth(), v);
+}
+
 void PageModel::DrawPage(VPainter& painter, const VRect& area, const CanvasChange* dragged) {
   const VRect page = GetPage();
   painter.SetFillPattern(kPatternSolid);
   painter.SetLinePattern(kPatternSolid);
   painter.SetLineWidth(1);
   painter.SetFillColor(kWhite);
-  painter.SetLineColor(kEdge);
   VRect paper = page;
   paper &= area;
   painter.FillRect(paper);
+  if (fShowsSheets) DrawSheets(painter, page);
+  painter.SetLineColor(kEdge);
   painter.FrameRect(page);
 
   ChartObjectList objects = fPage.GetObjects();

@@ -27,10 +27,12 @@ class PageModel : public CanvasModel {
   // In front of all others, while a tool draws it; null: none does. One with the id of an object
   // stands for that.
   ChartObjectRef fDrawn;
+  bool fShowsSheets = false;         // where one ends on paper, and the next one begins
   virtual void RefuseOffPage() = 0;  // what was done would take an object off the page
   virtual void DrawTool(const ObjectDrawing& drawing, const DocRect& area);
 
  private:
+  void DrawSheets(VPainter& painter, const VRect& page) const;
   CanvasObject AsCanvasObject(const ChartObject& object) const;
   ChartObjectRef Placed(const ChartObject& object, const VRect& place) const;
   // How far a move goes: by steps of the grid, if the page has one, and not off the page.
