@@ -123,6 +123,51 @@ TEST(TwoDesigners, WorkOnOneChoiceListAndKeepAllOfIt) {
       << stored;
 }
 
+// Neither the name that is being typed nor an open dialog is for the picture that is selected next.
+TEST(TwoDesigners, WhatWasMeantForADeletedPictureChangesNoOther) {
+  constexpr char kPictures[] = R"(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    menu 162 4
+    wait "Pictures"
+  )";
+  SampleServer server;
+  const std::string slow = std::string(kPictures) + R"(
+    click obj "ext_ListImage" "Count"
+    click obj "bat_pict_name"
+    key cmd+a
+    type "Typed"
+    pause
+    idle 150
+    click obj "ext_ListImage" "Bert"
+    click obj "bat_bInfo"
+    wait "Picture Settings"
+    type "Chosen"
+    pause
+    idle 150
+    key return
+    idle 20
+    click obj "bOK"
+    idle 60
+    png deleted.png
+    key cmd+q
+  )";
+  const char* deleted = "Count";
+  ExpectCleanRun(RunClientWithPause(server, slow, [&](pid_t) {
+    ExpectCleanRun(server,
+                   std::string(kPictures) + "click obj \"ext_ListImage\" \"" + deleted +
+                       "\"\nclick obj \"bat_bDel\"\nclick obj \"bOK\"\nidle 20\nkey cmd+q\n");
+    deleted = "Bert";
+  }));
+  server.Stop();
+  const std::string stored = server.Dump();
+  for (const char* gone : {"\"Count\"\n", "\"Bert\"\n", "\"Typed\"", "\"Chosen\""})
+    EXPECT_EQ(stored.find(std::string("\npicture ") + gone), std::string::npos) << gone;
+  for (const char* other : {"picture 131 \"Clara\"", "picture 136 \"David\""})
+    EXPECT_NE(stored.find(other), std::string::npos) << stored;
+}
+
 TEST(TwoDesigners, WorkOnOneMenuAndKeepAllOfIt) {
   constexpr char kMenus[] = R"(
     wait "Companies: 120 of 120"

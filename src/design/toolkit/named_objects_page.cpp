@@ -25,6 +25,18 @@ std::string TextOfToolKit(int16_t item) {
   return std::string(GetIndexedString(kToolKitTexts, item).View());
 }
 
+namespace {
+
+std::string TextWithName(int16_t item, PView name) {
+  VText text(GetIndexedString(kToolKitTexts, item));
+  text.SubstituteArgs({name});
+  PStr<255> shown;
+  text.ToPString(shown);
+  return std::string(shown.View());
+}
+
+}  // namespace
+
 NamedObjectsPage::NamedObjectsPage(const Parts& parts)
     : ToolKitWindow(parts.page, parts.form), fParts(parts) {}
 
@@ -60,7 +72,10 @@ void NamedObjectsPage::Refill() {
     // The neighbour of one that is gone.
     const auto before = std::ranges::find(fObjects, fSelected, &PageObject::id);
     const auto place = std::min<ptrdiff_t>(before - fObjects.begin(), std::ssize(objects) - 1);
+    const PStr<80> name = GetSelected() ? GetSelected()->name : PStr<80>();
     fObjects = std::move(objects);
+    if (!name.IsEmpty() && !GetSelected() && DropTyping())
+      ShowReason(TextWithName(kIsDeletedText, name));
     if (!GetSelected()) fSelected = place < 0 ? 0 : fObjects[size_t(place)].id;
     const int32_t top = fList.view.top;
     HListClear(fList);
@@ -165,13 +180,23 @@ bool NamedObjectsPage::FinishTyping() {
 
 bool NamedObjectsPage::GiveUpTyping() {
   if (!Context().form || !GetSelected()) return false;
-  if (Context().form->GetEditedVariable().IsEmpty() && fRefused.empty()) return false;
-  fRefused.clear();
+  if (!DropTyping()) return false;
   ShowReason({});
+  ShowSelection();
+  return true;
+}
+
+// The entry is left when the current event is over, and may show something else until then.
+bool NamedObjectsPage::DropTyping() {
+  const PStr<31> edited = Context().form->GetEditedVariable();
+  if (edited.IsEmpty() && fRefused.empty()) return false;
+  fRefused.clear();
   fGivesUp = true;
+  if (!edited.IsEmpty()) CommitDialogEntry(Context());
+  for (auto& [variable, shown] : fShownTexts)
+    if (DialogNameEquals(edited, variable)) shown = Context().form->GetEditedText();
   GotoDialogObject(Context(), fParts.list);
   fGivesUp = false;
-  ShowSelection();
   return true;
 }
 
@@ -306,10 +331,7 @@ void NamedObjectsPage::Delete() {
   if (!selected || selected->isFixed || selected->isLasting || !HasRight()) return;
   const PageObject object = *selected;
   // What is open in the details belongs to it, and Undo shall mean the page.
-  fRefused.clear();
-  fGivesUp = true;
-  GotoDialogObject(Context(), fParts.list);
-  fGivesUp = false;
+  if (!DropTyping()) GotoDialogObject(Context(), fParts.list);
   if (DeleteObject(object)) Refill();
 }
 
@@ -337,6 +359,7 @@ void NamedObjectsPage::HandleDialogEvent(PView object, int32_t event) {
       return GotoDialogObject(Context(), fRefused);
     }
     fSelected = row->id;
+    ShowReason({});
     ShowSelection();
   } else if (!object.empty() && (event == kEventDataChange || event == kEventClick)) {
     Take(object);

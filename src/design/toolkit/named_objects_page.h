@@ -110,6 +110,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   std::vector<TypedText> UnsavedTexts();
   void TypeAgain(int32_t id, const std::vector<TypedText>& texts);
   bool TakeName();
+  bool DropTyping();  // false: there was none
   void ShowSelection();
   void SelectRow(int32_t id);
   void PressKey(PView object, const EventRecord& event);
@@ -144,6 +145,7 @@ enum ToolKitText : int16_t {
   kNewItemText = 54,
   kWasNotStoredText = 66,
   kNoRightText = 70,
+  kIsDeletedText = 71,
 };
 std::string TextOfToolKit(int16_t item);
 

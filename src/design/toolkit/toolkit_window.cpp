@@ -144,8 +144,10 @@ int32_t ToolKitWindow::HandleHit(DialogHit& hit) {
   return 0;
 }
 
+// Not while the user answers a question, or draws: that is about what the page shows.
 void ToolKitWindow::HandleDialogEvent(PView object, int32_t event) {
-  if (event == kEventTimer && object.empty()) Follow();
+  const bool isBusy = Context().eventNesting > 1 || Context().updateNesting > 0;
+  if (event == kEventTimer && object.empty() && !isBusy) Follow();
 }
 
 void ToolKitWindow::DoCommand(int16_t menu, int16_t item, uint16_t) {

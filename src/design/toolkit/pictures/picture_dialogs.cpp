@@ -93,7 +93,8 @@ class PropertiesDialog final : public PictureDialog {
     const int number = Number("vPictID");
     const PStr<255> name = GetDialogTextVariable(Context(), "vPictName");
     if (name.IsEmpty()) return Refuse(hit, kNoNameText), 0;
-    if (fIsNew && (number > INT16_MAX || !IsPictureIdFree(static_cast<int16_t>(number))))
+    if (fIsNew &&
+        (number < 1 || number > INT16_MAX || !IsPictureIdFree(static_cast<int16_t>(number))))
       return Refuse(hit, kNumberTakenText), 0;
     if (grid.columns < 1 || grid.lines < 1 || !AreDotsPossible(width, height))
       return Refuse(hit, kSizeText), 0;

@@ -53,19 +53,25 @@ int ThumbnailSize(int32_t display) {
 struct PageSettings {
   int32_t display = 1, sort = 1;  // items of their menus
 
+  int32_t unknown[2] = {};  // of other programs, and kept
+
   static constexpr ResType kType = "plpr"_4;
-  static constexpr uint32_t kVersion = "0002"_4;
+  static constexpr uint32_t kVersion = "0002"_4, kWithoutSort = "0001"_4;
 
   void Load() {
     const StPseudoResFile structure(StructurePseudoResFile());
     const Handle stored = GetPseudoResource(kType, GetCurrentUserId());
     if (!stored) return;
     ByteReader bytes(BytesOfHandle(stored));
-    if (bytes.U32() != kVersion) return;
+    const uint32_t version = bytes.U32();
+    if (version != kVersion && version != kWithoutSort) return;
     const int16_t isList = bytes.S16();
-    bytes.Skip(10);
-    const int32_t byNumber = bytes.S32();
+    bytes.Skip(2);
+    const int32_t first = bytes.S32(), second = bytes.S32();
+    const int32_t byNumber = version == kVersion ? bytes.S32() : 0;
     if (!bytes.Ok()) return;
+    unknown[0] = first;
+    unknown[1] = second;
     display = isList ? 2 : 1;
     sort = byNumber ? 2 : 1;
   }
@@ -74,7 +80,7 @@ struct PageSettings {
     bytes.U32(kVersion);
     bytes.U16(display == 2);
     bytes.U16(1);
-    bytes.Zeros(8);
+    for (const int32_t value : unknown) bytes.U32(static_cast<uint32_t>(value));
     bytes.U32(sort == 2);
     const StPseudoResFile structure(StructurePseudoResFile());
     std::ignore = PutPseudoResource(bytes.View(), kType, GetCurrentUserId());
@@ -270,7 +276,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   }
   bool TryToStoreDrawing() {
     constexpr int16_t kNoMemory = -108, kNotStored = 44;
-    if (!HasDrawn()) return true;
+    if (!HasDrawn()) return fLock.reset(), true;
     const OwnedHandle picture = PictureOfDots(fPicture->GetSeen());
     if (!picture) return ShowErrorText(kNotStored, kNoMemory), false;
     if (!StoreDrawnPicture(fEdited, BytesOfHandle(picture.get()), fPicture->grid)) return false;
@@ -298,6 +304,8 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
       ShowAlreadyEditedAlert(kPictureType, fEdited);
       return false;
     }
+    // Somebody has just changed it, which is shown before it is drawn in.
+    if (BytesOfStored(fEdited) != fStored) return LoadPicture(fEdited), false;
     fLock = std::move(lock);
     return true;
   }
@@ -335,10 +343,12 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     const bool hasCells = fPicture && fPicture->HasCells();
     const bool isInCell = hasCells && fPicture->cell != kWholePicture;
     SetDialogNumVariable(Context(), kCells, isInCell);
-    for (const char* part : {kPrevious, kNext})
-      EnableObject(part, isInCell && !editor->IsPlaying());
-    for (const char* part : {kCells, kPlay, kRemove}) EnableObject(part, hasCells);
-    for (const char* part : {kInsert, kSize, kInfo, kArea}) EnableObject(part, fPicture != nullptr);
+    const bool plays = editor->IsPlaying();
+    EnableObject(kPlay, hasCells);
+    for (const char* part : {kPrevious, kNext}) EnableObject(part, isInCell && !plays);
+    for (const char* part : {kCells, kRemove}) EnableObject(part, hasCells && !plays);
+    for (const char* part : {kInsert, kSize}) EnableObject(part, fPicture && !plays);
+    for (const char* part : {kInfo, kArea}) EnableObject(part, fPicture != nullptr);
     EnableObject(kFillNow, fPicture && fPicture->selection);
     SetDialogTextVariable(Context(), kSizeText, DescribeSize());
   }
@@ -448,6 +458,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
 
   void ChangeSettings() {
     if (!fPicture || !GetSelected() || !StoreDrawing()) return;
+    Editor()->SetPlaying(false);
     PictureProperties settings{{PStr<31>(GetSelected()->name.View()), fEdited, fPicture->grid},
                                fPicture->dots.width,
                                fPicture->dots.height};
@@ -489,6 +500,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   }
 
   void Arranged() {
+    if (!HasDrawn()) fLock.reset();
     Editor()->PictureHasChanged();
     ShowState();
   }
