@@ -284,6 +284,10 @@ TEST_F(WebServerTest, ShowsPicturesOfRecords) {
     const WebReply picture = Get(fPort, address);
     EXPECT_EQ(picture.Field("Content-Type"), "image/jpeg");
     EXPECT_TRUE(picture.body.starts_with("\xFF\xD8\xFF")) << picture.status;
+    // Pages name a picture of the library by its number, also after a designer has changed it.
+    const WebReply logo = Get(fPort, "/Zvimg/Zvstatic/128");
+    EXPECT_TRUE(logo.body.starts_with("\xFF\xD8\xFF")) << logo.status;
+    EXPECT_EQ(logo.Field("Expires"), "");
     for (const char* none :
          {"7.1.0-1", "7.2.99-1", "8.1.0-1", "7.2.0", "-1.2.3-4", "7.2.99999999999-1"})
       EXPECT_EQ(Get(fPort, std::string("/ZvImgField/") + none).status, 404) << none;

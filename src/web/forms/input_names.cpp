@@ -1,6 +1,6 @@
 #include "web/forms/input_names.h"
 
-#include "platform/base/clock.h"
+#include "platform/base/numbers.h"
 #include "xml/http/http_text.h"
 
 namespace zv {
@@ -30,7 +30,11 @@ bool IsWebInputName(std::string_view name) {
 }
 
 int32_t NewWebImageId() {
-  static int32_t number = static_cast<int32_t>(TickCount() & INT32_MAX);
+  static int32_t number = [] {
+    uint32_t first = 0;  // not where the program began the last time
+    SecureRandom(&first, sizeof first);
+    return static_cast<int32_t>(first & INT32_MAX);
+  }();
   number = number == INT32_MAX ? 1 : number + 1;
   return number;
 }

@@ -126,6 +126,7 @@ class PageExpander {
       return ErrorText(tag.kind == TagKind::kHtmlValue ? "ZvHTMLVAR" : "ZvVAR", text, result.error);
     }
     if (result.value.type == kZvPicture) {
+      if (!result.value.bytes.data) return {};
       const WebExpression named = ReadWebExpression(text);
       if (named.kind == WebExpressionKind::kField) return WebImageTagForFieldPlain(named.field);
       return named.kind == WebExpressionKind::kVariable ? WebImageTagForVariable(named.variable)

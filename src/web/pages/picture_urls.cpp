@@ -150,6 +150,13 @@ Handle PublicPicture(std::string_view kind, int16_t number) {
   return nullptr;
 }
 
+// Whoever has seen it asks again the next time, as a designer may have changed it.
+bool MayChangeAtItsAddress(std::string_view kind) {
+  constexpr std::string_view kOfStructure[] = {"Zvstatic", "Zvres", "Zvmbarpict", "Zvlayout"};
+  return std::ranges::any_of(kOfStructure,
+                             [kind](auto each) { return EqualIgnoringCase(kind, each); });
+}
+
 }  // namespace
 
 std::string WebImageTagForFieldPlain(const ZvFieldReference& field) {
@@ -193,7 +200,11 @@ int32_t WebSendPictureByURL(std::string_view path, const VFormContext* form) {
     picture.bytes = JpegOf(found);
   else if (CurrentWebSession())
     picture = PictureOfSession(kind, number, form);
-  return SendPage({.contentType = picture.type, .body = picture.bytes});
+  const bool mayChange = MayChangeAtItsAddress(kind);
+  if (mayChange) CurrentWebContext()->reply.SetLastModified(FieldUse::kKeep);
+  return SendPage({.contentType = picture.type,
+                   .caching = mayChange ? WebCaching::kUntold : WebCaching::kForADay,
+                   .body = picture.bytes});
 }
 
 }  // namespace zv
