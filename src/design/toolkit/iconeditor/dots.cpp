@@ -11,7 +11,6 @@ namespace zv {
 namespace {
 
 constexpr int16_t kDepth = 32;
-constexpr int kWidestWorld = 2048;  // rows of a world have a limit
 constexpr uint32_t kColour = 0xFFFFFF;
 
 // Side by side, from the left; each part is seen through a world of its own.

@@ -46,7 +46,8 @@ bool AreDotsPossible(int64_t width, int64_t height);
 std::optional<Dots> DrawnDots(int width, int height, const std::function<void()>& draw);
 // Nothing: the picture is damaged, empty or too large.
 std::optional<Dots> DotsOfPicture(Handle picture);
-// For CopyBits; no wider than 2048. Null: memory is short.
+// For CopyBits. Null: memory is short, or it is too wide.
+constexpr int kWidestWorld = 2048;  // rows of a world have a limit
 OwnedWorld WorldOfDots(const Dots& dots);
 // Null: memory is short.
 OwnedHandle PictureOfDots(const Dots& dots);

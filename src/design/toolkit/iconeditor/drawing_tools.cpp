@@ -178,8 +178,8 @@ DotRect FloodFill(Dots& dots, const DotRect& area, DotPoint start, const DotFill
 DotPoint Aligned(DotPoint from, DotPoint to) {
   const int dx = to.x - from.x, dy = to.y - from.y;
   const int width = std::abs(dx), height = std::abs(dy);
-  if (width > 2 * height) return {to.x, from.y};
-  if (height > 2 * width) return {from.x, to.y};
+  if (width >= 2 * height) return {to.x, from.y};
+  if (height >= 2 * width) return {from.x, to.y};
   const int side = std::min(width, height);
   return {from.x + (dx < 0 ? -side : side), from.y + (dy < 0 ? -side : side)};
 }

@@ -94,19 +94,21 @@ void PictureEditorView::MoveSelection(int dx, int dy) {
 // --- The Edit menu ---
 
 void PictureEditorView::Undo() {
-  if (fPicture && fPicture->steps.Undo()) EndChange();
+  if (fPicture && fPicture->steps.CanUndo() && Begin() && fPicture->steps.Undo()) EndChange();
 }
 void PictureEditorView::Redo() {
-  if (fPicture && fPicture->steps.Redo()) EndChange();
+  if (fPicture && fPicture->steps.CanRedo() && Begin() && fPicture->steps.Redo()) EndChange();
 }
 
-void PictureEditorView::Copy() {
-  if (fPicture && fPicture->selection) CopySelection(*fPicture->selection);
+bool PictureEditorView::Copy() {
+  if (!fPicture || !fPicture->selection) return false;
+  const bool isCopied = CopySelection(*fPicture->selection);
+  if (!isCopied) SysBeep(1);
+  return isCopied;
 }
 
 void PictureEditorView::Cut() {
-  if (!fPicture || !fPicture->selection || !Begin()) return;
-  Copy();
+  if (!fPicture || !fPicture->selection || !Begin() || !Copy()) return;
   {
     PictureEdit edit(*fPicture, NameOf(kCutStep));
     fPicture->selection.reset();
@@ -177,6 +179,8 @@ void PictureEditorView::FillSelectionWithInk() {
 }
 
 intptr_t PictureEditorView::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
+  const bool isEdit = message >= kEditUndo && message <= kEditSelectAll;
+  if (isEdit && fPlays) return 1;
   switch (message) {
     case kEditUndo: Undo(); return 1;
     case kEditRedo: Redo(); return 1;
@@ -190,7 +194,7 @@ intptr_t PictureEditorView::HandleMessage(VObject* sender, int32_t message, intp
 }
 
 int32_t PictureEditorView::GetEditState() {
-  if (!fPicture) return 0;
+  if (!fPicture || fPlays) return 0;
   int32_t state = EditBit(kEditClear) | EditBit(kEditSelectAll);
   if (fPicture->steps.CanUndo()) state |= EditBit(kEditUndo);
   if (fPicture->steps.CanRedo()) state |= EditBit(kEditRedo);

@@ -95,9 +95,7 @@ class PictureEditorView::ToolDragger final : public VDragger {
     const DotShape shape = ShapeOf(fInk.tool);
     const bool isFilled =
         fInk.tool == PictureTool::kFilledRectangle || fInk.tool == PictureTool::kFilledOval;
-    if (isFilled)
-      FillShape(fPicture.dots, fPicture.GetArea(), shape, box,
-                {fInk.fillColour, kWhiteDot, fInk.pattern});
+    if (isFilled) FillShape(fPicture.dots, fPicture.GetArea(), shape, box, {fInk.fillColour});
     return FrameShape(fPicture.dots, fPicture.GetArea(), shape, box, Pen());
   }
 
@@ -351,7 +349,7 @@ void PictureEditorView::PickColour(DotPoint dot, bool isFill) {
 
 void PictureEditorView::FillFrom(DotPoint dot) {
   PictureEdit edit(*fPicture, NameOf(kFillStep));
-  FloodFill(fPicture->dots, fPicture->GetArea(), dot, {ink.fillColour, ink.penColour, ink.pattern});
+  FloodFill(fPicture->dots, fPicture->GetArea(), dot, {ink.fillColour, kWhiteDot, ink.pattern});
 }
 
 // What was pressed stays under the mouse.

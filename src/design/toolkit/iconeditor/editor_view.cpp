@@ -191,12 +191,13 @@ void PictureEditorView::Draw(VPainter& painter) {
   if (part.IsEmpty()) return;
   painter.PrepareText();  // makes the port the current one
   painter.GetPortOrigin(fOriginInPort.h, fOriginInPort.v);
-  DrawDots(painter, part);
+  for (int left = part.left; left < part.right; left += kWidestWorld)
+    DrawDots({left, part.top, std::min(left + kWidestWorld, part.right), part.bottom});
   if (fShowsGrid && fZoom >= kSmallestGridZoom) DrawGrid(part);
   DrawOutline();
 }
 
-void PictureEditorView::DrawDots(VPainter&, const DotRect& part) {
+void PictureEditorView::DrawDots(const DotRect& part) {
   Dots shown = CutDots(fPicture->dots, ToRect(part));
   if (fPicture->selection) {
     PictureSelection selection = *fPicture->selection;
@@ -268,7 +269,7 @@ void PictureEditorView::DrawOutline() {
 }
 
 void PictureEditorView::SetPlaying(bool plays) {
-  if (!fPicture || plays == fPlays || !fPicture->HasCells()) return;
+  if (!fPicture || plays == fPlays || (plays && !fPicture->HasCells())) return;
   PutDownSelection();
   fPlays = plays;
   if (plays) fCellBefore = std::exchange(fPicture->cell, 0);

@@ -81,7 +81,7 @@ class PictureEditorView final : public VScrolledView, private CommandTarget {
   void Undo();
   void Redo();
   void Cut();
-  void Copy();
+  bool Copy();  // false: nothing was copied
   void Paste();
   void Clear();
   void SelectAll();
@@ -116,7 +116,7 @@ class PictureEditorView final : public VScrolledView, private CommandTarget {
 
   int ZoomToBegin() const;
   void UpdateContentSize(Redraw redraw);
-  void DrawDots(VPainter& painter, const DotRect& part);
+  void DrawDots(const DotRect& part);
   void DrawGrid(const DotRect& part);
   void DrawOutline();
   void ShowChange(const DotRect& changed);

@@ -187,9 +187,13 @@ PictureSelection DrawnText(const EditedText& text, const DotRect& box) {
           text};
 }
 
-void CopySelection(const PictureSelection& selection) {
-  const OwnedHandle picture = PictureOfDots(selection.dots);
-  if (!picture) return;
+bool CopySelection(const PictureSelection& selection) {
+  Dots seen(selection.dots.width, selection.dots.height);  // others show all of the rectangle
+  PictureSelection inCorner = selection;
+  inCorner.left = inCorner.top = 0;
+  PutSelection(inCorner, seen, ToDots(seen.Frame()));
+  const OwnedHandle picture = PictureOfDots(seen);
+  if (!picture) return false;
   const std::string_view bytes = BytesOfHandle(picture.get());
   ClearClipboard();
   PutClipboardData(static_cast<int32_t>(bytes.size()), kPictureFlavour, bytes.data());
@@ -204,6 +208,7 @@ void CopySelection(const PictureSelection& selection) {
     shape.U32(kRectangleCode);
   }
   PutClipboardData(static_cast<int32_t>(shape.View().size()), kShapeFlavour, shape.View().data());
+  return true;
 }
 
 std::optional<PictureSelection> PastedSelection() {

@@ -53,9 +53,9 @@ void FillSelection(PictureSelection& selection, const DotFill& fill);
 // As large as the rectangle that the user has drawn for it.
 PictureSelection DrawnText(const EditedText& text, const DotRect& box);
 
-// With its shape, so that it comes back the same. Nothing: there is no picture on the clipboard, or
-// its shape means nothing here.
-void CopySelection(const PictureSelection& selection);
+// On white, and with its shape, so that it comes back the same. False: memory is short.
+[[nodiscard]] bool CopySelection(const PictureSelection& selection);
+// Nothing: there is no picture on the clipboard, or its shape means nothing here.
 std::optional<PictureSelection> PastedSelection();
 
 }  // namespace zv

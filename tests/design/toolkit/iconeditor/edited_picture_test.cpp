@@ -145,6 +145,17 @@ TEST_F(EditedPictureTest, KeepsToTheCellThatIsEdited) {
   EXPECT_EQ(Shown(picture.dots), "..##\n..rr\n");
 }
 
+TEST_F(EditedPictureTest, HoldsLinesToTheNextAxisOrDiagonal) {
+  const struct {
+    DotPoint to, expected;
+  } cases[] = {{{4, 2}, {4, 0}}, {{5, 3}, {3, 3}}, {{-2, 4}, {0, 4}}, {{-3, 4}, {-3, 3}}};
+  for (const auto& [to, expected] : cases) {
+    const DotPoint end = Aligned({0, 0}, to);
+    EXPECT_EQ(end.x, expected.x) << to.x;
+    EXPECT_EQ(end.y, expected.y) << to.x;
+  }
+}
+
 // Also wider than what is drawn at once.
 TEST_F(EditedPictureTest, BecomesAPictureDotByDot) {
   for (const int width : {1, 37, 4500}) {
@@ -167,12 +178,13 @@ TEST_F(EditedPictureTest, PastesWhatWasCopiedInItsShape) {
   EditedPicture picture(Dots(8, 6, kRed), {});
   const std::vector<DotPoint> path = {{0, 0}, {4, 0}, {0, 4}};
   const PictureSelection lifted = LiftSelection(picture.dots, 1, 1, MaskOfPath(path, 5, 5));
-  CopySelection(lifted);
+  ASSERT_TRUE(CopySelection(lifted));
   const auto pasted = PastedSelection();
   ASSERT_TRUE(pasted);
   EXPECT_EQ(pasted->mask, lifted.mask);
   EXPECT_TRUE(pasted->Contains({1, 1}));
   EXPECT_FALSE(pasted->Contains({4, 4}));
+  EXPECT_EQ(pasted->dots.At(4, 4), kWhiteDot);  // as programs see it that know no shapes
   Dots empty(8, 6);
   PutSelection(*pasted, empty, ToDots(empty.Frame()));
   EXPECT_EQ(Shown(empty), "rrrrr...\nrrrr....\nrrr.....\nrr......\nr.......\n........\n");
@@ -194,7 +206,7 @@ TEST_F(EditedPictureTest, PastesShapesOfOtherPrograms) {
   };
   for (const auto& [shape, expected] : cases) {
     Dots red(4, 4, kRed);
-    CopySelection(LiftSelection(red, 0, 0, MaskOfShape(DotShape::kRectangle, 4, 4)));
+    ASSERT_TRUE(CopySelection(LiftSelection(red, 0, 0, MaskOfShape(DotShape::kRectangle, 4, 4))));
     PutClipboardData(static_cast<int32_t>(shape.size()), "sinf"_4, shape.data());
     const auto pasted = PastedSelection();
     Dots shown(4, 4);
