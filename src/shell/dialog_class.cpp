@@ -3,6 +3,7 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/design_windows.h"
+#include "shell/dialogs/dialog_parts.h"
 #include "shell/menu_commands.h"
 #include "toolbox/views/areas/area_view.h"
 
@@ -158,7 +159,10 @@ bool ADialZv::ModelessEventCallback(DialogContext& dialog, const EventRecord& ev
   }
   // While it works on a hit, another dialog may run and let this one have events.
   const bool isStillThere = FindDialogContext(reference) == &dialog;
-  if (isStillThere && !owner->fHit && dialog.form && dialog.form->HasEnded()) {
+  // Whoever asks the user something about this dialog goes on with it, also when the process has to
+  // stop, which ends all its dialogs.
+  const bool isNeeded = owner->fHit || (gProcesses.MustStop() && RunsModalDialog());
+  if (isStillThere && !isNeeded && dialog.form && dialog.form->HasEnded()) {
     EndDialogAreas(dialog);
     delete owner;
   }

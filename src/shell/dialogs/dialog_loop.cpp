@@ -106,7 +106,16 @@ void PassToOtherWindow(const EventRecord& event) {
     SendWindowEvent(WindowOf(event), event);
 }
 
+PerProcess<int16_t> gModalLoops;  // inside each other
+
+struct ModalLoop {
+  ModalLoop() { ++*gModalLoops; }
+  ~ModalLoop() { --*gModalLoops; }
+};
+
 }  // namespace
+
+bool RunsModalDialog() { return *gModalLoops > 0; }
 
 void RestoreDimmedMenus(DialogContext& dialog) {
   const std::unique_ptr<DimmedMenus> dimmed = std::move(dialog.dimmedMenus);
@@ -136,6 +145,7 @@ DialogPass RunModalDialog(DialogContext& dialog, const DialogFormCallback& callb
     if (!dialog.isOpen) return kGone;
     return {dialog.form->GetHitName(), dialog.form->HasEnded(), dialog.form->WasCancelled()};
   }
+  const ModalLoop loop;
   QuitRequest quitRequest;
   for (;;) {
     const Rect boundsBefore = PortBounds(dialog);

@@ -29,6 +29,7 @@ bool SendDialogMessage(DialogContext& dialog, FormMessage message, intptr_t valu
 // The same for an event of the platform or the scheduler, which is put as forms know it. The
 // dialog's callback and its last hit stay: a pass of its own may be under way.
 void ForwardEventToForm(DialogContext& dialog, EventRecord event);
+bool RunsModalDialog();  // the current process
 
 WindowRef GetDialogWindow(const DialogContext& dialog);  // null: it is closed
 
