@@ -24,6 +24,8 @@ enum RowName : int16_t {
   kUsedBy = 112,
   kChangedByUsers = 113,
   kSizeRule = 114,
+  kBelongsTo = 117,
+  kMenusBeside = 118,
 };
 
 constexpr int32_t kFixedRule = 1;  // 0 is automatic, the rest are objects
@@ -107,12 +109,32 @@ PropertyRow ChoiceRow(LayoutEditor& editor, RowName name, const NameChoice& choi
 }
 
 // Below 0 its menus stand beside those of the process.
+int16_t WithSign(int16_t bar, bool isBeside) {
+  const auto number = static_cast<int16_t>(std::abs(bar));
+  return isBeside ? static_cast<int16_t>(-number) : number;
+}
+
+PropertyRow MenusBesideRow(LayoutEditor& editor) {
+  PropertyRow row{NameOfProperty(kMenusBeside)};
+  row.choices = TextsOfChoices(kSwitchChoices);
+  row.text =
+      TextOfValue(PropertyForm::kSwitch, int32_t{editor.GetEntry().menuBar < 0}, row.choices);
+  row.set = [&editor, choices = row.choices](std::string_view typed) {
+    const auto value = ValueOfText(PropertyForm::kSwitch, typed, choices);
+    if (!value) return TextOfFault(PropertyFault::kNotANumber);
+    FormEdit edit(editor, UndoKind::kProperty);
+    edit.Entry().menuBar = WithSign(edit.Entry().menuBar, std::get<int32_t>(*value) != 0);
+    return std::string();
+  };
+  return row;
+}
+
 PropertyRow MenuBarRow(LayoutEditor& editor) {
   const auto bar = static_cast<int16_t>(std::abs(int16_t{editor.GetEntry().menuBar}));
   NameChoice bars;
   FillMenuBarNameArray(bars, bar);
   return ChoiceRow(editor, kMenuBar, bars, bar, [](FormRecord& entry, int16_t number) {
-    entry.menuBar = static_cast<int16_t>(entry.menuBar > 0 ? number : -number);
+    entry.menuBar = WithSign(number, entry.menuBar <= 0);
   });
 }
 
@@ -159,11 +181,15 @@ void SetSizeRule(LayoutEditor& editor, int32_t rule, std::string_view object) {
 }  // namespace
 
 std::vector<PropertyRow> ListFormReferences(LayoutEditor& editor) {
-  const int16_t group = editor.GetEntry().accessGroup;
-  return {InheritsRow(editor), MenuBarRow(editor),
-          ChoiceRow(editor, kUsedBy, MakeOwnerChoice(group), group,
-                    [](FormRecord& entry, int16_t number) { entry.accessGroup = number; }),
-          ChangedByUsersRow(editor)};
+  const int16_t group = editor.GetEntry().accessGroup, owner = editor.GetEntry().owner;
+  std::vector<PropertyRow> rows = {InheritsRow(editor), MenuBarRow(editor)};
+  if (editor.GetEntry().menuBar != 0) rows.push_back(MenusBesideRow(editor));
+  rows.push_back(ChoiceRow(editor, kBelongsTo, MakeOwnerChoice(owner), owner,
+                           [](FormRecord& entry, int16_t number) { entry.owner = number; }));
+  rows.push_back(ChoiceRow(editor, kUsedBy, MakeOwnerChoice(group), group,
+                           [](FormRecord& entry, int16_t number) { entry.accessGroup = number; }));
+  rows.push_back(ChangedByUsersRow(editor));
+  return rows;
 }
 
 bool HasFixedSize(const FormPropertiesBlock& properties) {

@@ -112,6 +112,13 @@ constexpr Setting kBreaks = {
       return int16_t{editor.GetEntry().breakCount};
     },
     [](FormEdit& edit, const PropertyValue& value) { SetBreaks(edit.Entry(), NumberOf(value)); }};
+constexpr Setting kRedrawsHighlight = {119, kSwitch, kSwitchChoices,
+                                       [](const LayoutEditor& editor) -> PropertyValue {
+                                         return int32_t{editor.GetEntry().redrawsHighlight != 0};
+                                       },
+                                       [](FormEdit& edit, const PropertyValue& value) {
+                                         edit.Entry().redrawsHighlight = NumberOf(value) != 0;
+                                       }};
 constexpr Setting kHeadLevels = {53, kNumber, kNoChoices,
                                  [](const LayoutEditor& editor) -> PropertyValue {
                                    return int16_t{editor.GetEntry().headerLevels};
@@ -147,7 +154,7 @@ constexpr Setting kWindowSettings[] = {FixedLength<&FormPropertiesBlock::hasFixe
                                        Length<&FormPropertiesBlock::maximumWidth>(49),
                                        Length<&FormPropertiesBlock::minimumHeight>(50),
                                        Length<&FormPropertiesBlock::maximumHeight>(51)};
-constexpr Setting kBandSettings[] = {kBreaks, kHeadLevels};
+constexpr Setting kBandSettings[] = {kBreaks, kHeadLevels, kRedrawsHighlight};
 
 PropertyRow RowOf(LayoutEditor& editor, const Setting& setting) {
   PropertyRow row{NameOfProperty(setting.name)};
