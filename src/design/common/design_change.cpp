@@ -310,7 +310,9 @@ void ShowLockHolderAlert(TableDefinition table) {
 
 PStr<31> GetNameOfEditor(ResType type, int16_t id) {
   const StPseudoResFile structure(StructurePseudoResFile());
-  return NameOfLocker(GetPseudoResourceLockOwner(type, id));
+  const int16_t owner = GetPseudoResourceLockOwner(type, id);
+  // The server names this program's own processes, too.
+  return owner != 0 && EditLock(type, id).IsHeldByOther() ? NameOfLocker(owner) : PStr<31>();
 }
 
 // --- Telling others ---

@@ -58,9 +58,10 @@ void ForEachDefinition(const Visit& visit) {
     ForEachDefinition(GetTable(table), visit);
 }
 
-bool HasName(const FormList& forms, PView name) {
-  return std::ranges::any_of(forms.forms, [name](const FormRecord& known) {
-    return AreTextsEqual(PView(known.name), name);
+// `form`: the one that may have it; 0: none may.
+bool HasName(const FormList& forms, PView name, int16_t form = 0) {
+  return std::ranges::any_of(forms.forms, [=](const FormRecord& known) {
+    return int16_t{known.id} != form && AreTextsEqual(PView(known.name), name);
   });
 }
 
@@ -140,10 +141,8 @@ bool RenameForm(TableDefinition table, int16_t form, PView name) {
   }
   DesignChange change(GetIndexedString(307, kRenameFormName));
   if (!change.Lock(kFormType, form)) return false;
-  return change.Finish(ChangeFormRecord(change, table, form, [name](FormRecord& entry) {
-    entry.name = name;
-    MarkHidden(entry);
-  }));
+  return change.Finish(
+      ChangeFormRecord(change, table, form, [name](FormRecord& entry) { entry.name = name; }));
 }
 
 namespace {
@@ -192,12 +191,13 @@ bool DeleteForm(TableDefinition table, int16_t form) {
         return OSErr{0};
       },
       kFormTable);
-  GiveUpDocument(kFormType, form);
   for (const ResType type : {kFormType, "FOHE"_4, "PSZv"_4, "LAYc"_4})
     if (error == 0) error = change.Remove(type, form);
   for (const int16_t method : methods)
     if (error == 0) error = DeleteMethodCode(change, method);
-  return change.Finish(error);
+  if (!change.Finish(error)) return false;
+  GiveUpDocument(kFormType, form);
+  return true;
 }
 
 OSErr AddForm(DesignChange& change, TableDefinition table, FormRecord entry, std::string_view bytes,
@@ -214,7 +214,8 @@ OSErr AddForm(DesignChange& change, TableDefinition table, FormRecord entry, std
         } else if (HasName(forms, entry.name)) {
           return kErrExists;
         }
-        const OSErr error = change.Add(kFormType, bytes, form);
+        const OSErr error =
+            form == 0 ? change.Add(kFormType, bytes, form) : change.Write(kFormType, form, bytes);
         if (error != 0) return error;
         entry.id = form;
         MarkHidden(entry);
@@ -232,8 +233,14 @@ OSErr ChangeFormRecord(DesignChange& change, TableDefinition table, int16_t form
   return change.ChangeTable(
       kListType, table->formList,
       [&](std::string& list) {
-        if (FormRecord* entry = FormList(list).Find(form)) set(*entry);
-        return OSErr{0};
+        const FormList forms(list);
+        FormRecord* entry = forms.Find(form);
+        if (!entry) return kErrNotFound;
+        const PStr<31> before = entry->name;
+        set(*entry);
+        if (PView(entry->name) == before) return OSErr{0};
+        MarkHidden(*entry);
+        return HasName(forms, entry->name, form) ? kErrExists : OSErr{0};
       },
       kFormTable);
 }

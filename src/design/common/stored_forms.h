@@ -38,10 +38,12 @@ enum class UseOfForm : uint8_t {
   kOnlyIfMissing,  // the same as the first one, but else it isn't added: kErrExists
 };
 // Steps of larger changes: 0 or an error, see DesignChange. `bytes`: the form as it is stored, as
-// the form editor writes it. A name that is taken is refused; with kOnlyIfMissing it gets a number.
+// the form editor writes it, under a new id unless `form` is the one that it had before it was
+// deleted. A name that is taken is refused; with kOnlyIfMissing it gets a number.
 [[nodiscard]] OSErr AddForm(DesignChange& change, TableDefinition table, FormRecord entry,
                             std::string_view bytes, int16_t& form,
                             UseOfForm use = UseOfForm::kNone);
+// A new name that another form has is refused.
 [[nodiscard]] OSErr ChangeFormRecord(DesignChange& change, TableDefinition table, int16_t form,
                                      const std::function<void(FormRecord&)>& set);
 

@@ -229,10 +229,10 @@ OSErr PublishArguments(DesignChange& change, int16_t code, std::span<const Owned
 
 OSErr DeleteMethodCode(DesignChange& change, int16_t code) {
   if (code == 0) return 0;
-  GiveUpDocument(kCodeType, code);
   OSErr error = 0;
   for (const ResType type : {kCodeType, kCommentType, kArgumentsType})
     if (error == 0) error = change.Remove(type, code);
+  if (error == 0) GiveUpDocument(kCodeType, code);  // what is refused stays open
   return error;
 }
 

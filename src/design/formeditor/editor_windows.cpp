@@ -58,6 +58,7 @@ enum EditorText : int16_t {  // 'STR#' 679
   kFreeText = 18,
   kCloseUnsavedText = 24,
   kIsGoneText = 26,
+  kStoreGoneText = 29,
 };
 constexpr int16_t kTexts = 679;
 PStr<255> TextOf(EditorText text) { return GetIndexedString(kTexts, text); }
@@ -99,6 +100,9 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   void Reveal(const ObjectPlace& place) override;
   // What isn't stored is there again when the form opens next.
   void KeepUnsaved();
+  // Somebody may have renamed or deleted it, in the Explorer of this program, too.
+  void FollowList();
+  void ShowTitle();
 
   // --- The dialog ---
 
@@ -126,6 +130,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   EditorArea* Area() { return static_cast<EditorArea*>(GetArea(kArea)); }
   bool IsForText(int32_t command);
   bool SetLook(int32_t command);
+  bool Store();
   bool MayClose();
   void TakeLock();
   void ShowStored();
@@ -177,6 +182,21 @@ void FormEditorWindow::StoredObjectChanged(ResourceChange) {
   ShowState();
 }
 
+void FormEditorWindow::FollowList() {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const auto entry = FindFormRecord(fEditor.GetTable(), id);
+  const bool isGone = !entry || FindPseudoResFileOfResource(kFormType, id) == 0;
+  if (std::exchange(fIsGone, isGone) != isGone) ShowState();
+  if (isGone || PView(entry->name) == PView(fEditor.GetStored().entry.name)) return;
+  fEditor.IsEditable() ? fEditor.FollowName(*entry) : ShowStored();
+  ShowTitle();
+}
+
+void FormEditorWindow::ShowTitle() {
+  SetWTitle(GetWindow(), PStr<255>(std::string(TextOf(kTitleText).View()) +
+                                   std::string(PStr<31>(fEditor.GetStored().entry.name).View())));
+}
+
 void FormEditorWindow::RenameFormat(PView before, PView now) {
   fEditor.FollowChange([&](PageTable& pages) { return RenameFormatInPages(pages, before, now); });
 }
@@ -208,8 +228,23 @@ void FormEditorWindow::ShowState() {
 bool FormEditorWindow::Save() {
   if (Area()) Area()->EndTyping();
   fReason = fPanel.FinishTyping();
+  FollowList();
   ShowState();
-  return fReason.empty() && (!IsChanged() || StoreDesignedForm(fEditor));
+  if (!fReason.empty()) return false;
+  return !IsChanged() || Store();
+}
+
+bool FormEditorWindow::Store() {
+  const bool wasGone = fIsGone;
+  if (wasGone && !AlertFormat(GetWindow(), kTexts, kStoreGoneText, {})) return false;
+  if (!StoreDesignedForm(fEditor)) return false;
+  if (wasGone) {  // and the lock with it
+    const StPseudoResFile structure(StructurePseudoResFile());
+    fLock = std::make_unique<EditLock>(kFormType, id);
+    FollowList();
+  }
+  ShowTitle();
+  return true;
 }
 
 // What can't be saved doesn't keep the window open, if the user says so.
@@ -418,7 +453,7 @@ void FormEditorWindow::HandleDialogEvent(PView object, int32_t event) {
 // The user environment shows the form at once.
 void FormEditorWindow::Test() {
   constexpr int16_t kListUsages[] = {2, 4};
-  if (!Save()) return;
+  if (!Save() || fIsGone) return;
   const int16_t usage = fEditor.GetEntry().usage;
   const bool isForEntry = std::ranges::find(kListUsages, usage) == std::end(kListUsages);
   TryUserForm(fEditor.GetTable()->number, FindFormPosition(fEditor.GetTable(), id), isForEntry);
@@ -430,11 +465,9 @@ DesignDocument* OpenFormEditor(int16_t form, const DesignOwner& owner) {
   const TableDefinition table = owner.table ? owner.table : FindTableOfForm(form);
   ReadForm read = ReadDesignedForm(table, form);
   if (read.isMissing) return nullptr;
-  const std::string title =
-      std::string(TextOf(kTitleText).View()) + std::string(PStr<31>(read.form.entry.name).View());
   auto window = std::make_unique<FormEditorWindow>(table, form, std::move(read));
   if (!window->OpenModeless()) return nullptr;
-  SetWTitle(window->GetWindow(), PStr<255>(title));
+  window->ShowTitle();
   SetWindowDesignKind(window->GetWindow(), "FORM"_4);
   SelectWindowEntry(window->GetWindow());
   return window.release();  // deletes itself
@@ -455,6 +488,10 @@ void InstallFormEditor() {
   InstallUserFormEditor();
   InstallUnsavedForms();
   AtDesignIdle([] {
+    ForEachDocument([](DesignDocument& document) {
+      if (auto* window = dynamic_cast<FormEditorWindow*>(&document)) window->FollowList();
+      return false;
+    });
     if (const auto* window = dynamic_cast<FormEditorWindow*>(FrontDocument())) window->FillMenus();
   });
   AtProcessEnd(kEndPrintJobStep, [](ProcessNumber process) {

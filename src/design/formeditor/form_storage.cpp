@@ -10,6 +10,7 @@
 #include "forms/model/layout/entry_order.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/indexed_strings.h"
+#include "users/access/access_tests.h"
 
 namespace zv {
 namespace {
@@ -67,6 +68,7 @@ int16_t CreateEmptyForm(TableDefinition table, PView name) {
   constexpr int16_t kSteps = 307, kNewForm = 14;
   FormRecord entry = UsualFormEntry();
   entry.name = name.empty() ? FreeFormName(table) : PStr<31>(name);
+  entry.owner = GetCurrentUserDefaultOwner();
   constexpr int16_t kMargin = -20;  // around the objects
   FormLayout layout;
   layout.properties.width = layout.properties.height = kMargin;
@@ -96,10 +98,12 @@ bool StoreDesignedForm(LayoutEditor& editor) {
   const OwnedHandle stored = form.Write();
   DesignChange change({}, nullptr);
   OSErr error = stored ? OSErr{0} : kNotWritten;
-  const int16_t id = editor.GetId();
+  int16_t id = editor.GetId();
+  const bool isGone = !FindFormRecord(editor.GetTable(), id);
   if (error == 0) {
     const std::string_view bytes(*stored, static_cast<size_t>(GetHandleSize(stored.get())));
-    error = change.Write(kFormType, id, bytes);
+    error = isGone ? AddForm(change, editor.GetTable(), editor.GetEntry(), bytes, id)
+                   : change.Write(kFormType, id, bytes);
   }
   if (error == 0) error = WritePageSetup(change, editor);
   if (error == 0) {

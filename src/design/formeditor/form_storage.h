@@ -22,8 +22,8 @@ int16_t CreateEmptyForm(TableDefinition table, PView name = {});
 // By which users' copies know the version that they were made of. Above 0.
 int32_t NewUserStamp();
 
-// As one change that others hear of. False: the form is as it was stored before, and the user knows
-// why.
+// As one change that others hear of. One that has been deleted is there again. False: the form is
+// as it was stored before, and the user knows why.
 [[nodiscard]] bool StoreDesignedForm(LayoutEditor& editor);
 
 }  // namespace zv

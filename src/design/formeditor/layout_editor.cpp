@@ -304,6 +304,17 @@ void LayoutEditor::FollowChange(const std::function<bool(PageTable& pages)>& cha
   ShowChange(fPage, fSelection, fColumns);
 }
 
+// As a step, since those before it hold the old name.
+void LayoutEditor::FollowName(const FormRecord& stored) {
+  const auto take = [&](FormRecord& entry) {
+    entry.name = stored.name;
+    entry.flags = stored.flags;
+  };
+  if (PView(fForm.entry.name) == PView(fSaved.entry.name))
+    take(FormEdit(*this, UndoKind::kProperty).Entry());
+  take(fSaved.entry);
+}
+
 void LayoutEditor::ShowChange(int32_t page, const std::vector<ObjectKey>& selection,
                               std::vector<int32_t> columns) {
   fPage = std::clamp(page, 0, fForm.layout.LastPage());

@@ -160,6 +160,8 @@ class LayoutEditor {
   void ShowStored(DesignedForm form);
   // The same for what changes in the stored form and in this one alike.
   void FollowChange(const std::function<bool(PageTable& pages)>& change);
+  // Somebody has renamed the stored form. A name that was given here, and isn't stored, stays.
+  void FollowName(const FormRecord& stored);
 
   // What was duplicated last, and its copy: the next ones go on in the same steps.
   std::pair<ObjectKey, ObjectKey> lastDuplicate;

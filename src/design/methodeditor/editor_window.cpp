@@ -197,6 +197,7 @@ void MethodEditor::Idle() {
   FollowSize();
   FollowBreakPoints();
   if (fStyles != gMethodStyleChanges) SettingsChanged();
+  if (const PStr<31> name = Name(); !name.IsEmpty() && PView(name) != fShownName) ShowTitle();
 }
 
 namespace {
