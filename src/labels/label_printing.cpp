@@ -9,6 +9,7 @@
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
 #include "data/records/selection.h"
+#include "data/structure/label_width.h"
 #include "data/structure/method_list.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
@@ -230,8 +231,9 @@ void LabelPrinter::DrawLabel(const Rect& place) {
 
 // --- The output form in cells ---
 
-int16_t WidthOfCells(VPrintingFormContext& form, PrintBand band) {
-  int16_t width = 0;
+// As the designer has set it, but none is narrower than what stands there.
+int16_t WidthOfCells(VPrintingFormContext& form, PrintBand band, const FormRecord& entry) {
+  int16_t width = GetLabelWidth(entry);
   for (const FormObjectRecord& record : form.CurrentChain())
     if (!record.isHidden && record.bounds.top < band.bottom && record.bounds.bottom > band.top)
       width = std::max(width, record.bounds.right);
@@ -249,7 +251,8 @@ void PrintFormInCells(TableState& state) {
   const PrintBand band = form->markers.Detail();
   const int16_t top = form->markers.PageHeader().Height(),
                 height = std::max(band.Height(), int16_t{1});
-  const int width = WidthOfCells(*form, band);
+  const int width = WidthOfCells(
+      *form, band, GetTable(state.table).Form(FormReferenceIndex(state.forms->outputForm)));
   const int across = std::max((printable.right - printable.left) / width, 1);
   const int lowest = pages.Limit() - form->markers.Footer().Height() - height;
   int column = 0, y = top;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "data/structure/help_topic.h"
+#include "data/structure/label_width.h"
 #include "design/common/stored_forms.h"
 #include "design/formeditor/edit/marker_lines.h"
 #include "design/formeditor/properties/form_references.h"
@@ -112,6 +113,12 @@ constexpr Setting kBreaks = {
       return int16_t{editor.GetEntry().breakCount};
     },
     [](FormEdit& edit, const PropertyValue& value) { SetBreaks(edit.Entry(), NumberOf(value)); }};
+constexpr Setting kLabelWidth = {
+    181, kNumber, kNoChoices,
+    [](const LayoutEditor& editor) -> PropertyValue { return GetLabelWidth(editor.GetEntry()); },
+    [](FormEdit& edit, const PropertyValue& value) {
+      SetLabelWidth(edit.Entry(), LengthOf(value));
+    }};
 constexpr Setting kRedrawsHighlight = {119, kSwitch, kSwitchChoices,
                                        [](const LayoutEditor& editor) -> PropertyValue {
                                          return int32_t{editor.GetEntry().redrawsHighlight != 0};
@@ -154,7 +161,7 @@ constexpr Setting kWindowSettings[] = {FixedLength<&FormPropertiesBlock::hasFixe
                                        Length<&FormPropertiesBlock::maximumWidth>(49),
                                        Length<&FormPropertiesBlock::minimumHeight>(50),
                                        Length<&FormPropertiesBlock::maximumHeight>(51)};
-constexpr Setting kBandSettings[] = {kBreaks, kHeadLevels, kRedrawsHighlight};
+constexpr Setting kBandSettings[] = {kBreaks, kHeadLevels, kLabelWidth, kRedrawsHighlight};
 
 PropertyRow RowOf(LayoutEditor& editor, const Setting& setting) {
   PropertyRow row{NameOfProperty(setting.name)};
