@@ -64,20 +64,18 @@ bool PressesDefaultButton(saisierec& entry, const EventRecord& event) {
   return key == kEnterCharacter || (key == kReturnCharacter && !typesReturn);
 }
 
-// In dialogs where Return has another use, Return with the command key does what Enter does, which
-// some keyboards lack.
-EventRecord AsEnter(saisierec& entry, const EventRecord& event) {
+// Where Return has another use, Return with the command key does what Enter does, which some
+// keyboards lack.
+EventRecord AsEnter(const EventRecord& event) {
   EventRecord key = event;
-  if (!entry.GetDialogContext() || !(event.modifiers & kCommandModifier) ||
-      CharacterOf(event) != kReturnCharacter)
-    return key;
+  if (!(event.modifiers & kCommandModifier) || CharacterOf(event) != kReturnCharacter) return key;
   key.message = kKeyEnter << 8 | kEnterCharacter;
   key.modifiers &= ~kCommandModifier;
   return key;
 }
 
 VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& typed) {
-  const EventRecord event = AsEnter(entry, typed);
+  const EventRecord event = AsEnter(typed);
   const bool defaultAllowed = PressesDefaultButton(entry, event);
   VFormObject* focus = entry.GetCurrentObject();
   if (defaultAllowed && IsDisplayedAs(focus, kDefaultButtonDisplay)) return focus;
@@ -132,7 +130,7 @@ void DoCommandKey(saisierec& entry, const EventRecord& event) {
 
 void DoKey(saisierec& entry, const EventRecord& event) {
   EntryList* subform = entry.MayModify() ? entry.focus.GetFocusedSubform() : nullptr;
-  if (!entry.GetDialogContext() && MatchesKeySetting(event, kAcceptKey)) {
+  if (!entry.GetDialogContext() && MatchesKeySetting(AsEnter(event), kAcceptKey)) {
     RecordEntryButtonAction(entry, kAcceptAction);
   } else if (MatchesKeySetting(event, kCancelKey)) {
     RecordEntryButtonAction(entry, kCancelAction);

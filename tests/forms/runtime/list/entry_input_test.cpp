@@ -97,6 +97,15 @@ TEST_F(EntryInputTest, TheAcceptKeyTellsTheFormAndChecksTheRecord) {
   EXPECT_EQ(entry->endReason, kAcceptAction);
 }
 
+TEST_F(EntryInputTest, KeyboardsWithoutAnEnterKeyAcceptWithReturn) {
+  ServeFirms(kTellsEvents);
+  Open(kNewRecord);
+  ClickOn("Name");
+  Keys({"x", "cmd+return"});
+  EXPECT_TRUE(entry->entryDone);
+  EXPECT_EQ(entry->endReason, kAcceptAction);
+}
+
 TEST_F(EntryInputTest, AFieldWithAListOffersItWhenItIsReached) {
   ServeFirms(kTellsEvents, "field Name at 10,10 200x20\nfield Town at 10,40 200x20\n");
   FieldRecord& town = GetTable(kPeople).Field(3);
