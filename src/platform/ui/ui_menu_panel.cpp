@@ -67,6 +67,17 @@ bool IsSecondLine(const MenuObject& menu, int item) {
          shown->IsSeparator();
 }
 
+// A menu that was moved under the mouse would take the release of the press that has opened it for
+// a choice. It goes above the mouse, or to its left.
+void LeaveMouseFree(Rect& menu, int highest) {
+  const Point mouse = HostNow().mouse;
+  if (!PtInRect(mouse, &menu)) return;
+  if (mouse.v - (menu.bottom - menu.top) >= highest)
+    OffsetRect(&menu, 0, mouse.v - menu.bottom);
+  else if (mouse.h - (menu.right - menu.left) >= kScreenMargin)
+    OffsetRect(&menu, mouse.h - menu.right, 0);
+}
+
 }  // namespace
 
 TextStyle MenuTextStyle(const MenuObject& menu, uint16_t themeFont) {
@@ -139,12 +150,14 @@ void MenuPanel::Place(Point at, int item) {
   } else if (const Row* row = RowOf(item)) {
     OffsetRect(&r, 0, -row->top);
   }
+  const Rect wanted = r;
   OffsetRect(&r, std::min(0, screen.right - kScreenMargin - r.right), 0);
   OffsetRect(&r, std::max(0, kScreenMargin - r.left), 0);
   const int highest = GetMBarHeight() + (item != kNotPopUp ? kScreenMargin : 0);
   if (r.bottom - r.top <= screen.bottom - kScreenMargin - highest) {
     OffsetRect(&r, 0, std::min(0, screen.bottom - kScreenMargin - r.bottom));
     OffsetRect(&r, 0, std::max(0, highest - r.top));
+    if (item == 0 && !EqualRect(&r, &wanted)) LeaveMouseFree(r, highest);
   } else {
     fScrolled = std::max(0, highest - r.top);
     r.top = static_cast<int16_t>(highest);

@@ -265,6 +265,17 @@ TEST_F(MenusTest, PopUpOpensWithItsItemUnderThePoint) {
       << "a mouse that rests is silent";
 }
 
+TEST_F(MenusTest, ASlowClickAtTheEdgeOfTheScreenChoosesNothing) {
+  for (const char* place : {"300 590", "790 300", "790 590"}) {
+    int h = 0, v = 0;
+    ASSERT_EQ(std::sscanf(place, "%d %d", &h, &v), 2);
+    UiRun(std::string("press @ ") + place + " right\nidle 40\nrelease\nkey escape");
+    EventRecord event;
+    while (!WaitNextEvent(kEveryEvent, &event, 10, nullptr) || event.what != kMouseDown) continue;
+    EXPECT_EQ(PopUpMenuSelect(fRecent, int16_t(v), int16_t(h), 0), 0) << place;
+  }
+}
+
 TEST_F(MenusTest, MenusOfARowLeadToEachOther) {
   MenuRow row{.titles = {{180, 300, 200, 350}, {180, 350, 200, 400}}, .open = 0};
   UiRun("move @ 360 190");
