@@ -147,6 +147,34 @@ TEST_F(FormEditorTest, PropertiesAreSetByKeysAlone) {
   EXPECT_EQ(std::count(lines.begin(), lines.end(), '\n'), 1) << lines;
 }
 
+// The Object menu shows them as lines.
+TEST_F(FormEditorTest, LineWidthsAreChosenFromTheMenu) {
+  const std::string first = Work("Entry", "");
+  const std::string drawn = Work("Entry", R"steps(
+    click "Form: Entry" 36 400             # a frame
+    drag "Form: Entry" 420 400 520 460
+    key f10
+    key right
+    key right
+    key right
+    key right
+    key right
+    key right
+    key down
+    key down
+    key down
+    key down
+    key down
+    key right
+    png widths.png
+    key down
+    key down
+    key return
+    idle 4
+  )steps");
+  EXPECT_NE(NewLines(first, drawn).find("pen=3"), std::string::npos) << NewLines(first, drawn);
+}
+
 TEST_F(FormEditorTest, TextsAreTypedWhereTheyStand) {
   const std::string first = Work("Entry", "");
   const std::string typed = Work("Entry", R"steps(

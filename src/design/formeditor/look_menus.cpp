@@ -7,6 +7,7 @@
 #include "design/formeditor/edit/new_looks.h"
 #include "design/formeditor/properties/property_texts.h"
 #include "shell/application_menus.h"
+#include "toolbox/controls/menus/grid_menu.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
@@ -133,6 +134,23 @@ void Fill(MenuRef menu, const std::vector<std::string>& names) {
   for (const std::string& name : names) AppendMenuItemText(menu, PStr<255>(name));
 }
 
+// In place of the items with their names, which it numbers as they are.
+void ShowWidthsAsLines(const LayoutEditor& editor, const PropertyRow* row) {
+  constexpr int16_t kObjectMenu = 288, kWidthsItem = 6;
+  static VCustomMenu& widths =
+      *NewCustomMenu(kLineWidthMenu, GridMenuKind::kLineWidths).release();  // of the program's bars
+  const MenuRef object = GetApplicationMenu(kObjectMenu);
+  if (!object || !widths.GetMenu()) return;
+  if (GetApplicationMenu(kLineWidthMenu) != widths.GetMenu())
+    SetMenuItemHierarchicalMenu(object, kWidthsItem, widths.GetMenu());
+  (row && editor.IsEditable() ? EnableMenuItem : DisableMenuItem)(object, kWidthsItem);
+  const auto marked = std::ranges::find_if(kItems, [&](const LookItem& item) {
+    return row && !row->text.empty() && item.menu == kLineWidthMenu && row->text == item.value;
+  });
+  constexpr int16_t kOther = 6;
+  widths.SetCurrent(0, !row ? 0 : marked == std::end(kItems) ? kOther : marked->item);
+}
+
 CommandState::Mark MarkIf(bool isMarked) {
   return isMarked ? CommandState::kMarked : CommandState::kUnmarked;
 }
@@ -195,6 +213,7 @@ void FillLookMenus(const LayoutEditor& editor, const PropertyPanel& panel) {
   if (menu && CountMenuItems(menu) != std::ssize(pages)) Fill(menu, pages);
   const PropertyRow* row = FindLook(panel, kFont);
   if (fonts && row && CountMenuItems(fonts) != std::ssize(row->choices)) Fill(fonts, row->choices);
+  ShowWidthsAsLines(editor, FindLook(panel, kLineWidth));
 }
 
 bool SetAppearance(const PropertyPanel& panel, int choice) {
