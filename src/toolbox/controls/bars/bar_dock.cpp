@@ -46,8 +46,6 @@ void StorePlace(const VToolBar& bar, const BarPlace& place) {
                                           sizeof stored, kPreferencesFile));
 }
 
-bool IsUpright(BarSide side) { return side == BarSide::kLeft || side == BarSide::kRight; }
-
 // Before the bar gets another window: an editor stays in the one where it was opened.
 void EndTypingIn(const VToolBar& bar, VFrame* focus) {
   VFrame* frame = focus;

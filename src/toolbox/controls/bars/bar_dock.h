@@ -14,6 +14,7 @@ class VToolBar;
 struct BarPlace;
 
 enum class BarSide : uint8_t { kFloating = 0, kLeft = 1, kTop = 2, kRight = 3, kBottom = 4 };
+constexpr bool IsUpright(BarSide side) { return side == BarSide::kLeft || side == BarSide::kRight; }
 
 class VBarDock : public VDockView {
  public:

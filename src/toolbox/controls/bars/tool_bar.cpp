@@ -12,11 +12,6 @@
 #include "toolbox/views/frames/command.h"
 
 namespace zv {
-namespace {
-
-bool IsUpright(BarSide side) { return side == BarSide::kLeft || side == BarSide::kRight; }
-
-}  // namespace
 
 // --- What stands in a bar ---
 

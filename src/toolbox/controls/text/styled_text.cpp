@@ -36,6 +36,19 @@ struct StoredStyle {
 };
 static_assert(sizeof(StoredStyle) == 18);
 
+// The fields that both records of a style have.
+template <class From, class To>
+void CopyStyle(const From& from, To& to) {
+  to.height = from.height;
+  to.ascent = from.ascent;
+  to.font = from.font;
+  to.face = from.face;
+  to.size = from.size;
+  to.red = from.red;
+  to.green = from.green;
+  to.blue = from.blue;
+}
+
 std::optional<StyledMacText> ReadFlat(ByteReader& bytes) {
   StyledMacText text{std::string(ReadPart(bytes)), {}};
   ByteReader runs(ReadPart(bytes)), styles(ReadPart(bytes));
@@ -48,16 +61,9 @@ std::optional<StyledMacText> ReadFlat(ByteReader& bytes) {
   for (int i = 0; i < count && runs.Ok(); ++i) {
     const int16_t start = runs.S16(), index = runs.S16();
     if (!runs.Ok() || index < 0 || index >= std::ssize(table)) break;
-    const StoredStyle& style = table[static_cast<size_t>(index)];
-    StyleScrapElement element{.face = style.face, .filler = 0};
+    StyleScrapElement element{};
     element.start = start;
-    element.height = style.height;
-    element.ascent = style.ascent;
-    element.font = style.font;
-    element.size = style.size;
-    element.red = style.red;
-    element.green = style.green;
-    element.blue = style.blue;
+    CopyStyle(table[static_cast<size_t>(index)], element);
     text.styles.push_back(element);
   }
   return text;
@@ -118,15 +124,9 @@ std::string PackStyledText(const StyledMacText& text) {
     const StyleScrapElement& element = text.styles[i];
     runs.U16(static_cast<uint16_t>(element.start));
     runs.U16(i);
-    StoredStyle style{.face = element.face, .filler = 0};
+    StoredStyle style{};
     style.uses = 1;
-    style.height = element.height;
-    style.ascent = element.ascent;
-    style.font = element.font;
-    style.size = element.size;
-    style.red = element.red;
-    style.green = element.green;
-    style.blue = element.blue;
+    CopyStyle(element, style);
     styles.Put(style);
   }
   bytes.U32(kTextTag);
