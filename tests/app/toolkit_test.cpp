@@ -407,6 +407,27 @@ TEST_F(ToolKitTest, NewMenuBarsHaveTheUsualMenusAndTakeDroppedMethods) {
   EXPECT_TRUE(Has(stored, "  menu \"Mode\"\n")) << stored;
 }
 
+// They could take away the cell that it goes back to.
+TEST_F(ToolKitTest, CellsStayWhileTheyArePlayed) {
+  const std::string stored = Work(R"steps(
+    menu 162 4
+    wait "Pictures"
+    click obj "ext_ListImage" "Stars"
+    click obj "chkCells"
+    click obj "bNext"
+    click obj "bPlay"
+    click obj "bRemove"
+    click obj "bPlay"
+    click obj "bRemove"
+    wait "Remove"
+    key return
+    gone "Remove"
+    click obj "bCancel"
+    gone "Pictures"
+  )steps");
+  EXPECT_TRUE(Has(stored, "picture 132 \"Stars\" cells 1x5")) << stored;
+}
+
 TEST_F(ToolKitTest, WholePicturesAreCopiedInTheList) {
   const std::string stored = Work(R"steps(
     menu 162 4

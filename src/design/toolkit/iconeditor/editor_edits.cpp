@@ -116,13 +116,14 @@ void PictureEditorView::Cut() {
   EndChange();
 }
 
+// What floats already is put down first by the user, where he wants it.
 void PictureEditorView::Paste() {
+  if (fPicture && fPicture->selection) return SysBeep(1);
   if (!Begin()) return;
   std::optional<PictureSelection> pasted = PastedSelection();
   if (!pasted) return SysBeep(1);
   {
     PictureEdit edit(*fPicture, NameOf(kPasteStep));
-    fPicture->DropSelection();
     pasted->left = fPicture->GetArea().left;
     pasted->top = fPicture->GetArea().top;
     fPicture->selection = std::move(pasted);
@@ -146,10 +147,9 @@ void PictureEditorView::Clear() {
 }
 
 void PictureEditorView::SelectAll() {
-  if (!Begin()) return;
+  if (!Begin() || fPicture->selection) return;
   {
     PictureEdit edit(*fPicture, NameOf(kSelectStep));
-    fPicture->DropSelection();
     const DotRect area = fPicture->GetArea();
     fPicture->selection = LiftSelection(
         fPicture->dots, area.left, area.top,
@@ -195,10 +195,10 @@ intptr_t PictureEditorView::HandleMessage(VObject* sender, int32_t message, intp
 
 int32_t PictureEditorView::GetEditState() {
   if (!fPicture || fPlays) return 0;
-  int32_t state = EditBit(kEditClear) | EditBit(kEditSelectAll);
+  int32_t state = EditBit(kEditClear);
   if (fPicture->steps.CanUndo()) state |= EditBit(kEditUndo);
   if (fPicture->steps.CanRedo()) state |= EditBit(kEditRedo);
-  if (fPicture->selection) state |= EditBit(kEditCut) | EditBit(kEditCopy);
+  state |= fPicture->selection ? EditBit(kEditCut) | EditBit(kEditCopy) : EditBit(kEditSelectAll);
   if (ClipboardHasFlavor("PICT"_4)) state |= EditBit(kEditPaste);
   return state;
 }

@@ -8,11 +8,13 @@
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
 #include "platform/base/text_memory.h"
+#include "platform/draw/fonts.h"
 #include "platform/draw/similar_font.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/value_text.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -185,6 +187,7 @@ class SizeDialog final : public PictureDialog {
     if (!hit.ended || hit.cancelled) return 0;
     const int width = Number("sizeH"), height = Number("sizeV");
     if (!AreDotsPossible(width, height)) {
+      Alert(PStr<255>(TextOfToolKit(kSizeText)));
       hit.ended = false;
       return 0;
     }
@@ -206,7 +209,11 @@ class TextDialog final : public PictureDialog {
   static constexpr struct {
     const char* box;
     uint8_t face;
-  } kFaces[] = {{"cbFace405", 1}, {"cbFace406", 2}, {"cbFace407", 4}};
+  } kFaces[] = {{"cbFace405", kFaceBold},
+                {"cbFace406", kFaceItalic},
+                {"cbFace407", kFaceUnderline},
+                {"cbFace408", kFaceOutline},
+                {"cbFace409", kFaceShadow}};
   static constexpr struct {
     const char* button;
     int16_t justification;
