@@ -109,7 +109,7 @@ void RemoveUnusedMethods(const LayoutEditor& editor) {
   OSErr error = 0;
   for (const int16_t id : unused)
     if (error == 0) error = DeleteMethodCode(change, id);
-  change.Finish(error);
+  if (error == 0) change.Finish(error);  // what is refused stays, and harms nobody
 }
 
 }  // namespace zv
