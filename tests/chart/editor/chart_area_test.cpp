@@ -108,6 +108,28 @@ TEST_F(ChartAreaTest, TabBelongsToTheText) {
   EXPECT_EQ(Page().GetObjects()[0]->As<ChartObject::Text>()->text, "Sum\t120");
 }
 
+// With Shift; back over what is selected, too, and over a value as a whole.
+TEST_F(ChartAreaTest, KeysSelectInTexts) {
+  area->SetTool(kTextTool);
+  Click(50, 100);
+  Type("one two");
+  for (const char* key : {"shift+left", "shift+left", "shift+left", "shift+left", "shift+right"})
+    Key(key);
+  Type("2 ");
+  const ChartReference value{.name = "vSum"};
+  area->GetTextEditing()->Insert("1.5", &value);  // "one 2 1.5"
+  const auto selected = [&](std::string_view key) {
+    Key(key);
+    return area->GetTextEditing()->GetSelection();
+  };
+  EXPECT_EQ(selected("shift+left"), (PageTextRange{6, 9}));
+  EXPECT_EQ(selected("shift+left"), (PageTextRange{5, 9}));
+  EXPECT_EQ(selected("shift+right"), (PageTextRange{6, 9}));
+  EXPECT_EQ(selected("shift+right"), (PageTextRange{9, 9}));
+  EXPECT_EQ(selected("shift+home"), (PageTextRange{0, 9}));
+  EXPECT_EQ(selected("left"), (PageTextRange{0, 0}));
+}
+
 // A key of a kind and a name leads to what the page publishes.
 TEST_F(ChartAreaTest, GivesPicturesOfWhatItPublishes) {
   constexpr uint32_t kKind = "PICT"_4;

@@ -209,12 +209,30 @@ bool TextEditing::Contains(DocPoint point) const {
 
 void TextEditing::Click(VClic& click, DocPoint point) {
   const FrameRef area(&fArea);
+  fFixedEnd = -1;
   fSteps.EndSeries();
   {
     const InWindow port(fArea, fRecord.get(), fObject.bounds);
     TEClick(fArea.PlaceInWindow().ToPort(point), click.HasShiftKey(), fRecord.get());
   }
   if (area) Select(GetSelection());
+}
+
+// With Shift, the end that moves takes the selection along; values are passed as a whole.
+void TextEditing::MoveCaret(bool selects, const std::function<void()>& move) {
+  const PageTextRange before = GetSelection();
+  const bool movesStart = before.end == fFixedEnd;
+  const int32_t fixed = movesStart ? before.end : before.start,
+                moving = movesStart ? before.start : before.end;
+  fSteps.EndSeries();
+  if (selects) TESetSelect(moving, moving, fRecord.get());
+  move();
+  if (!selects) return Select(GetSelection());
+  const int32_t place = GetSelection().start;
+  const PageTextRange passed = WidenOverReferences(Text().references, {place, place});
+  const int32_t moved = place < moving ? passed.start : passed.end;
+  fFixedEnd = fixed;
+  Select({std::min(fixed, moved), std::max(fixed, moved)});
 }
 
 KeyResult TextEditing::HandleKey(VKeySwitch& key) {
@@ -224,15 +242,13 @@ KeyResult TextEditing::HandleKey(VKeySwitch& key) {
   if (key.HasCommandKey()) return kKeyNotUsed;
   if (code >= kLeftKey && code <= kDownKey) {
     constexpr char16_t kArrows[] = {kLeftArrow, kLeftArrow + 1, kLeftArrow + 2, kLeftArrow + 3};
-    fSteps.EndSeries();
-    TEKey(static_cast<int16_t>(kArrows[code - kLeftKey]), record);
-    Select(GetSelection());
+    MoveCaret(key.HasShiftKey(),
+              [&] { TEKey(static_cast<int16_t>(kArrows[code - kLeftKey]), record); });
     return kKeyUsed;
   }
   if (code == kHomeKey || code == kEndKey) {
     const int32_t place = code == kHomeKey ? 0 : (*record)->teLength;
-    fSteps.EndSeries();
-    Select({place, place});
+    MoveCaret(key.HasShiftKey(), [&] { TESetSelect(place, place, record); });
     return kKeyUsed;
   }
   if (code == kDeleteKey || code == kForwardDeleteKey) {

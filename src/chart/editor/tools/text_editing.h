@@ -66,6 +66,7 @@ class TextEditing {
   void Edit(const char* name, UndoSeries series, const Change& change);
   void Replace(PageTextRange range, const std::function<void()>& insert, int32_t count);
   void TextChanged();
+  void MoveCaret(bool selects, const std::function<void()>& move);
   void Show();
   void Copy() const;
 
@@ -75,6 +76,7 @@ class TextEditing {
   OwnedTextRecord fRecord;
   UndoSteps fSteps;
   bool fIsFocused = false, fIsOver = false;
+  int32_t fFixedEnd = -1;  // of what keys select; -1: none has
 };
 
 }  // namespace zv
