@@ -194,6 +194,10 @@ click obj "Page" "tool1"
 click "Entry for" 130 300
 type "Our partners"
 png drawn.png
+key escape
+key escape
+key escape
+key escape
 click obj "Page" "tool7"
 wait "Page"
 idle 20

@@ -92,8 +92,11 @@ bool ChartArea::TakeToolKey(ZvEvent& event) {
       event.what, static_cast<uint32_t>(event.message) & ~kIsKey, event.when, {}, event.modifiers};
   if (!fPolygon && !fText) {
     const int16_t key = VKeySwitch(record, true).GetKey();
-    if (key == kEscapeKey && fCorners) {
-      fCorners.reset();
+    // One too many would cancel the record, and what was drawn with it.
+    const bool isKept = fField != 0 && fDocument->GetSelection().empty() &&
+                        fDocument->IsEditable() && fDocument->GetSteps().CanUndo();
+    if (key == kEscapeKey && (fCorners || GetTool() != kArrowTool || isKept)) {
+      fCorners ? fCorners.reset() : SetTool(kArrowTool);
       event.message = kZvRunMethod;
       return true;
     }

@@ -96,6 +96,12 @@ TEST_F(ChartAreaTest, KeysHoldASideWhileAShapeIsDrawn) {
   EXPECT_EQ(BoundsOf(*Page().GetObjects()[0]), VRect(20, 30, 100, 60));
 }
 
+TEST_F(ChartAreaTest, EscapePutsTheToolAway) {
+  area->SetTool(kOvalTool);
+  Key("escape");
+  EXPECT_EQ(area->GetTool(), kArrowTool);
+}
+
 TEST_F(ChartAreaTest, TabBelongsToTheText) {
   area->SetTool(kTextTool);
   Click(50, 100);

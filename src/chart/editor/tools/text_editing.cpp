@@ -239,8 +239,9 @@ KeyResult TextEditing::HandleKey(VKeySwitch& key) {
   constexpr char16_t kBackspace = 8, kLeftArrow = 28, kForwardDelete = 127;
   const TEHandle record = fRecord.get();
   const int16_t code = key.GetKey();
-  if (key.HasCommandKey()) return kKeyNotUsed;
-  if (code >= kLeftKey && code <= kDownKey) {
+  const bool isArrow = code >= kLeftKey && code <= kDownKey;
+  if (key.HasCommandKey() && !isArrow) return kKeyNotUsed;
+  if (isArrow) {
     constexpr char16_t kArrows[] = {kLeftArrow, kLeftArrow + 1, kLeftArrow + 2, kLeftArrow + 3};
     MoveCaret(key.HasShiftKey(),
               [&] { TEKey(static_cast<int16_t>(kArrows[code - kLeftKey]), record); });
