@@ -109,7 +109,9 @@ class KeptDataTest : public testing::Test {
         {"firm.form", kFirmForm},
         {"people.form", kPeopleForm},
         {"person.form", kPersonForm},
-        {"forget.txt", "Start transaction\nSet query destination(1;\"Found\")\nHide menu bar\n"},
+        {"forget.txt",
+         "Start transaction\nSet query destination(1;\"Found\")\nSet query limit(1)\nHide menu "
+         "bar\n"},
         {"aside.txt", "$p:=New process(\"Browse\";0;\"Browse\")\n"},
         {"browse.txt",
          "Open window(600;120;1000;420;8;\"Browse\")\n"

@@ -483,6 +483,20 @@ subform Again at 0,40 242x2 table=People list="Nested" detail="Entry" prints=cut
   EXPECT_EQ(Count(text, "Row"), 4 * 3) << "empty rows fill the frame";
 }
 
+// Else nobody else could print until the user quits.
+TEST_F(ProgramPrints, TheDocumentOfAMethodThatRunsAtTheStartAtOnce) {
+  const std::string database = PrepareSample() + "\nmethod \"Startup\" from methods/startup.txt\n";
+  std::ofstream(TestHomeFolder() + "/methods/startup.txt")
+      << "Select all records([Companies])\n$height:=Print form([Companies];\"Data Sheet\")\n";
+  const auto isWhole = [this] {
+    std::ifstream file(fFolder + "/job-001.pdf");
+    return std::string(std::istreambuf_iterator<char>(file), {}).ends_with("%%EOF\n");
+  };
+  // The script fails unless the client may end before.
+  const std::string script = "wait \"Companies: 120\"\nwait \"Nothing that ever opens\"\n";
+  ExpectCleanRun(RunClientWhile(ServerProcess(database), script, isWhole, [](pid_t) {}));
+}
+
 TEST_F(ProgramPrints, PiecesThatAMethodPutsTogether) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/methods/pieces.txt")

@@ -35,6 +35,16 @@ int32_t IndexAt(int32_t from, int32_t to, int32_t count, int32_t where) {
   return index;
 }
 
+// Every other pixel: a light picture that is engraved can't be seen any more.
+void Fade(const Rect& area) {
+  Pattern grey;
+  const StPortColors colours(kBlackRGB, GetLookBackColor());
+  PenPat(GetQDGlobalsGray(&grey));
+  PenMode(kNotPatBic);
+  PaintRect(&area);
+  PenNormal();
+}
+
 }  // namespace
 
 VPictureButtonInfoBlock::VPictureButtonInfoBlock(PView format, bool isMenu)
@@ -86,7 +96,7 @@ void DrawPictureCell(const VPictureButtonInfoBlock& info, const NamedPicture& pi
   if (info.CellCount() == 1) cell = 1;
   if (!GetPictureCellRect(whole, cell, info.columns, info.rows, part)) return;
   DrawPicturePart(picture, part, area, info.Has(VPictureButtonInfoBlock::kTransparent));
-  if (isDimmed) EraseWithFormBackground(area);
+  if (isDimmed && !IsDrawingOnPaper()) Fade(area);
 }
 
 }  // namespace zv

@@ -90,6 +90,20 @@ TEST_F(PictureButtonTest, ShowsTheCellOfItsValue) {
   EXPECT_NE(Pixels("button"), last) << "there is no picture any more";
 }
 
+// Of a record that somebody else has, for instance.
+TEST_F(PictureButtonTest, ADimmedOneStillTellsItsValue) {
+  Set("cells", Cells(5));
+  Add(kPictureMenuDisplay, "button", At(10, 10, 20, 20), "5;1;<>cells;2;2;0");
+  Show();
+  Object("button").SetDisabled(true);
+  Object("button").SetLongValue(1);
+  Draw();
+  const uint64_t first = Pixels("button");
+  Object("button").SetLongValue(4);
+  Draw();
+  EXPECT_NE(Pixels("button"), first);
+}
+
 TEST_F(PictureButtonTest, AMenuOffersEveryCell) {
   Set("cells", Cells(5));
   Add(kPictureMenuDisplay, "button", At(10, 10, 20, 20), "5;1;<>cells;2;2;0");
