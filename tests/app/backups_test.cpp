@@ -50,17 +50,18 @@ std::string TimeLibrary() {
   return path;
 }
 
-// Servers that start while it stands live some days later, at eleven in the evening.
+// Servers that start while it stands live some days after that one, at eleven in the evening.
 class LaterDay {
  public:
-  explicit LaterDay(int days) {
-    constexpr int kHour = 3600, kEvening = 23;
-    const std::time_t now = std::time(nullptr);
-    const int hours = kEvening - std::localtime(&now)->tm_hour;
+  LaterDay(std::tm day, int days) {
+    day.tm_mday += days;
+    std::mktime(&day);
+    char evening[32];
+    std::strftime(evening, sizeof evening, "@%Y-%m-%d 23:00:00", &day);
     const char* const own = std::getenv("ASAN_OPTIONS");
     fOwnOptions = own ? own : "";
     setenv("ASAN_OPTIONS", (fOwnOptions + ":verify_asan_link_order=0").c_str(), true);
-    setenv("FAKETIME", ("+" + std::to_string((days * 24 + hours) * kHour)).c_str(), true);
+    setenv("FAKETIME", evening, true);
     setenv("DONT_FAKE_MONOTONIC", "1", true);
     setenv("NO_FAKE_STAT", "1", true);
     setenv("LD_PRELOAD", TimeLibrary().c_str(), true);
@@ -111,11 +112,12 @@ TEST(Backups, AreMadeAsTheUserHasPlanned) {
 
   constexpr int kFriday = 5, kWeek = 7, kWeeks = 5;
   const std::time_t now = std::time(nullptr);
-  const int first = (kFriday - std::localtime(&now)->tm_wday + kWeek) % kWeek + kWeek;
+  const std::tm today = *std::localtime(&now);  // also when midnight comes meanwhile
+  const int first = (kFriday - today.tm_wday + kWeek) % kWeek + kWeek;
   std::set<std::string> sets = Sets();
   for (int i = 0; i < kWeeks; ++i)
     for (const int day : {first + i * kWeek, first + i * kWeek + 3}) {
-      const LaterDay later(day);
+      const LaterDay later(today, day);
       server.Restart();
       server.Stop();
       const bool isFriday = (day - first) % kWeek == 0;

@@ -246,7 +246,7 @@ TEST(DebuggerTest, TheExplorerHasBreakPointsAndCatches) {
 // Nobody waits long for what is looked at, unless he has asked for it.
 TEST(DebuggerTest, ASlowExpressionWaitsForItsKey) {
   std::ofstream(TestHomeFolder() + "/slow.txt")
-      << "$end:=Current time+2\nWhile (Current time<=$end)\nEnd while\n$0:=5\n";
+      << "$end:=Tick count+150\nWhile (Tick count<$end)\nEnd while\n$0:=5\n";
   const ServerProcess server(PrepareSample() + "method \"Slow\" from slow.txt\n");
   ExpectCleanRun(server, DebugMethod("Report") + R"steps(
     click obj "expressions" x2

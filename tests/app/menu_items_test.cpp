@@ -7,6 +7,7 @@
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
+#include "tests/support/free_port.h"
 #include "tests/support/test_files.h"
 
 namespace zv {
@@ -199,9 +200,11 @@ std::set<std::string> ItemsIn(std::string_view tree) {
 TEST(MenuItemsTest, AllDoSomething) {
   const std::string opened = TestHomeFolder() + "/opened";
   setenv("ZV_OPEN_LOG", opened.c_str(), true);
-  ExpectCleanRun(SampleServer(), kEveryItem);
-  for (const char* page :
-       {"http://localhost:8080/", "ZvClient%20Help.htm", "Contacts.htm\n", "Contacts.htm#1\n"})
+  const uint16_t port = FreePort();
+  ExpectCleanRun(ServerProcess(PrepareSample(port)), kEveryItem);
+  for (const std::string& page :
+       {"http://localhost:" + std::to_string(port) + "/\n", std::string("ZvClient%20Help.htm"),
+        std::string("Contacts.htm\n"), std::string("Contacts.htm#1\n")})
     EXPECT_NE(ReadTestFile(opened).find(page), std::string::npos) << page;
   for (const char* state : {"list.txt", "entry.txt", "cut.txt", "undone.txt"}) {
     const std::set<std::string> items = ItemsIn(ReadScriptFile(state));

@@ -169,11 +169,9 @@ TEST_F(PluginsTest, AreFollowedByTheLog) {
     ServerProcess server(std::string(kDatabase) +
                          "plugin \"SamplePlug.bundle\" from sample.pack\n");
     ExpectCleanRun(server, "idle 60\nclick obj \"bOk\"\nwait \"Firms\"\nkey cmd+q\n");
-    std::filesystem::path file;  // in a folder of this server's own: the one before had another
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(TestHomeFolder()))
-      if (entry.path().filename() == "ZvDebugLog.txt") file = entry.path();
+    const std::string file = FindTestFile("ZvDebugLog.txt");
     const std::string log = ReadTestFile(file);
-    std::filesystem::remove(file);
+    std::filesystem::remove(file);  // the next server has a folder of its own
     EXPECT_NE(log.find("plugInName: SamplePlug; cmd: Sample_Ask"), log.npos) << log;
     EXPECT_EQ(log.find("plugInName: SamplePlug; externCall: 6") != log.npos, level[0] == '2')
         << log;

@@ -671,9 +671,12 @@ key cmd+q
   }
 }
 
+// Printing lasts long enough to show its progress, however fast the machine is.
+const std::vector<std::string> kSlowServer = {"--slow", "20"};
+
 // The list goes on working, and the next document is printed.
 TEST_F(ProgramPrints, NothingWhenTheUserStopsIt) {
-  ExpectCleanRun(SampleServer(), R"(wait "Companies: 120 of 120"
+  ExpectCleanRun(SampleServer(kSlowServer), R"(wait "Companies: 120 of 120"
 menu 1700 9
 wait "Choose a Form"
 click obj "lfield" "Data Sheet"
@@ -701,7 +704,7 @@ key cmd+q
 }
 
 TEST_F(ProgramPrints, NoHalfDocumentWhenTheServerDies) {
-  SampleServer server;
+  SampleServer server(kSlowServer);
   const char script[] = R"(wait "Companies: 120 of 120"
 menu 1700 9
 wait "Choose a Form"

@@ -1,6 +1,10 @@
 // The sample database, served to one test, with numbered firms ("Firm 007") in place of its own.
 #pragma once
 
+#include <gtest/gtest.h>
+
+#include <cstdint>
+#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -23,6 +27,16 @@ inline std::string PrepareSample() {
   std::stringstream text;
   text << std::ifstream(sample / "contacts.zvt").rdbuf();
   return text.str();
+}
+
+// The same, whose user starts the web server at this port: its own may be taken on this machine.
+inline std::string PrepareSample(uint16_t webPort) {
+  std::string text = PrepareSample();
+  char port[9];
+  std::snprintf(port, sizeof port, "%08X", webPort);
+  const size_t place = text.find("00001F90");
+  EXPECT_NE(place, text.npos);
+  return text.replace(place, 8, port);
 }
 
 class SampleServer : public ServerProcess {

@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
@@ -13,6 +12,7 @@
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
 #include "tests/net/tcp/scripted_server.h"
+#include "tests/support/free_port.h"
 #include "tests/support/test_files.h"
 
 namespace zv {
@@ -21,13 +21,7 @@ class WebServerTest : public testing::Test {
  protected:
   // The sample, at a port of the test's own, and what else the text says.
   std::string Sample(std::string_view more = {}) const {
-    std::string text = PrepareSample();
-    char port[9];
-    std::snprintf(port, sizeof port, "%08X", fPort);
-    const size_t place = text.find("00001F90");
-    EXPECT_NE(place, text.npos);
-    text.replace(place, 8, port);
-    return text + std::string(more);
+    return PrepareSample(fPort) + std::string(more);
   }
 
   std::string WebFolder() const { return TestHomeFolder() + "/web"; }

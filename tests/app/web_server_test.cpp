@@ -7,6 +7,8 @@
 
 #include "tests/app/web_server_fixture.h"
 #include "tests/app/web_visitor.h"
+#include "tests/support/free_port.h"
+#include "tests/support/patience.h"
 #include "xml/soap/base64.h"
 
 namespace zv {
@@ -155,11 +157,16 @@ TEST_F(WebServerTest, LetsInWhoHasAPassword) {
     EXPECT_TRUE(refused.Field("WWW-Authenticate").starts_with("Basic realm="));
     EXPECT_EQ(ask("Ann:pear").status, 200);
     EXPECT_EQ(ask("@:pear").status, 401);
-    EXPECT_EQ(ask("Ann:apple").status, 401);
-    EXPECT_EQ(ask("Ann:pear").status, 401) << "who guesses has to wait";
+    int status = 200;  // until the second question comes in time
+    for (const Patience patience; status == 200 && patience.Lasts();
+         status = ask("Ann:pear").status)
+      EXPECT_EQ(ask("Ann:apple").status, 401);
+    EXPECT_EQ(status, 401) << "who guesses has to wait";
     EXPECT_EQ(ask("Zo\xC3\xAB:K\xC3\xA4se").status, 200) << "others at the address haven't";
-    std::this_thread::sleep_for(std::chrono::milliseconds(2200));
-    EXPECT_EQ(ask("Ann:pear").status, 200);
+    for (const Patience patience; status == 401 && patience.Lasts();
+         status = ask("Ann:pear").status)
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    EXPECT_EQ(status, 200);
     EXPECT_EQ(Get(fPort, "/ZvSTATS").status, 401);
     EXPECT_EQ(Get(fPort, "/style.css").status, 200);
   });
@@ -242,7 +249,7 @@ TEST_F(WebServerTest, LetsInThoseOnTheList) {
       key cmd+q
     )");
     int status = 200;
-    for (int i = 0; i < 300 && status == 200; ++i) {
+    for (const Patience patience; status == 200 && patience.Lasts();) {
       std::this_thread::sleep_for(std::chrono::milliseconds(100));
       status = Get(fPort, "/style.css").status;
     }

@@ -7,6 +7,7 @@
 #include "tests/app/web_server_fixture.h"
 #include "tests/app/web_visitor.h"
 #include "tests/support/child_process.h"
+#include "tests/support/free_port.h"
 
 namespace zv {
 namespace {

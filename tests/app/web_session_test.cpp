@@ -7,6 +7,7 @@
 
 #include "tests/app/web_server_fixture.h"
 #include "tests/app/web_visitor.h"
+#include "tests/support/patience.h"
 
 namespace zv {
 namespace {
@@ -562,10 +563,16 @@ TEST_F(WebSessionTest, TellsMethodsThatTheirVisitorHasGone) {
   std::ofstream(TestHomeFolder() + "/wait.txt")
       << "Set web time out(2)\nSend HTML text(\"Wait\")\nCreate record([People])\n"
          "[People]Name:=\"gone: \"+Number to text(OK)\nSave record([People])\n";
-  ServerProcess server(Sample(SampleMethods() + "method \"Wait\" from wait.txt\n"));
+  std::ofstream(TestHomeFolder() + "/count.txt")
+      << "Send HTML text(Number to text(Records in table([People])))\n";
+  ServerProcess server(Sample(
+      SampleMethods() + "method \"Wait\" from wait.txt\nmethod \"CountPeople\" from count.txt\n"));
   Serve(server, [&](pid_t) {
+    const auto countPeople = [&] { return Get(fPort, "/ZvACTION/CountPeople").body; };
+    const std::string before = countPeople();
     EXPECT_NE(Open("/ZvMETHOD/Wait").body.find("Wait"), std::string::npos);
-    std::this_thread::sleep_for(std::chrono::seconds(4));
+    for (const Patience patience; countPeople() == before && patience.Lasts();)
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
   });
   server.Stop();
   EXPECT_NE(server.Dump().find("gone: 0"), std::string::npos);
@@ -613,11 +620,17 @@ TEST_F(WebSessionTest, CancelsDialogsThatOnlyTheScreenCanShow) {
 }
 
 TEST_F(WebSessionTest, FreesTheRecordOfWhoHasGone) {
-  ServerProcess server(Sample(SampleMethods()));
+  std::ofstream(TestHomeFolder() + "/wait.txt") << "Set web time out(600)\nSend HTML text(\"\")\n";
+  ServerProcess server(Sample(SampleMethods() + "method \"WaitAgain\" from wait.txt\n"));
   Serve(server, [&](pid_t) {
     const WebReply left = Open("/ZvMETHOD/EditAlways");
     const std::string cookie = fCookie;
-    std::this_thread::sleep_for(std::chrono::seconds(3));
+    const auto hasEnded = [&] {
+      return Get(fPort, "/ZvSTATS").body.find("ended by themselves: 1\r\n") != std::string::npos;
+    };
+    for (const Patience patience; !hasEnded() && patience.Lasts();)
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    Get(fPort, "/ZvACTION/WaitAgain");
     const WebReply page = Open("/ZvMETHOD/Edit/7");
     EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=Free&ZvVar.bOK=OK").body, "OK 1");
     // He comes back after all: his entries are there, in a form that opens anew.

@@ -1,6 +1,7 @@
 // Designers find the services of a server, and get methods that call them.
 #include "tests/app/web_server_fixture.h"
 #include "tests/support/child_process.h"
+#include "tests/support/free_port.h"
 
 namespace zv {
 namespace {

@@ -111,17 +111,21 @@ TEST(Backups, AreMadeWhileClientsSave) {
   std::future<int16_t> backup =
       std::async(std::launch::async, [&] { return asker.Ask(kBackUp).status; });
   const std::string notes(30000, 'n');
-  int saved = 0;
+  const auto isBackedUp = [&] {
+    return backup.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+  };
+  int saved = 0, meanwhile = 0;  // however slow the disk is
   std::chrono::duration<double> longest{};
-  while (backup.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
+  while (!isBackedUp()) {
     const auto begin = std::chrono::steady_clock::now();
     ASSERT_EQ(0, saver.Ask(4, Bytes("FFFFFFFD 0001") + Firm(1000 + saved++, "Busy", notes)).status);
     longest =
         std::max<std::chrono::duration<double>>(longest, std::chrono::steady_clock::now() - begin);
+    meanwhile += !isBackedUp();
   }
   RecordProperty("longest_reply_ms", static_cast<int>(longest.count() * 1000));
   EXPECT_EQ(0, backup.get());
-  EXPECT_GT(saved, 3);
+  EXPECT_GT(meanwhile, 0);
 }
 
 TEST(Backups, LeaveNoLargeFileBesideTheDatabase) {

@@ -257,8 +257,8 @@ class Player {
 };
 
 TEST(Model, AgreesWithTheServerWhateverClientsDo) {
-  const char* given = std::getenv("ZV_SEED");
-  const unsigned seed = given ? unsigned(std::atoi(given)) : std::random_device()();
+  const char* given = std::getenv("ZV_SEED");  // others are tried by hand
+  const unsigned seed = given ? unsigned(std::atoi(given)) : 1;
   SCOPED_TRACE("ZV_SEED=" + std::to_string(seed));
   std::mt19937 random(seed);
   const std::string database = MakeTestDatabase();

@@ -1,8 +1,13 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
 
 #include "tests/support/case_processes.h"
 #include "tests/support/test_places.h"
@@ -10,15 +15,33 @@
 namespace zv {
 namespace {
 
+// Displays, languages, proxies, printers and certificates of whoever runs the tests are not for
+// them. Switches of the program and of the tools that look at it are, also of faketime.
+void ForgetEnvironment() {
+  constexpr std::string_view kKept[] = {"PATH=",  "ZV_", "ASAN_",    "LSAN_",  "UBSAN_",
+                                        "GTEST_", "LD_", "FAKETIME", "NO_FAKE"};
+  std::vector<std::string> kept;
+  for (char** variable = environ; variable && *variable; ++variable)
+    if (std::ranges::any_of(kKept, [&](std::string_view begin) {
+          return std::string_view(*variable).starts_with(begin);
+        }))
+      kept.emplace_back(*variable);
+  clearenv();
+  for (const std::string& variable : kept) {
+    const size_t end = variable.find('=');
+    setenv(variable.substr(0, end).c_str(), variable.c_str() + end + 1, 1);
+  }
+}
+
 class HomeFolder {
  public:
   HomeFolder() {
     std::string pattern = std::filesystem::temp_directory_path() / "zvtest-XXXXXX";
     if (!mkdtemp(pattern.data())) abort();
     fPath = pattern;
+    ForgetEnvironment();
+    umask(022);
     for (const char* name : {"HOME", "TMPDIR", "XDG_RUNTIME_DIR"}) setenv(name, fPath.c_str(), 1);
-    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_DESKTOP_DIR"}) unsetenv(name);
-    for (const char* name : {"LC_ALL", "LC_MESSAGES", "LC_NUMERIC", "LC_TIME"}) unsetenv(name);
     setenv("LANG", "C.UTF-8", 1);
     setenv("FONTCONFIG_FILE", ZV_SOURCE_DIR "/tests/support/fonts.conf", 1);
     setenv("TZ", "UTC", 1);

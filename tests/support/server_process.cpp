@@ -1,4 +1,5 @@
 #include "tests/support/server_process.h"
+#include "tests/support/free_port.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -121,7 +122,7 @@ std::string MakeDatabase(std::string_view source) {
 
 ServerProcess::ServerProcess(std::string_view source, std::vector<std::string> options)
     : fDatabase(MakeDatabase(source)), fOptions(std::move(options)) {
-  Start(0);
+  Start(FreePort());  // where it can be started again
 }
 
 void ServerProcess::Start(uint16_t port) {

@@ -20,6 +20,7 @@ class ServerProcess {
   ServerProcess(const ServerProcess&) = delete;
   ServerProcess& operator=(const ServerProcess&) = delete;
 
+  int Process() const { return fProcess; }
   uint16_t Port() const { return fPort; }
   std::string Address() const { return "127.0.0.1," + std::to_string(fPort); }
 

@@ -4,7 +4,6 @@
 
 #include <fstream>
 #include <sstream>
-#include <thread>
 
 #include "lang/commands/commands.h"
 #include "platform/base/bytes.h"
@@ -34,9 +33,10 @@ class SampleMethodsTest : public WithMethods<SampleTest> {
     InstallCommands();
   }
 
-  static int ErrorOfMethod(const char* name) {
-    return ErrorOf(ReadTestFile(TestSourceFolder() + "/sample/methods/" + name + ".txt"));
+  static std::string MethodText(const std::string& name) {
+    return ReadTestFile(TestSourceFolder() + "/sample/methods/" + name + ".txt");
   }
+  static int ErrorOfMethod(const char* name) { return ErrorOf(MethodText(name)); }
   static OwnedValue TextValue(std::string_view text) {
     OwnedValue value;
     SetValueFromText(text, value);
@@ -199,13 +199,14 @@ TEST_P(SampleMethodsTest, ExportNothingToAFullDisk) {
 // Either all visitors are there afterwards, or none.
 TEST_P(SampleMethodsTest, ImportAllOrNobodyWhenTheServerIsKilled) {
   const double before = Evaluate("Records in table([People])");
-  std::thread killer([&] {
-    std::this_thread::sleep_for(std::chrono::milliseconds(400));
-    fServer.Kill();
-  });
+  const std::string killer = TestFilePath("killer.sh"), save = "Save record([People])\n";
+  std::ofstream(killer) << "kill -KILL " << fServer.Process() << "\n";
+  std::string method = MethodText("import-visitors");
+  method.insert(method.find(save) + save.size(),
+                "If ($i=500)\nRun program(\"sh " + killer + "\")\nEnd if\n");
   UiAnswer("file", TestSourceFolder() + "/tests/support/firms/fair.txt");
-  EXPECT_NE(ErrorOfMethod("import-visitors"), 0);
-  killer.join();
+  EXPECT_NE(ErrorOf(method), 0);
+  fServer.Kill();
   fServer.Restart();
   fServer.Stop();
   const std::string dump = fServer.Dump();

@@ -21,6 +21,7 @@
 #include "shell/base/xml_prefs.h"
 #include "tests/net/link/scripted_server.h"
 #include "tests/support/damage.h"
+#include "tests/support/patience.h"
 #include "tests/support/program_place.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/stream_file.h"
@@ -302,8 +303,8 @@ TEST_F(ServerCatalogueTest, UpgradeHandsTheNewClientToItsScript) {
   EXPECT_TRUE(std::filesystem::exists(fPrograms + "/$TempoZvClient/Client MAC/Stock Client.app"));
 
   std::string arguments;
-  for (int i = 0; i < 1000 && !arguments.ends_with("|ZvClient|"); ++i) {
-    usleep(1000);
+  for (const Patience patience; !arguments.ends_with("|ZvClient|") && patience.Lasts();) {
+    Patience::Rest();
     std::ifstream written(result);
     std::getline(written, arguments);
   }

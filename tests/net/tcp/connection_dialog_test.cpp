@@ -1,12 +1,14 @@
 #include <algorithm>
 #include <random>
 
+#include "net/tcp/discovery.h"
 #include "net/tcp/server_choice.h"
 #include "net/tcp/tcp_dialog.h"
 #include "platform/files/folders.h"
 #include "platform/ui/ui_test.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/net/tcp/tcp_fixture.h"
+#include "tests/support/free_port.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/folder.h"
 
@@ -150,7 +152,9 @@ TEST_F(ConnectionDialogTest, OffersServersThatAnswer) {
   UiClick({157, 450}, 0, 2);
   ConnectionChoice choice;
   EXPECT_EQ(Run(choice), 0);
-  EXPECT_EQ(choice.name.View(), "Contacts\t" + std::string(GetMachineName().View()));
+  constexpr size_t kLongestName = sizeof(DiscoveryRecord::machine) - 1;
+  EXPECT_EQ(choice.name.View(),
+            "Contacts\t" + std::string(GetMachineName().View().substr(0, kLongestName)));
   EXPECT_NE(choice.address, "");
   UiSetBusyProbe(nullptr);
   server.reset();

@@ -4,6 +4,7 @@
 #include "platform/base/clock.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/net/tcp/tcp_fixture.h"
+#include "tests/support/patience.h"
 
 namespace zv {
 namespace {
@@ -36,8 +37,8 @@ class PacketsTest : public TcpTest {
     return call.result;
   }
   static void Finish(const Call& call) {
-    for (int turn = 0; call.result == kZvNetPending && turn < 2000; ++turn)
-      if (NetworkIdleDefault() != kIdleActive) usleep(100);
+    for (const Patience patience; call.result == kZvNetPending && patience.Lasts();)
+      if (NetworkIdleDefault() != kIdleActive) Patience::Rest();
   }
 
   void StartConnecting(Call& call) {

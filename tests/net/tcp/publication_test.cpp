@@ -1,6 +1,8 @@
 #include "net/tcp/discovery.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/net/tcp/tcp_fixture.h"
+#include "tests/support/free_port.h"
+#include "tests/support/patience.h"
 
 namespace zv {
 namespace {
@@ -39,13 +41,12 @@ class PublicationTest : public TcpTest {
   }
   // The session that a client opens, 0 when it can't.
   intptr_t Accept(NetworkCallBlock& connecting) {
-    for (int turn = 0; turn < 2000; ++turn) {
+    for (const Patience patience; patience.Lasts(); Patience::Rest()) {
       NetworkCallBlock call{};
       call.selector = kZvNetAccept;
       CallNetworkComponent(call, fTcp);
       if (call.result == 0) return call.session;
       if (connecting.result < 0) return 0;
-      usleep(100);
     }
     return 0;
   }
@@ -127,10 +128,8 @@ class DiscoveryTest : public PublicationTest {
   // The next question, to which the answers go.
   DiscoveryRecord Question() {
     DiscoveryRecord question;
-    for (int turn = 0; turn < 2000; ++turn) {
+    for (const Patience patience; patience.Lasts(); Patience::Rest())
       if (SocketRecvFrom(*fServer, &question, sizeof question, fIp, fAskingPort) == 96) break;
-      usleep(100);
-    }
     return question;
   }
   void Answer(const DiscoveryRecord& answer, size_t length = sizeof(DiscoveryRecord)) {
@@ -153,7 +152,7 @@ TEST_F(DiscoveryTest, ListsServersThatAnswer) {
   DiscoveryRecord unended("mac", "Zv Server", "");
   std::fill(std::begin(unended.database), std::end(unended.database), 'x');
   Answer(unended);
-  usleep(1000);
+  usleep(1000);  // none of them has far to go
   const uint8_t* list;
   int32_t count;
   ASSERT_EQ(CollectServerAnswers(fTcp, browser, list, count), 0);
@@ -180,8 +179,8 @@ TEST_F(DiscoveryTest, FindsADatabaseOnTheWantedMachine) {
   NetworkIdleDefault();
   EXPECT_EQ(call.result, kZvNetPending);
   Answer({"mine", "Zv Server", "Contacts"});
-  usleep(1000);
-  NetworkIdleDefault();
+  for (const Patience patience; call.result == kZvNetPending && patience.Lasts(); Patience::Rest())
+    NetworkIdleDefault();
   ASSERT_EQ(call.result, 0);
   EXPECT_EQ(reinterpret_cast<const ServerAddress*>(call.address)->port, fPort);
   FreeServerAddress(call.address, fTcp);

@@ -11,6 +11,7 @@
 
 #include "net/components/network_call.h"
 #include "net/protocol/packet_header.h"
+#include "tests/support/patience.h"
 
 namespace zv {
 
@@ -85,12 +86,11 @@ class ScriptedServer {
   }
 
  private:
-  // For as long as bytes may take on this machine.
   template <class Condition>
   bool Wait(Condition condition) const {
-    for (int turn = 0; turn < 2000; ++turn) {
+    for (const Patience patience; patience.Lasts();) {
       if (condition()) return true;
-      if (fIsAlone || NetworkIdleDefault() != kIdleActive) usleep(100);
+      if (fIsAlone || NetworkIdleDefault() != kIdleActive) Patience::Rest();
     }
     return false;
   }
@@ -100,8 +100,5 @@ class ScriptedServer {
   bool fIsAlone = false;
   uint16_t fPort;
 };
-
-// A port at which nobody listens.
-inline uint16_t FreePort() { return ScriptedServer().Port(); }
 
 }  // namespace zv

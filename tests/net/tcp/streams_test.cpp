@@ -6,6 +6,8 @@
 #include "platform/base/fiber.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/net/tcp/tcp_fixture.h"
+#include "tests/support/free_port.h"
+#include "tests/support/patience.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {
@@ -34,9 +36,9 @@ class StreamsTest : public TcpTest {
   }
   intptr_t Accept() {
     intptr_t session = 0, connection;
-    for (int turn = 0; session == 0 && turn < 2000; ++turn) {
+    for (const Patience patience; session == 0 && patience.Lasts();) {
       EXPECT_EQ(PollIncomingConnection(session, connection, fTcp, fPeer, fLocal), 0);
-      if (session == 0) usleep(100);
+      if (session == 0) Patience::Rest();
     }
     return session;
   }
@@ -165,7 +167,7 @@ class SecureStreamsTest : public StreamsTest {
   // The visitor's call, while the web server lets it in and waits for three bytes.
   int32_t Visit(NetworkCallBlock& call) {
     CallNetworkComponent(call, fTcp);
-    for (int turn = 0; call.result == kZvNetPending && turn < 20000; ++turn) {
+    for (const Patience patience; call.result == kZvNetPending && patience.Lasts();) {
       intptr_t session, connection;
       std::ignore = PollIncomingConnection(session, connection, fTcp, fPeer, fLocal);
       if (session == 0) continue;
@@ -214,10 +216,8 @@ TEST_F(SecureStreamsTest, EndForTheVisitorAsSoonAsTheyAreClosed) {
   NetworkCallBlock call;
   Fill(call, kZvNetReceiveStream, session, rest, -4);
   CallNetworkComponent(call, fTcp);
-  for (int turn = 0; call.result == kZvNetPending && turn < 2000; ++turn) {
+  for (const Patience patience; call.result == kZvNetPending && patience.Lasts(); Patience::Rest())
     NetworkIdleDefault();
-    usleep(100);
-  }
   EXPECT_EQ(call.result, 0);
   EXPECT_EQ(call.length, 0);
 }

@@ -1,4 +1,5 @@
 #include "xml/http/http_client.h"
+#include "tests/support/free_port.h"
 
 #include <cstdlib>
 #include <filesystem>
