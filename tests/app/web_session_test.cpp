@@ -215,6 +215,7 @@ TEST_F(WebSessionTest, LocksARecordWhenSomebodyChangesIt) {
       EXPECT_NE(second.body.find(shown), second.body.npos) << shown << second.body;
     const WebReply refused = Open("/ZvMETHOD/WebEdit/7");  // which leads elsewhere then
     EXPECT_NE(refused.body.find("is working on this record"), refused.body.npos) << refused.body;
+    EXPECT_EQ(refused.body.find("Designer"), refused.body.npos) << "who, is no matter of strangers";
     EXPECT_EQ(Post(fPort, ActionOf(refused), "ZvVar.bOK=OK").Field("Location"),
               "/ZvACTION/WebFirm/7");
     EXPECT_EQ(Post(fPort, ActionOf(third), "ZvField-1-2=x&ZvVar.bCancel=Cancel").body, "OK 0");

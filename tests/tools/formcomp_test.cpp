@@ -550,6 +550,19 @@ TEST_F(DatabaseFormsTest, MakesFormsOfSubtables) {
   EXPECT_NE(ErrorOf([] { Compile(); }).find("this field is no subtable"), std::string::npos);
 }
 
+TEST_F(DatabaseFormsTest, ShowFieldsSeveralTimesAndPicturesByWords) {
+  Write("a.zvt",
+        "table 1 \"Firms\"\n  field 1 \"Name\" alpha 20\n  field 2 \"Photo\" picture\n"
+        "form 1 \"Entry\" input from entry.form\n");
+  Write("entry.form",
+        "form \"Entry\"\nfield Name at 1,1 60x20\nfield Photo at 1,30 60x60 format=proportional\n"
+        "field Name at 70,1 60x20 name=Again readonly\nmethod Again <<\n$a:=1\n>>\n");
+  const ResFile file = Compile().resources;
+  const std::string form = file.Find("FOZv"_4, 1)->data;
+  EXPECT_NE(form.find("\5Again"), form.npos);
+  EXPECT_NE(form.find("\1\6"), form.npos);
+}
+
 TEST_F(DatabaseFormsTest, CompilesTheSampleDatabase) {
   const CompiledForms sample = CompileDatabase(TestSourceFolder() + "/sample/contacts.zvt");
   EXPECT_EQ(sample.warnings, std::vector<std::string>());

@@ -32,6 +32,10 @@ constexpr NumberWord<uint8_t> kTypeWords[] = {{"alpha", 0},   {"real", 1}, {"tex
 // many and then the record that it stands in once more, with the next ones.
 constexpr NumberWord<uint8_t> kPrintingWords[] = {{"full", 0x40}, {"cut", 0x80}, {"again", 0x20}};
 
+// How a picture stands in its frame. Without one it fills it, whatever becomes of its proportions.
+constexpr NumberWord<char> kPictureWords[] = {
+    {"centered", 1}, {"fit", 2}, {"corner", 4}, {"proportional", 6}, {"tiled", 7}};
+
 constexpr NumberWord<uint8_t> kLineWords[] = {
     {"none", 0}, {"rows", 1}, {"columns", 2}, {"both", 3}};
 

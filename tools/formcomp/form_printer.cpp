@@ -35,6 +35,13 @@ bool ShowsVariable(const ItemKind& kind) {
   return kind.IsActive() || kind.IsColumn() || kind.chunk == kListBoxChunk;
 }
 
+std::string FormatOf(const FormItem& item) {
+  constexpr uint8_t kPicture = 3;
+  for (const auto& [word, format] : kPictureWords)
+    if (item.valueType == kPicture && item.text == std::string(1, format)) return std::string(word);
+  return Quoted(item.text);
+}
+
 class FormPrinter {
  public:
   explicit FormPrinter(const FormDescription& form) : fForm(form) {}
@@ -114,7 +121,7 @@ void FormPrinter::PrintItem(const FormItem& item, size_t indent) {
     fText += FromProgramText(item.name);
   if (kind.text != ItemText::kNone) PrintText(item);
   PrintPlace(item);
-  if (kind.text == ItemText::kNone && item.text != kind.format) Add("format=", Quoted(item.text));
+  if (kind.text == ItemText::kNone && item.text != kind.format) Add("format=", FormatOf(item));
 
   PrintStyle(item);
   if (ShowsVariable(kind)) {

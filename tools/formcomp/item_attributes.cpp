@@ -160,6 +160,20 @@ void SetChoices(FormItem& item, std::string_view texts) {
   }
 }
 
+void SetFormat(FormItem& item, const Attribute& attribute) {
+  constexpr uint8_t kPicture = 3;
+  item.text = attribute.Text(kLongestText);
+  if (item.valueType != kPicture) return;
+  for (const auto& [word, format] : kPictureWords)
+    if (word == attribute.value) item.text = format;
+}
+
+// One field can show several times in a form.
+void SetName(FormItem& item, const Attribute& attribute) {
+  if (item.field == 0) attribute.Fail("only fields have another name beside their own");
+  item.name = item.variable = attribute.Text(kLongestName);
+}
+
 using SetAttribute = void (*)(FormItem&, const Attribute&);
 constexpr int kMost = INT16_MAX;
 
@@ -207,7 +221,8 @@ const std::map<std::string_view, SetAttribute> kAttributes = {
     {"true", [](FormItem& item, const Attribute& a) { item.trueText = a.Text(kLongestName); }},
     {"false", [](FormItem& item, const Attribute& a) { item.falseText = a.Text(kLongestName); }},
     {"var", [](FormItem& item, const Attribute& a) { item.variable = a.Text(kLongestName); }},
-    {"format", [](FormItem& item, const Attribute& a) { item.text = a.Text(kLongestText); }},
+    {"name", SetName},
+    {"format", SetFormat},
     {"filter",
      [](FormItem& item, const Attribute& a) { RulesOf(item).filter = a.Text(kLongestText); }},
     {"default",
