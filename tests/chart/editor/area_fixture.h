@@ -57,15 +57,19 @@ class ChartAreaTest : public ServedWindowTest {
 
   // As the program hands them to areas.
   void ServeKeys() {
+    constexpr Rect kWindow{0, 0, 440, 660};
     EventRecord event;
     for (int quiet = 0; quiet < 3;) {
       quiet = WaitNextEvent(kEveryEvent, &event, 10, nullptr) ? 0 : quiet + 1;
-      if (event.what == kKeyDown && quiet == 0)
-        area->HandlePageEvent(
-            {window->GetWindowRef(), {0, 0, 440, 660}},
-            {event.what, static_cast<intptr_t>(event.message), event.when, {}, event.modifiers});
-      else
+      if (event.what != kKeyDown || quiet != 0) {
         events.Handle({window.get()}, event);
+        continue;
+      }
+      const StPort port(GetWindowPort(window->GetWindowRef()));
+      ClipRect(&kWindow);  // areas draw nothing beside it
+      area->HandlePageEvent(
+          {window->GetWindowRef(), kWindow},
+          {event.what, static_cast<intptr_t>(event.message), event.when, {}, event.modifiers});
     }
     EXPECT_EQ(UiFailure(), "");
   }
