@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "data/structure/label_width.h"
+#include "design/formeditor/edit/canvas_model.h"
 #include "design/formeditor/properties/property_rows.h"
 #include "tests/platform/ui/ui_fixture.h"
 #include "tests/toolbox/core/test_resources.h"
@@ -53,6 +54,16 @@ TEST_F(FormRowsTest, ListsThatPrintLabelsHaveCellsOfAWidth) {
   EXPECT_EQ(Row("Label Width").set("210"), "");
   EXPECT_EQ(GetLabelWidth(editor.GetEntry()), 210);
   EXPECT_EQ(Row("Label Width").text, "210");
+
+  // By its sign in the ruler below the page.
+  FormCanvasModel canvas(editor);
+  canvas.display.bands = true;
+  const std::vector<CanvasObject> objects = canvas.GetObjects();
+  const auto sign = std::ranges::find(objects, kLabelWidthKey, &CanvasObject::key);
+  ASSERT_NE(sign, objects.end());
+  EXPECT_EQ(sign->bounds.GetX(), 210);
+  canvas.Apply({.places = {{kLabelWidthKey, VRect(-5, 0, 1, 100)}}});
+  EXPECT_EQ(GetLabelWidth(editor.GetEntry()), 0);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "data/structure/label_width.h"
 #include "design/formeditor/edit/entry_order_edit.h"
 #include "design/formeditor/edit/natural_size.h"
 #include "design/formeditor/edit/object_marks.h"
@@ -45,10 +46,14 @@ Rect FromCanvas(const VRect& rect) {
 VRect MarkerLabel(const MarkerLine& line) { return {-18, line.place - 7, 17, 14}; }
 
 void MoveMarkers(FormRecord& entry, const CanvasChange& change) {
+  constexpr int32_t kWidestLabel = 1000;
   const bool pushes = GetCurrentKeyModifiers() & kShiftModifier;
-  for (const auto& [key, place] : change.places)
-    if (key >= kMarkerKeys)
+  for (const auto& [key, place] : change.places) {
+    if (key == kLabelWidthKey)
+      SetLabelWidth(entry, static_cast<int16_t>(std::clamp(place.GetX(), 0, kWidestLabel)));
+    else if (key >= kMarkerKeys)
       MoveMarker(entry, static_cast<int>(key - kMarkerKeys), place.GetY(), pushes);
+  }
 }
 
 constexpr RGBColor kMarkerLine{0xFC00, 0x6000, 0}, kMarkerGround{0xFC00, 0xFC00, 0xA000};
@@ -130,6 +135,14 @@ std::vector<CanvasObject> FormCanvasModel::GetObjects() {
   if (ShowsBackgroundPage())
     for (const ObjectRef& object : fEditor.GetForm().pages[0]) add(object, false);
   for (const ObjectRef& object : fEditor.GetPageObjects()) add(object, true);
+  if (!GetMarkers().empty())
+    objects.push_back({.key = kLabelWidthKey,
+                       .bounds = VRect(GetLabelWidth(fEditor.GetEntry()), 0, 0, 1),
+                       .isReachable = false,
+                       .isMovable = false,
+                       .isSizable = false,
+                       .attracts = false,
+                       .sign = " "});
   for (const MarkerLine& line : GetMarkers()) {
     const CanvasKey key = kMarkerKeys + static_cast<CanvasKey>(line.number);
     objects.push_back({.key = key,
@@ -330,6 +343,12 @@ void FormCanvasModel::DrawMarkers(const Point& origin, const CanvasChange* dragg
   if (GetMarkers().empty()) return;
   FormRecord entry = fEditor.GetEntry();
   if (dragged) MoveMarkers(entry, *dragged);
+  if (dragged && dragged->Find(kLabelWidthKey)) {
+    const StPortColors colours(GetFormEditorOptions().bandColour, kWhiteRGB);
+    MoveTo(ClampToPort(origin.h + GetLabelWidth(entry)), origin.v);
+    LineTo(ClampToPort(origin.h + GetLabelWidth(entry)),
+           ClampToPort(origin.v + GetPage().GetHeight()));
+  }
   for (const MarkerLine& line : ListMarkerLines(entry))
     DrawMarker(line, GetPage().GetWidth(), origin, display.bandLabels);
 }

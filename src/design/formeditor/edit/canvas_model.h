@@ -16,6 +16,7 @@ namespace zv {
 
 // The lines of lists lie on their pages like objects: their keys are this and their number.
 constexpr CanvasKey kMarkerKeys = 0xFFFFFF00;
+constexpr CanvasKey kLabelWidthKey = kMarkerKeys;      // an upright one: how wide labels are
 constexpr UndoSeries kMarkerSeries = kFirstOwnSeries;  // a new line, and where it is dragged to
 
 Point AsPoint(const VPoint& onPage);

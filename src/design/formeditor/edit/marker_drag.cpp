@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "data/structure/label_width.h"
 #include "forms/model/layout/object_places.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
@@ -76,11 +77,41 @@ class MarkerDrag final : public VDragger {
   CanvasChange fChange;
 };
 
+// By its sign in the ruler below the page. Off that sideways, it is where it was.
+class LabelWidthDrag final : public VDragger {
+ public:
+  LabelWidthDrag(FormCanvasModel& model, VCanvas& canvas, const VClic& click)
+      : VDragger(canvas, click), fModel(model), fCanvas(canvas) {
+    SetListener(static_cast<VCanvasScroller&>(*canvas.GetParent()), true, false);
+  }
+
+ private:
+  void TrackMove(int32_t, int32_t) override {
+    const bool isAstray = CurrentPoint().GetY() < fCanvas.GetHeight();
+    const int32_t way = fCanvas.ToPage(CurrentPoint()).GetX() - fCanvas.ToPage(StartPoint()).GetX();
+    const int32_t width = GetLabelWidth(fModel.GetEditor().GetEntry()) + (isAstray ? 0 : way);
+    fChange.places = {{kLabelWidthKey, VRect(width, 0, 1, fModel.GetPage().GetHeight())}};
+    fCanvas.ShowDrag(fChange);
+  }
+  void EndTracking() override {
+    fCanvas.ShowDrag({});
+    if (!IsGivenUp() && !fChange.places.empty()) fModel.Apply(fChange);
+  }
+
+  FormCanvasModel& fModel;
+  VCanvas& fCanvas;
+  CanvasChange fChange;
+};
+
 }  // namespace
 
 void PressMarker(FormCanvasModel& model, VCanvas& canvas, CanvasKey marker, VClic& click) {
   LayoutEditor& editor = model.GetEditor();
   if (!editor.IsEditable()) return SysBeep(1);
+  if (marker == kLabelWidthKey) {
+    LabelWidthDrag(model, canvas, click).Run();
+    return editor.GetSteps().EndSeries();
+  }
   if (click.HasCommandKey()) {
     FormEdit edit(editor, UndoKind::kMoveMarker);
     if (!RemoveMarker(edit.Entry(), NumberOf(marker))) SysBeep(1);

@@ -35,6 +35,12 @@ Scale ScaleOf(CanvasUnit unit, double zoom) {
   return {kInch, 1.0 / parts, parts};
 }
 
+// Signs of upright lines stand in the ruler below the page, all others beside it.
+bool HasSign(const CanvasObject& object, bool isInVerticalRuler) {
+  const bool isUpright = object.bounds.GetWidth() == 0 && object.bounds.GetHeight() != 0;
+  return !object.sign.empty() && isUpright != isInVerticalRuler;
+}
+
 }  // namespace
 
 std::vector<RulerTick> ListRulerTicks(CanvasUnit unit, double zoom, int32_t from, int32_t to) {
@@ -62,7 +68,7 @@ void VCanvasRuler::Draw(VPainter& painter) {
   painter.SetTextSize(kTextSize);
   painter.SetTextColorRGB(kTickColour);
   DrawTicks(painter);
-  if (fIsVertical) DrawSigns(painter);
+  DrawSigns(painter);
   painter.PopTextState();
 }
 
@@ -110,7 +116,14 @@ void VCanvasRuler::DrawSigns(VPainter& painter) {
   painter.SetTextColorRGB(0);
   painter.SetFillColorIndex(kFaceRole);
   for (const CanvasObject& object : fModel.GetObjects()) {
-    if (object.sign.empty()) continue;
+    if (!HasSign(object, fIsVertical)) continue;
+    if (!fIsVertical) {
+      const int32_t place = fCanvas.ToView(VPoint(object.bounds.GetX(), 0)).GetX();
+      painter.SetLineColor(kSignColour);
+      for (int32_t v = 0; v <= kHalf; ++v)
+        painter.DrawLine(place - v, kTickTo + v, place + v, kTickTo + v);
+      continue;
+    }
     const int32_t place = fCanvas.ToView(VPoint(0, object.bounds.GetY())).GetY();
     painter.PaintRectCoords(kTickTo + 1, place - kHalf, fWidth, 2 * kHalf + 1);  // no number here
     painter.SetLineColor(kSignColour);
@@ -124,9 +137,11 @@ void VCanvasRuler::DrawSigns(VPainter& painter) {
 bool VCanvasRuler::HandleClick(VClic& click) {
   constexpr int32_t kReach = 5;
   const std::vector<CanvasObject> objects = fModel.GetObjects();
-  for (auto object = objects.rbegin(); fIsVertical && object != objects.rend(); ++object) {
-    const int32_t place = fCanvas.ToView(VPoint(0, object->bounds.GetY())).GetY();
-    if (object->sign.empty() || std::abs(place - click.GetY()) > kReach) continue;
+  for (auto object = objects.rbegin(); object != objects.rend(); ++object) {
+    const VPoint place = fCanvas.ToView(VPoint(object->bounds.GetX(), object->bounds.GetY()));
+    const int32_t distance =
+        fIsVertical ? place.GetY() - click.GetY() : place.GetX() - click.GetX();
+    if (!HasSign(*object, fIsVertical) || std::abs(distance) > kReach) continue;
     ConvertPoint(*this, &fCanvas, click);
     fCanvas.RequestFocus();
     fModel.PressSign(object->key, click);
