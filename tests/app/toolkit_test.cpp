@@ -124,6 +124,27 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
   EXPECT_TRUE(Has(stored, "choices \"-77\"")) << stored;  // the item's number is the list's name
 }
 
+// "New" follows what is typed, which stays with its object.
+TEST_F(ToolKitTest, SeveralAreMadeOneAfterTheOther) {
+  const std::string stored = Work(R"steps(
+    menu 162 5
+    wait "Help Tips"
+    click obj "bat_bNew"
+    type "One"
+    click obj "bat_bNew"
+    type "Two"
+    click obj "bat_tips_text"
+    type "Text of two"
+    click obj "bat_bNew"
+    type "Three"
+    key cmd+q
+  )steps");
+  EXPECT_TRUE(Has(stored, "tip \"One\" ")) << stored;
+  EXPECT_TRUE(Has(stored, "tip \"Two\" \"Text of two\"")) << stored;
+  EXPECT_TRUE(Has(stored, "tip \"Three\" ")) << stored;
+  EXPECT_EQ(stored.find("Text of two"), stored.rfind("Text of two")) << stored;
+}
+
 // What can't be taken keeps its style selected, and the last style stays. A line has its text again
 // when it no longer is one.
 TEST_F(ToolKitTest, WhatIsGivenUpLeavesNothingBehind) {
@@ -195,6 +216,9 @@ TEST_F(ToolKitTest, ATipIsMadeByKeysAlone) {
 }
 
 TEST_F(ToolKitTest, MenusAreTypedItemByItem) {
+  const std::string folder = TestHomeFolder() + "/printed";
+  std::filesystem::create_directories(folder);
+  setenv("ZV_PRINT_DIR", folder.c_str(), true);
   const std::string stored = Work(R"steps(
     menu 162 3
     wait "Menus"
@@ -208,6 +232,8 @@ TEST_F(ToolKitTest, MenusAreTypedItemByItem) {
     type "Sum"
     click obj "vProc9"
     type "Count"
+    key cmd+p
+    idle 20
     click obj "bCancel"
     gone "Menus"
   )steps");
@@ -215,6 +241,7 @@ TEST_F(ToolKitTest, MenusAreTypedItemByItem) {
   EXPECT_TRUE(
       Has(stored, "  menu \"Lists\"\n    item \"Count\"\n    item \"Sum\" method \"Count\""))
       << stored;
+  EXPECT_TRUE(ReadTestFile(folder + "/job-001.txt").starts_with("title: Office"));
 }
 
 // The picture's size stays when it is divided into cells.

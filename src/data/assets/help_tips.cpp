@@ -57,8 +57,10 @@ int16_t FindHelpTip(PView name) {
 }
 
 std::string GetStoredHelpTip(int16_t id) {
+  constexpr std::string_view kNothing("\0\0", 2);  // as the server keeps it
   const Handle text = id == 0 ? nullptr : gStructure.GetResource(kTextType, id);
-  return std::string(text ? BytesOfHandle(text) : std::string_view());
+  const std::string_view bytes = text ? BytesOfHandle(text) : std::string_view();
+  return std::string(bytes == kNothing ? std::string_view() : bytes);
 }
 
 PStr<255> GetHelpTipText(int16_t id) {

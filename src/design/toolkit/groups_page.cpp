@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/structure/chooser_names.h"
+#include "design/common/row_merge.h"
 #include "design/toolkit/members_list.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_pages.h"
@@ -104,7 +105,9 @@ class GroupsPage final : public NamedObjectsPage {
     if (!MembersList::IsFor(variable)) return true;
     const std::vector<int16_t> marked = fMembers.GetMarked();
     if (marked == fShown) return true;
-    const bool isStored = Edit(object, [&](UserGroup& group) { group.members = marked; });
+    const bool isStored = Edit(object, [&](UserGroup& group) {
+      group.members = MergeRows(fShown, marked, group.members);  // others may have changed them
+    });
     ShowDetails(GetSelected());
     return isStored;
   }

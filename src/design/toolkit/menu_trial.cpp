@@ -12,6 +12,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/fonts.h"
 #include "platform/draw/quickdraw_text.h"
+#include "platform/files/resources.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/application_menus.h"
@@ -130,12 +131,13 @@ class BarPrinter {
 
 void TryMenuBar(int16_t bar) {
   constexpr int32_t kSleepTicks = 5;
-  constexpr int16_t kFirstPicture = 500;
+  constexpr int16_t kFirstPicture = 500, kUsualPicture = 5002;
   const OwnedDialog dialog = OpenDialogByName("MenuTrial");
   if (!dialog) return;
   {
     const StPseudoResFile structure(StructurePseudoResFile());
-    const Handle stored = GetPseudoResource("MEPI"_4, static_cast<int16_t>(kFirstPicture + bar));
+    Handle stored = GetPseudoResource("MEPI"_4, static_cast<int16_t>(kFirstPicture + bar));
+    if (!stored) stored = GetResource("PICT"_4, kUsualPicture);
     BeginDialogUpdate(*dialog);
     SetDialogPictureVariable(*dialog, "vPicture", stored ? CopyHandleErr(stored) : OwnedHandle());
     EndDialogUpdate(*dialog);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "design/common/design_commands.h"
 #include "design/toolkit/menu_choice.h"
 #include "design/toolkit/menu_edits.h"
 #include "design/toolkit/menu_item_details.h"
@@ -66,6 +67,16 @@ class MenusPage final : public NamedObjectsPage {
     NamedObjectsPage::Follow();
   }
 
+  std::optional<CommandState> GetCommandState(int32_t command) override {
+    if (command != kPrintDesignCommand) return {};
+    return CommandState{fNumber != 0};
+  }
+  bool DoPageCommand(int32_t command) override {
+    if (command != kPrintDesignCommand) return false;
+    if (FinishTyping()) Print();
+    return true;
+  }
+
   ShowAgain TakeUnsaved() override {
     if (fUnsaved.empty()) TakeOpenText();
     if (fUnsaved.empty()) return NamedObjectsPage::TakeUnsaved();
@@ -81,7 +92,7 @@ class MenusPage final : public NamedObjectsPage {
     int item = -1;    // -1: the menu itself
     bool operator==(const Place&) const = default;
   };
-  static constexpr int32_t kRowsOfMenu = 10000;
+  static constexpr int32_t kRowsOfMenu = 0x8000;  // more than any has
   static int32_t RowOf(Place place) {
     return static_cast<int32_t>(place.menu + 1) * kRowsOfMenu + place.item + 1;
   }

@@ -253,7 +253,15 @@ bool NamedObjectsPage::Take(PView variable) {
   if (!HasRight()) return ShowDetails(selected), false;
   const PageObject object = *selected;  // the list follows the change
   if (fRefused != fParts.name) fRefused.clear();
-  return TakeDetail(object, variable) && fRefused.empty();
+  if (!TakeDetail(object, variable) || !fRefused.empty()) return false;
+  NoteTaken(variable);
+  return true;
+}
+
+// The entry may stay open, and shows the next object's text then.
+void NamedObjectsPage::NoteTaken(PView variable) {
+  const auto shown = fShownTexts.find(std::string(variable));
+  if (shown != fShownTexts.end()) shown->second = GetDialogTextVariable(Context(), variable).View();
 }
 
 std::string NamedObjectsPage::FaultOfName(PView name, int32_t id) const {
@@ -287,6 +295,7 @@ bool NamedObjectsPage::TakeName() {
   if (!isSame && !RenameObject(object, name, id)) return Refuse(fParts.name, {});
   fSelected = id;
   if (!isSame) Refill();
+  NoteTaken(fParts.name);
   return true;
 }
 
@@ -323,7 +332,9 @@ void NamedObjectsPage::Make(const PageObject* like) {
   Refill();
   if (HListItem* row = HListFindItemByID(fList, id)) HListSelectItem(fList, *row);
   SetDialogNumVariable(Context(), fParts.list, AddrToRef(&fList));
-  if (fParts.opensName) GotoDialogObject(Context(), fParts.name);
+  if (!fParts.opensName) return;
+  GotoDialogObject(Context(), fParts.name);
+  SetDialogTextSelection(Context(), 0, INT16_MAX);  // also when it was open already
 }
 
 void NamedObjectsPage::Delete() {

@@ -111,6 +111,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   void TypeAgain(int32_t id, const std::vector<TypedText>& texts);
   bool TakeName();
   bool DropTyping();  // false: there was none
+  void NoteTaken(PView variable);
   void ShowSelection();
   void SelectRow(int32_t id);
   void PressKey(PView object, const EventRecord& event);

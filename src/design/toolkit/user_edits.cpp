@@ -6,6 +6,7 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_change.h"
+#include "design/common/row_merge.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "platform/base/text_memory.h"
 #include "shell/environment.h"
@@ -87,15 +88,15 @@ class GroupStep final : public UndoStep {
 
 class MembershipStep final : public UndoStep {
  public:
-  MembershipStep(int16_t user, std::vector<int16_t> other)
-      : fUser(user), fOther(std::move(other)) {}
+  MembershipStep(int16_t user, std::vector<int16_t> now, std::vector<int16_t> other)
+      : fUser(user), fNow(std::move(now)), fOther(std::move(other)) {}
 
   Outcome Exchange() override;
   size_t GetSize() const override { return sizeof *this; }
 
  private:
   const int16_t fUser;
-  std::vector<int16_t> fOther;
+  std::vector<int16_t> fNow, fOther;
 };
 
 class AllUsersStep final : public UndoStep {
@@ -120,23 +121,13 @@ void AddStep(ToolKitChange what, std::unique_ptr<UndoStep> step) {
   if (IsDesignProcess()) gDesignHistory.Add(NameOfToolKitChange(what).View(), std::move(step));
 }
 
-std::vector<int16_t> GroupsWith(int16_t user) {
-  std::vector<int16_t> numbers;
-  const auto tables = CurrentUserTables();
-  if (!tables) return numbers;
-  for (const NamedNumber& group : ListGroups(*tables)) {
-    const std::vector<int16_t>& members = tables->Group(GroupOfNumber(group.number))->members;
-    if (std::ranges::find(members, user) != members.end()) numbers.push_back(group.number);
-  }
-  return numbers;
-}
-
 UndoStep::Outcome MembershipStep::Exchange() {
-  std::vector<int16_t> now = GroupsWith(fUser);
+  RefreshPasswordTableIfStale(true);
+  if (GroupsOfUser(fUser) != fNow) return OutcomeOf(kChangedSinceError);
   int16_t user = fUser;
   const Outcome outcome = OutcomeOf(StoreUser(
       user, [](UserRecord&) {}, fOther));
-  if (outcome == kDone) fOther = std::move(now);
+  if (outcome == kDone) std::swap(fNow, fOther);
   return outcome;
 }
 
@@ -168,12 +159,26 @@ bool SetPasswordOfUser(int16_t user, PView typed) {
   return isStored || Report(kNoSuchUserError);
 }
 
-bool EditGroupsOfUser(int16_t user, const std::vector<int16_t>& groups) {
-  std::vector<int16_t> before = GroupsWith(user);
+std::vector<int16_t> GroupsOfUser(int16_t user) {
+  std::vector<int16_t> numbers;
+  const auto tables = CurrentUserTables();
+  if (!tables) return numbers;
+  for (const NamedNumber& group : ListGroups(*tables)) {
+    const std::vector<int16_t>& members = tables->Group(GroupOfNumber(group.number))->members;
+    if (std::ranges::find(members, user) != members.end()) numbers.push_back(group.number);
+  }
+  return numbers;
+}
+
+bool EditGroupsOfUser(int16_t user, const std::vector<int16_t>& shown,
+                      const std::vector<int16_t>& groups) {
+  RefreshPasswordTableIfStale(true);
+  std::vector<int16_t> before = GroupsOfUser(user);
   if (!Report(StoreUser(
-          user, [](UserRecord&) {}, groups)))
+          user, [](UserRecord&) {}, MergeRows(shown, groups, before))))
     return false;
-  AddStep(kChangeUser, std::make_unique<MembershipStep>(user, std::move(before)));
+  AddStep(kChangeUser,
+          std::make_unique<MembershipStep>(user, GroupsOfUser(user), std::move(before)));
   return true;
 }
 

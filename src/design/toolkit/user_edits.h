@@ -18,8 +18,10 @@ namespace zv {
 // Nothing keeps the old one, so it can't be taken back. Who changes his own goes on with the new
 // one.
 [[nodiscard]] bool SetPasswordOfUser(int16_t user, PView typed);
-// He belongs to these groups and no others.
-[[nodiscard]] bool EditGroupsOfUser(int16_t user, const std::vector<int16_t>& groups);
+std::vector<int16_t> GroupsOfUser(int16_t user);
+// From those that the page showed to those that it shows now. What others have changed since stays.
+[[nodiscard]] bool EditGroupsOfUser(int16_t user, const std::vector<int16_t>& shown,
+                                    const std::vector<int16_t>& groups);
 [[nodiscard]] bool EditGroup(ToolKitChange what, int16_t& group,
                              const std::function<void(UserGroup&)>& change);
 [[nodiscard]] bool DeleteDesignedUser(int16_t user);

@@ -34,6 +34,10 @@ class UsersPage final : public NamedObjectsPage {
         fGroups(Context()) {}
 
  private:
+  void InitObjects() override {
+    NamedObjectsPage::InitObjects();
+    SelectObject(GetCurrentUserId());  // who may change himself at least
+  }
   bool HasNews() override { return fWatch.HasNews(); }
 
   std::vector<PageObject> ListObjects() override {
@@ -85,8 +89,7 @@ class UsersPage final : public NamedObjectsPage {
     DuplicateValue(fOwners.names, names);
     DefineDialogVariable(Context(), kOwner, std::move(names), true);
     SetDialogTextVariable(Context(), kLogins, found ? DescribeLogins(user) : PStr<255>());
-    fShown = tables && object ? GroupsWith(*tables, static_cast<int16_t>(object->id))
-                              : std::vector<int16_t>();
+    fShown = object ? GroupsOfUser(static_cast<int16_t>(object->id)) : std::vector<int16_t>();
     fGroups.Show(tables ? ListGroups(*tables) : std::vector<NamedNumber>(), fShown);
     const bool mayChange = object && !object->isFixed;
     for (const char* part : {kPassword, kPasswordAgain, kSetPassword, kStart, kOwner, kMembers})
@@ -97,15 +100,6 @@ class UsersPage final : public NamedObjectsPage {
     SetDialogTextVariable(
         Context(), kWarning,
         PStr<255>(tables && tables->NeedsPasswords() ? "" : TextOfToolKit(kNoPasswordsText)));
-  }
-
-  static std::vector<int16_t> GroupsWith(const UserTables& tables, int16_t user) {
-    std::vector<int16_t> numbers;
-    for (const NamedNumber& group : ListGroups(tables)) {
-      const std::vector<int16_t>& members = tables.Group(GroupOfNumber(group.number))->members;
-      if (std::ranges::find(members, user) != members.end()) numbers.push_back(group.number);
-    }
-    return numbers;
   }
 
   void ShowMethods(PView chosen) {
@@ -140,7 +134,7 @@ class UsersPage final : public NamedObjectsPage {
     if (MembersList::IsFor(variable)) {
       const std::vector<int16_t> marked = fGroups.GetMarked();
       if (marked == fShown) return true;
-      const bool isStored = EditGroupsOfUser(static_cast<int16_t>(object.id), marked);
+      const bool isStored = EditGroupsOfUser(static_cast<int16_t>(object.id), fShown, marked);
       ShowDetails(GetSelected());
       return isStored;
     }

@@ -1,0 +1,28 @@
+#include "design/toolkit/user_edits.h"
+
+#include "tests/data/pseudores/structure_fixture.h"
+#include "users/access/user_tables.h"
+
+namespace zv {
+namespace {
+
+class UserEditsTest : public StructureResourcesTest {};
+
+// Two people put a user into groups, each on a page that doesn't show what the other has done.
+TEST_P(UserEditsTest, GroupsThatSomebodyElseHasAddedMeanwhileStay) {
+  ReloadPasswordTable();
+  int16_t user = kNewUser, mine = kNewUser, theirs = kNewUser;
+  ASSERT_TRUE(EditUser(kAddUser, user, [](UserRecord& record) { record.name = "Ann"; }));
+  ASSERT_TRUE(EditGroup(kAddGroup, mine, [](UserGroup& group) { group.name = "Office"; }));
+  ASSERT_TRUE(EditGroup(kAddGroup, theirs, [](UserGroup& group) { group.name = "Shop"; }));
+  ASSERT_TRUE(EditGroupsOfUser(user, {}, {theirs}));
+  ASSERT_TRUE(EditGroupsOfUser(user, {}, {mine}));
+  EXPECT_EQ(GroupsOfUser(user), (std::vector{mine, theirs}));
+  ASSERT_TRUE(EditGroupsOfUser(user, {mine, theirs}, {theirs}));
+  EXPECT_EQ(GroupsOfUser(user), std::vector{theirs});
+}
+
+INSTANTIATE_TEST_SUITE_P(Server, UserEditsTest, testing::Values(std::vector<std::string>{}));
+
+}  // namespace
+}  // namespace zv
