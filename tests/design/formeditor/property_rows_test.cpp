@@ -114,11 +114,60 @@ TEST_F(PropertyRowsTest, AListBoxTakesOnlyWhatCanBeStored) {
 }
 
 TEST_F(PropertyRowsTest, LanguagesHaveNames) {
-  SelectAll();
+  InsertNewObject(editor, NewObjectOfTool(kEntryTool, editor), {});
   EXPECT_EQ(Row("Language").set("French (Canada)"), "");
   EXPECT_EQ(Row("Language").text, "French (Canada)");
-  EXPECT_EQ(static_cast<const VarObject&>(*editor.GetPageObjects().front()).script, 3084);
+  EXPECT_EQ(static_cast<const VarObject&>(*editor.GetPageObjects().back()).script, 3084);
   EXPECT_NE(Row("Language").set("Klingon"), "");
+}
+
+// Nobody types into a button. With several objects all must be able to use a setting.
+TEST_F(PropertyRowsTest, ControlsShowWhatMeansSomethingForThem) {
+  const auto isOffered = [&](PView name) { return Row(name).set != nullptr; };
+  SelectAll();
+  for (const char* row : {"Mandatory", "Entry Filter", "Choice List", "Language", "Vertical Bar"})
+    EXPECT_FALSE(isOffered(row)) << row;
+  EXPECT_TRUE(isOffered("Font"));
+  InsertNewObject(editor, NewObjectOfTool(kEntryTool, editor), {});
+  for (const char* row : {"Mandatory", "Entry Filter", "Choice List", "Checks Spelling"})
+    EXPECT_TRUE(isOffered(row)) << row;
+  EXPECT_EQ(Row("Holds").set("Number"), "");
+  EXPECT_FALSE(isOffered("Checks Spelling"));
+  for (const auto& [typed, shown] :
+       {std::pair("1,234,567", "1234567"), {"5", "5"}, {"2/3/2004", "02/03/2004"}, {"", ""}}) {
+    EXPECT_EQ(Row("Minimum").set(typed), "");
+    EXPECT_EQ(Row("Minimum").text, shown);
+  }
+  SelectAll();
+  EXPECT_FALSE(isOffered("Minimum"));
+  InsertNewObject(editor, NewObjectOfTool(kPictureButtonTool, editor), {});
+  EXPECT_FALSE(isOffered("Font"));
+}
+
+TEST_F(PropertyRowsTest, AnotherKindBeginsWithTheUsualPartsOfItsFormat) {
+  const ObjectKey key = editor.GetPageObjects()[0]->key;
+  editor.Select({key});
+  EXPECT_EQ(Row("Title").set("Go"), "");
+  const auto become = [&](const char* kind) {
+    EXPECT_EQ(Row("Kind").set(kind), "");
+    return std::string(static_cast<const VarObject&>(*editor.FindObject(key)).format.View());
+  };
+  EXPECT_EQ(become("3D Button"), "Go;;;;1;1;8;;;;");
+  EXPECT_EQ(become("Check Box"), "Go");
+  EXPECT_EQ(become("Picture Button"), "2;1;:806;2") << "as solid as it was";
+  EXPECT_EQ(become("Highlight Button"), "");
+}
+
+TEST_F(PropertyRowsTest, ASubformSaysWhichRowsArePrinted) {
+  InsertNewObject(editor, NewObjectOfTool(kSubformTool, editor), {});
+  const auto options = [&] {
+    return static_cast<const SubFormObject&>(*editor.GetPageObjects().back()).options;
+  };
+  const int others = options() & 0x1F;
+  EXPECT_EQ(Row("Printed").text, "All Rows");
+  EXPECT_EQ(Row("Printed").set("Next Rows on Each Page"), "");
+  EXPECT_EQ(Row("Printed").text, "Next Rows on Each Page");
+  EXPECT_EQ(options(), others | 0x20);
 }
 
 // Each control keeps its settings in the parts of one text.
@@ -138,6 +187,7 @@ TEST_F(PropertyRowsTest, PartsOfAControlAreSettingsOfTheirOwn) {
        "Go;;;4;1;1;8;0;0;0;2;0"},
       {kBevelButtonDisplay, "Go;;;4;1;1;8;0;0;0;0;0", "Title Stands", "Above",
        "Go;;;2;1;1;8;0;0;0;0;0"},
+      {kBevelButtonDisplay, "Go", "Button Style", "Push Button", "Go;;;;1;1;2;;;;"},
   };
   const ObjectKey key = editor.GetPageObjects()[0]->key;
   editor.Select({key});

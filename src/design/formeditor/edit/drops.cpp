@@ -25,6 +25,7 @@ std::unique_ptr<LayoutObject> FieldOf(const DesignItem& item, const LayoutEditor
   auto& field = static_cast<FieldObject&>(*object);
   field.tableNumber = item.table->number;
   field.fieldNumber = item.field;
+  field.checksSpelling = IsLongText(item.table, item.field);
   return object;
 }
 

@@ -7,9 +7,11 @@
 #include "design/formeditor/edit/kind_templates.h"
 #include "design/formeditor/edit/new_looks.h"
 #include "design/formeditor/listbox/columns.h"
+#include "design/formeditor/properties/more_properties.h"
 #include "forms/model/layout/object_kinds.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
+#include "forms/model/layout/object_properties.h"
 #include "forms/model/layout/text_styles.h"
 #include "forms/model/records/standard_action.h"
 #include "forms/model/records/text_metrics.h"
@@ -26,36 +28,34 @@ struct ControlTool {
   int16_t tool;
   DisplayType type;
   int16_t title = 0;  // item of the titles; 0: none
-  const char* format = "";
   ObjectSize size;
   bool hasBorder = false;
 };
-constexpr char kScale[] = "0;100;10;10;18;### ##0";
 constexpr ControlTool kControlTools[] = {
-    {kEntryTool, kEntryDisplay, 0, "", {120, 17}, true},
-    {kButtonTool, kButtonDisplay, 3, "", {100, 20}},
-    {kBevelButtonTool, kBevelButtonDisplay, 3, "", {100, 32}},
-    {kHighlightButtonTool, kHighlightButtonDisplay, 0, "", {100, 32}},
-    {kInvisibleButtonTool, kInvisibleButtonDisplay, 0, "", {100, 32}},
-    {kPictureButtonTool, kPictureButtonDisplay, 0, "2;1;:806;66", {32, 32}},
-    {kButtonGridTool, kButtonGridDisplay, 0, "4;2", {120, 60}},
-    {kCheckBoxTool, kCheckBoxDisplay, 5, "", {120, 18}},
-    {kBevelCheckBoxTool, kBevelCheckBoxDisplay, 5, "", {100, 32}},
-    {kRadioButtonTool, kRadioButtonDisplay, 4, "", {120, 18}},
-    {kBevelRadioButtonTool, kBevelRadioButtonDisplay, 4, "", {100, 32}},
-    {kRadioPictureTool, kRadioPictureDisplay, 0, "", {32, 32}},
-    {kArrayTool, kArrayDisplay, 0, "", {150, 96}, true},
-    {kHierarchicalListTool, kHierarchicalListDisplay, 0, "", {150, 96}, true},
-    {kComboBoxTool, kComboBoxDisplay, 0, "", {120, 22}},
-    {kPopupTool, kDropDownListDisplay, 0, "", {120, 20}},
-    {kHierarchicalPopupTool, kHierarchicalPopupDisplay, 0, "", {120, 20}},
-    {kPictureMenuTool, kPictureMenuDisplay, 0, "1;4;:899;4;4;64", {40, 40}},
-    {kTabsTool, kTabControlDisplay, 0, "", {240, 160}},
-    {kAreaTool, kAreaDisplay, 0, "", {150, 65}},
-    {kThermometerTool, kThermometerDisplay, 0, kScale, {150, 40}},
-    {kDialTool, kDialDisplay, 0, kScale, {100, 65}},
-    {kRulerTool, kRulerDisplay, 0, kScale, {150, 40}},
-    {kSplitterTool, kSplitterDisplay, 0, "", {5, 100}},
+    {kEntryTool, kEntryDisplay, 0, {120, 17}, true},
+    {kButtonTool, kButtonDisplay, 3, {100, 20}},
+    {kBevelButtonTool, kBevelButtonDisplay, 3, {100, 32}},
+    {kHighlightButtonTool, kHighlightButtonDisplay, 0, {100, 32}},
+    {kInvisibleButtonTool, kInvisibleButtonDisplay, 0, {100, 32}},
+    {kPictureButtonTool, kPictureButtonDisplay, 0, {32, 32}},
+    {kButtonGridTool, kButtonGridDisplay, 0, {120, 60}},
+    {kCheckBoxTool, kCheckBoxDisplay, 5, {120, 18}},
+    {kBevelCheckBoxTool, kBevelCheckBoxDisplay, 5, {100, 32}},
+    {kRadioButtonTool, kRadioButtonDisplay, 4, {120, 18}},
+    {kBevelRadioButtonTool, kBevelRadioButtonDisplay, 4, {100, 32}},
+    {kRadioPictureTool, kRadioPictureDisplay, 0, {32, 32}},
+    {kArrayTool, kArrayDisplay, 0, {150, 96}, true},
+    {kHierarchicalListTool, kHierarchicalListDisplay, 0, {150, 96}, true},
+    {kComboBoxTool, kComboBoxDisplay, 0, {120, 22}},
+    {kPopupTool, kDropDownListDisplay, 0, {120, 20}},
+    {kHierarchicalPopupTool, kHierarchicalPopupDisplay, 0, {120, 20}},
+    {kPictureMenuTool, kPictureMenuDisplay, 0, {40, 40}},
+    {kTabsTool, kTabControlDisplay, 0, {240, 160}},
+    {kAreaTool, kAreaDisplay, 0, {150, 65}},
+    {kThermometerTool, kThermometerDisplay, 0, {150, 40}},
+    {kDialTool, kDialDisplay, 0, {100, 65}},
+    {kRulerTool, kRulerDisplay, 0, {150, 40}},
+    {kSplitterTool, kSplitterDisplay, 0, {5, 100}},
 };
 
 const ControlTool* FindControlTool(int16_t tool) {
@@ -73,7 +73,10 @@ std::unique_ptr<LayoutObject> NewControl(const ControlTool& tool) {
   auto control = std::make_unique<VarObject>();
   SetUpControl(*control);
   control->displayType = tool.type;
-  control->format = tool.title ? GetIndexedString(kTitles, tool.title) : PStr<255>(tool.format);
+  control->format = UsualFormatOf(tool.type);
+  if (tool.title)
+    FindObjectProperty(kTitleProperty)
+        ->set(*control, std::string(GetIndexedString(kTitles, tool.title).View()), {});
   control->lookVariant = tool.hasBorder ? kSystemBorder : int16_t{0};
   if (tool.type == kTabControlDisplay) {
     control->standardAction = kTabPageAction;
@@ -111,14 +114,18 @@ std::unique_ptr<LayoutObject> NewField(const LayoutEditor& editor) {
     field->fieldNumber = n;
     if (!HasField(editor.GetForm(), *field)) break;
   }
+  field->checksSpelling = IsLongText(table, field->fieldNumber);
   return field;
 }
 
 std::unique_ptr<LayoutObject> NewSubform() {
   auto subform = std::make_unique<SubFormObject>();
   subform->lookVariant = kSystemBorder;
-  subform->options = SubformSettings::kVerticalScrollBar | SubformSettings::kTakesFocus |
-                     SubformSettings::kEnterable | SubformSettings::kMayDelete;
+  subform->options = SubformSettings::kVerticalScrollBar | SubformSettings::kHorizontalScrollBar |
+                     SubformSettings::kTakesFocus | SubformSettings::kEnterable |
+                     SubformSettings::kMayDelete | kPrintedInFull;
+  subform->rowAction = kOpenRecordAction;
+  subform->selection = SubformSettings::kSeveralRows;
   return subform;
 }
 
@@ -155,6 +162,10 @@ ObjectSize UsualSize(const LayoutObject& object) {
 }
 
 }  // namespace
+
+bool IsLongText(TableDefinition table, int16_t field) {
+  return table.HasField(field) && table.Field(field).type == kTextField;
+}
 
 TextLook UsualText() {
   constexpr int16_t kFont = 1, kSize = 12;

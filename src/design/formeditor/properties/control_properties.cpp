@@ -9,6 +9,7 @@
 #include "data/structure/tables.h"
 #include "design/formeditor/properties/property_texts.h"
 #include "forms/look/format_parts.h"
+#include "forms/model/layout/object_kinds.h"
 #include "forms/model/layout/property_members.h"
 #include "forms/model/runtime/picture_grid.h"
 #include "toolbox/core/indexed_strings.h"
@@ -47,6 +48,8 @@ struct FormatPart {
   int32_t part;
   int32_t bit = 0;    // of a switch that shares the part with others
   int32_t first = 0;  // of a choice: the number of its first one
+  int32_t count = 0;  // of its choices
+  int32_t usual = 0;  // the choice that other numbers mean
 };
 constexpr FormatPart kParts[] = {
     {kLeastValueProperty, kNumber, kScales, 1},
@@ -72,14 +75,14 @@ constexpr FormatPart kParts[] = {
     {kMenuRowsProperty, kNumber, kPictureMenus, 2},
     {kMenuMarginHProperty, kNumber, kPictureMenus, 4},
     {kMenuMarginVProperty, kNumber, kPictureMenus, 5},
-    {kTitlePlaceProperty, kChoice, kBevels, 4, 0, 1},
+    {kTitlePlaceProperty, kChoice, kBevels, 4, 0, 1, 5, 4},
     {kShowsTitleProperty, kSwitch, kBevels, 5, 0x01},
     {kShowsPictureProperty, kSwitch, kBevels, 6, 0x01},
-    {kBevelKindProperty, kChoice, kBevels, 7, 0, 0},
+    {kBevelKindProperty, kChoice, kBevels, 7, 0, 0, 10, 2},
     {kBevelMarginHProperty, kNumber, kBevels, 8},
     {kBevelMarginVProperty, kNumber, kBevels, 9},
     {kPressOffsetProperty, kNumber, kBevels, 10},
-    {kBevelMenuProperty, kChoice, kBevels, 11, 0, 0},
+    {kBevelMenuProperty, kChoice, kBevels, 11, 0, 0, 3, 1},
 };
 
 const VarObject* ControlOf(const LayoutObject& object, Controls controls) {
@@ -87,23 +90,34 @@ const VarObject* ControlOf(const LayoutObject& object, Controls controls) {
   return variable && IsOneOf(controls, variable->displayType) ? variable : nullptr;
 }
 
+// Looks take a bevel button for a plain one until its format is whole: so one part brings all.
+PStr<255> WholeFormat(const VarObject& control) {
+  constexpr int32_t kPartsOfWhole = 11;
+  if (!IsOneOf(kBevels, control.displayType) || CountFormatParts(control.format) >= kPartsOfWhole)
+    return control.format;
+  return SetFormatPart(UsualFormatOf(control.displayType), GetFormatPart(control.format, 1), 1,
+                       kPartsOf[kBevels], FillerOf(kBevels));
+}
+
 template <size_t row>
 Value GetPart(const LayoutObject& object, TableDefinition) {
   constexpr FormatPart kPart = kParts[row];
   const VarObject* control = ControlOf(object, kPart.controls);
   if (!control) return {};
-  if constexpr (kPart.form == kText)
-    return std::string(GetFormatPart(control->format, kPart.part).View());
-  const int32_t number = GetFormatPartNumber(control->format, kPart.part);
+  const PStr<255> format = WholeFormat(*control);
+  if constexpr (kPart.form == kText) return std::string(GetFormatPart(format, kPart.part).View());
+  const int32_t number = GetFormatPartNumber(format, kPart.part);
   if (kPart.bit) return (number & kPart.bit) != 0;
-  return kPart.form == kChoice ? std::max(number - kPart.first, 0) + 1 : number;
+  if (kPart.form != kChoice) return number;
+  const int32_t choice = number - kPart.first + 1;
+  return choice >= 1 && choice <= kPart.count ? choice : kPart.usual;
 }
 
 template <size_t row>
 PropertyFault SetPart(LayoutObject& object, const PropertyValue& value, TableDefinition) {
   constexpr FormatPart kPart = kParts[row];
   auto& control = To<VarObject>(object);
-  PStr<255>& format = control.format;
+  PStr<255>& format = control.format = WholeFormat(control);
   const int32_t count = kPartsOf[kPart.controls];
   const char* const filler = FillerOf(kPart.controls);
   if constexpr (kPart.form == kText) {
@@ -152,8 +166,8 @@ constexpr ObjectProperty Picture(int16_t number) {
             auto& control = To<VarObject>(object);
             const Controls own = ControlOf(object, first) ? first : second;
             control.format =
-                SetFormatPart(control.format, StoredPicture(std::get<std::string>(value)), part,
-                              kPartsOf[own], FillerOf(own));
+                SetFormatPart(WholeFormat(control), StoredPicture(std::get<std::string>(value)),
+                              part, kPartsOf[own], FillerOf(own));
             return PropertyFault::kNone;
           }};
 }
@@ -209,15 +223,6 @@ constexpr ObjectProperty ClickAction(int16_t property) {
 }
 
 // --- What fields and variables hold ---
-
-// -1: nothing, or nobody knows.
-int TypeOfData(const LayoutObject& object, TableDefinition formTable) {
-  if (const auto* variable = As<VarObject>(object)) return variable->valueType;
-  const auto* field = As<FieldObject>(object);
-  if (!field) return -1;
-  const TableDefinition table = field->tableNumber ? GetTable(field->tableNumber) : formTable;
-  return table.HasField(field->fieldNumber) ? int{table.Field(field->fieldNumber).type} : -1;
-}
 
 // A field with two answers shows as a check box with a title, or as a button for each of them.
 enum BooleanDisplay : int32_t { kAsCheckBox = 1, kAsTwoButtons = 2 };
@@ -386,12 +391,15 @@ std::vector<std::string> NamesIn(int16_t list) {
 
 }  // namespace
 
-void RegisterControlProperties() { RegisterObjectProperties(OwnProperties()); }
-
-bool HasFormatParts(const LayoutObject& object) {
-  return std::ranges::any_of(
-      kParts, [&](const FormatPart& part) { return ControlOf(object, part.controls) != nullptr; });
+int TypeOfData(const LayoutObject& object, TableDefinition formTable) {
+  if (const auto* variable = As<VarObject>(object)) return variable->valueType;
+  const auto* field = As<FieldObject>(object);
+  if (!field) return -1;
+  const TableDefinition table = field->tableNumber ? GetTable(field->tableNumber) : formTable;
+  return table.HasField(field->fieldNumber) ? int{table.Field(field->fieldNumber).type} : -1;
 }
+
+void RegisterControlProperties() { RegisterObjectProperties(OwnProperties()); }
 
 std::string ShownFormat(const LayoutObject& object, std::string_view stored,
                         TableDefinition formTable) {

@@ -64,8 +64,8 @@ enum ControlPropertyNumber : int16_t {
 };
 void RegisterControlProperties();  // once
 
-// Its format is no text that anybody should read: the properties above are its parts.
-bool HasFormatParts(const LayoutObject& object);
+// Of the field or variable, as fields have it. -1: nothing, or nobody knows.
+int TypeOfData(const LayoutObject& object, TableDefinition formTable);
 
 // Dates, times and pictures have formats with names, which are stored as numbers. Which ones is up
 // to what the object shows.

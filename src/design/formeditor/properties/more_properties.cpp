@@ -18,6 +18,7 @@
 #include "lang/interp/process/method_lookup.h"
 #include "platform/draw/fonts.h"
 #include "toolbox/core/array_kinds.h"
+#include "toolbox/core/calendar.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
@@ -60,7 +61,7 @@ std::optional<EntryLimit> LimitIn(const std::string& text) {
     return limit;
   }
   const DateRecord date = ParseDate(text);
-  if (date.day != 0 && date.month != 0 && date.year != 0) {
+  if (date.year != 0 && IsValidDate(date)) {  // "1,234,567" is none
     limit.type = EntryLimit::kDate;
     limit.date = date;
     return limit;
@@ -157,6 +158,25 @@ constexpr ObjectProperty SubformOption(int16_t number) {
             options = static_cast<uint8_t>(NumberOf(value) ? options | option : options & ~option);
             return PropertyFault::kNone;
           }};
+}
+
+// How many of its rows a page has: all, those that fit into its frame, or the next ones on each.
+constexpr uint8_t kPrintings[] = {kPrintedInFull, 0x80, 0x20};
+
+Value GetPrinting(const LayoutObject& object, TableDefinition) {
+  const auto* subform = As<SubFormObject>(object);
+  if (!subform) return {};
+  const auto* last = std::end(kPrintings) - 1;
+  const auto* found =
+      std::find_if(kPrintings, last, [=](uint8_t option) { return subform->options & option; });
+  return static_cast<int32_t>(found - kPrintings) + 1;
+}
+
+PropertyFault SetPrinting(LayoutObject& object, const PropertyValue& value, TableDefinition) {
+  uint8_t& options = To<SubFormObject>(object).options;
+  for (const uint8_t option : kPrintings) options = static_cast<uint8_t>(options & ~option);
+  options |= kPrintings[std::clamp<int32_t>(NumberOf(value), 1, std::size(kPrintings)) - 1];
+  return PropertyFault::kNone;
 }
 
 // The position of an enum's value, from 1.
@@ -291,6 +311,7 @@ constexpr ObjectProperty kProperties[] = {
     ListOfChoices<&DisplayAttributes::choiceList>(kChoiceListProperty),
     ListOfChoices<&DisplayAttributes::requiredList>(kRequiredListProperty),
     ListOfChoices<&DisplayAttributes::excludedList>(kExcludedListProperty),
+    {kSubformPrintingProperty, PropertyForm::kChoice, GetPrinting, SetPrinting},
     {kSubformTableProperty, PropertyForm::kText, GetSubformSource, SetSubformSource},
     Position<&SubformSettings::selection, SubFormObject>(kRowSelectionProperty),
     SubformOption<SubformSettings::kEnterable>(kRowsEnterableProperty),

@@ -18,6 +18,7 @@ enum MorePropertyNumber : int16_t {
   kExcludedListProperty = 279,
   kFillProperty = 223,
   kFrameProperty = 225,
+  kSubformPrintingProperty = 261,
   kSubformTableProperty = 340,
   kRowSelectionProperty = 344,
   kRowsEnterableProperty = 345,
@@ -33,6 +34,7 @@ enum MorePropertyNumber : int16_t {
   kOutlineProperty = 20008,  // these two are this editor's own
   kShadowProperty = 20016,
 };
+constexpr uint8_t kPrintedInFull = 0x40;  // option of subforms
 // One of the last three. Also where nobody has chosen any: then all are meant.
 bool MayUsersChange(const LayoutObject& object, int16_t property);
 

@@ -8,6 +8,7 @@
 #include "design/formeditor/listbox/list_box_rows.h"
 #include "design/formeditor/properties/chosen_values.h"
 #include "design/formeditor/properties/control_properties.h"
+#include "design/formeditor/properties/control_uses.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "design/formeditor/properties/property_rows.h"
 #include "design/formeditor/properties/property_texts.h"
@@ -137,6 +138,7 @@ const std::vector<Theme>& Themes() {
         {kEmptyAreaActionProperty, 131, kBelowClickChoices},
         {kSubformFocusProperty, 34, kSwitchChoices},
         {kSubformBarProperty, 37, kSwitchChoices},
+        {kSubformPrintingProperty, 184, kPrintingChoices},
         {kSpellingProperty, 123, kSwitchChoices},
         {kLanguageProperty, 179},
         {kMouseStepProperty, 143},
@@ -165,6 +167,10 @@ const std::vector<Theme>& Themes() {
 bool IsOffered(const LayoutEditor& editor, const Theme& theme, int16_t property) {
   constexpr int16_t kTextsForUsers[] = {kTextProperty, kTitleProperty, kFormatProperty};
   constexpr int16_t kPlaceTheme = 2;
+  constexpr int16_t kOneRecord = 1, kOneRecordOnPaper = 3;
+  const int16_t usage = editor.GetEntry().usage;
+  if (property == kRowConditionProperty && (usage == kOneRecord || usage == kOneRecordOnPaper))
+    return false;
   if (property >= kUserEditableProperty && property <= kLookForUsersProperty)
     return !editor.IsForUsers() && editor.GetForm().properties.userStamp != 0;
   if (!editor.IsForUsers()) return true;
@@ -387,6 +393,8 @@ std::vector<PropertyRow> AreaSettingsRow(LayoutEditor& editor,
 
 std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
   const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
+  ControlUses uses = 0;
+  for (const ObjectRef& object : selected) uses |= UseOfControl(*object, editor.GetTable());
   std::vector<PropertyRow> all;
   const auto addTheme = [&](int16_t name, const auto& addRows) {
     std::vector<PropertyRow> rows;
@@ -399,7 +407,7 @@ std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
   for (const Theme& theme : Themes()) {
     addTheme(theme.name, [&](const auto& add) {
       for (const Row& row : theme.rows) {
-        if (!IsOffered(editor, theme, row.property)) continue;
+        if (!IsOffered(editor, theme, row.property) || !HasMeaning(row.property, uses)) continue;
         add(row.property == kKindProperty
                 ? KindRow(editor, row)
                 : SettingRow(editor, selected, *FindObjectProperty(row.property),

@@ -35,6 +35,7 @@ enum PropertyChoices : int16_t {
   kBelowClickChoices = 134,
   kBooleanChoices = 137,
   kBooleanFieldChoices = 140,
+  kPrintingChoices = 143,
 };
 std::vector<std::string> TextsOfChoices(PropertyChoices choices);
 

@@ -83,6 +83,26 @@ PStr<255> NameOfKind(int16_t kind) {
   return GetIndexedString(kNames, std::min(kind, kLastName));
 }
 
+PView UsualFormatOf(DisplayType type) {
+  switch (type) {
+    case kBevelButtonDisplay:
+    case kBevelCheckBoxDisplay:
+    case kBevelRadioButtonDisplay: return ";;;;1;1;8;;;;";
+    case kPictureButtonDisplay: return "2;1;:806;66";
+    case kPictureMenuDisplay: return "1;4;:899;4;4;64";
+    case kButtonGridDisplay: return "4;2";
+    case kThermometerDisplay:
+    case kRulerDisplay:
+    case kDialDisplay: return "0;100;10;10;18;### ##0";
+    default: return "";
+  }
+}
+
+bool HasFormatParts(const LayoutObject& object) {
+  const auto* variable = dynamic_cast<const VarObject*>(&object);
+  return variable && !UsualFormatOf(variable->displayType).empty();
+}
+
 std::span<const int16_t> FamilyOfKind(int16_t kind) {
   for (const std::span<const int16_t> family : kFamilies)
     if (std::ranges::find(family, kind) != family.end()) return family;
@@ -96,6 +116,7 @@ std::unique_ptr<LayoutObject> ConvertObject(const LayoutObject& object, int16_t 
   if (!converted) return nullptr;
   if (auto* variable = dynamic_cast<VarObject*>(converted.get())) {
     variable->displayType = known->type;
+    variable->format = UsualFormatOf(known->type);
     variable->variable = object.name;  // that of a field, which has none
   }
   static_cast<FormObjectHead&>(*converted) = object;
@@ -105,7 +126,9 @@ std::unique_ptr<LayoutObject> ConvertObject(const LayoutObject& object, int16_t 
   converted->themes = object.themes;
   if (const auto methods = object.GetMethods(); methods.size() == converted->GetMethods().size())
     converted->SetMethods(methods);
+  const bool hasParts = HasFormatParts(object) || HasFormatParts(*converted);
   for (const ObjectProperty& property : ObjectProperties()) {
+    if (hasParts && property.number == kFormatProperty) continue;
     const auto value = property.get(object, formTable);
     if (value && property.get(*converted, formTable)) property.set(*converted, *value, formTable);
   }

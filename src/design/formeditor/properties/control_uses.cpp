@@ -1,0 +1,116 @@
+#include "design/formeditor/properties/control_uses.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "design/formeditor/properties/control_properties.h"
+#include "design/formeditor/properties/more_properties.h"
+#include "forms/model/layout/property_members.h"
+
+namespace zv {
+namespace {
+
+enum Use : ControlUses {
+  kTypesText = 0x01,
+  kTypesValue = 0x02,  // a number, date or time
+  kShowsPicture = 0x04,
+  kAnswers = 0x08,  // a field that is true or false
+  kScrollsList = 0x10,
+  kOpensList = 0x20,
+  kPressesTitle = 0x40,
+  kPressesPicture = 0x80,
+  kMovesScale = 0x100,
+  kWorksInArea = 0x200,
+
+  kTypes = kTypesText | kTypesValue,
+  kLists = kScrollsList | kOpensList,
+  kWithoutText = kShowsPicture | kPressesPicture,
+};
+constexpr ControlUses kAll = 0x3FF;
+
+Use UseOfData(int type) {
+  switch (type) {
+    case kPictureField: return kShowsPicture;
+    case kBooleanField: return kAnswers;
+    case kRealField:
+    case kIntegerField:
+    case kLongintField:
+    case kDateField:
+    case kTimeField: return kTypesValue;
+    default: return kTypesText;
+  }
+}
+
+Use UseOfDisplay(DisplayType type, int data) {
+  switch (type) {
+    case kEntryDisplay:
+    case kShownTextDisplay:
+    case kComboBoxDisplay: return UseOfData(data);
+    case kArrayDisplay:
+    case kHierarchicalListDisplay: return kScrollsList;
+    case kPopupDisplay5:
+    case kPopupListDisplay:
+    case kDropDownListDisplay:
+    case kHierarchicalPopupDisplay:
+    case kTabControlDisplay: return kOpensList;
+    case kThermometerDisplay:
+    case kRulerDisplay:
+    case kDialDisplay: return kMovesScale;
+    case kPluginAreaDisplay:
+    case kAreaDisplay: return kWorksInArea;
+    case kInvisibleButtonDisplay:
+    case kHighlightButtonDisplay:
+    case kRadioPictureDisplay:
+    case kPictureButtonDisplay:
+    case kPictureMenuDisplay:
+    case kButtonGridDisplay:
+    case kSplitterDisplay: return kPressesPicture;
+    default: return kPressesTitle;
+  }
+}
+
+// All others mean something for each control that has them.
+constexpr struct {
+  int16_t property;
+  ControlUses uses;
+} kLimited[] = {
+    {kFormatProperty, kAll & ~kPressesPicture},
+    {kStyleSheetProperty, kAll & ~kWithoutText},
+    {kFontProperty, kAll & ~kWithoutText},
+    {kFontSizeProperty, kAll & ~kWithoutText},
+    {kBoldProperty, kAll & ~kWithoutText},
+    {kItalicProperty, kAll & ~kWithoutText},
+    {kUnderlineProperty, kAll & ~kWithoutText},
+    {kOutlineProperty, kAll & ~kWithoutText},
+    {kShadowProperty, kAll & ~kWithoutText},
+    {kAlignmentProperty, kAll & ~kWithoutText},
+    {kVerticalBarProperty, kTypesText | kScrollsList},
+    {kHorizontalBarProperty, kTypesText | kScrollsList},
+    {kSeveralLinesProperty, kTypesText | kShowsPicture},
+    {kMandatoryProperty, kTypes},
+    {kSpellingProperty, kTypesText},
+    {kFilterProperty, kTypes | kScrollsList},
+    {kMinimumProperty, kTypes},
+    {kMaximumProperty, kTypes},
+    {kChoiceListProperty, kTypes | kLists},
+    {kRequiredListProperty, kTypes},
+    {kExcludedListProperty, kTypes},
+    {kLanguageProperty, kTypesText | kScrollsList},
+};
+
+}  // namespace
+
+ControlUses UseOfControl(const LayoutObject& object, TableDefinition formTable) {
+  if (!As<EditableObject>(object)) return 0;
+  const int data = TypeOfData(object, formTable);
+  const auto* variable = As<VarObject>(object);
+  return variable ? UseOfDisplay(variable->displayType, data) : UseOfData(data);
+}
+
+bool HasMeaning(int16_t property, ControlUses uses) {
+  const auto* limited =
+      std::ranges::find(kLimited, property, [](const auto& row) { return row.property; });
+  return limited == std::end(kLimited) || (uses & ~limited->uses) == 0;
+}
+
+}  // namespace zv
