@@ -8,6 +8,7 @@
 #include "data/assets/picture_cache.h"
 #include "data/assets/style_sheets.h"
 #include "data/structure/tables.h"
+#include "design/formeditor/properties/control_properties.h"
 #include "forms/model/layout/object_places.h"
 #include "forms/model/layout/text_styles.h"
 #include "forms/model/records/standard_action.h"
@@ -31,18 +32,11 @@ std::string Reference(int16_t table, int16_t field) {
   return text + ">";
 }
 
-// A check box bears the name; a ";" in it would divide the format.
-std::string TitleOfCheckBox(PView name) {
-  std::string title(name);
-  std::ranges::replace(title, ';', ',');
-  return title;
-}
-
 PStr<255> FormatOf(const FieldRecord& field, const AFormSample& sample) {
   constexpr char kFullYear[] = "\x07", kUntitledBox[] = " ";
   if (field.type == kDateField) return kFullYear;
   if (field.type != kBooleanField) return {};
-  return sample.IsList() ? PStr<255>(kUntitledBox) : PStr<255>(TitleOfCheckBox(field.name));
+  return sample.IsList() ? PStr<255>(kUntitledBox) : TitleOfBox(PView(field.name));
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "forms/model/layout/object_kinds.h"
 #include "tests/platform/ui/ui_fixture.h"
 #include "tests/toolbox/core/test_resources.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -133,15 +134,30 @@ TEST_F(PropertyRowsTest, ControlsShowWhatMeansSomethingForThem) {
     EXPECT_TRUE(isOffered(row)) << row;
   EXPECT_EQ(Row("Holds").set("Number"), "");
   EXPECT_FALSE(isOffered("Checks Spelling"));
-  for (const auto& [typed, shown] :
-       {std::pair("1,234,567", "1234567"), {"5", "5"}, {"2/3/2004", "02/03/2004"}, {"", ""}}) {
-    EXPECT_EQ(Row("Minimum").set(typed), "");
-    EXPECT_EQ(Row("Minimum").text, shown);
-  }
+  EXPECT_TRUE(isOffered("Minimum"));
   SelectAll();
   EXPECT_FALSE(isOffered("Minimum"));
   InsertNewObject(editor, NewObjectOfTool(kPictureButtonTool, editor), {});
   EXPECT_FALSE(isOffered("Font"));
+}
+
+// With the user's separators, whose numbers may look like dates.
+TEST_F(PropertyRowsTest, LimitsAreNumbersDatesOrTimes) {
+  InsertNewObject(editor, NewObjectOfTool(kEntryTool, editor), {});
+  const auto shownFor = [&](const char* typed) {
+    EXPECT_EQ(Row("Minimum").set(typed), "") << typed;
+    return Row("Minimum").text;
+  };
+  EXPECT_EQ(shownFor("5"), "5");
+  EXPECT_EQ(shownFor("-1,005.25"), "-1005.25");
+  EXPECT_EQ(shownFor("1,005,025"), "1005025");
+  EXPECT_EQ(shownFor("2/3/2004"), "02/03/2004");
+  EXPECT_EQ(shownFor("8:30"), "08:30:00");
+  std::swap(gSettings.decimalSeparator, gSettings.thousandsSeparator);
+  EXPECT_EQ(shownFor("1.005,25"), "1005,25");
+  EXPECT_EQ(shownFor("1.12.2004"), "01/12/2004");
+  EXPECT_EQ(shownFor(""), "");
+  EXPECT_NE(Row("Minimum").set("soon"), "");
 }
 
 TEST_F(PropertyRowsTest, AnotherKindBeginsWithTheUsualPartsOfItsFormat) {
@@ -226,6 +242,7 @@ TEST_F(PropertyRowsTest, FormatsOfDatesAndTimesHaveNames) {
   EXPECT_EQ(Row("Format").set("HH:MM"), "");
   EXPECT_EQ(format(), "\x0A");
   EXPECT_EQ(Row("Holds").set("Number"), "");
+  EXPECT_EQ(format(), "") << "a form of times is none of numbers";
   EXPECT_EQ(Row("Format").set("##0.00"), "");
   EXPECT_EQ(format(), "##0.00");
 }

@@ -22,10 +22,7 @@ namespace {
 
 std::unique_ptr<LayoutObject> FieldOf(const DesignItem& item, const LayoutEditor& editor) {
   auto object = NewObjectOfTool(kFieldTool, editor);
-  auto& field = static_cast<FieldObject&>(*object);
-  field.tableNumber = item.table->number;
-  field.fieldNumber = item.field;
-  field.checksSpelling = IsLongText(item.table, item.field);
+  ShowField(static_cast<FieldObject&>(*object), item.table, item.field);
   return object;
 }
 

@@ -7,6 +7,7 @@
 #include "design/formeditor/edit/kind_templates.h"
 #include "design/formeditor/edit/new_looks.h"
 #include "design/formeditor/listbox/columns.h"
+#include "design/formeditor/properties/control_properties.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "forms/model/layout/object_kinds.h"
 #include "forms/model/layout/object_names.h"
@@ -107,14 +108,12 @@ std::unique_ptr<LayoutObject> NewField(const LayoutEditor& editor) {
   auto field = std::make_unique<FieldObject>();
   SetUpControl(*field);
   field->lookVariant = kSystemBorder;
-  field->tableNumber = table ? int16_t{table->number} : int16_t{0};
-  field->fieldNumber = 1;
+  ShowField(*field, table, 1);
   for (int16_t n = 1; n <= table.FieldCount(); ++n) {
     if (table.Field(n).type == kSubtableField) continue;
-    field->fieldNumber = n;
+    ShowField(*field, table, n);
     if (!HasField(editor.GetForm(), *field)) break;
   }
-  field->checksSpelling = IsLongText(table, field->fieldNumber);
   return field;
 }
 
@@ -163,8 +162,12 @@ ObjectSize UsualSize(const LayoutObject& object) {
 
 }  // namespace
 
-bool IsLongText(TableDefinition table, int16_t field) {
-  return table.HasField(field) && table.Field(field).type == kTextField;
+void ShowField(FieldObject& object, TableDefinition table, int16_t field) {
+  object.tableNumber = table ? int16_t{table->number} : int16_t{0};
+  object.fieldNumber = field;
+  const int type = TypeOfData(object, table);
+  object.checksSpelling = type == kTextField;
+  object.format = type == kBooleanField ? TitleOfBox(PView(table.Field(field).name)) : "";
 }
 
 TextLook UsualText() {

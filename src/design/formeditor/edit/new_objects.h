@@ -50,8 +50,8 @@ enum EditorTool : int16_t {
 };
 
 TextLook UsualText();  // as most forms have them
-// New fields that show one check its spelling.
-bool IsLongText(TableDefinition table, int16_t field);
+// As new objects do: one that is true or false as a box with its name.
+void ShowField(FieldObject& object, TableDefinition table, int16_t field);
 // With its title, name and look, as new objects have them. Null: the tool draws none.
 std::unique_ptr<LayoutObject> NewObjectOfTool(int16_t tool, const LayoutEditor& editor);
 // In its place, with the settings of the user's template. An empty rectangle: the usual size, from

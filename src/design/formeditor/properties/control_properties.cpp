@@ -243,7 +243,7 @@ PropertyFault SetBooleanDisplay(LayoutObject& object, const PropertyValue& value
   const std::vector<std::string> answers = TextsOfChoices(kSwitchChoices);
   const TableDefinition table = field.tableNumber ? GetTable(field.tableNumber) : formTable;
   if (NumberOf(value) == kAsCheckBox)
-    field.format = PView(table.Field(field.fieldNumber).name);
+    field.format = TitleOfBox(PView(table.Field(field.fieldNumber).name));
   else
     field.format = answers.at(0) + ";" + answers.at(1);
   return PropertyFault::kNone;
@@ -400,6 +400,26 @@ int TypeOfData(const LayoutObject& object, TableDefinition formTable) {
 }
 
 void RegisterControlProperties() { RegisterObjectProperties(OwnProperties()); }
+
+PStr<255> TitleOfBox(PView field) {
+  std::string title(field);
+  std::ranges::replace(title, ';', ',');
+  return title;
+}
+
+void ForgetFormatOf(int dataBefore, EditableObject& object, TableDefinition formTable) {
+  const auto hasOwnFormats = [](int type) {
+    constexpr int kThese[] = {kPictureField, kDateField, kTimeField, kBooleanField};
+    return std::ranges::find(kThese, type) != std::end(kThese);
+  };
+  const int data = TypeOfData(object, formTable);
+  if (data == dataBefore || (!hasOwnFormats(data) && !hasOwnFormats(dataBefore))) return;
+  object.format = {};
+  const auto* field = As<FieldObject>(object);
+  if (!field || data != kBooleanField) return;
+  const TableDefinition table = field->tableNumber ? GetTable(field->tableNumber) : formTable;
+  object.format = TitleOfBox(PView(table.Field(field->fieldNumber).name));
+}
 
 std::string ShownFormat(const LayoutObject& object, std::string_view stored,
                         TableDefinition formTable) {

@@ -67,6 +67,11 @@ void RegisterControlProperties();  // once
 // Of the field or variable, as fields have it. -1: nothing, or nobody knows.
 int TypeOfData(const LayoutObject& object, TableDefinition formTable);
 
+// Of a field that is true or false. ";" would make two buttons of it.
+PStr<255> TitleOfBox(PView field);
+// Once it shows other data than before: formats of dates and pictures mean nothing for texts.
+void ForgetFormatOf(int dataBefore, EditableObject& object, TableDefinition formTable);
+
 // Dates, times and pictures have formats with names, which are stored as numbers. Which ones is up
 // to what the object shows.
 std::string ShownFormat(const LayoutObject& object, std::string_view stored,

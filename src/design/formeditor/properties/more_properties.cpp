@@ -20,6 +20,7 @@
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/system/host/fonts.h"
@@ -50,6 +51,20 @@ std::string TextOfLimit(const EntryLimit& limit) {
   return std::string(text.View());
 }
 
+// "1,005.5" and "1,005,000" are numbers, though their digits could be those of a date.
+bool IsNumber(const std::string& text) {
+  constexpr size_t kGroup = 3;
+  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  if (std::ranges::count(text, gSettings.decimalSeparator) == 1) return true;
+  auto next = std::ranges::find_if_not(text, isDigit);
+  while (next != text.end()) {
+    const auto group = next + 1;
+    next = std::find_if_not(group, text.end(), isDigit);
+    if (static_cast<size_t>(next - group) != kGroup) return false;
+  }
+  return true;
+}
+
 std::optional<EntryLimit> LimitIn(const std::string& text) {
   EntryLimit limit;
   if (text.empty()) return limit;
@@ -61,7 +76,7 @@ std::optional<EntryLimit> LimitIn(const std::string& text) {
     return limit;
   }
   const DateRecord date = ParseDate(text);
-  if (date.year != 0 && IsValidDate(date)) {  // "1,234,567" is none
+  if (!IsNumber(text) && date.year != 0 && IsValidDate(date)) {
     limit.type = EntryLimit::kDate;
     limit.date = date;
     return limit;

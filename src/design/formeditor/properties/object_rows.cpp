@@ -292,7 +292,10 @@ std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property, Pi
         const std::string& name = std::get<std::string>(value);
         if (object.name.View() != name) object.name = names.MakeUniqueObjectName(name);
       } else {
+        const int data = TypeOfData(object, editor.GetTable());
         fault = property.set(object, value, editor.GetTable());
+        if (property.number == kFieldProperty || property.number == kValueTypeProperty)
+          ForgetFormatOf(data, static_cast<EditableObject&>(object), editor.GetTable());
       }
       KeepLines(object, lineHeight);
       if (ChangesSubform(property.number)) FitToForm(object, editor.GetTable());
@@ -302,6 +305,25 @@ std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property, Pi
   if (property.number == kDefaultButtonProperty && value == PropertyValue(1))
     MakeSoleDefaultButton(editor, editor.GetSelection().front(), edit);
   return TextOfFault(fault);
+}
+
+std::function<std::string(std::string_view typed)> SetterOf(LayoutEditor& editor,
+                                                            const ObjectProperty& property,
+                                                            const std::vector<std::string>& texts,
+                                                            PickObjects pick) {
+  return [&editor, &property, pick, texts](std::string_view typed) {
+    std::string chosen;
+    if (IsChosen(property) && AsksToChoose(typed)) {
+      const std::vector<ObjectRef> picked = pick(editor, property);
+      if (picked.empty()) return chosen;
+      chosen = AskValue(property, *property.get(*picked.front(), editor.GetTable()));
+      if (chosen.empty()) return chosen;
+      typed = chosen;
+    }
+    const auto value = ValueOfText(property.form, typed, texts);
+    return value ? SetProperty(editor, property, pick, *value)
+                 : TextOfFault(PropertyFault::kNotANumber);
+  };
 }
 
 // None: not all of them have it.
@@ -324,20 +346,34 @@ std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const std::vector<Obje
     if (!common) common = std::move(value);
   }
   if (common) shown.text = isSame ? TextOfValue(property.form, *common, texts) : kDifferentValues;
-  shown.set = [&editor, &property, pick, texts](std::string_view typed) {
-    std::string chosen;
-    if (IsChosen(property) && AsksToChoose(typed)) {
-      const std::vector<ObjectRef> picked = pick(editor, property);
-      if (picked.empty()) return chosen;
-      chosen = AskValue(property, *property.get(*picked.front(), editor.GetTable()));
-      if (chosen.empty()) return chosen;
-      typed = chosen;
-    }
-    const auto value = ValueOfText(property.form, typed, texts);
-    return value ? SetProperty(editor, property, pick, *value)
-                 : TextOfFault(PropertyFault::kNotANumber);
-  };
+  shown.set = SetterOf(editor, property, texts, pick);
   return {std::move(shown)};
+}
+
+// One look at each object tells all events.
+std::vector<PropertyRow> EventRows(LayoutEditor& editor, const std::vector<ObjectRef>& selected) {
+  uint64_t ofAll = ~uint64_t{0}, ofAny = 0;
+  for (const ObjectRef& object : selected) {
+    const auto* control = dynamic_cast<const EditableObject*>(object.get());
+    if (!control) return {};
+    ofAll &= control->eventMask;
+    ofAny |= control->eventMask;
+  }
+  const std::vector<std::string> texts = TextsOfChoices(kSwitchChoices);
+  std::vector<PropertyRow> rows;
+  for (int16_t number = kFirstEventProperty; number <= kLastEventProperty; ++number) {
+    const int32_t event = number - kFirstEventProperty;
+    std::string name = NameOfFormEvent(event);
+    if (name.empty() || event == kEventAlways || event == kEventAlways2) continue;
+    const uint64_t bit = uint64_t{1} << event;
+    const bool isOn = (ofAll & bit) != 0, isSame = isOn || (ofAny & bit) == 0;
+    rows.push_back(
+        {.name = std::move(name),
+         .text = isSame ? TextOfValue(PropertyForm::kSwitch, isOn, texts) : kDifferentValues,
+         .choices = texts,
+         .set = SetterOf(editor, *FindObjectProperty(number), texts, PickSelected)});
+  }
+  return rows;
 }
 
 // Its key is pressed, not typed.
@@ -419,15 +455,7 @@ std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
     });
   }
   if (editor.IsForUsers()) return all;
-  addTheme(kEventTheme, [&](const auto& add) {
-    for (int16_t number = kFirstEventProperty; number <= kLastEventProperty; ++number) {
-      const int32_t event = number - kFirstEventProperty;
-      std::string name = NameOfFormEvent(event);
-      if (name.empty() || event == kEventAlways || event == kEventAlways2) continue;
-      add(SettingRow(editor, selected, *FindObjectProperty(number), std::move(name),
-                     kSwitchChoices));
-    }
-  });
+  addTheme(kEventTheme, [&](const auto& add) { add(EventRows(editor, selected)); });
   return all;
 }
 
