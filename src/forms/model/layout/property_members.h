@@ -10,10 +10,37 @@
 
 namespace zv {
 
-// Null: it is of another kind.
+template <class Kind>
+constexpr bool IsRecordOf(FormObjectKind record) {
+  if constexpr (std::is_same_v<Kind, VarObject>) return record == kActiveObject;
+  if constexpr (std::is_same_v<Kind, FieldObject>) return record == kFieldObject;
+  if constexpr (std::is_same_v<Kind, SubFormObject>) return record == kSubformObject;
+  if constexpr (std::is_same_v<Kind, MatrixObject>) return record == kMatrixObject;
+  if constexpr (std::is_same_v<Kind, EditableObject>)
+    return record == kActiveObject || record == kFieldObject;
+  if constexpr (std::is_same_v<Kind, StaticTextObject>)
+    return record == kTextObject || record == kGroupBoxObject;
+  if constexpr (std::is_same_v<Kind, ImageObject>)
+    return record == kPictureObject || record == kLibraryPictureObject;
+  if constexpr (std::is_same_v<Kind, LibraryImageObject>) return record == kLibraryPictureObject;
+  if constexpr (std::is_same_v<Kind, DrawingObject>)
+    return record == kRectangleObject || record == kRoundRectObject || record == kOvalObject ||
+           record == kLineObject || record == kMatrixObject;
+}
+
+// Null: it is of another kind. Its record tells in far less time than a cast would, and lists of
+// properties ask each selected object for all that there are.
 template <class Kind>
 const Kind* As(const LayoutObject& object) {
-  return dynamic_cast<const Kind*>(&object);
+  if constexpr (std::is_base_of_v<Kind, LayoutObject>) {
+    return &object;
+  } else if constexpr (std::is_same_v<Kind, ControlSettings>) {
+    return As<EditableObject>(object);
+  } else if constexpr (std::is_same_v<Kind, SubformSettings>) {
+    return As<SubFormObject>(object);
+  } else {
+    return IsRecordOf<Kind>(object.GetRecordKind()) ? static_cast<const Kind*>(&object) : nullptr;
+  }
 }
 template <class Kind>
 Kind& To(LayoutObject& object) {
