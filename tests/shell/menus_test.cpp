@@ -138,12 +138,13 @@ TEST_F(MenusTest, TheWindowMenuListsWindowsByKindAndTitle) {
   OpenWindow("a", "PROC"_4);
   OpenWindow("Explorer", "EXPL"_4);
   const WindowRef form = OpenWindow("Form", "FORM"_4);
+  OpenWindow("Library", "ObjL"_4);
   RebuildWindowsMenu();
-  EXPECT_EQ(ItemsFrom(1601, 6), "-,Explorer,-,Main,-,Form,-,a,b,c,");
+  EXPECT_EQ(ItemsFrom(1601, 6), "-,Explorer,-,Main,-,Form,-,a,b,c,-,Library,");
 
   SetWTitle(form, PStr<7>("Input"));
   UpdateWindowsMenuTitles();
-  EXPECT_EQ(ItemsFrom(1601, 11), "Input,-,a,b,c,");
+  EXPECT_EQ(ItemsFrom(1601, 11), "Input,-,a,b,c,-,Library,");
 
   ShowWindow(gMainWindow);
   ShowWindow(form);
@@ -157,7 +158,7 @@ TEST_F(MenusTest, TheWindowMenuListsWindowsByKindAndTitle) {
   RegisterWindow(browser);
   ShowWindow(browser);
   EXPECT_TRUE(UpdateWindowsMenu());
-  EXPECT_EQ(ItemsFrom(1601, 13), "a,b,c,-,Browse,");
+  EXPECT_EQ(ItemsFrom(1601, 13), "a,b,c,-,Library,-,Browse,");
 }
 
 }  // namespace
