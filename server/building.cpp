@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <charconv>
 #include <chrono>
+#include <cstdio>
 #include <filesystem>
 #include <limits>
 #include <sstream>
@@ -481,7 +482,13 @@ void Build(const DatabaseText& text, const std::string& source,
 
 void BuildDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
                    const std::string& output) {
-  Build(ReadDatabaseText(source), source, resourceFiles, output);
+  const DatabaseText text = ReadDatabaseText(source);
+  Build(text, source, resourceFiles, output);
+  if (text.hasFormsOrMethods && resourceFiles.empty())
+    std::fprintf(stderr,
+                 "%s: its forms and methods were left out. \"formcomp database\" makes a file of "
+                 "them for --add\n",
+                 source.c_str());
 }
 
 void BuildStructure(const std::string& source, const std::vector<std::string>& resourceFiles,

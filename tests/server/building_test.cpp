@@ -53,6 +53,16 @@ TEST(Building, IsRepeatable) {
             DumpDatabase(folder + "test.zvdb").find("1 (2, \"Ávila\", 1999-12-31, 20, \"\")\n"));
 }
 
+TEST(Building, SaysThatFormsAndMethodsHaveToBeCompiled) {
+  const std::string text = Write("forms.zvt",
+                                 "database \"Firms\"\ntable 1 \"Firms\"\n  field 1 \"ID\" "
+                                 "longint\nuser 1 \"Designer\"\nuser 2 \"Administrator\"\n"
+                                 "method \"Count\" from count.txt\n");
+  testing::internal::CaptureStderr();
+  BuildDatabase(text, {}, TestHomeFolder() + "/forms.zvdb");
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("left out"), std::string::npos);
+}
+
 TEST(Updating, KeepsRecordsAndTakesTheNewStructure) {
   const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
   {

@@ -556,11 +556,13 @@ TEST_F(DatabaseFormsTest, ShowFieldsSeveralTimesAndPicturesByWords) {
         "form 1 \"Entry\" input from entry.form\n");
   Write("entry.form",
         "form \"Entry\"\nfield Name at 1,1 60x20\nfield Photo at 1,30 60x60 format=proportional\n"
-        "field Name at 70,1 60x20 name=Again readonly\nmethod Again <<\n$a:=1\n>>\n");
+        "field Name at 70,1 60x20 name=Again readonly\nmethod Again <<\n$a:=1\n>>\n"
+        "entry vLogo at 70,30 60x60 format=tiled type=picture\n");
   const ResFile file = Compile().resources;
   const std::string form = file.Find("FOZv"_4, 1)->data;
   EXPECT_NE(form.find("\5Again"), form.npos);
   EXPECT_NE(form.find("\1\6"), form.npos);
+  EXPECT_NE(DumpForms(file, "Entry").find("format=tiled "), form.npos);
 }
 
 TEST_F(DatabaseFormsTest, CompilesTheSampleDatabase) {

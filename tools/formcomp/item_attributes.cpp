@@ -160,14 +160,6 @@ void SetChoices(FormItem& item, std::string_view texts) {
   }
 }
 
-void SetFormat(FormItem& item, const Attribute& attribute) {
-  constexpr uint8_t kPicture = 3;
-  item.text = attribute.Text(kLongestText);
-  if (item.valueType != kPicture) return;
-  for (const auto& [word, format] : kPictureWords)
-    if (word == attribute.value) item.text = format;
-}
-
 // One field can show several times in a form.
 void SetName(FormItem& item, const Attribute& attribute) {
   if (item.field == 0) attribute.Fail("only fields have another name beside their own");
@@ -222,7 +214,7 @@ const std::map<std::string_view, SetAttribute> kAttributes = {
     {"false", [](FormItem& item, const Attribute& a) { item.falseText = a.Text(kLongestName); }},
     {"var", [](FormItem& item, const Attribute& a) { item.variable = a.Text(kLongestName); }},
     {"name", SetName},
-    {"format", SetFormat},
+    {"format", [](FormItem& item, const Attribute& a) { item.text = a.Text(kLongestText); }},
     {"filter",
      [](FormItem& item, const Attribute& a) { RulesOf(item).filter = a.Text(kLongestText); }},
     {"default",
@@ -298,6 +290,14 @@ bool SetFocus(FormItem& item, std::string_view word) {
   return false;
 }
 
+// Only all attributes together say that the item shows pictures.
+void UseWordOfPictures(FormItem& item) {
+  constexpr uint8_t kPicture = 3;
+  if (item.valueType != kPicture) return;
+  for (const auto& [word, format] : kPictureWords)
+    if (item.text == word) item.text = format;
+}
+
 }  // namespace
 
 void ParseItemAttributes(SourceLine& line, const FormSettings& settings, FormItem& item) {
@@ -320,6 +320,7 @@ void ParseItemAttributes(SourceLine& line, const FormSettings& settings, FormIte
       line.Fail("unknown attribute: " + word);
     }
   }
+  UseWordOfPictures(item);
 }
 
 }  // namespace zv

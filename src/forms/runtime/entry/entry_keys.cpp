@@ -64,18 +64,7 @@ bool PressesDefaultButton(saisierec& entry, const EventRecord& event) {
   return key == kEnterCharacter || (key == kReturnCharacter && !typesReturn);
 }
 
-// Where Return has another use, Return with the command key does what Enter does, which some
-// keyboards lack.
-EventRecord AsEnter(const EventRecord& event) {
-  EventRecord key = event;
-  if (!(event.modifiers & kCommandModifier) || CharacterOf(event) != kReturnCharacter) return key;
-  key.message = kKeyEnter << 8 | kEnterCharacter;
-  key.modifiers &= ~kCommandModifier;
-  return key;
-}
-
-VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& typed) {
-  const EventRecord event = AsEnter(typed);
+VFormObject* FindTargetOfKey(saisierec& entry, const EventRecord& event) {
   const bool defaultAllowed = PressesDefaultButton(entry, event);
   VFormObject* focus = entry.GetCurrentObject();
   if (defaultAllowed && IsDisplayedAs(focus, kDefaultButtonDisplay)) return focus;
@@ -89,6 +78,29 @@ VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& typed) {
       return found;
   }
   return nullptr;
+}
+
+// By a button of the form, or in the preferences.
+bool HasOwnUse(saisierec& entry, const EventRecord& event) {
+  return FindTargetOfKey(entry, event) || MatchesKeySetting(event, kCancelKey) ||
+         MatchesKeySetting(event, kAddSubrecordKey) ||
+         (!entry.GetDialogContext() && MatchesKeySetting(event, kAcceptKey));
+}
+
+// Where Return has another use, Return with the command key does what Enter does, which some
+// keyboards lack.
+EventRecord AsEnter(saisierec& entry, const EventRecord& event) {
+  EventRecord key = event;
+  if (!(event.modifiers & kCommandModifier) || CharacterOf(event) != kReturnCharacter ||
+      HasOwnUse(entry, event))
+    return key;
+  key.message = kKeyEnter << 8 | kEnterCharacter;
+  key.modifiers &= ~kCommandModifier;
+  return key;
+}
+
+VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& event) {
+  return FindTargetOfKey(entry, AsEnter(entry, event));
 }
 
 // --- Other keys ---
@@ -130,7 +142,7 @@ void DoCommandKey(saisierec& entry, const EventRecord& event) {
 
 void DoKey(saisierec& entry, const EventRecord& event) {
   EntryList* subform = entry.MayModify() ? entry.focus.GetFocusedSubform() : nullptr;
-  if (!entry.GetDialogContext() && MatchesKeySetting(AsEnter(event), kAcceptKey)) {
+  if (!entry.GetDialogContext() && MatchesKeySetting(AsEnter(entry, event), kAcceptKey)) {
     RecordEntryButtonAction(entry, kAcceptAction);
   } else if (MatchesKeySetting(event, kCancelKey)) {
     RecordEntryButtonAction(entry, kCancelAction);

@@ -6,6 +6,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "shell/guest_windows.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
+#include "toolbox/core/display_settings.h"
 
 namespace zv {
 namespace {
@@ -104,6 +105,22 @@ TEST_F(EntryInputTest, KeyboardsWithoutAnEnterKeyAcceptWithReturn) {
   Keys({"x", "cmd+return"});
   EXPECT_TRUE(entry->entryDone);
   EXPECT_EQ(entry->endReason, kAcceptAction);
+}
+
+// Somebody may have chosen it in the preferences for something else.
+TEST_F(EntryInputTest, ReturnWithTheCommandKeyDoesWhatItWasChosenFor) {
+  ServeFirms(kTellsEvents);
+  for (const auto& [setting, action] :
+       {std::pair{kCancelKey, kCancelAction}, {kAcceptKey, kAcceptAction}}) {
+    constexpr int16_t kReturnKey = 0x240D;
+    gDisplaySettings[setting] = kReturnKey;
+    gDisplaySettings[setting + 1] = kCommandModifier;
+    Open(0);
+    Keys({"cmd+return"});
+    EXPECT_TRUE(entry->entryDone);
+    EXPECT_EQ(entry->endReason, action);
+    Close();
+  }
 }
 
 TEST_F(EntryInputTest, AFieldWithAListOffersItWhenItIsReached) {
