@@ -10,6 +10,7 @@
 #include "design/formeditor/properties/more_properties.h"
 #include "design/formeditor/properties/property_rows.h"
 #include "forms/grid/install_grids.h"
+#include "forms/model/runtime/form_events.h"
 #include "tests/platform/ui/ui_fixture.h"
 #include "tests/toolbox/core/test_resources.h"
 
@@ -248,6 +249,25 @@ TEST_F(ObjectEditsTest, AColumnHasPropertiesOfItsOwn) {
   EXPECT_EQ(row("Array Of").set("Pictures"), "");
   EXPECT_EQ(row("Format").set("Scaled, Centered"), "");
   EXPECT_EQ(row("Format").text, "Scaled, Centered");
+}
+
+TEST_F(ObjectEditsTest, AListBoxTellsItsMethodWhatHappens) {
+  editor.Select({InsertNewObject(editor, NewObjectOfTool(kListBoxTool, editor), {0, 0, 100, 300})});
+  const auto row = [&](PView name) {
+    for (const PropertyRow& candidate : ListProperties(editor))
+      if (candidate.name == name && candidate.set) return candidate;
+    return PropertyRow();
+  };
+  EXPECT_EQ(row("Click").text, "Yes") << "as of other new objects";
+  EXPECT_EQ(row("Click").set("No"), "");
+  EXPECT_EQ(row("Drop").set("Yes"), "");
+  EXPECT_EQ(row("Takes Drops").set("Yes"), "");
+  const auto box = SelectedListBox(editor);
+  EXPECT_EQ(box->eventMask & (1 << kEventClick | 1 << kEventDrop), 1u << kEventDrop);
+  EXPECT_TRUE(box->drag.droppable);
+  editor.SelectColumn(1);
+  EXPECT_EQ(row("Header Name").set("hPrice"), "") << "commands know it by that";
+  EXPECT_EQ(FindColumn(*SelectedListBox(editor), 1)->header.name.View(), "hPrice");
 }
 
 }  // namespace

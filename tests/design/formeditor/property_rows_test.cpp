@@ -3,6 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <memory>
+#include <set>
+#include <string>
+#include <utility>
 
 #include "design/formeditor/edit/arrange.h"
 #include "design/formeditor/edit/natural_size.h"
@@ -199,7 +203,7 @@ TEST_F(PropertyRowsTest, PartsOfAControlAreSettingsOfTheirOwn) {
       {kPictureButtonDisplay, "2;1;?5;66;0", "Rolls Over", "Yes", "2;1;?5;82;0"},
       {kPictureMenuDisplay, "1;4;?5;4;4;64", "Picture Rows", "3", "1;3;?5;4;4;64"},
       {kButtonGridDisplay, "2;2", "Columns", "7", "7;2"},
-      {kBevelButtonDisplay, "Go;;;4;1;1;8;0;0;0;0;0", "Menu", "On Its Arrow",
+      {kBevelButtonDisplay, "Go;;;4;1;1;8;0;0;0;0;0", "Pop-Up Menu", "On Its Arrow",
        "Go;;;4;1;1;8;0;0;0;2;0"},
       {kBevelButtonDisplay, "Go;;;4;1;1;8;0;0;0;0;0", "Title Stands", "Above",
        "Go;;;2;1;1;8;0;0;0;0;0"},
@@ -247,6 +251,45 @@ TEST_F(PropertyRowsTest, FormatsOfDatesAndTimesHaveNames) {
   EXPECT_EQ(format(), "##0.00");
 }
 
+// By which the list knows the chosen one.
+TEST_F(PropertyRowsTest, EachPropertyHasANameOfItsOwn) {
+  const auto expectNames = [&](const std::string& of) {
+    std::set<std::string> names;
+    for (const PropertyRow& row : ListProperties(editor))
+      EXPECT_TRUE(!row.set || names.insert(row.name).second) << row.name << " of " << of;
+  };
+  expectNames("the form");
+  for (int16_t tool = kTextTool; tool <= kMatrixTool; ++tool) {
+    std::unique_ptr<LayoutObject> object = NewObjectOfTool(tool, editor);
+    if (!object) continue;
+    const std::string kind(NameOfKind(KindOfObject(*object)).View());
+    editor.Select({InsertNewObject(editor, std::move(object), {0, 0, 90, 90})});
+    expectNames(kind);
+    editor.SelectColumn(1);
+    if (tool == kListBoxTool) expectNames("a column");
+  }
+}
+
+// Which have other numbers for it.
+TEST_F(PropertyRowsTest, AFieldTurnedIntoAVariableHoldsTheSameInTheSameFormat) {
+  const OwnedHandle definition(NewHandleClear(sizeof(TableRecord) + sizeof(FieldRecord)));
+  const TableDefinition table(definition.get());
+  table->fieldCount = 1;
+  table.Field(1).type = kTimeField;
+  LayoutEditor ofTable(table, 1, Form());
+  const auto row = [&](PView name) {
+    const std::vector<PropertyRow> rows = ListProperties(ofTable);
+    return *std::ranges::find(rows, name, &PropertyRow::name);
+  };
+  InsertNewObject(ofTable, NewObjectOfTool(kFieldTool, ofTable), {});
+  EXPECT_EQ(row("Format").set("HH:MM"), "");
+  EXPECT_EQ(row("Kind").set(std::string(NameOfKind(13).View())), "");
+  EXPECT_EQ(row("Holds").text, "Time");
+  EXPECT_EQ(row("Format").text, "HH:MM");
+  EXPECT_EQ(row("Kind").set(std::string(NameOfKind(12).View())), "");
+  EXPECT_EQ(row("Format").text, "") << "it shows no field yet";
+}
+
 TEST_F(PropertyRowsTest, AFormHasOneDefaultButton) {
   for (const ObjectRef& object : PageObjects(editor.GetPageObjects())) {
     editor.Select({object->key});
@@ -275,6 +318,8 @@ TEST_F(PropertyRowsTest, MenusSetTheLooksOfWhateverHasThem) {
   editor.Undo();
   editor.Undo();
   EXPECT_NE(find("Size").text, "18");
+  InsertNewObject(editor, NewObjectOfTool(kPictureButtonTool, editor), {});
+  EXPECT_FALSE(find("Size").set) << "it shows no text";
 }
 
 TEST_F(PropertyRowsTest, MenusWithoutASelectionSayHowNewObjectsBegin) {

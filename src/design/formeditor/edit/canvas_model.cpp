@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "data/structure/label_width.h"
@@ -122,12 +123,14 @@ VRect FormCanvasModel::GetPage() {
 
 std::vector<CanvasObject> FormCanvasModel::GetObjects() {
   std::vector<CanvasObject> objects;
+  const std::unordered_set<ObjectKey> selected(fEditor.GetSelection().begin(),
+                                               fEditor.GetSelection().end());
   const auto add = [&](const ObjectRef& object, bool isReachable) {
     const bool isLine = object->GetRecordKind() == kLineObject;
     objects.push_back({.key = object->key,
                        .bounds = ToCanvas(isLine ? object->bounds : NormalisedBounds(*object)),
                        .isLine = isLine,
-                       .isSelected = fEditor.IsSelected(object->key),
+                       .isSelected = selected.contains(object->key),
                        .isReachable = isReachable && fEditor.IsLayerActive(*object),
                        .isSizable = object->key != GetTypedObject(),
                        .attracts = fEditor.IsLayerVisible(*object)});

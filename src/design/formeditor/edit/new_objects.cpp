@@ -22,7 +22,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kSystemBorder = 6;
+enum Border : int16_t { kNoBorder = 0, kSunkenBorder = 4, kDoubleBorder = 5, kSystemBorder = 6 };
 constexpr int16_t kTitles = 130;
 
 struct ControlTool {
@@ -30,10 +30,10 @@ struct ControlTool {
   DisplayType type;
   int16_t title = 0;  // item of the titles; 0: none
   ObjectSize size;
-  bool hasBorder = false;
+  Border border = kNoBorder;
 };
 constexpr ControlTool kControlTools[] = {
-    {kEntryTool, kEntryDisplay, 0, {120, 17}, true},
+    {kEntryTool, kEntryDisplay, 0, {120, 17}, kSystemBorder},
     {kButtonTool, kButtonDisplay, 3, {100, 20}},
     {kBevelButtonTool, kBevelButtonDisplay, 3, {100, 32}},
     {kHighlightButtonTool, kHighlightButtonDisplay, 0, {100, 32}},
@@ -45,18 +45,18 @@ constexpr ControlTool kControlTools[] = {
     {kRadioButtonTool, kRadioButtonDisplay, 4, {120, 18}},
     {kBevelRadioButtonTool, kBevelRadioButtonDisplay, 4, {100, 32}},
     {kRadioPictureTool, kRadioPictureDisplay, 0, {32, 32}},
-    {kArrayTool, kArrayDisplay, 0, {150, 96}, true},
-    {kHierarchicalListTool, kHierarchicalListDisplay, 0, {150, 96}, true},
+    {kArrayTool, kArrayDisplay, 0, {150, 96}, kSystemBorder},
+    {kHierarchicalListTool, kHierarchicalListDisplay, 0, {150, 96}, kSystemBorder},
     {kComboBoxTool, kComboBoxDisplay, 0, {120, 22}},
     {kPopupTool, kDropDownListDisplay, 0, {120, 20}},
     {kHierarchicalPopupTool, kHierarchicalPopupDisplay, 0, {120, 20}},
     {kPictureMenuTool, kPictureMenuDisplay, 0, {40, 40}},
     {kTabsTool, kTabControlDisplay, 0, {240, 160}},
-    {kAreaTool, kAreaDisplay, 0, {150, 65}},
+    {kAreaTool, kAreaDisplay, 0, {150, 65}, kSunkenBorder},
     {kThermometerTool, kThermometerDisplay, 0, {150, 40}},
     {kDialTool, kDialDisplay, 0, {100, 65}},
     {kRulerTool, kRulerDisplay, 0, {150, 40}},
-    {kSplitterTool, kSplitterDisplay, 0, {5, 100}},
+    {kSplitterTool, kSplitterDisplay, 0, {5, 100}, kDoubleBorder},
 };
 
 const ControlTool* FindControlTool(int16_t tool) {
@@ -78,7 +78,7 @@ std::unique_ptr<LayoutObject> NewControl(const ControlTool& tool) {
   if (tool.title)
     FindObjectProperty(kTitleProperty)
         ->set(*control, std::string(GetIndexedString(kTitles, tool.title).View()), {});
-  control->lookVariant = tool.hasBorder ? kSystemBorder : int16_t{0};
+  control->lookVariant = tool.border;
   if (tool.type == kTabControlDisplay) {
     control->standardAction = kTabPageAction;
     control->isTransparent = true;
@@ -140,6 +140,8 @@ void FillNewListBox(VLayoutGrid& box, const FormLayout& form) {
   box.name =
       ObjectNames(form).MakeUniqueObjectName(std::string(NameOfKind(kListBoxKind).View()) + "1");
   box.variable = {.name = box.name.View(), .scope = kProcessScope};
+  box.eventMask = GetDefaultObjectOptionBits(true);
+  box.lookVariant = kSystemBorder;
   SetColumnCount(box, 1, form);
 }
 

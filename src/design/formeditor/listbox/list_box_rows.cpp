@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
+#include <type_traits>
 #include <utility>
 
 #include "design/formeditor/listbox/columns.h"
@@ -117,25 +119,22 @@ std::vector<const GridColours*> ColoursIn(const VLayoutGrid& box) {
   return colours;
 }
 
-// --- Columns ---
+// --- Events and names ---
 
-// Those that columns send.
-constexpr int32_t kColumnEvents[] = {1,  3,  4,  13, 14, 15, 16, 17, 20, 21,
-                                     24, 28, 30, 31, 32, 33, 34, 41, 42, 45};
-
-PropertyRow EventRow(LayoutEditor& editor, const std::vector<const GridColumn*>& columns,
-                     const FindParts<GridColumn>& find, std::string name, int32_t event) {
+template <class Part>
+PropertyRow EventRow(LayoutEditor& editor, const std::vector<const Part*>& parts,
+                     const FindParts<Part>& find, std::string name, int32_t event) {
   const uint64_t bit = uint64_t{1} << event;
   PropertyRow row{std::move(name)};
   row.choices = TextsOfChoices(kSwitchChoices);
-  row.text = CommonText(columns, [&](const GridColumn& column) {
-    return TextOfValue(kSwitch, int32_t{(column.eventMask & bit) != 0}, row.choices);
+  row.text = CommonText(parts, [&](const Part& part) {
+    return TextOfValue(kSwitch, int32_t{(part.eventMask & bit) != 0}, row.choices);
   });
   row.set = [&editor, find, bit, choices = row.choices](std::string_view typed) {
     const auto value = ValueOfText(kSwitch, typed, choices);
     if (!value) return TextOfFault(PropertyFault::kNotANumber);
-    return ChangeParts<GridColumn>(editor, find, [&](GridColumn& column) {
-      uint64_t& events = column.eventMask;
+    return ChangeParts<Part>(editor, find, [&](Part& part) {
+      uint64_t& events = part.eventMask;
       events = std::get<int32_t>(*value) ? events | bit : events & ~bit;
       return PropertyFault::kNone;
     });
@@ -144,18 +143,42 @@ PropertyRow EventRow(LayoutEditor& editor, const std::vector<const GridColumn*>&
 }
 
 // Each has one of its own.
-PropertyRow NameRow(LayoutEditor& editor, const std::vector<const GridColumn*>& columns,
-                    const FindParts<GridColumn>& find) {
+template <class Part>
+PropertyRow NameRow(LayoutEditor& editor, const std::vector<const Part*>& parts,
+                    const FindParts<Part>& find, const std::string& prefix = {}) {
   const auto set = [&editor, find](std::string_view typed) {
     ObjectNames names(editor.GetForm());
-    return ChangeParts<GridColumn>(editor, find, [&](GridColumn& column) {
-      if (column.name.View() != typed) column.name = names.MakeUniqueObjectName(typed).View();
+    return ChangeParts<Part>(editor, find, [&](Part& part) {
+      if (part.name.View() != typed) part.name = names.MakeUniqueObjectName(typed).View();
       return PropertyFault::kNone;
     });
   };
-  const auto nameOf = [](const GridColumn& column) { return std::string(column.name.View()); };
-  return {.name = NameOfProperty(1), .text = CommonText(columns, nameOf), .set = set};
+  const auto nameOf = [](const Part& part) { return std::string(part.name.View()); };
+  return {.name = prefix + NameOfProperty(1), .text = CommonText(parts, nameOf), .set = set};
 }
+
+// Columns send fewer than the list box.
+template <class Part>
+bool SendsEvent(int32_t event) {
+  constexpr int32_t kOfColumns[] = {1,  3,  4,  13, 14, 15, 16, 17, 20, 21,
+                                    24, 28, 30, 31, 32, 33, 34, 41, 42, 45};
+  if (std::is_same_v<Part, GridColumn>)
+    return std::ranges::find(kOfColumns, event) != std::end(kOfColumns);
+  return event != kEventAlways && event != kEventAlways2;
+}
+
+template <class Part>
+void AddEvents(LayoutEditor& editor, const std::vector<const Part*>& parts,
+               const FindParts<Part>& find, Rows& rows) {
+  constexpr int16_t kTheme = 5;
+  rows.push_back({NameOfTheme(kTheme)});
+  for (int32_t event = kEventAlways; event <= kEventTextChange; ++event) {
+    std::string name = SendsEvent<Part>(event) ? NameOfFormEvent(event) : std::string();
+    if (!name.empty()) rows.push_back(EventRow(editor, parts, find, std::move(name), event));
+  }
+}
+
+// --- Columns ---
 
 // Of the columns with these numbers.
 template <auto... path>
@@ -169,6 +192,8 @@ auto PartsOf(const std::vector<int32_t>& numbers) {
   };
 }
 
+std::vector<const VLayoutGrid*> Whole(const VLayoutGrid& box) { return {&box}; }
+
 }  // namespace
 
 Rows ListBoxProperties(LayoutEditor& editor) {
@@ -176,24 +201,21 @@ Rows ListBoxProperties(LayoutEditor& editor) {
   const auto box = SelectedListBox(editor);
   if (!box) return {};
   Rows rows{{NameOfTheme(kTheme)}, ColumnCountRow(editor, *box)};
-  const FindParts<VLayoutGrid> find = [](const VLayoutGrid& version) {
-    return std::vector{&version};
-  };
-  AddRows(editor, SettingsOfListBox(), find, {box.get()}, rows);
+  AddRows<VLayoutGrid>(editor, SettingsOfListBox(), Whole, {box.get()}, rows);
   AddRows<GridColours>(editor, SettingsOfColours(), ColoursIn, {&box->settings.colours}, rows);
   AddRows<GridFont>(editor, SettingsOfFont(), FontsIn, {&box->settings.font}, rows);
   return rows;
 }
 
+Rows ListBoxEvents(LayoutEditor& editor) {
+  const auto box = SelectedListBox(editor);
+  Rows rows;
+  if (box) AddEvents<VLayoutGrid>(editor, {box.get()}, Whole, rows);
+  return rows;
+}
+
 Rows ListColumnProperties(LayoutEditor& editor) {
-  enum : int16_t {
-    kSizeTheme = 2,
-    kLookTheme,
-    kEntryTheme,
-    kEventTheme,
-    kColumnTheme = 10,
-    kHeaderTheme = 18
-  };
+  enum : int16_t { kSizeTheme = 2, kLookTheme, kEntryTheme, kColumnTheme = 10, kHeaderTheme = 18 };
   const auto box = SelectedListBox(editor);
   const std::vector<int32_t> numbers = SelectedColumns(editor);
   if (numbers.empty()) return {};
@@ -219,16 +241,14 @@ Rows ListColumnProperties(LayoutEditor& editor) {
   add(SettingsOfColours(), FindParts<GridColours>(PartsOf<&GridColumn::colours>(numbers)));
   addTheme(kHeaderTheme);
   const std::string prefix = NameOfTheme(kHeaderTheme) + " ";
-  add(SettingsOfHeader(), FindParts<GridHeader>(PartsOf<&GridColumn::header>(numbers)), prefix);
+  const FindParts<GridHeader> findHeaders = PartsOf<&GridColumn::header>(numbers);
+  rows.push_back(NameRow(editor, findHeaders(*box), findHeaders, prefix));
+  add(SettingsOfHeader(), findHeaders, prefix);
   add(SettingsOfFont(),
       FindParts<GridFont>(PartsOf<&GridColumn::header, &GridHeader::font>(numbers)), prefix);
   addTheme(kEntryTheme);
   add(SettingsOfEntry(), find);
-  addTheme(kEventTheme);
-  for (const int32_t event : kColumnEvents) {
-    if (std::string name = NameOfFormEvent(event); !name.empty())
-      rows.push_back(EventRow(editor, columns, find, std::move(name), event));
-  }
+  AddEvents(editor, columns, find, rows);
   return rows;
 }
 

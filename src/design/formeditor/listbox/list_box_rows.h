@@ -7,6 +7,7 @@
 namespace zv {
 
 std::vector<PropertyRow> ListBoxProperties(LayoutEditor& editor);     // none: it isn't one
+std::vector<PropertyRow> ListBoxEvents(LayoutEditor& editor);         // the same
 std::vector<PropertyRow> ListColumnProperties(LayoutEditor& editor);  // common to those selected
 
 }  // namespace zv

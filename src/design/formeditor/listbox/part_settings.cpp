@@ -353,6 +353,8 @@ const PartSettings<VLayoutGrid>& SettingsOfListBox() {
       RowArray<kRowStyles>(72),
       RowArray<kRowTextColours>(73),
       RowArray<kRowBackColours>(74),
+      Switch<Box, &Box::drag, &DragOptions::draggable>(124),
+      Switch<Box, &Box::drag, &DragOptions::droppable>(125),
   };
   return settings;
 }

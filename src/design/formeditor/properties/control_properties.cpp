@@ -421,6 +421,19 @@ void ForgetFormatOf(int dataBefore, EditableObject& object, TableDefinition form
   object.format = TitleOfBox(PView(table.Field(field->fieldNumber).name));
 }
 
+void KeepData(const LayoutObject& before, LayoutObject& object, TableDefinition formTable) {
+  if ((!As<FieldObject>(before) && !As<FieldObject>(object)) || !As<EditableObject>(object)) return;
+  auto& control = To<EditableObject>(object);
+  const int data = TypeOfData(before, formTable);
+  const bool canHold = std::ranges::find(kDataTypes, data) != std::end(kDataTypes) ||
+                       data == kIntegerField || data == kLongintField;
+  if (As<VarObject>(object) && canHold)
+    To<VarObject>(object).valueType = static_cast<uint8_t>(data);
+  if (TypeOfData(object, formTable) != data) return ForgetFormatOf(data, control, formTable);
+  const std::string shown = ShownFormat(before, control.format.View(), formTable);
+  control.format = StoredFormat(object, shown, formTable);
+}
+
 std::string ShownFormat(const LayoutObject& object, std::string_view stored,
                         TableDefinition formTable) {
   const NamedFormats formats = FormatsOf(object, formTable);

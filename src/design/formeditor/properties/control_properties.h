@@ -71,6 +71,9 @@ int TypeOfData(const LayoutObject& object, TableDefinition formTable);
 PStr<255> TitleOfBox(PView field);
 // Once it shows other data than before: formats of dates and pictures mean nothing for texts.
 void ForgetFormatOf(int dataBefore, EditableObject& object, TableDefinition formTable);
+// Of a field that became a variable, or the other way round: it shows the same data as before, in
+// the same format, as far as it can.
+void KeepData(const LayoutObject& before, LayoutObject& object, TableDefinition formTable);
 
 // Dates, times and pictures have formats with names, which are stored as numbers. Which ones is up
 // to what the object shows.

@@ -202,8 +202,10 @@ void SetKind(LayoutEditor& editor, int16_t wanted) {
   FormEdit edit(editor, UndoKind::kKind);
   for (const ObjectRef& object : editor.GetSelectedObjects()) {
     if (KindOfObject(*object) == wanted) continue;
-    if (ObjectRef converted = ConvertObject(*object, wanted, editor.GetTable()))
-      edit.Replace(object->key, std::move(converted));
+    std::unique_ptr<LayoutObject> converted = ConvertObject(*object, wanted, editor.GetTable());
+    if (!converted) continue;
+    KeepData(*object, *converted, editor.GetTable());
+    edit.Replace(object->key, std::move(converted));
   }
 }
 
@@ -235,11 +237,13 @@ std::vector<ObjectRef> PickSelected(const LayoutEditor& editor, const ObjectProp
   return editor.GetSelectedObjects();
 }
 
-// Members of groups, too.
+// Members of groups, too. A picture button keeps a font that nobody sees.
 std::vector<ObjectRef> PickThoseWithIt(const LayoutEditor& editor, const ObjectProperty& property) {
   std::vector<ObjectRef> picked;
   ForEachObject(editor.GetSelectedObjects(), [&](const ObjectRef& object) {
-    if (property.get(*object, editor.GetTable())) picked.push_back(object);
+    if (property.get(*object, editor.GetTable()) &&
+        HasMeaning(property.number, UseOfControl(*object, editor.GetTable())))
+      picked.push_back(object);
     return false;
   });
   return picked;
@@ -487,6 +491,7 @@ std::vector<PropertyRow> ListProperties(LayoutEditor& editor) {
   const auto next = std::find_if(rows.begin() + 1, rows.end(),
                                  [](const PropertyRow& row) { return row.set == nullptr; });
   rows.insert(next, std::make_move_iterator(ofBox.begin()), std::make_move_iterator(ofBox.end()));
+  std::ranges::move(ListBoxEvents(editor), std::back_inserter(rows));
   return rows;
 }
 
