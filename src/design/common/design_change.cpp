@@ -23,11 +23,14 @@ namespace {
 
 constexpr int16_t kChangeFailed = 44;
 
-// A name was free when it was looked at, but another designer may have been faster.
+// A name was free when it was looked at, and its object was there, but another designer may have
+// been faster.
 void TellFailure(OSErr error) {
-  constexpr int16_t kTexts = 307, kNameTaken = 6;
+  constexpr int16_t kTexts = 307, kNameTaken = 6, kIsDeleted = 7;
   if (error == kErrExists)
     Alert(GetIndexedString(kTexts, kNameTaken));
+  else if (error == kPseudoResNotFound || error == kErrNotFound)
+    Alert(GetIndexedString(kTexts, kIsDeleted));
   else if (error != kErrBusy)
     ShowErrorText(kChangeFailed, error);
 }

@@ -4,6 +4,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "platform/files/file_types.h"
 #include "tests/data/pseudores/structure_fixture.h"
+#include "tests/toolbox/core/test_resources.h"
 
 namespace zv {
 namespace {
@@ -49,6 +50,16 @@ TEST_P(NamedTablesTest, ChangeOneEntryAndTakeItBackBesideOthers) {
   EXPECT_EQ(Names(kPictureTable), "Logo128 Stars130 ");
   gDesignHistory.Redo();
   EXPECT_EQ(Names(kPictureTable), "Head128 Stars130 ");
+}
+
+TEST_P(NamedTablesTest, WhoChangesWhatSomebodyHasDeletedIsToldSo) {
+  OpenTestResources();
+  testing::internal::CaptureStderr();
+  EXPECT_FALSE(Do([](DesignChange& change) {
+    return ChangeNamedEntry(change, kPictureTable, {.id = 77, .name = {}, .bytes = {}},
+                            [](std::string&) {});
+  }));
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("deleted"), std::string::npos);
 }
 
 TEST_P(NamedTablesTest, NewStylesNeverGetTheNumberOfOneThatIsGone) {
