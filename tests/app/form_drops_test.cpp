@@ -6,7 +6,11 @@
 #include "design/common/picture_grid.h"
 #include "design/formeditor/edit/drops.h"
 #include "design/formeditor/edit/new_objects.h"
+#include "design/formeditor/edit/paste.h"
+#include "design/formeditor/form_storage.h"
 #include "forms/model/layout/object_places.h"
+#include "lang/interp/run/method_code.h"
+#include "lang/tokens/method_line.h"
 #include "platform/base/text_memory.h"
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
@@ -88,6 +92,30 @@ TEST_F(FormDropsTest, FormsAreShownBySubforms) {
     EXPECT_EQ(Subform(editor).detailForm.View(), "List");
     editor.Undo();
     EXPECT_EQ(Subform(editor).detailForm.View(), "Card");
+  });
+}
+
+// In the database that they come from, the number of the field may belong to another one.
+TEST_F(FormDropsTest, MethodsOfForeignObjectsNameFieldsByTheirNames) {
+  RunApplication(server, [] {
+    const TableDefinition table = GetTable(1);
+    const int16_t form = table.Form(table.Forms()->inputForm).id;
+    LayoutEditor editor(table, form, ReadDesignedForm(table, form).form);
+    for (const ObjectRef& object : editor.GetPageObjects())
+      if (object->name.View() == "vKind") editor.Select({object->key});
+    auto parcel = PackSelection(editor);
+    ASSERT_TRUE(parcel);
+    parcel->assets.origin = 0;
+    const size_t field = parcel->methods.find("]Kind");
+    ASSERT_NE(field, std::string::npos);
+    parcel->methods.replace(field, 5, "]Name");
+    DropObjects(editor, *parcel, kPlace);
+    const std::vector<int16_t> methods = editor.GetPageObjects().back()->GetMethods();
+    ASSERT_FALSE(methods.empty());
+    const LoadedMethod dropped = LoadMethodCode(methods.front());
+    ASSERT_TRUE(dropped.code && dropped.code->lines.size() > 1);
+    EXPECT_EQ(CTokens2Text().ConvertAll({}, dropped.code->lines[1].get()),
+              "[Companies]Name:=vKind{vKind}");
   });
 }
 

@@ -10,7 +10,7 @@
 namespace zv {
 namespace {
 
-constexpr OSType kObjects = "OBZv"_4, kAssets = "ObAs"_4;
+constexpr OSType kObjects = "OBZv"_4, kAssets = "ObAs"_4, kMethods = "ObMt"_4;
 
 std::string GetFlavor(OSType type) {
   const OwnedHandle data(NewHandle(0));
@@ -45,6 +45,7 @@ void PutOnClipboard(const ObjectParcel& parcel, Handle picture) {
   ClearClipboard();
   PutFlavor(kObjects, parcel.objects);
   PutFlavor(kAssets, parcel.assets.Write());
+  if (!parcel.methods.empty()) PutFlavor(kMethods, parcel.methods);
   if (picture) PutFlavor("PICT"_4, std::string(BytesOfHandle(picture)));
 }
 
@@ -53,7 +54,8 @@ bool ClipboardHasObjects() { return ClipboardHasFlavor(kObjects); }
 std::optional<ObjectParcel> GetObjectsOfClipboard() {
   std::string objects = GetFlavor(kObjects);
   if (objects.empty()) return {};
-  return ObjectParcel{std::move(objects), ObjectAssets::Read(GetFlavor(kAssets))};
+  return ObjectParcel{std::move(objects), ObjectAssets::Read(GetFlavor(kAssets)),
+                      GetFlavor(kMethods)};
 }
 
 std::optional<StoredObjects> Unpack(const ObjectParcel& parcel) {

@@ -15,6 +15,9 @@ namespace zv {
 struct ObjectParcel {
   std::string objects;  // see StoredObjects
   ObjectAssets assets;  // that they name
+  // The lines of their methods as texts, for databases where the numbers in them mean something
+  // else. Empty: nobody knows them.
+  std::string methods = {};
 };
 
 // 'PICT' data without anything around them; null: nothing shows.

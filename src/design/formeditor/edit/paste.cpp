@@ -20,7 +20,7 @@
 namespace zv {
 namespace {
 
-constexpr OSType kPictureFlavor = "PICT"_4, kMethodTexts = "ObMt"_4;
+constexpr OSType kPictureFlavor = "PICT"_4;
 
 // Who may only change a form can't bring along code that then runs for others.
 bool MayInsert(const LayoutEditor& editor, const StoredObjects& objects) {
@@ -81,10 +81,11 @@ bool IsFromHere(const ObjectParcel& parcel) {
   return parcel.assets.origin != 0 && parcel.assets.origin == CollectAssets({}).origin;
 }
 
-std::string GetMethodTexts() {
-  const OwnedHandle texts(NewHandle(0));
-  const bool hasTexts = texts && GetClipboardData(texts.get(), kMethodTexts) > 0;
-  return hasTexts ? std::string(BytesOfHandle(texts.get())) : std::string();
+// With methods that name here what they named there.
+std::optional<StoredObjects> UnpackWithMethods(const ObjectParcel& parcel) {
+  auto objects = Unpack(parcel);
+  if (objects && !IsFromHere(parcel)) ReadMethodsAnew(parcel.methods, *objects);
+  return objects;
 }
 
 // In the middle of what the designer sees.
@@ -136,19 +137,16 @@ std::optional<ObjectParcel> PackSelection(const LayoutEditor& editor) {
   const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
   const OwnedHandle stored = StoreObjects(editor, selected);
   if (!stored || selected.empty()) return {};
-  return ObjectParcel{std::string(BytesOfHandle(stored.get())), CollectAssets(selected)};
+  StoredObjects objects;
+  const bool isRead = StoredObjects::Read(stored.get(), objects) != FormError::kDamaged;
+  return ObjectParcel{std::string(BytesOfHandle(stored.get())), CollectAssets(selected),
+                      isRead ? TextsOfMethods(objects) : std::string()};
 }
 
 void CopySelection(const LayoutEditor& editor) {
   const auto parcel = PackSelection(editor);
-  if (!parcel) return;
-  PutOnClipboard(*parcel, DrawObjects(editor.GetSelectedObjects(), editor.GetTable()).get());
-  const OwnedHandle stored(NewHandleOf(parcel->objects.data(), parcel->objects.size()));
-  StoredObjects objects;
-  const bool isRead = stored && StoredObjects::Read(stored.get(), objects) != FormError::kDamaged;
-  const std::string texts = isRead ? TextsOfMethods(objects) : std::string();
-  if (!texts.empty())
-    PutClipboardData(static_cast<int32_t>(texts.size()), kMethodTexts, texts.data());
+  if (parcel)
+    PutOnClipboard(*parcel, DrawObjects(editor.GetSelectedObjects(), editor.GetTable()).get());
 }
 
 bool CanPaste() { return ClipboardHasObjects() || ClipboardHasFlavor(kPictureFlavor); }
@@ -156,14 +154,12 @@ bool CanPaste() { return ClipboardHasObjects() || ClipboardHasFlavor(kPictureFla
 void PasteObjects(LayoutEditor& editor, Point middle) {
   const auto parcel = GetObjectsOfClipboard();
   if (!parcel) return PastePicture(editor, middle);
-  auto objects = Unpack(*parcel);
-  if (!objects) return;
-  if (!IsFromHere(*parcel)) ReadMethodsAnew(GetMethodTexts(), *objects);
-  Insert(editor, *objects, UndoKind::kPaste, {});
+  if (const auto objects = UnpackWithMethods(*parcel))
+    Insert(editor, *objects, UndoKind::kPaste, {});
 }
 
 void DropObjects(LayoutEditor& editor, const ObjectParcel& parcel, Point place) {
-  const auto objects = Unpack(parcel);
+  const auto objects = UnpackWithMethods(parcel);
   if (!objects || objects->objects.empty()) return;
   const Rect all = BoundsOf(objects->objects);
   Insert(editor, *objects, UndoKind::kPaste,

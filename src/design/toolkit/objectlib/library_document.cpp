@@ -26,7 +26,7 @@ namespace zv {
 namespace {
 
 constexpr ResType kForm = "FOZv"_4, kFormList = "TFZv"_4, kMethod = "CCZv"_4, kIdentity = "UUID"_4,
-                  kFieldNames = "FNam"_4;
+                  kFieldNames = "FNam"_4, kMethodTexts = "MTxt"_4;
 
 }  // namespace
 
@@ -162,7 +162,8 @@ ObjectParcel CObjectLibDoc::Pack(const LibraryObject& object) const {
   const OwnedHandle stored =
       StoredObjects::Write(object.parts, {.methods = method, .fields = field});
   if (!stored) return {};
-  return {std::string(BytesOfHandle(stored.get())), CollectAssets(object.parts)};
+  return {std::string(BytesOfHandle(stored.get())), CollectAssets(object.parts),
+          std::string(BytesIn(*fFile, kMethodTexts, object.id))};
 }
 
 namespace {
@@ -344,7 +345,8 @@ OSErr CObjectLibDoc::AddForm(const ObjectParcel& parcel) {
   for (const ObjectRef& object : objects->objects) form.pages[1].push_back(storing.Store(object));
   const OwnedHandle stored = form.Write();
   if (!stored || !fFile->AddResourceData(BytesOfHandle(stored.get()), {kForm, id}) ||
-      !fFile->AddResourceData(WriteFieldNames(*objects), {kFieldNames, id}))
+      !fFile->AddResourceData(WriteFieldNames(*objects), {kFieldNames, id}) ||
+      (!parcel.methods.empty() && !fFile->AddResourceData(parcel.methods, {kMethodTexts, id})))
     return PseudoResError() ? PseudoResError() : kErrDiskFull;
   return ChangeEntries([&](std::vector<FormRecord>& entries) {
     const std::string name =
@@ -375,6 +377,7 @@ OSErr CObjectLibDoc::Remove(int16_t id) {
     });
     fFile->Forget({kForm, id});
     fFile->Forget({kFieldNames, id});
+    fFile->Forget({kMethodTexts, id});
     fObjects.erase(removed);
     ForgetUnused(named);
     return ChangeEntries([id](std::vector<FormRecord>& entries) {

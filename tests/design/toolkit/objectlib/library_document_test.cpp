@@ -86,7 +86,9 @@ TEST_P(ObjectLibraryTest, ObjectsBringAlongWhatTheyNameAndFindItAgain) {
   {
     auto library = CObjectLibDoc::Open(document, error);
     ASSERT_TRUE(library) << error;
-    ASSERT_EQ(library->Add(Pack(objects)), 0);
+    ObjectParcel parcel = Pack(objects);
+    parcel.methods = "lines of methods";
+    ASSERT_EQ(library->Add(parcel), 0);
     ASSERT_EQ(library->Rename(library->GetObjects().front().id, "Print"), 0);
   }
   ChangeStructure(static_cast<const VarObject&>(*objects.front()));
@@ -96,6 +98,7 @@ TEST_P(ObjectLibraryTest, ObjectsBringAlongWhatTheyNameAndFindItAgain) {
   ASSERT_TRUE(library) << error;
   ASSERT_EQ(library->GetObjects().size(), 1);
   EXPECT_EQ(library->GetObjects().front().name.View(), "Print");
+  EXPECT_EQ(library->Pack(library->GetObjects().front()).methods, "lines of methods");
   for (int paste = 0; paste < 2; ++paste) {
     const auto pasted = Unpack(library->Pack(library->GetObjects().front()));
     ASSERT_TRUE(pasted);
