@@ -68,13 +68,16 @@ bool IsSecondLine(const MenuObject& menu, int item) {
 }
 
 // A menu that was moved under the mouse would take the release of the press that has opened it for
-// a choice. It goes above the mouse, or to its left.
+// a choice. It goes above the mouse, or beside it.
 void LeaveMouseFree(Rect& menu, int highest) {
   const Point mouse = HostNow().mouse;
   if (!PtInRect(mouse, &menu)) return;
+  const int width = menu.right - menu.left;
   if (mouse.v - (menu.bottom - menu.top) >= highest)
     OffsetRect(&menu, 0, mouse.v - menu.bottom);
-  else if (mouse.h - (menu.right - menu.left) >= kScreenMargin)
+  else if (mouse.h + 1 + width <= HostScreenBounds().right - kScreenMargin)
+    OffsetRect(&menu, mouse.h + 1 - menu.left, 0);
+  else if (mouse.h - width >= kScreenMargin)
     OffsetRect(&menu, mouse.h - menu.right, 0);
 }
 
@@ -157,13 +160,13 @@ void MenuPanel::Place(Point at, int item) {
   if (r.bottom - r.top <= screen.bottom - kScreenMargin - highest) {
     OffsetRect(&r, 0, std::min(0, screen.bottom - kScreenMargin - r.bottom));
     OffsetRect(&r, 0, std::max(0, highest - r.top));
-    if (item == 0 && !EqualRect(&r, &wanted)) LeaveMouseFree(r, highest);
   } else {
     fScrolled = std::max(0, highest - r.top);
     r.top = static_cast<int16_t>(highest);
     r.bottom = static_cast<int16_t>(screen.bottom - kScreenMargin);
     fScrolled = std::min(fScrolled, std::max(0, fHeight - (r.bottom - r.top)));
   }
+  if (item == 0 && !EqualRect(&r, &wanted)) LeaveMouseFree(r, highest);
   fBounds = r;
 }
 

@@ -266,14 +266,17 @@ TEST_F(MenusTest, PopUpOpensWithItsItemUnderThePoint) {
 }
 
 TEST_F(MenusTest, ASlowClickAtTheEdgeOfTheScreenChoosesNothing) {
-  for (const char* place : {"300 590", "790 300", "790 590"}) {
+  const MenuRef fonts = NewMenu(300, "Fonts"_p);  // higher than the screen
+  for (int i = 0; i < 100; ++i) AppendMenu(fonts, "Font"_p);
+  for (const char* place : {"300 590", "790 300", "790 590", "300 300"}) {
     int h = 0, v = 0;
     ASSERT_EQ(std::sscanf(place, "%d %d", &h, &v), 2);
     UiRun(std::string("press @ ") + place + " right\nidle 40\nrelease\nkey escape");
     EventRecord event;
     while (!WaitNextEvent(kEveryEvent, &event, 10, nullptr) || event.what != kMouseDown) continue;
-    EXPECT_EQ(PopUpMenuSelect(fRecent, int16_t(v), int16_t(h), 0), 0) << place;
+    EXPECT_EQ(PopUpMenuSelect(v == h ? fonts : fRecent, int16_t(v), int16_t(h), 0), 0) << place;
   }
+  ReleaseMenu(fonts);
 }
 
 TEST_F(MenusTest, MenusOfARowLeadToEachOther) {
