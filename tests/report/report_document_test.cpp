@@ -164,6 +164,11 @@ TEST_F(ReportDocumentTest, CellsThatDifferHaveNoCommonLook) {
   for (const int32_t command : {kQRSizeCommand, kQRTextColour})
     EXPECT_TRUE(GetReportCommand(area, command).isMixed);
   EXPECT_FALSE(GetReportCommand(area, kQRFontCommand).isMixed);
+  const int16_t first = area.report.columns[0].titleLook.font.size;
+  area.report.columns[0].titleLook.font.alignment = kQRAlignRight;
+  area.report.columns[1].titleLook.font.alignment = kQRAlignLeft;
+  for (const int32_t command : {+kQRRightAligned, +kQRLeftAligned, kQRFirstSize + first})
+    EXPECT_EQ(GetReportCommand(area, command).value, 0) << command;
 }
 
 TEST_F(ReportDocumentTest, AnyEditsAreTakenBackAndDoneAgain) {

@@ -151,7 +151,8 @@ QRCommandState LookState(const QRArea& area, int32_t command) {
     const QRCommandState other = StateOfFont(look->font, command);
     return other.value != state.value || other.text != state.text;
   });
-  if (StyleOf(command) && state.isMixed) state.value = 0;
+  const bool isSwitch = command < kQRFontCommand || command > kQRSecondGround;
+  if (isSwitch && state.isMixed) state.value = 0;
   return state;
 }
 
