@@ -54,8 +54,9 @@ CommandState StateOfStep(bool isPossible, int16_t verb, std::string_view name) {
 
 // Answers whether it shows.
 bool UpdateItem(MenuRef menu, int16_t item, CommandTarget& target) {
-  if (const MenuRef submenu = SubmenuOf(menu, item)) {
-    if (CountMenuItems(submenu) == 0) return true;  // it draws itself, as grids do
+  const MenuRef submenu = SubmenuOf(menu, item);
+  const bool isGrid = submenu && CountMenuItems(submenu) == 0;  // all its cells are one command
+  if (submenu && !isGrid) {
     const bool shows = UpdateCommandMenu(submenu, target);
     bool hasChoice = false;
     for (int16_t inner = 1; inner <= CountMenuItems(submenu); ++inner)
@@ -63,10 +64,13 @@ bool UpdateItem(MenuRef menu, int16_t item, CommandTarget& target) {
     Enable(menu, item, hasChoice);
     return shows;
   }
-  const std::optional<CommandState> state = target.GetCommandState(GetCommandOfItem(menu, item));
+  const int32_t command =
+      isGrid ? MenuCommand(GetMenuID(submenu), 1) : GetCommandOfItem(menu, item);
+  const std::optional<CommandState> state = target.GetCommandState(command);
   if (!state || state->isOthers) return state && !HasAttribute(menu, item, kItemHidden);
   constexpr int16_t kMarks[] = {0, kCheckMark, '-'};
   Enable(menu, item, state->isPossible);
+  if (isGrid) return true;
   SetItemMark(menu, item, kMarks[state->mark]);
   if (!state->name.empty()) SetMenuItemText(menu, item, PStr<255>(state->name));
   return true;

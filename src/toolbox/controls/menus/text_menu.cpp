@@ -57,13 +57,14 @@ PStr<255> TextOfReference(ResourceSource& source, PView reference) {
   return result;
 }
 
-void MarkFont(MenuRef fonts, const VCommand& command) {
+void ShowFont(MenuRef fonts, const VCommand& command) {
   VStr<255> current;
   command.GetValueInto(current);
   for (int16_t item = 1; item <= CountMenuItems(fonts); ++item) {
     Str255 name;
     GetMenuItemText(fonts, item, name);
     if (current.EqualsPString(PView(name))) SetItemMark(fonts, item, kCheckMark);
+    if (!command.IsEnabled()) DisableMenuItem(fonts, item);
   }
 }
 
@@ -160,7 +161,7 @@ void VTextMenu::AddValuesTo(MenuRef menu, Values kind, const Item& item) {
   if (kind == Values::kFonts) {
     values.menu.reset(NewMenu(0, PStr<1>()));
     AppendResMenu(values.menu.get(), "FONT"_4);
-    MarkFont(values.menu.get(), *command);
+    ShowFont(values.menu.get(), *command);
   } else {
     if (kind == Values::kColours)
       values.grid = std::make_unique<VColorMenu>(*command);
@@ -189,9 +190,15 @@ const VTextMenu::ValueMenu* VTextMenu::OnlyValues() const {
   return fValues.size() == 1 && CountMenuItems(fMenu.get()) == 1 ? &fValues.front() : nullptr;
 }
 
+bool VTextMenu::IsPossible(const ValueMenu& values) const {
+  const VCommand* command = CommandOf(values.item);
+  return command && command->IsEnabled();
+}
+
 int32_t VTextMenu::PopUp(Point place) {
   fChosen = 0;
   if (const ValueMenu* values = OnlyValues()) {
+    if (!IsPossible(*values)) return 0;
     const int32_t choice = PopUpMenuSelect(values->menu.get(), place.v, place.h, 0);
     if (choice != 0) Choose(*values, ItemOfCommand(choice));
   } else {
@@ -207,6 +214,9 @@ int32_t VTextMenu::PopUpAt(const Rect& control, MenuSide side) {
 }
 
 std::optional<CommandState> VTextMenu::GetCommandState(int32_t place) {
+  for (const ValueMenu& values : fValues)
+    if (values.grid && GetMenuID(values.menu.get()) == MenuOfCommand(place))
+      return CommandState{.isPossible = IsPossible(values)};
   if (place < 1 || place > std::ssize(fItems)) return CommandState{.isOthers = true};
   const Item& item = fItems[static_cast<size_t>(place - 1)];
   const VCommand* command = CommandOf(item);

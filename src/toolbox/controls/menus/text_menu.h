@@ -67,6 +67,7 @@ class VTextMenu final : private CommandTarget {
   PStr<255> TitleOf(const Item& item) const;
   VCommand* CommandOf(const Item& item) const;  // null: the owner has no such command, or is gone
   const ValueMenu* OnlyValues() const;          // null: there is more, or none
+  bool IsPossible(const ValueMenu& values) const;
   void Choose(const ValueMenu& values, int16_t item);
   void Send(int32_t message, const Item& item);
 

@@ -67,6 +67,19 @@ TEST_F(CommandMenuTest, ShowsWhatItsWindowDoes) {
   EXPECT_EQ(Shown(fSorts.get()), "(~By Date,");
 }
 
+// A menu that draws itself has no items to ask about.
+TEST_F(CommandMenuTest, OffersGridsOnlyWhereTheyMeanSomething) {
+  const OwnedMenu grid(NewMenu(902, PStr<9>("Lines")));
+  SetMenuItemHierarchicalMenu(fMenu.get(), 8, grid.get());
+  EXPECT_FALSE(UpdateCommandMenu(fMenu.get(), fTarget)) << "nobody knows it";
+  fTarget.states = {{MenuCommand(902, 1), {.isPossible = false}}};
+  EXPECT_TRUE(UpdateCommandMenu(fMenu.get(), fTarget));
+  EXPECT_EQ(Shown(fMenu.get()), "(About,");
+  fTarget.states = {{MenuCommand(902, 1), {}}};
+  UpdateCommandMenu(fMenu.get(), fTarget);
+  EXPECT_EQ(Shown(fMenu.get()), "About,");
+}
+
 TEST_F(CommandMenuTest, DoesWhatIsChosenUnderTheMouse) {
   UiTestStart();
   SetCommandOfItem(fSorts.get(), 1, 77);

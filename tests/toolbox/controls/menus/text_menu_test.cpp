@@ -124,6 +124,14 @@ TEST_F(TextMenuTest, OffersOnlyWhatItsAreaCanDo) {
   area->GetCommand(501)->SetEnabled(false, Redraw::kNone);
   EXPECT_EQ(Choose("Plain"), 0);
   EXPECT_EQ(Choose("Gone"), 0);
+  AddMenu(603, "Pattern", {{"Pattern", 501, "HPAT"_4}});
+  AddMenu(604, "Both", {{"Pattern", 501, "HPAT"_4}, {"Font", 501, "FONT"_4}});
+  VMacResFile file(CurResFile());
+  for (const int16_t menu : {603, 604}) {
+    UiRun("key down\nkey right\nkey right\nkey return\nkey escape\nkey escape");
+    area->PopUpContextMenu(file, menu, 10, 10);
+    UiFinish();
+  }
   EXPECT_EQ(area->told, "");
 }
 
