@@ -150,7 +150,7 @@ TEST(Acceptance, ALostServerIsReportedOnce) {
   const char script[] = R"(
     wait "Companies: 120 of 120"
     pause
-    menu 1800 5
+    key cmd+g                       # all records, unless the client has heard of it already
     move obj "bquit"
     png lost.png
     click obj "bquit"

@@ -102,7 +102,7 @@ wait "Chart Page"
 click "Chart Page" 122 15
 drag "Chart Page" 120 90 300 170
 pause
-menu 1800 5
+key cmd+g                      # all records, unless the client has heard of it already
 move obj "bquit"
 click obj "bquit"
 idle 5
@@ -110,6 +110,7 @@ png asked.png
 key escape
 idle 5
 click obj "bretry"
+gone "Chart Page"
 wait "Companies: 120 of 120"
 menu 1801 5
 wait "Chart Page"

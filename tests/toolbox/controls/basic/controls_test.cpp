@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "platform/ui/ui_host.h"
 #include "tests/toolbox/views/frames/window_fixture.h"
 #include "toolbox/controls/basic/check_box.h"
 #include "toolbox/controls/basic/choosers.h"
@@ -97,8 +98,13 @@ TEST_F(ControlsTest, ButtonsSendTheirCommand) {
 TEST_F(ControlsTest, NoPressIsLost) {
   auto* button = Add<VPushButton>(10, kButton, VStr<15>("Press"), ButtonIcons());
   button->SetKind(VPushButton::Kind::kToggles);
-  UiClick(window->GetWindowRef(), {18, 18}, 0,
-          2);  // the second one comes while the first is served
+  const auto post = [](HostInputKind kind) {
+    HostPostInput({.kind = kind, .where = {118, 118}, .button = 1});
+  };
+  post(HostInputKind::kButtonDown);
+  post(HostInputKind::kButtonUp);
+  post(HostInputKind::kButtonDown);  // before anybody has looked at the first one
+  UiRun("release");
   Serve();
   EXPECT_EQ(owner.heard.size(), 2u);
   button->SetKind(VPushButton::Kind::kRepeats);
