@@ -233,9 +233,9 @@ int GalleryMain(int count, char** arguments) {
 
 void CompileForm() {
   const std::string programs = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-  const std::string command = programs + "/formcomp build --language " + programs +
-                              "/../Resources/ZvClient.rsrc -o " + FormFile() + " " +
-                              TestSourceFolder() + "/tests/app/gallery";
+  const std::string command = "'" + programs + "/formcomp' build --language '" + programs +
+                              "/../Resources/ZvClient.rsrc' -o " + FormFile() + " '" +
+                              TestSourceFolder() + "/tests/app/gallery'";
   ASSERT_EQ(std::system(command.c_str()), 0);
 }
 

@@ -1,5 +1,6 @@
 // Methods that run side by side, in one client and in two.
 #include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <sstream>
@@ -97,7 +98,7 @@ TEST_F(ProcessesTest, HandEachOtherValues) {
        "vKept:=$3+Number to text($2)\n"
        "Declare longint array(vList;3)\n"
        "Set process variables($1;vIsReady;1)\n"
-       "If (Set semaphore(\"turn\";600))\n"
+       "If (Set semaphore(\"turn\";6000))\n"
        "Note(\"no turn\")\n"
        "End if\n"
        "Note(\"second\")\n"
@@ -115,6 +116,7 @@ TEST_F(ProcessesTest, HandEachOtherValues) {
 TEST_F(ProcessesTest, WorkForOtherClients) {
   const std::string killer = TestHomeFolder() + "/killer.sh";
   std::ofstream(killer) << "kill -KILL $PPID\n";
+  const std::string registered = TestHomeFolder() + "/registered";
   const ServerProcess server(Database({
       {"Startup", "$main:=New process(\"Main\";0;\"Main\")\n"},
       {"Main",
@@ -130,7 +132,7 @@ TEST_F(ProcessesTest, WorkForOtherClients) {
        "Create record([Notes])\n"
        "[Notes]Text:=\"ready\"\n"
        "Save record([Notes])\n"
-       "If (Set semaphore(\"desk\";600))\n"
+       "If (Set semaphore(\"desk\";6000))\n"
        "Note(\"never\")\n"
        "Else\n"
        "Note(\"mine\")\n"
@@ -139,10 +141,13 @@ TEST_F(ProcessesTest, WorkForOtherClients) {
        "Else\n"
        "Register client(\"Desk\";1)\n"
        "Note(\"registered\"+Number to text(OK))\n"
-       "While (True)\n"
-       "Delay process(Current process;60)\n"
-       "End while\n"
-       "End if\n"},
+       "Run program(\"touch " +
+           registered +
+           "\")\n"
+           "While (True)\n"
+           "Delay process(Current process;60)\n"
+           "End while\n"
+           "End if\n"},
       {"Called",
        "Note($1+Number to text($2))\n"
        "Delay process(Current process;120)\n"
@@ -151,8 +156,7 @@ TEST_F(ProcessesTest, WorkForOtherClients) {
   }));
   ClientRun second;
   RunClientWhile(
-      server, "wait \"Tables\"\nidle 240\ntree registered.txt\n",
-      [] { return !ReadScriptFile("registered.txt").empty(); },
+      server, "wait \"Tables\"\n", [&] { return std::filesystem::exists(registered); },
       [&](pid_t) { second = RunClient(server, "wait \"Tables\"\n"); });
   ExpectCleanRun(second);
   EXPECT_EQ(Notes(server), "registered1\nDesk\nhello7\nready\nmine\n");

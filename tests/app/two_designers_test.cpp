@@ -39,8 +39,8 @@ TEST(TwoDesigners, AMethodIsRenamedWhenNobodyElseEditsIt) {
   EXPECT_NE(server.Dump().find("method \"ProductIsFree\""), std::string::npos);
   server.Restart();
   // Now it is. The Explorer of the first one shows the new name.
-  const std::string watch = std::string(kMethods) +
-                            "pause\nidle 150\nclick obj \"explo_lh_list\" \"IsFree\"\nkey cmd+q\n";
+  const std::string watch =
+      std::string(kMethods) + "pause\nclick obj \"explo_lh_list\" \"IsFree\"\nkey cmd+q\n";
   ExpectCleanRun(RunClientWithPause(server, watch, [&](pid_t) {
     ExpectCleanRun(server, std::string(kMethods) + kRename + "key cmd+q\n");
   }));
@@ -63,7 +63,7 @@ TEST(TwoDesigners, WhatSomebodyElseDeletesIsNoLongerSelected) {
     click obj "explo_comment"
     type "Of nothing"
     pause
-    idle 200
+    gone obj "explo_lh_list" "Count"
     click obj "explo_pages" "Methods"
     key tab
     key delete
@@ -139,7 +139,7 @@ TEST(TwoDesigners, WhatWasMeantForADeletedPictureChangesNoOther) {
     key cmd+a
     type "Typed"
     pause
-    idle 150
+    gone obj "ext_ListImage" "Count"
     click obj "ext_ListImage" "Bert"
     click obj "bat_bInfo"
     wait "Picture Settings"

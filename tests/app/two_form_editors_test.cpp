@@ -66,7 +66,7 @@ TEST_F(TwoFormEditorsTest, TheSecondOneGoesOnWithWhatTheFirstHasStored) {
     key return
   )steps",
        R"steps(
-    idle 150
+    wait obj "listProps" "By the first"
     png free.png
     click obj "T50"
     click obj "listProps" "Free Below"

@@ -45,7 +45,7 @@ class SilentServer {
 class WebServiceTest : public WebServerTest {
  protected:
   std::string Client(const std::string& program, const std::string& script) const {
-    return OutputOf(program + " " + TestSourceFolder() + "/tests/app/" + script + " " +
+    return OutputOf(program + " '" + TestSourceFolder() + "/tests/app/" + script + "' " +
                     std::to_string(fPort));
   }
   static void Method(const std::string& name, const std::string& text) {

@@ -554,9 +554,9 @@ TEST_F(WebSessionTest, RunsAMethodOnceForAClick) {
     EXPECT_EQ(loadAgain().body, "1");
     EXPECT_EQ(loadAgain().body, "1");
     EXPECT_EQ(Get(fPort, link).body, "2") << "clicked again";
-    auto first = std::async(std::launch::async, [&] { return Get(fPort, link).body; });
+    const SilentVisitor first(fPort, "GET " + link + " HTTP/1.1\r\nHost: localhost\r\n\r\n");
     EXPECT_EQ(Get(fPort, link).body, "3") << "a double click";
-    EXPECT_EQ(first.get(), "3");
+    EXPECT_EQ(ReadReply(ExchangeOver(first.Socket(), {})).body, "3");
   });
 }
 

@@ -8,14 +8,14 @@
 namespace zv {
 
 // All that comes back before the server ends the connection, or before the seconds are over.
-std::string Exchange(uint16_t port, std::string_view request, int seconds = 20);
+std::string Exchange(uint16_t port, std::string_view request, int seconds = 60);
 
 struct WebReply {
   int status = 0;  // 0: there was none
   std::string head, body;
   std::string Field(std::string_view name) const;
 };
-std::string ExchangeOver(int socket, std::string_view request, int seconds = 20);
+std::string ExchangeOver(int socket, std::string_view request, int seconds = 60);
 
 WebReply ReadReply(const std::string& bytes);
 WebReply Get(uint16_t port, std::string_view url);

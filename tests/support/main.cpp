@@ -4,6 +4,8 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cctype>
+#include <cstring>
 #include <filesystem>
 #include <string>
 #include <string_view>
@@ -31,6 +33,17 @@ void ForgetEnvironment() {
     const size_t end = variable.find('=');
     setenv(variable.substr(0, end).c_str(), variable.c_str() + end + 1, 1);
   }
+}
+
+// Tests write its path into commands and methods, and sockets allow 107 characters.
+void LeaveOddTempFolder() {
+  constexpr size_t kLongest = 60;
+  const char* given = getenv("TMPDIR");
+  const std::string_view folder = given ? given : "";
+  const auto isOdd = [](char c) {
+    return !isalnum(static_cast<unsigned char>(c)) && !strchr("/._-", c);
+  };
+  if (folder.size() > kLongest || std::ranges::any_of(folder, isOdd)) unsetenv("TMPDIR");
 }
 
 class HomeFolder {
@@ -86,6 +99,7 @@ extern "C" const char* __lsan_default_suppressions() {
 extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
 
 int main(int argc, char** argv) {
+  zv::LeaveOddTempFolder();
   testing::InitGoogleTest(&argc, argv);
   testing::AddGlobalTestEnvironment(new zv::HomeOfCase);
   testing::UnitTest::GetInstance()->listeners().Append(new zv::CaseProcesses);

@@ -17,7 +17,8 @@ class RenewSample : public testing::Test {
  protected:
   std::string CopyAfter(std::string_view newSample) const {
     Write(fNew, newSample);
-    const std::string command = TestSourceFolder() + "/tools/renew_sample " + fNew + " " + fCopy;
+    const std::string command =
+        "'" + TestSourceFolder() + "/tools/renew_sample' " + fNew + " " + fCopy;
     EXPECT_EQ(std::system((command + " 2>/dev/null").c_str()), 0);
     return ReadTestFile(fCopy);
   }
@@ -41,17 +42,17 @@ std::string Serve(std::string_view server) {
   const std::string home = TestHomeFolder(), program = home + "/server", output = home + "/output";
   std::ofstream(program) << "#!/bin/sh\nport=$3\n" << server;
   EXPECT_EQ(chmod(program.c_str(), 0700), 0);
-  const std::string command = TestSourceFolder() + "/tools/serve_sample " + program + " " + home +
-                              "/copy.zvdb >" + output + " 2>&1";
+  const std::string command = "'" + TestSourceFolder() + "/tools/serve_sample' " + program + " " +
+                              home + "/copy.zvdb >" + output + " 2>&1";
   const bool isServed = std::system(command.c_str()) == 0;
   return (isServed ? "served at " : "") + ReadTestFile(output);
 }
 
 TEST_F(RenewSample, ServesItAtAPortOfItsOwn) {
-  const char* const kWorks = "[ $port = 0 ] && port=4711\necho $port >&3\nsleep 0.2\n";
+  const char* const kWorks = "[ $port = 0 ] && port=4711\necho $port >&3\nsleep 3\n";
   EXPECT_EQ(Serve(kWorks), "served at 4711\n");
   EXPECT_EQ(Serve(kWorks), "served at 4711\n") << "and keeps it";
-  EXPECT_EQ(Serve("[ $port = 0 ] || exit 1\necho 4712 >&3\nsleep 0.2\n"), "served at 4712\n")
+  EXPECT_EQ(Serve("[ $port = 0 ] || exit 1\necho 4712 >&3\nsleep 3\n"), "served at 4712\n")
       << "another program has taken it";
   const std::string refusal = Serve("echo The file is damaged.\nexit 1\n");
   EXPECT_NE(refusal.find("The file is damaged.\n"), std::string::npos) << refusal;

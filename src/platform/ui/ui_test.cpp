@@ -4,6 +4,8 @@
 //   patience 120           seconds for each step, else the script fails; without this 30
 //   wait "Title"           until the window is shown
 //   gone "Title"           until it is closed
+//   wait obj "tNames" "Ann", gone obj ...       the same for an object or its row, also when they
+//                          come and go because of somebody else
 //   idle 30                ticks
 //   click "Title" 40 60 [cmd shift opt ctrl right x2]      in the content; "@" for the screen
 //   click obj "bOK"        an object that the program's resolver finds
@@ -449,6 +451,19 @@ class Words {
   size_t fNext = 0;
 };
 
+// Until a window, an object or a row of it is there, or no longer.
+void AddWait(Words& words, bool isWanted) {
+  const std::string wait = isWanted ? "wait " : "gone ", what = words.Next();
+  if (what != "obj")
+    return Add(wait + what, [=] { return (FindByTitle(what) != nullptr) == isWanted; });
+  const std::string name = words.Next(), row = words.Next();
+  Add(wait + "obj " + name + " " + row,
+      [=, object = OnObject(name, {}), part = OnObject(name, row)] {
+        Point at;
+        return part(&at) == isWanted && (row.empty() || object(&at));
+      });
+}
+
 void AddShot(const std::string& path, const std::string& title) {
   AddAction("png " + path, [=] {
     const WindowRef window = title.empty() ? nullptr : FindByTitle(title);
@@ -467,16 +482,8 @@ const std::map<std::string, Command, std::less<>>& Commands() {
   static const std::map<std::string, Command, std::less<>> commands{
       {"patience",
        [](Words& w) { gScript.patience = static_cast<uint32_t>(w.Number()) * kTicksPerSecond; }},
-      {"wait",
-       [](Words& w) {
-         const std::string title = w.Next();
-         Add("wait " + title, [title] { return FindByTitle(title) != nullptr; });
-       }},
-      {"gone",
-       [](Words& w) {
-         const std::string title = w.Next();
-         Add("gone " + title, [title] { return !FindByTitle(title); });
-       }},
+      {"wait", [](Words& w) { AddWait(w, true); }},
+      {"gone", [](Words& w) { AddWait(w, false); }},
       {"idle", [](Words& w) { UiIdle(w.Number()); }},
       {"click",
        [](Words& w) {

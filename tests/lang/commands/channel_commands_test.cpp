@@ -68,7 +68,7 @@ TEST_F(SerialCommandsTest, SendValuesAndRecordsAsPlainCharacters) {
 TEST_F(SerialCommandsTest, AreUnderstoodByAnotherProgram) {
   const std::string peer = TestSourceFolder() + "/tests/lang/commands/serial_peer.py";
   FILE* const program =
-      popen(("timeout 30 python3 " + peer + " " + std::to_string(fLine)).c_str(), "r");
+      popen(("timeout 30 python3 '" + peer + "' " + std::to_string(fLine)).c_str(), "r");
   Run("Send text(\"hello;\")\nReceive text(answer;\";\")\n"
       "Declare longint(long)\nlong:=300\nSend values(long)\nReceive values(long)");
   EXPECT_EQ(Text("answer"), "HELLO");

@@ -298,7 +298,7 @@ ResFile CompiledBars() {
   std::ofstream(source) << kBars;
   const std::string tools = std::filesystem::read_symlink("/proc/self/exe").parent_path();
   ResFile file;
-  EXPECT_EQ(std::system((tools + "/rescomp -o " + made + " " + source).c_str()), 0);
+  EXPECT_EQ(std::system(("'" + tools + "/rescomp' -o " + made + " " + source).c_str()), 0);
   EXPECT_EQ(ReadResFile(ReadTestFile(made), file), 0);
   return file;
 }

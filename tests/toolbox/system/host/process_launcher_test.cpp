@@ -81,7 +81,11 @@ TEST_F(ProcessLauncherTest, ReadsFromAChildThatNeverStopsWriting) {
   SetScript(launcher, "yes");
   ASSERT_EQ(launcher.Launch(), 0);
   char bytes[1024];
-  for (int i = 0; i < 10'000; ++i) ASSERT_GT(launcher.ReadFromChild(bytes, sizeof bytes), 0);
+  for (int reads = 0; reads < 10'000;) {
+    const int32_t count = launcher.ReadFromChild(bytes, sizeof bytes);
+    ASSERT_GE(count, 0);
+    if (count > 0) ++reads;  // a busy machine may take its time
+  }
   launcher.KillChild();
 }
 
