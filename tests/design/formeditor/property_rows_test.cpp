@@ -143,6 +143,9 @@ TEST_F(PropertyRowsTest, ControlsShowWhatMeansSomethingForThem) {
   EXPECT_FALSE(isOffered("Minimum"));
   InsertNewObject(editor, NewObjectOfTool(kPictureButtonTool, editor), {});
   EXPECT_FALSE(isOffered("Font"));
+  InsertNewObject(editor, NewObjectOfTool(kComboBoxTool, editor), {});
+  EXPECT_TRUE(isOffered("Checks Spelling"));
+  EXPECT_FALSE(isOffered("Several Lines")) << "it has one";
 }
 
 // With the user's separators, whose numbers may look like dates.

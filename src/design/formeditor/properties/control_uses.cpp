@@ -21,12 +21,13 @@ enum Use : ControlUses {
   kPressesPicture = 0x80,
   kMovesScale = 0x100,
   kWorksInArea = 0x200,
+  kTypesLine = 0x400,  // of text, which never has more
 
-  kTypes = kTypesText | kTypesValue,
+  kTypes = kTypesText | kTypesLine | kTypesValue,
   kLists = kScrollsList | kOpensList,
   kWithoutText = kShowsPicture | kPressesPicture,
 };
-constexpr ControlUses kAll = 0x3FF;
+constexpr ControlUses kAll = 0x7FF;
 
 Use UseOfData(int type) {
   switch (type) {
@@ -44,8 +45,8 @@ Use UseOfData(int type) {
 Use UseOfDisplay(DisplayType type, int data) {
   switch (type) {
     case kEntryDisplay:
-    case kShownTextDisplay:
-    case kComboBoxDisplay: return UseOfData(data);
+    case kShownTextDisplay: return UseOfData(data);
+    case kComboBoxDisplay: return UseOfData(data) == kTypesText ? kTypesLine : UseOfData(data);
     case kArrayDisplay:
     case kHierarchicalListDisplay: return kScrollsList;
     case kPopupDisplay5:
@@ -88,14 +89,14 @@ constexpr struct {
     {kHorizontalBarProperty, kTypesText | kScrollsList},
     {kSeveralLinesProperty, kTypesText | kShowsPicture},
     {kMandatoryProperty, kTypes},
-    {kSpellingProperty, kTypesText},
+    {kSpellingProperty, kTypesText | kTypesLine},
     {kFilterProperty, kTypes | kScrollsList},
     {kMinimumProperty, kTypes},
     {kMaximumProperty, kTypes},
     {kChoiceListProperty, kTypes | kLists},
     {kRequiredListProperty, kTypes},
     {kExcludedListProperty, kTypes},
-    {kLanguageProperty, kTypesText | kScrollsList},
+    {kLanguageProperty, kTypesText | kTypesLine | kScrollsList},
 };
 
 }  // namespace
