@@ -96,6 +96,25 @@ TEST_F(FormEditorTest, WhatIsSetInTheListRunsIsStoredAndCanBeTakenBackAfterSavin
   EXPECT_EQ(back, changed);
 }
 
+// Each version of a form that users change has a number of its own, which the editor doesn't
+// choose.
+TEST_F(FormEditorTest, SavingAFormForUsersKeepsWhatCanBeTakenBack) {
+  const std::string steps = R"steps(
+    click obj "listProps" "Changed by Users"
+    type "Yes"
+    key return
+    click obj "bAsk"
+    click obj "listProps" "Title"
+    type "Call"
+    key return
+    key cmd+s
+    idle 10
+  )steps";
+  const std::string stored =
+      Work("Entry", steps + "png saved.png\nkey cmd+z\nkey cmd+s\nidle 10\n");
+  EXPECT_NE(stored.find("button bAsk \"Ask Office"), stored.npos) << stored;
+}
+
 // Only where it is chosen: Control may be held for whatever the next click does.
 TEST_F(FormEditorTest, AValueChosenWithControlIsThatOfAllEvents) {
   const std::string changed = Work("Entry", R"steps(

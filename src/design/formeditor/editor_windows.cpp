@@ -25,6 +25,7 @@
 #include "design/formeditor/tool_buttons.h"
 #include "design/formeditor/unsaved_forms.h"
 #include "design/formeditor/user_form_window.h"
+#include "forms/model/layout/entry_order.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/interp/process/task_user.h"
@@ -134,6 +135,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   bool MayClose();
   void TakeLock();
   void ShowStored();
+  bool IsStoredAsShown() const;
   void ShowState();
   void Arrange(int32_t choice);
   void ShowTool();
@@ -171,13 +173,23 @@ void FormEditorWindow::ShowStored() {
   fEditor.ShowStored(std::move(read.form));
 }
 
+// Saving orders its objects, and gives forms for users a new number.
+bool FormEditorWindow::IsStoredAsShown() const {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const Handle stored = GetPseudoResource(kFormType, id);
+  FormLayout shown = fEditor.GetForm(), other;
+  if (!stored || FormLayout::Read(stored, other) != FormError::kNone) return false;
+  const std::string before(BytesOfHandle(stored));
+  SortEntryOrder(shown);
+  if (shown.properties.userStamp != 0) shown.properties.userStamp = other.properties.userStamp;
+  const OwnedHandle bytes = shown.Write();
+  return bytes && before == BytesOfHandle(bytes.get());
+}
+
 // Who only looks at it sees what others store. One's own changes of many forms reach this one, too.
 void FormEditorWindow::StoredObjectChanged(ResourceChange) {
   if (IsChanged()) return;
-  const OwnedHandle shown = fEditor.IsEditable() ? fEditor.GetForm().Write() : nullptr;
-  const StPseudoResFile structure(StructurePseudoResFile());
-  const Handle stored = GetPseudoResource(kFormType, id);
-  if (shown && stored && BytesOfHandle(stored) == BytesOfHandle(shown.get())) return;
+  if (fEditor.IsEditable() && IsStoredAsShown()) return;
   ShowStored();
   ShowState();
 }
