@@ -225,6 +225,32 @@ TEST_F(DesignTest, TheMethodsOfItsObjectsGoAndComeWithAForm) {
   });
 }
 
+// Another designer did it while the server was lost. Soon its methods' ids are those of others.
+TEST_F(DesignTest, AFormThatIsStoredAgainHasItsPaperButNoLostMethods) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    const TableDefinition table = GetTable(1);
+    const int16_t form = FindFormCalled("\"Products\"");
+    LayoutEditor editor(table, form, ReadDesignedForm(table, form).form);
+    FormEdit(editor, UndoKind::kPageSetup).PageSetup() = "paper";
+    ASSERT_TRUE(StoreDesignedForm(editor));
+    const auto countMethods = [&] {
+      int count = 0;
+      ForEachObject(ReadDesignedForm(table, form).form.layout.pages, [&](const ObjectRef& object) {
+        for (const int16_t id : object->GetMethods()) count += id != 0;
+        return false;
+      });
+      return count;
+    };
+    EXPECT_GT(countMethods(), 0);
+    ASSERT_TRUE(DeleteForm(table, form));
+    ASSERT_TRUE(StoreDesignedForm(editor));
+    EXPECT_EQ(ReadDesignedForm(table, form).form.pageSetup, "paper");
+    EXPECT_EQ(countMethods(), 0);
+    EXPECT_FALSE(editor.IsChanged());
+  });
+}
+
 TEST_F(DesignTest, FormsAreFoundAsMethodsNameThem) {
   const SampleServer server;
   RunApplication(server, [] {
@@ -416,6 +442,18 @@ TEST(DesignScriptTest, TheExplorerFindsNamesAndLines) {
     click obj "explo_find"
     key escape
     click obj "explo_lh_list" "Companies"
+    key cmd+q
+  )steps");
+}
+
+TEST(DesignScriptTest, TheExplorerClosesBeforeTheNextKey) {
+  ExpectCleanRun(SampleServer(), R"steps(
+    wait "Companies"
+    key cmd+y
+    wait "Explorer"
+    key cmd+w
+    key a
+    gone "Explorer"
     key cmd+q
   )steps");
 }

@@ -5,6 +5,7 @@
 #include "design/common/design_change.h"
 #include "design/common/picture_grid.h"
 #include "design/formeditor/edit/drops.h"
+#include "design/formeditor/edit/kind_templates.h"
 #include "design/formeditor/edit/new_objects.h"
 #include "design/formeditor/edit/paste.h"
 #include "design/formeditor/form_storage.h"
@@ -67,6 +68,34 @@ TEST_F(FormDropsTest, PicturesWithCellsBecomeButtonsAndGoToThose) {
     ASSERT_EQ(editor.GetPageObjects().size(), 1u);
     EXPECT_NE(FormatOf(*editor.GetPageObjects()[0]).find("3002"), std::string::npos);
     EXPECT_EQ(NormalisedBounds(*editor.GetPageObjects()[0]).left, kPlace.h);
+  });
+}
+
+TEST_F(FormDropsTest, FieldsKeepTheirOwnTitleWhateverTheirTemplateIs) {
+  RunApplication(server, [] {
+    const TableDefinition table = GetTable(1);
+    const auto find = [&](int type) {
+      int16_t field = 1;
+      while (table.Field(field).type != type) ++field;
+      return field;
+    };
+    LayoutEditor editor(table, 1, {});
+    const auto formatOf = [&](int16_t field) {
+      InsertItem({.kind = DesignKind::kField, .table = table, .field = field}, editor, kPlace);
+      return std::string(
+          dynamic_cast<const FieldObject&>(*editor.GetPageObjects().back()).format.View());
+    };
+    const int16_t box = find(kBooleanField);
+    const std::string title = formatOf(box);
+    EXPECT_EQ(title, PView(table.Field(box).name));
+    FieldObject model;
+    model.tableNumber = 1;
+    model.fieldNumber = find(kRealField);
+    model.format = "##0.00";
+    StoreAsKindTemplate(model);
+    EXPECT_EQ(formatOf(box), title);
+    EXPECT_EQ(formatOf(find(kRealField)), "##0.00");
+    EXPECT_EQ(formatOf(find(kAlphaField)), "");
   });
 }
 

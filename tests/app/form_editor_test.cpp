@@ -143,6 +143,33 @@ TEST_F(FormEditorTest, AValueChosenWithControlIsThatOfAllEvents) {
   EXPECT_NE(events("bSheet"), "") << changed;
 }
 
+// It isn't done, so it can't be taken back either, and what was can still be done again.
+TEST_F(FormEditorTest, WhatWasOnlyTriedIsNoStep) {
+  const std::string first = Work("Entry", "");
+  const std::string changed = Work("Entry", R"steps(
+    click obj "bAsk"
+    click obj "listProps" "Width"
+    type "130"
+    key return
+    menu 1500 1
+    idle 4
+    click obj "bAsk"
+    click obj "bSheet" shift
+    menu 109 11
+    wait "Align"
+    click obj "h1"
+    click obj "bApply"
+    idle 4
+    png tried.png
+    click obj "bCancel"
+    idle 4
+    menu 1500 2
+    idle 4
+  )steps");
+  EXPECT_EQ(NewLines(first, changed),
+            "button bAsk \"Ask Office\xE2\x80\xA6\" at 228,117 130x20 font=1,12,0\n");
+}
+
 TEST_F(FormEditorTest, PropertiesAreSetByKeysAlone) {
   const std::string first = Work("Entry", "");
   const std::string changed = Work("Entry", R"steps(

@@ -276,12 +276,14 @@ void ExecuteMethod() {
   AskUserEnvironment<"EXND"_4>();
 }
 
-// A dialog goes when the event is over.
+// A dialog goes at once: with the next event it would take a key for the one that ends it.
 void CloseFrontWindow() {
   if (DesignDocument* document = FrontDocument())
     std::ignore = document->Close(true);
-  else if (DialogContext* dialog = FrontDialog(); dialog && dialog->form)
+  else if (DialogContext* dialog = FrontDialog(); dialog && dialog->form) {
     dialog->form->SetEnded(true, true);
+    DispatchEventToVisibleDialogs();
+  }
 }
 
 void EnterCommands() {

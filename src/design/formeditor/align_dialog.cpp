@@ -1,5 +1,6 @@
 #include "design/formeditor/align_dialog.h"
 
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -66,17 +67,31 @@ class AlignDialog final : public ADialZv {
 
   void Apply() {
     TakeBack();
-    const VRect reference = ReferenceBounds();
-    fHasTried = fArea.Arrange(gAcross.order, gDown.order, fHasReference ? &reference : nullptr);
+    Arrange();
   }
   void TakeBack() {
-    if (std::exchange(fHasTried, false)) fArea.GetEditor().Undo();
+    if (!fTrial) return;
+    fTrial->Cancel();
+    fTrial.reset();
+    fArea.GetCanvas().ModelChanged();
   }
 
  private:
   static inline Direction gAcross{'h', "chkHDist"}, gDown{'v', "chkVDist"};
   static constexpr char kReference[] = "chkObj", kNames[] = "ObjList", kPreview[] = "vDisplay";
 
+  // What is only tried is an edit that stays open: all steps are as they were when it is given up.
+  void Try() {
+    TakeBack();
+    fTrial.emplace(fArea.GetEditor(), UndoKind::kMove);
+    Arrange();
+    fArea.GetCanvas().ModelChanged();
+  }
+
+  void Arrange() {
+    const VRect reference = ReferenceBounds();
+    fArea.Arrange(gAcross.order, gDown.order, fHasReference ? &reference : nullptr);
+  }
   bool CanSpread() const { return fNames.size() >= 3; }
   VRect ReferenceBounds() {
     const auto chosen = static_cast<size_t>(GetDialogNumVariable(Context(), kNames));
@@ -136,13 +151,14 @@ class AlignDialog final : public ADialZv {
     Take(gDown);
     if (IsHitObject(kReference)) fHasReference = GetDialogNumVariable(Context(), kReference) != 0;
     Show();
-    if (IsHitObject("bApply")) Apply();
+    if (IsHitObject("bApply")) Try();
     return 0;
   }
 
   EditorArea& fArea;
   std::vector<std::string> fNames;
-  bool fHasReference = false, fHasTried = false;
+  bool fHasReference = false;
+  std::optional<FormEdit> fTrial;
 };
 
 }  // namespace

@@ -1,8 +1,10 @@
 #include "design/formeditor/form_storage.h"
 
+#include <algorithm>
 #include <cstring>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_change.h"
@@ -17,11 +19,29 @@ namespace {
 
 constexpr ResType kFormType = "FOZv"_4, kPageSetupType = "PSZv"_4;
 
-OSErr WritePageSetup(DesignChange& change, const LayoutEditor& editor) {
+OSErr WritePageSetup(DesignChange& change, const LayoutEditor& editor, bool wasGone) {
   const std::string& setup = editor.GetPageSetup();
-  if (setup == editor.GetStored().pageSetup) return 0;
+  if (setup == editor.GetStored().pageSetup && !wasGone) return 0;
   return setup.empty() ? change.Remove(kPageSetupType, editor.GetId())
                        : change.Write(kPageSetupType, editor.GetId(), setup);
+}
+
+// They went with the form when it was deleted. Their ids will be those of other methods.
+void ForgetLostMethods(LayoutEditor& editor) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const auto isLost = [](int16_t id) {
+    return id != 0 && FindPseudoResFileOfResource("CCZv"_4, id) == 0;
+  };
+  FormEdit edit(editor, UndoKind::kMethod);
+  if (isLost(editor.GetEntry().methodId)) edit.Entry().methodId = int16_t{0};
+  const PageTable pages = editor.GetForm().pages;
+  ForEachObject(pages, [&](const ObjectRef& object) {
+    std::vector<int16_t> methods = object->GetMethods();
+    if (std::ranges::none_of(methods, isLost)) return false;
+    std::ranges::replace_if(methods, isLost, int16_t{0});
+    edit.Change(object->key, [&](LayoutObject& changed) { changed.SetMethods(methods); });
+    return false;
+  });
 }
 
 }  // namespace
@@ -92,20 +112,21 @@ int32_t NewUserStamp() {
 
 bool StoreDesignedForm(LayoutEditor& editor) {
   constexpr OSErr kNotWritten = -36;
+  int16_t id = editor.GetId();
+  const bool isGone = !FindFormRecord(editor.GetTable(), id);
+  if (isGone) ForgetLostMethods(editor);
   FormLayout form = editor.GetForm();
   SortEntryOrder(form);
   if (form.properties.userStamp != 0) form.properties.userStamp = NewUserStamp();
   const OwnedHandle stored = form.Write();
   DesignChange change({}, nullptr);
   OSErr error = stored ? OSErr{0} : kNotWritten;
-  int16_t id = editor.GetId();
-  const bool isGone = !FindFormRecord(editor.GetTable(), id);
   if (error == 0) {
     const std::string_view bytes(*stored, static_cast<size_t>(GetHandleSize(stored.get())));
     error = isGone ? AddForm(change, editor.GetTable(), editor.GetEntry(), bytes, id)
                    : change.Write(kFormType, id, bytes);
   }
-  if (error == 0) error = WritePageSetup(change, editor);
+  if (error == 0) error = WritePageSetup(change, editor, isGone);
   if (error == 0) {
     error = ChangeFormRecord(change, editor.GetTable(), id,
                              [&](FormRecord& entry) { entry = editor.GetEntry(); });

@@ -4,6 +4,7 @@
 #include <tuple>
 #include <utility>
 
+#include "design/formeditor/properties/control_properties.h"
 #include "forms/model/layout/object_places.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/graphics/geometry/shapes.h"
@@ -45,6 +46,13 @@ bool IsSameKind(const LayoutObject& a, const LayoutObject& b) {
   return !first || first->displayType == second->displayType;
 }
 
+// The format of a box is its title, which names its own field.
+bool FitsFormat(const FieldObject& model, const FieldObject& field) {
+  const int data = TypeOfData(field, {});
+  const bool isBox = data == kBooleanField && model.format.View().find(';') == PView::npos;
+  return data == TypeOfData(model, {}) && !isBox;
+}
+
 void KeepData(const LayoutObject& from, LayoutObject& to) {
   if (auto* control = dynamic_cast<EditableObject*>(&to)) {
     const auto& own = static_cast<const EditableObject&>(from);
@@ -53,6 +61,10 @@ void KeepData(const LayoutObject& from, LayoutObject& to) {
   }
   if (auto* field = dynamic_cast<FieldObject*>(&to)) {
     const auto& own = static_cast<const FieldObject&>(from);
+    if (!FitsFormat(*field, own)) {
+      field->format = own.format;
+      field->checksSpelling = own.checksSpelling;
+    }
     field->tableNumber = own.tableNumber;
     field->fieldNumber = own.fieldNumber;
   } else if (auto* variable = dynamic_cast<VarObject*>(&to)) {
