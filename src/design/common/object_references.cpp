@@ -435,13 +435,20 @@ bool IsAtHome(const ObjectAssets& assets, const ObjectAsset& asset) {
 }  // namespace
 
 AssetNumbers TakeAssets(const ObjectAssets& assets) {
+  constexpr int kMostTrials = 5;
   AssetNumbers numbers;
-  DesignChange change({}, nullptr);
-  Taking taking(change, numbers);
-  OSErr error = 0;
-  for (const ObjectAsset& asset : assets.assets)
-    if (error == 0 && !IsAtHome(assets, asset)) error = taking.Take(asset);
-  if (change.Finish(error)) return numbers;
+  for (int trial = 1;; ++trial) {
+    numbers = {};
+    DesignChange change({}, nullptr);
+    Taking taking(change, numbers);
+    OSErr error = 0;
+    for (const ObjectAsset& asset : assets.assets)
+      if (error == 0 && !IsAtHome(assets, asset)) error = taking.Take(asset);
+    // Another designer has just taken the same things, which are found then.
+    if (error == kErrExists && trial < kMostTrials) continue;
+    if (change.Finish(error)) return numbers;
+    break;
+  }
   // Their numbers mean something else here.
   for (const ObjectAsset& asset : assets.assets)
     if (asset.reference.type != kText && !IsAtHome(assets, asset))

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "data/assets/style_sheets.h"
 #include "design/common/named_tables.h"
+#include "tests/data/pseudores/structure_fixture.h"
 
 namespace zv {
 namespace {
@@ -26,6 +28,37 @@ TEST(ObjectAssetsTest, ReadWhatIsSoundOfStrangeBytes) {
   for (size_t size = 0; size < bytes.size(); ++size)
     EXPECT_LE(ObjectAssets::Read(std::string_view(bytes).substr(0, size)).assets.size(), 2u);
 }
+
+class TakenAssetsTest : public StructureResourcesTest {
+ protected:
+  static void TakeStyle() {
+    StyleSheetEntry style{};
+    style.mark = kStyleSheetMark;
+    style.fonts[kHere].size = 12;
+    const ObjectReference before{kStyleTable.type, 77};
+    const std::string bytes(reinterpret_cast<const char*>(&style), sizeof style);
+    const AssetNumbers numbers = TakeAssets(
+        {.origin = 0,
+         .assets = {{.reference = before, .name = "Heading", .bytes = bytes, .settings = {}}}});
+    ASSERT_TRUE(numbers.now.contains(before));
+    const std::vector<NamedEntry> styles = ListNamedEntries(kStyleTable);
+    ASSERT_FALSE(styles.empty());
+    EXPECT_EQ(numbers.now.at(before).reference.id, styles.back().id);
+    EXPECT_EQ(styles.back().name.View(), "Heading");
+  }
+};
+
+TEST_P(TakenAssetsTest, TwoDesignersWhoTakeTheSameAtOnceShareIt) {
+  Disconnect();
+  const OtherProgram other(*this, {TakeStyle});
+  Connect();
+  const size_t before = ListNamedEntries(kStyleTable).size();
+  other.DoNext();
+  TakeStyle();
+  EXPECT_EQ(ListNamedEntries(kStyleTable).size(), before + 1);
+}
+
+INSTANTIATE_TEST_SUITE_P(Server, TakenAssetsTest, testing::Values(std::vector<std::string>{}));
 
 }  // namespace
 }  // namespace zv
