@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 #include <utility>
 
+#include "data/assets/dialog_styles.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/module_objects.h"
 #include "platform/base/bytes.h"
@@ -18,8 +20,8 @@
 namespace zv {
 namespace {
 
-constexpr ResType kTable = "Stlx"_4, kOldTable = "Styl"_4;
-constexpr int16_t kTableID = 128, kFirstStyleID = 803;
+constexpr ResType kTable = "Stlx"_4, kOldTable = "Styl"_4, kUsualTable = "Stl#"_4;
+constexpr int16_t kTableID = 128, kFirstStyleID = 803, kIdsOfTable = 3000;
 constexpr size_t kHeadSize = 4;
 
 // Before there were styles for the newer desktops.
@@ -53,8 +55,18 @@ struct Style {
   int16_t lineHeight = 0;
 };
 
+}  // namespace
+
+struct StyleSheetTable {
+  std::vector<Style> styles;
+};
+
+namespace {
+
+std::shared_ptr<StyleSheetTable> gOfDialog;  // null: the database's styles hold
+
 // Read again whenever a resource of the structure, or the structure, has changed.
-std::vector<Style>& OwnStyles() {
+std::vector<Style>& StylesOfDatabase() {
   static std::vector<Style> styles;
   static std::pair<uint32_t, int16_t> readAt{0, 0};
   const std::pair now{gResourceChanges, StructurePseudoResFile()};
@@ -68,8 +80,20 @@ std::vector<Style>& OwnStyles() {
   return styles;
 }
 
+std::vector<Style>& CurrentStyles() { return gOfDialog ? gOfDialog->styles : StylesOfDatabase(); }
+
+// Usual tables have a twin for this kind of desktop behind them.
+std::vector<StyleSheetEntry> ReadTableOfDialogs(int16_t id) {
+  for (const Handle table :
+       {GetResource(kTable, id), GetResource(kUsualTable, static_cast<int16_t>(id + 1)),
+        GetResource(kUsualTable, id)})
+    if (std::vector<StyleSheetEntry> entries = ReadStyleSheets(table); !entries.empty())
+      return entries;
+  return {};
+}
+
 Style* FindStyle(int16_t id) {
-  std::vector<Style>& styles = OwnStyles();
+  std::vector<Style>& styles = CurrentStyles();
   for (size_t i = styles.size(); i-- > 0;)  // of two with one number the later one counts
     if (styles[i].entry.id == id && id != kNoStyleSheet) return &styles[i];
   return nullptr;
@@ -132,10 +156,43 @@ void SetPortStyleSheet(int16_t id, uint8_t extraFace, double scale) {
 
 std::vector<StyleSheetName> ListStyleSheets() {
   std::vector<StyleSheetName> names;
-  for (const auto& [entry, font, lineHeight] : OwnStyles())
+  for (const auto& [entry, font, lineHeight] : CurrentStyles())
     if (IsModuleObjectVisible(kTable, entry.id))
       names.push_back({ByteReader(entry.name.data(), entry.name.size()).PString(), entry.id});
   return names;
+}
+
+StDialogStyleSheets::StDialogStyleSheets(int16_t dialog) : fBefore(gOfDialog) {
+  const auto id = static_cast<int16_t>(dialog / kIdsOfTable * kIdsOfTable);
+  const std::vector<StyleSheetEntry> entries = ReadTableOfDialogs(id);
+  gOfDialog = entries.empty() ? nullptr : std::make_shared<StyleSheetTable>();
+  for (const StyleSheetEntry& entry : entries) gOfDialog->styles.push_back({entry});
+}
+
+StDialogStyleSheets::~StDialogStyleSheets() { gOfDialog = fBefore; }
+
+bool FollowsStyles(bool isDialog) { return !isDialog || gOfDialog; }
+
+OSErr SaveStyleSheetTable(int16_t id) {
+  const std::vector<Style>& styles = CurrentStyles();
+  ByteWriter table;
+  table.U16(static_cast<uint16_t>(styles.size()));
+  table.U16(sizeof(StyleSheetEntry));
+  for (const Style& style : styles) table.Put(style.entry);
+  OwnedHandle data(NewHandleOf(table.View().data(), table.View().size()));
+  if (!data) return kMemoryFull;
+  if (const Handle before = Get1Resource(kTable, id)) {
+    RemoveResource(before);
+    DisposeHandle(before);
+  }
+  const Handle added = data.get();
+  AddResource(added, kTable, id, nullptr);
+  if (const OSErr error = ResError()) return error;
+  std::ignore = data.release();  // it is the file's now
+  WriteResource(added);
+  if (const OSErr error = ResError()) return error;
+  UpdateResFile(CurResFile());
+  return ResError();
 }
 
 StyleSheetEntry GetFirstStyleSheet() {

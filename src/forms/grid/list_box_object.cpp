@@ -1,5 +1,6 @@
 #include "forms/grid/list_box_object.h"
 
+#include "data/assets/dialog_styles.h"
 #include "forms/model/layout/text_styles.h"
 
 namespace zv {
@@ -93,7 +94,7 @@ std::unique_ptr<FormObjectRecord> VLayoutGrid::MakeRecord(const FormTraits& form
   record->script = script;
   record->drag = drag;
   *record->settings = settings;
-  if (!form.isProgramForm) UseStyles(*record->settings);
+  if (FollowsStyles(form.isProgramForm)) UseStyles(*record->settings);
   return record;
 }
 

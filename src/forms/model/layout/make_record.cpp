@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "data/assets/dialog_styles.h"
 #include "data/structure/tables.h"
 #include "forms/look/format_parts.h"
 #include "forms/look/look_manager.h"
@@ -133,7 +134,7 @@ std::unique_ptr<FormObjectRecord> StaticTextObject::MakeRecord(const FormTraits&
   constexpr size_t kMaxReferencedText = 255;
   auto record = std::make_unique<TextRecord>(fKind);
   FillHead(*record, form);
-  record->text = form.isProgramForm ? textLook : LookWithStyle(textLook, styleSheet);
+  record->text = FollowsStyles(form.isProgramForm) ? LookWithStyle(textLook, styleSheet) : textLook;
   record->backPattern = fillPattern;
   record->isPainted = fillPatternIndex != 0;
   record->hasLookBackground =
@@ -181,10 +182,8 @@ std::unique_ptr<FormObjectRecord> SubFormObject::MakeRecord(const FormTraits& fo
 void EditableObject::FillControl(ControlRecord& record, const FormTraits& form) const {
   FillHead(record, form);
   static_cast<ControlSettings&>(record) = *this;
-  if (!form.isProgramForm) {
-    record.text = LookWithStyle(text, styleSheet);
-    record.helpTip.stringList = record.helpTip.stringItem = 0;
-  }
+  if (FollowsStyles(form.isProgramForm)) record.text = LookWithStyle(text, styleSheet);
+  if (!form.isProgramForm) record.helpTip.stringList = record.helpTip.stringItem = 0;
   const bool hasBars = verticalScrollBar || horizontalScrollBar;
   record.wrapsOnBackground = isTransparent && !hasBars;
   if (!hasBars) return;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "data/assets/dialog_styles.h"
 #include "data/assets/style_sheets.h"
 #include "data/structure/tables.h"
 #include "toolbox/graphics/geometry/shapes.h"
@@ -82,7 +83,7 @@ void LeaveStyle(LayoutObject& object) {
 void FitToStyle(LayoutObject& object, const ObjectStreamReadState& state) {
   constexpr int kFewLines = 2, kButtonMargin = 2, kDropListMargin = 3;
   const int16_t style = TextOf(object).styleSheet;
-  if (style == kNoStyleSheet || state.isProgramForm) return;
+  if (style == kNoStyleSheet || !FollowsStyles(state.isProgramForm)) return;
   const int line = GetStyleSheetFontInfo(style), stored = state.font.styleLineHeight;
   const int height = object.bounds.bottom - object.bounds.top;
   if (line <= 0 || stored <= 0 || line == stored) return;

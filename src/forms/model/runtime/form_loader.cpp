@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 #include <vector>
 
+#include "data/assets/dialog_styles.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
@@ -74,7 +76,10 @@ LoadedForm LoadForm(int16_t id, FormSource source, std::vector<int16_t>& loading
 
 LoadedForm LoadFormDefinition(int16_t id, FormSource source) {
   std::vector<int16_t> loading;
-  return id ? LoadForm(id, source, loading) : LoadedForm();
+  if (id == 0) return {};
+  std::optional<StDialogStyleSheets> styles;
+  if (source == FormSource::kProgram) styles.emplace(id);
+  return LoadForm(id, source, loading);
 }
 
 LoadedForm LoadUserForm(int16_t id, PView name) {

@@ -1,10 +1,20 @@
 #include "forms/model/layout/text_styles.h"
 
+#include <fstream>
+
+#include "data/assets/dialog_styles.h"
 #include "data/assets/style_sheets.h"
+#include "forms/look/look_manager.h"
 #include "forms/model/layout/form_layout.h"
+#include "forms/model/layout/form_reader.h"
 #include "forms/model/layout/object_properties.h"
+#include "forms/model/runtime/form_loader.h"
 #include "platform/draw/fonts.h"
+#include "platform/files/catalog.h"
 #include "tests/data/pseudores/structure_fixture.h"
+#include "tests/support/test_places.h"
+#include "toolbox/core/scopes.h"
+#include "toolbox/system/files/mac_resource_file.h"
 
 namespace zv {
 namespace {
@@ -82,6 +92,43 @@ TEST_P(TextStylesTest, WhoSetsTheSizeHimselfKeepsTheRestOfTheLook) {
   EXPECT_EQ(now.textLook.size, 14);
   EXPECT_EQ(now.textLook.font, kSystemFont);
   EXPECT_EQ(now.textLook.face, kFaceBold | kFaceItalic);
+}
+
+// Of a resource file with dialogs. The database has a style of the same number.
+TEST_P(TextStylesTest, DialogsFollowTheStylesThatComeWithThem) {
+  constexpr int16_t kDialog = 3005, kWithUsualTable = 6005, kWithoutTable = 9005;
+  InstallFormReader();
+  CreateLookManager();
+  const std::string path = TestHomeFolder() + "/dialogs.rsrc";
+  std::ofstream{path};
+  FSRef ref;
+  ASSERT_EQ(FSPathMakeRef(path, &ref), 0);
+  const VMacResFile file(ref, kResourcesInDataFork);
+  const StResFile current(file.GetFileReference());
+  FormLayout form;
+  form.pages[1].push_back(MakeText());
+  for (const int16_t id : {kDialog, kWithUsualTable, kWithoutTable})
+    AddResource(form.Write().release(), "FOZv"_4, id, nullptr);
+  for (const uint8_t size : {30, 20}) {
+    StoreStyle(size, kFaceBold);
+    ASSERT_EQ(SaveStyleSheetTable(3000), 0);
+  }
+  const std::string table = Text(GetResource("Stlx"_4, 3000));
+  AddResource(NewHandleOf(table.data(), table.size()), "Stl#"_4, 6000, nullptr);
+  StoreStyle(10, 0);
+
+  const auto look = [](int16_t id) {
+    const LoadedForm loaded = LoadFormDefinition(id, FormSource::kProgram);
+    return loaded.form ? static_cast<const TextRecord&>(*loaded.form->parts[1].front()).text
+                       : TextLook();
+  };
+  for (const int16_t id : {kDialog, kWithUsualTable}) {
+    EXPECT_EQ(look(id).size, 20) << id;
+    EXPECT_EQ(look(id).face, kFaceBold | kFaceItalic) << id;
+  }
+  EXPECT_EQ(look(kWithoutTable).size, 9);  // as it is stored
+  EXPECT_EQ(GetStyleSheet(kHeading).size, 10);
+  DeleteLookManager();
 }
 
 INSTANTIATE_TEST_SUITE_P(Server, TextStylesTest, testing::Values(std::vector<std::string>{}));
