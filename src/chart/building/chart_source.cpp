@@ -4,6 +4,7 @@
 
 #include "chart/drawing/data/record_values.h"
 #include "chart/drawing/data/value_groups.h"
+#include "chart/drawing/options/kind_options.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 
@@ -73,7 +74,7 @@ ChartError ReadCopied(const ChartChoice& choice, ChartData& data) {
 void ApplyColumnStyle(ChartSettings& settings, int32_t style) {
   constexpr uint8_t kStays = 5;
   const int32_t stacking = style > 4 ? 2 - style % 2 : 0;
-  settings.options[0] = style == 3 || style == 4 || style > 6;
+  SetLying(settings, style == 3 || style == 4 || style > 6);
   settings.options[1] = stacking;
   if (stacking != 0) settings.options[2] = 100;
   if (style != 2 && style != 4) return;

@@ -169,12 +169,16 @@ class CategoryDialog final : public AxisDialog {
   void UpdateObjects() override {
     AxisDialog::UpdateObjects();
     SetDialogNumVariable(Context(), "vChFreq", fSettings.autoLabelStep);
-    if (!IsEdited("vFreq")) SetDialogNumVariable(Context(), "vFreq", fSettings.labelStep);
+    const bool isWorkedOutNow = fSettings.autoLabelStep && !fWasAutomatic;
+    if (isWorkedOutNow || !IsEdited("vFreq"))
+      SetDialogNumVariable(Context(), "vFreq", fSettings.labelStep);
+    fWasAutomatic = fSettings.autoLabelStep;
     GotoDialogPage(Context(), fHasDates ? kDatePage : kNumberPage);
   }
 
   const ChartAxis& fSettings;
   const bool fHasDates;
+  bool fWasAutomatic = true;
 };
 
 bool RunCategoryDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show) {
@@ -296,14 +300,19 @@ class ScaleDialog final : public AxisDialog {
       for (const char* step : {one.check, one.entry})
         if (!one.date) EnableVariable(step, hasOwnSteps);
       SetDialogNumVariable(Context(), one.check, fScale.*one.isAutomatic);
-      if (!IsEdited(one.entry))
+      // Else what stands there would count as typed again.
+      const bool isWorkedOutNow =
+          fScale.*one.isAutomatic && (!(fBefore.*one.isAutomatic) || fScale.kind != fBefore.kind);
+      if (isWorkedOutNow || !IsEdited(one.entry))
         SetDialogRealVariable(Context(), one.entry, ShownValue(fScale, one));
     }
+    fBefore = fScale;
     GotoDialogPage(Context(), hasDates ? kDatePage : kNumberPage);
     EnableVariable("vLog", !hasDates);
   }
 
   const ChartAxisScale& fScale;
+  ChartAxisScale fBefore = fScale;  // as the dialog showed it last
 };
 
 void AddScaleRows(std::vector<DialogRow>& rows, ChartRecord& chart, ChartAxisNumber axis,

@@ -170,6 +170,31 @@ TEST_F(ChartDialogsTest, TakeWhatIsTyped) {
   EXPECT_EQ(Settings().tips.format.text, "##0.00");
 }
 
+// What was typed stays in the field that has the caret, and must not count again.
+TEST_F(ChartDialogsTest, WorkValuesOutAgain) {
+  ShowChart(kColumnChart);
+  Play(kFirstAxisCommand, "type \"2\"\nclick obj \"vChFreq\"\nclick obj \"vOK\"\n");
+  EXPECT_TRUE(Settings().axes[kCategoryAxis].autoLabelStep);
+  Play(kFirstAxisCommand + 1, "type \"-50\"\nclick obj \"vChMin\"\nclick obj \"vOK\"\n");
+  EXPECT_TRUE(Settings().scale.autoMinimum);
+  EXPECT_GE(Settings().scale.minimum, 0);
+  Play(kFirstAxisCommand + 1,
+       "click obj \"vLog\"\nclick obj \"vLog\"\nidle 5\nclick obj \"vOK\"\n");
+  EXPECT_TRUE(Settings().scale.autoMinimum);
+}
+
+TEST_F(ChartDialogsTest, TurnTitlesWithTheirAxes) {
+  ShowChart(kColumnChart);
+  const auto direction = [this](ChartAxisNumber axis) {
+    return int{Settings().axes[axis].title.orientation};
+  };
+  const int across = direction(kCategoryAxis), upwards = direction(kValueAxis);
+  ASSERT_NE(across, upwards);
+  Play(kChartOptionsCommand, "click obj \"vHoriz\"\nclick obj \"vOK\"\n");
+  EXPECT_EQ(direction(kCategoryAxis), upwards);
+  EXPECT_EQ(direction(kValueAxis), across);
+}
+
 // Alerts are refused here.
 TEST_F(ChartDialogsTest, AskBeforeTheKindChanges) {
   const auto kind = [this] { return Page().GetObjects().at(0)->GetChart()->Kind(); };

@@ -100,6 +100,22 @@ TEST_F(ChartDocumentTest, ObjectsStayOnThePage) {
   EXPECT_EQ(document->GetSelected()[0]->bounds.left, page.right - 10 * kPixel);
 }
 
+TEST_F(ChartDocumentTest, NewObjectsAreWholeOnOneSheet) {
+  const PageFormat size = document->GetSize();
+  const DocRect& page = size.extent;
+  const int32_t fold = page.left + size.width;
+  document->settings.lastClick = {page.top - 10 * kPixel, fold - 10 * kPixel};
+  const auto insert = [&] {
+    const DocRect photo{0, 0, -300 * kPixel, 200 * kPixel};
+    document->Insert({std::make_shared<const ChartObject>(MakeRectangle(photo))});
+    return document->GetSelected().at(0)->bounds;
+  };
+  const DocRect first = insert(), copy = insert();
+  EXPECT_EQ(first.top, page.top);
+  EXPECT_EQ(first.right, fold);
+  EXPECT_GT(copy.right, fold) << "it belongs to the selected one";
+}
+
 // As a dialog does it, while a method of another process changes the page.
 TEST_F(ChartDocumentTest, OpenChangesBeginAnew) {
   const int32_t id = AddBox(10);

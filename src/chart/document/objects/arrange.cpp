@@ -32,6 +32,14 @@ std::vector<int32_t> IdsOf(const ChartObjectList& objects) {
   return ids;
 }
 
+// Distances from the edge of the page. What has room on the sheet around its middle stays whole
+// there, and nothing begins beside the page.
+int64_t StartOnSheet(int64_t start, int64_t length, int64_t middle, int32_t sheet) {
+  if (sheet <= 0 || length > sheet) return std::max<int64_t>(start, 0);
+  const int64_t edge = std::max<int64_t>(middle, 0) / sheet * sheet;
+  return std::clamp(start, edge, edge + sheet - length);
+}
+
 }  // namespace
 
 bool ChartDocument::StayOnPage(const ChartObjectList& objects) const {
@@ -49,8 +57,8 @@ void ChartDocument::NumberAnew(ChartObjectRef& object) {
   object = std::move(copy);
 }
 
-// In the middle of what is selected, of the last click or of what shows. A copy of the selection
-// doesn't hide it.
+// In the middle of what is selected, of the last click or of what shows, as far as paper allows. A
+// copy of the selection doesn't hide it.
 DocPoint ChartDocument::PlaceForNew(const DocRect& bounds) const {
   const ChartObjectList selected = GetSelected();
   const DocRect around = ExtentOf(selected);
@@ -68,7 +76,14 @@ DocPoint ChartDocument::PlaceForNew(const DocRect& bounds) const {
   const bool hidesSelection = !selected.empty() && areAlike(around.Width(), bounds.Width()) &&
                               areAlike(around.Height(), bounds.Height());
   const int32_t step = hidesSelection ? std::max(settings.gridStep, kLeastStep) : 0;
-  return {AddUnits(place.v, -step), AddUnits(place.h, step)};
+  const PageFormat& format = fContents.size;
+  const DocRect& page = format.extent;
+  const bool hasOwnSheet = selected.empty();  // else it belongs to what is selected
+  const int64_t across = StartOnSheet(int64_t{place.h} + step - page.left, bounds.Width(),
+                                      int64_t{anchor.h} - page.left, hasOwnSheet * format.width),
+                down = StartOnSheet(int64_t{page.top} - place.v + step, bounds.Height(),
+                                    int64_t{page.top} - anchor.v, hasOwnSheet * format.height);
+  return {AddUnits(page.top, -down), AddUnits(page.left, across)};
 }
 
 DocPoint ChartDocument::SnapToGrid(DocPoint point) const {

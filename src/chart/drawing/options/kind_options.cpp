@@ -1,6 +1,7 @@
 #include "chart/drawing/options/kind_options.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "chart/drawing/kinds/chart_kind.h"
 #include "chart/drawing/options/chart_dialog.h"
@@ -34,6 +35,13 @@ DialogRow MenuOption(const char* variable, size_t place, int16_t menu) {
   DialogRow row = ChoiceRow(variable, Option(place), {0, 1, 2});
   row.menu = menu;
   return row;
+}
+
+DialogRow LyingRow() {
+  return {.variable = "vHoriz",
+          .get = [](ChartRecord& chart) { return chart.settings.options.at(0) != 0; },
+          .set = [](ChartRecord& chart, double isOn) { SetLying(chart.settings, isOn != 0); },
+          .range = {0, 1}};
 }
 
 // Stacking is one option with two boxes: on one another, and then as shares.
@@ -97,11 +105,10 @@ std::vector<DialogRow> DepthRows(size_t place) {
 }
 
 OptionsForm FormOf(uint8_t kind) {
-  const std::vector<DialogRow> columns = Joined(
-      StackingRows(), {FlagOption("vHoriz", 0), NumberOption("vOver", 2), NumberOption("vGap", 3)});
+  const std::vector<DialogRow> columns =
+      Joined(StackingRows(), {LyingRow(), NumberOption("vOver", 2), NumberOption("vGap", 3)});
   switch (kind) {
-    case kAreaChart:
-      return {"ct_AreaChartOptions", Joined(StackingRows(), {FlagOption("vHoriz", 0)})};
+    case kAreaChart: return {"ct_AreaChartOptions", Joined(StackingRows(), {LyingRow()})};
     case kColumnChart: return {"ct_ColumnOptions", columns};
     case kPictureChart:
       return {"ct_PictureChartOptions", Joined(columns, {MenuOption("vLiAlign", 4, kAlignMenu),
@@ -109,10 +116,9 @@ OptionsForm FormOf(uint8_t kind) {
                                                          MenuOption("vLiVert", 7, kSizeMenu)})};
     case kLineChart:
     case kPlainLineChart:
-      return {
-          "ct_LineChartOptions",
-          {FlagOption("vHoriz", 0), FlagOption("vStack", 1), LineForm("vRb1", kPlainLineChart, 1),
-           LineForm("vRb2", kLineChart, 0), LineForm("vRb3", kLineChart, 1)}};
+      return {"ct_LineChartOptions",
+              {LyingRow(), FlagOption("vStack", 1), LineForm("vRb1", kPlainLineChart, 1),
+               LineForm("vRb2", kLineChart, 0), LineForm("vRb3", kLineChart, 1)}};
     case kPieChart: return {"ct_PieOptions", {NumberOption("vAngle", 0, 359)}};
     case kPointChart:
       return {"CT_XYOptions",
@@ -158,6 +164,13 @@ class KindOptionsDialog : public ChartDialog {
 };
 
 }  // namespace
+
+void SetLying(ChartSettings& settings, bool isLying) {
+  if ((settings.options.at(0) != 0) == isLying) return;
+  settings.options[0] = isLying;
+  std::swap(settings.axes[kCategoryAxis].title.orientation,
+            settings.axes[kValueAxis].title.orientation);
+}
 
 bool HasKindOptions(const ChartRecord& chart) { return FormOf(chart.Kind()).form != nullptr; }
 

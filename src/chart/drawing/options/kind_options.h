@@ -6,6 +6,9 @@
 
 namespace zv {
 
+// Of kinds with categories: across the page, or upright again. Titles of axes keep to their sides.
+void SetLying(ChartSettings& settings, bool isLying);
+
 // Some kinds have none.
 bool HasKindOptions(const ChartRecord& chart);
 // The chart follows each change, and `show` tells. False: nothing has changed in the end.
