@@ -33,6 +33,26 @@ class ToolKitTest : public testing::Test {
     return stored.find("\n" + text) != std::string::npos;
   }
 
+  // The server goes on, but stores no resource of these types.
+  static void Refuse(const std::string& types) {
+    const std::string code =
+        "import glob, os, sqlite3\n"
+        "path = max(glob.glob('" +
+        TestHomeFolder() +
+        "/*.zvdb'), key=os.path.getmtime)\n"
+        "types = ','.join(str(int.from_bytes(t.encode(), 'big')) for t in '" +
+        types +
+        "'.split())\n"
+        "file = sqlite3.connect(path, timeout=30)\n"
+        "file.execute('DROP TRIGGER IF EXISTS refuse')\n"
+        "file.execute('CREATE TRIGGER refuse BEFORE UPDATE ON res WHEN NEW.type IN (' + types +\n"
+        "             ') BEGIN SELECT RAISE(ABORT, \"refused\"); END')\n"
+        "file.commit()\n";
+    const std::string path = TestHomeFolder() + "/refuse.py";
+    std::ofstream(path) << code;
+    EXPECT_EQ(std::system(("python3 " + path).c_str()), 0);
+  }
+
   SampleServer server;
 };
 
@@ -143,6 +163,40 @@ TEST_F(ToolKitTest, SeveralAreMadeOneAfterTheOther) {
   EXPECT_TRUE(Has(stored, "tip \"Two\" \"Text of two\"")) << stored;
   EXPECT_TRUE(Has(stored, "tip \"Three\" ")) << stored;
   EXPECT_EQ(stored.find("Text of two"), stored.rfind("Text of two")) << stored;
+}
+
+// As long as nothing was typed into its name.
+TEST_F(ToolKitTest, UndoTakesBackWhatWasTypedAndThenTheNewObject) {
+  const std::string stored = Work(R"steps(
+    menu 162 5
+    wait "Help Tips"
+    click obj "bat_bNew"
+    key cmd+z
+    idle 20
+    click obj "bat_bNew"
+    type "Typed"
+    key cmd+z
+    key cmd+z
+    idle 20
+    click obj "bat_bNew"
+    type "Kept"
+    key tab
+    click obj "bat_bEditor8"
+    wait "Formats"
+    click obj "bat_filters_name"
+    key cmd+a
+    type "Telephone"
+    click obj "bat_bDuplicate"      # of the one that has just got another name
+    idle 20
+    key return
+    idle 20
+    key cmd+q
+  )steps");
+  const std::string tips = stored.substr(stored.find("\ntip "));
+  EXPECT_EQ(tips.find("\ntip \"Tip"), tips.npos) << tips;
+  EXPECT_EQ(tips.find("\ntip \"Typed"), tips.npos) << tips;
+  EXPECT_TRUE(Has(stored, "tip \"Kept\"")) << stored;
+  EXPECT_TRUE(Has(stored, "format \"Telephone copy\" \"###-####\"")) << stored;
 }
 
 // What can't be taken keeps its style selected, and the last style stays. A line has its text again
@@ -411,6 +465,49 @@ TEST_F(ToolKitTest, ACancelledRenameIsAskedOnce) {
     type "Phone"
   )steps");
   EXPECT_TRUE(Has(stored, "format \"Phone\"")) << stored;
+}
+
+// What was typed stays until it can be stored.
+TEST_F(ToolKitTest, WhatTheServerRefusesStaysOpen) {
+  bool isRefused = false;
+  const ClientRun run = RunClientWithPause(server, std::string(kOpen) + R"steps(
+    pause
+    menu 162 7
+    wait "Text Styles"
+    click obj "_bat_styles_size_Mac"
+    key cmd+a
+    type "20"
+    click obj "bat_lh_styles" "Small"
+    idle 20
+    key return                     # the alert
+    idle 20
+    pause
+    key cmd+q
+  )steps",
+                                           [&](pid_t) {
+                                             isRefused = !isRefused;
+                                             Refuse(isRefused ? "Stlx" : "none");
+                                           });
+  ExpectCleanRun(run);
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_TRUE(Has(stored, "style \"Heading\" font \"Helvetica\" size 20 bold")) << stored;
+}
+
+// Two bars have a menu of this title.
+TEST_F(ToolKitTest, MenusOfOtherBarsAreToldApart) {
+  const std::string stored = Work(R"steps(
+    menu 162 3
+    wait "Menus"
+    click obj "bConnect"
+    wait "Add a Menu"
+    click obj "ListMenu" "Firms (Menu bar 2)"
+    key return
+    gone "Add a Menu"
+    key cmd+q
+  )steps");
+  const std::string first = stored.substr(0, stored.find("\nmenubar 2"));
+  EXPECT_NE(first.find("\n  menu \"Firms\""), first.rfind("\n  menu \"Firms\"")) << stored;
 }
 
 // From the Explorer, whose window covers a part of the page.

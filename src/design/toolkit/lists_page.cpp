@@ -354,7 +354,7 @@ class ListsPage final : public NamedObjectsPage {
   // --- The menus of the window that stands alone ---
 
   std::optional<CommandState> GetCommandState(int32_t command) override {
-    if (!fIsAlone) return {};
+    if (!fIsAlone) return NamedObjectsPage::GetCommandState(command);
     const bool hasItem = HListGetSelectedItem(fItems) != nullptr;
     switch (command) {
       case kNewChoiceListCommand: return CommandState{};
@@ -367,10 +367,11 @@ class ListsPage final : public NamedObjectsPage {
       case kNewChoiceItemBelowCommand:
       case kDeleteChoiceItemCommand: return CommandState{hasItem};
       case kSearchEverywhereCommand: return CommandState{false};  // it knows no lists
-      default: return {};
+      default: return NamedObjectsPage::GetCommandState(command);
     }
   }
   bool DoPageCommand(int32_t command) override {
+    if (command == kUndoDesignCommand) return NamedObjectsPage::DoPageCommand(command);
     const auto state = GetCommandState(command);
     if (!state) return false;
     // Deleting gives up what is being typed; all else stores it first.

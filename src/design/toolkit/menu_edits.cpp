@@ -204,7 +204,7 @@ std::vector<DesignedMenu> ListDesignedMenus() {
   for (const DesignedBar& bar : ListDesignedBars()) {
     for (const int16_t id : MenusOf(bar.id).menus) {
       if (std::ranges::find(menus, id, &DesignedMenu::id) != menus.end()) continue;
-      if (const auto menu = ReadMenu(id)) menus.push_back({id, menu->title});
+      if (const auto menu = ReadMenu(id)) menus.push_back({id, menu->title, bar.name});
     }
   }
   return menus;

@@ -23,6 +23,7 @@ std::vector<DesignedBar> ListDesignedBars();
 struct DesignedMenu {
   int16_t id;  // of its 'MENZ'
   PStr<15> title;
+  PStr<80> bar;  // the first one that has it
 };
 std::vector<DesignedMenu> ListDesignedMenus();  // of all bars, each once
 int32_t CountBarsWithMenu(int16_t menu);

@@ -68,11 +68,11 @@ class MenusPage final : public NamedObjectsPage {
   }
 
   std::optional<CommandState> GetCommandState(int32_t command) override {
-    if (command != kPrintDesignCommand) return {};
+    if (command != kPrintDesignCommand) return NamedObjectsPage::GetCommandState(command);
     return CommandState{fNumber != 0};
   }
   bool DoPageCommand(int32_t command) override {
-    if (command != kPrintDesignCommand) return false;
+    if (command != kPrintDesignCommand) return NamedObjectsPage::DoPageCommand(command);
     if (FinishTyping()) Print();
     return true;
   }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "design/common/design_change.h"
+#include "design/common/design_commands.h"
 #include "forms/model/runtime/form_events.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/indexed_strings.h"
@@ -200,6 +202,27 @@ bool NamedObjectsPage::DropTyping() {
   return true;
 }
 
+bool NamedObjectsPage::IsUntouchedTextOpen() {
+  const PStr<31> edited = Context().form ? Context().form->GetEditedVariable() : PStr<31>();
+  return !edited.IsEmpty() && fRefused.empty() &&
+         std::ranges::any_of(fShownTexts, [&](const auto& shown) {
+           return DialogNameEquals(edited, shown.first) &&
+                  Context().form->GetEditedText() == shown.second;
+         });
+}
+
+std::optional<CommandState> NamedObjectsPage::GetCommandState(int32_t command) {
+  if (command != kUndoDesignCommand || !IsUntouchedTextOpen()) return {};
+  return GetUndoState(gDesignHistory);
+}
+
+bool NamedObjectsPage::DoPageCommand(int32_t command) {
+  if (!NamedObjectsPage::GetCommandState(command)) return false;
+  DropTyping();
+  gDesignHistory.Undo();
+  return true;
+}
+
 std::vector<NamedObjectsPage::TypedText> NamedObjectsPage::UnsavedTexts() {
   std::vector<TypedText> texts;
   if (!Context().form) return texts;
@@ -349,7 +372,7 @@ void NamedObjectsPage::Delete() {
 int32_t NamedObjectsPage::HandleHit(DialogHit& hit) {
   if (!hit.ended) {
     if (IsHitObject(kNew)) Make(nullptr);
-    if (IsHitObject(kDuplicate) && GetSelected()) {
+    if (IsHitObject(kDuplicate) && FinishTyping() && GetSelected()) {  // under its new name
       const PageObject like = *GetSelected();
       Make(&like);
     }

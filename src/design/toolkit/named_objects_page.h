@@ -39,6 +39,9 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   bool GiveUpTyping() override;
   std::string GetUnsavedText() override;
   ShowAgain TakeUnsaved() override;
+  // Undo, while an entry is open in which nothing was typed: a new object goes again.
+  std::optional<CommandState> GetCommandState(int32_t command) override;
+  bool DoPageCommand(int32_t command) override;
   void SelectObject(int32_t id) override;
   void Follow() override;
 
@@ -110,6 +113,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   std::vector<TypedText> UnsavedTexts();
   void TypeAgain(int32_t id, const std::vector<TypedText>& texts);
   bool TakeName();
+  bool IsUntouchedTextOpen();
   bool DropTyping();  // false: there was none
   void NoteTaken(PView variable);
   void ShowSelection();

@@ -203,7 +203,7 @@ class StylesPage final : public NamedObjectsPage {
     return true;
   }
 
-  bool TakeDetail(const PageObject& object, PView) override {
+  bool TakeDetail(const PageObject& object, PView variable) override {
     constexpr int16_t kNoSizeText = 46;
     const StyleSheetEntry before = StyleOf(object);
     StyleSheetEntry after = before;
@@ -220,7 +220,8 @@ class StylesPage final : public NamedObjectsPage {
         stored.fonts[column.platform] = after.fonts[column.platform];
       entry.assign(reinterpret_cast<const char*>(&stored), sizeof stored);
     };
-    if (!change.Finish(ChangeNamedEntry(change, kStyleTable, EntryOf(object), set))) return false;
+    if (!change.Finish(ChangeNamedEntry(change, kStyleTable, EntryOf(object), set)))
+      return Refuse(variable, {});
     ShowSample(&after.fonts[kHere]);
     return true;
   }
