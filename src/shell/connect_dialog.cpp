@@ -10,9 +10,11 @@
 #include "net/link/database_open.h"
 #include "net/link/server_choice.h"
 #include "net/link/structure_cache.h"
+#include "net/link/unsaved_work.h"
 #include "platform/ui/sound.h"
 #include "toolbox/controls/dialogs/dialog.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -187,13 +189,25 @@ class DBOpenDialogClient final : public VDialZv {
   std::vector<ServerPage> fTabs;
 };
 
+// Without a database the program ends with the dialog, and with it what was rescued from a lost
+// server. A wish to quit would cancel the question, too.
+bool MayLeave() {
+  constexpr int16_t kLinkTexts = 305, kDropText = 31;
+  if (gDatabaseIsOpen || gProcesses.MustStop() || !IsThereUnsavedWork()) return true;
+  WithdrawProcessMessage(kQuitMessage);
+  return AlertDanger(nullptr, kLinkTexts, kDropText, {}) || gProcesses.MustStop();
+}
+
+bool ChooseServer(ServerChooser& chooser) {
+  do {
+    // Who quits while a database opens wants no other one.
+    if (!HasProcessMessage(kQuitMessage) && DBOpenDialogClient(chooser).Open()) return true;
+  } while (!MayLeave());
+  return false;
+}
+
 }  // namespace
 
-void InstallConnectDialog() {
-  gShowServerChooser = [](ServerChooser& chooser) {
-    // Who quits while a database opens wants no other one.
-    return !HasProcessMessage(kQuitMessage) && DBOpenDialogClient(chooser).Open();
-  };
-}
+void InstallConnectDialog() { gShowServerChooser = ChooseServer; }
 
 }  // namespace zv

@@ -130,6 +130,67 @@ click obj "vDiscard"
   EXPECT_TRUE(std::filesystem::exists(saved)) << "an empty page has nothing to save";
 }
 
+// No database is open there, and the program would end with the dialog.
+TEST_F(ChartPagesTest, AreAskedForWhereAServerIsChosen) {
+  ServerProcess server(
+      "database \"Locked\"\n"
+      "table 1 \"Firms\"\n"
+      "  field 1 \"Name\" alpha 20\n"
+      "user 1 \"Designer\" password \"secret\"\n"
+      "user 2 \"Administrator\"\n");
+  const std::string saved = TestHomeFolder() + "/kept.pict";
+  const std::string logIn = R"(
+wait "Log In"
+click obj "listpass" "Designer"
+click obj "password"
+type "secret"
+key return
+wait "Firms: 0"
+menu 1801 5
+wait "Chart Page"
+idle 10
+)";
+  ExpectCleanRun(RunClientWithPause(server, logIn + R"(
+click "Chart Page" 122 15
+drag "Chart Page" 120 90 300 170
+pause
+key cmd+g
+click obj "bretry"
+wait "Log In"
+click obj "bCancel"
+wait "Connect to a Server"
+click obj "bQuit"
+move obj "mess0"
+png leave.png
+key escape
+wait "Connect to a Server"
+quit 1
+move obj "mess0"
+key escape
+wait "Connect to a Server"
+click "Connect to a Server" 300 22
+click obj "vAddress"
+type ")" + server.Address() + R"("
+click obj "vBaseName"
+type "Locked"
+png address.png
+click obj "bOK"
+)" + logIn + R"(
+png kept.png
+file ")" + saved + R"("
+menu 8194 "Save as Picture…"
+idle 10
+key cmd+q
+wait ""
+click obj "vDiscard"
+)",
+                                    [&](pid_t) {
+                                      server.Kill();
+                                      server.Restart();
+                                    }));
+  EXPECT_TRUE(std::filesystem::exists(saved)) << "an empty page has nothing to save";
+}
+
 TEST_F(ChartPagesTest, ShowChartsOfTheRecordsInFront) {
   const SampleServer server;
   ExpectCleanRun(server, R"(
