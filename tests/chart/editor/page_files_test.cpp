@@ -66,6 +66,13 @@ TEST_F(PageFilesTest, TakeImagesOfOtherPrograms) {
   EXPECT_NE(InsertPageFile(*album, FileNamed("letter.txt")), 0);
 }
 
+// As when the only text is emptied while it is written.
+TEST_F(PageFilesTest, EmptyOnesAreNoPictures) {
+  for (const auto write : {WritePictureFile, WriteImageFile})
+    EXPECT_EQ(TextOfPageError(write({}, FileNamed("empty.png"))).View(), "The page is empty.");
+  EXPECT_FALSE(IsOnDisk("empty.png"));
+}
+
 TEST_F(PageFilesTest, AreWholeWheneverTheProgramEnds) {
   ASSERT_EQ(WritePageFile(*page, FileNamed("plan.zct")), 0);
   const ChosenDocument file = FileNamed("plan.zct");

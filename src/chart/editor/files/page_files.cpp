@@ -22,6 +22,7 @@ namespace {
 
 constexpr OSType kPageType = "CTDC"_4, kPictureType = "PICT"_4, kCreator = "Zv06"_4;
 constexpr size_t kPictureHeader = 512;
+constexpr int16_t kNoPicture = 8, kEmptyPage = 16;
 
 int16_t ReadFile(const FSSpec& file, std::string& bytes) {
   int16_t fork = 0;
@@ -56,15 +57,6 @@ bool IsNamedAsImage(const ChosenDocument& file) {
   VText name;
   name.FromPString(PView(file.file.name));
   return GetExtensionCodeOfName(name) == NormalizeExtensionCode("png "_4);
-}
-
-int16_t WriteImageFile(const ChartObjectList& objects, const ChosenDocument& file) {
-  constexpr OSType kImageType = "PNGf"_4;
-  const OwnedHandle picture = DrawPagePicture(objects);
-  const OwnedHandle image =
-      picture ? ExportPictureToFormat(reinterpret_cast<PicHandle>(picture.get()), kImageType)
-              : nullptr;
-  return image ? WriteFile(file, kImageType, BytesOf(image)) : int16_t{kMemoryFull};
 }
 
 PStr<255> NameOfPath(PView path) {
@@ -146,13 +138,22 @@ int16_t WritePageFile(ChartDocument& document, const ChosenDocument& file) {
 }
 
 int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& file) {
-  constexpr int16_t kEmptyPage = 16, kNoPicture = 8;
   if (objects.empty()) return kEmptyPage;
   const OwnedHandle picture = MakeObjectsPicture(objects);
   if (!picture) return kNoPicture;
   std::string bytes(kPictureHeader, 0);
   bytes += BytesOf(picture);
   return WriteFile(file, kPictureType, bytes);
+}
+
+int16_t WriteImageFile(const ChartObjectList& objects, const ChosenDocument& file) {
+  constexpr OSType kImageType = "PNGf"_4;
+  if (objects.empty()) return kEmptyPage;
+  const OwnedHandle picture = DrawPagePicture(objects);
+  if (!picture) return kNoPicture;
+  const OwnedHandle image =
+      ExportPictureToFormat(reinterpret_cast<PicHandle>(picture.get()), kImageType);
+  return image ? WriteFile(file, kImageType, BytesOf(image)) : int16_t{kMemoryFull};
 }
 
 // --- What the user asks for ---

@@ -26,6 +26,7 @@ int16_t InsertPageFile(ChartDocument& document, const ChosenDocument& file);
 int16_t WritePageFile(ChartDocument& document, const ChosenDocument& file);  // without editions
 // With the objects in it, so that they can be changed again here.
 int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& file);
+int16_t WriteImageFile(const ChartObjectList& objects, const ChosenDocument& file);  // as PNG
 
 // --- What the user asks for. He hears of errors. ---
 
