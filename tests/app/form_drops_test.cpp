@@ -7,6 +7,7 @@
 #include "design/formeditor/edit/drops.h"
 #include "design/formeditor/edit/kind_templates.h"
 #include "design/formeditor/edit/new_objects.h"
+#include "design/formeditor/edit/object_copier.h"
 #include "design/formeditor/edit/paste.h"
 #include "design/formeditor/form_storage.h"
 #include "forms/model/layout/object_places.h"
@@ -121,6 +122,30 @@ TEST_F(FormDropsTest, FormsAreShownBySubforms) {
     EXPECT_EQ(Subform(editor).detailForm.View(), "List");
     editor.Undo();
     EXPECT_EQ(Subform(editor).detailForm.View(), "Card");
+  });
+}
+
+TEST_F(FormDropsTest, CopiedSubformsFindTheirTableByItsName) {
+  RunApplication(server, [] {
+    LayoutEditor editor(GetTable(1), 1, {});
+    InsertItem(FormOf(2, "Output"), editor, kPlace);
+    editor.Select({editor.GetPageObjects().back()->key});
+    const auto parcel = PackSelection(editor);
+    ASSERT_TRUE(parcel);
+    auto copied = Unpack(*parcel);
+    ASSERT_TRUE(copied && copied->fieldNames.size() == 1);
+    const struct {
+      std::string name;
+      int16_t source;
+    } cases[] = {{copied->fieldNames.front().bytes, -2},
+                 {"[" + std::string(GetTableName(3).View()) + "]", -3},
+                 {"[Nowhere]", 0},
+                 {"", -2}};  // copied by an older program
+    for (const auto& [name, source] : cases) {
+      copied->fieldNames.front().bytes = name;
+      const auto copy = ObjectCopier(editor, *copied).Copy(copied->objects.front(), 0, 0);
+      EXPECT_EQ(dynamic_cast<const SubFormObject&>(*copy).source, source) << name;
+    }
   });
 }
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "design/common/subform_names.h"
 #include "forms/model/layout/layout_drawing.h"
 #include "forms/model/layout/object_places.h"
 #include "forms/model/layout/object_properties.h"
@@ -34,6 +35,8 @@ OwnedHandle StoreObjects(const LayoutEditor& editor, const std::vector<ObjectRef
                   : std::string();
   };
   const auto field = [&](const LayoutObject& object) {
+    if (const auto* subform = dynamic_cast<const SubFormObject*>(&object))
+      return NameOfSubformSource(*subform, editor.GetTable());
     return NameOfLayoutField(static_cast<const FieldObject&>(object), editor.GetTable());
   };
   return StoredObjects::Write(objects, {.methods = code, .fields = field});
@@ -50,18 +53,21 @@ std::shared_ptr<LayoutObject> ObjectCopier::Copy(const ObjectRef& stored, int dh
     return object;
   }
   OffsetObject(*object, dh, dv);
-  if (auto* field = dynamic_cast<FieldObject*>(object.get())) TakeFieldName(*field, stored->key);
+  TakeName(*object, stored->key);
   TakeMethods(*object, stored->key);
   return object;
 }
 
 // Its numbers were those of the database that it comes from.
-void ObjectCopier::TakeFieldName(FieldObject& field, ObjectKey stored) {
+void ObjectCopier::TakeName(LayoutObject& object, ObjectKey stored) {
   const auto name = std::ranges::find(fObjects.fieldNames, stored, &StoredObjects::Luggage::object);
   if (name == fObjects.fieldNames.end()) return;
+  if (auto* subform = dynamic_cast<SubFormObject*>(&object))
+    TakeSubformSource(*subform, name->bytes, fEditor.GetTable());
+  auto* field = dynamic_cast<FieldObject*>(&object);
   const ObjectProperty& property = *FindObjectProperty(kFieldProperty);
-  if (property.set(field, name->bytes, fEditor.GetTable()) != PropertyFault::kNone)
-    field.fieldNumber = 0;
+  if (field && property.set(*field, name->bytes, fEditor.GetTable()) != PropertyFault::kNone)
+    field->fieldNumber = 0;
 }
 
 // Those that can't run here are left out.

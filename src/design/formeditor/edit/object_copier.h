@@ -8,7 +8,7 @@
 
 namespace zv {
 
-// With their methods and the names of their fields. Null: they can't be stored.
+// With their methods and the names of their fields and tables. Null: they can't be stored.
 OwnedHandle StoreObjects(const LayoutEditor& editor, const std::vector<ObjectRef>& objects);
 
 class ObjectCopier {
@@ -17,14 +17,14 @@ class ObjectCopier {
   ObjectCopier(LayoutEditor& editor, const StoredObjects& objects)
       : fEditor(editor), fObjects(objects), fNames(editor.GetForm()) {}
 
-  // So far from the stored one. A field that this database doesn't have shows nothing.
+  // So far from the stored one. A field or table that this database doesn't have isn't shown.
   std::shared_ptr<LayoutObject> Copy(const ObjectRef& stored, int dh, int dv);
   PStr<31> MakeName(PView wanted) { return fNames.MakeUniqueObjectName(wanted); }
   // Whose code can't run here, and was left out; empty: nobody's.
   const std::string& Refused() const { return fRefused; }
 
  private:
-  void TakeFieldName(FieldObject& field, ObjectKey stored);
+  void TakeName(LayoutObject& object, ObjectKey stored);
   void TakeMethods(LayoutObject& object, ObjectKey stored);
 
   LayoutEditor& fEditor;

@@ -12,6 +12,7 @@
 #include "data/pseudores/pseudo_res_chain.h"
 #include "design/common/design_change.h"
 #include "design/common/named_tables.h"
+#include "design/common/subform_names.h"
 #include "design/toolkit/objectlib/companion_file.h"
 #include "design/toolkit/objectlib/library_files.h"
 #include "design/toolkit/objectlib/new_library.h"
@@ -123,16 +124,28 @@ bool HasMethods(const std::vector<ObjectRef>& objects) {
   });
 }
 
-// The names that are stored beside a form, one for each field that it shows.
+// Whose fields and tables have names beside their form. In this order: older libraries have those
+// of fields alone.
+constexpr FormObjectKind kNamedKinds[] = {kFieldObject, kSubformObject};
+
+// Calls for each of them, in the order of the names.
+void ForEachNamed(const std::vector<ObjectRef>& objects,
+                  const std::function<void(const LayoutObject&)>& visit) {
+  for (const FormObjectKind kind : kNamedKinds)
+    ForEachObject(objects, [&](const ObjectRef& object) {
+      if (object->GetRecordKind() == kind) visit(*object);
+      return false;
+    });
+}
+
+// The names that are stored beside a form.
 std::vector<StoredObjects::Luggage> ReadFieldNames(const std::vector<ObjectRef>& objects,
                                                    std::string_view stored) {
   std::vector<StoredObjects::Luggage> names;
   ByteReader bytes(stored);
-  ForEachObject(objects, [&](const ObjectRef& object) {
-    if (object->GetRecordKind() != kFieldObject) return false;
+  ForEachNamed(objects, [&](const LayoutObject& object) {
     const std::string name(bytes.PString());
-    if (!name.empty()) names.push_back({object->key, name});
-    return false;
+    if (!name.empty()) names.push_back({object.key, name});
   });
   return names;
 }
@@ -168,13 +181,16 @@ ObjectParcel CObjectLibDoc::Pack(const LibraryObject& object) const {
 
 namespace {
 
-// Fields as this database has them.
+// Fields and tables as this database has them.
 ObjectRef ForPreview(const ObjectRef& part, const LibraryObject& object) {
   std::shared_ptr<LayoutObject> shown = part->Clone();
   if (auto* group = dynamic_cast<GroupObject*>(shown.get()))
     for (ObjectRef& member : group->members) member = ForPreview(member, object);
   const auto named = std::ranges::find(object.fields, part->key, &StoredObjects::Luggage::object);
-  if (auto* field = dynamic_cast<FieldObject*>(shown.get()); field && named != object.fields.end())
+  if (named == object.fields.end()) return shown;
+  if (auto* subform = dynamic_cast<SubFormObject*>(shown.get()))
+    TakeSubformSource(*subform, named->bytes, {});
+  if (auto* field = dynamic_cast<FieldObject*>(shown.get()))
     if (FindObjectProperty(kFieldProperty)->set(*field, named->bytes, {}) != PropertyFault::kNone)
       field->fieldNumber = 0;
   return shown;
@@ -322,12 +338,10 @@ class Storing {
 
 std::string WriteFieldNames(const StoredObjects& objects) {
   ByteWriter out;
-  ForEachObject(objects.objects, [&](const ObjectRef& object) {
-    if (object->GetRecordKind() != kFieldObject) return false;
+  ForEachNamed(objects.objects, [&](const LayoutObject& object) {
     const auto named =
-        std::ranges::find(objects.fieldNames, object->key, &StoredObjects::Luggage::object);
+        std::ranges::find(objects.fieldNames, object.key, &StoredObjects::Luggage::object);
     out.PString(named == objects.fieldNames.end() ? std::string() : named->bytes);
-    return false;
   });
   return std::string(out.View());
 }

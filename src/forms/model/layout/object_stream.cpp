@@ -167,7 +167,8 @@ void ObjectStreamWriter::Write(const LayoutObject& object) {
       for (const int32_t theme : object.themes | std::views::reverse) chunk.Long(theme);
     });
   }
-  if (fLuggage.fields && object.GetRecordKind() == kFieldObject)
+  const FormObjectKind kind = object.GetRecordKind();  // subforms name their table
+  if (fLuggage.fields && (kind == kFieldObject || kind == kSubformObject))
     WriteChunk(kFieldNameChunk, fLuggage.fields(object));
   if (!fLuggage.methods) return;
   for (const int16_t id : object.GetMethods())

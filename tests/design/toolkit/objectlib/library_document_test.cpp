@@ -115,6 +115,28 @@ TEST_P(ObjectLibraryTest, ObjectsBringAlongWhatTheyNameAndFindItAgain) {
   EXPECT_EQ(after, before);
 }
 
+TEST_P(ObjectLibraryTest, FieldsAndSubformsKeepTheNamesOfWhatTheyShow) {
+  auto subform = std::make_shared<SubFormObject>();
+  subform->source = -3;
+  const std::vector<ObjectRef> objects = {subform, std::make_shared<FieldObject>()};
+  const auto name = [](const LayoutObject& object) {
+    return std::string(object.GetRecordKind() == kSubformObject ? "[Invoices]" : "[Firms]Name");
+  };
+  const OwnedHandle stored = StoredObjects::Write(objects, {.methods = {}, .fields = name});
+  ASSERT_EQ(CObjectLibDoc::Create(document), 0);
+  ASSERT_EQ(CObjectLibDoc::Open(document, error)
+                ->Add({std::string(BytesOfHandle(stored.get())), CollectAssets(objects)}),
+            0);
+  const auto library = CObjectLibDoc::Open(document, error);
+  ASSERT_EQ(library->GetObjects().size(), 1);
+  const auto taken = Unpack(library->Pack(library->GetObjects().front()));
+  ASSERT_TRUE(taken && taken->objects.size() == 2 && taken->fieldNames.size() == 2);
+  for (size_t i = 0; i < 2; ++i) {
+    EXPECT_EQ(taken->fieldNames[i].object, taken->objects[i]->key);
+    EXPECT_EQ(taken->fieldNames[i].bytes, name(*taken->objects[i]));
+  }
+}
+
 TEST_P(ObjectLibraryTest, WhatIsCopiedInsideADatabaseKeepsItsNumbers) {
   const std::vector<ObjectRef> objects = MakeButton();
   const ObjectParcel parcel = Pack(objects);
