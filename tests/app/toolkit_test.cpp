@@ -494,6 +494,22 @@ TEST_F(ToolKitTest, WhatTheServerRefusesStaysOpen) {
   EXPECT_TRUE(Has(stored, "style \"Heading\" font \"Helvetica\" size 20 bold")) << stored;
 }
 
+// The second line moves up to the place of the first one, whose text went with it.
+TEST_F(ToolKitTest, LinesDontGetTheTextsOfDeletedItems) {
+  const std::string stored = Work(R"steps(
+    menu 162 3
+    wait "Menus"
+    click obj "lCurMBar4" "Count in a Process"
+    click obj "cbLine6"
+    click obj "lCurMBar4" "Count"
+    click obj "cbLine6"
+    click obj "bDelItem"
+    click obj "cbLine6"
+    key cmd+q
+  )steps");
+  EXPECT_TRUE(Has(stored, "  menu \"Firms\"\n    item \"New Item\"")) << stored;
+}
+
 // Two bars have a menu of this title.
 TEST_F(ToolKitTest, MenusOfOtherBarsAreToldApart) {
   const std::string stored = Work(R"steps(

@@ -140,6 +140,7 @@ class MenusPage final : public NamedObjectsPage {
     const bool isBegun = fBegun == fPlace;
     fPlace = isSame ? FollowPlace(shownBar, shown) : Place();
     if (isBegun) fBegun = fPlace;
+    if (!isSame || !IsLine(fLine.place)) fLine = {};
     ShowTree();
     ShowImage();
     SetDialogNumVariable(Context(), kEditMenu, number != 0 && !fBar.hasEditMenu);
@@ -213,6 +214,11 @@ class MenusPage final : public NamedObjectsPage {
     const bool isThere =
         place.menu < fMenus.size() && place.item < std::ssize(fMenus[place.menu].now.items);
     return isThere ? std::optional(place) : std::nullopt;
+  }
+  bool IsLine(Place place) const {
+    if (place.item < 0 || place.menu >= fMenus.size()) return false;
+    const std::vector<MenuItemRecord>& items = fMenus[place.menu].now.items;
+    return place.item < std::ssize(items) && items[size_t(place.item)].IsSeparator();
   }
   MenuItemRecord* SelectedItem() {  // null: a menu, or nothing
     const std::optional<Place> place = SelectedPlace();
@@ -288,6 +294,7 @@ class MenusPage final : public NamedObjectsPage {
     const size_t place = selected ? selected->menu + 1 : fMenus.size();
     const StoredMenu menu{.title = PStr<15>(TextOfToolKit(kNewMenuText)), .items = {}};
     if (!AddMenuToBar(static_cast<int16_t>(fNumber), place, menu)) return;
+    fLine = {};
     ShowDetails(GetSelected());
     EditRow({place});
   }
@@ -299,6 +306,7 @@ class MenusPage final : public NamedObjectsPage {
     const int place = selected->item < 0 ? static_cast<int>(items.size()) : selected->item + 1;
     items.insert(items.begin() + place, NewMenuItem(PStr<31>(TextOfToolKit(kNewItemText))));
     fPlace = {selected->menu, place};
+    fLine = {};
     if (StoreMenu(selected->menu)) EditRow(fPlace);
   }
 
@@ -306,6 +314,7 @@ class MenusPage final : public NamedObjectsPage {
     constexpr int16_t kDeleteMenuText = 55;
     const std::optional<Place> selected = SelectedPlace();
     if (!selected) return;
+    fLine = {};
     if (selected->item >= 0) {
       std::vector<MenuItemRecord>& items = fMenus[selected->menu].now.items;
       items.erase(items.begin() + selected->item);
@@ -326,6 +335,7 @@ class MenusPage final : public NamedObjectsPage {
   void Connect() {
     const int16_t menu = ChooseOtherMenu(fBar.menus);
     if (menu == 0) return;
+    fLine = {};
     const std::optional<Place> selected = SelectedPlace();
     const size_t place = selected ? selected->menu + 1 : fBar.menus.size();
     fBar.menus.insert(fBar.menus.begin() + static_cast<ptrdiff_t>(place), menu);
@@ -365,6 +375,7 @@ class MenusPage final : public NamedObjectsPage {
         items[size_t(begun->item)].text.View() != TextOfToolKit(kNewItemText))
       return;
     items.erase(items.begin() + begun->item);
+    fLine = {};
     if (fPlace.menu == begun->menu && fPlace.item >= begun->item) --fPlace.item;
     StoreMenu(begun->menu);
   }
@@ -378,6 +389,7 @@ class MenusPage final : public NamedObjectsPage {
                                     target->id % kRowsOfMenu - 1}
                             : Place{fMenus.size() - 1, INT16_MAX};
     if (to == *from || to.menu >= fMenus.size()) return;
+    fLine = {};
     from->item < 0 ? MoveMenu(from->menu, target ? to.menu : fMenus.size()) : MoveItem(*from, to);
   }
 
@@ -523,7 +535,7 @@ class MenusPage final : public NamedObjectsPage {
   struct {
     Place place;
     PStr<31> text;
-  } fLine;  // what was made a dividing line last, and its text before
+  } fLine;  // what was made a dividing line last, and its text before, until places change
   MenuItemDetails fDetails{Context()};
 };
 
