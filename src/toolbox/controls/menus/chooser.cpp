@@ -39,11 +39,12 @@ class VChooser::Cells final : public VScrolledView {
     if (!HasFocus()) RequestFocus();
     if (!self) return true;
     const int32_t item = fOwner.ItemAt(click);
-    if (click.IsDoubleClick() && item != 0 && item == fOwner.fSelected && fOwner.fOpenMessage)
+    const bool isDouble = click.IsDoubleClick() && !click.IsSecondary();
+    if (isDouble && item != 0 && item == fOwner.fSelected && fOwner.fOpenMessage)
       HandleMessage(this, fOwner.fOpenMessage, item);
     else if (item != 0 || fOwner.fMayBeEmpty)
       fOwner.Choose(item);
-    if (!self || click.IsDoubleClick()) return true;
+    if (!self || isDouble) return true;
     if (click.IsSecondary())
       fOwner.ShowContextMenu(click);
     else if (item != 0)

@@ -15,8 +15,10 @@ class Numbers final : public VChooser {
     return VChooser::HandleMessage(sender, message, parameter);
   }
   std::vector<std::pair<int32_t, intptr_t>> heard;
+  int menus = 0;
 
  private:
+  void ShowContextMenu(VClic&) override { ++menus; }
   void DrawCell(VPainter&, int32_t, bool) override {}
 };
 
@@ -55,6 +57,15 @@ TEST_F(ChooserTest, IsChosenFromByMouseAndKeys) {
   chooser->SetItemCount(0);
   Key("pageup");
   EXPECT_EQ(chooser->GetSelectedIndex(), 0);
+}
+
+TEST_F(ChooserTest, QuickClicksOfTheOtherButtonOpenNothing) {
+  constexpr int kOtherButton = 2;
+  chooser->SetItemCount(20);
+  UiClick(window->GetWindowRef(), {30, 40}, 0, 2, kOtherButton);
+  Serve();
+  EXPECT_EQ(chooser->heard, (Heard{{kSelect, 5}}));
+  EXPECT_EQ(chooser->menus, 2);
 }
 
 }  // namespace
