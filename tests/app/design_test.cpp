@@ -8,7 +8,9 @@
 #include "design/common/stored_methods.h"
 #include "design/formeditor/form_paper.h"
 #include "design/formeditor/form_storage.h"
+#include "design/toolkit/user_edits.h"
 #include "forms/model/layout/form_layout.h"
+#include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_text.h"
@@ -23,6 +25,8 @@
 #include "tests/app/sample_server.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "toolbox/graphics/printing/stored_print_record.h"
+#include "users/access/user_tables.h"
+#include "users/access/users_document.h"
 #include "zvservices.h"
 
 namespace zv {
@@ -289,6 +293,38 @@ TEST_F(DesignTest, TheChosenPaperIsStoredWithTheForm) {
     editor.Undo();
     ASSERT_TRUE(StoreDesignedForm(editor));
     EXPECT_EQ(ReadDesignedForm(table, form).form.pageSetup, first);
+  });
+}
+
+// Undo would take back what others have done to them.
+TEST_F(DesignTest, ReplacedUsersComeBackUnlessSomebodyHasChangedTheNewOnes) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    InstallTestDialogs();
+    CurrentTaskUser()->kind = kDesignProcess;
+    const auto add = [](const char* name) {
+      int16_t user = kNewAdministratorsUser;
+      EXPECT_TRUE(EditUser(kAddUser, user, [=](UserRecord& record) { record.name = name; }));
+    };
+    const auto isThere = [](const char* name) {
+      return CurrentUserTables()->FindIdByName(name) != kNoUser;
+    };
+    const std::string document(BytesOfHandle(SaveUsersAndGroups().get()));
+    add("Ann");
+    ASSERT_TRUE(ReplaceAllUsers(document));
+    EXPECT_FALSE(isThere("Ann"));
+    add("Bob");
+    EXPECT_TRUE(gDesignHistory.Undo());
+    EXPECT_TRUE(gDesignHistory.Undo());
+    EXPECT_TRUE(isThere("Ann"));
+    EXPECT_TRUE(gDesignHistory.Redo());
+    EXPECT_FALSE(isThere("Ann"));
+
+    int16_t other = kNewAdministratorsUser;
+    ASSERT_EQ(StoreUser(other, [](UserRecord& record) { record.name = "Eve"; }), 0);
+    EXPECT_FALSE(gDesignHistory.Undo());
+    EXPECT_TRUE(isThere("Eve"));
+    EXPECT_FALSE(isThere("Ann"));
   });
 }
 

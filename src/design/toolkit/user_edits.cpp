@@ -1,5 +1,6 @@
 #include "design/toolkit/user_edits.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <utility>
@@ -99,22 +100,52 @@ class MembershipStep final : public UndoStep {
   std::vector<int16_t> fNow, fOther;
 };
 
+// Those that such a document holds, to see whether somebody has changed them. Their logins go on
+// meanwhile, and deleted ones keep their entries.
+std::string BytesOfUsers() {
+  RefreshPasswordTableIfStale(true);
+  const auto tables = CurrentUserTables();
+  ByteWriter out;
+  if (!tables) return {};
+  for (const NamedNumber& user : ListUsers(*tables)) {
+    if (user.number > 0 || !UserOrGroupExists(*tables, user.number)) continue;
+    UserRecord record = *tables->User(user.number);
+    record.loginCount = 0;
+    std::ranges::fill(record.lastLogin, 0);
+    out.Put(be16(user.number));
+    out.Put(record);
+  }
+  for (const UserGroup& group : tables->SecondGroups()) {
+    std::vector<int16_t> members = group.members;
+    std::erase_if(members, [&](int16_t member) { return !UserOrGroupExists(*tables, member); });
+    std::ranges::sort(members);
+    out.PString(group.name.View());
+    out.Put(be16(group.owner));
+    out.U32(static_cast<uint32_t>(members.size()));
+    for (const int16_t member : members) out.Put(be16(member));
+  }
+  return std::string(out.View());
+}
+
 class AllUsersStep final : public UndoStep {
  public:
-  explicit AllUsersStep(std::string other) : fOther(std::move(other)) {}
+  explicit AllUsersStep(std::string other) : fNow(BytesOfUsers()), fOther(std::move(other)) {}
 
   Outcome Exchange() override {
+    if (BytesOfUsers() != fNow) return OutcomeOf(kChangedSinceError);
     const OwnedHandle now = SaveUsersAndGroups();
     if (!now) return kNotNow;
     std::string bytes(BytesOfHandle(now.get()));
     const Outcome outcome = OutcomeOf(LoadUsersAndGroups(fOther));
-    if (outcome == kDone) fOther = std::move(bytes);
-    return outcome;
+    if (outcome != kDone) return outcome;
+    fOther = std::move(bytes);
+    fNow = BytesOfUsers();
+    return kDone;
   }
-  size_t GetSize() const override { return sizeof *this + fOther.size(); }
+  size_t GetSize() const override { return sizeof *this + fNow.size() + fOther.size(); }
 
  private:
-  std::string fOther;
+  std::string fNow, fOther;
 };
 
 void AddStep(ToolKitChange what, std::unique_ptr<UndoStep> step) {
