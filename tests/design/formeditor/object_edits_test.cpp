@@ -222,9 +222,12 @@ TEST_F(ObjectEditsTest, AColumnHasPropertiesOfItsOwn) {
   EXPECT_EQ(row("Title").set("Price"), "");
   EXPECT_EQ(row("Array Of").set("Numbers"), "");
   EXPECT_EQ(row("Format").set("##0.00"), "");
+  EXPECT_EQ(row("As Check Boxes").set("Yes"), "");
+  EXPECT_EQ(row("Box Title").set("Paid"), "");
   EXPECT_NE(row("Width").set("0"), "");
   const GridColumn& column = *FindColumn(*SelectedListBox(editor), 2);
   EXPECT_EQ(column.format.number.View(), "##0.00");
+  EXPECT_EQ(column.format.checkBoxTitle.View(), "Paid");
   EXPECT_EQ(row("Title").text, "Price") << "it stays selected";
   editor.SelectColumns({1, 2});
   EXPECT_EQ(row("Title").text, "\xD0") << "they differ";

@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "forms/grid/install_grids.h"
+#include "forms/grid/list_box_object.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/layout/form_reader.h"
 #include "platform/draw/draw_bits.h"
@@ -95,6 +96,32 @@ TEST_F(DesignedFormsTest, LookAsTheyRun) {
     }
   });
   EXPECT_GT(compared, 100);
+}
+
+// The designer sees which arrays a list box shows, in rows as high and coloured as they run.
+TEST_F(DesignedFormsTest, ListBoxesNameTheElementsOfTheirArrays) {
+  const Rect area{0, 0, 100, 100}, first{22, 1, 36, 90}, second{42, 1, 56, 90};
+  const auto box = std::make_shared<VLayoutGrid>();
+  box->bounds = area;
+  box->settings.rowHeight = 20;
+  box->settings.columns.resize(1);
+  box->settings.columns[0].width = 100;
+  const auto draw = [&](PView name, int32_t odd, const Rect& row) {
+    const auto shown = std::make_shared<VLayoutGrid>(*box);
+    shown->settings.columns[0].variable.name = name;
+    shown->settings.columns[0].colours.odd = odd;
+    FormLayout form;
+    form.pages[1].push_back(shown);
+    const OwnedWorld world = MakeWorld(area, 32);
+    const StPort inWorld(world.get());
+    DrawFormPage(form, {}, 1);
+    return DrawTestHash(world.get(), row);
+  };
+  constexpr int32_t kWhite = 0xFFFFFF, kYellow = 0xFFFF;
+  EXPECT_NE(draw("prices", kWhite, first), draw("names", kWhite, first));
+  EXPECT_NE(draw("prices", kWhite, first), draw("prices", kWhite, second)) << "their numbers";
+  EXPECT_NE(draw("prices", kWhite, first), draw("prices", kYellow, first));
+  EXPECT_EQ(draw("prices", kWhite, second), draw("prices", kYellow, second));
 }
 
 }  // namespace

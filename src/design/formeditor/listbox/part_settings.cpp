@@ -389,7 +389,8 @@ const PartSettings<GridColumn>& SettingsOfFormat(GridArrayKind kind) {
   static const PartSettings<GridColumn>
       texts = {FormatText<&GridFormat::text>(kFormatName, TextFormats)},
       numbers = {FormatText<&GridFormat::number>(kFormatName, NumberFormats),
-                 Switch<GridColumn, &GridColumn::showsNumbersAsCheckBoxes>(88)},
+                 Switch<GridColumn, &GridColumn::showsNumbersAsCheckBoxes>(88),
+                 FormatText<&GridFormat::checkBoxTitle>(87)},
       dates = {kDateFormat}, times = {kTimeFormat}, pictures = {kPictureFormat},
       booleans = {kBooleans, FormatText<&GridFormat::checkBoxTitle>(87),
                   FormatText<&GridFormat::trueText>(85), FormatText<&GridFormat::falseText>(86)};

@@ -12,6 +12,7 @@
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/layout/layout_areas.h"
 #include "forms/model/records/form_lookup.h"
+#include "forms/model/records/list_box_settings.h"
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/stored_drawing.h"
@@ -46,6 +47,11 @@ OwnedValue ListOfOne(PView text) {
 
 std::string NameOfVariable(const VarObject& object) {
   return (object.isInterprocess ? "<>" : "") + std::string(object.variable.View());
+}
+
+std::string NameOfVariable(const VariableRef& variable) {
+  const bool isMarked = variable.scope == kInterprocessScope && !variable.name.IsEmpty();
+  return (isMarked ? "<>" : "") + std::string(variable.name.View());
 }
 
 bool ShowsText(DisplayType type) { return type == kEntryDisplay || type == kShownTextDisplay; }
@@ -200,6 +206,40 @@ void ShowNames(const VarObject& variable, ActiveObjectRecord& record, const Layo
   }
 }
 
+// The cells of a list box name the elements of its arrays, in the fonts and colours of its columns.
+// The real arrays stay as they are.
+void ShowElements(ListBoxRecord& box, VFormContext& context) {
+  constexpr int32_t kMostRows = 200;
+  ListBoxSettings& settings = *box.settings;
+  const int32_t height = box.bounds.bottom - box.bounds.top;
+  const int32_t rows = std::clamp(height / GridRowHeight(settings.rowHeight) + 1, 1, kMostRows);
+  VZvVariables* variables = context.GetVariableTable(kProcessScope);
+  box.variable = "rows";
+  box.scope = kProcessScope;
+  settings.rowArrays = {};
+  for (size_t n = 0; n < settings.columns.size(); ++n) {
+    GridColumn& column = settings.columns[n];
+    const std::string name = NameOfVariable(column.variable);
+    OwnedValue texts;
+    InitTextArrayValue(texts);
+    for (int32_t row = 1; row <= rows; ++row)
+      AppendTextArrayElement(
+          texts,
+          PStr<255>(name.empty() ? "Array undefined" : name + "{" + std::to_string(row) + "}"));
+    column.variable = {.name = "column" + std::to_string(n), .scope = kProcessScope};
+    if (variables) variables->CreateVariable(column.variable.name, std::move(texts));
+    column.header.variable = {};
+    const bool standsRight = column.kind == GridArrayKind::kReal ||
+                             column.kind == GridArrayKind::kDate ||
+                             column.kind == GridArrayKind::kTime;
+    if (standsRight && column.font.justification == GridJustification::kAutomatic)
+      column.font.justification = GridJustification::kRight;
+    column.kind = GridArrayKind::kText;
+    column.format = {};
+    column.choiceList = column.requiredList = -1;
+  }
+}
+
 }  // namespace
 
 LayoutDrawing::Shown LayoutDrawing::Show(const LayoutObject& object) {
@@ -212,6 +252,7 @@ LayoutDrawing::Shown LayoutDrawing::Show(const LayoutObject& object) {
   ActiveObjectRecord* active = AsActiveRecord(record);
   if (const auto* variable = dynamic_cast<const VarObject*>(&object))
     ShowNames(*variable, *active, fView);
+  if (ListBoxRecord* box = AsListBoxRecord(record)) ShowElements(*box, *fContext);
 
   // What draws itself only while it runs is described here.
   constexpr int32_t kOnEveryPage = 0;
