@@ -133,8 +133,10 @@ void CellDrawing::DrawCheckBox(const TypedValue& value, const VRect& cell, bool 
   if (fColumn.format.checkBoxTitle.IsEmpty()) return;
   const int32_t left = box.GetRight() + kCellMargin;
   fText.SetChars(fColumn.format.checkBoxTitle.View(), kMacCharSet, fConverter.get());
-  DrawText(0, fText, kJustLeft, {left, cell.GetY(), cell.GetRight() - left, cell.GetHeight()},
-           false);
+  const int32_t height = fTextHeight + 2 * kCellMargin;  // beside the middle of the box
+  const int32_t top = box.GetY() + (kBoxHeight - height) / 2;
+  DrawText(0, fText, kJustLeft,
+           {left, top, cell.GetRight() - left, std::min(height, cell.GetBottom() - top)}, false);
 }
 
 void CellDrawing::DrawText(int32_t row, const VString& text, int16_t justification,

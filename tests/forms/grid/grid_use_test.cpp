@@ -129,5 +129,23 @@ TEST_F(GridTest, CellsLookAsTheirKindAndRowAsk) {
                            TestSourceFolder() + "/tests/forms/grid/cells.png", kTolerance));
 }
 
+TEST_F(GridTest, TitlesStandBesideTheirBoxesInHighRows) {
+  constexpr int16_t kHigh = 60;
+  Settings().rowHeight = kHigh;
+  Settings().columns[2].format.checkBoxTitle = "Box";
+  Show();
+  Draw();
+  Rect cell;
+  ASSERT_TRUE(View().FindCell(3, "1", cell));
+  const auto look = [&](int top) {
+    const Rect part{static_cast<int16_t>(cell.top + top), static_cast<int16_t>(cell.left + 20),
+                    static_cast<int16_t>(cell.top + top + 16),
+                    static_cast<int16_t>(cell.left + 38)};
+    return DrawTestHash(GetWindowPort(window), part);
+  };
+  EXPECT_NE(look(22), look(2)) << "in the middle";
+  EXPECT_EQ(look(42), look(2)) << "nothing above or below";
+}
+
 }  // namespace
 }  // namespace zv
