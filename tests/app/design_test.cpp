@@ -193,6 +193,25 @@ TEST_F(DesignTest, MethodsAreMadeRenamedDeletedAndTakenBack) {
   });
 }
 
+// A later step of the change may be refused, and its window may have what isn't stored.
+TEST_F(DesignTest, AMethodStaysOpenUntilItsDeletionIsStored) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    const int16_t code = FindCode("PhoneOf");
+    OpenObject(kMethodCode, code);
+    ASSERT_TRUE(WaitYielding([=] { return FindDocument(kMethodCode, code) != nullptr; }, 600));
+    {
+      DesignChange change("Delete Form");
+      ASSERT_EQ(DeleteMethodCode(change, code), 0);
+      EXPECT_FALSE(change.Finish(kErrBusy));
+    }
+    EXPECT_NE(FindDocument(kMethodCode, code), nullptr);
+    EXPECT_NE(TextOf(code), "");
+    EXPECT_TRUE(DeleteMethod(code));
+    EXPECT_EQ(FindDocument(kMethodCode, code), nullptr);
+  });
+}
+
 TEST_F(DesignTest, NamesOfMethodsMeanNothingElse) {
   const SampleServer server;
   RunApplication(server, [] {

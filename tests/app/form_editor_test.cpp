@@ -262,6 +262,37 @@ TEST_F(FormEditorTest, ToolsAreDraggedIntoThePageAndReachedByKeysAfterAValue) {
   EXPECT_NE(lines.find(" at 0,"), std::string::npos) << "not left of the page\n" << lines;
 }
 
+TEST_F(FormEditorTest, FoldedThemesStayFoldedTheNextTime) {
+  const std::string theme = "click obj \"listProps\" \"Place and Size";
+  const std::string isFolded = "gone obj \"listProps\" \"Width\"\n";
+  Work("Entry", "click obj \"bAsk\"\n" + theme + "\"\n" + isFolded);
+  Work("Entry", "click obj \"bAsk\"\nidle 10\n" + isFolded + theme +
+                    " \xC9\"\nwait obj \"listProps\" \"Width\"\n");
+}
+
+TEST_F(FormEditorTest, AnOpenFormShowsAStyleThatHasChanged) {
+  Work("Data Sheet", R"steps(
+    click obj "Text1"
+    menu 162 7
+    wait "Text Styles"
+    click obj "bat_lh_styles" "Heading"
+    click obj "_bat_styles_size_Mac"
+    key cmd+a
+    type "20"
+    click obj "bCancel"
+    gone "Text Styles"
+    idle 20
+    png styled.png
+    menu 105 5                             # hides the rulers, and shows them again
+    idle 4
+    menu 105 5
+    click obj "Text2"
+    click obj "Text1"
+    idle 20
+    same styled.png
+  )steps");
+}
+
 TEST_F(FormEditorTest, ColumnsOfListBoxesAreDragged) {
   const std::string first = Work("Products", "");
   const std::string changed = Work("Products", R"steps(

@@ -81,7 +81,8 @@ bool CloseDocuments() {
 }
 
 void GiveUpDocument(ResType type, int16_t id) {
-  if (DesignDocument* document = FindDocument(type, id)) std::ignore = document->Close(false);
+  DesignDocument* document = id == 0 ? nullptr : FindDocument(type, id);  // new ones stay
+  if (document) std::ignore = document->Close(false);
 }
 
 void FollowDocuments() {

@@ -195,7 +195,8 @@ bool DeleteForm(TableDefinition table, int16_t form) {
     if (error == 0) error = change.Remove(type, form);
   for (const int16_t method : methods)
     if (error == 0) error = DeleteMethodCode(change, method);
-  if (!change.Finish(error)) return false;
+  if (!change.Finish(error)) return false;  // what is refused stays open
+  for (const int16_t method : methods) GiveUpDocument("CCZv"_4, method);
   GiveUpDocument(kFormType, form);
   return true;
 }

@@ -177,7 +177,9 @@ bool DeleteMethod(int16_t code) {
       },
       kMethodTable);
   if (error == 0) error = DeleteMethodCode(change, code);
-  return change.Finish(error);
+  if (!change.Finish(error)) return false;
+  GiveUpDocument(kCodeType, code);
+  return true;
 }
 
 OSErr AddMethod(DesignChange& change, MethodRecord entry, MethodCode& code) {
@@ -232,7 +234,6 @@ OSErr DeleteMethodCode(DesignChange& change, int16_t code) {
   OSErr error = 0;
   for (const ResType type : {kCodeType, kCommentType, kArgumentsType})
     if (error == 0) error = change.Remove(type, code);
-  if (error == 0) GiveUpDocument(kCodeType, code);  // what is refused stays open
   return error;
 }
 

@@ -103,6 +103,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   void KeepUnsaved();
   // Somebody may have renamed or deleted it, in the Explorer of this program, too.
   void FollowList();
+  void ShowNewStyles();  // texts may have other fonts and sizes now
   void ShowTitle();
 
   // --- The dialog ---
@@ -202,6 +203,12 @@ void FormEditorWindow::FollowList() {
   if (isGone || PView(entry->name) == PView(fEditor.GetStored().entry.name)) return;
   fEditor.IsEditable() ? fEditor.FollowName(*entry) : ShowStored();
   ShowTitle();
+}
+
+void FormEditorWindow::ShowNewStyles() {
+  if (!Area()) return;
+  Area()->GetCanvas().Refresh(Redraw::kLater);
+  if (!fPanel.IsBeingTyped(true)) fPanel.Show();
 }
 
 void FormEditorWindow::ShowTitle() {
@@ -471,6 +478,13 @@ void FormEditorWindow::Test() {
   TryUserForm(fEditor.GetTable()->number, FindFormPosition(fEditor.GetTable(), id), isForEntry);
 }
 
+void ForEachFormWindow(void (FormEditorWindow::*visit)()) {
+  ForEachDocument([=](DesignDocument& document) {
+    if (auto* window = dynamic_cast<FormEditorWindow*>(&document)) (window->*visit)();
+    return false;
+  });
+}
+
 DesignDocument* OpenFormEditor(int16_t form, const DesignOwner& owner) {
   if (form == 0 && owner.table) form = CreateEmptyForm(owner.table);
   if (form == 0) return nullptr;
@@ -481,6 +495,10 @@ DesignDocument* OpenFormEditor(int16_t form, const DesignOwner& owner) {
   if (!window->OpenModeless()) return nullptr;
   window->ShowTitle();
   SetWindowDesignKind(window->GetWindow(), "FORM"_4);
+  for (const ResType styles : {"Stlx"_4, "Styl"_4})
+    RegisterResourceListener(styles, [](uint32_t, int16_t, int16_t) {
+      ForEachFormWindow(&FormEditorWindow::ShowNewStyles);
+    });
   SelectWindowEntry(window->GetWindow());
   return window.release();  // deletes itself
 }
@@ -500,18 +518,12 @@ void InstallFormEditor() {
   InstallUserFormEditor();
   InstallUnsavedForms();
   AtDesignIdle([] {
-    ForEachDocument([](DesignDocument& document) {
-      if (auto* window = dynamic_cast<FormEditorWindow*>(&document)) window->FollowList();
-      return false;
-    });
+    ForEachFormWindow(&FormEditorWindow::FollowList);
     if (const auto* window = dynamic_cast<FormEditorWindow*>(FrontDocument())) window->FillMenus();
   });
   AtProcessEnd(kEndPrintJobStep, [](ProcessNumber process) {
-    if (GetProcessKind(process) != kDesignProcess) return;
-    ForEachDocument([](DesignDocument& document) {
-      if (auto* window = dynamic_cast<FormEditorWindow*>(&document)) window->KeepUnsaved();
-      return false;
-    });
+    if (GetProcessKind(process) == kDesignProcess)
+      ForEachFormWindow(&FormEditorWindow::KeepUnsaved);
   });
 }
 

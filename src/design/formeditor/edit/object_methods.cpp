@@ -109,7 +109,8 @@ void RemoveUnusedMethods(const LayoutEditor& editor) {
   OSErr error = 0;
   for (const int16_t id : unused)
     if (error == 0) error = DeleteMethodCode(change, id);
-  if (error == 0) change.Finish(error);  // what is refused stays, and harms nobody
+  if (error != 0 || !change.Finish(error)) return;  // what is refused stays, and harms nobody
+  for (const int16_t id : unused) GiveUpDocument(kCodeType, id);
 }
 
 }  // namespace zv

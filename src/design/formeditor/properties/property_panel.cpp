@@ -11,9 +11,11 @@
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
 #include "platform/base/clock.h"
+#include "platform/base/text_memory.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/preferences.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -24,8 +26,39 @@ constexpr char kList[] = "listProps", kNames[] = "property", kValues[] = "settin
                kPrevious[] = "pl_b_moins", kForm[] = "editor", kTabs[] = "onglet_domaine",
                kOrder[] = "PL_bMode";
 
-// In all windows: themes by their titles, and what the menu of objects begins with.
-std::set<std::string> gFoldedThemes;
+// --- Folded themes, by their titles: in all windows, and the next time ---
+
+constexpr int16_t kFoldingThemes[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 18};
+constexpr ResType kListState = "PRLA"_4;
+constexpr size_t kHeadOfState = 12;  // then for each of the themes 0 if it is folded, else 1
+
+std::set<std::string> ReadFoldedThemes() {
+  std::set<std::string> folded;
+  const OwnedHandle stored = ReadPrefResourceHandle(kListState, 0, kPreferencesFile);
+  if (!stored) return folded;
+  const std::string_view state = BytesOfHandle(stored.get());
+  size_t place = kHeadOfState;
+  for (const int16_t theme : kFoldingThemes) {
+    if (place < state.size() && state[place] == 0) folded.insert(NameOfTheme(theme));
+    ++place;
+  }
+  return folded;
+}
+
+std::set<std::string>& FoldedThemes() {
+  static std::set<std::string> folded = ReadFoldedThemes();
+  return folded;
+}
+
+void StoreFoldedThemes() {
+  std::string state(kHeadOfState, '\0');
+  for (const int16_t theme : kFoldingThemes)
+    state += FoldedThemes().contains(NameOfTheme(theme)) ? '\0' : '\1';
+  WritePrefResource(kListState, 0, state.data(), static_cast<int32_t>(state.size()),
+                    kPreferencesFile);
+}
+
+// Also in all windows: the tab, and what the menu of objects begins with.
 int32_t gTab = 1;
 bool gSortsObjects = false, gShowsDataFirst = false;
 
@@ -49,7 +82,7 @@ std::vector<const PropertyRow*> UnfoldedRows(const std::vector<PropertyRow>& row
   std::vector<const PropertyRow*> shown;
   bool isInTab = true, isFolded = false;
   for (const PropertyRow& row : rows) {
-    if (!row.set) isInTab = IsInTab(row.name), isFolded = gFoldedThemes.contains(row.name);
+    if (!row.set) isInTab = IsInTab(row.name), isFolded = FoldedThemes().contains(row.name);
     if (isInTab && (!row.set || !isFolded)) shown.push_back(&row);
   }
   return shown;
@@ -73,7 +106,7 @@ std::string SourceName(const LayoutObject& object, TableDefinition table) {
 std::string ShownName(const PropertyRow& row) {
   constexpr char kMore[] = " \xC9";
   if (row.set) return "  " + row.name;
-  return gFoldedThemes.contains(row.name) ? row.name + kMore : row.name;
+  return FoldedThemes().contains(row.name) ? row.name + kMore : row.name;
 }
 
 const PropertyRow* FindIn(const std::vector<PropertyRow>& rows, const std::string& name) {
@@ -204,15 +237,16 @@ void PropertyPanel::ShowValue() {
 
 // With Command all of them become like this one.
 void PropertyPanel::FoldTheme(const std::string& theme) {
-  const bool isFolded = gFoldedThemes.contains(theme);
+  const bool isFolded = FoldedThemes().contains(theme);
   const bool isForAll = fDialog.event && (fDialog.event->modifiers & kCommandModifier) != 0;
   for (const PropertyRow& row : fRows) {
     if (row.set || (!isForAll && row.name != theme)) continue;
     if (isFolded)
-      gFoldedThemes.erase(row.name);
+      FoldedThemes().erase(row.name);
     else
-      gFoldedThemes.insert(row.name);
+      FoldedThemes().insert(row.name);
   }
+  StoreFoldedThemes();
 }
 
 void PropertyPanel::ChooseRow(bool entersValue) {
@@ -241,7 +275,11 @@ void PropertyPanel::EnterFirstValue() {
 
 void PropertyPanel::EnterValue(int16_t property) {
   fChosen = NameOfProperty(property);
-  if (!FindRow(fShown, fChosen)) gFoldedThemes.clear(), gTab = 1;
+  if (!FindRow(fShown, fChosen)) {
+    FoldedThemes().clear();
+    StoreFoldedThemes();
+    gTab = 1;
+  }
   Show();
   if (fEditor.IsEditable()) GotoDialogObject(fDialog, kValue);
 }
