@@ -89,7 +89,7 @@ void DrawCellLines(VPainter& painter, const ListBoxSettings& settings, const VRe
 void CellDrawing::DrawValue(int32_t row, const VRect& cell, CellState state) {
   const TypedValue value = CellValue(fColumn, *fArray, row);
   const bool hasFocus = state.isOpen && fHasFocus;
-  if (fKind == CellKind::kCheckBox) return DrawCheckBox(value, cell, hasFocus);
+  if (fKind == CellKind::kCheckBox) return DrawCheckBox(row, value, cell, state);
   if (fKind == CellKind::kPicture) {
     const StPort port(fPainter.GetPort());
     return DrawPictureValue(value, InPort(cell), FormatOfCells(fColumn, kZvPicture), false);
@@ -119,14 +119,15 @@ void CellDrawing::HideCutNumber(int32_t room) {
   fText.FromPString(MarksOfCutNumber(room, width));
 }
 
-void CellDrawing::DrawCheckBox(const TypedValue& value, const VRect& cell, bool hasFocus) {
+void CellDrawing::DrawCheckBox(int32_t row, const TypedValue& value, const VRect& cell,
+                               CellState state) {
   const int32_t on =
       value.type == kZvBoolean ? value.boolean != 0 : std::clamp(ValueToLongint(value), 0, 2);
   const VRect box(cell.GetX() + kCellSideMargin,
                   cell.GetY() + std::max((cell.GetHeight() - kBoxHeight) / 2, 0), kBoxWidth,
                   kBoxHeight);
   DrawCellBox(fPainter, box, {on, fColumn.isEnterable});
-  if (hasFocus) {
+  if (state.isOpen && fHasFocus) {
     fPainter.SetLineColor(kBlack);
     fPainter.FrameRectCoords(box.GetX() - 1, box.GetY(), box.GetWidth() + 2, box.GetHeight());
   }
@@ -135,8 +136,9 @@ void CellDrawing::DrawCheckBox(const TypedValue& value, const VRect& cell, bool 
   fText.SetChars(fColumn.format.checkBoxTitle.View(), kMacCharSet, fConverter.get());
   const int32_t height = fTextHeight + 2 * kCellMargin;  // beside the middle of the box
   const int32_t top = box.GetY() + (kBoxHeight - height) / 2;
-  DrawText(0, fText, kJustLeft,
-           {left, top, cell.GetRight() - left, std::min(height, cell.GetBottom() - top)}, false);
+  DrawText(row, fText, kJustLeft,
+           {left, top, cell.GetRight() - left, std::min(height, cell.GetBottom() - top)},
+           state.isSelected);
 }
 
 void CellDrawing::DrawText(int32_t row, const VString& text, int16_t justification,

@@ -25,7 +25,7 @@ class CellDrawing {
   void DrawGround(int32_t row, const VRect& cell, bool isSelected);
   void DrawValue(int32_t row, const VRect& cell, CellState state);
   void HideCutNumber(int32_t room);
-  void DrawCheckBox(const TypedValue& value, const VRect& cell, bool hasFocus);
+  void DrawCheckBox(int32_t row, const TypedValue& value, const VRect& cell, CellState state);
   void DrawText(int32_t row, const VString& text, int16_t justification, const VRect& cell,
                 bool isSelected);
   Rect InPort(const VRect& rect) const;
