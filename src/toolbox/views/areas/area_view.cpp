@@ -359,7 +359,8 @@ KeyResult VPlugIn::TakeShortcut(const VKeySwitch& key) {
   const VShortcut& shortcut = **found;
   const int32_t number = shortcut.GetCommandNumber();
   VCommand* command = GetCommand(number);
-  if (!command || !command->IsEnabled()) return kKeyUsed;
+  if (!command || !command->IsEnabled())
+    return VEngine::IsEnvironmentMode2() && HandleUnboundShortcut(number) ? kKeyNotUsed : kKeyUsed;
   if (shortcut.Toggles()) command->SetLong(nullptr, command->GetLong() == 0, Redraw::kLater);
   HandleMessage(this, number, 0);
   return kKeyUsed;

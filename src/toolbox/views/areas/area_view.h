@@ -68,6 +68,9 @@ class VPlugIn : public VDockView {
   virtual bool HandleCommand(VObject* /*sender*/, int32_t /*command*/, intptr_t /*parameter*/) {
     return false;
   }
+  // A key whose command is disabled does nothing, unless the area leaves it to its dialog. Asked
+  // only where the database's own menus show.
+  virtual bool HandleUnboundShortcut(int32_t /*command*/) { return false; }
   virtual bool CanCloseArea() { return true; }  // only windows ask
   virtual void CloseArea() {}                   // its dialog is still whole
   // Something that the user drags here from an object of a form, which must be one that can be

@@ -9,10 +9,14 @@
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
+#include "tests/toolbox/core/test_resources.h"
 #include "toolbox/controls/basic/edit_box.h"
 #include "toolbox/controls/basic/push_button.h"
+#include "toolbox/controls/bridge/engine.h"
+#include "toolbox/core/startup.h"
 #include "toolbox/core/value.h"
 #include "toolbox/views/frames/window.h"
+#include "zvservices.h"
 
 namespace zv {
 namespace {
@@ -45,9 +49,12 @@ class Tool final : public VPlugIn {
 
   VEditBox *width, *name;
   VPushButton* close;
-  bool closesItself = false, removesSenders = false;
+  bool closesItself = false, removesSenders = false, leavesKeys = false;
 
  protected:
+  bool HandleUnboundShortcut(int32_t command) override {
+    return command == kNameCommand && leavesKeys;
+  }
   bool HandleCommand(VObject* sender, int32_t command, intptr_t) override {
     if (removesSenders && command % 3 == fHeard++ % 3) {
       DestroyFrame(fHeard % 2 ? this : static_cast<VFrame*>(sender));
@@ -185,6 +192,34 @@ TEST_F(AreaViewTest, UndoesInTheTextThatHasTheFocus) {
   Send(kZvAreaUndo);
   EXPECT_FALSE(tool->name->GetEditState() & EditBit(kEditUndo));
   EXPECT_EQ(Key('\x1B'), kZvNotDone);  // nothing is being typed: for the dialog
+}
+
+TEST_F(AreaViewTest, MayLeaveKeysOfDisabledCommandsToItsDialog) {
+  OpenTestResources();
+  static int32_t environment;
+  VEngine::Refresh();
+  constexpr int16_t kKeys = 300;
+  ByteWriter keys;
+  keys.U16(1);
+  keys.U32(kNameCommand);
+  keys.U8('A');
+  keys.U8(0);
+  AddResource(NewHandleOf(keys.Data(), keys.Size()), "XKEY"_4, kKeys, nullptr);
+  tool->LoadCommands(kKeys);  // in place of those that it had
+  tool->CreateCommand(kNameCommand, VStr<15>());
+  ToolboxInit([](int16_t selector, HostCallBlock* call) {
+    if (std::abs(selector) == kZvEnvironment) call->long1 = environment;
+  });
+  EXPECT_EQ(Key('a'), kZvRunMethod);
+  EXPECT_EQ(dialog.heard, std::vector{kNameCommand});
+  tool->GetCommand(kNameCommand)->SetEnabled(false, Redraw::kLater);
+  for (const bool leaves : {false, true}) {
+    tool->leavesKeys = leaves;
+    for (environment = 0; environment <= 2; ++environment)
+      EXPECT_EQ(Key('a'), leaves && environment == 2 ? kZvNotDone : kZvRunMethod) << environment;
+  }
+  EXPECT_EQ(dialog.heard.size(), 1u);
+  VEngine::Forget();
 }
 
 TEST_F(AreaViewTest, FocusWaitsUntilTheUserComesHere) {
