@@ -235,6 +235,7 @@ const std::string kTypeQuery = R"steps(
     type query([companies];[companies]name;=;"@002")
     pause
     click obj "bretry"              # who designs soon hears that the server is gone
+    gone "Method: Count"
     wait "Companies: 120 of 120"
   )steps";
 

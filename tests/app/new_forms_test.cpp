@@ -240,6 +240,7 @@ TEST_F(NewFormsTest, AreNotHalfThereWhenTheServerIsLost) {
     pause
     click obj "bCreateUse"
     click obj "bretry"
+    gone "New Form"
     wait "Companies: 120 of 120"
     key cmd+q
   )steps";

@@ -635,6 +635,7 @@ TEST_F(ToolKitTest, WhatALostServerDidntStoreIsThereAgain) {
     click obj "bCancel"
     pause
     click obj "bretry"
+    gone "Pictures"
     wait "Companies: 120 of 120"
     menu 1702 1
     wait "Pictures"
@@ -655,6 +656,7 @@ TEST_F(ToolKitTest, WhatALostServerDidntStoreIsThereAgain) {
     key return
     pause
     click obj "bretry"
+    gone "Menus"
     wait "Companies: 120 of 120"
     menu 1702 1
     wait "Menus"
@@ -685,6 +687,7 @@ TEST_F(ToolKitTest, ANameFromADialogThatALostServerDidntStoreIsThereAgain) {
     key return
     pause
     click obj "bretry"
+    gone "Pictures"
     wait "Companies: 120 of 120"
     menu 1702 1
     wait "Pictures"

@@ -29,6 +29,7 @@ const std::string kChange = kToForms + R"steps(
     pause
     key cmd+s
     click obj "bretry"
+    gone "Form: Entry"
     wait "Companies: 120 of 120"
   )steps";
 
