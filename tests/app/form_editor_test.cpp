@@ -221,6 +221,30 @@ TEST_F(FormEditorTest, LineWidthsAreChosenFromTheMenu) {
   EXPECT_NE(NewLines(first, drawn).find("pen=3"), std::string::npos) << NewLines(first, drawn);
 }
 
+// Menus have a cell for each; one has the colours of lines above those of what lies behind them.
+TEST_F(FormEditorTest, ColoursAndPatternsAreChosenFromTheMenu) {
+  const std::string first = Work("Entry", "");
+  const std::string drawn = Work("Entry", R"steps(
+    click "Form: Entry" 36 400             # a frame
+    drag "Form: Entry" 420 400 520 460
+    idle 5
+    menu 112 20                            # Fill, Colour
+    menu 114 5                             # Text, Colours
+    menu 115 9                             # Fill Pattern
+    idle 5
+    png cells.png
+    menu 1601 "Explorer"
+    idle 10
+    tree explorer.txt
+    menu 1601 "Form: Entry"
+  )steps");
+  const std::string line = NewLines(first, drawn);
+  for (const char* look : {"color=FFFF33", "back=FF66CC", "fill="})
+    EXPECT_NE(line.find(look), std::string::npos) << line;
+  EXPECT_EQ(ReadScriptFile("explorer.txt").find("\"Object\""), std::string::npos)
+      << "a menu of grids alone";
+}
+
 TEST_F(FormEditorTest, TextsAreTypedWhereTheyStand) {
   const std::string first = Work("Entry", "");
   const std::string typed = Work("Entry", R"steps(
@@ -297,8 +321,8 @@ TEST_F(FormEditorTest, ColumnsOfListBoxesAreDragged) {
   const std::string first = Work("Products", "");
   const std::string changed = Work("Products", R"steps(
     click obj "lProducts"
-    drag "Form: Products" 400 121 200 121
-    drag "Form: Products" 212 121 262 121
+    drag "Form: Products" 520 121 320 121   # beside one that users don't see
+    drag "Form: Products" 332 121 382 121
     png columns.png
   )steps");
   EXPECT_LT(changed.find("aPrice \"Price\" width=150"), changed.find("aName \"Product\""));

@@ -119,12 +119,13 @@ PageMenus::PageMenus() {
   }
 }
 
-int32_t CellOf(Look look, const CommonLook& common) {
-  if (common.state != CommonLook::kOne) return 0;
-  if (look == Look::kFillStyle || look == Look::kLineStyle) return CellOfStyle(common.value);
-  const std::vector<uint32_t> colours = LoadMenuColours();
-  const auto found = std::ranges::find(colours, static_cast<uint32_t>(common.value.number));
-  return found == colours.end() ? 0 : static_cast<int32_t>(found - colours.begin()) + 1;
+void ShowCurrent(VCustomMenu& grid, const CommonLook& common) {
+  const bool isOne = common.state == CommonLook::kOne;
+  if (auto* colours = dynamic_cast<VColorMenu*>(&grid))
+    colours->ShowCurrent(isOne ? static_cast<uint32_t>(common.value.number)
+                               : VColorMenu::kNamedColour);
+  else
+    grid.SetCurrent(0, isOne ? CellOfStyle(common.value) : 0);
 }
 
 void PageMenus::ShowValues(const PageState& state) {
@@ -136,7 +137,7 @@ void PageMenus::ShowValues(const PageState& state) {
     const MenuRef menu = Find(MenuOfCommand(item.command));
     (shown && shown->isPossible ? EnableMenuItem : DisableMenuItem)(menu,
                                                                     ItemOfCommand(item.command));
-    if (item.menu != kFontMenuId) fGrids[grid++]->SetCurrent(0, CellOf(look, common));
+    if (item.menu != kFontMenuId) ShowCurrent(*fGrids[grid++], common);
   }
 }
 

@@ -2,9 +2,13 @@
 
 #include <algorithm>
 #include <iterator>
+#include <memory>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "design/formeditor/edit/new_looks.h"
+#include "design/formeditor/properties/chosen_values.h"
 #include "design/formeditor/properties/property_texts.h"
 #include "shell/application_menus.h"
 #include "toolbox/controls/menus/grid_menu.h"
@@ -22,6 +26,12 @@ enum LookMenu : int16_t {
   kTextMenu = 107,
   kPatternsMenu = 108,
   kFontsMenu = 110,
+  // With a cell for each value.
+  kFillColoursMenu = 112,
+  kLineColoursMenu = 113,
+  kBothColoursMenu = 114,
+  kFillPatternsMenu = 115,
+  kFramePatternsMenu = 116,
 };
 
 // By the items of their names.
@@ -70,9 +80,7 @@ constexpr LookItem kItems[] = {
     {kTextMenu, 19, kSize, -1, "36"},
     {kTextMenu, 20, kSize},
     {kFillMenu, 1, kFillColour, 0},
-    {kFillMenu, 2, kFillColour, 1},
     {kLineMenu, 1, kLineColour, 0},
-    {kLineMenu, 2, kLineColour, 1},
     {kLineWidthMenu, 1, kLineWidth, -1, "0"},
     {kLineWidthMenu, 2, kLineWidth, -1, "1"},
     {kLineWidthMenu, 3, kLineWidth, -1, "2"},
@@ -81,11 +89,10 @@ constexpr LookItem kItems[] = {
     {kLineWidthMenu, 6, kLineWidth},
     {kPatternsMenu, 1, kFill, 0},
     {kPatternsMenu, 2, kFill, 1},
-    {kPatternsMenu, 3, kFill, 2},
     {kPatternsMenu, 5, kFrame, 0},
     {kPatternsMenu, 6, kFrame, 1},
-    {kPatternsMenu, 7, kFrame, 2},
 };
+constexpr int16_t kObjectMenu = 288, kOtherColourText = 172;
 constexpr int32_t kPlainText = MenuCommand(kTextMenu, 1);
 
 const LookItem* FindItem(int32_t command) {
@@ -134,21 +141,99 @@ void Fill(MenuRef menu, const std::vector<std::string>& names) {
   for (const std::string& name : names) AppendMenuItemText(menu, PStr<255>(name));
 }
 
-// In place of the items with their names, which it numbers as they are.
-void ShowWidthsAsLines(const LayoutEditor& editor, const PropertyRow* row) {
-  constexpr int16_t kObjectMenu = 288, kWidthsItem = 6;
-  static VCustomMenu& widths =
-      *NewCustomMenu(kLineWidthMenu, GridMenuKind::kLineWidths).release();  // of the program's bars
-  const MenuRef object = GetApplicationMenu(kObjectMenu);
-  if (!object || !widths.GetMenu()) return;
-  if (GetApplicationMenu(kLineWidthMenu) != widths.GetMenu())
-    SetMenuItemHierarchicalMenu(object, kWidthsItem, widths.GetMenu());
-  (row && editor.IsEditable() ? EnableMenuItem : DisableMenuItem)(object, kWidthsItem);
-  const auto marked = std::ranges::find_if(kItems, [&](const LookItem& item) {
-    return row && !row->text.empty() && item.menu == kLineWidthMenu && row->text == item.value;
-  });
+// --- Menus with a cell for each value ---
+
+// Where one stands. A second property has a grid of its own.
+struct GridItem {
+  LookMenu menu;
+  int32_t above;  // the item that leads there
+  LookProperty property, second = {};
+};
+constexpr GridItem kGridItems[] = {
+    {kLineWidthMenu, MenuCommand(kObjectMenu, 6), kLineWidth},
+    {kFillColoursMenu, MenuCommand(kFillMenu, 2), kFillColour},
+    {kLineColoursMenu, MenuCommand(kLineMenu, 2), kLineColour},
+    {kBothColoursMenu, MenuCommand(kTextMenu, 22), kLineColour, kFillColour},
+    {kFillPatternsMenu, MenuCommand(kPatternsMenu, 3), kFill},
+    {kFramePatternsMenu, MenuCommand(kPatternsMenu, 7), kFrame},
+};
+
+const GridItem* FindGridItem(int16_t menu) {
+  const auto found = std::ranges::find(kGridItems, menu, &GridItem::menu);
+  return found == std::end(kGridItems) ? nullptr : found;
+}
+
+bool IsOfPatterns(const GridItem& item) {
+  return item.property == kFill || item.property == kFrame;
+}
+
+std::unique_ptr<VCustomMenu> MakeGrid(const GridItem& item) {
+  if (item.menu == kLineWidthMenu) return NewCustomMenu(item.menu, GridMenuKind::kLineWidths);
+  if (item.second) return NewCustomMenu(item.menu, GridMenuKind::kTwoColours);
+  std::unique_ptr<VCustomMenu> grid;
+  if (IsOfPatterns(item))
+    grid = std::make_unique<VPatternMenu>(0);
+  else
+    grid = std::make_unique<VColorMenu>(0, std::vector{NameOfProperty(kOtherColourText)});
+  SetMenuID(grid->GetMenu(), item.menu);
+  return grid;
+}
+
+int32_t CellOfWidth(const std::string& text) {
   constexpr int16_t kOther = 6;
-  widths.SetCurrent(0, !row ? 0 : marked == std::end(kItems) ? kOther : marked->item);
+  const auto found = std::ranges::find_if(kItems, [&](const LookItem& item) {
+    return item.menu == kLineWidthMenu && !text.empty() && text == item.value;
+  });
+  return text.empty() ? 0 : found == std::end(kItems) ? kOther : found->item;
+}
+
+void ShowCurrent(const GridItem& item, VCustomMenu& grid, const std::string& first,
+                 const std::string& second) {
+  if (item.menu == kLineWidthMenu) return grid.SetCurrent(0, CellOfWidth(first));
+  if (IsOfPatterns(item)) return grid.SetCurrent(0, MenuPatternOfText(first));
+  if (!item.second) return static_cast<VColorMenu&>(grid).ShowCurrent(MenuColourOfText(first));
+  grid.SetCurrent(0, CellOfColour(MenuColourOfText(first)));
+  grid.SetCurrent(1, CellOfColour(MenuColourOfText(second)));
+}
+
+// Each leads from its item, and marks what is selected.
+void FillGrids(const PropertyPanel& panel) {
+  struct Grid {
+    std::unique_ptr<VCustomMenu> menu;
+    std::string first = "?", second = {};  // as it shows them
+  };
+  static std::vector<Grid>& grids = *new std::vector<Grid>(std::size(kGridItems));  // of the bars
+  const auto textOf = [&](LookProperty property) {
+    const PropertyRow* row = property ? FindLook(panel, property) : nullptr;
+    return row ? row->text : std::string();
+  };
+  for (size_t i = 0; i < std::size(kGridItems); ++i) {
+    const GridItem& item = kGridItems[i];
+    Grid& grid = grids[i];
+    if (!grid.menu) grid.menu = MakeGrid(item);
+    const MenuRef above = GetApplicationMenu(MenuOfCommand(item.above));
+    MenuRef shown = nullptr;
+    if (above) GetMenuItemHierarchicalMenu(above, ItemOfCommand(item.above), &shown);
+    if (above && shown != grid.menu->GetMenu())
+      SetMenuItemHierarchicalMenu(above, ItemOfCommand(item.above), grid.menu->GetMenu());
+    std::string first = textOf(item.property), second = textOf(item.second);
+    if (first == grid.first && second == grid.second) continue;
+    ShowCurrent(item, *grid.menu, first, second);
+    grid.first = std::move(first);
+    grid.second = std::move(second);
+  }
+}
+
+// Of one cell; behind those of one grid stand those of the second, or other colours.
+void SetByCell(const PropertyPanel& panel, const GridItem& item, int16_t cell) {
+  const bool isSecond = item.second && cell > VColorMenu::kCells;
+  const PropertyRow* row = FindLook(panel, isSecond ? item.second : item.property);
+  if (!row) return;
+  if (IsOfPatterns(item)) return Set(*row, std::to_string(cell));
+  if (isSecond) cell = static_cast<int16_t>(cell - VColorMenu::kCells);
+  const std::vector<uint32_t> colours = LoadMenuColours();
+  Set(*row, cell <= std::ssize(colours) ? TextOfMenuColour(colours[static_cast<size_t>(cell - 1)])
+                                        : NameOfProperty(kOtherColourText));
 }
 
 CommandState::Mark MarkIf(bool isMarked) {
@@ -174,6 +259,10 @@ std::optional<CommandState> GetLookCommandState(const LayoutEditor& editor,
   }
   if (command == kPlainText) return stateOf(kBold).second;
   const LookItem* known = FindItem(command);
+  if (const GridItem* grid = known ? nullptr : FindGridItem(menu)) {
+    const CommandState first = stateOf(grid->property).second;
+    return first.isPossible || !grid->second ? first : stateOf(grid->second).second;
+  }
   if (!known) return {};
   auto [row, state] = stateOf(known->property);
   if (row && known->isSwitch)
@@ -198,6 +287,8 @@ bool DoLookCommand(LayoutEditor& editor, const PropertyPanel& panel, int32_t com
     if (!row) return true;
     const std::string value = ValueOf(*known, *row);
     value.empty() ? AskAndSet(*row) : Set(*row, value);
+  } else if (const GridItem* grid = FindGridItem(menu)) {
+    SetByCell(panel, *grid, item);
   } else {
     return false;
   }
@@ -213,7 +304,7 @@ void FillLookMenus(const LayoutEditor& editor, const PropertyPanel& panel) {
   if (menu && CountMenuItems(menu) != std::ssize(pages)) Fill(menu, pages);
   const PropertyRow* row = FindLook(panel, kFont);
   if (fonts && row && CountMenuItems(fonts) != std::ssize(row->choices)) Fill(fonts, row->choices);
-  ShowWidthsAsLines(editor, FindLook(panel, kLineWidth));
+  FillGrids(panel);
 }
 
 bool SetAppearance(const PropertyPanel& panel, int choice) {

@@ -1,6 +1,9 @@
 // What commands make of the selected objects, without a window.
 #include <gtest/gtest.h>
 
+#include <set>
+#include <string>
+
 #include "design/formeditor/edit/copies.h"
 #include "design/formeditor/edit/entry_order_edit.h"
 #include "design/formeditor/edit/kind_templates.h"
@@ -207,6 +210,41 @@ TEST_F(ObjectEditsTest, ColumnsAreAddedMovedAndTakenBackWithTheirMethods) {
   EXPECT_EQ(editor.FindObject(key)->GetMethods(), (std::vector<int16_t>{0, 'C', 'A', 'B'}));
   editor.Undo();
   EXPECT_EQ(ColumnsOf(editor), "A B C ");
+}
+
+// Nobody else could show them again.
+TEST_F(ObjectEditsTest, DesignersReachTheColumnsThatUsersDontSee) {
+  editor.Select({InsertNewObject(editor, NewObjectOfTool(kListBoxTool, editor), {0, 0, 100, 300})});
+  const int32_t first = ColumnAt(*SelectedListBox(editor), 5);
+  editor.SelectColumn(first);
+  for (const PropertyRow& row : ListProperties(editor)) {
+    if (row.name != "Visible") continue;
+    EXPECT_EQ(row.set("No"), "");
+  }
+  EXPECT_FALSE(FindColumn(*SelectedListBox(editor), first)->isVisible);
+  EXPECT_EQ(ColumnAt(*SelectedListBox(editor), 5), first);
+}
+
+TEST_F(ObjectEditsTest, CopiesOfListBoxesAndColumnsHaveNamesOfTheirOwn) {
+  editor.Select({InsertNewObject(editor, NewObjectOfTool(kListBoxTool, editor), {0, 0, 100, 300})});
+  const GridColumn first = *FindColumn(*SelectedListBox(editor), 1);
+  const size_t count = SelectedListBox(editor)->settings.columns.size();
+  editor.SelectColumn(1);
+  DuplicateSelection(editor);
+  ASSERT_EQ(editor.GetPageObjects().size(), 1u) << "the column alone";
+  ASSERT_EQ(SelectedListBox(editor)->settings.columns.size(), count + 1);
+  const GridColumn& copy = *FindColumn(*SelectedListBox(editor), 1);
+  EXPECT_EQ(copy.variable.name.View(), first.variable.name.View());
+  EXPECT_EQ(FindColumn(*SelectedListBox(editor), 2)->name.View(), first.name.View());
+
+  editor.SelectColumn(0);
+  DuplicateSelection(editor);
+  std::set<std::string> names;
+  size_t parts = 0;
+  for (const ObjectRef& box : editor.GetPageObjects())
+    for (const PView name : box->GetPartNames()) names.emplace(name), ++parts;
+  EXPECT_EQ(parts, 2 * (1 + 2 * (count + 1)));
+  EXPECT_EQ(names.size(), parts);
 }
 
 TEST_F(ObjectEditsTest, AColumnHasPropertiesOfItsOwn) {

@@ -62,6 +62,7 @@ TEST_F(PropertyRowsTest, SetAllSelectedObjectsInOneStep) {
   EXPECT_EQ(Row("Width").text, "40");
   EXPECT_EQ(Row("Left").text, "\xD0");
   EXPECT_EQ(Row("Width").set("60"), "");
+  EXPECT_EQ(editor.GetSteps().GetUndoName(), "Width");
   EXPECT_EQ(Row("Kind").set("Check Box"), "");
   for (const ObjectRef& object : editor.GetPageObjects()) {
     EXPECT_EQ(object->bounds.right - object->bounds.left, 60);
@@ -146,6 +147,14 @@ TEST_F(PropertyRowsTest, ControlsShowWhatMeansSomethingForThem) {
   InsertNewObject(editor, NewObjectOfTool(kComboBoxTool, editor), {});
   EXPECT_TRUE(isOffered("Checks Spelling"));
   EXPECT_FALSE(isOffered("Several Lines")) << "it has one";
+  InsertNewObject(editor, NewObjectOfTool(kPopupTool, editor), {});
+  EXPECT_TRUE(isOffered("Font"));
+  EXPECT_EQ(Row("Menu Alone").set("Yes"), "");
+  EXPECT_EQ(Row("Menu Alone").text, "Yes");
+  EXPECT_FALSE(isOffered("Font"));
+  EXPECT_TRUE(isOffered("Choice List"));
+  EXPECT_EQ(Row("Menu Alone").set("No"), "");
+  EXPECT_TRUE(isOffered("Format"));
 }
 
 // With the user's separators, whose numbers may look like dates.

@@ -99,6 +99,15 @@ ObjectRef WithoutText(const ObjectRef& object) {
   return next;
 }
 
+// Columns that users don't see are there for designers.
+ObjectRef WithAllColumns(const ObjectRef& object) {
+  const auto* box = dynamic_cast<const VLayoutGrid*>(object.get());
+  if (!box || std::ranges::all_of(box->settings.columns, &GridColumn::isVisible)) return object;
+  auto next = std::make_shared<VLayoutGrid>(*box);
+  for (GridColumn& column : next->settings.columns) column.isVisible = true;
+  return next;
+}
+
 UndoKind KindOf(CanvasAction action) {
   return action == CanvasAction::kResize || action == CanvasAction::kNudgeSize ? UndoKind::kResize
                                                                                : UndoKind::kMove;
@@ -224,9 +233,10 @@ void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const Canva
       const VRect bounds = place ? *place : ToCanvas(NormalisedBounds(*object));
       if (!place && !bounds.Overlaps(wanted)) continue;
       if (place) {
-        drawing.Draw(*PlacedCopy(*object, FromCanvas(*place)));
+        drawing.Draw(*PlacedCopy(*WithAllColumns(object), FromCanvas(*place)));
       } else {
-        drawing.Draw(object->key == GetTypedObject() ? *WithoutText(object) : *object);
+        drawing.Draw(object->key == GetTypedObject() ? *WithoutText(object)
+                                                     : *WithAllColumns(object));
       }
     }
   };

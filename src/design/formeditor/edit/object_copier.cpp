@@ -5,6 +5,7 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/subform_names.h"
+#include "forms/grid/list_box_object.h"
 #include "forms/model/layout/layout_drawing.h"
 #include "forms/model/layout/object_places.h"
 #include "forms/model/layout/object_properties.h"
@@ -51,6 +52,15 @@ std::shared_ptr<LayoutObject> ObjectCopier::Copy(const ObjectRef& stored, int dh
     for (ObjectRef& member : group.members) member = Copy(member, dh, dv);
     FitGroup(group);
     return object;
+  }
+  if (auto* box = dynamic_cast<VLayoutGrid*>(object.get())) {
+    const auto makeUnique = [&](auto& name) {
+      if (!name.IsEmpty()) name = fNames.MakeUniqueObjectName(name).View();
+    };
+    for (GridColumn& column : box->settings.columns) {
+      makeUnique(column.name);
+      makeUnique(column.header.name);
+    }
   }
   OffsetObject(*object, dh, dv);
   TakeName(*object, stored->key);

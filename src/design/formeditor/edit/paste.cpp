@@ -8,6 +8,7 @@
 
 #include "design/formeditor/edit/carried_methods.h"
 #include "design/formeditor/edit/object_copier.h"
+#include "design/formeditor/listbox/columns.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
 #include "platform/base/text_memory.h"
@@ -166,8 +167,36 @@ void DropObjects(LayoutEditor& editor, const ObjectParcel& parcel, Point place) 
          {ClampToPort(place.v - all.top), ClampToPort(place.h - all.left)});
 }
 
+namespace {
+
+// In front of the column, with the same data and a method of its own.
+void DuplicateColumn(LayoutEditor& editor, int32_t column) {
+  const auto box = SelectedListBox(editor);
+  const auto alone = std::make_shared<VLayoutGrid>(*box);
+  alone->settings.columns = {*FindColumn(*box, column)};
+  alone->objectMethod = 0;
+  const OwnedHandle stored = StoreObjects(editor, {alone});
+  StoredObjects objects;
+  if (!stored || StoredObjects::Read(stored.get(), objects) != FormError::kNone) return;
+  if (!MayInsert(editor, objects)) return;
+  ObjectCopier copier(editor, objects);
+  const auto copy = copier.Copy(objects.objects.front(), 0, 0);
+  {
+    FormEdit edit(editor, UndoKind::kDuplicate);
+    edit.Change(box->key, [&](LayoutObject& object) {
+      auto& columns = static_cast<VLayoutGrid&>(object).settings.columns;
+      columns.insert(columns.begin() + column - 1,
+                     static_cast<const VLayoutGrid&>(*copy).settings.columns.front());
+    });
+  }
+  TellRefusedMethods(copier);
+}
+
+}  // namespace
+
 // Copies of copies go on in the same steps, also after the first one was moved.
 void DuplicateSelection(LayoutEditor& editor) {
+  if (const int32_t column = SelectedColumn(editor)) return DuplicateColumn(editor, column);
   const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
   if (selected.empty()) return;
   const int16_t step = editor.duplicateStep;

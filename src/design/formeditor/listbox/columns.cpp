@@ -124,7 +124,6 @@ std::vector<ColumnPlace> PlacesOfColumns(const VLayoutGrid& box) {
   int32_t left = bounds.left, column = 0;
   for (const GridColumn& settings : box.settings.columns) {
     ++column;
-    if (!settings.isVisible) continue;
     const int32_t right = left + settings.width;
     if (left < bounds.right)
       places.push_back({column, left, std::min<int32_t>(right, bounds.right)});

@@ -33,11 +33,12 @@ std::string CommonText(const std::vector<const Part*>& parts, const Get& textOf)
 
 // As one step; `set` answers what is wrong.
 template <class Part, class Set>
-std::string ChangeParts(LayoutEditor& editor, const FindParts<Part>& find, const Set& set) {
+std::string ChangeParts(LayoutEditor& editor, const std::string& name, const FindParts<Part>& find,
+                        const Set& set) {
   const auto box = SelectedListBox(editor);
   if (!box) return {};
   PropertyFault fault = PropertyFault::kNone;
-  FormEdit edit(editor, UndoKind::kProperty);
+  FormEdit edit(editor, name);
   edit.Change(box->key, [&](LayoutObject& object) {
     for (const Part* part : find(static_cast<VLayoutGrid&>(object)))  // a new version
       if (fault == PropertyFault::kNone) fault = set(const_cast<Part&>(*part));
@@ -66,7 +67,8 @@ std::function<std::string(std::string_view)> Setter(LayoutEditor& editor,
     }
     const auto value = ValueOfText(setting.form, typed, choices);
     if (!value) return TextOfFault(PropertyFault::kNotANumber);
-    return ChangeParts<Part>(editor, find, [&](Part& part) { return setting.set(part, *value); });
+    return ChangeParts<Part>(editor, NameOfProperty(setting.name), find,
+                             [&](Part& part) { return setting.set(part, *value); });
   };
 }
 
@@ -88,20 +90,22 @@ void AddRows(LayoutEditor& editor, const PartSettings<Part>& settings, const Fin
 // --- The whole ---
 
 PropertyRow ColumnCountRow(LayoutEditor& editor, const VLayoutGrid& box) {
+  constexpr int16_t kColumnCount = 9;
   const auto set = [&editor](std::string_view typed) {
     const auto value = ValueOfText(kNumber, typed, {});
     const auto changed = SelectedListBox(editor);
     if (!value || !changed) return TextOfFault(PropertyFault::kNotANumber);
     if (std::get<int32_t>(*value) < 0) return TextOfFault(PropertyFault::kTooSmall);
-    FormEdit edit(editor, UndoKind::kProperty);
+    FormEdit edit(editor, NameOfProperty(kColumnCount));
     edit.Change(changed->key, [&](LayoutObject& object) {
       SetColumnCount(static_cast<VLayoutGrid&>(object), std::get<int32_t>(*value),
                      editor.GetForm());
     });
     return std::string();
   };
-  return {
-      .name = NameOfProperty(9), .text = std::to_string(box.settings.columns.size()), .set = set};
+  return {.name = NameOfProperty(kColumnCount),
+          .text = std::to_string(box.settings.columns.size()),
+          .set = set};
 }
 
 // Its own is that of columns to come.
@@ -130,10 +134,10 @@ PropertyRow EventRow(LayoutEditor& editor, const std::vector<const Part*>& parts
   row.text = CommonText(parts, [&](const Part& part) {
     return TextOfValue(kSwitch, int32_t{(part.eventMask & bit) != 0}, row.choices);
   });
-  row.set = [&editor, find, bit, choices = row.choices](std::string_view typed) {
+  row.set = [&editor, find, bit, name = row.name, choices = row.choices](std::string_view typed) {
     const auto value = ValueOfText(kSwitch, typed, choices);
     if (!value) return TextOfFault(PropertyFault::kNotANumber);
-    return ChangeParts<Part>(editor, find, [&](Part& part) {
+    return ChangeParts<Part>(editor, name, find, [&](Part& part) {
       uint64_t& events = part.eventMask;
       events = std::get<int32_t>(*value) ? events | bit : events & ~bit;
       return PropertyFault::kNone;
@@ -146,15 +150,16 @@ PropertyRow EventRow(LayoutEditor& editor, const std::vector<const Part*>& parts
 template <class Part>
 PropertyRow NameRow(LayoutEditor& editor, const std::vector<const Part*>& parts,
                     const FindParts<Part>& find, const std::string& prefix = {}) {
+  constexpr int16_t kName = 1;
   const auto set = [&editor, find](std::string_view typed) {
     ObjectNames names(editor.GetForm());
-    return ChangeParts<Part>(editor, find, [&](Part& part) {
+    return ChangeParts<Part>(editor, NameOfProperty(kName), find, [&](Part& part) {
       if (part.name.View() != typed) part.name = names.MakeUniqueObjectName(typed).View();
       return PropertyFault::kNone;
     });
   };
   const auto nameOf = [](const Part& part) { return std::string(part.name.View()); };
-  return {.name = prefix + NameOfProperty(1), .text = CommonText(parts, nameOf), .set = set};
+  return {.name = prefix + NameOfProperty(kName), .text = CommonText(parts, nameOf), .set = set};
 }
 
 // Columns send fewer than the list box.

@@ -93,26 +93,53 @@ std::string AskPattern() {
 
 }  // namespace
 
+int32_t MenuPatternOfText(const std::string& text) {
+  if (text == NameOfProperty(kNone)) return 1;
+  Pattern offered;
+  for (int32_t number = 2; number <= VPatternMenu::kCount; ++number)
+    if (GetMenuPattern(number, offered) && text == TextOfPattern(1, offered)) return number;
+  return 0;
+}
+
 // --- Colours. Menus have red in the low byte ---
 
+namespace {
+
+uint32_t Turned(uint32_t colour) {
+  return (colour & 0xFF) << 16 | (colour & 0xFF00) | (colour >> 16 & 0xFF);
+}
+
+uint32_t MenuColourOf(int32_t value) {
+  return value < 0 ? 0 : Turned(static_cast<uint32_t>(value));
+}
+
+std::string PickColour(uint32_t colour) {
+  return VSystem::PickColor(colour) ? TextOfMenuColour(colour) : std::string();
+}
+
+}  // namespace
+
+std::string TextOfMenuColour(uint32_t colour) {
+  return TextOfValue(PropertyForm::kColour, static_cast<int32_t>(Turned(colour)), {});
+}
+
+uint32_t MenuColourOfText(const std::string& text) {
+  const auto value = ValueOfText(PropertyForm::kColour, text, {});
+  const int32_t* colour = value ? std::get_if<int32_t>(&*value) : nullptr;
+  return colour && *colour >= 0 ? MenuColourOf(*colour) : VColorMenu::kNamedColour;
+}
+
 std::string AskColour(int32_t now) {
-  const auto turned = [](uint32_t colour) {
-    return (colour & 0xFF) << 16 | (colour & 0xFF00) | (colour >> 16 & 0xFF);
-  };
-  const uint32_t current = now < 0 ? 0 : turned(static_cast<uint32_t>(now));
+  const uint32_t current = MenuColourOf(now);
   VColorMenu menu(current, {NameOfProperty(kAutomatic), NameOfProperty(kOther)});
   Point mouse;
   GetGlobalMouse(&mouse);
   const int32_t item = menu.PopUp(mouse);
   if (item == 0) return {};
-  uint32_t chosen = menu.ValueOf(item);
+  const uint32_t chosen = menu.ValueOf(item);
   constexpr uint32_t kFirstChoice = VColorMenu::kNamedColour | 1;
   if (chosen == kFirstChoice) return NameOfProperty(kAutomatic);
-  if (chosen > kFirstChoice) {
-    chosen = current;
-    if (!VSystem::PickColor(chosen)) return {};
-  }
-  return TextOfValue(PropertyForm::kColour, static_cast<int32_t>(turned(chosen)), {});
+  return chosen > kFirstChoice ? PickColour(current) : TextOfMenuColour(chosen);
 }
 
 std::vector<std::string> ColourChoices() {
@@ -131,10 +158,15 @@ std::vector<std::string> ChoicesOfChosen(const ObjectProperty& property) {
   return ColourChoices();
 }
 
-bool AsksToChoose(std::string_view typed) { return typed == NameOfProperty(kChoose); }
+bool AsksToChoose(std::string_view typed) {
+  return typed == NameOfProperty(kChoose) || typed == NameOfProperty(kOther);
+}
 
-std::string AskValue(const ObjectProperty& property, const PropertyValue& now) {
-  return IsPattern(property) ? AskPattern() : AskColour(std::get<int32_t>(now));
+std::string AskValue(const ObjectProperty& property, const PropertyValue& now,
+                     std::string_view typed) {
+  if (IsPattern(property)) return AskPattern();
+  const int32_t colour = std::get<int32_t>(now);
+  return typed == NameOfProperty(kOther) ? PickColour(MenuColourOf(colour)) : AskColour(colour);
 }
 
 void RegisterPatternProperties() {

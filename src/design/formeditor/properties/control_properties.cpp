@@ -292,6 +292,22 @@ ObjectProperty DataType() {
           }};
 }
 
+// --- Pop-up menus ---
+
+constexpr char kMenuAlone[] = "!";
+
+Value GetMenuAlone(const LayoutObject& object, TableDefinition) {
+  constexpr DisplayType kThese[] = {kPopupDisplay5, kPopupListDisplay, kDropDownListDisplay};
+  const auto* variable = As<VarObject>(object);
+  if (!variable || std::ranges::find(kThese, variable->displayType) == std::end(kThese)) return {};
+  return variable->format.View() == kMenuAlone;
+}
+
+PropertyFault SetMenuAlone(LayoutObject& object, const PropertyValue& value, TableDefinition) {
+  To<VarObject>(object).format = NumberOf(value) ? kMenuAlone : "";
+  return PropertyFault::kNone;
+}
+
 // Picture buttons and menus keep it in a part of their formats. 0: it isn't one of them.
 int32_t PartOfTransparency(const LayoutObject& object) {
   constexpr int32_t kOfButtons = 4, kOfMenus = 6;
@@ -342,6 +358,7 @@ std::vector<ObjectProperty> OwnProperties() {
       Switch<EditableObject, kDrag, &DragOptions::autoDrop>(kAutoDropProperty),
       Switch<EditableObject, &ControlSettings::checksSpelling>(kSpellingProperty),
       {kTransparentProperty, kSwitch, GetTransparent, SetTransparent},
+      {kMenuAloneProperty, kSwitch, GetMenuAlone, SetMenuAlone},
       Switch<SubFormObject, &SubFormObject::hasAutoSize>(kAutoSizeProperty),
       SwitchOf<kCheckBoxDisplay, &ActiveObjectBody::hasThreeStates>(kThreeStatesProperty),
       SwitchOf<kSplitterDisplay, &ActiveObjectBody::splitterOption>(kPushesProperty),
@@ -397,6 +414,10 @@ int TypeOfData(const LayoutObject& object, TableDefinition formTable) {
   if (!field) return -1;
   const TableDefinition table = field->tableNumber ? GetTable(field->tableNumber) : formTable;
   return table.HasField(field->fieldNumber) ? int{table.Field(field->fieldNumber).type} : -1;
+}
+
+bool IsMenuAlone(const LayoutObject& object) {
+  return GetMenuAlone(object, {}) == PropertyValue(1);
 }
 
 void RegisterControlProperties() { RegisterObjectProperties(OwnProperties()); }

@@ -16,6 +16,7 @@ enum ControlPropertyNumber : int16_t {
   kBooleanDisplayProperty = 252,
   kTrueTextProperty = 174,
   kFalseTextProperty = 175,
+  kMenuAloneProperty = 177,  // of a pop-up menu, which then shows nothing until it is clicked
   kTransparentProperty = 227,
   kAutoSizeProperty = 343,
   kSpellingProperty = 272,
@@ -63,6 +64,8 @@ enum ControlPropertyNumber : int16_t {
   kSubformBarProperty = 603,
 };
 void RegisterControlProperties();  // once
+
+bool IsMenuAlone(const LayoutObject& object);
 
 // Of the field or variable, as fields have it. -1: nothing, or nobody knows.
 int TypeOfData(const LayoutObject& object, TableDefinition formTable);

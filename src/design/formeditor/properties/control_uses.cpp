@@ -22,12 +22,13 @@ enum Use : ControlUses {
   kMovesScale = 0x100,
   kWorksInArea = 0x200,
   kTypesLine = 0x400,  // of text, which never has more
+  kOpensMenuAlone = 0x800,
 
   kTypes = kTypesText | kTypesLine | kTypesValue,
-  kLists = kScrollsList | kOpensList,
-  kWithoutText = kShowsPicture | kPressesPicture,
+  kLists = kScrollsList | kOpensList | kOpensMenuAlone,
+  kWithoutText = kShowsPicture | kPressesPicture | kOpensMenuAlone,
 };
-constexpr ControlUses kAll = 0x7FF;
+constexpr ControlUses kAll = 0xFFF;
 
 Use UseOfData(int type) {
   switch (type) {
@@ -75,7 +76,7 @@ constexpr struct {
   int16_t property;
   ControlUses uses;
 } kLimited[] = {
-    {kFormatProperty, kAll & ~kPressesPicture},
+    {kFormatProperty, kAll & ~kPressesPicture & ~kOpensMenuAlone},
     {kStyleSheetProperty, kAll & ~kWithoutText},
     {kFontProperty, kAll & ~kWithoutText},
     {kFontSizeProperty, kAll & ~kWithoutText},
@@ -103,6 +104,7 @@ constexpr struct {
 
 ControlUses UseOfControl(const LayoutObject& object, TableDefinition formTable) {
   if (!As<EditableObject>(object)) return 0;
+  if (IsMenuAlone(object)) return kOpensMenuAlone;
   const int data = TypeOfData(object, formTable);
   const auto* variable = As<VarObject>(object);
   return variable ? UseOfDisplay(variable->displayType, data) : UseOfData(data);

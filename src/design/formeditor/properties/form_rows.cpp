@@ -170,7 +170,7 @@ PropertyRow RowOf(LayoutEditor& editor, const Setting& setting) {
   row.set = [&editor, &setting, choices = row.choices](std::string_view typed) {
     const auto value = ValueOfText(setting.form, typed, choices);
     if (!value) return TextOfFault(PropertyFault::kNotANumber);
-    FormEdit edit(editor, UndoKind::kProperty);
+    FormEdit edit(editor, NameOfProperty(setting.name));
     setting.set(edit, *value);
     return std::string();
   };
@@ -181,7 +181,7 @@ PropertyRow NameRow(LayoutEditor& editor) {
   constexpr int16_t kName = 1;
   const auto set = [&editor](std::string_view typed) {
     const PStr<255> fault = FaultOfFormName(editor.GetTable(), typed, editor.GetId());
-    if (fault.IsEmpty()) FormEdit(editor, UndoKind::kProperty).Entry().name = typed;
+    if (fault.IsEmpty()) FormEdit(editor, NameOfProperty(kName)).Entry().name = typed;
     return std::string(fault.View());
   };
   return {.name = NameOfProperty(kName),
@@ -207,10 +207,10 @@ PropertyRow EventRow(LayoutEditor& editor, std::string name, int32_t event) {
   row.choices = TextsOfChoices(kSwitchChoices);
   const bool isOn = (editor.GetForm().properties.events & bit) != 0;
   row.text = TextOfValue(kSwitch, isOn, row.choices);
-  row.set = [&editor, bit, choices = row.choices](std::string_view typed) {
+  row.set = [&editor, bit, name = row.name, choices = row.choices](std::string_view typed) {
     const auto value = ValueOfText(kSwitch, typed, choices);
     if (!value) return TextOfFault(PropertyFault::kNotANumber);
-    FormEdit edit(editor, UndoKind::kProperty);
+    FormEdit edit(editor, name);
     uint64_t& events = edit.Properties().events;
     events = NumberOf(*value) ? events | bit : events & ~bit;
     return std::string();

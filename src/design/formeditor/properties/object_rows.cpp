@@ -70,6 +70,7 @@ const std::vector<Theme>& Themes() {
         {kRowsProperty, 10},
         {kDefaultButtonProperty, 11, kSwitchChoices},
         {kThreeStatesProperty, 128, kSwitchChoices},
+        {kMenuAloneProperty, 185, kSwitchChoices},
         {kPushesProperty, 129, kSwitchChoices},
         {kHiddenProperty, 12, kSwitchChoices},
         {kUserEditableProperty, 105, kSwitchChoices},
@@ -279,10 +280,10 @@ bool ChangesSubform(int16_t property) {
   return property >= kSubformTableProperty && property <= kAutoSizeProperty;
 }
 
-std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property, PickObjects pick,
-                        const PropertyValue& value) {
+std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property,
+                        const std::string& name, PickObjects pick, const PropertyValue& value) {
   PropertyFault fault = PropertyFault::kNone;
-  FormEdit edit(editor, UndoKind::kProperty);
+  FormEdit edit(editor, name);
   ObjectNames names(editor.GetForm());
   for (const ObjectRef& picked : pick(editor, property)) {
     edit.Change(picked->key, [&](LayoutObject& object) {
@@ -313,19 +314,20 @@ std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property, Pi
 
 std::function<std::string(std::string_view typed)> SetterOf(LayoutEditor& editor,
                                                             const ObjectProperty& property,
+                                                            const std::string& name,
                                                             const std::vector<std::string>& texts,
                                                             PickObjects pick) {
-  return [&editor, &property, pick, texts](std::string_view typed) {
+  return [&editor, &property, name, pick, texts](std::string_view typed) {
     std::string chosen;
     if (IsChosen(property) && AsksToChoose(typed)) {
       const std::vector<ObjectRef> picked = pick(editor, property);
       if (picked.empty()) return chosen;
-      chosen = AskValue(property, *property.get(*picked.front(), editor.GetTable()));
+      chosen = AskValue(property, *property.get(*picked.front(), editor.GetTable()), typed);
       if (chosen.empty()) return chosen;
       typed = chosen;
     }
     const auto value = ValueOfText(property.form, typed, texts);
-    return value ? SetProperty(editor, property, pick, *value)
+    return value ? SetProperty(editor, property, name, pick, *value)
                  : TextOfFault(PropertyFault::kNotANumber);
   };
 }
@@ -350,7 +352,7 @@ std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const std::vector<Obje
     if (!common) common = std::move(value);
   }
   if (common) shown.text = isSame ? TextOfValue(property.form, *common, texts) : kDifferentValues;
-  shown.set = SetterOf(editor, property, texts, pick);
+  shown.set = SetterOf(editor, property, shown.name, texts, pick);
   return {std::move(shown)};
 }
 
@@ -367,15 +369,15 @@ std::vector<PropertyRow> EventRows(LayoutEditor& editor, const std::vector<Objec
   std::vector<PropertyRow> rows;
   for (int16_t number = kFirstEventProperty; number <= kLastEventProperty; ++number) {
     const int32_t event = number - kFirstEventProperty;
-    std::string name = NameOfFormEvent(event);
+    const std::string name = NameOfFormEvent(event);
     if (name.empty() || event == kEventAlways || event == kEventAlways2) continue;
     const uint64_t bit = uint64_t{1} << event;
     const bool isOn = (ofAll & bit) != 0, isSame = isOn || (ofAny & bit) == 0;
     rows.push_back(
-        {.name = std::move(name),
+        {.name = name,
          .text = isSame ? TextOfValue(PropertyForm::kSwitch, isOn, texts) : kDifferentValues,
          .choices = texts,
-         .set = SetterOf(editor, *FindObjectProperty(number), texts, PickSelected)});
+         .set = SetterOf(editor, *FindObjectProperty(number), name, texts, PickSelected)});
   }
   return rows;
 }

@@ -277,15 +277,16 @@ std::vector<uint32_t> LoadMenuColours() {
   return colours;
 }
 
-namespace {
-
-constexpr MenuGrid kColourGrid{.columns = 16, .rows = 16};
-
 int32_t CellOfColour(uint32_t colour) {
   const std::vector<uint32_t> colours = LoadMenuColours();
   const auto found = std::ranges::find(colours, colour);
   return found == colours.end() ? 0 : static_cast<int32_t>(found - colours.begin()) + 1;
 }
+
+namespace {
+
+constexpr MenuGrid kColourGrid{.columns = 16, .rows = 16};
+static_assert(kColourGrid.columns * kColourGrid.rows == VColorMenu::kCells);
 
 bool HasValue(const VCommand& command) {
   return command.GetValue() && !command.GetValue()->IsNull();
@@ -327,18 +328,22 @@ void DrawPattern(int32_t cell, const Rect& place) {
 }  // namespace
 
 VColorMenu::VColorMenu(uint32_t current, std::vector<std::string> choices)
-    : VCustomMenu(0, {kColourGrid}, std::move(choices)), fCurrent(current) {
-  SetCurrent(0, CellOfColour(current));
+    : VCustomMenu(0, {kColourGrid}, std::move(choices)) {
+  ShowCurrent(current);
 }
 
 VColorMenu::VColorMenu(const VCommand& command)
     : VColorMenu(HasValue(command) ? static_cast<uint32_t>(command.GetLong()) : kNamedColour,
                  NamesOfChoices(command)) {}
 
+void VColorMenu::ShowCurrent(uint32_t colour) {
+  fCurrent = colour;
+  SetCurrent(0, CellOfColour(colour));
+}
+
 uint32_t VColorMenu::ValueOf(int32_t item) const {
   const std::vector<uint32_t> colours = LoadMenuColours();
-  const int32_t cells = kColourGrid.columns * kColourGrid.rows;
-  if (item > cells) return kNamedColour | static_cast<uint32_t>(item - cells);
+  if (item > kCells) return kNamedColour | static_cast<uint32_t>(item - kCells);
   return item >= 1 && size_t(item) <= colours.size() ? colours[size_t(item - 1)] : 0;
 }
 
@@ -407,24 +412,15 @@ class BarMenu final : public VCustomMenu {
   static std::vector<MenuGrid> GridsOf(GridMenuKind kind) {
     constexpr int16_t kSections = 142;
     constexpr MenuGrid kLines{.columns = 1, .rows = 6, .cellWidth = 96, .cellHeight = 14, .gap = 4};
-    switch (kind) {
-      case GridMenuKind::kColours: return {kColourGrid};
-      case GridMenuKind::kTwoColours: {
-        MenuGrid first = kColourGrid, second = kColourGrid;
-        first.title = GetIndexedString(kSections, 1);
-        second.title = GetIndexedString(kSections, 2);
-        return {first, second};
-      }
-      case GridMenuKind::kPatterns: return {kPatternCells};
-      case GridMenuKind::kLineWidths: return {kLines};
-    }
-    return {};
+    if (kind == GridMenuKind::kLineWidths) return {kLines};
+    MenuGrid first = kColourGrid, second = kColourGrid;
+    first.title = GetIndexedString(kSections, 1);
+    second.title = GetIndexedString(kSections, 2);
+    return {first, second};
   }
 
   void DrawCell(size_t, int32_t cell, const Rect& place) override {
-    if (fKind == GridMenuKind::kPatterns) return DrawPattern(cell, place);
-    if (fKind != GridMenuKind::kLineWidths) return DrawColour(cell, place);
-    DrawWidth(cell, place);
+    fKind == GridMenuKind::kLineWidths ? DrawWidth(cell, place) : DrawColour(cell, place);
   }
 
   // A hair line, widths of 1 to 4, and others.

@@ -77,19 +77,21 @@ class VCustomMenu {
 // the one that is marked.
 class VColorMenu final : public VCustomMenu {
  public:
+  static constexpr int32_t kCells = 256;
   // A choice with a name is stored as its number with this above it.
   static constexpr uint32_t kNamedColour = 0xFF000000;
 
   explicit VColorMenu(uint32_t current, std::vector<std::string> choices = {});
   explicit VColorMenu(const VCommand& command);  // its value, and the choices that it offers
   uint32_t ValueOf(int32_t item) const;
+  void ShowCurrent(uint32_t colour);  // kNamedColour: there is none
 
  private:
   void DrawCell(size_t grid, int32_t cell, const Rect& place) override;
   int32_t GetStripHeight() const override;
   void DrawStrip(const Rect& place, int32_t markedItem) override;
 
-  const uint32_t fCurrent;
+  uint32_t fCurrent = 0;
 };
 
 // The patterns of the program; 1 is none.
@@ -109,10 +111,11 @@ bool ChooseValue(VCommand& command, int32_t value);
 std::vector<std::string> NamesOfChoices(const VCommand& command);
 
 std::vector<uint32_t> LoadMenuColours();                // empty: there is no palette
+int32_t CellOfColour(uint32_t colour);                  // 0: no cell has it
 bool GetMenuPattern(int32_t number, Pattern& pattern);  // false: "none", or there is no such one
 
-// Of menu bars, where several grids stand for several properties.
-enum class GridMenuKind : int16_t { kColours = 0, kTwoColours = 1, kPatterns = 2, kLineWidths = 3 };
+// Further ones of menu bars. Two grids of colours are those of lines and of what lies behind them.
+enum class GridMenuKind : uint8_t { kTwoColours, kLineWidths };
 std::unique_ptr<VCustomMenu> NewCustomMenu(int16_t id, GridMenuKind kind);
 
 }  // namespace zv
