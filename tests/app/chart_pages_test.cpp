@@ -109,6 +109,11 @@ idle 5
 png asked.png
 key escape
 idle 5
+key escape                     # leaves the alert, and the program with it
+idle 5
+png escaped.png
+key escape
+idle 5
 click obj "bretry"
 gone "Chart Page"
 wait "Companies: 120 of 120"

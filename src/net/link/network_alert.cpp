@@ -91,7 +91,8 @@ Answer AskOnce(const Failure& failure, UnsavedText& unsaved) {
   return Answer::kGoOn;
 }
 
-// Quit and Escape lead out, but with the process goes what the user has typed.
+// Quit and Escape lead out, but with the process goes what the user has typed. With the
+// application's, the whole program ends.
 Answer AskHowToGoOn(const Failure& failure) {
   constexpr int kMostTimes = 100;  // where no dialog can be shown, each counts as cancelled
   UnsavedText unsaved;
@@ -100,8 +101,10 @@ Answer AskHowToGoOn(const Failure& failure) {
     answer = AskOnce(failure, unsaved);
     const bool leaves =
         answer == Answer::kQuit || (answer == Answer::kGoOn && failure.IsSessionGone());
+    const bool endsProgram =
+        leaves && (answer == Answer::kQuit || &gLinkHost.Current() == &gLinkHost.Application());
     const bool dropsText = leaves && !unsaved.isCopied;
-    const bool dropsWork = answer == Answer::kQuit && IsThereUnsavedWork();
+    const bool dropsWork = endsProgram && IsThereUnsavedWork();
     if (!(dropsText || dropsWork) || gProcesses.MustStop() ||
         AlertDanger(nullptr, kTexts, kDropText, {}))
       break;

@@ -231,19 +231,28 @@ TEST_F(ServerSessionTest, APastedPictureStaysInTheClipboardBesideWhatWasTyped) {
   EXPECT_EQ(inClipboard("PICT"_4), "photo");
 }
 
-// Without the program's end it is kept for the next connection.
+// Escape ends the process alone, unless it is the application's. What other processes leave is kept
+// for the next connection.
 TEST_F(ServerSessionTest, WhatNoTextCanHoldIsDroppedOnlyAfterAQuestion) {
   RegisterUnsavedWork([] { return true; });
   gDialogHost.Open = Leaving::Open;
-  Leaving::opened.clear();
-  Leaving::button = "bquit";
-  ReportRequestError(kZvNetConnectionLost);
-  EXPECT_EQ(Leaving::opened,
-            (std::vector<std::string>{"alertrequest", "danger", "alertrequest", "danger"}));
+  for (const char* button : {"", "bquit"}) {
+    Leaving::button = button;
+    Leaving::opened.clear();
+    ReportRequestError(kZvNetConnectionLost);
+    EXPECT_EQ(Leaving::opened,
+              (std::vector<std::string>{"alertrequest", "danger", "alertrequest", "danger"}))
+        << button;
+  }
+  const auto usual = std::exchange(gLinkHost.Application, []() -> LinkState& {
+    static LinkState application;
+    return application;
+  });
   Leaving::opened.clear();
   Leaving::button = "";
   ReportRequestError(kZvNetConnectionLost);
   EXPECT_EQ(Leaving::opened, std::vector<std::string>{"alertrequest"});
+  gLinkHost.Application = usual;
 }
 
 }  // namespace
