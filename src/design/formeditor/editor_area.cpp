@@ -236,7 +236,7 @@ void EditorArea::ShowContextMenu(VClic& click) {
   const Point point = AsPoint(GetCanvas().ToPage(click));
   if (const auto box = SelectedListBox(GetEditor()); box && IsInHeaders(*box, point)) {
     const std::vector<int32_t> selected = SelectedColumns(GetEditor());
-    const int32_t under = ColumnAt(*box, point.h);
+    const int32_t under = ColumnAt(*box, display.hiddenColumns, point.h);
     if (std::ranges::find(selected, under) == selected.end()) GetEditor().SelectColumn(under);
   }
   // The menu is about what has just been selected, and so is the list beside the form.
@@ -352,7 +352,8 @@ class EditorArea::ColumnDrag final : public VDragger {
   bool HasMoved() const { return std::abs(CurrentPoint().GetX() - StartPoint().GetX()) > kTremor; }
   // The column in whose place it comes.
   ColumnPlace Target() const {
-    const std::vector<ColumnPlace> places = PlacesOfColumns(*fBox);
+    const std::vector<ColumnPlace> places =
+        PlacesOfColumns(*fBox, fArea.GetDisplay().hiddenColumns);
     for (const ColumnPlace& place : places)
       if (Mouse() < place.right) return place;
     return places.back();
@@ -398,7 +399,8 @@ bool EditorArea::PressColumn(VClic& click, const VPoint& onPage) {
   Rect inside = NormalisedBounds(*box);
   InsetRect(&inside, kHandle, kHandle);
   if (!PtInRect(point, &inside)) return false;
-  const int32_t under = ColumnAt(*box, point.h), ending = ColumnEndingAt(*box, point.h);
+  const int32_t under = ColumnAt(*box, display.hiddenColumns, point.h),
+                ending = ColumnEndingAt(*box, display.hiddenColumns, point.h);
   if (click.HasShiftKey()) {
     const bool isForColumn = under != 0 && SelectedColumn(GetEditor()) != 0;
     if (isForColumn) ToggleColumn(under);
@@ -409,7 +411,7 @@ bool EditorArea::PressColumn(VClic& click, const VPoint& onPage) {
     return false;
   }
   const int32_t pressed = ending ? ending : under;
-  for (const ColumnPlace& place : PlacesOfColumns(*box)) {
+  for (const ColumnPlace& place : PlacesOfColumns(*box, display.hiddenColumns)) {
     if (place.column != pressed) continue;
     if (IsEditable())
       ColumnDrag(*this, click, box, place, ending != 0).Run();

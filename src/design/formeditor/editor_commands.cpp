@@ -222,6 +222,8 @@ constexpr FormCommand kCommands[] = {
     {kShowBandsCommand, Toggle<&EditorDisplay::bands>, Always, IsShown<&EditorDisplay::bands>},
     {kShowBandLabelsCommand, ToggleBandLabels, Always, IsShown<&EditorDisplay::bandLabels>},
     {kShowMarginCommand, Toggle<&EditorDisplay::margin>, Always, IsShown<&EditorDisplay::margin>},
+    {kShowHiddenColumnsCommand, Toggle<&EditorDisplay::hiddenColumns>, Always,
+     IsShown<&EditorDisplay::hiddenColumns>},
 };
 
 const FormCommand* FindCommand(int32_t command) {

@@ -30,6 +30,7 @@ struct EditorDisplay {
   bool bands = true, bandLabels = true;  // the lines of lists, and what they can be dragged by
   bool margin = true;                    // of the desk around the form
   bool entryOrder = false;               // a number on each object that users reach
+  bool hiddenColumns = true;             // of list boxes; not kept, so that nobody misses them
   uint8_t marks = 0;                     // ObjectMark
   CanvasUnit unit = CanvasUnit::kPoints;
   FormEditorViewMode texts = FormEditorViewMode::kResolved;  // labels by the names of their fields

@@ -215,14 +215,15 @@ TEST_F(ObjectEditsTest, ColumnsAreAddedMovedAndTakenBackWithTheirMethods) {
 // Nobody else could show them again.
 TEST_F(ObjectEditsTest, DesignersReachTheColumnsThatUsersDontSee) {
   editor.Select({InsertNewObject(editor, NewObjectOfTool(kListBoxTool, editor), {0, 0, 100, 300})});
-  const int32_t first = ColumnAt(*SelectedListBox(editor), 5);
+  const int32_t first = ColumnAt(*SelectedListBox(editor), true, 5);
   editor.SelectColumn(first);
   for (const PropertyRow& row : ListProperties(editor)) {
     if (row.name != "Visible") continue;
     EXPECT_EQ(row.set("No"), "");
   }
   EXPECT_FALSE(FindColumn(*SelectedListBox(editor), first)->isVisible);
-  EXPECT_EQ(ColumnAt(*SelectedListBox(editor), 5), first);
+  EXPECT_EQ(ColumnAt(*SelectedListBox(editor), true, 5), first);
+  EXPECT_EQ(ColumnAt(*SelectedListBox(editor), false, 5), 0) << "hidden here, too";
 }
 
 TEST_F(ObjectEditsTest, CopiesOfListBoxesAndColumnsHaveNamesOfTheirOwn) {

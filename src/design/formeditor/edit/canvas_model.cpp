@@ -232,11 +232,11 @@ void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const Canva
       const VRect* place = dragged ? dragged->Find(object->key) : nullptr;
       const VRect bounds = place ? *place : ToCanvas(NormalisedBounds(*object));
       if (!place && !bounds.Overlaps(wanted)) continue;
+      const ObjectRef shown = display.hiddenColumns ? WithAllColumns(object) : object;
       if (place) {
-        drawing.Draw(*PlacedCopy(*WithAllColumns(object), FromCanvas(*place)));
+        drawing.Draw(*PlacedCopy(*shown, FromCanvas(*place)));
       } else {
-        drawing.Draw(object->key == GetTypedObject() ? *WithoutText(object)
-                                                     : *WithAllColumns(object));
+        drawing.Draw(object->key == GetTypedObject() ? *WithoutText(object) : *shown);
       }
     }
   };
@@ -332,7 +332,7 @@ void FormCanvasModel::DrawSelectedColumns(const Point& origin) {
   const StPortColors colours(kMarkerLine, kMarkerGround);
   PenNormal();
   PenSize(2, 2);
-  for (const ColumnPlace& place : PlacesOfColumns(*box)) {
+  for (const ColumnPlace& place : PlacesOfColumns(*box, display.hiddenColumns)) {
     if (std::ranges::find(columns, place.column) == columns.end()) continue;
     const Rect area{ClampToPort(origin.v + box->bounds.top), ClampToPort(origin.h + place.left),
                     ClampToPort(origin.v + box->bounds.bottom),

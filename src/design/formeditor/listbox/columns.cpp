@@ -118,12 +118,13 @@ void SetColumnCount(VLayoutGrid& box, int32_t count, const FormLayout& form) {
 
 // --- Places ---
 
-std::vector<ColumnPlace> PlacesOfColumns(const VLayoutGrid& box) {
+std::vector<ColumnPlace> PlacesOfColumns(const VLayoutGrid& box, bool withHidden) {
   std::vector<ColumnPlace> places;
   const Rect bounds = NormalisedBounds(box);
   int32_t left = bounds.left, column = 0;
   for (const GridColumn& settings : box.settings.columns) {
     ++column;
+    if (!settings.isVisible && !withHidden) continue;
     const int32_t right = left + settings.width;
     if (left < bounds.right)
       places.push_back({column, left, std::min<int32_t>(right, bounds.right)});
@@ -133,15 +134,15 @@ std::vector<ColumnPlace> PlacesOfColumns(const VLayoutGrid& box) {
   return places;
 }
 
-int32_t ColumnAt(const VLayoutGrid& box, int32_t h) {
-  for (const ColumnPlace& place : PlacesOfColumns(box))
+int32_t ColumnAt(const VLayoutGrid& box, bool withHidden, int32_t h) {
+  for (const ColumnPlace& place : PlacesOfColumns(box, withHidden))
     if (h >= place.left && h < place.right) return place.column;
   return 0;
 }
 
-int32_t ColumnEndingAt(const VLayoutGrid& box, int32_t h) {
+int32_t ColumnEndingAt(const VLayoutGrid& box, bool withHidden, int32_t h) {
   constexpr int32_t kNear = 3;
-  std::vector<ColumnPlace> places = PlacesOfColumns(box);
+  std::vector<ColumnPlace> places = PlacesOfColumns(box, withHidden);
   if (!places.empty()) places.pop_back();  // it ends with the list box
   for (const ColumnPlace& place : places)
     if (std::abs(h - place.right) <= kNear) return place.column;

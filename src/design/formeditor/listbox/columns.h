@@ -30,9 +30,11 @@ struct ColumnPlace {
   int32_t column = 0;
   int32_t left = 0, right = 0;
 };
-std::vector<ColumnPlace> PlacesOfColumns(const VLayoutGrid& box);  // of those that show
-int32_t ColumnAt(const VLayoutGrid& box, int32_t h);               // 0: beside them
-int32_t ColumnEndingAt(const VLayoutGrid& box, int32_t h);         // by whose edge it is widened
+// Of those that show; `withHidden`: also of those that users don't see.
+std::vector<ColumnPlace> PlacesOfColumns(const VLayoutGrid& box, bool withHidden);
+// Under the mouse, and the one that is widened there. 0: there is none.
+int32_t ColumnAt(const VLayoutGrid& box, bool withHidden, int32_t h);
+int32_t ColumnEndingAt(const VLayoutGrid& box, bool withHidden, int32_t h);
 bool IsInHeaders(const VLayoutGrid& box, Point point);
 
 }  // namespace zv
