@@ -1,4 +1,5 @@
 #include "server/building.h"
+#include "net/protocol/resource_types.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -40,11 +41,12 @@ std::string Words(std::initializer_list<int> values) {
 // change.
 std::vector<DatabaseText::PlainResource> UsualResources() {
   return {
-      {"TPZv"_4, 0, Zeros(2)},                                         // project methods
-      {"DBPR"_4, 0, Words({-1, -1, -1, -1, -1, -1, -1, -1, -1, -1})},  // database methods
-      {"LIBA"_4, 0, Zeros(2)},                                         // menu bars
-      {"LIBA"_4, 1, Zeros(2)},
-      {"LiHe"_4, 0, Zeros(2)},  // help tips
+      {kMethodsType, 0, Zeros(2)},  // project methods
+      {kDatabaseMethodsType, 0,
+       Words({-1, -1, -1, -1, -1, -1, -1, -1, -1, -1})},  // database methods
+      {kMenuBarsType, 0, Zeros(2)},                       // menu bars
+      {kMenuBarsType, 1, Zeros(2)},
+      {kTipsType, 0, Zeros(2)},  // help tips
       {"Look"_4, 128, "\xFF"},
       {"XXZv"_4, 256, Zeros(2)},
       {"XCXC"_4, 0, Zeros(4)},  // grows with every change of the design
@@ -114,8 +116,6 @@ std::string ChoiceList(const DatabaseText::ChoiceList& list) {
   bytes.U16(0);
   return std::string(bytes.View());
 }
-
-constexpr ResType kMenuBarsType = "LIBA"_4, kMenuBarType = "BAZv"_4, kMenuType = "MENZ"_4;
 
 std::string MenuResource(const DatabaseText::Menu& menu) {
   enum : uint8_t { kEnabled = 1, kLine = 2, kHasKey = 4, kInProcess = 1 };
@@ -302,9 +302,9 @@ class Builder {
       Put(kTableType, subtable.id, WriteTable(subtable.definition));
       Put(kTableFormsType, subtable.id, Zeros(6));
     }
-    Put("LEZv"_4, 0, ChoiceTable(fText));
+    Put(kChoiceListsType, 0, ChoiceTable(fText));
     for (size_t i = 0; i < fText.choices.size(); ++i)
-      Put("List"_4, int16_t(i + 1), ChoiceList(fText.choices[i]));
+      Put(kChoiceListType, int16_t(i + 1), ChoiceList(fText.choices[i]));
   }
 
   void PutMenuBars() {
@@ -347,7 +347,7 @@ class Builder {
         table.U8(style.face);
       }
     }
-    Put("Stlx"_4, 128, table.View());
+    Put(kStylesType, 128, table.View());
   }
 
   void PutFormatsAndTips() {
@@ -358,14 +358,14 @@ class Builder {
       formats.PStringSlot(format.name, kNameWidth);
       formats.PStringSlot(format.text, kPatternWidth);
     }
-    if (!fText.formats.empty()) Put("STZv"_4, 0, formats.View());
+    if (!fText.formats.empty()) Put(kFormatsType, 0, formats.View());
     int16_t id = 0;
     for (const DatabaseText::NamedText& tip : fText.tips) {
       tips.PStringSlot(tip.name, kTipNameWidth);
       tips.U16(uint16_t(++id));
-      Put("HEZv"_4, id, tip.text);
+      Put(kTipType, id, tip.text);
     }
-    if (!fText.tips.empty()) Put("LiHe"_4, 0, tips.View());
+    if (!fText.tips.empty()) Put(kTipsType, 0, tips.View());
   }
 
   void PutClassicResources(const std::string& path) {
@@ -380,7 +380,7 @@ class Builder {
   std::string PictureNamed(const std::string& name, const std::string& place) {
     constexpr size_t kPictureTrailer = 6;
     if (name.empty()) return {};
-    const auto list = fResources.Get(kStructureFile, "PIC#"_4, 128);
+    const auto list = fResources.Get(kStructureFile, kPicturesType, 128);
     ByteReader entries(list ? std::string_view(list->data) : std::string_view());
     for (int count = entries.S16(); count > 0 && entries.Ok(); --count) {
       const std::string_view entry = entries.PStringSlot(kNameWidth);

@@ -2,6 +2,7 @@
 #include <utility>
 #include <vector>
 
+#include "net/protocol/resource_types.h"
 #include "platform/files/res_file.h"
 #include "server/building.h"
 #include "server/database_text.h"
@@ -96,11 +97,11 @@ class DesignPrinter {
     PrintLists();
     PrintMenuBars();
     PrintStyles();
-    const std::string formats = DataOf("STZv"_4, 0), tips = DataOf("LiHe"_4, 0);
-    for (const Named& format : ReadNames(formats, {"STZv"_4, 0, 2, 114, 32}))
+    const std::string formats = DataOf(kFormatsType, 0), tips = DataOf(kTipsType, 0);
+    for (const Named& format : ReadNames(formats, {kFormatsType, 0, 2, 114, 32}))
       Line("format", format.name, " " + Quoted(ByteReader(format.rest).PStringSlot(82)));
-    for (const Named& tip : ReadNames(tips, {"LiHe"_4, 0, 0, 18, 16}))
-      Line("tip", tip.name, " " + Quoted(DataOf("HEZv"_4, tip.id)));
+    for (const Named& tip : ReadNames(tips, {kTipsType, 0, 0, 18, 16}))
+      Line("tip", tip.name, " " + Quoted(DataOf(kTipType, tip.id)));
     PrintPictures();
     return std::move(fText);
   }
@@ -117,9 +118,9 @@ class DesignPrinter {
   // Only the items of the first level.
   void PrintLists() {
     constexpr size_t kHead = 44, kTextWidth = 36;
-    const std::string table = DataOf("LEZv"_4, 0);
-    for (const Named& list : ReadNames(table, {"LEZv"_4, 0, 6, 34, 32})) {
-      const std::string data = DataOf("List"_4, list.id);
+    const std::string table = DataOf(kChoiceListsType, 0);
+    for (const Named& list : ReadNames(table, {kChoiceListsType, 0, 6, 34, 32})) {
+      const std::string data = DataOf(kChoiceListType, list.id);
       ByteReader items(std::string_view(data).substr(std::min(kHead, data.size())));
       std::string texts;
       for (int depth = 0; depth >= 0 && items.Ok();) {
@@ -140,12 +141,12 @@ class DesignPrinter {
   }
 
   void PrintMenuBars() {
-    const std::string list = DataOf("LIBA"_4, 0);
+    const std::string list = DataOf(kMenuBarsType, 0);
     ByteReader bars(list);
     const int16_t count = bars.S16();
     for (int number = 1; number <= count && bars.Left() >= 2; ++number) {
       const int16_t id = bars.S16();
-      const auto bar = fResources.Get(kStructureFile, "BAZv"_4, id);
+      const auto bar = fResources.Get(kStructureFile, kMenuBarType, id);
       if (!bar) continue;
       fText += "menubar " + std::to_string(number) +
                (bar->name.empty() ? "" : " " + Quoted(bar->name)) + "\n";
@@ -153,7 +154,7 @@ class DesignPrinter {
       const int16_t menuCount = menus.S16();
       menus.Skip(10);
       for (int i = 0; i < menuCount && menus.Left() >= 6; ++i) {
-        PrintMenu(DataOf("MENZ"_4, menus.S16()));
+        PrintMenu(DataOf(kMenuType, menus.S16()));
         menus.Skip(4);
       }
     }
@@ -190,8 +191,8 @@ class DesignPrinter {
     constexpr size_t kBeforeFont = 4 + 3 * 68;
     constexpr std::pair<int, const char*> kFaces[] = {
         {1, " bold"}, {2, " italic"}, {4, " underline"}};
-    const std::string table = DataOf("Stlx"_4, 128);
-    for (const Named& style : ReadNames(table, {"Stlx"_4, 128, 4, 376, 32})) {
+    const std::string table = DataOf(kStylesType, 128);
+    for (const Named& style : ReadNames(table, {kStylesType, 128, 4, 376, 32})) {
       ByteReader font(style.rest);
       font.Skip(kBeforeFont);
       std::string words = " font " + Quoted(font.PStringSlot(64));
@@ -205,9 +206,9 @@ class DesignPrinter {
   }
 
   void PrintPictures() {
-    const std::string list = DataOf("PIC#"_4, 128);
-    for (const Named& picture : ReadNames(list, {"PIC#"_4, 128, 2, 34, 32})) {
-      const std::string settings = DataOf("PIWZ"_4, picture.id);
+    const std::string list = DataOf(kPicturesType, 128);
+    for (const Named& picture : ReadNames(list, {kPicturesType, 128, 2, 34, 32})) {
+      const std::string settings = DataOf(kPictureSettingsType, picture.id);
       ByteReader reader(settings);
       reader.Skip(10);
       const int16_t columns = reader.S16(), lines = reader.S16();
@@ -239,7 +240,7 @@ std::string MethodLines(DatabaseResources& resources) {
   constexpr std::pair<uint8_t, const char*> kWords[] = {
       {8, " noweb"}, {2, " service"}, {4, " wsdl"}};
   constexpr size_t kEntry = 44, kNameWidth = 32;
-  const auto list = resources.Get(kStructureFile, "TPZv"_4, 0);
+  const auto list = resources.Get(kStructureFile, kMethodsType, 0);
   if (!list) return {};
   std::string text;
   for (ByteReader bytes(list->data); bytes.Left() >= kEntry;) {
@@ -259,7 +260,7 @@ std::string MethodLines(DatabaseResources& resources) {
 std::string FormLines(DatabaseResources& resources, const Schema& schema,
                       const TableDefinition& table, const std::string& place) {
   std::string text;
-  if (const auto list = resources.Get(kStructureFile, "TFZv"_4, table.forms)) {
+  if (const auto list = resources.Get(kStructureFile, kTableFormsType, table.forms)) {
     constexpr int16_t kLastOnScreen = 2;
     ByteReader bytes(list->data);
     const auto head = bytes.Get<FormListRecord>();

@@ -5,6 +5,7 @@
 
 #include "net/protocol/access_list.h"
 #include "net/protocol/resource_order.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "server/index_building.h"
 #include "server/logins.h"
@@ -181,14 +182,13 @@ Result CheckStructure(Server& server, const Key& key, std::string_view data) {
 
 // --- Rights ---
 
-constexpr ResType kStylesType = "Stlx"_4, kTipsType = "LiHe"_4, kTipType = "HEZv"_4;
-
 // Pictures and choice lists aren't among them: methods and entries of everybody change those.
 bool HoldsStructure(ResType type) {
   constexpr ResType kTypes[] = {
-      kStructureType, kTableNamesType, kTableType, kTableFormsType, "TPZv"_4, "CCZv"_4, "ccZv"_4,
-      "DBPR"_4,       "FOZv"_4,        "LIBA"_4,   "BAZv"_4,        "MENZ"_4, "grac"_4, "MEPI"_4,
-      "Styl"_4,       kStylesType,     "STZv"_4,   kTipsType,       kTipType};
+      kStructureType, kTableNamesType,      kTableType, kTableFormsType, kMethodsType, kCodeType,
+      "ccZv"_4,       kDatabaseMethodsType, kFormType,  kMenuBarsType,   kMenuBarType, kMenuType,
+      "grac"_4,       kMenuBarPictureType,  "Styl"_4,   kStylesType,     kFormatsType, kTipsType,
+      kTipType};
   return std::find(std::begin(kTypes), std::end(kTypes), type) != std::end(kTypes);
 }
 

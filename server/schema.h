@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "net/protocol/record_format.h"
+#include "net/protocol/resource_types.h"
 #include "net/protocol/structure_records.h"
 #include "net/protocol/table_set.h"
 #include "platform/base/types.h"
@@ -89,11 +90,5 @@ class Schema {
   std::vector<SchemaTable> fTables;
   std::map<int16_t, TableDefinition> fSubtables;
 };
-
-constexpr ResType kStructureType = "PRZv"_4;
-constexpr ResType kTableNamesType = "WNZv"_4;
-constexpr ResType kTableType = "FIZv"_4;
-constexpr ResType kTableFormsType = "TFZv"_4;
-constexpr ResType kUsersType = "PAZv"_4;
 
 }  // namespace zv::server

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 
+#include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "server/building.h"
 #include "server/database_text.h"
@@ -17,16 +18,14 @@ namespace zv::server {
 namespace {
 
 constexpr size_t kNameWidth = 32;
-constexpr ResType kMethodsType = "TPZv"_4, kMenuBarsType = "LIBA"_4, kChoicesType = "LEZv"_4,
-                  kChoiceListType = "List"_4, kPicturesType = "PIC#"_4;
 constexpr int16_t kPicturesID = 128;
 constexpr size_t kMethodSize = 44;
 
 // Of these all are replaced: their lists name each other's numbers.
 constexpr ResType kTables[] = {kTableNamesType, kTableType},
-                  kFormsAndMethods[] = {kTableFormsType, "FOZv"_4, kMethodsType, "CCZv"_4,
-                                        "DBPR"_4};
-constexpr ResType kMenus[] = {kMenuBarsType, "BAZv"_4, "MENZ"_4};
+                  kFormsAndMethods[] = {kTableFormsType, kFormType, kMethodsType, kCodeType,
+                                        kDatabaseMethodsType};
+constexpr ResType kMenus[] = {kMenuBarsType, kMenuBarType, kMenuType};
 
 // What all forms share, in entries that begin with a name.
 struct EntryTable {
@@ -36,8 +35,9 @@ struct EntryTable {
   size_t idPlace;       // of the number by which forms know it; 0: they know its name
   ResType content = 0;  // what lies under that number; 0: nothing
 };
-constexpr EntryTable kEntryTables[] = {
-    {"Stlx"_4, 128, 4, 376, 32}, {"STZv"_4, 0, 2, 114, 0}, {"LiHe"_4, 0, 0, 18, 16, "HEZv"_4}};
+constexpr EntryTable kEntryTables[] = {{kStylesType, 128, 4, 376, 32},
+                                       {kFormatsType, 0, 2, 114, 0},
+                                       {kTipsType, 0, 0, 18, 16, kTipType}};
 
 std::string DataOf(DatabaseResources& resources, ResType type, int16_t id) {
   const auto resource = resources.Get(kStructureFile, type, id);
@@ -90,7 +90,7 @@ class Updater {
       throw TextFault("the structure can't be read");
     fKeepsFormsAndMethods = !fText.hasFormsOrMethods &&
                             NamesIn(DataOf(fWanted, kMethodsType, 0), kMethodSize).empty() &&
-                            fWanted.GetFirst(kStructureFile, "FOZv"_4, 1).empty();
+                            fWanted.GetFirst(kStructureFile, kFormType, 1).empty();
     FindLosses();
     if (!fLosses.empty()) throw TextFault("nothing was changed:" + fLosses);
 
@@ -230,10 +230,10 @@ class Updater {
   // of the text's lists.
   std::map<int16_t, int16_t> TakeChoices() {
     constexpr size_t kChanges = sizeof(int32_t);
-    std::vector<NamedID> lists = ReadList(DataOf(fResources, kChoicesType, 0), kChanges);
+    std::vector<NamedID> lists = ReadList(DataOf(fResources, kChoiceListsType, 0), kChanges);
     const size_t before = lists.size();
     std::map<int16_t, int16_t> numbers;
-    for (const NamedID& wanted : ReadList(DataOf(fWanted, kChoicesType, 0), kChanges)) {
+    for (const NamedID& wanted : ReadList(DataOf(fWanted, kChoiceListsType, 0), kChanges)) {
       const auto known = std::find_if(lists.begin(), lists.end(), [&](const NamedID& list) {
         return TextKey(list.name) == TextKey(wanted.name);
       });
@@ -249,10 +249,10 @@ class Updater {
     if (lists.size() == before) return numbers;
     ByteWriter table;
     table.U16(uint16_t(lists.size()));
-    table.U32(ByteReader(DataOf(fResources, kChoicesType, 0).substr(2, kChanges)).U32() + 1);
+    table.U32(ByteReader(DataOf(fResources, kChoiceListsType, 0).substr(2, kChanges)).U32() + 1);
     WriteEntries(lists, table);
     table.Zeros(4);
-    Put(kChoicesType, 0, table.View());
+    Put(kChoiceListsType, 0, table.View());
     return numbers;
   }
 
@@ -281,8 +281,8 @@ class Updater {
     if (pictures.empty()) return;
     for (const NamedID& picture : pictures) {
       Put("PICT"_4, picture.id, DataOf(fWanted, "PICT"_4, picture.id));
-      const std::string cells = DataOf(fWanted, "PIWZ"_4, picture.id);
-      if (!cells.empty()) Put("PIWZ"_4, picture.id, cells);
+      const std::string cells = DataOf(fWanted, kPictureSettingsType, picture.id);
+      if (!cells.empty()) Put(kPictureSettingsType, picture.id, cells);
     }
     const size_t ofText = pictures.size();
     for (const NamedID& picture : ReadList(DataOf(fResources, kPicturesType, kPicturesID), 0)) {

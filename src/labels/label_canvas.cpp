@@ -9,6 +9,7 @@
 #include "forms/model/layout/form_preview.h"
 #include "labels/label_drawing.h"
 #include "labels/label_values.h"
+#include "net/protocol/resource_types.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/core/keys.h"
@@ -141,7 +142,7 @@ void LabelCanvasModel::LoadForm() {
   fForm = nullptr;
   const TableDefinition table = GetTable(fDesign.table);
   if (label.layoutForm < 1 || label.layoutForm > table.FormCount()) return;
-  const Handle stored = GetPseudoResource("FOZv"_4, table.Form(label.layoutForm).id);
+  const Handle stored = GetPseudoResource(kFormType, table.Form(label.layoutForm).id);
   if (!stored) return;
   fForm = std::make_unique<FormLayout>();
   FormLayout::Read(stored, *fForm);  // what there is of a damaged form shows

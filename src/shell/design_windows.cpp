@@ -6,6 +6,7 @@
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_windows.h"
 
@@ -21,7 +22,7 @@ WindowKindRow gKinds[] = {
     {"PROC"_4, true},    {"ORGA"_4},
     {"MENU"_4},          {"ENUM"_4},
     {"FORM"_4},          {"STRU"_4, true},
-    {"EXPL"_4},          {"PIC#"_4},
+    {"EXPL"_4},          {kPicturesType},
     {"SRCH"_4},          {"CmpW"_4},
     {"ObjL"_4},          {"TlKt"_4},
     {"RtEx"_4},          {kToolBarWindowKind, true},

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "lang/interp/scheduler/front_windows.h"
+#include "net/protocol/resource_types.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/shell/menus.h"
@@ -22,8 +23,8 @@ constexpr int16_t kOwnItems = 5, kFirstWindowItem = 7;
 // The tools come first, then the application's window, then the documents of the design
 // environment, kind by kind and in the order of their titles, and last the windows of guests.
 constexpr OSType kTools[] = {"STRU"_4, "EXPL"_4, "TlKt"_4, "CmpW"_4};
-constexpr OSType kDocuments[] = {"FORM"_4, "PROC"_4, "MENU"_4, "ENUM"_4,
-                                 "PIC#"_4, "ObjL"_4, "SRCH"_4};
+constexpr OSType kDocuments[] = {"FORM"_4,      "PROC"_4, "MENU"_4, "ENUM"_4,
+                                 kPicturesType, "ObjL"_4, "SRCH"_4};
 
 std::vector<WindowRef> gEntries;  // by item; null: a line
 

@@ -46,7 +46,7 @@ TEST_F(FormDropsTest, PicturesWithCellsBecomeButtonsAndGoToThose) {
     for (const int16_t id : ids)
       ASSERT_EQ(StoreLibraryPicture({std::to_string(id), id}, picture), 0);
     DesignChange change({}, nullptr);
-    ASSERT_TRUE(change.Finish(change.Write(kPictureSettings, ids[0], PackGrid({4, 2}))));
+    ASSERT_TRUE(change.Finish(change.Write(kPictureSettingsType, ids[0], PackGrid({4, 2}))));
 
     LayoutEditor editor(GetTable(1), 1, {});
     const auto drop = [&](int16_t id, Point place) {

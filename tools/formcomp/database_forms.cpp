@@ -1,4 +1,5 @@
 #include "tools/formcomp/database_forms.h"
+#include "net/protocol/resource_types.h"
 
 #include <algorithm>
 #include <array>
@@ -400,8 +401,9 @@ FormSettings DatabaseCompiler::SettingsOf(int16_t definition) const {
 int16_t DatabaseCompiler::AddCode(const FormMethod& method, const std::string& name, int16_t home) {
   const int16_t id = ++fLastCode;
   try {
-    fCollection.Add({.type = "CCZv"_4, .id = id, .name = name, .data = CompileMethod(method, home)},
-                    id, method.place);
+    fCollection.Add(
+        {.type = kCodeType, .id = id, .name = name, .data = CompileMethod(method, home)}, id,
+        method.place);
   } catch (const std::runtime_error& faults) {
     NoteFault(faults.what());
   }
@@ -428,7 +430,7 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
   }
   form.id = ++fLastForm;
   const std::string data = form.isCompact ? WriteCompactForm(form) : WriteForm(form);
-  fCollection.Add({.type = "FOZv"_4, .id = form.id, .name = form.name, .data = data}, form.id,
+  fCollection.Add({.type = kFormType, .id = form.id, .name = form.name, .data = data}, form.id,
                   form.place);
 
   static const std::map<std::string_view, int16_t> kUses = {
@@ -490,7 +492,7 @@ void DatabaseCompiler::AddFormLists() {
     bytes.U16(static_cast<uint16_t>(list.outputForm));
     bytes.U16(static_cast<uint16_t>(list.inputForm));
     for (const std::string& entry : list.entries) bytes.Bytes(entry);
-    fCollection.Add({.type = "TFZv"_4, .id = definition, .data = std::string(bytes.View())},
+    fCollection.Add({.type = kTableFormsType, .id = definition, .data = std::string(bytes.View())},
                     definition, {fPath, 0});
   }
 }
@@ -510,15 +512,16 @@ void DatabaseCompiler::AddPictures() {
     constexpr int kIsDots = 1;
     const bool hasCells = picture.cells != std::pair(1, 1);
     ByteWriter settings;
-    settings.U32("PIWZ"_4);
+    settings.U32(kPictureSettingsType);
     settings.U32(1);
     for (const int number :
          {kIsDots, picture.cells.first, picture.cells.second, int{hasCells}, 0, 0})
       settings.U16(static_cast<uint16_t>(number));
-    fCollection.Add({.type = "PIWZ"_4, .id = picture.id, .data = std::string(settings.View())},
-                    picture.id, picture.place);
+    fCollection.Add(
+        {.type = kPictureSettingsType, .id = picture.id, .data = std::string(settings.View())},
+        picture.id, picture.place);
   }
-  fCollection.Add({.type = "PIC#"_4, .id = kList, .data = std::string(list.View())}, kList,
+  fCollection.Add({.type = kPicturesType, .id = kList, .data = std::string(list.View())}, kList,
                   fPictures.front().place);
 }
 
@@ -556,10 +559,11 @@ void DatabaseCompiler::AddProjectMethods() {
     list.Put(record);
   }
   if (fMethods.empty()) return;
-  fCollection.Add({.type = "TPZv"_4, .id = 0, .data = std::string(list.View())}, 0, {fPath, 0});
+  fCollection.Add({.type = kMethodsType, .id = 0, .data = std::string(list.View())}, 0, {fPath, 0});
   ByteWriter own;
   for (const int16_t code : ownMethods) own.U16(static_cast<uint16_t>(code));
-  fCollection.Add({.type = "DBPR"_4, .id = 0, .data = std::string(own.View())}, 0, {fPath, 0});
+  fCollection.Add({.type = kDatabaseMethodsType, .id = 0, .data = std::string(own.View())}, 0,
+                  {fPath, 0});
 }
 
 }  // namespace

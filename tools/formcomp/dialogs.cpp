@@ -1,4 +1,5 @@
 #include "tools/formcomp/dialogs.h"
+#include "net/protocol/resource_types.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -86,7 +87,7 @@ void AddMethods(FormDescription& form, int& lastId, Collection& collection) {
     const auto id = static_cast<int16_t>(method.object.empty() ? form.id : ++lastId);
     if (!method.object.empty() && !GiveMethod(form, method.object, id))
       throw SourceError(method.place, "the form has no object " + method.object);
-    collection.Add({.type = "CCZv"_4,
+    collection.Add({.type = kCodeType,
                     .id = id,
                     .name = method.object.empty() ? form.name : method.object,
                     .data = CompileMethod(method)},
@@ -96,12 +97,12 @@ void AddMethods(FormDescription& form, int& lastId, Collection& collection) {
 
 void AddStyleTable(int16_t formId, Collection& collection) {
   const auto id = static_cast<int16_t>(formId / kIdsOfStyleTable * kIdsOfStyleTable);
-  if (collection.Has("Stlx"_4, id)) return;
+  if (collection.Has(kStylesType, id)) return;
   constexpr uint16_t kVersion = 376;
   ByteWriter table;
   table.U16(0);
   table.U16(kVersion);
-  collection.Add({.type = "Stlx"_4, .id = id, .data = std::string(table.View())}, id, {"", 0});
+  collection.Add({.type = kStylesType, .id = id, .data = std::string(table.View())}, id, {"", 0});
 }
 
 }  // namespace
@@ -130,11 +131,11 @@ CompiledForms CompileDialogs(const std::string& folder) {
     AddMethods(form, lastId, collection);
     ids.Check(form, lastId);
     AddStyleTable(form.id, collection);
-    collection.Add({.type = "FOZv"_4, .id = form.id, .name = name, .data = WriteForm(form)},
+    collection.Add({.type = kFormType, .id = form.id, .name = name, .data = WriteForm(form)},
                    form.id, form.place);
   }
   // The methods that forms call by name: none.
-  collection.Add({.type = "TPZv"_4, .id = 0, .data = std::string(2, '\0')}, 0, {folder, 0});
+  collection.Add({.type = kMethodsType, .id = 0, .data = std::string(2, '\0')}, 0, {folder, 0});
   result.resources = collection.Finish();
   return result;
 }

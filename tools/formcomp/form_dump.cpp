@@ -1,4 +1,5 @@
 #include "tools/formcomp/form_dump.h"
+#include "net/protocol/resource_types.h"
 
 #include "data/structure/table_definition.h"
 #include "platform/base/bytes.h"
@@ -9,7 +10,7 @@ namespace zv {
 namespace {
 
 void AddMethod(const ResFile& file, int16_t id, const std::string& object, FormDescription& form) {
-  if (const Resource* code = file.Find("CCZv"_4, id))
+  if (const Resource* code = file.Find(kCodeType, id))
     form.methods.push_back({.object = object, .lines = MethodText(code->data)});
 }
 
@@ -22,7 +23,7 @@ struct FormNames {
 FormNames NamesOf(const ResFile& file, const Resource& form) {
   FormNames names{form.name, form.id};
   for (const Resource& resource : file.resources) {
-    if (resource.type != "TFZv"_4) continue;
+    if (resource.type != kTableFormsType) continue;
     names.method = 0;
     ByteReader list(resource.data);
     list.Skip(sizeof(FormListRecord));
@@ -38,7 +39,7 @@ FormNames NamesOf(const ResFile& file, const Resource& form) {
 std::string DumpForms(const ResFile& file, std::string_view name) {
   std::string text;
   for (const Resource& resource : file.resources) {
-    if (resource.type != "FOZv"_4) continue;
+    if (resource.type != kFormType) continue;
     const FormNames names = NamesOf(file, resource);
     if (!name.empty() && names.name != name) continue;
     FormDescription form = ReadStoredForm(resource.data);

@@ -7,6 +7,8 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/pseudo_res_store.h"
 #include "data/pseudores/stored_table.h"
+#include "net/protocol/resource_types.h"
+#include "platform/base/text_memory.h"
 #include "platform/files/file_types.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/structure_calls.h"
@@ -14,8 +16,6 @@
 
 namespace zv {
 namespace {
-
-constexpr ResType kListType = "LiHe"_4, kTextType = "HEZv"_4;
 
 // In the list 'LiHe' 0; the text is the 'HEZv' of the id.
 struct TipEntry {
@@ -44,7 +44,7 @@ int16_t NumberIn(std::string_view digits) {
 
 std::vector<HelpTip> ListHelpTips() {
   std::vector<HelpTip> tips;
-  const Handle list = gStructure.GetResource(kListType, 0);
+  const Handle list = gStructure.GetResource(kTipsType, 0);
   std::string entries(list ? BytesOfHandle(list) : std::string_view());
   for (const TipEntry& entry : EntriesIn(entries)) tips.push_back({entry.name, entry.id});
   return tips;
@@ -58,7 +58,7 @@ int16_t FindHelpTip(PView name) {
 
 std::string GetStoredHelpTip(int16_t id) {
   constexpr std::string_view kNothing("\0\0", 2);  // as the server keeps it
-  const Handle text = id == 0 ? nullptr : gStructure.GetResource(kTextType, id);
+  const Handle text = id == 0 ? nullptr : gStructure.GetResource(kTipType, id);
   const std::string_view bytes = text ? BytesOfHandle(text) : std::string_view();
   return std::string(bytes == kNothing ? std::string_view() : bytes);
 }
@@ -80,12 +80,12 @@ TextReference GetHelpTipStringRef(int16_t id) {
 }
 
 OSErr StoreHelpTip(HelpTip& tip, std::string_view text) {
-  return ChangeStoredTable(kListType, 0, [&](std::string& list) {
+  return ChangeStoredTable(kTipsType, 0, [&](std::string& list) {
     const auto taken = FindByName(EntriesIn(list), tip.name);
     if (taken != EntriesIn(list).end() && taken->id != tip.id) return kErrExists;
     const bool isNew = tip.id == 0;
-    if (isNew) tip.id = UniquePseudoResID(kTextType);
-    if (tip.id == 0 || !PutPseudoResource(text, kTextType, tip.id))
+    if (isNew) tip.id = UniquePseudoResID(kTipType);
+    if (tip.id == 0 || !PutPseudoResource(text, kTipType, tip.id))
       return PseudoResError() != 0 ? PseudoResError() : kErrReadOnly;
     if (isNew) {
       const TipEntry entry{tip.name, be16(tip.id)};

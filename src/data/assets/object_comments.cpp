@@ -2,6 +2,7 @@
 
 #include "data/pseudores/pseudo_res_store.h"
 #include "platform/base/bytes.h"
+#include "platform/base/text_memory.h"
 #include "toolbox/core/structure_calls.h"
 
 namespace zv {

@@ -5,6 +5,7 @@
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/stored_table.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/files/file_types.h"
 #include "toolbox/core/text_compare.h"
@@ -12,7 +13,7 @@
 namespace zv {
 namespace {
 
-constexpr ResType kPictures = "PICT"_4, kSettings = "PIWZ"_4, kList = "PIC#"_4;
+constexpr ResType kPictures = "PICT"_4;
 constexpr int16_t kListID = 128;
 constexpr size_t kNameWidth = 32;
 
@@ -41,7 +42,7 @@ std::string WrittenList(const std::vector<LibraryPicture>& pictures) {
 // `change` gets the list, and answers whether that is to be written.
 template <class Change>
 int16_t ChangeLibrary(Change change) {
-  return ChangeStoredTable(kList, kListID, [&](std::string& stored) -> OSErr {
+  return ChangeStoredTable(kPicturesType, kListID, [&](std::string& stored) -> OSErr {
     std::vector<LibraryPicture> pictures = ReadList(stored);
     if (!change(pictures)) return PseudoResError() ? PseudoResError() : kErrReadOnly;
     stored = WrittenList(pictures);
@@ -53,7 +54,7 @@ int16_t ChangeLibrary(Change change) {
 
 std::vector<LibraryPicture> ListLibraryPictures() {
   const StPseudoResFile structure(StructurePseudoResFile());
-  const Handle list = GetPseudoResource(kList, kListID);
+  const Handle list = GetPseudoResource(kPicturesType, kListID);
   return list ? ReadList({*list, static_cast<size_t>(GetHandleSize(list))})
               : std::vector<LibraryPicture>();
 }
@@ -90,7 +91,7 @@ int16_t RemoveLibraryPicture(int16_t id) {
     return true;
   });
   if (error != 0) return error;
-  for (const ResType type : {kPictures, kSettings})
+  for (const ResType type : {kPictures, kPictureSettingsType})
     if (GetPseudoResource(type, id) && !RemovePseudoResourceById(type, id)) return PseudoResError();
   return 0;
 }

@@ -8,6 +8,7 @@
 #include "data/assets/dialog_styles.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/module_objects.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text_memory.h"
@@ -20,7 +21,7 @@
 namespace zv {
 namespace {
 
-constexpr ResType kTable = "Stlx"_4, kOldTable = "Styl"_4, kUsualTable = "Stl#"_4;
+constexpr ResType kOldTable = "Styl"_4, kUsualTable = "Stl#"_4;
 constexpr int16_t kTableID = 128, kFirstStyleID = 803, kIdsOfTable = 3000;
 constexpr size_t kHeadSize = 4;
 
@@ -85,7 +86,7 @@ std::vector<Style>& CurrentStyles() { return gOfDialog ? gOfDialog->styles : Sty
 // Usual tables have a twin for this kind of desktop behind them.
 std::vector<StyleSheetEntry> ReadTableOfDialogs(int16_t id) {
   for (const Handle table :
-       {GetResource(kTable, id), GetResource(kUsualTable, static_cast<int16_t>(id + 1)),
+       {GetResource(kStylesType, id), GetResource(kUsualTable, static_cast<int16_t>(id + 1)),
         GetResource(kUsualTable, id)})
     if (std::vector<StyleSheetEntry> entries = ReadStyleSheets(table); !entries.empty())
       return entries;
@@ -157,7 +158,7 @@ void SetPortStyleSheet(int16_t id, uint8_t extraFace, double scale) {
 std::vector<StyleSheetName> ListStyleSheets() {
   std::vector<StyleSheetName> names;
   for (const auto& [entry, font, lineHeight] : CurrentStyles())
-    if (IsModuleObjectVisible(kTable, entry.id))
+    if (IsModuleObjectVisible(kStylesType, entry.id))
       names.push_back({ByteReader(entry.name.data(), entry.name.size()).PString(), entry.id});
   return names;
 }
@@ -181,12 +182,12 @@ OSErr SaveStyleSheetTable(int16_t id) {
   for (const Style& style : styles) table.Put(style.entry);
   OwnedHandle data(NewHandleOf(table.View().data(), table.View().size()));
   if (!data) return kMemoryFull;
-  if (const Handle before = Get1Resource(kTable, id)) {
+  if (const Handle before = Get1Resource(kStylesType, id)) {
     RemoveResource(before);
     DisposeHandle(before);
   }
   const Handle added = data.get();
-  AddResource(added, kTable, id, nullptr);
+  AddResource(added, kStylesType, id, nullptr);
   if (const OSErr error = ResError()) return error;
   std::ignore = data.release();  // it is the file's now
   WriteResource(added);
@@ -202,7 +203,7 @@ StyleSheetEntry GetFirstStyleSheet() {
 
 std::vector<StyleSheetEntry> ListStyleSheetEntries() {
   const StPseudoResFile structure(StructurePseudoResFile());
-  if (const Handle table = GetPseudoResource(kTable, kTableID)) return ReadStyleSheets(table);
+  if (const Handle table = GetPseudoResource(kStylesType, kTableID)) return ReadStyleSheets(table);
   std::vector<StyleSheetEntry> old = ReadStyleSheets(GetPseudoResource(kOldTable, kTableID));
   if (!old.empty()) return old;
   // What a database without styles begins with. It is stored with the first change.

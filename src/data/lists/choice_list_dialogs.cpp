@@ -4,6 +4,7 @@
 
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
+#include "net/protocol/resource_types.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/dialog_host.h"
@@ -175,7 +176,7 @@ bool ModifyChoiceListDialog(int16_t id, PStr<80>& text) {
   constexpr int16_t kChangedByOther = 5, kNotSaved = 12;
   text = {};
   const StPseudoResFile structure(StructurePseudoResFile());
-  const EditLock lock("List"_4, id);
+  const EditLock lock(kChoiceListType, id);
   if (lock.IsHeldByOther()) Alert(GetIndexedString(kTexts, kChangedByOther));
   ChoiceList choices;
   if (!lock.IsHeld() || LoadChoiceList(id, choices) != 0) return false;

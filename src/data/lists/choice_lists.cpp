@@ -6,6 +6,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/stored_table.h"
 #include "net/link/request_link.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/files/file_types.h"
 #include "toolbox/core/structure_calls.h"
@@ -14,8 +15,6 @@
 
 namespace zv {
 namespace {
-
-constexpr ResType kTableType = "LEZv"_4, kListType = "List"_4;
 
 struct TableEntry {
   PStr<31> name;
@@ -52,12 +51,14 @@ Table ReadTable(std::string_view stored) {
     while (std::ssize(table.entries) < count) table.entries.push_back(reader.Get<TableEntry>());
   return table;
 }
-Table ReadTable() { return ReadTable(BytesOfResource(gStructure.GetResource(kTableType, 0))); }
+Table ReadTable() {
+  return ReadTable(BytesOfResource(gStructure.GetResource(kChoiceListsType, 0)));
+}
 
 // `change` answers 0 or an error, and the table is then written.
 template <class Change>
 OSErr ChangeTable(const Change& change) {
-  return ChangeStoredTable(kTableType, 0, [&](std::string& stored) -> OSErr {
+  return ChangeStoredTable(kChoiceListsType, 0, [&](std::string& stored) -> OSErr {
     Table table = ReadTable(stored);
     if (const OSErr error = change(table); error != 0) return error;
     ByteWriter writer;
@@ -122,13 +123,13 @@ std::endian OrderOf(std::string_view stored) {
 }
 
 bool IsTaken(int16_t id) {
-  const std::vector<int16_t> ids = GetPseudoResourceIDs(kListType);
+  const std::vector<int16_t> ids = GetPseudoResourceIDs(kChoiceListType);
   return std::ranges::find(ids, id) != ids.end();
 }
 
 }  // namespace
 
-void LoadChoiceListTable() { gStructure.GetResource(kTableType, 0); }
+void LoadChoiceListTable() { gStructure.GetResource(kChoiceListsType, 0); }
 int16_t CountChoiceLists() { return static_cast<int16_t>(ReadTable().entries.size()); }
 
 int16_t FindChoiceListIndexByName(PView name) { return ReadTable().PositionOf(name); }
@@ -155,7 +156,7 @@ Handle GetChoiceListForEdit(PBuffer name, int16_t& id, bool& lockedByOther) {
     return nullptr;
   }
   const StPseudoResFile structure(StructurePseudoResFile());
-  return GetPseudoResourceForEdit(kListType, id, lockedByOther);
+  return GetPseudoResourceForEdit(kChoiceListType, id, lockedByOther);
 }
 
 void WriteStoredList(ByteWriter& out, const ChoiceList& list) {
@@ -183,7 +184,7 @@ ChoiceList ReadStoredList(ByteReader& in) {
 OSErr LoadChoiceList(int16_t id, ChoiceList& list) {
   list = {};
   const StPseudoResFile structure(StructurePseudoResFile());
-  const Handle resource = GetPseudoResource(kListType, id);
+  const Handle resource = GetPseudoResource(kChoiceListType, id);
   if (!resource) return PseudoResError();
   const std::string_view stored = BytesOfResource(resource);
   ByteReader reader(stored, OrderOf(stored));
@@ -198,13 +199,13 @@ OSErr SaveChoiceList(int16_t id, const ChoiceList& list) {
   ByteWriter out(ServerByteOrder());
   WriteStoredList(out, list);
   const StPseudoResFile structure(StructurePseudoResFile());
-  return PutPseudoResource(out.View(), kListType, id) ? OSErr{0} : PseudoResError();
+  return PutPseudoResource(out.View(), kChoiceListType, id) ? OSErr{0} : PseudoResError();
 }
 
 OSErr CreateChoiceList(const ChoiceList& list, PView name, int16_t& id, int16_t& position) {
   return ChangeTable([&](Table& table) -> OSErr {
     if (table.PositionOf(PStr<31>(name)) != 0) return kErrExists;
-    if (id == 0 || id == -1 || IsTaken(id)) id = UniquePseudoResID(kListType);
+    if (id == 0 || id == -1 || IsTaken(id)) id = UniquePseudoResID(kChoiceListType);
     if (id == 0) return PseudoResError();
     if (const OSErr error = SaveChoiceList(id, list); error != 0) return error;
     table.entries.push_back({name, be16(id)});
@@ -226,7 +227,7 @@ OSErr DeleteChoiceList(int16_t id) {
   return ChangeTable([&](Table& table) -> OSErr {
     const int16_t position = table.PositionOf(id);
     if (position == 0) return kPseudoResNotFound;
-    if (IsTaken(id) && !RemovePseudoResourceById(kListType, id)) return PseudoResError();
+    if (IsTaken(id) && !RemovePseudoResourceById(kChoiceListType, id)) return PseudoResError();
     table.entries.erase(table.entries.begin() + position - 1);
     return 0;
   });

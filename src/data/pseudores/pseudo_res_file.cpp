@@ -10,6 +10,7 @@
 #include "data/pseudores/pseudo_res_server.h"
 #include "data/pseudores/written_resources.h"
 #include "platform/base/clock.h"
+#include "platform/base/text_memory.h"
 #include "platform/files/forks.h"
 #include "toolbox/core/fork_access.h"
 #include "toolbox/screen/alerts.h"

@@ -8,6 +8,7 @@
 #include "net/protocol/resource_order.h"
 #include "platform/base/bytes.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text_memory.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {

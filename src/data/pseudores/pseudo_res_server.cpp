@@ -10,8 +10,10 @@
 #include "net/link/request_link.h"
 #include "net/link/server_download.h"
 #include "net/protocol/resource_order.h"
+#include "net/protocol/resource_types.h"
 #include "net/protocol/structure_records.h"
 #include "platform/base/clock.h"
+#include "platform/base/text_memory.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/settings.h"
 #include "zvnet.h"
@@ -46,7 +48,7 @@ struct NameBody {
 static_assert(sizeof(NameBody) == 38);
 
 // Passwords and keys must not lie about on disk.
-bool MayBeCached(ResType type) { return type != "PAZv"_4 && type != "PKEY"_4; }
+bool MayBeCached(ResType type) { return type != kUsersType && type != "PKEY"_4; }
 
 // Resources on their way from the server. Who wants one of them too waits until it is there, unless
 // he asks for it himself: when the server is lost, that is told in the middle of a request.
@@ -282,7 +284,7 @@ OSErr ServerPseudoResStore::Send(int16_t request, PseudoResKey key, std::string_
   constexpr size_t kHeadSize = 10;
   std::string body(BytesOf(head).substr(0, kHeadSize));
   body.append(data);
-  if (isOurs && key.type == "FIZv"_4) RemoveAddresses(std::span(body).subspan(kHeadSize));
+  if (isOurs && key.type == kTableType) RemoveAddresses(std::span(body).subspan(kHeadSize));
   if (isOurs && ServerByteOrder() != std::endian::big)
     SwapResourceDataOut(key.type, std::span(body).subspan(kHeadSize));
   ForgetInCache(key);

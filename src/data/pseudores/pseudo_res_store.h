@@ -45,8 +45,4 @@ class PseudoResStore {
 uint32_t PseudoResNow();
 inline int32_t gServerClockOffset = 0;  // seconds by which ours is ahead
 
-inline std::string_view BytesOfHandle(Handle data) {
-  return {*data, static_cast<size_t>(GetHandleSize(data))};
-}
-
 }  // namespace zv

@@ -6,6 +6,7 @@
 #include "data/structure/module_objects.h"
 #include "data/structure/title_lists.h"
 #include "data/structure/visible_lists.h"
+#include "net/protocol/resource_types.h"
 #include "platform/draw/fonts.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
@@ -104,7 +105,7 @@ std::vector<int16_t> TablesToShow(uint16_t options) {
     for (int16_t table = 1; table <= CountTables(); ++table) tables.push_back(table);
   }
   std::erase_if(tables, [&](int16_t table) {
-    return !IsModuleObjectVisible("FIZv"_4, table) ||
+    return !IsModuleObjectVisible(kTableType, table) ||
            ((options & kByTitles) && IsTableInvisible(table));
   });
   return tables;

@@ -9,6 +9,7 @@
 #include "data/structure/module_objects.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
+#include "net/protocol/resource_types.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
@@ -93,7 +94,7 @@ OwnedMenu BuildMethodMenu(int16_t menuId, bool showsHidden) {
   std::vector<int16_t> shown;
   for (size_t i = 0; i < methods.size(); ++i) {
     const bool isHidden = methods[i].IsHidden() && !showsHidden;
-    if (!isHidden && IsModuleObjectVisible("CCZv"_4, methods[i].codeId)) {
+    if (!isHidden && IsModuleObjectVisible(kCodeType, methods[i].codeId)) {
       shown.push_back(static_cast<int16_t>(i + 1));
     }
   }

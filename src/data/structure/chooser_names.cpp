@@ -7,6 +7,7 @@
 #include "data/structure/tables.h"
 #include "lang/values/array_value.h"
 #include "net/link/menu_bar_load.h"
+#include "net/protocol/resource_types.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
@@ -37,7 +38,7 @@ bool RelatesTo(TableDefinition definition, int16_t table) {
 }  // namespace
 
 PStr<80> MenuBarName(int16_t bar, int16_t id) {
-  const PStr<31> name = GetPseudoResourceName("BAZv"_4, id);
+  const PStr<31> name = GetPseudoResourceName(kMenuBarType, id);
   if (!name.IsEmpty()) return PStr<80>(name);
   PStr<80> text, number;
   NumToPString(bar, number);
@@ -66,7 +67,7 @@ void NameChoice::SelectNumber(int16_t number) {
 void FillFormNameArray(NameChoice& forms, TableDefinition definition, int16_t selected) {
   for (int16_t i = 1; i <= definition.FormCount(); ++i) {
     const FormRecord& form = definition.Form(i);
-    if (!form.IsHidden() && IsModuleObjectVisible("FOZv"_4, form.id)) forms.Add(form.name, i);
+    if (!form.IsHidden() && IsModuleObjectVisible(kFormType, form.id)) forms.Add(form.name, i);
   }
   forms.Select(selected > std::ssize(forms.numbers) ? 0 : std::max<int16_t>(selected, 1));
 }
@@ -95,7 +96,7 @@ void FillRelatedTablesArray(NameChoice& tables, TableDefinition definition) {
 void FillMenuBarNameArray(NameChoice& bars, int16_t selected) {
   for (int16_t bar = 1; bar <= std::ssize(gMenuBars); ++bar) {
     const int16_t id = gMenuBars[bar - 1];
-    if (id != kDeletedMenuBar && IsModuleObjectVisible("BAZv"_4, id))
+    if (id != kDeletedMenuBar && IsModuleObjectVisible(kMenuBarType, id))
       bars.Add(MenuBarName(bar, id), bar);
   }
   bars.SelectNumber(selected);

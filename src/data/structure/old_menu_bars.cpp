@@ -10,6 +10,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 
 namespace zv {
@@ -67,7 +68,7 @@ class BarWriter {
     ByteWriter list;
     list.U16(static_cast<uint16_t>(bars.size()));
     for (const Bar& bar : bars) list.U16(static_cast<uint16_t>(AddBar(bar)));
-    if (fError == 0 && !PutPseudoResource(list.View(), "LIBA"_4, 0)) fError = PseudoResError();
+    if (fError == 0 && !PutPseudoResource(list.View(), kMenuBarsType, 0)) fError = PseudoResError();
     if (fError == 0) return 0;
     for (const auto& [type, id] : fAdded)
       std::ignore = RemovePseudoResourceById(type, id);  // nobody names it
@@ -81,11 +82,11 @@ class BarWriter {
     bar.U16(static_cast<uint16_t>(menus.size()));
     bar.Zeros(kRestOfHead);
     for (const std::string& menu : menus) {
-      bar.U16(static_cast<uint16_t>(Add("MENZ"_4, menu)));
+      bar.U16(static_cast<uint16_t>(Add(kMenuType, menu)));
       bar.Zeros(kUsedInMemory);
     }
     bar.Zeros(kSpare);
-    return Add("BAZv"_4, bar.View());
+    return Add(kMenuBarType, bar.View());
   }
 
   int16_t Add(ResType type, std::string_view bytes) {

@@ -14,13 +14,13 @@
 #include "data/structure/table_definition.h"
 #include "net/link/keep_alive.h"
 #include "net/link/request_link.h"
+#include "net/protocol/resource_types.h"
+#include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
 
 namespace zv {
 namespace {
 
-constexpr ResType kPrefs = "PRZv"_4, kNames = "WNZv"_4, kDefinition = "FIZv"_4,
-                  kFormList = "TFZv"_4;
 constexpr int16_t kMostTables = 255, kMostFields = 101, kMostLevels = 4;
 constexpr size_t kNameSize = 32;
 constexpr int16_t kNone = -1, kUsualDisplay = 0x4000;  // of new fields
@@ -94,14 +94,15 @@ std::string NewDefinition(const NewTable& table) {
 
 int16_t AddDefinition(std::string definition, int16_t& id) {
   int16_t formList;
-  if (const int16_t error = Add(kFormList, std::string(sizeof(FormListRecord), '\0'), formList))
+  if (const int16_t error =
+          Add(kTableFormsType, std::string(sizeof(FormListRecord), '\0'), formList))
     return error;
   RecordIn<TableRecord>(definition).formList = formList;
-  return Add(kDefinition, definition, id);
+  return Add(kTableType, definition, id);
 }
 
 int16_t CountStoredTables() {
-  const Handle prefs = GetPseudoResource(kPrefs, 0);
+  const Handle prefs = GetPseudoResource(kStructureType, 0);
   return prefs ? int16_t{HPtr<StructurePrefs>(prefs)->tableCount} : int16_t{0};
 }
 
@@ -119,7 +120,7 @@ int16_t AddTableOnServer(const NewTable& table, int16_t& number) {
   body.append(reinterpret_cast<const char*>(&table.name), sizeof table.name);
   if (const int16_t error = SendTable(body, number)) return error;
   if (table.isVisible) return 0;
-  const int16_t error = ChangeStoredTable(kPrefs, 0, [number](std::string& prefs) {
+  const int16_t error = ChangeStoredTable(kStructureType, 0, [number](std::string& prefs) {
     RecordIn<TableEntry>(prefs, sizeof(StructurePrefs) + size_t(number - 1) * sizeof(TableEntry))
         .isInvisible = 1;
     return OSErr{0};
@@ -138,13 +139,13 @@ int16_t AddTableInFile(int16_t file, const NewTable& table, int16_t& number) {
   if (const int16_t error = AddDefinition(definition, id)) return error;
   entry.definition = id;
   entry.isInvisible = !table.isVisible;
-  int16_t error = Change(file, kNames, 0, [&](std::string& names) {
+  int16_t error = Change(file, kTableNamesType, 0, [&](std::string& names) {
     names.resize(size_t(count) * kNameSize);
     RecordIn<PStr<31>>(names, size_t(count - 1) * kNameSize) = table.name;
     return OSErr{0};
   });
   if (error != 0) return error;
-  error = Change(file, kPrefs, 0, [&](std::string& prefs) {
+  error = Change(file, kStructureType, 0, [&](std::string& prefs) {
     prefs.resize(sizeof(StructurePrefs) + size_t(count - 1) * sizeof entry);
     prefs.append(reinterpret_cast<const char*>(&entry), sizeof entry);
     RecordIn<StructurePrefs>(prefs).tableCount = count;
@@ -165,7 +166,7 @@ bool IsFieldType(uint8_t type) {
 
 // Id of the table's 'FIZv'; 0: there is no such table.
 int16_t FindDefinition(int16_t table) {
-  const std::optional<std::string> prefs = Read(kPrefs, 0);
+  const std::optional<std::string> prefs = Read(kStructureType, 0);
   const size_t end = sizeof(StructurePrefs) + size_t(std::max<int>(table, 0)) * sizeof(TableEntry);
   if (!prefs || table < 1 || table > CountStoredTables() || prefs->size() < end) return 0;
   return reinterpret_cast<const TableEntry*>(prefs->data() + end - sizeof(TableEntry))->definition;
@@ -176,7 +177,7 @@ int16_t FindPlaceOf(const NewField& field, int16_t& definition) {
   definition = FindDefinition(field.table);
   if (definition == 0) return kBadTableNumber;
   if (field.subtableField == 0) return 0;
-  std::optional<std::string> bytes = Read(kDefinition, definition);
+  std::optional<std::string> bytes = Read(kTableType, definition);
   if (!bytes || !IsWhole(*bytes)) return ErrorOr(kDamagedPseudoRes);
   const StoredDefinition table{*bytes};
   if (!table.HasField(field.subtableField) || !table.Field(field.subtableField).IsSubtable())
@@ -290,7 +291,7 @@ int16_t CreateStructureField(int16_t file, const NewField& field, int16_t& numbe
   const StPseudoResFile current(file);
   int16_t definition;
   if (const int16_t error = FindPlaceOf(field, definition)) return error;
-  const int16_t error = Change(file, kDefinition, definition, [&](std::string& bytes) {
+  const int16_t error = Change(file, kTableType, definition, [&](std::string& bytes) {
     if (!IsWhole(bytes)) return OSErr{kDamagedPseudoRes};
     const StoredDefinition table{bytes};
     if (table.FieldCount() >= kMostFields) return OSErr{kBadFieldNumber};
@@ -317,7 +318,7 @@ int16_t CreateStructureRelation(int16_t file, const NewRelation& relation) {
   const StPseudoResFile current(file);
   const int16_t own = FindDefinition(relation.table), other = FindDefinition(relation.relatedTable);
   if (own == 0 || other == 0) return kBadTableNumber;
-  std::optional<std::string> related = Read(kDefinition, other);
+  std::optional<std::string> related = Read(kTableType, other);
   if (!related || !IsWhole(*related)) return ErrorOr(kDamagedPseudoRes);
   const StoredDefinition target{*related};
   if (relation.relatedField < 0 || relation.relatedField > target.FieldCount())
@@ -325,7 +326,7 @@ int16_t CreateStructureRelation(int16_t file, const NewRelation& relation) {
   const uint8_t targetType =
       relation.relatedField > 0 ? target.Field(relation.relatedField).type : uint8_t{0};
 
-  const int16_t error = Change(file, kDefinition, own, [&](std::string& bytes) {
+  const int16_t error = Change(file, kTableType, own, [&](std::string& bytes) {
     const StoredDefinition table{bytes};
     if (!IsWhole(bytes) || !table.HasField(relation.field)) return OSErr{kBadFieldNumber};
     FieldRecord& field = table.Field(relation.field);
@@ -355,7 +356,7 @@ FieldLead FollowFieldRelation(std::string_view definition, int16_t number) {
   FieldLead lead{FindDefinition(field.related.table), field.related.field};
   if (field.relatedDepth < 0 || field.relatedDepth > kMostLevels) return {};
   for (int16_t level = 0; lead && level < field.relatedDepth; ++level) {
-    std::optional<std::string> inner = Read(kDefinition, lead.definition);
+    std::optional<std::string> inner = Read(kTableType, lead.definition);
     if (!inner || !IsWhole(*inner)) return {};
     const StoredDefinition table{*inner};
     if (!table.HasField(lead.field) || !table.Field(lead.field).IsSubtable()) return {};

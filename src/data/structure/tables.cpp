@@ -11,6 +11,7 @@
 #include "net/link/database_steps.h"
 #include "net/link/language_host.h"
 #include "net/link/user_host.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/structure_calls.h"
 
 namespace zv {
@@ -50,8 +51,8 @@ LoadedTable* Find(int16_t table) {
 
 // What was read before stays when the new can't be had.
 bool ReadStructure() {
-  const Handle prefs = gStructure.GetResource("PRZv"_4, 0);
-  const Handle names = gStructure.GetResource("WNZv"_4, 0);
+  const Handle prefs = gStructure.GetResource(kStructureType, 0);
+  const Handle names = gStructure.GetResource(kTableNamesType, 0);
   const bool isSound = prefs && names && GetHandleSize(prefs) >= Size{sizeof(StructurePrefs)};
   if (isSound && HPtr<StructurePrefs>(prefs)->check == kStructureCheck) {
     gTables.prefs = prefs;
@@ -71,7 +72,7 @@ bool IsWhole(Handle definition) {
 }
 
 Handle LoadFormList(int16_t id) {
-  const Handle forms = gStructure.GetResource("TFZv"_4, id);
+  const Handle forms = gStructure.GetResource(kTableFormsType, id);
   if (!forms || GetHandleSize(forms) < Size{sizeof(FormListRecord)}) return nullptr;
   const int16_t count = HPtr<FormListRecord>(forms)->count;
   return count == 0 || RecordAt<FormRecord>(forms, sizeof(FormListRecord), count) ? forms : nullptr;
@@ -79,7 +80,7 @@ Handle LoadFormList(int16_t id) {
 
 // With its subtables, whose definitions hang in the fields.
 TableDefinition LoadDefinition(int16_t id, int16_t table, int32_t depth) {
-  const Handle resource = gStructure.GetResource("FIZv"_4, id);
+  const Handle resource = gStructure.GetResource(kTableType, id);
   if (!IsWhole(resource) || depth > kMaxSubtableDepth) return {};
   const TableDefinition definition(resource);
   definition->number = table;

@@ -9,12 +9,11 @@
 #include "data/structure/tables.h"
 #include "design/common/design_lists.h"
 #include "forms/model/runtime/form_loader.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/containers/resource_listeners.h"
 
 namespace zv {
 namespace {
-
-constexpr ResType kFormType = "FOZv"_4;
 
 struct ObjectMethod {
   int16_t code;
@@ -112,7 +111,7 @@ PStr<255> NameOfCode(const CodeOwner& owner) {
 void FollowCodeOwners() {
   gAreOld = true;  // it may be another database, or one that has changed since
   gObjectMethods.clear();
-  for (const ResType type : {"TPZv"_4, "TFZv"_4, "FIZv"_4, "PRZv"_4, kFormType})
+  for (const ResType type : {kMethodsType, kTableFormsType, kTableType, kStructureType, kFormType})
     RegisterResourceListener(type, [](uint32_t changed, int16_t id, int16_t) {
       gAreOld = true;
       if (changed == kFormType) gObjectMethods.erase(id);

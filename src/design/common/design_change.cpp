@@ -15,6 +15,8 @@
 #include "lang/interp/scheduler/structure_changes.h"
 #include "net/link/keep_alive.h"
 #include "net/link/request_link.h"
+#include "net/protocol/resource_types.h"
+#include "platform/base/text_memory.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
@@ -64,16 +66,16 @@ OSErr StoreName(ResType type, int16_t id, std::string_view name) {
 StructureChangeRecord NoticeOf(ResType type) {
   StructureChangeRecord change{};
   switch (type) {
-    case "PRZv"_4:
-    case "FIZv"_4: change.kind = kTableChange; break;
-    case "TFZv"_4:
-    case "FOZv"_4: change.kind = kFormChange; break;
-    case "TPZv"_4:
-    case "CCZv"_4:
+    case kStructureType:
+    case kTableType: change.kind = kTableChange; break;
+    case kTableFormsType:
+    case kFormType: change.kind = kFormChange; break;
+    case kMethodsType:
+    case kCodeType:
       change.kind = kListChange;
       change.references[0] = kMethodsChanged;
       break;
-    case "List"_4: change.kind = kChoiceListChange; break;
+    case kChoiceListType: change.kind = kChoiceListChange; break;
     default: change.kind = kObjectChange; break;
   }
   return change;
@@ -81,8 +83,8 @@ StructureChangeRecord NoticeOf(ResType type) {
 
 // The table that the resource defines or lists the forms of; none: it is another one.
 TableDefinition TableOfResource(ResType type, int16_t id) {
-  if (type == "FIZv"_4) return FindDefinitionOfResource(id);
-  for (int16_t table = 1; type == "TFZv"_4 && table <= CountTables(); ++table)
+  if (type == kTableType) return FindDefinitionOfResource(id);
+  for (int16_t table = 1; type == kTableFormsType && table <= CountTables(); ++table)
     if (GetTable(table)->formList == id) return GetTable(table);
   return {};
 }
@@ -160,7 +162,7 @@ DesignChange::DesignChange(PView name, UndoSteps* history) : fName(name), fHisto
 DesignChange::~DesignChange() { TakeBack(); }
 
 bool DesignChange::DefinesTables(const Part& part) {
-  return part.type == "PRZv"_4 || part.type == "FIZv"_4 || part.type == "TFZv"_4;
+  return part.type == kStructureType || part.type == kTableType || part.type == kTableFormsType;
 }
 
 void DesignChange::TellOthers(const Parts& parts) {
@@ -298,7 +300,7 @@ void DesignChange::TakeBack() {
 
 void ShowAlreadyEditedAlert(ResType type, int16_t id, PView message) {
   constexpr int16_t kTexts = 301, kMethodText = 2, kFormText = 3, kOtherText = 4;
-  const int16_t text = type == "CCZv"_4 ? kMethodText : type == "FOZv"_4 ? kFormText : kOtherText;
+  const int16_t text = type == kCodeType ? kMethodText : type == kFormType ? kFormText : kOtherText;
   const StPseudoResFile structure(StructurePseudoResFile());
   const PStr<255> usual = GetIndexedString(kTexts, text);
   ShowLockerDialog("alreadyedit", message.empty() ? PView(usual) : message,
@@ -307,7 +309,7 @@ void ShowAlreadyEditedAlert(ResType type, int16_t id, PView message) {
 
 void ShowLockHolderAlert(TableDefinition table) {
   constexpr int16_t kTexts = 302, kTableText = 3;
-  ShowAlreadyEditedAlert("FIZv"_4, GetDefinitionResource(table),
+  ShowAlreadyEditedAlert(kTableType, GetDefinitionResource(table),
                          GetIndexedString(kTexts, kTableText));
 }
 

@@ -3,7 +3,7 @@
 //
 // An editor derives its window from DesignDocument and enters itself once:
 //
-//   RegisterEditor("CCZv"_4, [](int16_t id, const DesignOwner& owner) { ... });
+//   RegisterEditor(kCodeType, [](int16_t id, const DesignOwner& owner) { ... });
 //
 // Whoever opens, closes or saves an object finds it here, whatever its editor is.
 #pragma once

@@ -15,6 +15,7 @@
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
 #include "net/link/menu_bar_load.h"
+#include "net/protocol/resource_types.h"
 #include "platform/draw/fonts.h"
 #include "plugins/plugin_table.h"
 #include "toolbox/containers/resource_listeners.h"
@@ -26,8 +27,9 @@ namespace {
 constexpr IconRef kTableIcon = 500, kFirstFieldIcon = 1150;
 
 // The resources that lists are made from.
-constexpr ResType kSources[] = {"PRZv"_4, "WNZv"_4, "FIZv"_4, "TFZv"_4, "TPZv"_4,
-                                "LEZv"_4, "BAZv"_4, "LIBA"_4, "PIC#"_4};
+constexpr ResType kSources[] = {kStructureType,  kTableNamesType, kTableType,
+                                kTableFormsType, kMethodsType,    kChoiceListsType,
+                                kMenuBarType,    kMenuBarsType,   kPicturesType};
 
 std::vector<DesignList*> gLists;  // that somebody has
 
@@ -78,7 +80,7 @@ Rows FormRows(TableDefinition table) {
   Rows rows;
   for (int16_t position = 1; position <= table.FormCount(); ++position) {
     const FormRecord& form = table.Form(position);
-    if (IsModuleObjectVisible("FOZv"_4, form.id))
+    if (IsModuleObjectVisible(kFormType, form.id))
       rows.push_back({.item = {DesignKind::kForm, table, 0, form.id, PStr<63>(form.name)},
                       .text = std::string(form.name.View())});
   }
@@ -88,7 +90,7 @@ Rows FormRows(TableDefinition table) {
 Rows TableRows(Rows (*below)(TableDefinition)) {
   Rows rows;
   for (int16_t table = 1; table <= CountTables(); ++table) {
-    if (!IsModuleObjectVisible("FIZv"_4, table)) continue;
+    if (!IsModuleObjectVisible(kTableType, table)) continue;
     rows.push_back(TableRow(table));
     rows.back().below = below(GetTable(table));
   }
@@ -98,7 +100,7 @@ Rows TableRows(Rows (*below)(TableDefinition)) {
 Rows MethodRows() {
   Rows rows;
   for (const MethodRecord& method : ProjectMethods())
-    if (IsModuleObjectVisible("CCZv"_4, method.codeId))
+    if (IsModuleObjectVisible(kCodeType, method.codeId))
       rows.push_back({.item = {DesignKind::kMethod, {}, 0, method.codeId, PStr<63>(method.name)},
                       .text = std::string(method.name.View())});
   SortByText(rows);
@@ -120,7 +122,7 @@ Rows MenuBarRows() {
   Rows rows;
   for (int16_t bar = 1; bar <= std::ssize(gMenuBars); ++bar) {
     const int16_t id = gMenuBars[bar - 1];
-    if (id == kDeletedMenuBar || !IsModuleObjectVisible("BAZv"_4, id)) continue;
+    if (id == kDeletedMenuBar || !IsModuleObjectVisible(kMenuBarType, id)) continue;
     const PStr<80> name = MenuBarName(bar, id);
     rows.push_back({.item = {DesignKind::kMenuBar, {}, 0, bar, PStr<63>(name)},
                     .text = std::string(name.View())});
@@ -250,12 +252,12 @@ Rows RowsOf(DesignListKind kind, int16_t parameter) {
 std::vector<ResType> SourcesOf(DesignListKind kind) {
   switch (kind) {
     case DesignListKind::kTables:
-    case DesignListKind::kFields: return {"FIZv"_4, "PRZv"_4, "WNZv"_4};
-    case DesignListKind::kForms: return {"TFZv"_4, "PRZv"_4, "WNZv"_4};
-    case DesignListKind::kMethods: return {"TPZv"_4};
-    case DesignListKind::kChoiceLists: return {"LEZv"_4};
-    case DesignListKind::kMenuBars: return {"BAZv"_4, "LIBA"_4};
-    case DesignListKind::kPictures: return {"PIC#"_4};
+    case DesignListKind::kFields: return {kTableType, kStructureType, kTableNamesType};
+    case DesignListKind::kForms: return {kTableFormsType, kStructureType, kTableNamesType};
+    case DesignListKind::kMethods: return {kMethodsType};
+    case DesignListKind::kChoiceLists: return {kChoiceListsType};
+    case DesignListKind::kMenuBars: return {kMenuBarType, kMenuBarsType};
+    case DesignListKind::kPictures: return {kPicturesType};
     default: return {};
   }
 }

@@ -24,6 +24,7 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/keep_alive.h"
 #include "net/link/unsaved_work.h"
+#include "net/protocol/resource_types.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/application_menus.h"
@@ -90,9 +91,9 @@ void HandleKey(const EventRecord& event) {
 
 // For those who know nothing but the object.
 DesignOwner FindOwner(ResType type, int16_t id) {
-  if (type == "FOZv"_4) return {.table = FindTableOfForm(id), .form = id};
+  if (type == kFormType) return {.table = FindTableOfForm(id), .form = id};
   const auto isProjects = [id](const MethodRecord& method) { return method.codeId == id; };
-  if (type != "CCZv"_4 || std::ranges::any_of(ProjectMethods(), isProjects)) return {};
+  if (type != kCodeType || std::ranges::any_of(ProjectMethods(), isProjects)) return {};
   const CodeOwner* owner = FindCodeOwner(id);  // looks into all forms
   return owner ? owner->AsDesignOwner() : DesignOwner();
 }
@@ -364,7 +365,7 @@ void InstallDesignProcess() {
   AtProcessEnd(kCloseDocumentsStep, GiveUpDocumentsOf);
   gDesignHost.OpenDesign = OpenDesign;
   gDesignHost.OpenMethod = [](int16_t code, int32_t line, PView error) {
-    OpenObject("CCZv"_4, code, {.line = line, .error = error});
+    OpenObject(kCodeType, code, {.line = line, .error = error});
   };
   gDesignHost.LeaveDesign = LeaveDesign;
   gDesignHost.TextOfOpenObjects = TextOfOpenObjects;

@@ -8,6 +8,7 @@
 #include "design/common/stored_methods.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/scheduler/event_router.h"
+#include "net/protocol/resource_types.h"
 #include "plugins/host_entry.h"
 #include "plugins/services/table_service.h"
 #include "toolbox/core/compiled_variables.h"
@@ -38,7 +39,7 @@ void OpenMethod(HostCallBlock& call, int16_t) {
                              : FindProjectMethodByName(PView(call.text), MethodsFound::kAll);
   if (method == 0) return;
   const int16_t code = ProjectMethods()[static_cast<size_t>(method - 1)].codeId;
-  if (call.flag1 != 0) OpenObject("CCZv"_4, code, {.line = static_cast<int32_t>(call.long2)});
+  if (call.flag1 != 0) OpenObject(kCodeType, code, {.line = static_cast<int32_t>(call.long2)});
   call.long1 = code;
   call.error = 0;
 }
@@ -59,7 +60,7 @@ void AskMethodWindow(HostCallBlock& call, int16_t) {
   const auto window = reinterpret_cast<WindowRef>(call.handle);
   DesignDocument* document = window ? FindDocumentOfWindow(window) : nullptr;
   const bool isMethod =
-      document && document->type == "CCZv"_4 && GetProcessOfWindow(window) == gProcesses.Current();
+      document && document->type == kCodeType && GetProcessOfWindow(window) == gProcesses.Current();
   if (isMethod) call.long2 = document->IsChanged();
   call.error = isMethod ? int16_t{0} : kNoMethodWindow;
 }

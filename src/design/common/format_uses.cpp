@@ -7,6 +7,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_document.h"
 #include "forms/grid/list_box_object.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/files/file_types.h"
 #include "toolbox/core/text_compare.h"
@@ -14,7 +15,6 @@
 namespace zv {
 namespace {
 
-constexpr ResType kFormType = "FOZv"_4;
 constexpr char kMark = '|';
 
 // Gets each text that may name a format, and answers whether it has changed that.

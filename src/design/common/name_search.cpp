@@ -12,6 +12,7 @@
 #include "design/common/code_owners.h"
 #include "lang/interp/run/method_code.h"
 #include "lang/tokens/token_text.h"
+#include "net/protocol/resource_types.h"
 #include "shell/dialogs.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/text_compare.h"
@@ -19,7 +20,6 @@
 namespace zv {
 namespace {
 
-constexpr ResType kCodeType = "CCZv"_4;
 constexpr char kLineEnd = '\n', kMethodEnd = '\0';
 
 std::map<int16_t, std::string> gTexts;  // by code

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "design/common/design_change.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/types.h"
 #include "toolbox/core/pstring.h"
 
@@ -25,11 +26,11 @@ struct NamedTable {
   std::string (*makeFirst)() = nullptr;  // what a database has until something is stored
 };
 std::string MakeFirstStyles();
-constexpr NamedTable kTipTable{"LiHe"_4, 0, {0, 18}, 16, 16};
-constexpr NamedTable kFormatTable{"STZv"_4, 0, {2, 114}, 32, 0};
-constexpr NamedTable kStyleTable{"Stlx"_4, 128, {4, 376}, 32, 32, 0, 2, MakeFirstStyles};
-constexpr NamedTable kChoiceListTable{"LEZv"_4, 0, {6, 34}, 32, 32, 2};
-constexpr NamedTable kPictureTable{"PIC#"_4, 128, {2, 34}, 32, 32};
+constexpr NamedTable kTipTable{kTipsType, 0, {0, 18}, 16, 16};
+constexpr NamedTable kFormatTable{kFormatsType, 0, {2, 114}, 32, 0};
+constexpr NamedTable kStyleTable{kStylesType, 128, {4, 376}, 32, 32, 0, 2, MakeFirstStyles};
+constexpr NamedTable kChoiceListTable{kChoiceListsType, 0, {6, 34}, 32, 32, 2};
+constexpr NamedTable kPictureTable{kPicturesType, 128, {2, 34}, 32, 32};
 
 struct NamedEntry {
   int16_t id = 0;

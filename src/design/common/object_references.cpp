@@ -17,6 +17,7 @@
 #include "lang/interp/process/resource_files.h"
 #include "lang/interp/values/string_list_reference.h"
 #include "net/link/request_link.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text_memory.h"
@@ -30,8 +31,7 @@
 namespace zv {
 namespace {
 
-constexpr ResType kStyle = "Stlx"_4, kTip = "HEZv"_4, kList = "List"_4, kPicture = "PICT"_4,
-                  kText = "STR#"_4, kPictureSettings = "PIWZ"_4;
+constexpr ResType kPicture = "PICT"_4, kText = "STR#"_4;
 
 // --- What an object names ---
 
@@ -74,8 +74,8 @@ class References {
   }
 
   void Header(GridHeader& header) const {
-    Number(kStyle, header.font.styleSheet);
-    Number(kTip, header.helpTip.tip);
+    Number(kStylesType, header.font.styleSheet);
+    Number(kTipType, header.helpTip.tip);
     if (header.pictureSource == GridHeader::kVariable) return;
     const auto id = static_cast<int16_t>(PStringToLong(header.pictureName));
     if (id <= 0) return;
@@ -103,24 +103,24 @@ std::vector<int32_t> PictureParts(const EditableObject& object) {
 }
 
 void VisitControl(EditableObject& object, const References& references) {
-  references.Number(kStyle, object.styleSheet);
-  references.Number(kTip, object.helpTip.tip);
+  references.Number(kStylesType, object.styleSheet);
+  references.Number(kTipType, object.helpTip.tip);
   if (object.entry) {
-    references.Number(kList, object.entry->choiceList);
-    references.Number(kList, object.entry->requiredList);
-    references.Number(kList, object.entry->excludedList);
+    references.Number(kChoiceListType, object.entry->choiceList);
+    references.Number(kChoiceListType, object.entry->requiredList);
+    references.Number(kChoiceListType, object.entry->excludedList);
   }
   for (const int32_t part : PictureParts(object)) references.PicturePart(object.format, part);
   references.Resolved(object.format);
 }
 
 void VisitListBox(ListBoxSettings& settings, const References& references) {
-  references.Number(kStyle, settings.font.styleSheet);
+  references.Number(kStylesType, settings.font.styleSheet);
   for (GridColumn& column : settings.columns) {
-    references.Number(kStyle, column.font.styleSheet);
-    references.Number(kList, column.choiceList);
-    references.Number(kList, column.requiredList);
-    references.Number(kList, column.excludedList);
+    references.Number(kStylesType, column.font.styleSheet);
+    references.Number(kChoiceListType, column.choiceList);
+    references.Number(kChoiceListType, column.requiredList);
+    references.Number(kChoiceListType, column.excludedList);
     references.Header(column.header);
   }
 }
@@ -130,7 +130,7 @@ void VisitListBox(ListBoxSettings& settings, const References& references) {
 void ForEachReference(LayoutObject& object, const ReferenceVisitor& visit) {
   const References references(visit);
   if (auto* text = dynamic_cast<StaticTextObject*>(&object)) {
-    references.Number(kStyle, text->styleSheet);
+    references.Number(kStylesType, text->styleSheet);
     references.Resolved(text->text);
   } else if (auto* control = dynamic_cast<EditableObject*>(&object)) {
     VisitControl(*control, references);
@@ -157,9 +157,9 @@ std::vector<ObjectReference> ListReferences(const std::vector<ObjectRef>& object
 
 const NamedTable* TableOfAssets(ResType type) {
   switch (type) {
-    case kStyle: return &kStyleTable;
-    case kTip: return &kTipTable;
-    case kList: return &kChoiceListTable;
+    case kStylesType: return &kStyleTable;
+    case kTipType: return &kTipTable;
+    case kChoiceListType: return &kChoiceListTable;
     case kPicture: return &kPictureTable;
     default: return nullptr;
   }
@@ -200,8 +200,8 @@ std::string BytesOfList(const ChoiceList& list) {
 
 // Alike in all structures. Empty: there is no such thing.
 std::string BytesOfAsset(const NamedEntry& entry, ResType type) {
-  if (type == kStyle) return BytesOfStyle(entry);
-  if (type != kList) return ReadStored(type, entry.id);
+  if (type == kStylesType) return BytesOfStyle(entry);
+  if (type != kChoiceListType) return ReadStored(type, entry.id);
   ChoiceList list;
   return LoadChoiceList(entry.id, list) == 0 ? BytesOfList(list) : std::string();
 }
@@ -249,8 +249,9 @@ class Collecting {
     } else if (const auto entry = FindEntry(reference.type, reference.id)) {
       asset.name = entry->name.View();
       asset.bytes = BytesOfAsset(*entry, reference.type);
-      if (reference.type == kPicture) asset.settings = ReadStored(kPictureSettings, reference.id);
-      if (reference.type == kList) AddIcons(reference.id);
+      if (reference.type == kPicture)
+        asset.settings = ReadStored(kPictureSettingsType, reference.id);
+      if (reference.type == kChoiceListType) AddIcons(reference.id);
     }
     if (!asset.bytes.empty()) fAssets.assets.push_back(std::move(asset));
   }
@@ -302,7 +303,7 @@ std::string ObjectAssets::Write() const {
 }
 
 ObjectAssets ObjectAssets::Read(std::string_view bytes) {
-  constexpr ResType kTypes[] = {kStyle, kTip, kList, kPicture, kText};
+  constexpr ResType kTypes[] = {kStylesType, kTipType, kChoiceListType, kPicture, kText};
   ByteReader in(bytes);
   ObjectAssets read{.origin = in.U64(), .assets = {}};
   while (in.Left() > 0) {
@@ -316,7 +317,7 @@ ObjectAssets ObjectAssets::Read(std::string_view bytes) {
     asset.settings = in.Bytes(in.U32());
     if (!in.Ok()) break;
     const bool isKnown = std::ranges::find(kTypes, asset.reference.type) != std::end(kTypes);
-    const bool isStyle = asset.reference.type == kStyle;  // which becomes an entry of a table
+    const bool isStyle = asset.reference.type == kStylesType;  // which becomes an entry of a table
     if (isKnown && (!isStyle || std::ssize(asset.bytes) == kStyleTable.shape.entry))
       read.assets.push_back(std::move(asset));
   }
@@ -337,7 +338,7 @@ class Taking {
       fNumbers.now[before] = {before, asset.bytes};
       return 0;
     }
-    if (before.type == kList) UseIcons(asset.bytes);
+    if (before.type == kChoiceListType) UseIcons(asset.bytes);
     int16_t id = FindEqual(asset);
     if (id == 0)
       if (const OSErr error = Add(asset, id)) return error;
@@ -371,7 +372,7 @@ class Taking {
 
   // Others aren't fetched from the server.
   static bool MayBeEqual(const ObjectAsset& asset, const NamedEntry& entry) {
-    if (asset.reference.type == kStyle) return true;
+    if (asset.reference.type == kStylesType) return true;
     const StPseudoResFile structure(StructurePseudoResFile());
     return GetPseudoResourceSize(asset.reference.type, entry.id) == std::ssize(asset.bytes);
   }
@@ -379,14 +380,15 @@ class Taking {
   OSErr Add(const ObjectAsset& asset, int16_t& id) {
     const ResType type = asset.reference.type;
     const NamedTable& table = TableOf(type);
-    if (type == kStyle) {
+    if (type == kStylesType) {
       std::string entry = asset.bytes;
       SetNameOfEntry(table, entry, FreeName(asset));
       return AddNumberedEntry(fChange, table, entry, id);
     }
-    OSErr error = fChange.Add(type, type == kList ? InOrderOfFile(asset.bytes) : asset.bytes, id);
+    OSErr error =
+        fChange.Add(type, type == kChoiceListType ? InOrderOfFile(asset.bytes) : asset.bytes, id);
     if (error == 0 && !asset.settings.empty())
-      error = fChange.Write(kPictureSettings, id, asset.settings);
+      error = fChange.Write(kPictureSettingsType, id, asset.settings);
     return error ? error : AddNamedEntry(fChange, table, NewNamedEntry(table, FreeName(asset), id));
   }
 
@@ -403,7 +405,7 @@ class Taking {
     const NamedTable& table = TableOf(asset.reference.type);
     const auto room = static_cast<size_t>(table.nameRoom - 1);
     const std::vector<NamedEntry> entries = ListNamedEntries(table);
-    const bool isStyle = asset.reference.type == kStyle;
+    const bool isStyle = asset.reference.type == kStylesType;
     std::string name(asset.name.View().substr(0, room));
     const std::string beginning =
         isStyle || name.empty() ? std::string(GetIndexedString(kTexts, kStyleName).View()) : name;

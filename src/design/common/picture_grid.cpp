@@ -11,7 +11,7 @@ constexpr size_t kSettingsSize = 20;
 
 std::string ReadSettings(int16_t id) {
   const StPseudoResFile structure(StructurePseudoResFile());
-  const Handle stored = GetPseudoResource(kPictureSettings, id);
+  const Handle stored = GetPseudoResource(kPictureSettingsType, id);
   return std::string(stored ? BytesOfHandle(stored) : std::string_view());
 }
 
@@ -24,7 +24,7 @@ bool IsPictureOfDots(int16_t id) { return IsOfDots(ReadSettings(id)); }
 std::string PackGrid(CellGrid grid, bool isDots) {
   constexpr uint32_t kVersion = 1;
   ByteWriter bytes;
-  bytes.U32(kPictureSettings);
+  bytes.U32(kPictureSettingsType);
   bytes.U32(kVersion);
   bytes.U16(isDots);
   bytes.U16(static_cast<uint16_t>(grid.columns));

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "net/protocol/resource_types.h"
 #include "platform/base/types.h"
 
 namespace zv {
@@ -21,8 +22,7 @@ CellGrid ReadPictureGrid(int16_t id);
 // It was made of dots here, or became that after a question.
 bool IsPictureOfDots(int16_t id);
 
-// As it is stored beside the picture, in a resource of this type.
-constexpr ResType kPictureSettings = "PIWZ"_4;
+// As it is stored beside the picture.
 // `isDots`: whoever draws in it isn't asked first.
 std::string PackGrid(CellGrid grid, bool isDots = true);
 CellGrid GridOfSettings(std::string_view settings);

@@ -11,6 +11,7 @@
 #include "design/common/design_document.h"
 #include "design/common/stored_methods.h"
 #include "forms/model/layout/form_layout.h"
+#include "net/protocol/resource_types.h"
 #include "platform/files/file_types.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
@@ -18,8 +19,6 @@
 
 namespace zv {
 namespace {
-
-constexpr ResType kFormType = "FOZv"_4, kListType = "TFZv"_4;
 
 enum ChangeName : int16_t { kRenameFormName = 15, kDeleteFormName = 16 };  // 'STR#' 307
 
@@ -178,7 +177,7 @@ bool DeleteForm(TableDefinition table, int16_t form) {
   DesignChange change(GetIndexedString(307, kDeleteFormName));
   if (!change.Lock(kFormType, form)) return false;
   OSErr error = change.ChangeTable(
-      kListType, table->formList,
+      kTableFormsType, table->formList,
       [form](std::string& list) {
         const FormList forms(list);
         const FormRecord* entry = forms.Find(form);
@@ -196,7 +195,7 @@ bool DeleteForm(TableDefinition table, int16_t form) {
   for (const int16_t method : methods)
     if (error == 0) error = DeleteMethodCode(change, method);
   if (!change.Finish(error)) return false;  // what is refused stays open
-  for (const int16_t method : methods) GiveUpDocument("CCZv"_4, method);
+  for (const int16_t method : methods) GiveUpDocument(kCodeType, method);
   GiveUpDocument(kFormType, form);
   return true;
 }
@@ -204,7 +203,7 @@ bool DeleteForm(TableDefinition table, int16_t form) {
 OSErr AddForm(DesignChange& change, TableDefinition table, FormRecord entry, std::string_view bytes,
               int16_t& form, UseOfForm use) {
   return change.ChangeTable(
-      kListType, table->formList,
+      kTableFormsType, table->formList,
       [&](std::string& list) {
         const FormList forms(list);
         be16* const used = PlaceOfUse(*forms.head, entry);
@@ -232,7 +231,7 @@ OSErr AddForm(DesignChange& change, TableDefinition table, FormRecord entry, std
 OSErr ChangeFormRecord(DesignChange& change, TableDefinition table, int16_t form,
                        const std::function<void(FormRecord&)>& set) {
   return change.ChangeTable(
-      kListType, table->formList,
+      kTableFormsType, table->formList,
       [&](std::string& list) {
         const FormList forms(list);
         FormRecord* entry = forms.Find(form);

@@ -11,6 +11,7 @@
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/published_arguments.h"
 #include "lang/tokens/token_stream.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/files/file_types.h"
 #include "shell/dialogs.h"
@@ -22,8 +23,7 @@
 namespace zv {
 namespace {
 
-constexpr ResType kCodeType = "CCZv"_4, kListType = "TPZv"_4, kCommentType = "CCHE"_4,
-                  kArgumentsType = "PrTo"_4;
+constexpr ResType kCommentType = "CCHE"_4, kArgumentsType = "PrTo"_4;
 
 enum ChangeName : int16_t {  // 'STR#' 307, as the Edit menu names them
   kNewMethodName = 11,
@@ -166,7 +166,7 @@ bool DeleteMethod(int16_t code) {
   DesignChange change(GetIndexedString(307, kDeleteMethodName));
   if (!change.Lock(kCodeType, code)) return false;
   OSErr error = change.ChangeTable(
-      kListType, 0,
+      kMethodsType, 0,
       [code](std::string& list) {
         const std::span<MethodRecord> methods = MethodsIn(list);
         const auto found = std::ranges::find(
@@ -184,7 +184,7 @@ bool DeleteMethod(int16_t code) {
 
 OSErr AddMethod(DesignChange& change, MethodRecord entry, MethodCode& code) {
   return change.ChangeTable(
-      kListType, 0,
+      kMethodsType, 0,
       [&](std::string& list) {
         if (FindByName(MethodsIn(list), entry.name)) return kErrExists;
         if (const OSErr error = SaveMethodCode(code); error != 0) return error;
@@ -208,7 +208,7 @@ OSErr AddFormMethod(DesignChange& change, std::string_view text, int16_t& code) 
 OSErr ChangeMethodRecord(DesignChange& change, int16_t code,
                          const std::function<void(MethodRecord&)>& set) {
   return change.ChangeTable(
-      kListType, 0,
+      kMethodsType, 0,
       [&](std::string& list) {
         for (MethodRecord& method : MethodsIn(list))
           if (method.codeId == code) set(method);

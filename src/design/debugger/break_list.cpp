@@ -5,6 +5,7 @@
 #include "design/debugger/breaks/break_dialog.h"
 #include "design/debugger/breaks/break_manager.h"
 #include "lang/interp/run/frame_evaluation.h"
+#include "net/protocol/resource_types.h"
 #include "resources/design/debugger/menus.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -70,7 +71,7 @@ bool ABreakListView::TakeEdit(int32_t row, Column, const std::string& text) {
 void ABreakListView::OpenRow(int32_t row) {
   const ABreakDesc* point =
       Items().Has(row) ? BreakManager().FindBreakPoint(Items().At(row).id) : nullptr;
-  if (point) OpenObject("CCZv"_4, point->CodeId(), {.line = point->line});
+  if (point) OpenObject(kCodeType, point->CodeId(), {.line = point->line});
 }
 
 void ABreakListView::DeleteRow(int32_t row) {

@@ -17,6 +17,7 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/database_steps.h"
 #include "net/link/process_status.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
@@ -262,7 +263,7 @@ void ADebugWindow::EditMethod() {
   const MethodFrame* shown = Panel()->GetShown();
   if (!shown || !shown->code || IsQuitting()) return;
   const int32_t line = BreakManager().StoredLine(*shown->code, Panel()->GetShownLine());
-  OpenObject("CCZv"_4, shown->code->id, {.line = line});
+  OpenObject(kCodeType, shown->code->id, {.line = line});
 }
 
 // The method ends, as it might ask the user something. The process itself then knows what to do.
@@ -312,7 +313,7 @@ void EditRunningMethod(PView error) {
   if (chain.empty()) return;
   const MethodFrame& frame = *chain.front().frame;
   const int32_t line = BreakManager().StoredLine(*frame.code, LineOfFrame(frame));
-  OpenObject("CCZv"_4, frame.code->id, {.line = line, .error = error});
+  OpenObject(kCodeType, frame.code->id, {.line = line, .error = error});
 }
 
 }  // namespace

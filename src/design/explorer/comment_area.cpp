@@ -4,6 +4,7 @@
 #include "data/structure/tables.h"
 #include "design/common/design_change.h"
 #include "design/common/edited_area.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -72,8 +73,8 @@ void CommentArea::Show(const FoundObject& object) {
 bool CommentArea::Exists(const Subject& subject) {
   const StPseudoResFile structure(StructurePseudoResFile());
   switch (subject.kind) {
-    case CommentOf::kMethod: return GetPseudoResource("CCZv"_4, subject.id) != nullptr;
-    case CommentOf::kForm: return GetPseudoResource("FOZv"_4, subject.id) != nullptr;
+    case CommentOf::kMethod: return GetPseudoResource(kCodeType, subject.id) != nullptr;
+    case CommentOf::kForm: return GetPseudoResource(kFormType, subject.id) != nullptr;
     case CommentOf::kTable: return true;
   }
   return false;

@@ -29,6 +29,7 @@
 #include "forms/model/runtime/form_object.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "platform/base/text_memory.h"
 #include "platform/ui/ui_windows.h"
@@ -85,7 +86,7 @@ int16_t ToolKitPageOf(DesignKind kind) {
 PStr<255> WithEditor(const PStr<255>& name, const FoundObject& object) {
   const bool isCode = object.code != 0 || object.item.kind == DesignKind::kMethod;
   if (!isCode && object.item.kind != DesignKind::kForm) return name;
-  const PStr<31> editor = GetNameOfEditor(isCode ? "CCZv"_4 : "FOZv"_4,
+  const PStr<31> editor = GetNameOfEditor(isCode ? kCodeType : kFormType,
                                           object.code != 0 ? object.code : object.item.id);
   if (editor.IsEmpty()) return name;
   VText text(GetIndexedString(kTexts, kChangedByText));
@@ -295,12 +296,12 @@ void Explorer::Open() {
   if (object.code != 0) {
     const CodeOwner* owner = FindCodeOwner(object.code);
     if (owner)
-      OpenDocument("CCZv"_4, object.code, owner->AsDesignOwner(),
+      OpenDocument(kCodeType, object.code, owner->AsDesignOwner(),
                    {.line = object.line, .text = object.line != 0 ? fSearched : PStr<255>()});
   } else if (object.item.kind == DesignKind::kMethod) {
-    OpenDocument("CCZv"_4, object.item.id);
+    OpenDocument(kCodeType, object.item.id);
   } else if (object.item.kind == DesignKind::kForm) {
-    OpenDocument("FOZv"_4, object.item.id, {.table = object.item.table, .form = object.item.id});
+    OpenDocument(kFormType, object.item.id, {.table = object.item.table, .form = object.item.id});
   } else if (object.item.kind == DesignKind::kChoiceList) {
     OpenChoiceListEditor(FindChoiceListByName(object.item.name));
   } else if (const int16_t page = ToolKitPageOf(object.item.kind)) {
@@ -386,7 +387,7 @@ void Explorer::TakeName() {
     return gDesignHost.ShowTipWindow(fault, HListGetRowRect(fShown, HListGetSelectedRow(fShown)));
   }
   const auto rename = [&] {
-    const ResType type = item.kind == DesignKind::kMethod ? "CCZv"_4 : "FOZv"_4;
+    const ResType type = item.kind == DesignKind::kMethod ? kCodeType : kFormType;
     if (!GetNameOfEditor(type, item.id).IsEmpty()) {
       ShowAlreadyEditedAlert(type, item.id);  // before anybody is asked about its calls
       return false;
@@ -445,8 +446,8 @@ void Explorer::UpdateButtons() {
   const bool isNamed = !IsSearching() && IsNamedHere(object.item);
   const bool isCode = object.code != 0 || object.item.kind == DesignKind::kMethod;
   const bool isForm = object.item.kind == DesignKind::kForm;
-  const bool opens = isCode   ? HasEditor("CCZv"_4)
-                     : isForm ? HasEditor("FOZv"_4)
+  const bool opens = isCode   ? HasEditor(kCodeType)
+                     : isForm ? HasEditor(kFormType)
                               : ToolKitPageOf(object.item.kind) != 0;
   EnableVariable("explo_open", opens);
   EnableVariable("explo_rename", isNamed);
@@ -556,7 +557,7 @@ void SearchEverywhere() {
 constexpr int32_t kNewObjectCommand = MenuCommand(1400, 1);  // of the item that has a submenu
 
 void NewObject() {
-  constexpr ResType kForm = "FOZv"_4;
+  constexpr ResType kForm = kFormType;
   const DesignDocument* document = FrontDocument();
   Explorer* explorer = Explorer::gExplorer;
   const bool isInExplorer = !document && explorer && IsWindowActive(explorer->Window());

@@ -19,6 +19,7 @@
 #include "design/formeditor/layer_palette.h"
 #include "design/formeditor/listbox/columns.h"
 #include "design/formeditor/shortcut_dialog.h"
+#include "net/protocol/resource_types.h"
 #include "platform/ui/ui_events.h"
 #include "resources/formeditor/menus.h"
 #include "shell/design_host.h"
@@ -193,9 +194,10 @@ constexpr FormCommand kCommands[] = {
     {kSelectSimilarCommand, Run<SelectSimilar>,
      [](EditorArea& area) { return !area.GetEditor().GetSelection().empty(); }},
     {kUseAsTemplateCommand, Run<UseSelectedAsTemplate>, Can<HasPossibleTemplate>},
-    {kEditStyleCommand, EditNamed<"Stlx"_4, kStylesPageNumber>, NamesOne<"Stlx"_4>},
-    {kEditHelpTipCommand, EditNamed<"HEZv"_4, kTipsPageNumber>, NamesOne<"HEZv"_4>},
-    {kEditChoiceListCommand, EditNamed<"List"_4, kListsPageNumber>, NamesOne<"List"_4>},
+    {kEditStyleCommand, EditNamed<kStylesType, kStylesPageNumber>, NamesOne<kStylesType>},
+    {kEditHelpTipCommand, EditNamed<kTipType, kTipsPageNumber>, NamesOne<kTipType>},
+    {kEditChoiceListCommand, EditNamed<kChoiceListType, kListsPageNumber>,
+     NamesOne<kChoiceListType>},
     {kOpenSubformCommand, Run<OpenSelectedSubform>,
      [](EditorArea& area) { return FormOfSelected(area.GetEditor()) != 0; }},
 

@@ -32,6 +32,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_windows.h"
@@ -45,7 +46,6 @@
 namespace zv {
 namespace {
 
-constexpr ResType kFormType = "FOZv"_4;
 constexpr char kArea[] = "editor", kZoom[] = "tZoom", kMarks[] = "fe_visu_item", kPage[] = "vPage",
                kPreviousPage[] = "T40", kNextPage[] = "T41", kTakeLock[] = "T50", kTest[] = "T22",
                kMethod[] = "bMethod", kState[] = "vState", kArrange[] = "fe_arrange";
@@ -495,7 +495,7 @@ DesignDocument* OpenFormEditor(int16_t form, const DesignOwner& owner) {
   if (!window->OpenModeless()) return nullptr;
   window->ShowTitle();
   SetWindowDesignKind(window->GetWindow(), "FORM"_4);
-  for (const ResType styles : {"Stlx"_4, "Styl"_4})
+  for (const ResType styles : {kStylesType, "Styl"_4})
     RegisterResourceListener(styles, [](uint32_t, int16_t, int16_t) {
       ForEachFormWindow(&FormEditorWindow::ShowNewStyles);
     });

@@ -10,6 +10,7 @@
 #include "design/common/design_change.h"
 #include "design/common/stored_forms.h"
 #include "forms/model/layout/entry_order.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/access_tests.h"
@@ -17,7 +18,7 @@
 namespace zv {
 namespace {
 
-constexpr ResType kFormType = "FOZv"_4, kPageSetupType = "PSZv"_4;
+constexpr ResType kPageSetupType = "PSZv"_4;
 
 OSErr WritePageSetup(DesignChange& change, const LayoutEditor& editor, bool wasGone) {
   const std::string& setup = editor.GetPageSetup();
@@ -30,7 +31,7 @@ OSErr WritePageSetup(DesignChange& change, const LayoutEditor& editor, bool wasG
 void ForgetLostMethods(LayoutEditor& editor) {
   const StPseudoResFile structure(StructurePseudoResFile());
   const auto isLost = [](int16_t id) {
-    return id != 0 && FindPseudoResFileOfResource("CCZv"_4, id) == 0;
+    return id != 0 && FindPseudoResFileOfResource(kCodeType, id) == 0;
   };
   FormEdit edit(editor, UndoKind::kMethod);
   if (isLost(editor.GetEntry().methodId)) edit.Entry().methodId = int16_t{0};

@@ -15,13 +15,13 @@
 #include "lang/interp/run/method_bytes.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/unsaved_work.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
-constexpr ResType kFormType = "FOZv"_4, kCodeType = "CCZv"_4;
 enum EditorText : int16_t {
   kTexts = 679,
   kIsBackText = 22,

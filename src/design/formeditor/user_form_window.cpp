@@ -14,6 +14,7 @@
 #include "forms/model/layout/user_forms.h"
 #include "lang/commands/user_form_commands.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "net/protocol/resource_types.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/formeditor/menus.h"
 #include "shell/dialog_class.h"
@@ -22,7 +23,6 @@
 namespace zv {
 namespace {
 
-constexpr ResType kFormType = "FOZv"_4;
 constexpr char kArea[] = "editor", kState[] = "vState", kLibrary[] = "bLibrary";
 
 // The right to change it, for a scope.

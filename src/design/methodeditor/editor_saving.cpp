@@ -9,13 +9,12 @@
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/method_editor.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
-
-constexpr ResType kCodeType = "CCZv"_4;
 
 // Of the database, though a dialog asks.
 LoadedMethod ReadMethod(int16_t code) {

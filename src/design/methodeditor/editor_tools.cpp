@@ -25,6 +25,7 @@
 #include "lang/tokens/command_syntax.h"
 #include "lang/tokens/plugin_help.h"
 #include "lang/values/array_value.h"
+#include "net/protocol/resource_types.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
@@ -119,7 +120,7 @@ void MethodEditor::HandleDialogEvent(PView object, int32_t event) {
 
 std::string MethodEditor::WhyReadOnly() const {
   if (fStored.isFlowchart) return TextOf(kIsFlowchartText);
-  const PStr<31> other = GetNameOfEditor("CCZv"_4, id);
+  const PStr<31> other = GetNameOfEditor(kCodeType, id);
   return other.IsEmpty() ? TextOf(kIsFreeText) : TextOf(kReadOnlyText) + std::string(other.View());
 }
 
@@ -256,9 +257,9 @@ std::string MethodEditor::CalledName() const {
 void MethodEditor::OpenCalled() {
   const std::string name = CalledName();
   if (const int16_t code = FindMethodCalled(name)) {
-    OpenDocument("CCZv"_4, code);
+    OpenDocument(kCodeType, code);
   } else if (const int16_t form = FindFormCalled(name)) {
-    OpenDocument("FOZv"_4, form, {.table = FindTableOfForm(form)});
+    OpenDocument(kFormType, form, {.table = FindTableOfForm(form)});
   } else {
     SysBeep(1);
   }

@@ -24,6 +24,7 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/tokens/method_styles.h"
 #include "net/link/request_link.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/ui/sound.h"
@@ -37,8 +38,6 @@
 
 namespace zv {
 namespace {
-
-constexpr ResType kCodeType = "CCZv"_4;
 
 // Each user has windows at places of his own.
 ResType PlaceTypeOfUser() {

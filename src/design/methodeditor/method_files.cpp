@@ -9,6 +9,7 @@
 #include "lang/interp/process/document_types.h"
 #include "lang/tokens/method_line.h"
 #include "lang/tokens/token_check.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_encodings.h"
 #include "toolbox/core/string.h"
 #include "toolbox/screen/alerts.h"
@@ -17,11 +18,11 @@
 namespace zv {
 namespace {
 
-constexpr OSType kText = "TEXT"_4, kStoredMethod = "CCZv"_4;  // the second one offers both
+constexpr OSType kText = "TEXT"_4;  // the second one offers both
 
 void NameFileTypes() {
   AddFileType({kText, "TXT", TextOf(kTextFileText)});
-  AddFileType({kStoredMethod, "CZv", TextOf(kStoredFileText)});
+  AddFileType({kCodeType, "CZv", TextOf(kStoredFileText)});
 }
 
 bool IsBinary(std::string_view bytes) {
@@ -34,7 +35,7 @@ bool IsBinary(std::string_view bytes) {
 bool IsNamedAsStored(const FSSpec& file) {
   VText name;
   name.FromPString(PView(file.name));
-  return gFileTypes.TypeOfExtension(GetExtensionCodeOfName(name)) == kStoredMethod;
+  return gFileTypes.TypeOfExtension(GetExtensionCodeOfName(name)) == kCodeType;
 }
 
 std::string TextForFile(const ME_Document& document) {
@@ -51,9 +52,9 @@ std::string TextForFile(const ME_Document& document) {
 void ExportMethod(ME_Document& document, PView name) {
   NameFileTypes();
   const std::optional<ChosenDocument> chosen =
-      SelectDocumentToSave({.defaultName = name, .type = kStoredMethod, .setDocument = false});
+      SelectDocumentToSave({.defaultName = name, .type = kCodeType, .setDocument = false});
   if (!chosen) return;
-  const bool isStored = chosen->platformType == kStoredMethod || IsNamedAsStored(chosen->file);
+  const bool isStored = chosen->platformType == kCodeType || IsNamedAsStored(chosen->file);
   std::string bytes;
   if (isStored) {
     std::optional<std::vector<OwnedHandle>> lines = document.GetCode();
@@ -63,9 +64,8 @@ void ExportMethod(ME_Document& document, PView name) {
     bytes = TextForFile(document);
   }
   PStr<63> file;
-  WriteUserDocument(
-      {.type = isStored ? kStoredMethod : kText, .writeError = 76, .path = chosen->path}, file,
-      bytes);
+  WriteUserDocument({.type = isStored ? kCodeType : kText, .writeError = 76, .path = chosen->path},
+                    file, bytes);
 }
 
 std::string TextOfStoredMethod(std::string_view bytes, const ZvFieldReference& home) {
@@ -90,7 +90,7 @@ std::string TextOfMethodFile(std::string_view bytes) {
 
 void ImportMethod(ME_Document& document) {
   NameFileTypes();
-  ReadUserDocument({.type = kStoredMethod, .readError = 79}, [&document](std::string_view bytes) {
+  ReadUserDocument({.type = kCodeType, .readError = 79}, [&document](std::string_view bytes) {
     std::string text = TextOfMethodFile(bytes);
     if (text.empty()) text = TextOfStoredMethod(bytes, document.Home());
     if (text.ends_with('\n') || text.ends_with('\r')) text.pop_back();

@@ -11,12 +11,11 @@
 #include "design/methodeditor/method_texts.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 
 namespace zv {
 namespace {
-
-constexpr ResType kCodeType = "CCZv"_4;
 
 KeptWork<UnsavedMethod> gKept;
 

@@ -10,7 +10,9 @@
 #include "data/structure/structure_builder.h"
 #include "design/common/design_change.h"
 #include "design/structure/table_layout.h"
+#include "net/protocol/resource_types.h"
 #include "net/protocol/structure_records.h"
+#include "platform/base/text_memory.h"
 #include "plugins/host_entry.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -19,14 +21,13 @@
 namespace zv {
 namespace {
 
-constexpr ResType kDefinition = "FIZv"_4;
 constexpr int16_t kTexts = 680, kWorkTitle = 7, kChangeTexts = 307, kChangeName = 17;
 
 // The boxes of the tables and subtables with these ids. Nothing: one relates to none of them.
 std::optional<std::vector<TableNode>> ReadNodes(const std::vector<int16_t>& ids) {
   std::vector<TableNode> nodes(ids.size());
   for (size_t i = 0; i < ids.size(); ++i) {
-    const Handle resource = GetPseudoResource(kDefinition, ids[i]);
+    const Handle resource = GetPseudoResource(kTableType, ids[i]);
     const std::string bytes(resource ? BytesOfHandle(resource) : std::string_view());
     if (bytes.size() < sizeof(TableRecord)) return std::nullopt;
     const auto* table = reinterpret_cast<const TableRecord*>(bytes.data());
@@ -58,7 +59,7 @@ int16_t MoveInDatabase(const std::vector<int16_t>& ids, const std::vector<TableN
   DesignChange change(GetIndexedString(kChangeTexts, kChangeName));
   OSErr error = 0;
   for (size_t i = 0; i < ids.size() && error == 0; ++i)
-    error = change.ChangeTable(kDefinition, ids[i], [&](std::string& definition) {
+    error = change.ChangeTable(kTableType, ids[i], [&](std::string& definition) {
       MoveBox(definition, nodes[i]);
       return OSErr{0};
     });
@@ -69,10 +70,10 @@ int16_t MoveInDatabase(const std::vector<int16_t>& ids, const std::vector<TableN
 int16_t MoveInFile(const std::vector<int16_t>& ids, const std::vector<TableNode>& nodes) {
   int16_t firstError = 0;
   for (size_t i = 0; i < ids.size(); ++i) {
-    const Handle resource = GetPseudoResource(kDefinition, ids[i]);
+    const Handle resource = GetPseudoResource(kTableType, ids[i]);
     std::string bytes(resource ? BytesOfHandle(resource) : std::string_view());
     if (!bytes.empty()) MoveBox(bytes, nodes[i]);
-    const bool isMoved = !bytes.empty() && PutPseudoResource(bytes, kDefinition, ids[i]);
+    const bool isMoved = !bytes.empty() && PutPseudoResource(bytes, kTableType, ids[i]);
     if (!isMoved && firstError == 0) firstError = PseudoResError();
   }
   return firstError;
@@ -82,7 +83,7 @@ int16_t MoveInFile(const std::vector<int16_t>& ids, const std::vector<TableNode>
 
 int16_t ArrangeStructureTables(int16_t file) {
   const StPseudoResFile current(file);
-  const std::vector<int16_t> ids = GetPseudoResourceIDs(kDefinition);
+  const std::vector<int16_t> ids = GetPseudoResourceIDs(kTableType);
   std::optional<std::vector<TableNode>> nodes = ReadNodes(ids);
   if (ids.empty() || !nodes) return PseudoResError();
   gDialogHost.OpenProgress({.title = GetIndexedString(kTexts, kWorkTitle)});

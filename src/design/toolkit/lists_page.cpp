@@ -14,6 +14,7 @@
 #include "design/toolkit/toolkit_pages.h"
 #include "forms/model/runtime/form_events.h"
 #include "net/link/request_link.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
@@ -28,7 +29,6 @@
 namespace zv {
 namespace {
 
-constexpr ResType kListType = "List"_4;
 constexpr char kItems[] = "bat_lh_enum", kNewItem[] = "bat_enum_bnew",
                kItemBelow[] = "bat_enum_bson", kDeleteItem[] = "bat_enum_bDel",
                kSort[] = "bat_enum_bsort", kModifiable[] = "bat_enum_editable",
@@ -138,14 +138,16 @@ class ListsPage final : public NamedObjectsPage {
 
   bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
     const ChoiceList list = like ? LoadList(like->id) : ChoiceList();
-    return MakeTableObject(kChoiceListTable, kNewList, name, kListType, BytesOfList(list), id);
+    return MakeTableObject(kChoiceListTable, kNewList, name, kChoiceListType, BytesOfList(list),
+                           id);
   }
   bool RenameObject(const PageObject& object, PView name, int32_t&) override {
     return RenameTableObject(kChoiceListTable, kRenameList, object, name);
   }
   bool DeleteObject(const PageObject& object) override {
     fShown = 0;  // nothing of it is stored any more
-    const bool isDeleted = DeleteTableObject(kChoiceListTable, kDeleteList, object, kListType);
+    const bool isDeleted =
+        DeleteTableObject(kChoiceListTable, kDeleteList, object, kChoiceListType);
     if (!isDeleted) ShowDetails(GetSelected());
     return isDeleted;
   }
@@ -253,7 +255,7 @@ class ListsPage final : public NamedObjectsPage {
     if (!HasRight()) return false;
     const auto id = static_cast<int16_t>(fShown);
     DesignChange change(NameOfToolKitChange(kChangeList));
-    if (!change.Lock(kListType, id)) return false;
+    if (!change.Lock(kChoiceListType, id)) return false;
     // What others have changed since stays, and shows with the next news.
     const ChoiceList theirs = LoadList(id);
     ChoiceList merged = fList;
@@ -262,7 +264,7 @@ class ListsPage final : public NamedObjectsPage {
     if (fList.mayBeModified == fStored.mayBeModified) merged.mayBeModified = theirs.mayBeModified;
     if (fList.shortAttribute == fStored.shortAttribute)
       merged.shortAttribute = theirs.shortAttribute;
-    if (!change.Finish(change.Write(kListType, id, BytesOfList(merged)))) return false;
+    if (!change.Finish(change.Write(kChoiceListType, id, BytesOfList(merged)))) return false;
     fStored = fList;
     return true;
   }

@@ -14,6 +14,7 @@
 #include "design/toolkit/toolkit_changes.h"
 #include "forms/model/records/standard_action.h"
 #include "net/link/menu_bar_load.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "shell/menu_commands.h"
 #include "toolbox/core/indexed_strings.h"
@@ -23,7 +24,6 @@
 namespace zv {
 namespace {
 
-constexpr ResType kBars = "LIBA"_4, kBar = "BAZv"_4, kMenu = "MENZ"_4, kPicture = "MEPI"_4;
 constexpr int16_t kFirstPicture = 500;  // before the number of the bar
 constexpr ResType kBarComment = "BAHE"_4, kMenuComment = "MEHE"_4;
 
@@ -33,7 +33,7 @@ class MenuChange : public DesignChange {
   explicit MenuChange(ToolKitChange what)
       : DesignChange(NameOfToolKitChange(what)),
         fStructure(StructurePseudoResFile()),
-        fEditors(kBars, 1) {
+        fEditors(kMenuBarsType, 1) {
     if (fEditors.IsHeldByOther()) std::ignore = fEditors.Wait();
   }
 
@@ -67,7 +67,7 @@ std::vector<int16_t> OwnMenusOf(const DesignedBar& bar) {
 
 OSErr RemoveMenus(DesignChange& change, const std::vector<int16_t>& menus) {
   for (const int16_t menu : menus) {
-    if (const OSErr error = change.Remove(kMenu, menu)) return error;
+    if (const OSErr error = change.Remove(kMenuType, menu)) return error;
     if (const OSErr error = change.Remove(kMenuComment, menu)) return error;
   }
   return 0;
@@ -75,7 +75,7 @@ OSErr RemoveMenus(DesignChange& change, const std::vector<int16_t>& menus) {
 
 // The first number that was deleted, or the next one.
 OSErr AddToList(DesignChange& change, int16_t id, int16_t& number) {
-  return change.ChangeTable(kBars, 0, [&](std::string& list) {
+  return change.ChangeTable(kMenuBarsType, 0, [&](std::string& list) {
     constexpr size_t kWord = 2;
     ByteReader reader(list);
     std::vector<int16_t> ids;
@@ -93,7 +93,7 @@ OSErr AddToList(DesignChange& change, int16_t id, int16_t& number) {
 }
 
 OSErr MarkDeleted(DesignChange& change, int16_t number) {
-  return change.ChangeTable(kBars, 0, [number](std::string& list) {
+  return change.ChangeTable(kMenuBarsType, 0, [number](std::string& list) {
     const size_t place = 2 * static_cast<size_t>(number);
     if (place + 2 > list.size()) return OSErr{kPseudoResNotFound};
     list.replace(place, 2, "\xFF\xFF");  // kDeletedMenuBar
@@ -158,7 +158,7 @@ OSErr FindOrAddMenu(DesignChange& change, const UsualMenu& usual, int16_t& id) {
     return 0;
   }
   for (const UsualItem& item : usual.items) menu.items.push_back(MakeItem(item));
-  return change.Add(kMenu, PackMenu(menu), id);
+  return change.Add(kMenuType, PackMenu(menu), id);
 }
 
 OSErr AddUsualMenus(DesignChange& change, StoredMenuBar& bar) {
@@ -169,13 +169,13 @@ OSErr AddUsualMenus(DesignChange& change, StoredMenuBar& bar) {
 }
 
 OSErr StoreMenu(DesignChange& change, const EditedMenu& menu) {
-  if (!GetPseudoResource(kMenu, menu.id)) return kErrBusy;  // deleted by somebody, as will show
+  if (!GetPseudoResource(kMenuType, menu.id)) return kErrBusy;  // deleted by somebody, as will show
   StoredMenu merged = menu.now;
   if (const auto theirs = ReadMenu(menu.id)) {
     merged.items = MergeRows(menu.before.items, menu.now.items, theirs->items, AreItemsSame);
     if (merged.title == menu.before.title) merged.title = theirs->title;
   }
-  return change.Write(kMenu, menu.id, PackMenu(merged));
+  return change.Write(kMenuType, menu.id, PackMenu(merged));
 }
 
 bool Finish(DesignChange& change, OSErr error) {
@@ -192,7 +192,7 @@ std::vector<DesignedBar> ListDesignedBars() {
   std::vector<DesignedBar> bars;
   for (int16_t number = 1; number <= std::ssize(gMenuBars); ++number) {
     const int16_t id = gMenuBars[static_cast<size_t>(number) - 1];
-    if (id != kDeletedMenuBar && IsModuleObjectVisible(kBar, id))
+    if (id != kDeletedMenuBar && IsModuleObjectVisible(kMenuBarType, id))
       bars.push_back({number, id, MenuBarName(number, id)});
   }
   return bars;
@@ -222,8 +222,8 @@ bool CreateMenuBar(PView name, int16_t like, int16_t& number) {
   StoredMenuBar bar = source ? MenusOf(source->id) : StoredMenuBar();
   OSErr error = source ? OSErr{0} : AddUsualMenus(change, bar);
   int16_t id = 0;
-  if (error == 0) error = change.Add(kBar, PackMenuBar(bar), id);
-  if (error == 0) error = change.SetName(kBar, id, name);
+  if (error == 0) error = change.Add(kMenuBarType, PackMenuBar(bar), id);
+  if (error == 0) error = change.SetName(kMenuBarType, id, name);
   if (error == 0) error = AddToList(change, id, number);
   return Finish(change, error);
 }
@@ -232,7 +232,8 @@ bool RenameMenuBar(int16_t number, PView name) {
   const std::vector<DesignedBar> bars = ListDesignedBars();
   const DesignedBar* bar = FindBar(bars, number);
   MenuChange change(kRenameMenuBar);
-  return Finish(change, bar ? change.SetName(kBar, bar->id, name) : OSErr{kPseudoResNotFound});
+  return Finish(change,
+                bar ? change.SetName(kMenuBarType, bar->id, name) : OSErr{kPseudoResNotFound});
 }
 
 bool DeleteMenuBar(int16_t number) {
@@ -242,11 +243,12 @@ bool DeleteMenuBar(int16_t number) {
   MenuChange change(kDeleteMenuBar);
   const std::vector<int16_t> own = OwnMenusOf(*bar);  // now that nobody else changes them
   OSErr error = MarkDeleted(change, number);
-  if (error == 0) error = change.SetName(kBar, bar->id, {});
-  if (error == 0) error = change.Remove(kBar, bar->id);
+  if (error == 0) error = change.SetName(kMenuBarType, bar->id, {});
+  if (error == 0) error = change.Remove(kMenuBarType, bar->id);
   if (error == 0) error = RemoveMenus(change, own);
   if (error == 0) error = change.Remove(kBarComment, bar->id);
-  if (error == 0) error = change.Remove(kPicture, static_cast<int16_t>(kFirstPicture + number));
+  if (error == 0)
+    error = change.Remove(kMenuBarPictureType, static_cast<int16_t>(kFirstPicture + number));
   return Finish(change, error);
 }
 
@@ -262,7 +264,7 @@ bool StoreMenusOfBar(int16_t number, const StoredMenuBar& before, StoredMenuBar 
   if (now.hasEditMenu == before.hasEditMenu) now.hasEditMenu = theirs.hasEditMenu;
   std::vector<int16_t> gone = OwnMenusOf(*stored);
   std::erase_if(gone, [&](int16_t menu) { return Has(now, menu); });
-  OSErr error = change.Write(kBar, stored->id, PackMenuBar(now));
+  OSErr error = change.Write(kMenuBarType, stored->id, PackMenuBar(now));
   if (error == 0) error = RemoveMenus(change, gone);
   return Finish(change, error);
 }
@@ -281,10 +283,10 @@ bool AddMenuToBar(int16_t number, size_t place, const StoredMenu& stored) {
   if (!bar) return false;
   MenuChange change(kChangeMenu);
   int16_t id = 0;
-  OSErr error = change.Add(kMenu, PackMenu(stored), id);
+  OSErr error = change.Add(kMenuType, PackMenu(stored), id);
   StoredMenuBar menus = MenusOf(bar->id);
   menus.menus.insert(menus.menus.begin() + std::min(std::ssize(menus.menus), ptrdiff_t(place)), id);
-  if (error == 0) error = change.Write(kBar, bar->id, PackMenuBar(menus));
+  if (error == 0) error = change.Write(kMenuBarType, bar->id, PackMenuBar(menus));
   return Finish(change, error);
 }
 
@@ -304,8 +306,8 @@ bool AreItemsSame(const MenuItemRecord& one, const MenuItemRecord& other) {
 bool StorePictureOfBar(int16_t number, std::string_view picture) {
   const auto id = static_cast<int16_t>(kFirstPicture + number);
   MenuChange change(kChangeMenu);
-  return Finish(
-      change, picture.empty() ? change.Remove(kPicture, id) : change.Write(kPicture, id, picture));
+  return Finish(change, picture.empty() ? change.Remove(kMenuBarPictureType, id)
+                                        : change.Write(kMenuBarPictureType, id, picture));
 }
 
 }  // namespace zv

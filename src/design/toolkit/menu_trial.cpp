@@ -7,6 +7,7 @@
 #include "design/common/design_pages.h"
 #include "design/toolkit/menu_edits.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
@@ -136,7 +137,8 @@ void TryMenuBar(int16_t bar) {
   if (!dialog) return;
   {
     const StPseudoResFile structure(StructurePseudoResFile());
-    Handle stored = GetPseudoResource("MEPI"_4, static_cast<int16_t>(kFirstPicture + bar));
+    Handle stored =
+        GetPseudoResource(kMenuBarPictureType, static_cast<int16_t>(kFirstPicture + bar));
     if (!stored) stored = GetResource("PICT"_4, kUsualPicture);
     BeginDialogUpdate(*dialog);
     SetDialogPictureVariable(*dialog, "vPicture", stored ? CopyHandleErr(stored) : OwnedHandle());

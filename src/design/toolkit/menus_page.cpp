@@ -14,6 +14,7 @@
 #include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"
 #include "forms/model/runtime/form_events.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/last_error.h"
@@ -462,7 +463,8 @@ class MenusPage final : public NamedObjectsPage {
   void ShowImage() {
     const StPseudoResFile structure(StructurePseudoResFile());
     const Handle stored =
-        fNumber == 0 ? nullptr : GetPseudoResource("MEPI"_4, static_cast<int16_t>(500 + fNumber));
+        fNumber == 0 ? nullptr
+                     : GetPseudoResource(kMenuBarPictureType, static_cast<int16_t>(500 + fNumber));
     SetDialogPictureVariable(Context(), kImage, stored ? CopyHandleErr(stored) : OwnedHandle());
   }
 

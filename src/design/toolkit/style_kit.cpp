@@ -6,6 +6,7 @@
 #include "data/assets/style_sheets.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/stored_table.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/files/resources.h"
 #include "shell/base/locations.h"
@@ -16,7 +17,6 @@
 namespace zv {
 namespace {
 
-constexpr ResType kTable = "Stlx"_4;
 constexpr int16_t kTableId = 128;
 
 // Empty: there is no such document, or no sound style in it.
@@ -27,7 +27,7 @@ std::string ReadKit() {
   const int16_t before = CurResFile(), file = OpenResourceForkOfFile(document, kPermRead);
   if (file == -1) return {};
   UseResFile(file);
-  const Handle styles = Get1Resource(kTable, kTableId);
+  const Handle styles = Get1Resource(kStylesType, kTableId);
   const std::string kit(ReadStyleSheets(styles).empty() ? std::string_view()
                                                         : BytesOfHandle(styles));
   CloseResFile(file);
@@ -45,7 +45,7 @@ void TakeStyleKit() {
     styles = kit;
     return OSErr{0};
   };
-  std::ignore = ChangeStoredTable(kTable, kTableId, take, IfHeld::kGiveUp);
+  std::ignore = ChangeStoredTable(kStylesType, kTableId, take, IfHeld::kGiveUp);
 }
 
 }  // namespace zv

@@ -6,13 +6,13 @@
 #include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"
 #include "forms/model/runtime/form_events.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/ui/sound.h"
 
 namespace zv {
 namespace {
 
-constexpr ResType kTextType = "HEZv"_4;
 constexpr char kText[] = "bat_tips_text", kLeft[] = "bat_tips_left";
 constexpr size_t kLongestName = 15, kLongestText = 255;
 
@@ -31,13 +31,13 @@ class TipsPage final : public NamedObjectsPage {
 
   bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
     const std::string text = like ? GetStoredHelpTip(static_cast<int16_t>(like->id)) : "";
-    return MakeTableObject(kTipTable, kNewTip, name, kTextType, text, id);
+    return MakeTableObject(kTipTable, kNewTip, name, kTipType, text, id);
   }
   bool RenameObject(const PageObject& object, PView name, int32_t&) override {
     return RenameTableObject(kTipTable, kRenameTip, object, name);
   }
   bool DeleteObject(const PageObject& object) override {
-    return DeleteTableObject(kTipTable, kDeleteTip, object, kTextType);
+    return DeleteTableObject(kTipTable, kDeleteTip, object, kTipType);
   }
 
   void ShowDetails(const PageObject* object) override {
@@ -67,7 +67,7 @@ class TipsPage final : public NamedObjectsPage {
     }
     if (text == GetStoredHelpTip(id)) return true;
     DesignChange change(NameOfToolKitChange(kChangeTip));
-    return change.Finish(change.Write(kTextType, id, text)) || Refuse(kText, {});
+    return change.Finish(change.Write(kTipType, id, text)) || Refuse(kText, {});
   }
 
   void HandleDialogEvent(PView object, int32_t event) override {

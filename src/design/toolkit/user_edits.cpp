@@ -9,6 +9,7 @@
 #include "design/common/design_change.h"
 #include "design/common/row_merge.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "shell/environment.h"
 #include "toolbox/core/indexed_strings.h"
@@ -26,8 +27,8 @@ bool Report(int16_t error) {
                     kNotYoursText = 44;
   if (error == 0) return true;
   const StPseudoResFile structure(StructurePseudoResFile());
-  if (error == kUsersAreEditedError && GetPseudoResourceLockOwner("PAZv"_4, 0) != 0) {
-    ShowAlreadyEditedAlert("PAZv"_4, 0, GetIndexedString(kTexts, kUsersAreEdited));
+  if (error == kUsersAreEditedError && GetPseudoResourceLockOwner(kUsersType, 0) != 0) {
+    ShowAlreadyEditedAlert(kUsersType, 0, GetIndexedString(kTexts, kUsersAreEdited));
   } else if (error == kUsersAreEditedError) {
     Alert(PStr<255>(TextOfToolKit(kNotYoursText)));
   } else if (error == kChangedSinceError) {

@@ -11,6 +11,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/values/array_value.h"
+#include "net/protocol/resource_types.h"
 #include "platform/ui/outer.h"
 #include "platform/ui/ui_events.h"
 #include "shell/design_host.h"
@@ -385,7 +386,7 @@ void ASOAPWizardWindow::Create() {
                                           .prefix = prefix,
                                           .parameters = fRows});
   int16_t code = 0;
-  if (CreateMethodFromText(name, text, code)) OpenObject("CCZv"_4, code);
+  if (CreateMethodFromText(name, text, code)) OpenObject(kCodeType, code);
 }
 
 }  // namespace

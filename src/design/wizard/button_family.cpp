@@ -5,6 +5,7 @@
 #include "data/pseudores/pseudo_res_store.h"
 #include "design/wizard/stored_lists.h"
 #include "platform/base/bytes.h"
+#include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
 #include "platform/files/resources.h"
 #include "toolbox/screen/colours.h"

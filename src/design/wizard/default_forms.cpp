@@ -7,6 +7,7 @@
 #include "data/structure/tables.h"
 #include "design/wizard/make_form.h"
 #include "net/link/keep_alive.h"
+#include "net/protocol/resource_types.h"
 #include "platform/files/file_types.h"
 #include "shell/dialog_class.h"
 #include "shell/preferences/default_forms_setting.h"
@@ -41,7 +42,7 @@ bool IsMissing(TableDefinition table, FormKind kind) {
 bool LockForms(DesignChange& change, TableDefinition table, FormKind kind) {
   constexpr int kTries = 8, kTicks = 15;
   for (int tries = 0; tries < kTries; ++tries) {
-    if (change.TryLock("TFZv"_4, table->formList)) return true;
+    if (change.TryLock(kTableFormsType, table->formList)) return true;
     if (gProcesses.MustStop()) return false;
     gProcesses.Delay(gProcesses.Current(), kTicks);
     gProcesses.Yield();
@@ -131,7 +132,7 @@ std::vector<AFieldGroup> DefaultFields(TableDefinition table, FormKind kind) {
 void EnsureDefaultForms(TableDefinition table, DefaultFormsAnswer* answer,
                         const DefaultFormNames& recipes) {
   const bool mayDesign = HasDesignAccess() && !gCompiledVariables.AreUsed();
-  if (!table || !mayDesign || !CanModifyModuleObject("FIZv"_4, table->number)) return;
+  if (!table || !mayDesign || !CanModifyModuleObject(kTableType, table->number)) return;
   const bool needsList = IsMissing(table, FormKind::kList);
   const bool needsEntry = IsMissing(table, FormKind::kEntry);
   if ((!needsList && !needsEntry) || table.FieldCount() == 0) return;

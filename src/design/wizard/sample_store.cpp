@@ -8,6 +8,7 @@
 #include "design/common/design_change.h"
 #include "design/wizard/stored_lists.h"
 #include "platform/base/bytes.h"
+#include "platform/base/text_memory.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/graphics/printing/print_record.h"

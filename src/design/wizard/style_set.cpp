@@ -5,7 +5,9 @@
 #include "data/assets/style_sheets.h"
 #include "data/pseudores/pseudo_res_store.h"
 #include "design/wizard/stored_lists.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
+#include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
 #include "platform/files/resources.h"
 #include "toolbox/screen/colours.h"
@@ -83,7 +85,7 @@ void ReplaceOwnStyleSheets(AStyleSet& styles) {
       styles.elements, [](const StyleElement& element) { return element.styleSheet != 0; });
   if (!usesSheets) return;
   const std::vector<StyleSheetEntry> sheets =
-      ReadStyleSheets(GetResource("Stlx"_4, kProgramStyles));
+      ReadStyleSheets(GetResource(kStylesType, kProgramStyles));
   for (StyleElement& element : styles.elements) {
     const auto sheet = std::ranges::find(sheets, element.styleSheet,
                                          [](const auto& entry) { return int16_t{entry.id}; });

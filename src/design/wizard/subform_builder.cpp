@@ -8,6 +8,7 @@
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/standard_action.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/graphics/geometry/shapes.h"
 
 namespace zv {
@@ -36,7 +37,7 @@ FormExtent NaturalSize(const SubformChoice& choice, TableDefinition formTable) {
   const int16_t position = table ? FindTableFormByName(table, choice.listForm) : int16_t{0};
   if (position == 0) return kUnknown;
   const FormRecord& entry = table.Form(position);
-  const Handle stored = GetPseudoResource("FOZv"_4, entry.id);
+  const Handle stored = GetPseudoResource(kFormType, entry.id);
   FormLayout form;
   if (!stored || FormLayout::Read(stored, form) != FormError::kNone) return kUnknown;
   return sizeOf(form, entry);

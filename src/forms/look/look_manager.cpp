@@ -8,6 +8,7 @@
 #include "forms/look/look_painter.h"
 #include "forms/look/platinum/grey_look.h"
 #include "forms/look/theme/theme_look.h"
+#include "net/protocol/resource_types.h"
 #include "platform/draw/draw_port.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/preferences.h"
@@ -38,7 +39,7 @@ int8_t ReadLookSetting(int16_t id, int8_t otherwise) {
 // Older structures were made for the classic look.
 bool IsStructureMadeForTheme() {
   constexpr Size kThemeByte = 74;
-  const Handle prefs = gStructure.GetResource("PRZv"_4, 0);
+  const Handle prefs = gStructure.GetResource(kStructureType, 0);
   return prefs && GetHandleSize(prefs) > kThemeByte && (*prefs)[kThemeByte] != 0;
 }
 

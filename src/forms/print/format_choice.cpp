@@ -12,6 +12,7 @@
 #include "forms/print/form_printer.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/interp/process/task_user.h"
+#include "net/protocol/resource_types.h"
 #include "shell/dialog_class.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/core/indexed_strings.h"
@@ -37,7 +38,7 @@ class AFormChoice final : public ADialZv {
     const int16_t input = FormReferenceIndex(fSettings.inputForm);
     for (int16_t position = 1; position <= fTable.FormCount(); ++position) {
       const FormRecord& form = fTable.Form(position);
-      if (!IsModuleObjectVisible("FOZv"_4, form.id)) continue;
+      if (!IsModuleObjectVisible(kFormType, form.id)) continue;
       HListItem* item =
           HListAppendNewItem(*fForms, {.text = form.name.View(),
                                        .mark = MarkFor(position == output, position == input),

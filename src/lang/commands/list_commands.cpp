@@ -10,6 +10,7 @@
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/token_stream.h"
 #include "lang/values/array_value.h"
+#include "net/protocol/resource_types.h"
 #include "resources/lang/list_commands.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/views/lists/list_rows.h"
@@ -19,7 +20,6 @@ namespace {
 
 constexpr int16_t kNoListError = 68;
 constexpr int16_t kListNotRead = 62, kListNotStored = 77, kListHeldError = -9957;
-constexpr ResType kChoiceListType = "List"_4;
 
 // Arguments.
 

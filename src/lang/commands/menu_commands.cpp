@@ -9,6 +9,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/keep_alive.h"
 #include "net/link/menu_bar_load.h"
+#include "net/protocol/resource_types.h"
 #include "resources/lang/menu_commands.h"
 #include "shell/application_menus.h"
 #include "shell/common_commands.h"
@@ -78,7 +79,7 @@ struct ShownItemArgument : MenuArgument {
 
 // The bar of a name, or of the number at its end.
 int32_t MenuBarOfName(PView name) {
-  if (const int16_t id = GetPseudoResIDByName("BAZv"_4, name); id != 0)
+  if (const int16_t id = GetPseudoResIDByName(kMenuBarType, name); id != 0)
     return static_cast<int32_t>(std::ranges::find(gMenuBars, id) - gMenuBars.begin()) + 1;
   const size_t digits = name.find_last_not_of("0123456789") + 1;
   int32_t number = 0;

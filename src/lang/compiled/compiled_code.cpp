@@ -7,13 +7,14 @@
 #include "lang/compiled/method_resource.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/task_user.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/structure_calls.h"
 #include "zvcode.h"
 
 namespace zv {
 namespace {
 
-constexpr ResType kCodeType = "MPPC"_4, kVariableType = "VART"_4, kOrderType = "CRCM"_4;
+constexpr ResType kCompiledCodeType = "MPPC"_4, kVariableType = "VART"_4, kOrderType = "CRCM"_4;
 constexpr uint32_t kCodeSize = 32 << 20;  // of all methods together
 constexpr int32_t kMostMethods = 32000;
 constexpr int16_t kFirstBytes = -3;  // of the variables that all processes share
@@ -37,13 +38,13 @@ std::vector<Record> RecordsOf(std::string_view bytes) {
 std::vector<int16_t> TokenisedMethods() {
   if (!gStructure.IsOpen()) return {};
   const StPseudoResFile file(StructurePseudoResFile());
-  return GetPseudoResourceIDs("CCZv"_4);
+  return GetPseudoResourceIDs(kCodeType);
 }
 
 std::vector<int16_t> StoredCode() {
   if (!gStructure.IsOpen()) return {};
   const StPseudoResFile file(StructurePseudoResFile());
-  return GetPseudoResourceIDs(kCodeType);
+  return GetPseudoResourceIDs(kCompiledCodeType);
 }
 
 constexpr uint8_t kReferenceLength = 5;
@@ -65,7 +66,7 @@ struct StoredHeader {
 static_assert(sizeof(StoredHeader) == sizeof(ZvCodeHeader));
 
 std::unique_ptr<CompiledCode> CompiledCode::Load() {
-  const std::optional<std::string> header = ResourceBytes(kCodeType, 0);
+  const std::optional<std::string> header = ResourceBytes(kCompiledCodeType, 0);
   if (!header || header->size() < sizeof(StoredHeader)) return nullptr;
   const auto& stored = *reinterpret_cast<const StoredHeader*>(header->data());
   if (stored.mark != kZvCodeMark || stored.routines != kZvRoutineCount) return nullptr;
@@ -115,7 +116,7 @@ bool CompiledCode::ReadVariables(const StoredHeader& header) {
   const bool areRead =
       read(0, header.sharedVariables, header.sharedSize, header.sharedBase, fSharedLayout) &&
       read(1, header.processVariables, header.processSize, header.processBase, fProcessLayout);
-  fSharedLayout.firstBytes = ResourceBytes(kCodeType, kFirstBytes).value_or("");
+  fSharedLayout.firstBytes = ResourceBytes(kCompiledCodeType, kFirstBytes).value_or("");
   if (!areRead || fProcessLayout.base + sizeof(ZvCodeProcess) > fProcessLayout.size) return false;
   fShared = std::make_unique<VariableBlock>(fValues, fSharedLayout, kInterprocessScope,
                                             Counted<VZvVariables>::Share(&InterprocessVariables()));
@@ -155,7 +156,7 @@ bool CompiledCode::LoadMethod(int32_t index) {
   if (index < 1 || index > MethodCount()) return false;
   Method& method = fMethods[index - 1];
   if (method.isLoaded) return true;
-  const std::optional<std::string> stored = ResourceBytes(kCodeType, method.codeId);
+  const std::optional<std::string> stored = ResourceBytes(kCompiledCodeType, method.codeId);
   std::optional<MethodResource> read = stored ? ReadMethodResource(*stored) : std::nullopt;
   if (!read || read->code.empty()) return false;
   const auto size = static_cast<uint32_t>(read->code.size());

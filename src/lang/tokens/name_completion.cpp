@@ -12,6 +12,7 @@
 #include "lang/tokens/method_line.h"
 #include "lang/tokens/token_stream.h"
 #include "lang/tokens/vocabulary.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -86,7 +87,7 @@ CTipInfoArray FindCompletions(std::string_view partial, const ZvFieldReference& 
       candidates.Offer(CommandName(command), DisplayClass::kCommand);
   candidates.EndGroup();
   for (const MethodRecord& method : ProjectMethods())
-    if (!method.IsHidden() && IsModuleObjectVisible("CCZv"_4, method.codeId))
+    if (!method.IsHidden() && IsModuleObjectVisible(kCodeType, method.codeId))
       candidates.Offer(PView(method.name), DisplayClass::kMethod);
   candidates.EndGroup();
   for (const PluginNames::Command& command : gPluginNames.commands)

@@ -16,6 +16,7 @@
 #include "net/link/server_connection.h"
 #include "net/link/server_session.h"
 #include "net/link/user_host.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -74,7 +75,7 @@ int16_t Connect() {
 
 // Databases of older kinds may be opened only by those who can bring them up to date.
 bool MayUseStructure() {
-  const Handle record = gStructure.GetResource("PRZv"_4, 0);
+  const Handle record = gStructure.GetResource(kStructureType, 0);
   if (!record) return true;
   ByteReader bytes(*record, static_cast<size_t>(GetHandleSize(record)));
   const int16_t tables = bytes.S16();

@@ -4,6 +4,7 @@
 #include "net/link/registered_client.h"
 #include "net/link/server_session.h"
 #include "net/protocol/access_list.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/base/text_memory.h"
 #include "toolbox/containers/resource_listeners.h"
@@ -26,8 +27,8 @@ struct RequiredResource {
   size_t shortest;  // that is left alone
 };
 constexpr RequiredResource kRequired[] = {
-    {"DBPR"_4, 0, 20, 20},  // methods of the database
-    {"LEZv"_4, 0, 50, 10},  // choice lists
+    {kDatabaseMethodsType, 0, 20, 20},  // methods of the database
+    {kChoiceListsType, 0, 50, 10},      // choice lists
 };
 
 void CompleteResource(const RequiredResource& required) {

@@ -2,6 +2,7 @@
 
 #include "net/link/language_host.h"
 #include "net/link/server_reply.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/structure_calls.h"
 
 namespace zv {
@@ -13,7 +14,7 @@ constexpr int16_t kMenuBarsMessage = 5;
 
 bool LoadMenuBars() {
   gMenuBars.clear();
-  const Handle list = gStructure.GetResource("LIBA"_4, 0);
+  const Handle list = gStructure.GetResource(kMenuBarsType, 0);
   if (!list) return true;
   ByteReader ids(*list, static_cast<size_t>(GetHandleSize(list)));
   const int16_t count = ids.S16();

@@ -10,6 +10,7 @@
 #include <iomanip>
 #include <sstream>
 
+#include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "platform/files/catalog.h"
 #include "shell/base/locations.h"
@@ -45,7 +46,7 @@ bool IsSecretResource(const ServerRequest& request) {
   ByteReader body(request.body);
   body.Skip(4);
   const ResType type = body.U32();
-  return type == "PAZv"_4 || type == "PKEY"_4;
+  return type == kUsersType || type == "PKEY"_4;
 }
 
 std::string Now(const char* format) {

@@ -6,6 +6,7 @@
 #include "net/link/language_host.h"
 #include "net/link/link_host.h"
 #include "net/link/request_link.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/swap_templates.h"
 #include "toolbox/core/value_text.h"
@@ -50,7 +51,8 @@ void ShowServerProgress(int16_t method, int16_t code) {
 }
 
 bool DefinesTables(ResType type) {
-  return type == "PRZv"_4 || type == "WNZv"_4 || type == "FIZv"_4 || type == "TFZv"_4;
+  return type == kStructureType || type == kTableNamesType || type == kTableType ||
+         type == kTableFormsType;
 }
 
 void TakeResourceNotice(std::string_view bytes) {

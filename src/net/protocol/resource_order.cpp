@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "net/protocol/order_cursor.h"
+#include "net/protocol/resource_types.h"
 #include "net/protocol/token_order.h"
 #include "toolbox/core/password_scrambling.h"
 
@@ -354,7 +355,7 @@ SwapResult SwapUsers(std::span<char> data, bool isIncoming) {
 }
 
 SwapResult Swap(ResType type, std::span<char> data, bool isIncoming) {
-  if (type == "PAZv"_4) return SwapUsers(data, isIncoming);
+  if (type == kUsersType) return SwapUsers(data, isIncoming);
   const Rule rule = FindRule(type, data.size());
   if (!rule) return SwapResult::kUnknownType;
   OrderCursor cursor(data, isIncoming);

@@ -1,3 +1,4 @@
+#include "net/protocol/resource_types.h"
 #include "plugins/services/services.h"
 
 #include <algorithm>
@@ -195,7 +196,7 @@ void ListMethods(Call& call, int16_t) {
   ids.U16(0);
   call.long2 = 0;
   for (const MethodRecord& method : ProjectMethods()) {
-    if (!IsModuleObjectVisible("CCZv"_4, method.codeId)) continue;
+    if (!IsModuleObjectVisible(kCodeType, method.codeId)) continue;
     names.PStringSlot(method.name.View(), kNameWidth);
     ids.U16(static_cast<uint16_t>(int16_t{method.codeId}));
     ++call.long2;

@@ -8,6 +8,7 @@
 #include "forms/model/layout/text_styles.h"
 #include "lang/interp/run/method_code.h"
 #include "lang/tokens/token_text.h"
+#include "net/protocol/resource_types.h"
 #include "plugins/services/services.h"
 #include "plugins/services/table_service.h"
 #include "toolbox/core/structure_calls.h"
@@ -17,8 +18,6 @@ namespace zv {
 namespace {
 
 using Call = HostCallBlock;
-
-constexpr ResType kFormType = "FOZv"_4;
 
 // All handles of a description. They go again when one of them could not be made.
 class DescriptionHandles {

@@ -6,6 +6,7 @@
 #include "data/structure/structure_builder.h"
 #include "data/structure/tables.h"
 #include "lang/interp/scheduler/scheduler_settings.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/files/resources.h"
 #include "plugins/services/services.h"
@@ -55,12 +56,13 @@ bool CreateDefaultPreferences(int16_t file) {
   const auto put = [](std::string_view bytes, ResType type, int16_t id) {
     return PutPseudoResource(bytes, type, id);
   };
-  return put(prefsBytes, "PRZv"_4, 0) && put({}, "WNZv"_4, 0) && put("\xFF", "Look"_4, 128) &&
-         put(noUsers, "PAZv"_4, 0) && put(noUsers, "PAZv"_4, 1) &&
-         put(std::string(20, '\xFF'), "DBPR"_4, 0) &&
+  return put(prefsBytes, kStructureType, 0) && put({}, kTableNamesType, 0) &&
+         put("\xFF", "Look"_4, 128) && put(noUsers, kUsersType, 0) && put(noUsers, kUsersType, 1) &&
+         put(std::string(20, '\xFF'), kDatabaseMethodsType, 0) &&
          WriteSchedulerPrefs(-1, GetSchedulerSettings()) == 0 &&
-         put(FontsOfNewStructure(), "xfon"_4, 0) && put(std::string(2, '\0'), "LIBA"_4, 0) &&
-         put({}, "TPZv"_4, 0) && put(std::string(50, '\0'), "LEZv"_4, 0) && put({}, "LiHe"_4, 0);
+         put(FontsOfNewStructure(), "xfon"_4, 0) && put(std::string(2, '\0'), kMenuBarsType, 0) &&
+         put({}, kMethodsType, 0) && put(std::string(50, '\0'), kChoiceListsType, 0) &&
+         put({}, kTipsType, 0);
 }
 
 // The resources that programs have of their own lie in a file beside it.

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "report/builder/builder_commands.h"
 #include "toolbox/controls/bars/tool_bar.h"
@@ -38,7 +39,7 @@ FormatList ListOfType(uint8_t type) {
 
 void AddStoredFormats(std::vector<QRFormatChoice>& choices) {
   constexpr size_t kEntrySize = 114, kNameAt = 2;
-  const Handle stored = GetPseudoResource("STZv"_4, 0);
+  const Handle stored = GetPseudoResource(kFormatsType, 0);
   if (!stored) return;
   ByteReader bytes(*stored, static_cast<size_t>(GetHandleSize(stored)));
   for (int32_t count = bytes.S16(); count > 0; --count) {

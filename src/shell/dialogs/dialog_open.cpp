@@ -4,6 +4,7 @@
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/values/string_list_reference.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "platform/draw/draw_types.h"
 #include "platform/files/process.h"
@@ -19,7 +20,7 @@
 namespace zv {
 namespace {
 
-constexpr OSType kFormType = "FOZv"_4, kMethodType = "CCZv"_4, kPositionType = "x001"_4;
+constexpr OSType kPositionType = "x001"_4;
 constexpr int16_t kWithoutPlace = -10000;  // a right edge that leaves the place to the window
 
 // --- Where a form's windows open ---
@@ -193,7 +194,7 @@ bool OpenDialogByName(DialogContext& dialog, PView formName, const DialogOptions
   const int16_t before = CurResFile();
   dialog.resourceFile = HomeResFile(form);
   UseResFile(dialog.resourceFile);
-  const bool hasMethod = Get1Resource(kMethodType, id) != nullptr;
+  const bool hasMethod = Get1Resource(kCodeType, id) != nullptr;
   UseResFile(before);
   return OpenDialogFromForm(dialog, formName, id, hasMethod ? id : int16_t{0}, options);
 }

@@ -6,6 +6,7 @@
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "net/link/menu_bar_load.h"
+#include "net/protocol/resource_types.h"
 #include "platform/draw/fonts.h"
 #include "shell/menu_commands.h"
 #include "toolbox/core/structure_calls.h"
@@ -73,8 +74,8 @@ void AppendMenuItemFromRecord(MenuRef menu, const MenuItemRecord& item) {
 // Whoever edits the menus holds this, so that nobody loads half of them.
 bool WaitForMenuEditors() {
   constexpr int16_t kEditorsLock = 1;
-  if (!GetPseudoResource("LIBA"_4, kEditorsLock)) return true;  // nobody has edited them yet
-  EditLock lock("LIBA"_4, kEditorsLock);
+  if (!GetPseudoResource(kMenuBarsType, kEditorsLock)) return true;  // nobody has edited them yet
+  EditLock lock(kMenuBarsType, kEditorsLock);
   return !lock.IsHeldByOther() || lock.Wait();
 }
 

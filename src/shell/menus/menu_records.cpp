@@ -1,6 +1,7 @@
 #include "shell/menus/menu_records.h"
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 
 namespace zv {
@@ -23,7 +24,7 @@ bool IsSound(const MenuItemRecord& item) {
 }  // namespace
 
 std::optional<StoredMenuBar> ReadMenuBar(int16_t id) {
-  ByteReader reader = ReaderOf("BAZv"_4, id);
+  ByteReader reader = ReaderOf(kMenuBarType, id);
   StoredMenuBar bar;
   const int16_t count = reader.S16();
   reader.Skip(sizeof(int16_t));
@@ -38,7 +39,7 @@ std::optional<StoredMenuBar> ReadMenuBar(int16_t id) {
 }
 
 std::optional<StoredMenu> ReadMenu(int16_t id) {
-  ByteReader reader = ReaderOf("MENZ"_4, id);
+  ByteReader reader = ReaderOf(kMenuType, id);
   StoredMenu menu;
   const int16_t count = reader.S16();
   menu.title = PView(reader.PStringSlot(kTitleSize));

@@ -16,6 +16,7 @@
 #include "net/link/database_settings.h"
 #include "net/link/patient_link.h"
 #include "net/link/request_link.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
@@ -107,7 +108,7 @@ class PreferencesDialog final : public ADialZv {
 
   // Which tables the database has, and their names: another one has others.
   static std::string ReadTables() {
-    const EditLock tables("PRZv"_4, 0), names("WNZv"_4, 0);
+    const EditLock tables(kStructureType, 0), names(kTableNamesType, 0);
     const auto bytesOf = [](const EditLock& lock) {
       return lock.Resource() ? BytesOfHandle(lock.Resource()) : std::string_view();
     };
@@ -197,7 +198,7 @@ class PreferencesDialog final : public ADialZv {
 // What others have changed meanwhile stays.
 void StoreChanges(const StructurePrefs& before, const StructurePrefs& after) {
   const std::string_view old = BytesOf(before), changed = BytesOf(after);
-  const OSErr error = ChangeStoredTable("PRZv"_4, 0, [&](std::string& stored) -> OSErr {
+  const OSErr error = ChangeStoredTable(kStructureType, 0, [&](std::string& stored) -> OSErr {
     if (stored.size() < changed.size()) return kPseudoResNotFound;
     for (size_t i = 0; i < changed.size(); ++i)
       if (changed[i] != old[i]) stored[i] = changed[i];
@@ -217,7 +218,7 @@ void RedrawWindows() {
 }
 
 bool ChangePreferences(PView page) {
-  const EditLock lock("PRZv"_4, 0);
+  const EditLock lock(kStructureType, 0);
   if (lock.IsHeldByOther()) return ShowStructureBusyAlert(), false;
   const StructurePrefs* current = lock.IsHeld() ? GetStructurePrefs() : nullptr;
   if (!current) return false;

@@ -9,6 +9,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "toolbox/core/password_scrambling.h"
 #include "toolbox/core/preferences.h"
@@ -170,7 +171,7 @@ int16_t DeleteUserAndToken(int16_t user) {
   const bool isOfDesigner = user > 0;
   if (!IsCurrentUserDesignerOrAdmin() || (isOfDesigner && !IsCurrentUserDesigner()))
     return kAccessRefusedError;
-  const EditLock lock("PAZv"_4, 0);
+  const EditLock lock(kUsersType, 0);
   if (lock.IsHeldByOther()) return kUsersAreEditedError;
   RefreshPasswordTableIfStale(true);
   const auto tables = CurrentUserTables();

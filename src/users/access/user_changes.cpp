@@ -6,6 +6,7 @@
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "net/link/request_link.h"
+#include "net/protocol/resource_types.h"
 #include "users/access/access_tests.h"
 #include "users/access/security_token.h"
 
@@ -125,7 +126,7 @@ int16_t StoreUser(int16_t& user, const std::function<void(UserRecord&)>& change,
                   const std::optional<std::vector<int16_t>>& groups) {
   if (!MayChangeUser(user)) return kUsersAreEditedError;
   const StPseudoResFile structure(StructurePseudoResFile());
-  const EditLock lock("PAZv"_4, 0);
+  const EditLock lock(kUsersType, 0);
   if (lock.IsHeldByOther()) return kUsersAreEditedError;
   RefreshPasswordTableIfStale(true);
   const auto tables = CurrentUserTables();
@@ -152,7 +153,7 @@ int16_t StoreUser(int16_t& user, const std::function<void(UserRecord&)>& change,
 int16_t PutUserBack(int16_t user, const UserRecord& now, const UserRecord& wanted) {
   if (!MayChangeUser(user)) return kUsersAreEditedError;
   const StPseudoResFile structure(StructurePseudoResFile());
-  const EditLock lock("PAZv"_4, 0);
+  const EditLock lock(kUsersType, 0);
   if (lock.IsHeldByOther()) return kUsersAreEditedError;
   UserRecord stored;
   if (!ReadUserRecord(user, stored)) return kNoSuchUserError;
@@ -170,7 +171,7 @@ int16_t PutUserBack(int16_t user, const UserRecord& now, const UserRecord& wante
 
 int16_t StoreGroup(int16_t& number, const std::function<void(UserGroup&)>& change) {
   const StPseudoResFile structure(StructurePseudoResFile());
-  const EditLock lock("PAZv"_4, 0);
+  const EditLock lock(kUsersType, 0);
   if (lock.IsHeldByOther()) return kUsersAreEditedError;
   RefreshPasswordTableIfStale(true);
   const auto tables = CurrentUserTables();

@@ -6,6 +6,7 @@
 
 #include "net/link/request_link.h"
 #include "net/protocol/resource_order.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/password_scrambling.h"
 #include "toolbox/system/archive/blob_container.h"
 #include "users/access/user_changes.h"
@@ -14,7 +15,6 @@
 namespace zv {
 namespace {
 
-constexpr ResType kUsers = "PAZv"_4;
 constexpr int16_t kSecondTables = 1;
 constexpr uint16_t kCurrentForm = 0xA0A0;
 
@@ -68,7 +68,8 @@ OwnedHandle SaveUsersAndGroups() {
   OwnedHandle block = sendxrequest(req_getpaZv, BytesOf(body)).TakeBody();
   if (!block || IsServerBigEndian()) return block;
   const std::span<char> bytes(*block, static_cast<size_t>(GetHandleSize(block.get())));
-  return SwapResourceData(kUsers, bytes) == SwapResult::kSwapped ? std::move(block) : OwnedHandle();
+  return SwapResourceData(kUsersType, bytes) == SwapResult::kSwapped ? std::move(block)
+                                                                     : OwnedHandle();
 }
 
 bool HoldsUsers(std::string_view bytes) {
@@ -87,7 +88,7 @@ int16_t LoadUsersAndGroups(std::string_view block) {
   constexpr int16_t kDamaged = -39;
   if (!IsWhole(block)) return kDamaged;
   std::string users(block);
-  if (!IsServerBigEndian()) SwapResourceDataOut(kUsers, users);
+  if (!IsServerBigEndian()) SwapResourceDataOut(kUsersType, users);
   ByteWriter body(ServerByteOrder());
   body.Bytes(users);
   body.U16(kSecondTables);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "net/protocol/resource_types.h"
 #include "shell/menus/database_menus.h"
 #include "shell/menus/menu_cache.h"
 #include "users/access/access_tests.h"
@@ -81,7 +82,7 @@ class MenuPage {
 
   void WritePicture() {
     const auto id = static_cast<int16_t>(fBar.Number() + kBarPictures);
-    if (!GetPseudoResource("MEPI"_4, id)) return;
+    if (!GetPseudoResource(kMenuBarPictureType, id)) return;
     fHtml.Raw("<BR><BR><CENTER>").Open("IMG");
     fHtml.Attribute("SRC", "/Zvimg/Zvmbarpict/" + std::to_string(id));
     fHtml.Attribute("ALT", std::string_view("Image")).Close().Line("</CENTER>");

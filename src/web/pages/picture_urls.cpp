@@ -10,6 +10,7 @@
 #include "forms/model/runtime/plugin_object.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/values/field_value.h"
+#include "net/protocol/resource_types.h"
 #include "platform/dialogs/still_image.h"
 #include "platform/files/resources.h"
 #include "web/forms/form_page.h"
@@ -146,7 +147,7 @@ Handle PublicPicture(std::string_view kind, int16_t number) {
   if (EqualIgnoringCase(kind, "Zvtrueres")) return GetResource("PICT"_4, number);
   if (EqualIgnoringCase(kind, "Zvstatic")) return GetLibraryPicture(number);
   if (EqualIgnoringCase(kind, "Zvres")) return GetPseudoResource("PICT"_4, number);
-  if (EqualIgnoringCase(kind, "Zvmbarpict")) return GetPseudoResource("MEPI"_4, number);
+  if (EqualIgnoringCase(kind, "Zvmbarpict")) return GetPseudoResource(kMenuBarPictureType, number);
   return nullptr;
 }
 

@@ -9,13 +9,12 @@
 #include "design/common/design_process.h"
 #include "design/debugger/breaks/break_manager.h"
 #include "lang/tokens/code_bytes.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "toolbox/containers/resource_listeners.h"
 
 namespace zv {
 namespace {
-
-constexpr ResType kCodeType = "CCZv"_4;
 
 using Lines = std::vector<std::string>;
 // Of the methods with break points, as they were seen last.

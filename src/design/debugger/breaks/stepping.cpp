@@ -13,6 +13,7 @@
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/tokens/method_line.h"
 #include "net/link/database_steps.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/fiber.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/compiled_variables.h"
@@ -87,7 +88,7 @@ bool MayStop(const TaskUser& user, const MethodCode& code) {
   constexpr int32_t kStackOfWindow = 100000;
   return gShowStoppedLine && !user.isTraced && !user.dialogContextEntered && !user.abortRequested &&
          !gProcesses.MustStop() && gProcesses.MaySwitch() && !SwitchingSuspended() &&
-         FiberFreeBytes() >= kStackOfWindow && CanShowModuleObject("CCZv"_4, code.id) &&
+         FiberFreeBytes() >= kStackOfWindow && CanShowModuleObject(kCodeType, code.id) &&
          MayUserAtScreenDesign(user);
 }
 
@@ -201,7 +202,7 @@ void InstallStepping() {
   AtDatabaseOpen(kReadDatabaseSettings, [] {
     BreakManager().Load();
     FollowWithoutDesign();
-    RegisterResourceListener("CCZv"_4, [](uint32_t, int16_t, int16_t) { FollowWithoutDesign(); });
+    RegisterResourceListener(kCodeType, [](uint32_t, int16_t, int16_t) { FollowWithoutDesign(); });
     return true;
   });
   AtDatabaseClose(kReleaseDebugger, [](bool) {

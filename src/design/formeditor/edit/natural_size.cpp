@@ -12,6 +12,7 @@
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/text_metrics.h"
 #include "forms/model/runtime/picture_grid.h"
+#include "net/protocol/resource_types.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/quickdraw_text.h"
 #include "toolbox/graphics/geometry/shapes.h"
@@ -111,7 +112,7 @@ std::optional<ObjectSize> SizeOfSubform(const SubFormObject& subform, TableDefin
   const int16_t position = table ? GetSubformForm(subform, table).form : int16_t{0};
   if (position == 0) return {};
   const FormRecord& entry = table.Form(position);
-  const Handle stored = GetPseudoResource("FOZv"_4, entry.id);
+  const Handle stored = GetPseudoResource(kFormType, entry.id);
   FormLayout form;
   if (!stored || FormLayout::Read(stored, form) != FormError::kNone) return {};
   const int head = entry.headerEnd, rows = entry.detailEnd, row = rows - head;

@@ -11,6 +11,7 @@
 #include "forms/model/layout/object_properties.h"
 #include "lang/interp/run/method_bytes.h"
 #include "lang/tokens/token_check.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
@@ -31,7 +32,7 @@ int16_t AddMethod(std::string_view bytes, TableDefinition table) {
 
 OwnedHandle StoreObjects(const LayoutEditor& editor, const std::vector<ObjectRef>& objects) {
   const auto code = [](int16_t id) {
-    const Handle stored = GetPseudoResource("CCZv"_4, id);
+    const Handle stored = GetPseudoResource(kCodeType, id);
     return stored ? std::string(*stored, static_cast<size_t>(GetHandleSize(stored)))
                   : std::string();
   };

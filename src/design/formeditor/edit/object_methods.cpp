@@ -7,11 +7,10 @@
 #include "design/common/stored_methods.h"
 #include "design/formeditor/listbox/columns.h"
 #include "lang/interp/run/method_code.h"
+#include "net/protocol/resource_types.h"
 
 namespace zv {
 namespace {
-
-constexpr ResType kCodeType = "CCZv"_4;
 
 ObjectRef ObjectWithMethod(const LayoutEditor& editor) {
   const std::vector<ObjectRef> objects = editor.GetSelectedObjects();

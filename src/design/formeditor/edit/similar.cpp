@@ -7,6 +7,7 @@
 #include "design/formeditor/edit/kind_templates.h"
 #include "forms/model/layout/object_kinds.h"
 #include "forms/model/records/form_lookup.h"
+#include "net/protocol/resource_types.h"
 #include "platform/ui/ui_events.h"
 
 namespace zv {
@@ -59,7 +60,7 @@ int16_t FormOfSelected(const LayoutEditor& editor) { return OwnerOfSubform(edito
 void OpenSelectedSubform(LayoutEditor& editor) {
   const bool isForEntry = GetCurrentKeyModifiers() & kShiftModifier;
   const DesignOwner owner = OwnerOfSubform(editor, isForEntry);
-  if (owner.form != 0) OpenDocument("FOZv"_4, owner.form, owner);
+  if (owner.form != 0) OpenDocument(kFormType, owner.form, owner);
 }
 
 }  // namespace zv

@@ -17,6 +17,7 @@
 #include "design/toolkit/objectlib/library_files.h"
 #include "design/toolkit/objectlib/new_library.h"
 #include "forms/model/layout/object_properties.h"
+#include "net/protocol/resource_types.h"
 #include "net/protocol/structure_records.h"
 #include "platform/base/bytes.h"
 #include "platform/base/text_memory.h"
@@ -26,8 +27,7 @@
 namespace zv {
 namespace {
 
-constexpr ResType kForm = "FOZv"_4, kFormList = "TFZv"_4, kMethod = "CCZv"_4, kIdentity = "UUID"_4,
-                  kFieldNames = "FNam"_4, kMethodTexts = "MTxt"_4;
+constexpr ResType kIdentity = "UUID"_4, kFieldNames = "FNam"_4, kMethodTexts = "MTxt"_4;
 
 }  // namespace
 
@@ -102,14 +102,14 @@ void CObjectLibDoc::ReadObjects() {
   fObjects.clear();
   fFormList = 0;
   fIdentity = BytesIn(*fFile, kIdentity, 0);
-  ByteReader settings(BytesIn(*fFile, "PRZv"_4, 0));
+  ByteReader settings(BytesIn(*fFile, kStructureType, 0));
   settings.Skip(sizeof(StructurePrefs));
   const int16_t table = settings.Get<TableEntry>().definition;
   if (!settings.Ok()) return;
-  ByteReader definition(BytesIn(*fFile, "FIZv"_4, table));
+  ByteReader definition(BytesIn(*fFile, kTableType, table));
   definition.Skip(4);
   fFormList = definition.S16();
-  for (const FormRecord& entry : ReadEntries(BytesIn(*fFile, kFormList, fFormList)))
+  for (const FormRecord& entry : ReadEntries(BytesIn(*fFile, kTableFormsType, fFormList)))
     ReadForm(entry);
   const CompanionFile companion(fDocument);
   for (LibraryObject& object : fObjects)
@@ -153,7 +153,7 @@ std::vector<StoredObjects::Luggage> ReadFieldNames(const std::vector<ObjectRef>&
 }  // namespace
 
 void CObjectLibDoc::ReadForm(const FormRecord& entry) {
-  const Handle stored = fFile->GetResource({kForm, entry.id});
+  const Handle stored = fFile->GetResource({kFormType, entry.id});
   FormLayout form;
   if (!stored || FormLayout::Read(stored, form) == FormError::kDamaged) return;
   LibraryObject object{.name = entry.name.View(), .id = entry.id, .parts = form.pages[1]};
@@ -167,7 +167,7 @@ void CObjectLibDoc::ReadForm(const FormRecord& entry) {
 
 ObjectParcel CObjectLibDoc::Pack(const LibraryObject& object) const {
   const StLentStructure lent(fFile->Number());
-  const auto method = [this](int16_t id) { return std::string(BytesIn(*fFile, kMethod, id)); };
+  const auto method = [this](int16_t id) { return std::string(BytesIn(*fFile, kCodeType, id)); };
   const auto field = [&](const LayoutObject& part) {
     const auto named = std::ranges::find(object.fields, part.key, &StoredObjects::Luggage::object);
     return named == object.fields.end() ? std::string() : named->bytes;
@@ -292,7 +292,7 @@ OSErr CObjectLibDoc::Store(StepName name, const Change& change) {
 }
 
 OSErr CObjectLibDoc::ChangeEntries(const std::function<OSErr(std::vector<FormRecord>&)>& change) {
-  const std::string_view stored = BytesIn(*fFile, kFormList, fFormList);
+  const std::string_view stored = BytesIn(*fFile, kTableFormsType, fFormList);
   std::vector<FormRecord> entries = ReadEntries(stored);
   if (const OSErr error = change(entries)) return error;
   auto head = ByteReader(stored).Get<FormListRecord>();
@@ -300,7 +300,8 @@ OSErr CObjectLibDoc::ChangeEntries(const std::function<OSErr(std::vector<FormRec
   ByteWriter out;
   out.Put(head);
   for (const FormRecord& entry : entries) out.Put(entry);
-  return fFile->AddResourceData(out.View(), {kFormList, fFormList}) ? OSErr{0} : PseudoResError();
+  return fFile->AddResourceData(out.View(), {kTableFormsType, fFormList}) ? OSErr{0}
+                                                                          : PseudoResError();
 }
 
 namespace {
@@ -328,8 +329,8 @@ class Storing {
 
  private:
   int16_t Add(std::string_view code) {
-    const int16_t id = fFile.UniqueID(kMethod);
-    return id != 0 && fFile.AddResourceData(code, {kMethod, id}) ? id : int16_t{0};
+    const int16_t id = fFile.UniqueID(kCodeType);
+    return id != 0 && fFile.AddResourceData(code, {kCodeType, id}) ? id : int16_t{0};
   }
 
   CPseudoResFile& fFile;
@@ -353,12 +354,12 @@ OSErr CObjectLibDoc::AddForm(const ObjectParcel& parcel) {
   const auto objects = Unpack(parcel);
   if (!objects || objects->objects.empty()) return kNotAPseudoResFile;
   int16_t id = 1;
-  while (fFile->FindEntry({kForm, id})) ++id;
+  while (fFile->FindEntry({kFormType, id})) ++id;
   Storing storing(*fFile, *objects);
   FormLayout form;
   for (const ObjectRef& object : objects->objects) form.pages[1].push_back(storing.Store(object));
   const OwnedHandle stored = form.Write();
-  if (!stored || !fFile->AddResourceData(BytesOfHandle(stored.get()), {kForm, id}) ||
+  if (!stored || !fFile->AddResourceData(BytesOfHandle(stored.get()), {kFormType, id}) ||
       !fFile->AddResourceData(WriteFieldNames(*objects), {kFieldNames, id}) ||
       (!parcel.methods.empty() && !fFile->AddResourceData(parcel.methods, {kMethodTexts, id})))
     return PseudoResError() ? PseudoResError() : kErrDiskFull;
@@ -386,10 +387,10 @@ OSErr CObjectLibDoc::Remove(int16_t id) {
       named.push_back(asset.reference);
     ForEachObject(removed->parts, [&](const ObjectRef& part) {
       for (const int16_t method : part->GetMethods())
-        if (method != 0) fFile->Forget({kMethod, method});
+        if (method != 0) fFile->Forget({kCodeType, method});
       return false;
     });
-    fFile->Forget({kForm, id});
+    fFile->Forget({kFormType, id});
     fFile->Forget({kFieldNames, id});
     fFile->Forget({kMethodTexts, id});
     fObjects.erase(removed);
@@ -413,7 +414,7 @@ void CObjectLibDoc::ForgetUnused(const std::vector<ObjectReference>& candidates)
     if (used.contains(reference) || !table || error != 0) continue;
     error = RemoveNamedEntry(change, *table, {.id = reference.id, .name = {}, .bytes = {}});
     if (reference.type != kStyleTable.type) fFile->Forget({reference.type, reference.id});
-    fFile->Forget({"PIWZ"_4, reference.id});
+    fFile->Forget({kPictureSettingsType, reference.id});
   }
   change.Finish(error == kPseudoResNotFound ? OSErr{0} : error);
 }

@@ -8,6 +8,7 @@
 
 #include "data/pseudores/pseudo_res_file.h"
 #include "design/toolkit/objectlib/library_files.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text_memory.h"
@@ -84,16 +85,16 @@ OSErr WriteNewLibrary(const FSSpec& document) {
   ScramblePasswordBlock(nobody);
   const std::pair<PseudoResKey, std::string> parts[] = {
       {{"INZv"_4, 0}, ProgramInformation()},
-      {{"PRZv"_4, 0}, FirstSettings()},
-      {{"FIZv"_4, kTableId}, FirstTable()},
-      {{"TFZv"_4, kFormListId}, std::string(sizeof(FormListRecord), '\0')},
-      {{"WNZv"_4, 0}, TableName()},
-      {{"TPZv"_4, 0}, two},
-      {{"LIBA"_4, 0}, two},
-      {{"LEZv"_4, 0}, zeros},
-      {{"LiHe"_4, 0}, two},
-      {{"PAZv"_4, 0}, nobody},
-      {{"PAZv"_4, 1}, nobody},
+      {{kStructureType, 0}, FirstSettings()},
+      {{kTableType, kTableId}, FirstTable()},
+      {{kTableFormsType, kFormListId}, std::string(sizeof(FormListRecord), '\0')},
+      {{kTableNamesType, 0}, TableName()},
+      {{kMethodsType, 0}, two},
+      {{kMenuBarsType, 0}, two},
+      {{kChoiceListsType, 0}, zeros},
+      {{kTipsType, 0}, two},
+      {{kUsersType, 0}, nobody},
+      {{kUsersType, 1}, nobody},
       {{"UUID"_4, 0}, NewIdentity()}};
   const std::string path = MakePrivateFile({});
   if (path.empty()) return kErrDiskFull;

@@ -40,7 +40,7 @@ bool AddPictureToLibrary(NewLibraryPicture& entry, std::string_view picture) {
   DesignChange change(NameOfToolKitChange(kNewPicture));
   OSErr error = change.Write(kPicture, entry.id, picture);
   if (error == 0)
-    error = change.Write(kPictureSettings, entry.id, PackGrid(entry.grid, entry.isDots));
+    error = change.Write(kPictureSettingsType, entry.id, PackGrid(entry.grid, entry.isDots));
   if (error == 0)
     error =
         AddNamedEntry(change, kPictureTable, NewNamedEntry(kPictureTable, entry.name, entry.id));
@@ -50,13 +50,13 @@ bool AddPictureToLibrary(NewLibraryPicture& entry, std::string_view picture) {
 bool StoreDrawnPicture(int16_t id, std::string_view picture, CellGrid grid) {
   DesignChange change(NameOfToolKitChange(kChangePicture));
   OSErr error = change.Write(kPicture, id, picture);
-  if (error == 0) error = change.Write(kPictureSettings, id, PackGrid(grid));
+  if (error == 0) error = change.Write(kPictureSettingsType, id, PackGrid(grid));
   return change.Finish(error);
 }
 
 bool StorePictureGrid(int16_t id, CellGrid grid) {
   DesignChange change(NameOfToolKitChange(kChangePicture));
-  return change.Finish(change.Write(kPictureSettings, id, PackGrid(grid, IsPictureOfDots(id))));
+  return change.Finish(change.Write(kPictureSettingsType, id, PackGrid(grid, IsPictureOfDots(id))));
 }
 
 bool DeletePictureFromLibrary(int16_t id, PView name) {
@@ -64,7 +64,7 @@ bool DeletePictureFromLibrary(int16_t id, PView name) {
   if (GetLibraryPicture(id) && !change.Lock(kPicture, id)) return false;  // somebody draws in it
   OSErr error = RemoveNamedEntry(change, kPictureTable, {.id = id, .name = name, .bytes = {}});
   if (error == 0) error = change.Remove(kPicture, id);
-  if (error == 0) error = change.Remove(kPictureSettings, id);
+  if (error == 0) error = change.Remove(kPictureSettingsType, id);
   return change.Finish(error);
 }
 

@@ -18,6 +18,7 @@
 #include "forms/runtime/entry/save_question.h"
 #include "lang/interp/process/document_choice.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/draw_port.h"
@@ -37,7 +38,7 @@
 namespace zv {
 namespace {
 
-constexpr ResType kPictureType = "PICT"_4, kSettingsType = "PIWZ"_4;
+constexpr ResType kPictureType = "PICT"_4;
 constexpr char kList[] = "ext_ListImage", kArea[] = "r_edit", kSort[] = "bat_pl_mode_tri",
                kDisplay[] = "bat_pl_mode_affichage", kImport[] = "bat_bOpen", kInfo[] = "bat_bInfo",
                kFillNow[] = "bFillNow", kCells[] = "chkCells", kPrevious[] = "bPrevious",
@@ -442,7 +443,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
                       settings = PackGrid(fPicture->grid, IsPictureOfDots(fEdited));
     ClearClipboard();
     PutClipboardData(static_cast<int32_t>(picture.size()), kPictureType, picture.data());
-    PutClipboardData(static_cast<int32_t>(settings.size()), kSettingsType, settings.data());
+    PutClipboardData(static_cast<int32_t>(settings.size()), kPictureSettingsType, settings.data());
   }
   void PastePicture() {
     constexpr int16_t kNameText = 58;
@@ -450,7 +451,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     OwnedHandle picture(NewHandle(0));
     const OwnedHandle settings(NewHandle(0));
     if (!picture || !settings || GetClipboardData(picture.get(), kPictureType) <= 0) return;
-    GetClipboardData(settings.get(), kSettingsType);
+    GetClipboardData(settings.get(), kPictureSettingsType);
     const std::string_view stored = BytesOfHandle(settings.get());
     TakePicture(std::move(picture), TextOfToolKit(kNameText), GridOfSettings(stored),
                 IsOfDots(stored));

@@ -15,6 +15,7 @@
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/string.h"
 #include "toolbox/screen/alerts.h"
@@ -219,7 +220,7 @@ void RunNewFormDialog(TableDefinition table) {
   ADialNewForm dialog(table);
   const int32_t result = dialog.DoModal();
   if (result == ADialNewForm::kEdit)
-    OpenDocument("FOZv"_4, dialog.MadeForm(),
+    OpenDocument(kFormType, dialog.MadeForm(),
                  {.table = dialog.FormTable(), .form = dialog.MadeForm()});
   if (result == ADialNewForm::kUse) BringProcessToFront(1);
 }

@@ -8,6 +8,7 @@
 #include "data/structure/form_reference.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
+#include "net/protocol/resource_types.h"
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
@@ -48,7 +49,7 @@ class DrawingScope {
 
 // What there is of a damaged form shows.
 bool ReadTableForm(TableDefinition table, int16_t position, FormLayout& form) {
-  const Handle stored = GetPseudoResource("FOZv"_4, table.Form(position).id);
+  const Handle stored = GetPseudoResource(kFormType, table.Form(position).id);
   if (!stored) return false;
   FormLayout::Read(stored, form);
   return true;

@@ -7,6 +7,7 @@
 #include "forms/model/layout/user_forms.h"
 #include "forms/model/records/array_group.h"
 #include "forms/model/runtime/user_form_loader.h"
+#include "net/protocol/resource_types.h"
 
 namespace zv {
 namespace {
@@ -98,7 +99,7 @@ void InstallFormReader() {
   gFormReader = ReadFormFromIFF;
   gFindUserForm = [](int16_t form, PView name) -> Handle {
     const int16_t copy = FindUserForm(form, name);
-    return copy ? FileOfUserForms()->GetResource({"FOZv"_4, copy}) : nullptr;
+    return copy ? FileOfUserForms()->GetResource({kFormType, copy}) : nullptr;
   };
 }
 

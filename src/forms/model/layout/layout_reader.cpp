@@ -6,6 +6,7 @@
 #include "forms/model/layout/text_styles.h"
 #include "forms/model/records/area_settings.h"
 #include "iff/iff_chunks.h"
+#include "net/protocol/resource_types.h"
 
 namespace zv {
 namespace {
@@ -131,7 +132,7 @@ void LayoutReader::ReadChunk(int32_t id, ByteReader& chunk) {
       }
       return;
     case "Thm#"_4: return ReadThemes(chunk);
-    case "CCZv"_4:
+    case kCodeType:
       if (fObjects && fLast) fObjects->methods.push_back({fLast->key, std::string(chunk.Rest())});
       return;
     case kFieldNameChunk:

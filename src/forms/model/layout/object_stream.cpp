@@ -8,6 +8,7 @@
 
 #include "data/assets/style_sheets.h"
 #include "forms/model/layout/layout_object.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/byte_order.h"
 #include "toolbox/screen/colours.h"
@@ -172,7 +173,7 @@ void ObjectStreamWriter::Write(const LayoutObject& object) {
     WriteChunk(kFieldNameChunk, fLuggage.fields(object));
   if (!fLuggage.methods) return;
   for (const int16_t id : object.GetMethods())
-    if (id != 0) WriteChunk("CCZv"_4, fLuggage.methods(id));
+    if (id != 0) WriteChunk(kCodeType, fLuggage.methods(id));
 }
 
 void ObjectStreamWriter::WriteChunk(int32_t id, std::string_view data) {

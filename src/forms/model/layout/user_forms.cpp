@@ -8,13 +8,14 @@
 #include "data/pseudores/pseudo_res_chain.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "forms/model/layout/form_layout.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
 
-constexpr ResType kFormType = "FOZv"_4, kDirectoryType = "FOZU"_4;
+constexpr ResType kDirectoryType = "FOZU"_4;
 constexpr int32_t kVersion = 1;
 
 std::string_view BytesIn(Handle data) {

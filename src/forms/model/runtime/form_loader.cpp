@@ -10,18 +10,17 @@
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/user_form_loader.h"
+#include "net/protocol/resource_types.h"
 #include "platform/files/resources.h"
 
 namespace zv {
 namespace {
 
-constexpr ResType kFormResource = "FOZv"_4;
-
 int16_t FindInheritedForm(const FormPageTable& form, FormSource source) {
   int16_t id = 0;
   if (form.inheritedForm.IsEmpty()) return id;
   if (source == FormSource::kProgram) {
-    if (Handle found = GetNamedResource(kFormResource, form.inheritedForm))
+    if (Handle found = GetNamedResource(kFormType, form.inheritedForm))
       GetResInfo(found, &id, nullptr, nullptr);
     return id;
   }
@@ -66,8 +65,7 @@ LoadedForm ReadForm(Handle data, int16_t id, FormSource source, std::vector<int1
 
 LoadedForm LoadForm(int16_t id, FormSource source, std::vector<int16_t>& loading) {
   const bool isProgramForm = source == FormSource::kProgram;
-  const Handle data =
-      isProgramForm ? GetResource(kFormResource, id) : GetPseudoResource(kFormResource, id);
+  const Handle data = isProgramForm ? GetResource(kFormType, id) : GetPseudoResource(kFormType, id);
   if (!data) return {nullptr, isProgramForm ? ResError() : PseudoResError()};
   return ReadForm(data, id, source, loading);
 }

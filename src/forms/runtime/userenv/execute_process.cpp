@@ -14,6 +14,7 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/language_host.h"
 #include "net/link/remote_methods.h"
+#include "net/protocol/resource_types.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
 #include "shell/handler_processes.h"
@@ -52,7 +53,7 @@ class ExecuteDialog final : public ADialZv {
   void BeforeOpen() override {
     const std::span<const MethodRecord> methods = ProjectMethods();
     for (size_t i = 0; i < methods.size(); ++i) {
-      if (methods[i].IsHidden() || !IsModuleObjectVisible("CCZv"_4, methods[i].codeId)) continue;
+      if (methods[i].IsHidden() || !IsModuleObjectVisible(kCodeType, methods[i].codeId)) continue;
       HListAppendNewItem(
           *fMethods, {.text = methods[i].name.View(), .reference = static_cast<intptr_t>(i + 1)});
     }

@@ -15,6 +15,7 @@
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_check.h"
 #include "lang/tokens/token_text.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/draw/fonts.h"
 #include "shell/dialog_class.h"
@@ -244,7 +245,7 @@ class ADialEditCalc final : public ADialZv {
   void AddMethods() {
     std::vector<PStr<31>> names;
     for (const MethodRecord& method : ProjectMethods()) {
-      if (method.IsHidden() || !IsModuleObjectVisible("CCZv"_4, method.codeId)) continue;
+      if (method.IsHidden() || !IsModuleObjectVisible(kCodeType, method.codeId)) continue;
       if (GetFormulaCommandEnabler().IsRoutineAllowed(method.name)) names.push_back(method.name);
     }
     std::ranges::sort(names,

@@ -10,6 +10,7 @@
 #include "data/structure/module_objects.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/userenv/user_list.h"
+#include "net/protocol/resource_types.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/ui_menus.h"
 #include "shell/menu_commands.h"
@@ -33,7 +34,7 @@ std::vector<int16_t> OfferedForms(TableDefinition table, FormUse use, int16_t cu
   std::vector<int16_t> positions;
   for (int16_t position = 1; position <= table.FormCount(); ++position) {
     const FormRecord& form = table.Form(position);
-    if (form.IsHidden() || !IsModuleObjectVisible("FOZv"_4, form.id)) continue;
+    if (form.IsHidden() || !IsModuleObjectVisible(kFormType, form.id)) continue;
     if (position == current || IsMadeFor(form, use)) positions.push_back(position);
   }
   return positions;
@@ -49,7 +50,7 @@ void UseForm(int16_t table, const FormChoice& form) {
     return 0;
   };
   std::ignore =  // the choice holds until the end
-      ChangeStoredTable("TFZv"_4, GetTable(table)->formList, note, IfHeld::kGiveUp);
+      ChangeStoredTable(kTableFormsType, GetTable(table)->formList, note, IfHeld::kGiveUp);
 }
 
 // The record that is open shows in the input form that is in use now.

@@ -20,6 +20,7 @@
 #include "forms/runtime/userenv/table_list.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/keep_alive.h"
+#include "net/protocol/resource_types.h"
 #include "shell/app_window.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
@@ -54,7 +55,7 @@ FormVersion VersionOf(const FormReference& form) {
   const int16_t position = FormReferenceIndex(form);
   if (position == 0) return {};
   const int16_t id = form.table.Form(position).id, method = form.table.Form(position).methodId;
-  return {id, StampOf("FOZv"_4, id), method ? StampOf("CCZv"_4, method) : ResourceStamp()};
+  return {id, StampOf(kFormType, id), method ? StampOf(kCodeType, method) : ResourceStamp()};
 }
 
 // By which the user's choice is told from that of the designer.

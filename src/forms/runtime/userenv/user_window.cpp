@@ -8,6 +8,7 @@
 #include "forms/look/look_drawing.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "net/protocol/resource_types.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
@@ -29,7 +30,6 @@
 namespace zv {
 namespace {
 
-constexpr ResType kPrefsType = "PRZv"_4;
 constexpr Rect kParked{-1, -1, 1, 1};
 
 // Of a UserRecord or the StructurePrefs.
@@ -120,7 +120,7 @@ void WriteUserWindowPlace(UserWindow window, const Rect& shownAt) {
       change(*reinterpret_cast<StructurePrefs*>(prefs.data()));
     return 0;
   };
-  std::ignore = ChangeStoredTable(kPrefsType, 0, note, IfHeld::kGiveUp);  // only a place
+  std::ignore = ChangeStoredTable(kStructureType, 0, note, IfHeld::kGiveUp);  // only a place
 }
 
 bool IsWindowTopOnScreen(const Rect& content) {

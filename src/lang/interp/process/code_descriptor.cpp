@@ -4,6 +4,7 @@
 #include "data/structure/module_objects.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/method_lookup.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/structure_calls.h"
 
@@ -64,7 +65,7 @@ int32_t WriteTable(VStreamVIT& stream, const TableReference& table) {
 }  // namespace
 
 PStr<255> ACodeDesc::GetName(bool raw) {
-  const bool mayBeNamed = !Resolve() || raw || IsModuleObjectVisible("CCZv"_4, fId);
+  const bool mayBeNamed = !Resolve() || raw || IsModuleObjectVisible(kCodeType, fId);
   return mayBeNamed ? ResolvedName() : GetIndexedString(kHiddenNames, 1);
 }
 
@@ -185,7 +186,7 @@ PStr<255> AScriptDynaDesc::ResolvedName() const {
 }
 
 bool ADBProcDesc::Resolve() {
-  const Handle ids = gStructure.GetResource("DBPR"_4, 0);
+  const Handle ids = gStructure.GetResource(kDatabaseMethodsType, 0);
   const bool isKnown = ids && fMethod >= 1 && fMethod <= kDatabaseMethods &&
                        GetHandleSize(ids) >= static_cast<Size>(fMethod * sizeof(be16));
   SetId(isKnown ? int16_t{HPtr<be16>(ids)[fMethod - 1]} : int16_t{0});

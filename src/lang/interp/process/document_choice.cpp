@@ -7,6 +7,7 @@
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/document_types.h"
 #include "lang/interp/process/variable_ref.h"
+#include "net/protocol/resource_types.h"
 #include "platform/files/catalog.h"
 #include "platform/files/folders.h"
 #include "platform/files/resources.h"
@@ -60,7 +61,7 @@ const std::vector<DocumentKind>& DocumentKinds() {
       {.code = "ZvUG"_4, .types = {"ZvUG"_4}, .offersAllFiles = true},
       {.code = "EFRM"_4, .types = {"EFRM"_4}, .offersAllFiles = true},
       {.code = "PaTH"_4, .types = {"PaTH"_4}, .offersAllFiles = true},
-      {.code = "CCZv"_4, .types = {"TEXT"_4, "CCZv"_4}},
+      {.code = kCodeType, .types = {"TEXT"_4, kCodeType}},
   };
   return kinds;
 }

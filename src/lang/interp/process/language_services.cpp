@@ -10,6 +10,7 @@
 #include "net/link/database_steps.h"
 #include "net/link/language_host.h"
 #include "net/link/user_host.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/structure_calls.h"
 
 namespace zv {
@@ -77,7 +78,7 @@ void InstallProcesses() {
 }
 
 bool ReadArrayRule() {
-  const Handle prefs = gStructure.GetResource("PRZv"_4, 0);
+  const Handle prefs = gStructure.GetResource(kStructureType, 0);
   if (prefs && GetHandleSize(prefs) >= Size{sizeof(StructurePrefs)})
     SetLenientElementAccess(!HPtr<StructurePrefs>(prefs)->ChecksArrays());
   return true;

@@ -4,6 +4,7 @@
 
 #include "data/structure/method_list.h"
 #include "data/structure/module_objects.h"
+#include "net/protocol/resource_types.h"
 #include "platform/files/resources.h"
 
 namespace zv {
@@ -33,7 +34,7 @@ const NameIndex& ProjectIndex(std::span<const MethodRecord> methods) {
 }
 
 std::span<const MethodRecord> LoadApplicationMethodList() {
-  const Handle list = GetResource("TPZv"_4, 0);
+  const Handle list = GetResource(kMethodsType, 0);
   if (!list) return {};
   return {HPtr<MethodRecord>(list), GetHandleSize(list) / sizeof(MethodRecord)};
 }
@@ -52,7 +53,7 @@ int16_t FindProjectMethodByName(PView name, MethodsFound which) {
   const std::span<const MethodRecord> methods = ProjectMethods();
   const int32_t found = ProjectIndex(methods).Find(name, NamesOf(methods));
   if (found < 0) return 0;
-  const bool isVisible = IsModuleObjectVisible("CCZv"_4, methods[found].codeId);
+  const bool isVisible = IsModuleObjectVisible(kCodeType, methods[found].codeId);
   return isVisible || which == MethodsFound::kAll ? static_cast<int16_t>(found + 1) : int16_t{0};
 }
 

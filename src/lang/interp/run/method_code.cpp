@@ -3,13 +3,13 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/method_bytes.h"
+#include "net/protocol/resource_types.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {
 
-constexpr ResType kCodeType = "CCZv"_4;
 constexpr OSErr kDamagedCode = -1;
 constexpr OSErr kNoChangesError = -44;
 

@@ -15,6 +15,7 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/keep_alive.h"
 #include "net/link/link_host.h"
+#include "net/protocol/resource_types.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
@@ -61,7 +62,7 @@ bool BeginTableStructureAccess(TableDefinition table) {
   }
   if (!WaitStructureLock()) return false;
   const int16_t definition = GetDefinitionResource(table);
-  auto lock = std::make_unique<EditLock>("FIZv"_4, definition);
+  auto lock = std::make_unique<EditLock>(kTableType, definition);
   TakeOverChanges();
   const bool isHeld = lock->IsHeld();
   if (isHeld) gTableEdits->push_back({definition, 1, std::move(lock)});
@@ -76,7 +77,7 @@ void EndTableStructureAccess(TableDefinition table) {
 
 bool AcquireTableListEditLock() {
   if (!WaitStructureLock()) return false;
-  gTableListEdit->emplace("PRZv"_4, 0);
+  gTableListEdit->emplace(kStructureType, 0);
   TakeOverChanges();
   const bool isHeld = (*gTableListEdit)->IsHeld();
   if (!isHeld) gTableListEdit->reset();

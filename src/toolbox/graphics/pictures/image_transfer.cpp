@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/base/text_memory.h"
 #include "platform/dialogs/still_image.h"
 #include "platform/ui/ui_scrap.h"
 #include "toolbox/graphics/pictures/picture_scan.h"
