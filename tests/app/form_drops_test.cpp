@@ -13,6 +13,7 @@
 #include "forms/model/layout/object_places.h"
 #include "lang/interp/run/method_code.h"
 #include "lang/tokens/method_line.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"

@@ -1,6 +1,7 @@
 #include "design/common/picture_grid.h"
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/base/text_memory.h"
 

@@ -5,7 +5,6 @@
 #include <string>
 #include <string_view>
 
-#include "net/protocol/resource_types.h"
 #include "platform/base/types.h"
 
 namespace zv {

@@ -6,6 +6,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/named_tables.h"
 #include "design/toolkit/toolkit_changes.h"
+#include "net/protocol/resource_types.h"
 
 namespace zv {
 namespace {
