@@ -100,8 +100,8 @@ Result ReceiveArrays(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {req_selTOarray, 12, SendArrays},
-    {req_arrayTOsel, 6, ReceiveArrays},
+    {req_selTOarray, Right::kObject, 12, SendArrays},
+    {req_arrayTOsel, Right::kObject, 6, ReceiveArrays},
 };
 
 }  // namespace

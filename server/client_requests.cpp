@@ -152,17 +152,17 @@ Result TellWhetherFileExists(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {req_readfile, 45, SendFile},
-    {req_writefile, 45, ReceiveFile},
-    {req_readdata, 8, SendData},
-    {req_writedata, 8, ReceiveData},
-    {req_existfile, 42, TellWhetherFileExists},
-    {req_ExecOnServer, 0, StartNoProcess},
-    {req_registerclient, 64, Register},
-    {req_unregisterclient, 64, Unregister},
-    {req_getregclients, 0, ListHelpers},
-    {req_execonclient, 134, CallMethod},
-    {req_getproctoexec, 0, SendMethodCall},
+    {req_readfile, Right::kLogin, 45, SendFile},
+    {req_writefile, Right::kLogin, 45, ReceiveFile},
+    {req_readdata, Right::kLogin, 8, SendData},
+    {req_writedata, Right::kLogin, 8, ReceiveData},
+    {req_existfile, Right::kLogin, 42, TellWhetherFileExists},
+    {req_ExecOnServer, Right::kLogin, 0, StartNoProcess},
+    {req_registerclient, Right::kLogin, 64, Register},
+    {req_unregisterclient, Right::kLogin, 64, Unregister},
+    {req_getregclients, Right::kLogin, 0, ListHelpers},
+    {req_execonclient, Right::kLogin, 134, CallMethod},
+    {req_getproctoexec, Right::kLogin, 0, SendMethodCall},
 };
 
 }  // namespace

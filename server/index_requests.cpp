@@ -1,7 +1,6 @@
 // Designers ask for indexes, and give them up.
 
 #include "server/index_building.h"
-#include "server/logins.h"
 #include "server/requests.h"
 
 namespace zv::server {
@@ -10,7 +9,6 @@ namespace {
 constexpr int16_t kFirstEncodedField = -11;  // and down: -field - 10
 
 Result CreateIndex(Call& call) {
-  if (!MayDesign(call.session)) return kNotAllowed;
   const int16_t table = call.body.S16(), given = call.body.S16();
   const auto field = int16_t(given <= kFirstEncodedField ? -given - 10 : given);
   if (!call.server.schema.Field(table, {field})) return kOutOfRange;
@@ -19,7 +17,6 @@ Result CreateIndex(Call& call) {
 }
 
 Result DropIndex(Call& call) {
-  if (!MayDesign(call.session)) return kNotAllowed;
   const int16_t given = call.body.S16();
   const Indexes::Index* index = call.server.records.GetIndexes().Find(
       given <= kFirstEncodedField ? int16_t(-given - 10) : given);
@@ -31,7 +28,6 @@ Result DropIndex(Call& call) {
 
 // The field may lie in a subtable: its place is told level by level.
 Result DropFieldIndex(Call& call) {
-  if (!MayDesign(call.session)) return kNotAllowed;
   call.body.Skip(2);
   FieldPath path = {call.body.S16()};
   const int16_t table = call.body.S16();
@@ -43,9 +39,9 @@ Result DropFieldIndex(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {req_dropindex, 2, DropIndex},
-    {req_creindex, 4, CreateIndex},
-    {req_curremoveindex, 8, DropFieldIndex},
+    {req_dropindex, Right::kDesign, 2, DropIndex},
+    {req_creindex, Right::kDesign, 4, CreateIndex},
+    {req_curremoveindex, Right::kDesign, 8, DropFieldIndex},
 };
 
 }  // namespace

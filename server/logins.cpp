@@ -16,14 +16,6 @@ constexpr uint32_t kServerVersion = 0xF0010807;
 constexpr uint32_t kOldestClient = 0xF0010805;
 constexpr std::string_view kNobody = "  ";
 
-constexpr RequestCode kOfLogin[] = {
-    req_hello,         req_sendid2,      req_ValidateIdentInfo, req_doisdialogpass,
-    req_testpass,      req_getlistusers, req_passcount,         req_GetZvXCatInfo,
-    req_GetFileFinder, req_getcheckres,  req_getindresstruct,   req_ListPseudoResFiles,
-    req_currenttime,   req_getresmap,    req_getresfilenum,     req_getres,
-    req_gettabpack,    req_closeconnect,
-};
-
 // The connect-time identity; its answer tells whether client and server understand each other.
 Result AnswerStranger(Call& call) {
   call.reply.U16(0);
@@ -134,21 +126,25 @@ Result IdentifyUser(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {req_ValidateIdentInfo, 0, IdentifyUser},
-    {req_doisdialogpass, 0, NeedsLogin},
-    {req_testpass, 18, TestPassword},
-    {req_sendid2, 128, SendIdentity},
+    {req_ValidateIdentInfo, Right::kIdentity, 0, IdentifyUser},
+    {req_doisdialogpass, Right::kIdentity, 0, NeedsLogin},
+    {req_testpass, Right::kIdentity, 18, TestPassword},
+    {req_sendid2, Right::kNone, 128, SendIdentity},
 };
 
 }  // namespace
 
 std::span<const Request> LoginRequests() { return kRequests; }
 
-bool MayAsk(const Session& session, RequestCode code) {
-  if (!session.IsIdentified())
-    return code == req_closeconnect || code == req_hello || code == req_sendid2;
-  if (session.isAdmitted || !session.GetServer().users.NeedsPassword()) return true;
-  return std::find(std::begin(kOfLogin), std::end(kOfLogin), code) != std::end(kOfLogin);
+bool HasRight(const Session& session, Right right) {
+  if (!session.IsIdentified()) return right == Right::kNone;
+  if (right <= Right::kIdentity) return true;
+  if (!session.isAdmitted && session.GetServer().users.NeedsPassword()) return false;
+  switch (right) {
+    case Right::kDesign: return MayDesign(session);
+    case Right::kAdministration: return MayChangeUsers(session);
+    default: return true;
+  }
 }
 
 // Settings have negative ids.
@@ -173,15 +169,16 @@ bool IsDesigner(const Session& session) {
   return session.user == kDesignerUser || !session.GetServer().users.NeedsPassword();
 }
 
-// Processes without a user work in the name of the client that has logged in.
-bool MayDesign(const Session& session) {
-  const Server& server = session.GetServer();
-  const auto belongs = [&](int16_t user) {
-    return server.users.BelongsTo(user, server.schema.DesignGroup());
-  };
-  if (!server.users.NeedsPassword() || belongs(session.user)) return true;
+bool BelongsTo(const Session& session, int16_t group) {
+  const Users& users = session.GetServer().users;
+  const auto belongs = [&](int16_t user) { return users.BelongsTo(user, group); };
+  if (!users.NeedsPassword() || belongs(session.user)) return true;
   const std::set<int16_t>& proven = session.GetClient().provenUsers;
   return session.user == kNoUser && std::any_of(proven.begin(), proven.end(), belongs);
+}
+
+bool MayDesign(const Session& session) {
+  return BelongsTo(session, session.GetServer().schema.DesignGroup());
 }
 
 std::chrono::milliseconds WrongPasswords::WaitOf(const Guess& guess) const {

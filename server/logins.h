@@ -7,8 +7,8 @@
 
 namespace zv::server {
 
+bool HasRight(const Session& session, Right right);
 // Before somebody has logged in, only what the login itself needs is served.
-bool MayAsk(const Session& session, RequestCode code);
 bool MayReadBeforeLogin(ResType type, int16_t id);
 
 enum class RecordAccess { kLoad, kModify, kCreate, kDelete };
@@ -19,5 +19,8 @@ bool MayChangeUsers(const Session& session);
 bool IsDesigner(const Session& session);
 // The structure, its code, forms and menus: who belongs to the group that the database names.
 bool MayDesign(const Session& session);
+
+// Processes without a user work in the name of the client that has logged in.
+bool BelongsTo(const Session& session, int16_t group);
 
 }  // namespace zv::server

@@ -274,19 +274,19 @@ Result SendMaximum(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {req_search, 4, SearchTable},
-    {req_sort, 4, Sort},
-    {req_findcle, 90, FindKey},
-    {req_searchinsel, 4, SearchSelection},
-    {req_sum, 18, SendSum},
-    {req_average, 18, SendAverage},
-    {req_min, 18, SendMinimum},
-    {req_max, 18, SendMaximum},
-    {req_scanindex, 8, SelectFirstKeys},
-    {req_SetSearchLimit, 4, SetSearchLimit},
-    {req_SetSearchDest, 90, SetSearchDestination},
-    {req_distinct, 8, SendDistinctValues},
-    {req_QueryWithArray, 16, SearchValues},
+    {req_search, Right::kObject, 4, SearchTable},
+    {req_sort, Right::kObject, 4, Sort},
+    {req_findcle, Right::kObject, 90, FindKey},
+    {req_searchinsel, Right::kObject, 4, SearchSelection},
+    {req_sum, Right::kObject, 18, SendSum},
+    {req_average, Right::kObject, 18, SendAverage},
+    {req_min, Right::kObject, 18, SendMinimum},
+    {req_max, Right::kObject, 18, SendMaximum},
+    {req_scanindex, Right::kObject, 8, SelectFirstKeys},
+    {req_SetSearchLimit, Right::kLogin, 4, SetSearchLimit},
+    {req_SetSearchDest, Right::kLogin, 90, SetSearchDestination},
+    {req_distinct, Right::kObject, 8, SendDistinctValues},
+    {req_QueryWithArray, Right::kObject, 16, SearchValues},
 };
 
 }  // namespace

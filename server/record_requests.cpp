@@ -298,13 +298,20 @@ Result SendRows(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {req_accesfiche, 6, LoadRecord},       {req_accesfiche_select, 6, LoadRecord},
-    {req_saverec, 6, SaveRecord},          {req_supfich, 6, DeleteRecord},
-    {req_liberefiche, 6, ReleaseRecord},   {req_nbrecords, 2, CountRecords},
-    {req_autosequence, 2, GetSequence},    {req_loadrec, 40, LoadWithRelated},
-    {req_wholockedrec, 6, WhoHoldsRecord}, {req_cleardejanum, 2, ReturnSequence},
-    {req_changesurpousse, 6, PushRecord},  {req_changesurpull, 6, PullRecord},
-    {req_UnlockRecords, 6, ReleaseOthers}, {req_getcacheddisplay_new, 12, SendRows},
+    {req_accesfiche, Right::kObject, 6, LoadRecord},
+    {req_accesfiche_select, Right::kObject, 6, LoadRecord},
+    {req_saverec, Right::kObject, 6, SaveRecord},
+    {req_supfich, Right::kObject, 6, DeleteRecord},
+    {req_liberefiche, Right::kLogin, 6, ReleaseRecord},
+    {req_nbrecords, Right::kLogin, 2, CountRecords},
+    {req_autosequence, Right::kLogin, 2, GetSequence},
+    {req_loadrec, Right::kObject, 40, LoadWithRelated},
+    {req_wholockedrec, Right::kLogin, 6, WhoHoldsRecord},
+    {req_cleardejanum, Right::kLogin, 2, ReturnSequence},
+    {req_changesurpousse, Right::kLogin, 6, PushRecord},
+    {req_changesurpull, Right::kLogin, 6, PullRecord},
+    {req_UnlockRecords, Right::kLogin, 6, ReleaseOthers},
+    {req_getcacheddisplay_new, Right::kObject, 12, SendRows},
 };
 
 }  // namespace

@@ -87,10 +87,10 @@ Result SetAutomaticRelations(Call& call) {
 Result Accept(Call&) { return kDone; }
 
 constexpr Request kRequests[] = {
-    {req_selret, 6, SelectRelated},
-    {req_join, 4, Join},
-    {req_autolien, 2, SetAutomaticRelations},
-    {req_sendpeutloadrec, sizeof(TableSet), Accept},
+    {req_selret, Right::kObject, 6, SelectRelated},
+    {req_join, Right::kObject, 4, Join},
+    {req_autolien, Right::kLogin, 2, SetAutomaticRelations},
+    {req_sendpeutloadrec, Right::kLogin, sizeof(TableSet), Accept},
 };
 
 }  // namespace

@@ -1,15 +1,13 @@
 // The structure's resources: clients read, edit and add them; some define tables.
 
-#include <algorithm>
-#include <set>
-
-#include "net/protocol/access_list.h"
 #include "net/protocol/resource_order.h"
+#include "net/protocol/resource_rights.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "server/index_building.h"
 #include "server/logins.h"
 #include "server/requests.h"
+#include "server/resource_access.h"
 #include "server/server.h"
 #include "server/server_settings.h"
 #include "server/structure_check.h"
@@ -22,14 +20,7 @@ constexpr OSType kStructureKind = "BAS5"_4;
 constexpr OSType kCustomKind = "AlDB"_4;
 constexpr size_t kNameWidth = 32;
 
-struct Key {
-  int32_t file;
-  ResType type;
-  int16_t id;  // or an index
-  operator EditLocks::Key() const { return {file, type, id}; }
-};
-
-Key ReadKey(Call& call) {
+ResourceKey ReadKey(Call& call) {
   const int32_t file = call.body.S32();
   const ResType type = call.body.U32();
   return {file, type, call.body.S16()};
@@ -48,11 +39,11 @@ uint32_t DateOfUsers(const Server& server) {
 }
 
 // The users live in tables of their own and appear as two resources.
-bool IsUsers(const Key& key) {
+bool IsUsers(const ResourceKey& key) {
   return key.file == kStructureFile && key.type == kUsersType && (key.id == 0 || key.id == 1);
 }
 
-std::optional<StoredResource> Find(Server& server, const Key& key) {
+std::optional<StoredResource> Find(Server& server, const ResourceKey& key) {
   if (!IsUsers(key)) return server.resources.Get(key.file, key.type, key.id);
   return StoredResource{key.id,
                         DateOfUsers(server),
@@ -60,7 +51,7 @@ std::optional<StoredResource> Find(Server& server, const Key& key) {
                         server.users.Scramble(server.users.Block(Users::Side(key.id)))};
 }
 
-void Notify(Call& call, const Key& key, ResourceNotice::Kind kind) {
+void Notify(Call& call, const ResourceKey& key, ResourceNotice::Kind kind) {
   call.server.NotifyClients({key.type, key.id, key.file, kind}, &call.session.GetClient());
 }
 
@@ -109,8 +100,8 @@ Result SendMap(Call& call) {
 
 Result Accept(Call&) { return kDone; }
 
-Result SendResource(Call& call, const Key& key) {
-  const bool isStranger = !MayAsk(call.session, req_getreslock);
+Result SendResource(Call& call, const ResourceKey& key) {
+  const bool isStranger = !HasRight(call.session, Right::kLogin);
   if (isStranger && !MayReadBeforeLogin(key.type, key.id)) return kNotAllowed;
   auto resource = Find(call.server, key);
   if (!resource) return kNoSuchResource;
@@ -120,15 +111,6 @@ Result SendResource(Call& call, const Key& key) {
 }
 
 Result GetResource(Call& call) { return SendResource(call, ReadKey(call)); }
-
-Result GetForEdit(Call& call) {
-  const Key key = ReadKey(call);
-  const Result result = SendResource(call, key);
-  if (result != kDone) return result;
-  const bool isTaken =
-      call.server.editLocks.Take(key, call.session.GetClient().ID(), call.session.Process());
-  return isTaken ? kDone : kHeldElsewhere;
-}
 
 Result EndEdit(Call& call) {
   call.server.editLocks.Release(ReadKey(call), call.session.GetClient().ID());
@@ -141,7 +123,7 @@ Result WhoEdits(Call& call) {
 }
 
 Result GetByIndex(Call& call) {
-  const Key key = ReadKey(call);
+  const ResourceKey key = ReadKey(call);
   const auto resource = call.server.resources.GetByIndex(key.file, key.type, key.id);
   if (!resource) return kNoSuchResource;
   call.reply.Bytes(ForClient(call, key.type, resource->data));
@@ -149,7 +131,7 @@ Result GetByIndex(Call& call) {
 }
 
 Result GetSeveral(Call& call) {
-  const Key key = ReadKey(call);
+  const ResourceKey key = ReadKey(call);
   const bool wantsIDs = call.body.U8() != 0, wantsNames = call.body.U8() != 0;
   for (const StoredResource& resource :
        call.server.resources.GetFirst(key.file, key.type, key.id)) {
@@ -163,13 +145,13 @@ Result GetSeveral(Call& call) {
   return kDone;
 }
 
-bool DefinesTables(const Key& key) {
+bool DefinesTables(const ResourceKey& key) {
   return key.file == kStructureFile &&
          (key.type == kStructureType || key.type == kTableNamesType || key.type == kTableType);
 }
 
 // The structure as it would be with the new data must make sense, and the records must fit into it.
-Result CheckStructure(Server& server, const Key& key, std::string_view data) {
+Result CheckStructure(Server& server, const ResourceKey& key, std::string_view data) {
   Schema after;
   const bool makesSense = after.Read([&](ResType type, int16_t id) {
     if (type == key.type && id == key.id) return std::string(data);
@@ -180,94 +162,26 @@ Result CheckStructure(Server& server, const Key& key, std::string_view data) {
   return CheckRecordsFit(server.records, server.schema, after).result;
 }
 
-// --- Rights ---
-
-// Pictures and choice lists aren't among them: methods and entries of everybody change those.
-bool HoldsStructure(ResType type) {
-  constexpr ResType kTypes[] = {
-      kStructureType, kTableNamesType,      kTableType, kTableFormsType, kMethodsType, kCodeType,
-      "ccZv"_4,       kDatabaseMethodsType, kFormType,  kMenuBarsType,   kMenuBarType, kMenuType,
-      "grac"_4,       kMenuBarPictureType,  "Styl"_4,   kStylesType,     kFormatsType, kTipsType,
-      kTipType};
-  return std::find(std::begin(kTypes), std::end(kTypes), type) != std::end(kTypes);
-}
-
-// Settings that say what others may do, or whom they work for.
-bool IsRight(ResType type) {
-  constexpr ResType kTypes[] = {"umod"_4, "dusr"_4, "wgen"_4,       "cmps"_4,
-                                "FEsu"_4, "FEc3"_4, kAccessListType};
-  return std::find(std::begin(kTypes), std::end(kTypes), type) != std::end(kTypes);
-}
-
-// Everybody chooses the forms that he works with.
-bool ChangesOnlyChosenForms(std::string_view before, std::string_view after) {
-  constexpr size_t kCount = sizeof(int16_t), kHead = sizeof(FormListRecord);
-  return before.size() == after.size() && before.size() >= kHead &&
-         before.substr(0, kCount) == after.substr(0, kCount) &&
-         before.substr(kHead) == after.substr(kHead);
-}
-
-// One with the number of another would take its place.
-bool OnlyAddsStyles(std::string_view before, std::string_view after) {
-  constexpr size_t kHead = 4, kStyle = 376, kNumberPlace = 32;
-  if (before.size() <= kHead) return true;
-  if (ByteReader(after).S16() < ByteReader(before).S16() || after.size() < before.size() ||
-      !after.substr(kHead).starts_with(before.substr(kHead)))
-    return false;
-  std::set<int16_t> numbers;
-  for (size_t style = kHead; style + kStyle <= after.size(); style += kStyle) {
-    const int16_t number = ByteReader(after.substr(style + kNumberPlace)).S16();
-    if (!numbers.insert(number).second && style >= before.size()) return false;
-  }
-  return true;
-}
-
-// What a part from a library needs comes with it into a form that somebody changes for himself.
-bool OnlyAdds(ResType type, const std::optional<StoredResource>& stored, std::string_view after) {
-  const std::string_view before = stored ? std::string_view(stored->data) : std::string_view();
-  switch (type) {
-    case kStylesType: return OnlyAddsStyles(before, after);
-    case kTipsType: return after.starts_with(before);
-    case kTipType: return !stored;
-    default: return false;
-  }
-}
-
-// Most of it are settings that everybody may change.
-bool MayChangePrefs(const Session& session, std::string_view before, std::string_view after) {
-  ByteReader oldBytes(before), newBytes(after);
-  const auto oldPrefs = oldBytes.Get<StructurePrefs>(), newPrefs = newBytes.Get<StructurePrefs>();
-  if (oldPrefs.designGroup != newPrefs.designGroup && !IsDesigner(session)) return false;
-  if (oldPrefs.externalGroup != newPrefs.externalGroup && !MayChangeUsers(session)) return false;
-  bool changesTables = oldPrefs.tableCount != newPrefs.tableCount, changesRights = false;
-  for (int table = 0; table < std::min<int>(oldPrefs.tableCount, newPrefs.tableCount); ++table) {
-    const auto oldEntry = oldBytes.Get<zv::TableEntry>(), newEntry = newBytes.Get<zv::TableEntry>();
-    changesTables |=
-        oldEntry.definition != newEntry.definition || oldEntry.isInvisible != newEntry.isInvisible;
-    changesRights |= oldEntry.ownerGroup != newEntry.ownerGroup ||
-                     !std::equal(std::begin(oldEntry.accessGroups), std::end(oldEntry.accessGroups),
-                                 std::begin(newEntry.accessGroups));
-  }
-  return (!changesTables || MayDesign(session)) && (!changesRights || MayChangeUsers(session));
-}
-
-bool MayWrite(Call& call, const Key& key, std::string_view data) {
-  if (key.file != kStructureFile) return true;
-  if (IsRight(key.type)) return MayChangeUsers(call.session);
-  if (!HoldsStructure(key.type)) return true;
-  const auto before = call.server.resources.Get(key.file, key.type, key.id);
-  if (before && key.type == kStructureType) return MayChangePrefs(call.session, before->data, data);
-  if (before && key.type == kTableFormsType && ChangesOnlyChosenForms(before->data, data))
-    return true;
-  return OnlyAdds(key.type, before, data) || MayDesign(call.session);
-}
-
-bool IsEditedByOther(Call& call, const Key& key) {
+bool IsEditedByOther(Call& call, const ResourceKey& key) {
   return call.server.editLocks.IsHeldByOther(key, call.session.GetClient().ID());
 }
 
+Result GetForEdit(Call& call) {
+  const ResourceKey key = ReadKey(call);
+  const Result result = SendResource(call, key);
+  if (result != kDone) return result;
+  if (BelongsToOthers(call.session, key)) return kHeldElsewhere;
+  const int client = call.session.GetClient().ID();
+  EditLocks& locks = call.server.editLocks;
+  // Who may not change it looks at it, and is in nobody's way.
+  const bool isFree = IsUsers(key) || MayWriteSome(call.session, key)
+                          ? locks.Take(key, client, call.session.Process())
+                          : !locks.IsHeldByOther(key, client);
+  return isFree ? kDone : kHeldElsewhere;
+}
+
 // What the server itself knows of the structure follows.
-void AfterChange(Call& call, const Key& key) {
+void AfterChange(Call& call, const ResourceKey& key) {
   const bool isTextSetting = key.file == kStructureFile && IsTextSetting(key.type, key.id);
   if (isTextSetting) call.server.ReadTextSettings();
   if (key.file == kStructureFile && IsServerSetting(key.type)) call.server.UseServerSettings();
@@ -276,7 +190,7 @@ void AfterChange(Call& call, const Key& key) {
 }
 
 Result PutResource(Call& call, bool isAdded) {
-  const Key key = ReadKey(call);
+  const ResourceKey key = ReadKey(call);
   const std::string data = FromClient(call, key.type);
   Server& server = call.server;
   // A client that hears of a new resource may echo it without its data.
@@ -291,7 +205,7 @@ Result PutResource(Call& call, bool isAdded) {
     const bool isSound = server.users.SetBlock(Users::Side(key.id), block);
     return isSound ? kDone : kMalformed;
   }
-  if (!MayWrite(call, key, data)) return kNotAllowed;
+  if (!MayWrite(call.session, key, data)) return kNotAllowed;
   if (DefinesTables(key))
     if (const Result result = CheckStructure(server, key, data); result != kDone) return result;
 
@@ -310,11 +224,11 @@ Result AddResource(Call& call) { return PutResource(call, true); }
 Result WriteResource(Call& call) { return PutResource(call, false); }
 
 Result RemoveResource(Call& call) {
-  const Key key = ReadKey(call);
+  const ResourceKey key = ReadKey(call);
   Server& server = call.server;
   if (!server.resources.Has(key.file, key.type, key.id)) return kNoSuchResource;
   if (IsEditedByOther(call, key)) return kHeldElsewhere;
-  if (!MayWrite(call, key, {})) return kNotAllowed;
+  if (!MayWrite(call.session, key, std::nullopt)) return kNotAllowed;
   if (DefinesTables(key))
     if (const Result result = CheckStructure(server, key, {}); result != kDone) return result;
   Change change(server.store);
@@ -327,7 +241,7 @@ Result RemoveResource(Call& call) {
 }
 
 Result FindFreeID(Call& call) {
-  const Key key = ReadKey(call);
+  const ResourceKey key = ReadKey(call);
   const auto id = call.server.resources.FreeID(key.file, key.type);
   if (!id) return kTooLarge;
   call.reply.U16(uint16_t(*id));
@@ -351,9 +265,10 @@ Result SetName(Call& call) {
   const int16_t id = call.body.S16();
   const std::string_view name = call.body.PStringSlot(kNameWidth);
   if (!call.body.Ok()) return kMalformed;
-  if (HoldsStructure(type) && !MayDesign(call.session)) return kNotAllowed;
+  if (RightToResource(type) != ResourceRight::kWrite && !MayDesign(call.session))
+    return kNotAllowed;
   DatabaseResources& resources = call.server.resources;
-  const Key names{kStructureFile, kNamesType, kNamesID};
+  const ResourceKey names{kStructureFile, kNamesType, kNamesID};
   const bool isNew = !resources.Has(names.file, names.type, names.id);
   Change change(call.server.store);
   resources.SetName(type, id, name);
@@ -366,7 +281,6 @@ Result SetName(Call& call) {
 // A new last table. Its definition comes without a place for its forms. Its name stands in 32 bytes
 // behind the last field; without one it is "Table" and its number.
 Result AddTable(Call& call) {
-  if (!MayDesign(call.session)) return kNotAllowed;
   Server& server = call.server;
   const std::string given = FromClient(call, kTableType);
   auto table = ReadTable(given);
@@ -395,7 +309,7 @@ Result AddTable(Call& call) {
   newNames.PStringSlot(name.empty() ? "Table" + std::to_string(number) : std::string(name),
                        kNameWidth);
 
-  const std::pair<Key, std::string> written[] = {
+  const std::pair<ResourceKey, std::string> written[] = {
       {{kStructureFile, kTableType, definition}, WriteTable(*table)},
       {{kStructureFile, kTableFormsType, definition}, std::string(6, '\0')},
       {{kStructureFile, kTableNamesType, 0}, std::string(newNames.View())},
@@ -416,14 +330,22 @@ Result AddTable(Call& call) {
 
 constexpr int32_t kKeySize = 10;
 constexpr Request kRequests[] = {
-    {req_getres, kKeySize, GetResource},     {req_addres, kKeySize, AddResource},
-    {req_writeres, kKeySize, WriteResource}, {req_rmveres, kKeySize, RemoveResource},
-    {req_getindres, kKeySize, GetByIndex},   {req_getresmap, 4, SendMap},
-    {req_uniqid, kKeySize, FindFreeID},      {req_getresfilenum, 0, Accept},
-    {req_getreslock, kKeySize, GetForEdit},  {req_unloadres, kKeySize, EndEdit},
-    {req_wholockedres, kKeySize, WhoEdits},  {req_AddFile, sizeof(TableRecord), AddTable},
-    {req_xgetresid, 38, FindByName},         {req_xsetresname, 38, SetName},
-    {req_ListPseudoResFiles, 0, ListFiles},  {req_getallindres, 12, GetSeveral},
+    {req_getres, Right::kIdentity, kKeySize, GetResource},
+    {req_addres, Right::kObject, kKeySize, AddResource},
+    {req_writeres, Right::kObject, kKeySize, WriteResource},
+    {req_rmveres, Right::kObject, kKeySize, RemoveResource},
+    {req_getindres, Right::kLogin, kKeySize, GetByIndex},
+    {req_getresmap, Right::kIdentity, 4, SendMap},
+    {req_uniqid, Right::kLogin, kKeySize, FindFreeID},
+    {req_getresfilenum, Right::kIdentity, 0, Accept},
+    {req_getreslock, Right::kObject, kKeySize, GetForEdit},
+    {req_unloadres, Right::kLogin, kKeySize, EndEdit},
+    {req_wholockedres, Right::kLogin, kKeySize, WhoEdits},
+    {req_AddFile, Right::kDesign, sizeof(TableRecord), AddTable},
+    {req_xgetresid, Right::kLogin, 38, FindByName},
+    {req_xsetresname, Right::kObject, 38, SetName},
+    {req_ListPseudoResFiles, Right::kIdentity, 0, ListFiles},
+    {req_getallindres, Right::kLogin, 12, GetSeveral},
 };
 
 }  // namespace

@@ -19,6 +19,10 @@ std::optional<StoredResource> FirstRow(Rows rows) {
   return ReadRow(rows);
 }
 
+std::string NameOfLastID(int32_t file, ResType type) {
+  return "last id " + std::to_string(file) + ' ' + std::to_string(type);
+}
+
 }  // namespace
 
 std::vector<DatabaseResources::TypeEntry> DatabaseResources::Map(int32_t file) {
@@ -74,14 +78,15 @@ std::optional<int16_t> DatabaseResources::FindByName(ResType type, std::string_v
 
 void DatabaseResources::Put(int32_t file, ResType type, int16_t id, std::string_view data,
                             uint32_t date) {
-  constexpr std::string_view kNothing("\0\0", 2);
   fStore.Run(
       "INSERT INTO res(file, type, id, name, date, data) VALUES(?, ?, ?, x'', ?, ?) "
       "ON CONFLICT(file, type, id) DO UPDATE SET date = excluded.date, data = excluded.data",
-      file, type, id, date, data.empty() ? kNothing : data);
+      file, type, id, date, data.empty() ? kNoData : data);
 }
 
+// Forms go on naming what is gone, so its number never goes to another one.
 void DatabaseResources::Remove(int32_t file, ResType type, int16_t id) {
+  if (id > LastID(file, type)) fStore.SetMeta(NameOfLastID(file, type).c_str(), std::to_string(id));
   fStore.Run("DELETE FROM res WHERE file = ? AND type = ? AND id = ?", file, type, id);
 }
 
@@ -110,13 +115,23 @@ void DatabaseResources::PutNames(uint32_t date) {
   Put(kStructureFile, kNamesType, kNamesID, names.View(), date);
 }
 
+int16_t DatabaseResources::LastID(int32_t file, ResType type) {
+  return int16_t(std::stoi(fStore.Meta(NameOfLastID(file, type).c_str(), "0")));
+}
+
 std::optional<int16_t> DatabaseResources::FreeID(int32_t file, ResType type) {
   constexpr int kFirstOfSubtables = 10001;
   const bool isOfTable = file == kStructureFile && (type == kTableType || type == kTableFormsType);
-  int id = isOfTable ? kFirstOfSubtables : 1;
-  while (id <= INT16_MAX &&
-         (fGivenIDs.count({file, type, int16_t(id)}) || Has(file, type, int16_t(id))))
-    ++id;
+  const int first = isOfTable ? kFirstOfSubtables : 1;
+  const auto isTaken = [&](int id) {
+    return fGivenIDs.count({file, type, int16_t(id)}) > 0 || Has(file, type, int16_t(id));
+  };
+  const auto highest = int(fStore.Number(
+      "SELECT coalesce(max(id), 0) FROM res WHERE file = ? AND type = ?", 0, file, type));
+  int id = std::max({first, highest + 1, LastID(file, type) + 1});
+  while (id <= INT16_MAX && isTaken(id)) ++id;
+  if (id > INT16_MAX)  // all have had their turn
+    for (id = first; id <= INT16_MAX && isTaken(id);) ++id;
   if (id > INT16_MAX) return {};
   fGivenIDs.insert({file, type, int16_t(id)});
   return int16_t(id);

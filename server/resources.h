@@ -23,6 +23,9 @@ constexpr int32_t kCustomFile = 2;
 constexpr ResType kNamesType = "NAM#"_4;
 constexpr int16_t kNamesID = 128;
 
+// Empty data is stored so: clients can't tell none from missing.
+constexpr std::string_view kNoData("\0\0", 2);
+
 struct StoredResource {
   int16_t id = 0;
   uint32_t date = 0;  // seconds since 1904
@@ -48,18 +51,21 @@ class DatabaseResources {
   bool Has(int32_t file, ResType type, int16_t id);
   std::optional<int16_t> FindByName(ResType type, std::string_view name);  // in the structure
 
-  // Inside a Change. Empty data is stored as two zero bytes: clients can't tell none from missing.
+  // Inside a Change.
   void Put(int32_t file, ResType type, int16_t id, std::string_view data, uint32_t date);
   void Remove(int32_t file, ResType type, int16_t id);
   void SetName(ResType type, int16_t id, std::string_view name);
   // Clients read names from a resource of their own, which must follow each change of a name.
   void PutNames(uint32_t date);
 
-  // Free, and not given to anybody else since the start. Definitions and lists of forms get one for
-  // a subtable: the lower ones are the numbers of tables. Empty when none is left.
+  // One that no resource of the type has ever had, and nobody else was given since the start.
+  // Definitions and lists of forms get one for a subtable: the lower ones are the numbers of
+  // tables. Empty when none is left.
   std::optional<int16_t> FreeID(int32_t file, ResType type);
 
  private:
+  int16_t LastID(int32_t file, ResType type);  // the highest one of those that are gone
+
   Store& fStore;
   std::set<std::tuple<int32_t, ResType, int16_t>> fGivenIDs;
 };

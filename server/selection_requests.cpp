@@ -245,16 +245,25 @@ Result LoadWithoutLock(Call& call) { return SetLocking(call, true); }
 Result LoadWithLock(Call& call) { return SetLocking(call, false); }
 
 constexpr Request kRequests[] = {
-    {req_getfic, 6, GetPosition},           {req_putfic, 10, SetPosition},
-    {req_fixfic, 6, ResizeSelection},       {req_supsel, 2, DeleteSelection},
-    {req_selectall, 2, SelectAll},          {req_sheettosel, kBitsTailSize, SelectMarked},
-    {req_seltosheet, 2, SendMarked},        {req_getnumficinsel, 6, FindPosition},
-    {req_put1fic, 10, SelectOne},           {req_nbfic, 2, CountSelection},
-    {req_getcachefic, 10, GetPositions},    {req_effsel, kBitsTailSize, DeleteMarked},
-    {req_deldanstabfic, 6, RemovePosition}, {req_protecr, 2, LoadWithoutLock},
-    {req_deprotecr, 2, LoadWithLock},       {req_selinlist, 10, SendRange},
-    {req_reducesel, 6, ShortenSelection},   {req_ficselverstabfic, 0, Nothing},
-    {req_addtotabfic, 6, AddToSelection},
+    {req_getfic, Right::kLogin, 6, GetPosition},
+    {req_putfic, Right::kLogin, 10, SetPosition},
+    {req_fixfic, Right::kLogin, 6, ResizeSelection},
+    {req_supsel, Right::kLogin, 2, DeleteSelection},
+    {req_selectall, Right::kLogin, 2, SelectAll},
+    {req_sheettosel, Right::kLogin, kBitsTailSize, SelectMarked},
+    {req_seltosheet, Right::kLogin, 2, SendMarked},
+    {req_getnumficinsel, Right::kLogin, 6, FindPosition},
+    {req_put1fic, Right::kLogin, 10, SelectOne},
+    {req_nbfic, Right::kLogin, 2, CountSelection},
+    {req_getcachefic, Right::kLogin, 10, GetPositions},
+    {req_effsel, Right::kObject, kBitsTailSize, DeleteMarked},
+    {req_deldanstabfic, Right::kLogin, 6, RemovePosition},
+    {req_protecr, Right::kLogin, 2, LoadWithoutLock},
+    {req_deprotecr, Right::kLogin, 2, LoadWithLock},
+    {req_selinlist, Right::kLogin, 10, SendRange},
+    {req_reducesel, Right::kLogin, 6, ShortenSelection},
+    {req_ficselverstabfic, Right::kLogin, 0, Nothing},
+    {req_addtotabfic, Right::kLogin, 6, AddToSelection},
 };
 
 }  // namespace

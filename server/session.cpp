@@ -166,7 +166,7 @@ void Session::ServeRequest() {
 Result Session::Handle(int16_t code, Call& call) {
   const Request* request = FindRequest(code);
   if (!request) return kNotServed;
-  if (!MayAsk(*this, request->code)) return fIsIdentified ? kNotAllowed : kNotServed;
+  if (!HasRight(*this, request->right)) return fIsIdentified ? kNotAllowed : kNotServed;
   if (fServer.IsReadOnly() && RowOfRequest(code).effect >= RequestEffect::kRecords)
     return kReadOnlyDatabase;
   if (call.body.Left() < size_t(request->shortestBody)) return kMalformed;

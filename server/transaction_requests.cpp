@@ -108,12 +108,12 @@ Result ClearSemaphore(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {req_starttrans, 0, Start},
-    {req_fintrans, 4, Validate},
-    {req_annultrans, 0, Cancel},
-    {req_setsemaphore, 38, SetSemaphore},
-    {req_clearsemaphore, kNameWidth, ClearSemaphore},
-    {req_getnbnewrec, 2, CountNewRecords},
+    {req_starttrans, Right::kLogin, 0, Start},
+    {req_fintrans, Right::kLogin, 4, Validate},
+    {req_annultrans, Right::kLogin, 0, Cancel},
+    {req_setsemaphore, Right::kLogin, 38, SetSemaphore},
+    {req_clearsemaphore, Right::kLogin, kNameWidth, ClearSemaphore},
+    {req_getnbnewrec, Right::kLogin, 2, CountNewRecords},
 };
 
 }  // namespace

@@ -74,7 +74,6 @@ Result SendBlock(Call& call) {
 }
 
 Result ReceiveBlock(Call& call) {
-  if (!MayChangeUsers(call.session)) return kNotAllowed;
   Users& users = call.server.users;
   std::string block(call.body.Bytes(call.body.Left() - 2));
   if (call.session.Order() == std::endian::little) SwapResourceData(kUsersType, block);
@@ -113,11 +112,16 @@ Result ListNames(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {req_getlistusers, 2, SendUsers}, {req_ecrispass, 114, ReceiveUser},
-    {req_lispass, 2, SendUser},       {req_ecrisgroups, 2, ReceiveGroups},
-    {req_passcount, 0, SendStamp},    {req_ecrisgroupsu, 2, ReceiveOtherGroups},
-    {req_getpaZv, 2, SendBlock},      {req_putpaZv, 2, ReceiveBlock},
-    {req_OKPass, 2, CheckMembership}, {req_GetListOfGroupsAndUsers, 0, ListNames},
+    {req_getlistusers, Right::kIdentity, 2, SendUsers},
+    {req_ecrispass, Right::kObject, 114, ReceiveUser},
+    {req_lispass, Right::kLogin, 2, SendUser},
+    {req_ecrisgroups, Right::kObject, 2, ReceiveGroups},
+    {req_passcount, Right::kIdentity, 0, SendStamp},
+    {req_ecrisgroupsu, Right::kObject, 2, ReceiveOtherGroups},
+    {req_getpaZv, Right::kLogin, 2, SendBlock},
+    {req_putpaZv, Right::kAdministration, 2, ReceiveBlock},
+    {req_OKPass, Right::kLogin, 2, CheckMembership},
+    {req_GetListOfGroupsAndUsers, Right::kLogin, 0, ListNames},
 };
 
 }  // namespace

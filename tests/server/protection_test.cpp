@@ -16,7 +16,7 @@
 namespace zv::server {
 namespace {
 
-constexpr int16_t kForbidden = -9991;
+constexpr int16_t kForbidden = -9991, kHeld = -4444;
 constexpr char kSecret[] = "291340 43F981";  // 'secret' behind the usual key
 
 void SetPassword(const TestServer& server) {
@@ -190,9 +190,77 @@ TEST(Users, DesignOnlyInTheGroupForIt) {
                {26, "00000001 'TFZv' 0001 0000 0002 0001"},
                {25, "00000001 'POSW' 0001 'place'"}});
   EXPECT_EQ(kForbidden, clerk.Ask(26, with(kFirstTable + 3, 1)).status) << "a right of a table";
-  EXPECT_EQ(0, clerk.Ask(26, with(kHidesUsers, 1)).status) << "a setting";
+  EXPECT_EQ(kForbidden, clerk.Ask(26, with(kHidesUsers, 1)).status) << "a setting";
+  EXPECT_EQ(0, administrator.Ask(26, with(kHidesUsers, 1)).status);
   EXPECT_EQ(0, administrator.Ask(26, with(kFirstTable + 3, 1)).status);
   EXPECT_EQ(kForbidden, administrator.Ask(26, with(kDesignGroup, 0)).status);
+}
+
+// Whatever isn't listed as theirs, so that a new tool opens no door.
+TEST(Users, WriteTheirOwnSettingsAndNoOthers) {
+  const TestServer server;
+  TestClient designer(server);
+  EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0000 p32'Few' 0000 0001")).status);
+  EXPECT_EQ(0, designer.Ask(75, Bytes(std::string(kClerk) + "FFFF")).status);
+  const std::string key = Bytes("00000001 'PRZv' 0000");
+  std::string prefs = designer.Ask(24, key).body;
+  prefs.resize(prefs.size() - 4);
+  prefs[51] = 1;  // the group that designs
+  EXPECT_EQ(0, designer.Ask(26, key + prefs).status);
+  const std::string lists = "00000001 'LEZv' 0000 ", one = "p32'One' 0001 ", two = "p32'Two' 0002 ";
+  Play(designer, {{25, (lists + "0001 00000001" + one + "z4").c_str()}});
+  SetPassword(server);
+  TestClient clerk(server, "Clerk"), administrator(server, "Administrator");  // number 3, and 2
+  for (const char* others :
+       {"'atbl' 0001 'code'", "'atbl' 0003 'code'", "'brkp' 0001 'code'", "'dbws' FFFF 'code'",
+        "'path' FF9B 05'/Disk'", "'wasw' FF9B 00000001", "'creg' FFFF 00000001", "'TRI2' FFFD 0001",
+        "'DICS' FFFF 0001", "'KEYS' FFFF z12", "'XXZv' 0100 0001", "'CCHE' 0001 'text'",
+        "'rex1' FFFE z8", "'new!' 0001 'what no tool has now'"})
+    EXPECT_EQ(kForbidden, clerk.Ask(25, Bytes("00000001" + std::string(others))).status) << others;
+  Play(clerk, {{25, "00000001 'rex1' FFFD z8"},
+               {25, "00000002 'FOZv' 0001 'form'"},
+               {29, "00000002 'FOZv' 0001"},
+               {25, "00000002 'CCZv' 0001 'code'", "", kForbidden},
+               {25, "00000007 'FOZv' 0001 'form'", "", kForbidden},
+               {25, "00000001 'PICT' 0001 'dots'"},
+               {29, "00000001 'PICT' 0001", "", kForbidden},
+               {29, lists.c_str(), "", kForbidden},
+               {26, (lists + "0001 00000002" + two + "z4").c_str(), "", kForbidden},
+               {26, (lists + "0002 00000002" + one + two + "z4").c_str()}});
+  Play(administrator, {{25, "00000001 'path' FF9B 05'/Disk'"},
+                       {25, "00000001 'atbl' 0002 'code'", "", kForbidden}});
+  // He looks at what he may not change, and keeps nobody from it.
+  EXPECT_EQ(0, clerk.Ask(42, key).status);
+  TestClient other(server, "");
+  EXPECT_EQ(0, other.Identify(1, "Designer", Bytes(kSecret)).status);
+  EXPECT_EQ(0, other.Ask(26, key + prefs).status);
+  EXPECT_EQ(0, other.Ask(42, key).status);
+  EXPECT_EQ(kHeld, clerk.Ask(42, key).status);
+}
+
+// "Belongs to" of methods and forms: whoever isn't in the group finds them as if somebody edited
+// them.
+TEST(Users, ChangeWhatBelongsToTheirGroups) {
+  const TestServer server;
+  TestClient designer(server);
+  EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0000 p32'Few' 0000 0001")).status);
+  EXPECT_EQ(0, designer.Ask(75, Bytes(std::string(kClerk) + "FFFF")).status);
+  const std::string methods = "00000001 'TPZv' 0000 ", theirs = "p32'Theirs' 0001 z4 0001 z4 ",
+                    free = "p32'Free' 0002 z10 ", more = "p32'More' 0003 z10 ";
+  for (const std::string& made : {methods + theirs + free, std::string("00000001 'CCZv' 0001 'a'"),
+                                  std::string("00000001 'CCZv' 0002 'b'")})
+    EXPECT_EQ(0, designer.Ask(26, Bytes(made)).status) << made;
+  SetPassword(server);
+  TestClient clerk(server, "Clerk"), administrator(server, "Administrator");
+  Play(clerk, {{26, "00000001 'CCZv' 0001 'mine'", "", kForbidden},
+               {29, "00000001 'CCZv' 0001", "", kForbidden},
+               {26, "00000001 'CCZv' 0002 'mine'"},
+               {26, (methods + "p32'Mine' 0001 z4 0001 z4 " + free).c_str(), "", kForbidden},
+               {26, (methods + free).c_str(), "", kForbidden},
+               {26, (methods + more + theirs).c_str()}});
+  EXPECT_EQ(kHeld, clerk.Ask(42, Bytes("00000001 'CCZv' 0001")).status);
+  EXPECT_EQ(0, clerk.Ask(42, Bytes("00000001 'CCZv' 0002")).status);
+  Play(administrator, {{26, "00000001 'CCZv' 0001 'mended'"}});
 }
 
 // Forms that users change for themselves bring styles and tips along; all else is the designers'.

@@ -141,6 +141,24 @@ TEST(Structure, TellsOfManyChangesAtOnce) {
   EXPECT_EQ(Hex(Bytes("0001 z48")), Hex(many.pushed[0].block));
 }
 
+// Forms go on naming what is gone, so another one with its number would show there.
+TEST(Structure, GivesNoNumberTwice) {
+  const std::string path = MakeTestDatabase();
+  {
+    const TestServer server(path);
+    TestClient client(server);
+    Play(client, {{25, "00000001 'HEZv' 0001 'one'"},
+                  {25, "00000001 'HEZv' 0002 'two'"},
+                  {29, "00000001 'HEZv' 0002"},
+                  {33, "00000001 'HEZv' 0000 0000", "0003"},
+                  {25, "00000001 'HEZv' 0002 'back again'"},  // by Undo, under its own
+                  {29, "00000001 'HEZv' 0002"}});
+  }
+  const TestServer server(path);
+  TestClient client(server);
+  Play(client, {{33, "00000001 'HEZv' 0000 0000", "0003"}});
+}
+
 TEST(Structure, KeepsItsIndexesInStep) {
   const TestServer server;
   TestClient client(server);

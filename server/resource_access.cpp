@@ -1,0 +1,173 @@
+#include "server/resource_access.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <set>
+
+#include "net/protocol/resource_rights.h"
+#include "net/protocol/resource_types.h"
+#include "platform/base/bytes.h"
+#include "server/logins.h"
+#include "server/server.h"
+
+namespace zv::server {
+namespace {
+
+// Everybody chooses the forms that he works with.
+bool ChangesOnlyChosenForms(std::string_view before, std::string_view after) {
+  constexpr size_t kCount = sizeof(int16_t), kHead = sizeof(FormListRecord);
+  return before.size() == after.size() && before.size() >= kHead &&
+         before.substr(0, kCount) == after.substr(0, kCount) &&
+         before.substr(kHead) == after.substr(kHead);
+}
+
+// Tables of what has a name and a number begin with their count. A new entry with the number of
+// another would take its place.
+bool OnlyAddsEntries(std::string_view before, std::string_view after, size_t head, size_t size) {
+  constexpr size_t kNumberPlace = 32;
+  const auto countOf = [&](std::string_view table) {
+    const size_t room = table.size() < head ? 0 : (table.size() - head) / size;
+    return std::min(room, size_t(std::max<int16_t>(ByteReader(table).S16(), 0)));
+  };
+  const size_t old = countOf(before), count = countOf(after);
+  if (count < old || (old > 0 && after.substr(head, old * size) != before.substr(head, old * size)))
+    return false;
+  std::set<int16_t> numbers;
+  for (size_t i = 0; i < count; ++i) {
+    const int16_t number = ByteReader(after.substr(head + i * size + kNumberPlace)).S16();
+    if (!numbers.insert(number).second && i >= old) return false;
+  }
+  return true;
+}
+
+bool OnlyAdds(ResType type, const std::optional<StoredResource>& stored, std::string_view after) {
+  if (!stored) return true;
+  const std::string_view before = stored->data;
+  switch (type) {
+    case kStylesType: return OnlyAddsEntries(before, after, 4, 376);
+    case kChoiceListsType: return OnlyAddsEntries(before, after, 6, 34);
+    case kPicturesType: return OnlyAddsEntries(before, after, 2, 34);
+    case kTipsType: return before == kNoData || after.starts_with(before);
+    default: return false;
+  }
+}
+
+// Beside the settings, which designers and the Administrator change, it says who may do what.
+bool MayChangePrefs(const Session& session, std::string_view before, std::string_view after) {
+  ByteReader oldBytes(before), newBytes(after);
+  const auto oldPrefs = oldBytes.Get<StructurePrefs>(), newPrefs = newBytes.Get<StructurePrefs>();
+  if (oldPrefs.designGroup != newPrefs.designGroup && !IsDesigner(session)) return false;
+  if (oldPrefs.externalGroup != newPrefs.externalGroup && !MayChangeUsers(session)) return false;
+  bool changesTables = oldPrefs.tableCount != newPrefs.tableCount, changesRights = false;
+  for (int table = 0; table < std::min<int>(oldPrefs.tableCount, newPrefs.tableCount); ++table) {
+    const auto oldEntry = oldBytes.Get<zv::TableEntry>(), newEntry = newBytes.Get<zv::TableEntry>();
+    changesTables |=
+        oldEntry.definition != newEntry.definition || oldEntry.isInvisible != newEntry.isInvisible;
+    changesRights |= oldEntry.ownerGroup != newEntry.ownerGroup ||
+                     !std::equal(std::begin(oldEntry.accessGroups), std::end(oldEntry.accessGroups),
+                                 std::begin(newEntry.accessGroups));
+  }
+  return (!changesTables || MayDesign(session)) && (!changesRights || MayChangeUsers(session));
+}
+
+// Beside the structure lie the forms that users make of the designers', and nothing else.
+bool IsOfUserForms(ResType type) { return type == kFormType || type == "FOZU"_4; }
+
+// --- Forms and methods that belong to a group ---
+
+// Where they are listed, and what the entries say of them.
+struct OwnedList {
+  ResType list, object;
+  size_t head, entry, idPlace, ownerPlace;
+};
+constexpr OwnedList kOwnedLists[] = {{kMethodsType, kCodeType, 0, 44, 32, 38},
+                                     {kTableFormsType, kFormType, 6, 270, 32, 44}};
+
+bool IsMine(const Session& session, std::string_view entry, const OwnedList& owned) {
+  const int16_t owner = ByteReader(entry.substr(owned.ownerPlace)).S16();
+  return owner == 0 || MayChangeUsers(session) || BelongsTo(session, owner);
+}
+
+std::vector<std::string_view> EntriesOf(std::string_view list, const OwnedList& owned) {
+  std::vector<std::string_view> entries;
+  for (size_t at = owned.head; at + owned.entry <= list.size(); at += owned.entry)
+    entries.push_back(list.substr(at, owned.entry));
+  return entries;
+}
+
+}  // namespace
+
+bool BelongsToOthers(const Session& session, const ResourceKey& key) {
+  if (MayChangeUsers(session)) return false;
+  for (const OwnedList& owned : kOwnedLists) {
+    if (key.file != kStructureFile || key.type != owned.object) continue;
+    for (const StoredResource& list :
+         session.GetServer().resources.GetFirst(key.file, owned.list, INT16_MAX))
+      for (const std::string_view entry : EntriesOf(list.data, owned))
+        if (ByteReader(entry.substr(owned.idPlace)).S16() == key.id)
+          return !IsMine(session, entry, owned);
+  }
+  return false;
+}
+
+namespace {
+
+// A new list has those of others as they were.
+bool KeepsOthersEntries(const Session& session, ResType type, std::string_view before,
+                        std::string_view after) {
+  for (const OwnedList& owned : kOwnedLists) {
+    if (type != owned.list) continue;
+    const std::vector<std::string_view> now = EntriesOf(after, owned);
+    for (const std::string_view entry : EntriesOf(before, owned))
+      if (!IsMine(session, entry, owned) && std::ranges::count(now, entry) == 0) return false;
+  }
+  return true;
+}
+
+// Settings of users lie under their numbers, or below 0; the first one's serve those who have none.
+bool IsNumberOf(const Session& session, int16_t id) {
+  const auto is = [id](int16_t user) {
+    return std::abs(id) == std::abs(user) || (user <= 0 && id == -kDesignerUser);
+  };
+  if (!session.GetServer().users.NeedsPassword() || is(session.user)) return true;
+  const std::set<int16_t>& proven = session.GetClient().provenUsers;
+  return session.user == kNoUser && std::any_of(proven.begin(), proven.end(), is);
+}
+
+}  // namespace
+
+bool MayWriteSome(const Session& session, const ResourceKey& key) {
+  if (key.file == kCustomFile) return IsOfUserForms(key.type);
+  if (key.file != kStructureFile) return false;
+  switch (RightToResource(key.type)) {
+    case ResourceRight::kDesign: return MayDesign(session);
+    case ResourceRight::kDesignOrAdministration:
+      return MayDesign(session) || MayChangeUsers(session);
+    case ResourceRight::kAdministration: return MayChangeUsers(session);
+    case ResourceRight::kOwn: return IsNumberOf(session, key.id);
+    case ResourceRight::kOwnDesign: return IsNumberOf(session, key.id) && MayDesign(session);
+    default: return true;
+  }
+}
+
+bool MayWrite(const Session& session, const ResourceKey& key,
+              std::optional<std::string_view> data) {
+  if (!MayWriteSome(session, key)) return false;
+  if (key.file == kCustomFile) return true;
+  const auto before = session.GetServer().resources.Get(key.file, key.type, key.id);
+  if (key.type == kStructureType && before && data)
+    return MayChangePrefs(session, before->data, *data);
+  if (BelongsToOthers(session, key)) return false;
+  if (before && !KeepsOthersEntries(session, key.type, before->data, data.value_or("")))
+    return false;
+  const ResourceRight right = RightToResource(key.type);
+  const bool isPartial = right == ResourceRight::kWrite || right == ResourceRight::kAdd ||
+                         right == ResourceRight::kChooseForms;
+  if (!isPartial || MayDesign(session)) return true;
+  if (!data) return false;
+  if (right == ResourceRight::kChooseForms)
+    return before && ChangesOnlyChosenForms(before->data, *data);
+  return right == ResourceRight::kWrite || OnlyAdds(key.type, before, *data);
+}
+
+}  // namespace zv::server
