@@ -16,6 +16,7 @@
 #include "platform/base/clock.h"
 #include "platform/files/res_file.h"
 #include "server/database_text.h"
+#include "server/file_head.h"
 #include "server/index_building.h"
 #include "server/options.h"
 #include "server/records.h"
@@ -234,6 +235,7 @@ class Builder {
     for (const Indexes::Index& index : std::vector(fRecords.GetIndexes().All()))
       fRecords.GetIndexes().SetComplete(index.reference);
     AddUsers(fStore, fText);
+    NoteNamesOfText(fStore, fResources);
     for (const DatabaseText::File& file : fText.files) AddFile(file, ReadWholeFile(file.path));
     AddPlugins();
   }
@@ -394,7 +396,7 @@ class Builder {
 
   void TakeOver(const std::string& path) {
     ResFile file;
-    if (ReadResFile(ReadWholeFile(path), file) != 0) throw TextFault(path + ": no resource file");
+    if (ReadResFiles(ReadWholeFile(path), file) != 0) throw TextFault(path + ": no resource file");
     for (const Resource& resource : file.resources) {
       Put(resource.type, resource.id, resource.data);
       fResources.SetName(resource.type, resource.id, resource.name);
@@ -473,7 +475,7 @@ void Build(const DatabaseText& text, const std::string& source,
     throw TextFault(output + " exists already. --update takes the text's tables, forms and " +
                     "methods into it, and keeps its records");
   }
-  for (const char* part : {"-wal", "-shm"}) unlink((output + part).c_str());
+  if (std::filesystem::exists(output + "-wal")) PutLogAside(output);
   std::filesystem::rename(unfinished, output);
   unlink((unfinished + ".lock").c_str());
 }

@@ -14,8 +14,8 @@ void BuildDatabase(const std::string& source, const std::vector<std::string>& re
 
 // Takes the tables, forms, methods, menus and pictures of the text into a database with records, or
 // throws and changes nothing when any of those would lose values. Its text styles, formats and help
-// tips replace those of the same number or name; of its lists, users and groups only new ones are
-// taken. All else stays as it is there.
+// tips replace those of the same number or name, unless those were made in the program; of its
+// lists, users and groups only new ones are taken. All else stays as it is there.
 void UpdateDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
                     const std::string& database);
 
@@ -23,10 +23,15 @@ void UpdateDatabase(const std::string& source, const std::vector<std::string>& r
 void BuildStructure(const std::string& source, const std::vector<std::string>& resourceFiles,
                     const std::string& output);
 
-// Users and groups of the text that the database doesn't have yet.
+class DatabaseResources;
 class Store;
 struct DatabaseText;
+
+// Users and groups of the text that the database doesn't have yet.
 void AddUsers(Store& store, const DatabaseText& text);
+// Which of the things that forms know by a number have come from the text, and not from a designer
+// who made them in the program.
+void NoteNamesOfText(Store& store, DatabaseResources& wanted);
 
 // Tables with their fields and records.
 std::string DumpDatabase(const std::string& path);

@@ -177,9 +177,9 @@ class Parser {
     else if (word == "style")
       ReadStyle();
     else if (word == "format")
-      fDatabase.formats.push_back(ReadNamedText(kLongestObjectName, 80));
+      fDatabase.formats.push_back(ReadNamedText(fDatabase.formats, kLongestObjectName, 80));
     else if (word == "tip")
-      fDatabase.tips.push_back(ReadNamedText(15, 255));
+      fDatabase.tips.push_back(ReadNamedText(fDatabase.tips, 15, 255));
     else if (word == "group")
       ReadGroup();
     else if (word == "resource")
@@ -245,9 +245,7 @@ class Parser {
     if (!IsPlainObjectName(name) || name.find(']') != name.npos)
       fScanner.Fail("methods can't read the name \"" + written +
                     "\": it has letters, digits, spaces and \"_\" only");
-    for (const auto& other : others)
-      if (AreTextsEqual(other.name, name))
-        fScanner.Fail("\"" + FromDatabaseText(other.name) + "\" has this name already");
+    RefuseTaken(others, name);
     return name;
   }
 
@@ -331,7 +329,7 @@ class Parser {
   }
 
   void ReadChoices() {
-    DatabaseText::ChoiceList list{fScanner.Text(), {}};
+    DatabaseText::ChoiceList list{ReadNewName(fDatabase.choices, kLongestObjectName), {}};
     while (fScanner.Peek().kind == Token::kText) list.items.push_back(fScanner.Text());
     fDatabase.choices.push_back(std::move(list));
   }
@@ -409,7 +407,7 @@ class Parser {
   void ReadUser() {
     const int number = int(fDatabase.users.size()) + 1;
     fScanner.Number(number, number);
-    DatabaseText::User user{fScanner.Text(), {}, {}};
+    DatabaseText::User user{ReadNewName(fDatabase.users, kLongestObjectName), {}, {}};
     if (fScanner.TakeWord("password")) user.password = fScanner.Text();
     if (fScanner.TakeWord("window")) user.window = ReadPlace();
     fDatabase.users.push_back(std::move(user));
@@ -418,7 +416,8 @@ class Parser {
   void ReadStyle() {
     constexpr size_t kLongestFont = 63;
     enum : uint8_t { kBold = 1, kItalic = 2, kUnderline = 4 };
-    DatabaseText::Style style{.name = ReadShortName(kLongestObjectName), .font = {}};
+    DatabaseText::Style style{.name = ReadNewName(fDatabase.styles, kLongestObjectName),
+                              .font = {}};
     if (!fScanner.TakeWord("font")) fScanner.Fail("font expected");
     style.font = ReadShortName(kLongestFont);
     if (fScanner.TakeWord("size")) style.size = uint8_t(fScanner.Number(1, 255));
@@ -435,13 +434,27 @@ class Parser {
     return name;
   }
 
-  DatabaseText::NamedText ReadNamedText(size_t longestName, size_t longestText) {
-    std::string name = ReadShortName(longestName);
+  // As the program has it, no two of a kind have one name.
+  std::string ReadNewName(const auto& others, size_t longest) {
+    std::string name = ReadShortName(longest);
+    RefuseTaken(others, name);
+    return name;
+  }
+
+  void RefuseTaken(const auto& others, const std::string& name) {
+    for (const auto& other : others)
+      if (AreTextsEqual(other.name, name))
+        fScanner.Fail("\"" + FromDatabaseText(other.name) + "\" has this name already");
+  }
+
+  DatabaseText::NamedText ReadNamedText(const std::vector<DatabaseText::NamedText>& others,
+                                        size_t longestName, size_t longestText) {
+    std::string name = ReadNewName(others, longestName);
     return {std::move(name), ReadShortName(longestText)};
   }
 
   void ReadGroup() {
-    DatabaseText::Group group{ReadShortName(kLongestObjectName), {}};
+    DatabaseText::Group group{ReadNewName(fDatabase.groups, kLongestObjectName), {}};
     while (fScanner.Peek().kind == Token::kText) group.members.push_back(fScanner.Text());
     fDatabase.groups.push_back(std::move(group));
   }

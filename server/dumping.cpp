@@ -390,7 +390,8 @@ std::string DumpResources(const std::string& path) {
                                 .data = std::move(resource.data)});
   }
   std::string bytes;
-  if (WriteResFile(file, bytes) != 0) throw StorageError(path + ": too large for a resource file");
+  if (WriteResFiles(file, bytes) != 0)
+    throw StorageError(path + ": one of its resources has more than 16 MB");
   return bytes;
 }
 

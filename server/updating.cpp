@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
+#include <set>
 
 #include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
@@ -21,23 +23,25 @@ constexpr size_t kNameWidth = 32;
 constexpr int16_t kPicturesID = 128;
 constexpr size_t kMethodSize = 44;
 
+constexpr char kNamesOfText[] = "names of text";
+
 // Of these all are replaced: their lists name each other's numbers.
 constexpr ResType kTables[] = {kTableNamesType, kTableType},
                   kFormsAndMethods[] = {kTableFormsType, kFormType, kMethodsType, kCodeType,
                                         kDatabaseMethodsType};
-constexpr ResType kMenus[] = {kMenuBarsType, kMenuBarType, kMenuType};
 
 // What all forms share, in entries that begin with a name.
 struct EntryTable {
+  const char* kind;
   ResType type;
   int16_t id;
   size_t head, entry;
   size_t idPlace;       // of the number by which forms know it; 0: they know its name
   ResType content = 0;  // what lies under that number; 0: nothing
 };
-constexpr EntryTable kEntryTables[] = {{kStylesType, 128, 4, 376, 32},
-                                       {kFormatsType, 0, 2, 114, 0},
-                                       {kTipsType, 0, 0, 18, 16, kTipType}};
+constexpr EntryTable kEntryTables[] = {{"text style", kStylesType, 128, 4, 376, 32},
+                                       {"format", kFormatsType, 0, 2, 114, 0},
+                                       {"help tip", kTipsType, 0, 0, 18, 16, kTipType}};
 
 std::string DataOf(DatabaseResources& resources, ResType type, int16_t id) {
   const auto resource = resources.Get(kStructureFile, type, id);
@@ -69,6 +73,47 @@ std::vector<NamedID> ReadList(const std::string& bytes, size_t gap) {
   return entries;
 }
 
+// What forms know by a number: the entries of a table, pictures, and choice lists.
+struct NumberedKind {
+  const char* kind;
+  std::vector<NamedID> entries;
+};
+std::vector<NumberedKind> NumberedObjects(DatabaseResources& resources) {
+  constexpr size_t kChanges = sizeof(int32_t);
+  std::vector<NumberedKind> kinds = {
+      {"picture", ReadList(DataOf(resources, kPicturesType, kPicturesID), 0)},
+      {"choice list", ReadList(DataOf(resources, kChoiceListsType, 0), kChanges)}};
+  for (const EntryTable& table : kEntryTables) {
+    if (table.idPlace == 0) continue;
+    NumberedKind& kind = kinds.emplace_back(table.kind);
+    const std::string list = DataOf(resources, table.type, table.id);
+    for (size_t at = table.head; at + table.entry <= list.size(); at += table.entry) {
+      const std::string_view entry = std::string_view(list).substr(at, table.entry);
+      kind.entries.push_back({std::string(ByteReader(entry).PStringSlot(table.idPlace)),
+                              ByteReader(entry.substr(table.idPlace)).S16()});
+    }
+  }
+  return kinds;
+}
+
+std::string LineOf(const char* kind, const NamedID& entry) {
+  return std::string(kind) + ' ' + std::to_string(entry.id) + ' ' + TextKey(entry.name) + '\n';
+}
+
+// The menu bars by their numbers, or the menus of a bar.
+std::vector<int16_t> ReadNumbers(const std::string& bytes, size_t head, size_t entry) {
+  ByteReader reader(bytes);
+  std::vector<int16_t> numbers(size_t(std::max<int16_t>(reader.S16(), 0)));
+  reader.Skip(head);
+  for (int16_t& number : numbers) {
+    number = reader.S16();
+    reader.Skip(entry - sizeof number);
+  }
+  return reader.Ok() ? numbers : std::vector<int16_t>();
+}
+std::vector<int16_t> ReadBars(const std::string& list) { return ReadNumbers(list, 0, 2); }
+std::vector<int16_t> MenusOf(const std::string& bar) { return ReadNumbers(bar, 10, 6); }
+
 // Whether it reads the same after it has become one of another kind.
 bool Survives(const Value& value, const FieldDefinition& before, const FieldDefinition& after) {
   const Value converted = ConvertValue(value, after.type);
@@ -88,9 +133,9 @@ class Updater {
     };
     if (!fBefore.Read(read(fResources)) || !fAfter.Read(read(fWanted)))
       throw TextFault("the structure can't be read");
-    fKeepsFormsAndMethods = !fText.hasFormsOrMethods &&
-                            NamesIn(DataOf(fWanted, kMethodsType, 0), kMethodSize).empty() &&
-                            fWanted.GetFirst(kStructureFile, kFormType, 1).empty();
+    fKeepsForms = fWanted.GetFirst(kStructureFile, kFormType, 1).empty();
+    fKeepsMethods = fKeepsForms && !fText.hasFormsOrMethods &&
+                    NamesIn(DataOf(fWanted, kMethodsType, 0), kMethodSize).empty();
     FindLosses();
     if (!fLosses.empty()) throw TextFault("nothing was changed:" + fLosses);
 
@@ -98,17 +143,18 @@ class Updater {
     const std::map<int16_t, int16_t> choices = TakeChoices();
     PutPrefs();
     for (const ResType type : kTables) Replace(type);
-    if (fKeepsFormsAndMethods) {
+    if (fKeepsForms) {
       AddListsOfForms();
+      if (!fKeepsMethods) TakeMethods();
     } else {
       for (const ResType type : kFormsAndMethods) Replace(type);
     }
-    if (ByteReader(DataOf(fWanted, kMenuBarsType, 0)).S16() > 0)
-      for (const ResType type : kMenus) Replace(type);
+    TakeMenuBars();
     UseChoices(choices);
     TakePictures();
     for (const EntryTable& table : kEntryTables) TakeEntries(table);
     AddUsers(fStore, fText);
+    NoteNamesOfText(fStore, fWanted);
     change.Commit();
   }
 
@@ -136,19 +182,45 @@ class Updater {
       fBefore.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
         FindLostValues(table, path, field);
       });
-    if (!fKeepsFormsAndMethods)
+    FindTakenNumbers();
+    if (!fKeepsMethods)
       FindLostObjects("method", DataOf(fResources, kMethodsType, 0),
                       DataOf(fWanted, kMethodsType, 0), kMethodSize);
-    else
-      FindMovedSubtables();
+    if (fKeepsForms) FindMovedSubtables();
     for (int table = 1; table <= fBefore.TableCount(); ++table) {
-      if (fKeepsFormsAndMethods && table <= fAfter.TableCount()) continue;
+      if (fKeepsForms && table <= fAfter.TableCount()) continue;
       const auto forms = [table](DatabaseResources& resources) {
         const std::string list = DataOf(resources, kTableFormsType, int16_t(table));
         return list.substr(std::min(list.size(), sizeof(FormListRecord)));
       };
       FindLostObjects(fBefore.Table(table).name + " form", forms(fResources), forms(fWanted),
                       sizeof(FormRecord));
+    }
+  }
+
+  // What was made in the program keeps its number. The author of the text may give other names to
+  // what came from there.
+  void FindTakenNumbers() {
+    const std::string ofText = fStore.Meta(kNamesOfText);
+    const std::vector<NumberedKind> before = NumberedObjects(fResources),
+                                    wanted = NumberedObjects(fWanted);
+    for (size_t i = 0; i < wanted.size(); ++i) {
+      const bool areChoices = wanted[i].kind == std::string_view("choice list");
+      if (areChoices && fKeepsForms) continue;
+      for (const NamedID& entry : before[i].entries) {
+        const auto next = std::ranges::find(wanted[i].entries, entry.id, &NamedID::id);
+        if (next == wanted[i].entries.end() || TextKey(next->name) == TextKey(entry.name)) continue;
+        if (areChoices || ofText.find(LineOf(wanted[i].kind, entry)) == ofText.npos)
+          AddLoss("the " + std::string(wanted[i].kind) + " \"" + entry.name +
+                  "\" has the number of \"" + next->name + "\" in the text");
+      }
+    }
+    const std::vector<int16_t> bars = ReadBars(DataOf(fResources, kMenuBarsType, 0));
+    const size_t count = ReadBars(DataOf(fWanted, kMenuBarsType, 0)).size();
+    for (size_t i = 0; i < std::min(count, bars.size()); ++i) {
+      const auto bar = fResources.Get(kStructureFile, kMenuBarType, bars[i]);
+      if (bar && !bar->name.empty())  // those of the text have none
+        AddLoss("the menu bar \"" + bar->name + "\" has the number of one in the text");
     }
   }
 
@@ -214,6 +286,43 @@ class Updater {
         Put(kTableFormsType, list.id, list.data);
   }
 
+  // Forms know the code of their objects by its number: methods get others beside it.
+  void TakeMethods() {
+    constexpr size_t kCodePlace = kNameWidth;
+    const auto take = [&](int16_t code, std::optional<int16_t> known) {
+      const int16_t id = known ? *known : fResources.FreeID(kStructureFile, kCodeType).value();
+      Put(kCodeType, id, DataOf(fWanted, kCodeType, code));
+      ByteWriter bytes;
+      bytes.U16(uint16_t(id));
+      return std::string(bytes.View());
+    };
+    const auto codeAt = [](std::string_view bytes, size_t place) {
+      return ByteReader(bytes.substr(std::min(place, bytes.size()))).S16();
+    };
+    std::map<std::string, int16_t> known;
+    const std::string before = DataOf(fResources, kMethodsType, 0);
+    const std::vector<std::string> names = NamesIn(before, kMethodSize);
+    for (size_t i = 0; i < names.size(); ++i)
+      known[names[i]] = codeAt(before, i * kMethodSize + kCodePlace);
+    std::string list = DataOf(fWanted, kMethodsType, 0);
+    for (size_t at = 0; const std::string& name : NamesIn(list, kMethodSize)) {
+      const auto found = known.find(name);
+      list.replace(at + kCodePlace, 2,
+                   take(codeAt(list, at + kCodePlace),
+                        found == known.end() ? std::nullopt : std::optional(found->second)));
+      at += kMethodSize;
+    }
+    Put(kMethodsType, 0, list);
+    const std::string own = DataOf(fResources, kDatabaseMethodsType, 0);
+    std::string ofDatabase = DataOf(fWanted, kDatabaseMethodsType, 0);
+    for (size_t at = 0; at + 2 <= ofDatabase.size(); at += 2) {
+      const int16_t code = codeAt(ofDatabase, at), old = codeAt(own, at);
+      if (code > 0)
+        ofDatabase.replace(at, 2, take(code, old > 0 ? std::optional(old) : std::nullopt));
+    }
+    Put(kDatabaseMethodsType, 0, ofDatabase);
+  }
+
   // The settings stay, and who may use the tables that are there.
   void PutPrefs() {
     const std::string before = DataOf(fResources, kStructureType, 0),
@@ -241,7 +350,9 @@ class Updater {
         numbers[wanted.id] = known->id;
         continue;
       }
-      const int16_t id = fResources.FreeID(kStructureFile, kChoiceListType).value();
+      const bool isTaken = fResources.Has(kStructureFile, kChoiceListType, wanted.id);
+      const int16_t id =
+          isTaken ? fResources.FreeID(kStructureFile, kChoiceListType).value() : wanted.id;
       Put(kChoiceListType, id, DataOf(fWanted, kChoiceListType, wanted.id));
       lists.push_back({wanted.name, id});
       numbers[wanted.id] = id;
@@ -273,6 +384,41 @@ class Updater {
           field.choices = number->second;
       Put(kTableType, resource.id, WriteTable(*table));
     }
+  }
+
+  // Those behind the text's were made in the program, and keep their menus.
+  void TakeMenuBars() {
+    const std::vector<int16_t> ofText = ReadBars(DataOf(fWanted, kMenuBarsType, 0));
+    std::vector<int16_t> bars = ReadBars(DataOf(fResources, kMenuBarsType, 0));
+    if (ofText.empty()) return;
+    std::set<int16_t> used;
+    for (size_t i = ofText.size(); i < bars.size(); ++i)
+      for (const int16_t menu : MenusOf(DataOf(fResources, kMenuBarType, bars[i])))
+        used.insert(menu);
+    bars.resize(std::max(bars.size(), ofText.size()), -1);
+    for (size_t i = 0; i < ofText.size(); ++i) {
+      const std::string given = DataOf(fWanted, kMenuBarType, ofText[i]);
+      ByteWriter bar;
+      bar.Bytes(std::string_view(given).substr(0, 12));
+      for (const int16_t menu : MenusOf(given)) {
+        int16_t id = menu;
+        while (!used.insert(id).second) ++id;
+        Put(kMenuType, id, DataOf(fWanted, kMenuType, menu));
+        bar.U16(uint16_t(id));
+        bar.Zeros(4);
+      }
+      if (bars[i] < 0)
+        bars[i] = fResources.Has(kStructureFile, kMenuBarType, ofText[i])
+                      ? fResources.FreeID(kStructureFile, kMenuBarType).value()
+                      : ofText[i];
+      Put(kMenuBarType, bars[i], bar.View());
+    }
+    for (const StoredResource& menu : fResources.GetFirst(kStructureFile, kMenuType, INT16_MAX))
+      if (!used.contains(menu.id)) fResources.Remove(kStructureFile, kMenuType, menu.id);
+    ByteWriter list;
+    list.U16(uint16_t(bars.size()));
+    for (const int16_t bar : bars) list.U16(uint16_t(bar));
+    Put(kMenuBarsType, 0, list.View());
   }
 
   // Those of the text take the place of others with their numbers, by which forms know them.
@@ -332,7 +478,7 @@ class Updater {
   Schema fBefore, fAfter;
   Records fRecords;
   std::string fLosses;
-  bool fKeepsFormsAndMethods = false;  // they were made in the program, as the text has none
+  bool fKeepsForms = false, fKeepsMethods = false;  // made in the program, as the text has none
 };
 
 // Beside the database, and gone with the object.
@@ -344,6 +490,13 @@ struct TemporaryDatabase {
 };
 
 }  // namespace
+
+void NoteNamesOfText(Store& store, DatabaseResources& wanted) {
+  std::string names;
+  for (const NumberedKind& kind : NumberedObjects(wanted))
+    for (const NamedID& entry : kind.entries) names += LineOf(kind.kind, entry);
+  store.SetMeta(kNamesOfText, names);
+}
 
 void UpdateDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
                     const std::string& database) {

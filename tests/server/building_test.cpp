@@ -120,6 +120,37 @@ TEST(Updating, TakesWhatFormsShareAndNewUsers) {
   EXPECT_EQ(update(""), dump);
 }
 
+TEST(Updating, KeepsWhatDesignersHaveMade) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const std::string bar = "menubar 1\n  menu \"Firms\"\n    item \"Tables\" action 25\n";
+  const auto update = [&](const std::string& more) {
+    UpdateDatabase(Write("new.zvt", text + more), {}, path);
+  };
+  update(bar + "choices \"Kinds\" \"a\"\n");
+  {
+    Store store(path, Store::kOpen);
+    DatabaseResources resources(store);
+    Change change(store);
+    const auto put = [&](ResType type, int16_t id, const char* data) {
+      resources.Put(kStructureFile, type, id, Bytes(data), 1);
+    };
+    put("LIBA"_4, 0, "0002 0001 0002");
+    put("BAZv"_4, 2, "0001 z10 0007 z4");
+    put("MENZ"_4, 7, "0000 p16'Lager' z6");
+    put("LiHe"_4, 0, "p16'Hausregel' 0001");
+    put("HEZv"_4, 1, "'Nicht rennen'");
+    change.Commit();
+  }
+  update(bar + bar.substr(bar.find("  menu")));  // another menu in the first bar
+  EXPECT_THROW(update("tip \"Since\" \"First\"\n"), std::runtime_error);
+  Store store(path, Store::kRead);
+  DatabaseResources resources(store);
+  EXPECT_EQ(resources.Get(kStructureFile, "LiHe"_4, 0)->data, Bytes("p16'Hausregel' 0001"));
+  EXPECT_EQ(resources.Get(kStructureFile, "LIBA"_4, 0)->data, Bytes("0002 0001 0002"));
+  EXPECT_EQ(resources.Get(kStructureFile, "MENZ"_4, 7)->data, Bytes("0000 p16'Lager' z6"));
+  EXPECT_EQ(resources.GetFirst(kStructureFile, "MENZ"_4, 9).size(), 3u);
+}
+
 // Its author changes the tables in the text, and all else in the program.
 TEST(Updating, LeavesFormsAndMethodsThatTheTextNeverHad) {
   const std::string path = MakeTestDatabase();

@@ -55,7 +55,7 @@ CommandLine Parse(const std::vector<std::string>& arguments) {
 
 void Dump(const CommandLine& line) {
   ResFile file;
-  if (ReadResFile(ReadWholeFile(line.words[1]), file) != 0)
+  if (ReadResFiles(ReadWholeFile(line.words[1]), file) != 0)
     throw std::runtime_error(line.words[1] + ": no sound resource file");
   const std::string name = line.words.size() > 2 ? line.words[2] : "";
   std::fputs(DumpForms(file, name).c_str(), stdout);
@@ -89,7 +89,7 @@ void Run(const std::vector<std::string>& arguments) {
     throw std::runtime_error(kUsage);
   const CompiledForms forms = isDatabase ? CompileDatabase(input) : CompileDialogs(input);
   for (const std::string& warning : forms.warnings) std::fprintf(stderr, "%s\n", warning.c_str());
-  if (!isCheck) WriteResources(line.output, forms.resources);
+  if (!isCheck) WriteResources(line.output, forms.resources, isDatabase);
 }
 
 }  // namespace

@@ -105,9 +105,9 @@ ResFile Collection::Finish() {
   return {fFileAttributes, fResources};
 }
 
-void WriteResources(const std::string& path, const ResFile& resources) {
+void WriteResources(const std::string& path, const ResFile& resources, bool mayBeLarge) {
   std::string bytes;
-  if (WriteResFile(resources, bytes) != 0)
+  if ((mayBeLarge ? WriteResFiles : WriteResFile)(resources, bytes) != 0)
     throw std::runtime_error(path + ": the resources pass the limits of a resource file");
   std::ofstream file(path, std::ios::binary);
   if (!file.write(bytes.data(), std::streamsize(bytes.size())).flush())

@@ -56,6 +56,7 @@ class Collection {
   std::map<std::string, int32_t> fConstants;
 };
 
-void WriteResources(const std::string& path, const ResFile& resources);  // throws runtime_error
+// Throws runtime_error. `mayBeLarge`: only the tools for databases read it, see WriteResFiles.
+void WriteResources(const std::string& path, const ResFile& resources, bool mayBeLarge = false);
 
 }  // namespace zv

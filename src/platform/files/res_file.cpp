@@ -1,6 +1,7 @@
 #include "platform/files/res_file.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 
 #include "platform/base/bytes.h"
@@ -171,6 +172,33 @@ OSErr WriteResFile(const ResFile& file, std::string& bytes) {
   for (const ByteWriter* part : {&types, &references, &names}) out.Bytes(part->View());
   bytes = out.View();
   return 0;
+}
+
+OSErr WriteResFiles(const ResFile& file, std::string& bytes) {
+  const size_t count = file.resources.size();
+  if (const OSErr error = WriteResFile(file, bytes); error == 0 || count < 2) return error;
+  const auto middle = file.resources.begin() + ptrdiff_t(count / 2);
+  std::string first, second;
+  OSErr error = WriteResFiles({file.attributes, {file.resources.begin(), middle}}, first);
+  if (error == 0) error = WriteResFiles({file.attributes, {middle, file.resources.end()}}, second);
+  if (error == 0) bytes = first + second;
+  return error;
+}
+
+OSErr ReadResFiles(std::string_view bytes, ResFile& file) {
+  ResFile all;
+  OSErr error = 0;
+  do {
+    const auto header = ByteReader(bytes).Get<Header>();  // the map lies last
+    const uint64_t size = uint64_t{header.mapOffset} + header.mapLength;
+    ResFile part;
+    error = ReadResFile(bytes.substr(0, size), part);
+    all.attributes = part.attributes;
+    std::ranges::move(part.resources, std::back_inserter(all.resources));
+    bytes.remove_prefix(std::min<uint64_t>(size, bytes.size()));
+  } while (error == 0 && ByteReader(bytes).Get<Header>().dataOffset == kDataOffset);
+  file = error == 0 ? std::move(all) : ResFile();
+  return error;
 }
 
 }  // namespace zv

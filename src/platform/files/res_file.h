@@ -54,4 +54,9 @@ OSErr ReadResFile(std::string_view bytes, ResFile& file);
 // can address: 16 MB of data, 64 KB of references or of names.
 OSErr WriteResFile(const ResFile& file, std::string& bytes);
 
+// The resources of a large database, as tools hand them to each other: as many files as they need,
+// one behind the other. One resource that is too large is still refused.
+OSErr WriteResFiles(const ResFile& file, std::string& bytes);
+OSErr ReadResFiles(std::string_view bytes, ResFile& file);
+
 }  // namespace zv

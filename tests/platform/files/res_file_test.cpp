@@ -64,6 +64,11 @@ TEST(ResFile, RefusesWhatTheFormatCannotAddress) {
   file.resources.assign(300, {"DATA"_4, 1, 0, std::string(255, 'n'), ""});
   EXPECT_EQ(WriteResFile(file, bytes), kErrParameter);
   EXPECT_EQ(bytes, "kept");
+  EXPECT_EQ(WriteResFiles(file, bytes), 0);
+  ResFile read;
+  EXPECT_EQ(ReadResFiles(bytes, read), 0);
+  EXPECT_EQ(read.resources.size(), file.resources.size());
+  EXPECT_EQ(ReadResFiles(bytes.substr(0, bytes.size() - 1), read), kErrResMapDamaged);
 }
 
 // Every cut and every single wrong byte either reads as some map or is refused; the sanitizers
