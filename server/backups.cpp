@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cstdio>
 #include <ctime>
+#include <iterator>
 #include <utility>
 
 #include "platform/files/catalog.h"
@@ -49,6 +50,16 @@ fs::path HostPath(const std::string& colons) {
   return path;
 }
 
+const char* ReasonOf(int16_t status) {
+  switch (status) {
+    case kBackupStopped: return "the server ends";
+    case kBackupHasNoFolder: return "the folder for backups isn't there";
+    case kBackupDiskIsFull: return "the disk is full";
+    case kBackupOfDamagedDatabase: return "it is damaged";
+    default: return "the folder for backups can't be written";
+  }
+}
+
 }  // namespace
 
 Backups::Backups(Store& store, Loop& loop, HealthCheck& health, const std::string& database,
@@ -57,11 +68,14 @@ Backups::Backups(Store& store, Loop& loop, HealthCheck& health, const std::strin
       fLoop(loop),
       fHealth(health),
       fDatabase(fs::absolute(database)),
+      fSets(fDatabase),
       fIsOn(isOn),
       fThread(loop) {
   if (store.WasCopy() && !health.IsDamaged())
     store.SetMeta(kRestored, std::to_string(std::time(nullptr)));
   if (!fIsOn) return;
+  ReadSettings();
+  fSets.RemoveUnfinished(Folder());
   Look();
   std::error_code error;
   if (fs::file_size(fDatabase, error) <= HealthCheck::kLargeFile) fThread.Finish();
@@ -80,7 +94,7 @@ void Backups::LookAgain() {
 void Backups::Look() {
   if (fThread.IsRunning() || fStore.IsHeld()) return;
   ReadSettings();
-  if (IsDue(Now())) Start(kPlanned);
+  if (IsDue(Now())) Start(BackupSets::kPlanned);
 }
 
 bool Backups::IsDue(const BackupMoment& now) const {
@@ -118,8 +132,8 @@ void Backups::FindLastSet() {
   fSettings.currentSet = 0;
   fSettings.last = {};
   fSettings.lastPath.clear();
-  for (const Kind kind : {kPlanned, kByHand}) {
-    const std::vector<Set> sets = ListSets(kind);
+  for (const Kind kind : {BackupSets::kPlanned, BackupSets::kByHand}) {
+    const std::vector<BackupSets::Set> sets = fSets.List(Folder(), kind);
     struct stat entry {};
     if (sets.empty() || sets.back().number <= fSettings.currentSet ||
         stat(sets.back().file.c_str(), &entry) != 0)
@@ -130,42 +144,8 @@ void Backups::FindLastSet() {
   }
 }
 
-// --- Sets ---
-
 fs::path Backups::Folder() const {
   return fSettings.folder.empty() ? fDatabase.parent_path() : HostPath(fSettings.folder);
-}
-
-std::string Backups::NameOfSet(Kind kind, int number) const {
-  char digits[16];
-  std::snprintf(digits, sizeof digits, " %04d", number);
-  return fDatabase.stem().string() + (kind == kByHand ? " by hand" : "") + digits;
-}
-
-std::vector<Backups::Set> Backups::ListSets(Kind kind) const {
-  constexpr size_t kMostDigits = 9;
-  std::vector<Set> sets;
-  std::error_code error;
-  const std::string prefix = fDatabase.stem().string() + (kind == kByHand ? " by hand " : " ");
-  for (const fs::directory_entry& entry : fs::directory_iterator(Folder(), error)) {
-    const std::string name = entry.path().stem().string();
-    if (entry.path().extension() != fDatabase.extension() || !name.starts_with(prefix)) continue;
-    const std::string digits = name.substr(prefix.size());
-    if (!digits.empty() && digits.size() <= kMostDigits &&
-        digits.find_first_not_of("0123456789") == std::string::npos)
-      sets.push_back({std::stoi(digits), entry.path()});
-  }
-  std::ranges::sort(sets, {}, &Set::number);
-  return sets;
-}
-
-void Backups::RemoveOldSets(Kind kind, size_t keeps) const {
-  const std::vector<Set> sets = ListSets(kind);
-  std::error_code error;
-  for (size_t i = 0; i + keeps < sets.size(); ++i) {
-    fs::remove(sets[i].file, error);
-    fs::remove_all(sets[i].file.parent_path() / sets[i].file.stem(), error);
-  }
 }
 
 // The file is held: all that was written before lies in it.
@@ -178,9 +158,10 @@ bool Backups::HasChanged() const {
 
 // --- Working ---
 
+// Whoever asks while one is made wants what he has changed since in his own.
 void Backups::BackUpNow(std::function<void(int16_t)> done) {
   fWaiting.push_back(std::move(done));
-  if (!fThread.IsRunning()) Start(kByHand);
+  if (!fThread.IsRunning()) Start(BackupSets::kByHand);
 }
 
 void Backups::Start(Kind kind) {
@@ -193,75 +174,91 @@ void Backups::Start(Kind kind) {
     });
     return;
   }
+  std::ranges::move(std::exchange(fWaiting, {}), std::back_inserter(fServed));
   fLastTry = Now();
   if (fHealth.IsDamaged()) return Finish(kBackupOfDamagedDatabase);
   std::error_code error;
   const fs::path folder = Folder();
   if (!fs::is_directory(folder, error)) return Finish(kBackupHasNoFolder);
-  if (!fStore.HoldFile()) return Finish(kBackupDiskIsFull);
-  if (kind == kPlanned && fSettings.onlyIfChanged && !HasChanged()) {
+  if (!HoldDatabase()) return Finish(kBackupDiskIsFull);
+  if (kind == BackupSets::kPlanned && fServed.empty() && fSettings.onlyIfChanged && !HasChanged()) {
     fStore.LetFileChange();
     fFailures = 0;
     return;
   }
-  const size_t count = ListSets(kind).size();
+  const size_t count = fSets.List(folder, kind).size();
   const bool hasRoom = fs::space(folder, error).available > fs::file_size(fDatabase, error);
-  if (fSettings.erasesFirst && !hasRoom && count > 1) RemoveOldSets(kind, count - 1);
-  const std::string name = NameOfSet(kind, fSettings.currentSet + 1);
-  fThread.Start([this, file = folder / (name + fDatabase.extension().string())] { Work(file); },
+  if (fSettings.erasesFirst && !hasRoom && count > 1) fSets.RemoveOld(folder, kind, count - 1);
+  fNew = std::make_unique<NewSet>(fSets, folder, kind, fSettings.currentSet + 1);
+  fFiles.clear();
+  for (const std::string& file : fSettings.attachedFiles) fFiles.push_back({file, HostPath(file)});
+  fThread.Start([this] { fStatus = CopyDatabase(); },
                 [this] {
                   fStore.LetFileChange();
-                  Finish(fStatus);
+                  CopyFilesToo();
                 });
 }
 
-void Backups::Work(const fs::path& file) {
-  const auto now = fs::file_time_type::clock::now();
-  const HeldFile database(fDatabase);
-  if (!database.FindProblem().empty()) {
-    fStatus = kBackupOfDamagedDatabase;
-    return;
+// Each copy tells then whose it is.
+bool Backups::HoldDatabase() {
+  try {
+    if (fStore.Meta(BackupSets::kOwnerKey) != fSets.GetOwner())
+      fStore.SetMeta(BackupSets::kOwnerKey, fSets.GetOwner());
+    return fStore.HoldFile();
+  } catch (const StorageError&) {
+    return false;
   }
-  switch (database.CopyTo(file, fStops)) {
-    case HeldFile::Copied::kWhole: break;
-    case HeldFile::Copied::kFull: fStatus = kBackupDiskIsFull; return;
-    case HeldFile::Copied::kFailed: fStatus = kBackupIsReadOnly; return;
-    case HeldFile::Copied::kStopped: fStatus = kBackupStopped; return;
-  }
-  std::error_code error;
-  fs::last_write_time(file, now, error);
-  fStatus = CopyAttached(file.parent_path() / file.stem());
 }
 
-int16_t Backups::CopyAttached(const fs::path& folder) const {
-  if (fSettings.attachedFiles.empty()) return kBackupIsWhole;
-  std::error_code error;
-  fs::create_directories(folder, error);
-  fs::permissions(folder, fs::perms::owner_all, error);
-  int16_t status = kBackupIsWhole;
-  for (const std::string& attached : fSettings.attachedFiles) {
-    const fs::path source = HostPath(attached);
-    if (!source.empty())
-      fs::copy(source, folder / source.filename(),
-               fs::copy_options::recursive | fs::copy_options::overwrite_existing |
-                   fs::copy_options::skip_symlinks,
-               error);
-    if (source.empty() || error) status = kBackupLacksFile;
+int16_t Backups::CopyDatabase() {
+  if (const std::error_code& error = fNew->GetError())
+    return error == std::errc::no_space_on_device ? kBackupDiskIsFull : kBackupIsReadOnly;
+  const auto now = fs::file_time_type::clock::now();
+  const HeldFile database(fDatabase);
+  if (!database.FindProblem().empty()) return kBackupOfDamagedDatabase;
+  switch (database.CopyTo(fNew->Database(), fStops)) {
+    case HeldFile::Copied::kWhole: break;
+    case HeldFile::Copied::kFull: return kBackupDiskIsFull;
+    case HeldFile::Copied::kFailed: return kBackupIsReadOnly;
+    case HeldFile::Copied::kStopped: return kBackupStopped;
   }
-  return status;
+  std::error_code error;
+  fs::last_write_time(fNew->Database(), now, error);
+  return !fFiles.empty() || fNew->Finish() ? kBackupIsWhole : kBackupIsReadOnly;
+}
+
+// They may take long: nobody waits for them, and the database may change meanwhile.
+void Backups::CopyFilesToo() {
+  if (fStatus != kBackupIsWhole || fFiles.empty()) return Finish(fStatus);
+  fThread.Start([this] { fStatus = CopyFiles(); }, [this] { Finish(fStatus); });
+}
+
+int16_t Backups::CopyFiles() {
+  int16_t status = kBackupIsWhole;
+  for (const auto& [name, source] : fFiles) {
+    if (!source.empty() && CopyTree(source, fNew->PlaceFor(source), IsPartOfSet, fStops)) continue;
+    if (fStops) return kBackupStopped;
+    status = kBackupLacksFile;
+    std::fprintf(stderr, "%s is not copied along, or not all of it\n",
+                 source.empty() ? name.c_str() : source.c_str());
+  }
+  return fNew->Finish() ? status : int16_t{kBackupIsReadOnly};
 }
 
 // The database is whole in either case when only a file beside it is missing.
 void Backups::Finish(int16_t status) {
+  fNew.reset();
   fSettings.status = status;
   if (status == kBackupIsWhole || status == kBackupLacksFile) {
     fFailures = 0;
-    if (fSettings.keepsSets) RemoveOldSets(fKind, static_cast<size_t>(std::max(fSettings.sets, 1)));
+    if (fSettings.keepsSets)
+      fSets.RemoveOld(Folder(), fKind, static_cast<size_t>(std::max(fSettings.sets, 1)));
   } else {
     ++fFailures;
-    std::fprintf(stderr, "%s was not backed up (%d)\n", fDatabase.c_str(), status);
+    std::fprintf(stderr, "%s was not backed up: %s\n", fDatabase.c_str(), ReasonOf(status));
   }
-  for (const auto& done : std::exchange(fWaiting, {})) done(status);
+  for (const auto& done : std::exchange(fServed, {})) done(status);
+  if (!fWaiting.empty()) Start(BackupSets::kByHand);
 }
 
 // --- For clients ---

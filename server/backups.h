@@ -2,17 +2,17 @@
 
 // Copies of the database as it is planned (shell/base/backup_settings.h), and when a client asks.
 //
-// Each is a set with a number: "contacts 0012.zvdb", and a folder "contacts 0012" for other files
-// that are copied along. Sets that clients have asked for are called "contacts by hand 0013.zvdb";
-// neither kind pushes out the other. The sets themselves tell what was done: their dates are those
-// of the database in them.
+// Neither kind pushes out the other. The sets themselves (backup_sets.h) tell what was done: their
+// dates are those of the database in them.
 
 #include <atomic>
 #include <filesystem>
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
+#include "server/backup_sets.h"
 #include "server/file_copy.h"
 #include "server/health.h"
 #include "server/loop.h"
@@ -29,7 +29,7 @@ class Backups {
   Backups(const Backups&) = delete;
   Backups& operator=(const Backups&) = delete;
 
-  // Joins one that is under way. `done` gets a BackupStatus.
+  // `done` gets a BackupStatus.
   void BackUpNow(std::function<void(int16_t)> done);
 
   // As clients are told, with colon paths.
@@ -38,11 +38,7 @@ class Backups {
   BackupMoment GetLastRestore() const;  // when a copy was put in the place of the database
 
  private:
-  enum Kind { kPlanned, kByHand };
-  struct Set {
-    int number = 0;
-    std::filesystem::path file;
-  };
+  using Kind = BackupSets::Kind;
 
   void Look();
   void LookAgain();
@@ -50,12 +46,11 @@ class Backups {
   void ReadSettings();
   void FindLastSet();
   void Start(Kind kind);
-  void Work(const std::filesystem::path& file);  // on a thread
-  int16_t CopyAttached(const std::filesystem::path& folder) const;
+  [[nodiscard]] bool HoldDatabase();
+  int16_t CopyDatabase();  // on a thread
+  void CopyFilesToo();
+  int16_t CopyFiles();  // on a thread
   void Finish(int16_t status);
-  std::vector<Set> ListSets(Kind kind) const;  // the oldest first
-  void RemoveOldSets(Kind kind, size_t keeps) const;
-  std::string NameOfSet(Kind kind, int number) const;
   std::filesystem::path Folder() const;
   bool HasChanged() const;  // since the last set
 
@@ -63,17 +58,25 @@ class Backups {
   Loop& fLoop;
   HealthCheck& fHealth;
   const std::filesystem::path fDatabase;
+  const BackupSets fSets;
   const bool fIsOn;
   BackupSettings fSettings;
   std::filesystem::file_time_type fRead{};  // the settings' own time
   BackupMoment fLastTry;
   int fFailures = 0;
 
+  std::vector<std::function<void(int16_t)>> fWaiting, fServed;  // by the one that is made
+  Kind fKind = BackupSets::kPlanned;
   std::atomic<bool> fStops = false;
+  // The thread's until it has ended:
+  std::unique_ptr<NewSet> fNew;
+  struct File {
+    std::string name;
+    std::filesystem::path path;  // empty: it isn't there
+  };
+  std::vector<File> fFiles;  // that are copied along
+  int16_t fStatus = kBackupIsWhole;
   BesideLoop fThread;
-  Kind fKind = kPlanned;
-  int16_t fStatus = kBackupIsWhole;  // the thread's until it has ended
-  std::vector<std::function<void(int16_t)>> fWaiting;
 };
 
 }  // namespace zv::server

@@ -8,13 +8,17 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <cstdio>
+#include <fstream>
 #include <utility>
+#include <vector>
 
+#include "server/file_head.h"
 #include "server/store.h"
 
 namespace zv::server {
 namespace {
+
+namespace fs = std::filesystem;
 
 struct Finalize {
   void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
@@ -25,6 +29,18 @@ sqlite3* Open(const std::string& name, int flags) {
   if (sqlite3_open_v2(name.c_str(), &database, flags, nullptr) == SQLITE_OK) return database;
   sqlite3_close(database);
   return nullptr;
+}
+
+bool CopyFile(const fs::path& source, const fs::path& target, const std::atomic<bool>& stops) {
+  std::ifstream in(source, std::ios::binary);
+  std::ofstream out(target, std::ios::binary);
+  std::vector<char> piece(256 << 10);
+  while (in && out && !stops) {
+    in.read(piece.data(), std::ssize(piece));
+    out.write(piece.data(), in.gcount());
+  }
+  out.close();
+  return in.eof() && out && !stops;
 }
 
 }  // namespace
@@ -46,30 +62,41 @@ std::string HeldFile::FindProblem() const {
 
 HeldFile::Copied HeldFile::CopyTo(const std::string& path, const std::atomic<bool>& stops) const {
   constexpr int kPagesAtOnce = 1024;
-  const std::string unfinished = path + ".new";
-  unlink(unfinished.c_str());
-  const std::unique_ptr<sqlite3, Close> output(
-      Open(unfinished, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE));
-  const auto giveUp = [&](Copied reason) {
-    unlink(unfinished.c_str());
-    return reason;
-  };
-  if (!fDatabase || !output) return giveUp(Copied::kFailed);
-  chmod(unfinished.c_str(), 0600);
+  std::unique_ptr<sqlite3, Close> output(Open(path, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE));
+  if (!fDatabase || !output) return Copied::kFailed;
+  chmod(path.c_str(), 0600);
   sqlite3_exec(output.get(), "PRAGMA synchronous = OFF", nullptr, nullptr, nullptr);
   sqlite3_backup* backup = sqlite3_backup_init(output.get(), "main", fDatabase.get(), "main");
   int result = backup ? SQLITE_OK : SQLITE_ERROR;
   while (result == SQLITE_OK && !stops) result = sqlite3_backup_step(backup, kPagesAtOnce);
   if (backup) sqlite3_backup_finish(backup);
-  if (result == SQLITE_OK) return giveUp(Copied::kStopped);
-  if (result == SQLITE_FULL) return giveUp(Copied::kFull);
-  if (result != SQLITE_DONE || !Store::MarkAsCopy(unfinished)) return giveUp(Copied::kFailed);
-  const int file = open(unfinished.c_str(), O_RDONLY | O_CLOEXEC);
-  const bool isOnDisk = file >= 0 && fsync(file) == 0;
-  if (file >= 0) close(file);
-  if (!isOnDisk || std::rename(unfinished.c_str(), path.c_str()) != 0)
-    return giveUp(Copied::kFailed);
-  return Copied::kWhole;
+  output.reset();
+  if (result == SQLITE_OK) return Copied::kStopped;
+  if (result == SQLITE_FULL) return Copied::kFull;
+  const bool isWhole = result == SQLITE_DONE && MarkAsCopy(path);  // which is on the disk then
+  return isWhole ? Copied::kWhole : Copied::kFailed;
+}
+
+bool CopyTree(const fs::path& source, const fs::path& target, bool (*leavesOut)(const fs::path&),
+              const std::atomic<bool>& stops) {
+  std::error_code error;
+  const fs::file_status status = fs::status(source, error);
+  if (stops) return false;
+  if (fs::is_regular_file(status))
+    return CopyFile(source, target, stops) &&
+           (fs::permissions(target, status.permissions() & fs::perms::all, error), !error);
+  if (!fs::is_directory(status)) return false;
+  fs::create_directory(target, error);
+  bool isWhole = !error;
+  fs::directory_iterator entry(source, error);
+  for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
+    const fs::path& item = entry->path();
+    if (leavesOut(item)) continue;
+    std::error_code unknown;
+    const bool mayLeadBack = fs::is_symlink(item, unknown) && fs::is_directory(item, unknown);
+    isWhole &= !mayLeadBack && CopyTree(item, target / item.filename(), leavesOut, stops);
+  }
+  return isWhole && !error;
 }
 
 BesideLoop::BesideLoop(Loop& loop) : fLoop(loop), fDone(eventfd(0, EFD_CLOEXEC)) {}

@@ -4,7 +4,7 @@
 // (Store::HoldFile) and writes beside it.
 
 #include <atomic>
-#include <cstdint>
+#include <filesystem>
 #include <functional>
 #include <memory>
 #include <string>
@@ -23,8 +23,7 @@ class HeldFile {
   std::string FindProblem() const;  // empty: it is sound
 
   enum class Copied { kWhole, kFull, kFailed, kStopped };
-  // Beside its place first, marked as a copy; only its owner may read it. What lies there already
-  // stays until the new one is whole.
+  // Into a new file, marked as a copy; only its owner may read it.
   Copied CopyTo(const std::string& path, const std::atomic<bool>& stops) const;
 
  private:
@@ -33,6 +32,13 @@ class HeldFile {
   };
   std::unique_ptr<sqlite3, Close> fDatabase;
 };
+
+// A file, or a folder with all that lies in it but for links to folders. `leavesOut` tells what
+// isn't wanted. False: something is missing in the copy.
+[[nodiscard]] bool CopyTree(const std::filesystem::path& source,
+                            const std::filesystem::path& target,
+                            bool (*leavesOut)(const std::filesystem::path& item),
+                            const std::atomic<bool>& stops);
 
 // Work beside the loop, which hears of its end.
 class BesideLoop {

@@ -12,11 +12,12 @@
 #include <filesystem>
 #include <iterator>
 
+#include "server/file_head.h"
+
 namespace zv::server {
 namespace {
 
 constexpr int kApplicationID = 0x5A764442;  // "ZvDB"
-constexpr int kFormat = 1;                  // grows with every change of the tables
 
 // While a backup reads the file, all that is written piles up beside it; that shrinks afterwards.
 constexpr char kOpening[] =
@@ -50,31 +51,6 @@ std::string NotWritable(const std::string& path) {
          "folder";
 }
 
-constexpr const char* kParts[] = {"-wal", "-shm", "-journal"};
-
-// In the head of the file, where SQLite keeps `user_version`.
-constexpr off_t kMarkPlace = 60;
-constexpr char kMarkOfCopy = 0x40;
-
-[[nodiscard]] bool WriteMark(const std::string& path, char mark) {
-  const int file = open(path.c_str(), O_WRONLY | O_CLOEXEC);
-  const bool isWritten = file >= 0 && pwrite(file, &mark, 1, kMarkPlace) == 1 && fsync(file) == 0;
-  if (file >= 0) close(file);
-  return isWritten;
-}
-
-// The mark goes last: whatever happens in between, the next opening begins anew.
-void TakeOverCopy(const std::string& path) {
-  for (const char* part : kParts) unlink((path + part).c_str());
-  const size_t slash = path.rfind('/');
-  const std::string folder = slash == std::string::npos ? "." : path.substr(0, slash + 1);
-  if (const int place = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); place >= 0) {
-    fsync(place);
-    close(place);
-  }
-  if (!WriteMark(path, 0)) throw StorageError(NotWritable(path));
-}
-
 constexpr const char* kTableNames[] = {"meta", "res", "tab", "rec",  "idx",
                                        "ikey", "usr", "grp", "file", "part"};
 
@@ -83,6 +59,7 @@ const std::string& CheckKind(const std::string& path) {
   constexpr std::string_view kBeginning("SQLite format 3", 16);
   char bytes[kBeginning.size()];
   const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0 && errno == ENOENT) throw StorageError(path + ": there is no such file");
   const ssize_t length = file >= 0 ? pread(file, bytes, sizeof bytes, 0) : 0;
   if (file >= 0) close(file);
   if (length > 0 && std::string_view(bytes, size_t(length)) != kBeginning)
@@ -90,7 +67,14 @@ const std::string& CheckKind(const std::string& path) {
   return path;
 }
 
-[[noreturn]] void Fail(sqlite3* database) { throw StorageError(sqlite3_errmsg(database)); }
+[[noreturn]] void Fail(sqlite3* database) {
+  const char* name = sqlite3_db_filename(database, "main");
+  const std::string path = name ? name : "";
+  const int kind = sqlite3_errcode(database) & 0xFF;
+  if (kind == SQLITE_READONLY) throw StorageError(NotWritable(path));
+  throw StorageError(path + ": " + sqlite3_errmsg(database) +
+                     (kind == SQLITE_CORRUPT ? ". Put its last backup in its place" : ""));
+}
 
 }  // namespace
 
@@ -160,10 +144,10 @@ Store::Store(const std::string& path, Mode mode)
 // A server that was cut off leaves its last changes beside the file. To read those, SQLite makes
 // another file there.
 void Store::OpenToRead(const std::string& path) {
-  fWasCopy = IsCopy(path);
+  fWasCopy = ReadHead(path).isCopy;
   std::error_code error;
   const auto waiting = std::filesystem::file_size(path + "-wal", error);
-  const bool isWhole = fWasCopy || error || waiting == 0;
+  const bool isWhole = error || waiting == 0 || HasForeignLog(path);
   if (!isWhole && !std::filesystem::exists(path + "-shm", error)) fLeftover.path = path + "-shm";
   OpenFile(path, isWhole ? AsItIs(path) : path, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
   CheckFormat(path);
@@ -172,12 +156,16 @@ void Store::OpenToRead(const std::string& path) {
 void Store::OpenToWrite(const std::string& path, bool isNew) {
   if (isNew) {
     unlink(path.c_str());
-    for (const char* part : kParts) unlink((path + part).c_str());
+    for (const char* part : {"-wal", "-shm", "-journal"}) unlink((path + part).c_str());
   }
   if (!isNew && access(path.c_str(), F_OK) == 0 && eaccess(path.c_str(), W_OK) != 0)
     throw StorageError(NotWritable(path));
-  fWasCopy = !isNew && IsCopy(path);
-  if (fWasCopy) TakeOverCopy(path);
+  fWasCopy = !isNew && ReadHead(path).isCopy;
+  std::error_code error;
+  const auto changed = std::filesystem::last_write_time(path, error);
+  const bool hasLog = std::filesystem::exists(path + "-wal", error);
+  if (!isNew && std::filesystem::exists(path, error) && !PrepareHead(path))
+    throw StorageError(NotWritable(path));
   OpenFile(path, path, SQLITE_OPEN_READWRITE | (isNew ? SQLITE_OPEN_CREATE : 0));
   chmod(path.c_str(), kOwnerOnly);
   // Before the first read: if set later, every read locks the file until something is written.
@@ -187,6 +175,22 @@ void Store::OpenToWrite(const std::string& path, bool isNew) {
   else
     CheckFormat(path);
   Execute(kOpening);
+  if (isNew) return;  // equal sources give an equal file
+  KnowLog(path);
+  if (!hasLog) std::filesystem::last_write_time(path, changed, error);
+}
+
+// Without room on the disk any log stays the file's own.
+void Store::KnowLog(const std::string& path) {
+  const auto write = [&] {
+    Execute(("PRAGMA user_version = " + std::to_string(UserVersionForLog(path))).c_str());
+  };
+  try {
+    write();  // there is a log from now on
+    write();
+    Execute("PRAGMA wal_checkpoint(FULL)");
+  } catch (const StorageError&) {
+  }
 }
 
 void Store::OpenFile(const std::string& path, const std::string& name, int flags) {
@@ -197,10 +201,9 @@ void Store::OpenFile(const std::string& path, const std::string& name, int flags
 }
 
 void Store::CheckFormat(const std::string& path) {
-  constexpr int64_t kWithoutMark = 0xFFFFFF;
   if (Number("PRAGMA application_id", 0) != kApplicationID)
     throw StorageError(path + ": no database of this server");
-  if ((Number("PRAGMA user_version", 0) & kWithoutMark) != kFormat)
+  if (FormatOf(Number("PRAGMA user_version", 0)) != kFormat)
     throw StorageError(path + ": another version of the server has made this database");
 }
 
@@ -325,16 +328,6 @@ bool Store::HoldFile() {
 void Store::LetFileChange() {
   Execute("PRAGMA wal_autocheckpoint = 1000");
   fIsHeld = false;
-}
-
-bool Store::MarkAsCopy(const std::string& path) { return WriteMark(path, kMarkOfCopy); }
-
-bool Store::IsCopy(const std::string& path) {
-  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  char mark = 0;
-  const bool isRead = file >= 0 && pread(file, &mark, 1, kMarkPlace) == 1;
-  if (file >= 0) close(file);
-  return isRead && mark == kMarkOfCopy;
 }
 
 Change::Change(Store& store)

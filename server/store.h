@@ -114,11 +114,7 @@ class Store {
   [[nodiscard]] bool HoldFile();
   void LetFileChange();
   bool IsHeld() const { return fIsHeld; }
-  // A copy may be put in the place of a database that was cut off. What lies beside that one isn't
-  // the copy's: opening a marked file removes it.
-  [[nodiscard]] static bool MarkAsCopy(const std::string& path);
-  static bool IsCopy(const std::string& path);
-  bool WasCopy() const { return fWasCopy; }
+  bool WasCopy() const { return fWasCopy; }  // put in the place of a database
 
  private:
   friend class Change;
@@ -130,6 +126,7 @@ class Store {
   void OpenToWrite(const std::string& path, bool isNew);
   void OpenFile(const std::string& path, const std::string& name, int flags);
   void CheckFormat(const std::string& path);
+  void KnowLog(const std::string& path);
   void Execute(const char* sql);
   sqlite3_stmt* Prepare(const char* sql);
   void KeepLooking(sqlite3_stmt* next);

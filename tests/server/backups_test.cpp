@@ -6,11 +6,15 @@
 #include <fstream>
 #include <future>
 
+#include "platform/files/catalog.h"
+#include "server/backup_sets.h"
 #include "server/building.h"
 #include "server/store.h"
 #include "shell/base/backup_settings.h"
 #include "tests/server/test_server.h"
 #include "toolbox/core/stream.h"
+#include "toolbox/core/string.h"
+#include "toolbox/system/files/file.h"
 
 namespace zv::server {
 namespace {
@@ -42,6 +46,45 @@ struct Fixture {
 
 using Names = std::vector<std::string>;
 
+std::string ColonPathOf(const fs::path& path) {
+  FSRef item;
+  std::u16string colons;
+  EXPECT_EQ(0, FSPathMakeRef(path.string(), &item));
+  EXPECT_EQ(0, ColonPathOfRef(item, &colons));
+  return std::string(ByteView(VText(colons)));
+}
+
+// Beside the database.
+void WriteSettings(const fs::path& database, const fs::path& folder,
+                   const std::vector<fs::path>& files = {}) {
+  const fs::path place = database.parent_path() / "Preferences/Backup";
+  fs::create_directories(place);
+  BackupSettings settings;
+  settings.folder = ColonPathOf(folder) + ":";
+  for (const fs::path& file : files)
+    settings.attachedFiles.push_back(ColonPathOf(file) + (fs::is_directory(file) ? ":" : ""));
+  VFile file{VText(PView(ColonPathOf(place) + ":Backup.xml"))};
+  VText problem;
+  const std::string name = ColonPathOf(database.parent_path()) + ":" + database.filename().string();
+  ASSERT_TRUE(WriteBackupSettings(file, name, settings, problem));
+}
+
+void WriteText(const fs::path& file, std::string_view text) {
+  fs::create_directories(file.parent_path());
+  std::ofstream(file) << text;
+}
+
+std::string TextOf(const fs::path& file) {
+  std::ifstream in(file);
+  return {std::istreambuf_iterator<char>(in), {}};
+}
+
+void BackUp(const fs::path& database, const Options& options, int times, int16_t status = 0) {
+  const TestServer server(database, options);
+  TestClient client(server);
+  for (int i = 0; i < times; ++i) EXPECT_EQ(client.Ask(kBackUp).status, status);
+}
+
 TEST(Backups, KeepTheLastThreeOfEachKind) {
   const Fixture database;
   const TestServer server(database.path, database.options);
@@ -54,12 +97,93 @@ TEST(Backups, KeepTheLastThreeOfEachKind) {
   EXPECT_EQ(database.Sets(), (Names{"0001", "by hand 0003", "by hand 0004", "by hand 0005"}));
 }
 
+// Last year's database, and the firm's letters, may have the name of a copy.
+TEST(Backups, LeaveAloneWhatOnlyHasTheirName) {
+  const Fixture database;
+  fs::copy_file(database.path, database.Set("by hand 2024"));
+  fs::copy_file(database.path, database.Set("2025"));
+  const fs::path letters = database.Set("by hand 0002").replace_extension();
+  WriteText(letters / "letter.txt", "Dear");
+  BackUp(database.path, database.options, 5);
+  EXPECT_EQ(database.Sets(), (Names{"0001", "2025", "by hand 0005", "by hand 0006", "by hand 0007",
+                                    "by hand 2024"}));
+  EXPECT_EQ(TextOf(letters / "letter.txt"), "Dear");
+}
+
+// An old copy is served elsewhere for a test, with the settings of the database that it was made
+// of.
+TEST(Backups, OfTwoDatabasesShareAFolder) {
+  const Fixture live;
+  const fs::path folder = live.path.parent_path() / "copies",
+                 other = live.path.parent_path() / "test" / live.path.filename();
+  fs::create_directories(folder);
+  fs::create_directories(other.parent_path());
+  WriteSettings(live.path, folder);
+  WriteSettings(other, folder);
+  BackUp(live.path, live.options, 3);
+  const std::string name = live.path.stem().string();
+  const std::vector<fs::path> own = {
+      folder / (name + " 0001.zvdb"), folder / (name + " by hand 0002.zvdb"),
+      folder / (name + " by hand 0003.zvdb"), folder / (name + " by hand 0004.zvdb")};
+  fs::copy_file(own[0], other);
+  BackUp(other, live.options, 5);
+  for (const fs::path& set : own) EXPECT_TRUE(fs::exists(set)) << set;
+  EXPECT_EQ(4 + 4, std::distance(fs::directory_iterator(folder), {}));
+}
+
+TEST(Backups, BringFilesAlongEachInItsPlace) {
+  const Fixture database;
+  const fs::path home = database.path.parent_path(), office = home / "office",
+                 folder = office / "copies";
+  for (const char* place : {"north", "south"}) WriteText(home / place / "prices.csv", place);
+  for (int i = 0; i < 5; ++i) WriteText(office / "letters" / std::to_string(i), "Dear");
+  fs::create_directories(folder);
+  WriteSettings(database.path, folder,
+                {home / "north/prices.csv", home / "south/prices.csv", office});
+  const std::string name = database.path.stem().string();
+  const fs::path files = folder / (name + " by hand 0002");
+  BackUp(database.path, database.options, 1);
+  EXPECT_EQ(TextOf(files / "prices.csv"), "north");
+  EXPECT_EQ(TextOf(files / "prices 2.csv"), "south");
+  EXPECT_EQ(5, std::distance(fs::directory_iterator(files / "office/letters"), {}));
+  EXPECT_TRUE(fs::is_empty(files / "office/copies")) << "copies aren't copied again";
+
+  // What can't come along is told; what somebody has put there stays when the set goes.
+  fs::create_directory_symlink(home / "north", office / "link");
+  WriteText(files / "note.txt", "mine");
+  BackUp(database.path, database.options, 3, -10605);
+  EXPECT_FALSE(fs::exists(folder / (name + " by hand 0002.zvdb")));
+  EXPECT_EQ(1, std::distance(fs::directory_iterator(files), {}));
+}
+
+TEST(Backups, CountWhenAllOfThemIsThere) {
+  const Fixture database;
+  const fs::path home = database.path.parent_path();
+  BackUp(database.path, database.options, 0);
+  const BackupSets sets(database.path);
+  EXPECT_EQ(1u, sets.List(home, BackupSets::kPlanned).size());
+  // As a server leaves it that is cut off while it copies files.
+  {
+    NewSet unfinished(sets, home, BackupSets::kPlanned, 1);
+    const fs::path place = unfinished.Database().parent_path();
+    fs::copy_file(database.Set("0001"), unfinished.Database());
+    WriteText(unfinished.PlaceFor("film"), "half of it");
+    EXPECT_EQ(1u, sets.List(home, BackupSets::kPlanned).size());
+    fs::copy(place, place.string() + ".new");
+  }
+  const auto count = [&] { return std::distance(fs::directory_iterator(home), {}); };
+  const auto before = count();
+  BackUp(database.path, database.options, 0);
+  EXPECT_EQ(before - 1, count());
+}
+
 TEST(Backups, AreMadeWhateverTheDateOfTheLast) {
   // One of yesterday can be young enough until noon.
   for (const int hours : {48, -48}) {
     const Fixture database;
     for (const std::string& set : database.Sets()) fs::remove(database.Set(set));
-    std::ofstream(database.Set("0007")) << "old";
+    BackUp(database.path, database.options, 0);
+    fs::rename(database.Set("0001"), database.Set("0007"));
     const auto then = fs::file_time_type::clock::now() + std::chrono::hours(hours);
     fs::last_write_time(database.Set("0007"), then);
     const TestServer server(database.path, database.options);

@@ -126,6 +126,38 @@ TEST(Crash, LeavesNothingThatRuinsACopy) {
   }
 }
 
+// Also one that isn't the server's own, whatever the dead server had changed.
+TEST(Crash, LeavesNothingThatRuinsAnOlderFile) {
+  for (const bool onlyChanges : {true, false}) {
+    SCOPED_TRACE(onlyChanges);
+    const std::string path = MakeTestDatabase(), older = path + ".cp", aside = path + "-wal.1";
+    for (const std::string& former : {older, aside}) std::filesystem::remove(former);
+    { const TestServer before(path); }
+    std::filesystem::copy_file(path, older);
+    auto server = std::make_unique<TestServer>(path);
+    TestClient client(*server);
+    for (int32_t id = 100; id < (onlyChanges ? 101 : 300); ++id)
+      IsAcknowledged(client, 4,
+                     onlyChanges ? Bytes("00000001 0001") + Firm(2, "Later")
+                                 : NewRecord(1, Firm(id, "Later", std::string(5000, 'x'))),
+                     4);
+    server->Kill();
+    const auto log = std::filesystem::file_size(path + "-wal");
+    std::filesystem::copy_file(older, path, std::filesystem::copy_options::overwrite_existing);
+    std::string firm;
+    for (int i = 0; i < 2; ++i) {  // also when the next one is cut off
+      auto again = std::make_unique<TestServer>(path);
+      TestClient other(*again);
+      const std::string now = other.Ask(2, Bytes("00000001 0001")).body;
+      EXPECT_EQ(std::string::npos, now.find("Later"));
+      EXPECT_NE(std::string::npos, now.find(i == 0 ? "vila" : "Mine")) << Hex(now);
+      EXPECT_TRUE(IsAcknowledged(other, 4, Bytes("00000001 0001") + Firm(2, "Mine"), 4));
+      again->Kill();
+    }
+    EXPECT_EQ(log, std::filesystem::file_size(aside)) << "it may still be wanted";
+  }
+}
+
 TEST(Crash, LetsTheServerStartOnAFullDisk) {
   const std::string path = MakeTestDatabase();
   auto server = std::make_unique<TestServer>(path);
