@@ -2,64 +2,15 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <exception>
+#include <utility>
 
 #include "platform/base/clock.h"
+#include "server/server.h"
 
 namespace zv::server {
 namespace {
 
-// A client that leaves in the middle doesn't leave half an index behind.
-class Finisher {
- public:
-  Finisher(Server& server, const Session* session)
-      : fServer(server), fSession(session), fExceptions(std::uncaught_exceptions()) {}
-  ~Finisher() {
-    if (fSession && std::uncaught_exceptions() > fExceptions)
-      fServer.loop.Soon([&server = fServer] { FinishIndexes(server); });
-  }
-
- private:
-  static void FinishIndexes(Server& server) {
-    try {
-      MatchIndexes(server, nullptr);
-    } catch (const std::exception& error) {
-      std::fprintf(stderr, "an index stays unfinished until the next start: %s\n", error.what());
-    }
-  }
-
-  Server& fServer;
-  const Session* fSession;
-  const int fExceptions;
-};
-
-// Complete when the call returns. Until then changes of records enter their keys themselves.
-int16_t BuildIndex(Server& server, Session* session, int table, const FieldPath& path,
-                   FieldType type, bool isUnique) {
-  constexpr size_t kRecordsAtOnce = 500;
-  Indexes& indexes = server.records.GetIndexes();
-  Change start(server.store);
-  const int16_t reference = indexes.Add(table, path, type, isUnique);
-  start.Commit();
-
-  const Finisher finisher(server, session);
-
-  const std::vector<int32_t> records = server.records.All(table);
-  for (size_t done = 0; done < records.size(); done += kRecordsAtOnce) {
-    const Indexes::Index* index = indexes.Find(reference);
-    if (!index) return kNoIndex;  // dropped meanwhile
-    Change change(server.store);
-    for (size_t i = done; i < std::min(done + kRecordsAtOnce, records.size()); ++i)
-      if (server.records.Exists(table, records[i]))
-        indexes.AddKeys(*index, records[i], server.records.Load(table, records[i]));
-    change.Commit();
-    if (session) session->Breathe();
-  }
-  Change end(server.store);
-  indexes.SetComplete(reference);
-  end.Commit();
-  return reference;
-}
+bool IsUnique(const FieldDefinition& field) { return (field.attributes & kFieldUnique) != 0; }
 
 // Writes a changed field into its definition, and tells every client.
 void ChangeField(Server& server, int table, const FieldPath& path,
@@ -92,7 +43,69 @@ int16_t DefinitionOf(const Schema& schema, int table, const FieldPath& path) {
   return parent ? parent->subtable : int16_t(0);
 }
 
-void MatchIndexes(Server& server, Session* session) {
+// --- Its turns ---
+
+void IndexBuilder::RunAtStart() {
+  DropUnwanted();
+  BuildWanted();
+}
+
+void IndexBuilder::Run(Session& session) {
+  constexpr auto kPatience = std::chrono::seconds(1);
+  DropUnwanted();
+  fIsAskedAgain = true;
+  if (fTask) return;
+  fTask = std::make_unique<Task>([this] { Work(); });
+  fServer.loop.Soon([this] { Continue(); });
+  fWaiting = session.Process();
+  session.Pause(kPatience);
+  if (!fTask && fProblem) std::rethrow_exception(fProblem);
+}
+
+void IndexBuilder::Work() {
+  fProblem = nullptr;
+  try {
+    while (std::exchange(fIsAskedAgain, false)) BuildWanted();
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "an index stays unfinished: %s\n", error.what());
+    fProblem = std::current_exception();
+    fServer.Recover();
+  }
+}
+
+void IndexBuilder::Continue() {
+  fResumed = std::chrono::steady_clock::now();
+  fTask->Resume();
+  if (!fTask->HasEnded()) return;
+  fTask.reset();
+  if (Session* session = fServer.FindSession(fWaiting)) session->Wake();
+}
+
+void IndexBuilder::Breathe() {
+  constexpr auto kTimeSlice = std::chrono::milliseconds(5);
+  if (!fTask || std::chrono::steady_clock::now() - fResumed < kTimeSlice) return;
+  fServer.loop.Soon([this] { Continue(); });
+  fTask->Wait();
+}
+
+// --- Its work ---
+
+// Whoever searches after a change of the structure must not find old keys.
+void IndexBuilder::DropUnwanted() {
+  Indexes& indexes = fServer.records.GetIndexes();
+  for (const Indexes::Index& index : std::vector(indexes.All())) {
+    const FieldDefinition* field = fServer.schema.Field(index.table, index.path);
+    const bool isWanted = field && WantsIndex(*field) && field->type == index.type &&
+                          IsUnique(*field) == index.isUnique;
+    // One that was being built when the server stopped is begun anew.
+    if (isWanted && (index.isComplete || fTask)) continue;
+    Change change(fServer.store);
+    indexes.Drop(index.reference);
+    change.Commit();
+  }
+}
+
+void IndexBuilder::BuildWanted() {
   struct Wanted {
     int table;
     FieldPath path;
@@ -101,36 +114,49 @@ void MatchIndexes(Server& server, Session* session) {
     bool isUnique;
   };
   std::vector<Wanted> wanted;
-  server.schema.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
+  fServer.schema.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
     if (WantsIndex(field))
-      wanted.push_back(
-          {table, path, field.index, field.type, (field.attributes & kFieldUnique) != 0});
+      wanted.push_back({table, path, field.index, field.type, IsUnique(field)});
   });
-
-  Indexes& indexes = server.records.GetIndexes();
-  for (const Indexes::Index& index : std::vector(indexes.All())) {
-    const bool isWanted = std::any_of(wanted.begin(), wanted.end(), [&](const Wanted& field) {
-      return field.table == index.table && field.path == index.path && field.type == index.type &&
-             field.isUnique == index.isUnique;
-    });
-    // One that was being built when the server stopped is begun anew.
-    if (isWanted && (index.isComplete || session)) continue;
-    Change change(server.store);
-    indexes.Drop(index.reference);
-    change.Commit();
-  }
   for (const Wanted& field : wanted) {
-    const Indexes::Index* index = indexes.Find(field.table, field.path);
+    const Indexes::Index* index = fServer.records.GetIndexes().Find(field.table, field.path);
     const int16_t reference =
-        index ? index->reference
-              : BuildIndex(server, session, field.table, field.path, field.type, field.isUnique);
+        index ? index->reference : Build(field.table, field.path, field.type, field.isUnique);
     // Clients don't search texts by an index: it only keeps them unique.
-    if (reference == field.reference || field.type == kTextField) continue;
-    ChangeField(server, field.table, field.path, [&](FieldDefinition& definition) {
+    if (reference == kNoIndex || reference == field.reference || field.type == kTextField) continue;
+    ChangeField(fServer, field.table, field.path, [&](FieldDefinition& definition) {
       definition.index = reference;
       definition.attributes |= kFieldIndexed;
     });
   }
+}
+
+// Complete when the call returns. Until then changes of records enter their keys themselves.
+int16_t IndexBuilder::Build(int table, const FieldPath& path, FieldType type, bool isUnique) {
+  const size_t atOnce = fTask ? 500 : 100'000;
+  Indexes& indexes = fServer.records.GetIndexes();
+  Change start(fServer.store);
+  const int16_t reference = indexes.Add(table, path, type, isUnique);
+  start.Commit();
+
+  const std::vector<int32_t> records = fServer.records.All(table);
+  if (!fTask && records.size() > atOnce)
+    std::fprintf(stderr, "%s: an index of %zu records is built. Clients can come when it is done\n",
+                 fServer.schema.Table(table).name.c_str(), records.size());
+  for (size_t done = 0; done < records.size(); done += atOnce) {
+    const Indexes::Index* index = indexes.Find(reference);
+    if (!index) return kNoIndex;  // dropped meanwhile
+    Change change(fServer.store);
+    for (size_t i = done; i < std::min(done + atOnce, records.size()); ++i)
+      if (fServer.records.Exists(table, records[i]))
+        indexes.AddKeys(*index, records[i], fServer.records.Load(table, records[i]));
+    change.Commit();
+    Breathe();
+  }
+  Change end(fServer.store);
+  indexes.SetComplete(reference);
+  end.Commit();
+  return reference;
 }
 
 void SetIndexed(Server& server, Session& session, int table, const FieldPath& path,
@@ -143,7 +169,7 @@ void SetIndexed(Server& server, Session& session, int table, const FieldPath& pa
       definition.index = kNoIndex;
     }
   });
-  MatchIndexes(server, &session);
+  server.indexBuilder.Run(session);
 }
 
 }  // namespace zv::server

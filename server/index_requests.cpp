@@ -2,6 +2,7 @@
 
 #include "server/index_building.h"
 #include "server/requests.h"
+#include "server/server.h"
 
 namespace zv::server {
 namespace {

@@ -36,7 +36,9 @@ constexpr char kUsage[] =
     "  --order little, --mask HEX, --busy N, --damage N, --damage-only REQUEST,\n"
     "  --cut N, --cut-design N, --push, --slow MILLISECONDS, --trace\n";
 
-struct BadUsage {};
+struct BadUsage {
+  std::string word;  // that nobody understands; empty: one is missing
+};
 
 template <class Number>
 Number ParseNumber(const std::string& text, int base = 10) {
@@ -116,7 +118,7 @@ CommandLine Parse(const std::vector<std::string>& words) {
     } else if (!word.starts_with('-') && options.database.empty()) {
       options.database = word;
     } else {
-      throw BadUsage();
+      throw BadUsage{word};
     }
   }
   return line;
@@ -150,8 +152,13 @@ int main(int count, char** words) {
   try {
     zv::server::Execute(zv::server::Parse(zv::server::SplitWords(count, words)));
     return 0;
-  } catch (const zv::server::BadUsage&) {
-    std::fputs(zv::server::kUsage, stderr);
+  } catch (const zv::server::BadUsage& fault) {
+    if (fault.word.empty())
+      std::fputs(zv::server::kUsage, stderr);
+    else
+      std::fprintf(stderr,
+                   "zvserver: \"%s\" means nothing here. zvserver alone lists its options\n",
+                   fault.word.c_str());
     return 2;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "zvserver: %s\n", error.what());

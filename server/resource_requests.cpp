@@ -186,7 +186,7 @@ void AfterChange(Call& call, const ResourceKey& key) {
   if (isTextSetting) call.server.ReadTextSettings();
   if (key.file == kStructureFile && IsServerSetting(key.type)) call.server.UseServerSettings();
   if (DefinesTables(key)) call.server.ReadSchema();
-  if (isTextSetting || DefinesTables(key)) MatchIndexes(call.server, &call.session);
+  if (isTextSetting || DefinesTables(key)) call.server.indexBuilder.Run(call.session);
 }
 
 Result PutResource(Call& call, bool isAdded) {
@@ -324,7 +324,7 @@ Result AddTable(Call& call) {
                           key.id == 0 ? ResourceNotice::kChanged : ResourceNotice::kAdded},
                          nullptr);
   server.ReadSchema();
-  MatchIndexes(server, &call.session);
+  server.indexBuilder.Run(call.session);
   return kDone;
 }
 

@@ -11,11 +11,12 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 
 #include "net/protocol/access_list.h"
 #include "platform/files/resources.h"
-#include "server/index_building.h"
+#include "server/database_text.h"
 #include "server/text_settings.h"
 #include "toolbox/core/password_scrambling.h"
 #include "toolbox/core/swap_templates.h"
@@ -54,6 +55,7 @@ Server::Server(Options given)
       resources(store),
       records(store, schema),
       users(store, options.scramblingKey),
+      indexBuilder(*this),
       fDatabaseName(store.Meta("name", "Database")) {
   if (options.isLittleEndian) ReadByteOrders();
   if (!ReadSchema()) throw StorageError(options.database + ": the structure is damaged");
@@ -64,7 +66,7 @@ Server::Server(Options given)
     TakeNewTextSettings(resources);
     change.Commit();
     ReadTextSettings();
-    MatchIndexes(*this, nullptr);
+    indexBuilder.RunAtStart();
   }
 }
 
@@ -109,11 +111,26 @@ void Server::Run() {
   Listen();
   WatchSignals();
   if (options.isOneShot) EndWhenAlone(kFirstClientWait);
-  if (options.readyDescriptor >= 0) {
+  const bool isByHand = options.readyDescriptor < 0;  // somebody reads what it says
+  if (!isByHand) {
     dprintf(options.readyDescriptor, "%d\n", fPort);
     close(options.readyDescriptor);
+  } else {
+    std::fprintf(stderr, "%s is served on port %d\n", options.database.c_str(), fPort);
+    if (!options.isLocal) WarnOfOpenUsers();
   }
   loop.Run();
+  if (isByHand) std::fprintf(stderr, "%s isn't served any more\n", options.database.c_str());
+}
+
+// Each of the two may do everything.
+void Server::WarnOfOpenUsers() const {
+  for (const int16_t id : {kDesignerUser, kAdministratorUser})
+    if (const UserRecord* user = users.User(id); user && user->password.IsEmpty())
+      std::fprintf(stderr,
+                   "The user \"%s\" has no password: whoever reaches this port may do everything. "
+                   "Set one on the page \"Users\" of the toolkit\n",
+                   FromDatabaseText(user->name.View()).c_str());
 }
 
 void Server::Listen() {
@@ -127,7 +144,9 @@ void Server::Listen() {
   auto* generic = reinterpret_cast<sockaddr*>(&address);
   if (bind(fListener, generic, size) != 0 || listen(fListener, 128) != 0 ||
       getsockname(fListener, generic, &size) != 0)
-    throw std::runtime_error("port " + std::to_string(options.port) + " is taken");
+    throw std::runtime_error(
+        "port " + std::to_string(options.port) +
+        (errno == EACCES ? " belongs to the system: choose one from 1024 on" : " is taken"));
   fPort = ntohs(address.sin_port);
   loop.Watch(fListener, EPOLLIN, [this](uint32_t) { Accept(); });
   UseServerSettings();
@@ -151,11 +170,15 @@ void Server::Accept() {
   SetOption(connection, IPPROTO_TCP, TCP_NODELAY);
   LookForVanished(connection);
   const uint32_t address = ntohl(peer.sin_addr.s_addr);
+  const bool mayConnect = MayConnect(address);
+  if (!mayConnect)
+    std::fprintf(stderr, "%s isn't among the addresses that may connect\n",
+                 inet_ntoa(peer.sin_addr));
   const auto strangers =
       std::count_if(fClients.begin(), fClients.end(), [address](const auto& entry) {
         return entry.second->Address() == address && !entry.second->IsTrusted();
       });
-  if (fClients.size() >= kMostClients || strangers >= kMostStrangers || !MayConnect(address)) {
+  if (fClients.size() >= kMostClients || strangers >= kMostStrangers || !mayConnect) {
     constexpr char kRefusal[8] = {};
     [[maybe_unused]] const ssize_t sent = send(connection, kRefusal, sizeof kRefusal, MSG_NOSIGNAL);
     close(connection);

@@ -10,6 +10,7 @@
 #include "server/client.h"
 #include "server/discovery.h"
 #include "server/health.h"
+#include "server/index_building.h"
 #include "server/locks.h"
 #include "server/loop.h"
 #include "server/options.h"
@@ -102,12 +103,14 @@ class Server {
   Users users;
   WrongPasswords wrongPasswords;
   std::vector<Helper> helpers;
+  IndexBuilder indexBuilder;
 
  private:
   void ReadByteOrders() const;
   void Listen();
   void Accept();
   bool MayConnect(uint32_t address) const;
+  void WarnOfOpenUsers() const;
   void WatchSignals();
   void ShutDown();
   void EndWhenAlone(std::chrono::milliseconds wait);

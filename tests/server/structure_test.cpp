@@ -1,5 +1,6 @@
 // The structure's resources, its tables and indexes, and its users.
 
+#include "platform/base/bytes.h"
 #include "server/schema.h"
 #include "tests/server/test_server.h"
 
@@ -185,6 +186,30 @@ TEST(Structure, KeepsItsIndexesInStep) {
                    {26, (key + "0001 0000 0000 0000").c_str(), "", -10601},
                    {18, "0001", "00000004"},
                });
+}
+
+TEST(Structure, GetsIndexesWhoseAskerHasLeft) {
+  const TestServer server;
+  TestClient client(server);
+  constexpr int32_t kFirms = 6000;
+  ByteWriter ids;
+  ids.Bytes(Bytes("0001 0001 0000 0001 0001 10"));
+  ids.U32(kFirms);
+  ids.Zeros(8);
+  for (int32_t i = 0; i < kFirms; ++i) ids.U32(uint32_t(100 + i));
+  ASSERT_EQ(0, client.Ask(92, ids.View()).status);
+  {
+    TestClient asker(server);
+    asker.Send(48, Bytes("0001 0003 0000 0000"));
+  }
+  const auto hasIndex = [&] {
+    const Reply reply = client.Ask(24, Bytes("00000001 'FIZv' 0001 0000"));
+    const auto table = ReadTable(std::string_view(reply.body).substr(0, reply.body.size() - 4));
+    return table && table->fields[2].index != kNoIndex;
+  };
+  int meanwhile = 0;
+  while (!hasIndex()) ++meanwhile;
+  EXPECT_GT(meanwhile, 0) << "others are served while it is built";
 }
 
 TEST(Structure, TakesNewTables) {
