@@ -20,12 +20,14 @@ Result SendArrays(Call& call) {
   const int16_t table = call.body.S16(), count = call.body.S16();
   if (!call.body.Expect(count, 8)) return kMalformed;
   if (!call.server.schema.HasTable(table)) return kOutOfRange;
+  SessionRecords records(call.session);
   std::vector<int32_t> selection = call.session.work.tables[table].selection;
   const auto size = int64_t(selection.size());
   const int64_t begin = std::clamp<int64_t>(first, 0, size);
   const int64_t end = std::clamp<int64_t>(int64_t(last) + 1, begin, size);
-  SessionRecords records(call.session);
-  selection = records.Living(table, {selection.begin() + begin, selection.begin() + end});
+  const bool isWhole = begin == 0 && last >= size;  // who walks through it keeps his places
+  selection = isWhole ? records.Selected(table)
+                      : records.Living(table, {selection.begin() + begin, selection.begin() + end});
 
   Progress progress(call.session), rowAtOnce(call.session, Progress::kAlone);
   std::vector<FieldSource> sources;

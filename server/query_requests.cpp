@@ -80,7 +80,7 @@ Result Sort(Call& call) {
   const Result result = ReadQueryBlock(call.server.schema, call.body, call.session.Order(), keys);
   if (result != kDone) return result;
   if (!MayCompare(call.session, keys)) return kNotAllowed;
-  const std::vector<int32_t> given = call.session.work.tables[keys.table].selection;
+  const std::vector<int32_t> given = SessionRecords(call.session).Selected(keys.table);
   std::vector<int32_t> sorted;
   const bool isDone = WorkBeforeClient(call, int32_t(given.size()), [&](Progress& progress) {
     SessionRecords records(call.session);

@@ -137,12 +137,9 @@ Result DeleteAndKeepHeld(Call& call, int table, const std::vector<int32_t>& give
   if (!MayAccess(call.session, table, RecordAccess::kDelete)) return kNotAllowed;
   SessionRecords records(call.session);
   const std::vector<int32_t> held = records.Delete(table, given);
-  TableWork& work = call.session.work.tables[table];
-  std::vector<int32_t> left = records.Living(table, work.selection);
-  if (left.size() != work.selection.size()) work.Select(std::move(left));
-  if (held.empty()) return kDone;
+  records.Selected(table);
   call.session.work.named.sets.Put({"LockedSet", int16_t(table), -1, MakeSet(held), {}});
-  return kRecordInUse;
+  return held.empty() ? kDone : kRecordInUse;
 }
 
 Result DeleteSelection(Call& call) {
@@ -204,7 +201,8 @@ Result SendMarked(Call& call) {
   const int16_t table = call.body.S16();
   const TableWork* work = FindWork(call, std::abs(table));
   if (!work) return kOutOfRange;
-  call.reply.Bytes(BitsOf(call, table, work->selection));
+  SessionRecords records(call.session);
+  call.reply.Bytes(BitsOf(call, table, records.Living(std::abs(table), work->selection)));
   return kDone;
 }
 

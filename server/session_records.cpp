@@ -51,6 +51,13 @@ RecordSet SessionRecords::Living(int table, RecordSet records) {
   return records;
 }
 
+const std::vector<int32_t>& SessionRecords::Selected(int table) {
+  TableWork& work = fSession.work.tables[table];
+  std::vector<int32_t> left = Living(table, work.selection);
+  if (left.size() != work.selection.size()) work.Select(std::move(left));
+  return work.selection;
+}
+
 int32_t SessionRecords::NewRecordCount(int table) const {
   const auto created = fTransaction.created.find(table);
   return created == fTransaction.created.end() ? 0 : int32_t(created->second.size());
@@ -95,6 +102,7 @@ void SessionRecords::Keep(int table, int32_t record, std::string stream) {
   std::string& kept = created ? *created : fTransaction.changed[{table, record}];
   for (auto& value : GetIndexes().UniqueValues(table, kept))
     fTransaction.uniqueValues.erase({std::move(value), record});
+  fTransaction.bytes += stream.size() - kept.size();
   kept = std::move(stream);
   for (auto& value : GetIndexes().UniqueValues(table, kept))
     fTransaction.uniqueValues.insert({std::move(value), record});

@@ -26,6 +26,9 @@ class SessionRecords {
   std::vector<int32_t> All(int table);
   // Those of a set that still exist.
   RecordSet Living(int table, RecordSet records);
+  // The session's selection, for who answers with the whole of it: what is gone leaves it then, so
+  // that the client's places are those of the answer.
+  const std::vector<int32_t>& Selected(int table);
   int32_t NewRecordCount(int table) const;  // made in the transaction, deleted ones included
   // Those that the indexes know nothing of, or know as they were before.
   std::vector<int32_t> Changed(int table);

@@ -74,7 +74,7 @@ Result CreateSet(Call& call) {
   const std::vector<int32_t>& selection = call.session.work.tables[block.table].selection;
   const bool isInside = block.number >= 0 && size_t(block.number) < selection.size();
   PutSet(call, block.name, block.table, isInside ? selection[size_t(block.number)] : -1,
-         MakeSet(selection));
+         MakeSet(SessionRecords(call.session).Living(block.table, selection)));
   return kDone;
 }
 
@@ -287,10 +287,10 @@ Result SendNumbers(Call& call) {
   const SelectionBlock block = ReadSelectionBlock(call);
   if (!call.server.schema.HasTable(block.table)) return kOutOfRange;
   const NamedSelection* named = SelectionsFor(call, block.name).Find(block.name);
-  const std::vector<int32_t> current = call.session.work.tables[block.table].selection;
-  for (const int32_t record : named                ? RecordsOf(call, *named)
-                              : block.name.empty() ? current
-                                                   : RecordSet())
+  SessionRecords records(call.session);
+  for (const int32_t record : named ? records.Living(named->table, RecordsOf(call, *named))
+                              : block.name.empty() ? records.Selected(block.table)
+                                                   : std::vector<int32_t>())
     call.reply.U32(uint32_t(record));
   return kDone;
 }

@@ -127,6 +127,12 @@ class Player {
     std::erase(fSelection, record);
   }
 
+  Numbers Living(Numbers records) const {
+    const Rows rows = View();
+    std::erase_if(records, [&](int32_t record) { return rows.count(record) == 0; });
+    return records;
+  }
+
   Numbers Selected() {
     const std::string counts = fClient.Ask(23, Bytes("0001")).body;
     const int32_t count = ByteReader(std::string_view(counts).substr(4)).S32();
@@ -167,26 +173,22 @@ class Player {
     keys.Zeros(88);
     ASSERT_EQ(kDone, fClient.AskPatiently(36, keys.View()).status);
     const Rows rows = View();
-    const auto nameOf = [&](int32_t record) {
-      const auto found = rows.find(record);
-      return found == rows.end() ? std::string() : found->second.name;
-    };
-    std::ranges::stable_sort(fSelection, std::greater(), nameOf);
+    fSelection = Living(fSelection);
+    std::ranges::stable_sort(fSelection, std::greater(),
+                             [&](int32_t record) { return rows.at(record).name; });
     EXPECT_EQ(fSelection, Selected());
   }
 
   void KeepSet() {
     ASSERT_EQ(kDone, fClient.Ask(154, Bytes("p81'Kept' 00 00000001 00000000 00000000")).status);
-    fSet = fSelection;
+    fSet = Living(fSelection);
     std::ranges::sort(fSet);
   }
 
   void UseSet() {
     if (fSet.empty()) return;
     ASSERT_EQ(kDone, fClient.Ask(160, Bytes("p81'Kept'")).status);
-    const Rows rows = View();
-    fSelection = fSet;
-    std::erase_if(fSelection, [&](int32_t record) { return rows.count(record) == 0; });
+    fSelection = Living(fSet);
     EXPECT_EQ(fSelection, Selected());
   }
 

@@ -202,7 +202,32 @@ TEST(Selections, LeaveWhatOthersHoldWhenTheyAreDeleted) {
                    {152, "00000001 p81'LockedSet'", "0001"},
                    {39, "0F00 00000004 0002"},
                    {18, "0002", "00000000"},
+                   {16, "0001", "", -9986},
+                   {153, "p81'LockedSet'", "00000001"},
                });
+  other.Ask(10, Bytes("00000001 0001"));
+  Play(client, {{16, "0001"}, {153, "p81'LockedSet'", "00000000"}});
+}
+
+// The fifth element stands for the fifth record, also when others have deleted some.
+TEST(Selections, HaveThePlacesOfWhatWasAnswered) {
+  const TestServer server;
+  TestClient client(server), other(server);
+  const auto deleteOne = [&](const char* record) {
+    EXPECT_EQ(0, other.Ask(8, Bytes(record)).status);
+  };
+  Play(client, {{17, "0002", "00000004"}});
+  deleteOne("00000001 0002");
+  Play(client, {{37, "0002 00000000 00000004", "00000000 00000001 00000002 00000003"},
+                {91, "00000001 00000002 0002 0001 0002 0001 0010 0000",
+                 "10 00000001 00000000 00000000 00000003"},
+                {37, "0002 00000000 00000004", "00000000 00000001 00000002 00000003"},
+                {91, "00000000 7FFFFFFF 0002 0001 0002 0001 0010 0000",
+                 "10 00000003 00000000 00000000 00000001 00000003 00000004"},
+                {37, "0002 00000000 00000004", "00000000 00000002 00000003 FFFFFFFF"}});
+  deleteOne("00000000 0002");
+  Play(client, {{183, "0002 z82 z4", "00000002 00000003"},
+                {37, "0002 00000000 00000003", "00000002 00000003 FFFFFFFF"}});
 }
 
 TEST(Sets, AreCombinedAndSent) {

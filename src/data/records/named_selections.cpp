@@ -122,6 +122,7 @@ std::optional<std::vector<int32_t>> GetSelectionRecordNumbers(int16_t table, PVi
   std::vector<int32_t> records(reply.Bytes().size() / sizeof(int32_t));
   ByteReader reader = reply.Reader(ServerByteOrder());
   for (int32_t& record : records) record = reader.S32();
+  if (name.empty()) FollowDeletions(table, static_cast<int32_t>(records.size()));
   return records;
 }
 

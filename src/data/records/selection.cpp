@@ -200,6 +200,14 @@ void RefreshCountsOfSameSelection(int16_t table) {
   if (state) state->otherSelections = others;
 }
 
+void FollowDeletions(int16_t table, int32_t count) {
+  TableState* state = StateOfTable(table);
+  if (!state || state->selectionCount == count) return;
+  RefreshCountsOfSameSelection(table);
+  if (const int32_t position = FindSelectedRecord(state->record, table); position >= 0)
+    state->position = position;
+}
+
 void RefreshRecordsInTable(int16_t table) {
   ReadCountsOf(table, [](const TableCounts&) {});
 }

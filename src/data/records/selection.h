@@ -26,6 +26,9 @@ void RefreshTableCounts(int16_t table);
 void RefreshAllTableCounts(int16_t exceptTable = 0);
 // After records have joined or left the selection, which is no other one by that.
 void RefreshCountsOfSameSelection(int16_t table);
+// After the server has answered for the whole selection: what others have deleted has left it, and
+// the current record may have another position.
+void FollowDeletions(int16_t table, int32_t count);
 // Only the size of the table.
 void RefreshRecordsInTable(int16_t table);
 // Without those that were deleted. -1: it failed, which has been reported.

@@ -85,6 +85,7 @@ int16_t ACVCritArray::Receive(int32_t first, int32_t last, bool& typesDiffer) {
   for (OwnedValue& value : values) {
     if (HBufGetValue(buffer, value) != 0 || !IsArrayType(value.type)) return kNoReplyError;
   }
+  fReceived = std::max(GetArraySize(values[0]), 0);
   for (size_t i = 0; i < values.size(); ++i) {
     const ArrayKind wanted = KindOf(fEntries[i].value);
     const bool isFixed = gCompiledVariables.AreUsed() && wanted.type != ArrayKind().type;
@@ -99,10 +100,13 @@ int16_t ACVCritArray::Receive(int32_t first, int32_t last, bool& typesDiffer) {
 int32_t ACVCritArray::SelectionToArrays(int32_t first, int32_t last, Reporting reporting) {
   if (fEntries.empty()) return 0;
   FetchVariables();
+  const TableState* state = StateOfTable(fTable);
+  const bool isWhole = first <= 0 && state && last >= state->selectionCount;
   bool typesDiffer = false;
   const int16_t error = Receive(first, last, typesDiffer);
   DatabaseErrorValue() = error;
   if (error != 0 && reporting == kReports) gLanguageHost.ReportError(kNotRead, error);
+  if (error == 0 && isWhole) FollowDeletions(fTable, fReceived);
   if (fUse != kOnlyReads) RefreshAllTableCounts();
   if (error != 0) return 0;
   if (typesDiffer && reporting == kReports) gLanguageHost.ReportErrorCode(kOtherTypeError);

@@ -52,6 +52,7 @@ class ACVCritArray {
   const int16_t fTable;
   const RecordUse fUse;
   std::vector<Entry> fEntries;
+  int32_t fReceived = 0;  // elements of each array
 };
 
 }  // namespace zv

@@ -69,7 +69,13 @@ TEST_F(SelectionArraysTest, WhatIsBeingEnteredStaysAndWhatIsGoneIsLeftOut) {
   EXPECT_EQ(firms.SelectionToArrays(0, 10), 2);
   EXPECT_EQ(Shown(firms.GetEntryValue(0)), "Rio Oslo ");
   EXPECT_EQ(Text(kFirms, 2), "typed");
+  EXPECT_EQ(State(kFirms).selectionCount, 2);
+  EXPECT_EQ(GetSelectedRecordNumber(1, kFirms), 2) << "the second element is the second record";
+}
 
+TEST_F(SelectionArraysTest, ColumnsKeepThePlacesOfWhatIsGone) {
+  OtherClient other;
+  other.Do([] { EXPECT_TRUE(DeleteRecordOnServer(kFirms, 1, false)); });
   SelectionColumns columns(State(kFirms), {2});
   std::string names;
   for (int32_t position = 0; position < 3; ++position) {
