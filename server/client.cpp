@@ -60,6 +60,12 @@ void Client::CloseChannel(uint16_t channel) {
   fStream.Flush();
 }
 
+size_t Client::KeptBytes() {
+  size_t bytes = sharedWork.Bytes();
+  for (const auto& [channel, session] : fSessions) bytes += session->work.Bytes();
+  return bytes;
+}
+
 void Client::Notify(const ResourceNotice& notice) {
   if (fWantsNotices && std::find(fNotices.begin(), fNotices.end(), notice) == fNotices.end())
     fNotices.push_back(notice);

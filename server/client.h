@@ -39,6 +39,7 @@ class Client : public PacketReceiver {
 
   // Sets and selections with names for all its sessions.
   NamedWork sharedWork;
+  size_t KeptBytes();  // with what its sessions work on
 
   // Kept until the next reply to one of the client's identified sessions, and sent ahead of it.
   void Notify(const ResourceNotice& notice);

@@ -70,6 +70,7 @@ Result CurrentDate(Call& call) {
 }
 
 Result DatabaseParameter(Call& call) {
+  constexpr int32_t kPatienceSelector = 13;
   const bool isSet = call.body.U8() != 0;
   call.body.Skip(1);
   const int16_t table = call.body.S16();
@@ -77,7 +78,9 @@ Result DatabaseParameter(Call& call) {
   const std::string name = "parameter " + std::to_string(table) + ' ' + std::to_string(selector);
   const std::string stored = call.server.store.Meta(name.c_str(), "0");
   call.reply.U32(uint32_t(std::stol(stored)));
-  if (isSet) call.server.store.SetMeta(name.c_str(), std::to_string(value));
+  // The client announces that it will be silent, which nobody minds here.
+  const bool isPause = selector == kPatienceSelector && value < 0;
+  if (isSet && !isPause) call.server.store.SetMeta(name.c_str(), std::to_string(value));
   return kDone;
 }
 

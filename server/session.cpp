@@ -1,6 +1,8 @@
 #include "server/session.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <iterator>
 #include <random>
 
 #include "server/design_cut.h"
@@ -12,10 +14,23 @@ namespace zv::server {
 namespace {
 
 constexpr size_t kMostQueuedMessages = 1000, kMostOfStrangers = 16;
+constexpr size_t kMostKeptBytes = 512 << 20;  // by all that one client works on
 constexpr size_t kHeaderSize = 6;
 constexpr size_t kWordSize = 2;
 constexpr auto kTimeSlice = std::chrono::milliseconds(5);
 constexpr std::string_view kSharedNamesBegin = "<>";
+
+// Requests after which the server may keep more for the client than before.
+bool MayGrow(RequestCode code) {
+  constexpr RequestCode kCodes[] = {req_saverec,      req_arrayTOsel,    req_fixfic,
+                                    req_addtotabfic,  req_selectall,     req_sheettosel,
+                                    req_search,       req_searchinsel,   req_QueryWithArray,
+                                    req_copyselet,    req_ens_createset, req_ens_createemptyset,
+                                    req_ens_addtoset, req_ens_sendset,   req_ens_copy,
+                                    req_ens_melange,  req_ens_useset,    req_RecNumsToSelOrSet,
+                                    req_useselect,    req_selret,        req_join};
+  return std::ranges::find(kCodes, code) != std::end(kCodes);
+}
 
 // In another way each time, and the same in each run.
 ByteWriter Damaged(const ByteWriter& reply, std::endian order) {
@@ -170,6 +185,7 @@ Result Session::Handle(int16_t code, Call& call) {
   if (fServer.IsReadOnly() && RowOfRequest(code).effect >= RequestEffect::kRecords)
     return kReadOnlyDatabase;
   if (call.body.Left() < size_t(request->shortestBody)) return kMalformed;
+  if (MayGrow(request->code) && fClient.KeptBytes() > kMostKeptBytes) return kTooLarge;
   try {
     return request->handle(call);
   } catch (const std::bad_alloc&) {

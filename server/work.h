@@ -70,6 +70,7 @@ struct NamedWork {
   NamedItems<NamedSelection> selections;
 
   void ForgetNewRecordsOf(int16_t process);
+  size_t Bytes();
 };
 
 // Changes that only the session sees until they are validated.
@@ -77,6 +78,7 @@ struct Transaction {
   bool isOpen = false;
   std::map<std::pair<int, int32_t>, std::string> changed;  // empty: deleted
   std::map<int, std::vector<std::string>> created;         // in order of their numbers
+  size_t bytes = 0;                                        // of all these
   // Of those records, which the indexes don't know yet.
   std::set<std::pair<Indexes::UniqueValue, int32_t>> uniqueValues;
 };
@@ -106,6 +108,8 @@ struct Work {
   SearchDestination destination;
   int32_t searchLimit = 0;
   RelationSwitches relations;
+
+  size_t Bytes();  // in memory, more or less
 };
 
 }  // namespace zv::server

@@ -380,6 +380,23 @@ TEST(Answers, MayBeLongForSlowReaders) {
   EXPECT_EQ(size_t(1 + kRows * (4 + 4 + (1 << 20)) + 2), client.ReceiveReply().body.size());
 }
 
+TEST(Users, FillNoMemoryWithWhatTheyKeep) {
+  constexpr int16_t kCopy = 83, kRemove = 85;
+  const TestServer server;
+  TestClient client(server), other(server);
+  EXPECT_EQ(0, client.Ask(7, Bytes("0001 01312D00")).status) << "20,000,000 places";
+  const auto ask = [&](int16_t code, char name) {
+    return client.Ask(code, Bytes("0001") + '\1' + name + std::string(84, '\0')).status;
+  };
+  char name = 'A';
+  while (name < 'Z' && ask(kCopy, name) == 0) ++name;
+  EXPECT_LT(name, 'J');
+  EXPECT_EQ(0, client.Ask(2, Bytes("00000000 0001")).status) << "records can be looked at";
+  EXPECT_EQ(0, other.Ask(17, Bytes("0001")).status);
+  EXPECT_EQ(0, ask(kRemove, 'A'));
+  EXPECT_EQ(0, ask(kCopy, 'A'));
+}
+
 TEST(DamagedFiles, AreOnlyRead) {
   const std::string path = MakeTestDatabase();
   constexpr std::streamoff kPage = 4096;
