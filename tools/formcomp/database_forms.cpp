@@ -10,8 +10,10 @@
 #include "data/structure/help_topic.h"
 #include "data/structure/method_list.h"
 #include "data/structure/table_definition.h"
+#include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/vocabulary.h"
 #include "net/protocol/definition_numbers.h"
+#include "net/protocol/object_names.h"
 #include "platform/base/bytes.h"
 #include "toolbox/graphics/printing/print_record.h"
 #include "tools/formcomp/compact_form.h"
@@ -269,7 +271,11 @@ void DatabaseCompiler::ReadStatements() {
         continue;
       }
       method.name = line.TakeText();
+      if (method.name.size() > kLongestObjectName)
+        line.Fail("a method's name has 31 characters at most");
       if (FindCommandByName(method.name)) line.Fail("a command has this name");
+      if (!IsOneName(method.name))
+        line.Fail("no method could be called by the name \"" + FromProgramText(method.name) + "\"");
       if (std::ranges::any_of(fNames.methods,
                               [&](const auto& name) { return SameName(name, method.name); }))
         line.Fail("there is another method of this name");

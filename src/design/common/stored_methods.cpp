@@ -42,18 +42,6 @@ const MethodRecord* FindByName(std::span<const MethodRecord> methods, PView name
   return found == methods.end() ? nullptr : &*found;
 }
 
-// In a method it would stand for something else, or for several things.
-bool IsOneWord(PView name) {
-  const OwnedHandle line = NewTokenStream();
-  if (!line || !TokenizeLine({}, line.get(), name)) return false;
-  TokenRecord token, next;
-  int32_t offset = 0;
-  ReadNextToken(line.get(), token, offset);
-  ReadNextToken(line.get(), next, offset);
-  const bool isName = token.kind == kProcessVariable || token.kind == kMethodToken;
-  return isName && next.kind == kEndOfLine && PView(token.text) == name;
-}
-
 OSErr TokenizeLines(std::string_view text, MethodCode& code) {
   for (size_t at = 0; at <= text.size();) {
     const size_t end = std::min(text.find_first_of("\r\n", at), text.size());
@@ -121,7 +109,7 @@ PStr<255> FaultOfMethodName(PView name, int16_t code) {
   if (name.size() > kLongestName) return fault(kIsTooLong);
   const MethodRecord* other = FindByName(ProjectMethods(), name);
   if (other && other->codeId != code) return fault(kIsTaken);
-  return other || IsOneWord(name) ? PStr<255>() : fault(kMeansMore);
+  return other || IsOneName(name) ? PStr<255>() : fault(kMeansMore);
 }
 
 std::optional<MethodRecord> FindMethodRecord(int16_t code) {

@@ -600,6 +600,17 @@ LexedLine ReadMethodLine(const ZvFieldReference& home, std::string_view text) {
       .Read();
 }
 
+bool IsOneName(PView name) {
+  const OwnedHandle line = NewTokenStream();
+  if (!line || !TokenizeLine({}, line.get(), name)) return false;
+  TokenRecord token, next;
+  int32_t offset = 0;
+  ReadNextToken(line.get(), token, offset);
+  ReadNextToken(line.get(), next, offset);
+  const bool isName = token.kind == kProcessVariable || token.kind == kMethodToken;
+  return isName && next.kind == kEndOfLine && PView(token.text) == name;
+}
+
 TokenRecord TokenizeAndReadFirst(PView text) {
   TokenRecord token;
   const OwnedHandle line = NewTokenStream();

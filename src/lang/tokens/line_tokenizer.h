@@ -33,6 +33,9 @@ struct LexedLine {
 // brackets, and carry no table number.
 LexedLine ReadMethodLine(const ZvFieldReference& home, std::string_view text);
 
+// Whether a method can have the name: in others it stands for nothing else, nor for several things.
+bool IsOneName(PView name);
+
 // The first token, for fields that a user or a plug-in names.
 TokenRecord TokenizeAndReadFirst(PView text);
 
