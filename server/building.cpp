@@ -1,5 +1,4 @@
 #include "server/building.h"
-#include "net/protocol/resource_types.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -13,6 +12,7 @@
 #include <sstream>
 #include <tuple>
 
+#include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "platform/files/res_file.h"
 #include "server/database_text.h"

@@ -1,5 +1,4 @@
 #include "tools/formcomp/database_forms.h"
-#include "net/protocol/resource_types.h"
 
 #include <algorithm>
 #include <array>
@@ -14,6 +13,7 @@
 #include "lang/tokens/vocabulary.h"
 #include "net/protocol/definition_numbers.h"
 #include "net/protocol/object_names.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "toolbox/graphics/printing/print_record.h"
 #include "tools/formcomp/compact_form.h"

@@ -1,9 +1,9 @@
 #include "tools/formcomp/dialogs.h"
-#include "net/protocol/resource_types.h"
 
 #include <algorithm>
 #include <filesystem>
 
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "tools/formcomp/form_checks.h"
 #include "tools/formcomp/form_parser.h"

@@ -1,7 +1,7 @@
 #include "tools/formcomp/form_dump.h"
-#include "net/protocol/resource_types.h"
 
 #include "data/structure/table_definition.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "tools/formcomp/method_compiler.h"
 #include "tools/formcomp/stored_form.h"
