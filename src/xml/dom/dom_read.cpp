@@ -2,6 +2,7 @@
 
 #include <xercesc/dom/DOM.hpp>
 
+#include "toolbox/core/string.h"
 #include "xml/dom/xml_text.h"
 
 namespace zv {
@@ -41,12 +42,17 @@ DOMElement* ElementBackFrom(DOMNode* node) {
 DOMElement* FindChildNamed(const DOMNode& parent, std::string_view name, int32_t index,
                            int32_t& count) {
   const std::u16string wanted = XmlText(name);
-  count = 0;
-  for (DOMElement* child = ElementFrom(parent.getFirstChild()); child;
-       child = ElementFrom(child->getNextSibling())) {
-    if (wanted == child->getNodeName() && ++count == index) return child;
-  }
-  return nullptr;
+  const VText text(wanted);
+  const auto find = [&](const auto& fits) -> DOMElement* {
+    count = 0;
+    for (DOMElement* child = ElementFrom(parent.getFirstChild()); child;
+         child = ElementFrom(child->getNextSibling()))
+      if (fits(child->getNodeName()) && ++count == index) return child;
+    return nullptr;
+  };
+  DOMElement* found = find([&](const XMLCh* other) { return wanted == other; });
+  if (count > 0) return found;
+  return find([&](const XMLCh* other) { return text.CompareNoWildcard(VText(other)) == 0; });
 }
 
 std::string NameOfNode(const DOMNode& node) { return ProgramText(node.getNodeName()); }

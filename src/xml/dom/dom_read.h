@@ -15,8 +15,8 @@ namespace zv {
 xercesc::DOMElement* ElementFrom(xercesc::DOMNode* node);
 xercesc::DOMElement* ElementBackFrom(xercesc::DOMNode* node);
 
-// The child element with this index among those of the name, from 1. `count`: how many of the name
-// were seen.
+// The child element with this index among those of the name, from 1. Where none has the very name,
+// case and accents don't count. `count`: how many of the name were seen.
 xercesc::DOMElement* FindChildNamed(const xercesc::DOMNode& parent, std::string_view name,
                                     int32_t index, int32_t& count);
 

@@ -58,6 +58,7 @@ TEST_F(DomCommandsTest, LeadFromElementToElement) {
   Run("e:=Parent element(e;m)\nGet element value(e;t)");
   EXPECT_EQ(Text("m") + Text("t"), "Firmxy");
   ExpectNumbers({{"Count child elements(root;\"Person\")", 2},
+                 {"Count child elements(root;\"person\")", 2},
                  {"Count element attributes(root)", 1},
                  {"Count child elements(root;\"none\")", 0}});
   EXPECT_EQ(RunAndTakeError("e:=Last child element(root)\ne:=Next sibling element(e;n)"), 0);
