@@ -19,6 +19,17 @@ void TakeDigit(char character, uint32_t& number) {
   if (character >= 'A' && character <= 'F') number = number << 4 | uint32_t(character - 'A' + 10);
 }
 
+bool HasTextBesideElements(const DOMNode& parent) {
+  bool hasText = false, hasElements = false;
+  for (const DOMNode* node = parent.getFirstChild(); node; node = node->getNextSibling()) {
+    const DOMNode::NodeType type = node->getNodeType();
+    hasText |= type == DOMNode::TEXT_NODE || type == DOMNode::CDATA_SECTION_NODE;
+    hasElements |= type == DOMNode::ELEMENT_NODE;
+    if ((hasText && hasElements) || HasTextBesideElements(*node)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::string WriteElementReference(const ElementReference& reference) {
@@ -50,7 +61,9 @@ XMLZvDoc::XMLZvDoc(std::unique_ptr<DomParser> parser, xercesc::DOMDocument* docu
   fTree.AttachDocument(document);
 }
 
-XMLZvDoc::XMLZvDoc(xercesc::DOMDocument* created) : XMLZvDoc(nullptr, created, {}) {}
+XMLZvDoc::XMLZvDoc(xercesc::DOMDocument* created) : XMLZvDoc(nullptr, created, {}) {
+  indents = true;
+}
 
 XMLZvDoc::~XMLZvDoc() {
   fTree.AttachDocument(nullptr);
@@ -100,7 +113,9 @@ DOMNode* XMLZvDoc::SelectNodes(DOMNode* start, std::string_view path, bool creat
 }
 
 std::string_view XMLZvDoc::Serialize(const DOMNode* node, const VString& inEncoding) {
-  fTree.Serialize(indents, node, inEncoding);
+  // The library would put blanks into such texts.
+  const DOMNode& top = node ? *node : *fDocument;
+  fTree.Serialize(indents && !HasTextBesideElements(top), node, inEncoding);
   return fTree.GetBytes();
 }
 

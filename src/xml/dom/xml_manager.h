@@ -37,8 +37,9 @@ class XMLZvDoc final : public VObject {
 
   // As they were when the document was read.
   VText publicId, systemId, typeName, version, uri;
-  VText encoding;       // empty: it declares none
-  bool indents = true;  // when it is written
+  VText encoding;  // empty: it declares none
+  // When it is written. What was read goes out as it came in.
+  bool indents = false;
 
   uint32_t NumberOf(xercesc::DOMNode* node);                           // 0 for null
   xercesc::DOMNode* FindNode(uint32_t number) const;                   // null: there is none

@@ -91,12 +91,12 @@ bool XMLZvSaxWriter::OpenElement(std::string_view name, const std::vector<NamedT
     tag += " " + attribute.name + "=\"" + attribute.text + "\"";
   Put(tag);
   fTagIsOpen = true;
-  fOpen.emplace_back(name);
+  fOpen.push_back({std::string(name)});
   return Write();
 }
 
 bool XMLZvSaxWriter::CloseElement() {
-  const std::string name = fOpen.back();
+  const std::string name = fOpen.back().name;
   fOpen.pop_back();
   if (std::exchange(fTagIsOpen, false)) {
     Put("/>");
@@ -109,13 +109,13 @@ bool XMLZvSaxWriter::CloseElement() {
 }
 
 bool XMLZvSaxWriter::AddText(std::string_view text) {
-  FinishStartTag(false);
+  BeginText();
   Put(text);
   return Write();
 }
 
 bool XMLZvSaxWriter::AddCData(std::string_view text) {
-  FinishStartTag(false);
+  BeginText();
   Put("<![CDATA[");
   Put(text);
   Put("]]>");
@@ -139,12 +139,12 @@ void XMLZvSaxWriter::Put(std::string_view text) {
 }
 
 void XMLZvSaxWriter::PutIndent() {
-  if (!fIndents) return;
+  if (!MayLayOut()) return;
   for (size_t i = 0; i < fOpen.size(); ++i) Put(kIndent);
 }
 
 void XMLZvSaxWriter::PutLineBreak() {
-  if (!fIndents) return;
+  if (!MayLayOut()) return;
   Put("\r\n");
   fIsAtLineStart = true;
 }
@@ -153,6 +153,11 @@ void XMLZvSaxWriter::FinishStartTag(bool beginsLine) {
   if (!std::exchange(fTagIsOpen, false)) return;
   Put(">");
   if (beginsLine) PutLineBreak();
+}
+
+void XMLZvSaxWriter::BeginText() {
+  FinishStartTag(false);
+  if (!fOpen.empty()) fOpen.back().hasText = true;
 }
 
 bool XMLZvSaxWriter::Write() {

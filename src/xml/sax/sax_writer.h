@@ -38,17 +38,24 @@ class XMLZvSaxWriter {
 
  private:
   class Encoder;
+  struct OpenName {
+    std::string name;
+    bool hasText = false;
+  };
 
   void Put(std::string_view text);
+  // Blanks between elements are layout; beside a text they would belong to it.
+  bool MayLayOut() const { return fIndents && (fOpen.empty() || !fOpen.back().hasText); }
   void PutIndent();
   void PutLineBreak();
   void FinishStartTag(bool beginsLine);
+  void BeginText();
   bool Write();  // what was put
 
   const int16_t fFile;
   const bool fIndents;
   std::unique_ptr<Encoder> fEncoder;
-  std::vector<std::string> fOpen;
+  std::vector<OpenName> fOpen;
   bool fTagIsOpen = false, fIsAtLineStart = false, fHasBegun = false;
 };
 

@@ -152,6 +152,9 @@ TEST_F(DomCommandsTest, BuildDocuments) {
   Run("Rename element(b;\"a name\")");
   EXPECT_FALSE(Ok());
   EXPECT_EQ(Exported("b"), "<Nick>x</Nick>");
+  // A text beside elements gets no blanks.
+  Run("e:=Create element by path(b;\"I\")\nSet element value(e;\" \")");
+  EXPECT_EQ(Exported("b"), "<Nick>x<I> </I></Nick>");
 }
 
 TEST_F(DomCommandsTest, WhatTheyWriteTheyRead) {
@@ -178,11 +181,11 @@ TEST_F(DomCommandsTest, LoseNothingOfADocument) {
   std::ofstream(path)
       << "<?xml version='1.0' encoding='ISO-8859-1'?><?p  i j?><!-- \xEB -->\n"
          "<n:a xmlns:n='urn:n' xmlns='urn:m' n:b='1&#10;&lt;\"' b='\xEB'>\n  <c>  x "
-         "&amp; <![CDATA[<y>]]>&#13;</c>\t<d xmlns=''/><n:e>&#x20AC;</n:e>\n</n:a>\n";
-  EXPECT_EQ(RunAndTakeError(
-                "e:=Parse XML document(\"" + path +
-                "\")\nSet document declaration(e;\"UTF-8\";1=2;1=2)\nExport XML to file(e;\"" +
-                copy + "\")"),
+         "&amp; <![CDATA[<y>]]>&#13;</c>\t<d xmlns=''/><n:e>&#x20AC;</n:e>\n"
+         "<p>Un<b>glaub</b>lich</p></n:a>\n";
+  EXPECT_EQ(RunAndTakeError("e:=Parse XML document(\"" + path +
+                            "\")\nSet document declaration(e;\"UTF-8\")\nExport XML to file(e;\"" +
+                            copy + "\")"),
             0);
   const std::string canonical = "xmllint --c14n " + TestHomeFolder();
   EXPECT_EQ(std::system((canonical + "/in.xml >" + path + ".c14n; " + canonical + "/out.xml >" +

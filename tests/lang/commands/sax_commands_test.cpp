@@ -65,6 +65,12 @@ TEST_F(SaxCommandsTest, WriteADocumentPieceByPiece) {
             "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n<root>\r\n"
             "   <child a=\"1.5\">Zo\u00EB &amp; co</child>\r\n   <empty/>\r\n<!-- c-->\r\n"
             "   <open><![CDATA[<x>]]></open>\r\n</root>\r\n");
+  // Blanks beside a text would belong to it.
+  Open();
+  Run("SAX open element(doc;\"p\")\nSAX add element value(doc;\"Un\")\n"
+      "SAX open element(doc;\"b\")\nSAX add element value(doc;\"glaub\")\n"
+      "SAX close element(doc)\nSAX add element value(doc;\"lich\")");
+  EXPECT_NE(Close().find("\r\n<p>Un<b>glaub</b>lich</p>\r\n"), std::string::npos);
 }
 
 TEST_F(SaxCommandsTest, WriteInTheEncodingThatTheyDeclare) {
