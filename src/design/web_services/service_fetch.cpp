@@ -33,7 +33,6 @@ FetchedDescription FetchDescription(const std::string& address, void (*hasReceiv
   const std::optional<HttpAddress> parsed = ParseHttpAddress(address);
   if (!parsed) return {.problem = TextOf(10), .isLost = true};
   *gDiscovery = std::make_unique<HTTP>(*parsed);
-  if (!parsed->user.empty()) (*gDiscovery)->SetBasicAuthorization(parsed->user, parsed->password);
   (*gDiscovery)->SetProgress(hasReceived);
   const int32_t error = (*gDiscovery)->Get();
   const std::unique_ptr<HTTP> reply = std::move(*gDiscovery);
@@ -47,8 +46,9 @@ FetchedDescription FetchDescription(const std::string& address, void (*hasReceiv
 std::string AddressOfFile(const FSSpec& file) {
   VText path;
   VFile(file).GetPosixPath(path);
+  const ByteView bytes(path, kUtf8CharSet);
   std::string address = "file://";
-  for (const char c : std::string_view(ByteView(path, kUtf8CharSet))) {
+  for (const char c : std::string_view(bytes)) {
     const auto code = static_cast<uint8_t>(c);
     constexpr char kDigits[] = "0123456789ABCDEF";
     if (code < 0x80 && (isalnum(code) || strchr("/-_.~", c)))

@@ -14,6 +14,17 @@ bool IsRedirection(int32_t status) {
   return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
 }
 
+// Some servers send the bytes of their own characters.
+std::string InAscii(const std::string& location) {
+  std::string coded;
+  for (const char c : location)
+    if (static_cast<uint8_t>(c) < 0x80)
+      coded += c;
+    else
+      AppendURLByte(coded, static_cast<uint8_t>(c));
+  return coded;
+}
+
 std::string WholeAddress(const HttpAddress& from, const std::string& location) {
   if (location.find("://") != location.npos) return location;
   if (location.starts_with("//")) return (from.isSecure ? "https:" : "http:") + location;
@@ -26,7 +37,7 @@ std::string WholeAddress(const HttpAddress& from, const std::string& location) {
 
 // None: it leads nowhere that may be followed.
 std::optional<HttpAddress> Redirected(const HttpAddress& from, const std::string& location) {
-  std::optional<HttpAddress> to = ParseHttpAddress(WholeAddress(from, location));
+  std::optional<HttpAddress> to = ParseHttpAddress(WholeAddress(from, InAscii(location)));
   if (!to || (from.isSecure && !to->isSecure)) return std::nullopt;
   if (to->host == from.host && to->port == from.port) {
     to->user = from.user;

@@ -6,6 +6,7 @@
 #include "net/components/network_options.h"
 #include "net/components/server_calls.h"
 #include "net/components/stream_calls.h"
+#include "xml/dom/xml_text.h"
 #include "xml/http/http_date.h"
 #include "xml/soap/base64.h"
 
@@ -31,9 +32,14 @@ std::string Lower(std::string_view text) {
   return lower;
 }
 
-std::string WithoutBlanks(std::string_view path) {
+// Blanks and letters beyond ASCII have to be coded, what is coded already stays.
+std::string EscapedPath(std::string_view path) {
   std::string escaped;
-  for (const char c : path) escaped += c == ' ' ? std::string("%20") : std::string(1, c);
+  for (const char c : Utf8OfProgramText(path))
+    if (c == ' ' || static_cast<uint8_t>(c) >= 0x80)
+      AppendURLByte(escaped, static_cast<uint8_t>(c));
+    else
+      escaped += c;
   return escaped;
 }
 
@@ -50,7 +56,7 @@ std::optional<HttpAddress> ParseHttpAddress(std::string_view text) {
   std::string_view host = text.substr(0, end);
   std::string_view path = text.substr(end);
   if (path.starts_with('/')) path.remove_prefix(1);
-  address.path = WithoutBlanks(path.substr(0, path.find('#')));
+  address.path = EscapedPath(path.substr(0, path.find('#')));
 
   if (const size_t at = host.rfind('@'); at != host.npos) {
     const std::string_view login = host.substr(0, at);
@@ -91,7 +97,7 @@ void HTTP::AddHeader(std::string_view name, std::string_view value) {
 
 void HTTP::SetBasicAuthorization(std::string_view user, std::string_view password) {
   const std::string login = (user.empty() ? "" : std::string(user) + ":") + std::string(password);
-  if (!login.empty()) AddHeader("Authorization", "Basic " + EncodeBase64(login));
+  fAuthorization = login.empty() ? "" : "Authorization: Basic " + EncodeBase64(login) + "\r\n";
 }
 
 std::string HTTP::HostAndPort() const {
@@ -102,8 +108,7 @@ std::string HTTP::RequestHead(std::string_view method, size_t bodyLength) const 
   const bool isAbsolute = !fProxy.host.empty() && !fAddress.isSecure;
   const int32_t usual = fAddress.isSecure ? kUsualSecurePort : kUsualPort;
   std::string head = std::string(method) + " " + (isAbsolute ? "http://" + HostAndPort() : "") +
-                     (fAddress.path.starts_with('?') ? "" : "/") + fAddress.path + " HTTP/1.1\r\n";
-  head += fHeaders;
+                     "/" + fAddress.path + " HTTP/1.1\r\n" + fAuthorization + fHeaders;
   head += "User-Agent: Zv built-in SOAP Client\r\nDate: " + FormatHttpDate() +
           "\r\nHost: " + (fAddress.port == usual ? fAddress.host : HostAndPort()) +
           "\r\nConnection: Close\r\n";

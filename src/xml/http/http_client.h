@@ -34,6 +34,7 @@ class HTTP {
 
   // A field stays one line: control characters in it become blanks.
   void AddHeader(std::string_view name, std::string_view value);
+  // In the place of those in the address.
   void SetBasicAuthorization(std::string_view user, std::string_view password);
   // Told now and then while the reply arrives.
   void SetProgress(void (*hasReceived)()) { fHasReceived = hasReceived; }
@@ -62,8 +63,8 @@ class HTTP {
   std::string HostAndPort() const;
 
   const HttpAddress fAddress;
-  const HttpProxySettings fProxy;  // without a host: none is used
-  std::string fHeaders;
+  const HttpProxySettings fProxy;        // without a host: none is used
+  std::string fAuthorization, fHeaders;  // whole lines
   int32_t fTimeout = 120;
   void (*fHasReceived)() = [] {};
 

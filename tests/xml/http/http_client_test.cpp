@@ -25,7 +25,7 @@ TEST(HttpAddressTest, IsTakenApart) {
            {"http://me:se:cret@Example.ORG:8080/a/b?c=1#d",
             "http://example.org:8080/a/b?c=1 me se:cret"},
            {"https://a", "https://a/  "},
-           {"a.b/c d", "http://a.b/c%20d  "},
+           {"a.b/c d\x9F%20", "http://a.b/c%20d%C3%BC%20  "},
            {"https://a/?u=http://b/", "https://a/?u=http://b/  "},
            {"HTTP://me@a:80", "http://a/ me "},
            {"http://a:0/", "none"},
@@ -85,9 +85,14 @@ TEST_F(HttpClientTest, SendsWhatItWasGiven) {
 
   const std::string sent = server.Requests().at(0);
   EXPECT_TRUE(sent.starts_with("POST /a%20b?c HTTP/1.1\r\nAuthorization: Basic ")) << sent;
+  EXPECT_EQ(sent.find("Authorization:", 40), std::string::npos) << sent;
   EXPECT_NE(sent.find("\r\nSoapAction: \"a  Evil: 1\"\r\n"), std::string::npos);
   EXPECT_NE(sent.find("\r\nHost: 127.0.0.1:"), std::string::npos);
   EXPECT_TRUE(sent.ends_with("\r\nContent-Length: 4\r\n\r\nbody"));
+
+  HttpReplyServer root({"HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n"});
+  EXPECT_EQ(HTTP(*ParseHttpAddress(root.Address("?wsdl"))).Get(), 0);
+  EXPECT_TRUE(root.Requests().at(0).starts_with("GET /?wsdl HTTP/1.1\r\n"));
 }
 
 TEST_F(HttpClientTest, ReadsEveryKindOfBody) {
