@@ -186,7 +186,7 @@ std::string XSLTCommands::Transform(const XmlBytes& source, const XmlBytes& styl
     sheetInput.setSystemId(VText(AddressOfFile(styleSheet.path), kUtf8CharSet).GetCPointer());
     if (transformer.transform(sourceInput, sheetInput, xalanc::XSLTResultTarget(result)) == 0)
       return result.str();
-    SetError(transformer.getLastError());
+    SetError(ProgramText(VText(std::string(transformer.getLastError()), kUtf8CharSet).GetView()));
   } catch (const xercesc::OutOfMemoryException&) {
     SetError("The style sheet needs too much memory.");
   } catch (const xercesc::XMLException& error) {
