@@ -177,14 +177,14 @@ void ASOAPWizardWindow::ShowMode() {
   fRows.clear();
   fIsDocument = false;
   fElement.clear();
+  ShowRows(0);
+  EnableVariable(kCreate, fIsManual);
   if (!fIsManual) {
     SelectService();
   } else {
     SetDialogTextVariable(Context(), kDetails, {});
     SetDialogTextVariable(Context(), kMethodName, gWebSettings.soapPrefix.View());
   }
-  ShowRows(0);
-  EnableVariable(kCreate, fIsManual || fRow > 0);
   GotoDialogObject(Context(), fIsManual ? kMethodName : kAddress);
 }
 
