@@ -62,6 +62,13 @@ ExternalWindow* FindOwn(WindowRef window) {
   return entry && entry->process == gProcesses.Current() ? entry : nullptr;
 }
 
+// For what menus do. Palettes of the window before may stand in front of it for a moment.
+WindowRef FindOwnInFront() {
+  for (const WindowRef window : {GetFrontVisibleWindow(), GetFrontDocumentWindow()})
+    if (FindOwn(window)) return window;
+  return nullptr;
+}
+
 std::vector<WindowRef> WindowsOfProcess() {
   std::vector<WindowRef> windows;
   for (const auto& entry : gWindows)
@@ -225,15 +232,15 @@ void IdleExternalWindows() {
     else
       Send(window, kZvAreaIdle);
   }
-  if (const WindowRef front = GetFrontVisibleWindow(); FindOwn(front)) FollowMouse(front);
+  if (const WindowRef front = FindOwnInFront()) FollowMouse(front);
   CallPluginNotifiers();
 }
 
 // --- Menus ---
 
 bool UpdateEditMenu() {
-  const WindowRef window = GetFrontVisibleWindow();
-  if (!FindOwn(window)) return false;
+  const WindowRef window = FindOwnInFront();
+  if (!window) return false;
   Send(window, kZvAreaEditMenu, PrepareEditMenu());
   return true;
 }
@@ -265,8 +272,8 @@ bool TakeOwnCommand(WindowRef window, int32_t command) {
 }
 
 bool SendExternalWindowMenuCommand(int32_t command) {
-  const WindowRef window = GetFrontVisibleWindow();
-  if (!FindOwn(window)) return false;
+  const WindowRef window = FindOwnInFront();
+  if (!window) return false;
   const int16_t menu = MenuOfCommand(command);
   uint16_t what = 0;
   if (IsForWindowInFront(command)) return TakeOwnCommand(window, command);

@@ -316,10 +316,12 @@ void InstallProcesses() {
   gProcesses.SetIOWaitWord = SetProcessIOWaitWord;
 }
 
-// For the script that plays the user: an answer of the server is still to come, or work to be done.
-// Whoever follows the mouse keeps the others from running.
+// For the script that plays the user: an answer of the server is still to come, or work to be done,
+// or another process takes over the menus. Whoever follows the mouse keeps the others from running.
 bool IsAnythingUnderWay() {
   if (CurrentProcess() || gLoop.isRouting) return false;
+  const ProcessNumber front = GetFrontProcessNumber();
+  if (GetFrontProcessNumber(true) != front) return true;
   gLoop.now = TickCount();
   for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
     ProcessEntry* process = FindProcess(number);
