@@ -8,6 +8,7 @@
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -82,8 +83,7 @@ void CloseStackedWindow(saisierec& entry) {
   } else if (FormHasEventEnabled(entry.GetForm(), kEventCloseBox)) {
     if (entry.focus.CanLeaveFocus()) RecordEntryExecuteEvent(entry, kEventCloseBox);
   } else {
-    entry.EndEntryBy(kCancelAction);
-    std::ignore = entry.focus.ValidateFocus(false);
+    std::ignore = LeaveRecord(entry);
   }
 }
 
