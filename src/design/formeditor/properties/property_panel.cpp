@@ -122,6 +122,12 @@ const PropertyRow* FindRow(const std::vector<const PropertyRow*>& rows, const st
   return row == rows.end() ? nullptr : *row;
 }
 
+// Texts of objects are longer than what dialogs usually hold.
+std::string EditedText(DialogContext& dialog) {
+  std::ignore = GetDialogEditedText(dialog);  // the form has it then
+  return dialog.form ? dialog.form->GetEditedText() : std::string();
+}
+
 }  // namespace
 
 void PropertyPanel::Show() {
@@ -361,12 +367,11 @@ std::string PropertyPanel::TakeValue(bool isForAll) {
   TypedValue value;
   const PropertyRow* row = FindRow(fShown, fChosen);
   if (!row || !GetDialogVariableValue(fDialog, kValue, value)) return {};
-  PStr<255> typed;
-  GetTextArrayElement(value, value.array.current, typed);
-  if (typed.View() == row->text) return {};
+  const std::string typed(ArrayElementText(value, value.array.current));
+  if (typed == row->text) return {};
   const StProcessVariables database;
-  std::string reason = SetValue(*row, typed.View(), isForAll);
-  fRefused = reason.empty() ? std::string() : std::string(typed.View());
+  std::string reason = SetValue(*row, typed, isForAll);
+  fRefused = reason.empty() ? std::string() : typed;
   if (reason.empty()) ShowValue();  // "Choose…" isn't what it has become
   return reason;
 }
@@ -374,11 +379,11 @@ std::string PropertyPanel::TakeValue(bool isForAll) {
 bool PropertyPanel::IsBeingTyped(bool unlessStored) {
   if (!fDialog.form || !DialogNameEquals(fDialog.form->GetEditedVariable(), kValue)) return false;
   const PropertyRow* row = FindRow(fShown, fChosen);
-  return !unlessStored || !row || GetDialogEditedText(fDialog).View() != row->text;
+  return !unlessStored || !row || EditedText(fDialog) != row->text;
 }
 
 std::string PropertyPanel::FinishTyping() {
-  if (!IsBeingTyped(false) || GetDialogEditedText(fDialog).View() == fRefused) return {};
+  if (!IsBeingTyped(false) || EditedText(fDialog) == fRefused) return {};
   return CommitDialogEntry(fDialog) ? TakeValue(false) : std::string();
 }
 
@@ -386,7 +391,7 @@ void PropertyPanel::TakeTypedText() {
   const PropertyRow* row = IsBeingTyped(true) ? FindRow(fShown, fChosen) : nullptr;
   if (!row) return;
   const StProcessVariables database;
-  std::ignore = SetValue(*row, GetDialogEditedText(fDialog).View(), false);
+  std::ignore = SetValue(*row, EditedText(fDialog), false);
 }
 
 void PropertyPanel::GiveUpTyping() {
