@@ -12,8 +12,10 @@
 #include "design/formeditor/properties/property_panel.h"
 #include "design/formeditor/tool_buttons.h"
 #include "forms/model/layout/user_forms.h"
+#include "forms/runtime/entry/save_question.h"
 #include "lang/commands/user_form_commands.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "net/link/keep_alive.h"
 #include "net/protocol/resource_types.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/formeditor/menus.h"
@@ -48,12 +50,14 @@ class UserFormLock {
 
 class UserFormWindow final : public ADialZv, private CommandTarget, private EditorWatcher {
  public:
-  UserFormWindow(TableDefinition table, int16_t copy, DesignedForm form, PView title,
-                 UserLibrary* library)
+  // `form`: the designer's, by its id.
+  UserFormWindow(TableDefinition table, int16_t form, int16_t copy, DesignedForm designed,
+                 PView title, UserLibrary* library)
       : ADialZv("User_Form_Editor"),
+        fForm(form),
         fLibrary(library),
         fTitle(title),
-        fEditor(table, copy, std::move(form)),
+        fEditor(table, copy, std::move(designed)),
         fPanel(Context(), fEditor) {
     fEditor.SetForUsers();
     fEditor.AddWatcher(*this);
@@ -89,14 +93,24 @@ class UserFormWindow final : public ADialZv, private CommandTarget, private Edit
 
   EditorArea* Area() { return static_cast<EditorArea*>(GetArea(kArea)); }
   void ShowTool() { fTools.Show(Area() ? Area()->GetTool() : int16_t{kSelectTool}); }
+  bool IsChanged();
   bool Save();
+  bool Refuse(PView reason);  // false
 
+  const int16_t fForm;
   UserLibrary* const fLibrary;  // null: none is offered
   const PStr<31> fTitle;
   LayoutEditor fEditor;
   PropertyPanel fPanel;
   ToolButtons fTools{Context()};
 };
+
+// Whoever wanted to quit hears of it first.
+bool UserFormWindow::Refuse(PView reason) {
+  WithdrawProcessMessage(kQuitMessage);
+  SetDialogTextVariable(Context(), kState, reason);
+  return false;
+}
 
 // Designers have more: methods, layers, pages.
 std::optional<CommandState> UserFormWindow::GetCommandState(int32_t command) {
@@ -124,9 +138,11 @@ bool UserFormWindow::DoCommand(int32_t command) {
 }
 
 int32_t UserFormWindow::HandleHit(DialogHit& hit) {
-  const EventRecord* event = Context().event;
-  const bool isKey = event && event->what == kKeyDown;
-  if (isKey && fEditor.IsChanged()) hit.ended = false;  // Escape gives up less than a form
+  if (hit.ended && hit.cancelled && IsChanged()) {
+    const SaveAnswer answer = AskSaveRecord(Context().form->GetWindow(), "SaveUserForm");
+    hit.ended = answer != SaveAnswer::kCancel;
+    hit.cancelled = answer != SaveAnswer::kSave;
+  }
   if (hit.ended && !hit.cancelled && !Save()) hit.ended = false;
   if (hit.ended || !Area()) return !hit.cancelled;
   if (!IsHitObject(kArea)) Area()->EndTyping();
@@ -143,19 +159,26 @@ int32_t UserFormWindow::HandleHit(DialogHit& hit) {
   return 0;
 }
 
+// With what is still being typed.
+bool UserFormWindow::IsChanged() {
+  if (Area()) Area()->EndTyping();
+  fPanel.TakeTypedText();
+  return fEditor.IsChanged();
+}
+
 bool UserFormWindow::Save() {
   if (Area()) Area()->EndTyping();
   const std::string reason = fPanel.FinishTyping();
-  SetDialogTextVariable(Context(), kState, reason);
-  if (!reason.empty()) return false;
+  if (!reason.empty()) return Refuse(reason);
+  SetDialogTextVariable(Context(), kState, "");
   if (!fEditor.IsChanged()) return true;
+  constexpr int16_t kTexts = 196, kNotStored = 3, kIsOld = 10;
+  PollServerNow();  // a designer may have changed the form
+  if (!IsOfCurrentForm(fEditor.GetForm(), fForm)) return Refuse(GetIndexedString(kTexts, kIsOld));
   OwnedHandle stored = fEditor.GetForm().Write();
   const bool isStored =
       stored && FileOfUserForms()->AddResource(std::move(stored), {kFormType, fEditor.GetId()});
-  constexpr int16_t kTexts = 196, kNotStored = 3;
-  if (!isStored)
-    SetDialogTextVariable(Context(), kState, GetIndexedString(kTexts, kNotStored).View());
-  return isStored;
+  return isStored || Refuse(GetIndexedString(kTexts, kNotStored));
 }
 
 int16_t EditUserForm(TableDefinition table, int16_t form, int16_t copy, PView title,
@@ -169,7 +192,7 @@ int16_t EditUserForm(TableDefinition table, int16_t form, int16_t copy, PView ti
       FormLayout::Read(lock.Stored(), designed.layout) != FormError::kNone)
     return kUserFormNotStored;
   designed.entry = *entry;
-  UserFormWindow(table, copy, std::move(designed), title, library.get()).DoModal();
+  UserFormWindow(table, form, copy, std::move(designed), title, library.get()).DoModal();
   return 0;
 }
 

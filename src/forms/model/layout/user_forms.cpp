@@ -142,6 +142,10 @@ std::vector<PStr<31>> ListUserForms(int16_t form) {
   return names;
 }
 
+bool IsOfCurrentForm(const FormLayout& copy, int16_t form) {
+  return copy.properties.userStamp == StampOfForm(form);
+}
+
 bool MayUsersChangeForm(int16_t form) { return StampOfForm(form) != 0; }
 
 }  // namespace zv

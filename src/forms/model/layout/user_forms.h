@@ -11,6 +11,8 @@
 
 namespace zv {
 
+struct FormLayout;
+
 struct UserFormEntry {
   int16_t id = 0;  // of its resource
   PStr<31> name;
@@ -29,6 +31,9 @@ int16_t FindUserForm(int16_t form, PView name);
 int16_t FindOrCreateUserForm(int16_t form, PView name);
 bool DeleteUserFormCopy(int16_t form, PView name);  // false: there is none
 std::vector<PStr<31>> ListUserForms(int16_t form);
+
+// Whether a copy that is about to be stored would still belong to it.
+bool IsOfCurrentForm(const FormLayout& copy, int16_t form);
 
 // Whether the designer lets users change it.
 bool MayUsersChangeForm(int16_t form);

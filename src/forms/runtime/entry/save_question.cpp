@@ -5,11 +5,30 @@
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/standard_actions.h"
+#include "lang/interp/scheduler/process_events.h"
 #include "shell/dialogs.h"
 
 namespace zv {
+namespace {
 
-SaveAnswer AskSaveRecord(WindowRef window, const char* form) {
+// A wish to quit that led to a question waits for the answer: it would cancel that, and come again
+// for whoever goes on.
+class WaitingQuit {
+ public:
+  WaitingQuit() : fIsThere(HasProcessMessage(kQuitMessage)) {
+    if (fIsThere) WithdrawProcessMessage(kQuitMessage);
+  }
+  SaveAnswer GoOnAfter(SaveAnswer answer) const {
+    if (fIsThere && answer != SaveAnswer::kCancel)
+      PostProcessMessage(gProcesses.Current(), kQuitMessage);
+    return answer;
+  }
+
+ private:
+  const bool fIsThere;
+};
+
+SaveAnswer Ask(WindowRef window, const char* form) {
   constexpr int16_t kMovableDialog = 5;
   const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
   dialog->parent = window;
@@ -20,6 +39,13 @@ SaveAnswer AskSaveRecord(WindowRef window, const char* form) {
     if (DialogNameEquals(pass.hitName, "bDontSave")) return SaveAnswer::kDontSave;
     if (pass.ended) return pass.cancelled ? SaveAnswer::kCancel : SaveAnswer::kSave;
   }
+}
+
+}  // namespace
+
+SaveAnswer AskSaveRecord(WindowRef window, const char* form) {
+  const WaitingQuit quit;
+  return quit.GoOnAfter(Ask(window, form));
 }
 
 bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer) {
