@@ -39,14 +39,15 @@ FieldListKind gListKind = FieldListKind::kRelatedFields;
 
 class ADialEditCalc final : public ADialZv {
  public:
-  ADialEditCalc(TableDefinition table, Handle tokens, FormulaUse use)
+  ADialEditCalc(TableDefinition table, std::string text, FormulaUse use)
       : ADialZv("Calc Editor"),
         fTable(table),
         fUse(use),
         fTokens(NewTokenStream()),
-        fText(TokensToText(table, tokens).text) {}
+        fText(std::move(text)) {}
 
   Handle Tokens() const { return fTokens.get(); }
+  const std::string& Text() const { return fText; }
 
  private:
   void BeforeOpen() override {
@@ -77,9 +78,9 @@ class ADialEditCalc final : public ADialZv {
     } else if (IsHitObject(kRoutineOrder)) {
       FillRoutineList();
     } else if (IsHitObject(kFields)) {
-      InsertField();
+      if (!fIsSecondClick) InsertField();
     } else if (IsHitObject(kRoutines)) {
-      RoutineClicked();
+      if (!fIsSecondClick) RoutineClicked();
     } else if (IsHitObject("bGuillemet")) {
       InsertText(SymbolText(kTextSymbol));
     } else if (IsHitObject("bLoad")) {
@@ -99,6 +100,8 @@ class ADialEditCalc final : public ADialZv {
   }
 
   void HandleDialogEvent(PView object, int32_t event) override {
+    if (event == kEventClick || event == kEventDoubleClick)
+      fIsSecondClick = event == kEventDoubleClick;
     if (event != kEventAfterKey || !DialogNameEquals(object, kFormula)) return;
     fText = Context().form->GetEditedText();
     BeginDialogUpdate(Context());
@@ -264,16 +267,20 @@ class ADialEditCalc final : public ADialZv {
   const FormulaUse fUse;
   const OwnedHandle fTokens;
   std::string fText, fTokenText;
-  PStr<63> fDocumentName;  // of the last one that was saved
+  bool fIsSecondClick = false;  // of a double click, which inserts as much as one
+  PStr<63> fDocumentName;       // of the last one that was saved
   const std::unique_ptr<HList> fFields = std::make_unique<HList>(),
                                fRoutines = std::make_unique<HList>();
 };
 
 }  // namespace
 
-bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use) {
-  ADialEditCalc dialog(table, tokens, use);
-  if (!dialog.Tokens() || dialog.DoModal() == 0) return false;
+bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use, std::string* typed) {
+  const bool hasOwnText = typed && !typed->empty();
+  ADialEditCalc dialog(table, hasOwnText ? *typed : TokensToText(table, tokens).text, use);
+  const bool isAccepted = dialog.Tokens() && dialog.DoModal() != 0;
+  if (typed) *typed = dialog.Text();
+  if (!isAccepted) return false;
   TokenWriter accepted;
   const std::string_view stream = TokensOf(dialog.Tokens());
   TokenRecord token;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "data/structure/table_definition.h"
 #include "platform/base/memory.h"
@@ -15,7 +16,9 @@ enum class FormulaUse : uint8_t {
   kValue = 3,   // as a sort criterion
 };
 
-// False: he cancelled, and nothing has changed.
-bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use);
+// False: he cancelled, and nothing has changed. `typed`: what stands there at first in place of the
+// formula, unless it is empty; afterwards what the user has written, however he left.
+bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use,
+                       std::string* typed = nullptr);
 
 }  // namespace zv

@@ -1,6 +1,7 @@
 #include "forms/runtime/userenv/formula_scan.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -391,11 +392,16 @@ void ApplyFormulaToSelection(Handle formula, int16_t table) {
 
 namespace {
 
+// What the user has written last for a table, until it has done its work.
+PerProcess<std::map<std::pair<int16_t, FormulaUse>, std::string>> gTypedFormulas;
+
 bool WriteFormula(int16_t table, FormulaUse use, void (*run)(Handle, int16_t)) {
   const OwnedHandle formula = NewTokenStream();
-  if (!formula || !OpenFormulaEditor(GetTable(table), formula.get(), use)) return false;
+  std::string& typed = (*gTypedFormulas)[{table, use}];
+  if (!formula || !OpenFormulaEditor(GetTable(table), formula.get(), use, &typed)) return false;
   if (TokensOf(formula.get()).empty()) return false;
   run(formula.get(), table);
+  if (ProcessOK()) typed.clear();
   return true;
 }
 

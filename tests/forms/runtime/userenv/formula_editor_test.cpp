@@ -51,6 +51,20 @@ TEST_F(FormulaEditorTest, RefusesWhatASearchMustNotDo) {
   EXPECT_EQ(Names(), "Rio Avila Oslo ");
 }
 
+TEST_F(FormulaEditorTest, WhatIsGivenUpIsThereTheNextTime) {
+  const auto expect = [](const char* formula) {
+    return [=](DialogContext& dialog) {
+      EXPECT_EQ(GetDialogTextVariable(dialog, "vFormula").View(), std::string_view(formula));
+    };
+  };
+  FakeForm::gSteps = {Write("Size>"), {"bCancel"}};
+  EXPECT_FALSE(QueryByFormulaEditor(kFirms));
+  FakeForm::gSteps = {{"nothing", 4, expect("Size>")}, Write("Size>1"), {"bOK"}};
+  EXPECT_TRUE(QueryByFormulaEditor(kFirms));
+  FakeForm::gSteps = {{"bCancel", 4, expect("")}};
+  EXPECT_FALSE(QueryByFormulaEditor(kFirms)) << "it has done its work";
+}
+
 TEST_F(FormulaEditorTest, CancellingLeavesTheFormulaAsItWas) {
   const OwnedHandle tokens = NewTokenStream();
   TokenizeLine(GetTable(kFirms), tokens.get(), "Size+1");
