@@ -65,7 +65,8 @@ class ADialOrderBy final : public ADialZv {
       MoveToDrop(SelectedCriterion());
     } else if (hit == ListHit::kRemove) {
       fCriteria.Delete(SelectedCriterion());
-    } else if (DialogNameEquals(object, kCriteria) && IsClickOnDirection(event)) {
+    } else if (DialogNameEquals(object, kCriteria) &&
+               (IsClickOnDirection(event) || IsSpace(event))) {
       fCriteria.Turn(SelectedCriterion());
     } else if (DialogNameEquals(object, kCriteria) && event == kEventDoubleClick) {
       EditSelectedCriterion();
@@ -126,6 +127,12 @@ class ADialOrderBy final : public ADialZv {
       HListSelectNothing(*fFields);
     }
     ShowList(kFields, *fFields);
+  }
+
+  bool IsSpace(int32_t event) {
+    const EventRecord* key = Context().event;
+    return event == kEventBeforeKey && key && key->what == kKeyDown &&
+           (key->message & 0xFF) == ' ' && SelectedCriterion() >= 0;
   }
 
   // The second of two quick clicks turns it back.

@@ -372,7 +372,7 @@ class QueryDialog final : public ADialZv {
     const QueryLine* line = fCurrent > 0 ? &fLines[fCurrent - 1].line : nullptr;
     const FieldPlace place = line ? PlaceOf(fLines[fCurrent - 1]) : FieldPlace();
     const FieldRecord* field = place ? &place.definition.Field(place.field) : nullptr;
-    const PStr<80> text = line ? GetQueryValueText(*line) : PStr<80>();
+    const PStr<80> text = line && !IsEmpty(*line) ? GetQueryValueText(*line) : PStr<80>();
     fEntry = Entry::kText;
     if (field && field->type == kBooleanField) {
       fEntry = Entry::kBoolean;
@@ -389,6 +389,10 @@ class QueryDialog final : public ADialZv {
     ShowObject(kText, ObjectsBy::kVariable, fEntry == Entry::kText);
   }
 
+  // A 0 that nobody has typed would only mix with what he does type.
+  static bool IsEmpty(const QueryLine& line) {
+    return std::ranges::all_of(line.value, [](uint8_t byte) { return byte == 0; });
+  }
   static bool IsTrue(const QueryLine& line) { return line.value[0] != 0 || line.value[1] != 0; }
 
   // Element 0 is what the user typed.

@@ -67,6 +67,14 @@ TEST_F(OrderByEditorTest, ClicksTurnAndKeysRemoveCriteria) {
   EXPECT_EQ(Names(), "Rio Oslo Avila ");
 }
 
+TEST_F(OrderByEditorTest, SpaceTurnsTheCriterionToo) {
+  FakeForm::gSteps = {{"bOne", 4, Select("tFields", "Name")},
+                      {"tSortedFields", 17, {}, {.what = kKeyDown, .message = ' '}},
+                      {"bOK"}};
+  EXPECT_TRUE(SortSelection(kFirms));
+  EXPECT_EQ(Names(), "Rio Oslo Avila ");
+}
+
 TEST_F(OrderByEditorTest, FieldsGoWhereTheyAreDropped) {
   const auto drag = [](const char* list, const char* text, int32_t row) {
     return [=](DialogContext& dialog) {
