@@ -150,10 +150,11 @@ TEST_P(RealServerTest, CompiledDatabasesNeedTheirCode) {
   gCompiledVariables = {};
 }
 
-TEST_P(RealServerTest, HearsOfPausesWhileTheUserChooses) {
+TEST_P(RealServerTest, PausesWhileTheUserChoosesAreNoSettings) {
   ASSERT_TRUE(OpenDatabase(Place()));
+  SetServerParameter(0, 13, 20);
   gDialogHost.ExpectPause(600);
-  EXPECT_EQ(ServerParameter(0, 13), -600);
+  EXPECT_EQ(ServerParameter(0, 13), 20);
 }
 
 TEST_P(RealServerTest, WhatWasAnsweredSurvivesTheEndOfTheServer) {
