@@ -58,10 +58,11 @@ void DrawClipboardWindow() {
   area.right = static_cast<int16_t>(area.right - kScrollBar);
   area.bottom = static_cast<int16_t>(area.bottom - kScrollBar);
   ClipRect(&area);
-  if (const OwnedHandle picture = ReadClipboard("PICT"_4)) {
-    DrawClipboardPicture(picture.get());
-  } else if (const OwnedHandle text = ReadClipboard("TEXT"_4)) {
+  // Where both are there, the picture may be an older one that is kept beside the text.
+  if (const OwnedHandle text = ReadClipboard("TEXT"_4)) {
     DrawClipboardText(text.get(), area);
+  } else if (const OwnedHandle picture = ReadClipboard("PICT"_4)) {
+    DrawClipboardPicture(picture.get());
   }
   GetWindowPortBounds(gClipboardWindow, &area);
   ClipRect(&area);

@@ -80,6 +80,8 @@ void CollectWindows() {
 }
 
 void CollapseAll(bool collapse) {
+  // A method may have hidden it, and nothing else would bring it back.
+  if (!collapse && gMainWindow && !IsWindowVisible(gMainWindow)) ShowProcessWindow(gMainWindow);
   ForEachWindowEntry([collapse](const WindowEntry& entry) {
     if (IsDocumentKindWindow(entry.window)) CollapseWindow(entry.window, collapse);
     return false;
