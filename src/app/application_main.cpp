@@ -36,6 +36,7 @@
 #include "shell/app_window.h"
 #include "shell/event_handlers.h"
 #include "shell/session.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/startup.h"
@@ -73,6 +74,7 @@ void QuitWithoutServer() {
 // Nobody is there to answer questions: the session ends in order, and what is being entered is
 // lost.
 void QuitOnInterrupt(int) {
+  gIsUserGone = true;
   StopWaitingForServer();
   QuitSession();
 }

@@ -5,6 +5,7 @@
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"
 #include "shell/menu_commands.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/views/areas/area_view.h"
 
 namespace zv {
@@ -84,7 +85,7 @@ int32_t ADialZv::RunModalLoop() {
     const DialogPass pass = RunModalDialog(*fDialog, Callback());
     hit = {.object = pass.hitName, .cancelled = pass.cancelled, .ended = pass.ended};
     if (pass.ended || !pass.hitName.IsEmpty()) result = TellHit(hit);
-    if (gProcesses.MustStop()) hit.ended = hit.cancelled = true;
+    if (MustDialogsEnd()) hit.ended = hit.cancelled = true;
   } while (!hit.ended);
   AfterClose(hit.cancelled);
   EndDialogAreas(*fDialog);

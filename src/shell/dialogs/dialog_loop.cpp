@@ -9,6 +9,7 @@
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"
 #include "toolbox/controls/bars/bar_window.h"
+#include "toolbox/core/dialog_host.h"
 
 namespace zv {
 namespace {
@@ -158,7 +159,7 @@ DialogPass RunModalDialog(DialogContext& dialog, const DialogFormCallback& callb
       if (!result.isForDialog) PassToOtherWindow(event);
     }
     if (!dialog.isOpen) return kGone;  // a callback has closed it
-    if (gProcesses.MustStop()) dialog.form->SetEnded(true, true);
+    if (MustDialogsEnd()) dialog.form->SetEnded(true, true);
 
     const Rect bounds = PortBounds(dialog);
     const bool isResized = !EqualRect(&bounds, &boundsBefore);

@@ -74,4 +74,8 @@ struct DialogHost {
 };
 inline constinit DialogHost gDialogHost;
 
+// A signal ends the program, and nobody is there to answer: dialogs count as cancelled.
+inline constinit bool gIsUserGone = false;
+inline bool MustDialogsEnd() { return gIsUserGone || gProcesses.MustStop(); }
+
 }  // namespace zv
