@@ -21,6 +21,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/theme_text.h"
+#include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
@@ -31,6 +32,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/core/type_ahead.h"
 #include "toolbox/core/window_host.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
@@ -77,17 +79,25 @@ class VTableChooser final : public VObject {
   void Grow(const EventRecord& event);
   void ScrollBy(int32_t rows) { ScrollTo(fTopRow + rows); }
   void SetActive(bool active) { HiliteControlKeepVisible(fBar, !active); }
+  void BeginKeys();
+  void EndKeys();
+  bool TakeKey(const EventRecord& event);
 
  private:
   int32_t RowCount() const { return static_cast<int32_t>(fTables.size()); }
   int32_t LastTopRow() const { return std::max(0, RowCount() - fVisibleRows); }
   Rect RowBounds(int32_t row) const;
+  int IconsEnd() const { return kIconMargin + 2 * fIconWidth + kIconGap; }
   void DrawRows(int16_t highlightedTable);
+  void DrawRows() { DrawRows(fKeyRow < 0 ? GetUserTable() : fTables[size_t(fKeyRow)]); }
   void DrawRow(int32_t row, bool isHighlighted);
 
   static void TrackBar(ControlRef bar, int16_t part);
   void ScrollTo(int32_t topRow);
   void TableRowClick(Point local);
+  Point PlaceOfMenu(int32_t row) const;  // global
+  void ShowForm(int32_t row);
+  void GoToRow(int32_t row);
 
   const WindowRef fWindow;
   ControlRef fBar;
@@ -96,6 +106,8 @@ class VTableChooser final : public VObject {
   std::vector<int16_t> fTables;
   Rect fRowsArea{};
   int32_t fRowHeight = 1, fVisibleRows = 0, fTopRow = 0;
+  int32_t fKeyRow = -1;  // that keys have led to; -1: they are for others
+  TypeAhead fTyped;
 };
 
 // Its window closes with the process.
@@ -115,6 +127,7 @@ void VTableChooser::Layout() {
   fTables.clear();
   for (int16_t table = 1; table <= CountTables(); ++table)
     if (IsTableUsable(table, false)) fTables.push_back(table);
+  fKeyRow = std::min(fKeyRow, RowCount() - 1);
 
   UseListFont();
   FontInfo line;
@@ -149,8 +162,13 @@ void VTableChooser::Update() {
   BeginWindowUpdate(fWindow);
   Rect bounds;
   DrawLookObject(*GetWindowPortBounds(fWindow, &bounds), &LookManager().GetInterfaceHandler());
-  DrawRows(GetUserTable());
+  DrawRows();
   DrawControlIfVisible(fBar);
+  if (fKeyRow >= 0) {
+    const StPort inWindow(GetWindowPort(fWindow));
+    InsetRect(&bounds, 3, 3);
+    DrawThemeFocusRect(&bounds, true);
+  }
   EndWindowUpdate(fWindow);
 }
 
@@ -200,7 +218,7 @@ void VTableChooser::ScrollTo(int32_t topRow) {
   topRow = std::clamp(topRow, 0, LastTopRow());
   if (std::exchange(fTopRow, topRow) == topRow) return;
   SetControl32BitValue(fBar, fTopRow);
-  DrawRows(GetUserTable());
+  DrawRows();
 }
 
 void VTableChooser::Click(const EventRecord& event) {
@@ -230,17 +248,83 @@ void VTableChooser::TableRowClick(Point local) {
   DrawRows(table);
 
   const int secondIcon = kIconMargin + fIconWidth + kIconGap / 2;
-  const int iconsEnd = kIconMargin + 2 * fIconWidth + kIconGap;
-  Point menuPlace{.v = RowBounds(row).top, .h = static_cast<int16_t>(iconsEnd)};
-  LocalToGlobal(&menuPlace);
+  if (local.h >= IconsEnd() && StaysDown(fWindow)) return ShowForm(row);
   std::optional<FormChoice> form;
-  if (local.h < iconsEnd) {
-    form = AskForForm(table, local.h < secondIcon ? FormUse::kInput : FormUse::kOutput, menuPlace);
-  } else if (StaysDown(fWindow)) {
-    form = AskForForm(table, GetUserEntry() ? FormUse::kInput : FormUse::kOutput, menuPlace);
+  if (local.h < IconsEnd()) {
+    const FormUse use = local.h < secondIcon ? FormUse::kInput : FormUse::kOutput;
+    form = AskForForm(table, use, PlaceOfMenu(row));
   }
   ShowChosenTable(table, form);  // may close the palette
   InvalidateTableList();
+}
+
+Point VTableChooser::PlaceOfMenu(int32_t row) const {
+  Point place{.v = RowBounds(row).top, .h = static_cast<int16_t>(IconsEnd())};
+  LocalToGlobal(&place);
+  return place;
+}
+
+// Of what the user sees: a list or a record.
+void VTableChooser::ShowForm(int32_t row) {
+  const int16_t table = fTables[size_t(row)];
+  const FormUse use = GetUserEntry() ? FormUse::kInput : FormUse::kOutput;
+  ShowChosenTable(table, AskForForm(table, use, PlaceOfMenu(row)));
+  InvalidateTableList();
+}
+
+// --- Keys ---
+
+void VTableChooser::BeginKeys() {
+  if (fTables.empty()) return;
+  const auto current = std::ranges::find(fTables, GetUserTable());
+  fKeyRow = current == fTables.end() ? 0 : static_cast<int32_t>(current - fTables.begin());
+  GoToRow(fKeyRow);
+}
+
+void VTableChooser::EndKeys() {
+  if (std::exchange(fKeyRow, -1) >= 0) InvalWindowBounds(fWindow);
+}
+
+void VTableChooser::GoToRow(int32_t row) {
+  fKeyRow = std::clamp(row, 0, RowCount() - 1);
+  fTopRow = std::clamp(fTopRow, fKeyRow - std::max(fVisibleRows, 1) + 1, fKeyRow);
+  InvalWindowBounds(fWindow);
+}
+
+bool VTableChooser::TakeKey(const EventRecord& event) {
+  if (fKeyRow < 0 || event.modifiers & kCommandModifier) return false;
+  const StPort port(GetWindowPort(fWindow));
+  const auto key = static_cast<uint8_t>(event.message);
+  switch (key) {
+    case kUpArrowCharacter: GoToRow(fKeyRow - 1); break;
+    case kDownArrowCharacter: GoToRow(fKeyRow + 1); break;
+    case kHomeCharacter: GoToRow(0); break;
+    case kEndCharacter: GoToRow(RowCount() - 1); break;
+    case kTabCharacter:
+    case kEscapeCharacter: EndKeys(); break;
+    case kRightArrowCharacter:
+    case kReturnCharacter:
+    case kEnterCharacter: {
+      const int32_t row = fKeyRow;
+      EndKeys();
+      if (key == kRightArrowCharacter) {
+        ShowForm(row);
+      } else {
+        ShowChosenTable(fTables[size_t(row)], {});
+        InvalidateTableList();
+      }
+      break;
+    }
+    default: {
+      const auto getName = [this](int32_t row, VString& name) {
+        name.FromPString(GetTableName(fTables[size_t(row - 1)]));
+        return true;
+      };
+      if (const int32_t row = fTyped.FindRow(RowCount(), getName, static_cast<char>(key)))
+        GoToRow(row - 1);
+    }
+  }
+  return true;
 }
 
 void VTableChooser::Grow(const EventRecord& event) {
@@ -301,6 +385,7 @@ void ToggleTableListWindow() {
   const WindowRef window = GetTableListWindow();
   if (!window) {
     CreateTableListWindow();
+    if (*gChooser) (*gChooser)->BeginKeys();
   } else if (IsWindowCollapsed(window)) {
     CollapseWindow(window, false);
     SelectWindowEntry(window);
@@ -315,7 +400,10 @@ void TableListEvent(const EventRecord& event) {
   VTableChooser* chooser = gChooser->get();
   if (!chooser) return;
   switch (event.what) {
-    case kMouseDown: HandleMouseDown(*chooser, event); break;
+    case kMouseDown:
+      chooser->EndKeys();
+      HandleMouseDown(*chooser, event);
+      break;
     case kKeyDown:
     case kAutoKey:
       if ((event.modifiers & kCommandModifier) && static_cast<uint8_t>(event.message) == ' ')
@@ -325,6 +413,12 @@ void TableListEvent(const EventRecord& event) {
     case kActivateEvent: chooser->SetActive(event.modifiers & kActiveModifier); break;
     case kMouseWheel: chooser->ScrollBy(event.message > 0 ? -1 : 1); break;
   }
+}
+
+bool TakeTableListKey(const EventRecord& event) {
+  VTableChooser* chooser = gChooser->get();
+  if (chooser && event.what == kMouseDown) chooser->EndKeys();  // wherever it is
+  return chooser && (event.what == kKeyDown || event.what == kAutoKey) && chooser->TakeKey(event);
 }
 
 void InvalidateTableList() {

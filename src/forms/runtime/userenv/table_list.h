@@ -10,11 +10,14 @@ namespace zv {
 
 void CreateTableListWindow();  // nothing while it is open
 void CloseTableListWindow();
-void ToggleTableListWindow();
+void ToggleTableListWindow();    // one that opens has the keys
 WindowRef GetTableListWindow();  // null: it is closed
 
 // Clicks, keys, the wheel, updates and activations of its window.
 void TableListEvent(const EventRecord& event);
+// While the palette has the keys, the arrows and the first letters of names lead to a table. Return
+// shows it, and Right one of its other forms. False: the key is for others.
+bool TakeTableListKey(const EventRecord& event);
 void InvalidateTableList();  // the tables have changed, or the current one has
 
 // Whether a table may be offered to the user.
