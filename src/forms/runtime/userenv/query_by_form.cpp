@@ -194,7 +194,7 @@ void RunForm(saisierec& form) {
 }  // namespace
 
 bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
-                    std::optional<bool> scrollBars) {
+                    std::optional<bool> scrollBars, TypedCriteria* givenUp) {
   const TaskUser* user = CurrentTaskUser();
   const WindowRef window = user ? user->currentWindow : nullptr;
   if (!window) return false;
@@ -209,6 +209,7 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
     saisierec form(GetTable(table));
     form.recordNumber = kNewRecord;
     form.purpose = EntryPurpose::kSearch;
+    if (givenUp) form.fieldHandles = std::exchange(*givenUp, {});
     form.showScrollBars = scrollBars.value_or(shown && shown->showScrollBars);
     form.SetWindow(std::make_unique<VFormWindow>(window));
     RecordEntrySendMessage(form, kFormOpened);
@@ -222,6 +223,8 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
         RunForm(form);
       }
       isAccepted = !form.entryCancelled;
+      if (givenUp && !isAccepted && form.focus.ValidateFocus(true))
+        *givenUp = std::move(form.fieldHandles);
     }
     RecordEntrySendMessage(form, kFormClosed);
   }
