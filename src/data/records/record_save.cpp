@@ -9,6 +9,7 @@
 #include "data/records/record_host.h"
 #include "data/records/record_request.h"
 #include "data/records/record_stream.h"
+#include "data/records/saved_records.h"
 #include "data/records/selection.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
@@ -62,6 +63,18 @@ int16_t SendRecord(TableState& state) {
   return 0;
 }
 
+void KeepForUser(const TableState& state) {
+  constexpr size_t kMost = 200;  // a person doesn't enter more of them in one form
+  if (!gRecordHost.Current().inTransaction || !AutoTransactionSetting()) return;
+  std::vector<SavedRecord>& saved = *gSavedInTransaction;
+  std::erase_if(saved, [&](const SavedRecord& known) {
+    return known.table == state.table && known.record == state.record;
+  });
+  if (saved.size() == kMost) saved.erase(saved.begin());
+  saved.push_back({state.table, state.record,
+                   CopyRecordBuffer(GetTable(state.table), *state.buffer, CopyDepth::kValues)});
+}
+
 bool SaveRecordToServer(TableState& state) {
   RecordAbortFlag() = false;
   const int16_t error = SendRecord(state);
@@ -72,6 +85,7 @@ bool SaveRecordToServer(TableState& state) {
   state.isModified = false;
   NoteRecordSaved(state);
   NoteTransactionChange();
+  KeepForUser(state);
   return true;
 }
 

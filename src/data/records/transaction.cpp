@@ -4,6 +4,7 @@
 
 #include "data/records/kept_records.h"
 #include "data/records/record_host.h"
+#include "data/records/saved_records.h"
 #include "data/records/selection.h"
 #include "data/records/user_set.h"
 #include "net/link/request_link.h"
@@ -21,6 +22,7 @@ PerProcess<uint32_t> gChanges;
 void EndTransaction(RecordState& records) {
   if (gExclusiveTransaction.IsMine()) gExclusiveTransaction.Give();
   records.inTransaction = false;
+  gSavedInTransaction->clear();
   for (const auto& state : records.tables) {
     if (state->transactionRecordCount > 0) SetSelectionSize(state->table, 0);
     state->userSet->SetTransactionRecords({});
