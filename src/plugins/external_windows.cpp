@@ -11,6 +11,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/database_steps.h"
+#include "net/link/unsaved_work.h"
 #include "platform/base/bytes.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_menu_keys.h"
@@ -505,12 +506,12 @@ void InstallExternalWindows() {
                    .TakeMenuCommand = SendExternalWindowMenuCommand,
                    .UpdateEditMenu = UpdateEditMenu,
                    .Idle = IdleExternalWindows,
-                   .LeaveAll = LeaveWindowsOfProcess,
                    .List = [] {
                      std::vector<WindowRef> windows;
                      for (const auto& entry : gWindows) windows.push_back(entry->window);
                      return windows;
                    }};
+  RegisterUnsavedWork({.mayLeave = LeaveWindowsOfProcess});
   gPluginHost.CloseWindows = CloseWindowsOfProcess;
   AtProcessEnd(kCloseDialogsStep, ForgetWindowsOf);
   AtDatabaseClose(kCloseExternalWindows, CloseAllExternalWindows);

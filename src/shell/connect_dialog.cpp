@@ -13,6 +13,7 @@
 #include "net/link/unsaved_work.h"
 #include "platform/ui/sound.h"
 #include "toolbox/controls/dialogs/dialog.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
@@ -193,9 +194,10 @@ class DBOpenDialogClient final : public VDialZv {
 // server. A wish to quit would cancel the question, too.
 bool MayLeave() {
   constexpr int16_t kLinkTexts = 305, kDropText = 31;
-  if (gDatabaseIsOpen || gProcesses.MustStop() || !IsThereUnsavedWork()) return true;
+  if (gDatabaseIsOpen || MustDialogsEnd()) return true;
+  if (!IsThereUnsavedWork() && TextOfUnsavedWork().empty()) return true;
   WithdrawProcessMessage(kQuitMessage);
-  return AlertDanger(nullptr, kLinkTexts, kDropText, {}) || gProcesses.MustStop();
+  return AlertDanger(nullptr, kLinkTexts, kDropText, {}) || MustDialogsEnd();
 }
 
 bool ChooseServer(ServerChooser& chooser) {

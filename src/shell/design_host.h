@@ -35,8 +35,6 @@ struct DesignHost {
   // Before the program ends: what is being designed is saved and closed. False: something can't be,
   // which the user knows, and he goes on with it.
   bool (*LeaveDesign)() = [] { return true; };
-  // What designers could not save if the server were lost; empty: nothing.
-  std::string (*TextOfOpenObjects)() = [] { return std::string(); };
 
   // A page of the toolkit, by the numbers of ToolKitPage (design/toolkit), with the object that is
   // shown there; 0: none in particular.

@@ -16,8 +16,6 @@ struct GuestWindows {
   // What the menu Edit can do for the one in front. False: none is there.
   bool (*UpdateEditMenu)() = [] { return false; };
   void (*Idle)() = [] {};
-  // Before the program ends. False: the user wants to go on with one of them.
-  bool (*LeaveAll)() = [] { return true; };
   // Of all processes, in the order in which they were opened.
   std::vector<WindowRef> (*List)() = [] { return std::vector<WindowRef>(); };
 };

@@ -8,6 +8,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/values/process_windows.h"
+#include "net/link/unsaved_work.h"
 #include "platform/draw/draw_port.h"
 #include "shell/session.h"
 
@@ -29,6 +30,15 @@ void ReleaseWhatItHolds(ProcessNumber process) {
   CloseProcessWindowsDownTo(1);
   ReleaseTableStates();
   RunSteps(kReleaseListsStep, kProcessEndSteps, process);
+}
+
+// Of a process that nobody has asked, or who could store nothing.
+void KeepItsWork(ProcessNumber process) {
+  const ATaskSwitcher worksForIt(process);
+  if (GetProcessKind(process) == kDesignProcess)
+    KeepUnsavedWork(WorkOf::kDesigner, process);
+  else if (gSession.serverIsLost)
+    KeepUnsavedWork(WorkOf::kUser, process);
 }
 
 // As the process that ends: requests go over its connection.
@@ -64,10 +74,12 @@ void CloseProcessContext(ProcessNumber process) {
   // to the main program.
   const bool isLeft = known != gClosing.end() && by == 0 && known->by != 0;
   if (known != gClosing.end() && !isLeft) return;
-  if (isLeft)
+  if (isLeft) {
     known->by = 0;
-  else
+  } else {
     gClosing.push_back({process, by});
+    KeepItsWork(process);
+  }
   ReleaseProcessClaims(process);
   ReleaseContext(process);
   KeepBasicTaskUser(process);

@@ -21,6 +21,7 @@
 #include "chart/editor/view/page_button.h"
 #include "chart/editor/view/page_ruler.h"
 #include "chart/editor/view/tool_strip.h"
+#include "lang/interp/scheduler/event_router.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/bridge/engine.h"
@@ -118,6 +119,17 @@ bool ChartArea::CloseHidden() {
     DestroyFrame(area);
   }
   return isOneForgotten;
+}
+
+void KeepUnsavedPagesOf(ProcessNumber process) {
+  const std::vector<ChartArea*> areas = gAreas;
+  for (ChartArea* area : areas) {
+    if (area->GetKind() != ChartAreaKind::kLive ||
+        GetProcessOfWindow(area->GetWindowRef()) != process)
+      continue;
+    area->EndText();
+    KeepUnsavedPage(*area);
+  }
 }
 
 bool HasChangedPage() {

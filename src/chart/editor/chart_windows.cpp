@@ -1,7 +1,5 @@
 #include "chart/editor/chart_windows.h"
 
-#include <utility>
-
 #include "chart/editor/chart_area.h"
 #include "chart/editor/chart_plugin.h"
 #include "chart/editor/files/unsaved_pages.h"
@@ -9,7 +7,6 @@
 #include "net/link/unsaved_work.h"
 #include "plugins/built_in_plugins.h"
 #include "plugins/external_windows.h"
-#include "shell/guest_windows.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -25,11 +22,10 @@ WindowRef OpenWindow() {
 
 // Pages that nobody has asked for since their window went are shown, so that the user is asked
 // about them as about all others.
-bool (*gLeaveWindows)() = nullptr;
-bool LeavePages() {
+bool ShowUnsavedPages() {
   BringUnsavedPages();
   while (HasUnsavedPage() && OpenWindow()) continue;
-  return gLeaveWindows();
+  return true;
 }
 
 }  // namespace
@@ -75,8 +71,9 @@ void InstallChartEditor() {
                          .commandList = kChartPlugin,
                          .entry = ChartPluginMain,
                          .servesPlainAreas = true});
-  gLeaveWindows = std::exchange(gGuestWindows.LeaveAll, LeavePages);
-  RegisterUnsavedWork([] { return HasChangedPage() || HasUnsavedPage(); });
+  RegisterUnsavedWork({.isThere = [] { return HasChangedPage() || HasUnsavedPage(); },
+                       .mayLeave = ShowUnsavedPages,
+                       .keep = KeepUnsavedPagesOf});
 }
 
 }  // namespace zv

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <tuple>
 #include <vector>
 
@@ -78,6 +79,13 @@ bool CloseDocuments() {
     return !areClosed;
   });
   return areClosed;
+}
+
+void KeepUnsavedDocuments() {
+  std::vector<DesignDocument*> frontToBack;
+  for (WindowRef window = GetWindowList(); window; window = GetNextWindow(window))
+    if (DesignDocument* document = FindDocumentOfWindow(window)) frontToBack.push_back(document);
+  for (DesignDocument* document : std::views::reverse(frontToBack)) document->KeepUnsaved();
 }
 
 void GiveUpDocument(ResType type, int16_t id) {

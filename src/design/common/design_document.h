@@ -62,6 +62,9 @@ class DesignDocument : public CommandTarget {
   virtual void Reveal(const ObjectPlace&) {}
   // What the user could not save if the server were lost.
   virtual std::string GetUnsavedText() { return {}; }
+  // The window has to go before it could be saved: whoever designs the database next goes on with
+  // it.
+  virtual void KeepUnsaved() {}
   // The object has been stored anew, or removed: by another client, by another window, or by the
   // last Save.
   virtual void StoredObjectChanged(ResourceChange) {}
@@ -94,6 +97,7 @@ DesignDocument* OpenDocument(ResType type, int16_t id, const DesignOwner& owner 
 
 // All of them, until one can't be saved. True: none is open any more.
 [[nodiscard]] bool CloseDocuments();
+void KeepUnsavedDocuments();  // the one in front comes last, and is in front again
 // The same for one object that is going to be deleted: nothing of it is saved.
 void GiveUpDocument(ResType type, int16_t id);
 

@@ -121,7 +121,7 @@ void LeaveNoTableWithoutForms() {
     gDesignHost.EnsureDefaultForms(GetTable(++gTablesLookedAt), &answer, {});
 }
 
-std::vector<void (*)()> gIdleWork, gLeaveWork;
+std::vector<void (*)()> gIdleWork;
 
 void HandleMessage(const EventRecord& event) {
   switch (const auto message = static_cast<uint32_t>(event.message)) {
@@ -129,8 +129,7 @@ void HandleMessage(const EventRecord& event) {
     case kOpenObjectsMessage: return OpenWantedObjects();
     case kQuitMessage: return PostProcessMessage(kApplicationProcessNumber, kQuitMessage);
     case kLeaveMessage:
-      for (const auto work : gLeaveWork) work();
-      gLeaving = CloseDocuments() ? Leaving::kLeaves : Leaving::kIsRefused;
+      gLeaving = LeaveUnsavedWork(WorkOf::kDesigner) ? Leaving::kLeaves : Leaving::kIsRefused;
       if (gLeaving == Leaving::kLeaves) LeaveNoTableWithoutForms();
       return;
     default:
@@ -152,8 +151,6 @@ void HandleEvent(const EventRecord& event) {
   }
 }
 
-std::vector<WaitingWork> gWaitingWork;
-
 // Designers see soon what others do.
 void AskServerForNews() {
   constexpr uint32_t kInterval = 120;  // ticks
@@ -165,6 +162,7 @@ void Idle() {
   UpdateDesignLists();
   UpdateClipboardWindow();
   DispatchEventToVisibleDialogs();
+  ShowUnsavedWork(WorkOf::kDesigner);
   for (const auto work : gIdleWork) work();
 }
 
@@ -231,10 +229,8 @@ ProcessNumber NeedDesignProcess() {
 // Whoever asks goes on drawing his windows: there may be something to answer first.
 bool LeaveDesign() {
   constexpr int32_t kSleepTicks = 5;
-  const auto mayBeLost = [](const WaitingWork& work) { return work.mayBeLost(); };
-  if (!std::ranges::all_of(gWaitingWork, mayBeLost)) return false;
   const ProcessNumber process = GetDesignProcess();
-  if (process == 0) return true;
+  if (process == 0) return LeaveUnsavedWork(WorkOf::kDesigner);
   gLeaving = Leaving::kIsAsked;
   PostProcessMessage(process, kLeaveMessage);
   while (GetDesignProcess() != 0 && gLeaving != Leaving::kIsRefused && !gProcesses.MustStop()) {
@@ -252,7 +248,6 @@ std::string TextOfOpenObjects() {
     texts += document.GetUnsavedText();
     return false;
   });
-  for (const WaitingWork& work : gWaitingWork) texts += work.text();
   return texts;
 }
 
@@ -348,9 +343,6 @@ void PostDesignMessage(uint32_t message) {
 }
 
 void AtDesignIdle(void (*work)()) { gIdleWork.push_back(work); }
-void BeforeDesignEnds(void (*work)()) { gLeaveWork.push_back(work); }
-
-void RegisterWaitingWork(const WaitingWork& work) { gWaitingWork.push_back(work); }
 
 ProcessNumber GetDesignProcess() {
   for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process)
@@ -368,8 +360,11 @@ void InstallDesignProcess() {
     OpenObject(kCodeType, code, {.line = line, .error = error});
   };
   gDesignHost.LeaveDesign = LeaveDesign;
-  gDesignHost.TextOfOpenObjects = TextOfOpenObjects;
-  RegisterUnsavedWork(HasUnsavedObjects);
+  RegisterUnsavedWork({.whose = WorkOf::kDesigner,
+                       .isThere = HasUnsavedObjects,
+                       .text = TextOfOpenObjects,
+                       .mayLeave = CloseDocuments,
+                       .keep = [](ProcessNumber) { KeepUnsavedDocuments(); }});
 }
 
 }  // namespace zv

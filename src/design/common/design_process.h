@@ -24,17 +24,9 @@ void PostDesignMessage(uint32_t message);
 
 ProcessNumber GetDesignProcess();  // 0: it doesn't run
 
-// Whenever the design process has nothing else to do.
+// Whenever the design process has nothing else to do. What isn't stored yet enters itself
+// elsewhere, see unsaved_work.h.
 void AtDesignIdle(void (*work)());
-// When the user wants to quit, and what was typed can still be stored. He may change his mind.
-void BeforeDesignEnds(void (*work)());
-
-// Work that waits without a window, since the server was lost before it could be stored.
-struct WaitingWork {
-  std::string (*text)();  // empty: there is none
-  bool (*mayBeLost)();    // asks the user, before the program ends
-};
-void RegisterWaitingWork(const WaitingWork& work);
 
 void InstallDesignProcess();
 

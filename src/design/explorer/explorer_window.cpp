@@ -29,6 +29,7 @@
 #include "forms/model/runtime/form_object.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "net/link/unsaved_work.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "platform/base/text_memory.h"
@@ -565,6 +566,10 @@ void NewObject() {
   DesignMenuCommand(isForm ? kNewFormCommand : kNewMethodCommand);
 }
 
+CommentArea* OpenComment() {
+  return Explorer::gExplorer ? Explorer::gExplorer->Comment() : nullptr;
+}
+
 }  // namespace
 
 void OpenExplorer() {
@@ -608,15 +613,17 @@ void InstallExplorer() {
   AtDesignIdle([] {
     if (Explorer::gExplorer) Explorer::gExplorer->Follow();
   });
-  const auto unsaved = [] {
-    CommentArea* comment = Explorer::gExplorer ? Explorer::gExplorer->Comment() : nullptr;
-    return comment ? comment->Unsaved() : std::string();
-  };
-  RegisterWaitingWork({.text = unsaved, .mayBeLost = [] { return true; }});
-  BeforeDesignEnds([] {
-    CommentArea* comment = Explorer::gExplorer ? Explorer::gExplorer->Comment() : nullptr;
-    if (comment) comment->Store();
-  });
+  RegisterUnsavedWork({.whose = WorkOf::kDesigner,
+                       .text =
+                           [] {
+                             CommentArea* comment = OpenComment();
+                             return comment ? comment->Unsaved() : std::string();
+                           },
+                       .mayLeave =
+                           [] {
+                             if (CommentArea* comment = OpenComment()) comment->Store();
+                             return true;
+                           }});
   RegisterDesignDrags([](VFormObject& object, int32_t row) {
     const bool isIts = Explorer::gExplorer && object.GetRecord().name == kObjectList;
     return isIts ? Explorer::gExplorer->MakeDrag(row) : nullptr;

@@ -99,8 +99,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   void StoredObjectChanged(ResourceChange change) override;
   void RenameFormat(PView before, PView now) override;
   void Reveal(const ObjectPlace& place) override;
-  // What isn't stored is there again when the form opens next.
-  void KeepUnsaved();
+  void KeepUnsaved() override;
   // Somebody may have renamed or deleted it, in the Explorer of this program, too.
   void FollowList();
   void ShowNewStyles();  // texts may have other fonts and sizes now
@@ -520,10 +519,6 @@ void InstallFormEditor() {
   AtDesignIdle([] {
     ForEachFormWindow(&FormEditorWindow::FollowList);
     if (const auto* window = dynamic_cast<FormEditorWindow*>(FrontDocument())) window->FillMenus();
-  });
-  AtProcessEnd(kEndPrintJobStep, [](ProcessNumber process) {
-    if (GetProcessKind(process) == kDesignProcess)
-      ForEachFormWindow(&FormEditorWindow::KeepUnsaved);
   });
 }
 

@@ -8,12 +8,11 @@
 #include "data/structure/tables.h"
 #include "design/common/design_document.h"
 #include "design/common/design_process.h"
-#include "design/common/kept_work.h"
 #include "design/common/stored_forms.h"
 #include "design/formeditor/editor_windows.h"
 #include "design/formeditor/form_storage.h"
 #include "lang/interp/run/method_bytes.h"
-#include "lang/interp/scheduler/process_table.h"
+#include "net/link/kept_work.h"
 #include "net/link/unsaved_work.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
@@ -113,9 +112,10 @@ bool StoreAnew(const UnsavedForm& unsaved) {
 }
 
 bool MayLoseUnsavedForms() {
-  return gKept.MayBeLost(kTexts, kQuitUnsavedText, [](const UnsavedForm& unsaved) {
+  const auto nameOf = [](const UnsavedForm& unsaved) {
     return PStr<31>(unsaved.form.entry.name.View());
-  });
+  };
+  return gKept.MayBeLost(kTexts, kQuitUnsavedText, nameOf, OpenDesign);
 }
 
 }  // namespace
@@ -135,12 +135,11 @@ void ShowUnsavedForms() {
 }
 
 void InstallUnsavedForms() {
-  AtDesignIdle(ShowUnsavedForms);
-  AtProcessEnd(kEndPrintJobStep, [](ProcessNumber process) {
-    if (GetProcessKind(process) == kDesignProcess) gKept.OfferAgain();
-  });
-  RegisterWaitingWork({[] { return std::string(); }, MayLoseUnsavedForms});
-  RegisterUnsavedWork([] { return !gKept.IsEmpty(); });
+  RegisterUnsavedWork({.whose = WorkOf::kDesigner,
+                       .isThere = [] { return !gKept.IsEmpty(); },
+                       .mayLeave = MayLoseUnsavedForms,
+                       .keep = [](ProcessNumber) { gKept.OfferAgain(); },
+                       .showAgain = ShowUnsavedForms});
 }
 
 }  // namespace zv

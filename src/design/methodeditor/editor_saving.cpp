@@ -66,7 +66,7 @@ std::optional<MethodText> MethodEditor::FindConflict(const std::string& bytes) {
   if (!isLocked) return kStoreDeletedText;
   const std::string_view stored = BytesOfHandle(fLock->Resource());
   if (stored == fStoredBytes || stored == bytes) return {};
-  if (AlertFormat(GetWindow(), kMethodTexts, kWriteOverText, {})) return {};
+  if (AlertDanger(GetWindow(), kMethodTexts, kWriteOverText, {})) return {};
   return kStoreAsNewText;
 }
 
@@ -165,7 +165,7 @@ void MethodEditor::Revert() {
 void MethodEditor::ShowUnsaved(UnsavedMethod unsaved) {
   if (!fMethod.isEditable) {
     fUnsaved = std::move(unsaved);
-    return;
+    return ShowState();
   }
   fStoredBytes = std::move(unsaved.stored);
   InsertText(fMethod, fMethod.All(), unsaved.text, "Typing");
@@ -198,6 +198,10 @@ std::optional<UnsavedMethod> MethodEditor::GetUnsaved() {
 std::string MethodEditor::GetUnsavedText() {
   const std::optional<UnsavedMethod> unsaved = GetUnsaved();
   return unsaved ? unsaved->text + '\r' : std::string();
+}
+
+void MethodEditor::KeepUnsaved() {
+  if (auto unsaved = GetUnsaved()) KeepUnsavedMethod(std::move(*unsaved));
 }
 
 bool MethodEditor::RenameCalls(PView before, PView now) {

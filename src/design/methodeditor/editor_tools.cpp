@@ -121,7 +121,8 @@ void MethodEditor::HandleDialogEvent(PView object, int32_t event) {
 std::string MethodEditor::WhyReadOnly() const {
   if (fStored.isFlowchart) return TextOf(kIsFlowchartText);
   const PStr<31> other = GetNameOfEditor(kCodeType, id);
-  return other.IsEmpty() ? TextOf(kIsFreeText) : TextOf(kReadOnlyText) + std::string(other.View());
+  if (other.IsEmpty()) return TextOf(kIsFreeText);
+  return TextOf(fUnsaved ? kWaitsText : kReadOnlyText) + std::string(other.View());
 }
 
 void MethodEditor::ShowState() {

@@ -53,6 +53,7 @@ class MethodEditor final : public ADialZv,
   bool RenameCalls(PView before, PView now) override;
   void Reveal(const ObjectPlace& place) override;
   std::string GetUnsavedText() override;
+  void KeepUnsaved() override;
   void StoredObjectChanged(ResourceChange change) override;
 
   // --- The dialog ---

@@ -30,6 +30,7 @@ enum MethodText : int16_t {
   kStoredFileText = 22,
   kIsFreeText = 23,
   kIsFlowchartText = 24,
+  kWaitsText = 25,
 };
 inline std::string TextOf(MethodText text) {
   return std::string(GetIndexedString(kMethodTexts, text).View());

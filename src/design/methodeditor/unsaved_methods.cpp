@@ -5,12 +5,12 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/code_owners.h"
 #include "design/common/design_process.h"
-#include "design/common/kept_work.h"
 #include "design/common/stored_methods.h"
 #include "design/methodeditor/method_editor.h"
 #include "design/methodeditor/method_texts.h"
 #include "lang/interp/process/task_user.h"
-#include "lang/interp/scheduler/process_table.h"
+#include "net/link/kept_work.h"
+#include "net/link/unsaved_work.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 
@@ -53,21 +53,10 @@ void ShowUnsavedMethods() {
   }
 }
 
-// Before their windows close.
-void KeepUnsavedMethods(ProcessNumber process) {
-  if (GetProcessKind(process) != kDesignProcess) return;
-  gKept.OfferAgain();
-  ForEachDocument([](DesignDocument& document) {
-    auto* editor = dynamic_cast<MethodEditor*>(&document);
-    if (auto unsaved = editor ? editor->GetUnsaved() : std::nullopt)
-      gKept.Keep(std::move(*unsaved), false);
-    return false;
-  });
-}
-
 bool MayLoseUnsavedMethods() {
-  return gKept.MayBeLost(kMethodTexts, kQuitUnsavedText,
-                         [](const UnsavedMethod& unsaved) { return unsaved.name.View(); });
+  return gKept.MayBeLost(
+      kMethodTexts, kQuitUnsavedText,
+      [](const UnsavedMethod& unsaved) { return unsaved.name.View(); }, OpenDesign);
 }
 
 std::string TextOfUnsavedMethods() {
@@ -93,10 +82,14 @@ PStr<31> FindNameForLost(PView method) {
   }
 }
 
+void KeepUnsavedMethod(UnsavedMethod unsaved) { gKept.Keep(std::move(unsaved), false); }
+
 void InstallUnsavedMethods() {
-  AtDesignIdle(ShowUnsavedMethods);
-  AtProcessEnd(kEndPrintJobStep, KeepUnsavedMethods);
-  RegisterWaitingWork({TextOfUnsavedMethods, MayLoseUnsavedMethods});
+  RegisterUnsavedWork({.whose = WorkOf::kDesigner,
+                       .text = TextOfUnsavedMethods,
+                       .mayLeave = MayLoseUnsavedMethods,
+                       .keep = [](ProcessNumber) { gKept.OfferAgain(); },
+                       .showAgain = ShowUnsavedMethods});
 }
 
 }  // namespace zv

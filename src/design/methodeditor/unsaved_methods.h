@@ -20,6 +20,7 @@ struct UnsavedMethod {
 // Its own, unless that is taken or belonged to a table or a form.
 PStr<31> FindNameForLost(PView method);
 
+void KeepUnsavedMethod(UnsavedMethod unsaved);
 void InstallUnsavedMethods();
 
 }  // namespace zv

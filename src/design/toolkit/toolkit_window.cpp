@@ -90,6 +90,7 @@ class ToolKitWindow::Document final : public DesignDocument {
   }
   bool DoCommand(int32_t command) override { return fWindow.DoPageCommand(command); }
   std::string GetUnsavedText() override { return fWindow.GetUnsavedText(); }
+  void KeepUnsaved() override { KeepUnsavedPage(fWindow); }
 
  private:
   ToolKitWindow& fWindow;

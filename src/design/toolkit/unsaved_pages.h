@@ -4,6 +4,9 @@
 
 namespace zv {
 
+class ToolKitWindow;
+
+void KeepUnsavedPage(ToolKitWindow& window);
 void InstallUnsavedPages();
 
 }  // namespace zv

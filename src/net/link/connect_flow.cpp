@@ -141,7 +141,7 @@ bool OpenDatabaseInteractive() {
 void ChooseOtherServer(bool startsWithServers) {
   if (!gDatabaseIsOpen) return;
   ConnectionBlock server;
-  if (!RunConnectDialog(server, startsWithServers)) return;
+  if (!RunConnectDialog(server, startsWithServers) || !gLinkHost.LeaveDatabase()) return;
   gNextServer = server;
   gLinkHost.ReopenDatabase();
 }

@@ -51,8 +51,8 @@ struct LinkHost {
   void (*ShowProcessWindow)(bool) = [](bool) {};
   void (*WriteDebugLog)(PView line) = [](PView) {};
 
-  // What the user of the running process could not save; empty: nothing.
-  std::string (*TextOfOpenRecords)() = [] { return std::string(); };
+  // The user wants another database, and this one's server is there. False: he goes on with it.
+  bool (*LeaveDatabase)() = [] { return true; };
   // The user gave up on the server. Doesn't come back in the application.
   void (*QuitWithoutServer)() = [] {};
 };

@@ -36,7 +36,7 @@ ProcessLock gAlert;  // one on the screen at a time
 
 // What the user could not save. It goes with the session.
 struct UnsavedText {
-  const std::string text = gLinkHost.TextOfOpenRecords();
+  const std::string text = TextOfUnsavedWork();
   bool isCopied = text.empty();
 
   // A picture that the user has pasted into a record may be nowhere else any more.
@@ -105,7 +105,7 @@ Answer AskHowToGoOn(const Failure& failure) {
         leaves && (answer == Answer::kQuit || &gLinkHost.Current() == &gLinkHost.Application());
     const bool dropsText = leaves && !unsaved.isCopied;
     const bool dropsWork = endsProgram && IsThereUnsavedWork();
-    if (!(dropsText || dropsWork) || gProcesses.MustStop() ||
+    if (!(dropsText || dropsWork) || MustDialogsEnd() ||
         AlertDanger(nullptr, kTexts, kDropText, {}))
       break;
   }

@@ -204,7 +204,7 @@ struct Leaving final : Dialog {
 };
 
 TEST_F(ServerSessionTest, WhatWasTypedIsDroppedOnlyAfterAQuestion) {
-  gLinkHost.TextOfOpenRecords = [] { return std::string("typed"); };
+  RegisterUnsavedWork({.text = [] { return std::string("typed"); }});
   gDialogHost.Open = Leaving::Open;
   for (const char* button : {"", "bquit"}) {
     Leaving::button = button;
@@ -217,7 +217,7 @@ TEST_F(ServerSessionTest, WhatWasTypedIsDroppedOnlyAfterAQuestion) {
 }
 
 TEST_F(ServerSessionTest, APastedPictureStaysInTheClipboardBesideWhatWasTyped) {
-  gLinkHost.TextOfOpenRecords = [] { return std::string("typed"); };
+  RegisterUnsavedWork({.text = [] { return std::string("typed"); }});
   gDialogHost.Open = Leaving::Open;
   Leaving::button = "bcopy";
   ClearClipboard();
@@ -234,7 +234,7 @@ TEST_F(ServerSessionTest, APastedPictureStaysInTheClipboardBesideWhatWasTyped) {
 // Escape ends the process alone, unless it is the application's. What other processes leave is kept
 // for the next connection.
 TEST_F(ServerSessionTest, WhatNoTextCanHoldIsDroppedOnlyAfterAQuestion) {
-  RegisterUnsavedWork([] { return true; });
+  RegisterUnsavedWork({.isThere = [] { return true; }});
   gDialogHost.Open = Leaving::Open;
   for (const char* button : {"", "bquit"}) {
     Leaving::button = button;

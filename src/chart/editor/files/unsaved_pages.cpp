@@ -1,52 +1,40 @@
 #include "chart/editor/files/unsaved_pages.h"
 
-#include <algorithm>
+#include <optional>
 #include <string>
-#include <vector>
 
 #include "chart/document/storage/page_stream.h"
 #include "chart/editor/chart_area.h"
 #include "chart/editor/files/page_files.h"
-#include "net/link/server_session.h"
+#include "net/link/kept_work.h"
 
 namespace zv {
 namespace {
 
 struct UnsavedPage {
-  std::string database, page;
+  std::string page;
   ChosenDocument file;
 };
-std::vector<UnsavedPage> gUnsaved;
-
-std::string OpenDatabase() {
-  return std::string(gCurrentServer.name.View()) + '\r' +
-         std::string(gCurrentServer.addressText.View());
-}
+KeptWork<UnsavedPage> gUnsaved;
 
 }  // namespace
 
 void KeepUnsavedPage(const ChartArea& area) {
   ChartDocument& page = area.GetDocument();
-  if (area.IsKeptElsewhere() || !page.IsChanged() || !page.settings.asksToSave) return;
-  gUnsaved.push_back({OpenDatabase(), WritePage(page), area.file});
+  const bool isToBeStored = area.IsKeptElsewhere() ? page.IsEditable() : page.settings.asksToSave;
+  if (!isToBeStored || !page.IsChanged()) return;
+  gUnsaved.Keep({WritePage(page), area.file}, false);
   page.MarkSaved();
 }
 
-bool HasUnsavedPage() { return !gUnsaved.empty(); }
+bool HasUnsavedPage() { return !gUnsaved.IsEmpty(); }
 
-void BringUnsavedPages() {
-  for (UnsavedPage& kept : gUnsaved) kept.database = OpenDatabase();
-}
+void BringUnsavedPages() { gUnsaved.BringToOpenDatabase(); }
 
 bool TakeUnsavedPage(ChartArea& area) {
-  const std::string database = gUnsaved.empty() ? std::string() : OpenDatabase();
-  const auto found =
-      std::ranges::find(gUnsaved.rbegin(), gUnsaved.rend(), database, &UnsavedPage::database);
-  if (found == gUnsaved.rend()) return false;
-  const UnsavedPage kept = *found;
-  gUnsaved.erase(std::next(found).base());
-  if (LoadPage(kept.page, area.GetDocument()) != kPageIsSound) return false;
-  if (!kept.file.path.IsEmpty()) TakePageFile(area, kept.file, false);
+  const std::optional<UnsavedPage> kept = gUnsaved.TakeLatestOfOpenDatabase();
+  if (!kept || LoadPage(kept->page, area.GetDocument()) != kPageIsSound) return false;
+  if (!kept->file.path.IsEmpty()) TakePageFile(area, kept->file, false);
   area.GetDocument().MarkChanged();
   return true;
 }

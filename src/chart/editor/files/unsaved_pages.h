@@ -2,14 +2,17 @@
 // next empty page that he opens in the same database is that one again.
 #pragma once
 
+#include "toolbox/core/processes.h"
+
 namespace zv {
 
 class ChartArea;
 
-// The window may be gone already. Pages that are saved, or kept by somebody else, aren't kept.
+// The window may be gone already. That of a record becomes a page of its own.
 void KeepUnsavedPage(const ChartArea& area);
-bool TakeUnsavedPage(ChartArea& area);  // the last one; false: there is none
-bool HasUnsavedPage();                  // of any database
+void KeepUnsavedPagesOf(ProcessNumber process);  // that ends, with what is being typed there
+bool TakeUnsavedPage(ChartArea& area);           // the last one; false: there is none
+bool HasUnsavedPage();                           // of any database
 // Those of all others count as pages of the open one: the program ends, and nobody else would ask.
 void BringUnsavedPages();
 

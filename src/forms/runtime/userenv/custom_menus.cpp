@@ -50,7 +50,7 @@ void LeaveApplicationMode() { (HasUserModeAccess() ? gMode->leaves : gMode->quit
 void DoAction(int16_t action) {
   switch (action) {
     case kShowClipboardAction: return OpenClipboardWindow();
-    case kQuitAction: gMode->quits = LeaveRecordsOfOthers(); return;
+    case kQuitAction: gMode->quits = LeaveDatabase(); return;
     case kPreferencesAction: RunPreferencesDialog(); return;
     case kDesignEnvironmentAction: return gDesignHost.OpenDesign();
     case kApplicationModeAction: return;  // this is it
@@ -109,7 +109,7 @@ void ApplicationMenuCommand(int32_t command) {
 void HandleMessage(const EventRecord& event) {
   const auto message = static_cast<uint32_t>(event.message);
   if (message == kQuitMessage) {
-    gMode->quits = LeaveRecordsOfOthers();
+    gMode->quits = LeaveDatabase();
   } else if (message == kUserEnvironmentMessage) {
     LeaveApplicationMode();
   } else if (message == kPreferencesMessage) {

@@ -2,20 +2,24 @@
 
 #include <algorithm>
 
+#include "data/records/saved_records.h"
 #include "data/records/table_state.h"
+#include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/run/value_display.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/values/field_value.h"
+#include "net/link/unsaved_work.h"
 #include "platform/base/clock.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
-#include "shell/guest_windows.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/string.h"
 
@@ -45,6 +49,21 @@ void AddRecord(VFormContext& form, std::string& texts) {
     texts += kLineEnd;
     return false;
   });
+}
+
+// Those that the server has, but would forget with the transaction that they belong to.
+void AddSavedRecords(const std::vector<SavedRecord>& records, std::string& texts) {
+  for (const SavedRecord& saved : records) {
+    const TableDefinition table = GetTable(saved.table);
+    texts += std::string(GetTableDisplayName(table).View()) + kLineEnd;
+    for (int16_t field = 1; field <= table.FieldCount(); ++field) {
+      OwnedValue value;
+      GetFieldValueAsValue(table, saved.values.get(), field, value);
+      if (value.type == kZvPicture || value.type == kZvBlob || value.type == kZvUndefined) continue;
+      texts += std::string(table.Field(field).name.View()) + kTab;
+      texts += FormatValueKindForDisplay(value) + kLineEnd;
+    }
+  }
 }
 
 void AddEnteredRow(EntryList* list, std::string& texts) {
@@ -117,17 +136,26 @@ std::string TextOfOpenRecords() {
       });
     }
   }
-  return texts + gDesignHost.TextOfOpenObjects();
+  for (ProcessNumber process = 1; process <= LastProcessSlot(); ++process) {
+    const TaskUser* user = GetTaskUser(process);
+    const std::vector<SavedRecord>* saved = gSavedInTransaction.Of(process);
+    if (user && !user->isWeb && saved) AddSavedRecords(*saved, texts);
+  }
+  return texts;
 }
 
 bool LeaveRecordsOfOthers() {
   for (ProcessNumber process = 1; process <= LastProcessSlot(); ++process) {
     const TaskUser* user = process == gProcesses.Current() ? nullptr : GetTaskUser(process);
-    if (!user || user->isWeb || !EntryOfProcess(process) || LeavesItsRecords(process)) continue;
-    WithdrawProcessMessage(kQuitMessage);  // who has agreed passes it on, and all would begin anew
-    return false;
+    if (user && !user->isWeb && EntryOfProcess(process) && !LeavesItsRecords(process)) return false;
   }
-  return gGuestWindows.LeaveAll() && gDesignHost.LeaveDesign();
+  return true;
+}
+
+bool LeaveDatabase() {
+  if (LeaveUnsavedWork(WorkOf::kUser) && gDesignHost.LeaveDesign()) return true;
+  WithdrawProcessMessage(kQuitMessage);  // who has agreed passes it on, and all would begin anew
+  return false;
 }
 
 }  // namespace zv

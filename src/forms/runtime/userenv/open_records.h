@@ -12,5 +12,7 @@ std::string TextOfOpenRecords();
 // Before the program ends: each other process that shows a form comes to the front, and asks about
 // its records as if the user had quit there. False: he wants to go on with one of them.
 [[nodiscard]] bool LeaveRecordsOfOthers();
+// The same for all that isn't stored yet, see unsaved_work.h.
+[[nodiscard]] bool LeaveDatabase();
 
 }  // namespace zv

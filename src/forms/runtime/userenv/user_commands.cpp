@@ -52,6 +52,7 @@ constexpr int32_t kFirstPage = 1;
 
 PerProcess<UserRequests> gRequests;
 PerProcess<std::map<int16_t, std::vector<QueryCriterion>>> gLastQueries;  // by table
+PerProcess<std::map<int16_t, TypedCriteria>> gGivenUpExamples;            // by table
 
 // --- When commands are possible ---
 
@@ -123,7 +124,7 @@ void SearchByFormula(int16_t table) {
 // False: cancelled, or nothing was found.
 bool SearchByExample(int16_t table) {
   std::vector<QueryCriterion> lines;
-  if (!RunQueryByForm(table, lines) || lines.empty()) return false;
+  if (!RunQueryByForm(table, lines, {}, &(*gGivenUpExamples)[table]) || lines.empty()) return false;
   const int32_t found = RunQueryLines(table, lines, QueryRange::kWholeTable);
   UnloadCurrentRecord(table);
   return found > 0;
@@ -184,8 +185,7 @@ UserCommand gUserCommands[] = {
     {kFlushCommand, Always, kLeaveIt, kBare, [](int16_t) { sendxrequest(req_flushcache); }},
     {kPageSetupCommand, Always, kLeaveIt, kBare},
     {kPrintCommand, HasTable, kReopen, kBracketed},
-    {kQuitUserCommand, Always, kClose, kBare,
-     [](int16_t) { gRequests->quit = LeaveRecordsOfOthers(); }},
+    {kQuitUserCommand, Always, kClose, kBare, [](int16_t) { gRequests->quit = LeaveDatabase(); }},
 
     {kShowClipboardCommand, Always, kLeaveIt, kBare, [](int16_t) { OpenClipboardWindow(); }},
     {kPreferencesUserCommand, Always, kKeepOpen, kBracketed,

@@ -23,6 +23,7 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/keep_alive.h"
 #include "net/link/link_host.h"
+#include "net/link/unsaved_work.h"
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
@@ -134,7 +135,7 @@ void HandleUpdate(WindowRef window) {
 
 void HandleEvent(const EventRecord& event) {
   if (event.what == kProcessMessage) return UserEnvironmentMessage(event);
-  if (DispatchEventToDialogs(event)) return;
+  if (TakeTableListKey(event) || DispatchEventToDialogs(event)) return;
   const WindowRef window = WindowOf(event);
   if (window && window == GetTableListWindow()) return TableListEvent(event);
   if (GetUserEntry()) return PassToList(event);
@@ -279,7 +280,8 @@ void InstallUserEnvironment() {
     PostProcessMessage(kApplicationProcessNumber, "USMD"_4);
   };
   gShowHelp = ContextHelp;
-  gLinkHost.TextOfOpenRecords = TextOfOpenRecords;
+  gLinkHost.LeaveDatabase = LeaveDatabase;
+  RegisterUnsavedWork({.text = TextOfOpenRecords, .mayLeave = LeaveRecordsOfOthers});
   gRecordHost.ShowsRecordOfOther = [](int16_t table) {
     return GetUserEntry() && table != GetUserTable();
   };
