@@ -213,6 +213,7 @@ void Idle() {
   DispatchEventToVisibleDialogs();
   PollServer();
   UserListCheckChanges();
+  ShowUnsavedWork(WorkOf::kUser);
 }
 
 void LetUserWork() {
