@@ -56,11 +56,16 @@ add_custom_command(
   DEPENDS rescomp ${plain_resources} ${form_resources}
   COMMENT "Merging resources"
   VERBATIM)
+# Help holds the pages of the handbook that users and authors of methods need.
 set(help_page "${ZV_APP}/Resources/ZvClient Help.htm")
+set(help_parts ${CMAKE_SOURCE_DIR}/resources/help/head.htm ${CMAKE_BINARY_DIR}/resources/handbook.htm)
+set(help_sources ${CMAKE_SOURCE_DIR}/docs/using.md ${CMAKE_SOURCE_DIR}/docs/methods.md)
 add_custom_command(
   OUTPUT ${help_page}
-  COMMAND formcomp help --language ${plain_resources} -o ${help_page}
-          "${CMAKE_SOURCE_DIR}/resources/help/ZvClient Help.htm"
-  DEPENDS formcomp ${plain_resources} "${CMAKE_SOURCE_DIR}/resources/help/ZvClient Help.htm"
+  COMMAND cmark-gfm -e table ${help_sources} > ${CMAKE_BINARY_DIR}/resources/handbook.htm
+  COMMAND ${CMAKE_COMMAND} -E cat ${help_parts} > ${CMAKE_BINARY_DIR}/resources/help.htm
+  COMMAND formcomp help --language ${plain_resources} -o ${help_page} ${CMAKE_BINARY_DIR}/resources/help.htm
+  DEPENDS formcomp ${plain_resources} resources/help/head.htm ${help_sources}
+  COMMENT "Writing the program's help"
   VERBATIM)
 add_custom_target(resources ALL DEPENDS ${program_resources} ${help_resources} ${help_page})

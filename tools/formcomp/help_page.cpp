@@ -49,11 +49,9 @@ std::string Write(const NumberTable& table) {
 }  // namespace
 
 std::string WithTablesOfNumbers(const std::string& page) {
-  const size_t end = page.rfind("</body>");
-  if (end == page.npos) throw std::runtime_error("the page has no end");
-  std::string tables;
-  for (const NumberTable& table : kTables) tables += Write(table);
-  return std::string(page).insert(end, tables);
+  std::string whole = page;
+  for (const NumberTable& table : kTables) whole += Write(table);
+  return whole;
 }
 
 }  // namespace zv
