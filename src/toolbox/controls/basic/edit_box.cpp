@@ -180,7 +180,9 @@ bool VEditBox::AcceptsScrapType(OSType type) const {
 }
 
 int32_t VEditBox::GetEditState() { return fEditor ? fEditor->GetEditState() : 0; }
-bool VEditBox::IsEditTarget() const { return static_cast<bool>(fEditor); }
+
+// What was taken belongs to whoever keeps the steps.
+bool VEditBox::IsEditTarget() const { return HasTyped(); }
 
 // --- Drawing ---
 
