@@ -247,7 +247,8 @@ bool HListSelectItem(HList& list, HListItem& item, bool expands, const void* scr
   }
   HListRebuildIfNeeded(list);
   const int32_t row = HListGetItemRow(&item, &list);
-  if (row && row != list.selectedRow) {
+  // A list that was filled anew has another item in that row, without a mark.
+  if (row && (row != list.selectedRow || !item.isSelected)) {
     HListDeselectOthers(list, false);
     HListMoveMark(list, list.selectedRow, row);
     list.selectedRow = row;
