@@ -467,7 +467,7 @@ KeyResult VCanvas::HandleKey(VKeySwitch& key) {
       if (Selected().empty()) return kKeyNotUsed;
       fModel.Select({});
       return kKeyUsed;
-    default: return kKeyNotUsed;
+    default: return HandleScrollKey(key) ? kKeyUsed : kKeyNotUsed;
   }
 }
 
