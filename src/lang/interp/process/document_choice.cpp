@@ -36,6 +36,7 @@ struct DocumentKind {
   bool belongsToWindow = false;
   bool hasGeneralName = false;  // "any document" in place of the words for the first type
   const char* allFiles = "Custom";
+  bool hasImages = false;  // together with all images that can be read
 };
 
 const std::vector<DocumentKind>& DocumentKinds() {
@@ -62,6 +63,8 @@ const std::vector<DocumentKind>& DocumentKinds() {
       {.code = "EFRM"_4, .types = {"EFRM"_4}, .offersAllFiles = true},
       {.code = "PaTH"_4, .types = {"PaTH"_4}, .offersAllFiles = true},
       {.code = kCodeType, .types = {"TEXT"_4, kCodeType}},
+      {.code = "PICT"_4, .types = {"PICT"_4}, .hasImages = true},
+      {.code = kPagesAndImages, .types = {"PICT"_4, "CTDC"_4}, .hasImages = true},
   };
   return kinds;
 }
@@ -186,11 +189,22 @@ std::optional<ChosenDocument> AskForFolder(PView prompt) {
   return Chosen(VSystem::ChooseFolderDialog(filter).get(), 0);
 }
 
+std::unique_ptr<VFileFilter> ImagesAnd(const std::vector<OSType>& types,
+                                       VFileDialogFilter& dialog) {
+  auto filter = std::make_unique<VFileFilter>(TextOf(PView(DescriptionOf(types.front()))),
+                                              types.front(), gSettings.applicationCreator);
+  for (const OSType type : types) filter->AddType(type);
+  dialog.AddPictureFileTypes(*filter);
+  return filter;
+}
+
 std::optional<ChosenDocument> AskForDocument(const DocumentToOpen& what) {
   const DocumentKind kind = KindOf(what.kind);
   DialogTypes types;
   VGetFileDialogFilter filter;
+  if (kind.hasImages) filter.AddFilter(ImagesAnd(kind.types, filter));
   for (const OSType type : kind.types) {
+    if (kind.hasImages) break;
     types.Add(
         filter, type,
         kind.hasGeneralName ? GetIndexedString(kDialogTexts, kAnyDocument) : DescriptionOf(type));

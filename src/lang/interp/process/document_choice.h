@@ -29,6 +29,8 @@ constexpr int16_t kDocumentToBeCreated = -666;
 std::optional<ChosenDocument> SelectDocumentToSave(const DocumentToSave& what,
                                                    int16_t* error = nullptr);
 
+constexpr OSType kPagesAndImages = "CTD+"_4;  // all that can be put on a page with charts
+
 struct DocumentToOpen {
   PView path;
   OSType kind = 0;  // a type, or one of the codes that stand for several; 0: all files

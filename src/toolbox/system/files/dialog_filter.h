@@ -36,6 +36,7 @@ class VFileDialogFilter : public VObject {
   VFileDialogFilter& operator=(const VFileDialogFilter&) = delete;
 
   VFileFilter& AddFilter(std::unique_ptr<VFileFilter> filter);
+  void AddPictureFileTypes(VFileFilter& filter);  // all images that can be read
   const std::vector<std::unique_ptr<VFileFilter>>& GetFilters() const { return fFilters; }
   const VFileFilter* GetFilter(int32_t position) const;  // from 1; null: there is none
 
@@ -82,7 +83,6 @@ class VFileDialogFilter : public VObject {
 
   void AddFilters(const VArrayLong& types, const VArrayString& descriptions, int32_t typeKind,
                   OSType creator);
-  void AddPictureFileTypes(VFileFilter& filter);
 
   // A dialog resource: its header and, for each filter, the description and what `readTypes` takes.
   // The answer are the switches that not all dialogs have; none: there is no such resource.
