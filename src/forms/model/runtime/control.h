@@ -127,12 +127,12 @@ class VFormObject_Control : public VFormObject {
   // The object's value is final: its events run, and its standard action. False: it was refused, or
   // the object is gone.
   bool RunStandardAction(int32_t event);
+  bool TakesFocusFor(FocusReason reason);
   void TextWasEdited(VFrameTextEdit& editor) override;
 
  private:
   template <class Value>
   bool Change(Value& stored, const Value& value);
-  bool TakesFocusFor(FocusReason reason);
   void ApplyDefaultValue();
 
   ControlRecord& fControl;

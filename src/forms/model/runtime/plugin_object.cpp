@@ -204,8 +204,10 @@ void VFormObject_Plugin::SendMenuCommand(int32_t command) { Send(kZvAreaMenuComm
 
 // --- Focus ---
 
+// Also where nothing may be changed, which the plug-in knows: he looks around there, and copies.
 bool VFormObject_Plugin::AcceptsFocus(FocusReason reason) {
-  return fIsReady && VFormObject_Control::AcceptsFocus(reason);
+  EntryHost* host = GetEntryHost();
+  return fIsReady && host && !host->IsQueryByForm() && TakesFocusFor(reason) && !IsDisabled();
 }
 
 void VFormObject_Plugin::Activate(bool active, bool takeFocus) {
