@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/fonts.h"
 #include "shell/printing/print_job.h"
@@ -91,6 +92,22 @@ Rect RectOfLabel(const Label& label, LabelPlace place) {
   const int32_t bottom = TopOfRow(label, place.row + 1) - label.verticalGap;
   return {ClampToPort(top), ClampToPort(left), ClampToPort(std::max(bottom, top + 1)),
           ClampToPort(left + label.width)};
+}
+
+Rect PrintableRectOfLabels(const Label& label) {
+  const Rect paper = label.GetPaper();
+  const LabelMargins margins = label.GetPrinterMargins();
+  const Rect page{margins.top, margins.left, ClampToPort(paper.bottom - margins.bottom),
+                  ClampToPort(paper.right - margins.right)};
+  Rect common{0, 0, label.height, label.width};
+  for (int16_t number = 1; number <= label.CountPerPage(); ++number) {
+    Rect seen = RectOfLabel(label, PlaceOfLabel(label, number));
+    const Point corner{seen.top, seen.left};
+    SectRect(&seen, &page, &seen);
+    OffsetRect(&seen, ClampToPort(-corner.h), ClampToPort(-corner.v));
+    if (!SectRect(&common, &seen, &common)) return {0, 0, label.height, label.width};
+  }
+  return common;
 }
 
 void FitLabelToPaper(Label& label) {

@@ -62,6 +62,7 @@ struct LabelLook {
   int16_t justification = 0;
 
   LabelLook();
+  bool operator==(const LabelLook&) const = default;
 };
 
 // 'PICT' data, shared by the copies of an element.
@@ -112,9 +113,9 @@ struct Label {
 
   int16_t labelsPerRecord = 1;
   int16_t layoutForm = kNoForm;  // printed in place of the elements
-  PStr<41> layoutFormName;
-  PStr<41> methodName;        // runs meanwhile; empty: none
-  bool runsPerLabel = false;  // else once for each record
+  PStr<41> layoutFormName;       // by which it is found, since its number may be another one's
+  PStr<41> methodName;           // runs meanwhile; empty: none
+  bool runsPerLabel = false;     // else once for each record
   std::vector<LabelElement> elements;
   LabelLook usualLook;  // that new elements begin with
 
@@ -145,6 +146,8 @@ struct LabelPlace {
 };
 LabelPlace PlaceOfLabel(const Label& label, int16_t number);  // from 1
 Rect RectOfLabel(const Label& label, LabelPlace place);
+// What of a label comes onto paper wherever it lies on the sheet, from its own corner.
+Rect PrintableRectOfLabels(const Label& label);
 
 // Width and height that use up the paper inside the margins.
 void FitLabelToPaper(Label& label);

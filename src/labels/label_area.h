@@ -11,7 +11,8 @@ namespace zv {
 
 class LabelArea : public VPlugIn {
  public:
-  LabelArea(const AreaPlace& place, LabelDesign& design) : VPlugIn(place), fSteps(design) {
+  LabelArea(const AreaPlace& place, LabelDesign& design, MessageTarget* dialog = nullptr)
+      : VPlugIn(place, dialog), fSteps(design) {
     SetActive(true);
   }
 

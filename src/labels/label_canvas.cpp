@@ -8,6 +8,7 @@
 #include "data/structure/tables.h"
 #include "forms/model/layout/form_preview.h"
 #include "labels/label_drawing.h"
+#include "labels/label_form.h"
 #include "labels/label_values.h"
 #include "net/protocol/resource_types.h"
 #include "platform/draw/draw_port.h"
@@ -137,12 +138,11 @@ void LabelCanvas::LabelChanged() {
 }
 
 void LabelCanvasModel::LoadForm() {
-  const Label& label = fDesign.label;
-  if (std::exchange(fShownForm, label.layoutForm) == label.layoutForm) return;
+  const int16_t form = FindFormOfLabel(fDesign.label, fDesign.table);
+  if (std::exchange(fShownForm, form) == form) return;
   fForm = nullptr;
-  const TableDefinition table = GetTable(fDesign.table);
-  if (label.layoutForm < 1 || label.layoutForm > table.FormCount()) return;
-  const Handle stored = GetPseudoResource(kFormType, table.Form(label.layoutForm).id);
+  if (form == 0) return;
+  const Handle stored = GetPseudoResource(kFormType, GetTable(fDesign.table).Form(form).id);
   if (!stored) return;
   fForm = std::make_unique<FormLayout>();
   FormLayout::Read(stored, *fForm);  // what there is of a damaged form shows

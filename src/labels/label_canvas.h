@@ -39,7 +39,7 @@ class LabelCanvasModel : public CanvasModel {
   void DrawForm(const Rect& page) const;
 
   std::unique_ptr<FormLayout> fForm;  // that is printed in place of the elements
-  int16_t fShownForm = Label::kNoForm;
+  int16_t fShownForm = 0;
 };
 
 class LabelCanvas final : public LabelArea, private LabelCanvasModel {

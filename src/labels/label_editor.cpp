@@ -17,6 +17,7 @@
 #include "labels/label_canvas.h"
 #include "labels/label_document.h"
 #include "labels/label_drawing.h"
+#include "labels/label_form.h"
 #include "labels/label_tools.h"
 #include "labels/label_values.h"
 #include "labels/page_preview.h"
@@ -172,8 +173,8 @@ class LabelEditor final : public ADialZv {
   void Show();
   void ShowLook();
   void ShowSheet();
-  void TakeControls();
-  bool TakeLook();
+  void TakeControls(PView chosen = {});
+  bool TakeLook(PView chosen);
   bool TakeSheet();
   void FitIfWanted();
 
@@ -183,6 +184,14 @@ class LabelEditor final : public ADialZv {
 
   void FillChoices();
   void DefineChoice(const char* name, const std::vector<std::string>& texts, PView entered = {});
+  struct NameChoice {
+    const char* object;
+    Caption none;  // the first choice
+    std::vector<std::string> names = {};
+  };
+  void DefineNames(const NameChoice& choice);
+  void ShowName(NameChoice& choice, PView name);
+  std::string_view ChosenName(const NameChoice& choice);
   void UseStandardSheet(int32_t choice);
   void ChangeCount(int16_t& count, int step);
   void SetUpPage(bool turns, bool isLandscape);
@@ -198,8 +207,8 @@ class LabelEditor final : public ADialZv {
   LabelDesign fDesign;
   const std::unique_ptr<HList> fFieldList = std::make_unique<HList>();
   const std::vector<StandardSheet> fStandardSheets = LoadStandardSheets();
-  std::vector<int16_t> fForms;  // positions; the first choice is none
-  std::vector<std::string> fFonts, fMethods;
+  std::vector<std::string> fFonts;
+  NameChoice fForms{kForms, kNoFormCaption}, fMethods{kMethods, kNoMethodCaption};
   bool fIsStale = true;  // the objects show what was before
   int fDepth = 0;
 };
@@ -222,6 +231,30 @@ void LabelEditor::DefineChoice(const char* name, const std::vector<std::string>&
   DefineDialogVariable(Context(), name, std::move(value), true);
 }
 
+void LabelEditor::DefineNames(const NameChoice& choice) {
+  std::vector<std::string> texts{std::string(CaptionOf(choice.none).View())};
+  texts.insert(texts.end(), choice.names.begin(), choice.names.end());
+  DefineChoice(choice.object, texts);
+}
+
+// What the label names is among them, also when this user couldn't choose it.
+void LabelEditor::ShowName(NameChoice& choice, PView name) {
+  const bool isKnown = name.empty() || std::ranges::count(choice.names, name) > 0;
+  if (!isKnown) {
+    choice.names.emplace_back(name);
+    DefineNames(choice);
+  }
+  const auto found = std::ranges::find(choice.names, name);
+  SetDialogNumVariable(Context(), choice.object,
+                       name.empty() ? 1 : static_cast<int32_t>(found - choice.names.begin()) + 2);
+}
+
+std::string_view LabelEditor::ChosenName(const NameChoice& choice) {
+  const int32_t number = GetDialogNumVariable(Context(), choice.object);
+  const bool isNamed = number >= 2 && number - 2 < std::ssize(choice.names);
+  return isNamed ? std::string_view(choice.names[size_t(number - 2)]) : std::string_view();
+}
+
 void LabelEditor::FillChoices() {
   for (const FontFamily& family : FontFamilies())
     if (!family.name.starts_with('%') && !family.name.starts_with('.'))
@@ -229,22 +262,18 @@ void LabelEditor::FillChoices() {
   DefineChoice(kFont, fFonts);
 
   const TableDefinition table = GetTable(fTable);
-  std::vector<std::string> forms{std::string(CaptionOf(kNoFormCaption).View())};
   for (int16_t i = 1; i <= table.FormCount(); ++i) {
     const FormRecord& form = table.Form(i);
     if (form.IsHidden() || !UserBelongsToGroup(form.accessGroup)) continue;
-    forms.emplace_back(form.name.View());
-    fForms.push_back(i);
+    fForms.names.emplace_back(form.name.View());
   }
-  DefineChoice(kForms, forms);
+  DefineNames(fForms);
 
   for (const MethodRecord& method : ProjectMethods())
     if (!method.IsHidden() && UserBelongsToGroup(method.ownerGroup))
-      fMethods.emplace_back(method.name.View());
-  std::ranges::sort(fMethods);
-  std::vector<std::string> methods{std::string(CaptionOf(kNoMethodCaption).View())};
-  methods.insert(methods.end(), fMethods.begin(), fMethods.end());
-  DefineChoice(kMethods, methods);
+      fMethods.names.emplace_back(method.name.View());
+  std::ranges::sort(fMethods.names);
+  DefineNames(fMethods);
 
   std::vector<std::string> sheets{std::string(CaptionOf(kNoSheetCaption).View())};
   for (const StandardSheet& sheet : fStandardSheets) sheets.emplace_back(sheet.name.View());
@@ -266,7 +295,7 @@ VPlugIn* LabelEditor::NewAreaObject(const VString& area, const AreaPlace& place)
     });
   if (DialogNameEquals(name, kSheet)) return new PagePreview(place, fDesign);
   if (DialogNameEquals(name, kTools)) return new LabelToolBar(place, fDesign, this);
-  return NewLookChooser(name, place, fDesign.look, this);
+  return NewLookChooser(name, place, fDesign, this);
 }
 
 // --- Showing ---
@@ -345,16 +374,15 @@ void LabelEditor::ShowSheet() {
                         CaptionOf(label.sizesByMargins ? kRightCaption : kWidthCaption));
   SetDialogTextVariable(Context(), "txt_Margin_Bottom",
                         CaptionOf(label.sizesByMargins ? kBottomCaption : kHeightCaption));
+  Label fitted = label;
+  FitLabelToPaper(fitted);
+  const bool fillsPaper = fitted.width == label.width && fitted.height == label.height;
+  if (!fillsPaper) SetDialogNumVariable(Context(), kFits, 0);  // as after Undo
   EnableObject(kFits, !label.sizesByMargins);
   EnableObject("b_LabelsPrint", HasContent());
   SetDialogNumVariable(Context(), kCopies, label.labelsPerRecord);
-  const auto form = std::ranges::find(fForms, label.layoutForm);
-  SetDialogNumVariable(Context(), kForms,
-                       form == fForms.end() ? 1 : static_cast<int32_t>(form - fForms.begin()) + 2);
-  const auto method = std::ranges::find(fMethods, label.methodName.View());
-  SetDialogNumVariable(
-      Context(), kMethods,
-      method == fMethods.end() ? 1 : static_cast<int32_t>(method - fMethods.begin()) + 2);
+  ShowName(fForms, label.PrintsForm() ? PView(label.layoutFormName) : PView());
+  ShowName(fMethods, label.methodName);
   const auto isThis = [&](const StandardSheet& sheet) {
     return sheet.down == label.down && sheet.across == label.across && sheet.width == label.width &&
            sheet.height == label.height && sheet.left == label.margins.left &&
@@ -370,27 +398,31 @@ void LabelEditor::ShowSheet() {
 
 // --- What the user changes ---
 
-void LabelEditor::TakeControls() {
-  if (TakeLook()) fDesign.Changed(LabelChange::kLook);
+// What the user has just chosen counts for all that is selected, also when the dialog showed it
+// already.
+void LabelEditor::TakeControls(PView chosen) {
+  if (TakeLook(chosen)) fDesign.Changed(LabelChange::kLook);
   if (TakeSheet()) fDesign.Changed(LabelChange::kSheet);
 }
 
-bool LabelEditor::TakeLook() {
+bool LabelEditor::TakeLook(PView chosen) {
   LabelLook& look = fDesign.look;
   Label& label = fDesign.label;
   bool hasChanged = false;
+  const auto isChosen = [&](const char* object) { return DialogNameEquals(chosen, object); };
   const auto apply = [&](LabelProperty property) {
     hasChanged |= ApplyLabelLook(label, look, property);
     fIsStale = true;
   };
   const int32_t font = GetDialogNumVariable(Context(), kFont);
-  if (font >= 1 && font <= std::ssize(fFonts) && fFonts[size_t(font - 1)] != look.fontName.View()) {
+  const bool isFont = font >= 1 && font <= std::ssize(fFonts);
+  if (isFont && (fFonts[size_t(font - 1)] != look.fontName.View() || isChosen(kFont))) {
     look.fontName = fFonts[size_t(font - 1)];
     apply(LabelProperty::kFontName);
   }
   constexpr int32_t kLargest = 500;
   const int32_t size = PStringToLong(GetDialogTextVariable(Context(), kSize));
-  if (size != look.fontSize && size >= 1) {
+  if ((size != look.fontSize || isChosen(kSize)) && size >= 1) {
     look.fontSize = static_cast<int16_t>(std::min(size, kLargest));
     apply(LabelProperty::kFontSize);
   }
@@ -407,14 +439,13 @@ bool LabelEditor::TakeLook() {
   const int32_t choice = GetDialogNumVariable(Context(), kAlignment);
   const int16_t alignment = kAlignments[std::clamp(choice, 1, int32_t{std::size(kAlignments)}) - 1];
   const bool isKnown = std::ranges::find(kAlignments, look.justification) != std::end(kAlignments);
-  if (alignment != look.justification && (isKnown || choice > 1)) {
+  const bool isOther = alignment != look.justification && (isKnown || choice > 1);
+  if (isOther || isChosen(kAlignment)) {
     look.justification = alignment;
     apply(LabelProperty::kJustification);
   }
   const PStr<41> format = GetDialogTextVariable(Context(), kFormat).View();
-  const LabelElement* element = GetSelectedElement(label);
-  if (element && element->HasText() && !(element->format == format))
-    hasChanged |= ApplyLabelFormat(label, format);
+  if (GetSelectedElement(label) || isChosen(kFormat)) hasChanged |= ApplyLabelFormat(label, format);
   return hasChanged;
 }
 
@@ -444,15 +475,17 @@ bool LabelEditor::TakeSheet() {
     take(one.of(label), GetDialogNumVariable(Context(), one.on) != 0);
   take(label.unit,
        static_cast<LabelUnit>(std::clamp(GetDialogNumVariable(Context(), kUnits), 1, 4)));
-  const int32_t form = GetDialogNumVariable(Context(), kForms);
-  const bool hasForm = form >= 2 && form - 2 < std::ssize(fForms);
-  take(label.layoutForm, hasForm ? fForms[size_t(form - 2)] : Label::kNoForm);
-  label.layoutFormName =
-      hasForm ? PStr<41>(GetTable(fTable).Form(label.layoutForm).name) : PStr<41>();
-  const int32_t method = GetDialogNumVariable(Context(), kMethods);
-  const bool hasMethod = method >= 2 && method - 2 < std::ssize(fMethods);
-  const PStr<41> name = hasMethod ? PStr<41>(fMethods[size_t(method - 2)]) : PStr<41>();
-  if (!(name == label.methodName)) label.methodName = name, hasChanged = true;
+  const std::string_view form = ChosenName(fForms), method = ChosenName(fMethods);
+  if (form != (label.PrintsForm() ? label.layoutFormName.View() : std::string_view())) {
+    label.layoutFormName = form;
+    label.layoutForm = form.empty() ? Label::kNoForm : int16_t{1};
+    label.layoutForm = std::max(FindFormOfLabel(label, fTable), label.layoutForm);
+    hasChanged = true;
+  }
+  if (method != label.methodName.View()) {
+    label.methodName = method;
+    hasChanged = true;
+  }
   if (hasChanged) FitIfWanted();
   label.Mend();
   return hasChanged;
@@ -515,7 +548,10 @@ void LabelEditor::Open() {
     return ReadLabelDocument(bytes, fDesign.label) == 0;
   };
   if (!ReadUserDocument(kDocument, take)) return;
+  const int16_t form = FindFormOfLabel(fDesign.label, fTable);
+  if (form != 0) fDesign.label.layoutFormName = PView(GetTable(fTable).Form(form).name);
   fDesign.Changed(LabelChange::kOpen);
+  if (form == 0 && fDesign.label.PrintsForm()) TellMissingForm(fDesign.label);
   TellUnrelatedFields();
 }
 
@@ -578,7 +614,7 @@ void LabelEditor::FocusArea() {
 int32_t LabelEditor::HandleHit(DialogHit& hit) {
   const StWork work(*this);
   Label& label = fDesign.label;
-  TakeControls();
+  TakeControls(hit.object);
   if (hit.ended && !hit.cancelled && !HasContent()) {
     VSystem::Beep();
     hit.ended = false;
@@ -631,7 +667,8 @@ void LabelEditor::HandleDialogEvent(PView object, int32_t event) {
   if (fDepth > 0) return;
   const StWork work(*this);
   if (event == kEventDoubleClick && DialogNameEquals(object, kFields)) AddSelectedField();
-  if (event == kEventDataChange || event == kEventLoseFocus) TakeControls();
+  if (event == kEventDataChange) TakeControls(object);
+  if (event == kEventLoseFocus) TakeControls();
 }
 
 // The tools and the choosers of the look.

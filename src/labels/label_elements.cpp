@@ -19,19 +19,28 @@ constexpr int16_t kMargin = 10;
 
 bool IsSelected(const LabelElement& element) { return element.isSelected; }
 
-int16_t CountLines(const LabelElement& element) {
-  return element.kind == LabelKind::kFields
-             ? static_cast<int16_t>(1 + std::ranges::count(NameLabelFields(element.fields), '\r'))
-             : int16_t{1};
+int32_t CountLines(const LabelElement& element) {
+  const std::string text =
+      element.kind == LabelKind::kFields ? NameLabelFields(element.fields) : element.text;
+  return static_cast<int32_t>(1 + std::ranges::count(text, '\r'));
+}
+
+// Where new elements go: away from the edges, and what each label of the sheet can print.
+Rect RoomForNew(const Label& label) {
+  Rect inside{kMargin, kMargin, ClampToPort(label.height - kMargin),
+              ClampToPort(label.width - kMargin)};
+  const Rect printable = PrintableRectOfLabels(label);
+  return SectRect(&inside, &printable, &inside) ? inside : printable;
 }
 
 // Below all others, as long as there is room.
 Point FreePlace(const Label& label, int16_t height) {
-  int16_t top = kMargin;
+  const Rect room = RoomForNew(label);
+  int16_t top = room.top;
   for (const LabelElement& element : label.elements)
     top = std::max(top, ClampToPort(element.bounds.bottom + 2));
-  const int32_t lowest = std::max(label.height - height, 0);
-  return {ClampToPort(std::min<int32_t>(top, lowest)), kMargin};
+  const int32_t lowest = std::max(room.bottom - height, int32_t{room.top});
+  return {ClampToPort(std::min<int32_t>(top, lowest)), room.left};
 }
 
 Rect RectAt(Point place, int32_t width, int32_t height) {
@@ -85,10 +94,15 @@ void Widen(LabelElement& element, int16_t right) {
   bounds.right = std::max(bounds.right, ClampToPort(std::min<int32_t>(bounds.left + width, right)));
 }
 
-// Names longer than the label would stick out of it.
-void KeepInside(const Label& label, Rect& bounds) {
-  if (bounds.left < label.width / 2)
-    bounds.right = std::min(bounds.right, ClampToPort(label.width - kMargin));
+// Values are longer than the names of their fields: as far as nothing else stands there.
+void FillRow(const Label& label, Rect& bounds) {
+  int16_t right = RoomForNew(label).right;
+  for (const LabelElement& element : label.elements) {
+    const Rect& other = element.bounds;
+    const bool isBeside = other.top < bounds.bottom && other.bottom > bounds.top;
+    if (isBeside && other.left > bounds.left) right = std::min(right, ClampToPort(other.left - 2));
+  }
+  if (right > bounds.left + kMargin) bounds.right = right;
 }
 
 // A colour below 0 is none, whichever it was.
@@ -161,7 +175,7 @@ bool AddFieldElement(Label& label, const LabelLook& look, const LabelFieldRef& f
   const int16_t height = LabelLineHeight(look);
   element.bounds = RectAt(place.value_or(FreePlace(label, height)), 0, height);
   AddFieldToElement(element, field, type);
-  KeepInside(label, element.bounds);
+  FillRow(label, element.bounds);
   if (type == kPictureField) {  // one line would show a strip of it
     constexpr int16_t kSide = 72;
     const int16_t side = std::clamp(label.height, height, kSide);
@@ -357,7 +371,7 @@ bool ApplyLabelLook(Label& label, const LabelLook& look, LabelProperty property,
   for (LabelElement* element : Selected(label)) {
     const bool isOfText = property >= LabelProperty::kFontSize;
     if (isOfText && !element->HasText()) continue;
-    hasChanged = true;
+    const LabelLook before = *element;
     switch (property) {
       case LabelProperty::kForeColour:
         element->frameForeColor = look.frameForeColor;
@@ -381,6 +395,8 @@ bool ApplyLabelLook(Label& label, const LabelLook& look, LabelProperty property,
       case LabelProperty::kStyle: element->textStyle = look.textStyle; break;
       case LabelProperty::kJustification: element->justification = look.justification; break;
     }
+    if (before == *element) continue;
+    hasChanged = true;
     if (!isOfText || property == LabelProperty::kJustification) continue;
     FitLabelElement(*element);
     Widen(*element, label.width);
@@ -391,7 +407,7 @@ bool ApplyLabelLook(Label& label, const LabelLook& look, LabelProperty property,
 bool ApplyLabelFormat(Label& label, PView format) {
   bool hasChanged = false;
   for (LabelElement* element : Selected(label)) {
-    if (!element->HasText()) continue;
+    if (!element->HasText() || element->format == format) continue;
     element->format = format;
     hasChanged = true;
   }

@@ -23,6 +23,7 @@
 #include "labels/label_document.h"
 #include "labels/label_drawing.h"
 #include "labels/label_editor.h"
+#include "labels/label_form.h"
 #include "labels/label_values.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/language_services.h"
@@ -145,15 +146,14 @@ void LabelPrinter::Print() {
   fForm.reset();
 }
 
-// By its name, since forms may have been added before it.
 bool LabelPrinter::OpenLayoutForm() {
-  const TableDefinition table = GetTable(fState.table);
-  int16_t position = fLabel.layoutForm;
-  for (int16_t i = 1; i <= table.FormCount(); ++i)
-    if (table.Form(i).name == fLabel.layoutFormName) position = i;
-  if (position < 1 || position > table.FormCount()) return false;
+  const int16_t position = FindFormOfLabel(fLabel, fState.table);
+  if (position == 0) {
+    TellMissingForm(fLabel);
+    return false;
+  }
   FormReference reference;
-  InitFormReference(reference, table);
+  InitFormReference(reference, GetTable(fState.table));
   SetFormReferenceFromList(reference, position);
   fForm = OpenForm(reference);
   return fForm != nullptr;
@@ -296,7 +296,7 @@ Choice ChooseLabel(int16_t table, const LabelRequest& request, Label& label) {
     if (result == NamedDocument::kRead) return Choice::kDocument;
     if (result == NamedDocument::kFailed) return Choice::kNothing;
     if (request.withoutDialogs) {
-      ShowErrorTextWithDetail(kLabels.readError, kErrNotFound, document);
+      ReportFileError(kLabels.readError, kErrNotFound, document);
       return Choice::kNothing;
     }
   }

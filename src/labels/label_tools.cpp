@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "labels/label_area.h"
 #include "labels/label_drawing.h"
 #include "toolbox/controls/basic/choosers.h"
 #include "toolbox/controls/basic/push_button.h"
@@ -75,11 +76,11 @@ int32_t CommandOf(const LookChooser& chooser) {
   return kChooserCommands + static_cast<int32_t>(&chooser - kChoosers);
 }
 
-class ChooserArea final : public VPlugIn {
+class ChooserArea final : public LabelArea {
  public:
-  ChooserArea(const AreaPlace& place, const LookChooser& chooser, const LabelLook& look,
+  ChooserArea(const AreaPlace& place, const LookChooser& chooser, LabelDesign& design,
               MessageTarget* dialog)
-      : VPlugIn(place, dialog) {
+      : LabelArea(place, design, dialog) {
     constexpr int16_t kNames = 1305;
     const int32_t command = CommandOf(chooser);
     const auto item = static_cast<int16_t>(command - kChooserCommands + 1);
@@ -91,8 +92,7 @@ class ChooserArea final : public VPlugIn {
       case LabelProperty::kThickness: new VLineWidthChooser(this, command, &whole); break;
       default: new VPatternChooser(this, command, &whole); break;
     }
-    SetCommandLong(command, chooser.get(look));
-    SetActive(true);
+    SetCommandLong(command, chooser.get(design.look));
   }
 };
 
@@ -146,10 +146,11 @@ void LabelToolBar::ShowTool() {
 
 // --- Choosers ---
 
-VPlugIn* NewLookChooser(std::string_view area, const AreaPlace& place, const LabelLook& look,
+VPlugIn* NewLookChooser(std::string_view area, const AreaPlace& place, LabelDesign& design,
                         MessageTarget* dialog) {
   for (const LookChooser& chooser : kChoosers)
-    if (DialogNameEquals(area, chooser.area)) return new ChooserArea(place, chooser, look, dialog);
+    if (DialogNameEquals(area, chooser.area))
+      return new ChooserArea(place, chooser, design, dialog);
   return nullptr;
 }
 

@@ -29,7 +29,7 @@ class LabelToolBar final : public VPlugIn {
 };
 
 // Null: the name is none of theirs.
-VPlugIn* NewLookChooser(std::string_view area, const AreaPlace& place, const LabelLook& look,
+VPlugIn* NewLookChooser(std::string_view area, const AreaPlace& place, LabelDesign& design,
                         MessageTarget* dialog);
 void ShowLookChoosers(ADialZv& dialog, const LabelLook& look);
 // What the user has chosen with this command goes into the look. None: it is none of theirs.

@@ -62,7 +62,8 @@ Rect PagePreview::Sheet::PlaceOf(int16_t number) const {
 }
 
 void PagePreview::Sheet::Draw(VPainter& painter) {
-  constexpr RGBColor kEdge{0x9000, 0x9000, 0x9000}, kMargin{0xC800, 0xD400, 0xE800};
+  constexpr RGBColor kEdge{0x9000, 0x9000, 0x9000}, kMargin{0xC800, 0xD400, 0xE800},
+      kUnprinted{0x8000, 0xA000, 0xD800};
   painter.SetFillPattern(kPatternSolid);
   painter.SetFillColorIndex(kFaceRole);
   painter.FillRect(VRect(0, 0, fWidth, fHeight));
@@ -81,13 +82,12 @@ void PagePreview::Sheet::Draw(VPainter& painter) {
     EraseRect(&paper);
     FrameRect(&paper);
   }
-  {
-    const LabelMargins& margins = label.margins;
+  const auto drawMargins = [&](const LabelMargins& margins, const RGBColor& colour) {
     const Rect sheet = label.GetPaper();
     Rect inside = fit({margins.top, margins.left, ClampToPort(sheet.bottom - margins.bottom),
                        ClampToPort(sheet.right - margins.right)});
     OffsetRect(&inside, h, v);
-    const StPortColors colours(kMargin, kWhiteRGB);
+    const StPortColors colours(colour, kWhiteRGB);
     for (const int16_t line : {inside.top, inside.bottom}) {
       MoveTo(paper.left + 1, line);
       LineTo(paper.right - 2, line);
@@ -96,12 +96,14 @@ void PagePreview::Sheet::Draw(VPainter& painter) {
       MoveTo(line, paper.top + 1);
       LineTo(line, paper.bottom - 2);
     }
-  }
+  };
+  drawMargins(label.margins, kMargin);
   for (int16_t number = 1; number <= label.CountPerPage(); ++number) {
     Rect place = PlaceOf(number);
     OffsetRect(&place, h, v);
     DrawLabelAt(place, number);
   }
+  drawMargins(label.GetPrinterMargins(), kUnprinted);  // also through labels
 }
 
 // Used up, or with its turn on the first page.

@@ -75,6 +75,36 @@ TEST_F(LabelElementsTest, ChangePlacesInTheirOrder) {
   EXPECT_FALSE(OrderLabelElements(label, LabelOrder::kToFront));
 }
 
+TEST_F(LabelElementsTest, TextsKeepAllTheirLines) {
+  LabelLook look;
+  AddTextElement(label, look, "Harbour Bakery\rQuay 4");
+  const int before = label.elements[0].bounds.bottom - label.elements[0].bounds.top;
+  look.fontSize = static_cast<int16_t>(2 * look.fontSize);
+  EXPECT_TRUE(ApplyLabelLook(label, look, LabelProperty::kFontSize));
+  EXPECT_GE(label.elements[0].bounds.bottom - label.elements[0].bounds.top, before);
+  EXPECT_FALSE(ApplyLabelLook(label, look, LabelProperty::kFontSize)) << "it has that size";
+}
+
+// On a sheet without margins, which no printer reaches to the edge.
+TEST_F(LabelElementsTest, NewFieldsStandWhereEachLabelCanPrintThem) {
+  label.across = 3;
+  label.down = 8;
+  label.width = 198;
+  label.height = 105;
+  const LabelMargins printer = label.GetPrinterMargins();
+  label.margins = {};
+  const Rect room = PrintableRectOfLabels(label);
+  EXPECT_EQ(room.left, printer.left);
+  AddFieldElement(label, {}, {1, 1}, 0);
+  AddFieldElement(label, {}, {1, 2}, 0);
+  for (const LabelElement& element : label.elements) {
+    EXPECT_GE(element.bounds.left, room.left);
+    EXPECT_GE(element.bounds.top, room.top);
+    EXPECT_GT(element.bounds.right, label.width / 2) << "as far as there is room";
+    EXPECT_LE(element.bounds.right, room.right);
+  }
+}
+
 TEST_F(LabelElementsTest, FramesLieBehindWhatTheySurround) {
   MakeBoxes({0, 20, 40});
   SelectOnly({1, 2});

@@ -1,0 +1,31 @@
+#include "labels/label_form.h"
+
+#include "data/structure/tables.h"
+#include "lang/interp/process/error_method.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/string.h"
+#include "toolbox/screen/alerts.h"
+
+namespace zv {
+
+// By its name, since forms may have been added before it.
+int16_t FindFormOfLabel(const Label& label, int16_t table) {
+  const TableDefinition definition = GetTable(table);
+  if (!label.PrintsForm() || !definition) return 0;
+  const bool isNamed = !label.layoutFormName.IsEmpty();
+  for (int16_t i = 1; i <= definition.FormCount(); ++i)
+    if (isNamed ? definition.Form(i).name == label.layoutFormName : i == label.layoutForm) return i;
+  return 0;
+}
+
+void TellMissingForm(const Label& label) {
+  constexpr int16_t kTexts = 1301, kIsGone = 7;
+  if (HasErrorMethod()) return;
+  VText message(GetIndexedString(kTexts, kIsGone));
+  message.SubstituteArgs({PView(label.layoutFormName)});
+  PStr<255> text;
+  message.ToPString(text);
+  Alert(text);
+}
+
+}  // namespace zv
