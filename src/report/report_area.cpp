@@ -95,7 +95,8 @@ void QRAreaInsertColumn(QRArea& area, int place, std::string_view source) {
 }
 
 void QRAreaInsertField(QRArea& area, int place, int16_t table, int16_t field) {
-  if (area.report.InsertColumn(place, CQR_Data_Ref::FromField(table, field))) area.Changed();
+  if (area.report.InsertColumn(place, CQR_Data_Ref::FromField(area.report.table, table, field)))
+    area.Changed();
 }
 
 void QRAreaDeleteColumn(QRArea& area, int column) {

@@ -39,7 +39,7 @@ TEST_F(ReportDocumentTest, GroupsGoWithTheirColumns) {
   EXPECT_EQ(report.sortOrder, (std::vector<int16_t>{1, 2}));
   EXPECT_EQ(Titles(report), "ID Name ");
   EXPECT_EQ(Groups(report, 0), "name  all ");
-  report.InsertColumn(0, CQR_Data_Ref::FromField(kFirms, 7));
+  report.InsertColumn(0, CQR_Data_Ref::FromField(kFirms, kFirms, 7));
   EXPECT_EQ(report.sortOrder, (std::vector<int16_t>{2, 3}));
 }
 

@@ -1,6 +1,7 @@
 #include "report/run/report_run.h"
 
 #include "report/outputs/chart_output.h"
+#include "report/run/report_values.h"
 #include "tests/report/report_fixture.h"
 
 namespace zv {
@@ -150,6 +151,33 @@ TEST_F(ReportRunTest, TwoFieldsAgainstEachOther) {
             "12/31/99|0.0||0.0|\n"
             "02/03/01||153.5|153.5|\n"
             "all|0.0|153.5|102.3|\n");
+}
+
+TEST_F(ReportRunTest, ChartsOfCrossTablesHaveBothSides) {
+  CQR_Document report(kFirms);
+  report.SetKind(CQR_Document::kCrossTable);
+  const char* sources[] = {"[Firms]Size*2", "[Firms]Name", "[Firms]Size"};
+  for (size_t i = 0; i < 3; ++i)
+    report.columns[i].source = CQR_Data_Ref::FromText(kFirms, sources[i]);
+  report.CellAt(1, 1)->statistics = kQRSum;
+  ChartRecord chart;
+  ASSERT_EQ(BuildChart(ChartOfReport(report), {0, 0, 300, 400}, chart), kChartOk);
+  EXPECT_TRUE(chart.IsInSpace());
+  EXPECT_EQ(chart.Data().CategoryCount(), 3u) << "firms";
+  EXPECT_EQ(chart.Data().SeriesCount(), 3u) << "sizes";
+}
+
+// Equal texts are one value, and dates don't begin in 1904.
+TEST_F(ReportRunTest, ValuesCountAsTheDatabaseComparesThem) {
+  QRStatisticsOf days;
+  for (const int16_t year : {1899, 1850, 2001}) {
+    OwnedValue date;
+    date.type = kZvDate;
+    date.date = {31, 12, year};
+    days.Add(date);
+  }
+  EXPECT_EQ(days.Get(kQRMinimum).date.year, 1850);
+  EXPECT_EQ(days.Get(kQRMaximum).date.year, 2001);
 }
 
 }  // namespace

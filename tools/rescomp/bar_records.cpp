@@ -38,6 +38,10 @@ constexpr ControlOption kTextBox[] = {kWidth, kHeight, {"columns", kNumber, 22, 
 constexpr ControlOption kList[] = {
     kWidth,
     kHeight,
+    {"integer", kWord, 56, 2, 0xFFFF},  // what can be typed, as in fields
+    {"positive", kWord, 56, 2, 0xFFFE},
+    {"real", kWord, 56, 2, 0xFFFD},
+    {"positivereal", kWord, 56, 2, 0xFFFC},
     {"fonts", kWord, 58, 4, "FONT"_4},
     {"numbers", kWord, 58, 4, "LONG"_4},
     {"texts", kWord, 58, 4, "TEXT"_4},

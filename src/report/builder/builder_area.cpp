@@ -11,12 +11,16 @@
 #include "report/builder/builder_commands.h"
 #include "report/builder/format_menu.h"
 #include "report/model/report_stream.h"
+#include "shell/menus/database_menus.h"
 #include "toolbox/system/host/fonts.h"
 
 namespace zv {
 namespace {
 
-enum AreaCommand : int32_t { kFirstOwnCommand = 8 };  // below: those of the Edit menu
+enum AreaCommand : int32_t {
+  kFirstOwnCommand = 8,  // below: those of the Edit menu
+  kMenusCommand = 2099,  // of the buttons that only open menus
+};
 
 OwnedValue LongintOf(int32_t number) {
   OwnedValue value;
@@ -57,6 +61,7 @@ CQR_BuilderPlugin::CQR_BuilderPlugin(const AreaPlace& place, MessageTarget* dial
   LoadCommands(kReportBars);
   for (const int32_t command : ReportCommands())
     CreateCommand(command, VStr<63>(PView(ReportCommandName(command))));
+  CreateCommand(kMenusCommand, VStr<1>());
   for (const int16_t size : kQRFontSizes)
     CreateCommand(kQRFirstSize + size, VStr<63>(PView(std::to_string(size))));
   auto* const dock = new VBarDock(this);
@@ -161,6 +166,7 @@ bool CQR_BuilderPlugin::CallCommandMethod(int32_t command) {
   const PStr<63> name = commandMethod.IsEmpty() ? DefaultReportCommandMethod() : commandMethod;
   if (name.IsEmpty()) return false;
   if (name == "_") {
+    ProcessMenuChoice() = command;
     PendingAreaEvent() = kMenuEvent;
     return true;
   }
@@ -203,7 +209,7 @@ bool CQR_BuilderPlugin::HandleCommand(VObject*, int32_t command, intptr_t parame
     GetCommandText(text, command);
     value.text = std::string_view(ByteView(text));
   } else if (command == kQRFormatCommand) {
-    const QRColumn* column = report.ColumnAt(selection.firstColumn - 1);
+    const QRColumn* column = GetSelectedSource(*this);
     const auto choices = FormatsOfType(column && column->source ? column->source->GetValueType()
                                                                 : uint8_t{kZvUndefined});
     if (parameter < 1 || parameter > std::ssize(choices)) return true;
@@ -220,7 +226,7 @@ bool CQR_BuilderPlugin::TakeObject(const ZvDragged& object, const VPoint& place,
   const int32_t column = fScroller->Grid().ShowDropPlace(inGrid);
   if (isDropped) {
     fScroller->Grid().HideDropPlace();
-    fDropTarget = column;
+    fDropTarget = fScroller->Grid().DropTargetAt(inGrid);
   }
   if (column < 0) return false;
   if (fTakesObject) return fTakesObject(object, column, isDropped);

@@ -8,6 +8,7 @@
 #include "forms/runtime/userenv/formula_editor.h"
 #include "lang/tokens/token_stream.h"
 #include "platform/draw/fonts.h"
+#include "report/builder/new_report.h"
 #include "report/builder/report_dialogs.h"
 #include "report/builder/report_files.h"
 #include "report/outputs/page_output.h"
@@ -44,6 +45,19 @@ std::vector<int> SelectedColumns(const QRArea& area) {
   for (int column = first; column <= last; ++column)
     if (area.report.HasColumn(column - 1)) columns.insert(column - 1);
   return {columns.begin(), columns.end()};
+}
+
+// The columns whose sources the selected cells show. In cross tables the one above in the middle
+// has the columns, the one at the left in the middle the rows, and all others the data.
+std::vector<int> SelectedSources(const QRArea& area) {
+  if (!IsCrossTable(area)) return SelectedColumns(area);
+  constexpr int kColumns = 0, kRows = 1, kData = 2;
+  std::set<int> sources;
+  ForSelectedCells(area, [&](int column, int32_t row) {
+    const bool isAbove = column == 1 && row == 1, isLeft = column == 0 && row == 2;
+    sources.insert(isAbove ? kColumns : isLeft ? kRows : kData);
+  });
+  return {sources.begin(), sources.end()};
 }
 
 // Whose statistics can be chosen.
@@ -183,6 +197,7 @@ bool EditFormula(QRArea& area, int column) {
   if (!source || !found) return false;
   const std::string before = found->source ? found->source->GetDisplayText() : std::string();
   if (found->title == before || found->title.empty()) found->title = source->GetDisplayText();
+  found->format = FormatInList(source->GetField());
   found->source = std::move(source);
   area.Changed(ReportCommandName(kQREditFormula));
   return true;
@@ -237,7 +252,7 @@ bool MoveColumn(QRArea& area, int step) {
 }
 
 QRCommandState ColumnState(const QRArea& area, int32_t command) {
-  const std::vector<int> columns = SelectedColumns(area);
+  const std::vector<int> columns = SelectedColumns(area), sources = SelectedSources(area);
   const bool isList = !IsCrossTable(area), hasColumns = !columns.empty(),
              isWhole = area.selection.firstRow == 0;
   const auto allAre = [&](auto is) { return int32_t{AllColumns(area, is)}; };
@@ -245,8 +260,8 @@ QRCommandState ColumnState(const QRArea& area, int32_t command) {
     case kQRInsertFormula: return {isList && columns.size() == 1};
     case kQRAddFormula: return {isList};
     case kQREditFormula: {
-      const bool isOne = columns.size() == 1;
-      const QRColumn* const column = isOne ? area.report.ColumnAt(columns[0]) : nullptr;
+      const bool isOne = sources.size() == 1;
+      const QRColumn* const column = isOne ? area.report.ColumnAt(sources[0]) : nullptr;
       return {isOne, 0, column && column->source ? column->source->GetDisplayText() : ""};
     }
     case kQRDeleteColumns: return {isList && hasColumns && isWhole};
@@ -259,7 +274,8 @@ QRCommandState ColumnState(const QRArea& area, int32_t command) {
     case kQRFixedWidth:
       return {hasColumns, allAre([](const QRColumn& one) { return one.width != 0; })};
     case kQRFormatCommand:
-      return {hasColumns, 0, hasColumns ? area.report.ColumnAt(columns[0])->format : std::string()};
+      return {!sources.empty(), 0,
+              sources.empty() ? std::string() : area.report.ColumnAt(sources[0])->format};
     case kQRMoveLeft: return {isList && columns.size() == 1 && columns[0] > 0};
     case kQRMoveRight:
       return {isList && columns.size() == 1 && columns[0] + 1 < area.report.CountColumns()};
@@ -284,7 +300,10 @@ bool DoColumnCommand(QRArea& area, int32_t command, const QRCommandValue& value,
     case kQRDeleteColumns: DeleteColumns(area); break;
     case kQRHideColumns: setAll([&](QRColumn& one) { one.isHidden = turnsOn; }); break;
     case kQRRepeatValues: setAll([&](QRColumn& one) { one.repeats = turnsOn; }); break;
-    case kQRFormatCommand: setAll([&](QRColumn& one) { one.format = value.text; }); break;
+    case kQRFormatCommand:
+      for (const int source : SelectedSources(area))
+        area.report.ColumnAt(source)->format = value.text;
+      break;
     case kQRAutomaticWidth: FixWidths(area, !turnsOn); break;
     case kQRFixedWidth: FixWidths(area, turnsOn); break;
     case kQRMoveLeft: return MoveColumn(area, -1);
@@ -403,7 +422,13 @@ std::vector<QRLook*> QRSelectedLooks(QRArea& area) {
 
 // --- Commands ---
 
-QRCommandState GetReportCommand(const QRArea& area, int32_t command) {
+const QRColumn* GetSelectedSource(const QRArea& area) {
+  const std::vector<int> sources = SelectedSources(area);
+  return sources.empty() ? nullptr : area.report.ColumnAt(sources[0]);
+}
+
+// Whoever is kept from it: methods do what users may not.
+static QRCommandState StateOfCommand(const QRArea& area, int32_t command) {
   QRCommandState state;
   if (IsLookCommand(command)) {
     state = LookState(area, command);
@@ -420,13 +445,18 @@ QRCommandState GetReportCommand(const QRArea& area, int32_t command) {
     state = DocumentState(area, command);
     if (!state.isEnabled) state = ColumnState(area, command);
   }
+  return state;
+}
+
+QRCommandState GetReportCommand(const QRArea& area, int32_t command) {
+  QRCommandState state = StateOfCommand(area, command);
   if (command >= 0 && command < kQRCommands)
     state.isEnabled &= !area.disabledCommands[static_cast<size_t>(command)];
   return state;
 }
 
 bool DoReportCommand(QRArea& area, int32_t command, const QRCommandValue& value) {
-  const QRCommandState state = GetReportCommand(area, command);
+  const QRCommandState state = StateOfCommand(area, command);
   if (!state.isEnabled) return false;
   const bool turnsOn = value.number.value_or(state.value == 0) != 0;
   const std::vector<int> columns = SelectedColumns(area);
@@ -444,7 +474,7 @@ bool DoReportCommand(QRArea& area, int32_t command, const QRCommandValue& value)
   } else if (command == kQRInsertFormula || command == kQRAddFormula) {
     return InsertFormula(area, command == kQRAddFormula ? area.report.CountColumns() : columns[0]);
   } else if (command == kQREditFormula) {
-    return EditFormula(area, columns[0]);
+    return EditFormula(area, SelectedSources(area)[0]);
   } else if (!DoColumnCommand(area, command, value, turnsOn)) {
     return DoDocumentCommand(area, command);
   }

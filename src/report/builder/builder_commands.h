@@ -84,8 +84,12 @@ struct QRCommandState {
   bool isMixed = false;  // the selected cells differ, and this is what the first one has
 };
 QRCommandState GetReportCommand(const QRArea& area, int32_t command);
+// Of cross tables each cell belongs to one of the three sources, which have formulas and formats.
+// Null: nothing with a source is selected.
+const QRColumn* GetSelectedSource(const QRArea& area);
 
 // Without a value a switch is turned. False: there is no such command, or it can't be done now.
+// Methods can do also what is taken away from users, who go by GetReportCommand.
 struct QRCommandValue {
   std::optional<int32_t> number;
   std::string text;

@@ -242,7 +242,8 @@ void CQR_BuilderView::ScrollToCell(int32_t column, int32_t row) {
 
 // In one step, however many cells there are.
 void CQR_BuilderView::ClearSelection() {
-  if (DoReportCommand(fArea, kQRDeleteColumns)) return;
+  const bool mayDelete = GetReportCommand(fArea, kQRDeleteColumns).isEnabled;
+  if (mayDelete && DoReportCommand(fArea, kQRDeleteColumns)) return;
   CQR_Document& report = fArea.report;
   const bool isList = report.kind == CQR_Document::kList;
   const QRSelection selection = fArea.selection;
@@ -393,7 +394,7 @@ bool CQR_BuilderView::HandleClick(VClic& click) {
   } else if (hit.column < 0 || hit.row < 0) {
     QRAreaSetSelection(fArea, {});
   } else if (click.IsDoubleClick() && hit.row == 0 && hit.column > 0) {
-    DoReportCommand(fArea, kQREditFormula);
+    if (GetReportCommand(fArea, kQREditFormula).isEnabled) DoReportCommand(fArea, kQREditFormula);
   } else if ((wasSelected || click.IsDoubleClick()) && !click.HasShiftKey()) {
     EditCell(hit.column, hit.row);
   } else {
@@ -434,6 +435,23 @@ int32_t CQR_BuilderView::ShowDropPlace(const VPoint& place) {
   if (hit.column == 2 && hit.row == 1) return 1;
   if (hit.column == 1 && hit.row == 2) return 2;
   return hit.column == 2 && hit.row == 2 ? 3 : -1;
+}
+
+int32_t CQR_BuilderView::DropTargetAt(const VPoint& place) const {
+  constexpr int32_t kEdge = 10;
+  if (fArea.report.kind != CQR_Document::kList) {
+    const QRGrid::Hit hit = CellAtPoint(place);
+    if (hit.column == 2 && hit.row == 1) return -1;
+    if (hit.column == 1 && hit.row == 2) return -2;
+    return hit.column == 2 && hit.row == 2 ? -3 : 0;
+  }
+  const int32_t x = place.GetX() - GridOrigin().GetX();
+  for (int32_t column = 1; column < fGrid.CountColumns(); ++column) {
+    const VRect cell = fGrid.CellRect(column, 0);
+    if (x < cell.GetX() + kEdge) return column;
+    if (x < cell.GetRight() - kEdge) return -column;
+  }
+  return fGrid.CountColumns();
 }
 
 void CQR_BuilderView::HideDropPlace() {

@@ -21,6 +21,9 @@ class CQR_BuilderView final : public VScrolledView {
   void StoreEditedCell();
   // The column behind which something dropped at the place goes; of cross tables the source's own.
   int32_t ShowDropPlace(const VPoint& place);  // from 1, -1: nowhere
+  // For methods: a place between columns from 1, or below 0 the column that lies there. Of cross
+  // tables -1 the columns, -2 the rows, -3 the data. 0: nothing.
+  int32_t DropTargetAt(const VPoint& place) const;
   void HideDropPlace();
 
   void Draw(VPainter& painter) override;

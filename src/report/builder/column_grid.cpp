@@ -96,7 +96,7 @@ void QRGrid::BuildList(const QRArea& area, QRSamples& samples) {
         const QRCell& stored = *report.CellAt(column, report.RowOfLine(line));
         cell.text = stored.text;
         cell.statistics = stored.text.empty() ? stored.statistics : uint8_t{0};
-        isNumber = isNumber && stored.text.empty();
+        isNumber = isNumber && !stored.HasWords();
       }
       cell.placement = QRAlignmentToPlacement(cell.look->font.alignment, isNumber);
       fCells.push_back(std::move(cell));

@@ -97,7 +97,7 @@ class MenuGroups {
 };
 
 void AddFormats(VTextMenu& menu, const QRArea& area) {
-  const QRColumn* column = area.report.ColumnAt(area.selection.firstColumn - 1);
+  const QRColumn* column = GetSelectedSource(area);
   if (!column || !column->source) return;
   std::vector<VTextMenu::Item> formats;
   for (const QRFormatChoice& choice : FormatsOfType(column->source->GetValueType()))

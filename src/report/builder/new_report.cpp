@@ -1,17 +1,21 @@
 #include "report/builder/new_report.h"
 
 #include <algorithm>
+#include <numeric>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "data/records/form_settings.h"
+#include "data/records/relations.h"
 #include "data/records/table_state.h"
 #include "data/structure/form_reference.h"
 #include "forms/model/records/form_record.h"
 #include "forms/print/print_totals.h"
 #include "forms/print/printing_context.h"
 #include "report/builder/builder_commands.h"
+#include "report/outputs/page_output.h"
+#include "report/run/column_fit.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/printing/stored_print_record.h"
@@ -25,13 +29,14 @@ std::string TextOf(ReportText item) {
   return std::string(GetIndexedString(kReportTexts, item).View());
 }
 
-// The form's own fields, from the left.
+// What the form shows of each record, from the left; also of those that it leads to.
 std::vector<const FieldObjectRecord*> FieldsOfForm(VPrintingFormContext& form, int16_t table) {
   std::vector<const FieldObjectRecord*> fields;
   for (FormObjectRecord& record : form.CurrentChain()) {
     const FieldObjectRecord* field = AsFieldRecord(&record);
-    const bool isOwn = field && (field->table == 0 || field->table == table);
-    if (isOwn && !field->isHidden && field->field > 0) fields.push_back(field);
+    if (!field || field->isHidden || field->field <= 0) continue;
+    const bool isOwn = field->table == 0 || field->table == table;
+    if (isOwn || !FindRelationPath(table, field->table).empty()) fields.push_back(field);
   }
   std::ranges::stable_sort(fields, {},
                            [](const FieldObjectRecord* one) { return one->bounds.left; });
@@ -50,9 +55,11 @@ std::string PaperOfForm(VPrintingFormContext& form) {
                 : std::string();
 }
 
-bool IsSummed(const QRColumn& column) {
-  const FieldPlace place = column.source ? column.source->GetField() : FieldPlace();
-  if (!place) return false;
+// `isNumber`: what its values are. Those of formulas tell nothing else.
+bool IsSummed(const QRColumn& column, bool isNumber) {
+  if (!column.source || column.source->IsLost()) return false;
+  const FieldPlace place = column.source->GetField();
+  if (!place) return isNumber;
   const FieldRecord& field = place.definition.Field(place.field);
   return IsNumericField(field.type) && !field.HasRelation() && !(field.attributes & kFieldUnique);
 }
@@ -78,34 +85,61 @@ void SelectColumn(QRArea& area, int column) {
   QRAreaSetSelection(area, {column + 1, 0, column + 1, QRCountGridRows(area.report) - 1});
 }
 
-}  // namespace
-
-CQR_Document ReportOfList(int16_t table) {
+// Automatic columns are as wide as their headings and values.
+CQR_Document ColumnsOfList(int16_t table) {
   CQR_Document report(table);
   report.footer.texts[1] = "<Page>";
   const TableState* state = StateOfTable(table);
   VPrintingFormContext form(GetTable(table));
   if (!state || !state->forms || !form.LoadForm(state->forms->outputForm)) return report;
-  const std::vector<const FieldObjectRecord*> fields = FieldsOfForm(form, table);
-  for (size_t i = 0; i < fields.size(); ++i) {
-    const FieldObjectRecord& field = *fields[i];
-    QRSource source = CQR_Data_Ref::FromField(table, field.field);
+  for (const FieldObjectRecord* field : FieldsOfForm(form, table)) {
+    QRSource source =
+        CQR_Data_Ref::FromField(table, field->table == 0 ? table : field->table, field->field);
     if (!source || source->IsLost()) continue;
     const bool isBoolean = source->GetValueType() == kZvBoolean;  // a check box there, a word here
     report.InsertColumn(report.CountColumns(), std::move(source));
-    QRColumn& column = report.columns.back();
-    if (!isBoolean) column.format = field.format.View();
-    const int32_t end = i + 1 < fields.size() ? fields[i + 1]->bounds.left : field.bounds.right;
-    column.width = static_cast<int16_t>(std::max(end - field.bounds.left, 0));
+    if (!isBoolean) report.columns.back().format = field->format.View();
   }
   report.print = PaperOfForm(form);
+  return report;
+}
+
+int32_t WidthOf(const std::vector<QRColumnFit>& fits, int32_t widest) {
+  return std::accumulate(fits.begin(), fits.end(), 0, [=](int32_t width, const QRColumnFit& fit) {
+    return width + std::min<int32_t>(fit.width, widest);
+  });
+}
+
+bool FitsPaper(const CQR_Document& report, QRSamples& samples) {
+  return WidthOf(FitColumns(report, samples), INT16_MAX) <= GetReportPageWidth(report);
+}
+
+// The widest columns get narrower, and their values wrap, until all stand side by side. With too
+// many of them the report goes on on further sheets.
+void FitToPaper(CQR_Document& report, QRSamples& samples) {
+  constexpr int32_t kLeast = 50;
+  const std::vector<QRColumnFit> fits = FitColumns(report, samples);
+  const int32_t room = GetReportPageWidth(report);
+  int32_t widest = std::max(room, kLeast);
+  while (widest > kLeast && WidthOf(fits, widest) > room) --widest;
+  if (WidthOf(fits, widest) > room) return;
+  for (size_t i = 0; i < fits.size(); ++i)
+    if (fits[i].width > widest) report.columns[i].width = static_cast<int16_t>(widest);
+}
+
+}  // namespace
+
+CQR_Document ReportOfList(int16_t table) {
+  CQR_Document report = ColumnsOfList(table);
+  QRSamples samples;
+  FitToPaper(report, samples);
   return report;
 }
 
 void AddFieldToReport(QRArea& area, int column, const FieldPlace& field) {
   CQR_Document& report = area.report;
   const auto table = static_cast<int16_t>(field.definition->number);
-  QRSource source = CQR_Data_Ref::FromField(table, field.field);
+  QRSource source = CQR_Data_Ref::FromField(report.table, table, field.field);
   if (!source) return;
   const bool isList = report.kind == CQR_Document::kList;
   column = std::clamp(column, 0, isList ? report.CountColumns() : report.CountColumns() - 1);
@@ -113,11 +147,16 @@ void AddFieldToReport(QRArea& area, int column, const FieldPlace& field) {
     report.InsertColumn(column, std::move(source));
   else
     report.ColumnAt(column)->source = std::move(source);
-  const CQR_Document list = ReportOfList(table);
-  const int shown = FindColumn(list, field);
-  report.ColumnAt(column)->format = shown < 0 ? "" : list.ColumnAt(shown)->format;
+  report.ColumnAt(column)->format = FormatInList(field);
   area.Changed();
   if (isList) SelectColumn(area, column);
+}
+
+std::string FormatInList(const FieldPlace& field) {
+  if (!field) return {};
+  const CQR_Document list = ColumnsOfList(static_cast<int16_t>(field.definition->number));
+  const int shown = FindColumn(list, field);
+  return shown < 0 ? std::string() : list.ColumnAt(shown)->format;
 }
 
 void GroupReportBy(QRArea& area, const FieldPlace& field) {
@@ -128,9 +167,8 @@ void GroupReportBy(QRArea& area, const FieldPlace& field) {
   int column = FindColumn(report, field);
   if (column < 0) {
     column = groups;
-    if (!report.InsertColumn(
-            column,
-            CQR_Data_Ref::FromField(static_cast<int16_t>(field.definition->number), field.field)))
+    const auto table = static_cast<int16_t>(field.definition->number);
+    if (!report.InsertColumn(column, CQR_Data_Ref::FromField(report.table, table, field.field)))
       return;
   }
   GroupReportByColumn(area, column);
@@ -142,6 +180,8 @@ void GroupReportByColumn(QRArea& area, int column) {
   const int groups = report.CountGroups();
   const auto isGrouped = [&](int16_t sorted) { return std::abs(sorted) == column + 1; };
   if (std::ranges::any_of(report.sortOrder, isGrouped)) return;
+  QRSamples samples;
+  const bool fitsPaper = FitsPaper(report, samples);
   const int place = std::min(groups, report.CountColumns() - 1);
   report.MoveColumn(column, place);
   report.ColumnAt(place)->repeats = false;
@@ -153,11 +193,14 @@ void GroupReportByColumn(QRArea& area, int column) {
   const int innermost = 0, total = report.CountRows() - 1;
   report.CellAt(place, innermost)->text = "<Value>";
   if (QRCell& first = *report.CellAt(0, total); first.text.empty()) first.text = TextOf(kTotalText);
+  const std::vector<QRColumnFit> fits = FitColumns(report, samples);
   for (int i = 0; i < report.CountColumns(); ++i) {
-    if (!IsSummed(*report.ColumnAt(i))) continue;
+    const bool isNumber = fits[static_cast<size_t>(i)].isNumber && i != place;
+    if (!IsSummed(*report.ColumnAt(i), isNumber)) continue;
     for (const int row : {innermost, total})
       if (QRCell& cell = *report.CellAt(i, row); cell.text.empty()) cell.statistics |= kQRSum;
   }
+  if (fitsPaper) FitToPaper(report, samples);
   area.Changed(TextOf(kGroupText));
   SelectColumn(area, place);
 }

@@ -7,10 +7,12 @@
 
 namespace zv {
 
-// The columns of the list in which the user sees the table, with their formats, and its paper.
+// The columns of the list in which the user sees the table, with their formats, side by side on its
+// paper.
 CQR_Document ReportOfList(int16_t table);
 
-// In the format that the list shows it in. A cross table's column takes it in place of its own.
+std::string FormatInList(const FieldPlace& field);  // empty: the list has no such field
+// In that format. A cross table's column takes it in place of its own.
 void AddFieldToReport(QRArea& area, int column, const FieldPlace& field);
 
 // A line for each value of the field, whose column comes first; numbers are summed there and at the

@@ -75,11 +75,11 @@ QRSource CQR_Data_Ref::FromText(int16_t table, std::string_view text) {
   return source;
 }
 
-QRSource CQR_Data_Ref::FromField(int16_t table, int16_t field) {
+QRSource CQR_Data_Ref::FromField(int16_t table, int16_t fieldTable, int16_t field) {
   OwnedHandle tokens = NewTokenStream();
   TokenRecord token;
   token.kind = kFieldToken;
-  token.field.table = table;
+  token.field.table = fieldTable;
   token.field.field = field;
   if (!tokens || !AppendToken(tokens.get(), token)) return nullptr;
   return Make(table, std::move(tokens));

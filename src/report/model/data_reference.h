@@ -20,7 +20,8 @@ class CQR_Data_Ref {
 
   // As it is typed; fields of the table need no brackets. Null: there is nothing, or no memory.
   static QRSource FromText(int16_t table, std::string_view text);
-  static QRSource FromField(int16_t table, int16_t field);
+  // `table`: of the report. The field may be another one's.
+  static QRSource FromField(int16_t table, int16_t fieldTable, int16_t field);
   static QRSource FromTokens(int16_t table, OwnedHandle tokens);  // as the formula editor has them
   // Of a document. In another database the text counts. What a user couldn't type is refused,
   // unless it `isOwn`: written by this program, in this session.

@@ -80,6 +80,9 @@ struct QRCell {
   int16_t spacing = kQRNoSpace;
   bool isHidden = false;
   QRLook look;
+
+  // Else it stands as the values of its column do.
+  bool HasWords() const { return !text.empty() && text != "<Value>"; }
 };
 
 struct QRColumn {

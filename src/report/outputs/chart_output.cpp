@@ -1,6 +1,7 @@
 #include "report/outputs/chart_output.h"
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 #include <utility>
 
@@ -31,10 +32,6 @@ bool IsCounted(const QRColumn& column) { return StatisticsOf(column) == kQRCount
 
 // The first one names the categories, each of the others is a series.
 std::vector<const QRColumn*> ColumnsOf(const CQR_Document& report) {
-  if (report.kind == CQR_Document::kCrossTable) {
-    constexpr int kRows = 1, kData = 2;
-    return {&report.columns[kRows], &report.columns[kData]};
-  }
   const bool isSummed = std::ranges::any_of(report.columns, StatisticsOf);
   std::vector<const QRColumn*> columns;
   for (const QRColumn& column : report.columns) {
@@ -47,14 +44,31 @@ std::vector<const QRColumn*> ColumnsOf(const CQR_Document& report) {
   return columns;
 }
 
-// The columns with their values in all records, in the order of the categories. Null: there are
-// none, or they didn't come, which has been reported.
-CopiedTable ReadColumns(int16_t table, const std::vector<const QRColumn*>& columns) {
+// What names a category or a series.
+struct Name {
+  std::string text;
+  double order = 0;  // texts have none
+
+  Name(const TypedValue& value, PView format) : text(ReportValueText(value, format)) {
+    if (value.type == kZvDate)
+      order = (value.date.year * 12. + value.date.month) * 31 + value.date.day;
+    else if (IsNumberType(value.type))
+      order = ValueToReal(value);
+  }
+  bool operator<(const Name& other) const {
+    return order != other.order ? order < other.order
+                                : CompareTextBytes(text, other.text, false) == kFirstTextBefore;
+  }
+};
+
+// The columns with their values in all records, in the order of their names, which the first
+// columns are. Null: there are none, or they didn't come, which has been reported.
+CopiedTable ReadColumns(int16_t table, const std::vector<const QRColumn*>& columns,
+                        size_t nameColumns, const std::function<bool(size_t)>& isCounted) {
   TableState* state = StateOfTable(table);
   if (!state) return nullptr;
   struct Row {
-    std::string name;
-    double order = 0;  // texts have none
+    std::vector<Name> names;
     std::vector<double> values;
   };
   std::vector<QRSource> sources;
@@ -62,46 +76,65 @@ CopiedTable ReadColumns(int16_t table, const std::vector<const QRColumn*>& colum
   std::vector<Row> read;
   ReportRows rows(*state, sources);
   while (rows.Next()) {
-    const TypedValue& name = rows.Value(0);
-    Row row{.name = ReportValueText(name, columns[0]->format)};
-    if (name.type == kZvDate)
-      row.order = (name.date.year * 12. + name.date.month) * 31 + name.date.day;
-    else if (IsNumberType(name.type))
-      row.order = ValueToReal(name);
-    for (size_t i = 1; i < columns.size(); ++i)
-      row.values.push_back(IsCounted(*columns[i]) ? 1 : ValueToReal(rows.Value(i)));
-    read.push_back(std::move(row));
+    Row& row = read.emplace_back();
+    for (size_t i = 0; i < columns.size(); ++i)
+      if (i < nameColumns)
+        row.names.emplace_back(rows.Value(i), columns[i]->format);
+      else
+        row.values.push_back(isCounted(i) ? 1 : ValueToReal(rows.Value(i)));
   }
   if (read.empty() || rows.HasFailed()) return nullptr;
-  std::ranges::stable_sort(read, [](const Row& a, const Row& b) {
-    return a.order != b.order ? a.order < b.order
-                              : CompareTextBytes(a.name, b.name, false) == kFirstTextBefore;
-  });
+  std::ranges::stable_sort(read, [](const Row& a, const Row& b) { return a.names < b.names; });
 
   std::vector<TabColumn> copied;
-  std::vector<std::string> names;
-  for (const Row& row : read) names.push_back(row.name);
-  copied.push_back({columns[0]->title, ChartValueList::Of(std::move(names))});
-  for (size_t i = 1; i < columns.size(); ++i) {
+  for (size_t i = 0; i < columns.size(); ++i) {
+    std::vector<std::string> names;
     std::vector<double> values;
-    for (const Row& row : read) values.push_back(row.values[i - 1]);
-    copied.push_back({columns[i]->title, ChartValueList::Of(std::move(values))});
+    for (const Row& row : read)
+      if (i < nameColumns)
+        names.push_back(row.names[i].text);
+      else
+        values.push_back(row.values[i - nameColumns]);
+    copied.push_back({columns[i]->title, i < nameColumns ? ChartValueList::Of(std::move(names))
+                                                         : ChartValueList::Of(std::move(values))});
   }
   return std::make_shared<const std::vector<TabColumn>>(std::move(copied));
+}
+
+// Blocks: its rows are the categories, its columns the series.
+ChartChoice ChartOfCrossTable(const CQR_Document& report) {
+  constexpr size_t kColumns = 0, kRows = 1, kData = 2;
+  const std::vector<const QRColumn*> columns{&report.columns[kRows], &report.columns[kColumns],
+                                             &report.columns[kData]};
+  const bool isCounted = report.CellAt(1, 1)->statistics == kQRCount;
+  ChartChoice choice{.kind = kColumnsInSpace, .table = report.table};
+  std::vector<ChartColumn> chosen;
+  for (const QRColumn* column : columns) chosen.push_back(ChartColumnOf(report, *column));
+  const bool isOfRecords = !isCounted && std::ranges::all_of(chosen, &ChartColumn::field);
+  if (!isOfRecords)
+    choice.copied = ReadColumns(report.table, columns, 2, [=](size_t) { return isCounted; });
+  if (choice.copied) chosen = {{.field = 1}, {.field = 2}, {.field = 3}};
+  choice.categories = chosen[0];
+  choice.rows = chosen[1];
+  choice.values = {chosen[2]};
+  return choice;
 }
 
 }  // namespace
 
 ChartChoice ChartOfReport(const CQR_Document& report) {
+  if (report.kind == CQR_Document::kCrossTable) return ChartOfCrossTable(report);
   const std::vector<const QRColumn*> columns = ColumnsOf(report);
   ChartChoice choice{.table = report.table};
   if (columns.empty()) return choice;
-  if (report.kind != CQR_Document::kCrossTable) choice.groupCategories = report.CountGroups() > 0;
+  choice.groupCategories = report.CountGroups() > 0;
   choice.categories = ChartColumnOf(report, *columns[0]);
   const bool isOfRecords =
       choice.categories.field != 0 &&
       std::none_of(columns.begin() + 1, columns.end(), [](auto* one) { return IsCounted(*one); });
-  if (!isOfRecords) choice.copied = ReadColumns(report.table, columns);
+  if (!isOfRecords)
+    choice.copied = ReadColumns(report.table, columns, 1,
+                                [&](size_t column) { return IsCounted(*columns[column]); });
   if (choice.copied) choice.categories = {.field = 1};
   for (size_t i = 1; i < columns.size(); ++i)
     choice.values.push_back(choice.copied ? ChartColumn{.field = static_cast<int16_t>(i + 1)}

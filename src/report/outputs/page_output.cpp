@@ -48,6 +48,22 @@ std::shared_ptr<const OwnedValue> PictureValueOf(std::string_view bytes) {
   return picture;
 }
 
+// As large as the picture is, or as it fits. Height 0: it may be as high as it likes.
+struct PictureSize {
+  int32_t width = 0, height = 0;
+};
+PictureSize SizeOfPicture(const OwnedValue& picture, int32_t mostWidth, int32_t mostHeight) {
+  Rect frame{};
+  if (picture.bytes.data)
+    QDGetPictureBounds(reinterpret_cast<PicHandle>(picture.bytes.data), &frame);
+  PictureSize size{frame.right - frame.left, frame.bottom - frame.top};
+  if (size.width <= 0 || size.height <= 0) return {};
+  if (size.width > mostWidth) size = {mostWidth, size.height * mostWidth / size.width};
+  if (mostHeight > 0 && size.height > mostHeight)
+    size = {size.width * mostHeight / size.height, mostHeight};
+  return size;
+}
+
 int32_t Room(const Rect& area, bool isWidth) {
   return isWidth ? area.right - area.left : area.bottom - area.top;
 }
@@ -98,6 +114,10 @@ int32_t CQR_Printer_Output::HeightOfPageText(const QRPageText& text) const {
       height = std::max(
           height,
           font.LineHeight() * static_cast<int32_t>(font.Wrap(QRReplaceMarks(part), fWidth).size()));
+    constexpr int32_t kHighestLogo = 144;
+    if (!text.picture.empty())
+      height = std::max(height,
+                        SizeOfPicture(*PictureValueOf(text.picture), fWidth, kHighestLogo).height);
   }
   return height > 0 ? height + kPageTextGap : 0;
 }
@@ -265,13 +285,10 @@ void CQR_Printer_Output::DrawPageText(VPainter& painter, const QRPageText& text,
 void CQR_Printer_Output::DrawPagePicture(VPainter& painter, const QRPageText& text, int32_t top,
                                          int32_t height) const {
   const std::shared_ptr<const OwnedValue> picture = PictureValueOf(text.picture);
-  Rect frame{};
-  if (picture->bytes.data)
-    QDGetPictureBounds(reinterpret_cast<PicHandle>(picture->bytes.data), &frame);
-  const int32_t width = std::min(Room(frame, true), fWidth),
-                left = fLeft + (fWidth - width) * text.pictureAlignment / 2;
+  const PictureSize size = SizeOfPicture(*picture, fWidth, height);
+  const int32_t left = fLeft + (fWidth - size.width) * text.pictureAlignment / 2;
   Rect area;
-  SetRect(&area, left, fTop + top, left + width, fTop + top + height);
+  SetRect(&area, left, fTop + top, left + size.width, fTop + top + size.height);
   painter.PrepareText();  // in its port
   DrawPictureValue(*picture, area, kScaledPicture, false);
 }

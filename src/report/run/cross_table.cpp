@@ -27,9 +27,7 @@ enum Place : uint8_t { kColumnHeads = 0, kRowHeads = 1, kData = 2 };
 
 // Keys that are equal where the values are, and compare byte by byte as these do.
 std::string KeyOf(const TypedValue& value) {
-  const std::string_view text = ValueText(value);
-  std::string key;
-  if (!text.empty()) return GetTextSortKey(text, key) ? key : std::string(text);
+  if (const std::string_view text = ValueText(value); !text.empty()) return TextKey(text);
   double number = 0;
   switch (value.type) {
     case kZvDate:

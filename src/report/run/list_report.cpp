@@ -207,7 +207,7 @@ bool ListLines::WriteTotals(const Group& group, int row, int16_t code) {
     const QRColumn& column = *fReport.ColumnAt(fShown[i]);
     const QRCell& cell = *fReport.CellAt(fShown[i], row);
     const bool hasText = !cell.text.empty();
-    const bool isNumber = !hasText && fFits[static_cast<size_t>(fShown[i])].isNumber;
+    const bool isNumber = !cell.HasWords() && fFits[static_cast<size_t>(fShown[i])].isNumber;
     line.cells.push_back({.text = hasText ? QRReplaceMarks(cell.text, group.text)
                                           : ReportStatisticsText(group.statistics[i],
                                                                  cell.statistics, column.format),

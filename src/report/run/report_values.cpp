@@ -16,9 +16,12 @@ constexpr int16_t kStatisticNames = 135;
 
 bool HasNumber(uint8_t type) { return IsNumberType(type) || type == kZvTime; }
 
+// Before all dates; they are counted from 1904, those before it below 0.
+constexpr long double kNoDay = -1e9;
+
 long double NumberOf(const TypedValue& value) {
   switch (value.type) {
-    case kZvDate: return IsDateSet(value.date) ? DateRecordToDays(value.date) : -1;
+    case kZvDate: return IsDateSet(value.date) ? DateRecordToDays(value.date) : kNoDay;
     case kZvTime: return value.time;
     case kZvInteger64: return static_cast<long double>(value.integer64);
     default: return ValueToReal(value);
@@ -56,8 +59,9 @@ OwnedValue QRStatisticsOf::Result(long double number) const {
   OwnedValue value;
   if (fType == kZvDate) {
     value.type = kZvDate;
-    value.date = number < 0 ? DateRecord{} : DaysToDateRecord(static_cast<double>(number));
+    value.date = number <= kNoDay ? DateRecord{} : DaysToDateRecord(static_cast<double>(number));
   } else if (fType == kZvTime) {
+    if (std::abs(number) > INT32_MAX) return {};  // no time is so long
     value.type = kZvTime;
     value.time = rinttol(static_cast<double>(number));
   } else {
