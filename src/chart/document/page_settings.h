@@ -91,6 +91,7 @@ struct PageSettings {
   std::array<Pattern, kChartPatterns> fillPatterns{}, linePatterns{};
   uint8_t storing = kPictureAndPage;  // PageStoring
   bool asksToSave = true;
+  uint32_t publisher = 0;  // by which the server knows whose an edition is; 0: it has none
 
   std::string others;  // the block as it was read, for what has no name here
 };

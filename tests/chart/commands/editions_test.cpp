@@ -1,7 +1,9 @@
 // Parts of pages that others show, as pictures and as charts.
 #include "chart/editor/files/editions.h"
 
+#include "chart/document/objects/object_geometry.h"
 #include "chart/document/storage/page_picture.h"
+#include "chart/document/storage/page_stream.h"
 #include "data/assets/server_files.h"
 #include "platform/base/memory.h"
 #include "tests/chart/commands/commands_fixture.h"
@@ -96,6 +98,38 @@ TEST_F(EditionsTest, ReplaceOthersWhenTheUserWantsIt) {
   const ChartObjectRef before = other->GetObjects()[0];
   RefreshEditions(*other);
   EXPECT_NE(other->GetObjects()[0], before);
+}
+
+TEST_F(EditionsTest, BelongToThePageThatHasPublishedThemLast) {
+  const auto stored = [] {
+    return std::string(ReadServerFile({"Logo", "PICT"_4, "ZvEd"_4}).Bytes());
+  };
+  const int32_t box = Page().GetLastId();
+  ASSERT_EQ(PublishObjects(Page(), "Logo", {box}), 0);
+  other->Insert({std::make_shared<const ChartObject>(MakeRectangle({0, 0, -20480, 20480}, 2048))});
+  ASSERT_EQ(PublishObjects(*other, "Logo", other->GetSelection(), TakenName::kReplaced), 0);
+  const std::string taken = stored();
+  EXPECT_EQ(WriteEditions(Page()), 0);
+  EXPECT_EQ(stored(), taken) << "the first one has lost the name";
+  EXPECT_TRUE(NamesOfEditions(Page()).empty());
+  Page().Select({box});
+  Page().DeleteSelection();
+  EXPECT_EQ(WriteEditions(Page()), 0);
+  EXPECT_EQ(stored(), taken) << "so it can't take it away either";
+
+  const auto copy = ChartDocument::Make();
+  ASSERT_EQ(LoadPage(WritePage(*other), *copy), kPageIsSound);
+  EXPECT_EQ(copy->settings.publisher, other->settings.publisher) << "as when it is opened again";
+}
+
+// The server finds them in any letters, and they may lead in a circle.
+TEST_F(EditionsTest, DontShowThemselves) {
+  ASSERT_EQ(PublishObjects(Page(), "Box", {Page().GetLastId()}), 0);
+  ASSERT_EQ(InsertEdition(*other, "box"), 0);
+  EXPECT_EQ(PublishObjects(*other, "BOX", {other->GetLastId()}), 22);
+  ASSERT_EQ(PublishObjects(*other, "Album", {other->GetLastId()}), 0);
+  ASSERT_EQ(InsertEdition(Page(), "Album"), 0);
+  EXPECT_EQ(AddToEdition(Page(), "Box", {Page().GetLastId()}), 22);
 }
 
 TEST_F(EditionsTest, HaveTheirObjectsInTheOrderOfThePage) {

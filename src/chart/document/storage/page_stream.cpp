@@ -51,7 +51,11 @@ void FieldsOfPage(Fields& fields, PageSettings& page, int32_t& lastId) {
   fields.Fill(page.fill);
   fields(page.cornerRadius, arrowhead, page.lineEnds, page.owner, page.rulerParts, page.rulerLabel,
          page.rulerStep);
-  fields.Skip(4 + 3 * sizeof(Rect));  // where rulers are in a window
+  constexpr uint32_t kHasPublisher = "Publ"_4;
+  uint32_t hasPublisher = page.publisher != 0 ? kHasPublisher : 0;
+  fields(hasPublisher, page.publisher);
+  if (hasPublisher != kHasPublisher) page.publisher = 0;
+  fields.Skip(3 * sizeof(Rect) - 4);  // where rulers are in a window
   for (auto* patterns : {&page.fillPatterns, &page.linePatterns})
     for (Pattern& pattern : *patterns) fields.Bytes(pattern.pat, sizeof pattern.pat);
   fields(rulerFactor, page.rulerOrigin.h, page.rulerOrigin.v, lastId);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <random>
 #include <string_view>
 #include <unordered_set>
 
@@ -15,11 +16,13 @@
 #include "platform/base/bytes.h"
 #include "platform/draw/draw_picture.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
 
-constexpr uint32_t kPictureEdition = "PICT"_4, kTableEdition = "TTR "_4, kCreator = "ZvEd"_4;
+constexpr uint32_t kPictureEdition = "PICT"_4, kTableEdition = "TTR "_4, kPublisher = "Publ"_4,
+                   kCreator = "ZvEd"_4;
 enum EditionError : int16_t {
   kNoEdition = 5,
   kNothingSelected = 15,
@@ -55,6 +58,28 @@ bool IsTaken(const std::string& name, uint32_t kind) {
   if (!ServerFileExists(FileOf(name, kind))) return false;
   const ServerReply reply = ReadServerFile(FileOf(name, kind));
   return reply.Error() != 0 || !reply.Bytes().empty();
+}
+
+// --- Whose it is: the number of the page that has published it last ---
+
+int16_t TakeName(ChartDocument& document, const std::string& name) {
+  uint32_t& publisher = document.settings.publisher;
+  while (publisher == 0) publisher = std::random_device()();
+  ByteWriter number;
+  number.U32(publisher);
+  return WriteServerFile(FileOf(name, kPublisher), number.View());
+}
+
+bool HasLostName(const ChartDocument& document, const std::string& name) {
+  const std::string number = Read(name, kPublisher);
+  return number.size() == sizeof(uint32_t) &&
+         ByteReader(number).U32() != document.settings.publisher;
+}
+
+// What others have published under its names isn't touched by this page any more.
+void ForgetLostNames(ChartDocument& document) {
+  for (const std::string& name : NamesOfEditions(document))
+    if (HasLostName(document, name)) document.stoppedEditions.insert(name);
 }
 
 int16_t GiveNameBack(ChartDocument& document, const std::string& name) {
@@ -139,9 +164,26 @@ bool ShowIn(ChartObject& object, const Edition& edition) {
   return true;
 }
 
+// The server finds them in any letters.
 bool Shows(const ChartObject& object, const std::string& name) {
   return (object.Kind() == ChartObjectKind::kPicture || object.GetChart()) && object.link &&
-         object.link->name == name;
+         AreTextsEqual(object.link->name, name);
+}
+
+// Also when another edition, which they show, does.
+bool Show(const ChartObjectList& objects, const std::string& name,
+          std::vector<std::string>& looked) {
+  return !ForEachObject(objects, [&](const ChartObject& object) {
+    if (Shows(object, name)) return false;
+    const bool isEdition = object.link && Shows(object, object.link->name);
+    if (!isEdition || std::ranges::count(looked, object.link->name) > 0) return true;
+    looked.push_back(object.link->name);
+    return !Show(ObjectsOfPicture(Read(object.link->name, kPictureEdition)), name, looked);
+  });
+}
+bool Show(const ChartDocument& document, const std::vector<int32_t>& ids, const std::string& name) {
+  std::vector<std::string> looked;
+  return Show(ObjectsOfEdition(document, {.objects = ids}), name, looked);
 }
 
 // Also from groups, which go with their last member.
@@ -189,13 +231,16 @@ int16_t PublishObjects(ChartDocument& document, const std::string& name,
                        const std::vector<int32_t>& ids, TakenName taken) {
   if (name.empty()) return kNoName;
   if (ids.empty()) return kNothingSelected;
-  const std::vector<std::string> shown = NamesOfShownEditions(document);
-  if (std::ranges::count(shown, name) > 0) return kShowsItself;
+  const auto isName = [&](const std::string& other) { return AreTextsEqual(other, name); };
+  if (std::ranges::any_of(NamesOfShownEditions(document), isName) || Show(document, ids, name))
+    return kShowsItself;
+  ForgetLostNames(document);
   const ChartPublication* own = FindEdition(document, name);
   const bool isLeft = own && ObjectsOfEdition(document, *own).empty();
   const bool isTaken = taken == TakenName::kRefused && !isLeft && IsTaken(name, kPictureEdition);
   if (isTaken || IsTaken(name, kTableEdition)) return kEditionExists;
   const ChartPublication edition{kPictureEdition, name, ids};
+  if (const int16_t error = TakeName(document, name)) return error;
   if (const int16_t error = Write(document, edition)) return error;
   document.stoppedEditions.erase(name);
   ChartChange change(document, ChartUndoKind::kLooks);
@@ -206,15 +251,13 @@ int16_t PublishObjects(ChartDocument& document, const std::string& name,
 
 int16_t AddToEdition(ChartDocument& document, const std::string& name,
                      const std::vector<int32_t>& ids) {
+  ForgetLostNames(document);
   const ChartPublication* found = FindEdition(document, name);
   if (!found) return kNoEdition;
+  if (Show(document, ids, name)) return kShowsItself;
   ChartPublication edition = *found;
-  for (const int32_t id : ids) {
-    const ChartObjectRef object = document.Find(id);
-    const auto isOther = [&](const ChartObject& one) { return !Shows(one, name); };
-    if (object && !ForEachObject(*object, isOther)) return kShowsItself;
+  for (const int32_t id : ids)
     if (std::ranges::count(edition.objects, id) == 0) edition.objects.push_back(id);
-  }
   if (const int16_t error = Write(document, edition)) return error;
   ChartChange change(document, ChartUndoKind::kLooks);
   *std::ranges::find(change.EditPublications(), name, &ChartPublication::name) = edition;
@@ -222,6 +265,7 @@ int16_t AddToEdition(ChartDocument& document, const std::string& name,
 }
 
 int16_t StopPublishing(ChartDocument& document, const std::string& name) {
+  ForgetLostNames(document);
   if (!FindEdition(document, name)) return kNoEdition;
   if (const int16_t error = GiveNameBack(document, name)) return error;
   std::erase_if(ChartChange(document, ChartUndoKind::kLooks).EditPublications(),
@@ -231,6 +275,7 @@ int16_t StopPublishing(ChartDocument& document, const std::string& name) {
 
 int16_t WriteEditions(ChartDocument& document, std::string* refused) {
   int16_t first = 0;
+  ForgetLostNames(document);
   const std::vector<ChartPublication> editions = document.GetPublications();
   for (const ChartPublication& edition : editions) {
     const bool isOver = document.stoppedEditions.contains(edition.name);

@@ -24,7 +24,8 @@ inline int16_t AddSelectionToEdition(ChartDocument& document, const std::string&
 }
 int16_t StopPublishing(ChartDocument& document, const std::string& name);
 // All that the page has, also when the server refuses some: of these others see the former ones.
-// What has nothing left on the page gives its name back. Answers the first error, and whose it is.
+// What has nothing left on the page gives its name back. Names that another page has taken are its
+// own now, and stay as they are there. Answers the first error, and whose it is.
 int16_t WriteEditions(ChartDocument& document, std::string* refused = nullptr);
 
 enum class ShownEdition : bool { kPicture, kChart };
