@@ -1,5 +1,6 @@
 #include "chart/building/chart_source.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "chart/drawing/data/record_values.h"
@@ -42,10 +43,23 @@ ChartError ReadInSpace(const ChartSource& source, ChartData& data) {
                         source.groupCategories, source.groupSeries, data);
 }
 
+// Pages come from other databases, too. Field 0 is a formula, or isn't used.
+bool HasFields(const ChartSource& source, const std::vector<ChartSeries>& series) {
+  const TableDefinition table = GetTable(source.table);
+  const auto isThere = [&](int16_t field) {
+    return field == 0 || (table && table.HasField(field));
+  };
+  return std::ranges::all_of(source.fields, isThere) &&
+         std::ranges::all_of(series, isThere, &ChartSeries::field);
+}
+
 ChartError ReadData(const ChartSource& source, uint8_t kind, std::vector<ChartSeries> series,
                     ChartData& data) {
+  constexpr auto kNoSuchField = static_cast<ChartError>(7);
   const TableState* state = StateOfTable(source.table);
   if (!state || state->selectionCount == 0) return kNoRecordsForChart;
+  if (!HasFields(source, IsChartInSpace(kind) ? std::vector<ChartSeries>() : series))
+    return kNoSuchField;
   return IsChartInSpace(kind) ? ReadInSpace(source, data)
                               : ReadInPlane(source.table, source.fields[0], std::move(series),
                                             source.groupCategories, data);

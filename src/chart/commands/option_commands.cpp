@@ -81,12 +81,19 @@ int16_t CtSetDepth(ChartCall& call) {
 
 // --- Labels of values, and tips ---
 
+// Those of pies stand inside, outside or on the rim.
+constexpr uint8_t kPiePositions[] = {0, 4, 1, 7};
+
 // Methods count the contents from 1.
 int16_t CtGetValueLabels(ChartCall& call) {
   return call.ReadChart(2, [&](const ChartRecord& chart) {
     if (!HasValueLabels(chart)) return kNotForThisChart;
     const ValueLabels& labels = chart.settings.valueLabels;
-    call.PutAll(3, {double(labels.position), labels.content + 1.0, double(labels.orientation)});
+    const auto ofPie = std::ranges::find(kPiePositions, labels.position);
+    const double position = chart.Kind() == kPieChart && ofPie != std::end(kPiePositions)
+                                ? double(ofPie - std::begin(kPiePositions))
+                                : double(labels.position);
+    call.PutAll(3, {position, labels.content + 1.0, double(labels.orientation)});
     call.PutText(6, labels.format.text);
     return kChartOk;
   });
@@ -97,7 +104,10 @@ int16_t CtSetValueLabels(ChartCall& call) {
   return call.ChangeChart(2, [&](ChartRecord& chart) {
     if (!HasValueLabels(chart)) return kNotForThisChart;
     ValueLabels& labels = chart.settings.valueLabels;
-    call.Take(3, kPositions, labels.position);
+    if (const int32_t position = call.Long(3); chart.Kind() != kPieChart)
+      call.Take(3, kPositions, labels.position);
+    else if (position >= 0 && position < std::ssize(kPiePositions))
+      labels.position = kPiePositions[position];
     if (kContents.Holds(call.Long(4))) labels.content = static_cast<uint8_t>(call.Long(4) - 1);
     call.Take(5, kDirections, labels.orientation);
     labels.format = FormatFromText(call.Text(6));

@@ -145,12 +145,12 @@ int16_t CtGet3DView(ChartCall& call) {
 }
 
 int16_t CtSet3DView(ChartCall& call) {
-  constexpr double kMost = 90;
+  constexpr double kLeast[] = {-90, 0}, kMost = 90;  // as users can turn it
   return call.ChangeChart(2, [&](ChartRecord& chart) {
     if (!chart.IsInSpace()) return kNotForThisChart;
     Fixed* const angles[] = {&chart.settings.rotation, &chart.settings.elevation};
     for (int i = 0; i < 2; ++i)
-      if (const double angle = call.Real(3 + i); angle >= 0 && angle <= kMost)
+      if (const double angle = call.Real(3 + i); angle >= kLeast[i] && angle <= kMost)
         *angles[i] = X2Fix(angle);
     return kChartOk;
   });

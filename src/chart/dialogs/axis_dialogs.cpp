@@ -307,6 +307,10 @@ class ScaleDialog final : public AxisDialog {
         SetDialogRealVariable(Context(), one.entry, ShownValue(fScale, one));
     }
     fBefore = fScale;
+    if (hasDates) {
+      SetDialogNumVariable(Context(), "vLiMajU", fScale.majorUnit - kDayUnit + 1);
+      SetDialogNumVariable(Context(), "vLiMinU", fScale.minorUnit - kDayUnit + 1);
+    }
     GotoDialogPage(Context(), hasDates ? kDatePage : kNumberPage);
     EnableVariable("vLog", !hasDates);
   }
@@ -326,12 +330,18 @@ void AddScaleRows(std::vector<DialogRow>& rows, ChartRecord& chart, ChartAxisNum
   for (const ScaleValue& one : kScaleValues)
     if (!one.date || !hasDates) rows.push_back(EntryOfScale(axis, one));
   const std::vector<int32_t> kUnits = {kDayUnit, kWeekUnit, kMonthUnit, kYearUnit};
-  rows.push_back(MenuRow(
-      majorUnit, [=](ChartRecord & of) -> auto& { return scale(of).majorUnit; }, kUnits,
-      kDateUnitMenu));
-  rows.push_back(MenuRow(
-      minorUnit, [=](ChartRecord & of) -> auto& { return scale(of).minorUnit; }, kUnits,
-      kDateUnitMenu));
+  const auto addUnit = [&](const char* list, int16_t ChartAxisScale::*unit,
+                           bool ChartAxisScale::*isAutomatic) {
+    DialogRow row = MenuRow(
+        list, [=](ChartRecord & of) -> auto& { return scale(of).*unit; }, kUnits, kDateUnitMenu);
+    row.set = [=](ChartRecord& of, double value) {
+      scale(of).*unit = static_cast<int16_t>(value);
+      scale(of).*isAutomatic = false;
+    };
+    rows.push_back(std::move(row));
+  };
+  addUnit(majorUnit, &ChartAxisScale::majorUnit, &ChartAxisScale::autoMajorStep);
+  addUnit(minorUnit, &ChartAxisScale::minorUnit, &ChartAxisScale::autoMinorStep);
   rows.push_back(LogarithmRow(axis));  // last: what the others show is still that of the old scale
 }
 
@@ -402,6 +412,9 @@ class GridLinesDialog final : public ChartDialog {
   void InitObjects() override {
     ChartDialog::InitObjects();
     NameWindow(Context(), NameOfAxis(Chart(), fAxis), false);
+    // Between categories that stand on the steps themselves there is nothing.
+    const bool hasNames = fAxis != kValueAxis && Chart().Kind() != kPointChart;
+    EnableVariable("vMinor", !hasNames || !(Chart().IsInSpace() || Chart().Kind() == kAreaChart));
   }
 
   const ChartAxisNumber fAxis;

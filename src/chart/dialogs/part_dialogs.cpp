@@ -44,6 +44,7 @@ class TipsDialog final : public FormatDialog {
       EnableObject(one, showsValue);
     const bool hasShares = !Chart().IsInSpace() && Chart().Kind() != kPolarChart;
     EnableObject("vDisplay", showsValue && hasShares);
+    ShowObject("vSer", ObjectsBy::kVariable, Chart().Kind() != kPieChart);  // a slice has them all
   }
 };
 
@@ -130,10 +131,6 @@ class LegendDialog final : public ChartDialog {
 
 }  // namespace
 
-bool HasValueLabels(const ChartRecord& chart) {
-  return !chart.IsInSpace() && chart.Kind() != kAreaChart && chart.Kind() != kPolarChart;
-}
-bool HasTips(const ChartRecord& chart) { return chart.Kind() != kAreaChart; }
 bool HasDepth(const ChartRecord& chart) { return KindOf(chart.KindCode())->HasDepth(); }
 
 bool RunValueLabelsDialog(ChartRecord& chart, const ShowChart& show) {

@@ -8,8 +8,6 @@
 namespace zv {
 
 // What not all kinds have.
-bool HasValueLabels(const ChartRecord& chart);
-bool HasTips(const ChartRecord& chart);
 bool HasDepth(const ChartRecord& chart);  // in a plane
 
 // False: nothing has changed in the end.

@@ -7,6 +7,7 @@
 #include "chart/drawing/chart_palette.h"
 #include "chart/drawing/chart_styles.h"
 #include "chart/drawing/kinds/pie_chart.h"
+#include "chart/drawing/options/kind_options.h"
 #include "chart/drawing/plot/chart_pen.h"
 #include "chart/drawing/plot/data_tips.h"
 #include "chart/drawing/plot/plot_layout.h"
@@ -117,6 +118,15 @@ ChartError ChartRecord::SetKind(uint8_t kind) {
     style.line = LineStyle::Solid();
     drawing->BeginStyle(style);
   }
+  // A slice isn't called what its series was.
+  const auto namesOf = [this](const ChartKind& one) {
+    std::vector<std::string> names;
+    for (size_t i = 0; i < one.LegendCount(*fData); ++i) names.push_back(one.LegendName(*fData, i));
+    return names;
+  };
+  if (namesOf(before) != namesOf(*drawing))
+    for (LegendEntry& entry : settings.legend.entries) entry.isOwnText = false;
+  if (fKind <= kPlainLineChart) SetLying(settings, false);  // new ones stand
   fKind = kind;
   selected = {};
   BeginKind();
@@ -196,16 +206,25 @@ void ChartRecord::CheckLabels() {
   if ((isBeside && (isPoints || isPie)) || (position == 7 && !isPie) ||
       (position >= 8 && position <= 10 && !isPoints))
     labels.position = 4;
+  if (!HasValueLabels(*this)) labels.position = 0;
   DataTips& tips = settings.tips;
+  if (!HasTips(*this)) tips.mode = DataTips::kNever;
   if (tips.display > 2 || IsInSpace() || fKind == kPolarChart || isPoints) tips.display = 0;
   if (tips.mode > DataTips::kWithCommandKey) tips.mode = DataTips::kNever;
   if (tips.contents < 1 || tips.contents > 7) tips.contents = DataTips::kValue;
 }
 
+bool HasValueLabels(const ChartRecord& chart) {
+  return !chart.IsInSpace() && chart.Kind() != kAreaChart && chart.Kind() != kPolarChart;
+}
+bool HasTips(const ChartRecord& chart) { return chart.Kind() != kAreaChart; }
+
 std::vector<int32_t> ChartRecord::KindOptions() const { return settings.options; }
 
 void ChartRecord::SetKindOptions(const std::vector<int32_t>& values) {
   const std::span<const KindOption> options = KindIn(fKind).Options();
+  const bool canLie = fKind <= kPlainLineChart && !values.empty();
+  if (canLie && (values[0] == 0 || values[0] == 1)) SetLying(settings, values[0] != 0);
   for (size_t i = 0; i < std::min(values.size(), options.size()); ++i)
     if (values[i] >= options[i].least && values[i] <= options[i].most)
       settings.options[i] = values[i];
@@ -275,9 +294,10 @@ std::vector<ChartPart> ChartRecord::PartsFromExternal(int16_t code, int32_t inde
   if (index < 0 || series < 1 || series > count) return {};
   const std::span<const int8_t> codes = kind.FaceCodes();
   if (codes.empty() || code == kValueLabelsPart) return {part(series)};
+  const int32_t wanted = kind.FaceNamedBy(face);
   std::vector<ChartPart> parts;
   for (size_t group = 0; group < codes.size(); ++group)
-    if (face == 0 || codes[group] == face)
+    if (face == 0 || codes[group] == wanted)
       parts.push_back(part(series + static_cast<int32_t>(group) * count));
   return parts;
 }
@@ -349,6 +369,12 @@ std::optional<ChartPoint> ChartRecord::PointAt(Point at) const {
 
 std::string ChartRecord::TipText(const ChartPoint& point) const {
   return DataTipText(fKind, *fData, settings, point);
+}
+
+std::string ChartRecord::PlaceText(Point at) const {
+  if (!fPlan || Kind() != kPointChart) return {};
+  const Point place = Shifted(at, fPlan->bounds, 1);
+  return PtInRect(place, &fPlan->plot) ? PlaceTipText(settings, fPlan->plot, place) : std::string();
 }
 
 bool ChartRecord::DragTo(Point from, Point to) {

@@ -139,6 +139,8 @@ class ChartRecord {
   ChartPart PartAt(Point at) const;
   std::optional<ChartPoint> PointAt(Point at) const;
   std::string TipText(const ChartPoint& point) const;
+  // What a place between points means; empty: nothing.
+  std::string PlaceText(Point at) const;
 
   // Moves the selected legend, or pulls the selected slice out. False: nothing to drag, or no
   // change. Start each step from the chart as it was when the drag began.
@@ -161,5 +163,9 @@ class ChartRecord {
   uint8_t fUsualNames = 0;  // at the last layout
   std::shared_ptr<const ChartPlan> fPlan;
 };
+
+// What a kind doesn't have goes when a chart becomes one.
+bool HasValueLabels(const ChartRecord& chart);
+bool HasTips(const ChartRecord& chart);
 
 }  // namespace zv

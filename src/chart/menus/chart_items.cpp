@@ -176,10 +176,12 @@ void OpenChartPartDialog(ChartArea& area, const ChartObject& object) {
     case kLegendPart: return run(RunLegendDialog);
     case kAxisPart:
     case kAxisLabelsPart:
+      if (!HasAxes(*chart)) return;
       return run([axis = chart->selected.index](ChartRecord& one, const ShowChart& show) {
         return RunAxisDialog(one, static_cast<ChartAxisNumber>(axis), show);
       });
     case kAxisTitlePart:
+      if (!HasAxes(*chart)) return;
       return run([axis = chart->selected.index](ChartRecord& one, const ShowChart& show) {
         return RunAxisTitleDialog(one, static_cast<ChartAxisNumber>(axis), show);
       });

@@ -28,6 +28,7 @@ constexpr Moved kMoved[] = {
     {kChartMenu, 11, 4014},
 };
 constexpr int32_t kDepthNumber = 4008, kViewNumber = 4012;
+constexpr int16_t kLastBeforeGap = 3;  // of the kinds in space
 
 }  // namespace
 
@@ -38,7 +39,9 @@ int32_t NumberOfPageCommand(int32_t command, bool isChartInSpace) {
   if (command == kChartDepthCommand) return isChartInSpace ? kViewNumber : kDepthNumber;
   const auto moved = std::ranges::find_if(
       kMoved, [&](const Moved& one) { return one.menu == menu && one.item == item; });
-  return moved != std::end(kMoved) ? moved->number : (menu - 1) * kNumbersOfMenu + item;
+  if (moved != std::end(kMoved)) return moved->number;
+  const bool isBehindGap = menu == kKindsInSpace && item > kLastBeforeGap;
+  return (menu - 1) * kNumbersOfMenu + item + (isBehindGap ? 1 : 0);
 }
 
 int32_t PageCommandOfNumber(int32_t number) {
@@ -50,7 +53,6 @@ int32_t PageCommandOfNumber(int32_t number) {
   if (moved != std::end(kMoved)) return commandOf(moved->menu, moved->item);
   const int32_t menu = number / kNumbersOfMenu + 1, item = number % kNumbersOfMenu;
   if (number < kNumbersOfMenu || menu > kMenus) return 0;
-  constexpr int32_t kLastBeforeGap = 3;
   return commandOf(menu, menu == kKindsInSpace && item > kLastBeforeGap ? item - 1 : item);
 }
 

@@ -262,6 +262,23 @@ TEST_F(ChartCommandsTest, ThatChangeNothingLeaveThePageSaved) {
   EXPECT_FALSE(Page().IsChanged());
 }
 
+// They count inside, outside and on the rim.
+TEST_F(ChartCommandsTest, PlaceTheLabelsOfPies) {
+  Set("aNames", TextArray({"North", "South"}));
+  Set("aSeries", TextArray({"Old"}));
+  Set("aValues", RealArray({10, 20}));
+  Run("chart:=New chart of arrays(page;Pie chart;1;aNames;aSeries;aValues)");
+  constexpr uint8_t kInside = 4, kOutside = 1, kOnRim = 7;
+  int place = 0;
+  for (const uint8_t position : {kInside, kOutside, kOnRim}) {
+    const std::string number = std::to_string(++place);
+    EXPECT_EQ(Answers("Set chart value labels(page;chart;" + number +
+                      ";1;0;\"\")\nGet chart value labels(page;chart;a;b;c;d)"),
+              number + " 1 0 ''");
+    EXPECT_EQ(Page().GetObjects()[0]->GetChart()->settings.valueLabels.position, position);
+  }
+}
+
 TEST_F(ChartCommandsTest, SetScalesOfDates) {
   Run("chart:=New chart of fields(page;Column chart;1;0;0;1;2;2;3)");
   Set("from", DateValue(1, 1, 1990));

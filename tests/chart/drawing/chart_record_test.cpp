@@ -7,6 +7,7 @@
 #include <random>
 
 #include "chart/drawing/chart_storage.h"
+#include "chart/drawing/options/kind_options.h"
 #include "platform/draw/draw_test.h"
 #include "platform/files/resources.h"
 #include "platform/ui/ui_test.h"
@@ -106,8 +107,37 @@ TEST_F(Charts, MethodsNameAxesAndFacesOtherwise) {
   EXPECT_EQ(space.PartsFromExternal(kSeriesPart, 200),
             (Parts{{kSeriesPart, 2}, {kSeriesPart, 4}, {kSeriesPart, 6}}));
   EXPECT_EQ(space.PartsFromExternal(kSeriesPart, 104), (Parts{{kSeriesPart, 3}}));
+  EXPECT_EQ(space.PartsFromExternal(kSeriesPart, 102), (Parts{{kSeriesPart, 5}}));
+  EXPECT_EQ(space.PartsFromExternal(kSeriesPart, 103), (Parts{{kSeriesPart, 5}}));
   EXPECT_EQ(space.ExternalIndexOf({kSeriesPart, 3}), 104);
   EXPECT_EQ(space.ExternalIndexOf({kAxisLabelsPart, kValueAxis}), 2);
+}
+
+TEST_F(Charts, ChangeTheirKindWithoutWhatTheOtherLacks) {
+  ChartRecord chart = MakeChart(kColumnChart, fTwo, 400, 250);
+  ChartSettings& settings = chart.settings;
+  settings.legend.entries[0] = {"My own", true};
+  settings.valueLabels.position = 1;
+  settings.tips = {.contents = DataTips::kSeries, .mode = DataTips::kAlways};
+  SetLying(settings, true);
+  ASSERT_EQ(chart.SetKind(kPieChart), kChartOk);
+  EXPECT_EQ(settings.legend.entries[0].text, "Name 1") << "a slice isn't the series";
+  EXPECT_EQ(chart.TipText({.category = 1, .series = 1}), "25") << "it stands for all series";
+  EXPECT_EQ(settings.axes[kValueAxis].title.orientation, kCounterClockwiseText);
+  ASSERT_EQ(chart.SetKind(kAreaChart), kChartOk);
+  EXPECT_EQ(settings.valueLabels.position, 0) << "nothing could take them off";
+  EXPECT_EQ(settings.tips.mode, DataTips::kNever);
+}
+
+// Half of the frame is left for the chart.
+TEST_F(Charts, LegendsLeaveOutWhatHasNoRoom) {
+  std::vector<double> values(200, 10);
+  ChartRecord chart = MakeChart(kPieChart, NumbersData({values}), 400, 250);
+  chart.settings.legend.shown = true;
+  chart.Layout();
+  EXPECT_LE(chart.Bounds().right, 400);
+  const Rect& legend = chart.settings.legend.box;
+  EXPECT_LE(legend.right - legend.left, 200);
 }
 
 TEST_F(Charts, LegendAndSlicesAreDragged) {

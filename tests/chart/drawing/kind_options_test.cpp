@@ -41,7 +41,7 @@ TEST_F(KindOptionsTest, TheChartFollowsEachChange) {
   EXPECT_EQ(Play(chart,
                  "click obj \"vHoriz\"\nclick obj \"vStack\"\nclick obj \"vProp\"\n"
                  "click obj \"vOK\"\n"),
-            (std::vector<Options>{{1, 0, 0, 25}, {1, 1, 0, 25}, {1, 2, 0, 25}}));
+            (std::vector<Options>{{1, 0, 0, 25}, {1, 1, 0, 25}, {1, 1, 100, 25}, {1, 2, 100, 25}}));
   EXPECT_TRUE(fChanged);
 }
 

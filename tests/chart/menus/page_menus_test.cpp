@@ -106,7 +106,7 @@ TEST_F(PageMenusTest, OfferWhatIsPossible) {
   EXPECT_EQ(thirdAxis->name, "Value Axis\xC9");
   Page().SelectAll();
   EXPECT_TRUE(IsPossible(kGroupOnPageCommand));
-  Page().SetEditable(false);
+  Page().SetCanBeStored(false);
   EXPECT_FALSE(IsPossible(kGroupOnPageCommand));
   EXPECT_TRUE(IsPossible(kCopyFromPageCommand));
 }
@@ -197,8 +197,9 @@ TEST(PageMenuNumbersTest, NameItems) {
                 {7, 0}};
   for (const auto& [number, command] : kKnown)
     EXPECT_EQ(PageCommandOfNumber(number), command) << number;
-  for (const int32_t command : {kSavePageFileCommand, kChartDepthCommand, kUpdateChartCommand,
-                                kAlignOnPageCommand, kAboutChartsCommand})
+  for (const int32_t command :
+       {kSavePageFileCommand, kChartDepthCommand, kUpdateChartCommand, kAlignOnPageCommand,
+        kAboutChartsCommand, MenuCommand(8205, 3), MenuCommand(8205, 4), MenuCommand(8205, 6)})
     EXPECT_EQ(PageCommandOfNumber(NumberOfPageCommand(command, false)), command);
   EXPECT_EQ(NumberOfPageCommand(kChartDepthCommand, true), 4012);
 }

@@ -63,6 +63,8 @@ class ChartKind {
 
   // How language and pages name the faces of a series in space, by group; empty: there is one.
   virtual std::span<const int8_t> FaceCodes() const { return {}; }
+  // Some faces have a second number: the code that means the same.
+  virtual int32_t FaceNamedBy(int32_t number) const { return number; }
 };
 
 // Null: there is no such kind.

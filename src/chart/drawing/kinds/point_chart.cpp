@@ -34,6 +34,11 @@ ValueRange RangeOf(const ChartValueList& values, uint8_t scaleKind) {
   return range;
 }
 
+DotShape MarkerOf(const ChartLayout& layout) {
+  const int32_t marker = layout.Option(0);
+  return marker == 2 ? DotShape::kSquare : marker == 3 ? DotShape::kStar : DotShape::kCircle;
+}
+
 // The points of one series, its line and its regression.
 class PointRow {
  public:
@@ -62,7 +67,7 @@ class PointRow {
     dots.hasRow = true;
     dots.frames = false;
     dots.fills = marker != 0 || line == 0;
-    dots.dot = marker == 2 ? DotShape::kSquare : marker == 3 ? DotShape::kStar : DotShape::kCircle;
+    dots.dot = MarkerOf(fLayout);
   }
 
  private:
@@ -230,7 +235,7 @@ void PointChart::Build(ChartLayout& layout) const {
   });
   AddLegend(layout, [&](ChartPlan& plan, size_t entry, const Rect& square) {
     AddLineSample(plan, entry, square, layout.Option(1) != 0,
-                  layout.Option(0) != 0 || layout.Option(1) == 0, DotShape::kCircle);
+                  layout.Option(0) != 0 || layout.Option(1) == 0, MarkerOf(layout));
   });
 }
 

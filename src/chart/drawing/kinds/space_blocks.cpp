@@ -22,6 +22,7 @@ class SpaceColumns : public SpaceChart {
     static constexpr int8_t kCodes[] = {1, 4, 3};
     return kCodes;
   }
+  int32_t FaceNamedBy(int32_t number) const override { return number == 2 ? 3 : number; }
 
  protected:
   void AddMarks(const SpacePlot& plot) const override {
@@ -88,6 +89,9 @@ class SpaceTriangles : public SpaceChart {
   std::span<const int8_t> FaceCodes() const override {
     static constexpr int8_t kCodes[] = {1, 3, 5};
     return kCodes;
+  }
+  int32_t FaceNamedBy(int32_t number) const override {
+    return number == 2 || number == 4 ? number + 1 : number;
   }
 
  protected:

@@ -82,6 +82,7 @@ DialogRow LineForm(const char* variable, uint8_t kind, int32_t markers) {
                 if (isOn == 0 || isSo(chart)) return;
                 const std::vector<int32_t> options = chart.settings.options;
                 chart.SetKind(kind);
+                SetLying(chart.settings, options.at(0) != 0);
                 chart.settings.options = options;
                 chart.settings.options.at(kMarkers) = markers;
               },
@@ -149,6 +150,14 @@ class KindOptionsDialog : public ChartDialog {
   using ChartDialog::ChartDialog;
 
  protected:
+  int32_t HandleHit(DialogHit& hit) override {
+    if (!hit.cancelled) FollowStacking();
+    return ChartDialog::HandleHit(hit);
+  }
+  void HandleDialogEvent(PView object, int32_t event) override {
+    FollowStacking();
+    ChartDialog::HandleDialogEvent(object, event);
+  }
   void UpdateObjects() override {
     const std::vector<int32_t>& options = Chart().settings.options;
     const uint8_t kind = Chart().Kind();
@@ -160,6 +169,16 @@ class KindOptionsDialog : public ChartDialog {
       EnableObject("vOver", !isStacked);
     }
     if (kind == kPointChart) EnableObject("vOK", options.at(0) != 0 || options.at(1) != 0);
+  }
+
+ private:
+  // What is on one another overlaps. Side by side nothing does, and there are no shares.
+  void FollowStacking() {
+    if (Chart().Kind() > kPictureChart) return;
+    const bool isStacked = GetDialogNumVariable(Context(), "vStack") != 0;
+    if (isStacked == (Chart().settings.options.at(1) != 0)) return;
+    SetDialogNumVariable(Context(), "vOver", isStacked ? 100 : 0);
+    if (!isStacked) SetDialogNumVariable(Context(), "vProp", 0);
   }
 };
 

@@ -196,7 +196,9 @@ void FitDateScale(ChartAxisScale& scale, double length, const LabelsFit& fits) {
 void FitScale(ChartAxisScale& scale, double length, const LabelsFit& fits) {
   length = std::max(length, 1.0);
   for (double* limit : {&scale.minimum, &scale.maximum}) *limit = Bounded(*limit);
-  if (!scale.autoMinimum && !scale.autoMaximum) MendEmptyRange(scale);
+  // Limits in the wrong order: the user has one of them, and sees that the other is worked out.
+  if (!scale.autoMinimum && !scale.autoMaximum && !(scale.minimum < scale.maximum))
+    scale.autoMaximum = true;
   if (scale.kind == kDateScale) {
     FitDateScale(scale, length, fits);
   } else {

@@ -83,9 +83,19 @@ bool IsTurned(uint8_t orientation) {
 
 // --- Values ------------------------------------------------------------------------------------
 
+// What was computed has more digits than anybody reads: seven tell enough, and cents always show.
+static double Readable(double number) {
+  constexpr int kDigits = 7, kLeastDecimals = 2;
+  if (number == 0 || !std::isfinite(number)) return number;
+  const int before = static_cast<int>(std::floor(std::log10(std::abs(number)))) + 1;
+  const double shift = std::pow(10, std::max(kDigits - before, kLeastDecimals));
+  const double shifted = number * shift;
+  return std::isfinite(shifted) ? std::round(shifted) / shift : number;
+}
+
 std::string NumberText(double number, const ValueFormat& format) {
   PStr<255> text;
-  FormatReal(number, text);
+  FormatReal(format.text.empty() ? Readable(number) : number, text);
   if (!format.text.empty()) FormatWithPattern(text, format.text, number);
   return OneLine(text);
 }
@@ -170,10 +180,10 @@ int WidthOfText(std::string_view text, const FontRecord& font) {
 }
 
 std::string CutText(std::string text, const FontRecord& font, int room) {
-  constexpr char kMore = '\xC9';  // "..." in one character
   if (WidthOfText(text, font) <= room) return text;
-  while (text.size() > 1 && WidthOfText(text + kMore, font) > room) text.pop_back();
-  return text + kMore;
+  while (text.size() > 1 && WidthOfText(text + std::string(kMoreText), font) > room)
+    text.pop_back();
+  return text + std::string(kMoreText);
 }
 
 ChartText LayText(std::string text, const FontRecord& font, uint8_t orientation, int room) {

@@ -46,7 +46,8 @@ class StMeasuring {
 void UseFont(const FontRecord& font);  // in the current port, with its colour
 int LineHeight(const FontRecord& font);
 int WidthOfText(std::string_view text, const FontRecord& font);
-std::string CutText(std::string text, const FontRecord& font, int room);  // ends with "..." then
+constexpr std::string_view kMoreText = "\xC9";                            // "..." in one character
+std::string CutText(std::string text, const FontRecord& font, int room);  // ends with that then
 
 // A text with its size, at 0, 0. Wrapped ones are no wider than `room`, unless a word is.
 ChartText LayText(std::string text, const FontRecord& font, uint8_t orientation, int room = 32767);

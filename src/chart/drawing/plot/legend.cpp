@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 namespace zv {
 namespace {
 
 constexpr int kBesideSample = 6, kBetweenRows = 5, kBetweenColumns = 14, kAwayFromChart = 8;
 constexpr ChartPart kLegend{kLegendPart, 0};
+
+constexpr size_t kMoreEntries = SIZE_MAX;  // "...", in place of all that have no room
 
 struct PlacedEntry {
   size_t entry;
@@ -16,8 +19,9 @@ struct PlacedEntry {
 };
 
 // Entries one under the other, or side by side; in more columns or rows where the chart has no room
-// for one. Beside the chart, long texts are wrapped, so that half of the frame is left for it; or
-// cut, where they would need another column then.
+// for one. Half of the frame is left for the chart, whatever the legend lists: beside it, long
+// texts are wrapped, or cut where they would need another column then; and what has no room is left
+// out.
 class LegendRoom {
  public:
   LegendRoom(const ChartLayout& layout, int sample)
@@ -27,8 +31,9 @@ class LegendRoom {
     fMostWidth = std::max(mostWidth - 2 * fLegend.marginH - 2, 1);
     fMostHeight = std::max(mostHeight - 2 * fLegend.marginV - 2, 1);
     const bool isBeside = fLegend.across != 2 && fLegend.down != 1 && fLegend.down != 5;
-    const int most = isBeside ? mostWidth / 2 - 2 * fLegend.marginH : fMostWidth;
-    fMostText = std::max(most - fSample - kBesideSample, 1);
+    fLastRight = isBeside ? mostWidth / 2 - 2 * fLegend.marginH - kAwayFromChart : fMostWidth;
+    fLastBottom = isBeside ? fMostHeight : mostHeight / 2 - 2 * fLegend.marginV;
+    fMostText = std::max(fLastRight - fSample - kBesideSample, 1);
   }
 
   void PlaceAll() {
@@ -36,9 +41,11 @@ class LegendRoom {
     for (const bool cuts : {false, true}) {
       fEntries.clear();
       fLeft = fTop = fWidth = fHeight = 0;
-      for (size_t i = 0; i < count; ++i) Place(fLegend.reversed ? count - 1 - i : i, cuts);
-      if (fLeft == 0 || !fLegend.isColumn) return;
+      for (size_t i = 0; i < count && Place(fLegend.reversed ? count - 1 - i : i, cuts); ++i) {
+      }
+      if (fLeft == 0 || !fLegend.isColumn) break;
     }
+    if (fLegend.isColumn) WidenToColumns();
   }
 
   std::vector<PlacedEntry>& Entries() { return fEntries; }
@@ -57,14 +64,17 @@ class LegendRoom {
                    kHorizontalText);
   }
 
-  void Place(size_t entry, bool cuts) {
+  // False: it has no room, nor have those behind it.
+  bool Place(size_t entry, bool cuts) {
     ChartText text = TextOf(entry, cuts);
     const int width = fSample + (text.text.empty() ? 0 : kBesideSample + text.Width());
     const int height = std::max(fSample, text.Height());
     if (fLegend.isColumn && fTop > 0 && fTop + height > fMostHeight) {
+      if (cuts && fWidth + kBetweenColumns + width > fLastRight) return EndWithMore();
       fLeft = fWidth + kBetweenColumns;
       fTop = 0;
     } else if (!fLegend.isColumn && fLeft > 0 && fLeft + width > fMostWidth) {
+      if (fHeight + kBetweenRows + height > fLastBottom) return EndWithMore();
       fTop = fHeight + kBetweenRows;
       fLeft = 0;
     }
@@ -72,11 +82,28 @@ class LegendRoom {
     fWidth = std::max(fWidth, fLeft + width);
     fHeight = std::max(fHeight, fTop + height);
     fLegend.isColumn ? fTop += height + kBetweenRows : fLeft += width + kBetweenColumns;
+    return true;
+  }
+
+  // Samples behind the names stand below each other.
+  void WidenToColumns() {
+    std::map<int, int> widths;  // by the left edge
+    for (const PlacedEntry& entry : fEntries)
+      widths[entry.left] = std::max(widths[entry.left], entry.width);
+    for (PlacedEntry& entry : fEntries) entry.width = widths[entry.left];
+  }
+
+  bool EndWithMore() {
+    PlacedEntry& last = fEntries.back();
+    last.entry = kMoreEntries;
+    last.text = LayText(std::string(kMoreText), fLegend.font, kHorizontalText);
+    return false;
   }
 
   const ChartLegend& fLegend;
   const int fSample;
   int fMostWidth, fMostHeight, fMostText;
+  int fLastRight, fLastBottom;  // of further columns and rows
   int fLeft = 0, fTop = 0, fWidth = 0, fHeight = 0;
   std::vector<PlacedEntry> fEntries;
 };
@@ -151,7 +178,7 @@ void AddLegend(ChartLayout& layout, const LegendSample& sample) {
     Rect square;
     SetRect(&square, sampleLeft, top + 1, sampleLeft + legend.sampleSize,
             top + 1 + legend.sampleSize);
-    sample(plan, entry.entry, square);
+    if (entry.entry != kMoreEntries) sample(plan, entry.entry, square);
     entry.text.MoveTo(legend.sampleAfterText ? sampleLeft - kBesideSample - entry.text.Width()
                                              : left + lineHeight + kBesideSample - 2,
                       top);

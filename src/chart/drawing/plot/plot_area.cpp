@@ -119,9 +119,12 @@ void PlotArea::AddGrid(const PlotAxis& axis) {
 // --- Axis lines --------------------------------------------------------------------------------
 
 double PlotArea::Crossing(const PlotAxis& axis, const PlotAxis& other) const {
-  const double crossing = fLayout.settings.axes[axis.number].crossing;
+  const ChartAxis& settings = fLayout.settings.axes[axis.number];
+  const double crossing = settings.crossing;
   double distance = 0;
-  if (axis.beginsAtStart) return other.At(0);
+  const bool standsOnLeast =
+      other.scale && other.scale->kind == kLogarithmicScale && !settings.isSetByHand;
+  if (axis.beginsAtStart || standsOnLeast) return other.At(0);
   if (other.scale) {
     // Categories and X axes cross at a value, which logarithmic scales have as an exponent.
     distance = (crossing - other.scale->minimum) * other.scale->pixelsPerUnit;

@@ -66,8 +66,11 @@ std::shared_ptr<const ChartPlan> LayOutChart(const ChartKind& kind, const ChartD
     if (!hasFrame) break;
     const int overWidth = plan->bounds.right - plan->bounds.left - frameWidth;
     const int overHeight = plan->bounds.bottom - plan->bounds.top - frameHeight;
-    const PlotSize next{std::max(size.width - overWidth, kLeastPlot),
-                        std::max(size.height - overHeight, kLeastPlot)};
+    // What must be round is smaller than its room.
+    const int width = overWidth > 0 ? plan->plot.right - plan->plot.left : size.width,
+              height = overHeight > 0 ? plan->plot.bottom - plan->plot.top : size.height;
+    const PlotSize next{std::max(std::min(size.width, width) - overWidth, kLeastPlot),
+                        std::max(std::min(size.height, height) - overHeight, kLeastPlot)};
     if (next.width == size.width && next.height == size.height) break;
     if (pass + 1 < kPasses) size = next;
   }

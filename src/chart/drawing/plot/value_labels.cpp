@@ -33,7 +33,7 @@ std::string ValueLabelText(const ChartLayout& layout, size_t category, size_t se
   if (content == kValueContent || content == kCategoryContent) return text;
   const std::string share =
       isSum ? PercentText(CategoryTotal(data, category), ChartTotal(data))
-            : PercentText(std::abs(data.Value(category, series)), CategoryTotal(data, category));
+            : PercentText(data.Value(category, series), CategoryTotal(data, category));
   if (content == kPercentContent) return share;
   return text + (labels.orientation == kHorizontalText ? "\r(" : " (") + share + ")";
 }
