@@ -455,6 +455,75 @@ key cmd+q
   EXPECT_TRUE(std::filesystem::exists(saved));  // an empty page has nothing to save
 }
 
+// The form closes in any case, so the page is saved for all records, or given up on purpose.
+TEST_F(ChartPagesTest, AreSavedForAllRecordsWhenTheirFormCloses) {
+  WriteForms();
+  Write("entry.form",
+        "form \"Entry\"\n"
+        "field Title at 10,10 200x20\n"
+        "area Plan at 10,40 600x300 format=\"_Chart Page\" tab\n"
+        "button bCancel \"Cancel\" at 10,380 80x20 action=cancel\n"
+        "default bOK \"OK\" at 100,380 80x20 action=accept\n");
+  const ServerProcess server(kDatabase);
+  const std::string saved = TestHomeFolder() + "/all.pict";
+  ExpectCleanRun(server, R"(
+idle 60
+wait "Plans"
+click obj "Title" 1 x2
+wait "Entry for"
+click obj "Plan" "tool3"
+drag "Entry for" 120 200 300 270
+click obj "bOK"
+idle 10
+png question.png
+key escape
+idle 10
+click obj "vOk"
+wait "Plans"
+click obj "Title" 2 x2
+wait "Entry for"
+idle 10
+file )" + saved + R"(
+popup "Save as Picture…"
+click obj "Plan" "menu1"
+idle 10
+click obj "bCancel"
+wait "Plans"
+key cmd+q
+)");
+  EXPECT_TRUE(std::filesystem::exists(saved));  // an empty page has nothing to save
+}
+
+// Users are kept from changing such a page, methods aren't.
+TEST_F(ChartPagesTest, AreStoredWhateverMethodsDrawOnThem) {
+  WriteForms();
+  Write("entry.form",
+        "form \"Entry\"\n"
+        "field Title at 10,10 200x20\n"
+        "area Page at 10,40 600x300 format=\"_Chart Page\" tab\n"
+        "button bDraw \"Draw\" at 200,380 80x20\n"
+        "default bOK \"OK\" at 100,380 80x20 action=accept\n"
+        "method bDraw <<\n"
+        "Set chart page enterable(Page;0;0)\n"
+        "$text:=New chart text(Page;10;50;200;70;\"By a method\")\n"
+        ">>\n");
+  ServerProcess server(kDatabase, {"--trace"});
+  ExpectCleanRun(server, R"(
+idle 60
+wait "Plans"
+click obj "Title" 1 x2
+wait "Entry for"
+click obj "bDraw"
+idle 10
+png drawn.png
+click obj "bOK"
+wait "Plans"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_NE(server.Trace().find("saverec"), std::string::npos);
+}
+
 // They show what methods draw there, and nothing else; nobody can change it.
 TEST_F(ChartPagesTest, ShowWhatMethodsDrawInPlainAreas) {
   WriteForms();

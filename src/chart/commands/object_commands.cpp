@@ -163,11 +163,6 @@ int32_t CodeOfJustification(int64_t stored) {
                                             : static_cast<int32_t>(found - kJustifications);
 }
 
-TextEditing* WrittenText(const ChartCall& call) {
-  ChartArea* area = call.FindArea();
-  return area ? area->GetTextEditing() : nullptr;
-}
-
 int16_t CtSetTextStyle(ChartCall& call) {
   const WantedText wanted = WantedTextOf(call, 3);
   Wishes wishes;
@@ -184,7 +179,7 @@ int16_t CtSetTextStyle(ChartCall& call) {
   if (call.Long(2) != kWrittenText)
     return SetLooks(call, call.Long(2), wishes, ChartUndoKind::kTextStyle);
   if (wishes.empty()) return kNothingToChange;
-  TextEditing* text = WrittenText(call);
+  TextEditing* text = call.WrittenText();
   if (!text) return kNoTextWritten;
   for (const auto& [look, value] : wishes) text->SetLook(look, value);
   return 0;
@@ -199,7 +194,7 @@ int16_t CtGetTextStyle(ChartCall& call) {
       call.Put(7, CodeOfJustification(value->number));
   };
   if (call.Long(2) == kWrittenText) {
-    const TextEditing* text = WrittenText(call);
+    const TextEditing* text = call.WrittenText();
     if (!text) return kNoTextWritten;
     put([&](Look look) -> std::optional<LookValue> {
       const CommonLook common = text->GetLook(look);

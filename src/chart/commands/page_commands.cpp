@@ -115,6 +115,7 @@ int16_t CtGetPendingEvent(ChartCall& call) {
 int16_t CtSetEnterable(ChartCall& call) {
   call.Area().EndText();
   call.Page().settings.isEnterable = call.Long(2) != 0;
+  call.Area().LayoutPage();
   return 0;
 }
 

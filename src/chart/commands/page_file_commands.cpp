@@ -32,7 +32,9 @@ int16_t CtOpenDocument(ChartCall& call) {
   area->EndText();
   const bool isPage = IsPageFile(*file);
   if (!isPage && call.Long(3) != 0) return InsertPageFile(call.Page(), *file);
+  const uint32_t publisher = call.Page().settings.publisher;
   const int16_t error = ReadPageFile(call.Page(), *file);
+  if (area->IsKeptElsewhere()) call.Page().settings.publisher = publisher;
   if (error == 0 && isPage) TakePageFile(*area, *file, true);
   return error;
 }
@@ -53,9 +55,7 @@ int16_t CtSaveDocument(ChartCall& call) {
   if (!file || !area) return kPageCancelled;
   if (path.empty()) call.PutText(2, file->path.View());
   if (isPicture) return WritePictureFile(objects, *file);
-  const bool isToBeStored = call.Page().IsChanged();
-  if (const int16_t error = WritePageFile(call.Page(), *file)) return error;
-  TakePageFile(*area, *file, isToBeStored);
+  if (const int16_t error = SaveInPageFile(*area, *file)) return error;
   return WriteEditions(call.Page());
 }
 
@@ -113,7 +113,7 @@ int16_t CtPictureFromField(ChartCall& call) {
 }
 
 int16_t CtPictureToField(ChartCall& call) {
-  enum Content : int32_t { kPictureAlone = 1 };
+  enum Content : int32_t { kPictureAlone = 1, kDataAlone = 2 };
   constexpr int32_t kWholePage = -2;
   if (const int16_t error = CheckPictureField(call)) return error;
   const int32_t reference = call.Long(5);
@@ -122,9 +122,13 @@ int16_t CtPictureToField(ChartCall& call) {
   const int16_t error =
       call.FindObjects(isWhole ? kFirstOrAllObjects : reference, SearchIn::kGroups, objects);
   if (error != 0) return error;
+  uint8_t& storing = call.Page().settings.storing;
+  const uint8_t before = storing;
+  if (isWhole && call.Long(4) == kDataAlone) storing = kPageAlone;
   OwnedHandle picture = isPlain   ? DrawPagePicture(objects)
                         : isWhole ? MakePagePicture(call.Page())
                                   : MakeObjectsPicture(objects);
+  storing = before;
   return StorePictureInRecord(std::move(picture), static_cast<int16_t>(call.Long(2)),
                               static_cast<int16_t>(call.Long(3)));
 }

@@ -16,11 +16,6 @@ namespace {
 
 constexpr int16_t kNoSuchRange = 58, kMeansNothing = 60;
 
-TextEditing* WrittenText(const ChartCall& call) {
-  ChartArea* area = call.FindArea();
-  return area ? area->GetTextEditing() : nullptr;
-}
-
 // The text that the second parameter names, and the range in the next two. `written` is set when
 // somebody writes in it.
 struct TextPlace {
@@ -29,12 +24,13 @@ struct TextPlace {
   PageTextRange range;
 };
 int16_t FindTextPlace(const ChartCall& call, TextPlace& place) {
-  TextEditing* const written = WrittenText(call);
   if (call.Long(2) == kWrittenText) {
-    if (!written) return kNoTextWritten;
-    place.written = written;
+    place.written = call.WrittenText();
+    if (!place.written) return kNoTextWritten;
   } else {
     if (const int16_t error = call.FindObject(2, ChartObjectKind::kText, place.text)) return error;
+    const ChartArea* area = call.FindArea();
+    TextEditing* const written = area ? area->GetTextEditing() : nullptr;
     if (written && written->GetObject().id == place.text->id) place.written = written;
   }
   place.range = {call.Long(3), call.Long(4)};
@@ -48,7 +44,7 @@ int16_t FindTextPlace(const ChartCall& call, TextPlace& place) {
 }
 
 int16_t CtGetTextSelection(ChartCall& call) {
-  const TextEditing* text = WrittenText(call);
+  const TextEditing* text = call.WrittenText();
   if (!text) return kNoTextWritten;
   call.PutAll(2, {double(text->GetSelection().start), double(text->GetSelection().end)});
   return 0;

@@ -10,14 +10,10 @@
 namespace zv {
 namespace {
 
-PStr<255> NameOf(ChartUndoKind kind) {
-  constexpr int16_t kStepNames = 14508;
-  return GetIndexedString(kStepNames, static_cast<int16_t>(kind));
-}
-
 ChartEvent EventOf(ChartUndoKind kind) {
   switch (kind) {
-    case ChartUndoKind::kInsert: return ChartEvent::kInserted;
+    case ChartUndoKind::kInsert:
+    case ChartUndoKind::kDuplicate: return ChartEvent::kInserted;
     case ChartUndoKind::kClear:
     case ChartUndoKind::kCut: return ChartEvent::kDeleted;
     case ChartUndoKind::kMove: return ChartEvent::kMoved;
@@ -45,6 +41,11 @@ const ProcessMark& MarkOfProcess() {
 }
 
 }  // namespace
+
+PStr<255> NameOfChartStep(ChartUndoKind kind) {
+  constexpr int16_t kStepNames = 14508;
+  return GetIndexedString(kStepNames, static_cast<int16_t>(kind));
+}
 
 // Of the document, since the process that makes the change may end at any time.
 struct ChartDocument::OpenChange {
@@ -233,7 +234,7 @@ void ChartChange::Keep() {
     PageContents before = fChange->Before(fDocument->fContents);
     fDocument->ShowDifference(before);
     fDocument->fSteps.Add(
-        NameOf(fKind).View(),
+        NameOfChartStep(fKind).View(),
         std::make_unique<ChartDocument::Step>(*fDocument, std::move(before), fSelectionBefore,
                                               EventOf(fKind), size),
         fSeries);

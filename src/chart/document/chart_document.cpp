@@ -122,11 +122,50 @@ void ChartDocument::Replace(PageContents contents, PageSettings newSettings, int
   SetSelection({});
   fSteps.Clear();
   MarkSaved();
+  TellReplaced();
+}
+
+void ChartDocument::TellReplaced() {
   TellWatchers([](ChartWatcher& watcher) {
     watcher.PageSizeChanged();
     watcher.SelectionChanged();
     watcher.PageReplaced();
   });
+}
+
+// Exchanges the page with another one. Names of editions stay with the document.
+class ChartDocument::OtherPageStep final : public UndoStep {
+ public:
+  OtherPageStep(ChartDocument& document, const ChartDocument& other)
+      : fDocument(document), fOther(other.fContents), fSettings(other.settings) {
+    fSettings.publisher = document.settings.publisher;
+  }
+
+  Outcome Exchange() override {
+    std::swap(fDocument.fContents, fOther);
+    std::swap(fDocument.settings, fSettings);
+    std::vector<ChartPublication> names = fOther.publications;
+    for (ChartPublication& edition : names) edition.objects.clear();  // they have gone
+    fDocument.KeepEditions(names);
+    fDocument.fFoundAt = 0;
+    fDocument.SetSelection({});
+    fDocument.TellReplaced();
+    return kDone;
+  }
+  size_t GetSize() const override { return fOther.objects.size() * sizeof(ChartObject); }
+
+ private:
+  ChartDocument& fDocument;
+  PageContents fOther;
+  PageSettings fSettings;
+};
+
+void ChartDocument::ReplaceByCopy(const ChartDocument& other) {
+  auto step = std::make_unique<OtherPageStep>(*this, other);
+  fOpen.reset();
+  fLastId = std::max(fLastId, other.fLastId);
+  step->Exchange();
+  fSteps.Add(NameOfChartStep(ChartUndoKind::kOpen).View(), std::move(step));
 }
 
 void ChartDocument::Refresh(const std::vector<ChartObjectRef>& objects) {

@@ -21,6 +21,7 @@
 #include "chart/document/chart_object.h"
 #include "chart/document/page_settings.h"
 #include "platform/base/undo_steps.h"
+#include "toolbox/core/pstring.h"
 
 namespace zv {
 
@@ -73,7 +74,10 @@ enum class ChartUndoKind : uint8_t {
   kPageSize = 16,
   kAlign = 17,
   kDuplicate = 18,
+  kOpen = 19,
 };
+
+PStr<255> NameOfChartStep(ChartUndoKind kind);
 
 class ChartWatcher {
  public:
@@ -115,8 +119,10 @@ class ChartDocument : public std::enable_shared_from_this<ChartDocument> {
   void MarkChanged() { fHasOwnChange = true; }
   void MarkSaved();
   // Others hold the record, or the page is of a newer program: it is looked at.
-  bool IsEditable() const { return fIsEditable && settings.isEnterable; }
-  void SetEditable(bool editable) { fIsEditable = editable; }
+  bool CanBeStored() const { return fCanBeStored; }
+  void SetCanBeStored(bool canBeStored) { fCanBeStored = canBeStored; }
+  // By the user; methods may draw on any page.
+  bool IsEditable() const { return fCanBeStored && settings.isEnterable; }
 
   // --- Selection. It holds objects of the page, not members of groups. ---
 
@@ -167,6 +173,8 @@ class ChartDocument : public std::enable_shared_from_this<ChartDocument> {
 
   // As it was read. Nothing can be taken back, and the page counts as saved.
   void Replace(PageContents contents, PageSettings newSettings, int32_t lastId);
+  // By a copy of another page, as one step that can be taken back.
+  void ReplaceByCopy(const ChartDocument& other);
   // What the user sees has changed with the record, not by him: it isn't stored for that.
   void Refresh(const std::vector<ChartObjectRef>& objects);
 
@@ -176,12 +184,14 @@ class ChartDocument : public std::enable_shared_from_this<ChartDocument> {
  private:
   friend class ChartChange;
   class Step;
+  class OtherPageStep;
   struct OpenChange;
 
   ChartDocument();
   template <class Tell>
   void TellWatchers(const Tell& tell);
   void Exchange(PageContents& other);  // and draws what differs
+  void TellReplaced();
   void KeepEditions(const std::vector<ChartPublication>& published);
   void ShowDifference(const PageContents& before);
   void SetSelection(const std::vector<int32_t>& ids);
@@ -196,7 +206,7 @@ class ChartDocument : public std::enable_shared_from_this<ChartDocument> {
   std::unordered_set<int32_t> fIsSelected;
   UndoSteps fSteps;
   std::shared_ptr<OpenChange> fOpen;  // null: nobody changes the page
-  bool fHasOwnChange = false, fIsEditable = true;
+  bool fHasOwnChange = false, fCanBeStored = true;
   ChartEvent fEvent = ChartEvent::kNone;
   std::vector<ChartWatcher*> fWatchers;
 };

@@ -9,7 +9,8 @@ namespace zv {
 void SetExtent(PageFormat& format, int64_t width, int64_t height, const ChartObjectList& objects) {
   DocRect& extent = format.extent;
   if (!objects.empty()) {
-    const DocRect taken = ExtentOf(objects);
+    DocRect taken = InkBounds(*objects.front());
+    for (const ChartObjectRef& object : objects) taken.Include(InkBounds(*object));
     width = std::max(width, int64_t{taken.right} - extent.left);
     height = std::max(height, int64_t{extent.top} - taken.bottom);
   }

@@ -55,8 +55,7 @@ ChartArea::ChartArea(const AreaPlace& place, const Start& start,
       fReference(ZvRefMake(this)),
       fStart(start),
       fDocument(std::move(document)),
-      fField(start.isWindow || start.isPlain ? int16_t{0}
-                                             : FindPageField(start.table, start.name)) {
+      fField(start.isWindow ? int16_t{0} : FindPageField(start.table, start.name)) {
   const PagePreferences preferences = GetPagePreferences();
   usesServerFiles = preferences.usesServerFiles;
   fShowsSheets = start.isWindow;
@@ -90,7 +89,10 @@ ChartArea::~ChartArea() {
   fDocument->RemoveWatcher(*this);
   std::erase(gAreas, this);
   ZvRefFree(fReference);
-  if (ChartArea* owner = GetOwner()) owner->LayoutPage();
+  if (ChartArea* owner = GetOwner()) {
+    owner->fMenusAreOld = true;
+    owner->LayoutPage();
+  }
   VView::MarkDestroying();
   SetContentView(nullptr);  // it asks this one for its objects
 }
@@ -135,9 +137,10 @@ void KeepUnsavedPagesOf(ProcessNumber process) {
 bool HasChangedPage() {
   return std::ranges::any_of(gAreas, [](const ChartArea* area) {
     const ChartDocument& page = area->GetDocument();
-    const bool isToBeStored =
-        area->IsKeptElsewhere() || (area->IsOwnWindow() && page.settings.asksToSave);
-    return isToBeStored && page.IsChanged() && page.IsEditable();
+    const bool isOfRecord = area->GetField() != 0 || area->GetOwner();
+    const bool isOfUser =
+        (area->IsOwnWindow() || area->IsForAllRecords()) && page.settings.asksToSave;
+    return (isOfRecord || isOfUser) && page.IsChanged() && page.CanBeStored();
   });
 }
 
@@ -152,7 +155,9 @@ void ChartArea::BeginAnew() {
   const ChartArea* usual = Find(gDefault);
   const std::shared_ptr<const ChartDocument> begins =
       usual && usual != this ? usual->fDocument : ChartDocument::Make();
-  fDocument->Replace({begins->GetObjects(), begins->GetSize(), {}}, begins->settings,
+  PageSettings settings = begins->settings;
+  settings.publisher = 0;
+  fDocument->Replace({begins->GetObjects(), begins->GetSize(), {}}, std::move(settings),
                      begins->GetLastId());
 }
 
@@ -203,6 +208,7 @@ void ChartArea::PropagateState(bool busy) {
   const std::shared_ptr<ChartDocument> page = fDocument;
   if (std::exchange(fHasOldCharts, false)) gChartMenus.updateCharts(*page);
   if (self) fTips.Idle();
+  if (self && fUnread != 0) TellUnreadPage(std::exchange(fUnread, 0));
 }
 
 // --- Edit menu ---
@@ -263,15 +269,15 @@ void ChartArea::ShowEditMenu() {
 
 // --- The record ---
 
-// With what methods draw, and nothing around it.
-void ChartArea::BeginPlainPage() {
-  BeginAnew();
+// Nothing stands around it, and nobody changes it there. What methods draw shows.
+void ChartArea::MakePlain() {
   PageSettings& settings = fDocument->settings;
   for (bool* shown :
        {&settings.showsMenuBar, &settings.showsTools, &settings.showsChartButton,
         &settings.showsHorizontalBar, &settings.showsVerticalBar, &settings.showsHorizontalRuler,
         &settings.showsVerticalRuler, &settings.isEnterable, &settings.asksToSave})
     *shown = false;
+  fDocument->SetCanBeStored(fField == 0);  // the record keeps its page with the bars
   if (!GetContentView()) return;
   CanvasSettings canvas = GetCanvas().GetSettings();
   canvas.margin = 0;
@@ -280,8 +286,11 @@ void ChartArea::BeginPlainPage() {
 }
 
 void ChartArea::BeginPage() {
-  if (fStart.isPlain) return BeginPlainPage();
   if (fField != 0) return LoadRecord();
+  if (fStart.isPlain) {
+    BeginAnew();
+    return MakePlain();
+  }
   if (GetOwner() || (IsOwnWindow() && !IsChartWindowForCaller() && TakeUnsavedPage(*this))) return;
   fHasOldCharts = !IsOwnWindow() && LoadAreaPage(*fDocument, fStart.name, usesServerFiles[1]);
   if (!fHasOldCharts && gDefault != 0) BeginAnew();
@@ -291,15 +300,22 @@ void ChartArea::BeginPage() {
 void ChartArea::LoadRecord() {
   if (ChartArea* large = GetLargeWindow()) large->LoadRecord();
   fText.reset();
+  fLeftText.reset();
   fCorners.reset();
   fPolygon.reset();
-  if (fField != 0) LoadPageOfRecord(*fDocument, fStart.table, fField);
+  if (fField != 0) fUnread = LoadPageOfRecord(*fDocument, fStart.table, fField);
+  if (fStart.isPlain) MakePlain();
 }
 
 void ChartArea::StoreRecord() {
   EndText();
   if (ChartArea* large = GetLargeWindow()) large->EndText();
-  if (fField != 0 && fDocument->IsChanged() && fDocument->IsEditable()) KeepPageOfRecord(*this);
+  if (fField != 0 && fDocument->IsChanged() && fDocument->CanBeStored()) KeepPageOfRecord(*this);
+}
+
+void ChartArea::LeaveText() {
+  if (fText) fLeftText = PauseText();
+  StoreRecord();
 }
 
 // --- Events ---
@@ -364,7 +380,8 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
     case kZvAreaEnd: {
       const FrameRef self(this);
       EndText();
-      const bool isSettled = AskToKeepPage(*this);
+      const bool isSettled =
+          AskToKeepPage(*this, IsOwnWindow() ? PageWindow::kMayStay : PageWindow::kCloses);
       if (!isSettled && event.message != kZvClosedByProgram) {
         event.message = kZvStaysOpen;
         return event;
@@ -379,7 +396,7 @@ ZvEvent ChartArea::HandlePageEvent(const AreaPlace& place, ZvEvent event) {
     case kZvAreaHtml:
     case kZvAreaPicture:
     case kZvAreaHtmlUsed: GiveToBrowser(event); return event;
-    case kZvAreaDeselect: StoreRecord(); break;
+    case kZvAreaDeselect: LeaveText(); break;
     case kZvAreaActivate:
     case kZvAreaDeactivate:
       if (IsOwnWindow()) gChartMenus.showInBar(*this, event.what == kZvAreaActivate);

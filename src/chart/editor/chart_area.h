@@ -50,7 +50,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   struct Start {
     ChartAreaKind kind = ChartAreaKind::kLive;
     bool isWindow = false;
-    bool isPlain = false;  // nothing stands around the page, which only methods change
+    bool isPlain = false;  // nothing stands around the page, which users only look at
     PStr<255> name;        // of the object in its form
     int16_t table = 0;     // of the form
     int32_t owner = 0;     // of a large window: the area in a form whose page it shows
@@ -81,8 +81,12 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   // The window that shows the page of this area, which only looks on then. Null: none is open.
   ChartArea* GetLargeWindow() const { return Find(fLargeWindow); }
   ChartArea* GetOwner() const { return Find(fStart.owner); }  // of a large window
-  // By a record, or by the area that it belongs to: its file has only a copy.
-  bool IsKeptElsewhere() const { return fField != 0 || GetOwner(); }
+  // One page for all records of a form; the server keeps it.
+  bool IsForAllRecords() const {
+    return !fStart.isWindow && !fStart.isPlain && fField == 0 && !fStart.name.IsEmpty();
+  }
+  // By a record, by the server, or by the area that it belongs to: a file has only a copy.
+  bool IsKeptElsewhere() const { return fField != 0 || IsForAllRecords() || GetOwner(); }
 
   ChartDocument& GetDocument() const { return *fDocument; }
   const std::shared_ptr<ChartDocument>& ShareDocument() const { return fDocument; }
@@ -125,6 +129,7 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   // To where the page lay at that zoom, unless the user has scrolled since; else into the middle
   // come the selection or the objects that show.
   void SetZoom(double zoom);
+  void ShowWholePage();  // as large as it fits, also when the window changes
   void FollowInRulers();
   void LayoutPage();                      // after a change of what is shown around the page
   DocRect GetShownArea() const override;  // empty: there is no view
@@ -144,6 +149,11 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   };
   std::optional<PausedText> PauseText();
   void ResumeText(const std::optional<PausedText>& text);
+  // For methods: also the text that the user has just left, as for the button whose method runs.
+  // Null: there is none.
+  TextEditing* TakeUpText();
+  void LeaveTakenText();  // once they are done with it
+
   // --- Edit menu: of the text that is written, else of the objects ---
 
   int32_t GetEditCommands() const;  // that are possible now, as bits
@@ -192,6 +202,8 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   void PageSizeChanged() override;
   void PageReplaced() override;
   void NoteView();
+  void FitZoom();
+  void ZoomChanged();
   std::optional<VPoint> CornerAtZoom(double zoom);
   bool PressWrittenText(VClic& click, DocPoint point);
   std::optional<int32_t> GetCursor(const VPoint& onPage) override;
@@ -211,8 +223,9 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   int32_t LayoutStrips();
   void LoadRecord();
   void StoreRecord();
+  void LeaveText();
   void BeginPage();
-  void BeginPlainPage();
+  void MakePlain();
   ZvEvent Print(const AreaPlace& place, ZvEvent event);
 
   const int32_t fReference;
@@ -227,12 +240,15 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   std::optional<PressedPart> fPressedPart;
   std::unique_ptr<PolygonDrawing> fPolygon;  // null: none is being drawn
   std::unique_ptr<TextEditing> fText;
+  std::optional<PausedText> fLeftText;
+  bool fIsTakenUp = false;                  // fText, by a method
   std::unique_ptr<CornerEditing> fCorners;  // null: nobody moves those of a polygon
   ValueTips fTips{*this};
   VKeySwitch fToolKey;  // also the first half of a character
   const int16_t fField;
   OwnedHandle fWebPicture;  // until the next one is asked for
   bool fHasOldCharts = false;
+  int16_t fUnread = 0;  // why the record's page can't be read, until the user has heard of it
   int32_t fLargeWindow = 0;
   std::map<double, VPoint> fCornerAtZoom;
   VPoint fCornerNow;     // since the zoom was changed last: elsewhere, somebody has scrolled

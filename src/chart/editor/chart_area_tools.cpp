@@ -195,6 +195,18 @@ void ChartArea::ResumeText(const std::optional<PausedText>& text) {
   if (fText) fText->Select(text->selection);
 }
 
+TextEditing* ChartArea::TakeUpText() {
+  if (!fText && fLeftText) {
+    ResumeText(std::exchange(fLeftText, std::nullopt));
+    fIsTakenUp = fText != nullptr;
+  }
+  return fText.get();
+}
+
+void ChartArea::LeaveTakenText() {
+  if (std::exchange(fIsTakenUp, false)) LeaveText();
+}
+
 // In a text, or beside all of them: then it begins there, in a box as wide as it is drawn.
 void ChartArea::PressText(VClic& click, DocPoint point) {
   const FrameRef self(this);
@@ -234,6 +246,7 @@ void ChartArea::SetLook(Look look, const LookValue& value) {
 
 void ChartArea::ActivateArea() {
   VPlugIn::ActivateArea();
+  fLeftText.reset();
   RefreshEditions(*fDocument);
   fDocument->NoteEvent(ChartEvent::kActivated);
   if (fText) fText->SetFocused(true);

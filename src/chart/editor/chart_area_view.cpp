@@ -78,6 +78,7 @@ void ChartArea::Layout() {
   GetScroller().ShowBars(settings.showsHorizontalBar || settings.showsVerticalBar);
   content->SetPosition(left, top, Redraw::kLater);
   content->SetSize(right - left, std::max(bottom - top, 0), Redraw::kLater);
+  if (settings.fitsZoom) FitZoom();
   FitAttachedCharts(*fDocument, kChartFillsView, GetShownArea());
 }
 
@@ -107,8 +108,40 @@ std::optional<VPoint> ChartArea::CornerAtZoom(double zoom) {
   return selected.empty() || !shown.IsEmpty() ? std::optional(found->second) : std::nullopt;
 }
 
+void ChartArea::ShowWholePage() {
+  fDocument->settings.fitsZoom = true;
+  FitZoom();
+}
+
+void ChartArea::FitZoom() {
+  VCanvas& canvas = GetCanvas();
+  const VRect page = GetPage();
+  const int32_t desk = canvas.GetSettings().margin;
+  constexpr double kLeast = 1.0 / 16, kMost = 8;
+  const auto fits = [&](int32_t room, int32_t length) {
+    return double(room - 2 * desk) / std::max(length, 1);
+  };
+  const double zoom =
+      std::clamp(std::min(fits(canvas.GetWidth(), page.GetWidth()),
+                          fits(canvas.GetHeight(), page.GetHeight())),
+                 kLeast, kMost);
+  if (zoom == canvas.GetZoom()) return;
+  EndText();
+  canvas.SetZoom(zoom, VPoint(0, 0), VPoint(desk, desk));
+  ZoomChanged();
+}
+
+void ChartArea::ZoomChanged() {
+  const double zoom = GetCanvas().GetZoom();
+  fDocument->settings.zoom = static_cast<Fixed>(zoom * 65536);
+  if (GetTool() == kTextTool && zoom != 1) SetTool(kArrowTool);
+  fTools->Refresh(Redraw::kLater);
+  FollowInRulers();
+}
+
 void ChartArea::SetZoom(double zoom) {
   VCanvas& canvas = GetCanvas();
+  fDocument->settings.fitsZoom = false;
   if (zoom == canvas.GetZoom()) return;
   EndText();
   const VPoint middle(canvas.GetWidth() / 2, canvas.GetHeight() / 2);
@@ -127,10 +160,7 @@ void ChartArea::SetZoom(double zoom) {
   else
     canvas.SetZoom(zoom, onPage, middle);
   fCornerNow = canvas.ToPage(VPoint(0, 0));
-  fDocument->settings.zoom = static_cast<Fixed>(zoom * 65536);
-  if (GetTool() == kTextTool && zoom != 1) SetTool(kArrowTool);
-  fTools->Refresh(Redraw::kLater);
-  FollowInRulers();
+  ZoomChanged();
 }
 
 // --- What shows ---

@@ -229,6 +229,11 @@ int16_t ChartCall::ChangeChart(int n, const ChartEditor& change) {
   return 0;
 }
 
+TextEditing* ChartCall::WrittenText() const {
+  ChartArea* area = FindArea();
+  return area ? area->TakeUpText() : nullptr;
+}
+
 int16_t ChartCall::ChangeObjects(int32_t reference, SearchIn where, ChartUndoKind kind,
                                  const ObjectChange& change) {
   ChartObjectList found;

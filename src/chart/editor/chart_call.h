@@ -96,6 +96,7 @@ class ChartCall {
   // Null: it is gone. Methods and dialogs may close it.
   ChartArea* FindArea() const { return ChartArea::Find(fArea); }
   ChartArea& Area() const { return *FindArea(); }  // before any of these could
+  TextEditing* WrittenText() const;                // kWrittenText; null: nobody writes
 
   // --- What was given. Left-out parameters are 0 or empty. ---
 

@@ -38,12 +38,13 @@ WindowRef WindowOfPort() {
   return port ? GetWindowFromPort(port) : nullptr;
 }
 
-// Too small for a page.
+// Too small for a page. Where menus and tools leave no room for one, whatever the preferences say.
 bool IsButton(const Rect& rect) {
-  constexpr int16_t kLeastWidth = 300, kLeastHeight = 150;
-  const bool isSmall =
-      rect.right - rect.left < kLeastWidth || rect.bottom - rect.top < kLeastHeight;
-  return isSmall && GetPagePreferences().smallAreasAreButtons;
+  constexpr int16_t kLeastWidth = 300, kLeastHeight = 150, kNoWidth = 110, kNoHeight = 90;
+  const int width = rect.right - rect.left, height = rect.bottom - rect.top;
+  const bool isSmall = width < kLeastWidth || height < kLeastHeight,
+             hasNoRoom = width < kNoWidth || height < kNoHeight;
+  return hasNoRoom || (isSmall && GetPagePreferences().smallAreasAreButtons);
 }
 
 ChartArea* OpenArea(const ZvAreaBlock& block, const AreaPlace& place) {
@@ -110,7 +111,9 @@ int16_t RunCommand(const ChartCommand& command, void** parameters, void* result)
   if (command.worksOnArea && !area) return kNoSuchArea;
   if (command.firstAnswer > 0) call.ClearAnswers(command.firstAnswer);
   if (area) area->GetDocument().GetSteps().EndSeries();
-  return command.run(call);
+  const int16_t error = command.run(call);
+  if (ChartArea* open = command.worksOnArea ? call.FindArea() : nullptr) open->LeaveTakenText();
+  return error;
 }
 
 void EndSession() {

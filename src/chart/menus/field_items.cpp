@@ -1,16 +1,19 @@
 #include "chart/menus/field_items.h"
 
 #include <algorithm>
+#include <set>
 #include <string>
 
 #include "chart/dialogs/field_dialogs.h"
 #include "chart/document/chart_change.h"
 #include "chart/document/objects/object_geometry.h"
 #include "chart/document/text/page_text.h"
+#include "chart/document/text/reference_list.h"
 #include "chart/document/text/reference_values.h"
 #include "chart/editor/files/page_files.h"
 #include "chart/editor/tools/text_editing.h"
 #include "data/structure/tables.h"
+#include "forms/print/print_totals.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "platform/draw/draw_picture.h"
 #include "toolbox/core/indexed_strings.h"
@@ -67,21 +70,18 @@ class ChosenValues {
   bool Holds(const ChartReference& value) const { return !fText || IsIn(value, fText->selection); }
   // What all of them have. Empty: they differ.
   std::string CommonFormat() const {
-    std::optional<std::string> common;
-    for (const int32_t id : fIds) {
-      const ChartObjectRef object = fPage->Find(id, false);
-      if (!object) continue;
-      ForEachObject(*object, [&](const ChartObject& one) {
-        const ChartObject::Text* text = TextWithReferences(one);
-        for (size_t i = 0; text && i < text->references.size(); ++i) {
-          if (!Holds(text->references[i])) continue;
-          if (common && *common != text->references[i].format) return common = "", false;
-          common = text->references[i].format;
-        }
-        return true;
-      });
-    }
-    return common.value_or("");
+    std::set<std::string> formats;
+    ForEach([&](const ChartReference& value) { formats.insert(value.format); });
+    return formats.size() == 1 ? *formats.begin() : std::string();
+  }
+  bool HasNumbers() const {
+    bool hasNumbers = false;
+    ForEach([&](const ChartReference& value) {
+      const TableDefinition table = value.table > 0 ? GetTable(value.table) : TableDefinition();
+      hasNumbers |=
+          table && table.HasField(value.field) && IsNumericField(table.Field(value.field).type);
+    });
+    return hasNumbers;
   }
   void Change(ChartUndoKind kind, const ObjectChange& change) const {
     ChartChange open(*fPage, kind);
@@ -93,6 +93,20 @@ class ChosenValues {
   }
 
  private:
+  template <class Visit>
+  void ForEach(const Visit& visit) const {
+    for (const int32_t id : fIds) {
+      const ChartObjectRef object = fPage->Find(id, false);
+      if (!object) continue;
+      ForEachObject(*object, [&](const ChartObject& one) {
+        const ChartObject::Text* text = TextWithReferences(one);
+        for (size_t i = 0; text && i < text->references.size(); ++i)
+          if (Holds(text->references[i])) visit(text->references[i]);
+        return true;
+      });
+    }
+  }
+
   const int32_t fArea;
   const std::shared_ptr<ChartDocument> fPage;
   const std::optional<ChartArea::PausedText> fText;
@@ -198,16 +212,29 @@ void InsertField(ChartArea& area) {
   if (error != 0) ShowPageError(error);
 }
 
+// The pattern of a number would cut names and dates to pieces.
+static bool SuitsValue(const ValueFormat& format, const ChartReference& value, bool isForNumbers) {
+  const TableDefinition table = value.table > 0 ? GetTable(value.table) : TableDefinition();
+  if (!table || !table.HasField(value.field)) return true;  // formulas may give anything
+  const uint8_t type = table.Field(value.field).type;
+  if (format.text.empty()) return true;
+  if (type == kDateField) return format.date != 0;
+  if (type == kTimeField) return format.time != 0;
+  const bool isPattern = format.date == 0 && format.time == 0;
+  return isPattern && (IsNumericField(type) || !isForNumbers);
+}
+
 void ChooseFieldFormat(ChartArea& area) {
   const ChosenValues values(area);
   ValueFormat format{.text = values.CommonFormat()};
   if (!RunFieldFormatDialog(format)) return;
+  const bool isForNumbers = values.HasNumbers();
   values.Change(ChartUndoKind::kTextStyle, [&](ChartObject& part) {
     auto* text = part.As<ChartObject::Text>();
     bool hasChanged = false;
     for (size_t i = 0; text && i < text->references.size(); ++i) {
       ChartReference& value = text->references[i];
-      if (!values.Holds(value)) continue;
+      if (!values.Holds(value) || !SuitsValue(format, value, isForNumbers)) continue;
       value.format = format.text;
       value.options = {format.date, format.time};
       hasChanged = true;
@@ -244,10 +271,14 @@ void TurnTextIntoValue(ChartArea& area) {
 
 void TurnValuesIntoText(ChartArea& area) {
   const ChosenValues values(area);
+  const bool showsNames = !area.GetDocument().settings.showsValues;
   values.Change(ChartUndoKind::kLooks, [&](ChartObject& part) {
     if (!ShowsField(part)) return false;
     if (auto* picture = part.As<ChartObject::Picture>()) picture->table = picture->field = 0;
     auto* text = part.As<ChartObject::Text>();
+    for (size_t i = 0; text && showsNames && i < text->references.size(); ++i)
+      if (values.Holds(text->references[i]))
+        ReplaceReferenceText(*text, i, NameOfReference(text->references[i]));
     return !text || std::erase_if(text->references,
                                   [&](const auto& value) { return values.Holds(value); }) > 0;
   });

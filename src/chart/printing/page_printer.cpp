@@ -156,6 +156,7 @@ class PageJob {
 
 // With the values of each record. Those that others have deleted meanwhile are left out.
 void PrintRecords(PageJob& job, ChartDocument& page, int16_t table) {
+  page.settings.showsValues = true;
   constexpr int16_t kTexts = 14512, kRecordText = 9;
   const KeptRecords kept;
   const TableState& state = *StateOfTable(table);
@@ -211,10 +212,24 @@ int16_t PrintPages(ChartDocument& document, const PagePrinting& how) {
 
 void PrintPage(ChartArea& area) { Print(area, 0); }
 
+// Whose fields the page shows; 0: none.
+static int16_t TableOnPage(const ChartDocument& page) {
+  int16_t table = 0;
+  ForEachObject(page.GetObjects(), [&](const ChartObject& object) {
+    const auto* text = object.As<ChartObject::Text>();
+    for (size_t i = 0; text && i < text->references.size() && table == 0; ++i)
+      table = std::max(text->references[i].table, int16_t{0});
+    return table == 0;
+  });
+  return table;
+}
+
 void PrintPageForRecords(ChartArea& area) {
   const int32_t reference = area.GetReference();
+  int16_t first = TableOnPage(area.GetDocument());
+  if (first == 0) first = area.GetTable() != 0 ? area.GetTable() : GetUserTable();
   const KeptRecords kept;  // he may search and sort in the dialog
-  const int16_t table = RunRecordsDialog(area.GetTable() != 0 ? area.GetTable() : GetUserTable());
+  const int16_t table = RunRecordsDialog(first);
   ChartArea* open = ChartArea::Find(reference);
   if (table != 0 && open) Print(*open, table);
 }

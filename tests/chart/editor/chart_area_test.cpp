@@ -307,7 +307,25 @@ TEST_F(ChartAreaTest, IsSavedAsAnImage) {
     return std::string(std::istreambuf_iterator<char>(file), {});
   };
   EXPECT_TRUE(saved("letter.PNG").starts_with("\x89PNG"));
+  EXPECT_TRUE(saved("letter.jpg").starts_with("\xFF\xD8"));
   EXPECT_TRUE(ReadPicture(saved("letter")).hasObjects);
+}
+
+// The page of a record: nobody else would ask.
+TEST_F(ChartAreaTest, AnotherPageInItsPlaceIsOneStep) {
+  ChartChange(Page(), ChartUndoKind::kInsert).Add(MakeRectangle({0, 0, -20480, 20480}));
+  Page().settings.showsHorizontalRuler = true;
+  const std::string before = WritePage(Page());
+  const auto file = ChartDocument::Make();
+  ChartChange(*file, ChartUndoKind::kInsert).Add(MakeRectangle({0, 0, -40960, 40960}));
+  Page().ReplaceByCopy(*file);
+  EXPECT_EQ(Page().GetObjects(), file->GetObjects());
+  EXPECT_FALSE(Page().settings.showsHorizontalRuler);
+  EXPECT_TRUE(Page().IsChanged());
+  Page().GetSteps().Undo();
+  EXPECT_EQ(WritePage(Page()), before);
+  Page().GetSteps().Redo();
+  EXPECT_EQ(Page().GetObjects(), file->GetObjects());
 }
 
 // It has its name, and takes no part in what happens to pages that show.

@@ -68,8 +68,9 @@ TEST_F(PageFilesTest, TakeImagesOfOtherPrograms) {
 
 // As when the only text is emptied while it is written.
 TEST_F(PageFilesTest, EmptyOnesAreNoPictures) {
-  for (const auto write : {WritePictureFile, WriteImageFile})
-    EXPECT_EQ(TextOfPageError(write({}, FileNamed("empty.png"))).View(), "The page is empty.");
+  const ChosenDocument file = FileNamed("empty.png");
+  for (const int16_t error : {WritePictureFile({}, file), WriteImageFile({}, file)})
+    EXPECT_EQ(TextOfPageError(error).View(), "The page is empty.");
   EXPECT_FALSE(IsOnDisk("empty.png"));
 }
 

@@ -48,17 +48,6 @@ std::string AsText(const TypedValue& value, PView format) {
   return std::string(bytes.View());
 }
 
-std::string NameOf(const ChartReference& reference) {
-  if (reference.table > 0) {
-    const TableDefinition table = GetTable(reference.table);
-    return table && table.HasField(reference.field) ? GetFieldNameText(table, reference.field)
-                                                    : "??";
-  }
-  if (reference.field != kFormulaReference) return reference.name;
-  const OwnedHandle tokens = AsHandle(reference.name);
-  return tokens ? TokensToText({}, tokens.get()).text : std::string();
-}
-
 std::optional<std::string> ValueOf(const ChartReference& reference) {
   OwnedValue value;
   if (reference.table > 0) {
@@ -141,6 +130,17 @@ bool RefreshFieldPicture(ChartObject& object) {
 
 }  // namespace
 
+std::string NameOfReference(const ChartReference& reference) {
+  if (reference.table > 0) {
+    const TableDefinition table = GetTable(reference.table);
+    return table && table.HasField(reference.field) ? GetFieldNameText(table, reference.field)
+                                                    : "??";
+  }
+  if (reference.field != kFormulaReference) return reference.name;
+  const OwnedHandle tokens = AsHandle(reference.name);
+  return tokens ? TokensToText({}, tokens.get()).text : std::string();
+}
+
 void ReplacePicture(ChartObject& object, std::shared_ptr<const OwnedHandle> picture) {
   auto& content = *object.As<ChartObject::Picture>();
   const Rect frame = FrameOf(content);
@@ -156,7 +156,7 @@ std::optional<std::string> ShownText(const ChartReference& reference, bool shows
     if (value && value->empty()) value = " ";
     return value;
   }
-  std::string name = kOpeningQuote + NameOf(reference);
+  std::string name = kOpeningQuote + NameOfReference(reference);
   if (!reference.format.empty()) name += ";" + reference.format;
   return name + kClosingQuote;
 }

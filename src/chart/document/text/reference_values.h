@@ -15,6 +15,8 @@ ChartReference MakeFieldReferenceTo(int16_t table, int16_t field);
 // may not type aren't run: then there is nothing, and the text stays.
 std::optional<std::string> ShownText(const ChartReference& reference, bool showsValues);
 
+std::string NameOfReference(const ChartReference& reference);
+
 // Brings all of them up to date. False: nothing has changed. The page doesn't count as changed.
 bool RefreshReferences(ChartDocument& document);
 // The same for one object. False: it is as it was.

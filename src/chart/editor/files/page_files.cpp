@@ -11,6 +11,7 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/processes.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/screen/alerts.h"
@@ -22,7 +23,7 @@ namespace {
 
 constexpr OSType kPageType = "CTDC"_4, kPictureType = "PICT"_4, kCreator = "Zv06"_4;
 constexpr size_t kPictureHeader = 512;
-constexpr int16_t kNoPicture = 8, kEmptyPage = 16;
+constexpr int16_t kNoPicture = 8, kEmptyPage = 16, kUnknownFormat = 17;
 
 int16_t ReadFile(const FSSpec& file, std::string& bytes) {
   int16_t fork = 0;
@@ -53,10 +54,21 @@ int16_t ReadPictureFile(const ChosenDocument& file, const ChartDocument& page,
 }
 
 // Whoever writes ".png" wants what every mail program shows.
-bool IsNamedAsImage(const ChosenDocument& file) {
+constexpr struct {
+  OSType extension, format;  // 0: nobody here can write it
+} kImages[] = {{"PNG "_4, "PNGf"_4}, {"JPG "_4, "JPEG"_4}, {"JPEG"_4, "JPEG"_4},
+               {"GIF "_4, "GIFf"_4}, {"TIF "_4, "TIFF"_4}, {"TIFF"_4, "TIFF"_4},
+               {"BMP "_4, "BMPf"_4}, {"SVG "_4, 0},        {"PDF "_4, 0},
+               {"WEBP"_4, 0},        {"EPS "_4, 0}};
+
+// Nothing: the name is that of a picture with objects in it.
+std::optional<OSType> ImageFormatOf(const ChosenDocument& file) {
   VText name;
   name.FromPString(PView(file.file.name));
-  return GetExtensionCodeOfName(name) == NormalizeExtensionCode("png "_4);
+  const OSType extension = GetExtensionCodeOfName(name);
+  for (const auto& image : kImages)
+    if (extension == NormalizeExtensionCode(image.extension)) return image.format;
+  return std::nullopt;
 }
 
 PStr<255> NameOfPath(PView path) {
@@ -71,9 +83,13 @@ bool Told(int16_t error) {
 
 std::optional<ChosenDocument> AskForFile(const ChartArea& area, OSType type) {
   // Names are parts of paths.
-  const bool isNew = area.file.path.IsEmpty();
+  constexpr std::string_view kPageSuffix = ".ZCT", kPictureSuffix = ".pict";
+  const bool isNew = area.file.path.IsEmpty(), isPicture = type == kPictureType;
   std::string name(isNew ? area.GetTitle().View() : NameOfPath(area.file.path).View());
-  if (isNew && type == kPageType) name += ".ZCT";
+  if (isPicture && name.size() > kPageSuffix.size() && name.ends_with(kPageSuffix))
+    name.resize(name.size() - kPageSuffix.size());
+  if (isPicture) name += kPictureSuffix;
+  if (isNew && !isPicture) name += kPageSuffix;
   for (char& character : name)
     if (character == ':' || character == '/') character = '-';
   return SelectDocumentToSave(
@@ -137,6 +153,19 @@ int16_t WritePageFile(ChartDocument& document, const ChosenDocument& file) {
   return error;
 }
 
+int16_t SaveInPageFile(ChartArea& area, const ChosenDocument& file) {
+  ChartDocument& page = area.GetDocument();
+  const bool isToBeStored = page.IsChanged();
+  const bool isCopy =
+      area.IsKeptElsewhere() || !(area.file.path.IsEmpty() || area.file.path == file.path);
+  const uint32_t publisher =
+      std::exchange(page.settings.publisher, isCopy ? 0 : page.settings.publisher);
+  const int16_t error = WritePageFile(page, file);
+  if (error != 0 || area.IsKeptElsewhere()) page.settings.publisher = publisher;
+  if (error == 0) TakePageFile(area, file, isToBeStored);
+  return error;
+}
+
 int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& file) {
   if (objects.empty()) return kEmptyPage;
   const OwnedHandle picture = MakeObjectsPicture(objects);
@@ -146,14 +175,14 @@ int16_t WritePictureFile(const ChartObjectList& objects, const ChosenDocument& f
   return WriteFile(file, kPictureType, bytes);
 }
 
-int16_t WriteImageFile(const ChartObjectList& objects, const ChosenDocument& file) {
-  constexpr OSType kImageType = "PNGf"_4;
+int16_t WriteImageFile(const ChartObjectList& objects, const ChosenDocument& file, OSType format) {
+  if (format == 0) return kUnknownFormat;
   if (objects.empty()) return kEmptyPage;
   const OwnedHandle picture = DrawPagePicture(objects);
   if (!picture) return kNoPicture;
   const OwnedHandle image =
-      ExportPictureToFormat(reinterpret_cast<PicHandle>(picture.get()), kImageType);
-  return image ? WriteFile(file, kImageType, BytesOf(image)) : int16_t{kMemoryFull};
+      ExportPictureToFormat(reinterpret_cast<PicHandle>(picture.get()), format);
+  return image ? WriteFile(file, format, BytesOf(image)) : int16_t{kMemoryFull};
 }
 
 // --- What the user asks for ---
@@ -179,14 +208,20 @@ bool OpenPage(ChartArea& area) {
   const int32_t reference = area.GetReference();
   const auto file = SelectDocumentToOpen({.kind = kPageType, .setDocument = false});
   ChartArea* found = ChartArea::Find(reference);
-  if (!file || !found || !AskToKeepPage(*found)) return false;
+  if (!file || !found) return false;
+  if (found->IsKeptElsewhere()) {
+    const auto opened = ChartDocument::Make();
+    if (!Told(ReadPageFile(*opened, *file))) return false;
+    found->GetDocument().ReplaceByCopy(*opened);
+    return true;
+  }
+  if (!AskToKeepPage(*found)) return false;
   found = ChartArea::Find(reference);
   if (!found || !Told(ReadPageFile(found->GetDocument(), *file))) return false;
   TakePageFile(*found, *file, true);
   return true;
 }
 
-// A page of a record can be taken back.
 void EmptyPage(ChartArea& area) {
   if (area.IsKeptElsewhere()) {
     ChartChange(area.GetDocument(), ChartUndoKind::kClear).EditList().clear();
@@ -203,19 +238,20 @@ void EmptyPage(ChartArea& area) {
 
 bool InsertIntoPage(ChartArea& area) {
   const int32_t reference = area.GetReference();
-  const auto file = SelectDocumentToOpen({.kind = kPictureType, .setDocument = false});
+  const auto file = SelectDocumentToOpen({.kind = kPagesAndImages, .setDocument = false});
   ChartArea* found = ChartArea::Find(reference);
   return file && found && Told(InsertPageFile(found->GetDocument(), *file));
 }
 
-// The large window of an area puts the page where that has it.
 bool SavePage(ChartArea& area) {
-  if (ChartArea* owner = area.GetOwner()) {
+  ChartArea* const owner = area.GetOwner();
+  ChartArea& keeper = owner ? *owner : area;
+  if (keeper.IsKeptElsewhere()) {
     area.EndText();
-    if (owner->GetField() == 0)
-      SaveAreaPage(*owner);
-    else if (owner->GetDocument().IsChanged())
-      KeepPageOfRecord(*owner);
+    if (keeper.IsForAllRecords())
+      SaveAreaPage(keeper);
+    else if (keeper.GetDocument().IsChanged())
+      KeepPageOfRecord(keeper);
     return true;
   }
   if (area.file.path.IsEmpty()) return SavePageAs(area);
@@ -232,10 +268,8 @@ bool SavePageAs(ChartArea& area) {
   const auto file = AskForFile(area, kPageType);
   ChartArea* found = ChartArea::Find(reference);
   if (!file || !found) return false;
-  const bool isToBeStored = found->GetDocument().IsChanged();
   const std::shared_ptr<ChartDocument> page = found->ShareDocument();
-  if (!Told(WritePageFile(*page, *file))) return false;
-  TakePageFile(*found, *file, isToBeStored);
+  if (!Told(SaveInPageFile(*found, *file))) return false;
   ShareEditions(*page);
   return true;
 }
@@ -259,30 +293,51 @@ bool ExportPage(ChartArea& area, bool onlySelection) {
   const auto file = AskForFile(area, kPictureType);
   if (!file) return false;
   const ChartObjectList objects = onlySelection ? document->GetSelected() : document->GetObjects();
-  return Told(IsNamedAsImage(*file) ? WriteImageFile(objects, *file)
-                                    : WritePictureFile(objects, *file));
+  const std::optional<OSType> format = ImageFormatOf(*file);
+  return Told(format ? WriteImageFile(objects, *file, *format) : WritePictureFile(objects, *file));
 }
 
-bool AskToKeepPage(ChartArea& area) {
-  const ChartDocument& document = area.GetDocument();
-  if (area.IsKeptElsewhere() || !document.IsChanged() || !document.settings.asksToSave) return true;
-  const int32_t reference = area.GetReference();
+namespace {
+
+enum class KeepAnswer : uint8_t { kSave, kDiscard, kCancel };
+
+// None: the question can't be shown.
+std::optional<KeepAnswer> AskOnce(const ChartArea& area, PageWindow window) {
   const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
-  dialog->parent = area.GetWindowRef();
+  dialog->parent = const_cast<ChartArea&>(area).GetWindowRef();
   constexpr int16_t kMovableDialog = 5;
   const DialogOptions opening{.mode = DialogMode::kModal, .windowType = kMovableDialog};
-  if (!OpenDialogByName(*dialog, "ct_SaveChanges", opening)) return false;
+  if (!OpenDialogByName(*dialog, "ct_SaveChanges", opening)) return std::nullopt;
+  ShowDialogVariableObjects(*dialog, "vCancel", window == PageWindow::kMayStay);
   constexpr int16_t kTexts = 14512, kQuestion = 12;
   std::string question(GetIndexedString(kTexts, kQuestion).View());
   question += " \xD2" + std::string(area.GetTitle().View()) + "\xD3?";
   SetDialogTextVariable(*dialog, "vMessage", question);
   for (;;) {
     const DialogPass pass = RunModalDialog(*dialog);
-    if (DialogNameEquals(pass.hitName, "vDiscard")) return true;
-    if (!pass.ended) continue;
-    ChartArea* found = ChartArea::Find(reference);
-    return !pass.cancelled && found && SavePage(*found);
+    if (DialogNameEquals(pass.hitName, "vDiscard")) return KeepAnswer::kDiscard;
+    if (pass.ended) return pass.cancelled ? KeepAnswer::kCancel : KeepAnswer::kSave;
   }
+}
+
+}  // namespace
+
+// Where the window closes in any case, he is asked until the page is saved or given up.
+bool AskToKeepPage(ChartArea& area, PageWindow window) {
+  const ChartDocument& page = area.GetDocument();
+  const bool isOfUser = area.IsForAllRecords() || !area.IsKeptElsewhere();
+  if (!isOfUser || !page.IsChanged() || !page.settings.asksToSave) return true;
+  const int32_t reference = area.GetReference();
+  for (ChartArea* found = &area; found; found = ChartArea::Find(reference)) {
+    const std::optional<KeepAnswer> answer = AskOnce(*found, window);
+    if (answer == KeepAnswer::kDiscard) return true;
+    found = ChartArea::Find(reference);
+    const bool isSaved = answer == KeepAnswer::kSave && found &&
+                         (found->IsForAllRecords() ? StoreAreaPage(*found) : SavePage(*found));
+    if (isSaved) return true;
+    if (!answer || window == PageWindow::kMayStay || gProcesses.MustStop()) return false;
+  }
+  return false;
 }
 
 }  // namespace zv

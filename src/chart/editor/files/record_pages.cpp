@@ -72,7 +72,7 @@ int16_t FindPageField(int16_t table, PView area) {
   return canKeepIt ? field : int16_t{0};
 }
 
-void LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field) {
+int16_t LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field) {
   const std::string data = PictureOfRecord(table, field);
   PictureContents read = ReadPicture(data);
   const bool isPage = !read.error && (read.isWholePage || read.hasObjects) &&
@@ -83,9 +83,16 @@ void LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field) {
                         ? std::move(read.page)
                         : PageOfObjects(std::move(read.page.contents.objects), kMargin);
   document.Replace(std::move(page.contents), std::move(page.settings), page.lastId);
-  document.SetEditable(!read.error && IsRecordWritable(table));
+  document.SetCanBeStored(!read.error && IsRecordWritable(table));
   RefreshReferences(document);
   RefreshEditions(document);
+  return static_cast<int16_t>(read.error);
+}
+
+void TellUnreadPage(int16_t error) {
+  constexpr int16_t kMessages = 14510, kIsUnread = 5;
+  const std::string number = std::to_string(error);
+  AlertFormat(nullptr, kMessages, kIsUnread, {PView(number)});
 }
 
 int16_t StorePageInRecord(ChartDocument& document, int16_t table, int16_t field) {
@@ -249,21 +256,37 @@ bool LoadAreaPage(ChartDocument& document, PView area, bool serverComesFirst) {
   return true;
 }
 
+namespace {
+
+// None: it lies on the server.
+std::optional<ChosenDocument> OwnFileOf(const ChartArea& area) {
+  return area.usesServerFiles[0] ? std::nullopt : FindOwnFile(FileOfArea(area.GetAreaName()).name);
+}
+
+}  // namespace
+
 void SaveAreaPage(ChartArea& area) {
   constexpr int16_t kMessages = 14510, kReplaces = 3;
   const int32_t reference = area.GetReference();
-  const ServerFile file = FileOfArea(area.GetAreaName());
-  const auto own = area.usesServerFiles[0] ? std::nullopt : FindOwnFile(file.name);
-  area.EndText();
-  const bool exists = own ? IsPageFile(*own) : ServerFileExists(file);
+  const auto own = OwnFileOf(area);
+  const bool exists = own ? IsPageFile(*own) : ServerFileExists(FileOfArea(area.GetAreaName()));
   if (exists && !AlertFormat(area.GetWindowRef(), kMessages, kReplaces, {})) return;
-  ChartArea* open = ChartArea::Find(reference);
-  if (!open) return;
-  const std::shared_ptr<ChartDocument> page = open->ShareDocument();
-  const int16_t error = own ? WritePageFile(*page, *own) : WriteServerFile(file, WritePage(*page));
-  if (error != 0) return ShowPageError(error);
+  if (ChartArea* open = ChartArea::Find(reference)) StoreAreaPage(*open);
+}
+
+bool StoreAreaPage(ChartArea& area) {
+  area.EndText();
+  const std::shared_ptr<ChartDocument> page = area.ShareDocument();
+  const auto own = OwnFileOf(area);
+  const int16_t error = own ? WritePageFile(*page, *own)
+                            : WriteServerFile(FileOfArea(area.GetAreaName()), WritePage(*page));
+  if (error != 0) {
+    ShowPageError(error);
+    return false;
+  }
   page->MarkSaved();
   ShareEditions(*page);
+  return true;
 }
 
 }  // namespace zv

@@ -21,7 +21,8 @@ KeptWork<UnsavedPage> gUnsaved;
 
 void KeepUnsavedPage(const ChartArea& area) {
   ChartDocument& page = area.GetDocument();
-  const bool isToBeStored = area.IsKeptElsewhere() ? page.IsEditable() : page.settings.asksToSave;
+  const bool isOfRecord = area.IsKeptElsewhere() && !area.IsForAllRecords();
+  const bool isToBeStored = isOfRecord ? page.CanBeStored() : page.settings.asksToSave;
   if (!isToBeStored || !page.IsChanged()) return;
   gUnsaved.Keep({WritePage(page), area.file}, false);
   page.MarkSaved();

@@ -104,7 +104,9 @@ void TextEditing::Finish() {
   if (isGone) return;
   if (!isNew) document.Select({fObject.id});
   if (!isNew && !isEmpty && IsSameObject(fBefore, fObject)) return;
-  ChartChange change(document, isNew ? ChartUndoKind::kInsert : ChartUndoKind::kTyping);
+  ChartChange change(document, isNew     ? ChartUndoKind::kInsert
+                               : isEmpty ? ChartUndoKind::kClear
+                                         : ChartUndoKind::kTyping);
   if (isNew)
     change.Select({change.Add(fObject)});
   else if (isEmpty)

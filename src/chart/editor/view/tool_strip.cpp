@@ -17,7 +17,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kTexts = 14512, kIsOpenText = 44;
+constexpr int16_t kTexts = 14512, kIsOpenText = 44, kWholePageText = 46;
 constexpr int32_t kButtonSize = 24, kTop = 3, kLeft = 4, kGap = 10, kIconSize = 18;
 
 PStr<15> PercentOf(double zoom) { return std::to_string(std::lround(zoom * 100)) + " %"; }
@@ -128,12 +128,19 @@ void ToolStrip::ChooseZoom() {
   GetScreenOrigin(h, v);
   const VRect place = ZoomRect();
   const FrameRef self(this);
+  AppendMenuItemText(menu.get(), GetIndexedString(kTexts, kWholePageText));
+  const int16_t wholePage = CountMenuItems(menu.get());
+  if (fArea.GetDocument().settings.fitsZoom) {
+    CheckMenuItem(menu.get(), wholePage, true);
+    current = wholePage;
+  }
   InsertMenu(menu.get(), kHierarchicalMenu);
   const int32_t choice = PopUpMenuSelect(menu.get(), ClampToPort(v + place.GetY()),
                                          ClampToPort(h + place.GetX()), current);
   DeleteMenu(kMenu);
   const int16_t item = ItemOfCommand(choice);
-  if (self && item > 0) fArea.SetZoom(VCanvas::kZooms[item - 1]);
+  if (!self || item <= 0) return;
+  item == wholePage ? fArea.ShowWholePage() : fArea.SetZoom(VCanvas::kZooms[item - 1]);
 }
 
 bool ToolStrip::HandleClick(VClic& click) {
@@ -167,11 +174,14 @@ void ToolStrip::MouseMoved(VClic& click, bool entered) {
 void ToolStrip::MouseLeave() { fHover = kNone; }
 
 bool ToolStrip::GetTip(VString& text) {
-  constexpr int16_t kChartTip = 22, kFirstTip = 26, kOtherZoomTip = 40, kWindowTip = 42;
+  constexpr int16_t kChartTip = 22, kKindTip = 24, kFirstTip = 26, kOtherZoomTip = 40,
+                    kWindowTip = 42;
   if (fHover == kNone) return false;
   const bool isAtOtherZoom = fHover == kFirstTool + kTextTool && fArea.GetCanvas().GetZoom() != 1;
+  const ChartObjectRef selected = fArea.GetDocument().GetSingleSelection();
+  const bool changesKind = selected && selected->GetChart();
   const int32_t item = isAtOtherZoom             ? kOtherZoomTip
-                       : fHover == kChartButton  ? kChartTip
+                       : fHover == kChartButton  ? (changesKind ? kKindTip : kChartTip)
                        : fHover == kWindowButton ? kWindowTip
                                                  : kFirstTip + 2 * (fHover - kFirstTool);
   text.FromPString(GetIndexedString(kTexts, static_cast<int16_t>(item)));

@@ -1,5 +1,8 @@
 #include "chart/editor/view/value_tips.h"
 
+#include <string>
+#include <utility>
+
 #include "chart/document/objects/hit_test.h"
 #include "chart/drawing/data/tip_method.h"
 #include "chart/editor/chart_area.h"
@@ -15,7 +18,7 @@ void ValueTips::Idle() {
   if (h != fMouse.GetX() || v != fMouse.GetY()) {
     fMouse.Set(h, v);
     fMouseCame = TickCount();
-    fIsDone = false;
+    fIsDone = fHasCalledMethod = false;
   }
   if (fIsDone || TickCount() - fMouseCame < uint32_t(VSystem::GetTipDelay()) ||
       !canvas.IsWindowHilited() || !canvas.ContainsLocalPoint(fMouse))
@@ -30,23 +33,33 @@ void ValueTips::TellValue() {
   const ChartRecord* chart = object ? object->GetChart() : nullptr;
   if (!chart) return;
   const DataTips& tips = chart->settings.tips;
-  const bool isWanted = tips.mode == DataTips::kAlways ||
-                        (tips.mode == DataTips::kWithCommandKey && IsCommandKeyDown());
-  if (!isWanted) return;
-  fIsDone = true;
+  const bool waitsForKey = tips.mode == DataTips::kWithCommandKey && !IsCommandKeyDown();
+  if (waitsForKey && (fHasCalledMethod || tips.method.empty())) return;
+  fIsDone = !waitsForKey;
   const VRect place = fArea.ToPage(object->bounds);
-  const std::optional<ChartPoint> point = chart->PointAt(
-      {ClampToPort(onPage.GetY() - place.GetY()), ClampToPort(onPage.GetX() - place.GetX())});
-  if (!point) return;
+  const Point inChart{ClampToPort(onPage.GetY() - place.GetY()),
+                      ClampToPort(onPage.GetX() - place.GetX())};
+  const std::optional<ChartPoint> point = chart->PointAt(inChart);
+  const bool isShown = tips.mode != DataTips::kNever && !waitsForKey;
+  std::string text;
+  if (isShown && point) text = chart->TipText(*point);
+  if (isShown && !point && tips.contents & DataTips::kValue) {
+    text = chart->PlaceText(inChart);
+    fIsDone = text.empty() || IsShiftKeyDown();  // he may press it later
+    if (!IsShiftKeyDown()) text.clear();
+  }
 
-  // Below the mouse, until that leaves the place.
-  constexpr int16_t kNear = 12;
-  Point mouse;
-  GetGlobalMouse(&mouse);
-  ShowTip(PView(chart->TipText(*point)).substr(0, 255),
-          {int16_t(mouse.v - kNear), int16_t(mouse.h - kNear), int16_t(mouse.v + kNear),
-           int16_t(mouse.h + kNear)});
-  CallTipMethod(tips, fArea.GetReference(), object->id, *point);
+  if (!text.empty()) {
+    // Below the mouse, until that leaves the place.
+    constexpr int16_t kNear = 12;
+    Point mouse;
+    GetGlobalMouse(&mouse);
+    ShowTip(PView(text).substr(0, 255), {int16_t(mouse.v - kNear), int16_t(mouse.h - kNear),
+                                         int16_t(mouse.v + kNear), int16_t(mouse.h + kNear)});
+  }
+  // Also without a tip: who shows values in his own way has switched it off.
+  if (point && !std::exchange(fHasCalledMethod, true))
+    CallTipMethod(tips, fArea.GetReference(), object->id, *point);
 }
 
 }  // namespace zv

@@ -22,7 +22,8 @@ class ValueTips {
   ChartArea& fArea;
   VPoint fMouse;  // in the canvas
   uint32_t fMouseCame = 0;
-  bool fIsDone = false;  // for this place of the mouse
+  bool fIsDone = false;           // for this place of the mouse
+  bool fHasCalledMethod = false;  // the same
 };
 
 }  // namespace zv
