@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <ranges>
+#include <utility>
 
 #include "platform/base/memory.h"
 #include "platform/draw/draw_region.h"
@@ -113,11 +115,60 @@ OwnedRegion WedgeArea(const DrawShape& arc) {
   return wedge;
 }
 
-OwnedRegion PolygonFrame(PolyHandle polygon, Point penSize) {
+// The way of a pen from its upper end.
+struct PenLine {
+  PenLine(Point one, Point other, Point pen) : from(one), to(other), penSize(pen) {
+    if (to.v < from.v || (to.v == from.v && to.h < from.h)) std::swap(from, to);
+  }
+  int Height() const { return to.v - from.v; }
+
+  Point from, to, penSize;
+};
+
+// The first and the last column that the way touches in a row, counted from its upper end.
+std::pair<int, int> ColumnsOfRow(const PenLine& line, int row) {
+  const int width = line.to.h - line.from.h, height = line.Height(), across = std::abs(width);
+  const auto column = [&](int64_t steps) {
+    return static_cast<int>(line.from.h + (width < 0 ? -steps : steps));
+  };
+  if (across <= height) {
+    const int only = column(CeilDivide(int64_t{row} * across - height / 2, height));
+    return {only, only};
+  }
+  const auto lastStep = [&](int64_t n) { return (n * across + across / 2) / height; };
+  const int first = column(row == 0 ? 0 : lastStep(row - 1) + 1);
+  const int last = column(std::min<int64_t>(across, lastStep(row)));
+  return std::minmax(first, last);
+}
+
+void AddLineRows(const PenLine& line, const Rect& within, std::vector<RegionBox>& boxes) {
+  const auto [from, to, pen] = line;
+  const int height = line.Height();
+  if (to.h == from.h || height == 0) {
+    boxes.push_back({std::min(from.h, to.h), from.v, std::max(from.h, to.h) + pen.h, to.v + pen.v});
+    return;
+  }
+  const int end = std::min(height + pen.v, within.bottom - from.v);
+  for (int row = std::max(0, within.top - from.v); row < end; ++row) {
+    const auto first = ColumnsOfRow(line, std::max(0, row - pen.v + 1));
+    const auto last = ColumnsOfRow(line, std::min(height, row));
+    const RegionBox box{std::min(first.first, last.first), from.v + row,
+                        std::max(first.second, last.second) + pen.h, from.v + row + 1};
+    if (box.left < within.right && box.right > within.left) boxes.push_back(box);
+  }
+}
+
+OwnedRegion PolygonFrame(PolyHandle polygon, Point penSize, const Rect& within) {
+  constexpr size_t kMostBoxes = 1 << 16;  // kept beside the area
   const std::vector<Point> points = PolygonPoints(polygon);
   OwnedRegion area = MakeRegion();
-  for (size_t i = 1; i < points.size(); ++i)
-    UnionRgn(area.get(), LineArea(points[i - 1], points[i], penSize).get(), area.get());
+  std::vector<RegionBox> boxes;
+  for (size_t i = 1; i < points.size(); ++i) {
+    AddLineRows(PenLine(points[i - 1], points[i], penSize), within, boxes);
+    if (boxes.size() < kMostBoxes && i + 1 < points.size()) continue;
+    UnionRgn(area.get(), RegionOf(boxes).get(), area.get());
+    boxes.clear();
+  }
   return area;
 }
 
@@ -131,42 +182,11 @@ DrawShape InsetShape(const DrawShape& shape, Point penSize) {
 
 }  // namespace
 
-OwnedRegion LineArea(Point from, Point to, Point penSize) {
+OwnedRegion LineArea(Point from, Point to, Point penSize, const Rect& within) {
   if (penSize.h <= 0 || penSize.v <= 0) return MakeRegion();
-  if (to.v < from.v || (to.v == from.v && to.h < from.h)) std::swap(from, to);
-  const int width = to.h - from.h, height = to.v - from.v;
-  if (width == 0 || height == 0)
-    return RegionOf(
-        {{std::min(from.h, to.h), from.v, std::max(from.h, to.h) + penSize.h, to.v + penSize.v}});
-
-  // The columns that the way touches in each row.
-  std::vector<std::pair<int, int>> columns(height + 1, {from.h, from.h});
-  const int step = width < 0 ? -1 : 1, across = std::abs(width);
-  int error = (across > height ? across : -height) / 2, h = from.h, v = from.v;
-  while (h != to.h || v != to.v) {
-    const int before = error;
-    if (before > -across) {
-      error -= height;
-      h += step;
-    }
-    if (before < height) {
-      error += across;
-      ++v;
-      columns[v - from.v] = {h, h};
-    }
-    auto& [left, right] = columns[v - from.v];
-    left = std::min(left, h);
-    right = std::max(right, h);
-  }
-
-  std::vector<RegionBox> rows;
-  for (int row = 0; row < height + penSize.v; ++row) {
-    const auto& first = columns[std::max(0, row - penSize.v + 1)];
-    const auto& last = columns[std::min(height, row)];
-    rows.push_back({std::min(first.first, last.first), from.v + row,
-                    std::max(first.second, last.second) + penSize.h, from.v + row + 1});
-  }
-  return RegionOf(rows);
+  std::vector<RegionBox> boxes;
+  AddLineRows(PenLine(from, to, penSize), within, boxes);
+  return RegionOf(boxes);
 }
 
 OwnedRegion ShapeArea(const DrawShape& shape, const Rect& within) {
@@ -189,9 +209,9 @@ OwnedRegion ShapeArea(const DrawShape& shape, const Rect& within) {
   return MakeRegion();
 }
 
-OwnedRegion FrameArea(const DrawShape& shape, Point penSize) {
+OwnedRegion FrameArea(const DrawShape& shape, Point penSize, const Rect& within) {
   if (penSize.h <= 0 || penSize.v <= 0) return MakeRegion();
-  if (shape.kind == DrawShape::polygon) return PolygonFrame(shape.poly, penSize);
+  if (shape.kind == DrawShape::polygon) return PolygonFrame(shape.poly, penSize, within);
 
   OwnedRegion area = ShapeArea(shape), inner;
   if (shape.kind == DrawShape::region) {

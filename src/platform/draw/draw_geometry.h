@@ -12,12 +12,13 @@ namespace zv {
 
 constexpr Rect kEverywhere{-32768, -32768, 32767, 32767};
 
+// Each gives at least the pixels that lie in `within`.
+
 // The pen rectangle hangs down and right from every point of the way, both ends included.
-OwnedRegion LineArea(Point from, Point to, Point penSize);
-// At least the pixels that lie in `within`.
+OwnedRegion LineArea(Point from, Point to, Point penSize, const Rect& within = kEverywhere);
 OwnedRegion ShapeArea(const DrawShape& shape, const Rect& within = kEverywhere);
 // The shape less the same one inset by the pen; of polygons their lines.
-OwnedRegion FrameArea(const DrawShape& shape, Point penSize);
+OwnedRegion FrameArea(const DrawShape& shape, Point penSize, const Rect& within = kEverywhere);
 
 // What lies inside an odd number of the closed paths; pixels count by their centres.
 OwnedRegion PathsArea(const std::vector<std::vector<Point>>& paths,

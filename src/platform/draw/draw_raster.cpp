@@ -31,7 +31,7 @@ class PixelTarget : public DrawTarget {
   void Line(CGrafPtr port, Point from, Point to) override {
     if (port->smooth && DrawSmoothLine(port, from, to)) return;
     Paint(port, port->penPat, port->penMode,
-          [&](const Rect&) { return LineArea(from, to, port->penSize); });
+          [&](const Rect& within) { return LineArea(from, to, port->penSize, within); });
   }
 
   void Shape(CGrafPtr port, GrafVerb verb, const DrawShape& shape) override {
@@ -42,7 +42,7 @@ class PixelTarget : public DrawTarget {
     switch (verb) {
       case kVerbFrame:
         return Paint(port, port->penPat, port->penMode,
-                     [&](const Rect&) { return FrameArea(shape, port->penSize); });
+                     [&](const Rect& within) { return FrameArea(shape, port->penSize, within); });
       case kVerbPaint: return fill(port->penPat, port->penMode);
       case kVerbErase: return fill(port->backPat, kPatCopy);
       case kVerbInvert: return fill(kSolid, kPatXor);

@@ -126,6 +126,30 @@ TEST(DrawPolygon, FillsOddPartsAndClosesItself) {
   KillPoly(star);
 }
 
+TEST(DrawPolygon, FramesAreItsLinesHoweverFarTheyReach) {
+  constexpr int kPoints = 8000;
+  const auto draw = [] {
+    MoveTo(3, -16000);
+    for (int i = 1; i < kPoints; ++i)
+      LineTo(static_cast<int16_t>(i % 40 - 9), static_cast<int16_t>(i % 2 ? 16000 : -16000));
+  };
+  std::string lines;
+  for (const bool asPolygon : {false, true}) {
+    const TestWindow window(40, 12);
+    PenSize(2, 3);
+    const PolyHandle polygon = asPolygon ? OpenPoly() : nullptr;
+    draw();
+    if (polygon) {
+      ClosePoly();
+      FramePoly(polygon);
+      KillPoly(polygon);
+      EXPECT_EQ(DrawTestText(window), lines);
+    }
+    lines = DrawTestText(window);
+  }
+  EXPECT_NE(lines.find('.'), std::string::npos);
+}
+
 TEST(DrawPattern, StaysAnchoredWhereverItIsPainted) {
   const TestWindow window(9, 4);
   Pattern gray;
