@@ -218,7 +218,8 @@ HListItem* HListGetSelectedItem(const HList& list) {
 }
 
 int32_t HListGetFirstMarkedRow(const HList& list) {
-  if (!list.options.allowsSeveral || !list.isExtending) return list.selectedRow;
+  if (!list.options.allowsSeveral || !list.isExtending)
+    return HListGetSelectedItem(list) ? list.selectedRow : 0;  // its rows may have gone
   const auto found = std::find_if(list.rows.begin(), list.rows.end(),
                                   [](const HListRow& row) { return row.item->isSelected; });
   return found == list.rows.end() ? 0 : static_cast<int32_t>(found - list.rows.begin()) + 1;

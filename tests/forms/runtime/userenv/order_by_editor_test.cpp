@@ -75,6 +75,22 @@ TEST_F(OrderByEditorTest, SpaceTurnsTheCriterionToo) {
   EXPECT_EQ(Names(), "Rio Oslo Avila ");
 }
 
+TEST_F(OrderByEditorTest, NothingIsSelectedWhereNothingIsLeft) {
+  const auto mayWorkOnRow = [](bool may) {
+    return [=](DialogContext& dialog) {
+      for (const char* button : {"bRemoveOne", "bEdit"})
+        EXPECT_EQ(IsDialogVariableEnabled(dialog, button), may) << button;
+    };
+  };
+  FakeForm::gSteps = {
+      {"tFields", 13, Select("tFields", "Name")},
+      {"tSortedFields", 4, Select("tSortedFields", "[Firms]Name")},
+      {"bRemoveAll", 4, mayWorkOnRow(true)},
+      {"bCancel", 4, mayWorkOnRow(false)},
+  };
+  EXPECT_FALSE(SortSelection(kFirms));
+}
+
 TEST_F(OrderByEditorTest, FieldsGoWhereTheyAreDropped) {
   const auto drag = [](const char* list, const char* text, int32_t row) {
     return [=](DialogContext& dialog) {
