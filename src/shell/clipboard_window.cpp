@@ -1,7 +1,9 @@
 #include "shell/clipboard_window.h"
 
 #include <algorithm>
+#include <string_view>
 
+#include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
@@ -9,6 +11,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/text_edit.h"
+#include "platform/ui/ui_menus.h"
 #include "shell/app_window.h"
 #include "shell/design_windows.h"
 #include "toolbox/core/indexed_strings.h"
@@ -123,6 +126,19 @@ void CloseClipboardWindow() {
 WindowRef GetClipboardWindow() {
   if (GetWindowDesignKind(gClipboardWindow) != kClipboardKind) gClipboardWindow = nullptr;
   return gClipboardWindow;
+}
+
+bool TakeClipboardWindowKey(const EventRecord& event) {
+  const WindowRef window = GetClipboardWindow();
+  if (!window || GetEventTargetWindow(event) != window) return false;
+  constexpr std::string_view kEditKeys = "acvxz";
+  const bool hasCommandKey = event.modifiers & kCommandModifier;
+  const auto key = static_cast<char>(hasCommandKey ? event.message | 0x20 : event.message);
+  if (key == (hasCommandKey ? 'w' : char{kEscapeCharacter})) {
+    CloseClipboardWindow();
+    return true;
+  }
+  return !hasCommandKey || kEditKeys.find(key) != kEditKeys.npos || MenuEvent(&event) == 0;
 }
 
 void UpdateClipboardWindow() {

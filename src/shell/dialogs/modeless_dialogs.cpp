@@ -9,6 +9,7 @@
 #include "platform/draw/draw_types.h"
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
+#include "shell/clipboard_window.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"
 #include "shell/guest_windows.h"
@@ -109,7 +110,8 @@ bool DispatchEventToDialogs(const EventRecord& event, bool menuClicks) {
     case kFormIdle: DispatchEventToVisibleDialogs(); return false;
     case kMouseDown: return PassToDialogOf(WindowOfClick(event, menuClicks), event);
     case kKeyDown:
-    case kAutoKey: return PassToDialogOf(GetEventTargetWindow(event), event);
+    case kAutoKey:
+      return TakeClipboardWindowKey(event) || PassToDialogOf(GetEventTargetWindow(event), event);
     case kUpdateEvent:
     case kActivateEvent:
     case kWindowActivation: {
