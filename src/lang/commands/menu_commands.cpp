@@ -113,7 +113,7 @@ void TellMenuBar(CommandParams& params) {
 
 void TellMenuChoice(CommandParams& params) {
   constexpr int16_t kFirstDatabaseMenu = 256;
-  const int32_t choice = ProcessMenuChoice();
+  const int32_t choice = GetProcessMenuChoice();
   int32_t menu = MenuOfCommand(choice);
   int32_t item = ItemOfCommand(choice);
   if (menu >= kFirstDatabaseMenu) {

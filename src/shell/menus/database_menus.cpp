@@ -160,7 +160,12 @@ const MenuItemRecord* FindUserMenuItem(int32_t command) {
   return index > 0 ? &menu->Items()[static_cast<size_t>(index - 1)] : nullptr;
 }
 
-int32_t& ProcessMenuChoice() { return gProcessMenus[gProcesses.Current()].choice; }
+int32_t GetProcessMenuChoice() { return gProcessMenus[gProcesses.Current()].choice; }
+
+StMenuChoice::StMenuChoice(int32_t command)
+    : fBefore(std::exchange(gProcessMenus[gProcesses.Current()].choice, command)) {}
+
+StMenuChoice::~StMenuChoice() { gProcessMenus[gProcesses.Current()].choice = fBefore; }
 
 void ForEachUserMenuItem(const std::function<bool(UserMenu& menu, int16_t index)>& visit) {
   if (IsDesignProcess() || (IsApplicationProcess() && gUserEnvironmentIsOn)) return;

@@ -34,8 +34,18 @@ int16_t GetUserMenuIndexFromID(int32_t menu, ProcessNumber process = gProcesses.
 // What stands behind the user's choice, see menu_commands.h. Null: no item of the database.
 const MenuItemRecord* FindUserMenuItem(int32_t command);
 
-// The command whose method the running process runs, or has run last. 0: none.
-int32_t& ProcessMenuChoice();
+// The command whose methods the running process runs. 0: none, or no item of the database.
+int32_t GetProcessMenuChoice();
+class StMenuChoice {  // while they run
+ public:
+  explicit StMenuChoice(int32_t command);
+  ~StMenuChoice();
+  StMenuChoice(const StMenuChoice&) = delete;
+  StMenuChoice& operator=(const StMenuChoice&) = delete;
+
+ private:
+  const int32_t fBefore;
+};
 
 // All items of the running process's menus, hidden ones too. The index counts from 1. True ends the
 // walk. In the user environment there are none.

@@ -101,6 +101,16 @@ bool IsDoneByEntry(int16_t action) {
          action == kRedoAction || action == kPreferencesAction;
 }
 
+// A record that the action opens from a list takes the events that come behind it.
+void RunActionAndTell(saisierec& entry, StandardAction action) {
+  const bool worksOnList = (action >= kOpenRecordAction && action <= kOpenNewRecordAction) ||
+                           (action >= kOpenNewRecordAction2 && action <= kShowRecordAction) ||
+                           action == kAddRowAction;
+  if (worksOnList) RecordEntryExecuteEvent(entry, kEventMenu);
+  RecordEntryPerformStandardAction(entry, action);
+  if (!worksOnList) RecordEntryExecuteEvent(entry, kEventMenu);
+}
+
 int16_t MenuBarOfForm(saisierec& entry) {
   FormRecord form;
   return entry.GetFormProperties(form) ? int16_t{form.menuBar} : int16_t{0};
@@ -168,13 +178,14 @@ void EntryMenus::LeaveToOpener(int32_t command) {
   const bool quits = command == GetCommandOfSlot(kQuitSlot);
   if (fEntry.IsQueryByForm() || (!quits && !StoreTyped())) return;
   fEntry.record.ResetModifiedFlags();
+  const StMenuChoice choice(0);
   RecordEntryExecuteEvent(fEntry, kEventMenu);
   fEntry.lastMenuResult = command;
 }
 
 // An item of the database's menus: of those that the form brings along, or of its process.
 void EntryMenus::RunMenuItem(int32_t command, const MenuItemRecord& item) {
-  ProcessMenuChoice() = command;
+  const StMenuChoice choice(command);
   if (fEntry.IsQueryByForm() || (!item.LeavesEntryUnchecked() && !StoreTyped())) return;
   fEntry.record.ResetModifiedFlags();
   const int16_t action = item.action > 0 && item.action <= kAddRowAction ? item.action : 0;
@@ -186,7 +197,7 @@ void EntryMenus::RunMenuItem(int32_t command, const MenuItemRecord& item) {
     RecordEntryExecuteEvent(fEntry, kEventMenu);
     fEntry.lastMenuResult = command;
   } else if (item.method.IsEmpty()) {
-    RecordEntryPerformStandardAction(fEntry, static_cast<StandardAction>(action));
+    RunActionAndTell(fEntry, static_cast<StandardAction>(action));
   } else if (fEntry.GetDialogContext()) {
     return;
   } else if (item.RunsInNewProcess()) {

@@ -62,11 +62,10 @@ void RunMethodOfItem(const MenuItemRecord& item, int32_t command) {
   if (item.RunsInNewProcess()) return StartMethodOfMenuItem(item);
   const int16_t method = FindMethodOfMenuItem(item);
   if (method == 0) return;
-  ProcessMenuChoice() = command;
+  const StMenuChoice choice(command);
   gMode->runsMethod = true;
   RunMethodHere(method);
   gMode->runsMethod = false;
-  ProcessMenuChoice() = 0;
 }
 
 // The main window may cover those of processes, and nothing else would lead there.
