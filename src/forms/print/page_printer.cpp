@@ -6,6 +6,9 @@
 
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/run/interpreter_errors.h"
+#include "net/link/process_status.h"
 #include "platform/draw/draw_port.h"
 #include "shell/printing/print_job.h"
 #include "shell/printing/print_progress.h"
@@ -66,9 +69,21 @@ bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand 
   if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
     form.ExecuteFormMethod(event);
   gDebugger.CloseTraceWindow();
-  if (std::exchange(FormEventStopped(), false)) StopPrinting();
+  if (std::exchange(FormEventStopped(), false) || HasAborted()) StopPrinting();
   if (GetPrintProgress().page == before.page) GetPrintProgress().position = before.position;
   return !IsStopped();
+}
+
+// By the user's answer to an error, or by an error that he wasn't asked about. What a command has
+// told him in an alert has ended one method alone, and the next ones run again.
+bool PagePrinter::HasAborted() {
+  const int32_t before = std::exchange(fShownErrors, CountShownErrors());
+  const int16_t error = PendingRuntimeError();
+  const TaskUser* user = CurrentTaskUser();
+  const bool isAsked = user && user->isInteractive && !user->evaluatesQuietly;
+  if (error != 0 && (!isAsked || EndsAllMethods(error) || fShownErrors != before)) return true;
+  PendingRuntimeError() = 0;
+  return false;
 }
 
 void PagePrinter::DrawBand(const PrintedForm& on, PrintBand band, const Takes& takes) {

@@ -6,6 +6,7 @@
 
 #include "forms/print/print_totals.h"
 #include "forms/print/printing_context.h"
+#include "lang/interp/process/runtime_error.h"
 
 namespace zv {
 
@@ -50,9 +51,11 @@ class PagePrinter {
 
  private:
   void CheckSession();
+  bool HasAborted();
 
   Rect fPrintable{};
   int16_t fLimit = 0;
+  int32_t fShownErrors = CountShownErrors();
 };
 
 }  // namespace zv

@@ -375,8 +375,7 @@ CallForm& CommandFormAt(CompiledRun& run, int16_t command, const beu32* addresse
 void ActOnError(CompiledRun& run) {
   const int16_t error = PendingRuntimeError();
   if (error == 0) return;
-  const bool isTaken = HasErrorMethod() && error != kShownError && error != kAborted &&
-                       error != kAbortedByCommand && error != kEditAfterError;
+  const bool isTaken = HasErrorMethod() && error != kShownError && !EndsAllMethods(error);
   if (isTaken) CallErrorHandlerMethod();
   if (PendingRuntimeError() != 0) run.Abort();
 }

@@ -1,6 +1,7 @@
 #include "data/structure/structure_prefs.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
+#include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/form_context.h"
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/debugger_host.h"
@@ -14,6 +15,12 @@ namespace {
 bool RunsTableMethods() {
   const StructurePrefs* prefs = GetStructurePrefs();
   return prefs && prefs->runsTableMethods;
+}
+
+// Their methods ask no event what it is, since paper can't be clicked.
+bool ActsOnClicksOnly(VFormObject& object) {
+  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+  return IsMomentaryControl(object) || (active && active->displayType == kButtonGridDisplay);
 }
 
 }  // namespace
@@ -113,6 +120,7 @@ void VFormContext::ExecuteObjectsEvent(int32_t event, int32_t filter) {
 
 void VFormContext::ExecuteObjectsInBand(int32_t event, int32_t top, int32_t bottom) {
   RunObjectMethods(event, [=](VFormObject& object) {
+    if (event != kEventLoad && ActsOnClicksOnly(object)) return false;
     const Rect& bounds = object.GetStoredRect();
     return bounds.top <= bottom && bounds.bottom >= top;
   });

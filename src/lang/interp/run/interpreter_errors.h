@@ -28,11 +28,15 @@ enum InterpreterError : int16_t {
   kWrongArgumentError = 59,
   kFormulaStopped = 4448,
 
-  // These end all methods of the process, whatever its error method says.
+  // The first three end all methods of the process, whatever its error method says.
   kAborted = -1000,
   kAbortedByCommand = 2000,
   kEditAfterError = 2001,
   kShownError = 10001,
 };
+
+constexpr bool EndsAllMethods(int16_t error) {
+  return error == kAborted || error == kAbortedByCommand || error == kEditAfterError;
+}
 
 }  // namespace zv

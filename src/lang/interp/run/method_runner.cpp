@@ -21,13 +21,9 @@
 namespace zv {
 namespace {
 
-bool AbortsProcess(int16_t error) {
-  return error == kAborted || error == kAbortedByCommand || error == kEditAfterError;
-}
-
 void RecoverFromError(MethodFrame& frame) {
   const int16_t error = frame.Error();
-  if (!AbortsProcess(error) && error != kShownError && HasErrorMethod()) {
+  if (!EndsAllMethods(error) && error != kShownError && HasErrorMethod()) {
     if (error == kMemoryLowError) SetStackReserveInUse(true);
     CallErrorHandlerMethod();
     if (error == kMemoryLowError) SetStackReserveInUse(false);
