@@ -217,6 +217,50 @@ TEST(UserEnvironment, ANewFirmHasNoPeople) {
   EXPECT_TRUE(Has(dump, "(122, \"Lima\", ")) << "with a number of its own";
 }
 
+// Who sees the ring around "Cancel" must not lose his records.
+TEST(UserEnvironment, ReturnPressesWhatHasTheFocus) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies: 120 of 120"
+    click obj "Name" 1
+    key backspace
+    idle 10
+    png question.png
+    key tab
+    key return
+    wait "Companies: 120 of 120"
+    key backspace
+    key return
+    wait "Companies: 119 of 119"
+    key cmd+q
+  )");
+}
+
+TEST(UserEnvironment, TheClipboardKeepsItsKeys) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    click obj "Name" 1
+    menu "Edit" "Show Clipboard"
+    wait "Clipboard"
+    key backspace
+    key return
+    key escape
+    gone "Clipboard"
+    click obj "Name" 1 x2
+    wait "Entry for Companies"
+    menu "Edit" "Show Clipboard"
+    wait "Clipboard"
+    type "77"
+    key cmd+w
+    gone "Clipboard"
+    key escape
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), "\"Firm 001\""));
+}
+
 // Nothing can be typed into the rows, so an empty record would be stored at once.
 TEST(UserEnvironment, ARecordForAReadOnlyListIsEnteredInItsForm) {
   SampleServer server;

@@ -49,6 +49,7 @@ class EntryHost {
   // Menus and buttons are enabled anew after the event.
   virtual void FocusChanged() = 0;
   virtual void MoveFocus(bool backwards) = 0;  // as the tab key does
+  virtual void LeaveFullMask() = 0;            // forwards; see EntryFocus
   // The object gets the focus when the running event is over. None: no object is to get it.
   virtual void SetTargetObjectRef(Counted<VFormObjectRef> target) = 0;
   virtual void SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element) = 0;

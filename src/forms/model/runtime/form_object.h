@@ -254,8 +254,6 @@ class VFormObject : public VObject, public LookSource {
   virtual void PerformClick(const EventRecord&) {}  // from the keyboard
   virtual void Activate(bool /*active*/, bool /*takeFocus*/) {}
   virtual void GainFocus(FocusReason reason);
-  // The field before is full, and the user types on without having looked here.
-  virtual void ContinueTyping() {}
   virtual bool LoseFocus(bool validated);  // false: it keeps the focus
   virtual bool Validate(bool /*commit*/) { return true; }
   virtual void Idle() {}

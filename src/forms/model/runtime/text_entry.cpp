@@ -192,10 +192,7 @@ void VFormObject_TextEntry::TextKeyDown(const EventRecord& event) {
   int32_t nowStart, nowEnd;
   TextFrame()->GetSelection(nowStart, nowEnd);
   if (nowStart != start || nowEnd != end) TextFrame()->SetSelection(start, end);
-  if (ApplyKey(event, key) != kKeyLeavesForward || !guard || !IsFocused()) return;
-  host->MoveFocus(false);
-  if (VFormObject* next = host->GetCurrentObject(); next && next != guard.get())
-    next->ContinueTyping();
+  if (ApplyKey(event, key) == kKeyLeavesForward && guard && IsFocused()) host->LeaveFullMask();
 }
 
 // --- Dropped texts ---
@@ -223,17 +220,6 @@ void VFormObject_TextEntry::TakeDrop(const TextDrop& drop) {
   SetModified(TextFrame()->IsModified());
   InvalidateVisible(false);
   CallObjectMethod(kEventTextChange);
-}
-
-// Typing may replace a zero, be it a number, a date or a time: it stands where nobody has entered
-// anything.
-void VFormObject_TextEntry::ContinueTyping() {
-  if (!TextFrame()) return;
-  VText value;
-  TextFrame()->GetFilledCharacters(value);
-  const bool isZero =
-      std::u16string_view(UniView(value)).find_first_not_of(u"0/:.-") == std::u16string_view::npos;
-  if (!isZero) TextFrame()->ContinueAtEnd();
 }
 
 // With the events that follow it. The object may be gone afterwards.

@@ -35,7 +35,6 @@ class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner 
   void GainFocus(FocusReason reason) override;
   bool LoseFocus(bool validated) override;
   bool Validate(bool commit) override;
-  void ContinueTyping() override;
   void Idle() override;
   std::bitset<256> GetKeySet() override;
   bool IsModified() const override;

@@ -7,11 +7,15 @@
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/record_locks.h"
+#include "platform/base/clock.h"
+#include "platform/ui/sound.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/system/host/system_services.h"
 
 namespace zv {
 namespace {
+
+constexpr int16_t kRefusalBeep = 8;
 
 // The object itself, or the one around it. Null: it has to do with none.
 VFormObject* SubformOf(VFormObject* object) {
@@ -141,6 +145,7 @@ void EntryFocus::TellWhyNothingIsEntered(VFormObject& object) {
 
 bool EntryFocus::ActivateObject(VFormObject* object, FocusReason reason) {
   const EntryNesting nesting(fMoves);
+  fTypesSince.reset();
   fEntry.FocusChanged();
   if (!object) return fObject && fObject->LeaveFocus(true, true);
   if (reason == FocusReason::kClick && LeadsOut(*object)) return true;
@@ -211,6 +216,27 @@ void EntryFocus::MoveFocus(bool forward) {
     return TabInList(*list, *left.get(), forward);
   VFormObject* next = Neighbour(fEntry, left.get(), forward, true);
   TabTo(next ? next : left.get());  // the only object of a form keeps the focus
+}
+
+void EntryFocus::LeaveFullMask() {
+  const VFormObject* left = GetObject();
+  MoveFocus(true);
+  if (GetObject() != left) fTypesSince = TickCount();
+}
+
+bool EntryFocus::IsTypedOn(const EventRecord& event) {
+  if (!fTypesSince || (event.what != kKeyDown && event.what != kAutoKey)) return false;
+  constexpr int32_t kPauseTicks = kTicksPerSecond;
+  constexpr uint16_t kModifiers = kCommandModifier | kControlModifier;
+  const auto key = static_cast<uint8_t>(event.message);
+  const auto pause = static_cast<int32_t>(event.when - *fTypesSince);
+  fTypesSince.reset();
+  if (pause > kPauseTicks || event.modifiers & kModifiers) return false;
+  if (key == kTabCharacter) return !(event.modifiers & kShiftModifier);
+  if (key < ' ' || key == kForwardDeleteCharacter) return false;
+  fTypesSince = event.when;
+  SysBeep(kRefusalBeep);
+  return true;
 }
 
 void EntryFocus::GoBackTo(const ObjectGuard& left) {

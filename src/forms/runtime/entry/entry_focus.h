@@ -51,6 +51,12 @@ class EntryFocus {
   // The target, if there is one, else the first object in the order of entry.
   void ActivateFirstObject();
   void MoveFocus(bool forward);  // as the tab key does, also from row to row of a list
+  // The object has no place for further characters. People don't see at once that the focus has
+  // moved on: they type what doesn't belong there, or press the tab key as behind other fields.
+  void LeaveFullMask();
+  // Such a key, which does nothing. The first one after a pause, or another kind of key, counts
+  // again.
+  bool IsTypedOn(const EventRecord& event);
   // An accept has been refused after it was left. One in a row stays left, as its row is.
   void GoBackTo(const ObjectGuard& left);
 
@@ -82,7 +88,8 @@ class EntryFocus {
 
   saisierec& fEntry;
   ObjectGuard fObject;
-  int32_t fMoves = 0;  // that are under way
+  int32_t fMoves = 0;                   // that are under way
+  std::optional<uint32_t> fTypesSince;  // ticks: the last key that was typed at a full mask
   Target fTarget;
   std::optional<TextRange> fSelection;
 };

@@ -1,5 +1,6 @@
 // A key presses a button, ends the entry, moves the focus, is typed, or chooses from a menu.
 #include "data/structure/help_topic.h"
+#include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_events.h"
@@ -53,7 +54,7 @@ bool IsDisplayedAs(const VFormObject* object, DisplayType type) {
   return active && active->displayType == type;
 }
 
-bool PressesDefaultButton(saisierec& entry, const EventRecord& event) {
+bool PressesButton(saisierec& entry, const EventRecord& event) {
   constexpr uint16_t kModifiers =
       kCommandModifier | kShiftModifier | kOptionModifier | kControlModifier;
   if (event.modifiers & kModifiers || IsDisplayedAs(entry.GetCurrentObject(), kAreaDisplay))
@@ -65,9 +66,10 @@ bool PressesDefaultButton(saisierec& entry, const EventRecord& event) {
 }
 
 VFormObject* FindTargetOfKey(saisierec& entry, const EventRecord& event) {
-  const bool defaultAllowed = PressesDefaultButton(entry, event);
+  const bool defaultAllowed = PressesButton(entry, event);
   VFormObject* focus = entry.GetCurrentObject();
-  if (defaultAllowed && IsDisplayedAs(focus, kDefaultButtonDisplay)) return focus;
+  // Who sees the ring around "Cancel" must not get "OK".
+  if (defaultAllowed && focus && IsMomentaryControl(*focus) && !focus->IsDisabled()) return focus;
 
   const auto formOf = [](EntryList* list) { return list ? &list->Context() : nullptr; };
   std::vector<VFormContext*> forms{formOf(entry.focus.GetFocusedSubform()), &entry};
@@ -214,7 +216,7 @@ void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
     DoMenuKey(entry, event);
     return;
   }
-  if (entry.window.ComeForward()) return;
+  if (entry.window.ComeForward() || entry.focus.IsTypedOn(event)) return;
   if (VFormObject* focus = entry.GetCurrentObject();
       focus && entry.MayModify() && focus->TakesKeyFirst(CharacterOf(event))) {
     focus->HandleKeyDown(event);

@@ -127,6 +127,7 @@ class saisierec : public virtual VFormContext,
   }
   void FocusChanged() override { menus.ActionsChanged(); }
   void MoveFocus(bool backwards) override { focus.MoveFocus(!backwards); }
+  void LeaveFullMask() override { focus.LeaveFullMask(); }
   void SetTargetObjectRef(Counted<VFormObjectRef> target) override { focus.SetTarget(target); }
   void SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element) override {
     focus.SetTarget(target, element);

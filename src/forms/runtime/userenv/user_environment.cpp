@@ -99,6 +99,7 @@ void HandleMouseDown(const EventRecord& event) {
 
 // The list never ends, so that the keys that accept and cancel an entry are nothing special.
 void TypeIntoList(VUserModeFormContext& list, const EventRecord& event) {
+  if (list.focus.IsTypedOn(event)) return;
   const WholePortClip clip(list);
   const auto key = static_cast<uint8_t>(event.message);
   const bool isReturn = key == kReturnCharacter || key == kEnterCharacter;

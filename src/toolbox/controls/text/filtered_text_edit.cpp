@@ -1,6 +1,7 @@
 #include "toolbox/controls/text/filtered_text_edit.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "platform/base/plain_letters.h"
 #include "platform/ui/sound.h"
@@ -58,7 +59,6 @@ std::u16string AsStored(std::u16string_view text) {
 
 void VFilteredTextEdit::SetMask(EntryMask mask) {
   fMask = std::move(mask);
-  fKeptCaret.reset();
   if (!fMask.IsTemplate()) return;
   VStr<255> text;
   text.SetChars(fMask.GetTemplate(), kMacCharSet);
@@ -111,11 +111,6 @@ void VFilteredTextEdit::InsertFiltered(const VString& text) {
 
 KeyResult VFilteredTextEdit::HandleKey(VKeySwitch& key) {
   const char typed = key.GetCharCode();
-  if (!EditsOrMoves(typed) && RefusesCharacters()) {
-    SysBeep(kRefusalBeep);
-    return kKeyNotUsed;
-  }
-  fKeptCaret.reset();
   if (!key.GetTypedText().empty() && !key.HasCommandKey()) {
     const std::u16string stored = AsStored(key.GetTypedText());
     if (stored.empty()) return kKeyNotUsed;
@@ -197,22 +192,7 @@ void VFilteredTextEdit::Clear(bool all) {
   ClearSelectedPlaces();
 }
 
-void VFilteredTextEdit::ContinueAtEnd() {
-  const bool isTemplate = fMask.IsTemplate();
-  const int32_t end = isTemplate ? fMask.FirstOpenPlace(MacText()) : GetLength();
-  SetSelection(end, end + isTemplate);
-  VText value;
-  if (GetFilledCharacters(value) > 0) fKeptCaret = end;
-}
-
-bool VFilteredTextEdit::RefusesCharacters() const {
-  int32_t start, end;
-  GetSelection(start, end);
-  return start == fKeptCaret && end - start <= 1;
-}
-
 void VFilteredTextEdit::Click(const VClic& click) {
-  fKeptCaret.reset();
   VFrameTextEdit::Click(click);
   if (!fMask.IsTemplate()) return;
   int32_t start, end;

@@ -1,7 +1,6 @@
 // An editor for entry fields, which takes only what an entry mask allows.
 #pragma once
 
-#include <optional>
 #include <string_view>
 
 #include "toolbox/controls/text/entry_mask.h"
@@ -37,15 +36,11 @@ class VFilteredTextEdit : public VFrameTextEdit {
   void Cut() override;  // out of a template: its places become empty
   void Clear(bool all) override;
   void Paste() override;
-  // For typing that came here by itself: with nothing selected. A value that is there takes no
-  // characters until another key, a click or a command has moved the caret.
-  void ContinueAtEnd();
 
  protected:
   void InsertAsPaste(const VString& text) override;
 
  private:
-  bool RefusesCharacters() const;
   KeyResult TypeInTemplate(VKeySwitch& key);
   std::string TextWithout(int32_t start, int32_t end) const;      // with those places open
   bool MayReplace(char typed, int32_t start, int32_t end) const;  // else the key changes nothing
@@ -57,7 +52,6 @@ class VFilteredTextEdit : public VFrameTextEdit {
   void InsertFiltered(const VString& text);
 
   EntryMask fMask;
-  std::optional<int32_t> fKeptCaret;  // where ContinueAtEnd has put it behind a value
 };
 
 }  // namespace zv

@@ -205,25 +205,5 @@ TEST_F(ControlTest, TheWheelScrollsATextWithAScrollBar) {
   EXPECT_EQ(Pixels("notes"), top);
 }
 
-TEST_F(ControlTest, TypingThatMovedOnByItselfChangesNoValue) {
-  SetText("next", "119");
-  Add(kEntryDisplay, "phone", At(10, 10, 20, 160)).entry.emplace().filter = "&9##";
-  Add(kEntryDisplay, "next", At(40, 10, 20, 160));
-  Show();
-  Focus("phone");
-  context->host.movesTo = "next";
-  for (const char* key : {"1", "2", "5"}) Key(Object("next").IsFocused() ? "next" : "phone", key);
-  EXPECT_EQ(EditText("next"), "119");
-  for (const char* key : {"backspace", "5"}) Key("next", key);
-  EXPECT_EQ(EditText("next"), "115");
-  for (const char* nothing : {"", "0", "00/00/00"}) {
-    Focus("phone");
-    SetText("next", nothing);
-    Draw();
-    for (const char* key : {"1", "2", "5"}) Key(Object("next").IsFocused() ? "next" : "phone", key);
-    EXPECT_EQ(EditText("next"), "5") << nothing;
-  }
-}
-
 }  // namespace
 }  // namespace zv

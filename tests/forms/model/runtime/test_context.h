@@ -33,14 +33,8 @@ class TestEntryHost final : public EntryHost {
     return true;
   }
   void FocusChanged() override {}
-  void MoveFocus(bool backwards) override {
-    moves += backwards ? '<' : '>';
-    if (movesTo.empty()) return;
-    const Counted<VFormObjectRef> next = VFormObjectRef::OfName(movesTo);
-    fContext.ForEachObject([&](VFormObject& object) {
-      return object.MatchesReference(next.get()) && ActivateObject(&object, FocusReason::kKeyboard);
-    });
-  }
+  void MoveFocus(bool backwards) override { moves += backwards ? '<' : '>'; }
+  void LeaveFullMask() override { MoveFocus(false); }
   void SetTargetObjectRef(Counted<VFormObjectRef> to) override { target = std::move(to); }
   void SetTargetObjectRefAt(Counted<VFormObjectRef> to, int32_t element) override {
     target = std::move(to);
@@ -92,7 +86,6 @@ class TestEntryHost final : public EntryHost {
   static constexpr int32_t kStandardAction = 1000;
   bool actionSucceeds = true, mayModify = true;
   std::string moves;               // of the focus, by keys
-  std::string movesTo;             // the object that gets it then; empty: none
   Counted<VFormObjectRef> target;  // that a method wants to have the focus
   int32_t targetElement = 0;
   std::optional<uint8_t> replacedKey;  // by the method of the object

@@ -95,6 +95,47 @@ TEST_F(EntryTest, ButtonsEndTheEntry) {
   EXPECT_EQ(entry->endReason, kAcceptAction);
 }
 
+TEST_F(EntryTest, ReturnPressesTheButtonThatHasTheFocus) {
+  Add(kDefaultButtonDisplay, "ok", Row(0), "OK").standardAction = kAcceptAction;
+  Add(kButtonDisplay, "no", Row(1), "Cancel").standardAction = kCancelAction;
+  Open();
+  entry->ActivateObject(&Object("no"), FocusReason::kKeyboard);
+  ASSERT_EQ(Focus(), "no");
+  Type({"return"});
+  EXPECT_EQ(entry->endReason, kCancelAction);
+
+  entry->entryDone = false;
+  Object("no").SetDisabled(true);
+  Type({"return"});
+  EXPECT_EQ(entry->endReason, kAcceptAction);
+}
+
+// People type more digits than there are places, or the tab key that other fields want.
+TEST_F(EntryTest, WhatIsTypedOnBehindAFullMaskGoesNowhere) {
+  for (const char* name : {"phone", "sum"}) SetText(name, "");
+  Add(kEntryDisplay, "phone", Row(0)).entry.emplace().filter = "&9##";
+  Add(kEntryDisplay, "sum", Row(1));
+  Open();
+  const auto sumAfter = [&](std::initializer_list<std::string_view> keys, uint32_t pause,
+                            std::initializer_list<std::string_view> more) {
+    SetText("sum", "7");
+    entry->ActivateObject(&Object("phone"), FocusReason::kKeyboard);
+    Type(keys);
+    TestAdvance(pause);
+    Type(more);
+    entry->ActivateObject(&Object("phone"), FocusReason::kKeyboard);
+    return std::string(ValueText(Get("sum")));
+  };
+  EXPECT_EQ(sumAfter({"1", "2", "3", "4"}, 10, {"5"}), "7");
+  EXPECT_EQ(sumAfter({"1", "2", "tab"}, 0, {"9"}), "9");
+  EXPECT_EQ(sumAfter({"1", "2"}, 90, {"9"}), "9") << "it was meant";
+  Type({"1", "2"});
+  ClickOn("sum");
+  Type({"8"});
+  entry->ActivateObject(&Object("phone"), FocusReason::kKeyboard);
+  EXPECT_NE(ValueText(Get("sum")), "9");
+}
+
 TEST_F(EntryTest, MethodsOfTheObjectRunBeforeThatOfTheForm) {
   WriteCode(2000, "log:=log+\"object \"");
   WriteCode(2001, "log:=log+\"form \"");
