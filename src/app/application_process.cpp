@@ -44,7 +44,7 @@ void ApplicationProcess() {
     SetCurrentProcessMenuBar({});
     OfferEditMenu();
     RunStartupMethods();
-    ClosePrintJob();  // which a method need not do
+    FinishPrintJob();  // which a method need not do
     UserEnvironmentRun();
     SayGoodbye();
   }

@@ -357,7 +357,7 @@ Label& LastLabel(int16_t table) { return (*gLastLabels)[table]; }
 void PrintLabels(int16_t table, const LabelRequest& request) {
   TableState* state = StateOfTable(table);
   if (!state || GetPrintState().isPrinting) return;
-  ClosePrintJob();
+  FinishPrintJob();
   const bool hasForm = FormReferenceIndex(state->forms->outputForm) != 0;
   const bool isPrinted = hasForm && Print(*state, request);
   if (!request.keepSettings) GetPrintOptions().settingsAreChosen = false;

@@ -85,6 +85,7 @@ void MethodProcessBody(MethodStart& start) {
     RunProjectMethod(start.method, context);
   };
   start.around ? start.around(run) : run();
+  FinishPrintJob();
 }
 
 // --- The event method ---
@@ -130,7 +131,7 @@ void RunEventMethod(const EventRecord& event) {
 
 // The first `level` windows were there before.
 void CloseLeftovers(int32_t level) {
-  ClosePrintJob();
+  FinishPrintJob();
   CloseProcessWindowsDownTo(level + 1);
   DisposeAllRecordBuffers();
 }

@@ -236,6 +236,70 @@ field Turnover at 250,22 100x16 border=none
   EXPECT_EQ(Count(text, "\f"), 1);
 }
 
+// Buttons do nothing on paper; an error ends the document when the user says so.
+TEST_F(ProgramPrints, NothingWhenTheUserAbortsAMethod) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/wrong.form") << R"(form "Wrong"
+markers header 0 detail 40 break 40 footer 40
+field Name at 0,2 200x16
+button bGo "Go" at 0,20 60x18
+method <<
+If ([Companies]ID=vWrong)
+vText:="A"+[Companies]ID
+End if
+>>
+method bGo <<
+Alert("pressed")
+>>
+)";
+  const std::string printed = R"(menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Wrong"
+key return
+gone "Choose a Form"
+)";
+  database += "\nform 1 \"Wrong\" paper from forms/wrong.form\n";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt") << "vWrong:=7\n";
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies: 120 of 120\"\n" + printed +
+                                              R"(wait "Companies: 120 of 120"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Report"
+click obj "bex"
+gone "Execute Method"
+)" + printed + R"(wait "Runtime Error"
+click obj "bAbort"
+gone "Runtime Error"
+wait "Companies: 120 of 120"
+key cmd+q
+)");
+  EXPECT_EQ(Count(Text("job-001"), "Firm "), 120);
+  EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-002.pdf"));
+}
+
+// A document has no edge where nothing can be printed.
+TEST_F(ProgramPrints, UpToTheEdgesOfTheSheet) {
+  const std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/report.txt") << R"(Select all records([Companies])
+Set print margins(0;0;0;0)
+For ($i;1;45)
+$height:=Print form([Companies];"Customer List";88;105)
+Next record([Companies])
+End for
+Page break
+)";
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 120 of 120"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Report"
+click obj "bex"
+gone "Execute Method"
+wait "Companies: 120 of 120"
+key cmd+q
+)");
+  EXPECT_EQ(Count(Text("job-001"), "555-0"), 45);
+}
+
 TEST_F(ProgramPrints, EveryPersonOnADataSheet) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/data/companies.csv") << "ID,Name\n1,Firm 001\n";

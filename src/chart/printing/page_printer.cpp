@@ -140,7 +140,7 @@ class PageJob {
       fError = ClosePrintJob();
     } else if (HoldsPrintJob()) {
       StopPrinting();
-      ClosePrintJob();
+      FinishPrintJob();
     }
     GetJobPrintRecord() = fBefore;
     GetPrintOptions().hidesProgress = fWasHidden;

@@ -110,7 +110,7 @@ void PrintDesign(const LayoutEditor& editor, const EditorDisplay& display, Windo
     DesignPrinter(std::move(picture), PView(title),
                   hasLines ? ListMarkerLines(editor.GetEntry()) : std::vector<MarkerLine>())
         .Print(GetPrintableRect(record));
-    EndPrintDocument();
+    FinishPrintJob();
   }
   EndPrintJob();
 }

@@ -161,7 +161,7 @@ void PrintMenuBar(int16_t bar, PView name) {
     for (const PrintedLine& line : LinesOf(bar))
       if (!printer.Print(line)) break;
     printer.Finish();
-    EndPrintDocument();
+    FinishPrintJob();
   }
   EndPrintJob();
 }

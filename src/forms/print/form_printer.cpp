@@ -311,7 +311,7 @@ void ShowPrintingInTitle(int16_t table, bool isPrinting) {
 void PrintFormRecords(int16_t table, const PrintRequest& request) {
   TableState* state = StateOfTable(table);
   if (!state || GetPrintState().isPrinting) return;
-  ClosePrintJob();
+  FinishPrintJob();
   const int32_t position = state->position;
   FormPrinter(*state, request).Run();
   if (!request.currentRecordOnly) {

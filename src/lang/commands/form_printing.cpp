@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 
 #include "data/records/form_settings.h"
 #include "data/structure/tables.h"
@@ -106,7 +107,7 @@ void PrintForm(CommandParams& params) {
   pages.forms = {{.form = &form}};
   if (!GetPrintProgress().hasDocument) SetPrintJobName(GetTableName(named->state->table));
   if (!pages.Begin()) {
-    ClosePrintJob();
+    std::ignore = ClosePrintJob();  // the user knows
     return;
   }
   if (!pages.RunEvent(form, kEventPrintRow, WantedBand(params, named->next, form.markers))) return;

@@ -97,9 +97,10 @@ void CheckReportTable(CommandParams& params) {
 
 // --- Pages ---
 
-void ReportPrintError() {
-  const int16_t error = PrintSessionError();
-  if (error != 0 && error != kPMCancel && !PendingRuntimeError()) ReportError(46, error);
+void ReportPrintError(int16_t error = PrintSessionError()) {
+  if (error == 0 || error == kPMCancel || PendingRuntimeError()) return;
+  SetOK(false);
+  ReportError(46, error);
 }
 
 // A star drops the document; ">" goes on with it.
@@ -111,7 +112,7 @@ void PageBreak(CommandParams& params) {
   ReportPrintError();
   const bool goesOn = GetPrintState().isPrinting || HasMark(params, 1, kGreaterThan);
   if (drops || !goesOn) {
-    if (!GetPrintState().isPrinting) ClosePrintJob();
+    if (!GetPrintState().isPrinting) ReportPrintError(ClosePrintJob());
   } else if (!PrintPageBegin()) {
     ReportPrintError();
   }

@@ -57,7 +57,7 @@ std::u16string FromMacSet(std::string_view text) {
 void AskForSettings(CommandParams&) {
   SetOK(false);
   if (GetPrintState().isPrinting) return;  // the method is one of the printed form
-  ClosePrintJob();
+  FinishPrintJob();
   if (BeginPrintJob() != 0) return;
   PrintRecord& record = GetJobPrintRecord();
   const bool accepted = PageSetupDialog(record) && PrintDialogAndBegin(record);

@@ -120,10 +120,12 @@ void PMTestSink(const std::string& folder) { SinkFolder() = folder; }
 
 PrintPage::PrintPage(const PageLayout& layout, Kind kind, cairo_surface_t* surface, bool keeps)
     : fKind(kind), fWidth(PaperExtent(layout).width), fHeight(PaperExtent(layout).height) {
-  const PMRect page = AdjustedPage(layout), paper = AdjustedPaper(layout);
-  Rect bounds;
-  SetRect(&bounds, 0, 0, static_cast<int>(std::min(page.right, 32767.0)),
-          static_cast<int>(std::min(page.bottom, 32767.0)));
+  // Margins are for whoever prints. A picture is the printable page alone.
+  const PMRect area = kind == kPicture ? AdjustedPage(layout) : AdjustedPaper(layout);
+  const auto edge = [](double value) {
+    return static_cast<int16_t>(std::clamp(std::floor(value), -32768.0, 32767.0));
+  };
+  const Rect bounds{edge(area.top), edge(area.left), edge(area.bottom), edge(area.right)};
 
   if (kind == kVectors) {
     if (keeps) {
@@ -143,7 +145,8 @@ PrintPage::PrintPage(const PageLayout& layout, Kind kind, cairo_surface_t* surfa
       cairo_scale(fCairo, -1, -1);
     }
     cairo_scale(fCairo, layout.scale / 100, layout.scale / 100);
-    cairo_translate(fCairo, -paper.left, -paper.top);
+    // The port's own corner lies at the sheet's, to the point.
+    cairo_translate(fCairo, bounds.left - area.left, bounds.top - area.top);
   }
   fPort = DrawMakePagePort(fCairo, bounds);
   if (kind == kPicture && fPort) {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_geometry.h"
@@ -223,10 +224,13 @@ Rect ComputePrintableRect(const PrintRecord& record) {
   const auto place = [](int16_t margin, int edge, int usual) {
     return static_cast<int16_t>(margin == PrintMargins::kOfPrinter ? usual : edge);
   };
-  return {place(margins.top, paper.top + margins.top, page.top),
-          place(margins.left, paper.left + margins.left, page.left),
-          place(margins.bottom, paper.bottom - margins.bottom, page.bottom),
-          place(margins.right, paper.right - margins.right, page.right)};
+  const Rect wanted{place(margins.top, paper.top + margins.top, page.top),
+                    place(margins.left, paper.left + margins.left, page.left),
+                    place(margins.bottom, paper.bottom - margins.bottom, page.bottom),
+                    place(margins.right, paper.right - margins.right, page.right)};
+  Rect printed;
+  SectRect(&wanted, &page, &printed);
+  return EqualRect(&wanted, &printed) || PrintsOnWholePaper(record) ? wanted : printed;
 }
 
 Rect GetPrintableRect(const PrintRecord& record) {
@@ -262,6 +266,13 @@ int16_t ClosePrintJob() {
   return error;
 }
 
+bool FinishPrintJob() {
+  constexpr int16_t kNotPrinted = 45;
+  const int16_t error = ClosePrintJob();
+  if (error != 0 && error != kPMCancel) ShowErrorText(kNotPrinted, error);
+  return error == 0;
+}
+
 void SetPrintJobName(PView name) { gNextJobName = name; }
 
 void SetPrintJobNameFromWindow(WindowRef window) {
@@ -291,9 +302,11 @@ bool PrintPageBegin() {
   ++progress.page;
   PrintIdleStep();
   SetPort(port);
-  SetOrigin(gDisplaySettings[kPrintOffsetH], gDisplaySettings[kPrintOffsetV]);
-  Rect bounds;
-  ClipRect(GetPortBounds(port, &bounds));
+  Rect sheet;
+  GetPortBounds(port, &sheet);
+  SetOrigin(static_cast<int16_t>(sheet.left + gDisplaySettings[kPrintOffsetH]),
+            static_cast<int16_t>(sheet.top + gDisplaySettings[kPrintOffsetV]));
+  ClipRect(GetPortBounds(port, &sheet));
   return true;
 }
 

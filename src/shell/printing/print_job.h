@@ -53,7 +53,10 @@ ProcessNumber GetPrintJobOwner();  // 0: the printer is free
 int16_t BeginPrintJob();  // 0, also when the process has it already; else an error or kPMCancel
 // Gives the printer back. A document that is still open is dropped.
 void EndPrintJob();
-int16_t ClosePrintJob();  // ends what is open of it first; answers the document's error
+// Ends what is open of it first; answers the document's error.
+[[nodiscard]] int16_t ClosePrintJob();
+// The same where nobody waits for the error: the user is told. False: there is no document.
+bool FinishPrintJob();
 
 void SetPrintJobName(PView name);  // of the next document
 void SetPrintJobNameFromWindow(WindowRef window);
@@ -73,8 +76,8 @@ void StopPrinting();  // nothing is printed
 
 bool PrintPageBegin();  // false: no page was begun; see PrintSessionError
 void PrintPageEnd();
-int16_t EndPrintDocument();  // 0 or an error, also kPMCancel
-bool IsLastPrintedPage();    // the page that is open is the last one that was asked for
+[[nodiscard]] int16_t EndPrintDocument();  // 0 or an error, also kPMCancel
+bool IsLastPrintedPage();  // the page that is open is the last one that was asked for
 
 // --- Dialogs. One process at a time asks; false: cancelled. ---
 

@@ -38,7 +38,7 @@ void PrintPage() {
   gLog += "page ";
   Yield();
   PrintPageEnd();
-  ClosePrintJob();
+  FinishPrintJob();
   gLog += "printed ";
 }
 

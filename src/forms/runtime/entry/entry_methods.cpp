@@ -72,7 +72,7 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   entry.record.KeepDuring([&] { answer = RunMethods(entry, event, takers); });
   if (CurrentStatement() && earlierError != 0) PendingRuntimeError() = earlierError;
   if (entry.CountRunningEvents() == 1) {
-    if (!entry.keepPrintJob) ClosePrintJob();
+    if (!entry.keepPrintJob) FinishPrintJob();
     entry.window.CloseWindowsOfMethods();
   }
   return answer;

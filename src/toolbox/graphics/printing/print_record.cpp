@@ -101,6 +101,15 @@ void GetPaperRect(const PrintRecord& record, Rect& paper) {
   paper = RectOf(rect);
 }
 
+bool PrintsOnWholePaper(const PrintRecord& record) {
+  switch (record.destination) {
+    case kPrintToPdfFile:
+    case kPrintToPostScriptFile: return true;
+    case kPrintToPictureFile: return false;
+    default: return GetPrintRecordPrinterID(record) == CFSTR(kPMFilePrinter)->text;
+  }
+}
+
 bool PrintRecordPageSetupDialog(PrintRecord& record) {
   const StPrintSession session;
   ApplyPrintRecordPrinter(record);

@@ -62,6 +62,7 @@ void ResetPrintRange(PrintRecord& record);  // all pages, once
 
 void GetPageRect(const PrintRecord& record, Rect& page);
 void GetPaperRect(const PrintRecord& record, Rect& paper);
+bool PrintsOnWholePaper(const PrintRecord& record);  // as into a PDF; printers leave an edge free
 
 // The user may change the record. False: cancelled.
 bool PrintRecordPageSetupDialog(PrintRecord& record);
