@@ -159,6 +159,8 @@ void FormPrinter::PrintDocument() {
     fPrint.totals.CollectFormTotals(*fForm);
   }
   if (!LoadForm() || !fPages.Begin()) return;
+  // Lists that are open in windows stay as they are.
+  if (fRequest.currentRecordOnly) LoadRecord(kKeepRecord, fState.table, fFollow);
   fPages.PrintArea(Main(), kEventHeader, [](const PrintMarkers& m) { return m.PageHeader(); });
   if (fRequest.currentRecordOnly) {
     PrintOneRecord();
