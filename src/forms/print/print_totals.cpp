@@ -14,7 +14,15 @@
 namespace zv {
 namespace {
 
-constexpr double kNoMinimum = 1e50;
+constexpr double kNoMinimum = 1e50, kNoMaximum = -1e50;
+
+double BeginningOf(AggregateKind kind) {
+  switch (kind) {
+    case AggregateKind::kMinimum: return kNoMinimum;
+    case AggregateKind::kMaximum: return kNoMaximum;
+    default: return 0;
+  }
+}
 
 // By the number of the command.
 struct Wish {
@@ -129,8 +137,7 @@ void PrintTotals::Add(AggregateKind kind, const TotalSource& source) {
   const bool isThere = std::ranges::any_of(fAggregates, [&](const Aggregate& known) {
     return known.kind == kind && known.source == source;
   });
-  if (!isThere)
-    fAggregates.push_back({kind, source, kind == AggregateKind::kMinimum ? kNoMinimum : 0});
+  if (!isThere) fAggregates.push_back({kind, source, BeginningOf(kind)});
 }
 
 void PrintTotals::AddAggregates(const TotalSource& source) {
@@ -145,6 +152,14 @@ void PrintTotals::AddSubtotal(const TotalSource& source) {
     fSubtotals.push_back({source});
 }
 
+// The distances are added one by one: squares of large numbers would differ by rounding alone.
+void PrintTotals::Aggregate::AddSquare(double number) {
+  value += number * number;
+  const double distance = number - average;
+  average += distance / ++count;
+  distances += distance * (number - average);
+}
+
 void PrintTotals::AccumulateAggregates() {
   ++fRecordCount;
   for (Aggregate& aggregate : fAggregates) {
@@ -152,11 +167,13 @@ void PrintTotals::AccumulateAggregates() {
     const bool hasNumber = ReadNumber(aggregate.source, number);
     switch (aggregate.kind) {
       case AggregateKind::kSum: aggregate.value += number; break;
-      case AggregateKind::kSumOfSquares: aggregate.value += number * number; break;
+      case AggregateKind::kSumOfSquares: aggregate.AddSquare(number); break;
       case AggregateKind::kMinimum:
         if (hasNumber) aggregate.value = std::min(aggregate.value, number);
         break;
-      case AggregateKind::kMaximum: aggregate.value = std::max(aggregate.value, number); break;
+      case AggregateKind::kMaximum:
+        if (hasNumber) aggregate.value = std::max(aggregate.value, number);
+        break;
     }
   }
 }
@@ -171,10 +188,21 @@ void PrintTotals::AccumulateSubtotals(int firstLevel, int levels) {
   }
 }
 
-double PrintTotals::GetAggregateValue(AggregateKind kind, const TotalSource& source) const {
+const PrintTotals::Aggregate* PrintTotals::Find(AggregateKind kind,
+                                                const TotalSource& source) const {
   for (const Aggregate& aggregate : fAggregates)
-    if (aggregate.kind == kind && aggregate.source == source) return aggregate.value;
-  return 0;
+    if (aggregate.kind == kind && aggregate.source == source) return &aggregate;
+  return nullptr;
+}
+
+double PrintTotals::GetAggregateValue(AggregateKind kind, const TotalSource& source) const {
+  const Aggregate* aggregate = Find(kind, source);
+  return !aggregate || aggregate->value == kNoMaximum ? 0 : aggregate->value;
+}
+
+double PrintTotals::GetSquaredDistances(const TotalSource& source) const {
+  const Aggregate* aggregate = Find(AggregateKind::kSumOfSquares, source);
+  return aggregate ? aggregate->distances : 0;
 }
 
 double PrintTotals::GetSubtotalValue(const TotalSource& source, int level) const {

@@ -48,7 +48,8 @@ class PrintTotals {
 
   // 0 for what nobody has asked for. A minimum without values is 1e50.
   double GetAggregateValue(AggregateKind kind, const TotalSource& source) const;
-  int32_t CountRecords() const { return fRecordCount; }  // that the aggregates are made of
+  double GetSquaredDistances(const TotalSource& source) const;  // from the average, all together
+  int32_t CountRecords() const { return fRecordCount; }         // that the aggregates are made of
   double GetSubtotalValue(const TotalSource& source, int level) const;
 
  private:
@@ -56,7 +57,11 @@ class PrintTotals {
     AggregateKind kind;
     TotalSource source;
     double value;
+    double count = 0, average = 0, distances = 0;  // of squares
+
+    void AddSquare(double number);
   };
+  const Aggregate* Find(AggregateKind kind, const TotalSource& source) const;
   struct Subtotal {
     TotalSource source;
     std::array<double, kMostLevels + 1> values{};

@@ -74,11 +74,6 @@ Moments MomentsOf(const std::vector<double>& values) {
   }
   return of;
 }
-// Of values that nobody has kept one by one. Rounding must not make the distances of equal ones
-// negative.
-Moments MomentsOf(double count, double sum, double squares) {
-  return {count, squares, std::max(squares - sum * sum / count, 0.0)};
-}
 double SumOfSquares(const Moments& of) { return of.squares; }
 double Variance(const Moments& of) { return of.distances / (of.count - 1); }
 double Deviation(const Moments& of) { return std::sqrt(Variance(of)); }
@@ -187,9 +182,9 @@ bool HasMoments(const FieldPlace& place) {
 
 Moments MomentsOfPrinted(const TotalSource& source) {
   const PrintTotals& totals = GetPrintState().totals;
-  return MomentsOf(static_cast<double>(totals.CountRecords()),
-                   totals.GetAggregateValue(AggregateKind::kSum, source),
-                   totals.GetAggregateValue(AggregateKind::kSumOfSquares, source));
+  return {static_cast<double>(totals.CountRecords()),
+          totals.GetAggregateValue(AggregateKind::kSumOfSquares, source),
+          totals.GetSquaredDistances(source)};
 }
 
 template <double (*kOfMoments)(const Moments&)>
