@@ -10,6 +10,7 @@
 #include "data/structure/tables.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/print/form_printer.h"
+#include "forms/print/print_totals.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/interp/process/task_user.h"
 #include "net/protocol/resource_types.h"
@@ -101,6 +102,7 @@ void Print(int16_t table) {
   FormReference& output = StateOfTable(table)->forms->outputForm;
   const int16_t shown = FormReferenceIndex(output);
   if (RunPrintFormatDialog(table)) {
+    GetPrintState() = {};  // a method may have prepared a printing of its own
     std::optional<PrintRecord>& chosen =
         gUserSettings->ofForms[{table, FormReferenceIndex(output)}];
     if (!chosen) chosen = gUserSettings->ofAll;
