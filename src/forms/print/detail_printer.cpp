@@ -7,6 +7,7 @@
 #include "forms/grid/form_grid.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/text_metrics.h"
+#include "forms/model/runtime/picture_value.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/model/runtime/value_object.h"
 #include "forms/runtime/list/row_iterator.h"
@@ -89,7 +90,10 @@ GrownContent MeasureContent(VFormObject_Value& object) {
     Rect frame{};
     if (value.bytes.size > 0)
       QDGetPictureBounds(reinterpret_cast<PicHandle>(value.bytes.data), &frame);
-    return {frame.bottom - frame.top, kPictureStep, true};
+    // One that the user can drag stays where he has put it.
+    const int moved =
+        StandsOnBackground(object.GetFormatText()) ? GetPicturePlacement(value).offset.v : 0;
+    return {frame.bottom - frame.top + std::max(moved, 0), kPictureStep, true};
   }
   VText text;
   const int16_t step = std::max<int16_t>(LineHeight(object.Settings().text), 1);
@@ -154,7 +158,7 @@ class StGrownObject {
   StGrownObject(VFormObject_Value& object, int32_t bottom, bool isPicture)
       : fSettings(object.Settings()), fBounds(fSettings.bounds), fFormat(fSettings.format) {
     fSettings.bounds.bottom = ClampToWord(bottom);
-    if (isPicture) fSettings.format = "\4";  // at the top left, in its own size
+    if (isPicture && !StandsOnBackground(fFormat)) fSettings.format = "\4";  // at the top left
     fSettings.multiLine = true;
   }
   ~StGrownObject() {
