@@ -170,7 +170,7 @@ bool AskForPrintChoices(PrintChoices& choices, CFOwned<PMPrinterObject>& printer
   form.AddPopup(u"Pages:", {u"All", u"From – to"}, &range);
   form.AddText(u"From:", &first);
   form.AddText(u"To:", &last);
-  form.AddPopup(u"Colors:", {u"Color", u"Gray"}, &color);
+  form.AddPopup(u"Colours:", {u"Colour", u"Grey"}, &color);
   form.AddButton("Print"_p, kAccept);
   form.AddButton("Cancel"_p, kCancel);
   form.AddButton("Preview"_p, kPreview);

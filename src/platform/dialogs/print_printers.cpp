@@ -174,7 +174,7 @@ std::span<const PaperSize> PaperSizes() { return kPaperSizes; }
 
 std::vector<CFOwned<PMPrinterObject>> AllPrinters() {
   std::vector<CFOwned<PMPrinterObject>> printers;
-  printers.push_back(MakePrinter(kPMFilePrinter, "PDF file"));
+  printers.push_back(MakePrinter(kPMFilePrinter, "PDF file in Documents"));
   std::istringstream lines(ListQueues());
   for (std::string queue; std::getline(lines, queue);)
     if (!queue.empty()) printers.push_back(MakePrinter(queue, queue));
@@ -189,7 +189,8 @@ CFOwned<PMPrinterObject> FindPrinter(const CFString& id) {
 
 CFOwned<PMPrinterObject> DefaultPrinter() {
   const std::string queue = DefaultQueue();
-  return !queue.empty() ? MakePrinter(queue, queue) : MakePrinter(kPMFilePrinter, "PDF file");
+  return !queue.empty() ? MakePrinter(queue, queue)
+                        : MakePrinter(kPMFilePrinter, "PDF file in Documents");
 }
 
 OSStatus PMServerCreatePrinterList(const void*, CFOwned<CFArray>* printers) {

@@ -113,7 +113,7 @@ TEST_F(PrintRecordTest, PrintsWithItsPrinterAndDestination) {
   PrintRecord record;
   EXPECT_FALSE(SetPrintRecordPrinter(record, u"No such printer"));
   EXPECT_TRUE(SetPrintRecordPrinter(record, u"ZvPDF"));
-  EXPECT_EQ(GetPrintRecordPrinterName(record), u"PDF file");
+  EXPECT_EQ(GetPrintRecordPrinterName(record), u"PDF file in Documents");
   ASSERT_FALSE(ListPrinters().empty());
   record.destination = kPrintToFax;
 
