@@ -418,6 +418,7 @@ bool NavDialogObject::HandleKey(EventRef event) {
   switch (static_cast<uint8_t>(record.message)) {
     case kReturnCharacter:
     case kEnterCharacter:
+      if (UiFocusedButton(fWindow)) return false;  // which gets it
       if (HandleControlKey(fAcceptButton, 0, kReturnCharacter, 0)) Accept();
       return true;
     case kEscapeCharacter:
@@ -425,7 +426,15 @@ bool NavDialogObject::HandleKey(EventRef event) {
       Cancel();
       return true;
     case kTabCharacter:
-      if (fName) FocusName(!fName->HasFocus());
+      UiMoveFocus(fWindow, Stops(), record.modifiers & kShiftModifier);
+      return true;
+    case kUpArrowCharacter:
+      if (!(record.modifiers & (kOptionModifier | kCommandModifier))) break;
+      OpenFolder(ParentFolderOf(fFolder));
+      return true;
+    case kBackspaceCharacter:
+      if (fName && fName->HasFocus()) break;
+      OpenFolder(ParentFolderOf(fFolder));
       return true;
     default: break;
   }
@@ -436,8 +445,20 @@ bool NavDialogObject::HandleKey(EventRef event) {
   }
   if (text[0] < u' ' || text[0] == kForwardDeleteCharacter || (record.modifiers & kCommandModifier))
     return false;
+  if (text == u" " && fTyped.empty()) return false;  // presses what has the focus
   TypeToSelect(text);
   return true;
+}
+
+std::vector<FocusStop> NavDialogObject::Stops() const {
+  std::vector<FocusStop> stops;
+  if (fName) stops.emplace_back(fName.get());
+  for (const ControlRef control : {fPlacesPopup, fListBox, fFormatPopup})
+    stops.emplace_back(control);
+  stops.insert(stops.end(), fCustomControls.begin(), fCustomControls.end());
+  for (const ControlRef button : {fNewFolderButton, fCancelButton, fAcceptButton})
+    stops.emplace_back(button);
+  return stops;
 }
 
 void NavDialogObject::TypeToSelect(const std::u16string& text) {

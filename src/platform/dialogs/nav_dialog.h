@@ -8,7 +8,7 @@
 #include "platform/dialogs/nav_items.h"
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_events.h"
-#include "platform/ui/ui_line_field.h"
+#include "platform/ui/ui_focus.h"
 #include "platform/ui/ui_menus.h"
 
 namespace zv {
@@ -61,6 +61,7 @@ struct NavDialogObject {
   bool HandleKey(EventRef event);
   bool HandlePress(EventRef event);
   void TypeToSelect(const std::u16string& text);
+  std::vector<FocusStop> Stops() const;  // of the tab key
   void FocusName(bool focus);
   void Call(NavCallbackMessage message, EventRecord* event = nullptr,
             const NavMenuItemSpec* menuItem = nullptr);

@@ -124,7 +124,8 @@ bool IsReturn(uint16_t character) {
 
 // The control that a key is meant for.
 ControlObject* ControlForKey(const ControlPane& pane, uint8_t character) {
-  if (IsReturn(character)) return pane.defaultButton;
+  const bool isOnButton = pane.focus && pane.focus->traits.kind == ControlKind::kPushButton;
+  if (IsReturn(character)) return isOnButton ? pane.focus : pane.defaultButton;
   if (character == kEscapeCharacter) return pane.cancelButton;
   return pane.focus;
 }
@@ -180,7 +181,11 @@ int16_t HandleControlKey(ControlRef control, uint16_t, uint16_t character, uint1
     case ControlKind::kListBox:
       return LKey(static_cast<uint8_t>(character), known->list) ? int16_t{kListBoxPart}
                                                                 : int16_t{kNoPart};
-    case ControlKind::kPopup: return presses ? TrackPopup(*known) : int16_t{kNoPart};
+    case ControlKind::kPopup: {
+      const bool opens =
+          presses || character == kUpArrowCharacter || character == kDownArrowCharacter;
+      return opens ? TrackPopup(*known) : int16_t{kNoPart};
+    }
     case ControlKind::kPushButton:
       return presses && Flash(*known, kButtonPart) ? int16_t{kButtonPart} : int16_t{kNoPart};
     case ControlKind::kCheckBox:

@@ -46,6 +46,7 @@ struct UiForm::Row {
   virtual bool Take() { return false; }  // the user's choice; true: it is another
   virtual bool Press(Point, const EventRecord&) { return false; }  // local; true: it was here
   virtual LineField* Field() { return nullptr; }
+  virtual ControlRef Control() { return nullptr; }
 
   WindowRef window = nullptr;
   std::u16string label;
@@ -79,6 +80,7 @@ struct PopupRow : UiForm::Row {
     const int now = GetControlValue(popup) - 1;
     return std::exchange(*index, now) != now;
   }
+  ControlRef Control() override { return popup; }
 
   int* index;
   MenuRef menu = nullptr;
@@ -229,7 +231,9 @@ int UiForm::Run(const std::function<void()>& changed, Point where) {
     MoveWindow(fWindow, where.h, where.v, false);
   ConstrainWindowToScreen(fWindow, kWindowStructureRgn, 0, nullptr, nullptr);
   for (const auto& row : fRows) row->Show();
-  FocusNext(nullptr);
+  const std::vector<FocusStop> stops = Stops();
+  const auto line = std::ranges::find_if(stops, &FocusStop::field);
+  if (line != stops.end()) UiFocus(fWindow, stops, *line);
   fChanged = &changed;
   fAnswer = -1;
   ShowWindow(fWindow);
@@ -300,21 +304,23 @@ bool UiForm::HandleKey(const EventRecord& key) {
     HandleControlKey(button->control, 0, kReturnCharacter, 0);
     fAnswer = button->answer;
   };
-  const auto hasFocus = [](const auto& row) { return row->Field() && row->Field()->HasFocus(); };
   switch (static_cast<uint8_t>(key.message)) {
     case kReturnCharacter:
-    case kEnterCharacter: press(fButtons.begin()); return true;
+    case kEnterCharacter: {
+      const auto focused = std::ranges::find(fButtons, UiFocusedButton(fWindow), &Button::control);
+      press(focused == fButtons.end() ? fButtons.begin() : focused);
+      return true;
+    }
     case kEscapeCharacter: {
       const auto cancel = std::ranges::find(fButtons, 0, &Button::answer);
       if (cancel != fButtons.end()) press(cancel);
       return true;
     }
-    case kTabCharacter: {
-      const auto focused = std::ranges::find_if(fRows, hasFocus);
-      FocusNext(focused == fRows.end() ? nullptr : focused->get());
-      return true;
-    }
+    case kTabCharacter: UiMoveFocus(fWindow, Stops(), key.modifiers & kShiftModifier); return true;
     default: {
+      const auto hasFocus = [](const auto& row) {
+        return row->Field() && row->Field()->HasFocus();
+      };
       const auto focused = std::ranges::find_if(fRows, hasFocus);
       return focused != fRows.end() && (*focused)->Field()->EditByKey(key);
     }
@@ -329,25 +335,20 @@ bool UiForm::HandlePress(const EventRecord& press) {
     if (!row->Press(local, press)) continue;
     for (const auto& other : fRows)
       if (other != row && row->Field() && other->Field()) other->Field()->Focus(false);
+    if (row->Field()) SetKeyboardFocus(fWindow, nullptr, kNoPart);
     return true;
   }
   return false;
 }
 
-// The next text field, the first one behind the last.
-void UiForm::FocusNext(const Row* after) {
-  Row *first = nullptr, *next = nullptr;
-  bool isPast = false;
+std::vector<FocusStop> UiForm::Stops() const {
+  std::vector<FocusStop> stops;
   for (const auto& row : fRows) {
-    if (!row->Field()) continue;
-    if (!first) first = row.get();
-    if (isPast && !next) next = row.get();
-    isPast |= row.get() == after;
+    if (row->Field()) stops.emplace_back(row->Field());
+    if (row->Control()) stops.emplace_back(row->Control());
   }
-  if (!next) next = first;
-  for (const auto& row : fRows)
-    if (row->Field()) row->Field()->Focus(row.get() == next);
-  if (next) next->Field()->SetText(next->Field()->Text(), next->Field()->Text().size());
+  for (const Button& button : fButtons) stops.emplace_back(button.control);
+  return stops;
 }
 
 void UiForm::TellChange() {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/draw/draw_types.h"
+#include "platform/ui/ui_focus.h"
 #include "platform/ui/ui_types.h"
 
 namespace zv {
@@ -25,7 +26,8 @@ class UiForm {
   void AddText(std::u16string label, std::u16string* text);
   void AddSlider(std::u16string label, int greatest, int* value);
   void AddPicture(int height, std::function<void(const Rect& box)> draw);
-  // From right to left. Return presses the first one, Escape the one with the answer 0.
+  // From right to left. Return presses the first one, unless another has the focus; Escape the one
+  // with the answer 0.
   void AddButton(ConstStr255Param title, int answer);
 
   // The answer of the button that was pressed. `changed` is called after each change by the user;
@@ -44,7 +46,7 @@ class UiForm {
   bool HandleKey(const EventRecord& key);
   bool HandlePress(const EventRecord& press);
   void Add(std::unique_ptr<Row> row, int height);
-  void FocusNext(const Row* after);
+  std::vector<FocusStop> Stops() const;  // of the tab key
   void TellChange();
   void PlaceButtons();
   void Draw() const;

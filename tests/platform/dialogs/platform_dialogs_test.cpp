@@ -37,7 +37,7 @@ TEST_F(PlatformDialogs, PageSetupTakesNamedAndOtherPapers) {
   UiRun(
       "click \"Page Setup\" 275 63\npopup \"Letter\"\n"
       "click \"Page Setup\" 275 159\npopup \"Landscape\"\n"
-      "key tab\nkey tab\ntype \"50\"\nkey return");
+      "key tab\nkey tab\nkey tab\ntype \"50\"\nkey return");
   ASSERT_EQ(PMSessionPageSetupDialog(fSession, fFormat, &accepted), 0);
   ASSERT_TRUE(accepted);
   PMGetUnadjustedPaperRect(fFormat, &paper);
@@ -100,7 +100,7 @@ TEST_F(PlatformDialogs, PrintSavesAsPDF) {
   uint16_t type;
   const WindowRef window = ShowNew({50, 50, 200, 200});
   UiAnswer("file", path);
-  UiRun("type \"3\"\nkey tab\ntype \"2\"\nclick \"Print\" 80 232");
+  UiRun("type \"3\"\nkey tab\nkey tab\ntype \"2\"\nclick \"Print\" 80 232");
   ASSERT_EQ(PMSessionPrintDialog(fSession, fSettings, fFormat, &accepted), 0);
   EXPECT_TRUE(accepted);
   PMGetCopies(fSettings, &number);
@@ -120,7 +120,7 @@ TEST_F(PlatformDialogs, PrintSavesAsPDF) {
 TEST_F(PlatformDialogs, PrintTakesPagesInEitherOrder) {
   Boolean accepted;
   uint32_t first, last;
-  UiRun("key tab\ntype \"5\"\nkey tab\ntype \"2\"\nkey return");
+  UiRun("key tab\nkey tab\ntype \"5\"\nkey tab\ntype \"2\"\nkey return");
   ASSERT_EQ(PMSessionPrintDialog(fSession, fSettings, fFormat, &accepted), 0);
   PMGetFirstPage(fSettings, &first);
   PMGetLastPage(fSettings, &last);
