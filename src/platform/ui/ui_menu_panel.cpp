@@ -1,6 +1,7 @@
 #include "platform/ui/ui_menu_panel.h"
 
 #include <algorithm>
+#include <cwctype>
 #include <functional>
 #include <utility>
 
@@ -330,8 +331,8 @@ void MenuPanel::Follow(Point mouse) {
   Select(under);
 }
 
-void MenuPanel::Step(int direction) {
-  if (fMenu.definition) return StepDefinition(0, direction);
+void MenuPanel::Step(int direction, char16_t letter) {
+  if (fMenu.definition) return letter ? void() : StepDefinition(0, direction);
   if (fRows.empty()) return;
   const int count = static_cast<int>(fRows.size());
   const Row* row = RowOf(fSelected);
@@ -339,10 +340,28 @@ void MenuPanel::Step(int direction) {
   for (int tries = 0; tries < count; ++tries) {
     at = (at + direction + count) % count;
     const int item = fRows[static_cast<size_t>(at)].item;
-    if (!UiCanChoose(fMenu, *fMenu.Item(item))) continue;
+    const std::u16string& text = fMenu.Item(item)->text;
+    const bool isWanted =
+        !letter || (!text.empty() && std::towupper(text[0]) == std::towupper(letter));
+    if (!isWanted || !UiCanChoose(fMenu, *fMenu.Item(item))) continue;
     ScrollTo(fRows[static_cast<size_t>(at)]);
     return Select(item);
   }
+}
+
+void MenuPanel::Leap(int rows) {
+  if (fMenu.definition) return StepDefinition(0, rows < 0 ? -1 : 1);
+  const int last = static_cast<int>(fRows.size()) - 1;
+  const Row* row = RowOf(fSelected);
+  int at =
+      std::clamp((row ? static_cast<int>(row - fRows.data()) : 0) + rows, 0, std::max(last, 0));
+  const auto canChoose = [&] {
+    return UiCanChoose(fMenu, *fMenu.Item(fRows[static_cast<size_t>(at)].item));
+  };
+  while (at >= 0 && at <= last && !canChoose()) at += rows < 0 ? 1 : -1;
+  if (at < 0 || at > last) return;
+  ScrollTo(fRows[static_cast<size_t>(at)]);
+  Select(fRows[static_cast<size_t>(at)].item);
 }
 
 void MenuPanel::ShowAlternates(uint16_t modifiers) {

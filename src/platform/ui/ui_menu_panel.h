@@ -26,7 +26,9 @@ class MenuPanel {
   // chosen.
   void Follow(Point mouse);
   void Select(int item);
-  void Step(int direction);  // to the next item that can be chosen
+  // To the next item that can be chosen, round the ends; with a letter: that begins with it.
+  void Step(int direction, char16_t letter = 0);
+  void Leap(int rows);  // as far as there are items
   // The same to the left or right, in menus that draw themselves. False: this is none.
   bool StepSideways(int direction);
   void ShowAlternates(uint16_t modifiers);

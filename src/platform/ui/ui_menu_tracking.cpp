@@ -20,9 +20,9 @@ namespace {
 constexpr int16_t kBarHeight = 22;
 constexpr int16_t kAppleMenuID = 1;
 constexpr int kTitleMargin = 10, kFirstTitle = 8;
-constexpr uint32_t kSubmenuDelay = 8, kClickTicks = 20;
+constexpr uint32_t kSubmenuDelay = 8;
 constexpr int32_t kRestlessStep = 33, kCalmStep = 130;  // milliseconds
-constexpr int kStillDistance = 3;
+constexpr int kStillDistance = 3, kPageRows = 10;
 const std::u16string kProgramName = u"ZvClient";
 
 struct Title {
@@ -162,8 +162,7 @@ void RedrawBarLater() {
 class MenuTracker {
  public:
   // `row`: the titles beside that of a pop-up.
-  explicit MenuTracker(Point start, MenuRow* row = nullptr)
-      : fRow(row), fStart(start), fStartTicks(TickCount()) {}
+  explicit MenuTracker(Point start, MenuRow* row = nullptr) : fRow(row), fStart(start) {}
 
   int32_t TrackBar();
   int32_t TrackPopUp(MenuObject& menu, Point at, int item);
@@ -172,6 +171,8 @@ class MenuTracker {
   void Loop();
   void Handle(const HostInput& input);
   void HandleKey(const HostInput& input);
+  void HandleLetter(const HostInput& input, MenuPanel& panel);
+  void OpenTitleByLetter(char16_t letter);
   void HandleRelease(Point at);
   void FollowMouse(Point at);
   void FollowSubmenu(Point at);
@@ -185,17 +186,17 @@ class MenuTracker {
   int32_t Finish();
   MenuObject* TitleAt(Point at) const;
   MenuPanel* PanelAt(Point at);
-  bool IsClickInPlace(Point at) const;
+  void NoteMove(Point at);
 
   std::vector<std::unique_ptr<MenuPanel>> fPanels;  // the first opened first
   OwnMenu fOwn;
   bool fBar = false;
   MenuObject* fTitle = nullptr;  // whose title is open in the bar
   MenuRow* const fRow;
-  Point fStart;
-  uint32_t fStartTicks;
-  bool fSticky = false;  // opened by a click: stays open while the button is up
-  bool fByKey = false;   // keys have moved the choice: a mouse that rests doesn't take it back
+  const Point fStart;
+  bool fHasMoved = false;  // the mouse, since then
+  bool fSticky = false;    // opened by a click: stays open while the button is up
+  bool fByKey = false;     // keys have moved the choice: a mouse that rests doesn't take it back
   bool fDone = false;
   MenuObject* fChosen = nullptr;
   int fItem = 0;
@@ -216,9 +217,9 @@ MenuPanel* MenuTracker::PanelAt(Point at) {
   return nullptr;
 }
 
-bool MenuTracker::IsClickInPlace(Point at) const {
-  return TickCount() - fStartTicks < kClickTicks && std::abs(at.h - fStart.h) <= kStillDistance &&
-         std::abs(at.v - fStart.v) <= kStillDistance;
+void MenuTracker::NoteMove(Point at) {
+  fHasMoved |=
+      std::abs(at.h - fStart.h) > kStillDistance || std::abs(at.v - fStart.v) > kStillDistance;
 }
 
 void MenuTracker::OpenTitle(MenuObject* menu) {
@@ -259,6 +260,7 @@ void MenuTracker::StepTitle(int direction) {
   const auto at = std::find(menus.begin(), menus.end(), fTitle) - menus.begin();
   const auto count = static_cast<std::ptrdiff_t>(menus.size());
   OpenTitle(menus[static_cast<size_t>((at + direction + count) % count)]);
+  if (!fPanels.empty()) fPanels.back()->Step(1);  // so that Return chooses
 }
 
 void MenuTracker::OpenSubmenu(size_t level, bool byKey) {
@@ -317,7 +319,8 @@ void MenuTracker::Choose() {
 }
 
 void MenuTracker::HandleRelease(Point at) {
-  if (!fSticky && IsClickInPlace(at)) {
+  // However long the button was down: another item than the marked one may lie here by chance.
+  if (!fSticky && !fHasMoved) {
     fSticky = true;
     return;
   }
@@ -338,6 +341,26 @@ void MenuTracker::HandleRelease(Point at) {
   if (!panel || !fSticky) fDone = true;
 }
 
+// Along the bar, to the next menu with this letter.
+void MenuTracker::OpenTitleByLetter(char16_t letter) {
+  const std::vector<MenuObject*> menus = UiShownMenus();
+  const auto open = std::ranges::find(menus, fTitle) - menus.begin();
+  for (size_t step = 1; step <= menus.size(); ++step) {
+    MenuObject* menu = menus[(static_cast<size_t>(open) + step) % menus.size()];
+    const std::u16string& title = TitleOf(menu);
+    if (title.empty() || std::towupper(title[0]) != std::towupper(letter)) continue;
+    OpenTitle(menu);
+    if (!fPanels.empty() && !fPanels.back()->Selected()) fPanels.back()->Step(1);
+    return;
+  }
+}
+
+void MenuTracker::HandleLetter(const HostInput& input, MenuPanel& panel) {
+  if (input.text.empty() || input.text[0] <= u' ') return;
+  if (!(input.modifiers & kOptionModifier)) return panel.Step(1, input.text[0]);
+  if (fBar) OpenTitleByLetter(input.text[0]);
+}
+
 void MenuTracker::HandleKey(const HostInput& input) {
   if (fPanels.empty()) {
     fDone = true;
@@ -349,6 +372,10 @@ void MenuTracker::HandleKey(const HostInput& input) {
     case kFunctionKeyCharacter: fDone = fDone || input.keyCode == kKeyF10; break;
     case kDownArrowCharacter: panel.Step(1); break;
     case kUpArrowCharacter: panel.Step(-1); break;
+    case kPageDownCharacter: panel.Leap(kPageRows); break;
+    case kPageUpCharacter: panel.Leap(-kPageRows); break;
+    case kHomeCharacter: panel.Leap(-INT16_MAX); break;
+    case kEndCharacter: panel.Leap(INT16_MAX); break;
     case kRightArrowCharacter: {
       if (panel.StepSideways(1)) break;
       const size_t open = fPanels.size();
@@ -370,12 +397,14 @@ void MenuTracker::HandleKey(const HostInput& input) {
       if (fPanels.size() == open) Choose();
       break;
     }
-    default: break;
+    default: HandleLetter(input, panel); break;
   }
   fSticky = fByKey = true;
 }
 
 void MenuTracker::Handle(const HostInput& input) {
+  if (input.kind == HostInputKind::kButtonUp || input.kind == HostInputKind::kMouseMoved)
+    NoteMove(input.where);
   switch (input.kind) {
     case HostInputKind::kButtonDown:
       if (!PanelAt(input.where) && !TitleAt(input.where)) fDone = true;
