@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <list>
+#include <span>
 #include <tuple>
 
 #include "platform/base/bytes.h"
@@ -82,6 +83,8 @@ std::shared_ptr<const PixelImage> ReadRawImage(const StoredDescription& descript
 
 class ImageCache {
  public:
+  static bool HasNoRoomFor(size_t pixels) { return pixels > kMostPixels; }
+
   std::shared_ptr<const PixelImage> Find(std::string_view bytes, int part) {
     const auto at = std::ranges::find(fEntries, KeyOf(bytes, part), &Entry::key);
     if (at == fEntries.end()) return nullptr;
@@ -91,7 +94,7 @@ class ImageCache {
 
   // One that takes all the room would drive out the others, and go itself.
   void Keep(std::string_view bytes, int part, std::shared_ptr<const PixelImage> image) {
-    if (image->pixels.size() > kMostPixels) return;
+    if (HasNoRoomFor(image->pixels.size())) return;
     fPixels += image->pixels.size();
     fEntries.push_front({KeyOf(bytes, part), std::move(image)});
     while (fPixels > kMostPixels) {
@@ -132,6 +135,42 @@ std::shared_ptr<const PixelImage> DecodePart(std::string_view bytes, int part, O
   return image;
 }
 
+// Each pixel is the average of a square of them. What can't be seen has no colour to give.
+std::shared_ptr<PixelImage> Shrink(const PixelImage& image, int part) {
+  auto smaller = std::make_shared<PixelImage>();
+  if (smaller->SetSize((image.width + part - 1) / part, (image.height + part - 1) / part))
+    return nullptr;
+  smaller->isSeeThrough = image.isSeeThrough;
+  uint32_t* to = smaller->pixels.data();
+  for (int v = 0; v < image.height; v += part)
+    for (int h = 0; h < image.width; h += part) {
+      const int bottom = std::min(v + part, image.height), right = std::min(h + part, image.width);
+      uint32_t sums[3]{}, alphas = 0;
+      for (int y = v; y < bottom; ++y)
+        for (const uint32_t pixel : std::span(image.Row(y) + h, image.Row(y) + right)) {
+          const uint32_t alpha = pixel >> 24;
+          alphas += alpha;
+          for (int i = 0; i < 3; ++i) sums[i] += (pixel >> 8 * i & 0xFF) * alpha;
+        }
+      const auto count = static_cast<uint32_t>((bottom - v) * (right - h));
+      uint32_t mixed = (alphas + count / 2) / count << 24;
+      for (int i = 0; alphas && i < 3; ++i) mixed |= (sums[i] + alphas / 2) / alphas << 8 * i;
+      *to++ = mixed;
+    }
+  return smaller;
+}
+
+// Only some kinds can be read so. Others are read whole, once.
+std::shared_ptr<const PixelImage> DecodeSmaller(std::string_view bytes, int part) {
+  if (ImageTypeOf(bytes) == "JPEG"_4) return DecodePart(bytes, part, nullptr);
+  if (auto known = DrawnImages().Find(bytes, part)) return known;
+  PixelImage whole;
+  if (ReadImage(bytes, whole, 1)) return nullptr;
+  const auto smaller = Shrink(whole, part);
+  if (smaller) DrawnImages().Keep(bytes, part, smaller);
+  return smaller;
+}
+
 // As few pixels as do. `from` is then the whole of those.
 void DecodeAsShown(CompressedImage& image, std::string_view bytes, double pixelsPerPoint) {
   const Rect& from = image.from;
@@ -139,10 +178,11 @@ void DecodeAsShown(CompressedImage& image, std::string_view bytes, double pixels
   const double height = std::abs(image.to.bottom - image.to.top) * pixelsPerPoint;
   int part = 1;
   while (part < 8 && from.right >= 2 * part * width && from.bottom >= 2 * part * height) part *= 2;
+  const bool isLarge = ImageCache::HasNoRoomFor(size_t{1} * from.right * from.bottom);
   const bool mayBeLess = pixelsPerPoint != kAllPixels && from.left == 0 && from.top == 0 &&
-                         part > 1 && ImageTypeOf(bytes) == "JPEG"_4;
+                         part > 1 && (isLarge || ImageTypeOf(bytes) == "JPEG"_4);
   if (mayBeLess) {
-    const auto decoded = DecodePart(bytes, part, nullptr);
+    const auto decoded = DecodeSmaller(bytes, part);
     const auto isWhole = [part](int side, int all) { return side == (all + part - 1) / part; };
     if (decoded && isWhole(decoded->width, from.right) && isWhole(decoded->height, from.bottom)) {
       image.image = decoded;
