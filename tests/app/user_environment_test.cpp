@@ -261,6 +261,32 @@ TEST(UserEnvironment, TheClipboardKeepsItsKeys) {
   EXPECT_TRUE(Has(server.Dump(), "\"Firm 001\""));
 }
 
+TEST(UserEnvironment, UndoTakesTheLastThingBack) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    click obj "Name" 2 x2
+    wait "Entry for Companies"
+    click obj "Name"
+    key cmd+a
+    type "Lima"
+    key tab
+    click obj "Active"
+    click obj "vKind"
+    popup "partner"
+    idle 5
+    key cmd+z
+    key cmd+z
+    png undone.png
+    click obj "bOK"
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_TRUE(Has(dump, R"((2, "Lima", 1987-03-03, "5550002", 11900, no, "customer")"));
+}
+
 // Nothing can be typed into the rows, so an empty record would be stored at once.
 TEST(UserEnvironment, ARecordForAReadOnlyListIsEnteredInItsForm) {
   SampleServer server;

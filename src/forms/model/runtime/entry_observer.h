@@ -6,6 +6,7 @@
 
 namespace zv {
 
+class VFormObject;
 class VFormObject_TextEntry;
 struct EnteredValue;
 struct RecordBuffer;
@@ -15,6 +16,8 @@ class EntryObserver {
   virtual void FieldWillChange(RecordBuffer& buffer, int16_t field) = 0;
   // He leaves the object with another value than he found there.
   virtual void HasEntered(VFormObject_TextEntry& object, EnteredValue&& before) = 0;
+
+  virtual void WillBePressed(VFormObject& object) = 0;  // or gets a key
 
  protected:
   ~EntryObserver() = default;

@@ -1,9 +1,18 @@
+#include "forms/model/runtime/entry_observer.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
 #include "toolbox/screen/window_help.h"
 #include "toolbox/system/host/system_services.h"
 
 namespace zv {
+namespace {
+
+void TellOfPress(VFormObject& object) {
+  if (auto* observer = dynamic_cast<EntryObserver*>(object.GetEntryHost()))
+    observer->WillBePressed(object);
+}
+
+}  // namespace
 
 // --- What the methods of the kinds begin with ---
 
@@ -13,6 +22,7 @@ void VFormObject::MouseDown(VClic& click) {
   if (!host || StartDrag(click) || !guard) return;
   if (!host->ActivateObject(this, FocusReason::kClick) || !guard) return;
   const ObjectClip clip(*this);
+  TellOfPress(*this);
   Click(click);
 }
 
@@ -45,16 +55,19 @@ bool VFormObject::LoseFocus(bool validated) {
 
 void VFormObject::HandleKeyDown(const EventRecord& event) {
   const ObjectClip clip(*this);
+  TellOfPress(*this);
   KeyDown(event);
 }
 
 void VFormObject::HandleMouseWheel(const EventRecord& event) {
   const ObjectClip clip(*this);
+  TellOfPress(*this);
   MouseWheel(event);
 }
 
 void VFormObject::HandlePerformClick(const EventRecord& event) {
   const ObjectClip clip(*this);
+  TellOfPress(*this);
   PerformClick(event);
 }
 

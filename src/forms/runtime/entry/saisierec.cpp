@@ -119,6 +119,7 @@ void saisierec::ForgetObjects() {
 }
 
 int32_t saisierec::ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) {
+  if (object) undo.HasEvent(*object, event);
   return RecordEntryExecuteEvent(*this, event, {.object = object, .subContext = form});
 }
 

@@ -163,6 +163,7 @@ class saisierec : public virtual VFormContext,
   void HasEntered(VFormObject_TextEntry& object, EnteredValue&& before) override {
     undo.Note(object, std::move(before));
   }
+  void WillBePressed(VFormObject& object) override { undo.WillBePressed(object); }
 
   void Redraw() override { window.DrawNow(); }
   void DrawControls() override { externalControls.Draw(GetCurrentPage()); }
