@@ -5,6 +5,7 @@
 #include "forms/look/look_drawing.h"
 #include "forms/look/look_painter.h"
 #include "forms/model/records/text_metrics.h"
+#include "forms/model/runtime/drop_list.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
@@ -271,6 +272,17 @@ void VFormObject_Array::Click(VClic& click) {
   DragIfAllowed(click);
   if (guard)
     RunStandardAction(click.IsDoubleClick() && !hasChanged ? kEventDoubleClick : kEventClick);
+}
+
+VFormObject_Control::Focus VFormObject_Array::TakesFocus() {
+  return IsInDialog() && &FindGroupHead() == this ? Focus::kIfAsked : Focus::kNever;
+}
+
+void VFormObject_Array::KeyDown(const EventRecord& event) {
+  if (!ChooseByKey(*this, KeyOf(event), fTypeAhead)) return;
+  SyncScrollBar(Selection::kInView);
+  LeadGroup();
+  RunStandardAction(kEventClick);
 }
 
 void VFormObject_Array::MouseWheel(const EventRecord& event) {

@@ -7,6 +7,7 @@
 
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/row_scroll_bar.h"
+#include "toolbox/core/type_ahead.h"
 
 namespace zv {
 
@@ -18,8 +19,7 @@ class VFormObject_Array final : public VFormObject_Control {
   int16_t GetMinimumWidth() override;
 
   // It has only a vertical one.
-  void SetScrollBars(bool horizontal, bool vertical,
-                     const VFormObjectRef* part = nullptr) override;
+  void SetScrollBars(bool horizontal, bool vertical, const VFormObjectRef* part = nullptr) override;
   // Below 0: the selected one.
   void ScrollToElement(int32_t element, bool onTop, const VFormObjectRef* part = nullptr) override;
 
@@ -29,6 +29,7 @@ class VFormObject_Array final : public VFormObject_Control {
   bool RefreshValue(bool force) override;
 
   void Click(VClic& click) override;
+  void KeyDown(const EventRecord& event) override;
   void MouseWheel(const EventRecord& event) override;
 
   void AttachToWindow(int32_t reason) override;
@@ -37,6 +38,8 @@ class VFormObject_Array final : public VFormObject_Control {
   void OnMoved(const Rect& before, const Rect& now) override;
 
  protected:
+  // In the program's dialogs keys reach the head of each group.
+  Focus TakesFocus() override;
   bool HasStandardAction() const override { return true; }
   bool HasAlignment() const override { return true; }
   void ResetValue(bool forRecord) override;
@@ -61,6 +64,7 @@ class VFormObject_Array final : public VFormObject_Control {
   void HighlightRow(const Rect& row);
 
   std::unique_ptr<RowScrollBar> fScrollBar;
+  TypeAhead fTypeAhead;
 };
 
 }  // namespace zv

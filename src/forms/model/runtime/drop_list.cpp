@@ -477,11 +477,15 @@ bool RunDropDownList(VFormObject_Control& object) {
 }
 
 bool DropDownKeyDown(VFormObject_Control& object, char key, TypeAhead& typed) {
+  const bool isVertical = key == kUpArrowCharacter || key == kDownArrowCharacter;
+  const bool opens = isVertical && !object.IsDisabled() && !object.IsEventEnabled(kEventBeforeKey);
+  return opens ? RunDropDownList(object) : ChooseByKey(object, key, typed);
+}
+
+bool ChooseByKey(VFormObject_Control& object, char key, TypeAhead& typed) {
   TypedValue value;
   object.GetValue(value);
   if (!IsChoiceArray(value) || object.IsDisabled()) return false;
-  const bool isVertical = key == kUpArrowCharacter || key == kDownArrowCharacter;
-  if (isVertical && !object.IsEventEnabled(kEventBeforeKey)) return RunDropDownList(object);
   if (const int32_t step = StepOfArrowKey(key))
     return step < 0 ? SelectPreviousElement(object) : SelectNextElement(object);
   const auto getText = [&](int32_t element, VString& text) {

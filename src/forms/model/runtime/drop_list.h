@@ -24,5 +24,7 @@ bool RunDropDownList(VFormObject_Control& object);
 // While the list is closed. Left and right move the choice, characters search for it; up and down
 // open the list, unless a method waits for keys. True: the key has chosen.
 bool DropDownKeyDown(VFormObject_Control& object, char key, TypeAhead& typed);
+// The same where all elements show: every arrow moves the choice.
+bool ChooseByKey(VFormObject_Control& object, char key, TypeAhead& typed);
 
 }  // namespace zv

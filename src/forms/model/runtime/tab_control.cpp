@@ -9,6 +9,8 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/list_objects.h"
 #include "lang/values/array_value.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/ui/ui_appearance.h"
 #include "toolbox/views/lists/list_rows.h"
 
 namespace zv {
@@ -61,6 +63,16 @@ void VFormObject_TabControl::DrawValue(VPainter*, bool) {
   VIObj look(*this);
   LayoutTabs(look);
   look.Draw();
+  if (ShowsFocus()) DrawFocus(look);
+}
+
+void VFormObject_TabControl::DrawFocus(const VIObj& look) {
+  constexpr int16_t kInside = 5;
+  const VI_TabInfoBlock& tabs = *look.Tabs();
+  if (tabs.current < 0 || tabs.current >= tabs.Count()) return;
+  Rect title = tabs.items[static_cast<size_t>(tabs.current)].rect;
+  InsetRect(&title, kInside, kInside);
+  DrawThemeFocusRect(&title, true);
 }
 
 bool VFormObject_TabControl::Track(VClic& click) {
@@ -75,6 +87,29 @@ bool VFormObject_TabControl::Track(VClic& click) {
   if (!wasClicked || look.chosenTab < 0) return false;
   ChooseElement(*this, look.chosenTab + 1);
   return true;
+}
+
+// --- Keys ---
+
+bool VFormObject_TabControl::AcceptsFocus(FocusReason reason) {
+  return reason != FocusReason::kClick && reason != FocusReason::kProgram &&
+         VFormObject_Control::AcceptsFocus(reason);
+}
+
+void VFormObject_TabControl::KeyDown(const EventRecord& event) {
+  const int32_t step = StepOfArrowKey(KeyOf(event));
+  if (step == 0) return;
+  VIObj look(*this);
+  LayoutTabs(look);
+  const VI_TabInfoBlock& tabs = *look.Tabs();
+  int32_t next = tabs.current + step;
+  while (next >= 0 && next < tabs.Count() && !tabs.items[static_cast<size_t>(next)].enabled)
+    next += step;
+  if (next < 0 || next >= tabs.Count()) return;
+  ChooseElement(*this, next + 1);
+  // One key follows the other, though each page has a first object that wants the focus.
+  if (EntryHost* host = GetEntryHost()) host->SetTargetObjectRef(VFormObjectRef::OfObject(*this));
+  RunStandardAction(kEventClick);
 }
 
 }  // namespace zv

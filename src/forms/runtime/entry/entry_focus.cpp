@@ -180,8 +180,8 @@ void EntryFocus::ActivateFirstObject() {
   const Target target = std::exchange(fTarget, {});
   VFormObject* wanted = target.object ? FindTarget(*target.object) : nullptr;
   VFormObject* object = wanted ? wanted : FirstObjectBesideRows();
-  if (object && ActivateObject(object, FocusReason::kProgram) && wanted && target.element)
-    fTarget = target;
+  const FocusReason reason = wanted ? FocusReason::kPassedOn : FocusReason::kProgram;
+  if (object && ActivateObject(object, reason) && wanted && target.element) fTarget = target;
 }
 
 void EntryFocus::TabTo(VFormObject* object) {
