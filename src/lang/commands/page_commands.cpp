@@ -125,9 +125,20 @@ void SetTimer(CommandParams& params) {
   if (saisierec* entry = EntryOf(params)) entry->idle.SetTimer(ArgLongint(params, 1), TickCount());
 }
 
-// No event of a form takes another value than its own.
+// What was entered is refused: the entry stays open on its record. A field that is named gets the
+// focus, and asks for its value again.
 void OverrideEvent(CommandParams& params) {
-  if (!StatementForm(params)) RaiseError(params, kNotAllowedError);
+  if (!StatementForm(params)) return RaiseError(params, kNotAllowedError);
+  saisierec* entry = EntryOf(params);
+  if (!entry) return;
+  entry->entryRejected = true;
+  if (!HasArg(params, 1)) return;
+  const ObjectDesignation named = ArgObjects(params);
+  if (named.data && named.data->kind == Designation::kField) {
+    entry->gotoFieldTable = named.data->field.table;
+    entry->gotoField = named.data->field.field;
+  }
+  entry->SetTargetObjectRef(named.objects);
 }
 
 void TellDoubleClick(CommandParams& params) { SetResultBoolean(params, WasDoubleClick()); }

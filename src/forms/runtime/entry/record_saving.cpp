@@ -46,8 +46,9 @@ void EntryRecord::CancelOwnTransaction() {
 bool EntryRecord::Store(OwnTransaction transaction) {
   const auto validate = [this] {
     const EntryNesting nesting(fEntry);
+    fEntry.entryRejected = false;
     KeepDuring([this] { fEntry.DispatchFormEvent(kEventValidate); });
-    return !fEntry.entryCancelled;
+    return !fEntry.entryCancelled && !fEntry.entryRejected;
   };
   const std::vector<TableState*> modified = ModifiedTables(fEntry.tableNumber);
   return SaveCurrentRecordAndRelated(fEntry.tableNumber, validate, true) &&

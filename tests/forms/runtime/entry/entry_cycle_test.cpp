@@ -9,6 +9,7 @@
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/record_locks.h"
+#include "shell/menus/database_menus.h"
 #include "shell/session.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
 
@@ -73,6 +74,30 @@ TEST_F(EntryCycleTest, ShowsOneRecordAfterTheOther) {
   EXPECT_NE(WhoLockedRecord(kFirms, 2), 0);
   EXPECT_EQ(State(kFirms).selectionCount, 3);
   EXPECT_EQ(State(kFirms).position, 2);
+}
+
+TEST_F(EntryCycleTest, ItsMethodsHearOfOtherMenusWithoutAnOldChoice) {
+  Open(0);
+  std::optional<int32_t> choice;
+  gInMethod = [&](PView, int32_t event) {
+    if (event == kEventMenu) choice = GetProcessMenuChoice();
+  };
+  const StMenuChoice before(MenuCommand(300, 2));
+  entry->menus.MenuCommand(MenuCommand(1800, 2));
+  EXPECT_EQ(choice, 0);
+  EXPECT_EQ(entry->lastMenuResult, MenuCommand(1800, 2));
+}
+
+TEST_F(EntryCycleTest, AMethodCanRefuseTheRecord) {
+  Open(0);
+  Type("Lima");
+  gInMethod = [&](PView, int32_t event) { entry->entryRejected = event == kEventValidate; };
+  ASSERT_TRUE(entry->focus.ValidateFocus(true));
+  EXPECT_FALSE(entry->record.Store(OwnTransaction::kEnds));
+  EXPECT_EQ(FieldText(kFirms, kName), "Lima");
+  EXPECT_TRUE(entry->record.IsModified());
+  gInMethod = nullptr;
+  EXPECT_TRUE(entry->record.Store(OwnTransaction::kEnds));
 }
 
 TEST_F(EntryCycleTest, WhatWasTypedDoesNotReachTheNextRecord) {
