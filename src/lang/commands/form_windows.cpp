@@ -87,7 +87,7 @@ std::optional<FormShape> ShapeOfForm(TableDefinition table, PView name) {
                    .isResizable = !isFixed,
                    .hasFixedWidth = pages.size.hasFixedWidth,
                    .hasFixedHeight = pages.size.hasFixedHeight,
-                   .title = PStr<255>(pages.windowTitle),
+                   .title = form.GetWindowTitle(),
                    .id = form.GetFormId(),
                    .pages = pages.PageCount()};
 }

@@ -4,6 +4,7 @@
 
 #include "data/structure/tables.h"
 #include "forms/model/runtime/user_form_loader.h"
+#include "lang/tokens/text_references.h"
 #include "platform/draw/draw_geometry.h"
 #include "toolbox/core/settings.h"
 
@@ -110,6 +111,14 @@ void VFormContext::NormaliseMarkers(ListMarkers& markers) const {
   if (markers.detail < markers.header) markers.detail = ClampToWord(markers.header + 1);
   markers.breakEnd = std::max(markers.breakEnd, markers.detail);
   markers.footer = std::max(markers.footer, markers.breakEnd);
+}
+
+PStr<255> VFormContext::GetWindowTitle() const {
+  constexpr int32_t kLongest = 255;
+  PStr<255> title = fForm ? PStr<255>(fForm->windowTitle) : PStr<255>();
+  RecordBuffer* record = fTableContext ? fTableContext->GetRecordBuffer() : nullptr;
+  SubstituteInPString(title, kLongest, fTable, record, ListReferences::kResolved);
+  return title;
 }
 
 bool VFormContext::GetFormProperties(FormRecord& properties) const {

@@ -70,6 +70,7 @@ class VFormContext : public VObject {
   FormPageTable* GetForm() const { return fForm.get(); }  // null: none is loaded
   int16_t GetFormId() const { return fFormId; }
   const PStr<31>& GetFormName() const { return fFormName; }
+  PStr<255> GetWindowTitle() const;  // with the values that it names; empty: none
   bool GetFormProperties(FormRecord& properties) const;  // its entry in the table's list
 
   int32_t GetCurrentPage() const { return fPage; }

@@ -127,9 +127,7 @@ class EntryDialogForm final : public DialogForm {
     const EntrySizeLimits limits = fEntry.window.GetSizeLimits();
     return {limits.minimum, limits.maximum};
   }
-  PStr<255> GetWindowTitle() override {
-    return fEntry.GetForm() ? PStr<255>(fEntry.GetForm()->windowTitle) : PStr<255>();
-  }
+  PStr<255> GetWindowTitle() override { return fEntry.GetWindowTitle(); }
   void SetWindow(WindowRef window) override {
     fEntry.SetWindow(window ? std::make_unique<VFormWindow>(window) : nullptr);
   }

@@ -153,8 +153,8 @@ LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
   fEntry.SetWindow(std::make_unique<VFormWindow>(fWindow));
   RecordEntrySendMessage(fEntry, kFormOpened);
   GetWTitle(fWindow, fTitleBefore.bytes);
-  if (const FormPageTable* form = fEntry.GetForm(); form && !form->windowTitle.IsEmpty())
-    SetWindowTitleText(fWindow, form->windowTitle);
+  if (const PStr<255> title = fEntry.GetWindowTitle(); !title.IsEmpty())
+    SetWindowTitleText(fWindow, title);
 }
 
 LoopedEntry::~LoopedEntry() {
