@@ -152,6 +152,7 @@ LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
   if (fBefore) fBefore->window.Detach();
   fEntry.SetWindow(std::make_unique<VFormWindow>(fWindow));
   RecordEntrySendMessage(fEntry, kFormOpened);
+  if (fWindow != gMainWindow) fEntry.window.GrowToFitForm();
   GetWTitle(fWindow, fTitleBefore.bytes);
   if (const PStr<255> title = fEntry.GetWindowTitle(); !title.IsEmpty())
     SetWindowTitleText(fWindow, title);

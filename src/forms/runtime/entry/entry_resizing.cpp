@@ -74,6 +74,13 @@ void KeepWindowWithin(WindowRef window, const EntrySizeLimits& limits) {
   if (width != size.h || height != size.v) SizeWindow(window, width, height, true);
 }
 
+void EntryWindow::GrowToFitForm() {
+  const WindowRef window = fEntry.GetEntryWindow();
+  if (!IsShown() || !fEntry.formLoaded || gBrowserHost.ShowsForms()) return;
+  KeepWindowWithin(window, {GetSizeLimits().minimum, {kLargestWindow, kLargestWindow}});
+  FitWindow();
+}
+
 void EntryWindow::TakeDesignedSize() {
   // Scroll bars lie beside what was designed.
   const VFormContext::Size size = fEntry.GetContentSize();

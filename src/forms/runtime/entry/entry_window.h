@@ -61,6 +61,7 @@ class EntryWindow {
   void LetObjectsGiveWay() { fObjectsGiveWay = true; }
   bool ObjectsGiveWay() const { return fObjectsGiveWay; }
   void TakeDesignedSize();  // the form shows all that it has, whatever its window is like
+  void GrowToFitForm();     // the window, when it has no room for all of the form
   // The form takes the size of its window, if that has another one; objects follow its edges.
   void FitWindow(ResizeEvent when = ResizeEvent::kNow);
   void RunDueResizeEvent();
