@@ -179,9 +179,11 @@ bool saisierec::ChooseFromList(VFormObject& object) {
   object.GetEditText(shown);
   PStr<80> choice;
   shown.ToPString(choice);
+  const PStr<80> before = choice;
   if (const int16_t list = ChoiceListOf(object);
       list == DisplayAttributes::kNoList || !PickChoice(*this, list, choice))
     return false;
+  if (PView(choice) == PView(before)) return true;
   auto* control = dynamic_cast<VFormObject_Control*>(GetCurrentObject());
   if (VFrameTextEdit* editor = control ? control->GetEditFrame() : nullptr) {
     VText text;
