@@ -63,8 +63,14 @@ void EntryRecord::MarkTable() {
 
 void EntryRecord::UnmarkTable() {
   if (std::exchange(fTableWasMarked, true)) return;
-  gRecordHost.Current().readOnlyTables.Remove(fEntry.tableNumber);
+  TableSet& marked = gRecordHost.Current().readOnlyTables;
+  marked.Remove(fEntry.tableNumber);
   SendPeutLoadRec();
+  if (CurrentStatement()) return;  // a method goes on with its own records
+  // What the form's methods have only looked at is free for others again.
+  for (const auto& state : gRecordHost.Current().tables)
+    if (state->table != fEntry.tableNumber && !marked.Has(state->table))
+      ReleaseCurrentLock(state->table);
 }
 
 bool DropRecordThatIsGone(int16_t table) {
