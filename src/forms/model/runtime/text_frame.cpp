@@ -10,8 +10,10 @@
 #include "forms/model/runtime/text_entry.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/theme_text.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/graphics/painter/painter_kinds.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 
 namespace zv {
@@ -197,6 +199,12 @@ void VFormObject_TextEntry::DrawTextFrame(VPainter* painter) {
   GetPort(&port);
   std::optional<VPainter> own;
   if (!painter) painter = &own.emplace(port);
+  // It draws in the window even while the form is drawn in memory, and ends where that does.
+  std::optional<ClipSaver> shown;
+  if (const WindowRef window = FindFormWindowRef(GetContext())) {
+    const StPort inWindow(GetWindowPort(window));
+    shown.emplace().ClipTo(GetClipRect());
+  }
   const FramePlace place = TextFrame()->GetPlace();
   painter->PushOrigin(place.originH, place.originV);
   TextFrame()->Draw(*painter);
