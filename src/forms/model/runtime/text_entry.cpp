@@ -7,6 +7,7 @@
 #include "forms/model/runtime/entry_observer.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
+#include "lang/interp/scheduler/window_table.h"
 #include "platform/draw/draw_screen.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/window_help.h"
@@ -213,6 +214,7 @@ void VFormObject_TextEntry::TakeDrop(const TextDrop& drop) {
   const ObjectGuard guard(this);
   EntryHost* host = GetEntryHost();
   if (!host || !TextFrame() || !MayChangeValue() || !CanTakeFocus(FocusReason::kClick)) return;
+  SelectWindowEntry(host->GetEntryWindow());  // the text may come from another process
   if (!host->ActivateObject(this, FocusReason::kClick) || !guard || !IsFocused()) return;
   if (!TextFrame() || TextFrame()->GetOption(kTextReadOnly)) return;
   const ObjectClip clip(*this);
