@@ -110,7 +110,10 @@ bool VFormObject::SetRect(const Rect& inForm, bool redraw) {
 
 void VFormObject::ScrollIntoView() {
   if (VFormObject* around = fContext.GetSubformObject()) around->ScrollIntoView();
-  fContext.ScrollRectIntoView(fRecord.bounds);
+  Rect whole = fRecord.bounds;  // with its own scroll bars
+  whole.right = ClampToWord(whole.right + GetVerticalScrollBarWidth());
+  whole.bottom = ClampToWord(whole.bottom + GetHorizontalScrollBarHeight());
+  fContext.ScrollRectIntoView(whole);
 }
 
 // Outside the rows of a list it stays where it is when the rows move.
