@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "forms/look/indicator.h"
 #include "forms/model/records/text_metrics.h"
@@ -77,10 +78,12 @@ bool VFormObject_Indicator::Track(VClic& click) {
   }
   const ObjectGuard guard(this);
   Point mouse = PointOf(click);
+  double last = GetRealValue();
   do {
-    const double value = ValueAt(mouse, scale, track);
-    if (value == GetRealValue()) continue;
+    const double value = ValueAt(mouse, scale, track), before = GetRealValue();
+    if (value == std::exchange(last, value)) continue;
     StoreNumber(value);
+    if (GetRealValue() == before) continue;  // which may hold whole numbers alone
     if (scale.options != kDrawNothing) {
       InvalidateVisible(false);
       DrawFormFrameNow(GetContext());
