@@ -35,8 +35,8 @@ IndicatorScale ParseNumberList(PView text) {
   return scale;
 }
 
-int32_t AdjustGaugeTrackRect(Rect& track, int16_t options, PView format) {
-  constexpr int16_t kGap = 5;
+int32_t AdjustGaugeTrackRect(Rect& whole, int16_t options, PView format) {
+  constexpr int16_t kGap = 5, kLeastTrack = 4;
   if (!(options & (kScaleTicks | kScaleLabels))) return 0;
   const std::string_view label = format.empty() ? "99999" : std::string_view(format);
   const int16_t width = TextWidth(label.data(), 0, static_cast<int>(label.size()));
@@ -44,6 +44,7 @@ int32_t AdjustGaugeTrackRect(Rect& track, int16_t options, PView format) {
   GetFontInfo(&font);
   const int lineHeight = font.ascent + font.descent + font.leading;
   const bool before = options & kScaleBefore;
+  Rect track = whole;
   if (track.right - track.left > track.bottom - track.top) {
     (before ? track.top : track.bottom) +=
         static_cast<int16_t>(before ? lineHeight + kGap : -lineHeight - kGap);
@@ -55,6 +56,8 @@ int32_t AdjustGaugeTrackRect(Rect& track, int16_t options, PView format) {
     track.top += static_cast<int16_t>(lineHeight / 2);
     track.bottom -= static_cast<int16_t>(lineHeight / 2);
   }
+  if (track.right - track.left < kLeastTrack || track.bottom - track.top < kLeastTrack) return 0;
+  whole = track;
   return width;
 }
 
@@ -69,7 +72,7 @@ VI_ThermoRulerInfo::VI_ThermoRulerInfo(const VIObj& object)
   value = object.enterable ? object.real : scale.minimum + (scale.maximum - scale.minimum) * 0.5;
   value =
       std::isnan(value) ? scale.minimum : std::min(std::max(value, scale.minimum), scale.maximum);
-  AdjustGaugeTrackRect(track, scale.options, scale.format);
+  if (AdjustGaugeTrackRect(track, scale.options, scale.format) == 0) ticks = labels = false;
   ComputeThumb();
   ComputeGraduation();
 }

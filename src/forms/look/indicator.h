@@ -18,8 +18,9 @@ enum IndicatorOption : int16_t {
 // is 0.
 IndicatorScale ParseNumberList(PView text);
 
-// Takes the room for labels off the track; answers the width of a label. In the port's font.
-int32_t AdjustGaugeTrackRect(Rect& track, int16_t options, PView format);
+// Takes the room for labels off the track; answers the width of a label. In the port's font. 0:
+// there are none, or there is no room for them.
+int32_t AdjustGaugeTrackRect(Rect& whole, int16_t options, PView format);
 
 struct VI_ThermoRulerInfo {
   explicit VI_ThermoRulerInfo(const VIObj& object);
