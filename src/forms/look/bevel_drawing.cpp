@@ -164,7 +164,8 @@ void VI_Handler::DrawBevelFace(VIObj& object, const VI_BevelInfoBlock& info) {
   if (info.menu == kNoBevelMenu) return;
   if (info.menu == kMenuOnArrow && !isFlat)
     StrokeLines(ink, {{info.arrow.left, info.arrow.top}, {info.arrow.left, info.arrow.bottom - 1}});
-  DrawDownArrow(info.arrow, object.enabled && IsActive(object) ? ink : colourOf(kDisabledColour));
+  DrawDownArrow(info.arrow,
+                object.enabled && IsActive(object) ? kBlackRGB : colourOf(kDisabledColour));
 }
 
 void DrawDownArrow(const Rect& area, const RGBColor& colour) {

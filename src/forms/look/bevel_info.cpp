@@ -4,6 +4,7 @@
 
 #include "forms/look/format_parts.h"
 #include "forms/look/look_context.h"
+#include "lang/interp/values/string_list_reference.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/text_compare.h"
 
@@ -86,7 +87,8 @@ void VI_BevelInfoBlock::Place(const VIObj& object, const NamedPicture& shown) {
   Extent image, words;
   if (shown) image = {shown.width, shown.height / kFrames};
   hasSeveralLines = false;
-  text = LinesOf(title, hasSeveralLines);
+  text = LinesOf(title.View().starts_with(':') ? ResolveStringListReference(title) : title,
+                 hasSeveralLines);
   const bool hasTitle = showsTitle && !text.empty();
   if (hasTitle) {
     VText styled;

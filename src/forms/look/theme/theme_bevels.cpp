@@ -124,9 +124,9 @@ void VI_Handler_MacTheme::DrawBevelArrow(VIObj& object, const VI_BevelInfoBlock&
                                 kListHeaderBevel};
   if (std::ranges::find(kKinds, info.kind) == std::end(kKinds)) return;
   if (info.kind == kListHeaderBevel && object.value != 0) return;
-  constexpr int32_t kInk = -7, kDisabled = -15;
+  constexpr int32_t kBlack = 0, kDisabled = -15;
   RGBColor colour{};
-  GetColour(object.enabled && IsDrawnActive(object) ? kInk : kDisabled, colour);
+  GetColour(object.enabled && IsDrawnActive(object) ? kBlack : kDisabled, colour);
   DrawDownArrow(info.arrow, colour);
 }
 
