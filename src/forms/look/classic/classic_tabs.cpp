@@ -41,6 +41,12 @@ void VI_Handler_MacOS::DrawArrowButton(const Rect& box, int16_t direction, bool 
 void VI_Handler_MacOS::LayoutTabs(VIObj& object) {
   object.justification = kJustOfSystem;
   LayoutTabRow(object);
+  constexpr int kMargin = 2;
+  VI_TabInfoBlock* tabs = object.Tabs();
+  if (!tabs || tabs->scrolled || tabs->Count() == 0) return;
+  // They begin at the left, where the theme has them in the middle.
+  const int shift = tabs->rowRect.left + kMargin - tabs->items.front().rect.left;
+  for (TabItem& tab : tabs->items) OffsetRect(&tab.rect, static_cast<int16_t>(shift), 0);
 }
 
 void VI_Handler_MacOS::DrawPaneEdges(const Rect& pane) const {
