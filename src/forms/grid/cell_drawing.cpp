@@ -92,7 +92,7 @@ void CellDrawing::DrawValue(int32_t row, const VRect& cell, CellState state) {
   if (fKind == CellKind::kCheckBox) return DrawCheckBox(row, value, cell, state);
   if (fKind == CellKind::kPicture) {
     const StPort port(fPainter.GetPort());
-    return DrawPictureValue(value, InPort(cell), FormatOfCells(fColumn, kZvPicture), false);
+    return DrawPictureOnGround(value, InPort(cell), FormatOfCells(fColumn, kZvPicture));
   }
   if (fKind == CellKind::kNothing) return;
 

@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <charconv>
 
+#include "data/assets/help_tips.h"
 #include "forms/grid/cell_drawing.h"
 #include "forms/grid/grid_elements.h"
 #include "forms/model/runtime/form_window.h"
-#include "lang/interp/values/string_list_reference.h"
 #include "platform/draw/draw_port.h"
 #include "shell/design_host.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/screen/window_help.h"
 
@@ -152,13 +153,13 @@ void VFormGridView::ShowHeaderTip(Point inWindow) {
   const GridColumn* column = fGrid.Column(GetColumnAt(inWindow.h - h));
   if (!column || inWindow.v < v || inWindow.v >= v + GetHeaderHeight()) return;
   const HelpTipRef& tip = column->header.helpTip;
-  if (tip.stringList == 0) return;
-  const std::string reference =
-      ":" + std::to_string(tip.stringList) + "," + std::to_string(tip.stringItem);
+  const PStr<255> text = tip.stringList != 0 ? GetIndexedString(tip.stringList, tip.stringItem)
+                                             : GetHelpTipText(tip.tip);
+  if (text.IsEmpty()) return;
   Rect beside;
   const VRect cell = GetCellRect(GetColumnAt(inWindow.h - h), 1);
   VRect(cell.GetX() + h, v, cell.GetWidth(), GetHeaderHeight()).ToQDRect(beside);
-  gDesignHost.ShowTipWindow(ResolveStringListReference(reference), beside);
+  gDesignHost.ShowTipWindow(text, beside);
 }
 
 // --- Drawing ---

@@ -30,6 +30,11 @@ enum PictureFormat : int32_t {
   kPictureTiled = 7,
 };
 
+int32_t PlacementIn(PView format) {
+  constexpr int32_t kFormats = 16;
+  return BuiltInFormatOf(format) % kFormats;
+}
+
 constexpr int32_t kPictureHeadSize = 10, kTrailerSize = 6;
 
 PicturePlacement PlacementOf(Handle picture) {
@@ -103,22 +108,25 @@ void DrawOnBackground(const Shown& shown, const Rect& area) {
 }  // namespace
 
 void DrawPictureValue(const TypedValue& value, const Rect& area, PView format, bool isSelected) {
-  constexpr int32_t kFormats = 16;
   if (EmptyRect(&area)) return;
-  const int32_t placement = BuiltInFormatOf(format) % kFormats;
+  const StPortColors onWhite(kBlackRGB, kWhiteRGB);
+  if (!StandsOnBackground(format)) EraseRect(&area);
+  DrawPictureOnGround(value, area, format);
+  if (isSelected) InvertRectHilite(area);
+}
+
+void DrawPictureOnGround(const TypedValue& value, const Rect& area, PView format) {
+  const std::optional<Shown> shown = ShownOf(value);
+  if (!shown || EmptyRect(&area)) return;
   const StPortColors onWhite(kBlackRGB, kWhiteRGB);
   ClipSaver clip;
   clip.ClipTo(area);
-  if (placement != kPictureOnBackground) EraseRect(&area);
-  if (const std::optional<Shown> shown = ShownOf(value)) {
-    switch (placement) {
-      case kPictureOnBackground: DrawOnBackground(*shown, area); break;
-      case kPictureTiled: DrawPictureTransparent(shown->picture, area, false); break;
-      default:
-        DrawPictureWithBitsProc(shown->picture, PlaceOfPicture(*shown, area, placement), false);
-    }
+  switch (const int32_t placement = PlacementIn(format)) {
+    case kPictureOnBackground: DrawOnBackground(*shown, area); break;
+    case kPictureTiled: DrawPictureTransparent(shown->picture, area, false); break;
+    default:
+      DrawPictureWithBitsProc(shown->picture, PlaceOfPicture(*shown, area, placement), false);
   }
-  if (isSelected) InvertRectHilite(area);
 }
 
 void DrawPictureAtTopLeft(const TypedValue& value, const Rect& area, bool isTransparent) {
@@ -142,10 +150,7 @@ void SetPicturePlacement(TypedValue& picture, const PicturePlacement& placement)
   std::memcpy(*picture.bytes.data + size - kTrailerSize, trailer.Data(), kTrailerSize);
 }
 
-bool StandsOnBackground(PView format) {
-  constexpr int32_t kFormats = 16;
-  return BuiltInFormatOf(format) % kFormats == kPictureOnBackground;
-}
+bool StandsOnBackground(PView format) { return PlacementIn(format) == kPictureOnBackground; }
 
 void CopyPictureToClipboard(const TypedValue& value) {
   const int32_t size = value.bytes.data ? GetHandleSize(value.bytes.data) - kTrailerSize : 0;

@@ -13,6 +13,7 @@ namespace zv {
 
 // In the current port, placed as the format of the object says. A selected one is highlighted.
 void DrawPictureValue(const TypedValue& value, const Rect& area, PView format, bool isSelected);
+void DrawPictureOnGround(const TypedValue& value, const Rect& area, PView format);  // that is there
 // In its own size, cut off at the edges of the area.
 void DrawPictureAtTopLeft(const TypedValue& value, const Rect& area, bool isTransparent);
 
