@@ -142,6 +142,12 @@ bool VFormListContext::OpenHighlightedRow() {
   const int32_t row = FirstHighlightedRow();
   if (row == kNoRow) return false;
   DropPendingClick();
+  // Nobody opens what he can't see. It shows then, and the next key opens it.
+  const Rect area = GetRowsAreaRect();
+  if (TopOfRow(row) >= area.bottom || TopOfRow(row) + GetRowHeight() <= area.top) {
+    ScrollRowIntoView(row);
+    return true;
+  }
   HandleDoubleClick(GetTableContext()->IdentityAt(row));
   return true;
 }
@@ -150,8 +156,11 @@ void VFormListContext::MoveHighlight(int32_t step, RowClick how) {
   if (CountRecords() == 0 || !EndRowEntry(true)) return;
   const int32_t edge = step < 0 ? FirstHighlightedRow() : LastHighlightedRow();
   const int32_t beginning = step < 0 ? CountRecords() - 1 : 0;
-  const int32_t row = edge == kNoRow ? beginning : edge + step;
-  if (row < 0 || row >= CountRecords()) return;
+  int32_t row = edge == kNoRow ? beginning : edge + step;
+  if (row < 0 || row >= CountRecords()) {
+    if (how != RowClick::kPlain || CountHighlighted() == 1) return;
+    row = edge;  // which then is highlighted alone
+  }
   HighlightRow(row, how, true);
   ScrollRowIntoView(row);
 }
