@@ -127,6 +127,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   // When the event ends the record, the list saves or drops that and shows another one, or itself.
   bool ForwardToRecord(saisierec& entry, const EventRecord& event) override;
   void FollowEndedRecord(saisierec& entry) override;
+  void TakeFocusBack(saisierec& entry, bool hasAdded);
   void BringBackFormsOwn() override { fFormsOwn.reset(); }
 
   // The current record was changed to belong to the record of another form. Once it is saved, it

@@ -309,10 +309,21 @@ bool VFormListContext::ForwardToRecord(saisierec& entry, const EventRecord& even
 
 void VFormListContext::FollowEndedRecord(saisierec& entry) {
   VFormListContext& list = ListOfChild(entry);  // this one, unless it was closed and opened anew
+  const bool wasNew = entry.child->isNewRecordEntry;
   entry.child->entryCancelled ? FollowCancel(entry, list) : FollowAccept(entry, list);
   if (entry.child) return;
   list.Refresh();
   list.UpdateScrollBars(true);
+  if (!entry.GetCurrentObject()) list.TakeFocusBack(entry, wasNew);
+}
+
+// Of a subform: with the record that was open, or the one that was added last.
+void VFormListContext::TakeFocusBack(saisierec& entry, bool hasAdded) {
+  VFormObject* subform = GetSubformObject();
+  if (!subform || !entry.focus.ActivateObject(subform, FocusReason::kPassedOn)) return;
+  const int32_t found = GetTableContext()->FindPosition(entry.endedRecord);
+  const int32_t row = found < 0 && hasAdded ? CountRecords() - 1 : found;
+  if (row >= 0 && highlightMode != HighlightMode::kNone) HighlightRow(row, RowClick::kPlain, true);
 }
 
 }  // namespace zv
