@@ -58,10 +58,10 @@ bool MoveByArrow(HList& list, bool down) {
   return true;
 }
 
-bool ToggleByArrow(HList& list) {
+bool OpenByArrow(HList& list, bool opens) {
   list.changes.byUser = true;
   const HListItem* item = HListGetSelectedItem(list);
-  if (!item || !HListGetChildren(*item)) return false;
+  if (!item || !HListGetChildren(*item) || HListGetItemExpanded(item, list) == opens) return false;
   HListToggleRow(list);
   return true;
 }
@@ -83,7 +83,7 @@ bool KeyInList(HList& list, const EventRecord& event, uint8_t character) {
     case kReturnCharacter: return EditByReturn(list, event);
     case kEscapeCharacter: list.changes.byUser = true; return false;
     case kLeftArrowCharacter:
-    case kRightArrowCharacter: return ToggleByArrow(list);
+    case kRightArrowCharacter: return OpenByArrow(list, character == kRightArrowCharacter);
     case kUpArrowCharacter: return MoveByArrow(list, false);
     case kDownArrowCharacter: return MoveByArrow(list, true);
     default: break;
