@@ -200,6 +200,7 @@ class VDialZv : public VObject, public MessageTarget {
   struct ObjectClick {
     int16_t x = 0, y = 0;
     bool control = false, command = false, option = false;
+    bool isByKey = false;  // without a place
   };
   virtual void OnEvent4(const VString& /*object*/, int16_t /*page*/, const ObjectClick&) {}
   virtual void OnEvent13(const VString& /*object*/, int16_t /*page*/, const ObjectClick&) {}

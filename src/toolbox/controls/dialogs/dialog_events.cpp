@@ -107,6 +107,7 @@ VDialZv::ObjectClick VDialZv::ClickIn(const VString& object, const EventRecord& 
   click.control = event.modifiers & kControlModifier;
   click.command = event.modifiers & kCommandModifier;
   click.option = event.modifiers & kOptionModifier;
+  click.isByKey = event.what == kKeyDown;
   return click;
 }
 

@@ -265,16 +265,15 @@ std::shared_ptr<SpellerSession> gSpeller;
 bool gWasAsked = false;  // a missing speller is looked for once
 
 // In the user's language, if there is a dictionary for it, else in the program's own.
+// Null where the user's language has no dictionary: another one would ask about every word.
 std::shared_ptr<SpellerSession> OpenUsualSpeller() {
   constexpr struct {
     std::string_view locale;
     int32_t language;
   } kOfUsers[] = {{"de", 0x20000}, {"es", 0x30000}, {"fr", 0x40000}};
   const std::string locale = SystemLocale();
-  for (const auto& [name, language] : kOfUsers) {
-    if (!locale.starts_with(name)) continue;
-    if (std::shared_ptr<SpellerSession> session = SpellerSession::Open(language)) return session;
-  }
+  for (const auto& [name, language] : kOfUsers)
+    if (locale.starts_with(name)) return SpellerSession::Open(language);
   return SpellerSession::Open(
       std::atoi(std::string(GetIndexedString(kTexts, kLanguageText).View()).c_str()));
 }

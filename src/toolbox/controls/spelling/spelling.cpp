@@ -8,6 +8,7 @@
 namespace zv {
 namespace {
 
+constexpr int32_t kWholeText = INT16_MAX;
 constexpr char kWord[] = "vWrongWord", kCorrection[] = "vCorrectWord", kList[] = "ListSuggestions";
 
 class VNLSAPISpellingDialog final : public VDialZv {
@@ -41,6 +42,18 @@ class VNLSAPISpellingDialog final : public VDialZv {
     VText text;
     if (row > 0 && row <= GetArraySize(kList)) GetTextArrayElementHandle(kList, row, text);
     SetTextHandleByName(kCorrection, text);
+    SetTextSelection(kCorrection, 0, kWholeText);  // so that typing replaces it
+    fProposed = text;
+  }
+
+  // The default button. Who has typed a correction wants that.
+  void IgnoreOrChange(const VString& correction) {
+    fIsPressedByKey && !correction.Equals(fProposed) ? void(fChecker.Replace(correction))
+                                                     : fChecker.Skip();
+  }
+
+  void OnEvent4(const VString&, int16_t, const ObjectClick& click) override {
+    fIsPressedByKey = click.isByKey;
   }
 
   // The window moves below or above the word that it would cover.
@@ -80,7 +93,7 @@ class VNLSAPISpellingDialog final : public VDialZv {
     VText correction;
     GetTextHandleByName(kCorrection, correction);
     if (object.EqualsCString("butIgnore")) {
-      fChecker.Skip();
+      IgnoreOrChange(correction);
     } else if (object.EqualsCString("butIgnoreAll")) {
       fChecker.IgnoreAll();
     } else if (object.EqualsCString("butChange")) {
@@ -105,7 +118,8 @@ class VNLSAPISpellingDialog final : public VDialZv {
   }
 
   VNLSAPISpellChecker& fChecker;
-  bool fIsCompleted = false;
+  VText fProposed;
+  bool fIsCompleted = false, fIsPressedByKey = false;
 };
 
 }  // namespace
