@@ -205,8 +205,19 @@ void VFilteredTextEdit::Paste() {
     InsertAsPaste(VText(std::u16string_view(GetContentObject().GetTextToPaste())));
 }
 
+// The characters fill all places anew, whatever stands between them: "555-0394" is a phone, too.
 void VFilteredTextEdit::InsertAsPaste(const VString& text) {
-  if (!fMask.IsTemplate()) InsertFiltered(text);
+  if (!fMask.IsTemplate()) return InsertFiltered(text);
+  const std::string open = TextWithout(0, GetLength());
+  std::string filled = open;
+  fMask.Fill(filled, MacBytes(text));
+  if (filled == open) return SysBeep(kRefusalBeep);
+  SelectAll();
+  VText now;
+  now.SetChars(filled, kMacCharSet);
+  VFrameTextEdit::SetText(now, TextPart::kSelection);
+  SetModified(true);
+  SelectPlace(fMask.FirstOpenPlace(filled));
 }
 
 }  // namespace zv

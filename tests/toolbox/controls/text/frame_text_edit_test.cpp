@@ -218,11 +218,14 @@ TEST_F(FilteredTextEditTest, OverwritesThePlacesOfItsTemplate) {
   Key("right");
   Key("backspace");
   EXPECT_EQ(StateOf(*editor), "98[5]-_2__");
-  SetClipboard(u"777");
+  SetClipboard(u"x");
   editor->Paste();
   VStr<31> typed;
-  EXPECT_EQ(editor->GetFilledCharacters(typed), 4);
-  EXPECT_TRUE(typed.EqualsCString("9852"));
+  editor->GetFilledCharacters(typed);
+  EXPECT_TRUE(typed.EqualsCString("9852")) << "nothing fits";
+  SetClipboard(u" 555-039");
+  editor->Paste();
+  EXPECT_EQ(StateOf(*editor), "555-039[_]");
 }
 
 // Else a name would change when its field is left.
