@@ -28,6 +28,10 @@ bool IsForControl(const VKeySwitch& key, bool multiLine) {
     case kDownKey:
     case kPageUpKey:
     case kPageDownKey: return !multiLine;
+    case kLeftKey:  // by words with the command key, as in fields
+    case kRightKey:
+    case kDeleteKey:
+    case kForwardDeleteKey: return false;
     default: return key.HasCommandKey();
   }
 }

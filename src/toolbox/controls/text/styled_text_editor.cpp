@@ -421,6 +421,7 @@ void VTeTextEditor::TypeCharacter(char character) {
   if (character != kBackspace && character != kForwardDelete && !HasRoomFor(1)) return;
   Edit(hasRange ? kNoSeries : kTyping,
        [&] { TEKey(static_cast<uint8_t>(character), fRecord.get()); });
+  if (character == ' ' || character == '\r') fSteps.EndSeries();  // taken back word by word
   fAnchor = Fields().selStart;
   ShowSelection();
 }
