@@ -24,7 +24,10 @@ constexpr int32_t kMargin = 6, kLineHeight = 20;
 constexpr int16_t kPalette = 9000, kPatterns = 9000;
 
 // Of all processes: each menu finds its own.
-std::map<MenuRef, VCustomMenu*> gMenus;
+std::map<MenuRef, VCustomMenu*>& Menus() {
+  static auto* menus = new std::map<MenuRef, VCustomMenu*>;  // menus of others go after all exits
+  return *menus;
+}
 
 Rect Inset(const Rect& rect, int distance) {
   Rect inner = rect;
@@ -63,12 +66,12 @@ VCustomMenu::VCustomMenu(int16_t id, std::vector<MenuGrid> grids, std::vector<st
       ++fId;
     while (GetMenuHandle(fId));
   if (CreateCustomMenu(Define, fId, 0, &fMenu) != 0) return;
-  gMenus[fMenu] = this;
+  Menus()[fMenu] = this;
   SetMenuTitle(fMenu, PStr<1>(" "));
 }
 
 VCustomMenu::~VCustomMenu() {
-  gMenus.erase(fMenu);
+  Menus().erase(fMenu);
   if (fMenu) ReleaseMenu(fMenu);
 }
 
@@ -220,7 +223,7 @@ void VCustomMenu::Draw(const Rect& menu) {
 // --- The menu's definition ---
 
 void VCustomMenu::Define(int16_t message, MenuRef menu, Rect* rect, Point point, void* data) {
-  if (const auto found = gMenus.find(menu); found != gMenus.end())
+  if (const auto found = Menus().find(menu); found != Menus().end())
     found->second->Answer(message, *rect, point, data);
 }
 
