@@ -175,6 +175,17 @@ std::string DateInWords(const DateRecord& date, DateForm form, Handle intl) {
   return text;
 }
 
+// "March 7, 2004": as the system writes them, without the weekday, unless a file has its own form.
+Handle OurLongDates() {
+  if (const Handle own = GetResource("itl1"_4, kOurLongDates)) return own;
+  static const OwnedHandle usual = [] {
+    Intl1Record record = *HPtr<Intl1Record>(GetIntlResource(1));
+    record.withoutWeekday = 1;
+    return OwnedHandle(NewHandleOf(&record, sizeof record));
+  }();
+  return usual.get();
+}
+
 std::string DateText(const DateRecord& date, int32_t format) {
   if (format == kIsoDate) return IsoText(date, 0);
   if (date.year == 0 && date.month == 0) {
@@ -191,7 +202,7 @@ std::string DateText(const DateRecord& date, int32_t format) {
     case kSystemLongDate: return DateInWords(date, kLongDate, nullptr);
     default:
       return DateInWords(date, format == kOurLongDate ? kLongDate : kAbbreviatedDate,
-                         GetResource("itl1"_4, kOurLongDates));
+                         OurLongDates());
   }
 }
 
