@@ -117,7 +117,10 @@ bool CompiledCode::ReadVariables(const StoredHeader& header) {
       read(0, header.sharedVariables, header.sharedSize, header.sharedBase, fSharedLayout) &&
       read(1, header.processVariables, header.processSize, header.processBase, fProcessLayout);
   fSharedLayout.firstBytes = ResourceBytes(kCompiledCodeType, kFirstBytes).value_or("");
-  if (!areRead || fProcessLayout.base + sizeof(ZvCodeProcess) > fProcessLayout.size) return false;
+  if (!areRead) return false;
+  // A few variables take less room than what the code keeps beside them.
+  fProcessLayout.size = std::max(
+      fProcessLayout.size, fProcessLayout.base + static_cast<uint32_t>(sizeof(ZvCodeProcess)));
   fShared = std::make_unique<VariableBlock>(fValues, fSharedLayout, kInterprocessScope,
                                             Counted<VZvVariables>::Share(&InterprocessVariables()));
   fMemory.SetWatch(this);
