@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "data/structure/tables.h"
 #include "lang/interp/process/error_method.h"
 #include "lang/interp/process/error_texts.h"
 #include "lang/interp/process/language_services.h"
@@ -72,7 +73,8 @@ PStr<255> Join(PView first, PView second, PView third = {}, PView fourth = {}) {
   return joined;
 }
 
-constexpr int16_t kFileDetail = 1, kNumberDetail = 6, kTableDetail = 7, kRecordDetail = 8;
+constexpr int16_t kFileDetail = 1, kNumberDetail = 6, kTableDetail = 7, kRecordDetail = 8,
+                  kFieldDetail = 9;
 PStr<255> Detail(int16_t kind, PView text) {
   return Join(GetIndexedString(kErrorDetails, kind), text);
 }
@@ -89,6 +91,17 @@ Message RecordMessage(int16_t message, int16_t table, int32_t record) {
                .second = Detail(kTableDetail, gStructure.TableName(table))};
   if (record >= 0) made.second = Join(made.second, Detail(kRecordDetail, record));
   return made;
+}
+
+// One of them has the value that isn't free. The form may not show it.
+constexpr int16_t kValueIsTaken = 10602;
+PStr<255> NamesOfUniqueFields(int16_t table) {
+  std::string names;
+  const TableDefinition definition = GetTable(table);
+  for (int16_t i = 1; definition && i <= definition.FieldCount(); ++i)
+    if (definition.Field(i).attributes & kFieldUnique)
+      names += (names.empty() ? "" : ", ") + std::string(gStructure.FieldName(table, i).View());
+  return names.empty() ? PStr<255>() : Detail(kFieldDetail, names);
 }
 
 struct CodeTexts {
@@ -235,8 +248,9 @@ void ReportPluginError(int16_t message, int16_t code, PView text) {
 
 void ReportDatabaseError(int16_t message, int16_t code, int16_t table, int32_t record) {
   constexpr int16_t kDiskFull = 9999;  // reported by its amount
-  Report(kAnyNumber, RecordMessage(message, table, record),
-         code == kDiskFull ? static_cast<int16_t>(-kDiskFull) : code);
+  Message made = RecordMessage(message, table, record);
+  if (std::abs(code) == kValueIsTaken) made.third = NamesOfUniqueFields(table);
+  Report(kAnyNumber, made, code == kDiskFull ? static_cast<int16_t>(-kDiskFull) : code);
 }
 
 void ReportRecordAccessError(int16_t message, int16_t code, int16_t table, int32_t record) {
