@@ -30,7 +30,9 @@ constexpr char kName[] = "username", kPassword[] = "password", kUserList[] = "li
 constexpr char kMessage[] = "mess0";
 constexpr char kSave[] = "bSave", kChange[] = "bChange";
 constexpr int16_t kRefusalBeep = 8;
-constexpr int16_t kTexts = 305, kWrongLogin = 9, kPasswordsDiffer = 28, kPasswordRefused = 29;
+constexpr OSType kLastUserSetting = "lusr"_4;
+constexpr int16_t kTexts = 305, kWrongLogin = 9, kPasswordsDiffer = 28, kPasswordRefused = 29,
+                  kNobodyIsChosen = 35, kNameIsFixed = 36;
 
 PerProcess<std::unique_ptr<Dialog>> gDialog;
 
@@ -81,6 +83,20 @@ void FillLoginUserList(Dialog& dialog, bool isSorted) {
   dialog.SetList(kUserList, names);
 }
 
+// On this machine; empty when the database doesn't know him.
+PStr<31> LastUser() {
+  PStr<31> name;
+  ReadPrefPString(kLastUserSetting, 0, name);
+  const auto tables = CurrentUserTables();
+  const auto isHis = [&](int16_t user) { return PView(tables->User(user)->name) == PView(name); };
+  return std::ranges::any_of(tables->LivingUsers(), isHis) ? name : PStr<31>();
+}
+
+int16_t MessageFor(const LoginQuestion& question) {
+  if (!question.wasWrong) return question.nameIsFixed ? kNameIsFixed : int16_t{0};
+  return question.options.usesList && question.name.IsEmpty() ? kNobodyIsChosen : kWrongLogin;
+}
+
 bool OpenLoginDialog(const LoginQuestion& question) {
   const bool usesList = question.options.usesList;
   *gDialog = gDialogHost.Open(usesList ? "PassBootList" : "PassBootNoList", nullptr);
@@ -93,8 +109,9 @@ bool OpenLoginDialog(const LoginQuestion& question) {
     dialog->SetText(kName, question.name);
     dialog->Enable(kName, !question.nameIsFixed);
   }
-  if (question.wasWrong) dialog->SetText(kMessage, GetIndexedString(kTexts, kWrongLogin));
-  if (!question.name.IsEmpty()) dialog->Focus(kPassword);
+  if (const int16_t message = MessageFor(question))
+    dialog->SetText(kMessage, GetIndexedString(kTexts, message));
+  dialog->Focus(!question.name.IsEmpty() ? kPassword : usesList ? kUserList : kName);
   dialog->Show(kChange, question.options.passwordsMayChange);
   return true;
 }
@@ -183,10 +200,14 @@ LoginAnswer RunLoginDialog(const LoginQuestion& question) {
 }
 
 Counted<VSecurityToken> LoginDialog(LoginQuestion question) {
+  if (question.options.usesList && question.name.IsEmpty()) question.name = LastUser();
   for (;;) {
     const LoginAnswer answer = RunLoginDialog(question);
     if (answer.wasCancelled) return {};
-    if (answer.token) return answer.token;
+    if (answer.token) {
+      WritePrefPString(kLastUserSetting, 0, answer.name);
+      return answer.token;
+    }
     SysBeep(kRefusalBeep);
     question.wasWrong = true;
     if (!question.nameIsFixed) question.name = answer.name;
