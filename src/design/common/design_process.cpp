@@ -282,6 +282,19 @@ void CloseFrontWindow() {
   }
 }
 
+// Those of the editor in front come first.
+void ShowPreferences() {
+  const DesignDocument* document = FrontDocument();
+  const ResType type = document ? document->type : 0;
+  if (type == "CCZv"_4) {
+    RunPreferencesDialog(kMethodPreferences);
+  } else if (type == "FOZv"_4) {
+    RunPreferencesDialog(kFormPreferences);
+  } else {
+    RunPreferencesDialog();
+  }
+}
+
 void EnterCommands() {
   const auto toUser = [] {
     LeaveNoTableWithoutForms();
@@ -306,7 +319,7 @@ void EnterCommands() {
        "REDO"_4},
       {kClipboardDesignCommand, OpenClipboardWindow},
       {.command = kPreferencesDesignCommand,
-       .run = [] { RunPreferencesDialog(); },
+       .run = ShowPreferences,
        .message = kPreferencesMessage},
       {kStayInDesignCommand, ShowDesign},
       {.command = kLeaveForUserCommand, .run = toUser, .message = "USMD"_4},

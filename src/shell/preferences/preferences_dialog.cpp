@@ -45,6 +45,8 @@ constexpr char kPages[] = "ftab", kUser[] = "DftDBUser", kUserModeGroup[] = "xus
                kDesignGroup[] = "xstructpriv", kExternalGroup[] = "xZvopen",
                kListsUsers[] = "blistuser";
 constexpr OSType kUserSetting = "dusr"_4, kGroupSetting = "umod"_4;
+int16_t gShownPage = kStartPreferences;  // or that is to show first
+
 
 class PreferencesDialog final : public ADialZv {
  public:
@@ -58,8 +60,9 @@ class PreferencesDialog final : public ADialZv {
  private:
   void BeforeOpen() override {
     BuildPreferencesPageList(*fPages, IsPageThere);
-    const int16_t page = FindPreferencesPage(*fPages, fFirstPage);
-    HListSelectItemByRef(*fPages, page ? page : int16_t{kStartPreferences}, 0, nullptr, true);
+    if (const int16_t page = FindPreferencesPage(*fPages, fFirstPage)) gShownPage = page;
+    if (!IsPageThere(gShownPage)) gShownPage = kStartPreferences;
+    HListSelectItemByRef(*fPages, gShownPage, 0, nullptr, true);
     SetDialogNumVariable(Context(), kPages, AddrToRef(fPages.get()));
     ShowSettings(Context(), fRecord);
     ShowStartModes();
@@ -98,7 +101,8 @@ class PreferencesDialog final : public ADialZv {
     for (const PreferencePage& page : GetPreferencePages())
       if (page.Hit) page.Hit(Context(), hit.object);
     if (IsHitObject(kPages)) {
-      if (const int16_t page = OpenSelectedPreferencesPage(*fPages))
+      if (const int16_t page = OpenSelectedPreferencesPage(*fPages)) {
+        gShownPage = page;
         GotoDialogPage(Context(), page);
     } else if (IsHitObject(kListsUsers)) {
       EnableObject("sortedusers", GetDialogNumVariable(Context(), kListsUsers) != 0);
@@ -248,6 +252,11 @@ bool RunPreferencesDialog(PView page) {
   const bool isChanged = ChangePreferences(page);
   gPreferencesAreOpen.Give();
   return isChanged;
+bool RunPreferencesDialog(PreferenceFormPage page) {
+  gShownPage = page;
+  return RunPreferencesDialog();
+}
+
 }
 
 }  // namespace zv
