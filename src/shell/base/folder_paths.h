@@ -8,6 +8,9 @@
 
 namespace zv {
 
+// A path with colons as people on this machine write it, for dialogs.
+PStr<255> GetShownPath(PView path);
+
 // By the kinds of locations.h.
 PStr<255> GetLocationPath(int32_t location, bool create, bool withSlashes = false);
 PStr<255> FolderPathWithColon(int16_t volume, int32_t folder);

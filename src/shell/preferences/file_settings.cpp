@@ -1,4 +1,5 @@
 // Where the program keeps its temporary files.
+#include "shell/base/folder_paths.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/program_pages.h"
@@ -22,7 +23,8 @@ void ShowPath(DialogContext& dialog) {
   constexpr int16_t kTexts = 1016, kUsualFolder = 6;
   const bool isChosen = IsChosen(dialog);
   EnableDialogVariable(dialog, kBrowse, isChosen);
-  SetDialogTextVariable(dialog, kPath, isChosen ? gPath : GetIndexedString(kTexts, kUsualFolder));
+  SetDialogTextVariable(dialog, kPath,
+                        isChosen ? GetShownPath(gPath) : GetIndexedString(kTexts, kUsualFolder));
 }
 
 void Load(DialogContext& dialog) {

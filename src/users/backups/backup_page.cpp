@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "lang/values/array_value.h"
+#include "shell/base/folder_paths.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
 #include "toolbox/core/indexed_strings.h"
@@ -145,7 +146,7 @@ std::string SizeText(int64_t bytes) {
 
 void ShowFolder(DialogContext& dialog) {
   const std::string& folder = gPage.settings.folder;
-  SetDialogTextVariable(dialog, kFolder, folder);
+  SetDialogTextVariable(dialog, kFolder, GetShownPath(folder));
   const std::string room =
       gPage.database.empty() ? std::string() : SizeText(GetRoomForBackups(folder));
   SetDialogTextVariable(dialog, "txt_FreeSize",
