@@ -24,7 +24,7 @@ constexpr char kUsage[] =
     "zvserver --dump DATABASE --resources     its forms, methods, menus and pictures as a resource "
     "file\n"
     "\n"
-    "  --port N       the port to listen on, 19813 if none is given; 0: any free one\n"
+    "  --port N       the port to listen on; 0: any free one. Else that of the database, or 19813\n"
     "  --ready-fd N   writes the port to this descriptor as soon as clients may come\n"
     "  --local        serves clients of this machine only\n"
     "  --once         ends when the last client has left\n"

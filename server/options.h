@@ -1,17 +1,18 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 namespace zv::server {
 
 struct Options {
   std::string database;
-  uint16_t port = 19813;     // 0: any free one
-  bool isLocal = false;      // serves clients of this machine only
-  int readyDescriptor = -1;  // receives the port as a line of text
-  bool keepsCopies = false;  // of the database file, as they are planned
-  bool isOneShot = false;    // ends when the last client has left
+  std::optional<uint16_t> port;  // 0: any free one; none: that of the database
+  bool isLocal = false;          // serves clients of this machine only
+  int readyDescriptor = -1;      // receives the port as a line of text
+  bool keepsCopies = false;      // of the database file, as they are planned
+  bool isOneShot = false;        // ends when the last client has left
   // Passwords travel and are kept behind it; client and server agree on it.
   std::string scramblingKey = "\x5A\x76\x2D\x31\x9C\xE4\x17\x6B";
 

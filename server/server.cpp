@@ -138,14 +138,15 @@ void Server::Listen() {
   SetOption(fListener, SOL_SOCKET, SO_REUSEADDR);
   sockaddr_in address{};
   address.sin_family = AF_INET;
-  address.sin_port = htons(options.port);
+  const uint16_t port = options.port.value_or(ReadPort(resources));
+  address.sin_port = htons(port);
   address.sin_addr.s_addr = htonl(options.isLocal ? INADDR_LOOPBACK : INADDR_ANY);
   socklen_t size = sizeof address;
   auto* generic = reinterpret_cast<sockaddr*>(&address);
   if (bind(fListener, generic, size) != 0 || listen(fListener, 128) != 0 ||
       getsockname(fListener, generic, &size) != 0)
     throw std::runtime_error(
-        "port " + std::to_string(options.port) +
+        "port " + std::to_string(port) +
         (errno == EACCES ? " belongs to the system: choose one from 1024 on" : " is taken"));
   fPort = ntohs(address.sin_port);
   loop.Watch(fListener, EPOLLIN, [this](uint32_t) { Accept(); });

@@ -8,8 +8,10 @@
 namespace zv::server {
 namespace {
 
-constexpr ResType kIsPublished = "PUBL"_4, kServiceName = "PBNM"_4, kPublishedName = "SENM"_4;
+constexpr ResType kIsPublished = "PUBL"_4, kServiceName = "PBNM"_4, kPublishedName = "SENM"_4,
+                  kPort = "SEpo"_4;
 constexpr int16_t kOfDatabase = -1;
+constexpr int32_t kUsualPort = 19813;
 
 int32_t ReadNumber(DatabaseResources& resources, ResType type, int16_t id, int32_t otherwise) {
   const auto stored = resources.Get(kStructureFile, type, id);
@@ -34,6 +36,11 @@ Publication ReadPublication(DatabaseResources& resources, const std::string& dat
   ReadName(resources, kServiceName, publication.service);
   ReadName(resources, kPublishedName, publication.database);
   return publication;
+}
+
+uint16_t ReadPort(DatabaseResources& resources) {
+  const int32_t port = ReadNumber(resources, kPort, kOfDatabase, kUsualPort);
+  return static_cast<uint16_t>(port > 0 && port <= UINT16_MAX ? port : kUsualPort);
 }
 
 std::vector<std::string> ReadAccessList(DatabaseResources& resources) {

@@ -18,6 +18,7 @@ struct Publication {
 };
 Publication ReadPublication(DatabaseResources& resources, const std::string& databaseName);
 
+uint16_t ReadPort(DatabaseResources& resources);  // where clients come, from the next start on
 std::vector<std::string> ReadAccessList(DatabaseResources& resources);  // see MayConnect
 int32_t ReadDataCacheSize(DatabaseResources& resources);                // bytes, for this machine
 
