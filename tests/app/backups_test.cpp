@@ -139,9 +139,6 @@ TEST(Backups, APlanOutlivesALostServer) {
     click obj "brd_EveryWeekBackup"
     click obj "chk_Friday"
     click obj "ftab" "Server"
-    click obj "autosave"
-    key cmd+a
-    type "7"
     pause
     click obj "bOK"
     png gone.png

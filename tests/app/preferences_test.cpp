@@ -104,10 +104,8 @@ class StoredPreferences : public ProgramTest {
       key "cmd+,"
       wait "Preferences"
       click obj "ftab" "Database"
-      click obj "ftab" "Server"
-      click obj "autosave"
-      key cmd+a
-      type "7"
+      click obj "ftab" "Entry"
+      click obj "pasdetrig"
       click obj "bOK"
       gone "Preferences"
       key cmd+q
@@ -117,8 +115,8 @@ class StoredPreferences : public ProgramTest {
   const ServerProcess fServer;
 };
 
-TEST_F(StoredPreferences, MinutesAreKeptInTicks) {
-  RunApplication(fServer, [] { EXPECT_EQ(GetStructurePrefs()->saveInterval, 7 * 3600); });
+TEST_F(StoredPreferences, BelongToTheStructure) {
+  RunApplication(fServer, [] { EXPECT_TRUE(GetStructurePrefs()->runsTableMethods); });
   EXPECT_TRUE(gOpened);
 }
 

@@ -42,11 +42,10 @@ constexpr int16_t kMessages = 1058, kNotAllStored = 11, kAreOpen = 12, kNoServer
                   kIsOtherDatabase = 19;
 constexpr int16_t kNobody = 1;
 constexpr char kPages[] = "ftab", kUser[] = "DftDBUser", kUserModeGroup[] = "xusermodepriv",
-               kDesignGroup[] = "xstructpriv", kExternalGroup[] = "xZvopen",
-               kListsUsers[] = "blistuser";
+               kDesignGroup[] = "xstructpriv", kListsUsers[] = "blistuser";
 constexpr OSType kUserSetting = "dusr"_4, kGroupSetting = "umod"_4;
-int16_t gShownPage = kStartPreferences;  // or that is to show first
 
+int16_t gShownPage = kStartPreferences;  // or that is to show first
 
 class PreferencesDialog final : public ADialZv {
  public:
@@ -81,7 +80,7 @@ class PreferencesDialog final : public ADialZv {
   void InitObjects() override {
     for (const PreferencePage& page : GetPreferencePages()) page.Load(Context());
     EnableObject("sortedusers", GetDialogNumVariable(Context(), kListsUsers) != 0);
-    for (const char* variable : {kUser, kUserModeGroup, kExternalGroup, "bQueryFormulaDesigner",
+    for (const char* variable : {kUser, kUserModeGroup, "bQueryFormulaDesigner",
                                  "bQueryFormula2003", "bstrcomp", "WebGenUser"})
       EnableObject(variable, IsCurrentUserDesignerOrAdmin());
     EnableObject(kDesignGroup, IsCurrentUserDesigner());
@@ -104,6 +103,7 @@ class PreferencesDialog final : public ADialZv {
       if (const int16_t page = OpenSelectedPreferencesPage(*fPages)) {
         gShownPage = page;
         GotoDialogPage(Context(), page);
+      }
     } else if (IsHitObject(kListsUsers)) {
       EnableObject("sortedusers", GetDialogNumVariable(Context(), kListsUsers) != 0);
     }
@@ -166,7 +166,6 @@ class PreferencesDialog final : public ADialZv {
     const int32_t group = ReadPrefLong(kGroupSetting, kOfStructure, 0);
     fUserModeGroup.Show(Context(), MakeOwnerChoice(static_cast<int16_t>(group)));
     fDesignGroup.Show(Context(), MakeOwnerChoice(static_cast<int16_t>(fRecord.designGroup)));
-    fExternalGroup.Show(Context(), MakeOwnerChoice(fRecord.externalGroup));
   }
 
   void Store() {
@@ -175,7 +174,6 @@ class PreferencesDialog final : public ADialZv {
     if (const auto mode = fStartMode.Changed(Context()))
       SetStartMode(static_cast<StartMode>(*mode));
     if (const auto group = fDesignGroup.Changed(Context())) fRecord.designGroup = *group;
-    if (const auto group = fExternalGroup.Changed(Context())) fRecord.externalGroup = *group;
     if (const auto mode = fDefaultForms.Changed(Context()))
       WritePrefLong(kDefaultFormsSetting, kOfStructure, *mode);
     if (const auto user = fUser.Changed(Context()))
@@ -196,7 +194,7 @@ class PreferencesDialog final : public ADialZv {
   std::optional<PatientLink>& fLink;
   const std::unique_ptr<HList> fPages = std::make_unique<HList>();
   SettingChoice fStartMode{"vStartup"}, fDefaultForms{"afgenmode"}, fUser{kUser},
-      fUserModeGroup{kUserModeGroup}, fDesignGroup{kDesignGroup}, fExternalGroup{kExternalGroup};
+      fUserModeGroup{kUserModeGroup}, fDesignGroup{kDesignGroup};
 };
 
 // What others have changed meanwhile stays.
@@ -252,11 +250,11 @@ bool RunPreferencesDialog(PView page) {
   const bool isChanged = ChangePreferences(page);
   gPreferencesAreOpen.Give();
   return isChanged;
+}
+
 bool RunPreferencesDialog(PreferenceFormPage page) {
   gShownPage = page;
   return RunPreferencesDialog();
-}
-
 }
 
 }  // namespace zv

@@ -82,13 +82,9 @@ constexpr PreferenceSetting kPreferences[] = {
     {"NetPort", "SEpo"_4, kOfStructure, kDefaultServerPort},
 };
 
-constexpr char kSaveInterval[] = "autosave";
-constexpr int32_t kTicksPerMinute = 3600;
-
 }  // namespace
 
 void ShowSettings(DialogContext& dialog, const StructurePrefs& record) {
-  SetDialogNumVariable(dialog, kSaveInterval, record.saveInterval / kTicksPerMinute);
   for (const RecordSetting& setting : kRecordSettings)
     SetDialogNumVariable(dialog, setting.variable, setting.IsOn(record));
   for (const PreferenceSetting& setting : kPreferences)
@@ -96,10 +92,6 @@ void ShowSettings(DialogContext& dialog, const StructurePrefs& record) {
 }
 
 void StoreSettings(DialogContext& dialog, StructurePrefs& record) {
-  constexpr int32_t kMostMinutes = 24 * 60;
-  const int32_t minutes = GetDialogNumVariable(dialog, kSaveInterval);
-  if (minutes != record.saveInterval / kTicksPerMinute && minutes >= 0 && minutes <= kMostMinutes)
-    record.saveInterval = minutes * kTicksPerMinute;
   for (const RecordSetting& setting : kRecordSettings) {
     const bool isOn = GetDialogNumVariable(dialog, setting.variable) != 0;
     if (isOn != setting.IsOn(record)) setting.Set(record, isOn);

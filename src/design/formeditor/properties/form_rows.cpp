@@ -149,8 +149,7 @@ constexpr Setting kLook = {29, kChoice, kFormLookChoices,
                            }};
 
 constexpr Setting kFormSettings[] = {kUsage, kLook,
-                                     Switch<&FormPropertiesBlock::keepsEntryOrder>(44),
-                                     Switch<&FormPropertiesBlock::keepsDirection>(45), kHelpTopic};
+                                     Switch<&FormPropertiesBlock::keepsEntryOrder>(44), kHelpTopic};
 constexpr Setting kFixedSizeSettings[] = {FixedSize<&FormPropertiesBlock::width>(15),
                                           FixedSize<&FormPropertiesBlock::height>(16)};
 constexpr Setting kFreeSpaceSettings[] = {FreeSpace<&FormPropertiesBlock::width>(115),
