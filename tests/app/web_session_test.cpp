@@ -579,6 +579,22 @@ TEST_F(WebSessionTest, TellsMethodsThatTheirVisitorHasGone) {
   EXPECT_NE(server.Dump().find("gone: 0"), std::string::npos);
 }
 
+TEST_F(WebSessionTest, GoesOnWhenAVisitorLeavesAMessageUnanswered) {
+  std::ofstream(TestHomeFolder() + "/hurry.txt") << "Set web time out(2)\nSend HTML text(\"\")\n";
+  Serve(ServerProcess(Sample(SampleMethods() + "method \"Hurry\" from hurry.txt\n")), [&](pid_t) {
+    Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/7")), "ZvField-1-3=x&ZvVar.bOK=OK");
+    Get(fPort, "/ZvACTION/Hurry");
+    const WebReply message = Open("/ZvMETHOD/WebEdit/7");
+    EXPECT_NE(message.body.find("is working on this record"), message.body.npos) << message.body;
+    const auto hasEnded = [&] {
+      return Get(fPort, "/ZvSTATS").body.find("ended by themselves: 1\r\n") != std::string::npos;
+    };
+    for (const Patience patience; !hasEnded() && patience.Lasts();)
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/7").status, 200);
+  });
+}
+
 TEST_F(WebSessionTest, SendsWhatMethodsWritePieceByPiece) {
   Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {
     const WebReply reply = Open("/ZvMETHOD/Pieces");

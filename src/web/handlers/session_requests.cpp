@@ -71,7 +71,8 @@ int32_t RunMethod(const VWebContext& request, const saisierec* form) {
 
 // Answers as handlers do; 0 without a reply: nothing has been chosen.
 int32_t Perform(SessionAction action, saisierec* form) {
-  const VWebContext& request = *CurrentWebContext();
+  const auto held = gWebProcess->context;  // methods may wait for the next one
+  const VWebContext& request = *held;
   switch (action) {
     case SessionAction::kSendFile: gWebProcess->pending.file = request.Path(); return 0;
     case SessionAction::kSendPicture: return WebSendPictureByURL(request.Path(), form);
@@ -123,8 +124,8 @@ bool IsPageThatExists(std::string_view file) {
 void AnswerFromPage(WebSession& session) {
   const SessionAction action = ActionOf(*CurrentWebContext());
   const int32_t result = Perform(action, nullptr);
+  if (!HasReply()) ShowMessageLeft();
   if (HasReply()) return;
-  ShowMessageLeft();
   const PendingReply& pending = gWebProcess->pending;
   const bool leadsAway = !pending.location.empty();
   const bool isFile = action == SessionAction::kSendFile;
@@ -146,6 +147,7 @@ void AnswerWithoutForm(WebSession& session) {
     return;
   }
   ShowMessageLeft();
+  if (HasReply()) return;
   // Whoever is led away comes back with another session.
   const bool isOver = result != 0 || !gWebProcess->pending.location.empty();
   if (result != 0 || HasChosenReply())

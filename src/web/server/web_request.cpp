@@ -267,7 +267,9 @@ int32_t CallMethod(std::string_view url) {
 }
 
 void SendReplyOf(int32_t result) {
-  if (result == 0 && !CurrentWebContext()->raw.hasBegun) result = FinishPlainRequest();
+  const VWebContext* context = CurrentWebContext();
+  if (!context) return;  // the visitor has gone while a method waited for him
+  if (result == 0 && !context->raw.hasBegun) result = FinishPlainRequest();
   if (result == kMethodFailed && !HasServer()) result = kPageCutOff;
   if (const int16_t reply = StandardReplyOf(result); result != 0 && reply != 0)
     WebSendStandardReply(reply);
