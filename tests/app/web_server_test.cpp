@@ -33,6 +33,10 @@ TEST_F(WebServerTest, PublishesTheDatabase) {
     EXPECT_EQ(CountOf(found.body, ">Firm 00"), 9);
     EXPECT_EQ(CountOf(found.body, ">Firm "), 9);
     EXPECT_NE(found.body.find("value=\"Firm 00\""), std::string::npos);
+    std::string fields = "vSearch=x";
+    for (int i = 1; i < 1000; ++i) fields += "&vSearch=x";
+    EXPECT_EQ(Post(fPort, "/ZvACTION/WebFind", fields).status, 200);
+    EXPECT_EQ(Post(fPort, "/ZvACTION/WebFind", fields + "&vSearch=x").status, 413);
 
     const WebReply added =
         Post(fPort, "/ZvACTION/WebAddPerson/7", "vName=%3Cb%3E%22Zo%EB%22+%26+%5Bx%5D%3C%2Fb%3E");

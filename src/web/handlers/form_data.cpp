@@ -1,6 +1,7 @@
 #include "web/handlers/form_data.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "xml/http/http_text.h"
 
@@ -36,7 +37,7 @@ bool TakePart(std::string_view part, const Take& take) {
 
 void ParseParts(std::string_view data, std::string_view boundary, const Take& take) {
   size_t start = data.find(boundary);
-  while (start != data.npos) {
+  for (size_t count = 0; start != data.npos && count < kMostPostedParts; ++count) {
     start += boundary.size();
     const size_t next = data.find(boundary, start);
     if (next == data.npos) return;
@@ -48,20 +49,45 @@ void ParseParts(std::string_view data, std::string_view boundary, const Take& ta
   }
 }
 
-void ParsePairs(std::string_view data, const Take& take) {
+struct Pair {
+  std::string_view name, value;
+};
+
+// Takes the next one off. None: there are no more.
+std::optional<Pair> NextPair(std::string_view& data) {
   while (!data.empty()) {
     const std::string_view pair = data.substr(0, data.find('&'));
     data.remove_prefix(std::min(pair.size() + 1, data.size()));
     const size_t equals = pair.find('=');
-    if (equals == pair.npos || equals == 0) continue;
-    std::string name(pair.substr(0, equals));
+    if (equals != pair.npos && equals != 0)
+      return Pair{pair.substr(0, equals), pair.substr(equals + 1)};
+  }
+  return std::nullopt;
+}
+
+void ParsePairs(std::string_view data, const Take& take) {
+  for (size_t count = 0; count < kMostPostedParts; ++count) {
+    const std::optional<Pair> pair = NextPair(data);
+    if (!pair) return;
+    std::string name(pair->name);
     // Of a picture that was clicked: "b.x" is the variable b_x.
     if (const size_t dot = name.find('.'); dot != name.npos) name[dot] = '_';
-    take({URLDecode(name), URLDecode(pair.substr(equals + 1))});
+    take({URLDecode(name), URLDecode(pair->value)});
   }
 }
 
 }  // namespace
+
+size_t CountPostedParts(std::string_view data, std::string_view boundary) {
+  size_t count = 0;
+  if (boundary.empty()) {
+    while (NextPair(data)) ++count;
+    return count;
+  }
+  for (size_t i = data.find(boundary); i != data.npos; i = data.find(boundary, i + boundary.size()))
+    ++count;
+  return count - (count != 0);  // the last one ends the data
+}
 
 void WebParseMultipartFormData(std::string_view data, std::string_view boundary,
                                const std::function<void(const PostedPart&)>& take, EnteredIn set) {

@@ -1,6 +1,7 @@
 // What a form sent: names and values.
 #pragma once
 
+#include <cstddef>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -15,7 +16,12 @@ struct PostedPart {
   bool isWhole = true;      // see EnteredText
 };
 
-// In their order. An empty boundary: the data is coded as an address is.
+// No form has more. What was posted with more of them is refused.
+constexpr size_t kMostPostedParts = 1000;
+size_t CountPostedParts(std::string_view data, std::string_view boundary);
+
+// In their order. An empty boundary: the data is coded as an address is. What is no form may hold
+// any number of signs that would part one; all behind the first thousand stays unread.
 void WebParseMultipartFormData(std::string_view data, std::string_view boundary,
                                const std::function<void(const PostedPart&)>& take,
                                EnteredIn set = EnteredIn::kPageSet);

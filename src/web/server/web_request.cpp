@@ -6,6 +6,7 @@
 #include "shell/base/debug_log.h"
 #include "toolbox/core/indexed_strings.h"
 #include "web/handlers/cgi_program.h"
+#include "web/handlers/form_data.h"
 #include "web/handlers/method_urls.h"
 #include "web/handlers/session_urls.h"
 #include "web/handlers/standard_replies.h"
@@ -184,6 +185,16 @@ bool ComesFromElsewhere(const VWebContext& request) {
   return !isLink;
 }
 
+// Other bodies are the business of methods that read them whole.
+bool HasTooManyFields(const VWebContext& request) {
+  const std::string* type = FindHttpField(request.Fields(), "Content-Type");
+  const bool isForm = request.Method() == HttpMethod::kGet || !type ||
+                      StartsWith(*type, "application/x-www-form-urlencoded") ||
+                      StartsWith(*type, "multipart/form-data");
+  return isForm &&
+         CountPostedParts(request.GetFormData(), request.MultipartBoundary()) > kMostPostedParts;
+}
+
 int32_t Dispatch() {
   VWebContext& context = *CurrentWebContext();
   const LoggedCall logged(gDebugLogIsOn, "webUrl",
@@ -202,6 +213,7 @@ int32_t Dispatch() {
   if (const UrlHandler* handler = FindUrlHandler(context.Path(), method))
     return handler->usesLanguage && !gWebProcess->mayUseLanguage ? int32_t{kErrNotFound}
                                                                  : handler->serve();
+  if (HasTooManyFields(context)) return SendStatus(413);
   if (!context.SessionKey().empty())
     return gWebProcess->mayUseLanguage ? WebDispatchContextURL() : int32_t{kErrNotFound};
   return method == HttpMethod::kGet ? DispatchGet() : DispatchPost();
