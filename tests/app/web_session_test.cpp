@@ -627,12 +627,13 @@ TEST_F(WebSessionTest, SaysWhenNothingCanBeStored) {
 
 // The program's own screen may have nobody before it, and everybody would wait.
 TEST_F(WebSessionTest, CancelsDialogsThatOnlyTheScreenCanShow) {
-  Serve(ServerProcess(Sample()), [&](pid_t) {
-    WebReply page = Open("/ZvMETHOD/WebEdit/7");
-    for (const char* button : {"bExport", "bSheet"}) {  // ask for a file and for the paper
-      page = Post(fPort, ActionOf(page), "ZvVar." + std::string(button) + "=Press");
-      ASSERT_NE(page.body.find("Value=\"Firm 007\""), page.body.npos) << button << page.body;
-    }
+  std::ofstream(TestHomeFolder() + "/choose.txt")
+      << "$file:=Select document\nPrint settings\nSend HTML text(\"OK \"+Number to text(OK))\n";
+  Serve(ServerProcess(Sample("method \"Choose\" from choose.txt\n")), [&](pid_t) {
+    const WebReply page = Open("/ZvMETHOD/WebEdit/7");
+    for (const char* button : {"Export", "Sheet", "Statement", "Ask"})
+      EXPECT_EQ(page.body.find("ZvVar.b" + std::string(button)), page.body.npos) << button;
+    EXPECT_EQ(Call(page, "Choose").body, "OK 0");
   });
 }
 
