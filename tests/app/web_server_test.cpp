@@ -359,6 +359,7 @@ TEST_F(WebServerTest, RefusesWhatAttackersSend) {
       {"GET //ContactsWeb/style.css HTTP/1.1\r\n\r\n", 404},
       {"GET /ZvBin/_ContactsWeb/style.css HTTP/1.1\r\n\r\n", 404},
       {"GET /ZvBin/style.css HTTP/1.1\r\n\r\n", 200},
+      {"GET /ZvBin/index.shtml HTTP/1.1\r\n\r\n", 404},
       {"GET /._index.shtml HTTP/1.1\r\n\r\n", 404},
       {"GET /link.txt HTTP/1.1\r\n\r\n", 404},
       {"GET /folder/secret.txt HTTP/1.1\r\n\r\n", 404},

@@ -25,10 +25,11 @@ bool HasCgiFolder(std::string_view path) {
   return false;
 }
 
-// Programs of the gateway have sources that nobody shall read, wherever the address leads.
+// Programs of the gateway, and pages that are never sent without their values, have sources that
+// nobody shall read, wherever the address leads.
 bool MayBeServed(std::string_view path) {
   const uint16_t flags = WebLookupContentType(path).flags;
-  return !(flags & kNeverServed) && !HasCgiFolder(path);
+  return !(flags & (kNeverServed | kExpandedByAddress)) && !HasCgiFolder(path);
 }
 
 std::string CacheKey(const FSRef& folder, std::string_view url) {
