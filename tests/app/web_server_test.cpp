@@ -295,6 +295,11 @@ TEST_F(WebServerTest, ShowsPicturesOfRecords) {
     const WebReply picture = Get(fPort, address);
     EXPECT_EQ(picture.Field("Content-Type"), "image/jpeg");
     EXPECT_TRUE(picture.body.starts_with("\xFF\xD8\xFF")) << picture.status;
+    const std::string session = Get(fPort, "/ZvMETHOD/Show").Field("Location");
+    const std::string page = Get(fPort, session).body;
+    const size_t link = std::min(page.find('"') + 1, page.size());
+    EXPECT_EQ(Get(fPort, page.substr(link, page.find('"', link) - link)).body, picture.body)
+        << page;
     // Pages name a picture of the library by its number, also after a designer has changed it.
     const WebReply logo = Get(fPort, "/Zvimg/Zvstatic/128");
     EXPECT_TRUE(logo.body.starts_with("\xFF\xD8\xFF")) << logo.status;

@@ -515,6 +515,39 @@ TEST_F(WebSessionTest, AMethodWaitsWithItsPage) {
   });
 }
 
+// Pages that lie beside each other find each other, whatever address has led to the first one.
+TEST_F(WebSessionTest, LinksLeadToWhatLiesBesideThePage) {
+  std::ofstream(TestHomeFolder() + "/show.txt") << "Send HTML file(\"help/one.shtml\")\n";
+  const ServerProcess server(Sample(SampleMethods() + "method \"ShowPage\" from show.txt\n"));
+  std::filesystem::create_directory(WebFolder() + "/help");
+  std::ofstream(WebFolder() + "/help/one.shtml")
+      << "<A HREF=\"two.shtml?a=b#c\">two</A><IMG SRC=\"../firms.png\"><A HREF=\"Visit/x\">";
+  std::ofstream(WebFolder() + "/help/two.shtml") << "second";
+  Serve(server, [&](pid_t) {
+    const WebReply page = Open("/ZvMETHOD/ShowPage");
+    const std::string next = Link(page, "HREF=\"", "/%23%23");
+    EXPECT_TRUE(next.ends_with("/help/two.shtml?a=b#c")) << page.body;
+    EXPECT_EQ(Get(fPort, next.substr(0, next.find('#'))).body, "second");
+    for (const char* kept : {"SRC=\"/firms.png\"", "HREF=\"Visit/x\""})
+      EXPECT_NE(page.body.find(kept), page.body.npos) << kept << page.body;
+  });
+}
+
+TEST_F(WebSessionTest, AMethodGoesOnBehindItsLastPage) {
+  std::ofstream(TestHomeFolder() + "/bye.txt")
+      << "Send HTML text(\"<A HREF=\\\"/ZvACTION/WebFirm/7\\\">\";True)\n"
+         "Create record([People])\n[People]Name:=\"after \"+Number to text(OK)\n"
+         "Save record([People])\n";
+  ServerProcess server(Sample(SampleMethods() + "method \"Bye\" from bye.txt\n"));
+  Serve(server, [&](pid_t) {
+    const std::string begun = Get(fPort, "/ZvMETHOD/Bye").Field("Location");
+    EXPECT_EQ(Get(fPort, begun).body, "<A HREF=\"/ZvACTION/WebFirm/7\">");
+    EXPECT_NE(Get(fPort, begun.substr(0, begun.find('/', 1)) + "/").status, 200) << "it is over";
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("after 1"), std::string::npos);
+}
+
 // Its method runs no second time, which would pass over all its pages but the last one.
 TEST_F(WebSessionTest, ShowsAWaitingPageAgainWhenItIsLoadedAgain) {
   std::ofstream(TestHomeFolder() + "/steps.txt")

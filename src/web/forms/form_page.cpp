@@ -93,17 +93,6 @@ void WriteRefreshScript(const WebFormPage& page, HtmlWriter& html) {
   html.Line("setInterval(fdrefresh, " + std::to_string(ticks * 1000 / kTicksPerSecond) + ");");
 }
 
-// Browsers may refuse to open a window that nobody has asked for.
-void WriteOpened(const std::string& address, HtmlWriter& html) {
-  constexpr int16_t kServerTexts = 401, kNewWindow = 41;
-  html.Raw("<P>")
-      .Open("A")
-      .Attribute("HREF", address)
-      .Attribute("TARGET", std::string_view("_blank"));
-  html.Close().Text(GetIndexedString(kServerTexts, kNewWindow).View()).Line("</A></P>");
-  html.Line("<SCRIPT>open(\"" + address + "\", \"_blank\");</SCRIPT>");
-}
-
 }  // namespace
 
 std::vector<FormObjectRecord*> WebObjectsOf(const WebFormPage& page) {
@@ -168,6 +157,16 @@ std::string WebBuildFormPage(const WebFormPage& page) {
   WriteMissingExits(page, html);
   html.Line("</FORM>").Line("</BODY>").Line("</HTML>");
   return html.Take();
+}
+
+void WriteOpened(const std::string& address, HtmlWriter& html) {
+  constexpr int16_t kServerTexts = 401, kNewWindow = 41;
+  html.Raw("<P>")
+      .Open("A")
+      .Attribute("HREF", address)
+      .Attribute("TARGET", std::string_view("_blank"));
+  html.Close().Text(GetIndexedString(kServerTexts, kNewWindow).View()).Line("</A></P>");
+  html.Line("<SCRIPT>open(\"" + address + "\", \"_blank\");</SCRIPT>");
 }
 
 }  // namespace zv

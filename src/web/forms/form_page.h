@@ -43,6 +43,9 @@ std::vector<FormObjectRecord*> WebObjectsOf(const WebFormPage& page);
 
 std::string WebBuildFormPage(const WebFormPage& page);
 
+// A form that waits for the visitor in another window: browsers open that, or show the link to it.
+void WriteOpened(const std::string& address, HtmlWriter& html);
+
 // That shows a variable and is of a type; null: there is none on the current page.
 VFormObject* FindWebObject(const VFormContext& form, std::string_view inputName, DisplayType type);
 

@@ -31,6 +31,7 @@ constexpr struct {
     {"ZvRESYNC", SessionAction::kShow},
     {"ZvLAYOUT", SessionAction::kShow},
     {"ZvIMG", SessionAction::kSendPicture},
+    {"ZvImgField", SessionAction::kSendPicture},
     {"ZvMETHOD", SessionAction::kRunMethod},
     {"ZvACTION", SessionAction::kRunMethod},
     {"ZvMENU", SessionAction::kChooseMenu},

@@ -126,12 +126,14 @@ int32_t WebSendPageFile(std::string_view url) {
   if (!(type.flags & kPageWithTags)) return WebSendStaticFile(url);
   std::string page;
   if (const OSErr error = ReadPage(url, page)) return error;
+  const bool isHtml = !(type.flags & kKeepsItsType);
+  if (isHtml) page = OfferOpenedForms(std::move(page));
   if (gWebProcess->replySent || gWebProcess->needsAuthentication) return 0;
   // The next one may show other values.
   return SendPage(
-      {.contentType = type.flags & kKeepsItsType ? type.type : kHtmlType,
+      {.contentType = isHtml ? kHtmlType : type.type,
        .caching = WebCaching::kNever,
-       .body = WebConvertBuffer(KeepLinksInSession(std::move(page)), WebEscaping::kNone)});
+       .body = WebConvertBuffer(KeepLinksInSession(std::move(page), url), WebEscaping::kNone)});
 }
 
 int32_t WebSendText(std::string_view text, std::string_view contentType) {
@@ -141,11 +143,12 @@ int32_t WebSendText(std::string_view text, std::string_view contentType) {
     return SendPage({.contentType = contentType, .caching = WebCaching::kNever, .body = text});
   std::string page(text);
   if (const OSErr error = ExpandPage(page)) return error;
+  if (contentType == kHtmlType) page = OfferOpenedForms(std::move(page));
   if (gWebProcess->replySent) return 0;
   return SendPage(
       {.contentType = contentType,
        .caching = WebCaching::kNever,
-       .body = WebConvertBuffer(KeepLinksInSession(std::move(page)), WebEscaping::kNone)});
+       .body = WebConvertBuffer(KeepLinksInSession(std::move(page), {}), WebEscaping::kNone)});
 }
 
 }  // namespace zv

@@ -1,10 +1,12 @@
 #include "web/pages/page_links.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 
 #include "platform/base/clock.h"
 #include "platform/files/catalog.h"
+#include "web/forms/form_page.h"
 #include "web/pages/content_types.h"
 #include "web/pages/page_cache.h"
 #include "web/pages/page_tags.h"
@@ -51,9 +53,14 @@ size_t FindTag(std::string_view page, std::string_view tag, size_t from) {
   return page.npos;
 }
 
+// 0: the whole page is its body.
+size_t StartOfBody(std::string_view page) {
+  const size_t body = FindTag(page, "BODY", 0);
+  return body == page.npos ? 0 : std::min(page.find('>', body), page.size() - 1) + 1;
+}
+
 std::string_view BodyOf(std::string_view page) {
-  if (const size_t body = FindTag(page, "BODY", 0); body != page.npos)
-    page.remove_prefix(std::min(page.find('>', body), page.size() - 1) + 1);
+  page.remove_prefix(StartOfBody(page));
   return page.substr(0, FindTag(page, "/BODY", 0));
 }
 
@@ -67,9 +74,20 @@ bool LeadsToSession(std::string_view link) {
   return isOwn || path == "/" || (WebLookupContentType(path).flags & kPageWithTags);
 }
 
+// The address of a file that a relative link names; empty: it names none.
+std::string AddressOfNeighbour(std::string_view url, std::string_view link) {
+  const std::string_view path = link.substr(0, link.find_first_of("?#"));
+  if (path.empty() || path.starts_with('/') || path.find(':') != path.npos) return {};
+  const std::filesystem::path folder(url.substr(0, url.rfind('/') + 1));
+  const std::string file =
+      ("/" / folder.relative_path() / ReadForeignText(URLDecodePath(path))).lexically_normal();
+  if (!WebHasFile(gWebProcess->folder, file)) return {};
+  return EncodeUrlPath(file) + std::string(link.substr(path.size()));
+}
+
 // Where the value of an attribute that holds a link begins; npos: there is no more.
 size_t FindLink(std::string_view page, size_t from) {
-  constexpr std::string_view kAttributes[] = {"HREF", "SRC", "ACTION"};
+  constexpr std::string_view kAttributes[] = {"HREF", "SRC", "ACTION", "BACKGROUND"};
   constexpr std::string_view kBlanks = " \t\r\n";
   for (size_t sign = page.find('=', from); sign != page.npos; sign = page.find('=', sign + 1)) {
     const size_t quote = page.find_first_not_of(kBlanks, sign + 1);
@@ -84,19 +102,30 @@ size_t FindLink(std::string_view page, size_t from) {
 
 }  // namespace
 
-std::string KeepLinksInSession(std::string page) {
+std::string KeepLinksInSession(std::string page, std::string_view url) {
   const WebSession* session = CurrentWebSession();
-  if (!session) return page;
+  if (!session || session->hasEnded) return page;
   const std::string mark = session->AddressOf("");
   std::string marked;
   size_t done = 0;
   for (size_t link = 0; (link = FindLink(page, link)) != page.npos;) {
     const size_t end = std::min(page.find('"', link), page.size());
-    if (!LeadsToSession(std::string_view(page).substr(link, end - link))) continue;
-    marked.append(page, done, link - done).append(mark);
-    done = link;
+    const std::string_view target = std::string_view(page).substr(link, end - link);
+    const std::string neighbour = AddressOfNeighbour(url, target);
+    const bool isInSession = LeadsToSession(neighbour.empty() ? target : neighbour);
+    if (!isInSession && neighbour.empty()) continue;
+    marked.append(page, done, link - done).append(isInSession ? mark : "").append(neighbour);
+    done = neighbour.empty() ? link : end;
   }
   return done == 0 ? std::move(page) : std::move(marked.append(page, done));
+}
+
+std::string OfferOpenedForms(std::string page) {
+  WebSession* session = CurrentWebSession();
+  if (!session) return page;
+  HtmlWriter html;
+  for (const std::string& address : session->TakeOpened()) WriteOpened(address, html);
+  return page.insert(StartOfBody(page), html.Take());
 }
 
 OSErr ReadPage(std::string_view url, std::string& page) {

@@ -18,7 +18,10 @@ OSErr ExpandPage(std::string& text);  // of a method, in the program's set
 bool IncludePage(std::string_view url, std::string_view includer, std::string& page);
 
 // Links to methods and to pages with tags lead on within the running process's session, if it has
-// one. Relative ones do so anyway.
-std::string KeepLinksInSession(std::string page);
+// one. What lies beside the page is found there, whatever address has led to it. `url`: its place
+// in the web folder; empty for the text of a method, which counts as lying at its root.
+std::string KeepLinksInSession(std::string page, std::string_view url);
+// Forms that a method of the visitor has opened in other windows, at the top of its page.
+std::string OfferOpenedForms(std::string page);
 
 }  // namespace zv

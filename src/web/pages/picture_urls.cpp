@@ -158,6 +158,19 @@ bool MayChangeAtItsAddress(std::string_view kind) {
                              [kind](auto each) { return EqualIgnoringCase(kind, each); });
 }
 
+int32_t SendPictureOfField(std::string_view path) {
+  const std::optional<PicturePlace> place = ReadPlace(path);
+  if (!place || !gWebProcess->mayUseLanguage) return kErrNotFound;
+  if (!WebAuthenticate() || !MayAccessRecords(place->table, RecordAccess::kLoad)) {
+    if (CurrentWebSession()) return kErrNotFound;  // its visitor is known
+    gWebProcess->needsAuthentication = true;
+    return 0;
+  }
+  const std::string picture = PictureOfRecord(*place);
+  if (picture.empty()) return kErrNotFound;
+  return SendPage({.contentType = kJpegType, .body = picture});
+}
+
 }  // namespace
 
 std::string WebImageTagForFieldPlain(const ZvFieldReference& field) {
@@ -177,19 +190,8 @@ std::string WebImageTagForVariable(const VariableRef& variable) {
          std::to_string(session->stamp) + "\" alt=\"\">";
 }
 
-int32_t WebSendPictureField(std::string_view path) {
-  const std::optional<PicturePlace> place = ReadPlace(path);
-  if (!place || !gWebProcess->mayUseLanguage) return kErrNotFound;
-  if (!WebAuthenticate() || !MayAccessRecords(place->table, RecordAccess::kLoad)) {
-    gWebProcess->needsAuthentication = true;
-    return 0;
-  }
-  const std::string picture = PictureOfRecord(*place);
-  if (picture.empty()) return kErrNotFound;
-  return SendPage({.contentType = kJpegType, .body = picture});
-}
-
 int32_t WebSendPictureByURL(std::string_view path, const VFormContext* form) {
+  if (EqualIgnoringCase(path.substr(0, kPrefix.size()), kPrefix)) return SendPictureOfField(path);
   int32_t position = -1;
   NextURLSegment(path, position);
   const std::string_view kind = NextURLSegment(path, position);

@@ -17,13 +17,12 @@ std::string WebImageTagForFieldPlain(const ZvFieldReference& field);
 // The same of a variable, which only a session keeps until the browser asks for it.
 std::string WebImageTagForVariable(const VariableRef& variable);
 
-// "/ZvImgField/table.field.record-number", for who may read the table. 0, or kErrNotFound when
-// there is no such picture.
-int32_t WebSendPictureField(std::string_view path);
-
 // "/Zvimg/kind/number": pictures of the program, of the database's structure and its library; of a
 // session also those that its form shows, its variables and its records. Without a picture the
-// reply is empty. 0 or an error of the network.
+// reply is empty.
+// "/ZvImgField/table.field.record-number": for who may read the table. Without a picture this
+// answers kErrNotFound.
+// 0 or an error of the network.
 int32_t WebSendPictureByURL(std::string_view path, const VFormContext* form = nullptr);
 
 }  // namespace zv

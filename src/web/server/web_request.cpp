@@ -137,8 +137,8 @@ int32_t DispatchGet() {
   if (StartsWith(path, "/ZvWEBTEST")) return SendTestPage();
   if (StartsWith(path, "/ZvBLANK")) return SendBlankPage();
   if (StartsWith(path, "/ZvBin/")) return WebSendStaticFile(std::string_view(path).substr(6));
-  if (StartsWith(path, "/ZvImgField/")) return WebSendPictureField(path);
-  if (StartsWith(path, "/Zvimg/")) return WebSendPictureByURL(path);
+  if (StartsWith(path, "/ZvImgField/") || StartsWith(path, "/Zvimg/"))
+    return WebSendPictureByURL(path);
   if (StartsWith(path, "/ZvSTATS") || StartsWith(path, "/ZvHTMLSTATS") ||
       StartsWith(path, "/ZvCACHECLEAR"))
     return WebSendStatistics(path);
