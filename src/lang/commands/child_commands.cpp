@@ -1,9 +1,11 @@
 #include "lang/commands/child_commands.h"
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "lang/commands/argument_text.h"
+#include "lang/interp/process/program_environment.h"
 #include "lang/interp/run/bytes_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
@@ -15,25 +17,8 @@
 namespace zv {
 namespace {
 
-// For the next program that the process starts.
-struct Environment {
-  std::vector<std::string> names, values;
-
-  // An option goes to the launcher instead of the program. Empty: it isn't set.
-  std::string TakeOption(std::string_view name) {
-    for (size_t i = 0; i < names.size(); ++i) {
-      if (names[i] != name) continue;
-      names[i].clear();
-      return values[i];
-    }
-    return {};
-  }
-};
-PerProcess<Environment> gEnvironment;
-
 void SetEnvironmentVariable(CommandParams& params) {
-  gEnvironment->names.emplace_back(ArgText(params, 1));
-  gEnvironment->values.emplace_back(ArgText(params, 2));
+  gProgramEnvironment->variables.emplace_back(ArgText(params, 1), ArgText(params, 2));
 }
 
 // Words end at blanks, or at the quotation mark that they begin with. A backslash behind another
@@ -52,12 +37,6 @@ std::vector<std::string> SplitCommandLine(std::string_view line) {
     }
     i += isQuoted && i < line.size();
   }
-}
-
-std::unique_ptr<VArrayString> ArrayOf(const std::vector<std::string>& texts) {
-  auto array = std::make_unique<VArrayString>();
-  for (const std::string& text : texts) array->AppendObject(std::make_unique<VText>(PView(text)));
-  return array;
 }
 
 struct Outputs {
@@ -96,14 +75,19 @@ void RunProgram(CommandParams& params) {
   const std::vector<std::string> words = SplitCommandLine(ArgText(params, 1));
   if (words.empty()) return;
   const std::string input = GetArgumentText(params, 2);
-  Environment environment = std::exchange(*gEnvironment, {});
+  ProgramEnvironment environment = std::exchange(*gProgramEnvironment, {});
 
   VProcessLauncher program;
   program.SetProgramPath(VText(PView(words[0])));
   for (const std::string& word : words) program.AddArgument(VText(PView(word)));
   program.SetDirectory(VText(PView(environment.TakeOption("_Zv_OPTION_CURRENT_DIRECTORY"))));
   environment.TakeOption("_Zv_OPTION_HIDE_CONSOLE");  // there is none
-  program.SetEnvironment(ArrayOf(environment.names).get(), ArrayOf(environment.values).get());
+  VArrayString names, values;
+  for (const auto& [name, value] : environment.variables) {
+    names.AppendString(VText(PView(name)));
+    values.AppendString(VText(PView(value)));
+  }
+  program.SetEnvironment(&names, &values);
   program.SetPipeInput(!input.empty());
   program.SetPipeOutput(HasArg(params, 3));
 

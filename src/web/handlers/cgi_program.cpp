@@ -1,7 +1,9 @@
 #include "web/handlers/cgi_program.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "lang/interp/process/program_environment.h"
 #include "platform/base/clock.h"
 #include "platform/files/catalog.h"
 #include "toolbox/core/array_kinds.h"
@@ -62,12 +64,18 @@ std::string AnswerOf(VProcessLauncher& program, std::string_view body) {
 std::string WebLaunchCGIProgram(const std::string& path, const AScriptEnv& environment,
                                 const std::string& document) {
   const VWebContext& context = *CurrentWebContext();
+  ProgramEnvironment own = std::exchange(*gProgramEnvironment, {});
+  VProcessLauncher program;
+  program.SetDirectory(VText(PView(own.TakeOption("_Zv_OPTION_CURRENT_DIRECTORY"))));
   VArrayString names, values;
+  for (const auto& [name, value] : own.variables) {
+    names.AppendString(VText(PView(name)));
+    values.AppendString(VText(PView(value)));
+  }
   for (const auto& [name, value] : environment.Pairs()) {
     names.AppendString(VAnsiText(PView(name), kAnsiCharSet));
     values.AppendString(VAnsiText(PView(value), kAnsiCharSet));
   }
-  VProcessLauncher program;
   program.SetWaitForExit(false);  // it may have closed its output and go on
   program.SetProgramPath(path.c_str());
   if (!document.empty()) program.SetArgumentVector({path, document});
@@ -90,9 +98,11 @@ int32_t RunProgram(std::string_view method) {
     gWebProcess->needsAuthentication = true;
     return 0;
   }
-  if (isNamed && !context.cgiDocument.empty() &&
-      WebFindFile(gWebProcess->folder, context.cgiDocument, document) != 0)
-    return 404;
+  if (isNamed && context.cgiDocument) {
+    const std::string& named = *context.cgiDocument;
+    if (WebFindFile(gWebProcess->folder, named.empty() ? context.Path() : named, document) != 0)
+      return 404;
+  }
   const AScriptEnv environment(address, method, FolderOnDisk());
   const std::string path = program.Path();
   program.Close();

@@ -63,8 +63,10 @@ class VWebContext {
   std::string MultipartBoundary() const;
   std::string body;
 
-  // A program that a method has named to answer the request, and its document.
-  std::string cgiProgram, cgiDocument;
+  // A program that a method has named to answer the request, and its document. An empty document
+  // is the file that was asked for.
+  std::string cgiProgram;
+  std::optional<std::string> cgiDocument;
 
   VHTTPHeader reply;
   RawReply raw;

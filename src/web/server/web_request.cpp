@@ -116,7 +116,7 @@ int32_t ServeFile(std::string url) {
   }
   const std::string_view file = WithoutQuery(url);
   const ContentType type = WebLookupContentType(file);
-  if (type.flags & kNeverServed) return kErrNotFound;
+  if (type.flags & kNeverServed) return ConnectToDatabase(url);  // which may name its interpreter
   if (type.flags & kExpandedByAddress) {
     if (!gWebProcess->mayUseLanguage) return kErrNotFound;
     if (!WebHasFile(gWebProcess->folder, file)) return ConnectToDatabase(url);
@@ -256,7 +256,7 @@ bool MayNeedLanguage(const VWebContext& request) {
     if (StartsWith(url, own)) return false;
   if (url.ends_with('/')) url += gWebSettings.homePage.View();
   const std::string_view file = WithoutQuery(url);
-  if (WebLookupContentType(file).flags & kExpandedByAddress) return true;
+  if (WebLookupContentType(file).flags & (kExpandedByAddress | kNeverServed)) return true;
   return !IsInPageCache(file) && !WebHasFile(WebRootFolder(), file);
 }
 
