@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "lang/interp/process/process_start.h"
+#include "lang/interp/process/variable_table.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "platform/base/clock.h"
 #include "platform/base/numbers.h"
@@ -57,41 +58,71 @@ void UseHiddenWindow() {
   if (!windows.empty()) SetPort(GetWindowPort(windows.front().window));
 }
 
-Counted<VSecurityToken> CurrentToken() {
-  return Counted<VSecurityToken>::Share(
+// Whom the running process has let in, for a session of his.
+struct Login {
+  Counted<VSecurityToken> token;
+  WebCredentials credentials;
+  // The database's own method, which let him in, may have noted who he is.
+  std::vector<std::pair<PStr<31>, OwnedValue>> variables;
+};
+
+std::shared_ptr<Login> CurrentLogin() {
+  auto login = std::make_shared<Login>();
+  login->token = Counted<VSecurityToken>::Share(
       static_cast<VSecurityToken*>(CurrentTaskUser()->userToken.get()));
+  login->credentials = gWebProcess->credentials;
+  return login;
 }
 
-bool BeginSession(const std::shared_ptr<WebSession>& session,
-                  const Counted<VSecurityToken>& token) {
+std::shared_ptr<Login> LoginWithVariables() {
+  std::shared_ptr<Login> login = CurrentLogin();
+  const VZvVariables* variables = GetVariablesOfScope(kProcessScope);
+  for (int32_t i = 0; variables && i < variables->GetCount(); ++i)
+    login->variables.emplace_back(variables->GetAt(i).name,
+                                  OwnedValue::CopyOf(variables->GetAt(i).value));
+  return login;
+}
+
+bool BeginSession(const std::shared_ptr<WebSession>& session, Login& login) {
   gOwnSession->session = session;
   session->process = gProcesses.Current();
   gWebProcess->mayUseLanguage = true;
   if (!HasServer() || !MaySessionBegin()) return false;
   gOwnSession->hasBegun = true;
   gWebProcess->relay = [=](std::string_view bytes) { return session->Write(bytes); };
-  gWebProcess->isAccepted = SetProcessUserToken(token, TokenUse::kForProcess);
+  gWebProcess->isAccepted = SetProcessUserToken(login.token, TokenUse::kForProcess);
+  gWebProcess->credentials = login.credentials;
+  for (auto& [name, value] : login.variables)
+    SetVariableByName(kProcessScope, name, std::move(value));
   OpenHiddenWindow();
   return true;
 }
 
-void RunSession(const std::shared_ptr<WebSession>& session, const Counted<VSecurityToken>& token) {
-  if (!BeginSession(session, token)) return session->End();
+// False: the database's method has had pages or questions of its own, and the visitor is led back
+// to what he has asked for.
+bool OpenSession(WebSession& session) {
+  const std::shared_ptr<VWebContext> asked = gWebProcess->context;
+  session.TakeNextStamp();  // links in its pages differ from the address that it began with
+  WebOpenSession(asked->GetFullURL());
+  if (HasReply() || gWebProcess->context == asked || asked->Method() != HttpMethod::kGet)
+    return true;
+  SendRedirect(asked->RawTarget());
+  return false;
+}
+
+void RunSession(const std::shared_ptr<WebSession>& session, Login& login) {
+  if (!BeginSession(session, login)) return session->End();
   for (bool isFirst = true; session->WaitForRequest(); isFirst = false) {
     UseHiddenWindow();
-    if (isFirst) {
-      session->TakeNextStamp();  // links in its pages differ from the address that it began with
-      WebOpenSession(CurrentWebContext()->GetFullURL());
-    }
-    AnswerInSession();
+    if (!isFirst || OpenSession(*session)) AnswerInSession();
   }
   session->End();
 }
 
 // Its forms wait until the visitor has come to them.
-void RunStartedSession(const std::shared_ptr<WebSession>& session,
-                       const Counted<VSecurityToken>& token, const std::function<void()>& method) {
-  if (!BeginSession(session, token)) return session->End();
+void RunStartedSession(const std::shared_ptr<WebSession>& session, Login& login,
+                       const std::function<void()>& method) {
+  if (!BeginSession(session, login)) return session->End();
   method();
   const std::shared_ptr<WebSession> opener = session->opener.lock();
   AnswerLastRequest(opener && !opener->hasEnded ? opener->AddressOf("/") : "/");
@@ -319,10 +350,10 @@ std::shared_ptr<WebSession> StartWebSession() {
   const uint32_t address = gWebProcess->visitor.client;
   if (!MakeRoomForSession(address)) return nullptr;
   const auto session = std::make_shared<WebSession>(NewKey(), address);
-  const Counted<VSecurityToken> token = CurrentToken();
+  const std::shared_ptr<Login> login = LoginWithVariables();
   gSessions.push_back(session);
   ++gWebServer.sessions;
-  session->process = StartProcess({.main = [=] { RunSession(session, token); },
+  session->process = StartProcess({.main = [=] { RunSession(session, *login); },
                                    .name = GetIndexedString(kServerTexts, kSessionName),
                                    .kind = kWebServerProcess,
                                    .stackBytes = GetProcessStackSize(kWebStack),
@@ -338,10 +369,10 @@ std::function<void(const std::function<void()>& method)> SessionForNewProcess() 
   if (!opener || !MakeRoomForSession(opener->address)) return {};
   const auto session = std::make_shared<WebSession>(NewKey(), opener->address);
   session->opener = opener;
-  return [=, token = CurrentToken()](const std::function<void()>& method) {
+  return [=, login = CurrentLogin()](const std::function<void()>& method) {
     gSessions.push_back(session);
     ++gWebServer.sessions;
-    RunStartedSession(session, token, method);
+    RunStartedSession(session, *login, method);
   };
 }
 
