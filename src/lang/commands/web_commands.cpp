@@ -83,7 +83,11 @@ void IsSecure(CommandParams& params) {
 }
 
 // Replies. Each replaces what was chosen before. It is sent when the method has ended; in a session
-// at once, and the method waits while the visitor works with the page.
+// at once, and the method waits while the visitor works with the page, unless it is the last one.
+
+PageUse UseOfPage(const CommandParams& params, int isLast) {
+  return HasArg(params, isLast) && ArgBoolean(params, isLast) ? PageUse::kLast : PageUse::kWaits;
+}
 
 void SendFile(CommandParams& params) {
   SetOK(false);
@@ -94,22 +98,22 @@ void SendFile(CommandParams& params) {
   WebFile file;
   if (!path.empty() && WebFindFile(gWebProcess->folder, path, file) != 0) return;
   pending.file = path;
-  SetOK(ServeChosenPage());
+  SetOK(ServeChosenPage(UseOfPage(params, 2)));
 }
 
-void ChooseText(std::string text, std::string_view type) {
+void ChooseText(std::string text, std::string_view type, PageUse use) {
   constexpr size_t kLongestType = 63;
   type = type.substr(0, kLongestType);
   // A name says by its end what it is.
   if (type.find('.') != type.npos) type = WebLookupContentType(type).type;
   gWebProcess->pending = {
       .hasText = true, .text = std::move(text), .contentType = std::string(type)};
-  SetOK(ServeChosenPage());
+  SetOK(ServeChosenPage(use));
 }
 
 void SendText(CommandParams& params) {
   SetOK(false);
-  if (Request()) ChooseText(std::string(ArgText(params, 1)), kHtmlType);
+  if (Request()) ChooseText(std::string(ArgText(params, 1)), kHtmlType, UseOfPage(params, 2));
 }
 
 void SendBlob(CommandParams& params) {
@@ -121,7 +125,7 @@ void SendBlob(CommandParams& params) {
   const std::string_view type = ArgText(params, 2);
   // Pages are in the program's set until they are sent.
   if (type == kHtmlType) bytes = ReadForeignPage(bytes);
-  ChooseText(std::move(bytes), type);
+  ChooseText(std::move(bytes), type, UseOfPage(params, 3));
 }
 
 // With its path coded as in an address, unless it is so already.

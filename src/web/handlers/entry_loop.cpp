@@ -331,10 +331,13 @@ void RunDialogForVisitor(DialogContext& dialog) {
   saisierec* entry = EntryOfWindow(dialog.form->GetWindow());
   dialog.form->ClearHitName();
   WebInputValues left;
+  const bool isOverForm = CurrentWebSession()->hasOpenForm;  // whose record waits for its end
   while (entry && dialog.isOpen && !dialog.form->HasEnded() &&
          dialog.form->GetHitName().IsEmpty()) {
+    if (!isOverForm) LendRecords();
     const StDialogContext variables(dialog);
     if (!RunStep(*entry, left)) dialog.form->SetEnded(true, true);
+    if (!isOverForm) TakeRecordsBack();
   }
   NoteLastPageUsed();
 }

@@ -92,23 +92,13 @@ void DropCancelledChanges(const TableState& state, const std::vector<uint16_t>& 
   if (record >= 0) LoadRecord(record, state.table);
 }
 
-// What the visitor works on is free for others while he looks at the reply.
-void LendRecords() {
+// The visitor looks at the reply, and nobody knows which method will go on.
+void EndStep() {
   const RecordState& records = gRecordHost.Current();
   if (records.inTransaction) return;
   const std::vector cancelled = std::exchange(CurrentWebSession()->cancelledRecords, {});
-  for (const auto& state : records.tables) {
-    DropCancelledChanges(*state, cancelled);
-    const bool wasLocked = !state->withoutLock;
-    ReleaseCurrentLock(state->table);
-    if (wasLocked && state->withoutLock) CurrentWebSession()->lentTables.push_back(state->table);
-  }
-}
-
-// The next method may go on with them.
-void TakeRecordsBack() {
-  for (const int16_t table : std::exchange(CurrentWebSession()->lentTables, {}))
-    TakeCurrentLockBack(table);
+  for (const auto& state : records.tables) DropCancelledChanges(*state, cancelled);
+  LendRecords();
 }
 
 bool HasChosenReply() {
@@ -181,6 +171,21 @@ bool NeedsNewestPage(SessionAction action) {
   }
 }
 
+void LendRecords() {
+  const RecordState& records = gRecordHost.Current();
+  if (records.inTransaction) return;
+  for (const auto& state : records.tables) {
+    const bool wasLocked = !state->withoutLock;
+    ReleaseCurrentLock(state->table);
+    if (wasLocked && state->withoutLock) CurrentWebSession()->lentTables.push_back(state->table);
+  }
+}
+
+void TakeRecordsBack() {
+  for (const int16_t table : std::exchange(CurrentWebSession()->lentTables, {}))
+    TakeCurrentLockBack(table);
+}
+
 bool HasReply() {
   const VWebContext* request = CurrentWebContext();
   return !request || gWebProcess->replySent || request->raw.hasBegun;
@@ -188,22 +193,32 @@ bool HasReply() {
 
 void AnswerInSession() {
   TakeRecordsBack();
-  AnswerWithoutForm(*CurrentWebSession());
-  LendRecords();
+  if (CurrentWebContext()) AnswerWithoutForm(*CurrentWebSession());
+  EndStep();
 }
 
-bool ServeChosenPage() {
+bool ServeChosenPage(PageUse use) {
   WebSession* session = CurrentWebSession();
   if (!session || session->hasOpenForm || HasReply()) return true;
   const bool isWaiting = session->page.has_value();
+  if (!isWaiting && HasChosenReply()) ShowMessageLeft();
+  if (HasReply()) return false;
+  const bool isLast = use == PageUse::kLast && HasChosenReply();
+  if (isLast) session->hasEnded = true;  // the page's links lead out of it
   session->page.reset();
   if (HasChosenReply()) session->page = gWebProcess->pending;
   if (isWaiting) return true;
+  if (isLast) {
+    session->page.reset();
+    SendReplyOf(0);
+    session->FinishRequest();
+    return true;
+  }
   bool isThere = true;
   while (session->page && HasServer()) {
     gWebProcess->pending = *session->page;
     if (!HasReply()) SendReplyOf(0);
-    LendRecords();
+    EndStep();
     isThere = session->WaitForRequest();
     if (!isThere) break;
     TakeRecordsBack();

@@ -32,6 +32,11 @@ SessionAction ActionOf(const VWebContext& request);
 // Only the newest page leads on: what older ones were about may be over.
 bool NeedsNewestPage(SessionAction action);
 
+// What the visitor's methods work on is free for others while he looks at a reply, and theirs again
+// when he has come back.
+void LendRecords();
+void TakeRecordsBack();
+
 // The request in hand, while no form is open.
 void AnswerInSession();
 // Of a session whose method is over; without another reply the visitor goes to the address.
@@ -42,8 +47,9 @@ void AnswerBesideForm(SessionAction action, saisierec& form);
 // The method that has chosen a page, or none, waits with it while the visitor works there. It goes
 // on when a method of that page has taken the page away. Without a session, beside a form and in
 // methods of such a page nobody waits: the page shows when the method has ended. False: the visitor
-// has gone.
-bool ServeChosenPage();
+// has gone. With a last page the session ends, and the method goes on at once.
+enum class PageUse : uint8_t { kWaits, kLast };
+bool ServeChosenPage(PageUse use);
 
 bool HasReply();  // the request in hand; also when there is none
 

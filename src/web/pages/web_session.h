@@ -87,6 +87,7 @@ class WebSession {
   // has gone.
   bool WaitForRequest();
   int32_t Write(std::string_view bytes);  // of the reply; as WebSendBytes
+  void FinishRequest();                   // its reply is whole
   void End();
 
   // --- For all sessions together ---
@@ -100,7 +101,6 @@ class WebSession {
 
  private:
   bool Relay(std::shared_ptr<SessionRequest> request);
-  void FinishRequest();
   void WaitIdle();
 
   std::shared_ptr<SessionRequest> fRequest;  // null: none
