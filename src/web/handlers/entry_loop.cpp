@@ -90,6 +90,12 @@ void NoteRows(const VFormListContext& list, int16_t table, WebSentPage& page) {
     page.records.push_back(GetSelectedRecordNumber(row, table));
 }
 
+// Those that write text on terminals don't, and say so by their names.
+bool KnowsStyles(const VWebContext& request) {
+  const std::string* browser = FindHttpField(request.Fields(), "User-Agent");
+  return !browser || browser->find("Mozilla/") != browser->npos;
+}
+
 // Each answer is a new page, and the one before leads nowhere any more.
 void ShowPage(saisierec& entry, WebInputValues& left) {
   if (HasReply()) return;
@@ -102,6 +108,7 @@ void ShowPage(saisierec& entry, WebInputValues& left) {
   const WebFormPage page{.form = entry,
                          .linksAreRelative = false,
                          .session = session.key + "." + std::to_string(session.stamp),
+                         .hasStyles = KnowsStyles(*CurrentWebContext()),
                          .message = std::exchange(session.message, {}),
                          .left = left,
                          .taken = &sent.taken,
