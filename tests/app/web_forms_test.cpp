@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "data/records/current_record.h"
+#include "data/structure/structure_prefs.h"
 #include "data/structure/tables.h"
 #include "forms/look/look_manager.h"
 #include "forms/model/records/form_lookup.h"
@@ -36,6 +37,8 @@ void OpenHiddenWindow() {
 
 void WritePages() {
   OpenHiddenWindow();
+  constexpr uint8_t kNumberedGroups = 4;
+  const_cast<StructurePrefs*>(GetStructurePrefs())->options[1] |= kNumberedGroups;
   LoadRecord(6, kCompanies, kAllRelations);
   auto form = std::make_unique<saisierec>(GetTable(kCompanies));
   form->formIndex = FindTableFormByName(GetTable(kCompanies), "Entry");
@@ -86,6 +89,12 @@ class WebFormsTest : public ProgramTest {
         R"(libpict - at 240,182 30x24 lib=128
 libpict - at 280,182 30x24 lib=128
 invisible bLogo at 240,182 30x24 tip="Rating"
+group gSize at 240,182 60x40
+  radio sSmall "Small" at 240,182 60x18
+  radio sLarge "Large" at 240,202 60x18
+group gInk at 240,232 60x40
+  radio sRed "Red" at 240,232 60x18
+  radio sBlue "Blue" at 240,252 60x18
 )";
     const ServerProcess server(database);
     RunApplication(server, [] {
@@ -114,6 +123,18 @@ TEST_F(WebFormsTest, HaveAnInputForWhatTheUserMayChange) {
                        "<SELECT Name=\"ZvVar.vKind\"", "<OPTION Selected Value=\"1\">customer",
                        "Name=\"ZvVar.bOK\" Value=\"OK\"", "Turnover:"});
   EXPECT_EQ(gPlaced.find("ZvField-1-1\""), gPlaced.npos) << "the number is shown only";
+}
+
+TEST_F(WebFormsTest, HaveRadioButtonsInTheGroupsOfTheForm) {
+  std::vector<std::string> groups;
+  for (const char* button : {"sSmall", "sLarge", "sRed", "sBlue"}) {
+    const size_t value = gPlaced.find("\" Value=\"" + std::string(button));
+    const size_t name = gPlaced.rfind("Name=\"", value);
+    groups.push_back(gPlaced.substr(name, value - name));
+  }
+  EXPECT_EQ(groups[0], groups[1]);
+  EXPECT_NE(groups[1], groups[2]);
+  EXPECT_EQ(groups[2], groups[3]);
 }
 
 TEST_F(WebFormsTest, KeepLineEndsInInputsOfOneLine) {

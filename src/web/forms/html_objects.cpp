@@ -127,7 +127,7 @@ class ObjectWriter {
       }
       case kRadioButtonDisplay:
         return WriteSwitch(object, record, "radio",
-                           WebRadioGroupName(record.variable, record.isInterprocess),
+                           WebRadioGroupName(static_cast<VFormObject_Control&>(object)),
                            record.variable.View());
       case kCheckBoxDisplay: return WriteSwitch(object, record, "checkbox", name, "on");
       case kPopupDisplay5:

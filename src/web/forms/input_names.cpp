@@ -1,5 +1,7 @@
 #include "web/forms/input_names.h"
 
+#include "forms/model/runtime/control.h"
+#include "forms/model/runtime/radio_group.h"
 #include "platform/base/numbers.h"
 #include "xml/http/http_text.h"
 
@@ -19,8 +21,11 @@ std::string WebVariableInputName(PView name, bool isInterprocess) {
   return std::string("ZvVar") + Separator(isInterprocess) + std::string(name);
 }
 
-std::string WebRadioGroupName(PView name, bool isInterprocess) {
-  return std::string("zvradio") + Separator(isInterprocess) + std::string(name.substr(0, 1));
+std::string WebRadioGroupName(VFormObject_Control& button) {
+  const ActiveObjectRecord& record = *AsActiveRecord(&button.GetRecord());
+  const std::string group = RadioGroupOf(button, button.IsInDialog());
+  return std::string("zvradio") + Separator(record.isInterprocess) +
+         (group.empty() ? std::string(record.variable.View()) : group);
 }
 
 bool IsWebInputName(std::string_view name) {

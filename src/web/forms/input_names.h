@@ -9,10 +9,12 @@
 
 namespace zv {
 
+class VFormObject_Control;
+
 std::string WebFieldInputName(int16_t table, int16_t field);
 std::string WebVariableInputName(PView name, bool isInterprocess);
-// Radio buttons whose variables begin alike are a group; the value posted is the variable's name.
-std::string WebRadioGroupName(PView name, bool isInterprocess);
+// Of a radio button, for its group; the value posted is the variable's name.
+std::string WebRadioGroupName(VFormObject_Control& button);
 
 // One of these, or of a pressed picture.
 bool IsWebInputName(std::string_view name);

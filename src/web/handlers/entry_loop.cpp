@@ -24,6 +24,7 @@
 #include "web/forms/selection_page.h"
 #include "web/handlers/posted_form.h"
 #include "web/handlers/session_requests.h"
+#include "web/pages/tag_values.h"
 #include "web/pages/web_session.h"
 #include "web/server/web_text.h"
 
@@ -32,12 +33,16 @@ namespace {
 
 constexpr int16_t kServerTexts = 401, kNoAnswer = 33;
 
+void AddToMessage(PView text) {
+  std::string& message = CurrentWebSession()->message;
+  message += (message.empty() ? "" : "\r") + std::string(text);
+}
+
 // What is wrong with an entry is said on its own page.
 class PageMessage final : public Dialog {
  public:
   void SetText(const char*, PView text) override {
-    if (WebSession* session = CurrentWebSession(); session && !text.empty())
-      session->message += (session->message.empty() ? "" : "\r") + std::string(text);
+    if (CurrentWebSession() && !text.empty()) AddToMessage(text);
   }
   PStr<255> GetText(const char*) override { return {}; }
   void SetLong(const char*, int32_t) override {}
@@ -172,7 +177,7 @@ void ChooseTab(saisierec& entry, std::string_view path) {
   VFormObject* tabs = FindWebObject(entry, name, kTabControlDisplay);
   if (!tabs || tabs->IsDisabled()) return;
   ChooseElement(*tabs, tab);
-  entry.PerformStandardAction(*tabs, kEventClick);
+  static_cast<VFormObject_Control*>(tabs)->RunStandardAction(kEventClick);
 }
 
 // "/Zvmap/name/number?12,34"
@@ -290,6 +295,13 @@ bool CloseRecordOver(saisierec& list, saisierec& entry) {
   return &ShownEntry(entry) == &list;
 }
 
+// An error in a method of the form ends the method. He hears of it at once, as somebody at the
+// program's screen does, and nothing else counts as failed for it.
+void TellMethodError() {
+  const std::string error = TakeLanguageError();
+  if (!error.empty() && HasServer()) AddToMessage(error);
+}
+
 // Shows the entry, and lets the visitor act on it. False: he has gone. `left`: what he has entered
 // and the form hasn't taken; it shows until the form is sent again.
 bool RunStep(saisierec& entry, WebInputValues& left) {
@@ -303,6 +315,7 @@ bool RunStep(saisierec& entry, WebInputValues& left) {
   const bool isBack = isThere && std::exchange(session.listBehind, 0) != 0 && IsOfOlderPage();
   if (isThere && (!isBack || CloseRecordOver(*list, entry)))
     Act(ShownEntry(entry), ActionOf(*CurrentWebContext()), left);
+  TellMethodError();
   session.hasOpenForm = hadForm;
   if (!isThere) NoteFormLost(ShownEntry(entry));
   return isThere;

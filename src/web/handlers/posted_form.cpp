@@ -99,7 +99,7 @@ class PostedForm {
     VFormObject& button = *fPressed.get();
     if (fCell == 0) return button.HandlePerformClick({.what = kKeyDown, .message = '\r'});
     button.SetLongValue(fCell);
-    fEntry.PerformStandardAction(button, kEventClick);
+    static_cast<VFormObject_Control&>(button).RunStandardAction(kEventClick);
   }
 
  private:
@@ -129,7 +129,7 @@ class PostedForm {
     const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
     if (!active) return {};
     return active->displayType == kRadioButtonDisplay
-               ? WebRadioGroupName(active->variable, active->isInterprocess)
+               ? WebRadioGroupName(static_cast<VFormObject_Control&>(object))
                : WebVariableInputName(active->variable, active->isInterprocess);
   }
 
@@ -221,7 +221,7 @@ class PostedForm {
   // 0: as it was.
   static bool Choose(VFormObject& object, int32_t element) {
     if (element > 0 && !object.IsDisabled() && ChooseElement(object, element))
-      object.CallObjectMethod(kEventClick);
+      static_cast<VFormObject_Control&>(object).RunStandardAction(kEventClick);
     return true;
   }
 

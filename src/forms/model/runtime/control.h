@@ -69,12 +69,17 @@ class VFormObject_Control : public VFormObject {
                         int32_t& height);
   int16_t MapAlignment(int16_t alignment);  // to a TextJustification
 
+  bool IsInDialog() const;  // one of the program's
+
   // --- Mouse, keys and actions (control_actions.cpp) ---
 
   void Click(VClic& click) override;
   void MouseMove(Point point) override;
   void AdjustCursor(Point point) override;
   void PerformClick(const EventRecord& event) override;
+  // The object's value is final: its events run, and its standard action. False: it was refused, or
+  // the object is gone.
+  bool RunStandardAction(int32_t event);
   void GainFocus(FocusReason reason) override;
   bool LoseFocus(bool validated) override;
 
@@ -117,16 +122,12 @@ class VFormObject_Control : public VFormObject {
 
   bool IsInIdleRow() const;   // of a list: nothing is installed for it
   bool IsInOtherRow() const;  // it is drawn in a row that isn't entered, without its text frame
-  bool IsInDialog() const;    // one of the program's
   void FollowPage();          // what shows the form's page chooses that
   void DrawByLook();
   void DrawBorder(bool withFocus);
   Rect WithBorder(const Rect& own, bool focusRing) const;
   // What is pressed or dragged holds a number.
   void ResetNumber(bool forRecord, bool mayBeBoolean);
-  // The object's value is final: its events run, and its standard action. False: it was refused, or
-  // the object is gone.
-  bool RunStandardAction(int32_t event);
   bool TakesFocusFor(FocusReason reason);
   void TextWasEdited(VFrameTextEdit& editor) override;
 

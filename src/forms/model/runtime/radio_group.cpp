@@ -6,16 +6,23 @@
 
 namespace zv {
 
-bool IsOfRadioGroup(VFormObject& object, VFormObject& other, bool isInDialog) {
-  const ActiveObjectRecord& own = *AsActiveRecord(&object.GetRecord());
-  const ActiveObjectRecord* theirs = AsActiveRecord(&other.GetRecord());
-  if (!theirs || theirs->displayType != own.displayType) return false;
+std::string RadioGroupOf(VFormObject& object, bool isInDialog) {
+  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+  if (!active) return {};
   const StructurePrefs* prefs = isInDialog ? nullptr : GetStructurePrefs();
   if (prefs && prefs->NumbersRadioGroups())
-    return own.radioGroup != 0 && own.radioGroup == theirs->radioGroup;
-  const PView name = own.variable, otherName = theirs->variable;
-  return !name.empty() && !otherName.empty() &&
-         UpperChar(static_cast<uint8_t>(name[0])) == UpperChar(static_cast<uint8_t>(otherName[0]));
+    return active->radioGroup != 0 ? std::to_string(active->radioGroup) : std::string();
+  const PView name = active->variable;
+  return name.empty() ? std::string()
+                      : std::string(1, static_cast<char>(UpperChar(static_cast<uint8_t>(name[0]))));
+}
+
+bool IsOfRadioGroup(VFormObject& object, VFormObject& other, bool isInDialog) {
+  const ActiveObjectRecord* theirs = AsActiveRecord(&other.GetRecord());
+  if (!theirs || theirs->displayType != AsActiveRecord(&object.GetRecord())->displayType)
+    return false;
+  const std::string group = RadioGroupOf(object, isInDialog);
+  return !group.empty() && group == RadioGroupOf(other, isInDialog);
 }
 
 void SelectInGroup(VFormObject& object) {
