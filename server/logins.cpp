@@ -7,6 +7,7 @@
 
 #include "server/requests.h"
 #include "server/server.h"
+#include "server/server_settings.h"
 
 namespace zv::server {
 namespace {
@@ -63,23 +64,34 @@ void CountLogin(Users& users, int16_t user) {
   }
 }
 
+// Visitors of a client's web pages work as this user, whose password the client doesn't have. They
+// never do so as somebody who may design or knows of other users' rights.
+bool IsUserOfVisitors(Call& call, int16_t user) {
+  constexpr int16_t kAdministrator = 2;
+  return user > kAdministrator && !call.session.GetClient().provenUsers.empty() &&
+         user == ReadWebUser(call.server.resources);
+}
+
 // Processes without a user work in the name of the client that has logged in.
 Result LogIn(Call& call, std::string_view userName, std::string_view password) {
   Session& session = call.session;
   Client& client = session.GetClient();
   Users& users = call.server.users;
   int16_t user = kNoUser;
+  bool isProven = false;
   if (userName != kNobody) {
     const auto found = users.FindUser(userName);
     if (!found) return kWrongPassword;
     user = *found;
     const bool isKnown = password.empty() && client.provenUsers.count(user) > 0;
-    if (!isKnown && !ProvePassword(call, user, password)) return kWrongPassword;
+    isProven = !isKnown && ProvePassword(call, user, password);
+    if (!isKnown && !isProven && !(password.empty() && IsUserOfVisitors(call, user)))
+      return kWrongPassword;
   }
   session.user = user;
   session.userName = user == kNoUser ? std::string() : std::string(userName);
   session.hasLoggedIn = true;
-  if (user != kNoUser && client.provenUsers.insert(user).second) CountLogin(users, user);
+  if (isProven && client.provenUsers.insert(user).second) CountLogin(users, user);
   session.isAdmitted = !client.provenUsers.empty();
   if (session.isAdmitted || !users.NeedsPassword()) client.Trust();
   return kDone;

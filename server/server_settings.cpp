@@ -55,6 +55,11 @@ int32_t ReadDataCacheSize(DatabaseResources& resources) {
   return settings.Size(HostPhysicalMemory());
 }
 
+int16_t ReadWebUser(DatabaseResources& resources) {
+  constexpr int16_t kOfWebServer = -101;
+  return static_cast<int16_t>(ReadNumber(resources, "wgen"_4, kOfWebServer, 0));
+}
+
 bool IsServerSetting(ResType type) {
   return type == kDataCacheType || type == kIsPublished || type == kServiceName ||
          type == kPublishedName || type == kAccessListType;

@@ -176,26 +176,55 @@ TEST_F(WebServerTest, LetsInWhoHasAPassword) {
   });
 }
 
+// Also as one who has a password, which the program doesn't know.
+TEST_F(WebServerTest, VisitorsWorkAsTheUserThatTheSettingsName) {
+  std::ofstream(TestHomeFolder() + "/who.txt") << "Send HTML text(Current user)\n";
+  std::string text = Sample(
+      "method \"Who\" from who.txt\nuser 3 \"Ann\" password \"pear\"\n"
+      "resource 'dusr' -1 hex 00000002\nresource 'wgen' -101 hex 00000003\n");
+  constexpr std::string_view kDesigner = "user 1 \"Designer\"";
+  text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
+  Serve(ServerProcess(text), [&](pid_t) {
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Who").body, "Ann");
+    EXPECT_EQ(Get(fPort, Get(fPort, "/ZvMETHOD/Who").Field("Location")).body, "Ann");
+  });
+}
+
 TEST_F(WebServerTest, AsksTheMethodsOfTheDatabase) {
   std::ofstream(TestHomeFolder() + "/connection.txt")
-      << "If ($1=\"/hello?a=b\")\nSend HTML text($5+\" from \"+$3)\nEnd if\n";
+      << "If ($1=\"/hello?a=b\")\nSend HTML text($5+\" from \"+$3)\nEnd if\nvCaller:=$5\n"
+         "If ($1=\"/one.php\")\nSet environment variable(\"OWN\";\"own\")\nEnd if\n"
+         "If (Position(\".php\";$1)>0)\nSet CGI program(\"cgi-bin/reads\";\"\")\nEnd if\n";
   std::ofstream(TestHomeFolder() + "/authentication.txt")
-      << "$0:=($5=\"Ann\") & ($6=\"pear\") & ($1#\"/no\")\n";
+      << "$0:=($5=\"Ann\") & ($6=\"pear\") & ($1#\"/no\")\nvLogin:=$5\n";
+  std::ofstream(TestHomeFolder() + "/who.txt") << "Send HTML text(vLogin+\" \"+vCaller)\n";
   const auto ask = [&](std::string_view url, std::string_view login) {
     return ReadReply(Exchange(fPort, "GET " + std::string(url) +
                                          " HTTP/1.1\r\nAuthorization: Basic " +
                                          EncodeBase64(login) + "\r\n\r\n"));
   };
-  Serve(ServerProcess(Sample("method 3 from connection.txt\nmethod 4 from authentication.txt\n"
-                             "resource 'wpas' -102 hex 00000001\n")),
-        [&](pid_t) {
-          EXPECT_EQ(ask("/hello?a=b", "Ann:pear").body, "Ann from 127.0.0.1");
-          EXPECT_EQ(ask("/hello?a=b", "Ann:apple").status, 401);
-          EXPECT_EQ(ask("/no", "Ann:pear").status, 401);
-          EXPECT_EQ(ask("/other", "Ann:pear").status, 404);
-          EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/7").status, 401);
-          EXPECT_EQ(ask("/ZvACTION/WebFirm/7", "Ann:pear").status, 200);
-        });
+  const ServerProcess server(
+      Sample("method 3 from connection.txt\nmethod 4 from authentication.txt\n"
+             "method \"Who\" from who.txt\nresource 'wpas' -102 hex 00000001\n"));
+  std::filesystem::create_directory(WebFolder() + "/cgi-bin");
+  const std::string program = WebFolder() + "/cgi-bin/reads";
+  std::ofstream(program) << "#!/bin/sh\necho A: b\necho\necho \"$OWN\"\ncat \"$1\"\n";
+  std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+  for (const char* page : {"one", "two"}) std::ofstream(WebFolder() + "/" + page + ".php") << page;
+  Serve(server, [&](pid_t) {
+    EXPECT_EQ(ask("/hello?a=b", "Ann:pear").body, "Ann from 127.0.0.1");
+    EXPECT_EQ(ask("/hello?a=b", "Ann:apple").status, 401);
+    EXPECT_EQ(ask("/no", "Ann:pear").status, 401);
+    EXPECT_EQ(ask("/other", "Ann:pear").status, 404);
+    EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/7").status, 401);
+    EXPECT_EQ(ask("/ZvACTION/WebFirm/7", "Ann:pear").status, 200);
+    // Who he is, is known in his session, too.
+    const WebReply session = ask("/ZvMETHOD/Who", "Ann:pear");
+    EXPECT_EQ(ask(session.Field("Location"), "Ann:pear").body, "Ann Ann");
+    // Pages of other languages go through the program that the method names.
+    EXPECT_EQ(ask("/one.php", "Ann:pear").body, "own\none");
+    EXPECT_EQ(ask("/two.php", "Ann:pear").body, "\ntwo");
+  });
 }
 
 TEST_F(WebServerTest, AnswersWithoutTheDatabaseServer) {

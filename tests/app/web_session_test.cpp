@@ -140,6 +140,58 @@ TEST_F(WebSessionTest, OneAddressHasAllTheRoomThatNobodyElseWants) {
   });
 }
 
+TEST_F(WebSessionTest, LeavesRecordsToOthersWhileAMethodAsks) {
+  std::ofstream(TestHomeFolder() + "/hold.txt")
+      << "Query([Companies];[Companies]ID;=;7)\nConfirm(\"Sure?\")\n"
+         "Send HTML text([Companies]Name)\n";
+  Serve(ServerProcess(Sample(SampleMethods() + "method \"Hold\" from hold.txt\n")), [&](pid_t) {
+    const WebReply question = Open("/ZvMETHOD/Hold");
+    const WebReply form = Open("/ZvMETHOD/Edit/7");
+    EXPECT_EQ(Post(fPort, ActionOf(form), "ZvField-1-2=Changed&ZvVar.bOK=OK").body, "OK 1");
+    EXPECT_EQ(Post(fPort, ActionOf(question), "ZvVar.bOK=OK").body, "Changed");
+  });
+}
+
+TEST_F(WebSessionTest, LeadsToWhatWasAskedForBehindAGreeting) {
+  std::ofstream(TestHomeFolder() + "/greet.txt")
+      << "If (Is web session)\nConfirm(\"Welcome\")\nEnd if\n";
+  Serve(ServerProcess(Sample(SampleMethods() + "method 3 from greet.txt\n")), [&](pid_t) {
+    const WebReply greeting = Open("/ZvMETHOD/Edit/7");
+    EXPECT_NE(greeting.body.find("Welcome"), greeting.body.npos) << greeting.body;
+    const WebReply next = Post(fPort, ActionOf(greeting), "ZvVar.bOK=OK");
+    const WebReply form = Get(fPort, next.Field("Location"));
+    EXPECT_NE(form.body.find("Value=\"Firm 007\""), form.body.npos) << next.body << form.body;
+  });
+}
+
+// As at the program's own screen.
+TEST_F(WebSessionTest, RunsTheMethodsOfButtons) {
+  const std::string text = Sample(SampleMethods());
+  std::ofstream(TestHomeFolder() + "/forms/companies-entry.form", std::ios::app) <<
+      R"(button bFail "Fail" at 240,182 30x24
+libpict - at 280,182 30x24 lib=128
+buttongrid vCell at 280,182 30x24 format="2;1"
+method bFail <<
+$sum:="a"+1
+>>
+method vCell <<
+[Companies]Notes:="Cell "+Number to text(vCell)+", event "+Number to text(Form event)
+>>
+)";
+  const ClientRun run = Play(ServerProcess(text), [&](pid_t) {
+    WebReply page = Open("/ZvMETHOD/Edit/7");
+    page = Post(fPort, ActionOf(page), "ZvVar.bFail=Fail");
+    EXPECT_NE(page.body.find("Values of these types can't be combined"), page.body.npos)
+        << page.body;
+    const size_t name = page.body.find("Name=\"", page.body.find("Type=\"image\"")) + 6;
+    const std::string picture = page.body.substr(name, page.body.find('"', name) - name);
+    page = Post(fPort, ActionOf(page), picture + ".x=20&" + picture + ".y=5");
+    EXPECT_NE(page.body.find("Cell 2, event 4"), page.body.npos) << picture << page.body;
+    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvVar.bOK=OK").body, "OK 1") << "all that is over";
+  });
+  EXPECT_NE(run.errors.find("bFail: $sum"), std::string::npos) << run.errors;
+}
+
 TEST_F(WebSessionTest, AsksWithTitlesOfTheMethod) {
   std::ofstream(TestHomeFolder() + "/titles.txt")
       << "For ($i;1;3)\nConfirm(\"Sure?\";\"Of course\";\"Rather not\")\nAlert(\"Fine\";\"Go "
