@@ -14,9 +14,11 @@
 #include "data/structure/table_definition.h"
 #include "net/link/keep_alive.h"
 #include "net/link/request_link.h"
+#include "net/protocol/object_names.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
@@ -76,6 +78,11 @@ void NoteChange() {
   IncrementDesignStamp();
 }
 
+// Methods don't tell names apart by case or accents.
+bool IsSameName(PView a, PView b) {
+  return UpperCaseStripDiacriticsHandle(a) == UpperCaseStripDiacriticsHandle(b);
+}
+
 int16_t Add(ResType type, std::string_view bytes, int16_t& id) {
   id = UniquePseudoResID(type);
   return id != 0 && PutPseudoResource(bytes, type, id) ? int16_t{0} : ErrorOr(kErrReadOnly);
@@ -104,6 +111,14 @@ int16_t AddDefinition(std::string definition, int16_t& id) {
 int16_t CountStoredTables() {
   const Handle prefs = GetPseudoResource(kStructureType, 0);
   return prefs ? int16_t{HPtr<StructurePrefs>(prefs)->tableCount} : int16_t{0};
+}
+
+// Without a name the server gives it one.
+bool MayNameTable(PView name) {
+  const std::string names = Read(kTableNamesType, 0).value_or("");
+  for (size_t place = 0; place + kNameSize <= names.size(); place += kNameSize)
+    if (IsSameName(name, *reinterpret_cast<const PStr<31>*>(names.data() + place))) return false;
+  return name.empty() || IsPlainObjectName(name);
 }
 
 // The server stores everything that belongs to it at once.
@@ -186,6 +201,12 @@ int16_t FindPlaceOf(const NewField& field, int16_t& definition) {
   return 0;
 }
 
+bool MayNameField(PView name, const StoredDefinition& table) {
+  for (int16_t field = 1; field <= table.FieldCount(); ++field)
+    if (IsSameName(name, PStr<31>(table.Field(field).name))) return false;
+  return IsPlainObjectName(name);
+}
+
 void SetAttributes(FieldRecord& record, uint16_t attributes) {
   record.attributes = static_cast<uint8_t>(attributes >> 8);
   record.relationFlags = static_cast<uint8_t>(attributes);
@@ -246,7 +267,7 @@ uint8_t Comparable(uint8_t type) {  // numbers can be equal, whatever their size
 int16_t CreateStructureTable(int16_t file, const NewTable& table, int16_t& number) {
   number = 0;
   const StPseudoResFile current(file);
-  if (CountStoredTables() >= kMostTables) return kBadTableNumber;
+  if (CountStoredTables() >= kMostTables || !MayNameTable(table.name)) return kBadTableNumber;
   return IsOnServer(file) ? AddTableOnServer(table, number) : AddTableInFile(file, table, number);
 }
 
@@ -294,7 +315,8 @@ int16_t CreateStructureField(int16_t file, const NewField& field, int16_t& numbe
   const int16_t error = Change(file, kTableType, definition, [&](std::string& bytes) {
     if (!IsWhole(bytes)) return OSErr{kDamagedPseudoRes};
     const StoredDefinition table{bytes};
-    if (table.FieldCount() >= kMostFields) return OSErr{kBadFieldNumber};
+    if (table.FieldCount() >= kMostFields || !MayNameField(field.name, table))
+      return OSErr{kBadFieldNumber};
     int16_t subtable = 0;
     if (field.type == kSubtableField) {
       const Rect box = table.Head().box;

@@ -15,9 +15,10 @@
 namespace zv {
 
 enum StructureError : int16_t {
-  kBadTableNumber = 4001,  // or there are too many tables
+  // Or there are too many tables. Of a new one also: methods couldn't tell its name from others.
+  kBadTableNumber = 4001,
   kBadSubtableField = 4002,
-  kBadFieldNumber = 4003,  // or there are too many fields, or its type can't do that
+  kBadFieldNumber = 4003,  // the same of fields; or its type can't do that
 };
 
 struct NewTable {

@@ -35,6 +35,10 @@ TEST_P(StructureBuilderTest, EachChangeOfTheOpenDatabaseIsNoticed) {
             0);
   expectNews("relation");
   EXPECT_NE(CreateStructureField(structure, {.name = "Lost", .table = 99}, field), 0);
+  for (const char* name : {"FIRM", "", "a-b"})
+    EXPECT_NE(CreateStructureField(structure, {.name = name, .table = table}, field), 0) << name;
+  for (const char* name : {"projects", "a-b"})
+    EXPECT_NE(CreateStructureTable(structure, {.name = name}, field), 0) << name;
   EXPECT_EQ(DesignStamp(), stamp);
 }
 
