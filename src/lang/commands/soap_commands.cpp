@@ -139,7 +139,7 @@ void GetRequestInfo(CommandParams& params) {
   switch (ArgLongint(params, 1)) {
     case kMethodName: text = call->envelope.method; break;
     case kNothing: break;
-    case kAction: text = CurrentWebContext()->GetHeaderValue("SOAPAction"); break;
+    case kAction: text = SoapActionOf(*CurrentWebContext()); break;
     default: return;
   }
   SetVariableArgumentString(params, 2, text.substr(0, 255));

@@ -134,4 +134,15 @@ SoapCallOutcome RunSoapCall() {
   return outcome;
 }
 
+// SOAP 1.2 has it beside the type: "application/soap+xml; action="service#method"".
+std::string SoapActionOf(const VWebContext& request) {
+  constexpr std::string_view kParameter = "action=";
+  std::string action = request.GetHeaderValue("SOAPAction");
+  if (!action.empty()) return action;
+  const std::string type = request.GetHeaderValue("Content-Type");
+  const size_t start = type.find(kParameter);
+  if (start != type.npos) action = type.substr(start + kParameter.size());
+  return action.substr(0, action.find(';'));
+}
+
 }  // namespace zv

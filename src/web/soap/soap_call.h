@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "toolbox/core/processes.h"
+#include "web/server/web_context.h"
 #include "xml/soap/envelope_reader.h"
 #include "xml/wsdl/published_methods.h"
 
@@ -36,5 +37,8 @@ struct SoapCallOutcome {
   std::vector<SoapOutput> outputs;
 };
 SoapCallOutcome RunSoapCall();
+
+// With its quotation marks. Empty: the request names none.
+std::string SoapActionOf(const VWebContext& request);
 
 }  // namespace zv

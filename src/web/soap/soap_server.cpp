@@ -35,7 +35,7 @@ int32_t RefuseVisitor() {
 
 // Documents for a method without arguments are empty: then only the action names it.
 std::string MethodOfAction() {
-  std::string action = CurrentWebContext()->GetHeaderValue("SOAPAction");
+  std::string action = SoapActionOf(*CurrentWebContext());
   std::erase(action, '"');
   const size_t mark = action.rfind('#');
   return mark == action.npos ? std::string() : action.substr(mark + 1);
