@@ -8,7 +8,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 #include "users/access/owner_choice.h"
-#include "xml/soap/soap_types.h"
+#include "xml/dom/element_path.h"
 
 namespace zv {
 namespace {
@@ -43,7 +43,7 @@ class ME_MethodPrefsDialog final : public ADialZv {
     PStr<255> name;
     GetEditedText(kName, name);
     PStr<255> fault = FaultOfMethodName(name, fMethod.codeId);
-    if (fault.IsEmpty() && IsOn(kService) && !IsValidXmlName(name.View()))
+    if (fault.IsEmpty() && IsOn(kService) && !IsXmlNameString(name.View()))
       fault = GetIndexedString(kMethodTexts, kNoServiceNameText);
     if (!fault.IsEmpty()) {
       Alert(fault);

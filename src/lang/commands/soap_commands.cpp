@@ -9,6 +9,7 @@
 #include "resources/lang/soap_commands.h"
 #include "web/server/web_process.h"
 #include "web/soap/soap_call.h"
+#include "xml/dom/element_path.h"
 #include "xml/soap/base64.h"
 #include "xml/soap/soap_client.h"
 #include "xml/soap/xsd_values.h"
@@ -19,7 +20,7 @@ namespace {
 void AddParameter(CommandParams& params) {
   gSoapClient->ResetError();
   const std::string_view name = ArgText(params, 1);
-  if (!name.empty() && !IsValidXmlName(name)) {
+  if (!name.empty() && !IsXmlNameString(name)) {
     gSoapClient->SetError(kSoapArgumentError, kWrongSoapName, name);
     if (!HasErrorMethod()) gSoapClient->DropParameters();
     return;

@@ -7,6 +7,7 @@
 #include "shell/base/dom_parser.h"
 #include "shell/base/xml_prefs.h"
 #include "xml/dom/dom_read.h"
+#include "xml/dom/element_path.h"
 #include "xml/dom/xml_text.h"
 #include "zvnet.h"
 
@@ -94,7 +95,7 @@ bool SoapClient::Call(std::string_view address, std::string_view action, std::st
                             .headers = std::exchange(fHeaders, {}),
                             .parameters = std::exchange(fParameters, {})};
   const std::string user = std::exchange(fUser, {}), password = std::exchange(fPassword, {});
-  if (!IsValidXmlName(method)) {
+  if (!IsXmlNameString(method)) {
     SetError(kSoapArgumentError, kWrongSoapName, method);
     return false;
   }

@@ -88,10 +88,6 @@ uint8_t ArrayElementType(uint8_t arrayType) {
   }
 }
 
-bool IsValidXmlName(std::string_view name) {
-  return !name.empty() && name.find(' ') == name.npos && !(name[0] >= '0' && name[0] <= '9');
-}
-
 std::string EscapedForXml(std::string_view text) {
   HBuf buffer;
   HBufInit(buffer, false);

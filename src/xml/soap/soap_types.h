@@ -29,9 +29,6 @@ uint8_t XsdTypeToLanguageType(std::string_view name, bool isArray);
 bool IsArrayValueType(uint8_t type);  // that messages can hold
 uint8_t ArrayElementType(uint8_t arrayType);
 
-// A name without blanks that doesn't begin with a digit, in the program's character set.
-bool IsValidXmlName(std::string_view name);
-
 // For texts and attributes, in UTF-8 out of the program's character set.
 std::string EscapedForXml(std::string_view text);
 

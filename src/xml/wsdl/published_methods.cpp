@@ -5,8 +5,8 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/method_list.h"
 #include "lang/interp/process/method_lookup.h"
+#include "xml/dom/element_path.h"
 #include "xml/http/http_text.h"
-#include "xml/soap/soap_types.h"
 
 namespace zv {
 namespace {
@@ -50,19 +50,24 @@ std::optional<ProcInfoCell> FindPublishedMethod(std::string_view name) {
 std::vector<ProcInfoCell> MethodsInWsdl(std::string& errors) {
   std::vector<int16_t> listed;
   const std::span<const MethodRecord> methods = ProjectMethods();
-  for (int16_t i = 1; i <= std::ssize(methods); ++i) {
-    const MethodRecord& record = methods[i - 1];
-    if (!record.IsService() || !record.IsInWsdl()) continue;
-    if (IsValidXmlName(record.name.View()))
-      listed.push_back(i);
-    else
-      errors +=
-          "\tThe method \"" + std::string(record.name.View()) +
-          "\" could not be published because its name is not conform to the XML specs for tags.\n";
-  }
+  for (int16_t i = 1; i <= std::ssize(methods); ++i)
+    if (methods[i - 1].IsService() && methods[i - 1].IsInWsdl()) listed.push_back(i);
   std::vector<ProcInfoCell> cells;
-  for (const int16_t method : listed)
-    if (method <= std::ssize(ProjectMethods())) cells.push_back(CellOf(method));
+  for (const int16_t method : listed) {
+    if (method > std::ssize(ProjectMethods())) break;
+    ProcInfoCell cell = CellOf(method);
+    // Messages have elements of these names.
+    const bool isNamed = IsXmlNameString(cell.name);
+    const bool hasNames = std::ranges::all_of(cell.arguments, [](const PublishedArgument& one) {
+      return IsXmlNameString(one.PublishedName());
+    });
+    if (isNamed && hasNames)
+      cells.push_back(std::move(cell));
+    else
+      errors += "\tThe method \"" + cell.name + "\" could not be published because " +
+                (isNamed ? "the name of an argument" : "its name") +
+                " is not conform to the XML specs for tags.\n";
+  }
   return cells;
 }
 
