@@ -18,7 +18,13 @@
  *
  * Plug-ins for former versions may send 39, 52 to 55, 58, 59, 62, 63, 70 to 72, 77 to 79, 114, 134,
  * 181, 182, 304, 341, 344 and 345: nothing happens, and `error` is 0. 592, 598 and 599 are the
- * toolbox's alone. */
+ * toolbox's alone.
+ *
+ * For some there is another way, and they answer -1: 121, as kZvOpenWindow is told the place of a
+ * window; 221, as areas of plug-ins stand in forms and windows; 524, 525 and 536, as areas get
+ * kZvAreaDragOver and kZvAreaDrop, and kZvStartDrag carries something away; 532, as kZvReadVariable
+ * finds the variables of compiled methods by their names; 593, as the resource 'FGS#' 128 of the
+ * structure lists the templates of the form wizard. */
 #ifndef ZVSERVICES_H
 #define ZVSERVICES_H
 

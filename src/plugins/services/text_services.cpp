@@ -224,9 +224,11 @@ void ConvertText(Call& call, int16_t) {
 // --- The marks of the language ---
 
 void TellHostString(Call& call, int16_t) {
-  constexpr int16_t kSymbols = 104, kLastSymbol = 46;
-  if (call.long1 < 1 || call.long1 > kLastSymbol)
+  constexpr int16_t kSymbols = 104, kAssignment = 15, kLastSymbol = 46, kOneCharacter = 47;
+  if (call.long1 < 1 || call.long1 > kOneCharacter)
     call.error = kZvNoSuchService;
+  else if (call.long1 > kLastSymbol)
+    PBuffer(call.text).Assign(GetIndexedString(kSymbols, kAssignment).View().substr(1, 1));
   else
     PBuffer(call.text).Assign(GetIndexedString(kSymbols, static_cast<int16_t>(call.long1)));
 }
