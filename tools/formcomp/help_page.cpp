@@ -23,6 +23,8 @@ constexpr NumberTable kTables[] = {
     {"actions", "Actions of buttons",
      "<code>action=3</code> behind a button in the text of a form has it do the third one.", 859,
      57},
+    {"types", "Types of values",
+     "<code>Declare SOAP argument($1;2;1;\"name\")</code> has a web service take a text.", 857, 0},
 };
 
 std::string InHtml(std::string_view text) {
