@@ -1,6 +1,7 @@
 #include "web/pages/page_tags.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "lang/interp/process/error_texts.h"
 #include "toolbox/core/indexed_strings.h"
@@ -76,7 +77,7 @@ class PageExpander {
       if (!tag) break;
       fOutput += page.substr(position, tag->start - position);
       if (!tag->isClosed) {
-        AppendUnclosed(*tag);
+        if (!std::exchange(fHasUnclosed, true)) AppendUnclosed(*tag);
         position = tag->start;
         break;
       }
@@ -247,6 +248,7 @@ class PageExpander {
   const bool fBrackets;
   std::string fOutput;
   bool fMadeTags = false;
+  bool fHasUnclosed = false;  // which was told; later passes meet it again
 };
 
 }  // namespace
