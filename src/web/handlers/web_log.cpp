@@ -50,8 +50,8 @@ int HoursFromGreenwich() {
   return seconds / kHour;
 }
 
-std::string LogPath() {
-  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kApplicationFolder, false);
+std::string LogPathIn(SpecialLocation where) {
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(where, false);
   if (!folder) return {};
   VStr<255> path;
   folder->GetPath(path);
@@ -103,8 +103,10 @@ void WebLogWriteEntry(const WebLogEntry& entry) {
 
 void OpenWebLog() {
   CloseWebLog();
-  if (const std::string path = LogPath(); !path.empty())
-    gFile = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644);
+  // Beside an installed program only administrators may write.
+  for (const auto where : {kApplicationFolder, kPreferencesFolder})
+    if (const std::string path = LogPathIn(where); !path.empty() && gFile < 0)
+      gFile = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644);
 }
 
 void CloseWebLog() {
