@@ -39,7 +39,8 @@ constexpr char kEncrypts[] = "WebSSL", kPort[] = "TCPport", kSecurePort[] = "ssl
                kUsesCache[] = "bAllowWebCache", kCacheSize[] = "WebCache",
                kClearsCache[] = "WebCacheClear", kSessionMinutes[] = "TimeOutWeb",
                kLargestRequest[] = "WebLargestRequest", kKeepsAlive[] = "WebUseKeepAlive",
-               kMostRequests[] = "WebKAMax", kRequestPause[] = "WebKATimeout";
+               kMostRequests[] = "WebKAMax", kRequestPause[] = "WebKATimeout",
+               kHasSessions[] = "WebSessions";
 
 struct SwitchObject {
   const char* variable;
@@ -173,6 +174,7 @@ void ShowWebSettings(DialogContext& dialog) {
     SetDialogNumVariable(dialog, object.variable, gWebSettings.*object.value);
   for (const TextObject& object : kTexts)
     SetDialogTextVariable(dialog, object.variable, gWebSettings.*object.value);
+  SetDialogNumVariable(dialog, kHasSessions, gWebSettings.isPlain == 0);
   SetDialogNumVariable(dialog, kPort, gWebSettings.port);
   SetDialogNumVariable(dialog, kSecurePort, gWebSettings.sslPort);
   SetDialogNumVariable(dialog, kCacheSize, gWebSettings.cacheSize / kKilobyte);
@@ -241,6 +243,7 @@ void StoreWebSettings(DialogContext& dialog) {
   for (const TextObject& object : kTexts)
     settings.*object.value = GetDialogTextVariable(dialog, object.variable);
   settings.isSecure = GetDialogNumVariable(dialog, kEncrypts) != 0;
+  settings.isPlain = GetDialogNumVariable(dialog, kHasSessions) == 0;
   settings.port = PortIn(dialog, kPort, settings.port);
   if (const uint16_t port = PortIn(dialog, kSecurePort, settings.sslPort); port != settings.sslPort)
     SetWebSSLPort(port);
