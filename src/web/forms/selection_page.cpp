@@ -65,16 +65,27 @@ class SelectionPage {
     fHtml.Attribute("alt", std::string_view("Image Field")).Close().Line("</A>").Line("</TD>");
   }
 
+  void WritePageLink(int32_t page) {
+    const std::string number = std::to_string(page);
+    fHtml.Open("A").Attribute("Href", fPage.LinkTo("ZvDisplaySel/" + number)).Close();
+    fHtml.Raw(number).Raw("</A> ");
+  }
+
+  // To the pages around this one, and to both ends.
   void WritePageLinks() {
+    constexpr std::string_view kGap = "... ";
     const int32_t count = fList.CountRecords(), records = fLayout.records;
-    if (records <= 0 || count <= records) return;
+    if (records <= 0 || count <= records || fLayout.links <= 0) return;
     const int32_t pages = (count - 1) / records + 1, current = fFirst / records + 1;
-    for (int32_t page = 1; page <= std::min(pages, fLayout.links); ++page) {
-      const std::string number = std::to_string(page);
-      if (page != current)
-        fHtml.Open("A").Attribute("Href", fPage.LinkTo("ZvDisplaySel/" + number)).Close();
-      fHtml.Raw(number).Raw(page == current ? " " : "</A> ");
-    }
+    const int32_t shown = std::min(pages, fLayout.links);
+    const int32_t first = std::clamp(current - shown / 2, 1, pages - shown + 1);
+    const int32_t last = first + shown - 1;
+    if (first > 1) WritePageLink(1);
+    if (first > 2) fHtml.Raw(kGap);
+    for (int32_t page = first; page <= last; ++page)
+      page == current ? void(fHtml.Raw(std::to_string(page) + " ")) : WritePageLink(page);
+    if (last < pages - 1) fHtml.Raw(kGap);
+    if (last < pages) WritePageLink(pages);
     fHtml.Line("<BR><BR>");
   }
 
