@@ -71,6 +71,7 @@ void WriteHead(const WebFormPage& page, const std::vector<FormObjectRecord*>& ob
   else
     html.Raw("Data Entry: ").Text(page.form.GetFormName().View());
   html.Line("</TITLE>");
+  WriteCommonStyles(html);
   if (page.hasStyles) WriteObjectStyles(objects, html);
   WritePageScripts(page, html);
   html.Line("</HEAD>");

@@ -7,12 +7,20 @@
 #include "web/forms/grid_layout.h"
 #include "web/forms/html_objects.h"
 #include "web/forms/html_pictures.h"
+#include "web/forms/style_layout.h"
 
 namespace zv {
 namespace {
 
 bool OpensRecords(const VFormListContext& list) {
   return list.doubleClickAction == kOpenRecordAction || list.doubleClickAction == kShowRecordAction;
+}
+
+// What the form has at the right of its column stands there on the page, too.
+const char* AlignmentOf(const WebListArea& column) {
+  const ControlRecord* only =
+      column.objects.size() == 1 ? AsControlRecord(column.objects.front()) : nullptr;
+  return only && only->text.justification == kJustRight ? "RIGHT" : "LEFT";
 }
 
 }  // namespace
@@ -29,9 +37,10 @@ void WriteRows(const WebFormPage& page, VFormListContext& list, const WebListAre
                const DrawnRows& rows, const RowLink& link, HtmlWriter& html) {
   html.Line("<TR>");
   if (link.writeCell) html.Line("<TH></TH>");
-  for (const WebListArea& heading : areas.headings) {
-    html.Line("<TH ALIGN=\"LEFT\">");
-    WriteArea(page, heading, html);
+  for (size_t i = 0; i < areas.headings.size(); ++i) {
+    const char* side = AlignmentOf((i < areas.columns.size() ? areas.columns : areas.headings)[i]);
+    html.Open("TH").Attribute("ALIGN", std::string_view(side)).Close().Line("");
+    WriteArea(page, areas.headings[i], html);
     html.Line("</TH>");
   }
   html.Line("</TR>");
@@ -39,7 +48,7 @@ void WriteRows(const WebFormPage& page, VFormListContext& list, const WebListAre
     html.Line("<TR>");
     if (link.writeCell) link.writeCell(row);
     for (const WebListArea& column : areas.columns) {
-      html.Line("<TD>");
+      html.Open("TD").Attribute("ALIGN", std::string_view(AlignmentOf(column))).Close().Line("");
       if (link.address)
         html.Open("A")
             .Attribute("HREF", link.address(row))
@@ -73,7 +82,8 @@ void WriteSubform(const WebFormPage& page, VFormObject& object, HtmlWriter& html
       return page.LinkTo("Zvdisprec/" + std::to_string(row) + "/" +
                          WebObjectKey(page.form, object.GetRecord()));
     };
-  html.Line("<TABLE Cellpadding=\"0\" Cellspacing=\"0\">");
+  html.Open("TABLE").Attribute("Class", std::string_view(kRowsClass));
+  html.Attribute("Cellpadding", 2).Attribute("Cellspacing", 0).Close().Line("");
   WriteRows(rows, *list, BuildWebListFormAreas(rows, list->FormBands()),
             {0, std::min(count, kMostRows)}, link, html);
   html.Line("</TABLE>").Raw(count > kMostRows ? "&hellip;" : "");

@@ -8,6 +8,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "web/forms/input_names.h"
 #include "web/forms/row_table.h"
+#include "web/forms/style_layout.h"
 
 namespace zv {
 namespace {
@@ -28,7 +29,8 @@ class SelectionPage {
     WriteHead();
     if (FormHasEventEnabled(fList.GetForm(), kEventHeader)) fList.ExecuteFormMethod(kEventHeader);
     WriteArea(fPage, fAreas.above, fHtml);
-    fHtml.Line("<TABLE Border Cellpadding=\"4\" Cellspacing=\"0\">");
+    fHtml.Open("TABLE").Attribute("Class", std::string_view(kRowsClass)).Mark("Border", true);
+    fHtml.Attribute("Cellpadding", 4).Attribute("Cellspacing", 0).Close().Line("");
     WriteRows(fPage, fList, fAreas, {fFirst, CountShown()},
               {.writeCell = [this](int32_t row) { WriteLinkToRecord(row); }}, fHtml);
     fHtml.Line("</TABLE>").Line("<BR>");
@@ -51,6 +53,7 @@ class SelectionPage {
         .Raw("<TITLE>Display Selection: ")
         .Text(fList.GetFormName().View())
         .Line("</TITLE>");
+    WriteCommonStyles(fHtml);
     WritePageScripts(fPage, fHtml);
     fHtml.Line("</HEAD>").Line("<BODY>");
     OpenForm(fPage, fHtml);

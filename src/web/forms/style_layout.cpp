@@ -69,8 +69,9 @@ std::string StyleOf(const FormObjectRecord& object) {
     case kFieldObject:
       return TextStyle(static_cast<const FieldObjectRecord&>(object).text) + "overflow: visible; ";
     case kTextObject:
+    case kGroupBoxObject:
       return TextStyle(static_cast<const TextRecord&>(object).text) + "overflow: hidden; ";
-    case kSubformObject: return "overflow: auto; ";
+    case kSubformObject: return "font-size: 12px; overflow: auto; ";
     case kRectangleObject:
       return ShapeStyle(static_cast<const ShapeRecord&>(object)) + "overflow: visible; ";
     case kActiveObject: {
@@ -88,6 +89,19 @@ std::string ClassOf(size_t number) {
 }
 
 }  // namespace
+
+void WriteCommonStyles(HtmlWriter& html) {
+  const std::string rows = "TABLE." + std::string(kRowsClass);
+  const std::string cells = rows + " > TBODY > TR > ";
+  html.Line("<STYLE TYPE=\"text/css\">");
+  html.Line("BODY { font: 14px/1.3 sans-serif; color: #222; margin: 16px; }");
+  html.Line("INPUT, SELECT, TEXTAREA { font: inherit; }");
+  html.Line("A { color: #1A5FA8; }");
+  html.Line(rows + " { border: 0; border-collapse: collapse; }");
+  html.Line(cells + "TH, " + cells +
+            "TD { border: 0; border-bottom: 1px solid #DDD; padding: 4px 14px 4px 0; }");
+  html.Line("</STYLE>");
+}
 
 void WriteObjectStyles(const std::vector<FormObjectRecord*>& objects, HtmlWriter& html) {
   html.Line("<STYLE TYPE=\"text/css\">").Line("BODY { margin: 0; }");

@@ -8,6 +8,11 @@
 
 namespace zv {
 
+// In the head of each page with objects of forms: letters, links and the rows of lists look alike.
+void WriteCommonStyles(HtmlWriter& html);
+// For tables whose rows are those of a list.
+constexpr char kRowsClass[] = "rows";
+
 // In the head of the page: the place of each object, which is known by its number there.
 void WriteObjectStyles(const std::vector<FormObjectRecord*>& objects, HtmlWriter& html);
 void WritePlacedObjects(const WebFormPage& page, const std::vector<FormObjectRecord*>& objects,
