@@ -103,7 +103,6 @@ class StoredPreferences : public ProgramTest {
       wait "Tables"
       key "cmd+,"
       wait "Preferences"
-      click obj "ftab" "Database"
       click obj "ftab" "Entry"
       click obj "pasdetrig"
       click obj "bOK"

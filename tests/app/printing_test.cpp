@@ -244,7 +244,7 @@ markers header 0 detail 40 break 40 footer 40
 field Name at 0,2 200x16
 button bGo "Go" at 0,20 60x18
 method <<
-If ([Companies]ID=vWrong)
+If (Not(Undefined(vWrong)))
 vText:="A"+[Companies]ID
 End if
 >>

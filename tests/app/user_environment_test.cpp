@@ -273,8 +273,10 @@ TEST(UserEnvironment, UndoTakesTheLastThingBack) {
     key tab
     click obj "Active"
     click obj "vKind"
-    popup "partner"
-    idle 5
+    key down
+    key down
+    key return
+    png chosen.png
     key cmd+z
     key cmd+z
     png undone.png

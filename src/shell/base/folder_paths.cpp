@@ -33,7 +33,8 @@ PStr<255> SystemFolder(FolderDomain domain, OSType type, bool create) {
 PStr<255> GetShownPath(PView path) {
   const VFolder folder(path);
   const PStr<255> shown = PathOf(&folder, true);
-  return shown.IsEmpty() ? PStr<255>(path) : PStr<255>(shown.View().substr(0, shown.View().size() - 1));
+  return shown.IsEmpty() ? PStr<255>(path)
+                         : PStr<255>(shown.View().substr(0, shown.View().size() - 1));
 }
 
 PStr<255> GetLocationPath(int32_t location, bool create, bool withSlashes) {

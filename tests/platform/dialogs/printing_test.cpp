@@ -192,7 +192,7 @@ TEST_F(Printing, DocumentsOfTestsGoToTheSink) {
     PMSessionEndPage(fSession);
     EXPECT_FALSE(IsValidPort(port));
   }
-  EXPECT_EQ(bounds, (Rect{0, 0, 806, 559}));
+  EXPECT_EQ(bounds, (Rect{-18, -18, 824, 577})) << "the sheet around the page";
   ASSERT_EQ(PMSessionEndDocument(fSession), 0);
   EXPECT_GE(idleCalls, 5);
 

@@ -155,7 +155,7 @@ TEST_F(MenusTest, SubmenuOpensAfterAMomentOfRest) {
 TEST_F(MenusTest, ClickedMenuStaysOpenForKeys) {
   UiClick(TitleOf(1));
   UiKey("left");
-  for (int i = 0; i < 3; ++i) UiKey("down");  // over the separator
+  for (int i = 0; i < 2; ++i) UiKey("down");  // from the first item over the separator
   UiKey("right");
   UiKey("down");
   UiKey("return");
@@ -175,7 +175,6 @@ TEST_F(MenusTest, KeysOpenTheBar) {
   EXPECT_EQ(Select(), Choice(129, 2));
   UiKey("f10");
   UiKey("right");
-  UiKey("down");
   UiKey("return");
   EXPECT_EQ(Select(), Choice(128, 1));
   EXPECT_EQ(Press("opt+x").what, kKeyDown) << "no menu begins with it";
