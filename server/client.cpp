@@ -1,7 +1,10 @@
 #include "server/client.h"
 
+#include <sys/random.h>
+
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "server/server.h"
 
@@ -26,6 +29,8 @@ Client::Client(Server& server, int id, int socket, uint32_t address)
   fStream.Start(this);
   Greeting greeting;
   PBuffer(greeting.databaseName).Assign(server.DatabaseName());
+  if (getrandom(fSecret.data(), fSecret.size(), 0) == ssize_t(fSecret.size()))
+    greeting.SetSecret(fSecret);
   fStream.SendGreeting(greeting);
   fStream.Flush();
   ExpectIdentity();
@@ -135,8 +140,23 @@ bool Client::ReceivePacket(const PacketHeader& header, std::string message) {
       fStream.SendPacket(kKeepAlivePacket, header.channel, header.length);
       fStream.Flush();
       return true;
+    case kCountPacket: fStream.Confirm(header.length); return true;
+    case kResumptionPacket: return Resume(message);
     default: return false;
   }
+}
+
+// This one ends in either case: its line becomes that of the client that has come back.
+bool Client::Resume(std::string_view request) {
+  const auto resumption = ByteReader(request).Get<LineResumption>();
+  for (const auto& [id, client] : fServer.Clients()) {
+    if (client.get() == this || client->fSecret != resumption.secret || !client->fStream.Lasts())
+      continue;
+    if (!client->fStream.GoOnWith(fStream, resumption.received)) return false;
+    if (client->fPatience) fServer.loop.Cancel(*std::exchange(client->fPatience, {}));
+    break;
+  }
+  return false;
 }
 
 bool Client::OpenChannel(uint16_t channel) {
@@ -153,6 +173,17 @@ bool Client::OpenChannel(uint16_t channel) {
   Send(channel, first.View());
   fStream.Flush();
   return true;
+}
+
+// What it was working on waits for it, and so do those who want its records.
+void Client::LineLost() {
+  constexpr auto kTimeToComeBack = std::chrono::minutes(1);
+  if (fSessions.empty()) return Break();
+  if (fPatience) fServer.loop.Cancel(*fPatience);
+  fPatience = fServer.loop.After(kTimeToComeBack, [this] {
+    fPatience.reset();
+    Break();
+  });
 }
 
 void Client::ConnectionLost() {

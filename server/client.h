@@ -54,8 +54,10 @@ class Client : public PacketReceiver {
 
   bool ReceivePacket(const PacketHeader& header, std::string message) override;
   void ConnectionLost() override;
+  void LineLost() override;
 
  private:
+  [[nodiscard]] bool Resume(std::string_view request);
   [[nodiscard]] bool OpenChannel(uint16_t channel);
   void ExpectIdentity();
 
@@ -63,6 +65,7 @@ class Client : public PacketReceiver {
   const int fID;
   const uint32_t fAddress;
   PacketStream fStream;
+  LineSecret fSecret{};
   std::optional<Loop::Timer> fPatience;
   std::map<uint16_t, std::unique_ptr<Session>> fSessions;
   bool fWantsNotices = false;

@@ -22,26 +22,29 @@ constexpr auto kPatience = std::chrono::seconds(30);
 constexpr size_t kMostUnreadWhileReading = 4 << 20;
 constexpr size_t kCopiedMessage = 16 << 10;  // shorter ones are copied behind their header
 constexpr size_t kPiecesAtOnce = 64;
+constexpr uint32_t kMostUntold = 64 << 10;  // bytes that the client keeps for us
 
 }  // namespace
 
 PacketStream::PacketStream(Loop& loop, int socket)
-    : fLoop(loop), fSocket(socket), fEvents(EPOLLIN) {}
+    : fLoop(loop), fSocket(socket), fPlace(-int64_t(sizeof(Greeting))), fEvents(EPOLLIN) {}
 
 PacketStream::~PacketStream() {
   if (fWatch) fLoop.Cancel(*fWatch);
-  if (fReceiver && !fIsLost) fLoop.Forget(fSocket);
-  close(fSocket);
+  if (fReceiver && fHasLine) fLoop.Forget(fSocket);
+  if (fSocket >= 0) close(fSocket);
 }
 
 void PacketStream::Start(PacketReceiver* receiver) {
   fReceiver = receiver;
+  fEvents = EPOLLIN;
   fLoop.Watch(fSocket, fEvents, [this](uint32_t events) { HandleEvents(events); });
 }
 
 void PacketStream::Queue(Piece piece) {
   fUnsent += piece.bytes.size();
   fOut.push_back(std::move(piece));
+  if (!fHasLine && fUnsent > kMostUnreadBytes) Lose();
 }
 
 void PacketStream::SendPacket(PacketKind kind, uint16_t channel, uint32_t length,
@@ -92,23 +95,28 @@ bool PacketStream::SendSome() {
   }
   const ssize_t sent = sendmsg(fSocket, &message, MSG_NOSIGNAL);
   if (sent < 0) {
-    if (errno != EAGAIN && errno != EINTR) Lose();
-    return errno == EINTR;
+    const int error = errno;
+    if (error != EAGAIN && error != EINTR) LoseLine();
+    return error == EINTR;
   }
   fProgress = std::chrono::steady_clock::now();
   fUnsent -= size_t(sent);
   fWritten += size_t(sent);
   while (!fOut.empty() && fWritten >= fOut.front().bytes.size()) {
     fWritten -= fOut.front().bytes.size();
+    if (fLasts)
+      fUnconfirmed.push_back(std::move(fOut.front()));
+    else
+      fPlace += int64_t(fOut.front().bytes.size());
     fOut.pop_front();
   }
   return true;
 }
 
 void PacketStream::Write() {
-  while (!fIsLost && !fOut.empty() && SendSome()) {
+  while (fHasLine && !fOut.empty() && SendSome()) {
   }
-  if (fIsLost) return;
+  if (!fHasLine) return;
   fWaitsToWrite = !fOut.empty();
   WatchEvents();
   if (fWaitsToWrite && !fWatch) {
@@ -120,7 +128,7 @@ void PacketStream::Write() {
 void PacketStream::WatchEvents() {
   const uint32_t events =
       (IsReaderBehind() ? 0 : uint32_t(EPOLLIN)) | (fWaitsToWrite ? uint32_t(EPOLLOUT) : 0);
-  if (fIsLost || fEvents == events) return;
+  if (!fHasLine || fEvents == events) return;
   fEvents = events;
   fLoop.Change(fSocket, fEvents);
 }
@@ -138,12 +146,71 @@ void PacketStream::WatchReader() {
 void PacketStream::Lose() {
   if (fIsLost) return;
   fIsLost = true;
-  fLoop.Forget(fSocket);
+  if (std::exchange(fHasLine, false)) fLoop.Forget(fSocket);
   fReceiver->ConnectionLost();
 }
 
+// --- Lines that break ---
+
+void PacketStream::LoseLine() {
+  if (!fLasts) return Lose();
+  if (!std::exchange(fHasLine, false)) return;
+  fLoop.Forget(fSocket);
+  close(std::exchange(fSocket, -1));
+  fReceiver->LineLost();
+}
+
+void PacketStream::SendCount() {
+  fToldCount = fReceived;
+  SendPacket(kCountPacket, 0, fReceived);
+  Flush();
+}
+
+void PacketStream::Confirm(uint32_t count) {
+  fLasts = true;
+  // Counts begin anew after 4 GB.
+  int64_t left = int32_t(count - uint32_t(fPlace));
+  while (!fUnconfirmed.empty() && int64_t(fUnconfirmed.front().bytes.size()) <= left) {
+    left -= int64_t(fUnconfirmed.front().bytes.size());
+    fPlace += int64_t(fUnconfirmed.front().bytes.size());
+    fUnconfirmed.pop_front();
+  }
+}
+
+bool PacketStream::GoOnWith(PacketStream& newer, uint32_t count) {
+  Confirm(count);
+  const int64_t known = int32_t(count - uint32_t(fPlace));  // of the first piece
+  const size_t sent = fUnconfirmed.empty() ? fWritten : fUnconfirmed.front().bytes.size();
+  const PacketHeader answer(kResumptionPacket, 0, fReceived);
+  const bool isPossible =
+      known >= 0 && size_t(known) <= sent &&
+      send(newer.fSocket, &answer, sizeof answer, MSG_NOSIGNAL) == ssize_t(sizeof answer);
+  if (!isPossible) return false;
+
+  if (fHasLine) {  // nobody has found it broken yet
+    fLoop.Forget(fSocket);
+    close(fSocket);
+  }
+  fLoop.Forget(newer.fSocket);
+  newer.fHasLine = false;
+  fSocket = std::exchange(newer.fSocket, -1);
+  fHasLine = true;
+
+  for (; !fUnconfirmed.empty(); fUnconfirmed.pop_back())
+    fOut.push_front(std::move(fUnconfirmed.back()));
+  fWritten = size_t(known);
+  fUnsent = 0;
+  for (const Piece& piece : fOut) fUnsent += piece.bytes.size();
+  fUnsent -= fWritten;
+  fToldCount = fReceived;
+  fWaitsToWrite = false;
+  Start(fReceiver);
+  Write();
+  return true;
+}
+
 void PacketStream::HandleEvents(uint32_t events) {
-  if (fIsLost) return;
+  if (!fHasLine) return;
   if (events & EPOLLOUT) Write();
   try {
     if (events & (EPOLLIN | EPOLLHUP | EPOLLERR) && !ReadAvailable()) Lose();
@@ -156,12 +223,15 @@ void PacketStream::HandleEvents(uint32_t events) {
 bool PacketStream::ReadAvailable() {
   constexpr int kBuffersAtOnce = 4;
   char buffer[64 * 1024];
-  for (int i = 0; i < kBuffersAtOnce && !fIsLost; ++i) {
+  for (int i = 0; i < kBuffersAtOnce && fHasLine; ++i) {
     const ssize_t got = recv(fSocket, buffer, sizeof buffer, 0);
-    if (got <= 0) return got < 0 && (errno == EAGAIN || errno == EINTR);
+    if (got < 0 && (errno == EAGAIN || errno == EINTR)) break;
+    if (got <= 0) return LoseLine(), true;
+    fReceived += uint32_t(got);
     if (!TakeBytes({buffer, size_t(got)})) return false;
     if (size_t(got) < sizeof buffer || IsReaderBehind()) break;
   }
+  if (fLasts && fHasLine && fReceived - fToldCount >= kMostUntold) SendCount();
   WatchEvents();
   return true;
 }
@@ -185,6 +255,7 @@ bool PacketStream::TakeBytes(std::string_view bytes) {
 
 bool PacketStream::FinishHeader() {
   if (!fHeader.IsValid()) return false;
+  if (fHeader.kind == kResumptionPacket) return fHeader.length == sizeof(LineResumption);
   if (fHeader.kind != kMessagePacket) return FinishMessage();
   if (fHeader.length > (fIsTrusted ? kLongestMessage : kLongestOfStrangers)) return false;
   return fHeader.length > 0 || FinishMessage();

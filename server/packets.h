@@ -21,6 +21,8 @@ class PacketReceiver {
   [[nodiscard]] virtual bool ReceivePacket(const PacketHeader& header, std::string message) = 0;
   // Called once, in the middle of things: the stream must outlive the call.
   virtual void ConnectionLost() = 0;
+  // The client may come back.
+  virtual void LineLost() {}
 };
 
 class PacketStream {
@@ -50,6 +52,13 @@ class PacketStream {
 
   void Break() { Lose(); }
 
+  // The client may come back with another line, and gets then what it hasn't got. Both sides count
+  // bytes from the greeting on; what the other one has is forgotten.
+  bool Lasts() const { return fLasts; }
+  void Confirm(uint32_t count);
+  // The newer stream is over then. False: too much has been forgotten.
+  [[nodiscard]] bool GoOnWith(PacketStream& newer, uint32_t count);
+
   // Takes back the channel's packets that haven't begun to leave.
   void DropUnsent(uint16_t channel);
 
@@ -73,6 +82,8 @@ class PacketStream {
   [[nodiscard]] bool FinishHeader();
   [[nodiscard]] bool FinishMessage();
   void Lose();
+  void LoseLine();
+  void SendCount();
 
   Loop& fLoop;
   int fSocket;
@@ -87,7 +98,13 @@ class PacketStream {
   std::deque<Piece> fOut;
   size_t fWritten = 0;  // of the first piece
   size_t fUnsent = 0;   // bytes in all
-  uint32_t fEvents;     // that are waited for
+
+  bool fLasts = false;
+  bool fHasLine = true;
+  std::deque<Piece> fUnconfirmed;  // sent
+  int64_t fPlace;                  // of its first byte, or of the first one that is to be sent
+  uint32_t fReceived = 0, fToldCount = 0;
+  uint32_t fEvents;  // that are waited for
   bool fWaitsToWrite = false;
   Loop::Time fProgress;  // when the reader took something last
   std::optional<Loop::Timer> fWatch;

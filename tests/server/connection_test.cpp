@@ -24,7 +24,9 @@ std::string Packet(const std::string& front, const std::string& message = "") {
 TEST(Connection, OpensByteForByte) {
   const TestServer server;
   TestClient client(server, TestClient::Bare());
-  EXPECT_EQ(Hex(Bytes("00000048 00000002 p64'Test'")), Hex(client.ReceiveRaw(72)));
+  // Behind the name stands the secret of the connection.
+  const std::string greeting = Bytes("00000048 00000002 p44'Test' 'Last'");
+  EXPECT_EQ(Hex(greeting), Hex(client.ReceiveRaw(72).substr(0, greeting.size())));
 
   client.SendRaw(Packet("01 00 0001 00000000"));
   const std::string word = Packet("03 00 0001 00000002", "0000");

@@ -2,17 +2,41 @@
 // header and, for messages, the bytes. All numbers are big-endian, whatever the server.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
+#include <optional>
 
 #include "platform/base/types.h"
 
 namespace zv {
 
+// Who knows it goes on with a connection whose line has broken.
+using LineSecret = std::array<uint8_t, 16>;
+
 struct Greeting {
   beu32 size{sizeof(Greeting)};
   beu32 version{2};
   uint8_t databaseName[64]{};  // length-prefixed
+
+  // Servers that keep broken connections tell their secret behind the name.
+  void SetSecret(const LineSecret& secret) {
+    std::ranges::copy(kSecretFollows, databaseName + kSecretPlace);
+    std::ranges::copy(secret, databaseName + kSecretPlace + kSecretFollows.size());
+  }
+  std::optional<LineSecret> Secret() const {
+    const uint8_t* place = databaseName + kSecretPlace;
+    const bool isThere = databaseName[0] < kSecretPlace &&
+                         std::equal(kSecretFollows.begin(), kSecretFollows.end(), place);
+    if (!isThere) return {};
+    LineSecret secret;
+    std::copy_n(place + kSecretFollows.size(), secret.size(), secret.begin());
+    return secret;
+  }
+
+ private:
+  static constexpr std::array<uint8_t, 4> kSecretFollows = {'L', 'a', 's', 't'};
+  static constexpr size_t kSecretPlace = 44;
 };
 static_assert(sizeof(Greeting) == 72);
 
@@ -22,7 +46,9 @@ enum PacketKind : uint8_t {
   kClosePacket = 2,
   kMessagePacket = 3,
   kOldKeepAlivePacket = 7,
-  kReconnectionPacket = 66,  // the client goes on where its last connection broke
+  kReconnectionPacket = 66,  // the client begins anew with the sessions of a broken connection
+  kCountPacket = 67,         // how many bytes have come since the greeting: those can be forgotten
+  kResumptionPacket = 68,    // of a new line; the client's has a LineResumption behind it
   kKeepAlivePacket = 249,
 };
 
@@ -30,7 +56,7 @@ struct PacketHeader {
   uint8_t kind = 0;
   uint8_t unused = 0;
   beu16 channel{0};
-  beu32 length{0};  // of the message; keep-alive: the sender's interval in ticks
+  beu32 length{0};  // of the message; keep-alive: the sender's interval in ticks; or a count
   std::array<uint8_t, 4> marks = kMarks;
 
   static constexpr std::array<uint8_t, 4> kMarks = {1, 2, 3, 4};
@@ -47,6 +73,12 @@ struct PacketHeader {
   }
 };
 static_assert(sizeof(PacketHeader) == 12);
+
+struct LineResumption {
+  LineSecret secret;  // of the broken line's greeting
+  beu32 received;     // by the client, as the server's answer tells it in place of a length
+};
+static_assert(sizeof(LineResumption) == 20);
 
 constexpr uint16_t kReconnectionChannel = 1;
 constexpr uint32_t kReconnectionLength = 1111;

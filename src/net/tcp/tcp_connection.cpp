@@ -89,8 +89,19 @@ void TcpConnection::Remove(const TcpChannel& channel) {
 
 TcpConnection::Turn TcpConnection::Step(bool mayReconnect) {
   fHasMoved = fHasServed = false;
-  if (!Advance()) {
-    const bool triesAgain = mayReconnect && fMayReconnect && fIsToServer;
+  if (mayReconnect && fLasting && !fLasting->Lasts()) {
+    fLasting->Last();
+    fOutput.Add(kCountPacket, 0,
+                fLasting->TakeCount());  // from here on the server keeps what it sends
+  }
+  const bool isSound = Advance();
+  if (fLasting && fLasting->TakeHasRenewed()) {
+    fHasReconnected = true;
+    fSocket->Watch(SocketWatch::kBoth);
+  }
+  if (!isSound) {
+    const bool triesAgain =
+        mayReconnect && fMayReconnect && fIsToServer && !(fLasting && fLasting->Lasts());
     if (!triesAgain || !Reconnect()) {
       Lose();
       return Turn::kOver;
@@ -119,7 +130,22 @@ bool TcpConnection::Advance() {
     const bool mayStillCome = TickCount() - fLastActivity <= kGreetingPatience;
     if (step != kStepDone) return step == kStepPending && mayStillCome;
   }
-  return SendOutput() != kStepFailed && Read() != kStepFailed;
+  if (SendOutput() == kStepFailed || Read() == kStepFailed) return false;
+  if (fLasting && fLasting->OwesCount()) {
+    fOutput.Add(kCountPacket, 0, fLasting->TakeCount());
+    Write();
+  }
+  return true;
+}
+
+void TcpConnection::CountBytes() {
+  const std::optional<LineSecret> secret = fGreeting.Secret();
+  if (!secret) return;
+  fSocket->Decorate([&](std::unique_ptr<SocketHandle> line) {
+    auto lasting = std::make_unique<LastingSocket>(std::move(line), fAddress, fSecurity, *secret);
+    fLasting = lasting.get();
+    return lasting;
+  });
 }
 
 SocketStep TcpConnection::SendOutput() {
@@ -137,6 +163,7 @@ SocketStep TcpConnection::ReadGreeting() {
   nameLength = std::min<uint8_t>(nameLength, sizeof fGreeting.databaseName - 1);
   fPhase = Phase::kReady;
   fHasMoved = true;
+  CountBytes();
   return kStepDone;
 }
 
@@ -175,6 +202,9 @@ bool TcpConnection::HandleHeader() {
   switch (fHeader.kind) {
     case kOldKeepAlivePacket:
     case kKeepAlivePacket: HandleKeepAlive(); return true;
+    case kCountPacket:
+      if (fLasting) fLasting->Confirm(fHeader.length);
+      return true;
     case kOpenPacket:
     case kReconnectionPacket: HandleOpening(); return true;
     case kClosePacket:
@@ -260,7 +290,11 @@ bool TcpConnection::CheckKeepAlive() {
       fLastActivity = now;
       fProbe = Probe::kUnanswered;
       return true;
-    case Probe::kUnanswered: return false;
+    case Probe::kUnanswered:
+      if (!fLasting || !fLasting->Lasts()) return false;
+      fLasting->GiveUpLine();
+      NoteActivity();
+      return true;
   }
   return true;
 }
@@ -273,11 +307,13 @@ void TcpConnection::Lose() {
   for (TcpChannel* channel : std::exchange(fChannels, {})) channel->ConnectionLost();
   fOpened.clear();
   fOutput.Fail(kZvNetConnectionLost);
+  fLasting = nullptr;
   fSocket.reset();
 }
 
 bool TcpConnection::Reconnect() {
   fMayReconnect = false;
+  fLasting = nullptr;
   fSocket = SocketOpen(fSecurity, Encryption::kFramedLink);
   const PacketHeader packet(kReconnectionPacket, kReconnectionChannel, kReconnectionLength);
   const bool isBack =

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "net/protocol/packet_header.h"
+#include "net/tcp/lasting_socket.h"
 #include "net/tcp/packet_output.h"
 #include "net/tcp/server_address.h"
 #include "net/tcp/tcp_channel.h"
@@ -84,10 +85,13 @@ class TcpConnection {
   void StartAnew();
   TcpChannel* FindChannel(uint16_t id) const;
 
+  void CountBytes();
+
   const ServerAddress fAddress;
   Security* const fSecurity;
   const bool fIsToServer;
   std::unique_ptr<TcpSocket> fSocket;
+  LastingSocket* fLasting = nullptr;  // of the socket; null: the server forgets broken lines
   Phase fPhase;
   Greeting fGreeting;
   PacketOutput fOutput;

@@ -35,9 +35,11 @@ void TcpSocket::EndSending() {
 }
 
 void TcpSocket::Watch(SocketWatch watch) {
-  if (watch == fWatch) return;
-  HostWatchSocket(fHandle->Descriptor(), watch);
+  const int descriptor = fHandle->Descriptor();
+  if (watch == fWatch && descriptor == fWatched) return;
+  HostWatchSocket(descriptor, watch);
   fWatch = watch;
+  fWatched = descriptor;
 }
 
 void TcpSocket::WatchForStep() {

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <utility>
 
 #include "net/tcp/socket_handle.h"
 #include "platform/ui/ui_host.h"
@@ -24,6 +25,11 @@ class TcpSocket {
   TcpSocket& operator=(const TcpSocket&) = delete;
 
   SocketHandle& Handle() const { return *fHandle; }
+  // What is read and written goes through another handle, made of the one before.
+  template <class Make>
+  void Decorate(Make make) {
+    fHandle = make(std::move(fHandle));
+  }
   // Goes on encrypted; to be connected again. False: the connection is gone.
   [[nodiscard]] bool Encrypt(Security& security);
 
@@ -67,6 +73,7 @@ class TcpSocket {
   size_t fDelivered = 0, fWritten = 0;
   uint32_t fConnectStart = 0;  // ticks; 0: not begun
   SocketWatch fWatch = SocketWatch::kNothing;
+  int fWatched = -1;  // what it holds for
   bool fHasEnded = false;
 };
 

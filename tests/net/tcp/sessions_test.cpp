@@ -1,3 +1,14 @@
+#include <netinet/in.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <thread>
+#include <tuple>
+
+#include "net/components/network_options.h"
 #include "tests/net/tcp/tcp_fixture.h"
 #include "tests/support/server_process.h"
 
@@ -13,6 +24,76 @@ std::string Identity() {
   body.Zeros(2);
   return std::string(body.View());
 }
+
+// Leads to a port of this machine, and breaks each time when so many bytes have gone either way.
+class BreakingLine {
+ public:
+  BreakingLine(uint16_t port, int mostBytes) : fPort(port), fMostBytes(mostBytes) {
+    fListener = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in place = PlaceOf(0);
+    socklen_t size = sizeof place;
+    EXPECT_EQ(bind(fListener, reinterpret_cast<sockaddr*>(&place), size), 0);
+    EXPECT_EQ(listen(fListener, 8), 0);
+    getsockname(fListener, reinterpret_cast<sockaddr*>(&place), &size);
+    fOwnPort = ntohs(place.sin_port);
+    fThread = std::thread([this] { Run(); });
+  }
+  ~BreakingLine() {
+    fEnds = true;
+    shutdown(fListener, SHUT_RDWR);
+    fThread.join();
+    close(fListener);
+  }
+
+  std::string Address() const { return "127.0.0.1," + std::to_string(fOwnPort); }
+  int Breaks() const { return fBreaks; }
+
+ private:
+  static sockaddr_in PlaceOf(uint16_t port) {
+    sockaddr_in place{};
+    place.sin_family = AF_INET;
+    place.sin_port = htons(port);
+    place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    return place;
+  }
+
+  void Run() {
+    for (int client; (client = accept(fListener, nullptr, nullptr)) >= 0;) {
+      const int server = socket(AF_INET, SOCK_STREAM, 0);
+      const sockaddr_in place = PlaceOf(fPort);
+      if (connect(server, reinterpret_cast<const sockaddr*>(&place), sizeof place) == 0)
+        Forward(client, server);
+      close(client);
+      close(server);
+      ++fBreaks;
+    }
+  }
+
+  void Forward(int client, int server) const {
+    int left = fMostBytes;
+    while (left > 0 && !fEnds) {
+      pollfd ends[] = {{client, POLLIN, 0}, {server, POLLIN, 0}};
+      poll(ends, 2, 50);
+      for (int i = 0; i < 2; ++i) {
+        if (!ends[i].revents) continue;
+        char bytes[256];
+        const ssize_t got = recv(ends[i].fd, bytes, size_t(std::min<int>(left, sizeof bytes)), 0);
+        if (got <= 0) return;
+        std::ignore = send(ends[1 - i].fd, bytes, size_t(got), MSG_NOSIGNAL);
+        left -= int(got);
+        if (left == 0) return;
+      }
+    }
+  }
+
+  const uint16_t fPort;
+  const int fMostBytes;
+  int fListener;
+  uint16_t fOwnPort = 0;
+  std::atomic<bool> fEnds = false;
+  std::atomic<int> fBreaks = 0;
+  std::thread fThread;
+};
 
 TEST_F(SessionsTest, ExchangeRequestsWithTheServer) {
   const ServerProcess server;
@@ -32,6 +113,40 @@ TEST_F(SessionsTest, ExchangeRequestsWithTheServer) {
   ASSERT_EQ(reply.S32(), 32);
   const std::string versions = Receive(session, 32);
   EXPECT_EQ(versions.substr(2, 4), "\xF0\x01\x08\x07");
+  EXPECT_EQ(CloseNetworkSession(session, fTcp), 0);
+}
+
+// Each request is done, and none of them twice.
+TEST_F(SessionsTest, GoOnWhereTheirLineHasBroken) {
+  constexpr int kRequests = 200;
+  const ServerProcess server;
+  const BreakingLine line(server.Port(), 997);
+  const intptr_t session = Connect(line.Address());
+  ASSERT_NE(session, 0);
+  EXPECT_EQ(Receive(session, 2), std::string(2, '\0'));
+  const auto ask = [&](int16_t code, const std::string& body) {
+    ByteWriter header;
+    header.U16(static_cast<uint16_t>(code));
+    header.U32(static_cast<uint32_t>(body.size()));
+    EXPECT_EQ(SendToServerCounted(session, header.Data(), 6, fTcp), 0);
+    EXPECT_EQ(SendToServer(session, body.data(), static_cast<int32_t>(body.size()), fTcp), 0);
+    const std::string answer = Receive(session, 6);
+    ByteReader reply(answer);
+    EXPECT_EQ(reply.S16(), 0);
+    const int32_t length = reply.S32();
+    return length > 0 ? Receive(session, length) : std::string();
+  };
+  ask(196, Identity());
+  ByteWriter designer;
+  for (const char* text : {"tester", "Designer", "", "Test"}) designer.PStringSlot(text, 32);
+  designer.Zeros(2);
+  ask(196, std::string(designer.View()));
+  SetAutoReconnect(true);  // as the database's settings say, which have just come
+  const std::string addRecord("\0\0\0\0\0\1", 6), table("\0\1", 2);
+  for (int i = 0; i < kRequests; ++i) ask(131, addRecord);
+  const std::string counts = ask(23, table);
+  EXPECT_EQ(ByteReader(std::string_view(counts).substr(4)).S32(), kRequests);
+  EXPECT_GT(line.Breaks(), 5);
   EXPECT_EQ(CloseNetworkSession(session, fTcp), 0);
 }
 
