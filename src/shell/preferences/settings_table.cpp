@@ -89,6 +89,7 @@ void ShowSettings(DialogContext& dialog, const StructurePrefs& record) {
     SetDialogNumVariable(dialog, setting.variable, setting.IsOn(record));
   for (const PreferenceSetting& setting : kPreferences)
     SetDialogNumVariable(dialog, setting.variable, setting.Read());
+  EnableDialogVariableObjects(dialog, "CS_SSL", false);  // our server can't encrypt
 }
 
 void StoreSettings(DialogContext& dialog, StructurePrefs& record) {
