@@ -244,7 +244,7 @@ class Parser {
       fScanner.Fail("the name \"" + written + "\" has more than 31 characters");
     if (!IsPlainObjectName(name) || name.find(']') != name.npos)
       fScanner.Fail("methods can't read the name \"" + written +
-                    "\": it has letters, digits, spaces and \"_\" only");
+                    "\": it holds a sign that means something there, or ends with a space");
     RefuseTaken(others, name);
     return name;
   }

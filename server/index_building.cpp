@@ -141,7 +141,7 @@ int16_t IndexBuilder::Build(int table, const FieldPath& path, FieldType type, bo
 
   const std::vector<int32_t> records = fServer.records.All(table);
   if (!fTask && records.size() > atOnce)
-    std::fprintf(stderr, "%s: an index of %zu records is built. Clients can come when it is done\n",
+    std::fprintf(stderr, "%s: an index of %zu records is built, which may take a minute\n",
                  fServer.schema.Table(table).name.c_str(), records.size());
   for (size_t done = 0; done < records.size(); done += atOnce) {
     const Indexes::Index* index = indexes.Find(reference);

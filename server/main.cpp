@@ -124,6 +124,14 @@ CommandLine Parse(const std::vector<std::string>& words) {
   return line;
 }
 
+// What takes long is done now, and not when clients want to connect: new indexes.
+void Update(const CommandLine& line) {
+  UpdateDatabase(line.newStructure, line.added, line.output);
+  Options options;
+  options.database = line.output;
+  Server{options};
+}
+
 void Execute(const CommandLine& line) {
   if (!line.dumped.empty()) {
     const std::string text = line.dumpsResources    ? DumpResources(line.dumped)
@@ -133,7 +141,7 @@ void Execute(const CommandLine& line) {
   } else if (!line.source.empty() || !line.newStructure.empty()) {
     if (line.output.empty()) throw BadUsage();
     if (line.source.empty())
-      UpdateDatabase(line.newStructure, line.added, line.output);
+      Update(line);
     else
       BuildDatabase(line.source, line.added, line.output);
   } else {

@@ -1,5 +1,6 @@
 // The structure's resources: clients read, edit and add them; some define tables.
 
+#include "net/protocol/object_names.h"
 #include "net/protocol/resource_order.h"
 #include "net/protocol/resource_rights.h"
 #include "net/protocol/resource_types.h"
@@ -12,6 +13,7 @@
 #include "server/server_settings.h"
 #include "server/structure_check.h"
 #include "server/text_settings.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv::server {
 namespace {
@@ -295,6 +297,9 @@ Result AddTable(Call& call) {
   ByteReader behindFields(given);
   behindFields.Skip(sizeof(TableRecord) + table->fields.size() * sizeof(FieldRecord));
   const std::string_view name = behindFields.PStringSlot(kNameWidth);
+  if (!name.empty() && !IsPlainObjectName(name)) return kMalformed;
+  for (int other = 1; other < number; ++other)
+    if (AreTextsEqual(server.schema.Table(other).name, name)) return kDuplicateValue;
 
   const auto definition = int16_t(number);
   table->number = table->forms = definition;
