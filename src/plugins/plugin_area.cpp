@@ -12,9 +12,6 @@ namespace {
 
 std::vector<PluginArea*> gAreas;  // in the order in which they were made
 
-struct AreaEvent {
-  int32_t event = 19;  // that of plug-ins
-};
 PerProcess<AreaEvent> gPendingEvent;
 
 uint32_t RunningProcess() { return GetTaskUserUniqueId(gProcesses.Current()); }
@@ -86,7 +83,7 @@ ZvEvent SendPluginAreaObjectEvent(const Counted<PluginArea>& shared, ZvEvent eve
   return event;
 }
 
-int32_t& PendingAreaEvent() { return gPendingEvent->event; }
+AreaEvent& PendingAreaEvent() { return *gPendingEvent; }
 
 intptr_t PrepareEditMenu() {
   for (const CommandSlot slot :

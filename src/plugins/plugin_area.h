@@ -47,7 +47,11 @@ ZvEvent SendPluginAreaObjectEvent(const Counted<PluginArea>& area, ZvEvent event
 
 // The form event that the area's method runs when its plug-in answers kZvRunMethod. A plug-in sets
 // another one for the next time. Of the running process.
-int32_t& PendingAreaEvent();
+struct AreaEvent {
+  int32_t event = 19;      // that of plug-ins
+  int32_t menuChoice = 0;  // what `Menu selected` answers meanwhile
+};
+AreaEvent& PendingAreaEvent();
 
 // Plug-ins add menus with ids of their own, whose items areas and windows get.
 constexpr bool IsMenuOfPlugin(int16_t menu) { return menu >= 0x2000 && menu <= 0x20FF; }

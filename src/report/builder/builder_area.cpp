@@ -11,7 +11,6 @@
 #include "report/builder/builder_commands.h"
 #include "report/builder/format_menu.h"
 #include "report/model/report_stream.h"
-#include "shell/menus/database_menus.h"
 #include "toolbox/system/host/fonts.h"
 
 namespace zv {
@@ -166,8 +165,7 @@ bool CQR_BuilderPlugin::CallCommandMethod(int32_t command) {
   const PStr<63> name = commandMethod.IsEmpty() ? DefaultReportCommandMethod() : commandMethod;
   if (name.IsEmpty()) return false;
   if (name == "_") {
-    ProcessMenuChoice() = command;
-    PendingAreaEvent() = kMenuEvent;
+    PendingAreaEvent() = {.event = kMenuEvent, .menuChoice = command};
     return true;
   }
   const int16_t method = gLanguageHost.FindProjectMethod(name);

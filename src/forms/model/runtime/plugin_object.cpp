@@ -18,6 +18,7 @@
 #include "plugins/plugin_table.h"
 #include "shell/dialogs.h"
 #include "shell/menu_commands.h"
+#include "shell/menus/database_menus.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/views/areas/area_view.h"
 #include "zvdesign.h"
@@ -133,8 +134,10 @@ ZvEvent VFormObject_Plugin::Send(const ZvEvent& event) {
 }
 
 void VFormObject_Plugin::RunMethodIfAsked(const ZvEvent& answer) {
-  const int32_t event = std::exchange(PendingAreaEvent(), kEventPlugin);
-  if (answer.message == kZvRunMethod) CallObjectMethod(event);
+  const AreaEvent asked = std::exchange(PendingAreaEvent(), {});
+  if (answer.message != kZvRunMethod) return;
+  const StMenuChoice choice(asked.menuChoice);
+  CallObjectMethod(asked.event);
 }
 
 // Clicks and keys. A record that the plug-in puts there meanwhile, it has shown itself.
