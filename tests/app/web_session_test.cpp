@@ -194,8 +194,9 @@ method vCell <<
 
 TEST_F(WebSessionTest, AsksWithTitlesOfTheMethod) {
   std::ofstream(TestHomeFolder() + "/titles.txt")
-      << "For ($i;1;3)\nConfirm(\"Sure?\";\"Of course\";\"Rather not\")\nAlert(\"Fine\";\"Go "
-         "on\")\n"
+      << "$line:=Character(13)+\"Anna 007\"\nFor ($i;1;3)\n"
+         "Confirm(\"Sure?\"+$line+$line+$line+$line;\"Of course\";\"Rather "
+         "not\")\nAlert(\"Fine\";\"Go on\")\n"
          "End for\nSend HTML text(\"done\")\n";
   Serve(ServerProcess(Sample("method \"Titles\" from titles.txt\n")), [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Titles");
@@ -206,6 +207,7 @@ TEST_F(WebSessionTest, AsksWithTitlesOfTheMethod) {
       page = Post(fPort, ActionOf(page), "ZvVar.bOK=x");
     }
     EXPECT_EQ(page.body, "done");
+    KeepPictureOf(fPort, "/ZvMETHOD/Titles", "web_question");
   });
 }
 

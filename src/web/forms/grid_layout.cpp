@@ -17,6 +17,7 @@ int32_t CellsIn(int32_t pixels) { return std::max((pixels + 2) / kCell, 1); }
 // What begins in a cell.
 struct Cell {
   std::string html;
+  bool standsRight = false;
   int32_t columns = 1, rows = 1;
 };
 
@@ -69,6 +70,7 @@ void WriteRow(const Row& cells, int32_t number, int32_t columns, Spans& spans, H
     } else {
       width = std::min(width, cell->second.columns);
       html.Open("TD").Attribute("VALIGN", std::string_view("TOP"));
+      if (cell->second.standsRight) html.Attribute("ALIGN", std::string_view("RIGHT"));
     }
     if (width > 1) html.Attribute("COLSPAN", width);
     if (cell != cells.end() && cell->second.rows > 1) {
@@ -85,11 +87,18 @@ void WriteRow(const Row& cells, int32_t number, int32_t columns, Spans& spans, H
 
 }  // namespace
 
+bool StandsRight(FormObjectRecord& object) {
+  if (object.kind == kTextObject)
+    return static_cast<const TextRecord&>(object).text.justification == kJustRight;
+  const ControlRecord* control = AsControlRecord(&object);
+  return control && control->text.justification == kJustRight;
+}
+
 void WriteObjectTable(const WebFormPage& page, const std::vector<FormObjectRecord*>& objects,
                       HtmlWriter& html, Point origin) {
   Rows rows;
   int32_t right = 0;
-  for (const FormObjectRecord* object : objects) {
+  for (FormObjectRecord* object : objects) {
     Rect place = object->bounds;
     OffsetRect(&place, ClampToWord(-origin.h), ClampToWord(-origin.v));
     right = std::max<int32_t>(right, place.right);
@@ -100,6 +109,7 @@ void WriteObjectTable(const WebFormPage& page, const std::vector<FormObjectRecor
     const bool isJoined = !cell.html.empty();
     cell.html += text.Html();
     if (isJoined) continue;
+    cell.standsRight = StandsRight(*object);
     cell.columns = CellsIn(place.right - place.left);
     cell.rows = CellsIn(place.bottom - place.top);
   }

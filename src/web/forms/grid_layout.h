@@ -8,6 +8,8 @@
 
 namespace zv {
 
+bool StandsRight(FormObjectRecord& object);  // its text, within its place
+
 // `origin`: of the table, in the form.
 void WriteObjectTable(const WebFormPage& page, const std::vector<FormObjectRecord*>& objects,
                       HtmlWriter& html, Point origin = {});

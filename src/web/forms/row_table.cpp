@@ -18,9 +18,7 @@ bool OpensRecords(const VFormListContext& list) {
 
 // What the form has at the right of its column stands there on the page, too.
 const char* AlignmentOf(const WebListArea& column) {
-  const ControlRecord* only =
-      column.objects.size() == 1 ? AsControlRecord(column.objects.front()) : nullptr;
-  return only && only->text.justification == kJustRight ? "RIGHT" : "LEFT";
+  return column.objects.size() == 1 && StandsRight(*column.objects.front()) ? "RIGHT" : "LEFT";
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "forms/model/records/text_metrics.h"
 #include "web/forms/html_objects.h"
 
 namespace zv {
@@ -37,7 +38,9 @@ std::string Colour(int32_t colour) {
 }
 
 std::string TextStyle(const TextLook& text) {
-  const std::string size = "font-size: " + std::to_string(text.size) + "px; ";
+  // Lines as high as on the screen: a text has the room that it needs there.
+  const std::string size = Pixels("font-size", text.size) +
+                           Pixels("line-height", static_cast<int32_t>(LineHeight(text)));
   switch (text.justification) {
     case kJustRight: return size + "text-align: right; ";
     case kJustCentre: return size + "text-align: center; ";
@@ -100,6 +103,7 @@ void WriteCommonStyles(HtmlWriter& html) {
   html.Line(rows + " { border: 0; border-collapse: collapse; }");
   html.Line(cells + "TH, " + cells +
             "TD { border: 0; border-bottom: 1px solid #DDD; padding: 4px 14px 4px 0; }");
+  html.Line(cells + "*:last-child { padding-right: 0; }");
   html.Line("</STYLE>");
 }
 
