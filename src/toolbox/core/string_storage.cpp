@@ -64,8 +64,14 @@ void TextView<Char>::Set(std::u16string_view text, CharSet to, const StringConve
   if constexpr (kIsWide) {
     fView = text;
   } else {
-    fCopy.resize(3 * text.size());
-    Take(converter.FromUnicode(to, text, fCopy));
+    constexpr size_t kUsual = 3, kLongest = 20;  // some signs become words
+    fCopy.resize(kUsual * text.size());
+    Conversion result = converter.FromUnicode(to, text, fCopy);
+    if (!result.done && to != kUtf8CharSet) {
+      fCopy.resize(kLongest * text.size());
+      result = converter.FromUnicode(to, text, fCopy);
+    }
+    Take(result);
   }
 }
 

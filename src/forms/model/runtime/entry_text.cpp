@@ -7,6 +7,7 @@
 #include "data/lists/choice_lists.h"
 #include "forms/model/runtime/form_object.h"
 #include "forms/model/runtime/typed_values.h"
+#include "lang/values/value_kinds.h"
 #include "platform/base/numbers.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/core/calendar.h"
@@ -133,6 +134,8 @@ std::string ReadTypedCharacters(const VFrameTextEdit& editor, uint8_t type, VInt
   VText typed;
   editor.GetText(typed);
   const auto* filtered = dynamic_cast<const VFilteredTextEdit*>(&editor);
+  const bool isText = IsTextType(type) || type == kZvAlpha || type == kZvUndefined;
+  if (filtered && filtered->LacksCharacters() && !isText) return "?";  // no value of any kind
   if (filtered && filtered->GetMask().IsTemplate()) {
     VText places;
     const bool isEmpty = filtered->GetFilledCharacters(places) == 0;

@@ -30,32 +30,31 @@ std::string MacBytes(const VString& text) {
   return std::string(ByteView(text).operator std::string_view());
 }
 
-bool IsInMacSet(UniChar character) {
-  VStr<2> text;
-  text.FromUniChar(character);
-  const std::string bytes = MacBytes(text);
-  return !bytes.empty() && (bytes != "?" || character == u'?');
-}
-
-// What the database keeps of a text: letters that its set lacks become their nearest ones. Those
-// that have none are left out, and the user is told.
-std::u16string AsStored(std::u16string_view text) {
+void TellWhatIsLost(std::u16string_view lost) {
   constexpr int16_t kTexts = 9006, kCantBeStored = 1;
-  std::u16string stored, lost;
-  for (const UniChar character : text) {
-    const UniChar kept = IsInMacSet(character) ? character : PlainLetterOf(character);
-    if (kept == 0) continue;
-    (IsInMacSet(kept) ? stored : lost) += kept;
-  }
-  if (lost.empty()) return stored;
   std::u16string remark(VText(GetIndexedString(kTexts, kCantBeStored).View()).GetView());
   if (const size_t place = remark.find(u'^'); place != remark.npos) remark.replace(place, 1, lost);
   SysBeep(kRefusalBeep);
   UiShowRemark(remark);
-  return stored;
 }
 
 }  // namespace
+
+std::u16string VFilteredTextEdit::AsStored(std::u16string_view text, std::u16string& lost) const {
+  int32_t start, end;
+  GetSelection(start, end);
+  VText before;
+  if (start > 0) GetText(before, start - 1, start);
+  const std::u16string whole = std::u16string(before.GetView()) + std::u16string(text);
+  const auto isKept = [this](UniChar character) { return HasCode(character); };
+  std::u16string stored;
+  for (size_t i = whole.size() - text.size(); i < whole.size(); ++i) {
+    const std::u16string plain = isKept(whole[i]) ? whole.substr(i, 1) : PlainTextAt(whole, i);
+    (std::ranges::all_of(plain, isKept) ? stored += plain : lost += whole[i]);
+  }
+  if (!lost.empty()) TellWhatIsLost(lost);
+  return stored;
+}
 
 void VFilteredTextEdit::SetMask(EntryMask mask) {
   fMask = std::move(mask);
@@ -66,6 +65,7 @@ void VFilteredTextEdit::SetMask(EntryMask mask) {
 }
 
 void VFilteredTextEdit::SetText(const VString& text, TextPart part) {
+  fLacksCharacters = false;
   if (!fMask.IsTemplate()) return VFrameTextEdit::SetText(text, part);
   std::string characters = MacText();
   const int32_t place = fMask.Fill(characters, MacBytes(text));
@@ -94,7 +94,9 @@ void VFilteredTextEdit::InsertText(const VString& text, int32_t start) {
 }
 
 void VFilteredTextEdit::InsertFiltered(const VString& text) {
-  VText allowed(AsStored(std::u16string_view(UniView(text))));
+  std::u16string lost;
+  VText allowed(AsStored(std::u16string_view(UniView(text)), lost));
+  fLacksCharacters = !lost.empty();
   if (fMask.IsFree()) allowed.SetChars(fMask.Sift(MacBytes(text)), kMacCharSet);
   int32_t start, end;
   GetSelection(start, end);
@@ -111,9 +113,12 @@ void VFilteredTextEdit::InsertFiltered(const VString& text) {
 
 KeyResult VFilteredTextEdit::HandleKey(VKeySwitch& key) {
   const char typed = key.GetCharCode();
+  fLacksCharacters &= !IsDeletion(typed) && key.GetTypedText().empty();
   if (!key.GetTypedText().empty() && !key.HasCommandKey()) {
-    const std::u16string stored = AsStored(key.GetTypedText());
+    std::u16string lost;
+    const std::u16string stored = AsStored(key.GetTypedText(), lost);
     if (stored.empty()) return kKeyNotUsed;
+    if (stored.size() > 1 && !fMask.IsTemplate()) return InsertFiltered(VText(stored)), kKeyUsed;
     if (stored != key.GetTypedText()) key.SetCharacter(stored[0]);
   }
   if (fMask.IsTemplate()) return TypeInTemplate(key);

@@ -1,6 +1,7 @@
 // An editor for entry fields, which takes only what an entry mask allows.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "toolbox/controls/text/entry_mask.h"
@@ -29,6 +30,9 @@ class VFilteredTextEdit : public VFrameTextEdit {
   // What was typed, without the fixed characters and open places of a template. Answers its length.
   int32_t GetFilledCharacters(VString& text) const;
   void InsertText(const VString& text, int32_t start);  // only what the mask lets through
+  // Something that can't be stored was left out of a pasted or dropped text, and nothing typed
+  // since.
+  bool LacksCharacters() const { return fLacksCharacters; }
 
   // kKeyLeavesForward: the last place of the template has been filled. kKeyNotUsed: refused.
   KeyResult HandleKey(VKeySwitch& key) override;
@@ -41,6 +45,9 @@ class VFilteredTextEdit : public VFrameTextEdit {
   void InsertAsPaste(const VString& text) override;
 
  private:
+  // With what is written in place of letters and signs that can't be stored. The user is told of
+  // those that are left out.
+  std::u16string AsStored(std::u16string_view text, std::u16string& lost) const;
   KeyResult TypeInTemplate(VKeySwitch& key);
   std::string TextWithout(int32_t start, int32_t end) const;      // with those places open
   bool MayReplace(char typed, int32_t start, int32_t end) const;  // else the key changes nothing
@@ -52,6 +59,7 @@ class VFilteredTextEdit : public VFrameTextEdit {
   void InsertFiltered(const VString& text);
 
   EntryMask fMask;
+  bool fLacksCharacters = false;
 };
 
 }  // namespace zv

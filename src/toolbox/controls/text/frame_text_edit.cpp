@@ -102,6 +102,14 @@ int32_t VFrameTextEdit::GetText(VString& text, int32_t start, int32_t end) const
 
 void VFrameTextEdit::SetCharSet(int16_t script) { fConverter = gConverterOfScript(script); }
 
+bool VFrameTextEdit::HasCode(UniChar character) const {
+  char bytes[4];
+  const size_t length = fConverter->FromUnicode(kMacCharSet, {&character, 1}, bytes).written;
+  UniChar back = 0;
+  fConverter->ToUnicode(kMacCharSet, {bytes, length}, {&back, 1});
+  return length > 0 && back == character;
+}
+
 void VFrameTextEdit::SetFont(int16_t number, TextPart part) {
   const bool isPassword = number == kPasswordFont;
   if (GetOption(kTextPassword) != isPassword) SetOption(kTextPassword, isPassword);

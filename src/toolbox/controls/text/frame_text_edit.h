@@ -134,6 +134,7 @@ class VFrameTextEdit : public VFrame {
  protected:
   virtual void InsertAsPaste(const VString& text);  // in the place of the selection
   const VTextEngine& GetContentObject() const { return *fEngine; }
+  bool HasCode(UniChar character) const;  // in 8-bit texts, see SetCharSet
 
  private:
   VRect PlaceInWindow() const;

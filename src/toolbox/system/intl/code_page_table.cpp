@@ -103,12 +103,9 @@ Conversion CodePageTable::PairsToUnicode(std::string_view source, std::span<UniC
   return result;
 }
 
-// Of the nearest letter that the page has, else of "?". 0: nothing stands for the character.
-uint16_t CodePageTable::CodeOfMissing(UniChar character) const {
-  const UniChar plain = PlainLetterOf(character);
-  if (plain == 0) return 0;
-  const uint16_t code = plain == character ? uint16_t{0} : fCodes[plain];
-  return code == 0 ? uint16_t{'?'} : code;
+// Of what is written in place of a character that the page lacks.
+uint16_t CodePageTable::CodeOfMissing(UniChar plain) const {
+  return fCodes[plain] == 0 ? uint16_t{'?'} : fCodes[plain];
 }
 
 Conversion CodePageTable::FromUnicode(std::u16string_view source, std::span<char> target) const {
@@ -116,8 +113,16 @@ Conversion CodePageTable::FromUnicode(std::u16string_view source, std::span<char
   auto& [used, written, done] = result;
   for (; used < source.size(); ++used) {
     const UniChar character = source[used];
-    uint16_t code = fCodes[character];
-    if (character >= kEndOfAscii && (code == 0 || code == '?')) code = CodeOfMissing(character);
+    const uint16_t code = fCodes[character];
+    if (character >= kEndOfAscii && (code == 0 || code == '?')) {
+      ByteWriter plain;
+      for (const UniChar letter : PlainTextAt(source, used))
+        CodeOfMissing(letter) > 0xFF ? plain.U16(CodeOfMissing(letter))
+                                     : plain.U8(static_cast<uint8_t>(CodeOfMissing(letter)));
+      if (target.size() - written < plain.Size()) return result;
+      written += plain.View().copy(target.data() + written, plain.Size());
+      continue;
+    }
     const size_t length = code > 0xFF ? 2 : code != 0 || character == 0 ? 1 : 0;
     if (target.size() - written < length) return result;
     if (length == 2) target[written++] = static_cast<char>(code >> 8);

@@ -244,6 +244,35 @@ TEST_F(FilteredTextEditTest, ShowsWhatWillBeStored) {
   editor->Paste();
   editor->GetText(text);
   EXPECT_EQ(text.GetView(), u"Lukasz ");
+  EXPECT_TRUE(editor->LacksCharacters());
+}
+
+TEST_F(FilteredTextEditTest, WritesSignsInOtherWordsBeforeTheyChangeTheirMeaning) {
+  auto* editor = Make<VFilteredTextEdit>();
+  editor->RequestFocus();
+  const std::pair<const char16_t*, const char16_t*> cases[] = {
+      {u"7½ Liter, 2¼ m", u"7 1/2 Liter, 2 1/4 m"},
+      {u"10⁶ m², 10⁻³", u"10^6 m2, 10^-3"},
+      {u"⅔ Ⅷ ⑫ № H₂O", u"2/3 VIII 12 No H2O"},
+      {u"−1,234.50", u"-1,234.50"},
+      {u"20×30 cm, E‑Mail, 5′ 3″", u"20x30 cm, E-Mail, 5' 3\""},
+      {u"۲۰۰۶/۳/۵ ١٢ １２", u"2006/3/5 12 12"},
+  };
+  VText text;
+  for (const auto& [pasted, stored] : cases) {
+    editor->SelectAll();
+    SetClipboard(pasted);
+    editor->Paste();
+    editor->GetText(text);
+    EXPECT_EQ(text.GetView(), stored);
+    EXPECT_FALSE(editor->LacksCharacters());
+  }
+  editor->SetText(Text(u"7"));
+  editor->SetSelection(1, 1);
+  VKeySwitch key(u'½', 0, false, false, false);
+  editor->HandleKey(key);
+  editor->GetText(text);
+  EXPECT_EQ(text.GetView(), u"7 1/2");
 }
 
 TEST_F(FilteredTextEditTest, CutsOnlyWhatWasTypedIntoItsTemplate) {

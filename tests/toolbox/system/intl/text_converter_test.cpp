@@ -63,6 +63,9 @@ TEST_F(TextConverterTest, WhatACodePageLacksIsNeverDropped) {
             "L\x97"
             "dz");
   EXPECT_EQ(To(kMacCharSet, u"\U0001F600 e\u0302\u200F"), "? e") << "one each; marks alone go";
+  EXPECT_EQ(To(kMacCharSet, u"7½: −5×3⁶"), "7 1/2: -5x3^6");
+  const ByteView longest(u"\uFDFA", kMacCharSet, *GetIntlMgr());
+  EXPECT_EQ(std::string_view(longest).size(), 18u);
   EXPECT_EQ(From(kMacCharSet, "\x93", 1041), u"");  // half a character
   EXPECT_EQ(From(kMacCharSet, "\x93\x20z", 1041), u" z");
 }
