@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <charconv>
 #include <cmath>
 #include <vector>
 
@@ -14,8 +15,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kAllDigits = 19;
-constexpr int16_t kScientificDigits = 6;
 constexpr int32_t kLargestPlainExponent = 15;
 
 std::string WithoutBlanks(std::string text) {
@@ -23,71 +22,66 @@ std::string WithoutBlanks(std::string text) {
   return text;
 }
 
-// "2.5e-1" as "0.25".
-std::string WithMovedPoint(const std::string& mantissa, int32_t exponent, char separator) {
-  std::string digits = mantissa;
-  std::erase(digits, '.');
-  if (exponent < 0) return std::string("0") + separator + std::string(-exponent - 1, '0') + digits;
-  digits.insert(exponent + 1, 1, separator);
-  return digits;
+// 0.25 has the digits "25" and the exponent -1.
+struct Decimal {
+  std::string digits;  // without zeros at the end
+  int32_t exponent = 0;
+  double value = 0;  // that these digits mean
+
+  int32_t CountDecimals() const { return static_cast<int32_t>(digits.size()) - 1 - exponent; }
+};
+
+// Rounded to a number of digits; -1: as many as tell the value from its neighbours.
+Decimal DecimalOf(double value, int precision = -1) {
+  char text[64];
+  char* const end = text + sizeof text;
+  const auto form = std::chars_format::scientific;
+  const auto written = precision < 0 ? std::to_chars(text, end, value, form)
+                                     : std::to_chars(text, end, value, form, precision - 1);
+  const std::string_view number(text, written.ptr);
+  const size_t e = number.find('e');
+  Decimal decimal{std::string(number.substr(0, e)), PStringToLong(number.substr(e + 1))};
+  std::erase(decimal.digits, '.');
+  decimal.digits.resize(decimal.digits.find_last_not_of('0') + 1);
+  std::from_chars(text, written.ptr, decimal.value);
+  return decimal;
 }
 
-// Raises the last digit; the separator goes when the carry passes it.
-void RoundUp(std::string& digits, char separator) {
-  for (size_t i = digits.size(); i-- > 0;) {
-    if (digits[i] == separator) {
-      digits.resize(i);
-    } else if (digits[i] == '9') {
-      digits[i] = '0';
-    } else {
-      ++digits[i];
-      return;
-    }
+// 0.1 + 0.2 is 0.30000000000000004, and 0.3 was meant. What somebody may have typed stays: up to 15
+// digits, of which few stand behind the point.
+Decimal WithoutNoise(double value) {
+  constexpr int32_t kUsualDecimals = 6, kSureDigits = 15, kMostDigits = 19;
+  const Decimal whole = DecimalOf(value);
+  const int32_t noise = gSettings.realNoiseDigits > 0 ? gSettings.realNoiseDigits : 5;
+  if (whole.CountDecimals() > kUsualDecimals) {
+    const int32_t precision = std::max(kMostDigits - noise, 1);
+    const Decimal meant = DecimalOf(value, precision);
+    if (std::ssize(meant.digits) < precision) return meant;
   }
-  digits.insert(0, 1, '1');
-}
-
-// 0.3 is 0.2999999999999999889: the last digits say nothing. A run of 9 or 0 before them is the end
-// of the number that was meant.
-void CleanNoise(std::string& digits, char separator) {
-  const size_t noise = gSettings.realNoiseDigits > 0 ? gSettings.realNoiseDigits : 5;
-  const size_t point = digits.find(separator);
-  if (digits.size() <= 15 || point == std::string::npos || digits.size() - point - 1 <= noise) {
-    return;
+  if (std::ssize(whole.digits) > kSureDigits) {
+    const Decimal meant = DecimalOf(value, kSureDigits);
+    const double step = std::nextafter(value, INFINITY) - value;
+    if (std::ssize(meant.digits) < kSureDigits && std::abs(meant.value - value) <= 2 * step)
+      return meant;
   }
-  size_t last = digits.size() - noise - 1;
-  if (digits[last] == '9') {
-    while (digits[last] == '9' && last > point + 1) --last;
-    digits.resize(last + 1);
-    RoundUp(digits, separator);
-  } else if (digits[last] == '0') {
-    while (digits[last] == '0' && last > point) --last;
-    digits.resize(last == point ? point : last + 1);
-  }
-}
-
-void DropTrailingZeros(std::string& digits, char separator) {
-  if (digits.find(separator) == std::string::npos) return;
-  digits.resize(digits.find_last_not_of('0') + 1);
-  if (digits.size() > 1 && digits.back() == separator) digits.pop_back();
+  return whole;
 }
 
 std::string TextOfMagnitude(double value, char separator) {
-  std::string text = WithoutBlanks(DoubleToDecimalText(value, {kFloatingDecimal, kAllDigits}));
+  constexpr int16_t kScientificDigits = 6;
   if (value == 0) return "0";
-  const size_t e = text.find('e');
-  if (e != std::string::npos) {
-    const int32_t exponent = PStringToLong(std::string_view(text).substr(e + 1));
-    if (std::abs(exponent) > kLargestPlainExponent) {
-      text = WithoutBlanks(DoubleToDecimalText(value, {kFloatingDecimal, kScientificDigits}));
-      std::ranges::replace(text, '.', separator);
-      return text;
-    }
-    text = WithMovedPoint(text.substr(0, e), exponent, separator);
+  const Decimal decimal = std::isfinite(value) ? WithoutNoise(value) : Decimal{};
+  auto& [digits, exponent, _] = decimal;
+  if (digits.empty() || std::abs(exponent) > kLargestPlainExponent) {
+    std::string text =
+        WithoutBlanks(DoubleToDecimalText(value, {kFloatingDecimal, kScientificDigits}));
+    std::ranges::replace(text, '.', separator);
+    return text;
   }
-  CleanNoise(text, separator);
-  DropTrailingZeros(text, separator);
-  return text;
+  if (exponent < 0) return std::string("0") + separator + std::string(-exponent - 1, '0') + digits;
+  const size_t whole = static_cast<size_t>(exponent) + 1;
+  if (digits.size() <= whole) return digits + std::string(whole - digits.size(), '0');
+  return digits.substr(0, whole) + separator + digits.substr(whole);
 }
 
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
@@ -229,6 +223,19 @@ class PatternFill {
   }
   const std::string& Pattern() const { return fPattern; }
 
+  // Whether all digits that have a place are 0.
+  bool ShowsZeroFor(std::string_view number) const {
+    const auto countPlaces = [this](size_t from, size_t to) {
+      size_t count = 0;
+      for (size_t i = from; i < to; ++i) count += IsPlaceholder(fPattern, i);
+      return count;
+    };
+    const size_t point = std::min(number.find(gSettings.decimalSeparator), number.size());
+    const size_t decimals = countPlaces(std::min(fPoint + 1, fPattern.size()), fPattern.size());
+    const std::string_view shown = number.substr(0, point + 1 + decimals);
+    return decimals + countPlaces(0, fPoint) > 0 && shown.find_first_of("123456789") == shown.npos;
+  }
+
   std::string Run(std::string_view number) {
     const size_t separator = number.find(gSettings.decimalSeparator);
     const std::string_view integer = number.substr(0, std::min<size_t>(separator, 31));
@@ -343,18 +350,31 @@ class PatternFill {
   bool fFractionIsZero = true;
 };
 
+// Patterns for positive, negative and zero numbers; those that are missing are empty.
+struct PatternSections {
+  std::string_view positive;
+  std::optional<std::string_view> negative, zero;
+
+  explicit PatternSections(std::string_view pattern) {
+    const char separator = PatternCharacterOf(kSection);
+    const size_t first = pattern.find(separator);
+    positive = pattern.substr(0, first);
+    if (first == pattern.npos) return;
+    const size_t second = pattern.find(separator, first + 1);
+    negative = pattern.substr(first + 1, second == pattern.npos ? second : second - first - 1);
+    if (second != pattern.npos) zero = pattern.substr(second + 1);
+  }
+};
+
 std::string WithPattern(std::string number, std::string_view pattern) {
-  const char separator = PatternCharacterOf(kSection);
-  const size_t first = pattern.find(separator);
-  if (first == std::string_view::npos) return PatternFill(pattern).Run(number);
-  const size_t second = pattern.find(separator, first + 1);
-  if (second != std::string_view::npos && number == "0")
-    return PatternFill(pattern.substr(second + 1)).Pattern();
+  const PatternSections sections(pattern);
+  if (number == "0" && sections.zero) return PatternFill(*sections.zero).Pattern();
   const size_t sign = number.find('-');
-  if (sign == std::string::npos) return PatternFill(pattern.substr(0, first)).Run(number);
-  number.erase(sign, 1);
-  const size_t length = second == std::string_view::npos ? second : second - first - 1;
-  return PatternFill(pattern.substr(first + 1, length)).Run(number);
+  const bool isNegative = sign != std::string::npos;
+  PatternFill fill(isNegative && sections.negative ? *sections.negative : sections.positive);
+  if (number != "0" && fill.ShowsZeroFor(number)) return WithPattern("0", pattern);
+  if (isNegative && sections.negative) number.erase(sign, 1);
+  return fill.Run(number);
 }
 
 PStr<80> ResolvedPattern(PView pattern) {
@@ -397,12 +417,15 @@ PStr<80> StoredNumberForUser(PView stored) {
 }
 
 void FormatWithPattern(PBuffer text, PView pattern, std::optional<double> value) {
-  const std::string number{std::string_view(PView(text))};
+  std::string number{std::string_view(PView(text))};
   const PStr<80> resolved = ResolvedPattern(pattern);
   if (number.empty() || resolved.IsEmpty()) return;
   if (resolved.View().front() == PatternCharacterOf(kSpecial)) {
     text.Assign(std::string_view(SpecialForm(number, resolved.View(), value)));
-  } else if (number.find('e') == std::string::npos) {
+    return;
+  }
+  if (number.find("e-") != std::string::npos) number = "0";  // too small for any place
+  if (number.find('e') == std::string::npos) {
     text.Assign(std::string_view(WithPattern(number, resolved.View())));
   }
 }

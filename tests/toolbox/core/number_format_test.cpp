@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <limits>
+#include <random>
 
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/settings.h"
@@ -38,7 +39,14 @@ TEST(NumberFormatTest, RealsShowTheirDigitsWithoutNoise) {
                {100, "100"},
                {1e15, "1000000000000000"},
                {99.99999999999999, "100"},
-               {1.0 / 3, "0.3333333333333333148"},
+               {1.0 / 3, "0.3333333333333333"},
+               {9.99999999999998, "10"},
+               {872037698317.39, "872037698317.39"},
+               {999999999999.99, "999999999999.99"},
+               {12345678901.234, "12345678901.234"},
+               {12345678901230.04, "12345678901230.04"},
+               {123456789012.1 + 0.2, "123456789012.3"},
+               {1e-15, "0.000000000000001"},
                {1.5e20, "1.50000e+20"},
                {-1.5e-20, "-1.50000e-20"},
                {-std::numeric_limits<double>::infinity(), "-INF"},
@@ -71,6 +79,16 @@ TEST(NumberFormatTest, ReadingIsLenient) {
   }
 }
 
+TEST(NumberFormatTest, AmountsComeBackAsTheyWereTyped) {
+  std::mt19937_64 random(1);
+  for (int round = 0; round < 20000; ++round) {
+    const int64_t digits = static_cast<int64_t>(random() % 1'000'000'000'000'000);
+    const double divisors[] = {1, 100, 1000, 1e6};
+    const double value = static_cast<double>(digits) / divisors[round % 4];
+    ASSERT_EQ(ParseReal(PView(Text(value))), value);
+  }
+}
+
 TEST(NumberFormatTest, PatternsTakeTheDigits) {
   OpenTestResources();  // texts of times
   const struct {
@@ -96,6 +114,9 @@ TEST(NumberFormatTest, PatternsTakeTheDigits) {
                {"5", "##0;(##0)", "5"},
                {"0", "##0;(##0);none", "none"},
                {"-0.5", "##0.00", "-0.50"},
+               {"-0.001", "##0.00", "0.00"},
+               {"-0.001", "##0.00;(##0.00);none", "none"},
+               {"-5.55112e-17", "###,##0.00", "0.00"},
                {"12.7", "##0", "12"},
                {"0", "###", ""},
                {"0.5", "###", ""},
