@@ -18,7 +18,6 @@ namespace zv::server {
 namespace {
 
 constexpr size_t kNameWidth = 32;
-constexpr int32_t kSecondsPerDay = 86400;
 
 uint32_t Now() {
   uint32_t seconds;
@@ -58,13 +57,16 @@ Result CountProcesses(Call& call) {
 
 // With a body the date and the time, without one the time alone.
 Result CurrentTime(Call& call) {
-  call.reply.U32(call.body.Left() > 0 ? Now() : Now() % kSecondsPerDay);
+  DateTimeRec now;
+  GetTime(&now);
+  const int32_t ofDay = now.hour * 3600 + now.minute * 60 + now.second;
+  call.reply.U32(call.body.Left() > 0 ? Now() : static_cast<uint32_t>(ofDay));
   return kDone;
 }
 
 Result CurrentDate(Call& call) {
   DateTimeRec date;
-  SecondsToDate(Now(), &date);
+  GetTime(&date);
   for (const int16_t part : {date.day, date.month, date.year}) call.reply.U16(uint16_t(part));
   return kDone;
 }

@@ -125,9 +125,10 @@ void LongDateToSeconds(const LongDateRec& date, int64_t* seconds) { *seconds = S
 void LongSecondsToDate(int64_t seconds, LongDateRec* date) { *date = {DateOf(seconds), 0}; }
 
 void GetTime(DateTimeRec* now) {
-  uint32_t seconds = 0;
-  ReadDateTime(&seconds);
-  SecondsToDate(seconds, now);
+  int32_t location;
+  ReadLocation(&location);
+  const int32_t fromGreenwich = location << 8 >> 8;
+  *now = DateOf(UTCToSeconds(CurrentUTCDateTime()) + fromGreenwich);
 }
 
 void DateString(uint32_t seconds, DateForm form, StringPtr text, Handle intl) {

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "platform/base/memory.h"
+#include "platform/base/plain_letters.h"
 #include "platform/base/system_locale.h"
 #include "platform/base/text_encodings.h"
 #include "platform/files/resources.h"
@@ -26,9 +27,17 @@ uint8_t SystemByte(UniChar character, uint8_t otherwise) {
   return known && bytes.size() == 1 ? static_cast<uint8_t>(bytes[0]) : otherwise;
 }
 
+// Letters that the system's set lacks are written plainly; "?" stands for those that can't be.
 std::string SystemText(std::u16string_view text) {
   std::string bytes;
-  for (const UniChar character : text) bytes += static_cast<char>(SystemByte(character, '?'));
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (const uint8_t own = SystemByte(text[i], 0)) {
+      bytes += static_cast<char>(own);
+    } else {
+      for (const UniChar plain : PlainTextAt(text, i))
+        bytes += static_cast<char>(SystemByte(plain, '?'));
+    }
+  }
   return bytes;
 }
 
@@ -55,9 +64,10 @@ std::u16string NumberSymbol(UNumberFormatSymbol symbol) {
 
 class DateFormat {
  public:
-  DateFormat(UDateFormatStyle time, UDateFormatStyle date) {
+  DateFormat(UDateFormatStyle time, UDateFormatStyle date,
+             const std::string& locale = LocaleOf("LC_TIME")) {
     UErrorCode error = U_ZERO_ERROR;
-    fFormat = udat_open(time, date, LocaleOf("LC_TIME").c_str(), nullptr, 0, nullptr, 0, &error);
+    fFormat = udat_open(time, date, locale.c_str(), nullptr, 0, nullptr, 0, &error);
   }
   ~DateFormat() { udat_close(fFormat); }
   DateFormat(const DateFormat&) = delete;
@@ -132,8 +142,11 @@ void SetTime(Intl0Record& intl) {
     if (part.letter == 'm' && !part.before.empty())
       intl.timeSeparator = SystemByte(part.before[0], ':');
   }
-  SetPadded(intl.morning, " " + format.Symbol(UDAT_AM_PMS, 0));
-  SetPadded(intl.evening, " " + format.Symbol(UDAT_AM_PMS, 1));
+  const std::string morning = format.Symbol(UDAT_AM_PMS, 0),
+                    evening = format.Symbol(UDAT_AM_PMS, 1);
+  const bool areWritten = (morning + evening).find('?') == morning.npos;
+  SetPadded(intl.morning, " " + (areWritten ? morning : "AM"));
+  SetPadded(intl.evening, " " + (areWritten ? evening : "PM"));
 }
 
 Intl0Record MakeIntl0() {
@@ -152,24 +165,47 @@ Intl0Record MakeIntl0() {
   return intl;
 }
 
-Intl1Record MakeIntl1() {
+// Text between weekday and day for which the separator has no room goes behind the names of the
+// days, of which short dates take the first letters only.
+void SetWeekdays(Intl1Record& intl, const DateFormat& format, std::string& separator) {
+  std::string rest;
+  if (const size_t last = separator.find_last_not_of(' ');
+      separator.size() > sizeof intl.separators[1] && last != separator.npos) {
+    rest = separator.substr(0, last + 1);
+    separator.erase(0, last + 1);
+  }
+  for (int32_t i = 0; i < 7; ++i) SetName(intl.days[i], format.Symbol(UDAT_WEEKDAYS, i + 1) + rest);
+}
+
+Intl1Record MakeLongDates(const std::string& locale) {
   Intl1Record intl{};
-  const DateFormat format(UDAT_NONE, UDAT_FULL);
-  for (int32_t i = 0; i < 7; ++i) SetName(intl.days[i], format.Symbol(UDAT_WEEKDAYS, i + 1));
+  const DateFormat format(UDAT_NONE, UDAT_FULL, locale);
   for (int32_t i = 0; i < 12; ++i) SetName(intl.months[i], format.Symbol(UDAT_MONTHS, i));
   intl.abbreviationLength = 3;
 
   // The record has room for a year at the end alone, after a weekday, day and month.
   std::string order;
   const std::vector<PatternPart> parts = PartsOfPattern(format.Pattern());
-  for (const PatternPart& part : parts) order += part.letter ? std::string(1, part.letter) : "";
+  for (const PatternPart& part : parts)
+    if (part.letter) order += part.letter == 'c' ? 'E' : part.letter == 'L' ? 'M' : part.letter;
   intl.monthFirst = order == "EMdy" ? 255 : 0;
   const bool fits = order == "EMdy" || order == "EdMy";
-  for (size_t i = 0; i < 5; ++i) {
-    const std::string text = fits && i < parts.size() ? SystemText(parts[i].before) : "";
-    SetPadded(intl.separators[i], fits || i == 0 || i == 4 ? text : " ");
+  std::string separators[5] = {"", " ", " ", " ", ""};
+  for (size_t i = 0; i < parts.size(); ++i) {
+    if (fits && i < 5) separators[i] = SystemText(parts[i].before);
+    const bool isBehindDay = i > 0 && parts[i - 1].letter == 'd';
+    if (!fits && isBehindDay && parts[i].before.starts_with(u'.')) separators[2] = ". ";
   }
+  SetWeekdays(intl, format, separators[1]);
+  for (size_t i = 0; i < 5; ++i) SetPadded(intl.separators[i], separators[i]);
   return intl;
+}
+
+// English where the system's set lacks the letters.
+Intl1Record MakeIntl1() {
+  const Intl1Record intl = MakeLongDates(LocaleOf("LC_TIME"));
+  const std::string_view bytes(reinterpret_cast<const char*>(&intl), sizeof intl);
+  return bytes.find('?') == bytes.npos ? intl : MakeLongDates("en_US");
 }
 
 template <class Record>

@@ -94,6 +94,9 @@ TEST(DateTime, NowIsTheClocksTime) {
   DateTimeRec now;
   GetTime(&now);
   EXPECT_EQ(now, (DateTimeRec{2024, 2, 29, 13, 5, 7, 5}));
+  TestClock("2041-05-05 23:59:58");
+  GetTime(&now);
+  EXPECT_EQ(now, (DateTimeRec{2041, 5, 5, 23, 59, 58, 1}));
 }
 
 TEST(DateTime, DatesAreWrittenInTheCountrysWay) {
@@ -106,6 +109,10 @@ TEST(DateTime, DatesAreWrittenInTheCountrysWay) {
       {"de_DE.UTF-8", "07.03.05", "Montag, 7. M\x8Arz 2005", "Mon, 7. M\x8Ar 2005"},
       {"es_ES", "7/3/05", "lunes, 7 de marzo de 2005", "lun, 7 de mar de 2005"},
       {"sv_SE", "2005-03-07", "m\x8Cndag 7 mars 2005", "m\x8Cn 7 mar 2005"},
+      {"da_DK", "07.03.2005", "mandag den 7. marts 2005", "man 7. mar 2005"},
+      {"fi_FI", "7.3.2005", "maanantaina 7. maaliskuuta 2005", "maa 7. maa 2005"},
+      {"pl_PL", "7.03.2005", "poniedzialek, 7 marca 2005", "pon, 7 mar 2005"},
+      {"ru_RU", "07.03.2005", "Monday, March 7, 2005", "Mon, Mar 7, 2005"},
   };
   for (const auto& c : cases) {
     UseLocale(c.locale);
