@@ -1,7 +1,13 @@
 #include "toolbox/core/preferences.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstring>
+#include <string>
+#include <utility>
 
 #include "platform/files/catalog.h"
 #include "platform/files/folders.h"
@@ -42,6 +48,31 @@ bool FindPreferencesFile(FSSpec& file) {
   return FSpCreate(file, gSettings.applicationCreator, "pref"_4) == 0 &&
          FSpMakeFSRef(file, &made) == 0 && FSCreateResourceFork(made, fork) == 0;
 }
+
+// Writing replaces the whole file, so other programs of the user wait from its opening on. One that
+// keeps it open for long is not waited for.
+class PreferencesLock {
+ public:
+  void Take(const FSSpec& file) {
+    constexpr int kTries = 1000;
+    FSRef item, folder;
+    std::string path;
+    const bool isFound =
+        FSpMakeFSRef(file, &item) == 0 &&
+        FSGetCatalogInfo(item, kCatNone, nullptr, nullptr, nullptr, &folder) == 0 &&
+        FSRefMakePath(folder, &path) == 0;
+    fFolder = isFound ? open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1;
+    for (int i = 0; fFolder >= 0 && i < kTries && flock(fFolder, LOCK_EX | LOCK_NB) != 0; ++i)
+      usleep(1000);
+  }
+  void Release() {
+    if (fFolder >= 0) close(std::exchange(fFolder, -1));
+  }
+
+ private:
+  int fFolder = -1;
+};
+PreferencesLock gLock;
 
 class StPrefsFile {
  public:
@@ -138,8 +169,12 @@ bool OpenPrefsResFile() {
   if (gUse->depth == 0) {
     const FSSpec* spec = PreferencesFile();
     const int16_t before = CurResFile();
+    if (spec && gUsers.Value() == 0) gLock.Take(*spec);
     const int16_t file = spec ? FSpOpenResFile(*spec, kPermCurrent) : -1;
-    if (file == -1) return false;
+    if (file == -1) {
+      if (gUsers.Value() == 0) gLock.Release();
+      return false;
+    }
     gFile = file;
     gUse->before = before;
     UseResFile(file);
@@ -153,7 +188,9 @@ void ClosePrefsResFile() {
   if (gUse->depth == 0 || --gUse->depth > 0) return;
   UseResFile(gUse->before);
   gUsers.Lower();
-  if (gUsers.Value() == 0) CloseResFile(std::exchange(gFile, -1));
+  if (gUsers.Value() > 0) return;
+  CloseResFile(std::exchange(gFile, -1));
+  gLock.Release();
 }
 
 OSErr ReadPrefResource(ResType type, int16_t id, void* bytes, int32_t length,

@@ -1,6 +1,8 @@
 #include "toolbox/core/preferences.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <map>
 #include <string>
@@ -39,6 +41,19 @@ class PreferencesTest : public testing::Test {
     };
   }
 };
+
+TEST_F(PreferencesTest, OfTwoProgramsAreAllKept) {
+  constexpr int16_t kCount = 100;
+  const auto write = [](int16_t first) {
+    for (int16_t id = first; id < first + kCount; ++id) WritePrefShort(kType, id, id);
+  };
+  PreferencesFile();
+  const pid_t other = fork();
+  write(other == 0 ? kCount : 0);
+  if (other == 0) _exit(0);
+  waitpid(other, nullptr, 0);
+  for (int16_t id = 0; id < 2 * kCount; ++id) ASSERT_EQ(ReadPrefShort(kType, id, -1), id);
+}
 
 TEST_F(PreferencesTest, KeepsValuesOfTheMachineAndOfTheDatabase) {
   EXPECT_EQ(WritePrefShort(kType, -1, 7), kNoPreferences) << "no database is open";
