@@ -66,10 +66,12 @@ int16_t VCompressStream::ReadUnit(std::string& bytes) {
   const size_t storedSize = header.U32(), size = header.U32();
   const std::string_view digest = header.Bytes(16), storedDigest = header.Bytes(16);
   if (storedSize > kLargestStored || size > kBlockSize) return kArchiveDamaged;
-  if (storedSize == size) return ReadInner(bytes, size);
-
   if (const int16_t error = ReadInner(fStored, storedSize)) return error;
   if (!HasDigest(fStored, storedDigest)) return kArchiveDamaged;
+  if (storedSize == size) {
+    bytes = fStored;
+    return 0;
+  }
   bytes.resize(size);
   const int32_t expanded = CodersOf(method).expand(
       fStored.data(), bytes.data(), static_cast<int32_t>(size), static_cast<int32_t>(storedSize));

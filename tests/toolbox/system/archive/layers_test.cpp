@@ -130,6 +130,19 @@ TEST(ArchiveLayersTest, RebuildOneBlockOfEachGroup) {
   EXPECT_STREQ(readDamaged({4 + 1000, kGroup - 1}), "whole");
 }
 
+// As pictures and archives are.
+TEST(ArchiveLayersTest, TellOfDamageInWhatCantBeCompressed) {
+  constexpr size_t kHeader = 48;
+  std::mt19937 random(3);
+  std::string noise(1000, '\0');
+  for (char& byte : noise) byte = static_cast<char>(random());
+  std::string stored = Write({true, 0, 0}, noise);
+  stored[kHeader + 500] ^= 1;
+  int16_t error = 0;
+  EXPECT_EQ(Read({true, 0, 0}, stored, &error), "");
+  EXPECT_EQ(error, kArchiveDamaged);
+}
+
 TEST(ArchiveLayersTest, NeverGiveWrongBytesAsSoundOnes) {
   const std::string text = Text(60000);
   const std::string sound = Write(kAllLayers, text);
