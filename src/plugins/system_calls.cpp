@@ -19,7 +19,7 @@
 #include "shell/session.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/core/preferences.h"
-#include "toolbox/core/settings.h"
+#include "toolbox/core/value_text.h"
 #include "toolbox/core/window_host.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/system/intl/intl_manager.h"
@@ -183,8 +183,9 @@ constexpr HostService kServices[] = {
      &Call::long1},
     {kZvCentury,
      [](Call& call, int16_t) {
-       call.long1 = gSettings.centuryPivot;
-       call.long2 = gSettings.century;
+       const int32_t first = FirstYearOfTwoDigits();
+       call.long1 = first % 100;
+       call.long2 = first / 100;
      }},
     {kZvLendConverterTables, LendConverterTables, false, &Call::handle},
     {kZvReturnConverterTables, [](Call&, int16_t) {}},  // they last as long as the toolbox

@@ -64,15 +64,14 @@ class NumberReader {
     return DigitOfCharacter(character.code);
   }
 
-  // The next run of digits. False: there is none.
+  // The next run of digits; too large ones are the largest number. False: there is none.
   bool NextNumber(int32_t& number) {
-    constexpr int kMostDigits = 20;
     number = 0;
     int32_t digit = -1;
     while (digit < 0 && !AtEnd()) digit = NextDigit();
     if (digit < 0) return false;
-    for (int count = 0; digit >= 0 && count < kMostDigits; ++count) {
-      number = number * 10 + digit;
+    while (digit >= 0) {
+      number = static_cast<int32_t>(std::min<int64_t>(number * int64_t{10} + digit, INT32_MAX));
       if (AtEnd()) break;
       digit = NextDigit();
     }
@@ -126,7 +125,7 @@ constexpr std::array<std::array<int8_t, 3>, 6> kPlaces = {
     {{1, 0, 2}, {0, 1, 2}, {2, 1, 0}, {2, 0, 1}, {0, 2, 1}, {1, 2, 0}}};
 
 bool IsInCenturyWindow(int32_t year) {
-  const int32_t first = YearInCenturyWindow(gSettings.centuryPivot);
+  const int32_t first = FirstYearOfTwoDigits();
   return year >= first && year < first + 100;
 }
 
@@ -186,6 +185,20 @@ Handle OurLongDates() {
   return usual.get();
 }
 
+// The system's short form, with all digits of the year.
+OwnedHandle ShortFormWithCentury() {
+  const Handle stored = GetIntlResource(0);
+  Intl0Record intl = stored ? *HPtr<Intl0Record>(stored) : Intl0Record{};
+  intl.shortDateFlags |= kCentury;
+  return OwnedHandle(NewHandleOf(&intl, sizeof intl));
+}
+
+std::string ShortDateText(const DateRecord& date) {
+  const OwnedHandle withCentury =
+      IsInCenturyWindow(date.year) ? OwnedHandle() : ShortFormWithCentury();
+  return DateInWords(date, kShortDate, withCentury.get());
+}
+
 std::string DateText(const DateRecord& date, int32_t format) {
   if (format == kIsoDate) return IsoText(date, 0);
   if (date.year == 0 && date.month == 0) {
@@ -197,7 +210,7 @@ std::string DateText(const DateRecord& date, int32_t format) {
     case 4: return NumericDateText(date, false);
     case kNumericFullYear:
     case 15: return NumericDateText(date, true);
-    case kSystemShortDate: return DateInWords(date, kShortDate, nullptr);
+    case kSystemShortDate: return ShortDateText(date);
     case kSystemAbbreviatedDate: return DateInWords(date, kAbbreviatedDate, nullptr);
     case kSystemLongDate: return DateInWords(date, kLongDate, nullptr);
     default:
@@ -269,18 +282,24 @@ void FormatTime(int32_t seconds, PBuffer text, int32_t format) {
 }
 
 bool ParseTime(PView text, int32_t& seconds) {
+  constexpr int32_t kMostHours = INT32_MAX / 3600 - 1;
   DateRecord date;
   if (ParseIsoDateTime(text, date, seconds)) return true;
   const bool afternoon = IsAfternoon(text);
   const bool morning = text.find_first_of("aA") != std::string_view::npos;
+  const size_t first = text.find_first_not_of(' ');
+  const bool isNegative = first != text.npos && text[first] == '-';
   NumberReader reader(text);
   int32_t hours, minutes, rest;
   reader.NextNumber(hours);
   reader.NextNumber(minutes);
   reader.NextNumber(rest);
   if (morning && hours == 12) hours = 0;
-  if (afternoon && hours >= 0 && hours < 12) hours += 12;
-  seconds = hours * 3600 + minutes * 60 + rest;
+  if (afternoon && hours < 12) hours += 12;
+  seconds = 0;
+  if (hours > kMostHours) return false;
+  const int64_t time = hours * int64_t{3600} + minutes * int64_t{60} + rest;
+  seconds = static_cast<int32_t>(std::min<int64_t>(time, INT32_MAX)) * (isNegative ? -1 : 1);
   return minutes <= 59 && rest <= 59;
 }
 
@@ -291,7 +310,7 @@ void FormatDate(const DateRecord& date, PBuffer text, int32_t format) {
 DateRecord ParseDate(PView text) {
   DateRecord date;
   int32_t seconds;
-  if (ParseIsoDateTime(text, date, seconds)) return date;
+  if (ParseIsoDateTime(text, date, seconds)) return IsValidDate(date) ? date : DateRecord{};
   NumberReader reader(text);
   std::array<int32_t, 3> numbers;
   for (int32_t& number : numbers) {
@@ -301,7 +320,7 @@ DateRecord ParseDate(PView text) {
   if (date.month && date.year < 100) {
     date.year = static_cast<int16_t>(YearInCenturyWindow(date.year));
   }
-  return date;
+  return IsValidDate(date) ? date : DateRecord{};
 }
 
 DateRecord DateFromNumbers(const std::array<int32_t, 3>& numbers) {
@@ -316,8 +335,17 @@ DateRecord DateFromNumbers(const std::array<int32_t, 3>& numbers) {
   return {static_cast<int16_t>(day), static_cast<int16_t>(month), static_cast<int16_t>(year)};
 }
 
+int32_t FirstYearOfTwoDigits() {
+  constexpr int32_t kYearsAhead = 20;
+  if (gSettings.century > 0) return gSettings.century * 100 + gSettings.centuryPivot;
+  DateTimeRec now;
+  GetTime(&now);
+  return now.year + kYearsAhead - 99;
+}
+
 int32_t YearInCenturyWindow(int32_t year) {
-  return gSettings.century * 100 + year + (year < gSettings.centuryPivot ? 100 : 0);
+  const int32_t first = FirstYearOfTwoDigits();
+  return first / 100 * 100 + year + (year < first % 100 ? 100 : 0);
 }
 
 bool ParseIsoDateTime(PView text, DateRecord& date, int32_t& seconds) {

@@ -30,7 +30,8 @@ enum TimeFormat : int32_t {
 };
 // Any number of hours. Other forms are as the first, without leading zeros.
 void FormatTime(int32_t seconds, PBuffer text, int32_t format);
-// False: minutes or seconds beyond 59. Understands 12-hour clocks and ISO timestamps.
+// False: minutes or seconds beyond 59, or more hours than a time holds, which give 0. Understands
+// 12-hour clocks, ISO timestamps and a "-" in front.
 bool ParseTime(PView text, int32_t& seconds);
 
 enum DateFormat : int32_t {
@@ -44,14 +45,16 @@ enum DateFormat : int32_t {
   kIsoDate = 8,
 };
 void FormatDate(const DateRecord& date, PBuffer text, int32_t format);
-// The empty date for what is none. Days and months are not held to the calendar, see IsValidDate.
+// The empty date for what is none in the calendar.
 DateRecord ParseDate(PView text);
 
 // The date that three numbers mean in the user's order; the empty date for numbers below 1, or
 // below 0 for the year.
 DateRecord DateFromNumbers(const std::array<int32_t, 3>& numbers);
-// Completes a year of two digits.
-int32_t YearInCenturyWindow(int32_t year);
+// Years may be written with two digits from this one on, for a hundred years: up to 20 years ahead,
+// unless a method has chosen the century.
+int32_t FirstYearOfTwoDigits();
+int32_t YearInCenturyWindow(int32_t year);  // completes one
 
 // "2004-03-05T00:00:07", as XML and web services write it. False: the text isn't one; date and
 // seconds are then 0.

@@ -288,6 +288,8 @@ TEST(StringTest, CrossesToResources) {
 class StringNumbers : public testing::Test {
  protected:
   void SetUp() override {
+    TestClock("2026-03-05 12:00:00");
+    gSettings.century = 0;
     gSettings.decimalSeparator = ',';
     gSettings.dateOrder = kDayMonthYear;
   }
@@ -338,10 +340,11 @@ TEST_F(StringNumbers, Dates) {
   const struct {
     const char* text;
     DateRecord date;
-  } cases[] = {{"25/12/03", {25, 12, 2003}}, {"25/12/45", {25, 12, 1945}},
+  } cases[] = {{"25/12/03", {25, 12, 2003}}, {"25/12/46", {25, 12, 2046}},
                {"31/02", {0, 0, 0}},         {"0/1/2000", {0, 0, 0}},
                {"1/-1/2000", {0, 0, 0}},     {"1/1/2000x", {0, 0, 0}}};
   for (const auto& c : cases) EXPECT_EQ(VText(c.text).GetDate(), c.date) << c.text;
+  gSettings.century = 19;
   gSettings.centuryPivot = 2;
   EXPECT_EQ(VText("25/12/03").GetDate(), (DateRecord{25, 12, 1903}));
 }

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "platform/base/clock.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/settings.h"
 
@@ -12,7 +13,11 @@ namespace {
 
 class ValueText : public testing::Test {
  protected:
-  void SetUp() override { OpenTestResources(); }
+  void SetUp() override {
+    OpenTestResources();
+    TestClock("2026-03-05 12:00:00");
+    gSettings.century = 0;
+  }
 
   static std::string Time(int32_t seconds, int32_t format) {
     PStr<80> text;
@@ -66,10 +71,11 @@ TEST_F(ValueText, TimesAreRead) {
     const char* text;
     int32_t seconds;
     bool valid;
-  } cases[] = {{"2:30 pm", 52200, true}, {"2:30 PM", 52200, true},
-               {"12:15 am", 900, true},  {"12:15 PM", 44100, true},
-               {"10:75", 40500, false},  {"", 0, true},
-               {"at 7h05", 25500, true}, {"2004-03-05T01:02:03", 3723, true}};
+  } cases[] = {{"2:30 pm", 52200, true},   {"2:30 PM", 52200, true},
+               {"12:15 am", 900, true},    {"12:15 PM", 44100, true},
+               {"10:75", 40500, false},    {"", 0, true},
+               {"-01:30:00", -5400, true}, {"1000000:00", 0, false},
+               {"at 7h05", 25500, true},   {"2004-03-05T01:02:03", 3723, true}};
   for (const auto& c : cases) {
     int32_t seconds = -1;
     EXPECT_EQ(ParseTime(c.text, seconds), c.valid) << c.text;
@@ -85,8 +91,12 @@ TEST_F(ValueText, DatesInAllForms) {
     const char* text;
   } cases[] = {{date, 0, "03/05/04"},
                {{5, 3, 1850}, 0, "03/05/1850"},
-               {{5, 3, 1930}, 0, "03/05/30"},
-               {{5, 3, 2030}, 0, "03/05/2030"},
+               {{5, 3, 1947}, 0, "03/05/47"},
+               {{5, 3, 2046}, 0, "03/05/46"},
+               {{5, 3, 1946}, 0, "03/05/1946"},
+               {{5, 3, 2047}, 0, "03/05/2047"},
+               {date, 1, "3/5/04"},
+               {{5, 3, 1925}, 1, "3/5/1925"},
                {date, 7, "03/05/2004"},
                {date, 8, "2004-03-05T00:00:00"},
                {{0, 0, 0}, 0, "00/00/00"},
@@ -103,11 +113,23 @@ TEST_F(ValueText, DatesAreRead) {
   const struct {
     const char* text;
     DateRecord date;
-  } cases[] = {
-      {"5/3/04", {5, 3, 2004}}, {"5.3.45", {5, 3, 1945}},     {"5/3", {0, 0, 0}},
-      {"0/3/2004", {0, 0, 0}},  {"31/2/1999", {31, 2, 1999}}, {"2004-03-05T23:00:00", {5, 3, 2004}},
-      {"5/3/70000", {0, 0, 0}}, {"5 3 0", {5, 3, 2000}},      {"1980-05-17", {17, 5, 1980}}};
+  } cases[] = {{"5/3/04", {5, 3, 2004}},
+               {"5.3.46", {5, 3, 2046}},
+               {"5.3.47", {5, 3, 1947}},
+               {"5/3", {}},
+               {"0/3/2004", {}},
+               {"31/2/1999", {}},
+               {"2004-03-05T23:00:00", {5, 3, 2004}},
+               {"2004-02-31T00:00:00", {}},
+               {"5/3/70000", {}},
+               {"5/3/4294969300", {}},
+               {"5 3 0", {5, 3, 2000}},
+               {"1980-05-17", {17, 5, 1980}}};
   for (const auto& c : cases) EXPECT_EQ(ParseDate(c.text), c.date) << c.text;
+  gSettings.century = 20;
+  gSettings.centuryPivot = 16;
+  EXPECT_EQ(ParseDate("7/7/15"), (DateRecord{7, 7, 2115}));
+  EXPECT_EQ(ParseDate("7/7/16"), (DateRecord{7, 7, 2016}));
   gSettings.dateOrder = kYearDayMonth;
   EXPECT_EQ(ParseDate("2004 5 3"), (DateRecord{5, 3, 2004}));
 }

@@ -64,13 +64,13 @@ class NumberCheck {
 
   bool IsEmpty() const { return fIsEmpty; }
   bool IsNumber() {
-    Skip('-') || Skip('+');
+    SkipSign();
     const int32_t whole = SkipWhole();
     fIsWhole = whole > 0 && fNext == fSymbols.size();
     const int32_t fraction = Skip(gSettings.decimalSeparator) ? Digits() : 0;
     if (whole < 0 || whole + fraction == 0) return false;
     if (Skip('e') || Skip('E')) {
-      Skip('-') || Skip('+');
+      SkipSign();
       if (Digits() == 0) return false;
     }
     return fNext == fSymbols.size();
@@ -92,6 +92,7 @@ class NumberCheck {
     return symbol.code >= 0x80 || IsOpenPlace(symbol) || IsOneOf(symbol, "$%");
   }
 
+  void SkipSign() { Skip('-') || Skip('+'); }
   bool Skip(char character) {
     const bool isIt =
         fNext < fSymbols.size() && fSymbols[fNext].code == static_cast<uint8_t>(character);
@@ -108,17 +109,31 @@ class NumberCheck {
     constexpr int32_t kGroup = 3;
     int32_t count = Digits();
     const bool mayBeGrouped = count > 0 && count <= kGroup;
-    while (Skip(gSettings.thousandsSeparator)) {
+    while (Skip(gSettings.thousandsSeparator) || (HasCurvedSeparator() && Skip('\''))) {
       if (!mayBeGrouped || Digits() != kGroup) return -1;
       count += kGroup;
     }
     return count;
   }
 
+  // As in Switzerland, where keyboards have the straight one.
+  static bool HasCurvedSeparator() { return gSettings.thousandsSeparator == '\xD5'; }
+
   std::vector<Symbol> fSymbols;
   size_t fNext = 0;
   bool fIsEmpty = false, fIsWhole = false;
 };
+
+// A dash before the first digit is a minus, as many texts and pages have it.
+std::string WithMinus(PView text) {
+  std::string number(text);
+  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  const auto digit = std::ranges::find_if(number, isDigit);
+  if (!gSettings.twoByteScript)
+    std::replace_if(
+        number.begin(), digit, [](char c) { return c == '\xD0' || c == '\xD1'; }, '-');
+  return number;
+}
 
 // --- Dates and times ---
 
@@ -170,13 +185,15 @@ bool IsOfClock(PView text) {
 
 }  // namespace
 
-std::optional<double> ReadTypedNumber(PView text) {
+std::optional<double> ReadTypedNumber(PView typed) {
+  const std::string text = WithMinus(typed);
   NumberCheck check(text);
   if (check.IsEmpty()) return 0;
-  return check.IsNumber() ? std::optional(ParseReal(text)) : std::nullopt;
+  return check.IsNumber() ? std::optional(ParseReal(PView(text))) : std::nullopt;
 }
 
-std::optional<int64_t> ReadTypedInteger64(PView text) {
+std::optional<int64_t> ReadTypedInteger64(PView typed) {
+  const std::string text = WithMinus(typed);
   constexpr double kBeyond = 9223372036854775808.0;
   NumberCheck check(text);
   if (check.IsEmpty()) return 0;
@@ -186,7 +203,7 @@ std::optional<int64_t> ReadTypedInteger64(PView text) {
     const auto read = std::from_chars(digits->data(), digits->data() + digits->size(), number);
     return read.ec == std::errc() ? std::optional(number) : std::nullopt;
   }
-  const double rounded = std::nearbyint(ParseReal(text));
+  const double rounded = std::nearbyint(ParseReal(PView(text)));
   if (!(rounded >= -kBeyond && rounded < kBeyond)) return std::nullopt;
   return static_cast<int64_t>(rounded);
 }

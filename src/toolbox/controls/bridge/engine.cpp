@@ -4,8 +4,8 @@
 
 #include "toolbox/controls/bridge/engine_values.h"
 #include "toolbox/controls/bridge/host_call.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/core/two_byte_text.h"
+#include "toolbox/core/value_text.h"
 #include "toolbox/system/files/design_resource_file.h"
 #include "toolbox/system/files/folder.h"
 #include "toolbox/system/files/mac_resource_file.h"
@@ -460,8 +460,9 @@ void FormatReal(double value, const VString& format, VString& text) {
 void GetDefaultCentury(int32_t& pivot, int32_t& century) {
   HostCall call;
   const bool known = call.Do(kZvCentury);
-  pivot = known ? static_cast<int32_t>(call.long1) : gSettings.centuryPivot;
-  century = known ? static_cast<int32_t>(call.long2) : gSettings.century;
+  const int32_t first = FirstYearOfTwoDigits();
+  pivot = known ? static_cast<int32_t>(call.long1) : first % 100;
+  century = known ? static_cast<int32_t>(call.long2) : first / 100;
 }
 
 int16_t MeasureTextLines(const VString& text, int32_t lineWidth, int16_t& height, int16_t& width) {

@@ -66,6 +66,16 @@ TEST(EntryTextTest, ReadsTypedValuesWholeOrNotAtAll) {
   EXPECT_EQ(real.real, 1234.5);
   gSettings = before;
 
+  EXPECT_TRUE(
+      Convert("\xD0"
+              "5",
+              real));
+  EXPECT_EQ(real.real, -5) << "a dash for the minus, as in many texts";
+  gSettings.thousandsSeparator = '\xD5';  // Swiss
+  EXPECT_TRUE(Convert("1'000", real));
+  EXPECT_EQ(real.real, 1000);
+  gSettings = before;
+
   OwnedValue large = Empty(kZvInteger64);
   EXPECT_TRUE(Convert("9007199254740993", large));
   EXPECT_EQ(large.integer64, 9007199254740993);
