@@ -4,10 +4,11 @@
 
 namespace zv {
 
-void ShowTip(PView text, const Rect& beside) {
+void ShowTip(PView text, const Rect& beside, TipOf belongsTo) {
   if (!gTipsAreAllowed) return;
   HMHelpContentRec content;
   content.absHotRect = beside;
+  content.staysWithoutMouse = belongsTo == TipOf::kCaret;
   content.minimum.contentType = "pstr"_4;
   PBuffer(content.minimum.text).Assign(text);
   HMDisplayTag(&content);

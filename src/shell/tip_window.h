@@ -9,7 +9,8 @@ namespace zv {
 
 inline bool gTipsAreAllowed = true;
 
-void ShowTip(PView text, const Rect& beside);  // global
+enum class TipOf : bool { kMouse, kCaret };  // what it belongs to: the mouse may be elsewhere
+void ShowTip(PView text, const Rect& beside, TipOf belongsTo = TipOf::kMouse);  // global
 void CloseTip();
 
 }  // namespace zv

@@ -132,9 +132,24 @@ std::optional<TextRange> EnclosingRange(const ME_Document& document) {
   while (first > 0 && document.Line(first).indent >= indent) --first;
   while (last + 1 < document.CountLines() && document.Line(last).indent >= indent) ++last;
   const bool isCloser = document.Line(last).indent == indent - 1 && !document.OpensBlock(last);
-  const int32_t behind = last + isCloser;
+  const bool hasNoEnd = last + 1 == document.CountLines() && document.Line(last).indent >= indent;
+  const int32_t behind = last + (isCloser || hasNoEnd);
   return TextRange{{first, 0},
                    behind < document.CountLines() ? TextPlace{behind, 0} : document.End()};
+}
+
+TextRange WithoutLineEnd(const ME_Document& document, const TextRange& range) {
+  const int32_t line = range.end.line - 1;
+  if (range.end.column > 0 || line < range.start.line) return range;
+  return {range.start, {line, document.LengthOf(line)}};
+}
+
+TextPlace StartOfMove(const ME_Document& document, CaretWay way, bool extends) {
+  const bool isForward = way == CaretWay::kForward;
+  if (extends) return document.GetWholeSelection().MovingEnd(isForward);
+  const TextRange range = document.GetSelection();
+  if (!isForward || range.IsEmpty()) return isForward ? range.end : range.start;
+  return WithoutLineEnd(document, range).end;
 }
 
 bool MoveTo(ME_Document& document, TextPlace place, bool extends) {
@@ -150,7 +165,7 @@ bool MoveCaret(ME_Document& document, CaretWay way, CaretUnit unit, bool extends
   const bool isForward = way == CaretWay::kForward;
   if (!extends && !range.IsEmpty())
     return MoveTo(document, isForward ? range.end : range.start, false);
-  const TextPlace from = extends ? document.GetCaret() : range.start;
+  const TextPlace from = StartOfMove(document, way, extends);
   const TextPlace beside = PlaceBeside(document, from, way, unit);
   return MoveTo(document, PastFolds(document, beside, way, from), extends);
 }
@@ -158,8 +173,8 @@ bool MoveCaret(ME_Document& document, CaretWay way, CaretUnit unit, bool extends
 bool MoveToEdge(ME_Document& document, CaretWay way, bool ofText, bool extends) {
   const bool isForward = way == CaretWay::kForward;
   const LineRows& rows = document.Rows();
-  const int32_t row =
-      ofText ? (isForward ? rows.Count() - 1 : 0) : rows.RowOf(document.GetCaret().line);
+  const int32_t row = ofText ? (isForward ? rows.Count() - 1 : 0)
+                             : rows.RowOf(StartOfMove(document, way, extends).line);
   const int32_t line = rows.LineAt(row);
   return MoveTo(document, {line, isForward ? document.LengthOf(line) : 0}, extends);
 }

@@ -15,9 +15,16 @@ TextRange WordAt(const ME_Document& document, TextPlace place);
 // The whole line, with what is folded below it.
 TextRange ShownLineAt(const ME_Document& document, TextPlace place);
 
+// A range of whole lines without the end of its last one.
+TextRange WithoutLineEnd(const ME_Document& document, const TextRange& range);
+
 // What is around the selection: the text or date that it is in, then its parentheses, then the
 // block of lines. Nothing: it has everything.
 std::optional<TextRange> EnclosingRange(const ME_Document& document);
+
+// Where a move begins: the end that moves, or else the side of the selection that lies there. A
+// line that is selected as a whole ends with its text.
+TextPlace StartOfMove(const ME_Document& document, CaretWay way, bool extends);
 
 // These answer false when the caret is there already. `extends`: the selection grows to the place.
 bool MoveCaret(ME_Document& document, CaretWay way, CaretUnit unit, bool extends);

@@ -133,7 +133,7 @@ void ME_EditorView::ShowCompletionTip() {
   GetScreenOrigin(h, v);
   Rect beside;
   VRect(h + place.GetX(), v + place.GetY(), 1, fLineHeight).ToQDRect(beside);
-  ShowTip(PStr<255>(tips[0].text), beside);
+  ShowTip(PStr<255>(tips[0].text), beside, TipOf::kCaret);
 }
 
 // On the command at the caret, or the first one that is selected.
@@ -232,7 +232,8 @@ bool ME_EditorView::MoveByKey(const VKeySwitch& key) {
 bool ME_EditorView::MoveVertically(int32_t rows, bool extends) {
   if (!GetWindowRef()) return true;
   TextMeasure painter(GetWindowRef());
-  const TextPlace caret = fDocument.GetCaret();
+  const TextPlace caret =
+      StartOfMove(fDocument, rows < 0 ? CaretWay::kBack : CaretWay::kForward, extends);
   if (!fGoalX) fGoalX = CaretRect(*painter, caret).GetX() + static_cast<int32_t>(GetScrollH());
   const LineRows& shown = fDocument.Rows();
   const int32_t row = std::clamp(shown.RowOf(caret.line) + rows, 0, shown.Count() - 1);

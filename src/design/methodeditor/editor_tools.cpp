@@ -28,6 +28,8 @@
 #include "net/protocol/resource_types.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
+#include "platform/ui/ui_menu_keys.h"
+#include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/keys.h"
@@ -242,6 +244,10 @@ std::string MethodEditor::CalledName() const {
   const auto isKnown = [](const std::string& name) {
     return FindMethodCalled(name) != 0 || FindFormCalled(name) != 0;
   };
+  const auto withoutQuotes = [](std::string name) {
+    const bool isText = name.size() > 1 && name.starts_with('"') && name.ends_with('"');
+    return isText ? name.substr(1, name.size() - 2) : name;
+  };
   if (const std::string selected = fMethod.GetSelectedText(); isKnown(selected)) return selected;
   const auto [line, column] = fMethod.GetSelection().start;
   const LineContent& content = *fMethod.Line(line).content;
@@ -250,6 +256,7 @@ std::string MethodEditor::CalledName() const {
     std::string name = content.text.substr(static_cast<size_t>(run.start),
                                            static_cast<size_t>(run.end - run.start));
     name.erase(name.find_last_not_of(" \xCA") + 1);
+    name = withoutQuotes(std::move(name));
     if (isKnown(name)) return name;
   }
   return {};
@@ -291,7 +298,9 @@ void MethodEditor::InsertMacro(const TextRange& range, int32_t number) {
 
 // `plainly`: a command without its arguments.
 void MethodEditor::InsertItem(TextPlace place, const DesignItem& item, bool plainly) {
-  if (item.kind == DesignKind::kMacro) return InsertMacro({place, place}, item.id - 1);
+  const bool isAtCaret = place == fMethod.GetCaret();
+  const TextRange range = isAtCaret ? fMethod.GetSelection() : TextRange{place, place};
+  if (item.kind == DesignKind::kMacro) return InsertMacro(range, item.id - 1);
   std::string text = TextInMethods(item);
   const bool isOfPlugin = item.kind == DesignKind::kPluginCommand;
   if ((item.kind == DesignKind::kCommand || isOfPlugin) && !plainly) {
@@ -299,10 +308,7 @@ void MethodEditor::InsertItem(TextPlace place, const DesignItem& item, bool plai
         isOfPlugin ? GetPluginCommandTipText(item.id) : GetCommandTipText(item.id);
     if (!syntax.empty()) text = syntax.substr(0, syntax.find(" ->"));
   }
-  const TextRange selection = fMethod.GetSelection();
-  const bool isAtCaret = place == fMethod.GetCaret();
-  if (!InsertText(fMethod, isAtCaret ? selection : TextRange{place, place}, text, "Drop"))
-    SysBeep(1);
+  if (!InsertText(fMethod, range, text, "Drop")) SysBeep(1);
   GoToText();
 }
 
@@ -356,6 +362,20 @@ void MethodEditor::PressClipboard(int32_t number, bool stores) {
   GoToText();
 }
 
+namespace {
+
+// Some commands work backwards while Shift is held, and have one key for both ways.
+bool TakeWithoutShift(const EventRecord& key) {
+  if (!(key.modifiers & kShiftModifier) || IsMenuKey(key)) return false;
+  EventRecord plain = key;
+  plain.modifiers = static_cast<uint16_t>(plain.modifiers & ~kShiftModifier);
+  const int32_t command = MenuEvent(&plain);
+  if (command != 0) DesignMenuCommand(command);
+  return command != 0;
+}
+
+}  // namespace
+
 // With Ctrl a digit takes what the clipboard of its number holds, and with Shift fills it. Return
 // searches for what stands in the search field.
 bool MethodEditor::TakeShortcut(const EventRecord& key) {
@@ -370,8 +390,8 @@ bool MethodEditor::TakeShortcut(const EventRecord& key) {
   constexpr uint16_t kCtrl = kCommandModifier | kControlModifier;
   const auto code = static_cast<uint8_t>(key.message >> 8);
   const auto* digit = std::ranges::find(kDigits, code);
-  if (!(key.modifiers & kCtrl) || (key.modifiers & kOptionModifier) || digit == std::end(kDigits))
-    return false;
+  if (!(key.modifiers & kCtrl) || (key.modifiers & kOptionModifier)) return false;
+  if (digit == std::end(kDigits)) return TakeWithoutShift(key);
   PressClipboard(static_cast<int32_t>(digit - kDigits) % kShownClipboards,
                  (key.modifiers & kShiftModifier) != 0);
   return true;

@@ -118,10 +118,16 @@ bool FindSelection(ME_Document& document, CaretWay way) {
   return FindNext(document, way);
 }
 
+// Not again from the other end, where it would meet what it has written.
 bool ReplaceNext(ME_Document& document, CaretWay way) {
-  if (!document.isEditable || !FindNext(document, way)) return false;
+  const bool isForward = way == CaretWay::kForward;
+  const auto [start, end] = document.GetSelection();
+  const auto found = FindText(document, gFindState.Pattern(), isForward ? end : start, way);
+  if (!document.isEditable || !found) return false;
+  document.Select(found->start, found->end);
   TextEdit edit(document, "Replace");
-  edit.Replace(document.GetSelection(), gFindState.replace);
+  edit.Replace(*found, gFindState.replace);
+  if (!isForward) edit.selection.SetCaret(found->start);
   return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "design/methodeditor/caret_moves.h"
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/macro_code.h"
 #include "design/methodeditor/shared_texts.h"
@@ -34,7 +35,9 @@ std::string ValueOf(const MacroPiece& piece, const Source& source) {
   GetTime(&now);
   switch (piece.part) {
     case MacroPart::kText: return piece.text;
-    case MacroPart::kSelection: return source.document.GetSelectedText();
+    case MacroPart::kSelection:
+      return source.document.GetText(
+          WithoutLineEnd(source.document, source.document.GetSelection()));
     case MacroPart::kCaret: return {};
     case MacroPart::kUser: {
       VText name;
@@ -112,7 +115,9 @@ std::optional<MacroResult> ExpandMacro(const ME_Macro& macro, const ME_Document&
 }
 
 void InsertMacroResult(ME_Document& document, const TextRange& range, const MacroResult& result) {
-  const TextRange replaced = result.replacesMethod ? document.All() : range;
+  // The end of a line that is selected as a whole stays behind what comes in its place.
+  const TextRange replaced =
+      result.replacesMethod ? document.All() : WithoutLineEnd(document, range);
   InsertText(document, replaced, result.text, "Macro", result.caret);
 }
 

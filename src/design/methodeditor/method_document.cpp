@@ -26,6 +26,11 @@ TextPlace ME_Selection::Caret() const {
   return fRange.start < fAnchor.start ? fRange.start : fRange.end;
 }
 
+TextPlace ME_Selection::MovingEnd(bool forward) const {
+  if (forward) return fRange.start < fAnchor.start ? fRange.start : fRange.end;
+  return fRange.end > fAnchor.end ? fRange.end : fRange.start;
+}
+
 void ME_Selection::Set(TextPlace a, TextPlace b) {
   fRange = fAnchor = {std::min(a, b), std::max(a, b)};
 }

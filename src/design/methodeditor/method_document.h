@@ -25,7 +25,9 @@ namespace zv {
 class ME_Selection {
  public:
   TextRange Get() const { return fRange; }
-  TextPlace Caret() const;  // the end that moves
+  TextPlace Caret() const;  // the end that was moved last
+  // The end that grows or shrinks when the selection is extended in this direction.
+  TextPlace MovingEnd(bool forward) const;
   void Set(TextPlace a, TextPlace b);
   void SetCaret(TextPlace place) { Set(place, place); }
   void ExtendTo(TextPlace place);

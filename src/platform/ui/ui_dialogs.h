@@ -87,6 +87,7 @@ struct HMHelpContent {
 };
 struct HMHelpContentRec {
   Rect absHotRect{};               // global
+  bool staysWithoutMouse = false;  // only for HMDisplayTag
   HMHelpContent minimum, maximum;  // the maximum is shown while Command is down
 };
 using HMWindowContentUPP = OSStatus (*)(WindowRef window, Point global, int16_t request,

@@ -30,10 +30,11 @@ struct Tag {
   Asked from{};
 };
 
-// What the program shows by itself, until the mouse leaves it.
+// What the program shows by itself, until the mouse leaves it, if it has to be there.
 struct OwnTag {
   std::u16string text;  // empty: none
   Rect hot{};
+  bool staysWithoutMouse = false;
   uint32_t since = 0;
 };
 
@@ -90,8 +91,9 @@ void Ask(Point mouse) {
 void LookAtOwnTag(const HostState& now) {
   OwnTag& own = gHelp.own;
   if (own.text.empty()) return;
-  if (TickCount() - own.since > kLongest) HideTag();
-  if (!PtInRect(now.mouse, &own.hot)) {
+  const bool isOver = TickCount() - own.since > kLongest;
+  if (isOver) HideTag();
+  if (own.staysWithoutMouse ? isOver : !PtInRect(now.mouse, &own.hot)) {
     HideTag();
     own = {};
   }
@@ -139,7 +141,7 @@ OSStatus HMDisplayTag(const HMHelpContentRec* content) {
   OwnTag& own = gHelp.own;
   if (text == own.text && EqualRect(&own.hot, &content->absHotRect)) return 0;
   HideTag();
-  own = {text, content->absHotRect, TickCount()};
+  own = {text, content->absHotRect, content->staysWithoutMouse, TickCount()};
   gHelp.presses = HostNow().presses;
   if (!text.empty()) ShowTag({}, *content);
   if (!gHelp.timer) gHelp.timer = HostStartTimer(kLook, Look);
@@ -148,6 +150,7 @@ OSStatus HMDisplayTag(const HMHelpContentRec* content) {
 
 OSStatus HMHideTag() {
   HideTag();
+  if (gHelp.own.staysWithoutMouse) gHelp.own = {};
   return 0;
 }
 

@@ -60,6 +60,7 @@ TEST_F(MacrosTest, PutTheCaretWhereTheySay) {
   constexpr std::string_view kIf =
       "<macro name=\"If\"><text>\nIf (<cursor/>)\n<selection/>\nEnd if\n</text></macro>";
   EXPECT_EQ(Insert(kIf, "a:=1\rb:=2\rc:=3", {1, 0}, {1, 4}), "a:=1\rIf (|)\rb:=2\rEnd if\rc:=3");
+  EXPECT_EQ(Insert(kIf, "a:=1\rb:=2\rc:=3", {1, 0}, {2, 0}), "a:=1\rIf (|)\rb:=2\rEnd if\rc:=3");
   EXPECT_EQ(Insert("<macro name=\"a\"><text>` <method-name/>: <clip number=\"2\"/><clip "
                    "number=\"99\"/></text></macro>",
                    "", {}, {}),

@@ -4,7 +4,9 @@
 
 #include <random>
 
+#include "design/methodeditor/caret_moves.h"
 #include "design/methodeditor/edit_commands.h"
+#include "design/methodeditor/find_dialogs.h"
 #include "design/methodeditor/text_search.h"
 #include "lang/tokens/vocabulary.h"
 #include "tests/lang/interp/process/test_structure.h"
@@ -109,6 +111,43 @@ TEST_F(MethodDocumentTest, FindsWordsBothWays) {
   EXPECT_EQ(FindText(document, {.text = "Tot", .matchesCase = true}, {}),
             (TextRange{{1, 0}, {1, 3}}));
   EXPECT_EQ(FindText(document, {}, {}), std::nullopt);
+}
+
+TEST_F(MethodDocumentTest, ReplacesNothingThatItHasWritten) {
+  ME_Document document;
+  gFindState = {.find = "alpha", .replace = "xalpha"};
+  for (const CaretWay way : {CaretWay::kForward, CaretWay::kBack}) {
+    SetText(document, "alpha;alpha");
+    document.SetCaret(way == CaretWay::kForward ? TextPlace{} : document.End());
+    EXPECT_TRUE(ReplaceNext(document, way) && ReplaceNext(document, way));
+    EXPECT_FALSE(ReplaceNext(document, way));
+    EXPECT_EQ(document.TextOf(0), "xalpha;xalpha");
+  }
+}
+
+TEST_F(MethodDocumentTest, SelectionsGrowFromTheWordThatTheyBeganWith) {
+  ME_Document document;
+  SetText(document, "a:=one+two\rb:=2\rc:=3");
+  document.Select({0, 3}, {0, 6});
+  EXPECT_TRUE(MoveCaret(document, CaretWay::kBack, CaretUnit::kCharacter, true));
+  EXPECT_EQ(document.GetSelectedText(), "=one");
+  EXPECT_TRUE(MoveCaret(document, CaretWay::kForward, CaretUnit::kCharacter, true));
+  EXPECT_TRUE(MoveCaret(document, CaretWay::kForward, CaretUnit::kCharacter, true));
+  EXPECT_EQ(document.GetSelectedText(), "one+");
+
+  document.SelectLine(1);
+  MoveToEdge(document, CaretWay::kForward, false, false);
+  EXPECT_EQ(document.GetCaret(), (TextPlace{1, 4}));
+  document.SelectLine(1);
+  MoveToEdge(document, CaretWay::kBack, false, false);
+  EXPECT_EQ(document.GetCaret(), (TextPlace{1, 0}));
+}
+
+TEST_F(MethodDocumentTest, ABlockWithoutAnEndGoesToTheLastLine) {
+  ME_Document document;
+  SetText(document, "If (a=1)\rb:=2\rc:=3");
+  document.SetCaret({1, 0});
+  EXPECT_EQ(EnclosingRange(document), (TextRange{{0, 0}, {2, 4}}));
 }
 
 // Text, code and selection are the same on the way back, and on the way forth again.
