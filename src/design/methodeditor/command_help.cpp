@@ -11,6 +11,7 @@
 #include "shell/base/locations.h"
 #include "shell/help/help_files.h"
 #include "toolbox/core/string.h"
+#include "toolbox/core/utf8.h"
 
 namespace zv {
 namespace {
@@ -23,11 +24,8 @@ constexpr std::string_view kHead =
     "</style></head><body><h1>Commands</h1>\n";
 
 std::string InHtml(std::string_view text) {
-  std::u16string unicode;
-  std::string utf8, html;
-  TextToUnicode(text, kTextEncodingMacRoman, unicode);
-  TextFromUnicode(unicode, kTextEncodingUTF8, utf8);
-  for (const char c : utf8) {
+  std::string html;
+  for (const char c : TextToUtf8(text)) {
     if (c == '<')
       html += "&lt;";
     else if (c == '&')

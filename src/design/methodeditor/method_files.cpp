@@ -10,8 +10,8 @@
 #include "lang/tokens/method_line.h"
 #include "lang/tokens/token_check.h"
 #include "net/protocol/resource_types.h"
-#include "platform/base/text_encodings.h"
 #include "toolbox/core/string.h"
+#include "toolbox/core/utf8.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/file_types.h"
 
@@ -39,12 +39,9 @@ bool IsNamedAsStored(const FSSpec& file) {
 }
 
 std::string TextForFile(const ME_Document& document) {
-  std::u16string unicode;
-  std::string text = document.GetText(document.All()) + '\r', utf8;
+  std::string text = document.GetText(document.All()) + '\r';
   std::ranges::replace(text, '\r', '\n');
-  TextToUnicode(text, kTextEncodingMacRoman, unicode);
-  TextFromUnicode(unicode, kTextEncodingUTF8, utf8);
-  return utf8;
+  return TextToUtf8(text);
 }
 
 }  // namespace
@@ -83,9 +80,7 @@ std::string TextOfMethodFile(std::string_view bytes) {
   constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
   if (bytes.starts_with(kByteOrderMark)) bytes.remove_prefix(kByteOrderMark.size());
   if (IsBinary(bytes)) return {};
-  std::u16string unicode;
-  if (!TextToUnicode(bytes, kTextEncodingUTF8, unicode)) return std::string(bytes);
-  return std::string(ByteView(VText(std::u16string_view(unicode))));
+  return TextFromUtf8(bytes);
 }
 
 void ImportMethod(ME_Document& document) {

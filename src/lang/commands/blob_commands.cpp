@@ -13,10 +13,8 @@
 #include "lang/interp/run/target_args.h"
 #include "platform/base/bytes.h"
 #include "resources/lang/blob_commands.h"
-#include "shell/base/locations.h"
 #include "toolbox/core/handle_buffer.h"
 #include "toolbox/system/archive/blob_container.h"
-#include "toolbox/system/files/document_path.h"
 #include "users/access/users_document.h"
 
 namespace zv {
@@ -386,12 +384,9 @@ void CompressionState(CommandParams& params) {
 void DocumentToBlob(CommandParams& params) {
   SetOK(false);
   const std::string_view path = ArgText(params, 1);
-  int16_t volume = 0;
-  int32_t folder = 0;
-  FindLastPathColon(path, volume, folder);
   FSSpec file;
   std::string bytes;
-  OSErr error = path.empty() ? kErrNotFound : FSSpecToFSRef(volume, folder, path, file);
+  OSErr error = FindDocument(path, file);
   if (!error) error = ReadDocument(file, bytes, HasStar(params, 3));
   OwnedHandle blob(error ? nullptr : NewHandleOf(bytes.data(), bytes.size()));
   if (!error && !blob) error = kMemoryFull;

@@ -12,6 +12,7 @@
 #include "resources/lang/child_commands.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/processes.h"
+#include "toolbox/core/utf8.h"
 #include "toolbox/system/host/process_launcher.h"
 
 namespace zv {
@@ -67,14 +68,16 @@ void SetOutput(const CommandParams& params, int n, std::string_view bytes) {
   if (type == kZvBlob)
     AssignBlobToArgument(params, n, OwnedHandle(NewHandleOf(bytes.data(), bytes.size())));
   else if (type == kZvText || type == kZvString || type == kZvUndefined)
-    SetVariableArgumentString(params, n, bytes);
+    SetVariableArgumentString(params, n, TextFromUtf8(bytes));
 }
 
+// Texts travel in UTF-8, BLOBs as they are.
 void RunProgram(CommandParams& params) {
   SetOK(false);
   const std::vector<std::string> words = SplitCommandLine(ArgText(params, 1));
   if (words.empty()) return;
-  const std::string input = GetArgumentText(params, 2);
+  std::string input = GetArgumentText(params, 2);
+  if (GetArgumentType(params, 2) != kZvBlob) input = TextToUtf8(input);
   ProgramEnvironment environment = std::exchange(*gProgramEnvironment, {});
 
   VProcessLauncher program;
@@ -87,7 +90,7 @@ void RunProgram(CommandParams& params) {
     names.AppendString(VText(PView(name)));
     values.AppendString(VText(PView(value)));
   }
-  program.SetEnvironment(&names, &values);
+  program.SetEnvironment(&names, &values, kUtf8CharSet);
   program.SetPipeInput(!input.empty());
   program.SetPipeOutput(HasArg(params, 3));
 

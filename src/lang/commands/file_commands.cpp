@@ -16,7 +16,9 @@
 #include "platform/files/forks.h"
 #include "platform/files/volumes.h"
 #include "resources/lang/file_commands.h"
+#include "toolbox/core/calendar.h"
 #include "toolbox/core/processes.h"
+#include "toolbox/system/files/document_path.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/folder.h"
 #include "toolbox/system/files/path_refs.h"
@@ -160,6 +162,17 @@ void GetProperties(CommandParams& params) {
   SetOK(true);
 }
 
+// A date and the time behind it. The empty date leaves what is there; false: files have no such
+// day.
+bool TakeDate(const CommandParams& params, int n, UTCDateTime& when) {
+  constexpr int16_t kFirstYear = 1904;
+  const DateRecord& date = ArgValue(params, n).date;
+  if (date == DateRecord()) return true;
+  if (!IsValidDate(date) || date.year < kFirstYear) return false;
+  when = LocalDateAndTimeToUTC(date, ArgLongint(params, n + 1));
+  return true;
+}
+
 void SetProperties(CommandParams& params) {
   const std::string_view path = ArgText(params, 1);
   FSRef item;
@@ -179,8 +192,9 @@ void SetProperties(CommandParams& params) {
     fields |= kCatFinderInfo | kCatContentModDate;
   }
   if (HasArg(params, 7)) {
-    info.createDate = LocalDateAndTimeToUTC(ArgValue(params, 4).date, ArgLongint(params, 5));
-    info.contentModDate = LocalDateAndTimeToUTC(ArgValue(params, 6).date, ArgLongint(params, 7));
+    const bool canBeStored =
+        TakeDate(params, 4, info.createDate) && TakeDate(params, 6, info.contentModDate);
+    if (!canBeStored) return Finish(kErrParameter, kNotAccessible, path);
     fields |= kCatCreateDate | kCatContentModDate;
   }
   Finish(FSSetCatalogInfo(item, fields, info), kNotAccessible, path);
@@ -275,24 +289,6 @@ void SetDocumentPosition(CommandParams& params) {
 
 // Moving and copying.
 
-void MoveDocument(CommandParams& params) {
-  const std::string_view path = ArgText(params, 1), target = ArgText(params, 2);
-  const size_t colon = target.rfind(':');
-  FSRef item;
-  FSRef folder;
-  HFSUniStr255 oldName;
-  ItemPlace place;
-  OSErr error = FindItem(path, item);
-  if (!error) error = FSGetCatalogInfo(item, kCatNone, nullptr, &oldName, nullptr, &folder);
-  if (!error && colon != target.npos && colon > 0)
-    error = FindItem(target.substr(0, colon + 1), folder);
-  if (!error && !TextToUnicode(target.substr(colon + 1), kTextEncodingMacRoman, place.name))
-    error = kErrBadName;
-  if (place.name.empty()) place.name.assign(oldName.unicode, oldName.unicode + oldName.length);
-  if (!error) error = FSMoveAndRename(item, folder, place.name);
-  Finish(error, kNotMoved, path);
-}
-
 // The bytes of a fork, while other processes run.
 OSErr CopyForkData(const FSRef& source, const FSRef& target, bool isResourceFork) {
   constexpr int64_t kPart = 65536;
@@ -385,6 +381,45 @@ void CopyDocument(CommandParams& params) {
   Finish(error, kNotDeletedOrCopied, path);
 }
 
+// To another disk, where nothing can be moved: the old document goes when the new one is complete.
+OSErr MoveByCopying(const FSRef& item, const FSRef& folder, std::u16string_view name) {
+  constexpr OSErr kStaysOnDisk = -1303;
+  constexpr uint32_t kDates = kCatCreateDate | kCatContentModDate;
+  FSCatalogInfo info;
+  FSRef copy;
+  if (const OSErr error = FSGetCatalogInfo(item, kCatNodeFlags | kDates, &info)) return error;
+  if (info.nodeFlags & kNodeFolder) return kStaysOnDisk;
+  if (info.nodeFlags & kNodeLocked) return kErrFileLocked;
+  if (FSMakeFSRefUnicode(folder, name, &copy) == 0) return kErrExists;
+  OSErr error = CopyItem(item, folder, name, false);
+  if (!error) error = FSMakeFSRefUnicode(folder, name, &copy);
+  if (error) return error;
+  FSSetCatalogInfo(copy, kDates, info);
+  error = FSDeleteObject(item);
+  if (error) FSDeleteObject(copy);
+  return error;
+}
+
+void MoveDocument(CommandParams& params) {
+  const std::string_view path = ArgText(params, 1);
+  const std::string target = ColonPath(ArgText(params, 2));
+  const size_t colon = target.rfind(':');
+  FSRef item;
+  FSRef folder;
+  HFSUniStr255 oldName;
+  ItemPlace place;
+  OSErr error = FindItem(path, item);
+  if (!error) error = FSGetCatalogInfo(item, kCatNone, nullptr, &oldName, nullptr, &folder);
+  if (!error && colon != target.npos && colon > 0)
+    error = FindItem(target.substr(0, colon + 1), folder);
+  if (!error && !TextToUnicode(target.substr(colon + 1), kTextEncodingMacRoman, place.name))
+    error = kErrBadName;
+  if (place.name.empty()) place.name.assign(oldName.unicode, oldName.unicode + oldName.length);
+  if (!error) error = FSMoveAndRename(item, folder, place.name);
+  if (error == kErrParameter) error = MoveByCopying(item, folder, place.name);
+  Finish(error, kNotMoved, path);
+}
+
 // Aliases, and the file manager.
 
 void CreateAlias(CommandParams& params) {
@@ -430,7 +465,7 @@ void SelectDocument(CommandParams& params) {
                         chosen);
   const auto pathOf = [](const std::unique_ptr<VFile>& file) {
     FSRef item;
-    return file->GetFSRef(item) == 0 ? PathForMethods(item) : std::string();
+    return file->GetFSRef(item) ? PathForMethods(item) : std::string();
   };
   TypedValue* paths = HasArg(params, 5) ? BeginResultTextArray(params, 5) : nullptr;
   for (const auto& file : chosen)

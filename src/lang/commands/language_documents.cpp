@@ -12,6 +12,7 @@
 #include "shell/base/locations.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/system/files/document_path.h"
 #include "toolbox/system/files/fork_replacer.h"
 #include "toolbox/system/files/path_refs.h"
 
@@ -48,20 +49,6 @@ bool LiesIn(const FSRef& item, int32_t location) {
   return !above.IsEmpty() && path.BeginsWith(above);
 }
 
-// The host's own paths begin with "/", and have ":" in names where the others have "/".
-std::string WithColons(std::string_view path) {
-  FSRef root;
-  std::u16string volume;
-  std::string colons;
-  const bool isOfHost = path.starts_with('/') && FSPathMakeRef("/", &root) == 0 &&
-                        ColonPathOfRef(root, &volume) == 0 &&
-                        TextFromUnicode(volume, kTextEncodingMacRoman, colons);
-  if (!isOfHost) return std::string(path);
-  if (!colons.ends_with(':')) colons += ':';
-  for (const char c : path.substr(1)) colons += c == '/' ? ':' : c == ':' ? '/' : c;
-  return colons;
-}
-
 std::u16string FullPath(std::string_view path) {
   std::u16string full;
   if (path.find(':') == path.npos || path[0] == ':') {
@@ -88,13 +75,13 @@ bool IsPathTooLong(PView path, int16_t message) {
 
 OSErr FindItem(std::string_view given, FSRef& item) {
   constexpr size_t kLongestPath = 255;
-  const std::string path = WithColons(given);
+  const std::string path = ColonPath(given);
   if (path.size() > kLongestPath) return kErrBadName;
   return path.empty() ? kErrNotFound : RefFromColonPath(FullPath(path), &item);
 }
 
 OSErr FindItemPlace(std::string_view given, ItemPlace& place) {
-  const std::string colons = WithColons(given);
+  const std::string colons = ColonPath(given);
   std::string_view path = colons;
   if (path.ends_with(':')) path.remove_suffix(1);
   const size_t colon = path.rfind(':');
@@ -106,14 +93,14 @@ OSErr FindItemPlace(std::string_view given, ItemPlace& place) {
 
 std::optional<ChosenDocument> ChooseDocument(const DocumentToOpen& what, int16_t message) {
   DocumentToOpen wanted = what;
-  const std::string path = WithColons(what.path);
+  const std::string path = ColonPath(what.path);
   if (IsPathTooLong(wanted.path = path, message)) return std::nullopt;
   return SelectDocumentToOpen(wanted);
 }
 
 std::optional<ChosenDocument> ChooseNewDocument(const DocumentToSave& what, int16_t message) {
   DocumentToSave wanted = what;
-  const std::string path = WithColons(what.path);
+  const std::string path = ColonPath(what.path);
   if (IsPathTooLong(wanted.path = path, message)) return std::nullopt;
   return SelectDocumentToSave(wanted);
 }
@@ -170,6 +157,14 @@ OSErr CloseDocument(int32_t number) {
   return isWhole ? error : OSErr{kErrInputOutput};
 }
 
+OSErr FindDocument(std::string_view given, FSSpec& file) {
+  const std::string path = ColonPath(given);
+  int16_t volume = 0;
+  int32_t folder = 0;
+  FindLastPathColon(path, volume, folder);
+  return path.empty() ? kErrNotFound : FSSpecToFSRef(volume, folder, path, file);
+}
+
 OSErr ReadDocument(const FSSpec& file, std::string& bytes, bool isResourceFork) {
   int16_t fork = 0;
   OSErr error =
@@ -180,7 +175,8 @@ OSErr ReadDocument(const FSSpec& file, std::string& bytes, bool isResourceFork) 
   return error;
 }
 
-OSErr WriteDocument(PView path, OSType type, std::string_view bytes, DocumentFork fork) {
+OSErr WriteDocument(PView given, OSType type, std::string_view bytes, DocumentFork fork) {
+  const std::string path = ColonPath(given);
   WrittenFork written{.path = path,
                       .type = type,
                       .creator = gSettings.applicationCreator,

@@ -36,7 +36,8 @@ void InstallLanguageDocuments();
 void HoldDocument(int16_t number);
 OSErr CloseDocument(int32_t number);
 
-// One fork as a whole. Both answer 0 or an error of the file system.
+// One fork as a whole. All answer 0 or an error of the file system.
+OSErr FindDocument(std::string_view path, FSSpec& file);
 OSErr ReadDocument(const FSSpec& file, std::string& bytes, bool isResourceFork = false);
 // See fork_replacer.h. The document becomes the program's.
 struct DocumentFork {

@@ -1,6 +1,7 @@
 #include "lang/commands/resource_args.h"
 
 #include <cstring>
+#include <string>
 
 #include "lang/interp/process/error_dialogs.h"
 #include "platform/base/bytes.h"
@@ -27,6 +28,14 @@ OSErr Add(ResType type, int16_t id, std::string_view bytes) {
   if (const OSErr error = ResError()) return error;
   data.release();
   return 0;
+}
+
+// What the file didn't take would keep it from taking anything else.
+OSErr Remove(Handle resource) {
+  RemoveResource(resource);
+  const OSErr error = ResError();
+  if (!error) DisposeHandle(resource);
+  return error;
 }
 
 }  // namespace
@@ -76,13 +85,14 @@ OSErr CommandResFile::MayChange(Handle resource) const {
 void CommandResFile::Put(ResType type, int32_t id, std::string_view bytes) const {
   const auto number = static_cast<int16_t>(id);
   OSErr error = IsResourceId(id) ? ChangeError(CurResFile()) : OSErr{kErrParameter};
-  if (!error) {
-    const Handle there = Get1Resource(type, number);
-    error = there ? Replace(there, bytes) : Add(type, number, bytes);
-  }
+  const Handle there = error ? nullptr : Get1Resource(type, number);
+  const std::string before =
+      there ? std::string(*there, static_cast<size_t>(GetHandleSize(there))) : std::string();
+  if (!error) error = there ? Replace(there, bytes) : Add(type, number, bytes);
   if (!error) {
     WriteResource(Get1Resource(type, number));
-    error = ResError();
+    error = ResError() == kErrParameter ? OSErr{kErrAddResource} : ResError();  // it is too large
+    if (error) there ? Replace(there, before) : Remove(Get1Resource(type, number));
   }
   if (error) ReportError(kResourceNotWritten, error);
   SetOK(error == 0);

@@ -1,5 +1,12 @@
 #include "shell/base/folder_paths.h"
 
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+#include "platform/files/catalog.h"
 #include "platform/files/folders.h"
 #include "shell/base/locations.h"
 
@@ -27,6 +34,30 @@ PStr<255> SystemFolder(FolderDomain domain, OSType type, bool create) {
   const VFolder found(folder);
   return PathOf(&found);
 }
+
+// Two programs on one machine would write over each other's documents in a common folder.
+class OwnTemporaryFolder {
+ public:
+  ~OwnTemporaryFolder() {
+    std::error_code ignored;
+    if (!fPath.empty()) std::filesystem::remove_all(fPath, ignored);
+  }
+
+  // Made anew when somebody has tidied up. Empty: there is no room for one.
+  const std::string& Path() {
+    if (!fPath.empty() && access(fPath.c_str(), W_OK) == 0) return fPath;
+    fPath.clear();
+    FSRef common;
+    std::string path;
+    if (FSFindFolder(kLocalDomain, "temp"_4, true, &common) == 0 &&
+        FSRefMakePath(common, &path) == 0 && mkdtemp((path += "/ZvClient-XXXXXX").data()))
+      fPath = path;
+    return fPath;
+  }
+
+ private:
+  std::string fPath;
+};
 
 }  // namespace
 
@@ -85,6 +116,12 @@ PStr<255> GetSystemFolderPath(int32_t type) {
   return SystemFolder(domain, folder, create);
 }
 
-PStr<255> GetTemporaryFolderPath() { return SystemFolder(kLocalDomain, "temp"_4, true); }
+PStr<255> GetTemporaryFolderPath() {
+  static OwnTemporaryFolder own;
+  FSRef folder;
+  if (FSPathMakeRef(own.Path(), &folder) != 0) return {};
+  const VFolder found(folder);
+  return PathOf(&found);
+}
 
 }  // namespace zv

@@ -20,6 +20,6 @@ PStr<255> GetAppFolderGrandparentPath();
 // The numbers that methods know.
 PStr<255> GetFolderPathByType(int32_t type);
 PStr<255> GetSystemFolderPath(int32_t type);
-PStr<255> GetTemporaryFolderPath();
+PStr<255> GetTemporaryFolderPath();  // of this program alone; it goes when the program ends
 
 }  // namespace zv

@@ -4,6 +4,9 @@
 #include <bit>
 #include <type_traits>
 
+#include "platform/base/text_encodings.h"
+#include "toolbox/core/string.h"
+
 namespace zv {
 namespace {
 
@@ -144,6 +147,18 @@ Conversion ConvertUnicodeToUTF8(std::u16string_view source, std::span<char> targ
   }
   done = true;
   return result;
+}
+
+std::string TextToUtf8(std::string_view text) {
+  return std::string(
+      std::string_view(ByteView(text, kMacCharSet, kUtf8CharSet, DefaultConverter())));
+}
+
+std::string TextFromUtf8(std::string_view bytes) {
+  std::u16string unicode;
+  if (!TextToUnicode(bytes, kTextEncodingUTF8, unicode)) return std::string(bytes);
+  const ByteView text(ComposeUnicode(unicode), kMacCharSet, DefaultConverter());
+  return std::string(std::string_view(text));
 }
 
 }  // namespace zv

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "toolbox/core/string_converter.h"
@@ -15,5 +16,9 @@ namespace zv {
 Conversion ConvertUTF8ToUnicode(std::string_view source, std::span<UniChar> target);
 // Half a surrogate pair becomes three bytes, as any other character of its size.
 Conversion ConvertUnicodeToUTF8(std::u16string_view source, std::span<char> target);
+
+// Whole texts of the program, for other programs and back. What isn't UTF-8 stays as it is.
+std::string TextToUtf8(std::string_view text);
+std::string TextFromUtf8(std::string_view bytes);
 
 }  // namespace zv

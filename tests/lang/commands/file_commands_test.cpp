@@ -1,3 +1,4 @@
+#include "platform/ui/ui_test.h"
 #include "tests/lang/commands/commands_fixture.h"
 #include "tests/lang/commands/test_documents.h"
 
@@ -82,6 +83,31 @@ TEST_F(FileCommandsTest, PathsOfTheHostBeginWithASlash) {
   Expect("doc:=Create document(host)\nSend text(doc;\"x\")\nClose document(doc)", true);
   EXPECT_EQ(Read("host.txt"), "x");
   ExpectNumbers({{"Test path(host)", 1}, {"Document size(host)", 1}});
+
+  Set("moved", TextValue(TestFilePath("Folder/moved.txt")));
+  Set("blob", TextValue(TestFilePath("Folder/blob")));
+  Expect("Move document(host;moved)\nDocument to BLOB(moved;bytes)\nBLOB to document(blob;bytes)",
+         true);
+  EXPECT_EQ(Read("Folder/moved.txt"), "x");
+  EXPECT_EQ(Read("Folder/blob"), "x");
+}
+
+// A memory disk, as /tmp is on some machines.
+TEST_F(FileCommandsTest, MoveBetweenDisks) {
+  const std::string disk = "/dev/shm/zvtest-" + std::to_string(getpid());
+  if (!std::filesystem::create_directory(disk)) GTEST_SKIP() << "there is no other disk";
+  Set("other", TextValue(disk + "/a.txt"));
+  Set("others", TextValue(disk + "/Folder"));
+  Run("Set document properties(a;False;False;!01/02/2003!;?01:02:03?;!02/03/2004!;?04:05:06?)");
+  Expect("Move document(a;other)", true);
+  EXPECT_FALSE(std::filesystem::exists(TestFilePath("a.txt")));
+  EXPECT_EQ(ReadTestFile(disk + "/a.txt"), "first");
+  Run("Get document properties(other;locked;invisible;day;time;changed;at)");
+  EXPECT_EQ(Variable("changed").date, (DateRecord{3, 2, 2004}));
+  WriteTestFile("a.txt", "second");
+  Expect("Move document(a;other)", false, -48);
+  Expect("Move document(folder;others)", false, -1303);
+  std::filesystem::remove_all(disk);
 }
 
 TEST_F(FileCommandsTest, TellWhatStandsAtAPath) {
@@ -108,6 +134,20 @@ TEST_F(FileCommandsTest, ChangeProperties) {
   EXPECT_EQ(Variable("changed").date.year, 2004);
   EXPECT_EQ(Variable("at").time, 4 * 3600 + 5 * 60 + 6);
   Expect("Set document properties(a;False)", true);
+  Expect("Set document properties(a;False;False;!00/00/00!;?00:00:00?;!00/00/00!;?00:00:00?)",
+         true);
+  Run("Get document properties(a;locked;invisible;day;time;changed;at)");
+  EXPECT_EQ(Variable("day").date, (DateRecord{2, 1, 2003})) << "as it was";
+  Expect("Set document properties(a;False;False;!01/01/1850!;?00:00:00?;!01/01/1850!;?00:00:00?)",
+         false, -50);
+}
+
+TEST_F(FileCommandsTest, TellWhichDocumentsWereChosen) {
+  UiAnswer("file", TestFilePath("a.txt"));
+  Run("name:=Select document(0;\"\";\"\";0;paths)\npath:=paths{1}");
+  EXPECT_EQ(Text("name"), "a.txt");
+  EXPECT_EQ(Text("path"), ColonPathOf("a.txt"));
+  EXPECT_EQ(Text("DOCUMENT"), ColonPathOf("a.txt"));
 }
 
 TEST_F(FileCommandsTest, CopyAndMove) {
@@ -173,6 +213,14 @@ TEST_F(FileCommandsTest, RunPrograms) {
   EXPECT_NE(Text("out").find("/Folder"), std::string::npos);
   Expect("Run program(\"/bin/sh -c 'echo $FRUIT'\";\"\";out)", true);
   EXPECT_EQ(Text("out"), "\n");
+  const std::string umlauts = "M\x9Fller\x8E";
+  Set("word", TextValue(umlauts));
+  Expect(
+      "Set environment variable(\"NAME\";word)\n"
+      "Run program(\"/bin/sh -c 'cat; printf %s $NAME >&2'\";word;out;errors)",
+      true);
+  EXPECT_EQ(Text("out"), umlauts);
+  EXPECT_EQ(Text("errors"), umlauts);
   Expect("Run program(\"false\")", false);
   Expect("Run program(\"no-such-program\";\"\";out;errors)", false);
 }
@@ -181,6 +229,9 @@ TEST_F(FileCommandsTest, KnowTheSystem) {
   Run("path:=Temporary folder path\nnone:=System folder path(12)\nerror:=System value(\"ab\")\n"
       "short:=Program version\nlong:=Program version(*)");
   EXPECT_TRUE(Text("path").ends_with(":"));
+  Run("again:=Temporary folder path\nBLOB to document(again+\"own.txt\";bytes)");
+  EXPECT_EQ(Text("again"), Text("path"));
+  EXPECT_FALSE(std::filesystem::exists(TestFilePath("own.txt"))) << "it isn't everybody's folder";
   EXPECT_EQ(Text("none"), "");
   EXPECT_EQ(Number("error"), -1);
   EXPECT_EQ(Text("short").size(), 4u);

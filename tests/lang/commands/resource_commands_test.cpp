@@ -116,6 +116,17 @@ TEST_F(ResourceCommandsTest, TellWhatTheyCouldNotWrite) {
   Run("Close document(document)");
 }
 
+TEST_F(ResourceCommandsTest, RefuseWhatIsTooLargeAndNothingElse) {
+  Run("Write text resource(200;\"abc\";file)\nSet BLOB size(bytes;17000000)");
+  for (const char* number : {"200", "201"}) {
+    Run("BLOB to resource(\"TEXT\";" + std::string(number) + ";bytes;file)");
+    EXPECT_EQ(Number("OK"), 0) << number;
+  }
+  Run("Write text resource(202;\"small\";file)");
+  EXPECT_EQ(Number("OK"), 1);
+  EXPECT_EQ(Stored("TEXT"_4, 200), "abc");
+}
+
 TEST_F(ResourceCommandsTest, RefuseNumbersThatNoResourceCanHave) {
   Run("Write text resource(32767;\"last\";file)\nWrite text resource(4464;\"other\";file)");
   for (const char* statement :

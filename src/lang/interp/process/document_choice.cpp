@@ -132,7 +132,9 @@ std::optional<ChosenDocument> Chosen(const VPath* item, OSType type) {
   return document;
 }
 
-std::optional<ChosenDocument> Named(PView path, OSErr& error) {
+std::optional<ChosenDocument> Named(std::string_view given, OSErr& error) {
+  const std::string colons = ColonPath(given);
+  const PView path(colons);
   ChosenDocument document{.path = path};
   int16_t volume = 0;
   int32_t folder = 0;
@@ -151,8 +153,8 @@ std::optional<ChosenDocument> SaveAtPath(const DocumentToSave& what, OSErr& erro
   if (!document || !what.create) return document;
   int16_t volume = 0;
   int32_t folder = 0;
-  FindLastPathColon(what.path, volume, folder);
-  error = CreateFileWithType(volume, folder, what.path, true, what.type,
+  FindLastPathColon(document->path, volume, folder);
+  error = CreateFileWithType(volume, folder, document->path, true, what.type,
                              gSettings.applicationCreator, document->file);
   return document;
 }
@@ -176,8 +178,9 @@ std::optional<ChosenDocument> AskWhereToSave(const DocumentToSave& what) {
 
   int16_t volume = 0;
   int32_t start = 0;
-  FindLastPathColon(what.path, volume, start);
-  const VFolder folder(volume, start, SplitPathAtLastColon(what.path).folder);
+  const std::string path = ColonPath(what.path);
+  FindLastPathColon(path, volume, start);
+  const VFolder folder(volume, start, SplitPathAtLastColon(path).folder);
   if (!what.path.empty()) filter.SetDefaultFolder(&folder);
   const std::unique_ptr<VFile> file = VSystem::RunPutFileDialog(TextOf(what.defaultName), filter);
   return Chosen(file.get(), file ? file->GetType() : 0);

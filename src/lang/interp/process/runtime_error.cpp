@@ -48,8 +48,8 @@ PStr<255> ExpectedMessage(std::span<const uint8_t> kinds) {
 }
 
 PStr<255> MessageOf(int16_t code, int16_t table) {
-  if (code > 0) return GetIndexedString(kRuntimeErrorTexts, code);
-  PStr<255> text = GetIndexedString(kServerErrorTexts, static_cast<int16_t>(-code));
+  PStr<255> text = code > 0 ? GetIndexedString(kRuntimeErrorTexts, code)
+                            : GetIndexedString(kServerErrorTexts, static_cast<int16_t>(-code));
   if (text.IsEmpty()) return ErrorCodeToText(code);
   if (table != 0) ReplaceInPascalString(text, text, gStructure.TableName(table));
   return text;

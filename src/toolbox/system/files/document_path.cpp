@@ -36,6 +36,20 @@ OSErr ReplaceFile(const Place& place, FSRef& reference, FSSpec& file) {
 
 }  // namespace
 
+// The host has ":" in names where colon paths have "/".
+std::string ColonPath(std::string_view path) {
+  FSRef root;
+  std::u16string volume;
+  std::string colons;
+  const bool isOfHost = path.starts_with('/') && FSPathMakeRef("/", &root) == 0 &&
+                        ColonPathOfRef(root, &volume) == 0 &&
+                        TextFromUnicode(volume, kTextEncodingMacRoman, colons);
+  if (!isOfHost) return std::string(path);
+  if (!colons.ends_with(':')) colons += ':';
+  for (const char c : path.substr(1)) colons += c == '/' ? ':' : c == ':' ? '/' : c;
+  return colons;
+}
+
 SplitPath SplitPathAtLastColon(PView path) {
   for (size_t i = path.size(); i > 0; --i) {
     if (path[i - 1] == ':' && IsSingleByteAt(path, i - 1))

@@ -2,10 +2,15 @@
 // longer than a file specification takes. Paths of more than 255 characters are refused, not cut.
 #pragma once
 
+#include <string>
+
 #include "platform/files/file_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
+
+// The host's own paths, which begin with "/", with colons; all others as they are.
+std::string ColonPath(std::string_view path);
 
 struct SplitPath {
   PStr<255> folder;  // without the colon behind it

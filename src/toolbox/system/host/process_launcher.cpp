@@ -210,7 +210,8 @@ void VProcessLauncher::AddArgument(const VString& argument) {
   fArguments.emplace_back(std::string_view(ByteView(argument, kUtf8CharSet)));
 }
 
-void VProcessLauncher::SetEnvironment(const VArrayString* names, const VArrayString* values) {
+void VProcessLauncher::SetEnvironment(const VArrayString* names, const VArrayString* values,
+                                      CharSet charSet) {
   fEnvironment.reset();
   if (!names || !values || names->GetCount() != values->GetCount()) return;
   std::vector<std::string> variables;
@@ -218,9 +219,9 @@ void VProcessLauncher::SetEnvironment(const VArrayString* names, const VArrayStr
     const VString* name = names->GetAt(i);
     const VString* value = values->GetAt(i);
     if (!name || !value || name->IsEmpty()) continue;
-    std::string variable(std::string_view(ByteView(*name, kAnsiCharSet)));
+    std::string variable(std::string_view(ByteView(*name, charSet)));
     variable += '=';
-    variable += std::string_view(ByteView(*value, kAnsiCharSet));
+    variable += std::string_view(ByteView(*value, charSet));
     variables.push_back(std::move(variable));
   }
   if (!variables.empty()) fEnvironment = std::move(variables);

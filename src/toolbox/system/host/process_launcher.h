@@ -33,8 +33,9 @@ class VProcessLauncher final : public VObject {
   void SetArgumentVector(std::vector<std::string> arguments) { fArguments = std::move(arguments); }
 
   // In place of our own environment. Pairs without a name are left out; without any pair, or with
-  // lists of different lengths, the child has ours.
-  void SetEnvironment(const VArrayString* names, const VArrayString* values);
+  // lists of different lengths, the child has ours. Web forms send the Windows set.
+  void SetEnvironment(const VArrayString* names, const VArrayString* values,
+                      CharSet charSet = kAnsiCharSet);
 
   void SetPipeInput(bool pipe) { fPipeInput = pipe; }
   void SetPipeOutput(bool pipe) { fPipeOutput = pipe; }  // else it writes where we do
