@@ -26,7 +26,7 @@ DateRecord DateOfText(std::string_view text) {
 bool SetValueOfType(std::string_view text, uint8_t type, OwnedValue& value) {
   const PView start = text.substr(0, 255);
   switch (type) {
-    case kZvReal: value.real = ParseReal(start); break;
+    case kZvReal: value.real = ParseReal(StoredNumberForUser(start)); break;
     case kZvDate: value.date = DateOfText(start); break;
     case kZvBoolean: value.boolean = ParseBooleanText(start); break;
     case kZvInteger: value.integer = static_cast<int16_t>(VText(start).GetLong()); break;
@@ -62,7 +62,7 @@ std::string ValueToText(const TypedValue& value) {
     case kZvBlob:
       if (!value.bytes.data) return {};
       return {*value.bytes.data, static_cast<size_t>(GetHandleSize(value.bytes.data))};
-    case kZvReal: FormatReal(value.real, text); break;
+    case kZvReal: FormatReal(value.real, text, true); break;
     case kZvInteger: return std::to_string(value.integer);
     case kZvLongint: return std::to_string(value.longint);
     case kZvInteger64: return std::to_string(value.integer64);

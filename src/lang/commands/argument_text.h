@@ -1,5 +1,5 @@
 // Any argument as text, and texts into whatever an argument names, converted to its type. Texts are
-// in the program's character set, numbers as the user writes them, dates and times as XML does.
+// in the program's character set, numbers, dates and times as XML has them on every desktop.
 #pragma once
 
 #include <string>

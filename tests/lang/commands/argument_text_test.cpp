@@ -2,6 +2,7 @@
 
 #include "lang/values/array_value.h"
 #include "tests/lang/commands/commands_fixture.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -55,6 +56,17 @@ TEST_F(ArgumentTextTest, TextsBecomeWhatTheVariableHolds) {
 
   Copy("from:=\"x\"*32000\nfrom:=from\nClear variable(to)");
   EXPECT_EQ(Text("to"), std::string(32000, 'x'));
+}
+
+TEST_F(ArgumentTextTest, NumbersHaveAPointOnEveryDesktop) {
+  gSettings.decimalSeparator = ',';
+  gSettings.thousandsSeparator = '.';
+  Copy("to:=\"\"\nfrom:=1234.5");
+  EXPECT_EQ(Text("to"), "1234.5");
+  for (const char* text : {"1234.5", "1234,5"}) {
+    Copy(std::string("from:=\"") + text + "\"\nDeclare real(to)");
+    EXPECT_EQ(Variable("to").real, 1234.5) << "also as desktops with a comma wrote it";
+  }
 }
 
 TEST_F(ArgumentTextTest, ElementsKeepTheirType) {
