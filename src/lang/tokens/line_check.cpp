@@ -48,6 +48,8 @@ LineFault FindUnknownName(Line line) {
     const std::string name(line[i].text.View());
     const auto token = static_cast<int32_t>(i);
     const bool isCalled = KindAt(line, i + 1) == kOpenParenthesis || (i == 0 && isAlone);
+    if (const std::string table = TableOfMissingField(line[i]); !table.empty())
+      return FaultAt(kFieldIsGone, token, table);
     if (line[i].kind == kUnresolvedText)
       return FaultAt(name.starts_with('!') ? kNoSuchDate : kMeansNothing, token, name);
     if (line[i].kind == kProcessVariable && isCalled) return FaultAt(kMeansNothing, token, name);

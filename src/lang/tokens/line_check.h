@@ -21,6 +21,7 @@ enum LineFaultMessage : int16_t {
   kArgumentMissing = 19,
   kWrongArguments = 20,
   kTextLeftOpen = 21,
+  kFieldIsGone = 22,
 };
 
 struct LineFault {

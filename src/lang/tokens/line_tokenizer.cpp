@@ -457,7 +457,7 @@ class LineLexer {
     return true;
   }
 
-  // [Table]Field'Subfield'Subfield
+  // [Table]Field'Subfield'Subfield. Some names of fields hold a "'" themselves.
   void TakeFieldReference(std::string_view name) {
     TokenRecord token;
     token.kind = kFieldToken;
@@ -466,24 +466,21 @@ class LineLexer {
   }
 
   bool ResolveField(std::string_view name, ZvFieldReference& reference) {
-    const size_t pathStart = name.find('\'');
-    std::string_view fieldName = name.substr(0, pathStart);
-    NamedField field;
-    if (fieldName.starts_with('[')) {
-      const size_t close = fieldName.find(']');
+    if (name.starts_with('[')) {
+      const size_t close = name.find(']');
       if (close == std::string_view::npos) return false;
-      reference.table = gNameSource.FindTable(fieldName.substr(1, close - 1));
+      reference.table = gNameSource.FindTable(name.substr(1, close - 1));
       if (reference.table == 0) return false;
-      fieldName.remove_prefix(close + 1);
-      if (!fieldName.empty()) field = gNameSource.FindField(reference, fieldName);
-      if (!fieldName.empty() && field.field == 0) return false;
-    } else {
-      field = fHome.Find({}, fieldName);
-      if (field.field == 0) return false;
+      name.remove_prefix(close + 1);
+      if (name.empty()) return true;
     }
+    const auto find = [&](std::string_view field) { return FindSubfield(reference, field); };
+    const size_t pathStart = name.find('\'');
+    const NamedField whole = find(name);
+    const NamedField field = whole.field ? whole : find(name.substr(0, pathStart));
+    if (field.field == 0) return false;
     reference.field = field.field;
-    if (pathStart != std::string_view::npos &&
-        !ResolvePath(name.substr(pathStart + 1), field.isSubtable, reference))
+    if (whole.field == 0 && !ResolvePath(name.substr(pathStart + 1), field.isSubtable, reference))
       return false;
     if (reference.table == 0) reference.table = fHome.number;
     return true;
@@ -508,6 +505,7 @@ class LineLexer {
   }
 
   void TakePlainName(std::string_view name) {
+    if (ReadsAsNumber(name)) return TakeNumber(name);
     TokenRecord token;
     PStr<31> stored;  // the method's own spelling, or what stands for a constant
     if (const NamedField field = fHome.Find({}, name); field.field != 0) {
@@ -585,6 +583,10 @@ class LineLexer {
 };
 
 }  // namespace
+
+bool ReadsAsNumber(std::string_view name) {
+  return !name.empty() && (IsDigit(name[0]) || name[0] == '.') && PlainReal(name).has_value();
+}
 
 bool TokenizeLine(TableDefinition defaultTable, Handle tokens, std::string_view text,
                   TextEscapes escapes, DecimalCommas commas) {

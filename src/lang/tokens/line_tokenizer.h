@@ -36,6 +36,9 @@ LexedLine ReadMethodLine(const ZvFieldReference& home, std::string_view text);
 // Whether a method can have the name: in others it stands for nothing else, nor for several things.
 bool IsOneName(PView name);
 
+// Where a name stands alone, a number means itself, whatever fields and methods are called.
+bool ReadsAsNumber(std::string_view name);
+
 // The first token, for fields that a user or a plug-in names.
 TokenRecord TokenizeAndReadFirst(PView text);
 

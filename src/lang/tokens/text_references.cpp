@@ -130,8 +130,9 @@ class Substitution {
 
     TableDefinition definition = fDefinition;
     RecordBuffer* record = fRecord;
-    if (const int16_t table = TakeTable(name)) {
-      definition = GetTable(table);
+    if (const std::optional<int16_t> table = TakeTable(name)) {
+      if (*table == 0) return {};
+      definition = GetTable(*table);
       record = GetCurrentRecordBuffer(definition);
     }
     const int16_t field = FindByNameOrNumber(
@@ -143,12 +144,12 @@ class Substitution {
     return value.type == kZvText ? std::string(ValueText(value)) : ValueAsText(value, format);
   }
 
-  // "[Table]" in front of the name goes with it. 0: there is none.
-  static int16_t TakeTable(std::string_view& name) {
+  // "[Table]" in front of the name is taken away. 0: there is no such table.
+  static std::optional<int16_t> TakeTable(std::string_view& name) {
     const std::string_view open = SymbolText(kOpenTableSymbol),
                            close = SymbolText(kCloseTableSymbol);
     const size_t end = name.find(close);
-    if (open.empty() || !name.starts_with(open) || end == kNone) return 0;
+    if (open.empty() || !name.starts_with(open) || end == kNone) return std::nullopt;
     const std::string_view table = name.substr(open.size(), end - open.size());
     name.remove_prefix(end + close.size());
     return FindByNameOrNumber(table, CountTables(), [](int16_t i) { return GetTableName(i); });

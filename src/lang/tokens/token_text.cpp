@@ -8,6 +8,7 @@
 #include "data/structure/title_lists.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/plugin_commands.h"
+#include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/text_escapes.h"
 #include "lang/tokens/vocabulary.h"
 #include "toolbox/core/number_format.h"
@@ -78,7 +79,9 @@ std::string TextOfReference(const ZvFieldReference& reference, TableDefinition d
                             TableName tableName, FieldName fieldName) {
   TableDefinition definition = reference.table ? GetTable(reference.table) : defaultTable;
   if (!definition) return {};
-  std::string text = reference.table ? NameInBrackets(tableName(definition)) : std::string();
+  const bool needsTable =
+      reference.table != 0 || ReadsAsNumber(NameOfField(definition, reference.field).View());
+  std::string text = needsTable ? NameInBrackets(tableName(definition)) : std::string();
   if (reference.field == 0) return text;
   text += fieldName(definition, reference.field).View();
   int16_t field = reference.field;
@@ -185,6 +188,12 @@ DisplayClass GetTokenDisplayClass(const TokenRecord& token) {
   }
 }
 
+std::string TableOfMissingField(const TokenRecord& token) {
+  const bool isMissing = GetTokenDisplayClass(token) == DisplayClass::kMissingField;
+  const TableDefinition table = isMissing ? GetTable(token.field.table) : TableDefinition();
+  return table ? NameInBrackets(GetTableName(table->number)) : std::string();
+}
+
 TokenText FormatValueForDisplay(TableDefinition defaultTable, const TokenRecord& token) {
   const std::string_view name = token.text.View();
   const DisplayClass display = GetTokenDisplayClass(token);
@@ -240,6 +249,8 @@ ShownTokens ReadShownTokens(TableDefinition defaultTable, std::string_view token
       return {{Between(kTextSymbol, EscapedText(divided.text))}, shown.first, divided.count};
   }
   shown.text = FormatValueForDisplay(defaultTable, shown.first);
+  if (shown.text.display == DisplayClass::kMissingField)
+    shown.text.text = TableOfMissingField(shown.first);
   if (kind != kComment && kind != kUnresolvedText) return shown;
   const std::string further = FurtherText(tokens, kind, offset, shown.count);
   if (kind == kComment) {

@@ -36,7 +36,9 @@ struct TokenText {
   DisplayClass display = DisplayClass::kPlain;
 };
 DisplayClass GetTokenDisplayClass(const TokenRecord& token);
-// Fields without a table number are those of the default table.
+// "[Firms]" in place of a field that this table has no more; empty for all other tokens.
+std::string TableOfMissingField(const TokenRecord& token);
+// Fields without a table number are those of the default table; missing ones are empty.
 TokenText FormatValueForDisplay(TableDefinition defaultTable, const TokenRecord& token);
 
 // What was too long for one token is shown as one: texts, comments, unresolved texts.

@@ -58,6 +58,21 @@ TEST_F(LineCheckTest, SaysWhatALineLacks) {
   for (const auto& [line, fault] : kLines) EXPECT_EQ(FaultOf(line), fault) << line;
 }
 
+TEST_F(LineCheckTest, TellsOfFieldsThatAreGone) {
+  TokenWriter line;
+  TokenRecord token;
+  token.kind = kFieldToken;
+  token.field = {99, 1, 0, {}};
+  line.Append(token);
+  token = {};
+  token.kind = kAssignment;
+  line.Append(token);
+  const OwnedHandle tokens = NewTokenStream();
+  ASSERT_TRUE(line.Store(tokens.get()));
+  EXPECT_EQ(CTokens2Text().ConvertAll({}, tokens.get()), "[Customers]:=");
+  EXPECT_EQ(CCurrentCommand::Locate(tokens.get()).Text(), "This field of [Customers] is gone.");
+}
+
 TEST_F(LineCheckTest, FollowsBlocks) {
   const auto check = [](const std::vector<const char*>& lines) {
     BlockCheck blocks;

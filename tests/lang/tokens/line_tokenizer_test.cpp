@@ -130,6 +130,26 @@ TEST_F(LineTokenizerTest, ReadsWhatCanBeTypedAndWritesItAgain) {
   readAll();
 }
 
+TEST_F(LineTokenizerTest, ReadsOddNamesOfFields) {
+  AddTestTable();
+  gNameSource.FindField = [](const ZvFieldReference&, PView name) {
+    return NamedField{static_cast<int16_t>(name == PView("2024")    ? 1
+                                           : name == PView("Kid's") ? 2
+                                                                    : 0)};
+  };
+  const std::pair<const char*, const char*> kLines[] = {
+      {"a:=2024", "9:a 7 real:2024.000000"},
+      {"[Customers]2024", "field1.1"},
+      {"Kid's+[Customers]Kid's", "field0.2 op0 field1.2"},
+      {"[Customers]Dad's", "27:[Customers]Dad's"},
+  };
+  CParser line;
+  for (const auto& [text, tokens] : kLines) {
+    line.Lex({.field = 0, .table = 1}, text);
+    EXPECT_EQ(Describe(line.tokens.get()), tokens) << text;
+  }
+}
+
 TEST_F(LineTokenizerTest, TakesTheDecimalCommaOfUsers) {
   const OwnedHandle line = NewTokenStream();
   TokenizeLine({}, line.get(), "a*1,5", TextEscapes::kRead, DecimalCommas::kRead);
