@@ -39,8 +39,7 @@ TEST(DailyWork, SearchesByFormulaAndStopsLongWork) {
     key return
     gone "Runtime Error"
     menu 1800 13
-    wait "Formula"
-    click obj "vFormula"
+    wait "Formula"        # with the refused one, which gives way
     type "Turnover:=77777"
     click obj "bOK"
     idle 90

@@ -18,10 +18,11 @@ constexpr char kWork[] = R"steps(
   wait "Execute Method"
   click obj "listeProc" "ABrowse"
   click obj "bex"
-  wait "Browse"
+  wait "Company"
   click obj "Name"
   key cmd+a
   type "Typed"
+  click "Companies: 120" 100 -10
   menu 1801 5
   wait "Chart Page"
   idle 10
@@ -34,7 +35,9 @@ constexpr char kWork[] = R"steps(
   wait "Method: Count"
   key cmd+a
   type query([companies];[companies]name;=;"@002")
-  click "Explorer" 100 5
+  menu "Tools" "Explorer"
+  idle 20
+  wait "Explorer"
   click obj "explo_pages" "Forms"
   click obj "explo_lh_list" "Companies"
   key right
@@ -64,39 +67,21 @@ class ExitsTest : public testing::Test {
   }
 };
 
-struct Exit {
-  const char* name;
-  const char* steps;
-};
-constexpr Exit kExits[] = {
-    {"Quit", "key cmd+q\n"},
-    {"AnotherDatabase",
-     "key cmd+o\nwait \"Connect to a Server\"\nclick \"Connect to a Server\" 300 22\n"},
-};
-
 // The record is asked about, and the page; methods and forms are stored as they are.
-class WaysOut : public ExitsTest, public testing::WithParamInterface<Exit> {};
-
-TEST_P(WaysOut, LoseNothing) {
-  ServerProcess server(Sample());
+void ExpectNothingLost(const std::string& database, const std::string& leave,
+                       const std::string& afterwards = {}) {
+  ServerProcess server(database);
   const std::string page = TestHomeFolder() + "/kept.ZCT";
-  const bool quits = std::string(GetParam().name) == "Quit";
-  std::string script = std::string(kWork) + GetParam().steps;
-  if (!quits)
-    script += "click obj \"vAddress\"\ntype \"" + server.Address() +
-              "\"\nclick obj \"vBaseName\"\ntype \"Contacts\"\nclick obj \"bOK\"\n";
-  script += R"steps(
-    idle 30
-    png record.png
+  std::string way = leave;
+  if (const size_t place = way.find("ADDRESS"); place != way.npos)
+    way.replace(place, 7, server.Address());
+  ExpectCleanRun(server, kWork + way + R"steps(
     click obj "bSave"
-    file ")steps" +
-            page + R"steps("
-    wait ""
+    file ")steps" + page + R"steps("
+    wait obj "vOk"
     png page.png
-    click obj "bOK"
-  )steps";
-  if (!quits) script += "wait \"Companies: 120 of 120\"\npng other.png\nkey cmd+q\n";
-  ExpectCleanRun(server, script);
+    click obj "vOk"
+  )steps" + afterwards);
   EXPECT_TRUE(std::filesystem::exists(page));
   ExpectCleanRun(server, R"steps(
     wait "Companies: 120 of 120"
@@ -112,8 +97,21 @@ TEST_P(WaysOut, LoseNothing) {
   EXPECT_NE(server.DumpForm("Entry").find("button bAsk \"Call\""), std::string::npos);
 }
 
-INSTANTIATE_TEST_SUITE_P(Exits, WaysOut, testing::ValuesIn(kExits),
-                         [](const auto& info) { return info.param.name; });
+TEST_F(ExitsTest, QuittingLosesNothing) { ExpectNothingLost(Sample(), "key cmd+q\n"); }
+
+TEST_F(ExitsTest, AnotherDatabaseLosesNothing) {
+  ExpectNothingLost(Sample(), R"steps(
+    key cmd+o
+    wait "Connect to a Server"
+    click "Connect to a Server" 300 22
+    click obj "vAddress"
+    type "ADDRESS"
+    click obj "vBaseName"
+    type "Contacts"
+    click obj "bOK"
+  )steps",
+                    "wait \"Companies: 120 of 120\"\nkey cmd+q\n");
+}
 
 }  // namespace
 }  // namespace zv

@@ -67,6 +67,7 @@ class ADialEditCalc final : public ADialZv {
   void InitObjects() override {
     Check();
     GotoDialogObject(Context(), kFormula);
+    SetDialogTextSelection(Context(), 0, INT16_MAX);  // what was written last gives way to typing
   }
 
   int32_t HandleHit(DialogHit& hit) override {
