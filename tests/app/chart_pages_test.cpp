@@ -135,6 +135,43 @@ click obj "vDiscard"
   EXPECT_TRUE(std::filesystem::exists(saved)) << "an empty page has nothing to save";
 }
 
+// It becomes a page of its own.
+TEST_F(ChartPagesTest, OfARecordComesBackAfterALostServer) {
+  SampleServer server;
+  const std::string saved = TestHomeFolder() + "/record.pict";
+  ExpectCleanRun(RunClientWithPause(server, R"(
+wait "Companies: 120 of 120"
+click "Tables" 60 134
+wait "Overviews: 4 of 4"
+click obj "Title" 4 x2
+wait "Entry for"
+idle 20
+click "Entry for" 221 94
+drag "Entry for" 200 170 400 260
+png in_record.png
+pause
+click obj "bOK"
+click obj "bretry"
+gone "Entry for"
+wait "Companies: 120 of 120"
+menu 1801 5
+wait "Chart Page"
+idle 10
+png of_record.png
+file ")" + saved + R"("
+menu 8194 "Save as Picture…"
+idle 10
+key cmd+q
+wait obj "vDiscard"
+click obj "vDiscard"
+)",
+                                    [&](pid_t) {
+                                      server.Kill();
+                                      server.Restart();
+                                    }));
+  EXPECT_TRUE(std::filesystem::exists(saved)) << "an empty page has nothing to save";
+}
+
 // No database is open there, and the program would end with the dialog.
 TEST_F(ChartPagesTest, AreAskedForWhereAServerIsChosen) {
   ServerProcess server(

@@ -346,7 +346,10 @@ TEST(UserEnvironment, LeavesAnEmptyNewRecordWithoutAQuestion) {
 }
 
 TEST(UserEnvironment, ASignalEndsItWhateverIsOpen) {
-  for (const char* steps : {"", "key cmd+q\nmove obj \"bSave\"\n", "menu 1 1\n"}) {
+  constexpr char kPage[] =
+      "key escape\nclick obj \"bDontSave\"\nmenu 1801 5\nwait \"Chart Page\"\nidle 10\n"
+      "click \"Chart Page\" 122 15\ndrag \"Chart Page\" 120 90 300 170\n";
+  for (const char* steps : {"", "key cmd+q\nmove obj \"bSave\"\n", "menu 1 1\n", kPage}) {
     SCOPED_TRACE(steps);
     SampleServer server({"--trace"});
     const std::string script =

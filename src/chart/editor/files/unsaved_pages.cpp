@@ -6,6 +6,8 @@
 #include "chart/document/storage/page_stream.h"
 #include "chart/editor/chart_area.h"
 #include "chart/editor/files/page_files.h"
+#include "data/records/record_buffer.h"
+#include "data/records/table_state.h"
 #include "net/link/kept_work.h"
 
 namespace zv {
@@ -17,13 +19,19 @@ struct UnsavedPage {
 };
 KeptWork<UnsavedPage> gUnsaved;
 
+// An area that loses the focus hands its page to the record, which isn't stored yet.
+bool WaitsInRecord(const ChartArea& area) {
+  const TableState* state = area.GetField() != 0 ? StateOfTable(area.GetTable()) : nullptr;
+  return state && state->buffer && state->buffer->changed.test(size_t(area.GetField()));
+}
+
 }  // namespace
 
 void KeepUnsavedPage(const ChartArea& area) {
   ChartDocument& page = area.GetDocument();
   const bool isOfRecord = area.IsKeptElsewhere() && !area.IsForAllRecords();
   const bool isToBeStored = isOfRecord ? page.CanBeStored() : page.settings.asksToSave;
-  if (!isToBeStored || !page.IsChanged()) return;
+  if (!isToBeStored || !(page.IsChanged() || WaitsInRecord(area))) return;
   gUnsaved.Keep({WritePage(page), area.file}, false);
   page.MarkSaved();
 }

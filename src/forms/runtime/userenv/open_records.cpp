@@ -97,7 +97,10 @@ Answer AnswerOf(ProcessNumber process, uint32_t ticks) {
   if (!entry) return Answer::kLeaves;
   if (HasProcessMessage(kQuitMessage, process))
     return ticks > kPatience ? Answer::kLeaves : Answer::kNone;
-  return entry->IsBusy() || entry->entryDone ? Answer::kNone : Answer::kGoesOn;
+  // Between his answer and the end of the entry the record is stored, which may take its time.
+  const bool isAtWork =
+      entry->IsBusy() || entry->entryDone || GetProcessState(process) != kProcessWaitsForEvent;
+  return isAtWork ? Answer::kNone : Answer::kGoesOn;
 }
 
 bool LeavesItsRecords(ProcessNumber process) {
@@ -136,10 +139,10 @@ std::string TextOfOpenRecords() {
       });
     }
   }
-  for (ProcessNumber process = 1; process <= LastProcessSlot(); ++process) {
+  for (ProcessNumber process = 0; process <= LastProcessSlot(); ++process) {
     const TaskUser* user = GetTaskUser(process);
     const std::vector<SavedRecord>* saved = gSavedInTransaction.Of(process);
-    if (user && !user->isWeb && saved) AddSavedRecords(*saved, texts);
+    if (saved && !(user && user->isWeb)) AddSavedRecords(*saved, texts);
   }
   return texts;
 }

@@ -1,5 +1,8 @@
 #include "forms/runtime/userenv/open_records.h"
 
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/structure_prefs.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_loop.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
 #include "tests/forms/runtime/list/list_fixture.h"
@@ -38,6 +41,21 @@ TEST_F(OpenRowsTest, TellsWhatIsBeingTypedIntoRows) {
   const std::string texts = TextOfOpenRecords();
   EXPECT_NE(texts.find("Firms\rName\tRio\r"), std::string::npos) << texts;
   EXPECT_NE(texts.find("Name\tAmy\r"), std::string::npos) << texts;
+}
+
+// They were confirmed, but are gone with the transaction of their firm.
+TEST_F(OpenRowsTest, TellsWhatTheTransactionOfAFormHasSaved) {
+  HPtr<StructurePrefs>(GetPseudoResource("PRZv"_4, 0))->options[1] |= 0x80;
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  saisierec& firm = *list->child;
+  VFormObject& people = *ObjectOf(FormFindObjectByName(*firm.GetForm(), "People"));
+  ASSERT_TRUE(static_cast<VFormListContext&>(*ListOfSubform(&people)).OpenRecord(1, true, 1));
+  Enter("Name", "Ben");
+  ClickOn("bOK");
+  const std::string texts = TextOfOpenRecords();
+  EXPECT_NE(texts.find("People\rID\t2\rName\tBen\r"), std::string::npos) << texts;
+  ClickOn("bCancel");
+  EXPECT_EQ(TextOfOpenRecords(), "");
 }
 
 }  // namespace
