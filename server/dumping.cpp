@@ -77,6 +77,8 @@ struct NamedList {
   size_t head, entry, nameWidth;
 };
 
+constexpr NamedList kChoiceLists = {kChoiceListsType, 0, 6, 34, 32};
+
 // A name, a number, and perhaps more; without a head there is no count.
 std::vector<Named> ReadNames(const std::string& list, const NamedList& kind) {
   std::vector<Named> names;
@@ -119,7 +121,7 @@ class DesignPrinter {
   void PrintLists() {
     constexpr size_t kHead = 44, kTextWidth = 36;
     const std::string table = DataOf(kChoiceListsType, 0);
-    for (const Named& list : ReadNames(table, {kChoiceListsType, 0, 6, 34, 32})) {
+    for (const Named& list : ReadNames(table, kChoiceLists)) {
       const std::string data = DataOf(kChoiceListType, list.id);
       ByteReader items(std::string_view(data).substr(std::min(kHead, data.size())));
       std::string texts;
@@ -280,6 +282,14 @@ std::string FormLines(DatabaseResources& resources, const Schema& schema,
   return text;
 }
 
+std::string ChoicesOf(DatabaseResources& resources, const FieldDefinition& field) {
+  if (!(field.attributes & kFieldHasChoiceList)) return {};
+  const auto table = resources.Get(kStructureFile, kChoiceListsType, 0);
+  for (const Named& list : ReadNames(table ? table->data : std::string(), kChoiceLists))
+    if (list.id == field.choices) return " choices " + Quoted(list.name);
+  return " choices";
+}
+
 std::string DesignText(DatabaseResources& resources, const Users& users) {
   std::string text = DesignPrinter(resources).Print() + MethodLines(resources);
   users.ForEachUser([&](int16_t id, const UserRecord& user) {
@@ -356,7 +366,7 @@ std::string DumpDatabase(const std::string& path) {
     for (size_t i = 0; i < entry.fields.fields.size(); ++i) {
       const FieldDefinition& field = entry.fields.fields[i];
       text += "  field " + std::to_string(i + 1) + " " + Quoted(field.name) + " " +
-              NameOfType(field.type) + FieldWords(field) + "\n";
+              NameOfType(field.type) + FieldWords(field) + ChoicesOf(resources, field) + "\n";
     }
     text += FormLines(resources, schema, entry.fields, std::to_string(table));
     for (const int32_t record : records.All(table))

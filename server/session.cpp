@@ -14,7 +14,6 @@ namespace zv::server {
 namespace {
 
 constexpr size_t kMostQueuedMessages = 1000, kMostOfStrangers = 16;
-constexpr size_t kMostKeptBytes = 512 << 20;  // by all that one client works on
 constexpr size_t kHeaderSize = 6;
 constexpr size_t kWordSize = 2;
 constexpr auto kTimeSlice = std::chrono::milliseconds(5);
@@ -185,7 +184,7 @@ Result Session::Handle(int16_t code, Call& call) {
   if (fServer.IsReadOnly() && RowOfRequest(code).effect >= RequestEffect::kRecords)
     return kReadOnlyDatabase;
   if (call.body.Left() < size_t(request->shortestBody)) return kMalformed;
-  if (MayGrow(request->code) && fClient.KeptBytes() > kMostKeptBytes) return kTooLarge;
+  if (MayGrow(request->code) && fClient.KeptBytes() > fServer.options.mostKeptBytes) return kTooLarge;
   try {
     return request->handle(call);
   } catch (const std::bad_alloc&) {

@@ -282,6 +282,16 @@ TEST(Building, MakesTheSameDatabaseOfItsDump) {
 }
 
 // Also while the last changes still lie beside the file.
+TEST(Dumping, NamesTheChoicesOfFields) {
+  const std::string path = TestHomeFolder() + "/choices.zvdb",
+                    field = "\"Kind\" alpha 9 choices \"Kinds\"";
+  BuildDatabase(
+      Write("choices.zvt",
+            "database \"C\"\nchoices \"Kinds\" \"a\"\ntable 1 \"T\"\nfield 1 " + field + "\n"),
+      {}, path);
+  EXPECT_NE(DumpDatabase(path).find(field), std::string::npos) << DumpDatabase(path);
+}
+
 TEST(Dumping, ChangesNothingOnTheDisk) {
   const std::string path = MakeTestDatabase();
   const auto files = [&] {

@@ -382,9 +382,11 @@ TEST(Answers, MayBeLongForSlowReaders) {
 
 TEST(Users, FillNoMemoryWithWhatTheyKeep) {
   constexpr int16_t kCopy = 83, kRemove = 85;
-  const TestServer server;
+  Options options;
+  options.mostKeptBytes = 20 << 20;
+  const TestServer server(MakeTestDatabase(), options);
   TestClient client(server), other(server);
-  EXPECT_EQ(0, client.Ask(7, Bytes("0001 01312D00")).status) << "20,000,000 places";
+  EXPECT_EQ(0, client.Ask(7, Bytes("0001 000F4240")).status) << "1,000,000 places";
   const auto ask = [&](int16_t code, char name) {
     return client.Ask(code, Bytes("0001") + '\1' + name + std::string(84, '\0')).status;
   };
