@@ -14,6 +14,9 @@ constexpr size_t kLineSize = 96;
 constexpr size_t kWaySize = 12;  // to a field of a subtable: a count and five fields
 constexpr size_t kValueSize = 84;
 
+constexpr double kTolerance =
+    1e-6;  // of reals: as methods compare them, unless one has set another
+
 enum : uint8_t { kNoValue = 5 };
 constexpr char kWildcard = '@';
 
@@ -51,8 +54,10 @@ int Compare(const Value& value, const QueryLine& line) {
     const TextOrder texts = CompareTextRuns(value.text, PatternOf(line));
     return texts == kTextsEqual ? 0 : texts == kFirstTextAfter ? 1 : -1;
   }
-  if (value.kind == Value::kReal || line.value.kind == Value::kReal)
-    return order(value.Number(), line.value.Number());
+  if (value.kind == Value::kReal || line.value.kind == Value::kReal) {
+    const double number = value.Number(), wanted = line.value.Number();
+    return std::abs(number - wanted) <= kTolerance ? 0 : order(number, wanted);
+  }
   return order(value.integer, line.value.integer);
 }
 
@@ -105,13 +110,19 @@ class Condition {
       if (known.kind == Value::kText && !HaveTextKeysBeginnings()) return {};
       known.text.resize(wildcard);
     }
+    const auto keyAt = [&known](double distance) {
+      return known.kind == Value::kReal ? RealValue(known.real + distance).Key() : known.Key();
+    };
     std::optional<std::string> from, to;
     switch (fLine.comparison) {
-      case kIsEqual: from = to = known.Key(); break;
+      case kIsEqual:
+        from = keyAt(-kTolerance);
+        to = keyAt(kTolerance);
+        break;
       case kIsGreater:
-      case kIsGreaterOrEqual: from = known.Key(); break;
+      case kIsGreaterOrEqual: from = keyAt(-kTolerance); break;
       case kIsLess:
-      case kIsLessOrEqual: to = known.Key(); break;
+      case kIsLessOrEqual: to = keyAt(kTolerance); break;
       default: return {};
     }
     std::vector<int32_t> found = indexes.Search(*index, from, to);
@@ -280,23 +291,32 @@ std::vector<int32_t> SortRecords(SessionRecords& records, const QueryBlock& keys
   std::vector<FieldSource> sources;
   for (const QueryLine& line : keys.lines)
     sources.emplace_back(records, progress, keys.table, line.table, line.field);
-  std::vector<std::vector<std::string>> values;
+  // Accents and case count when all keys are equal without them: else what belongs together by the
+  // first key would be torn apart by the second one.
+  using Rows = std::vector<std::vector<std::string>>;
+  Rows letters, values;
   values.reserve(given.size());
   for (const int32_t record : given) {
     auto& row = values.emplace_back();
-    for (FieldSource& source : sources)
-      row.push_back(source.Definition() ? source.ValueFor(record).SortKey() : std::string());
+    if (sources.size() > 1) letters.emplace_back();
+    for (FieldSource& source : sources) {
+      const Value value = source.Definition() ? source.ValueFor(record) : Value();
+      row.push_back(value.SortKey());
+      if (sources.size() > 1) letters.back().push_back(value.Key());
+    }
     if (!progress.Advance()) return given;
   }
+  const auto compare = [&](const Rows& rows, size_t a, size_t b) {
+    for (size_t i = 0; i < keys.lines.size(); ++i)
+      if (const int difference = rows[a][i].compare(rows[b][i]); difference != 0)
+        return keys.lines[i].comparison == kSortDown ? -difference : difference;
+    return 0;
+  };
   std::vector<size_t> order(given.size());
   std::iota(order.begin(), order.end(), size_t(0));
   std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) {
-    for (size_t i = 0; i < keys.lines.size(); ++i) {
-      const int difference = values[a][i].compare(values[b][i]);
-      if (difference != 0)
-        return keys.lines[i].comparison == kSortDown ? difference > 0 : difference < 0;
-    }
-    return false;
+    const int difference = letters.empty() ? 0 : compare(letters, a, b);
+    return (difference != 0 ? difference : compare(values, a, b)) < 0;
   });
   std::vector<int32_t> sorted;
   sorted.reserve(given.size());

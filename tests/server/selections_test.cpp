@@ -90,6 +90,8 @@ TEST(Queries, FindWhatTheirLinesSay) {
       {"greater", {Line(1, 0, 3, 9, Bytes("00000002"))}, "2"},
       {"less or equal", {Line(1, 0, 6, 9, Bytes("00000002"))}, "01"},
       {"a real", {Line(4, 0, 3, 1, Real(99.5))}, "02"},
+      {"a computed real", {Line(4, 0, 1, 1, Real(100.5 + 1e-9))}, "0"},
+      {"no less than it", {Line(4, 0, 5, 1, Real(100.5 + 1e-9))}, "1"},
       {"a date", {Line(3, 0, 1, 4, since)}, "02"},
       {"an earlier date", {Line(3, 0, 5, 4, since)}, "1"},
       {"text without accents and case", {Line(2, 0, 1, 0, Text("avila"))}, "1"},
@@ -157,6 +159,13 @@ TEST(Sorts, KeepTheOrderOfEqualKeys) {
   EXPECT_EQ("120", sort({Line(2, 0, 3, 5, "")}));
   EXPECT_EQ("201", sort({Line(3, 0, 5, 5, "")}));
   EXPECT_EQ("021", sort({Line(3, 0, 5, 5, ""), Line(4, 0, 3, 5, "")}));
+  // Names that count as equal stay together, in the order of the second key.
+  for (const auto& [id, name] : {std::pair{10, "muller"}, {11, "MULLER"}, {12, "muller"}})
+    client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(id, name));
+  Play(client, {{17, "0001", "00000006"}});
+  EXPECT_EQ("134520", sort({Line(2, 0, 3, 5, ""), Line(1, 0, 3, 5, "")}));
+  for (const char* record : {"00000003 0001", "00000004 0001", "00000005 0001"})
+    client.Ask(8, Bytes(record));
   // The first and the last names of the whole table.
   Play(client, {{124, "00000002 0001 0002"}});
   EXPECT_EQ("12", Selected(client));
