@@ -8,6 +8,7 @@
 #include "data/structure/method_list.h"
 #include "data/structure/tables.h"
 #include "design/common/design_lists.h"
+#include "forms/model/records/list_box_settings.h"
 #include "forms/model/runtime/form_loader.h"
 #include "net/protocol/resource_types.h"
 #include "toolbox/containers/resource_listeners.h"
@@ -29,7 +30,14 @@ void AddObject(const FormObjectRecord& record, std::vector<ObjectMethod>& method
   const ListBoxRecord* box = AsListBoxRecord(&object);
   const ActiveObjectRecord* active = AsActiveRecord(&object);
   const int16_t code = control ? control->objectMethod : box ? box->objectMethod : int16_t{0};
-  if (code == 0 || record.inheritedForm != 0) return;
+  if (record.inheritedForm != 0) return;
+  if (box)
+    for (const GridColumn& column : box->settings->columns)
+      if (column.objectMethod != 0)
+        methods.push_back(
+            {column.objectMethod,
+             PStr<63>(column.name.IsEmpty() ? PView(column.variable.name) : PView(column.name))});
+  if (code == 0) return;
   const bool isNamed = !record.name.IsEmpty() || !active;
   methods.push_back({code, PStr<63>(isNamed ? PView(record.name) : PView(active->variable))});
 }

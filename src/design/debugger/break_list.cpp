@@ -95,7 +95,7 @@ void ABreakListView::DeleteSelected() {
 
 void ABreakListView::PopUpMenu(Point) {
   const int32_t row = GetSelectedRow();
-  if (Items().Has(row)) PopUpBreakMenu(Items().At(row).id, [] { return 0; });
+  if (Items().Has(row)) PopUpBreakMenu(Items().At(row).id, false, [] { return 0; });
 }
 
 // --- What is caught ---

@@ -246,6 +246,10 @@ void TracePanel::Forget() {
   fRunning = fShown = nullptr;
 }
 
+bool TracePanel::TakeTypedValue() {
+  return std::ranges::all_of(Lists(), [](ATreeListView* list) { return list->EndEdit(true); });
+}
+
 AWatchView::Host TracePanel::HostOfWatches() {
   return {.place = [this] { return WatchPlace{.frame = fShown}; },
           .inProcess =
@@ -293,7 +297,7 @@ void TracePanel::MarkClicked(int32_t line, const VClic& click) {
       return breaks.AddPassingBreakPoint(*entry->descriptor, *code, static_cast<int16_t>(line));
     return breaks.AddBreakPoint(*entry->descriptor, stored);
   };
-  ClickBreakMark(click, breaks.MarkOfLine(*code, line), add);
+  ClickBreakMark(click, breaks.MarkOfLine(*code, line), false, add);
   FollowChanges();
 }
 

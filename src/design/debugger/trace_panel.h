@@ -28,6 +28,8 @@ class TracePanel final : public VPlugIn, private CodeHost {
   std::vector<ListedWatch> GetExpressions() { return fExpressions->GetWatches(); }
   void SetExpressions(const std::vector<ListedWatch>& list) { fExpressions->SetWatches(list); }
 
+  bool TakeTypedValue();  // before the method goes on; false: it is refused
+
   void Layout() override;
   void Draw(VPainter& painter) override;
   KeyResult HandleKey(VKeySwitch& key) override;

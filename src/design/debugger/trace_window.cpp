@@ -21,6 +21,7 @@
 #include "platform/base/bytes.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "shell/common_commands.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
@@ -222,6 +223,10 @@ void ADebugWindow::Resume(StepWay way) {
 
 bool ADebugWindow::DoTraceCommand(int32_t command) {
   if (!fFrame) return false;
+  const bool goesOn = command == kTraceContinue || command == kTraceStepInto ||
+                      command == kTraceStepIntoProcesses || command == kTraceStepOver ||
+                      command == kTraceStepOut;
+  if (goesOn && !Panel()->TakeTypedValue()) return true;
   TraceNextProcess(command == kTraceStepIntoProcesses);
   switch (command) {
     case kTraceContinue:
@@ -268,6 +273,7 @@ void ADebugWindow::EditMethod() {
 
 // The method ends, as it might ask the user something. The process itself then knows what to do.
 void ADebugWindow::OtherEvent(const EventRecord& event) {
+  if (HandleCommonHICommand(event)) return;
   if (!IsProcessMessage(event, kQuitMessage)) return;
   DoTraceCommand(kTraceAbort);
   PostProcessEvent(event, gProcesses.Current());

@@ -109,7 +109,7 @@ int32_t MethodEditor::BreakPointAt(int32_t line) {
 void MethodEditor::ClickBreakPoint(int32_t line, const VClic& click) {
   const std::unique_ptr<ACodeDesc> described = DescribeCode(id);
   if (!described || fStored.isFlowchart) return SysBeep(1);
-  ClickBreakMark(click, BreakPointAt(line), [&] {
+  ClickBreakMark(click, BreakPointAt(line), true, [&] {
     if (fMethod.StoredLine(line) == 0 && !Save()) return 0;
     return BreakManager().AddBreakPoint(*described, static_cast<int16_t>(fMethod.StoredLine(line)));
   });

@@ -324,7 +324,7 @@ bool ATreeListView::GetTip(VString& text) {
 
 KeyResult ATreeListView::HandleKey(VKeySwitch& key) {
   const int16_t code = key.GetKey();
-  if (key.HasCommandKey()) return kKeyNotUsed;
+  if (key.HasCommandKey() || IsEditing()) return kKeyNotUsed;
   if (MoveByKey(code)) return kKeyUsed;
   switch (code) {
     case kReturnKey:
@@ -417,6 +417,7 @@ void ATreeListView::EditCell(int32_t row, Column column, const std::string& begu
   fEditRow = row;
   fEditColumn = column;
   auto* editor = new VCellEditor(*this, [this](bool takes) { EndEdit(takes); });
+  editor->SetNextKeyHandler(this);
   fEditor = editor;
   const VRect cell = GetCellRect(column, row + 1);
   editor->SetSize(cell.GetWidth(), cell.GetHeight(), Redraw::kNone);
@@ -428,8 +429,8 @@ void ATreeListView::EditCell(int32_t row, Column column, const std::string& begu
 }
 
 // Nothing is assigned when nothing was typed: what shows may be less than the value.
-void ATreeListView::EndEdit(bool takes) {
-  if (!fEditor) return;
+bool ATreeListView::EndEdit(bool takes) {
+  if (!fEditor) return true;
   auto* editor = static_cast<VCellEditor*>(std::exchange(fEditor, FrameRef()).get());
   const bool hadFocus = editor->HasFocus();
   VText typed;
@@ -440,11 +441,13 @@ void ATreeListView::EndEdit(bool takes) {
   const FrameRef self(this);
   SetCell(fEditColumn, row + 1, nullptr);
   if (self && hadFocus) RequestFocus();
-  if (!self || !fItems.Has(row)) return;
-  if (takes && text != fTextBefore && !TakeEdit(row, fEditColumn, text)) SysBeep(1);
-  if (!self) return;
+  if (!self || !fItems.Has(row)) return true;
+  const bool isRefused = takes && text != fTextBefore && !TakeEdit(row, fEditColumn, text);
+  if (isRefused) SysBeep(1);
+  if (!self) return !isRefused;
   EditEnded(row);
   GetCellArea().Refresh(Redraw::kLater);
+  return !isRefused;
 }
 
 int32_t ATreeListView::GetEditState() {

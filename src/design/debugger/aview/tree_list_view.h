@@ -32,7 +32,7 @@ class ATreeListView : public VCellView {
   bool IsEditing() const { return static_cast<bool>(fEditor); }
   // `begun`: what is typed already, with the rest to follow; empty: the text of the cell, selected.
   void EditCell(int32_t row, Column column, const std::string& begun = {});
-  void EndEdit(bool takes);
+  bool EndEdit(bool takes);  // false: what was typed is no such value
 
   int32_t GetNameShare() const { return fNameShare; }  // of the width, in percent
   void SetNameShare(int32_t percent);

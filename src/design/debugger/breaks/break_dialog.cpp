@@ -68,7 +68,8 @@ class BreakDialog final : public ADialZv {
 };
 
 struct BreakMenuTarget final : CommandTarget {
-  BreakMenuTarget(int32_t theId, const std::function<int32_t()>& theAdd) : id(theId), add(theAdd) {}
+  BreakMenuTarget(int32_t theId, bool isOnlyStored, const std::function<int32_t()>& theAdd)
+      : id(theId), onlyStored(isOnlyStored), add(theAdd) {}
 
   std::optional<CommandState> GetCommandState(int32_t command) override {
     const ABreakDesc* point = BreakManager().FindBreakPoint(id);
@@ -91,7 +92,7 @@ struct BreakMenuTarget final : CommandTarget {
       case kEditBreakPointCommand: {
         const bool isNew = id == 0;
         if (isNew) id = add();
-        if (!RunBreakpointDialog(id, false) && isNew) breaks.RemoveBreakPoint(id);
+        if (!RunBreakpointDialog(id, onlyStored) && isNew) breaks.RemoveBreakPoint(id);
         return true;
       }
       case kDisableBreakPointCommand: breaks.ToggleBreakPoint(id); return true;
@@ -102,6 +103,7 @@ struct BreakMenuTarget final : CommandTarget {
   }
 
   int32_t id;
+  const bool onlyStored;
   const std::function<int32_t()>& add;
 };
 
@@ -111,23 +113,25 @@ bool RunBreakpointDialog(int32_t id, bool onlyStored) {
   return BreakManager().FindBreakPoint(id) && BreakDialog(id, onlyStored).DoModal() != 0;
 }
 
-void PopUpBreakMenu(int32_t id, const std::function<int32_t()>& add) {
+void PopUpBreakMenu(int32_t id, bool onlyStored, const std::function<int32_t()>& add) {
   constexpr int16_t kMenu = 857;
   const OwnedMenu menu = LoadCommandMenu(kMenu);
   if (!menu) return;
   Point mouse;
   GetGlobalMouse(&mouse);
-  BreakMenuTarget target(id, add);
+  BreakMenuTarget target(id, onlyStored, add);
   PopUpCommandMenu(menu.get(), mouse, target);
 }
 
-void ClickBreakMark(const VClic& click, int32_t id, const std::function<int32_t()>& add) {
+void ClickBreakMark(const VClic& click, int32_t id, bool onlyStored,
+                    const std::function<int32_t()>& add) {
   if (click.IsSecondary()) {
-    PopUpBreakMenu(id, add);
+    PopUpBreakMenu(id, onlyStored, add);
   } else if (click.HasOptionKey() && !click.HasShiftKey()) {
     const bool isNew = id == 0;
     if (isNew) id = add();
-    if (id != 0 && !RunBreakpointDialog(id, false) && isNew) BreakManager().RemoveBreakPoint(id);
+    if (id != 0 && !RunBreakpointDialog(id, onlyStored) && isNew)
+      BreakManager().RemoveBreakPoint(id);
   } else if (id != 0) {
     BreakManager().RemoveBreakPoint(id);
   } else {

@@ -213,20 +213,22 @@ void ABreakManager::Load() {
   fSavedChanges = fChanges;
 }
 
-void ABreakManager::Store(StoredList& list, const VStreamableObject& content) const {
+bool ABreakManager::Store(StoredList& list, const VStreamableObject& content) const {
   OwnedHandle saved;
-  if (content.SaveToHandleVIT(saved) != 0 || !saved) return;
+  if (content.SaveToHandleVIT(saved) != 0 || !saved) return false;
   std::string bytes(*saved, static_cast<size_t>(GetHandleSize(saved.get())));
-  if (bytes == list.bytes) return;
-  if (WritePrefResourceHandle(list.type, fUser, saved.get(), kStructurePreferences) == 0)
-    list.bytes = std::move(bytes);
+  if (bytes == list.bytes) return true;
+  if (WritePrefResourceHandle(list.type, fUser, saved.get(), kStructurePreferences) != 0)
+    return false;
+  list.bytes = std::move(bytes);
+  return true;
 }
 
-void ABreakManager::SaveIfChanged() {
-  if (fSavedChanges == fChanges) return;
-  fSavedChanges = fChanges;
-  Store(fStoredBreaks, ABreakDescArray(fBreaks));
-  Store(fStoredCatches, ACatchDescArray(fCatches));
+void ABreakManager::SaveIfChanged(bool triesAgain) {
+  if (fSavedChanges == fChanges || (fTriedChanges == fChanges && !triesAgain)) return;
+  const uint32_t changes = fTriedChanges = fChanges;
+  const bool areBreaksStored = Store(fStoredBreaks, ABreakDescArray(fBreaks));
+  if (Store(fStoredCatches, ACatchDescArray(fCatches)) && areBreaksStored) fSavedChanges = changes;
 }
 
 bool ABreakManager::ConcernsLine(const MethodCode& code, int32_t line) const {

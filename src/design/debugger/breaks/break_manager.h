@@ -58,8 +58,8 @@ class ABreakManager {
   // Of the user who has opened the database.
   void Load();
   // What isn't stored yet. At idle time, and before the database closes.
-  void SaveIfChanged();
-  void Reset();  // without saving
+  void SaveIfChanged(bool triesAgain = false);  // what the server has refused
+  void Reset();                                 // without saving
 
   // For the interpreter.
   bool ConcernsLine(const MethodCode& code, int32_t line) const;
@@ -76,7 +76,7 @@ class ABreakManager {
 
   bool Insert(std::unique_ptr<ABreakDesc> added);
   void NoteLines();
-  void Store(StoredList& list, const VStreamableObject& content) const;
+  bool Store(StoredList& list, const VStreamableObject& content) const;
 
   BreakList fBreaks;
   CatchList fCatches;
@@ -84,7 +84,7 @@ class ABreakManager {
   // Code that is older than what is stored: where its lines are now.
   std::map<const MethodCode*, std::vector<int16_t>> fMoved;
   int32_t fLastId = 0;
-  uint32_t fChanges = 0, fSavedChanges = 0;
+  uint32_t fChanges = 0, fTriedChanges = 0, fSavedChanges = 0;
   int16_t fUser = 0;
   StoredList fStoredBreaks{"brkp"_4, {}}, fStoredCatches{"atbl"_4, {}};
 };

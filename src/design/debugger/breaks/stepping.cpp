@@ -119,7 +119,10 @@ int32_t BeforeLine(MethodFrame& frame, int32_t line) {
                      WantsLine(found->second, *user->callStack);
   if ((!reason && !steps) || !MayStop(*user, *frame.code)) return line;
   Stepping& stepping = AllStepping()[user->number];
-  if (reason) stepping.reason = reason->GetDescription();
+  if (reason) {
+    stepping.reason = reason->GetDescription();
+    stepping.ignoresCommands = false;
+  }
   const PStr<255> text = std::exchange(stepping.reason, {});
   return gShowStoppedLine(frame, line, text);
 }
@@ -206,7 +209,7 @@ void InstallStepping() {
     return true;
   });
   AtDatabaseClose(kReleaseDebugger, [](bool) {
-    BreakManager().SaveIfChanged();
+    BreakManager().SaveIfChanged(true);
     BreakManager().Reset();
     ForgetFollowedMethods();
   });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "design/common/design_commands.h"
 #include "design/common/design_process.h"
@@ -194,11 +195,19 @@ class TRDialBreakList final : public VDialZv {
     return area ? static_cast<List*>(area->GetContentView()) : nullptr;
   }
   void ListProcesses();
+  void Watch(int32_t row);  // of the choice, from 1
   void UpdateButtons();
 
+  // Numbers are used again.
+  struct ListedProcess {
+    ProcessNumber number = 0;
+    uint32_t serial = 0;
+    bool operator==(const ListedProcess&) const = default;
+  };
+
   const ExplorerPlace fPlace;
-  std::vector<ProcessNumber> fProcesses;  // by row of the choice
-  ProcessNumber fWatched = kApplicationProcessNumber;
+  std::vector<ListedProcess> fProcesses;  // by row of the choice
+  ListedProcess fWatched;
 };
 
 bool TRDialBreakList::Init() {
@@ -236,25 +245,33 @@ bool TRDialBreakList::Loaded() {
   return true;
 }
 
-// Without those that only serve the program.
+// Without those that only serve the program. When the watched one has ended, the first one takes
+// its place.
 void TRDialBreakList::ListProcesses() {
-  std::vector<ProcessNumber> processes;
+  std::vector<ListedProcess> processes;
   for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process) {
     const TaskUser* user = GetTaskUser(process);
     if (user &&
         (user->kind > 0 || process == kApplicationProcessNumber || user->kind == kWebServerProcess))
-      processes.push_back(process);
+      processes.push_back({process, user->serial});
   }
   if (processes == fProcesses) return;
   fProcesses = std::move(processes);
   ResetStringArray("ar_ProcessName");
   int32_t chosen = 1;
   for (size_t i = 0; i < fProcesses.size(); ++i) {
-    const TaskUser& user = *GetTaskUser(fProcesses[i]);
+    const TaskUser& user = *GetTaskUser(fProcesses[i].number);
     SetArrayElementPString("ar_ProcessName", -1, user.name);
     if (fProcesses[i] == fWatched) chosen = static_cast<int32_t>(i + 1);
   }
   SetLongByName("ar_ProcessName", chosen);
+  Watch(chosen);
+}
+
+void TRDialBreakList::Watch(int32_t row) {
+  const ListedProcess process = fProcesses[static_cast<size_t>(row - 1)];
+  auto* values = AreaOf<ValuesArea>("xWatches");
+  if (std::exchange(fWatched, process) != process && values) values->SetProcess(process.number);
 }
 
 void TRDialBreakList::UpdateButtons() {
@@ -288,15 +305,13 @@ void TRDialBreakList::ObjectHit(const VString& object, int16_t) {
   if (is("ar_ProcessName") && values) {
     const int32_t row = GetLongByName("ar_ProcessName");
     const bool exists = row >= 1 && row <= std::ssize(fProcesses);
-    if (exists && !GetTaskUser(fProcesses[size_t(row - 1)])) {
+    if (exists && !GetTaskUser(fProcesses[size_t(row - 1)].number)) {
       constexpr int16_t kTexts = 540, kHasEnded = 1;
       Alert(GetIndexedString(kTexts, kHasEnded));
-      fWatched = kApplicationProcessNumber;
       ListProcesses();
     } else if (exists) {
-      fWatched = fProcesses[size_t(row - 1)];
+      Watch(row);
     }
-    values->SetProcess(fWatched);
   }
   for (const ActionButton& button : kActions)
     if (is(button.name) && processes)

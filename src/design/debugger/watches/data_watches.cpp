@@ -76,9 +76,12 @@ class AWatchField final : public AWatch {
     return FormatValueKindForDisplay(value);
   }
   // One that somebody else has can't be saved, so it takes nothing.
-  bool SetValueFromText(const std::string& text, const WatchPlace&) override {
+  bool IsHeldByOther() const override {
     const TableState* state = StateOfTable(fField.table);
-    if (!state || state->lockedByOther || state->withoutLock) return false;
+    return !state || state->lockedByOther || state->withoutLock;
+  }
+  bool SetValueFromText(const std::string& text, const WatchPlace&) override {
+    if (IsHeldByOther()) return false;
     OwnedValue value;
     if (ReadFieldReference(fField, value) != 0 || !ParseValueText(text, value)) return false;
     AssignFieldReference(fField, value);

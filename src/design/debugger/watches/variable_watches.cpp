@@ -3,6 +3,7 @@
 #include "design/debugger/watches/watch.h"
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/plugin_commands.h"
+#include "lang/interp/process/task_user.h"
 #include "lang/interp/run/frame_evaluation.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_check.h"
@@ -16,6 +17,17 @@ constexpr int32_t kMostElements = 100;
 
 std::string SymbolOf(int16_t symbol) { return std::string(SymbolText(symbol)); }
 
+// Behind the name of a local variable that isn't the shown method's: whose it is.
+std::string OwnerOfLocal(int32_t call, const WatchPlace& place) {
+  AStack* const stack = CurrentTaskUser() ? CurrentTaskUser()->callStack.get() : nullptr;
+  for (int32_t i = 0; call != 0 && stack && i < stack->GetCount(); ++i) {
+    const StackEntry* entry = stack->GetEntry(i);
+    if (entry->call == call && entry->context != place.frame && entry->descriptor)
+      return " (" + std::string(entry->descriptor->GetName().View()) + ")";
+  }
+  return {};
+}
+
 // A variable, a parameter or a constant, or an element of one.
 class AWatchVariable final : public AWatch {
  public:
@@ -28,7 +40,9 @@ class AWatchVariable final : public AWatch {
   int16_t GetIconId() const override {
     return fKind == kConstantWatch ? kConstantIcon : kVariableIcon;
   }
-  std::string GetName(const WatchPlace&) const override { return GetCode(); }
+  std::string GetName(const WatchPlace& place) const override {
+    return GetCode() + OwnerOfLocal(fCall, place);
+  }
   std::string GetCode() const override {
     return BaseName() + Index(element.index) + Index(element.second);
   }
@@ -38,6 +52,11 @@ class AWatchVariable final : public AWatch {
     if (!value) return {};
     WatchValue shown{FormatValueKindForDisplay(*value, element, place.HowToShow())};
     shown.isDimmed = value->type == kZvUndefined;
+    if (value->type == kZvPointer && value->pointer) {
+      const auto& pointer = *HPtr<PointerRecord>(value->pointer);
+      if (pointer.isVariable && pointer.scope == kLocalScope)
+        shown.text += OwnerOfLocal(pointer.call, place);
+    }
     if (place.Has(kShowTypes)) {
       const bool isElement = element.index >= 0 && IsArrayType(value->type);
       const std::string type =

@@ -120,6 +120,7 @@ class AWatch : public VStreamableObject {
   virtual std::string GetEditedText(const WatchPlace& place) { return GetValueText(place).text; }
   // False: it is no such value, or can't be changed now.
   virtual bool SetValueFromText(const std::string&, const WatchPlace&) { return false; }
+  virtual bool IsHeldByOther() const { return false; }  // which is why it can't be
 
   // As methods write it; empty: they can't.
   virtual std::string GetCode() const { return {}; }

@@ -6,6 +6,7 @@
 #include "lang/compiled/install_compiled.h"
 #include "lang/interp/run/escape_key.h"
 #include "lang/tokens/token_text.h"
+#include "platform/ui/ui_caret.h"
 #include "resources/design/debugger/menus.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/files/clipboard.h"
@@ -15,7 +16,12 @@ namespace {
 
 constexpr int16_t kDebuggerTexts = 852;
 constexpr OSType kListFlavor = "Zvwt"_4;
-enum TextItem : int16_t { kNewExpression = 1, kValueTitle = 20 };
+enum TextItem : int16_t {
+  kNewExpression = 1,
+  kValueTitle = 20,
+  kNoSuchValue = 44,
+  kRecordIsHeld = 45
+};
 
 std::string Text(int16_t item) {
   return std::string(GetIndexedString(kDebuggerTexts, item).View());
@@ -88,7 +94,7 @@ void AWatchView::AddBranch(std::vector<TreeItem>& rows, const std::shared_ptr<AW
 
 void AWatchView::RefreshValues(bool runsAll) {
   if (IsEditing()) return;
-  fHost.inProcess([&] {
+  const bool isRead = fHost.inProcess([&] {
     WatchPlace place = fHost.place();
     place.options = fOptions;
     place.runsAnything = runsAll;
@@ -99,6 +105,9 @@ void AWatchView::RefreshValues(bool runsAll) {
       AddBranch(rows, std::static_pointer_cast<AWatch>(Items().At(row).data), 0, row, place);
     SetItems(std::move(rows));
   });
+  if (isRead) return;
+  for (int32_t row = 0; row < Items().GetCount(); ++row) Items().At(row).isDimmed = true;
+  ItemsChanged();
 }
 
 void AWatchView::BuildCategories(std::initializer_list<int32_t> first) {
@@ -231,7 +240,12 @@ std::string AWatchView::GetEditedText(int32_t row, Column column) {
 bool AWatchView::TakeEdit(int32_t row, Column column, const std::string& text) {
   bool isTaken = false;
   if (column == kValueColumn) {
-    fHost.inProcess([&] { isTaken = WatchAt(row)->SetValueFromText(text, fHost.place()); });
+    bool isHeld = false;
+    fHost.inProcess([&] {
+      isTaken = WatchAt(row)->SetValueFromText(text, fHost.place());
+      isHeld = WatchAt(row)->IsHeldByOther();
+    });
+    if (!isTaken) UiShowRemark(VText(PView(Text(isHeld ? kRecordIsHeld : kNoSuchValue))).GetView());
   } else if (const std::shared_ptr<AWatch> watch = MakeWatchFromText(text, true)) {
     fHost.inProcess([&] {
       WatchPlace place = fHost.place();

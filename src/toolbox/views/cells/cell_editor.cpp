@@ -40,8 +40,11 @@ KeyResult VCellEditor::HandleKey(VKeySwitch& key) {
     case kEnterKey:
     case kTabKey: End(true); return kKeyUsed;
     case kEscapeKey: End(false); return kKeyUsed;
-    default: return fText->HandleKey(key);
+    default: break;
   }
+  constexpr int16_t kFunctionKeys = 12;
+  const bool isFunctionKey = key.GetKey() >= kF1Key && key.GetKey() < kF1Key + kFunctionKeys;
+  return isFunctionKey ? kKeyNotUsed : fText->HandleKey(key);
 }
 
 void VCellEditor::TakeFocus() {
