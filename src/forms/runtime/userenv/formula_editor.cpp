@@ -11,8 +11,10 @@
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/user_documents.h"
+#include "lang/interp/process/method_lookup.h"
 #include "lang/tokens/command_enabler.h"
 #include "lang/tokens/line_tokenizer.h"
+#include "lang/tokens/plugin_help.h"
 #include "lang/tokens/token_check.h"
 #include "lang/tokens/token_text.h"
 #include "net/protocol/resource_types.h"
@@ -216,33 +218,46 @@ class ADialEditCalc final : public ADialZv {
     ShowList(kRoutines, *fRoutines);
   }
 
-  static std::vector<int16_t> AllowedCommands(const CommandTheme& theme) {
-    std::vector<int16_t> commands;
-    std::ranges::copy_if(theme.commands, std::back_inserter(commands), [](int16_t command) {
-      return GetFormulaCommandEnabler().IsCommandAllowed(command);
-    });
-    return commands;
+  // Commands by their subjects, and those of plug-ins where everything may stand in formulas.
+  struct Theme {
+    std::string name;
+    std::vector<std::string> commands;
+  };
+  static std::vector<Theme> AllowedThemes() {
+    std::vector<Theme> themes;
+    for (const CommandTheme& theme : CommandThemes()) {
+      Theme& allowed = themes.emplace_back(std::string(theme.name));
+      for (const int16_t command : theme.commands)
+        if (GetFormulaCommandEnabler().IsCommandAllowed(command))
+          allowed.commands.emplace_back(CommandName(command));
+    }
+    const auto plugins = static_cast<int16_t>(std::ssize(gPluginNames.plugins));
+    for (int16_t plugin = 1; ACommandEnabler::IsUnrestricted() && plugin <= plugins; ++plugin)
+      for (const PluginTheme& theme : ThemesOfPlugin(plugin)) {
+        Theme& allowed = themes.emplace_back(theme.name);
+        for (const int16_t command : theme.commands)
+          allowed.commands.emplace_back(
+              gPluginNames.commands[static_cast<size_t>(command - 1)].name.View());
+      }
+    std::erase_if(themes, [](const Theme& theme) { return theme.commands.empty(); });
+    return themes;
   }
 
-  void AddCommand(int16_t command, HListItem* theme) {
-    HListAppendNewItem(*fRoutines,
-                       {.text = CommandName(command), .kind = kCommandRow, .reference = command},
-                       theme);
+  void AddCommand(const std::string& command, HListItem* theme) {
+    HListAppendNewItem(*fRoutines, {.text = command, .kind = kCommandRow}, theme);
   }
 
   void AddCommands() {
-    for (const CommandTheme& theme : CommandThemes())
-      for (const int16_t command : AllowedCommands(theme)) AddCommand(command, nullptr);
+    for (const Theme& theme : AllowedThemes())
+      for (const std::string& command : theme.commands) AddCommand(command, nullptr);
     HListSort(*fRoutines);
   }
 
   void AddThemes() {
-    for (const CommandTheme& theme : CommandThemes()) {
-      const std::vector<int16_t> commands = AllowedCommands(theme);
-      if (commands.empty()) continue;
+    for (const Theme& theme : AllowedThemes()) {
       HListItem* item = HListAppendNewItem(
           *fRoutines, {.text = theme.name, .kind = kThemeRow, .style = kFaceBold});
-      for (const int16_t command : commands) AddCommand(command, item);
+      for (const std::string& command : theme.commands) AddCommand(command, item);
     }
   }
 
