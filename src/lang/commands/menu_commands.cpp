@@ -197,7 +197,7 @@ void TellTitle(CommandParams& params) {
 
 void TellItemCount(CommandParams& params) {
   const MenuArgument argument(params, 2);
-  if (argument.menu) SetResultLongint(params, CountMenuItems(argument.menu->Menu()));
+  SetResultLongint(params, argument.menu ? CountMenuItems(argument.menu->Menu()) : 0);
 }
 
 void TellText(CommandParams& params) {

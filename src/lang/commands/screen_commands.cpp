@@ -209,8 +209,10 @@ void PopUp(CommandParams& params) {
     DrawFormFrameNow(*form);
   const MenuRef menu = NewMenu(kMenuId, kNoTitle);
   AppendMenuItemsFromText(menu, ArgText(params, 1));
-  const int32_t chosen = HasArg(params, 2) ? ArgLongint(params, 2) : 1;
-  const auto first = static_cast<int16_t>(std::clamp<int32_t>(chosen, 1, CountMenuItems(menu)));
+  const int32_t count = CountMenuItems(menu),
+                chosen = HasArg(params, 2) ? ArgLongint(params, 2) : 1;
+  if (count == 0) return DisposeMenu(menu);
+  const auto first = static_cast<int16_t>(std::clamp(chosen, 1, count));
   InsertMenu(menu, kHierarchicalMenu);
   const int32_t choice = PopUpMenuSelect(menu, place.v, place.h, first);
   DeleteMenu(kMenuId);

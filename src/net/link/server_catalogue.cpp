@@ -322,7 +322,11 @@ void RefreshServerResourceCache(CacheKind kind, bool quiet) {
     isDone = refresher.Run();
     couldStore = refresher.CouldStore();
   }
-  if (isDone && kind == kStructureCache) isDone = RefreshStructureFile();
+  if (isDone && kind == kStructureCache && !RefreshStructureFile()) {
+    isDone = false;
+    const std::unique_ptr<VFolder> folder = GetSpecialLocation(kServerFilesFolder, true);
+    couldStore = folder && folder->IsWritable();
+  }
   if (!isDone) Fail(kind, couldStore);
 }
 
