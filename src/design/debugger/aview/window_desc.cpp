@@ -98,7 +98,8 @@ void AWindowDesc::RunModal(const std::function<bool()>& isOver) {
   constexpr int32_t kSleepTicks = 3;
   VZvMenuBar* const bar = GetCurrentMenuBar();
   VZvMenuBar::DimmedItems dimmed;
-  if (bar) dimmed = bar->DisableForDialog(kUserEditMenuId);
+  const bool isUsers = ProcGetMenuHandle(kUserEditMenuId) != nullptr;
+  if (bar) dimmed = bar->DisableForDialog(isUsers ? kUserEditMenuId : kPlainEditMenuId);
   fHasEnded = false;
   while (!fHasEnded && !isOver()) {
     EventRecord event{};
@@ -218,7 +219,8 @@ void AWindowDesc::Edit(int32_t command) {
                                   kZvAreaClear,
                                   kZvAreaSelectAll};
   const int16_t menu = MenuOfCommand(command), item = ItemOfCommand(command);
-  const bool isEdit = menu == kUserEditMenuId || menu == kDesignEditMenuId;
+  const bool isEdit =
+      menu == kUserEditMenuId || menu == kPlainEditMenuId || menu == kDesignEditMenuId;
   if (isEdit && item > 0 && item < std::ssize(kEvents) && kEvents[item] != 0) Send(kEvents[item]);
 }
 
