@@ -94,6 +94,7 @@ void ReadStandardFont() {
 
 void InitStartupDefaults() {
   gSettings.applicationCreator = kCreator;
+  gSettings.century = 0;  // until a method chooses one, see FirstYearOfTwoDigits
   gSettings.defaultWindow = GetMainScreenBounds();
 }
 

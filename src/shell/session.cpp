@@ -113,7 +113,7 @@ void PassOnQuitRequest(ProcessNumber process) {
 // What methods have settled for all processes is meant for their own database.
 void ForgetSettingsOfMethods() {
   const Settings usual;
-  gSettings.century = usual.century;
+  gSettings.century = 0;
   gSettings.centuryPivot = usual.centuryPivot;
   gSettings.realTolerance = usual.realTolerance;
   gSettings.realNoiseDigits = usual.realNoiseDigits;

@@ -51,14 +51,14 @@ class ShutDown : public ShellTest {
 TEST_F(ShutDown, EndsTheApplicationProcessLastAndForgetsWhatMethodsLeft) {
   StartObedient();
   InterprocessVariables().CreateVariable("left");
-  const int16_t century = std::exchange(gSettings.century, 20);
+  gSettings.century = 20;
   const double tolerance = std::exchange(gSettings.realTolerance, 0.001);
   ReopenSession();
   ShutDownSession(true);
   EXPECT_EQ(gLog, "windows other application again");
   EXPECT_EQ(LiveProcessCount(), 0);
   EXPECT_FALSE(InterprocessVariables().FindVariableEntry("left"));
-  EXPECT_EQ(gSettings.century, century);
+  EXPECT_EQ(gSettings.century, 0);
   EXPECT_EQ(gSettings.realTolerance, tolerance);
 }
 

@@ -133,12 +133,9 @@ void EndTrace(CommandParams&) {
 
 // Settings.
 
-// Years of two digits from the pivot on belong to the century, those below to the next.
 void SetDefaultCentury(CommandParams& params) {
-  constexpr int16_t kUsualCentury = 19, kUsualPivot = 30;
   const int32_t century = ArgLongint(params, 1);
-  gSettings.century = century < 1 ? kUsualCentury : ArgInteger(params, 1);
-  if (century < 1) gSettings.centuryPivot = kUsualPivot;
+  gSettings.century = static_cast<int16_t>(std::clamp(century, 0, kLastYear / 100));
   if (HasArg(params, 2))
     gSettings.centuryPivot = static_cast<int16_t>(std::max(ArgLongint(params, 2) % 100, 0));
 }
