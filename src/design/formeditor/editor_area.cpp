@@ -47,6 +47,12 @@ int32_t HandleColour(int32_t usual) {
   return LongFromRGB(colour);
 }
 
+// A press that trembled, where the canvas doesn't tell it from a drag.
+bool IsTooSmallForText(const VRect& drawn) {
+  constexpr int32_t kSmallest = 4;
+  return drawn.GetWidth() < kSmallest || drawn.GetHeight() < kSmallest;
+}
+
 }  // namespace
 
 EditorArea::EditorArea(const AreaPlace& place, LayoutEditor& editor, CommandTarget& target,
@@ -293,7 +299,7 @@ bool EditorArea::DrawObject(VClic& click) {
   const int16_t tool = fTool;
   const auto drawn = GetCanvas().TrackNewObject(click, tool == kLineTool);
   auto object = drawn ? NewObjectOfTool(tool, GetEditor()) : nullptr;
-  if (!object) return true;
+  if (!object || (IsTypedText(*object) && IsTooSmallForText(*drawn))) return true;
   if (!fToolStays) SetTool(kSelectTool);
   InsertObject(std::move(object), OnPage(*drawn));
   return true;

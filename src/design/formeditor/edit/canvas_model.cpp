@@ -1,6 +1,7 @@
 #include "design/formeditor/edit/canvas_model.h"
 
 #include <algorithm>
+#include <functional>
 #include <ranges>
 #include <unordered_map>
 #include <unordered_set>
@@ -15,6 +16,8 @@
 #include "forms/model/layout/entry_order.h"
 #include "forms/model/layout/form_preview.h"
 #include "forms/model/layout/object_places.h"
+#include "forms/model/layout/text_styles.h"
+#include "forms/model/records/text_metrics.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
@@ -99,6 +102,17 @@ ObjectRef WithoutText(const ObjectRef& object) {
   return next;
 }
 
+// Where a drag has it, or members of the group that it is.
+ObjectRef Dragged(const ObjectRef& object, const CanvasChange& dragged) {
+  if (const VRect* place = dragged.Find(object->key))
+    return PlacedCopy(*object, FromCanvas(*place));
+  const auto* group = dynamic_cast<const GroupObject*>(object.get());
+  if (!group) return object;
+  auto next = std::make_shared<GroupObject>(*group);
+  for (ObjectRef& member : next->members) member = Dragged(member, dragged);
+  return next->members == group->members ? object : next;
+}
+
 // Columns that users don't see are there for designers.
 ObjectRef WithAllColumns(const ObjectRef& object) {
   const auto* box = dynamic_cast<const VLayoutGrid*>(object.get());
@@ -134,19 +148,35 @@ std::vector<CanvasObject> FormCanvasModel::GetObjects() {
   std::vector<CanvasObject> objects;
   const std::unordered_set<ObjectKey> selected(fEditor.GetSelection().begin(),
                                                fEditor.GetSelection().end());
-  const auto add = [&](const ObjectRef& object, bool isReachable) {
+  const auto isSelected = [&](const ObjectRef& object) { return selected.contains(object->key); };
+  const auto add = [&](const ObjectRef& object, bool isReachable, bool isInside, bool attracts) {
     const bool isLine = object->GetRecordKind() == kLineObject;
+    const bool isMovable = !fEditor.IsForUsers() || MayUsersChange(*object, kPlaceForUsersProperty);
     objects.push_back({.key = object->key,
                        .bounds = ToCanvas(isLine ? object->bounds : NormalisedBounds(*object)),
                        .isLine = isLine,
-                       .isSelected = selected.contains(object->key),
+                       .isSelected = isSelected(object),
                        .isReachable = isReachable && fEditor.IsLayerActive(*object),
-                       .isSizable = object->key != GetTypedObject(),
-                       .attracts = fEditor.IsLayerVisible(*object)});
+                       .isInside = isInside,
+                       .isMovable = isMovable,
+                       .isSizable = isMovable && object->key != GetTypedObject(),
+                       .attracts = attracts && fEditor.IsLayerVisible(*object),
+                       .baseline = BaselineOf(*object)});
+  };
+  // What is in a group lies below it, so that Ctrl+click comes to the group first.
+  const std::function<void(const GroupObject&)> addMembers = [&](const GroupObject& group) {
+    const bool isWorkedOn = std::ranges::any_of(group.members, isSelected);
+    for (const ObjectRef& member : group.members) {
+      if (const auto* inner = dynamic_cast<const GroupObject*>(member.get())) addMembers(*inner);
+      add(member, true, true, isWorkedOn);
+    }
   };
   if (ShowsBackgroundPage())
-    for (const ObjectRef& object : fEditor.GetForm().pages[0]) add(object, false);
-  for (const ObjectRef& object : fEditor.GetPageObjects()) add(object, true);
+    for (const ObjectRef& object : fEditor.GetForm().pages[0]) add(object, false, false, true);
+  for (const ObjectRef& object : fEditor.GetPageObjects()) {
+    if (const auto* group = dynamic_cast<const GroupObject*>(object.get())) addMembers(*group);
+    add(object, true, false, true);
+  }
   if (!GetMarkers().empty())
     objects.push_back({.key = kLabelWidthKey,
                        .bounds = VRect(GetLabelWidth(fEditor.GetEntry()), 0, 0, 1),
@@ -165,6 +195,21 @@ std::vector<CanvasObject> FormCanvasModel::GetObjects() {
                        .sign = line.sign});
   }
   return objects;
+}
+
+// Of its first line of text.
+std::optional<int32_t> FormCanvasModel::BaselineOf(const LayoutObject& object) {
+  if (HeightOfLines(object) == 0) return {};
+  const TextLook look = *ShownTextLook(object);
+  const auto [known, isNew] = fAscents.try_emplace({look.font, look.size, look.face});
+  if (isNew) {
+    const FontSaver saver;
+    UseFontOf(look);
+    FontInfo metrics;
+    GetFontInfo(&metrics);
+    known->second = metrics.ascent;
+  }
+  return NormalisedBounds(object).top + known->second;
 }
 
 std::vector<MarkerLine> FormCanvasModel::GetMarkers() const {
@@ -229,21 +274,18 @@ void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const Canva
   const auto draw = [&](const PageObjects& objects) {
     for (const ObjectRef& object : objects) {
       if (!fEditor.IsLayerVisible(*object)) continue;
-      const VRect* place = dragged ? dragged->Find(object->key) : nullptr;
-      const VRect bounds = place ? *place : ToCanvas(NormalisedBounds(*object));
-      if (!place && !bounds.Overlaps(wanted)) continue;
-      const ObjectRef shown = display.hiddenColumns ? WithAllColumns(object) : object;
-      if (place) {
-        drawing.Draw(*PlacedCopy(*shown, FromCanvas(*place)));
-      } else {
-        drawing.Draw(object->key == GetTypedObject() ? *WithoutText(object) : *shown);
-      }
+      const ObjectRef stored = display.hiddenColumns ? WithAllColumns(object) : object;
+      const ObjectRef shown = dragged ? Dragged(stored, *dragged) : stored;
+      const bool isMoving = shown != stored;
+      if (!isMoving && !ToCanvas(NormalisedBounds(*object)).Overlaps(wanted)) continue;
+      const bool isTyped = !isMoving && object->key == GetTypedObject();
+      drawing.Draw(isTyped ? *WithoutText(object) : *shown);
     }
   };
   if (ShowsBackgroundPage()) draw(fEditor.GetForm().pages[0]);
   draw(fEditor.GetPageObjects());
   DrawMarkers(view.origin, dragged);
-  if (display.pageBreaks && HasPageBreaks(fEditor.GetEntry())) DrawPageBreaks(view.origin);
+  if (display.pageBreaks) DrawPageBreaks(view.origin);
   if (display.entryOrder) DrawEntryOrder(view.origin);
   if (display.marks != 0) DrawMarks(view.origin, dragged);
   if (!dragged) DrawSelectedColumns(view.origin);

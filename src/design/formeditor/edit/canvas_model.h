@@ -2,7 +2,9 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <optional>
+#include <tuple>
 #include <utility>
 
 #include "design/formeditor/edit/marker_lines.h"
@@ -58,6 +60,7 @@ class FormCanvasModel : public CanvasModel {
   DropPreview dropPreview;
 
  private:
+  std::optional<int32_t> BaselineOf(const LayoutObject& object);
   std::vector<MarkerLine> GetMarkers() const;
   void DrawMarkers(const Point& origin, const CanvasChange* dragged);
   int64_t CountOrderBehind() const;
@@ -73,7 +76,8 @@ class FormCanvasModel : public CanvasModel {
 
   LayoutEditor& fEditor;
   CanvasKey fSelectedMarker = 0;
-  std::optional<std::pair<std::string, SheetSize>> fSheet;  // for the page setup
+  std::map<std::tuple<int16_t, int16_t, uint8_t>, int16_t> fAscents;  // by font, size and face
+  std::optional<std::pair<std::string, SheetSize>> fSheet;            // for the page setup
 };
 
 }  // namespace zv

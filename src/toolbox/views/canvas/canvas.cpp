@@ -302,8 +302,11 @@ CanvasKey VCanvas::FindObject(const VPoint& onPage, bool prefersSelected) {
   const std::vector<CanvasObject> objects = fModel.GetObjects();
   CanvasKey found = 0;
   for (auto object = objects.rbegin(); object != objects.rend(); ++object) {
-    if (!object->isReachable || !fModel.HitTest(object->key, onPage)) continue;
-    if (!prefersSelected || object->isSelected) return object->key;
+    if (found != 0 && !prefersSelected && !object->isInside) break;
+    if (!object->isReachable || (object->isInside && !object->isSelected) ||
+        !fModel.HitTest(object->key, onPage))
+      continue;
+    if (object->isSelected) return object->key;
     if (found == 0) found = object->key;
   }
   return found;
@@ -427,7 +430,7 @@ bool VCanvas::SelectInBand(VClic& click) {
     VRect common = bounds;
     common &= *band;
     const bool isInside = wholly ? common == bounds : bounds.Overlaps(*band);
-    if (isClick || !object.isReachable || !isInside) continue;
+    if (isClick || !object.isReachable || object.isInside || !isInside) continue;
     if (toggles && object.isSelected) {
       std::erase(selection, object.key);
     } else {

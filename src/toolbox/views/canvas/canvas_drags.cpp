@@ -181,7 +181,8 @@ void CanvasResize::PushOthers() {
 void CanvasResize::TrackMove(int32_t, int32_t) {
   const VPoint from = fCanvas.ToPage(StartPoint()), to = fCanvas.ToPage(CurrentPoint());
   const int32_t dh = to.GetX() - from.GetX(), dv = to.GetY() - from.GetY();
-  fHasMoved |= std::abs(dh) > 0 || std::abs(dv) > 0;
+  const int32_t tremor = fObject.key == 0 ? kTremor : 0;  // a click begins no new object
+  fHasMoved |= std::abs(dh) > tremor || std::abs(dv) > tremor;
   if (!fHasMoved) return;
   const VRect& old = fObject.bounds;
   int32_t left = old.GetX(), top = old.GetY(), right = old.GetRight(), bottom = old.GetBottom();

@@ -28,6 +28,9 @@ struct CanvasObject {
   bool isLine = false;
   bool isSelected = false;
   bool isReachable = true;  // by clicks and the rubber band
+  // A part of the object behind it in the list: only Ctrl+click gets there. Once it is selected, it
+  // is dragged as others are.
+  bool isInside = false;
   bool isMovable = true, isSizable = true;
   bool staysInColumn = false;       // it moves up and down alone
   bool attracts = true;             // others snap to its edges while they are dragged
