@@ -81,6 +81,12 @@ int16_t StoreLibraryPicture(const LibraryPicture& entry, std::string_view pictur
   });
 }
 
+int16_t AddLibraryPicture(PView name, std::string_view picture) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const LibraryPicture entry{name, UniquePseudoResID(kPictures)};
+  return StoreLibraryPicture(entry, picture) == 0 ? entry.id : int16_t{0};
+}
+
 // The name goes first: none may lead to a picture that is gone.
 int16_t RemoveLibraryPicture(int16_t id) {
   const StPseudoResFile structure(StructurePseudoResFile());

@@ -26,5 +26,7 @@ Handle GetLibraryPicture(int16_t id);
 // Both wait while another client changes the library, and answer 0 or an error.
 [[nodiscard]] int16_t StoreLibraryPicture(const LibraryPicture& entry, std::string_view picture);
 [[nodiscard]] int16_t RemoveLibraryPicture(int16_t id);
+// Under a number that none has had. 0: it couldn't be stored.
+[[nodiscard]] int16_t AddLibraryPicture(PView name, std::string_view picture);
 
 }  // namespace zv

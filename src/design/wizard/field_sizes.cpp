@@ -22,11 +22,14 @@ Characters MeasureCharacters(const StyleElement* style) {
 
 // In characters of the usual size.
 constexpr int32_t kUsualSize = 12, kLetter = 8;
+constexpr int32_t kShort = 10, kCapital = 11;  // short texts are often keys in capitals
 
 TextExtent SizeOfValue(const FieldRecord& field) {
   constexpr int32_t kNarrowest = 40, kWidest = 320, kTextHeight = 68, kPicture = 128;
   switch (field.type) {
-    case kAlphaField: return {std::clamp(field.length * kLetter, kNarrowest, kWidest), 0};
+    case kAlphaField:
+      if (field.length <= kShort) return {std::max(field.length * kCapital, kNarrowest), 0};
+      return {std::clamp(field.length * kLetter, kNarrowest, kWidest), 0};
     case kTextField: return {kWidest, kTextHeight};
     case kPictureField: return {kPicture, kPicture};
     case kDateField:
@@ -91,6 +94,7 @@ ColumnSize SizeOfColumn(const FormMaker& maker, ChosenField field) {
       size.maximum = letter * std::max<int32_t>(record.length, 1);
       size.minimum = std::min(size.maximum / 2, 8 * letter);
       size.preferred = std::max(size.preferred, size.minimum);
+      if (record.length <= kShort) size.preferred = size.minimum = size.maximum += letter / 2;
       break;
     case kTextField:
       size.preferred = 30 * letter;

@@ -118,8 +118,7 @@ class ListFormBuilder {
                           : fSample.window.width > 0 ? fSample.window.width
                                                      : GetUsualWindow().width;
     constexpr int64_t kWidestForm = 30000;
-    const bool isStrict = fSample.IsOnPaper() || fSample.Has(kStrictWidth);
-    const int64_t widest = isLimited && isStrict ? limit : kWidestForm;
+    const int64_t widest = isLimited && fSample.Has(kStrictWidth) ? limit : kWidestForm;
     while (!fColumns.empty() && SumOf(fColumns, &ColumnSize::minimum) + Overhead() > widest) {
       fBuilt.missing.insert(fBuilt.missing.begin(), fColumns.back().field);
       fColumns.pop_back();
@@ -174,7 +173,24 @@ class ListFormBuilder {
       fields.push_back(std::move(field));
     }
     AppendObjects(labels, std::move(fields));
+    AppendObjects(labels, MakeHiddenNumbers());
     return labels;
+  }
+
+  // A new row would have the number 0 again if its number isn't among the columns.
+  NewObjects MakeHiddenNumbers() const {
+    NewObjects hidden;
+    const TableDefinition table = fMaker.Table();
+    for (int16_t number = 1; !fSample.IsOnPaper() && number <= table.FieldCount(); ++number) {
+      const bool isColumn = std::ranges::any_of(fColumns, [=](const Column& column) {
+        return column.field.table == 0 && column.field.field == number;
+      });
+      if (isColumn || !IsNumberOfRecords(table.Field(number))) continue;
+      auto field = fMaker.MakeField({.field = number}, {0, 0, 1, 1});
+      field->isHidden = true;
+      hidden.push_back(std::move(field));
+    }
+    return hidden;
   }
 
   // Columns get wider when users drag their edges, which the last one doesn't have.

@@ -11,6 +11,7 @@
 #include "design/wizard/make_form.h"
 #include "design/wizard/subform_builder.h"
 #include "forms/look/format_parts.h"
+#include "platform/base/text_memory.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/access_tests.h"
@@ -47,12 +48,7 @@ int16_t PictureInLibrary(const ButtonNeed& need) {
     return known;
   const Handle picture = GetResource("PICT"_4, need.picture);
   if (!picture) return 0;
-  std::set<int16_t> taken;
-  for (const LibraryPicture& entry : ListLibraryPictures()) taken.insert(entry.id);
-  LibraryPicture entry{.name = need.pictureName, .id = 1};
-  while (taken.contains(entry.id)) ++entry.id;
-  const std::string_view bytes(*picture, static_cast<size_t>(GetHandleSize(picture)));
-  return StoreLibraryPicture(entry, bytes) == 0 ? entry.id : int16_t{0};
+  return AddLibraryPicture(need.pictureName, BytesOfHandle(picture));
 }
 
 // Objects are shared and never change, so the form gets new versions of them.

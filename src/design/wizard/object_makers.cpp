@@ -41,6 +41,12 @@ PStr<255> FormatOf(const FieldRecord& field, const AFormSample& sample) {
 
 }  // namespace
 
+bool IsNumberOfRecords(const FieldRecord& field) {
+  return (field.attributes & kFieldUnique) != 0 &&
+         (field.type == kIntegerField || field.type == kLongintField ||
+          field.type == kInteger64Field);
+}
+
 TextExtent MeasureText(PView text, const StyleElement* style) {
   constexpr int32_t kSpare = 10;  // one part in so many
   const FontSaver saver;
@@ -117,6 +123,8 @@ std::unique_ptr<FieldObject> FormMaker::MakeField(ChosenField field, const Rect&
     object->verticalScrollBar = true;
     object->bounds.right = ClampToPort(std::max(bounds.right - kScrollBar, bounds.left + 1));
   }
+  if (field.table == 0 && !fSample.IsOnPaper() && IsNumberOfRecords(record))
+    object->entry.emplace().defaultValue = "#N";
   if (field.table != 0 && !fSample.Has(kEntersRelated)) {
     object->entry.emplace();
     object->entry->isEnterable = false;

@@ -20,6 +20,9 @@ struct TextExtent {
 };
 TextExtent MeasureText(PView text, const StyleElement* style);
 
+// New records get the next one.
+bool IsNumberOfRecords(const FieldRecord& field);
+
 void AppendObjects(NewObjects& objects, NewObjects more);
 void OffsetObjects(NewObjects& objects, int32_t dh, int32_t dv);
 Rect BoundsOfObjects(const NewObjects& objects);  // all 0: there are none

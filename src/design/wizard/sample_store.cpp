@@ -216,6 +216,7 @@ AFormSample LoadSampleOrPlain(FormKind kind, int16_t id) {
 
 bool SaveSampleOverStored(const AFormSample& sample) {
   if (sample.id >= 0) return true;  // those of the program stay
+  if (!LoadSample(sample.kind, sample.id)) return false;
   DesignChange change(GetIndexedString(kSteps, kChangeRecipe));
   AFormSample stored = sample;
   OSErr error = HasOwnStyles(stored) ? StoreStyles(change, stored, false) : OSErr{0};

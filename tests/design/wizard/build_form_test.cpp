@@ -103,6 +103,7 @@ bool Overlap(const Rect& a, const Rect& b) {
 }
 
 bool TakesInput(const LayoutObject& object) {
+  if (object.isHidden) return false;  // the numbers of new rows
   const auto* variable = dynamic_cast<const VarObject*>(&object);
   return variable ? variable->displayType != kShownTextDisplay
                   : dynamic_cast<const FieldObject*>(&object) != nullptr;
@@ -129,7 +130,8 @@ Entries LookAt(const BuiltForm& built, int16_t fieldCount) {
                           std::string((*other)->name.View()) + "\n";
     }
     for (const ObjectRef& object : built.form.pages[page])
-      if (const auto* field = dynamic_cast<const FieldObject*>(object.get()))
+      if (const auto* field = dynamic_cast<const FieldObject*>(object.get());
+          field && !field->isHidden)
         ++entries.shown[static_cast<size_t>(field->fieldNumber)];
   }
   for (const ChosenField& field : built.missing) ++entries.shown[static_cast<size_t>(field.field)];

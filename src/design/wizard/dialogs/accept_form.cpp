@@ -80,9 +80,10 @@ class ADialAcceptForm final : public ADialZv {
     AFormSample kept = fSample;
     // The form that it makes belongs to this one alone.
     kept.subform.newForm.reset();
-    if (IsOn(kChanges)) std::ignore = SaveSampleOverStored(kept);
-    if (IsOn(kAdds)) {
-      const int16_t id = SaveSampleAsNew(kept, newTemplate);
+    // Somebody may have deleted the template meanwhile.
+    const bool isNew = IsOn(kAdds) || (IsOn(kChanges) && !SaveSampleOverStored(kept));
+    if (isNew) {
+      const int16_t id = SaveSampleAsNew(kept, IsOn(kAdds) ? newTemplate : PView(fSample.name));
       if (id == 0) return;
       kept.id = id;
     }
