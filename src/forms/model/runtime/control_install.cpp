@@ -1,4 +1,6 @@
 // The place of a control, what it has in its window, and what it holds when a record comes.
+#include <algorithm>
+
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "forms/look/edges.h"
@@ -7,8 +9,10 @@
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/typed_values.h"
 #include "lang/tokens/text_references.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/text_compare.h"
 #include "toolbox/screen/window_help.h"
 
 namespace zv {
@@ -18,6 +22,13 @@ constexpr int16_t kMinimumSize = 10;  // of active objects
 
 bool LooksLikeNumber(std::string_view text) {
   return text.find_first_not_of("0123456789+- .,") == text.npos;
+}
+
+// In the words of designers, also where people write others.
+bool MeansYes(std::string_view text) {
+  constexpr std::string_view kWords[] = {"Yes", "True", "1"};
+  return std::ranges::any_of(kWords, [&](PView word) { return AreTextsEqual(word, text); }) ||
+         ReadTypedBoolean(text).value_or(false);
 }
 
 bool CanBeWrittenAsText(uint8_t type) {
@@ -93,10 +104,10 @@ void VFormObject_Control::FollowPage() {
 }
 
 void VFormObject_Control::PrepareForRecord(bool isNew) {
-  if (isNew) ApplyDefaultValue();
   const TaskUser* process = GetContext().GetProcess();
   if (!process || !process->isWeb) ResetValue(!IsInDialog());
   PrepareChoices();
+  if (isNew) ApplyDefaultValue();
 }
 
 void VFormObject_Control::ResetNumber(bool forRecord, bool mayBeBoolean) {
@@ -117,6 +128,13 @@ void VFormObject_Control::ApplyDefaultValue() {
   StampedText stamped = InsertDefaultValueStamp(
       fControl.entry->defaultValue.View(), fActive ? GetContext().GetTable() : info.definition);
 
+  TypedValue shown;
+  if (fActive) GetValue(shown, nullptr, false);
+  if (IsChoiceArray(shown)) {
+    if (const int32_t element = FindElement(*this, shown, stamped.text))
+      ChooseElement(*this, element);
+    return;
+  }
   uint8_t type = fActive ? GetValueType() : GetValueTypeOfField(FieldTypeOf());
   if (type == kZvUndefined) {
     const bool isNumber = stamped.type == kZvText && LooksLikeNumber(stamped.text);
@@ -125,9 +143,14 @@ void VFormObject_Control::ApplyDefaultValue() {
   if (!CanBeWrittenAsText(type)) return;
   if (type == kZvReal && stamped.type == kZvText)
     stamped.text = StoredNumberForUser(stamped.text).View();
+  const bool isYes = MeansYes(stamped.text);
+  if (type == kZvReal && isYes) stamped.text = "1";
   OwnedValue value;
   if (type != kZvAlpha && type != kZvString && type != kZvText) value.type = type;
-  if (!ConvertEntryToValue(stamped.text, value, nullptr, EntryMessages::kNone)) return;
+  if (type == kZvBoolean)
+    value.boolean = isYes;
+  else if (!ConvertEntryToValue(stamped.text, value, nullptr, EntryMessages::kNone))
+    return;
   SetValue(value, false);
 
   // The records that name the new one were selected while its field was still empty.
