@@ -118,8 +118,16 @@ void ADialZv::CallHandleEvent(PView object, int32_t event) {
   }
 }
 
-bool ADialZv::OpenModeless() {
-  if (!Open(DialogMode::kPlain, true)) return false;
+bool ADialZv::OpenFloating() {
+  constexpr int16_t kPalette = 1984;
+  SetWindowType(kPalette);
+  return OpenAlone(DialogMode::kFloating);
+}
+
+bool ADialZv::OpenModeless() { return OpenAlone(DialogMode::kPlain); }
+
+bool ADialZv::OpenAlone(DialogMode mode) {
+  if (!Open(mode, true)) return false;
   const WindowRef window = fDialog->form->GetWindow();
   SetWRefCon(window, reinterpret_cast<intptr_t>(this));
   LinkDialogContext(*fDialog, [](DialogContext& dialog, const EventRecord& event, WindowRef) {

@@ -38,6 +38,8 @@ class ADialZv : public VObject, public MessageTarget {
   // Goes on by itself, and deletes itself at its end. False: it did not open, and the caller
   // deletes it.
   bool OpenModeless();
+  // The same as a palette: in front of all documents, whose commands go on.
+  bool OpenFloating();
 
   // Areas of the form that a view of the toolbox serves (area_view.h). Called when one begins; it
   // ends after AfterClose. Null: there is none.
@@ -89,6 +91,7 @@ class ADialZv : public VObject, public MessageTarget {
  private:
   bool OpenModal() { return Open(DialogMode::kModal, false); }
   bool Open(DialogMode mode, bool closeBox);
+  bool OpenAlone(DialogMode mode);
   int32_t RunModalLoop();
   int32_t TellHit(DialogHit& hit);
   void CallHandleEvent(PView object, int32_t event);

@@ -6,6 +6,7 @@
 
 #include "design/formeditor/layout_editor.h"
 #include "shell/dialog_class.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
@@ -15,6 +16,13 @@ constexpr char kMoveHere[] = "fe_move2layer", kSelectIts[] = "fe_select_layer";
 // "fe_calquev3": what the letter stands for, of the third layer.
 std::string NameOf(std::string_view letter, size_t layer) {
   return "fe_calque" + std::string(letter) + std::to_string(layer + 1);
+}
+
+// "Layer 3" until somebody gives it another name.
+PStr<31> NameOfLayer(const FormLayer& layer, size_t place) {
+  constexpr int16_t kTexts = 679, kUsualName = 31;
+  if (!layer.name.IsEmpty()) return layer.name;
+  return std::string(GetIndexedString(kTexts, kUsualName).View()) + std::to_string(place + 1);
 }
 
 class LayerPalette final : public ADialZv, private EditorWatcher {
@@ -75,7 +83,9 @@ void LayerPalette::Show() {
     show("n", layer == Current());
     show("s", std::ranges::any_of(selected,
                                   [=](const ObjectRef& object) { return object->layer == layer; }));
-    SetDialogTextVariable(Context(), NameOf("", layer), shown.name);
+    SetDialogTextVariable(Context(), NameOf("", layer), NameOfLayer(shown, layer));
+    for (const char* letter : {"v", "a"})  // what is drawn there has to be seen
+      EnableObject(NameOf(letter, layer), layer != Current());
     EnableObject(NameOf("s", layer), false);
     EnableObject(NameOf("", layer), fEditor->IsEditable());
   }
@@ -99,7 +109,7 @@ void LayerPalette::TakeNames() {
   if (!fEditor || fIsShowing || !fEditor->IsEditable()) return;
   for (size_t layer = 0; layer < kFormLayers; ++layer) {
     const PStr<31> typed = GetDialogTextVariable(Context(), NameOf("", layer)).View();
-    if (typed == fEditor->GetForm().properties.layers[layer].name) continue;
+    if (typed == NameOfLayer(fEditor->GetForm().properties.layers[layer], layer)) continue;
     FormEdit(*fEditor, UndoKind::kProperty).Properties().layers[layer].name = typed;
   }
 }
@@ -123,7 +133,7 @@ void LayerPalette::SelectObjects() {
 void ToggleLayerPalette(LayoutEditor& editor) {
   if (LayerPalette::gOpen) return LayerPalette::gOpen->End();
   auto palette = std::make_unique<LayerPalette>(editor);
-  if (palette->OpenModeless()) LayerPalette::gOpen = palette.release();  // deletes itself
+  if (palette->OpenFloating()) LayerPalette::gOpen = palette.release();  // deletes itself
 }
 
 bool IsLayerPaletteOpen() { return LayerPalette::gOpen != nullptr; }
