@@ -63,6 +63,12 @@ void Paste(EditorArea& area) {
   const VPoint middle = canvas.ToPage({canvas.GetWidth() / 2, canvas.GetHeight() / 2});
   PasteObjects(area.GetEditor(), {ClampToPort(middle.GetY()), ClampToPort(middle.GetX())});
 }
+// A column goes by Delete and Duplicate, but has no place outside its list box.
+bool CanCopy(EditorArea& area) {
+  const LayoutEditor& editor = area.GetEditor();
+  return !editor.GetSelection().empty() && SelectedColumns(editor).empty();
+}
+bool CanCut(EditorArea& area) { return IsEditable(area) && CanCopy(area); }
 void Cut(EditorArea& area) {
   CopySelection(area.GetEditor());
   DeleteSelection(area.GetEditor(), UndoKind::kCut);
@@ -149,9 +155,8 @@ struct FormCommand {
 };
 
 constexpr FormCommand kCommands[] = {
-    {kCutDesignCommand, Cut, HasSelected<1>},
-    {kCopyDesignCommand, Run<CopySelection>,
-     [](EditorArea& area) { return !area.GetEditor().GetSelection().empty(); }},
+    {kCutDesignCommand, Cut, CanCut},
+    {kCopyDesignCommand, Run<CopySelection>, CanCopy},
     {kPasteDesignCommand, Paste, [](EditorArea& area) { return IsEditable(area) && CanPaste(); }},
     {kClearDesignCommand, Delete, HasSelected<1>},
     {kSelectAllDesignCommand, Run<SelectAll>, HasObjects},
@@ -217,8 +222,7 @@ constexpr FormCommand kCommands[] = {
      IsShown<&EditorDisplay::inheritedForm>},
     {kShowBackgroundPageCommand, Toggle<&EditorDisplay::backgroundPage>, Always,
      IsShown<&EditorDisplay::backgroundPage>},
-    {kShowPageBreaksCommand, Toggle<&EditorDisplay::pageBreaks>,
-     [](EditorArea& area) { return HasPageBreaks(area.GetEditor().GetEntry()); },
+    {kShowPageBreaksCommand, Toggle<&EditorDisplay::pageBreaks>, Always,
      IsShown<&EditorDisplay::pageBreaks>},
     {kShowRulersCommand, Toggle<&EditorDisplay::rulers>, Always, IsShown<&EditorDisplay::rulers>},
     {kShowBandsCommand, Toggle<&EditorDisplay::bands>, Always, IsShown<&EditorDisplay::bands>},

@@ -15,6 +15,7 @@
 #include "design/common/format_uses.h"
 #include "design/common/stored_forms.h"
 #include "design/formeditor/edit/object_methods.h"
+#include "design/formeditor/edit/pages.h"
 #include "design/formeditor/editor_commands.h"
 #include "design/formeditor/form_printing.h"
 #include "design/formeditor/form_storage.h"
@@ -59,6 +60,7 @@ enum EditorText : int16_t {  // 'STR#' 679
   kFreeText = 18,
   kCloseUnsavedText = 24,
   kIsGoneText = 26,
+  kIsEmptyText = 32,
   kStoreGoneText = 29,
 };
 constexpr int16_t kTexts = 679;
@@ -86,6 +88,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
 
   LayoutEditor& GetEditor() { return fEditor; }
   void FillMenus() const { FillLookMenus(fEditor, fPanel); }
+  void ShowZoom();
 
   // --- The document ---
 
@@ -140,6 +143,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   void Arrange(int32_t choice);
   void ShowTool();
   void ShowPage();
+  void GotoNextPage();
   void Test();
   void ToggleEntryOrder();
 
@@ -339,7 +343,8 @@ std::optional<CommandState> FormEditorWindow::GetCommandState(int32_t command) {
     case kPrintDesignCommand:
     case kShowPropertiesCommand: return CommandState{};
     case kSaveCommand:
-    case kRevertCommand: return CommandState{IsChanged() || Area()->GetTypedText()};
+    case kRevertCommand:
+      return CommandState{IsChanged() || Area()->GetTypedText() || fPanel.IsBeingTyped(true)};
     case kEntryOrderCommand: {
       const bool isOn = Area()->GetTool() == kEntryOrderTool;
       return CommandState{.mark = isOn ? CommandState::kMarked : CommandState::kUnmarked};
@@ -391,7 +396,28 @@ void FormEditorWindow::ShowPage() {
       std::to_string(fEditor.GetPageNumber()) + "/" + std::to_string(fEditor.GetForm().LastPage()));
   EnableObject(kMethod, CanOpenMethod(fEditor));
   EnableObject(kPreviousPage, fEditor.GetPageNumber() > 0);
-  EnableObject(kNextPage, fEditor.GetPageNumber() < fEditor.GetForm().LastPage());
+  EnableObject(kNextPage,
+               fEditor.IsEditable() || fEditor.GetPageNumber() < fEditor.GetForm().LastPage());
+}
+
+// Behind the last one a new page may follow.
+void FormEditorWindow::GotoNextPage() {
+  constexpr int16_t kPageTexts = 132, kAddPage = 1;
+  if (fEditor.GetPageNumber() < fEditor.GetForm().LastPage())
+    fEditor.GotoPage(fEditor.GetPageNumber() + 1);
+  else if (AlertOK(GetWindow(), GetIndexedString(kPageTexts, kAddPage)))
+    InsertPage(fEditor);
+}
+
+// However it was changed.
+void FormEditorWindow::ShowZoom() {
+  if (!Area()) return;
+  const double zoom = Area()->GetCanvas().GetZoom();
+  const auto nearest = std::ranges::min_element(
+      VCanvas::kZooms, {}, [=](double known) { return std::abs(known - zoom); });
+  const auto choice = static_cast<int32_t>(nearest - std::begin(VCanvas::kZooms)) + 1;
+  if (GetDialogNumVariable(Context(), kZoom) != choice)
+    SetDialogNumVariable(Context(), kZoom, choice);
 }
 
 void FormEditorWindow::SelectionChanged() {
@@ -420,7 +446,7 @@ int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
     ShowTool();
   }
   if (IsHitObject(kPreviousPage)) fEditor.GotoPage(fEditor.GetPageNumber() - 1);
-  if (IsHitObject(kNextPage)) fEditor.GotoPage(fEditor.GetPageNumber() + 1);
+  if (IsHitObject(kNextPage)) GotoNextPage();
   if (IsHitObject(kTest)) Test();
   if (IsHitObject(kMethod)) OpenSelectedMethod(fEditor);
   if (IsHitObject(kZoom)) {
@@ -472,6 +498,10 @@ void FormEditorWindow::HandleDialogEvent(PView object, int32_t event) {
 void FormEditorWindow::Test() {
   constexpr int16_t kListUsages[] = {2, 4};
   if (!Save() || fIsGone) return;
+  if (std::ranges::all_of(fEditor.GetForm().pages, &PageObjects::empty)) {
+    fReason = TextOf(kIsEmptyText).View();
+    return ShowState();
+  }
   const int16_t usage = fEditor.GetEntry().usage;
   const bool isForEntry = std::ranges::find(kListUsages, usage) == std::end(kListUsages);
   TryUserForm(fEditor.GetTable()->number, FindFormPosition(fEditor.GetTable(), id), isForEntry);
@@ -518,7 +548,11 @@ void InstallFormEditor() {
   InstallUnsavedForms();
   AtDesignIdle([] {
     ForEachFormWindow(&FormEditorWindow::FollowList);
-    if (const auto* window = dynamic_cast<FormEditorWindow*>(FrontDocument())) window->FillMenus();
+    if (auto* window = dynamic_cast<FormEditorWindow*>(FrontDocument())) {
+      window->FillMenus();
+      window->ShowZoom();
+      FollowLayers(window->GetEditor());
+    }
   });
 }
 

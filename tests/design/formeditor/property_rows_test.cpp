@@ -13,6 +13,7 @@
 #include "design/formeditor/edit/new_looks.h"
 #include "design/formeditor/edit/new_objects.h"
 #include "design/formeditor/properties/more_properties.h"
+#include "design/formeditor/properties/property_texts.h"
 #include "forms/grid/list_box_object.h"
 #include "forms/model/layout/object_kinds.h"
 #include "tests/platform/ui/ui_fixture.h"
@@ -107,6 +108,33 @@ TEST_F(PropertyRowsTest, DesignersSayWhichPartsAreForUsers) {
   EXPECT_TRUE(Row("Font").set);
 }
 
+// A running form knows no groups.
+TEST_F(PropertyRowsTest, WhatIsSetForAGroupReachesItsMembers) {
+  SelectAll();
+  GroupSelection(editor);
+  EXPECT_EQ(Row("Hidden").set("Yes"), "");
+  EXPECT_EQ(Row("When Wider").set("Moves"), "");
+  const auto& group = static_cast<const GroupObject&>(*editor.GetPageObjects().back());
+  ASSERT_FALSE(group.members.empty());
+  for (const ObjectRef& member : group.members) {
+    EXPECT_TRUE(member->isHidden);
+    EXPECT_EQ(member->resizeFlags & kMovesHorizontally, kMovesHorizontally);
+  }
+  editor.Select({group.members.front()->key});
+  EXPECT_EQ(Row("Hidden").set("No"), "");
+  editor.Select({group.key});
+  EXPECT_EQ(Row("Hidden").text, kDifferentValues);
+}
+
+TEST_F(PropertyRowsTest, TheSizeOfTheFormFollowsTheNameOfItsObject) {
+  editor.Select({editor.GetPageObjects()[0]->key});
+  FormEdit(editor, UndoKind::kProperty).Properties().sizeObject = editor.GetPageObjects()[0]->name;
+  EXPECT_EQ(Row("Name").set("Corner"), "");
+  EXPECT_EQ(editor.GetForm().properties.sizeObject, "Corner");
+  EXPECT_EQ(Row("Name").set(""), "");
+  EXPECT_FALSE(editor.GetPageObjects()[0]->name.IsEmpty());
+}
+
 // Others would be gone when the form opens next.
 TEST_F(PropertyRowsTest, AListBoxTakesOnlyWhatCanBeStored) {
   auto box = std::make_shared<VLayoutGrid>();
@@ -135,8 +163,10 @@ TEST_F(PropertyRowsTest, ControlsShowWhatMeansSomethingForThem) {
     EXPECT_FALSE(isOffered(row)) << row;
   EXPECT_TRUE(isOffered("Font"));
   InsertNewObject(editor, NewObjectOfTool(kEntryTool, editor), {});
-  for (const char* row : {"Mandatory", "Entry Filter", "Choice List", "Checks Spelling"})
+  for (const char* row : {"Entry Filter", "Choice List", "Checks Spelling", "Alignment"})
     EXPECT_TRUE(isOffered(row)) << row;
+  for (const char* row : {"Mandatory", "Takes Focus", "Action"})
+    EXPECT_FALSE(isOffered(row)) << row;
   EXPECT_EQ(Row("Holds").set("Number"), "");
   EXPECT_FALSE(isOffered("Checks Spelling"));
   EXPECT_TRUE(isOffered("Minimum"));
@@ -146,7 +176,7 @@ TEST_F(PropertyRowsTest, ControlsShowWhatMeansSomethingForThem) {
   EXPECT_FALSE(isOffered("Font"));
   InsertNewObject(editor, NewObjectOfTool(kComboBoxTool, editor), {});
   EXPECT_TRUE(isOffered("Checks Spelling"));
-  EXPECT_FALSE(isOffered("Several Lines")) << "it has one";
+  EXPECT_FALSE(isOffered("Grows on Paper")) << "it has one line";
   InsertNewObject(editor, NewObjectOfTool(kPopupTool, editor), {});
   EXPECT_TRUE(isOffered("Font"));
   EXPECT_EQ(Row("Menu Alone").set("Yes"), "");

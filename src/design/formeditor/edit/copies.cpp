@@ -31,6 +31,7 @@ void GiveNumber(LayoutObject& copy, ObjectCopier& copier, int32_t number) {
   VarObject* variable = AsVariable(copy);
   if (!variable) return;
   variable->variable = AppendNumberToName(variable->variable, number);
+  copier.GiveBackName(copy.name);
   copy.name = copier.MakeName(variable->variable);
 }
 
@@ -56,7 +57,7 @@ class GridCopying {
   bool MakeCopies(FormEdit& edit, const std::vector<ObjectRef>& sources);
 
  private:
-  void CopyTo(FormEdit& edit, size_t object, int32_t cell);
+  void CopyTo(FormEdit& edit, size_t object, int32_t cell, LayoutPlace& behind);
 
   LayoutEditor& fEditor;
   const CopyGrid& fGrid;
@@ -65,29 +66,29 @@ class GridCopying {
   std::vector<ObjectKey> fSelection;
 };
 
-void GridCopying::CopyTo(FormEdit& edit, size_t object, int32_t cell) {
+void GridCopying::CopyTo(FormEdit& edit, size_t object, int32_t cell, LayoutPlace& behind) {
   const int column = cell % fGrid.columns, row = cell / fGrid.columns;
   std::shared_ptr<LayoutObject> copy =
       fCopier.Copy(fObjects.objects[object], column * fGrid.across, row * fGrid.down);
   if (fGrid.numbering) GiveNumber(*copy, fCopier, NumberOfCell(fGrid, column, row));
   fSelection.push_back(copy->key);
-  edit.Insert(std::move(copy), {.page = fEditor.GetPageNumber()});
+  ++behind.position;
+  edit.Insert(std::move(copy), behind);
 }
 
 bool GridCopying::MakeCopies(FormEdit& edit, const std::vector<ObjectRef>& sources) {
   const auto total = static_cast<int32_t>(CellCount() * sources.size());
   int32_t done = 0;
   for (size_t object = 0; object < sources.size(); ++object) {
-    fSelection.push_back(sources[object]->key);
+    const ObjectKey source = sources[object]->key;
+    fSelection.push_back(source);
+    LayoutPlace place = fEditor.FindPlace(source);  // copies are drawn and entered behind it
+    if (fGrid.numbering)
+      edit.Change(source, [&](LayoutObject& first) { GiveNumber(first, fCopier, 1); });
     for (int32_t cell = 1; cell < CellCount(); ++cell) {
       if (!gDialogHost.UpdateProgress(++done, total)) return false;
-      CopyTo(edit, object, cell);
+      CopyTo(edit, object, cell, place);
     }
-    if (!fGrid.numbering) continue;
-    edit.Change(sources[object]->key, [](LayoutObject& source) {
-      if (VarObject* variable = AsVariable(source))
-        variable->variable = AppendNumberToName(variable->variable, 1);
-    });
   }
   edit.Select(std::move(fSelection));
   return true;
@@ -201,7 +202,6 @@ void ScaleText(TextLook& text, int16_t styleSheet, int32_t percent) {
 
 ObjectRef Scaled(const ObjectRef& object, int32_t percent, bool scalesPictures) {
   const FormObjectKind kind = object->GetRecordKind();
-  if (kind == kListBoxObject) return object;  // their columns have widths of their own
   std::shared_ptr<LayoutObject> next = object->Clone();
   Rect& own = next->bounds;
   const int width = own.right - own.left, height = own.bottom - own.top;

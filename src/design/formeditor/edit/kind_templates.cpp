@@ -6,6 +6,7 @@
 
 #include "design/formeditor/properties/control_properties.h"
 #include "forms/model/layout/object_places.h"
+#include "forms/model/layout/object_properties.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/graphics/geometry/shapes.h"
 
@@ -53,6 +54,17 @@ bool FitsFormat(const FieldObject& model, const FieldObject& field) {
   return data == TypeOfData(model, {}) && !isBox;
 }
 
+// Its cells go with it.
+void KeepPictureOfControl(const VarObject& from, VarObject& to) {
+  constexpr int16_t kThese[] = {kCellPictureProperty, kPictureColumnsProperty,
+                                kPictureRowsProperty, kMenuColumnsProperty,
+                                kMenuRowsProperty,    kButtonPictureProperty};
+  for (const int16_t number : kThese) {
+    const ObjectProperty& property = *FindObjectProperty(number);
+    if (const auto value = property.get(from, {})) property.set(to, *value, {});
+  }
+}
+
 void KeepData(const LayoutObject& from, LayoutObject& to) {
   if (auto* control = dynamic_cast<EditableObject*>(&to)) {
     const auto& own = static_cast<const EditableObject&>(from);
@@ -68,7 +80,15 @@ void KeepData(const LayoutObject& from, LayoutObject& to) {
     field->tableNumber = own.tableNumber;
     field->fieldNumber = own.fieldNumber;
   } else if (auto* variable = dynamic_cast<VarObject*>(&to)) {
-    variable->variable = static_cast<const VarObject&>(from).variable;
+    const auto& own = static_cast<const VarObject&>(from);
+    variable->variable = own.variable;
+    variable->choices = own.choices;
+    KeepPictureOfControl(own, *variable);
+  } else if (auto* image = dynamic_cast<ImageObject*>(&to)) {
+    const auto& own = static_cast<const ImageObject&>(from);
+    image->picture = own.picture;
+    image->libraryId = own.libraryId;
+    image->libraryName = own.libraryName;
   } else if (auto* subform = dynamic_cast<SubFormObject*>(&to)) {
     const auto& own = static_cast<const SubFormObject&>(from);
     subform->source = own.source;

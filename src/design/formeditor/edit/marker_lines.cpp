@@ -46,8 +46,10 @@ void ShiftPlaces(FormRecord& entry, int first, int last, int by) {
 }  // namespace
 
 bool HasMarkers(const FormRecord& entry) {
-  constexpr int16_t kScreenList = 2, kPaperList = 4;
-  return entry.usage == kScreenList || entry.usage == kPaperList;
+  constexpr int16_t kAnything = 0, kScreenList = 2, kPaperList = 4;
+  const bool hasLines = entry.footerEnd != 0 || entry.detailEnd != 0;
+  return entry.usage == kScreenList || entry.usage == kPaperList ||
+         (entry.usage == kAnything && hasLines);
 }
 
 void PlaceFirstMarkers(FormRecord& entry) {
@@ -55,11 +57,6 @@ void PlaceFirstMarkers(FormRecord& entry) {
   if (entry.footerEnd != 0 || entry.detailEnd != 0) return;
   entry.headerEnd = kHeadOfList;
   entry.detailEnd = entry.breakEnd = entry.footerEnd = kEndOfRow;
-}
-
-bool HasPageBreaks(const FormRecord& entry) {
-  constexpr int16_t kScreenEntry = 1;
-  return entry.usage != kScreenEntry;
 }
 
 std::vector<MarkerLine> ListMarkerLines(const FormRecord& entry) {

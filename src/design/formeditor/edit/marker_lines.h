@@ -10,9 +10,8 @@
 
 namespace zv {
 
-void PlaceFirstMarkers(FormRecord& entry);    // where none of them was moved yet
-bool HasMarkers(const FormRecord& entry);     // it is a list
-bool HasPageBreaks(const FormRecord& entry);  // it is made to be printed, too
+void PlaceFirstMarkers(FormRecord& entry);  // where none of them was moved yet
+bool HasMarkers(const FormRecord& entry);   // it may run as a list
 
 struct MarkerLine {
   int number = 0;  // 1: foot; 2: head; 3: rows; from 4: breaks; from 14: heads of groups

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "data/assets/picture_library.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "forms/look/named_picture.h"
@@ -95,11 +96,12 @@ std::optional<ObjectSize> SizeOfControl(const VarObject& control) {
 }
 
 std::optional<ObjectSize> SizeOfPicture(const ImageObject& image) {
-  if (!image.picture) return {};
-  const OwnedHandle data(NewHandleOf(image.picture->data(), image.picture->size()));
+  OwnedHandle own;
+  if (image.picture) own = OwnedHandle(NewHandleOf(image.picture->data(), image.picture->size()));
+  const Handle data = own ? own.get() : GetLibraryPicture(image.libraryId);
   if (!data) return {};
   Rect frame{};
-  QDGetPictureBounds(reinterpret_cast<PicHandle>(data.get()), &frame);
+  QDGetPictureBounds(reinterpret_cast<PicHandle>(data), &frame);
   return ObjectSize{frame.right - frame.left, frame.bottom - frame.top};
 }
 
@@ -145,6 +147,12 @@ std::optional<ObjectSize> NaturalSizeOf(const LayoutObject& object, TableDefinit
                       std::max<int>(now.height, LineHeight(*ShownTextLook(object)))};
   if (const auto* control = dynamic_cast<const VarObject*>(&object)) return SizeOfControl(*control);
   if (const auto* image = dynamic_cast<const ImageObject*>(&object)) return SizeOfPicture(*image);
+  // Whole cells.
+  if (const auto* matrix = dynamic_cast<const MatrixObject*>(&object)) {
+    const int width = std::max(now.width / matrix->columns, 1),
+              height = std::max(now.height / matrix->rows, 1);
+    return ObjectSize{width * matrix->columns, height * matrix->rows};
+  }
   const auto* subform = dynamic_cast<const SubFormObject*>(&object);
   return subform ? SizeOfSubform(*subform, formTable) : std::nullopt;
 }

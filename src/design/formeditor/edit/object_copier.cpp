@@ -28,6 +28,16 @@ int16_t AddMethod(std::string_view bytes, TableDefinition table) {
   return isSound && SaveMethodCode(*read.code) == 0 ? read.code->id : int16_t{0};
 }
 
+// Return presses one alone.
+bool HasDefaultButton(const LayoutEditor& editor) {
+  const auto isDefault = [](const ObjectRef& object) {
+    const auto* button = dynamic_cast<const VarObject*>(object.get());
+    return button && button->displayType == kDefaultButtonDisplay;
+  };
+  return ForEachObject(editor.GetForm().pages[0], isDefault) ||
+         ForEachObject(editor.GetPageObjects(), isDefault);
+}
+
 }  // namespace
 
 OwnedHandle StoreObjects(const LayoutEditor& editor, const std::vector<ObjectRef>& objects) {
@@ -63,6 +73,9 @@ std::shared_ptr<LayoutObject> ObjectCopier::Copy(const ObjectRef& stored, int dh
       makeUnique(column.header.name);
     }
   }
+  if (auto* button = dynamic_cast<VarObject*>(object.get());
+      button && button->displayType == kDefaultButtonDisplay && HasDefaultButton(fEditor))
+    button->displayType = kButtonDisplay;
   OffsetObject(*object, dh, dv);
   TakeName(*object, stored->key);
   TakeMethods(*object, stored->key);

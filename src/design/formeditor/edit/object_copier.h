@@ -20,6 +20,7 @@ class ObjectCopier {
   // So far from the stored one. A field or table that this database doesn't have isn't shown.
   std::shared_ptr<LayoutObject> Copy(const ObjectRef& stored, int dh, int dv);
   PStr<31> MakeName(PView wanted) { return fNames.MakeUniqueObjectName(wanted); }
+  void GiveBackName(PView name) { fNames.GiveBack(name); }
   // Whose code can't run here, and was left out; empty: nobody's.
   const std::string& Refused() const { return fRefused; }
 

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "design/formeditor/editor_options.h"
+#include "design/formeditor/listbox/columns.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
@@ -84,17 +85,31 @@ int16_t StyleOf(const LayoutObject& object) {
   return control ? control->styleSheet : int16_t{-1};
 }
 
+// Inside their headers, since those of the box stand above them.
+void DrawColumnMarks(const VLayoutGrid& box, uint8_t marks, Point corner) {
+  for (const ColumnPlace& place : PlacesOfColumns(box, false)) {
+    const GridColumn& column = *FindColumn(box, place.column);
+    MarkRow row(
+        {ClampToPort(corner.v + kSide), ClampToPort(corner.h + place.left - box.bounds.left)});
+    if (marks & kMethodMark && column.objectMethod != 0) row.AddText("M");
+    if (marks & kTipMark && column.header.helpTip.tip != 0) row.AddText("?");
+    if (marks & kFilterMark && !column.filter.IsEmpty()) row.AddText("F");
+    if (marks & kStyleMark && column.font.styleSheet > 0) row.AddText("S");
+  }
+}
+
 }  // namespace
 
 void DrawObjectMarks(const LayoutObject& object, uint8_t marks, int64_t order, Point corner) {
   const FontSaver font;
   const StPortColors colours(kWhiteRGB, kGround);
+  const auto* box = dynamic_cast<const VLayoutGrid*>(&object);
+  if (box) DrawColumnMarks(*box, marks, corner);
   MarkRow row(corner);
   if (marks & kResizingMark) row.AddResizing(object.resizeFlags);
   if (marks & kLayerMark) row.AddText(std::to_string(object.layer + 1));
-  const std::vector<int16_t> methods = object.GetMethods();
-  const bool hasMethod = std::ranges::any_of(methods, [](int16_t id) { return id != 0; });
-  if (marks & kMethodMark && hasMethod) row.AddText("M");
+  const std::vector<int16_t> methods = object.GetMethods();  // behind the first: of columns
+  if (marks & kMethodMark && !methods.empty() && methods.front() != 0) row.AddText("M");
   const auto* control = dynamic_cast<const EditableObject*>(&object);
   if (marks & kTipMark && control && control->helpTip.tip != 0) row.AddText("?");
   if (marks & kOrderMark && order > 0) row.AddText(std::to_string(order));

@@ -31,6 +31,23 @@ int16_t AddEmptyMethod() {
   return change.Finish(error) ? code->id : int16_t{0};
 }
 
+// Of selected columns, else of all selected objects and the members of groups: whose, and its place
+// among those of the object.
+std::vector<std::pair<ObjectKey, size_t>> SelectedMethods(const LayoutEditor& editor) {
+  std::vector<std::pair<ObjectKey, size_t>> found;
+  const std::vector<int32_t> columns = SelectedColumns(editor);
+  ForEachObject(editor.GetSelectedObjects(), [&](const ObjectRef& object) {
+    const std::vector<int16_t> methods = object->GetMethods();
+    const auto add = [&](size_t place) {
+      if (place < methods.size() && methods[place] != 0) found.emplace_back(object->key, place);
+    };
+    if (columns.empty()) add(0);
+    for (const int32_t column : columns) add(static_cast<size_t>(column));
+    return false;
+  });
+  return found;
+}
+
 void SetMethod(LayoutObject& object, size_t place, int16_t id) {
   std::vector<int16_t> methods = object.GetMethods();
   methods.at(place) = id;
@@ -63,19 +80,13 @@ void OpenSelectedMethod(LayoutEditor& editor) {
   OpenDocument(kCodeType, id, {.table = editor.GetTable(), .form = editor.GetId(), .title = title});
 }
 
-bool HasMethods(const LayoutEditor& editor) {
-  return std::ranges::any_of(editor.GetSelectedObjects(), [](const ObjectRef& object) {
-    return std::ranges::any_of(object->GetMethods(), [](int16_t id) { return id != 0; });
-  });
-}
+bool HasMethods(const LayoutEditor& editor) { return !SelectedMethods(editor).empty(); }
 
 // The code itself stays until the editor closes: undo brings it back.
 void RemoveSelectedMethods(LayoutEditor& editor) {
-  const size_t place = PlaceOfMethod(editor);
   FormEdit edit(editor, UndoKind::kMethod);
-  for (const ObjectRef& object : editor.GetSelectedObjects())
-    if (!object->GetMethods().empty())
-      edit.Change(object->key, [=](LayoutObject& changed) { SetMethod(changed, place, 0); });
+  for (const auto& [key, place] : SelectedMethods(editor))
+    edit.Change(key, [=](LayoutObject& changed) { SetMethod(changed, place, 0); });
 }
 
 bool CanOpenFormMethod(const LayoutEditor& editor) {

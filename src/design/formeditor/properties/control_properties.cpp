@@ -11,6 +11,7 @@
 #include "forms/look/format_parts.h"
 #include "forms/model/layout/object_kinds.h"
 #include "forms/model/layout/property_members.h"
+#include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/picture_grid.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
@@ -203,6 +204,18 @@ constexpr ObjectProperty SwitchOf(int16_t number) {
   return property;
 }
 
+// Invisible buttons can be splitters, too.
+ObjectProperty Pushes() {
+  ObjectProperty property = Switch<VarObject, &ActiveObjectBody::splitterOption>(kPushesProperty);
+  property.get = [](const LayoutObject& object, TableDefinition) -> Value {
+    const auto* own = As<VarObject>(object);
+    const bool isSplitter =
+        own && (own->displayType == kSplitterDisplay || own->standardAction == kSplitterAction);
+    return isSplitter ? Value(own->splitterOption != 0) : Value();
+  };
+  return property;
+}
+
 // Standard actions of clicks, in the order of the choices.
 template <uint8_t SubformSettings::*action, uint8_t... number>
 constexpr ObjectProperty ClickAction(int16_t property) {
@@ -342,6 +355,18 @@ PropertyFault SetTransparent(LayoutObject& object, const PropertyValue& value, T
   return PropertyFault::kNone;
 }
 
+// In the order of the alignments that stand for them.
+ObjectProperty TabSide() {
+  const ObjectProperty& alignment = *FindObjectProperty(kAlignmentProperty);
+  return {kTabSideProperty, kChoice,
+          [](const LayoutObject& object, TableDefinition formTable) -> Value {
+            const auto* tabs = As<VarObject>(object);
+            if (!tabs || tabs->displayType != kTabControlDisplay) return {};
+            return FindObjectProperty(kAlignmentProperty)->get(object, formTable);
+          },
+          alignment.set};
+}
+
 std::vector<ObjectProperty> OwnProperties() {
   constexpr auto kDrag = &ControlSettings::drag;
   std::vector<ObjectProperty> all = {
@@ -359,9 +384,10 @@ std::vector<ObjectProperty> OwnProperties() {
       Switch<EditableObject, &ControlSettings::checksSpelling>(kSpellingProperty),
       {kTransparentProperty, kSwitch, GetTransparent, SetTransparent},
       {kMenuAloneProperty, kSwitch, GetMenuAlone, SetMenuAlone},
+      TabSide(),
       Switch<SubFormObject, &SubFormObject::hasAutoSize>(kAutoSizeProperty),
       SwitchOf<kCheckBoxDisplay, &ActiveObjectBody::hasThreeStates>(kThreeStatesProperty),
-      SwitchOf<kSplitterDisplay, &ActiveObjectBody::splitterOption>(kPushesProperty),
+      Pushes(),
       ClickAction<&SubformSettings::rowAction, 0, 12, 30>(kRowActionProperty),
       ClickAction<&SubformSettings::emptyAreaAction, 0, 14>(kEmptyAreaActionProperty),
   };

@@ -18,6 +18,7 @@ enum ControlPropertyNumber : int16_t {
   kFalseTextProperty = 175,
   kMenuAloneProperty = 177,  // of a pop-up menu, which then shows nothing until it is clicked
   kTransparentProperty = 227,
+  kTabSideProperty = 604,  // of a tab control, which keeps it as the alignment of its text
   kAutoSizeProperty = 343,
   kSpellingProperty = 272,
   kLeastValueProperty = 290,

@@ -23,12 +23,16 @@ enum Use : ControlUses {
   kWorksInArea = 0x200,
   kTypesLine = 0x400,  // of text, which never has more
   kOpensMenuAlone = 0x800,
+  kScrollsBranches = 0x1000,
+  kTurnsPages = 0x2000,
+  kHoldsVariable = 0x4000,  // and no field, beside what it does
+  kSwitches = 0x8000,       // check boxes and radio buttons
 
-  kTypes = kTypesText | kTypesLine | kTypesValue,
-  kLists = kScrollsList | kOpensList | kOpensMenuAlone,
+  kTypes = kTypesText | kTypesLine | kTypesValue | kHoldsVariable,
+  kLists = kScrollsList | kScrollsBranches | kOpensList | kOpensMenuAlone | kTurnsPages,
   kWithoutText = kShowsPicture | kPressesPicture | kOpensMenuAlone,
 };
-constexpr ControlUses kAll = 0xFFF;
+constexpr ControlUses kAll = 0xFFFF;
 
 Use UseOfData(int type) {
   switch (type) {
@@ -48,13 +52,13 @@ Use UseOfDisplay(DisplayType type, int data) {
     case kEntryDisplay:
     case kShownTextDisplay: return UseOfData(data);
     case kComboBoxDisplay: return UseOfData(data) == kTypesText ? kTypesLine : UseOfData(data);
-    case kArrayDisplay:
-    case kHierarchicalListDisplay: return kScrollsList;
+    case kArrayDisplay: return kScrollsList;
+    case kHierarchicalListDisplay: return kScrollsBranches;
     case kPopupDisplay5:
     case kPopupListDisplay:
     case kDropDownListDisplay:
-    case kHierarchicalPopupDisplay:
-    case kTabControlDisplay: return kOpensList;
+    case kHierarchicalPopupDisplay: return kOpensList;
+    case kTabControlDisplay: return kTurnsPages;
     case kThermometerDisplay:
     case kRulerDisplay:
     case kDialDisplay: return kMovesScale;
@@ -67,6 +71,10 @@ Use UseOfDisplay(DisplayType type, int data) {
     case kPictureMenuDisplay:
     case kButtonGridDisplay:
     case kSplitterDisplay: return kPressesPicture;
+    case kCheckBoxDisplay:
+    case kRadioButtonDisplay:
+    case kBevelCheckBoxDisplay:
+    case kBevelRadioButtonDisplay: return kSwitches;
     default: return kPressesTitle;
   }
 }
@@ -80,34 +88,44 @@ constexpr struct {
     {kStyleSheetProperty, kAll & ~kWithoutText},
     {kFontProperty, kAll & ~kWithoutText},
     {kFontSizeProperty, kAll & ~kWithoutText},
-    {kBoldProperty, kAll & ~kWithoutText},
-    {kItalicProperty, kAll & ~kWithoutText},
-    {kUnderlineProperty, kAll & ~kWithoutText},
-    {kOutlineProperty, kAll & ~kWithoutText},
-    {kShadowProperty, kAll & ~kWithoutText},
-    {kAlignmentProperty, kAll & ~kWithoutText},
-    {kVerticalBarProperty, kTypesText | kScrollsList},
-    {kHorizontalBarProperty, kTypesText | kScrollsList},
-    {kSeveralLinesProperty, kTypesText | kShowsPicture},
-    {kMandatoryProperty, kTypes},
-    {kSpellingProperty, kTypesText | kTypesLine},
+    {kBoldProperty, kAll & ~kWithoutText & ~kScrollsBranches},
+    {kItalicProperty, kAll & ~kWithoutText & ~kScrollsBranches},
+    {kUnderlineProperty, kAll & ~kWithoutText & ~kScrollsBranches},
+    {kOutlineProperty, kAll & ~kWithoutText & ~kScrollsBranches},
+    {kShadowProperty, kAll & ~kWithoutText & ~kScrollsBranches},
+    {kAlignmentProperty, kTypes | kScrollsList | kOpensList},
+    {kTabSideProperty, kTurnsPages | kHoldsVariable},
+    {kActionProperty, kPressesTitle | kPressesPicture | kScrollsList | kOpensList | kTurnsPages |
+                          kTypesLine | kHoldsVariable},
+    {kTransparentProperty, kTypes | kAnswers | kShowsPicture | kScrollsList | kPressesPicture},
+    {kVerticalBarProperty, kTypesText | kHoldsVariable},
+    {kHorizontalBarProperty, kTypesText | kHoldsVariable},
+    {kGrowsOnPaperProperty, kTypesText | kShowsPicture | kHoldsVariable},
+    {kEnterableProperty,
+     kTypes | kAnswers | kShowsPicture | kMovesScale | kScrollsBranches | kWorksInArea},
+    {kFocusProperty, kPressesTitle | kSwitches | kPressesPicture | kOpensList | kOpensMenuAlone |
+                         kWorksInArea | kHoldsVariable},
+    {kTabStopProperty, kAll & ~kScrollsList & ~kMovesScale & ~kTurnsPages},
+    {kMandatoryProperty, kTypesText | kTypesLine | kTypesValue},
+    {kSpellingProperty, kTypesText | kTypesLine | kHoldsVariable},
     {kFilterProperty, kTypes | kScrollsList},
     {kMinimumProperty, kTypes},
     {kMaximumProperty, kTypes},
     {kChoiceListProperty, kTypes | kLists},
     {kRequiredListProperty, kTypes},
     {kExcludedListProperty, kTypes},
-    {kLanguageProperty, kTypesText | kTypesLine | kScrollsList},
+    {kLanguageProperty, kTypesText | kTypesLine | kScrollsList | kHoldsVariable},
 };
 
 }  // namespace
 
 ControlUses UseOfControl(const LayoutObject& object, TableDefinition formTable) {
   if (!As<EditableObject>(object)) return 0;
-  if (IsMenuAlone(object)) return kOpensMenuAlone;
+  if (IsMenuAlone(object)) return kOpensMenuAlone | kHoldsVariable;
   const int data = TypeOfData(object, formTable);
   const auto* variable = As<VarObject>(object);
-  return variable ? UseOfDisplay(variable->displayType, data) : UseOfData(data);
+  if (!variable) return UseOfData(data);
+  return UseOfDisplay(variable->displayType, data) | kHoldsVariable;
 }
 
 bool HasMeaning(int16_t property, ControlUses uses) {

@@ -195,7 +195,12 @@ PropertyRow MarkerRow(LayoutEditor& editor, const MarkerLine& line) {
     if (typed.empty() && RemoveMarker(edit.Entry(), number)) return std::string();
     if (!value) return TextOfFault(PropertyFault::kNotANumber);
     MoveMarker(edit.Entry(), number, NumberOf(*value));
-    return std::string();
+    const std::vector<MarkerLine> lines = ListMarkerLines(edit.Entry());
+    const int32_t place = std::ranges::find(lines, number, &MarkerLine::number)->place;
+    if (place == NumberOf(*value)) return std::string();
+    edit.Cancel();
+    return TextOfFault(place < NumberOf(*value) ? PropertyFault::kTooLarge
+                                                : PropertyFault::kTooSmall);
   };
   return {.name = line.name, .text = std::to_string(line.place), .set = set};
 }

@@ -11,6 +11,7 @@
 #include "design/common/named_tables.h"
 #include "design/formeditor/properties/chosen_values.h"
 #include "design/formeditor/properties/control_properties.h"
+#include "design/formeditor/properties/property_texts.h"
 #include "forms/model/layout/asset_properties.h"
 #include "forms/model/layout/layout_areas.h"
 #include "forms/model/layout/property_members.h"
@@ -359,13 +360,13 @@ constexpr ObjectProperty kProperties[] = {
        return PropertyFault::kNone;
      }},
     {kLanguageProperty, PropertyForm::kText, GetLanguage, SetLanguage},
-    {kSeveralLinesProperty, PropertyForm::kSwitch,
+    {kGrowsOnPaperProperty, PropertyForm::kSwitch,
      [](const LayoutObject& object, TableDefinition) -> Value {
        const auto* control = As<EditableObject>(object);
-       return control ? Value(control->multiLine) : Value();
+       return control ? Value(!control->multiLine) : Value();
      },
      [](LayoutObject& object, const PropertyValue& value, TableDefinition) {
-       To<EditableObject>(object).multiLine = NumberOf(value) != 0;
+       To<EditableObject>(object).multiLine = NumberOf(value) == 0;
        return PropertyFault::kNone;
      }},
 };
@@ -420,6 +421,16 @@ std::vector<std::string> FormatNames(const LayoutEditor& editor) {
   return names;
 }
 
+// A field that is true or false begins with one of both.
+std::vector<std::string> DefaultValues(const LayoutEditor& editor) {
+  const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
+  const bool areAnswers =
+      !selected.empty() && std::ranges::all_of(selected, [&](const auto& object) {
+        return TypeOfData(*object, editor.GetTable()) == kBooleanField;
+      });
+  return areAnswers ? TextsOfChoices(kSwitchChoices) : std::vector<std::string>();
+}
+
 }  // namespace
 
 bool MayUsersChange(const LayoutObject& object, int16_t property) {
@@ -472,6 +483,7 @@ std::vector<std::string> OfferedValues(const LayoutEditor& editor, int16_t prope
     case kChoiceListProperty:
     case kRequiredListProperty:
     case kExcludedListProperty: return ChoiceListNames();
+    case kDefaultValueProperty: return DefaultValues(editor);
     case kLanguageProperty:
       for (const Language& language : Languages()) names.push_back(language.name);
       return names;

@@ -9,7 +9,7 @@
 namespace zv {
 
 enum MorePropertyNumber : int16_t {
-  kSeveralLinesProperty = 260,
+  kGrowsOnPaperProperty = 260,
   kSeveralRowsProperty = 462,
   kMinimumProperty = 275,
   kMaximumProperty = 276,

@@ -3,6 +3,7 @@
 #include <span>
 #include <utility>
 
+#include "data/assets/picture_library.h"
 #include "design/formeditor/edit/natural_size.h"
 #include "design/formeditor/listbox/columns.h"
 #include "design/formeditor/listbox/list_box_rows.h"
@@ -18,6 +19,7 @@
 #include "forms/model/layout/object_names.h"
 #include "forms/model/records/area_settings.h"
 #include "forms/model/runtime/form_events.h"
+#include "platform/base/text_memory.h"
 
 namespace zv {
 namespace {
@@ -97,6 +99,7 @@ const std::vector<Theme>& Themes() {
         {kOutlineProperty, 182, kSwitchChoices},
         {kShadowProperty, 183, kSwitchChoices},
         {kAlignmentProperty, 24, kAlignmentChoices},
+        {kTabSideProperty, 187, kTabSideChoices},
         {kForeColourProperty, 25},
         {kBackColourProperty, 26},
         {kFillProperty, 94, kSwitchChoices},
@@ -130,7 +133,7 @@ const std::vector<Theme>& Themes() {
         {kExcludedListProperty, 98},
         {kMinimumProperty, 99},
         {kMaximumProperty, 100},
-        {kSeveralLinesProperty, 101, kSwitchChoices},
+        {kGrowsOnPaperProperty, 101, kSwitchChoices},
         {kSeveralRowsProperty, 63, kSwitchChoices},
         {kRowsEnterableProperty, 102, kSwitchChoices},
         {kRowsDeletableProperty, 103, kSwitchChoices},
@@ -199,12 +202,29 @@ std::span<const int16_t> CommonFamily(const LayoutEditor& editor) {
   return family;
 }
 
+// A picture of the library becomes the form's own, or the other way round. False: the library
+// didn't take it.
+bool KeepPicture(const LayoutObject& before, LayoutObject& object) {
+  const auto* shown = dynamic_cast<const ImageObject*>(&before);
+  auto* image = dynamic_cast<ImageObject*>(&object);
+  if (!shown || !image) return true;
+  if (object.GetRecordKind() == kPictureObject) {
+    if (const Handle stored = GetLibraryPicture(shown->libraryId))
+      image->picture = std::make_shared<const std::string>(BytesOfHandle(stored));
+    return true;
+  }
+  if (!shown->picture) return true;
+  image->libraryName = before.name;
+  image->libraryId = AddLibraryPicture(before.name.View(), *shown->picture);
+  return image->libraryId != 0;
+}
+
 void SetKind(LayoutEditor& editor, int16_t wanted) {
   FormEdit edit(editor, UndoKind::kKind);
   for (const ObjectRef& object : editor.GetSelectedObjects()) {
     if (KindOfObject(*object) == wanted) continue;
     std::unique_ptr<LayoutObject> converted = ConvertObject(*object, wanted, editor.GetTable());
-    if (!converted) continue;
+    if (!converted || !KeepPicture(*object, *converted)) continue;
     KeepData(*object, *converted, editor.GetTable());
     edit.Replace(object->key, std::move(converted));
   }
@@ -234,8 +254,34 @@ std::vector<PropertyRow> KindRow(LayoutEditor& editor, const Row& row) {
 using PickObjects = std::vector<ObjectRef> (*)(const LayoutEditor& editor,
                                                const ObjectProperty& property);
 
-std::vector<ObjectRef> PickSelected(const LayoutEditor& editor, const ObjectProperty&) {
-  return editor.GetSelectedObjects();
+// What a group has for itself. All else its members have: a running form knows no groups.
+bool IsOfGroups(int16_t property) {
+  return property == kNameProperty || property == kBorderProperty || property == kLookProperty ||
+         (property >= kLeftProperty && property <= kHeightProperty) ||
+         property == kUserEditableProperty;
+}
+
+// The object itself, or the members of a group that have the property.
+std::vector<ObjectRef> WhoHas(const ObjectRef& object, const ObjectProperty& property,
+                              TableDefinition table) {
+  std::vector<ObjectRef> members;
+  if (object->GetRecordKind() == kGroupObject && !IsOfGroups(property.number))
+    ForEachObject({object}, [&](const ObjectRef& member) {
+      if (member->GetRecordKind() != kGroupObject && property.get(*member, table))
+        members.push_back(member);
+      return false;
+    });
+  return members.empty() ? std::vector<ObjectRef>{object} : members;
+}
+
+std::vector<ObjectRef> PickSelected(const LayoutEditor& editor, const ObjectProperty& property) {
+  std::vector<ObjectRef> picked;
+  for (const ObjectRef& object : editor.GetSelectedObjects()) {
+    picked.push_back(object);
+    for (const ObjectRef& member : WhoHas(object, property, editor.GetTable()))
+      if (member != object) picked.push_back(member);
+  }
+  return picked;
 }
 
 // Members of groups, too. A picture button keeps a font that nobody sees.
@@ -280,6 +326,18 @@ bool ChangesSubform(int16_t property) {
   return property >= kSubformTableProperty && property <= kAutoSizeProperty;
 }
 
+// Each object has a name, by which methods and the size of the form know it.
+void RenameObject(FormEdit& edit, LayoutObject& object, ObjectNames& names,
+                  std::string_view wanted) {
+  if (object.name.View() == wanted) return;
+  const PStr<31> before = object.name;
+  object.name = wanted;
+  if (wanted.empty()) AssignKindDefaultName(object, edit.Counters());
+  object.name = names.MakeUniqueObjectName(object.name);
+  PStr<31>& ofSize = edit.Properties().sizeObject;
+  if (!before.IsEmpty() && ofSize == before) ofSize = object.name;
+}
+
 std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property,
                         const std::string& name, PickObjects pick, const PropertyValue& value) {
   PropertyFault fault = PropertyFault::kNone;
@@ -294,8 +352,7 @@ std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property,
         fault =
             property.set(object, StoredFormat(object, shown, editor.GetTable()), editor.GetTable());
       } else if (property.number == kNameProperty) {
-        const std::string& name = std::get<std::string>(value);
-        if (object.name.View() != name) object.name = names.MakeUniqueObjectName(name);
+        RenameObject(edit, object, names, std::get<std::string>(value));
       } else {
         const int data = TypeOfData(object, editor.GetTable());
         fault = property.set(object, value, editor.GetTable());
@@ -345,11 +402,14 @@ std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const std::vector<Obje
   std::optional<PropertyValue> common;
   bool isSame = true;
   for (const ObjectRef& object : selected) {
-    auto value = property.get(*object, editor.GetTable());
-    if (!value || (isFormat && HasFormatParts(*object))) return {};
-    if (isFormat) value = ShownFormat(*object, std::get<std::string>(*value), editor.GetTable());
-    isSame &= !common || *common == *value;
-    if (!common) common = std::move(value);
+    if (!property.get(*object, editor.GetTable())) return {};
+    for (const ObjectRef& owner : WhoHas(object, property, editor.GetTable())) {
+      auto value = property.get(*owner, editor.GetTable());
+      if (isFormat && HasFormatParts(*owner)) return {};
+      if (isFormat) value = ShownFormat(*owner, std::get<std::string>(*value), editor.GetTable());
+      isSame &= !common || *common == *value;
+      if (!common) common = std::move(value);
+    }
   }
   if (common) shown.text = isSame ? TextOfValue(property.form, *common, texts) : kDifferentValues;
   shown.set = SetterOf(editor, property, shown.name, texts, pick);

@@ -36,6 +36,7 @@ enum PropertyChoices : int16_t {
   kBooleanChoices = 137,
   kBooleanFieldChoices = 140,
   kPrintingChoices = 143,
+  kTabSideChoices = 147,
 };
 std::vector<std::string> TextsOfChoices(PropertyChoices choices);
 

@@ -85,18 +85,16 @@ FormExtent ComputeFormSize(const FormLayout& form) {
   const FormPropertiesBlock& properties = form.properties;
   const int32_t right = std::abs(properties.width), bottom = std::abs(properties.height);
   FormExtent size;
-  if (!properties.sizeObject.IsEmpty()) {
-    for (const PageObjects& page : form.pages) {
-      const auto found = std::ranges::find_if(page, [&](const ObjectRef& object) {
-        return CompareKeyStrings(object->name, properties.sizeObject) == kTextsEqual;
-      });
-      if (found == page.end()) continue;
-      size = ExtentOf({*found});
-      break;
-    }
+  for (const PageObjects& page : form.pages) {
+    if (properties.sizeObject.IsEmpty()) break;
+    const auto found = std::ranges::find_if(page, [&](const ObjectRef& object) {
+      return CompareKeyStrings(object->name, properties.sizeObject) == kTextsEqual;
+    });
+    if (found == page.end()) continue;
+    size = ExtentOf({*found});
     return {size.width + right, size.height + bottom};
   }
-  if (properties.width > 0) return {right, bottom};
+  if (properties.sizeObject.IsEmpty() && properties.width > 0) return {right, bottom};
   for (const PageObjects& page : form.pages) {
     const FormExtent extent = ExtentOf(page);
     size = {std::max(size.width, extent.width), std::max(size.height, extent.height)};

@@ -126,6 +126,12 @@ std::unique_ptr<LayoutObject> ConvertObject(const LayoutObject& object, int16_t 
   converted->themes = object.themes;
   if (const auto methods = object.GetMethods(); methods.size() == converted->GetMethods().size())
     converted->SetMethods(methods);
+  auto* control = dynamic_cast<VarObject*>(converted.get());
+  if (const auto* own = dynamic_cast<const VarObject*>(&object); own && control) {
+    control->shortcut = own->shortcut;
+    control->choices = own->choices;
+    control->isInterprocess = own->isInterprocess;
+  }
   const bool hasParts = HasFormatParts(object) || HasFormatParts(*converted);
   for (const ObjectProperty& property : ObjectProperties()) {
     if (hasParts && property.number == kFormatProperty) continue;

@@ -70,4 +70,6 @@ PStr<31> ObjectNames::MakeUniqueObjectName(PView wanted) {
   }
 }
 
+void ObjectNames::GiveBack(PView name) { fTaken.erase(std::string(name)); }
+
 }  // namespace zv

@@ -23,6 +23,7 @@ class ObjectNames {
 
   // The wanted name, or one with a number behind it. It is taken from then on.
   PStr<31> MakeUniqueObjectName(PView wanted);
+  void GiveBack(PView name);  // its object gets another one
 
  private:
   std::unordered_set<std::string> fTaken;
