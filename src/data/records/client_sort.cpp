@@ -34,19 +34,26 @@ namespace {
 // What a record has for one criterion. Undefined values come first. A long real holds every number
 // of the language as it is.
 using Number = long double;
-using Key = std::variant<std::monostate, Number, std::string>;
+struct Text {
+  std::string letters;  // without accents and case; empty for a single criterion
+  std::string whole;
+  bool operator<(const Text& other) const { return whole < other.whole; }
+};
+using Key = std::variant<std::monostate, Number, Text>;
 
 int32_t DayNumber(const ZvDate& date) { return (date.year * 100 + date.month) * 100 + date.day; }
 
 // Texts become keys that compare byte by byte, where the settings have such keys.
-Key KeyOf(const TypedValue& value) {
+Key KeyOf(const TypedValue& value, bool isOneOfSeveral) {
   switch (value.type) {
     case kZvAlpha:
     case kZvString:
     case kZvText: {
       std::string key;
       const PStr<80> text = GetValueText80(value);
-      return GetTextSortKey(text.View(), key) ? key : std::string(text.View());
+      const bool hasKey = GetTextSortKey(text.View(), key);
+      return Text{isOneOfSeveral ? TextKey(text.View()) : std::string(),
+                  hasKey ? key : std::string(text.View())};
     }
     case kZvReal: return std::isnan(value.real) ? Key() : Number{value.real};
     case kZvDate: return static_cast<Number>(DayNumber(value.date));
@@ -61,10 +68,15 @@ Key KeyOf(const TypedValue& value) {
 
 // -1, 0 or 1.
 int Compare(const Key& a, const Key& b, bool haveTextKeys) {
-  const auto* text = std::get_if<std::string>(&a);
+  const auto* text = std::get_if<Text>(&a);
   if (!text || haveTextKeys || a.index() != b.index()) return (b < a) - (a < b);
-  const TextOrder order = CompareTextBytes(*text, std::get<std::string>(b), false);
+  const TextOrder order = CompareTextBytes(text->whole, std::get<Text>(b).whole, false);
   return order == kTextsEqual ? 0 : order == kFirstTextBefore ? -1 : 1;
+}
+
+int CompareLetters(const Key& a, const Key& b) {
+  const auto *first = std::get_if<Text>(&a), *second = std::get_if<Text>(&b);
+  return first && second ? first->letters.compare(second->letters) : (b < a) - (a < b);
 }
 
 bool HasFormula(const TableState& state) {
@@ -155,7 +167,7 @@ class ClientSort {
       if (!fFormulas[i])
         fKeys.push_back(KeyOfField(fState.sortCriteria[i]));
       else if (fFormulas[i](record, value))
-        fKeys.push_back(KeyOf(value));
+        fKeys.push_back(KeyOf(value, fWidth > 1));
       else
         return false;
     }
@@ -168,11 +180,16 @@ class ClientSort {
     if (!buffer) return {};
     TypedValue value;  // the buffer's
     GetRecordFieldValue(definition, buffer, criterion.field, value);
-    return KeyOf(value);
+    return KeyOf(value, fWidth > 1);
   }
 
+  // Accents and case count when all criteria are equal without them, so that groups stay together.
   // Among equal records the one that was created last comes first.
   bool ComesBefore(int32_t a, int32_t b) const {
+    for (size_t i = 0; fWidth > 1 && i < fWidth; ++i) {
+      const int order = CompareLetters(fKeys[a * fWidth + i], fKeys[b * fWidth + i]);
+      if (order != 0) return fState.sortCriteria[i].ascending ? order < 0 : order > 0;
+    }
     for (size_t i = 0; i < fWidth; ++i) {
       const int order = Compare(fKeys[a * fWidth + i], fKeys[b * fWidth + i], fHaveTextKeys);
       if (order != 0) return fState.sortCriteria[i].ascending ? order < 0 : order > 0;

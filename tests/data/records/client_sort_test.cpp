@@ -2,6 +2,7 @@
 
 #include "data/records/data_host.h"
 #include "data/records/named_selections.h"
+#include "data/records/record_save.h"
 #include "platform/files/resources.h"
 #include "tests/data/records/records_fixture.h"
 
@@ -109,6 +110,26 @@ TEST_F(ClientSortTest, FormulasThatStayInTheirTableLoadNoRecords) {
   };
   EXPECT_EQ(sort(), byRecords - 6 + 1) << "the values in place of each record";
   EXPECT_EQ(seen, ofRecords);
+}
+
+TEST_F(ClientSortTest, NamesThatCountAsEqualStayTogether) {
+  gLanguageHost.PrepareFormula = [](int16_t, Handle) -> LanguageHost::RecordFormula {
+    return [](int32_t record, TypedValue& result) {
+      result = Longint(record);
+      return true;
+    };
+  };
+  for (const int32_t record : {0, 1, 2}) {
+    LoadRecord(record, kFirms);
+    SetAlpha(kFirms, 2, record == 1 ? "B" : "b");
+    State(kFirms).isModified = true;
+    EXPECT_TRUE(SaveCurrentRecord(kFirms));
+  }
+  SelectAllRecords(kFirms);
+  AddField(2);
+  AddFormula();
+  EXPECT_TRUE(SortSelection(kFirms));
+  EXPECT_EQ(GetSelectionRecordNumbers(kFirms, {}), (std::vector{0, 1, 2}));
 }
 
 TEST_F(ClientSortTest, EqualRecordsAndUndefinedValues) {
