@@ -63,7 +63,8 @@ std::string ShapeStyle(const ShapeRecord& shape) {
 }
 
 const char* Overflow(const ActiveObjectRecord& object) {
-  if (object.displayType == kShownTextDisplay) return object.showsScrollBar ? "scroll" : "hidden";
+  // What is longer than its place can be scrolled to.
+  if (object.displayType == kShownTextDisplay) return object.showsScrollBar ? "scroll" : "auto";
   return "visible";
 }
 
