@@ -347,10 +347,8 @@ void ClearNewRecordMarks(RecordBuffer& buffer) {
 }
 
 uint32_t GetFieldChangeStamp(const RecordBuffer* buffer, int16_t field) {
-  if (!buffer) return 0;
-  // One that comes back as its bytes alone is another record than none.
-  const bool hasSlot =
-      buffer->content == RecordBuffer::kLoaded && field > 0 && field <= std::ssize(buffer->slots);
+  if (!buffer || buffer->content != RecordBuffer::kLoaded) return 0;
+  const bool hasSlot = field > 0 && field <= std::ssize(buffer->slots);
   return uint32_t{buffer->serial} << 16 | (hasSlot ? buffer->slots[field - 1].changeCount : 0);
 }
 

@@ -98,6 +98,7 @@ void VFormObject_TextEntry::InstallTextFrame() {
     return;
   VFilteredTextEdit& frame = CreateTextFrame(*window);
   LoadFrameText(IsFocused());
+  HasValueChanged(true);  // from now on: another record may be back soon
   if (IsFocused()) frame.SetFocusState(IsFormWindowActive(GetContext()));
   frame.SetOption(kTextNoDrawing, false);
 }
