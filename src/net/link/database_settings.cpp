@@ -1,5 +1,9 @@
 #include "net/link/database_settings.h"
 
+#include <unistd.h>
+
+#include <cstdlib>
+
 #include "net/components/network_options.h"
 #include "net/link/registered_client.h"
 #include "net/link/server_session.h"
@@ -62,11 +66,24 @@ int16_t ReadStructureSetting() {
 }
 
 // The path was chosen on another machine. It counts where the folder exists; none is made for it.
-PStr<255> ChosenTemporaryFolder() {
-  PStr<255> path;
+std::string ChosenTemporaryFolder() {
+  PStr<255> chosen;
   if (ReadPrefLong("tmpm"_4, kStructureSetting, 0) == 0) return {};
-  if (ReadPrefPString("tmpf"_4, kStructureSetting, path) != 0 || path.IsEmpty()) return {};
-  return VFolder(0, 0, path).Exists() ? path : PStr<255>();
+  if (ReadPrefPString("tmpf"_4, kStructureSetting, chosen) != 0 || chosen.IsEmpty()) return {};
+  VText path;
+  const bool isThere = VFolder(0, 0, chosen).GetPosixPath(path);
+  const std::string found =
+      isThere ? std::string(std::string_view(ByteView(path, kUtf8CharSet))) : std::string();
+  return access(found.c_str(), W_OK | X_OK) == 0 ? found : std::string();
+}
+
+// All that looks for such a folder goes by the environment, also the programs that this one starts.
+void ApplyTemporaryFolder() {
+  constexpr char kVariable[] = "TMPDIR";
+  static const std::string usual = std::getenv(kVariable) ? std::getenv(kVariable) : "";
+  const std::string chosen = ChosenTemporaryFolder();
+  const std::string& folder = chosen.empty() ? usual : chosen;
+  folder.empty() ? unsetenv(kVariable) : setenv(kVariable, folder.c_str(), true);
 }
 
 }  // namespace
@@ -89,7 +106,8 @@ void ApplyDatabaseSettings() {
   gSettings.wildcardOnlyAtEnds = ReadPrefLong("cmps"_4, kStructureSetting, 0) != 0;
   gCurrentServer.reconnects = ReadPrefLong("AUre"_4, kStructureSetting, 0) != 0;
   if (gCurrentServer.reconnects) SetAutoReconnect(true);
-  gDatabaseSettings = {ReadStructureSetting(), ChosenTemporaryFolder(), StoredAccessList()};
+  gDatabaseSettings = {ReadStructureSetting(), StoredAccessList()};
+  ApplyTemporaryFolder();
   ApplyAccessList();
   ApplyPublication();
   if (ReadPrefLong("creg"_4, kStructureSetting, 0) != 0) StartRegisteredClient();

@@ -14,7 +14,6 @@ constexpr int32_t kDefaultServerPort = 19813;
 // As they were when the database opened. Settings that one room alone uses, it reads itself.
 struct DatabaseSettings {
   int16_t structureSetting = 0;
-  PStr<255> temporaryFolder;            // a path; empty: the program's own
   std::vector<std::string> accessList;  // see MayConnect
 };
 inline DatabaseSettings gDatabaseSettings;
