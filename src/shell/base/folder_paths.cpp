@@ -62,7 +62,7 @@ class OwnTemporaryFolder {
 }  // namespace
 
 PStr<255> GetShownPath(PView path) {
-  const VFolder folder(path);
+  const VFolder folder(0, 0, path);
   const PStr<255> shown = PathOf(&folder, true);
   return shown.IsEmpty() ? PStr<255>(path)
                          : PStr<255>(shown.View().substr(0, shown.View().size() - 1));
