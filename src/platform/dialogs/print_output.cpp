@@ -9,6 +9,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
+#include <utility>
 
 #include "platform/base/memory.h"
 #include "platform/dialogs/print_printers.h"
@@ -267,10 +268,18 @@ OSStatus PrintOutput::Print(const std::function<bool()>& goesOn) {
   return RunPrintProgram("lp", arguments, goesOn) == 0 ? kPMNoError : kPMPrintFailedErr;
 }
 
-// The file stays for the program that shows it, until the host clears its temporary files.
+// The file stays for the program that shows it, as long as this one runs.
 OSStatus PrintOutput::Preview() {
+  struct ShownFiles {
+    std::vector<std::string> paths;
+    ~ShownFiles() {
+      std::error_code ignored;
+      for (const std::string& path : paths) fs::remove(path, ignored);
+    }
+  };
+  static ShownFiles shown;
   const OSStatus result = OpenFileOutside(fFile);
-  if (!result) fFile.clear();
+  if (!result) shown.paths.push_back(std::exchange(fFile, {}));
   return result;
 }
 
