@@ -154,7 +154,8 @@ ChartError UpdateFromRecords(ChartRecord& chart) {
   ChartData data;
   std::vector<ChartSeries> series;
   for (const ChartSeries& one : chart.Data().series)
-    series.push_back({.field = one.field, .formula = one.formula, .values = {}});
+    series.push_back(
+        {.field = one.field, .formula = one.formula, .values = {}, .origin = one.origin});
   if (const ChartError error = ReadData(chart.source, chart.Kind(), std::move(series), data))
     return error;
   return chart.SetData(std::move(data));

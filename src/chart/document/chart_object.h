@@ -59,6 +59,7 @@ struct ChartReference {
   std::array<uint8_t, 2> options{};  // of the format
   std::string name;                  // of the variable, or the formula as it is stored
   std::string format;
+  FormulaOrigin origin = FormulaOrigin::kTyped;
   bool operator==(const ChartReference&) const = default;
 };
 

@@ -7,6 +7,7 @@
 #include <variant>
 #include <vector>
 
+#include "lang/tokens/token_check.h"
 #include "toolbox/core/value.h"
 
 namespace zv {
@@ -58,6 +59,7 @@ struct ChartSeries {
   int16_t field = 0;    // 0 and less: the formula
   std::string formula;  // as it is stored
   ChartValueList values;
+  FormulaOrigin origin = FormulaOrigin::kTyped;
   bool operator==(const ChartSeries&) const = default;
 };
 

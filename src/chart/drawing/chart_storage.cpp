@@ -604,6 +604,7 @@ void ReadLists(FieldReader& fields, ChartSettings& settings, ChartData& data) {
     one.field = bytes.S16();
     fields.Text(one.formula);
     one.values = ReadChartValues(bytes);
+    one.origin = FormulaOrigin::kElsewhere;
     data.series.push_back(std::move(one));
   }
   data.categories = ReadChartValues(bytes);

@@ -29,8 +29,8 @@ ACommandEnabler::ACommandEnabler() {
   for (int16_t command = kFirst; command <= kLast; ++command) fCommands.push_back(command);
 }
 
-bool ACommandEnabler::IsCommandAllowed(int16_t command) const {
-  return std::ranges::find(fCommands, command) != fCommands.end() || IsUnrestricted();
+bool ACommandEnabler::IsCommandListed(int16_t command) const {
+  return std::ranges::find(fCommands, command) != fCommands.end();
 }
 
 bool ACommandEnabler::IsThemeAllowed(const CommandTheme& theme) const {
@@ -38,9 +38,9 @@ bool ACommandEnabler::IsThemeAllowed(const CommandTheme& theme) const {
                              [this](int16_t command) { return IsCommandAllowed(command); });
 }
 
-bool ACommandEnabler::IsRoutineAllowed(PView method) const {
+bool ACommandEnabler::IsRoutineListed(PView method) const {
   const auto isIt = [method](const PStr<255>& name) { return AreTextsEqual(PView(name), method); };
-  return (fMethods && std::ranges::any_of(*fMethods, isIt)) || IsUnrestricted();
+  return fMethods && std::ranges::any_of(*fMethods, isIt);
 }
 
 std::vector<int16_t> CommandsOfList(int16_t id) {

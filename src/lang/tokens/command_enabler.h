@@ -18,9 +18,15 @@ class ACommandEnabler final : public VObject {
   // Administrator.
   static bool IsUnrestricted();
 
-  bool IsCommandAllowed(int16_t command) const;
+  // The lists alone, for formulas that came from elsewhere.
+  bool IsCommandListed(int16_t command) const;
+  bool IsRoutineListed(PView method) const;  // a project method
+
+  bool IsCommandAllowed(int16_t command) const {
+    return IsCommandListed(command) || IsUnrestricted();
+  }
   bool IsThemeAllowed(const CommandTheme& theme) const;  // any of its commands is
-  bool IsRoutineAllowed(PView method) const;             // a project method
+  bool IsRoutineAllowed(PView method) const { return IsRoutineListed(method) || IsUnrestricted(); }
 
   // The methods that are allowed. Nothing: no list is set, and none is.
   using Methods = std::optional<std::vector<PStr<255>>>;

@@ -96,13 +96,13 @@ class ValueBehindSign {
   int32_t fAwaiting = -1, fMissing = -1;  // the signs
 };
 
-bool IsRefused(const TokenRecord& token) {
+bool IsListed(const TokenRecord& token) {
   const ACommandEnabler& enabler = GetFormulaCommandEnabler();
   switch (token.kind) {
-    case kCommandToken: return !enabler.IsCommandAllowed(token.number);
-    case kMethodToken: return !enabler.IsRoutineAllowed(token.text);
-    case kPluginCommandToken: return !ACommandEnabler::IsUnrestricted();
-    default: return false;
+    case kCommandToken: return enabler.IsCommandListed(token.number);
+    case kMethodToken: return enabler.IsRoutineListed(token.text);
+    case kPluginCommandToken: return false;
+    default: return true;
   }
 }
 
@@ -160,10 +160,10 @@ FormulaFault CheckTokenBalance(Handle stream, Assignments assignments) {
   return has(kComment) ? kHasComment : kSoundFormula;
 }
 
-FormulaFault CheckFormulaTokens(Handle stream, Assignments assignments) {
-  return std::ranges::any_of(ReadTokens(stream), IsRefused)
-             ? kHasUnknownName
-             : CheckTokenBalance(stream, assignments);
+FormulaFault CheckFormulaTokens(Handle stream, Assignments assignments, FormulaOrigin origin) {
+  const bool mayCall = std::ranges::all_of(ReadTokens(stream), IsListed) ||
+                       (origin == FormulaOrigin::kTyped && ACommandEnabler::IsUnrestricted());
+  return mayCall ? CheckTokenBalance(stream, assignments) : kHasUnknownName;
 }
 
 }  // namespace zv

@@ -42,9 +42,11 @@ enum FormulaFault : int16_t {
 };
 enum class Assignments : bool { kRefused, kAllowed };
 FormulaFault CheckTokenBalance(Handle stream, Assignments assignments);
-// The same for formulas that users type, or that come from outside: they may call only what
-// ACommandEnabler allows.
-FormulaFault CheckFormulaTokens(Handle stream, Assignments assignments);
+// The same for formulas that aren't a method's: they may call only what ACommandEnabler lists.
+// Where the database lifts that, it does so for those that the user types, not for what comes out
+// of files, records and the clipboard.
+enum class FormulaOrigin : bool { kTyped, kElsewhere };
+FormulaFault CheckFormulaTokens(Handle stream, Assignments assignments, FormulaOrigin origin);
 
 // Working it out changes nothing: it assigns nothing, calls no methods or plug-ins, and only
 // commands that just answer something.

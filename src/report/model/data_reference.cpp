@@ -94,8 +94,9 @@ QRSource CQR_Data_Ref::FromStored(int16_t table, const Stored& stored, bool isOw
   source->fText = stored.text;
   const bool isChecked = !isOwn && source->fKind == kFormula;
   source->fIsRefused =
-      stored.isRefused || (isChecked && CheckFormulaTokens(source->fTokens.get(),
-                                                           Assignments::kRefused) != kSoundFormula);
+      stored.isRefused ||
+      (isChecked && CheckFormulaTokens(source->fTokens.get(), Assignments::kRefused,
+                                       FormulaOrigin::kElsewhere) != kSoundFormula);
   return source;
 }
 

@@ -222,6 +222,7 @@ bool ObjectReader::ReadReference(ChartObject::Text& text) {
   reference.length = length;
   reference.name = bytes.Bytes(static_cast<uint16_t>(name));
   reference.format = bytes.Bytes(static_cast<uint16_t>(format));
+  reference.origin = FormulaOrigin::kElsewhere;
   const auto textSize = static_cast<int32_t>(text.text.size());
   const int32_t free =
       text.references.empty() ? 0 : text.references.back().start + text.references.back().length;

@@ -62,8 +62,9 @@ std::optional<std::string> ValueOf(const ChartReference& reference) {
     return isThere ? AsText(shared, reference.format) : std::string();
   }
   const OwnedHandle tokens = AsHandle(reference.name);
-  const bool mayRun = tokens && ValidateTokenStream({}, tokens.get()) == kSoundTokens &&
-                      CheckFormulaTokens(tokens.get(), Assignments::kRefused) == kSoundFormula;
+  const bool mayRun =
+      tokens && ValidateTokenStream({}, tokens.get()) == kSoundTokens &&
+      CheckFormulaTokens(tokens.get(), Assignments::kRefused, reference.origin) == kSoundFormula;
   if (!mayRun) return {};
   value = RunFormula(tokens.get());
   return AsText(value, reference.format);

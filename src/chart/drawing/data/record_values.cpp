@@ -31,9 +31,10 @@ int16_t ValueTypeOfArray(uint8_t type) {
 // One formula over all records; the first value tells the type.
 class SeriesFormula {
  public:
-  SeriesFormula(std::string_view text, int16_t table) : fTokens(NewHandle(0)), fTable(table) {
-    fIsSound = fTokens && TokenizeLine(GetTable(table), fTokens.get(), text) &&
-               CheckFormulaTokens(fTokens.get(), Assignments::kRefused) == kSoundFormula;
+  SeriesFormula(const ChartSeries& series, int16_t table) : fTokens(NewHandle(0)), fTable(table) {
+    fIsSound =
+        fTokens && TokenizeLine(GetTable(table), fTokens.get(), series.formula) &&
+        CheckFormulaTokens(fTokens.get(), Assignments::kRefused, series.origin) == kSoundFormula;
     if (fIsSound) fFormula = std::make_unique<Formula>(fTokens.get());
   }
   bool IsSound() const { return fIsSound; }
@@ -82,7 +83,7 @@ class RecordKept {
 ChartError EvaluateSeries(int16_t table, std::vector<ChartSeries*> series, size_t count) {
   std::vector<SeriesFormula> formulas;
   for (const ChartSeries* one : series) {
-    formulas.emplace_back(one->formula, table);
+    formulas.emplace_back(*one, table);
     if (!formulas.back().IsSound()) return kWrongValueForChart;
   }
   TableState* state = StateOfTable(table);

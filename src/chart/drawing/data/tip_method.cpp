@@ -13,7 +13,7 @@ void CallTipMethod(const DataTips& tips, int32_t area, int32_t chart, const Char
   const PView name(tips.method);
   const int16_t method = name.empty() ? 0 : FindProjectMethodByName(name, MethodsFound::kAll);
   if (method == 0) return;
-  if (!GetFormulaCommandEnabler().IsRoutineAllowed(name) || !gLanguageHost.MayRunMethod(method)) {
+  if (!GetFormulaCommandEnabler().IsRoutineListed(name) || !gLanguageHost.MayRunMethod(method)) {
     if (gDebugLogIsOn) WriteDebugLogLine("refused tip method " + tips.method);
     return;
   }

@@ -138,7 +138,8 @@ class ADialEditCalc final : public ADialZv {
     const Assignments assignments =
         fUse == FormulaUse::kSearch ? Assignments::kRefused : Assignments::kAllowed;
     const FormulaFault fault =
-        isRead ? CheckFormulaTokens(fTokens.get(), assignments) : kHasUnknownName;
+        isRead ? CheckFormulaTokens(fTokens.get(), assignments, FormulaOrigin::kTyped)
+               : kHasUnknownName;
     SetDialogTextVariable(
         Context(), kMessage,
         fault == kSoundFormula ? PStr<255>() : GetIndexedString(kMessages, fault));
