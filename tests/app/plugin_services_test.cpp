@@ -36,8 +36,6 @@ Save record([Companies])
   database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
   ServerProcess server(database + "\nplugin \"SamplePlug.bundle\" from sample.pack\n");
   ExpectCleanRun(server, R"(
-    idle 60
-    click obj "bOk"
     wait "Companies"
     menu 1703 3
     wait "Execute Method"
@@ -82,8 +80,6 @@ Save record([Companies])
   ServerProcess server(database + "\nplugin \"SamplePlug.bundle\" from sample.pack\n");
   setenv("ZV_VOLUMES", ("Out=" + TestHomeFolder()).c_str(), 1);
   ExpectCleanRun(server, R"(
-    idle 60
-    click obj "bOk"
     wait "Companies: 120 of 120"
     menu 1703 3
     wait "Execute Method"
@@ -110,8 +106,6 @@ vField:=Sample_Ask(350;vFile+" text=ID long1=6 long2=9")
   database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
   const ServerProcess server(database + "\nplugin \"SamplePlug.bundle\" from sample.pack\n");
   ExpectCleanRun(server, R"(
-    idle 60
-    click obj "bOk"
     wait "Companies: 120 of 120"
     menu 1703 3
     wait "Execute Method"

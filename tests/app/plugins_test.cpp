@@ -56,9 +56,7 @@ TEST_F(PluginsTest, ComeFromTheServerAndFollowTheRecord) {
       "End if\n"
       ">>\n");
   ServerProcess server(std::string(kDatabase) + "plugin \"SamplePlug.bundle\" from sample.pack\n");
-  ExpectCleanRun(server, R"(idle 60
-click obj "bOk"
-wait "Firms"
+  ExpectCleanRun(server, R"(wait "Firms"
 click obj "Name" 2 x2
 menu 1801 6
 wait "Sample Window"
@@ -102,9 +100,7 @@ TEST_F(PluginsTest, AreDraggedOntoFields) {
         "End if\n"
         ">>\n");
   ServerProcess server(std::string(kDatabase) + "plugin \"SamplePlug.bundle\" from sample.pack\n");
-  ExpectCleanRun(server, R"(idle 60
-click obj "bOk"
-wait "Firms"
+  ExpectCleanRun(server, R"(wait "Firms"
 click obj "Name" 2 x2
 idle 35
 drag "Entry for" 50 60 50 100
@@ -126,9 +122,7 @@ TEST_F(PluginsTest, KeepSettingsWithTheirAreas) {
   const size_t notes = database.find("table 2");  // without forms, for which designers are asked
   database.erase(notes, database.find("form 1") - notes);
   ServerProcess server(database + "plugin \"SamplePlug.bundle\" from sample.pack\n");
-  ExpectCleanRun(server, R"(idle 60
-click obj "bOk"
-wait "Firms"
+  ExpectCleanRun(server, R"(wait "Firms"
 menu 1702 1
 wait "Explorer"
 click obj "explo_pages" "Forms"

@@ -388,8 +388,6 @@ Save record([Companies])
   database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
   ServerProcess server(database + "\nplugin \"SamplePlug.bundle\" from sample.pack\n");
   ExpectCleanRun(server, R"(
-    idle 60
-    click obj "bOk"
     wait "Companies"
     menu 1703 3
     wait "Execute Method"

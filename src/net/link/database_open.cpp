@@ -13,6 +13,7 @@
 #include "net/link/menu_bar_load.h"
 #include "net/link/request_link.h"
 #include "net/link/server_catalogue.h"
+#include "net/link/server_code.h"
 #include "net/link/server_connection.h"
 #include "net/link/server_session.h"
 #include "net/link/user_host.h"
@@ -175,7 +176,12 @@ bool ConnectToServer(const ConnectionBlock& server) {
   }
   constexpr CacheKind kCaches[] = {kStructureCache, kOwnPluginCache, kPluginCache, kExtrasCache};
   AskWhatIsKnownToCome(kCaches);
-  for (const CacheKind kind : kCaches) RefreshServerResourceCache(kind);
+  RefreshServerResourceCache(kStructureCache);  // it tells the name of the database
+  if (!MayRunCodeOfServer()) {
+    CloseServerSession();
+    return false;
+  }
+  for (const CacheKind kind : std::span(kCaches).subspan(1)) RefreshServerResourceCache(kind);
   return true;
 }
 

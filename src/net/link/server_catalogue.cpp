@@ -267,8 +267,7 @@ bool CacheRefresher::ReceiveFork(ServerDownload& download, VFile& file, int32_t 
 }
 
 void CacheRefresher::Expand(VFile& archive) {
-  if (MayInstallFromServer(archive))
-    std::ignore = ExpandServerArchive(archive, *fContents);  // what is missing is reported
+  std::ignore = ExpandServerArchive(archive, *fContents);  // what is missing is reported
 }
 
 void CacheRefresher::ReportMissingItems() const {

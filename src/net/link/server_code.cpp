@@ -1,12 +1,13 @@
 #include "net/link/server_code.h"
 
-#include <array>
+#include <algorithm>
 #include <memory>
-#include <string>
+#include <span>
+#include <string_view>
 
-#include "net/crypto/crypto_bundle.h"
-#include "net/link/link_host.h"
+#include "net/link/database_settings.h"
 #include "net/link/server_session.h"
+#include "net/tcp/server_address.h"
 #include "shell/base/locations.h"
 #include "shell/base/xml_prefs.h"
 #include "toolbox/core/array_kinds.h"
@@ -18,44 +19,26 @@
 namespace zv {
 namespace {
 
-constexpr char kAnswersFile[] = "ServerCode.xml", kAnswersPath[] = "/ServerCode/A";
+constexpr char kAnswersFile[] = "ServerCode.xml", kAnswersPath[] = "/ServerCode/Server";
 constexpr char kPreferencesFile[] = "ClientLocalPrefs.xml";
 constexpr char kAllowedServersPath[] = "/ClientLocal/AllowServerCode";
-constexpr int16_t kCacheTexts = 304, kQuestion = 8, kRefusal = 9;
+constexpr int16_t kCacheTexts = 304, kQuestion = 8;
 
-// Of the contents; empty when it can't be taken. Then no answer is kept.
-std::string DigestOf(VFile& file) {
-  const CryptoFunctions* crypto = GetCryptoFunctions();
-  if (!crypto || file.Open(StreamFile::kRead) != 0) return {};
-  const std::unique_ptr<SLDigest, decltype(crypto->SLDTDigest)> digest(crypto->SLCTDigest(0),
-                                                                       crypto->SLDTDigest);
-  std::array<char, 16384> piece;
-  int32_t count;
-  do {
-    count = piece.size();
-    file.GetData(piece.data(), count);
-    digest->Add(piece.data(), count);
-  } while (count > 0);
-  file.Close();
-  uint8_t bytes[32];
-  if (digest->Finish(bytes) != 0) return {};
-  std::string text;
-  for (const uint8_t byte : bytes) {
-    text += "0123456789abcdef"[byte >> 4];
-    text += "0123456789abcdef"[byte & 15];
-  }
-  return text;
+bool IsOnThisMachine() {
+  constexpr uint32_t kLoopback = 127;
+  std::string_view name = gCurrentServer.addressText.View();
+  if (name.starts_with('^')) name.remove_prefix(1);
+  AddressLookup lookup(name, kDefaultServerPort);
+  if (!WaitYielding([&] { return lookup.IsOver(); })) return false;
+  const std::unique_ptr<ServerAddress> address = lookup.Take();
+  if (!address) return false;
+  uint32_t own[20];
+  const std::span<uint32_t> ours(own, ListInterfaceAddresses(own));
+  return address->ip >> 24 == kLoopback || std::ranges::count(ours, address->ip) > 0;
 }
 
 // By address: what a server calls itself is no proof.
-bool IsAllowedByPreferences() {
-  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, false);
-  if (!folder) return false;
-  VFile file(*folder, VText(kPreferencesFile));
-  VXmlPrefsFile preferences(file);
-  VArrayString servers;
-  if (!preferences.Load()) return false;
-  preferences.GetStringList(kAllowedServersPath, servers);
+bool Has(const VArrayString& servers) {
   for (int32_t i = 1; i <= servers.GetCount(); ++i) {
     PStr<80> allowed;
     servers.GetAt(i)->ToPString(allowed);
@@ -64,36 +47,35 @@ bool IsAllowedByPreferences() {
   return false;
 }
 
-bool AskUser(VFile& archive) {
-  VText name;
-  archive.GetName(name);
-  return AlertDanger(nullptr, kCacheTexts, kQuestion, {PView(gCurrentServer.name), name});
+bool IsAllowedByPreferences() {
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, false);
+  if (!folder) return false;
+  VFile file(*folder, VText(kPreferencesFile));
+  VXmlPrefsFile preferences(file);
+  VArrayString servers;
+  if (!preferences.Load()) return false;
+  preferences.GetStringList(kAllowedServersPath, servers);
+  return Has(servers);
 }
 
-// The answer is kept for these contents.
-bool AskUserOnce(VFile& archive) {
-  const std::string digest = DigestOf(archive);
-  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, true);
-  if (digest.empty() || !folder) return AskUser(archive);
+bool AskUser() {
+  return AlertDanger(nullptr, kCacheTexts, kQuestion,
+                     {PView(gCurrentServer.name), PView(gCurrentServer.addressText)});
+}
 
+// Who has refused chooses a server again, and is asked again.
+bool AskUserOnce() {
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, true);
+  if (!folder) return AskUser();
   VFile file(*folder, VText(kAnswersFile));
   VXmlPrefsFile answers(file);
-  const std::string path = kAnswersPath + digest;
-  bool isAllowed = false;
-  if (answers.Load() && answers.GetBoolean(path.c_str(), isAllowed)) return isAllowed;
-  isAllowed = AskUser(archive);
-  answers.SetBoolean(path.c_str(), isAllowed);
-  answers.Save();
-  return isAllowed;
-}
-
-void LogRefusal(VFile& archive) {
-  VText name;
-  archive.GetName(name);
-  PStr<255> line;
-  name.ToPString(line);
-  AppendPascalString(line, GetIndexedString(kCacheTexts, kRefusal), line);
-  gLinkHost.WriteDebugLog(line);
+  VArrayString servers;
+  if (answers.Load()) answers.GetStringList(kAnswersPath, servers);
+  if (Has(servers)) return true;
+  if (!AskUser()) return false;
+  servers.AppendObject(std::make_unique<VText>(PView(gCurrentServer.addressText)));
+  if (answers.SetStringList(kAnswersPath, servers)) answers.Save();
+  return true;
 }
 
 void ShowProgress(PView title, ExtractionPhase phase, int64_t done, int64_t total) {
@@ -108,11 +90,7 @@ void ShowProgress(PView title, ExtractionPhase phase, int64_t done, int64_t tota
 
 }  // namespace
 
-bool MayInstallFromServer(VFile& archive) {
-  if (IsAllowedByPreferences() || AskUserOnce(archive)) return true;
-  LogRefusal(archive);
-  return false;
-}
+bool MayRunCodeOfServer() { return IsOnThisMachine() || IsAllowedByPreferences() || AskUserOnce(); }
 
 bool ExpandServerArchive(VFile& archive, const VFolder& destination, PView progressTitle) {
   VFileFolderUnStream reader;

@@ -1,5 +1,5 @@
-// Code from a server: plug-ins, extras and new clients come in archives. Nothing of them is
-// expanded, loaded or run unless the user has agreed.
+// Code from a server. The methods of its database and the plug-ins that it offers run in this
+// program, and can do whatever the user can.
 #pragma once
 
 #include "toolbox/system/files/file.h"
@@ -7,10 +7,10 @@
 
 namespace zv {
 
-// Asks once for each server and content of an archive. The client's preferences may list
-// addresses of servers whose code is always let in, for machines without a user.
-bool MayInstallFromServer(VFile& archive);
-// One that was let in. False: it is damaged or didn't fit. Without a title no progress is shown.
+// Asks before the first connection to a server on another machine. The client's preferences may
+// list addresses of servers that are always let in, for machines without a user.
+bool MayRunCodeOfServer();
+// False: the archive is damaged or didn't fit. Without a title no progress is shown.
 [[nodiscard]] bool ExpandServerArchive(VFile& archive, const VFolder& destination,
                                        PView progressTitle = {});
 

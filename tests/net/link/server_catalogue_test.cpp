@@ -201,17 +201,14 @@ std::string ArchiveOf(const std::string& path, std::string_view contents) {
   return bytes.str();
 }
 
-TEST_F(ServerCatalogueTest, CodeIsExpandedOnlyWhenTheUserAgrees) {
+TEST_F(ServerCatalogueTest, PluginsComeAndGoWithTheirArchives) {
   const ServerFile index{kCacheIndexName,
                          "<CacheFiles><File><ArchiveName>Archive</ArchiveName><Name>Plugin</Name>"
                          "<Type>File</Type></File></CacheFiles>"};
   const ServerFile archive{"Archive", ArchiveOf("Plugin", "code")};
-  Question::isAccepted = false;
   Refresh(kPluginCache, {index, archive}, {index, archive});
-  EXPECT_EQ(Question::asked, 1);
-  EXPECT_EQ(Contents(kPluginArchivesFolder, "Plugin"), "no file");
+  EXPECT_EQ(Contents(kPluginArchivesFolder, "Plugin"), "code");
 
-  Question::isAccepted = true;
   ServerFile changed{"Archive", ArchiveOf("Plugin", "other code"), kModified + 100};
   Refresh(kPluginCache, {index, changed}, {changed});
   EXPECT_EQ(Contents(kPluginArchivesFolder, "Plugin"), "other code");
@@ -249,16 +246,25 @@ TEST_F(ServerCatalogueTest, UnattendedClientsNameTheServersThatTheyTrust) {
   ASSERT_TRUE(preferences.Load() &&
               preferences.SetStringList("/ClientLocal/AllowServerCode", servers));
   EXPECT_TRUE(preferences.Save());
-  static int logged = 0;
-  gLinkHost.WriteDebugLog = [](PView) { ++logged; };
-  Question::isAccepted = false;
-
   gCurrentServer.addressText = "10.0.0.1";
-  EXPECT_TRUE(MayInstallFromServer(file));
+  EXPECT_TRUE(MayRunCodeOfServer());
   EXPECT_EQ(Question::asked, 0);
-  gCurrentServer.addressText = "10.0.0.2";
-  EXPECT_FALSE(MayInstallFromServer(file));
-  EXPECT_EQ(logged, 1);
+}
+
+// Their databases bring methods, which can do whatever the user can.
+TEST_F(ServerCatalogueTest, ServersOnOtherMachinesAreLetInOnce) {
+  const auto isLetIn = [](const char* address, bool isAccepted) {
+    gCurrentServer.addressText = address;
+    Question::isAccepted = isAccepted;
+    return MayRunCodeOfServer();
+  };
+  for (const char* own : {"127.0.0.1,19813", "localhost"}) EXPECT_TRUE(isLetIn(own, false)) << own;
+  EXPECT_EQ(Question::asked, 0);
+  EXPECT_FALSE(isLetIn("10.0.0.2", false));
+  EXPECT_TRUE(isLetIn("10.0.0.2", true)) << "who has refused is asked again";
+  EXPECT_TRUE(isLetIn("10.0.0.2", false));
+  EXPECT_EQ(Question::asked, 2);
+  EXPECT_FALSE(isLetIn("10.0.0.3", false));
 }
 
 TEST_F(ServerCatalogueTest, StructureFileIsFetchedWhenItsCheckValueChanges) {
