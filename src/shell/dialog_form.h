@@ -124,6 +124,7 @@ class DialogForm {
   // The same for one of the rows that it shows, by its text or its number.
   virtual bool FindRow(ObjectsBy by, PView name, PView row, Rect& bounds) = 0;
   virtual void EnableObjects(ObjectsBy by, PView name, bool enable) = 0;
+  virtual void DisablePage(int16_t page) = 0;  // all that takes input there
   virtual void ShowObjects(ObjectsBy by, PView name, bool show) = 0;
   // The text of a static text, the title of a button, the format of any other.
   virtual void SetObjectText(ObjectsBy by, PView name, PView text) = 0;

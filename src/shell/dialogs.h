@@ -193,6 +193,7 @@ bool FindDialogObjectByVariable(DialogContext& dialog, PView name, Rect& bounds)
 // Each object that shows the variable takes its name.
 void SetDialogObjectNameFromVariable(DialogContext& dialog, PView variable);
 void EnableDialogVariableObjects(DialogContext& dialog, PView variable, bool enable);
+void DisableDialogPage(DialogContext& dialog, int16_t page);  // all that takes input there
 void ShowDialogVariableObjects(DialogContext& dialog, PView variable, bool show);
 void ShowDialogNamedObject(DialogContext& dialog, PView name, bool show);
 void SetDialogVariableEntryLimit(DialogContext& dialog, PView variable, DialogForm::Limit which,

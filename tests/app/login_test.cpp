@@ -81,6 +81,19 @@ TEST_F(LoginTest, AsksUntilThePasswordIsRight) {
   EXPECT_EQ(gTestDialogs.shown[1].texts["mess0"], "User name or password is wrong.");
 }
 
+// Nobody sees a setting that he can't store.
+TEST_F(LoginTest, TellsWhichSettingsAreOthers) {
+  static std::string seen;
+  seen.clear();
+  const auto look = [] {
+    for (const ResType type : {"webl"_4, "cmps"_4, "KEYS"_4, "rex1"_4})
+      seen += MayChangeResource(type) ? 'y' : 'n';
+  };
+  Open(std::string(kWithPasswords) + kDefaultAdministrator, {}, look);
+  Open(kWithPasswords, {{"Ann", "pear"}}, look);
+  EXPECT_EQ(seen, "yyyynnyy");  // everybody designs here
+}
+
 TEST_F(LoginTest, LetsNobodyInWhoCancels) {
   gTestDialogs.cancels = true;
   Open(kWithPasswords, {{"Designer", "secret"}});

@@ -96,6 +96,7 @@ class FakeForm final : public DialogForm {
   }
   bool FindRow(ObjectsBy, PView, PView, Rect&) override { return false; }
   void EnableObjects(ObjectsBy, PView, bool) override {}
+  void DisablePage(int16_t) override {}
   void ShowObjects(ObjectsBy, PView, bool) override {}
   void SetObjectText(ObjectsBy, PView, PView) override {}
   void SetObjectName(PView, PView) override {}

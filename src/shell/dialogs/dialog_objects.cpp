@@ -35,6 +35,10 @@ void EnableDialogVariableObjects(DialogContext& dialog, PView variable, bool ena
   });
 }
 
+void DisableDialogPage(DialogContext& dialog, int16_t page) {
+  ChangeObjects(dialog, [page](DialogForm& form) { form.DisablePage(page); });
+}
+
 void ShowDialogVariableObjects(DialogContext& dialog, PView variable, bool show) {
   ChangeObjects(dialog,
                 [&](DialogForm& form) { form.ShowObjects(ObjectsBy::kVariable, variable, show); });

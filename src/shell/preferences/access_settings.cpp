@@ -51,7 +51,7 @@ std::vector<std::string> Shown(DialogContext& dialog) {
 void Load(DialogContext& dialog) {
   Show(dialog, StoredAccessList());
   for (const char* object : {kList, kMay, kNew, kAdd, kRemove})
-    EnableDialogVariableObjects(dialog, object, IsCurrentUserDesignerOrAdmin());
+    EnableDialogVariableObjects(dialog, object, MayChangeResource(kAccessListType));
 }
 
 // The newest one comes first, since the first that fits decides.

@@ -24,6 +24,7 @@
 #include "shell/preferences/page_list.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/setting_choice.h"
+#include "shell/preferences/setting_rights.h"
 #include "shell/preferences/settings_table.h"
 #include "shell/tool_bar.h"
 #include "toolbox/core/indexed_strings.h"
@@ -80,10 +81,7 @@ class PreferencesDialog final : public ADialZv {
   void InitObjects() override {
     for (const PreferencePage& page : GetPreferencePages()) page.Load(Context());
     EnableObject("sortedusers", GetDialogNumVariable(Context(), kListsUsers) != 0);
-    for (const char* variable : {kUser, kUserModeGroup, "bQueryFormulaDesigner",
-                                 "bQueryFormula2003", "bstrcomp", "WebGenUser"})
-      EnableObject(variable, IsCurrentUserDesignerOrAdmin());
-    EnableObject(kDesignGroup, IsCurrentUserDesigner());
+    DimOthersSettings(Context());
     fLink.emplace();
   }
 
@@ -107,6 +105,7 @@ class PreferencesDialog final : public ADialZv {
     } else if (IsHitObject(kListsUsers)) {
       EnableObject("sortedusers", GetDialogNumVariable(Context(), kListsUsers) != 0);
     }
+    DimOthersSettings(Context());
     return 1;
   }
 
@@ -200,6 +199,7 @@ class PreferencesDialog final : public ADialZv {
 // What others have changed meanwhile stays.
 void StoreChanges(const StructurePrefs& before, const StructurePrefs& after) {
   const std::string_view old = BytesOf(before), changed = BytesOf(after);
+  if (changed == old) return;
   const OSErr error = ChangeStoredTable(kStructureType, 0, [&](std::string& stored) -> OSErr {
     if (stored.size() < changed.size()) return kPseudoResNotFound;
     for (size_t i = 0; i < changed.size(); ++i)
@@ -221,8 +221,9 @@ void RedrawWindows() {
 
 bool ChangePreferences(PView page) {
   const EditLock lock(kStructureType, 0);
-  if (lock.IsHeldByOther()) return ShowStructureBusyAlert(), false;
-  const StructurePrefs* current = lock.IsHeld() ? GetStructurePrefs() : nullptr;
+  if (lock.IsHeldByOther() && MayChangeResource(kStructureType))
+    return ShowStructureBusyAlert(), false;
+  const StructurePrefs* current = lock.Resource() ? GetStructurePrefs() : nullptr;
   if (!current) return false;
   const StructurePrefs before = *current;
   StructurePrefs record = before;

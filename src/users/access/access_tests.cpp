@@ -5,6 +5,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/database_steps.h"
 #include "net/link/user_host.h"
+#include "net/protocol/resource_rights.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/structure_calls.h"
@@ -38,6 +39,11 @@ bool BelongsToGroup(int16_t group, VSecurityToken* user) {
   if (!gIsInForce) return true;
   if (!CurrentUserTables()) return false;
   return user ? user->BelongsToGroup(group) : group == 0 || ArePasswordsOff();
+}
+
+bool IsInDesignGroup() {
+  const StructurePrefs* prefs = GetStructurePrefs();
+  return prefs && UserBelongsToGroup(static_cast<int16_t>(prefs->designGroup));
 }
 
 void ShowRefusal(int16_t reason) {
@@ -86,11 +92,7 @@ bool ProcessUserBelongsToGroup(int16_t group, ProcessNumber process) {
   return IsProcessInUse(process) && UserBelongsToGroup(group, GetProcessUserToken(process));
 }
 
-bool HasDesignAccess() {
-  if (gRunsWithoutDesign) return false;
-  const StructurePrefs* prefs = GetStructurePrefs();
-  return prefs && UserBelongsToGroup(static_cast<int16_t>(prefs->designGroup));
-}
+bool HasDesignAccess() { return !gRunsWithoutDesign && IsInDesignGroup(); }
 
 bool HasUserModeAccess() {
   const int32_t group = ReadPrefLong("umod"_4, kStructureSetting, 0);
@@ -106,6 +108,17 @@ void ShowNoAccessAlert() {
 void ShowNoUserModeAccessAlert() { ShowRefusal(7); }
 
 void ShowNoMenuAccessAlert() { ShowRefusal(6); }
+
+bool MayChangeResource(ResType type) {
+  switch (RightToResource(type)) {
+    case ResourceRight::kDesign:
+    case ResourceRight::kOwnDesign: return IsInDesignGroup();
+    case ResourceRight::kDesignOrAdministration:
+      return IsInDesignGroup() || IsCurrentUserDesignerOrAdmin();
+    case ResourceRight::kAdministration: return IsCurrentUserDesignerOrAdmin();
+    default: return true;
+  }
+}
 
 int16_t GetCurrentUserId() {
   if (const VSecurityToken* token = CurrentToken()) return token->UserId();

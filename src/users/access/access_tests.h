@@ -6,6 +6,7 @@
 
 #include <cstdint>
 
+#include "platform/base/types.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {
@@ -24,6 +25,10 @@ bool HasUserModeAccess();
 void ShowNoAccessAlert();  // the running method ends
 void ShowNoUserModeAccessAlert();
 void ShowNoMenuAccessAlert();
+
+// Whether the server takes changes of such a resource from the current user, or some of them: see
+// net/protocol/resource_rights.h. What shows a setting that he may not change is dimmed.
+bool MayChangeResource(ResType type);
 
 int16_t GetCurrentUserId();  // 0: a guest
 bool IsCurrentUserDesigner();

@@ -221,6 +221,11 @@ class EntryDialogForm final : public DialogForm {
   void EnableObjects(ObjectsBy by, PView name, bool enable) override {
     ForEach(by, name, [=](VFormObject& object) { object.SetDisabled(!enable); });
   }
+  void DisablePage(int16_t page) override {
+    for (const auto& record : fEntry.GetForm()->parts[static_cast<size_t>(page)])
+      if (VFormObject* object = AsActiveRecord(record.get()) ? ObjectOf(record.get()) : nullptr)
+        object->SetDisabled(true);
+  }
   void ShowObjects(ObjectsBy by, PView name, bool show) override {
     ForEach(by, name, [=](VFormObject& object) { object.SetHidden(!show); });
   }
