@@ -8,9 +8,15 @@
 #include "design/formeditor/listbox/columns.h"
 #include "lang/interp/run/method_code.h"
 #include "net/protocol/resource_types.h"
+#include "users/access/access_tests.h"
 
 namespace zv {
 namespace {
+
+// Users who change a form for themselves don't see what the designer has written.
+bool MayOpenMethods(const LayoutEditor& editor) {
+  return HasEditor(kCodeType) && !editor.IsForUsers() && HasDesignAccess();
+}
 
 ObjectRef ObjectWithMethod(const LayoutEditor& editor) {
   const std::vector<ObjectRef> objects = editor.GetSelectedObjects();
@@ -58,7 +64,7 @@ void SetMethod(LayoutObject& object, size_t place, int16_t id) {
 
 bool CanOpenMethod(const LayoutEditor& editor) {
   const ObjectRef object = ObjectWithMethod(editor);
-  return object && HasEditor(kCodeType) &&
+  return object && MayOpenMethods(editor) &&
          (editor.IsEditable() || object->GetMethods().at(PlaceOfMethod(editor)) != 0);
 }
 
@@ -90,7 +96,7 @@ void RemoveSelectedMethods(LayoutEditor& editor) {
 }
 
 bool CanOpenFormMethod(const LayoutEditor& editor) {
-  return HasEditor(kCodeType) && (editor.IsEditable() || editor.GetEntry().methodId != 0);
+  return MayOpenMethods(editor) && (editor.IsEditable() || editor.GetEntry().methodId != 0);
 }
 
 void OpenFormMethod(LayoutEditor& editor) {

@@ -141,4 +141,27 @@ bool ForEachObject(const PageTable& pages, const std::function<bool(const Object
                              [&](const PageObjects& page) { return ForEachObject(page, visit); });
 }
 
+namespace {
+
+bool ChangeAll(PageObjects& objects, const std::function<bool(LayoutObject&)>& change) {
+  bool isChanged = false;
+  for (ObjectRef& object : objects) {
+    std::unique_ptr<LayoutObject> next = object->Clone();
+    auto* group = dynamic_cast<GroupObject*>(next.get());
+    const bool isOther = change(*next);
+    if (!(group && ChangeAll(group->members, change)) && !isOther) continue;
+    object = std::move(next);
+    isChanged = true;
+  }
+  return isChanged;
+}
+
+}  // namespace
+
+bool ChangeObjects(PageTable& pages, const std::function<bool(LayoutObject&)>& change) {
+  bool isChanged = false;
+  for (PageObjects& page : pages) isChanged |= ChangeAll(page, change);
+  return isChanged;
+}
+
 }  // namespace zv

@@ -105,5 +105,8 @@ struct StoredObjects {
 // Groups before their members; true ends the walk.
 bool ForEachObject(const PageObjects& objects, const std::function<bool(const ObjectRef&)>& visit);
 bool ForEachObject(const PageTable& pages, const std::function<bool(const ObjectRef&)>& visit);
+// Objects for which `change` answers true are replaced by their next version, members of groups,
+// too. False: none was.
+bool ChangeObjects(PageTable& pages, const std::function<bool(LayoutObject&)>& change);
 
 }  // namespace zv

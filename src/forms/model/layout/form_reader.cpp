@@ -1,8 +1,10 @@
 #include "forms/model/layout/form_reader.h"
 
 #include <algorithm>
+#include <set>
 #include <vector>
 
+#include "data/pseudores/pseudo_res_manager.h"
 #include "forms/look/look_manager.h"
 #include "forms/model/layout/user_forms.h"
 #include "forms/model/records/array_group.h"
@@ -95,11 +97,37 @@ std::unique_ptr<FormPageTable> ReadFormFromIFF(Handle data, bool isProgramForm) 
   return runs ? MakeRunningForm(layout) : nullptr;
 }
 
+void KeepMethodsOf(const FormLayout& designed, FormLayout& copy) {
+  std::set<int16_t> methods;
+  ForEachObject(designed.pages, [&](const ObjectRef& object) {
+    for (const int16_t id : object->GetMethods()) methods.insert(id);
+    return false;
+  });
+  ChangeObjects(copy.pages, [&](LayoutObject& object) {
+    std::vector<int16_t> ids = object.GetMethods();
+    const auto isOther = [&](int16_t id) { return !methods.contains(id); };
+    if (std::ranges::none_of(ids, isOther)) return false;
+    std::ranges::replace_if(ids, isOther, int16_t{0});
+    object.SetMethods(ids);
+    return true;
+  });
+  copy.properties.inheritedTable = designed.properties.inheritedTable;
+  copy.properties.inheritedForm = designed.properties.inheritedForm;
+}
+
 void InstallFormReader() {
   gFormReader = ReadFormFromIFF;
-  gFindUserForm = [](int16_t form, PView name) -> Handle {
+  gReadUserForm = [](int16_t form, PView name) -> std::unique_ptr<FormPageTable> {
     const int16_t copy = FindUserForm(form, name);
-    return copy ? FileOfUserForms()->GetResource({kFormType, copy}) : nullptr;
+    FormLayout designed, changed;
+    const bool isRead =
+        copy != 0 &&
+        FormLayout::Read(GetPseudoResource(kFormType, form), designed) == FormError::kNone &&
+        FormLayout::Read(FileOfUserForms()->GetResource({kFormType, copy}), changed) ==
+            FormError::kNone;
+    if (!isRead) return nullptr;
+    KeepMethodsOf(designed, changed);
+    return MakeRunningForm(changed);
   };
 }
 

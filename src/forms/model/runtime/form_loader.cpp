@@ -56,8 +56,9 @@ void MergeInheritedForm(FormPageTable& form, FormSource source, std::vector<int1
   form.parts[0] = std::move(merged);
 }
 
-LoadedForm ReadForm(Handle data, int16_t id, FormSource source, std::vector<int16_t>& loading) {
-  LoadedForm loaded{gFormReader(data, source == FormSource::kProgram)};
+LoadedForm Complete(std::unique_ptr<FormPageTable> form, int16_t id, FormSource source,
+                    std::vector<int16_t>& loading) {
+  LoadedForm loaded{std::move(form)};
   loading.push_back(id);
   if (loaded.form) MergeInheritedForm(*loaded.form, source, loading);
   return loaded;
@@ -67,7 +68,7 @@ LoadedForm LoadForm(int16_t id, FormSource source, std::vector<int16_t>& loading
   const bool isProgramForm = source == FormSource::kProgram;
   const Handle data = isProgramForm ? GetResource(kFormType, id) : GetPseudoResource(kFormType, id);
   if (!data) return {nullptr, isProgramForm ? ResError() : PseudoResError()};
-  return ReadForm(data, id, source, loading);
+  return Complete(gFormReader(data, isProgramForm), id, source, loading);
 }
 
 }  // namespace
@@ -82,9 +83,9 @@ LoadedForm LoadFormDefinition(int16_t id, FormSource source) {
 
 LoadedForm LoadUserForm(int16_t id, PView name) {
   std::vector<int16_t> loading;
-  const Handle data = id ? gFindUserForm(id, name) : nullptr;
-  LoadedForm loaded = data ? ReadForm(data, id, FormSource::kStructure, loading)
-                           : LoadFormDefinition(id, FormSource::kStructure);
+  std::unique_ptr<FormPageTable> own = id ? gReadUserForm(id, name) : nullptr;
+  LoadedForm loaded = own ? Complete(std::move(own), id, FormSource::kStructure, loading)
+                          : LoadFormDefinition(id, FormSource::kStructure);
   if (loaded.form) loaded.form->name = name;
   return loaded;
 }

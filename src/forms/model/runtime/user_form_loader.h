@@ -9,8 +9,9 @@ namespace zv {
 // Theirs under that name, else the designer's.
 LoadedForm LoadUserForm(int16_t id, PView name);
 
-// 0: there is none. The room that knows stored forms fills it in.
-using UserFormFinder = Handle (*)(int16_t form, PView name);
-inline constinit UserFormFinder gFindUserForm = [](int16_t, PView) -> Handle { return nullptr; };
+// Null: there is none. The room that knows stored forms fills it in.
+using UserFormReader = std::unique_ptr<FormPageTable> (*)(int16_t form, PView name);
+inline constinit UserFormReader gReadUserForm =
+    [](int16_t, PView) -> std::unique_ptr<FormPageTable> { return nullptr; };
 
 }  // namespace zv
