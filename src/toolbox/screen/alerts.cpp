@@ -1,9 +1,8 @@
 #include "toolbox/screen/alerts.h"
 
 #include "toolbox/core/dialog_host.h"
-#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/scopes.h"
-#include "toolbox/core/string.h"
 #include "toolbox/core/window_host.h"
 
 namespace zv {
@@ -26,15 +25,6 @@ bool RunMessage(const char* form, WindowRef parent, PView message) {
   return RunToEnd(*dialog);
 }
 
-bool RunFormat(const char* form, WindowRef parent, PView format,
-               std::initializer_list<FormatArgument> arguments) {
-  VText message(format);
-  message.SubstituteArgs(arguments);
-  PStr<255> text;
-  message.ToPString(text);
-  return RunMessage(form, parent, text);
-}
-
 }  // namespace
 
 void Alert(PView message) {
@@ -47,12 +37,12 @@ bool AlertOK(WindowRef parent, PView message) { return RunMessage("daccord", par
 
 bool AlertFormat(WindowRef parent, int16_t list, int16_t item,
                  std::initializer_list<FormatArgument> arguments) {
-  return RunFormat("daccord", parent, GetIndexedString(list, item), arguments);
+  return RunMessage("daccord", parent, FormatIndexedString(list, item, arguments));
 }
 
 bool AlertDanger(WindowRef parent, int16_t list, int16_t item,
                  std::initializer_list<FormatArgument> arguments) {
-  return RunFormat("danger", parent, GetIndexedString(list, item), arguments);
+  return RunMessage("danger", parent, FormatIndexedString(list, item, arguments));
 }
 
 bool ConfirmDialog(WindowRef parent) {
