@@ -30,7 +30,9 @@
 #include "shell/environment.h"
 #include "shell/menu_bar.h"
 #include "shell/printing/print_job.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -254,7 +256,13 @@ void RunStartupMethods() {
   PendingRuntimeError() = 0;
   if (const std::function<void()> method = FindDatabaseMethod(DatabaseMethod::kStartup)) method();
   const PStr<31> ofUser = gUserHost.StartupMethod();
-  if (!ofUser.IsEmpty()) RunProjectMethod(gLanguageHost.FindProjectMethod(ofUser), {});
+  if (ofUser.IsEmpty()) return;
+  if (const int16_t method = gLanguageHost.FindProjectMethod(ofUser))
+    return (void)RunProjectMethod(method, {});
+  // Whoever was to work with its dialogs alone doesn't get all tables in their place.
+  constexpr int16_t kTexts = 1012, kNoMethodText = 24;
+  Alert(FormatIndexedString(kTexts, kNoMethodText, {PView(ofUser)}));
+  if (!gUserHost.HasDesignAccess()) PostProcessMessage(kApplicationProcessNumber, kQuitMessage);
 }
 
 bool MayUserRunMethod(int16_t method) {
