@@ -58,6 +58,7 @@ ADialZv::ADialZv(const char* formName)
 }
 
 ADialZv::~ADialZv() {
+  SaveDialogPosition(*fDialog);  // the next one of its kind opens there
   EndDialogAreas(*fDialog);
   fDialog->owner = 0;
   fDialog->newArea = nullptr;
