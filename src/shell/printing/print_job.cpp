@@ -28,6 +28,7 @@ namespace {
 
 PerProcess<PrintOptions> gOptions;
 PerProcess<PrintProgress> gProgress;
+PerProcess<CGrafPtr> gPortBefore;  // of the open page
 PStr<255> gNextJobName;
 
 // --- Who has the printer ---
@@ -301,6 +302,7 @@ bool PrintPageBegin() {
   progress.position = 0;
   ++progress.page;
   PrintIdleStep();
+  GetPort(&*gPortBefore);
   SetPort(port);
   Rect sheet;
   GetPortBounds(port, &sheet);
@@ -313,8 +315,8 @@ bool PrintPageBegin() {
 void PrintPageEnd() {
   if (!gPrinter.IsMine() || !std::exchange(gProgress->isPageOpen, false)) return;
   PrintSessionEndPage();
-  const TaskUser* user = CurrentTaskUser();
-  SetPort(user && user->currentWindow ? GetWindowPort(user->currentWindow) : nullptr);
+  SetPort(nullptr);
+  SetPort(std::exchange(*gPortBefore, nullptr));  // unless it has gone
   gProgress->position = 0;
 }
 
