@@ -24,6 +24,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/views/lists/list_rows.h"
+#include "users/access/access_tests.h"
 
 namespace zv {
 namespace {
@@ -110,8 +111,8 @@ class ExecuteDialog final : public ADialZv {
     const bool isHere = Place() <= 1, hasMethod = HListGetSelectedItem(*fMethods);
     if (!isHere) SetDialogNumVariable(Context(), kNewProcess, 0);
     EnableVariable(kNewProcess, isHere);
-    EnableVariable(kDebug,
-                   isHere && hasMethod && gDebugger.isInstalled && !gCompiledVariables.AreUsed());
+    EnableVariable(kDebug, isHere && hasMethod && gDebugger.isInstalled && HasDesignAccess() &&
+                               !gCompiledVariables.AreUsed());
     EnableVariable(kExecute, hasMethod);
   }
 

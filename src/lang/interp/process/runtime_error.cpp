@@ -94,10 +94,10 @@ void NoteUnseenError(PView text, Handle tokens, int32_t position) {
 
 void EnableChoices(Dialog& dialog) {
   const TaskUser* user = CurrentTaskUser();
-  const bool canTrace =
-      gDebugger.isInstalled && user && user->callStack && user->callStack->GetCount() > 0;
+  const bool canTrace = gDebugger.isInstalled && user && user->callStack &&
+                        user->callStack->GetCount() > 0 && gUserHost.HasDesignAccess();
   dialog.Enable("bTrace", canTrace);
-  dialog.Enable("bEdit", canTrace && !user->editsMethod && gUserHost.HasDesignAccess());
+  dialog.Enable("bEdit", canTrace && !user->editsMethod);
 }
 
 struct ErrorAnswer {
