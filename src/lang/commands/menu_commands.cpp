@@ -11,11 +11,13 @@
 #include "net/link/menu_bar_load.h"
 #include "net/protocol/resource_types.h"
 #include "resources/lang/menu_commands.h"
+#include "shell/app_window.h"
 #include "shell/application_menus.h"
 #include "shell/common_commands.h"
 #include "shell/environment.h"
 #include "shell/menu_bar.h"
 #include "shell/menus/database_menus.h"
+#include "shell/session.h"
 #include "shell/tool_bar.h"
 
 namespace zv {
@@ -105,6 +107,8 @@ void SetMenuBarOfProcess(CommandParams& params) {
   if (gUserEnvironmentIsOn && process == kApplicationProcessNumber) return;
   ProcHiliteMenu(0);
   ChangeMenuBar(static_cast<int16_t>(bar), !keepsItems, process);
+  if (process == kApplicationProcessNumber && gMainWindow)
+    InvalWindowBounds(gMainWindow);  // the bar's picture may stand there
 }
 
 void TellMenuBar(CommandParams& params) {

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <tuple>
 
+#include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/stored_table.h"
 #include "data/structure/structure_prefs.h"
 #include "forms/look/look_drawing.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/protocol/resource_types.h"
@@ -17,6 +19,7 @@
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
+#include "shell/menus/database_menus.h"
 #include "shell/session.h"
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/last_error.h"
@@ -72,6 +75,24 @@ void BringInsideScreen(Rect& place) {
   place.bottom = std::min(place.bottom, screen.bottom);
 }
 
+// Designers may give each menu bar a picture, which shows behind it.
+bool DrawPictureOfMenuBar(const Rect& area) {
+  constexpr int16_t kFirstPicture = 500;
+  const int16_t bar = GetMenuBarNumber(kApplicationProcessNumber);
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const Handle stored =
+      bar == 0 ? nullptr
+               : GetPseudoResource(kMenuBarPictureType, static_cast<int16_t>(kFirstPicture + bar));
+  if (!stored) return false;
+  const auto picture = reinterpret_cast<PicHandle>(stored);
+  Rect frame{};
+  QDGetPictureBounds(picture, &frame);
+  OffsetRect(&frame, (area.left + area.right - frame.left - frame.right) / 2,
+             (area.top + area.bottom - frame.top - frame.bottom) / 2);
+  DrawPictureKeepReserve(picture, frame);
+  return true;
+}
+
 void DrawMainWindowBackground(WindowRef window, void*) {
   constexpr int16_t kBackgroundPicture = 5002;
   const StPort port(GetWindowPort(window));
@@ -80,7 +101,7 @@ void DrawMainWindowBackground(WindowRef window, void*) {
   GetWindowPortBounds(window, &bounds);
   ClipRect(&bounds);
   DrawLookObject(bounds);
-  DrawPictureCentred(kBackgroundPicture, bounds);
+  if (!DrawPictureOfMenuBar(bounds)) DrawPictureCentred(kBackgroundPicture, bounds);
   DrawVersionLine();
   EndWindowUpdate(window);
 }
