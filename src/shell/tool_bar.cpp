@@ -121,8 +121,9 @@ bool IsEnabled(int32_t command) {
 
 // Whoever dims the menus, as dialogs do, also gets what the buttons ask for.
 bool AreMenusDimmed() {
-  constexpr int16_t kFileMenu = 1700;
-  const MenuRef menu = GetApplicationMenu(kFileMenu);
+  constexpr int16_t kFileMenu = 1700, kFileMenuOfDesign = 1400;
+  const bool isDesign = gToolBar.style == BarStyle::kDesignButtons;
+  const MenuRef menu = GetApplicationMenu(isDesign ? kFileMenuOfDesign : kFileMenu);
   return menu && !IsMenuItemEnabled(menu, 0);
 }
 
@@ -199,6 +200,7 @@ void ShowSearches(DialogContext& dialog) {
   InitTextArrayValue(texts);
   for (const PStr<255>& search : searches) AppendTextArrayElement(texts, search);
   DefineDialogVariable(dialog, kSearches, std::move(texts), true);
+  SetDialogNumVariable(dialog, kSearches, 0);  // so that the first one can be chosen, too
 }
 
 Rect PlaceOfBar(BarStyle style) {
