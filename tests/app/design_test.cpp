@@ -193,6 +193,41 @@ TEST_F(DesignTest, MethodsAreMadeRenamedDeletedAndTakenBack) {
   });
 }
 
+// What names a method or a form by its name follows a new one, and comes back with the old one.
+TEST_F(DesignTest, WhatNamesAnObjectFollowsItsNewName) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    int16_t code = 0, caller = 0;
+    ASSERT_TRUE(CreateMethodFromText("Twice", "$0:=$1*2", code));
+    ASSERT_TRUE(CreateMethodFromText(
+        "Runs it", "$id:=New process(\"Twice\";32000)\rAlert(\"Twice\")", caller));
+    ASSERT_TRUE(RenameMethod(code, "Double", MethodCalls::kFollow));
+    EXPECT_EQ(TextOf(caller), "$id:=New process(\"Double\";32000)\nAlert(\"Twice\")\n");
+
+    const int16_t list = FindFormCalled("[People];\"Names\"");
+    const TableDefinition people = FindTableOfForm(list);
+    const auto shownInCompanies = [] {
+      FormLayout layout;
+      std::string shown;
+      FormLayout::Read(GetPseudoResource("FOZv"_4, FindFormCalled("[Companies];\"Entry\"")),
+                       layout);
+      ForEachObject(layout.pages, [&](const ObjectRef& object) {
+        if (const auto* subform = dynamic_cast<const SubFormObject*>(object.get()))
+          shown += std::string(subform->listForm.View()) + " ";
+        return false;
+      });
+      return shown;
+    };
+    const std::string before = shownInCompanies();
+    ASSERT_NE(before.find("Names"), before.npos) << before;
+    EXPECT_GT(CountFormsWithForm(people, "Names"), 0);
+    ASSERT_TRUE(RenameForm(people, list, "Short"));
+    EXPECT_NE(shownInCompanies().find("Short"), before.npos) << shownInCompanies();
+    EXPECT_TRUE(gDesignHistory.Undo());
+    EXPECT_EQ(shownInCompanies(), before);
+  });
+}
+
 // A later step of the change may be refused, and its window may have what isn't stored.
 TEST_F(DesignTest, AMethodStaysOpenUntilItsDeletionIsStored) {
   const SampleServer server;

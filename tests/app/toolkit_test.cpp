@@ -97,6 +97,8 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
     type "When we met"
     click obj "bat_lh_tips" "Rating"
     click obj "bat_bDel"
+    png used.png                   # a form shows it
+    click obj "bOK"
     idle 40
     key cmd+z
     idle 40
@@ -119,6 +121,7 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
     click obj "bat_enum_bnew"
     type "Pens"
     click obj "bat_bDel"
+    click obj "bOK"
     key cmd+z
     idle 40
     click obj "bat_lh_enum" "Tools"
@@ -214,6 +217,7 @@ TEST_F(ToolKitTest, WhatIsGivenUpLeavesNothingBehind) {
     key tab
     click obj "bat_lh_styles" "Text"
     click obj "bat_bDel"
+    click obj "bOK"                # forms use it
     idle 20
     click obj "bat_bDel"
     idle 20
@@ -261,6 +265,7 @@ TEST_F(ToolKitTest, ATipIsMadeByKeysAlone) {
     key tab
     key tab                        # "Delete"
     key space
+    click obj "bOK"
     idle 40
     key cmd+w
     gone "Help Tips"
@@ -752,8 +757,6 @@ Save record([Companies])
   database.insert(database.find("method \"Report\""), "method \"ATry\" from methods/try.txt\n");
   ServerProcess program(database + "\nplugin \"SamplePlug.bundle\" from sample.pack\n");
   ExpectCleanRun(program, R"(
-    idle 60
-    click obj "bOk"
     wait "Companies"
     menu 1703 3
     wait "Execute Method"

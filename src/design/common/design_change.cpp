@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <ranges>
+#include <tuple>
 #include <utility>
 
 #include "data/pseudores/lent_structure.h"
@@ -19,6 +20,7 @@
 #include "platform/base/text_memory.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
+#include "zvnet.h"
 
 namespace zv {
 namespace {
@@ -33,7 +35,7 @@ void TellFailure(OSErr error) {
     Alert(GetIndexedString(kTexts, kNameTaken));
   else if (error == kPseudoResNotFound || error == kErrNotFound)
     Alert(GetIndexedString(kTexts, kIsDeleted));
-  else if (error != kErrBusy)
+  else if (error != kErrBusy && error != kZvNetConnectionLost)  // which the link has told
     ShowErrorText(kChangeFailed, error);
 }
 
@@ -94,17 +96,25 @@ TableDefinition TableOfResource(ResType type, int16_t id) {
 // The same change the other way round, with what is there now.
 class DesignChange::Step final : public UndoStep {
  public:
-  Step(PView name, Parts parts) : fName(name), fParts(std::move(parts)) {}
+  Step(PView name, Parts parts, std::unique_ptr<UndoStep> companion)
+      : fName(name), fParts(std::move(parts)), fCompanion(std::move(companion)) {}
 
   Outcome Exchange() override;
   size_t GetSize() const override;
 
  private:
+  // What it would bring back may exist nowhere else.
+  bool HoldsWhatIsGone() const {
+    return std::ranges::any_of(fParts, [](const Part& part) {
+      return part.before && !part.after && !ReadStored(part.type, part.id);
+    });
+  }
   // False: somebody has changed the resource since.
   static bool TakeBack(const Part& part, DesignChange& change, OSErr& error);
 
   const PStr<63> fName;
   Parts fParts;
+  const std::unique_ptr<UndoStep> fCompanion;  // null: it has none
 };
 
 UndoStep::Outcome DesignChange::Step::Exchange() {
@@ -115,13 +125,14 @@ UndoStep::Outcome DesignChange::Step::Exchange() {
     if (!TakeBack(part, change, error)) {
       change.TakeBack();
       Alert(GetIndexedString(kTexts, kChangedSince));
-      return kNeverAgain;
+      return HoldsWhatIsGone() ? kNotNow : kNeverAgain;
     }
     if (error != 0) break;
   }
   Parts done = change.fParts;
   if (!change.Finish(error)) return kNotNow;
   fParts = std::move(done);
+  if (fCompanion) std::ignore = fCompanion->Exchange();
   return kDone;
 }
 
@@ -186,9 +197,11 @@ void DesignChange::TellOthers(const Parts& parts) {
 bool DesignChange::Lock(ResType type, int16_t id) {
   const StPseudoResFile structure(StructurePseudoResFile());
   if (TryLock(type, id)) return true;
-  if (GetPseudoResourceLockOwner(type, id) == 0) return false;
+  const bool isEdited = GetPseudoResourceLockOwner(type, id) != 0;
+  if (!isEdited && !GetPseudoResource(type, id)) return false;
   TakeBack();  // nobody shall see half of it while the user reads
-  ShowAlreadyEditedAlert(type, id);
+  constexpr int16_t kTexts = 301, kBelongsToOthers = 9;
+  isEdited ? ShowAlreadyEditedAlert(type, id) : Alert(GetIndexedString(kTexts, kBelongsToOthers));
   return false;
 }
 
@@ -268,7 +281,9 @@ bool DesignChange::Finish(OSErr error) {
     if (std::ranges::any_of(fParts, DefinesTables)) TablesHaveChanged();
     IncrementDesignStamp();
     TellOthers(fParts);
-    if (fHistory) fHistory->Add(fName.View(), std::make_unique<Step>(fName, fParts));
+    if (fCompanion) std::ignore = fCompanion->Exchange();
+    if (fHistory)
+      fHistory->Add(fName.View(), std::make_unique<Step>(fName, fParts, std::move(fCompanion)));
   }
   fParts.clear();
   fLocks.clear();

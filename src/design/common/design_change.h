@@ -62,6 +62,10 @@ class DesignChange {
   // Something else has just stored it under a new id, as SaveMethodCode does.
   void NoteAdded(ResType type, int16_t id);
 
+  // What isn't in the structure, such as entries of users: it is done with the change, and taken
+  // back with it.
+  void TakeAlong(std::unique_ptr<UndoStep> step) { fCompanion = std::move(step); }
+
   // True without an error: others are told, and the change is a step of the history. Else the user
   // is told, unless he knows (kErrBusy), and all is as before.
   bool Finish(OSErr error);
@@ -85,6 +89,7 @@ class DesignChange {
   const PStr<63> fName;
   UndoSteps* const fHistory;
   Parts fParts;
+  std::unique_ptr<UndoStep> fCompanion;
   std::vector<std::unique_ptr<EditLock>> fLocks;
 };
 

@@ -6,6 +6,7 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_document.h"
+#include "design/common/stored_layouts.h"
 #include "forms/grid/list_box_object.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
@@ -35,55 +36,26 @@ bool VisitTexts(LayoutObject& object, const Visit& visit) {
   return isChanged;
 }
 
-// Objects that change are replaced by their next version.
-bool VisitObjects(std::vector<ObjectRef>& objects, const Visit& visit) {
-  bool isChanged = false;
-  for (ObjectRef& object : objects) {
-    std::unique_ptr<LayoutObject> next = object->Clone();
-    auto* group = dynamic_cast<GroupObject*>(next.get());
-    if (!VisitTexts(*next, visit) && !(group && VisitObjects(group->members, visit))) continue;
-    object = std::move(next);
-    isChanged = true;
-  }
-  return isChanged;
-}
-
 bool VisitPages(PageTable& pages, const Visit& visit) {
-  bool isChanged = false;
-  for (PageObjects& page : pages) isChanged |= VisitObjects(page, visit);
-  return isChanged;
+  return ChangeObjects(pages, [&](LayoutObject& object) { return VisitTexts(object, visit); });
 }
 
 bool Names(PView text, PView format) {
   return text.starts_with(kMark) && AreTextsEqual(text.substr(1), format);
 }
 
-std::vector<int16_t> AllForms() {
-  const StPseudoResFile structure(StructurePseudoResFile());
-  return GetPseudoResourceIDs(kFormType);
-}
-
-// False: it can't be read whole.
-bool ReadForm(int16_t id, FormLayout& form) {
-  const StPseudoResFile structure(StructurePseudoResFile());
-  const Handle stored = GetPseudoResource(kFormType, id);
-  return stored && FormLayout::Read(stored, form) == FormError::kNone;
-}
-
 }  // namespace
 
 int32_t CountFormsWithFormat(PView format) {
   int32_t count = 0;
-  for (const int16_t id : AllForms()) {
-    FormLayout form;
+  ForEachStoredForm([&](int16_t, FormLayout& form) {
     bool isUsed = false;
-    if (ReadForm(id, form))
-      VisitPages(form.pages, [&](PStr<255>& text) {
-        isUsed |= Names(text, format);
-        return false;
-      });
+    VisitPages(form.pages, [&](PStr<255>& text) {
+      isUsed |= Names(text, format);
+      return false;
+    });
     count += isUsed;
-  }
+  });
   return count;
 }
 
@@ -97,14 +69,12 @@ bool RenameFormatInPages(PageTable& pages, PView format, PView name) {
 }
 
 OSErr RenameFormatInForms(DesignChange& change, PView format, PView name) {
-  for (const int16_t id : AllForms()) {
-    FormLayout form;
-    if (!ReadForm(id, form) || !RenameFormatInPages(form.pages, format, name)) continue;
-    if (!change.Lock(kFormType, id)) return kErrBusy;
-    const OwnedHandle bytes = form.Write();
-    if (!bytes) return kErrNoMemory;
-    if (const OSErr error = change.Write(kFormType, id, BytesOfHandle(bytes.get()))) return error;
-  }
+  OSErr error = 0;
+  ForEachStoredForm([&](int16_t id, FormLayout& form) {
+    if (error == 0 && RenameFormatInPages(form.pages, format, name))
+      error = StoreLayout(change, id, form);
+  });
+  if (error != 0) return error;
   ForEachDocument([&](DesignDocument& document) {
     if (document.type == kFormType && document.IsChanged()) document.RenameFormat(format, name);
     return false;

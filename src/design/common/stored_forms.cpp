@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <functional>
 #include <iterator>
 #include <span>
 #include <string>
@@ -9,6 +10,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
 #include "design/common/design_document.h"
+#include "design/common/stored_layouts.h"
 #include "design/common/stored_methods.h"
 #include "forms/model/layout/form_layout.h"
 #include "net/protocol/resource_types.h"
@@ -133,6 +135,66 @@ int16_t FindFormCalled(std::string_view code) {
   return 0;
 }
 
+namespace {
+
+// Gets each place where the layout names a form of the table, and answers whether it has changed
+// that. `owner`: the table of the layout.
+using VisitName = std::function<bool(PStr<31>& name)>;
+bool VisitFormNames(FormLayout& layout, TableDefinition owner, TableDefinition table,
+                    const VisitName& visit) {
+  bool isChanged = ChangeObjects(layout.pages, [&](LayoutObject& object) {
+    auto* subform = dynamic_cast<SubFormObject*>(&object);
+    if (!subform || subform->source == 0) return false;
+    const TableDefinition shown =
+        subform->source < 0 ? GetTable(static_cast<int16_t>(-subform->source))
+        : owner && owner.HasField(subform->source) ? owner.Subtable(subform->source)
+                                                   : TableDefinition();
+    if (!shown || shown->formList != table->formList) return false;
+    const bool hasOtherList = visit(subform->listForm);
+    return visit(subform->detailForm) || hasOtherList;
+  });
+  FormPropertiesBlock& properties = layout.properties;
+  if (properties.inheritedTable != 0 && properties.inheritedTable == table->number)
+    isChanged |= visit(properties.inheritedForm);
+  return isChanged;
+}
+
+// What somebody else edits keeps the old name, and comes into `stayed`.
+OSErr RenameInForms(DesignChange& change, TableDefinition table, PView before, PView name,
+                    std::string& stayed) {
+  OSErr error = 0;
+  ForEachStoredForm([&](int16_t id, FormLayout& layout) {
+    const bool isChanged =
+        error == 0 && VisitFormNames(layout, FindTableOfForm(id), table, [&](PStr<31>& named) {
+          const bool isIt = AreTextsEqual(PView(named), before);
+          if (isIt) named = name;
+          return isIt;
+        });
+    if (!isChanged) return;
+    if (change.TryLock(kFormType, id)) {
+      error = StoreLayout(change, id, layout);
+    } else if (const auto other = FindFormRecord(FindTableOfForm(id), id)) {
+      stayed += (stayed.empty() ? "" : ", ") + std::string(PView(other->name));
+    }
+  });
+  return error;
+}
+
+}  // namespace
+
+int32_t CountFormsWithForm(TableDefinition table, PView form) {
+  int32_t count = 0;
+  ForEachStoredForm([&](int16_t id, FormLayout& layout) {
+    bool isNamed = false;
+    VisitFormNames(layout, FindTableOfForm(id), table, [&](PStr<31>& named) {
+      isNamed |= AreTextsEqual(PView(named), form);
+      return false;
+    });
+    count += isNamed;
+  });
+  return count;
+}
+
 bool RenameForm(TableDefinition table, int16_t form, PView name) {
   if (const PStr<255> fault = FaultOfFormName(table, name, form); !fault.IsEmpty()) {
     Alert(fault);
@@ -140,8 +202,16 @@ bool RenameForm(TableDefinition table, int16_t form, PView name) {
   }
   DesignChange change(GetIndexedString(307, kRenameFormName));
   if (!change.Lock(kFormType, form)) return false;
-  return change.Finish(
-      ChangeFormRecord(change, table, form, [name](FormRecord& entry) { entry.name = name; }));
+  PStr<31> before;
+  OSErr error = ChangeFormRecord(change, table, form, [&](FormRecord& entry) {
+    before = entry.name;
+    entry.name = name;
+  });
+  std::string stayed;
+  if (error == 0) error = RenameInForms(change, table, before, name, stayed);
+  if (!change.Finish(error)) return false;
+  TellWhatKeepsOldName(stayed);
+  return true;
 }
 
 namespace {

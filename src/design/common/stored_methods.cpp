@@ -3,22 +3,29 @@
 #include <algorithm>
 #include <cstring>
 #include <string>
+#include <tuple>
+#include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "design/common/code_owners.h"
 #include "design/common/design_document.h"
 #include "design/common/name_search.h"
 #include "design/common/object_uses.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/published_arguments.h"
+#include "lang/tokens/token_check.h"
 #include "lang/tokens/token_stream.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/files/file_types.h"
 #include "shell/dialogs.h"
+#include "shell/menus/menu_records.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/screen/alerts.h"
+#include "users/access/user_changes.h"
 
 namespace zv {
 namespace {
@@ -54,7 +61,44 @@ OSErr TokenizeLines(std::string_view text, MethodCode& code) {
   return 0;
 }
 
-OSErr RenameCalls(DesignChange& change, PView before, PView name) {
+// Entries of users aren't in the structure. Of those whom the designer may not change, the next
+// login tells.
+class StartMethodStep final : public UndoStep {
+ public:
+  StartMethodStep(PView now, PView other) : fNow(now), fOther(other) {}
+
+  Outcome Exchange() override {
+    const auto tables = CurrentUserTables();
+    for (int16_t user : tables ? tables->LivingUsers() : std::vector<int16_t>())
+      if (AreTextsEqual(PView(tables->User(user)->startupMethod), PView(fNow)))
+        std::ignore =
+            StoreUser(user, [this](UserRecord& record) { record.startupMethod = PView(fOther); });
+    std::swap(fNow, fOther);
+    return kDone;
+  }
+  size_t GetSize() const override { return sizeof *this; }
+
+ private:
+  PStr<31> fNow, fOther;
+};
+
+OSErr RenameInMenus(DesignChange& change, PView before, PView name) {
+  OSErr error = 0;
+  ForEachStoredMenu([&](int16_t id, const StoredMenu& stored) {
+    StoredMenu menu = stored;
+    bool isNamed = false;
+    for (MenuItemRecord& item : menu.items) {
+      if (!AreTextsEqual(PView(item.method), before)) continue;
+      item.method = name;
+      isNamed = true;
+    }
+    if (isNamed && error == 0) error = change.Write(kMenuType, id, PackMenu(menu));
+  });
+  return error;
+}
+
+// What somebody else edits keeps the old name, and comes into `stayed`.
+OSErr RenameCalls(DesignChange& change, PView before, PView name, std::string& stayed) {
   const StProcessVariables database;
   std::vector<int16_t> callers;
   for (const CodePlace& place : FindInCode(before, SearchFor::kName))
@@ -68,7 +112,12 @@ OSErr RenameCalls(DesignChange& change, PView before, PView name) {
     if (method.code)
       for (const OwnedHandle& line : method.code->lines)
         calls |= RenameCallsInLine(line.get(), before, name);
-    if (!calls || !change.TryLock(kCodeType, caller)) continue;
+    if (!calls) continue;
+    if (!change.TryLock(kCodeType, caller)) {
+      const CodeOwner* owner = FindCodeOwner(caller);
+      if (owner) stayed += (stayed.empty() ? "" : ", ") + std::string(NameOfCode(*owner).View());
+      continue;
+    }
     const OSErr error =
         change.WriteWith(kCodeType, caller, [&] { return SaveMethodCode(*method.code); });
     if (error != 0) return error;
@@ -79,25 +128,36 @@ OSErr RenameCalls(DesignChange& change, PView before, PView name) {
 }  // namespace
 
 bool RenameCallsInLine(Handle tokens, PView before, PView name) {
+  std::vector<TokenRecord> line = ReadTokens(tokens);
   TokenWriter renamed;
   bool calls = false;
-  TokenRecord token;
-  for (int32_t offset = 0;;) {
-    ReadNextToken(tokens, token, offset);
-    if (token.kind == kEndOfLine) break;
-    if (token.kind == kMethodToken && AreTextsEqual(PView(token.text), before)) {
-      token.text = name;
-      calls = true;
-    }
+  for (size_t i = 0; i < line.size(); ++i) {
+    if (line[i].kind == kEndOfLine) break;
+    const bool isIt = NamesMethod(line, i, before);
+    calls |= isIt;
+    TokenRecord token = line[i];
+    if (isIt) token.text = name;
     renamed.Append(token);
   }
   return calls && renamed.Store(tokens);
 }
 
+void TellWhatKeepsOldName(const std::string& names) {
+  constexpr int16_t kTexts = 310, kStaysText = 8;
+  if (names.empty()) return;
+  const PStr<255> shown(names);
+  Alert(FormatIndexedString(kTexts, kStaysText, {PView(shown)}));
+}
+
 MethodCalls AskForCalls(PView method) {
-  constexpr int16_t kTexts = 310, kRenameCallsText = 2;
-  const int32_t calls = CountCalls(method);
-  const bool follow = calls > 0 && AlertFormat(nullptr, kTexts, kRenameCallsText, {calls});
+  constexpr int16_t kTexts = 310, kRenameCallsText = 2, kRenameUsesText = 7;
+  const int32_t calls = CountCalls(method), items = CountMenuItemsOf(method),
+                users = CountUsersStartingWith(method);
+  const bool isNamed = calls + items + users > 0;
+  const bool follow =
+      isNamed &&
+      (items + users == 0 ? AlertFormat(nullptr, kTexts, kRenameCallsText, {calls})
+                          : AlertFormat(nullptr, kTexts, kRenameUsesText, {calls, items, users}));
   return follow ? MethodCalls::kFollow : MethodCalls::kStay;
 }
 
@@ -146,8 +206,16 @@ bool RenameMethod(int16_t code, PView name, MethodCalls calls) {
     before = method.name;
     method.name = name;
   });
-  if (error == 0 && calls == MethodCalls::kFollow) error = RenameCalls(change, before, name);
-  return change.Finish(error);
+  std::string stayed;
+  if (calls == MethodCalls::kFollow) {
+    if (error == 0) error = RenameCalls(change, before, name, stayed);
+    if (error == 0) error = RenameInMenus(change, before, name);
+    if (CountUsersStartingWith(before) > 0)
+      change.TakeAlong(std::make_unique<StartMethodStep>(before, name));
+  }
+  if (!change.Finish(error)) return false;
+  TellWhatKeepsOldName(stayed);
+  return true;
 }
 
 bool DeleteMethod(int16_t code) {

@@ -20,10 +20,12 @@ PStr<255> FaultOfMethodName(PView name, int16_t code = 0);
 // What the list says of a method; nothing: there is none with this code.
 std::optional<MethodRecord> FindMethodRecord(int16_t code);
 
-// Calls hold the name of their method.
+// Calls hold the name of their method; menus and users name it, too.
 enum class MethodCalls : bool { kStay, kFollow };  // but for those that somebody else edits
 
-MethodCalls AskForCalls(PView method);  // one question for all of them; none without calls
+MethodCalls AskForCalls(PView method);  // one question for all of them; none without any
+// After a rename; empty: nothing does.
+void TellWhatKeepsOldName(const std::string& names);
 
 // These tell the user why they fail, and can be taken back.
 [[nodiscard]] bool CreateMethodFromText(PView name, std::string_view text, int16_t& code);  // Mac

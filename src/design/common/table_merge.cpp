@@ -32,10 +32,31 @@ std::string MergeHead(std::string_view current, std::string_view after, std::str
   return head;
 }
 
+std::optional<std::string> MergeByPlace(std::string_view current, std::string_view after,
+                                        std::string_view before, TableShape shape) {
+  const std::string gap(static_cast<size_t>(shape.entry), '\xFF');
+  std::vector<std::string_view> now = EntriesOf(current, shape);
+  const std::vector<std::string_view> from = EntriesOf(after, shape), to = EntriesOf(before, shape);
+  const auto at = [&gap](const std::vector<std::string_view>& entries, size_t place) {
+    return place < entries.size() ? entries[place] : std::string_view(gap);
+  };
+  for (size_t place = 0; place < std::max(from.size(), to.size()); ++place) {
+    if (at(from, place) == at(to, place)) continue;
+    if (at(now, place) != at(from, place)) return std::nullopt;
+    if (place >= now.size()) now.resize(place + 1, gap);
+    now[place] = at(to, place);
+  }
+  ByteWriter merged;
+  merged.U16(static_cast<uint16_t>(now.size()));
+  for (const std::string_view entry : now) merged.Bytes(entry);
+  return std::string(merged.View());
+}
+
 }  // namespace
 
 std::optional<std::string> MergeTable(std::string_view current, std::string_view after,
                                       std::string_view before, TableShape shape) {
+  if (shape.isByPlace) return MergeByPlace(current, after, before, shape);
   if (current == after) return std::string(before);
   const auto head = static_cast<size_t>(shape.head);
   if (shape.entry == 0) return std::nullopt;

@@ -12,6 +12,9 @@ namespace zv {
 // others have changed beside it stays.
 struct TableShape {
   int32_t head = 0, entry = 0;  // bytes. Entry 0: it is one piece
+  // Entries are known by their places. What is taken out leaves a gap of 255s, and the place is
+  // never given again.
+  bool isByPlace = false;
 };
 
 // The table with the change from `after` back to `before` undone, whatever others have changed

@@ -1,5 +1,8 @@
 #include "design/explorer/comment_area.h"
 
+#include <tuple>
+#include <utility>
+
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
 #include "design/common/design_change.h"
@@ -67,6 +70,18 @@ void CommentArea::Show(const FoundObject& object) {
   fEditor->SetReadOnly(subject.id == 0 || !comment.isReadable);
   fStored = fEditor->GetText();
   fRead = comment.content.text;
+  if (const auto refused = TakeRefused(subject)) fEditor->SetText(*refused);
+}
+
+std::optional<StyledMacText> CommentArea::TakeRefused(const Subject& subject) {
+  std::optional<StyledMacText> text;
+  for (Refused& comment : gRefused.TakeThoseOfOpenDatabase()) {
+    if (comment.subject == subject)
+      text = std::move(comment.text);
+    else
+      gRefused.Keep(std::move(comment), false);
+  }
+  return text;
 }
 
 // Another designer may have deleted it. Its comment would pass to the next object with its id.
@@ -98,12 +113,24 @@ void CommentArea::Store() {
                                    : change.Write(type, fSubject.id, packed))) {
     fStored = fEditor->GetText();
     fRead = text.text;
+    std::ignore = TakeRefused(fSubject);  // an older one
+  } else {
+    Keep();  // the user knows why, and goes on
   }
+}
+
+void CommentArea::Keep() {
+  const StyledMacText text = fEditor->GetText();
+  if (fSubject.id == 0 || text == fStored) return;
+  fStored = text;
+  gRefused.Keep({fSubject, text}, false);
 }
 
 std::string CommentArea::Unsaved() {
   const StyledMacText text = fEditor->GetText();
-  return fSubject.id == 0 || text == fStored ? std::string() : text.text + '\r';
+  std::string unsaved = fSubject.id == 0 || text == fStored ? std::string() : text.text + '\r';
+  gRefused.ForEach([&](const Refused& comment) { unsaved += comment.text.text + '\r'; });
+  return unsaved;
 }
 
 }  // namespace zv

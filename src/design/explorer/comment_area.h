@@ -2,10 +2,12 @@
 // goes on.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "data/assets/object_comments.h"
 #include "design/explorer/explorer_search.h"
+#include "net/link/kept_work.h"
 #include "toolbox/controls/text/styled_text_editor.h"
 #include "toolbox/views/areas/area_view.h"
 
@@ -17,6 +19,7 @@ class CommentArea final : public VPlugIn {
 
   void Show(const FoundObject& object);  // what is being typed about the same one stays
   void Store();
+  void Keep();  // what isn't stored when the window has to go: it comes back with its object
   std::string Unsaved();
 
  protected:
@@ -31,6 +34,13 @@ class CommentArea final : public VPlugIn {
     int16_t id = 0;
     bool operator==(const Subject&) const = default;
   };
+  // What the server refused comes back when its object is shown again, and is then tried anew.
+  struct Refused {
+    Subject subject;
+    StyledMacText text;
+  };
+  static inline KeptWork<Refused> gRefused;
+  static std::optional<StyledMacText> TakeRefused(const Subject& subject);
   static Subject SubjectOf(const FoundObject& object);
   static bool Exists(const Subject& subject);
 

@@ -40,9 +40,9 @@
 #include "shell/dialog_class.h"
 #include "shell/windows_menu.h"
 #include "toolbox/containers/resource_listeners.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
-#include "toolbox/core/string.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
@@ -62,15 +62,35 @@ constexpr DesignListKind kPages[] = {
     DesignListKind::kChoiceLists,   DesignListKind::kMenuBars,  DesignListKind::kPictures,
     DesignListKind::kCommandThemes, DesignListKind::kConstants, DesignListKind::kPluginCommands};
 
-constexpr int32_t kFormsPage = 2, kMethodsPage = 3;
+constexpr int32_t kMethodsPage = 3;
+
+constexpr const char* kButtons[] = {"explo_new", "explo_open", "explo_rename", "explo_delete",
+                                    "explo_properties"};
 
 // 'STR#' 310.
 constexpr int16_t kTexts = 310;
-enum : int16_t { kNewMethodName = 1, kDeleteText = 3, kDeleteUsedText = 4, kChangedByText = 6 };
+enum : int16_t {
+  kNewMethodName = 1,
+  kDeleteText = 3,
+  kDeleteUsedText = 4,
+  kChangedByText = 6,
+  kDeleteNamedText = 9,
+  kDeleteShownText = 10,
+  kRenameFormText = 11,
+};
 
 // What can be renamed and deleted in the Explorer.
 bool IsNamedHere(const DesignItem& item) {
   return item.kind == DesignKind::kMethod || item.kind == DesignKind::kForm;
+}
+
+int16_t ToolKitPageOf(DesignListKind kind) {
+  switch (kind) {
+    case DesignListKind::kChoiceLists: return kListsPage;
+    case DesignListKind::kMenuBars: return kMenusPage;
+    case DesignListKind::kPictures: return kPicturesPage;
+    default: return 0;
+  }
 }
 
 // 0: none shows it.
@@ -90,11 +110,7 @@ PStr<255> WithEditor(const PStr<255>& name, const FoundObject& object) {
   const PStr<31> editor = GetNameOfEditor(isCode ? kCodeType : kFormType,
                                           object.code != 0 ? object.code : object.item.id);
   if (editor.IsEmpty()) return name;
-  VText text(GetIndexedString(kTexts, kChangedByText));
-  text.SubstituteArgs({PView(name), PView(editor)});
-  PStr<255> shown;
-  text.ToPString(shown);
-  return shown;
+  return FormatIndexedString(kTexts, kChangedByText, {PView(name), PView(editor)});
 }
 
 // Null: it is described in words.
@@ -108,6 +124,23 @@ OwnedHandle PictureOf(const FoundObject& object) {
   return picture ? OwnedHandle(NewHandleOf(*picture, size_t(GetHandleSize(picture)))) : nullptr;
 }
 
+PStr<255> AskToDeleteMethod(const DesignItem& method) {
+  const PView name = method.name;
+  const int32_t lines = CountUsesOfMethod(name), items = CountMenuItemsOf(name),
+                users = CountUsersStartingWith(name);
+  if (items + users > 0)
+    return FormatIndexedString(kTexts, kDeleteNamedText, {name, lines, items, users});
+  return FormatIndexedString(kTexts, lines == 0 ? kDeleteText : kDeleteUsedText, {name, lines});
+}
+
+PStr<255> AskToDeleteForm(const DesignItem& form) {
+  const PView name = form.name;
+  const int32_t lines = CountUsesOfForm(form.table, name),
+                forms = CountFormsWithForm(form.table, name);
+  if (forms > 0) return FormatIndexedString(kTexts, kDeleteShownText, {name, forms, lines});
+  return FormatIndexedString(kTexts, lines == 0 ? kDeleteText : kDeleteUsedText, {name, lines});
+}
+
 class Explorer final : public ADialZv {
  public:
   Explorer() : ADialZv("Explorer") { SetWindowType(kZoomableDocument); }
@@ -119,7 +152,8 @@ class Explorer final : public ADialZv {
   void ShowPage(int32_t page);
   void GoToPage(int32_t page);
   void New();
-  bool ShowsForms() const { return fPage == kFormsPage && !IsSearching(); }
+  [[nodiscard]] bool FinishName();  // that is being typed. False: it can't be taken, and stays open
+  bool MayMake() const;
   void NewForm();
   void NewMethod();
   void SearchFor(PView text);  // empty: the user types it
@@ -316,6 +350,10 @@ int32_t Explorer::HandleHit(DialogHit& hit) {
     hit.ended = false;  // the next keys would go to the user's records
     if (IsSearching()) ShowPage(fPage);
   }
+  // A name that is being typed counts with whatever the user does next.
+  const bool goesOn =
+      hit.ended || std::ranges::any_of(kButtons, [this](PView name) { return IsHitObject(name); });
+  if (goesOn && !FinishName()) return hit.ended = false, 0;
   if (IsHitObject("explo_new")) New();
   if (IsHitObject("explo_open")) Open();
   if (IsHitObject("explo_rename")) EditName(SelectedObject().item);
@@ -335,8 +373,19 @@ PStr<31> FreeMethodName() {
   }
 }
 
+bool Explorer::MayMake() const {
+  const DesignListKind kind = kPages[static_cast<size_t>(fPage - 1)];
+  return IsSearching() || kind == DesignListKind::kForms || kind == DesignListKind::kMethods ||
+         ToolKitPageOf(kind) != 0;
+}
+
 // Of what the page shows.
-void Explorer::New() { ShowsForms() ? NewForm() : NewMethod(); }
+void Explorer::New() {
+  const DesignListKind kind = kPages[static_cast<size_t>(fPage - 1)];
+  if (!MayMake()) return;
+  if (IsSearching() || kind == DesignListKind::kMethods) return NewMethod();
+  kind == DesignListKind::kForms ? NewForm() : MakeOnToolKitPage(ToolKitPageOf(kind));
+}
 
 // Of the table that is selected, or has what is selected.
 void Explorer::NewForm() { RunNewFormDialog(SelectedObject().item.table); }
@@ -372,6 +421,19 @@ void Explorer::EditName(const DesignItem& item) {
   EditDialogListItem(Context(), kObjectList);
 }
 
+bool Explorer::FinishName() {
+  if (HListIsEditing(fShown)) EndDialogListEditing(Context(), fShown);
+  const HListItem* row = HListGetSelectedItem(fShown);
+  const DesignItem item = SelectedObject().item;
+  if (!row || !IsNamedHere(item) || row->text == item.name.View()) return true;
+  TakeName();
+  if (HListIsEditing(fShown)) return false;
+  DeliverResourceMessages();  // the next steps are about its new name
+  UpdateDesignLists();
+  Follow();
+  return true;
+}
+
 void Explorer::TakeName() {
   const DesignItem item = SelectedObject().item;
   const bool hasBegun = std::exchange(fHasBegun, false);
@@ -393,8 +455,11 @@ void Explorer::TakeName() {
       ShowAlreadyEditedAlert(type, item.id);  // before anybody is asked about its calls
       return false;
     }
-    return item.kind == DesignKind::kMethod ? RenameMethod(item.id, name, AskForCalls(item.name))
-                                            : RenameForm(item.table, item.id, name);
+    if (item.kind == DesignKind::kMethod)
+      return RenameMethod(item.id, name, AskForCalls(item.name));
+    const int32_t lines = CountUsesOfForm(item.table, item.name);
+    return (lines == 0 || AlertFormat(Window(), kTexts, kRenameFormText, {lines})) &&
+           RenameForm(item.table, item.id, name);
   };
   const bool isRenamed = rename();
   if (!isRenamed) HListSetItemText(fLists[size_t(fPage - 1)]->items, *row, item.name.View());
@@ -431,12 +496,7 @@ void Explorer::Delete() {
   for (const DesignItem& item : items) {
     const bool isForm = item.kind == DesignKind::kForm;
     if (isForm && !MayDeleteForm(item.table, item.id)) break;
-    const int32_t uses =
-        isForm ? CountUsesOfForm(item.table, item.name) : CountUsesOfMethod(item.name);
-    VText question(GetIndexedString(kTexts, uses == 0 ? kDeleteText : kDeleteUsedText));
-    question.SubstituteArgs({PView(item.name), uses});
-    PStr<255> text;
-    question.ToPString(text);
+    const PStr<255> text = isForm ? AskToDeleteForm(item) : AskToDeleteMethod(item);
     if (!(items.size() > 1 ? asking.MayDo(text) : AlertOK(nullptr, text))) break;
     fHasDeleted |= isForm ? DeleteForm(item.table, item.id) : DeleteMethod(item.id);
   }
@@ -450,6 +510,7 @@ void Explorer::UpdateButtons() {
   const bool opens = isCode   ? HasEditor(kCodeType)
                      : isForm ? HasEditor(kFormType)
                               : ToolKitPageOf(object.item.kind) != 0;
+  EnableVariable("explo_new", MayMake());
   EnableVariable("explo_open", opens);
   EnableVariable("explo_rename", isNamed);
   EnableVariable("explo_delete", isNamed);
@@ -562,8 +623,8 @@ void NewObject() {
   const DesignDocument* document = FrontDocument();
   Explorer* explorer = Explorer::gExplorer;
   const bool isInExplorer = !document && explorer && IsWindowActive(explorer->Window());
-  const bool isForm = document ? document->type == kForm : isInExplorer && explorer->ShowsForms();
-  DesignMenuCommand(isForm ? kNewFormCommand : kNewMethodCommand);
+  if (isInExplorer) return explorer->New();
+  DesignMenuCommand(document && document->type == kForm ? kNewFormCommand : kNewMethodCommand);
 }
 
 CommentArea* OpenComment() {
@@ -621,8 +682,17 @@ void InstallExplorer() {
                            },
                        .mayLeave =
                            [] {
+                             // A name that can't be taken is given up.
+                             if (Explorer::gExplorer)
+                               std::ignore = Explorer::gExplorer->FinishName();
                              if (CommentArea* comment = OpenComment()) comment->Store();
                              return true;
+                           },
+                       .keep =
+                           [](ProcessNumber process) {
+                             CommentArea* comment = OpenComment();
+                             if (comment && GetProcessKind(process) == kDesignProcess)
+                               comment->Keep();
                            }});
   RegisterDesignDrags([](VFormObject& object, int32_t row) {
     const bool isIts = Explorer::gExplorer && object.GetRecord().name == kObjectList;

@@ -71,6 +71,7 @@ KeyResult ME_EditorView::TakeKey(const VKeySwitch& key) {
       if (fHost) fHost->CheckMethod();
       return kKeyUsed;
     case kTabKey:
+      if (!fDocument.isEditable) return kKeyNotUsed;  // it leads on through the dialog
       if (!key.HasShiftKey())
         CompleteName();
       else if (fHost)

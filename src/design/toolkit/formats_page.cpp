@@ -122,6 +122,7 @@ class FormatsPage final : public NamedObjectsPage {
     return true;
   }
   bool DeleteObject(const PageObject& object) override {
+    if (!MayDelete(object, CountFormsWithFormat(object.name))) return false;
     DesignChange change(NameOfToolKitChange(kDeleteFormat));
     return change.Finish(RemoveNamedEntry(change, kFormatTable, EntryOf(object)));
   }

@@ -9,6 +9,7 @@
 #include "data/structure/chooser_names.h"
 #include "design/common/design_commands.h"
 #include "design/common/row_merge.h"
+#include "design/common/stored_layouts.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"
@@ -57,13 +58,14 @@ void ShowItems(HList& shown, const std::vector<ChoiceItem>& items, HListItem* pa
   }
 }
 
-// Those without a text are still to be written.
-std::vector<ChoiceItem> ReadItems(const HListItem* first) {
+// `begun` is still to be written.
+std::vector<ChoiceItem> ReadItems(const HListItem* first, const HListItem* begun) {
   std::vector<ChoiceItem> items;
   for (const HListItem* item = first; item; item = item->next)
-    if (!item->text.empty())
+    if (item != begun || !item->text.empty())
       items.push_back({item->text, item->icon, item->id, item->style,
-                       static_cast<uint8_t>(item->kind), ReadItems(HListGetChildren(*item))});
+                       static_cast<uint8_t>(item->kind),
+                       ReadItems(HListGetChildren(*item), begun)});
   return items;
 }
 
@@ -114,13 +116,13 @@ class ListsPage final : public NamedObjectsPage {
       DropBegunItem();
       EndDialogUpdate(Context());
     }
+    StoreWhenFree();
     NamedObjectsPage::Follow();
   }
 
   ShowAgain TakeUnsaved() override {
     HListCommitEditing(fItems);
-    ChoiceList list = fList;
-    list.items = ReadItems(fItems.items.first);
+    ChoiceList list = TypedList();
     if (fShown == 0 || AreListsSame(list, fStored)) return NamedObjectsPage::TakeUnsaved();
     return [id = fShown, before = fStored, list = std::move(list)](ToolKitWindow& page) {
       static_cast<ListsPage&>(page).ChangeAgain(id, before, list);
@@ -145,6 +147,9 @@ class ListsPage final : public NamedObjectsPage {
     return RenameTableObject(kChoiceListTable, kRenameList, object, name);
   }
   bool DeleteObject(const PageObject& object) override {
+    const auto id = static_cast<int16_t>(object.id);
+    if (!MayDelete(object, CountFormsWith(kChoiceListType, id), CountFieldsWithList(id)))
+      return false;
     fShown = 0;  // nothing of it is stored any more
     const bool isDeleted =
         DeleteTableObject(kChoiceListTable, kDeleteList, object, kChoiceListType);
@@ -158,17 +163,49 @@ class ListsPage final : public NamedObjectsPage {
     const int32_t id = object ? object->id : 0;
     if (id != fShown && !LeaveItems()) return ReturnTo(fShown);
     const ChoiceList list = LoadList(id);
-    if (id != fShown || (!AreListsSame(list, fStored) && !HListIsEditing(fItems))) {
+    if (id != fShown) {
       fShown = id;
-      fStored = fList = list;
-      HListClear(fItems);
-      ShowItems(fItems, list.items, nullptr);
-      ShowRows();
+      ShowList(list, list);
+    } else if (!AreListsSame(list, fStored) && !HListIsEditing(fItems)) {
+      ShowList(list, Merged(TypedList(), list));  // what couldn't be stored stays beside the news
     }
     SetDialogNumVariable(Context(), kModifiable, fList.mayBeModified);
     ShowRowHeight();
     for (const char* part : {kItems, kNewItem, kSort, kModifiable}) EnableObject(part, id != 0);
     ShowItem();
+  }
+
+  void ShowList(const ChoiceList& stored, ChoiceList shown) {
+    fStored = stored;
+    fList = std::move(shown);
+    fBegun = {};
+    HListClear(fItems);
+    ShowItems(fItems, fList.items, nullptr);
+    ShowRows();
+  }
+
+  ChoiceList TypedList() const {
+    ChoiceList list = fList;
+    list.items = ReadItems(fItems.items.first, fBegun.get());
+    return list;
+  }
+
+  // With what others have made of the list since it was read.
+  ChoiceList Merged(ChoiceList mine, const ChoiceList& theirs) const {
+    mine.items = MergeTrees(fStored.items, mine.items, theirs.items, AreDetailsSame, AreItemsSame);
+    if (mine.mayBeModified == fStored.mayBeModified) mine.mayBeModified = theirs.mayBeModified;
+    if (mine.shortAttribute == fStored.shortAttribute) mine.shortAttribute = theirs.shortAttribute;
+    return mine;
+  }
+
+  // Somebody else may have had the list, as a user who changes it for his entries.
+  void StoreWhenFree() {
+    constexpr uint32_t kInterval = 2 * kTicksPerSecond;
+    if (fShown == 0 || HListIsEditing(fItems) || TickCount() - fTried < kInterval) return;
+    fTried = TickCount();
+    if (AreListsSame(TypedList(), fStored)) return;
+    if (GetNameOfEditor(kChoiceListType, static_cast<int16_t>(fShown)).IsEmpty())
+      std::ignore = StoreItems();
   }
 
   void ShowRows() {
@@ -250,20 +287,14 @@ class ListsPage final : public NamedObjectsPage {
 
   bool StoreItems() {
     if (fShown == 0) return true;
-    fList.items = ReadItems(fItems.items.first);
+    fList = TypedList();
     if (AreListsSame(fList, fStored)) return true;
     if (!HasRight()) return false;
     const auto id = static_cast<int16_t>(fShown);
     DesignChange change(NameOfToolKitChange(kChangeList));
     if (!change.Lock(kChoiceListType, id)) return false;
     // What others have changed since stays, and shows with the next news.
-    const ChoiceList theirs = LoadList(id);
-    ChoiceList merged = fList;
-    merged.items =
-        MergeTrees(fStored.items, fList.items, theirs.items, AreDetailsSame, AreItemsSame);
-    if (fList.mayBeModified == fStored.mayBeModified) merged.mayBeModified = theirs.mayBeModified;
-    if (fList.shortAttribute == fStored.shortAttribute)
-      merged.shortAttribute = theirs.shortAttribute;
+    const ChoiceList merged = Merged(fList, LoadList(id));
     if (!change.Finish(change.Write(kChoiceListType, id, BytesOfList(merged)))) return false;
     fStored = fList;
     return true;
@@ -273,11 +304,7 @@ class ListsPage final : public NamedObjectsPage {
   void ChangeAgain(int32_t id, const ChoiceList& before, const ChoiceList& now) {
     SelectObject(id);
     if (fShown != id || AreListsSame(now, fStored)) return;  // it is gone, or was stored
-    fStored = before;
-    fList = now;
-    HListClear(fItems);
-    ShowItems(fItems, now.items, nullptr);
-    ShowRows();
+    ShowList(before, now);
     std::ignore = StoreItems();
   }
 
@@ -349,7 +376,7 @@ class ListsPage final : public NamedObjectsPage {
     const bool isReturn = event && event->what == kKeyDown &&
                           static_cast<uint8_t>(event->message) == kReturnCharacter;
     const HListItem* item = HListGetSelectedItem(fItems);
-    if (item && item->text.empty()) return DeleteItem();
+    if (item && item == fBegun.get() && item->text.empty()) return DeleteItem();
     if (StoreItems() && isReturn) AddItem(false);
   }
 
@@ -480,6 +507,7 @@ class ListsPage final : public NamedObjectsPage {
   int32_t fShown = 0;         // the list whose items these are; 0: none
   ChoiceList fStored;         // as it was read, or stored last
   ChoiceList fList;           // as it shows
+  uint32_t fTried = 0;        // to store what couldn't be
   NameChoice fIcons;
 };
 

@@ -5,6 +5,7 @@
 
 #include "design/toolkit/menu_edits.h"
 #include "forms/model/runtime/form_events.h"
+#include "lang/interp/values/string_list_reference.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/views/lists/list_rows.h"
@@ -18,7 +19,7 @@ std::string NameOfMenu(const DesignedMenu& menu, const std::vector<DesignedMenu>
   const bool isOnly = std::ranges::count_if(menus, [&](const DesignedMenu& other) {
                         return AreTextsEqual(other.title.View(), menu.title.View());
                       }) == 1;
-  const std::string title(menu.title.View());
+  const std::string title(ResolveStringListReference(menu.title).View());
   return isOnly ? title : title + " (" + std::string(menu.bar.View()) + ")";
 }
 

@@ -13,6 +13,7 @@
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "forms/model/records/standard_action.h"
+#include "lang/interp/values/string_list_reference.h"
 #include "net/link/menu_bar_load.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
@@ -73,32 +74,38 @@ OSErr RemoveMenus(DesignChange& change, const std::vector<int16_t>& menus) {
   return 0;
 }
 
-// The first number that was deleted, or the next one.
+// The number of a bar is its place here. Forms and methods name it, so that of a deleted one, which
+// leaves kDeletedMenuBar, isn't given again. Only the first place is: custom menus begin there.
+constexpr TableShape kBarList{.head = 2, .entry = 2, .isByPlace = true};
+
 OSErr AddToList(DesignChange& change, int16_t id, int16_t& number) {
-  return change.ChangeTable(kMenuBarsType, 0, [&](std::string& list) {
-    constexpr size_t kWord = 2;
+  const auto add = [&](std::string& list) {
     ByteReader reader(list);
-    std::vector<int16_t> ids;
-    for (int16_t left = reader.S16(); left > 0 && reader.Left() >= kWord; --left)
-      ids.push_back(reader.S16());
-    const auto free = std::ranges::find(ids, kDeletedMenuBar);
-    number = static_cast<int16_t>(free - ids.begin() + 1);
-    free == ids.end() ? ids.push_back(id) : void(*free = id);
+    const int16_t count = std::clamp<int16_t>(reader.S16(), 0, int16_t(reader.Left() / 2));
+    std::string ids(reader.Bytes(2 * static_cast<size_t>(count)));
+    const bool isFirst = ids.empty() || ids.starts_with("\xFF\xFF");
+    number = isFirst ? int16_t{1} : static_cast<int16_t>(count + 1);
     ByteWriter bytes;
-    bytes.U16(static_cast<uint16_t>(ids.size()));
-    for (const int16_t each : ids) bytes.U16(static_cast<uint16_t>(each));
-    list = bytes.View();
+    bytes.U16(static_cast<uint16_t>(std::max(count, number)));
+    bytes.U16(static_cast<uint16_t>(id));
+    if (isFirst)
+      ids.replace(0, 2, bytes.View().substr(2));
+    else
+      ids += bytes.View().substr(2);
+    list = std::string(bytes.View().substr(0, 2)) + ids;
     return OSErr{0};
-  });
+  };
+  return change.ChangeTable(kMenuBarsType, 0, add, kBarList);
 }
 
 OSErr MarkDeleted(DesignChange& change, int16_t number) {
-  return change.ChangeTable(kMenuBarsType, 0, [number](std::string& list) {
+  const auto mark = [number](std::string& list) {
     const size_t place = 2 * static_cast<size_t>(number);
     if (place + 2 > list.size()) return OSErr{kPseudoResNotFound};
     list.replace(place, 2, "\xFF\xFF");  // kDeletedMenuBar
     return OSErr{0};
-  });
+  };
+  return change.ChangeTable(kMenuBarsType, 0, mark, kBarList);
 }
 
 // What new bars begin with.
@@ -153,7 +160,7 @@ MenuItemRecord MakeItem(const UsualItem& usual) {
 OSErr FindOrAddMenu(DesignChange& change, const UsualMenu& usual, int16_t& id) {
   StoredMenu menu{.title = PStr<15>(TextOfToolKit(usual.title)), .items = {}};
   for (const DesignedMenu& known : ListDesignedMenus()) {
-    if (!AreTextsEqual(known.title.View(), menu.title.View())) continue;
+    if (!AreTextsEqual(ResolveStringListReference(known.title).View(), menu.title.View())) continue;
     id = known.id;
     return 0;
   }

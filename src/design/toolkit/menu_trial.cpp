@@ -7,6 +7,7 @@
 #include "design/common/design_pages.h"
 #include "design/toolkit/menu_edits.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/values/string_list_reference.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/draw_port.h"
@@ -19,6 +20,8 @@
 #include "shell/application_menus.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
+#include "shell/environment.h"
+#include "shell/menu_bar.h"
 #include "shell/menus/database_menus.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/core/last_error.h"
@@ -64,7 +67,9 @@ std::vector<PrintedLine> LinesOf(int16_t bar) {
     if (each.number != bar) continue;
     for (const int16_t id : ReadMenuBar(each.id).value_or(StoredMenuBar()).menus) {
       const StoredMenu menu = ReadMenu(id).value_or(StoredMenu());
-      lines.push_back({.text = std::string(menu.title.View()), .method = {}, .isTitle = true});
+      lines.push_back({.text = std::string(ResolveStringListReference(menu.title).View()),
+                       .method = {},
+                       .isTitle = true});
       for (const MenuItemRecord& item : menu.items)
         lines.push_back({.text = item.IsSeparator() ? "-" : std::string(item.text.View()),
                          .method = std::string(item.method.View())});
@@ -133,8 +138,12 @@ class BarPrinter {
 void TryMenuBar(int16_t bar) {
   constexpr int32_t kSleepTicks = 5;
   constexpr int16_t kFirstPicture = 500, kUsualPicture = 5002;
-  const OwnedDialog dialog = OpenDialogByName("MenuTrial");
+  // A method may show the toolkit as a dialog, and has menus of its own.
+  const bool isDesign = IsDesignProcess();
+  const OwnedDialog dialog =
+      OpenDialogByName("MenuTrial", {.mode = isDesign ? DialogMode::kPlain : DialogMode::kModal});
   if (!dialog) return;
+  const auto before = Counted<VZvMenuBar>::Share(GetCurrentMenuBar());
   {
     const StPseudoResFile structure(StructurePseudoResFile());
     Handle stored =
@@ -149,7 +158,7 @@ void TryMenuBar(int16_t bar) {
     EventRecord event;
     if (ProcGetNextEvent(kEveryEvent, event, kSleepTicks)) goesOn = UseTrial(*dialog, event);
   }
-  SwitchMenuBar(kDesignBar);
+  isDesign ? SwitchMenuBar(kDesignBar) : SetCurrentProcessMenuBar(before);
 }
 
 void PrintMenuBar(int16_t bar, PView name) {

@@ -7,10 +7,11 @@
 #include "design/common/design_commands.h"
 #include "forms/model/runtime/form_events.h"
 #include "toolbox/containers/resource_listeners.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
-#include "toolbox/core/string.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
 #include "users/access/access_tests.h"
@@ -30,11 +31,7 @@ std::string TextOfToolKit(int16_t item) {
 namespace {
 
 std::string TextWithName(int16_t item, PView name) {
-  VText text(GetIndexedString(kToolKitTexts, item));
-  text.SubstituteArgs({name});
-  PStr<255> shown;
-  text.ToPString(shown);
-  return std::string(shown.View());
+  return std::string(FormatIndexedString(kToolKitTexts, item, {name}).View());
 }
 
 }  // namespace
@@ -155,6 +152,14 @@ bool NamedObjectsPage::HasRight() {
   const bool hasRight = page <= kGroupsPage || HasDesignAccess();
   if (!hasRight) ShowReason(TextOfToolKit(kNoRightText));
   return hasRight;
+}
+
+bool NamedObjectsPage::MayDelete(const PageObject& object, int32_t forms, int32_t fields) {
+  constexpr int16_t kUsedInForms = 73, kUsedInFields = 74;
+  const PView name = object.name;
+  if (fields > 0)
+    return AlertDanger(GetWindow(), kToolKitTexts, kUsedInFields, {name, forms, fields});
+  return forms == 0 || AlertDanger(GetWindow(), kToolKitTexts, kUsedInForms, {name, forms});
 }
 
 void NamedObjectsPage::ShowReason(PView reason) {
@@ -289,13 +294,10 @@ void NamedObjectsPage::NoteTaken(PView variable) {
 
 std::string NamedObjectsPage::FaultOfName(PView name, int32_t id) const {
   if (name.empty()) return TextOfToolKit(kNoNameText);
-  if (name.size() > fParts.longestName) {
-    VText text(GetIndexedString(kToolKitTexts, kNameTooLongText));
-    text.SubstituteArgs({static_cast<int32_t>(fParts.longestName)});
-    PStr<255> fault;
-    text.ToPString(fault);
-    return std::string(fault.View());
-  }
+  if (name.size() > fParts.longestName)
+    return std::string(FormatIndexedString(kToolKitTexts, kNameTooLongText,
+                                           {static_cast<int32_t>(fParts.longestName)})
+                           .View());
   const bool isTaken = std::ranges::any_of(fObjects, [&](const PageObject& other) {
     return other.id != id && AreTextsEqual(other.name.View(), name);
   });

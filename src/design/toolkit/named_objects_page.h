@@ -43,6 +43,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   std::optional<CommandState> GetCommandState(int32_t command) override;
   bool DoPageCommand(int32_t command) override;
   void SelectObject(int32_t id) override;
+  void MakeNew() override { Make(nullptr); }
   void Follow() override;
 
  protected:
@@ -87,6 +88,8 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   void ReturnTo(int32_t id);  // whose changes can't be left
   // As if the user did it. False: it can't be taken, and stands there with the reason.
   [[nodiscard]] bool TypeName(PView name);
+  // Asks before something goes that is used; its number or name then means nothing there.
+  bool MayDelete(const PageObject& object, int32_t forms, int32_t fields = 0);
   // The right to design may be taken away while the page is open, which the user is told.
   bool HasRight();
 

@@ -6,6 +6,7 @@
 
 #include "data/assets/style_sheets.h"
 #include "design/common/font_names.h"
+#include "design/common/stored_layouts.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"
@@ -124,6 +125,7 @@ class StylesPage final : public NamedObjectsPage {
     return RenameTableObject(kStyleTable, kRenameStyle, object, name);
   }
   bool DeleteObject(const PageObject& object) override {
+    if (!MayDelete(object, CountFormsWith(kStyleTable.type, EntryOf(object).id))) return false;
     DesignChange change(NameOfToolKitChange(kDeleteStyle));
     return change.Finish(RemoveNamedEntry(change, kStyleTable, EntryOf(object)));
   }

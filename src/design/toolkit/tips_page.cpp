@@ -2,6 +2,7 @@
 
 #include "data/assets/help_tips.h"
 #include "design/common/named_tables.h"
+#include "design/common/stored_layouts.h"
 #include "design/toolkit/named_objects_page.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"
@@ -37,7 +38,8 @@ class TipsPage final : public NamedObjectsPage {
     return RenameTableObject(kTipTable, kRenameTip, object, name);
   }
   bool DeleteObject(const PageObject& object) override {
-    return DeleteTableObject(kTipTable, kDeleteTip, object, kTipType);
+    const int32_t forms = CountFormsWith(kTipType, static_cast<int16_t>(object.id));
+    return MayDelete(object, forms) && DeleteTableObject(kTipTable, kDeleteTip, object, kTipType);
   }
 
   void ShowDetails(const PageObject* object) override {

@@ -1,7 +1,7 @@
 #include "design/toolkit/toolkit_changes.h"
 
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/string.h"
 
 namespace zv {
 
@@ -11,11 +11,7 @@ PStr<63> NameOfToolKitChange(ToolKitChange change) {
 }
 
 PStr<255> FormatToolKitText(int16_t item, std::initializer_list<FormatArgument> arguments) {
-  VText text(GetIndexedString(kToolKitTexts, item));
-  text.SubstituteArgs(arguments);
-  PStr<255> result;
-  text.ToPString(result);
-  return result;
+  return FormatIndexedString(kToolKitTexts, item, arguments);
 }
 
 std::vector<PageObject> ListTableObjects(const NamedTable& table) {

@@ -184,6 +184,10 @@ int16_t OpenToolKitPage(int16_t page, int16_t selected) {
   return page;
 }
 
+void MakeOnToolKitPage(int16_t page) {
+  if (OpenToolKitPage(page) != kNoPage) gOpenPage->MakeNew();
+}
+
 void OpenToolKitDialog(int16_t page) {
   while (IsPage(page) && MayOpen(page) && !IsOpenElsewhere()) {
     std::unique_ptr<ToolKitWindow> window = gMakers[static_cast<size_t>(page)]();

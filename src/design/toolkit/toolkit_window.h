@@ -50,6 +50,7 @@ class ToolKitWindow : public ADialZv {
   virtual std::optional<CommandState> GetCommandState(int32_t /*command*/) { return {}; }
   virtual bool DoPageCommand(int32_t /*command*/) { return false; }
   virtual void SelectObject(int32_t /*id*/) {}
+  virtual void MakeNew() {}  // as its button does
   // The structure or the users may have changed.
   virtual void Follow() {}
 
@@ -80,6 +81,7 @@ class ToolKitWindow : public ADialZv {
 // In the design process. `selected`: the object that is shown, by its number; 0: none in
 // particular. Answers the page, or kNoPage when it could not open, which the user knows.
 int16_t OpenToolKitPage(int16_t page, int16_t selected = 0);
+void MakeOnToolKitPage(int16_t page);  // a new object, whose name the user then types
 // For methods and other dialogs: until the user closes the page, and those that he went to from it.
 void OpenToolKitDialog(int16_t page);
 // Choice lists in a window of their own, beside any page. 0: none in particular.

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "data/structure/chooser_names.h"
@@ -8,7 +9,9 @@
 #include "design/toolkit/toolkit_pages.h"
 #include "design/toolkit/user_edits.h"
 #include "design/toolkit/users_watch.h"
+#include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
+#include "toolbox/core/keys.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/screen/alerts.h"
 #include "users/access/access_tests.h"
@@ -20,14 +23,15 @@ namespace {
 constexpr char kPassword[] = "bat_password", kPasswordAgain[] = "bat_password2",
                kSetPassword[] = "bat_bSetPassword", kStart[] = "bat_startup",
                kOwner[] = "bat_owner", kLogins[] = "bat_logins", kWarning[] = "bat_warning",
-               kNew[] = "bat_bNew", kMembers[] = "bat_members";
+               kNew[] = "bat_bNew", kMembers[] = "bat_members", kUsers[] = "bat_lh_users",
+               kReason[] = "bat_reason";
 
 class UsersPage final : public NamedObjectsPage {
  public:
   UsersPage()
       : NamedObjectsPage({.page = kUsersPage,
                           .form = "BAT_Dialog_1",
-                          .list = "bat_lh_users",
+                          .list = kUsers,
                           .name = "bat_user_name",
                           .longestName = 31,
                           .nameOfNew = kUserName}),
@@ -78,7 +82,6 @@ class UsersPage final : public NamedObjectsPage {
   // --- Details ---
 
   void ShowDetails(const PageObject* object) override {
-    constexpr int16_t kNoPasswordsText = 33;
     const auto tables = CurrentUserTables();
     const UserRecord* found =
         object && tables ? tables->User(static_cast<int16_t>(object->id)) : nullptr;
@@ -97,9 +100,16 @@ class UsersPage final : public NamedObjectsPage {
     EnableObject(kNew, IsCurrentUserDesignerOrAdmin());
     if (const int32_t id = object ? object->id : 0; std::exchange(fPasswordOf, id) != id)
       ClearPassword();
-    SetDialogTextVariable(
-        Context(), kWarning,
-        PStr<255>(tables && tables->NeedsPasswords() ? "" : TextOfToolKit(kNoPasswordsText)));
+    SetDialogTextVariable(Context(), kWarning, tables ? WarningFor(*tables) : PStr<255>());
+  }
+
+  static PStr<255> WarningFor(const UserTables& tables) {
+    constexpr int16_t kNoPasswordsText = 33, kOpenUserText = 72;
+    if (!tables.NeedsPasswords()) return TextOfToolKit(kNoPasswordsText);
+    const UserRecord* administrator = tables.User(kAdministratorUser);
+    const bool isOpen =
+        administrator && !administrator->IsDeleted() && administrator->password.IsEmpty();
+    return isOpen ? FormatToolKitText(kOpenUserText, {PView(administrator->name)}) : PStr<255>();
   }
 
   void ShowMethods(PView chosen) {
@@ -138,6 +148,10 @@ class UsersPage final : public NamedObjectsPage {
       ShowDetails(GetSelected());
       return isStored;
     }
+    const EventRecord* key = Context().event;
+    const bool isReturn =
+        key && key->what == kKeyDown && static_cast<uint8_t>(key->message) == kReturnCharacter;
+    if (DialogNameEquals(variable, kPasswordAgain)) return !isReturn || TakePassword();
     if (DialogNameEquals(variable, kStart)) {
       const bool hasMethod = GetDialogNumVariable(Context(), kStart) > 1;
       const PStr<31> method(hasMethod ? GetDialogTextVariable(Context(), kStart).View()
@@ -154,25 +168,43 @@ class UsersPage final : public NamedObjectsPage {
   }
 
   int32_t HandleHit(DialogHit& hit) override {
-    if (!hit.ended && IsHitObject(kSetPassword)) SetPassword();
+    if (!hit.ended && IsHitObject(kSetPassword)) std::ignore = SetPassword();
     return NamedObjectsPage::HandleHit(hit);
   }
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (event == kEventSelectionChange && DialogNameEquals(object, kUsers) && !TakePassword())
+      std::ignore = Refuse(kPasswordAgain, GetDialogTextVariable(Context(), kReason));
+    NamedObjectsPage::HandleDialogEvent(object, event);
+  }
+  bool FinishTyping() override { return NamedObjectsPage::FinishTyping() && TakePassword(); }
 
-  // It is nowhere else than in these two entries, and there only until it is stored.
-  void SetPassword() {
+  // Who has typed it twice wants to have it set, whatever he does next.
+  bool TakePassword() {
+    const auto isTyped = [this](const char* entry) {
+      return !GetDialogTextVariable(Context(), entry).IsEmpty();
+    };
+    return !isTyped(kPassword) || !isTyped(kPasswordAgain) || SetPassword();
+  }
+
+  // It is nowhere else than in these two entries, and there only until it is stored. False: the
+  // user sees why.
+  bool SetPassword() {
     constexpr int16_t kDifferText = 34, kSetText = 36, kRemovedText = 37, kTooLongText = 38;
     constexpr int32_t kLongest = 15;
     const PageObject* selected = GetSelected();
-    if (!selected || selected->isFixed || !CommitDialogEntry(Context())) return;
+    if (!selected || selected->isFixed || !CommitDialogEntry(Context())) return false;
     const PStr<255> typed = GetDialogTextVariable(Context(), kPassword),
                     again = GetDialogTextVariable(Context(), kPasswordAgain);
-    if (typed.View() != again.View()) return ShowReason(TextOfToolKit(kDifferText));
-    if (typed.Length() > kLongest) return ShowReason(TextOfToolKit(kTooLongText));
+    const int16_t fault = typed.View() != again.View() ? kDifferText
+                          : typed.Length() > kLongest  ? kTooLongText
+                                                       : int16_t{0};
+    if (fault != 0) return ShowReason(TextOfToolKit(fault)), false;
     const PageObject object = *selected;
-    if (!SetPasswordOfUser(static_cast<int16_t>(object.id), typed)) return;
+    if (!SetPasswordOfUser(static_cast<int16_t>(object.id), typed)) return false;
     ClearPassword();
     Refill();
     ShowReason(TextOfToolKit(typed.IsEmpty() ? kRemovedText : kSetText));
+    return true;
   }
 
   void ClearPassword() {

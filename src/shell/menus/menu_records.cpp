@@ -53,6 +53,12 @@ std::optional<StoredMenu> ReadMenu(int16_t id) {
   return menu;
 }
 
+void ForEachStoredMenu(const std::function<void(int16_t id, const StoredMenu&)>& visit) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  for (const int16_t id : GetPseudoResourceIDs(kMenuType))
+    if (const std::optional<StoredMenu> menu = ReadMenu(id)) visit(id, *menu);
+}
+
 std::string PackMenuBar(const StoredMenuBar& bar) {
   ByteWriter bytes;
   bytes.U16(static_cast<uint16_t>(bar.menus.size()));

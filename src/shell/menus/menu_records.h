@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -51,6 +52,7 @@ struct StoredMenu {
 // By the ids of their resources. Nothing: missing, or damaged.
 std::optional<StoredMenuBar> ReadMenuBar(int16_t id);
 std::optional<StoredMenu> ReadMenu(int16_t id);
+void ForEachStoredMenu(const std::function<void(int16_t id, const StoredMenu&)>& visit);
 // As they are stored.
 std::string PackMenuBar(const StoredMenuBar& bar);
 std::string PackMenu(const StoredMenu& menu);

@@ -32,6 +32,18 @@ TEST(TableMergeTest, TakesBackAnEntryBesideTheChangesOfOthers) {
             Table("a1"));  // the last one was removed
 }
 
+// Places are numbers there: each entry comes back at its own, and leaves a gap when it goes.
+TEST(TableMergeTest, KeepsThePlacesOfTablesThatCountThem) {
+  constexpr TableShape kPlaces{.head = 2, .entry = 2, .isByPlace = true};
+  const std::string gap = "\xFF\xFF";
+  EXPECT_EQ(MergeTable(Table("a1" + gap + gap + "d1"), Table("a1" + gap + gap),
+                       Table("a1" + gap + "c1"), kPlaces),
+            Table("a1" + gap + "c1d1"));
+  EXPECT_EQ(MergeTable(Table("a1b1c1"), Table("a1b1"), Table("a1"), kPlaces),
+            Table("a1" + gap + "c1"));
+  EXPECT_EQ(MergeTable(Table("a1b2"), Table("a1" + gap), Table("a1b1"), kPlaces), std::nullopt);
+}
+
 TEST(TableMergeTest, RefusesWhatSomebodyElseHasChangedSince) {
   EXPECT_EQ(MergeTable(Table("a1b3"), Table("a1b2"), Table("a1b1"), kShape), std::nullopt);
   EXPECT_EQ(MergeTable(Table("a1"), Table("a1b1"), Table(""), kShape), std::nullopt);

@@ -57,6 +57,27 @@ TEST_P(MenuEditsTest, AMenuThatTwoHaveAddedToABarIsThereOnce) {
   EXPECT_EQ(read().menus, mine.menus);
 }
 
+// Forms and methods know a bar by its number.
+TEST_P(MenuEditsTest, NumbersOfDeletedBarsAreNotGivenAgain) {
+  int16_t first = 0, second = 0, third = 0, fourth = 0;
+  ASSERT_TRUE(CreateMenuBar("Office", 0, first) && CreateMenuBar("Stock", 0, second) &&
+              CreateMenuBar("Sales", 0, third));
+  const auto names = [] {
+    std::string all;
+    for (const DesignedBar& bar : ListDesignedBars())
+      all += std::to_string(bar.number) + " " + std::string(bar.name.View()) + " ";
+    return all;
+  };
+  const std::string before = names();
+  ASSERT_TRUE(DeleteMenuBar(third));
+  ASSERT_TRUE(DeleteMenuBar(second));
+  ASSERT_TRUE(CreateMenuBar("Other", 0, fourth));
+  EXPECT_EQ(fourth, third + 1);
+  ASSERT_TRUE(DeleteMenuBar(fourth));
+  for (int step = 0; step < 4; ++step) EXPECT_TRUE(gDesignHistory.Undo());
+  EXPECT_EQ(names(), before);
+}
+
 // It doesn't come back.
 TEST_P(MenuEditsTest, AMenuThatSomebodyHasDeletedIsNotStored) {
   constexpr int16_t kGone = 77;

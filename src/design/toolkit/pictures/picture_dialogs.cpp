@@ -256,7 +256,7 @@ bool AskForPicture(PictureProperties& picture, bool isNew) {
 }
 
 std::optional<CellPlan> AskForCells(CellGrid grid, int current, bool inserts) {
-  CellsDialog dialog(grid, std::max(current, 0), inserts);
+  CellsDialog dialog(grid, current, inserts);
   return dialog.DoModal() != 0 ? std::optional(std::move(dialog.plan)) : std::nullopt;
 }
 

@@ -21,14 +21,8 @@ std::vector<int16_t> PictureIds() {
 }  // namespace
 
 int16_t ProposePictureId() {
-  const std::vector<int16_t> ids = PictureIds();
-  const auto isTaken = [&](int id) { return std::ranges::find(ids, id) != ids.end(); };
-  const std::vector<LibraryPicture> pictures = ListLibraryPictures();
-  int id = pictures.empty() ? 1 : std::max<int>(pictures.back().id, 0) + 1;
-  while (id < INT16_MAX && isTaken(id)) ++id;
-  if (isTaken(id))
-    for (id = 1; isTaken(id);) ++id;
-  return static_cast<int16_t>(id);
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return UniquePseudoResID(kPicture);
 }
 
 bool IsPictureIdFree(int16_t id) {
