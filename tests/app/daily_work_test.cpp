@@ -89,7 +89,7 @@ TEST(DailyWork, SearchesByExampleAndRunsMethods) {
   )");
 }
 
-TEST(DailyWork, ASearchByExampleBeginsEmpty) {
+TEST(DailyWork, ASearchByExampleShowsNothingOfTheRecordBefore) {
   ExpectCleanRun(SampleServer(), R"(
     wait "Companies"
     menu 181 2
@@ -105,7 +105,9 @@ TEST(DailyWork, ASearchByExampleBeginsEmpty) {
     wait "Companies: 120"
     menu 181 2
     wait "Query"
-    click obj "Active"  # where no caret blinks
+    click obj "Active"  # from the choice that was given up round to it again
+    click obj "Active"
+    click obj "Active"
     idle 10
     png after.png
     click obj "bCancel"

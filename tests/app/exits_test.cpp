@@ -97,6 +97,33 @@ void ExpectNothingLost(const std::string& database, const std::string& leave,
   EXPECT_NE(server.DumpForm("Entry").find("button bAsk \"Call\""), std::string::npos);
 }
 
+// A look at its row changes nothing, and what is typed there is added to all of it.
+TEST_F(ExitsTest, LongTextsOfFormsStayWholeInTheListOfProperties) {
+  const std::string text(300, 'x'), form = TestHomeFolder() + "/forms/companies-entry.form";
+  const std::string database = Sample();
+  std::ofstream(form, std::ios::app) << "text tLong \"" + text + "\" at 20,250 190x30\n";
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"steps(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    click obj "explo_pages" "Forms"
+    click obj "explo_lh_list" "Companies"
+    key right
+    click obj "explo_lh_list" "Entry" x2
+    wait "Form: Entry"
+    idle 10
+    click obj "tLong"
+    click obj "listProps" "Text"
+    key end
+    type " end"
+    click obj "bAsk"
+    key cmd+q
+  )steps");
+  server.Stop();
+  EXPECT_NE(server.DumpForm("Entry").find(text + " end\""), std::string::npos);
+}
+
 TEST_F(ExitsTest, QuittingLosesNothing) { ExpectNothingLost(Sample(), "key cmd+q\n"); }
 
 TEST_F(ExitsTest, AnotherDatabaseLosesNothing) {

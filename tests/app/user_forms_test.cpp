@@ -74,6 +74,35 @@ TEST(UserForms, ShowWhatTheUserHasMoved) {
   EXPECT_NE(server.Dump().find("\"has 1Mine, OK 0\""), std::string::npos);
 }
 
+// Escape deselects first. Who closes the program is asked as well.
+TEST(UserForms, AskBeforeChangesGo) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/try.txt")
+      << "Make user form([Companies];\"Entry\";\"Mine\")\n"
+         "Edit user form([Companies];\"Entry\";\"Mine\")\n";
+  database.insert(database.find("method \"Report\""), "method \"ATry\" from methods/try.txt\n");
+  const ServerProcess server(database);
+  ExpectCleanRun(server, std::string(kAllow) + R"(
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ATry"
+    click obj "bex"
+    wait "Mine"
+    drag "Mine" 655 303 382 173
+    key escape
+    key escape
+    wait obj "bDontSave"
+    key escape
+    idle 20
+    quit 1
+    wait obj "bDontSave"
+    click obj "bDontSave"
+    gone "Mine"
+    wait "Companies"
+    key cmd+q
+  )");
+}
+
 // The copy of the button "Cancel" gets a name of its own.
 TEST(UserForms, TakeObjectsOutOfTheLibraryThatTheMethodOffers) {
   const std::string document = TestHomeFolder() + "/parts.ZIL";
