@@ -56,7 +56,7 @@ int16_t PutRecordToSave(const TableState& state, ByteWriter& body) {
 
 std::optional<int32_t> NextSequenceNumber(int16_t table) {
   const ServerReply reply = sendxrequest(req_autosequence, BytesOf(be16(table)));
-  ByteReader counter = reply.Reader(ServerByteOrder());
+  ByteReader counter = reply.Reader();
   const int32_t last = counter.S32();
   return counter.Ok() ? std::optional(last + 1) : std::nullopt;
 }

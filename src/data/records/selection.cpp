@@ -215,7 +215,7 @@ void RefreshRecordsInTable(int16_t table) {
 int32_t CountRecordsOnServer(int16_t table) {
   constexpr int16_t kCountFailed = 24;
   const ServerReply reply = sendxrequest(req_nbrecords, BytesOf(be16(table)));
-  ByteReader reader = reply.Reader(ServerByteOrder());
+  ByteReader reader = reply.Reader();
   const int32_t count = reader.S32();
   if (reply.Error() == 0 && reader.Ok()) return count;
   gLanguageHost.ReportDatabaseError(kCountFailed, reply.Error(), table, -1);
