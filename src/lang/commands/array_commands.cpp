@@ -116,7 +116,9 @@ void AppendElement(CommandParams& params) {
   TypedValue* array = ArgTarget(params, 1, TargetUse::kChange);
   const TypedValue& value = ArgValue(params, 2);
   if (!array) return;
-  if (array->type == kZvUndefined && !DeclareArrayValue(*array, {.type = value.type}))
+  const uint8_t type =
+      value.type == kZvBlob ? uint8_t{kZvPicture} : value.type;  // which keeps both
+  if (array->type == kZvUndefined && !DeclareArrayValue(*array, {.type = type}))
     return RaiseError(params, kElementTypeError);
   LastError = 0;
   if (AppendValueToArray(*array, value)) return;

@@ -48,11 +48,11 @@ class BlobEdit {
     if (size > before) std::fill(*fBlob + before, *fBlob + size, '\0');
     return true;
   }
+  // Tells by OK whether the target has it.
   void Store() {
-    if (fNew)
-      AssignBlobToArgument(fParams, fArgument, std::move(fNew));
-    else
-      StoreBlobInArgument(fParams, fArgument);
+    const bool isNew = fNew != nullptr;
+    if (isNew) AssignBlobToArgument(fParams, fArgument, std::move(fNew));
+    SetOK(isNew || StoreBlobInArgument(fParams, fArgument));
   }
 
  private:
@@ -88,7 +88,6 @@ void WriteBytes(const CommandParams& params, std::string_view bytes, int placeAr
   std::ranges::copy(bytes, blob.Bytes() + start);
   blob.Store();
   if (hasOffset) SetArgOffset(params, placeArgument, end);
-  SetOK(true);
 }
 
 // Of the BLOB in argument 1. Nothing: they aren't all there.
@@ -298,7 +297,6 @@ void SetBlobSize(CommandParams& params) {
   if (size > before)
     std::fill(blob.Bytes() + before, blob.Bytes() + size, static_cast<char>(ArgLongint(params, 3)));
   blob.Store();
-  SetOK(true);
 }
 
 void CopyBytes(CommandParams& params) {
@@ -314,7 +312,6 @@ void CopyBytes(CommandParams& params) {
     return ReportError(kNotWritten, kMemoryFull);
   std::ranges::copy(bytes, target.Bytes() + to);
   target.Store();
-  SetOK(true);
 }
 
 void InsertBytes(CommandParams& params) {
@@ -328,7 +325,6 @@ void InsertBytes(CommandParams& params) {
   std::copy_backward(bytes + start, bytes + before, bytes + blob.Size());
   std::fill(bytes + start, bytes + offset + count, static_cast<char>(ArgLongint(params, 4)));
   blob.Store();
-  SetOK(true);
 }
 
 void DeleteBytes(CommandParams& params) {
@@ -340,7 +336,6 @@ void DeleteBytes(CommandParams& params) {
   std::copy(blob.Bytes() + offset + count, blob.Bytes() + blob.Size(), blob.Bytes() + offset);
   blob.Resize(blob.Size() - count);
   blob.Store();
-  SetOK(true);
 }
 
 // Compression.
@@ -349,8 +344,7 @@ void Compress(CommandParams& params) {
   const Handle blob = GetArgumentBlob(params, 1);
   const int16_t method = ArgInteger(params, 2) == kFastMethod ? kFastMethod : kThoroughMethod;
   const bool isDone = blob && CompressBlob(method, blob) > 0;
-  if (isDone) StoreBlobInArgument(params, 1);
-  SetOK(isDone);
+  SetOK(isDone && StoreBlobInArgument(params, 1));
 }
 
 void Expand(CommandParams& params) {
@@ -360,8 +354,7 @@ void Expand(CommandParams& params) {
   const int32_t size = blob ? ExpandBlob(blob) : 0;
   if (size < 0 && size >= kUnexpandableBlobChunk) return ReportError(kNotRead, kNotExpandableError);
   if (size <= 0) return;
-  StoreBlobInArgument(params, 1);
-  SetOK(true);
+  SetOK(StoreBlobInArgument(params, 1));
 }
 
 void CompressionState(CommandParams& params) {

@@ -254,7 +254,9 @@ bool AppendValueToArray(TypedValue& array, const TypedValue& value) {
     case kZvDate: return AppendDateArrayElement(array, value.date);
     case kZvPicture:
     case kZvBlob: {
-      if (array.type != (value.type == kZvBlob ? kZvBlobArray : kZvPictureArray)) return false;
+      // Arrays of pictures keep BLOBs, too.
+      if (array.type != kZvPictureArray && (value.type != kZvBlob || array.type != kZvBlobArray))
+        return false;
       OwnedHandle copy = CopyHandleErr(value.bytes.data);
       if (!AppendElement(array, copy.get())) return false;
       copy.release();

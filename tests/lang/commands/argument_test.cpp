@@ -57,7 +57,7 @@ TEST_F(ArgumentTest, GivesBytesToWhatMayHaveThem) {
 TEST_F(ArgumentTest, TakesBackBytesThatWereChangedInPlace) {
   AssignBlobToArgument(GivenResultSlot(), 1, Bytes("abc"));
   SetHandleSize(GetArgumentBlob(GivenResultSlot(), 1), 2);
-  StoreBlobInArgument(GivenResultSlot(), 1);
+  EXPECT_TRUE(StoreBlobInArgument(GivenResultSlot(), 1));
   EXPECT_EQ(fParameters.slots[0].bytes.size, 2);
 }
 

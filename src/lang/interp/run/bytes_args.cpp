@@ -94,20 +94,23 @@ void AssignBlobToArgument(const CommandParams& params, int n, OwnedHandle bytes)
   AssignToArgument(params, n, std::move(bytes), kZvBlob);
 }
 
-void StoreHandleInArgument(const CommandParams& params, int n, uint8_t kind) {
+bool StoreHandleInArgument(const CommandParams& params, int n, uint8_t kind) {
   const Handle bytes = GetArgumentTargetValue(params, n, kind);
-  if (!bytes) return;
+  if (!bytes) return true;
   if (IsField(params, n)) {
     // A record learns of a change by being given a value.
-    if (OwnedHandle copy = CopyHandleErr(bytes)) AssignToArgument(params, n, std::move(copy), kind);
-    return;
+    OwnedHandle copy = CopyHandleErr(bytes);
+    if (!copy) return false;
+    AssignToArgument(params, n, std::move(copy), kind);
+    return true;
   }
   const ArgumentPlace place = PlaceOfArgument(params, n, TargetUse::kChange);
   if (place.element == kNoElement) place.value->bytes.size = GetHandleSize(bytes);
+  return true;
 }
 
-void StoreBlobInArgument(const CommandParams& params, int n) {
-  StoreHandleInArgument(params, n, kZvBlob);
+bool StoreBlobInArgument(const CommandParams& params, int n) {
+  return StoreHandleInArgument(params, n, kZvBlob);
 }
 
 }  // namespace zv

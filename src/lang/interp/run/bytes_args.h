@@ -14,8 +14,9 @@ Handle GetArgumentBlob(const CommandParams& params, int n);
 void AssignToArgument(const CommandParams& params, int n, OwnedHandle bytes, uint8_t kind);
 void AssignBlobToArgument(const CommandParams& params, int n, OwnedHandle bytes);
 
-// After the command has changed the target's own bytes.
-void StoreHandleInArgument(const CommandParams& params, int n, uint8_t kind);
-void StoreBlobInArgument(const CommandParams& params, int n);
+// After the command has changed the target's own bytes. False: there is no memory to tell its
+// record, which would leave the change out when it is saved.
+bool StoreHandleInArgument(const CommandParams& params, int n, uint8_t kind);
+bool StoreBlobInArgument(const CommandParams& params, int n);
 
 }  // namespace zv
