@@ -13,6 +13,8 @@
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "forms/model/runtime/form_events.h"
+#include "forms/runtime/entry/save_question.h"
+#include "forms/runtime/userenv/table_designs.h"
 #include "forms/runtime/userenv/user_documents.h"
 #include "labels/label_canvas.h"
 #include "labels/label_document.h"
@@ -22,6 +24,7 @@
 #include "labels/label_values.h"
 #include "labels/page_preview.h"
 #include "lang/values/array_value.h"
+#include "net/link/unsaved_work.h"
 #include "platform/base/bytes.h"
 #include "platform/draw/font_families.h"
 #include "platform/files/resources.h"
@@ -138,6 +141,7 @@ class LabelEditor final : public ADialZv {
       : ADialZv("Labels_Editor"), fTable(table), fDesign(table, std::move(label)) {
     constexpr int16_t kResizableDialog = 5;
     SetWindowType(kResizableDialog);
+    fSaved = WriteLabelDocument(fDesign.label);
     fDesign.changed = [this] {
       fIsStale = true;
       if (fDepth == 0) const StWork work(*this);
@@ -145,6 +149,14 @@ class LabelEditor final : public ADialZv {
   }
 
   Label TakeLabel() { return std::move(fDesign.label); }
+  std::string GetChanged() const {
+    std::string now = WriteLabelDocument(fDesign.label);
+    return now == fSaved ? std::string() : now;
+  }
+  DesignState GetState() const {
+    if (!fPath.IsEmpty()) return DesignState::kInDocument;  // or he didn't want it there
+    return GetChanged().empty() ? DesignState::kAsBefore : DesignState::kChanged;
+  }
 
  private:
   void BeforeOpen() override;
@@ -197,7 +209,8 @@ class LabelEditor final : public ADialZv {
   void SetUpPage(bool turns, bool isLandscape);
   void Open();
   void TellUnrelatedFields() const;
-  void Save();
+  bool Save(bool asksForPlace);
+  bool MayEnd();
   void FocusArea();
   void AddSelectedField();
   std::optional<LabelFieldRef> SelectedField();
@@ -205,6 +218,8 @@ class LabelEditor final : public ADialZv {
 
   const int16_t fTable;
   LabelDesign fDesign;
+  PStr<255> fPath;     // of its document; empty: it is in none
+  std::string fSaved;  // as it is there, or as it began
   const std::unique_ptr<HList> fFieldList = std::make_unique<HList>();
   const std::vector<StandardSheet> fStandardSheets = LoadStandardSheets();
   std::vector<std::string> fFonts;
@@ -547,9 +562,10 @@ void LabelEditor::Open() {
   const auto take = [this](std::string_view bytes) {
     return ReadLabelDocument(bytes, fDesign.label) == 0;
   };
-  if (!ReadUserDocument(kDocument, take)) return;
+  if (!ReadUserDocument(kDocument, take, &fPath)) return;
   const int16_t form = FindFormOfLabel(fDesign.label, fTable);
   if (form != 0) fDesign.label.layoutFormName = PView(GetTable(fTable).Form(form).name);
+  fSaved = WriteLabelDocument(fDesign.label);
   fDesign.Changed(LabelChange::kOpen);
   if (form == 0 && fDesign.label.PrintsForm()) TellMissingForm(fDesign.label);
   TellUnrelatedFields();
@@ -575,11 +591,26 @@ void LabelEditor::TellUnrelatedFields() const {
   Alert(text);
 }
 
-void LabelEditor::Save() {
+bool LabelEditor::Save(bool asksForPlace) {
+  const PStr<255> path = asksForPlace ? PStr<255>() : fPath;
   PStr<63> name = fDesign.label.documentName.View();
   const std::string bytes = WriteLabelDocument(fDesign.label);
-  if (bytes.empty()) return VSystem::Beep();
-  if (WriteUserDocument(kDocument, name, bytes)) fDesign.label.documentName = name.View();
+  if (bytes.empty()) return VSystem::Beep(), false;
+  const UserDocument document{.type = kDocument.type,
+                              .readError = kDocument.readError,
+                              .writeError = kDocument.writeError,
+                              .path = path};
+  if (!WriteUserDocument(document, name, bytes, &fPath)) return false;
+  fDesign.label.documentName = name.View();
+  fSaved = WriteLabelDocument(fDesign.label);
+  return true;
+}
+
+// Labels of a document are stored there, if the user wants that, however he leaves.
+bool LabelEditor::MayEnd() {
+  if (fPath.IsEmpty() || GetChanged().empty()) return true;
+  const SaveAnswer answer = AskSaveRecord(Context().form->GetWindow(), "Labels_Save");
+  return answer == SaveAnswer::kDontSave || (answer == SaveAnswer::kSave && Save(false));
 }
 
 // --- Fields ---
@@ -620,13 +651,17 @@ int32_t LabelEditor::HandleHit(DialogHit& hit) {
     hit.ended = false;
     return 0;
   }
+  if (hit.ended && !MayEnd()) {
+    hit.ended = false;
+    return 0;
+  }
   const auto isHit = [this](const char* name) { return IsHitObject(name); };
   const bool isLook = std::ranges::any_of(kStyles, isHit, [](const auto& one) { return one.name; });
   if (isLook || isHit(kPlain) || isHit(kFont) || isHit(kSize) || isHit(kAlignment) ||
       isHit("b_DefaultLook"))
     GotoDialogObject(Context(), kCanvas);  // where Undo takes it back
   if (IsHitObject(kOpens)) Open();
-  if (IsHitObject("b_LabelsSave")) Save();
+  if (IsHitObject("b_LabelsSave")) Save(true);
   if (IsHitObject("b_CopyText")) {
     const PStr<255> text = GetDialogTextVariable(Context(), kText);
     if (!text.IsEmpty() && AddTextElement(label, fDesign.look, text.View())) {
@@ -706,11 +741,30 @@ int16_t LabelUnitToPoints(double length, LabelUnit unit) {
   return static_cast<int16_t>(std::lround(std::clamp(points, -32000.0, 32000.0)));
 }
 
+namespace {
+
+constexpr int16_t kLeaveQuestion = 8;
+TableDesigns gLabels(kTexts, kLeaveQuestion);
+
+}  // namespace
+
 bool RunLabelEditor(int16_t table, Label& label) {
+  const std::string kept = gLabels.Find(table);  // by a process that has ended
+  if (label.elements.empty() && !label.PrintsForm() && !kept.empty())
+    ReadLabelDocument(kept, label);
   LabelEditor editor(table, label);
+  const TableDesigns::Open open(gLabels, table, [&] { return editor.GetChanged(); });
   const bool isPrinted = editor.DoModal() != 0;
+  const DesignState state = editor.GetState();
   label = editor.TakeLabel();
+  gLabels.Keep(table, WriteLabelDocument(label), state);
   return isPrinted;
+}
+
+void InstallLabelEditor() {
+  RegisterUnsavedWork({.isThere = [] { return gLabels.IsThere(); },
+                       .mayLeave = [] { return gLabels.MayLeave(); },
+                       .keep = [](ProcessNumber process) { gLabels.KeepOf(process); }});
 }
 
 }  // namespace zv

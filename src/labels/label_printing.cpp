@@ -368,6 +368,7 @@ void PrintLabels(int16_t table, const LabelRequest& request) {
 }
 
 void InstallLabels() {
+  InstallLabelEditor();
   RegisterUserCommand(kLabelsCommand, [](int16_t table) {
     PrintLabels(table, {.document = PStr<255>(kDesignLabels)});
   });

@@ -72,6 +72,9 @@ click obj "b_LabelsPrint"
 gone "Labels for People"
 wait "People: 240 of 240"
 key cmd+q
+idle 5
+png leave.png
+click obj "bOK"                # they are in no document
 )");
   std::set<std::pair<double, double>> places;
   int names = 0, phones = 0, pages = 0;
@@ -127,10 +130,13 @@ idle 60
 png error.png
 click obj "bOk"
 idle 30
+png end.png
 key cmd+q
 )");
   server.Stop();
-  EXPECT_NE(server.Dump().find("OK: 1110"), std::string::npos);
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("OK: 1110"), std::string::npos)
+      << dump.substr(std::min(dump.find("Firm 100"), dump.size()), 400);
   for (const char* job : {"job-001", "job-002", "job-003"}) {
     int names = 0;
     for (const Word& word : Words(job)) names += word.text == "Anna" || word.text == "Bert";
@@ -140,6 +146,36 @@ key cmd+q
         ReadTestFile(fFolder + "/" + job + ".txt").find("destination: file") != std::string::npos;
     EXPECT_EQ(isFile, std::string_view(job) == "job-002") << job;
   }
+}
+
+// The user is asked before changes to their document go.
+TEST_F(ProgramLabels, AreStoredInTheirDocument) {
+  const std::string badges = fFolder + "/Badges";
+  std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+click "Tables" 90 40
+wait "People"
+menu 1801 2
+wait "Labels for People"
+file ")" + badges + R"("
+click obj "b_LabelsLoad"
+idle 10
+click obj "v_Static_Text"
+type "Visitor"
+click obj "b_CopyText"
+idle 5
+click obj "bCancel"
+idle 10
+png asked.png
+key escape
+wait "Labels for People"
+click obj "bCancel"
+idle 10
+click obj "bSave"
+wait "People"
+key cmd+q
+)");
+  EXPECT_NE(ReadTestFile(badges).find("Visitor"), std::string::npos);
 }
 
 // Nothing is printed of it, whatever key is pressed.

@@ -58,6 +58,8 @@ click obj "b_Done"
 wait "Companies"
 png list.png
 key cmd+q
+idle 5
+click obj "bOK"                # it is in no document
 )");
   const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
   for (const char* sum : {"257,900.00", "238,000.00", "230,100.00", "726,000.00"})
@@ -78,16 +80,21 @@ idle 5
 key down
 type "Stars"
 key return
+idle 5
 key cmd+i
+idle 5
 key tab                         # output, kind, preview, print
 key tab
 key tab
 key tab
+idle 5
 key space
 idle 35
 key escape
 wait "Companies"
 key cmd+q
+idle 5
+click obj "bOK"                # it is in no document
 )");
   const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
   EXPECT_NE(text.find("Stars"), text.npos) << text.substr(0, 300);
@@ -97,6 +104,7 @@ TEST_F(ProgramReports, TheLastColumnIsReachedWhenOneIsAdded) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
 menu 1801 1
 wait "Quick Report"
+drag "Quick Report" 613 117 940 117
 click obj "hl_Fields" "Kind"
 click obj "b_Group"
 idle 5
@@ -105,7 +113,7 @@ click "Quick Report" 964 520
 click "Quick Report" 964 520
 click "Quick Report" 964 520
 click "Quick Report" 964 520
-click "Quick Report" 905 109
+click "Quick Report" 905 137
 type "Busy"
 key return
 png last_column.png
@@ -114,6 +122,8 @@ idle 35
 click obj "b_Done"
 wait "Companies"
 key cmd+q
+idle 5
+click obj "bOK"                # it is in no document
 )");
   const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
   for (const char* heading : {"Busy", "Turnover"}) EXPECT_NE(text.find(heading), text.npos);
@@ -124,7 +134,7 @@ TEST_F(ProgramReports, TheBarsAreWhereTheUserHasLeftThem) {
   ExpectCleanRun(server, R"(wait "Companies"
 menu 1801 1
 wait "Quick Report"
-drag "Quick Report" 802 53 1050 300
+drag "Quick Report" 240 79 1050 300
 drag "Quick Report" 359 53 240 300
 popup "Hide"
 click "Quick Report" 290 53 right
@@ -137,7 +147,7 @@ key cmd+q
   ExpectCleanRun(server, R"(wait "Companies"
 menu 1801 1
 wait "Totals"
-click "Quick Report" 880 125
+click "Quick Report" 760 125
 click "Totals" 14 13
 popup "Tool Bars…"
 click "Quick Report" 239 27 right
@@ -151,6 +161,8 @@ click obj "b_Done"
 gone "Totals"
 wait "Companies"
 key cmd+q
+idle 5
+click obj "bOK"                # it is in no document
 )");
 }
 
@@ -173,6 +185,8 @@ idle 20
 click obj "b_Done"
 wait "Companies"
 key cmd+q
+idle 5
+click obj "bOK"                # it is in no document
 )");
   const std::string text = ReadTestFile(fFolder + "/kinds.txt");
   EXPECT_EQ(Count(text, "\n"), 125) << "headings, 120 firms, 3 groups, the total";
@@ -206,6 +220,8 @@ idle 35
 click obj "b_Done"
 wait "Companies"
 key cmd+q
+idle 5
+click obj "bOK"                # it is in no document
 )");
   const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf - | tr -s ' '");
   for (const char* line :
@@ -235,6 +251,8 @@ idle 35
 click obj "b_Done"
 wait "Companies"
 key cmd+q
+idle 5
+click obj "bOK"                # it is in no document
 )");
   const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf - | tr -s ' '");
   EXPECT_EQ(Count(text, "1985"), 2) << text;  // once above its firms, and in its line
@@ -327,16 +345,16 @@ click obj "rLook3"
 png looks.png
 click obj "bOK"
 gone "Looks"
-click "Quick Report" 640 132 right    # a record's day
+click "Quick Report" 480 157 right    # a record's day
 popup "Borders…"
 wait "Borders"
 click obj "bBorder"
 png borders.png
 click obj "bOK"
 gone "Borders"
-click "Quick Report" 640 132 right
+click "Quick Report" 480 157 right
 popup "Italic"
-click "Quick Report" 260 151 right    # the line below a group
+click "Quick Report" 260 177 right    # the line below a group
 popup "Space Below…"
 wait "Space Below the Group"
 click obj "rPageBreak"
@@ -433,6 +451,9 @@ click obj "b_Run"
 wait "Chart Page"
 png chart.png
 key cmd+q
+idle 5
+click obj "bOK"                # the report is in no document
+idle 10
 click obj "vDiscard"
 )");
 }

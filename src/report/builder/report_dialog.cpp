@@ -11,9 +11,11 @@
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/userenv/sort_criteria.h"
+#include "forms/runtime/userenv/table_designs.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/values/dialog_arrays.h"
+#include "net/link/unsaved_work.h"
 #include "platform/draw/draw_port.h"
 #include "report/builder/builder_area.h"
 #include "report/builder/builder_commands.h"
@@ -31,7 +33,8 @@ namespace {
 constexpr char kFields[] = "hl_Fields", kGroups[] = "hl_Groups", kSearch[] = "v_Search",
                kOutputs[] = "dd_Output", kKinds[] = "dd_Kind";
 
-PerProcess<std::map<int16_t, std::string>> gTableReports;
+constexpr int16_t kReportTexts = 14905, kLeaveQuestion = 11;
+TableDesigns gReports(kReportTexts, kLeaveQuestion);
 
 // In the order of the pop-up.
 std::vector<int16_t> OfferedOutputs() {
@@ -70,7 +73,11 @@ class CQuickReportDialog final : public ADialZv {
         fGroups(std::make_unique<HList>()) {}
 
   std::string bytes;
+  DesignState state = DesignState::kAsBefore;
   int16_t TableOfReport() const { return fTable; }
+  std::string GetChanged() {
+    return Area() && !Area()->IsSaved() ? WriteReport(Area()->report) : std::string();
+  }
 
  private:
   // --- The form ---
@@ -92,8 +99,7 @@ class CQuickReportDialog final : public ADialZv {
 
   CQR_Document FirstReport() const {
     CQR_Document report(fTable);
-    const std::string& kept =
-        fOptions.document.empty() ? (*gTableReports)[fTable] : fOptions.document;
+    const std::string kept = fOptions.document.empty() ? gReports.Find(fTable) : fOptions.document;
     const bool hasOwn = !fOptions.isFresh || !fOptions.document.empty();
     const QROrigin origin = fOptions.document.empty() ? QROrigin::kHere : QROrigin::kDocument;
     if (hasOwn && ReadReport(kept, origin, report)) {
@@ -359,6 +365,10 @@ class CQuickReportDialog final : public ADialZv {
     if (!Area()) return;
     Area()->EndEditing();
     bytes = WriteReport(Area()->report);
+    if (!Area()->documentPath.IsEmpty())
+      state = DesignState::kInDocument;  // or he didn't want it there
+    else if (!Area()->IsSaved())
+      state = DesignState::kChanged;
   }
 
   int16_t fTable;  // of the report
@@ -378,15 +388,21 @@ QuickReportResult OpenQuickReportForTable(int16_t table, const QuickReportOption
   if (table < 1 || table > CountTables()) return {};
   CQuickReportDialog dialog(table, options);
   QuickReportResult result;
-  result.isAccepted = dialog.DoModal() != 0;
+  {
+    const TableDesigns::Open open(gReports, table, [&] { return dialog.GetChanged(); });
+    result.isAccepted = dialog.DoModal() != 0;
+  }
   result.bytes = dialog.bytes;
   if (!options.isFresh && !result.bytes.empty())
-    (*gTableReports)[dialog.TableOfReport()] = result.bytes;
+    gReports.Keep(dialog.TableOfReport(), result.bytes, dialog.state);
   return result;
 }
 
 void InstallQuickReports() {
   RegisterUserCommand(kQuickReportCommand, OpenFromMenu);
+  RegisterUnsavedWork({.isThere = [] { return gReports.IsThere(); },
+                       .mayLeave = [] { return gReports.MayLeave(); },
+                       .keep = [](ProcessNumber process) { gReports.KeepOf(process); }});
   InstallReportAreas();
 }
 

@@ -18,7 +18,7 @@ struct QuickReportResult {
   bool isAccepted = false;
   std::string bytes;  // of the report as it was left
 };
-// Each table has a report of its own, which the process keeps until it ends.
+// Each table has a report of its own, which the process keeps until it ends (table_designs.h).
 QuickReportResult OpenQuickReportForTable(int16_t table, const QuickReportOptions& options = {});
 
 // Enters the dialog in the menus, and the area that any form can have.

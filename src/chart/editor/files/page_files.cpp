@@ -7,11 +7,12 @@
 #include "chart/editor/chart_area.h"
 #include "chart/editor/files/editions.h"
 #include "chart/editor/files/record_pages.h"
+#include "forms/runtime/entry/save_question.h"
 #include "platform/files/forks.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/processes.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/screen/alerts.h"
@@ -328,16 +329,19 @@ bool AskToKeepPage(ChartArea& area, PageWindow window) {
   const bool isOfUser = area.IsForAllRecords() || !area.IsKeptElsewhere();
   if (!isOfUser || !page.IsChanged() || !page.settings.asksToSave) return true;
   const int32_t reference = area.GetReference();
-  for (ChartArea* found = &area; found; found = ChartArea::Find(reference)) {
+  WaitingQuit quit;
+  bool isSettled = false;
+  for (ChartArea* found = &area; found && !isSettled; found = ChartArea::Find(reference)) {
+    quit.Take();
     const std::optional<KeepAnswer> answer = AskOnce(*found, window);
-    if (answer == KeepAnswer::kDiscard) return true;
     found = ChartArea::Find(reference);
-    const bool isSaved = answer == KeepAnswer::kSave && found &&
-                         (found->IsForAllRecords() ? StoreAreaPage(*found) : SavePage(*found));
-    if (isSaved) return true;
-    if (!answer || window == PageWindow::kMayStay || gProcesses.MustStop()) return false;
+    isSettled = answer == KeepAnswer::kDiscard ||
+                (answer == KeepAnswer::kSave && found &&
+                 (found->IsForAllRecords() ? StoreAreaPage(*found) : SavePage(*found)));
+    if (!answer || window == PageWindow::kMayStay || MustDialogsEnd()) break;
   }
-  return false;
+  if (isSettled || window == PageWindow::kCloses) quit.GoOn();
+  return isSettled;
 }
 
 }  // namespace zv

@@ -11,23 +11,6 @@
 namespace zv {
 namespace {
 
-// A wish to quit that led to a question waits for the answer: it would cancel that, and come again
-// for whoever goes on.
-class WaitingQuit {
- public:
-  WaitingQuit() : fIsThere(HasProcessMessage(kQuitMessage)) {
-    if (fIsThere) WithdrawProcessMessage(kQuitMessage);
-  }
-  SaveAnswer GoOnAfter(SaveAnswer answer) const {
-    if (fIsThere && answer != SaveAnswer::kCancel)
-      PostProcessMessage(gProcesses.Current(), kQuitMessage);
-    return answer;
-  }
-
- private:
-  const bool fIsThere;
-};
-
 SaveAnswer Ask(WindowRef window, const char* form) {
   constexpr int16_t kMovableDialog = 5;
   const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
@@ -43,9 +26,21 @@ SaveAnswer Ask(WindowRef window, const char* form) {
 
 }  // namespace
 
+void WaitingQuit::Take() {
+  if (!HasProcessMessage(kQuitMessage)) return;
+  WithdrawProcessMessage(kQuitMessage);
+  fIsThere = true;
+}
+
+void WaitingQuit::GoOn() const {
+  if (fIsThere) PostProcessMessage(gProcesses.Current(), kQuitMessage);
+}
+
 SaveAnswer AskSaveRecord(WindowRef window, const char* form) {
   const WaitingQuit quit;
-  return quit.GoOnAfter(Ask(window, form));
+  const SaveAnswer answer = Ask(window, form);
+  if (answer != SaveAnswer::kCancel) quit.GoOn();
+  return answer;
 }
 
 bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer) {

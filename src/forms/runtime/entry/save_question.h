@@ -7,6 +7,18 @@ namespace zv {
 
 class saisierec;
 
+// A wish to quit that leads to a question waits for the answer: it would cancel that, and come
+// again for whoever goes on.
+class WaitingQuit {
+ public:
+  WaitingQuit() { Take(); }
+  void Take();        // one that came meanwhile, too
+  void GoOn() const;  // the answer allows it
+
+ private:
+  bool fIsThere = false;
+};
+
 enum class SaveAnswer { kSave, kDontSave, kCancel };
 // `form`: another one with the same buttons.
 SaveAnswer AskSaveRecord(WindowRef window, const char* form = "SaveRecord");

@@ -1,0 +1,72 @@
+// What the user designs for a table, such as a report, without putting it into a document. The
+// table has it until the program ends; before that he is asked. After a lost server it is there
+// again.
+//
+//   TableDesigns gReports(kTexts, kQuestion);
+//   …
+//   const TableDesigns::Open open(gReports, table, [&] { return area.IsSaved() ? "" : … });
+//   gReports.Keep(table, bytes, DesignState::kChanged);
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "net/link/kept_work.h"
+#include "toolbox/core/processes.h"
+
+namespace zv {
+
+enum class DesignState : uint8_t { kAsBefore, kChanged, kInDocument };
+
+class TableDesigns {
+ public:
+  // The question is an item of a 'STR#' list, and gets the names of the tables.
+  TableDesigns(int16_t texts, int16_t question) : fTexts(texts), fQuestion(question) {}
+
+  std::string Find(int16_t table);  // of the running process; empty: there is none
+  void Keep(int16_t table, std::string design, DesignState state);
+
+  // While it is being worked on. `getChanged` answers nothing for one that is as it was.
+  class Open {
+   public:
+    Open(TableDesigns& designs, int16_t table, std::function<std::string()> getChanged);
+    ~Open();
+    Open(const Open&) = delete;
+    Open& operator=(const Open&) = delete;
+
+   private:
+    friend class TableDesigns;
+    TableDesigns& fDesigns;
+    const int16_t fTable;
+    const std::function<std::string()> fGetChanged;
+  };
+
+  // --- For the register of unsaved work ---
+
+  bool IsThere() const;  // of the running process, and what others have left
+  bool MayLeave();
+  void KeepOf(ProcessNumber process);
+
+ private:
+  struct Design {
+    std::string bytes;
+    bool isUnsaved = false;
+  };
+  struct Left {
+    int16_t table;
+    std::string bytes;
+  };
+  using Designs = std::map<int16_t, Design>;
+
+  void TakeLeft();
+
+  const int16_t fTexts, fQuestion;
+  mutable PerProcess<Designs> fDesigns;
+  mutable PerProcess<std::vector<const Open*>> fOpen;
+  KeptWork<Left> fLeft;  // by processes that ended with a lost server
+};
+
+}  // namespace zv
