@@ -97,7 +97,7 @@ click obj "bOK"                # they are in no document
   }
 }
 
-// The user chooses the document of the first one. The others ask nothing; OK tells how they went.
+// The user chooses the document of the first one. The others ask nothing; OK tells how they went; a missing one is an error.
 TEST_F(ProgramLabels, AreDocumentsThatMethodsPrint) {
   const std::string badges = fFolder + "/Badges";
   std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
@@ -111,11 +111,10 @@ Print labels([People];")" + badges + R"(";*)
 $text:=$text+Number to text(OK)
 Print labels([People];")" + badges + R"(";*)
 $text:=$text+Number to text(OK)
-Print labels([People];"/no/Badges";*)
-$text:=$text+Number to text(OK)
 Query([Companies];[Companies]ID;=;100)
 [Companies]Notes:=$text
 Save record([Companies])
+Print labels([People];"/no/Badges";*)
 )";
   const std::string place = "method \"Report\"";
   database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
@@ -135,7 +134,7 @@ key cmd+q
 )");
   server.Stop();
   const std::string dump = server.Dump();
-  EXPECT_NE(dump.find("OK: 1110"), std::string::npos)
+  EXPECT_NE(dump.find("OK: 111"), std::string::npos)
       << dump.substr(std::min(dump.find("Firm 100"), dump.size()), 400);
   for (const char* job : {"job-001", "job-002", "job-003"}) {
     int names = 0;
