@@ -97,7 +97,8 @@ click obj "bOK"                # they are in no document
   }
 }
 
-// The user chooses the document of the first one. The others ask nothing; OK tells how they went; a missing one is an error.
+// The user chooses the document of the first one. The others ask nothing; OK tells how they went.
+// A missing one is an error.
 TEST_F(ProgramLabels, AreDocumentsThatMethodsPrint) {
   const std::string badges = fFolder + "/Badges";
   std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
