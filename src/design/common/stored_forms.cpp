@@ -13,6 +13,7 @@
 #include "design/common/stored_layouts.h"
 #include "design/common/stored_methods.h"
 #include "forms/model/layout/form_layout.h"
+#include "forms/runtime/userenv/user_list.h"
 #include "net/protocol/resource_types.h"
 #include "platform/files/file_types.h"
 #include "toolbox/core/indexed_strings.h"
@@ -291,7 +292,10 @@ OSErr AddForm(DesignChange& change, TableDefinition table, FormRecord entry, std
         MarkHidden(entry);
         forms.head->count = static_cast<int16_t>(forms.head->count + 1);
         const bool takesPlace = use != UseOfForm::kNone && (!isUsed || use == UseOfForm::kInstead);
-        if (used && takesPlace) *used = int16_t{forms.head->count};
+        if (used && takesPlace) {
+          *used = int16_t{forms.head->count};
+          UserListTakeUsualForms(table->number);
+        }
         list.append(reinterpret_cast<const char*>(&entry), sizeof entry);
         return OSErr{0};
       },

@@ -18,6 +18,7 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/userenv/table_list.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/keep_alive.h"
 #include "net/protocol/resource_types.h"
@@ -74,6 +75,7 @@ struct UserListState {
   std::unique_ptr<VUserModeFormContext> currentUserList;
   FormVersion shownForm;                     // also one that gave no list
   std::map<int16_t, UsualForms> usualForms;  // by table, as the designer had them last
+  TableSet followedForms;                    // of tables that take over the next ones
   ResourceStamp structureStamp;
   TableSet keptSelections;  // on the server, of tables that the user has left
   int32_t userCommandDepth = 0;
@@ -96,17 +98,19 @@ std::unique_ptr<VUserModeFormContext> LoadList(const FormReference& form) {
 }
 
 // Where the process has chosen none, where the chosen one is gone, and in place of one that was the
-// usual one until the designer has put another into use.
+// usual one until the designer at this screen has put another into use.
 void ChooseUsualForms() {
   TableFormSettings& forms = FormsOfUserTable();
   const TableDefinition table = forms.definition;
   const FormListRecord* usual = table.Forms();
   if (!usual) return;
-  const auto choose = [table](FormReference& form, int16_t position, int16_t& known) {
+  const bool isFollowed = gState->followedForms.Has(GetUserTable());
+  const auto choose = [&](FormReference& form, int16_t position, int16_t& known) {
     const int16_t now = IdOfForm(table, position),
                   shown = IdOfForm(table, FormReferenceIndex(form));
-    const bool isReplaced = shown == known && now != known;
+    const bool isReplaced = isFollowed && shown == known && now != known;
     if (now != 0 && (shown == 0 || isReplaced)) SetFormReferenceFromList(form, position);
+    if (now != known) gState->followedForms.Remove(GetUserTable());
     known = now;
   };
   UsualForms& known = gState->usualForms[GetUserTable()];
@@ -254,6 +258,10 @@ void UserListSwitchTable(int16_t table) {
   ChooseUsualForms();
   InvalidateTableList();
   if (IsApplicationProcess()) UserListOpen(FormsOfUserTable().outputForm);
+}
+
+void UserListTakeUsualForms(int16_t table) {
+  if (UserListState* state = gState.Of(kApplicationProcessNumber)) state->followedForms.Add(table);
 }
 
 void UserListCheckChanges() {

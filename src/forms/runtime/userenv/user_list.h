@@ -48,6 +48,9 @@ void UserListClose();  // what is being entered is dropped
 void UserListSwitchTable(int16_t table);
 // When idle: follows what designers have done to the structure and to the form that shows.
 void UserListCheckChanges();
+// The designer at this screen puts another form of the table into use, and wants to see it. What
+// others put into use is for those who open the database from then on.
+void UserListTakeUsualForms(int16_t table);
 
 // --- Finishing what is being entered. False: it is refused or can't be saved, and goes on. ---
 
