@@ -9,13 +9,14 @@
 #include "report/model/report_stream.h"
 #include "report/run/column_fit.h"
 #include "report/run/report_run.h"
+#include "toolbox/core/run_state.h"
 #include "zvplugin.h"
 
 namespace zv {
 namespace {
 
 std::vector<QRArea*> gAreas;  // of all processes
-PerProcess<std::vector<std::unique_ptr<QRArea>>> gOwnAreas;
+PerRequest<std::vector<std::unique_ptr<QRArea>>> gOwnAreas;
 
 template <class Change>
 void ChangeColumn(QRArea& area, int column, const Change& change) {

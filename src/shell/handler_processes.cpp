@@ -5,6 +5,7 @@
 #include "data/records/current_record.h"
 #include "data/records/query_run.h"
 #include "data/records/record_host.h"
+#include "data/records/run_locks.h"
 #include "data/records/selection.h"
 #include "data/records/transaction.h"
 #include "lang/interp/process/call_stack.h"
@@ -32,6 +33,7 @@
 #include "shell/printing/print_job.h"
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -198,13 +200,20 @@ ProcessNumber StartSerialProcess(PView processName) {
   return StartHandlerProcess([] {}, processName, kMethodProcess, 0);
 }
 
+void BeginUserRun() {
+  BeginRun();
+  ReleaseLocksAfterRun();
+}
+
+void EndUserRun() { EndRun(); }
+
 void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) {
   TaskUser& user = *CurrentTaskUser();
   const StPort port;
   const WindowRef window = user.currentWindow;
   const auto level = static_cast<int32_t>(user.windows.size());
   const bool isForUser = gUserEnvironmentIsOn && IsApplicationProcess();
-  const bool endsTransaction = isForUser && !gRecordHost.Current().inTransaction;
+  if (isForUser) BeginUserRun();
   StopFlag() = false;
   PendingRuntimeError() = 0;
   if (isTraced) gDebugger.RequestTrace(TraceReason::kCommand);
@@ -213,9 +222,8 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   RunProjectMethod(method, context);
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
-  // One that the method has forgotten would take along what the user does next.
-  if (endsTransaction) CancelTransaction();
-  if (isForUser) ResetQueryDestination();
+  ClosePrintJob();  // with its own settings
+  if (isForUser) EndUserRun();
   CloseLeftovers(level);
   user.currentWindow = window;
 }

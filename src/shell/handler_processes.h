@@ -49,6 +49,11 @@ void RunStartupMethods();
 
 // --- In the running process ---
 
+// Around what methods do for the user in his own process, see run_state.h. Records that they have
+// only looked at are free for others afterwards.
+void BeginUserRun();
+void EndUserRun();
+
 // What the method leaves open is closed: its windows, its records, its print job.
 void RunMethodHere(int16_t method, MethodParameters* parameters = nullptr, bool isTraced = false);
 

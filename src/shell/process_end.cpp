@@ -11,6 +11,7 @@
 #include "net/link/unsaved_work.h"
 #include "platform/draw/draw_port.h"
 #include "shell/session.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -63,6 +64,7 @@ void RenewProcessContext() {
   ReleaseProcessClaims(process);
   SetPort(nullptr);
   ReleaseWhatItHolds(process);
+  DestroyRequestValues(process);
   RestartProcess();
 }
 

@@ -24,6 +24,7 @@
 #include "shell/work_hook.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
@@ -86,7 +87,7 @@ class ACadran_Ecran {
 };
 
 PerProcess<ACadran_Ecran> gProgress;
-PerProcess<bool> gIsHidden;
+PerRun<bool> gIsHidden;
 
 // Who quits means more than the command that is at work: what comes behind it in the method expects
 // that it has done all of it.

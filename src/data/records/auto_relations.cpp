@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "data/records/record_host.h"
+#include "data/records/relations.h"
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"
 #include "platform/base/bytes.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -33,6 +35,13 @@ bool Apply(TableDefinition definition, int16_t field, RelationChange manyToOne,
   FieldSettings* settings = SettingsOf(definition, field);
   const FieldRecord& record = definition.Field(field);
   if (!settings || !record.HasRelation() || record.type == kPictureField) return false;
+  const auto before = [](RelationMode mode) {
+    return static_cast<RelationChange>(static_cast<uint8_t>(mode) + 1);
+  };
+  PutBackAfterRun(&settings->manyToOne,
+                  [=, one = before(settings->manyToOne), many = before(settings->oneToMany)] {
+                    std::ignore = SetFieldAutoRelations(definition, field, one, many);
+                  });
   SetMode(settings->manyToOne, manyToOne);
   SetMode(settings->oneToMany, oneToMany);
   FieldSettings* target = SettingsOf(GetTable(record.related.table), record.related.field);
@@ -105,6 +114,13 @@ RelationSource FindAutoOneToManyIn(int16_t table, int16_t field, TableDefinition
     }
   }
   return {};
+}
+
+bool LeadsToRecordOf(int16_t from, int16_t to) {
+  const std::vector<TableField> way = FindRelationPath(from, to);
+  for (size_t naming = 1; naming < way.size(); naming += 2)
+    if (!IsFieldFlagged(GetTable(way[naming].table), way[naming].field)) return false;
+  return !way.empty();
 }
 
 bool HasAutoRelations(int16_t table) {

@@ -23,6 +23,9 @@ struct RelationSource {
 };
 RelationSource FindAutoOneToManyIn(int16_t table, int16_t field, TableDefinition definition);
 
+// Whether the first way along many-to-one relations is one that is followed by itself.
+bool LeadsToRecordOf(int16_t from, int16_t to);
+
 // Whether loading a record of the table may load or select others.
 bool HasAutoRelations(int16_t table);
 

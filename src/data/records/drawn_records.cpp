@@ -10,19 +10,19 @@
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
 
-PerProcess<TableSet> gSelectedAside;
+PerRequest<TableSet> gSelectedAside;
 
 // Forms that still show what has been set aside, and where that lies.
 struct FormAround {
   const void* form;
   size_t level;
 };
-PerProcess<std::vector<FormAround>> gFormsAround;
+PerRequest<std::vector<FormAround>> gFormsAround;
 
 // Of the selection of the list itself only the place changes.
 SetAsideTable SetAside(TableState& state, bool isMain) {

@@ -7,7 +7,7 @@
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
 #include "data/structure/tables.h"
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -17,7 +17,7 @@ struct Entered {
   uint16_t serial = 0;  // of its buffer
   CurrentRecord aside;  // loaded: it isn't the current one
 };
-PerProcess<std::vector<Entered>>
+PerRequest<std::vector<Entered>>
     gEntered;  // by the forms that run methods, those of the innermost last
 
 Entered* FindAside(int32_t record, int16_t table) {

@@ -21,7 +21,7 @@
 #include "data/records/selection.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -32,10 +32,10 @@ struct SavedCopy {
   uint16_t serial = 0;     // of its buffer
   bool isForGood = false;  // else a transaction may take it back
 };
-PerProcess<std::vector<SavedCopy>> gSavedCopies;
+PerRequest<std::vector<SavedCopy>> gSavedCopies;
 
 // By table and number.
-PerProcess<std::set<std::pair<int16_t, int32_t>>> gSavedInTransaction;
+PerRequest<std::set<std::pair<int16_t, int32_t>>> gSavedInTransaction;
 
 // A selection of the server holds it, and is told its lasting number.
 struct FollowedRecord {
@@ -43,7 +43,7 @@ struct FollowedRecord {
   int32_t record = 0;
   std::string selection;
 };
-PerProcess<std::vector<FollowedRecord>> gFollowedRecords;
+PerRequest<std::vector<FollowedRecord>> gFollowedRecords;
 
 // A selection while a method may select other records.
 struct KeptSelection {
@@ -54,7 +54,7 @@ struct KeptSelection {
   bool hasRecord = false, isNew = false;
   bool isForRecord = false;  // of another table, see SelectedForRecords
 };
-PerProcess<std::vector<std::vector<KeptSelection>>> gKeptSelections;  // the innermost last
+PerRequest<std::vector<std::vector<KeptSelection>>> gKeptSelections;  // the innermost last
 
 bool IsCopyOf(const SetAsideTable& one, const TableState& state) {
   return one.table == state.table && one.record.buffer && state.buffer &&

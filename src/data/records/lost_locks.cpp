@@ -8,11 +8,12 @@
 #include "data/records/record_request.h"
 #include "data/records/related_records.h"
 #include "data/structure/tables.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
 
-PerProcess<std::set<uint16_t>> gLost;  // by the serials of their buffers
+PerRequest<std::set<uint16_t>> gLost;  // by the serials of their buffers
 
 std::string_view BytesOfSlot(TableDefinition definition, RecordBuffer& buffer, int16_t field) {
   const Handle value = SlotOfField(definition, buffer, field).value.get();

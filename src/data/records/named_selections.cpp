@@ -11,7 +11,7 @@
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
 #include "platform/files/file_types.h"
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -30,7 +30,7 @@ struct SelectionName {
 static_assert(sizeof(SelectionName) == 88);
 
 // The sorts of those that were stored in order.
-PerProcess<std::map<std::string, int32_t, std::less<>>> gSorts;
+PerRequest<std::map<std::string, int32_t, std::less<>>> gSorts;
 
 int16_t StoreSelection(RequestCode request, PView name, int16_t table) {
   const TableState* state = StateOfTable(table);

@@ -13,7 +13,7 @@
 #include "net/link/link_host.h"
 #include "net/link/server_connection.h"
 #include "platform/base/clock.h"
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -24,7 +24,7 @@ struct RecordsAhead {
   AskingPace pace;
   std::vector<int32_t> asked, left;  // locked
 };
-PerProcess<RecordsAhead> gAhead;
+PerRequest<RecordsAhead> gAhead;
 
 void Send(const RecordsAhead& ahead, std::vector<int32_t> released, std::vector<int32_t> wanted) {
   std::erase_if(released, [&](int32_t record) { return IsRecordInHand(record, ahead.table); });

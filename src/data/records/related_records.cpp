@@ -10,8 +10,8 @@
 #include "net/link/process_status.h"
 #include "net/link/query_lines.h"
 #include "toolbox/core/calendar.h"
-#include "toolbox/core/processes.h"
 #include "toolbox/core/real_math.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -19,7 +19,7 @@ namespace {
 
 constexpr int16_t kMaxDepth = 5;
 
-PerProcess<TableSet> gSelectedForRecords;
+PerRequest<TableSet> gSelectedForRecords;
 
 void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                     int16_t choiceSetting, LoadContext& context) {

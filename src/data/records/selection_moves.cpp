@@ -8,8 +8,25 @@
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"
 #include "net/link/server_connection.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
+namespace {
+
+void TellReadOnly(int16_t table, bool isReadOnly) {
+  sendxrequest(isReadOnly ? req_protecr : req_deprotecr, BytesOf(be16(table)));
+}
+
+void Set(TableState& state, bool isReadOnly) {
+  PutBackAfterRun(&state.isReadOnly, [&state, before = state.isReadOnly] {
+    if (state.isReadOnly == before) return;
+    state.isReadOnly = before;
+    TellReadOnly(state.table, before);
+  });
+  state.isReadOnly = isReadOnly;
+}
+
+}  // namespace
 
 bool IsInSelection(const TableState& state) {
   return state.position >= 0 && state.position < state.selectionCount;
@@ -77,8 +94,14 @@ void DeleteSelection(TableState& state) {
 }
 
 void SetReadOnly(TableState& state, bool isReadOnly) {
-  state.isReadOnly = isReadOnly;
-  sendxrequest(isReadOnly ? req_protecr : req_deprotecr, BytesOf(be16(state.table)));
+  Set(state, isReadOnly);
+  TellReadOnly(state.table, isReadOnly);
+}
+
+void SetAllReadOnly(bool isReadOnly) {
+  constexpr int16_t kAllTables = -1;
+  for (const auto& state : gRecordHost.Current().tables) Set(*state, isReadOnly);
+  TellReadOnly(kAllTables, isReadOnly);
 }
 
 }  // namespace zv

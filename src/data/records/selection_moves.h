@@ -37,5 +37,6 @@ void DeleteSelection(TableState& state);
 
 // The process locks no records of the table from now on, or does so again.
 void SetReadOnly(TableState& state, bool isReadOnly);
+void SetAllReadOnly(bool isReadOnly);
 
 }  // namespace zv

@@ -2,12 +2,12 @@
 
 #include <map>
 
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
 
-PerProcess<std::map<int16_t, SelectionOrder>> gLastOrders;
+PerRequest<std::map<int16_t, SelectionOrder>> gLastOrders;
 int32_t gSorts = 0;
 
 }  // namespace

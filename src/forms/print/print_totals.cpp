@@ -8,7 +8,7 @@
 #include "forms/print/printing_context.h"
 #include "lang/interp/process/variable_table.h"
 #include "lang/tokens/token_stream.h"
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -211,7 +211,7 @@ double PrintTotals::GetSubtotalValue(const TotalSource& source, int level) const
 }
 
 PrintState& GetPrintState() {
-  static PerProcess<PrintState> state;
+  static PerRequest<PrintState> state;
   return *state;
 }
 

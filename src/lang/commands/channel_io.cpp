@@ -7,7 +7,7 @@
 #include "platform/base/clock.h"
 #include "platform/files/forks.h"
 #include "platform/ui/ui_events.h"
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/system/host/serial_ports.h"
 
 namespace zv {
@@ -20,7 +20,7 @@ constexpr int16_t kNoChannelError = -28, kTooLongError = -108, kTimeoutError = -
 struct OwnChannel : Channel {
   int32_t timeout = 0;
 };
-PerProcess<OwnChannel> gChannel;
+PerRequest<OwnChannel> gChannel;
 
 void CloseChannelOf(ProcessNumber process) {
   OwnChannel* channel = gChannel.Of(process);
@@ -103,7 +103,7 @@ struct ReadAhead {
   CharacterMap map;
   std::string text;  // through the map
 };
-PerProcess<ReadAhead> gReadAhead;
+PerRequest<ReadAhead> gReadAhead;
 uint32_t gChanges = 0;
 
 std::optional<std::string> ReadFromDocument(int16_t document, int64_t count) {

@@ -11,7 +11,6 @@
 #include "lang/interp/run/target_args.h"
 #include "resources/lang/child_commands.h"
 #include "toolbox/core/array_kinds.h"
-#include "toolbox/core/processes.h"
 #include "toolbox/core/utf8.h"
 #include "toolbox/system/host/process_launcher.h"
 

@@ -8,6 +8,7 @@
 #include "resources/lang/dispatcher_actions.h"
 #include "shell/handler_processes.h"
 #include "shell/printing/print_job.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/system/files/clipboard.h"
 
@@ -33,7 +34,7 @@ void TextToTime(CommandParams& params) {
 }
 
 void SetDefaultTable(CommandParams& params) {
-  if (TaskUser* user = CurrentTaskUser()) user->defaultTable = ArgTable(params, 1);
+  if (TaskUser* user = CurrentTaskUser()) ForThisRun(user->defaultTable) = ArgTable(params, 1);
 }
 
 void FormEventCode(CommandParams& params) {

@@ -13,10 +13,12 @@
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "net/link/process_status.h"
 #include "platform/draw/draw_port.h"
 #include "resources/lang/form_printing.h"
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
+#include "toolbox/core/run_state.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
@@ -41,13 +43,16 @@ std::optional<NamedForm> ReadForm(const CommandParams& params) {
   return form.position ? std::optional(form) : std::nullopt;
 }
 
+// Going on with the form before would print or show something else.
 void UseForm(const CommandParams& params, FormReference TableFormSettings::*use) {
+  constexpr int16_t kNoSuchForm = 82;
   const std::optional<NamedForm> form = ReadForm(params);
+  if (!form && !PendingRuntimeError()) RaiseError(params, kNoSuchForm);
   if (!form) return;
   if (!UserBelongsToGroup(form->Entry().accessGroup)) return ShowNoAccessAlert();
   const bool hasListForm = !HasStar(params, form->next);
   const std::string_view listForm = hasListForm ? ArgText(params, form->next) : std::string_view();
-  SetFormReferenceFromList(form->state->forms.get()->*use, form->position, listForm);
+  SetFormReferenceFromList(ForThisRun(form->state->forms.get()->*use), form->position, listForm);
   if (!hasListForm || HasStar(params, form->next + 1))
     ShapeNextWindow(GetTable(form->state->table), form->Entry().name);
 }
@@ -73,8 +78,9 @@ void UsePrintSettings(CommandParams& params) {
   const std::optional<NamedForm> form = ReadForm(params);
   if (!form) return;
   if (!UserBelongsToGroup(form->Entry().accessGroup)) return ShowNoAccessAlert();
+  PrintRecord& record = PrintRecordForRun();
   LoadFormPrintSettings(form->Entry());
-  ValidatePrintRecord(GetJobPrintRecord());
+  ValidatePrintRecord(record);
   GetPrintOptions().settingsAreChosen = true;
 }
 

@@ -13,6 +13,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_menus.h"
 #include "shell/app_window.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/window_host.h"
 #include "toolbox/screen/window_help.h"
 #include "users/access/access_tests.h"
@@ -20,7 +21,7 @@
 namespace zv {
 namespace {
 
-PerProcess<std::optional<FormShape>> gNextShape;
+PerRun<std::optional<FormShape>> gNextShape;
 
 constexpr bool IsPalette(int type) {
   return (type >= 720 && type <= 735) || (type >= 1984 && type <= 1999);

@@ -7,6 +7,7 @@
 #include "resources/lang/handler_commands.h"
 #include "shell/handler_processes.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {
@@ -26,15 +27,17 @@ PStr<30> ArgProcessName(const CommandParams& params, int16_t usualName) {
 
 void SetErrorMethod(CommandParams& params) {
   TaskUser& user = *CurrentTaskUser();
-  user.errorMethod = ArgMethod(params);
-  user.hasErrorMethod = !user.errorMethod.IsEmpty();
+  ForThisRun(user.errorMethod) = ArgMethod(params);
+  ForThisRun(user.hasErrorMethod) = !user.errorMethod.IsEmpty();
 }
 
 void ErrorMethod(CommandParams& params) {
   SetResultText(params, CurrentTaskUser()->errorMethod.View());
 }
 
+// A visitor has no say in what the user at the screen does.
 void SetEventMethod(CommandParams& params) {
+  if (gServesVisitor()) return;
   const PStr<31> method = ArgMethod(params);
   if (method.IsEmpty()) return StopEventProcess();
   if (StartEventProcess(method, ArgProcessName(params, kEventProcessName)) == 0)

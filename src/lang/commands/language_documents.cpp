@@ -10,7 +10,7 @@
 #include "platform/files/forks.h"
 #include "platform/files/resources.h"
 #include "shell/base/locations.h"
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/system/files/document_path.h"
 #include "toolbox/system/files/fork_replacer.h"
@@ -146,6 +146,10 @@ void HoldDocument(int16_t number) {
   HeldDocument held{gProcesses.Current(), {}};
   GetForkInfo(number, &held.item, nullptr, nullptr);
   gHeld[number] = held;
+  PutBackAfterRun(nullptr, [number, held] {
+    const auto still = gHeld.find(number);
+    if (still != gHeld.end() && still->second.item == held.item) CloseDocument(number);
+  });
 }
 
 OSErr CloseDocument(int32_t number) {

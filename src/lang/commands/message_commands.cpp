@@ -17,6 +17,7 @@
 #include "platform/files/script_manager.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/lang/message_commands.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/graphics/quickdraw/text_boxes.h"
@@ -27,7 +28,7 @@ namespace {
 constexpr int16_t kWhileDrawingError = 79;
 
 // Where the next message begins, from the corner of the window's content.
-PerProcess<Point> gTextPosition;
+PerRun<Point> gTextPosition;
 
 // That a method of the process has opened; null: it has none.
 WindowRef TextWindow() {

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/scheduler/process_globals.h"
 #include "platform/base/numbers.h"
 #include "resources/lang/number_commands.h"
 #include "toolbox/core/number_format.h"
@@ -112,7 +113,7 @@ void RandomNumber(CommandParams& params) { SetResultNumber(params, Random() & 0x
 
 void SetRealTolerance(CommandParams& params) {
   const double tolerance = ArgReal(params, 1);
-  if (tolerance >= 0 && tolerance <= 0.001) gSettings.realTolerance = tolerance;
+  if (tolerance >= 0 && tolerance <= 0.001) ChangeSettingsOfMethods().realTolerance = tolerance;
 }
 
 }  // namespace

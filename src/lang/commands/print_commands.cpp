@@ -16,6 +16,7 @@
 #include "net/link/process_status.h"
 #include "resources/lang/print_commands.h"
 #include "shell/printing/print_job.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/graphics/printing/print_session.h"
 #include "users/access/access_tests.h"
 
@@ -121,7 +122,7 @@ void PageBreak(CommandParams& params) {
 void PrintingPage(CommandParams& params) { SetResultLongint(params, GetPrintProgress().page); }
 
 void SetPrintPreview(CommandParams& params) {
-  GetPrintOptions().wantsPreview = ArgBoolean(params, 1);
+  ForThisRun(GetPrintOptions()).wantsPreview = ArgBoolean(params, 1);
 }
 
 // --- Groups ---
@@ -142,14 +143,14 @@ void BreakLevel(CommandParams& params) {
 }
 
 void SetBreakLevels(CommandParams& params) {
-  PrintState& state = GetPrintState();
+  PrintState& state = ForThisRun(GetPrintState());
   state.levelsAreSet = true;
   state.breakLevels = std::max<int16_t>(ArgInteger(params, 1), 0);
   state.pageBreakLevel = ArgInteger(params, 2);
 }
 
 void Accumulate(CommandParams& params) {
-  PrintTotals& totals = GetPrintState().totals;
+  PrintTotals& totals = ForThisRun(GetPrintState()).totals;
   totals.ResetAggregateTable();
   totals.ResetSubtotalTable();
   for (const CommandArgument& argument : params.args) {

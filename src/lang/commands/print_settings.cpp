@@ -17,6 +17,7 @@
 #include "platform/files/catalog.h"
 #include "resources/lang/print_settings.h"
 #include "shell/printing/print_job.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/graphics/printing/print_session.h"
 
 namespace zv {
@@ -59,7 +60,7 @@ void AskForSettings(CommandParams&) {
   if (GetPrintState().isPrinting) return;  // the method is one of the printed form
   FinishPrintJob();
   if (BeginPrintJob() != 0) return;
-  PrintRecord& record = GetJobPrintRecord();
+  PrintRecord& record = PrintRecordForRun();
   const bool accepted = PageSetupDialog(record) && PrintDialogAndBegin(record);
   EndPrintJob();
   if (accepted) GetPrintOptions().settingsAreChosen = true;
@@ -82,7 +83,8 @@ void SetMargins(CommandParams& params) {
   for (int n = 0; n < 4; ++n) margins[n] = ArgInteger(params, n + 1);
   const bool areValid = std::ranges::all_of(
       margins, [](int16_t margin) { return margin >= PrintMargins::kOfPrinter; });
-  if (areValid) GetPrintOptions().margins = {margins[0], margins[1], margins[2], margins[3]};
+  if (areValid)
+    ForThisRun(GetPrintOptions()).margins = {margins[0], margins[1], margins[2], margins[3]};
   SetOK(areValid);
 }
 
@@ -168,8 +170,9 @@ bool SetOption(const CommandParams& params, PrintRecord& record) {
 }
 
 void SetPrintOption(CommandParams& params) {
-  const bool isSet = SetOption(params, GetJobPrintRecord());
-  if (isSet) ValidatePrintRecord(GetJobPrintRecord());
+  PrintRecord& record = PrintRecordForRun();
+  const bool isSet = SetOption(params, record);
+  if (isSet) ValidatePrintRecord(record);
   if (isSet) GetPrintOptions().settingsAreChosen = true;
   SetOK(isSet);
 }
@@ -259,7 +262,7 @@ void GetOptionValues(CommandParams& params) {
 // --- Printers ---
 
 void SetCurrentPrinter(CommandParams& params) {
-  const bool isThere = SetPrintRecordPrinter(GetJobPrintRecord(), FromMacSet(ArgText(params, 1)));
+  const bool isThere = SetPrintRecordPrinter(PrintRecordForRun(), FromMacSet(ArgText(params, 1)));
   if (isThere) GetPrintOptions().settingsAreChosen = true;
   SetOK(isThere);
 }

@@ -28,6 +28,7 @@
 #include "net/link/language_host.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/lang/query_commands.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -93,7 +94,7 @@ bool PutValue(const TypedValue& value, uint8_t fieldType, TextsAsNumbers reads, 
 // Queries by criteria, which several calls put together.
 
 constexpr size_t kMostLines = 1025;
-PerProcess<std::map<int16_t, std::vector<QueryCriterion>>> gCriteria;  // by table
+PerRun<std::map<int16_t, std::vector<QueryCriterion>>> gCriteria;  // by table
 
 uint8_t MarkOf(const CommandParams& params, int n) {
   return HasArg(params, n) && params.args[n - 1].kind == CommandArgument::kMark
@@ -349,8 +350,17 @@ VariableRef OfRunningCall(VariableRef variable) {
   return variable;
 }
 
-void SetDestination(CommandParams& params) {
+QueryDestination& DestinationToChange() {
   QueryDestination& destination = gRecordHost.Current().queryDestination;
+  PutBackAfterRun(&destination, [&destination, before = destination] {
+    destination = before;
+    SendQueryDestination();
+  });
+  return destination;
+}
+
+void SetDestination(CommandParams& params) {
+  QueryDestination& destination = DestinationToChange();
   const int32_t kind = HasArg(params, 2) ? ArgLongint(params, 1) : 0;
   const bool isKnown = kind > 0 && kind <= QueryDestination::kVariable;
   destination.kind =
@@ -372,7 +382,7 @@ void SetDestination(CommandParams& params) {
 }
 
 void SetLimit(CommandParams& params) {
-  gRecordHost.Current().queryDestination.limit = ArgLongint(params, 1);
+  DestinationToChange().limit = ArgLongint(params, 1);
   SendQueryDestination();
 }
 

@@ -17,7 +17,7 @@
 #include "lang/interp/values/field_value.h"
 #include "net/link/request_link.h"
 #include "resources/lang/record_navigation.h"
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -30,7 +30,7 @@ constexpr int16_t kNothingToPushError = 42;
 struct Deletion {
   int32_t position = 0, changeCount = 0;  // as they were right afterwards
 };
-PerProcess<std::map<int16_t, Deletion>> gDeletions;  // by table
+PerRequest<std::map<int16_t, Deletion>> gDeletions;  // by table
 
 bool StandsBehindDeleted(const TableState& state) {
   const auto found = gDeletions->find(state.table);
@@ -63,7 +63,7 @@ void ReduceToRecord(TableState& state) {
 void CreateRecord(TableState& state) { LoadRecord(kNewRecord, state.table); }
 // What others hold, or a sort only looks at, isn't stored.
 void SaveRecord(TableState& state) {
-  const bool isOurs = !state.isLoaded || !state.withoutLock;
+  const bool isOurs = state.isLoaded && !state.withoutLock;
   SetOK(SaveRecordAndSelect(state.table) && isOurs);
 }
 void UnloadRecord(TableState& state) { UnloadCurrentRecord(state.table); }
@@ -131,11 +131,7 @@ void SetReadOnly(CommandParams& params, bool isReadOnly) {
   const auto [state, hasStar] = ReadArguments(params);
   if (!state) return;
   if (!hasStar) return SetReadOnly(*state, isReadOnly);
-  constexpr int16_t kAllTables = -1;
-  for (int16_t table = 1; table <= CountTables(); ++table) {
-    if (TableState* changed = StateOfTable(table)) changed->isReadOnly = isReadOnly;
-  }
-  sendxrequest(isReadOnly ? req_protecr : req_deprotecr, BytesOf(be16(kAllTables)));
+  SetAllReadOnly(isReadOnly);
 }
 
 // Single records, by their number or their place in the selection.

@@ -14,6 +14,7 @@
 #include "lang/interp/values/field_value.h"
 #include "net/link/request_link.h"
 #include "resources/lang/relation_commands.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -102,9 +103,8 @@ void SaveRelatedOne(CommandParams& params) {
   if (relation.relatedDepth > 0) return RaiseError(params, kNoRelationError);
   const TableState* state = StateOfTable(relation.related.table);
   if (!state || !state->isLoaded) return;
-  // The method hears of failures by the error that they raise.
-  std::ignore =
-      state->record == kNewRecord ? SaveRecordAndSelect(state->table) : UpdateRecord(state->table);
+  const bool isOurs = !state->withoutLock;  // what others hold isn't stored
+  SetOK(SaveRecordAndSelect(state->table) && isOurs);
 }
 
 // The new record has the value that relates it, or it would never be found again.
@@ -188,12 +188,19 @@ void RelateMany(CommandParams& params) {
 
 // Relations that follow by themselves.
 
+void FollowAll(RecordState& records, bool manyToOne, bool oneToMany) {
+  records.allManyToOneAutomatic = manyToOne;
+  records.allOneToManyAutomatic = oneToMany;
+  const uint8_t body[] = {manyToOne, oneToMany};
+  sendxrequest(req_autolien, {reinterpret_cast<const char*>(body), sizeof body});
+}
+
 void SetAutomaticRelations(CommandParams& params) {
   RecordState& records = gRecordHost.Current();
-  records.allManyToOneAutomatic = ArgBoolean(params, 1);
-  if (HasArg(params, 2)) records.allOneToManyAutomatic = ArgBoolean(params, 2);
-  const uint8_t body[] = {records.allManyToOneAutomatic, records.allOneToManyAutomatic};
-  sendxrequest(req_autolien, {reinterpret_cast<const char*>(body), sizeof body});
+  const bool manyToOne = records.allManyToOneAutomatic, oneToMany = records.allOneToManyAutomatic;
+  PutBackAfterRun(&records.allManyToOneAutomatic,
+                  [=, &records] { FollowAll(records, manyToOne, oneToMany); });
+  FollowAll(records, ArgBoolean(params, 1), HasArg(params, 2) ? ArgBoolean(params, 2) : oneToMany);
 }
 
 void GetAutomaticRelations(CommandParams& params) {

@@ -6,6 +6,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
+#include "lang/interp/scheduler/process_globals.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
 #include "net/link/user_host.h"
@@ -135,9 +136,10 @@ void EndTrace(CommandParams&) {
 
 void SetDefaultCentury(CommandParams& params) {
   const int32_t century = ArgLongint(params, 1);
-  gSettings.century = static_cast<int16_t>(std::clamp(century, 0, kLastYear / 100));
+  Settings& settings = ChangeSettingsOfMethods();
+  settings.century = static_cast<int16_t>(std::clamp(century, 0, kLastYear / 100));
   if (HasArg(params, 2))
-    gSettings.centuryPivot = static_cast<int16_t>(std::max(ArgLongint(params, 2) % 100, 0));
+    settings.centuryPivot = static_cast<int16_t>(std::max(ArgLongint(params, 2) % 100, 0));
 }
 
 // What stored methods of older databases call.

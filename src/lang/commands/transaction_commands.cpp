@@ -8,13 +8,31 @@
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
 #include "resources/lang/transaction_commands.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/run_state.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
 
 constexpr int16_t kNotValidated = 80;
 
-void Start(CommandParams&) { std::ignore = StartTransaction(); }  // DatabaseErrorValue tells
+// What the user does next would be in it, and go when he quits.
+void EndForgotten(uint32_t changes) {
+  constexpr int16_t kWorkTexts = 103, kForgotten = 7;
+  if (!gRecordHost.Current().inTransaction) return;
+  CancelTransaction();
+  if (CountTransactionChanges() != changes)
+    StandardAlertMessage(GetIndexedString(kWorkTexts, kForgotten));
+}
+
+void Start(CommandParams&) {
+  const RecordState& records = gRecordHost.Current();
+  if (!records.inTransaction)
+    PutBackAfterRun(&records.inTransaction,
+                    [changes = CountTransactionChanges()] { EndForgotten(changes); });
+  std::ignore = StartTransaction();  // DatabaseErrorValue tells
+}
 
 void Validate(CommandParams&) {
   SetOK(false);

@@ -8,14 +8,14 @@
 #include "platform/files/file_types.h"
 #include "platform/files/whole_file.h"
 #include "resources/lang/xslt_commands.h"
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 #include "xml/dom/xml_text.h"
 #include "xml/sax/xslt.h"
 
 namespace zv {
 namespace {
 
-PerProcess<XSLTCommands> gXslt;
+PerRun<XSLTCommands> gXslt;
 
 // What went wrong reaches the user when the work is over: others run while it is shown.
 void ShowOutcome() {

@@ -5,6 +5,7 @@
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/access_tests.h"
 
@@ -40,7 +41,12 @@ bool ACommandEnabler::IsThemeAllowed(const CommandTheme& theme) const {
 
 bool ACommandEnabler::IsRoutineListed(PView method) const {
   const auto isIt = [method](const PStr<255>& name) { return AreTextsEqual(PView(name), method); };
-  return fMethods && std::ranges::any_of(*fMethods, isIt);
+  const Methods& allowed = *fMethods;
+  return allowed && std::ranges::any_of(*allowed, isIt);
+}
+
+void ACommandEnabler::SetTable(Methods methods) {
+  ForThisRun(fMethods.Change()) = std::move(methods);
 }
 
 std::vector<int16_t> CommandsOfList(int16_t id) {

@@ -9,6 +9,7 @@
 #include "lang/tokens/vocabulary.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/pstring.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 
@@ -30,15 +31,15 @@ class ACommandEnabler final : public VObject {
 
   // The methods that are allowed. Nothing: no list is set, and none is.
   using Methods = std::optional<std::vector<PStr<255>>>;
-  void SetTable(Methods methods) { fMethods = std::move(methods); }
-  const Methods& Table() const { return fMethods; }
+  void SetTable(Methods methods);
+  const Methods& Table() const { return *fMethods; }
 
  private:
   friend ACommandEnabler& GetFormulaCommandEnabler();
   ACommandEnabler();
 
   std::vector<int16_t> fCommands;
-  Methods fMethods;
+  SharedSetting<Methods> fMethods;
 };
 
 // Those that an 'EnCm' of the program names.

@@ -9,6 +9,7 @@
 #include "net/link/progress_request.h"
 #include "net/link/request_link.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/typed_value.h"
 
 namespace zv {
@@ -20,7 +21,7 @@ struct PendingQuery {
   std::vector<QueryLine> lines;
   std::vector<QueryLinePath> paths;
 };
-PerProcess<std::map<int16_t, PendingQuery>> gQueries;  // by table
+PerRequest<std::map<int16_t, PendingQuery>> gQueries;  // by table
 
 bool HasPath(const PendingQuery& query) {
   for (const QueryLinePath& path : query.paths) {

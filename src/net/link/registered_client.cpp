@@ -11,6 +11,7 @@
 #include "net/link/server_session.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/handle_buffer.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/swap_templates.h"
 #include "toolbox/system/host/machine_info.h"
 
@@ -59,7 +60,9 @@ void RunMethod(ServerReply reply) {
   if (method == 0 || !gLanguageHost.MayRunMethod(method)) return;
   std::vector<TypedValue> parameters(owned.begin(), owned.end());
   gLinkHost.ShowProcessWindow(true);
+  BeginRun();
   gLanguageHost.RunMethod(method, parameters);
+  EndRun();
   gRegisteredClientHost.CloseWhatIsLeft();
   gLinkHost.ShowProcessWindow(false);
 }

@@ -18,6 +18,7 @@
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/graphics/printing/print_session.h"
 #include "toolbox/graphics/printing/stored_print_record.h"
 #include "toolbox/graphics/quickdraw/text_boxes.h"
@@ -26,8 +27,8 @@
 namespace zv {
 namespace {
 
-PerProcess<PrintOptions> gOptions;
-PerProcess<PrintProgress> gProgress;
+PerRequest<PrintOptions> gOptions;
+PerRequest<PrintProgress> gProgress;
 PerProcess<CGrafPtr> gPortBefore;  // of the open page
 PStr<255> gNextJobName;
 
@@ -196,7 +197,13 @@ PrintOptions& GetPrintOptions() { return *gOptions; }
 
 PrintRecord& GetJobPrintRecord() {
   static PrintRecord record;
-  return record;
+  static PerRequest<PrintRecord> ofVisitors;
+  return gServesVisitor() ? *ofVisitors : record;
+}
+
+PrintRecord& PrintRecordForRun() {
+  ForThisRun(GetPrintOptions());
+  return ForThisRun(GetJobPrintRecord());
 }
 
 void LoadPrintRecord(std::string_view classicRecord, int16_t storedId) {

@@ -37,7 +37,10 @@ struct PrintOptions {
 };
 PrintOptions& GetPrintOptions();
 
-PrintRecord& GetJobPrintRecord();  // the program's own; all processes print with it
+// The program's own: all processes print with it, but for those of visitors.
+PrintRecord& GetJobPrintRecord();
+// For a method that changes it or the options: the user prints with his own afterwards.
+PrintRecord& PrintRecordForRun();
 // Of the classic record and the stored settings of a form; what isn't there is as usual.
 void LoadPrintRecord(std::string_view classicRecord, int16_t storedId);
 void LoadFormPrintSettings(const FormRecord& form);

@@ -12,7 +12,7 @@
 
 #include "shell/base/dom_parser.h"
 #include "shell/base/xml_prefs.h"
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 
@@ -81,6 +81,6 @@ struct XmlDeclarationSettings {
   VText encoding{"UTF-8"};
   bool indents = true, isStandalone = false;
 };
-inline PerProcess<XmlDeclarationSettings> gXmlDeclaration;
+inline PerRun<XmlDeclarationSettings> gXmlDeclaration;
 
 }  // namespace zv

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 #include "xml/http/http_client.h"
 #include "xml/soap/envelope_reader.h"
 #include "xml/soap/envelope_writer.h"
@@ -82,6 +82,6 @@ class SoapClient {
   int32_t fError = 0;
   std::string fMessage;
 };
-inline PerProcess<SoapClient> gSoapClient;
+inline PerRun<SoapClient> gSoapClient;
 
 }  // namespace zv

@@ -35,6 +35,7 @@
 #include "shell/dialogs.h"
 #include "shell/environment.h"
 #include "shell/guest_windows.h"
+#include "shell/handler_processes.h"
 #include "shell/help/help_menu.h"
 #include "shell/menu_bar.h"
 #include "shell/progress.h"
@@ -187,10 +188,12 @@ void OpenWindows() {
   RebuildWindowsMenu();
   InvalWindowBounds(gMainWindow);
   UpdateToolBar();
+  BeginUserRun();
 }
 
 // The list goes first: closing the tool bar moves the window, and would draw all rows again.
 void CloseWindows() {
+  EndUserRun();
   UserListClose();
   SetWindowKindHandler(kUserWindowKind, ServeEmptyMainWindow);
   ShowMainWindowBackground();
@@ -217,6 +220,14 @@ void Idle() {
   ShowUnsavedWork(WorkOf::kUser);
 }
 
+// What the methods of a form have set goes with it; what those of the list set, at once.
+void EndRunOfForm() {
+  VUserModeFormContext* list = GetUserList();
+  if (GetUserEntry() || (list && list->GetEnteredRow() != kNoRow)) return;
+  EndUserRun();
+  BeginUserRun();
+}
+
 void LetUserWork() {
   PendingUserRequests() = {};
   while (!PendingUserRequests().quit && !IsStopped()) {
@@ -234,7 +245,12 @@ void LetUserWork() {
     EventRecord event;
     const bool came = ProcGetNextEvent(kEveryEvent, event, pause);
     if (IsStopped()) break;
-    came ? HandleEvent(event) : Idle();
+    if (!came) {
+      Idle();
+      continue;
+    }
+    HandleEvent(event);
+    EndRunOfForm();
   }
 }
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <numeric>
 
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
 
-PerProcess<CharacterMaps> gMaps;
+PerRun<CharacterMaps> gMaps;
 
 }  // namespace
 

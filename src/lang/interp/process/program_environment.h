@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 
@@ -24,6 +24,6 @@ struct ProgramEnvironment {
     return {};
   }
 };
-inline PerProcess<ProgramEnvironment> gProgramEnvironment;
+inline PerRun<ProgramEnvironment> gProgramEnvironment;
 
 }  // namespace zv

@@ -22,7 +22,7 @@ class StStructureResFile {
 };
 
 // Methods know the files by their numbers. One stays open until each method that opened it has
-// closed it, and then, too, if the program had it open before.
+// closed it, and then, too, if the program had it open before. Those of a visitor are his own.
 OSErr OpenLanguageResFile(const FSSpec& file, int16_t& number);
 bool IsLanguageResFile(int32_t number);
 void CloseLanguageResFile(int32_t number);

@@ -5,8 +5,37 @@
 #include "platform/files/resources.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
+namespace {
+
+PerRequest<SettingsOfMethods> gOfVisitors;  // who have changed them, between their slices
+
+}  // namespace
+
+void SettingsOfMethods::Use() const {
+  gSettings.century = century;
+  gSettings.centuryPivot = centuryPivot;
+  gSettings.realTolerance = realTolerance;
+}
+
+Settings& ChangeSettingsOfMethods() {
+  PutBackAfterRun(&gSettings, [before = SettingsOfMethods()] { before.Use(); });
+  if (gServesVisitor()) *gOfVisitors = {};
+  return gSettings;
+}
+
+StVisitorSettings::StVisitorSettings(ProcessNumber process)
+    : fVisitors(gServesVisitor() ? process : 0) {
+  if (const SettingsOfMethods* own = gOfVisitors.Of(fVisitors)) own->Use();
+}
+
+StVisitorSettings::~StVisitorSettings() {
+  if (fVisitors == 0) return;
+  if (SettingsOfMethods* own = gOfVisitors.Of(fVisitors)) *own = {};
+  fOfProgram.Use();
+}
 
 ProcessGlobals SaveProcessGlobals() {
   ProcessGlobals globals{.lastError = LastError,

@@ -44,8 +44,10 @@ void RunSlice(ProcessEntry& process) {
   gRunning = process.number;
   RestoreProcessGlobals(process.globals);
   ProfileLeave(kProfileProcess);
-  process.fiber->Run();
-
+  {
+    const StVisitorSettings settings(process.number);
+    process.fiber->Run();
+  }
   process.globals = SaveProcessGlobals();
   gRunning = 0;
   RestoreProcessGlobals(ofMainProgram);

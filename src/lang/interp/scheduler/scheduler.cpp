@@ -31,6 +31,7 @@
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/grow_zone.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/window_host.h"
 
 namespace zv {
@@ -313,6 +314,7 @@ void InstallProcesses() {
     on ? gExclusiveSection.Enter() : gExclusiveSection.Leave();
   };
   gProcesses.MaySwitch = [] { return !SwitchingSuspended(); };
+  gServesVisitor = [] { return ServesWeb(gProcesses.Current()); };
   gProcesses.SetIOWaitWord = SetProcessIOWaitWord;
 }
 
@@ -360,7 +362,7 @@ void InstallScheduler() {
   InstallSchedulerParameter();
   UiSetBusyProbe(IsAnythingUnderWay);
   UiSetKeyReturner(ReturnKeysToPlatform);
-  UiSetUserProbe([] { return !ServesWeb(gProcesses.Current()); });
+  UiSetUserProbe([] { return !gServesVisitor(); });
 }
 
 void InitScheduler() {

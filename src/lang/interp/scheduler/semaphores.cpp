@@ -11,6 +11,7 @@
 #include "net/link/link_host.h"
 #include "net/link/request_link.h"
 #include "platform/base/clock.h"
+#include "toolbox/core/run_state.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -165,6 +166,13 @@ void ReleaseGlobal(PView name) {
   gSemaphores.shared.erase(TextKey(name));
 }
 
+bool IsMine(PView name) {
+  const ProcessNumber process = gProcesses.Current();
+  if (IsLocal(name)) return OwnerOf(std::string(name)) == process;
+  const auto found = gSemaphores.shared.find(TextKey(name));
+  return found != gSemaphores.shared.end() && found->second.owner == process;
+}
+
 void ForgetAll() {
   gSemaphores.local.clear();
   gSemaphores.shared.clear();
@@ -175,8 +183,11 @@ void ForgetAll() {
 bool SetSemaphore(PView name, int32_t ticks) {
   const PStr<31> cut(name);
   ticks = std::max(ticks, 0);
-  return !(IsLocal(cut) ? TakeLocalSemaphore(cut, gProcesses.Current(), ticks)
-                        : TakeGlobal(cut, ticks));
+  const bool wasMine = IsMine(cut);
+  const bool isTaken =
+      IsLocal(cut) ? TakeLocalSemaphore(cut, gProcesses.Current(), ticks) : TakeGlobal(cut, ticks);
+  if (isTaken && !wasMine) PutBackAfterRun(nullptr, [cut] { ClearSemaphore(cut); });
+  return !isTaken;
 }
 
 int32_t TestSemaphore(PView name) {

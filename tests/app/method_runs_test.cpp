@@ -1,0 +1,129 @@
+// What methods set in the user's own process, and what of it he meets afterwards.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <map>
+#include <string>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+#include "tests/support/test_files.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+class MethodRunsTest : public testing::Test {
+ protected:
+  // With methods in place of its own, or beside them.
+  static std::string Sample(const std::map<std::string, std::string>& methods) {
+    std::string text = PrepareSample();
+    for (const auto& [name, source] : methods) {
+      std::ofstream(TestHomeFolder() + "/" + name + ".txt") << source;
+      text += "method \"" + name + "\" from " + name + ".txt\n";
+    }
+    return text;
+  }
+
+  static std::string Execute(const std::string& method) {
+    return "menu 1703 3\nwait \"Execute Method\"\nclick obj \"listeProc\" \"" + method +
+           "\"\nclick obj \"bex\"\ngone \"Execute Method\"\nidle 10\n";
+  }
+};
+
+// What the start-up method has set stays.
+TEST_F(MethodRunsTest, AreOverWithAllThatTheyHaveSet) {
+  const std::string log = TestHomeFolder() + "/log.txt", other = TestHomeFolder() + "/other.txt";
+  std::ofstream(other) << "text";
+  const ServerProcess server(Sample({
+      {"Startup", "Set default century(20)\n"},
+      {"LookAround",
+       "Get relation status([People]Company;$one;$many)\n"
+       "Get automatic relations($allOne;$allMany)\n"
+       "Get print option(2;$turned)\n"
+       "Get print margins($left)\n"
+       "Query([Companies];[Companies]ID;>;0)\n"
+       "$found:=Records in selection([Companies])\n"
+       "$opened:=Open document(\"" +
+           other +
+           "\";2)\n"
+           "$isOpened:=OK\n"
+           "Close document($opened)\n"
+           "Run program(\"printenv LEFT\";\"\";$left)\n"
+           "$year:=Year of(Text to date(\"1/1/50\"))\n"
+           "$state:=Error method+\" \"+Number to text($one*10+$many)+\" \"+"
+           "Number to text(Integer part($turned))+\" \"+Number to text($found)+\" \"+"
+           "Number to text($isOpened)+\" \"+Number to text($year)+$left\n"
+           "If (Is read only([Companies]) | $allOne | In transaction | Test semaphore(\"$mine\"))\n"
+           "$state:=$state+\" more\"\n"
+           "End if\n"
+           "$log:=Append to document(\"" +
+           log +
+           "\")\n"
+           "Send text($log;$state+Character(10))\n"
+           "Close document($log)\n"},
+      {"LeaveAll",
+       "Set error method(\"Nobody\")\n"
+       "Set relation status([People]Company;2;2)\n"
+       "Set automatic relations(True;True)\n"
+       "Set print option(2;2)\n"
+       "Set query limit(2)\n"
+       "Set default century(18)\n"
+       "Read only([Companies])\n"
+       "Start transaction\n"
+       "$document:=Open document(\"" +
+           other +
+           "\")\n"
+           "If (Set semaphore(\"$mine\"))\n"
+           "End if\n"
+           "Query([Companies];[Companies]Name;=;\"Nobody\";*)\n"
+           "Set environment variable(\"LEFT\";\"left\")\n"},
+  }));
+  ExpectCleanRun(server, "wait \"Companies\"\n" + Execute("LookAround") + Execute("LeaveAll") +
+                             Execute("LookAround") + "key cmd+q\n");
+  const std::string state = ReadTestFile(log);
+  const std::string before = state.substr(0, state.find('\n') + 1);
+  EXPECT_NE(before.find("120 1 2050"), before.npos) << state;
+  EXPECT_EQ(state, before + before);
+}
+
+// A button begins a transaction, which nobody ends. The user goes on with another firm.
+TEST_F(MethodRunsTest, OfFormsEndWithThem) {
+  const std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt")
+      << "Start transaction\nSet query limit(2)\n[Companies]Notes:=\"lost\"\n"
+         "Save record([Companies])\n";
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    click obj "Name" 1 x2
+    wait "Entry for"
+    click obj "bAsk"
+    idle 10
+    click obj "bOK"
+    idle 10
+    png left_open.png
+    key return            # he reads that it is lost
+    wait "Companies: 120 of 120"
+    click obj "Name" 2 x2
+    wait "Entry for"
+    click obj "Name"
+    key cmd+a
+    type "Kept Firm"
+    click obj "bOK"
+    menu 181 4
+    wait "Formula"
+    click obj "vFormula"
+    type "ID>0"
+    click obj "bOK"
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("Kept Firm"), dump.npos);
+  EXPECT_EQ(dump.find("\"lost\""), dump.npos);
+}
+
+}  // namespace
+}  // namespace zv
