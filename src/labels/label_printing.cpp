@@ -278,9 +278,7 @@ constexpr UserDocument kLabels{.type = kLabelDocumentType, .readError = 71, .wri
 
 // For tables that the user sees, with at least one field to print.
 bool IsLabelTableAvailable(int16_t table) {
-  const bool isTitled =
-      GetTitleLists().empty() || FindTitleList(GetTable(table), TitleSet::kOrdinary) != nullptr;
-  return isTitled && !IsTableInvisible(table) && !TableHasNoPlainField(table);
+  return IsTableShown(GetTable(table)) && !IsTableInvisible(table) && !TableHasNoPlainField(table);
 }
 
 enum class Choice : uint8_t { kNothing, kDocument, kDesigned };

@@ -11,6 +11,7 @@
 #include "chart/document/storage/page_clipboard.h"
 #include "chart/editor/files/page_files.h"
 #include "data/structure/tables.h"
+#include "data/structure/title_lists.h"
 #include "data/structure/visible_lists.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/formula_editor.h"
@@ -147,7 +148,7 @@ void NewChartDialog::ShowTables() {
   NewNamedTextArray(variables, "vListT");
   int32_t row = 0;
   for (const VisibleTable& one : fTables)
-    AppendToNamedTextArray(variables, "vListT", ++row, GetTableName(one.table));
+    AppendToNamedTextArray(variables, "vListT", ++row, GetTableDisplayName(one.table));
   const auto shown = std::ranges::find(fTables, fChoice.table, &VisibleTable::table);
   if (shown != fTables.end())
     SetDialogNumVariable(Context(), "vListT", static_cast<int32_t>(shown - fTables.begin()) + 1);

@@ -7,6 +7,7 @@
 #include "data/records/client_sort.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
+#include "data/structure/title_lists.h"
 #include "data/structure/visible_lists.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/query_editor.h"
@@ -40,7 +41,7 @@ class TableDialog : public ADialZv {
     NewNamedTextArray(variables, fList);
     int32_t row = 0, shown = 0;
     for (const VisibleTable& one : fTables) {
-      AppendToNamedTextArray(variables, fList, ++row, GetTableName(one.table));
+      AppendToNamedTextArray(variables, fList, ++row, GetTableDisplayName(one.table));
       if (one.table == fTable) shown = row;
     }
     SetDialogNumVariable(Context(), fList, shown);

@@ -4,57 +4,75 @@
 #include <array>
 
 #include "data/structure/tables.h"
-#include "toolbox/core/processes.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
 
-using TitleLists = std::vector<std::unique_ptr<TitleList>>;
-std::array<TitleLists, 2> gTitleLists;
+struct Titles {
+  TitleLists shown;   // tables with titles of their own
+  TitleLists hidden;  // the others whose fields have some
+};
+SharedSetting<std::array<Titles, 2>> gTitles;
 ProcessLock gTitleLock;
 
-TitleLists& ListsOf(TitleSet set) { return gTitleLists[static_cast<size_t>(set)]; }
+const Titles& TitlesOf(TitleSet set) { return (*gTitles)[static_cast<size_t>(set)]; }
+Titles& TitlesToChange(TitleSet set) { return gTitles.Change()[static_cast<size_t>(set)]; }
+
+auto Find(auto& lists, TableDefinition definition) {
+  return std::ranges::find_if(lists, [&](const auto& list) { return list->table == definition; });
+}
 
 }  // namespace
 
-const TitleLists& GetTitleLists(TitleSet set) { return ListsOf(set); }
+const TitleLists& GetTitleLists(TitleSet set) { return TitlesOf(set).shown; }
 
 int32_t FindTitleListIndex(TableDefinition definition, TitleSet set) {
-  const TitleLists& lists = ListsOf(set);
-  const auto found = std::find_if(lists.begin(), lists.end(),
-                                  [&](const auto& list) { return list->table == definition; });
+  const TitleLists& lists = TitlesOf(set).shown;
+  const auto found = Find(lists, definition);
   return found == lists.end() ? -1 : static_cast<int32_t>(found - lists.begin());
 }
 
-TitleList* FindTitleList(TableDefinition definition, TitleSet set) {
-  const int32_t index = FindTitleListIndex(definition, set);
-  return index < 0 ? nullptr : ListsOf(set)[index].get();
+const TitleList* FindTitleList(TableDefinition definition, TitleSet set) {
+  const Titles& titles = TitlesOf(set);
+  for (const TitleLists* lists : {&titles.shown, &titles.hidden})
+    if (const auto found = Find(*lists, definition); found != lists->end()) return found->get();
+  return nullptr;
+}
+
+bool IsTableShown(TableDefinition definition, TitleSet set) {
+  return TitlesOf(set).shown.empty() || FindTitleListIndex(definition, set) >= 0;
 }
 
 TitleList& GetOrCreateTitleList(TableDefinition definition, TitleSet set) {
-  if (TitleList* list = FindTitleList(definition, set)) return *list;
-  ListsOf(set).push_back(std::make_unique<TitleList>());
-  ListsOf(set).back()->table = definition;
-  return *ListsOf(set).back();
+  Titles& titles = TitlesToChange(set);
+  for (TitleLists* lists : {&titles.shown, &titles.hidden}) {
+    const auto found = Find(*lists, definition);
+    if (found == lists->end()) continue;
+    // A visitor's copy shares them with the program.
+    if (found->use_count() > 1) *found = std::make_shared<TitleList>(**found);
+    return **found;
+  }
+  titles.hidden.push_back(std::make_shared<TitleList>());
+  titles.hidden.back()->table = definition;
+  return *titles.hidden.back();
 }
 
-void PurgeTitleLists(TitleSet set) {
-  std::erase_if(ListsOf(set), [](const auto& list) { return !list->isKept; });
-  for (const auto& list : ListsOf(set)) list->isKept = false;
-}
-
-void OrderTitleLists(TitleSet set, std::span<const TableDefinition> order) {
-  std::ranges::stable_sort(ListsOf(set), {}, [&](const auto& list) {
-    return std::ranges::find(order, list->table) - order.begin();
-  });
+void ShowTitledTables(TitleSet set, std::span<const TableDefinition> order) {
+  Titles& titles = TitlesToChange(set);
+  TitleLists shown;
+  for (const TableDefinition table : order) {
+    if (Find(shown, table) != shown.end()) continue;
+    for (const TitleLists* lists : {&titles.shown, &titles.hidden})
+      if (const auto found = Find(*lists, table); found != lists->end()) shown.push_back(*found);
+  }
+  titles = {.shown = std::move(shown), .hidden = {}};
 }
 
 bool LockTitleLists() { return gTitleLock.Take(); }
 void UnlockTitleLists() { gTitleLock.Give(); }
 
-void DisposeTitleLists() {
-  for (TitleLists& lists : gTitleLists) lists.clear();
-}
+void DisposeTitleLists() { gTitles.Change() = {}; }
 
 PStr<31> GetFieldDisplayName(TableDefinition definition, int16_t field, TitleSet set) {
   const TitleList* list = FindTitleList(definition, set);
@@ -71,5 +89,7 @@ PStr<31> GetTableDisplayName(TableDefinition definition, TitleSet set) {
   if (list && !list->title.IsEmpty()) return list->title;
   return definition ? GetTableName(definition->number) : PStr<31>();
 }
+
+PStr<31> GetTableDisplayName(int16_t table) { return GetTableDisplayName(GetTable(table)); }
 
 }  // namespace zv

@@ -25,17 +25,21 @@ struct TitleList {
   PStr<31> title;               // empty: the table shows its name
   bool hasFieldTitles = false;  // then only these fields are shown, in this order
   std::vector<FieldTitle> fields;
-  bool isKept = false;  // while a command rebuilds the lists: PurgeTitleLists leaves it
 };
 
-// In the order in which the tables are shown. Empty: nothing has a title.
-const std::vector<std::unique_ptr<TitleList>>& GetTitleLists(TitleSet set = TitleSet::kOrdinary);
-TitleList* FindTitleList(TableDefinition definition, TitleSet set);    // null: none
+// Of tables that have titles, in the order in which they are shown. Empty: all tables show.
+// Visitors of the web server see the titles that their own methods set.
+using TitleLists = std::vector<std::shared_ptr<TitleList>>;
+const TitleLists& GetTitleLists(TitleSet set = TitleSet::kOrdinary);
 int32_t FindTitleListIndex(TableDefinition definition, TitleSet set);  // -1: none
+bool IsTableShown(TableDefinition definition, TitleSet set = TitleSet::kOrdinary);
+
+// Null: neither the table nor its fields have titles.
+const TitleList* FindTitleList(TableDefinition definition, TitleSet set);
 TitleList& GetOrCreateTitleList(TableDefinition definition, TitleSet set);
-void PurgeTitleLists(TitleSet set);
-// Tables that are not named come last; one that is named twice stands where it comes first.
-void OrderTitleLists(TitleSet set, std::span<const TableDefinition> order);
+// These tables alone are shown, in this order; one that is named twice stands where it comes first.
+// The others lose their titles.
+void ShowTitledTables(TitleSet set, std::span<const TableDefinition> order);
 
 // Around changes, which may take several yields. False: the process has to end.
 [[nodiscard]] bool LockTitleLists();
@@ -47,5 +51,6 @@ void DisposeTitleLists();
 PStr<31> GetFieldDisplayName(TableDefinition definition, int16_t field,
                              TitleSet set = TitleSet::kOrdinary);
 PStr<31> GetTableDisplayName(TableDefinition definition, TitleSet set = TitleSet::kOrdinary);
+PStr<31> GetTableDisplayName(int16_t table);
 
 }  // namespace zv

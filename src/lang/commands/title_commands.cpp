@@ -79,11 +79,9 @@ void SetTableTitles(CommandParams& params) {
     for (const NumberedTitle& title : *titles) {
       TitleList& list = GetOrCreateTitleList(GetTable(title.number), changed);
       list.title = title.title;
-      list.isKept = true;
       order.push_back(list.table);
     }
-    PurgeTitleLists(changed);
-    OrderTitleLists(changed, order);
+    ShowTitledTables(changed, order);
   }
   UnlockTitleLists();
 }

@@ -32,10 +32,11 @@ bool HasSomethingToShow(int16_t table) {
   return !IsTableInvisible(table) && !TableHasNoPlainField(table);
 }
 
-bool CountsByTitles(const Call& call) {
-  const bool wantsTitles = call.long4 == kZvShownStructure || call.long4 == kZvVisibleStructure;
-  return wantsTitles && !GetTitleLists().empty();
+bool WantsTitles(const Call& call) {
+  return call.long4 == kZvShownStructure || call.long4 == kZvVisibleStructure;
 }
+
+bool CountsByTitles(const Call& call) { return WantsTitles(call) && !GetTitleLists().empty(); }
 
 std::vector<int16_t> TablesOfCall(const Call& call) {
   std::vector<int16_t> tables;
@@ -70,7 +71,7 @@ void CountFields(Call& call, int16_t) {
   if (table == 0) return;
   const TableDefinition definition = GetTable(table);
   const TitleList* titles =
-      CountsByTitles(call) ? FindTitleList(definition, TitleSet::kOrdinary) : nullptr;
+      WantsTitles(call) ? FindTitleList(definition, TitleSet::kOrdinary) : nullptr;
   if (titles && titles->hasFieldTitles) {
     call.long1 = std::ssize(titles->fields);
     return;

@@ -53,6 +53,8 @@ bool WantsShownStructure(const HostCallBlock& call) {
 
 int16_t TableOfShown(int16_t table) {
   const auto& titles = GetTitleLists();
+  // With titles of fields alone, tables keep their numbers.
+  if (titles.empty() && FindTitleList(GetTable(table), TitleSet::kOrdinary)) return table;
   const bool exists = table >= 1 && table <= std::ssize(titles);
   return exists ? int16_t{titles[table - 1]->table->number} : int16_t{0};
 }

@@ -93,6 +93,7 @@ TEST_F(ChoosersTest, FieldsWithWhatBelongsToThem) {
                       list);
   EXPECT_EQ(HListCountItems(list), 2 + 7 + 2);
   GetOrCreateTitleList(people, TitleSet::kOrdinary).title = "Persons";
+  ShowTitledTables(TitleSet::kOrdinary, std::vector{people});
   BuildTableFieldList({}, FieldListKind::kAllTables, kByTitles | kWithoutSubtables, list);
   EXPECT_EQ(HListCountItems(list), 1 + 2) << "only tables with titles";
 }

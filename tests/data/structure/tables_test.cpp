@@ -99,14 +99,15 @@ TEST_F(TablesTest, TitlesReplaceNamesAndOrder) {
   EXPECT_EQ(GetFieldDisplayName(firms, 3, TitleSet::kStarred), "Since");
 
   std::vector<VisibleTable> tables = BuildVisibleTableList(ListOrder::kTitles);
-  ASSERT_EQ(tables.size(), 1u) << "tables without titles are left out";
+  ASSERT_EQ(tables.size(), 2u) << "titles of fields hide no other table";
   EXPECT_EQ(tables[0].fields, (std::vector<int16_t>{2, 1}));
-  EXPECT_EQ(BuildVisibleTableList(ListOrder::kStructure).size(), 2u);
 
-  GetOrCreateTitleList(people, TitleSet::kOrdinary).isKept = true;
-  PurgeTitleLists(TitleSet::kOrdinary);
+  GetOrCreateTitleList(people, TitleSet::kOrdinary);
+  ShowTitledTables(TitleSet::kOrdinary, std::vector{people});
+  EXPECT_EQ(BuildVisibleTableList(ListOrder::kTitles).size(), 1u);
+  EXPECT_EQ(BuildVisibleTableList(ListOrder::kStructure).size(), 2u);
   EXPECT_FALSE(FindTitleList(firms, TitleSet::kOrdinary));
-  EXPECT_EQ(FindTitleListIndex(people, TitleSet::kOrdinary), 0);
+  EXPECT_TRUE(IsTableShown(people) && !IsTableShown(firms));
 }
 
 TEST_F(TablesTest, InvisibleFieldsAreForDesignersOnly) {
@@ -115,6 +116,7 @@ TEST_F(TablesTest, InvisibleFieldsAreForDesignersOnly) {
   EXPECT_TRUE(TableHasNoPlainField(kPeople));
   EXPECT_EQ(BuildVisibleFieldList(people, ListOrder::kStructure), std::vector<int16_t>{4});
   GetOrCreateTitleList(people, TitleSet::kOrdinary);
+  ShowTitledTables(TitleSet::kOrdinary, std::vector{people});
   EXPECT_TRUE(BuildVisibleTableList(ListOrder::kTitles).empty());
   gStructureHost.IsDesignProcess = [] { return true; };
   EXPECT_EQ(BuildVisibleTableList(ListOrder::kTitles).size(), 1u);

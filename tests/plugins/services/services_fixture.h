@@ -69,6 +69,7 @@ class ServicesTest : public RecordCommandsFixture {
     people.title = "Staff";
     people.hasFieldTitles = true;
     people.fields = {{"Person", 3}, {"Number", 1}};
+    ShowTitledTables(TitleSet::kOrdinary, std::vector{GetTable(kPeople)});
   }
 };
 

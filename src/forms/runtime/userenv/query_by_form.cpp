@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "data/structure/tables.h"
+#include "data/structure/title_lists.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
@@ -164,7 +165,8 @@ class TitleOfQuery {
     constexpr int16_t kWindowTitles = 33, kQueryTitle = 10;
     GetWTitle(fWindow, fBefore.bytes);
     PStr<255> title;
-    AppendPascalString(title, GetIndexedString(kWindowTitles, kQueryTitle), GetTableName(table));
+    AppendPascalString(title, GetIndexedString(kWindowTitles, kQueryTitle),
+                       GetTableDisplayName(table));
     SetWindowTitleText(fWindow, title);
   }
   ~TitleOfQuery() { SetWindowTitleText(fWindow, fBefore); }

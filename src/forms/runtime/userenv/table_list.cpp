@@ -125,8 +125,10 @@ void VTableChooser::Layout() {
   const StPort port(GetWindowPort(fWindow));
   const FontSaver font;
   fTables.clear();
-  for (int16_t table = 1; table <= CountTables(); ++table)
-    if (IsTableUsable(table, false)) fTables.push_back(table);
+  for (const auto& titles : GetTitleLists()) fTables.push_back(titles->table->number);
+  const bool areOrdered = !fTables.empty();
+  for (int16_t table = 1; !areOrdered && table <= CountTables(); ++table) fTables.push_back(table);
+  std::erase_if(fTables, [](int16_t table) { return !IsTableUsable(table, false); });
   fKeyRow = std::min(fKeyRow, RowCount() - 1);
 
   UseListFont();
@@ -200,7 +202,7 @@ void VTableChooser::DrawRow(int32_t row, bool isHighlighted) {
   name.left = static_cast<int16_t>(icon.right + kNameGap / 2);
   if (isHighlighted) DrawRowGround(name, RowState::kSelected);
   SetRect(&name, icon.right + kNameGap, name.top, name.right - 2, name.bottom);
-  DrawAlignedText(VText(GetTableName(fTables[row])), name, kJustifyLeft, true);
+  DrawAlignedText(VText(GetTableDisplayName(fTables[row])), name, kJustifyLeft, true);
 }
 
 void VTableChooser::TrackBar(ControlRef bar, int16_t part) {
@@ -427,8 +429,7 @@ void InvalidateTableList() {
 
 bool IsTableUsable(int16_t table, bool requireVisibleField) {
   const TableDefinition definition = GetTable(table);
-  if (!definition) return false;
-  if (!GetTitleLists().empty() && !FindTitleList(definition, TitleSet::kOrdinary)) return false;
+  if (!definition || !IsTableShown(definition)) return false;
   if (!requireVisibleField) return true;
   for (int16_t field = 1; field <= definition.FieldCount(); ++field)
     if (!definition.Field(field).IsInvisible()) return true;

@@ -3,6 +3,7 @@
 
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
+#include "data/structure/title_lists.h"
 #include "forms/look/look_drawing.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/userenv/user_list.h"
@@ -51,7 +52,8 @@ void UserWindowDrawEmpty(const EmptyState& state) {
 
   ResetPenAndColors();
   PStr<255> text;
-  AppendPascalString(text, GetIndexedString(kListTexts, state.text), GetTableName(GetUserTable()));
+  AppendPascalString(text, GetIndexedString(kListTexts, state.text),
+                     GetTableDisplayName(GetUserTable()));
   SetTextFont(gSettings.interfaceFont);
   TextSize(gSettings.interfaceFontSize);
   TextFace(0);
@@ -64,7 +66,7 @@ PStr<255> TitleOfList(int32_t count, bool refreshCount) {
   constexpr int16_t kTitleTexts = 121, kColonText = 1;
   if (refreshCount || gTitle->cachedTotalRecords < count)
     gTitle->cachedTotalRecords = std::max(CountRecordsOnServer(GetUserTable()), count);
-  std::string title(GetTableName(GetUserTable()).View());
+  std::string title(GetTableDisplayName(GetUserTable()).View());
   title += GetIndexedString(kTitleTexts, kColonText).View();
   title += std::to_string(count);
   title += GetIndexedString(kListTexts, kOfText).View();
@@ -78,7 +80,7 @@ PStr<255> TitleOfEntry(const saisierec& entry) {
   if (entry.child) return TitleOfEntry(*entry.child);
   PStr<255> title;
   AppendPascalString(title, GetIndexedString(kWindowTitles, kEntryTitle),
-                     GetTableName(entry.tableNumber));
+                     GetTableDisplayName(entry.tableNumber));
   if (entry.record.LockedBy().IsEmpty()) return title;
   constexpr int16_t kLockTexts = 176, kInUse = 5;
   PStr<255> usedBy;
@@ -97,7 +99,7 @@ void VUserModeFormContext::DrawInRect(const Rect* area) {
 }
 
 void UserWindowSetTitle(bool refreshCount) {
-  PStr<255> title = GetTableName(GetUserTable()).View();
+  PStr<255> title = GetTableDisplayName(GetUserTable()).View();
   if (const saisierec* entry = GetUserEntry()) {
     title = TitleOfEntry(*entry);
     gTitle->cachedTotalRecords = -1;  // records may come and go there
