@@ -465,4 +465,33 @@ void MakeLocalSet(PView name, int16_t table, std::span<const int32_t> records) {
   }
 }
 
+FollowedSets::FollowedSets() {
+  for (const NamedSet& set : gRecordHost.Current().transactionSets) {
+    std::vector<int32_t> created;
+    for (int32_t bit = 0; (bit = FindNextSetBit(set.bits, bit, set.bitCount)) >= 0; ++bit)
+      created.push_back(kFirstTransactionRecord + bit);
+    if (created.empty()) continue;
+    fSets.push_back({set.name, set.table, NewSelectionName()});
+    std::ignore = RecordNumbersToSelectionOrSet(set.table, fSets.back().selection,
+                                                RecordNumberTarget::kNamedSelection, created);
+  }
+}
+
+FollowedSets::~FollowedSets() {
+  for (const Followed& one : fSets) std::ignore = ClearNamedSelection(one.selection);
+}
+
+void FollowedSets::TakeLastingNumbers() {
+  for (const Followed& one : fSets) {
+    const auto records = GetSelectionRecordNumbers(one.table, one.selection);
+    NamedSet* set = records ? FindNamedSet(one.set) : nullptr;
+    if (!set) continue;
+    RefreshRecordsInTable(one.table);
+    GrowSet(*set, kRecords);
+    for (const int32_t record : *records)
+      if (record >= 0 && record < set->bitCount)
+        SetForwardBit(set->bits, static_cast<uint32_t>(record));
+  }
+}
+
 }  // namespace zv

@@ -7,6 +7,8 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string>
+#include <vector>
 
 #include "data/records/named_set.h"
 #include "data/records/user_set.h"
@@ -48,6 +50,25 @@ std::optional<NamedSet> GetNamedSet(PView name);
 [[nodiscard]] bool SendSetToServer(const VUserSet& userSet, PView name);
 [[nodiscard]] bool LoadNamedSetIntoUserSet(VUserSet& userSet, PView name);
 void SendUserSetAsSelection(VUserSet& userSet);
+
+// Local sets while a transaction is validated: the server follows what was created in it.
+class FollowedSets {
+ public:
+  FollowedSets();
+  ~FollowedSets();
+  FollowedSets(const FollowedSets&) = delete;
+  FollowedSets& operator=(const FollowedSets&) = delete;
+
+  void TakeLastingNumbers();  // when it has ended, and is stored
+
+ private:
+  struct Followed {
+    PStr<80> set;
+    int16_t table;
+    std::string selection;  // of the server
+  };
+  std::vector<Followed> fSets;
+};
 
 // Makes the set "LockedSet" of the records that an operation on a selection found locked.
 void StoreLockedSet(int16_t table, std::span<const int32_t> records);

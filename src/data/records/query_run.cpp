@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <string_view>
+#include <tuple>
 #include <utility>
 
+#include "data/records/named_sets.h"
 #include "data/records/record_host.h"
 #include "data/structure/table_definition.h"
 #include "net/link/language_host.h"
@@ -29,6 +32,14 @@ struct DestinationRecord {
 static_assert(sizeof(DestinationRecord) == 132);
 
 constexpr int16_t kBooleanTexts = 1060, kTrueText = 15, kFalseText = 16;
+
+// The server doesn't know the sets that the process has itself. It puts what it finds into one of
+// its own, of which the process takes a copy.
+constexpr std::string_view kFoundSet = "zzfound";
+
+bool IsIntoLocalSet(const QueryDestination& destination) {
+  return destination.kind == QueryDestination::kSet && IsLocalSetName(destination.name);
+}
 
 PStr<80> DateText(ByteReader& value) {
   DateRecord date;
@@ -128,7 +139,7 @@ int32_t RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria, Q
   for (const QueryCriterion& criterion : criteria)
     AddQueryLine(table, criterion.line, criterion.path);
   const int32_t count = SendQuery(table, true, range);
-
+  TakeFoundSet();
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
   if (destination.kind == QueryDestination::kVariable) {
     OwnedValue found;
@@ -139,13 +150,20 @@ int32_t RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria, Q
   return count;
 }
 
+void TakeFoundSet() {
+  const QueryDestination& destination = gRecordHost.Current().queryDestination;
+  if (!IsIntoLocalSet(destination)) return;
+  std::ignore = CopySet(kFoundSet, destination.name);  // there is none after a refused query
+  std::ignore = ClearNamedSet(kFoundSet);
+}
+
 void SendQueryDestination() {
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
   DestinationRecord record{};
   record.kind = destination.kind;
   record.hasLimit = destination.limit > 0;
   record.limit = destination.limit;
-  record.name = destination.name;
+  record.name = IsIntoLocalSet(destination) ? PView(kFoundSet) : destination.name.View();
   if (destination.kind == QueryDestination::kVariable) {
     record.variable = destination.variable.name;
     record.element = destination.variable.element;

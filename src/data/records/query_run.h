@@ -29,6 +29,9 @@ void SetQueryNumber(double number, uint8_t fieldType, QueryLine& line);
 // receives the number.
 int32_t RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria, QueryRange range);
 
+// After a query that the process's queryDestination sends into one of its own sets.
+void TakeFoundSet();
+
 // Tells the server after a change of the process's queryDestination.
 void SendQueryDestination();
 // Queries leave what they find in the selection again. Their limit stays.

@@ -14,6 +14,7 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"
+#include "net/protocol/result_codes.h"
 
 namespace zv {
 namespace {
@@ -90,6 +91,10 @@ bool SaveRecordToServer(TableState& state) {
 }
 
 bool HasRecord(const TableState* state) { return state && state->isLoaded && state->buffer; }
+
+bool IsHeldByOther(const TableState& state) {
+  return state.isModified && state.withoutLock && state.lockedByOther;
+}
 
 bool SaveLoadedRecord(TableState& state) {
   return state.record == kNewRecord ? SaveCurrentRecord(state.table) : UpdateRecord(state.table);
@@ -196,7 +201,20 @@ bool AreRelatedRecordsModified(int16_t table) {
          !gRecordHost.Current().leftChanged.empty();
 }
 
+const TableState* FindHeldRelatedRecord(int16_t table) {
+  const TableState* found = nullptr;
+  ForEachRelatedRecord(table, [&](const TableState& state) {
+    if (IsHeldByOther(state)) found = &state;
+    return !found;
+  });
+  return found;
+}
+
 bool SaveRelatedRecords(int16_t table) {
+  if (const TableState* held = FindHeldRelatedRecord(table)) {
+    FailRecord(kRecordNotSaved, ServerResult::kRecordInUse, held->table, held->record);
+    return false;
+  }
   return ForEachRelatedRecord(
              table,
              [](TableState& state) { return !state.isModified || SaveLoadedRecord(state); }) &&

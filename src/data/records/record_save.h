@@ -22,6 +22,9 @@ namespace zv {
                                                bool related);
 // Whether any of these related records was changed.
 bool AreRelatedRecordsModified(int16_t table);
+// One that a method has changed although somebody else has it, so that it can't be saved; null:
+// there is none.
+const TableState* FindHeldRelatedRecord(int16_t table);
 // Saves them, but not the table's own one.
 [[nodiscard]] bool SaveRelatedRecords(int16_t table);
 

@@ -167,7 +167,23 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
           std::clamp(created.Reader().S32(), 0, kFirstTransactionRecord);
   }
   RefreshTableCounts(fTable);
+  if (error == 0 && state) TakeWrittenValues(*state);
   return error == 0;
+}
+
+// The current record would write its old ones back when it is saved.
+void ACVCritArray::TakeWrittenValues(TableState& state) const {
+  if (!state.isLoaded || !state.buffer || state.record < 0) return;
+  const TableDefinition definition = GetTable(fTable);
+  const std::unique_ptr<RecordBuffer> written = LoadRecordCopy(state.record, fTable);
+  if (!written || !LoadStubRecordBuffer(definition, *state.buffer)) return;
+  for (const Entry& entry : fEntries) {
+    TypedValue value;
+    GetRecordFieldValue(definition, written.get(), entry.field, value);
+    SetRecordFieldValue(definition, *state.buffer, entry.field, value);
+    if (state.buffer->oldValues)
+      SetRecordFieldValue(definition, *state.buffer->oldValues, entry.field, value);
+  }
 }
 
 const TypedValue* ACVCritArray::GetEntryValue(int32_t index) const {

@@ -9,6 +9,8 @@
 
 namespace zv {
 
+struct TableState;
+
 // Pairs of a field and the array that takes or gives its values.
 class ACVCritArray {
  public:
@@ -48,6 +50,7 @@ class ACVCritArray {
   void FetchVariables();
   int16_t Receive(int32_t first, int32_t last, bool& typesDiffer);
   bool MaySave(int32_t count) const;
+  void TakeWrittenValues(TableState& state) const;
 
   const int16_t fTable;
   const RecordUse fUse;

@@ -3,11 +3,13 @@
 #include <optional>
 
 #include "data/records/kept_records.h"
+#include "data/records/named_sets.h"
 #include "data/records/record_host.h"
 #include "data/records/saved_records.h"
 #include "data/records/selection.h"
 #include "data/records/user_set.h"
 #include "net/link/request_link.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -17,7 +19,7 @@ constexpr int32_t kWithoutLock = 32000000;  // added to the numbers of records r
 constexpr int16_t kTransactionFailed = 9445;
 
 ProcessLock gExclusiveTransaction;
-PerProcess<uint32_t> gChanges;
+PerRequest<uint32_t> gChanges;
 
 void EndTransaction(RecordState& records) {
   if (gExclusiveTransaction.IsMine()) gExclusiveTransaction.Give();
@@ -89,11 +91,13 @@ bool ValidateTransaction() {
   DatabaseErrorValue() = 0;
   if (!records.inTransaction) return true;
   int32_t result = kTransactionFailed;
+  FollowedSets sets;
   if (records.transactionFails) {
     Cancel(records, TransactionEnd::kFailed);
   } else if (const std::optional<int32_t> answer = SendValidation(records)) {
     result = *answer;
     EndTransaction(records);
+    if (result == 0) sets.TakeLastingNumbers();
     SettleKeptRecords(result == 0 ? TransactionEnd::kStored : TransactionEnd::kFailed);
   } else {
     result = GetLastRequestError() ? GetLastRequestError() : OSErr{kMemoryFull};

@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "data/records/selection.h"
+#include "data/records/named_selections.h"
 #include "data/records/selection_arrays.h"
 #include "data/structure/tables.h"
 #include "lang/commands/print_commands.h"
@@ -106,10 +106,10 @@ double AskServer(RequestCode request, const FieldPlace& place) {
   return reader.Ok() ? ZvRealFromExtended(reinterpret_cast<const uint8_t*>(result.data())) : 0;
 }
 
-// A time stays one, unless a number is expected.
+// A time stays one, unless a number is expected, or it has more seconds than times can hold.
 void SetResult(CommandParams& params, double result, uint8_t fieldType) {
-  if (fieldType == kTimeField && params.result.type == kZvUndefined)
-    return SetResultTime(params, rinttol(result));
+  const bool isTime = fieldType == kTimeField && std::abs(result) <= INT32_MAX;
+  if (isTime && params.result.type == kZvUndefined) return SetResultTime(params, rinttol(result));
   SetResultNumber(params, result);
 }
 
@@ -168,10 +168,10 @@ std::vector<double> SelectedValues(const FieldPlace& place) {
     values[i] = GetArrayElementAsReal(*arrays.GetEntryValue(0), static_cast<int32_t>(i + 1));
 
   const std::optional<double> loaded = LoadedValue(place);
-  const TableState* state = StateOfTable(table);
-  if (loaded && state->position >= 0 && state->position < std::ssize(values) &&
-      GetSelectedRecordNumber(state->position, table) == state->record)
-    values[static_cast<size_t>(state->position)] = *loaded;
+  const auto records = loaded ? GetSelectionRecordNumbers(table, {}) : std::nullopt;
+  if (!records || records->size() != values.size()) return values;
+  const auto own = std::ranges::find(*records, StateOfTable(table)->record);
+  if (own != records->end()) values[static_cast<size_t>(own - records->begin())] = *loaded;
   return values;
 }
 

@@ -1,6 +1,7 @@
 #include "data/records/named_sets.h"
 
 #include "data/records/named_selections.h"
+#include "data/records/query_run.h"
 #include "data/records/record_save.h"
 #include "data/records/transaction.h"
 #include "platform/files/resources.h"
@@ -61,6 +62,31 @@ TEST_P(NamedSetsTest, TakeTheSelectionAndGiveItBack) {
   EXPECT_EQ(ClearNamedSet(Name("All")), 0);
   EXPECT_EQ(CountRecordsInSet(Name("All")), 0);
   EXPECT_EQ(UseNamedSet(Name("All")).table, 0);
+}
+
+// Wherever they are, queries put what they find into them.
+TEST_P(NamedSetsTest, TakeWhatQueriesFind) {
+  QueryDestination& destination = gRecordHost.Current().queryDestination;
+  destination = {.kind = QueryDestination::kSet, .name = PStr<80>(Name("Found")), .variable = {}};
+  SendQueryDestination();
+  QueryCriterion named = CriterionOfField({2, kFirms, 0, {}}, kFirms);
+  ASSERT_TRUE(ParseQueryValue("Oslo", kAlphaField, named.line));
+  named.line.comparison = kIsEqual;
+  EXPECT_EQ(RunQueryLines(kFirms, std::span(&named, 1), QueryRange::kWholeTable), 1);
+  ResetQueryDestination();
+  EXPECT_EQ(State(kFirms).selectionCount, 3);
+  EXPECT_EQ(Used("Found"), "2 ");
+}
+
+TEST_P(NamedSetsTest, KeepWhatATransactionHasCreated) {
+  ASSERT_TRUE(StartTransaction());
+  EXPECT_EQ(CreateEmptySet(Name("New"), kFirms), 0);
+  for (const int32_t id : {10, 11}) {
+    SaveFirm(id);
+    EXPECT_EQ(AddToNamedSet(Name("New"), kFirms, true), 0);
+  }
+  ASSERT_TRUE(ValidateTransaction());
+  EXPECT_EQ(Used("New"), "3 4 ");
 }
 
 TEST_P(NamedSetsTest, RecordsComeAndGo) {

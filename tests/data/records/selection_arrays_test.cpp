@@ -1,5 +1,6 @@
 #include "data/records/selection_arrays.h"
 
+#include "data/records/record_save.h"
 #include "data/records/selection_columns.h"
 #include "lang/values/array_value.h"
 #include "tests/data/records/records_fixture.h"
@@ -76,13 +77,45 @@ TEST_F(SelectionArraysTest, WhatIsBeingEnteredStaysAndWhatIsGoneIsLeftOut) {
 TEST_F(SelectionArraysTest, ColumnsKeepThePlacesOfWhatIsGone) {
   OtherClient other;
   other.Do([] { EXPECT_TRUE(DeleteRecordOnServer(kFirms, 1, false)); });
-  SelectionColumns columns(State(kFirms), {2});
+  SelectionColumns columns(State(kFirms), {{kFirms, 2}, {kFirms, 2}});
   std::string names;
   for (int32_t position = 0; position < 3; ++position) {
     ASSERT_TRUE(columns.MakeCurrent(position, position));
     names += State(kFirms).isLoaded ? Text(kFirms, 2) + " " : "- ";
   }
   EXPECT_EQ(names, "Rio - Oslo ");
+}
+
+// The records that relations lead to stand beside each record; those of the process are back then.
+TEST_F(SelectionArraysTest, ColumnsOfRelatedRecords) {
+  SelectAllRecords(kPeople);
+  LoadRecord(1, kFirms);
+  const std::vector<TableField> fields = {{kPeople, 3}, {kFirms, 2}};
+  EXPECT_TRUE(SelectionColumns::CanRead(kPeople, fields));
+  EXPECT_FALSE(SelectionColumns::CanRead(kFirms, fields)) << "one firm has many people";
+  std::string names;
+  {
+    SelectionColumns columns(State(kPeople), fields);
+    for (int32_t position = 0; position < 4; ++position) {
+      ASSERT_TRUE(columns.MakeCurrent(position, position));
+      names += Text(kPeople, 3) + " " + Text(kFirms, 2) + ", ";
+    }
+  }
+  EXPECT_EQ(names, "Ann Rio, Bob Rio, Cid Oslo, Dan , ");
+  EXPECT_EQ(Text(kFirms, 2), "Avila");
+  EXPECT_FALSE(State(kFirms).withoutLock);
+}
+
+TEST_F(SelectionArraysTest, TheCurrentRecordHasWhatWasWritten) {
+  LoadRecord(1, kFirms);
+  ACVCritArray firms(kFirms);
+  firms.AddValueEntry(Texts({"A", "B", "C"}), 0, 2);
+  EXPECT_TRUE(firms.ArraysToSelection(true));
+  EXPECT_EQ(Text(kFirms, 2), "B");
+  SetLongint(kFirms, 1, 22);
+  EXPECT_TRUE(UpdateRecord(kFirms));
+  LoadRecord(1, kFirms);
+  EXPECT_EQ(Text(kFirms, 2), "B");
 }
 
 TEST_F(SelectionArraysTest, VariablesAreFilled) {

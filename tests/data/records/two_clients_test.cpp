@@ -1,11 +1,14 @@
 // Work with the sample database: two clients at once on one server.
 
+#include "data/records/record_request.h"
 #include "data/records/record_save.h"
 #include "data/records/records_ahead.h"
 #include "data/records/relations.h"
+#include "data/records/run_locks.h"
 #include "data/records/table_context.h"
 #include "data/records/transaction.h"
 #include "tests/data/records/sample_fixture.h"
+#include "toolbox/core/run_state.h"
 
 namespace zv {
 namespace {
@@ -53,6 +56,43 @@ TEST_P(TwoClientsTest, QuerySortRelateChangeAndDelete) {
   GotoRecordNumber(1, kCompanies, true);
   EXPECT_TRUE(JoinSelections(kCompanies, kPeople));
   EXPECT_GT(State(kPeople).selectionCount, 0);
+}
+
+TEST_P(TwoClientsTest, NumbersHaveTheByteOrderOfTheServer) {
+  EXPECT_EQ(CountRecordsOnServer(kCompanies), 120);
+  const std::optional<int32_t> next = NextSequenceNumber(kCompanies);
+  ASSERT_TRUE(next);
+  EXPECT_GT(*next, 0);
+  EXPECT_LT(*next, 1000);
+}
+
+// A method changes the firm of a person while somebody else has it.
+TEST_P(TwoClientsTest, ChangesOfRecordsInUseAreRefused) {
+  OtherClient other;
+  other.Do([] { LoadRecord(0, kCompanies); });
+  LoadRecord(0, kPeople, {.manyToOne = true});
+  ASSERT_EQ(State(kCompanies).record, 0);
+  EXPECT_FALSE(FindHeldRelatedRecord(kPeople)) << "it was only looked at";
+  EXPECT_TRUE(SaveRelatedRecords(kPeople));
+  Set(kCompanies, 2, "Lost");
+  State(kCompanies).isModified = true;
+  EXPECT_EQ(FindHeldRelatedRecord(kPeople), &State(kCompanies));
+  EXPECT_FALSE(SaveRelatedRecords(kPeople));
+}
+
+TEST_P(TwoClientsTest, WhatMethodsOnlyLookedAtIsFreeAfterTheirRun) {
+  OtherClient other;
+  LoadRecord(0, kPeople);
+  BeginRun();
+  ReleaseLocksAfterRun();
+  LoadRecord(3, kCompanies);
+  EndRun();
+  other.Do([] {
+    LoadRecord(3, kCompanies);
+    EXPECT_FALSE(State(kCompanies).withoutLock);
+    LoadRecord(0, kPeople);
+    EXPECT_TRUE(State(kPeople).withoutLock) << "the process had it before";
+  });
 }
 
 // Records that are asked for ahead are as they are when their turn comes.

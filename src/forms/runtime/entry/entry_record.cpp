@@ -1,13 +1,16 @@
 #include "forms/runtime/entry/entry_record.h"
 
+#include <span>
 #include <utility>
 
 #include "data/records/current_record.h"
+#include "data/records/named_selections.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/process/running_code.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "net/link/process_status.h"
 
@@ -30,8 +33,10 @@ void EntryRecord::TakeCurrentRecord(bool isNew) {
   fEntry.recordNumber = state.record;
   if (!state.isLoaded || !state.withoutLock) return;
   fMayBeChanged = false;
-  if (state.isReadOnly || !fEntry.modifyAllowed) return;
-  fLockedBy = NameOfLocker(WhoLockedRecord(fEntry.tableNumber, state.record));
+  const bool isShownByMethod = gRunningCode.CurrentStatement() != nullptr;  // which has set it
+  if (!fEntry.modifyAllowed || (state.isReadOnly && isShownByMethod)) return;
+  if (!state.isReadOnly)
+    fLockedBy = NameOfLocker(WhoLockedRecord(fEntry.tableNumber, state.record));
   ShowRecordLockedAlert(fEntry.tableNumber);
 }
 
@@ -77,7 +82,9 @@ bool DropRecordThatIsGone(int16_t table) {
   const TableState& state = *StateOfTable(table);
   if (!IsStandIn(state)) return false;
   if (state.lockedByOther) ShowRecordLockedAlert(table);
+  const int32_t record = state.record;
   UnloadCurrentRecord(table);
+  RemoveFromSelection(table, std::span(&record, 1));  // its row would stay, and be empty
   return true;
 }
 

@@ -5,6 +5,7 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/scheduler/record_locks.h"
 #include "net/link/process_status.h"
 
 namespace zv {
@@ -50,6 +51,11 @@ bool EntryRecord::Store(OwnTransaction transaction) {
     KeepDuring([this] { fEntry.DispatchFormEvent(kEventValidate); });
     return !fEntry.entryCancelled && !fEntry.entryRejected;
   };
+  // Half of what was changed would be stored, and nobody would hear of the rest.
+  if (const TableState* held = FindHeldRelatedRecord(fEntry.tableNumber)) {
+    ShowRecordLockedAlert(held->table);
+    return false;
+  }
   const std::vector<TableState*> modified = ModifiedTables(fEntry.tableNumber);
   return SaveCurrentRecordAndRelated(fEntry.tableNumber, validate, true) &&
          (transaction == OwnTransaction::kGoesOn || ValidateOwnTransaction(modified));
