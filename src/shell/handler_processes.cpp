@@ -1,6 +1,7 @@
 #include "shell/handler_processes.h"
 
 #include <memory>
+#include <tuple>
 
 #include "data/records/current_record.h"
 #include "data/records/query_run.h"
@@ -32,6 +33,7 @@
 #include "shell/menu_bar.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/core/formatted_strings.h"
+#include "shell/progress.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/run_state.h"
 #include "toolbox/screen/alerts.h"
@@ -219,10 +221,13 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   if (isTraced) gDebugger.RequestTrace(TraceReason::kCommand);
   StatementContext context;
   context.parameters = SlotsOf(parameters);
+  const PStr<31> name = gLanguageHost.MethodName(method);
+  BeginMethodProgress(name);
   RunProjectMethod(method, context);
+  EndMethodProgress();
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
-  ClosePrintJob();  // with its own settings
+  std::ignore = ClosePrintJob();  // with its own settings
   if (isForUser) EndUserRun();
   CloseLeftovers(level);
   user.currentWindow = window;

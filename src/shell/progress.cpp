@@ -9,11 +9,13 @@
 #include "forms/look/look_drawing.h"
 #include "forms/look/look_manager.h"
 #include "lang/interp/process/debugger_host.h"
+#include "lang/interp/process/running_code.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_runner.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/process_status.h"
 #include "platform/base/clock.h"
@@ -56,9 +58,11 @@ PStr<255> TitleOf(const Work& work) {
 class ACadran_Ecran {
  public:
   void Open(const Work& work);
+  void OpenMethod(PView name);
   void Close();
   void CloseWindow();
   bool Update(int32_t value, int32_t maximum);  // false: the user wants to stop
+  bool GoOn();                                  // the same, without news
   bool IsOpen() const { return !fLevels.empty(); }
   WindowRef Window() const { return fWindow; }
   static Rect StopButton();  // in the window
@@ -67,6 +71,7 @@ class ACadran_Ecran {
   struct Level {
     PStr<255> title;
     bool canStop = true;
+    bool isMethod = false;
     int32_t value = 0, maximum = 0;
   };
 
@@ -79,6 +84,7 @@ class ACadran_Ecran {
 
   std::vector<Level> fLevels;  // the innermost one last
   uint32_t fStart = 0, fLastLook = 0, fLastDrawing = 0;
+  uint32_t fEventWaits = 0;  // until then
   bool fIsStopped = false;
   WindowRef fWindow = nullptr;       // closes with the process
   WindowRef fModalBefore = nullptr;  // the dialog that it stands in front of
@@ -88,6 +94,7 @@ class ACadran_Ecran {
 
 PerProcess<ACadran_Ecran> gProgress;
 PerRun<bool> gIsHidden;
+PerProcess<int32_t> gRunningMethods;  // that the user has started, one within the other
 
 // Who quits means more than the command that is at work: what comes behind it in the method expects
 // that it has done all of it.
@@ -98,16 +105,23 @@ void EndRunningMethod() {
 void ACadran_Ecran::Open(const Work& work) {
   if (fLevels.empty()) {
     fStart = fLastLook = TickCount();
+    fEventWaits = CountEventWaits();
     fIsStopped = false;
   }
   fLevels.push_back({.title = TitleOf(work), .canStop = work.canStop});
   fLastDrawing = 0;
 }
 
+void ACadran_Ecran::OpenMethod(PView name) {
+  Open({.title = name});
+  fLevels.back().isMethod = true;
+}
+
 void ACadran_Ecran::Close() {
   if (fLevels.empty()) return;
   fLevels.pop_back();
-  if (fLevels.empty()) CloseWindow();
+  if (fLevels.empty()) return CloseWindow();
+  if (fLevels.back().isMethod) fIsStopped = false;  // it hears that its search was stopped
 }
 
 bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
@@ -115,8 +129,17 @@ bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
   if (fLevels.empty()) return !gProcesses.MustStop();
   fLevels.back().value = value;
   fLevels.back().maximum = maximum;
+  return GoOn();
+}
+
+bool ACadran_Ecran::GoOn() {
   const uint32_t now = TickCount();
   if (std::exchange(fLastLook, now) == now) return !fIsStopped;
+  // A method has shown a form meanwhile, or asked something: the user hasn't waited.
+  if (const uint32_t waits = CountEventWaits(); std::exchange(fEventWaits, waits) != waits) {
+    CloseWindow();
+    fStart = now;
+  }
 
   if (!fWindow && !fHook.IsRunning() && now - fStart >= kDelayTicks) CreateWindow();
   if (fWindow) TrackEvents();
@@ -126,7 +149,8 @@ bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
   }
   if (fHook.IsRunning() && now - fLastDrawing >= kRedrawTicks) {
     fLastDrawing = now;
-    if (!fHook.GoOn(value, maximum) && fLevels.back().canStop) fIsStopped = true;
+    const Level& level = fLevels.back();
+    if (!fHook.GoOn(level.value, level.maximum) && fLevels.back().canStop) fIsStopped = true;
   }
   const bool ends = gProcesses.MustStop() || HasProcessMessage(kQuitMessage);
   if (ends && fLevels.back().canStop) {
@@ -249,12 +273,23 @@ void SetProgressShown(bool isShown) { *gIsHidden = !isShown; }
 
 void PauseProgress() { gProgress->CloseWindow(); }
 
+void BeginMethodProgress(PView method) {
+  gProgress->OpenMethod(method);
+  ++*gRunningMethods;
+}
+
+void EndMethodProgress() {
+  --*gRunningMethods;
+  gProgress->Close();
+}
+
 void InstallProgress() {
   gDialogHost.OpenProgress = [](const Work& work) { gProgress->Open(work); };
   gDialogHost.UpdateProgress = [](int32_t value, int32_t maximum) {
     return gProgress->Update(value, maximum);
   };
   gDialogHost.CloseProgress = [] { gProgress->Close(); };
+  gRunningCode.IsStopped = [] { return *gRunningMethods > 0 && !gProgress->GoOn(); };
 }
 
 bool FindProgressButton(std::string_view name, Rect* global) {

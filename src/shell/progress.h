@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "platform/base/types.h"
+#include "toolbox/core/pstring.h"
 
 namespace zv {
 
@@ -13,6 +14,11 @@ void InstallProgress();
 
 // Whether the running process shows it; at first it does.
 void SetProgressShown(bool isShown);
+
+// Around a method that the user has started in his own process. It shows like other work when it
+// goes on for a while without looking at events.
+void BeginMethodProgress(PView method);
+void EndMethodProgress();
 
 // The window of the running process closes until its work goes on.
 void PauseProgress();

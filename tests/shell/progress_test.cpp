@@ -1,6 +1,7 @@
 #include "shell/progress.h"
 
 #include "forms/look/look_manager.h"
+#include "lang/interp/process/running_code.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
@@ -53,6 +54,40 @@ TEST_F(ProgressTest, ShowsOneWindowForAllLevelsAfterASecond) {
     gDialogHost.CloseProgress();
     EXPECT_FALSE(IsShown());
     EXPECT_EQ(GetFrontDocumentWindow(), nullptr);
+  });
+}
+
+// Who stops a search goes on with the method that searches.
+TEST_F(ProgressTest, ShowsMethodsThatWorkWithoutLookingAtEvents) {
+  InProcess(kMethodProcess, [] {
+    EXPECT_FALSE(gRunningCode.IsStopped());
+    BeginMethodProgress("Import");
+    const auto runFor = [](int ticks) {
+      bool isStopped = false;
+      while (!isStopped && ticks-- > 0) {
+        TestAdvance(1);
+        gProcesses.YieldIfSliceElapsed();
+        isStopped = gRunningCode.IsStopped();
+      }
+      return isStopped;
+    };
+    EXPECT_FALSE(runFor(50));
+    EventRecord event;
+    ProcGetNextEvent(kEveryEvent, event, 1);  // as a form does
+    EXPECT_FALSE(runFor(50));
+    EXPECT_FALSE(IsShown());
+    EXPECT_FALSE(runFor(30));
+    EXPECT_TRUE(IsShown());
+
+    gDialogHost.OpenProgress({.kind = kSearchWork});
+    UiRun("click obj \"bStop\"");
+    EXPECT_FALSE(WorkFor(600));
+    gDialogHost.CloseProgress();
+    EXPECT_FALSE(runFor(10));
+    UiRun("click obj \"bStop\"");
+    EXPECT_TRUE(runFor(600));
+    EndMethodProgress();
+    EXPECT_FALSE(IsShown());
   });
 }
 

@@ -23,6 +23,7 @@
 #include "shell/environment.h"
 #include "shell/menu_commands.h"
 #include "shell/menus/database_menus.h"
+#include "shell/progress.h"
 #include "shell/session.h"
 
 namespace zv {
@@ -149,6 +150,7 @@ LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
       fEntry(*gLoopedEntries->emplace_back(std::move(entry))),
       fWindow(GetProcessFormWindow()),
       fBefore(EntryOfWindow(fWindow)) {
+  PauseProgress();  // the user works with the form
   if (fBefore) fBefore->window.Detach();
   fEntry.SetWindow(std::make_unique<VFormWindow>(fWindow));
   RecordEntrySendMessage(fEntry, kFormOpened);

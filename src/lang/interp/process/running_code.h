@@ -22,6 +22,8 @@ struct RunningCode {
   SourceLine (*LineOfTokens)(Handle tokens, int32_t position) = [](Handle, int32_t) {
     return SourceLine();
   };
+  // Asked now and then while methods run: the user wants them to end.
+  bool (*IsStopped)() = [] { return false; };
   // No code runs to draw the windows of the process while this is on. Calls nest; the scheduler
   // takes back what a process leaves.
   void (*SuspendUpdates)(bool on) = [](bool) {};

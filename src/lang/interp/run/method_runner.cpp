@@ -6,6 +6,7 @@
 #include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/error_method.h"
 #include "lang/interp/process/language_services.h"
+#include "lang/interp/process/running_code.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/control_flow.h"
 #include "lang/interp/run/frame_evaluation.h"
@@ -36,6 +37,7 @@ void RecoverFromError(MethodFrame& frame) {
   if (gRoundsUntilYield <= 0) {
     gRoundsUntilYield = kRoundsBetweenYields;
     gProcesses.YieldIfSliceElapsed();
+    if (gRunningCode.IsStopped()) frame.Error() = kAborted;
   }
   frame.Resume();
   if (IsEvaluationGivenUp()) frame.Error() = kAborted;

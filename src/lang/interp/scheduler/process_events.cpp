@@ -131,6 +131,7 @@ bool WaitProcessEventCounted(uint16_t mask, EventRecord& event) {
 bool ProcGetNextEvent(uint16_t mask, EventRecord& event, int32_t ticks) {
   ProcessEntry* process = CurrentProcess();
   if (process) process->looksAround = false;
+  if (process) ++process->eventWaits;
   bool came = process && ticks != 0 ? TakeOrWait(*process, mask, event, ticks)
                                     : WaitProcessEventCounted(mask, event);
   if (process) process->looksAround = !came && ticks == kWhileIdle;
@@ -140,6 +141,11 @@ bool ProcGetNextEvent(uint16_t mask, EventRecord& event, int32_t ticks) {
   }
   if (!came) PrepareForEvents();
   return came;
+}
+
+uint32_t CountEventWaits() {
+  const ProcessEntry* process = CurrentProcess();
+  return process ? process->eventWaits : 0;
 }
 
 bool PeekProcessEvent(uint16_t mask, EventRecord* event) {
