@@ -3,20 +3,17 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
-#include <set>
 #include <span>
 #include <string>
 #include <variant>
 
-#include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/data_host.h"
 #include "data/records/form_settings.h"
+#include "data/records/formula_records.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_host.h"
-#include "data/records/records_ahead.h"
 #include "data/records/selection.h"
-#include "data/records/selection_columns.h"
 #include "data/records/selection_order.h"
 #include "data/structure/tables.h"
 #include "lang/values/value_ops.h"
@@ -88,22 +85,17 @@ int16_t TableOf(const SortCriterion& criterion, int16_t table) {
   return criterion.fieldTable != 0 ? criterion.fieldTable : table;
 }
 
-// The fields that the criteria read, if these are all that they need of the records.
-std::optional<std::vector<int16_t>> ColumnsOfCriteria(const TableState& state) {
-  std::set<int16_t> fields;
+// What the records must have for all criteria.
+FormulaNeeds NeedsOfCriteria(const TableState& state) {
+  FormulaNeeds needs{.areAll = true};
   for (const SortCriterion& criterion : state.sortCriteria) {
-    if (criterion.formula) {
-      const auto read = gLanguageHost.FieldsOfFormula(state.table, criterion.formula.get());
-      if (!read) return {};
-      fields.insert(read->begin(), read->end());
-    } else {
-      if (TableOf(criterion, state.table) != state.table) return {};
-      fields.insert(criterion.field);
-    }
+    if (criterion.formula)
+      needs.Add(gLanguageHost.NeedsOfFormula(state.table, criterion.formula.get()));
+    else
+      needs.fields.push_back({TableOf(criterion, state.table), criterion.field});
   }
-  std::vector<int16_t> columns(fields.begin(), fields.end());
-  if (!SelectionColumns::CanRead(state.table, columns)) return {};
-  return columns;
+  if (!needs.areAll) FormulaRecords::AddRelated(state.table, kAllRelations, needs);
+  return needs;
 }
 
 class SortLoads {
@@ -138,7 +130,7 @@ class ClientSort {
     std::optional<std::vector<int32_t>> numbers = GetSelectionRecordNumbers(fState.table, {});
     if (!numbers) return false;
     fNumbers = std::move(*numbers);
-    if (auto fields = ColumnsOfCriteria(fState)) fColumns.emplace(fState, std::move(*fields));
+    fRecords.emplace(fState, NeedsOfCriteria(fState));
     const auto count = static_cast<int32_t>(fNumbers.size());
     fKeys.reserve(fNumbers.size() * fWidth);
     for (const SortCriterion& criterion : fState.sortCriteria)
@@ -146,17 +138,9 @@ class ClientSort {
                               ? gLanguageHost.PrepareFormula(fState.table, criterion.formula.get())
                               : nullptr);
     for (int32_t position = 0; position < count; ++position) {
-      if (!MakeCurrent(position) || !AddKeys(fNumbers[position])) return false;
+      if (!fRecords->MakeCurrent(fNumbers, position) || !AddKeys(fNumbers[position])) return false;
       if (StopFlag() || !gDialogHost.UpdateProgress(position + 1, count)) return false;
     }
-    return true;
-  }
-
-  bool MakeCurrent(int32_t position) {
-    if (fColumns) return fColumns->MakeCurrent(position, fNumbers[position]);
-    LoadRecord(fNumbers[position], fState.table,
-               {.manyToOne = fHasRelations, .oneToMany = fHasRelations});
-    if (!fHasRelations) fAhead.Ask(std::span(fNumbers).subspan(position), fState.table);
     return true;
   }
 
@@ -210,9 +194,7 @@ class ClientSort {
 
   TableState& fState;
   const size_t fWidth;
-  const bool fHasRelations = HasAutoRelations(fState.table);
-  std::optional<SelectionColumns> fColumns;  // none: each record is loaded
-  LookingAhead fAhead;
+  std::optional<FormulaRecords> fRecords;
   std::vector<LanguageHost::RecordFormula> fFormulas;  // none for a field
   std::vector<int32_t> fNumbers;
   std::vector<Key> fKeys;  // of the first record, then of the next one

@@ -6,6 +6,7 @@
 #include "data/records/current_record.h"
 #include "data/records/field_path_block.h"
 #include "data/records/form_settings.h"
+#include "data/records/query_run.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
@@ -58,7 +59,7 @@ void PutKey(ByteWriter& body, const TypedValue& key) {
 }
 
 // Depth first: of several paths, the one through the lowest fields.
-bool FindPath(int16_t from, int16_t to, TableSet& visited, std::vector<PathField>& path) {
+bool FindPath(int16_t from, int16_t to, TableSet& visited, std::vector<TableField>& path) {
   visited.Add(from);
   if (from == to) return true;
   const TableDefinition definition = GetTable(from);
@@ -86,6 +87,7 @@ bool BuildArrayQuery(const ZvFieldReference& field, const TypedValue& values, HB
 // What a query found becomes visible where the process wants it.
 void DeliverQuery(int16_t table, int32_t found) {
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
+  TakeFoundSet();
   if (destination.kind == QueryDestination::kVariable) {
     OwnedValue count;
     count.type = kZvLongint;
@@ -123,8 +125,8 @@ bool JoinSelections(int16_t first, int16_t second) {
   return true;
 }
 
-std::vector<PathField> FindRelationPath(int16_t from, int16_t to) {
-  std::vector<PathField> path;
+std::vector<TableField> FindRelationPath(int16_t from, int16_t to) {
+  std::vector<TableField> path;
   TableSet visited;
   FindPath(from, to, visited, path);
   return path;

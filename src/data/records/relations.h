@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "data/structure/table_definition.h"
+#include "net/link/language_host.h"
 #include "net/link/query_lines.h"
 #include "toolbox/core/typed_value.h"
 
@@ -20,11 +21,7 @@ bool IsIndexableField(TableDefinition definition, int16_t field);
 
 // From a table along fields that name records of others. The pairs begin at the end of the path,
 // the related field before the one that names it. Empty: there is none.
-struct PathField {
-  int16_t table = 0, field = 0;
-  bool operator==(const PathField&) const = default;
-};
-std::vector<PathField> FindRelationPath(int16_t from, int16_t to);
+std::vector<TableField> FindRelationPath(int16_t from, int16_t to);
 
 // A record by the value of an indexed field; -1: none. An alpha becomes the text that was found.
 int32_t FindRecordByKey(TypedValue& key, int16_t index, int16_t table);

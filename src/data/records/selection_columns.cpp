@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/field_arrays.h"
 #include "data/records/record_buffer.h"
+#include "data/records/record_host.h"
 #include "data/structure/tables.h"
 #include "net/link/process_status.h"
 
@@ -13,14 +15,37 @@ namespace {
 
 constexpr int32_t kRowsAtOnce = 4096;
 
+std::vector<TableField> EachOnce(std::vector<TableField> fields) {
+  std::ranges::sort(fields);
+  fields.erase(std::ranges::unique(fields).begin(), fields.end());
+  return fields;
+}
+
 }  // namespace
 
-bool SelectionColumns::CanRead(int16_t table, const std::vector<int16_t>& fields) {
-  const TableDefinition definition = GetTable(table);
-  const auto isExact = [&](int16_t field) {
-    return definition.HasField(field) && HasExactArray(definition.Field(field).type);
+bool SelectionColumns::CanRead(int16_t table, const std::vector<TableField>& fields) {
+  const TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
+  const auto isReached = [&](int16_t other) {
+    return other == table || (!leftAlone.Has(other) && LeadsToRecordOf(table, other));
   };
-  return MayAccessRecords(table, RecordAccess::kLoad) && std::ranges::all_of(fields, isExact);
+  return MayAccessRecords(table, RecordAccess::kLoad) &&
+         std::ranges::all_of(fields, [&](const TableField& one) {
+           const TableDefinition definition = GetTable(one.table);
+           return definition.HasField(one.field) &&
+                  HasExactArray(definition.Field(one.field).type) && isReached(one.table) &&
+                  MayAccessRecords(one.table, RecordAccess::kLoad);
+         });
+}
+
+SelectionColumns::SelectionColumns(TableState& state, std::vector<TableField> fields)
+    : fState(state), fFields(EachOnce(std::move(fields))) {
+  fStandIns.push_back({state, {}});
+  for (const TableField& field : fFields) {
+    const bool isKnown = std::ranges::any_of(
+        fStandIns, [&](const StandIn& one) { return one.state.table == field.table; });
+    if (!isKnown) fStandIns.push_back({*StateOfTable(field.table), {}});
+  }
+  if (fStandIns.size() > 1) fRelatedAside.emplace(state.table);
 }
 
 bool SelectionColumns::MakeCurrent(int32_t position, int32_t record) {
@@ -30,18 +55,21 @@ bool SelectionColumns::MakeCurrent(int32_t position, int32_t record) {
     UnloadCurrentRecord(fState.table);
     return true;
   }
-  RecordBuffer& buffer = StandIn();
-  fState.record = record;
-  const TableDefinition definition = GetTable(fState.table);
-  for (int32_t i = 0; i < std::ssize(fFields); ++i) {
-    const int16_t field = fFields[i];
-    if (!definition.HasField(field)) continue;
-    TypedValue value;
-    ReadFieldInArray(*fColumns->GetEntryValue(i), position - fFirst + 1,
-                     definition.Field(field).type, value);
-    SetRecordFieldValue(definition, buffer, field, value);
+  for (StandIn& standIn : fStandIns) {
+    const int16_t table = standIn.state.table;
+    const TableDefinition definition = GetTable(table);
+    RecordBuffer& buffer = standIn.Buffer();
+    for (int32_t i = 0; i < std::ssize(fFields); ++i) {
+      const int16_t field = fFields[i].field;
+      if (fFields[i].table != table || !definition.HasField(field)) continue;
+      TypedValue value;
+      ReadFieldInArray(*fColumns->GetEntryValue(i), position - fFirst + 1,
+                       definition.Field(field).type, value);
+      SetRecordFieldValue(definition, buffer, field, value);
+    }
+    standIn.state.isModified = false;
   }
-  fState.isModified = false;
+  fState.record = record;
   return true;
 }
 
@@ -52,7 +80,7 @@ bool SelectionColumns::Fetch(int32_t first) {
   fCount = std::min(kRowsAtOnce, fState.selectionCount - first);
   for (; fCount > 0; fCount /= 2) {
     fColumns.emplace(fState.table, ACVCritArray::kOnlyReads);
-    for (const int16_t field : fFields) fColumns->AddValueEntry({}, 0, field);
+    for (const TableField& field : fFields) fColumns->AddValueEntry({}, field.table, field.field);
     const int32_t rows = fColumns->SelectionToArrays(first, first + fCount - 1);
     if (DatabaseErrorValue() != 0) break;
     fIsGone = rows == 0 && fCount == 1;
@@ -62,14 +90,14 @@ bool SelectionColumns::Fetch(int32_t first) {
   return false;
 }
 
-// One serves for all records, unless a window has loaded another one meanwhile.
-RecordBuffer& SelectionColumns::StandIn() {
-  if (fState.buffer && fState.buffer->serial == fSerial) return *fState.buffer;
-  UnloadCurrentRecord(fState.table);
-  fState.buffer = NewRecordBuffer({});
-  fState.isLoaded = fState.withoutLock = true;
-  fSerial = fState.buffer->serial;
-  return *fState.buffer;
+// Windows may have loaded another one meanwhile.
+RecordBuffer& SelectionColumns::StandIn::Buffer() {
+  if (state.buffer && state.buffer->serial == serial) return *state.buffer;
+  UnloadCurrentRecord(state.table);
+  state.buffer = NewRecordBuffer({});
+  state.isLoaded = state.withoutLock = true;
+  serial = state.buffer->serial;
+  return *state.buffer;
 }
 
 }  // namespace zv

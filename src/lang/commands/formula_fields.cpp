@@ -44,26 +44,22 @@ bool NeedsNoRecord(const TokenRecord& token) {
   }
 }
 
-bool IsFieldOf(int16_t table, const TokenRecord& token) {
-  const ZvFieldReference& field = token.field;
-  return token.kind == kFieldToken && (field.table == 0 || field.table == table) &&
-         field.field > 0 && field.depth == 0;
-}
-
 }  // namespace
 
-std::optional<std::vector<int16_t>> FieldsOfFormula(int16_t table, Handle formula) {
-  std::vector<int16_t> fields;
+FormulaNeeds NeedsOfFormula(int16_t table, Handle formula) {
+  FormulaNeeds needs{.areAll = true};
   int32_t offset = 0;
   TokenRecord token;
   for (ReadNextToken(formula, token, offset); token.kind != kEndOfLine;
        ReadNextToken(formula, token, offset)) {
-    if (IsFieldOf(table, token))
-      fields.push_back(token.field.field);
-    else if (!NeedsNoRecord(token))
-      return {};
+    const ZvFieldReference& field = token.field;
+    if (token.kind == kFieldToken)
+      needs.fields.push_back({field.table ? field.table : table, field.field});
+    const bool isPlainField = token.kind == kFieldToken && field.field > 0 && field.depth == 0;
+    needs.assigns |= token.kind == kAssignment;
+    needs.areAll &= isPlainField || token.kind == kAssignment || NeedsNoRecord(token);
   }
-  return fields;
+  return needs;
 }
 
 }  // namespace zv

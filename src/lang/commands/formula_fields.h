@@ -2,15 +2,12 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
-#include <vector>
 
+#include "net/link/language_host.h"
 #include "platform/base/memory.h"
 
 namespace zv {
 
-// The fields of the table's current record that it reads. Nothing: it might do more, as when it
-// calls a method, follows a pointer or names another table.
-std::optional<std::vector<int16_t>> FieldsOfFormula(int16_t table, Handle formula);
+FormulaNeeds NeedsOfFormula(int16_t table, Handle formula);
 
 }  // namespace zv

@@ -130,7 +130,7 @@ void OrderByIndex(CommandParams& params) {
 }  // namespace
 
 void InstallSortCommands() {
-  gLanguageHost.FieldsOfFormula = FieldsOfFormula;
+  gLanguageHost.NeedsOfFormula = NeedsOfFormula;
   RegisterCommand(kOrderByCommand, OrderByFields);
   RegisterCommand(kOrderByIndexCommand, OrderByIndex);
   RegisterCommand(kOrderByFormulaOnServerCommand, RefuseOrderByFormula);

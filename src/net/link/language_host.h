@@ -3,7 +3,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -14,6 +13,24 @@
 #include "toolbox/core/typed_value.h"
 
 namespace zv {
+
+struct TableField {
+  int16_t table = 0, field = 0;
+  auto operator<=>(const TableField&) const = default;
+};
+
+// What a formula names of the database.
+struct FormulaNeeds {
+  std::vector<TableField> fields;  // field 0: the table itself
+  bool areAll = false;  // it looks at nothing else: it calls no methods, and only plain functions
+  bool assigns = false;
+
+  void Add(const FormulaNeeds& other) {
+    fields.insert(fields.end(), other.fields.begin(), other.fields.end());
+    areAll = areAll && other.areAll;
+    assigns = assigns || other.assigns;
+  }
+};
 
 // Reports take the number of a message and the error's code, show both to the user and leave the
 // code in PendingRuntimeError. Default: no language, errors are only stored.
@@ -51,10 +68,9 @@ struct LanguageHost {
     return RecordFormula([](int32_t, TypedValue&) { return false; });
   };
 
-  // The fields of the table that a formula reads, if its value depends on no other record and it
-  // changes nothing.
-  std::optional<std::vector<int16_t>> (*FieldsOfFormula)(int16_t table, Handle formula) =
-      [](int16_t, Handle) -> std::optional<std::vector<int16_t>> { return {}; };
+  FormulaNeeds (*NeedsOfFormula)(int16_t table, Handle formula) = [](int16_t, Handle) {
+    return FormulaNeeds();
+  };
   int16_t (*FindProjectMethod)(PView name) = [](PView) -> int16_t { return 0; };  // 0: none
   bool (*MayRunMethod)(int16_t method) = [](int16_t) { return true; };  // by its owner group
   void (*RunMethod)(int16_t method,

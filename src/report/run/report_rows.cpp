@@ -1,12 +1,12 @@
 #include "report/run/report_rows.h"
 
 #include <algorithm>
-#include <set>
 #include <utility>
 
 #include "data/records/current_record.h"
 #include "data/records/field_arrays.h"
 #include "data/records/form_settings.h"
+#include "data/records/formula_records.h"
 #include "data/records/selection.h"
 #include "net/link/process_status.h"
 
@@ -60,23 +60,18 @@ void ReportRows::Plan(Column& column, const QRSource& source) {
 
 // Formulas of the table's own fields need no more than these.
 void ReportRows::PrepareRecords(const std::vector<QRSource>& sources) {
-  std::set<int16_t> fields;
-  bool areEnough = true;
+  FormulaNeeds needs{.areAll = true};
   for (size_t i = 0; i < sources.size(); ++i) {
-    if (fColumns[i].way == kFromRecord) areEnough = false;
-    if (fColumns[i].way != kByFormula) continue;
-    const auto read = gLanguageHost.FieldsOfFormula(fState.table, sources[i]->GetTokens());
-    areEnough = areEnough && read;
-    if (read) fields.insert(read->begin(), read->end());
+    if (fColumns[i].way == kFromRecord) needs.areAll = false;
+    if (fColumns[i].way == kByFormula)
+      needs.Add(gLanguageHost.NeedsOfFormula(fState.table, sources[i]->GetTokens()));
   }
-  std::vector<int16_t> columns(fields.begin(), fields.end());
-  areEnough = areEnough && SelectionColumns::CanRead(fState.table, columns);
 
   fPositionBefore = fState.position;
   fHasPushed = fState.isLoaded && PushCurrentRecord(fState.table);
   fLoads.emplace(fState);
-  if (areEnough)
-    fStandIns.emplace(fState, std::move(columns));
+  if (FormulaRecords::MayReadColumns(fState.table, needs))
+    fStandIns.emplace(fState, std::move(needs.fields));
   else
     fWindows.emplace(GetTable(fState.table), FollowRelations{.manyToOne = true});
 }

@@ -1,10 +1,8 @@
 #include "web/pages/tag_loops.h"
 
-#include <set>
-
 #include "data/records/current_record.h"
-#include "data/records/selection.h"
-#include "data/records/selection_columns.h"
+#include "data/records/formula_records.h"
+#include "data/records/named_selections.h"
 #include "data/structure/method_list.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/error_texts.h"
@@ -19,38 +17,27 @@ namespace {
 
 using Body = std::function<bool()>;
 
-// The records without what nobody looks at: the server sends them together. None: they are needed
-// whole.
-std::optional<SelectionColumns> ColumnsFor(TableState& state, const ShownExpressions& shown) {
-  if (!shown) return {};
-  std::set<int16_t> fields;
-  for (const std::string_view expression : *shown) {
-    const auto read = FieldsOfTagExpression(state.table, expression);
-    if (!read) return {};
-    fields.insert(read->begin(), read->end());
-  }
-  std::vector<int16_t> columns(fields.begin(), fields.end());
-  if (!SelectionColumns::CanRead(state.table, columns)) return {};
-  return std::optional<SelectionColumns>(std::in_place, state, std::move(columns));
+FormulaNeeds NeedsOf(int16_t table, const ShownExpressions& shown) {
+  FormulaNeeds needs{.areAll = shown.has_value()};
+  for (const std::string_view expression : shown.value_or(std::vector<std::string_view>()))
+    needs.Add(NeedsOfTagExpression(table, expression));
+  if (!needs.areAll) FormulaRecords::AddRelated(table, {.manyToOne = true}, needs);
+  return needs;
 }
 
 int16_t RepeatForRecords(int16_t table, const ShownExpressions& shown, const Body& body) {
   TableState* state = StateOfTable(table);
   if (!state) return kNoSuchTableError;
   if (!MayAccessRecords(table, RecordAccess::kLoad)) return kLoopRefusedError;
-  const bool wasReadOnly =
-      std::exchange(state->isReadOnly, true);  // whoever edits one isn't in the way
-  std::optional<SelectionColumns> columns = ColumnsFor(*state, shown);
-  for (int32_t position = 0; position < state->selectionCount; ++position) {
-    const int32_t record = GetSelectedRecordNumber(position, table);
-    if (record == kNoRecord || (columns && !columns->MakeCurrent(position, record))) break;
-    if (!columns) LoadRecord(record, table);
-    const bool goesOn = body();
-    if (!columns) UnloadCurrentRecord(table);
-    if (!goesOn) break;
+  const auto selected = GetSelectionRecordNumbers(table, {});
+  if (!selected) return 0;
+  const LoadsWithoutLock looks(*state);  // whoever edits one isn't in the way
+  FormulaRecords records(*state, NeedsOf(table, shown));
+  for (int32_t position = 0; position < std::ssize(*selected); ++position) {
+    if (!records.MakeCurrent(*selected, position)) break;
+    if (state->isLoaded && !body()) break;
   }
-  if (columns) UnloadCurrentRecord(table);
-  state->isReadOnly = wasReadOnly;
+  UnloadCurrentRecord(table);
   return 0;
 }
 

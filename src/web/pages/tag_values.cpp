@@ -105,10 +105,10 @@ WebExpression ReadWebExpression(std::string_view text) {
   return result;
 }
 
-std::optional<std::vector<int16_t>> FieldsOfTagExpression(int16_t table, std::string_view text) {
+FormulaNeeds NeedsOfTagExpression(int16_t table, std::string_view text) {
   const std::shared_ptr<ReadExpression> expression = FindExpression(text);
   if (!expression->tokens) return {};
-  return gLanguageHost.FieldsOfFormula(table, expression->tokens.get());
+  return gLanguageHost.NeedsOfFormula(table, expression->tokens.get());
 }
 
 WebValue EvaluateTagExpression(std::string_view text) {

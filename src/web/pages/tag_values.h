@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "lang/values/value_ops.h"
+#include "net/link/language_host.h"
 #include "toolbox/core/typed_value.h"
 
 namespace zv {
@@ -24,8 +25,8 @@ struct WebExpression {
 // What a text names, without running anything.
 WebExpression ReadWebExpression(std::string_view text);
 
-// Of a table's records; none: it may need more of them than these.
-std::optional<std::vector<int16_t>> FieldsOfTagExpression(int16_t table, std::string_view text);
+// For each record of the table.
+FormulaNeeds NeedsOfTagExpression(int16_t table, std::string_view text);
 
 struct WebValue {
   OwnedValue value;   // undefined after an error

@@ -69,8 +69,10 @@ class DamagedRepliesTest : public SampleTest {
     for (int16_t field = 1; field <= 8; ++field) arrays.AddValueEntry({}, 0, field);
     arrays.SelectionToArrays(0, 3);
     SetSelectionSize(kCompanies, 3);
-    gLanguageHost.FieldsOfFormula = [](int16_t, Handle) {
-      return std::optional<std::vector<int16_t>>({1, 2, 3, 5, 6, 8});
+    gLanguageHost.NeedsOfFormula = [](int16_t table, Handle) {
+      FormulaNeeds needs{.areAll = true};
+      for (const int16_t field : {1, 2, 3, 5, 6, 8}) needs.fields.push_back({table, field});
+      return needs;
     };
     gLanguageHost.PrepareFormula = [](int16_t, Handle) -> LanguageHost::RecordFormula {
       return [](int32_t, TypedValue&) { return true; };

@@ -22,7 +22,8 @@ TEST_F(RelationsTest, SelectionsOfRelatedTables) {
 }
 
 TEST_F(RelationsTest, PathsLeadFromTheFieldToTheRelatedOne) {
-  EXPECT_EQ(FindRelationPath(kPeople, kFirms), (std::vector<PathField>{{kFirms, 1}, {kPeople, 2}}));
+  EXPECT_EQ(FindRelationPath(kPeople, kFirms),
+            (std::vector<TableField>{{kFirms, 1}, {kPeople, 2}}));
   EXPECT_TRUE(FindRelationPath(kFirms, kPeople).empty());
   EXPECT_TRUE(FindRelationPath(kFirms, kFirms).empty());
 }

@@ -1,8 +1,8 @@
 #include "chart/drawing/data/record_values.h"
 
 #include "data/records/current_record.h"
+#include "data/records/formula_records.h"
 #include "data/records/named_selections.h"
-#include "data/records/records_ahead.h"
 #include "data/records/selection_arrays.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
@@ -38,6 +38,7 @@ class SeriesFormula {
     if (fIsSound) fFormula = std::make_unique<Formula>(fTokens.get());
   }
   bool IsSound() const { return fIsSound; }
+  FormulaNeeds Needs() const { return gLanguageHost.NeedsOfFormula(fTable, fTokens.get()); }
 
   bool Take(ChartValueList& values, size_t index, size_t count) const {
     const OwnedValue value = fFormula->Evaluate({.table = fTable});
@@ -82,24 +83,23 @@ class RecordKept {
 
 ChartError EvaluateSeries(int16_t table, std::vector<ChartSeries*> series, size_t count) {
   std::vector<SeriesFormula> formulas;
+  FormulaNeeds needs{.areAll = true};
   for (const ChartSeries* one : series) {
     formulas.emplace_back(*one, table);
     if (!formulas.back().IsSound()) return kWrongValueForChart;
+    needs.Add(formulas.back().Needs());
   }
+  if (FormulaRecords::TableOutOfReach(table, needs)) return kWrongValueForChart;
   TableState* state = StateOfTable(table);
   const auto records = GetSelectionRecordNumbers(table, {});
   if (!state || !records) return kNoMemoryForChart;
   const RecordKept kept(*state);
   if (kept.HasFailed()) return kNoMemoryForChart;
   PushExpressionDescriptor();
-  LookingAhead ahead;
+  FormulaRecords shown(*state, needs);
   bool isGood = true;
   for (size_t i = 0; isGood && i < std::min(count, records->size()); ++i) {
-    {
-      const LoadsWithoutLock looks(*state);
-      LoadRecord((*records)[i], table);
-    }
-    ahead.Ask(std::span(*records).subspan(i), table);
+    isGood = shown.MakeCurrent(*records, static_cast<int32_t>(i));
     for (size_t one = 0; isGood && one < series.size(); ++one)
       isGood = formulas[one].Take(series[one]->values, i, count);
   }

@@ -10,15 +10,15 @@
 #include <vector>
 
 #include "data/records/current_record.h"
+#include "data/records/formula_records.h"
 #include "data/records/named_selections.h"
 #include "data/records/named_sets.h"
 #include "data/records/record_batch.h"
 #include "data/records/record_host.h"
-#include "data/records/records_ahead.h"
 #include "data/records/selection.h"
-#include "data/records/selection_columns.h"
 #include "data/records/user_set.h"
 #include "data/structure/tables.h"
+#include "data/structure/title_lists.h"
 #include "forms/runtime/userenv/formula_editor.h"
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/debugger_host.h"
@@ -68,7 +68,7 @@ class Progress {
  public:
   Progress(int16_t title, WorkKind kind, int16_t table, int32_t total)
       : fTitle(std::string(GetIndexedString(kScanTexts, title).View()) +
-               std::string(GetTableName(table).View())),
+               std::string(GetTableDisplayName(table).View())),
         fKind(kind),
         fTotal(total) {
     Open();
@@ -134,17 +134,11 @@ std::optional<std::vector<int32_t>> RecordsToTest(const TableState& state, Query
   return records;
 }
 
-void LoadToLook(TableState& state, int32_t record) {
-  const LoadsWithoutLock looks(state);
-  LoadRecord(record, state.table);
-}
-
 // Tests one record after the other, until the process has found as many as it wants, or the user
 // has seen enough. Nothing: a record could not be tested.
-template <class Load>
 std::optional<std::vector<int32_t>> FindRecords(Handle tokens, TableState& state,
                                                 const std::vector<int32_t>& records,
-                                                const Load& load) {
+                                                FormulaRecords& tested) {
   const int32_t limit = gRecordHost.Current().queryDestination.limit;
   const auto count = static_cast<int32_t>(records.size());
   const RunningFormula formula(tokens, state.table);
@@ -152,7 +146,7 @@ std::optional<std::vector<int32_t>> FindRecords(Handle tokens, TableState& state
   std::vector<int32_t> found;
   for (int32_t i = 0; i < count; ++i) {
     if (!progress.Advance()) break;
-    if (!load(i, records[i])) return {};
+    if (!tested.MakeCurrent(records, i)) return {};
     if (!state.isLoaded || !state.buffer) continue;
     if (!MatchesWithSubrecords(formula, GetTable(state.table), state.buffer.get())) continue;
     found.push_back(records[i]);
@@ -176,42 +170,36 @@ class WholeTableSelected {
   const int32_t fBefore;
 };
 
-// The fields that the formula reads, if it needs nothing else of a record.
-std::optional<std::vector<int16_t>> FieldsToRead(Handle formula, int16_t table) {
-  const TableDefinition definition = GetTable(table);
+bool HasSubtable(TableDefinition definition) {
   for (int16_t field = 1; field <= definition.FieldCount(); ++field)
-    if (definition.Field(field).IsSubtable()) return {};
-  auto fields = gLanguageHost.FieldsOfFormula(table, formula);
-  if (fields && !SelectionColumns::CanRead(table, *fields)) fields.reset();
-  return fields;
+    if (definition.Field(field).IsSubtable()) return true;
+  return false;
 }
 
-// Without loading the records: their values come by the thousand.
-std::optional<std::vector<int32_t>> FindInColumns(Handle formula, TableState& state,
-                                                  std::vector<int16_t> fields, QueryRange range) {
+std::optional<std::vector<int32_t>> FindByFormula(Handle formula, TableState& state,
+                                                  QueryRange range, const FormulaNeeds& needs) {
+  const int16_t table = state.table;
+  const bool readsColumns =
+      !HasSubtable(GetTable(table)) && FormulaRecords::MayReadColumns(table, needs);
   std::optional<WholeTableSelected> wholeTable;
-  if (range == QueryRange::kWholeTable) wholeTable.emplace(state.table);
-  const auto records = GetSelectionRecordNumbers(state.table, {});
+  if (readsColumns && range == QueryRange::kWholeTable) wholeTable.emplace(table);
+  const auto records =
+      readsColumns ? GetSelectionRecordNumbers(table, {}) : RecordsToTest(state, range);
   if (!records) return {};
-  SelectionColumns columns(state, std::move(fields));
-  auto found = FindRecords(formula, state, *records, [&](int32_t position, int32_t record) {
-    return columns.MakeCurrent(position, record);
-  });
+  FormulaRecords tested(state, needs, readsColumns);
+  auto found = FindRecords(formula, state, *records, tested);
   if (found) std::ranges::sort(*found);
-  UnloadCurrentRecord(state.table);
+  UnloadCurrentRecord(table);
   return found;
 }
 
-std::optional<std::vector<int32_t>> FindByLoading(Handle formula, TableState& state,
-                                                  QueryRange range) {
-  const auto records = RecordsToTest(state, range);
-  if (!records) return {};
-  LookingAhead ahead;
-  return FindRecords(formula, state, *records, [&](int32_t position, int32_t record) {
-    LoadToLook(state, record);
-    ahead.Ask(std::span(*records).subspan(position), state.table);
-    return true;
-  });
+// The user or the method is told what is in the way.
+bool IsRefused(int16_t table, const FormulaNeeds& needs) {
+  constexpr int16_t kOutOfReach = 81;
+  const int16_t missing = FormulaRecords::TableOutOfReach(table, needs);
+  if (missing == 0) return false;
+  ShowRuntimeError(kOutOfReach, missing);
+  return true;
 }
 
 // False: the server refused.
@@ -251,9 +239,9 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   PollServer();
   StopFlag() = false;
   UnloadCurrentRecord(table);
-  auto fields = FieldsToRead(formula, table);
-  const auto found = fields ? FindInColumns(formula, *state, std::move(*fields), range)
-                            : FindByLoading(formula, *state, range);
+  const FormulaNeeds needs = gLanguageHost.NeedsOfFormula(table, formula);
+  if (IsRefused(table, needs)) return EndScan(false);
+  const auto found = FindByFormula(formula, *state, range, needs);
   UnloadCurrentRecord(table);
   EndScan(found && Deliver(table, *found));
 }
@@ -270,31 +258,26 @@ struct Changes {
 using StopQuestion = bool (*)(int32_t done, int32_t total);
 
 // A field that gets its value from the record alone doesn't notice when the others are stored.
-RecordBatch::Travel TravelOf(Handle formula, int16_t table) {
+RecordBatch::Travel TravelOf(Handle formula, int16_t table, const FormulaNeeds& needs) {
   int32_t offset = 0;
-  TokenRecord target, assignment, token;
+  TokenRecord target, assignment;
   ReadNextToken(formula, target, offset);
   ReadNextToken(formula, assignment, offset);
   const bool isOwnField = target.kind == kFieldToken && target.field.depth == 0 &&
                           (target.field.table == 0 || target.field.table == table);
-  if (!isOwnField || assignment.kind != kAssignment) return RecordBatch::Travel::kAlone;
-  TokenWriter tokens;
-  for (ReadNextToken(formula, token, offset); token.kind != kEndOfLine;
-       ReadNextToken(formula, token, offset))
-    tokens.Append(token);
-  const OwnedHandle value = NewTokenStream();
-  const bool isKnown = value && tokens.Store(value.get()) &&
-                       gLanguageHost.FieldsOfFormula(table, value.get()).has_value();
-  return isKnown ? RecordBatch::Travel::kTogether : RecordBatch::Travel::kAlone;
+  return isOwnField && assignment.kind == kAssignment && needs.areAll
+             ? RecordBatch::Travel::kTogether
+             : RecordBatch::Travel::kAlone;
 }
 
 Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t> records,
-                      RecordBatch::Travel travel, StopQuestion stops) {
+                      const FormulaNeeds& needs, StopQuestion stops) {
   const int16_t table = state.table;
   const auto total = static_cast<int32_t>(records.size());
   const RunningFormula formula(tokens, table);
   Progress progress(kApplyTitle, kOtherWork, table, total);
-  RecordBatch batch(table, records, travel);
+  FormulaRecords related(state, needs, false);
+  RecordBatch batch(table, records, TravelOf(tokens, table, needs));
   Changes changes;
   bool areSaved = true;
   int32_t position = 0, done = 0;
@@ -306,6 +289,7 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
     }
     const int32_t record = records[done];
     batch.Load(done);
+    related.LoadRelated();
     state.position = position;
     bool isChanged = false;
     if (state.isLoaded) {
@@ -337,20 +321,25 @@ Changes ChangeSelection(Handle tokens, int16_t table, std::vector<int32_t>& reco
   if (!state) return {};
   PollServer();
   StopFlag() = false;
+  const FormulaNeeds needs = gLanguageHost.NeedsOfFormula(table, tokens);
+  if (IsRefused(table, needs)) {
+    EndScan(false);
+    return {};
+  }
   // By their numbers: the formula may delete some.
   std::optional<std::vector<int32_t>> selected = GetSelectionRecordNumbers(table, {});
   Changes changes;
   if (selected) {
     records = std::move(*selected);
-    const RecordBatch::Travel travel = TravelOf(tokens, table);
-    changes = ChangeRecords(tokens, *state, records, travel, stops);
+    changes = ChangeRecords(tokens, *state, records, needs, stops);
     // Other clients that change many records, too, hold each for a moment only.
-    const bool mayTryAgain = travel == RecordBatch::Travel::kTogether && changes.isDone;
+    const bool mayTryAgain =
+        TravelOf(tokens, table, needs) == RecordBatch::Travel::kTogether && changes.isDone;
     if (mayTryAgain && !changes.locked.empty()) {
       constexpr int32_t kAMoment = kTicksPerSecond / 2;
       std::ignore = WaitYielding([] { return false; }, kAMoment);
       records = std::exchange(changes.locked, {});
-      changes = ChangeRecords(tokens, *state, records, travel, stops);
+      changes = ChangeRecords(tokens, *state, records, needs, stops);
     }
     StoreLockedSet(table, changes.locked);
     UnloadCurrentRecord(table);

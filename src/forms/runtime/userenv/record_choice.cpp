@@ -86,8 +86,8 @@ class SelectRecordDialog final : public ADialZv {
       : ADialZv("Select Record"), fTable(GetTable(state.table)), fCount(records.size()) {
     constexpr int32_t kCharacterWidth = 7, kMargin = 10;
     const int32_t keyWidth = KeyLength(fTable.Field(keyField)) * kCharacterWidth + kMargin;
-    std::vector<int16_t> fields{keyField};
-    if (display != keyField && display > 0) fields.push_back(display);
+    std::vector<TableField> fields{{state.table, keyField}};
+    if (display != keyField && display > 0) fields.push_back({state.table, display});
     const bool hasColumns = SelectionColumns::CanRead(state.table, fields);
     SelectionColumns columns(state, fields);
     for (size_t i = 0; i < std::min(records.size(), kMostRows); ++i) {

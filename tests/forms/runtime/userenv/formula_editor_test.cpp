@@ -129,8 +129,8 @@ class ManyChangesTest : public FormulaEditorTest, public testing::WithParamInter
   void SetUp() override {
     FormulaEditorTest::SetUp();
     if (TravelsTogether()) {
-      gLanguageHost.FieldsOfFormula = [](int16_t, Handle) {
-        return std::optional(std::vector<int16_t>{1});
+      gLanguageHost.NeedsOfFormula = [](int16_t table, Handle) {
+        return FormulaNeeds{.fields = {{table, 1}}, .areAll = true, .assigns = true};
       };
     }
     gLanguageHost.ReportDatabaseError = [](int16_t message, int16_t code, int16_t, int32_t) {

@@ -1,0 +1,118 @@
+#include "data/records/formula_records.h"
+
+#include <algorithm>
+
+#include "data/records/auto_relations.h"
+#include "data/records/named_selections.h"
+#include "data/records/record_host.h"
+#include "data/records/selection_moves.h"
+#include "data/structure/tables.h"
+
+namespace zv {
+namespace {
+
+bool LeadsToSelectionOf(int16_t from, int16_t to) {
+  const TableDefinition definition = GetTable(from);
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    if (!definition.Field(field).IsSubtable() && IsOneToManyTarget(from, field) &&
+        FindAutoOneToManyIn(from, field, GetTable(to)))
+      return true;
+  }
+  return false;
+}
+
+TableSet TablesRelatedTo(int16_t table) {
+  TableSet related;
+  MarkRelatedTables(related, GetTable(table));
+  related.Remove(table);
+  return related;
+}
+
+}  // namespace
+
+int16_t FormulaRecords::TableOutOfReach(int16_t table, const FormulaNeeds& needs) {
+  if (!needs.areAll) return 0;
+  const TableSet related = TablesRelatedTo(table);
+  for (const TableField& field : needs.fields) {
+    const TableState* state = StateOfTable(field.table);
+    const bool isReached = field.table == table || related.Has(field.table) ||
+                           (state && state->isLoaded) || LeadsToSelectionOf(table, field.table);
+    if (!isReached) return field.table;
+  }
+  return 0;
+}
+
+void FormulaRecords::AddRelated(int16_t table, FollowRelations follow, FormulaNeeds& needs) {
+  const TableSet related = TablesRelatedTo(table);
+  for (int16_t other = 1; other <= CountTables(); ++other) {
+    const bool isReached = (follow.manyToOne && related.Has(other)) ||
+                           (follow.oneToMany && LeadsToSelectionOf(table, other));
+    if (other != table && isReached) needs.fields.push_back({other, 0});
+  }
+}
+
+bool FormulaRecords::MayReadColumns(int16_t table, const FormulaNeeds& needs) {
+  return needs.areAll && !needs.assigns && SelectionColumns::CanRead(table, needs.fields);
+}
+
+FormulaRecords::FormulaRecords(TableState& state, const FormulaNeeds& needs, bool readsColumns)
+    : fState(state) {
+  if (readsColumns && MayReadColumns(state.table, needs)) {
+    fColumns.emplace(state, needs.fields);
+    return;
+  }
+  const TableSet related = TablesRelatedTo(state.table);
+  for (const TableField& field : needs.fields) {
+    if (field.table == state.table) continue;
+    if (related.Has(field.table))
+      fFollow.manyToOne = true;
+    else if (LeadsToSelectionOf(state.table, field.table))
+      fFollow.oneToMany = true;
+  }
+  if (fFollow.manyToOne) fRelatedAside.emplace(state.table);
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (table != state.table && IsReached(table, related)) SetAside(table);
+}
+
+// Relations go on from the records that others have led to.
+bool FormulaRecords::IsReached(int16_t table, const TableSet& related) const {
+  if (gRecordHost.Current().readOnlyTables.Has(table)) return false;
+  if (fFollow.manyToOne && related.Has(table)) return true;
+  for (int16_t from = 1; fFollow.oneToMany && from <= CountTables(); ++from) {
+    const bool isOnTheWay = from == fState.table || (fFollow.manyToOne && related.Has(from));
+    if (isOnTheWay && LeadsToSelectionOf(from, table)) return true;
+  }
+  return false;
+}
+
+FormulaRecords::~FormulaRecords() {
+  for (const Selection& one : fSelections) {
+    RestoreTemporarySelection(one.temporary);
+    UnloadCurrentRecord(one.table);
+    if (one.hasPushed) PopCurrentRecord(one.table);
+    if (one.isLocked) SetReadOnly(*StateOfTable(one.table), false);
+  }
+}
+
+// Nobody else waits for what is only looked at.
+void FormulaRecords::SetAside(int16_t table) {
+  TableState& state = *StateOfTable(table);
+  const bool hasPushed = state.isLoaded && PushCurrentRecord(table);
+  fSelections.push_back({table, SaveSelectionAsTemporary(table), hasPushed, !state.isReadOnly});
+  if (!state.isReadOnly) SetReadOnly(state, true);
+}
+
+void FormulaRecords::LoadRelated() {
+  if (fState.isLoaded && (fFollow.manyToOne || fFollow.oneToMany))
+    LoadRecord(kKeepRecord, fState.table, fFollow);
+}
+
+bool FormulaRecords::MakeCurrent(std::span<const int32_t> records, int32_t position) {
+  if (fColumns) return fColumns->MakeCurrent(position, records[position]);
+  const LoadsWithoutLock looks(fState);
+  LoadRecord(records[position], fState.table, fFollow);
+  if (!fFollow.manyToOne && !fFollow.oneToMany) fAhead.Ask(records.subspan(position), fState.table);
+  return true;
+}
+
+}  // namespace zv

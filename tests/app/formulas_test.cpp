@@ -1,0 +1,72 @@
+// Formulas that name related records mean the same wherever they are worked out.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+#include "tests/support/test_files.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
+  const std::string log = TestHomeFolder() + "/log.txt";
+  std::string text = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/look.txt")
+      << "Query by formula([People];[Companies]ID<=3)\n"
+         "$found:=Number to text(Records in selection([People]))\n"
+         "Query by formula([Companies];Records in selection([People])=2)\n"
+         "$found:=$found+\" \"+Number to text(Records in selection([Companies]))\n"
+         "Select all records([People])\n"
+         "Order by formula([People];0-[Companies]ID;>)\n"
+         "First record([People])\n"
+         "$found:=$found+\" \"+Number to text([People]Company)\n"
+         "$log:=Create document(\"" +
+             log +
+             "\")\n"
+             "Send text($log;$found)\n"
+             "Close document($log)\n"
+             "Select all records([People])\n"
+             "Select all records([Companies])\n";
+  ServerProcess server(text + "method \"Look\" from look.txt\n");
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Look"
+    click obj "bex"
+    gone "Execute Method"
+    wait "Companies: 120 of 120"
+    click "Tables" 90 40
+    wait "People: 240 of 240"
+    menu 1800 13
+    wait "Formula"
+    click obj "vFormula"
+    type "Hours:=[Companies]ID+1000"
+    click obj "bOK"
+    idle 20
+    menu 1800 13
+    wait "Formula"
+    click obj "vFormula"
+    type "Hours:=[Calls]ID"  # no relation leads there
+    click obj "bOK"
+    wait "Runtime Error"
+    png refused.png
+    key return
+    gone "Runtime Error"
+    menu 181 4
+    wait "Formula"
+    click obj "vFormula"
+    type "[Companies]ID+1000=Hours"
+    click obj "bOK"
+    wait "People: 240 of 240"
+    key cmd+q
+  )");
+  EXPECT_EQ(ReadTestFile(log), "6 120 120");
+}
+
+}  // namespace
+}  // namespace zv
