@@ -208,6 +208,7 @@ class LabelEditor final : public ADialZv {
   void ChangeCount(int16_t& count, int step);
   void SetUpPage(bool turns, bool isLandscape);
   void Open();
+  bool MayRunMethod();
   void TellUnrelatedFields() const;
   bool Save(bool asksForPlace);
   bool MayEnd();
@@ -218,8 +219,9 @@ class LabelEditor final : public ADialZv {
 
   const int16_t fTable;
   LabelDesign fDesign;
-  PStr<255> fPath;     // of its document; empty: it is in none
-  std::string fSaved;  // as it is there, or as it began
+  std::string fMethodOfDocument;  // that nobody has agreed to yet; empty: none
+  PStr<255> fPath;                // of its document; empty: it is in none
+  std::string fSaved;             // as it is there, or as it began
   const std::unique_ptr<HList> fFieldList = std::make_unique<HList>();
   const std::vector<StandardSheet> fStandardSheets = LoadStandardSheets();
   std::vector<std::string> fFonts;
@@ -565,10 +567,21 @@ void LabelEditor::Open() {
   if (!ReadUserDocument(kDocument, take, &fPath)) return;
   const int16_t form = FindFormOfLabel(fDesign.label, fTable);
   if (form != 0) fDesign.label.layoutFormName = PView(GetTable(fTable).Form(form).name);
+  fMethodOfDocument = fDesign.label.methodName.View();
   fSaved = WriteLabelDocument(fDesign.label);
   fDesign.Changed(LabelChange::kOpen);
   if (form == 0 && fDesign.label.PrintsForm()) TellMissingForm(fDesign.label);
   TellUnrelatedFields();
+}
+
+// One that came with a document can do anything to the records that are printed.
+bool LabelEditor::MayRunMethod() {
+  constexpr int16_t kRunsMethod = 9;
+  const PView method = fDesign.label.methodName;
+  if (fMethodOfDocument.empty() || method != fMethodOfDocument) return true;
+  if (!AlertDanger(Context().form->GetWindow(), kTexts, kRunsMethod, {method})) return false;
+  fMethodOfDocument.clear();
+  return true;
 }
 
 // The label may have been made for another table. A method can load what it needs.
@@ -651,7 +664,7 @@ int32_t LabelEditor::HandleHit(DialogHit& hit) {
     hit.ended = false;
     return 0;
   }
-  if (hit.ended && !MayEnd()) {
+  if (hit.ended && (!MayEnd() || (!hit.cancelled && !MayRunMethod()))) {
     hit.ended = false;
     return 0;
   }

@@ -55,7 +55,7 @@ std::string Text(ConstStr255Param text) {
 
 void CopyText(std::string_view text, StringPtr to) {
   to[0] = uint8_t(std::min<size_t>(text.size(), 255));
-  std::memcpy(to + 1, text.data(), to[0]);
+  if (!text.empty()) std::memcpy(to + 1, text.data(), to[0]);
 }
 
 std::string WithoutCase(std::string_view name) {
