@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "lang/interp/process/program_environment.h"
 #include "lang/interp/process/task_user.h"
 #include "shell/base/debug_log.h"
 #include "toolbox/core/indexed_strings.h"
@@ -25,9 +24,7 @@
 #include "web/server/web_server.h"
 #include "web/server/web_settings.h"
 #include "web/server/web_text.h"
-#include "xml/dom/xml_manager.h"
 #include "xml/http/http_date.h"
-#include "xml/soap/soap_client.h"
 
 namespace zv {
 namespace {
@@ -239,10 +236,6 @@ void EndRequest() {
   ReleaseRequestBody();
   process.context.reset();
   process.pending = {};
-  // What his methods have prepared is nothing for the next one: logins, parameters, variables.
-  *gSoapClient = {};
-  *gProgramEnvironment = {};
-  *gXmlDeclaration = {};
 }
 
 void NameProcess(std::string_view url) {  // in lists of processes
