@@ -659,6 +659,11 @@ int32_t LabelEditor::HandleHit(DialogHit& hit) {
   const StWork work(*this);
   Label& label = fDesign.label;
   TakeControls(hit.object);
+  // Return takes the size that was typed, and doesn't print yet.
+  const EventRecord* event = Context().event;
+  if (hit.ended && !hit.cancelled && event && event->what == kKeyDown &&
+      DialogNameEquals(Context().form->GetEditedVariable(), kSize))
+    hit.ended = false;
   if (hit.ended && !hit.cancelled && !HasContent()) {
     VSystem::Beep();
     hit.ended = false;

@@ -97,6 +97,16 @@ int32_t CountUsesOfMethod(PView method) {
 }
 
 // Not where another table stands in front of the name.
+int32_t CountFormsWithMenuBar(int16_t bar) {
+  int32_t count = 0;
+  for (int16_t number = 1; number <= CountTables(); ++number) {
+    const TableDefinition table = GetTable(number);
+    for (int16_t form = 1; table && form <= table.FormCount(); ++form)
+      count += table.Form(form).menuBar == bar;
+  }
+  return count;
+}
+
 int32_t CountUsesOfForm(TableDefinition table, PView form) {
   const std::string end = "];" + FoldForSearch(Quoted(form)),
                     whole =

@@ -19,6 +19,7 @@ int32_t CountMenuItemsOf(PView method);
 int32_t CountUsersStartingWith(PView method);
 // Lines that call it, or have its name as any text.
 int32_t CountUsesOfMethod(PView method);
+int32_t CountFormsWithMenuBar(int16_t bar);
 int32_t CountUsesOfForm(TableDefinition table, PView form);
 
 }  // namespace zv

@@ -5,7 +5,9 @@
 #include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/structure_prefs.h"
 #include "design/common/design_commands.h"
+#include "design/common/object_uses.h"
 #include "design/toolkit/menu_choice.h"
 #include "design/toolkit/menu_edits.h"
 #include "design/toolkit/menu_item_details.h"
@@ -16,6 +18,7 @@
 #include "forms/model/runtime/form_events.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/processes.h"
@@ -115,9 +118,20 @@ class MenusPage final : public NamedObjectsPage {
     return RenameMenuBar(static_cast<int16_t>(object.id), name);
   }
   bool DeleteObject(const PageObject& object) override {
-    constexpr int16_t kDeleteText = 52;
-    return AlertDanger(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)}) &&
-           DeleteMenuBar(static_cast<int16_t>(object.id));
+    constexpr int16_t kDeleteText = 52, kDeleteUsedText = 75, kIsStartText = 76, kStartBar = 1;
+    const auto bar = static_cast<int16_t>(object.id);
+    const StructurePrefs* settings = GetStructurePrefs();
+    // Who is to see menus alone would get the whole user environment.
+    if (bar == kStartBar && settings && settings->GetStartMode() == StartMode::kCustomMenus) {
+      Alert(GetIndexedString(kToolKitTexts, kIsStartText));
+      return false;
+    }
+    const int32_t forms = CountFormsWithMenuBar(bar);
+    const bool mayGo =
+        forms == 0
+            ? AlertDanger(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)})
+            : AlertDanger(GetWindow(), kToolKitTexts, kDeleteUsedText, {PView(object.name), forms});
+    return mayGo && DeleteMenuBar(bar);
   }
 
   void ShowDetails(const PageObject* object) override {

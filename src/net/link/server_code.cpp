@@ -24,19 +24,6 @@ constexpr char kPreferencesFile[] = "ClientLocalPrefs.xml";
 constexpr char kAllowedServersPath[] = "/ClientLocal/AllowServerCode";
 constexpr int16_t kCacheTexts = 304, kQuestion = 8;
 
-bool IsOnThisMachine() {
-  constexpr uint32_t kLoopback = 127;
-  std::string_view name = gCurrentServer.addressText.View();
-  if (name.starts_with('^')) name.remove_prefix(1);
-  AddressLookup lookup(name, kDefaultServerPort);
-  if (!WaitYielding([&] { return lookup.IsOver(); })) return false;
-  const std::unique_ptr<ServerAddress> address = lookup.Take();
-  if (!address) return false;
-  uint32_t own[20];
-  const std::span<uint32_t> ours(own, ListInterfaceAddresses(own));
-  return address->ip >> 24 == kLoopback || std::ranges::count(ours, address->ip) > 0;
-}
-
 // By address: what a server calls itself is no proof.
 bool Has(const VArrayString& servers) {
   for (int32_t i = 1; i <= servers.GetCount(); ++i) {
@@ -90,7 +77,22 @@ void ShowProgress(PView title, ExtractionPhase phase, int64_t done, int64_t tota
 
 }  // namespace
 
-bool MayRunCodeOfServer() { return IsOnThisMachine() || IsAllowedByPreferences() || AskUserOnce(); }
+bool IsServerOnThisMachine() {
+  constexpr uint32_t kLoopback = 127;
+  std::string_view name = gCurrentServer.addressText.View();
+  if (name.starts_with('^')) name.remove_prefix(1);
+  AddressLookup lookup(name, kDefaultServerPort);
+  if (!WaitYielding([&] { return lookup.IsOver(); })) return false;
+  const std::unique_ptr<ServerAddress> address = lookup.Take();
+  if (!address) return false;
+  uint32_t own[20];
+  const std::span<uint32_t> ours(own, ListInterfaceAddresses(own));
+  return address->ip >> 24 == kLoopback || std::ranges::count(ours, address->ip) > 0;
+}
+
+bool MayRunCodeOfServer() {
+  return IsServerOnThisMachine() || IsAllowedByPreferences() || AskUserOnce();
+}
 
 bool ExpandServerArchive(VFile& archive, const VFolder& destination, PView progressTitle) {
   VFileFolderUnStream reader;

@@ -7,6 +7,7 @@
 
 namespace zv {
 
+bool IsServerOnThisMachine();
 // Asks before the first connection to a server on another machine. The client's preferences may
 // list addresses of servers that are always let in, for machines without a user.
 bool MayRunCodeOfServer();

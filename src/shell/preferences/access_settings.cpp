@@ -7,6 +7,7 @@
 #include "lang/values/array_value.h"
 #include "net/components/network_options.h"
 #include "net/link/database_settings.h"
+#include "net/link/server_code.h"
 #include "net/protocol/access_list.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
@@ -92,7 +93,7 @@ bool Check(DialogContext& dialog) {
   const bool mayReturn = count <= 0 || std::any_of(own, own + count, [&](uint32_t address) {
                            return MayConnect(patterns, address);
                          });
-  return mayReturn || AlertDanger(nullptr, kTexts, kShutsOut, {});
+  return mayReturn || IsServerOnThisMachine() || AlertDanger(nullptr, kTexts, kShutsOut, {});
 }
 
 void Store(DialogContext& dialog) {
