@@ -140,5 +140,40 @@ TEST_F(ExitsTest, AnotherDatabaseLosesNothing) {
                     "wait \"Companies: 120 of 120\"\nkey cmd+q\n");
 }
 
+// He has agreed to lose his report, but another question keeps him in the database.
+TEST_F(ExitsTest, WhoStaysAfterAllIsAskedAboutHisReportAgain) {
+  ExpectCleanRun(ServerProcess(Sample()), R"steps(
+    wait "Companies: 120 of 120"
+    menu 1801 1
+    wait "Quick Report"
+    click obj "hl_Fields" "Kind"
+    click obj "b_Group"
+    click obj "b_Done"
+    idle 10
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ABrowse"
+    click obj "bex"
+    wait "Company"
+    click obj "Name"
+    key cmd+a
+    type "Typed"
+    click "Companies: 120" 100 -10
+    key cmd+q
+    idle 10
+    click obj "bOK"
+    wait obj "bSave"
+    click obj "bCancel"
+    gone obj "bSave"
+    click "Companies: 120" 100 -10
+    key cmd+q
+    idle 10
+    png again.png
+    click obj "bOK"
+    wait obj "bDontSave"
+    click obj "bDontSave"
+  )steps");
+}
+
 }  // namespace
 }  // namespace zv

@@ -90,13 +90,14 @@ saisierec* EntryOfProcess(ProcessNumber process) {
 
 enum class Answer { kNone, kLeaves, kGoesOn };
 
-// Who doesn't look at his messages has nothing to say.
+// Who doesn't look at his messages has nothing to say. One that a form has left to its process is
+// passed on when that ends: coming later, it would cancel the next question.
 Answer AnswerOf(ProcessNumber process, uint32_t ticks) {
   constexpr uint32_t kPatience = 300;
-  const saisierec* entry = EntryOfProcess(process);
-  if (!entry) return Answer::kLeaves;
   if (HasProcessMessage(kQuitMessage, process))
     return ticks > kPatience ? Answer::kLeaves : Answer::kNone;
+  const saisierec* entry = EntryOfProcess(process);
+  if (!entry) return Answer::kLeaves;
   // Between his answer and the end of the entry the record is stored, which may take its time.
   const bool isAtWork =
       entry->IsBusy() || entry->entryDone || GetProcessState(process) != kProcessWaitsForEvent;

@@ -48,10 +48,8 @@ bool TableDesigns::MayLeave() {
     if (design.isUnsaved)
       names +=
           (names.empty() ? "" : ", ") + std::string(GetTableDisplayName(GetTable(table)).View());
-  if (names.empty()) return true;
-  if (!AlertDanger(nullptr, fTexts, fQuestion, {PView(names)})) return false;
-  for (auto& [table, design] : *fDesigns) design.isUnsaved = false;
-  return true;
+  // They stay unsaved: another question may still keep him here.
+  return names.empty() || AlertDanger(nullptr, fTexts, fQuestion, {PView(names)});
 }
 
 void TableDesigns::KeepOf(ProcessNumber process) {
