@@ -6,6 +6,7 @@
 #include "forms/runtime/userenv/user_environment.h"
 #include "lang/interp/process/task_user.h"
 #include "net/link/connect_flow.h"
+#include "net/link/database_parameters.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_test.h"
 #include "tests/app/program_fixture.h"
@@ -14,6 +15,7 @@
 #include "tests/support/test_places.h"
 #include "users/access/access_tests.h"
 #include "users/access/security_token.h"
+#include "web/server/web_settings.h"
 
 namespace zv {
 namespace {
@@ -92,6 +94,18 @@ TEST_F(LoginTest, TellsWhichSettingsAreOthers) {
   Open(std::string(kWithPasswords) + kDefaultAdministrator, {}, look);
   Open(kWithPasswords, {{"Ann", "pear"}}, look);
   EXPECT_EQ(seen, "yyyynnyy");  // everybody designs here
+}
+
+// The web server listens there until the database closes.
+TEST_F(LoginTest, LetsMethodsOfEverybodyChooseThePortOfTheirWebServer) {
+  static uint16_t port;
+  port = 0;
+  Open(kWithPasswords, {{"Ann", "pear"}}, [] {
+    DatabaseParameter(0, kWebPortParameter, 8123);
+    LoadWebSettings();  // as its start does
+    port = gWebSettings.port;
+  });
+  EXPECT_EQ(port, 8123);
 }
 
 TEST_F(LoginTest, LetsNobodyInWhoCancels) {

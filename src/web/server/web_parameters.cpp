@@ -37,7 +37,7 @@ int32_t Port(std::optional<int32_t> value) {
   if (value) {
     const auto port = static_cast<uint16_t>(*value);
     gWebSettings.port = port == 0 ? kUsualPort : port;
-    WritePrefLong("wcpt"_4, kSettingId, gWebSettings.port);
+    if (WritePrefLong("wcpt"_4, kSettingId, gWebSettings.port) != 0) gWebSettings.keepsPlace = true;
   }
   return before;
 }
@@ -47,7 +47,8 @@ int32_t Address(std::optional<int32_t> value) {
   if (value) {
     const auto address = gWebSettings.address = static_cast<uint32_t>(*value);
     for (int i = 0; i < 4; ++i) bytes[i] = static_cast<uint8_t>(address >> 8 * i);
-    WritePrefResource("webl"_4, kSettingId, bytes, sizeof bytes, kStructurePreferences);
+    if (WritePrefResource("webl"_4, kSettingId, bytes, sizeof bytes, kStructurePreferences) != 0)
+      gWebSettings.keepsPlace = true;
   }
   return static_cast<int32_t>(gWebSettings.address);
 }

@@ -135,6 +135,7 @@ void InstallWebServer() {
   });
   RegisterUserCommand(kTestWebServerCommand, [](int16_t) { TestWebServer(); });
   AtDatabaseOpen(kReadDatabaseSettings, [] {
+    gWebSettings.keepsPlace = false;
     LoadWebSettings();
     return true;
   });
