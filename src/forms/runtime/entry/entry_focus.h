@@ -57,6 +57,7 @@ class EntryFocus {
   // Such a key, which does nothing. The first one after a pause, or another kind of key, counts
   // again.
   bool IsTypedOn(const EventRecord& event);
+  void EndTypingOn() { fTypesSince.reset(); }  // a command came in between
   // An accept has been refused after it was left. One in a row stays left, as its row is.
   void GoBackTo(const ObjectGuard& left);
 

@@ -95,6 +95,7 @@ bool TakeBackInOtherObject(saisierec& entry, VFormObject* focus, StandardAction 
 
 void Edit(saisierec& entry, StandardAction action) {
   if (!IsWindowVisible(entry.GetEntryWindow())) return;  // nobody could see what happens
+  entry.focus.EndTypingOn();
   const ObjectGuard focus(entry.GetCurrentObject());
   if (TakeBackInOtherObject(entry, focus.get(), action)) return;
   if (!focus) {
