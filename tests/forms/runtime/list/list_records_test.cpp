@@ -317,24 +317,14 @@ TEST_F(ListRecordsTest, MethodsOfTheListCantOpenAnotherRecord) {
   EXPECT_FALSE(IsLocked(kFirms, 2));
 }
 
-TEST_F(ListRecordsTest, OnlyShowsWhatOthersHoldAndOpensNothingThatIsGone) {
+TEST_F(ListRecordsTest, OnlyShowsWhatOthersHold) {
   Colleague colleague;
-  colleague.Do([] {
-    EXPECT_TRUE(DeleteRecordOnServer(kFirms, 1));
-    LoadRecord(0, kFirms);
-  });
+  colleague.Do([] { LoadRecord(0, kFirms); });
   ASSERT_TRUE(list->OpenRecord(0, true, 1));
   EXPECT_FALSE(list->child->MayModify());
   EXPECT_FALSE(gAlerts.empty());
+  ClickOn("bCancel");
 
-  ClickOn("bNext");
-  EXPECT_FALSE(list->child);
-  gAlerts.clear();
-  EXPECT_FALSE(list->OpenRecord(1, true, 1));
-  EXPECT_EQ(gAlerts.size(), 1u);
-  EXPECT_FALSE(State(kFirms).isLoaded);
-  EXPECT_FALSE(list->EnterRow(1));
-  EXPECT_EQ(gAlerts.size(), 2u);
   gAlerts.clear();
   EXPECT_TRUE(list->EnterRow(0) && list->EndRowEntry(true));
   ASSERT_FALSE(gAlerts.empty());
@@ -342,6 +332,30 @@ TEST_F(ListRecordsTest, OnlyShowsWhatOthersHoldAndOpensNothingThatIsGone) {
 
   ASSERT_TRUE(list->OpenRecord(2, false, 1));
   EXPECT_FALSE(IsLocked(kFirms, 2)) << "it is only shown";
+}
+
+// Its row goes with the message.
+TEST_F(ListRecordsTest, OpensNothingThatIsGone) {
+  const auto expectGone = [this](size_t messages, const char* left) {
+    EXPECT_FALSE(list->child);
+    EXPECT_FALSE(State(kFirms).isLoaded);
+    EXPECT_EQ(gAlerts.size(), messages);
+    EXPECT_EQ(Names(kFirms), left);
+  };
+  Colleague colleague;
+  colleague.Do([] { EXPECT_TRUE(DeleteRecordOnServer(kFirms, 1)); });
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  gAlerts.clear();
+  ClickOn("bNext");
+  expectGone(1, "Rio Oslo");
+
+  colleague.Do([] { EXPECT_TRUE(DeleteRecordOnServer(kFirms, 2)); });
+  EXPECT_FALSE(list->OpenRecord(1, true, 1));
+  expectGone(2, "Rio");
+
+  colleague.Do([] { EXPECT_TRUE(DeleteRecordOnServer(kFirms, 0)); });
+  EXPECT_FALSE(list->EnterRow(0));
+  expectGone(3, "");
 }
 
 TEST_F(ListRecordsTest, BehindARecordThatOthersHoldTheNextOneCanBeChanged) {

@@ -27,8 +27,10 @@ class SubformTest : public ListWindowTest {
   }
   VFormObject& Subform() { return *ObjectOf(FormFindObjectByName(*firm->GetForm(), "People")); }
   VFormListContext& Rows() { return static_cast<VFormListContext&>(*ListOfSubform(&Subform())); }
+  // Black, but white in a highlighted row while the keys belong to the subform.
   bool RowShowsText(int32_t row) {
-    return DrawTestText(GetWindowPort(window), Rows().GetRowBounds(row)).find('#') !=
+    const char ink = Focus() == "People" && Rows().IsRowHighlighted(row) ? '.' : '#';
+    return DrawTestText(GetWindowPort(window), Rows().GetRowBounds(row)).find(ink) !=
            std::string::npos;
   }
 
@@ -169,6 +171,8 @@ TEST_F(SubformTest, OpensAddsAndDeletesPeople) {
   ClickOn("bOK");
   ClickOn("bCancel");
   EXPECT_EQ(Names(kPeople), "Ann Ben Carl");
+  EXPECT_EQ(Focus(), "People");
+  EXPECT_TRUE(Rows().IsRowHighlighted(2)) << "the one that was added last";
   EXPECT_TRUE(RowShowsText(2));
 
   ClickRow(Rows(), 0);
