@@ -35,13 +35,15 @@ class MethodRunsTest : public testing::Test {
 TEST_F(MethodRunsTest, AreOverWithAllThatTheyHaveSet) {
   const std::string log = TestHomeFolder() + "/log.txt", other = TestHomeFolder() + "/other.txt";
   std::ofstream(other) << "text";
+  std::ofstream{log};  // to append to
   const ServerProcess server(Sample({
       {"Startup", "Set default century(20)\n"},
       {"LookAround",
        "Get relation status([People]Company;$one;$many)\n"
        "Get automatic relations($allOne;$allMany)\n"
+       "$turned:=0\n"
        "Get print option(2;$turned)\n"
-       "Get print margins($left)\n"
+       "Get print margins($margin)\n"
        "Query([Companies];[Companies]ID;>;0)\n"
        "$found:=Records in selection([Companies])\n"
        "$opened:=Open document(\"" +
@@ -49,10 +51,12 @@ TEST_F(MethodRunsTest, AreOverWithAllThatTheyHaveSet) {
            "\";2)\n"
            "$isOpened:=OK\n"
            "Close document($opened)\n"
+           "$left:=\"\"\n"
            "Run program(\"printenv LEFT\";\"\";$left)\n"
            "$year:=Year of(Text to date(\"1/1/50\"))\n"
            "$state:=Error method+\" \"+Number to text($one*10+$many)+\" \"+"
-           "Number to text(Integer part($turned))+\" \"+Number to text($found)+\" \"+"
+           "Number to text($turned)+\" \"+Number to text($margin)+\" \"+Number to text($found)+\" "
+           "\"+"
            "Number to text($isOpened)+\" \"+Number to text($year)+$left\n"
            "If (Is read only([Companies]) | $allOne | In transaction | Test semaphore(\"$mine\"))\n"
            "$state:=$state+\" more\"\n"
