@@ -193,7 +193,7 @@ TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
     wait "Company"
     click obj "Name"
     type "Cooper"
-    click "Companies" 300 300
+    click "Companies" 300 400
     idle 35
     click obj "Name" 1 x2
     click obj "Name"

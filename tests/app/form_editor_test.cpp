@@ -64,7 +64,7 @@ TEST_F(FormEditorTest, WhatIsSetInTheListRunsIsStoredAndCanBeTakenBackAfterSavin
     wait "Entry for Companies"
     png running.png
   )steps");
-  EXPECT_EQ(NewLines(first, changed), "button bAsk \"Call\" at 228,117 130x20 font=1,12,0\n");
+  EXPECT_EQ(NewLines(first, changed), "button bAsk \"Call\" at 228,117 130x20 font=1,12,0 tab\n");
 
   // A refused value stays until the user knows why.
   const std::string refused = Work("Entry", R"steps(
@@ -76,7 +76,7 @@ TEST_F(FormEditorTest, WhatIsSetInTheListRunsIsStoredAndCanBeTakenBackAfterSavin
     type "99"
     click obj "bCancel"
   )steps");
-  EXPECT_EQ(NewLines(changed, refused), "button bAsk \"Call\" at 228,117 99x20 font=1,12,0\n");
+  EXPECT_EQ(NewLines(changed, refused), "button bAsk \"Call\" at 228,117 99x20 font=1,12,0 tab\n");
 
   const std::string back = Work("Entry", R"steps(
     click obj "bAsk"
@@ -167,7 +167,7 @@ TEST_F(FormEditorTest, WhatWasOnlyTriedIsNoStep) {
     idle 4
   )steps");
   EXPECT_EQ(NewLines(first, changed),
-            "button bAsk \"Ask Office\xE2\x80\xA6\" at 228,117 130x20 font=1,12,0\n");
+            "button bAsk \"Ask Office\xE2\x80\xA6\" at 228,117 130x20 font=1,12,0 tab\n");
 }
 
 TEST_F(FormEditorTest, PropertiesAreSetByKeysAlone) {
@@ -200,6 +200,7 @@ TEST_F(FormEditorTest, LineWidthsAreChosenFromTheMenu) {
     click "Form: Entry" 36 400             # a frame
     drag "Form: Entry" 420 400 520 460
     key f10
+    key right
     key right
     key right
     key right
