@@ -16,8 +16,10 @@ TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
   const std::string log = TestHomeFolder() + "/log.txt";
   std::string text = PrepareSample();
   std::ofstream(TestHomeFolder() + "/look.txt")
-      << "Query by formula([Companies];Records in selection([People])=2)\n"
-         "$found:=Number to text(Records in selection([Companies]))\n"
+      << "Query by formula([People];[Companies]ID<=3)\n"
+         "$found:=Number to text(Records in selection([People]))\n"
+         "Query by formula([Companies];Records in selection([People])=2)\n"
+         "$found:=$found+\" \"+Number to text(Records in selection([Companies]))\n"
          "Select all records([People])\n"
          "Order by formula([People];0-[Companies]ID;>)\n"
          "First record([People])\n"
@@ -63,7 +65,7 @@ TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
     wait "People: 240 of 240"
     key cmd+q
   )");
-  EXPECT_EQ(ReadTestFile(log), "120 120");
+  EXPECT_EQ(ReadTestFile(log), "6 120 120");
 }
 
 }  // namespace

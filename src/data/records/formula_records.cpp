@@ -69,6 +69,11 @@ FormulaRecords::FormulaRecords(TableState& state, const FormulaNeeds& needs, boo
     else if (LeadsToSelectionOf(state.table, field.table))
       fFollow.oneToMany = true;
   }
+  // Lists keep the records of their table from changing; without one nothing is lost.
+  TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
+  fLeftAlone = leftAlone;
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (related.Has(table) && !StateOfTable(table)->isLoaded) leftAlone.Remove(table);
   if (fFollow.manyToOne) fRelatedAside.emplace(state.table);
   for (int16_t table = 1; table <= CountTables(); ++table)
     if (table != state.table && IsReached(table, related)) SetAside(table);
@@ -92,6 +97,7 @@ FormulaRecords::~FormulaRecords() {
     if (one.hasPushed) PopCurrentRecord(one.table);
     if (one.isLocked) SetReadOnly(*StateOfTable(one.table), false);
   }
+  if (fLeftAlone) gRecordHost.Current().readOnlyTables = *fLeftAlone;
 }
 
 // Nobody else waits for what is only looked at.

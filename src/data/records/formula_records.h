@@ -54,6 +54,7 @@ class FormulaRecords {
 
   TableState& fState;
   FollowRelations fFollow;
+  std::optional<TableSet> fLeftAlone;  // by relations, before
   std::optional<RelatedRecordsAside> fRelatedAside;
   std::vector<Selection> fSelections;
   std::optional<SelectionColumns> fColumns;
