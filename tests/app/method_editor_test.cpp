@@ -171,6 +171,8 @@ TEST(MethodEditorTest, DialogsAndFilesChangeTheText) {
     type Number
     png properties.png
     click obj "bOK"
+    idle 20
+    key return                      # others call it by its old name
     wait "Method: Number"
     key cmd+q
   )steps");
