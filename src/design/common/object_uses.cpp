@@ -96,7 +96,6 @@ int32_t CountUsesOfMethod(PView method) {
   return calls + static_cast<int32_t>(FindInCode(Quoted(method)).size());
 }
 
-// Not where another table stands in front of the name.
 int32_t CountFormsWithMenuBar(int16_t bar) {
   int32_t count = 0;
   for (int16_t number = 1; number <= CountTables(); ++number) {
@@ -107,6 +106,7 @@ int32_t CountFormsWithMenuBar(int16_t bar) {
   return count;
 }
 
+// Not where another table stands in front of the name.
 int32_t CountUsesOfForm(TableDefinition table, PView form) {
   const std::string end = "];" + FoldForSearch(Quoted(form)),
                     whole =
