@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -135,6 +136,10 @@ std::vector<StandardSheet> LoadStandardSheets() {
   return sheets;
 }
 
+// That came with labels, and that nobody has agreed to yet. The labels stay when their editor
+// closes.
+std::set<std::string, std::less<>> gMethodsOfDocuments;
+
 class LabelEditor final : public ADialZv {
  public:
   LabelEditor(int16_t table, Label& label)
@@ -219,9 +224,8 @@ class LabelEditor final : public ADialZv {
 
   const int16_t fTable;
   LabelDesign fDesign;
-  std::string fMethodOfDocument;  // that nobody has agreed to yet; empty: none
-  PStr<255> fPath;                // of its document; empty: it is in none
-  std::string fSaved;             // as it is there, or as it began
+  PStr<255> fPath;     // of its document; empty: it is in none
+  std::string fSaved;  // as it is there, or as it began
   const std::unique_ptr<HList> fFieldList = std::make_unique<HList>();
   const std::vector<StandardSheet> fStandardSheets = LoadStandardSheets();
   std::vector<std::string> fFonts;
@@ -567,7 +571,8 @@ void LabelEditor::Open() {
   if (!ReadUserDocument(kDocument, take, &fPath)) return;
   const int16_t form = FindFormOfLabel(fDesign.label, fTable);
   if (form != 0) fDesign.label.layoutFormName = PView(GetTable(fTable).Form(form).name);
-  fMethodOfDocument = fDesign.label.methodName.View();
+  if (!fDesign.label.methodName.IsEmpty())
+    gMethodsOfDocuments.emplace(fDesign.label.methodName.View());
   fSaved = WriteLabelDocument(fDesign.label);
   fDesign.Changed(LabelChange::kOpen);
   if (form == 0 && fDesign.label.PrintsForm()) TellMissingForm(fDesign.label);
@@ -578,9 +583,10 @@ void LabelEditor::Open() {
 bool LabelEditor::MayRunMethod() {
   constexpr int16_t kRunsMethod = 9;
   const PView method = fDesign.label.methodName;
-  if (fMethodOfDocument.empty() || method != fMethodOfDocument) return true;
+  const auto found = gMethodsOfDocuments.find(std::string_view(method));
+  if (found == gMethodsOfDocuments.end()) return true;
   if (!AlertDanger(Context().form->GetWindow(), kTexts, kRunsMethod, {method})) return false;
-  fMethodOfDocument.clear();
+  gMethodsOfDocuments.erase(std::string(method));
   return true;
 }
 

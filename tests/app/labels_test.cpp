@@ -178,6 +178,56 @@ key cmd+q
   EXPECT_NE(ReadTestFile(badges).find("Visitor"), std::string::npos);
 }
 
+// Who has refused the method of a document is asked again when the same labels come back.
+TEST_F(ProgramLabels, RunNoMethodOfTheirDocumentUnasked) {
+  const std::string badges = fFolder + "/Badges", own = fFolder + "/Own";
+  std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/try.txt")
+      << "[People]Hours:=99\nSave record([People])\n";
+  const std::string place = "method \"Report\"";
+  database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"(wait "Companies"
+click "Tables" 90 40
+wait "People"
+menu 1801 2
+wait "Labels for People"
+file ")" + badges + R"("
+click obj "b_LabelsLoad"
+idle 10
+click "Labels for People" 478 22
+click obj "dd_Proc2Run"
+popup "ATry"
+file ")" + own + R"("
+click obj "b_LabelsSave"
+idle 10
+file ")" + own + R"("
+click obj "b_LabelsLoad"
+idle 10
+click obj "b_LabelsPrint"
+idle 10
+png refused.png
+key escape
+wait "Labels for People"
+click obj "bCancel"
+gone "Labels for People"
+menu 1801 2
+wait "Labels for People"
+click obj "b_LabelsPrint"
+idle 10
+png again.png
+key escape
+wait "Labels for People"
+click obj "bCancel"
+gone "Labels for People"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_TRUE(std::filesystem::exists(own));
+  EXPECT_EQ(server.Dump().find(", 99, {"), std::string::npos);
+}
+
 // Nothing is printed of it, whatever key is pressed.
 TEST_F(ProgramLabels, WithoutContentStay) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
