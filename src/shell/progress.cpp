@@ -15,7 +15,6 @@
 #include "lang/interp/run/method_runner.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
-#include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/process_status.h"
 #include "platform/base/clock.h"
@@ -61,6 +60,7 @@ class ACadran_Ecran {
   void OpenMethod(PView name);
   void Close();
   void CloseWindow();
+  void Rest();
   bool Update(int32_t value, int32_t maximum);  // false: the user wants to stop
   bool GoOn();                                  // the same, without news
   bool IsOpen() const { return !fLevels.empty(); }
@@ -84,7 +84,6 @@ class ACadran_Ecran {
 
   std::vector<Level> fLevels;  // the innermost one last
   uint32_t fStart = 0, fLastLook = 0, fLastDrawing = 0;
-  uint32_t fEventWaits = 0;  // until then
   bool fIsStopped = false;
   WindowRef fWindow = nullptr;       // closes with the process
   WindowRef fModalBefore = nullptr;  // the dialog that it stands in front of
@@ -102,10 +101,11 @@ void EndRunningMethod() {
   if (CurrentStatement()) PendingRuntimeError() = kAborted;
 }
 
+bool IsProcessToEnd() { return gProcesses.MustStop() || HasProcessMessage(kQuitMessage); }
+
 void ACadran_Ecran::Open(const Work& work) {
   if (fLevels.empty()) {
     fStart = fLastLook = TickCount();
-    fEventWaits = CountEventWaits();
     fIsStopped = false;
   }
   fLevels.push_back({.title = TitleOf(work), .canStop = work.canStop});
@@ -124,6 +124,16 @@ void ACadran_Ecran::Close() {
   if (fLevels.back().isMethod) fIsStopped = false;  // it hears that its search was stopped
 }
 
+// A method has shown a form, or asks something. What the user has stopped is over, and he goes on:
+// so does the method that waits for the form, once he leaves that.
+void ACadran_Ecran::Rest() {
+  if (fLevels.empty()) return;
+  CloseWindow();
+  fStart = TickCount();
+  if (!fLevels.back().isMethod || !std::exchange(fIsStopped, false) || IsProcessToEnd()) return;
+  if (PendingRuntimeError() == kAborted) PendingRuntimeError() = 0;
+}
+
 bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
   gProcesses.YieldIfSliceElapsed();
   if (fLevels.empty()) return !gProcesses.MustStop();
@@ -135,12 +145,6 @@ bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
 bool ACadran_Ecran::GoOn() {
   const uint32_t now = TickCount();
   if (std::exchange(fLastLook, now) == now) return !fIsStopped;
-  // A method has shown a form meanwhile, or asked something: the user hasn't waited.
-  if (const uint32_t waits = CountEventWaits(); std::exchange(fEventWaits, waits) != waits) {
-    CloseWindow();
-    fStart = now;
-  }
-
   if (!fWindow && !fHook.IsRunning() && now - fStart >= kDelayTicks) CreateWindow();
   if (fWindow) TrackEvents();
   if (fWindow && now - fLastDrawing >= kRedrawTicks) {
@@ -152,8 +156,7 @@ bool ACadran_Ecran::GoOn() {
     const Level& level = fLevels.back();
     if (!fHook.GoOn(level.value, level.maximum) && fLevels.back().canStop) fIsStopped = true;
   }
-  const bool ends = gProcesses.MustStop() || HasProcessMessage(kQuitMessage);
-  if (ends && fLevels.back().canStop) {
+  if (IsProcessToEnd() && fLevels.back().canStop) {
     fIsStopped = true;
     EndRunningMethod();
   }
@@ -289,6 +292,9 @@ void InstallProgress() {
     return gProgress->Update(value, maximum);
   };
   gDialogHost.CloseProgress = [] { gProgress->Close(); };
+  gRunningCode.AsksForEvents = [] {
+    if (ACadran_Ecran* progress = gProgress.Of(gProcesses.Current())) progress->Rest();
+  };
   gRunningCode.IsStopped = [] { return *gRunningMethods > 0 && !gProgress->GoOn(); };
 }
 

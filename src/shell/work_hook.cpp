@@ -40,9 +40,8 @@ bool WorkHookUse::GoOn(int32_t value, int32_t maximum) {
 }
 
 void WorkHookUse::End() {
-  if (!fIsRunning) return;
+  if (!std::exchange(fIsRunning, false)) return;
   Send({.what = kZvWorkEnds});
-  fIsRunning = false;
   --fHook.running;
 }
 

@@ -91,6 +91,40 @@ TEST_F(MethodRunsTest, AreOverWithAllThatTheyHaveSet) {
   EXPECT_EQ(state, before + before);
 }
 
+// The user stops what a button does, and goes on with the form and its other buttons.
+TEST_F(MethodRunsTest, StopOnlyWhatTheUserWaitsFor) {
+  const std::string log = TestHomeFolder() + "/log.txt";
+  std::ofstream{log};
+  const auto note = [&](const std::string& text) {
+    return "$log:=Append to document(\"" + log + "\")\nSend text($log;\"" + text +
+           "\")\nClose document($log)\n";
+  };
+  const std::string work = "For ($i;1;20000)\nvN:=$i\nEnd for\n";
+  const std::string database =
+      Sample({{"MyForm", "Query([Companies];[Companies]ID;=;1)\nModify record([Companies])\n" +
+                             work + note("behind")}});
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt")
+      << "While (True)\nvN:=1\nEnd while\n" + note("never");
+  std::ofstream(TestHomeFolder() + "/methods/report.txt") << work + note("report ");
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies\"\n" + Execute("MyForm") + R"(
+    wait "Company"
+    restless
+    click obj "bAsk"
+    wait obj "bStop"
+    png works.png
+    click obj "bStop"
+    gone obj "bStop"
+    png stopped.png
+    click obj "bReport"
+    idle 60
+    click obj "bOK"
+    wait "Companies: 1 of 120"
+    idle 60
+    key cmd+q
+  )");
+  EXPECT_EQ(ReadTestFile(log), "report behind");
+}
+
 // A button begins a transaction, which nobody ends. The user goes on with another firm.
 TEST_F(MethodRunsTest, OfFormsEndWithThem) {
   const std::string database = PrepareSample();

@@ -24,6 +24,9 @@ struct RunningCode {
   };
   // Asked now and then while methods run: the user wants them to end.
   bool (*IsStopped)() = [] { return false; };
+  // The running process asks for events: the user has it back, however long its methods have
+  // worked.
+  void (*AsksForEvents)() = [] {};
   // No code runs to draw the windows of the process while this is on. Calls nest; the scheduler
   // takes back what a process leaves.
   void (*SuspendUpdates)(bool on) = [](bool) {};

@@ -30,7 +30,6 @@ struct ProcessEntry {
   const int32_t* ioWaitWord = nullptr;  // until it is 0 or less
   int16_t* waitWord = nullptr;          // until it is 0
 
-  uint32_t eventWaits = 0;   // so far
   bool looksAround = false;  // nothing has happened that it works on
 
   uint32_t sliceStart = 0, totalTicks = 0, ticksSinceReset = 0;

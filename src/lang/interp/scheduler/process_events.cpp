@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "lang/interp/process/running_code.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_entry.h"
@@ -131,7 +132,7 @@ bool WaitProcessEventCounted(uint16_t mask, EventRecord& event) {
 bool ProcGetNextEvent(uint16_t mask, EventRecord& event, int32_t ticks) {
   ProcessEntry* process = CurrentProcess();
   if (process) process->looksAround = false;
-  if (process) ++process->eventWaits;
+  if (process) gRunningCode.AsksForEvents();
   bool came = process && ticks != 0 ? TakeOrWait(*process, mask, event, ticks)
                                     : WaitProcessEventCounted(mask, event);
   if (process) process->looksAround = !came && ticks == kWhileIdle;
@@ -141,11 +142,6 @@ bool ProcGetNextEvent(uint16_t mask, EventRecord& event, int32_t ticks) {
   }
   if (!came) PrepareForEvents();
   return came;
-}
-
-uint32_t CountEventWaits() {
-  const ProcessEntry* process = CurrentProcess();
-  return process ? process->eventWaits : 0;
 }
 
 bool PeekProcessEvent(uint16_t mask, EventRecord* event) {

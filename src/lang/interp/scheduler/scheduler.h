@@ -44,8 +44,4 @@ bool AnyProcessReady();
 void SetTaskUserTraceFlag(ProcessNumber process, bool traced);
 bool AnyTaskUserTraced();
 
-// How often the running process has asked for events: who works without doing so doesn't follow the
-// user.
-uint32_t CountEventWaits();
-
 }  // namespace zv
