@@ -67,10 +67,6 @@ bool PressesButton(saisierec& entry, const EventRecord& event) {
 
 VFormObject* FindTargetOfKey(saisierec& entry, const EventRecord& event) {
   const bool defaultAllowed = PressesButton(entry, event);
-  VFormObject* focus = entry.GetCurrentObject();
-  // Who sees the ring around "Cancel" must not get "OK".
-  if (defaultAllowed && focus && IsMomentaryControl(*focus) && !focus->IsDisabled()) return focus;
-
   const auto formOf = [](EntryList* list) { return list ? &list->Context() : nullptr; };
   std::vector<VFormContext*> forms{formOf(entry.focus.GetFocusedSubform()), &entry};
   for (FormObjectRecord& record : entry.CurrentChain())
@@ -101,7 +97,12 @@ EventRecord AsEnter(saisierec& entry, const EventRecord& event) {
   return key;
 }
 
+// Who sees the ring around "Cancel" must not get "OK". With the command key it is the default
+// button wherever the focus is.
 VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& event) {
+  VFormObject* focus = entry.GetCurrentObject();
+  const bool isButton = focus && IsMomentaryControl(*focus) && !focus->IsDisabled();
+  if (isButton && PressesButton(entry, event)) return focus;
   return FindTargetOfKey(entry, AsEnter(entry, event));
 }
 
