@@ -278,6 +278,10 @@ VFormObject_Control::Focus VFormObject_Array::TakesFocus() {
   return IsInDialog() && &FindGroupHead() == this ? Focus::kIfAsked : Focus::kNever;
 }
 
+bool VFormObject_Array::AcceptsFocus(FocusReason reason) {
+  return IsMeantForKeys(reason) && VFormObject_Control::AcceptsFocus(reason);
+}
+
 void VFormObject_Array::KeyDown(const EventRecord& event) {
   if (!ChooseByKey(*this, KeyOf(event), fTypeAhead)) return;
   SyncScrollBar(Selection::kInView);

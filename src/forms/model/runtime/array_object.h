@@ -28,6 +28,7 @@ class VFormObject_Array final : public VFormObject_Control {
   void Draw(VPainter* painter, bool withValue) override;
   bool RefreshValue(bool force) override;
 
+  bool AcceptsFocus(FocusReason reason) override;
   void Click(VClic& click) override;
   void KeyDown(const EventRecord& event) override;
   void MouseWheel(const EventRecord& event) override;

@@ -33,6 +33,12 @@ enum class FocusReason : int32_t {
   kRestored = 4,
 };
 
+// Some objects have the keys only when the user goes there with keys: they don't take them from
+// others by a click, nor are they the first in a window.
+constexpr bool IsMeantForKeys(FocusReason reason) {
+  return reason != FocusReason::kClick && reason != FocusReason::kProgram;
+}
+
 // The window in which a record is entered, or a dialog runs. One object has its focus.
 class EntryHost {
  public:

@@ -92,8 +92,7 @@ bool VFormObject_TabControl::Track(VClic& click) {
 // --- Keys ---
 
 bool VFormObject_TabControl::AcceptsFocus(FocusReason reason) {
-  return reason != FocusReason::kClick && reason != FocusReason::kProgram &&
-         VFormObject_Control::AcceptsFocus(reason);
+  return IsMeantForKeys(reason) && VFormObject_Control::AcceptsFocus(reason);
 }
 
 void VFormObject_TabControl::KeyDown(const EventRecord& event) {
