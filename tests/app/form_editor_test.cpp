@@ -200,14 +200,10 @@ TEST_F(FormEditorTest, LineWidthsAreChosenFromTheMenu) {
     click "Form: Entry" 36 400             # a frame
     drag "Form: Entry" 420 400 520 460
     key f10
-    key right
-    key right
-    key right
-    key right
-    key right
-    key right
-    key right
-    key down
+    key left
+    key left
+    key left
+    key left
     key down
     key down
     key down

@@ -265,8 +265,9 @@ TEST(UnsavedMethodsTest, AreThereAgain) {
   };
   constexpr Case kCases[] = {
       {"", "Method: Count"},
-      {"click obj \"explo_rename\"\nkey cmd+a\ntype Number\nkey return\nidle "
-       "10\nkey cmd+q\n",
+      // Items of menus name it.
+      {"click obj \"explo_rename\"\nkey cmd+a\ntype Number\nkey return\nclick obj \"bOK\"\n"
+       "idle 10\nkey cmd+q\n",
        "Method: Number"},
       // It is a new one then.
       {"click obj \"explo_delete\"\nclick obj \"bOK\"\nidle 10\nkey cmd+q\n", "Method: Count"},

@@ -81,7 +81,7 @@ TEST_F(NewTablesTest, ReachClientsThatAreAtWork) {
   ServerProcess server(database + "\nplugin \"SamplePlug.bundle\" from sample.pack\n");
 
   // A record is open all the while.
-  const std::string idle = "idle 60\nclick obj \"bOk\"\n" + std::string(kBegin) + R"(
+  const std::string idle = std::string(kBegin) + R"(
     menu 1800 2
     click obj "Name"
     type "Zeta"

@@ -162,7 +162,7 @@ TEST_F(PluginsTest, AreFollowedByTheLog) {
                           ")\n$answer:=Sample_Ask(6;\"\")\nSet database parameter(34;0)\n");
     ServerProcess server(std::string(kDatabase) +
                          "plugin \"SamplePlug.bundle\" from sample.pack\n");
-    ExpectCleanRun(server, "idle 60\nclick obj \"bOk\"\nwait \"Firms\"\nkey cmd+q\n");
+    ExpectCleanRun(server, "wait \"Firms\"\nkey cmd+q\n");
     const std::string file = FindTestFile("ZvDebugLog.txt");
     const std::string log = ReadTestFile(file);
     std::filesystem::remove(file);  // the next server has a folder of its own
@@ -173,19 +173,16 @@ TEST_F(PluginsTest, AreFollowedByTheLog) {
 }
 
 // Nothing of it is there then, and all else works.
-TEST_F(PluginsTest, AreLeftOutWhenTheUserTheServerOrAGroupSaysSo) {
+TEST_F(PluginsTest, AreLeftOutWhenTheServerOrAGroupSaysSo) {
   WriteForm("");
   Write("exit.txt", "Create record([Notes])\nSave record([Notes])\n");
   std::string database = kDatabase;
   constexpr std::string_view kDesigner = "\"Designer\"";
   database.insert(database.find(kDesigner) + kDesigner.size(), " password \"secret\"");
   database += "user 3 \"Ann\"\nresource 'dusr' -1 hex 00000003\n";  // who is in no group
-  const std::pair<const char*, const char*> cases[] = {
-      {"bCancel", "\n"}, {"bOk", " off\n"}, {"bOk", "\nresource 'grac' 15600 hex 00000001\n"}};
-  for (const auto& [answer, more] : cases) {
+  for (const char* more : {" off\n", "\nresource 'grac' 15600 hex 00000001\n"}) {
     ServerProcess server(database + "plugin \"SamplePlug.bundle\" from sample.pack" + more);
-    ExpectCleanRun(server, std::string("idle 60\nclick obj \"") + answer + R"("
-wait "Firms"
+    ExpectCleanRun(server, R"(wait "Firms"
 click obj "Name" 2 x2
 idle 30
 tree open.txt

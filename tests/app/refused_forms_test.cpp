@@ -59,6 +59,7 @@ TEST(RefusedForms, KeepTheirNameUntilItIsFree) {
       click obj "explo_rename"
       type "Face"
       key return
+      click obj "bOK"                # a method uses it
       idle 10
       key cmd+q
     )steps");

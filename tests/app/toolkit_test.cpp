@@ -217,9 +217,9 @@ TEST_F(ToolKitTest, WhatIsGivenUpLeavesNothingBehind) {
     key tab
     click obj "bat_lh_styles" "Text"
     click obj "bat_bDel"
-    click obj "bOK"                # forms use it
     idle 20
-    click obj "bat_bDel"
+    click obj "bat_bDel"           # "Small"
+    click obj "bOK"                # a form uses it
     idle 20
     click obj "bat_bDel"
     idle 20

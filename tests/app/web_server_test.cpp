@@ -277,7 +277,6 @@ TEST_F(WebServerTest, LetsInThoseOnTheList) {
       click obj "AllowDenyNew"
       type "10.9.8.7"
       click obj "bOK"
-      click obj "bOK"
       gone "Preferences"
       key cmd+q
     )");
