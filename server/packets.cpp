@@ -23,6 +23,8 @@ constexpr size_t kMostUnreadWhileReading = 4 << 20;
 constexpr size_t kCopiedMessage = 16 << 10;  // shorter ones are copied behind their header
 constexpr size_t kPiecesAtOnce = 64;
 constexpr uint32_t kMostUntold = 64 << 10;  // bytes that the client keeps for us
+// More than can be on its way: a client who lets it come to this doesn't tell what he has got.
+constexpr size_t kMostUnconfirmed = 16 << 20;
 
 }  // namespace
 
@@ -104,11 +106,10 @@ bool PacketStream::SendSome() {
   fWritten += size_t(sent);
   while (!fOut.empty() && fWritten >= fOut.front().bytes.size()) {
     fWritten -= fOut.front().bytes.size();
-    if (fLasts)
-      fUnconfirmed.push_back(std::move(fOut.front()));
-    else
-      fPlace += int64_t(fOut.front().bytes.size());
+    fUnconfirmedBytes += fOut.front().bytes.size();
+    fUnconfirmed.push_back(std::move(fOut.front()));
     fOut.pop_front();
+    ForgetWhatIsTooMuch();
   }
   return true;
 }
@@ -169,12 +170,24 @@ void PacketStream::SendCount() {
 void PacketStream::Confirm(uint32_t count) {
   fLasts = true;
   // Counts begin anew after 4 GB.
-  int64_t left = int32_t(count - uint32_t(fPlace));
-  while (!fUnconfirmed.empty() && int64_t(fUnconfirmed.front().bytes.size()) <= left) {
-    left -= int64_t(fUnconfirmed.front().bytes.size());
-    fPlace += int64_t(fUnconfirmed.front().bytes.size());
-    fUnconfirmed.pop_front();
-  }
+  const int64_t end = fPlace + int32_t(count - uint32_t(fPlace));
+  while (!fUnconfirmed.empty() && fPlace + int64_t(fUnconfirmed.front().bytes.size()) <= end)
+    ForgetOldest();
+}
+
+void PacketStream::ForgetOldest() {
+  const size_t size = fUnconfirmed.front().bytes.size();
+  fPlace += int64_t(size);
+  fUnconfirmedBytes -= size;
+  fUnconfirmed.pop_front();
+}
+
+// The oldest piece may be long, and on its way.
+void PacketStream::ForgetWhatIsTooMuch() {
+  const size_t most = fIsTrusted ? kMostUnconfirmed : kLongestOfStrangers;
+  while (!fUnconfirmed.empty() &&
+         (!fLasts || fUnconfirmedBytes - fUnconfirmed.front().bytes.size() > most))
+    ForgetOldest();
 }
 
 bool PacketStream::GoOnWith(PacketStream& newer, uint32_t count) {
@@ -198,6 +211,7 @@ bool PacketStream::GoOnWith(PacketStream& newer, uint32_t count) {
 
   for (; !fUnconfirmed.empty(); fUnconfirmed.pop_back())
     fOut.push_front(std::move(fUnconfirmed.back()));
+  fUnconfirmedBytes = 0;
   fWritten = size_t(known);
   fUnsent = 0;
   for (const Piece& piece : fOut) fUnsent += piece.bytes.size();

@@ -84,6 +84,8 @@ class PacketStream {
   void Lose();
   void LoseLine();
   void SendCount();
+  void ForgetOldest();
+  void ForgetWhatIsTooMuch();
 
   Loop& fLoop;
   int fSocket;
@@ -102,7 +104,8 @@ class PacketStream {
   bool fLasts = false;
   bool fHasLine = true;
   std::deque<Piece> fUnconfirmed;  // sent
-  int64_t fPlace;                  // of its first byte, or of the first one that is to be sent
+  size_t fUnconfirmedBytes = 0;
+  int64_t fPlace;  // of its first byte, or of the first one that is to be sent
   uint32_t fReceived = 0, fToldCount = 0;
   uint32_t fEvents;  // that are waited for
   bool fWaitsToWrite = false;

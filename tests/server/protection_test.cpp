@@ -341,6 +341,26 @@ TEST(Strangers, FillNoMemoryWithAnswers) {
   Play(other, {{18, "0001", "00000003"}});
 }
 
+// A broken line goes on where it was only for who tells what he has got.
+TEST(Users, FillNoMemoryWithAnswersThatTheyNeverConfirm) {
+  constexpr uint8_t kCount = 67, kResumption = 68;
+  constexpr int kAnswers = 20;
+  const TestServer server;
+  TestClient client(server, TestClient::Bare()), other(server);
+  const std::string secret = client.ReceiveRaw(72).substr(56);
+  client.SendPacket(kCount, 0, 0);
+  EXPECT_EQ(0, client.Open(1));
+  for (const char* user : {"", "Designer"}) EXPECT_EQ(0, client.Identify(1, user).status);
+  const std::string firm = Bytes("00000000 0001");
+  EXPECT_EQ(0, other.Ask(4, firm + Firm(1, "Rio", std::string(1 << 20, 'x'))).status);
+  for (int i = 0; i < kAnswers; ++i) EXPECT_EQ(0, client.Ask(2, firm).status);
+  TestClient later(server, TestClient::Bare());
+  later.ReceiveRaw(72);
+  later.SendPacket(kResumption, 0, 20, secret + std::string(4, '\0'));
+  EXPECT_TRUE(later.ReceiveRaw(12).empty()) << "all is kept";
+  Play(client, {{17, "0001", "00000003"}});
+}
+
 TEST(Strangers, LeaveRoomForOthers) {
   const TestServer server;
   TestClient known(server);
