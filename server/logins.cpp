@@ -64,12 +64,13 @@ void CountLogin(Users& users, int16_t user) {
   }
 }
 
-// Visitors of a client's web pages work as this user, whose password the client doesn't have. They
-// never do so as somebody who may design or knows of other users' rights.
+// Visitors of a client's web pages work as this user, whose password the client doesn't have. It
+// never gets the right to design in this way, nor that to change what others may do.
 bool IsUserOfVisitors(Call& call, int16_t user) {
-  constexpr int16_t kAdministrator = 2;
-  return user > kAdministrator && !call.session.GetClient().provenUsers.empty() &&
-         user == ReadWebUser(call.server.resources);
+  const Server& server = call.server;
+  const bool wouldDesign = server.users.BelongsTo(user, server.schema.DesignGroup());
+  return user > kAdministratorUser && !call.session.GetClient().provenUsers.empty() &&
+         user == ReadWebUser(call.server.resources) && (!wouldDesign || MayDesign(call.session));
 }
 
 // Processes without a user work in the name of the client that has logged in.

@@ -89,8 +89,9 @@ TEST(Users, AreCountedOncePerClient) {
   TestClient first(server, ""), second(server, "");
   first.Identify(1, "Designer", Bytes(kSecret));
   const std::string before = loginsOfDesigner(first);
-  first.Open(2);
-  first.Identify(2, "Designer");  // another process of his
+  first.Open(2);  // another process of his
+  first.Identify(2, "");
+  first.Identify(2, "Designer");
   EXPECT_EQ(before, loginsOfDesigner(first));
   EXPECT_NE(Bytes("0000 0000 0000"), before.substr(2));
   EXPECT_EQ(-9978, second.Identify(1, "Designer", "wrong").status);
@@ -155,22 +156,30 @@ TEST(Users, MayHaveOneRightWithoutTheOthers) {
 // Designer and Administrator are there; a clerk comes along.
 constexpr char kClerk[] = "z4 p32'Clerk' z76";
 
-TEST(Users, DesignOnlyInTheGroupForIt) {
-  const TestServer server;
-  TestClient designer(server);
+// Group 1 holds nobody, and alone may design. Answers the settings as they are written.
+std::string MakeClerkWhoMayNotDesign(TestClient& designer) {
+  constexpr size_t kDesignGroup = 51;
   EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0000 p32'Few' 0000 0001")).status);
   EXPECT_EQ(0, designer.Ask(75, Bytes(std::string(kClerk) + "FFFF")).status);
   const std::string key = Bytes("00000001 'PRZv' 0000");
-  std::string prefs = designer.Ask(24, key).body;
-  prefs.resize(prefs.size() - 4);
-  constexpr size_t kDesignGroup = 51, kHidesUsers = 7, kFirstTable = 78;
+  std::string settings = key + designer.Ask(24, key).body;
+  settings.resize(settings.size() - 4);
+  settings[key.size() + kDesignGroup] = 1;
+  EXPECT_EQ(0, designer.Ask(26, settings).status);
+  return settings;
+}
+
+TEST(Users, DesignOnlyInTheGroupForIt) {
+  const TestServer server;
+  TestClient designer(server);
+  const std::string settings = MakeClerkWhoMayNotDesign(designer);
+  constexpr size_t kKey = 10, kDesignGroup = kKey + 51, kHidesUsers = kKey + 7,
+                   kFirstTable = kKey + 78;
   const auto with = [&](size_t place, char value) {
-    std::string changed = prefs;
+    std::string changed = settings;
     changed[place] = value;
-    return key + changed;
+    return changed;
   };
-  prefs = with(kDesignGroup, 1).substr(key.size());
-  EXPECT_EQ(0, designer.Ask(26, key + prefs).status);
   SetPassword(server);
 
   TestClient clerk(server, "Clerk"), administrator(server, "Administrator");
@@ -196,17 +205,33 @@ TEST(Users, DesignOnlyInTheGroupForIt) {
   EXPECT_EQ(kForbidden, administrator.Ask(26, with(kDesignGroup, 0)).status);
 }
 
+// Whoever has logged in may work as the user of the web's visitors, whose password he doesn't have.
+TEST(Users, DesignAsNoVisitor) {
+  const TestServer server;
+  TestClient designer(server);
+  MakeClerkWhoMayNotDesign(designer);
+  const std::string visitor = std::string("z4 p32'Visitor' 06") + kSecret + "z9 z60 FFFF";
+  EXPECT_EQ(0, designer.Ask(75, Bytes(visitor)).status);
+  EXPECT_EQ(0, designer.Ask(25, Bytes("00000001 'wgen' FF9B 00000004")).status);
+  SetPassword(server);
+  TestClient clerk(server, "Clerk");
+  const auto logInAsVisitor = [&clerk](uint16_t channel) {
+    EXPECT_EQ(0, clerk.Open(channel));
+    clerk.Identify(channel, "");
+    return clerk.Identify(channel, "Visitor").status;
+  };
+  EXPECT_EQ(0, logInAsVisitor(2));
+  TestClient again(server, "");
+  EXPECT_EQ(0, again.Identify(1, "Designer", Bytes(kSecret)).status);
+  EXPECT_EQ(0, again.Ask(77, Bytes("0001 0001 p32'Few' 0001 0001 0004")).status);
+  EXPECT_EQ(-9978, logInAsVisitor(3)) << "who may design now";
+}
+
 // Whatever isn't listed as theirs, so that a new tool opens no door.
 TEST(Users, WriteTheirOwnSettingsAndNoOthers) {
   const TestServer server;
   TestClient designer(server);
-  EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0000 p32'Few' 0000 0001")).status);
-  EXPECT_EQ(0, designer.Ask(75, Bytes(std::string(kClerk) + "FFFF")).status);
-  const std::string key = Bytes("00000001 'PRZv' 0000");
-  std::string prefs = designer.Ask(24, key).body;
-  prefs.resize(prefs.size() - 4);
-  prefs[51] = 1;  // the group that designs
-  EXPECT_EQ(0, designer.Ask(26, key + prefs).status);
+  const std::string settings = MakeClerkWhoMayNotDesign(designer), key = settings.substr(0, 10);
   const std::string lists = "00000001 'LEZv' 0000 ", one = "p32'One' 0001 ", two = "p32'Two' 0002 ";
   Play(designer, {{25, (lists + "0001 00000001" + one + "z4").c_str()}});
   SetPassword(server);
@@ -233,7 +258,7 @@ TEST(Users, WriteTheirOwnSettingsAndNoOthers) {
   EXPECT_EQ(0, clerk.Ask(42, key).status);
   TestClient other(server, "");
   EXPECT_EQ(0, other.Identify(1, "Designer", Bytes(kSecret)).status);
-  EXPECT_EQ(0, other.Ask(26, key + prefs).status);
+  EXPECT_EQ(0, other.Ask(26, settings).status);
   EXPECT_EQ(0, other.Ask(42, key).status);
   EXPECT_EQ(kHeld, clerk.Ask(42, key).status);
 }
@@ -267,13 +292,7 @@ TEST(Users, ChangeWhatBelongsToTheirGroups) {
 TEST(Users, LeaveStylesFormatsAndTipsAsTheyAre) {
   const TestServer server;
   TestClient designer(server);
-  EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0000 p32'Few' 0000 0001")).status);
-  EXPECT_EQ(0, designer.Ask(75, Bytes(std::string(kClerk) + "FFFF")).status);
-  const std::string key = Bytes("00000001 'PRZv' 0000");
-  std::string prefs = designer.Ask(24, key).body;
-  prefs.resize(prefs.size() - 4);
-  prefs[51] = 1;  // the group that designs
-  EXPECT_EQ(0, designer.Ask(26, key + prefs).status);
+  MakeClerkWhoMayNotDesign(designer);
   const std::string styles = "00000001 'Stlx' 0080 ", tips = "00000001 'LiHe' 0000 ",
                     first = "p32'First' 0001 z342 ", second = "p32'Second' 0002 z342 ",
                     same = "p32'Other' 0001 z342 ", tip = "p16'Since' 0001 ";
