@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
+#include <ranges>
 
 #include "server/file_head.h"
 #include "server/store.h"
@@ -85,7 +86,7 @@ bool BackupSets::IsOwn(const fs::path& file) const {
   }
 }
 
-std::vector<BackupSets::Set> BackupSets::List(const fs::path& folder, Kind kind) const {
+std::vector<BackupSets::Set> BackupSets::ListNamed(const fs::path& folder, Kind kind) const {
   constexpr size_t kMostDigits = 9;
   std::vector<Set> sets;
   std::error_code error;
@@ -95,11 +96,23 @@ std::vector<BackupSets::Set> BackupSets::List(const fs::path& folder, Kind kind)
     if (entry.path().extension() != fExtension || !name.starts_with(prefix)) continue;
     const std::string digits = name.substr(prefix.size());
     if (!digits.empty() && digits.size() <= kMostDigits &&
-        digits.find_first_not_of("0123456789") == std::string::npos && IsOwn(entry.path()))
+        digits.find_first_not_of("0123456789") == std::string::npos)
       sets.push_back({std::stoi(digits), entry.path()});
   }
   std::ranges::sort(sets, {}, &Set::number);
   return sets;
+}
+
+std::vector<BackupSets::Set> BackupSets::List(const fs::path& folder, Kind kind) const {
+  std::vector<Set> sets = ListNamed(folder, kind);
+  std::erase_if(sets, [this](const Set& set) { return !IsOwn(set.file); });
+  return sets;
+}
+
+std::optional<BackupSets::Set> BackupSets::FindLast(const fs::path& folder, Kind kind) const {
+  for (const Set& set : ListNamed(folder, kind) | std::views::reverse)
+    if (IsOwn(set.file)) return set;
+  return {};
 }
 
 void BackupSets::RemoveOld(const fs::path& folder, Kind kind, size_t keeps) const {
@@ -148,7 +161,8 @@ NewSet::NewSet(const BackupSets& sets, const fs::path& folder, BackupSets::Kind 
       return;
     }
   }
-  fs::permissions(fWork, fs::perms::owner_all, fError);
+  std::error_code unknown;  // to disks that know no rights
+  fs::permissions(fWork, fs::perms::owner_all, unknown);
   std::ofstream(fWork / kContents) << kFirstWords << sets.GetOwner() << '\n';
 }
 

@@ -8,6 +8,7 @@
 // one is made, all of it lies in "contacts 0012.new".
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <system_error>
 #include <vector>
@@ -28,13 +29,16 @@ class BackupSets {
   const std::string& GetOwner() const { return fOwner; }
   static constexpr char kOwnerKey[] = "owner";
 
-  std::vector<Set> List(const std::filesystem::path& folder, Kind kind) const;  // the oldest first
+  // The oldest first. Each is opened: who wants the last one alone asks for that.
+  std::vector<Set> List(const std::filesystem::path& folder, Kind kind) const;
+  std::optional<Set> FindLast(const std::filesystem::path& folder, Kind kind) const;
   void RemoveOld(const std::filesystem::path& folder, Kind kind, size_t keeps) const;
   void RemoveUnfinished(const std::filesystem::path& folder) const;  // of a server that was cut off
 
  private:
   friend class NewSet;
   std::string NameOf(Kind kind, int number) const;
+  std::vector<Set> ListNamed(const std::filesystem::path& folder, Kind kind) const;  // whose ever
   bool IsOwn(const std::filesystem::path& file) const;
 
   const std::string fName, fExtension;  // of the database

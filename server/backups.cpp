@@ -133,14 +133,13 @@ void Backups::FindLastSet() {
   fSettings.last = {};
   fSettings.lastPath.clear();
   for (const Kind kind : {BackupSets::kPlanned, BackupSets::kByHand}) {
-    const std::vector<BackupSets::Set> sets = fSets.List(Folder(), kind);
+    const std::optional<BackupSets::Set> last = fSets.FindLast(Folder(), kind);
     struct stat entry {};
-    if (sets.empty() || sets.back().number <= fSettings.currentSet ||
-        stat(sets.back().file.c_str(), &entry) != 0)
+    if (!last || last->number <= fSettings.currentSet || stat(last->file.c_str(), &entry) != 0)
       continue;
-    fSettings.currentSet = sets.back().number;
+    fSettings.currentSet = last->number;
     fSettings.last = MomentOf(entry.st_mtime);
-    fSettings.lastPath = ColonPathOf(sets.back().file);
+    fSettings.lastPath = ColonPathOf(last->file);
   }
 }
 
