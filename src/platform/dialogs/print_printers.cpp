@@ -37,6 +37,10 @@ CFOwned<PMPrinterObject> MakePrinter(const std::string& id, const std::string& n
   return printer;
 }
 
+CFOwned<PMPrinterObject> FilePrinter() {
+  return MakePrinter(kPMFilePrinter, "PDF file in Documents");
+}
+
 using Clock = std::chrono::steady_clock;
 
 // Reads what has come; false at the end.
@@ -174,7 +178,7 @@ std::span<const PaperSize> PaperSizes() { return kPaperSizes; }
 
 std::vector<CFOwned<PMPrinterObject>> AllPrinters() {
   std::vector<CFOwned<PMPrinterObject>> printers;
-  printers.push_back(MakePrinter(kPMFilePrinter, "PDF file in Documents"));
+  printers.push_back(FilePrinter());
   std::istringstream lines(ListQueues());
   for (std::string queue; std::getline(lines, queue);)
     if (!queue.empty()) printers.push_back(MakePrinter(queue, queue));
@@ -189,8 +193,7 @@ CFOwned<PMPrinterObject> FindPrinter(const CFString& id) {
 
 CFOwned<PMPrinterObject> DefaultPrinter() {
   const std::string queue = DefaultQueue();
-  return !queue.empty() ? MakePrinter(queue, queue)
-                        : MakePrinter(kPMFilePrinter, "PDF file in Documents");
+  return queue.empty() ? FilePrinter() : MakePrinter(queue, queue);
 }
 
 OSStatus PMServerCreatePrinterList(const void*, CFOwned<CFArray>* printers) {

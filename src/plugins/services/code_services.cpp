@@ -1,4 +1,3 @@
-#include "net/protocol/resource_types.h"
 #include "plugins/services/services.h"
 
 #include <algorithm>
@@ -21,6 +20,7 @@
 #include "lang/tokens/token_text.h"
 #include "lang/values/given_value.h"
 #include "net/link/keep_alive.h"
+#include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/text_edit.h"

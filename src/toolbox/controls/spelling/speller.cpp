@@ -264,8 +264,8 @@ namespace {
 std::shared_ptr<SpellerSession> gSpeller;
 bool gWasAsked = false;  // a missing speller is looked for once
 
-// In the user's language, if there is a dictionary for it, else in the program's own.
-// Null where the user's language has no dictionary: another one would ask about every word.
+// In the user's language, if the program knows it, else in the program's own. Null where that one's
+// dictionary is missing: another one would ask about every word.
 std::shared_ptr<SpellerSession> OpenUsualSpeller() {
   constexpr struct {
     std::string_view locale;
