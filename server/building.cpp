@@ -18,6 +18,7 @@
 #include "server/database_text.h"
 #include "server/file_head.h"
 #include "server/index_building.h"
+#include "server/named_lists.h"
 #include "server/options.h"
 #include "server/records.h"
 #include "server/resources.h"
@@ -382,13 +383,9 @@ class Builder {
   std::string PictureNamed(const std::string& name, const std::string& place) {
     constexpr size_t kPictureTrailer = 6;
     if (name.empty()) return {};
-    const auto list = fResources.Get(kStructureFile, kPicturesType, 128);
-    ByteReader entries(list ? std::string_view(list->data) : std::string_view());
-    for (int count = entries.S16(); count > 0 && entries.Ok(); --count) {
-      const std::string_view entry = entries.PStringSlot(kNameWidth);
-      const int16_t id = entries.S16();
+    for (const NamedEntry& entry : ReadEntries(fResources, kPictureList)) {
       const auto picture =
-          entry == name ? fResources.Get(kStructureFile, "PICT"_4, id) : std::nullopt;
+          entry.name == name ? fResources.Get(kStructureFile, "PICT"_4, entry.id) : std::nullopt;
       if (picture) return picture->data + std::string(kPictureTrailer, '\0');
     }
     throw TextFault(place + ": the library has no picture \"" + FromDatabaseText(name) + "\"");

@@ -6,6 +6,7 @@
 #include "platform/files/res_file.h"
 #include "server/building.h"
 #include "server/database_text.h"
+#include "server/named_lists.h"
 #include "server/options.h"
 #include "server/records.h"
 #include "server/resources.h"
@@ -66,31 +67,6 @@ std::string FieldWords(const FieldDefinition& field) {
 
 // --- What designers and administrators keep beside tables, in the words that make it ---
 
-struct Named {
-  std::string name;
-  int16_t id;
-  std::string_view rest;  // of the entry
-};
-struct NamedList {
-  ResType type;
-  int16_t id;
-  size_t head, entry, nameWidth;
-};
-
-constexpr NamedList kChoiceLists = {kChoiceListsType, 0, 6, 34, 32};
-
-// A name, a number, and perhaps more; without a head there is no count.
-std::vector<Named> ReadNames(const std::string& list, const NamedList& kind) {
-  std::vector<Named> names;
-  for (size_t at = kind.head; at + kind.entry <= list.size(); at += kind.entry) {
-    ByteReader entry(std::string_view(list).substr(at, kind.entry));
-    std::string name(entry.PStringSlot(kind.nameWidth));
-    const int16_t id = entry.S16();
-    names.push_back({std::move(name), id, std::string_view(list).substr(at + kind.nameWidth)});
-  }
-  return names;
-}
-
 class DesignPrinter {
  public:
   explicit DesignPrinter(DatabaseResources& resources) : fResources(resources) {}
@@ -99,10 +75,9 @@ class DesignPrinter {
     PrintLists();
     PrintMenuBars();
     PrintStyles();
-    const std::string formats = DataOf(kFormatsType, 0), tips = DataOf(kTipsType, 0);
-    for (const Named& format : ReadNames(formats, {kFormatsType, 0, 2, 114, 32}))
+    for (const NamedEntry& format : ReadEntries(fResources, kFormatList))
       Line("format", format.name, " " + Quoted(ByteReader(format.rest).PStringSlot(82)));
-    for (const Named& tip : ReadNames(tips, {kTipsType, 0, 0, 18, 16}))
+    for (const NamedEntry& tip : ReadEntries(fResources, kTipList))
       Line("tip", tip.name, " " + Quoted(DataOf(kTipType, tip.id)));
     PrintPictures();
     return std::move(fText);
@@ -120,8 +95,7 @@ class DesignPrinter {
   // Only the items of the first level.
   void PrintLists() {
     constexpr size_t kHead = 44, kTextWidth = 36;
-    const std::string table = DataOf(kChoiceListsType, 0);
-    for (const Named& list : ReadNames(table, kChoiceLists)) {
+    for (const NamedEntry& list : ReadEntries(fResources, kChoiceLists)) {
       const std::string data = DataOf(kChoiceListType, list.id);
       ByteReader items(std::string_view(data).substr(std::min(kHead, data.size())));
       std::string texts;
@@ -193,8 +167,7 @@ class DesignPrinter {
     constexpr size_t kBeforeFont = 4 + 3 * 68;
     constexpr std::pair<int, const char*> kFaces[] = {
         {1, " bold"}, {2, " italic"}, {4, " underline"}};
-    const std::string table = DataOf(kStylesType, 128);
-    for (const Named& style : ReadNames(table, {kStylesType, 128, 4, 376, 32})) {
+    for (const NamedEntry& style : ReadEntries(fResources, kStyleList)) {
       ByteReader font(style.rest);
       font.Skip(kBeforeFont);
       std::string words = " font " + Quoted(font.PStringSlot(64));
@@ -208,8 +181,7 @@ class DesignPrinter {
   }
 
   void PrintPictures() {
-    const std::string list = DataOf(kPicturesType, 128);
-    for (const Named& picture : ReadNames(list, {kPicturesType, 128, 2, 34, 32})) {
+    for (const NamedEntry& picture : ReadEntries(fResources, kPictureList)) {
       const std::string settings = DataOf(kPictureSettingsType, picture.id);
       ByteReader reader(settings);
       reader.Skip(10);
@@ -241,19 +213,13 @@ std::string CommentLine(DatabaseResources& resources, ResType type, int16_t id) 
 std::string MethodLines(DatabaseResources& resources) {
   constexpr std::pair<uint8_t, const char*> kWords[] = {
       {8, " noweb"}, {2, " service"}, {4, " wsdl"}};
-  constexpr size_t kEntry = 44, kNameWidth = 32;
-  const auto list = resources.Get(kStructureFile, kMethodsType, 0);
-  if (!list) return {};
+  constexpr size_t kFlagsPlace = 3;
   std::string text;
-  for (ByteReader bytes(list->data); bytes.Left() >= kEntry;) {
-    ByteReader method = bytes.Block(kEntry);
-    text += "method " + Quoted(method.PStringSlot(kNameWidth));
-    const int16_t code = method.S16();
-    method.Skip(1);
-    const uint8_t flags = method.U8();
+  for (const NamedEntry& method : ReadEntries(resources, kMethodList)) {
+    text += "method " + Quoted(method.name);
     for (const auto& [bit, word] : kWords)
-      if (flags & bit) text += word;
-    text += "\n" + CommentLine(resources, "CCHE"_4, code);
+      if (method.rest[kFlagsPlace] & bit) text += word;
+    text += "\n" + CommentLine(resources, "CCHE"_4, method.id);
   }
   return text;
 }
@@ -284,8 +250,7 @@ std::string FormLines(DatabaseResources& resources, const Schema& schema,
 
 std::string ChoicesOf(DatabaseResources& resources, const FieldDefinition& field) {
   if (!(field.attributes & kFieldHasChoiceList)) return {};
-  const auto table = resources.Get(kStructureFile, kChoiceListsType, 0);
-  for (const Named& list : ReadNames(table ? table->data : std::string(), kChoiceLists))
+  for (const NamedEntry& list : ReadEntries(resources, kChoiceLists))
     if (list.id == field.choices) return " choices " + Quoted(list.name);
   return " choices";
 }

@@ -14,8 +14,8 @@ constexpr size_t kLineSize = 96;
 constexpr size_t kWaySize = 12;  // to a field of a subtable: a count and five fields
 constexpr size_t kValueSize = 84;
 
-constexpr double kTolerance =
-    1e-6;  // of reals: as methods compare them, unless one has set another
+// Of reals: as methods compare them, unless one has set another.
+constexpr double kTolerance = 1e-6;
 
 enum : uint8_t { kNoValue = 5 };
 constexpr char kWildcard = '@';

@@ -8,6 +8,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "server/logins.h"
+#include "server/named_lists.h"
 #include "server/server.h"
 
 namespace zv::server {
@@ -21,22 +22,16 @@ bool ChangesOnlyChosenForms(std::string_view before, std::string_view after) {
          before.substr(kHead) == after.substr(kHead);
 }
 
-// Tables of what has a name and a number begin with their count. A new entry with the number of
-// another would take its place.
-bool OnlyAddsEntries(std::string_view before, std::string_view after, size_t head, size_t size) {
-  constexpr size_t kNumberPlace = 32;
-  const auto countOf = [&](std::string_view table) {
-    const size_t room = table.size() < head ? 0 : (table.size() - head) / size;
-    return std::min(room, size_t(std::max<int16_t>(ByteReader(table).S16(), 0)));
-  };
-  const size_t old = countOf(before), count = countOf(after);
-  if (count < old || (old > 0 && after.substr(head, old * size) != before.substr(head, old * size)))
+// A new entry with the number of another would take its place.
+bool OnlyAddsEntries(std::string_view before, std::string_view after, const NamedList& list) {
+  const size_t old = CountEntries(before, list), size = old * list.entry;
+  if (CountEntries(after, list) < old ||
+      (old > 0 && after.substr(list.head, size) != before.substr(list.head, size)))
     return false;
+  const std::vector<NamedEntry> entries = ReadEntries(after, list);
   std::set<int16_t> numbers;
-  for (size_t i = 0; i < count; ++i) {
-    const int16_t number = ByteReader(after.substr(head + i * size + kNumberPlace)).S16();
-    if (!numbers.insert(number).second && i >= old) return false;
-  }
+  for (size_t i = 0; i < entries.size(); ++i)
+    if (!numbers.insert(entries[i].id).second && i >= old) return false;
   return true;
 }
 
@@ -44,9 +39,9 @@ bool OnlyAdds(ResType type, const std::optional<StoredResource>& stored, std::st
   if (!stored) return true;
   const std::string_view before = stored->data;
   switch (type) {
-    case kStylesType: return OnlyAddsEntries(before, after, 4, 376);
-    case kChoiceListsType: return OnlyAddsEntries(before, after, 6, 34);
-    case kPicturesType: return OnlyAddsEntries(before, after, 2, 34);
+    case kStylesType: return OnlyAddsEntries(before, after, kStyleList);
+    case kChoiceListsType: return OnlyAddsEntries(before, after, kChoiceLists);
+    case kPicturesType: return OnlyAddsEntries(before, after, kPictureList);
     case kTipsType: return before == kNoData || after.starts_with(before);
     default: return false;
   }
@@ -73,57 +68,6 @@ bool MayChangePrefs(const Session& session, std::string_view before, std::string
 // Beside the structure lie the forms that users make of the designers', and nothing else.
 bool IsOfUserForms(ResType type) { return type == kFormType || type == "FOZU"_4; }
 
-// --- Forms and methods that belong to a group ---
-
-// Where they are listed, and what the entries say of them.
-struct OwnedList {
-  ResType list, object;
-  size_t head, entry, idPlace, ownerPlace;
-};
-constexpr OwnedList kOwnedLists[] = {{kMethodsType, kCodeType, 0, 44, 32, 38},
-                                     {kTableFormsType, kFormType, 6, 270, 32, 44}};
-
-bool IsMine(const Session& session, std::string_view entry, const OwnedList& owned) {
-  const int16_t owner = ByteReader(entry.substr(owned.ownerPlace)).S16();
-  return owner == 0 || MayChangeUsers(session) || BelongsTo(session, owner);
-}
-
-std::vector<std::string_view> EntriesOf(std::string_view list, const OwnedList& owned) {
-  std::vector<std::string_view> entries;
-  for (size_t at = owned.head; at + owned.entry <= list.size(); at += owned.entry)
-    entries.push_back(list.substr(at, owned.entry));
-  return entries;
-}
-
-}  // namespace
-
-bool BelongsToOthers(const Session& session, const ResourceKey& key) {
-  if (MayChangeUsers(session)) return false;
-  for (const OwnedList& owned : kOwnedLists) {
-    if (key.file != kStructureFile || key.type != owned.object) continue;
-    for (const StoredResource& list :
-         session.GetServer().resources.GetFirst(key.file, owned.list, INT16_MAX))
-      for (const std::string_view entry : EntriesOf(list.data, owned))
-        if (ByteReader(entry.substr(owned.idPlace)).S16() == key.id)
-          return !IsMine(session, entry, owned);
-  }
-  return false;
-}
-
-namespace {
-
-// A new list has those of others as they were.
-bool KeepsOthersEntries(const Session& session, ResType type, std::string_view before,
-                        std::string_view after) {
-  for (const OwnedList& owned : kOwnedLists) {
-    if (type != owned.list) continue;
-    const std::vector<std::string_view> now = EntriesOf(after, owned);
-    for (const std::string_view entry : EntriesOf(before, owned))
-      if (!IsMine(session, entry, owned) && std::ranges::count(now, entry) == 0) return false;
-  }
-  return true;
-}
-
 // Settings of users lie under their numbers, or below 0; the first one's serve those who have none.
 bool IsNumberOf(const Session& session, int16_t id) {
   const auto is = [id](int16_t user) {
@@ -134,21 +78,33 @@ bool IsNumberOf(const Session& session, int16_t id) {
   return session.user == kNoUser && std::any_of(proven.begin(), proven.end(), is);
 }
 
-}  // namespace
+// --- Forms and methods that belong to a group ---
 
-bool MayWriteSome(const Session& session, const ResourceKey& key) {
-  if (key.file == kCustomFile) return IsOfUserForms(key.type);
-  if (key.file != kStructureFile) return false;
-  switch (RightToResource(key.type)) {
-    case ResourceRight::kDesign: return MayDesign(session);
-    case ResourceRight::kDesignOrAdministration:
-      return MayDesign(session) || MayChangeUsers(session);
-    case ResourceRight::kAdministration: return MayChangeUsers(session);
-    case ResourceRight::kOwn: return IsNumberOf(session, key.id);
-    case ResourceRight::kOwnDesign: return IsNumberOf(session, key.id) && MayDesign(session);
-    default: return true;
-  }
+struct OwnedList {
+  NamedList list;
+  ResType object;
+  size_t ownerPlace;  // behind the name
+};
+constexpr OwnedList kOwnedLists[] = {{kMethodList, kCodeType, 6}, {kFormList, kFormType, 12}};
+
+bool IsMine(const Session& session, const NamedEntry& entry, const OwnedList& owned) {
+  const int16_t owner = ByteReader(std::string_view(entry.rest).substr(owned.ownerPlace)).S16();
+  return owner == 0 || MayChangeUsers(session) || BelongsTo(session, owner);
 }
+
+// A new list has those of others as they were.
+bool KeepsOthersEntries(const Session& session, ResType type, std::string_view before,
+                        std::string_view after) {
+  for (const OwnedList& owned : kOwnedLists) {
+    if (type != owned.list.type) continue;
+    const std::vector<NamedEntry> now = ReadEntries(after, owned.list);
+    for (const NamedEntry& entry : ReadEntries(before, owned.list))
+      if (!IsMine(session, entry, owned) && std::ranges::count(now, entry) == 0) return false;
+  }
+  return true;
+}
+
+}  // namespace
 
 bool MayWrite(const Session& session, const ResourceKey& key,
               std::optional<std::string_view> data) {
@@ -168,6 +124,32 @@ bool MayWrite(const Session& session, const ResourceKey& key,
   if (right == ResourceRight::kChooseForms)
     return before && ChangesOnlyChosenForms(before->data, *data);
   return right == ResourceRight::kWrite || OnlyAdds(key.type, before, *data);
+}
+
+bool MayWriteSome(const Session& session, const ResourceKey& key) {
+  if (key.file == kCustomFile) return IsOfUserForms(key.type);
+  if (key.file != kStructureFile) return false;
+  switch (RightToResource(key.type)) {
+    case ResourceRight::kDesign: return MayDesign(session);
+    case ResourceRight::kDesignOrAdministration:
+      return MayDesign(session) || MayChangeUsers(session);
+    case ResourceRight::kAdministration: return MayChangeUsers(session);
+    case ResourceRight::kOwn: return IsNumberOf(session, key.id);
+    case ResourceRight::kOwnDesign: return IsNumberOf(session, key.id) && MayDesign(session);
+    default: return true;
+  }
+}
+
+bool BelongsToOthers(const Session& session, const ResourceKey& key) {
+  if (MayChangeUsers(session)) return false;
+  for (const OwnedList& owned : kOwnedLists) {
+    if (key.file != kStructureFile || key.type != owned.object) continue;
+    for (const StoredResource& list :
+         session.GetServer().resources.GetFirst(key.file, owned.list.type, INT16_MAX))
+      for (const NamedEntry& entry : ReadEntries(list.data, owned.list))
+        if (entry.id == key.id) return !IsMine(session, entry, owned);
+  }
+  return false;
 }
 
 }  // namespace zv::server

@@ -184,7 +184,8 @@ Result Session::Handle(int16_t code, Call& call) {
   if (fServer.IsReadOnly() && RowOfRequest(code).effect >= RequestEffect::kRecords)
     return kReadOnlyDatabase;
   if (call.body.Left() < size_t(request->shortestBody)) return kMalformed;
-  if (MayGrow(request->code) && fClient.KeptBytes() > fServer.options.mostKeptBytes) return kTooLarge;
+  if (MayGrow(request->code) && fClient.KeptBytes() > fServer.options.mostKeptBytes)
+    return kTooLarge;
   try {
     return request->handle(call);
   } catch (const std::bad_alloc&) {

@@ -11,6 +11,7 @@
 #include "platform/base/clock.h"
 #include "server/building.h"
 #include "server/database_text.h"
+#include "server/named_lists.h"
 #include "server/records.h"
 #include "server/resources.h"
 #include "server/structure_check.h"
@@ -19,10 +20,6 @@
 namespace zv::server {
 namespace {
 
-constexpr size_t kNameWidth = 32;
-constexpr int16_t kPicturesID = 128;
-constexpr size_t kMethodSize = 44;
-
 constexpr char kNamesOfText[] = "names of text";
 
 // Of these all are replaced: their lists name each other's numbers.
@@ -30,74 +27,22 @@ constexpr ResType kTables[] = {kTableNamesType, kTableType},
                   kFormsAndMethods[] = {kTableFormsType, kFormType, kMethodsType, kCodeType,
                                         kDatabaseMethodsType};
 
-// What all forms share, in entries that begin with a name.
-struct EntryTable {
-  const char* kind;
-  ResType type;
-  int16_t id;
-  size_t head, entry;
-  size_t idPlace;       // of the number by which forms know it; 0: they know its name
-  ResType content = 0;  // what lies under that number; 0: nothing
+// What forms know by a number.
+struct NumberedKind {
+  std::string name;
+  NamedList list;
 };
-constexpr EntryTable kEntryTables[] = {{"text style", kStylesType, 128, 4, 376, 32},
-                                       {"format", kFormatsType, 0, 2, 114, 0},
-                                       {"help tip", kTipsType, 0, 0, 18, 16, kTipType}};
+const NumberedKind kChoiceKind = {"choice list", kChoiceLists};
+const NumberedKind kNumberedKinds[] = {
+    {"picture", kPictureList}, kChoiceKind, {"text style", kStyleList}, {"help tip", kTipList}};
 
 std::string DataOf(DatabaseResources& resources, ResType type, int16_t id) {
   const auto resource = resources.Get(kStructureFile, type, id);
   return resource ? resource->data : std::string();
 }
 
-// Names at the beginning of entries of one size.
-std::vector<std::string> NamesIn(std::string_view list, size_t entrySize) {
-  std::vector<std::string> names;
-  for (; list.size() >= entrySize; list.remove_prefix(entrySize))
-    names.emplace_back(ByteReader(list).PStringSlot(kNameWidth));
-  return names;
-}
-
-struct NamedID {
-  std::string name;
-  int16_t id;
-};
-// A count, `gap` further bytes, and names with numbers.
-std::vector<NamedID> ReadList(const std::string& bytes, size_t gap) {
-  ByteReader reader(bytes);
-  std::vector<NamedID> entries;
-  const int count = reader.S16();
-  reader.Skip(gap);
-  for (int i = 0; i < count && reader.Ok(); ++i) {
-    std::string name(reader.PStringSlot(kNameWidth));
-    entries.push_back({std::move(name), reader.S16()});
-  }
-  return entries;
-}
-
-// What forms know by a number: the entries of a table, pictures, and choice lists.
-struct NumberedKind {
-  const char* kind;
-  std::vector<NamedID> entries;
-};
-std::vector<NumberedKind> NumberedObjects(DatabaseResources& resources) {
-  constexpr size_t kChanges = sizeof(int32_t);
-  std::vector<NumberedKind> kinds = {
-      {"picture", ReadList(DataOf(resources, kPicturesType, kPicturesID), 0)},
-      {"choice list", ReadList(DataOf(resources, kChoiceListsType, 0), kChanges)}};
-  for (const EntryTable& table : kEntryTables) {
-    if (table.idPlace == 0) continue;
-    NumberedKind& kind = kinds.emplace_back(table.kind);
-    const std::string list = DataOf(resources, table.type, table.id);
-    for (size_t at = table.head; at + table.entry <= list.size(); at += table.entry) {
-      const std::string_view entry = std::string_view(list).substr(at, table.entry);
-      kind.entries.push_back({std::string(ByteReader(entry).PStringSlot(table.idPlace)),
-                              ByteReader(entry.substr(table.idPlace)).S16()});
-    }
-  }
-  return kinds;
-}
-
-std::string LineOf(const char* kind, const NamedID& entry) {
-  return std::string(kind) + ' ' + std::to_string(entry.id) + ' ' + TextKey(entry.name) + '\n';
+std::string LineOf(const NumberedKind& kind, const NamedEntry& entry) {
+  return kind.name + ' ' + std::to_string(entry.id) + ' ' + TextKey(entry.name) + '\n';
 }
 
 // The menu bars by their numbers, or the menus of a bar.
@@ -134,8 +79,8 @@ class Updater {
     if (!fBefore.Read(read(fResources)) || !fAfter.Read(read(fWanted)))
       throw TextFault("the structure can't be read");
     fKeepsForms = fWanted.GetFirst(kStructureFile, kFormType, 1).empty();
-    fKeepsMethods = fKeepsForms && !fText.hasFormsOrMethods &&
-                    NamesIn(DataOf(fWanted, kMethodsType, 0), kMethodSize).empty();
+    fKeepsMethods =
+        fKeepsForms && !fText.hasFormsOrMethods && ReadEntries(fWanted, kMethodList).empty();
     FindLosses();
     if (!fLosses.empty()) throw TextFault("nothing was changed:" + fLosses);
 
@@ -152,7 +97,7 @@ class Updater {
     TakeMenuBars();
     UseChoices(choices);
     TakePictures();
-    for (const EntryTable& table : kEntryTables) TakeEntries(table);
+    for (const NamedList& list : {kStyleList, kFormatList, kTipList}) TakeEntries(list);
     AddUsers(fStore, fText);
     NoteNamesOfText(fStore, fWanted);
     change.Commit();
@@ -183,18 +128,13 @@ class Updater {
         FindLostValues(table, path, field);
       });
     FindTakenNumbers();
-    if (!fKeepsMethods)
-      FindLostObjects("method", DataOf(fResources, kMethodsType, 0),
-                      DataOf(fWanted, kMethodsType, 0), kMethodSize);
+    if (!fKeepsMethods) FindLostObjects("method", kMethodList);
     if (fKeepsForms) FindMovedSubtables();
     for (int table = 1; table <= fBefore.TableCount(); ++table) {
       if (fKeepsForms && table <= fAfter.TableCount()) continue;
-      const auto forms = [table](DatabaseResources& resources) {
-        const std::string list = DataOf(resources, kTableFormsType, int16_t(table));
-        return list.substr(std::min(list.size(), sizeof(FormListRecord)));
-      };
-      FindLostObjects(fBefore.Table(table).name + " form", forms(fResources), forms(fWanted),
-                      sizeof(FormRecord));
+      NamedList forms = kFormList;
+      forms.id = int16_t(table);
+      FindLostObjects(fBefore.Table(table).name + " form", forms);
     }
   }
 
@@ -202,17 +142,16 @@ class Updater {
   // what came from there.
   void FindTakenNumbers() {
     const std::string ofText = fStore.Meta(kNamesOfText);
-    const std::vector<NumberedKind> before = NumberedObjects(fResources),
-                                    wanted = NumberedObjects(fWanted);
-    for (size_t i = 0; i < wanted.size(); ++i) {
-      const bool areChoices = wanted[i].kind == std::string_view("choice list");
+    for (const NumberedKind& kind : kNumberedKinds) {
+      const bool areChoices = kind.name == kChoiceKind.name;
       if (areChoices && fKeepsForms) continue;
-      for (const NamedID& entry : before[i].entries) {
-        const auto next = std::ranges::find(wanted[i].entries, entry.id, &NamedID::id);
-        if (next == wanted[i].entries.end() || TextKey(next->name) == TextKey(entry.name)) continue;
-        if (areChoices || ofText.find(LineOf(wanted[i].kind, entry)) == ofText.npos)
-          AddLoss("the " + std::string(wanted[i].kind) + " \"" + entry.name +
-                  "\" has the number of \"" + next->name + "\" in the text");
+      const std::vector<NamedEntry> wanted = ReadEntries(fWanted, kind.list);
+      for (const NamedEntry& entry : ReadEntries(fResources, kind.list)) {
+        const auto next = std::ranges::find(wanted, entry.id, &NamedEntry::id);
+        if (next == wanted.end() || TextKey(next->name) == TextKey(entry.name)) continue;
+        if (areChoices || ofText.find(LineOf(kind, entry)) == ofText.npos)
+          AddLoss("the " + kind.name + " \"" + entry.name + "\" has the number of \"" + next->name +
+                  "\" in the text");
       }
     }
     const std::vector<int16_t> bars = ReadBars(DataOf(fResources, kMenuBarsType, 0));
@@ -250,12 +189,11 @@ class Updater {
               " values that don't fit into the new field");
   }
 
-  void FindLostObjects(const std::string& kind, std::string_view before, std::string_view after,
-                       size_t entrySize) {
-    const std::vector<std::string> wanted = NamesIn(after, entrySize);
-    for (const std::string& name : NamesIn(before, entrySize))
-      if (std::find(wanted.begin(), wanted.end(), name) == wanted.end())
-        AddLoss("the " + kind + " \"" + name + "\" isn't in the text");
+  void FindLostObjects(const std::string& kind, const NamedList& list) {
+    const std::vector<NamedEntry> wanted = ReadEntries(fWanted, list);
+    for (const NamedEntry& entry : ReadEntries(fResources, list))
+      if (std::ranges::count(wanted, entry.name, &NamedEntry::name) == 0)
+        AddLoss("the " + kind + " \"" + entry.name + "\" isn't in the text");
   }
 
   // Clients know a change by another date.
@@ -288,7 +226,6 @@ class Updater {
 
   // Forms know the code of their objects by its number: methods get others beside it.
   void TakeMethods() {
-    constexpr size_t kCodePlace = kNameWidth;
     const auto take = [&](int16_t code, std::optional<int16_t> known) {
       const int16_t id = known ? *known : fResources.FreeID(kStructureFile, kCodeType).value();
       Put(kCodeType, id, DataOf(fWanted, kCodeType, code));
@@ -300,17 +237,16 @@ class Updater {
       return ByteReader(bytes.substr(std::min(place, bytes.size()))).S16();
     };
     std::map<std::string, int16_t> known;
-    const std::string before = DataOf(fResources, kMethodsType, 0);
-    const std::vector<std::string> names = NamesIn(before, kMethodSize);
-    for (size_t i = 0; i < names.size(); ++i)
-      known[names[i]] = codeAt(before, i * kMethodSize + kCodePlace);
+    for (const NamedEntry& method : ReadEntries(fResources, kMethodList))
+      known[method.name] = method.id;
     std::string list = DataOf(fWanted, kMethodsType, 0);
-    for (size_t at = 0; const std::string& name : NamesIn(list, kMethodSize)) {
-      const auto found = known.find(name);
-      list.replace(at + kCodePlace, 2,
-                   take(codeAt(list, at + kCodePlace),
-                        found == known.end() ? std::nullopt : std::optional(found->second)));
-      at += kMethodSize;
+    for (size_t at = kMethodList.nameWidth;
+         const NamedEntry& method : ReadEntries(fWanted, kMethodList)) {
+      const auto found = known.find(method.name);
+      list.replace(
+          at, 2,
+          take(method.id, found == known.end() ? std::nullopt : std::optional(found->second)));
+      at += kMethodList.entry;
     }
     Put(kMethodsType, 0, list);
     const std::string own = DataOf(fResources, kDatabaseMethodsType, 0);
@@ -338,12 +274,11 @@ class Updater {
   // Users change the lists that are there; new ones are added. Answers which number stands for each
   // of the text's lists.
   std::map<int16_t, int16_t> TakeChoices() {
-    constexpr size_t kChanges = sizeof(int32_t);
-    std::vector<NamedID> lists = ReadList(DataOf(fResources, kChoiceListsType, 0), kChanges);
+    std::vector<NamedEntry> lists = ReadEntries(fResources, kChoiceLists);
     const size_t before = lists.size();
     std::map<int16_t, int16_t> numbers;
-    for (const NamedID& wanted : ReadList(DataOf(fWanted, kChoiceListsType, 0), kChanges)) {
-      const auto known = std::find_if(lists.begin(), lists.end(), [&](const NamedID& list) {
+    for (const NamedEntry& wanted : ReadEntries(fWanted, kChoiceLists)) {
+      const auto known = std::find_if(lists.begin(), lists.end(), [&](const NamedEntry& list) {
         return TextKey(list.name) == TextKey(wanted.name);
       });
       if (known != lists.end()) {
@@ -354,22 +289,25 @@ class Updater {
       const int16_t id =
           isTaken ? fResources.FreeID(kStructureFile, kChoiceListType).value() : wanted.id;
       Put(kChoiceListType, id, DataOf(fWanted, kChoiceListType, wanted.id));
-      lists.push_back({wanted.name, id});
+      lists.push_back({wanted.name, id, {}});
       numbers[wanted.id] = id;
     }
     if (lists.size() == before) return numbers;
     ByteWriter table;
     table.U16(uint16_t(lists.size()));
-    table.U32(ByteReader(DataOf(fResources, kChoiceListsType, 0).substr(2, kChanges)).U32() + 1);
+    const std::string stored = DataOf(fResources, kChoiceListsType, 0);
+    ByteReader head(stored);
+    head.Skip(2);
+    table.U32(head.U32() + 1);  // grows with each change
     WriteEntries(lists, table);
     table.Zeros(4);
     Put(kChoiceListsType, 0, table.View());
     return numbers;
   }
 
-  static void WriteEntries(const std::vector<NamedID>& entries, ByteWriter& out) {
-    for (const NamedID& entry : entries) {
-      out.PStringSlot(entry.name, kNameWidth);
+  static void WriteEntries(const std::vector<NamedEntry>& entries, ByteWriter& out) {
+    for (const NamedEntry& entry : entries) {
+      out.PStringSlot(entry.name, kChoiceLists.nameWidth);
       out.U16(uint16_t(entry.id));
     }
   }
@@ -423,15 +361,15 @@ class Updater {
 
   // Those of the text take the place of others with their numbers, by which forms know them.
   void TakePictures() {
-    std::vector<NamedID> pictures = ReadList(DataOf(fWanted, kPicturesType, kPicturesID), 0);
+    std::vector<NamedEntry> pictures = ReadEntries(fWanted, kPictureList);
     if (pictures.empty()) return;
-    for (const NamedID& picture : pictures) {
+    for (const NamedEntry& picture : pictures) {
       Put("PICT"_4, picture.id, DataOf(fWanted, "PICT"_4, picture.id));
       const std::string cells = DataOf(fWanted, kPictureSettingsType, picture.id);
       if (!cells.empty()) Put(kPictureSettingsType, picture.id, cells);
     }
     const size_t ofText = pictures.size();
-    for (const NamedID& picture : ReadList(DataOf(fResources, kPicturesType, kPicturesID), 0)) {
+    for (const NamedEntry& picture : ReadEntries(fResources, kPictureList)) {
       const auto end = pictures.begin() + ptrdiff_t(ofText);
       if (std::none_of(pictures.begin(), end,
                        [&](const auto& one) { return one.id == picture.id; }))
@@ -440,36 +378,38 @@ class Updater {
     ByteWriter list;
     list.U16(uint16_t(pictures.size()));
     WriteEntries(pictures, list);
-    Put(kPicturesType, kPicturesID, list.View());
+    Put(kPictureList.type, kPictureList.id, list.View());
   }
 
-  // The same for tables of whole entries. Those that the text lacks stay.
-  void TakeEntries(const EntryTable& table) {
-    const std::string ofText = DataOf(fWanted, table.type, table.id);
-    std::string merged = DataOf(fResources, table.type, table.id);
-    merged.resize(merged.size() < table.head + table.entry ? table.head : merged.size());
-    const auto keyOf = [&](const std::string& list, size_t at) {
-      return table.idPlace != 0 ? list.substr(at + table.idPlace, sizeof(int16_t))
-                                : TextKey(std::string(ByteReader(list.substr(at)).PStringSlot(32)));
+  // The same for lists of whole entries. Those that the text lacks stay.
+  void TakeEntries(const NamedList& list) {
+    const std::string ofText = DataOf(fWanted, list.type, list.id);
+    std::string merged = DataOf(fResources, list.type, list.id);
+    merged.resize(merged.size() < list.head + list.entry ? list.head : merged.size());
+    const auto keyOf = [&](const std::string& bytes, size_t at) {
+      return list.type != kFormatsType
+                 ? bytes.substr(at + list.nameWidth, sizeof(int16_t))
+                 : TextKey(
+                       ByteReader(std::string_view(bytes).substr(at)).PStringSlot(list.nameWidth));
     };
-    for (size_t at = table.head; at + table.entry <= ofText.size(); at += table.entry) {
-      size_t place = table.head;
-      while (place + table.entry <= merged.size() && keyOf(merged, place) != keyOf(ofText, at))
-        place += table.entry;
-      merged.replace(place, table.entry, ofText, at, table.entry);
-      if (table.content == 0) continue;
-      const int16_t id = ByteReader(keyOf(ofText, at)).S16();
-      Put(table.content, id, DataOf(fWanted, table.content, id));
+    for (size_t at = list.head; at + list.entry <= ofText.size(); at += list.entry) {
+      size_t place = list.head;
+      while (place + list.entry <= merged.size() && keyOf(merged, place) != keyOf(ofText, at))
+        place += list.entry;
+      merged.replace(place, list.entry, ofText, at, list.entry);
     }
-    if (merged.size() <= table.head) return;
-    if (table.head != 0) {
+    if (list.type == kTipsType)
+      for (const NamedEntry& tip : ReadEntries(fWanted, list))
+        Put(kTipType, tip.id, DataOf(fWanted, kTipType, tip.id));
+    if (merged.size() <= list.head) return;
+    if (list.head != 0) {
       ByteWriter count;
-      count.U16(uint16_t((merged.size() - table.head) / table.entry));
+      count.U16(uint16_t((merged.size() - list.head) / list.entry));
       merged.replace(0, sizeof(int16_t), count.View());
     }
-    if (table.head > sizeof(int16_t) && ofText.size() >= table.head)  // the highest number so far
+    if (list.head > sizeof(int16_t) && ofText.size() >= list.head)  // the highest number so far
       merged.replace(2, sizeof(int16_t), std::max(merged.substr(2, 2), ofText.substr(2, 2)));
-    Put(table.type, table.id, merged);
+    Put(list.type, list.id, merged);
   }
 
   Store& fStore;
@@ -493,8 +433,8 @@ struct TemporaryDatabase {
 
 void NoteNamesOfText(Store& store, DatabaseResources& wanted) {
   std::string names;
-  for (const NumberedKind& kind : NumberedObjects(wanted))
-    for (const NamedID& entry : kind.entries) names += LineOf(kind.kind, entry);
+  for (const NumberedKind& kind : kNumberedKinds)
+    for (const NamedEntry& entry : ReadEntries(wanted, kind.list)) names += LineOf(kind, entry);
   store.SetMeta(kNamesOfText, names);
 }
 
