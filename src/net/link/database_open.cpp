@@ -24,6 +24,7 @@
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/window_host.h"
 #include "toolbox/screen/alerts.h"
+#include "zvnet.h"
 
 namespace zv {
 namespace {
@@ -41,6 +42,7 @@ int16_t RefusalText(int16_t error) {
     case -13: return 4;
     case -12: return 1;
     case -108: return 2;
+    case kZvNetRefused: return 37;
     default: return 0;
   }
 }

@@ -91,8 +91,7 @@ TcpConnection::Turn TcpConnection::Step(bool mayReconnect) {
   fHasMoved = fHasServed = false;
   if (mayReconnect && fLasting && !fLasting->Lasts()) {
     fLasting->Last();
-    fOutput.Add(kCountPacket, 0,
-                fLasting->TakeCount());  // from here on the server keeps what it sends
+    AddCount();  // from here on the server keeps what it sends
   }
   const bool isSound = Advance();
   if (fLasting && fLasting->TakeHasRenewed()) {
@@ -132,21 +131,13 @@ bool TcpConnection::Advance() {
   }
   if (SendOutput() == kStepFailed || Read() == kStepFailed) return false;
   if (fLasting && fLasting->OwesCount()) {
-    fOutput.Add(kCountPacket, 0, fLasting->TakeCount());
+    AddCount();
     Write();
   }
   return true;
 }
 
-void TcpConnection::CountBytes() {
-  const std::optional<LineSecret> secret = fGreeting.Secret();
-  if (!secret) return;
-  fSocket->Decorate([&](std::unique_ptr<SocketHandle> line) {
-    auto lasting = std::make_unique<LastingSocket>(std::move(line), fAddress, fSecurity, *secret);
-    fLasting = lasting.get();
-    return lasting;
-  });
-}
+void TcpConnection::AddCount() { fOutput.Add(kCountPacket, 0, fLasting->TakeCount()); }
 
 SocketStep TcpConnection::SendOutput() {
   const SocketStep step = fOutput.Write(*fSocket, fHasMoved);
@@ -163,8 +154,18 @@ SocketStep TcpConnection::ReadGreeting() {
   nameLength = std::min<uint8_t>(nameLength, sizeof fGreeting.databaseName - 1);
   fPhase = Phase::kReady;
   fHasMoved = true;
-  CountBytes();
+  PrepareToLast();
   return kStepDone;
+}
+
+void TcpConnection::PrepareToLast() {
+  const std::optional<LineSecret> secret = fGreeting.Secret();
+  if (!secret) return;
+  fSocket->Decorate([&](std::unique_ptr<SocketHandle> line) {
+    auto lasting = std::make_unique<LastingSocket>(std::move(line), fAddress, fSecurity, *secret);
+    fLasting = lasting.get();
+    return lasting;
+  });
 }
 
 void TcpConnection::Write() {
@@ -306,7 +307,8 @@ bool TcpConnection::IsUnused() const {
 void TcpConnection::Lose() {
   for (TcpChannel* channel : std::exchange(fChannels, {})) channel->ConnectionLost();
   fOpened.clear();
-  fOutput.Fail(kZvNetConnectionLost);
+  const bool isRefused = fGreeting.size == 0;  // in place of a greeting
+  fOutput.Fail(isRefused ? kZvNetRefused : kZvNetConnectionLost);
   fLasting = nullptr;
   fSocket.reset();
 }

@@ -68,8 +68,10 @@ class TcpConnection {
   enum class Probe : uint8_t { kNone, kBlocked, kSent, kUnanswered };
 
   bool Advance();
+  void AddCount();
   SocketStep SendOutput();
   SocketStep ReadGreeting();
+  void PrepareToLast();
   SocketStep Read();
   SocketStep ReadHeader();
   SocketStep ReadMessage();
@@ -84,8 +86,6 @@ class TcpConnection {
   void Lose();
   void StartAnew();
   TcpChannel* FindChannel(uint16_t id) const;
-
-  void CountBytes();
 
   const ServerAddress fAddress;
   Security* const fSecurity;

@@ -213,7 +213,7 @@ TEST_F(PacketsTest, RefuseServersThatGreetOtherwise) {
   Call call;
   StartConnecting(call);
   ASSERT_TRUE(fServer.Accept());
-  fServer.Send(std::string(72, '\0'));
+  fServer.Send(std::string(72, '?'));
   Finish(call);
   EXPECT_EQ(call.result, kZvNetConnectionLost);
   EXPECT_EQ(Do(kZvNetCloseSession, call.session), kZvNetNoSession) << "nobody keeps it";

@@ -104,6 +104,7 @@ TEST_F(PublicationTest, TurnsOthersAway) {
   CallNetworkComponent(setting, fTcp);
   StartConnecting(connecting);
   EXPECT_EQ(Accept(connecting), 0);
+  EXPECT_EQ(connecting.result, kZvNetRefused);
 
   setting.length = 0;
   CallNetworkComponent(setting, fTcp);
