@@ -47,7 +47,7 @@ TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
     click obj "vFormula"
     type "Hours:=[Companies]ID+1000"
     click obj "bOK"
-    idle 20
+    gone obj "bStop"  # it may take long enough to be shown
     menu 1800 13
     wait "Formula"
     click obj "vFormula"
@@ -66,6 +66,33 @@ TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
     key cmd+q
   )");
   EXPECT_EQ(ReadTestFile(log), "6 120 120");
+}
+
+// A firm is open, with a name that isn't stored yet, when its button changes all people.
+TEST(Formulas, LookPastTheRecordThatIsOpen) {
+  const std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt")
+      << "Select all records([People])\n"
+         "Apply formula([People];[People]Name:=[Companies]Name)\n";
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    click obj "Name" 3 x2
+    wait "Entry for"
+    click obj "Name"
+    key cmd+a
+    type "Typed"
+    click obj "bAsk"
+    gone obj "bStop"
+    click obj "bOK"
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("(3, \"Typed\""), dump.npos);        // the firm itself
+  EXPECT_NE(dump.find("(3, 2, \"Firm 002\""), dump.npos);  // a person
+  EXPECT_NE(dump.find("(240, 120, \"Firm 120\""), dump.npos);
 }
 
 }  // namespace

@@ -30,13 +30,14 @@ TableSet TablesRelatedTo(int16_t table) {
 
 }  // namespace
 
+// Fields don't read the selection that a relation leads to: it has no current record.
 int16_t FormulaRecords::TableOutOfReach(int16_t table, const FormulaNeeds& needs) {
   if (!needs.areAll) return 0;
   const TableSet related = TablesRelatedTo(table);
   for (const TableField& field : needs.fields) {
     const TableState* state = StateOfTable(field.table);
-    const bool isReached = field.table == table || related.Has(field.table) ||
-                           (state && state->isLoaded) || LeadsToSelectionOf(table, field.table);
+    const bool isReached =
+        field.table == table || related.Has(field.table) || (state && state->isLoaded);
     if (!isReached) return field.table;
   }
   return 0;
@@ -66,14 +67,14 @@ FormulaRecords::FormulaRecords(TableState& state, const FormulaNeeds& needs, boo
     if (field.table == state.table) continue;
     if (related.Has(field.table))
       fFollow.manyToOne = true;
-    else if (LeadsToSelectionOf(state.table, field.table))
+    else if (!needs.areAll && LeadsToSelectionOf(state.table, field.table))
       fFollow.oneToMany = true;
   }
-  // Lists keep the records of their table from changing; without one nothing is lost.
+  // Open lists and records keep those of their table from changing. What is aside can't.
   TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
   fLeftAlone = leftAlone;
   for (int16_t table = 1; table <= CountTables(); ++table)
-    if (related.Has(table) && !StateOfTable(table)->isLoaded) leftAlone.Remove(table);
+    if (related.Has(table)) leftAlone.Remove(table);
   if (fFollow.manyToOne) fRelatedAside.emplace(state.table);
   for (int16_t table = 1; table <= CountTables(); ++table)
     if (table != state.table && IsReached(table, related)) SetAside(table);
