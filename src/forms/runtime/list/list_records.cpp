@@ -184,8 +184,12 @@ bool VFormListContext::OpenRecordFromList(bool isNew, int32_t row, bool modify, 
   const bool framed = subform ? entry->showScrollBars : !entry->childWithoutFrame;
   const bool isOpen = isLoaded && RecordEntryOpenChildEntry(*entry, *GetTableContext(),
                                                             {subform, isNew, modify, framed, page});
-  if (!isOpen) BringBackFormsOwn();
-  return isOpen;
+  if (isOpen) return true;
+  BringBackFormsOwn();
+  // Whoever was refused goes on with the keys in the rows.
+  if (subform && !entry->GetCurrentObject())
+    entry->focus.ActivateObject(subform, FocusReason::kPassedOn);
+  return false;
 }
 
 saisierec_list::saisierec_list(TableDefinition table)

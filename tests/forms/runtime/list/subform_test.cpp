@@ -314,6 +314,7 @@ TEST_F(SubformAccessTest, OpensNoRecordInAFormOfAnotherGroup) {
   ClickRow(Rows(), 1, 2);
   ASSERT_EQ(&Shown(), firm);
   EXPECT_TRUE(WasRefused());
+  EXPECT_EQ(Focus(), "People");
   EXPECT_FALSE(IsLocked(kPeople, 1));
   EXPECT_TRUE(RowShowsText(1));
 }
