@@ -70,6 +70,7 @@ void VFormObject::DescribeLook(VIObj& context) {
   } else if (const SubformRecord* subform = AsSubformRecord(&fRecord)) {
     const int16_t bar = GetScrollBarWidth();
     context.kind = kKindScrollArea;
+    context.enabled = true;
     if (subform->options & SubformRecord::kVerticalScrollBar)
       context.bounds.right = static_cast<int16_t>(context.bounds.right + bar);
     if (subform->options & SubformRecord::kHorizontalScrollBar)
