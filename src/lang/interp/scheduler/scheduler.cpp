@@ -269,7 +269,8 @@ bool LookForEvent() {
   const int32_t interval = isAnyReady ? std::max<int32_t>(settings.eventInterval, 1)  //
                                       : settings.eventInterval;
   if (TicksSince(gLoop.lastWait) < interval) {
-    if (!isAnyReady) HostRelax();
+    // While the program quits, a process that waits for the user's answer counts as ready, too.
+    if (!isAnyReady || gLoop.isQuitting) HostRelax();
     return false;
   }
   gLoop.lastWait = gLoop.now;
