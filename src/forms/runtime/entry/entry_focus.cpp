@@ -72,6 +72,19 @@ EntryList* EntryFocus::GetHighlightList() const {
   return subform ? subform : ListOfForm(fEntry);
 }
 
+EntryList* EntryFocus::GetListToExtend() const {
+  if (EntryList* list = GetHighlightList()) return list;
+  EntryList* only = nullptr;
+  for (FormObjectRecord& record : fEntry.CurrentChain()) {
+    VFormObject* object = ObjectOf(&record);
+    EntryList* list = ListOfSubform(object);
+    if (!list || !object->IsShownForEntry()) continue;
+    if (only) return nullptr;
+    only = list;
+  }
+  return only;
+}
+
 // --- Leaving ---
 
 bool EntryFocus::CanLeaveFocus() { return !fObject || fObject->HandleValidate(false); }

@@ -27,6 +27,8 @@ class EntryFocus {
   EntryList* GetFocusedSubform() const;
   // Whose highlighted rows commands work on: of such a subform, or the entry itself.
   EntryList* GetHighlightList() const;
+  // To which commands add records: that one, or else the only one that shows.
+  EntryList* GetListToExtend() const;
 
   // --- Leaving. False: the value is refused, and the focus stays. ---
 

@@ -42,7 +42,8 @@ void EnableRecords(saisierec& entry, SlotMap& map) {
   Enable(map, {kDeleteRecordAction}, isStored && entry.MayModify());
 
   EntryList* list = entry.MayModify() ? entry.focus.GetHighlightList() : nullptr;
-  Enable(map, {kOpenNewRecordAction, kOpenNewRecordAction2, kAddRowAction}, list != nullptr);
+  Enable(map, {kOpenNewRecordAction, kOpenNewRecordAction2, kAddRowAction},
+         entry.MayModify() && entry.focus.GetListToExtend());
   Enable(map, {kOpenRecordAction, kDeleteHighlightedAction, kEnterRowAction, kShowRecordAction},
          list && !list->IsHighlightEmpty());
 }

@@ -145,10 +145,12 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
     case kShowRecordAction:
     case kEnterRowAction:
     case kDeleteHighlightedAction:
+      if (EntryList* list = entry.focus.GetHighlightList()) ActOnList(*list, action);
+      break;
     case kOpenNewRecordAction:
     case kOpenNewRecordAction2:
     case kAddRowAction:
-      if (EntryList* list = entry.focus.GetHighlightList()) ActOnList(*list, action);
+      if (EntryList* list = entry.focus.GetListToExtend()) ActOnList(*list, action);
       break;
 
     case kUndoAction:

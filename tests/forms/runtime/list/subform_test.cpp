@@ -1,5 +1,6 @@
 #include "data/records/record_save.h"
 #include "data/structure/structure_prefs.h"
+#include "forms/runtime/entry/standard_actions.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_test.h"
 #include "tests/forms/runtime/list/list_fixture.h"
@@ -181,6 +182,18 @@ TEST_F(SubformTest, OpensAddsAndDeletesPeople) {
   Play();
   EXPECT_EQ(Names(kPeople), "Ben Carl");
   EXPECT_FALSE(RowShowsText(2));
+}
+
+TEST_F(SubformTest, NewAddsToTheOnlyListWithoutAClickIntoIt) {
+  OpenFirm();
+  Enter("Name", "Lima");
+  ASSERT_EQ(Focus(), "Name");
+  RecordEntryPerformStandardAction(*firm, kOpenNewRecordAction2);
+  ASSERT_TRUE(firm->child);
+  Enter("Name", "Carl");
+  ClickOn("bOK");
+  ClickOn("bCancel");
+  EXPECT_EQ(Names(kPeople), "Ann Bob Carl");
 }
 
 TEST_F(SubformTest, WhoMovesToAnotherFirmLeavesTheRows) {
