@@ -37,12 +37,10 @@ TextStyle StyleOf(VPainter& painter) {
   return style;
 }
 
-// As much of it as an editor can show.
 TextStyle GetTextStyleForDrawing(VPainter* painter) {
   constexpr int16_t kUsualSize = 12;
   TextStyle style = painter ? StyleOf(*painter) : StyleOfPort();
   if (style.size <= 0) style.size = kUsualSize;
-  style.face &= kFaceBold | kFaceItalic | kFaceUnderline;
   return style;
 }
 
