@@ -94,6 +94,7 @@ constexpr struct {
     {kOutlineProperty, kAll & ~kWithoutText & ~kScrollsBranches},
     {kShadowProperty, kAll & ~kWithoutText & ~kScrollsBranches},
     {kAlignmentProperty, kTypes | kScrollsList | kOpensList},
+    {kBackColourProperty, kAll & ~kPressesTitle & ~kSwitches & ~kOpensList & ~kTurnsPages},
     {kTabSideProperty, kTurnsPages | kHoldsVariable},
     {kActionProperty, kPressesTitle | kPressesPicture | kScrollsList | kOpensList | kTurnsPages |
                           kTypesLine | kHoldsVariable},

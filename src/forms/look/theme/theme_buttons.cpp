@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "forms/look/edges.h"
+#include "forms/look/look_manager.h"
 #include "forms/look/theme/theme_look.h"
 #include "forms/look/theme/theme_text_line.h"
 #include "platform/draw/draw_port.h"
@@ -80,9 +81,10 @@ Rect MarkRect(const VIObj& object, uint16_t kind) {
   return box;
 }
 
-void SetLabelColour(uint32_t state) {
+void SetLabelColour(const VIObj& object, uint32_t state) {
   const bool canAct = state == kThemeStateActive || state == kThemeStatePressed;
   constexpr int16_t kDepth = 32;
+  if (canAct && UseChosenTextColour(object)) return;
   SetThemeTextColor(canAct ? kTextColorPushButtonActive : kTextColorPushButtonInactive, kDepth,
                     true);
 }
@@ -102,6 +104,12 @@ Chrome ChromeOf(uint16_t kind) {
 
 }  // namespace
 
+bool UseChosenTextColour(const VIObj& object) {
+  if (object.foreColour == kLookForeColour) return false;
+  SetPenColourFromLook(object.foreColour, object.painter);
+  return true;
+}
+
 std::optional<ThemeButton> GetThemeButtonInfo(VIObj& object) {
   std::optional<ThemeButton> button = PlainButtonInfo(object);
   if (!button) return button;
@@ -119,7 +127,7 @@ void DrawButtonLabel(const Rect* content, uint16_t kind, const ThemeButtonDrawIn
   const VIObj& object = *reinterpret_cast<const VIObj*>(data);
   ThemeTextLine title(object.CopyTitleCFString());
   title.FitInto(content->right - content->left, content->bottom - content->top);
-  SetLabelColour(info->state);
+  SetLabelColour(object, info->state);
   title.Draw(*content, kind == kThemePopupButton ? kJustifyDefault : kJustifyCenter);
 }
 
@@ -130,7 +138,7 @@ void DrawRadioCheckLabel(const Rect* content, uint16_t, const ThemeButtonDrawInf
   place.left = content->left;
   ThemeTextLine title(object.CopyTitleCFString());
   title.FitInto(place.right - place.left, object.Height());
-  SetLabelColour(info->state);
+  SetLabelColour(object, info->state);
   title.Draw(place, kJustifyDefault);
 }
 

@@ -59,6 +59,9 @@ uint32_t GetThemeDrawState(VIObj& object);
 bool IsDrawnActive(VIObj& object);
 int16_t GetWindowBrush(VIObj& object);  // of the background of the object's window
 
+// Of titles that the theme colours otherwise. False: the object leaves that to the theme.
+bool UseChosenTextColour(const VIObj& object);
+
 struct ThemeButton {
   uint16_t kind;
   ThemeButtonDrawInfo info;

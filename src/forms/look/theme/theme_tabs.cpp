@@ -243,7 +243,9 @@ void DrawTabTitle(const Rect* place, uint16_t style, uint16_t direction, int16_t
   const StNormalizeDrawingState normal;
   const Rect titlePlace = DrawTabIcon(tabs, tab, *place);
   if (tabs.iconsOnly || tab.title.IsEmpty()) return;
-  SetThemeTextColor(TextColourOfTab(style), depth, isColour);
+  const bool canAct = style == kTabFront || style == kTabOther || style == kTabOtherPressed;
+  if (!canAct || !UseChosenTextColour(object))
+    SetThemeTextColor(TextColourOfTab(style), depth, isColour);
   const ThemeTextLine title(object.CopyCFString(tab.title.View()));
   if (IsRow(tabs)) {
     title.Draw(titlePlace, kJustifyCenter);
