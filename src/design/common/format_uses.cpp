@@ -1,70 +1,54 @@
 #include "design/common/format_uses.h"
 
-#include <functional>
-#include <memory>
-#include <string>
+#include <optional>
 
-#include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_document.h"
+#include "design/common/object_references.h"
 #include "design/common/stored_layouts.h"
-#include "forms/grid/list_box_object.h"
 #include "net/protocol/resource_types.h"
-#include "platform/base/text_memory.h"
-#include "platform/files/file_types.h"
+#include "platform/base/bytes.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
 
-constexpr char kMark = '|';
+constexpr size_t kPatternPlace = 32, kPatternRoom = 82;
 
-// Gets each text that may name a format, and answers whether it has changed that.
-using Visit = std::function<bool(PStr<255>& text)>;
-
-bool VisitTexts(LayoutObject& object, const Visit& visit) {
-  bool isChanged = false;
-  if (auto* control = dynamic_cast<EditableObject*>(&object)) {
-    isChanged |= visit(control->format);
-    if (control->entry) isChanged |= visit(control->entry->filter);
-  } else if (auto* grid = dynamic_cast<VLayoutGrid*>(&object)) {
-    for (GridColumn& column : grid->settings.columns) {
-      isChanged |= visit(column.format.text);
-      isChanged |= visit(column.format.number);
-      isChanged |= visit(column.filter);
-    }
-  }
-  return isChanged;
-}
-
-bool VisitPages(PageTable& pages, const Visit& visit) {
-  return ChangeObjects(pages, [&](LayoutObject& object) { return VisitTexts(object, visit); });
-}
-
-bool Names(PView text, PView format) {
-  return text.starts_with(kMark) && AreTextsEqual(text.substr(1), format);
+bool Names(const ObjectReference& reference, PView format) {
+  return reference.type == kFormatsType && AreTextsEqual(reference.name, format);
 }
 
 }  // namespace
 
+std::string PatternOfFormat(const NamedEntry& entry) {
+  return std::string(
+      ByteReader(std::string_view(entry.bytes).substr(kPatternPlace)).PStringSlot(kPatternRoom));
+}
+
+void SetPatternOfFormat(std::string& entry, std::string_view pattern) {
+  ByteWriter slot;
+  slot.PStringSlot(pattern, kPatternRoom);
+  entry.replace(kPatternPlace, kPatternRoom, slot.View());
+}
+
 int32_t CountFormsWithFormat(PView format) {
   int32_t count = 0;
-  ForEachStoredForm([&](int16_t, FormLayout& form) {
-    bool isUsed = false;
-    VisitPages(form.pages, [&](PStr<255>& text) {
-      isUsed |= Names(text, format);
-      return false;
-    });
-    count += isUsed;
-  });
+  ForEachStoredForm(
+      [&](int16_t, FormLayout& form) { count += RenameFormatInPages(form.pages, format, format); });
   return count;
 }
 
 bool RenameFormatInPages(PageTable& pages, PView format, PView name) {
-  const std::string renamed = kMark + std::string(name);
-  return VisitPages(pages, [&](PStr<255>& text) {
-    const bool isIt = Names(text, format);
-    if (isIt) text = renamed;
-    return isIt;
+  return ChangeObjects(pages, [&](LayoutObject& object) {
+    bool isFound = false;
+    ForEachReference(object, [&](ObjectReference& reference) {
+      if (Names(reference, format)) {
+        reference.name = name;
+        isFound = true;
+      }
+      return std::nullopt;
+    });
+    return isFound;
   });
 }
 

@@ -11,6 +11,7 @@
 #include "data/pseudores/lent_structure.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_change.h"
+#include "design/common/format_uses.h"
 #include "design/common/named_tables.h"
 #include "forms/grid/list_box_object.h"
 #include "forms/look/format_parts.h"
@@ -32,8 +33,15 @@ namespace zv {
 namespace {
 
 constexpr ResType kPicture = "PICT"_4, kText = "STR#"_4;
+constexpr char kFormatMark = '|';
 
 // --- What an object names ---
+
+ObjectReference FormatNamed(std::string_view name) {
+  ObjectReference reference{.type = kFormatsType, .name = std::string(name)};
+  UppercaseTextInBuffer(reference.name.data(), static_cast<int32_t>(reference.name.size()));
+  return reference;
+}
 
 std::string_view ViewOf(const std::string& text) { return text; }
 std::string_view ViewOf(const PStr<255>& text) { return text.View(); }
@@ -56,6 +64,15 @@ class References {
     if (named.list == 0) return;
     ObjectReference reference{kText, named.list, named.item};
     if (const std::optional<std::string> now = fVisit(reference)) text = *now;
+  }
+
+  // "|Phone".
+  void Format(PStr<255>& text) const {
+    if (text.Length() < 2 || text.View().front() != kFormatMark) return;
+    const ObjectReference before = FormatNamed(text.View().substr(1));
+    ObjectReference now = before;
+    fVisit(now);
+    if (now != before) text = now.name.empty() ? std::string() : kFormatMark + now.name;
   }
 
   // "?7" of the library, ":7" beside the structure.
@@ -109,9 +126,11 @@ void VisitControl(EditableObject& object, const References& references) {
     references.Number(kChoiceListType, object.entry->choiceList);
     references.Number(kChoiceListType, object.entry->requiredList);
     references.Number(kChoiceListType, object.entry->excludedList);
+    references.Format(object.entry->filter);
   }
   for (const int32_t part : PictureParts(object)) references.PicturePart(object.format, part);
   references.Resolved(object.format);
+  references.Format(object.format);
 }
 
 void VisitListBox(ListBoxSettings& settings, const References& references) {
@@ -121,6 +140,8 @@ void VisitListBox(ListBoxSettings& settings, const References& references) {
     references.Number(kChoiceListType, column.choiceList);
     references.Number(kChoiceListType, column.requiredList);
     references.Number(kChoiceListType, column.excludedList);
+    for (PStr<255>* text : {&column.format.text, &column.format.number, &column.filter})
+      references.Format(*text);
     references.Header(column.header);
   }
 }
@@ -160,6 +181,7 @@ const NamedTable* TableOfAssets(ResType type) {
     case kStylesType: return &kStyleTable;
     case kTipType: return &kTipTable;
     case kChoiceListType: return &kChoiceListTable;
+    case kFormatsType: return &kFormatTable;
     case kPicture: return &kPictureTable;
     default: return nullptr;
   }
@@ -201,14 +223,17 @@ std::string BytesOfList(const ChoiceList& list) {
 // Alike in all structures. Empty: there is no such thing.
 std::string BytesOfAsset(const NamedEntry& entry, ResType type) {
   if (type == kStylesType) return BytesOfStyle(entry);
+  if (type == kFormatsType) return PatternOfFormat(entry);
   if (type != kChoiceListType) return ReadStored(type, entry.id);
   ChoiceList list;
   return LoadChoiceList(entry.id, list) == 0 ? BytesOfList(list) : std::string();
 }
 
-std::optional<NamedEntry> FindEntry(ResType type, int16_t id) {
-  for (NamedEntry& entry : ListNamedEntries(TableOf(type)))
-    if (entry.id == id) return std::move(entry);
+std::optional<NamedEntry> FindEntry(const ObjectReference& reference) {
+  const bool hasNumber = reference.name.empty();
+  for (NamedEntry& entry : ListNamedEntries(TableOf(reference.type)))
+    if (hasNumber ? entry.id == reference.id : AreTextsEqual(entry.name.View(), reference.name))
+      return std::move(entry);
   return {};
 }
 
@@ -246,7 +271,7 @@ class Collecting {
       asset.bytes = ResolveStringListReference(named).View();
     } else if (reference.isInFile) {
       asset.bytes = PictureInFile(reference.id);
-    } else if (const auto entry = FindEntry(reference.type, reference.id)) {
+    } else if (const auto entry = FindEntry(reference)) {
       asset.name = entry->name.View();
       asset.bytes = BytesOfAsset(*entry, reference.type);
       if (reference.type == kPicture)
@@ -303,7 +328,8 @@ std::string ObjectAssets::Write() const {
 }
 
 ObjectAssets ObjectAssets::Read(std::string_view bytes) {
-  constexpr ResType kTypes[] = {kStylesType, kTipType, kChoiceListType, kPicture, kText};
+  constexpr ResType kTypes[] = {kStylesType,  kTipType, kChoiceListType,
+                                kFormatsType, kPicture, kText};
   ByteReader in(bytes);
   ObjectAssets read{.origin = in.U64(), .assets = {}};
   while (in.Left() > 0) {
@@ -316,6 +342,7 @@ ObjectAssets ObjectAssets::Read(std::string_view bytes) {
     asset.bytes = in.Bytes(in.U32());
     asset.settings = in.Bytes(in.U32());
     if (!in.Ok()) break;
+    if (asset.reference.type == kFormatsType) asset.reference = FormatNamed(asset.name.View());
     const bool isKnown = std::ranges::find(kTypes, asset.reference.type) != std::end(kTypes);
     const bool isStyle = asset.reference.type == kStylesType;  // which becomes an entry of a table
     if (isKnown && (!isStyle || std::ssize(asset.bytes) == kStyleTable.shape.entry))
@@ -338,6 +365,7 @@ class Taking {
       fNumbers.now[before] = {before, asset.bytes};
       return 0;
     }
+    if (before.type == kFormatsType) return TakeFormat(asset);
     if (before.type == kChoiceListType) UseIcons(asset.bytes);
     int16_t id = FindEqual(asset);
     if (id == 0)
@@ -347,6 +375,19 @@ class Taking {
   }
 
  private:
+  // Objects know it by its name, which may be that of another format here.
+  OSErr TakeFormat(const ObjectAsset& asset) {
+    const auto here = FindEntry(asset.reference);
+    if (here && PatternOfFormat(*here) == asset.bytes) return 0;
+    const PStr<31> name = here ? FreeName(asset) : asset.name;
+    if (here)
+      fNumbers.now[asset.reference] = {{.type = kFormatsType, .name = std::string(name.View())},
+                                       {}};
+    std::string entry = NewNamedEntry(kFormatTable, name);
+    SetPatternOfFormat(entry, asset.bytes);
+    return AddNamedEntry(fChange, kFormatTable, entry);
+  }
+
   void UseIcons(std::string& bytes) const {
     ByteReader in(bytes);
     ChoiceList list = ReadStoredList(in);
@@ -431,7 +472,7 @@ class Taking {
 bool IsAtHome(const ObjectAssets& assets, const ObjectAsset& asset) {
   if (assets.origin == 0 || assets.origin != TokenOfStructure()) return false;
   const ObjectReference& reference = asset.reference;
-  return reference.type == kText || reference.isInFile || FindEntry(reference.type, reference.id);
+  return reference.type == kText || reference.isInFile || FindEntry(reference);
 }
 
 }  // namespace

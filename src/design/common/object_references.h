@@ -1,6 +1,6 @@
-// What objects of forms name outside of their form: text styles, help tips, choice lists and
-// pictures of their database. Objects on their way to another form, database or library take copies
-// along, and find there what is equal, or put it there:
+// What objects of forms name outside of their form: text styles, help tips, choice lists, formats
+// and pictures of their database. Objects on their way to another form, database or library take
+// copies along, and find there what is equal, or put it there:
 //
 //   const ObjectAssets assets = CollectAssets(objects);     // where they come from
 //   AssetNumbers numbers = TakeAssets(assets);              // where they arrive
@@ -22,10 +22,11 @@ namespace zv {
 struct NamedTable;
 
 struct ObjectReference {
-  ResType type = 0;  // 'Stlx', 'HEZv', 'List' or 'PICT'; 'STR#': a text in a list of texts
+  ResType type = 0;  // 'Stlx', 'HEZv', 'List', 'STZv' or 'PICT'; 'STR#': a text in a list of texts
   int16_t id = 0;
   int16_t item = 0;       // of a list of texts
   bool isInFile = false;  // a picture beside the structure, in place of one of the library
+  std::string name;       // of a format, which has no number; in capitals
 
   auto operator<=>(const ObjectReference&) const = default;
 };

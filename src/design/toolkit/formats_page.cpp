@@ -6,7 +6,6 @@
 #include "design/toolkit/toolkit_pages.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
-#include "platform/base/bytes.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/text_compare.h"
@@ -18,7 +17,7 @@ namespace {
 constexpr char kPattern[] = "bat_filters_contents", kTheme[] = "_bat_fsf_theme",
                kReady[] = "_bat_fsf_theme_display", kUse[] = "_bat_fsf_var_type",
                kTyped[] = "bat_filters_test_3_edit", kShown[] = "bat_filters_test";
-constexpr size_t kPatternPlace = 32, kPatternRoom = 82, kLongestPattern = 80;
+constexpr size_t kLongestPattern = 80;
 
 // 'STR#' 355: a theme, its formats, an empty text; and so on.
 struct Theme {
@@ -35,12 +34,6 @@ std::vector<Theme> ReadyFormats() {
     while (!GetIndexedString(kTexts, ++item).IsEmpty())
       themes.back().formats.emplace_back(GetIndexedString(kTexts, item).View());
   }
-}
-
-void SetWord(std::string& entry, std::string_view pattern) {
-  ByteWriter slot;
-  slot.PStringSlot(pattern, kPatternRoom);
-  entry.replace(kPatternPlace, kPatternRoom, slot.View());
 }
 
 class FormatsPage final : public NamedObjectsPage {
@@ -91,15 +84,13 @@ class FormatsPage final : public NamedObjectsPage {
 
   static std::string PatternOf(const PageObject& object) {
     for (const NamedEntry& entry : ListNamedEntries(kFormatTable))
-      if (entry.name.View() == object.name.View())
-        return std::string(ByteReader(std::string_view(entry.bytes).substr(kPatternPlace))
-                               .PStringSlot(kPatternRoom));
+      if (entry.name.View() == object.name.View()) return PatternOfFormat(entry);
     return {};
   }
 
   bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
     std::string entry = NewNamedEntry(kFormatTable, name);
-    SetWord(entry, like ? PatternOf(*like) : "###,##0");
+    SetPatternOfFormat(entry, like ? PatternOf(*like) : "###,##0");
     DesignChange change(NameOfToolKitChange(kNewFormat));
     id = NumberOfName(name);
     return change.Finish(AddNamedEntry(change, kFormatTable, entry));
@@ -146,7 +137,7 @@ class FormatsPage final : public NamedObjectsPage {
       DesignChange change(NameOfToolKitChange(kChangeFormat));
       isStored = change.Finish(
           ChangeNamedEntry(change, kFormatTable, EntryOf(object),
-                           [&](std::string& entry) { SetWord(entry, pattern.View()); }));
+                           [&](std::string& entry) { SetPatternOfFormat(entry, pattern.View()); }));
     }
     Try();
     return isStored || Refuse(kPattern, {});

@@ -58,6 +58,27 @@ TEST_P(TakenAssetsTest, TwoDesignersWhoTakeTheSameAtOnceShareIt) {
   EXPECT_EQ(ListNamedEntries(kStyleTable).size(), before + 1);
 }
 
+TEST_P(TakenAssetsTest, FormatsComeAlongAndReplaceNoOther) {
+  const auto arrive = [](PView pattern) {
+    auto phone = std::make_shared<FieldObject>();
+    phone->format = "|phone";  // names are found whatever their case
+    std::vector<ObjectRef> objects = {phone};
+    const ObjectReference named = ListReferences(objects).front();
+    const ObjectAsset format{
+        .reference = named, .name = "Phone", .bytes = std::string(pattern), .settings = {}};
+    TakeAssets(ObjectAssets::Read(ObjectAssets{.origin = 0, .assets = {format}}.Write()))
+        .Apply(objects);
+    const auto collected = CollectAssets(objects).assets;
+    EXPECT_EQ(collected.size(), 1u);
+    EXPECT_EQ(collected.empty() ? "" : collected.front().bytes, pattern);
+    return std::string(static_cast<const FieldObject&>(*objects.front()).format.View());
+  };
+  EXPECT_EQ(arrive("###-####"), "|phone");
+  EXPECT_EQ(arrive("###-####"), "|phone");
+  EXPECT_EQ(arrive("## ## ##"), "|Phone 2");
+  EXPECT_EQ(ListNamedEntries(kFormatTable).size(), 2u);
+}
+
 INSTANTIATE_TEST_SUITE_P(Server, TakenAssetsTest, testing::Values(std::vector<std::string>{}));
 
 }  // namespace

@@ -382,9 +382,7 @@ OSErr CObjectLibDoc::Remove(int16_t id) {
   const auto removed = std::ranges::find(fObjects, id, &LibraryObject::id);
   if (removed == fObjects.end()) return kPseudoResNotFound;
   return Store(kDeleteStep, [&] {
-    std::vector<ObjectReference> named;
-    for (const ObjectAsset& asset : CollectAssets(removed->parts).assets)
-      named.push_back(asset.reference);
+    const std::vector<ObjectAsset> named = CollectAssets(removed->parts).assets;
     ForEachObject(removed->parts, [&](const ObjectRef& part) {
       for (const int16_t method : part->GetMethods())
         if (method != 0) fFile->Forget({kCodeType, method});
@@ -402,18 +400,19 @@ OSErr CObjectLibDoc::Remove(int16_t id) {
   });
 }
 
-void CObjectLibDoc::ForgetUnused(const std::vector<ObjectReference>& candidates) {
+void CObjectLibDoc::ForgetUnused(const std::vector<ObjectAsset>& candidates) {
   std::set<ObjectReference> used;
   for (const LibraryObject& object : fObjects)
     for (const ObjectAsset& asset : CollectAssets(object.parts).assets)
       used.insert(asset.reference);
   DesignChange change({}, nullptr);
   OSErr error = 0;
-  for (const ObjectReference& reference : candidates) {
+  for (const auto& [reference, name, bytes, settings] : candidates) {
     const NamedTable* table = TableOfAssets(reference.type);
     if (used.contains(reference) || !table || error != 0) continue;
-    error = RemoveNamedEntry(change, *table, {.id = reference.id, .name = {}, .bytes = {}});
-    if (reference.type != kStyleTable.type) fFile->Forget({reference.type, reference.id});
+    error = RemoveNamedEntry(change, *table, {.id = reference.id, .name = name, .bytes = {}});
+    const bool isEntryAlone = reference.type == kStylesType || reference.type == kFormatsType;
+    if (!isEntryAlone) fFile->Forget({reference.type, reference.id});
     fFile->Forget({kPictureSettingsType, reference.id});
   }
   change.Finish(error == kPseudoResNotFound ? OSErr{0} : error);

@@ -72,7 +72,7 @@ class CObjectLibDoc {
   void ReadForm(const FormRecord& entry);
   [[nodiscard]] OSErr AddForm(const ObjectParcel& parcel);
   [[nodiscard]] OSErr ChangeEntries(const std::function<OSErr(std::vector<FormRecord>&)>& change);
-  void ForgetUnused(const std::vector<ObjectReference>& candidates);
+  void ForgetUnused(const std::vector<ObjectAsset>& candidates);
   template <class Change>
   OSErr Store(StepName name, const Change& change);
 
