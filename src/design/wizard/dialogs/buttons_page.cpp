@@ -35,13 +35,17 @@ class ButtonsPage final : public WizardPage {
     ShowPosition();
   }
 
-  // Buttons of lists stand in a row, as do those of pages of the web.
+  // Buttons of lists stand in a row, as do those of pages of the web. With free space among them
+  // they fill their side, so that one place there is as good as the others.
   void Update() override {
     const bool isRow = Recipe().IsList() || Recipe().decorator == kWebStyle;
+    const bool fillsSide = std::ranges::count(Bar().buttons, kButtonGap, &Button::action) > 0;
     for (int16_t position = 1; position <= kPositions; ++position) {
       const BarSide side = SideOfBar(position);
       const bool isAtSide = side == BarSide::kLeft || side == BarSide::kRight;
-      fWizard.Enable(SpotName(position), !isRow || !isAtSide);
+      const bool isMiddle = position % 3 == 2, isChosen = position == Bar().position;
+      const bool differs = side == SideOfBar(Bar().position) ? isChosen : isMiddle;
+      fWizard.Enable(SpotName(position), (!isRow || !isAtSide) && (!fillsSide || differs));
     }
     constexpr int16_t kBelowLeft = 9;
     if (isRow && !Bar().buttons.empty() && !Bar().IsHorizontal()) {
