@@ -162,6 +162,8 @@ TEST_F(PropertyRowsTest, ControlsShowWhatMeansSomethingForThem) {
   for (const char* row : {"Mandatory", "Entry Filter", "Choice List", "Language", "Vertical Bar"})
     EXPECT_FALSE(isOffered(row)) << row;
   EXPECT_TRUE(isOffered("Font"));
+  EXPECT_TRUE(isOffered("Click"));
+  EXPECT_FALSE(isOffered("Timer")) << "it goes to the form alone";
   InsertNewObject(editor, NewObjectOfTool(kEntryTool, editor), {});
   for (const char* row : {"Entry Filter", "Choice List", "Checks Spelling", "Alignment"})
     EXPECT_TRUE(isOffered(row)) << row;
@@ -406,7 +408,7 @@ TEST_F(PropertyRowsTest, SayWhyAValueIsRefused) {
   for (const char* wrong : {"abc", "-5", "40000", "3x", ""})
     EXPECT_NE(Row("Width").set(wrong), "") << wrong;
   EXPECT_NE(Row("Kind").set("Elephant"), "");
-  EXPECT_NE(Row("Background").set("#12345"), "");
+  EXPECT_NE(Row("Text or Line").set("#12345"), "");
   EXPECT_FALSE(editor.IsChanged() || editor.GetSteps().CanUndo());
 }
 

@@ -60,7 +60,7 @@ const std::vector<Theme>& Themes() {
         {kMenuRowsProperty, 151},
         {kGridColumnsProperty, 9},
         {kGridRowsProperty, 10},
-        {kButtonPictureProperty, 91},
+        {kButtonPictureProperty, 188},
         {kBackgroundPictureProperty, 160},
         {kLeastValueProperty, 140},
         {kGreatestValueProperty, 141},
@@ -416,6 +416,21 @@ std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const std::vector<Obje
   return {std::move(shown)};
 }
 
+// The others go to the form alone, or to list boxes. Plug-ins may ask for any with their areas.
+bool SendsEvent(const std::vector<ObjectRef>& objects, int32_t event) {
+  constexpr int32_t kOfOthers[] = {
+      kEventAlways,        kEventAlways2,  kEventActivate,    kEventDeactivate,
+      kEventMenu,          kEventCloseBox, kEventRecordOpens, kEventRecordClosed,
+      kEventTimer,         kEventResize,   kEventSorted,      kEventColumnMoved,
+      kEventColumnResized, kEventRowMoved, kEventCellOpens,   kEventHeaderClick};
+  if (std::ranges::find(kOfOthers, event) == std::end(kOfOthers)) return true;
+  return event != kEventAlways && event != kEventAlways2 &&
+         std::ranges::any_of(objects, [](const ObjectRef& object) {
+           const auto* variable = dynamic_cast<const VarObject*>(object.get());
+           return variable && variable->displayType == kPluginAreaDisplay;
+         });
+}
+
 // One look at each object tells all events.
 std::vector<PropertyRow> EventRows(LayoutEditor& editor, const std::vector<ObjectRef>& selected) {
   uint64_t ofAll = ~uint64_t{0}, ofAny = 0;
@@ -430,7 +445,7 @@ std::vector<PropertyRow> EventRows(LayoutEditor& editor, const std::vector<Objec
   for (int16_t number = kFirstEventProperty; number <= kLastEventProperty; ++number) {
     const int32_t event = number - kFirstEventProperty;
     const std::string name = NameOfFormEvent(event);
-    if (name.empty() || event == kEventAlways || event == kEventAlways2) continue;
+    if (name.empty() || !SendsEvent(selected, event)) continue;
     const uint64_t bit = uint64_t{1} << event;
     const bool isOn = (ofAll & bit) != 0, isSame = isOn || (ofAny & bit) == 0;
     rows.push_back(
