@@ -14,6 +14,7 @@
 #include "design/formeditor/edit/new_objects.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "design/formeditor/properties/property_texts.h"
+#include "forms/grid/install_grids.h"
 #include "forms/grid/list_box_object.h"
 #include "forms/model/layout/object_kinds.h"
 #include "tests/platform/ui/ui_fixture.h"
@@ -220,6 +221,26 @@ TEST_F(PropertyRowsTest, AnotherKindBeginsWithTheUsualPartsOfItsFormat) {
   EXPECT_EQ(become("Check Box"), "Go");
   EXPECT_EQ(become("Picture Button"), "2;1;:806;2") << "as solid as it was";
   EXPECT_EQ(become("Highlight Button"), "");
+}
+
+TEST_F(PropertyRowsTest, AListOfOneArrayAndAListBoxBecomeEachOther) {
+  InstallGrids();
+  const ObjectKey key = InsertNewObject(editor, NewObjectOfTool(kArrayTool, editor), {});
+  FormEdit(editor, UndoKind::kProperty).Change(key, [](LayoutObject& object) {
+    static_cast<VarObject&>(object).variable = "vNames";
+    static_cast<VarObject&>(object).objectMethod = 300;
+  });
+  EXPECT_EQ(Row("Kind").set("List Box"), "");
+  const auto box = std::dynamic_pointer_cast<const VLayoutGrid>(editor.FindObject(key));
+  ASSERT_TRUE(box);
+  ASSERT_EQ(box->settings.columns.size(), 1u);
+  EXPECT_EQ(box->settings.columns[0].variable.name.View(), "vNames");
+  EXPECT_NE(box->variable.name.View(), "vNames") << "that one says what is selected";
+  EXPECT_EQ(box->objectMethod, 300);
+  EXPECT_EQ(Row("Kind").set("Scrollable Area"), "");
+  const auto& area = static_cast<const VarObject&>(*editor.FindObject(key));
+  EXPECT_EQ(area.variable.View(), "vNames");
+  EXPECT_EQ(area.objectMethod, 300);
 }
 
 TEST_F(PropertyRowsTest, ASubformSaysWhichRowsArePrinted) {

@@ -116,6 +116,32 @@ void SetColumnCount(VLayoutGrid& box, int32_t count, const FormLayout& form) {
   while (columns.size() < wanted) columns.push_back(NewColumn(box, names));
 }
 
+void KeepArray(const LayoutObject& before, LayoutObject& object, const FormLayout& form) {
+  const auto* list = dynamic_cast<const VarObject*>(&before);
+  if (auto* box = dynamic_cast<VLayoutGrid*>(&object); box && list) {
+    constexpr int kAroundRows = 16;  // the scroll bar
+    box->variable = {.name = ObjectNames(form).MakeUniqueObjectName(before.name).View(),
+                     .scope = kProcessScope};
+    box->eventMask = list->eventMask;
+    SetColumnCount(*box, 1, form);
+    GridColumn& column = box->settings.columns.front();
+    column.variable = {.name = list->variable.View(),
+                       .scope = list->isInterprocess ? kInterprocessScope : kProcessScope};
+    const Rect bounds = NormalisedBounds(before);
+    column.width = std::max<int16_t>(
+        column.width, static_cast<int16_t>(bounds.right - bounds.left - kAroundRows));
+  } else if (const auto* columns = dynamic_cast<const VLayoutGrid*>(&before)) {
+    auto* area = dynamic_cast<VarObject*>(&object);
+    if (!area) return;
+    area->eventMask = columns->eventMask;
+    area->objectMethod = columns->objectMethod;
+    if (const GridColumn* first = FindColumn(*columns, 1)) {
+      area->variable = first->variable.name.View();
+      area->isInterprocess = first->variable.scope == kInterprocessScope;
+    }
+  }
+}
+
 // --- Places ---
 
 std::vector<ColumnPlace> PlacesOfColumns(const VLayoutGrid& box, bool withHidden) {

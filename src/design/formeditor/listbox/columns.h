@@ -23,6 +23,8 @@ void MoveColumn(LayoutEditor& editor, int32_t from, int32_t to);
 void SetColumnWidth(LayoutEditor& editor, int32_t column, int32_t width);
 // At the end of the list.
 void SetColumnCount(VLayoutGrid& box, int32_t count, const FormLayout& form);
+// A list of one array and a list box become each other: the array fills the first column.
+void KeepArray(const LayoutObject& before, LayoutObject& object, const FormLayout& form);
 
 // --- Places, in the form ---
 

@@ -226,6 +226,7 @@ void SetKind(LayoutEditor& editor, int16_t wanted) {
     std::unique_ptr<LayoutObject> converted = ConvertObject(*object, wanted, editor.GetTable());
     if (!converted || !KeepPicture(*object, *converted)) continue;
     KeepData(*object, *converted, editor.GetTable());
+    KeepArray(*object, *converted, editor.GetForm());
     edit.Replace(object->key, std::move(converted));
   }
 }

@@ -59,7 +59,8 @@ constexpr Kind kKinds[] = {
 
 constexpr int16_t kShapes[] = {1, 2, 3, 9}, kPictures[] = {5, 6}, kTexts[] = {7, 8},
                   kEntries[] = {12, 13}, kButtons[] = {14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24},
-                  kLists[] = {25, 26}, kMenus[] = {27, 28, 29, 30}, kIndicators[] = {32, 33, 34};
+                  kLists[] = {25, 26, 37}, kMenus[] = {27, 28, 29, 30},
+                  kIndicators[] = {32, 33, 34};
 constexpr std::span<const int16_t> kFamilies[] = {kShapes,  kPictures, kTexts, kEntries,
                                                   kButtons, kLists,    kMenus, kIndicators};
 
