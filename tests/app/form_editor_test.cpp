@@ -48,6 +48,7 @@ class FormEditorTest : public testing::Test {
 
 TEST_F(FormEditorTest, WhatIsSetInTheListRunsIsStoredAndCanBeTakenBackAfterSaving) {
   const std::string first = Work("Entry", "");
+  EXPECT_NE(first.find("vRating:=[Companies]Rating+1"), first.npos) << first;
   const std::string changed = Work("Entry", R"steps(
     click obj "bAsk"
     click obj "listProps" "Title"

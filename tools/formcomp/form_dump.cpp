@@ -1,13 +1,34 @@
 #include "tools/formcomp/form_dump.h"
 
-#include "data/structure/table_definition.h"
+#include <map>
+#include <tuple>
+#include <utility>
+
+#include "data/structure/tables.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
+#include "platform/base/text_memory.h"
+#include "toolbox/core/structure_calls.h"
 #include "tools/formcomp/method_compiler.h"
 #include "tools/formcomp/stored_form.h"
 
 namespace zv {
 namespace {
+
+// Methods name the tables and fields of the database that the file is from.
+void OpenTables(const ResFile& file) {
+  static const ResFile* structure;
+  structure = &file;
+  gStructure.GetResource = [](ResType type, int16_t id) -> Handle {
+    static std::map<std::pair<ResType, int16_t>, OwnedHandle> loaded;  // tables stay in use
+    const Resource* resource = structure->Find(type, id);
+    if (!resource) return nullptr;
+    OwnedHandle& handle = loaded[{type, id}];
+    if (!handle) handle.reset(NewHandleOf(resource->data.data(), resource->data.size()));
+    return handle.get();
+  };
+  if (file.Find(kStructureType, 0)) std::ignore = LoadTables();
+}
 
 void AddMethod(const ResFile& file, int16_t id, const std::string& object, FormDescription& form) {
   if (const Resource* code = file.Find(kCodeType, id))
@@ -37,6 +58,7 @@ FormNames NamesOf(const ResFile& file, const Resource& form) {
 }  // namespace
 
 std::string DumpForms(const ResFile& file, std::string_view name) {
+  OpenTables(file);
   std::string text;
   for (const Resource& resource : file.resources) {
     if (resource.type != kFormType) continue;

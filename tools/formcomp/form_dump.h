@@ -8,8 +8,7 @@
 namespace zv {
 
 // The forms of a resource file as sources; without a name all of them. Throws std::runtime_error.
-// Methods need OpenLanguage; the names of a database's fields aren't in the file, so they are
-// missing in its methods.
+// Methods need OpenLanguage, and the database's tables in the same file.
 std::string DumpForms(const ResFile& file, std::string_view name);
 
 }  // namespace zv
