@@ -195,6 +195,22 @@ std::optional<std::vector<int32_t>> SortByIndex(SessionRecords& records, const Q
   return sorted;
 }
 
+// The places of the records in the order of their numbers, in which they are read fastest.
+std::vector<size_t> PlacesByNumber(const std::vector<int32_t>& records) {
+  std::vector<size_t> places(records.size());
+  std::iota(places.begin(), places.end(), size_t(0));
+  const auto number = [&](size_t place) { return records[place]; };
+  if (!std::ranges::is_sorted(records)) std::ranges::sort(places, {}, number);
+  return places;
+}
+
+// As a number that compares as the texts do.
+uint64_t BeginningOf(std::string_view key) {
+  beu64 beginning{};
+  std::copy_n(key.begin(), std::min(key.size(), sizeof beginning), beginning.b.begin());
+  return beginning;
+}
+
 }  // namespace
 
 Result ReadQueryBlock(const Schema& schema, ByteReader& body, std::endian order,
@@ -293,34 +309,44 @@ std::vector<int32_t> SortRecords(SessionRecords& records, const QueryBlock& keys
     sources.emplace_back(records, progress, keys.table, line.table, line.field);
   // Accents and case count when all keys are equal without them: else what belongs together by the
   // first key would be torn apart by the second one.
-  using Rows = std::vector<std::vector<std::string>>;
-  Rows letters, values;
-  values.reserve(given.size());
-  for (const int32_t record : given) {
-    auto& row = values.emplace_back();
-    if (sources.size() > 1) letters.emplace_back();
-    for (FieldSource& source : sources) {
-      const Value value = source.Definition() ? source.ValueFor(record) : Value();
-      row.push_back(value.SortKey());
-      if (sources.size() > 1) letters.back().push_back(value.Key());
+  const size_t width = sources.size();
+  std::vector<std::string> letters(width > 1 ? given.size() * width : 0),
+      values(given.size() * width);  // the keys of each record side by side
+  for (const size_t place : PlacesByNumber(given)) {
+    for (size_t i = 0; i < width; ++i) {
+      const Value value = sources[i].Definition() ? sources[i].ValueFor(given[place]) : Value();
+      values[place * width + i] = value.SortKey();
+      if (width > 1) letters[place * width + i] = value.Key();
     }
     if (!progress.Advance()) return given;
   }
-  const auto compare = [&](const Rows& rows, size_t a, size_t b) {
-    for (size_t i = 0; i < keys.lines.size(); ++i)
-      if (const int difference = rows[a][i].compare(rows[b][i]); difference != 0)
+  const auto compare = [&](const std::vector<std::string>& all, size_t a, size_t b) {
+    for (size_t i = 0; i < width; ++i)
+      if (const int difference = all[a * width + i].compare(all[b * width + i]); difference != 0)
         return keys.lines[i].comparison == kSortDown ? -difference : difference;
     return 0;
   };
-  std::vector<size_t> order(given.size());
-  std::iota(order.begin(), order.end(), size_t(0));
-  std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) {
-    const int difference = letters.empty() ? 0 : compare(letters, a, b);
-    return (difference != 0 ? difference : compare(values, a, b)) < 0;
+  // Most records differ in the beginning of the first key, and numbers compare faster.
+  struct Row {
+    uint64_t beginning;
+    size_t place;
+  };
+  std::vector<Row> rows;
+  rows.reserve(given.size());
+  for (size_t place = 0; place < given.size(); ++place) {
+    const uint64_t beginning =
+        width > 0 ? BeginningOf((width > 1 ? letters : values)[place * width]) : 0;
+    const bool isDown = width > 0 && keys.lines[0].comparison == kSortDown;
+    rows.push_back({isDown ? ~beginning : beginning, place});
+  }
+  std::ranges::stable_sort(rows, [&](const Row& a, const Row& b) {
+    if (a.beginning != b.beginning) return a.beginning < b.beginning;
+    const int difference = letters.empty() ? 0 : compare(letters, a.place, b.place);
+    return (difference != 0 ? difference : compare(values, a.place, b.place)) < 0;
   });
   std::vector<int32_t> sorted;
   sorted.reserve(given.size());
-  for (const size_t index : order) sorted.push_back(given[index]);
+  for (const Row& row : rows) sorted.push_back(given[row.place]);
   return sorted;
 }
 

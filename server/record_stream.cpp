@@ -92,9 +92,8 @@ int64_t RoundToInteger(double real) {
 
 // Unsigned bytes then compare as the numbers do.
 std::string OrderedBits(uint64_t bits) {
-  ByteWriter key;
-  key.U64(bits);
-  return std::string(key.View());
+  const beu64 key(bits);
+  return {key.b.begin(), key.b.end()};
 }
 
 constexpr uint64_t kSign = uint64_t(1) << 63;
@@ -227,6 +226,20 @@ std::vector<Value> ReadValues(const RecordView& record, const Schema& schema, in
   std::vector<Value> values;
   const FieldDefinition* definition = schema.Field(table, path);
   if (!definition) return values;
+  const auto add = [&](const RecordView& owner) {
+    const auto index = size_t(path.back()) - 1;
+    // A field that is younger than the record is empty in it.
+    if (index >= owner.fields.size())
+      values.push_back(ConvertValue({}, definition->type));
+    else if (const RecordView::Field& field = owner.fields[index]; field.type == definition->type)
+      values.push_back(ReadValue(field.type, field.value));
+    else
+      values.push_back(ReadRetyped(field, definition->type));
+  };
+  if (path.size() == 1) {
+    add(record);
+    return values;
+  }
   std::vector<const RecordView*> owners = {&record};
   for (size_t level = 0; level + 1 < path.size(); ++level) {
     std::vector<const RecordView*> inner;
@@ -238,16 +251,7 @@ std::vector<Value> ReadValues(const RecordView& record, const Schema& schema, in
     }
     owners = std::move(inner);
   }
-  for (const RecordView* owner : owners) {
-    const auto index = size_t(path.back()) - 1;
-    // A field that is younger than the record is empty in it.
-    if (index >= owner->fields.size())
-      values.push_back(ConvertValue({}, definition->type));
-    else if (const RecordView::Field& field = owner->fields[index]; field.type == definition->type)
-      values.push_back(ReadValue(field.type, field.value));
-    else
-      values.push_back(ReadRetyped(field, definition->type));
-  }
+  for (const RecordView* owner : owners) add(*owner);
   return values;
 }
 

@@ -41,6 +41,20 @@ std::string Records::Load(int table, int32_t record) {
   return row.Next() ? std::string(row.Bytes(0)) : std::string();
 }
 
+std::vector<std::string> Records::LoadRow(int table, int32_t first, int32_t count) {
+  constexpr size_t kMostBytes = 256 * 1024;
+  std::vector<std::string> streams(1);
+  size_t size = 0;
+  Rows rows = fStore.Query("SELECT id, data FROM rec WHERE id BETWEEN ? AND ?",
+                           RecordKey(table, first), RecordKey(table, first) + count - 1);
+  while (size < kMostBytes && rows.Next()) {
+    streams.resize(size_t(rows.Int(0) - RecordKey(table, first)) + 1);
+    streams.back() = rows.Bytes(1);
+    size += streams.back().size();
+  }
+  return streams;
+}
+
 bool Records::Exists(int table, int32_t record) {
   const std::vector<bool>& isLive = Table(table).isLive;
   return record >= 0 && size_t(record) < isLive.size() && isLive[size_t(record)];

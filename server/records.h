@@ -20,6 +20,10 @@ class Records {
 
   // Empty when there is no such record: a stored one never is.
   std::string Load(int table, int32_t record);
+  // So many numbers from the given one on, in their places; fewer when they are large.
+  std::vector<std::string> LoadRow(int table, int32_t first, int32_t count);
+  // Grows when a record may have changed.
+  uint64_t Changes() const { return fStore.Changes(); }
   bool Exists(int table, int32_t record);
 
   // Numbers are given again only when they were free at the server's start: others may still stand

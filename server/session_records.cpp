@@ -15,8 +15,7 @@ std::string SessionRecords::Load(int table, int32_t record) {
   if (!Exists(table, record)) return {};
   if (IsNewRecord(record)) return *NewRecord(table, record);
   const auto changed = fTransaction.changed.find({table, record});
-  return changed == fTransaction.changed.end() ? fServer.records.Load(table, record)
-                                               : changed->second;
+  return changed == fTransaction.changed.end() ? fAhead.Load(table, record) : changed->second;
 }
 
 const LoadedRecord& SessionRecords::Look(int table, int32_t record) {

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 
+#include "server/records_ahead.h"
 #include "server/server.h"
 
 namespace zv::server {
@@ -12,7 +13,10 @@ namespace zv::server {
 class SessionRecords {
  public:
   explicit SessionRecords(Session& session)
-      : fServer(session.GetServer()), fSession(session), fTransaction(session.work.transaction) {}
+      : fServer(session.GetServer()),
+        fSession(session),
+        fTransaction(session.work.transaction),
+        fAhead(fServer.records) {}
 
   const Schema& GetSchema() const { return fServer.schema; }
   Indexes& GetIndexes() { return fServer.records.GetIndexes(); }
@@ -67,6 +71,7 @@ class SessionRecords {
   Server& fServer;
   Session& fSession;
   Transaction& fTransaction;
+  RecordsAhead fAhead;
 
   struct Seen {
     int32_t record;

@@ -215,7 +215,7 @@ void Store::Close::operator()(sqlite3* database) const { sqlite3_close(database)
 void Store::Close::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 
 void Store::Execute(const char* sql) {
-  fLooking.reset();
+  NoteChange();
   if (sqlite3_exec(fDatabase.get(), sql, nullptr, nullptr, nullptr) != SQLITE_OK)
     Fail(fDatabase.get());
 }
@@ -233,10 +233,15 @@ sqlite3_stmt* Store::Prepare(const char* sql) {
 
 void Store::KeepLooking(sqlite3_stmt* next) {
   const bool onlyReads = sqlite3_stmt_readonly(next) && sqlite3_column_count(next) > 0;
-  if (!onlyReads) return fLooking.reset();
+  if (!onlyReads) return NoteChange();
   if (fLooking || !sqlite3_get_autocommit(fDatabase.get())) return;
   fLooking.emplace(Prepare("SELECT name FROM sqlite_schema"));
   fLooking->Next();
+}
+
+void Store::NoteChange() {
+  fLooking.reset();
+  ++fChanges;
 }
 
 void Store::Bind(sqlite3_stmt* statement, int index, int64_t value) {
@@ -336,7 +341,9 @@ Change::Change(Store& store)
 }
 
 Change::~Change() {
-  if (fIsOpen) sqlite3_exec(fStore.fDatabase.get(), "ROLLBACK", nullptr, nullptr, nullptr);
+  if (!fIsOpen) return;
+  fStore.NoteChange();
+  sqlite3_exec(fStore.fDatabase.get(), "ROLLBACK", nullptr, nullptr, nullptr);
 }
 
 void Change::Commit() {

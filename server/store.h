@@ -114,6 +114,8 @@ class Store {
   [[nodiscard]] bool HoldFile();
   void LetFileChange();
   bool IsHeld() const { return fIsHeld; }
+  // Grows whenever something was written or taken back: what was read before may be different now.
+  uint64_t Changes() const { return fChanges; }
   bool WasCopy() const { return fWasCopy; }  // put in the place of a database
 
  private:
@@ -130,6 +132,7 @@ class Store {
   void Execute(const char* sql);
   sqlite3_stmt* Prepare(const char* sql);
   void KeepLooking(sqlite3_stmt* next);
+  void NoteChange();
   void Bind(sqlite3_stmt* statement, int index, int64_t value);
   void Bind(sqlite3_stmt* statement, int index, std::string_view bytes);
   void Bind(sqlite3_stmt* statement, int index, std::nullptr_t);
@@ -146,6 +149,7 @@ class Store {
   // While one query is under way, SQLite doesn't look anew whether the file has changed for each
   // further one. This one is, until something is written.
   std::optional<Rows> fLooking;
+  uint64_t fChanges = 0;
 };
 
 // What is written while it lives is kept as a whole by Commit, or not at all. Inside another change
