@@ -224,8 +224,9 @@ class LabelEditor final : public ADialZv {
 
   const int16_t fTable;
   LabelDesign fDesign;
-  PStr<255> fPath;     // of its document; empty: it is in none
-  std::string fSaved;  // as it is there, or as it began
+  PStr<255> fPath;            // of its document; empty: it is in none
+  std::string fSaved;         // as it is there, or as it began
+  bool fReturnTakes = false;  // what was typed, and doesn't print yet
   const std::unique_ptr<HList> fFieldList = std::make_unique<HList>();
   const std::vector<StandardSheet> fStandardSheets = LoadStandardSheets();
   std::vector<std::string> fFonts;
@@ -665,11 +666,7 @@ int32_t LabelEditor::HandleHit(DialogHit& hit) {
   const StWork work(*this);
   Label& label = fDesign.label;
   TakeControls(hit.object);
-  // Return takes the size that was typed, and doesn't print yet.
-  const EventRecord* event = Context().event;
-  if (hit.ended && !hit.cancelled && event && event->what == kKeyDown &&
-      DialogNameEquals(Context().form->GetEditedVariable(), kSize))
-    hit.ended = false;
+  if (std::exchange(fReturnTakes, false) && hit.ended && !hit.cancelled) hit.ended = false;
   if (hit.ended && !hit.cancelled && !HasContent()) {
     VSystem::Beep();
     hit.ended = false;
@@ -726,6 +723,8 @@ void LabelEditor::HandleDialogEvent(PView object, int32_t event) {
   if (fDepth > 0) return;
   const StWork work(*this);
   if (event == kEventDoubleClick && DialogNameEquals(object, kFields)) AddSelectedField();
+  if (const EventRecord* key = Context().event; event == kEventDataChange && key)
+    fReturnTakes = key->what == kKeyDown && static_cast<uint8_t>(key->message) == kReturnCharacter;
   if (event == kEventDataChange) TakeControls(object);
   if (event == kEventLoseFocus) TakeControls();
 }

@@ -148,7 +148,7 @@ key cmd+q
   }
 }
 
-// The user is asked before changes to their document go.
+// The user is asked before changes to their document go. Return takes the size that he has typed.
 TEST_F(ProgramLabels, AreStoredInTheirDocument) {
   const std::string badges = fFolder + "/Badges";
   std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
@@ -163,6 +163,11 @@ idle 10
 click obj "v_Static_Text"
 type "Visitor"
 click obj "b_CopyText"
+idle 5
+click obj "dd_FontSize"
+key cmd+a
+type "18"
+key return
 idle 5
 click obj "bCancel"
 idle 10
