@@ -788,6 +788,7 @@ void InstallLabelEditor() {
   RegisterUnsavedWork({.isThere = [] { return gLabels.IsThere(); },
                        .mayLeave = [] { return gLabels.MayLeave(); },
                        .keep = [](ProcessNumber process) { gLabels.KeepOf(process); }});
+  AtProcessEnd(kCloseDocumentsStep, [](ProcessNumber process) { gLabels.AtEndOf(process); });
 }
 
 }  // namespace zv

@@ -175,5 +175,44 @@ TEST_F(ExitsTest, WhoStaysAfterAllIsAskedAboutHisReportAgain) {
   )steps");
 }
 
+// Also when the process has ended meanwhile: then the table has the report.
+TEST_F(ExitsTest, ReportsOfMethodsWithProcessesOfTheirOwnAreAskedAbout) {
+  const std::string browse = "Open window(300;120;980;640;8)\nModify selection([Companies])\n";
+  for (const std::string& rest : {std::string(), browse}) {
+    const std::string stays = rest.empty() ? "ended.txt" : "open.txt";
+    const std::string database = Sample();
+    std::ofstream(TestHomeFolder() + "/methods/aside.txt")
+        << "If (Parameter count=0)\n"
+           "$p:=New process(\"ABrowse\";0;\"Reports\";1)\n"
+           "Else\n"
+           "Quick report([Companies];\"new\";*)\n" +
+               rest + "End if\n";
+    ExpectCleanRun(ServerProcess(database), R"steps(
+      wait "Companies: 120 of 120"
+      menu 1703 3
+      wait "Execute Method"
+      click obj "listeProc" "ABrowse"
+      click obj "bex"
+      wait "Quick Report"
+      click obj "hl_Fields" "Kind"
+      click obj "b_Group"
+      click obj "b_Done"
+      gone "Quick Report"
+      idle 10
+      click "Companies: 120" 100 -10
+      key cmd+q
+      idle 10
+      png asked.png
+      click obj "bCancel"
+      idle 10
+      tree )steps" + stays + R"steps(
+      key cmd+q
+      idle 10
+      click obj "bOK"
+    )steps");
+    EXPECT_NE(ReadScriptFile(stays).find("Companies: 120 of 120"), std::string::npos);
+  }
+}
+
 }  // namespace
 }  // namespace zv

@@ -403,6 +403,7 @@ void InstallQuickReports() {
   RegisterUnsavedWork({.isThere = [] { return gReports.IsThere(); },
                        .mayLeave = [] { return gReports.MayLeave(); },
                        .keep = [](ProcessNumber process) { gReports.KeepOf(process); }});
+  AtProcessEnd(kCloseDocumentsStep, [](ProcessNumber process) { gReports.AtEndOf(process); });
   InstallReportAreas();
 }
 

@@ -1,6 +1,6 @@
 // What the user designs for a table, such as a report, without putting it into a document. The
-// table has it until the program ends; before that he is asked. After a lost server it is there
-// again.
+// table has it until the program ends; before that he is asked. Each process has its own; what it
+// leaves when it ends, as a method's, is there again for the others, also after a lost server.
 //
 //   TableDesigns gReports(kTexts, kQuestion);
 //   …
@@ -46,9 +46,11 @@ class TableDesigns {
 
   // --- For the register of unsaved work ---
 
-  bool IsThere() const;  // of the running process, and what others have left
+  bool IsThere() const;
   bool MayLeave();
   void KeepOf(ProcessNumber process);
+
+  void AtEndOf(ProcessNumber process);
 
  private:
   struct Design {
@@ -61,12 +63,13 @@ class TableDesigns {
   };
   using Designs = std::map<int16_t, Design>;
 
+  Designs UnsavedOf(ProcessNumber process) const;
   void TakeLeft();
 
   const int16_t fTexts, fQuestion;
   mutable PerProcess<Designs> fDesigns;
   mutable PerProcess<std::vector<const Open*>> fOpen;
-  KeptWork<Left> fLeft;  // by processes that ended with a lost server
+  KeptWork<Left> fLeft;  // by processes that have ended
 };
 
 }  // namespace zv
