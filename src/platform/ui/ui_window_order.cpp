@@ -91,6 +91,25 @@ void SetActiveState(WindowObject& window, bool active) {
   if (gWindowControls) gWindowControls->activate(&window, active);
 }
 
+// Sheets lie behind palettes, as their documents do. But those of the document in front ask the
+// user something, and come before them.
+void OrderLayers() {
+  const int documents = RankOfClass(kDocumentWindow), palettes = RankOfClass(kFloatingWindow);
+  std::vector<WindowObject*> windows = gList.windows;
+  const auto front = std::ranges::find_if(windows, [=](const WindowObject* window) {
+    return window->visible && !window->collapsed && RankOf(window) >= documents;
+  });
+  const auto end = std::find_if(front, windows.end(), [=](const WindowObject* window) {
+    return !window->sheetParent || CompanyOf(window) != CompanyOf(*front);
+  });
+  const auto palette = std::find_if(windows.begin(), front, [=](const WindowObject* window) {
+    return RankOf(window) >= palettes;
+  });
+  std::rotate(palette, front, end);
+  int32_t order = kWindowBand + static_cast<int32_t>(windows.size());
+  for (WindowObject* window : windows) window->layer.SetOrder(order--);
+}
+
 }  // namespace
 
 const std::vector<WindowObject*>& UiWindows() { return gList.windows; }
@@ -145,12 +164,12 @@ void UiRestack() {
     });
     first = end;
   }
-  int32_t order = kWindowBand + static_cast<int32_t>(windows.size());
-  for (WindowObject* window : windows) window->layer.SetOrder(order--);
+  OrderLayers();
 }
 
 // After everything that may change which window is the active one: tells the old and the new one.
 void UiFollowActivation() {
+  OrderLayers();
   WindowObject* active = nullptr;
   if (gList.applicationActive)
     for (WindowObject* window : gList.windows)

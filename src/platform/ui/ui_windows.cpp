@@ -182,14 +182,18 @@ Boolean IsWindowVisible(WindowRef window) { return UiIsWindow(window) && window-
 int16_t FindWindow(Point global, WindowRef* window) {
   if (window) *window = nullptr;
   if (global.v < GetMBarHeight()) return kInMenuBar;
+  WindowObject* front = nullptr;
+  int16_t partOfFront = kInDesktop;
   for (WindowObject* candidate : UiWindows()) {
     if (!candidate->visible || (candidate->attributes & kWindowIgnoreClicks)) continue;
+    if (front && front->layer.Order() > candidate->layer.Order()) continue;
     const int16_t part = FramePartAt(*candidate, global);
     if (part == kInDesktop) continue;
-    if (window) *window = candidate;
-    return part;
+    front = candidate;
+    partOfFront = part;
   }
-  return kInDesktop;
+  if (window) *window = front;
+  return partOfFront;
 }
 
 OSStatus GetWindowClass(WindowRef window, uint32_t* windowClass) {

@@ -307,6 +307,26 @@ TEST_F(WindowsTest, SheetLivesWithItsParent) {
   EXPECT_FALSE(IsWindowVisible(sheet));
 }
 
+// A press there reaches the question, as long as its document is in front.
+TEST_F(WindowsTest, SheetOfTheFrontDocumentLiesBeforePalettes) {
+  const auto pressed = [] {
+    WindowRef window = nullptr;
+    FindWindow({120, 250}, &window);
+    return window;
+  };
+  const WindowRef parent = ShowNew({100, 100, 300, 400});
+  const WindowRef palette = ShowNew({100, 200, 200, 300}, kFloatingWindow);
+  const WindowRef sheet = MakeWindow({0, 0, 50, 100}, kSheetWindow, 0);
+  ShowSheetWindow(sheet, parent);
+  EXPECT_EQ(pressed(), sheet);
+  const WindowRef other = ShowNew({400, 100, 500, 400});
+  EXPECT_EQ(pressed(), palette);
+  HideWindow(other);
+  EXPECT_EQ(pressed(), sheet);
+  HideSheetWindow(sheet);
+  EXPECT_EQ(pressed(), palette);
+}
+
 TEST_F(WindowsTest, GroupKeepsItsWindowsTogether) {
   const WindowRef editor = ShowNew({100, 100, 200, 300}), other = ShowNew({100, 100, 300, 300});
   const WindowRef tips = ShowNew({120, 120, 160, 200}, kHelpWindow);
