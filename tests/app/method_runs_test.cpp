@@ -125,6 +125,39 @@ TEST_F(MethodRunsTest, StopOnlyWhatTheUserWaitsFor) {
   EXPECT_EQ(ReadTestFile(log), "report behind");
 }
 
+// The menus of the database are one run: each method there finds what those before have set.
+TEST_F(MethodRunsTest, OfCustomMenusEndWithThem) {
+  const std::string log = TestHomeFolder() + "/log.txt";
+  std::ofstream{log};
+  std::string database = Sample({
+      {"SetAll", "Set default century(18)\nSet automatic relations(True;True)\n"},
+      {"LookAround",
+       "Get automatic relations($one;$many)\n"
+       "$log:=Append to document(\"" +
+           log +
+           "\")\n"
+           "Send text($log;Number to text(Year of(Text to date(\"1/1/50\"))))\n"
+           "If ($one & $many)\n"
+           "Send text($log;\" all\")\n"
+           "End if\n"
+           "Send text($log;\";\")\n"
+           "Close document($log)\n"},
+  });
+  database.insert(database.find("    item \"More Menus\""),
+                  "    item \"Set\" method \"SetAll\"\n    item \"Look\" method \"LookAround\"\n");
+  ExpectCleanRun(ServerProcess(database), "wait \"Companies\"\n" + Execute("LookAround") + R"(
+    menu "Mode" "Custom Menus"
+    wait "Custom Menus"
+    menu "Firms" "Set"
+    idle 10
+    menu "Firms" "Look"
+    idle 10
+    menu "File" "Tables"
+    wait "Companies"
+)" + Execute("LookAround") + "key cmd+q\n");
+  EXPECT_EQ(ReadTestFile(log), "1950;1850 all;1950;");
+}
+
 // A button begins a transaction, which nobody ends. The user goes on with another firm.
 TEST_F(MethodRunsTest, OfFormsEndWithThem) {
   const std::string database = PrepareSample();

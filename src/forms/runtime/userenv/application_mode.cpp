@@ -7,6 +7,7 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "shell/app_window.h"
 #include "shell/environment.h"
+#include "shell/handler_processes.h"
 #include "shell/session.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -21,11 +22,14 @@ bool EnterApplicationMode() {
   ShowMainWindowBackground();
 
   const bool wasOn = std::exchange(gUserEnvironmentIsOn, false);
+  BeginUserRun();  // what methods set there holds until he leaves the menus
   const bool quits = !RunApplicationMode();
+  const bool staysOpen = !quits && !gSession.quitRequested;
+  if (staysOpen) EndUserRun();  // else it ends with the process, whose server may be lost
   gUserEnvironmentIsOn = wasOn;
 
   GetWindowEntryCallbacks(gMainWindow, drawing);
-  if (isParked && !quits && !gSession.quitRequested) UnparkUserWindow();
+  if (isParked && staysOpen) UnparkUserWindow();
   return !quits;
 }
 
