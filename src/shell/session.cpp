@@ -12,6 +12,7 @@
 #include "net/link/server_session.h"
 #include "shell/application_menus.h"
 #include "shell/handler_processes.h"
+#include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
 
 namespace zv {
@@ -117,6 +118,7 @@ void ForgetSettingsOfMethods() {
   gSettings.centuryPivot = usual.centuryPivot;
   gSettings.realTolerance = usual.realTolerance;
   gSettings.realNoiseDigits = usual.realNoiseDigits;
+  ForgetChosenPrefs();
 }
 
 }  // namespace

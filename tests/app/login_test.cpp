@@ -64,6 +64,7 @@ class LoginTest : public ProgramTest {
 
   void Open(const std::string& database, std::vector<Entry> entries, void (*look)() = Look) {
     gEntries = std::move(entries);
+    gTestDialogs.shown.clear();
     gTestDialogs.whileShown = Type;
     gUser = 0;
     const ServerProcess server(database);
@@ -96,16 +97,31 @@ TEST_F(LoginTest, TellsWhichSettingsAreOthers) {
   EXPECT_EQ(seen, "yyyynnyy");  // everybody designs here
 }
 
-// The web server listens there until the database closes.
-TEST_F(LoginTest, LetsMethodsOfEverybodyChooseThePortOfTheirWebServer) {
-  static uint16_t port;
-  port = 0;
+// They hold until the database closes.
+TEST_F(LoginTest, LetsMethodsOfEverybodySetUpTheirWebServer) {
+  using Seen = std::vector<int64_t>;
+  static Seen seen;
+  static constexpr auto kLook = [] {
+    LoadWebSettings();  // as its start does
+    const WebSettings& web = gWebSettings;
+    seen = {web.port,           web.address,      web.minimumIdle, web.maximumProcesses,
+            web.maximumRequest, web.characterSet, web.writesLog};
+  };
+  Open(kWithPasswords, {{"Ann", "pear"}}, kLook);
+  const Seen usual = seen;
   Open(kWithPasswords, {{"Ann", "pear"}}, [] {
     DatabaseParameter(0, kWebPortParameter, 8123);
-    LoadWebSettings();  // as its start does
-    port = gWebSettings.port;
+    DatabaseParameter(0, kWebAddressParameter, 0x7F000001);
+    DatabaseParameter(0, kFewestWebProcessesParameter, 3);
+    DatabaseParameter(0, kMostWebProcessesParameter, 50);
+    DatabaseParameter(0, kLargestWebRequestParameter, 200000);
+    DatabaseParameter(0, kWebCharactersParameter, 2);
+    DatabaseParameter(0, kClientWebLogParameter, 1);
+    kLook();
   });
-  EXPECT_EQ(port, 8123);
+  EXPECT_EQ(seen, (Seen{8123, 0x7F000001, 3, 50, 200000, 2, 1}));
+  Open(kWithPasswords, {{"Ann", "pear"}}, kLook);
+  EXPECT_EQ(seen, usual);
 }
 
 TEST_F(LoginTest, LetsNobodyInWhoCancels) {

@@ -50,7 +50,7 @@ int32_t RealDigits(std::optional<int32_t> digits) {
 int32_t InterfaceStyle(std::optional<int32_t> style) {
   constexpr int16_t kStructureSetting = -1;
   if (!style) return ReadPrefLong("RTOL"_4, kStructureSetting, 0);
-  WritePrefLong("RTOL"_4, kStructureSetting, *style);
+  ChoosePrefLong("RTOL"_4, kStructureSetting, *style);
   return 0;
 }
 

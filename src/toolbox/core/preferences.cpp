@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 #include <string>
 #include <utility>
 
@@ -32,6 +33,8 @@ PerProcess<FileUse> gUse;
 PerProcess<OSErr> gFailure;
 SharedCounter gUsers;
 int16_t gFile = -1;
+
+std::map<std::pair<ResType, int16_t>, OwnedHandle> gChosen;  // and not stored
 
 // Found or made once in a run.
 bool FindPreferencesFile(FSSpec& file) {
@@ -93,7 +96,9 @@ template <class Read>
 OSErr WithResource(ResType type, int16_t id, PreferencePlace place, Read read) {
   if (place == kStructurePreferences) {
     if (!gStructure.IsOpen()) return kNoPreferences;
-    const Handle resource = gStructure.GetResource(type, id);
+    const auto chosen = gChosen.find({type, id});
+    const Handle resource =
+        chosen == gChosen.end() ? gStructure.GetResource(type, id) : chosen->second.get();
     if (!resource) return kPreferenceMissing;
     return read(resource);
   }
@@ -126,8 +131,10 @@ OSErr WriteResourceBytes(ResType type, int16_t id, const void* bytes, int32_t le
   if (length < 0) return kPreferenceTooShort;
   if (place == kStructurePreferences) {
     if (!gStructure.IsOpen()) return kNoPreferences;
-    return gStructure.PutResource(type, id,
-                                  {static_cast<const char*>(bytes), static_cast<size_t>(length)});
+    const OSErr error = gStructure.PutResource(
+        type, id, {static_cast<const char*>(bytes), static_cast<size_t>(length)});
+    if (!error) gChosen.erase({type, id});
+    return error;
   }
   const StPrefsFile file;
   if (!file) return kNoPreferences;
@@ -271,6 +278,21 @@ OSErr WritePrefPString(ResType type, int16_t id, PView text) {
   const PStr<255> stored(text);
   return WritePrefResource(type, id, stored.bytes, stored.Length() + 1, PlaceOf(id));
 }
+
+void ChoosePrefResource(ResType type, int16_t id, const void* bytes, int32_t length) {
+  if (WriteResourceBytes(type, id, bytes, length, kStructurePreferences) == 0) return;
+  OwnedHandle chosen = NewHandleErr(length);
+  if (!chosen) return;
+  std::memcpy(*chosen, bytes, length);
+  gChosen[{type, id}] = std::move(chosen);
+}
+
+void ChoosePrefLong(ResType type, int16_t id, int32_t value) {
+  const be32 stored(value);
+  ChoosePrefResource(type, id, &stored, sizeof stored);
+}
+
+void ForgetChosenPrefs() { gChosen.clear(); }
 
 OSErr GetPrefRect(ResType type, Rect& bounds) {
   beRect stored;

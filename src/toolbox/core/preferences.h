@@ -53,6 +53,12 @@ OSErr WritePrefByte(ResType type, int16_t id, int8_t value);
 OSErr ReadPrefPString(ResType type, int16_t id, PBuffer text);  // empty after an error
 OSErr WritePrefPString(ResType type, int16_t id, PView text);
 
+// What a method chooses for its database, so with a negative id. Where its user may not store that,
+// it holds here until the database closes, for all who read the setting.
+void ChoosePrefResource(ResType type, int16_t id, const void* bytes, int32_t length);
+void ChoosePrefLong(ResType type, int16_t id, int32_t value);
+void ForgetChosenPrefs();
+
 // Where the current user of the database left a window, in global coordinates. After an error: the
 // settings' usual place.
 OSErr GetPrefRect(ResType type, Rect& bounds);

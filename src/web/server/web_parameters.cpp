@@ -20,14 +20,14 @@ int32_t Number(std::optional<int32_t> value) {
   if (!value) return setting = ReadPrefLong(kType, kId, setting);
   const int32_t before = setting;
   setting = std::clamp(*value, kLeast, kMost);
-  WritePrefLong(kType, kId, setting);
+  ChoosePrefLong(kType, kId, setting);
   return before;
 }
 
 // Only when the settings are read again.
 int32_t MostProcesses(std::optional<int32_t> value) {
   if (!value) return ReadPrefLong("wprs"_4, kMostProcessesId, gWebSettings.maximumProcesses);
-  WritePrefLong("wprs"_4, kMostProcessesId, std::clamp(*value, 10, 32000));
+  ChoosePrefLong("wprs"_4, kMostProcessesId, std::clamp(*value, 10, 32000));
   return gWebSettings.maximumProcesses;
 }
 
@@ -37,7 +37,7 @@ int32_t Port(std::optional<int32_t> value) {
   if (value) {
     const auto port = static_cast<uint16_t>(*value);
     gWebSettings.port = port == 0 ? kUsualPort : port;
-    if (WritePrefLong("wcpt"_4, kSettingId, gWebSettings.port) != 0) gWebSettings.keepsPlace = true;
+    ChoosePrefLong("wcpt"_4, kSettingId, gWebSettings.port);
   }
   return before;
 }
@@ -47,8 +47,7 @@ int32_t Address(std::optional<int32_t> value) {
   if (value) {
     const auto address = gWebSettings.address = static_cast<uint32_t>(*value);
     for (int i = 0; i < 4; ++i) bytes[i] = static_cast<uint8_t>(address >> 8 * i);
-    if (WritePrefResource("webl"_4, kSettingId, bytes, sizeof bytes, kStructurePreferences) != 0)
-      gWebSettings.keepsPlace = true;
+    ChoosePrefResource("webl"_4, kSettingId, bytes, sizeof bytes);
   }
   return static_cast<int32_t>(gWebSettings.address);
 }
@@ -56,7 +55,7 @@ int32_t Address(std::optional<int32_t> value) {
 int32_t DatabaseLog(std::optional<int32_t> value) {
   constexpr int16_t kDatabaseId = -1;
   if (!value) return ReadPrefLong("wlog"_4, kDatabaseId, 0);
-  WritePrefLong("wlog"_4, kDatabaseId, *value == 1);
+  ChoosePrefLong("wlog"_4, kDatabaseId, *value == 1);
   return 0;
 }
 
@@ -64,7 +63,7 @@ int32_t ClientLog(std::optional<int32_t> value) {
   const bool before = gWebSettings.writesLog;
   gWebSettings.writesLog = value ? *value == 1 : ReadPrefLong("wlog"_4, kSettingId, 0) != 0;
   if (!value) return gWebSettings.writesLog;
-  WritePrefLong("wlog"_4, kSettingId, gWebSettings.writesLog);
+  ChoosePrefLong("wlog"_4, kSettingId, gWebSettings.writesLog);
   return before;
 }
 

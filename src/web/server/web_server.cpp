@@ -135,7 +135,6 @@ void InstallWebServer() {
   });
   RegisterUserCommand(kTestWebServerCommand, [](int16_t) { TestWebServer(); });
   AtDatabaseOpen(kReadDatabaseSettings, [] {
-    gWebSettings.keepsPlace = false;
     LoadWebSettings();
     return true;
   });

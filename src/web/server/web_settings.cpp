@@ -159,11 +159,6 @@ bool LoadWebSettings() {
   uint8_t address[4]{};
   if (ReadPrefResource("webl"_4, kSettingId, address, 4, kStructurePreferences) == 0)
     settings.address = uint32_t{address[3]} << 24 | address[2] << 16 | address[1] << 8 | address[0];
-  if (gWebSettings.keepsPlace) {
-    settings.keepsPlace = true;
-    settings.port = gWebSettings.port;
-    settings.address = gWebSettings.address;
-  }
   ReadCharacterMaps(settings);
   ClampProcessLimits(settings);
 
@@ -174,7 +169,6 @@ bool LoadWebSettings() {
 
 bool SaveWebSettings() {
   WebSettings& settings = gWebSettings;
-  settings.keepsPlace = false;
   ClampProcessLimits(settings);
   if (!settings.checksPasswords) settings.checksDatabaseUsers = false;
 

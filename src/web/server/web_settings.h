@@ -18,9 +18,8 @@ struct WebSettings {
   // Where it listens.
   bool startsWithDatabase = false;
   uint16_t port = 80, sslPort = 443;
-  uint32_t address = 0;     // 0: all of the machine's
-  bool keepsPlace = false;  // a method has chosen these, whose user may not store them
-  bool isSecure = true;     // also takes encrypted connections
+  uint32_t address = 0;  // 0: all of the machine's
+  bool isSecure = true;  // also takes encrypted connections
 
   // Pages.
   PStr<255> folder;  // path of the web folder
