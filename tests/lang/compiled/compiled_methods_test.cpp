@@ -197,6 +197,14 @@ TEST_F(CompiledMethodsTest, StopWithAMessageWhenTheyGoWrong) {
   EXPECT_EQ(-20008, ErrorOf("a:=AddUp(\"no number\")"));
 }
 
+TEST_F(CompiledMethodsTest, KeepTheirVariablesFromOtherLines) {
+  const std::vector<std::string> lines{"a:=$x+1", "$x:=1", "$x{1}:=1", "a:=->$x", "a:=$1", "$0:=1"};
+  for (const std::string& line : lines) EXPECT_EQ(0, ErrorOf("$x:=1\n" + line)) << line;
+  ASSERT_TRUE(Open());
+  constexpr int kRefused = 60;
+  for (const std::string& line : lines) EXPECT_EQ(kRefused, ErrorOf(line)) << line;
+}
+
 TEST_F(CompiledMethodsTest, CallPlugins) {
   PluginDefinition plugin{.id = 15900, .name = "Made up"};
   plugin.commands.push_back(ParsePluginCommand("Double(&L;&T):L", plugin.faults));

@@ -9,6 +9,7 @@
 #include "lang/tokens/command_syntax.h"
 #include "lang/tokens/token_text.h"
 #include "platform/base/fiber.h"
+#include "toolbox/core/compiled_variables.h"
 
 namespace zv {
 namespace {
@@ -216,6 +217,8 @@ VariableSlot ExpressionParser::SlotOf(const TokenRecord& variable) {
 Term ExpressionParser::ParseVariable(const TokenRecord& token) {
   const VariableSlot variable = SlotOf(token);
   const Subscripts subscripts = ParseSubscripts();
+  if (variable.scope == kLocalScope && gCompiledVariables.AreUsed())
+    return TermOf(UnreachableReference(fTree, subscripts.position));
   Term term = TermOf(VariableReference(fTree, variable, subscripts));
   if (variable.isOwn && !subscripts.first) term.value = Expression::OfOwnVariable(variable.index);
   if (!subscripts.second) term.variable = variable;
@@ -232,6 +235,7 @@ Term ExpressionParser::ParseNamedVariable() {
 Term ExpressionParser::ParseParameter(int16_t number) {
   const bool isComputed = number == kIndexedParameter && TakeIf(kOpenBrace);
   const Expression computed = isComputed ? ParseExpression() : Expression();
+  if (gCompiledVariables.AreUsed()) return TermOf(UnreachableReference(fTree, Position()));
   Term term = TermOf(ParameterReference(fTree, number, computed, Position()));
   if (number >= 0) term.value = Expression::OfParameter(number);
   term.parameter = number;

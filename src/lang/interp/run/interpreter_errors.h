@@ -26,6 +26,7 @@ enum InterpreterError : int16_t {
   kNothingToPointAtError = 56,
   kArgumentsEndError = 58,
   kWrongArgumentError = 59,
+  kLocalVariableError = 60,
   kFormulaStopped = 4448,
 
   // The first three end all methods of the process, whatever its error method says.

@@ -276,6 +276,21 @@ class Parameter final : public ReferenceNode {
   const int32_t fPosition;
 };
 
+class Unreachable final : public ReferenceNode {
+ public:
+  explicit Unreachable(int32_t position) : fPosition(position) {}
+  Operand EvalStep(MethodFrame& frame) const override {
+    return frame.Raise(kLocalVariableError, fPosition);
+  }
+  bool Designate(MethodFrame& frame, Designation&) const override {
+    frame.Raise(kLocalVariableError, fPosition);
+    return false;
+  }
+
+ private:
+  const int32_t fPosition;
+};
+
 // A pointer leaves the statement, so it names the table of its field and the call of its variable.
 class Pointer final : public ExpressionNode {
  public:
@@ -361,6 +376,10 @@ const ReferenceNode* FieldReference(CodeTree& tree, const ZvFieldReference& fiel
 const ReferenceNode* ParameterReference(CodeTree& tree, int16_t number, Expression computed,
                                         int32_t position) {
   return tree.Make<Parameter>(number, computed, position);
+}
+
+const ReferenceNode* UnreachableReference(CodeTree& tree, int32_t position) {
+  return tree.Make<Unreachable>(position);
 }
 
 const ReferenceNode* DereferencePointerOperand(CodeTree& tree, Expression pointer,

@@ -22,6 +22,8 @@ const ReferenceNode* FieldReference(CodeTree& tree, const ZvFieldReference& fiel
 // $n; with an expression, ${n}.
 const ReferenceNode* ParameterReference(CodeTree& tree, int16_t number, Expression computed,
                                         int32_t position);
+// A local variable or a parameter where methods are machine code, which keeps its own: an error.
+const ReferenceNode* UnreachableReference(CodeTree& tree, int32_t position);
 // pointer->
 const ReferenceNode* DereferencePointerOperand(CodeTree& tree, Expression pointer,
                                                const Subscripts& subscripts);
