@@ -93,6 +93,12 @@ class RecordingPort {
     KillPicture(picture);
     return nullptr;
   }
+  // Other programs take the region that clips it for the size of an image.
+  template <class Draw>
+  PicHandle RecordImage(const Rect& frame, Draw draw) {
+    if (fPort) ClipRect(&frame);
+    return Record(frame, draw);
+  }
 
  private:
   const StPort fBefore;
@@ -126,7 +132,7 @@ OSErr PictureOfImage(std::string_view bytes, PicHandle* picture) {
   const std::string upright = UprightJpeg(bytes, *image);
   if (!upright.empty()) return PictureOfImage(upright, picture);
   const Rect frame{0, 0, static_cast<int16_t>(image->height), static_cast<int16_t>(image->width)};
-  *picture = RecordingPort().Record(frame, [&](CGrafPtr port, PictureRecorder& recorder) {
+  *picture = RecordingPort().RecordImage(frame, [&](CGrafPtr port, PictureRecorder& recorder) {
     if (ImageTypeOf(bytes) == "JPEG"_4 || image->isSeeThrough)
       recorder.File(port, bytes, frame);
     else
@@ -250,7 +256,7 @@ std::string StoredJpegOf(PicHandle picture) {
   const std::string_view file = stored.substr(begin, end + kEnd.size() - begin);
   Rect frame;
   QDGetPictureBounds(picture, &frame);
-  const PicHandle again = RecordingPort().Record(
+  const PicHandle again = RecordingPort().RecordImage(
       frame, [&](CGrafPtr port, PictureRecorder& recorder) { recorder.File(port, file, frame); });
   const bool isSame = again && bytesOf(again) == stored;
   KillPicture(again);

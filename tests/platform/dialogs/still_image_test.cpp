@@ -131,6 +131,13 @@ std::string WithOrientation(std::string jpeg, char orientation) {
   return jpeg.insert(2, tags);
 }
 
+// Other programs refuse those that begin with a wider region.
+TEST(StillImage, PicturesOfImagesAreClippedToTheirFrame) {
+  constexpr std::string_view kClip("\0\x01\0\x0A\0\0\0\0\0\x28\0\x3C", 12);
+  for (const std::string& image : {WriteJpeg(MakeShade(), 90), WritePng(MakeShade())})
+    EXPECT_NE(BytesOf(Import(image)).find(kClip), std::string_view::npos);
+}
+
 TEST(StillImage, PhotographsStandUpright) {
   const PixelImage shade = MakeShade();
   const std::string jpeg = WriteJpeg(shade, 98);
