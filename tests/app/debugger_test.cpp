@@ -49,6 +49,24 @@ TEST(DebuggerTest, AMethodStopsWhereTheConditionOfABreakPointHolds) {
   )steps");
 }
 
+TEST(DebuggerTest, AMethodThatCallsItselfWithoutEndIsFound) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/deep.txt") << "ADeep\n";
+  database.insert(database.find("method \"Report\""), "method \"ADeep\" from deep.txt\n");
+  ExpectCleanRun(ServerProcess(database), R"steps(
+    wait "Companies: 120 of 120"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ADeep"
+    click obj "bex"
+    wait "Runtime Error"
+    png deep.png
+    click obj "bEdit"
+    wait "Method: ADeep"
+    key cmd+q
+  )steps");
+}
+
 TEST(DebuggerTest, BreakPointsAreKeptAndStopTheMethodsOfForms) {
   const SampleServer server;
   ExpectCleanRun(server, DebugMethod("Report") + R"steps(

@@ -14,6 +14,7 @@
 #include "net/link/user_host.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/last_error.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 
@@ -92,12 +93,14 @@ void NoteUnseenError(PView text, Handle tokens, int32_t position) {
                       .text = PStr<255>(text)});
 }
 
-void EnableChoices(Dialog& dialog) {
+void EnableChoices(Dialog& dialog, int16_t code) {
   const TaskUser* user = CurrentTaskUser();
-  const bool canTrace = gDebugger.isInstalled && user && user->callStack &&
-                        user->callStack->GetCount() > 0 && gUserHost.HasDesignAccess();
-  dialog.Enable("bTrace", canTrace);
-  dialog.Enable("bEdit", canTrace && !user->editsMethod);
+  const bool hasLine = gDebugger.isInstalled && user && user->callStack &&
+                       user->callStack->GetCount() > 0 && gUserHost.HasDesignAccess();
+  const bool canGoOn = code != kMemoryLowError;
+  dialog.Enable("bTrace", hasLine && canGoOn);
+  dialog.Enable("bEdit", hasLine && !user->editsMethod);
+  dialog.Enable("bContinue", canGoOn);
 }
 
 struct ErrorAnswer {
@@ -124,7 +127,7 @@ ErrorAnswer ShowErrorToUser(PView text, int16_t code, Handle tokens, int32_t pos
   ShowRuntimeErrorLocation(*dialog, tokens, position);
   if (const PStr<255> method = RunningMethodName(); !method.IsEmpty())
     dialog->SetText("method", method);
-  EnableChoices(*dialog);
+  EnableChoices(*dialog, code);
   ++*gShownErrors;
   return AskUser(*dialog, code);
 }
@@ -146,6 +149,15 @@ void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t positi
   if (!answer.traces) return;
   gDebugger.RequestTrace(TraceReason::kUser);
   gDebugger.ShowFailedLine(text);
+}
+
+bool ShowTooDeepCall() {
+  constexpr int16_t kTooDeepText = 83;
+  if (!MayAskUser()) return false;
+  const PStr<255> text = GetIndexedString(kRuntimeErrorTexts, kTooDeepText);
+  ShowErrorToUser(text, kMemoryLowError, gRunningCode.CurrentStatement(), -1);
+  if (*gEditAfterError) gDebugger.EditRunningMethod(text);
+  return true;
 }
 
 void ReportStatementError(int16_t code) {

@@ -18,6 +18,10 @@ void ShowRuntimeError(int16_t code, int16_t table = 0, Handle tokens = nullptr,
 // In the statement that is being evaluated; nothing happens when there is none.
 void ReportStatementError(int16_t code);
 
+// No further method has room on the stack. The caller leaves the error pending. False: nobody can
+// be asked.
+bool ShowTooDeepCall();
+
 // The user left the message with Edit: the method is to be opened when it has stopped.
 bool TakeEditAfterError();
 // How many the user of the running process has seen: who does the same again and again stops then.

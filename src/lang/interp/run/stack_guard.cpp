@@ -1,5 +1,6 @@
 #include "lang/interp/run/stack_guard.h"
 
+#include "lang/interp/process/runtime_error.h"
 #include "lang/interp/scheduler/fiber.h"
 #include "net/link/process_status.h"
 #include "platform/base/fiber.h"
@@ -23,7 +24,7 @@ bool HasStackFor(StackNeed need) {
 
 void ReportLowStack() {
   GetFreeStackBytes();  // notes for the debugger how low it was
-  MemoryLowAlert();
+  if (!ShowTooDeepCall()) MemoryLowAlert();
   if (PendingRuntimeError() == 0) PendingRuntimeError() = kMemoryLowError;
 }
 
