@@ -7,11 +7,22 @@
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/look_roles.h"
-#include "toolbox/graphics/painter/painter.h"
+#include "toolbox/graphics/painter/painter_kinds.h"
 #include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/views/frames/command.h"
 
 namespace zv {
+namespace {
+
+// Of the window of one that floats: its name, and the close box.
+int32_t WidthForTitle(const VString* name) {
+  constexpr int32_t kBoxAndMargins = 36;
+  VComputingPainter painter;
+  painter.SetFontByIndex(kSmallFont);
+  return name ? kBoxAndMargins + static_cast<int32_t>(painter.GetStringWidth(*name)) : 0;
+}
+
+}  // namespace
 
 // --- What stands in a bar ---
 
@@ -86,7 +97,8 @@ void VToolBar::Arrange(BarSide side) {
   fGrip->SetPosition(kMargin, kMargin, Redraw::kLater);
   fGrip->SetSize(IsUpright(side) ? places.width - 2 * kMargin : kThickness,
                  IsUpright(side) ? kThickness : places.height - 2 * kMargin, Redraw::kLater);
-  SetSize(places.width, places.height, Redraw::kLater);
+  const int32_t least = side == BarSide::kFloating ? WidthForTitle(GetName()) : 0;
+  SetSize(std::max(places.width, least), places.height, Redraw::kLater);
 }
 
 void VToolBar::Draw(VPainter& painter) {
