@@ -498,6 +498,7 @@ MenuObject* UiMenuOfKey(const HostInput& input) {
   const std::vector<MenuObject*> menus = UiShownMenus();
   const auto found = std::ranges::find_if(menus, [&](const MenuObject* menu) {
     const std::u16string& title = TitleOf(menu);
+    if (!menu->enabled) return false;  // the window in front may have one of its own
     return isF10 || (!title.empty() && std::towupper(title[0]) == std::towupper(input.text[0]));
   });
   return found == menus.end() ? nullptr : *found;

@@ -178,6 +178,8 @@ TEST_F(MenusTest, KeysOpenTheBar) {
   UiKey("return");
   EXPECT_EQ(Select(), Choice(128, 1));
   EXPECT_EQ(Press("opt+x").what, kKeyDown) << "no menu begins with it";
+  DisableMenuItem(fEdit, 0);
+  EXPECT_EQ(Press("opt+e").what, kKeyDown) << "the window in front may have such a menu";
 }
 
 TEST_F(MenusTest, CommandKeysNeedTheirExactModifiers) {

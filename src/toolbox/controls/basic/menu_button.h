@@ -21,6 +21,7 @@ class VMenuButton final : public VControl {
   void SetOpensBeside(bool on) { fOpensBeside = on; }
   // Of bars: it has a frame only under the mouse, and while the menu is open.
   void SetRollover(bool on) { fIsRollover = on; }
+  void OpenMenu();
 
   int32_t GetKindCode() const override { return "XMBU"_4; }
   void Draw(VPainter& painter) override;
@@ -28,8 +29,6 @@ class VMenuButton final : public VControl {
   KeyResult HandleKey(VKeySwitch& key) override;
 
  private:
-  void OpenMenu();
-
   Fill fFill;
   bool fOpensBeside = false, fIsRollover = false, fIsOpen = false;
 };

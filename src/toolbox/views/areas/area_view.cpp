@@ -1,6 +1,7 @@
 #include "toolbox/views/areas/area_view.h"
 
 #include <algorithm>
+#include <cwctype>
 #include <iterator>
 
 #include "platform/base/clock.h"
@@ -8,6 +9,7 @@
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/basic/control.h"
+#include "toolbox/controls/basic/menu_button.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/keys.h"
@@ -76,6 +78,19 @@ VFrame* FindNamed(const VView& view, const VString& name) {
     if (IsNamed(*child, name)) return child;
     VFrame* inside = child->IsView() ? FindNamed(static_cast<const VView&>(*child), name) : nullptr;
     if (inside) return inside;
+  }
+  return nullptr;
+}
+
+// Of the bars, whose menus open as those of the menu bar do. Null: none has a title that begins so.
+VMenuButton* FindBarMenu(const VView& view, int16_t letter) {
+  for (VFrame* child : view.GetChildren()) {
+    if (!child->IsVisible()) continue;
+    auto* menu = dynamic_cast<VMenuButton*>(child);
+    const VString* title = menu && menu->IsUsable() ? menu->GetName() : nullptr;
+    if (title && std::towupper(title->GetCharAt(1)) == static_cast<wint_t>(letter)) return menu;
+    menu = child->IsView() ? FindBarMenu(static_cast<const VView&>(*child), letter) : nullptr;
+    if (menu) return menu;
   }
   return nullptr;
 }
@@ -355,7 +370,12 @@ intptr_t VPlugIn::TakeKey(const EventRecord& event) {
 KeyResult VPlugIn::TakeShortcut(const VKeySwitch& key) {
   const auto found = std::ranges::find_if(
       fShortcuts, [&](const auto& shortcut) { return shortcut->Matches(key); });
-  if (found == fShortcuts.end()) return kKeyNotUsed;
+  if (found == fShortcuts.end()) {
+    const bool isForMenus = key.HasOptionKey() && !key.HasCommandKey();
+    VMenuButton* menu = isForMenus ? FindBarMenu(*this, key.GetKey()) : nullptr;
+    if (menu) menu->OpenMenu();
+    return menu ? kKeyUsed : kKeyNotUsed;
+  }
   const VShortcut& shortcut = **found;
   const int32_t number = shortcut.GetCommandNumber();
   VCommand* command = GetCommand(number);
