@@ -6,9 +6,8 @@
 #include "chart/menus/item_numbers.h"
 #include "chart/menus/look_items.h"
 #include "chart/menus/page_items.h"
+#include "forms/runtime/entry/entry_events.h"
 #include "lang/interp/process/method_lookup.h"
-#include "lang/interp/run/method_call.h"
-#include "lang/interp/run/method_runner.h"
 #include "platform/ui/ui_events.h"
 #include "resources/charts/menus.h"
 #include "toolbox/core/indexed_strings.h"
@@ -64,7 +63,7 @@ int32_t ModifiersForMethods() {
 }
 
 // False: there is no such method.
-bool CallMenuMethod(const ChartArea& area, int32_t number) {
+bool CallMenuMethod(ChartArea& area, int32_t number) {
   const int16_t method = area.menuMethod.IsEmpty()
                              ? int16_t{0}
                              : FindProjectMethodByName(area.menuMethod, MethodsFound::kAll);
@@ -75,7 +74,7 @@ bool CallMenuMethod(const ChartArea& area, int32_t number) {
     value.type = kZvLongint;
     value.longint = parameter;
   }
-  RunProjectMethod(method, {.parameters = parameters.slots});
+  RunProjectMethodIn(area.GetWindowRef(), method, parameters);
   return true;
 }
 

@@ -1,9 +1,9 @@
 #include "report/builder/builder_area.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
 
+#include "forms/runtime/entry/entry_events.h"
 #include "lang/values/value_ops.h"
 #include "net/link/language_host.h"
 #include "platform/files/script_manager.h"
@@ -170,10 +170,10 @@ bool CQR_BuilderPlugin::CallCommandMethod(int32_t command) {
   }
   const int16_t method = gLanguageHost.FindProjectMethod(name);
   if (method == 0 || !gLanguageHost.MayRunMethod(method)) return false;
-  std::array<OwnedValue, 2> values{LongintOf(Reference()), LongintOf(command)};
-  std::array<TypedValue, 2> parameters;
-  for (size_t i = 0; i < values.size(); ++i) CopyValue(values[i], parameters[i]);
-  gLanguageHost.RunMethod(method, parameters);
+  MethodParameters parameters;
+  parameters.slots.push_back(LongintOf(Reference()));
+  parameters.slots.push_back(LongintOf(command));
+  RunProjectMethodIn(GetWindowRef(), method, parameters);
   return true;
 }
 

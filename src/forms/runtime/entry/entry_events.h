@@ -31,6 +31,10 @@ struct EventTakers {
 // method; the object may be gone then.
 int32_t RecordEntryExecuteEvent(saisierec& entry, int32_t event, const EventTakers& takers = {});
 
+// One that an area calls. When a form shows in the area's window, it runs for that: `Cancel` closes
+// the form.
+void RunProjectMethodIn(WindowRef window, int16_t method, MethodParameters& parameters);
+
 // Methods have run: the entry follows the current record and its window. After the outermost
 // event, windows that they have left open are closed.
 void RecordEntryAfterExecute(saisierec& entry, bool isOutermost = true);

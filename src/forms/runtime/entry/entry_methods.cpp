@@ -24,11 +24,13 @@ bool IsTaken(saisierec& entry, int32_t event, const EventTakers& takers) {
          (takers.object && takers.object->IsEventEnabled(event));
 }
 
-void RunProjectMethodFor(VFormContext& form, int16_t method, int32_t event) {
+void RunProjectMethodFor(VFormContext& form, int16_t method, int32_t event,
+                         MethodParameters* parameters = nullptr) {
   RunProjectMethod(method, {.records = form.GetTableContext(),
                             .table = form.GetTableNumber(),
                             .form = &form,
-                            .formEvent = static_cast<uint8_t>(event)});
+                            .formEvent = static_cast<uint8_t>(event),
+                            .parameters = SlotsOf(parameters)});
 }
 
 void RunMethodsOfSubforms(VFormContext& form, int32_t event) {
@@ -112,6 +114,13 @@ int32_t RecordEntryExecuteEvent(saisierec& entry, int32_t event, const EventTake
   }
   if (entry.dialogCallback) TellDialog(entry, name, event, object.get());
   return answer;
+}
+
+void RunProjectMethodIn(WindowRef window, int16_t method, MethodParameters& parameters) {
+  if (saisierec* entry = EntryOfWindow(window))
+    RunProjectMethodFor(*entry, method, 0, &parameters);
+  else
+    RunProjectMethod(method, {.parameters = parameters.slots});
 }
 
 void RecordEntryAfterExecute(saisierec& entry, bool isOutermost) {
