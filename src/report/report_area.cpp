@@ -16,7 +16,13 @@ namespace zv {
 namespace {
 
 std::vector<QRArea*> gAreas;  // of all processes
-PerRequest<std::vector<std::unique_ptr<QRArea>>> gOwnAreas;
+bool gWereLeftOpen = false;
+
+// Nobody at the screen can do anything about those of web visitors.
+struct OwnAreas : std::vector<std::unique_ptr<QRArea>> {
+  ~OwnAreas() { gWereLeftOpen |= !empty() && !gServesVisitor(); }
+};
+PerRequest<OwnAreas> gOwnAreas;
 
 template <class Change>
 void ChangeColumn(QRArea& area, int column, const Change& change) {
@@ -82,6 +88,8 @@ bool CloseReportArea(int32_t reference) {
            return area->Reference() == reference;
          }) != 0;
 }
+
+bool TakeReportsLeftOpen() { return std::exchange(gWereLeftOpen, false) || !gAreas.empty(); }
 
 PStr<63>& DefaultReportCommandMethod() {
   static PStr<63> name;

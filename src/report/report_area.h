@@ -72,6 +72,7 @@ QRArea* QR_GetAreaDocument(int32_t reference);
 // Areas that no form shows belong to the process, and end with it.
 QRArea& NewReportArea(int16_t table);
 bool CloseReportArea(int32_t reference);  // false: there is none, or a form shows it
+bool TakeReportsLeftOpen();               // whether there were any since it was asked last
 PStr<63>& DefaultReportCommandMethod();
 
 // --- Columns ---

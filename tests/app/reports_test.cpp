@@ -424,6 +424,52 @@ Save record([Companies])
   EXPECT_NE(dump.find(text), dump.npos);
 }
 
+// And a report that a method never closes is told when the database closes.
+TEST_F(ProgramReports, TheirCommandMethodsCloseTheForm) {
+  std::string database = PrepareSample();
+  const auto write = [](const char* file, const char* text) {
+    std::ofstream(TestHomeFolder() + "/" + file) << text;
+  };
+  write("maker.form",
+        "form \"Maker\"\n"
+        "area vReport at 0,0 620x300 format=\"%Quick report\" tab\n");
+  write("make.txt",
+        "Set report command method(0;\"Decide\")\n"
+        "Open window(200;120;820;420;8)\n"
+        "Form dialog([Companies];\"Maker\")\n"
+        "Close window\n"
+        "$left:=New report area([Companies])\n");
+  write("decide.txt", "If ($2=2000)\nCancel\nEnd if\n");
+  database.insert(database.find("form 1 \"Steps\""), "form 1 \"Maker\" none from maker.form\n");
+  database.insert(database.find("method \"Report\""),
+                  "method \"AMake\" from make.txt\nmethod \"Decide\" from decide.txt\n");
+  ExpectCleanRun(ServerProcess(database), R"(
+    wait "Companies"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "AMake"
+    click obj "bex"
+    gone "Execute Method"
+    idle 20
+    png maker.png
+    tree maker.txt
+    key opt+r                       # the first command of the bar's first menu
+    key down
+    key return
+    idle 20
+    tree closed.txt
+    key cmd+q
+    idle 20
+    png told.png
+    tree told.txt
+    key return
+  )");
+  const std::string form = "window 6 \"\" 200 120 820 420", alert = "window 2 \"\"";
+  EXPECT_NE(ReadScriptFile("maker.txt").find(form), std::string::npos);
+  EXPECT_EQ(ReadScriptFile("closed.txt").find(form), std::string::npos);
+  EXPECT_NE(ReadScriptFile("told.txt").find(alert), std::string::npos);
+}
+
 TEST_F(ProgramReports, AsChartAndSpreadsheet) {
   const ServerProcess& server = SampleServer();
   const std::filesystem::path plugins = TestHomeFolder() + "/.config/Zv/Contacts_127_0_0_1_" +

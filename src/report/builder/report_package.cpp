@@ -12,6 +12,7 @@
 #include "report/builder/builder_area.h"
 #include "report/builder/report_dialog.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -61,6 +62,9 @@ void ServeArea(const ZvAreaBlock& block) {
 }
 
 void QuickReportPackageEntry(int32_t selector, void* params, intptr_t*, void* result) {
+  constexpr int16_t kMessages = 14903, kReportLeftOpen = 4;
+  if (selector == kZvEnd && TakeReportsLeftOpen())
+    StandardAlertMessage(GetIndexedString(kMessages, kReportLeftOpen));
   if (selector == kAreaCommand)
     ServeArea(*static_cast<const ZvAreaBlock*>(params));
   else if (selector == kZvInitialise || selector == kZvEnd)
