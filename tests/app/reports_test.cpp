@@ -413,6 +413,8 @@ Save record([Companies])
     click obj "bex"
     idle 60
     key cmd+q
+    idle 20
+    key return                      # the plug-in has left its report open
 )");
   server.Stop();
   const std::string printed = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
