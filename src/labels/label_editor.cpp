@@ -13,6 +13,7 @@
 #include "data/structure/method_list.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
+#include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/userenv/table_designs.h"
@@ -500,8 +501,10 @@ bool LabelEditor::TakeSheet() {
   const std::string_view form = ChosenName(fForms), method = ChosenName(fMethods);
   if (form != (label.PrintsForm() ? label.layoutFormName.View() : std::string_view())) {
     label.layoutFormName = form;
-    label.layoutForm = form.empty() ? Label::kNoForm : int16_t{1};
-    label.layoutForm = std::max(FindFormOfLabel(label, fTable), label.layoutForm);
+    // One that is gone has no number any more, but the label still names it.
+    label.layoutForm = form.empty()
+                           ? Label::kNoForm
+                           : std::max(FindTableFormByName(GetTable(fTable), form), int16_t{1});
     hasChanged = true;
   }
   if (method != label.methodName.View()) {

@@ -233,11 +233,15 @@ key cmd+q
   EXPECT_EQ(server.Dump().find(", 99, {"), std::string::npos);
 }
 
-// Nothing is printed of it, whatever key is pressed.
+// Nothing is printed of it, whatever key is pressed. A form that was chosen and given up is none.
 TEST_F(ProgramLabels, WithoutContentStay) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
 menu 1801 2
 wait "Labels for Companies"
+click obj "dd_LayoutLab"
+popup "Data Sheet"
+click obj "dd_LayoutLab"
+popup "The label as drawn"
 key return
 idle 20
 click obj "bCancel"
