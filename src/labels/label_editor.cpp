@@ -33,6 +33,7 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/dialog_class.h"
 #include "shell/printing/print_job.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/value_text.h"
@@ -607,11 +608,8 @@ void LabelEditor::TellUnrelatedFields() const {
     }
   }
   if (names.empty()) return;
-  VText message(GetIndexedString(kTexts, kUnrelated));
-  message.SubstituteArgs({PView(GetTableDisplayName(GetTable(fTable))), PView(names)});
-  PStr<255> text;
-  message.ToPString(text);
-  Alert(text);
+  Alert(FormatIndexedString(kTexts, kUnrelated,
+                            {PView(GetTableDisplayName(GetTable(fTable))), PView(names)}));
 }
 
 bool LabelEditor::Save(bool asksForPlace) {
@@ -619,10 +617,8 @@ bool LabelEditor::Save(bool asksForPlace) {
   PStr<63> name = fDesign.label.documentName.View();
   const std::string bytes = WriteLabelDocument(fDesign.label);
   if (bytes.empty()) return VSystem::Beep(), false;
-  const UserDocument document{.type = kDocument.type,
-                              .readError = kDocument.readError,
-                              .writeError = kDocument.writeError,
-                              .path = path};
+  UserDocument document = kDocument;
+  document.path = path;
   if (!WriteUserDocument(document, name, bytes, &fPath)) return false;
   fDesign.label.documentName = name.View();
   fSaved = WriteLabelDocument(fDesign.label);

@@ -2,8 +2,7 @@
 
 #include "data/structure/tables.h"
 #include "lang/interp/process/error_method.h"
-#include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/string.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -21,11 +20,7 @@ int16_t FindFormOfLabel(const Label& label, int16_t table) {
 void TellMissingForm(const Label& label) {
   constexpr int16_t kTexts = 1301, kIsGone = 7;
   if (HasErrorMethod()) return;
-  VText message(GetIndexedString(kTexts, kIsGone));
-  message.SubstituteArgs({PView(label.layoutFormName)});
-  PStr<255> text;
-  message.ToPString(text);
-  Alert(text);
+  Alert(FormatIndexedString(kTexts, kIsGone, {PView(label.layoutFormName)}));
 }
 
 }  // namespace zv

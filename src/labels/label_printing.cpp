@@ -44,7 +44,7 @@
 namespace zv {
 namespace {
 
-PerProcess<std::map<int16_t, Label>> gLastLabels;
+PerProcess<std::map<int16_t, Label>> gLastLabels;  // designed or printed, by table
 
 bool IsStopped() { return GetPrintProgress().isStopped; }
 
@@ -312,11 +312,11 @@ void UseSettingsOfLabel(const Label& label, PrintRecord& record) {
 }
 
 bool Print(TableState& state, const LabelRequest& request) {
-  Label label = LastLabel(state.table);
+  Label label = (*gLastLabels)[state.table];
   Choice choice = Choice::kDocument;
   if (request.document) {
     choice = ChooseLabel(state.table, request, label);
-    LastLabel(state.table) = label;
+    (*gLastLabels)[state.table] = label;
   }
   if (choice == Choice::kNothing || state.selectionCount == 0 || BeginPrintJob() != 0) return false;
   PrintRecord& record = GetJobPrintRecord();
@@ -349,8 +349,6 @@ bool Print(TableState& state, const LabelRequest& request) {
 }
 
 }  // namespace
-
-Label& LastLabel(int16_t table) { return (*gLastLabels)[table]; }
 
 void PrintLabels(int16_t table, const LabelRequest& request) {
   TableState* state = StateOfTable(table);

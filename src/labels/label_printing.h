@@ -20,9 +20,6 @@ struct LabelRequest {
 // Ends with the OK code 1 when all was printed, else 0. One that is missing opens the editor.
 void PrintLabels(int16_t table, const LabelRequest& request);
 
-// The label that the running process has designed or printed last for the table.
-Label& LastLabel(int16_t table);
-
 void InstallLabels();
 
 }  // namespace zv

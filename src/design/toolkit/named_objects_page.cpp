@@ -5,9 +5,9 @@
 
 #include "design/common/design_change.h"
 #include "design/common/design_commands.h"
+#include "design/toolkit/toolkit_changes.h"
 #include "forms/model/runtime/form_events.h"
 #include "toolbox/containers/resource_listeners.h"
-#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/text_compare.h"
@@ -27,14 +27,6 @@ constexpr char kNew[] = "bat_bNew", kDuplicate[] = "bat_bDuplicate", kDelete[] =
 std::string TextOfToolKit(int16_t item) {
   return std::string(GetIndexedString(kToolKitTexts, item).View());
 }
-
-namespace {
-
-std::string TextWithName(int16_t item, PView name) {
-  return std::string(FormatIndexedString(kToolKitTexts, item, {name}).View());
-}
-
-}  // namespace
 
 NamedObjectsPage::NamedObjectsPage(const Parts& parts)
     : ToolKitWindow(parts.page, parts.form), fParts(parts) {}
@@ -74,7 +66,7 @@ void NamedObjectsPage::Refill() {
     const PStr<80> name = GetSelected() ? GetSelected()->name : PStr<80>();
     fObjects = std::move(objects);
     if (!name.IsEmpty() && !GetSelected() && DropTyping())
-      ShowReason(TextWithName(kIsDeletedText, name));
+      ShowReason(FormatToolKitText(kIsDeletedText, {PView(name)}));
     if (!GetSelected()) fSelected = place < 0 ? 0 : fObjects[size_t(place)].id;
     const int32_t top = fList.view.top;
     HListClear(fList);
@@ -295,9 +287,8 @@ void NamedObjectsPage::NoteTaken(PView variable) {
 std::string NamedObjectsPage::FaultOfName(PView name, int32_t id) const {
   if (name.empty()) return TextOfToolKit(kNoNameText);
   if (name.size() > fParts.longestName)
-    return std::string(FormatIndexedString(kToolKitTexts, kNameTooLongText,
-                                           {static_cast<int32_t>(fParts.longestName)})
-                           .View());
+    return std::string(
+        FormatToolKitText(kNameTooLongText, {static_cast<int32_t>(fParts.longestName)}).View());
   const bool isTaken = std::ranges::any_of(fObjects, [&](const PageObject& other) {
     return other.id != id && AreTextsEqual(other.name.View(), name);
   });

@@ -12,6 +12,7 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
@@ -280,12 +281,7 @@ void ShareEditions(ChartDocument& document) {
   std::string refused;
   const int16_t error = WriteEditions(document, &refused);
   if (error == 0) return;
-  VStr<255> message;
-  message.FromPString(GetIndexedString(kMessages, kRefused));
-  message.SubstituteArgs({PView(refused), PView(TextOfPageError(error))});
-  PStr<255> text;
-  message.ToPString(text);
-  Alert(text);
+  Alert(FormatIndexedString(kMessages, kRefused, {PView(refused), PView(TextOfPageError(error))}));
 }
 
 bool ExportPage(ChartArea& area, bool onlySelection) {

@@ -9,8 +9,8 @@
 #include "design/wizard/sample_store.h"
 #include "forms/model/runtime/form_events.h"
 #include "toolbox/containers/resource_listeners.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/string.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
@@ -236,14 +236,12 @@ void ADialFieldSelect::UpdatePreview() {
   OffsetRect(&area, -area.left, -area.top);
   SetDialogPictureVariable(Context(), kPreview, DrawNewForm(built, Sample(), fTable, area));
   const auto count = static_cast<int32_t>(built.missing.size());
-  VText message;
-  if (count > 0 || built.missingButtons > 0) {
-    message = VText(GetIndexedString(kTexts, count > 0 ? kMissingFieldsText : kMissingButtonsText));
-    message.SubstituteArgs({count > 0 ? count : int32_t{built.missingButtons}});
-  }
-  PStr<255> text;
-  message.ToPString(text);
-  SetDialogTextVariable(Context(), kMessage, text);
+  PStr<255> message;
+  if (count > 0)
+    message = FormatIndexedString(kTexts, kMissingFieldsText, {count});
+  else if (built.missingButtons > 0)
+    message = FormatIndexedString(kTexts, kMissingButtonsText, {int32_t{built.missingButtons}});
+  SetDialogTextVariable(Context(), kMessage, message);
 }
 
 // --- For all of these dialogs ---

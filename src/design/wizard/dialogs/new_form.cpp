@@ -16,8 +16,8 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "net/protocol/resource_types.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/string.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -171,11 +171,8 @@ int32_t ADialNewForm::HandleHit(DialogHit& hit) {
 
 void ADialNewForm::DeleteTemplate() {
   constexpr int16_t kTexts = 853, kDeleteText = 1;
-  VText question(GetIndexedString(kTexts, kDeleteText));
-  question.SubstituteArgs({PView(fSample.name)});
-  PStr<255> text;
-  question.ToPString(text);
-  if (AlertOK(nullptr, text) && DeleteSample(fSample.kind, fSample.id)) LoadTemplate(0);
+  const PStr<255> question = FormatIndexedString(kTexts, kDeleteText, {PView(fSample.name)});
+  if (AlertOK(nullptr, question) && DeleteSample(fSample.kind, fSample.id)) LoadTemplate(0);
 }
 
 // Empty: no form can have what was typed, which the user is told.
