@@ -137,10 +137,9 @@ void KeepUnsavedPagesOf(ProcessNumber process) {
 bool HasChangedPage() {
   return std::ranges::any_of(gAreas, [](const ChartArea* area) {
     const ChartDocument& page = area->GetDocument();
-    const bool isOfRecord = area->GetField() != 0 || area->GetOwner();
     const bool isOfUser =
         (area->IsOwnWindow() || area->IsForAllRecords()) && page.settings.asksToSave;
-    return (isOfRecord || isOfUser) && page.IsChanged() && page.CanBeStored();
+    return (area->IsOfRecord() || isOfUser) && page.IsChanged() && page.CanBeStored();
   });
 }
 

@@ -81,12 +81,14 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   // The window that shows the page of this area, which only looks on then. Null: none is open.
   ChartArea* GetLargeWindow() const { return Find(fLargeWindow); }
   ChartArea* GetOwner() const { return Find(fStart.owner); }  // of a large window
+  // The page goes with a record, or with the area whose large window this is.
+  bool IsOfRecord() const { return fField != 0 || GetOwner(); }
   // One page for all records of a form; the server keeps it.
   bool IsForAllRecords() const {
     return !fStart.isWindow && !fStart.isPlain && fField == 0 && !fStart.name.IsEmpty();
   }
-  // By a record, by the server, or by the area that it belongs to: a file has only a copy.
-  bool IsKeptElsewhere() const { return fField != 0 || IsForAllRecords() || GetOwner(); }
+  // A file has only a copy.
+  bool IsKeptElsewhere() const { return IsOfRecord() || IsForAllRecords(); }
 
   ChartDocument& GetDocument() const { return *fDocument; }
   const std::shared_ptr<ChartDocument>& ShareDocument() const { return fDocument; }

@@ -49,11 +49,7 @@ void Edit(ChartArea& area) {
 bool IsWindow(const PageState& state) { return state.area.IsOwnWindow(); }
 bool IsArea(const PageState& state) { return !state.area.IsOwnWindow(); }
 bool IsOfFile(const PageState& state) { return state.area.GetField() == 0; }
-
-// One that every record of the form shows.
-bool IsForAllRecords(const PageState& state) {
-  return IsArea(state) && state.area.GetField() == 0 && !state.area.GetAreaName().IsEmpty();
-}
+bool IsForAllRecords(const PageState& state) { return state.area.IsForAllRecords(); }
 
 // --- What they do ---
 

@@ -322,8 +322,7 @@ std::optional<KeepAnswer> AskOnce(const ChartArea& area, PageWindow window) {
 // Where the window closes in any case, he is asked until the page is saved or given up.
 bool AskToKeepPage(ChartArea& area, PageWindow window) {
   const ChartDocument& page = area.GetDocument();
-  const bool isOfUser = area.IsForAllRecords() || !area.IsKeptElsewhere();
-  if (!isOfUser || !page.IsChanged() || !page.settings.asksToSave) return true;
+  if (area.IsOfRecord() || !page.IsChanged() || !page.settings.asksToSave) return true;
   const int32_t reference = area.GetReference();
   WaitingQuit quit;
   bool isSettled = false;

@@ -20,6 +20,7 @@ int16_t FindFieldOfPage(int16_t table, PView area, bool& canKeepIt);
 // Of the current record. An empty field, or no record, gives an empty page. What can't be read is
 // shown as a picture, and the page can't be changed: it stays as it is stored. Answers why.
 int16_t LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field);
+void TellUnreadPage(int16_t error);
 // 0 or an error, and then it counts as changed still. Nothing happens where the record can't be
 // changed.
 int16_t StorePageInRecord(ChartDocument& document, int16_t table, int16_t field);
@@ -34,7 +35,6 @@ int16_t StorePictureInRecord(OwnedHandle picture, int16_t table, int16_t field);
 // An area without such a field shows one page for all records. It has the area's name, and lies on
 // the server or beside the documents of methods. False: there is none.
 bool LoadAreaPage(ChartDocument& document, PView area, bool serverComesFirst);
-void TellUnreadPage(int16_t error);
 
 void SaveAreaPage(ChartArea& area);   // asks before it replaces one
 bool StoreAreaPage(ChartArea& area);  // false: it couldn't be stored, and the user knows

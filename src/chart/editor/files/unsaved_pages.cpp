@@ -29,8 +29,7 @@ bool WaitsInRecord(const ChartArea& area) {
 
 void KeepUnsavedPage(const ChartArea& area) {
   ChartDocument& page = area.GetDocument();
-  const bool isOfRecord = area.IsKeptElsewhere() && !area.IsForAllRecords();
-  const bool isToBeStored = isOfRecord ? page.CanBeStored() : page.settings.asksToSave;
+  const bool isToBeStored = area.IsOfRecord() ? page.CanBeStored() : page.settings.asksToSave;
   if (!isToBeStored || !(page.IsChanged() || WaitsInRecord(area))) return;
   gUnsaved.Keep({WritePage(page), area.file}, false);
   page.MarkSaved();
