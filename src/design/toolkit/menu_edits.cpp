@@ -81,18 +81,17 @@ constexpr TableShape kBarList{.head = 2, .entry = 2, .isByPlace = true};
 OSErr AddToList(DesignChange& change, int16_t id, int16_t& number) {
   const auto add = [&](std::string& list) {
     ByteReader reader(list);
-    const int16_t count = std::clamp<int16_t>(reader.S16(), 0, int16_t(reader.Left() / 2));
-    std::string ids(reader.Bytes(2 * static_cast<size_t>(count)));
-    const bool isFirst = ids.empty() || ids.starts_with("\xFF\xFF");
-    number = isFirst ? int16_t{1} : static_cast<int16_t>(count + 1);
+    std::vector<int16_t> ids;
+    for (int16_t left = reader.S16(); left > 0 && reader.Left() >= 2; --left)
+      ids.push_back(reader.S16());
+    auto place = ids.begin();
+    if (ids.empty() || ids.front() != kDeletedMenuBar) place = ids.insert(ids.end(), id);
+    *place = id;
+    number = static_cast<int16_t>(place - ids.begin() + 1);
     ByteWriter bytes;
-    bytes.U16(static_cast<uint16_t>(std::max(count, number)));
-    bytes.U16(static_cast<uint16_t>(id));
-    if (isFirst)
-      ids.replace(0, 2, bytes.View().substr(2));
-    else
-      ids += bytes.View().substr(2);
-    list = std::string(bytes.View().substr(0, 2)) + ids;
+    bytes.U16(static_cast<uint16_t>(ids.size()));
+    for (const int16_t each : ids) bytes.U16(static_cast<uint16_t>(each));
+    list = bytes.View();
     return OSErr{0};
   };
   return change.ChangeTable(kMenuBarsType, 0, add, kBarList);
