@@ -3,9 +3,9 @@
 //
 //   DesignChange change("Delete Method");
 //   if (!change.Lock(kCodeType, code)) return false;  // the user knows who edits it
-//   OSErr error = change.ChangeTable(kMethodsType, 0, [&](std::string& methods) {...},
-//   kMethodTable); if (error == 0) error = change.Remove(kCodeType, code); return
-//   change.Finish(error);
+//   OSErr error = change.ChangeTable(kMethodsType, 0, [&](std::string& list) {...}, kMethodTable);
+//   if (error == 0) error = change.Remove(kCodeType, code);
+//   return change.Finish(error);
 //
 // Write first what others point to, then what points to it; remove in the other order. So the
 // structure is sound whenever the program is cut off.

@@ -285,13 +285,10 @@ void CloseFrontWindow() {
 // Those of the editor in front come first.
 void ShowPreferences() {
   const DesignDocument* document = FrontDocument();
-  const ResType type = document ? document->type : 0;
-  if (type == "CCZv"_4) {
-    RunPreferencesDialog(kMethodPreferences);
-  } else if (type == "FOZv"_4) {
-    RunPreferencesDialog(kFormPreferences);
-  } else {
-    RunPreferencesDialog();
+  switch (document ? document->type : 0) {
+    case kCodeType: RunPreferencesDialog(kMethodPreferences); break;
+    case kFormType: RunPreferencesDialog(kFormPreferences); break;
+    default: RunPreferencesDialog();
   }
 }
 

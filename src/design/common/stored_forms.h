@@ -25,6 +25,9 @@ TableDefinition FindTableOfForm(int16_t form);  // none: it belongs to none
 // name the first table's counts.
 int16_t FindFormCalled(std::string_view code);
 
+// How many forms show this one in a subform, or inherit it.
+int32_t CountFormsWithForm(TableDefinition table, PView form);
+
 // These tell the user why they fail, and can be taken back. Forms that show this one in a subform
 // or inherit it follow its new name.
 [[nodiscard]] bool RenameForm(TableDefinition table, int16_t form, PView name);
@@ -38,8 +41,6 @@ enum class UseOfForm : uint8_t {
   kInstead,        // of the one that the table has used
   kOnlyIfMissing,  // the same as the first one, but else it isn't added: kErrExists
 };
-// How many forms show this one in a subform, or inherit it.
-int32_t CountFormsWithForm(TableDefinition table, PView form);
 
 // Steps of larger changes: 0 or an error, see DesignChange. `bytes`: the form as it is stored, as
 // the form editor writes it, under a new id unless `form` is the one that it had before it was

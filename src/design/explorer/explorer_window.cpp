@@ -619,12 +619,11 @@ void SearchEverywhere() {
 constexpr int32_t kNewObjectCommand = MenuCommand(1400, 1);  // of the item that has a submenu
 
 void NewObject() {
-  constexpr ResType kForm = kFormType;
   const DesignDocument* document = FrontDocument();
   Explorer* explorer = Explorer::gExplorer;
   const bool isInExplorer = !document && explorer && IsWindowActive(explorer->Window());
   if (isInExplorer) return explorer->New();
-  DesignMenuCommand(document && document->type == kForm ? kNewFormCommand : kNewMethodCommand);
+  DesignMenuCommand(document && document->type == kFormType ? kNewFormCommand : kNewMethodCommand);
 }
 
 CommentArea* OpenComment() {
@@ -689,10 +688,8 @@ void InstallExplorer() {
                              return true;
                            },
                        .keep =
-                           [](ProcessNumber process) {
-                             CommentArea* comment = OpenComment();
-                             if (comment && GetProcessKind(process) == kDesignProcess)
-                               comment->Keep();
+                           [](ProcessNumber) {
+                             if (CommentArea* comment = OpenComment()) comment->Keep();
                            }});
   RegisterDesignDrags([](VFormObject& object, int32_t row) {
     const bool isIts = Explorer::gExplorer && object.GetRecord().name == kObjectList;

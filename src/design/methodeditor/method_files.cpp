@@ -18,7 +18,7 @@
 namespace zv {
 namespace {
 
-constexpr OSType kText = "TEXT"_4;  // the second one offers both
+constexpr OSType kText = "TEXT"_4;  // kCodeType offers both
 
 void NameFileTypes() {
   AddFileType({kText, "TXT", TextOf(kTextFileText)});
