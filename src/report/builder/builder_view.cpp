@@ -417,6 +417,14 @@ bool CQR_BuilderView::HandleContextClick(VClic& click) {
   return true;
 }
 
+// Each of the three sources of a cross table has a cell of its own. 0: it is another one.
+int32_t CQR_BuilderView::SourceAt(const VPoint& place) const {
+  const QRGrid::Hit hit = CellAtPoint(place);
+  if (hit.column == 2 && hit.row == 1) return 1;
+  if (hit.column == 1 && hit.row == 2) return 2;
+  return hit.column == 2 && hit.row == 2 ? 3 : 0;
+}
+
 int32_t CQR_BuilderView::ShowDropPlace(const VPoint& place) {
   int32_t column = -1;
   const int32_t x = place.GetX() - GridOrigin().GetX();
@@ -430,21 +438,13 @@ int32_t CQR_BuilderView::ShowDropPlace(const VPoint& place) {
     if (std::exchange(fDropColumn, column) != column) Refresh(Redraw::kNow);
     return column;
   }
-  // Each of the three sources has a cell of its own.
-  const QRGrid::Hit hit = CellAtPoint(place);
-  if (hit.column == 2 && hit.row == 1) return 1;
-  if (hit.column == 1 && hit.row == 2) return 2;
-  return hit.column == 2 && hit.row == 2 ? 3 : -1;
+  const int32_t source = SourceAt(place);
+  return source != 0 ? source : -1;
 }
 
 int32_t CQR_BuilderView::DropTargetAt(const VPoint& place) const {
   constexpr int32_t kEdge = 10;
-  if (fArea.report.kind != CQR_Document::kList) {
-    const QRGrid::Hit hit = CellAtPoint(place);
-    if (hit.column == 2 && hit.row == 1) return -1;
-    if (hit.column == 1 && hit.row == 2) return -2;
-    return hit.column == 2 && hit.row == 2 ? -3 : 0;
-  }
+  if (fArea.report.kind != CQR_Document::kList) return -SourceAt(place);
   const int32_t x = place.GetX() - GridOrigin().GetX();
   for (int32_t column = 1; column < fGrid.CountColumns(); ++column) {
     const VRect cell = fGrid.CellRect(column, 0);

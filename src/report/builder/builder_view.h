@@ -44,6 +44,7 @@ class CQR_BuilderView final : public VScrolledView {
   VPoint GridOrigin() const;  // of the grid, in the view
   VRect CellInView(int32_t column, int32_t row) const;
   QRGrid::Hit CellAtPoint(const VPoint& place) const;
+  int32_t SourceAt(const VPoint& place) const;
   bool IsSelected(int32_t column, int32_t row) const;
   bool IsOnlySelected(int32_t column, int32_t row) const;
 
