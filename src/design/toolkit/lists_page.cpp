@@ -198,14 +198,18 @@ class ListsPage final : public NamedObjectsPage {
     return mine;
   }
 
-  // Somebody else may have had the list, as a user who changes it for his entries.
+  // What fails for another reason isn't tried again by itself: the user hears of it each time.
   void StoreWhenFree() {
     constexpr uint32_t kInterval = 2 * kTicksPerSecond;
-    if (fShown == 0 || HListIsEditing(fItems) || TickCount() - fTried < kInterval) return;
+    if (!fWaits || HListIsEditing(fItems) || TickCount() - fTried < kInterval) return;
     fTried = TickCount();
-    if (AreListsSame(TypedList(), fStored)) return;
-    if (GetNameOfEditor(kChoiceListType, static_cast<int16_t>(fShown)).IsEmpty())
-      std::ignore = StoreItems();
+    if (IsEditedByOther()) return;
+    fWaits = false;
+    std::ignore = StoreItems();
+  }
+
+  bool IsEditedByOther() const {
+    return !GetNameOfEditor(kChoiceListType, static_cast<int16_t>(fShown)).IsEmpty();
   }
 
   void ShowRows() {
@@ -291,6 +295,7 @@ class ListsPage final : public NamedObjectsPage {
     if (AreListsSame(fList, fStored)) return true;
     if (!HasRight()) return false;
     const auto id = static_cast<int16_t>(fShown);
+    fWaits = IsEditedByOther();
     DesignChange change(NameOfToolKitChange(kChangeList));
     if (!change.Lock(kChoiceListType, id)) return false;
     // What others have changed since stays, and shows with the next news.
@@ -507,7 +512,8 @@ class ListsPage final : public NamedObjectsPage {
   int32_t fShown = 0;         // the list whose items these are; 0: none
   ChoiceList fStored;         // as it was read, or stored last
   ChoiceList fList;           // as it shows
-  uint32_t fTried = 0;        // to store what couldn't be
+  bool fWaits = false;        // to store it: somebody else has it, as a user who adds an entry
+  uint32_t fTried = 0;
   NameChoice fIcons;
 };
 
