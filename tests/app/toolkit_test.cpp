@@ -499,6 +499,34 @@ TEST_F(ToolKitTest, WhatTheServerRefusesStaysOpen) {
   EXPECT_TRUE(Has(stored, "style \"Heading\" font \"Helvetica\" size 20 bold")) << stored;
 }
 
+// Nobody could work on if the alert came back by itself.
+TEST_F(ToolKitTest, ARefusedListIsToldAboutOnce) {
+  bool isRefused = false;
+  const ClientRun run = RunClientWithPause(server, std::string(kOpen) + R"steps(
+    pause
+    menu 162 6
+    wait "Choice Lists"
+    click obj "bat_lh_enum" "Tools"
+    click obj "bat_enum_bnew"
+    type "Screws"
+    click obj "bat_lh_enum" "Lamps"
+    idle 20
+    key return                     # the alert
+    idle 300
+    click obj "bat_lh_enum" "Paper"
+    pause
+    key cmd+q
+  )steps",
+                                           [&](pid_t) {
+                                             isRefused = !isRefused;
+                                             Refuse(isRefused ? "List" : "none");
+                                           });
+  ExpectCleanRun(run);
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_NE(stored.find("\"Screws\""), std::string::npos) << stored;
+}
+
 // The second line moves up to the place of the first one, whose text went with it.
 TEST_F(ToolKitTest, LinesDontGetTheTextsOfDeletedItems) {
   const std::string stored = Work(R"steps(
