@@ -13,6 +13,7 @@
 #include "design/common/stored_layouts.h"
 #include "design/common/stored_methods.h"
 #include "forms/model/layout/form_layout.h"
+#include "forms/model/records/form_lookup.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "net/protocol/resource_types.h"
 #include "platform/files/file_types.h"
@@ -146,10 +147,7 @@ bool VisitFormNames(FormLayout& layout, TableDefinition owner, TableDefinition t
   bool isChanged = ChangeObjects(layout.pages, [&](LayoutObject& object) {
     auto* subform = dynamic_cast<SubFormObject*>(&object);
     if (!subform || subform->source == 0) return false;
-    const TableDefinition shown =
-        subform->source < 0 ? GetTable(static_cast<int16_t>(-subform->source))
-        : owner && owner.HasField(subform->source) ? owner.Subtable(subform->source)
-                                                   : TableDefinition();
+    const TableDefinition shown = GetSubformTable(*subform, owner);
     if (!shown || shown->formList != table->formList) return false;
     const bool hasOtherList = visit(subform->listForm);
     return visit(subform->detailForm) || hasOtherList;

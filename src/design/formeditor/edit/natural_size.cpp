@@ -108,9 +108,7 @@ std::optional<ObjectSize> SizeOfPicture(const ImageObject& image) {
 // As wide as its form, with whole rows.
 std::optional<ObjectSize> SizeOfSubform(const SubFormObject& subform, TableDefinition formTable) {
   constexpr int kBesideRows = 59;
-  SubformRecord record;
-  static_cast<SubformSettings&>(record) = subform;
-  const TableDefinition table = GetSubformTable(record, formTable);
+  const TableDefinition table = GetSubformTable(subform, formTable);
   const int16_t position = table ? GetSubformForm(subform, table).form : int16_t{0};
   if (position == 0) return {};
   const FormRecord& entry = table.Form(position);

@@ -44,9 +44,7 @@ DesignOwner OwnerOfSubform(const LayoutEditor& editor, bool isForEntry) {
   const auto subform =
       selected.size() == 1 ? std::dynamic_pointer_cast<const SubFormObject>(selected[0]) : nullptr;
   if (!subform) return {};
-  SubformRecord record;
-  static_cast<SubformSettings&>(record) = *subform;
-  const TableDefinition table = GetSubformTable(record, editor.GetTable());
+  const TableDefinition table = GetSubformTable(*subform, editor.GetTable());
   SubformSettings shown = *subform;
   if (isForEntry) shown.listForm = shown.detailForm;
   const int16_t form = table ? GetSubformForm(shown, table).form : int16_t{0};

@@ -129,16 +129,10 @@ constexpr ObjectProperty ListOfChoices(int16_t number) {
 
 // --- Subforms ---
 
-TableDefinition TableOf(const SubFormObject& subform, TableDefinition formTable) {
-  SubformRecord record;
-  static_cast<SubformSettings&>(record) = subform;
-  return GetSubformTable(record, formTable);
-}
-
 Value GetSubformSource(const LayoutObject& object, TableDefinition formTable) {
   const auto* subform = As<SubFormObject>(object);
   if (!subform) return {};
-  const TableDefinition table = TableOf(*subform, formTable);
+  const TableDefinition table = GetSubformTable(*subform, formTable);
   if (subform->source > 0 && formTable.HasField(subform->source))
     return std::string(formTable.Field(subform->source).name.View());
   return table ? std::string(GetTableName(table->number).View()) : std::string();
@@ -394,7 +388,8 @@ std::vector<std::string> TableNames(TableDefinition formTable) {
 std::vector<std::string> FormNames(const LayoutEditor& editor) {
   const std::vector<ObjectRef> selected = editor.GetSelectedObjects();
   const auto* subform = selected.empty() ? nullptr : As<SubFormObject>(*selected.front());
-  const TableDefinition table = subform ? TableOf(*subform, editor.GetTable()) : TableDefinition();
+  const TableDefinition table =
+      subform ? GetSubformTable(*subform, editor.GetTable()) : TableDefinition();
   std::vector<std::string> names;
   for (int16_t form = 1; table && form <= table.FormCount(); ++form)
     names.emplace_back(PView(table.Form(form).name));

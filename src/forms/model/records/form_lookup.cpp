@@ -41,11 +41,15 @@ int16_t FindTableFormByName(TableDefinition table, PView name) {
   return 0;
 }
 
-TableDefinition GetSubformTable(const SubformRecord& subform, TableDefinition formTable) {
+TableDefinition GetSubformTable(const SubformSettings& subform, TableDefinition formTable) {
   if (subform.source < 0) return GetTable(static_cast<int16_t>(-subform.source));
-  if (subform.inheritedTable) formTable = GetTable(subform.inheritedTable);
   return formTable.HasField(subform.source) ? formTable.Subtable(subform.source)
                                             : TableDefinition();
+}
+
+TableDefinition GetSubformTable(const SubformRecord& subform, TableDefinition formTable) {
+  if (subform.inheritedTable) formTable = GetTable(subform.inheritedTable);
+  return GetSubformTable(static_cast<const SubformSettings&>(subform), formTable);
 }
 
 FormReference GetSubformForm(const SubformSettings& subform, TableDefinition table) {

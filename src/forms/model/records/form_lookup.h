@@ -16,6 +16,7 @@ ActiveObjectRecord* FormFindActiveObjectByVariable(const FormPageTable& form, PV
 int16_t FindTableFormByName(TableDefinition table, PView name);  // from 1; 0: none
 
 // A subtable of the form's own table, or any table. None: the subform shows nothing.
+TableDefinition GetSubformTable(const SubformSettings& subform, TableDefinition formTable);
 TableDefinition GetSubformTable(const SubformRecord& subform, TableDefinition formTable);
 // Which form of that table it repeats; none: the table has no forms.
 FormReference GetSubformForm(const SubformSettings& subform, TableDefinition table);
