@@ -1,6 +1,7 @@
 #include "labels/label_form.h"
 
 #include "data/structure/tables.h"
+#include "forms/model/records/form_lookup.h"
 #include "lang/interp/process/error_method.h"
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/screen/alerts.h"
@@ -11,10 +12,8 @@ namespace zv {
 int16_t FindFormOfLabel(const Label& label, int16_t table) {
   const TableDefinition definition = GetTable(table);
   if (!label.PrintsForm() || !definition) return 0;
-  const bool isNamed = !label.layoutFormName.IsEmpty();
-  for (int16_t i = 1; i <= definition.FormCount(); ++i)
-    if (isNamed ? definition.Form(i).name == label.layoutFormName : i == label.layoutForm) return i;
-  return 0;
+  if (!label.layoutFormName.IsEmpty()) return FindTableFormByName(definition, label.layoutFormName);
+  return label.layoutForm <= definition.FormCount() ? label.layoutForm : int16_t{0};
 }
 
 void TellMissingForm(const Label& label) {
