@@ -83,9 +83,12 @@ int32_t ADialZv::RunModalLoop() {
   int32_t result = 0;
   DialogHit hit;
   do {
-    const DialogPass pass = RunModalDialog(*fDialog, Callback());
+    EventRecord event{};
+    const DialogPass pass = RunModalPass(*fDialog, Callback(), event);
     hit = {.object = pass.hitName, .cancelled = pass.cancelled, .ended = pass.ended};
+    const EventRecord* const outerEvent = std::exchange(fDialog->event, &event);
     if (pass.ended || !pass.hitName.IsEmpty()) result = TellHit(hit);
+    fDialog->event = outerEvent;
     if (MustDialogsEnd()) hit.ended = hit.cancelled = true;
   } while (!hit.ended);
   AfterClose(hit.cancelled);

@@ -63,7 +63,7 @@ click obj "ext_EtikArea" "[People]Name"
 click obj "dd_FontSize"
 key cmd+a
 type "24"
-key tab
+key return                      # takes the size, and prints nothing yet
 click "Labels for People" 478 22
 click obj "dd_StandardCode"
 popup "A4: 14 labels, 99 by 38 mm"

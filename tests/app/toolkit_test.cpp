@@ -339,6 +339,10 @@ TEST_F(ToolKitTest, AMethodLeadsToUsersAndGroupsWithoutDesignTools) {
     click obj "bex"
     wait "Users"
     click obj "bat_bNew"
+    type "Anna"
+    key escape                     # takes back the text alone
+    click obj "bat_user_name"
+    key cmd+a
     type "Zoë"
     click obj "bat_bEditor2"
     wait "Groups"

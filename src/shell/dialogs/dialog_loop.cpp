@@ -135,6 +135,12 @@ void ForwardEventToForm(DialogContext& dialog, EventRecord event) {
 }
 
 DialogPass RunModalDialog(DialogContext& dialog, const DialogFormCallback& callback) {
+  EventRecord event{};
+  return RunModalPass(dialog, callback, event);
+}
+
+DialogPass RunModalPass(DialogContext& dialog, const DialogFormCallback& callback,
+                        EventRecord& event) {
   const Counted<DialogContext> kept = Counted<DialogContext>::Share(&dialog);
   constexpr DialogPass kGone{.ended = true, .cancelled = true};
   if (!dialog.isOpen) return kGone;
@@ -150,7 +156,7 @@ DialogPass RunModalDialog(DialogContext& dialog, const DialogFormCallback& callb
   QuitRequest quitRequest;
   for (;;) {
     const Rect boundsBefore = PortBounds(dialog);
-    const EventRecord event = NextEvent(dialog);
+    event = NextEvent(dialog);
     DialogEventResult result;
     if (quitRequest.Take(event)) {
       if (CameLater(event, dialog)) dialog.form->SetEnded(true, true);

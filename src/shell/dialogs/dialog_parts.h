@@ -30,6 +30,9 @@ bool SendDialogMessage(DialogContext& dialog, FormMessage message, intptr_t valu
 // dialog's callback and its last hit stay: a pass of its own may be under way.
 void ForwardEventToForm(DialogContext& dialog, EventRecord event);
 bool RunsModalDialog();  // the current process
+// RunModalDialog, which tells the event that has ended the pass, too.
+DialogPass RunModalPass(DialogContext& dialog, const DialogFormCallback& callback,
+                        EventRecord& event);
 
 WindowRef GetDialogWindow(const DialogContext& dialog);  // null: it is closed
 
