@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 #include <string>
 #include <utility>
 
+#include "data/structure/chooser_names.h"
 #include "design/toolkit/toolkit_changes.h"
+#include "toolbox/core/value_text.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -13,16 +16,29 @@ namespace {
 
 constexpr char kPenSize[] = "tPenSize", kGrid[] = "chkGrid", kZoom[] = "tZoom";
 constexpr int kFirstTool = 1, kLastTool = 14;
-// By the items of their menus.
-constexpr int kZooms[] = {1, 2, 3, 4, 6, 8, 12, 16};
-constexpr int kPenSizes[] = {1, 2, 3, 4, 6, 8, 12, 16};
+constexpr int kPenSizes[] = {1, 2, 3, 4, 6, 8, 12, 16};  // by the items of their menu
 
 PStr<31> ButtonOf(int tool) { return "tool" + std::to_string(tool); }
 
-template <size_t count>
-int Chosen(DialogContext& dialog, const char* menu, const int (&values)[count]) {
-  const int32_t item = GetDialogNumVariable(dialog, menu);
-  return values[std::clamp<int32_t>(item, 1, count) - 1];
+int ChosenPenSize(DialogContext& dialog) {
+  const int32_t item = GetDialogNumVariable(dialog, kPenSize);
+  return kPenSizes[std::clamp<int32_t>(item, 1, std::size(kPenSizes)) - 1];
+}
+
+int ChosenZoom(DialogContext& dialog) {
+  return PStringToLong(GetDialogTextVariable(dialog, kZoom)) / 100;  // "300%"
+}
+
+// Keys and the tool lead to steps between those of the menu, which then has them, too.
+void ShowZoom(DialogContext& dialog, int zoom) {
+  if (ChosenZoom(dialog) == zoom) return;
+  std::set<int> zooms{1, 2, 3, 4, 6, 8, 12, 16};
+  zooms.insert(zoom);
+  NameChoice choice;
+  for (const int each : zooms)
+    choice.Add(std::to_string(100 * each) + "%", static_cast<int16_t>(each));
+  choice.SelectNumber(static_cast<int16_t>(zoom));
+  DefineDialogVariable(dialog, kZoom, std::move(choice.names), true);
 }
 
 }  // namespace
@@ -33,9 +49,7 @@ void ShowPictureTools(DialogContext& dialog, const PictureEditorView& editor) {
   for (int tool = kFirstTool; tool <= kLastTool; ++tool)
     SetDialogNumVariable(dialog, ButtonOf(tool), tool == static_cast<int>(editor.ink.tool));
   SetDialogNumVariable(dialog, kGrid, editor.ShowsGrid());
-  const auto* zoom = std::ranges::lower_bound(kZooms, editor.GetZoom());
-  SetDialogNumVariable(dialog, kZoom,
-                       static_cast<int32_t>(std::min(zoom, std::end(kZooms) - 1) - kZooms) + 1);
+  ShowZoom(dialog, editor.GetZoom());
 }
 
 bool TakePictureTool(DialogContext& dialog, PView object, PictureEditorView& editor) {
@@ -48,9 +62,9 @@ bool TakePictureTool(DialogContext& dialog, PView object, PictureEditorView& edi
   if (DialogNameEquals(object, kGrid)) {
     editor.ShowGrid(GetDialogNumVariable(dialog, kGrid) != 0);
   } else if (DialogNameEquals(object, kZoom)) {
-    editor.SetZoom(Chosen(dialog, kZoom, kZooms));
+    editor.SetZoom(ChosenZoom(dialog));
   } else if (DialogNameEquals(object, kPenSize)) {
-    editor.ink.penSize = Chosen(dialog, kPenSize, kPenSizes);
+    editor.ink.penSize = ChosenPenSize(dialog);
   } else {
     return false;
   }
