@@ -324,11 +324,20 @@ TEST_F(ToolKitTest, UndoWhileDrawingTakesBackTheDrawingAlone) {
     type "4"
     key return
     gone "Picture Settings"
+    click obj "bInsert"
+    wait "Insert"
+    click obj "cColone"
+    click obj "dCopy"
+    click obj "vColone1"
+    key cmd+a
+    type "2"
+    key return
+    gone "Insert"
     click obj "bCancel"
     gone "Pictures"
   )steps");
   EXPECT_TRUE(Has(stored, "tip \"Kept\" ")) << stored;
-  EXPECT_TRUE(Has(stored, "picture 2 \"Count\" cells 4x1")) << stored;
+  EXPECT_TRUE(Has(stored, "picture 2 \"Count\" cells 5x1")) << stored;
 }
 
 TEST_F(ToolKitTest, AMethodLeadsToUsersAndGroupsWithoutDesignTools) {

@@ -132,13 +132,22 @@ class CellsDialog final : public PictureDialog {
     const int end = fInserts ? 1 : 0;
     SetNumber("vLine", fCurrent < 0 ? fGrid.lines + end : fCurrent / fGrid.columns + 1);
     SetNumber("vColone", fCurrent < 0 ? fGrid.columns + end : fCurrent % fGrid.columns + 1);
-    SetNumber("dBlank", 1);
+    if (fInserts) {
+      SetNumber("dBlank", 1);
+      SetNumber("vLine1", std::min(Number("vLine"), fGrid.lines));
+      SetNumber("vColone1", std::min(Number("vColone"), fGrid.columns));
+    }
     EnablePlaces();
   }
   void EnablePlaces() {
-    EnableObject("vLine", Number("cColone") == 0);
-    EnableObject("vColone", Number("cLine") == 0);
+    const bool hasLine = Number("cColone") == 0, hasColumn = Number("cLine") == 0;
+    EnableObject("vLine", hasLine);
+    EnableObject("vColone", hasColumn);
+    if (!fInserts) return;
+    EnableObject("vLine1", hasLine && Copies());
+    EnableObject("vColone1", hasColumn && Copies());
   }
+  bool Copies() { return fInserts && Number("dCopy") != 0; }
 
   int32_t HandleHit(DialogHit& hit) override {
     EnablePlaces();
@@ -150,16 +159,18 @@ class CellsDialog final : public PictureDialog {
     constexpr int kMost = 1000;
     const bool isPlace = (byColumns || (line >= 0 && line < fGrid.lines + spare)) &&
                          (byLines || (column >= 0 && column < fGrid.columns + spare));
-    if (count < 1 || count > kMost || !isPlace) return Refuse(hit, kPlaceText), 0;
+    const int likeLine = Copies() ? Number("vLine1") - 1 : 0,
+              likeColumn = Copies() ? Number("vColone1") - 1 : 0;
+    const bool isSource = (byColumns || (likeLine >= 0 && likeLine < fGrid.lines)) &&
+                          (byLines || (likeColumn >= 0 && likeColumn < fGrid.columns));
+    if (count < 1 || count > kMost || !isPlace || !isSource) return Refuse(hit, kPlaceText), 0;
     const int cell = std::min(line * fGrid.columns + column, fGrid.Count() - 1 + spare);
-    const bool copies = fInserts && Number("dCopy") != 0;
-    const auto copied = [&](int place, int all) {
-      return copies ? std::min(place, all - 1) : kBlankCell;
-    };
+    const auto copied = [this](int place) { return Copies() ? place : kBlankCell; };
     if (fInserts) {
-      plan = byLines     ? InsertLines(fGrid, line, count, copied(line, fGrid.lines))
-             : byColumns ? InsertColumns(fGrid, column, count, copied(column, fGrid.columns))
-                         : InsertCells(fGrid, cell, count, copied(cell, fGrid.Count()));
+      plan = byLines ? InsertLines(fGrid, line, count, copied(likeLine))
+             : byColumns
+                 ? InsertColumns(fGrid, column, count, copied(likeColumn))
+                 : InsertCells(fGrid, cell, count, copied(likeLine * fGrid.columns + likeColumn));
     } else {
       plan = byLines     ? DeleteLines(fGrid, line, count)
              : byColumns ? DeleteColumns(fGrid, column, count)
