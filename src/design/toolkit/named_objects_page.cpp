@@ -15,6 +15,7 @@
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
 #include "users/access/access_tests.h"
+#include "users/access/user_tables.h"
 
 namespace zv {
 namespace {
@@ -331,6 +332,9 @@ PStr<80> NamedObjectsPage::FreeName(std::string_view beginning, bool isNumbered)
 
 void NamedObjectsPage::Make(const PageObject* like) {
   if (!FinishTyping() || !HasRight()) return;
+  // Somebody may have taken the next name just now. The reply tells of the structure, too.
+  RefreshPasswordTableIfStale(true);
+  Refill();
   PStr<80> name;
   if (like) {
     const std::string copy = ' ' + TextOfToolKit(kCopyText);
