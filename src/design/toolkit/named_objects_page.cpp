@@ -257,6 +257,7 @@ void NamedObjectsPage::TypeAgain(int32_t id, const std::vector<TypedText>& texts
     SetDialogTextSelection(Context(), 0, INT16_MAX);
     Context().form->InsertText(typed.text);
   }
+  ShowSelection();
   ShowReason(TextOfToolKit(kWasNotStoredText));
 }
 
@@ -275,6 +276,8 @@ bool NamedObjectsPage::Take(PView variable) {
   const PageObject object = *selected;  // the list follows the change
   if (fRefused != fParts.name) fRefused.clear();
   if (!TakeDetail(object, variable) || !fRefused.empty()) return false;
+  if (GetDialogTextVariable(Context(), kReason).View() == TextOfToolKit(kWasNotStoredText))
+    ShowReason({});
   NoteTaken(variable);
   return true;
 }

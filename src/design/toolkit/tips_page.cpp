@@ -46,7 +46,9 @@ class TipsPage final : public NamedObjectsPage {
     const std::string text = object ? GetStoredHelpTip(static_cast<int16_t>(object->id)) : "";
     ShowText(kText, text.substr(0, kLongestText));
     EnableObject(kText, object != nullptr);
-    ShowRoom(object ? std::optional(text.size()) : std::nullopt);
+    const bool isTyped = DialogNameEquals(Context().form->GetEditedVariable(), kText);
+    const size_t length = isTyped ? Context().form->GetEditedText().size() : text.size();
+    ShowRoom(object ? std::optional(length) : std::nullopt);
   }
 
   void ShowRoom(std::optional<size_t> length) {
