@@ -229,6 +229,7 @@ void Explorer::ShowPage(int32_t page) {
   HListRebuildRows(fPages);
   if (HListItem* row = HListGetRowItem(&fPages, page)) HListSelectItem(fPages, *row);
   SetDialogNumVariable(Context(), kPageList, AddrToRef(&fPages));
+  fShown.view.top = 0;
   ShowList(fLists[size_t(page - 1)]->items);
 }
 
@@ -260,6 +261,7 @@ void Explorer::Search(PView text) {
   if (text.empty()) return ShowPage(fPage);
   fSearched = text;
   fSearch.Find(text, fLists);
+  fShown.view.top = 0;
   HListSelectNothing(fPages);
   SetDialogNumVariable(Context(), kPageList, AddrToRef(&fPages));
   ShowList(fSearch.Rows());
