@@ -141,6 +141,7 @@ void SelectValue(HList& list, PView value) {
 
 void ShowChoiceList(const ChoiceList& list, HList& shown) {
   HListClear(shown);
+  shown.options.minimumRowHeight = list.shortAttribute;
   AppendItems(shown, list.items, nullptr);
   HListRebuildRows(shown);
   if (HListItem* first = HListGetRowItem(&shown, 1)) HListSelectItem(shown, *first);

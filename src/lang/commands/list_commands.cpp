@@ -426,7 +426,6 @@ std::unique_ptr<HList> ListOfChoices(const ChoiceList& choices) {
   ShowChoiceList(choices, *list);
   HListSelectNothing(*list);
   list->options.expander = static_cast<IconRef>(choices.attribute);
-  list->options.minimumRowHeight = choices.shortAttribute;
   list->options.isEditable = choices.mayBeModified;
   return list;
 }
