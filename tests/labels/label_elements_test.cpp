@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "labels/label_drawing.h"
 #include "labels/label_editor.h"
 #include "labels/label_values.h"
 #include "tests/toolbox/core/test_resources.h"
@@ -78,10 +79,10 @@ TEST_F(LabelElementsTest, ChangePlacesInTheirOrder) {
 TEST_F(LabelElementsTest, TextsKeepAllTheirLines) {
   LabelLook look;
   AddTextElement(label, look, "Harbour Bakery\rQuay 4");
-  const int before = label.elements[0].bounds.bottom - label.elements[0].bounds.top;
   look.fontSize = static_cast<int16_t>(2 * look.fontSize);
   EXPECT_TRUE(ApplyLabelLook(label, look, LabelProperty::kFontSize));
-  EXPECT_GE(label.elements[0].bounds.bottom - label.elements[0].bounds.top, before);
+  const Rect& bounds = label.elements[0].bounds;
+  EXPECT_EQ(bounds.bottom - bounds.top, 2 * LabelLineHeight(look));
   EXPECT_FALSE(ApplyLabelLook(label, look, LabelProperty::kFontSize)) << "it has that size";
 }
 

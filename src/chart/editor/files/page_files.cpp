@@ -299,9 +299,9 @@ namespace {
 enum class KeepAnswer : uint8_t { kSave, kDiscard, kCancel };
 
 // None: the question can't be shown.
-std::optional<KeepAnswer> AskOnce(const ChartArea& area, PageWindow window) {
+std::optional<KeepAnswer> AskOnce(ChartArea& area, PageWindow window) {
   const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
-  dialog->parent = const_cast<ChartArea&>(area).GetWindowRef();
+  dialog->parent = area.GetWindowRef();
   constexpr int16_t kMovableDialog = 5;
   const DialogOptions opening{.mode = DialogMode::kModal, .windowType = kMovableDialog};
   if (!OpenDialogByName(*dialog, "ct_SaveChanges", opening)) return std::nullopt;
