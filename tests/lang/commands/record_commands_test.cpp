@@ -339,6 +339,13 @@ TEST_F(RecordCommandsTest, WantATable) {
   EXPECT_EQ(ErrorOf("a:=Records in selection"), 5);
 }
 
+// The form in use would show or print something else.
+TEST_F(RecordCommandsTest, ChooseNoFormThatIsMissing) {
+  constexpr int kNoSuchForm = 82;
+  EXPECT_EQ(ErrorOf("Output form([Firms];\"Lost\")"), kNoSuchForm);
+  EXPECT_EQ(ErrorOf("Input form([Firms];\"Lost\")"), kNoSuchForm);
+}
+
 TEST_F(RecordCommandsTest, QueryEditorThatDoesNotOpenFindsNothing) {
   Run("Select all records\nLast record\nQuery editor([Firms])");
   EXPECT_EQ(Evaluate("OK"), 0);
