@@ -79,14 +79,15 @@ Security* GetSecurity() { return gBundle.isLoaded ? &gBundle.security : nullptr;
 
 void SetSSLFilePaths() {
   const std::string folder = FolderOfProgram();
-  gBundle.files = {folder + "cert.pem", folder + "key.pem", folder + "ca.pem"};
+  gBundle.files = {folder + "cert.pem", folder + "key.pem"};
   gEncryption.server = ReadPrefLong("eSSL"_4, -2, 0) != 0;
 }
 
 void ClearSSLFilePaths() { gBundle.files = {}; }
 
 std::string SSLAuthorityFile() {
-  return IsReadableFile(gBundle.files.authority) ? gBundle.files.authority : "";
+  const std::string file = FolderOfProgram() + "ca.pem";
+  return IsReadableFile(file) ? file : "";
 }
 
 }  // namespace zv

@@ -39,12 +39,12 @@ struct EncryptionSwitches {
 };
 inline EncryptionSwitches gEncryption;
 
-// At database open: finds "cert.pem", "key.pem" and "ca.pem" beside the program, and reads whether
-// we publish encrypted.
+// At database open: finds "cert.pem" and "key.pem" beside the program, and reads whether we publish
+// encrypted.
 void SetSSLFilePaths();
 void ClearSSLFilePaths();
-// The file with the only authority whose servers are trusted; empty: there is none, and connections
-// to servers are encrypted without asking who the other side is.
+// "ca.pem" there has the only authority whose servers are trusted; empty: there is none, and
+// connections to servers are encrypted without asking who the other side is.
 std::string SSLAuthorityFile();
 
 }  // namespace zv

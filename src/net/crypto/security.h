@@ -10,7 +10,7 @@ namespace zv {
 
 // Paths; empty or missing files count as not there.
 struct SecurityFiles {
-  std::string certificate, key, authority;
+  std::string certificate, key;
 };
 bool IsReadableFile(const std::string& path);
 

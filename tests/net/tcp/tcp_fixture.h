@@ -36,7 +36,7 @@ class TcpTest : public testing::Test {
   // The certificate of "localhost", which only its own file vouches for, and its key.
   static SecurityFiles LocalhostFiles() {
     const std::string data = TestSourceFolder() + "/tests/net/tcp/data/localhost";
-    return {data + ".pem", data + ".key", ""};
+    return {data + ".pem", data + ".key"};
   }
 
   // 0 when it can't be reached.
