@@ -24,8 +24,8 @@ enum FirstWord : int16_t {
 
 }  // namespace
 
-Client::Client(Server& server, int id, int socket, uint32_t address)
-    : fServer(server), fID(id), fAddress(address), fStream(server.loop, socket) {
+Client::Client(Server& server, int id, std::unique_ptr<Line> line, uint32_t address)
+    : fServer(server), fID(id), fAddress(address), fStream(server.loop, std::move(line)) {
   fStream.Start(this);
   Greeting greeting;
   PBuffer(greeting.databaseName).Assign(server.DatabaseName());
@@ -33,11 +33,22 @@ Client::Client(Server& server, int id, int socket, uint32_t address)
     greeting.SetSecret(fSecret);
   fStream.SendGreeting(greeting);
   fStream.Flush();
-  ExpectIdentity();
+  fStream.IsSilent() ? ExpectHello() : ExpectIdentity();
 }
 
 Client::~Client() {
   if (fPatience) fServer.loop.Cancel(*fPatience);
+}
+
+// Who waits for the greeting doesn't know that it will be encrypted. He comes back when he does.
+void Client::ExpectHello() {
+  constexpr auto kTimeToSpeak = std::chrono::seconds(2);
+  fPatience = fServer.loop.After(kTimeToSpeak, [this] {
+    fPatience.reset();
+    if (!fStream.IsSilent()) return ExpectIdentity();
+    fStream.Refuse(kMustEncrypt);
+    Break();
+  });
 }
 
 // Connections that say nothing would keep others out.

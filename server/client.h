@@ -17,7 +17,7 @@ namespace zv::server {
 
 class Client : public PacketReceiver {
  public:
-  Client(Server& server, int id, int socket, uint32_t address);
+  Client(Server& server, int id, std::unique_ptr<Line> line, uint32_t address);
   ~Client() override;
 
   int ID() const { return fID; }
@@ -59,6 +59,7 @@ class Client : public PacketReceiver {
  private:
   [[nodiscard]] bool Resume(std::string_view request);
   [[nodiscard]] bool OpenChannel(uint16_t channel);
+  void ExpectHello();
   void ExpectIdentity();
 
   Server& fServer;

@@ -23,7 +23,9 @@ Result AnswerStranger(Call& call) {
   call.reply.U32(kServerVersion);
   call.reply.U32(kOldestClient);
   call.reply.U32(call.server.options.mask);
-  call.reply.Zeros(18);  // no clients that were built for one server
+  call.reply.Zeros(15);  // no clients that were built for one server
+  call.reply.U8(call.server.encryption.IsPossible());
+  call.reply.Zeros(2);
   return kDone;
 }
 

@@ -2,9 +2,6 @@
 
 #include <errno.h>
 #include <sys/epoll.h>
-#include <sys/socket.h>
-#include <sys/uio.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstring>
@@ -28,25 +25,33 @@ constexpr size_t kMostUnconfirmed = 16 << 20;
 
 }  // namespace
 
-PacketStream::PacketStream(Loop& loop, int socket)
-    : fLoop(loop), fSocket(socket), fPlace(-int64_t(sizeof(Greeting))), fEvents(EPOLLIN) {}
+PacketStream::PacketStream(Loop& loop, std::unique_ptr<Line> line)
+    : fLoop(loop), fLine(std::move(line)), fPlace(-int64_t(sizeof(Greeting))), fEvents(EPOLLIN) {}
 
 PacketStream::~PacketStream() {
   if (fWatch) fLoop.Cancel(*fWatch);
-  if (fReceiver && fHasLine) fLoop.Forget(fSocket);
-  if (fSocket >= 0) close(fSocket);
+  if (fReceiver && fLine) fLoop.Forget(fLine->Socket());
 }
 
 void PacketStream::Start(PacketReceiver* receiver) {
   fReceiver = receiver;
   fEvents = EPOLLIN;
-  fLoop.Watch(fSocket, fEvents, [this](uint32_t events) { HandleEvents(events); });
+  fLoop.Watch(fLine->Socket(), fEvents, [this](uint32_t events) { HandleEvents(events); });
+}
+
+// False: they are still at it, or it has failed.
+bool PacketStream::Agree() {
+  if (fLine->HasAgreed()) return true;
+  fHasSpoken = true;
+  if (!fLine->Agree()) return LoseLine(), false;
+  Write();
+  return fLine && fLine->HasAgreed();
 }
 
 void PacketStream::Queue(Piece piece) {
   fUnsent += piece.bytes.size();
   fOut.push_back(std::move(piece));
-  if (!fHasLine && fUnsent > kMostUnreadBytes) Lose();
+  if (!fLine && fUnsent > kMostUnreadBytes) Lose();
 }
 
 void PacketStream::SendPacket(PacketKind kind, uint16_t channel, uint32_t length,
@@ -70,7 +75,8 @@ void PacketStream::SendMessage(uint16_t channel, std::vector<char> message) {
 
 void PacketStream::DropUnsent(uint16_t channel) {
   auto next = fOut.begin();
-  if (next != fOut.end() && fWritten > 0) ++next;
+  const bool hasBegun = fWritten > 0 || (fLine && fLine->HoldsPiece());
+  if (next != fOut.end() && hasBegun) ++next;
   while (next != fOut.end() && next->continuesPacket) ++next;
   while (next != fOut.end()) {
     if (next->channel == channel) {
@@ -87,15 +93,12 @@ bool PacketStream::IsReaderBehind() const { return fUnsent > kMostUnreadWhileRea
 // False: nothing more can be sent now.
 bool PacketStream::SendSome() {
   iovec parts[kPiecesAtOnce];
-  msghdr message{};
-  message.msg_iov = parts;
-  size_t skipped = fWritten;
-  for (auto piece = fOut.begin(); piece != fOut.end() && message.msg_iovlen < kPiecesAtOnce;
-       ++piece) {
-    parts[message.msg_iovlen++] = {piece->bytes.data() + skipped, piece->bytes.size() - skipped};
+  size_t count = 0, skipped = fWritten;
+  for (auto piece = fOut.begin(); piece != fOut.end() && count < kPiecesAtOnce; ++piece) {
+    parts[count++] = {piece->bytes.data() + skipped, piece->bytes.size() - skipped};
     skipped = 0;
   }
-  const ssize_t sent = sendmsg(fSocket, &message, MSG_NOSIGNAL);
+  const ssize_t sent = fLine->Send({parts, count});
   if (sent < 0) {
     const int error = errno;
     if (error != EAGAIN && error != EINTR) LoseLine();
@@ -115,9 +118,10 @@ bool PacketStream::SendSome() {
 }
 
 void PacketStream::Write() {
-  while (fHasLine && !fOut.empty() && SendSome()) {
+  if (!fLine || !fLine->HasAgreed()) return;
+  while (fLine && !fOut.empty() && SendSome()) {
   }
-  if (!fHasLine) return;
+  if (!fLine) return;
   fWaitsToWrite = !fOut.empty();
   WatchEvents();
   if (fWaitsToWrite && !fWatch) {
@@ -129,9 +133,9 @@ void PacketStream::Write() {
 void PacketStream::WatchEvents() {
   const uint32_t events =
       (IsReaderBehind() ? 0 : uint32_t(EPOLLIN)) | (fWaitsToWrite ? uint32_t(EPOLLOUT) : 0);
-  if (!fHasLine || fEvents == events) return;
+  if (!fLine || fEvents == events) return;
   fEvents = events;
-  fLoop.Change(fSocket, fEvents);
+  fLoop.Change(fLine->Socket(), fEvents);
 }
 
 void PacketStream::WatchReader() {
@@ -147,7 +151,7 @@ void PacketStream::WatchReader() {
 void PacketStream::Lose() {
   if (fIsLost) return;
   fIsLost = true;
-  if (std::exchange(fHasLine, false)) fLoop.Forget(fSocket);
+  DropLine();
   fReceiver->ConnectionLost();
 }
 
@@ -155,10 +159,14 @@ void PacketStream::Lose() {
 
 void PacketStream::LoseLine() {
   if (!fLasts) return Lose();
-  if (!std::exchange(fHasLine, false)) return;
-  fLoop.Forget(fSocket);
-  close(std::exchange(fSocket, -1));
+  if (!fLine) return;
+  DropLine();
   fReceiver->LineLost();
+}
+
+void PacketStream::DropLine() {
+  if (fLine) fLoop.Forget(fLine->Socket());
+  fLine.reset();
 }
 
 void PacketStream::SendCount() {
@@ -194,20 +202,15 @@ bool PacketStream::GoOnWith(PacketStream& newer, uint32_t count) {
   Confirm(count);
   const int64_t known = int32_t(count - uint32_t(fPlace));  // of the first piece
   const size_t sent = fUnconfirmed.empty() ? fWritten : fUnconfirmed.front().bytes.size();
-  const PacketHeader answer(kResumptionPacket, 0, fReceived);
-  const bool isPossible =
-      known >= 0 && size_t(known) <= sent &&
-      send(newer.fSocket, &answer, sizeof answer, MSG_NOSIGNAL) == ssize_t(sizeof answer);
+  PacketHeader answer(kResumptionPacket, 0, fReceived);
+  const iovec part = {&answer, sizeof answer};
+  const bool isPossible = known >= 0 && size_t(known) <= sent &&
+                          newer.fLine->Send({&part, 1}) == ssize_t(sizeof answer);
   if (!isPossible) return false;
 
-  if (fHasLine) {  // nobody has found it broken yet
-    fLoop.Forget(fSocket);
-    close(fSocket);
-  }
-  fLoop.Forget(newer.fSocket);
-  newer.fHasLine = false;
-  fSocket = std::exchange(newer.fSocket, -1);
-  fHasLine = true;
+  DropLine();  // nobody may have found it broken yet
+  fLoop.Forget(newer.fLine->Socket());
+  fLine = std::move(newer.fLine);
 
   for (; !fUnconfirmed.empty(); fUnconfirmed.pop_back())
     fOut.push_front(std::move(fUnconfirmed.back()));
@@ -224,7 +227,7 @@ bool PacketStream::GoOnWith(PacketStream& newer, uint32_t count) {
 }
 
 void PacketStream::HandleEvents(uint32_t events) {
-  if (!fHasLine) return;
+  if (!fLine || !Agree()) return;
   if (events & EPOLLOUT) Write();
   try {
     if (events & (EPOLLIN | EPOLLHUP | EPOLLERR) && !ReadAvailable()) Lose();
@@ -237,15 +240,15 @@ void PacketStream::HandleEvents(uint32_t events) {
 bool PacketStream::ReadAvailable() {
   constexpr int kBuffersAtOnce = 4;
   char buffer[64 * 1024];
-  for (int i = 0; i < kBuffersAtOnce && fHasLine; ++i) {
-    const ssize_t got = recv(fSocket, buffer, sizeof buffer, 0);
+  for (int i = 0; i < kBuffersAtOnce && fLine; ++i) {
+    const ssize_t got = fLine->Receive(buffer, sizeof buffer);
     if (got < 0 && (errno == EAGAIN || errno == EINTR)) break;
     if (got <= 0) return LoseLine(), true;
     fReceived += uint32_t(got);
     if (!TakeBytes({buffer, size_t(got)})) return false;
     if (size_t(got) < sizeof buffer || IsReaderBehind()) break;
   }
-  if (fLasts && fHasLine && fReceived - fToldCount >= kMostUntold) SendCount();
+  if (fLasts && fLine && fReceived - fToldCount >= kMostUntold) SendCount();
   WatchEvents();
   return true;
 }

@@ -4,12 +4,14 @@
 
 #include <cstdint>
 #include <deque>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "net/protocol/packet_header.h"
+#include "server/line.h"
 #include "server/loop.h"
 
 namespace zv::server {
@@ -27,8 +29,8 @@ class PacketReceiver {
 
 class PacketStream {
  public:
-  // Owns the socket. Nothing is received before Start.
-  PacketStream(Loop& loop, int socket);
+  // Nothing is received before Start.
+  PacketStream(Loop& loop, std::unique_ptr<Line> line);
   ~PacketStream();
   PacketStream(const PacketStream&) = delete;
   PacketStream& operator=(const PacketStream&) = delete;
@@ -51,6 +53,10 @@ class PacketStream {
   }
 
   void Break() { Lose(); }
+
+  // The client has to speak first when the line is encrypted.
+  bool IsSilent() const { return fLine && !fLine->HasAgreed() && !fHasSpoken; }
+  void Refuse(RefusalReason reason) const { fLine->Refuse(reason); }
 
   // The client may come back with another line, and gets then what it hasn't got. Both sides count
   // bytes from the greeting on; what the other one has is forgotten.
@@ -81,14 +87,17 @@ class PacketStream {
   [[nodiscard]] bool TakeBytes(std::string_view bytes);
   [[nodiscard]] bool FinishHeader();
   [[nodiscard]] bool FinishMessage();
+  bool Agree();
   void Lose();
   void LoseLine();
+  void DropLine();
   void SendCount();
   void ForgetOldest();
   void ForgetWhatIsTooMuch();
 
   Loop& fLoop;
-  int fSocket;
+  std::unique_ptr<Line> fLine;  // null: it has broken
+  bool fHasSpoken = false;
   PacketReceiver* fReceiver = nullptr;
   bool fIsLost = false;
   bool fIsTrusted = false;
@@ -102,7 +111,6 @@ class PacketStream {
   size_t fUnsent = 0;   // bytes in all
 
   bool fLasts = false;
-  bool fHasLine = true;
   std::deque<Piece> fUnconfirmed;  // sent
   size_t fUnconfirmedBytes = 0;
   int64_t fPlace;  // of its first byte, or of the first one that is to be sent

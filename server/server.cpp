@@ -56,6 +56,7 @@ Server::Server(Options given)
       records(store, schema),
       users(store, options.scramblingKey),
       indexBuilder(*this),
+      encryption(options.database),
       fDatabaseName(store.Meta("name", "Database")) {
   if (options.isLittleEndian) ReadByteOrders();
   if (!ReadSchema()) throw StorageError(options.database + ": the structure is damaged");
@@ -149,6 +150,11 @@ void Server::Listen() {
         "port " + std::to_string(port) +
         (errno == EACCES ? " belongs to the system: choose one from 1024 on" : " is taken"));
   fPort = ntohs(address.sin_port);
+  if (!options.isLocal && ReadWhetherToEncrypt(resources) &&
+      !(encryption.IsPossible() && encryption.Listen(fListener)))
+    throw std::runtime_error(
+        "its connections can't be encrypted: \"cert.pem\" and \"key.pem\" must lie beside the "
+        "database. With --local it serves this machine alone, without encryption");
   loop.Watch(fListener, EPOLLIN, [this](uint32_t) { Accept(); });
   UseServerSettings();
 }
@@ -165,11 +171,17 @@ void Server::UseServerSettings() {
 void Server::Accept() {
   sockaddr_in peer{};
   socklen_t size = sizeof peer;
-  const int connection =
-      accept4(fListener, reinterpret_cast<sockaddr*>(&peer), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);
-  if (connection < 0) return;
-  SetOption(connection, IPPROTO_TCP, TCP_NODELAY);
-  LookForVanished(connection);
+  std::unique_ptr<Line> line;
+  if (encryption.IsOn()) {
+    line = encryption.Accept(peer);
+  } else if (const int connection = accept4(fListener, reinterpret_cast<sockaddr*>(&peer), &size,
+                                            SOCK_NONBLOCK | SOCK_CLOEXEC);
+             connection >= 0) {
+    line = PlainLine(connection);
+  }
+  if (!line) return;
+  SetOption(line->Socket(), IPPROTO_TCP, TCP_NODELAY);
+  LookForVanished(line->Socket());
   const uint32_t address = ntohl(peer.sin_addr.s_addr);
   const bool mayConnect = MayConnect(address);
   if (!mayConnect)
@@ -179,14 +191,10 @@ void Server::Accept() {
       std::count_if(fClients.begin(), fClients.end(), [address](const auto& entry) {
         return entry.second->Address() == address && !entry.second->IsTrusted();
       });
-  if (fClients.size() >= kMostClients || strangers >= kMostStrangers || !mayConnect) {
-    constexpr char kRefusal[8] = {};
-    [[maybe_unused]] const ssize_t sent = send(connection, kRefusal, sizeof kRefusal, MSG_NOSIGNAL);
-    close(connection);
-    return;
-  }
+  if (fClients.size() >= kMostClients || strangers >= kMostStrangers || !mayConnect)
+    return line->Refuse(kNotWelcome);
   const int id = ++fLastClient;
-  fClients.emplace(id, std::make_unique<Client>(*this, id, connection, address));
+  fClients.emplace(id, std::make_unique<Client>(*this, id, std::move(line), address));
 }
 
 // This machine always may, so that somebody can mend a list that keeps all others out.

@@ -9,6 +9,7 @@
 #include "server/backups.h"
 #include "server/client.h"
 #include "server/discovery.h"
+#include "server/encryption.h"
 #include "server/health.h"
 #include "server/index_building.h"
 #include "server/locks.h"
@@ -104,6 +105,7 @@ class Server {
   WrongPasswords wrongPasswords;
   std::vector<Helper> helpers;
   IndexBuilder indexBuilder;
+  Encryption encryption;
 
  private:
   void ReadByteOrders() const;

@@ -43,6 +43,11 @@ uint16_t ReadPort(DatabaseResources& resources) {
   return static_cast<uint16_t>(port > 0 && port <= UINT16_MAX ? port : kUsualPort);
 }
 
+bool ReadWhetherToEncrypt(DatabaseResources& resources) {
+  constexpr int16_t kOfServer = -2;
+  return ReadNumber(resources, "eSSL"_4, kOfServer, 0) != 0;
+}
+
 std::vector<std::string> ReadAccessList(DatabaseResources& resources) {
   const auto stored = resources.Get(kStructureFile, kAccessListType, kAccessListID);
   return zv::ReadAccessList(stored ? stored->data : std::string_view());

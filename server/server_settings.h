@@ -19,6 +19,7 @@ struct Publication {
 Publication ReadPublication(DatabaseResources& resources, const std::string& databaseName);
 
 uint16_t ReadPort(DatabaseResources& resources);  // where clients come, from the next start on
+bool ReadWhetherToEncrypt(DatabaseResources& resources);                // the same
 std::vector<std::string> ReadAccessList(DatabaseResources& resources);  // see MayConnect
 int32_t ReadDataCacheSize(DatabaseResources& resources);                // bytes, for this machine
 int16_t ReadWebUser(DatabaseResources& resources);  // for whom visitors of the web work; 0: nobody

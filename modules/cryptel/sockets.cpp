@@ -64,6 +64,12 @@ SSL_CTX* ClientContext() {
   return context.get();
 }
 
+// Framed links never ask those, and servers expect them to speak at once.
+SSL_CTX* FramedContext() {
+  static const ContextPtr context = MakeContext(TLS_client_method());
+  return context.get();
+}
+
 class Socket final : public SLSocket {
  public:
   explicit Socket(int descriptor) : fDescriptor(descriptor) {
@@ -188,7 +194,7 @@ class Socket final : public SLSocket {
   }
 
   bool StartAsClient() {
-    if (!Attach(ClientContext()) || !SetExpectations()) {
+    if (!Attach(fIsFramed ? FramedContext() : ClientContext()) || !SetExpectations()) {
       ERR_clear_error();
       fConnection.reset();
       return false;

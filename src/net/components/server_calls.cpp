@@ -1,5 +1,7 @@
 #include "net/components/server_calls.h"
 
+#include <utility>
+
 #include "net/components/component_table.h"
 #include "net/components/network_call.h"
 #include "net/components/network_host.h"
@@ -78,6 +80,8 @@ int16_t ConnectToServerAddress(intptr_t address, intptr_t& session, intptr_t& co
   call->length = reconnect ? kZvNetReconnect : 0;
   call->security = call->optionValue = reinterpret_cast<intptr_t>(GetSecurity());
   const int32_t result = call.Run();
+  if (result == kZvNetMustEncrypt && GetSecurity() && !std::exchange(gEncryption.client, true))
+    return ConnectToServerAddress(address, session, connection, component, reconnect);
   if (result != 0 || reconnect) return static_cast<int16_t>(result);
   session = call->session;
   connection = call->connection;

@@ -43,6 +43,7 @@ int16_t RefusalText(int16_t error) {
     case -12: return 1;
     case -108: return 2;
     case kZvNetRefused: return 37;
+    case kZvNetMustEncrypt: return 38;
     default: return 0;
   }
 }

@@ -34,7 +34,7 @@ static_assert(sizeof(IdentityRecord) == 130 && alignof(IdentityRecord) == 1);
 struct IdentityReply {
   uint32_t serverVersion, oldestClient, bodyMask;
   int32_t build, lowestBuild, highestBuild;
-  bool servesBuiltClients;
+  bool servesBuiltClients, canEncrypt;
 };
 
 IdentityRecord Identity(const LinkState& process, PView user, PView password) {
@@ -68,6 +68,7 @@ IdentityReply ReadIdentityReply(ByteReader bytes) {
   reply.lowestBuild = bytes.S32();
   reply.highestBuild = bytes.S32();
   reply.servesBuiltClients = bytes.U8() != 0;
+  reply.canEncrypt = bytes.U8() != 0;
   return bytes.Ok() ? reply : IdentityReply{};
 }
 
@@ -155,6 +156,7 @@ int16_t OpenConnection(ProcessFinder find, intptr_t address) {
   find().connection = std::make_shared<ServerConnection>(session, line, component);
   IdentityReply server{};
   error = Introduce(find(), server);
+  gCurrentServer.canEncrypt = server.canEncrypt;
   // A new client may be fetched over the connection.
   if (error == 0) error = CheckServer(server);
   if (error != 0) find().connection.reset();

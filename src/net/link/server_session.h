@@ -18,6 +18,7 @@ struct CurrentServer {
   intptr_t address = 0;  // resolved
   std::endian byteOrder = std::endian::big;
   bool reconnects = false;  // by itself, when a connection broke
+  bool canEncrypt = false;  // if its settings ask for that
 };
 inline CurrentServer gCurrentServer;
 void NameCurrentServer(PView name);  // its local files go by the name, too

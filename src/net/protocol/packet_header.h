@@ -40,6 +40,14 @@ struct Greeting {
 };
 static_assert(sizeof(Greeting) == 72);
 
+// What comes in its place to a client who isn't let in.
+enum RefusalReason : uint32_t { kNotWelcome = 0, kMustEncrypt = 1 };
+struct Refusal {
+  beu32 size{0};
+  beu32 reason{kNotWelcome};
+};
+static_assert(sizeof(Refusal) == 8);
+
 enum PacketKind : uint8_t {
   kGreetingBytes = 0,  // what comes before all packets
   kOpenPacket = 1,     // a channel

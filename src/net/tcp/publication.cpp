@@ -48,8 +48,8 @@ void Publication::AcceptClient(NetworkCallBlock& call) {
   if (!socket || fIsPaused) return;
   const std::string address = FormatIPv4(peer.ip);
   if (!MayConnect(fSettings.acceptPatterns, address)) {
-    constexpr char kRefusal[8] = {};
-    std::ignore = SocketWriteAll(*socket, kRefusal, sizeof kRefusal);  // who is refused may miss it
+    const Refusal refusal;
+    std::ignore = SocketWriteAll(*socket, &refusal, sizeof refusal);  // who is refused may miss it
     return;
   }
   socket->SendAtOnce(fSettings.sendsAtOnce);

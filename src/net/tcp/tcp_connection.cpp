@@ -307,8 +307,9 @@ bool TcpConnection::IsUnused() const {
 void TcpConnection::Lose() {
   for (TcpChannel* channel : std::exchange(fChannels, {})) channel->ConnectionLost();
   fOpened.clear();
-  const bool isRefused = fGreeting.size == 0;  // in place of a greeting
-  fOutput.Fail(isRefused ? kZvNetRefused : kZvNetConnectionLost);
+  const bool isRefused = fGreeting.size == Refusal().size;
+  const bool mustEncrypt = isRefused && fGreeting.version == kMustEncrypt;
+  fOutput.Fail(mustEncrypt ? kZvNetMustEncrypt : isRefused ? kZvNetRefused : kZvNetConnectionLost);
   fLasting = nullptr;
   fSocket.reset();
 }

@@ -4,6 +4,7 @@
 
 #include "data/structure/structure_prefs.h"
 #include "net/link/database_settings.h"
+#include "net/link/server_session.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/preferences.h"
 
@@ -89,7 +90,7 @@ void ShowSettings(DialogContext& dialog, const StructurePrefs& record) {
     SetDialogNumVariable(dialog, setting.variable, setting.IsOn(record));
   for (const PreferenceSetting& setting : kPreferences)
     SetDialogNumVariable(dialog, setting.variable, setting.Read());
-  EnableDialogVariableObjects(dialog, "CS_SSL", false);  // our server can't encrypt
+  if (!gCurrentServer.canEncrypt) EnableDialogVariableObjects(dialog, "CS_SSL", false);
 }
 
 void StoreSettings(DialogContext& dialog, StructurePrefs& record) {

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <filesystem>
+#include <string_view>
 #include <thread>
 #include <tuple>
 
@@ -47,6 +49,9 @@ class BreakingLine {
 
   std::string Address() const { return "127.0.0.1," + std::to_string(fOwnPort); }
   int Breaks() const { return fBreaks; }
+  bool HasSeen(std::string_view text) const {
+    return fSeen.find(text) != fSeen.npos;
+  }  // at its end
 
  private:
   static sockaddr_in PlaceOf(uint16_t port) {
@@ -69,7 +74,7 @@ class BreakingLine {
     }
   }
 
-  void Forward(int client, int server) const {
+  void Forward(int client, int server) {
     int left = fMostBytes;
     while (left > 0 && !fEnds) {
       pollfd ends[] = {{client, POLLIN, 0}, {server, POLLIN, 0}};
@@ -79,6 +84,7 @@ class BreakingLine {
         char bytes[256];
         const ssize_t got = recv(ends[i].fd, bytes, size_t(std::min<int>(left, sizeof bytes)), 0);
         if (got <= 0) return;
+        fSeen.append(bytes, size_t(got));
         std::ignore = send(ends[1 - i].fd, bytes, size_t(got), MSG_NOSIGNAL);
         left -= int(got);
         if (left == 0) return;
@@ -92,6 +98,7 @@ class BreakingLine {
   uint16_t fOwnPort = 0;
   std::atomic<bool> fEnds = false;
   std::atomic<int> fBreaks = 0;
+  std::string fSeen;
   std::thread fThread;
 };
 
@@ -116,11 +123,14 @@ TEST_F(SessionsTest, ExchangeRequestsWithTheServer) {
   EXPECT_EQ(CloseNetworkSession(session, fTcp), 0);
 }
 
-// Each request is done, and none of them twice.
-TEST_F(SessionsTest, GoOnWhereTheirLineHasBroken) {
+class BrokenSessionsTest : public SessionsTest {
+ protected:
+  // Each request is done, and none of them twice.
+  void WorkOver(BreakingLine& line);
+};
+
+void BrokenSessionsTest::WorkOver(BreakingLine& line) {
   constexpr int kRequests = 200;
-  const ServerProcess server;
-  const BreakingLine line(server.Port(), 997);
   const intptr_t session = Connect(line.Address());
   ASSERT_NE(session, 0);
   EXPECT_EQ(Receive(session, 2), std::string(2, '\0'));
@@ -148,6 +158,28 @@ TEST_F(SessionsTest, GoOnWhereTheirLineHasBroken) {
   EXPECT_EQ(ByteReader(std::string_view(counts).substr(4)).S32(), kRequests);
   EXPECT_GT(line.Breaks(), 5);
   EXPECT_EQ(CloseNetworkSession(session, fTcp), 0);
+}
+
+TEST_F(BrokenSessionsTest, GoOnWhereTheyWere) {
+  const ServerProcess server;
+  BreakingLine line(server.Port(), 997);
+  WorkOver(line);
+  EXPECT_TRUE(line.HasSeen("Designer"));
+}
+
+// The client learns from the server that it has to.
+TEST_F(BrokenSessionsTest, CanBeReadByNobodyWhenTheServerEncryptsThem) {
+  ASSERT_TRUE(LoadCryptoBundle());
+  const SecurityFiles files = LocalhostFiles();
+  std::filesystem::copy_file(files.certificate, TestHomeFolder() + "/cert.pem");
+  std::filesystem::copy_file(files.key, TestHomeFolder() + "/key.pem");
+  const ServerProcess server(std::string(ServerProcess::kSmallDatabase) +
+                             "resource 'eSSL' -2 hex 00000001\n");
+  BreakingLine line(server.Port(), 4001);
+  WorkOver(line);
+  EXPECT_TRUE(gEncryption.client);
+  EXPECT_FALSE(line.HasSeen("Designer"));
+  UnloadNetworkComponents();  // before what it encrypts with
 }
 
 TEST_F(SessionsTest, OpenAgainWhenTheServerIsBack) {
