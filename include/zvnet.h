@@ -89,7 +89,7 @@ enum ZvNetError {
   kZvNetNoSession = -10001,
   kZvNetConnectionLost = -10002,
   kZvNetMustEncrypt = -10004, /* it takes encrypted connections alone */
-  kZvNetRefused = -10003, /* the server takes nobody from this address, or no more from it */
+  kZvNetRefused = -10003,     /* the server takes nobody from this address, or no more from it */
   kZvNetDialogCancelled = -10020,
   kZvNetNoSuchAddress = -10021,
   kZvNetNotIdle = -10030,
