@@ -161,7 +161,8 @@ bool SdlDisplay::Open() {
   fWindow = SDL_CreateWindow("ZvClient", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
                              ToUnits(fConfig.width), ToUnits(fConfig.height), flags);
   if (!fWindow) return false;
-  if (IsUsual(fConfig)) FitIntoDesktop();
+  const bool isUsual = IsUsual(fConfig);
+  if (isUsual) FitIntoDesktop();
   SDL_SetWindowMinimumSize(fWindow, ToUnits(std::min<int>(fConfig.width, kLeastWidth)),
                            ToUnits(std::min<int>(fConfig.height, kLeastHeight)));
   fInputDescriptor = ConnectionOfXWindow(fWindow);
@@ -171,6 +172,8 @@ bool SdlDisplay::Open() {
   if (fCopiesBoxes) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
   fRenderer = fCopiesBoxes ? nullptr : SDL_CreateRenderer(fWindow, -1, 0);
   if (!fRenderer) fRenderer = SDL_CreateRenderer(fWindow, -1, SDL_RENDERER_SOFTWARE);
+  // Only now: a renderer may make the window anew, where it was at first.
+  if (isUsual) SDL_SetWindowPosition(fWindow, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
   SDL_StartTextInput();
   return fRenderer;
 }
@@ -373,7 +376,6 @@ void SdlDisplay::FitIntoDesktop() {
     size.height = std::min(size.height, free.h - kFrame);
   }
   SDL_SetWindowSize(fWindow, size.width, size.height);
-  SDL_SetWindowPosition(fWindow, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
 }
 
 void SdlDisplay::FitScreen() {

@@ -29,7 +29,8 @@ class RealDisplayTest : public testing::Test {
     fServer = fork();
     if (fServer == 0) {
       const std::string number = std::to_string(ends[1]);
-      execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-nolisten", "tcp", nullptr);
+      execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-nolisten", "tcp", "-noreset",
+             "-screen", "0", "2560x1600x24", nullptr);
       _exit(127);
     }
     close(ends[1]);
@@ -111,6 +112,21 @@ TEST_F(RealDisplayTest, KeepsItsOwnPicturesWithoutHelp) {
   const uint32_t changes = HostClipboardChanges();
   fDisplay->FollowClipboard();
   EXPECT_EQ(HostClipboardChanges(), changes) << "it would be replaced by that text";
+}
+
+// Whatever draws there may make the window anew, at the place of a smaller one.
+TEST_F(RealDisplayTest, StandsInTheMiddleOfAFineScreen) {
+  if (FindOnSearchPath("xrdb").empty()) GTEST_SKIP() << "x11-xserver-utils isn't installed";
+  ASSERT_EQ(std::system("echo Xft.dpi: 192 | xrdb -nocpp -merge"), 0);
+  fDisplay.reset();
+  fDisplay = OpenHostDisplay({});
+  ASSERT_NE(fDisplay, nullptr);
+  const std::string file = TestHomeFolder() + "/place";
+  const std::string ask = "xdotool search --sync --name ZvClient getwindowgeometry --shell > ";
+  ASSERT_EQ(std::system((ask + file).c_str()), 0);
+  // The screen is 1600 pixels high, of which 40 are for a frame.
+  EXPECT_NE(ReadTestFile(file).find("X=0\nY=20\nWIDTH=2560\nHEIGHT=1560\n"), std::string::npos)
+      << ReadTestFile(file);
 }
 
 // It would hang otherwise, with its records locked.
