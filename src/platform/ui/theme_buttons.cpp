@@ -24,24 +24,24 @@ struct ButtonLook {
 bool CanAct(uint32_t state) { return state == kThemeStateActive || state == kThemeStatePressed; }
 
 // Of buttons that stand out: the default one, and boxes with a mark.
-Shading AccentFaceOf(uint32_t state) {
-  if (state == kThemeStatePressed) return {0x2F62B8, 0x3A72CF, 0x234C92};
-  if (state == kThemeStateActive) return {0x6A9EEC, kAccentColor, 0x2D60B5};
+FaceColors AccentFaceOf(uint32_t state) {
+  if (state == kThemeStatePressed) return {0x2F62B8, 0x234C92};
+  if (state == kThemeStateActive) return {kAccentColor, 0x2D60B5};
   return FaceOf(state);
 }
 
 // The body of a button, with what shows that keys go to it.
-void PaintBody(cairo_t* cr, const Rect& box, double radius, const Shading& face,
+void PaintBody(cairo_t* cr, const Rect& box, double radius, const FaceColors& face,
                const ThemeButtonDrawInfo& info) {
   if (info.adornment & kThemeAdornFocus && CanAct(info.state)) PaintFocusRing(cr, box, radius);
-  ShadeBox(cr, box, radius, face);
+  PaintBox(cr, box, radius, face);
 }
 
 void PaintPushButton(cairo_t* cr, const Rect& bounds, const ThemeButtonDrawInfo& info, int size) {
-  Shading face = FaceOf(info.state);
+  FaceColors face = FaceOf(info.state);
   if (info.adornment & kThemeAdornDefault) {
-    if (info.state == kThemeStateActive) face = {0xEAF2FE, 0xBBD5FA, 0x4678C6};
-    if (info.state == kThemeStatePressed) face = {0x90B8F0, 0xA9CAF6, 0x2D5CA6};
+    if (info.state == kThemeStateActive) face = {0xCFE1FB, 0x5C8CD6};
+    if (info.state == kThemeStatePressed) face = {0x9DC1F3, 0x3A6DBE};
   }
   PaintBody(cr, bounds, size, face, info);
 }
@@ -83,9 +83,8 @@ void PaintRadioButton(cairo_t* cr, const Rect& bounds, const ThemeButtonDrawInfo
 }
 
 void PaintBevel(cairo_t* cr, const Rect& bounds, const ThemeButtonDrawInfo& info, int size) {
-  Shading face = FaceOf(info.state);
-  if (info.value && info.state != kThemeStatePressed)
-    face = {face.top - 0x2A2A2A, face.bottom - 0x1A1A1A, face.edge};
+  FaceColors face = FaceOf(info.state);
+  if (info.value && info.state != kThemeStatePressed) face.fill -= 0x222222;
   PaintBody(cr, bounds, size, face, info);
 }
 
@@ -121,12 +120,12 @@ void PaintDisclosure(cairo_t* cr, const Rect& bounds, const ThemeButtonDrawInfo&
 
 void PaintListHeader(cairo_t* cr, const Rect& bounds, const ThemeButtonDrawInfo& info, int size) {
   constexpr int kSortArrowRoom = 15;
-  constexpr Shading kSorted{0xE2EDFD, 0xC3DAFA, 0x7FA5DC};
+  constexpr FaceColors kPlain{0xF4F4F4, kLineColor}, kSorted{0xD6E5FC, 0x8FB1E3};
   const bool sorted = info.value || info.adornment & kThemeAdornSortUp;
-  const Shading face = sorted && info.state == kThemeStateActive ? kSorted : FaceOf(info.state);
+  FaceColors face = info.state == kThemeStatePressed ? FaceOf(info.state) : kPlain;
+  if (sorted && info.state == kThemeStateActive) face = kSorted;
   const uint32_t rightEdge = info.adornment & kThemeAdornArrowOnly ? kSorted.edge : face.edge;
-  cairo_rectangle(cr, bounds.left, bounds.top, WidthOf(bounds), HeightOf(bounds));
-  ShadePath(cr, bounds, {face.top, face.bottom, face.bottom});
+  FillBox(cr, bounds, face.fill);
   FillBox(cr, RectOf(bounds.left, bounds.bottom - 1, bounds.right, bounds.bottom), face.edge);
   FillBox(cr, RectOf(bounds.right - 1, bounds.top, bounds.right, bounds.bottom), rightEdge);
   if (info.adornment & kThemeAdornHeaderLeftNeighbor)
@@ -173,7 +172,7 @@ bool HasRing(const ThemeButtonDrawInfo& info) {
   return info.adornment & (kThemeAdornDefault | kThemeAdornFocus);
 }
 
-// Shades and round corners take far longer to paint than to copy, and buttons are much alike.
+// Round corners take far longer to paint than to copy, and buttons are much alike.
 class PaintedFaces {
  public:
   // With all that is painted around the bounds. Null: too large to be kept.

@@ -32,13 +32,13 @@ OSStatus PaintTheme(const Rect& box, const std::function<void(cairo_t*)>& paint)
   return 0;
 }
 
-Shading FaceOf(uint32_t state) {
+FaceColors FaceOf(uint32_t state) {
   switch (state) {
-    case kThemeStateActive: return {0xFFFFFF, 0xEAEAEA, 0x9C9C9C};
-    case kThemeStatePressed: return {0xC6C6C6, 0xD8D8D8, 0x7C7C7C};
-    case kThemeStateUnavailable: return {0xF5F5F5, 0xF0F0F0, 0xCCCCCC};
-    case kThemeStateUnavailableInactive: return {0xF5F5F5, 0xF2F2F2, 0xD6D6D6};
-    default: return {0xFBFBFB, 0xF3F3F3, 0xC0C0C0};
+    case kThemeStateActive: return {0xFDFDFD, 0xB8B8B8};
+    case kThemeStatePressed: return {0xD2D2D2, 0xA0A0A0};
+    case kThemeStateUnavailable:
+    case kThemeStateUnavailableInactive: return {0xF2F2F2, 0xD6D6D6};
+    default: return {0xF8F8F8, kLineColor};
   }
 }
 
@@ -81,24 +81,17 @@ void RoundedPath(cairo_t* cr, const Rect& box, double radius, uint8_t corners) {
   cairo_close_path(cr);
 }
 
-void ShadePath(cairo_t* cr, const Rect& box, const Shading& shading) {
-  const auto part = [](uint32_t color, int shift) { return (color >> shift & 255) / 255.0; };
-  cairo_pattern_t* fade = cairo_pattern_create_linear(0, box.top, 0, box.bottom);
-  const uint32_t stops[] = {shading.top, shading.bottom};
-  for (int i = 0; i < 2; ++i)
-    cairo_pattern_add_color_stop_rgb(fade, i, part(stops[i], 16), part(stops[i], 8),
-                                     part(stops[i], 0));
-  cairo_set_source(cr, fade);
-  cairo_pattern_destroy(fade);
+void PaintPath(cairo_t* cr, const FaceColors& colors) {
+  SetCairoColor(cr, colors.fill);
   cairo_fill_preserve(cr);
-  SetCairoColor(cr, shading.edge);
+  SetCairoColor(cr, colors.edge);
   cairo_set_line_width(cr, 1);
   cairo_stroke(cr);
 }
 
-void ShadeBox(cairo_t* cr, const Rect& box, double radius, const Shading& shading) {
+void PaintBox(cairo_t* cr, const Rect& box, double radius, const FaceColors& colors) {
   RoundedPath(cr, box, radius);
-  ShadePath(cr, box, shading);
+  PaintPath(cr, colors);
 }
 
 void FillArrow(cairo_t* cr, const Rect& box, uint16_t orientation, int size, uint32_t color) {

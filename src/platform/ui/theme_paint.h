@@ -9,6 +9,7 @@
 namespace zv {
 
 constexpr uint32_t kAccentColor = 0x3875D7;
+constexpr uint32_t kLineColor = 0xC4C4C4;  // around buttons, fields and lists
 
 constexpr Rect RectOf(int left, int top, int right, int bottom) {
   return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(bottom),
@@ -45,11 +46,11 @@ int16_t ThemeDepth();
 // In the current port.
 OSStatus PaintTheme(const Rect& box, const std::function<void(_cairo*)>& paint);
 
-struct Shading {
-  uint32_t top, bottom, edge;
+struct FaceColors {
+  uint32_t fill, edge;
 };
-// The face of whatever can be pressed.
-Shading FaceOf(uint32_t state);
+// Of whatever can be pressed.
+FaceColors FaceOf(uint32_t state);
 uint32_t GlyphColorOf(uint32_t state);
 
 enum Corner : uint8_t {
@@ -64,8 +65,8 @@ void FillBox(_cairo* cr, const Rect& box, uint32_t color);
 void FrameBox(_cairo* cr, const Rect& box, uint32_t color);
 // The middle of the outermost pixels, so that a stroke covers them.
 void RoundedPath(_cairo* cr, const Rect& box, double radius, uint8_t corners = kAllCorners);
-void ShadePath(_cairo* cr, const Rect& box, const Shading& shading);  // and outlines it
-void ShadeBox(_cairo* cr, const Rect& box, double radius, const Shading& shading);
+void PaintPath(_cairo* cr, const FaceColors& colors);  // fills and outlines it
+void PaintBox(_cairo* cr, const Rect& box, double radius, const FaceColors& colors);
 
 // A triangle of whole pixels in the middle of the box; its base is `size` long, an odd number.
 void FillArrow(_cairo* cr, const Rect& box, uint16_t orientation, int size, uint32_t color);

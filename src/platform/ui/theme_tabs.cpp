@@ -9,7 +9,7 @@ namespace zv {
 namespace {
 
 constexpr int kRadius = 4;
-constexpr uint32_t kEdge = 0xAEAEAE, kDimmedEdge = 0xCACACA;
+constexpr uint32_t kEdge = 0xB8B8B8, kDimmedEdge = 0xCECECE;
 
 // By direction: the corners away from the pane.
 constexpr uint8_t kOuterCorners[] = {kTopLeft | kTopRight, kBottomLeft | kBottomRight,
@@ -19,14 +19,14 @@ bool IsFront(uint16_t style) {
   return style == kTabFront || style == kTabFrontInactive || style == kTabFrontUnavailable;
 }
 
-Shading FaceOfTab(uint16_t style) {
+FaceColors FaceOfTab(uint16_t style) {
   switch (style) {
-    case kTabFront: return {0xEDEDED, 0xEDEDED, kEdge};
+    case kTabFront: return {0xEDEDED, kEdge};
     case kTabFrontInactive:
-    case kTabFrontUnavailable: return {0xEDEDED, 0xEDEDED, kDimmedEdge};
-    case kTabOther: return {0xDEDEDE, 0xD2D2D2, kEdge};
-    case kTabOtherPressed: return {0xBCBCBC, 0xC6C6C6, kEdge};
-    default: return {0xE4E4E4, 0xDEDEDE, kDimmedEdge};
+    case kTabFrontUnavailable: return {0xEDEDED, kDimmedEdge};
+    case kTabOther: return {0xDADADA, kEdge};
+    case kTabOtherPressed: return {0xC2C2C2, kEdge};
+    default: return {0xE2E2E2, kDimmedEdge};
   }
 }
 
@@ -55,10 +55,10 @@ OSStatus DrawThemeTab(const Rect* rect, uint16_t style, uint16_t direction,
   if (direction > kTabLeft) return kUiParamErr;
   const NormalDrawing normal;
   PaintTheme(*rect, [&](cairo_t* cr) {
-    const Shading face = FaceOfTab(style);
+    const FaceColors face = FaceOfTab(style);
     RoundedPath(cr, *rect, kRadius, kOuterCorners[direction]);
-    ShadePath(cr, *rect, face);
-    if (IsFront(style)) FillBox(cr, Threshold(*rect, direction), face.bottom);
+    PaintPath(cr, face);
+    if (IsFront(style)) FillBox(cr, Threshold(*rect, direction), face.fill);
   });
   if (!title) return 0;
   const Rect box = TitleBoxOf(*rect, direction);

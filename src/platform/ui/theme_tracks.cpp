@@ -10,6 +10,7 @@ namespace {
 
 constexpr int kShortestThumb = 15;
 constexpr int kSliderThumb = 18, kSmallSliderThumb = 12;
+constexpr uint32_t kIdleGround = 0xF5F5F5;  // of a scroll bar
 
 bool IsHorizontal(const ThemeTrackDrawInfo& info) { return info.attributes & kTrackHorizontal; }
 int LengthOf(const Rect& r, bool horizontal) { return horizontal ? WidthOf(r) : HeightOf(r); }
@@ -70,24 +71,24 @@ uint32_t StateOf(uint8_t enableState, bool pressed) {
   return pressed ? kThemeStatePressed : kThemeStateActive;
 }
 
-Shading GrooveOf(uint8_t enableState) {
-  if (enableState == kTrackActive) return {0xDCDCDC, 0xF2F2F2, 0xB8B8B8};
-  return {0xEEEEEE, 0xF4F4F4, 0xD0D0D0};
+FaceColors GrooveOf(uint8_t enableState) {
+  if (enableState == kTrackActive) return {0xE4E4E4, 0xB8B8B8};
+  return {0xF0F0F0, 0xD4D4D4};
 }
 
 void PaintScrollTrack(cairo_t* cr, const ThemeTrackDrawInfo& info) {
   const bool live = info.enableState == kTrackActive;
-  FillBox(cr, info.bounds, live ? 0xEFEFEF : 0xF5F5F5);
-  FrameBox(cr, info.bounds, live ? 0xC4C4C4 : 0xD4D4D4);
+  FillBox(cr, info.bounds, live ? 0xEFEFEF : kIdleGround);
+  if (info.enableState == kTrackNothingToScroll) return;
+  FrameBox(cr, info.bounds, live ? kLineColor : 0xD4D4D4);
   if (!HasThumb(info)) return;
   Rect thumb;
   GetThemeTrackThumbRect(&info, &thumb);
   const bool horizontal = IsHorizontal(info);
   const Rect body = Core(thumb, horizontal, LengthOf(thumb, !horizontal) - 4);
-  Shading shading{0xBABABA, 0xAAAAAA, 0x8E8E8E};
-  if (!live) shading = {0xDADADA, 0xD4D4D4, 0xC4C4C4};
-  if (live && info.pressState == kPressThumb) shading = {0x8F8F8F, 0x858585, 0x6A6A6A};
-  ShadeBox(cr, Slice(body, horizontal, 1, LengthOf(body, horizontal) - 1), 4, shading);
+  uint32_t color = live ? 0xB4B4B4 : 0xD8D8D8;
+  if (live && info.pressState == kPressThumb) color = 0x8A8A8A;
+  PaintBox(cr, Slice(body, horizontal, 1, LengthOf(body, horizontal) - 1), 4, {color, color});
 }
 
 void PaintProgress(cairo_t* cr, const ThemeTrackDrawInfo& info) {
@@ -96,15 +97,14 @@ void PaintProgress(cairo_t* cr, const ThemeTrackDrawInfo& info) {
   const int filled = PartOf(length, info);
   const Rect part = CountsFromEnd(info) ? Slice(info.bounds, horizontal, length - filled, length)
                                         : Slice(info.bounds, horizontal, 0, filled);
-  ShadeBox(cr, info.bounds, 4, GrooveOf(info.enableState));
+  PaintBox(cr, info.bounds, 4, GrooveOf(info.enableState));
   if (!filled) return;
   cairo_save(cr);
   cairo_rectangle(cr, part.left, part.top, WidthOf(part), HeightOf(part));
   cairo_clip(cr);
   const bool live = info.enableState == kTrackActive;
-  ShadeBox(
-      cr, info.bounds, 4,
-      live ? Shading{0x7FAEF2, kAccentColor, 0x2D60B5} : Shading{0xCDCDCD, 0xC0C0C0, 0xAEAEAE});
+  PaintBox(cr, info.bounds, 4,
+           live ? FaceColors{kAccentColor, 0x2D60B5} : FaceColors{0xC8C8C8, 0xB4B4B4});
   cairo_restore(cr);
 }
 
@@ -136,12 +136,12 @@ void PaintSlider(cairo_t* cr, const ThemeTrackDrawInfo& info) {
   const int margin = ThumbLengthOf(info) / 2 - 2;
   const Rect groove = Slice(Core(info.bounds, horizontal, kGroove), horizontal, margin,
                             LengthOf(info.bounds, horizontal) - margin);
-  ShadeBox(cr, groove, 2, GrooveOf(info.enableState));
+  PaintBox(cr, groove, 2, GrooveOf(info.enableState));
   if (!HasThumb(info)) return;
   Rect thumb;
   GetThemeTrackThumbRect(&info, &thumb);
   SliderThumbPath(cr, thumb, horizontal, info.thumbDirection);
-  ShadePath(cr, thumb, FaceOf(StateOf(info.enableState, info.pressState == kPressThumb)));
+  PaintPath(cr, FaceOf(StateOf(info.enableState, info.pressState == kPressThumb)));
 }
 
 int ArrowLengthOf(const Rect& bar, bool horizontal) {
@@ -208,14 +208,19 @@ OSStatus DrawThemeScrollBarArrows(const Rect* bounds, uint8_t enableState, uint8
                                   Boolean horizontal, Rect* track) {
   GetThemeScrollBarTrackRect(bounds, horizontal, track);
   return PaintTheme(*bounds, [&](cairo_t* cr) {
+    if (enableState == kTrackNothingToScroll) return FillBox(cr, *bounds, kIdleGround);
+    const bool live = enableState == kTrackActive;
     for (const bool second : {false, true}) {
       const Rect box = ArrowBoxOf(*bounds, horizontal, second);
       const bool pressed = pressState == (second ? kPressSecondArrow : kPressFirstArrow);
       const uint32_t state = StateOf(enableState, pressed);
       const uint16_t pointing =
           horizontal ? (second ? kArrowRight : kArrowLeft) : (second ? kArrowDown : kArrowUp);
-      const Shading face = FaceOf(state);
-      ShadeBox(cr, box, 0, {face.top, face.bottom, enableState ? 0xD4D4D4u : 0xC4C4C4u});
+      PaintBox(cr, box, 0,
+               {pressed ? 0xD2D2D2u
+                : live  ? 0xEFEFEFu
+                        : kIdleGround,
+                live ? kLineColor : 0xD4D4D4u});
       FillArrow(cr, box, pointing, LengthOf(*bounds, !horizontal) > 12 ? 7 : 5,
                 GlyphColorOf(state));
     }

@@ -57,17 +57,14 @@ bool IsDimmed(uint32_t state) { return state != kThemeStateActive && state != kT
 
 OSStatus DrawThemeEditTextFrame(const Rect* rect, uint32_t state) {
   const Rect frame = Outset(*rect, 1);
-  return PaintTheme(frame, [&](cairo_t* cr) {
-    FrameBox(cr, frame, IsDimmed(state) ? 0xBEBEBE : 0x949494);
-    FillBox(cr, RectOf(frame.left, frame.top, frame.right, frame.top + 1),
-            IsDimmed(state) ? 0xA6A6A6 : 0x787878);
-  });
+  return PaintTheme(
+      frame, [&](cairo_t* cr) { FrameBox(cr, frame, IsDimmed(state) ? 0xD0D0D0 : 0xB4B4B4); });
 }
 
 OSStatus DrawThemeListBoxFrame(const Rect* rect, uint32_t state) {
   const Rect frame = Outset(*rect, 1);
   return PaintTheme(
-      frame, [&](cairo_t* cr) { FrameBox(cr, frame, IsDimmed(state) ? 0xCCCCCC : 0xA6A6A6); });
+      frame, [&](cairo_t* cr) { FrameBox(cr, frame, IsDimmed(state) ? 0xD0D0D0 : 0xB8B8B8); });
 }
 
 OSStatus DrawThemeFocusRect(const Rect* rect, Boolean hasFocus) {

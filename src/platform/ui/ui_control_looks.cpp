@@ -111,9 +111,9 @@ Rect FrameOf(const ControlObject& control) {
 bool IsHorizontal(const ControlObject& bar) { return WidthOf(bar.bounds) > HeightOf(bar.bounds); }
 
 uint8_t EnableStateOf(const ControlObject& bar) {
+  if (bar.maximum <= bar.minimum) return kTrackNothingToScroll;
   if (!bar.enabled) return kTrackDisabled;
-  if (!bar.active || !IsInActiveWindow(bar)) return kTrackInactive;
-  return bar.maximum > bar.minimum ? kTrackActive : kTrackNothingToScroll;
+  return bar.active && IsInActiveWindow(bar) ? kTrackActive : kTrackInactive;
 }
 
 void DrawScrollBar(const ControlObject& bar) {

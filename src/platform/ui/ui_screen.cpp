@@ -17,7 +17,7 @@ namespace zv {
 namespace {
 
 constexpr uint64_t kFrameMicroseconds = 8000;
-constexpr uint32_t kDesktopColor = 0x45658A;  // outlines invert it
+constexpr uint32_t kDesktopColor = 0xA4ABB3;  // outlines invert it
 constexpr int kShadowWidth = 10;
 constexpr int kShadowDrop = 3;
 

@@ -55,14 +55,9 @@ void DrawButton(cairo_t* cr, const Rect& box, const ButtonLook& look, bool activ
 }
 
 void DrawBackground(cairo_t* cr, int width, int height, bool active) {
-  cairo_pattern_t* fade = cairo_pattern_create_linear(0, 0, 0, height);
-  const double top = active ? 0.92 : 0.97, bottom = active ? 0.80 : 0.93;
-  cairo_pattern_add_color_stop_rgb(fade, 0, top, top, top);
-  cairo_pattern_add_color_stop_rgb(fade, 1, bottom, bottom, bottom);
-  cairo_set_source(cr, fade);
+  SetCairoColor(cr, active ? 0xDCDCDC : 0xF0F0F0);
   cairo_paint(cr);
-  cairo_pattern_destroy(fade);
-  SetCairoColor(cr, active ? 0x8A8A8A : 0xB8B8B8);
+  SetCairoColor(cr, active ? 0xB8B8B8 : 0xCECECE);
   cairo_rectangle(cr, 0, height - 1, width, 1);
   cairo_fill(cr);
 }

@@ -62,10 +62,10 @@ void DrawScrollBar(const Rect& place, int32_t state, const ScrollBarState& bar) 
   using Pressed = ScrollBarState::Pressed;
   const bool isHorizontal = place.right - place.left > place.bottom - place.top;
   ThemeTrackDrawInfo track;
-  track.enableState = state == kElementDisabled   ? kTrackDisabled
+  track.enableState = bar.maximum <= 0            ? kTrackNothingToScroll
+                      : state == kElementDisabled ? kTrackDisabled
                       : state == kElementInactive ? kTrackInactive
-                      : bar.maximum > 0           ? kTrackActive
-                                                  : kTrackNothingToScroll;
+                                                  : kTrackActive;
   track.pressState = bar.pressed == Pressed::kFirstArrow    ? kPressFirstArrow
                      : bar.pressed == Pressed::kSecondArrow ? kPressSecondArrow
                      : bar.pressed == Pressed::kThumb       ? kPressThumb
