@@ -499,7 +499,7 @@ void Explorer::Delete() {
     const bool isForm = item.kind == DesignKind::kForm;
     if (isForm && !MayDeleteForm(item.table, item.id)) break;
     const PStr<255> text = isForm ? AskToDeleteForm(item) : AskToDeleteMethod(item);
-    if (!(items.size() > 1 ? asking.MayDo(text) : AlertOK(nullptr, text))) break;
+    if (!(items.size() > 1 ? asking.MayDo(text) : AlertDelete(nullptr, text))) break;
     fHasDeleted |= isForm ? DeleteForm(item.table, item.id) : DeleteMethod(item.id);
   }
 }

@@ -129,8 +129,8 @@ class MenusPage final : public NamedObjectsPage {
     const int32_t forms = CountFormsWithMenuBar(bar);
     const bool mayGo =
         forms == 0
-            ? AlertDanger(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)})
-            : AlertDanger(GetWindow(), kToolKitTexts, kDeleteUsedText, {PView(object.name), forms});
+            ? AlertDelete(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)})
+            : AlertDelete(GetWindow(), kToolKitTexts, kDeleteUsedText, {PView(object.name), forms});
     return mayGo && DeleteMenuBar(bar);
   }
 
@@ -339,7 +339,7 @@ class MenusPage final : public NamedObjectsPage {
     }
     const EditedMenu& menu = fMenus[selected->menu];
     if (CountBarsWithMenu(menu.id) == 1 && !menu.now.items.empty() &&
-        !AlertDanger(GetWindow(), kToolKitTexts, kDeleteMenuText, {PView(menu.now.title)}))
+        !AlertDelete(GetWindow(), kToolKitTexts, kDeleteMenuText, {PView(menu.now.title)}))
       return;
     fBar.menus.erase(fBar.menus.begin() + static_cast<ptrdiff_t>(selected->menu));
     fPlace = {selected->menu == 0 ? 0 : selected->menu - 1};

@@ -151,8 +151,8 @@ bool NamedObjectsPage::MayDelete(const PageObject& object, int32_t forms, int32_
   constexpr int16_t kUsedInForms = 73, kUsedInFields = 74;
   const PView name = object.name;
   if (fields > 0)
-    return AlertDanger(GetWindow(), kToolKitTexts, kUsedInFields, {name, forms, fields});
-  return forms == 0 || AlertDanger(GetWindow(), kToolKitTexts, kUsedInForms, {name, forms});
+    return AlertDelete(GetWindow(), kToolKitTexts, kUsedInFields, {name, forms, fields});
+  return forms == 0 || AlertDelete(GetWindow(), kToolKitTexts, kUsedInForms, {name, forms});
 }
 
 void NamedObjectsPage::ShowReason(PView reason) {

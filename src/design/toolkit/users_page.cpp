@@ -70,7 +70,7 @@ class UsersPage final : public NamedObjectsPage {
   }
   bool DeleteObject(const PageObject& object) override {
     constexpr int16_t kDeleteText = 39;
-    return AlertDanger(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)}) &&
+    return AlertDelete(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)}) &&
            DeleteDesignedUser(static_cast<int16_t>(object.id));
   }
 

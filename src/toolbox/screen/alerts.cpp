@@ -45,6 +45,20 @@ bool AlertDanger(WindowRef parent, int16_t list, int16_t item,
   return RunMessage("danger", parent, FormatIndexedString(list, item, arguments));
 }
 
+bool AlertDelete(WindowRef parent, PView question) {
+  return RunMessage("delete", parent, question);
+}
+
+bool AlertDelete(WindowRef parent, int16_t list, int16_t item,
+                 std::initializer_list<FormatArgument> arguments) {
+  return AlertDelete(parent, FormatIndexedString(list, item, arguments));
+}
+
+bool AlertDeleteRecords(WindowRef parent, int16_t list, int16_t item,
+                        std::initializer_list<FormatArgument> arguments) {
+  return RunMessage("deleterecords", parent, FormatIndexedString(list, item, arguments));
+}
+
 bool ConfirmDialog(WindowRef parent) {
   const StPort port;
   const WindowRef front = gWindowHost.FrontWindow();

@@ -21,6 +21,13 @@ bool AlertFormat(WindowRef parent, int16_t list, int16_t item,
 // The same for what nobody should do by mistake: Return cancels it.
 bool AlertDanger(WindowRef parent, int16_t list, int16_t item,
                  std::initializer_list<FormatArgument> arguments);
+// Before something is deleted, as the button says. Return cancels it.
+bool AlertDelete(WindowRef parent, PView question);
+bool AlertDelete(WindowRef parent, int16_t list, int16_t item,
+                 std::initializer_list<FormatArgument> arguments);
+// The same for records, where Return deletes: users do it often.
+bool AlertDeleteRecords(WindowRef parent, int16_t list, int16_t item,
+                        std::initializer_list<FormatArgument> arguments);
 bool ConfirmDialog(WindowRef parent);
 
 // The text as it stands when the dialog ends; AskText begins with an empty one.

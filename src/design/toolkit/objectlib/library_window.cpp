@@ -194,7 +194,7 @@ class CObjectLibWindow final : public ADialZv,
   void DeleteSelected() override {
     const LibraryObject* object = Selected();
     if (object && fLibrary->IsWritable() &&
-        AlertFormat(GetWindow(), kTexts, kDeleteText, {PView(object->name)}))
+        AlertDelete(GetWindow(), kTexts, kDeleteText, {PView(object->name)}))
       DoCommand(kClearDesignCommand);
   }
   void Remove() {

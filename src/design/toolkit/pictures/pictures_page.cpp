@@ -181,7 +181,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   }
   bool DeleteObject(const PageObject& object) override {
     constexpr int16_t kDeleteText = 63;
-    if (!AlertDanger(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)})) return false;
+    if (!AlertDelete(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)})) return false;
     ForgetDrawing();
     const auto id = static_cast<int16_t>(object.id);
     if (DeletePictureFromLibrary(id, object.name)) return true;

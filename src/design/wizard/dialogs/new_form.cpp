@@ -171,8 +171,9 @@ int32_t ADialNewForm::HandleHit(DialogHit& hit) {
 
 void ADialNewForm::DeleteTemplate() {
   constexpr int16_t kTexts = 853, kDeleteText = 1;
-  const PStr<255> question = FormatIndexedString(kTexts, kDeleteText, {PView(fSample.name)});
-  if (AlertOK(nullptr, question) && DeleteSample(fSample.kind, fSample.id)) LoadTemplate(0);
+  if (AlertDelete(nullptr, kTexts, kDeleteText, {PView(fSample.name)}) &&
+      DeleteSample(fSample.kind, fSample.id))
+    LoadTemplate(0);
 }
 
 // Empty: no form can have what was typed, which the user is told.

@@ -30,7 +30,7 @@ bool Accept(saisierec& entry, StandardAction reason) {
 bool DeleteRecord(saisierec& entry) {
   constexpr int16_t kQuestions = 27, kDeleteThisRecord = 11;
   const EntryNesting alertIsUp(entry);
-  if (!AlertFormat(entry.GetEntryWindow(), kQuestions, kDeleteThisRecord, {})) return false;
+  if (!AlertDeleteRecords(entry.GetEntryWindow(), kQuestions, kDeleteThisRecord, {})) return false;
   entry.EndEntryBy(kDeleteRecordAction);
   return true;
 }

@@ -255,7 +255,8 @@ bool VFormListContext::DeleteHighlighted(bool ask) {
   const int16_t question = count == 1 ? kAskToDeleteOne : kAskToDeleteSeveral;
   {
     const auto nesting = MessagesMayCome(*this);
-    if (ask && !AlertFormat(FindFormWindowRef(*this), kListTexts, question, {count})) return false;
+    if (ask && !AlertDeleteRecords(FindFormWindowRef(*this), kListTexts, question, {count}))
+      return false;
   }
   if (!EndRowEntry(false) || !StartOwnTransaction() || !DeleteRecords(record)) return false;
   AfterDelete();

@@ -99,9 +99,14 @@ TEST_F(ProgramFormsTest, LeadOutByTheirKeys) {
       }
     EXPECT_EQ(escapes, cancels > 0) << PView(name);
   }
-  const auto danger = ReadFormFromIFF(GetNamedResource("FOZv"_4, PStr<31>("danger")), true);
-  ASSERT_TRUE(danger);
-  EXPECT_EQ(FormFindActiveObjectByVariable(*danger, "bCancel")->displayType, kDefaultButtonDisplay);
+  constexpr const char* kCarefulAlerts[][2] = {
+      {"danger", "bCancel"}, {"delete", "bCancel"}, {"areyousur", "no"}};
+  for (const auto& [name, button] : kCarefulAlerts) {
+    const auto alert = ReadFormFromIFF(GetNamedResource("FOZv"_4, PStr<31>(name)), true);
+    ASSERT_TRUE(alert) << name;
+    EXPECT_EQ(FormFindActiveObjectByVariable(*alert, button)->displayType, kDefaultButtonDisplay)
+        << name;
+  }
 }
 
 TEST_F(ProgramFormsTest, SayWhatTheirSourcesSay) {
