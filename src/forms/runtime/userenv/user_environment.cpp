@@ -187,6 +187,7 @@ void OpenWindows() {
   CreateTableListWindow();
   RebuildWindowsMenu();
   InvalWindowBounds(gMainWindow);
+  UserEnvironmentUpdateMenus();  // which the buttons of the tool bar follow
   UpdateToolBar();
   BeginUserRun();
 }
