@@ -108,11 +108,11 @@ drag "Quick Report" 613 117 940 117
 click obj "hl_Fields" "Kind"
 click obj "b_Group"
 idle 5
-click "Quick Report" 964 520    # the arrow of the scroll bar
-click "Quick Report" 964 520
-click "Quick Report" 964 520
-click "Quick Report" 964 520
-click "Quick Report" 964 520
+click "Quick Report" 964 502    # the arrow of the scroll bar
+click "Quick Report" 964 502
+click "Quick Report" 964 502
+click "Quick Report" 964 502
+click "Quick Report" 964 502
 click "Quick Report" 905 137
 type "Busy"
 key return

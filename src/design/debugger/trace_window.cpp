@@ -64,14 +64,14 @@ void ReadSettings() {
 PerProcess<std::unique_ptr<ADebugWindow>> gTraceWindow;
 
 Rect UsualPlace() {
-  constexpr int16_t kWidth = 820, kHeight = 640, kMargin = 10, kPalettes = 150;
+  constexpr int16_t kWidth = 820, kHeight = 640, kMargin = 10, kPalettes = 150, kTitleBar = 22;
   Rect screen = GetMainScreenBounds();
   if (screen.right - screen.left >= kWidth + kPalettes + kMargin) screen.right -= kPalettes;
-  const auto left =
-      static_cast<int16_t>(std::max<int>(screen.right - kWidth - kMargin, screen.left));
-  const auto top =
-      static_cast<int16_t>(std::max<int>(screen.bottom - kHeight - kMargin, screen.top));
-  return {top, left, static_cast<int16_t>(top + kHeight), static_cast<int16_t>(left + kWidth)};
+  const int right = screen.right - kMargin, bottom = screen.bottom - kMargin;
+  const int left = std::max<int>(right - kWidth, screen.left);
+  Rect place;
+  SetRect(&place, left, std::max(bottom - kHeight, screen.top + kTitleBar), left + kWidth, bottom);
+  return place;
 }
 
 // Several may be open, each for a process.

@@ -93,8 +93,9 @@ void FitToScreen(DialogWindowSize& size, const FormSizeRule& rule) {
   if (!size.hasFixedWidth)
     size.width = fitted(size.width, rule.minimumWidth, free.right - free.left);
   if (!size.hasFixedHeight)
-    size.height = fitted(size.height, rule.minimumHeight,
-                         free.bottom - free.top - gWindowHost.ToolBarHeight() - kTitleBar);
+    size.height =
+        fitted(size.height, rule.minimumHeight,
+               free.bottom - free.top - gWindowHost.ToolBarHeight() - kTitleBar - kAround);
 }
 
 class EntryDialogForm final : public DialogForm {
