@@ -77,6 +77,7 @@ enum : int16_t {
   kDeleteNamedText = 9,
   kDeleteShownText = 10,
   kRenameFormText = 11,
+  kNothingSelectedText = 12,
 };
 
 // What can be renamed and deleted in the Explorer.
@@ -295,7 +296,10 @@ void Explorer::ShowSelection() {
   UpdateButtons();
   const CodeOwner* owner = fDescribed.code != 0 ? FindCodeOwner(fDescribed.code) : nullptr;
   const bool isMethod = ShowMethod(owner);
-  const std::string text = isMethod ? std::string() : DescribeItem(fDescribed.item);
+  const std::string text = isMethod ? std::string()
+                           : fDescribed.item
+                               ? DescribeItem(fDescribed.item)
+                               : std::string(GetIndexedString(kTexts, kNothingSelectedText).View());
   const PStr<255> name(owner ? std::string(NameOfCode(*owner).View())
                              : NameWithTable(fDescribed.item));
   fName = name;
