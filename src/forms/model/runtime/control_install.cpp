@@ -129,7 +129,11 @@ void VFormObject_Control::ApplyDefaultValue() {
       fControl.entry->defaultValue.View(), fActive ? GetContext().GetTable() : info.definition);
 
   TypedValue shown;
-  if (fActive) GetValue(shown, nullptr, false);
+  if (fActive) {
+    GetValue(shown, nullptr, false);
+  } else {
+    MakeUndefined(shown);
+  }
   if (IsChoiceArray(shown)) {
     if (const int32_t element = FindElement(*this, shown, stamped.text))
       ChooseElement(*this, element);
