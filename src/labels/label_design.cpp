@@ -108,8 +108,7 @@ bool LabelDesign::Arrange(int16_t number) {
 // --- The clipboard ---
 
 bool LabelDesign::CanPaste() const {
-  constexpr OSType kTakes[] = {kLabelDocumentType, kPictureFlavor, "TEXT"_4, "utxt"_4};
-  return FindClipboardFlavor(kTakes) != 0;
+  return MayPaste({kLabelDocumentType, kPictureFlavor, "TEXT"_4, "utxt"_4});
 }
 
 // As a label of its own, which also other labels take.

@@ -49,7 +49,7 @@ void PutOnClipboard(const ObjectParcel& parcel, Handle picture) {
   if (picture) PutFlavor("PICT"_4, std::string(BytesOfHandle(picture)));
 }
 
-bool ClipboardHasObjects() { return ClipboardHasFlavor(kObjects); }
+bool ClipboardHasObjects() { return MayPaste({kObjects}); }
 
 std::optional<ObjectParcel> GetObjectsOfClipboard() {
   std::string objects = GetFlavor(kObjects);

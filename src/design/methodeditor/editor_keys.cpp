@@ -296,8 +296,7 @@ int32_t ME_EditorView::GetEditState() {
   allow(kEditRedo, mayChange && fDocument.Steps().CanRedo());
   allow(kEditCut, mayChange && hasSelection);
   allow(kEditCopy, hasSelection);
-  allow(kEditPaste,
-        mayChange && (ClipboardHasFlavor(kMacText) || ClipboardHasFlavor(kUnicodeText)));
+  allow(kEditPaste, mayChange && MayPaste({kMacText, kUnicodeText}));
   allow(kEditClear, mayChange && hasSelection);
   allow(kEditSelectAll, fDocument.End() != TextPlace{});
   return state;

@@ -40,6 +40,8 @@ void HostScreenResized(int16_t width, int16_t height);
 void HostClipboardChanged();
 void HostNeedsRedraw();
 
+uint32_t HostKnownClipboardChanges();  // as HostClipboardChanges, without asking the display
+
 void HostPlaceInput(const Rect& caret);  // global
 
 // Gives the composed screen to the display, if there is one.

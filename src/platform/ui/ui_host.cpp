@@ -448,6 +448,7 @@ uint32_t HostClipboardChanges() {
   if (gHost.display) gHost.display->FollowClipboard();
   return gHost.clipboardChanges;
 }
+uint32_t HostKnownClipboardChanges() { return gHost.clipboardChanges; }
 void HostClipboardChanged() { ++gHost.clipboardChanges; }
 
 void HostShow(const uint32_t* pixels, int width, int height, const std::vector<Rect>& changed) {

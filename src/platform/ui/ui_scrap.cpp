@@ -4,11 +4,14 @@
 #include <cstring>
 #include <string>
 #include <tuple>
+#include <utility>
 #include <vector>
 
+#include "platform/base/clock.h"
 #include "platform/base/memory.h"
 #include "platform/base/text_encodings.h"
 #include "platform/ui/shared_scrap.h"
+#include "platform/ui/ui_display.h"
 #include "platform/ui/ui_host.h"
 #include "platform/ui/ui_labels.h"
 
@@ -29,7 +32,8 @@ constexpr uint32_t kText = "TEXT"_4, kUnicodeText = "utxt"_4, kPicture = "PICT"_
 
 ScrapObject* gScrap = nullptr;
 uint32_t gSeenChanges = 0;
-int32_t gHandOver = 0;  // timer
+uint32_t gLastLook = 0;  // ticks
+int32_t gHandOver = 0;   // timer
 
 void StartNewScrap() {
   ScrapObject* before = gScrap;
@@ -91,13 +95,10 @@ void HandOver() {
   std::ranges::all_of(gScrap->flavors, isText) ? StopSharingScrap() : ShareScrap(gScrap->flavors);
 }
 
-ScrapObject* CurrentScrap() {
+ScrapObject* CurrentScrap(uint32_t hostChanges) {
   if (!gScrap) StartNewScrap();
-  const bool hasHostChanged = gSeenChanges != HostClipboardChanges();
-  if (hasHostChanged) {
-    gSeenChanges = HostClipboardChanges();
-    TakeFromHost();
-  }
+  const bool hasHostChanged = std::exchange(gSeenChanges, hostChanges) != hostChanges;
+  if (hasHostChanged) TakeFromHost();
   if (!HasNewSharedScrap() && !hasHostChanged) return gScrap;
   if (std::vector<ScrapFlavor> shared = TakeSharedScrap(); !shared.empty()) {
     StartNewScrap();
@@ -113,8 +114,16 @@ ScrapFlavor* FindFlavor(ScrapRef scrap, uint32_t type) {
 }  // namespace
 
 OSStatus GetCurrentScrap(ScrapRef* out) {
-  *out = CurrentScrap();
+  *out = CurrentScrap(HostClipboardChanges());
   return 0;
+}
+
+// Asking the display takes longer than all else that a key needs.
+bool IsInCurrentScrap(uint32_t type) {
+  constexpr uint32_t kOften = kTicksPerSecond / 10;
+  const bool isDue = TickCount() - gLastLook >= kOften;
+  if (isDue) gLastLook = TickCount();
+  return CurrentScrap(isDue ? HostClipboardChanges() : HostKnownClipboardChanges())->Find(type);
 }
 
 // What others have copied until now is over, too.

@@ -12,6 +12,8 @@ namespace zv {
 // The reference changes whenever the clipboard was cleared or another program filled it.
 OSStatus GetCurrentScrap(ScrapRef* out);
 OSStatus ClearCurrentScrap();
+// For who asks often: what another program has copied may be known a tenth of a second later.
+bool IsInCurrentScrap(uint32_t type);
 
 // Replaces data of the same type. Older scraps are refused.
 OSStatus PutScrapFlavor(ScrapRef scrap, uint32_t type, uint32_t flags, int32_t size,

@@ -305,7 +305,7 @@ void AWatchView::CopyRow(int32_t row) {
 
 void AWatchView::Paste() {
   const OwnedHandle list(NewHandle(0));
-  if (list && ClipboardHasFlavor(kListFlavor) && GetClipboardData(list.get(), kListFlavor) >= 0) {
+  if (list && GetClipboardData(list.get(), kListFlavor) >= 0) {
     for (const ListedWatch& listed : ReadWatchList(list.get())) AddListed(listed);
     return fHost.changed();
   }

@@ -150,7 +150,7 @@ void CopySelection(const LayoutEditor& editor) {
     PutOnClipboard(*parcel, DrawObjects(editor.GetSelectedObjects(), editor.GetTable()).get());
 }
 
-bool CanPaste() { return ClipboardHasObjects() || ClipboardHasFlavor(kPictureFlavor); }
+bool CanPaste() { return ClipboardHasObjects() || MayPaste({kPictureFlavor}); }
 
 void PasteObjects(LayoutEditor& editor, Point middle) {
   const auto parcel = GetObjectsOfClipboard();

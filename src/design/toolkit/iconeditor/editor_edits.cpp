@@ -199,7 +199,7 @@ int32_t PictureEditorView::GetEditState() {
   if (fPicture->steps.CanUndo()) state |= EditBit(kEditUndo);
   if (fPicture->steps.CanRedo()) state |= EditBit(kEditRedo);
   state |= fPicture->selection ? EditBit(kEditCut) | EditBit(kEditCopy) : EditBit(kEditSelectAll);
-  if (ClipboardHasFlavor("PICT"_4)) state |= EditBit(kEditPaste);
+  if (MayPaste({"PICT"_4})) state |= EditBit(kEditPaste);
   return state;
 }
 

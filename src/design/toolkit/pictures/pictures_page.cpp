@@ -547,7 +547,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     if (command == kRevertCommand) return CommandState{HasDrawn()};
     const EditCommand edit = EditCommandOf(command);
     if (IsInList() && edit == kEditCopy) return CommandState{fPicture != nullptr};
-    if (IsInList() && edit == kEditPaste) return CommandState{ClipboardHasFlavor(kPictureType)};
+    if (IsInList() && edit == kEditPaste) return CommandState{MayPaste({kPictureType})};
     if (edit == 0 || !Editor() || (!fDraws && !fLock)) return {};
     return CommandState{(Editor()->GetEditState() & EditBit(edit)) != 0};
   }

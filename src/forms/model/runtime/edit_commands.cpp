@@ -17,7 +17,7 @@ EditStatus VFormObject::GetStatusOfEditor() {
           .redo = mayChange && editor->CanRedo(),
           .cut = mayCopy && mayChange,
           .copy = mayCopy,
-          .paste = mayChange && ClipboardHasFlavor("TEXT"_4),
+          .paste = mayChange && MayPaste({"TEXT"_4}),
           .clear = mayChange,
           .selectAll = true};
 }

@@ -301,7 +301,7 @@ EditStatus VFormObject_Value::GetEditStatus() {
           .redo = mayChange && fChange == Change::kTakenBack,
           .cut = isPicture && mayChange,
           .copy = isPicture,
-          .paste = isPicture && mayChange && ClipboardHasFlavor("PICT"_4),
+          .paste = isPicture && mayChange && MayPaste({"PICT"_4}),
           .clear = mayChange,
           .selectAll = true};
 }

@@ -170,8 +170,7 @@ int32_t VNatifEditFrame::GetEditState() {
   allow(kEditRedo, CanRedo());
   allow(kEditCut, hasSelection && mayChange);
   allow(kEditCopy, hasSelection);
-  constexpr OSType kTexts[] = {"utxt"_4, "TEXT"_4};
-  allow(kEditPaste, mayChange && FindClipboardFlavor(kTexts) != 0);
+  allow(kEditPaste, mayChange && MayPaste({"utxt"_4, "TEXT"_4}));
   allow(kEditClear, hasSelection && mayChange);
   allow(kEditSelectAll, GetLength() > end - start);
   return state;

@@ -485,7 +485,7 @@ int32_t VTeTextEditor::GetEditBits() const {
   return bit(kEditUndo, mayChange && fSteps.CanUndo()) |
          bit(kEditRedo, mayChange && fSteps.CanRedo()) | bit(kEditCut, hasRange && mayChange) |
          bit(kEditCopy, hasRange) | bit(kEditClear, hasRange && mayChange) |
-         bit(kEditPaste, mayChange && ClipboardHasFlavor("TEXT"_4)) | bit(kEditSelectAll, !isWhole);
+         bit(kEditPaste, mayChange && MayPaste({"TEXT"_4})) | bit(kEditSelectAll, !isWhole);
 }
 
 VCommand* VTeTextEditor::FindCommand(int32_t number) {

@@ -42,6 +42,10 @@ OSType FindClipboardFlavor(std::span<const OSType> types) {
   return found == types.end() ? 0 : *found;
 }
 
+bool MayPaste(std::initializer_list<OSType> types) {
+  return std::ranges::any_of(types, IsInCurrentScrap);
+}
+
 int32_t GetClipboardData(Handle data, OSType type) {
   int32_t size = GetClipboardFlavorSize(type);
   if (!data) return size;

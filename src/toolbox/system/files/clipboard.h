@@ -1,6 +1,7 @@
 // The clipboard, and what text fields cut or copied.
 #pragma once
 
+#include <initializer_list>
 #include <span>
 
 #include "platform/base/types.h"
@@ -14,7 +15,10 @@ class VString;
 int32_t GetClipboardFlavorSize(OSType type);
 bool ClipboardHasFlavor(OSType type);
 OSType FindClipboardFlavor(std::span<const OSType> types);  // the first that is there; 0: none
-int32_t GetClipboardData(Handle data, OSType type);         // the handle is empty after an error
+// Whether one of them is there. For menus and buttons, which ask several times for each key: they
+// may hear of what another program has copied a tenth of a second later.
+bool MayPaste(std::initializer_list<OSType> types);
+int32_t GetClipboardData(Handle data, OSType type);  // the handle is empty after an error
 
 OSStatus ClearClipboard();
 OSStatus PutClipboardData(int32_t size, OSType type, const void* data);

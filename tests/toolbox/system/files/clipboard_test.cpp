@@ -24,10 +24,12 @@ TEST_F(Clipboard, GivesWhatWasPut) {
   EXPECT_LT(GetClipboardData(data.get(), "TEXT"_4), 0);
   EXPECT_EQ(GetHandleSize(data.get()), 0);
   EXPECT_FALSE(ClipboardHasFlavor("TEXT"_4));
+  EXPECT_FALSE(MayPaste({"utxt"_4, "TEXT"_4}));
 
   EXPECT_EQ(PutClipboardData(4, "TEXT"_4, "text"), 0);
   EXPECT_EQ(GetClipboardData(nullptr, "TEXT"_4), 4);
   EXPECT_EQ(ClipboardText(), "text");
+  EXPECT_TRUE(MayPaste({"utxt"_4, "TEXT"_4}));
   EXPECT_FALSE(ClipboardHasChanged());
   ClearClipboard();
   EXPECT_TRUE(ClipboardHasChanged());
