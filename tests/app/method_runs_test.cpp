@@ -196,5 +196,36 @@ TEST_F(MethodRunsTest, OfFormsEndWithThem) {
   EXPECT_EQ(dump.find("\"lost\""), dump.npos);
 }
 
+// A button of a firm's form looks at a person, whom somebody else changes next.
+TEST_F(MethodRunsTest, LeaveRecordsToOthersThatTheyHaveOnlyLookedAt) {
+  const std::string log = TestHomeFolder() + "/log.txt";
+  const std::string database = Sample({
+      {"Other", "$process:=New process(\"Take\";0)\n"},
+      {"Take",
+       "Query([People];[People]ID;=;9)\n"
+       "$state:=\"free\"\n"
+       "If (Record locked([People]))\n"
+       "$state:=\"locked\"\n"
+       "End if\n"
+       "$log:=Create document(\"" +
+           log +
+           "\")\n"
+           "Send text($log;$state)\n"
+           "Close document($log)\n"},
+  });
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt") << "Query([People];[People]ID;=;9)\n";
+  const ServerProcess server(database);
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    click obj "Name" 1 x2
+    wait "Entry for"
+    click obj "bAsk"
+    idle 10
+    click obj "bOK"
+    wait "Companies: 120 of 120"
+  )" + Execute("Other") + "key cmd+q\n");
+  EXPECT_EQ(ReadTestFile(log), "free");
+}
+
 }  // namespace
 }  // namespace zv

@@ -10,7 +10,7 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
-#include "lang/interp/process/running_code.h"
+#include "lang/interp/run/method_runner.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "net/link/process_status.h"
 
@@ -33,7 +33,7 @@ void EntryRecord::TakeCurrentRecord(bool isNew) {
   fEntry.recordNumber = state.record;
   if (!state.isLoaded || !state.withoutLock) return;
   fMayBeChanged = false;
-  const bool isShownByMethod = gRunningCode.CurrentStatement() != nullptr;  // which has set it
+  const bool isShownByMethod = CurrentStatement() != nullptr;  // which has set it
   if (!fEntry.modifyAllowed || (state.isReadOnly && isShownByMethod)) return;
   if (!state.isReadOnly)
     fLockedBy = NameOfLocker(WhoLockedRecord(fEntry.tableNumber, state.record));
@@ -68,14 +68,8 @@ void EntryRecord::MarkTable() {
 
 void EntryRecord::UnmarkTable() {
   if (std::exchange(fTableWasMarked, true)) return;
-  TableSet& marked = gRecordHost.Current().readOnlyTables;
-  marked.Remove(fEntry.tableNumber);
+  gRecordHost.Current().readOnlyTables.Remove(fEntry.tableNumber);
   SendPeutLoadRec();
-  if (CurrentStatement()) return;  // a method goes on with its own records
-  // What the form's methods have only looked at is free for others again.
-  for (const auto& state : gRecordHost.Current().tables)
-    if (state->table != fEntry.tableNumber && !marked.Has(state->table))
-      ReleaseCurrentLock(state->table);
 }
 
 bool DropRecordThatIsGone(int16_t table) {
