@@ -17,6 +17,6 @@ struct SavedRecord {
   std::unique_ptr<RecordBuffer> values;
 };
 // Of each process; empty outside of such a transaction.
-inline PerProcess<std::vector<SavedRecord>> gSavedInTransaction;
+inline PerProcess<std::vector<SavedRecord>> gSavedByForms;
 
 }  // namespace zv

@@ -24,7 +24,7 @@ PerRequest<uint32_t> gChanges;
 void EndTransaction(RecordState& records) {
   if (gExclusiveTransaction.IsMine()) gExclusiveTransaction.Give();
   records.inTransaction = false;
-  gSavedInTransaction->clear();
+  gSavedByForms->clear();
   for (const auto& state : records.tables) {
     if (state->transactionRecordCount > 0) SetSelectionSize(state->table, 0);
     state->userSet->SetTransactionRecords({});

@@ -142,7 +142,7 @@ std::string TextOfOpenRecords() {
   }
   for (ProcessNumber process = 0; process <= LastProcessSlot(); ++process) {
     const TaskUser* user = GetTaskUser(process);
-    const std::vector<SavedRecord>* saved = gSavedInTransaction.Of(process);
+    const std::vector<SavedRecord>* saved = gSavedByForms.Of(process);
     if (saved && !(user && user->isWeb)) AddSavedRecords(*saved, texts);
   }
   return texts;
