@@ -13,7 +13,6 @@
 #include "forms/runtime/userenv/sort_criteria.h"
 #include "forms/runtime/userenv/table_designs.h"
 #include "forms/runtime/userenv/user_commands.h"
-#include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/values/dialog_arrays.h"
 #include "net/link/unsaved_work.h"
 #include "platform/draw/draw_port.h"
@@ -349,14 +348,14 @@ class CQuickReportDialog final : public ADialZv {
     Area()->EndEditing();
     const bool wantsSaving = hit.ended && !Area()->documentPath.IsEmpty() && !Area()->IsSaved();
     if (wantsSaving) {
-      // A question gives way to a wish to quit, so that one waits for the answer.
-      const bool quits = HasProcessMessage(kQuitMessage);
-      if (quits) WithdrawProcessMessage(kQuitMessage);
+      const WaitingQuit quit;
       const SaveAnswer answer = AskSaveRecord(Context().form->GetWindow(), "NQR_Save");
       const bool stays = answer == SaveAnswer::kCancel ||
                          (answer == SaveAnswer::kSave && !SaveReport(*Area(), false));
-      if (stays) hit.ended = false;
-      if (!stays && quits) PostProcessMessage(gProcesses.Current(), kQuitMessage);
+      if (stays)
+        hit.ended = false;
+      else
+        quit.GoOn();
     }
     return !hit.cancelled;
   }

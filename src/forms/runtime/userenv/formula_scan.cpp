@@ -19,12 +19,12 @@
 #include "data/records/user_set.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
+#include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/userenv/formula_editor.h"
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/expression.h"
-#include "lang/interp/scheduler/process_events.h"
 #include "lang/tokens/token_stream.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
@@ -348,12 +348,10 @@ Changes ChangeSelection(Handle tokens, int16_t table, std::vector<int32_t>& reco
   return changes;
 }
 
-// A dialog gives way to a wish to quit, so that one waits for the answer.
 bool AskWhetherToStop(int32_t done, int32_t total) {
-  const bool quits = HasProcessMessage(kQuitMessage);
-  if (quits) WithdrawProcessMessage(kQuitMessage);
+  const WaitingQuit quit;
   const bool stops = AlertFormat(nullptr, kScanTexts, kStopChanging, {done, total});
-  if (stops && quits) PostProcessMessage(gProcesses.Current(), kQuitMessage);
+  if (stops) quit.GoOn();
   return stops || gProcesses.MustStop();
 }
 
