@@ -319,7 +319,7 @@ bool VTableChooser::TakeKey(const EventRecord& event) {
     }
     default: {
       const auto getName = [this](int32_t row, VString& name) {
-        name.FromPString(GetTableName(fTables[size_t(row - 1)]));
+        name.FromPString(GetTableDisplayName(fTables[size_t(row - 1)]));
         return true;
       };
       if (const int32_t row = fTyped.FindRow(RowCount(), getName, static_cast<char>(key)))
