@@ -1,20 +1,19 @@
 #include "toolbox/core/run_state.h"
 
-#include <algorithm>
+#include <set>
 #include <utility>
 #include <vector>
 
 namespace zv {
 namespace {
 
-struct Change {
-  const void* what;
-  std::function<void()> putBack;
+struct Run {
+  std::vector<std::function<void()>> putBack;  // the last change is put back first
+  std::set<const void*> changed;
 };
 
 struct Runs {
-  std::vector<Change> changes;  // of all runs that go on
-  std::vector<size_t> begins;   // the first change of each, the innermost last
+  std::vector<Run> open;  // the innermost last
   bool isPuttingBack = false;
 };
 PerProcess<Runs> gRuns;
@@ -34,31 +33,31 @@ void DestroyRequestValues(ProcessNumber process) {
   for (RequestValueKeeper* value : RequestValues()) value->EndRequest(process);
 }
 
-void BeginRun() { gRuns->begins.push_back(gRuns->changes.size()); }
+void BeginRun() { gRuns->open.emplace_back(); }
 
 void EndRun() {
   Runs& runs = *gRuns;
-  if (runs.begins.empty()) return;
+  if (runs.open.empty()) return;
   runs.isPuttingBack = true;
-  while (runs.changes.size() > runs.begins.back()) {
-    const Change last = std::move(runs.changes.back());
-    runs.changes.pop_back();
-    last.putBack();
+  while (!runs.open.back().putBack.empty()) {
+    const std::function<void()> last = std::move(runs.open.back().putBack.back());
+    runs.open.back().putBack.pop_back();
+    last();
   }
   runs.isPuttingBack = false;
-  runs.begins.pop_back();
+  runs.open.pop_back();
 }
 
 bool IsFirstChangeInRun(const void* what) {
   const Runs& runs = *gRuns;
-  if (runs.begins.empty() || runs.isPuttingBack) return false;
-  const auto begin = runs.changes.begin() + static_cast<ptrdiff_t>(runs.begins.back());
-  return !what ||
-         std::ranges::find(begin, runs.changes.end(), what, &Change::what) == runs.changes.end();
+  return !runs.open.empty() && !runs.isPuttingBack && !runs.open.back().changed.contains(what);
 }
 
 void PutBackAfterRun(const void* what, std::function<void()> putBack) {
-  if (IsFirstChangeInRun(what)) gRuns->changes.push_back({what, std::move(putBack)});
+  if (!IsFirstChangeInRun(what)) return;
+  Run& run = gRuns->open.back();
+  run.putBack.push_back(std::move(putBack));
+  if (what) run.changed.insert(what);
 }
 
 }  // namespace zv
