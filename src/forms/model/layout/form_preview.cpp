@@ -78,23 +78,27 @@ FormExtent ExtentOf(const PageObjects& objects) {
   return extent;
 }
 
+// Null: there is none.
+ObjectRef FindObject(const FormLayout& form, PView name) {
+  for (const PageObjects& page : form.pages)
+    for (const ObjectRef& object : page)
+      if (CompareKeyStrings(object->name, name) == kTextsEqual) return object;
+  return nullptr;
+}
+
 }  // namespace
 
 FormExtent ComputeFormSize(const FormLayout& form) {
   constexpr FormExtent kOfEmptyForm{640, 480};
   const FormPropertiesBlock& properties = form.properties;
   const int32_t right = std::abs(properties.width), bottom = std::abs(properties.height);
-  FormExtent size;
-  for (const PageObjects& page : form.pages) {
-    if (properties.sizeObject.IsEmpty()) break;
-    const auto found = std::ranges::find_if(page, [&](const ObjectRef& object) {
-      return CompareKeyStrings(object->name, properties.sizeObject) == kTextsEqual;
-    });
-    if (found == page.end()) continue;
-    size = ExtentOf({*found});
+  if (properties.sizeObject.IsEmpty()) {
+    if (properties.width > 0) return {right, bottom};
+  } else if (const ObjectRef object = FindObject(form, properties.sizeObject)) {
+    const FormExtent size = ExtentOf({object});
     return {size.width + right, size.height + bottom};
   }
-  if (properties.sizeObject.IsEmpty() && properties.width > 0) return {right, bottom};
+  FormExtent size;
   for (const PageObjects& page : form.pages) {
     const FormExtent extent = ExtentOf(page);
     size = {std::max(size.width, extent.width), std::max(size.height, extent.height)};

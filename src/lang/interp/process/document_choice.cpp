@@ -205,12 +205,13 @@ std::optional<ChosenDocument> AskForDocument(const DocumentToOpen& what) {
   const DocumentKind kind = KindOf(what.kind);
   DialogTypes types;
   VGetFileDialogFilter filter;
-  if (kind.hasImages) filter.AddFilter(ImagesAnd(kind.types, filter));
-  for (const OSType type : kind.types) {
-    if (kind.hasImages) break;
-    types.Add(
-        filter, type,
-        kind.hasGeneralName ? GetIndexedString(kDialogTexts, kAnyDocument) : DescriptionOf(type));
+  if (kind.hasImages) {
+    filter.AddFilter(ImagesAnd(kind.types, filter));
+  } else {
+    for (const OSType type : kind.types)
+      types.Add(
+          filter, type,
+          kind.hasGeneralName ? GetIndexedString(kDialogTexts, kAnyDocument) : DescriptionOf(type));
   }
   if (kind.offersAllFiles) types.Add(filter, kAnyFileType, kind.allFiles);
   if (!what.prompt.empty()) filter.SetMessage(TextOf(what.prompt));
