@@ -1,7 +1,6 @@
 #include "shell/handler_processes.h"
 
 #include <memory>
-#include <tuple>
 
 #include "data/records/current_record.h"
 #include "data/records/query_run.h"
@@ -227,7 +226,7 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   EndMethodProgress();
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
-  std::ignore = ClosePrintJob();  // with its own settings
+  FinishPrintJob();  // with its own settings
   if (isForUser) EndUserRun();
   CloseLeftovers(level);
   user.currentWindow = window;
