@@ -63,7 +63,7 @@ class ACadran_Ecran {
   void Rest();
   bool Update(int32_t value, int32_t maximum);  // false: the user wants to stop
   bool GoOn();                                  // the same, without news
-  bool IsOpen() const { return !fLevels.empty(); }
+  bool RunsMethod() const { return std::ranges::any_of(fLevels, &Level::isMethod); }
   WindowRef Window() const { return fWindow; }
   static Rect StopButton();  // in the window
 
@@ -93,7 +93,6 @@ class ACadran_Ecran {
 
 PerProcess<ACadran_Ecran> gProgress;
 PerRun<bool> gIsHidden;
-PerProcess<int32_t> gRunningMethods;  // that the user has started, one within the other
 
 // Who quits means more than the command that is at work: what comes behind it in the method expects
 // that it has done all of it.
@@ -276,15 +275,8 @@ void SetProgressShown(bool isShown) { *gIsHidden = !isShown; }
 
 void PauseProgress() { gProgress->CloseWindow(); }
 
-void BeginMethodProgress(PView method) {
-  gProgress->OpenMethod(method);
-  ++*gRunningMethods;
-}
-
-void EndMethodProgress() {
-  --*gRunningMethods;
-  gProgress->Close();
-}
+void BeginMethodProgress(PView method) { gProgress->OpenMethod(method); }
+void EndMethodProgress() { gProgress->Close(); }
 
 void InstallProgress() {
   gDialogHost.OpenProgress = [](const Work& work) { gProgress->Open(work); };
@@ -295,7 +287,7 @@ void InstallProgress() {
   gRunningCode.AsksForEvents = [] {
     if (ACadran_Ecran* progress = gProgress.Of(gProcesses.Current())) progress->Rest();
   };
-  gRunningCode.IsStopped = [] { return *gRunningMethods > 0 && !gProgress->GoOn(); };
+  gRunningCode.IsStopped = [] { return gProgress->RunsMethod() && !gProgress->GoOn(); };
 }
 
 bool FindProgressButton(std::string_view name, Rect* global) {
