@@ -14,6 +14,7 @@ namespace {
 
 TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
   const std::string log = TestHomeFolder() + "/log.txt";
+  std::ofstream{log};
   std::string text = PrepareSample();
   std::ofstream(TestHomeFolder() + "/look.txt")
       << "Query by formula([People];[Companies]ID<=3)\n"
@@ -24,10 +25,10 @@ TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
          "Order by formula([People];0-[Companies]ID;>)\n"
          "First record([People])\n"
          "$found:=$found+\" \"+Number to text([People]Company)\n"
-         "$log:=Create document(\"" +
+         "$log:=Append to document(\"" +
              log +
              "\")\n"
-             "Send text($log;$found)\n"
+             "Send text($log;$found+\"; \")\n"
              "Close document($log)\n"
              "Select all records([People])\n"
              "Select all records([Companies])\n";
@@ -41,6 +42,12 @@ TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
     gone "Execute Method"
     wait "Companies: 120 of 120"
     click "Tables" 90 40
+    wait "People: 240 of 240"
+    menu 1703 3  # the list in front makes no difference
+    wait "Execute Method"
+    click obj "listeProc" "Look"
+    click obj "bex"
+    gone "Execute Method"
     wait "People: 240 of 240"
     menu 1800 13
     wait "Formula"
@@ -65,7 +72,7 @@ TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
     wait "People: 240 of 240"
     key cmd+q
   )");
-  EXPECT_EQ(ReadTestFile(log), "6 120 120");
+  EXPECT_EQ(ReadTestFile(log), "6 120 120; 6 120 120; ");
 }
 
 // A firm is open, with a name that isn't stored yet, when its button changes all people.

@@ -73,16 +73,16 @@ FormulaRecords::FormulaRecords(TableState& state, const FormulaNeeds& needs, boo
   // Open lists and records keep those of their table from changing. What is aside can't.
   TableSet& leftAlone = gRecordHost.Current().readOnlyTables;
   fLeftAlone = leftAlone;
+  std::vector<int16_t> reached;
   for (int16_t table = 1; table <= CountTables(); ++table)
-    if (related.Has(table)) leftAlone.Remove(table);
+    if (table != state.table && IsReached(table, related)) reached.push_back(table);
+  for (const int16_t table : reached) leftAlone.Remove(table);
   if (fFollow.manyToOne) fRelatedAside.emplace(state.table);
-  for (int16_t table = 1; table <= CountTables(); ++table)
-    if (table != state.table && IsReached(table, related)) SetAside(table);
+  for (const int16_t table : reached) SetAside(table);
 }
 
 // Relations go on from the records that others have led to.
 bool FormulaRecords::IsReached(int16_t table, const TableSet& related) const {
-  if (gRecordHost.Current().readOnlyTables.Has(table)) return false;
   if (fFollow.manyToOne && related.Has(table)) return true;
   for (int16_t from = 1; fFollow.oneToMany && from <= CountTables(); ++from) {
     const bool isOnTheWay = from == fState.table || (fFollow.manyToOne && related.Has(from));
