@@ -275,7 +275,9 @@ void Server::EndClient(int id) {
 }
 
 void Server::EndWhenAlone(std::chrono::milliseconds wait) {
-  loop.After(wait, [this] {
+  if (fLonely) loop.Cancel(*fLonely);
+  fLonely = loop.After(wait, [this] {
+    fLonely.reset();
     if (fClients.empty()) loop.Stop();
   });
 }

@@ -124,6 +124,7 @@ class Server {
   std::vector<std::string> fAccessList;
   uint16_t fPort = 0;
   bool fIsShuttingDown = false;
+  std::optional<Loop::Timer> fLonely;  // ends the server when nobody comes
   int fLastClient = 0;
   int64_t fRequests = 0;
   Loop::Time fMeasured;

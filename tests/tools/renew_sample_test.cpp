@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <fstream>
 
+#include "tests/net/tcp/scripted_server.h"
 #include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 
@@ -61,7 +62,9 @@ TEST_F(RenewSample, ServesItAtAPortOfItsOwn) {
   EXPECT_EQ(CopyAfter("in use"), "in use");
   const int lock = open((fCopy + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   ASSERT_EQ(flock(lock, LOCK_EX), 0);
-  EXPECT_EQ(Serve("exit 1\n"), "served at 4712\n") << "by the one that runs already";
+  const ScriptedServer running;
+  Write(fCopy + ".port", std::to_string(running.Port()));
+  EXPECT_EQ(Serve("exit 1\n"), "served at " + std::to_string(running.Port()) + "\n");
   EXPECT_EQ(CopyAfter("newer"), "in use");
   close(lock);
 }
