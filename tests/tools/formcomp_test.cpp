@@ -498,6 +498,8 @@ TEST_F(DatabaseFormsTest, MakesFormsMethodsAndTheirLists) {
 
   EXPECT_NE(DumpForms(file, "Entry").find("method <<\n$a:=1\n>>\nmethod b <<\n"),
             std::string::npos);
+  EXPECT_NE(DumpForms(file, "List").find("\nmarkers header 20 detail 38 break 40 footer 60\n"),
+            std::string::npos);
 
   const Resource* methods = file.Find("TPZv"_4, 0);
   ASSERT_TRUE(methods);

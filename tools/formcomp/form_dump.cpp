@@ -1,5 +1,6 @@
 #include "tools/formcomp/form_dump.h"
 
+#include <algorithm>
 #include <map>
 #include <tuple>
 #include <utility>
@@ -37,22 +38,39 @@ void AddMethod(const ResFile& file, int16_t id, const std::string& object, FormD
 
 // In a database the list of the table's forms names them, and their methods; a form of the program
 // shares its id with its method.
-struct FormNames {
+struct FormEntry {
   std::string name;
   int16_t method = 0;
+  ListMarkers markers;
 };
-FormNames NamesOf(const ResFile& file, const Resource& form) {
-  FormNames names{form.name, form.id};
+
+ListMarkers MarkersOf(const FormRecord& entry) {
+  constexpr size_t kLevels = 9;  // behind the breaks
+  const auto* further = reinterpret_cast<const be16*>(entry.breakLevels);
+  ListMarkers markers{.header = entry.headerEnd,
+                      .detail = entry.detailEnd,
+                      .footer = entry.footerEnd,
+                      .levels = {},
+                      .breaks = {entry.breakEnd}};
+  const size_t breaks = std::clamp<int16_t>(entry.breakCount, 1, kLevels + 1) - 1,
+               levels = std::clamp<int16_t>(entry.headerLevels, 0, kLevels);
+  markers.breaks.insert(markers.breaks.end(), further, further + breaks);
+  markers.levels.assign(further + kLevels, further + kLevels + levels);
+  return markers;
+}
+
+FormEntry EntryOf(const ResFile& file, const Resource& form) {
+  FormEntry found{form.name, form.id, {}};
   for (const Resource& resource : file.resources) {
     if (resource.type != kTableFormsType) continue;
-    names.method = 0;
+    found.method = 0;
     ByteReader list(resource.data);
     list.Skip(sizeof(FormListRecord));
     while (list.Left() >= sizeof(FormRecord))
       if (const auto entry = list.Get<FormRecord>(); entry.id == form.id)
-        return {std::string(entry.name.View()), entry.methodId};
+        return {std::string(entry.name.View()), entry.methodId, MarkersOf(entry)};
   }
-  return names;
+  return found;
 }
 
 }  // namespace
@@ -62,12 +80,13 @@ std::string DumpForms(const ResFile& file, std::string_view name) {
   std::string text;
   for (const Resource& resource : file.resources) {
     if (resource.type != kFormType) continue;
-    const FormNames names = NamesOf(file, resource);
-    if (!name.empty() && names.name != name) continue;
+    const FormEntry entry = EntryOf(file, resource);
+    if (!name.empty() && entry.name != name) continue;
     FormDescription form = ReadStoredForm(resource.data);
-    form.name = names.name;
+    form.name = entry.name;
     form.id = resource.id;
-    AddMethod(file, names.method, "", form);
+    form.markers = entry.markers;
+    AddMethod(file, entry.method, "", form);
     for (const auto& page : form.pages)
       ForEachItem(page, [&](const FormItem& item) {
         if (item.methodId) AddMethod(file, item.methodId, item.name, form);

@@ -49,6 +49,7 @@ class FormPrinter {
 
  private:
   void PrintSize();
+  void PrintMarkers();
   void PrintItem(const FormItem& item, size_t indent);
   void PrintPlace(const FormItem& item);
   void PrintText(const FormItem& item);
@@ -81,6 +82,7 @@ std::string FormPrinter::Print() {
   if (!fForm.title.empty()) fText += "title " + Quoted(fForm.title) + "\n";
   if (fForm.look) fText += "look " + std::to_string(fForm.look) + "\n";
   PrintSize();
+  if (fForm.markers.footer) PrintMarkers();
   if (fForm.events != kUsualFormEvents)
     fText += "on " + ChangesOfBits(kUsualFormEvents, fForm.events) + "\n";
   if (!fForm.inheritedForm.empty()) fText += "inherits " + Quoted(fForm.inheritedForm) + "\n";
@@ -110,6 +112,21 @@ void FormPrinter::PrintSize() {
   if (!size.isResizable) return;
   fText += "limits " + number(size.minimumWidth) + ".." + number(size.maximumWidth) + " x " +
            number(size.minimumHeight) + ".." + number(size.maximumHeight) + "\n";
+}
+
+void FormPrinter::PrintMarkers() {
+  const ListMarkers& markers = fForm.markers;
+  const auto several = [](const std::vector<int16_t>& places) {
+    std::string text;
+    for (const int16_t place : places) text += (text.empty() ? "" : ",") + std::to_string(place);
+    return text;
+  };
+  fText += "markers header " + std::to_string(markers.header);
+  if (!markers.levels.empty()) Add("levels ", several(markers.levels));
+  Add("detail ", std::to_string(markers.detail));
+  Add("break ", several(markers.breaks));
+  Add("footer ", std::to_string(markers.footer));
+  fText += '\n';
 }
 
 void FormPrinter::PrintItem(const FormItem& item, size_t indent) {
