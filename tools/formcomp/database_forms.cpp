@@ -234,6 +234,7 @@ void DatabaseCompiler::ReadStatements() {
     if (line.TakeIf("table")) {
       line.TakeNumber(int(fNames.tables.size()) + 1, int(fNames.tables.size()) + 1);
       fNames.tables.push_back({.name = line.TakeText()});
+      line.ExpectEnd();  // else fields behind a ";" would be missed
       fCommented = {CommentOf::kTable, static_cast<int16_t>(fNames.tables.size())};
     } else if (line.TakeIf("comment")) {
       ReadComment(line);
