@@ -453,28 +453,33 @@ uint32_t DateOfFile(const std::string& path) {
   return uint32_t(status.st_mtime + kSecondsFrom1904To1970);
 }
 
+// Nothing of it stays when the text has a fault.
+struct Unfinished {
+  ~Unfinished() {
+    for (const char* part : {"", ".lock"}) unlink((path + part).c_str());
+  }
+  const std::string path;
+};
+
 void Build(const DatabaseText& text, const std::string& source,
            const std::vector<std::string>& resourceFiles, const std::string& output) {
   uint32_t date = DateOfFile(source);
   for (const DatabaseText::Data& data : text.data) date = std::max(date, DateOfFile(data.path));
   for (const std::string& path : resourceFiles) date = std::max(date, DateOfFile(path));
 
-  const std::string unfinished = output + ".new";
   const DatabaseLock lock(output);
+  const Unfinished unfinished{output + ".new"};
   {
-    Store store(unfinished, Store::kCreate);
+    Store store(unfinished.path, Store::kCreate);
     Change change(store);
     Builder(store, text, date).Build(resourceFiles);
     change.Commit();
   }
-  if (std::filesystem::exists(output)) {
-    for (const char* part : {"", ".lock"}) unlink((unfinished + part).c_str());
+  if (std::filesystem::exists(output))
     throw TextFault(output + " exists already. --update takes the text's tables, forms and " +
                     "methods into it, and keeps its records");
-  }
   if (std::filesystem::exists(output + "-wal")) PutLogAside(output);
-  std::filesystem::rename(unfinished, output);
-  unlink((unfinished + ".lock").c_str());
+  std::filesystem::rename(unfinished.path, output);
 }
 
 }  // namespace

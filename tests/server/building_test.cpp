@@ -381,6 +381,7 @@ TEST(Building, NamesThePlaceOfAFaultAndKeepsTheOldDatabase) {
     }
   }
   EXPECT_TRUE(before == ReadWholeFile(path));
+  EXPECT_FALSE(std::filesystem::exists(path + ".new"));
   EXPECT_THROW(DumpDatabase(Write("t.zvt", table)), StorageError);
   // Nobody replaces a database that is being served.
   const TestServer server(path);
