@@ -219,8 +219,7 @@ TEST_F(KeptDataTest, SoDoesAButtonThatQuits) {
     click "Browse" 200 240
     idle 35
     click "Browse" 200 240
-    idle 30
-    key return
+    click obj "yes"
     idle 30
     key return
     idle 30
