@@ -23,6 +23,7 @@
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/screen/window_help.h"
 #include "toolbox/views/lists/list_rows.h"
 
 namespace zv {
@@ -41,8 +42,9 @@ FieldListKind gListKind = FieldListKind::kRelatedFields;
 
 class ADialEditCalc final : public ADialZv {
  public:
-  ADialEditCalc(TableDefinition table, std::string text, FormulaUse use)
+  ADialEditCalc(TableDefinition table, std::string text, FormulaUse use, PView title)
       : ADialZv("Calc Editor"),
+        fTitle(title),
         fTable(table),
         fUse(use),
         fTokens(NewTokenStream()),
@@ -67,6 +69,7 @@ class ADialEditCalc final : public ADialZv {
   }
 
   void InitObjects() override {
+    if (!fTitle.empty()) SetWindowTitleIfChanged(Context().form->GetWindow(), fTitle);
     Check();
     GotoDialogObject(Context(), kFormula);
     SetDialogTextSelection(Context(), 0, INT16_MAX);  // what was written last gives way to typing
@@ -280,6 +283,7 @@ class ADialEditCalc final : public ADialZv {
     if (item && item->kind != kThemeRow) InsertText(item->text);
   }
 
+  const PView fTitle;
   const TableDefinition fTable;
   const FormulaUse fUse;
   const OwnedHandle fTokens;
@@ -292,9 +296,10 @@ class ADialEditCalc final : public ADialZv {
 
 }  // namespace
 
-bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use, std::string* typed) {
+bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use, std::string* typed,
+                       PView title) {
   const bool hasOwnText = typed && !typed->empty();
-  ADialEditCalc dialog(table, hasOwnText ? *typed : TokensToText(table, tokens).text, use);
+  ADialEditCalc dialog(table, hasOwnText ? *typed : TokensToText(table, tokens).text, use, title);
   const bool isAccepted = dialog.Tokens() && dialog.DoModal() != 0;
   if (typed) *typed = dialog.Text();
   if (!isAccepted) return false;

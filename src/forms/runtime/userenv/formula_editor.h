@@ -17,8 +17,9 @@ enum class FormulaUse : uint8_t {
 };
 
 // False: he cancelled, and nothing has changed. `typed`: what stands there at first in place of the
-// formula, unless it is empty; afterwards what the user has written, however he left.
+// formula, unless it is empty; afterwards what the user has written, however he left. `title`: of
+// the window, in place of the usual one.
 bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use,
-                       std::string* typed = nullptr);
+                       std::string* typed = nullptr, PView title = {});
 
 }  // namespace zv

@@ -30,6 +30,7 @@
 #include "net/link/language_host.h"
 #include "platform/base/clock.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/screen/alerts.h"
@@ -38,7 +39,7 @@ namespace zv {
 namespace {
 
 constexpr int16_t kScanTexts = 103, kQueryTitle = 3, kApplyTitle = 4, kSomeNotChanged = 5,
-                  kStopChanging = 6;
+                  kStopChanging = 6, kEditorTitle = 8;
 
 // The formula in the place of the statement that runs it, whose parameters it sees.
 class RunningFormula {
@@ -385,7 +386,13 @@ PerProcess<std::map<std::pair<int16_t, FormulaUse>, std::string>> gTypedFormulas
 bool WriteFormula(int16_t table, FormulaUse use, void (*run)(Handle, int16_t)) {
   const OwnedHandle formula = NewTokenStream();
   std::string& typed = (*gTypedFormulas)[{table, use}];
-  if (!formula || !OpenFormulaEditor(GetTable(table), formula.get(), use, &typed)) return false;
+  PStr<255> title;  // who changes many records reads how many
+  if (use == FormulaUse::kApply)
+    title = FormatIndexedString(
+        kScanTexts, kEditorTitle,
+        {PView(GetTableDisplayName(table)), StateOfTable(table)->selectionCount});
+  if (!formula || !OpenFormulaEditor(GetTable(table), formula.get(), use, &typed, title))
+    return false;
   if (TokensOf(formula.get()).empty()) return false;
   run(formula.get(), table);
   if (ProcessOK()) typed.clear();
