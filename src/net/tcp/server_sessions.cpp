@@ -1,8 +1,22 @@
 #include "net/tcp/server_sessions.h"
 
+#include <netinet/in.h>
+
 #include <algorithm>
 
+#include "net/crypto/crypto_bundle.h"
+
 namespace zv {
+namespace {
+
+// Who trusts one authority alone would be deceived by a server that asks for no encryption. Those
+// of this machine may do without.
+bool MustEncrypt(const Security& security, const ServerAddress& address) {
+  const bool isOurs = address.ip >> 24 == IN_LOOPBACKNET;
+  return security.UsesClientSSL() || (!isOurs && !SSLAuthorityFile().empty());
+}
+
+}  // namespace
 
 TcpChannel* ServerSessions::Find(intptr_t session) const {
   const auto found = fSessions.find(session);
@@ -34,8 +48,9 @@ ServerSessions::Connections::iterator ServerSessions::FindServer(const ServerAdd
 int32_t ServerSessions::Connect(NetworkCallBlock& call) {
   if (call.address == 0) return kZvNetNoSession;
   const ServerAddress& address = *reinterpret_cast<const ServerAddress*>(call.address);
-  Security* security =
-      fSettings.security && fSettings.security->UsesClientSSL() ? fSettings.security : nullptr;
+  Security* security = fSettings.security && MustEncrypt(*fSettings.security, address)
+                           ? fSettings.security
+                           : nullptr;
   if (call.length == kZvNetReconnect) return Reconnect(address, security != nullptr);
 
   auto found = FindServer(address, security != nullptr);

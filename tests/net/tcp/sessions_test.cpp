@@ -12,6 +12,7 @@
 
 #include "net/components/network_options.h"
 #include "tests/net/tcp/tcp_fixture.h"
+#include "tests/support/program_place.h"
 #include "tests/support/server_process.h"
 
 namespace zv {
@@ -180,6 +181,19 @@ TEST_F(BrokenSessionsTest, CanBeReadByNobodyWhenTheServerEncryptsThem) {
   EXPECT_TRUE(gEncryption.client);
   EXPECT_FALSE(line.HasSeen("Designer"));
   UnloadNetworkComponents();  // before what it encrypts with
+}
+
+// Who only pretends to be the firm's server might ask for no encryption.
+TEST_F(SessionsTest, GoToServersOfTheirAuthorityAlone) {
+  ASSERT_TRUE(LoadCryptoBundle());
+  const ServerProcess server;
+  const std::string elsewhere = "0.0.0.0," + std::to_string(server.Port());
+  EXPECT_NE(Connect(elsewhere), 0);
+  std::filesystem::copy_file(LocalhostFiles().certificate, MoveTestProgram() + "/ca.pem");
+  EXPECT_EQ(Connect(elsewhere), 0);
+  EXPECT_NE(Connect(server.Address()), 0) << "on this machine";
+  UnloadNetworkComponents();  // before what it encrypts with
+  TestProgramFile({});
 }
 
 TEST_F(SessionsTest, OpenAgainWhenTheServerIsBack) {
