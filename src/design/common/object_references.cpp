@@ -379,13 +379,22 @@ class Taking {
   OSErr TakeFormat(const ObjectAsset& asset) {
     const auto here = FindEntry(asset.reference);
     if (here && PatternOfFormat(*here) == asset.bytes) return 0;
-    const PStr<31> name = here ? FreeName(asset) : asset.name;
+    const PStr<31> equal = here ? NameOfEqualFormat(asset) : PStr<31>();
+    const PStr<31> name = !here ? asset.name : equal.IsEmpty() ? FreeName(asset) : equal;
     if (here)
       fNumbers.now[asset.reference] = {{.type = kFormatsType, .name = std::string(name.View())},
                                        {}};
+    if (!equal.IsEmpty()) return 0;
     std::string entry = NewNamedEntry(kFormatTable, name);
     SetPatternOfFormat(entry, asset.bytes);
     return AddNamedEntry(fChange, kFormatTable, entry);
+  }
+
+  // Such as the one that has come along with another copy of the object. Empty: there is none.
+  static PStr<31> NameOfEqualFormat(const ObjectAsset& asset) {
+    for (const NamedEntry& entry : ListNamedEntries(kFormatTable))
+      if (PatternOfFormat(entry) == asset.bytes) return entry.name.View();
+    return {};
   }
 
   void UseIcons(std::string& bytes) const {

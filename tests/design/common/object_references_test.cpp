@@ -76,6 +76,7 @@ TEST_P(TakenAssetsTest, FormatsComeAlongAndReplaceNoOther) {
   EXPECT_EQ(arrive("###-####"), "|phone");
   EXPECT_EQ(arrive("###-####"), "|phone");
   EXPECT_EQ(arrive("## ## ##"), "|Phone 2");
+  EXPECT_EQ(arrive("## ## ##"), "|Phone 2");
   EXPECT_EQ(ListNamedEntries(kFormatTable).size(), 2u);
 }
 
