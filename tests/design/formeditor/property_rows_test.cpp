@@ -241,6 +241,7 @@ TEST_F(PropertyRowsTest, AListOfOneArrayAndAListBoxBecomeEachOther) {
   const auto& area = static_cast<const VarObject&>(*editor.FindObject(key));
   EXPECT_EQ(area.variable.View(), "vNames");
   EXPECT_EQ(area.objectMethod, 300);
+  EXPECT_EQ(area.text.foreColour, kLookForeColour) << "not black on black";
 }
 
 TEST_F(PropertyRowsTest, ASubformSaysWhichRowsArePrinted) {

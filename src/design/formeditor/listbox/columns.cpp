@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "data/assets/default_events.h"
+#include "design/formeditor/edit/new_objects.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
 #include "toolbox/core/indexed_strings.h"
@@ -133,6 +134,7 @@ void KeepArray(const LayoutObject& before, LayoutObject& object, const FormLayou
   } else if (const auto* columns = dynamic_cast<const VLayoutGrid*>(&before)) {
     auto* area = dynamic_cast<VarObject*>(&object);
     if (!area) return;
+    area->text = UsualText();  // a list box has other settings for its texts
     area->eventMask = columns->eventMask;
     area->objectMethod = columns->objectMethod;
     if (const GridColumn* first = FindColumn(*columns, 1)) {
