@@ -132,6 +132,7 @@ TEST(UserEnvironment, LeavesUntouchedRecordsOfAFirmWithoutAQuestion) {
     wait "Companies"
     click obj "Name" 1 x2
     wait "Entry for Companies"
+    key opt+x  # no menu has this letter
     click obj "People" 1 x2
     wait "Entry for People"
     key cmd+s

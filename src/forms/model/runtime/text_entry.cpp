@@ -174,10 +174,21 @@ bool VFormObject_TextEntry::StoreAndAnnounce(EntryHost& host) {
 
 // --- Keys ---
 
+namespace {
+
+// Alt with a letter that no menu has taken: nothing is typed.
+bool IsForMenus(const EventRecord& event) {
+  const VKeySwitch key(event);
+  return key.HasOptionKey() && static_cast<uint8_t>(KeyOf(event)) >= ' ' && !key.GetCharacter();
+}
+
+}  // namespace
+
 void VFormObject_TextEntry::TextKeyDown(const EventRecord& event) {
   EntryHost* host = GetEntryHost();
   if (!host || !TextFrame()) return;
   if (event.what == kTextInputEvent) return SetModified(true);
+  if (IsForMenus(event)) return;
   const ObjectGuard guard(this);
   int32_t start, end;
   TextFrame()->GetSelection(start, end);
