@@ -55,8 +55,8 @@ TEST(UserEnvironment, MenusFollowWhatIsShown) {
        {"Modify Record (disabled)", "Show Subset (disabled)", "Show All\n", "User (marked)",
         "Design\n", "Import (disabled)", "Page Setup…\n", "Print…\n", "7 Companies: 120 of 120"})
     EXPECT_TRUE(Has(plain, item));
-  for (const char* item : {"New Record\n", "New Record in List (disabled)", "Show All (disabled)",
-                           "Order By… (disabled)", "Query\n"})
+  for (const char* item : {"New Record\n", "Add Row\n", "New Record in List (disabled)",
+                           "Show All (disabled)", "Order By… (disabled)", "Query\n"})
     EXPECT_TRUE(Has(entry, item));
 }
 

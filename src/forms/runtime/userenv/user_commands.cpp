@@ -68,11 +68,11 @@ bool CanOpenRow() {
   return HasInputForm() &&
          (ShowsHighlight() || (ShowsList() && GetUserList()->GetEnteredRow() != kNoRow));
 }
-EntryList* FocusedSubform() {
-  saisierec* shown = GetShownUserForm();
-  return shown && shown->MayModify() ? shown->focus.GetFocusedSubform() : nullptr;
+EntryList* SubformToExtend() {
+  saisierec* shown = GetUserEntry() ? GetShownUserForm() : nullptr;
+  return shown && shown->MayModify() ? shown->focus.GetListToExtend() : nullptr;
 }
-bool HasSubformFocus() { return FocusedSubform() != nullptr; }
+bool HasSubformToExtend() { return SubformToExtend() != nullptr; }
 bool MayDesign() { return HasDesignAccess() && !gCompiledVariables.AreUsed(); }
 bool HasMethods() { return !ProjectMethods().empty(); }
 bool HasCustomMenus() { return HasUsableMenuBar(); }
@@ -212,8 +212,8 @@ UserCommand gUserCommands[] = {
     {kTableListCommand, Always, kLeaveIt, kBare, [](int16_t) { ToggleTableListWindow(); }},
     {kApplyFormulaCommand, ShowsRecords, kKeepOpen, kBracketed,
      [](int16_t table) { ApplyFormulaEditor(table); }},
-    {kAddRowCommand, HasSubformFocus, kLeaveIt, kBare,
-     [](int16_t) { FocusedSubform()->AddRowInPlace(); }},
+    {kAddRowCommand, HasSubformToExtend, kLeaveIt, kBare,
+     [](int16_t) { SubformToExtend()->AddRowInPlace(); }},
 
     {kQuickReportCommand, HasTable, kReopen, kBracketed},
     {kLabelsCommand, ShowsRecords, kClose, kBracketed},
