@@ -46,6 +46,12 @@ click obj "btnTBUD5"
 menu 1701 6                    # Paste
 menu 1701 8                    # Select All
 menu 1701 7                    # Clear
+menu 1800 15                   # Add Row, whose form opens
+wait "Entry for People"
+idle 35
+click obj "bCancel"
+wait "Entry for Companies"
+idle 35
 click obj "bCancel"
 menu 1800 1                    # New Record in List, whose rows take none: a form opens
 wait "Entry for"
