@@ -30,6 +30,8 @@ enum NavCommand : uint32_t {
   kCancelCommand = "cncl"_4,
   kNewFolderCommand = "nfol"_4,
   kPlaceCommand = "plac"_4,
+  kPathCommand = "path"_4,
+  kUpCommand = "abov"_4,
   kFormatCommand = "frmt"_4,
   kListCommand = "list"_4,
 };
@@ -76,13 +78,40 @@ ControlRef MakeButton(WindowRef window, const Rect& bounds, ConstStr255Param tit
   return button;
 }
 
+void FillList(ControlRef box, const std::vector<NavItem>& items) {
+  const ListRef list = GetListBoxList(box);
+  LSetDrawingMode(false, list);
+  LDelRow(0, 0, list);
+  LAddRow(static_cast<int16_t>(items.size()), 0, list);
+  for (size_t row = 0; row < items.size(); ++row) {
+    const NavItem* item = &items[row];
+    LSetCell(&item, sizeof item, {static_cast<int16_t>(row), 0}, list);
+  }
+  LSetDrawingMode(true, list);
+}
+
+std::vector<const NavItem*> SelectedOf(ControlRef box, const std::vector<NavItem>& items) {
+  std::vector<const NavItem*> selected;
+  const ListRef list = GetListBoxList(box);
+  for (ListCell cell = {0, 0}; LGetSelect(true, &cell, list); ++cell.v)
+    selected.push_back(&items[static_cast<size_t>(cell.v)]);
+  return selected;
+}
+
+void SelectOnly(ControlRef box, const std::vector<NavItem>& items, const FSRef& wanted) {
+  const ListRef list = GetListBoxList(box);
+  for (size_t row = 0; row < items.size(); ++row)
+    LSetSelect(items[row].ref == wanted, {static_cast<int16_t>(row), 0}, list);
+  LAutoScroll(list);
+}
+
 }  // namespace
 
 NavDialogObject::NavDialogObject(const NavDialogCreationOptions& options, const NavRules& rules,
                                  std::vector<NavMenuItemSpec> formats, NavEventUPP callback)
     : fOptions(options), fRules(rules), fFormats(std::move(formats)), fCallback(callback) {
   const bool isSheet = options.modality == kNavWindowModal && options.parentWindow;
-  const Rect content = {100, 100, 500, 660};
+  const Rect content = {100, 100, 520, 820};
   CreateNewWindow(isSheet ? kSheetWindow : kMovableModalWindow,
                   kWindowStandardHandler | kWindowResizable, &content, &fWindow);
   SetThemeWindowBackground(fWindow, 1, false);
@@ -97,7 +126,7 @@ NavDialogObject::NavDialogObject(const NavDialogCreationOptions& options, const 
 NavDialogObject::~NavDialogObject() {
   fName.reset();
   DisposeWindow(fWindow);
-  for (const MenuRef menu : {fPlacesMenu, fFormatMenu})
+  for (const MenuRef menu : {fPathMenu, fFormatMenu})
     if (menu) ReleaseMenu(menu);
   if (fPreview) KillPicture(fPreview);
 }
@@ -130,8 +159,9 @@ OSStatus NavDialogObject::Run() {
 void NavDialogObject::MakeControls() {
   constexpr std::array kAcceptTitles = {"Open"_p, "Save"_p, "Choose"_p};
   const NavLayout layout = LayOut();
-  CreateNewMenu(0, 0, &fPlacesMenu);
-  fPlacesPopup = MakePopup(layout.places, fPlacesMenu, kPlaceCommand);
+  CreateNewMenu(0, 0, &fPathMenu);
+  fPathPopup = MakePopup(layout.path, fPathMenu, kPathCommand);
+  fUpButton = MakeButton(fWindow, layout.up, "Up"_p, kUpCommand);
   if (layout.format.right > layout.format.left) {
     CreateNewMenu(0, 0, &fFormatMenu);
     for (const NavMenuItemSpec& format : fFormats) AppendItem(fFormatMenu, format.name);
@@ -143,7 +173,10 @@ void NavDialogObject::MakeControls() {
                                               ? LengthWithoutExtension(fOptions.saveFileName)
                                               : fOptions.saveFileName.size());
   }
-  fListBox = NewListBox(fWindow, &layout.list, {18, 0}, DrawRow, true);
+  fPlacesBox = NewListBox(fWindow, &layout.places, {kNavRowHeight, 0}, DrawRow, true);
+  SetControlCommandID(fPlacesBox, kPlaceCommand);
+  FillList(fPlacesBox, fPlaces);
+  fListBox = NewListBox(fWindow, &layout.list, {kNavRowHeight, 0}, DrawRow, true);
   SetControlCommandID(fListBox, kListCommand);
   const bool allowsSeveral =
       fRules.kind == NavKind::kOpen && (fOptions.optionFlags & kNavAllowMultipleFiles);
@@ -187,45 +220,33 @@ void NavDialogObject::DrawControl(ControlRef control) const {
 void NavDialogObject::OpenFolder(const FSRef& folder) {
   fFolder = folder;
   fTyped.clear();
-  fPlaces = NavPlacesAround(folder);
-  DeleteMenuItems(fPlacesMenu, 1, CountMenuItems(fPlacesMenu));
-  for (const NavPlace& place : fPlaces) AppendItem(fPlacesMenu, place.name);
-  SetControl32BitMaximum(fPlacesPopup, static_cast<int32_t>(fPlaces.size()));
-  SetControl32BitValue(fPlacesPopup, 1);
-  DrawControl(fPlacesPopup);
+  fPath = FolderAndThoseAbove(folder);
+  DeleteMenuItems(fPathMenu, 1, CountMenuItems(fPathMenu));
+  for (const NavItem& above : fPath) AppendItem(fPathMenu, above.name);
+  SetControl32BitMaximum(fPathPopup, static_cast<int32_t>(fPath.size()));
+  SetControl32BitValue(fPathPopup, 1);
+  DrawControl(fPathPopup);
+  fPath.size() > 1 ? EnableControl(fUpButton) : DisableControl(fUpButton);
+  SelectOnly(fPlacesBox, fPlaces, folder);
   ListAgain();
 }
 
 void NavDialogObject::ListAgain() {
-  const ListRef list = GetListBoxList(fListBox);
-  LSetDrawingMode(false, list);
-  LDelRow(0, 0, list);
   fShown = nullptr;
   fItems = ListNavItems(fFolder, fRules);
   fItems.resize(std::min<size_t>(fItems.size(), INT16_MAX));
-  LAddRow(static_cast<int16_t>(fItems.size()), 0, list);
-  for (size_t row = 0; row < fItems.size(); ++row) {
-    const NavItem* item = &fItems[row];
-    LSetCell(&item, sizeof item, {static_cast<int16_t>(row), 0}, list);
-  }
-  LSetDrawingMode(true, list);
+  FillList(fListBox, fItems);
   DrawControl(fListBox);
   FollowSelection();
 }
 
-void NavDialogObject::SelectItem(const FSRef& item) {
-  for (size_t row = 0; row < fItems.size(); ++row)
-    if (fItems[row].ref == item)
-      LSetSelect(true, {static_cast<int16_t>(row), 0}, GetListBoxList(fListBox));
-  LAutoScroll(GetListBoxList(fListBox));
+std::vector<const NavItem*> NavDialogObject::SelectedItems() const {
+  return SelectedOf(fListBox, fItems);
 }
 
-std::vector<const NavItem*> NavDialogObject::SelectedItems() const {
-  std::vector<const NavItem*> items;
-  const ListRef list = GetListBoxList(fListBox);
-  for (ListCell cell = {0, 0}; LGetSelect(true, &cell, list); ++cell.v)
-    items.push_back(&fItems[static_cast<size_t>(cell.v)]);
-  return items;
+void NavDialogObject::FollowPlace() {
+  const auto places = SelectedOf(fPlacesBox, fPlaces);
+  if (!places.empty() && places[0]->ref != fFolder) OpenFolder(places[0]->ref);
 }
 
 void NavDialogObject::FollowSelection() {
@@ -242,7 +263,7 @@ void NavDialogObject::FollowSelection() {
   const NavItem* shown = items.size() == 1 ? items[0] : nullptr;
   if (shown == fShown) return;
   fShown = shown;
-  if (fName && shown && !shown->canEnter) fName->SetText(shown->name, shown->name.size());
+  if (fName && shown && !shown->isFolder) fName->SetText(shown->name, shown->name.size());
   const Rect box = LayOut().preview;
   if (box.right <= box.left) return;
   if (fPreview) KillPicture(std::exchange(fPreview, nullptr));
@@ -264,7 +285,7 @@ bool NavDialogObject::ShowLocation(const AEDesc& location) {
   if (AEGetDescData(location, "fsrf"_4, &item, sizeof item) != 0) return false;
   const bool isFolder = IsExistingFolder(item);
   OpenFolder(isFolder ? item : ParentFolderOf(item));
-  if (!isFolder) SelectItem(item);
+  if (!isFolder) SelectOnly(fListBox, fItems, item);
   return true;
 }
 
@@ -333,6 +354,7 @@ void NavDialogObject::RunInWindow() {
   UiRunModal(
       fWindow,
       [this] {
+        FollowPlace();
         FollowSelection();
         return fAction != kNavUserActionNone;
       },
@@ -396,9 +418,11 @@ bool NavDialogObject::HandleCommand(uint32_t command) {
     case kAcceptCommand: Accept(); return true;
     case kCancelCommand: Cancel(); return true;
     case kNewFolderCommand: MakeFolder(); return true;
-    case kPlaceCommand:
-      OpenFolder(FSRef(fPlaces[static_cast<size_t>(GetControlValue(fPlacesPopup)) - 1].folder));
+    case kPlaceCommand: FocusName(fName && fName->HasFocus()); return true;
+    case kPathCommand:
+      OpenFolder(FSRef(fPath[static_cast<size_t>(GetControlValue(fPathPopup)) - 1].ref));
       return true;
+    case kUpCommand: OpenFolder(ParentFolderOf(fFolder)); return true;
     case kFormatCommand: {
       const NavMenuItemSpec& format =
           fFormats[static_cast<size_t>(GetControlValue(fFormatPopup)) - 1];
@@ -453,7 +477,7 @@ bool NavDialogObject::HandleKey(EventRef event) {
 std::vector<FocusStop> NavDialogObject::Stops() const {
   std::vector<FocusStop> stops;
   if (fName) stops.emplace_back(fName.get());
-  for (const ControlRef control : {fPlacesPopup, fListBox, fFormatPopup})
+  for (const ControlRef control : {fPlacesBox, fPathPopup, fUpButton, fListBox, fFormatPopup})
     stops.emplace_back(control);
   stops.insert(stops.end(), fCustomControls.begin(), fCustomControls.end());
   for (const ControlRef button : {fNewFolderButton, fCancelButton, fAcceptButton})
@@ -465,13 +489,12 @@ void NavDialogObject::TypeToSelect(const std::u16string& text) {
   if (TickCount() - fTypedTime > kTypingPause) fTyped.clear();
   fTypedTime = TickCount();
   fTyped += FoldedName(text);
-  const auto found = std::find_if(fItems.begin(), fItems.end(), [this](const NavItem& item) {
-    return FoldedName(item.name).starts_with(fTyped);
-  });
-  if (found == fItems.end()) return;
-  for (const NavItem* item : SelectedItems())
-    LSetSelect(false, {static_cast<int16_t>(item - fItems.data()), 0}, GetListBoxList(fListBox));
-  SelectItem(found->ref);
+  // Names that begin so come before those that have it within.
+  const auto found = std::ranges::min_element(
+      fItems, {}, [this](const NavItem& item) { return FoldedName(item.name).find(fTyped); });
+  if (found == fItems.end() || FoldedName(found->name).find(fTyped) == fTyped.npos) return;
+  SelectOnly(fListBox, fItems, found->ref);
+  FocusName(false);
 }
 
 bool NavDialogObject::HandlePress(EventRef event) {

@@ -15,9 +15,11 @@ namespace zv {
 
 // Where everything stands in the window, in its coordinates. What a dialog doesn't have is empty.
 struct NavLayout {
-  Rect message, nameLabel, name, places, header, list, preview, formatLabel, format, custom;
-  Rect newFolder, cancel, accept;
+  Rect message, nameLabel, name, places, path, up, header, list, preview;
+  Rect formatLabel, format, custom, newFolder, cancel, accept;
 };
+
+constexpr int16_t kNavRowHeight = 18;
 
 struct NavDialogObject {
  public:
@@ -47,8 +49,8 @@ struct NavDialogObject {
   void OpenFolder(const FSRef& folder);
   void DrawControl(ControlRef control) const;
   void ListAgain();
-  void SelectItem(const FSRef& item);
   std::vector<const NavItem*> SelectedItems() const;
+  void FollowPlace();      // opens the one that is selected
   void FollowSelection();  // with the buttons and the preview
 
   void PlayAnswer(const std::string& answer);
@@ -82,16 +84,17 @@ struct NavDialogObject {
   const NavEventUPP fCallback;
 
   WindowRef fWindow = nullptr;
-  ControlRef fPlacesPopup = nullptr, fListBox = nullptr, fFormatPopup = nullptr;
-  ControlRef fNewFolderButton = nullptr, fCancelButton = nullptr, fAcceptButton = nullptr;
-  MenuRef fPlacesMenu = nullptr, fFormatMenu = nullptr;
+  ControlRef fPlacesBox = nullptr, fListBox = nullptr, fPathPopup = nullptr, fFormatPopup = nullptr;
+  ControlRef fUpButton = nullptr, fNewFolderButton = nullptr;
+  ControlRef fCancelButton = nullptr, fAcceptButton = nullptr;
+  MenuRef fPathMenu = nullptr, fFormatMenu = nullptr;
   std::unique_ptr<LineField> fName;  // for saving
   std::vector<ControlRef> fCustomControls;
   Point fCustomSize{};
 
   FSRef fFolder;
-  std::vector<NavItem> fItems;
-  std::vector<NavPlace> fPlaces;
+  std::vector<NavItem> fItems, fPath;
+  const std::vector<NavItem> fPlaces = NavPlaces();
   const NavItem* fShown = nullptr;  // the item that buttons and preview go by
   PicHandle fPreview = nullptr;
   std::u16string fTyped;  // to select by, as long as the user goes on typing

@@ -22,7 +22,9 @@ namespace {
 constexpr int kMargin = 20, kGap = 12;
 constexpr int kButtonHeight = 20, kButtonWidth = 80, kNewFolderWidth = 100;
 constexpr int kFieldHeight = 22, kHeaderHeight = 17;
-constexpr int kPopupWidth = 240, kPreviewWidth = 132;
+constexpr int kPopupWidth = 240, kUpWidth = 50;
+constexpr int kPlacesWidth = 150, kPreviewWidth = 132;  // beside the list, which keeps
+constexpr int kLeastListWidth = 300;
 constexpr int kDateWidth = 90, kSizeWidth = 70;
 constexpr int kIconSize = 16, kCellMargin = 4;
 
@@ -56,11 +58,12 @@ Rect Centered(const Rect& row, int width) {
   return RectOf(left, row.top, left + width, row.bottom);
 }
 
-// The columns of a row, which ends where the list's scroll bar begins.
+// The columns of a row, which ends where the list's scroll bar begins. Places have the first alone.
 struct Columns {
   Rect name, date, size;
 };
 Columns ColumnsOf(const Rect& row) {
+  if (WidthOf(row) < kPlacesWidth) return {row, {}, {}};
   const int size = row.right - kSizeWidth, date = size - kDateWidth;
   return {RectOf(row.left, row.top, date, row.bottom), RectOf(date, row.top, size, row.bottom),
           RectOf(size, row.top, row.right, row.bottom)};
@@ -111,7 +114,6 @@ NavLayout NavDialogObject::LayOut() const {
     layout.nameLabel.right = static_cast<int16_t>(layout.name.left + 70);
     layout.name.left = static_cast<int16_t>(layout.nameLabel.right + 8);
   }
-  layout.places = Centered(column.TakeTop(kButtonHeight), kPopupWidth);
 
   const Rect buttons = column.TakeBottom(kButtonHeight, 16);
   const auto button = [&buttons](int fromRight) {
@@ -134,7 +136,18 @@ NavLayout NavDialogObject::LayOut() const {
   }
 
   Rect rest = column.Rest();
-  if (fRules.kind == NavKind::kOpen && (fOptions.optionFlags & kNavAllowPreviews)) {
+  const auto hasRoom = [&rest](int width) {
+    return WidthOf(rest) >= width + kGap + kLeastListWidth;
+  };
+  if (hasRoom(kPlacesWidth)) {
+    layout.places = RectOf(rest.left, rest.top, rest.left + kPlacesWidth, rest.bottom);
+    rest.left = static_cast<int16_t>(layout.places.right + kGap);
+  }
+  layout.up = RectOf(rest.right - kUpWidth, rest.top, rest.right, rest.top + kButtonHeight);
+  layout.path = RectOf(rest.left, rest.top, layout.up.left - kGap, layout.up.bottom);
+  rest.top = static_cast<int16_t>(layout.path.bottom + kGap);
+  if (fRules.kind == NavKind::kOpen && (fOptions.optionFlags & kNavAllowPreviews) &&
+      hasRoom(kPreviewWidth)) {
     layout.preview = RectOf(rest.right - kPreviewWidth, rest.top, rest.right, rest.bottom);
     rest.right = static_cast<int16_t>(layout.preview.left - kGap);
   }
@@ -146,14 +159,17 @@ NavLayout NavDialogObject::LayOut() const {
 void NavDialogObject::PlaceControls() {
   const NavLayout layout = LayOut();
   const std::pair<ControlRef, const Rect*> places[] = {
-      {fPlacesPopup, &layout.places},  {fFormatPopup, &layout.format},
+      {fPlacesBox, &layout.places},    {fPathPopup, &layout.path},
+      {fUpButton, &layout.up},         {fFormatPopup, &layout.format},
       {fListBox, &layout.list},        {fNewFolderButton, &layout.newFolder},
       {fCancelButton, &layout.cancel}, {fAcceptButton, &layout.accept},
   };
-  for (const auto& [control, place] : places)
-    if (control) SetControlBounds(control, place);
+  for (const auto& [control, place] : places) {
+    SetControlBounds(control, place);
+    SetControlVisibility(control, WidthOf(*place) > 0, false);
+  }
   if (fName) fName->Place(layout.name);
-  LCellSize({18, 0}, GetListBoxList(fListBox));
+  LCellSize({kNavRowHeight, 0}, GetListBoxList(fListBox));
   if (fCustomSize.v > 0) Call(kNavCBAdjustRect);
   Rect window;
   InvalWindowRect(fWindow, GetWindowPortBounds(fWindow, &window));
@@ -198,12 +214,15 @@ void NavDialogObject::DrawRow(int16_t, Boolean selected, const Rect* cell, ListC
   if (size != sizeof item) return;
   std::memcpy(&item, data, sizeof item);
 
+  const bool isPlace = WidthOf(*cell) < kPlacesWidth;  // marked in grey: the files have the keys
   RGBColor background{0xFFFF, 0xFFFF, 0xFFFF};
-  if (selected) GetThemeBrushAsColor(-5, 32, true, &background);
+  if (selected) GetThemeBrushAsColor(isPlace ? -4 : -5, 32, true, &background);
   RGBBackColor(&background);
   EraseRect(cell);
   TextStyle style = kSmallStyle;
-  const uint16_t grey = selected ? 0xFFFF : item->canChoose || item->canEnter ? 0 : 0x9999;
+  const uint16_t grey = selected && !isPlace                ? 0xFFFF
+                        : item->canChoose || item->canEnter ? 0
+                                                            : 0x9999;
   style.color = {grey, grey, grey};
   const Columns columns = ColumnsOf(*cell);
   const CGrafPtr port = DrawCurrentPort();

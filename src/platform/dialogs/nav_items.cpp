@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
-#include <filesystem>
-#include <fstream>
+#include <ranges>
 #include <sstream>
 
 #include "platform/files/catalog.h"
@@ -91,6 +90,10 @@ std::u16string NameOf(const FSRef& ref) {
   return {name.unicode, name.length};
 }
 
+NavItem FolderItem(const FSRef& folder, const std::u16string& name) {
+  return {.ref = folder, .name = name, .isFolder = true, .canEnter = true};
+}
+
 std::string MemoryPath() {
   FSRef folder;
   std::string path;
@@ -99,14 +102,23 @@ std::string MemoryPath() {
   return found ? path + '/' + kMemoryName : std::string();
 }
 
-// Lines of key, window and folder.
-std::vector<std::string> ReadMemoryLines() {
+// By the keys of their dialogs, the latest one last. Each is a line of key, window and folder.
+std::vector<std::pair<OSType, NavMemory>> ReadMemories() {
   std::string text;
-  std::vector<std::string> lines;
-  if (ReadWholeFile(MemoryPath(), &text) != 0) return lines;
-  std::istringstream stream(text);
-  for (std::string line; std::getline(stream, line);) lines.push_back(line);
-  return lines;
+  std::vector<std::pair<OSType, NavMemory>> memories;
+  if (ReadWholeFile(MemoryPath(), &text) != 0) return memories;
+  std::istringstream lines(text);
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream fields(line);
+    OSType key;
+    NavMemory memory;
+    Rect& window = memory.window;
+    if (fields >> std::hex >> key >> std::dec >> window.top >> window.left >> window.bottom >>
+            window.right &&
+        std::getline(fields >> std::ws, memory.folder))
+      memories.emplace_back(key, memory);
+  }
+  return memories;
 }
 
 }  // namespace
@@ -115,7 +127,8 @@ std::vector<NavItem> ListNavItems(const FSRef& folder, const NavRules& rules) {
   constexpr int32_t kAtOnce = 64;
   std::vector<NavItem> items;
   FSIterator iterator;
-  if (FSOpenIterator(folder, &iterator) != 0) return items;
+  if (FSOpenIterator(folder, &iterator) != 0)
+    return {{.name = u"This folder can't be read.", .isFolder = true}};
   std::vector<FSRef> refs(kAtOnce);
   std::vector<HFSUniStr255> names(kAtOnce);
   for (OSErr error = 0; error == 0;) {
@@ -131,23 +144,31 @@ std::vector<NavItem> ListNavItems(const FSRef& folder, const NavRules& rules) {
   return items;
 }
 
-std::vector<NavPlace> NavPlacesAround(const FSRef& folder) {
-  std::vector<NavPlace> places;
-  for (FSRef at = folder;;) {
-    places.push_back({at, NameOf(at)});
-    const FSRef parent = ParentFolderOf(at);
-    if (parent == at) break;
-    at = parent;
-  }
+std::vector<NavItem> FolderAndThoseAbove(const FSRef& folder) {
+  std::vector<NavItem> folders = {FolderItem(folder, NameOf(folder))};
+  for (FSRef at = folder, parent; (parent = ParentFolderOf(at)) != at; at = parent)
+    folders.push_back(FolderItem(parent, NameOf(parent)));
+  return folders;
+}
+
+std::vector<NavItem> NavPlaces() {
+  constexpr size_t kLastUsed = 5;
+  std::vector<NavItem> places;
+  const auto add = [&places](const FSRef& folder, const std::u16string& name) {
+    if (std::ranges::find(places, folder, &NavItem::ref) == places.end())
+      places.push_back(FolderItem(folder, name));
+  };
   FSRef place;
-  places.emplace_back();
-  for (const MountedVolume* volume : MountedVolumes())
-    if (FSPathMakeRef(volume->root, &place) == 0) places.push_back({place, volume->name});
-  places.emplace_back();
   const char* home = std::getenv("HOME");
-  if (home && FSPathMakeRef(home, &place) == 0) places.push_back({place, u"Home"});
-  if (FSFindFolder(kUserDomain, "docs"_4, false, &place) == 0)
-    places.push_back({place, u"Documents"});
+  if (home && FSPathMakeRef(home, &place) == 0) add(place, u"Home");
+  for (const OSType type : {"desk"_4, "docs"_4, "down"_4})
+    if (FSFindFolder(kUserDomain, type, false, &place) == 0) add(place, NameOf(place));
+  for (const MountedVolume* volume : MountedVolumes())
+    if (FSPathMakeRef(volume->root, &place) == 0) add(place, volume->name);
+  const size_t count = places.size();
+  for (const auto& [key, memory] : ReadMemories() | std::views::reverse)
+    if (places.size() < count + kLastUsed && FSPathMakeRef(memory.folder, &place) == 0)
+      add(place, NameOf(place));
   return places;
 }
 
@@ -175,30 +196,21 @@ bool IsExistingFolder(const FSRef& item) {
 }
 
 NavMemory RecallNavDialog(OSType key) {
-  for (const std::string& line : ReadMemoryLines()) {
-    std::istringstream fields(line);
-    OSType lineKey;
-    Rect window;
-    std::string folder;
-    if (fields >> std::hex >> lineKey >> std::dec >> window.top >> window.left >> window.bottom >>
-            window.right &&
-        lineKey == key && std::getline(fields >> std::ws, folder))
-      return {window, folder};
-  }
+  for (const auto& [known, memory] : ReadMemories())
+    if (known == key) return memory;
   return {};
 }
 
 void RememberNavDialog(OSType key, const NavMemory& memory) {
   if (memory.folder.find('\n') != memory.folder.npos) return;
-  std::ostringstream line;
-  line << std::hex << key << ' ' << std::dec;
-  const std::string start = line.str();
-  line << memory.window.top << ' ' << memory.window.left << ' ' << memory.window.bottom << ' '
-       << memory.window.right << ' ' << memory.folder;
-  std::string text;
-  for (const std::string& other : ReadMemoryLines())
-    if (!other.starts_with(start)) text += other + '\n';
-  ReplaceWholeFile(MemoryPath(), text + line.str() + '\n');
+  auto memories = ReadMemories();
+  std::erase_if(memories, [key](const auto& known) { return known.first == key; });
+  memories.emplace_back(key, memory);
+  std::ostringstream text;
+  for (const auto& [known, kept] : memories)
+    text << std::hex << known << std::dec << ' ' << kept.window.top << ' ' << kept.window.left
+         << ' ' << kept.window.bottom << ' ' << kept.window.right << ' ' << kept.folder << '\n';
+  ReplaceWholeFile(MemoryPath(), text.str());
 }
 
 }  // namespace zv

@@ -1,5 +1,5 @@
-// What file dialogs list: the items of a folder, and the places that its pop-up menu leads to. Only
-// the dialogs use it.
+// What file dialogs list: the items of a folder, the folders that it lies in, and the places beside
+// them. Only the dialogs use it.
 #pragma once
 
 #include <string>
@@ -29,15 +29,12 @@ struct NavItem {
   bool canChoose = false;
 };
 
-// In the order of the folder's listing.
+// In the order of the folder's listing. One that can't be read has a line that says so.
 std::vector<NavItem> ListNavItems(const FSRef& folder, const NavRules& rules);
 
-struct NavPlace {
-  FSRef folder;
-  std::u16string name;  // empty: a line between two groups
-};
-// The folder itself, those that it lies in, then the volumes and the user's own folders.
-std::vector<NavPlace> NavPlacesAround(const FSRef& folder);
+std::vector<NavItem> FolderAndThoseAbove(const FSRef& folder);
+// The user's own folders, the volumes, and the folders that he used last. Each is there once.
+std::vector<NavItem> NavPlaces();
 
 FSRef FolderToBeginWith();                // the user's documents, if he has such a folder
 FSRef ParentFolderOf(const FSRef& item);  // of a volume: itself

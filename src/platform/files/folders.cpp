@@ -40,17 +40,18 @@ fs::path FolderOr(const char* variable, const char* inHome) {
 fs::path Configuration() { return FolderOr("XDG_CONFIG_HOME", ".config"); }
 fs::path UserData() { return FolderOr("XDG_DATA_HOME", ".local/share"); }
 
-// The desktop notes the place in lines such as XDG_DOCUMENTS_DIR="$HOME/Papers".
-fs::path Documents() {
-  constexpr std::string_view kKey = "XDG_DOCUMENTS_DIR=\"", kHome = "$HOME/";
+// The desktop notes the places in lines such as XDG_DOCUMENTS_DIR="$HOME/Papers".
+fs::path FolderOfDesktop(const std::string& name, const char* inHome) {
+  constexpr std::string_view kHome = "$HOME/";
+  const std::string key = "XDG_" + name + "_DIR=\"";
   std::ifstream settings(Configuration() / "user-dirs.dirs");
   for (std::string line; std::getline(settings, line);) {
-    if (!line.starts_with(kKey) || !line.ends_with('"')) continue;
-    const std::string value = line.substr(kKey.size(), line.size() - kKey.size() - 1);
+    if (!line.starts_with(key) || !line.ends_with('"')) continue;
+    const std::string value = line.substr(key.size(), line.size() - key.size() - 1);
     if (value.starts_with(kHome)) return Home() / value.substr(kHome.size());
     if (value.starts_with('/')) return value;
   }
-  return Home() / "Documents";
+  return Home() / inHome;
 }
 
 fs::path Temporary() {
@@ -72,7 +73,9 @@ struct SpecialFolder {
 
 const SpecialFolder kFolders[] = {
     {"pref"_4, Configuration, [] { return Library() / "Preferences"; }},
-    {"docs"_4, Documents, nullptr},
+    {"docs"_4, [] { return FolderOfDesktop("DOCUMENTS", "Documents"); }, nullptr},
+    {"desk"_4, [] { return FolderOfDesktop("DESKTOP", "Desktop"); }, nullptr},
+    {"down"_4, [] { return FolderOfDesktop("DOWNLOAD", "Downloads"); }, nullptr},
     {"asup"_4, UserData, [] { return Library() / "Application Support"; }},
     {"strt"_4, [] { return Configuration() / "autostart"; },
      [] { return Library() / "Startup Items"; }},

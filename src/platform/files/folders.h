@@ -16,8 +16,9 @@ enum FolderDomain : int16_t {
   kOnStartUpDisk = -32768,  // the user's folder, else the machine's
 };
 
-// `type`: "pref"_4 preferences, "docs"_4 documents, "asup"_4 application support, "temp"_4 and
-// others. kErrNotFound: unknown, or missing and not to be created.
+// `type`: "pref"_4 preferences, "docs"_4 documents, "desk"_4 the desktop, "down"_4 downloads,
+// "asup"_4 application support, "temp"_4 and others. kErrNotFound: unknown, or missing and not to
+// be created.
 OSErr FSFindFolder(int16_t domain, OSType type, bool create, FSRef* folder);
 OSErr FindFolder(int16_t domain, OSType type, bool create, int16_t* volume, int32_t* folder);
 

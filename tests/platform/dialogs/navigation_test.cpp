@@ -101,8 +101,7 @@ TEST_F(Navigation, NothingIsDrawnInTheWindowBehind) {
 TEST_F(Navigation, PlacesLeadToOtherFolders) {
   NavCreateGetFileDialog({}, {}, nullptr, nullptr, nullptr, &fDialog);
   PostAppleEvent(kAECoreClass, kAEOpenDocuments);  // waits until the dialog is done
-  UiClick(NavDialogGetWindow(fDialog), {26, 200});
-  UiPopup("Home");
+  UiClick(NavDialogGetWindow(fDialog), {26, 60});  // Home
   UiIdle(5);
   UiType("documents");
   UiKey("return");
@@ -111,6 +110,27 @@ TEST_F(Navigation, PlacesLeadToOtherFolders) {
   UiKey("return");
   EXPECT_EQ(RunDialog(), "c.csv ");
   EXPECT_EQ(Next(kHighLevelEventMask).what, kHighLevelEvent);
+}
+
+TEST_F(Navigation, TheFolderAboveAndTheOneUsedLastAreNear) {
+  NavDialogCreationOptions options;
+  options.preferenceKey = "imp "_4;
+  UiType("l");
+  UiKey("return");
+  UiIdle(5);
+  UiKey("escape");
+  EXPECT_EQ(Open(options), "-128");
+  for (int i = 0; i < 3; ++i) UiKey("shift+tab");  // to the places
+  UiKey("end");
+  UiIdle(5);
+  UiType("d");
+  UiKey("return");
+  EXPECT_EQ(Open({}), "Letters/d.txt ");
+  UiKey("opt+up");
+  UiIdle(5);
+  UiType(".csv");  // within a name
+  UiKey("return");
+  EXPECT_EQ(Open(options), "c.csv ");
 }
 
 TEST_F(Navigation, SeveralFilesWhenAllowed) {
@@ -123,9 +143,9 @@ TEST_F(Navigation, SeveralFilesWhenAllowed) {
   NavDialogDispose(fDialog);
   NavCreateGetFileDialog(options, {}, nullptr, nullptr, nullptr, &fDialog);
   const WindowRef window = NavDialogGetWindow(fDialog);
-  UiClick(window, {75, 60});
+  UiClick(window, {75, 220});
   UiIdle(40);
-  UiClick(window, {75 + 2 * 18, 60}, kShiftModifier);
+  UiClick(window, {75 + 2 * 18, 220}, kShiftModifier);
   UiKey("return");
   EXPECT_EQ(RunDialog(), "a.txt b.txt c.csv ");
 }
@@ -168,7 +188,7 @@ TEST_F(Navigation, SavingAsksBeforeItReplaces) {
 TEST_F(Navigation, FoldersAreMadeAndChosen) {
   NavCreateChooseFolderDialog({}, nullptr, nullptr, nullptr, &fDialog);
   const WindowRef window = NavDialogGetWindow(fDialog);
-  UiClick(window, {370, 60});  // New Folder
+  UiClick(window, {390, 60});  // New Folder
   UiIdle(5);
   UiType("Made");
   UiKey("return");
@@ -219,7 +239,7 @@ TEST_F(Navigation, TellsItsCallback) {
     if (isPrepared)
       UiAnswer("file", "format 2\nbutton 1\n/");
     else
-      UiClick(NavDialogGetWindow(fDialog), {322, 80});
+      UiClick(NavDialogGetWindow(fDialog), {342, 80});
     EXPECT_EQ(RunDialog(), "-128");
     EXPECT_EQ(heard, isPrepared ? "1 2 15 pressed 3 " : "1 2 pressed 3 ");
   }

@@ -36,9 +36,13 @@ TEST(SpecialFolders, LieWhereTheHostKeepsThem) {
   ASSERT_EQ(FSFindFolder(kOnStartUpDisk, "pref"_4, true, &folder), 0);
   EXPECT_EQ(PathOf(folder), home + "/.config");
   std::ofstream(home + "/.config/user-dirs.dirs")
-      << "# places\nXDG_DOCUMENTS_DIR=\"$HOME/Papers\"\n";
+      << "# places\nXDG_DESKTOP_DIR=\"$HOME/Schreibtisch\"\nXDG_DOCUMENTS_DIR=\"$HOME/Papers\"\n";
   ASSERT_EQ(FSFindFolder(kUserDomain, "docs"_4, true, &folder), 0);
   EXPECT_EQ(PathOf(folder), home + "/Papers");
+  ASSERT_EQ(FSFindFolder(kUserDomain, "desk"_4, true, &folder), 0);
+  EXPECT_EQ(PathOf(folder), home + "/Schreibtisch");
+  ASSERT_EQ(FSFindFolder(kUserDomain, "down"_4, true, &folder), 0);
+  EXPECT_EQ(PathOf(folder), home + "/Downloads");
   ASSERT_EQ(FSFindFolder(kOnStartUpDisk, "macs"_4, false, &folder), 0);
   EXPECT_EQ(PathOf(folder), "/");
   EXPECT_EQ(FSFindFolder(kUserDomain, "what"_4, true, &folder), kErrNotFound);
