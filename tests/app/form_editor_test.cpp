@@ -84,13 +84,13 @@ TEST_F(FormEditorTest, WhatIsSetInTheListRunsIsStoredAndCanBeTakenBackAfterSavin
     click obj "listProps" "Width"
     type "130"
     key return
-    drag "Form: Entry" 350 191 380 250
+    drag "Form: Entry" 320 191 350 250
     key cmd+s
     idle 10
     key cmd+z
-    press "Form: Entry" 350 191
-    move "Form: Entry" 300 300
-    move "Form: Entry" 340 320
+    press "Form: Entry" 320 191
+    move "Form: Entry" 270 300
+    move "Form: Entry" 310 320
     key escape
     release
   )steps");
@@ -198,8 +198,8 @@ TEST_F(FormEditorTest, PropertiesAreSetByKeysAlone) {
 TEST_F(FormEditorTest, LineWidthsAreChosenFromTheMenu) {
   const std::string first = Work("Entry", "");
   const std::string drawn = Work("Entry", R"steps(
-    click "Form: Entry" 36 400             # a frame
-    drag "Form: Entry" 420 400 520 460
+    click obj "tool170"
+    drag "Form: Entry" 390 400 490 460
     key f10
     key left
     key left
@@ -223,8 +223,8 @@ TEST_F(FormEditorTest, LineWidthsAreChosenFromTheMenu) {
 TEST_F(FormEditorTest, ColoursAndPatternsAreChosenFromTheMenu) {
   const std::string first = Work("Entry", "");
   const std::string drawn = Work("Entry", R"steps(
-    click "Form: Entry" 36 400             # a frame
-    drag "Form: Entry" 420 400 520 460
+    click obj "tool170"
+    drag "Form: Entry" 390 400 490 460
     idle 5
     menu 112 20                            # Fill, Colour
     menu 114 5                             # Text, Colours
@@ -250,12 +250,12 @@ TEST_F(FormEditorTest, TextsAreTypedWhereTheyStand) {
     type "Mobile:"
     key escape
     key t
-    drag "Form: Entry" 110 370 200 386
+    drag "Form: Entry" 80 370 170 386
     type "New"
     popup "Phone"
-    click "Form: Entry" 115 376 opt
+    click "Form: Entry" 85 376 opt
     click obj "bAsk"
-    click "Form: Entry" 432 202 cmd    # its lower right handle: as large as its title needs
+    click "Form: Entry" 402 202 cmd    # its lower right handle: as large as its title needs
     png typed.png
   )steps");
   const std::string lines = NewLines(first, typed);
@@ -268,15 +268,15 @@ TEST_F(FormEditorTest, ToolsAreDraggedIntoThePageAndReachedByKeysAfterAValue) {
   const std::string first = Work("Entry", "");
   const std::string changed = Work("Entry", R"steps(
     press obj "tool80"
-    move "Form: Entry" 60 300
-    move "Form: Entry" 200 400
+    move "Form: Entry" 30 300
+    move "Form: Entry" 170 400
     release
     idle 4
     click obj "listProps" "Title"
     type "Dragged"
     key return
     key b
-    drag "Form: Entry" 74 440 200 460
+    drag "Form: Entry" 44 440 170 460
     png tools.png
   )steps");
   const std::string lines = NewLines(first, changed);
@@ -319,8 +319,8 @@ TEST_F(FormEditorTest, ColumnsOfListBoxesAreDragged) {
   const std::string first = Work("Products", "");
   const std::string changed = Work("Products", R"steps(
     click obj "lProducts"
-    drag "Form: Products" 520 121 320 121   # beside one that users don't see
-    drag "Form: Products" 332 121 382 121
+    drag "Form: Products" 490 121 290 121   # beside one that users don't see
+    drag "Form: Products" 302 121 352 121
     png columns.png
   )steps");
   EXPECT_LT(changed.find("aPrice \"Price\" width=150"), changed.find("aName \"Product\""));
@@ -401,8 +401,8 @@ TEST_F(FormEditorTest, ObjectsAreCopiedToAnotherDatabase) {
   )steps";
   ExpectCleanRun(server, OpenForm("Entry") + R"steps(
     click obj "bSheet"
-    click "Form: Entry" 260 191 shift
-    click "Form: Entry" 260 223 shift
+    click "Form: Entry" 230 191 shift
+    click "Form: Entry" 230 223 shift
     png chosen.png
   )steps" + paste);
   ExpectCleanRun(server, OpenForm("Products") + "click obj \"lProducts\"\n" + paste);

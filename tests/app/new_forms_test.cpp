@@ -184,7 +184,7 @@ TEST_F(NewFormsTest, AreTriedAndStayTheSameWhenNothingChanges) {
     click obj "explo_lh_list" "Badge" x2
     wait "Form: Badge"
     idle 10
-    click "Form: Badge" 300 200
+    click "Form: Badge" 270 200
     key cmd+a
     key right
     key left

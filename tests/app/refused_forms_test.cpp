@@ -102,7 +102,7 @@ const std::string kSaveDeleted = kToForms + R"steps(
     wait "Form: Badge"
     idle 10
     key b
-    drag "Form: Badge" 300 340 420 370
+    drag "Form: Badge" 270 340 390 370
     menu 1601 7
     wait "Explorer"
     key cmd+z

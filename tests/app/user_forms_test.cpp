@@ -54,7 +54,7 @@ constexpr char kMoveAndPress[] = R"(
   click obj "listeProc" "ATry"
   click obj "bex"
   wait "Mine"
-  drag "Mine" 655 303 382 173
+  drag "Mine" 625 303 352 173
   idle 5
   png editor.png
   click obj "bOK"
@@ -88,7 +88,7 @@ TEST(UserForms, AskBeforeChangesGo) {
     click obj "listeProc" "ATry"
     click obj "bex"
     wait "Mine"
-    drag "Mine" 655 303 382 173
+    drag "Mine" 625 303 352 173
     key escape
     key escape
     wait obj "bDontSave"
