@@ -141,6 +141,13 @@ bool ADialZv::OpenAlone(DialogMode mode) {
   return true;
 }
 
+void ADialZv::CloseAlone() {
+  if (fDialog->eventNesting > 0)
+    fDialog->form->SetEnded(true, true);
+  else
+    delete this;
+}
+
 bool ADialZv::ModelessEventCallback(DialogContext& dialog, const EventRecord& event) {
   const int32_t reference = dialog.reference;
   ADialZv* const owner = OwnerOf(dialog);

@@ -40,6 +40,7 @@ class ADialZv : public VObject, public MessageTarget {
   bool OpenModeless();
   // The same as a palette: in front of all documents, whose commands go on.
   bool OpenFloating();
+  void CloseAlone();  // one that goes on by itself: now, or when its event is over
 
   // Areas of the form that a view of the toolbox serves (area_view.h). Called when one begins; it
   // ends after AfterClose. Null: there is none.

@@ -290,11 +290,7 @@ bool FormEditorWindow::Close(bool saves) {
   if (saves && !MayClose()) return false;
   if (Area() && GetWindow())
     SaveFormWindowState(id, {GetWindowGlobalBounds(GetWindow()), Area()->GetDisplay()});
-  if (Context().eventNesting > 0) {
-    Context().form->SetEnded(true, true);
-  } else {
-    delete this;
-  }
+  CloseAlone();
   return true;
 }
 

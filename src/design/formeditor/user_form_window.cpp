@@ -12,7 +12,6 @@
 #include "design/formeditor/properties/property_panel.h"
 #include "design/formeditor/tool_buttons.h"
 #include "forms/model/layout/user_forms.h"
-#include "forms/runtime/entry/save_question.h"
 #include "lang/commands/user_form_commands.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
@@ -20,6 +19,7 @@
 #include "platform/ui/ui_windows.h"
 #include "resources/formeditor/menus.h"
 #include "shell/dialog_class.h"
+#include "shell/save_question.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {

@@ -97,10 +97,7 @@ class UnicodeDebugDial final : public ADialZv, public DesignDocument {
   bool IsChanged() override { return false; }
   bool Save() override { return true; }
   bool Close(bool) override {
-    if (Context().eventNesting > 0)
-      Context().form->SetEnded(true, true);
-    else
-      delete this;
+    CloseAlone();
     return true;
   }
   std::optional<CommandState> GetCommandState(int32_t command) override {

@@ -129,10 +129,7 @@ bool MethodEditor::Close(bool saves) {
     return false;
   fUnsaved.reset();
   fMethod.MarkSaved();
-  if (Context().eventNesting > 0)
-    Context().form->SetEnded(true, true);
-  else
-    delete this;
+  CloseAlone();
   return true;
 }
 

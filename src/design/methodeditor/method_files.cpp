@@ -4,12 +4,12 @@
 
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/method_texts.h"
-#include "forms/runtime/userenv/user_documents.h"
 #include "lang/interp/process/document_choice.h"
 #include "lang/interp/process/document_types.h"
 #include "lang/tokens/method_line.h"
 #include "lang/tokens/token_check.h"
 #include "net/protocol/resource_types.h"
+#include "shell/user_documents.h"
 #include "toolbox/core/string.h"
 #include "toolbox/core/utf8.h"
 #include "toolbox/screen/alerts.h"

@@ -83,7 +83,8 @@ bool OpenMethodProperties(int16_t code) {
   if (PView(changed.name) != PView(method->name) &&
       !RenameMethod(code, PView(changed.name), AskForCalls(PView(method->name))))
     return false;
-  DesignChange change("Method Properties");
+  constexpr int16_t kSteps = 307, kChangeProperties = 21;
+  DesignChange change(GetIndexedString(kSteps, kChangeProperties));
   OSErr error = ChangeMethodRecord(change, code, [&](MethodRecord& stored) {
     stored.flags = changed.flags;
     stored.ownerGroup = changed.ownerGroup;

@@ -82,7 +82,7 @@ class ToolKitWindow::Document final : public DesignDocument {
   bool Save() override { return fWindow.FinishTyping(); }
   bool Close(bool saves) override {
     if (saves && !fWindow.FinishTyping()) return false;
-    fWindow.Close();
+    fWindow.CloseAlone();
     return true;
   }
   std::optional<CommandState> GetCommandState(int32_t command) override {
@@ -101,13 +101,6 @@ ToolKitWindow::ToolKitWindow(int16_t itsPage, const char* form) : ADialZv(form),
 ToolKitWindow::~ToolKitWindow() {
   if (gOpenPage == this) gOpenPage = nullptr;
   if (gListEditor == this) gListEditor = nullptr;
-}
-
-void ToolKitWindow::Close() {
-  if (Context().eventNesting > 0)
-    Context().form->SetEnded(true, true);
-  else
-    delete this;
 }
 
 void ToolKitWindow::InitObjects() {
@@ -174,7 +167,7 @@ int16_t OpenToolKitPage(int16_t page, int16_t selected) {
     if (before) GetWindowBounds(before->GetWindow(), kWindowContentRgn, &window->fPlace);
     if (!window->OpenAsDocument()) return kNoPage;
     gOpenPage = window.release();  // deletes itself
-    if (before) before->Close();
+    if (before) before->CloseAlone();
     gOwner = gProcesses.Current();
     gShownLast = page;
     RebuildWindowsMenu();

@@ -54,7 +54,6 @@ class ToolKitWindow : public ADialZv {
   // The structure or the users may have changed.
   virtual void Follow() {}
 
-  void Close();  // now, or when the event that is under way is over
   // In the design environment, beside the other windows. False: the caller deletes it.
   [[nodiscard]] bool OpenAsDocument();
 

@@ -9,7 +9,6 @@
 #include "data/records/table_state.h"
 #include "data/structure/chooser_lists.h"
 #include "forms/model/runtime/form_events.h"
-#include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/userenv/sort_criteria.h"
 #include "forms/runtime/userenv/table_designs.h"
 #include "forms/runtime/userenv/user_commands.h"
@@ -23,6 +22,7 @@
 #include "report/model/report_stream.h"
 #include "report/outputs/output.h"
 #include "shell/dialog_class.h"
+#include "shell/save_question.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/views/lists/list_view.h"
 

@@ -1,8 +1,8 @@
 // Reports as documents of the user.
 #pragma once
 
-#include "forms/runtime/userenv/user_documents.h"
 #include "report/report_area.h"
+#include "shell/user_documents.h"
 
 namespace zv {
 

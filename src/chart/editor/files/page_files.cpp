@@ -7,10 +7,10 @@
 #include "chart/editor/chart_area.h"
 #include "chart/editor/files/editions.h"
 #include "chart/editor/files/record_pages.h"
-#include "forms/runtime/entry/save_question.h"
 #include "platform/files/forks.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
+#include "shell/save_question.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
@@ -296,25 +296,15 @@ bool ExportPage(ChartArea& area, bool onlySelection) {
 
 namespace {
 
-enum class KeepAnswer : uint8_t { kSave, kDiscard, kCancel };
-
-// None: the question can't be shown.
-std::optional<KeepAnswer> AskOnce(ChartArea& area, PageWindow window) {
-  const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
-  dialog->parent = area.GetWindowRef();
-  constexpr int16_t kMovableDialog = 5;
-  const DialogOptions opening{.mode = DialogMode::kModal, .windowType = kMovableDialog};
-  if (!OpenDialogByName(*dialog, "ct_SaveChanges", opening)) return std::nullopt;
-  ShowDialogVariableObjects(*dialog, "vCancel", window == PageWindow::kMayStay);
+std::optional<SaveAnswer> AskOnce(ChartArea& area, PageWindow window) {
   constexpr int16_t kTexts = 14512, kQuestion = 12;
   std::string question(GetIndexedString(kTexts, kQuestion).View());
   question += " \xD2" + std::string(area.GetTitle().View()) + "\xD3?";
-  SetDialogTextVariable(*dialog, "vMessage", question);
-  for (;;) {
-    const DialogPass pass = RunModalDialog(*dialog);
-    if (DialogNameEquals(pass.hitName, "vDiscard")) return KeepAnswer::kDiscard;
-    if (pass.ended) return pass.cancelled ? KeepAnswer::kCancel : KeepAnswer::kSave;
-  }
+  const auto fill = [&](DialogContext& dialog) {
+    ShowDialogVariableObjects(dialog, "vCancel", window == PageWindow::kMayStay);
+    SetDialogTextVariable(dialog, "vMessage", question);
+  };
+  return AskWhetherToSave(area.GetWindowRef(), {"ct_SaveChanges", "vDiscard", fill});
 }
 
 }  // namespace
@@ -328,10 +318,10 @@ bool AskToKeepPage(ChartArea& area, PageWindow window) {
   bool isSettled = false;
   for (ChartArea* found = &area; found && !isSettled; found = ChartArea::Find(reference)) {
     quit.Take();
-    const std::optional<KeepAnswer> answer = AskOnce(*found, window);
+    const std::optional<SaveAnswer> answer = AskOnce(*found, window);
     found = ChartArea::Find(reference);
-    isSettled = answer == KeepAnswer::kDiscard ||
-                (answer == KeepAnswer::kSave && found &&
+    isSettled = answer == SaveAnswer::kDontSave ||
+                (answer == SaveAnswer::kSave && found &&
                  (found->IsForAllRecords() ? StoreAreaPage(*found) : SavePage(*found)));
     if (!answer || window == PageWindow::kMayStay || MustDialogsEnd()) break;
   }

@@ -74,10 +74,7 @@ class CObjectLibWindow final : public ADialZv,
   bool IsChanged() override { return false; }
   bool Save() override { return true; }
   bool Close(bool) override {
-    if (Context().eventNesting > 0)
-      Context().form->SetEnded(true, true);
-    else
-      delete this;
+    CloseAlone();
     return true;
   }
 

@@ -7,10 +7,10 @@
 #include "design/toolkit/iconeditor/editor_area.h"
 #include "design/toolkit/pictures/picture_dialogs.h"
 #include "design/toolkit/pictures/picture_tools.h"
-#include "forms/runtime/entry/save_question.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/host_entry.h"
 #include "shell/dialog_class.h"
+#include "shell/save_question.h"
 #include "zvservices.h"
 
 namespace zv {

@@ -5,10 +5,10 @@
 #include <string>
 
 #include "forms/model/runtime/form_events.h"
-#include "forms/runtime/userenv/user_documents.h"
 #include "platform/draw/draw_shapes.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
+#include "shell/user_documents.h"
 #include "toolbox/controls/look/row_colours.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"

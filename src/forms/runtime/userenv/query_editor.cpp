@@ -11,7 +11,6 @@
 #include "forms/runtime/userenv/field_masks.h"
 #include "forms/runtime/userenv/query_document.h"
 #include "forms/runtime/userenv/searched_value.h"
-#include "forms/runtime/userenv/user_documents.h"
 #include "forms/runtime/userenv/web_query.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/values/dialog_arrays.h"
@@ -21,6 +20,7 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
+#include "shell/user_documents.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/views/lists/list_rows.h"
 

@@ -15,8 +15,8 @@
 #include "data/structure/tables.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/record_leaving.h"
 #include "forms/runtime/entry/saisierec.h"
-#include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/userenv/table_list.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -27,6 +27,7 @@
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
 #include "shell/environment.h"
+#include "shell/save_question.h"
 #include "shell/session.h"
 
 namespace zv {

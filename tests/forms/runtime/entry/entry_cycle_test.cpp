@@ -5,11 +5,12 @@
 #include "data/structure/structure_prefs.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/navigator.h"
-#include "forms/runtime/entry/save_question.h"
+#include "forms/runtime/entry/record_leaving.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "shell/menus/database_menus.h"
+#include "shell/save_question.h"
 #include "shell/session.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
 

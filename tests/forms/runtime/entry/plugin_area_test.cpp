@@ -3,7 +3,7 @@
 
 #include "data/records/selection.h"
 #include "forms/runtime/entry/entry_cycle.h"
-#include "forms/runtime/entry/save_question.h"
+#include "forms/runtime/entry/record_leaving.h"
 #include "lang/interp/process/plugin_commands.h"
 #include "net/link/database_open.h"
 #include "plugins/plugin_area.h"

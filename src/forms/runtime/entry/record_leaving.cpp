@@ -1,47 +1,12 @@
-#include "forms/runtime/entry/save_question.h"
+#include "forms/runtime/entry/record_leaving.h"
 
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/standard_actions.h"
-#include "lang/interp/scheduler/process_events.h"
-#include "shell/dialogs.h"
 
 namespace zv {
-namespace {
-
-SaveAnswer Ask(WindowRef window, const char* form) {
-  constexpr int16_t kMovableDialog = 5;
-  const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
-  dialog->parent = window;
-  if (!OpenDialogByName(*dialog, form, {.mode = DialogMode::kModal, .windowType = kMovableDialog}))
-    return SaveAnswer::kCancel;
-  for (;;) {
-    const DialogPass pass = RunModalDialog(*dialog);
-    if (DialogNameEquals(pass.hitName, "bDontSave")) return SaveAnswer::kDontSave;
-    if (pass.ended) return pass.cancelled ? SaveAnswer::kCancel : SaveAnswer::kSave;
-  }
-}
-
-}  // namespace
-
-void WaitingQuit::Take() {
-  if (!HasProcessMessage(kQuitMessage)) return;
-  WithdrawProcessMessage(kQuitMessage);
-  fIsThere = true;
-}
-
-void WaitingQuit::GoOn() const {
-  if (fIsThere) PostProcessMessage(gProcesses.Current(), kQuitMessage);
-}
-
-SaveAnswer AskSaveRecord(WindowRef window, const char* form) {
-  const WaitingQuit quit;
-  const SaveAnswer answer = Ask(window, form);
-  if (answer != SaveAnswer::kCancel) quit.GoOn();
-  return answer;
-}
 
 bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer) {
   if (answer == SaveAnswer::kCancel) return false;

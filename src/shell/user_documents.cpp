@@ -1,4 +1,4 @@
-#include "forms/runtime/userenv/user_documents.h"
+#include "shell/user_documents.h"
 
 #include "lang/interp/process/document_choice.h"
 #include "net/link/language_host.h"

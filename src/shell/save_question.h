@@ -1,11 +1,14 @@
-// What becomes of changed records that the user leaves without a button that says so.
+// What becomes of changes that the user leaves without a button that says so.
 #pragma once
+
+#include <functional>
+#include <optional>
 
 #include "platform/ui/ui_types.h"
 
 namespace zv {
 
-class saisierec;
+struct DialogContext;
 
 // A wish to quit that leads to a question waits for the answer: it would cancel that, and come
 // again for whoever goes on.
@@ -23,11 +26,13 @@ enum class SaveAnswer { kSave, kDontSave, kCancel };
 // `form`: another one with the same buttons.
 SaveAnswer AskSaveRecord(WindowRef window, const char* form = "SaveRecord");
 
-// False: the entry goes on. Else whoever opened it saves or drops the record.
-bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer);
-// Asks if the user has changed something.
-bool LeaveRecord(saisierec& entry);
-// Closes the records that were opened from its subforms, the innermost one first.
-bool LeaveRecordsBelow(saisierec& entry);
+// For those who look after the wish to quit themselves.
+struct SaveQuestion {
+  const char* form;
+  const char* dontSave = "bDontSave";  // the button
+  std::function<void(DialogContext& dialog)> fill = nullptr;
+};
+std::optional<SaveAnswer> AskWhetherToSave(
+    WindowRef window, const SaveQuestion& question);  // none: it can't be shown
 
 }  // namespace zv
