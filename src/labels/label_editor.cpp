@@ -30,6 +30,7 @@
 #include "platform/files/resources.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialog_class.h"
+#include "shell/dialog_rows.h"
 #include "shell/printing/print_job.h"
 #include "shell/save_question.h"
 #include "shell/user_documents.h"
@@ -65,50 +66,54 @@ enum Caption : int16_t {
 };
 PStr<255> CaptionOf(Caption caption) { return GetIndexedString(kCaptions, caption); }
 
-constexpr struct {
-  const char* name;
-  uint8_t face;
-} kStyles[] = {{"chk_Bold", 1},
-               {"chk_Italic", 2},
-               {"chk_Underline", 4},
-               {"chk_Outline", 8},
-               {"chk_Shadow", 16}};
+const DialogRow<LabelLook> kStyles[] = {BitRow("chk_Bold", &LabelLook::textStyle, 1),
+                                        BitRow("chk_Italic", &LabelLook::textStyle, 2),
+                                        BitRow("chk_Underline", &LabelLook::textStyle, 4),
+                                        BitRow("chk_Outline", &LabelLook::textStyle, 8),
+                                        BitRow("chk_Shadow", &LabelLook::textStyle, 16)};
 
 // In the order of the menu.
 constexpr int16_t kAlignments[] = {2, 0, 1, -1};
 
 constexpr UserDocument kDocument{.type = kLabelDocumentType, .readError = 71, .writeError = 72};
 
-// A length of the sheet that the user enters.
-struct Measure {
-  const char* name;
-  int16_t& (*of)(Label& label);
-};
-constexpr Measure kMeasures[] = {
-    {"v_Margin_Top", [](Label& label) -> int16_t& { return label.margins.top; }},
-    {"v_Margin_Left", [](Label& label) -> int16_t& { return label.margins.left; }},
-    {"v_Margin_Right",
-     [](Label& label) -> int16_t& {
-       return label.sizesByMargins ? label.margins.right : label.width;
-     }},
-    {"v_Margin_Bottom",
-     [](Label& label) -> int16_t& {
-       return label.sizesByMargins ? label.margins.bottom : label.height;
-     }},
-    {"v_Gap_H", [](Label& label) -> int16_t& { return label.horizontalGap; }},
-    {"v_Gap_V", [](Label& label) -> int16_t& { return label.verticalGap; }},
-};
-
-// Pairs of radio buttons; the second one stands for true.
-struct Switch {
-  const char *off, *on;
-  bool& (*of)(Label& label);
-};
-constexpr Switch kSwitches[] = {
-    {"jrb_LabSize", "jrb_PageSize", [](Label& label) -> bool& { return label.sizesByMargins; }},
-    {"frb_FillH", "frb_FillV", [](Label& label) -> bool& { return label.fillsDown; }},
-    {"crb_RunRecord", "crb_RunLab", [](Label& label) -> bool& { return label.runsPerLabel; }},
-};
+// A length in the unit that the user has chosen.
+template <class Member>
+DialogRow<Label> LengthRow(const char* variable, Member member) {
+  return {.variable = variable,
+          .get = [=](Label& label) { return PointsToLabelUnit(member(label), label.unit); },
+          .set = [=](Label& label,
+                     double length) { member(label) = LabelUnitToPoints(length, label.unit); },
+          .isReal = true,
+          .range = {0, kAnyNumber.most}};
+}
+const DialogRow<Label> kEntries[] = {
+    LengthRow(
+        "v_Margin_Top", [](Label& label) -> auto& { return label.margins.top; }),
+    LengthRow(
+        "v_Margin_Left", [](Label& label) -> auto& { return label.margins.left; }),
+    LengthRow(
+        "v_Margin_Right", [](Label& label) -> auto& {
+          return label.sizesByMargins ? label.margins.right : label.width;
+        }),
+    LengthRow(
+        "v_Margin_Bottom", [](Label& label) -> auto& {
+          return label.sizesByMargins ? label.margins.bottom : label.height;
+        }),
+    LengthRow(
+        "v_Gap_H", [](Label& label) -> auto& { return label.horizontalGap; }),
+    LengthRow(
+        "v_Gap_V", [](Label& label) -> auto& { return label.verticalGap; }),
+    NumberRow("v_Lab_Accross", &Label::across, {1, Label::kMostInRow}),
+    NumberRow("v_Lab_Down", &Label::down, {1, Label::kMostInRow}),
+    NumberRow(kCopies, &Label::labelsPerRecord, {1, INT16_MAX})};
+const DialogRow<Label> kChoices[] = {RadioRow("jrb_LabSize", &Label::sizesByMargins, false),
+                                     RadioRow("jrb_PageSize", &Label::sizesByMargins, true),
+                                     RadioRow("frb_FillH", &Label::fillsDown, false),
+                                     RadioRow("frb_FillV", &Label::fillsDown, true),
+                                     RadioRow("crb_RunRecord", &Label::runsPerLabel, false),
+                                     RadioRow("crb_RunLab", &Label::runsPerLabel, true),
+                                     NumberRow(kUnits, &Label::unit, {1, 4})};
 
 // 'EtiZ': a sheet that can be bought.
 struct StandardSheet {
@@ -364,8 +369,7 @@ void LabelEditor::ShowLook() {
   for (const int size : {8, 9, 10, 11, 12, 14, 16, 18, 24, 30, 36, 48, 72})
     sizes.push_back(sizeText(size));
   DefineChoice(kSize, sizes, sizeText(look.fontSize));
-  for (const auto& [name, face] : kStyles)
-    SetDialogNumVariable(Context(), name, (look.textStyle & face) != 0);
+  ShowRows(Context(), kStyles, fDesign.look);
   SetDialogNumVariable(Context(), kPlain, look.textStyle == 0);
   const auto alignment = std::ranges::find(kAlignments, look.justification);
   SetDialogNumVariable(Context(), kAlignment,
@@ -382,16 +386,8 @@ void LabelEditor::ShowLook() {
 
 void LabelEditor::ShowSheet() {
   Label& label = fDesign.label;
-  SetDialogNumVariable(Context(), "v_Lab_Accross", label.across);
-  SetDialogNumVariable(Context(), "v_Lab_Down", label.down);
-  SetDialogNumVariable(Context(), kUnits, static_cast<int32_t>(label.unit));
-  for (const Measure& measure : kMeasures)
-    SetDialogRealVariable(Context(), measure.name,
-                          PointsToLabelUnit(measure.of(label), label.unit));
-  for (const Switch& one : kSwitches) {
-    SetDialogNumVariable(Context(), one.off, !one.of(label));
-    SetDialogNumVariable(Context(), one.on, one.of(label));
-  }
+  ShowRows(Context(), kEntries, label);
+  ShowRows(Context(), kChoices, label);
   SetDialogNumVariable(Context(), "drb_Vertical", !label.IsLandscape());
   SetDialogNumVariable(Context(), "drb_Horizontal", label.IsLandscape());
   SetDialogTextVariable(Context(), "txt_Margin_Right",
@@ -404,7 +400,6 @@ void LabelEditor::ShowSheet() {
   if (!fillsPaper) SetDialogNumVariable(Context(), kFits, 0);  // as after Undo
   EnableObject(kFits, !label.sizesByMargins);
   EnableObject("b_LabelsPrint", HasContent());
-  SetDialogNumVariable(Context(), kCopies, label.labelsPerRecord);
   ShowName(fForms, label.PrintsForm() ? PView(label.layoutFormName) : PView());
   ShowName(fMethods, label.methodName);
   const auto isThis = [&](const StandardSheet& sheet) {
@@ -450,9 +445,9 @@ bool LabelEditor::TakeLook(PView chosen) {
     look.fontSize = static_cast<int16_t>(std::min(size, kLargest));
     apply(LabelProperty::kFontSize);
   }
-  uint8_t face = 0;
-  for (const auto& [name, bit] : kStyles)
-    if (GetDialogNumVariable(Context(), name)) face |= bit;
+  LabelLook chosenLook = look;
+  TakeRows(Context(), kStyles, chosenLook);
+  uint8_t face = chosenLook.textStyle;
   const bool wantsPlain = GetDialogNumVariable(Context(), kPlain) != 0;
   if (wantsPlain && look.textStyle != 0 && face == look.textStyle) face = 0;
   if (wantsPlain != (face == 0)) fIsStale = true;
@@ -475,30 +470,8 @@ bool LabelEditor::TakeLook(PView chosen) {
 
 bool LabelEditor::TakeSheet() {
   Label& label = fDesign.label;
-  bool hasChanged = false;
-  const auto take = [&](auto& field, auto value) {
-    if (field == value) return;
-    field = value;
-    hasChanged = true;
-  };
-  for (const Measure& measure : kMeasures) {
-    int16_t& field = measure.of(label);
-    const double length = GetDialogRealVariable(Context(), measure.name);
-    if (length != PointsToLabelUnit(field, label.unit))
-      take(field, std::max(LabelUnitToPoints(length, label.unit), int16_t{0}));
-  }
-  const auto count = [&](const char* name) {
-    return static_cast<int16_t>(
-        std::clamp<int32_t>(GetDialogNumVariable(Context(), name), 1, Label::kMostInRow));
-  };
-  take(label.across, count("v_Lab_Accross"));
-  take(label.down, count("v_Lab_Down"));
-  take(label.labelsPerRecord, static_cast<int16_t>(std::clamp<int32_t>(
-                                  GetDialogNumVariable(Context(), kCopies), 1, INT16_MAX)));
-  for (const Switch& one : kSwitches)
-    take(one.of(label), GetDialogNumVariable(Context(), one.on) != 0);
-  take(label.unit,
-       static_cast<LabelUnit>(std::clamp(GetDialogNumVariable(Context(), kUnits), 1, 4)));
+  const bool isEntered = TakeRows(Context(), kEntries, label);
+  bool hasChanged = TakeRows(Context(), kChoices, label) || isEntered;
   const std::string_view form = ChosenName(fForms), method = ChosenName(fMethods);
   if (form != (label.PrintsForm() ? label.layoutFormName.View() : std::string_view())) {
     label.layoutFormName = form;
@@ -654,8 +627,7 @@ void LabelEditor::AddSelectedField() {
 void LabelEditor::FocusArea() {
   constexpr int16_t kLabelPage = 1;
   const auto isHit = [this](const char* name) { return IsHitObject(name); };
-  const bool isTyped = isHit("v_Lab_Accross") || isHit("v_Lab_Down") || isHit(kCopies) ||
-                       std::ranges::any_of(kMeasures, isHit, &Measure::name);
+  const bool isTyped = std::ranges::any_of(kEntries, isHit, &DialogRow<Label>::variable);
   const bool isOnLabel = Context().form->GetPage() == kLabelPage;
   if (isHit(kPages) || isHit(kOpens) || (!isOnLabel && !isTyped))
     GotoDialogObject(Context(), isOnLabel ? kCanvas : kSheet);
@@ -676,7 +648,7 @@ int32_t LabelEditor::HandleHit(DialogHit& hit) {
     return 0;
   }
   const auto isHit = [this](const char* name) { return IsHitObject(name); };
-  const bool isLook = std::ranges::any_of(kStyles, isHit, [](const auto& one) { return one.name; });
+  const bool isLook = std::ranges::any_of(kStyles, isHit, &DialogRow<LabelLook>::variable);
   if (isLook || isHit(kPlain) || isHit(kFont) || isHit(kSize) || isHit(kAlignment) ||
       isHit("b_DefaultLook"))
     GotoDialogObject(Context(), kCanvas);  // where Undo takes it back

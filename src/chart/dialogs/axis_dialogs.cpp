@@ -26,7 +26,7 @@ ChartAxis& AxisOf(ChartRecord& chart, ChartAxisNumber axis) { return chart.setti
 
 // In space texts have one place beside each axis.
 template <class Member>
-DialogRow PositionRow(const char* variable, Member member, bool isInSpace) {
+ChartRow PositionRow(const char* variable, Member member, bool isInSpace) {
   return isInSpace ? MenuRow(variable, member, {0, 1}, kPositionInSpaceMenu)
                    : MenuRow(variable, member, {0, 1, 2}, kPositionMenu);
 }
@@ -35,7 +35,7 @@ DialogRow PositionRow(const char* variable, Member member, bool isInSpace) {
 struct LabelNames {
   const char *position, *direction, *format;
 };
-void AddLabelRows(std::vector<DialogRow>& rows, const LabelNames& names, ChartAxisNumber axis,
+void AddLabelRows(std::vector<ChartRow>& rows, const LabelNames& names, ChartAxisNumber axis,
                   bool isInSpace) {
   const auto labels = [axis](ChartRecord& one) -> AxisLabels& { return AxisOf(one, axis).labels; };
   rows.push_back(PositionRow(
@@ -74,7 +74,7 @@ struct DateEntry {
 
 class AxisDialog : public FormatDialog {
  public:
-  AxisDialog(const char* form, std::span<const DialogRow> rows, ChartRecord& chart,
+  AxisDialog(const char* form, std::span<const ChartRow> rows, ChartRecord& chart,
              ChartAxisNumber axis, const FormatEntry& format, const ShowChart& show)
       : FormatDialog(form, rows, chart, {format}, show), fAxis(axis) {}
 
@@ -123,7 +123,7 @@ class AxisDialog : public FormatDialog {
 // --- Axes with names ---
 
 // Every so many have a label, unless the chart finds out how many have room.
-void AddFrequencyRows(std::vector<DialogRow>& rows, ChartAxisNumber axis) {
+void AddFrequencyRows(std::vector<ChartRow>& rows, ChartAxisNumber axis) {
   rows.push_back(FlagRow(
       "vChFreq", [=](ChartRecord & one) -> auto& { return AxisOf(one, axis).autoLabelStep; }));
   rows.push_back({.variable = "vFreq",
@@ -153,7 +153,7 @@ void SetCrossing(ChartRecord& chart, double value) {
 
 class CategoryDialog final : public AxisDialog {
  public:
-  CategoryDialog(const char* form, std::span<const DialogRow> rows, ChartRecord& chart,
+  CategoryDialog(const char* form, std::span<const ChartRow> rows, ChartRecord& chart,
                  ChartAxisNumber axis, const char* format, const ShowChart& show)
       : AxisDialog(form, rows, chart, axis, {"vFormat", format, &AxisOf(chart, axis).labels.format},
                    show),
@@ -183,7 +183,7 @@ class CategoryDialog final : public AxisDialog {
 
 bool RunCategoryDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show) {
   const bool isInSpace = chart.IsInSpace();
-  std::vector<DialogRow> rows;
+  std::vector<ChartRow> rows;
   AddFrequencyRows(rows, axis);
   if (isInSpace) {
     AddLabelRows(rows, {"vPosition", "vOrient", "vName"}, axis, true);
@@ -225,7 +225,7 @@ double ShownValue(const ChartAxisScale& scale, const ScaleValue& one) {
   return one.date && scale.kind == kLogarithmicScale ? std::pow(10, value) : value;
 }
 
-DialogRow EntryOfScale(ChartAxisNumber axis, const ScaleValue& one) {
+ChartRow EntryOfScale(ChartAxisNumber axis, const ScaleValue& one) {
   return {.variable = one.entry,
           .get = [=](ChartRecord& chart) { return ShownValue(ScaleOf(chart, axis), one); },
           .set =
@@ -261,7 +261,7 @@ void SetLogarithmic(ChartRecord& chart, ChartAxisNumber axis, bool isOn) {
   scale.kind = isOn ? kLogarithmicScale : kLinearScale;
 }
 
-DialogRow LogarithmRow(ChartAxisNumber axis) {
+ChartRow LogarithmRow(ChartAxisNumber axis) {
   return {.variable = "vLog",
           .get = [=](ChartRecord& chart) { return ScaleOf(chart, axis).kind == kLogarithmicScale; },
           .set = [=](ChartRecord& chart, double isOn) { SetLogarithmic(chart, axis, isOn != 0); },
@@ -271,7 +271,7 @@ DialogRow LogarithmRow(ChartAxisNumber axis) {
 // What is worked out shows in the fields.
 class ScaleDialog final : public AxisDialog {
  public:
-  ScaleDialog(const char* form, std::span<const DialogRow> rows, ChartRecord& chart,
+  ScaleDialog(const char* form, std::span<const ChartRow> rows, ChartRecord& chart,
               ChartAxisNumber axis, const char* format, const ShowChart& show)
       : AxisDialog(form, rows, chart, axis,
                    {"vLiFormat", format, &AxisOf(chart, axis).labels.format}, show),
@@ -319,7 +319,7 @@ class ScaleDialog final : public AxisDialog {
   ChartAxisScale fBefore = fScale;  // as the dialog showed it last
 };
 
-void AddScaleRows(std::vector<DialogRow>& rows, ChartRecord& chart, ChartAxisNumber axis,
+void AddScaleRows(std::vector<ChartRow>& rows, ChartRecord& chart, ChartAxisNumber axis,
                   const char* majorUnit, const char* minorUnit) {
   const auto scale = [axis](ChartRecord& of) -> ChartAxisScale& { return ScaleOf(of, axis); };
   const bool hasDates = scale(chart).kind == kDateScale;
@@ -332,7 +332,7 @@ void AddScaleRows(std::vector<DialogRow>& rows, ChartRecord& chart, ChartAxisNum
   const std::vector<int32_t> kUnits = {kDayUnit, kWeekUnit, kMonthUnit, kYearUnit};
   const auto addUnit = [&](const char* list, int16_t ChartAxisScale::*unit,
                            bool ChartAxisScale::*isAutomatic) {
-    DialogRow row = MenuRow(
+    ChartRow row = MenuRow(
         list, [=](ChartRecord & of) -> auto& { return scale(of).*unit; }, kUnits, kDateUnitMenu);
     row.set = [=](ChartRecord& of, double value) {
       scale(of).*unit = static_cast<int16_t>(value);
@@ -346,7 +346,7 @@ void AddScaleRows(std::vector<DialogRow>& rows, ChartRecord& chart, ChartAxisNum
 }
 
 bool RunScaleDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show) {
-  std::vector<DialogRow> rows;
+  std::vector<ChartRow> rows;
   if (chart.IsInSpace()) {
     AddScaleRows(rows, chart, axis, "vLiMajor", "vLiMinor");
     AddLabelRows(rows, {"vLiPos", "vLiOrient", "vEdLabels"}, axis, true);
@@ -377,7 +377,7 @@ bool RunScaleDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& s
 // Whoever writes a title wants to see it.
 class TitleDialog final : public ChartDialog {
  public:
-  TitleDialog(std::span<const DialogRow> rows, ChartRecord& chart, ChartAxisNumber axis,
+  TitleDialog(std::span<const ChartRow> rows, ChartRecord& chart, ChartAxisNumber axis,
               const ShowChart& show)
       : ChartDialog("ct_Titles", rows, chart, show),
         fAxis(axis),
@@ -404,7 +404,7 @@ class TitleDialog final : public ChartDialog {
 
 class GridLinesDialog final : public ChartDialog {
  public:
-  GridLinesDialog(std::span<const DialogRow> rows, ChartRecord& chart, ChartAxisNumber axis,
+  GridLinesDialog(std::span<const ChartRow> rows, ChartRecord& chart, ChartAxisNumber axis,
                   const ShowChart& show)
       : ChartDialog("ct_GridLines", rows, chart, show), fAxis(axis) {}
 
@@ -429,7 +429,7 @@ bool RunAxisDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& sh
 
 bool RunAxisTitleDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show) {
   const auto title = [axis](ChartRecord& one) -> AxisTitle& { return AxisOf(one, axis).title; };
-  const DialogRow rows[] = {
+  const ChartRow rows[] = {
       TextRow(
           "vName", [=](ChartRecord & one) -> auto& { return title(one).text; }),
       PositionRow(
@@ -440,7 +440,7 @@ bool RunAxisTitleDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChar
 }
 
 bool RunGridLinesDialog(ChartRecord& chart, ChartAxisNumber axis, const ShowChart& show) {
-  const DialogRow rows[] = {
+  const ChartRow rows[] = {
       FlagRow(
           "vMajor", [=](ChartRecord & one) -> auto& { return AxisOf(one, axis).majorGrid.shown; }),
       FlagRow(

@@ -12,14 +12,14 @@ namespace zv {
 
 // A list with the items of a menu.
 template <class Member>
-DialogRow MenuRow(const char* variable, Member member, std::vector<int32_t> codes, int16_t menu) {
-  DialogRow row = ChoiceRow(variable, member, std::move(codes));
+ChartRow MenuRow(const char* variable, Member member, std::vector<int32_t> codes, int16_t menu) {
+  ChartRow row = ChoiceRow(variable, member, std::move(codes));
   row.menu = menu;
   return row;
 }
 // The four directions that all texts beside the labels of axes have.
 template <class Member>
-DialogRow OrientationRow(Member member) {
+ChartRow OrientationRow(Member member) {
   constexpr int16_t kOrientationMenu = 14549;
   return MenuRow("vOrient", member, {0, 1, 3, 2}, kOrientationMenu);
 }
@@ -32,7 +32,7 @@ struct FormatEntry {
 
 class FormatDialog : public ChartDialog {
  public:
-  FormatDialog(const char* form, std::span<const DialogRow> rows, ChartRecord& chart,
+  FormatDialog(const char* form, std::span<const ChartRow> rows, ChartRecord& chart,
                std::vector<FormatEntry> formats, const ShowChart& show)
       : ChartDialog(form, rows, chart, show), fFormats(std::move(formats)) {}
 

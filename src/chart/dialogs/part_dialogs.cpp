@@ -26,7 +26,7 @@ enum : int16_t {
 // What stands below "Value" counts only with it.
 class TipsDialog final : public FormatDialog {
  public:
-  TipsDialog(std::span<const DialogRow> rows, ChartRecord& chart, bool hasPoints,
+  TipsDialog(std::span<const ChartRow> rows, ChartRecord& chart, bool hasPoints,
              const ShowChart& show)
       : FormatDialog(hasPoints ? "ct_TipsXY" : "ct_Tips", rows, chart,
                      FormatsOf(chart.settings.tips, hasPoints), show) {}
@@ -55,7 +55,7 @@ constexpr struct {
   uint8_t across, down;
 } kLegendPlaces[] = {{0, 0}, {2, 1}, {1, 2}, {1, 3}, {1, 4}, {2, 5}, {3, 4}, {3, 3}, {3, 2}};
 
-DialogRow LegendPlaceRow(const char* variable, size_t place) {
+ChartRow LegendPlaceRow(const char* variable, size_t place) {
   const auto at = kLegendPlaces[place];
   return {.variable = variable,
           .get =
@@ -138,7 +138,7 @@ bool RunValueLabelsDialog(ChartRecord& chart, const ShowChart& show) {
   const auto labels = [](ChartRecord& one) -> ValueLabels& { return one.settings.valueLabels; };
   const auto position = [=](ChartRecord & one) -> auto& { return labels(one).position; };
   const auto content = [=](ChartRecord & one) -> auto& { return labels(one).content; };
-  const DialogRow rows[] = {
+  const ChartRow rows[] = {
       isPie       ? MenuRow("vPosition", position, {0, 4, 7, 1}, kPiePositionMenu)
       : hasPoints ? MenuRow("vPosition", position, {0, 1, 4, 10, 9, 8}, kPointPositionMenu)
                   : MenuRow("vPosition", position, {0, 1, 2, 3, 4, 5, 6}, kPositionMenu),
@@ -155,17 +155,10 @@ bool RunValueLabelsDialog(ChartRecord& chart, const ShowChart& show) {
 bool RunTipsDialog(ChartRecord& chart, const ShowChart& show) {
   const auto tips = [](ChartRecord& one) -> DataTips& { return one.settings.tips; };
   const auto part = [=](const char* variable, uint8_t bit) {
-    return DialogRow{.variable = variable,
-                     .get = [=](ChartRecord& one) { return (tips(one).contents & bit) != 0; },
-                     .set =
-                         [=](ChartRecord& one, double isOn) {
-                           uint8_t& contents = tips(one).contents;
-                           contents =
-                               static_cast<uint8_t>(isOn != 0 ? contents | bit : contents & ~bit);
-                         },
-                     .range = {0, 1}};
+    return BitRow(
+        variable, [=](ChartRecord & one) -> auto& { return tips(one).contents; }, bit);
   };
-  std::vector<DialogRow> rows = {
+  std::vector<ChartRow> rows = {
       MenuRow(
           "vMode", [=](ChartRecord & one) -> auto& { return tips(one).mode; }, {0, 1, 2},
           kTipModeMenu),
@@ -187,7 +180,7 @@ bool RunTipsDialog(ChartRecord& chart, const ShowChart& show) {
 
 bool RunLegendDialog(ChartRecord& chart, const ShowChart& show) {
   const auto legend = [](ChartRecord& one) -> ChartLegend& { return one.settings.legend; };
-  std::vector<DialogRow> rows = {
+  std::vector<ChartRow> rows = {
       FlagRow(
           "vDisplay", [=](ChartRecord & one) -> auto& { return legend(one).shown; }),
       FlagRow(
@@ -201,7 +194,7 @@ bool RunLegendDialog(ChartRecord& chart, const ShowChart& show) {
 
 bool RunDepthDialog(ChartRecord& chart, const ShowChart& show) {
   const auto degrees = [](const char* variable, Fixed ChartSettings::*angle, DialogRange range) {
-    return DialogRow{
+    return ChartRow{
         .variable = variable,
         .get = [=](ChartRecord& one) { return (one.settings.*angle) / 65536.0; },
         .set = [=](ChartRecord& one,
@@ -209,11 +202,11 @@ bool RunDepthDialog(ChartRecord& chart, const ShowChart& show) {
         .range = range};
   };
   if (chart.IsInSpace()) {
-    const DialogRow rows[] = {degrees("vHoriz", &ChartSettings::rotation, {-90, 90}),
-                              degrees("vVert", &ChartSettings::elevation, {0, 90})};
+    const ChartRow rows[] = {degrees("vHoriz", &ChartSettings::rotation, {-90, 90}),
+                             degrees("vVert", &ChartSettings::elevation, {0, 90})};
     return ChartDialog("ct_3DView", rows, chart, show).Run();
   }
-  const DialogRow rows[] = {
+  const ChartRow rows[] = {
       NumberRow("vHoriz", [](ChartRecord & one) -> auto& { return one.settings.depthH; },
                 {-100, 100}),
       NumberRow("vVert", [](ChartRecord & one) -> auto& { return one.settings.depthV; },

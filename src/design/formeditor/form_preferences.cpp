@@ -1,5 +1,4 @@
 // The page of the preferences on which designers choose how forms open in their editor.
-#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -7,7 +6,7 @@
 #include "design/formeditor/editor_options.h"
 #include "platform/ui/ui_events.h"
 #include "shell/dialog_form.h"
-#include "shell/dialogs.h"
+#include "shell/dialog_rows.h"
 #include "shell/preferences/preference_pages.h"
 #include "toolbox/controls/menus/grid_menu.h"
 #include "toolbox/core/indexed_strings.h"
@@ -17,29 +16,29 @@
 namespace zv {
 namespace {
 
-constexpr char kSnaps[] = "fe_autoMagnet", kStep[] = "fe_pas_deplacement", kColour[] = "vfe_color",
-               kMarks[] = "defaut_shield", kForget[] = "bDelTemplate";
+constexpr char kColour[] = "vfe_color", kMarks[] = "defaut_shield", kForget[] = "bDelTemplate";
 
-constexpr struct {
-  const char* box;
-  bool EditorDisplay::*shows;
-} kDisplays[] = {{"fe_affichage_1", &EditorDisplay::margin},
-                 {"fe_affichage_2", &EditorDisplay::rulers},
-                 {"fe_affichage_3", &EditorDisplay::pageBreaks},
-                 {"fe_affichage_4", &EditorDisplay::inheritedForm},
-                 {"fe_affichage_5", &EditorDisplay::bands},
-                 {"fe_affichage_6", &EditorDisplay::backgroundPage},
-                 {"fe_affichage_7", &EditorDisplay::bandLabels}};
+DialogRow<FormEditorOptions> DisplayRow(const char* box, bool EditorDisplay::*shows) {
+  return FlagRow(
+      box, [=](FormEditorOptions & options) -> auto& { return options.display.*shows; });
+}
+const DialogRow<FormEditorOptions> kRows[] = {
+    FlagRow("fe_autoMagnet", &FormEditorOptions::snaps),
+    NumberRow("fe_pas_deplacement", &FormEditorOptions::step, {1, 500}),
+    DisplayRow("fe_affichage_1", &EditorDisplay::margin),
+    DisplayRow("fe_affichage_2", &EditorDisplay::rulers),
+    DisplayRow("fe_affichage_3", &EditorDisplay::pageBreaks),
+    DisplayRow("fe_affichage_4", &EditorDisplay::inheritedForm),
+    DisplayRow("fe_affichage_5", &EditorDisplay::bands),
+    DisplayRow("fe_affichage_6", &EditorDisplay::backgroundPage),
+    DisplayRow("fe_affichage_7", &EditorDisplay::bandLabels)};
 
 RGBColor gColour;  // as the open dialog has it
 
 void Load(DialogContext& dialog) {
-  const FormEditorOptions& options = GetFormEditorOptions();
+  FormEditorOptions options = GetFormEditorOptions();
   gColour = options.bandColour;
-  SetDialogNumVariable(dialog, kSnaps, options.snaps);
-  SetDialogNumVariable(dialog, kStep, options.step);
-  for (const auto& each : kDisplays)
-    SetDialogNumVariable(dialog, each.box, options.display.*each.shows);
+  ShowRows(dialog, kRows, options);
   SetDialogNumVariable(dialog, kMarks, ChoiceOfMarks(options.display.marks));
 }
 
@@ -63,13 +62,9 @@ void Hit(DialogContext& dialog, PView object) {
 }
 
 void Store(DialogContext& dialog) {
-  constexpr int32_t kLongest = 500;
   FormEditorOptions options = GetFormEditorOptions();
-  options.snaps = GetDialogNumVariable(dialog, kSnaps) != 0;
-  options.step = static_cast<int16_t>(std::clamp(GetDialogNumVariable(dialog, kStep), 1, kLongest));
+  TakeRows(dialog, kRows, options);
   options.bandColour = gColour;
-  for (const auto& each : kDisplays)
-    options.display.*each.shows = GetDialogNumVariable(dialog, each.box) != 0;
   options.display.marks = MarksOfChoice(GetDialogNumVariable(dialog, kMarks));
   SetFormEditorOptions(options);
 }

@@ -7,7 +7,7 @@
 #include "lang/tokens/method_styles.h"
 #include "platform/draw/font_families.h"
 #include "platform/ui/ui_windows.h"
-#include "shell/dialogs.h"
+#include "shell/dialog_rows.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/setting_choice.h"
 #include "toolbox/controls/menus/grid_menu.h"
@@ -22,19 +22,15 @@ namespace {
 constexpr char kKinds[] = "vME_OKinds", kColor[] = "vME_Color", kFont[] = "xmethodfont",
                kSize[] = "MethodSize";
 
-constexpr struct {
-  const char* box;
-  uint8_t face;
-} kFaces[] = {
-    {"cbME_Face405", kFaceBold}, {"cbME_Face406", kFaceItalic}, {"cbME_Face407", kFaceUnderline}};
-
-constexpr struct {
-  const char* box;
-  bool MethodEditorSettings::*setting;
-} kSwitches[] = {{"vCBME_ShowLineNumber", &MethodEditorSettings::showsLineNumbers},
-                 {"vCBME_ExpandCollapse", &MethodEditorSettings::foldsBlocks},
-                 {"vCBME_AllowDrag", &MethodEditorSettings::dragsText},
-                 {"vCBME_NoTypeAhead", &MethodEditorSettings::completesNames}};
+const DialogRow<MethodTextStyle> kFaces[] = {
+    BitRow("cbME_Face405", &MethodTextStyle::face, kFaceBold),
+    BitRow("cbME_Face406", &MethodTextStyle::face, kFaceItalic),
+    BitRow("cbME_Face407", &MethodTextStyle::face, kFaceUnderline)};
+const DialogRow<MethodEditorSettings> kSwitches[] = {
+    FlagRow("vCBME_ShowLineNumber", &MethodEditorSettings::showsLineNumbers),
+    FlagRow("vCBME_ExpandCollapse", &MethodEditorSettings::foldsBlocks),
+    FlagRow("vCBME_AllowDrag", &MethodEditorSettings::dragsText),
+    FlagRow("vCBME_NoTypeAhead", &MethodEditorSettings::completesNames)};
 
 // There is one such dialog at a time.
 struct {
@@ -57,9 +53,7 @@ void ShowKinds(DialogContext& dialog) {
     HListSetItemColor(row, *gPage.kinds, RGBToLong(RGBFromLong(gPage.settings.styles[i].Color())));
   }
   SetDialogNumVariable(dialog, kKinds, AddrToRef(gPage.kinds.get()));
-  const MethodTextStyle& style = gPage.settings.styles[SelectedKind()];
-  for (const auto& face : kFaces)
-    SetDialogNumVariable(dialog, face.box, (style.face & face.face) != 0);
+  ShowRows(dialog, kFaces, gPage.settings.styles[SelectedKind()]);
 }
 
 void ChooseColor(DialogContext& dialog) {
@@ -88,8 +82,7 @@ void Load(DialogContext& dialog) {
   HListRebuildRows(*gPage.kinds);
   HListSelectItem(*gPage.kinds, *HListGetRowItem(gPage.kinds.get(), 1));
   ShowKinds(dialog);
-  for (const auto& each : kSwitches)
-    SetDialogNumVariable(dialog, each.box, gPage.settings.*each.setting);
+  ShowRows(dialog, kSwitches, gPage.settings);
   NameChoice steps;
   for (const int16_t step : kSteps) steps.Add(std::to_string(step), step);
   steps.SelectNumber(static_cast<int16_t>(gPage.settings.indentStep));
@@ -98,21 +91,14 @@ void Load(DialogContext& dialog) {
 
 void Hit(DialogContext& dialog, PView object) {
   if (DialogNameEquals(object, kKinds)) return ShowKinds(dialog);
-  for (const auto& face : kFaces) {
-    if (!DialogNameEquals(object, face.box)) continue;
-    uint8_t& faces = gPage.settings.styles[SelectedKind()].face;
-    const bool isOn = GetDialogNumVariable(dialog, face.box) != 0;
-    faces = static_cast<uint8_t>(isOn ? faces | face.face : faces & ~face.face);
-    return ShowKinds(dialog);
-  }
-  if (!DialogNameEquals(object, kColor)) return;
-  ChooseColor(dialog);
-  ShowKinds(dialog);
+  const bool hasFace = TakeRows(dialog, kFaces, gPage.settings.styles[SelectedKind()]);
+  const bool isColor = DialogNameEquals(object, kColor);
+  if (isColor) ChooseColor(dialog);
+  if (hasFace || isColor) ShowKinds(dialog);
 }
 
 void Store(DialogContext& dialog) {
-  for (const auto& each : kSwitches)
-    gPage.settings.*each.setting = GetDialogNumVariable(dialog, each.box) != 0;
+  TakeRows(dialog, kSwitches, gPage.settings);
   gPage.settings.indentStep = gIndentation.Changed(dialog).value_or(gPage.settings.indentStep);
   if (gPage.settings != GetMethodEditorSettings()) SaveMethodTextStyles(gPage.settings);
 }

@@ -1,11 +1,9 @@
 #include "shell/preferences/settings_table.h"
 
-#include <cstddef>
-
 #include "data/structure/structure_prefs.h"
 #include "net/link/database_settings.h"
 #include "net/link/server_session.h"
-#include "shell/dialogs.h"
+#include "shell/dialog_rows.h"
 #include "toolbox/core/preferences.h"
 
 namespace zv {
@@ -13,39 +11,25 @@ namespace {
 
 enum class Shows : bool { kAsItIs, kInverted };
 
-// Bits of a byte in the main record of the structure.
-struct RecordSetting {
-  const char* variable;
-  size_t offset;
-  uint8_t mask;
-  Shows shows = Shows::kAsItIs;
-
-  const uint8_t& Byte(const StructurePrefs& record) const {
-    return reinterpret_cast<const uint8_t*>(&record)[offset];
-  }
-  bool IsOn(const StructurePrefs& record) const {
-    return ((Byte(record) & mask) != 0) == (shows == Shows::kAsItIs);
-  }
-  void Set(StructurePrefs& record, bool on) const {
-    auto& byte = const_cast<uint8_t&>(Byte(record));
-    const bool isSet = on == (shows == Shows::kAsItIs);
-    const uint8_t bits = mask == kWholeByte ? uint8_t{1} : mask;
-    byte = static_cast<uint8_t>((byte & ~mask) | (isSet ? bits : 0));
-  }
-
-  static constexpr uint8_t kWholeByte = 0xFF;
-};
-constexpr size_t kOptions = offsetof(StructurePrefs, options);
-constexpr RecordSetting kRecordSettings[] = {
-    {"bprinttitle", kOptions, 0x10},
-    {"cbCanChangePassword", kOptions + 1, 0x02},
-    {"cbUseGroupsForRadioButtons", kOptions + 1, 0x04, Shows::kInverted},
-    {"bautotrans", kOptions + 1, 0x80},
-    {"blistuser", offsetof(StructurePrefs, hidesUsers), 0xFF, Shows::kInverted},
-    {"sortedusers", offsetof(StructurePrefs, sortsUsers), 0xFF},
-    {"cbCompatibleDialog", offsetof(StructurePrefs, entersLockedRecords), 0xFF, Shows::kInverted},
-    {"pasdetrig", offsetof(StructurePrefs, runsTableMethods), 0xFF},
-};
+// Of the main record of the structure.
+DialogRow<StructurePrefs> OptionRow(const char* variable, size_t byte, int32_t bit) {
+  return BitRow(
+      variable, [=](StructurePrefs & record) -> auto& { return record.options[byte]; }, bit);
+}
+DialogRow<StructurePrefs> Inverted(DialogRow<StructurePrefs> row) {
+  row.get = [get = row.get](StructurePrefs& record) { return get(record) == 0; };
+  row.set = [set = row.set](StructurePrefs& record, double isOn) { set(record, isOn == 0); };
+  return row;
+}
+const DialogRow<StructurePrefs> kRecordSettings[] = {
+    OptionRow("bprinttitle", 0, 0x10),
+    OptionRow("cbCanChangePassword", 1, 0x02),
+    Inverted(OptionRow("cbUseGroupsForRadioButtons", 1, 0x04)),
+    OptionRow("bautotrans", 1, 0x80),
+    Inverted(FlagRow("blistuser", &StructurePrefs::hidesUsers)),
+    FlagRow("sortedusers", &StructurePrefs::sortsUsers),
+    Inverted(FlagRow("cbCompatibleDialog", &StructurePrefs::entersLockedRecords)),
+    FlagRow("pasdetrig", &StructurePrefs::runsTableMethods)};
 
 struct PreferenceSetting {
   const char* variable;
@@ -86,18 +70,15 @@ constexpr PreferenceSetting kPreferences[] = {
 }  // namespace
 
 void ShowSettings(DialogContext& dialog, const StructurePrefs& record) {
-  for (const RecordSetting& setting : kRecordSettings)
-    SetDialogNumVariable(dialog, setting.variable, setting.IsOn(record));
+  StructurePrefs shown = record;
+  ShowRows(dialog, kRecordSettings, shown);
   for (const PreferenceSetting& setting : kPreferences)
     SetDialogNumVariable(dialog, setting.variable, setting.Read());
   if (!gCurrentServer.canEncrypt) EnableDialogVariableObjects(dialog, "CS_SSL", false);
 }
 
 void StoreSettings(DialogContext& dialog, StructurePrefs& record) {
-  for (const RecordSetting& setting : kRecordSettings) {
-    const bool isOn = GetDialogNumVariable(dialog, setting.variable) != 0;
-    if (isOn != setting.IsOn(record)) setting.Set(record, isOn);
-  }
+  TakeRows(dialog, kRecordSettings, record);
   for (const PreferenceSetting& setting : kPreferences) {
     const int32_t value = GetDialogNumVariable(dialog, setting.variable);
     if (value != setting.Read()) setting.Write(value);

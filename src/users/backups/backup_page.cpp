@@ -8,7 +8,7 @@
 
 #include "lang/values/array_value.h"
 #include "shell/base/folder_paths.h"
-#include "shell/dialogs.h"
+#include "shell/dialog_rows.h"
 #include "shell/preferences/preference_pages.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/scalars.h"
@@ -52,25 +52,25 @@ std::string TextOf(int16_t list, int16_t item) {
 
 // --- Tables of what the objects show ---
 
-struct NumberField {
-  const char* name;
-  int32_t BackupSettings::*value;
-};
-constexpr NumberField kNumbers[] = {{"txt_BkHours", &BackupSettings::everyHours},
-                                    {"txt_BkDays", &BackupSettings::everyDays},
-                                    {"txt_BkWeeks", &BackupSettings::everyWeeks},
-                                    {"txt_BkMonth", &BackupSettings::everyMonths},
-                                    {"txt_SetNumber", &BackupSettings::sets},
-                                    {"txt_NumberAttempts", &BackupSettings::failures}};
-
-struct FlagField {
-  const char* name;
-  bool BackupSettings::*value;
-};
-constexpr FlagField kFlags[] = {{"chk_KeepLastBackup", &BackupSettings::keepsSets},
-                                {"chk_BackupIfDataChange", &BackupSettings::onlyIfChanged},
-                                {"chk_AbortAfter", &BackupSettings::givesUp},
-                                {"ard2_RetryToScheduled", &BackupSettings::retriesAsPlanned}};
+constexpr DialogRange kAtLeastOne{1, INT32_MAX};
+const DialogRow<BackupSettings> kNumbers[] = {
+    NumberRow("txt_BkHours", &BackupSettings::everyHours, kAtLeastOne),
+    NumberRow("txt_BkDays", &BackupSettings::everyDays, kAtLeastOne),
+    NumberRow("txt_BkWeeks", &BackupSettings::everyWeeks, kAtLeastOne),
+    NumberRow("txt_BkMonth", &BackupSettings::everyMonths, kAtLeastOne),
+    NumberRow("txt_SetNumber", &BackupSettings::sets, kAtLeastOne),
+    NumberRow("txt_NumberAttempts", &BackupSettings::failures, kAtLeastOne)};
+const DialogRow<BackupSettings> kSwitches[] = {
+    RadioRow("brd_NeverBackup", &BackupSettings::rhythm, BackupRhythm::kNever),
+    RadioRow("brd_EveryXHoursBackup", &BackupSettings::rhythm, BackupRhythm::kHourly),
+    RadioRow("brd_EveryDayBackup", &BackupSettings::rhythm, BackupRhythm::kDaily),
+    RadioRow("brd_EveryWeekBackup", &BackupSettings::rhythm, BackupRhythm::kWeekly),
+    RadioRow("brd_EveryMonthBackup", &BackupSettings::rhythm, BackupRhythm::kMonthly),
+    FlagRow("chk_KeepLastBackup", &BackupSettings::keepsSets),
+    FlagRow("chk_BackupIfDataChange", &BackupSettings::onlyIfChanged),
+    FlagRow("chk_AbortAfter", &BackupSettings::givesUp),
+    RadioRow("ard2_RetryToScheduled", &BackupSettings::retriesAsPlanned, true),
+    RadioRow("ard2_RetryAfter", &BackupSettings::retriesAsPlanned, false)};
 
 struct HourField {
   const char* name;
@@ -84,15 +84,6 @@ constexpr const char* kDays[] = {"Monday", "Tuesday",  "Wednesday", "Thursday",
                                  "Friday", "Saturday", "Sunday"};
 std::string CheckOfDay(size_t day) { return std::string("chk_") + kDays[day]; }
 std::string MenuOfDay(size_t day) { return std::string("pop_") + kDays[day] + "SaveHour"; }
-
-constexpr struct {
-  const char* name;
-  BackupRhythm rhythm;
-} kRhythms[] = {{"brd_NeverBackup", BackupRhythm::kNever},
-                {"brd_EveryXHoursBackup", BackupRhythm::kHourly},
-                {"brd_EveryDayBackup", BackupRhythm::kDaily},
-                {"brd_EveryWeekBackup", BackupRhythm::kWeekly},
-                {"brd_EveryMonthBackup", BackupRhythm::kMonthly}};
 
 constexpr int32_t kDelaySteps[] = {1, 60, 3600};
 constexpr const char* kButtons[] = {"b_Choose_Bk", "b_Add", "b_AddFolder", "b_Remove"};
@@ -175,7 +166,7 @@ void EnableObjects(DialogContext& dialog) {
   const auto enable = [&](PView name, bool isPossible) {
     EnableDialogVariableObjects(dialog, name, mayChange && isPossible);
   };
-  for (const auto& one : kRhythms) enable(one.name, true);
+  for (const auto& one : kSwitches) enable(one.variable, true);
   const auto is = [&](BackupRhythm rhythm) { return settings.rhythm == rhythm; };
   for (const char* name : {"txt_BkHours", "pop_StartingTime"})
     enable(name, is(BackupRhythm::kHourly));
@@ -188,8 +179,6 @@ void EnableObjects(DialogContext& dialog) {
     enable(CheckOfDay(day), is(BackupRhythm::kWeekly));
     enable(MenuOfDay(day), is(BackupRhythm::kWeekly) && settings.weekdays[day].isOn);
   }
-  for (const FlagField& flag : kFlags) enable(flag.name, true);
-  enable("ard2_RetryAfter", true);
   enable("txt_SetNumber", settings.keepsSets);
   enable("txt_NumberAttempts", settings.givesUp);
   for (const char* name : {kDelay, kDelayUnit}) enable(name, !settings.retriesAsPlanned);
@@ -262,14 +251,9 @@ void Load(DialogContext& dialog) {
   gPage.isKnown = FetchBackupSettings(gPage.settings, gPage.database);
   if (!gPage.isKnown || !HasDesignAccess()) gPage.database.clear();
   gPage.before = gPage.settings;
-  const BackupSettings& settings = gPage.settings;
-  for (const NumberField& number : kNumbers)
-    SetDialogNumVariable(dialog, number.name, settings.*number.value);
-  for (const FlagField& flag : kFlags)
-    SetDialogNumVariable(dialog, flag.name, settings.*flag.value);
-  SetDialogNumVariable(dialog, "ard2_RetryAfter", !settings.retriesAsPlanned);
-  for (const auto& one : kRhythms)
-    SetDialogNumVariable(dialog, one.name, settings.rhythm == one.rhythm);
+  BackupSettings& settings = gPage.settings;
+  ShowRows(dialog, kNumbers, settings);
+  ShowRows(dialog, kSwitches, settings);
   for (const HourField& hour : kHourMenus) ShowHour(dialog, hour.name, settings.*hour.value);
   for (size_t day = 0; day < std::size(kDays); ++day) {
     SetDialogNumVariable(dialog, CheckOfDay(day), settings.weekdays[day].isOn);
@@ -299,12 +283,8 @@ void Load(DialogContext& dialog) {
 
 void Take(DialogContext& dialog) {
   BackupSettings& settings = gPage.settings;
-  for (const NumberField& number : kNumbers)
-    settings.*number.value = std::max(GetDialogNumVariable(dialog, number.name), 1);
-  for (const FlagField& flag : kFlags)
-    settings.*flag.value = GetDialogNumVariable(dialog, flag.name) != 0;
-  for (const auto& one : kRhythms)
-    if (GetDialogNumVariable(dialog, one.name)) settings.rhythm = one.rhythm;
+  TakeRows(dialog, kNumbers, settings);
+  TakeRows(dialog, kSwitches, settings);
   for (const HourField& hour : kHourMenus) TakeHour(dialog, hour.name, settings.*hour.value);
   for (size_t day = 0; day < std::size(kDays); ++day) {
     settings.weekdays[day].isOn = GetDialogNumVariable(dialog, CheckOfDay(day)) != 0;
@@ -396,15 +376,20 @@ bool Check(DialogContext& dialog) {
   return false;
 }
 
+void PutChangedRows(const auto& rows, BackupSettings& current) {
+  for (const DialogRow<BackupSettings>& row : rows)
+    if (const double value = row.get(gPage.settings); value != row.get(gPage.before))
+      row.set(current, value);
+}
+
 // A backup may have been made while the dialog was open.
 void PutChanges(BackupSettings& current) {
   const auto put = [&](auto BackupSettings::*value) {
     if (gPage.settings.*value != gPage.before.*value) current.*value = gPage.settings.*value;
   };
-  for (const NumberField& number : kNumbers) put(number.value);
-  for (const FlagField& flag : kFlags) put(flag.value);
+  PutChangedRows(kNumbers, current);
+  PutChangedRows(kSwitches, current);
   for (const HourField& hour : kHourMenus) put(hour.value);
-  put(&BackupSettings::rhythm);
   put(&BackupSettings::monthDay);
   put(&BackupSettings::retryAfter);
   put(&BackupSettings::folder);

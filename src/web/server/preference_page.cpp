@@ -10,7 +10,7 @@
 #include "data/structure/chooser_names.h"
 #include "forms/runtime/userenv/character_map.h"
 #include "net/components/network_options.h"
-#include "shell/dialogs.h"
+#include "shell/dialog_rows.h"
 #include "shell/preferences/preference_pages.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
@@ -42,45 +42,64 @@ constexpr char kEncrypts[] = "WebSSL", kPort[] = "TCPport", kSecurePort[] = "ssl
                kMostRequests[] = "WebKAMax", kRequestPause[] = "WebKATimeout",
                kHasSessions[] = "WebSessions";
 
-struct SwitchObject {
-  const char* variable;
-  bool WebSettings::*value;
-};
-constexpr SwitchObject kSwitches[] = {{"bweb", &WebSettings::startsWithDatabase},
-                                      {kChecksPasswords, &WebSettings::checksPasswords},
-                                      {kChecksUsers, &WebSettings::checksDatabaseUsers},
-                                      {kUsesCache, &WebSettings::usesCache},
-                                      {"WebLog", &WebSettings::writesLog},
-                                      {"WebRemoveSlash", &WebSettings::removesSlash},
-                                      {kKeepsAlive, &WebSettings::keepsAlive},
-                                      {"vSoapAllow", &WebSettings::allowsSoap}};
+constexpr int32_t kMostKilobytes = INT32_MAX / kKilobyte;
 
-struct TextObject {
-  const char* variable;
-  PStr<255> WebSettings::*value;
-};
-constexpr TextObject kTexts[] = {{kFolder, &WebSettings::folder},
-                                 {kHomePage, &WebSettings::homePage},
-                                 {"vSoapServiceName", &WebSettings::soapServiceName},
-                                 {"vSoapNamespace", &WebSettings::soapNamespace},
-                                 {"vSoapPrefix", &WebSettings::soapPrefix}};
+int32_t SessionMinutes(const WebSettings& settings) {  // 0: they never end by themselves
+  const bool ends = settings.sessionTimeout < WebSettings::kNever - 1;
+  return ends ? std::max(settings.sessionTimeout / kMinute, 1) : 0;
+}
 
-// Some are check boxes.
-struct NumberObject {
-  const char* variable;
-  int32_t WebSettings::*value;
-  void (*Set)(int32_t) = nullptr;  // null: as it is
-};
-constexpr NumberObject kNumbers[] = {
-    {"WebMaxTasks", &WebSettings::maximumProcesses},
-    {"WebFewestIdle", &WebSettings::minimumIdle},
-    {"WebMostIdle", &WebSettings::maximumIdle},
-    {"WebPriority", &WebSettings::priority, SetWebPriority},
-    {"WebVars", &WebSettings::tagsAreComments},
-    {"WebExtChars", &WebSettings::extendedCharacters},
-    {"WebJSControl", &WebSettings::checksWithScripts},
-    {kMostRequests, &WebSettings::keepAliveMaximum, SetWebKeepAliveMax},
-    {kRequestPause, &WebSettings::keepAliveTimeout, SetWebKeepAliveTimeout}};
+int32_t RequestKilobytes(const WebSettings& settings) {  // 0: any
+  return settings.maximumRequest == INT32_MAX ? 0 : settings.maximumRequest / kKilobyte;
+}
+void SetRequestKilobytes(WebSettings& settings, double kilobytes) {
+  const bool hasLimit = kilobytes > 0 && kilobytes <= kMostKilobytes;
+  settings.maximumRequest =
+      hasLimit ? std::max(static_cast<int32_t>(kilobytes) * kKilobyte, kSmallestLimit) : INT32_MAX;
+}
+
+// Of the settings in use, which know their limits.
+DialogRow<WebSettings> LimitedRow(const char* variable, int32_t WebSettings::*value,
+                                  void (*Set)(int32_t)) {
+  DialogRow<WebSettings> row = NumberRow(variable, value, kAnyNumber);
+  row.set = [Set](WebSettings&, double number) { Set(static_cast<int32_t>(number)); };
+  return row;
+}
+
+const DialogRow<WebSettings> kRows[] = {
+    FlagRow("bweb", &WebSettings::startsWithDatabase),
+    FlagRow(kChecksPasswords, &WebSettings::checksPasswords),
+    FlagRow(kChecksUsers, &WebSettings::checksDatabaseUsers),
+    FlagRow(kUsesCache, &WebSettings::usesCache),
+    FlagRow("WebLog", &WebSettings::writesLog),
+    FlagRow("WebRemoveSlash", &WebSettings::removesSlash),
+    FlagRow(kKeepsAlive, &WebSettings::keepsAlive),
+    FlagRow("vSoapAllow", &WebSettings::allowsSoap),
+    FlagRow("WebVars", &WebSettings::tagsAreComments),
+    FlagRow("WebExtChars", &WebSettings::extendedCharacters),
+    FlagRow("WebJSControl", &WebSettings::checksWithScripts),
+    TextRow(kFolder, &WebSettings::folder),
+    TextRow(kHomePage, &WebSettings::homePage),
+    TextRow("vSoapServiceName", &WebSettings::soapServiceName),
+    TextRow("vSoapNamespace", &WebSettings::soapNamespace),
+    TextRow("vSoapPrefix", &WebSettings::soapPrefix),
+    NumberRow("WebMaxTasks", &WebSettings::maximumProcesses, kAnyNumber),
+    NumberRow("WebFewestIdle", &WebSettings::minimumIdle, kAnyNumber),
+    NumberRow("WebMostIdle", &WebSettings::maximumIdle, kAnyNumber),
+    LimitedRow("WebPriority", &WebSettings::priority, SetWebPriority),
+    LimitedRow(kMostRequests, &WebSettings::keepAliveMaximum, SetWebKeepAliveMax),
+    LimitedRow(kRequestPause, &WebSettings::keepAliveTimeout, SetWebKeepAliveTimeout),
+    {.variable = kCacheSize,
+     .get = [](WebSettings& settings) { return settings.cacheSize / kKilobyte; },
+     .set = [](WebSettings& settings,
+               double size) { settings.cacheSize = static_cast<int32_t>(size) * kKilobyte; },
+     .range = {0, kMostKilobytes}},
+    {.variable = kLargestRequest, .get = RequestKilobytes, .set = SetRequestKilobytes},
+    {.variable = kSessionMinutes,
+     .get = SessionMinutes,
+     .set = [](WebSettings&,
+               double minutes) { SetWebSessionTimeout(static_cast<int32_t>(minutes) * 60); },
+     .range = {0, WebSettings::kNever / 60}}};
 
 // What the elements of the menus stand for, and the maps as the user has changed them. There is one
 // such dialog at a time.
@@ -158,30 +177,12 @@ void EnableDependents(DialogContext& dialog) {
     EnableDialogVariable(dialog, variable, GetDialogNumVariable(dialog, needed) != 0);
 }
 
-constexpr int32_t kNeverEnds = WebSettings::kNever - 1;
-
-int32_t SessionMinutes(const WebSettings& settings) {  // 0: they never end by themselves
-  return settings.sessionTimeout >= kNeverEnds ? 0 : std::max(settings.sessionTimeout / kMinute, 1);
-}
-
-int32_t RequestKilobytes(const WebSettings& settings) {  // 0: any
-  return settings.maximumRequest == INT32_MAX ? 0 : settings.maximumRequest / kKilobyte;
-}
-
 void ShowWebSettings(DialogContext& dialog) {
   SetDialogNumVariable(dialog, kEncrypts, LoadWebSettings());
-  for (const SwitchObject& object : kSwitches)
-    SetDialogNumVariable(dialog, object.variable, gWebSettings.*object.value);
-  for (const TextObject& object : kTexts)
-    SetDialogTextVariable(dialog, object.variable, gWebSettings.*object.value);
+  ShowRows(dialog, kRows, gWebSettings);
   SetDialogNumVariable(dialog, kHasSessions, gWebSettings.isPlain == 0);
   SetDialogNumVariable(dialog, kPort, gWebSettings.port);
   SetDialogNumVariable(dialog, kSecurePort, gWebSettings.sslPort);
-  SetDialogNumVariable(dialog, kCacheSize, gWebSettings.cacheSize / kKilobyte);
-  for (const NumberObject& object : kNumbers)
-    SetDialogNumVariable(dialog, object.variable, gWebSettings.*object.value);
-  SetDialogNumVariable(dialog, kLargestRequest, RequestKilobytes(gWebSettings));
-  SetDialogNumVariable(dialog, kSessionMinutes, SessionMinutes(gWebSettings));
   gChoices.maps = gWebSettings;
   ShowAddresses(dialog);
   ShowCharacterSets(dialog);
@@ -238,31 +239,12 @@ uint16_t PortIn(DialogContext& dialog, const char* variable, uint16_t otherwise)
 void StoreWebSettings(DialogContext& dialog) {
   const WebSettings before = gWebSettings;
   WebSettings& settings = gWebSettings;
-  for (const SwitchObject& object : kSwitches)
-    settings.*object.value = GetDialogNumVariable(dialog, object.variable) != 0;
-  for (const TextObject& object : kTexts)
-    settings.*object.value = GetDialogTextVariable(dialog, object.variable);
+  TakeRows(dialog, kRows, settings);
   settings.isSecure = GetDialogNumVariable(dialog, kEncrypts) != 0;
   settings.isPlain = GetDialogNumVariable(dialog, kHasSessions) == 0;
   settings.port = PortIn(dialog, kPort, settings.port);
   if (const uint16_t port = PortIn(dialog, kSecurePort, settings.sslPort); port != settings.sslPort)
     SetWebSSLPort(port);
-  constexpr int32_t kMostKilobytes = INT32_MAX / kKilobyte;
-  settings.cacheSize =
-      std::clamp(GetDialogNumVariable(dialog, kCacheSize), 0, kMostKilobytes) * kKilobyte;
-  for (const NumberObject& object : kNumbers) {
-    const int32_t number = GetDialogNumVariable(dialog, object.variable);
-    object.Set ? object.Set(number) : void(settings.*object.value = number);
-  }
-  if (const int32_t kilobytes = GetDialogNumVariable(dialog, kLargestRequest);
-      kilobytes != RequestKilobytes(before))
-    settings.maximumRequest = kilobytes > 0 && kilobytes <= kMostKilobytes
-                                  ? std::max(kilobytes * kKilobyte, kSmallestLimit)
-                                  : INT32_MAX;
-  if (const int32_t minutes = GetDialogNumVariable(dialog, kSessionMinutes);
-      minutes != SessionMinutes(before))
-    settings.sessionTimeout =
-        minutes > 0 && minutes <= WebSettings::kNever / kMinute ? minutes * kMinute : kNeverEnds;
   settings.characterSet = gChoices.maps.characterSet;
   settings.fromWeb = gChoices.maps.fromWeb;
   settings.toWeb = gChoices.maps.toWeb;

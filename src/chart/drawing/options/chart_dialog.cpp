@@ -1,12 +1,10 @@
 #include "chart/drawing/options/chart_dialog.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "lang/values/array_value.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/number_format.h"
 #include "toolbox/screen/window_help.h"
 
 namespace zv {
@@ -42,7 +40,7 @@ void MoveDialogBeside(DialogContext& dialog, const Rect& onScreen) {
   }
 }
 
-ChartDialog::ChartDialog(const char* form, std::span<const DialogRow> rows, ChartRecord& chart,
+ChartDialog::ChartDialog(const char* form, std::span<const ChartRow> rows, ChartRecord& chart,
                          const ShowChart& show)
     : ADialZv(form), fRows(rows.begin(), rows.end()), fChart(chart), fBefore(chart), fShow(show) {}
 
@@ -53,16 +51,16 @@ bool ChartDialog::Run() {
 
 // So that he can type at once.
 void ChartDialog::SelectFirstEntry() {
-  const auto entry = std::ranges::find_if(fRows, [](const DialogRow& row) {
+  const auto entry = std::ranges::find_if(fRows, [](const ChartRow& row) {
     const bool isFlag = row.range.least == 0 && row.range.most == 1;
-    return row.text || (row.codes.empty() && !isFlag);
+    return row.getText || (row.codes.empty() && !isFlag);
   });
   if (entry == fRows.end()) return;
   GotoDialogObject(Context(), entry->variable);
   SelectEditedText(Context());
 }
 
-void ChartDialog::FillList(const DialogRow& row) {
+void ChartDialog::FillList(const ChartRow& row) {
   const MenuRef menu = GetMenu(row.menu);
   if (!menu) return;
   OwnedValue items;
@@ -76,28 +74,10 @@ void ChartDialog::FillList(const DialogRow& row) {
   DefineDialogVariable(Context(), row.variable, std::move(items), true);
 }
 
-void ChartDialog::ShowRow(const DialogRow& row) {
-  if (row.text) {
-    SetDialogTextVariable(Context(), row.variable, PView(*row.text(fChart)));
-    return;
-  }
-  const double value = row.get(fChart);
-  if (row.isReal) {
-    SetDialogRealVariable(Context(), row.variable, value);
-    return;
-  }
-  auto shown = static_cast<int32_t>(value);
-  if (!row.codes.empty()) {
-    const auto code = std::ranges::find(row.codes, shown);
-    shown = code == row.codes.end() ? 0 : static_cast<int32_t>(code - row.codes.begin()) + 1;
-  }
-  SetDialogNumVariable(Context(), row.variable, shown);
-}
-
 void ChartDialog::InitObjects() {
-  for (const DialogRow& row : fRows) {
+  for (const ChartRow& row : fRows) {
     if (row.menu != 0) FillList(row);
-    ShowRow(row);
+    ShowRow(Context(), row, fChart);
   }
   UpdateObjects();
   MoveDialogBeside(Context(), fShow.place);
@@ -105,37 +85,13 @@ void ChartDialog::InitObjects() {
 }
 
 // What is being typed counts at once.
-bool ChartDialog::TakeRow(const DialogRow& row) {
-  PStr<255> typed;
-  const bool isEdited = GetEditedText(row.variable, typed);
-  if (row.text) {
-    std::string& text = *row.text(fChart);
-    if (text == typed.View()) return false;
-    text = typed.View();
-    return true;
-  }
-  double value = isEdited     ? ParseReal(typed)
-                 : row.isReal ? GetDialogRealVariable(Context(), row.variable)
-                              : static_cast<double>(GetDialogNumVariable(Context(), row.variable));
-  // Also where the dialog shows less than the chart has, as whole degrees.
-  const double now = row.get(fChart);
-  const bool isAsShown =
-      row.codes.empty() && (value == now || (!row.isReal && value == std::trunc(now)));
-  if (isAsShown) return false;
-  if (!row.codes.empty()) {
-    const auto item = static_cast<size_t>(value);
-    if (value < 1 || item > row.codes.size()) return false;
-    value = row.codes[item - 1];
-  }
-  value = std::clamp(std::isfinite(value) ? value : 0, row.range.least, row.range.most);
-  if (value == now) return false;
-  row.set(fChart, value);
-  return true;
-}
-
 void ChartDialog::TakeAll() {
   bool changed = false;
-  for (const DialogRow& row : fRows) changed |= TakeRow(row);
+  for (const ChartRow& row : fRows) {
+    PStr<255> typed;
+    const bool isEdited = GetEditedText(row.variable, typed);
+    changed |= TakeRow(Context(), row, fChart, isEdited ? &typed : nullptr);
+  }
   if (changed) ShowChange();
 }
 

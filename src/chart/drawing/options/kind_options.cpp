@@ -15,29 +15,20 @@ auto Option(size_t place) {
   return [place](ChartRecord& chart) -> int32_t& { return chart.settings.options.at(place); };
 }
 
-DialogRow NumberOption(const char* variable, size_t place, double most = 100) {
+ChartRow NumberOption(const char* variable, size_t place, double most = 100) {
   return NumberRow(variable, Option(place), {0, most});
 }
-DialogRow FlagOption(const char* variable, size_t place) {
-  return FlagRow(variable, Option(place));
+ChartRow FlagOption(const char* variable, size_t place) { return FlagRow(variable, Option(place)); }
+ChartRow RadioOption(const char* variable, size_t place, int32_t value) {
+  return RadioRow(variable, Option(place), value);
 }
-// One of several buttons, which stands for a value.
-DialogRow RadioOption(const char* variable, size_t place, int32_t value) {
-  return {.variable = variable,
-          .get = [=](ChartRecord& chart) { return chart.settings.options.at(place) == value; },
-          .set =
-              [=](ChartRecord& chart, double isOn) {
-                if (isOn != 0) chart.settings.options.at(place) = value;
-              },
-          .range = {0, 1}};
-}
-DialogRow MenuOption(const char* variable, size_t place, int16_t menu) {
-  DialogRow row = ChoiceRow(variable, Option(place), {0, 1, 2});
+ChartRow MenuOption(const char* variable, size_t place, int16_t menu) {
+  ChartRow row = ChoiceRow(variable, Option(place), {0, 1, 2});
   row.menu = menu;
   return row;
 }
 
-DialogRow LyingRow() {
+ChartRow LyingRow() {
   return {.variable = "vHoriz",
           .get = [](ChartRecord& chart) { return chart.settings.options.at(0) != 0; },
           .set = [](ChartRecord& chart, double isOn) { SetLying(chart.settings, isOn != 0); },
@@ -45,7 +36,7 @@ DialogRow LyingRow() {
 }
 
 // Stacking is one option with two boxes: on one another, and then as shares.
-std::vector<DialogRow> StackingRows() {
+std::vector<ChartRow> StackingRows() {
   enum : int32_t { kBeside, kStacked, kShares };
   const auto mode = Option(1);
   return {{.variable = "vProp",
@@ -69,7 +60,7 @@ std::vector<DialogRow> StackingRows() {
 }
 
 // With lines, with lines and markers, or markers alone: that is another kind.
-DialogRow LineForm(const char* variable, uint8_t kind, int32_t markers) {
+ChartRow LineForm(const char* variable, uint8_t kind, int32_t markers) {
   constexpr size_t kMarkers = 2;
   const auto isSo = [=](const ChartRecord& chart) {
     return chart.Kind() == kind &&
@@ -91,22 +82,22 @@ DialogRow LineForm(const char* variable, uint8_t kind, int32_t markers) {
 
 struct OptionsForm {
   const char* form = nullptr;
-  std::vector<DialogRow> rows;
+  std::vector<ChartRow> rows;
 };
 
-std::vector<DialogRow> Joined(std::vector<DialogRow> rows, std::vector<DialogRow> more) {
+std::vector<ChartRow> Joined(std::vector<ChartRow> rows, std::vector<ChartRow> more) {
   rows.insert(rows.end(), std::make_move_iterator(more.begin()),
               std::make_move_iterator(more.end()));
   return rows;
 }
 
-std::vector<DialogRow> DepthRows(size_t place) {
+std::vector<ChartRow> DepthRows(size_t place) {
   return {RadioOption("vSerGap", place, 1), RadioOption("vSerWidth", place, 0),
           NumberOption("vSerVal", place + 1)};
 }
 
 OptionsForm FormOf(uint8_t kind) {
-  const std::vector<DialogRow> columns =
+  const std::vector<ChartRow> columns =
       Joined(StackingRows(), {LyingRow(), NumberOption("vOver", 2), NumberOption("vGap", 3)});
   switch (kind) {
     case kAreaChart: return {"ct_AreaChartOptions", Joined(StackingRows(), {LyingRow()})};
