@@ -72,7 +72,7 @@ std::string HandlesThatAlwaysStay() {
     click obj "tFields" "Turnover"
     click obj "bOne"
     click obj "bCancel"
-    gone "Order By"
+    gone "Sort"
     menu 181 1
     click obj "bCancel"
     gone "Search"

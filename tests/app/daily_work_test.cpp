@@ -22,7 +22,7 @@ TEST(DailyWork, SearchesByFormulaAndStopsLongWork) {
   ExpectCleanRun(server, R"(
     wait "Companies"
     menu 181 4
-    wait "Formula"
+    wait "Search by Formula"
     click obj "vFormula"
     type "Turnover>11000"
     png formula.png
@@ -93,7 +93,7 @@ TEST(DailyWork, ASearchByExampleShowsNothingOfTheRecordBefore) {
   ExpectCleanRun(SampleServer(), R"(
     wait "Companies"
     menu 181 2
-    wait "Query"
+    wait "Search by Example"
     click obj "Active"  # where no caret blinks
     idle 10
     png before.png
@@ -104,7 +104,7 @@ TEST(DailyWork, ASearchByExampleShowsNothingOfTheRecordBefore) {
     key escape
     wait "Companies: 120"
     menu 181 2
-    wait "Query"
+    wait "Search by Example"
     click obj "Active"  # from the choice that was given up round to it again
     click obj "Active"
     click obj "Active"

@@ -296,13 +296,13 @@ TEST_F(FormEditorTest, AnOpenFormShowsAStyleThatHasChanged) {
   Work("Data Sheet", R"steps(
     click obj "Text1"
     menu 162 7
-    wait "Text Styles"
+    wait "Toolkit: Text Styles"
     click obj "bat_lh_styles" "Heading"
     click obj "_bat_styles_size_Mac"
     key cmd+a
     type "20"
     click obj "bCancel"
-    gone "Text Styles"
+    gone "Toolkit: Text Styles"
     idle 20
     png styled.png
     menu 105 5                             # hides the rulers, and shows them again

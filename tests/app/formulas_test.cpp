@@ -65,7 +65,7 @@ TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
     key return
     gone "Runtime Error"
     menu 181 4
-    wait "Formula"
+    wait "Search by Formula"
     click obj "vFormula"
     type "[Companies]ID+1000=Hours"
     click obj "bOK"

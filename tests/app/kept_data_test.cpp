@@ -149,7 +149,7 @@ TEST_F(KeptDataTest, WhatAMethodForgetsToEndEndsWithIt) {
     click obj "bOK"
     wait "Firms"
     menu 181 4
-    wait "Formula"
+    wait "Search by Formula"
     click obj "vFormula"
     type "ID<3"
     click obj "bOK"

@@ -61,7 +61,7 @@ menu 1800 2                    # New Record
 wait "Entry for"
 idle 35
 click obj "bCancel"
-menu 181 1                     # Query
+menu 181 1                     # Search
 wait "Search"
 idle 35
 click obj "bCancel"
@@ -72,11 +72,11 @@ menu 181 3                     # and Modify
 idle 35
 click obj "bCancel"
 menu 181 4                     # by Formula
-wait "Formula"
+wait "Search by Formula"
 idle 35
 click obj "bCancel"
-menu 1800 9                    # Order By
-wait "Order By"
+menu 1800 9                    # Sort
+wait "Sort"
 idle 35
 click obj "bCancel"
 menu 1800 13                   # Apply Formula
@@ -151,7 +151,7 @@ idle 35
 click obj "bCancel"
 click obj "btnTBUD8"
 click obj "btnTBUD9"
-wait "Order By"
+wait "Sort"
 idle 35
 click obj "bCancel"
 click obj "btnTBUD13"

@@ -183,7 +183,7 @@ TEST_F(MethodRunsTest, OfFormsEndWithThem) {
     type "Kept Firm"
     click obj "bOK"
     menu 181 4
-    wait "Formula"
+    wait "Search by Formula"
     click obj "vFormula"
     type "ID>0"
     click obj "bOK"

@@ -155,13 +155,13 @@ key cmd+q
 TEST_F(ProgramPrints, AListWithGroupsAndTheirSums) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
 menu 1800 9
-wait "Order By"
+wait "Sort"
 click obj "tFields" "Kind"
 click obj "bOne"
 click obj "tFields" "Name"
 click obj "bOne"
 click obj "bOK"
-gone "Order By"
+gone "Sort"
 menu 1700 9
 wait "Choose a Form"
 png choice.png
@@ -199,13 +199,13 @@ gone "Choose a Form"
 )";
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
 menu 1800 9
-wait "Order By"
+wait "Sort"
 click obj "tFields" "Kind"
 click obj "bOne"
 click obj "tFields" "Name"
 click obj "bOne"
 click obj "bOK"
-gone "Order By"
+gone "Sort"
 click obj "Name" 3 x2
 wait "Entry for"
 click obj "bOK"
@@ -703,13 +703,13 @@ TEST_F(ProgramPrints, ALetterToEachFirmWithItsTotal) {
 click "Tables" 90 64
 wait "Invoices: 360 of 360"
 menu 1800 9
-wait "Order By"
+wait "Sort"
 click obj "tFields" "Company"
 click obj "bOne"
 click obj "tFields" "Date"
 click obj "bOne"
 click obj "bOK"
-gone "Order By"
+gone "Sort"
 menu 1700 9
 wait "Choose a Form"
 click obj "lfield" "Statement"

@@ -41,14 +41,14 @@ wait "Companies: 5 of"
 
 TEST(RecordEditors, CanBeWorkedByKeysAlone) {
   WorkWithCompanies(R"(key cmd+t
-wait "Order By"
+wait "Sort"
 key down                    # Active
 key tab
 key tab                     # past the sorted fields to Add
 png keys_add.png
 key space
 key cmd+return
-gone "Order By"
+gone "Sort"
 key cmd+s
 wait "Search"
 png keys_search.png
@@ -110,14 +110,14 @@ wait "Companies: 2 of 120"
 // The firm that comes first is deleted: a search for the others finds all that are left.
 TEST(RecordEditors, SortsByWhatTheUserLeavesInTheList) {
   WorkWithCompanies(R"(menu 1800 9
-wait "Order By"
+wait "Sort"
 click obj "tFields" "Name" x2
 click obj "tFields" "ID" x2
 click obj "tSortedFields" 1
 key del
-click "Order By" 572 47
+click "Sort" 572 47
 click obj "bOK"
-gone "Order By"
+gone "Sort"
 click obj "Name" 1
 key del
 key return

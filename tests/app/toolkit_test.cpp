@@ -59,11 +59,11 @@ class ToolKitTest : public testing::Test {
 TEST_F(ToolKitTest, UsersBelongToGroupsAndNamesAreTheirOwn) {
   const std::string stored = Work(R"steps(
     menu 162 1
-    wait "Users"
+    wait "Toolkit: Users"
     click obj "bat_bNew"
     type "Zoë"
     click obj "bat_bEditor2"
-    wait "Groups"
+    wait "Toolkit: Groups"
     click obj "bat_bNew"
     type "Office"
     click obj "bat_isMember" 3
@@ -73,7 +73,7 @@ TEST_F(ToolKitTest, UsersBelongToGroupsAndNamesAreTheirOwn) {
     key cmd+shift+z
     idle 40
     click obj "bat_bEditor1"
-    wait "Users"
+    wait "Toolkit: Users"
     click obj "bat_lh_users" 3
     click obj "bat_user_name"
     key cmd+a
@@ -82,7 +82,7 @@ TEST_F(ToolKitTest, UsersBelongToGroupsAndNamesAreTheirOwn) {
     click obj "bat_lh_users" 1
     key escape
     click obj "bCancel"
-    gone "Users"
+    gone "Toolkit: Users"
   )steps");
   EXPECT_TRUE(Has(stored, "group \"Office\" \"Zoë\"")) << stored;
 }
@@ -90,7 +90,7 @@ TEST_F(ToolKitTest, UsersBelongToGroupsAndNamesAreTheirOwn) {
 TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
   const std::string stored = Work(R"steps(
     menu 162 5
-    wait "Help Tips"
+    wait "Toolkit: Help Tips"
     click obj "bat_lh_tips" "Since"
     click obj "bat_tips_text"
     key cmd+a
@@ -103,13 +103,13 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
     key cmd+z
     idle 40
     click obj "bat_bEditor7"
-    wait "Text Styles"
+    wait "Toolkit: Text Styles"
     click obj "bat_lh_styles" "Heading"
     click obj "_bat_styles_size_Mac"
     key cmd+a
     type "20"
     click obj "bat_bEditor6"
-    wait "Choice Lists"
+    wait "Toolkit: Choice Lists"
     click obj "bat_lh_enum" "Tools"
     click obj "bat_enum_bnew"
     type "Desks"
@@ -136,7 +136,7 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
     click obj "bat_bNew"
     key cmd+v
     click obj "bCancel"
-    gone "Choice Lists"
+    gone "Toolkit: Choice Lists"
   )steps");
   EXPECT_TRUE(Has(stored, "tip \"Since\" \"When we met\"")) << stored;
   EXPECT_TRUE(Has(stored, "tip \"Rating\" ")) << stored;
@@ -151,7 +151,7 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
 TEST_F(ToolKitTest, SeveralAreMadeOneAfterTheOther) {
   const std::string stored = Work(R"steps(
     menu 162 5
-    wait "Help Tips"
+    wait "Toolkit: Help Tips"
     click obj "bat_bNew"
     type "One"
     click obj "bat_bNew"
@@ -172,7 +172,7 @@ TEST_F(ToolKitTest, SeveralAreMadeOneAfterTheOther) {
 TEST_F(ToolKitTest, UndoTakesBackWhatWasTypedAndThenTheNewObject) {
   const std::string stored = Work(R"steps(
     menu 162 5
-    wait "Help Tips"
+    wait "Toolkit: Help Tips"
     click obj "bat_bNew"
     key cmd+z
     idle 20
@@ -185,7 +185,7 @@ TEST_F(ToolKitTest, UndoTakesBackWhatWasTypedAndThenTheNewObject) {
     type "Kept"
     key tab
     click obj "bat_bEditor8"
-    wait "Formats"
+    wait "Toolkit: Formats"
     click obj "bat_filters_name"
     key cmd+a
     type "Telephone"
@@ -207,7 +207,7 @@ TEST_F(ToolKitTest, UndoTakesBackWhatWasTypedAndThenTheNewObject) {
 TEST_F(ToolKitTest, WhatIsGivenUpLeavesNothingBehind) {
   const std::string stored = Work(R"steps(
     menu 162 7
-    wait "Text Styles"
+    wait "Toolkit: Text Styles"
     click obj "_bat_styles_size_Mac"
     key cmd+a
     type "300"
@@ -224,7 +224,7 @@ TEST_F(ToolKitTest, WhatIsGivenUpLeavesNothingBehind) {
     click obj "bat_bDel"
     idle 20
     click obj "bat_bEditor6"
-    wait "Choice Lists"
+    wait "Toolkit: Choice Lists"
     click obj "bat_lh_enum" "Tools"
     click obj "bat_enum_bnew"
     type "Desks"
@@ -232,14 +232,14 @@ TEST_F(ToolKitTest, WhatIsGivenUpLeavesNothingBehind) {
     key return
     key delete                     # the last one that was typed
     click obj "bat_bEditor3"
-    wait "Menus"
+    wait "Toolkit: Menus"
     click obj "lCurMBar4" "More Menus"
     click obj "cbLine6"
     idle 20
     click obj "cbLine6"
     idle 20
     click obj "bCancel"
-    gone "Menus"
+    gone "Toolkit: Menus"
   )steps");
   EXPECT_TRUE(Has(stored, "style \"Heading\" font \"Helvetica\" size 15 bold")) << stored;
   EXPECT_FALSE(Has(stored, "style \"Small\"")) << stored;
@@ -250,7 +250,7 @@ TEST_F(ToolKitTest, WhatIsGivenUpLeavesNothingBehind) {
 TEST_F(ToolKitTest, ATipIsMadeByKeysAlone) {
   const std::string stored = Work(R"steps(
     menu 162 5
-    wait "Help Tips"
+    wait "Toolkit: Help Tips"
     key tab                        # from the list to "New"
     key space
     type "Since When"
@@ -268,7 +268,7 @@ TEST_F(ToolKitTest, ATipIsMadeByKeysAlone) {
     click obj "bOK"
     idle 40
     key cmd+w
-    gone "Help Tips"
+    gone "Toolkit: Help Tips"
   )steps");
   EXPECT_TRUE(Has(stored, "tip \"Since When\" \"We met then\"")) << stored;
   EXPECT_FALSE(Has(stored, "tip \"Rating\"")) << stored;
@@ -280,7 +280,7 @@ TEST_F(ToolKitTest, MenusAreTypedItemByItem) {
   setenv("ZV_PRINT_DIR", folder.c_str(), true);
   const std::string stored = Work(R"steps(
     menu 162 3
-    wait "Menus"
+    wait "Toolkit: Menus"
     click obj "bat_bNew"
     type "Office"
     click obj "bAddMenu"
@@ -294,7 +294,7 @@ TEST_F(ToolKitTest, MenusAreTypedItemByItem) {
     key cmd+p
     idle 20
     click obj "bCancel"
-    gone "Menus"
+    gone "Toolkit: Menus"
   )steps");
   EXPECT_TRUE(Has(stored, "menubar 3")) << stored;
   EXPECT_TRUE(
@@ -307,13 +307,13 @@ TEST_F(ToolKitTest, MenusAreTypedItemByItem) {
 TEST_F(ToolKitTest, UndoWhileDrawingTakesBackTheDrawingAlone) {
   const std::string stored = Work(R"steps(
     menu 162 5
-    wait "Help Tips"
+    wait "Toolkit: Help Tips"
     click obj "bat_bNew"
     type "Kept"
     click obj "bat_bEditor4"
-    wait "Pictures"
+    wait "Toolkit: Pictures"
     click obj "ext_ListImage" "Count"
-    drag "Pictures" 520 230 560 260
+    drag "Toolkit: Pictures" 520 230 560 260
     key cmd+z
     idle 40
     click obj "bat_bInfo"
@@ -334,7 +334,7 @@ TEST_F(ToolKitTest, UndoWhileDrawingTakesBackTheDrawingAlone) {
     key return
     gone "Insert"
     click obj "bCancel"
-    gone "Pictures"
+    gone "Toolkit: Pictures"
   )steps");
   EXPECT_TRUE(Has(stored, "tip \"Kept\" ")) << stored;
   EXPECT_TRUE(Has(stored, "picture 2 \"Count\" cells 5x1")) << stored;
@@ -346,7 +346,7 @@ TEST_F(ToolKitTest, AMethodLeadsToUsersAndGroupsWithoutDesignTools) {
     menu 1703 3
     click obj "listeProc" "Access"
     click obj "bex"
-    wait "Users"
+    wait "Toolkit: Users"
     click obj "bat_bNew"
     type "Anna"
     key escape                     # takes back the text alone
@@ -354,12 +354,12 @@ TEST_F(ToolKitTest, AMethodLeadsToUsersAndGroupsWithoutDesignTools) {
     key cmd+a
     type "Zoë"
     click obj "bat_bEditor2"
-    wait "Groups"
+    wait "Toolkit: Groups"
     click obj "bat_bNew"
     type "Office"
     click obj "bat_isMember" 3
     click obj "bCancel"
-    gone "Groups"
+    gone "Toolkit: Groups"
     key cmd+q
   )steps");
   server.Stop();
@@ -379,7 +379,7 @@ TEST_F(ToolKitTest, FormsFollowARenamedFormat) {
     click obj "bAsk"
     key right
     menu 162 8
-    wait "Formats"
+    wait "Toolkit: Formats"
     click obj "bat_lh_filters" "Phone"
     click obj "bat_filters_name"
     key cmd+a
@@ -389,7 +389,7 @@ TEST_F(ToolKitTest, FormsFollowARenamedFormat) {
     key return
     idle 20
     click obj "bCancel"
-    gone "Formats"
+    gone "Toolkit: Formats"
     key cmd+z
     key cmd+s
     idle 20
@@ -433,18 +433,18 @@ TEST_F(ToolKitTest, AnotherClientFollows) {
                                            [&](pid_t) {
                                              ExpectCleanRun(server, std::string(kOpen) + R"steps(
     menu 162 6
-    wait "Choice Lists"
+    wait "Toolkit: Choice Lists"
     click obj "bat_lh_enum" "Tools"
     click obj "bat_enum_bnew"
     type "Desks"
     click obj "bat_bEditor7"
-    wait "Text Styles"
+    wait "Toolkit: Text Styles"
     click obj "bat_lh_styles" "Heading"
     click obj "_bat_styles_size_Mac"
     key cmd+a
     type "20"
     click obj "bat_bEditor8"
-    wait "Formats"
+    wait "Toolkit: Formats"
     click obj "bat_lh_filters" "Phone"
     click obj "bat_filters_contents"
     key cmd+a
@@ -470,7 +470,7 @@ TEST_F(ToolKitTest, AnotherClientFollows) {
 TEST_F(ToolKitTest, ACancelledRenameIsAskedOnce) {
   const std::string stored = Work(R"steps(
     menu 162 8
-    wait "Formats"
+    wait "Toolkit: Formats"
     click obj "bat_lh_filters" "Phone"
     click obj "bat_filters_name"
     key cmd+a
@@ -491,7 +491,7 @@ TEST_F(ToolKitTest, WhatTheServerRefusesStaysOpen) {
   const ClientRun run = RunClientWithPause(server, std::string(kOpen) + R"steps(
     pause
     menu 162 7
-    wait "Text Styles"
+    wait "Toolkit: Text Styles"
     click obj "_bat_styles_size_Mac"
     key cmd+a
     type "20"
@@ -518,7 +518,7 @@ TEST_F(ToolKitTest, ARefusedListIsToldAboutOnce) {
   const ClientRun run = RunClientWithPause(server, std::string(kOpen) + R"steps(
     pause
     menu 162 6
-    wait "Choice Lists"
+    wait "Toolkit: Choice Lists"
     click obj "bat_lh_enum" "Tools"
     click obj "bat_enum_bnew"
     type "Screws"
@@ -544,7 +544,7 @@ TEST_F(ToolKitTest, ARefusedListIsToldAboutOnce) {
 TEST_F(ToolKitTest, LinesDontGetTheTextsOfDeletedItems) {
   const std::string stored = Work(R"steps(
     menu 162 3
-    wait "Menus"
+    wait "Toolkit: Menus"
     click obj "lCurMBar4" "Count in a Process"
     click obj "cbLine6"
     click obj "lCurMBar4" "Count"
@@ -560,7 +560,7 @@ TEST_F(ToolKitTest, LinesDontGetTheTextsOfDeletedItems) {
 TEST_F(ToolKitTest, MenusOfOtherBarsAreToldApart) {
   const std::string stored = Work(R"steps(
     menu 162 3
-    wait "Menus"
+    wait "Toolkit: Menus"
     click obj "bConnect"
     wait "Add a Menu"
     click obj "ListMenu" "Firms (Menu bar 2)"
@@ -576,12 +576,12 @@ TEST_F(ToolKitTest, MenusOfOtherBarsAreToldApart) {
 TEST_F(ToolKitTest, NewMenuBarsHaveTheUsualMenusAndTakeDroppedMethods) {
   const std::string stored = Work(R"steps(
     menu 162 3
-    wait "Menus"
+    wait "Toolkit: Menus"
     click obj "bat_bNew"
     type "Office"
     key tab
     click obj "lCurMBar4" "Preferences"
-    drag "Menus" 350 -10 500 40
+    drag "Toolkit: Menus" 350 -10 500 40
     click "Explorer" 10 10
     click obj "explo_pages" "Methods"
     drag "Explorer" 210 64 925 154 steps 12
@@ -597,7 +597,7 @@ TEST_F(ToolKitTest, NewMenuBarsHaveTheUsualMenusAndTakeDroppedMethods) {
 TEST_F(ToolKitTest, CellsStayWhileTheyArePlayed) {
   const std::string stored = Work(R"steps(
     menu 162 4
-    wait "Pictures"
+    wait "Toolkit: Pictures"
     click obj "ext_ListImage" "Stars"
     click obj "chkCells"
     click obj "bNext"
@@ -609,7 +609,7 @@ TEST_F(ToolKitTest, CellsStayWhileTheyArePlayed) {
     key return
     gone "Remove"
     click obj "bCancel"
-    gone "Pictures"
+    gone "Toolkit: Pictures"
   )steps");
   EXPECT_TRUE(Has(stored, "picture 132 \"Stars\" cells 1x5")) << stored;
 }
@@ -617,7 +617,7 @@ TEST_F(ToolKitTest, CellsStayWhileTheyArePlayed) {
 TEST_F(ToolKitTest, WholePicturesAreCopiedInTheList) {
   const std::string stored = Work(R"steps(
     menu 162 4
-    wait "Pictures"
+    wait "Toolkit: Pictures"
     click obj "ext_ListImage" "Stars"
     key cmd+c
     key cmd+v
@@ -626,7 +626,7 @@ TEST_F(ToolKitTest, WholePicturesAreCopiedInTheList) {
     key return
     gone "New Picture"
     click obj "bCancel"
-    gone "Pictures"
+    gone "Toolkit: Pictures"
   )steps");
   const size_t copy = stored.find(" \"More Stars\""), end = stored.find('\n', copy);
   const size_t original = stored.find(" \"Stars\"");
@@ -674,27 +674,27 @@ TEST_F(ToolKitTest, WhatALostServerDidntStoreIsThereAgain) {
     click obj "bat_enum_bnew"
     type "Desks"
     menu 162 4
-    wait "Pictures"
+    wait "Toolkit: Pictures"
     click obj "ext_ListImage" "Count"
-    drag "Pictures" 520 230 560 260
+    drag "Toolkit: Pictures" 520 230 560 260
     pause
     click obj "bCancel"
     pause
     click obj "bretry"
-    gone "Pictures"
+    gone "Toolkit: Pictures"
     wait "Companies: 120 of 120"
     menu 1702 1
-    wait "Pictures"
+    wait "Toolkit: Pictures"
     idle 30
     key cmd+z
     key cmd+shift+z
     click obj "bCancel"
-    gone "Pictures"
+    gone "Toolkit: Pictures"
     click obj "bat_enum_name"
     key cmd+a
     type "Kinds"
     menu 162 3
-    wait "Menus"
+    wait "Toolkit: Menus"
     click obj "lCurMBar4" "Firms"
     click obj "bAddItem"
     type "Sum"
@@ -702,10 +702,10 @@ TEST_F(ToolKitTest, WhatALostServerDidntStoreIsThereAgain) {
     key return
     pause
     click obj "bretry"
-    gone "Menus"
+    gone "Toolkit: Menus"
     wait "Companies: 120 of 120"
     menu 1702 1
-    wait "Menus"
+    wait "Toolkit: Menus"
     idle 30
     key cmd+q
   )steps",
@@ -724,7 +724,7 @@ TEST_F(ToolKitTest, ANameFromADialogThatALostServerDidntStoreIsThereAgain) {
   bool isGone = false;
   const ClientRun run = RunClientWithPause(server, std::string(kOpen) + R"steps(
     menu 162 4
-    wait "Pictures"
+    wait "Toolkit: Pictures"
     click obj "ext_ListImage" "Logo"
     click obj "bat_bInfo"
     wait "Picture Settings"
@@ -733,10 +733,10 @@ TEST_F(ToolKitTest, ANameFromADialogThatALostServerDidntStoreIsThereAgain) {
     key return
     pause
     click obj "bretry"
-    gone "Pictures"
+    gone "Toolkit: Pictures"
     wait "Companies: 120 of 120"
     menu 1702 1
-    wait "Pictures"
+    wait "Toolkit: Pictures"
     idle 30
     png again.png
     key cmd+q
@@ -757,7 +757,7 @@ TEST_F(ToolKitTest, AQuestionIsOpenWhenTheProgramHasToEnd) {
       server,
       std::string(kOpen) + R"steps(
         menu 162 4
-        wait "Pictures"
+        wait "Toolkit: Pictures"
         click obj "bat_bDel"
         idle 20
         tree )steps" +

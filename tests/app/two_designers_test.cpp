@@ -94,7 +94,7 @@ TEST(TwoDesigners, WorkOnOneChoiceListAndKeepAllOfIt) {
     menu 1702 1
     wait "Explorer"
     menu 162 6
-    wait "Choice Lists"
+    wait "Toolkit: Choice Lists"
   )";
   SampleServer server;
   const std::string slow = std::string(kLists) + R"(
@@ -130,7 +130,7 @@ TEST(TwoDesigners, WhatWasMeantForADeletedPictureChangesNoOther) {
     menu 1702 1
     wait "Explorer"
     menu 162 4
-    wait "Pictures"
+    wait "Toolkit: Pictures"
   )";
   SampleServer server;
   const std::string slow = std::string(kPictures) + R"(
@@ -174,7 +174,7 @@ TEST(TwoDesigners, WorkOnOneMenuAndKeepAllOfIt) {
     menu 1702 1
     wait "Explorer"
     menu 162 3
-    wait "Menus"
+    wait "Toolkit: Menus"
   )";
   SampleServer server;
   const std::string slow = std::string(kMenus) + R"(
@@ -185,7 +185,7 @@ TEST(TwoDesigners, WorkOnOneMenuAndKeepAllOfIt) {
     type "ne"
     idle 20
     click obj "bat_bEditor6"
-    wait "Choice Lists"
+    wait "Toolkit: Choice Lists"
     key cmd+q
   )";
   ExpectCleanRun(RunClientWithPause(server, slow, [&](pid_t) {

@@ -56,7 +56,7 @@ TEST(UserEnvironment, MenusFollowWhatIsShown) {
         "Design\n", "Import (disabled)", "Page Setup…\n", "Print…\n", "7 Companies: 120 of 120"})
     EXPECT_TRUE(Has(plain, item));
   for (const char* item : {"New Record\n", "Add Row\n", "New Record in List (disabled)",
-                           "Show All (disabled)", "Order By… (disabled)", "Query\n"})
+                           "Show All (disabled)", "Sort… (disabled)", "Search\n"})
     EXPECT_TRUE(Has(entry, item));
 }
 

@@ -70,9 +70,18 @@ class ADialEditCalc final : public ADialZv {
 
   void InitObjects() override {
     if (!fTitle.empty()) SetWindowTitleIfChanged(Context().form->GetWindow(), fTitle);
+    NameButton();
     Check();
     GotoDialogObject(Context(), kFormula);
     SetDialogTextSelection(Context(), 0, INT16_MAX);  // what was written last gives way to typing
+  }
+
+  // By what it does with many records.
+  void NameButton() {
+    constexpr int16_t kScanTexts = 103, kSearch = 10, kApply = 11;
+    if (fUse == FormulaUse::kValue) return;
+    const int16_t title = fUse == FormulaUse::kSearch ? kSearch : kApply;
+    SetDialogObjectFormat(Context(), "bOK", GetIndexedString(kScanTexts, title));
   }
 
   int32_t HandleHit(DialogHit& hit) override {

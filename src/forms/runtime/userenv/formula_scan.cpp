@@ -39,7 +39,7 @@ namespace zv {
 namespace {
 
 constexpr int16_t kScanTexts = 103, kQueryTitle = 3, kApplyTitle = 4, kSomeNotChanged = 5,
-                  kStopChanging = 6, kEditorTitle = 8;
+                  kStopChanging = 6, kApplyEditor = 8, kSearchEditor = 9;
 
 // The formula in the place of the statement that runs it, whose parameters it sees.
 class RunningFormula {
@@ -386,10 +386,10 @@ PerProcess<std::map<std::pair<int16_t, FormulaUse>, std::string>> gTypedFormulas
 bool WriteFormula(int16_t table, FormulaUse use, void (*run)(Handle, int16_t)) {
   const OwnedHandle formula = NewTokenStream();
   std::string& typed = (*gTypedFormulas)[{table, use}];
-  PStr<255> title;  // who changes many records reads how many
-  if (use == FormulaUse::kApply)
+  PStr<255> title = GetIndexedString(kScanTexts, kSearchEditor);
+  if (use == FormulaUse::kApply)  // who changes many records reads how many
     title = FormatIndexedString(
-        kScanTexts, kEditorTitle,
+        kScanTexts, kApplyEditor,
         {PView(GetTableDisplayName(table)), StateOfTable(table)->selectionCount});
   if (!formula || !OpenFormulaEditor(GetTable(table), formula.get(), use, &typed, title))
     return false;

@@ -3,7 +3,7 @@
 //
 //   'MENU' 1800 menu "Records" {
 //     "Show All" key G as ShowAll;
-//     "Query" submenu 181;
+//     "Search" submenu 181;
 //   }
 //
 // The build makes a header beside it ("resources/shell/menus.h"), where kShowAllCommand stands for
