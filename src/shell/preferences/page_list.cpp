@@ -34,7 +34,7 @@ struct PageTitle {
 }  // namespace
 
 void BuildPreferencesPageList(HList& list, const std::function<bool(int16_t)>& isThere) {
-  constexpr int16_t kPageTitles = 412, kRowHeight = 19;
+  constexpr int16_t kPageTitles = 412, kRowHeight = 20;
   HListClear(list);
   list.options.minimumRowHeight = kRowHeight;
   std::string group;

@@ -64,11 +64,17 @@ class PreferencesDialog final : public ADialZv {
     if (!IsPageThere(gShownPage)) gShownPage = kStartPreferences;
     HListSelectItemByRef(*fPages, gShownPage, 0, nullptr, true);
     SetDialogNumVariable(Context(), kPages, AddrToRef(fPages.get()));
+    ShowPageName();
     ShowSettings(Context(), fRecord);
     ShowStartModes();
     ShowDefaultForms();
     ShowUsers();
     ShowGroups();
+  }
+
+  void ShowPageName() {
+    if (const HListItem* page = HListFindItemByRef(*fPages, gShownPage))
+      SetDialogTextVariable(Context(), "vPageName", page->text);
   }
 
   static bool IsPageThere(int16_t formPage) {
@@ -100,6 +106,7 @@ class PreferencesDialog final : public ADialZv {
     if (IsHitObject(kPages)) {
       if (const int16_t page = OpenSelectedPreferencesPage(*fPages)) {
         gShownPage = page;
+        ShowPageName();
         GotoDialogPage(Context(), page);
       }
     } else if (IsHitObject(kListsUsers)) {
