@@ -21,7 +21,7 @@ namespace zv {
 namespace {
 
 constexpr int32_t kSearchTicks = 30;
-constexpr int16_t kTexts = 1098, kBeforePageLabels = 2;
+constexpr int16_t kTexts = 1098, kBeforePageLabels = 2, kFound = 8, kIsLooking = 9, kFoundNone = 10;
 
 constexpr char kCancel[] = "bCancel", kQuit[] = "bQuit";
 constexpr char kTabs[] = "fTab", kZones[] = "tNBPList", kAddress[] = "vAddress",
@@ -31,13 +31,13 @@ constexpr char kTabs[] = "fTab", kZones[] = "tNBPList", kAddress[] = "vAddress",
 struct PageObjects {
   ServerPage page;
   const char *names, *details, *addresses;
-  const char* component;  // that says what the page looks with; null: none
+  const char *search, *component;  // how far it is, and what it looks with; null: none
 };
 constexpr PageObjects kPageObjects[] = {
-    {kFavoritesPage, "tFavoris", "tFavoris2", "tFavoris3", nullptr},
-    {kTcpPage, "tIPList", "tIPList2", "tIPList3", "vInfoIP"},
-    {kIpxPage, "tIPXList", "tIPXList2", "tIPXList3", "vInfoIPX"},
-    {kAppleTalkPage, "tNBPList2", nullptr, "tNBPList3", "vInfoADSP"},
+    {kFavoritesPage, "tFavoris", "tFavoris2", "tFavoris3", nullptr, nullptr},
+    {kTcpPage, "tIPList", "tIPList2", "tIPList3", "vSearchIP", "vInfoIP"},
+    {kIpxPage, "tIPXList", "tIPXList2", "tIPXList3", "vSearchIPX", "vInfoIPX"},
+    {kAppleTalkPage, "tNBPList2", nullptr, "tNBPList3", "vSearchADSP", "vInfoADSP"},
 };
 
 class DBOpenDialogClient final : public VDialZv {
@@ -108,7 +108,17 @@ class DBOpenDialogClient final : public VDialZv {
       show(objects->details, &ServerChooser::Row::detail);
       show(objects->addresses, &ServerChooser::Row::address);
     }
+    ShowSearch();
     ShowSelection();
+  }
+
+  void ShowSearch() {
+    const PageObjects* objects = Objects();
+    if (!objects || !objects->search) return;
+    const int16_t text = !fChooser.Rows().empty()    ? kFound
+                         : fChooser.IsSearchInVain() ? kFoundNone
+                                                     : kIsLooking;
+    SetPStringByName(objects->search, GetIndexedString(kTexts, text));
   }
 
   void ShowSelection() {
@@ -168,6 +178,7 @@ class DBOpenDialogClient final : public VDialZv {
 
   void TimerElapsed(int16_t) override {
     if (fChooser.Idle()) ShowRows();
+    ShowSearch();
   }
 
   bool DoAccept(const VString&, int16_t) override {

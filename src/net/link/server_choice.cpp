@@ -78,6 +78,7 @@ void ServerChooser::OpenPage() {
   fServers.clear();
   fSelected = fPage == kFavoritesPage && !fFavorites.empty() ? 0 : -1;
   fAnswerTime = kFirstAnswerTime;
+  fSearchStart = TickCount();
   fHasQueried = false;
   if (ComponentOf(fPage) != 0) OpenServerBrowser(ComponentOf(fPage), fBrowser);
   if (fPage == kAppleTalkPage) ReadZones();
@@ -100,6 +101,7 @@ void ServerChooser::SearchZone(PView zone) {
   fSearched = zone;
   fServers.clear();
   fSelected = -1;
+  fSearchStart = TickCount();
   fHasQueried = false;
 }
 
@@ -153,6 +155,11 @@ bool ServerChooser::Idle() {
     fHasQueried = true;
   }
   return CollectAnswers();
+}
+
+bool ServerChooser::IsSearchInVain() const {
+  constexpr uint32_t kPatience = 120;
+  return fServers.empty() && TickCount() - fSearchStart > kPatience;
 }
 
 bool ServerChooser::CollectAnswers() {

@@ -50,6 +50,8 @@ class ServerChooser {
 
   // Asks the network again now and then. True: the rows have changed.
   bool Idle();
+  // Nobody has answered in the time that servers take.
+  bool IsSearchInVain() const;
 
   // On the page for addresses; both are needed for a choice.
   PStr<255> typedAddress, typedName;
@@ -77,7 +79,7 @@ class ServerChooser {
 
   intptr_t fBrowser = 0;  // 0: the page doesn't look for servers
   int32_t fAnswerTime = 0;
-  uint32_t fLastQuery = 0;
+  uint32_t fSearchStart = 0, fLastQuery = 0;
   bool fHasQueried = false, fReplacesRows = false;
 };
 

@@ -90,8 +90,12 @@ TEST_F(ServerChoiceTest, ServersAppearAsTheyAnswerAndTheChoiceStays) {
   ServerChooser chooser(false);
   ASSERT_EQ(chooser.Page(), kTcpPage) << "there are no favourites";
   EXPECT_FALSE(chooser.MayAccept());
+  EXPECT_FALSE(chooser.IsSearchInVain());
+  TestAdvance(121);
+  EXPECT_TRUE(chooser.IsSearchInVain());
   network.published = {{"Stock", "b", "10.0.0.2"}, {"People", "a", "10.0.0.1"}};
   EXPECT_TRUE(chooser.Idle());
+  EXPECT_FALSE(chooser.IsSearchInVain());
   EXPECT_FALSE(chooser.Idle());
   EXPECT_EQ(Names(chooser), (std::vector<std::string>{"People", "Stock"}));
   chooser.MoveSelection(5);
