@@ -47,6 +47,7 @@ enum Text : int16_t {
   kNoOperationText = 18,
   kNoOperations = 19,
   kManualText = 20,
+  kNothingFoundYet = 21,
 };
 std::string TextOf(Text text) { return std::string(GetIndexedString(kTexts, text).View()); }
 
@@ -125,7 +126,6 @@ class ASOAPWizardWindow final : public ADialZv {
 void ASOAPWizardWindow::InitObjects() {
   ShowAddress({});
   SetDialogNumVariable(Context(), kServices, AddrToRef(&fServices));
-  SetDialogTextVariable(Context(), kDetails, TextOf(kNoServiceText));
   for (const char* field : {kMethodName, kMethodAddress, kAction, kNameSpace})
     SetDialogTextVariable(Context(), field, {});
   EnableVariable(kCreate, false);
@@ -250,7 +250,10 @@ void ASOAPWizardWindow::ShowServices() {
 
 void ASOAPWizardWindow::SelectService() {
   const HListItem* row = HListGetSelectedItem(fServices);
-  if (!row) return;
+  if (!row) {
+    const Text advice = fDefinition.services.empty() ? kNothingFoundYet : kNoServiceText;
+    return SetDialogTextVariable(Context(), kDetails, TextOf(advice));
+  }
   const auto* operation = reinterpret_cast<const WSDL_OperationInfo*>(row->reference);
   if (operation) return ShowOperation(*operation);
   for (const char* field : {kMethodName, kMethodAddress, kAction, kNameSpace})
