@@ -70,6 +70,14 @@ Rect CentredBounds(const DialogWindowSize& size) {
   return bounds;
 }
 
+// A dialog stands below the title of the window behind it, or over all of it: half a title looks
+// like a fault.
+int BesideTitle(int top, int content, int last) {
+  constexpr int kBelow = 30;
+  if (top <= content || top >= content + kTitleBar) return top;
+  return content + kBelow <= last ? content + kBelow : content;
+}
+
 // Questions stand over the window that they belong to, as far as the screen allows. Wider ones
 // would only be pushed to the edge of the screen.
 Rect BoundsOverWindow(WindowRef owner, const DialogWindowSize& size) {
@@ -81,9 +89,11 @@ Rect BoundsOverWindow(WindowRef owner, const DialogWindowSize& size) {
   const auto place = [](int start, int end, int length, int share, int first, int last) {
     return std::max(std::min(start + (end - start - length) / share, last - length), first);
   };
+  const int top =
+      place(seen.top, seen.bottom, size.height, 3, screen.top + kTitleBar, screen.bottom);
   Rect bounds{0, 0, size.height, size.width};
   OffsetRect(&bounds, place(seen.left, seen.right, size.width, 2, screen.left, screen.right),
-             place(seen.top, seen.bottom, size.height, 3, screen.top + kTitleBar, screen.bottom));
+             BesideTitle(top, content.top, screen.bottom - size.height));
   return bounds;
 }
 
