@@ -121,7 +121,7 @@ bool VFormObject_Subform::RefreshValue(bool) {
 }
 
 void VFormObject_Subform::AttachToWindow(int32_t) {
-  if (!fList && !MakeList()) return;
+  if (!fList && !MakeList()) return HideLabel();
   MakeScroller();
   for (FormObjectRecord& record : fList->CurrentChain()) {
     if (VFormObject* object = ObjectOf(&record)) object->Attach(0);
@@ -148,6 +148,22 @@ bool VFormObject_Subform::MakeList() {
   }
   FitList();
   return true;
+}
+
+// A form that searches has no list, and what stands before its first row would mean nothing.
+void VFormObject_Subform::HideLabel() {
+  constexpr int kNearest = 24;
+  EntryHost* host = GetEntryHost();
+  if (!host || !host->IsQueryByForm()) return;
+  const Rect& list = GetStoredRect();
+  GetContext().ForEachObject([&list](VFormObject& object) {
+    const Rect& label = object.GetStoredRect();
+    const bool isBefore = label.right <= list.left && label.right + kNearest > list.left;
+    if (object.GetKind() == kTextObject && isBefore && label.bottom > list.top &&
+        label.top < list.top + kNearest)
+      object.SetHidden(true);
+    return false;
+  });
 }
 
 void VFormObject_Subform::MakeScroller() {

@@ -58,6 +58,7 @@ class VFormObject_Subform final : public VFormObject, public SubformHost {
  private:
   bool HasOption(SubformRecord::Option option) const { return fRecord.options & option; }
   bool MakeList();
+  void HideLabel();
   void MakeScroller();
   void FitList();
   void FocusFirstObject(FocusReason reason);
