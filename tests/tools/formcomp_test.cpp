@@ -15,6 +15,7 @@
 #include "tools/formcomp/dialogs.h"
 #include "tools/formcomp/form_checks.h"
 #include "tools/formcomp/form_dump.h"
+#include "tools/formcomp/form_measures.h"
 #include "tools/formcomp/form_parser.h"
 #include "tools/formcomp/form_writer.h"
 #include "tools/formcomp/method_compiler.h"
@@ -328,6 +329,39 @@ TEST(Formcomp, WarnsOfWhatLooksWrong) {
             (std::vector<std::string>{"a.form:7: R3 is in one set with r1, which lies elsewhere",
                                       "a.form:7: R3 is in one set with r2, which lies elsewhere"}));
   EXPECT_TRUE(CheckForm(Parse(kLogin)).empty());
+}
+
+TEST(Formcomp, HoldsDialogsToTheirMeasures) {
+  const std::string dialog = R"(form "F" id 1
+opens modal 5
+size 300 x 200
+text - "Name:" at 20,23 80x17 align=right
+entry a at 108,20 100x22
+button c "Cancel" at 108,160 80x20 action=cancel
+default o "OK" at 200,160 80x20 action=accept
+)";
+  const struct {
+    std::string_view part, instead;
+    const char* warning;
+  } cases[] = {
+      {"100x22", "100x20", "a.form:5: a should be 22 high"},
+      {" align=right", "", "a.form:4: Text1 should stand at the right, beside a"},
+      {"80x17", "66x17", "a.form:4: Text1 should stand at the right, beside a"},
+      {"108,160", "110,160", "a.form:7: o should stand 12 points behind c"},
+      {"108,160 80x20", "122,160 66x20", "a.form:6: c should be 80 wide"},
+      {"size 300", "size 310", "a.form:7: o should stand 20 points from both edges"},
+      {"200\n", "190\n", "a.form:7: o should stand 20 points from both edges"},
+      {"size 300 x 200", "size auto 20 20", nullptr},
+      {"size 300", "measures \"It has no room.\"\nsize 310", nullptr},
+      {"modal 5\nsize 300", "modeless 8\nsize 310", nullptr},
+  };
+  EXPECT_TRUE(CheckMeasures(Parse(dialog)).empty());
+  for (const auto& [part, instead, warning] : cases) {
+    std::string changed = dialog;
+    changed.replace(changed.find(part), part.size(), instead);
+    const std::vector<std::string> expected(warning ? 1 : 0, warning ? warning : "");
+    EXPECT_EQ(CheckMeasures(Parse(changed)), expected) << instead;
+  }
 }
 
 TEST(Formcomp, HoldsFormsToTheirContracts) {

@@ -6,6 +6,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "tools/formcomp/form_checks.h"
+#include "tools/formcomp/form_measures.h"
 #include "tools/formcomp/form_parser.h"
 #include "tools/formcomp/form_writer.h"
 #include "tools/formcomp/method_compiler.h"
@@ -127,6 +128,7 @@ CompiledForms CompileDialogs(const std::string& folder) {
     const FormDescription whole = WithInheritedItems(form, forms);
     contracts.Check(whole);
     std::ranges::move(CheckForm(whole), std::back_inserter(result.warnings));
+    std::ranges::move(CheckMeasures(whole), std::back_inserter(result.warnings));
     int lastId = form.id;
     AddMethods(form, lastId, collection);
     ids.Check(form, lastId);

@@ -10,21 +10,10 @@ namespace {
 
 constexpr uint8_t kCancelAction = 1, kAcceptAction = 2;
 
-using ItemList = std::vector<const FormItem*>;
-
 std::string Lower(std::string text) {
   for (char& c : text)
     if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
   return text;
-}
-
-// What a page shows: its own objects behind those of every page.
-ItemList ItemsOfPage(const FormDescription& form, size_t page) {
-  ItemList items;
-  const auto add = [&](const FormItem& item) { items.push_back(&item); };
-  ForEachItem(form.pages[0], add);
-  if (page > 0) ForEachItem(form.pages[page], add);
-  return items;
 }
 
 bool HasAction(const FormDescription& form, uint8_t action) {
@@ -63,8 +52,7 @@ class LayoutCheck {
 
  private:
   void Warn(const FormItem& item, const std::string& what) {
-    const std::string warning = SourceError(item.place, item.name + " " + what).what();
-    if (std::ranges::find(fWarnings, warning) == fWarnings.end()) fWarnings.push_back(warning);
+    AddWarning(fWarnings, item.place, item.name + " " + what);
   }
 
   void CheckItem(const FormItem& item, const ItemList& items) {
@@ -157,6 +145,12 @@ bool Names(const std::string& wanted, const FormItem& item) {
 }
 
 }  // namespace
+
+void AddWarning(std::vector<std::string>& warnings, const SourcePlace& place,
+                const std::string& what) {
+  const std::string warning = SourceError(place, what).what();
+  if (std::ranges::find(warnings, warning) == warnings.end()) warnings.push_back(warning);
+}
 
 std::vector<std::string> CheckForm(const FormDescription& form) {
   std::vector<std::string> warnings;

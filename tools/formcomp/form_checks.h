@@ -11,6 +11,10 @@ namespace zv {
 // Throws SourceError for what can't work; answers what only looks wrong, "file:line: what".
 std::vector<std::string> CheckForm(const FormDescription& form);
 
+// Each once, though objects of several pages are looked at for each of them.
+void AddWarning(std::vector<std::string>& warnings, const SourcePlace& place,
+                const std::string& what);
+
 // The objects that the program's code expects of its forms, one block for a form:
 //
 //   form "Search Form"

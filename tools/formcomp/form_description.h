@@ -140,6 +140,7 @@ struct FormDescription {
   std::string name, title;
   int16_t id = 0;
   bool isModal = false;
+  std::string reasonForOwnMeasures;  // empty: it has those of all dialogs
   bool isOfDatabase = false;
   bool isCompact = false;  // stored as old databases do
   int16_t look = 0;        // 0: the usual one
@@ -161,6 +162,17 @@ void ForEachItem(Items& items, const Visit& visit) {
     visit(item);
     ForEachItem(item.members, visit);
   }
+}
+
+using ItemList = std::vector<const FormItem*>;
+
+// What a page shows: its own objects behind those of every page.
+inline ItemList ItemsOfPage(const FormDescription& form, size_t page) {
+  ItemList items;
+  const auto add = [&](const FormItem& item) { items.push_back(&item); };
+  ForEachItem(form.pages[0], add);
+  if (page > 0) ForEachItem(form.pages[page], add);
+  return items;
 }
 
 }  // namespace zv

@@ -80,6 +80,8 @@ void FormParser::ParseStatement(SourceLine line) {
     fForm.look = static_cast<int16_t>(line.TakeNumber(1, 6));
   } else if (line.TakeIf("help")) {
     fForm.helpTopic = line.TakeNumber(1, kLargest);
+  } else if (line.TakeIf("measures")) {
+    fForm.reasonForOwnMeasures = line.TakeText();
   } else if (line.TakeIf("compact")) {
     fForm.isCompact = true;
   } else {

@@ -5,6 +5,7 @@
 //   form "Name" id 3040
 //   title "Window title"
 //   opens modal 1                 for the checks; how it opens is told by whoever opens it
+//   measures "why"                why it differs from the measures of all dialogs
 //   size auto 20 20 | size 480 x 300 | size by "objectName"
 //   limits 380..32767 x 350..32767        the user may resize the window
 //   inherits "Base Form"          of the same table; its pages 0 and 1 show on every page

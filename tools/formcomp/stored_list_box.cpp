@@ -216,8 +216,18 @@ void TakeColumnItself(ByteReader& chunk, FormItem& column) {
   column.methodId = chunk.S16();
 }
 
+// Headers stand as the values below them do. Those of numbers, dates and times stand right.
+FormItem HeaderOf(const FormItem& column, const FormItem& box) {
+  constexpr int16_t kLeft = 8, kRight = 9;
+  const bool standsRight =
+      ShowsNumbers(column) || column.valueType == kDate || column.valueType == kTime;
+  FormItem header = box;
+  header.alignment = column.alignment != 0 ? column.alignment : standsRight ? kRight : kLeft;
+  return header;
+}
+
 void PutColumn(ByteWriter& stream, const FormItem& column, const FormItem& box) {
-  PutFont(stream, box);  // that of the header
+  PutFont(stream, HeaderOf(column, box));
   PutChunk(stream, "GHDR"_4, [&](ByteWriter& out) { PutHeader(out, column); });
   PutFont(stream, column);
   PutChunk(stream, "GFOR"_4, [&](ByteWriter& out) { PutFormat(out, column); });
