@@ -97,8 +97,8 @@ class SLSocket {
   virtual int32_t Receive(void* buffer, int32_t size, int32_t flags) = 0;    /* count, 0 closed */
   virtual int32_t Send(const void* data, int32_t length, int32_t flags) = 0; /* count */
   /* '#' nothing has come yet, '$' in progress: it can't send yet, '%' already in progress, '6'
-   * connection lost or refused by one side, '7' no room, '8' connected already, '9' not connected.
-   */
+   * connection lost or refused by one side, '7' no room, '8' connected already, '9' not connected,
+   * 'P' the authority file doesn't vouch for the peer. */
   virtual char LastError() const = 0;
 
   /* kSLFramedLink: the peer needs no certificate that others vouch for. */

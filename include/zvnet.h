@@ -88,8 +88,9 @@ enum ZvNetError {
   kZvNetPortTaken = -3212, /* another program listens there */
   kZvNetNoSession = -10001,
   kZvNetConnectionLost = -10002,
-  kZvNetMustEncrypt = -10004, /* it takes encrypted connections alone */
   kZvNetRefused = -10003,     /* the server takes nobody from this address, or no more from it */
+  kZvNetMustEncrypt = -10004, /* it takes encrypted connections alone */
+  kZvNetUntrusted = -10005,   /* nobody whom we trust vouches for it */
   kZvNetDialogCancelled = -10020,
   kZvNetNoSuchAddress = -10021,
   kZvNetNotIdle = -10030,

@@ -29,6 +29,7 @@ enum class SocketError : char {
   kNoRoom = 55,
   kIsConnected = 56,
   kNotConnected = 57,
+  kUntrusted = 80,
 };
 
 SocketError ErrorOfHost(int hostErrno) {
@@ -145,7 +146,8 @@ class Socket final : public SLSocket {
             connect(fDescriptor, reinterpret_cast<const sockaddr*>(&place), sizeof place);
         if (connected != 0 && errno != EISCONN) return Result(connected);
       }
-      if (!StartAsClient()) return Fail(SocketError::kReset);
+      if (!StartAsClient())
+        return Fail(fAuthorityFile.empty() ? SocketError::kReset : SocketError::kUntrusted);
     }
     if (fIsBroken) return Fail(SocketError::kReset);
     return Finish(SSL_do_handshake(fConnection.get())) > 0 ? 0 : -1;
@@ -241,7 +243,9 @@ class Socket final : public SLSocket {
     if (reason == SSL_ERROR_WANT_READ) return Fail(SocketError::kWouldBlock);
     if (reason == SSL_ERROR_WANT_WRITE) return Fail(SocketError::kInProgress);
     fIsBroken = true;
-    return Fail(SocketError::kReset);
+    const bool isUntrusted = reason == SSL_ERROR_SSL && !fAuthorityFile.empty() &&
+                             !SSL_is_init_finished(fConnection.get());
+    return Fail(isUntrusted ? SocketError::kUntrusted : SocketError::kReset);
   }
 
   const int fDescriptor;

@@ -44,6 +44,7 @@ int16_t RefusalText(int16_t error) {
     case -108: return 2;
     case kZvNetRefused: return 37;
     case kZvNetMustEncrypt: return 38;
+    case kZvNetUntrusted: return 39;
     default: return 0;
   }
 }

@@ -22,6 +22,7 @@ int HostError(char error) {
     case '7': return ENOBUFS;
     case '8': return EISCONN;
     case '9': return ENOTCONN;
+    case 'P': return EKEYREJECTED;
     default: return ECONNRESET;
   }
 }

@@ -3,6 +3,7 @@
 #include <poll.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <utility>
 
 #include "platform/base/clock.h"
@@ -307,11 +308,18 @@ bool TcpConnection::IsUnused() const {
 void TcpConnection::Lose() {
   for (TcpChannel* channel : std::exchange(fChannels, {})) channel->ConnectionLost();
   fOpened.clear();
-  const bool isRefused = fGreeting.size == Refusal().size;
-  const bool mustEncrypt = isRefused && fGreeting.version == kMustEncrypt;
-  fOutput.Fail(mustEncrypt ? kZvNetMustEncrypt : isRefused ? kZvNetRefused : kZvNetConnectionLost);
+  fOutput.Fail(Failure());
   fLasting = nullptr;
   fSocket.reset();
+}
+
+// Why it is of no use.
+int32_t TcpConnection::Failure() const {
+  if (fGreeting.size == Refusal().size)
+    return fGreeting.version == kMustEncrypt ? kZvNetMustEncrypt : kZvNetRefused;
+  const bool isUntrusted = fPhase == Phase::kConnecting && fSocket &&
+                           fSocket->Handle().LastError() == EKEYREJECTED;
+  return isUntrusted ? kZvNetUntrusted : kZvNetConnectionLost;
 }
 
 bool TcpConnection::Reconnect() {

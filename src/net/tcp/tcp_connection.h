@@ -84,6 +84,7 @@ class TcpConnection {
   void NoteActivity();
   bool IsUnused() const;
   void Lose();
+  int32_t Failure() const;
   void StartAnew();
   TcpChannel* FindChannel(uint16_t id) const;
 

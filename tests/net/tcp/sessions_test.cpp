@@ -191,6 +191,7 @@ TEST_F(SessionsTest, GoToServersOfTheirAuthorityAlone) {
   EXPECT_NE(Connect(elsewhere), 0);
   std::filesystem::copy_file(LocalhostFiles().certificate, MoveTestProgram() + "/ca.pem");
   EXPECT_EQ(Connect(elsewhere), 0);
+  EXPECT_EQ(fError, kZvNetUntrusted);
   EXPECT_NE(Connect(server.Address()), 0) << "on this machine";
   UnloadNetworkComponents();  // before what it encrypts with
   TestProgramFile({});

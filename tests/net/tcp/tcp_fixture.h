@@ -1,6 +1,5 @@
 #pragma once
 
-#include <tuple>
 
 #include <gtest/gtest.h>
 
@@ -39,11 +38,11 @@ class TcpTest : public testing::Test {
     return {data + ".pem", data + ".key"};
   }
 
-  // 0 when it can't be reached.
+  // 0 when it can't be reached; fError says why.
   intptr_t Connect(const std::string& address) {
     intptr_t place, session, connection;
     EXPECT_EQ(ResolveServerAddress(address, place, fTcp), 0);
-    std::ignore = ConnectToServerAddress(place, session, connection, fTcp);
+    fError = ConnectToServerAddress(place, session, connection, fTcp);
     FreeServerAddress(place, fTcp);
     return session;
   }
@@ -65,7 +64,7 @@ class TcpTest : public testing::Test {
     return ReceiveFromServer(session, message.data(), length, fTcp) == 0 ? message : "failed";
   }
 
-  int16_t fTcp = 0;
+  int16_t fTcp = 0, fError = 0;
 };
 
 }  // namespace zv
