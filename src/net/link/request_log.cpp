@@ -75,7 +75,7 @@ uint64_t ClockMicroseconds() {
 }  // namespace
 
 std::string VRequestClientLogger::GetLogPath() {
-  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, true);
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, false);
   if (!folder) return {};
   VFile file(*folder, VText(kPreferencesFile));
   VXmlPrefsFile preferences(file);
