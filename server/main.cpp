@@ -129,7 +129,12 @@ void Update(const CommandLine& line) {
   UpdateDatabase(line.newStructure, line.added, line.output);
   Options options;
   options.database = line.output;
-  Server{options};
+  try {
+    Server{options};
+  } catch (const StorageError& error) {
+    throw StorageError(line.output + " has the new structure, but not all of its indexes yet (" +
+                       error.what() + "). The server makes them when it starts");
+  }
 }
 
 void Execute(const CommandLine& line) {
