@@ -40,6 +40,11 @@ Client::~Client() {
   if (fPatience) fServer.loop.Cancel(*fPatience);
 }
 
+bool Client::IsIdentified() const {
+  return std::ranges::any_of(fSessions,
+                             [](const auto& entry) { return entry.second->IsIdentified(); });
+}
+
 // Who waits for the greeting doesn't know that it will be encrypted. He comes back when he does.
 void Client::ExpectHello() {
   constexpr auto kTimeToSpeak = std::chrono::seconds(2);
@@ -55,10 +60,7 @@ void Client::ExpectHello() {
 void Client::ExpectIdentity() {
   fPatience = fServer.loop.After(kTimeToIdentify, [this] {
     fPatience.reset();
-    const bool isKnown = std::any_of(fSessions.begin(), fSessions.end(), [](const auto& entry) {
-      return entry.second->IsIdentified();
-    });
-    if (!isKnown) Break();
+    if (!IsIdentified()) Break();
   });
 }
 

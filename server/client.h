@@ -36,6 +36,7 @@ class Client : public PacketReceiver {
   int identifyingRounds = 0;  // that its password module has had
   void Trust() { fStream.Trust(); }
   bool IsTrusted() const { return fStream.IsTrusted(); }
+  bool IsIdentified() const;  // in one of its sessions
 
   // Sets and selections with names for all its sessions.
   NamedWork sharedWork;

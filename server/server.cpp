@@ -191,10 +191,19 @@ void Server::Accept() {
       std::count_if(fClients.begin(), fClients.end(), [address](const auto& entry) {
         return entry.second->Address() == address && !entry.second->IsTrusted();
       });
-  if (fClients.size() >= kMostClients || strangers >= kMostStrangers || !mayConnect)
-    return line->Refuse(kNotWelcome);
+  if (strangers >= kMostStrangers || !mayConnect || !MakeRoom()) return line->Refuse(kNotWelcome);
   const int id = ++fLastClient;
   fClients.emplace(id, std::make_unique<Client>(*this, id, std::move(line), address));
+}
+
+// Who hasn't even said who he is goes first.
+bool Server::MakeRoom() {
+  if (fClients.size() < kMostClients) return true;
+  const auto silent = std::ranges::find_if(
+      fClients, [](const auto& entry) { return !entry.second->IsIdentified(); });
+  if (silent == fClients.end()) return false;
+  EndClient(silent->first);
+  return true;
 }
 
 // This machine always may, so that somebody can mend a list that keeps all others out.

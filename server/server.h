@@ -112,6 +112,7 @@ class Server {
   void Listen();
   void Accept();
   bool MayConnect(uint32_t address) const;
+  bool MakeRoom();
   void WarnOfOpenUsers() const;
   void WatchSignals();
   void ShutDown();

@@ -1,5 +1,6 @@
 // What strangers, guessers, slow readers and broken disks can't do.
 
+#include <netinet/in.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -388,6 +389,20 @@ TEST(Strangers, LeaveRoomForOthers) {
     silent.push_back(std::make_unique<TestClient>(server, TestClient::Bare()));
   EXPECT_EQ(72u, silent[0]->ReceiveRaw(72).size());
   EXPECT_TRUE(silent.back()->IsClosed()) << "too many of one address";
+  Play(known, {{17, "0001", "00000003"}});
+}
+
+TEST(Strangers, LeaveRoomForOthersFromWhereverTheyCome) {
+  constexpr uint32_t kAddresses = 11, kOfEach = 19;  // more than there is room for
+  const TestServer server;
+  TestClient known(server);
+  std::vector<std::unique_ptr<TestClient>> silent;
+  for (uint32_t i = 0; i < kAddresses * kOfEach; ++i)
+    silent.push_back(std::make_unique<TestClient>(
+        server, TestClient::Bare{.from = INADDR_LOOPBACK + 1 + i / kOfEach}));
+  EXPECT_EQ(72u, silent.back()->ReceiveRaw(72).size());
+  TestClient later(server);
+  Play(later, {{17, "0001", "00000003"}});
   Play(known, {{17, "0001", "00000003"}});
 }
 

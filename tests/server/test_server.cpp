@@ -153,9 +153,12 @@ void TestServer::Kill() {
   fProcess = -1;
 }
 
-TestClient::TestClient(const TestServer& server, Bare) : fSocket(socket(AF_INET, SOCK_STREAM, 0)) {
+TestClient::TestClient(const TestServer& server, Bare bare)
+    : fSocket(socket(AF_INET, SOCK_STREAM, 0)) {
   sockaddr_in address{};
   address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(bare.from);
+  EXPECT_EQ(0, bind(fSocket, reinterpret_cast<sockaddr*>(&address), sizeof address));
   address.sin_port = htons(server.Port());
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   EXPECT_EQ(0, connect(fSocket, reinterpret_cast<sockaddr*>(&address), sizeof address));

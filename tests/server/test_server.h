@@ -52,8 +52,10 @@ class TestClient {
   // Connects, opens channel 1 and says who it is; `user` empty: no more than at connecting.
   explicit TestClient(const TestServer& server, std::string_view user = "Designer");
   // A bare connection, from which nothing has been read.
-  struct Bare {};
-  TestClient(const TestServer& server, Bare);
+  struct Bare {
+    uint32_t from = 0;  // an address of this machine; 0: any
+  };
+  TestClient(const TestServer& server, Bare bare);
   ~TestClient();
   TestClient(const TestClient&) = delete;
 
