@@ -37,7 +37,8 @@ Client::Client(Server& server, int id, std::unique_ptr<Line> line, uint32_t addr
 }
 
 Client::~Client() {
-  if (fPatience) fServer.loop.Cancel(*fPatience);
+  for (const auto& timer : {fPatience, fFlush})
+    if (timer) fServer.loop.Cancel(*timer);
 }
 
 bool Client::IsIdentified() const {
@@ -71,6 +72,18 @@ void Client::Send(uint16_t channel, std::string_view message) {
 void Client::Send(uint16_t channel, std::vector<char> message) {
   fStream.SendMessage(channel, std::move(message));
 }
+
+// All that change something in one turn of the loop share the wait for the disk.
+void Client::Flush() {
+  if (fServer.store.IsOnDisk()) return fStream.Flush();
+  if (fFlush) return;
+  fFlush = fServer.loop.After({}, [this] {
+    fFlush.reset();
+    fStream.Flush();
+  });
+}
+
+void Client::AboutToSend() { fServer.store.PutOnDisk(); }
 
 void Client::CloseChannel(uint16_t channel) {
   fSessions.erase(channel);

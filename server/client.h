@@ -27,7 +27,7 @@ class Client : public PacketReceiver {
   // Messages leave at the next Flush.
   void Send(uint16_t channel, std::string_view message);
   void Send(uint16_t channel, std::vector<char> message);
-  void Flush() { fStream.Flush(); }
+  void Flush();
   // The session ended by itself; destroys it.
   void CloseChannel(uint16_t channel);
 
@@ -56,6 +56,7 @@ class Client : public PacketReceiver {
   bool ReceivePacket(const PacketHeader& header, std::string message) override;
   void ConnectionLost() override;
   void LineLost() override;
+  void AboutToSend() override;
 
  private:
   [[nodiscard]] bool Resume(std::string_view request);
@@ -68,7 +69,7 @@ class Client : public PacketReceiver {
   const uint32_t fAddress;
   PacketStream fStream;
   LineSecret fSecret{};
-  std::optional<Loop::Timer> fPatience;
+  std::optional<Loop::Timer> fPatience, fFlush;
   std::map<uint16_t, std::unique_ptr<Session>> fSessions;
   bool fWantsNotices = false;
   std::vector<ResourceNotice> fNotices;

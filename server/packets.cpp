@@ -119,6 +119,7 @@ bool PacketStream::SendSome() {
 
 void PacketStream::Write() {
   if (!fLine || !fLine->HasAgreed()) return;
+  if (!fOut.empty()) fReceiver->AboutToSend();
   while (fLine && !fOut.empty() && SendSome()) {
   }
   if (!fLine) return;

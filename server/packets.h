@@ -25,6 +25,8 @@ class PacketReceiver {
   virtual void ConnectionLost() = 0;
   // The client may come back.
   virtual void LineLost() {}
+  // Whatever the waiting messages tell must hold from now on.
+  virtual void AboutToSend() {}
 };
 
 class PacketStream {

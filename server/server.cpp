@@ -120,6 +120,7 @@ void Server::Run() {
     std::fprintf(stderr, "%s is served on port %d\n", options.database.c_str(), fPort);
     if (!options.isLocal) WarnOfOpenUsers();
   }
+  store.ShareWaits();
   loop.Run();
   if (isByHand) std::fprintf(stderr, "%s isn't served any more\n", options.database.c_str());
 }

@@ -242,6 +242,7 @@ void Store::KeepLooking(sqlite3_stmt* next) {
 void Store::NoteChange() {
   fLooking.reset();
   ++fChanges;
+  fIsOnDisk = !fSharesWaits;
 }
 
 void Store::Bind(sqlite3_stmt* statement, int index, int64_t value) {
@@ -309,6 +310,21 @@ void Store::AddStoredRow(const StoredRow& row) {
   for (size_t i = 0; i < row.values.size(); ++i)
     std::visit([&](const auto& value) { Bind(statement, int(i) + 1, value); }, row.values[i]);
   if (sqlite3_step(statement) != SQLITE_DONE) Fail(fDatabase.get());
+}
+
+void Store::ShareWaits() {
+  Execute("PRAGMA synchronous = NORMAL");
+  fSharesWaits = true;
+}
+
+// SQLite has written each change behind the others into its log, whole or not at all.
+void Store::PutOnDisk() {
+  if (fIsOnDisk) return;
+  sqlite3_file* log = nullptr;
+  sqlite3_file_control(fDatabase.get(), "main", SQLITE_FCNTL_JOURNAL_POINTER, &log);
+  if (log && log->pMethods && log->pMethods->xSync(log, SQLITE_SYNC_NORMAL) != SQLITE_OK)
+    throw StorageError("the disk has lost the last changes");
+  fIsOnDisk = true;
 }
 
 void Store::Checkpoint() {

@@ -106,7 +106,13 @@ class Store {
   static bool IsTable(std::string_view name);
   void AddStoredRow(const StoredRow& row);  // of such a table, into a new file
 
-  // Everything is on disk afterwards. Between requests the file is always whole.
+  // From now on a change is on disk only after PutOnDisk, so that several share the wait for it.
+  // Until then nobody may hear of it.
+  void ShareWaits();
+  bool IsOnDisk() const { return fIsOnDisk; }
+  void PutOnDisk();
+
+  // Everything is in the file itself afterwards. Between requests it is always whole.
   void Checkpoint();
   void KeepInMemory(int32_t bytes);  // of the file, at most
   // While held, the file stays as it is now: changes lie beside it. False: the disk has no room for
@@ -139,6 +145,7 @@ class Store {
 
   const DatabaseLock fLock;
   bool fIsHeld = false;
+  bool fSharesWaits = false, fIsOnDisk = true;
   bool fWasCopy = false;
   struct Leftover {
     ~Leftover();

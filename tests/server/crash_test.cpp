@@ -2,6 +2,7 @@
 
 #include <signal.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -15,8 +16,27 @@
 #include "server/resources.h"
 #include "tests/server/test_server.h"
 
+// What a power cut leaves of each file lies beside it: all that was there when somebody waited for
+// the disk last.
+static bool gPowerMayFail = false;
+static constexpr char kLeft[] = ".left";
+
+extern "C" int fdatasync(int file) {
+  const std::string path = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file));
+  if (gPowerMayFail && std::filesystem::is_regular_file(path)) {
+    std::filesystem::copy_file(path, path + ".new",
+                               std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::rename(path + ".new", path + kLeft);
+  }
+  return static_cast<int>(syscall(SYS_fdatasync, file));
+}
+
 namespace zv::server {
 namespace {
+
+void CutPower(const std::string& path) {
+  for (const std::string& file : {path, path + "-wal"}) std::filesystem::rename(file + kLeft, file);
+}
 
 // Saves until the connection breaks. Every transaction makes a firm and a person with the same ID.
 struct Acknowledged {
@@ -63,6 +83,7 @@ TEST(Crash, LosesNothingThatWasAcknowledged) {
   const std::string path = MakeTestDatabase();
   for (int round = 0; round < 6; ++round) {
     SCOPED_TRACE(round);
+    gPowerMayFail = round % 2 == 1;
     auto server = std::make_unique<TestServer>(path);
     TestClient one(*server), two(*server);
     Acknowledged ofOne, ofTwo;
@@ -72,6 +93,7 @@ TEST(Crash, LosesNothingThatWasAcknowledged) {
     server->Kill();
     first.join();
     second.join();
+    if (gPowerMayFail) CutPower(path);
 
     Store store(path, Store::kOpen);
     DatabaseResources resources(store);
