@@ -69,7 +69,7 @@ bool AreComparable(const Value& a, const Value& b) {
 class Condition {
  public:
   Condition(SessionRecords& records, int table, const QueryLine& line, Progress& progress)
-      : fLine(line), fSchema(records.GetSchema()) {
+      : fLine(line), fReader(records.GetSchema(), line.table, line.field) {
     if (line.table == table) return;
     QueryBlock other{line.table, true, {line}};
     other.lines[0].conjunction = kFirstLine;
@@ -77,11 +77,10 @@ class Condition {
     fRelated = RelatedRecords(records, line.table, matching, table, Direction::kToMany, progress);
   }
 
-  bool Holds(int32_t number, const RecordView& record) const {
+  bool Holds(int32_t number, std::string_view record) {
     if (fRelated) return Contains(*fRelated, number);
-    const std::vector<Value> values = ReadValues(record, fSchema, fLine.table, fLine.field);
-    return std::any_of(values.begin(), values.end(),
-                       [&](const Value& value) { return Matches(fLine, value); });
+    return std::ranges::any_of(fReader.Read(record),
+                               [&](const Value& value) { return Matches(fLine, value); });
   }
 
   // Whether all of the candidates match.
@@ -101,7 +100,7 @@ class Condition {
     if (fRelated) return fRelated;
     Indexes& indexes = records.GetIndexes();
     const Indexes::Index* index = indexes.Find(fLine.table, fLine.field);
-    const FieldDefinition* field = fSchema.Field(fLine.table, fLine.field);
+    const FieldDefinition* field = records.GetSchema().Field(fLine.table, fLine.field);
     if (!index || !index->isComplete || !field ||
         ConvertValue({}, field->type).kind != fLine.value.kind)
       return {};
@@ -132,7 +131,7 @@ class Condition {
 
  private:
   const QueryLine& fLine;
-  const Schema& fSchema;
+  FieldReader fReader;
   std::optional<RecordSet> fRelated;
 };
 
@@ -289,12 +288,11 @@ RecordSet FindRecords(SessionRecords& records, const QueryBlock& query,
   }
   RecordSet found;
   for (const int32_t number : candidates ? *candidates : records.All(query.table)) {
-    const LoadedRecord record(records.Load(query.table, number));
-    if (!record.isThere) continue;
+    const std::string_view record = records.View(query.table, number);
+    if (record.empty()) continue;
     bool isFound = StartOf(query.lines[0].conjunction);
     for (size_t i = 0; i < conditions.size(); ++i)
-      isFound =
-          Combine(query.lines[i].conjunction, isFound, conditions[i].Holds(number, record.view));
+      isFound = Combine(query.lines[i].conjunction, isFound, conditions[i].Holds(number, record));
     if (isFound) found.push_back(number);
     if (!progress.Advance() || (limit > 0 && found.size() >= size_t(limit))) break;
   }

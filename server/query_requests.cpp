@@ -204,11 +204,11 @@ Result SendDistinctValues(Call& call) {
   std::map<std::string, Value> distinct;
   const bool isDone = WorkBeforeClient(call, int32_t(selection.size()), [&](Progress& progress) {
     SessionRecords records(call.session);
+    FieldReader reader(call.server.schema, table, field);
     for (const int32_t number : selection) {
-      const LoadedRecord record(records.Load(table, number));
-      if (record.isThere)
-        for (const Value& value : ReadValues(record.view, call.server.schema, table, field))
-          distinct.emplace(value.Key(), value);
+      const std::string_view record = records.View(table, number);
+      if (!record.empty())
+        for (const Value& value : reader.Read(record)) distinct.emplace(value.Key(), value);
       if (!progress.Advance()) break;
     }
   });

@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <cstdio>
+#include <span>
 
 #include "platform/base/numbers.h"
 #include "toolbox/core/text_compare.h"
@@ -21,6 +22,30 @@ std::string_view ValueInData(ByteReader data, const RecordFieldEntry& entry, boo
   return value;
 }
 
+// What is in front of the subrecords and long values.
+struct Beginning {
+  RecordHead head;
+  std::span<const RecordFieldEntry> entries;
+  ByteReader data{std::string_view()};
+};
+
+bool ReadBeginning(ByteReader& stream, Beginning& beginning) {
+  const auto head = beginning.head = stream.Get<RecordHead>();
+  if (head.marker <= 0 || head.dataSize < 0 || head.fieldCount < 0 ||
+      head.fieldCount > kMaxRecordFields ||
+      !stream.Expect(head.fieldCount, sizeof(RecordFieldEntry)))
+    return false;
+  const auto count = size_t(head.fieldCount);
+  const std::string_view entries = stream.Bytes(count * sizeof(RecordFieldEntry));
+  beginning.entries = {reinterpret_cast<const RecordFieldEntry*>(entries.data()), count};
+  beginning.data = ByteReader(stream.Bytes(size_t(head.dataSize)));
+  return true;
+}
+
+bool IsLongValue(const RecordFieldEntry& entry) {
+  return IsHandleField(entry.type) && entry.hasHandle == 1;
+}
+
 bool ReadRecordAt(ByteReader& stream, RecordView& record, int depth);
 
 // Up to the marker that ends the list.
@@ -36,16 +61,10 @@ bool ReadSubrecords(ByteReader& stream, std::vector<RecordView>& records, int de
 }
 
 bool ReadRecordAt(ByteReader& stream, RecordView& record, int depth) {
-  const auto header = stream.Get<RecordHead>();
-  if (header.marker <= 0 || header.dataSize < 0 || header.fieldCount < 0 ||
-      header.fieldCount > kMaxRecordFields || depth > kMaxSubtableDepth ||
-      !stream.Expect(header.fieldCount, sizeof(RecordFieldEntry)))
-    return false;
-  const std::string_view entryBytes =
-      stream.Bytes(size_t(header.fieldCount) * sizeof(RecordFieldEntry));
-  const auto* entries = reinterpret_cast<const RecordFieldEntry*>(entryBytes.data());
-  const ByteReader data(stream.Bytes(size_t(header.dataSize)));
-  const auto count = size_t(header.fieldCount);
+  Beginning beginning;
+  if (depth > kMaxSubtableDepth || !ReadBeginning(stream, beginning)) return false;
+  const auto& [header, entries, data] = beginning;
+  const size_t count = entries.size();
 
   bool isSound = stream.Ok();
   record.fields.resize(count);
@@ -61,7 +80,7 @@ bool ReadRecordAt(ByteReader& stream, RecordView& record, int depth) {
     if (isSound) record.fields[i].value = ByteReader(before).Bytes(size - sizeof(be16));
   }
   for (size_t i = 0; i < count && isSound && header.hasHandles; ++i) {
-    if (!IsHandleField(entries[i].type) || entries[i].hasHandle != 1) continue;
+    if (!IsLongValue(entries[i])) continue;
     const int32_t size = stream.S32();
     if (size < 0) return false;
     record.fields[i].value = stream.Bytes(size_t(size));
@@ -133,6 +152,10 @@ Value ReadRetyped(const RecordView::Field& field, FieldType type) {
     return IntegerValue(ParseTime(value.text, seconds) ? seconds : 0);
   const Value converted = ConvertValue(value, type);
   return FitsField(converted, type) ? converted : IntegerValue(0);
+}
+
+Value ValueOf(const RecordView::Field& field, FieldType type) {
+  return field.type == type ? ReadValue(type, field.value) : ReadRetyped(field, type);
 }
 
 }  // namespace
@@ -221,6 +244,25 @@ Value ConvertValue(const Value& value, FieldType type) {
   return {};
 }
 
+Value ReadField(std::string_view stream, int16_t field, FieldType type) {
+  const size_t index = size_t(field) - 1;
+  ByteReader reader(stream);
+  Beginning beginning;
+  const bool isThere = ReadBeginning(reader, beginning) && index < beginning.entries.size();
+  if (!isThere) return ConvertValue({}, type);
+  const auto& [head, entries, data] = beginning;
+  const RecordFieldEntry& entry = entries[index];
+  const bool isLong = head.hasHandles && IsLongValue(entry);
+  if (isLong && head.hasSubtables)
+    return ValueOf(LoadedRecord(std::string(stream)).view.fields[index], type);
+  for (const RecordFieldEntry& other : entries.first(isLong ? index : 0))
+    if (IsLongValue(other)) reader.Skip(reader.U32());
+  bool isSound = true;
+  const std::string_view value =
+      isLong ? reader.Bytes(reader.U32()) : ValueInData(data, entry, isSound);
+  return ValueOf({entry.type, value, {}}, type);
+}
+
 std::vector<Value> ReadValues(const RecordView& record, const Schema& schema, int table,
                               const FieldPath& path) {
   std::vector<Value> values;
@@ -229,12 +271,8 @@ std::vector<Value> ReadValues(const RecordView& record, const Schema& schema, in
   const auto add = [&](const RecordView& owner) {
     const auto index = size_t(path.back()) - 1;
     // A field that is younger than the record is empty in it.
-    if (index >= owner.fields.size())
-      values.push_back(ConvertValue({}, definition->type));
-    else if (const RecordView::Field& field = owner.fields[index]; field.type == definition->type)
-      values.push_back(ReadValue(field.type, field.value));
-    else
-      values.push_back(ReadRetyped(field, definition->type));
+    values.push_back(index < owner.fields.size() ? ValueOf(owner.fields[index], definition->type)
+                                                 : ConvertValue({}, definition->type));
   };
   if (path.size() == 1) {
     add(record);

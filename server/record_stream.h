@@ -80,6 +80,8 @@ Value ReadValue(uint8_t type, std::string_view bytes, std::endian order = std::e
 // What it becomes in a field of another type.
 Value ConvertValue(const Value& value, FieldType type);
 
+// The value of one field of the table itself, without reading the others.
+Value ReadField(std::string_view stream, int16_t field, FieldType type);
 // All values at the end of a path: several when it leads through subtables.
 std::vector<Value> ReadValues(const RecordView& record, const Schema& schema, int table,
                               const FieldPath& path);

@@ -6,6 +6,13 @@
 
 namespace zv::server {
 
+std::string_view RecordRow::Stream(int32_t record) const {
+  const auto place = size_t(int64_t(record) - first);
+  if (place >= ends.size()) return {};
+  const size_t start = place == 0 ? 0 : ends[place - 1];
+  return std::string_view(bytes).substr(start, ends[place] - start);
+}
+
 Records::TableState& Records::Table(int table) {
   const auto [found, isNew] = fTables.try_emplace(table);
   TableState& state = found->second;
@@ -41,18 +48,18 @@ std::string Records::Load(int table, int32_t record) {
   return row.Next() ? std::string(row.Bytes(0)) : std::string();
 }
 
-std::vector<std::string> Records::LoadRow(int table, int32_t first, int32_t count) {
+void Records::LoadRow(int table, int32_t first, int32_t count, RecordRow& row) {
   constexpr size_t kMostBytes = 256 * 1024;
-  std::vector<std::string> streams(1);
-  size_t size = 0;
+  row.first = first;
+  row.bytes.clear();
+  row.ends.clear();
   Rows rows = fStore.Query("SELECT id, data FROM rec WHERE id BETWEEN ? AND ?",
                            RecordKey(table, first), RecordKey(table, first) + count - 1);
-  while (size < kMostBytes && rows.Next()) {
-    streams.resize(size_t(rows.Int(0) - RecordKey(table, first)) + 1);
-    streams.back() = rows.Bytes(1);
-    size += streams.back().size();
+  while (row.bytes.size() < kMostBytes && rows.Next()) {
+    row.ends.resize(size_t(rows.Int(0) - RecordKey(table, first)), row.bytes.size());  // gaps
+    row.bytes += rows.Bytes(1);
+    row.ends.push_back(row.bytes.size());
   }
-  return streams;
 }
 
 bool Records::Exists(int table, int32_t record) {

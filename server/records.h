@@ -14,14 +14,23 @@
 
 namespace zv::server {
 
+// The streams of records whose numbers follow each other.
+struct RecordRow {
+  int32_t first = 0;
+  std::string bytes;
+  std::vector<size_t> ends;  // of each record, in the bytes
+
+  std::string_view Stream(int32_t record) const;  // empty: it isn't among them
+};
+
 class Records {
  public:
   Records(Store& store, const Schema& schema) : fStore(store), fIndexes(store, schema) {}
 
   // Empty when there is no such record: a stored one never is.
   std::string Load(int table, int32_t record);
-  // So many numbers from the given one on, in their places; fewer when they are large.
-  std::vector<std::string> LoadRow(int table, int32_t first, int32_t count);
+  // So many numbers from the given one on; fewer when they are large.
+  void LoadRow(int table, int32_t first, int32_t count, RecordRow& row);
   // Grows when a record may have changed.
   uint64_t Changes() const { return fStore.Changes(); }
   bool Exists(int table, int32_t record);

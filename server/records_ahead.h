@@ -4,8 +4,7 @@
 // single query, which takes a fraction of what one for each takes.
 
 #include <map>
-#include <string>
-#include <vector>
+#include <string_view>
 
 #include "server/records.h"
 
@@ -15,16 +14,16 @@ class RecordsAhead {
  public:
   explicit RecordsAhead(Records& records) : fRecords(records) {}
 
-  // As Records::Load: what anybody has written meanwhile counts.
-  std::string Load(int table, int32_t record);
+  // As Records::Load: what anybody has written meanwhile counts. Good until the table's next
+  // record.
+  std::string_view Load(int table, int32_t record);
 
  private:
   struct Row {
     uint64_t changes = 0;  // of the database, when it was read
     int32_t last = -1;
     int32_t length = 0;  // that were read one after the other
-    int32_t first = 0;   // of the records that are here already
-    std::vector<std::string> streams;
+    RecordRow records;   // that are here already
   };
 
   Records& fRecords;

@@ -24,11 +24,11 @@ bool Extend(const Schema& schema, int from, int to, TableSet& visited, std::vect
 std::vector<Value> ValuesOf(SessionRecords& records, int table, const FieldPath& field,
                             const std::vector<int32_t>& given, Progress& progress) {
   std::vector<Value> values;
+  FieldReader reader(records.GetSchema(), table, field);
   for (const int32_t number : given) {
-    const LoadedRecord record(records.Load(table, number));
-    if (!record.isThere) continue;
-    for (Value& value : ReadValues(record.view, records.GetSchema(), table, field))
-      values.push_back(std::move(value));
+    const std::string_view record = records.View(table, number);
+    if (record.empty()) continue;
+    for (Value& value : reader.Read(record)) values.push_back(std::move(value));
     if (!progress.Advance()) break;
   }
   return values;
@@ -76,12 +76,11 @@ RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath&
     candidates = records.All(table);
   }
   RecordSet found;
+  FieldReader reader(records.GetSchema(), table, field);
+  const auto isWanted = [&](const Value& value) { return keys.contains(value.Key()); };
   for (const int32_t number : candidates) {
-    const LoadedRecord record(records.Load(table, number));
-    const std::vector<Value> own = ReadValues(record.view, records.GetSchema(), table, field);
-    if (record.isThere && std::any_of(own.begin(), own.end(), [&](const Value& value) {
-          return keys.count(value.Key()) > 0;
-        }))
+    const std::string_view record = records.View(table, number);
+    if (!record.empty() && std::ranges::any_of(reader.Read(record), isWanted))
       found.push_back(number);
     if (!progress.Advance()) break;
   }
@@ -140,7 +139,7 @@ FieldSource::FieldSource(SessionRecords& records, Progress& progress, int mainTa
       fProgress(progress),
       fMainTable(mainTable),
       fTable(table == 0 ? mainTable : table),
-      fField(field) {
+      fReader(records.GetSchema(), fTable, field) {
   if (fTable != fMainTable)
     for (const Relation& relation : FindWay(records.GetSchema(), fMainTable, fTable))
       fWay.push_back(MakeStep(relation));
@@ -188,8 +187,8 @@ int32_t FieldSource::RecordFor(int32_t mainRecord) {
 }
 
 Value FieldSource::ValueFor(int32_t mainRecord) {
-  const LoadedRecord& record = fRecords.Look(fTable, RecordFor(mainRecord));
-  std::vector<Value> values = ReadValues(record.view, fRecords.GetSchema(), fTable, fField);
+  const int32_t record = RecordFor(mainRecord);
+  const std::span<Value> values = fReader.Read(fRecords.View(fTable, record));
   return values.empty() ? ConvertValue({}, fDefinition->type) : std::move(values.front());
 }
 

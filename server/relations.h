@@ -5,6 +5,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "server/field_reader.h"
 #include "server/progress.h"
 #include "server/session_records.h"
 
@@ -60,7 +61,7 @@ class FieldSource {
   SessionRecords& fRecords;
   Progress& fProgress;
   const int fMainTable, fTable;
-  const FieldPath fField;
+  FieldReader fReader;
   std::optional<FieldDefinition> fDefinition;  // a copy: the structure may change meanwhile
   struct Step {
     Relation relation;

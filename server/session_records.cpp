@@ -11,11 +11,12 @@ std::string* SessionRecords::NewRecord(int table, int32_t record) {
   return &created->second[index];
 }
 
-std::string SessionRecords::Load(int table, int32_t record) {
+std::string_view SessionRecords::View(int table, int32_t record) {
   if (!Exists(table, record)) return {};
   if (IsNewRecord(record)) return *NewRecord(table, record);
   const auto changed = fTransaction.changed.find({table, record});
-  return changed == fTransaction.changed.end() ? fAhead.Load(table, record) : changed->second;
+  if (changed != fTransaction.changed.end()) return changed->second;
+  return fAhead.Load(table, record);
 }
 
 const LoadedRecord& SessionRecords::Look(int table, int32_t record) {

@@ -22,7 +22,9 @@ class SessionRecords {
   Indexes& GetIndexes() { return fServer.records.GetIndexes(); }
 
   // Empty when there is no such record.
-  std::string Load(int table, int32_t record);
+  std::string Load(int table, int32_t record) { return std::string(View(table, record)); }
+  // Good until the next one of its table, or until something is written.
+  std::string_view View(int table, int32_t record);
   // To look into: read once for all fields that somebody asks for in turn. Good until the next one
   // of its table.
   const LoadedRecord& Look(int table, int32_t record);
