@@ -80,22 +80,33 @@ class ZvServer {
   uint16_t fPort = 0;
 };
 
-class Postgres {
+class PostgresServer {
  public:
   static constexpr uint16_t kPort = 54321;
 
-  Postgres() {
+  PostgresServer() {
     const std::string folder = Folder() + "/postgres", port = std::to_string(kPort);
     Require(std::system((ZV_START_POSTGRES " " + folder + " " + port).c_str()) == 0, "PostgreSQL");
-    std::ifstream(folder + "/pid") >> fServer;
-    fConnection = PQconnectdb(("host=127.0.0.1 dbname=postgres user=bench port=" + port).c_str());
+    std::ifstream(folder + "/pid") >> fProcess;
   }
-  ~Postgres() {
-    PQfinish(fConnection);
-    kill(fServer, SIGINT);
-    while (kill(fServer, 0) == 0) usleep(10'000);
+  ~PostgresServer() {
+    kill(fProcess, SIGINT);
+    while (kill(fProcess, 0) == 0) usleep(10'000);
   }
-  Postgres(const Postgres&) = delete;
+  PostgresServer(const PostgresServer&) = delete;
+
+ private:
+  pid_t fProcess = -1;
+};
+
+class PostgresClient {
+ public:
+  PostgresClient()
+      : fConnection(PQconnectdb(("host=127.0.0.1 dbname=postgres user=bench port=" +
+                                 std::to_string(PostgresServer::kPort))
+                                    .c_str())) {}
+  ~PostgresClient() { PQfinish(fConnection); }
+  PostgresClient(const PostgresClient&) = delete;
 
   void Run(const char* sql) {
     PGresult* result = PQexec(fConnection, sql);
@@ -105,8 +116,17 @@ class Postgres {
   }
 
  private:
-  pid_t fServer = -1;
-  PGconn* fConnection;
+  PGconn* const fConnection;
+};
+
+// With one client.
+class Postgres {
+ public:
+  void Run(const char* sql) { fClient.Run(sql); }
+
+ private:
+  const PostgresServer fServer;
+  PostgresClient fClient;
 };
 
 }  // namespace zv

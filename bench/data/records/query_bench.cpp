@@ -2,30 +2,14 @@
 
 #include <benchmark/benchmark.h>
 
-#include "bench/support/database_client.h"
+#include "bench/data/records/sales.h"
 #include "data/records/client_sort.h"
 #include "net/link/query_lines.h"
 
 namespace zv {
 namespace {
 
-constexpr int kRecords = 200'000;
 constexpr int16_t kIndexed = 1, kNumber = 2, kText = 3;
-
-int Shuffled(int record) { return static_cast<int>(int64_t{record} * 7919 % kRecords); }
-
-const char* DatabaseWithData() {
-  std::ofstream data(Folder() + "/sales.csv");
-  data << "ID,Amount,Firm,Notes\n";
-  for (int record = 0; record < kRecords; ++record)
-    data << Shuffled(record) << ',' << Shuffled(record + 5) << ".5,Firm " << Shuffled(record + 9)
-         << ',' << std::string(60, 'x') << '\n';
-  return "database \"Sales\"\ntable 1 \"Sales\"\n  field 1 \"ID\" longint indexed\n"
-         "  field 2 \"Amount\" real\n  field 3 \"Firm\" alpha 40\n  field 4 \"Notes\" text\n"
-         "user 1 \"Designer\"\nuser 2 \"Administrator\"\ndata 1 from sales.csv\n";
-}
-
-void Open() { static const DatabaseClient client(DatabaseWithData()); }
 
 TypedValue Number(int32_t number) {
   TypedValue value{};
@@ -35,20 +19,20 @@ TypedValue Number(int32_t number) {
 }
 
 void Find(benchmark::State& state, int16_t field, int32_t below) {
-  Open();
+  OpenSales();
   const TypedValue limit = Number(below);
   for (auto _ : state) {
-    AddQueryLine(1, 0, field, kIsLess, &limit);
-    Require(SendQuery(1, true) == below, "the query");
+    AddQueryLine(kSalesTable, 0, field, kIsLess, &limit);
+    Require(SendQuery(kSalesTable, true) == below, "the query");
   }
 }
 
 void Sort(benchmark::State& state, int16_t field) {
-  Open();
+  OpenSales();
   for (auto _ : state) {
-    SelectAllRecords(1);
-    AddSortCriterion(1, {.field = field});
-    Require(SortSelection(1), "sorting");
+    SelectAllRecords(kSalesTable);
+    AddSortCriterion(kSalesTable, {.field = field});
+    Require(SortSelection(kSalesTable), "sorting");
   }
 }
 

@@ -4,25 +4,13 @@
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
 
-#include "bench/support/database_client.h"
+#include "bench/data/records/sales.h"
 #include "data/records/client_sort.h"
 #include "data/records/current_record.h"
 #include "net/link/language_host.h"
 
 namespace zv {
 namespace {
-
-constexpr int kRecords = 5000;
-
-std::string NameOf(int n) { return std::string(3 + n * 31 % 17, static_cast<char>('a' + n % 26)); }
-
-const char* DatabaseWithData() {
-  std::ofstream data(Folder() + "/names.csv");
-  data << "Name\n";
-  for (int n = 0; n < kRecords; ++n) data << NameOf(n) << "\n";
-  return "database \"Sorted\"\ntable 1 \"Names\"\nfield 1 \"Name\" alpha 40\n"
-         "user 1 \"Designer\"\nuser 2 \"Administrator\"\ndata 1 from names.csv\n";
-}
 
 bool FirstLetter(int16_t table, int32_t, Handle, TypedValue& result) {
   TypedValue name;
@@ -33,7 +21,8 @@ bool FirstLetter(int16_t table, int32_t, Handle, TypedValue& result) {
 }
 
 void SortByFormula(benchmark::State& state) {
-  static const DatabaseClient client(DatabaseWithData());
+  OpenSales();
+  SelectAllRecords(kNamesTable);
   gLanguageHost.PrepareFormula = [](int16_t table, Handle formula) -> LanguageHost::RecordFormula {
     return [=](int32_t record, TypedValue& result) {
       return FirstLetter(table, record, formula, result);
@@ -42,21 +31,21 @@ void SortByFormula(benchmark::State& state) {
   bool ascending = false;
   for (auto _ : state) {
     ascending = !ascending;
-    AddSortCriterion(1, {.ascending = ascending, .formula = OwnedHandle(NewHandle(4))});
-    Require(SortSelection(1), "sorting");
+    AddSortCriterion(kNamesTable, {.ascending = ascending, .formula = OwnedHandle(NewHandle(4))});
+    Require(SortSelection(kNamesTable), "sorting");
   }
-  state.SetItemsProcessed(state.iterations() * kRecords);
+  state.SetItemsProcessed(state.iterations() * kNames);
 }
 
 void SortByFormula_Zv(benchmark::State& state) {
-  gLanguageHost.FieldsOfFormula = [](int16_t, Handle) {
-    return std::optional(std::vector<int16_t>{1});
+  gLanguageHost.NeedsOfFormula = [](int16_t table, Handle) {
+    return FormulaNeeds{.fields = {{table, 1}}, .areAll = true};
   };
   SortByFormula(state);
 }
 
 void SortByAnyFormula_Zv(benchmark::State& state) {
-  gLanguageHost.FieldsOfFormula = LanguageHost().FieldsOfFormula;
+  gLanguageHost.NeedsOfFormula = LanguageHost().NeedsOfFormula;
   SortByFormula(state);
 }
 
@@ -64,7 +53,7 @@ void SortByExpression_SQLite(benchmark::State& state) {
   sqlite3* database = nullptr;
   sqlite3_open(":memory:", &database);
   sqlite3_exec(database, "CREATE TABLE names(name TEXT)", nullptr, nullptr, nullptr);
-  for (int n = 0; n < kRecords; ++n)
+  for (int n = 0; n < kNames; ++n)
     sqlite3_exec(database, ("INSERT INTO names VALUES('" + NameOf(n) + "')").c_str(), nullptr,
                  nullptr, nullptr);
   sqlite3_stmt* sorted = nullptr;
@@ -75,7 +64,7 @@ void SortByExpression_SQLite(benchmark::State& state) {
       benchmark::DoNotOptimize(sqlite3_column_int(sorted, 0));
     sqlite3_reset(sorted);
   }
-  state.SetItemsProcessed(state.iterations() * kRecords);
+  state.SetItemsProcessed(state.iterations() * kNames);
   sqlite3_finalize(sorted);
   sqlite3_close(database);
 }
