@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "platform/draw/draw_core.h"
+#include "platform/draw/fine_pixels.h"
 
 namespace zv {
 
@@ -71,9 +72,14 @@ CGImageRef MakeCGImage(int width, int height, const std::function<uint32_t(int, 
 }
 
 OSStatus CreateCGImageFromPixMaps(PixMapHandle image, PixMapHandle mask, CGImageRef* out) {
-  const Rect bounds = (*image)->bounds, maskBounds = (*mask)->bounds;
-  const DeepPixels colors(**image, bounds, DeepPixels::kRead);
-  const DeepPixels shares(**mask, maskBounds, DeepPixels::kRead);
+  const FineSource fineImage = DrawFineSource(**image, (*image)->bounds);
+  const FineSource fineMask = DrawFineSource(**mask, (*mask)->bounds);
+  const bool isFine = fineImage.map && fineMask.map;
+  const PixMap& imageMap = isFine ? *fineImage.map : **image;
+  const PixMap& maskMap = isFine ? *fineMask.map : **mask;
+  const Rect bounds = imageMap.bounds, maskBounds = maskMap.bounds;
+  const DeepPixels colors(imageMap, bounds, DeepPixels::kRead);
+  const DeepPixels shares(maskMap, maskBounds, DeepPixels::kRead);
   *out = MakeCGImage(bounds.right - bounds.left, bounds.bottom - bounds.top, [&](int h, int v) {
     const Point at{static_cast<int16_t>(maskBounds.top + v),
                    static_cast<int16_t>(maskBounds.left + h)};
@@ -81,7 +87,10 @@ OSStatus CreateCGImageFromPixMaps(PixMapHandle image, PixMapHandle mask, CGImage
     return PremultipliedPixel(*colors.At(bounds.left + h, bounds.top + v),
                               255 - Luminance(*shares.At(at.h, at.v)));
   });
-  return *out ? 0 : kDrawMemoryError;
+  if (!*out) return kDrawMemoryError;
+  if (isFine)
+    cairo_surface_set_device_scale((*out)->surface, fineImage.grid.scale, fineImage.grid.scale);
+  return 0;
 }
 
 CGImageRef CGImageRetain(CGImageRef image) {
@@ -95,8 +104,8 @@ void CGImageRelease(CGImageRef image) {
   delete image;
 }
 
-size_t CGImageGetWidth(CGImageRef image) { return cairo_image_surface_get_width(image->surface); }
-size_t CGImageGetHeight(CGImageRef image) { return cairo_image_surface_get_height(image->surface); }
+size_t CGImageGetWidth(CGImageRef image) { return SurfaceSizeOf(image->surface).h; }
+size_t CGImageGetHeight(CGImageRef image) { return SurfaceSizeOf(image->surface).v; }
 cairo_surface_t* DrawSurfaceOf(CGImageRef image) { return image->surface; }
 
 // --- Vector contexts ---------------------------------------------------------------------------

@@ -6,6 +6,7 @@
 #include "platform/draw/draw_core.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_screen.h"
+#include "platform/draw/fine_pixels.h"
 
 namespace zv {
 namespace {
@@ -79,6 +80,7 @@ bool DrawResizeWindowPort(CGrafPtr port, int width, int height) {
   SetRect(&port->bounds, before.left, before.top, before.left + width, before.top + height);
   DrawSetDeepPixels(&map, reinterpret_cast<char*>(pixels.get()), port->bounds);
   port->pixels = std::move(pixels);
+  DrawKeepFinePixels(port);
   DrawMarkDirty(port, port->bounds);
   return true;
 }

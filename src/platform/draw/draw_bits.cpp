@@ -11,6 +11,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_screen.h"
+#include "platform/draw/fine_pixels.h"
 
 namespace zv {
 namespace {
@@ -169,6 +170,26 @@ void DiffuseErrors(Prepared& pixels, int width, const BitMap& map) {
   }
 }
 
+// As lists scroll: the rows move in an order in which none is lost, and need no copy. False: this
+// is something else.
+bool MoveRows(const BitMap& source, const Scaling& place, const BitMap& target, RgnHandle area,
+              const Ink& ink) {
+  const bool isWithin = source.baseAddr == target.baseAddr && source.bounds == target.bounds &&
+                        RowBytesOf(source) == RowBytesOf(target) && DepthOf(source) == 32;
+  const bool isPlain = ink.mode == kSrcCopy && ink.fore == 0 && ink.back == kPixelMask;
+  if (!isWithin || !isPlain || place.Scales() || !IsRegionRectangular(area)) return false;
+  Rect box;
+  GetRegionBounds(area, &box);
+  const DeepPixels pixels(target, target.bounds, DeepPixels::kWrite);
+  const bool isDown = place.v(box.top) < box.top;
+  for (int i = 0; i < Height(box); ++i) {
+    const int v = isDown ? box.bottom - 1 - i : box.top + i;
+    std::memmove(pixels.At(box.left, v), pixels.At(place.h(box.left), place.v(v)),
+                 Width(box) * sizeof(uint32_t));
+  }
+  return true;
+}
+
 // Copies into the area, which lies inside the target's bounds.
 void Transfer(const BitMap& source, const Rect& from, const BitMap& target, const Rect& to,
               RgnHandle area, Ink ink, bool dithers = false) {
@@ -185,6 +206,8 @@ void Transfer(const BitMap& source, const Rect& from, const BitMap& target, cons
     ink.fore = 0;
     ink.back = kPixelMask;
   }
+
+  if (MoveRows(source, place, target, covered.get(), ink)) return;
 
   Rect box;
   GetRegionBounds(covered.get(), &box);
@@ -213,14 +236,51 @@ void Transfer(const BitMap& source, const Rect& from, const BitMap& target, cons
   }
 }
 
-// What a map shows, scaled to 32-bit pixels; white where it has none.
-std::unique_ptr<DrawImage> PixelsOf(const BitMap& map, const Rect& from, const Rect& to) {
-  auto image = DrawImage::Make(32, to);
-  if (!image) return nullptr;
-  const OwnedRegion all = MakeRegion(to);
-  PaintRegion(image->Map(), all.get(), Pattern{}, Ink());
-  Transfer(map, from, image->Map(), to, all.get(), Ink());
-  return image;
+// Onto the map of a port, and finely where the screen has more pixels: from those that the source
+// has itself, or from an image that is larger than its place.
+void TransferToPort(CGrafPtr port, const BitMap& source, const Rect& from, const Rect& to,
+                    RgnHandle area, const Ink& ink, bool dithers = false) {
+  Rect box;
+  const FineDrawing fine(port, *GetRegionBounds(area, &box));
+  const PointGrid& grid = fine.Grid();
+  const bool isFine = fine && grid.CanHold(to);
+  if (isFine) {
+    const FineSource own = DrawFineSource(source, from);
+    const bool usesOwn = own.map && own.grid.CanHold(from);
+    Transfer(usesOwn ? *own.map : source, usesOwn ? own.grid.At(from) : from, fine.Map(),
+             grid.At(to), grid.At(area).get(), ink, dithers);
+  }
+  Transfer(source, from, **port->map, to, area, ink, dithers);
+  if (fine && !isFine) fine.Flatten(area);
+  DrawMarkDirty(port, box);
+}
+
+// What a map shows, scaled to a world of 32 bits; white where it has nothing.
+OwnedWorld WorldOf(const BitMap& map, const Rect& from, const Rect& to) {
+  OwnedWorld world = MakeWorld(to, 32);
+  if (world) TransferToPort(world.get(), map, from, to, MakeRegion(to).get(), Ink());
+  return world;
+}
+
+// Puts back what was below, part by part, where the shares are light. All have the same size.
+void MixWithBelow(const PixMap& mixed, const PixMap& below, const PixMap& shares) {
+  const DeepPixels to(mixed, mixed.bounds, DeepPixels::kWrite);
+  const DeepPixels covered(below, below.bounds, DeepPixels::kRead);
+  const DeepPixels share(shares, shares.bounds, DeepPixels::kRead);
+  const Rect& box = mixed.bounds;
+  for (int v = box.top; v < box.bottom; ++v)
+    for (int h = box.left; h < box.right; ++h) {
+      uint32_t& pixel = *to.At(h, v);
+      const uint32_t under = *covered.At(h, v), light = *share.At(h, v);
+      uint32_t parts = 0;
+      for (int shift : {16, 8, 0}) {
+        const uint32_t white = light >> shift & 0xFF;
+        const uint32_t sum =
+            (pixel >> shift & 0xFF) * (255 - white) + (under >> shift & 0xFF) * white;
+        parts |= (sum + 127) / 255 << shift;
+      }
+      pixel = parts;
+    }
 }
 
 bool IsMapOf(CGrafPtr port, const BitMap& map) {
@@ -261,9 +321,7 @@ void DrawBitsOnPixels(CGrafPtr port, const BitMap& source, const Rect& from, con
   const OwnedRegion area = DrawDeviceClip(port, mask);
   SectRgn(area.get(), MakeRegion(to).get(), area.get());
   if (EmptyRgn(area.get())) return;
-  Transfer(source, from, **port->map, to, area.get(), ink, mode == kDitherCopy);
-  Rect touched;
-  DrawMarkDirty(port, *GetRegionBounds(area.get(), &touched));
+  TransferToPort(port, source, from, to, area.get(), ink, mode == kDitherCopy);
 }
 
 void CopyBits(const BitMap* source, const BitMap* target, const Rect* from, const Rect* to,
@@ -271,9 +329,14 @@ void CopyBits(const BitMap* source, const BitMap* target, const Rect* from, cons
   CGrafPtr port = DrawCurrentPort();
   if (IsMapOf(port, *target)) return DrawCallBits(port, source, from, to, mode, mask);
   OwnedRegion area = MakeRegion(target->bounds);
+  SectRgn(area.get(), MakeRegion(*to).get(), area.get());
   if (mask) SectRgn(area.get(), mask, area.get());
-  Transfer(*source, *from, *target, *to, area.get(), DrawPortInk(port, mode), mode == kDitherCopy);
-  if (CGrafPtr other = DrawPortOfMap(*target)) DrawMarkDirty(other, *to);
+  const Ink ink = DrawPortInk(port, mode);
+  const bool dithers = mode == kDitherCopy;
+  if (CGrafPtr other = DrawPortOfMap(*target))
+    TransferToPort(other, *source, *from, *to, area.get(), ink, dithers);
+  else
+    Transfer(*source, *from, *target, *to, area.get(), ink, dithers);
 }
 
 void CopyMask(const BitMap* source, const BitMap* mask, const BitMap* target, const Rect* from,
@@ -283,29 +346,23 @@ void CopyMask(const BitMap* source, const BitMap* mask, const BitMap* target, co
 
 void CopyDeepMask(const BitMap* source, const BitMap* mask, const BitMap* target, const Rect* from,
                   const Rect* maskFrom, const Rect* to, int16_t mode, RgnHandle region) {
-  const auto below = PixelsOf(*target, *to, *to), mixed = PixelsOf(*target, *to, *to);
-  const auto shares = PixelsOf(*mask, *maskFrom, *to);
-  if (!below || !mixed || !shares) return;
+  const OwnedWorld below = WorldOf(*target, *to, *to), mixed = WorldOf(*target, *to, *to);
+  const OwnedWorld shares = WorldOf(*mask, *maskFrom, *to);
+  if (!below || !mixed || !shares || EmptyRect(to)) return;
   CGrafPtr port = DrawCurrentPort();
-  Transfer(*source, *from, mixed->Map(), *to, MakeRegion(*to).get(), DrawPortInk(port, mode));
-  for (int v = to->top; v < to->bottom; ++v) {
-    const uint32_t *covered = below->Pixels(v), *share = shares->Pixels(v);
-    uint32_t* pixel = mixed->Pixels(v);
-    for (int i = 0; i < Width(*to); ++i) {
-      uint32_t parts = 0;
-      for (int shift : {16, 8, 0}) {
-        const uint32_t white = share[i] >> shift & 0xFF;
-        const uint32_t sum =
-            (pixel[i] >> shift & 0xFF) * (255 - white) + (covered[i] >> shift & 0xFF) * white;
-        parts |= (sum + 127) / 255 << shift;
-      }
-      pixel[i] = parts;
-    }
+  TransferToPort(mixed.get(), *source, *from, *to, MakeRegion(*to).get(), DrawPortInk(port, mode));
+  {
+    const FineDrawing fine(mixed.get(), *to);
+    const Rect all{0, 0, static_cast<int16_t>(Height(*to)), static_cast<int16_t>(Width(*to))};
+    if (fine)
+      MixWithBelow(fine.Map(), DrawShownPixels(below.get(), all),
+                   DrawShownPixels(shares.get(), all));
+    MixWithBelow(**mixed->map, **below->map, **shares->map);
   }
   const DrawState state = DrawSaveState(port);
   ForeColor(kBlackColor);
   BackColor(kWhiteColor);
-  CopyBits(&mixed->Map(), target, to, to, kSrcCopy, region);
+  CopyBits(*mixed->map, target, to, to, kSrcCopy, region);
   DrawRestoreState(port, state);
 }
 
@@ -363,8 +420,12 @@ void ScrollRect(const Rect* box, int16_t dh, int16_t dv, RgnHandle uncovered) {
 
   Rect to = *box;
   OffsetRect(&to, dh, dv);
-  Transfer(**port->map, *box, **port->map, to, moved.get(), Ink());
-  PaintRegion(**port->map, uncovered, port->backPat, DrawPortInk(port, kPatCopy));
+  TransferToPort(port, **port->map, *box, to, moved.get(), Ink());
+  const Ink ink = DrawPortInk(port, kPatCopy);
+  const FineDrawing fine(port, *box);
+  if (fine)
+    PaintRegion(fine.Map(), fine.Grid().At(uncovered).get(), port->backPat, ink, fine.Grid());
+  PaintRegion(**port->map, uncovered, port->backPat, ink);
   DrawMarkDirty(port, *box);
 }
 

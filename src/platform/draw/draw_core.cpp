@@ -9,6 +9,7 @@
 #include "platform/draw/draw_image.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
+#include "platform/draw/fine_pixels.h"
 
 namespace zv {
 namespace {
@@ -180,15 +181,18 @@ void ClipCairo(cairo_t* cairo, RgnHandle clip) {
   cairo_clip(cairo);
 }
 
+// The box counts in pixels of the map, all else in points.
 void DrawOnPixels(const BitMap& map, const Rect& box, RgnHandle clip,
-                  const std::function<void(cairo_t*)>& draw) {
+                  const std::function<void(cairo_t*)>& draw, const PointGrid& grid = {}) {
   const DeepPixels pixels(map, box, DeepPixels::kWrite);
   const Rect& held = pixels.Box();
   if (EmptyRect(&held)) return;
   cairo_surface_t* surface = cairo_image_surface_create_for_data(
       reinterpret_cast<unsigned char*>(pixels.At(held.left, held.top)), CAIRO_FORMAT_RGB24,
       held.right - held.left, held.bottom - held.top, pixels.RowPixels() * 4);
-  cairo_surface_set_device_offset(surface, -held.left, -held.top);
+  cairo_surface_set_device_scale(surface, grid.scale, grid.scale);
+  cairo_surface_set_device_offset(surface, -held.left - grid.origin.h * grid.scale,
+                                  -held.top - grid.origin.v * grid.scale);
   cairo_t* cairo = cairo_create(surface);
   if (clip) ClipCairo(cairo, clip);
   draw(cairo);
@@ -213,6 +217,12 @@ void RecordCairo(CGrafPtr port, const Rect& box, const std::function<void(cairo_
 }
 
 }  // namespace
+
+void SetRowBytes(PixMap& map, int bytes) {
+  const bool fits = bytes <= kRowBytesMask;
+  map.rowBytes = static_cast<int16_t>((fits ? bytes : 0) | kPixMapFlag);
+  map.packSize = fits ? 0 : bytes;
+}
 
 void DrawSetDeepPixels(PixMap* map, char* pixels, const Rect& bounds) {
   const CTabHandle table = map->table;
@@ -320,16 +330,20 @@ void TransferPixels(uint32_t* to, const uint32_t* source, int count, const Ink& 
   }
 }
 
-void PaintRegion(const BitMap& map, RgnHandle area, const Pattern& pattern, const Ink& ink) {
+void PaintRegion(const BitMap& map, RgnHandle area, const Pattern& pattern, const Ink& ink,
+                 const PointGrid& grid) {
   Rect box;
   GetRegionBounds(area, &box);
   const DeepPixels pixels(map, box, DeepPixels::kWrite);
   const bool plainCopy = ink.mode == kSrcCopy;
   std::vector<uint32_t> source(box.right - box.left);
   int sourceBits = -1;
+  const auto columnOf = [&](size_t i) {
+    return (grid.origin.h + (box.left + static_cast<int>(i)) / grid.scale) & 7;
+  };
   for (const RegionBox& b : RegionBoxes(area))
     for (int v = b.top; v < b.bottom; ++v) {
-      const uint8_t bits = pattern.pat[v & 7];
+      const uint8_t bits = pattern.pat[(grid.origin.v + v / grid.scale) & 7];
       const int width = b.right - b.left;
       uint32_t* to = pixels.At(b.left, v);
       if (plainCopy && (bits == 0 || bits == 0xFF)) {
@@ -338,24 +352,17 @@ void PaintRegion(const BitMap& map, RgnHandle area, const Pattern& pattern, cons
       }
       if (bits != sourceBits) {
         for (size_t i = 0; i < source.size(); ++i)
-          source[i] = bits << ((box.left + i) & 7) & 0x80 ? kBlack : kWhite;
+          source[i] = bits << columnOf(i) & 0x80 ? kBlack : kWhite;
         sourceBits = bits;
       }
       TransferPixels(to, source.data() + (b.left - box.left), width, ink);
     }
 }
 
-void DrawMask(CGrafPtr port, const GlyphMask& mask, Point at, int mode) {
-  const PixMap& map = **port->map;
-  if (!map.baseAddr) return;
-  Rect box;
-  SetRect(&box, at.h, at.v, at.h + mask.width, at.v + mask.height);
-  const OwnedRegion clip = DrawDeviceClip(port, MakeRegion(box).get());
-  if (EmptyRgn(clip.get())) return;
-  GetRegionBounds(clip.get(), &box);
-  DrawMarkDirty(port, box);
+namespace {
 
-  const Ink ink = DrawPortInk(port, mode);
+void CoverPixels(const BitMap& map, RgnHandle area, const GlyphMask& mask, Point at,
+                 const Ink& ink) {
   const bool smooth = mask.depth == 8 && DepthOf(map) == 32 &&
                       (ink.mode == kSrcCopy || ink.mode == kSrcOr || ink.mode == kGreyText);
   const uint32_t color = ink.mode == kGreyText ? MixPixels(ink.fore, ink.back, 1, 2) : ink.fore;
@@ -365,9 +372,11 @@ void DrawMask(CGrafPtr port, const GlyphMask& mask, Point at, int mode) {
     return mask.depth == 8 ? row[column] : row[column / 8] << column % 8 & 0x80 ? 255 : 0;
   };
 
+  Rect box;
+  GetRegionBounds(area, &box);
   const DeepPixels pixels(map, box, DeepPixels::kWrite);
   std::vector<uint32_t> source(box.right - box.left);
-  for (const RegionBox& b : RegionBoxes(clip.get()))
+  for (const RegionBox& b : RegionBoxes(area))
     for (int v = b.top; v < b.bottom; ++v) {
       uint32_t* to = pixels.At(b.left, v);
       for (int h = b.left; h < b.right; ++h) {
@@ -384,6 +393,38 @@ void DrawMask(CGrafPtr port, const GlyphMask& mask, Point at, int mode) {
     }
 }
 
+// False: there is no such mask.
+bool CoverFinely(const FineDrawing& fine, RgnHandle clip, const PlacedMask& mask, const Ink& ink) {
+  if (mask.bits.empty()) return false;
+  const OwnedRegion area = fine.Grid().At(clip);
+  SectRgn(area.get(), MakeRegion(mask.box).get(), area.get());
+  if (!EmptyRgn(area.get()))
+    CoverPixels(fine.Map(), area.get(), mask.Glyphs(), {mask.box.top, mask.box.left}, ink);
+  return true;
+}
+
+}  // namespace
+
+void DrawMask(CGrafPtr port, const GlyphMask& mask, Point at, int mode,
+              const FineMaskMaker& finely) {
+  const PixMap& map = **port->map;
+  if (!map.baseAddr) return;
+  Rect box;
+  SetRect(&box, at.h, at.v, at.h + mask.width, at.v + mask.height);
+  const OwnedRegion clip = DrawDeviceClip(port, MakeRegion(box).get());
+  if (EmptyRgn(clip.get())) return;
+  const Ink ink = DrawPortInk(port, mode);
+  GetRegionBounds(clip.get(), &box);
+  if (finely && DrawFineness() > 1) InsetRect(&box, -1, -1);  // they may reach a little further
+  const FineDrawing fine(port, box);
+  const bool isFine = fine && finely &&
+                      CoverFinely(fine, DrawDeviceClip(port, MakeRegion(box).get()).get(),
+                                  finely(fine.Grid()), ink);
+  CoverPixels(map, clip.get(), mask, at, ink);
+  if (fine && !isFine) fine.Flatten(clip.get());
+  DrawMarkDirty(port, box);
+}
+
 void DrawWithCairo(CGrafPtr port, const Rect& box, const std::function<void(cairo_t*)>& draw) {
   if (port->recorder) return RecordCairo(port, box, draw);
   if (!port->DrawsOnDevice()) return;
@@ -393,6 +434,8 @@ void DrawWithCairo(CGrafPtr port, const Rect& box, const std::function<void(cair
   if (EmptyRgn(clip.get())) return;
   Rect touched;
   GetRegionBounds(clip.get(), &touched);
+  const FineDrawing fine(port, touched);
+  if (fine) DrawOnPixels(fine.Map(), fine.Grid().At(touched), clip.get(), draw, fine.Grid());
   DrawOnPixels(**port->map, touched, clip.get(), draw);
   DrawMarkDirty(port, touched);
 }

@@ -14,6 +14,7 @@ struct _cairo;  // cairo_t
 
 namespace zv {
 
+class FinePixels;
 struct CQDProcs;
 
 enum class PortKind : uint8_t {
@@ -82,6 +83,7 @@ struct CGrafPort {
   RgnHandle visible = nullptr;        // local; null: all of the map
   Point screen{};                     // global position of the map's top left pixel
   RgnHandle dirty = nullptr;          // of windows, in pixels of the map
+  std::unique_ptr<FinePixels> fine;   // see fine_pixels.h
   GDHandle worldDevice = nullptr;     // of worlds: the device that has their map
 
   RGBColor fore{0, 0, 0}, back{0xFFFF, 0xFFFF, 0xFFFF};
@@ -146,7 +148,12 @@ void DrawMarkDirty(CGrafPtr port, const Rect& box);
 CGrafPtr DrawPortOfMap(const BitMap& map);
 
 inline bool IsPixMap(const BitMap& map) { return map.rowBytes & kPixMapFlag; }
-inline int RowBytesOf(const BitMap& map) { return map.rowBytes & kRowBytesMask; }
+// Rows that are too long for their field have their size in another one.
+inline int RowBytesOf(const BitMap& map) {
+  const int bytes = map.rowBytes & kRowBytesMask;
+  return bytes || !IsPixMap(map) ? bytes : static_cast<const PixMap&>(map).packSize;
+}
+void SetRowBytes(PixMap& map, int bytes);
 inline int DepthOf(const BitMap& map) {
   return IsPixMap(map) ? static_cast<const PixMap&>(map).pixelSize : 1;
 }
@@ -203,17 +210,44 @@ struct Ink {
 Ink DrawPortInk(CGrafPtr port, int mode);
 void TransferPixels(uint32_t* to, const uint32_t* source, int count, const Ink& ink);
 
-// Transfers a pattern, anchored at (0, 0), into all of `area` (local to the map, inside it).
-void PaintRegion(const BitMap& map, RgnHandle area, const Pattern& pattern, const Ink& ink);
+// How the pixels of a map lie among the points of a port.
+struct PointGrid {
+  Point origin{};  // the point at (0, 0) of the map
+  int scale = 1;   // pixels for each point, along each side
+
+  bool CanHold(const Rect& points) const;  // false: the numbers would grow too large
+  Point At(Point point) const;
+  Rect At(const Rect& points) const;
+  OwnedRegion At(RgnHandle points) const;
+  Point SizeOf(Point points) const;
+};
+
+// Transfers a pattern, anchored at the point (0, 0), into all of `area` (local to the map, inside
+// it).
+void PaintRegion(const BitMap& map, RgnHandle area, const Pattern& pattern, const Ink& ink,
+                 const PointGrid& grid = {});
 
 struct GlyphMask {
   const uint8_t* bits;  // 8 bits a pixel: coverage; 1 bit: the first pixel in the high bit
   int rowBytes, width, height;
   int depth;
 };
+// 8 bits a pixel, with their place.
+struct PlacedMask {
+  Rect box{};
+  std::vector<uint8_t> bits;
+
+  int Width() const { return box.right - box.left; }
+  int Height() const { return box.bottom - box.top; }
+  uint8_t* At(int h, int v) { return bits.data() + (v - box.top) * Width() + (h - box.left); }
+  GlyphMask Glyphs() const { return {bits.data(), Width(), Width(), Height(), 8}; }
+};
+// Makes the same mask for the finer pixels of a screen.
+using FineMaskMaker = std::function<PlacedMask(const PointGrid&)>;
 // Draws foreground through a mask whose top left lies at `at`. Coverage between none and full
 // counts in modes 0 and 1 on 32-bit pixels, else from half on. Not for pages.
-void DrawMask(CGrafPtr port, const GlyphMask& mask, Point at, int mode);
+void DrawMask(CGrafPtr port, const GlyphMask& mask, Point at, int mode,
+              const FineMaskMaker& finely = {});
 
 // Draws with cairo in local coordinates, clipped to the port, on pixels of any depth, on a page, or
 // as an image into the picture being recorded. `box` bounds what the function draws.

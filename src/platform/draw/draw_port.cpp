@@ -8,6 +8,7 @@
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_screen.h"
+#include "platform/draw/fine_pixels.h"
 
 namespace zv {
 namespace {

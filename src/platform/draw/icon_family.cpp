@@ -10,6 +10,7 @@
 #include "platform/base/bytes.h"
 #include "platform/base/memory.h"
 #include "platform/draw/draw_core.h"
+#include "platform/draw/fine_pixels.h"
 #include "platform/files/catalog.h"
 #include "platform/files/resources.h"
 
@@ -213,7 +214,7 @@ OSStatus PlotIconRefInContext(CGContextRef context, CGRect box, SysIconRef icon)
   for (const IconSize& size : kSizes) {
     if (FindElement(icon->family, size.pixels).empty()) continue;
     best = &size;
-    if (size.side >= std::max(box.width, box.height)) break;
+    if (size.side >= std::max(box.width, box.height) * DrawFineness()) break;
   }
   if (!best) return kIconElementMissing;
   const std::string_view mask = FindElement(icon->family, best->mask);

@@ -7,6 +7,8 @@
 #include <cmath>
 #include <span>
 
+#include "platform/draw/fine_pixels.h"
+
 namespace zv {
 namespace {
 
@@ -141,19 +143,15 @@ FT_Library Rasterizer() {
   return library;
 }
 
-}  // namespace
-
-bool FillSoftly(CGrafPtr port, const Rect& box, const std::vector<SoftOutline>& area,
-                uint32_t pixel) {
-  if (!Rasterizer()) return false;
-  const OwnedRegion clip = DrawDeviceClip(port, MakeRegion(box).get());
-  if (EmptyRgn(clip.get())) return true;
+void FillOutlines(const BitMap& map, RgnHandle clip, const std::vector<SoftOutline>& area,
+                  uint32_t pixel, const PointGrid& grid = {}) {
   std::vector<FT_Vector> points;
   std::vector<int16_t> ends;
   for (const SoftOutline& outline : area) {
-    constexpr double kParts = 64;
+    const double parts = 64 * grid.scale;
     for (const ExactPoint corner : outline)
-      points.push_back({std::lround(corner.h * kParts), std::lround(corner.v * kParts)});
+      points.push_back({std::lround((corner.h - grid.origin.h) * parts),
+                        std::lround((corner.v - grid.origin.v) * parts)});
     ends.push_back(static_cast<int16_t>(points.size() - 1));
   }
   std::vector<char> tags(points.size(), FT_CURVE_TAG_ON);
@@ -165,18 +163,32 @@ bool FillSoftly(CGrafPtr port, const Rect& box, const std::vector<SoftOutline>& 
   outline.contours = ends.data();
 
   Rect touched;
-  GetRegionBounds(clip.get(), &touched);
-  const DeepPixels pixels(**port->map, touched, DeepPixels::kWrite);
+  GetRegionBounds(clip, &touched);
+  const DeepPixels pixels(map, touched, DeepPixels::kWrite);
   Brush brush{pixels, pixel};
   FT_Raster_Params raster{};
   raster.source = &outline;
   raster.flags = FT_RASTER_FLAG_AA | FT_RASTER_FLAG_DIRECT | FT_RASTER_FLAG_CLIP;
   raster.gray_spans = PaintSpans;
   raster.user = &brush;
-  for (const RegionBox& part : RegionBoxes(clip.get())) {
+  for (const RegionBox& part : RegionBoxes(clip)) {
     raster.clip_box = {part.left, part.top, part.right, part.bottom};
     FT_Outline_Render(Rasterizer(), &outline, &raster);
   }
+}
+
+}  // namespace
+
+bool FillSoftly(CGrafPtr port, const Rect& box, const std::vector<SoftOutline>& area,
+                uint32_t pixel) {
+  if (!Rasterizer()) return false;
+  const OwnedRegion clip = DrawDeviceClip(port, MakeRegion(box).get());
+  if (EmptyRgn(clip.get())) return true;
+  Rect touched;
+  GetRegionBounds(clip.get(), &touched);
+  const FineDrawing fine(port, touched);
+  if (fine) FillOutlines(fine.Map(), fine.Grid().At(clip.get()).get(), area, pixel, fine.Grid());
+  FillOutlines(**port->map, clip.get(), area, pixel);
   DrawMarkDirty(port, touched);
   return true;
 }

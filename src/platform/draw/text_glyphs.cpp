@@ -9,6 +9,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <tuple>
 #include <unordered_map>
 #include <utility>
 
@@ -144,7 +145,8 @@ struct GlyphFont::Host {
   PangoFontDescription* description = nullptr;
   Owned<PangoFontset> fonts;
   std::vector<Owned<PangoFont>> used;  // keep the scaled fonts of our glyphs alive
-  std::unordered_map<cairo_scaled_font_t*, ScaledFont> bilevel;  // the same without smoothing
+  // The same without smoothing, and those for the finer pixels of a screen.
+  std::map<std::tuple<cairo_scaled_font_t*, bool, int>, ScaledFont> variants;
   std::array<Glyph, 256> frequent;
   std::unordered_map<char16_t, Glyph> others;
 
@@ -167,17 +169,22 @@ struct GlyphFont::Host {
     sizeOfImages = 0;
   }
 
-  cairo_scaled_font_t* BilevelOf(cairo_scaled_font_t* smooth) {
-    ScaledFont& font = bilevel[smooth];
+  cairo_scaled_font_t* VariantOf(cairo_scaled_font_t* usual, bool smooth, int scale) {
+    if (smooth && scale == 1) return usual;
+    ScaledFont& font = variants[{usual, smooth, scale}];
     if (!font) {
       cairo_matrix_t size, transform;
-      cairo_scaled_font_get_font_matrix(smooth, &size);
-      cairo_scaled_font_get_ctm(smooth, &transform);
+      cairo_scaled_font_get_font_matrix(usual, &size);
+      cairo_scaled_font_get_ctm(usual, &transform);
+      cairo_matrix_scale(&size, scale, scale);
       cairo_font_options_t* options = cairo_font_options_create();
-      cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_NONE);
+      if (smooth)
+        cairo_scaled_font_get_font_options(usual, options);
+      else
+        cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_NONE);
       cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_ON);
-      font.reset(cairo_scaled_font_create(cairo_scaled_font_get_font_face(smooth), &size,
-                                          &transform, options));
+      font.reset(cairo_scaled_font_create(cairo_scaled_font_get_font_face(usual), &size, &transform,
+                                          options));
       cairo_font_options_destroy(options);
     }
     return font.get();
@@ -359,9 +366,9 @@ void ForEachFont(const std::vector<PlacedGlyph>& glyphs, double h, double v, Sho
   }
 }
 
-// Grows the ink by a pixel to all sides and takes out what was there; a shadow hangs right and
+// Grows the ink by some pixels to all sides and takes out what was there; a shadow hangs right and
 // down.
-void DrawHollow(std::vector<uint8_t>& bits, int rowBytes, int height, bool shadow) {
+void DrawHollow(std::vector<uint8_t>& bits, int rowBytes, int height, int by, bool shadow) {
   const std::vector<uint8_t> ink = bits;
   auto at = [&](int h, int v) -> int {
     return h < 0 || v < 0 || h >= rowBytes || v >= height
@@ -371,8 +378,8 @@ void DrawHollow(std::vector<uint8_t>& bits, int rowBytes, int height, bool shado
   for (int v = 0; v < height; ++v)
     for (int h = 0; h < rowBytes; ++h) {
       int around = 0;
-      for (int dv = shadow ? -2 : -1; dv <= 1; ++dv)
-        for (int dh = shadow ? -2 : -1; dh <= 1; ++dh)
+      for (int dv = shadow ? -2 * by : -by; dv <= by; ++dv)
+        for (int dh = shadow ? -2 * by : -by; dh <= by; ++dh)
           around = std::max(around, at(h + dh, v + dv));
       bits[static_cast<size_t>(v * rowBytes + h)] =
           static_cast<uint8_t>(std::max(0, around - at(h, v)));
@@ -416,38 +423,26 @@ GlyphImage GlyphFont::Host::MakeImage(cairo_scaled_font_t* font, uint32_t index)
 
 namespace {
 
-// The coverage of a whole text.
-struct TextMask {
-  Rect box;  // in the port
-  std::vector<uint8_t> bits;
-
-  explicit TextMask(const Rect& place)
-      : box(place),
-        bits(static_cast<size_t>(Width()) * static_cast<size_t>(box.bottom - box.top)) {}
-
-  int Width() const { return box.right - box.left; }
-  uint8_t* At(int h, int v) { return bits.data() + (v - box.top) * Width() + (h - box.left); }
-
-  void Add(const GlyphImage& image, int h, int v) {
-    const int left = std::max<int>(h + image.box.left, box.left);
-    const int right = std::min<int>(h + image.box.right, box.right);
-    const int top = std::max<int>(v + image.box.top, box.top);
-    const int bottom = std::min<int>(v + image.box.bottom, box.bottom);
-    for (int row = top; row < bottom && left < right; ++row) {
-      const uint8_t* from = image.bits.data() + (row - v - image.box.top) * image.Width() +
-                            (left - h - image.box.left);
-      uint8_t* to = At(left, row);
-      for (int i = 0; i < right - left; ++i) to[i] = std::max(to[i], from[i]);
-    }
+void AddImage(PlacedMask& mask, const GlyphImage& image, int64_t h, int64_t v) {
+  const Rect& box = mask.box;
+  const int64_t left = std::max<int64_t>(h + image.box.left, box.left);
+  const int64_t right = std::min<int64_t>(h + image.box.right, box.right);
+  const int64_t top = std::max<int64_t>(v + image.box.top, box.top);
+  const int64_t bottom = std::min<int64_t>(v + image.box.bottom, box.bottom);
+  for (int64_t row = top; row < bottom && left < right; ++row) {
+    const uint8_t* from =
+        image.bits.data() + (row - v - image.box.top) * image.Width() + (left - h - image.box.left);
+    uint8_t* to = mask.At(static_cast<int>(left), static_cast<int>(row));
+    for (int64_t i = 0; i < right - left; ++i) to[i] = std::max(to[i], from[i]);
   }
+}
 
-  void Fill(const Rect& area) {
-    Rect inside;
-    if (!SectRect(&area, &box, &inside)) return;
-    for (int v = inside.top; v < inside.bottom; ++v)
-      std::fill_n(At(inside.left, v), inside.right - inside.left, uint8_t{255});
-  }
-};
+void FillMask(PlacedMask& mask, const Rect& area) {
+  Rect inside;
+  if (!SectRect(&area, &mask.box, &inside)) return;
+  for (int v = inside.top; v < inside.bottom; ++v)
+    std::fill_n(mask.At(inside.left, v), inside.right - inside.left, uint8_t{255});
+}
 
 }  // namespace
 
@@ -475,29 +470,47 @@ void GlyphFont::Draw(CGrafPort* port, const std::vector<PlacedGlyph>& glyphs, Po
 
   const bool smooth = gSmoothText && mode == kSrcOr && (*port->map)->pixelSize == 32;
   fHost->ForgetImagesWhenMany();
+  const PlacedMask mask = MaskOf(glyphs, pen, width, smooth, {}, pixels);
+  if (mask.bits.empty()) return;
+  DrawMask(port, mask.Glyphs(), {mask.box.top, mask.box.left}, mode, [&](const PointGrid& grid) {
+    return MaskOf(glyphs, pen, width, smooth, grid, grid.At(pixels));
+  });
+}
+
+PlacedMask GlyphFont::MaskOf(const std::vector<PlacedGlyph>& glyphs, Point pen, int32_t width,
+                             bool smooth, const PointGrid& grid, const Rect& within) {
+  const auto placeOf = [&](const PlacedGlyph& glyph) {
+    return std::pair((int64_t{pen.h} + glyph.h - grid.origin.h) * grid.scale,
+                     (int64_t{pen.v} + glyph.v - grid.origin.v) * grid.scale);
+  };
+  const Rect underline = grid.At(UnderlineAt(pen, width));
+  const Point start = grid.At(pen);
   std::vector<const GlyphImage*> images;
   images.reserve(glyphs.size());
-  Rect ink = fFace & kFaceUnderline ? UnderlineAt(pen, width) : Rect{pen.v, pen.h, pen.v, pen.h};
+  PlacedMask mask;
+  mask.box = fFace & kFaceUnderline ? underline : Rect{start.v, start.h, start.v, start.h};
   for (const PlacedGlyph& glyph : glyphs) {
     const GlyphImage& image =
-        fHost->ImageOf(smooth ? glyph.font : fHost->BilevelOf(glyph.font), glyph.index);
+        fHost->ImageOf(fHost->VariantOf(glyph.font, smooth, grid.scale), glyph.index);
     images.push_back(&image);
-    const int64_t h = int64_t{pen.h} + glyph.h, v = int64_t{pen.v} + glyph.v;
+    const auto [h, v] = placeOf(glyph);
     const Rect box{ClampToShort(v + image.box.top), ClampToShort(h + image.box.left),
                    ClampToShort(v + image.box.bottom), ClampToShort(h + image.box.right)};
-    UnionRect(&ink, &box, &ink);
+    UnionRect(&mask.box, &box, &mask.box);
   }
   const bool hollow = fFace & (kFaceOutline | kFaceShadow);
-  if (hollow) InsetRect(&ink, -kEffectMargin, -kEffectMargin);
-  if (!SectRect(&ink, &pixels, &ink)) return;
+  const int margin = kEffectMargin * grid.scale;
+  if (hollow) InsetRect(&mask.box, -margin, -margin);
+  if (!SectRect(&mask.box, &within, &mask.box)) return mask;
 
-  TextMask mask(ink);
-  for (size_t i = 0; i < glyphs.size(); ++i)
-    mask.Add(*images[i], pen.h + glyphs[i].h, pen.v + glyphs[i].v);
-  if (fFace & kFaceUnderline) mask.Fill(UnderlineAt(pen, width));
-  if (hollow) DrawHollow(mask.bits, mask.Width(), ink.bottom - ink.top, fFace & kFaceShadow);
-  DrawMask(port, {mask.bits.data(), mask.Width(), mask.Width(), ink.bottom - ink.top, 8},
-           {ink.top, ink.left}, mode);
+  mask.bits.resize(static_cast<size_t>(mask.Width()) * static_cast<size_t>(mask.Height()));
+  for (size_t i = 0; i < glyphs.size(); ++i) {
+    const auto [h, v] = placeOf(glyphs[i]);
+    AddImage(mask, *images[i], h, v);
+  }
+  if (fFace & kFaceUnderline) FillMask(mask, underline);
+  if (hollow) DrawHollow(mask.bits, mask.Width(), mask.Height(), grid.scale, fFace & kFaceShadow);
+  return mask;
 }
 
 void GlyphFont::DrawOnPage(CGrafPort* port, const std::vector<PlacedGlyph>& glyphs, Point pen,

@@ -16,6 +16,8 @@ struct _cairo_scaled_font;
 namespace zv {
 
 struct CGrafPort;
+struct PlacedMask;
+struct PointGrid;
 
 // Texts may reach further than ports do.
 inline int16_t ClampToShort(int64_t value) {
@@ -80,6 +82,9 @@ class GlyphFont {
                          std::vector<PlacedGlyph>* glyphs);
 
   Rect UnderlineAt(Point pen, int32_t width) const;
+  // The coverage of a whole text, as far as it lies within a rectangle.
+  PlacedMask MaskOf(const std::vector<PlacedGlyph>& glyphs, Point pen, int32_t width, bool smooth,
+                    const PointGrid& grid, const Rect& within);
   void DrawOnPage(CGrafPort* port, const std::vector<PlacedGlyph>& glyphs, Point pen, int32_t width,
                   int mode, const Rect& cell);
 

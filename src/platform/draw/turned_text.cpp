@@ -5,11 +5,13 @@
 
 #include "platform/base/bytes.h"
 #include "platform/base/memory.h"
+#include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/draw_smooth.h"
 #include "platform/draw/draw_vectors.h"
+#include "platform/draw/fine_pixels.h"
 #include "platform/draw/quickdraw_text.h"
 
 namespace zv {
@@ -24,27 +26,27 @@ struct TurnedLine {
   bool IsClockwise() const { return turn == TextTurn::kClockwise; }
 };
 
-// Coverage of the turned text: as wide as the line is high.
-std::vector<uint8_t> TurnedMask(CGrafPtr port, const TurnedLine& line) {
-  const int width = line.width, height = line.height;
-  std::vector<uint32_t> pixels(static_cast<size_t>(width) * height, kPixelMask);
-  CGrafPort flat(PortKind::free);
-  if (!flat.map) return {};
-  flat.bounds = {0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)};
-  DrawSetDeepPixels(*flat.map, reinterpret_cast<char*>(pixels.data()), flat.bounds);
-  flat.text = port->text;
-  flat.text.mode = kSrcOr;
-  flat.pen = {static_cast<int16_t>(line.ascent), 1};
-  DrawTextAtPen(&flat, reinterpret_cast<const uint8_t*>(line.text.data()),
+// Coverage of the turned text, as wide as the line is high; on the finer pixels of a screen or not.
+PlacedMask TurnedMask(CGrafPtr port, const TurnedLine& line, int scale = 1) {
+  const Rect area{0, 0, static_cast<int16_t>(line.height), static_cast<int16_t>(line.width)};
+  const OwnedWorld flat = MakeWorld(area, 32);
+  if (!flat) return {};
+  flat->text = port->text;
+  flat->text.mode = kSrcOr;
+  flat->pen = {static_cast<int16_t>(line.ascent), 1};
+  DrawTextAtPen(flat.get(), reinterpret_cast<const uint8_t*>(line.text.data()),
                 static_cast<int>(line.text.size()), {1, 1}, {1, 1}, true);
-  std::vector<uint8_t> mask(pixels.size());
+  const PixMap& map = scale > 1 ? DrawShownPixels(flat.get(), area) : **flat->map;
+  const int width = map.bounds.right, height = map.bounds.bottom;
+  if (width != line.width * scale) return {};
+  const DeepPixels pixels(map, map.bounds, DeepPixels::kRead);
+  PlacedMask mask;
+  SetRect(&mask.box, 0, 0, height, width);
+  mask.bits.resize(static_cast<size_t>(width) * height);
   for (int v = 0; v < height; ++v)
-    for (int h = 0; h < width; ++h) {
-      const int column = line.IsClockwise() ? height - 1 - v : v;
-      const int row = line.IsClockwise() ? h : width - 1 - h;
-      mask[static_cast<size_t>(row) * height + column] =
-          static_cast<uint8_t>(255 - (pixels[static_cast<size_t>(v) * width + h] & 0xFF));
-    }
+    for (int h = 0; h < width; ++h)
+      *mask.At(line.IsClockwise() ? height - 1 - v : v, line.IsClockwise() ? h : width - 1 - h) =
+          static_cast<uint8_t>(255 - (*pixels.At(h, v) & 0xFF));
   return mask;
 }
 
@@ -54,10 +56,15 @@ Point MaskCorner(const TurnedLine& line) {
 }
 
 void DrawOnPixels(CGrafPtr port, const TurnedLine& line) {
-  const std::vector<uint8_t> mask = TurnedMask(port, line);
-  if (!mask.empty())
-    DrawMask(port, {mask.data(), line.height, line.height, line.width, 8}, MaskCorner(line),
-             kSrcOr);
+  const PlacedMask mask = TurnedMask(port, line);
+  if (mask.bits.empty()) return;
+  const Point corner = MaskCorner(line);
+  DrawMask(port, mask.Glyphs(), corner, kSrcOr, [&](const PointGrid& grid) {
+    PlacedMask fine = TurnedMask(port, line, grid.scale);
+    const Point place = grid.At(corner);
+    OffsetRect(&fine.box, place.h, place.v);
+    return fine;
+  });
 }
 
 // A page within the page, which is turned.
@@ -100,7 +107,7 @@ void RecordTurned(CGrafPtr port, const TurnedLine& line) {
   begin.Zeros(2);
   SendComment(port, kTextBeginComment, begin);
 
-  const std::vector<uint8_t> mask = TurnedMask(port, line);
+  const std::vector<uint8_t> mask = TurnedMask(port, line).bits;
   const int rowBytes = (line.height + 15) / 16 * 2;
   std::vector<char> bits(static_cast<size_t>(rowBytes) * line.width);
   for (size_t i = 0; i < mask.size(); ++i) {

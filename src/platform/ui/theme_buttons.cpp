@@ -177,15 +177,17 @@ class PaintedFaces {
  public:
   // With all that is painted around the bounds. Null: too large to be kept.
   cairo_surface_t* Get(const ButtonLook& look, const Rect& bounds, const Rect& background,
-                       const ThemeButtonDrawInfo& info) {
+                       const ThemeButtonDrawInfo& info, int pixelsOfPoint) {
     const int width = WidthOf(background), height = HeightOf(background);
-    if (width <= 0 || height <= 0 || int64_t{width} * height > kMostPixels) return nullptr;
-    const Key key{look.kind, width, height, info.state, info.value, info.adornment};
+    if (width <= 0 || height <= 0 || int64_t{width} * height > kMostPoints) return nullptr;
+    const Key key{look.kind, width, height, info.state, info.value, info.adornment, pixelsOfPoint};
     if (const auto known = fFaces.find(key); known != fFaces.end()) return known->second.get();
 
     if (fFaces.size() == kMostFaces) fFaces.clear();
-    Face face(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height),
+    Face face(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width * pixelsOfPoint,
+                                         height * pixelsOfPoint),
               cairo_surface_destroy);
+    cairo_surface_set_device_scale(face.get(), pixelsOfPoint, pixelsOfPoint);
     cairo_t* cr = cairo_create(face.get());
     cairo_translate(cr, -background.left, -background.top);
     look.paint(cr, bounds, info, look.size);
@@ -194,9 +196,9 @@ class PaintedFaces {
   }
 
  private:
-  static constexpr int kMostPixels = 16384;
+  static constexpr int kMostPoints = 16384;
   static constexpr size_t kMostFaces = 128;
-  using Key = std::tuple<uint16_t, int, int, uint32_t, uint16_t, uint16_t>;
+  using Key = std::tuple<uint16_t, int, int, uint32_t, uint16_t, uint16_t, int>;
   using Face = std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)>;
 
   std::map<Key, Face> fFaces;
@@ -208,7 +210,8 @@ void PaintFace(const ButtonLook& look, const Rect& bounds, const Rect& backgroun
   static PaintedFaces faces;
   PaintTheme(background, [&](cairo_t* cr) {
     const bool isPage = DrawCurrentPort()->kind == PortKind::page;
-    cairo_surface_t* face = isPage ? nullptr : faces.Get(look, bounds, background, info);
+    cairo_surface_t* face =
+        isPage ? nullptr : faces.Get(look, bounds, background, info, PixelsOfPoint(cr));
     if (!face) return look.paint(cr, bounds, info, look.size);
     cairo_set_source_surface(cr, face, background.left, background.top);
     cairo_paint(cr);

@@ -32,6 +32,12 @@ OSStatus PaintTheme(const Rect& box, const std::function<void(cairo_t*)>& paint)
   return 0;
 }
 
+int PixelsOfPoint(cairo_t* cr) {
+  double across, down;
+  cairo_surface_get_device_scale(cairo_get_target(cr), &across, &down);
+  return static_cast<int>(across);
+}
+
 FaceColors FaceOf(uint32_t state) {
   switch (state) {
     case kThemeStateActive: return {0xFDFDFD, 0xB8B8B8};
@@ -101,13 +107,14 @@ void FillArrow(cairo_t* cr, const Rect& box, uint16_t orientation, int size, uin
   const int left = box.left + (WidthOf(box) - (upright ? size : rows)) / 2;
   const int top = box.top + (HeightOf(box) - (upright ? rows : size)) / 2;
   SetCairoColor(cr, color);
-  for (int i = 0; i < rows; ++i) {
-    const int row = baseFirst ? i : rows - 1 - i;
-    const int length = size - 2 * i;
+  const double step = 1.0 / PixelsOfPoint(cr);
+  for (double inset = 0; 2 * inset < size; inset += step) {
+    const double row = baseFirst ? inset : rows - step - inset;
+    const double length = size - 2 * inset;
     if (upright)
-      cairo_rectangle(cr, left + i, top + row, length, 1);
+      cairo_rectangle(cr, left + inset, top + row, length, step);
     else
-      cairo_rectangle(cr, left + row, top + i, 1, length);
+      cairo_rectangle(cr, left + row, top + inset, step, length);
   }
   cairo_fill(cr);
 }

@@ -46,6 +46,9 @@ int16_t ThemeDepth();
 // In the current port.
 OSStatus PaintTheme(const Rect& box, const std::function<void(_cairo*)>& paint);
 
+// Along each side, on the surface; more than one on fine screens.
+int PixelsOfPoint(_cairo* cr);
+
 struct FaceColors {
   uint32_t fill, edge;
 };
@@ -68,7 +71,8 @@ void RoundedPath(_cairo* cr, const Rect& box, double radius, uint8_t corners = k
 void PaintPath(_cairo* cr, const FaceColors& colors);  // fills and outlines it
 void PaintBox(_cairo* cr, const Rect& box, double radius, const FaceColors& colors);
 
-// A triangle of whole pixels in the middle of the box; its base is `size` long, an odd number.
+// A triangle of whole pixels in the middle of the box; its base is `size` points long, an odd
+// number.
 void FillArrow(_cairo* cr, const Rect& box, uint16_t orientation, int size, uint32_t color);
 
 // Fills the 3 pixels around the box, whose corners have this radius; -1: none of its pixels is

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "platform/base/text_encodings.h"
+#include "platform/draw/fine_pixels.h"
 #include "platform/ui/dropped_text.h"
 #include "platform/ui/image_clipboard.h"
 #include "platform/ui/key_codes.h"
@@ -93,6 +94,7 @@ class SdlDisplay : public HostDisplay {
   void Pump() override;
   void WaitForInput(int milliseconds) override { SDL_WaitEventTimeout(nullptr, milliseconds); }
   int InputDescriptor() const override { return fInputDescriptor; }
+  double PixelsOfPoint() const override { return Scale(); }
   void Show(const uint32_t* pixels, int width, int height,
             const std::vector<Rect>& changed) override;
   void SetTitle(const std::string& utf8) override { SDL_SetWindowTitle(fWindow, utf8.c_str()); }
@@ -131,6 +133,7 @@ class SdlDisplay : public HostDisplay {
   bool fCopiesBoxes = false;  // the window keeps its pixels, and gets only those that changed
   int fInputDescriptor = -1;
   int fWidth = 0, fHeight = 0;  // of the texture, points
+  int fFineness = 1;            // its pixels for a point
   SDL_Cursor* fCursor = nullptr;
   Cursor fCursorImage{};
   std::optional<HostInput> fPendingKey;  // its text may follow
@@ -168,7 +171,8 @@ bool SdlDisplay::Open() {
   fInputDescriptor = ConnectionOfXWindow(fWindow);
   EndWhenXIsGone();
   // Without a graphics card, a whole frame for each blink of the caret would keep a processor busy.
-  fCopiesBoxes = fInputDescriptor >= 0 && fConfig.scale == 1 && !fConfig.fixedSize;
+  const bool showsPixelsAsTheyAre = FinenessFor(fConfig.scale) == fConfig.scale;
+  fCopiesBoxes = fInputDescriptor >= 0 && showsPixelsAsTheyAre && !fConfig.fixedSize;
   if (fCopiesBoxes) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
   fRenderer = fCopiesBoxes ? nullptr : SDL_CreateRenderer(fWindow, -1, 0);
   if (!fRenderer) fRenderer = SDL_CreateRenderer(fWindow, -1, SDL_RENDERER_SOFTWARE);
@@ -203,23 +207,26 @@ SDL_Rect SdlDisplay::Place() const {
 
 void SdlDisplay::Show(const uint32_t* pixels, int width, int height,
                       const std::vector<Rect>& changed) {
-  const bool fresh = !fTexture || width != fWidth || height != fHeight;
+  const int fineness = DrawFineness(), rowPixels = width * fineness;
+  const bool fresh = !fTexture || width != fWidth || height != fHeight || fineness != fFineness;
   if (fresh) {
     if (fTexture) SDL_DestroyTexture(fTexture);
-    const double scale = fConfig.scale;
-    SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, scale == std::floor(scale) ? "0" : "1");
+    const double enlarged = fConfig.scale / fineness;
+    SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, enlarged == std::floor(enlarged) ? "0" : "1");
     fTexture = SDL_CreateTexture(fRenderer, SDL_PIXELFORMAT_RGB888, SDL_TEXTUREACCESS_STREAMING,
-                                 width, height);
+                                 rowPixels, height * fineness);
     fWidth = width;
     fHeight = height;
-    SDL_UpdateTexture(fTexture, nullptr, pixels, width * 4);
+    fFineness = fineness;
+    SDL_UpdateTexture(fTexture, nullptr, pixels, rowPixels * 4);
   } else {
     std::vector<SDL_Rect> boxes;
     for (const Rect& r : changed) {
-      const SDL_Rect box{r.left, r.top, r.right - r.left, r.bottom - r.top};
+      const SDL_Rect box{r.left * fineness, r.top * fineness, (r.right - r.left) * fineness,
+                         (r.bottom - r.top) * fineness};
       boxes.push_back(box);
-      SDL_UpdateTexture(fTexture, &box, pixels + static_cast<ptrdiff_t>(r.top) * width + r.left,
-                        width * 4);
+      SDL_UpdateTexture(fTexture, &box, pixels + static_cast<ptrdiff_t>(box.y) * rowPixels + box.x,
+                        rowPixels * 4);
     }
     if (fCopiesBoxes) return CopyToWindow(boxes);
   }

@@ -18,7 +18,9 @@ class HostDisplay {
   virtual void WaitForInput(int milliseconds) = 0;  // may end early
   // Readable when input has come since the last Pump. -1: the host has no such thing.
   virtual int InputDescriptor() const = 0;
-  // 32-bit pixels 0x00RRGGBB of the whole screen; what changed lies in the boxes.
+  virtual double PixelsOfPoint() const = 0;  // along each side, as it shows them
+  // 32-bit pixels 0x00RRGGBB of the whole screen, in each point as many as DrawFineness tells; what
+  // changed lies in the boxes. All sizes are points.
   virtual void Show(const uint32_t* pixels, int width, int height,
                     const std::vector<Rect>& changed) = 0;
   virtual void SetTitle(const std::string& utf8) = 0;
@@ -39,6 +41,8 @@ std::unique_ptr<HostDisplay> OpenHostDisplay(const HostConfig& config);
 void HostScreenResized(int16_t width, int16_t height);
 void HostClipboardChanged();
 void HostNeedsRedraw();
+
+double HostPixelsOfPoint();  // of the display, or of the screen that a script plays on
 
 uint32_t HostKnownClipboardChanges();  // as HostClipboardChanges, without asking the display
 

@@ -305,6 +305,10 @@ bool HostStart(const HostConfig& config) {
 
 const HostConfig& HostCurrentConfig() { return gHost.config; }
 
+double HostPixelsOfPoint() {
+  return gHost.display ? gHost.display->PixelsOfPoint() : gHost.config.scale;
+}
+
 void HostSetTitle(const std::string& utf8) {
   if (gHost.display) gHost.display->SetTitle(utf8);
 }

@@ -8,6 +8,7 @@
 #include "platform/draw/draw_core.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
+#include "platform/draw/fine_pixels.h"
 #include "platform/ui/ui_display.h"
 #include "platform/ui/ui_host.h"
 #include "platform/ui/ui_labels.h"
@@ -55,13 +56,20 @@ Rect At(Rect size, Point place) {
   return size;
 }
 
+// In points, though it may have more pixels.
 cairo_surface_t* SurfaceOver(CGrafPtr port) {
-  const PixMap& map = **port->map;
-  return cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(map.baseAddr),
-                                             CAIRO_FORMAT_RGB24, map.bounds.right - map.bounds.left,
-                                             map.bounds.bottom - map.bounds.top, RowBytesOf(map));
+  const Rect size = SizeOf(port);
+  const PixMap& map = DrawShownPixels(port, size);
+  const int width = map.bounds.right - map.bounds.left;
+  cairo_surface_t* surface = cairo_image_surface_create_for_data(
+      reinterpret_cast<unsigned char*>(map.baseAddr), CAIRO_FORMAT_RGB24, width,
+      map.bounds.bottom - map.bounds.top, RowBytesOf(map));
+  const int scale = std::max(width / std::max<int>(size.right, 1), 1);
+  cairo_surface_set_device_scale(surface, scale, scale);
+  return surface;
 }
 
+// Of pixels, not points.
 uint32_t* ScreenRow(int v) {
   cairo_surface_t* image = TheScreen().image;
   return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(image) +
@@ -69,21 +77,35 @@ uint32_t* ScreenRow(int v) {
                                          cairo_image_surface_get_stride(image));
 }
 
+RegionBox InPixels(const RegionBox& box) {
+  const int fineness = DrawFineness();
+  return {box.left * fineness, box.top * fineness, box.right * fineness, box.bottom * fineness};
+}
+
 void FillBoxes(RgnHandle region, uint32_t color) {
-  for (const RegionBox& box : RegionBoxes(region))
+  for (const RegionBox& points : RegionBoxes(region)) {
+    const RegionBox box = InPixels(points);
     for (int v = box.top; v < box.bottom; ++v)
       std::fill(ScreenRow(v) + box.left, ScreenRow(v) + box.right, color);
+  }
 }
 
 // The pixels of a port whose top left lies at the place.
 void CopyBoxes(RgnHandle region, CGrafPtr port, Point at) {
-  const PixMap& map = **port->map;
-  for (const RegionBox& box : RegionBoxes(region))
+  Rect area;
+  GetRegionBounds(region, &area);
+  OffsetRect(&area, -at.h, -at.v);
+  const PixMap& map = DrawShownPixels(port, area);
+  const int fineness = DrawFineness();
+  for (const RegionBox& points : RegionBoxes(region)) {
+    const RegionBox box = InPixels(points);
     for (int v = box.top; v < box.bottom; ++v) {
-      const char* row = map.baseAddr + static_cast<ptrdiff_t>(v - at.v) * RowBytesOf(map);
-      const auto* from = reinterpret_cast<const uint32_t*>(row) + (box.left - at.h);
+      const char* row =
+          map.baseAddr + static_cast<ptrdiff_t>(v - at.v * fineness) * RowBytesOf(map);
+      const auto* from = reinterpret_cast<const uint32_t*>(row) + (box.left - at.h * fineness);
       std::copy_n(from, box.right - box.left, ScreenRow(v) + box.left);
     }
+  }
 }
 
 // How far a point lies outside the rectangle: 0 inside, 1 beside its outermost pixels.
@@ -111,15 +133,17 @@ constexpr ShadowLight kShadowLight = [] {
 // A thin edge all round, and a soft shadow below it.
 void ShadeBoxes(RgnHandle region, const Rect& r) {
   const Rect lower = At(r, {kShadowDrop, 0});
+  const int fineness = DrawFineness();
   for (const RegionBox& box : RegionBoxes(region))
-    for (int v = box.top; v < box.bottom; ++v) {
-      uint32_t* pixels = ScreenRow(v);
-      for (int h = box.left; h < box.right; ++h) {
+    for (int row = box.top * fineness; row < box.bottom * fineness; ++row) {
+      uint32_t* pixel = ScreenRow(row) + box.left * fineness;
+      for (int h = box.left, v = row / fineness; h < box.right; ++h) {
         const bool beside = DistanceFrom(r, h, v) == 1;
         const int distance = std::min(DistanceFrom(lower, h, v), kShadowWidth);
         const uint32_t light = (beside ? kShadowLight.edge : kShadowLight.soft)[distance];
-        pixels[h] = ((pixels[h] & 0xFF00FF) * light >> 8 & 0xFF00FF) |
-                    ((pixels[h] & 0x00FF00) * light >> 8 & 0x00FF00);
+        for (int i = 0; i < fineness; ++i, ++pixel)
+          *pixel = ((*pixel & 0xFF00FF) * light >> 8 & 0xFF00FF) |
+                   ((*pixel & 0x00FF00) * light >> 8 & 0x00FF00);
       }
     }
 }
@@ -129,15 +153,17 @@ void InvertOverlay(const RegionBox& box) {
   const BitMap* overlay = TheScreen().overlay;
   if (!overlay) return;
   const Rect& o = overlay->bounds;
+  const int fineness = DrawFineness();
   const int left = std::max<int>(box.left, o.left), right = std::min<int>(box.right, o.right);
-  for (int v = std::max<int>(box.top, o.top); v < std::min<int>(box.bottom, o.bottom); ++v) {
-    uint32_t* pixels = ScreenRow(v);
+  const int top = std::max<int>(box.top, o.top), bottom = std::min<int>(box.bottom, o.bottom);
+  for (int pixelRow = top * fineness; pixelRow < bottom * fineness; ++pixelRow) {
+    uint32_t* pixels = ScreenRow(pixelRow);
     const auto* row = reinterpret_cast<const uint8_t*>(overlay->baseAddr) +
-                      static_cast<ptrdiff_t>(v - o.top) * RowBytesOf(*overlay);
+                      static_cast<ptrdiff_t>(pixelRow / fineness - o.top) * RowBytesOf(*overlay);
     for (int h = left; h < right; ++h) {
       const int bit = h - o.left;
       if (row[bit >> 3] & 0x80 >> (bit & 7))
-        pixels[h] ^= kPixelMask;
+        for (int i = 0; i < fineness; ++i) pixels[h * fineness + i] ^= kPixelMask;
       else if (!row[bit >> 3])
         h = o.left + (bit | 7);  // on to the next byte
     }
@@ -323,9 +349,8 @@ void HostLayer::Show(bool shown) {
 
 Rect HostLayer::ImageBounds() const {
   if (!fImage) return {};
-  return At({0, 0, static_cast<int16_t>(cairo_image_surface_get_height(fImage)),
-             static_cast<int16_t>(cairo_image_surface_get_width(fImage))},
-            fImageAt);
+  const Point size = SurfaceSizeOf(fImage);
+  return At({0, 0, size.v, size.h}, fImageAt);
 }
 
 Rect HostLayer::Bounds() const {
@@ -406,10 +431,9 @@ PixMap HostScreenPixels(const Rect* part) {
   PixMap map{};
   map.bounds = screen.bounds;
   if (part) SectRect(part, &screen.bounds, &map.bounds);
-  const int stride = cairo_image_surface_get_stride(screen.image);
-  map.baseAddr = reinterpret_cast<char*>(cairo_image_surface_get_data(screen.image)) +
-                 map.bounds.top * stride + map.bounds.left * 4;
-  map.rowBytes = static_cast<int16_t>(stride | kPixMapFlag);
+  map.bounds = PointGrid{{}, DrawFineness()}.At(map.bounds);
+  map.baseAddr = reinterpret_cast<char*>(ScreenRow(map.bounds.top) + map.bounds.left);
+  SetRowBytes(map, cairo_image_surface_get_stride(screen.image));
   map.pixelType = 16;
   map.pixelSize = 32;
   map.cmpCount = 3;
@@ -424,7 +448,11 @@ void HostScreenResized(int16_t width, int16_t height) {
   const Rect old = screen.bounds;
   screen.bounds = {0, 0, height, width};
   if (screen.image) cairo_surface_destroy(screen.image);
-  screen.image = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height);
+  const int fineness = FinenessFor(HostPixelsOfPoint());
+  DrawSetFineness(fineness);
+  screen.image =
+      cairo_image_surface_create(CAIRO_FORMAT_RGB24, width * fineness, height * fineness);
+  cairo_surface_set_device_scale(screen.image, fineness, fineness);
   DrawSetScreens(std::span(&screen.bounds, 1));
   screen.overlay = DrawOverlay();
   DrawSetPresenter([] { HostPresent(true); });

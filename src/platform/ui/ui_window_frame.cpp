@@ -6,6 +6,7 @@
 
 #include "platform/draw/cg_image.h"
 #include "platform/draw/draw_port.h"
+#include "platform/draw/fine_pixels.h"
 #include "platform/draw/icon_family.h"
 #include "platform/ui/ui_labels.h"
 
@@ -157,8 +158,9 @@ int16_t FramePartAt(const WindowObject& window, Point global) {
 
 cairo_surface_t* GrowBoxMark() {
   static cairo_surface_t* mark = [] {
-    cairo_surface_t* made =
-        cairo_image_surface_create(CAIRO_FORMAT_ARGB32, kGrowBoxSize, kGrowBoxSize);
+    const int fineness = DrawFineness(), side = kGrowBoxSize * fineness;
+    cairo_surface_t* made = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, side, side);
+    cairo_surface_set_device_scale(made, fineness, fineness);
     cairo_t* cr = cairo_create(made);
     SetCairoColor(cr, 0, 0.35);
     cairo_set_line_width(cr, 1);

@@ -272,6 +272,41 @@ TEST_F(WindowsTest, WindowsFollowTheSizeOfTheScreen) {
   EXPECT_EQ(pixels[5 * 1000 + 990], pixels[5 * 1000 + 600]) << "the menu bar is as wide";
 }
 
+// Windows with their shadows, see-through ones, and outlines.
+TEST_F(WindowsTest, AFineScreenShowsTheSamePlaces) {
+  std::vector<uint32_t> usual;
+  for (const int scale : {1, 2}) {
+    HostStart({.width = 400, .height = 300, .scale = double(scale), .headless = true});
+    const WindowRef below = MakeWindow({100, 100, 200, 200}, kPlainWindow, 0);
+    const WindowRef above = MakeWindow({150, 150, 250, 300}, kPlainWindow, 0);
+    ShowWindow(below);
+    ShowWindow(above);
+    SetPortWindowPort(below);
+    const Rect part{20, 20, 80, 70};
+    PaintRect(&part);
+    SetWindowAlpha(above, 0.5);
+    const CGrafPtr outline = CreateNewPort();
+    SetPort(outline);
+    PenMode(kPatXor);
+    const Rect frame{110, 90, 260, 311};
+    FrameRect(&frame);
+    const PixMap screen = HostScreenPixels();
+    ASSERT_EQ(screen.bounds,
+              (Rect{0, 0, static_cast<int16_t>(300 * scale), static_cast<int16_t>(400 * scale)}));
+    const auto* pixels = reinterpret_cast<const uint32_t*>(screen.baseAddr);
+    std::vector<uint32_t> points;
+    for (int v = 0; v < 300 * scale; v += scale)
+      for (int h = 0; h < 400 * scale; h += scale)
+        points.push_back(pixels[v * 400 * scale + h] & 0xFFFFFF);
+    for (size_t i = 0; i < usual.size(); ++i)
+      ASSERT_NEAR(points[i] & 0xFF, usual[i] & 0xFF, 1) << i % 400 << ", " << i / 400;
+    usual = points;
+    DisposePort(outline);
+    DisposeWindow(above);
+    DisposeWindow(below);
+  }
+}
+
 TEST_F(WindowsTest, ScreenShowsWhatLiesInFront) {
   const auto pixelAt = [](int16_t h, int16_t v) {
     const Rect part{v, h, static_cast<int16_t>(v + 1), static_cast<int16_t>(h + 1)};
