@@ -56,9 +56,10 @@ PStr<255> TitleOf(const Work& work) {
 
 class ACadran_Ecran {
  public:
-  void Open(const Work& work);
-  void OpenMethod(PView name);
+  void Open(const Work& work) { Begin({.title = TitleOf(work), .canStop = work.canStop}); }
+  void OpenMethod(PView title) { Begin({.title = title, .isMethod = true}); }
   void Close();
+  void CloseMethod();
   void CloseWindow();
   void Rest();
   bool Update(int32_t value, int32_t maximum);  // false: the user wants to stop
@@ -75,7 +76,9 @@ class ACadran_Ecran {
     int32_t value = 0, maximum = 0;
   };
 
+  void Begin(const Level& level);
   void CreateWindow();
+  bool IsQuitWanted(uint32_t now) const;
   void Draw() const;
   void DrawBar() const;
   void TrackEvents();
@@ -102,18 +105,13 @@ void EndRunningMethod() {
 
 bool IsProcessToEnd() { return gProcesses.MustStop() || HasProcessMessage(kQuitMessage); }
 
-void ACadran_Ecran::Open(const Work& work) {
+void ACadran_Ecran::Begin(const Level& level) {
   if (fLevels.empty()) {
     fStart = fLastLook = TickCount();
     fIsStopped = false;
   }
-  fLevels.push_back({.title = TitleOf(work), .canStop = work.canStop});
+  fLevels.push_back(level);
   fLastDrawing = 0;
-}
-
-void ACadran_Ecran::OpenMethod(PView name) {
-  Open({.title = name});
-  fLevels.back().isMethod = true;
 }
 
 void ACadran_Ecran::Close() {
@@ -123,14 +121,19 @@ void ACadran_Ecran::Close() {
   if (fLevels.back().isMethod) fIsStopped = false;  // it hears that its search was stopped
 }
 
-// A method has shown a form, or asks something. What the user has stopped is over, and he goes on:
-// so does the method that waits for the form, once he leaves that.
+// What was stopped in a form doesn't end the method that waits for the form.
+void ACadran_Ecran::CloseMethod() {
+  const bool isStopped = std::exchange(fIsStopped, false);
+  Close();
+  if (isStopped && !IsProcessToEnd() && PendingRuntimeError() == kAborted)
+    PendingRuntimeError() = 0;
+}
+
+// A method has shown a form, or asks something.
 void ACadran_Ecran::Rest() {
   if (fLevels.empty()) return;
   CloseWindow();
   fStart = TickCount();
-  if (!fLevels.back().isMethod || !std::exchange(fIsStopped, false) || IsProcessToEnd()) return;
-  if (PendingRuntimeError() == kAborted) PendingRuntimeError() = 0;
 }
 
 bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
@@ -155,11 +158,16 @@ bool ACadran_Ecran::GoOn() {
     const Level& level = fLevels.back();
     if (!fHook.GoOn(level.value, level.maximum) && fLevels.back().canStop) fIsStopped = true;
   }
-  if (IsProcessToEnd() && fLevels.back().canStop) {
+  if ((gProcesses.MustStop() || IsQuitWanted(now)) && fLevels.back().canStop) {
     fIsStopped = true;
     EndRunningMethod();
   }
   return !fIsStopped;
+}
+
+// Methods that are soon done aren't cut short by it.
+bool ACadran_Ecran::IsQuitWanted(uint32_t now) const {
+  return HasProcessMessage(kQuitMessage) && (!RunsMethod() || now - fStart >= kDelayTicks);
 }
 
 // A method that draws a row may search: the process would wait for the user while it draws.
@@ -189,7 +197,7 @@ void ACadran_Ecran::CreateWindow() {
   fModalBefore = isInDialog ? modal : nullptr;
   ShowProcessWindow(fWindow);
   if (isInDialog) SetModalWindow(fWindow);
-  SetProcessMayBeStopped(true);
+  SetProcessMayBeStopped(!RunsMethod());
 }
 
 void ACadran_Ecran::CloseWindow() {
@@ -275,8 +283,8 @@ void SetProgressShown(bool isShown) { *gIsHidden = !isShown; }
 
 void PauseProgress() { gProgress->CloseWindow(); }
 
-void BeginMethodProgress(PView method) { gProgress->OpenMethod(method); }
-void EndMethodProgress() { gProgress->Close(); }
+void BeginMethodProgress(PView title) { gProgress->OpenMethod(title); }
+void EndMethodProgress() { gProgress->CloseMethod(); }
 
 void InstallProgress() {
   gDialogHost.OpenProgress = [](const Work& work) { gProgress->Open(work); };

@@ -15,9 +15,10 @@ void InstallProgress();
 // Whether the running process shows it; at first it does.
 void SetProgressShown(bool isShown);
 
-// Around a method that the user has started in his own process. It shows like other work when it
-// goes on for a while without looking at events.
-void BeginMethodProgress(PView method);
+// Around what the user has started and waits for: a method, or those of a form's event. It shows
+// like other work when it goes on for a while without looking at events. When he stops it, he goes
+// on with what was there before.
+void BeginMethodProgress(PView title);
 void EndMethodProgress();
 
 // The window of the running process closes until its work goes on.

@@ -91,7 +91,6 @@ TEST(Formulas, LookPastTheRecordThatIsOpen) {
     key cmd+a
     type "Typed"
     click obj "bAsk"
-    gone obj "bStop"
     click obj "bOK"
     wait "Companies: 120 of 120"
     key cmd+q

@@ -125,6 +125,54 @@ TEST_F(MethodRunsTest, StopOnlyWhatTheUserWaitsFor) {
   EXPECT_EQ(ReadTestFile(log), "report behind");
 }
 
+// A record that the list has opened: a button works without end, and so does the check of the name.
+TEST_F(MethodRunsTest, StopInRecordsOfTheList) {
+  const std::string work = "vN:=1\nEnd while\n",
+                    entry = TestHomeFolder() + "/forms/companies-entry.form";
+  const std::string database = Sample({});
+  std::string form = ReadTestFile(entry);
+  form.insert(form.find("If (Form event=1)"),
+              "If (Form event=3)\nWhile ([Companies]Name=\"Endless\")\n" + work + "End if\n");
+  std::ofstream(entry) << form;
+  std::ofstream(TestHomeFolder() + "/methods/ask-office.txt") << "While (True)\n" + work;
+  ServerProcess server(database);
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    click obj "Name" 1 x2
+    wait "Entry for"
+    click obj "Name"
+    key cmd+a
+    type "Endless"
+    restless
+    click obj "bAsk"
+    wait obj "bStop"
+    png button.png
+    click obj "bStop"
+    gone obj "bStop"
+    click obj "bOK"
+    wait obj "bStop"
+    png check.png
+    key escape
+    gone obj "bStop"
+    png unchecked.png    # the record is still open
+    click obj "Name"
+    key cmd+a
+    type "Sound"
+    click obj "bOK"
+    wait "Companies: 120 of 120"
+    idle 60
+    click obj "Name" 2 x2
+    wait "Entry for"
+    click obj "bAsk"
+    wait obj "bStop"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("\"Sound\""), dump.npos);
+  EXPECT_EQ(dump.find("\"Endless\""), dump.npos);
+}
+
 // The menus of the database are one run: each method there finds what those before have set.
 TEST_F(MethodRunsTest, OfCustomMenusEndWithThem) {
   const std::string log = TestHomeFolder() + "/log.txt";

@@ -80,7 +80,7 @@ TEST_F(ProgressTest, ShowsMethodsThatWorkWithoutLookingAtEvents) {
     EXPECT_TRUE(IsShown());
 
     gDialogHost.OpenProgress({.kind = kSearchWork});
-    UiRun("click obj \"bStop\"");
+    UiRun("restless\nclick obj \"bStop\"");
     EXPECT_FALSE(WorkFor(600));
     gDialogHost.CloseProgress();
     EXPECT_FALSE(runFor(10));
@@ -88,6 +88,12 @@ TEST_F(ProgressTest, ShowsMethodsThatWorkWithoutLookingAtEvents) {
     EXPECT_TRUE(runFor(600));
     EndMethodProgress();
     EXPECT_FALSE(IsShown());
+
+    BeginMethodProgress("Import");
+    PostProcessMessage(gProcesses.Current(), kQuitMessage);
+    EXPECT_FALSE(runFor(50));  // it might be done soon
+    EXPECT_TRUE(runFor(600));
+    EndMethodProgress();
   });
 }
 

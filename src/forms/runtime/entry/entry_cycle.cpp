@@ -15,7 +15,6 @@
 #include "forms/runtime/entry/window_positions.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
-#include "net/link/process_status.h"
 #include "net/link/user_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
@@ -61,7 +60,6 @@ bool LoadEntryForm(saisierec& entry) {
 // Dialogs of the methods show in front of the form, which is drawn behind them.
 void DispatchEvent(saisierec& entry, FormEvent event) {
   if (entry.IsQueryByForm()) return;
-  if (!CurrentStatement()) PendingRuntimeError() = 0;
   const EntryNesting nesting(entry);
   const WindowRef window = entry.GetEntryWindow();
   const int32_t suspended = SetWindowUpdateSuspension(window, 0);

@@ -8,8 +8,10 @@
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/values/process_windows.h"
+#include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "shell/printing/print_job.h"
+#include "shell/progress.h"
 
 namespace zv {
 namespace {
@@ -66,13 +68,9 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   entry.entryRejected = false;
   entry.gotoFieldTable = entry.gotoField = 0;
 
-  // The error that ended an earlier method must not end these. A method that waits below this event
-  // finds its own again.
-  const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
   const EntryNesting nesting(entry);
   int32_t answer = 0;
   entry.record.KeepDuring([&] { answer = RunMethods(entry, event, takers); });
-  if (CurrentStatement() && earlierError != 0) PendingRuntimeError() = earlierError;
   if (entry.CountRunningEvents() == 1) {
     if (!entry.keepPrintJob) FinishPrintJob();
     entry.window.CloseWindowsOfMethods();
@@ -117,10 +115,12 @@ int32_t RecordEntryExecuteEvent(saisierec& entry, int32_t event, const EventTake
 }
 
 void RunProjectMethodIn(WindowRef window, int16_t method, MethodParameters& parameters) {
+  BeginMethodProgress(gLanguageHost.MethodName(method));
   if (saisierec* entry = EntryOfWindow(window))
     RunProjectMethodFor(*entry, method, 0, &parameters);
   else
     RunProjectMethod(method, {.parameters = parameters.slots});
+  EndMethodProgress();
 }
 
 void RecordEntryAfterExecute(saisierec& entry, bool isOutermost) {

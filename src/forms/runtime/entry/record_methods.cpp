@@ -1,4 +1,6 @@
 // The record of an entry while methods run, and after them.
+#include <utility>
+
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
 #include "data/records/record_host.h"
@@ -7,6 +9,10 @@
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/run/method_runner.h"
+#include "net/link/process_status.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/progress.h"
 #include "shell/save_question.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
@@ -26,6 +32,24 @@ uint16_t SerialOfStoredValues(const RecordBuffer* buffer) {
   return buffer && buffer->oldValues ? buffer->oldValues->serial : uint16_t{0};
 }
 
+// Those that run within others belong to what the user waits for already.
+void RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
+  if (entry.CountRunningEvents() > 1) return methods();
+  PStr<255> title;
+  GetWTitle(entry.GetEntryWindow(), title.bytes);
+  BeginMethodProgress(title);
+  methods();
+  EndMethodProgress();
+}
+
+// The error that ended an earlier method must not end these. A method that waits below this event
+// finds its own again.
+void Run(saisierec& entry, const std::function<void()>& methods) {
+  const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
+  RunWithProgress(entry, methods);
+  if (CurrentStatement() && earlierError != 0) PendingRuntimeError() = earlierError;
+}
+
 }  // namespace
 
 // Forms mark their tables, but lists and dialogs have no record of their own. Then there is the row
@@ -41,13 +65,13 @@ TableSet EntryRecord::TablesBeingEntered() const {
 
 void EntryRecord::KeepDuring(const std::function<void()>& methods) {
   TableState* state = fEntry.GetDialogContext() ? nullptr : StateOfTable(fEntry.tableNumber);
-  if (!state) return methods();
+  if (!state) return Run(fEntry, methods);
   const uint16_t stored = SerialOfStoredValues(fEntry.GetRecordBuffer());
   const int32_t selections = state->selectionChanges;
   int32_t step = kNoRecord;
   {
     EnteredRecords own(TablesBeingEntered());
-    methods();
+    Run(fEntry, methods);
     if (own.WasLeft(state->table) && state->selectionChanges == selections) step = state->record;
   }
   // What is as it was before differs from what a method has saved meanwhile.
