@@ -317,7 +317,7 @@ void HostRelax() {
   constexpr uint64_t kBusyMicroseconds = 200;
   const bool idle = Now() - gHost.lastRelax < kBusyMicroseconds;
   const bool servedBefore = std::exchange(gServesSockets, true);
-  if (idle) HostWait(1000);
+  if (idle) WaitForArrival(1000, gHost.queue.empty());
   gServesSockets = servedBefore;
   gHost.lastRelax = Now();
 }

@@ -258,7 +258,10 @@ int32_t QuietTicks() {
 bool LookForEvent() {
   const bool networkMoved = NetworkPollStep();
   gLoop.now = TickCount();
-  if (IsAnyWindowUpdating() && !AnyTaskUserTraced()) return false;
+  if (IsAnyWindowUpdating() && !AnyTaskUserTraced()) {
+    if (!AnyProcessReady()) HostRelax();  // its process waits for the server
+    return false;
+  }
 
   const SchedulerSettings& settings = gLoop.settings;
   const bool isAnyReady = AnyProcessReady();
