@@ -1,12 +1,15 @@
-// A list of 100000 records, 50 rows of 10 fields at a time: the whole program with its server,
-// beside Qt's table view, which has SQLite in its own process.
+// A list of 100000 records, 50 rows of 10 fields at a time, and a record that it opens: the whole
+// program with its server, beside Qt's table view, which has SQLite in its own process.
 
 #include <benchmark/benchmark.h>
 
 #include <QApplication>
+#include <QFormLayout>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QScrollBar>
 #include <QSqlQuery>
+#include <QSqlRecord>
 #include <QSqlTableModel>
 #include <QTableView>
 
@@ -16,6 +19,9 @@
 #include "bench/support/slow_line.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "platform/ui/ui_host.h"
 
 namespace zv {
 namespace {
@@ -57,6 +63,49 @@ void ScrollPage_Slow(benchmark::State& state) {
 }
 BENCHMARK(ScrollPage_Slow)->UseRealTime()->Unit(benchmark::kMillisecond);
 
+// The server thinks for long, and a key waits until its answer is there. What counts is the time of
+// the processor.
+void ScrollPage_Silent(benchmark::State& state) {
+  constexpr int kSilence = 500;
+  DoInProgram([&](saisierec_list& list) {
+    SlowLine::milliseconds = kSilence;
+    for (auto _ : state) {
+      HostPostInput({.kind = HostInputKind::kKeyUp});
+      list.ScrollToV((list.GetScrollV() + kRows * kRowHeight) % list.GetMaxScrollV(), true,
+                     VFormContext::ScrollDrawing::kNow);
+    }
+    SlowLine::milliseconds = 0;
+    FlushProcessEvents();
+  });
+}
+BENCHMARK(ScrollPage_Silent)->UseRealTime()->Iterations(4)->Unit(benchmark::kMillisecond);
+
+// Until nothing is left to be drawn, and all of it is on the screen.
+void ServeUntilShown(saisierec_list& list) {
+  do {
+    EventRecord event;
+    if (ProcGetNextEvent(kEveryEvent, event, 0)) RecordEntryHandleEvent(list, event);
+    HostPresent();
+  } while (WindowHasPendingUpdate(list.GetEntryWindow()) ||
+           HostMicrosecondsToPresent() != INT64_MAX);
+}
+
+void OpenRecord(benchmark::State& state) {
+  DoInProgram([&](saisierec_list& list) {
+    ServeUntilShown(list);
+    for (auto _ : state) {
+      Require(list.OpenRecord(0, true, 1), "the record");
+      ServeUntilShown(list);
+      state.PauseTiming();
+      list.child->CancelEntry();
+      RecordEntryCloseChildEntry(list);
+      ServeUntilShown(list);
+      state.ResumeTiming();
+    }
+  });
+}
+BENCHMARK(OpenRecord)->UseRealTime()->Unit(benchmark::kMillisecond);
+
 // Only fetched, with one query.
 void FetchPage_Postgres_Slow(benchmark::State& state) {
   static Postgres postgres;
@@ -96,12 +145,15 @@ BENCHMARK(FetchPage_Postgres_Slow)->UseRealTime()->Unit(benchmark::kMillisecond)
 
 class QtTable {
  public:
-  static QTableView& View() {
-    static QtTable& table = *new QtTable;  // Qt doesn't end well after main
-    return table.fView;
-  }
+  static QTableView& View() { return Get().fView; }
+  static QSqlRecord Record(int row) { return Get().fModel.record(row); }
 
  private:
+  static QtTable& Get() {
+    static QtTable& table = *new QtTable;  // Qt doesn't end well after main
+    return table;
+  }
+
   QtTable() {
     fModel.setTable("rows");
     fModel.select();
@@ -151,6 +203,26 @@ void ScrollRows_Qt(benchmark::State& state) {
   }
 }
 BENCHMARK(ScrollRows_Qt)->Arg(1)->Arg(kRows)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+void OpenRecord_Qt(benchmark::State& state) {
+  QTableView& view = QtTable::View();
+  for (auto _ : state) {
+    QWidget form(&view);
+    form.setAutoFillBackground(true);
+    QFormLayout fields(&form);
+    const QSqlRecord record = QtTable::Record(0);
+    for (int column = 0; column < kColumns; ++column)
+      fields.addRow(record.fieldName(column), new QLineEdit(record.value(column).toString()));
+    form.resize(view.size());
+    form.show();
+    QApplication::processEvents();
+    state.PauseTiming();
+    form.hide();
+    QApplication::processEvents();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(OpenRecord_Qt)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace zv

@@ -80,12 +80,23 @@ std::string WriteDatabase() {
 
   form << "form \"List\"\nmarkers header 22 detail 42 break 42 footer 42\n";
   // Rows that cover the background can be moved instead of being drawn again.
-  form << "rect - at 0,22 " << kColumns * kColumnWidth << "x20 back=FFFFFF pen=0 fill=2\n";
+  form << "rect - at 0,22 " << kColumns * kColumnWidth << "x20 color=FFFFFF fill=1\n";
   form << ForColumns("", [](int column) {
     const std::string name = ColumnName(column), left = std::to_string(column * kColumnWidth + 4);
     return "text - \"" + name + "\" at " + left + ",3 92x16\n" +  //
            "field " + name + " at " + left + ",24 92x16 readonly border=none transparent\n";
   });
+
+  std::ofstream(Folder() + "/entry.form")
+      << "form \"Entry\"\n" + ForColumns("", [](int column) {
+           const std::string name = ColumnName(column), top = std::to_string(20 + column * 30);
+           return "text - \"" + name + ":\" at 20," + top + " 90x17 align=right\n" +  //
+                  "field " + name + " at 118," + top + " 200x20\n";
+         });
+
+  std::ofstream lines(Folder() + "/long.txt");
+  for (int line = 0; line < kMethodLines; ++line)
+    lines << "$total:=$total+(aAmounts{" << line << "}*1.5)\n";
 
   std::ofstream(Folder() + "/sales.csv") << SalesText();
   std::ofstream(Folder() + "/paper.form") << kPaperForm;
@@ -101,8 +112,9 @@ std::string WriteDatabase() {
          "  field 6 \"Price\" real\n  field 7 \"Amount\" real\n"
          "table 3 \"Visitors\"\n  field 1 \"Name\" alpha 40 indexed\n"
          "  field 2 \"Firm\" alpha 40 indexed\n  field 3 \"Day\" date\n  field 4 \"Amount\" real\n"
-         "method \"Import\" from import.txt\n"
-         "form 1 \"List\" output from rows.form\nform 2 \"Paper\" output from paper.form\n"
+         "method \"Import\" from import.txt\nmethod \"Long\" from long.txt\n"
+         "form 1 \"Entry\" input from entry.form\nform 1 \"List\" output from rows.form\nform 2 "
+         "\"Paper\" output from paper.form\n"
          "user 1 \"Designer\"\nuser 2 \"Administrator\"\ndata 1 from rows.csv\n"
          "data 2 from sales.csv\n";
 }

@@ -1,4 +1,5 @@
-// The whole program with its server. Its application process shows the list of the first table.
+// The whole program with its server. Its application process shows the list of the first table,
+// which has an entry form with all fields.
 #pragma once
 
 #include <functional>
@@ -31,8 +32,11 @@ constexpr int16_t kSales = 2;
 constexpr int kSaleCount = 10000;
 std::string SalesText();  // as a file of data, with the names in the first line
 
-// The third is empty. Its method "Import" puts the lines of a text into it, whose path is in
+// The third is empty. The method "Import" puts the lines of a text into it, whose path is in
 // "vPath".
+
+// The method "Long" has as many lines as long ones have.
+constexpr int kMethodLines = 5000;
 
 // In the application process. It starts with the first call.
 void DoInProgram(std::function<void(saisierec_list&)> work);
