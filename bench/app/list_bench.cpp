@@ -109,7 +109,7 @@ BENCHMARK(OpenRecord)->UseRealTime()->Unit(benchmark::kMillisecond);
 // Only fetched, with one query.
 void FetchPage_Postgres_Slow(benchmark::State& state) {
   static Postgres postgres;
-  static const SlowLine line(Postgres::kPort);
+  static const SlowLine line(PostgresServer::kPort);
   PGconn* link = PQconnectdb(
       ("host=127.0.0.1 dbname=postgres user=bench port=" + std::to_string(line.Port())).c_str());
   const auto run = [link](const std::string& sql) {
