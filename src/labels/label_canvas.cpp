@@ -278,17 +278,29 @@ bool LabelCanvas::Press(VClic& click, const VPoint&) {
   const int16_t tool = fDesign.tool;
   if (!IsEditable()) return false;
   if (tool == kLabelArrow) return click.HasCommandKey() && FitByCorner(click);
-  const bool isLine = tool == kLineTool;
-  const auto drawn = GetCanvas().TrackNewObject(click, isLine);
-  if (!drawn || (drawn->GetWidth() == 0 && drawn->GetHeight() == 0)) return true;
+  const auto drawn = GetCanvas().TrackNewObject(click, tool == kLineTool);
+  if (drawn && (drawn->GetWidth() != 0 || drawn->GetHeight() != 0)) AddShape(*drawn);
+  return true;
+}
+
+bool LabelCanvas::DrawAround(const VPoint& onPage) {
+  constexpr int32_t kWidth = 60, kHeight = 30;
+  if (fDesign.tool == kLabelArrow) return false;
+  const int32_t height = fDesign.tool == kLineTool ? 0 : kHeight;
+  const int32_t left = onPage.GetX() - kWidth / 2, top = onPage.GetY() - height / 2;
+  AddShape(Spanned(left, top, left + kWidth, top + height));
+  return true;
+}
+
+void LabelCanvas::AddShape(const VRect& drawn) {
+  const int16_t tool = std::exchange(fDesign.tool, kLabelArrow);
   int16_t direction = 0;
-  const Rect bounds = isLine ? BoundsOfLine(Straightened(*drawn), direction) : Ordered(*drawn);
-  fDesign.tool = kLabelArrow;
+  const Rect bounds =
+      tool == kLineTool ? BoundsOfLine(Straightened(drawn), direction) : Ordered(drawn);
   if (AddShapeElement(fDesign.label, fDesign.look, static_cast<LabelKind>(tool), bounds, direction))
     fDesign.Changed(LabelChange::kAdd);
   else
     VSystem::Beep();
-  return true;
 }
 
 // --- Fields and texts that come from the dialog ---

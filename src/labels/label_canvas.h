@@ -72,6 +72,8 @@ class LabelCanvas final : public LabelArea, private LabelCanvasModel {
   };
 
   bool Press(VClic& click, const VPoint& onPage) override;
+  bool DrawAround(const VPoint& onPage) override;
+  void AddShape(const VRect& drawn);
   bool FitByCorner(const VPoint& inCanvas);
 
   VCanvas& GetCanvas() const;

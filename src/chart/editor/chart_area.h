@@ -199,7 +199,8 @@ class ChartArea final : public VPlugIn, public PageModel, private ChartWatcher {
   bool HasOwnTitle() const;
   bool Press(VClic& click, const VPoint& onPage) override;
   void DoubleClick(CanvasKey key, VClic& click) override;
-  void ShowContextMenu(VClic& click) override;
+  void ShowContextMenu(const VPoint& onPage, Point onScreen) override;
+  bool DrawAround(const VPoint& onPage) override;
   void SelectionChanged() override;
   void PageSizeChanged() override;
   void PageReplaced() override;

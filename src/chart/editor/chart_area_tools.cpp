@@ -70,6 +70,16 @@ void ChartArea::EndTool() {
   if (!fDocument->settings.toolStays) SetTool(kArrowTool);
 }
 
+bool ChartArea::DrawAround(const VPoint& onPage) {
+  const DocPoint middle = ToDocument(onPage);
+  if (GetTool() == kArrowTool) return false;
+  if (GetTool() == kTextTool)
+    BeginText(NewTextAround(*this, middle));
+  else
+    InsertDrawn(NewShapeAround(GetTool(), middle, fDocument->settings));
+  return true;
+}
+
 bool ChartArea::PressTool(VClic& click, DocPoint point) {
   switch (GetTool()) {
     case kArrowTool: return false;
@@ -85,7 +95,7 @@ bool ChartArea::PressTool(VClic& click, DocPoint point) {
   }
 }
 
-// Before the canvas gets it, which moves the selection with the arrow keys.
+// Before the canvas gets it, which moves the selection with the arrow keys. Digits choose a tool.
 bool ChartArea::TakeToolKey(ZvEvent& event) {
   constexpr uint32_t kIsKey = 1u << 31;
   const EventRecord record{
@@ -101,8 +111,9 @@ bool ChartArea::TakeToolKey(ZvEvent& event) {
       return true;
     }
     const bool deletes = key == kDeleteKey || key == kForwardDeleteKey;
-    if (!deletes) return false;
-    DoEditCommand(kEditClear);
+    if (deletes) DoEditCommand(kEditClear);
+    const bool isPlain = (event.modifiers & (kCommandModifier | kOptionModifier)) == 0;
+    if (!deletes && !(isPlain && fTools && fTools->ChooseTool(key - '1'))) return false;
     event.message = kZvRunMethod;
     return true;
   }
@@ -330,10 +341,10 @@ void ChartArea::DoubleClick(CanvasKey key, VClic&) {
   }
 }
 
-void ChartArea::ShowContextMenu(VClic&) {
+void ChartArea::ShowContextMenu(const VPoint&, Point onScreen) {
   if (GetLargeWindow() || fStart.isPlain) return;
   GetCanvas().Refresh(Redraw::kNow);  // the menu is about what has just been selected
-  gChartMenus.showContextMenu(*this);
+  gChartMenus.showContextMenu(*this, onScreen);
 }
 
 }  // namespace zv

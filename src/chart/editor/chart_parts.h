@@ -55,8 +55,7 @@ struct ChartMenus {
   void (*chooseField)(ChartArea& area, bool ofAllTables) = [](ChartArea&, bool) {};
   // Those of records show them as they are now. The page doesn't count as changed.
   void (*updateCharts)(ChartDocument& page) = [](ChartDocument&) {};
-  // Under the mouse.
-  void (*showContextMenu)(ChartArea& area) = [](ChartArea&) {};
+  void (*showContextMenu)(ChartArea& area, Point onScreen) = [](ChartArea&, Point) {};
 };
 inline constinit ChartMenus gChartMenus;
 

@@ -289,7 +289,7 @@ constexpr int32_t kEditing[] = {0,
                                 kDuplicateOnPageCommand,
                                 kExportSelectionCommand};
 
-void PopUpContextMenu(ChartArea& area) {
+void PopUpContextMenu(ChartArea& area, Point place) {
   PageMenus& menus = PageMenus::Get();
   PageCommands commands(area);
   const PageState& state = commands.GetState();
@@ -325,10 +325,8 @@ void PopUpContextMenu(ChartArea& area) {
     if (state.GetLook(Look::kFont).state != CommonLook::kNone) add(kTextLooks);
     add(kEditing);
   }
-  Point mouse;
-  GetGlobalMouse(&mouse);
   const int32_t command =
-      PopUp(menu.get(), commands, [&] { return PopUpMenuSelect(menu.get(), mouse.v, mouse.h, 0); });
+      PopUp(menu.get(), commands, [&] { return PopUpMenuSelect(menu.get(), place.v, place.h, 0); });
   if (command != 0) commands.DoCommand(command);
 }
 

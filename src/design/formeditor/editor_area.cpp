@@ -238,8 +238,8 @@ void EditorArea::DoubleClick(CanvasKey key, VClic&) {
   }
 }
 
-void EditorArea::ShowContextMenu(VClic& click) {
-  const Point point = AsPoint(GetCanvas().ToPage(click));
+void EditorArea::ShowContextMenu(const VPoint& onPage, Point onScreen) {
+  const Point point = AsPoint(onPage);
   if (const auto box = SelectedListBox(GetEditor()); box && IsInHeaders(*box, point)) {
     const std::vector<int32_t> selected = SelectedColumns(GetEditor());
     const int32_t under = ColumnAt(*box, display.hiddenColumns, point.h);
@@ -249,9 +249,7 @@ void EditorArea::ShowContextMenu(VClic& click) {
   GetCanvas().Refresh(Redraw::kNow);
   const WindowRef window = GetWindowRef();
   SendWindowEvent(window, {.what = kUpdateEvent, .message = reinterpret_cast<intptr_t>(window)});
-  Point mouse;
-  GetGlobalMouse(&mouse);
-  PopUpFormMenu(fTarget, GetEditor(), mouse);
+  PopUpFormMenu(fTarget, GetEditor(), onScreen);
 }
 
 // By the lower right handle.
@@ -267,7 +265,7 @@ bool EditorArea::FitToContents(const VClic& click) {
 bool EditorArea::PressWithOption(VClic& click, const VPoint& onPage) {
   if (const CanvasKey key = GetCanvas().FindObject(onPage)) {
     Select({key});
-    OpenSelectedMethod(GetEditor());
+    OpenSelectedMethods(GetEditor());
     return true;
   }
   if (GetCanvas().SelectInBand(click)) return true;
@@ -302,6 +300,18 @@ bool EditorArea::DrawObject(VClic& click) {
   if (!object || (IsTypedText(*object) && IsTooSmallForText(*drawn))) return true;
   if (!fToolStays) SetTool(kSelectTool);
   InsertObject(std::move(object), OnPage(*drawn));
+  return true;
+}
+
+// While a text is typed, the key is for that.
+bool EditorArea::DrawAround(const VPoint& onPage) {
+  auto object = GetTypedText() ? nullptr : NewObjectOfTool(fTool, GetEditor());
+  if (!object) return false;
+  const Rect usual = NormalisedBounds(*FitNewObject(NewObjectOfTool(fTool, GetEditor()), {}));
+  if (!fToolStays) SetTool(kSelectTool);
+  InsertObject(std::move(object),
+               OnPage(VRect(onPage.GetX() - (usual.right - usual.left) / 2,
+                            onPage.GetY() - (usual.bottom - usual.top) / 2, 0, 0)));
   return true;
 }
 

@@ -61,7 +61,8 @@ class EditorArea final : public VPlugIn, private FormCanvasModel, private Editor
   void DoubleClick(CanvasKey key, VClic& click) override;
   std::vector<CanvasObject> GetSelected();
   bool ZoomWith(VClic& click, const VPoint& onPage);
-  void ShowContextMenu(VClic& click) override;
+  void ShowContextMenu(const VPoint& onPage, Point onScreen) override;
+  bool DrawAround(const VPoint& onPage) override;
   bool CanDo(int32_t command);
   bool FitToContents(const VClic& click);
   bool PressWithOption(VClic& click, const VPoint& onPage);

@@ -426,8 +426,13 @@ void SdlDisplay::PostWheel(int32_t delta, bool horizontal) {
 }
 
 void SdlDisplay::HandleKey(const SDL_KeyboardEvent& event) {
-  FollowModifiers(event.keysym.mod);  // as they were then: more may have been pressed since
-  const uint8_t keyCode = KeyOfPosition(event.keysym.scancode, fConfig.swapCommandAndControl);
+  // The key for menus does what Shift+F10 does.
+  const bool isMenuKey = event.keysym.scancode == SDL_SCANCODE_APPLICATION;
+  // As they were then: more may have been pressed since.
+  FollowModifiers(event.keysym.mod | (isMenuKey ? KMOD_LSHIFT : 0));
+  const uint8_t keyCode = isMenuKey
+                              ? uint8_t{kKeyF10}
+                              : KeyOfPosition(event.keysym.scancode, fConfig.swapCommandAndControl);
   if (keyCode == kNoKey || event.keysym.scancode >= kFirstModifierPosition) return;
   HostInput input{.kind = event.type == SDL_KEYUP ? HostInputKind::kKeyUp
                           : event.repeat          ? HostInputKind::kKeyRepeat

@@ -123,6 +123,16 @@ TEST_F(DisplayTest, KeysThatOnlySwitchTheKeyboardDoNothing) {
   EXPECT_EQ(inputs[0].keyCode, kKeyEscape);
 }
 
+TEST_F(DisplayTest, TheKeyForMenusIsShiftF10) {
+  PushKey(SDL_SCANCODE_APPLICATION, SDLK_APPLICATION);
+  const std::vector<HostInput> inputs = Take();
+  const auto key = std::ranges::find(inputs, HostInputKind::kKeyDown, &HostInput::kind);
+  ASSERT_NE(key, inputs.end());
+  EXPECT_EQ(key->keyCode, kKeyF10);
+  EXPECT_EQ(key->modifiers, kShiftModifier);
+  EXPECT_EQ(inputs.back().modifiers, 0) << "the other keys are as they were";
+}
+
 TEST_F(DisplayTest, CompositionIsToldOpenThenConfirmed) {
   PushText("ni", SDL_TEXTEDITING);
   PushText("\xE6\x97\xA5");

@@ -102,6 +102,16 @@ ChartObject NewShape(ChartTool tool, DocPoint from, DocPoint to, const PageSetti
   return object;
 }
 
+ChartObject NewShapeAround(ChartTool tool, DocPoint middle, const PageSettings& settings) {
+  constexpr int32_t kHalf = 50 * kUnitsPerPixel;
+  const DocPoint from{AddUnits(middle.v, kHalf), AddUnits(middle.h, -kHalf)},
+      to{AddUnits(middle.v, -kHalf), AddUnits(middle.h, kHalf)};
+  if (tool != kPolygonTool) return NewShape(tool, from, to, settings);
+  ChartObject triangle = MakePolygon({{to.v, from.h}, {from.v, middle.h}, to}, true);
+  UseSettings(triangle, settings);
+  return triangle;
+}
+
 DocPoint Constrain45(DocPoint anchor, DocPoint point) {
   constexpr double kNearDiagonal = 0.6;
   const int64_t dh = int64_t{point.h} - anchor.h, dv = int64_t{point.v} - anchor.v;

@@ -13,6 +13,8 @@ class VKeySwitch;
 
 // With the looks that the page has for new objects.
 ChartObject NewShape(ChartTool tool, DocPoint from, DocPoint to, const PageSettings& settings);
+// One of the usual size; of polygons a triangle.
+ChartObject NewShapeAround(ChartTool tool, DocPoint middle, const PageSettings& settings);
 
 // The free point, level, upright or diagonal from the anchor.
 DocPoint Constrain45(DocPoint anchor, DocPoint point);

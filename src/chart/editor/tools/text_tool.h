@@ -13,5 +13,7 @@ ChartObjectRef TextAt(const ChartObjectList& objects, DocPoint point);
 
 // An empty text in the box that the user drags. A mere press begins it there, in the usual width.
 ChartObject NewText(ChartArea& area, VClic& click, DocPoint from);
+// The same in the usual width.
+ChartObject NewTextAround(const ChartArea& area, DocPoint middle);
 
 }  // namespace zv

@@ -166,6 +166,14 @@ bool ToolStrip::HandleClick(VClic& click) {
   return true;
 }
 
+bool ToolStrip::ChooseTool(int32_t tool) {
+  const int32_t button = kFirstTool + tool;
+  if (button < kFirstTool || button >= kWindowButton || !IsShown(button) || !IsEnabled(button))
+    return false;
+  fArea.SetTool(static_cast<ChartTool>(tool));
+  return true;
+}
+
 void ToolStrip::MouseMoved(VClic& click, bool entered) {
   fHover = ButtonAt(click);
   VView::MouseMoved(click, entered);

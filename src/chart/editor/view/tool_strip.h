@@ -21,6 +21,8 @@ class ToolStrip final : public VView {
   void MouseLeave() override;
   bool GetTip(VString& text) override;
 
+  bool ChooseTool(int32_t tool);  // false: it isn't there, or can't be used now
+
   VRect RectOf(int32_t button) const;
   VRect ZoomRect() const;
 

@@ -382,7 +382,7 @@ bool VCanvas::HandleClick(VClic& click) {
     ClickObject(under, click);
   } else if (click.IsSecondary()) {
     fModel.Select({});
-    fModel.ShowContextMenu(click);
+    ShowMenuAt(click);
   } else {
     SelectInBand(click);
   }
@@ -406,7 +406,7 @@ void VCanvas::ClickObject(CanvasKey key, VClic& click) {
   } else if (!wasSelected) {
     fModel.Select({key});
   }
-  if (click.IsSecondary()) return fModel.ShowContextMenu(click);
+  if (click.IsSecondary()) return ShowMenuAt(click);
   if (click.IsDoubleClick()) return fModel.DoubleClick(key, click);
   if (!fModel.IsEditable()) return;
   CanvasMove move(*this, click);
@@ -461,6 +461,7 @@ void VCanvas::TrackHand(VClic& click) { CanvasHand(*this, click).Run(); }
 KeyResult VCanvas::HandleKey(VKeySwitch& key) {
   const int32_t step = key.HasShiftKey() ? fSettings.gridStep : 1;
   const bool sizes = key.HasCommandKey();
+  constexpr int16_t kF10Key = kF1Key + 9;
   switch (key.GetKey()) {
     case kLeftKey: Nudge(-step, 0, sizes); return kKeyUsed;
     case kRightKey: Nudge(step, 0, sizes); return kKeyUsed;
@@ -470,8 +471,58 @@ KeyResult VCanvas::HandleKey(VKeySwitch& key) {
       if (Selected().empty()) return kKeyNotUsed;
       fModel.Select({});
       return kKeyUsed;
+    case kTabKey:  // alone it leaves the canvas
+      if (!key.HasCommandKey()) return kKeyNotUsed;
+      SelectNext(key.HasShiftKey());
+      return kKeyUsed;
+    case kF10Key:
+      if (!key.HasShiftKey()) return kKeyNotUsed;
+      ShowMenuOfSelection();
+      return kKeyUsed;
+    case kReturnKey:
+    case kEnterKey: {
+      const bool isDrawn = !key.HasCommandKey() && fModel.IsEditable() &&
+                           fModel.DrawAround(ToPage({fWidth / 2, fHeight / 2}));
+      return isDrawn ? kKeyUsed : kKeyNotUsed;
+    }
     default: return HandleScrollKey(key) ? kKeyUsed : kKeyNotUsed;
   }
+}
+
+// From the back to the front, and then from the other end on. Members of a group are passed over,
+// as by clicks.
+void VCanvas::SelectNext(bool backward) {
+  std::vector<CanvasObject> objects = fModel.GetObjects();
+  std::erase_if(objects, [](const CanvasObject& object) {
+    return !object.isReachable || (object.isInside && !object.isSelected);
+  });
+  if (objects.empty()) return;
+  if (backward) std::ranges::reverse(objects);
+  const auto last = std::find_if(objects.rbegin(), objects.rend(),
+                                 [](const CanvasObject& object) { return object.isSelected; });
+  const auto next = last.base();  // behind it; the first one, if none is selected
+  fModel.Select({next == objects.end() ? objects.front().key : next->key});
+  ShowSelection();
+}
+
+void VCanvas::ShowMenuAt(const VPoint& inView) {
+  int32_t h = 0, v = 0;
+  GetScreenOrigin(h, v);
+  fModel.ShowContextMenu(ToPage(inView),
+                         {ClampToPort(v + inView.GetY()), ClampToPort(h + inView.GetX())});
+}
+
+// Below the object in front, which stays to be seen.
+void VCanvas::ShowMenuOfSelection() {
+  ShowSelection();
+  const std::vector<CanvasObject> selected = Selected();
+  VPoint place(fWidth / 2, fHeight / 2);
+  if (!selected.empty()) {
+    const VRect shown = ToView(selected.back().bounds);
+    place.Set(std::clamp(std::min(shown.GetX(), shown.GetRight()), 0, fWidth),
+              std::clamp(std::max(shown.GetY(), shown.GetBottom()), 0, fHeight));
+  }
+  ShowMenuAt(place);
 }
 
 // Nothing gets wholly above or to the left of the page.

@@ -9,7 +9,8 @@
 // Shift keeps drags straight, and what is sized square. Control turns the guides off or on. A click
 // with Command takes what lies behind the selected object.
 // Keys: arrows move the selection by 1, with Shift by the step of the grid, with Ctrl they size it.
-// Escape ends a drag, and all is where it was.
+// Ctrl+Tab goes from object to object, Shift+F10 opens the menu of the selected ones, and Return
+// draws with the tool in hand. Escape ends a drag, and all is where it was.
 #pragma once
 
 #include <cstdint>
@@ -101,6 +102,9 @@ class VCanvas final : public VScrolledView {
   CanvasKey FindBehindSelected(const VPoint& onPage) const;
   void ClickObject(CanvasKey key, VClic& click);
   void Nudge(int32_t dh, int32_t dv, bool sizes);
+  void SelectNext(bool backward);
+  void ShowMenuAt(const VPoint& inView);
+  void ShowMenuOfSelection();
   void RedrawNow(const VRect& inView);
 
   VCanvasScroller& fScroller;

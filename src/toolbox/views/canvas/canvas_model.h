@@ -82,8 +82,12 @@ class CanvasModel {
   virtual void PressSign(CanvasKey /*key*/, VClic&) {}
   // Of the tool in hand; see VCursor. Nothing: it is the canvas's, which shows what can be sized.
   virtual std::optional<int32_t> GetCursor(const VPoint& /*onPage*/) { return {}; }
-  // With the other button, or the control key. What is under the mouse is selected by then.
-  virtual void ShowContextMenu(VClic&) {}
+  // By the other mouse button, the control key with the first one, or a key. What the menu is about
+  // is selected by then.
+  virtual void ShowContextMenu(const VPoint& /*onPage*/, Point /*onScreen*/) {}
+  // By a key: the tool in hand makes an object of the usual size around this place. False: it draws
+  // none.
+  virtual bool DrawAround(const VPoint& /*onPage*/) { return false; }
 };
 
 }  // namespace zv

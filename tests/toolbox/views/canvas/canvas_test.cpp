@@ -55,6 +55,10 @@ class Boxes final : public CanvasModel {
   int changes = 0;
   CanvasKey pressedSign = 0;
   void PressSign(CanvasKey key, VClic&) override { pressedSign = key; }
+  VPoint menu, drawn;  // on the page
+  int menus = 0;
+  void ShowContextMenu(const VPoint& onPage, Point) override { menu = onPage, ++menus; }
+  bool DrawAround(const VPoint& onPage) override { return drawn = onPage, true; }
 };
 
 class CanvasTest : public ServedWindowTest {
@@ -198,6 +202,34 @@ TEST_F(CanvasTest, KeysMoveAndSize) {
   EXPECT_EQ(model.changes, 3);
   Key("escape");
   EXPECT_EQ(model.Selected(), "");
+}
+
+TEST_F(CanvasTest, KeysGoFromObjectToObject) {
+  model.objects[1].isReachable = false;
+  Click(200, 150);
+  std::string ways;
+  for (const char* key : {"cmd+tab", "cmd+tab", "cmd+tab", "cmd+shift+tab", "cmd+shift+tab"}) {
+    Key(key);
+    ways += model.Selected();
+  }
+  EXPECT_EQ(ways, "13131");
+}
+
+TEST_F(CanvasTest, AKeyOpensTheMenuBelowWhatIsSelected) {
+  Key("shift+f10");
+  EXPECT_EQ(model.menu, VPoint(canvas->GetWidth() / 2, canvas->GetHeight() / 2));
+  Click(30, 30);
+  Key("shift+f10");
+  EXPECT_EQ(model.menu, VPoint(20, 50));
+  Key("f10");
+  EXPECT_EQ(model.menus, 2);
+}
+
+TEST_F(CanvasTest, ReturnDrawsInTheMiddleOfWhatShows) {
+  canvas->SetZoom(2);
+  Serve();
+  Key("return");
+  EXPECT_EQ(model.drawn, canvas->ToPage({canvas->GetWidth() / 2, canvas->GetHeight() / 2}));
 }
 
 TEST_F(CanvasTest, WorksInEverySize) {
