@@ -87,6 +87,34 @@ TEST_F(UnsavedFormsTest, BecomeNewOnesBesideTheWorkOfOthers) {
   EXPECT_NE(others.find("method bAsk"), others.npos) << others;
 }
 
+TEST_F(UnsavedFormsTest, ANewFormGoesOnWithWhatWasChosen) {
+  const std::string made = StoredAfter("Short", R"steps(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    menu 141 5
+    wait "New Form"
+    click obj "vFileName"
+    popup "People"
+    click obj "tFields" "Name" x2
+    click obj "vName"
+    key cmd+a
+    type "Short"
+    pause
+    click obj "bCreateEdit"
+    click obj "bretry"
+    gone "New Form"
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "New Form"
+    png chosen.png
+    click obj "bCreateEdit"
+    wait "Form: Short"
+    key cmd+q
+  )steps");
+  EXPECT_NE(made.find("\nfield [2]3 "), made.npos) << made;
+}
+
 TEST_F(UnsavedFormsTest, AreAskedAboutWhenTheUserQuits) {
   const std::string stored = StoredAfter("Entry", kChange + R"steps(
     key cmd+q

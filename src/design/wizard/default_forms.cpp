@@ -5,6 +5,7 @@
 #include "data/structure/chooser_names.h"
 #include "data/structure/module_objects.h"
 #include "data/structure/tables.h"
+#include "design/wizard/dialogs/new_form.h"
 #include "design/wizard/make_form.h"
 #include "net/link/keep_alive.h"
 #include "net/protocol/resource_types.h"
@@ -141,6 +142,9 @@ void EnsureDefaultForms(TableDefinition table, DefaultFormsAnswer* answer,
   if (needsEntry) AddDefaultForm(table, FormKind::kEntry, recipes.input);
 }
 
-void InstallFormWizard() { gDesignHost.EnsureDefaultForms = EnsureDefaultForms; }
+void InstallFormWizard() {
+  gDesignHost.EnsureDefaultForms = EnsureDefaultForms;
+  InstallNewFormDialog();
+}
 
 }  // namespace zv

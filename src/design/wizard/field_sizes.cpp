@@ -35,6 +35,7 @@ TextExtent SizeOfValue(const FieldRecord& field) {
     case kDateField:
     case kRealField: return {100, 0};
     case kInteger64Field: return {160, 0};
+    case kBooleanField: return {18, 0};
     default: return {80, 0};
   }
 }
@@ -55,10 +56,10 @@ FieldSize SizeOfField(const FormMaker& maker, ChosenField field) {
   size.lineHeight = line.height + (maker.Sample().IsOnPaper() ? 0 : kAroundText);
   if (!hasFrame && !maker.Sample().IsOnPaper()) size.inset = (kAroundText + 1) / 2;
   size.isLong = record.type == kTextField;
-  if (record.type == kBooleanField) {
+  if (record.type == kBooleanField) size.inset = 0;
+  if (record.type == kBooleanField && HasTitledBoxes(maker.Sample())) {
     size.field = {MeasureText(record.name, style).width + kBesideBox, size.lineHeight};
-    size.inset = 0;
-    return size;  // it bears its name
+    return size;
   }
   size.field = SizeOfValue(record);
   const int32_t fontSize = style && !style->styleSheet ? style->size : kUsualSize;
@@ -70,6 +71,10 @@ FieldSize SizeOfField(const FormMaker& maker, ChosenField field) {
     size.label = {label->bounds.right, label->bounds.bottom};
   }
   return size;
+}
+
+bool HasTitledBoxes(const AFormSample& sample) {
+  return !sample.IsList() && !(sample.HasLabels() && sample.Has(kDynamicNames));
 }
 
 ColumnSize SizeOfColumn(const FormMaker& maker, ChosenField field) {

@@ -14,6 +14,8 @@ struct FieldSize {
   bool isLong = false;     // it uses all the width that it gets
 };
 FieldSize SizeOfField(const FormMaker& maker, ChosenField field);
+// Check boxes bear the name of their field, unless it has to follow when that changes.
+bool HasTitledBoxes(const AFormSample& sample);
 
 // A column of a list. None is narrower than its heading.
 struct ColumnSize {

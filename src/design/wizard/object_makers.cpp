@@ -9,6 +9,7 @@
 #include "data/assets/style_sheets.h"
 #include "data/structure/tables.h"
 #include "design/formeditor/properties/control_properties.h"
+#include "design/wizard/field_sizes.h"
 #include "forms/model/layout/object_places.h"
 #include "forms/model/layout/text_styles.h"
 #include "forms/model/records/standard_action.h"
@@ -36,7 +37,7 @@ PStr<255> FormatOf(const FieldRecord& field, const AFormSample& sample) {
   constexpr char kFullYear[] = "\x07", kUntitledBox[] = " ";
   if (field.type == kDateField) return kFullYear;
   if (field.type != kBooleanField) return {};
-  return sample.IsList() ? PStr<255>(kUntitledBox) : TitleOfBox(PView(field.name));
+  return HasTitledBoxes(sample) ? TitleOfBox(PView(field.name)) : PStr<255>(kUntitledBox);
 }
 
 }  // namespace

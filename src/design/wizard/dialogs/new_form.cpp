@@ -1,5 +1,6 @@
 #include "design/wizard/dialogs/new_form.h"
 
+#include <utility>
 #include <vector>
 
 #include "data/structure/tables.h"
@@ -15,6 +16,8 @@
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "net/link/kept_work.h"
+#include "net/link/unsaved_work.h"
 #include "net/protocol/resource_types.h"
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
@@ -29,9 +32,21 @@ constexpr char kTable[] = "vFileName", kName[] = "vName", kKind[] = "tTypes",
 // What the designer chose last, as long as the program runs.
 FormKind gLastKind = FormKind::kEntry;
 
+struct ChosenForm {
+  int16_t table = 0;
+  AFormSample sample;
+  AFieldGroupArray groups = {};
+  PStr<31> name = {};  // empty: one is proposed
+};
+KeptWork<ChosenForm> gKept;
+
 class ADialNewForm final : public ADialFieldSelect {
  public:
-  explicit ADialNewForm(TableDefinition table);
+  ADialNewForm(TableDefinition table, ChosenForm chosen);
+  ~ADialNewForm() override { gOpen = nullptr; }
+
+  static inline ADialNewForm* gOpen = nullptr;  // null also once its process has ended
+  ChosenForm Chosen();
 
   int16_t MadeForm() const { return fMade; }  // 0: none
   TableDefinition FormTable() const { return Table(); }
@@ -58,15 +73,28 @@ class ADialNewForm final : public ADialFieldSelect {
   Result Customise();
 
   SampleDefaults fDefaults = ReadSampleDefaults();
+  const ChosenForm fFirst;  // to begin with
   AFormSample fSample;
   std::vector<int16_t> fTables, fTemplates;
-  bool fIsNameTyped = false;
+  bool fIsNameTyped;
   int16_t fMade = 0;
 };
 
-ADialNewForm::ADialNewForm(TableDefinition table)
+ADialNewForm::ADialNewForm(TableDefinition table, ChosenForm chosen)
     : ADialFieldSelect("NewLayout", table),
-      fSample(LoadSampleOrPlain(gLastKind, fDefaults.Of(gLastKind))) {}
+      fFirst(std::move(chosen)),
+      fSample(fFirst.table != 0 ? fFirst.sample
+                                : LoadSampleOrPlain(gLastKind, fDefaults.Of(gLastKind))),
+      fIsNameTyped(!fFirst.name.IsEmpty()) {
+  gOpen = this;
+}
+
+ChosenForm ADialNewForm::Chosen() {
+  return {.table = Table()->number,
+          .sample = fSample,
+          .groups = Groups(),
+          .name = fIsNameTyped ? TakeName(Context(), kName) : PStr<31>()};
+}
 
 // --- What it shows ---
 
@@ -80,7 +108,8 @@ void ADialNewForm::BeforeOpen() {
   kinds.Select(static_cast<int32_t>(gLastKind));
   ShowChoice(Context(), kKind, std::move(kinds));
   ShowTemplates();
-  ProposeName();
+  ChooseFields(fFirst.groups);
+  fIsNameTyped ? SetDialogTextVariable(Context(), kName, fFirst.name) : ProposeName();
 }
 
 void ADialNewForm::InitObjects() {
@@ -210,17 +239,42 @@ ADialNewForm::Result ADialNewForm::Customise() {
   return shaped.isForUse ? kUse : kEdit;
 }
 
-}  // namespace
-
-void RunNewFormDialog(TableDefinition table) {
-  if (!table && CountTables() > 0) table = GetTable(1);
-  if (!table) return;
-  ADialNewForm dialog(table);
+void Run(TableDefinition table, ChosenForm chosen = {}) {
+  ADialNewForm dialog(table, std::move(chosen));
   const int32_t result = dialog.DoModal();
   if (result == ADialNewForm::kEdit)
     OpenDocument(kFormType, dialog.MadeForm(),
                  {.table = dialog.FormTable(), .form = dialog.MadeForm()});
   if (result == ADialNewForm::kUse) BringProcessToFront(1);
+}
+
+bool HasChosenFields() {
+  return ADialNewForm::gOpen && !ADialNewForm::gOpen->Chosen().groups.empty();
+}
+
+void KeepChosenForm(ProcessNumber) {
+  if (HasChosenFields()) gKept.Keep(ADialNewForm::gOpen->Chosen(), false);
+  ADialNewForm::gOpen = nullptr;
+}
+
+void ShowChosenForm() {
+  std::optional<ChosenForm> chosen = gKept.TakeLatestOfOpenDatabase();
+  const TableDefinition table = chosen ? GetTable(chosen->table) : TableDefinition();
+  if (table) Run(table, std::move(*chosen));
+}
+
+}  // namespace
+
+void RunNewFormDialog(TableDefinition table) {
+  if (!table && CountTables() > 0) table = GetTable(1);
+  if (table) Run(table);
+}
+
+void InstallNewFormDialog() {
+  RegisterUnsavedWork({.whose = WorkOf::kDesigner,
+                       .isThere = HasChosenFields,
+                       .keep = KeepChosenForm,
+                       .showAgain = ShowChosenForm});
 }
 
 }  // namespace zv

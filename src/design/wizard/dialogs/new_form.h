@@ -9,4 +9,7 @@ namespace zv {
 // In the design process. None: the first table of the database.
 void RunNewFormDialog(TableDefinition table);
 
+// When the server is lost while it is open, it comes back with all that was chosen.
+void InstallNewFormDialog();
+
 }  // namespace zv
