@@ -303,6 +303,8 @@ TEST(Formcomp, SaysWhereASourceIsWrong) {
        "a.form:4: var: the text is longer than 31"},
       {"column a width=5", "a.form:4: a list box has columns, and nothing else has"},
       {"listbox l at 1,2 3x4\n  column a", "a.form:5: a column needs its width"},
+      {"listbox l at 1,2 3x4 autodrag",
+       "a.form:4: list boxes and their columns have no tip, autodrag or autodrop"},
       {"method <<\nALERT", "a.form:4: the block doesn't end with >>"},
       {"page 0\nentry a at 1,2 3x4\npage 1\nentry A at 1,9 3x4",
        "a.form:7: the page has another object named A"},

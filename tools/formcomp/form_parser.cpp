@@ -184,6 +184,9 @@ FormItem FormParser::ParseItem(SourceLine line, const FormItem* owner) {
   ParseName(line, item);
   kind->IsColumn() ? ParseColumn(line, item) : ParsePlacedItem(line, item);
   line.ExpectEnd();
+  const bool isOfListBox = kind->IsColumn() || kind->chunk == kListBoxChunk;
+  if (isOfListBox && (item.tip || item.tipItem || item.autoDrag || item.autoDrop))
+    line.Fail("list boxes and their columns have no tip, autodrag or autodrop");
 
   while (fLines.Peek() && fLines.Peek()->Indent() > line.Indent()) {
     if (word != "group" && word != "listbox")

@@ -87,7 +87,8 @@ std::vector<MenuObject*> UiShownMenus();
 // What a key opens: F10 the first menu, Alt with a letter the one whose title begins with it. Null:
 // nothing. The program sees a press on the title.
 MenuObject* UiMenuOfKey(const HostInput& input);
-// Whether the press that the program takes next came from such a key.
+// Whether the press that the program takes next came from such a key, or an item was chosen by its
+// own.
 void UiNoteMenuKey(bool isKey);
 
 // A script's answer to the menu that is being tracked; `popup` null: the menu bar. The item 0:

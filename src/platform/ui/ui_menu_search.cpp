@@ -172,6 +172,7 @@ int32_t MenuEvent(const EventRecord* event) {
     return MatchesKey(item, *event) && UiCanChoose(menu, item);
   });
   if (!found) return 0;
+  UiNoteMenuKey(true);
   const int32_t choice = UiMenuChoice(*found.menu, found.item);
   if (!UiSendMenuCommand(nullptr, *found.menu, found.item)) return choice;
   done = *event;

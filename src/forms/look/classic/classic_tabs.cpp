@@ -93,7 +93,8 @@ void VI_Handler_MacOS::DrawTabControl(VIObj& object) {
     if (i != tabs->current) DrawTabEdges(edges);
     const Rect title = DrawTabIcon(*tabs, tab, tab.rect);
     if (tabs->iconsOnly) continue;
-    SetForeColorFromLook(tab.enabled ? kTitleRole : kDimTitleRole, this);
+    if (!tab.enabled || !UseChosenTextColour(object))
+      SetForeColorFromLook(tab.enabled ? kTitleRole : kDimTitleRole, this);
     DrawTextInRect(object, tab.title.View(), title, tab.icon ? kJustLeft : kJustCentre, false);
   }
   if (showsCurrent) DrawTabEdges(current);

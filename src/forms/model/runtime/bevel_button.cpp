@@ -4,6 +4,7 @@
 
 #include "forms/look/bevel_info.h"
 #include "forms/look/look_context.h"
+#include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/entry_host.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
@@ -71,6 +72,12 @@ void VFormObject_BevelButton::Click(VClic& click) {
   } else if (wasClicked && Press()) {
     RunStandardAction(click.IsDoubleClick() ? kEventDoubleClick : kEventClick);
   }
+}
+
+void VFormObject_BevelButton::PerformClick(const EventRecord& event) {
+  const ObjectGuard guard(this);
+  if (IsMomentary() && !IsHidden() && !IsDisabled()) FlashButton(*this);
+  if (guard) VFormObject_Control::PerformClick(event);
 }
 
 bool VFormObject_BevelButton::Press() {

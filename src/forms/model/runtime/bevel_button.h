@@ -19,6 +19,7 @@ class VFormObject_BevelButton final : public VFormObject_Control {
   void SetFormatTextOfPart(PView title, const VFormObjectRef* part) override;  // the title alone
 
   void Click(VClic& click) override;
+  void PerformClick(const EventRecord& event) override;
 
  protected:
   bool HasStandardAction() const override { return IsMomentary(); }

@@ -45,9 +45,9 @@ void VFormObject_PictureButton::DrawCell(const VPictureButtonInfoBlock& info, in
 int32_t VFormObject_PictureButton::NextCell(const VPictureButtonInfoBlock& info, int32_t shown,
                                             int32_t first, int32_t step) {
   const int32_t count = info.StepCount();
-  if (info.Has(Option::kWraps)) return (shown + step + count) % count;
-  if (count == 2) return first == 0;
   const int32_t from = info.Has(Option::kStepsWhileHeld) ? shown : first;
+  if (info.Has(Option::kWraps)) return (from + step + count) % count;
+  if (count == 2) return first == 0;
   return std::clamp(from + step, 0, count - 1);
 }
 

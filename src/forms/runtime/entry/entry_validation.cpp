@@ -76,7 +76,7 @@ void CheckTypedSpelling(VFormObject& object) {
   TypedValue value;
   object.GetValue(value);
   if (value.type == kZvAlpha || value.type == kZvText || value.type == kZvString)
-    CheckSpelling(*frame);
+    CheckSpelling(*frame, control->script);
 }
 
 }  // namespace

@@ -23,6 +23,7 @@
 #include "platform/ui/theme_text.h"
 #include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_controls.h"
+#include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/control_helpers.h"
@@ -387,7 +388,7 @@ void ToggleTableListWindow() {
   const WindowRef window = GetTableListWindow();
   if (!window) {
     CreateTableListWindow();
-    if (*gChooser) (*gChooser)->BeginKeys();
+    if (*gChooser && IsMenuBarPressedByKey()) (*gChooser)->BeginKeys();
   } else if (IsWindowCollapsed(window)) {
     CollapseWindow(window, false);
     SelectWindowEntry(window);

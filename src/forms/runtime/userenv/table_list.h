@@ -10,7 +10,7 @@ namespace zv {
 
 void CreateTableListWindow();  // nothing while it is open
 void CloseTableListWindow();
-void ToggleTableListWindow();    // one that opens has the keys
+void ToggleTableListWindow();    // one that is opened by a key has the keys
 WindowRef GetTableListWindow();  // null: it is closed
 
 // Clicks, keys, the wheel, updates and activations of its window.

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <utility>
 
 #include "platform/base/text_encodings.h"
@@ -12,6 +13,7 @@
 #include "toolbox/core/extensions_folder.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/files/folder.h"
+#include "toolbox/system/intl/dialects.h"
 
 namespace zv {
 
@@ -263,6 +265,19 @@ namespace {
 
 std::shared_ptr<SpellerSession> gSpeller;
 bool gWasAsked = false;  // a missing speller is looked for once
+std::map<int32_t, std::shared_ptr<SpellerSession>> gOfDialects;  // by language; null: it is missing
+
+// 0: no kit knows it.
+int32_t LanguageForDialect(int32_t dialect) {
+  switch (LanguageOfDialect(dialect)) {
+    case 7: return 0x20000;
+    case 9: return 0x10000;
+    case 10: return 0x30000;
+    case 12: return 0x40000;
+    case 20: return kNorwegian << 16;
+    default: return 0;
+  }
+}
 
 // In the user's language, if the program knows it, else in the program's own. Null where that one's
 // dictionary is missing: another one would ask about every word.
@@ -288,6 +303,15 @@ std::shared_ptr<SpellerSession> GetSpeller(int32_t language) {
   return gSpeller;
 }
 
+std::shared_ptr<SpellerSession> GetSpellerOfDialect(int32_t dialect) {
+  const std::shared_ptr<SpellerSession> used = GetSpeller();
+  const int32_t language = LanguageForDialect(dialect);
+  if (dialect <= 0 || (used && FamilyOf(used->GetLanguage()) == FamilyOf(language))) return used;
+  const auto [known, isNew] = gOfDialects.try_emplace(language);
+  if (isNew && language != 0) known->second = SpellerSession::Open(language);
+  return known->second;
+}
+
 bool SetSpellingLanguage(int32_t language) {
   if (gSpeller && gSpeller->GetLanguage() == language) return true;
   std::shared_ptr<SpellerSession> next = SpellerSession::Open(language);
@@ -298,6 +322,7 @@ bool SetSpellingLanguage(int32_t language) {
 
 void CloseSpeller() {
   gSpeller.reset();
+  gOfDialects.clear();
   gWasAsked = false;
 }
 

@@ -68,6 +68,9 @@ class SpellerSession {
 // The one in use. Without one, it is opened for the language; 0: the user's own. Null: none.
 // Whoever keeps it may go on with it after another language was chosen.
 std::shared_ptr<SpellerSession> GetSpeller(int32_t language = 0);
+// For texts that are written in a dialect (dialects.h), whichever one is in use; 0 and below: that
+// one. Null: there is none.
+std::shared_ptr<SpellerSession> GetSpellerOfDialect(int32_t dialect);
 // False: there is none for that language, and the old one stays.
 bool SetSpellingLanguage(int32_t language);
 void CloseSpeller();

@@ -124,8 +124,8 @@ class VNLSAPISpellingDialog final : public VDialZv {
 
 }  // namespace
 
-bool CheckSpelling(VFrameTextEdit& editor) {
-  const std::shared_ptr<SpellerSession> speller = GetSpeller();
+bool CheckSpelling(VFrameTextEdit& editor, int32_t dialect) {
+  const std::shared_ptr<SpellerSession> speller = GetSpellerOfDialect(dialect);
   if (!speller || editor.GetOption(kTextPassword) || editor.GetOption(kTextReadOnly)) return false;
   VNLSAPISpellChecker checker(editor, speller);
   if (!checker.FindNextError()) return true;

@@ -90,5 +90,13 @@ TEST_F(SpellCheckerTest, KeepsItsLanguageWhenAnotherIsMissing) {
   EXPECT_EQ(GetSpeller()->GetLanguage(), before);
 }
 
+TEST_F(SpellCheckerTest, TextsOfAnotherLanguageArentCheckedInItsOwn) {
+  constexpr int32_t kBritish = 2057, kNorwegian = 1044, kJapanese = 1041;
+  for (const int32_t dialect : {0, -2, kBritish})
+    EXPECT_EQ(GetSpellerOfDialect(dialect), GetSpeller()) << dialect;
+  for (const int32_t dialect : {kNorwegian, kJapanese})
+    EXPECT_FALSE(GetSpellerOfDialect(dialect)) << dialect << ": its dictionary is missing";
+}
+
 }  // namespace
 }  // namespace zv
