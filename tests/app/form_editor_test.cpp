@@ -194,6 +194,36 @@ TEST_F(FormEditorTest, PropertiesAreSetByKeysAlone) {
   EXPECT_EQ(std::count(lines.begin(), lines.end(), '\n'), 1) << lines;
 }
 
+TEST_F(FormEditorTest, AnObjectIsDrawnMovedAndSetByKeysAlone) {
+  const std::string first = Work("Entry", "");
+  const std::string changed = Work("Entry", R"steps(
+    click "Form: Entry" 600 560
+    key b                          # the tool for buttons
+    key return
+    key down
+    key cmd+tab                    # to the first object, and back
+    key cmd+shift+tab
+    popup "Properties"
+    key shift+f10
+    type "Drawn"
+    key escape                     # keeps what was typed
+    key right
+  )steps");
+  const std::string lines = NewLines(first, changed);
+  EXPECT_NE(lines.find("\"Drawn\" at "), lines.npos) << lines;
+  EXPECT_EQ(std::count(lines.begin(), lines.end(), '\n'), 1) << lines;
+}
+
+TEST_F(FormEditorTest, TheMethodsOfAllSelectedObjectsOpen) {
+  Work("Entry", R"steps(
+    click obj "bAsk"
+    click obj "bSheet" shift
+    click obj "bMethod"
+    wait "bAsk"
+    wait "bSheet"
+  )steps");
+}
+
 // The Object menu shows them as lines.
 TEST_F(FormEditorTest, LineWidthsAreChosenFromTheMenu) {
   const std::string first = Work("Entry", "");

@@ -54,6 +54,8 @@ constexpr char kMoveAndPress[] = R"(
   click obj "listeProc" "ATry"
   click obj "bex"
   wait "Mine"
+  click obj "T40"        # what is on all pages, and back
+  click obj "T41"
   drag "Mine" 625 303 352 173
   idle 5
   png editor.png

@@ -15,12 +15,12 @@
 #include "design/common/format_uses.h"
 #include "design/common/stored_forms.h"
 #include "design/formeditor/edit/object_methods.h"
-#include "design/formeditor/edit/pages.h"
 #include "design/formeditor/editor_commands.h"
 #include "design/formeditor/form_printing.h"
 #include "design/formeditor/form_storage.h"
 #include "design/formeditor/layer_palette.h"
 #include "design/formeditor/look_menus.h"
+#include "design/formeditor/page_buttons.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "design/formeditor/properties/property_panel.h"
 #include "design/formeditor/tool_buttons.h"
@@ -47,9 +47,9 @@
 namespace zv {
 namespace {
 
-constexpr char kArea[] = "editor", kZoom[] = "tZoom", kMarks[] = "fe_visu_item", kPage[] = "vPage",
-               kPreviousPage[] = "T40", kNextPage[] = "T41", kTakeLock[] = "T50", kTest[] = "T22",
-               kMethod[] = "bMethod", kState[] = "vState", kArrange[] = "fe_arrange";
+constexpr char kArea[] = "editor", kZoom[] = "tZoom", kMarks[] = "fe_visu_item",
+               kTakeLock[] = "T50", kTest[] = "T22", kMethod[] = "bMethod", kState[] = "vState",
+               kArrange[] = "fe_arrange";
 
 enum EditorText : int16_t {  // 'STR#' 679
   kTitleText = 10,
@@ -143,7 +143,6 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   void Arrange(int32_t choice);
   void ShowTool();
   void ShowPage();
-  void GotoNextPage();
   void Test();
   void ToggleEntryOrder();
 
@@ -153,6 +152,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   LayoutEditor fEditor;
   PropertyPanel fPanel;
   ToolButtons fTools{Context()};
+  PageButtons fPages{Context(), fEditor};
   std::string fReason;   // why the last value was refused, or the form is as it is
   bool fIsKept = false;  // beyond the window
   bool fIsGone = false;  // deleted by somebody else
@@ -387,22 +387,8 @@ void FormEditorWindow::ShowTool() {
 }
 
 void FormEditorWindow::ShowPage() {
-  SetDialogTextVariable(
-      Context(), kPage,
-      std::to_string(fEditor.GetPageNumber()) + "/" + std::to_string(fEditor.GetForm().LastPage()));
-  EnableObject(kMethod, CanOpenMethod(fEditor));
-  EnableObject(kPreviousPage, fEditor.GetPageNumber() > 0);
-  EnableObject(kNextPage,
-               fEditor.IsEditable() || fEditor.GetPageNumber() < fEditor.GetForm().LastPage());
-}
-
-// Behind the last one a new page may follow.
-void FormEditorWindow::GotoNextPage() {
-  constexpr int16_t kPageTexts = 132, kAddPage = 1;
-  if (fEditor.GetPageNumber() < fEditor.GetForm().LastPage())
-    fEditor.GotoPage(fEditor.GetPageNumber() + 1);
-  else if (AlertOK(GetWindow(), GetIndexedString(kPageTexts, kAddPage)))
-    InsertPage(fEditor);
+  fPages.Show();
+  EnableObject(kMethod, CanOpenMethods(fEditor));
 }
 
 // However it was changed.
@@ -428,9 +414,8 @@ void FormEditorWindow::SelectionChanged() {
 int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
   const EventRecord* event = Context().event;
   const bool isKey = event && event->what == kKeyDown;
-  if (hit.ended && isKey && hit.cancelled) {  // Escape gives up less than a form
-    fPanel.GiveUpTyping();
-    fReason.clear();
+  if (hit.ended && isKey && hit.cancelled) {  // Escape leaves less than a form
+    fReason = fPanel.LeaveValue();
     ShowState();
   }
   if (fPanel.IsPressHeld()) hit.ended = false;
@@ -441,10 +426,9 @@ int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
     Area()->SetTool(tool);
     ShowTool();
   }
-  if (IsHitObject(kPreviousPage)) fEditor.GotoPage(fEditor.GetPageNumber() - 1);
-  if (IsHitObject(kNextPage)) GotoNextPage();
+  fPages.TakeHit(hit.object);
   if (IsHitObject(kTest)) Test();
-  if (IsHitObject(kMethod)) OpenSelectedMethod(fEditor);
+  if (IsHitObject(kMethod)) OpenSelectedMethods(fEditor);
   if (IsHitObject(kZoom)) {
     const int32_t choice = GetDialogNumVariable(Context(), kZoom);
     if (choice >= 1 && choice <= static_cast<int32_t>(std::size(VCanvas::kZooms)))

@@ -15,12 +15,22 @@ namespace zv {
 namespace {
 
 // In the order of the menus; 0 stands for a line, or for what leads to another menu.
-constexpr int32_t kFormItems[] = {kShowPropertiesCommand, kFormMethodCommand,
-                                  kShowLayersCommand,     0,
-                                  kCutDesignCommand,      kCopyDesignCommand,
-                                  kPasteDesignCommand,    kUndoDesignCommand,
-                                  kRedoDesignCommand,     0,
-                                  kSnapToObjectsCommand};
+constexpr int32_t kFormItems[] = {kShowPropertiesCommand,
+                                  kFormMethodCommand,
+                                  kShowLayersCommand,
+                                  0,
+                                  kCutDesignCommand,
+                                  kCopyDesignCommand,
+                                  kPasteDesignCommand,
+                                  kUndoDesignCommand,
+                                  kRedoDesignCommand,
+                                  0,
+                                  kSnapToObjectsCommand,
+                                  0,
+                                  0,
+                                  0,
+                                  kPrintDesignCommand,
+                                  kRevertCommand};
 constexpr int32_t kObjectItems[] = {kShowPropertiesCommand,
                                     kObjectMethodCommand,
                                     kShowLayersCommand,

@@ -8,7 +8,9 @@
 #include "design/common/stored_forms.h"
 #include "design/formeditor/edit/paste.h"
 #include "design/formeditor/editor_commands.h"
+#include "design/formeditor/form_printing.h"
 #include "design/formeditor/form_storage.h"
+#include "design/formeditor/page_buttons.h"
 #include "design/formeditor/properties/property_panel.h"
 #include "design/formeditor/tool_buttons.h"
 #include "forms/model/layout/user_forms.h"
@@ -77,7 +79,7 @@ class UserFormWindow final : public ADialZv, private CommandTarget, private Edit
     SetWTitle(Context().form->GetWindow(), PStr<255>(fTitle.View()));
     ShowObject(kLibrary, ObjectsBy::kName, fLibrary != nullptr);
     ShowTool();
-    fPanel.Show();
+    SelectionChanged();
   }
   int32_t HandleHit(DialogHit& hit) override;
   void HandleDialogEvent(PView object, int32_t event) override {
@@ -85,7 +87,10 @@ class UserFormWindow final : public ADialZv, private CommandTarget, private Edit
       SetDialogTextVariable(Context(), kState, *reason);
   }
   void FormChanged() override { fPanel.Show(); }
-  void SelectionChanged() override { fPanel.Show(); }
+  void SelectionChanged() override {
+    fPages.Show();
+    fPanel.Show();
+  }
 
   std::optional<CommandState> GetCommandState(int32_t command) override;
   bool DoCommand(int32_t command) override;
@@ -103,6 +108,7 @@ class UserFormWindow final : public ADialZv, private CommandTarget, private Edit
   LayoutEditor fEditor;
   PropertyPanel fPanel;
   ToolButtons fTools{Context()};
+  PageButtons fPages{Context(), fEditor};
 };
 
 // Whoever wanted to quit hears of it first.
@@ -112,17 +118,20 @@ bool UserFormWindow::Refuse(PView reason) {
   return false;
 }
 
-// Designers have more: methods, layers, pages.
+// Designers have more: methods, layers, new pages.
 std::optional<CommandState> UserFormWindow::GetCommandState(int32_t command) {
   constexpr int32_t kForUsers[] = {
-      kCutDesignCommand,       kCopyDesignCommand,          kPasteDesignCommand,
-      kUndoDesignCommand,      kRedoDesignCommand,          kClearDesignCommand,
-      kSelectAllDesignCommand, kAlignLeftCommand,           kAlignRightCommand,
-      kAlignTopCommand,        kAlignBottomCommand,         kAlignCentresCommand,
-      kAlignMiddlesCommand,    kDistributeDownwardsCommand, kDistributeSidewaysCommand,
-      kBringToFrontCommand,    kSendToBackCommand,          kNaturalSizeCommand,
-      kSnapToObjectsCommand};
+      kCutDesignCommand,         kCopyDesignCommand,          kPasteDesignCommand,
+      kUndoDesignCommand,        kRedoDesignCommand,          kClearDesignCommand,
+      kSelectAllDesignCommand,   kAlignLeftCommand,           kAlignRightCommand,
+      kAlignTopCommand,          kAlignBottomCommand,         kAlignCentresCommand,
+      kAlignMiddlesCommand,      kDistributeDownwardsCommand, kDistributeSidewaysCommand,
+      kBringToFrontCommand,      kSendToBackCommand,          kNaturalSizeCommand,
+      kSnapToObjectsCommand,     kShowRulersCommand,          kShowMarginCommand,
+      kShowInheritedFormCommand, kShowBackgroundPageCommand};
   if (command == kShowPropertiesCommand) return CommandState{!fEditor.GetSelection().empty()};
+  if (command == kPrintDesignCommand) return CommandState{};
+  if (command == kRevertCommand) return CommandState{fEditor.IsChanged()};
   const bool isText = Area() && Area()->GetTypedText();
   const bool isKnown = isText || std::ranges::find(kForUsers, command) != std::end(kForUsers);
   return Area() && isKnown ? GetFormCommandState(*Area(), command) : std::nullopt;
@@ -132,12 +141,25 @@ bool UserFormWindow::DoCommand(int32_t command) {
   const auto state = GetCommandState(command);
   if (!state) return false;
   if (!state->isPossible) return true;
-  if (command != kShowPropertiesCommand) return DoFormCommand(*Area(), command);
-  fPanel.EnterFirstValue();
+  switch (command) {
+    case kShowPropertiesCommand: fPanel.EnterFirstValue(); break;
+    case kPrintDesignCommand:
+      PrintDesign(fEditor, Area()->GetDisplay(), Context().form->GetWindow());
+      break;
+    case kRevertCommand: fEditor.RevertForm(); break;
+    default: return DoFormCommand(*Area(), command);
+  }
   return true;
 }
 
 int32_t UserFormWindow::HandleHit(DialogHit& hit) {
+  const EventRecord* event = Context().event;
+  const bool isEscape = hit.cancelled && event && event->what == kKeyDown;
+  if (hit.ended && isEscape && fPanel.IsBeingTyped(false)) {  // it leaves less than a form
+    hit.ended = hit.cancelled = false;
+    SetDialogTextVariable(Context(), kState, fPanel.LeaveValue());
+    return 0;
+  }
   if (hit.ended && hit.cancelled && IsChanged()) {
     const SaveAnswer answer = AskSaveRecord(Context().form->GetWindow(), "SaveUserForm");
     hit.ended = answer != SaveAnswer::kCancel;
@@ -146,6 +168,7 @@ int32_t UserFormWindow::HandleHit(DialogHit& hit) {
   if (hit.ended && !hit.cancelled && !Save()) hit.ended = false;
   if (hit.ended || !Area()) return !hit.cancelled;
   if (!IsHitObject(kArea)) Area()->EndTyping();
+  fPages.TakeHit(hit.object);
   if (IsHitObject(kLibrary) && fLibrary) {
     constexpr Point kPlace{40, 40};
     if (const auto objects = fLibrary->Choose()) DropObjects(fEditor, *objects, kPlace);

@@ -242,6 +242,25 @@ TEST_F(PropertyRowsTest, AListOfOneArrayAndAListBoxBecomeEachOther) {
   EXPECT_EQ(area.variable.View(), "vNames");
   EXPECT_EQ(area.objectMethod, 300);
   EXPECT_EQ(area.text.foreColour, kLookForeColour) << "not black on black";
+
+  FormEdit(editor, UndoKind::kProperty).Change(key, [](LayoutObject& object) {
+    static_cast<VarObject&>(object).choices.emplace(1, "Red");
+  });
+  EXPECT_NE(Row("Kind").set("List Box"), "") << "it has no place for typed values";
+}
+
+TEST_F(PropertyRowsTest, ATextOfSeveralLinesIsWholeInItsRow) {
+  InsertNewObject(editor, NewObjectOfTool(kTextTool, editor), {});
+  const auto text = [&] {
+    return static_cast<const StaticTextObject&>(*editor.GetPageObjects().back()).text;
+  };
+  EXPECT_EQ(Row("Text").set("One\rTwo"), "");
+  EXPECT_EQ(Row("Text").text, "One\xA6Two");
+  EXPECT_EQ(Row("Text").set("One\xA6Three"), "");
+  EXPECT_EQ(text(), "One\rThree");
+  EXPECT_EQ(Row("Text").set("One"), "");
+  EXPECT_EQ(Row("Text").set("\xA6 5"), "");
+  EXPECT_EQ(text(), "\xA6 5") << "where it stands for itself";
 }
 
 TEST_F(PropertyRowsTest, ASubformSaysWhichRowsArePrinted) {

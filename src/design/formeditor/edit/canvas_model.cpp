@@ -413,7 +413,9 @@ VRect FormCanvasModel::FitBounds(CanvasKey key, const VRect& wanted) {
   if (!object) return wanted;
   if (fEditor.IsForUsers() && !MayUsersChange(*object, kPlaceForUsersProperty))
     return ToCanvas(NormalisedBounds(*object));
-  const ObjectSize size = ConstrainSize(*object, {wanted.GetWidth(), wanted.GetHeight()});
+  const ObjectSize least = LeastSizeOf(*object);
+  const ObjectSize size = ConstrainSize(*object, {std::max(wanted.GetWidth(), least.width),
+                                                  std::max(wanted.GetHeight(), least.height)});
   VRect fit(wanted);
   fit.SetSize(size.width, size.height);
   if (object->GetRecordKind() != kSubformObject) return fit;

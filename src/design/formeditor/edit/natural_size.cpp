@@ -130,6 +130,14 @@ Rect WithSize(const LayoutObject& object, ObjectSize size) {
 
 }  // namespace
 
+ObjectSize LeastSizeOf(const LayoutObject& object) {
+  constexpr int kBesideTitle = 14, kBelowTitle = 5;
+  if (object.GetRecordKind() != kGroupBoxObject) return {};
+  const std::string& title = static_cast<const StaticTextObject&>(object).text;
+  const ObjectSize size = SizeOfText(title, *ShownTextLook(object));
+  return {title.empty() ? 0 : size.width + kBesideTitle, size.height + kBelowTitle};
+}
+
 std::optional<ObjectSize> NaturalSizeOf(const LayoutObject& object, TableDefinition formTable) {
   constexpr int kAroundText = 4, kBesideBox = 15;
   const ObjectSize now = CurrentSize(object);

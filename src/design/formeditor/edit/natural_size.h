@@ -9,6 +9,9 @@ namespace zv {
 // Nothing: it shows nothing that has a size of its own.
 std::optional<ObjectSize> NaturalSizeOf(const LayoutObject& object, TableDefinition formTable);
 
+// A box has room for its title; everything else may be as small as it likes.
+ObjectSize LeastSizeOf(const LayoutObject& object);
+
 bool HasNaturalSize(const LayoutEditor& editor);  // one of the selected objects has
 void UseNaturalSize(LayoutEditor& editor);
 bool UseNaturalSizeOf(LayoutEditor& editor, ObjectKey key);  // false: it has none

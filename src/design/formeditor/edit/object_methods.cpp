@@ -18,16 +18,6 @@ bool MayOpenMethods(const LayoutEditor& editor) {
   return HasEditor(kCodeType) && !editor.IsForUsers() && HasDesignAccess();
 }
 
-ObjectRef ObjectWithMethod(const LayoutEditor& editor) {
-  const std::vector<ObjectRef> objects = editor.GetSelectedObjects();
-  return objects.size() == 1 && !objects[0]->GetMethods().empty() ? objects[0] : nullptr;
-}
-
-// Its place among the object's methods: its own, or that of the selected column.
-size_t PlaceOfMethod(const LayoutEditor& editor) {
-  return static_cast<size_t>(SelectedColumn(editor));
-}
-
 // 0: it couldn't be stored, which the user knows.
 int16_t AddEmptyMethod() {
   const auto code = MakeCounted<MethodCode>();
@@ -37,62 +27,74 @@ int16_t AddEmptyMethod() {
   return change.Finish(error) ? code->id : int16_t{0};
 }
 
-// Of selected columns, else of all selected objects and the members of groups: whose, and its place
-// among those of the object.
-std::vector<std::pair<ObjectKey, size_t>> SelectedMethods(const LayoutEditor& editor) {
-  std::vector<std::pair<ObjectKey, size_t>> found;
+struct MethodPlace {
+  ObjectKey object = 0;
+  size_t number = 0;  // among those of the object: its own, then those of its columns
+  int16_t method = 0;
+  std::string name = {};  // of the object or the column
+};
+
+// Of selected columns, else of all selected objects and the members of groups.
+std::vector<MethodPlace> SelectedPlaces(const LayoutEditor& editor) {
+  std::vector<MethodPlace> places;
   const std::vector<int32_t> columns = SelectedColumns(editor);
   ForEachObject(editor.GetSelectedObjects(), [&](const ObjectRef& object) {
     const std::vector<int16_t> methods = object->GetMethods();
-    const auto add = [&](size_t place) {
-      if (place < methods.size() && methods[place] != 0) found.emplace_back(object->key, place);
-    };
-    if (columns.empty()) add(0);
-    for (const int32_t column : columns) add(static_cast<size_t>(column));
+    if (columns.empty() && !methods.empty())
+      places.push_back({object->key, 0, methods[0], std::string(object->name.View())});
+    for (const int32_t column : columns) {
+      const auto number = static_cast<size_t>(column);
+      const GridColumn& part = *FindColumn(*SelectedListBox(editor), column);
+      places.push_back({object->key, number, methods.at(number), std::string(part.name.View())});
+    }
     return false;
   });
-  return found;
+  return places;
 }
 
-void SetMethod(LayoutObject& object, size_t place, int16_t id) {
-  std::vector<int16_t> methods = object.GetMethods();
-  methods.at(place) = id;
-  object.SetMethods(methods);
+bool HasMethod(const MethodPlace& place) { return place.method != 0; }
+
+void SetMethod(LayoutEditor& editor, const MethodPlace& place, int16_t id) {
+  FormEdit edit(editor, UndoKind::kMethod);
+  edit.Change(place.object, [&](LayoutObject& object) {
+    std::vector<int16_t> methods = object.GetMethods();
+    methods.at(place.number) = id;
+    object.SetMethods(methods);
+  });
 }
 
 }  // namespace
 
-bool CanOpenMethod(const LayoutEditor& editor) {
-  const ObjectRef object = ObjectWithMethod(editor);
-  return object && MayOpenMethods(editor) &&
-         (editor.IsEditable() || object->GetMethods().at(PlaceOfMethod(editor)) != 0);
+bool CanOpenMethods(const LayoutEditor& editor) {
+  const std::vector<MethodPlace> places = SelectedPlaces(editor);
+  return !places.empty() && MayOpenMethods(editor) &&
+         (editor.IsEditable() || std::ranges::any_of(places, HasMethod));
 }
 
-void OpenSelectedMethod(LayoutEditor& editor) {
-  if (!CanOpenMethod(editor)) return;
-  const ObjectRef object = ObjectWithMethod(editor);
-  const size_t place = PlaceOfMethod(editor);
-  int16_t id = object->GetMethods().at(place);
-  if (id == 0) {
-    id = AddEmptyMethod();
-    if (id == 0) return;
-    FormEdit edit(editor, UndoKind::kMethod);
-    edit.Change(object->key, [=](LayoutObject& changed) { SetMethod(changed, place, id); });
+void OpenSelectedMethods(LayoutEditor& editor) {
+  if (!CanOpenMethods(editor)) return;
+  std::vector<MethodPlace> places = SelectedPlaces(editor);
+  if (std::ranges::none_of(places, HasMethod)) {
+    MethodPlace& first = places.front();
+    first.method = AddEmptyMethod();
+    if (first.method != 0) SetMethod(editor, first, first.method);
   }
-  const PStr<255> title =
-      place ? PStr<255>(
-                  FindColumn(*SelectedListBox(editor), static_cast<int32_t>(place))->name.View())
-            : PStr<255>(object->name.View());
-  OpenDocument(kCodeType, id, {.table = editor.GetTable(), .form = editor.GetId(), .title = title});
+  for (const MethodPlace& place : places)
+    if (HasMethod(place))
+      OpenDocument(
+          kCodeType, place.method,
+          {.table = editor.GetTable(), .form = editor.GetId(), .title = PStr<255>(place.name)});
 }
 
-bool HasMethods(const LayoutEditor& editor) { return !SelectedMethods(editor).empty(); }
+bool HasMethods(const LayoutEditor& editor) {
+  return std::ranges::any_of(SelectedPlaces(editor), HasMethod);
+}
 
 // The code itself stays until the editor closes: undo brings it back.
 void RemoveSelectedMethods(LayoutEditor& editor) {
-  FormEdit edit(editor, UndoKind::kMethod);
-  for (const auto& [key, place] : SelectedMethods(editor))
-    edit.Change(key, [=](LayoutObject& changed) { SetMethod(changed, place, 0); });
+  FormEdit all(editor, UndoKind::kMethod);
+  for (const MethodPlace& place : SelectedPlaces(editor))
+    if (HasMethod(place)) SetMethod(editor, place, 0);
 }
 
 bool CanOpenFormMethod(const LayoutEditor& editor) {

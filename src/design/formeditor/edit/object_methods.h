@@ -5,10 +5,10 @@
 
 namespace zv {
 
-// One object is selected that has events, or a column of a list box.
-bool CanOpenMethod(const LayoutEditor& editor);
-// Makes an empty one when the object has none.
-void OpenSelectedMethod(LayoutEditor& editor);
+// Of the selected objects and members of groups, or of selected columns.
+bool CanOpenMethods(const LayoutEditor& editor);
+// When none of them has one, the first gets an empty one.
+void OpenSelectedMethods(LayoutEditor& editor);
 bool HasMethods(const LayoutEditor& editor);  // one of the selected objects
 void RemoveSelectedMethods(LayoutEditor& editor);
 

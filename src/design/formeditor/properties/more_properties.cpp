@@ -211,15 +211,24 @@ Value GetPicture(const LayoutObject& object, TableDefinition) {
   return image ? Value(std::string(image->libraryName.View())) : Value();
 }
 
+// By its name, its number, or as "Logo/128" where several have the name.
 PropertyFault SetPicture(LayoutObject& object, const PropertyValue& value, TableDefinition) {
-  for (const LibraryPicture& picture : ListLibraryPictures()) {
-    if (!AreTextsEqual(picture.name.View(), TextOf(value))) continue;
-    auto& image = To<LibraryImageObject>(object);
-    image.libraryId = picture.id;
-    image.libraryName = picture.name;
-    return PropertyFault::kNone;
-  }
-  return PropertyFault::kNoSuchName;
+  const auto pictures = ListLibraryPictures();
+  const auto isNamed = [&](const LibraryPicture& picture) {
+    return AreTextsEqual(picture.name.View(), TextOf(value));
+  };
+  const auto hasNumber = [&](const LibraryPicture& picture) {
+    const std::string number = std::to_string(picture.id);
+    return TextOf(value) == number ||
+           AreTextsEqual(std::string(picture.name.View()) + "/" + number, TextOf(value));
+  };
+  auto found = std::ranges::find_if(pictures, isNamed);
+  if (found == pictures.end()) found = std::ranges::find_if(pictures, hasNumber);
+  if (found == pictures.end()) return PropertyFault::kNoSuchName;
+  auto& image = To<LibraryImageObject>(object);
+  image.libraryId = found->id;
+  image.libraryName = found->name;
+  return PropertyFault::kNone;
 }
 
 // --- What users may change: numbers of properties, of which some stand for nothing yet ---

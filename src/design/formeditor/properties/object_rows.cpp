@@ -191,15 +191,23 @@ bool IsOffered(const LayoutEditor& editor, const Theme& theme, int16_t property)
 
 // --- Kinds, which aren't settings of an object, but other objects ---
 
-// Those that all selected objects can become.
-std::span<const int16_t> CommonFamily(const LayoutEditor& editor) {
+bool HasTypedValues(const ObjectRef& object) {
+  const auto* variable = dynamic_cast<const VarObject*>(object.get());
+  return variable && variable->choices && !variable->choices->empty();
+}
+
+// Those that all selected objects can become. A list box has no place for typed values.
+std::vector<int16_t> CommonFamily(const LayoutEditor& editor) {
+  constexpr int16_t kListBox = 37;
   std::span<const int16_t> family;
   for (const ObjectRef& object : editor.GetSelectedObjects()) {
     const auto own = FamilyOfKind(KindOfObject(*object));
     if (own.empty() || (!family.empty() && own.data() != family.data())) return {};
     family = own;
   }
-  return family;
+  std::vector<int16_t> kinds(family.begin(), family.end());
+  if (std::ranges::any_of(editor.GetSelectedObjects(), HasTypedValues)) std::erase(kinds, kListBox);
+  return kinds;
 }
 
 // A picture of the library becomes the form's own, or the other way round. False: the library
@@ -232,7 +240,7 @@ void SetKind(LayoutEditor& editor, int16_t wanted) {
 }
 
 std::vector<PropertyRow> KindRow(LayoutEditor& editor, const Row& row) {
-  const std::span<const int16_t> family = CommonFamily(editor);
+  const std::vector<int16_t> family = CommonFamily(editor);
   if (family.empty()) return {};
   PropertyRow shown{NameOfProperty(row.name)};
   for (const int16_t kind : family) shown.choices.emplace_back(NameOfKind(kind).View());
@@ -243,7 +251,7 @@ std::vector<PropertyRow> KindRow(LayoutEditor& editor, const Row& row) {
   shown.set = [&editor, family, names = shown.choices](std::string_view typed) {
     const auto position = ValueOfText(PropertyForm::kChoice, typed, names);
     if (!position) return TextOfFault(PropertyFault::kNotANumber);
-    SetKind(editor, family[std::get<int32_t>(*position) - 1]);
+    SetKind(editor, family[static_cast<size_t>(std::get<int32_t>(*position) - 1)]);
     return std::string();
   };
   return {std::move(shown)};
@@ -390,6 +398,19 @@ std::function<std::string(std::string_view typed)> SetterOf(LayoutEditor& editor
   };
 }
 
+// The list has one line for each value: ends of lines show as a sign of their own there. A text
+// that has the sign itself is left alone.
+void ShowInOneLine(PropertyRow& row) {
+  static constexpr char kEndOfLine = '\xA6';  // a pilcrow
+  if (row.text.find('\r') == row.text.npos || row.text.find(kEndOfLine) != row.text.npos) return;
+  std::ranges::replace(row.text, '\r', kEndOfLine);
+  row.set = [set = std::move(row.set)](std::string_view typed) {
+    std::string text(typed);
+    std::ranges::replace(text, kEndOfLine, '\r');
+    return set(text);
+  };
+}
+
 // None: not all of them have it.
 std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const std::vector<ObjectRef>& selected,
                                     const ObjectProperty& property, std::string name,
@@ -414,6 +435,7 @@ std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const std::vector<Obje
   }
   if (common) shown.text = isSame ? TextOfValue(property.form, *common, texts) : kDifferentValues;
   shown.set = SetterOf(editor, property, shown.name, texts, pick);
+  if (property.number == kTextProperty) ShowInOneLine(shown);
   return {std::move(shown)};
 }
 

@@ -7,6 +7,7 @@
 #include <tuple>
 #include <utility>
 
+#include "design/formeditor/listbox/columns.h"
 #include "design/formeditor/properties/property_texts.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
@@ -163,21 +164,26 @@ void PropertyPanel::ShowRows() {
   DefineDialogVariable(fDialog, kList, std::move(marks), true);
 }
 
-// Also those that others cover. Lines part the form, what holds data, and the rest.
+// Also those that others cover, and the columns of list boxes. Lines part the form, what holds
+// data, and the rest.
 void PropertyPanel::ShowObjects() {
   constexpr int16_t kThemes = 810, kForm = 6;
-  using Item = std::pair<std::string, ObjectKey>;
+  using Item = std::pair<std::string, Choice>;
   std::vector<Item> ofData, others;
   ForEachObject(fEditor.GetPageObjects(), [&](const ObjectRef& object) {
     if (object->name.IsEmpty() || !fEditor.IsLayerActive(*object)) return false;
     const std::string name(object->name.View()),
         source = gShowsDataFirst ? SourceName(*object, fEditor.GetTable()) : std::string();
-    source.empty() ? others.emplace_back(name, object->key)
-                   : ofData.emplace_back(source + " (" + name + ")", object->key);
+    source.empty() ? others.emplace_back(name, Choice{object->key})
+                   : ofData.emplace_back(source + " (" + name + ")", Choice{object->key});
+    const auto* box = dynamic_cast<const VLayoutGrid*>(object.get());
+    for (int32_t column = 1; box && FindColumn(*box, column); ++column)
+      others.emplace_back(std::string(FindColumn(*box, column)->name.View()),
+                          Choice{object->key, column});
     return false;
   });
   std::vector<std::string> names = {std::string(GetIndexedString(kThemes, kForm).View())};
-  fObjects = {0};
+  fObjects = {Choice()};
   for (std::vector<Item>* items : {&ofData, &others}) {
     if (items->empty()) continue;
     if (gSortsObjects) {
@@ -185,13 +191,13 @@ void PropertyPanel::ShowObjects() {
         return CompareKeyStrings(a.first, b.first) == kFirstTextBefore;
       });
     }
-    items->insert(items->begin(), Item("-", 0));
-    for (const auto& [name, key] : *items) names.push_back(name), fObjects.push_back(key);
+    items->insert(items->begin(), Item("-", {}));
+    for (const auto& [name, choice] : *items) names.push_back(name), fObjects.push_back(choice);
   }
   const std::vector<ObjectKey>& selection = fEditor.GetSelection();
   int32_t current = selection.empty() ? 1 : 0;
   if (selection.size() == 1) {
-    const auto found = std::ranges::find(fObjects, selection.front());
+    const auto found = std::ranges::find(fObjects, Choice{selection.front(), fEditor.GetColumn()});
     if (found != fObjects.end()) current = static_cast<int32_t>(found - fObjects.begin()) + 1;
   }
   DefineDialogVariable(fDialog, kObjects, ArrayOf(names, current), true);
@@ -217,14 +223,15 @@ void PropertyPanel::ShowOrders() {
 
 void PropertyPanel::SelectObject(int32_t choice) {
   if (choice < 1 || choice > std::ssize(fObjects)) return;
-  const ObjectKey key = fObjects[static_cast<size_t>(choice - 1)];
+  const auto [key, column] = fObjects[static_cast<size_t>(choice - 1)];
   if (choice == 1 || key != 0) fEditor.Select(key ? std::vector{key} : std::vector<ObjectKey>());
+  if (key != 0) fEditor.SelectColumn(column);
 }
 
 void PropertyPanel::StepObject(int32_t step) {
   int32_t choice = GetDialogNumVariable(fDialog, kObjects) + step;
   const auto count = static_cast<int32_t>(fObjects.size());
-  if (choice > 1 && choice <= count && fObjects[static_cast<size_t>(choice - 1)] == 0)
+  if (choice > 1 && choice <= count && fObjects[static_cast<size_t>(choice - 1)].object == 0)
     choice += step;
   choice<1 || choice> count ? SysBeep(1) : SelectObject(choice);
 }
@@ -394,11 +401,14 @@ void PropertyPanel::TakeTypedText() {
   std::ignore = SetValue(*row, EditedText(fDialog), false);
 }
 
-void PropertyPanel::GiveUpTyping() {
-  if (!IsBeingTyped(false)) return;
+std::string PropertyPanel::LeaveValue() {
+  if (!IsBeingTyped(false)) return {};
+  std::string reason = FinishTyping();
+  if (!reason.empty()) return reason;
   fRefused.clear();
   ShowValue();
   GotoDialogObject(fDialog, kForm);
+  return {};
 }
 
 bool PropertyPanel::IsPressHeld() const {

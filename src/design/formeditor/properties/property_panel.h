@@ -30,7 +30,9 @@ class PropertyPanel {
   // already is left alone.
   std::string FinishTyping();
   void TakeTypedText();  // where no event comes any more: what is refused is lost
-  void GiveUpTyping();   // the property's own value shows again
+  // To the page, by Escape: what was typed is set. The answer: why not; then the field stays, and
+  // the next time the property's own value shows again.
+  std::string LeaveValue();
   // While the list has the keys, a letter chooses the next row that begins so, and Return enters
   // its value. False: it hasn't.
   bool TypeInList(char letter);
@@ -56,7 +58,13 @@ class PropertyPanel {
 
   DialogContext& fDialog;
   LayoutEditor& fEditor;
-  std::vector<ObjectKey> fObjects;  // of the menu's items; 0: the form, and lines between them
+  // Of the menu's items. Without an object: the form, and lines between them.
+  struct Choice {
+    ObjectKey object = 0;
+    int32_t column = 0;  // of a list box; 0: the whole
+    bool operator==(const Choice&) const = default;
+  };
+  std::vector<Choice> fObjects;
   std::vector<PropertyRow> fRows;
   mutable std::optional<std::vector<PropertyRow>> fLooks;  // once somebody asks
   std::vector<const PropertyRow*> fShown;                  // without those of folded themes
