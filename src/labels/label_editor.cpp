@@ -37,6 +37,7 @@
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/core/name_list.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/system/host/system_services.h"
@@ -577,7 +578,7 @@ void LabelEditor::TellUnrelatedFields() const {
     for (const LabelFieldRef& field : element.fields) {
       if (!IsLabelField(field) || IsRelatedLabelField(field, fTable)) continue;
       const std::string name = NameLabelFields({{field.table, field.field}});
-      if (names.find(name) == names.npos) names += (names.empty() ? "" : ", ") + name;
+      if (names.find(name) == names.npos) AddName(names, name);
     }
   }
   if (names.empty()) return;

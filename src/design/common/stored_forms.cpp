@@ -18,6 +18,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/files/file_types.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/name_list.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/screen/alerts.h"
 
@@ -173,7 +174,7 @@ OSErr RenameInForms(DesignChange& change, TableDefinition table, PView before, P
     if (change.TryLock(kFormType, id)) {
       error = StoreLayout(change, id, layout);
     } else if (const auto other = FindFormRecord(FindTableOfForm(id), id)) {
-      stayed += (stayed.empty() ? "" : ", ") + std::string(PView(other->name));
+      AddName(stayed, other->name);
     }
   });
   return error;

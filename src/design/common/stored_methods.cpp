@@ -23,6 +23,7 @@
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/name_list.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/screen/alerts.h"
 #include "users/access/user_changes.h"
@@ -114,8 +115,7 @@ OSErr RenameCalls(DesignChange& change, PView before, PView name, std::string& s
         calls |= RenameCallsInLine(line.get(), before, name);
     if (!calls) continue;
     if (!change.TryLock(kCodeType, caller)) {
-      const CodeOwner* owner = FindCodeOwner(caller);
-      if (owner) stayed += (stayed.empty() ? "" : ", ") + std::string(NameOfCode(*owner).View());
+      if (const CodeOwner* owner = FindCodeOwner(caller)) AddName(stayed, NameOfCode(*owner));
       continue;
     }
     const OSErr error =

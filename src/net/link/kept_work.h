@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "toolbox/core/name_list.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -57,7 +58,7 @@ class KeptWork {
     std::string names;
     bool isHere = false;
     for (const Kept& kept : fKept) {
-      names += (names.empty() ? "" : ", ") + std::string(PView(nameOf(kept.work)));
+      AddName(names, nameOf(kept.work));
       isHere |= kept.database == NameOfOpenDatabase();
     }
     if (names.empty() || AlertDanger(nullptr, texts, question, {PView(names)})) return true;

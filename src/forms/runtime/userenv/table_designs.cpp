@@ -8,6 +8,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "shell/session.h"
+#include "toolbox/core/name_list.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -69,8 +70,7 @@ bool TableDesigns::MayLeave() {
   for (ProcessNumber process = 0; process <= LastProcessSlot(); ++process)
     for (const auto& [table, design] : UnsavedOf(process)) tables.insert(table);
   std::string names;
-  for (const int16_t table : tables)
-    names += (names.empty() ? "" : ", ") + std::string(GetTableDisplayName(GetTable(table)).View());
+  for (const int16_t table : tables) AddName(names, GetTableDisplayName(GetTable(table)));
   // They stay unsaved: another question may still keep him here.
   return names.empty() || AlertDanger(nullptr, fTexts, fQuestion, {PView(names)});
 }

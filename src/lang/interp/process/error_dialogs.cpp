@@ -17,6 +17,7 @@
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/name_list.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 
@@ -100,7 +101,7 @@ PStr<255> NamesOfUniqueFields(int16_t table) {
   const TableDefinition definition = GetTable(table);
   for (int16_t i = 1; definition && i <= definition.FieldCount(); ++i)
     if (definition.Field(i).attributes & kFieldUnique)
-      names += (names.empty() ? "" : ", ") + std::string(gStructure.FieldName(table, i).View());
+      AddName(names, gStructure.FieldName(table, i));
   return names.empty() ? PStr<255>() : Detail(kFieldDetail, names);
 }
 
