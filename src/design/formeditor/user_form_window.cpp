@@ -195,9 +195,10 @@ bool UserFormWindow::Save() {
   if (!reason.empty()) return Refuse(reason);
   SetDialogTextVariable(Context(), kState, "");
   if (!fEditor.IsChanged()) return true;
-  constexpr int16_t kTexts = 196, kNotStored = 3, kIsOld = 10;
+  constexpr int16_t kTexts = 196, kNotStored = 3, kEditorTexts = 679, kIsOld = 30;
   PollServerNow();  // a designer may have changed the form
-  if (!IsOfCurrentForm(fEditor.GetForm(), fForm)) return Refuse(GetIndexedString(kTexts, kIsOld));
+  if (!IsOfCurrentForm(fEditor.GetForm(), fForm))
+    return Refuse(GetIndexedString(kEditorTexts, kIsOld));
   OwnedHandle stored = fEditor.GetForm().Write();
   const bool isStored =
       stored && FileOfUserForms()->AddResource(std::move(stored), {kFormType, fEditor.GetId()});
