@@ -67,7 +67,17 @@ void WidenSelection(SourceLine& line) {
 }
 
 void ShowRuntimeErrorLocation(Dialog& dialog, Handle tokens, int32_t position) {
-  if (!tokens) return;
+  if (!tokens) {
+    constexpr int16_t kMethod = 3, kLine = 4;
+    int32_t line = 0;
+    const std::string method(gCompiledCode.RunningMethod(line).View());
+    const auto word = [](int16_t item) {
+      return std::string(GetIndexedString(kCompiledPlaces, item).View());
+    };
+    if (!method.empty())
+      dialog.SetText("mess1", word(kMethod) + method + '\r' + word(kLine) + std::to_string(line));
+    return;
+  }
   SourceLine line = gRunningCode.LineOfTokens(tokens, position);
   WidenSelection(line);
   dialog.SetText("mess1", line.text);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/notifications.h"
 #include "lang/interp/process/process_start.h"
@@ -180,6 +181,16 @@ TEST_F(RuntimeErrorTest, KeepsTheFirstErrorOfAStatement) {
   gRunningCode.CurrentStatement = []() -> Handle { return nullptr; };
   ReportStatementError(53);
   EXPECT_EQ(PendingRuntimeError(), 0);
+}
+
+TEST_F(RuntimeErrorTest, NamesTheLineOfACompiledMethod) {
+  gRunningCode.CurrentStatement = []() -> Handle { return nullptr; };
+  gCompiledCode.RunningMethod = [](int32_t& line) {
+    line = 7;
+    return PStr<255>("Sum");
+  };
+  ShowRuntimeError(-43);
+  EXPECT_EQ(Shown("mess1"), "Method: Sum\rLine: 7");
 }
 
 TEST_F(RuntimeErrorTest, DoesWhatTheUserChooses) {
