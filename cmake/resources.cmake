@@ -3,23 +3,19 @@
 
 file(GLOB_RECURSE resource_sources CONFIGURE_DEPENDS resources/*.rtx)
 
-# The numbers of the language's commands and of menu items, as constants for the program. They change only with
-# their own source.
+# The numbers of the language's commands, of menu items and of texts, as constants for the program. They change only
+# with their own source.
 foreach(source ${resource_sources})
   file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${source})
-  if(path MATCHES "^(resources/lang/.*|.*/menus)\\.rtx$")
-    set(header ${CMAKE_BINARY_DIR}/${CMAKE_MATCH_1}.h)
-    get_filename_component(folder ${header} DIRECTORY)
-    file(MAKE_DIRECTORY ${folder})
-    add_custom_command(OUTPUT ${header} COMMAND rescomp --numbers ${header} ${source} DEPENDS rescomp ${source}
-                       COMMENT "Numbering the commands of ${path}" VERBATIM)
-    # The commands of charts are those of a plug-in, below the other ones.
-    if(path MATCHES "^resources/lang/" AND NOT path MATCHES "/chart_commands")
-      target_sources(zv_lang_commands PRIVATE ${header})
-      list(APPEND command_sources ${source})
-    else()
-      target_sources(zv_toolbox_controls_menus PRIVATE ${header})
-    endif()
+  string(REGEX REPLACE "\\.rtx$" ".h" header ${CMAKE_BINARY_DIR}/${path})
+  get_filename_component(folder ${header} DIRECTORY)
+  file(MAKE_DIRECTORY ${folder})
+  add_custom_command(OUTPUT ${header} COMMAND rescomp --numbers ${header} ${source} DEPENDS rescomp ${source}
+                     COMMENT "Numbering what ${path} names" VERBATIM)
+  target_sources(zv_toolbox_core PRIVATE ${header})
+  # The commands of charts are those of a plug-in.
+  if(path MATCHES "^resources/lang/" AND NOT path MATCHES "/chart_commands")
+    list(APPEND command_sources ${source})
   endif()
 endforeach()
 set(last_command ${CMAKE_BINARY_DIR}/resources/lang/last_command.h)

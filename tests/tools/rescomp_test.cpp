@@ -187,6 +187,18 @@ TEST(Rescomp, NamesMenuItems) {
                SourceError);
 }
 
+TEST(Rescomp, NamesTexts) {
+  Compiler compiler;
+  compiler.AddSource("a.rtx",
+                     "'STR#' 90 \"Questions\" { 2 \"Delete?\" as AskDelete  3 \"c\" }"
+                     "'STR#' 91 dense as Page \"Pages\" { 1 \"Tables\" }");
+  const std::string header = compiler.NumbersHeader();
+  EXPECT_NE(header.find(" TextId kAskDeleteText{90, 2};"), std::string::npos) << header;
+  EXPECT_NE(header.find(" TextList kPageTexts{91};"), std::string::npos);
+  EXPECT_EQ(Data(compiler.FinishProgram(), "STR#"_4, 90), "\0\3\0\7Delete?\1c"s);
+  EXPECT_THROW(compiler.AddSource("b.rtx", "'STR#' 92 { 1 \"d\" as AskDelete }"), SourceError);
+}
+
 TEST(Rescomp, MenusOfAreas) {
   const std::string menu =
       Data(Compiled({"'XMNU' 600 menu \"Text\" { \"Bold\" command 501 switch icon 2; -; \"More\" "

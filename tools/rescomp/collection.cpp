@@ -60,6 +60,13 @@ void Collection::ForbidGaps(int16_t list, const SourcePlace& place) {
   fLists[list].dense = place;
 }
 
+void Collection::AddConstant(const std::string& type, const std::string& name,
+                             const std::string& value, const SourcePlace& place) {
+  const std::string definition = "constexpr " + type + " " + name + value + ";\n";
+  if (!fConstants.emplace(name, definition).second)
+    throw SourceError(place, "there are two " + name);
+}
+
 bool Collection::HasListItem(int16_t list, int item) const {
   const auto found = fLists.find(list);
   return found != fLists.end() && found->second.items.count(item) > 0;

@@ -22,11 +22,10 @@ class Collection {
 
   void SetFileAttributes(uint16_t attributes) { fFileAttributes = attributes; }
 
-  // Of the program, for what a source calls by a name. False: there is one already.
-  bool AddConstant(const std::string& name, int32_t value) {
-    return fConstants.emplace(name, value).second;
-  }
-  const std::map<std::string, int32_t>& Constants() const { return fConstants; }
+  // Of the program, for what a source calls by a name. The value stands with its "=" or braces.
+  void AddConstant(const std::string& type, const std::string& name, const std::string& value,
+                   const SourcePlace& place);
+  const std::map<std::string, std::string>& Constants() const { return fConstants; }
 
   bool Has(ResType type, int16_t id) const { return fDefined.count({type, id}) > 0; }
   bool HasListItem(int16_t list, int item) const;
@@ -53,7 +52,7 @@ class Collection {
   std::vector<size_t> fWithoutID;
   std::map<std::pair<ResType, int16_t>, std::pair<size_t, SourcePlace>> fDefined;
   std::map<int16_t, List> fLists;
-  std::map<std::string, int32_t> fConstants;
+  std::map<std::string, std::string> fConstants;  // by name, as C++ defines them
 };
 
 // Throws runtime_error. `mayBeLarge`: only the tools for databases read it, see WriteResFiles.

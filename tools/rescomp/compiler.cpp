@@ -16,8 +16,10 @@ std::string PStringData(std::string_view text) {
 }
 
 std::string HeaderWith(const std::string& constants) {
-  return "#pragma once\n\n#include <cstdint>\n\nnamespace zv {\n\n" + constants +
-         "\n}  // namespace zv\n";
+  const bool namesTexts = constants.find("constexpr Text") != std::string::npos;
+  return std::string("#pragma once\n\n#include ") +
+         (namesTexts ? "\"toolbox/core/text_id.h\"" : "<cstdint>") + "\n\nnamespace zv {\n\n" +
+         constants + "\n}  // namespace zv\n";
 }
 
 }  // namespace
@@ -62,14 +64,18 @@ void Compiler::AddSource(const std::string& path, std::string_view text) {
   }
 }
 
-// 'TYPE' id attributes 32 "name" content
+// 'TYPE' id attributes 32 "name" content; for lists of texts: 'STR#' id dense as Name "name"
 void Compiler::CompileResource(Source& source, Collection& collection) {
   Entry entry;
   entry.place = source.Place();
   entry.type = source.TakeCode();
   if (!source.TakeIf("+")) entry.id = int16_t(source.TakeInteger(-32768, 32767));
   if (source.TakeIf("attributes")) entry.attributes = uint8_t(source.TakeInteger(0, 255));
-  const bool isDense = entry.type == kStringList && source.TakeIf("dense");
+  const bool isList = entry.type == kStringList && entry.id;
+  const bool isDense = isList && source.TakeIf("dense");
+  if (isList && source.TakeIf("as"))
+    collection.AddConstant("TextList", "k" + source.TakeName() + "Texts",
+                           "{" + std::to_string(*entry.id) + "}", entry.place);
   if (source.AtText()) {
     std::string text = source.Take().text;
     if (text.size() > 255) source.Fail("the text is longer than 255");
@@ -80,13 +86,12 @@ void Compiler::CompileResource(Source& source, Collection& collection) {
     if (entry.type == kString && source.AtText())
       return entry.AddTo(collection, PStringData(source.TakeText(255)));
   }
-  if (entry.type != kStringList || !entry.id || !source.At("{"))
-    return CompileBody(source, entry, collection);
+  if (!isList || !source.At("{")) return CompileBody(source, entry, collection);
   CompileListItems(source, entry, collection);
   if (isDense) collection.ForbidGaps(*entry.id, entry.place);
 }
 
-// { 65 "text"  66 "text" }, or a record of bytes like that of any other type.
+// { 65 "text"  66 "text" as Name }, or a record of bytes like that of any other type.
 void Compiler::CompileListItems(Source& source, const Entry& entry, Collection& collection) {
   source.Expect("{");
   if (!source.AtNumber() && !source.At("}")) return entry.AddTo(collection, CompileRecord(source));
@@ -95,6 +100,10 @@ void Compiler::CompileListItems(Source& source, const Entry& entry, Collection& 
     const SourcePlace place = source.Place();
     const int item = int(source.TakeInteger(1, 32767));
     collection.AddListItem(*entry.id, item, source.TakeText(255), place);
+    if (source.TakeIf("as"))
+      collection.AddConstant("TextId", "k" + source.TakeName() + "Text",
+                             "{" + std::to_string(*entry.id) + ", " + std::to_string(item) + "}",
+                             place);
   }
 }
 
@@ -105,9 +114,7 @@ ResFile Compiler::FinishProgram() {
 
 std::string Compiler::NumbersHeader() const {
   std::string constants = fCommands.Constants();
-  for (const auto& [name, value] : fProgram.Constants())
-    constants += "constexpr int32_t " + name + " = " + std::to_string(value >> 16) + " << 16 | " +
-                 std::to_string(value & 0xFFFF) + ";\n";
+  for (const auto& [name, definition] : fProgram.Constants()) constants += definition;
   return HeaderWith(constants);
 }
 

@@ -15,7 +15,8 @@ constexpr char kUsage[] =
     "rescomp -o program.rsrc [-h help.rsr] files...   compiles .rtx sources and merges .rsrc "
     "files\n"
     "rescomp --dump file.rsrc                         shows a resource file as source\n"
-    "rescomp --numbers header.h files...              names the sources' commands and menu items\n"
+    "rescomp --numbers header.h files...              names the sources' commands, menu items and "
+    "texts\n"
     "rescomp --last-command header.h files...         names the highest command\n"
     "rescomp --missing wanted.txt files...            lists what the sources don't define\n";
 

@@ -50,7 +50,7 @@ void TakeItemOption(Source& source, MenuItem& item) {
     case 10: item.style |= 1; break;
     case 11: item.style |= 2; break;
     case 12: item.style |= 4; break;
-    case 13: item.constant = source.Take().text; break;
+    case 13: item.constant = source.TakeName(); break;
     case 14: item.isSwitch = true; break;
     case 15: item.values = "FONT"_4; break;
     case 16: item.values = "HCOL"_4; break;
@@ -184,8 +184,10 @@ void CompileMenu(Source& source, const Entry& entry, Collection& collection) {
   entry.AddTo(collection, MenuData(id, title, items));
   for (size_t i = 0; i < items.size(); ++i) {
     const std::string& name = items[i].constant;
-    if (!name.empty() && !collection.AddConstant("k" + name + "Command", id << 16 | int(i + 1)))
-      source.Fail("there are two items " + name);
+    if (!name.empty())
+      collection.AddConstant("int32_t", "k" + name + "Command",
+                             " = " + std::to_string(id) + " << 16 | " + std::to_string(i + 1),
+                             entry.place);
   }
   const bool hasCommands = std::any_of(items.begin(), items.end(), [](const MenuItem& item) {
     return item.command != 0 || item.modifiers != 0;

@@ -72,6 +72,11 @@ uint32_t Source::TakeCode() {
   return code;
 }
 
+std::string Source::TakeName() {
+  if (fNext.kind != Token::kWord) Fail("expected a name");
+  return Take().text;
+}
+
 std::string Source::TakeText(size_t longest) {
   if (!AtText()) Fail("expected a text in double quotes");
   std::string text;

@@ -49,6 +49,7 @@ class Source {
   int16_t TakeInt16() { return int16_t(TakeInteger(-32768, 65535)); }
   double TakeReal();
   uint32_t TakeCode();
+  std::string TakeName();  // of a constant
   // Texts that follow each other are one.
   std::string TakeText(size_t longest = SIZE_MAX);
   // The word's position in the list.

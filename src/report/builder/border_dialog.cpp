@@ -5,6 +5,7 @@
 #include "report/builder/builder_commands.h"
 #include "report/builder/report_dialogs.h"
 #include "report/outputs/report_text.h"
+#include "resources/report/reports.h"
 #include "toolbox/controls/dialogs/dialog.h"
 #include "toolbox/controls/menus/chooser.h"
 #include "toolbox/core/indexed_strings.h"
@@ -14,7 +15,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kColourNames = 14909, kLineNames = 14910;
 constexpr int32_t kLineChosen = 100;  // command
 
 // --- The kinds of lines ---
@@ -36,16 +36,16 @@ class CQRBorderChooser final : public VChooser {
  private:
   void DrawCell(VPainter& painter, int32_t item, bool isSelected) override {
     constexpr int32_t kSelectedGround = 0xFFEBD6, kWidth = 110, kHeight = 25;
-    constexpr int16_t kNameOfNone = 4;
     if (isSelected) {
       painter.SetFillPattern(kPatternSolid);
       painter.SetFillColor(kSelectedGround);
       painter.PaintRectCoords(0, 0, kWidth, kHeight);
     }
     const int32_t kind = item - 1;
-    if (kind == kQRNoLine) {
-      QRDrawTextInBox(painter, {}, std::string(GetIndexedString(kLineNames, kNameOfNone).View()),
-                      kQRPlaceCenter, {5, 5, kWidth - 10, kHeight - 6});
+    if (kind <= kQRThinLine) {  // on the screen they would look alike
+      constexpr TextId kNames[] = {kNoLineText, kHairLineText, kThinLineText};
+      QRDrawTextInBox(painter, {}, TextOf(kNames[kind]), kQRPlaceCenter,
+                      {5, 5, kWidth - 10, kHeight - 6});
       return;
     }
     QRBorderSet line;
@@ -142,7 +142,7 @@ class CQRCellBorderDialog final : public VDialZv {
   }
 
   bool Loaded() override {
-    FillArrayFromResource("arColors", "STR#"_4, kColourNames);
+    FillArrayFromResource("arColors", "STR#"_4, kBorderColourTexts.list);
     SetLongByName("arColors", 1);
     EnableVariable("chkVInner", fHasColumns);
     EnableVariable("chkHInner", fHasRows);

@@ -13,13 +13,12 @@
 #include "report/builder/report_files.h"
 #include "report/outputs/page_output.h"
 #include "report/run/report_run.h"
+#include "resources/report/reports.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kCommandNames = 14904;
 
 bool IsCrossTable(const QRArea& area) { return area.report.kind == CQR_Document::kCrossTable; }
 
@@ -394,7 +393,7 @@ std::string ReportCommandName(int32_t command) {
   const auto found = std::ranges::find(ReportCommands(), command);
   if (found == ReportCommands().end()) return {};
   const auto item = static_cast<int16_t>(found - ReportCommands().begin() + 1);
-  return std::string(GetIndexedString(kCommandNames, item).View());
+  return TextOf(kReportCommandTexts[item]);
 }
 
 // --- Places ---

@@ -7,21 +7,19 @@
 #include "report/builder/builder_commands.h"
 #include "report/outputs/report_text.h"
 #include "report/run/report_values.h"
+#include "resources/report/reports.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kLineNames = 137;
 enum LineName : int16_t { kHeadingName = 1, kRecordsName = 2, kTotalName = 4, kGroupName = 5 };
 constexpr int32_t kNameRoom = 12, kNameHeight = 20, kAround = 3, kIconHeight = 16;
 constexpr int32_t kNarrowestInCrossTable = 90, kNarrowestNames = 70;
 
 std::string NameOfLine(const CQR_Document& report, int32_t row) {
   const int line = QRLineOfRow(report, row);
-  const auto name = [](int16_t item) {
-    return std::string(GetIndexedString(kLineNames, item).View());
-  };
+  const auto name = [](int16_t item) { return TextOf(kReportLineTexts[item]); };
   switch (line) {
     case 0: return {};
     case kQRTitles: return name(kHeadingName);

@@ -8,6 +8,8 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "report/builder/builder_commands.h"
+#include "resources/app/startup.h"
+#include "resources/report/reports.h"
 #include "toolbox/controls/bars/tool_bar.h"
 #include "toolbox/controls/menus/text_menu.h"
 #include "toolbox/core/indexed_strings.h"
@@ -17,7 +19,7 @@ namespace {
 
 // Numbered formats are stored as one character.
 struct FormatList {
-  int16_t texts = 0;  // 'STR#'; 0: none
+  TextList texts = {};
   bool isNumbered = false;
 };
 
@@ -25,14 +27,14 @@ FormatList ListOfType(uint8_t type) {
   switch (type) {
     case kZvAlpha:
     case kZvString:
-    case kZvText: return {156};
+    case kZvText: return {kTextFormatTexts};
     case kZvReal:
     case kZvInteger:
     case kZvLongint:
-    case kZvInteger64: return {74};
-    case kZvPicture: return {75, true};
-    case kZvDate: return {73, true};
-    case kZvTime: return {148, true};
+    case kZvInteger64: return {kNumberFormatTexts};
+    case kZvPicture: return {kPictureFormatTexts, true};
+    case kZvDate: return {kDateFormatTexts, true};
+    case kZvTime: return {kTimeFormatTexts, true};
     default: return {};
   }
 }
@@ -56,11 +58,11 @@ void AddStoredFormats(std::vector<QRFormatChoice>& choices) {
 std::vector<QRFormatChoice> FormatsOfType(uint8_t valueType) {
   std::vector<QRFormatChoice> choices;
   const FormatList list = ListOfType(valueType);
-  if (list.texts == 0) return choices;
+  if (!list.texts) return choices;
   if (!list.isNumbered) AddStoredFormats(choices);
   constexpr size_t kMostFormats = 1000;
   for (int16_t item = 1; choices.size() < kMostFormats; ++item) {
-    const std::string text(GetIndexedString(list.texts, item).View());
+    const std::string text = TextOf(list.texts[item]);
     if (text.empty()) break;
     choices.push_back({text, list.isNumbered ? std::string(1, static_cast<char>(item)) : text});
   }
@@ -108,7 +110,6 @@ void AddFormats(VTextMenu& menu, const QRArea& area) {
 }
 
 void AddLooks(VTextMenu& menu) {
-  constexpr int16_t kTexts = 14905, kStyle = 8, kAlignment = 9;
   const auto addSwitches = [&menu](PView title, const auto& commands) {
     std::vector<VTextMenu::Item> items;
     for (const int32_t command : commands) items.push_back({.command = command, .isSwitch = true});
@@ -118,9 +119,9 @@ void AddLooks(VTextMenu& menu) {
   for (const int16_t size : kQRFontSizes) sizes.push_back(kQRFirstSize + size);
   menu.AddValues(VTextMenu::Values::kFonts, {.command = kQRFontCommand});
   addSwitches(ReportCommandName(kQRSizeCommand), sizes);
-  addSwitches(GetIndexedString(kTexts, kStyle),
+  addSwitches(GetIndexedString(kReportStyleText),
               std::array{kQRPlain, kQRBold, kQRItalic, kQRUnderline});
-  addSwitches(GetIndexedString(kTexts, kAlignment),
+  addSwitches(GetIndexedString(kReportAlignmentText),
               std::array{kQRAlignedByValue, kQRLeftAligned, kQRCentred, kQRRightAligned});
   menu.AddValues(VTextMenu::Values::kColours, {.command = kQRTextColour});
 }
@@ -141,9 +142,8 @@ void PopUpReportMenu(VFrame& frame, const QRArea& area, Point place) {
     AddLooks(menu);
   }
   groups.Add({kQRBorders, kQRGroupSpacing, kQRLooks});
-  constexpr int16_t kTexts = 14905, kToolBars = 10;
   groups.Begin();
-  menu.AddItem({.command = kToolBarsCommand, .title = GetIndexedString(kTexts, kToolBars)});
+  menu.AddItem({.command = kToolBarsCommand, .title = GetIndexedString(kReportToolBarsText)});
   menu.PopUp(place);
 }
 

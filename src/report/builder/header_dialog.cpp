@@ -4,6 +4,7 @@
 #include "forms/model/runtime/picture_value.h"
 #include "report/builder/builder_commands.h"
 #include "report/builder/report_dialogs.h"
+#include "resources/report/reports.h"
 #include "toolbox/controls/dialogs/dialog.h"
 
 namespace zv {
@@ -33,7 +34,7 @@ class CQR_DialHeadersFooters final : public VDialZv {
       }
       SetLongByName(Name("v", part, "Height").c_str(), page.height);
       const std::string places = Name("ar", part, "Place");
-      FillArrayFromResource(places.c_str(), "STR#"_4, kPlaces);
+      FillArrayFromResource(places.c_str(), "STR#"_4, kReportPlaceTexts.list);
       SetLongByName(places.c_str(), page.pictureAlignment + 1);
     }
     ShowPictures();
@@ -99,7 +100,6 @@ class CQR_DialHeadersFooters final : public VDialZv {
     }
   }
 
-  static constexpr int16_t kPlaces = 14912;
   std::string fLast = "vFoot2", fFocused;
 };
 

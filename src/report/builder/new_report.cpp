@@ -16,18 +16,13 @@
 #include "report/builder/builder_commands.h"
 #include "report/outputs/page_output.h"
 #include "report/run/column_fit.h"
+#include "resources/report/reports.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/printing/stored_print_record.h"
 
 namespace zv {
 namespace {
-
-enum ReportText : int16_t { kTotalText = 3, kGroupText = 4, kListText = 6, kCrossTableText = 7 };
-std::string TextOf(ReportText item) {
-  constexpr int16_t kReportTexts = 14905;
-  return std::string(GetIndexedString(kReportTexts, item).View());
-}
 
 // What the form shows of each record, from the left; also of those that it leads to.
 std::vector<const FieldObjectRecord*> FieldsOfForm(VPrintingFormContext& form, int16_t table) {
@@ -65,7 +60,7 @@ bool IsSummed(const QRColumn& column, bool isNumber) {
 }
 
 void BeginCrossTable(CQR_Document& report) {
-  report.CellAt(2, 0)->text = report.CellAt(0, 2)->text = TextOf(kTotalText);
+  report.CellAt(2, 0)->text = report.CellAt(0, 2)->text = TextOf(kReportTotalText);
   for (const auto& [column, row] : {std::pair{1, 1}, {2, 1}, {1, 2}})
     report.CellAt(column, row)->statistics = kQRSum;
   for (const auto& [column, row] : {std::pair{1, 0}, {0, 1}, {2, 0}, {0, 2}})
@@ -192,7 +187,8 @@ void GroupReportByColumn(QRArea& area, int column) {
 
   const int innermost = 0, total = report.CountRows() - 1;
   report.CellAt(place, innermost)->text = "<Value>";
-  if (QRCell& first = *report.CellAt(0, total); first.text.empty()) first.text = TextOf(kTotalText);
+  if (QRCell& first = *report.CellAt(0, total); first.text.empty())
+    first.text = TextOf(kReportTotalText);
   const std::vector<QRColumnFit> fits = FitColumns(report, samples);
   for (int i = 0; i < report.CountColumns(); ++i) {
     const bool isNumber = fits[static_cast<size_t>(i)].isNumber && i != place;
@@ -201,7 +197,7 @@ void GroupReportByColumn(QRArea& area, int column) {
       if (QRCell& cell = *report.CellAt(i, row); cell.text.empty()) cell.statistics |= kQRSum;
   }
   if (fitsPaper) FitToPaper(report, samples);
-  area.Changed(TextOf(kGroupText));
+  area.Changed(TextOf(kReportGroupText));
   SelectColumn(area, place);
 }
 
@@ -212,11 +208,11 @@ void UngroupReport(QRArea& area, int group) {
     column->repeats = true;
   order.erase(order.begin() + group);
   area.report.SetSortOrder(order);
-  area.Changed(TextOf(kGroupText));
+  area.Changed(TextOf(kReportGroupText));
 }
 
 std::string ReportKindName(CQR_Document::Kind kind) {
-  return TextOf(kind == CQR_Document::kList ? kListText : kCrossTableText);
+  return TextOf(kind == CQR_Document::kList ? kReportListText : kReportCrossTableText);
 }
 
 void SwitchReportKind(QRArea& area, CQR_Document::Kind kind) {

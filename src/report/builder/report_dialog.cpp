@@ -21,6 +21,7 @@
 #include "report/builder/report_files.h"
 #include "report/model/report_stream.h"
 #include "report/outputs/output.h"
+#include "resources/report/reports.h"
 #include "shell/dialog_class.h"
 #include "shell/save_question.h"
 #include "toolbox/core/last_error.h"
@@ -32,8 +33,7 @@ namespace {
 constexpr char kFields[] = "hl_Fields", kGroups[] = "hl_Groups", kSearch[] = "v_Search",
                kOutputs[] = "dd_Output", kKinds[] = "dd_Kind";
 
-constexpr int16_t kReportTexts = 14905, kLeaveQuestion = 11;
-TableDesigns gReports(kReportTexts, kLeaveQuestion);
+TableDesigns gReports(kAskLeaveReportsText.list, kAskLeaveReportsText.item);
 
 // In the order of the pop-up.
 std::vector<int16_t> OfferedOutputs() {

@@ -11,13 +11,15 @@
 #include "plugins/designed_area.h"
 #include "report/builder/builder_area.h"
 #include "report/builder/report_dialog.h"
+#include "resources/lang/errors.h"
+#include "resources/report/reports.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kPluginId = 14900, kCommandList = 14900;
+constexpr int16_t kPluginId = 14900;
 constexpr int32_t kAreaCommand = 1;
 
 std::vector<std::unique_ptr<CQR_BuilderPlugin>> gAreas;  // of forms, in all processes
@@ -36,9 +38,7 @@ AreaPlace PlaceOf(const ZvAreaBlock& block) {
 }
 
 void DrawDesigned(const ZvAreaBlock& block) {
-  constexpr int16_t kTexts = 14905, kReport = 1;
-  DrawAreaNote(block, {.title = std::string(GetIndexedString(kTexts, kReport).View()),
-                       .text = std::string(PView(block.name))});
+  DrawAreaNote(block, {.title = TextOf(kReportText), .text = std::string(PView(block.name))});
 }
 
 void ServeArea(const ZvAreaBlock& block) {
@@ -62,9 +62,8 @@ void ServeArea(const ZvAreaBlock& block) {
 }
 
 void QuickReportPackageEntry(int32_t selector, void* params, intptr_t*, void* result) {
-  constexpr int16_t kMessages = 14903, kReportLeftOpen = 4;
   if (selector == kZvEnd && TakeReportsLeftOpen())
-    StandardAlertMessage(GetIndexedString(kMessages, kReportLeftOpen));
+    StandardAlertMessage(GetIndexedString(kReportLeftOpenText));
   if (selector == kAreaCommand)
     ServeArea(*static_cast<const ZvAreaBlock*>(params));
   else if (selector == kZvInitialise || selector == kZvEnd)
@@ -76,7 +75,7 @@ void QuickReportPackageEntry(int32_t selector, void* params, intptr_t*, void* re
 void InstallReportAreas() {
   RegisterBuiltInPlugin({.name = "Quick reports",
                          .id = kPluginId,
-                         .commandList = kCommandList,
+                         .commandList = kReportPluginTexts.list,
                          .entry = QuickReportPackageEntry});
 }
 

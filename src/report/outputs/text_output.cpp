@@ -7,6 +7,7 @@
 #include "net/link/language_host.h"
 #include "platform/base/text_encodings.h"
 #include "report/outputs/report_text.h"
+#include "resources/forms/records/formulas.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
@@ -87,14 +88,13 @@ int16_t QRTextInMemory::End(bool isComplete) {
 // --- Documents ---
 
 bool QRDocumentOutput::Prepare(const CQR_Document& report) {
-  constexpr int16_t kPrompts = 31, kSavePrompt = 1;
   const std::string name = std::string(GetTableName(report.table).View()) + std::string(fExtension);
   const std::optional<ChosenDocument> chosen =
       SelectDocumentToSave({.path = PView(report.output.path),
                             .defaultName = PView(name),
                             .type = fType,
                             .setDocument = false,
-                            .prompt = GetIndexedString(kPrompts, kSavePrompt)});
+                            .prompt = GetIndexedString(kSavePromptText)});
   if (chosen) fPath = chosen->path;
   return chosen.has_value();
 }

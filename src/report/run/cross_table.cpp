@@ -10,8 +10,8 @@
 #include "report/run/report_lines.h"
 #include "report/run/report_rows.h"
 #include "report/run/report_values.h"
+#include "resources/report/reports.h"
 #include "toolbox/core/calendar.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/screen/alerts.h"
 
@@ -19,7 +19,6 @@ namespace zv {
 namespace {
 
 constexpr int64_t kMostCells = 250'000;
-constexpr int16_t kReportTexts = 14905, kTooManyCells = 2;
 constexpr int32_t kNarrowest = 40, kWidest = 240, kAround = 14;
 
 // Columns of the report, and rows of their cells. The sources are those of the columns.
@@ -103,7 +102,7 @@ ReportOutcome CrossTable::Read() {
     fCells[{rowKey, columnKey}].Add(data);
     fAll.Add(data);
     if (std::ssize(fColumns) * std::ssize(fRows) > kMostCells) {
-      Alert(GetIndexedString(kReportTexts, kTooManyCells));
+      Alert(GetIndexedString(kTooManyCellsText));
       return ReportOutcome::kFailed;
     }
     if (!progress.Update(rows.Position(), rows.Count())) return ReportOutcome::kStopped;

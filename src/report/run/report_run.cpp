@@ -8,6 +8,7 @@
 #include "data/structure/tables.h"
 #include "net/link/language_host.h"
 #include "report/run/report_lines.h"
+#include "resources/report/reports.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -16,13 +17,12 @@ namespace zv {
 namespace {
 
 constexpr int16_t kNotWritten = 45;  // message
-constexpr int16_t kReportTexts = 14905, kProgressTitle = 1;
 
 }  // namespace
 
 ReportProgress::ReportProgress(const ReportJob& job) : fIsShown(!job.output.ShowsProgress()) {
   if (!fIsShown) return;
-  const PStr<255> title = GetIndexedString(kReportTexts, kProgressTitle);
+  const PStr<255> title = GetIndexedString(kReportText);
   gDialogHost.OpenProgress({.title = title});
 }
 ReportProgress::~ReportProgress() {

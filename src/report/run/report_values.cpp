@@ -5,14 +5,13 @@
 
 #include "forms/model/runtime/value_text.h"
 #include "platform/base/numbers.h"
+#include "resources/report/reports.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kStatisticNames = 135;
 
 bool HasNumber(uint8_t type) { return IsNumberType(type) || type == kZvTime; }
 
@@ -91,9 +90,7 @@ OwnedValue QRStatisticsOf::Get(QRStatistic statistic) const {
   }
 }
 
-std::string ReportStatisticName(int index) {
-  return std::string(GetIndexedString(kStatisticNames, static_cast<int16_t>(index + 1)).View());
-}
+std::string ReportStatisticName(int index) { return TextOf(kStatisticTexts[index + 1]); }
 
 std::string ReportStatisticsText(const QRStatisticsOf& values, uint8_t statistics, PView format) {
   const bool isAlone = (statistics & (statistics - 1)) == 0;

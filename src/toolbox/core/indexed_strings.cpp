@@ -4,6 +4,7 @@
 #include "platform/base/unmet_needs.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/scopes.h"
+#include "toolbox/core/text_id.h"
 
 namespace zv {
 namespace {
@@ -25,6 +26,9 @@ PStr<255> GetIndexedString(int16_t list, int16_t item) {
   if (text.empty()) NoteUnmetNeed("text", std::to_string(list) + '/' + std::to_string(item));
   return text;
 }
+
+PStr<255> GetIndexedString(TextId text) { return GetIndexedString(text.list, text.item); }
+std::string TextOf(TextId text) { return std::string(GetIndexedString(text).View()); }
 
 PStr<80> GetIndexedStringFromFile(int16_t resourceFile, int16_t list, int16_t item) {
   constexpr ResType kThemes = "THM#"_4;
