@@ -120,7 +120,7 @@ OwnedHandle PictureOf(const FoundObject& object) {
   const DesignItem& item = object.item;
   if (object.code != 0) return nullptr;
   if (item.kind == DesignKind::kForm)
-    return DrawFormPreview(item.table, FindFormPosition(item.table, item.id));
+    return DrawSmallForm(item.table, FindFormPosition(item.table, item.id));
   const Handle picture = item.kind == DesignKind::kPicture ? GetLibraryPicture(item.id) : nullptr;
   return picture ? OwnedHandle(NewHandleOf(*picture, size_t(GetHandleSize(picture)))) : nullptr;
 }

@@ -14,16 +14,43 @@
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/interp/process/task_user.h"
 #include "net/protocol/resource_types.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/quickdraw_text.h"
 #include "shell/dialog_class.h"
 #include "shell/printing/print_job.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/screen/colours.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {
 namespace {
 
 constexpr char kForms[] = "lfield", kPreview[] = "preview";
+
+enum FormUse : int16_t { kNoUse = 0, kForLists = 1, kForEntry = 2, kForBoth = 17 };
+
+// The item's kind says what the table uses the form for.
+void DrawFormRow(const HListRowDrawing& row) {
+  constexpr int16_t kUses = 19;
+  constexpr int kMargin = 2, kGap = 8, kPale = 150;
+  DrawRowGround(row.textArea, row.isSelected ? RowState::kSelected : RowState::kPlain);
+  Rect area = row.textArea;
+  InsetRect(&area, kMargin, 0);
+  VStr<255> text;
+  if (row.item.kind != kNoUse) {
+    const PStr<255> use = GetIndexedString(kUses, row.item.kind);
+    const PortColors colours = SavePortColors();
+    const StPortColors pale(BlendColours(colours.foreground, colours.background, kPale),
+                            colours.background);
+    text.SetChars(use.View(), kMacCharSet);
+    HListDrawRowText(text, area, row.list, true);
+    area.right = static_cast<int16_t>(area.right - StringWidth(use) - kGap);
+  }
+  text.SetChars(row.item.text, kMacCharSet);
+  HListDrawRowText(text, area, row.list, false);
+}
 
 class AFormChoice final : public ADialZv {
  public:
@@ -42,22 +69,18 @@ class AFormChoice final : public ADialZv {
       if (!IsModuleObjectVisible(kFormType, form.id)) continue;
       HListItem* item =
           HListAppendNewItem(*fForms, {.text = form.name.View(),
-                                       .mark = MarkFor(position == output, position == input),
-                                       .reference = position});
+                                       .kind = UseOf(position == output, position == input),
+                                       .reference = position,
+                                       .draw = DrawFormRow});
       if (position == output) HListSelectItem(*fForms, *item);
     }
     HListSort(*fForms);
     SetDialogNumVariable(Context(), kForms, AddrToRef(fForms.get()));
   }
 
-  static int16_t MarkFor(bool isOutput, bool isInput) {
-    constexpr int16_t kMarks = 19, kOutput = 1, kInput = 2, kBoth = 17;
-    if (!isOutput && !isInput) return 0;
-    const PStr<255> mark = GetIndexedString(kMarks, isOutput && isInput ? kBoth
-                                                    : isOutput          ? kOutput
-                                                                        : kInput);
-    return mark.IsEmpty() ? int16_t{0}
-                          : static_cast<int16_t>(-static_cast<uint8_t>(mark.View()[0]));
+  static FormUse UseOf(bool isOutput, bool isInput) {
+    if (isOutput) return isInput ? kForBoth : kForLists;
+    return isInput ? kForEntry : kNoUse;
   }
 
   void InitObjects() override {
@@ -72,7 +95,7 @@ class AFormChoice final : public ADialZv {
     EnableVariable("bOk", form != nullptr);
     SetDialogPictureVariable(Context(), kPreview,
                              form && !IsOptionKeyDown()
-                                 ? DrawFormPreview(fTable, static_cast<int16_t>(form->reference))
+                                 ? DrawSmallForm(fTable, static_cast<int16_t>(form->reference))
                                  : nullptr);
   }
 

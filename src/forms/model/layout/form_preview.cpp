@@ -150,6 +150,25 @@ OwnedHandle DrawFormPreview(TableDefinition table, int16_t position) {
   return DrawFormPreview(form, {.table = table});
 }
 
+OwnedHandle DrawSmallForm(TableDefinition table, int16_t position) {
+  constexpr int32_t kMostDots = 8'000'000;
+  OwnedHandle drawn = DrawFormPreview(table, position);
+  const auto form = reinterpret_cast<PicHandle>(drawn.get());
+  Rect frame;
+  QDGetPictureBounds(form, &frame);
+  const bool isHuge = int32_t{frame.right} * frame.bottom > kMostDots;
+  const OwnedWorld world = EmptyRect(&frame) || isHuge ? nullptr : MakeWorld(frame, 32);
+  if (!world) return drawn;
+  const StPort inWorld(world.get());
+  DrawPicture(form, &frame);
+  const PicHandle dots = OpenPicture(&frame);
+  if (!dots) return drawn;
+  const BitMap* shown = GetPortBitMapForCopyBits(world.get());
+  CopyBits(shown, shown, &frame, &frame, kDitherCopy, nullptr);
+  ClosePicture();
+  return OwnedHandle(reinterpret_cast<Handle>(dots));
+}
+
 OwnedHandle DrawSubformPreview(const SubformSettings& subform, TableDefinition table) {
   FormReference form = GetSubformForm(subform, table);
   return DrawFormPreview(table, FormReferenceIndex(form));

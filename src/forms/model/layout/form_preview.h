@@ -16,6 +16,8 @@ namespace zv {
 
 // One of a table's forms, by its position in the table's list.
 OwnedHandle DrawFormPreview(TableDefinition table, int16_t position);
+// The same for places that may be too small for it: its thin lines grow pale there, but stay.
+OwnedHandle DrawSmallForm(TableDefinition table, int16_t position);
 // `page` shows with page 0 and the inherited form behind it.
 OwnedHandle DrawFormPreview(const FormLayout& form, const LayoutView& view, int32_t page = 1);
 // The form that a subform repeats for its rows.
