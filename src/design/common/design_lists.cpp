@@ -24,7 +24,7 @@
 namespace zv {
 namespace {
 
-constexpr IconRef kTableIcon = 500, kFirstFieldIcon = 1150;
+constexpr IconRef kFirstFieldIcon = 1150;
 
 // The resources that lists are made from.
 constexpr ResType kSources[] = {kStructureType,  kTableNamesType, kTableType,
@@ -73,7 +73,7 @@ Row TableRow(int16_t table) {
   return {.item = {DesignKind::kTable, GetTable(table), 0, GetDefinitionResource(GetTable(table)),
                    PStr<63>(name)},
           .text = std::string(name.View()),
-          .icon = kTableIcon};
+          .icon = IconOfKind(DesignKind::kTable)};
 }
 
 Rows FormRows(TableDefinition table) {
@@ -82,7 +82,8 @@ Rows FormRows(TableDefinition table) {
     const FormRecord& form = table.Form(position);
     if (IsModuleObjectVisible(kFormType, form.id))
       rows.push_back({.item = {DesignKind::kForm, table, 0, form.id, PStr<63>(form.name)},
-                      .text = std::string(form.name.View())});
+                      .text = std::string(form.name.View()),
+                      .icon = IconOfKind(DesignKind::kForm)});
   }
   return rows;
 }
@@ -102,7 +103,8 @@ Rows MethodRows() {
   for (const MethodRecord& method : ProjectMethods())
     if (IsModuleObjectVisible(kCodeType, method.codeId))
       rows.push_back({.item = {DesignKind::kMethod, {}, 0, method.codeId, PStr<63>(method.name)},
-                      .text = std::string(method.name.View())});
+                      .text = std::string(method.name.View()),
+                      .icon = IconOfKind(DesignKind::kMethod)});
   SortByText(rows);
   return rows;
 }
@@ -112,7 +114,8 @@ Rows ChoiceListRows() {
   for (const NamedEntry& list : ListNamedEntries(kChoiceListTable)) {
     const auto position = static_cast<int16_t>(rows.size() + 1);
     rows.push_back({.item = {DesignKind::kChoiceList, {}, 0, position, PStr<63>(list.name)},
-                    .text = std::string(list.name.View())});
+                    .text = std::string(list.name.View()),
+                    .icon = IconOfKind(DesignKind::kChoiceList)});
   }
   SortByText(rows);
   return rows;
@@ -125,7 +128,8 @@ Rows MenuBarRows() {
     if (id == kDeletedMenuBar || !IsModuleObjectVisible(kMenuBarType, id)) continue;
     const PStr<80> name = MenuBarName(bar, id);
     rows.push_back({.item = {DesignKind::kMenuBar, {}, 0, bar, PStr<63>(name)},
-                    .text = std::string(name.View())});
+                    .text = std::string(name.View()),
+                    .icon = IconOfKind(DesignKind::kMenuBar)});
   }
   return rows;
 }
@@ -134,7 +138,8 @@ Rows PictureRows() {
   Rows rows;
   for (const LibraryPicture& picture : ListLibraryPictures())
     rows.push_back({.item = {DesignKind::kPicture, {}, 0, picture.id, PStr<63>(picture.name)},
-                    .text = std::string(picture.name.View())});
+                    .text = std::string(picture.name.View()),
+                    .icon = IconOfKind(DesignKind::kPicture)});
   return rows;
 }
 
@@ -335,6 +340,21 @@ HListItem* DesignList::Insert(const DesignRow& row, HListItem* parent, HListItem
   HListItem* inserted = made.get();
   HListInsertItemBefore(items, *before, std::move(made));
   return inserted;
+}
+
+IconRef IconOfKind(DesignKind kind) {
+  switch (kind) {
+    case DesignKind::kTable: return 500;
+    case DesignKind::kForm: return 501;
+    case DesignKind::kMethod: return 502;
+    case DesignKind::kChoiceList: return 503;
+    case DesignKind::kMenuBar: return 504;
+    case DesignKind::kCommand: return 505;
+    case DesignKind::kConstant: return 506;
+    case DesignKind::kPluginCommand: return 507;
+    case DesignKind::kPicture: return kFirstFieldIcon + kPictureField;
+    default: return 0;
+  }
 }
 
 Counted<DesignList> GetDesignList(DesignListKind kind, int16_t parameter) {

@@ -70,6 +70,9 @@ Counted<DesignList> GetDesignList(DesignListKind kind, int16_t parameter = 0);
 // That the row of any of the lists stands for; null: of none.
 const DesignItem* FindDesignItem(const HListItem& row);
 
+// Beside the names of such things. 0: they have none, or one of their own.
+IconRef IconOfKind(DesignKind kind);
+
 // Their names; an empty one isn't listed. Filled by the method editor, which says when there are
 // others.
 inline std::vector<std::string> (*gMacroNames)() = [] { return std::vector<std::string>(); };

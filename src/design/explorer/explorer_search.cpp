@@ -57,7 +57,8 @@ void ExplorerSearch::AddNames(std::string_view text, DesignList& page) {
     const DesignItem* item = page.ItemOf(row);
     if (!item || FoldForSearch(item->name.View()).find(text) == std::string::npos) return;
     const bool hasOwner = item->kind == DesignKind::kField || item->kind == DesignKind::kForm;
-    Add({*item}, hasOwner ? NameWithTable(*item) : row.text, nullptr)->icon = row.icon;
+    Add({*item}, hasOwner ? NameWithTable(*item) : row.text, nullptr)->icon =
+        row.icon ? row.icon : IconOfKind(item->kind);
   });
 }
 
@@ -70,6 +71,7 @@ void ExplorerSearch::AddLines(std::string_view text) {
     HListItem*& parent = owners[place.code];
     if (!parent) {
       parent = Add({owner->item, place.code}, NameOfCode(*owner).View(), nullptr);
+      parent->icon = IconOfKind(owner->item.kind);
       parent->isExpanded = true;
     }
     Add({owner->item, place.code, place.line}, place.text, parent);

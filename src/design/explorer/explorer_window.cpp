@@ -62,6 +62,12 @@ constexpr DesignListKind kPages[] = {
     DesignListKind::kChoiceLists,   DesignListKind::kMenuBars,  DesignListKind::kPictures,
     DesignListKind::kCommandThemes, DesignListKind::kConstants, DesignListKind::kPluginCommands};
 
+// What their rows stand for.
+constexpr DesignKind kObjectsOfPages[] = {
+    DesignKind::kTable,      DesignKind::kForm,     DesignKind::kMethod,
+    DesignKind::kChoiceList, DesignKind::kMenuBar,  DesignKind::kPicture,
+    DesignKind::kCommand,    DesignKind::kConstant, DesignKind::kPluginCommand};
+
 constexpr int32_t kMethodsPage = 3;
 
 constexpr const char* kButtons[] = {"explo_new", "explo_open", "explo_rename", "explo_delete",
@@ -212,8 +218,8 @@ class Explorer final : public ADialZv {
 void Explorer::InitObjects() {
   constexpr int16_t kPageNames = 309;
   for (size_t page = 0; page < std::size(kPages); ++page) {
-    HListAppendNewItem(
-        fPages, {.text = GetIndexedString(kPageNames, static_cast<int16_t>(page + 1)).View()});
+    const PStr<255> name = GetIndexedString(kPageNames, static_cast<int16_t>(page + 1));
+    HListAppendNewItem(fPages, {.text = name.View()})->icon = IconOfKind(kObjectsOfPages[page]);
     fLists.push_back(GetDesignList(kPages[page]));
   }
   SetDialogNumVariable(Context(), kPageList, AddrToRef(&fPages));

@@ -69,6 +69,8 @@ bool VFormObject_List::AcceptsFocus(FocusReason reason) {
 
 // --- In the window ---
 
+bool VFormObject_List::HasRoomyRows() { return GetContext().GetDialogContext() != nullptr; }
+
 HList* VFormObject_List::ShownList() {
   return fShown && fShown == ListOfObject(*this) && fShown->owner == this ? fShown : nullptr;
 }

@@ -48,6 +48,7 @@ class VFormObject_List final : public VFormObject_Control, private ListOwner {
   int16_t GetScript() override { return RetainTextConverter()->GetScript(); }
   bool IsRightToLeft() override { return RetainTextConverter()->IsRightToLeft(); }
   bool DrawsInTheme() override { return true; }
+  bool HasRoomyRows() override;
   void SetActiveEditor(VFrameTextEdit* editor) override { fListEditor = editor; }
   void Invalidate() override { InvalidateVisible(false); }
 

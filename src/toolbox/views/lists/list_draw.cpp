@@ -91,10 +91,18 @@ void UseColors(const HList& list, const HListItem* item) {
                           list.options.backgroundColor);
 }
 
+bool HasRoomyRows(const HList& list) { return list.owner && list.owner->HasRoomyRows(); }
+
+// Beside what each row keeps free at its edges.
+int32_t MarginOf(const HList& list) {
+  constexpr int32_t kRoomyMargin = 4;
+  return HasRoomyRows(list) && list.options.isMacStyle ? kRoomyMargin : 0;
+}
+
 // How far the text of a row is from the edge where rows start.
 int32_t IndentOf(const HList& list, int32_t level) {
-  const int32_t indent = level * HListGetIndentStep(list);
-  if (!list.isTree) return level * kPlainIndent;
+  const int32_t indent = MarginOf(list) + level * HListGetIndentStep(list);
+  if (!list.isTree) return MarginOf(list) + level * kPlainIndent;
   return indent + list.view.expanderWidth + (list.options.isMacStyle ? 0 : 4);
 }
 
@@ -127,6 +135,13 @@ class RowDrawing {
     UseColors(list, &fItem);
   }
 
+  void DrawGround() {
+    if (!HasRoomyRows(fList)) return;
+    const StPortColors own;
+    const bool isLit = fIsSelected && fList.options.isEnabled;
+    DrawRowGround(fPlace, isLit ? RowState::kSelected : RowState::kPlain);
+  }
+
   void DrawTree() {
     if (!fList.isTree) return;
     if (!fList.options.isMacStyle) DrawLines();
@@ -136,11 +151,11 @@ class RowDrawing {
   void DrawExpander(bool isPressed) {
     const int16_t top = Middle(fList.view.expanderHeight);
     const Rect& area = fList.view.rowArea;
-    int32_t left = area.left + 2;
+    int32_t left = area.left + MarginOf(fList) + 2;
     if (!fList.options.isMacStyle) {
       left = LineOf(fRow.level) - kHalfBox;
     } else if (fIsRightToLeft) {
-      left = area.right - 2 - fList.view.expanderWidth;
+      left = area.right - MarginOf(fList) - 2 - fList.view.expanderWidth;
     }
     DrawIconRef(ExpanderOf(fList, HListGetItemExpanded(&fItem, fList)), {top, Clamp(left)},
                 fList.options.isEnabled, isPressed);
@@ -178,7 +193,8 @@ class RowDrawing {
     if (!fItem.mark) return;
     TextFace(kFacePlain);
     area = fPlace;
-    (fIsRightToLeft ? area.left : area.right) += fIsRightToLeft ? 2 : -2;
+    const int32_t margin = MarginOf(fList) + 2;
+    (fIsRightToLeft ? area.left : area.right) += fIsRightToLeft ? margin : -margin;
     HListDrawRowText(MarkText(fItem.mark), area, fList, !fIsRightToLeft);
   }
 
@@ -250,7 +266,9 @@ void MeasureFont(HList& list) {
   view.descent = info.descent;
   view.leading = info.leading;
   view.rowHeight = static_cast<int16_t>(info.ascent + info.descent + info.leading);
-  const int16_t minimum = list.options.minimumRowHeight;
+  constexpr int16_t kRoomyHeight = 20;
+  const int16_t minimum =
+      std::max(list.options.minimumRowHeight, HasRoomyRows(list) ? kRoomyHeight : int16_t{0});
   if (view.rowHeight >= minimum) return;
   view.descent = static_cast<int16_t>(view.descent + (minimum - view.rowHeight) / 2);
   view.leading = static_cast<int16_t>(minimum - view.descent - view.ascent);
@@ -379,6 +397,7 @@ void HListDrawRow(HList& list, int32_t row, bool isSelected) {
   ClipSaver clip;
   clip.ClipTo(list.view.rowArea);
   RowDrawing drawing(list, row, isSelected);
+  drawing.DrawGround();
   drawing.DrawTree();
   drawing.DrawContent();
 }
@@ -463,10 +482,10 @@ void HListDrawPopUp(HList& list) {
 ExpanderPress HListTrackExpander(HList& list, int32_t row, Point local) {
   Rect place = HListGetRowRect(list, row);
   if (HListIsRightToLeft(list)) {
-    place.left = Clamp(place.right - list.view.expanderWidth + 2);
+    place.left = Clamp(place.right - MarginOf(list) - list.view.expanderWidth + 2);
     place.right -= 2;
   } else {
-    place.right = Clamp(place.left + list.view.expanderWidth - 2);
+    place.right = Clamp(place.left + MarginOf(list) + list.view.expanderWidth - 2);
     place.left += 2;
   }
   if (!PtInRect(local, &place)) return ExpanderPress::kBeside;

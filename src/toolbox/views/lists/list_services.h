@@ -17,6 +17,9 @@ class ListOwner {
   virtual int16_t GetScript() { return 0; }
   virtual bool IsRightToLeft() { return false; }
   virtual bool DrawsInTheme() { return false; }  // texts in one line, shortened with "…"
+  // One of the program's own: rows have room around their text, and are selected in their whole
+  // width.
+  virtual bool HasRoomyRows() { return false; }
   // The editor gets the keys and clicks of the form; null: there is none any more.
   virtual void SetActiveEditor(VFrameTextEdit* editor) = 0;
   virtual void Invalidate() = 0;

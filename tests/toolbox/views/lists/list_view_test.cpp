@@ -3,6 +3,7 @@
 #include <set>
 
 #include "platform/draw/cg_image.h"
+#include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_test.h"
 #include "platform/files/resources.h"
@@ -12,6 +13,7 @@
 #include "toolbox/controls/look/mac_look.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/core/startup.h"
+#include "toolbox/screen/colours.h"
 #include "toolbox/views/lists/list_services.h"
 
 namespace zv {
@@ -19,6 +21,8 @@ namespace {
 
 struct Owner final : ListOwner {
   VFrameTextEdit* editor = nullptr;
+  bool isRoomy = false;
+  bool HasRoomyRows() override { return isRoomy; }
   void SetActiveEditor(VFrameTextEdit* active) override { editor = active; }
   void Invalidate() override {}
 };
@@ -204,6 +208,26 @@ TEST_F(ListViewTest, StaysInItsFrame) {
   HListDraw(list);
   EXPECT_EQ(DrawTestHash(port, beside), before);
   EXPECT_NE(DrawTestHash(port, inside), unchanged);
+}
+
+TEST_F(ListViewTest, SelectsRoomyRowsInTheirWholeWidth) {
+  owner.isRoomy = true;
+  Show();
+  EXPECT_GE(list.view.rowHeight, 20);
+  const CGrafPtr port = GetWindowPort(window->GetWindowRef());
+  const uint64_t plain = DrawTestHash(port, list.view.rowArea);
+  Click(2);
+  const Rect row = HListGetRowRect(list, 2);
+  const auto colourAt = [&](int16_t h) {
+    RGBColor colour{};
+    GetCPixel(h, static_cast<int16_t>(row.top + 1), &colour);
+    return RGBToLong(colour);
+  };
+  EXPECT_NE(colourAt(row.left), 0xFFFFFF);
+  EXPECT_EQ(colourAt(row.left), colourAt(static_cast<int16_t>(row.right - 1)));
+  Click(2, 60, kCommandModifier);
+  Click(6);  // below the rows
+  EXPECT_EQ(DrawTestHash(port, list.view.rowArea), plain);
 }
 
 TEST_F(ListViewTest, TakesTheShortcutsOfMenus) {
