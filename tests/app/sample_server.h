@@ -26,7 +26,11 @@ inline std::string PrepareSample() {
                         recursive | overwrite_existing);
   std::stringstream text;
   text << std::ifstream(sample / "contacts.zvt").rdbuf();
-  return text.str();
+  std::string prepared = text.str();
+  const std::string designer = "\nuser 1 \"Designer\"";  // scripts press places in his main window
+  const size_t place = prepared.find(designer);
+  EXPECT_NE(place, prepared.npos);
+  return prepared.insert(place + designer.size(), " window 24 72 740 498");
 }
 
 // The same, whose user starts the web server at this port: its own may be taken on this machine.

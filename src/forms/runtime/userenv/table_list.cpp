@@ -53,7 +53,7 @@ Rect PlaceOfWindow() {
   if (place.top < highest) OffsetRect(&place, 0, highest - place.top);
   if (IsWindowTopOnScreen(place)) return place;
   const int right = GetMainScreenBounds().right;
-  SetRect(&place, right - 150, highest, right - 10, highest + 180);
+  SetRect(&place, right - kTableListColumn, highest, right - 10, highest + 180);
   return place;
 }
 

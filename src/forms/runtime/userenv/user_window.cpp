@@ -164,7 +164,9 @@ Rect GetUserWindowRect() {
 }
 
 Rect DefaultUserWindowRect() {
+  constexpr int kWide = 1024;
   Rect place = GetMainScreenBounds();
+  if (place.right - place.left >= kWide) place.right -= kTableListColumn;
   SetRect(&place, place.left + 3, place.top + GetMBarHeight() + 2, place.right - 5,
           place.bottom - 4);
   return place;

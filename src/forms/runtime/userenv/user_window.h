@@ -14,10 +14,13 @@ void WriteUserWindowPlace(UserWindow window, const Rect& place);
 // Whether the top of such a window lies on some screen.
 bool IsWindowTopOnScreen(const Rect& content);
 
+// At the right edge of the screen, where the table list usually stands.
+constexpr int16_t kTableListColumn = 150;
+
 // --- The main window ---
 
-Rect GetUserWindowRect();  // where the user left it, brought within his reach
-Rect DefaultUserWindowRect();
+Rect GetUserWindowRect();      // where the user left it, brought within his reach
+Rect DefaultUserWindowRect();  // beside the table list, if there is room
 void SaveUserWindowRect();
 
 // Makes the user's place the standard one, to which the window comes back from custom menus.
