@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <charconv>
 #include <csignal>
 #include <cstdio>
@@ -161,7 +163,8 @@ void Execute(const CommandLine& line) {
 }  // namespace zv::server
 
 int main(int count, char** words) {
-  std::signal(SIGPIPE, SIG_IGN);  // whoever reads the messages may be gone
+  std::signal(SIGPIPE, SIG_IGN);         // whoever reads the messages may be gone
+  mallopt(M_TRIM_THRESHOLD, 128 << 20);  // what one sort has needed is there for the next one
   try {
     zv::server::Execute(zv::server::Parse(zv::server::SplitWords(count, words)));
     return 0;
