@@ -163,8 +163,10 @@ void Execute(const CommandLine& line) {
 }  // namespace zv::server
 
 int main(int count, char** words) {
-  std::signal(SIGPIPE, SIG_IGN);         // whoever reads the messages may be gone
-  mallopt(M_TRIM_THRESHOLD, 128 << 20);  // what one sort has needed is there for the next one
+  std::signal(SIGPIPE, SIG_IGN);  // whoever reads the messages may be gone
+  // What one sort has needed is there for the next one.
+  mallopt(M_MMAP_THRESHOLD, 32 << 20);
+  mallopt(M_TRIM_THRESHOLD, 128 << 20);
   try {
     zv::server::Execute(zv::server::Parse(zv::server::SplitWords(count, words)));
     return 0;
