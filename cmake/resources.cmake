@@ -22,7 +22,7 @@ set(last_command ${CMAKE_BINARY_DIR}/resources/lang/last_command.h)
 add_custom_command(OUTPUT ${last_command} COMMAND rescomp --last-command ${last_command} ${command_sources}
                    DEPENDS rescomp ${command_sources} COMMENT "Looking for the last command" VERBATIM)
 target_sources(zv_lang_interp_run PRIVATE ${last_command})
-target_include_directories(zv_toolbox_controls_menus PUBLIC ${CMAKE_BINARY_DIR})
+target_include_directories(zv_toolbox_core PUBLIC ${CMAKE_BINARY_DIR})
 
 file(GLOB_RECURSE resource_parts CONFIGURE_DEPENDS resources/*.png resources/*.txt)
 file(GLOB_RECURSE form_sources CONFIGURE_DEPENDS resources/forms/*.form resources/forms/*.def

@@ -11,6 +11,8 @@
 #include "platform/files/process.h"
 #include "platform/files/resources.h"
 #include "platform/files/script_manager.h"
+#include "resources/app/startup.h"
+#include "resources/lang/vocabulary.h"
 #include "shell/application_menus.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/display_settings.h"
@@ -76,6 +78,11 @@ void ReadPatternCharacters() {
   std::copy_n(*stored, kCount, gSettings.patternCharacters);
 }
 
+void ReadWildcard() {
+  const PStr<255> stored = GetIndexedString(kWildcardText);
+  if (!stored.IsEmpty()) gSettings.wildcard = stored.View()[0];
+}
+
 // Of what the program itself writes: a missing or odd value is the usual one.
 void ReadStandardFont() {
   static int16_t size;
@@ -99,9 +106,8 @@ void InitStartupDefaults() {
 }
 
 int16_t OpenApplicationResourceFile() {
-  constexpr int16_t kFileNames = 2, kHelpFile = 2;
   OpenPreferencesFile();
-  VText name(GetIndexedString(kFileNames, kHelpFile));
+  VText name(GetIndexedString(kHelpFileText));
   name.AppendCString(".rsr");
   const StResFile current(CurResFile());
   for (const SpecialLocation place : {kExtensionsFolder, kPreferencesFolder, kExecutableFolder}) {
@@ -118,6 +124,7 @@ void InitApplication() {
   gSettings.twoByteScript = DetectTwoByteScript();
   ReadStandardFont();
   ReadPatternCharacters();
+  ReadWildcard();
   InitDisplaySettings();
   CreateLookManager();
   BuildApplicationMenus();

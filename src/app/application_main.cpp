@@ -33,6 +33,7 @@
 #include "platform/files/process.h"
 #include "platform/ui/ui_host.h"
 #include "plugins/host_entry.h"
+#include "resources/app/main_window.h"
 #include "shell/app_window.h"
 #include "shell/event_handlers.h"
 #include "shell/session.h"
@@ -47,9 +48,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int16_t kWindowTitles = 33, kMainWindowTitle = 5;
-constexpr int16_t kProcessNames = 170, kApplicationProcessName = 2;
 
 CommandLineArgs gArguments;
 
@@ -126,7 +124,7 @@ void MakeMainWindow() {
   SetNextWindowProxyIcon(kDatabaseIcon);
   gMainWindow = CreateAppWindow({
       .content = {kOffScreen - 2, kOffScreen - 2, kOffScreen, kOffScreen},
-      .title = GetIndexedString(kWindowTitles, kMainWindowTitle),
+      .title = GetIndexedString(kProgramNameText),
       .type = kZoomableDocument,
       .keepOnScreen = false,
       .show = true,
@@ -136,7 +134,7 @@ void MakeMainWindow() {
 
 void StartApplicationProcess() {
   StartProcess({.main = ApplicationProcess,
-                .name = GetIndexedString(kProcessNames, kApplicationProcessName),
+                .name = GetIndexedString(kApplicationProcessText),
                 .kind = kApplicationProcess});
 }
 

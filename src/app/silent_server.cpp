@@ -11,6 +11,7 @@
 #include "platform/ui/ui_banner.h"
 #include "platform/ui/ui_host.h"
 #include "platform/ui/ui_menus.h"
+#include "resources/net/link.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/string.h"
 
@@ -24,11 +25,10 @@ bool gIsInterrupted = false;
 
 void ShowNotice() {
   constexpr int kWidth = 320, kGap = 10;
-  constexpr int16_t kTexts = 305, kNoAnswerYet = 30;
   constexpr BannerLook kLook{
       .style = {.size = 12}, .padding = 12, .fill = 0xF6F6F6, .edge = 0xB0B0B0};
   if (gNotice) return;
-  const VText text(GetIndexedString(kTexts, kNoAnswerYet));
+  const VText text(GetIndexedString(kServerStillSilentText));
   gNotice = std::make_unique<Banner>(std::u16string_view(UniView(text)), kLook, kWidth);
   gNotice->ShowAt(HostScreenBounds().right - kGap - kWidth, GetMBarHeight() + kGap);
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "labels/label_document.h"
+#include "resources/forms/labels/labels.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/string.h"
@@ -14,7 +15,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kToolNames = 1302, kChangeNames = 1303;
 constexpr OSType kPictureFlavor = "PICT"_4;
 
 LabelSpacing SpacingOfKeys() {
@@ -29,9 +29,7 @@ OwnedHandle TakeFromClipboard(OSType flavor) {
 
 }  // namespace
 
-std::string NameOfLabelTool(int16_t tool) {
-  return std::string(GetIndexedString(kToolNames, tool).View());
-}
+std::string NameOfLabelTool(int16_t tool) { return TextOf(kLabelToolTexts[tool]); }
 
 LabelDesign::LabelDesign(int16_t ofTable, Label design)
     : table(ofTable),
@@ -53,7 +51,7 @@ bool LabelDesign::Read(std::string_view bytes) {
 }
 
 void LabelDesign::Changed(LabelChange change, UndoSeries series) {
-  Changed(GetIndexedString(kChangeNames, static_cast<int16_t>(change)).View(), series);
+  Changed(GetIndexedString(kLabelStepTexts[static_cast<int>(change)]).View(), series);
 }
 
 void LabelDesign::Changed(std::string_view name, UndoSeries series) {

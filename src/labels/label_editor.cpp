@@ -29,6 +29,7 @@
 #include "platform/draw/font_families.h"
 #include "platform/files/resources.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/forms/labels/labels.h"
 #include "shell/dialog_class.h"
 #include "shell/dialog_rows.h"
 #include "shell/printing/print_job.h"
@@ -54,18 +55,6 @@ constexpr char kFields[] = "hl_FilesFields", kCanvas[] = "ext_EtikArea",
                kUnits[] = "dd_Unit_Grid", kSheets[] = "dd_StandardCode", kCopies[] = "dd_Lab_Recs",
                kFits[] = "b_AutoResize", kPlain[] = "chk_Plain", kPages[] = "tab_Label_Pages",
                kOpens[] = "b_LabelsLoad";
-
-constexpr int16_t kCaptions = 1300, kTexts = 1301;
-enum Caption : int16_t {
-  kWidthCaption = 1,
-  kHeightCaption = 2,
-  kRightCaption = 3,
-  kBottomCaption = 4,
-  kNoFormCaption = 5,
-  kNoSheetCaption = 6,
-  kNoMethodCaption = 7,
-};
-PStr<255> CaptionOf(Caption caption) { return GetIndexedString(kCaptions, caption); }
 
 const DialogRow<LabelLook> kStyles[] = {BitRow("chk_Bold", &LabelLook::textStyle, 1),
                                         BitRow("chk_Italic", &LabelLook::textStyle, 2),
@@ -211,7 +200,7 @@ class LabelEditor final : public ADialZv {
   void DefineChoice(const char* name, const std::vector<std::string>& texts, PView entered = {});
   struct NameChoice {
     const char* object;
-    Caption none;  // the first choice
+    TextId none;  // the first choice
     std::vector<std::string> names = {};
   };
   void DefineNames(const NameChoice& choice);
@@ -238,7 +227,7 @@ class LabelEditor final : public ADialZv {
   const std::unique_ptr<HList> fFieldList = std::make_unique<HList>();
   const std::vector<StandardSheet> fStandardSheets = LoadStandardSheets();
   std::vector<std::string> fFonts;
-  NameChoice fForms{kForms, kNoFormCaption}, fMethods{kMethods, kNoMethodCaption};
+  NameChoice fForms{kForms, kNoFormCaptionText}, fMethods{kMethods, kNoMethodCaptionText};
   bool fIsStale = true;  // the objects show what was before
   int fDepth = 0;
 };
@@ -262,7 +251,7 @@ void LabelEditor::DefineChoice(const char* name, const std::vector<std::string>&
 }
 
 void LabelEditor::DefineNames(const NameChoice& choice) {
-  std::vector<std::string> texts{std::string(CaptionOf(choice.none).View())};
+  std::vector<std::string> texts{TextOf(choice.none)};
   texts.insert(texts.end(), choice.names.begin(), choice.names.end());
   DefineChoice(choice.object, texts);
 }
@@ -305,7 +294,7 @@ void LabelEditor::FillChoices() {
   std::ranges::sort(fMethods.names);
   DefineNames(fMethods);
 
-  std::vector<std::string> sheets{std::string(CaptionOf(kNoSheetCaption).View())};
+  std::vector<std::string> sheets{TextOf(kNoSheetCaptionText)};
   for (const StandardSheet& sheet : fStandardSheets) sheets.emplace_back(sheet.name.View());
   DefineChoice(kSheets, sheets);
 }
@@ -313,7 +302,7 @@ void LabelEditor::FillChoices() {
 void LabelEditor::InitObjects() {
   const PStr<31> name = GetTableDisplayName(GetTable(fTable));
   SetWTitle(Context().form->GetWindow(),
-            PStr<255>(std::string(GetIndexedString(kTexts, 1).View()) + std::string(name.View())));
+            PStr<255>(TextOf(kLabelsForText) + std::string(name.View())));
   const StWork work(*this);
 }
 
@@ -344,7 +333,6 @@ void LabelEditor::Show() {
 
 // Of the element that is selected, if it is the only one; new ones get it, too.
 void LabelEditor::ShowLook() {
-  constexpr int16_t kUnitTexts = 134, kPoints = 3;
   PStr<41> format = GetDialogTextVariable(Context(), kFormat).View();
   if (const LabelElement* element = GetSelectedElement(fDesign.label)) {
     LabelLook& look = fDesign.look;
@@ -365,7 +353,7 @@ void LabelEditor::ShowLook() {
   SetDialogNumVariable(Context(), kFont,
                        font == fFonts.end() ? 0 : static_cast<int32_t>(font - fFonts.begin()) + 1);
   std::vector<std::string> sizes;
-  const std::string points(GetIndexedString(kUnitTexts, kPoints).View());
+  const std::string points = TextOf(kPointsText);
   const auto sizeText = [&](int size) { return std::to_string(size) + " " + points; };
   for (const int size : {8, 9, 10, 11, 12, 14, 16, 18, 24, 30, 36, 48, 72})
     sizes.push_back(sizeText(size));
@@ -378,9 +366,8 @@ void LabelEditor::ShowLook() {
                            ? 1
                            : static_cast<int32_t>(alignment - std::begin(kAlignments)) + 1);
   std::vector<std::string> formats;
-  constexpr int16_t kFormats = 1304;
-  for (int16_t i = 1; !GetIndexedString(kFormats, i).IsEmpty(); ++i)
-    formats.emplace_back(GetIndexedString(kFormats, i).View());
+  for (int16_t i = 1; !GetIndexedString(kLabelFormatTexts[i]).IsEmpty(); ++i)
+    formats.emplace_back(GetIndexedString(kLabelFormatTexts[i]).View());
   DefineChoice(kFormat, formats, format);
   ShowLookChoosers(*this, fDesign.look);
 }
@@ -391,10 +378,12 @@ void LabelEditor::ShowSheet() {
   ShowRows(Context(), kChoices, label);
   SetDialogNumVariable(Context(), "drb_Vertical", !label.IsLandscape());
   SetDialogNumVariable(Context(), "drb_Horizontal", label.IsLandscape());
-  SetDialogTextVariable(Context(), "txt_Margin_Right",
-                        CaptionOf(label.sizesByMargins ? kRightCaption : kWidthCaption));
-  SetDialogTextVariable(Context(), "txt_Margin_Bottom",
-                        CaptionOf(label.sizesByMargins ? kBottomCaption : kHeightCaption));
+  SetDialogTextVariable(
+      Context(), "txt_Margin_Right",
+      GetIndexedString(label.sizesByMargins ? kRightCaptionText : kWidthCaptionText));
+  SetDialogTextVariable(
+      Context(), "txt_Margin_Bottom",
+      GetIndexedString(label.sizesByMargins ? kBottomCaptionText : kHeightCaptionText));
   Label fitted = label;
   FitLabelToPaper(fitted);
   const bool fillsPaper = fitted.width == label.width && fitted.height == label.height;
@@ -560,18 +549,16 @@ void LabelEditor::Open() {
 
 // One that came with a document can do anything to the records that are printed.
 bool LabelEditor::MayRunMethod() {
-  constexpr int16_t kRunsMethod = 9;
   const PView method = fDesign.label.methodName;
   const auto found = gMethodsOfDocuments.find(std::string_view(method));
   if (found == gMethodsOfDocuments.end()) return true;
-  if (!AlertDanger(Context().form->GetWindow(), kTexts, kRunsMethod, {method})) return false;
+  if (!AlertDanger(Context().form->GetWindow(), kAskRunLabelMethodText, {method})) return false;
   gMethodsOfDocuments.erase(std::string(method));
   return true;
 }
 
 // The label may have been made for another table. A method can load what it needs.
 void LabelEditor::TellUnrelatedFields() const {
-  constexpr int16_t kUnrelated = 6;
   if (!fDesign.label.methodName.IsEmpty()) return;
   std::string names;
   for (const LabelElement& element : fDesign.label.elements) {
@@ -582,7 +569,7 @@ void LabelEditor::TellUnrelatedFields() const {
     }
   }
   if (names.empty()) return;
-  Alert(FormatIndexedString(kTexts, kUnrelated,
+  Alert(FormatIndexedString(kLabelFieldsStayEmptyText,
                             {PView(GetTableDisplayName(GetTable(fTable))), PView(names)}));
 }
 
@@ -738,8 +725,7 @@ int16_t LabelUnitToPoints(double length, LabelUnit unit) {
 
 namespace {
 
-constexpr int16_t kLeaveQuestion = 8;
-TableDesigns gLabels(kTexts, kLeaveQuestion);
+TableDesigns gLabels(kAskLeaveLabelsText);
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
 #include "lang/interp/process/error_method.h"
+#include "resources/forms/labels/labels.h"
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/screen/alerts.h"
 
@@ -17,9 +18,8 @@ int16_t FindFormOfLabel(const Label& label, int16_t table) {
 }
 
 void TellMissingForm(const Label& label) {
-  constexpr int16_t kTexts = 1301, kIsGone = 7;
   if (HasErrorMethod()) return;
-  Alert(FormatIndexedString(kTexts, kIsGone, {PView(label.layoutFormName)}));
+  Alert(FormatIndexedString(kLabelFormIsGoneText, {PView(label.layoutFormName)}));
 }
 
 }  // namespace zv

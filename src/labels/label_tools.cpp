@@ -6,6 +6,7 @@
 
 #include "labels/label_area.h"
 #include "labels/label_drawing.h"
+#include "resources/forms/labels/labels.h"
 #include "toolbox/controls/basic/choosers.h"
 #include "toolbox/controls/basic/push_button.h"
 #include "toolbox/controls/menus/grid_menu.h"
@@ -81,10 +82,9 @@ class ChooserArea final : public LabelArea {
   ChooserArea(const AreaPlace& place, const LookChooser& chooser, LabelDesign& design,
               MessageTarget* dialog)
       : LabelArea(place, design, dialog) {
-    constexpr int16_t kNames = 1305;
     const int32_t command = CommandOf(chooser);
     const auto item = static_cast<int16_t>(command - kChooserCommands + 1);
-    CreateCommand(command, VText(PView(GetIndexedString(kNames, item))));
+    CreateCommand(command, VText(PView(GetIndexedString(kLabelTipTexts[item]))));
     const VRect whole(0, 0, place.rect.right - place.rect.left, place.rect.bottom - place.rect.top);
     switch (chooser.property) {
       case LabelProperty::kForeColour:

@@ -10,6 +10,7 @@
 #include "data/structure/title_lists.h"
 #include "lang/interp/process/array_element.h"
 #include "net/link/process_status.h"
+#include "resources/forms/labels/labels.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
@@ -93,8 +94,7 @@ std::string FormatLabelValue(const TypedValue& value, PView format) {
 
 std::string JoinLabelValues(const std::vector<LabelFieldRef>& fields,
                             const std::vector<std::string>& texts) {
-  constexpr int16_t kTexts = 1301, kBetweenValues = 5;
-  const PStr<255> separator = GetIndexedString(kTexts, kBetweenValues);
+  const PStr<255> separator = GetIndexedString(kBetweenLabelValuesText);
   std::string joined;
   bool breaksLine = false;
   for (size_t i = 0; i < fields.size() && i < texts.size(); ++i) {

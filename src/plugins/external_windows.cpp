@@ -19,6 +19,7 @@
 #include "platform/ui/ui_windows.h"
 #include "plugins/plugin_area.h"
 #include "plugins/plugin_call.h"
+#include "resources/lang/plugins.h"
 #include "resources/shell/menus.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
@@ -295,10 +296,9 @@ Handle ResourceOf(const PlugInRecord& plugin, ResType type) {
 }
 
 PStr<255> NumberedTitle() {
-  constexpr int16_t kTexts = 163, kTitle = 2;
   static int32_t number = 0;
   PStr<255> title;
-  AppendPascalString(title, GetIndexedString(kTexts, kTitle), std::to_string(++number));
+  AppendPascalString(title, GetIndexedString(kNumberedWindowText), std::to_string(++number));
   return title;
 }
 

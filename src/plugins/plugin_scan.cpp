@@ -15,6 +15,8 @@
 #include "plugins/built_in_plugins.h"
 #include "plugins/plugin_call.h"
 #include "plugins/plugin_table.h"
+#include "resources/lang/errors.h"
+#include "resources/lang/plugins.h"
 #include "shell/base/locations.h"
 #include "shell/help/help_files.h"
 #include "toolbox/core/indexed_strings.h"
@@ -28,7 +30,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kErrorMessages = 91, kUnusableMessage = 1, kPluginMessage = 100;
 constexpr OSType kPluginType = "ZvCB"_4, kBundleType = "BNDL"_4;
 constexpr ResType kFamilyResource = "ZvSG"_4, kVersionResource = "ZvID"_4;
 constexpr int16_t kNoFile = -1;
@@ -81,8 +82,7 @@ struct PluginCode {
 };
 
 void ReportNoCode(PView plugin, PView reason) {
-  ShowErrorDialog(GetIndexedString(kErrorMessages, kPluginMessage), plugin, reason,
-                  kFragmentNotLoadable);
+  ShowErrorDialog(GetIndexedString(kPluginNotUsableText), plugin, reason, kFragmentNotLoadable);
 }
 
 PluginCode LoadPluginFragment(const FSSpec& file, PView plugin) {
@@ -139,10 +139,9 @@ int16_t AccessGroupOf(int16_t plugin) {
 }
 
 void ReportFaults(const PluginDefinition& plugin) {
-  constexpr int16_t kFaultTexts = 162;
   for (const PluginCommandFault& fault : plugin.faults) {
     PStr<255> text;
-    AppendPascalString(text, GetIndexedString(kFaultTexts, fault.kind), fault.command);
+    AppendPascalString(text, GetIndexedString(kPluginFaultTexts[fault.kind]), fault.command);
     Alert(text);
   }
 }
@@ -179,7 +178,7 @@ Outcome RegisterOpenFile(const VPath& item, CFBundle* bundle, int16_t folderKind
   if (const PlugInRecord* twin = FindTwin(*plugin)) {
     if (!AreInOneGroup(twin->folderKind, folderKind)) return Outcome::kPassedOver;
     constexpr int16_t kIsTwice = -9983;
-    ShowErrorDialog(GetIndexedString(kErrorMessages, kUnusableMessage), plugin->name, {}, kIsTwice);
+    ShowErrorDialog(GetIndexedString(kPartNotUsableText), plugin->name, {}, kIsTwice);
     return Outcome::kIsTwice;
   }
   FSSpec spec;

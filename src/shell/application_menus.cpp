@@ -9,7 +9,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kAppleTexts = 13, kAboutText = 1;
 constexpr uint8_t kAppleTitle[] = {1, 0x14};
 
 constexpr int16_t kStandardMenus[] = {1700, 1701, 1702, 1703, 1800, 1801, kWindowsMenuId};
@@ -23,7 +22,7 @@ struct {
 
 MenuRef MakeAppleMenu() {
   const MenuRef menu = NewMenu(kAppleMenuId, kAppleTitle);
-  AppendMenuItemText(menu, GetIndexedString(kAppleTexts, kAboutText));
+  AppendMenuItemText(menu, GetIndexedString(kAboutProgramText));
   return menu;
 }
 
@@ -83,7 +82,7 @@ Counted<VZvMenuBar> GetApplicationMenuBar(int16_t number) {
 
 void RestoreAboutItem() {
   if (const MenuRef apple = GetApplicationMenu(kAppleMenuId))
-    SetMenuItemText(apple, 1, GetIndexedString(kAppleTexts, kAboutText));
+    SetMenuItemText(apple, 1, GetIndexedString(kAboutProgramText));
 }
 
 bool HasUsableMenuBar() { return !gMenuBars.empty() && gMenuBars.front() != kDeletedMenuBar; }

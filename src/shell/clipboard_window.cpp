@@ -12,6 +12,7 @@
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/text_edit.h"
 #include "platform/ui/ui_menus.h"
+#include "resources/shell/menus.h"
 #include "shell/app_window.h"
 #include "shell/design_windows.h"
 #include "toolbox/core/indexed_strings.h"
@@ -100,14 +101,14 @@ void ServeWindow(WindowRef, intptr_t, int16_t message, int32_t, const EventRecor
 }  // namespace
 
 void OpenClipboardWindow() {
-  constexpr int16_t kTitles = 71, kTitle = 6, kZoomableDocument = 8;
+  constexpr int16_t kZoomableDocument = 8;
   if (GetClipboardWindow()) {
     SetWindowEntryValue(gClipboardWindow, gProcesses.Current());
     CollapseWindow(gClipboardWindow, false);
     return SelectWindowEntry(gClipboardWindow);
   }
   gClipboardWindow = CreateAppWindow({.content = {50, 50, 250, 400},
-                                      .title = GetIndexedString(kTitles, kTitle),
+                                      .title = GetIndexedString(kClipboardTitleText),
                                       .type = kZoomableDocument,
                                       .closeBox = true});
   if (!gClipboardWindow) return;

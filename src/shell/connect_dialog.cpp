@@ -12,6 +12,8 @@
 #include "net/link/structure_cache.h"
 #include "net/link/unsaved_work.h"
 #include "platform/ui/sound.h"
+#include "resources/net/link.h"
+#include "resources/shell/connect.h"
 #include "toolbox/controls/dialogs/dialog.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -21,7 +23,7 @@ namespace zv {
 namespace {
 
 constexpr int32_t kSearchTicks = 30;
-constexpr int16_t kTexts = 1098, kBeforePageLabels = 2, kFound = 8, kIsLooking = 9, kFoundNone = 10;
+constexpr int16_t kBeforePageLabels = 2;
 
 constexpr char kCancel[] = "bCancel", kQuit[] = "bQuit";
 constexpr char kTabs[] = "fTab", kZones[] = "tNBPList", kAddress[] = "vAddress",
@@ -66,7 +68,8 @@ class DBOpenDialogClient final : public VDialZv {
     for (int16_t page = kFavoritesPage; page <= kAddressPage; ++page) {
       if (!fChooser.HasPage(static_cast<ServerPage>(page))) continue;
       fTabs.push_back(static_cast<ServerPage>(page));
-      SetArrayElementText(kTabs, -1, VText(GetIndexedString(kTexts, kBeforePageLabels + page)));
+      SetArrayElementText(kTabs, -1,
+                          VText(GetIndexedString(kServerPageTexts[kBeforePageLabels + page])));
     }
   }
 
@@ -115,10 +118,10 @@ class DBOpenDialogClient final : public VDialZv {
   void ShowSearch() {
     const PageObjects* objects = Objects();
     if (!objects || !objects->search) return;
-    const int16_t text = !fChooser.Rows().empty()    ? kFound
-                         : fChooser.IsSearchInVain() ? kFoundNone
-                                                     : kIsLooking;
-    SetPStringByName(objects->search, GetIndexedString(kTexts, text));
+    const TextId text = !fChooser.Rows().empty()    ? kServersFoundText
+                        : fChooser.IsSearchInVain() ? kNoServersFoundText
+                                                    : kLookingForServersText;
+    SetPStringByName(objects->search, GetIndexedString(text));
   }
 
   void ShowSelection() {
@@ -204,11 +207,10 @@ class DBOpenDialogClient final : public VDialZv {
 // Without a database the program ends with the dialog, and with it what was rescued from a lost
 // server. A wish to quit would cancel the question, too.
 bool MayLeave() {
-  constexpr int16_t kLinkTexts = 305, kDropText = 31;
   if (gDatabaseIsOpen || MustDialogsEnd()) return true;
   if (!IsThereUnsavedWork() && TextOfUnsavedWork().empty()) return true;
   WithdrawProcessMessage(kQuitMessage);
-  return AlertDanger(nullptr, kLinkTexts, kDropText, {}) || MustDialogsEnd();
+  return AlertDanger(nullptr, kAskQuitUnsavedText) || MustDialogsEnd();
 }
 
 bool ChooseServer(ServerChooser& chooser) {

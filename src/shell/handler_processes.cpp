@@ -27,6 +27,8 @@
 #include "net/link/user_host.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/app/main_window.h"
+#include "resources/net/link.h"
 #include "shell/application_menus.h"
 #include "shell/environment.h"
 #include "shell/menu_bar.h"
@@ -245,7 +247,6 @@ PStr<30> NextProcessName(PView prefix) {
 }
 
 std::function<void()> FindDatabaseMethod(DatabaseMethod method) {
-  constexpr int16_t kMethodNames = 100, kStartupName = 10, kExitName = 13;
   const bool isStartup = method == DatabaseMethod::kStartup;
   const int16_t number = isStartup ? 1 : 2;
   ADBProcDesc own(number);
@@ -259,7 +260,7 @@ std::function<void()> FindDatabaseMethod(DatabaseMethod method) {
   }
   // It may have a project method of that name.
   const int16_t named = gLanguageHost.FindProjectMethod(
-      GetIndexedString(kMethodNames, isStartup ? kStartupName : kExitName));
+      GetIndexedString(isStartup ? kStartupMethodText : kExitMethodText));
   if (named == 0) return {};
   return [=] { RunProjectMethod(named, {}); };
 }
@@ -272,8 +273,7 @@ void RunStartupMethods() {
   if (const int16_t method = gLanguageHost.FindProjectMethod(ofUser))
     return (void)RunProjectMethod(method, {});
   // Whoever was to work with its dialogs alone doesn't get all tables in their place.
-  constexpr int16_t kTexts = 1012, kNoMethodText = 24;
-  Alert(FormatIndexedString(kTexts, kNoMethodText, {PView(ofUser)}));
+  Alert(FormatIndexedString(kStartMethodIsGoneText, {PView(ofUser)}));
   if (!gUserHost.HasDesignAccess()) PostProcessMessage(kApplicationProcessNumber, kQuitMessage);
 }
 

@@ -1,6 +1,7 @@
 #include "shell/menu_commands.h"
 
 #include "platform/ui/ui_menus.h"
+#include "resources/toolbox/system.h"
 #include "shell/application_menus.h"
 #include "shell/environment.h"
 #include "shell/menu_bar.h"
@@ -200,13 +201,12 @@ void EnableMenuItemsFromMap(const SlotMap& slots) {
 }
 
 void NameUndoItems(PView undo, PView redo) {
-  constexpr int16_t kUndoTexts = 9002;
-  const auto name = [](CommandSlot slot, PView text, int16_t usual) {
-    const PStr<255> shown = text.empty() ? GetIndexedString(kUndoTexts, usual) : PStr<255>(text);
+  const auto name = [](CommandSlot slot, PView text, TextId usual) {
+    const PStr<255> shown = text.empty() ? GetIndexedString(usual) : PStr<255>(text);
     SetMenuItemTextByCommand(GetCommandOfSlot(slot), shown);
   };
-  name(kUndoSlot, undo, 1);
-  name(kRedoSlot, redo, 2);
+  name(kUndoSlot, undo, kUndoVerbText);
+  name(kRedoSlot, redo, kRedoVerbText);
 }
 
 void GetCommandSlotStates(const SlotMap& requested, SlotMap& states) {

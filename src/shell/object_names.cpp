@@ -4,14 +4,12 @@
 
 #include "data/structure/tables.h"
 #include "net/protocol/object_names.h"
-#include "toolbox/core/indexed_strings.h"
+#include "resources/shell/names.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kRefusals = 550, kNameIsTaken = 3, kNameIsNotPlain = 4;
 
 // Methods don't tell names apart by case or accents; and "@" in a name is no wildcard.
 bool IsNameOfOtherTable(PView name, int16_t table) {
@@ -23,16 +21,16 @@ bool IsNameOfOtherTable(PView name, int16_t table) {
   return false;
 }
 
-bool Refuse(int16_t reason) {
-  Alert(GetIndexedString(kRefusals, reason));
+bool Refuse(TextId reason) {
+  Alert(reason);
   return false;
 }
 
 }  // namespace
 
 bool ValidateObjectName(PView name, int16_t table) {
-  if (IsNameOfOtherTable(name, table)) return Refuse(kNameIsTaken);
-  return IsPlainObjectName(name) || Refuse(kNameIsNotPlain);
+  if (IsNameOfOtherTable(name, table)) return Refuse(kTableNameTakenText);
+  return IsPlainObjectName(name) || Refuse(kTableNameMisreadText);
 }
 
 }  // namespace zv

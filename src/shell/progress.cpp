@@ -21,6 +21,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_screen.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/shell/progress.h"
 #include "shell/app_window.h"
 #include "shell/work_hook.h"
 #include "toolbox/core/dialog_host.h"
@@ -37,21 +38,21 @@ namespace {
 
 constexpr uint32_t kDelayTicks = 60;   // shorter work shows nothing
 constexpr uint32_t kRedrawTicks = 30;  // twice a second
-constexpr int16_t kButtonTexts = 12, kStopText = 5;
 
 struct KindTitle {
   WorkKind kind;
-  int16_t list, item;
+  TextId title;
 };
 constexpr KindTitle kTitles[] = {
-    {kSearchWork, 25, 5}, {kFormulaSearchWork, 25, 6}, {kSortWork, 144, 1},
-    {kRelateWork, 25, 6}, {kJoinWork, 175, 2},
+    {kSearchWork, kSearchingText},      {kFormulaSearchWork, kSelectingRecordsText},
+    {kSortWork, kSortingRecordsText},   {kRelateWork, kSelectingRecordsText},
+    {kJoinWork, kSelectingRelatedText},
 };
 
 PStr<255> TitleOf(const Work& work) {
   if (!work.title.empty()) return PStr<255>(work.title);
   const auto title = std::ranges::find(kTitles, work.kind, &KindTitle::kind);
-  return title == std::end(kTitles) ? PStr<255>() : GetIndexedString(title->list, title->item);
+  return title == std::end(kTitles) ? PStr<255>() : GetIndexedString(title->title);
 }
 
 class ACadran_Ecran {
@@ -227,7 +228,7 @@ void ACadran_Ecran::Draw() const {
   VIObj stop;
   stop.SetKind(kKindPushButton);
   stop.SetBounds(StopButton());
-  stop.SetTitle(GetIndexedString(kButtonTexts, kStopText));
+  stop.SetTitle(GetIndexedString(kStopButtonText));
   stop.enabled = level.canStop && !fIsStopped;
   stop.forceActive = true;
   stop.Draw(kActivityOfWindow, &LookManager().GetInterfaceHandler());

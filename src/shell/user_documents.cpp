@@ -3,6 +3,7 @@
 #include "lang/interp/process/document_choice.h"
 #include "net/link/language_host.h"
 #include "platform/base/bytes.h"
+#include "resources/forms/records/formulas.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/stream.h"
@@ -61,13 +62,12 @@ NamedDocument ReadNamedDocument(const UserDocument& kind, PView path,
 
 bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_view bytes,
                        PStr<255>* path) {
-  constexpr int16_t kPrompts = 31, kSavePrompt = 1;
   const std::optional<ChosenDocument> chosen =
       SelectDocumentToSave({.path = kind.path,
                             .defaultName = name,
                             .type = kind.type,
                             .setDocument = false,
-                            .prompt = GetIndexedString(kPrompts, kSavePrompt)});
+                            .prompt = GetIndexedString(kSavePromptText)});
   if (!chosen) return false;
   const FSSpec& place = chosen->file;
   name = PView(place.name);

@@ -14,6 +14,7 @@
 #include "net/link/database_steps.h"
 #include "net/link/user_host.h"
 #include "platform/ui/sound.h"
+#include "resources/net/link.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/preferences.h"
@@ -31,8 +32,6 @@ constexpr char kMessage[] = "mess0";
 constexpr char kSave[] = "bSave", kChange[] = "bChange";
 constexpr int16_t kRefusalBeep = 8;
 constexpr OSType kLastUserSetting = "lusr"_4;
-constexpr int16_t kTexts = 305, kWrongLogin = 9, kPasswordsDiffer = 28, kPasswordRefused = 29,
-                  kNobodyIsChosen = 35, kNameIsFixed = 36;
 
 PerProcess<std::unique_ptr<Dialog>> gDialog;
 
@@ -92,9 +91,9 @@ PStr<31> LastUser() {
   return std::ranges::any_of(tables->LivingUsers(), isHis) ? name : PStr<31>();
 }
 
-int16_t MessageFor(const LoginQuestion& question) {
-  if (!question.wasWrong) return question.nameIsFixed ? kNameIsFixed : int16_t{0};
-  return question.options.usesList && question.name.IsEmpty() ? kNobodyIsChosen : kWrongLogin;
+TextId MessageFor(const LoginQuestion& question) {
+  if (!question.wasWrong) return question.nameIsFixed ? kHoldShiftForOtherText : TextId();
+  return question.options.usesList && question.name.IsEmpty() ? kChooseUserText : kWrongLoginText;
 }
 
 bool OpenLoginDialog(const LoginQuestion& question) {
@@ -109,8 +108,8 @@ bool OpenLoginDialog(const LoginQuestion& question) {
     dialog->SetText(kName, question.name);
     dialog->Enable(kName, !question.nameIsFixed);
   }
-  if (const int16_t message = MessageFor(question))
-    dialog->SetText(kMessage, GetIndexedString(kTexts, message));
+  if (const TextId message = MessageFor(question))
+    dialog->SetText(kMessage, GetIndexedString(message));
   dialog->Focus(!question.name.IsEmpty() ? kPassword : usesList ? kUserList : kName);
   dialog->Show(kChange, question.options.passwordsMayChange);
   return true;
@@ -131,12 +130,12 @@ bool StoreNewPassword(const Counted<VSecurityToken>& token, PView password) {
 void ChangePasswordDialog(PView name) {
   constexpr char kUser[] = "username", kOld[] = "password0", kNew[] = "password1",
                  kAgain[] = "password2";
-  int16_t refusal = 0;
+  TextId refusal;
   for (;;) {
     const std::unique_ptr<Dialog> dialog = gDialogHost.Open("ChangePassword", nullptr);
     if (!dialog) return;
     dialog->SetText(kUser, name);
-    if (refusal) dialog->SetText(kMessage, GetIndexedString(kTexts, refusal));
+    if (refusal) dialog->SetText(kMessage, GetIndexedString(refusal));
     dialog->Focus(kOld);
     for (PStr<31> hit; !gProcesses.MustStop() && dialog->Step(hit);) {
     }
@@ -145,13 +144,13 @@ void ChangePasswordDialog(PView name) {
     const Counted<VSecurityToken> token = GetTokenForUserName(name, old.Scrambled());
     if (!token) {
       NoteWrongPassword();
-      refusal = kWrongLogin;
+      refusal = kWrongLoginText;
     } else if (chosen.Text() != again.Text()) {
-      refusal = kPasswordsDiffer;
+      refusal = kPasswordsDifferText;
     } else if (StoreNewPassword(token, chosen.Text())) {
       return;
     } else {
-      refusal = kPasswordRefused;
+      refusal = kPasswordTooLongText;
     }
     SysBeep(kRefusalBeep);
   }

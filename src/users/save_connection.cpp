@@ -7,6 +7,7 @@
 #include "net/link/connection_file.h"
 #include "net/link/language_host.h"
 #include "net/link/server_session.h"
+#include "resources/users/access.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
@@ -17,8 +18,7 @@ namespace {
 constexpr char kWithPassword[] = "bWithPass", kWithoutPassword[] = "bNoPass";
 
 void SaveConnectionFile(const UserIdentity& login) {
-  constexpr int16_t kTexts = 303, kPrompt = 1;
-  const PStr<255> prompt = GetIndexedString(kTexts, kPrompt);
+  const PStr<255> prompt = GetIndexedString(kSaveConnectionPromptText);
   const std::optional<ChosenDocument> document =
       SelectDocumentToSave({.type = kConnectionFileType, .setDocument = false, .prompt = prompt});
   if (!document) return;

@@ -17,6 +17,7 @@
 #include "design/toolkit/menu_edits.h"
 #include "design/toolkit/pictures/picture_edits.h"
 #include "design/toolkit/toolkit_changes.h"
+#include "resources/design/toolkit.h"
 #include "tests/app/program_fixture.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/support/child_process.h"
@@ -135,8 +136,8 @@ void ExpectWholeForms() {
 
 void MakeAndDelete(const NamedTable& table, ResType type) {
   int32_t id = 0;
-  ASSERT_TRUE(MakeTableObject(table, kNewTip, "New", type, "content", id));
-  ASSERT_TRUE(DeleteTableObject(table, kDeleteTip, {id, "New"}, type));
+  ASSERT_TRUE(MakeTableObject(table, kNewTipStepText, "New", type, "content", id));
+  ASSERT_TRUE(DeleteTableObject(table, kDeleteTipStepText, {id, "New"}, type));
 }
 
 void WorkInToolKit() {

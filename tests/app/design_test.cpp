@@ -17,6 +17,7 @@
 #include "platform/base/text_memory.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/host_entry.h"
+#include "resources/design/toolkit.h"
 #include "shell/app_window.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
@@ -358,7 +359,8 @@ TEST_F(DesignTest, ReplacedUsersComeBackUnlessSomebodyHasChangedTheNewOnes) {
     CurrentTaskUser()->kind = kDesignProcess;
     const auto add = [](const char* name) {
       int16_t user = kNewAdministratorsUser;
-      EXPECT_TRUE(EditUser(kAddUser, user, [=](UserRecord& record) { record.name = name; }));
+      EXPECT_TRUE(
+          EditUser(kAddUserStepText, user, [=](UserRecord& record) { record.name = name; }));
     };
     const auto isThere = [](const char* name) {
       return CurrentUserTables()->FindIdByName(name) != kNoUser;

@@ -3,6 +3,10 @@
 #include <stdexcept>
 #include <string_view>
 
+#include "resources/app/startup.h"
+#include "resources/design/debugger/debugger.h"
+#include "resources/design/form_editor.h"
+#include "resources/lang/soap_commands.h"
 #include "toolbox/core/indexed_strings.h"
 #include "tools/formcomp/source_lines.h"
 
@@ -11,20 +15,24 @@ namespace {
 
 struct NumberTable {
   const char *anchor, *title, *use;
-  int16_t list, first;  // the text with the number 0, or what would stand in front of 1
+  TextList texts;
+  int16_t first;  // the text with the number 0, or what would stand in front of 1
 };
 constexpr NumberTable kTables[] = {
-    {"events", "Events of forms", "<code>Form event</code> answers their numbers to a method.", 855,
-     0},
+    {"events", "Events of forms", "<code>Form event</code> answers their numbers to a method.",
+     kTracedEventTexts, 0},
     {"dates", "Formats of dates",
-     "<code>Number to text(Current date;3)</code> writes the date in the third one.", 73, 0},
+     "<code>Number to text(Current date;3)</code> writes the date in the third one.",
+     kDateFormatTexts, 0},
     {"times", "Formats of times",
-     "<code>Number to text(Current time;2)</code> writes the time in the second one.", 148, 0},
+     "<code>Number to text(Current time;2)</code> writes the time in the second one.",
+     kTimeFormatTexts, 0},
     {"actions", "Actions of buttons",
-     "<code>action=3</code> behind a button in the text of a form has it do the third one.", 859,
-     57},
+     "<code>action=3</code> behind a button in the text of a form has it do the third one.",
+     kPropertyChoiceTexts, 57},
     {"types", "Types of values",
-     "<code>Declare SOAP argument($1;2;1;\"name\")</code> has a web service take a text.", 857, 0},
+     "<code>Declare SOAP argument($1;2;1;\"name\")</code> has a web service take a text.",
+     kValueTypeTexts, 0},
 };
 
 std::string InHtml(std::string_view text) {
@@ -37,7 +45,7 @@ std::string Write(const NumberTable& table) {
   constexpr int16_t kLast = 64;  // numbers may be left out, so an empty text isn't the end
   std::string rows;
   for (int16_t number = 1; number <= kLast; ++number) {
-    const auto text = GetIndexedString(table.list, static_cast<int16_t>(table.first + number));
+    const auto text = GetIndexedString(table.texts[table.first + number]);
     if (text.IsEmpty() && table.first != 0) break;  // others follow in the same list
     if (!text.IsEmpty())
       rows += "<tr><td>" + std::to_string(number) + "</td><td>" +

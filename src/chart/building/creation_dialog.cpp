@@ -21,15 +21,13 @@
 #include "lang/tokens/token_stream.h"
 #include "lang/tokens/token_text.h"
 #include "platform/ui/sound.h"
+#include "resources/charts/building.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/views/lists/list_rows.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kTexts = 14515, kStyleTexts = 14516;
-enum : int16_t { kMissingText = 1, kPairsText = 2, kNoRecordsText = 3, kFieldsText = 4 };
 
 enum Layout : int16_t { kOneValue = 2, kSeriesList = 3, kGrid = 4, kPairs = 5 };
 
@@ -135,7 +133,7 @@ void NewChartDialog::InitObjects() {
   SetDialogNumVariable(Context(), Lettered("type", fKind), 1);
   SetDialogNumVariable(Context(), "vGCat", 1);
   SetDialogNumVariable(Context(), "vGSer", 1);
-  SetDialogTextVariable(Context(), "vListTitle", GetIndexedString(kTexts, kFieldsText));
+  SetDialogTextVariable(Context(), "vListTitle", GetIndexedString(kChartFieldsText));
   EnableVariable("vClip", fCopied && !fCopied->empty());
   ShowTables();
   ShowFields();
@@ -180,9 +178,8 @@ void NewChartDialog::ShowKind() {
     const bool isThere = Kind().styles > 1 && style < Kind().styles;
     ShowObject(button, ObjectsBy::kVariable, isThere);
     if (isThere)
-      SetDialogObjectLook(
-          Context(), button, ObjectsBy::kVariable,
-          GetIndexedString(kStyleTexts, static_cast<int16_t>(Kind().firstStyle + style)));
+      SetDialogObjectLook(Context(), button, ObjectsBy::kVariable,
+                          GetIndexedString(kChartStyleTexts[Kind().firstStyle + style]));
     SetDialogNumVariable(Context(), button, style + 1 == fChoice.style);
   }
   ShowObject("vGCat", ObjectsBy::kVariable, Kind().layout != kPairs);
@@ -217,7 +214,8 @@ void NewChartDialog::ShowSlots() {
   const bool lacksOne = Kind().layout == kPairs && !Values().empty();
   SetDialogTextVariable(
       Context(), "vMessage",
-      IsReady() ? PStr<255>() : GetIndexedString(kTexts, lacksOne ? kPairsText : kMissingText));
+      IsReady() ? PStr<255>()
+                : GetIndexedString(lacksOne ? kPairsOfXAndYText : kChooseChartFieldsText));
   EndDialogUpdate(Context());
 }
 
@@ -376,7 +374,7 @@ void NewChartDialog::RemoveSelected(const char* list, size_t first, size_t step)
 bool NewChartDialog::Build() {
   const ChartError error = BuildChart(fChoice, fFrame, fChart);
   if (error == kNoRecordsForChart)
-    SetDialogTextVariable(Context(), "vMessage", GetIndexedString(kTexts, kNoRecordsText));
+    SetDialogTextVariable(Context(), "vMessage", GetIndexedString(kNoChartRecordsText));
   else if (error != kChartOk)
     SetDialogTextVariable(Context(), "vMessage", TextOfPageError(error));
   return error == kChartOk;

@@ -9,6 +9,7 @@
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
+#include "resources/charts/building.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -34,7 +35,7 @@ class ChartKindDialog final : public ADialZv {
 
  private:
   void InitObjects() override {
-    constexpr int16_t kNames = 14517, kNamesInSpace = 10;
+    constexpr int16_t kNamesInSpace = 10;
     const uint8_t shown = fKind == kPlainLineChart ? uint8_t{kLineChart} : fKind;
     for (size_t i = 0; i < std::size(kInPlane); ++i) {
       const std::string number = std::to_string(i + 1), button = "type" + number;
@@ -43,7 +44,8 @@ class ChartKindDialog final : public ADialZv {
       ShowObject("vPict" + number, ObjectsBy::kVariable, isThere);
       if (!isThere) continue;
       const auto item = static_cast<int16_t>(i + 1 + (IsChartInSpace(fKind) ? kNamesInSpace : 0));
-      SetDialogObjectLook(Context(), button, ObjectsBy::kVariable, GetIndexedString(kNames, item));
+      SetDialogObjectLook(Context(), button, ObjectsBy::kVariable,
+                          GetIndexedString(kChartKindTexts[item]));
       SetDialogPictureVariable(Context(), "vPict" + number, PictureOfChartKind(fKinds[i]));
       SetDialogNumVariable(Context(), button, fKinds[i] == shown);
     }

@@ -14,6 +14,7 @@
 #include "forms/runtime/userenv/user_commands.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/scheduler/front_windows.h"
+#include "resources/charts/pages.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -68,7 +69,6 @@ void PressChartButton(ChartArea& area) {
 }
 
 void ChangeKindOfSelectedChart(ChartArea& area, uint8_t kind) {
-  constexpr int16_t kMessages = 14510, kKindQuestion = 9;
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
   ChartObjectRef selected = page->GetSingleSelection();
   const ChartRecord* before = selected ? selected->GetChart() : nullptr;
@@ -76,7 +76,7 @@ void ChangeKindOfSelectedChart(ChartArea& area, uint8_t kind) {
   const uint8_t now = before->Kind() == kPlainLineChart ? uint8_t{kLineChart} : before->Kind();
   if (now == kind) return;
   const bool asks = page->settings.alerts && !before->IsInSpace();
-  if (asks && !AlertFormat(area.GetWindowRef(), kMessages, kKindQuestion, {})) return;
+  if (asks && !AlertFormat(area.GetWindowRef(), kAskChangeChartKindText)) return;
   selected = page->Find(selected->id);  // as it is after the question
   if (!selected || !selected->GetChart()) return;
   ChartRecord chart = *selected->GetChart();

@@ -14,6 +14,7 @@
 #include "data/structure/visible_lists.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/values/array_value.h"
+#include "resources/charts/building.h"
 #include "resources/lang/chart_commands.h"
 #include "toolbox/screen/alerts.h"
 
@@ -167,10 +168,9 @@ int16_t CtNewGraphFromArrays(ChartCall& call) {
 // --- Later ---
 
 int16_t CtUpdateGraph(ChartCall& call) {
-  constexpr int16_t kMessages = 14510, kUpdateQuestion = 8;
   if (const int16_t error = call.ReadChart(2, [](const ChartRecord&) { return int16_t{0}; }))
     return error;
-  if (call.Long(3) != 0 && !AlertFormat(GetFrontDocumentWindow(), kMessages, kUpdateQuestion, {}))
+  if (call.Long(3) != 0 && !AlertFormat(GetFrontDocumentWindow(), kAskUpdateChartText))
     return kPageCancelled;
   return call.ChangeChart(2, [](ChartRecord& chart) {
     return chart.source.table == 0 ? kChartOk : UpdateFromRecords(chart);

@@ -7,6 +7,7 @@
 #include "chart/editor/chart_call.h"
 #include "chart/editor/tools/text_editing.h"
 #include "data/structure/tables.h"
+#include "resources/app/startup.h"
 #include "resources/lang/chart_commands.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
@@ -68,16 +69,16 @@ int16_t CtSetTextSelection(ChartCall& call) {
 
 // A number stands for one of the usual formats, and the method gets its text.
 void TakeFormat(ChartCall& call, int n, ChartReference& reference) {
-  constexpr int16_t kFormats = 14511, kCount = 29;
+  constexpr int16_t kCount = 29;
   std::string format = call.Text(n);
   const bool isNumber = !format.empty() && format.size() <= 2 &&
                         std::ranges::all_of(format, [](char c) { return c >= '0' && c <= '9'; });
   int16_t number = isNumber ? static_cast<int16_t>(std::stoi(format)) : kCount;
   while (!isNumber && number > 0 &&
-         !AreTextsEqual(GetIndexedString(kFormats, number).View(), format))
+         !AreTextsEqual(GetIndexedString(kChartFormatTexts[number]).View(), format))
     --number;
   if (number >= 1 && number <= kCount) {
-    format = GetIndexedString(kFormats, number).View();
+    format = GetIndexedString(kChartFormatTexts[number]).View();
     call.PutText(n, format);
   }
   const ValueFormat known = FormatFromText(std::move(format));

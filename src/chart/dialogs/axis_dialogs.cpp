@@ -7,6 +7,7 @@
 
 #include "chart/dialogs/format_dialog.h"
 #include "chart/drawing/plot/chart_calendar.h"
+#include "resources/charts/pages.h"
 #include "shell/app_window.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -48,9 +49,8 @@ void AddLabelRows(std::vector<ChartRow>& rows, const LabelNames& names, ChartAxi
 }
 
 PStr<255> NameOfAxis(const ChartRecord& chart, ChartAxisNumber axis) {
-  constexpr int16_t kTitles = 14507, kFirstAxis = 5, kFirstOfPoints = 8;
-  const int16_t first = chart.Kind() == kPointChart ? kFirstOfPoints : kFirstAxis;
-  return GetIndexedString(kTitles, static_cast<int16_t>(first + axis));
+  const bool hasPoints = chart.Kind() == kPointChart;
+  return GetIndexedString((hasPoints ? kFirstPointAxisNameText : kFirstAxisNameText) + axis);
 }
 
 // Behind the name that the window has from its form, unless that is the one of an axis, too.

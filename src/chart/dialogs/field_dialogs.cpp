@@ -13,6 +13,8 @@
 #include "forms/runtime/userenv/query_editor.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/values/dialog_arrays.h"
+#include "resources/app/startup.h"
+#include "resources/charts/pages.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -119,12 +121,10 @@ class RecordsDialog final : public TableDialog {
     ShowCount();
   }
   void ShowCount() {
-    constexpr int16_t kTexts = 14512, kCountText = 13;
     const int32_t count = CountRecords();
     BeginDialogUpdate(Context());
-    SetDialogTextVariable(
-        Context(), "vMessage",
-        std::string(GetIndexedString(kTexts, kCountText).View()) + std::to_string(count));
+    SetDialogTextVariable(Context(), "vMessage",
+                          TextOf(kCountOfRecordsText) + std::to_string(count));
     EnableVariable("vOK", count > 0);
     EnableVariable("vSort", count > 0);
     EndDialogUpdate(Context());
@@ -150,8 +150,7 @@ class FormatDialog final : public ADialZv {
 
  private:
   void InitObjects() override {
-    constexpr int16_t kFormats = 14511;
-    FillTextArrayFromStringList(*Context().variables, "vList", kFormats);
+    FillTextArrayFromStringList(*Context().variables, "vList", kChartFormatTexts.list);
     SetDialogNumVariable(Context(), "vList", 0);
     SetDialogTextVariable(Context(), "vFormat", fFormat);
   }

@@ -1,27 +1,28 @@
 #include "chart/dialogs/format_dialog.h"
 
 #include "lang/interp/values/dialog_arrays.h"
+#include "resources/app/startup.h"
+#include "resources/charts/pages.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kFormats = 14511, kFormatCount = 29;
+constexpr int16_t kFormatCount = 29;
 constexpr int32_t kNoFormat = 1;  // the first item: as such values usually look
 
 void FillFormats(VZvVariables& variables, const char* list) {
-  constexpr int16_t kTexts = 14512, kUsualText = 16;
   NewNamedTextArray(variables, list);
-  AppendToNamedTextArray(variables, list, kNoFormat, GetIndexedString(kTexts, kUsualText));
+  AppendToNamedTextArray(variables, list, kNoFormat, GetIndexedString(kUsualFormatText));
   for (int16_t i = 1; i <= kFormatCount; ++i)
-    AppendToNamedTextArray(variables, list, kNoFormat + i, GetIndexedString(kFormats, i));
+    AppendToNamedTextArray(variables, list, kNoFormat + i, GetIndexedString(kChartFormatTexts[i]));
 }
 
 // 0: one that the user has thought of himself.
 int32_t ItemOfFormat(const std::string& format) {
   if (format.empty()) return kNoFormat;
   int16_t place = kFormatCount;
-  while (place > 0 && GetIndexedString(kFormats, place).View() != format) --place;
+  while (place > 0 && GetIndexedString(kChartFormatTexts[place]).View() != format) --place;
   return place > 0 ? kNoFormat + place : 0;
 }
 
@@ -36,10 +37,9 @@ int32_t FormatDialog::HandleHit(DialogHit& hit) {
   for (const FormatEntry& one : fFormats) {
     if (!IsHitObject(one.list)) continue;
     const int32_t item = GetDialogNumVariable(Context(), one.list);
-    SetDialogTextVariable(Context(), one.text,
-                          item > kNoFormat
-                              ? GetIndexedString(kFormats, static_cast<int16_t>(item - kNoFormat))
-                              : PStr<255>());
+    SetDialogTextVariable(
+        Context(), one.text,
+        item > kNoFormat ? GetIndexedString(kChartFormatTexts[item - kNoFormat]) : PStr<255>());
   }
   return ChartDialog::HandleHit(hit);
 }

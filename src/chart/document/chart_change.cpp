@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "chart/document/objects/object_geometry.h"
+#include "resources/charts/pages.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 
@@ -43,8 +44,7 @@ const ProcessMark& MarkOfProcess() {
 }  // namespace
 
 PStr<255> NameOfChartStep(ChartUndoKind kind) {
-  constexpr int16_t kStepNames = 14508;
-  return GetIndexedString(kStepNames, static_cast<int16_t>(kind));
+  return GetIndexedString(kPageStepTexts[static_cast<int>(kind)]);
 }
 
 // Of the document, since the process that makes the change may end at any time.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "resources/app/startup.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -15,13 +16,13 @@ Pattern FillRecord::Ink() const {
 }
 
 ValueFormat FormatFromText(std::string text) {
-  constexpr int16_t kLabelFormats = 14511, kFirstDate = 19, kFirstTime = 25, kLast = 29;
+  constexpr int16_t kFirstDate = 19, kFirstTime = 25, kLast = 29;
   constexpr size_t kLongest = 255;
   if (text.size() > kLongest) text.resize(kLongest);
   ValueFormat format{.text = std::move(text)};
   if (format.text.empty()) return format;
   for (int16_t item = kFirstDate; item <= kLast; ++item) {
-    if (GetIndexedString(kLabelFormats, item) != std::string_view(format.text)) continue;
+    if (GetIndexedString(kChartFormatTexts[item]) != std::string_view(format.text)) continue;
     auto& code = item < kFirstTime ? format.date : format.time;
     code = static_cast<uint8_t>(item - (item < kFirstTime ? kFirstDate : kFirstTime) + 1);
     break;

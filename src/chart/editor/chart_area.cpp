@@ -24,6 +24,8 @@
 #include "lang/interp/scheduler/event_router.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/charts/pages.h"
+#include "resources/lang/plugins.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/indexed_strings.h"
@@ -172,17 +174,15 @@ PStr<255> ChartArea::GetTitle() const {
 }
 
 PStr<255> ChartArea::MakeTitle() {
-  constexpr int16_t kTexts = 14512, kUntitled = 1;
   static int32_t number = 0;
   PStr<255> title;
-  AppendPascalString(title, GetIndexedString(kTexts, kUntitled), std::to_string(++number));
+  AppendPascalString(title, GetIndexedString(kUntitledPageText), std::to_string(++number));
   return title;
 }
 
 // That a method has given to the window; others are numbered.
 bool ChartArea::HasOwnTitle() const {
-  constexpr int16_t kWindowTexts = 163, kNumberedTitle = 2;
-  const PStr<255> title = GetTitle(), numbered = GetIndexedString(kWindowTexts, kNumberedTitle);
+  const PStr<255> title = GetTitle(), numbered = GetIndexedString(kNumberedWindowText);
   return !title.IsEmpty() && !title.View().starts_with(numbered.View());
 }
 

@@ -16,7 +16,7 @@
 #include "chart/editor/tools/text_editing.h"
 #include "chart/editor/tools/text_tool.h"
 #include "chart/editor/view/tool_strip.h"
-#include "toolbox/core/indexed_strings.h"
+#include "resources/charts/pages.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/alerts.h"
 #include "zvplugin.h"
@@ -49,10 +49,7 @@ void ChartArea::ShowDrawn(ChartObjectRef object) {
     if (changed) RefreshPage(InkBounds(*changed), Redraw::kNow);
 }
 
-void ChartArea::RefuseOffPage() {
-  constexpr int16_t kErrors = 14521, kOffPage = 23;
-  Alert(GetIndexedString(kErrors, kOffPage));
-}
+void ChartArea::RefuseOffPage() { Alert(kMovesOffPageText); }
 
 void ChartArea::InsertDrawn(ChartObject object) {
   if (!fDocument->GetSize().extent.Meets(ExtentOf(object))) {

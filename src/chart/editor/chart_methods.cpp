@@ -6,6 +6,7 @@
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/run/method_runner.h"
+#include "resources/charts/pages.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 
@@ -34,8 +35,8 @@ void Call(PView name, std::vector<OwnedValue> parameters) {
 }  // namespace
 
 PStr<255> TextOfChartError(int16_t error) {
-  constexpr int16_t kErrorTexts = 14521, kLastText = 66;
-  return error >= 1 && error <= kLastText ? GetIndexedString(kErrorTexts, error) : PStr<255>();
+  constexpr int16_t kLastText = 66;
+  return error >= 1 && error <= kLastText ? GetIndexedString(kPageErrorTexts[error]) : PStr<255>();
 }
 
 void TellErrorMethod(int16_t error) {

@@ -14,6 +14,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/built_in_plugins.h"
+#include "resources/charts/pages.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/pstring.h"
@@ -117,9 +118,8 @@ int16_t RunCommand(const ChartCommand& command, void** parameters, void* result)
 }
 
 void EndSession() {
-  constexpr int16_t kMessages = 14510, kPageLeftOpen = 4;
   gChartMethods = {};
-  if (ChartArea::CloseHidden()) StandardAlertMessage(GetIndexedString(kMessages, kPageLeftOpen));
+  if (ChartArea::CloseHidden()) StandardAlertMessage(GetIndexedString(kPageLeftOpenText));
 }
 
 void Serve(int32_t selector, void* params, void* result) {

@@ -6,29 +6,26 @@
 #include "chart/editor/page_preferences.h"
 #include "data/structure/tables.h"
 #include "plugins/designed_area.h"
+#include "resources/charts/pages.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
-enum Text : int16_t { kKept = 1, kWrongType, kNoField, kNoTable, kNoName, kTitle };
-
-std::string TextOf(Text text) {
-  constexpr int16_t kTexts = 14522;
-  return std::string(GetIndexedString(kTexts, text).View());
-}
-
 // The area "Page" in the field "Page_" of the form's table.
 AreaNote NoteOfPage(TableDefinition table, PView area) {
-  AreaNote note{.title = area.empty() ? TextOf(kTitle) : std::string(area), .isFault = true};
+  AreaNote note{.title = area.empty() ? TextOf(kPageTitleText) : std::string(area),
+                .isFault = true};
   if (!table || area.empty()) {
-    note.text = TextOf(table ? kNoName : kNoTable);
+    note.text = TextOf(table ? kPageHasNoVariableText : kFormHasNoTableText);
     return note;
   }
   bool canKeepIt = false;
   const bool hasField = FindFieldOfPage(table->number, area, canKeepIt) != 0;
   note.isFault = !canKeepIt;
-  note.text = TextOf(canKeepIt ? kKept : hasField ? kWrongType : kNoField);
+  note.text = TextOf(canKeepIt  ? kPageIsKeptText
+                     : hasField ? kFieldKeepsNoPageText
+                                : kAllShareOnePageText);
   const auto sign = [](PageSign which) {
     const uint8_t character = GetPageSign(which);
     return std::string(character ? 1 : 0, static_cast<char>(character));

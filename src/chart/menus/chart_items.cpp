@@ -10,7 +10,9 @@
 #include "chart/document/chart_change.h"
 #include "chart/drawing/options/kind_options.h"
 #include "chart/editor/files/page_files.h"
+#include "resources/charts/building.h"
 #include "resources/charts/menus.h"
+#include "resources/charts/pages.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
@@ -51,10 +53,9 @@ bool Update(ChartRecord& chart, const ShowChart& show) {
 }
 
 void UpdateSelected(ChartArea& area) {
-  constexpr int16_t kMessages = 14510, kUpdateQuestion = 8;
   const int32_t reference = area.GetReference();
   const bool asks = area.GetDocument().settings.alerts;
-  if (asks && !AlertFormat(area.GetWindowRef(), kMessages, kUpdateQuestion, {})) return;
+  if (asks && !AlertFormat(area.GetWindowRef(), kAskUpdateChartText)) return;
   if (ChartArea* open = ChartArea::Find(reference)) ChangeSelected(*open, Update);
 }
 
@@ -104,9 +105,8 @@ std::optional<ChartAxisNumber> AxisOfItem(int16_t item, bool isInSpace) {
 
 // "Value Axis…"
 PStr<255> ItemOfAxis(const ChartRecord* chart, ChartAxisNumber axis) {
-  constexpr int16_t kNames = 14506, kFirstAxis = 5, kFirstOfPoints = 9;
-  const int16_t first = chart && chart->Kind() == kPointChart ? kFirstOfPoints : kFirstAxis;
-  return GetIndexedString(kNames, static_cast<int16_t>(first + axis));
+  const bool hasPoints = chart && chart->Kind() == kPointChart;
+  return GetIndexedString((hasPoints ? kFirstPointAxisItemText : kFirstAxisItemText) + axis);
 }
 
 // --- Kinds ---

@@ -16,6 +16,7 @@
 #include "forms/print/print_totals.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "platform/draw/draw_picture.h"
+#include "resources/charts/pages.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
@@ -114,10 +115,9 @@ class ChosenValues {
 };
 
 ChartReference ReferenceTo(int16_t table, int16_t field) {
-  constexpr int16_t kTexts = 14512, kBooleanFormat = 15;
   ChartReference reference = MakeFieldReferenceTo(table, field);
   if (GetTable(table).Field(field).type == kBooleanField)
-    reference.format = GetIndexedString(kTexts, kBooleanFormat).View();
+    reference.format = GetIndexedString(kBooleanFormatText).View();
   return reference;
 }
 
@@ -252,7 +252,6 @@ static void TellWriter(ChartArea& area, PView message) {
 }
 
 void TurnTextIntoValue(ChartArea& area) {
-  constexpr int16_t kMessages = 14510, kMeansNothing = 7;
   const TextEditing* text = area.GetTextEditing();
   if (!text) return;
   const PageTextRange range = text->GetSelection();
@@ -266,7 +265,7 @@ void TurnTextIntoValue(ChartArea& area) {
   if (shown)
     open->GetTextEditing()->Insert(*shown, &reference);
   else
-    TellWriter(*open, GetIndexedString(kMessages, kMeansNothing));
+    TellWriter(*open, GetIndexedString(kMeansNothingText));
 }
 
 void TurnValuesIntoText(ChartArea& area) {

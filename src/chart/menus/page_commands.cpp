@@ -10,6 +10,7 @@
 #include "lang/interp/process/method_lookup.h"
 #include "platform/ui/ui_events.h"
 #include "resources/charts/menus.h"
+#include "resources/charts/pages.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -25,15 +26,13 @@ const PageItem* FindItem(int32_t command) {
 
 // What some items are called depends on what is selected. Empty: always the same.
 std::string NameOfItem(const PageState& state, int32_t command) {
-  constexpr int16_t kNames = 14506;
-  enum : int16_t { kNewChart = 1, kOtherKind, kDepth, kView };
-  int16_t name = 0;
-  if (command == kChartKindCommand) name = state.chart ? kOtherKind : kNewChart;
+  if (command == kChartKindCommand)
+    return TextOf(state.chart ? kOtherChartKindText : kNewChartText);
   if (command == kChartDepthCommand)
-    name = state.chart && state.chart->IsInSpace() ? kView : kDepth;
+    return TextOf(state.chart && state.chart->IsInSpace() ? kChartViewText : kChartDepthText);
   if (command == kUndoOnPageCommand) return GetUndoState(state.page.GetSteps()).name;
   if (command == kRedoOnPageCommand) return GetRedoState(state.page.GetSteps()).name;
-  return name ? std::string(GetIndexedString(kNames, name).View()) : std::string();
+  return {};
 }
 
 bool IsForbidden(const ChartArea& area, int32_t command) {

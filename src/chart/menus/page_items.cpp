@@ -10,6 +10,7 @@
 #include "chart/menus/field_items.h"
 #include "chart/printing/page_printer.h"
 #include "resources/charts/menus.h"
+#include "resources/charts/pages.h"
 #include "shell/common_commands.h"
 #include "toolbox/screen/alerts.h"
 
@@ -78,14 +79,13 @@ void WithEdition(ChartArea& area) {
 }
 
 void Publish(ChartArea& area) {
-  constexpr int16_t kMessages = 14510, kReplaces = 11;
   const std::shared_ptr<ChartDocument> page = area.ShareDocument();
   const std::vector<int32_t> objects = page->GetSelection();
   const std::string name = RunEditionNameDialog();
   if (name.empty()) return;
   int16_t error = PublishObjects(*page, name, objects);
   if (error == kEditionExists) {
-    if (!AlertFormat(nullptr, kMessages, kReplaces, {})) return;
+    if (!AlertFormat(nullptr, kAskReplaceEditionText)) return;
     error = PublishObjects(*page, name, objects, TakenName::kReplaced);
   }
   if (error != 0) ShowPageError(error);

@@ -15,6 +15,7 @@
 #include "chart/menus/page_commands.h"
 #include "platform/ui/ui_events.h"
 #include "resources/charts/menus.h"
+#include "resources/charts/pages.h"
 #include "resources/shell/menus.h"
 #include "shell/menu_bar.h"
 #include "toolbox/controls/menus/grid_menu.h"
@@ -23,7 +24,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kTexts = 14506, kOtherColourText = 8;
 constexpr int16_t kContextMenuId = 8240;
 
 // In the bar of a window; above pages in forms stands Edit, too.
@@ -104,7 +104,7 @@ PageMenus::PageMenus() {
   for (const int16_t id : kBarMenus) fMenus.push_back(LoadCommandMenu(id));
   fMenus.push_back(LoadCommandMenu(kEditMenuId));
   for (const int16_t id : kKindMenus) fMenus.push_back(LoadCommandMenu(id));
-  const std::string other(GetIndexedString(kTexts, kOtherColourText).View());
+  const std::string other = TextOf(kOtherChartColourText);
   for (const ValueItem& item : kValueItems) {
     if (item.menu == kFontMenuId) {
       SetSubmenu(item, GetPageFontMenu());

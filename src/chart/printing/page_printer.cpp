@@ -18,6 +18,7 @@
 #include "data/records/kept_records.h"
 #include "data/records/selection.h"
 #include "forms/runtime/userenv/user_list.h"
+#include "resources/charts/pages.h"
 #include "shell/printing/print_job.h"
 #include "shell/printing/print_progress.h"
 #include "toolbox/core/indexed_strings.h"
@@ -157,7 +158,6 @@ class PageJob {
 // With the values of each record. Those that others have deleted meanwhile are left out.
 void PrintRecords(PageJob& job, ChartDocument& page, int16_t table) {
   page.settings.showsValues = true;
-  constexpr int16_t kTexts = 14512, kRecordText = 9;
   const KeptRecords kept;
   const TableState& state = *StateOfTable(table);
   const LoadsWithoutLock looksOnly(*StateOfTable(table));
@@ -168,8 +168,8 @@ void PrintRecords(PageJob& job, ChartDocument& page, int16_t table) {
     LoadRecord(record, table, {.manyToOne = true});
     if (!state.isLoaded || IsStandIn(state)) continue;
     RefreshReferences(page);
-    GetPrintProgress().note = std::string(GetIndexedString(kTexts, kRecordText).View()) +
-                              std::to_string(position + 1) + " / " + std::to_string(count);
+    GetPrintProgress().note =
+        TextOf(kPrintedRecordText) + std::to_string(position + 1) + " / " + std::to_string(count);
     job.Print(page);
     PrintIdleStep();
   }

@@ -65,19 +65,17 @@ std::string GetStoredHelpTip(int16_t id) {
 
 PStr<255> GetHelpTipText(int16_t id) {
   const std::string text = GetStoredHelpTip(id);
-  const TextReference reference = ParseHelpTipStringRef(text);
-  return reference.list != 0 ? GetIndexedString(reference.list, reference.item) : PStr<255>(text);
+  const TextId reference = ParseHelpTipStringRef(text);
+  return reference ? GetIndexedString(reference) : PStr<255>(text);
 }
 
-TextReference ParseHelpTipStringRef(std::string_view text) {
+TextId ParseHelpTipStringRef(std::string_view text) {
   const size_t comma = text.find(',');
   if (!text.starts_with(':') || comma == text.npos || comma + 1 == text.size()) return {};
   return {NumberIn(text.substr(1, comma - 1)), NumberIn(text.substr(comma + 1))};
 }
 
-TextReference GetHelpTipStringRef(int16_t id) {
-  return ParseHelpTipStringRef(GetStoredHelpTip(id));
-}
+TextId GetHelpTipStringRef(int16_t id) { return ParseHelpTipStringRef(GetStoredHelpTip(id)); }
 
 OSErr StoreHelpTip(HelpTip& tip, std::string_view text) {
   return ChangeStoredTable(kTipsType, 0, [&](std::string& list) {

@@ -9,6 +9,7 @@
 
 #include "platform/base/types.h"
 #include "toolbox/core/pstring.h"
+#include "toolbox/core/text_id.h"
 
 namespace zv {
 
@@ -24,12 +25,9 @@ int16_t FindHelpTip(PView name);      // an id; 0: none
 std::string GetStoredHelpTip(int16_t id);
 PStr<255> GetHelpTipText(int16_t id);
 
-// The numbers of such a text. List 0: it is a plain one.
-struct TextReference {
-  int16_t list = 0, item = 0;
-};
-TextReference ParseHelpTipStringRef(std::string_view text);
-TextReference GetHelpTipStringRef(int16_t id);
+// The numbers of such a text. None: it is a plain one.
+TextId ParseHelpTipStringRef(std::string_view text);
+TextId GetHelpTipStringRef(int16_t id);
 
 // These answer 0 or an error, and wait while another client changes the tips. Id 0: a new one,
 // which comes back. A name that another tip has is refused.

@@ -7,8 +7,8 @@
 #include "net/protocol/resource_types.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/users/access.h"
 #include "toolbox/core/dialog_host.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/views/lists/list_view.h"
 
@@ -16,7 +16,6 @@ namespace zv {
 namespace {
 
 constexpr char kListObject[] = "MyEnumList";
-constexpr int16_t kTexts = 301;
 constexpr uint8_t kEditableState = 1;
 
 void AppendItems(HList& shown, const std::vector<ChoiceItem>& items, HListItem* parent) {
@@ -174,11 +173,10 @@ bool PickChoiceListValueDialog(int16_t id, PStr<80>& text) {
 }
 
 bool ModifyChoiceListDialog(int16_t id, PStr<80>& text) {
-  constexpr int16_t kChangedByOther = 5, kNotSaved = 12;
   text = {};
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kChoiceListType, id);
-  if (lock.IsHeldByOther()) Alert(GetIndexedString(kTexts, kChangedByOther));
+  if (lock.IsHeldByOther()) Alert(kListIsEditedText);
   ChoiceList choices;
   if (!lock.IsHeld() || LoadChoiceList(id, choices) != 0) return false;
 
@@ -193,7 +191,7 @@ bool ModifyChoiceListDialog(int16_t id, PStr<80>& text) {
   text = SelectedText(list);
   choices.items = ReadChoiceList(list).items;
   if (SaveChoiceList(id, choices) != 0) {
-    Alert(GetIndexedString(kTexts, kNotSaved));
+    Alert(kListNotSavedText);
     return false;
   }
   return HListGetSelectedItem(list) != nullptr;

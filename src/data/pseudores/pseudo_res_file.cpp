@@ -12,6 +12,7 @@
 #include "platform/base/clock.h"
 #include "platform/base/text_memory.h"
 #include "platform/files/forks.h"
+#include "resources/data/records.h"
 #include "toolbox/core/fork_access.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/spec_files.h"
@@ -98,10 +99,9 @@ OSErr CPseudoResFile::OpenLocal(bool allowInUse) {
 
 // Some files want to be the only copy in use, which can't be seen to without a mark.
 bool CPseudoResFile::MayGoOnUnmarked() {
-  constexpr int16_t kTexts = 1017, kQuestion = 39;
   const Handle settings = GetResource({"RWDB"_4, -2});
   if (!settings || GetHandleSize(settings) == 0 || **settings != 0) return true;
-  return AlertFormat(nullptr, kTexts, kQuestion, {});
+  return AlertFormat(nullptr, kAskOpenUnmarkedText);
 }
 
 bool CPseudoResFile::Create(OSType creator, OSType fileType) {

@@ -20,8 +20,8 @@
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
 #include "net/link/query_lines.h"
+#include "resources/lang/query_commands.h"
 #include "toolbox/core/dialog_host.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/screen/alerts.h"
 
@@ -232,9 +232,7 @@ void ClearSortCriteria(int16_t table) {
 }
 
 void RefuseSort() {
-  constexpr int16_t kTexts = 160, kRefused = 3, kRefusedInTransaction = 4;
-  Alert(GetIndexedString(kTexts,
-                         gRecordHost.Current().inTransaction ? kRefusedInTransaction : kRefused));
+  Alert(gRecordHost.Current().inTransaction ? kNoSortInTransactionText : kNoSortByFormulaText);
 }
 
 bool SortSelection(int16_t table, SortEditor editor) {

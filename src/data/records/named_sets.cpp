@@ -9,6 +9,7 @@
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"
+#include "resources/lang/vocabulary.h"
 #include "toolbox/core/bits.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
@@ -195,8 +196,7 @@ RecordBits BitsForSelection(VUserSet::Bits bits, int32_t count) {
 }  // namespace
 
 bool IsLocalSetName(PView name) {
-  constexpr int16_t kSymbols = 104, kLocalMarker = 12;
-  const PStr<255> marker = GetIndexedString(kSymbols, kLocalMarker);
+  const PStr<255> marker = GetIndexedString(kLocalMarkerText);
   return AreTextsEqual(name, "UserSet") || (!marker.IsEmpty() && name.starts_with(marker.View()));
 }
 

@@ -12,6 +12,7 @@
 #include "data/structure/table_definition.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
+#include "resources/forms/records/queries.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
@@ -30,8 +31,6 @@ struct DestinationRecord {
   uint8_t scope, filler;
 };
 static_assert(sizeof(DestinationRecord) == 132);
-
-constexpr int16_t kBooleanTexts = 1060, kTrueText = 15, kFalseText = 16;
 
 // The server doesn't know the sets that the process has itself. It puts what it finds into one of
 // its own, of which the process takes a copy.
@@ -80,7 +79,7 @@ PStr<80> GetQueryValueText(const QueryLine& line) {
     case kZvText: return PView(line.value);
     case kZvReal: FormatReal(ZvRealFromExtended(line.value), text); break;
     case kZvDate: return DateText(value);
-    case kZvBoolean: return GetIndexedString(kBooleanTexts, value.U16() ? kTrueText : kFalseText);
+    case kZvBoolean: return GetIndexedString(value.U16() ? kQueryTrueText : kQueryFalseText);
     case kZvInteger: NumToPString(static_cast<int16_t>(value.U16()), text); break;
     case kZvLongint: NumToPString(static_cast<int32_t>(value.U32()), text); break;
     case kZvTime: FormatTime(static_cast<int32_t>(value.U32()), text, 1); break;

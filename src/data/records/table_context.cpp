@@ -11,16 +11,14 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"
+#include "resources/data/records.h"
 #include "toolbox/core/bits.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kDeletionTexts = 154, kSomeNotDeleted = 1, kRecordInUse = 2;
-constexpr int16_t kEntryTexts = 160, kMayNotCreate = 5;
 constexpr int16_t kRecordInUseError = -9986;
 
 void AddToSelection(int16_t table, int32_t record) {
@@ -113,7 +111,7 @@ bool VDBTableContext_Table::DeleteRecord(const RecordIdentity& record, bool) {
   DatabaseErrorValue() = 0;
   const bool isDeleted = DeleteRecordOnServer(OwnerTable(), record.record);
   const int16_t error = std::exchange(DatabaseErrorValue(), int16_t{0});
-  if (error == kRecordInUseError) Alert(GetIndexedString(kDeletionTexts, kRecordInUse));
+  if (error == kRecordInUseError) Alert(kRecordStaysText);
   return isDeleted;
 }
 
@@ -121,7 +119,7 @@ bool VDBTableContext_Table::CreateRecord(const std::function<void()>& prepare) {
   const int16_t table = OwnerTable();
   PollServer();
   if (!MayAccessRecords(table, RecordAccess::kCreate)) {
-    Alert(GetIndexedString(kEntryTexts, kMayNotCreate));
+    Alert(kMayNotAddRecordsText);
     return false;
   }
   AskForSequence(static_cast<int16_t>(-table));
@@ -161,7 +159,7 @@ bool VDBTableContext_Table::DeleteUserSetRecords(VUserSet& userSet) {
   NoteTransactionChange();
   RefreshCountsOfSameSelection(table);
   if (error != 0 && CountBits(records.bytes, records.bitCount) > 1) {
-    Alert(GetIndexedString(kDeletionTexts, kSomeNotDeleted));
+    Alert(kSomeRecordsStayText);
   }
   const bool areGone = std::ranges::all_of(
       created, [&](int32_t record) { return DeleteRecordOnServer(table, record); });

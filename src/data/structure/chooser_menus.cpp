@@ -11,6 +11,7 @@
 #include "data/structure/title_lists.h"
 #include "net/protocol/resource_types.h"
 #include "platform/files/resources.h"
+#include "resources/lang/commands.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 
@@ -128,7 +129,7 @@ OwnedMenu BuildCommandThemeMenu(int16_t menuId) {
   const Handle themes = GetResource("FON#"_4, kThemeNames);
   const int32_t commands = themes ? GetHandleSize(themes) : 0;
   for (int16_t theme = 1;; ++theme) {
-    const PStr<255> name = GetIndexedString(kThemeNames, theme);
+    const PStr<255> name = GetIndexedString(kCommandThemeTexts[theme]);
     if (name.IsEmpty()) return menu;
     const OwnedMenu submenu = MakeMenu(static_cast<int16_t>(kFirstThemeMenu + theme - 1));
     for (int16_t command = 1; command <= commands; ++command) {

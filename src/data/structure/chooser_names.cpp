@@ -9,6 +9,10 @@
 #include "net/link/menu_bar_load.h"
 #include "net/protocol/resource_types.h"
 #include "platform/files/resources.h"
+#include "resources/data/records.h"
+#include "resources/forms/records/queries.h"
+#include "resources/lang/errors.h"
+#include "resources/lang/vocabulary.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
@@ -17,10 +21,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kSymbols = 104, kOpeningMark = 2, kClosingMark = 3;
-constexpr int16_t kMessages = 91, kNameIsTaken = 114;
-constexpr int16_t kDefaultNames = 71, kMenuBarName = 1;
-constexpr int16_t kThreeChoices = 868;
 constexpr int16_t kFirstPicture = 652, kLastPicture = 676;
 
 bool RelatesTo(TableDefinition definition, int16_t table) {
@@ -42,14 +42,14 @@ PStr<80> MenuBarName(int16_t bar, int16_t id) {
   if (!name.IsEmpty()) return PStr<80>(name);
   PStr<80> text, number;
   NumToPString(bar, number);
-  ConcatPascalStrings(text, {GetIndexedString(kDefaultNames, kMenuBarName), number});
+  ConcatPascalStrings(text, {GetIndexedString(kNewMenuBarText), number});
   return text;
 }
 
 PStr<80> InTableMarks(PView name) {
   PStr<80> text;
-  ConcatPascalStrings(text, {GetIndexedString(kSymbols, kOpeningMark), name,
-                             GetIndexedString(kSymbols, kClosingMark)});
+  ConcatPascalStrings(
+      text, {GetIndexedString(kBeforeTableText), name, GetIndexedString(kBehindTableText)});
   return text;
 }
 
@@ -75,7 +75,7 @@ void FillFormNameArray(NameChoice& forms, TableDefinition definition, int16_t se
 bool FormNameExists(TableDefinition definition, PView name) {
   for (int16_t i = 1; i <= definition.FormCount(); ++i) {
     if (!AreTextsEqual(PView(definition.Form(i).name), name)) continue;
-    Alert(GetIndexedString(kMessages, kNameIsTaken));
+    Alert(kFormNameTakenText);
     return true;
   }
   return false;
@@ -116,7 +116,7 @@ void FillPictureNameArray(NameChoice& pictures, int16_t selected) {
 
 void FillThreeChoiceArray(NameChoice& choices, int16_t selected) {
   for (int16_t item = 1; item <= 3; ++item)
-    choices.Add(GetIndexedString(kThreeChoices, item), item);
+    choices.Add(GetIndexedString(kFieldScopeTexts[item]), item);
   choices.SelectNumber(selected);
 }
 

@@ -18,6 +18,8 @@
 #include "net/link/request_link.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
+#include "resources/design/texts.h"
+#include "resources/users/access.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 #include "zvnet.h"
@@ -30,11 +32,10 @@ constexpr int16_t kChangeFailed = 44;
 // A name was free when it was looked at, and its object was there, but another designer may have
 // been faster.
 void TellFailure(OSErr error) {
-  constexpr int16_t kTexts = 307, kNameTaken = 6, kIsDeleted = 7;
   if (error == kErrExists)
-    Alert(GetIndexedString(kTexts, kNameTaken));
+    Alert(kNameIsTakenText);
   else if (error == kPseudoResNotFound || error == kErrNotFound)
-    Alert(GetIndexedString(kTexts, kIsDeleted));
+    Alert(kDeletedMeanwhileText);
   else if (error != kErrBusy && error != kZvNetConnectionLost)  // which the link has told
     ShowErrorText(kChangeFailed, error);
 }
@@ -118,13 +119,12 @@ class DesignChange::Step final : public UndoStep {
 };
 
 UndoStep::Outcome DesignChange::Step::Exchange() {
-  constexpr int16_t kTexts = 301, kChangedSince = 7;
   DesignChange change(fName, nullptr);
   OSErr error = 0;
   for (const Part& part : std::views::reverse(fParts)) {
     if (!TakeBack(part, change, error)) {
       change.TakeBack();
-      Alert(GetIndexedString(kTexts, kChangedSince));
+      Alert(kChangedSinceText);
       return HoldsWhatIsGone() ? kNotNow : kNeverAgain;
     }
     if (error != 0) break;
@@ -200,8 +200,7 @@ bool DesignChange::Lock(ResType type, int16_t id) {
   const bool isEdited = GetPseudoResourceLockOwner(type, id) != 0;
   if (!isEdited && !GetPseudoResource(type, id)) return false;
   TakeBack();  // nobody shall see half of it while the user reads
-  constexpr int16_t kTexts = 301, kBelongsToOthers = 9;
-  isEdited ? ShowAlreadyEditedAlert(type, id) : Alert(GetIndexedString(kTexts, kBelongsToOthers));
+  isEdited ? ShowAlreadyEditedAlert(type, id) : Alert(kBelongsToOthersText);
   return false;
 }
 
@@ -314,18 +313,17 @@ void DesignChange::TakeBack() {
 // --- Who edits what ---
 
 void ShowAlreadyEditedAlert(ResType type, int16_t id, PView message) {
-  constexpr int16_t kTexts = 301, kMethodText = 2, kFormText = 3, kOtherText = 4;
-  const int16_t text = type == kCodeType ? kMethodText : type == kFormType ? kFormText : kOtherText;
   const StPseudoResFile structure(StructurePseudoResFile());
-  const PStr<255> usual = GetIndexedString(kTexts, text);
+  const PStr<255> usual = GetIndexedString(type == kCodeType   ? kMethodIsEditedText
+                                           : type == kFormType ? kFormIsEditedText
+                                                               : kObjectIsEditedText);
   ShowLockerDialog("alreadyedit", message.empty() ? PView(usual) : message,
                    GetPseudoResourceLockOwner(type, id));
 }
 
 void ShowLockHolderAlert(TableDefinition table) {
-  constexpr int16_t kTexts = 302, kTableText = 3;
   ShowAlreadyEditedAlert(kTableType, GetDefinitionResource(table),
-                         GetIndexedString(kTexts, kTableText));
+                         GetIndexedString(kTableIsEditedText));
 }
 
 PStr<31> GetNameOfEditor(ResType type, int16_t id) {

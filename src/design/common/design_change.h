@@ -25,6 +25,7 @@
 #include "design/common/table_merge.h"
 #include "net/protocol/notices.h"
 #include "platform/base/undo_steps.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -39,6 +40,7 @@ class DesignChange {
  public:
   // The name as the Edit menu shows it behind "Undo". Without a history it can't be taken back.
   explicit DesignChange(PView name, UndoSteps* history = &gDesignHistory);
+  explicit DesignChange(TextId name) : DesignChange(GetIndexedString(name)) {}
   ~DesignChange();  // without Finish: all is as before
   DesignChange(const DesignChange&) = delete;
   DesignChange& operator=(const DesignChange&) = delete;

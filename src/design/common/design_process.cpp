@@ -27,6 +27,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/app/main_window.h"
 #include "shell/application_menus.h"
 #include "shell/clipboard_window.h"
 #include "shell/common_commands.h"
@@ -210,7 +211,6 @@ bool MayDesign() { return HasDesignAccess() && !gCompiledVariables.AreUsed(); }
 
 // 0: it can't start, or the user may not design, which he knows.
 ProcessNumber NeedDesignProcess() {
-  constexpr int16_t kProcessNames = 170, kDesignName = 3;
   if (!MayDesign()) {
     ShowNoAccessAlert();
     return 0;
@@ -218,7 +218,7 @@ ProcessNumber NeedDesignProcess() {
   if (const ProcessNumber running = GetDesignProcess()) return running;
   gLeaving = Leaving::kNo;
   return StartProcess({.main = Design,
-                       .name = GetIndexedString(kProcessNames, kDesignName),
+                       .name = GetIndexedString(kDesignProcessText),
                        .kind = kDesignProcess,
                        .stackBytes = GetProcessStackSize(kUserStack),
                        .ownConnection = true});

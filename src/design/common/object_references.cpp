@@ -24,6 +24,7 @@
 #include "platform/base/text_memory.h"
 #include "platform/files/file_types.h"
 #include "platform/files/resources.h"
+#include "resources/design/toolkit.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
@@ -60,7 +61,7 @@ class References {
   // A text that stands for an item of a list, ":15000,3".
   template <class Text>
   void Resolved(Text& text) const {
-    const TextReference named = ParseHelpTipStringRef(ViewOf(text));
+    const TextId named = ParseHelpTipStringRef(ViewOf(text));
     if (named.list == 0) return;
     ObjectReference reference{kText, named.list, named.item};
     if (const std::optional<std::string> now = fVisit(reference)) text = *now;
@@ -451,14 +452,12 @@ class Taking {
 
   // Its own, or one with a number.
   static PStr<31> FreeName(const ObjectAsset& asset) {
-    constexpr int16_t kTexts = 357, kStyleName = 6;
     const NamedTable& table = TableOf(asset.reference.type);
     const auto room = static_cast<size_t>(table.nameRoom - 1);
     const std::vector<NamedEntry> entries = ListNamedEntries(table);
     const bool isStyle = asset.reference.type == kStylesType;
     std::string name(asset.name.View().substr(0, room));
-    const std::string beginning =
-        isStyle || name.empty() ? std::string(GetIndexedString(kTexts, kStyleName).View()) : name;
+    const std::string beginning = isStyle || name.empty() ? TextOf(kNewStyleNameText) : name;
     int number = 2;
     for (const NamedEntry& entry : entries)
       if (isStyle) number = std::max(number, entry.id + 1);

@@ -17,6 +17,9 @@
 #include "forms/runtime/userenv/user_list.h"
 #include "net/protocol/resource_types.h"
 #include "platform/files/file_types.h"
+#include "resources/design/texts.h"
+#include "resources/lang/errors.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/name_list.h"
 #include "toolbox/core/text_compare.h"
@@ -24,8 +27,6 @@
 
 namespace zv {
 namespace {
-
-enum ChangeName : int16_t { kRenameFormName = 15, kDeleteFormName = 16 };  // 'STR#' 307
 
 struct FormList {
   FormListRecord* head;
@@ -91,13 +92,12 @@ void MoveUsedForm(be16& position, int removed) {
 }  // namespace
 
 PStr<255> FaultOfFormName(TableDefinition table, PView name, int16_t form) {
-  constexpr int16_t kTexts = 307, kIsEmpty = 1, kIsTooLong = 2, kMessages = 91, kIsTaken = 114;
   constexpr size_t kLongestName = 31;
-  if (name.empty()) return GetIndexedString(kTexts, kIsEmpty);
-  if (name.size() > kLongestName) return GetIndexedString(kTexts, kIsTooLong);
+  if (name.empty()) return GetIndexedString(kNameIsEmptyText);
+  if (name.size() > kLongestName) return GetIndexedString(kNameIsTooLongText);
   for (int16_t i = 1; i <= table.FormCount(); ++i)
     if (table.Form(i).id != form && AreTextsEqual(PView(table.Form(i).name), name))
-      return GetIndexedString(kMessages, kIsTaken);
+      return GetIndexedString(kFormNameTakenText);
   return {};
 }
 
@@ -200,7 +200,7 @@ bool RenameForm(TableDefinition table, int16_t form, PView name) {
     Alert(fault);
     return false;
   }
-  DesignChange change(GetIndexedString(307, kRenameFormName));
+  DesignChange change(kRenameFormStepText);
   if (!change.Lock(kFormType, form)) return false;
   PStr<31> before;
   OSErr error = ChangeFormRecord(change, table, form, [&](FormRecord& entry) {
@@ -232,11 +232,10 @@ std::vector<int16_t> MethodsOfObjects(int16_t form) {
 }  // namespace
 
 bool MayDeleteForm(TableDefinition table, int16_t form) {
-  constexpr int16_t kTexts = 307, kIsUsed = 5;
   const int16_t position = FindFormPosition(table, form);
   const FormListRecord* used = table.Forms();
   if (position != 0 && used->inputForm != position && used->outputForm != position) return true;
-  Alert(GetIndexedString(kTexts, kIsUsed));
+  Alert(kFormIsUsedText);
   return false;
 }
 
@@ -244,7 +243,7 @@ bool DeleteForm(TableDefinition table, int16_t form) {
   if (!MayDeleteForm(table, form)) return false;
   std::vector<int16_t> methods = MethodsOfObjects(form);
   methods.push_back(FindFormRecord(table, form)->methodId);
-  DesignChange change(GetIndexedString(307, kDeleteFormName));
+  DesignChange change(kDeleteFormStepText);
   if (!change.Lock(kFormType, form)) return false;
   OSErr error = change.ChangeTable(
       kTableFormsType, table->formList,

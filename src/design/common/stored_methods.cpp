@@ -18,6 +18,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/files/file_types.h"
+#include "resources/design/texts.h"
 #include "shell/dialogs.h"
 #include "shell/menus/menu_records.h"
 #include "toolbox/core/formatted_strings.h"
@@ -32,12 +33,6 @@ namespace zv {
 namespace {
 
 constexpr ResType kCommentType = "CCHE"_4, kArgumentsType = "PrTo"_4;
-
-enum ChangeName : int16_t {  // 'STR#' 307, as the Edit menu names them
-  kNewMethodName = 11,
-  kRenameMethodName = 12,
-  kDeleteMethodName = 13,
-};
 
 std::span<MethodRecord> MethodsIn(std::string& list) {
   return {reinterpret_cast<MethodRecord*>(list.data()), list.size() / sizeof(MethodRecord)};
@@ -143,33 +138,29 @@ bool RenameCallsInLine(Handle tokens, PView before, PView name) {
 }
 
 void TellWhatKeepsOldName(const std::string& names) {
-  constexpr int16_t kTexts = 310, kStaysText = 8;
   if (names.empty()) return;
   const PStr<255> shown(names);
-  Alert(FormatIndexedString(kTexts, kStaysText, {PView(shown)}));
+  Alert(FormatIndexedString(kOldNameStaysText, {PView(shown)}));
 }
 
 MethodCalls AskForCalls(PView method) {
-  constexpr int16_t kTexts = 310, kRenameCallsText = 2, kRenameUsesText = 7;
   const int32_t calls = CountCalls(method), items = CountMenuItemsOf(method),
                 users = CountUsersStartingWith(method);
   const bool isNamed = calls + items + users > 0;
   const bool follow =
       isNamed &&
-      (items + users == 0 ? AlertFormat(nullptr, kTexts, kRenameCallsText, {calls})
-                          : AlertFormat(nullptr, kTexts, kRenameUsesText, {calls, items, users}));
+      (items + users == 0 ? AlertFormat(nullptr, kAskRenameCallsText, {calls})
+                          : AlertFormat(nullptr, kAskRenameUsesText, {calls, items, users}));
   return follow ? MethodCalls::kFollow : MethodCalls::kStay;
 }
 
 PStr<255> FaultOfMethodName(PView name, int16_t code) {
-  constexpr int16_t kTexts = 307, kIsEmpty = 1, kIsTooLong = 2, kIsTaken = 3, kMeansMore = 4;
   constexpr size_t kLongestName = 31;
-  const auto fault = [](int16_t item) { return PStr<255>(GetIndexedString(kTexts, item)); };
-  if (name.empty()) return fault(kIsEmpty);
-  if (name.size() > kLongestName) return fault(kIsTooLong);
+  if (name.empty()) return GetIndexedString(kNameIsEmptyText);
+  if (name.size() > kLongestName) return GetIndexedString(kNameIsTooLongText);
   const MethodRecord* other = FindByName(ProjectMethods(), name);
-  if (other && other->codeId != code) return fault(kIsTaken);
-  return other || IsOneName(name) ? PStr<255>() : fault(kMeansMore);
+  if (other && other->codeId != code) return GetIndexedString(kMethodNameTakenText);
+  return other || IsOneName(name) ? PStr<255>() : GetIndexedString(kMethodNameMisreadText);
 }
 
 std::optional<MethodRecord> FindMethodRecord(int16_t code) {
@@ -184,7 +175,7 @@ bool CreateMethodFromText(PView name, std::string_view text, int16_t& code) {
     Alert(fault);
     return false;
   }
-  DesignChange change(GetIndexedString(307, kNewMethodName));
+  DesignChange change(kNewMethodStepText);
   const auto made = MakeCounted<MethodCode>();
   OSErr error = TokenizeLines(text, *made);
   MethodRecord entry{};
@@ -199,7 +190,7 @@ bool RenameMethod(int16_t code, PView name, MethodCalls calls) {
     Alert(fault);
     return false;
   }
-  DesignChange change(GetIndexedString(307, kRenameMethodName));
+  DesignChange change(kRenameMethodStepText);
   if (!change.Lock(kCodeType, code)) return false;
   PStr<31> before;
   OSErr error = ChangeMethodRecord(change, code, [&](MethodRecord& method) {
@@ -219,7 +210,7 @@ bool RenameMethod(int16_t code, PView name, MethodCalls calls) {
 }
 
 bool DeleteMethod(int16_t code) {
-  DesignChange change(GetIndexedString(307, kDeleteMethodName));
+  DesignChange change(kDeleteMethodStepText);
   if (!change.Lock(kCodeType, code)) return false;
   OSErr error = change.ChangeTable(
       kMethodsType, 0,

@@ -6,18 +6,14 @@
 #include "design/debugger/breaks/break_manager.h"
 #include "lang/interp/run/frame_evaluation.h"
 #include "net/protocol/resource_types.h"
+#include "resources/design/debugger/debugger.h"
 #include "resources/design/debugger/menus.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kDebuggerTexts = 852, kStoredIcon = 851, kDisabledIcon = 878;
-enum TextItem : int16_t { kBreakTitle = 21, kConditionTitle = 22, kCatchTitle = 24 };
-
-std::string Text(int16_t item) {
-  return std::string(GetIndexedString(kDebuggerTexts, item).View());
-}
+constexpr int16_t kStoredIcon = 851, kDisabledIcon = 878;
 
 // With the error beside a condition that could not be worked out.
 TreeItem ItemOf(ATraceDesc& entry) {
@@ -36,7 +32,7 @@ TreeItem ItemOf(ATraceDesc& entry) {
 // --- Break points ---
 
 ABreakListView::ABreakListView(VView* parent)
-    : ATreeListView(parent, Text(kBreakTitle), Text(kConditionTitle)) {
+    : ATreeListView(parent, TextOf(kBreakPointColumnText), TextOf(kConditionColumnText)) {
   Rebuild();
 }
 
@@ -101,7 +97,7 @@ void ABreakListView::PopUpMenu(Point) {
 // --- What is caught ---
 
 ACatchListView::ACatchListView(VView* parent)
-    : ATreeListView(parent, Text(kCatchTitle), Text(kConditionTitle)) {
+    : ATreeListView(parent, TextOf(kCatchColumnText), TextOf(kConditionColumnText)) {
   Rebuild();
 }
 

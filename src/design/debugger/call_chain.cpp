@@ -1,17 +1,13 @@
 #include "design/debugger/call_chain.h"
 
 #include "lang/interp/run/line_watch.h"
+#include "resources/design/debugger/debugger.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kDebuggerTexts = 852;
-enum TextItem : int16_t { kBeforeLineNumber = 15, kCallsTitle = 23, kMethodIcon = 880 };
-
-std::string Text(int16_t item) {
-  return std::string(GetIndexedString(kDebuggerTexts, item).View());
-}
+constexpr int16_t kMethodIcon = 880;
 
 }  // namespace
 
@@ -28,7 +24,7 @@ std::vector<CalledMethod> GetCallChain() {
 }
 
 AStackView::AStackView(VView* parent, Host host)
-    : ATreeListView(parent, Text(kCallsTitle), {}), fHost(std::move(host)) {}
+    : ATreeListView(parent, TextOf(kCallsColumnText), {}), fHost(std::move(host)) {}
 
 void AStackView::Rebuild(const MethodFrame* shown) {
   constexpr size_t kMostShown = 1000;  // of methods that call themselves
@@ -40,7 +36,7 @@ void AStackView::Rebuild(const MethodFrame* shown) {
     const CalledMethod& method = fChain[i];
     const int32_t line = LineOfFrame(*method.frame);
     Items().InsertItem(-1, {.name = std::string(method.code->GetName().View()) +
-                                    Text(kBeforeLineNumber) + std::to_string(line),
+                                    TextOf(kBeforeLineNumberText) + std::to_string(line),
                             .icon = kMethodIcon,
                             .canOpen = method.frame->statement.parameters.size() > 0,
                             .id = static_cast<int32_t>(i)});

@@ -5,6 +5,7 @@
 #include "design/debugger/breaks/break_dialog.h"
 #include "design/debugger/breaks/break_manager.h"
 #include "lang/interp/run/line_watch.h"
+#include "resources/design/debugger/debugger.h"
 #include "resources/design/debugger/menus.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/indexed_strings.h"
@@ -17,8 +18,6 @@ namespace zv {
 namespace {
 
 constexpr int32_t kBarHeight = 35, kPadding = 4, kLeastPane = 40;
-constexpr int16_t kDebuggerTexts = 852, kButtonNames = 863;
-enum TextItem : int16_t { kExpressionsTitle = 19, kValuesTitle = 30 };
 
 struct ButtonOfBar {
   int32_t command;
@@ -45,10 +44,6 @@ constexpr OtherKey kOtherKeys[] = {
     {kTraceWatchSelection, 0, 'D'},
 };
 
-std::string Text(int16_t list, int16_t item) {
-  return std::string(GetIndexedString(list, item).View());
-}
-
 int32_t CommandOfKey(const VKeySwitch& key) {
   const auto fits = [&](const auto& entry) {
     if (!key.HasCommandKey()) return entry.key != 0 && key.GetKey() == entry.key;
@@ -68,15 +63,15 @@ TracePanel::TracePanel(const AreaPlace& place, ADebugWindow& window)
   AddButtons();
   fMethod = new AStaticTextView(this, true);
   fReason = new AStaticTextView(this, false);
-  fGroups = new AWatchView(this, AWatchView::Kind::kGroups, Text(kDebuggerTexts, kValuesTitle),
-                           HostOfWatches());
+  fGroups =
+      new AWatchView(this, AWatchView::Kind::kGroups, TextOf(kNameColumnText), HostOfWatches());
   fCalls = new AStackView(
       this,
       {.show = [this](MethodFrame& frame) { ShowContext(frame); },
        .watch = [this](const std::shared_ptr<AWatch>& watch) { fExpressions->AddWatch(watch); },
        .changed = [this] { RefreshValues(); }});
-  fExpressions = new AWatchView(this, AWatchView::Kind::kExpressions,
-                                Text(kDebuggerTexts, kExpressionsTitle), HostOfWatches());
+  fExpressions = new AWatchView(this, AWatchView::Kind::kExpressions, TextOf(kExpressionColumnText),
+                                HostOfWatches());
   fCode = new CodePane(this, *this);
   const auto slider = [this](bool isHorizontal, auto move) {
     return new ASliderView(this, isHorizontal, [this, move](int32_t way) {
@@ -114,7 +109,7 @@ TracePanel::TracePanel(const AreaPlace& place, ADebugWindow& window)
 
 void TracePanel::AddButtons() {
   for (const ButtonOfBar& button : kButtons) {
-    CreateCommand(button.command, VText(PView(Text(kButtonNames, button.name))));
+    CreateCommand(button.command, VText(PView(TextOf(kTraceButtonTexts[button.name]))));
     auto* made =
         new VPushButton(this, button.command, VStr<1>(), {.normal = GetDebuggerIcon(button.icon)});
     made->SetRollover(true);
@@ -130,7 +125,7 @@ int32_t TracePanel::LayOutButtons() {
   const bool hasNames = GetWidth() >= kWidthForNames;
   if (std::exchange(fHasNames, hasNames) != hasNames) {
     for (size_t i = 0; i < kNamed; ++i)
-      fButtons[i]->SetName(hasNames ? VText(PView(Text(kButtonNames, kButtons[i].name)))
+      fButtons[i]->SetName(hasNames ? VText(PView(TextOf(kTraceButtonTexts[kButtons[i].name])))
                                     : VText(PView()));
   }
   int32_t h = kPadding;

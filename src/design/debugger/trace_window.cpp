@@ -21,6 +21,7 @@
 #include "platform/base/bytes.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/design/debugger/debugger.h"
 #include "shell/common_commands.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/indexed_strings.h"
@@ -93,10 +94,9 @@ Rect LastPlace() {
 }
 
 PStr<255> TitleOfProcess() {
-  constexpr int16_t kTitles = 77, kTrace = 1;
   const TaskUser* user = CurrentTaskUser();
   PStr<255> title;
-  AppendPascalString(title, GetIndexedString(kTitles, kTrace), user ? user->name : PStr<30>());
+  AppendPascalString(title, GetIndexedString(kTraceTitleText), user ? user->name : PStr<30>());
   return title;
 }
 

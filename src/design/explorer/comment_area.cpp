@@ -8,7 +8,7 @@
 #include "design/common/design_change.h"
 #include "design/common/edited_area.h"
 #include "net/protocol/resource_types.h"
-#include "toolbox/core/indexed_strings.h"
+#include "resources/design/texts.h"
 
 namespace zv {
 namespace {
@@ -96,7 +96,6 @@ bool CommentArea::Exists(const Subject& subject) {
 }
 
 void CommentArea::Store() {
-  constexpr int16_t kTexts = 310, kChangeName = 5;
   if (fSubject.id == 0) return;
   StyledMacText text = fEditor->GetText();
   if (text == fStored || !Exists(fSubject)) return;
@@ -108,7 +107,7 @@ void CommentArea::Store() {
   }
   const auto type = static_cast<ResType>(fSubject.kind);
   const std::string packed = PackDesignComment(text);
-  DesignChange change(GetIndexedString(kTexts, kChangeName));
+  DesignChange change(kCommentStepText);
   if (change.Finish(packed.empty() ? change.Remove(type, fSubject.id)
                                    : change.Write(type, fSubject.id, packed))) {
     fStored = fEditor->GetText();

@@ -34,6 +34,7 @@
 #include "platform/base/clock.h"
 #include "platform/base/text_memory.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/design/texts.h"
 #include "shell/ask_for_all.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
@@ -73,19 +74,6 @@ constexpr int32_t kMethodsPage = 3;
 constexpr const char* kButtons[] = {"explo_new", "explo_open", "explo_rename", "explo_delete",
                                     "explo_properties"};
 
-// 'STR#' 310.
-constexpr int16_t kTexts = 310;
-enum : int16_t {
-  kNewMethodName = 1,
-  kDeleteText = 3,
-  kDeleteUsedText = 4,
-  kChangedByText = 6,
-  kDeleteNamedText = 9,
-  kDeleteShownText = 10,
-  kRenameFormText = 11,
-  kNothingSelectedText = 12,
-};
-
 // What can be renamed and deleted in the Explorer.
 bool IsNamedHere(const DesignItem& item) {
   return item.kind == DesignKind::kMethod || item.kind == DesignKind::kForm;
@@ -117,7 +105,7 @@ PStr<255> WithEditor(const PStr<255>& name, const FoundObject& object) {
   const PStr<31> editor = GetNameOfEditor(isCode ? kCodeType : kFormType,
                                           object.code != 0 ? object.code : object.item.id);
   if (editor.IsEmpty()) return name;
-  return FormatIndexedString(kTexts, kChangedByText, {PView(name), PView(editor)});
+  return FormatIndexedString(kChangedByText, {PView(name), PView(editor)});
 }
 
 // Null: it is described in words.
@@ -136,16 +124,18 @@ PStr<255> AskToDeleteMethod(const DesignItem& method) {
   const int32_t lines = CountUsesOfMethod(name), items = CountMenuItemsOf(name),
                 users = CountUsersStartingWith(name);
   if (items + users > 0)
-    return FormatIndexedString(kTexts, kDeleteNamedText, {name, lines, items, users});
-  return FormatIndexedString(kTexts, lines == 0 ? kDeleteText : kDeleteUsedText, {name, lines});
+    return FormatIndexedString(kAskDeleteUsedMethodText, {name, lines, items, users});
+  return FormatIndexedString(lines == 0 ? kAskDeleteObjectText : kAskDeleteUsedObjectText,
+                             {name, lines});
 }
 
 PStr<255> AskToDeleteForm(const DesignItem& form) {
   const PView name = form.name;
   const int32_t lines = CountUsesOfForm(form.table, name),
                 forms = CountFormsWithForm(form.table, name);
-  if (forms > 0) return FormatIndexedString(kTexts, kDeleteShownText, {name, forms, lines});
-  return FormatIndexedString(kTexts, lines == 0 ? kDeleteText : kDeleteUsedText, {name, lines});
+  if (forms > 0) return FormatIndexedString(kAskDeleteUsedFormText, {name, forms, lines});
+  return FormatIndexedString(lines == 0 ? kAskDeleteObjectText : kAskDeleteUsedObjectText,
+                             {name, lines});
 }
 
 class Explorer final : public ADialZv {
@@ -216,9 +206,8 @@ class Explorer final : public ADialZv {
 };
 
 void Explorer::InitObjects() {
-  constexpr int16_t kPageNames = 309;
   for (size_t page = 0; page < std::size(kPages); ++page) {
-    const PStr<255> name = GetIndexedString(kPageNames, static_cast<int16_t>(page + 1));
+    const PStr<255> name = GetIndexedString(kExplorerPageTexts[static_cast<int>(page + 1)]);
     HListAppendNewItem(fPages, {.text = name.View()})->icon = IconOfKind(kObjectsOfPages[page]);
     fLists.push_back(GetDesignList(kPages[page]));
   }
@@ -302,10 +291,9 @@ void Explorer::ShowSelection() {
   UpdateButtons();
   const CodeOwner* owner = fDescribed.code != 0 ? FindCodeOwner(fDescribed.code) : nullptr;
   const bool isMethod = ShowMethod(owner);
-  const std::string text = isMethod ? std::string()
-                           : fDescribed.item
-                               ? DescribeItem(fDescribed.item)
-                               : std::string(GetIndexedString(kTexts, kNothingSelectedText).View());
+  const std::string text = isMethod          ? std::string()
+                           : fDescribed.item ? DescribeItem(fDescribed.item)
+                                             : TextOf(kNothingSelectedText);
   const PStr<255> name(owner ? std::string(NameOfCode(*owner).View())
                              : NameWithTable(fDescribed.item));
   fName = name;
@@ -379,8 +367,7 @@ int32_t Explorer::HandleHit(DialogHit& hit) {
 // "Method 1", or the next one that is free.
 PStr<31> FreeMethodName() {
   for (int number = 1;; ++number) {
-    const PStr<31> name(std::string(GetIndexedString(kTexts, kNewMethodName).View()) + ' ' +
-                        std::to_string(number));
+    const PStr<31> name(TextOf(kNewMethodNameText) + ' ' + std::to_string(number));
     if (FaultOfMethodName(name).IsEmpty()) return name;
   }
 }
@@ -415,10 +402,9 @@ void Explorer::NewMethod() {
 
 // Escape gives up a new method with its name.
 void Explorer::DropBegunMethod() {
-  constexpr int16_t kStepNames = 307, kNewMethodStep = 11;
   if (!fHasBegun || HListIsEditing(fShown)) return;
   fHasBegun = false;
-  if (gDesignHistory.GetUndoName() == GetIndexedString(kStepNames, kNewMethodStep).View())
+  if (gDesignHistory.GetUndoName() == GetIndexedString(kNewMethodStepText).View())
     gDesignHistory.Undo();
 }
 
@@ -470,7 +456,7 @@ void Explorer::TakeName() {
     if (item.kind == DesignKind::kMethod)
       return RenameMethod(item.id, name, AskForCalls(item.name));
     const int32_t lines = CountUsesOfForm(item.table, item.name);
-    return (lines == 0 || AlertFormat(Window(), kTexts, kRenameFormText, {lines})) &&
+    return (lines == 0 || AlertFormat(Window(), kAskRenameUsedFormText, {lines})) &&
            RenameForm(item.table, item.id, name);
   };
   const bool isRenamed = rename();

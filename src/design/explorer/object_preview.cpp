@@ -15,6 +15,7 @@
 #include "lang/tokens/plugin_help.h"
 #include "lang/tokens/token_text.h"
 #include "platform/files/resources.h"
+#include "resources/design/texts.h"
 #include "shell/dialogs.h"
 #include "shell/menus/menu_records.h"
 #include "toolbox/core/indexed_strings.h"
@@ -23,44 +24,23 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kTexts = 308;
 constexpr char kLineEnd = '\r';
 
-enum Text : int16_t {  // 'STR#' 308
-  kRecordsText = 1,
-  kFieldsText = 2,
-  kIndexedText = 3,
-  kUniqueText = 4,
-  kMandatoryText = 5,
-  kInvisibleText = 6,
-  kChoicesText = 7,
-  kInputFormText = 8,
-  kOutputFormText = 9,
-  kHiddenText = 10,
-  kObjectsText = 11,
-  kPagesText = 12,
-  kHasMethodText = 13,
-  kDamagedText = 14,
-  kFirstTypeText = 21,  // and the type of a field
-};
-
-std::string TextOf(int16_t item) { return std::string(GetIndexedString(kTexts, item).View()); }
-
 // "120 records".
-std::string NumberOf(int32_t count, Text what) {
+std::string NumberOf(int32_t count, TextId what) {
   return std::to_string(count) + ' ' + TextOf(what);
 }
 
 std::string DescribeField(TableDefinition table, int16_t number) {
   const FieldRecord& field = table.Field(number);
-  std::string text = TextOf(static_cast<int16_t>(kFirstTypeText + field.type));
+  std::string text = TextOf(kFirstFieldTypeText + field.type);
   if (field.type == kAlphaField) text += ' ' + std::to_string(int16_t{field.length});
   if (field.IsSubtable()) return text;
-  const std::pair<uint8_t, Text> attributes[] = {{kFieldIndexed, kIndexedText},
-                                                 {kFieldUnique, kUniqueText},
-                                                 {kFieldMandatory, kMandatoryText},
-                                                 {kFieldInvisible, kInvisibleText},
-                                                 {kFieldHasChoiceList, kChoicesText}};
+  const std::pair<uint8_t, TextId> attributes[] = {{kFieldIndexed, kFieldIsIndexedText},
+                                                   {kFieldUnique, kFieldIsUniqueText},
+                                                   {kFieldMandatory, kFieldIsMandatoryText},
+                                                   {kFieldInvisible, kFieldIsInvisibleText},
+                                                   {kFieldHasChoiceList, kFieldHasChoicesText}};
   for (const auto& [attribute, name] : attributes)
     if (field.attributes & attribute) text += ", " + TextOf(name);
   if (field.RelatesToRecord())
@@ -71,7 +51,7 @@ std::string DescribeField(TableDefinition table, int16_t number) {
 std::string DescribeTable(TableDefinition table) {
   std::string text;
   if (table->number > 0)
-    text = NumberOf(GetRecordsInTable(table->number), kRecordsText) + kLineEnd + kLineEnd;
+    text = NumberOf(GetRecordsInTable(table->number), kCountRecordsText) + kLineEnd + kLineEnd;
   for (int16_t field = 1; field <= table.FieldCount(); ++field)
     text +=
         std::string(table.Field(field).name.View()) + ": " + DescribeField(table, field) + kLineEnd;
@@ -81,15 +61,15 @@ std::string DescribeTable(TableDefinition table) {
 std::string DescribeForm(TableDefinition table, int16_t form) {
   const auto entry = FindFormRecord(table, form);
   const auto loaded = LoadFormDefinition(form, FormSource::kStructure).form;
-  if (!entry || !loaded) return TextOf(kDamagedText);
+  if (!entry || !loaded) return TextOf(kObjectIsDamagedText);
   size_t objects = 0;
   for (const FormPart& part : loaded->parts) objects += part.size();
-  std::string text = NumberOf(static_cast<int32_t>(objects), kObjectsText) + ", " +
-                     NumberOf(loaded->PageCount(), kPagesText) + kLineEnd;
+  std::string text = NumberOf(static_cast<int32_t>(objects), kCountObjectsText) + ", " +
+                     NumberOf(loaded->PageCount(), kCountPagesText) + kLineEnd;
   const int16_t position = FindFormPosition(table, form);
-  if (table.Forms()->inputForm == position) text += TextOf(kInputFormText) + kLineEnd;
-  if (table.Forms()->outputForm == position) text += TextOf(kOutputFormText) + kLineEnd;
-  if (entry->IsHidden()) text += TextOf(kHiddenText) + kLineEnd;
+  if (table.Forms()->inputForm == position) text += TextOf(kIsInputFormText) + kLineEnd;
+  if (table.Forms()->outputForm == position) text += TextOf(kIsOutputFormText) + kLineEnd;
+  if (entry->IsHidden()) text += TextOf(kIsHiddenFromUsersText) + kLineEnd;
   if (entry->methodId != 0) text += kLineEnd + TextOfMethod(entry->methodId, table);
   return text;
 }
@@ -105,14 +85,14 @@ void AddChoices(const std::vector<ChoiceItem>& items, const std::string& indent,
 std::string DescribeChoiceList(PView name) {
   ChoiceList list;
   std::string text;
-  if (LoadChoiceList(FindChoiceListByName(name), list) != 0) return TextOf(kDamagedText);
+  if (LoadChoiceList(FindChoiceListByName(name), list) != 0) return TextOf(kObjectIsDamagedText);
   AddChoices(list.items, {}, text);
   return text;
 }
 
 std::string DescribeMenuBar(int16_t id) {
   const auto bar = ReadMenuBar(id);
-  if (!bar) return TextOf(kDamagedText);
+  if (!bar) return TextOf(kObjectIsDamagedText);
   std::string text;
   for (const int16_t menu : bar->menus) {
     const auto stored = ReadMenu(menu);
@@ -161,7 +141,7 @@ int BlocksOpenedBy(uint8_t kind) {
 std::string TextOfMethod(int16_t code, TableDefinition table) {
   const StProcessVariables database;
   const LoadedMethod method = LoadMethodCode(code);
-  if (!method.code) return method.error != 0 ? TextOf(kDamagedText) : std::string();
+  if (!method.code) return method.error != 0 ? TextOf(kObjectIsDamagedText) : std::string();
   std::string text;
   int level = 0;
   for (const OwnedHandle& line : method.code->lines) {

@@ -37,6 +37,7 @@
 #include "platform/base/text_memory.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/design/form_editor.h"
 #include "resources/formeditor/menus.h"
 #include "shell/design_windows.h"
 #include "shell/dialog_class.h"
@@ -50,21 +51,6 @@ namespace {
 constexpr char kArea[] = "editor", kZoom[] = "tZoom", kMarks[] = "fe_visu_item",
                kTakeLock[] = "T50", kTest[] = "T22", kMethod[] = "bMethod", kState[] = "vState",
                kArrange[] = "fe_arrange";
-
-enum EditorText : int16_t {  // 'STR#' 679
-  kTitleText = 10,
-  kDamagedText = 11,
-  kUnknownText = 12,
-  kTooDeepText = 13,
-  kReadOnlyText = 14,
-  kFreeText = 18,
-  kCloseUnsavedText = 24,
-  kIsGoneText = 26,
-  kIsEmptyText = 32,
-  kStoreGoneText = 29,
-};
-constexpr int16_t kTexts = 679;
-PStr<255> TextOf(EditorText text) { return GetIndexedString(kTexts, text); }
 
 class FormEditorWindow final : public ADialZv, public DesignDocument, private EditorWatcher {
  public:
@@ -215,7 +201,7 @@ void FormEditorWindow::ShowNewStyles() {
 }
 
 void FormEditorWindow::ShowTitle() {
-  SetWTitle(GetWindow(), PStr<255>(std::string(TextOf(kTitleText).View()) +
+  SetWTitle(GetWindow(), PStr<255>(TextOf(kFormTitleText) +
                                    std::string(PStr<31>(fEditor.GetStored().entry.name).View())));
 }
 
@@ -227,16 +213,16 @@ void FormEditorWindow::ShowState() {
   std::string state;
   switch (fError) {
     case FormError::kNone: break;
-    case FormError::kDamaged: state = TextOf(kDamagedText).View(); break;
-    case FormError::kUnknownObject: state = TextOf(kUnknownText).View(); break;
-    case FormError::kNestedTooDeep: state = TextOf(kTooDeepText).View(); break;
+    case FormError::kDamaged: state = TextOf(kFormIsDamagedText); break;
+    case FormError::kUnknownObject: state = TextOf(kFormIsOfLaterVersionText); break;
+    case FormError::kNestedTooDeep: state = TextOf(kFormNestedTooDeepText); break;
   }
   if (fIsGone) {
-    state = TextOf(kIsGoneText).View();
+    state = TextOf(kFormIsDeletedText);
   } else if (state.empty() && !fEditor.IsEditable()) {
     const PStr<31> other = GetNameOfEditor(kFormType, id);
-    state = other.IsEmpty() ? std::string(TextOf(kFreeText).View())
-                            : std::string(TextOf(kReadOnlyText).View()) + std::string(other.View());
+    state = other.IsEmpty() ? TextOf(kFormIsFreeText)
+                            : TextOf(kFormIsEditedByText) + std::string(other.View());
   }
   if (!fReason.empty()) state = fReason;
   SetDialogTextVariable(Context(), kState, state);
@@ -258,7 +244,7 @@ bool FormEditorWindow::Save() {
 
 bool FormEditorWindow::Store() {
   const bool wasGone = fIsGone;
-  if (wasGone && !AlertFormat(GetWindow(), kTexts, kStoreGoneText, {})) return false;
+  if (wasGone && !AlertFormat(GetWindow(), kAskStoreDeletedFormText)) return false;
   if (!StoreDesignedForm(fEditor)) return false;
   if (wasGone) {  // and the lock with it
     const StPseudoResFile structure(StructurePseudoResFile());
@@ -271,7 +257,7 @@ bool FormEditorWindow::Store() {
 
 // What can't be saved doesn't keep the window open, if the user says so.
 bool FormEditorWindow::MayClose() {
-  return Save() || (fReason.empty() && AlertDanger(GetWindow(), kTexts, kCloseUnsavedText, {}));
+  return Save() || (fReason.empty() && AlertDanger(GetWindow(), kAskCloseUnsavedFormText));
 }
 
 void FormEditorWindow::KeepUnsaved() {
@@ -479,7 +465,7 @@ void FormEditorWindow::Test() {
   constexpr int16_t kListUsages[] = {2, 4};
   if (!Save() || fIsGone) return;
   if (std::ranges::all_of(fEditor.GetForm().pages, &PageObjects::empty)) {
-    fReason = TextOf(kIsEmptyText).View();
+    fReason = TextOf(kFormIsEmptyText);
     return ShowState();
   }
   const int16_t usage = fEditor.GetEntry().usage;

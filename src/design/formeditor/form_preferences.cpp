@@ -5,6 +5,7 @@
 #include "design/formeditor/edit/kind_templates.h"
 #include "design/formeditor/editor_options.h"
 #include "platform/ui/ui_events.h"
+#include "resources/design/form_editor.h"
 #include "shell/dialog_form.h"
 #include "shell/dialog_rows.h"
 #include "shell/preferences/preference_pages.h"
@@ -43,8 +44,8 @@ void Load(DialogContext& dialog) {
 }
 
 void AskAndForgetTemplates(DialogContext& dialog) {
-  constexpr int16_t kTexts = 679, kQuestion = 28;
-  if (AlertOK(dialog.form->GetWindow(), GetIndexedString(kTexts, kQuestion))) ForgetKindTemplates();
+  if (AlertOK(dialog.form->GetWindow(), GetIndexedString(kAskForgetTemplatesText)))
+    ForgetKindTemplates();
 }
 
 void Hit(DialogContext& dialog, PView object) {

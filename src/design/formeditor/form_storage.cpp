@@ -12,6 +12,8 @@
 #include "forms/model/layout/entry_order.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/numbers.h"
+#include "resources/design/form_editor.h"
+#include "resources/design/texts.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/access_tests.h"
 
@@ -77,16 +79,13 @@ FormRecord UsualFormEntry() {
 }
 
 PStr<31> FreeFormName(TableDefinition table) {
-  constexpr int16_t kTexts = 679, kNewName = 16;
   for (int number = 1;; ++number) {
-    const std::string name =
-        std::string(GetIndexedString(kTexts, kNewName).View()) + " " + std::to_string(number);
+    const std::string name = TextOf(kNewFormNameText) + " " + std::to_string(number);
     if (FaultOfFormName(table, name).IsEmpty()) return name;
   }
 }
 
 int16_t CreateEmptyForm(TableDefinition table, PView name) {
-  constexpr int16_t kSteps = 307, kNewForm = 14;
   FormRecord entry = UsualFormEntry();
   entry.name = name.empty() ? FreeFormName(table) : PStr<31>(name);
   entry.owner = GetCurrentUserDefaultOwner();
@@ -97,7 +96,7 @@ int16_t CreateEmptyForm(TableDefinition table, PView name) {
   if (!stored) return 0;
   const std::string_view bytes(*stored, static_cast<size_t>(GetHandleSize(stored.get())));
   int16_t form = 0;
-  DesignChange change(GetIndexedString(kSteps, kNewForm));
+  DesignChange change(kNewFormStepText);
   return change.Finish(AddForm(change, table, entry, bytes, form)) ? form : int16_t{0};
 }
 

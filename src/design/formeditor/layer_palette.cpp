@@ -5,8 +5,9 @@
 #include <string>
 
 #include "design/formeditor/layout_editor.h"
+#include "resources/design/form_editor.h"
 #include "shell/dialog_class.h"
-#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/formatted_strings.h"
 
 namespace zv {
 namespace {
@@ -20,9 +21,8 @@ std::string NameOf(std::string_view letter, size_t layer) {
 
 // "Layer 3" until somebody gives it another name.
 PStr<31> NameOfLayer(const FormLayer& layer, size_t place) {
-  constexpr int16_t kTexts = 679, kUsualName = 31;
   if (!layer.name.IsEmpty()) return layer.name;
-  return std::string(GetIndexedString(kTexts, kUsualName).View()) + std::to_string(place + 1);
+  return std::string(FormatIndexedString(kLayerNumberText, {place + 1}).View());
 }
 
 class LayerPalette final : public ADialZv, private EditorWatcher {

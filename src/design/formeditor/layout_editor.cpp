@@ -6,16 +6,15 @@
 #include <utility>
 
 #include "forms/model/layout/object_places.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kStepNames = 804;
-
 PStr<255> NameOf(UndoKind kind) {
   constexpr int16_t kFirstName = 4;
-  return GetIndexedString(kStepNames, static_cast<int16_t>(kFirstName + static_cast<int>(kind)));
+  return GetIndexedString(kFormStepTexts[kFirstName + static_cast<int>(kind)]);
 }
 
 const GroupObject* AsGroup(const ObjectRef& object) {

@@ -10,6 +10,8 @@
 #include "design/formeditor/edit/new_looks.h"
 #include "design/formeditor/properties/chosen_values.h"
 #include "design/formeditor/properties/property_texts.h"
+#include "resources/design/form_editor.h"
+#include "resources/toolbox/menus.h"
 #include "shell/application_menus.h"
 #include "toolbox/controls/menus/grid_menu.h"
 #include "toolbox/core/indexed_strings.h"
@@ -296,10 +298,9 @@ bool DoLookCommand(LayoutEditor& editor, const PropertyPanel& panel, int32_t com
 }
 
 void FillLookMenus(const LayoutEditor& editor, const PropertyPanel& panel) {
-  constexpr int16_t kTexts = 679, kPage = 27;
   std::vector<std::string> pages;
   for (int32_t page = 0; page <= editor.GetForm().LastPage(); ++page)
-    pages.push_back(std::string(GetIndexedString(kTexts, kPage).View()) + std::to_string(page));
+    pages.push_back(TextOf(kPageOfFormText) + std::to_string(page));
   const MenuRef menu = GetApplicationMenu(kPagesMenu), fonts = GetApplicationMenu(kFontsMenu);
   if (menu && CountMenuItems(menu) != std::ssize(pages)) Fill(menu, pages);
   const PropertyRow* row = FindLook(panel, kFont);

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "design/formeditor/edit/pages.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
@@ -27,10 +28,9 @@ void PageButtons::TakeHit(PView object) {
 
 // Behind the last one a new page may follow.
 void PageButtons::GotoNext() {
-  constexpr int16_t kTexts = 132, kAddPage = 1;
   if (fEditor.GetPageNumber() < fEditor.GetForm().LastPage())
     fEditor.GotoPage(fEditor.GetPageNumber() + 1);
-  else if (MayAddPage() && AlertOK(fDialog.form->GetWindow(), GetIndexedString(kTexts, kAddPage)))
+  else if (MayAddPage() && AlertOK(fDialog.form->GetWindow(), GetIndexedString(kAskAddPageText)))
     InsertPage(fEditor);
 }
 

@@ -4,6 +4,7 @@
 
 #include "lang/interp/scheduler/process_events.h"
 #include "platform/ui/ui_events.h"
+#include "resources/toolbox/system.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/string.h"
@@ -95,13 +96,12 @@ bool AskKey(ObjectShortcut& shortcut) {
 }  // namespace
 
 std::string NameOfShortcut(const ObjectShortcut& shortcut) {
-  constexpr int16_t kNames = 9000;
   const std::string key = NameOfKey(shortcut);
   if (key.empty()) return {};
   std::string name;
   for (const auto& each : kModifiers) {
     if (!(shortcut.modifiers & each.modifier)) continue;
-    name += each.name ? std::string(GetIndexedString(kNames, each.name).View()) : "Super";
+    name += each.name ? TextOf(kKeyNameTexts[each.name]) : "Super";
     name += "+";
   }
   return name + key;

@@ -10,6 +10,7 @@
 #include "forms/model/layout/object_kinds.h"
 #include "forms/model/runtime/form_object.h"
 #include "lang/values/array_value.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -62,10 +63,9 @@ std::unique_ptr<DataDrag> MakeToolDrag(VFormObject& object, int32_t) {
 }
 
 void ToolButtons::FillMenu() {
-  constexpr int16_t kTexts = 679, kMore = 17;
   OwnedValue names;
   InitTextArrayValue(names);
-  AppendTextArrayElement(names, GetIndexedString(kTexts, kMore).View());
+  AppendTextArrayElement(names, GetIndexedString(kMoreToolsText).View());
   for (const MenuTool& tool : kMenuTools) AppendTextArrayElement(names, NameOfKind(tool.kind));
   names.array.current = 1;
   DefineDialogVariable(fDialog, kMenu, std::move(names), true);

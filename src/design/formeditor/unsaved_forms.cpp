@@ -16,17 +16,11 @@
 #include "net/link/unsaved_work.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
-
-enum EditorText : int16_t {
-  kTexts = 679,
-  kIsBackText = 22,
-  kIsNewText = 23,
-  kQuitUnsavedText = 25
-};
 
 struct UnsavedForm {
   int16_t table, id;
@@ -47,9 +41,9 @@ bool IsAsItWas(const UnsavedForm& unsaved, TableDefinition table) {
   return !read.isMissing && BytesOf(read.form) == unsaved.stored;
 }
 
-void ShowWhyItIsHere(int16_t form, EditorText text) {
+void ShowWhyItIsHere(int16_t form, TextId text) {
   if (DesignDocument* document = FindDocument(kFormType, form))
-    document->Reveal({.error = GetIndexedString(kTexts, text)});
+    document->Reveal({.error = GetIndexedString(text)});
 }
 
 // As a step. False: others have changed the form, or edit it.
@@ -62,7 +56,7 @@ bool ShowInItsForm(const UnsavedForm& unsaved) {
   LayoutEditor* editor = FindFormEditor(unsaved.id);
   if (!editor || !editor->IsEditable()) return false;
   editor->ReplaceForm(unsaved.form);
-  ShowWhyItIsHere(unsaved.id, kIsBackText);
+  ShowWhyItIsHere(unsaved.id, kFormChangesKeptText);
   return true;
 }
 
@@ -107,7 +101,7 @@ bool StoreAnew(const UnsavedForm& unsaved) {
       return false;
     });
   }
-  ShowWhyItIsHere(id, kIsNewText);
+  ShowWhyItIsHere(id, kFormKeptAsNewText);
   return true;
 }
 
@@ -115,7 +109,7 @@ bool MayLoseUnsavedForms() {
   const auto nameOf = [](const UnsavedForm& unsaved) {
     return PStr<31>(unsaved.form.entry.name.View());
   };
-  return gKept.MayBeLost(kTexts, kQuitUnsavedText, nameOf, OpenDesign);
+  return gKept.MayBeLost(kAskQuitUnsavedFormsText, nameOf, OpenDesign);
 }
 
 }  // namespace

@@ -19,7 +19,9 @@
 #include "net/link/keep_alive.h"
 #include "net/protocol/resource_types.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/design/form_editor.h"
 #include "resources/formeditor/menus.h"
+#include "resources/lang/errors.h"
 #include "shell/dialog_class.h"
 #include "shell/save_question.h"
 #include "toolbox/core/indexed_strings.h"
@@ -195,14 +197,12 @@ bool UserFormWindow::Save() {
   if (!reason.empty()) return Refuse(reason);
   SetDialogTextVariable(Context(), kState, "");
   if (!fEditor.IsChanged()) return true;
-  constexpr int16_t kTexts = 196, kNotStored = 3, kEditorTexts = 679, kIsOld = 30;
   PollServerNow();  // a designer may have changed the form
-  if (!IsOfCurrentForm(fEditor.GetForm(), fForm))
-    return Refuse(GetIndexedString(kEditorTexts, kIsOld));
+  if (!IsOfCurrentForm(fEditor.GetForm(), fForm)) return Refuse(GetIndexedString(kFormIsOldText));
   OwnedHandle stored = fEditor.GetForm().Write();
   const bool isStored =
       stored && FileOfUserForms()->AddResource(std::move(stored), {kFormType, fEditor.GetId()});
-  return isStored || Refuse(GetIndexedString(kTexts, kNotStored));
+  return isStored || Refuse(GetIndexedString(kUserFormNotSavedText));
 }
 
 int16_t EditUserForm(TableDefinition table, int16_t form, int16_t copy, PView title,

@@ -13,11 +13,12 @@
 #include "design/methodeditor/method_files.h"
 #include "design/methodeditor/method_printing.h"
 #include "design/methodeditor/method_properties.h"
-#include "design/methodeditor/method_texts.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/tokens/method_styles.h"
 #include "platform/ui/sound.h"
+#include "resources/design/method_editor.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
@@ -179,9 +180,8 @@ void MethodEditor::Replace() {
 }
 
 void MethodEditor::GoToLine() {
-  constexpr int16_t kPrompts = 175, kLinePrompt = 1;
   PStr<255> answer;
-  if (!AskText(GetIndexedString(kPrompts, kLinePrompt), answer, GetWindow())) return;
+  if (!AskText(GetIndexedString(kLinePromptText), answer, GetWindow())) return;
   fMethod.SelectLine(std::clamp(PStringToLong(answer), 1, fMethod.CountLines()) - 1);
 }
 
@@ -240,7 +240,7 @@ void MethodEditor::Run() {
   const auto isTaken = [message] { return !HasProcessMessage(message, kApplicationProcessNumber); };
   if (WaitYielding(isTaken, kPatience)) return;
   WithdrawProcessMessage(message);
-  ShowMessage(TextOf(kIsBusyText));
+  ShowMessage(TextOf(kUserIsBusyText));
 }
 
 }  // namespace zv

@@ -11,6 +11,8 @@
 #include "lang/interp/process/error_dialogs.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
+#include "resources/design/method_editor.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -57,23 +59,23 @@ bool MethodEditor::Load() {
 // What others have stored while the connection was away stays, unless the user decides against it.
 // Then, and when the method is gone or others edit it, his text can become a new one: answers how
 // he is asked. Nothing: it may be written.
-std::optional<MethodText> MethodEditor::FindConflict(const std::string& bytes) {
+std::optional<TextId> MethodEditor::FindConflict(const std::string& bytes) {
   const bool isLocked = TakeLock();
   if (fLock->IsHeldByOther()) {
     ShowAlreadyEditedAlert(kCodeType, id);
-    return kStoreAsNewText;
+    return kAskStoreAsNewMethodText;
   }
-  if (!isLocked) return kStoreDeletedText;
+  if (!isLocked) return kAskStoreDeletedMethodText;
   const std::string_view stored = BytesOfHandle(fLock->Resource());
   if (stored == fStoredBytes || stored == bytes) return {};
-  if (AlertDanger(GetWindow(), kMethodTexts, kWriteOverText, {})) return {};
-  return kStoreAsNewText;
+  if (AlertDanger(GetWindow(), kAskWriteOverMethodText)) return {};
+  return kAskStoreAsNewMethodText;
 }
 
 // Under the next name that is free. The window then shows that method.
-bool MethodEditor::StoreAsNewMethod(MethodText question, std::string_view text) {
+bool MethodEditor::StoreAsNewMethod(TextId question, std::string_view text) {
   int16_t code = 0;
-  if (!AlertFormat(GetWindow(), kMethodTexts, question, {}) ||
+  if (!AlertFormat(GetWindow(), question) ||
       !CreateMethodFromText(FindNameForLost(fShownName), text, code))
     return false;
   fUnsaved.reset();
@@ -98,11 +100,11 @@ bool MethodEditor::Save() {
   const bool isPacked = lines && PackMethodCode(fStored, bytes);
   const std::vector<OwnedHandle> stored = std::exchange(fStored.lines, {});
   if (!isPacked) {
-    Alert(TextOf(kTooLongText));
+    Alert(TextOf(kMethodTooLongText));
     return false;
   }
   fIsSaving = true;
-  const std::optional<MethodText> conflict = FindConflict(bytes);
+  const std::optional<TextId> conflict = FindConflict(bytes);
   const bool isStored =
       conflict ? StoreAsNewMethod(*conflict, fMethod.GetText(fMethod.All())) : Store(bytes, stored);
   fIsSaving = false;
@@ -125,8 +127,7 @@ bool MethodEditor::Store(const std::string& bytes, std::span<const OwnedHandle> 
 
 // What can't be saved doesn't keep the window open, if the user says so.
 bool MethodEditor::Close(bool saves) {
-  if (saves && !Save() && !AlertDanger(GetWindow(), kMethodTexts, kCloseUnsavedText, {}))
-    return false;
+  if (saves && !Save() && !AlertDanger(GetWindow(), kAskCloseUnsavedMethodText)) return false;
   fUnsaved.reset();
   fMethod.MarkSaved();
   CloseAlone();
@@ -139,7 +140,7 @@ void MethodEditor::StoredObjectChanged(ResourceChange) {
   std::string bytes = StoredBytes(id);
   if (bytes == fStoredBytes) return;
   const LoadedMethod loaded = ReadMethod(id);
-  if (!loaded.code) return ShowMessage(TextOf(kIsGoneText));
+  if (!loaded.code) return ShowMessage(TextOf(kMethodIsDeletedText));
   fStoredBytes = std::move(bytes);
   const ME_Selection selection = fMethod.GetWholeSelection();
   fMethod.SetCode(*loaded.code);
@@ -167,13 +168,13 @@ void MethodEditor::ShowUnsaved(UnsavedMethod unsaved) {
   fStoredBytes = std::move(unsaved.stored);
   InsertText(fMethod, fMethod.All(), unsaved.text, "Typing");
   fMethod.LeaveLine();
-  ShowMessage(TextOf(kIsBackText));
+  ShowMessage(TextOf(kMethodTextKeptText));
 }
 
 // While somebody else edits the method, the text can only become a new one.
 bool MethodEditor::BringBackUnsaved() {
   RetryLock();
-  return !fUnsaved || StoreAsNewMethod(kStoreAsNewText, std::string(fUnsaved->text));
+  return !fUnsaved || StoreAsNewMethod(kAskStoreAsNewMethodText, std::string(fUnsaved->text));
 }
 
 // Somebody else may be done with it.

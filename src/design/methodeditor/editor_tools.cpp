@@ -15,7 +15,6 @@
 #include "design/methodeditor/macro_expansion.h"
 #include "design/methodeditor/macro_list.h"
 #include "design/methodeditor/method_editor.h"
-#include "design/methodeditor/method_texts.h"
 #include "design/methodeditor/shared_texts.h"
 #include "forms/look/look_context.h"
 #include "forms/model/runtime/form_events.h"
@@ -31,7 +30,9 @@
 #include "platform/ui/ui_menu_keys.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/design/method_editor.h"
 #include "toolbox/controls/menus/command_menu.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/window_help.h"
 
@@ -76,7 +77,7 @@ void MethodEditor::BeforeOpen() {
   OwnedValue ways = ChoiceOfTexts({}, {});
   const int32_t count = gDebugger.isInstalled ? 4 : 2;
   for (int32_t way = 0; way < count; ++way)
-    AppendTextArrayElement(ways, TextOf(static_cast<MethodText>(kRunHereText + way)));
+    AppendTextArrayElement(ways, TextOf(kFirstWayToRunText + way));
   ways.array.current = 1;
   DefineDialogVariable(Context(), kWay, std::move(ways), true);
   ShowSearches();
@@ -121,10 +122,11 @@ void MethodEditor::HandleDialogEvent(PView object, int32_t event) {
 // --- What shows ---
 
 std::string MethodEditor::WhyReadOnly() const {
-  if (fStored.isFlowchart) return TextOf(kIsFlowchartText);
+  if (fStored.isFlowchart) return TextOf(kMethodIsFlowchartText);
   const PStr<31> other = GetNameOfEditor(kCodeType, id);
-  if (other.IsEmpty()) return TextOf(kIsFreeText);
-  return TextOf(fUnsaved ? kWaitsText : kReadOnlyText) + std::string(other.View());
+  if (other.IsEmpty()) return TextOf(kMethodIsFreeText);
+  return TextOf(fUnsaved ? kUnsavedTextWaitsText : kMethodIsEditedByText) +
+         std::string(other.View());
 }
 
 void MethodEditor::ShowState() {
@@ -198,7 +200,7 @@ void MethodEditor::SelectionChanged() {
   // When the text only gets the keys again, what was said of it stays.
   if (!fMethod.isEditable || (!isElsewhere && !left && !fTypedLine)) return;
   if (static_cast<size_t>(fMethod.CountLines()) > kMostMethodLines)
-    return ShowMessage(TextOf(kTooManyLinesText));
+    return ShowMessage(TextOf(kMethodHasTooManyLinesText));
   std::string message;
   if (fTypedLine) {
     CParser parser;
@@ -343,7 +345,7 @@ void MethodEditor::DescribeTool(PView object) {
     const std::string kept = GetNumberedClipboard(number);
     if (!fMessageBefore) fMessageBefore = fShownMessage;
     ShowMessage(std::to_string(number + 1) + ": " +
-                (kept.empty() ? TextOf(kEmptyClipboardText) : kept.substr(0, kept.find('\r'))));
+                (kept.empty() ? TextOf(kClipboardIsEmptyText) : kept.substr(0, kept.find('\r'))));
   }
 }
 

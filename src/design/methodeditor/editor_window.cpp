@@ -16,7 +16,6 @@
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/macro_list.h"
 #include "design/methodeditor/method_editor.h"
-#include "design/methodeditor/method_texts.h"
 #include "design/methodeditor/preferences.h"
 #include "design/methodeditor/text_search.h"
 #include "design/methodeditor/unsaved_methods.h"
@@ -29,6 +28,7 @@
 #include "platform/draw/draw_geometry.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/design/texts.h"
 #include "shell/design_windows.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/indexed_strings.h"
@@ -166,14 +166,12 @@ void MethodEditor::KeepPlace() {
 }
 
 void MethodEditor::ShowTitle() {
-  constexpr int16_t kWindowTitles = 36, kMethodTitle = 5;
   // A new one is in the list of methods before anybody hears of it.
   if (const PStr<31> name = Name(); !name.IsEmpty())
     fShownName = PView(name);
   else if (const CodeOwner* known = FindCodeOwner(id))
     fShownName = NameOfCode(*known);
-  const std::string title = std::string(GetIndexedString(kWindowTitles, kMethodTitle).View()) +
-                            std::string(fShownName.View());
+  const std::string title = TextOf(kMethodTitleText) + std::string(fShownName.View());
   SetWTitle(GetWindow(), fTitle.IsEmpty() ? PStr<255>(title) : fTitle);
 }
 

@@ -4,43 +4,24 @@
 #include <charconv>
 #include <optional>
 
+#include "resources/design/method_editor.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
-enum MacroWord : int16_t {  // 'STR#' 187
-  kMacroElement = 2,
-  kNameAttribute = 3,
-  kShortAttribute = 4,
-  kTextElement = 5,
-  kSelectionMark = 6,
-  kCaretMark = 7,
-  kUserMark = 8,
-  kLoginMark = 9,
-  kDateMark = 10,
-  kTimeMark = 11,
-  kMenuAttribute = 12,
-  kTipAttribute = 13,
-  kMethodNameMark = 14,
-  kClipboardMark = 15,
-  kFormatAttribute = 16,
-  kNumberAttribute = 18,
-};
-std::string WordOf(MacroWord word) { return std::string(GetIndexedString(187, word).View()); }
-
 constexpr struct {
-  MacroWord word;
+  TextId word;
   MacroPart part;
-  MacroWord number = {};  // the attribute that it may have
-} kMarks[] = {{kSelectionMark, MacroPart::kSelection},
-              {kCaretMark, MacroPart::kCaret},
-              {kUserMark, MacroPart::kUser},
-              {kLoginMark, MacroPart::kLogin},
-              {kDateMark, MacroPart::kDate, kFormatAttribute},
-              {kTimeMark, MacroPart::kTime, kFormatAttribute},
-              {kMethodNameMark, MacroPart::kMethodName},
-              {kClipboardMark, MacroPart::kClipboard, kNumberAttribute}};
+  TextId number = {};  // the attribute that it may have
+} kMarks[] = {{kSelectionMarkText, MacroPart::kSelection},
+              {kCaretMarkText, MacroPart::kCaret},
+              {kUserMarkText, MacroPart::kUser},
+              {kLoginMarkText, MacroPart::kLogin},
+              {kDateMarkText, MacroPart::kDate, kFormatAttributeText},
+              {kTimeMarkText, MacroPart::kTime, kFormatAttributeText},
+              {kMethodNameMarkText, MacroPart::kMethodName},
+              {kClipboardMarkText, MacroPart::kClipboard, kNumberAttributeText}};
 
 bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r'; }
 
@@ -83,8 +64,8 @@ Element FindElement(std::string_view text, size_t from, const std::string& name)
   return {start, text.substr(start.end, end - start.end), end + closing.size()};
 }
 
-std::optional<std::string> AttributeOf(std::string_view attributes, MacroWord word) {
-  const std::string opening = WordOf(word) + "=\"";
+std::optional<std::string> AttributeOf(std::string_view attributes, TextId word) {
+  const std::string opening = TextOf(word) + "=\"";
   for (size_t at = attributes.find(opening); at != attributes.npos;
        at = attributes.find(opening, at + 1)) {
     if (at > 0 && !IsBlank(attributes[at - 1])) continue;
@@ -93,20 +74,20 @@ std::optional<std::string> AttributeOf(std::string_view attributes, MacroWord wo
   }
   return std::nullopt;
 }
-int32_t NumberOf(std::string_view attributes, MacroWord word) {
+int32_t NumberOf(std::string_view attributes, TextId word) {
   const std::string text = AttributeOf(attributes, word).value_or("");
   int32_t number = 0;
   std::from_chars(text.data(), text.data() + text.size(), number);
   return number;
 }
-bool IsTrue(std::string_view attributes, MacroWord word) {
+bool IsTrue(std::string_view attributes, TextId word) {
   const std::string text = AttributeOf(attributes, word).value_or("true");
   return text == "true" || text == "TRUE" || text == "1";
 }
 
 std::optional<MacroPiece> MarkAt(std::string_view text, size_t start, size_t& end) {
   for (const auto& mark : kMarks) {
-    const Tag tag = TagAt(text, start, WordOf(mark.word), "/>");
+    const Tag tag = TagAt(text, start, TextOf(mark.word), "/>");
     if (!tag) continue;
     end = tag.end;
     return MacroPiece{mark.part, mark.number ? NumberOf(tag.attributes, mark.number) : 0, {}};
@@ -139,11 +120,11 @@ bool HasSelection(const MacroText& text) {
 void AddMacro(const Element& element, ME_MacroArray& macros) {
   const std::string_view attributes = element.start.attributes;
   ME_Macro macro;
-  macro.name = AttributeOf(attributes, kNameAttribute).value_or("");
+  macro.name = AttributeOf(attributes, kNameAttributeText).value_or("");
   std::erase(macro.name, '\r');
-  macro.abbreviation = AttributeOf(attributes, kShortAttribute).value_or("");
+  macro.abbreviation = AttributeOf(attributes, kShortAttributeText).value_or("");
   if (macro.abbreviation.empty()) macro.abbreviation = macro.name;
-  std::string_view body = FindElement(element.content, 0, WordOf(kTextElement)).content;
+  std::string_view body = FindElement(element.content, 0, TextOf(kTextElementText)).content;
   if (body.starts_with('\r')) body.remove_prefix(1);
   if (body.ends_with('\r')) body.remove_suffix(1);
   if (macro.name.empty() || body.empty()) return;
@@ -159,8 +140,8 @@ void AddMacro(const Element& element, ME_MacroArray& macros) {
   // What is selected would be gone before a name is typed.
   const bool usesSelection =
       HasSelection(macro.before) || HasSelection(macro.code) || HasSelection(macro.behind);
-  macro.isInMenus = IsTrue(attributes, kMenuAttribute);
-  macro.isOffered = !usesSelection && IsTrue(attributes, kTipAttribute);
+  macro.isInMenus = IsTrue(attributes, kMenuAttributeText);
+  macro.isOffered = !usesSelection && IsTrue(attributes, kTipAttributeText);
   macros.push_back(std::move(macro));
 }
 
@@ -177,7 +158,7 @@ ME_MacroArray ReadMacros(std::string_view text) {
   const std::string lines = WithReturns(text);
   ME_MacroArray macros;
   size_t at = 0;
-  while (const Element element = FindElement(lines, at, WordOf(kMacroElement))) {
+  while (const Element element = FindElement(lines, at, TextOf(kMacroElementText))) {
     AddMacro(element, macros);
     at = element.end;
   }
@@ -185,7 +166,7 @@ ME_MacroArray ReadMacros(std::string_view text) {
 }
 
 size_t TakeCaretMark(std::string& text) {
-  const std::string mark = "<" + WordOf(kCaretMark) + "/>";
+  const std::string mark = "<" + TextOf(kCaretMarkText) + "/>";
   const size_t place = text.rfind(mark);
   if (place != text.npos) text.erase(place, mark.size());
   return place;

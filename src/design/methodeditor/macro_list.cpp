@@ -8,6 +8,7 @@
 #include "design/common/design_commands.h"
 #include "design/methodeditor/method_files.h"
 #include "platform/files/resources.h"
+#include "resources/design/method_editor.h"
 #include "shell/application_menus.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/indexed_strings.h"
@@ -28,11 +29,10 @@ using Files = std::vector<std::unique_ptr<VFile>>;
 
 // The main one first, then those of the folder in the order of their names.
 Files MacroFiles() {
-  constexpr int16_t kWords = 187, kMainFile = 1;
   Files files;
   const std::unique_ptr<VFolder> folder = GetSpecialLocation(kPreferencesFolder, true);
   if (!folder) return files;
-  files.push_back(std::make_unique<VFile>(*folder, VText(GetIndexedString(kWords, kMainFile)),
+  files.push_back(std::make_unique<VFile>(*folder, VText(GetIndexedString(kMacroFileText)),
                                           "TEXT"_4, "ttxt"_4));
   const VFolder others(*folder, VText("Macros"));
   if (!others.Exists()) return files;

@@ -12,12 +12,12 @@
 #include "design/common/design_document.h"
 #include "design/methodeditor/caret_moves.h"
 #include "design/methodeditor/editor_area.h"
-#include "design/methodeditor/method_texts.h"
 #include "design/methodeditor/side_lists.h"
 #include "design/methodeditor/unsaved_methods.h"
 #include "lang/tokens/code_bytes.h"
 #include "shell/dialog_class.h"
 #include "shell/printing/document_print_session.h"
+#include "toolbox/core/text_id.h"
 
 namespace zv {
 
@@ -92,8 +92,8 @@ class MethodEditor final : public ADialZv,
 
   // --- What is stored ---
   bool TakeLock();
-  std::optional<MethodText> FindConflict(const std::string& bytes);
-  bool StoreAsNewMethod(MethodText question, std::string_view text);
+  std::optional<TextId> FindConflict(const std::string& bytes);
+  bool StoreAsNewMethod(TextId question, std::string_view text);
   bool Store(const std::string& bytes, std::span<const OwnedHandle> lines);
   bool BringBackUnsaved();
   void Revert();

@@ -3,13 +3,14 @@
 #include <algorithm>
 
 #include "design/methodeditor/edit_commands.h"
-#include "design/methodeditor/method_texts.h"
 #include "lang/interp/process/document_choice.h"
 #include "lang/interp/process/document_types.h"
 #include "lang/tokens/method_line.h"
 #include "lang/tokens/token_check.h"
 #include "net/protocol/resource_types.h"
+#include "resources/design/method_editor.h"
 #include "shell/user_documents.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/string.h"
 #include "toolbox/core/utf8.h"
 #include "toolbox/screen/alerts.h"
@@ -22,7 +23,7 @@ constexpr OSType kText = "TEXT"_4;  // kCodeType offers both
 
 void NameFileTypes() {
   AddFileType({kText, "TXT", TextOf(kTextFileText)});
-  AddFileType({kCodeType, "CZv", TextOf(kStoredFileText)});
+  AddFileType({kCodeType, "CZv", TextOf(kStoredMethodFileText)});
 }
 
 bool IsBinary(std::string_view bytes) {
@@ -56,7 +57,7 @@ void ExportMethod(ME_Document& document, PView name) {
   if (isStored) {
     std::optional<std::vector<OwnedHandle>> lines = document.GetCode();
     if (!lines || !PackMethodCode({.lines = std::move(*lines)}, bytes))
-      return Alert(TextOf(kTooLongText));
+      return Alert(TextOf(kMethodTooLongText));
   } else {
     bytes = TextForFile(document);
   }

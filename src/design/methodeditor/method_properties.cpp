@@ -1,8 +1,9 @@
 #include "design/methodeditor/method_properties.h"
 
 #include "design/common/stored_methods.h"
-#include "design/methodeditor/method_texts.h"
 #include "lang/interp/run/method_code.h"
+#include "resources/design/method_editor.h"
+#include "resources/design/texts.h"
 #include "shell/dialog_class.h"
 #include "shell/preferences/setting_choice.h"
 #include "toolbox/core/indexed_strings.h"
@@ -44,7 +45,7 @@ class ME_MethodPrefsDialog final : public ADialZv {
     GetEditedText(kName, name);
     PStr<255> fault = FaultOfMethodName(name, fMethod.codeId);
     if (fault.IsEmpty() && IsOn(kService) && !IsXmlNameString(name.View()))
-      fault = GetIndexedString(kMethodTexts, kNoServiceNameText);
+      fault = GetIndexedString(kServiceNameMisspeltText);
     if (!fault.IsEmpty()) {
       Alert(fault);
       hit.ended = false;
@@ -83,8 +84,7 @@ bool OpenMethodProperties(int16_t code) {
   if (PView(changed.name) != PView(method->name) &&
       !RenameMethod(code, PView(changed.name), AskForCalls(PView(method->name))))
     return false;
-  constexpr int16_t kSteps = 307, kChangeProperties = 21;
-  DesignChange change(GetIndexedString(kSteps, kChangeProperties));
+  DesignChange change(GetIndexedString(kMethodPropertiesStepText));
   OSErr error = ChangeMethodRecord(change, code, [&](MethodRecord& stored) {
     stored.flags = changed.flags;
     stored.ownerGroup = changed.ownerGroup;

@@ -7,6 +7,7 @@
 #include "lang/tokens/method_styles.h"
 #include "platform/draw/font_families.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/lang/method_styles.h"
 #include "shell/dialog_rows.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/setting_choice.h"
@@ -74,11 +75,10 @@ void ChooseColor(DialogContext& dialog) {
 // --- The page "Methods" ---
 
 void Load(DialogContext& dialog) {
-  constexpr int16_t kKindNames = 186, kSteps[] = {10, 15, 20, 25, 30};
+  constexpr int16_t kSteps[] = {10, 15, 20, 25, 30};
   gPage = {GetMethodEditorSettings(), std::make_unique<HList>()};
   for (size_t i = 0; i < MethodEditorSettings::kClasses; ++i)
-    HListAppendNewItem(*gPage.kinds,
-                       {.text = GetIndexedString(kKindNames, static_cast<int16_t>(i + 1)).View()});
+    HListAppendNewItem(*gPage.kinds, {.text = GetIndexedString(kMethodColourTexts[i + 1]).View()});
   HListRebuildRows(*gPage.kinds);
   HListSelectItem(*gPage.kinds, *HListGetRowItem(gPage.kinds.get(), 1));
   ShowKinds(dialog);

@@ -12,6 +12,7 @@
 #include "platform/base/bytes.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/design/method_editor.h"
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
@@ -25,7 +26,7 @@ namespace {
 
 constexpr char kEditor[] = "editor", kBandSplitter[] = "me_Split_liste", kMessage[] = "vError";
 
-// Items of the menu, 'STR#' 189, which are stored.
+// Items of the menu, kMethodListTexts, which are stored.
 enum PaneKind : uint8_t {
   kTablesPane = 1,
   kFieldsPane = 2,      // of a table that was chosen
@@ -44,7 +45,6 @@ enum PaneKind : uint8_t {
   kAddPane = 21,
   kRemovePane = 22,
 };
-constexpr int16_t kKindNames = 189;
 
 struct PaneList {
   PaneKind pane;
@@ -220,7 +220,7 @@ PStr<255> SideLists::TitleOf(const Pane& pane) const {
   if (pane.kind == kFieldsPane) return GetTableName(static_cast<int16_t>(pane.parameter));
   if (pane.kind == kHomeFieldsPane) return GetTableName(fHome->number);
   if (pane.kind == kPluginPane) return pane.name;
-  return GetIndexedString(kKindNames, pane.kind);
+  return GetIndexedString(kMethodListTexts[pane.kind]);
 }
 
 void SideLists::ShowPane(size_t pane) {
@@ -413,7 +413,7 @@ void SideLists::ChoosePane(size_t pane) {
       tableMenu = MenuOfRows(kTableMenu, *tables), pluginMenu = MenuOfRows(kPluginMenu, *plugins);
   for (int16_t item = 1; item <= kRemovePane; ++item) {
     if (HasList(static_cast<uint8_t>(item)) || item >= kAddPane)
-      AppendMenuItemText(menu.get(), PStr<255>(GetIndexedString(kKindNames, item)));
+      AppendMenuItemText(menu.get(), PStr<255>(GetIndexedString(kMethodListTexts[item])));
     else
       AppendMenu(menu.get(), PStr<31>("(-"));
   }

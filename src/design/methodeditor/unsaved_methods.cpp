@@ -7,12 +7,13 @@
 #include "design/common/design_process.h"
 #include "design/common/stored_methods.h"
 #include "design/methodeditor/method_editor.h"
-#include "design/methodeditor/method_texts.h"
 #include "lang/interp/process/task_user.h"
 #include "net/link/kept_work.h"
 #include "net/link/unsaved_work.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
+#include "resources/design/method_editor.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
@@ -40,7 +41,7 @@ MethodEditor* OpenMethodOf(const UnsavedMethod& unsaved) {
 bool StoreAnew(const UnsavedMethod& unsaved) {
   int16_t code = 0;
   if (!CreateMethodFromText(FindNameForLost(unsaved.name), unsaved.text, code)) return false;
-  OpenDocument(kCodeType, code, {}, {.error = PStr<255>(TextOf(kIsNewText))});
+  OpenDocument(kCodeType, code, {}, {.error = PStr<255>(TextOf(kMethodKeptAsNewText))});
   return true;
 }
 
@@ -55,8 +56,8 @@ void ShowUnsavedMethods() {
 
 bool MayLoseUnsavedMethods() {
   return gKept.MayBeLost(
-      kMethodTexts, kQuitUnsavedText,
-      [](const UnsavedMethod& unsaved) { return unsaved.name.View(); }, OpenDesign);
+      kAskQuitUnsavedMethodsText, [](const UnsavedMethod& unsaved) { return unsaved.name.View(); },
+      OpenDesign);
 }
 
 std::string TextOfUnsavedMethods() {
@@ -69,7 +70,7 @@ std::string TextOfUnsavedMethods() {
 
 PStr<31> FindNameForLost(PView method) {
   constexpr size_t kLongest = 31;
-  const std::string rescued = TextOf(kRescuedName);
+  const std::string rescued = TextOf(kRescuedMethodNameText);
   std::string name(method);
   for (int number = 1;; ++number) {
     const std::string suffix = number == 1 ? std::string() : " " + std::to_string(number);

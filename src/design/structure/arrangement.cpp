@@ -14,14 +14,13 @@
 #include "net/protocol/structure_records.h"
 #include "platform/base/text_memory.h"
 #include "plugins/host_entry.h"
+#include "resources/design/texts.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "zvservices.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kTexts = 680, kWorkTitle = 7, kChangeTexts = 307, kChangeName = 17;
 
 // The boxes of the tables and subtables with these ids. Nothing: one relates to none of them.
 std::optional<std::vector<TableNode>> ReadNodes(const std::vector<int16_t>& ids) {
@@ -56,7 +55,7 @@ void MoveBox(std::string& definition, const TableNode& node) {
 
 // Those of the open database move as one change, which can be taken back.
 int16_t MoveInDatabase(const std::vector<int16_t>& ids, const std::vector<TableNode>& nodes) {
-  DesignChange change(GetIndexedString(kChangeTexts, kChangeName));
+  DesignChange change(kArrangeTablesStepText);
   OSErr error = 0;
   for (size_t i = 0; i < ids.size() && error == 0; ++i)
     error = change.ChangeTable(kTableType, ids[i], [&](std::string& definition) {
@@ -86,7 +85,7 @@ int16_t ArrangeStructureTables(int16_t file) {
   const std::vector<int16_t> ids = GetPseudoResourceIDs(kTableType);
   std::optional<std::vector<TableNode>> nodes = ReadNodes(ids);
   if (ids.empty() || !nodes) return PseudoResError();
-  gDialogHost.OpenProgress({.title = GetIndexedString(kTexts, kWorkTitle)});
+  gDialogHost.OpenProgress({.title = GetIndexedString(kArrangingTablesText)});
   const bool isDone = ArrangeTableNodes(*nodes, [&](size_t placed) {
     return gDialogHost.UpdateProgress(static_cast<int32_t>(placed),
                                       static_cast<int32_t>(ids.size()));

@@ -6,6 +6,7 @@
 #include "design/toolkit/toolkit_pages.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
+#include "resources/design/toolkit.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/text_compare.h"
@@ -19,20 +20,19 @@ constexpr char kPattern[] = "bat_filters_contents", kTheme[] = "_bat_fsf_theme",
                kTyped[] = "bat_filters_test_3_edit", kShown[] = "bat_filters_test";
 constexpr size_t kLongestPattern = 80;
 
-// 'STR#' 355: a theme, its formats, an empty text; and so on.
+// As the texts stand: a theme, its formats, an empty text; and so on.
 struct Theme {
   std::string name;
   std::vector<std::string> formats;
 };
 std::vector<Theme> ReadyFormats() {
-  constexpr int16_t kTexts = 355;
   std::vector<Theme> themes;
   for (int16_t item = 1;; ++item) {
-    const std::string name(GetIndexedString(kTexts, item).View());
+    const std::string name = TextOf(kReadyFormatTexts[item]);
     if (name.empty()) return themes;
     themes.push_back({name, {}});
-    while (!GetIndexedString(kTexts, ++item).IsEmpty())
-      themes.back().formats.emplace_back(GetIndexedString(kTexts, item).View());
+    while (!GetIndexedString(kReadyFormatTexts[++item]).IsEmpty())
+      themes.back().formats.emplace_back(GetIndexedString(kReadyFormatTexts[item]).View());
   }
 }
 
@@ -44,19 +44,18 @@ class FormatsPage final : public NamedObjectsPage {
                           .list = "bat_lh_filters",
                           .name = "bat_filters_name",
                           .longestName = 31,
-                          .nameOfNew = kFormatName}) {}
+                          .nameOfNew = kNewFormatNameText}) {}
 
  private:
   enum Use : int32_t { kNumber = 1, kText = 2, kEntry = 3 };
 
   void InitObjects() override {
-    constexpr int16_t kUses = 354;
     ShowChoices(kTheme, [&](TypedValue& names) {
       for (const Theme& theme : fThemes) AppendTextArrayElement(names, theme.name);
     });
     ShowChoices(kUse, [&](TypedValue& names) {
       for (const int16_t use : {kNumber, kText, kEntry})
-        AppendTextArrayElement(names, GetIndexedString(kUses, use));
+        AppendTextArrayElement(names, GetIndexedString(kFormatUseTexts[use]));
     });
     ShowReady();
     NamedObjectsPage::InitObjects();
@@ -91,19 +90,17 @@ class FormatsPage final : public NamedObjectsPage {
   bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
     std::string entry = NewNamedEntry(kFormatTable, name);
     SetPatternOfFormat(entry, like ? PatternOf(*like) : "###,##0");
-    DesignChange change(NameOfToolKitChange(kNewFormat));
+    DesignChange change(kNewFormatStepText);
     id = NumberOfName(name);
     return change.Finish(AddNamedEntry(change, kFormatTable, entry));
   }
 
   // Forms know it by its name.
   bool RenameObject(const PageObject& object, PView name, int32_t& id) override {
-    constexpr int16_t kRenameInForms = 40;
     const bool isSame = AreTextsEqual(object.name.View(), name);
     const int32_t forms = isSame ? 0 : CountFormsWithFormat(object.name);
-    if (forms > 0 && !AlertFormat(GetWindow(), kToolKitTexts, kRenameInForms, {forms}))
-      return false;
-    DesignChange change(NameOfToolKitChange(kRenameFormat));
+    if (forms > 0 && !AlertFormat(GetWindow(), kAskRenameInFormsText, {forms})) return false;
+    DesignChange change(kRenameFormatStepText);
     OSErr error = ChangeNamedEntry(change, kFormatTable, EntryOf(object), [&](std::string& entry) {
       SetNameOfEntry(kFormatTable, entry, name);
     });
@@ -114,7 +111,7 @@ class FormatsPage final : public NamedObjectsPage {
   }
   bool DeleteObject(const PageObject& object) override {
     if (!MayDelete(object, CountFormsWithFormat(object.name))) return false;
-    DesignChange change(NameOfToolKitChange(kDeleteFormat));
+    DesignChange change(kDeleteFormatStepText);
     return change.Finish(RemoveNamedEntry(change, kFormatTable, EntryOf(object)));
   }
 
@@ -134,7 +131,7 @@ class FormatsPage final : public NamedObjectsPage {
     const PStr<kLongestPattern> pattern(typed.View());
     bool isStored = true;
     if (pattern.View() != PatternOf(object)) {
-      DesignChange change(NameOfToolKitChange(kChangeFormat));
+      DesignChange change(kChangeFormatStepText);
       isStored = change.Finish(
           ChangeNamedEntry(change, kFormatTable, EntryOf(object),
                            [&](std::string& entry) { SetPatternOfFormat(entry, pattern.View()); }));

@@ -8,7 +8,9 @@
 #include "design/toolkit/user_edits.h"
 #include "design/toolkit/users_watch.h"
 #include "platform/base/text_memory.h"
+#include "resources/design/toolkit.h"
 #include "shell/user_documents.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 #include "users/access/access_tests.h"
 #include "users/access/users_document.h"
@@ -29,7 +31,7 @@ class GroupsPage final : public NamedObjectsPage {
                           .list = "bat_lh_groups",
                           .name = "bat_group_name",
                           .longestName = 31,
-                          .nameOfNew = kGroupName}),
+                          .nameOfNew = kNewGroupNameText}),
         fMembers(Context()) {}
 
  private:
@@ -50,7 +52,8 @@ class GroupsPage final : public NamedObjectsPage {
 
   bool MakeObject(PView name, const PageObject*, int32_t& id) override {
     int16_t group = IsCurrentUserDesigner() ? kNewUser : kNewAdministratorsUser;
-    const bool isMade = EditGroup(kAddGroup, group, [&](UserGroup& made) { made.name = name; });
+    const bool isMade =
+        EditGroup(kAddGroupStepText, group, [&](UserGroup& made) { made.name = name; });
     id = group;
     return isMade;
   }
@@ -61,7 +64,7 @@ class GroupsPage final : public NamedObjectsPage {
 
   static bool Edit(const PageObject& object, const std::function<void(UserGroup&)>& change) {
     auto group = static_cast<int16_t>(object.id);
-    return EditGroup(kChangeGroup, group, change);
+    return EditGroup(kChangeGroupStepText, group, change);
   }
 
   // --- Details ---
@@ -121,18 +124,15 @@ class GroupsPage final : public NamedObjectsPage {
   }
 
   static void Export() {
-    constexpr int16_t kDocumentName = 43;
     const OwnedHandle users = SaveUsersAndGroups();
-    PStr<63> name(TextOfToolKit(kDocumentName));
+    PStr<63> name(TextOf(kUsersAndGroupsText));
     if (users) WriteUserDocument(kUsersDocument, name, BytesOfHandle(users.get()));
   }
 
   void Import() {
-    constexpr int16_t kReplaceText = 41;
     const bool isRead = ReadUserDocument(kUsersDocument, [this](std::string_view bytes) {
       if (!HoldsUsers(bytes)) return false;
-      if (AlertDanger(GetWindow(), kToolKitTexts, kReplaceText, {}))
-        std::ignore = ReplaceAllUsers(bytes);
+      if (AlertDanger(GetWindow(), kAskReplaceUsersText)) std::ignore = ReplaceAllUsers(bytes);
       return true;
     });
     if (isRead) Refill();

@@ -20,6 +20,7 @@
 #include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
 #include "platform/ui/ui_events.h"
+#include "resources/design/toolkit.h"
 #include "resources/design/toolkit/menus.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/number_format.h"
@@ -98,7 +99,7 @@ class ListsPage final : public NamedObjectsPage {
                           .list = "bat_lh_enums",
                           .name = "bat_enum_name",
                           .longestName = 31,
-                          .nameOfNew = kListName,
+                          .nameOfNew = kNewListNameText,
                           .kind = DesignKind::kChoiceList}),
         fIsAlone(isAlone) {
     fItems.options.isEditable = fItems.options.doubleClickEdits = true;
@@ -140,11 +141,11 @@ class ListsPage final : public NamedObjectsPage {
 
   bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
     const ChoiceList list = like ? LoadList(like->id) : ChoiceList();
-    return MakeTableObject(kChoiceListTable, kNewList, name, kChoiceListType, BytesOfList(list),
-                           id);
+    return MakeTableObject(kChoiceListTable, kNewListStepText, name, kChoiceListType,
+                           BytesOfList(list), id);
   }
   bool RenameObject(const PageObject& object, PView name, int32_t&) override {
-    return RenameTableObject(kChoiceListTable, kRenameList, object, name);
+    return RenameTableObject(kChoiceListTable, kRenameListStepText, object, name);
   }
   bool DeleteObject(const PageObject& object) override {
     const auto id = static_cast<int16_t>(object.id);
@@ -152,7 +153,7 @@ class ListsPage final : public NamedObjectsPage {
       return false;
     fShown = 0;  // nothing of it is stored any more
     const bool isDeleted =
-        DeleteTableObject(kChoiceListTable, kDeleteList, object, kChoiceListType);
+        DeleteTableObject(kChoiceListTable, kDeleteListStepText, object, kChoiceListType);
     if (!isDeleted) ShowDetails(GetSelected());
     return isDeleted;
   }
@@ -256,7 +257,7 @@ class ListsPage final : public NamedObjectsPage {
 
   void ShowPictures(IconRef chosen) {
     fIcons = {};
-    fIcons.Add(PStr<255>(TextOfToolKit(kNoneText)), 0);
+    fIcons.Add(GetIndexedString(kNothingChosenText), 0);
     for (const LibraryPicture& picture : ListLibraryPictures())
       fIcons.Add(picture.name, picture.id);
     const bool isPicture = (chosen & ~0xFFFF) == kStructurePictureIcon;
@@ -281,9 +282,8 @@ class ListsPage final : public NamedObjectsPage {
 
   // Whoever can't store what he has changed may leave without it.
   bool LeaveItems() {
-    constexpr int16_t kLeaveText = 65;
     if (StoreItems()) return true;
-    if (!AlertDanger(GetWindow(), kToolKitTexts, kLeaveText, {})) return false;
+    if (!AlertDanger(GetWindow(), kAskLeaveListText)) return false;
     fShown = 0;
     ShowDetails(GetSelected());
     return true;
@@ -296,7 +296,7 @@ class ListsPage final : public NamedObjectsPage {
     if (!HasRight()) return false;
     const auto id = static_cast<int16_t>(fShown);
     fWaits = IsEditedByOther();
-    DesignChange change(NameOfToolKitChange(kChangeList));
+    DesignChange change(kChangeListStepText);
     if (!change.Lock(kChoiceListType, id)) return false;
     // What others have changed since stays, and shows with the next news.
     const ChoiceList merged = Merged(fList, LoadList(id));

@@ -17,6 +17,7 @@
 #include "net/link/menu_bar_load.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
+#include "resources/design/toolkit.h"
 #include "shell/menu_commands.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
@@ -31,10 +32,8 @@ constexpr ResType kBarComment = "BAHE"_4, kMenuComment = "MEHE"_4;
 // Whoever loads menus waits for this lock.
 class MenuChange : public DesignChange {
  public:
-  explicit MenuChange(ToolKitChange what)
-      : DesignChange(NameOfToolKitChange(what)),
-        fStructure(StructurePseudoResFile()),
-        fEditors(kMenuBarsType, 1) {
+  explicit MenuChange(TextId what)
+      : DesignChange(what), fStructure(StructurePseudoResFile()), fEditors(kMenuBarsType, 1) {
     if (fEditors.IsHeldByOther()) std::ignore = fEditors.Wait();
   }
 
@@ -109,18 +108,18 @@ OSErr MarkDeleted(DesignChange& change, int16_t number) {
 
 // What new bars begin with.
 struct UsualItem {
-  int16_t name;  // of 'STR#' 131; 0: a dividing line
+  int16_t name;  // of kStandardActionTexts; 0: a dividing line
   int16_t action;
   char key = 0;
   bool hasShift = false;
 };
 struct UsualMenu {
-  int16_t title;  // see kToolKitTexts
+  TextId title;
   std::vector<UsualItem> items;
 };
 const std::vector<UsualMenu>& UsualMenus() {
-  static const std::vector<UsualMenu> menus{{50, {{30, kQuitSlot, 'Q'}}},
-                                            {56,
+  static const std::vector<UsualMenu> menus{{kNewFileMenuText, {{30, kQuitSlot, 'Q'}}},
+                                            {kNewEditMenuText,
                                              {{18, kUndoSlot, 'Z'},
                                               {19, kRedoSlot, 'Z', true},
                                               {},
@@ -131,7 +130,7 @@ const std::vector<UsualMenu>& UsualMenus() {
                                               {24, kSelectAllSlot, 'A'},
                                               {},
                                               {26, kPreferencesSlot}}},
-                                            {57,
+                                            {kNewModeMenuText,
                                              {{27, kDesignEnvironmentAction},
                                               {28, kUserEnvironmentAction},
                                               {29, kApplicationModeAction}}}};
@@ -139,14 +138,13 @@ const std::vector<UsualMenu>& UsualMenus() {
 }
 
 MenuItemRecord MakeItem(const UsualItem& usual) {
-  constexpr int16_t kActionNames = 131;
   constexpr uint8_t kLine = 0x02, kHasKey = 0x04, kShift = 0x20, kChecked = 0x80;
   MenuItemRecord item = NewMenuItem("(-");
   if (usual.name == 0) {
     item.flags = kLine;
     return item;
   }
-  item.text = GetIndexedString(kActionNames, usual.name).View();
+  item.text = GetIndexedString(kStandardActionTexts[usual.name]).View();
   item.action = usual.action;
   item.key = static_cast<uint8_t>(usual.key);
   if (usual.key != 0) item.flags |= kHasKey;
@@ -157,7 +155,7 @@ MenuItemRecord MakeItem(const UsualItem& usual) {
 
 // One with this title serves all bars.
 OSErr FindOrAddMenu(DesignChange& change, const UsualMenu& usual, int16_t& id) {
-  StoredMenu menu{.title = PStr<15>(TextOfToolKit(usual.title)), .items = {}};
+  StoredMenu menu{.title = PStr<15>(TextOf(usual.title)), .items = {}};
   for (const DesignedMenu& known : ListDesignedMenus()) {
     if (!AreTextsEqual(ResolveStringListReference(known.title).View(), menu.title.View())) continue;
     id = known.id;
@@ -224,7 +222,7 @@ int32_t CountBarsWithMenu(int16_t menu) {
 bool CreateMenuBar(PView name, int16_t like, int16_t& number) {
   const std::vector<DesignedBar> bars = ListDesignedBars();
   const DesignedBar* source = FindBar(bars, like);
-  MenuChange change(kNewMenuBar);
+  MenuChange change(kNewMenuBarStepText);
   StoredMenuBar bar = source ? MenusOf(source->id) : StoredMenuBar();
   OSErr error = source ? OSErr{0} : AddUsualMenus(change, bar);
   int16_t id = 0;
@@ -237,7 +235,7 @@ bool CreateMenuBar(PView name, int16_t like, int16_t& number) {
 bool RenameMenuBar(int16_t number, PView name) {
   const std::vector<DesignedBar> bars = ListDesignedBars();
   const DesignedBar* bar = FindBar(bars, number);
-  MenuChange change(kRenameMenuBar);
+  MenuChange change(kRenameMenuBarStepText);
   return Finish(change,
                 bar ? change.SetName(kMenuBarType, bar->id, name) : OSErr{kPseudoResNotFound});
 }
@@ -246,7 +244,7 @@ bool DeleteMenuBar(int16_t number) {
   const std::vector<DesignedBar> bars = ListDesignedBars();
   const DesignedBar* bar = FindBar(bars, number);
   if (!bar) return true;
-  MenuChange change(kDeleteMenuBar);
+  MenuChange change(kDeleteMenuBarStepText);
   const std::vector<int16_t> own = OwnMenusOf(*bar);  // now that nobody else changes them
   OSErr error = MarkDeleted(change, number);
   if (error == 0) error = change.SetName(kMenuBarType, bar->id, {});
@@ -259,7 +257,7 @@ bool DeleteMenuBar(int16_t number) {
 }
 
 bool StoreMenusOfBar(int16_t number, const StoredMenuBar& before, StoredMenuBar now) {
-  MenuChange change(kChangeMenu);
+  MenuChange change(kChangeMenuStepText);
   const std::vector<DesignedBar> bars = ListDesignedBars();
   const DesignedBar* stored = FindBar(bars, number);
   if (!stored) return false;
@@ -276,7 +274,7 @@ bool StoreMenusOfBar(int16_t number, const StoredMenuBar& before, StoredMenuBar 
 }
 
 bool StoreDesignedMenus(const std::vector<EditedMenu>& menus) {
-  MenuChange change(kChangeMenu);
+  MenuChange change(kChangeMenuStepText);
   OSErr error = 0;
   for (const EditedMenu& menu : menus)
     if (error == 0) error = StoreMenu(change, menu);
@@ -287,7 +285,7 @@ bool AddMenuToBar(int16_t number, size_t place, const StoredMenu& stored) {
   const std::vector<DesignedBar> bars = ListDesignedBars();
   const DesignedBar* bar = FindBar(bars, number);
   if (!bar) return false;
-  MenuChange change(kChangeMenu);
+  MenuChange change(kChangeMenuStepText);
   int16_t id = 0;
   OSErr error = change.Add(kMenuType, PackMenu(stored), id);
   StoredMenuBar menus = MenusOf(bar->id);
@@ -311,7 +309,7 @@ bool AreItemsSame(const MenuItemRecord& one, const MenuItemRecord& other) {
 
 bool StorePictureOfBar(int16_t number, std::string_view picture) {
   const auto id = static_cast<int16_t>(kFirstPicture + number);
-  MenuChange change(kChangeMenu);
+  MenuChange change(kChangeMenuStepText);
   return Finish(change, picture.empty() ? change.Remove(kMenuBarPictureType, id)
                                         : change.Write(kMenuBarPictureType, id, picture));
 }

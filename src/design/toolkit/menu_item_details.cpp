@@ -12,6 +12,7 @@
 #include "design/toolkit/named_objects_page.h"
 #include "forms/model/records/standard_action.h"
 #include "lang/values/array_value.h"
+#include "resources/design/toolkit.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/views/lists/icon_ref.h"
@@ -37,10 +38,11 @@ constexpr struct {
 constexpr uint8_t kEnabled = 0x01, kLine = 0x02, kHasKey = 0x04, kChecked = 0x80;
 constexpr char kTextOfLine[] = "(-";
 
-// In the order of the pop-up, whose texts are 'STR#' 131; two of them are for buttons alone.
+// In the order of the pop-up, whose texts are kStandardActionTexts; two of them are for buttons
+// alone.
 constexpr int16_t kActions[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12, 13,
                                 14, 17, 31, 18, 19, 20, 21, 22, 23, 32, 24, 25, 26, 27};
-constexpr int16_t kActionNames = 131, kBeforeButtonActions = 15, kButtonActions = 2;
+constexpr int16_t kBeforeButtonActions = 15, kButtonActions = 2;
 
 constexpr size_t kLongestItem = 31;
 
@@ -120,8 +122,7 @@ void MenuItemDetails::ShowActions(int16_t action) {
     const auto item = static_cast<int16_t>(i + 1);
     const bool isBehind = item > kBeforeButtonActions;
     AppendTextArrayElement(
-        names, GetIndexedString(kActionNames,
-                                static_cast<int16_t>(item + (isBehind ? kButtonActions : 0))));
+        names, GetIndexedString(kStandardActionTexts[item + (isBehind ? kButtonActions : 0)]));
   }
   names.array.current = ElementOfAction(action);
   DefineDialogVariable(fDialog, kAction, std::move(names), true);
@@ -129,7 +130,7 @@ void MenuItemDetails::ShowActions(int16_t action) {
 
 void MenuItemDetails::ShowPictures(int32_t picture) {
   fPictures = {};
-  fPictures.Add(PStr<255>(TextOfToolKit(kNoneText)), 0);
+  fPictures.Add(GetIndexedString(kNothingChosenText), 0);
   for (const LibraryPicture& each : ListLibraryPictures()) fPictures.Add(each.name, each.id);
   fPictures.SelectNumber(static_cast<int16_t>(picture & 0xFFFF));  // as menus show it
   ShowNames(kPicture, fPictures.names);
@@ -148,7 +149,7 @@ void MenuItemDetails::Take(MenuItemRecord& item) const {
   for (const auto& [name, byte, bit] : kBoxes)
     SetBit(item.*byte, bit, GetDialogNumVariable(fDialog, name) != 0);
   if (wasLine != item.IsSeparator())
-    SetTextOfItem(item, wasLine ? TextOfToolKit(kNewItemText) : std::string(kTextOfLine));
+    SetTextOfItem(item, wasLine ? TextOf(kNewMenuItemText) : std::string(kTextOfLine));
   item.method = ChosenMethod();
   const int32_t action = GetDialogNumVariable(fDialog, kAction);
   if (action >= 1 && action <= std::ssize(kActions) && action != ElementOfAction(item.action))

@@ -18,6 +18,7 @@
 #include "forms/model/runtime/form_events.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
+#include "resources/design/toolkit.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/last_error.h"
@@ -45,7 +46,7 @@ class MenusPage final : public NamedObjectsPage {
                           .list = "vList1",
                           .name = "bat_menubar_name",
                           .longestName = 31,
-                          .nameOfNew = kMenuBarText}) {
+                          .nameOfNew = kNewMenuBarNameText}) {
     fTree.options.isEditable = fTree.options.doubleClickEdits = true;
   }
 
@@ -118,19 +119,19 @@ class MenusPage final : public NamedObjectsPage {
     return RenameMenuBar(static_cast<int16_t>(object.id), name);
   }
   bool DeleteObject(const PageObject& object) override {
-    constexpr int16_t kDeleteText = 52, kDeleteUsedText = 75, kIsStartText = 76, kStartBar = 1;
+    constexpr int16_t kStartBar = 1;
     const auto bar = static_cast<int16_t>(object.id);
     const StructurePrefs* settings = GetStructurePrefs();
     // Who is to see menus alone would get the whole user environment.
     if (bar == kStartBar && settings && settings->GetStartMode() == StartMode::kCustomMenus) {
-      Alert(GetIndexedString(kToolKitTexts, kIsStartText));
+      Alert(kMenuBarIsFirstText);
       return false;
     }
     const int32_t forms = CountFormsWithMenuBar(bar);
     const bool mayGo =
         forms == 0
-            ? AlertDelete(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)})
-            : AlertDelete(GetWindow(), kToolKitTexts, kDeleteUsedText, {PView(object.name), forms});
+            ? AlertDelete(GetWindow(), kAskDeleteMenuBarText, {PView(object.name)})
+            : AlertDelete(GetWindow(), kAskDeleteUsedMenuBarText, {PView(object.name), forms});
     return mayGo && DeleteMenuBar(bar);
   }
 
@@ -257,9 +258,8 @@ class MenusPage final : public NamedObjectsPage {
     return isStored;
   }
   bool LeaveMenus() {
-    constexpr int16_t kLeaveText = 69;
     const bool mayLeave = fUnsaved.empty() || StoreDesignedMenus(fUnsaved) ||
-                          AlertDanger(GetWindow(), kToolKitTexts, kLeaveText, {});
+                          AlertDanger(GetWindow(), kAskLeaveMenuBarText);
     if (mayLeave && !gProcesses.MustStop()) fUnsaved.clear();
     return mayLeave;
   }
@@ -304,10 +304,9 @@ class MenusPage final : public NamedObjectsPage {
   }
 
   void AddMenu() {
-    constexpr int16_t kNewMenuText = 53;
     const std::optional<Place> selected = SelectedPlace();
     const size_t place = selected ? selected->menu + 1 : fMenus.size();
-    const StoredMenu menu{.title = PStr<15>(TextOfToolKit(kNewMenuText)), .items = {}};
+    const StoredMenu menu{.title = PStr<15>(TextOf(kNewMenuText)), .items = {}};
     if (!AddMenuToBar(static_cast<int16_t>(fNumber), place, menu)) return;
     fLine = {};
     ShowDetails(GetSelected());
@@ -319,14 +318,13 @@ class MenusPage final : public NamedObjectsPage {
     if (!selected) return;
     std::vector<MenuItemRecord>& items = fMenus[selected->menu].now.items;
     const int place = selected->item < 0 ? static_cast<int>(items.size()) : selected->item + 1;
-    items.insert(items.begin() + place, NewMenuItem(PStr<31>(TextOfToolKit(kNewItemText))));
+    items.insert(items.begin() + place, NewMenuItem(PStr<31>(TextOf(kNewMenuItemText))));
     fPlace = {selected->menu, place};
     fLine = {};
     if (StoreMenu(selected->menu)) EditRow(fPlace);
   }
 
   void DeleteRow() {
-    constexpr int16_t kDeleteMenuText = 55;
     const std::optional<Place> selected = SelectedPlace();
     if (!selected) return;
     fLine = {};
@@ -339,7 +337,7 @@ class MenusPage final : public NamedObjectsPage {
     }
     const EditedMenu& menu = fMenus[selected->menu];
     if (CountBarsWithMenu(menu.id) == 1 && !menu.now.items.empty() &&
-        !AlertDelete(GetWindow(), kToolKitTexts, kDeleteMenuText, {PView(menu.now.title)}))
+        !AlertDelete(GetWindow(), kAskDeleteMenuText, {PView(menu.now.title)}))
       return;
     fBar.menus.erase(fBar.menus.begin() + static_cast<ptrdiff_t>(selected->menu));
     fPlace = {selected->menu == 0 ? 0 : selected->menu - 1};
@@ -368,7 +366,7 @@ class MenusPage final : public NamedObjectsPage {
     const bool isReturn = event && event->what == kKeyDown &&
                           static_cast<uint8_t>(event->message) == kReturnCharacter;
     const std::string text = row->text;
-    if (isReturn && fBegun == place && text == TextOfToolKit(kNewItemText)) return DropBegunItem();
+    if (isReturn && fBegun == place && text == TextOf(kNewMenuItemText)) return DropBegunItem();
     StoredMenu& menu = fMenus[place->menu].now;
     fPlace = *place;
     const PView before =
@@ -387,7 +385,7 @@ class MenusPage final : public NamedObjectsPage {
     if (!begun || begun->menu >= fMenus.size()) return;
     std::vector<MenuItemRecord>& items = fMenus[begun->menu].now.items;
     if (begun->item >= std::ssize(items) ||
-        items[size_t(begun->item)].text.View() != TextOfToolKit(kNewItemText))
+        items[size_t(begun->item)].text.View() != TextOf(kNewMenuItemText))
       return;
     items.erase(items.begin() + begun->item);
     fLine = {};

@@ -7,7 +7,9 @@
 #include "design/common/design_commands.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "forms/model/runtime/form_events.h"
+#include "resources/design/toolkit.h"
 #include "toolbox/containers/resource_listeners.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/text_compare.h"
@@ -24,10 +26,6 @@ constexpr char kNew[] = "bat_bNew", kDuplicate[] = "bat_bDuplicate", kDelete[] =
                kReason[] = "bat_reason";
 
 }  // namespace
-
-std::string TextOfToolKit(int16_t item) {
-  return std::string(GetIndexedString(kToolKitTexts, item).View());
-}
 
 NamedObjectsPage::NamedObjectsPage(const Parts& parts)
     : ToolKitWindow(parts.page, parts.form), fParts(parts) {}
@@ -67,7 +65,7 @@ void NamedObjectsPage::Refill() {
     const PStr<80> name = GetSelected() ? GetSelected()->name : PStr<80>();
     fObjects = std::move(objects);
     if (!name.IsEmpty() && !GetSelected() && DropTyping())
-      ShowReason(FormatToolKitText(kIsDeletedText, {PView(name)}));
+      ShowReason(FormatIndexedString(kSomebodyDeletedText, {PView(name)}));
     if (!GetSelected()) fSelected = place < 0 ? 0 : fObjects[size_t(place)].id;
     const int32_t top = fList.view.top;
     HListClear(fList);
@@ -143,16 +141,15 @@ void NamedObjectsPage::ShowText(PView variable, PView text) {
 
 bool NamedObjectsPage::HasRight() {
   const bool hasRight = page <= kGroupsPage || HasDesignAccess();
-  if (!hasRight) ShowReason(TextOfToolKit(kNoRightText));
+  if (!hasRight) ShowReason(TextOf(kMayNotDesignText));
   return hasRight;
 }
 
 bool NamedObjectsPage::MayDelete(const PageObject& object, int32_t forms, int32_t fields) {
-  constexpr int16_t kUsedInForms = 73, kUsedInFields = 74;
   const PView name = object.name;
   if (fields > 0)
-    return AlertDelete(GetWindow(), kToolKitTexts, kUsedInFields, {name, forms, fields});
-  return forms == 0 || AlertDelete(GetWindow(), kToolKitTexts, kUsedInForms, {name, forms});
+    return AlertDelete(GetWindow(), kAskDeleteUsedInFieldsText, {name, forms, fields});
+  return forms == 0 || AlertDelete(GetWindow(), kAskDeleteUsedInFormsText, {name, forms});
 }
 
 void NamedObjectsPage::ShowReason(PView reason) {
@@ -258,7 +255,7 @@ void NamedObjectsPage::TypeAgain(int32_t id, const std::vector<TypedText>& texts
     Context().form->InsertText(typed.text);
   }
   ShowSelection();
-  ShowReason(TextOfToolKit(kWasNotStoredText));
+  ShowReason(TextOf(kNotStoredWhenLostText));
 }
 
 // It stands in its field first, which is what is kept when the server is lost.
@@ -276,7 +273,7 @@ bool NamedObjectsPage::Take(PView variable) {
   const PageObject object = *selected;  // the list follows the change
   if (fRefused != fParts.name) fRefused.clear();
   if (!TakeDetail(object, variable) || !fRefused.empty()) return false;
-  if (GetDialogTextVariable(Context(), kReason).View() == TextOfToolKit(kWasNotStoredText))
+  if (GetDialogTextVariable(Context(), kReason).View() == TextOf(kNotStoredWhenLostText))
     ShowReason({});
   NoteTaken(variable);
   return true;
@@ -289,14 +286,15 @@ void NamedObjectsPage::NoteTaken(PView variable) {
 }
 
 std::string NamedObjectsPage::FaultOfName(PView name, int32_t id) const {
-  if (name.empty()) return TextOfToolKit(kNoNameText);
+  if (name.empty()) return TextOf(kEnterNameText);
   if (name.size() > fParts.longestName)
     return std::string(
-        FormatToolKitText(kNameTooLongText, {static_cast<int32_t>(fParts.longestName)}).View());
+        FormatIndexedString(kToolkitNameTooLongText, {static_cast<int32_t>(fParts.longestName)})
+            .View());
   const bool isTaken = std::ranges::any_of(fObjects, [&](const PageObject& other) {
     return other.id != id && AreTextsEqual(other.name.View(), name);
   });
-  return isTaken ? TextOfToolKit(kNameTakenText) : std::string();
+  return isTaken ? TextOf(kToolkitNameTakenText) : std::string();
 }
 
 bool NamedObjectsPage::TakeName() {
@@ -307,7 +305,7 @@ bool NamedObjectsPage::TakeName() {
   const PageObject object = *selected;
   const bool isSame = name.View() == object.name.View();
   std::string fault = isSame ? std::string() : FaultOfName(name, object.id);
-  if (!isSame && !HasRight()) fault = TextOfToolKit(kNoRightText);
+  if (!isSame && !HasRight()) fault = TextOf(kMayNotDesignText);
   if (!fault.empty()) return Refuse(fParts.name, fault);
   if (fRefused == fParts.name) fRefused.clear();
   ShowReason({});
@@ -340,14 +338,14 @@ void NamedObjectsPage::Make(const PageObject* like) {
   Refill();
   PStr<80> name;
   if (like) {
-    const std::string copy = ' ' + TextOfToolKit(kCopyText);
+    const std::string copy = ' ' + TextOf(kBehindCopyText);
     std::string_view source = like->name.View();
     source = source.substr(0, source.find(copy));
     constexpr size_t kRoomForNumber = 4;
     const size_t room = fParts.longestName - copy.size() - kRoomForNumber;
     name = FreeName(std::string(source.substr(0, room)) + copy, false);
   } else {
-    name = FreeName(TextOfToolKit(fParts.nameOfNew), true);
+    name = FreeName(TextOf(fParts.nameOfNew), true);
   }
   int32_t id = 0;
   if (!MakeObject(name, like, id)) return;

@@ -17,6 +17,7 @@
 
 #include "design/common/design_drag.h"
 #include "design/toolkit/toolkit_window.h"
+#include "toolbox/core/text_id.h"
 #include "toolbox/views/lists/list_model.h"
 
 namespace zv {
@@ -51,7 +52,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
     int16_t page;
     const char *form, *list, *name;  // its objects
     size_t longestName;
-    int16_t nameOfNew;                    // an item of kToolKitTexts; a number follows
+    TextId nameOfNew;                     // a number follows
     bool opensName = true;                // of a new one, to be typed over
     DesignKind kind = DesignKind::kNone;  // as which they are dragged into forms and methods
   };
@@ -133,28 +134,5 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   std::map<std::string, std::string> fShownTexts;  // by variables
   uint32_t fSeenChanges = 0;
 };
-
-// 'STR#' 357.
-constexpr int16_t kToolKitTexts = 357;
-enum ToolKitText : int16_t {
-  kStyleName = 6,
-  kCopyText = 7,
-  kUserName = 10,
-  kGroupName = 11,
-  kTipName = 12,
-  kListName = 13,
-  kFormatName = 14,
-  kMenuBarText = 15,
-  kPictureName = 16,
-  kNoNameText = 20,
-  kNameTakenText = 21,
-  kNameTooLongText = 22,
-  kNoneText = 35,
-  kNewItemText = 54,
-  kWasNotStoredText = 66,
-  kNoRightText = 70,
-  kIsDeletedText = 71,
-};
-std::string TextOfToolKit(int16_t item);
 
 }  // namespace zv

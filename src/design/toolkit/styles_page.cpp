@@ -16,6 +16,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/fonts.h"
 #include "platform/draw/quickdraw_text.h"
+#include "resources/design/toolkit.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/screen/port_help.h"
@@ -24,17 +25,16 @@ namespace zv {
 namespace {
 
 constexpr char kSample[] = "bat_styles_sample";
-constexpr int16_t kOwnGenericNames = 808, kWindowsNames = 805;  // 'STR#'
 
 // A column of the page.
 struct Column {
   StylePlatform platform;
   std::string_view end;  // of the names of its objects
-  int16_t names;
+  TextList names;
 };
-constexpr Column kColumns[] = {{kHere, "Mac", kOwnGenericNames},
-                               {kWindows, "W2K", kWindowsNames},
-                               {kWindowsXP, "WXP", kWindowsNames}};
+constexpr Column kColumns[] = {{kHere, "Mac", kFontOfSystemTexts},
+                               {kWindows, "W2K", kFontOfWindowsTexts},
+                               {kWindowsXP, "WXP", kFontOfWindowsTexts}};
 constexpr struct {
   std::string_view end;
   uint8_t face;
@@ -56,22 +56,22 @@ StyleSheetEntry ReadStyle(const std::string& bytes) {
 }
 
 // The two first names of the column stand for fonts that each desktop has.
-std::string NameOfFont(const StoredStyleFont& font, int16_t names) {
+std::string NameOfFont(const StoredStyleFont& font, TextList names) {
   constexpr size_t kLongest = 63;
   const auto* characters = reinterpret_cast<const char*>(font.name.data()) + 1;
   switch (font.name[0]) {
-    case kSystemFontMark: return std::string(GetIndexedString(names, 1).View());
-    case kApplicationFontMark: return std::string(GetIndexedString(names, 2).View());
+    case kSystemFontMark: return TextOf(names[1]);
+    case kApplicationFontMark: return TextOf(names[2]);
     case kZeroEndedName: return {characters, strnlen(characters, kLongest)};
     default: return {characters, std::min<size_t>(font.name[0], kLongest)};
   }
 }
 
-void SetFont(StoredStyleFont& font, std::string_view name, int16_t names) {
+void SetFont(StoredStyleFont& font, std::string_view name, TextList names) {
   font.name = {};
   font.number = 0;
   const auto isNamed = [&](int16_t item) {
-    return AreTextsEqual(name, GetIndexedString(names, item).View());
+    return AreTextsEqual(name, GetIndexedString(names[item]).View());
   };
   if (isNamed(1) || isNamed(2)) {
     font.name[0] = isNamed(1) ? kSystemFontMark : kApplicationFontMark;
@@ -90,7 +90,7 @@ class StylesPage final : public NamedObjectsPage {
                           .list = "bat_lh_styles",
                           .name = "bat_styles_name",
                           .longestName = 31,
-                          .nameOfNew = kStyleName}) {}
+                          .nameOfNew = kNewStyleNameText}) {}
 
  private:
   // One always stays. Old databases can have one with the number 0, which would be none here.
@@ -115,18 +115,18 @@ class StylesPage final : public NamedObjectsPage {
     style.mark = kStyleSheetMark;
     std::string entry(reinterpret_cast<const char*>(&style), sizeof style);
     SetNameOfEntry(kStyleTable, entry, name);
-    DesignChange change(NameOfToolKitChange(kNewStyle));
+    DesignChange change(kNewStyleStepText);
     int16_t number = 0;
     const bool isMade = change.Finish(AddNumberedEntry(change, kStyleTable, entry, number));
     id = number;
     return isMade;
   }
   bool RenameObject(const PageObject& object, PView name, int32_t&) override {
-    return RenameTableObject(kStyleTable, kRenameStyle, object, name);
+    return RenameTableObject(kStyleTable, kRenameStyleStepText, object, name);
   }
   bool DeleteObject(const PageObject& object) override {
     if (!MayDelete(object, CountFormsWith(kStyleTable.type, EntryOf(object).id))) return false;
-    DesignChange change(NameOfToolKitChange(kDeleteStyle));
+    DesignChange change(kDeleteStyleStepText);
     return change.Finish(RemoveNamedEntry(change, kStyleTable, EntryOf(object)));
   }
 
@@ -140,8 +140,8 @@ class StylesPage final : public NamedObjectsPage {
 
   std::vector<std::string> FontsOf(const Column& column) const {
     std::vector<std::string> names;
-    for (int16_t item = 1; !GetIndexedString(column.names, item).IsEmpty(); ++item)
-      names.emplace_back(GetIndexedString(column.names, item).View());
+    for (int16_t item = 1; !GetIndexedString(column.names[item]).IsEmpty(); ++item)
+      names.emplace_back(GetIndexedString(column.names[item]).View());
     if (column.platform == kHere) std::ranges::copy(fInstalled, std::back_inserter(names));
     return names;
   }
@@ -163,7 +163,7 @@ class StylesPage final : public NamedObjectsPage {
   }
 
   void ShowSample(const StoredStyleFont* font) {
-    constexpr int16_t kSampleText = 45, kMargin = 8;
+    constexpr int16_t kMargin = 8;
     Rect frame;
     OwnedHandle picture;
     if (font && FindDialogObjectByVariable(Context(), kSample, frame)) {
@@ -179,7 +179,7 @@ class StylesPage final : public NamedObjectsPage {
       FontInfo info;
       GetFontInfo(&info);
       MoveTo(kMargin, static_cast<int16_t>(kMargin + info.ascent));
-      DrawString(PStr<255>(TextOfToolKit(kSampleText)));
+      DrawString(GetIndexedString(kSampleOfStyleText));
       ClosePicture();
       picture.reset(reinterpret_cast<Handle>(drawn));
     }
@@ -206,16 +206,15 @@ class StylesPage final : public NamedObjectsPage {
   }
 
   bool TakeDetail(const PageObject& object, PView variable) override {
-    constexpr int16_t kNoSizeText = 46;
     const StyleSheetEntry before = StyleOf(object);
     StyleSheetEntry after = before;
     for (const Column& column : kColumns) {
       if (ReadColumn(column, after.fonts[column.platform])) continue;
-      return Refuse(SizeList(column), TextOfToolKit(kNoSizeText));
+      return Refuse(SizeList(column), TextOf(kSizeIsNoNumberText));
     }
     ShowReason({});
     if (std::memcmp(&before, &after, sizeof before) == 0) return true;
-    DesignChange change(NameOfToolKitChange(kChangeStyle));
+    DesignChange change(kChangeStyleStepText);
     const auto set = [&](std::string& entry) {
       StyleSheetEntry stored = ReadStyle(entry);
       for (const Column& column : kColumns)

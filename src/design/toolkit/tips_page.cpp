@@ -10,6 +10,8 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/ui/sound.h"
+#include "resources/design/toolkit.h"
+#include "toolbox/core/formatted_strings.h"
 
 namespace zv {
 namespace {
@@ -25,21 +27,22 @@ class TipsPage final : public NamedObjectsPage {
                           .list = "bat_lh_tips",
                           .name = "bat_tips_name",
                           .longestName = kLongestName,
-                          .nameOfNew = kTipName}) {}
+                          .nameOfNew = kNewTipNameText}) {}
 
  private:
   std::vector<PageObject> ListObjects() override { return ListTableObjects(kTipTable); }
 
   bool MakeObject(PView name, const PageObject* like, int32_t& id) override {
     const std::string text = like ? GetStoredHelpTip(static_cast<int16_t>(like->id)) : "";
-    return MakeTableObject(kTipTable, kNewTip, name, kTipType, text, id);
+    return MakeTableObject(kTipTable, kNewTipStepText, name, kTipType, text, id);
   }
   bool RenameObject(const PageObject& object, PView name, int32_t&) override {
-    return RenameTableObject(kTipTable, kRenameTip, object, name);
+    return RenameTableObject(kTipTable, kRenameTipStepText, object, name);
   }
   bool DeleteObject(const PageObject& object) override {
     const int32_t forms = CountFormsWith(kTipType, static_cast<int16_t>(object.id));
-    return MayDelete(object, forms) && DeleteTableObject(kTipTable, kDeleteTip, object, kTipType);
+    return MayDelete(object, forms) &&
+           DeleteTableObject(kTipTable, kDeleteTipStepText, object, kTipType);
   }
 
   void ShowDetails(const PageObject* object) override {
@@ -52,11 +55,10 @@ class TipsPage final : public NamedObjectsPage {
   }
 
   void ShowRoom(std::optional<size_t> length) {
-    constexpr int16_t kCharactersLeft = 30;
     const auto left =
         static_cast<int32_t>(kLongestText - std::min(length.value_or(0), kLongestText));
     SetDialogTextVariable(Context(), kLeft,
-                          length ? FormatToolKitText(kCharactersLeft, {left}) : PStr<255>());
+                          length ? FormatIndexedString(kCharactersLeftText, {left}) : PStr<255>());
   }
 
   bool TakeDetail(const PageObject& object, PView variable) override {
@@ -70,7 +72,7 @@ class TipsPage final : public NamedObjectsPage {
       SetDialogTextVariable(Context(), kText, text);
     }
     if (text == GetStoredHelpTip(id)) return true;
-    DesignChange change(NameOfToolKitChange(kChangeTip));
+    DesignChange change(kChangeTipStepText);
     return change.Finish(change.Write(kTipType, id, text)) || Refuse(kText, {});
   }
 

@@ -1,18 +1,8 @@
 #include "design/toolkit/toolkit_changes.h"
 
 #include "toolbox/core/formatted_strings.h"
-#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
-
-PStr<63> NameOfToolKitChange(ToolKitChange change) {
-  constexpr int16_t kNames = 356;
-  return GetIndexedString(kNames, change).View();
-}
-
-PStr<255> FormatToolKitText(int16_t item, std::initializer_list<FormatArgument> arguments) {
-  return FormatIndexedString(kToolKitTexts, item, arguments);
-}
 
 std::vector<PageObject> ListTableObjects(const NamedTable& table) {
   std::vector<PageObject> objects;
@@ -32,17 +22,16 @@ NamedEntry EntryOf(const PageObject& object) {
   return {.id = static_cast<int16_t>(object.id), .name = object.name, .bytes = {}};
 }
 
-bool RenameTableObject(const NamedTable& table, ToolKitChange what, const PageObject& object,
-                       PView name) {
-  DesignChange change(NameOfToolKitChange(what));
+bool RenameTableObject(const NamedTable& table, TextId what, const PageObject& object, PView name) {
+  DesignChange change(what);
   return change.Finish(ChangeNamedEntry(change, table, EntryOf(object), [&](std::string& entry) {
     SetNameOfEntry(table, entry, name);
   }));
 }
 
-bool MakeTableObject(const NamedTable& table, ToolKitChange what, PView name, ResType type,
+bool MakeTableObject(const NamedTable& table, TextId what, PView name, ResType type,
                      std::string_view content, int32_t& id) {
-  DesignChange change(NameOfToolKitChange(what));
+  DesignChange change(what);
   int16_t number = 0;
   OSErr error = change.Add(type, content, number);
   if (error == 0) error = AddNamedEntry(change, table, NewNamedEntry(table, name, number));
@@ -50,9 +39,9 @@ bool MakeTableObject(const NamedTable& table, ToolKitChange what, PView name, Re
   return change.Finish(error);
 }
 
-bool DeleteTableObject(const NamedTable& table, ToolKitChange what, const PageObject& object,
+bool DeleteTableObject(const NamedTable& table, TextId what, const PageObject& object,
                        ResType type) {
-  DesignChange change(NameOfToolKitChange(what));
+  DesignChange change(what);
   OSErr error = RemoveNamedEntry(change, table, EntryOf(object));
   if (error == 0) error = change.Remove(type, static_cast<int16_t>(object.id));
   return change.Finish(error);

@@ -18,11 +18,11 @@
 #include "platform/base/clock.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/design/toolkit.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/windows_menu.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/screen/alerts.h"
@@ -63,9 +63,8 @@ void ForgetClosedWindows() {
 // True: the page is open elsewhere, which the user is told.
 bool IsOpenElsewhere() {
   ForgetClosedWindows();
-  constexpr int16_t kTexts = 351, kOpenElsewhere = 34;
   const bool isElsewhere = gOpenPage && gOwner != gProcesses.Current();
-  if (isElsewhere) Alert(GetIndexedString(kTexts, kOpenElsewhere));
+  if (isElsewhere) Alert(kToolkitIsOpenText);
   return isElsewhere;
 }
 

@@ -7,6 +7,7 @@
 #include "net/link/kept_work.h"
 #include "net/link/unsaved_work.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/design/toolkit.h"
 
 namespace zv {
 namespace {
@@ -32,9 +33,8 @@ void ShowUnsavedPages() {
 }
 
 bool MayLoseUnsavedPages() {
-  constexpr int16_t kQuitText = 67;
   return gKept.MayBeLost(
-      kToolKitTexts, kQuitText, [](const UnsavedPage& unsaved) { return unsaved.title.View(); },
+      kAskQuitUnsavedPagesText, [](const UnsavedPage& unsaved) { return unsaved.title.View(); },
       OpenDesign);
 }
 

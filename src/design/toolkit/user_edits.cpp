@@ -11,6 +11,8 @@
 #include "lang/interp/process/error_dialogs.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
+#include "resources/design/toolkit.h"
+#include "resources/users/access.h"
 #include "shell/environment.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
@@ -23,16 +25,15 @@ namespace {
 
 // True without an error; else the user is told.
 bool Report(int16_t error) {
-  constexpr int16_t kNotChanged = 106, kTexts = 301, kUsersAreEdited = 6, kChangedSince = 7,
-                    kNotYoursText = 44;
+  constexpr int16_t kNotChanged = 106;
   if (error == 0) return true;
   const StPseudoResFile structure(StructurePseudoResFile());
   if (error == kUsersAreEditedError && GetPseudoResourceLockOwner(kUsersType, 0) != 0) {
-    ShowAlreadyEditedAlert(kUsersType, 0, GetIndexedString(kTexts, kUsersAreEdited));
+    ShowAlreadyEditedAlert(kUsersType, 0, GetIndexedString(kUsersAreEditedText));
   } else if (error == kUsersAreEditedError) {
-    Alert(PStr<255>(TextOfToolKit(kNotYoursText)));
+    Alert(kOnlyYourOwnEntryText);
   } else if (error == kChangedSinceError) {
-    Alert(GetIndexedString(kTexts, kChangedSince));
+    Alert(kChangedSinceText);
   } else {
     ShowErrorText(kNotChanged, error);
   }
@@ -149,8 +150,8 @@ class AllUsersStep final : public UndoStep {
   std::string fNow, fOther;
 };
 
-void AddStep(ToolKitChange what, std::unique_ptr<UndoStep> step) {
-  if (IsDesignProcess()) gDesignHistory.Add(NameOfToolKitChange(what).View(), std::move(step));
+void AddStep(TextId what, std::unique_ptr<UndoStep> step) {
+  if (IsDesignProcess()) gDesignHistory.Add(GetIndexedString(what).View(), std::move(step));
 }
 
 UndoStep::Outcome MembershipStep::Exchange() {
@@ -165,7 +166,7 @@ UndoStep::Outcome MembershipStep::Exchange() {
 
 }  // namespace
 
-bool EditUser(ToolKitChange what, int16_t& user, const std::function<void(UserRecord&)>& change) {
+bool EditUser(TextId what, int16_t& user, const std::function<void(UserRecord&)>& change) {
   UserRecord before, after;
   const int16_t error = StoreUser(user, [&](UserRecord& record) {
     before = record;
@@ -173,7 +174,7 @@ bool EditUser(ToolKitChange what, int16_t& user, const std::function<void(UserRe
     after = record;
   });
   if (!Report(error)) return false;
-  if (what == kAddUser) {  // taken back it is one that was deleted
+  if (what == kAddUserStepText) {  // taken back it is one that was deleted
     before = after;
     before.state = UserRecord::kDeleted;
   }
@@ -209,12 +210,12 @@ bool EditGroupsOfUser(int16_t user, const std::vector<int16_t>& shown,
   if (!Report(StoreUser(
           user, [](UserRecord&) {}, MergeRows(shown, groups, before))))
     return false;
-  AddStep(kChangeUser,
+  AddStep(kChangeUserStepText,
           std::make_unique<MembershipStep>(user, GroupsOfUser(user), std::move(before)));
   return true;
 }
 
-bool EditGroup(ToolKitChange what, int16_t& group, const std::function<void(UserGroup&)>& change) {
+bool EditGroup(TextId what, int16_t& group, const std::function<void(UserGroup&)>& change) {
   UserGroup before, after;
   const int16_t error = StoreGroup(group, [&](UserGroup& stored) {
     before = stored;
@@ -222,7 +223,7 @@ bool EditGroup(ToolKitChange what, int16_t& group, const std::function<void(User
     after = stored;
   });
   if (!Report(error)) return false;
-  if (what != kAddGroup)  // groups keep their numbers, so they stay
+  if (what != kAddGroupStepText)  // groups keep their numbers, so they stay
     AddStep(what, std::make_unique<GroupStep>(group, std::move(after), std::move(before)));
   return true;
 }
@@ -232,14 +233,15 @@ bool DeleteDesignedUser(int16_t user) {
   if (!ReadUserRecord(user, before) || !Report(DeleteUserAndToken(user))) return false;
   UserRecord after = before;
   after.state = UserRecord::kDeleted;
-  AddStep(kDeleteUser, std::make_unique<UserStep>(user, after, before));
+  AddStep(kDeleteUserStepText, std::make_unique<UserStep>(user, after, before));
   return true;
 }
 
 bool ReplaceAllUsers(std::string_view block) {
   const OwnedHandle before = SaveUsersAndGroups();
   if (!before || !Report(LoadUsersAndGroups(block))) return false;
-  AddStep(kLoadUsers, std::make_unique<AllUsersStep>(std::string(BytesOfHandle(before.get()))));
+  AddStep(kLoadUsersStepText,
+          std::make_unique<AllUsersStep>(std::string(BytesOfHandle(before.get()))));
   return true;
 }
 

@@ -11,6 +11,9 @@
 #include "design/toolkit/users_watch.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
+#include "resources/design/toolkit.h"
+#include "toolbox/core/formatted_strings.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/screen/alerts.h"
@@ -34,7 +37,7 @@ class UsersPage final : public NamedObjectsPage {
                           .list = kUsers,
                           .name = "bat_user_name",
                           .longestName = 31,
-                          .nameOfNew = kUserName}),
+                          .nameOfNew = kNewUserNameText}),
         fGroups(Context()) {}
 
  private:
@@ -61,7 +64,8 @@ class UsersPage final : public NamedObjectsPage {
 
   bool MakeObject(PView name, const PageObject*, int32_t& id) override {
     int16_t user = IsCurrentUserDesigner() ? kNewUser : kNewAdministratorsUser;
-    const bool isMade = EditUser(kAddUser, user, [&](UserRecord& record) { record.name = name; });
+    const bool isMade =
+        EditUser(kAddUserStepText, user, [&](UserRecord& record) { record.name = name; });
     id = user;
     return isMade;
   }
@@ -69,14 +73,13 @@ class UsersPage final : public NamedObjectsPage {
     return Edit(object, [&](UserRecord& record) { record.name = name; });
   }
   bool DeleteObject(const PageObject& object) override {
-    constexpr int16_t kDeleteText = 39;
-    return AlertDelete(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)}) &&
+    return AlertDelete(GetWindow(), kAskDeleteUserText, {PView(object.name)}) &&
            DeleteDesignedUser(static_cast<int16_t>(object.id));
   }
 
   static bool Edit(const PageObject& object, const std::function<void(UserRecord&)>& change) {
     auto user = static_cast<int16_t>(object.id);
-    return EditUser(kChangeUser, user, change);
+    return EditUser(kChangeUserStepText, user, change);
   }
 
   // --- Details ---
@@ -104,18 +107,18 @@ class UsersPage final : public NamedObjectsPage {
   }
 
   static PStr<255> WarningFor(const UserTables& tables) {
-    constexpr int16_t kNoPasswordsText = 33, kOpenUserText = 72;
-    if (!tables.NeedsPasswords()) return TextOfToolKit(kNoPasswordsText);
+    if (!tables.NeedsPasswords()) return TextOf(kEverybodyMayAllText);
     const UserRecord* administrator = tables.User(kAdministratorUser);
     const bool isOpen =
         administrator && !administrator->IsDeleted() && administrator->password.IsEmpty();
-    return isOpen ? FormatToolKitText(kOpenUserText, {PView(administrator->name)}) : PStr<255>();
+    return isOpen ? FormatIndexedString(kUserHasNoPasswordText, {PView(administrator->name)})
+                  : PStr<255>();
   }
 
   void ShowMethods(PView chosen) {
     OwnedValue names;
     InitTextArrayValue(names);
-    AppendTextArrayElement(names, TextOfToolKit(kNoneText));
+    AppendTextArrayElement(names, TextOf(kNothingChosenText));
     names.array.current = 1;
     bool isThere = chosen.empty();
     for (const MethodRecord& method : ProjectMethods()) {
@@ -132,11 +135,10 @@ class UsersPage final : public NamedObjectsPage {
   }
 
   static PStr<255> DescribeLogins(const UserRecord& user) {
-    constexpr int16_t kLoginsText = 31, kNoLoginText = 32;
-    if (user.loginCount == 0) return TextOfToolKit(kNoLoginText);
+    if (user.loginCount == 0) return TextOf(kNoLoginYetText);
     PStr<255> day;
     FormatDate({user.lastLogin[0], user.lastLogin[1], user.lastLogin[2]}, day, kSystemShortDate);
-    return FormatToolKitText(kLoginsText, {int32_t{user.loginCount}, PView(day)});
+    return FormatIndexedString(kCountLoginsText, {int32_t{user.loginCount}, PView(day)});
   }
 
   bool TakeDetail(const PageObject& object, PView variable) override {
@@ -189,21 +191,20 @@ class UsersPage final : public NamedObjectsPage {
   // It is nowhere else than in these two entries, and there only until it is stored. False: the
   // user sees why.
   bool SetPassword() {
-    constexpr int16_t kDifferText = 34, kSetText = 36, kRemovedText = 37, kTooLongText = 38;
     constexpr int32_t kLongest = 15;
     const PageObject* selected = GetSelected();
     if (!selected || selected->isFixed || !CommitDialogEntry(Context())) return false;
     const PStr<255> typed = GetDialogTextVariable(Context(), kPassword),
                     again = GetDialogTextVariable(Context(), kPasswordAgain);
-    const int16_t fault = typed.View() != again.View() ? kDifferText
-                          : typed.Length() > kLongest  ? kTooLongText
-                                                       : int16_t{0};
-    if (fault != 0) return ShowReason(TextOfToolKit(fault)), false;
+    const TextId fault = typed.View() != again.View() ? kPasswordsNotAlikeText
+                         : typed.Length() > kLongest  ? kPasswordHasTooManyText
+                                                      : TextId();
+    if (fault) return ShowReason(TextOf(fault)), false;
     const PageObject object = *selected;
     if (!SetPasswordOfUser(static_cast<int16_t>(object.id), typed)) return false;
     ClearPassword();
     Refill();
-    ShowReason(TextOfToolKit(typed.IsEmpty() ? kRemovedText : kSetText));
+    ShowReason(TextOf(typed.IsEmpty() ? kPasswordRemovedText : kPasswordSetText));
     return true;
   }
 

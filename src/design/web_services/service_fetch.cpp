@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "platform/files/whole_file.h"
+#include "resources/lang/errors.h"
 #include "shell/base/parser_policy.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
@@ -16,30 +17,29 @@ namespace {
 
 PerProcess<std::unique_ptr<HTTP>> gDiscovery;  // the request that goes on
 
-std::string TextOf(int16_t item) {
-  constexpr int16_t kServiceTexts = 94;
-  return std::string(GetIndexedString(kServiceTexts, item).View());
-}
-
 }  // namespace
 
 FetchedDescription FetchDescription(const std::string& address, void (*hasReceived)()) {
   if (address.starts_with("file://")) {
     std::string bytes;
     const bool isRead = ReadWholeFile(PathOfFileAddress(address), &bytes) == 0 && !bytes.empty();
-    if (!isRead) return {.problem = TextOf(12), .isLost = true};
+    if (!isRead) return {.problem = TextOf(kFileNotReadText), .isLost = true};
     return {.bytes = std::move(bytes)};
   }
   const std::optional<HttpAddress> parsed = ParseHttpAddress(address);
-  if (!parsed) return {.problem = TextOf(10), .isLost = true};
+  if (!parsed) return {.problem = TextOf(kNoSuchServerText), .isLost = true};
   *gDiscovery = std::make_unique<HTTP>(*parsed);
   (*gDiscovery)->SetProgress(hasReceived);
   const int32_t error = (*gDiscovery)->Get();
   const std::unique_ptr<HTTP> reply = std::move(*gDiscovery);
-  if (error != 0) return {.problem = TextOf(error == kZvNetNoSuchAddress ? 10 : 5), .isLost = true};
+  if (error != 0)
+    return {.problem =
+                TextOf(error == kZvNetNoSuchAddress ? kNoSuchServerText : kServiceNotReachedText),
+            .isLost = true};
   if (reply->GetStatusCode() == 200) return {.bytes = reply->GetBody()};
   const std::string* location = reply->GetHeaderValue("Location");
-  if (reply->GetStatusCode() / 100 == 3 && location) return {.problem = TextOf(13) + *location};
+  if (reply->GetStatusCode() / 100 == 3 && location)
+    return {.problem = TextOf(kServiceHasMovedText) + *location};
   return {.problem = reply->GetStatusLine()};
 }
 

@@ -14,6 +14,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/ui/outer.h"
 #include "platform/ui/ui_events.h"
+#include "resources/lang/errors.h"
 #include "shell/design_host.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
@@ -38,21 +39,6 @@ constexpr char kAddress[] = "vSoapURL", kServices[] = "hlSoapWebServiceDetails",
                kManual[] = "rbSoapManual", kManualHelp[] = "vSoapManual";
 
 constexpr IconRef kServiceIcon = 874, kOperationIcon = 880;
-
-constexpr int16_t kTexts = 94;
-enum Text : int16_t {
-  kUnreadable = 9,
-  kNameMissing = 16,
-  kNoServiceText = 17,
-  kNoOperationText = 18,
-  kNoOperations = 19,
-  kManualText = 20,
-  kNothingFoundYet = 21,
-};
-std::string TextOf(Text text) { return std::string(GetIndexedString(kTexts, text).View()); }
-
-// What a discovery is at, by the items of its list.
-enum Stage : int16_t { kBegins = 20, kReadsFile = 24, kConnects = 22, kAnalyses = 25 };
 
 // Newest first, as long as the program runs.
 std::vector<std::string> gHistory;
@@ -101,7 +87,7 @@ class ASOAPWizardWindow final : public ADialZv {
   void ShowAddress(const std::string& address);
   std::string TypedAddress();
   void Discover(const std::string& address);
-  void ShowStage(Stage stage, int32_t percent);
+  void ShowStage(TextId stage, int32_t percent);
   void ShowProgress(bool isAsking);
   void ShowMode();
   void ShowServices();
@@ -130,7 +116,7 @@ void ASOAPWizardWindow::InitObjects() {
     SetDialogTextVariable(Context(), field, {});
   EnableVariable(kCreate, false);
   ShowProgress(false);
-  SetDialogTextVariable(Context(), kManualHelp, TextOf(kManualText));
+  SetDialogTextVariable(Context(), kManualHelp, TextOf(kProxyByHandText));
   ShowMode();
 }
 
@@ -148,11 +134,10 @@ std::string ASOAPWizardWindow::TypedAddress() {
   return std::string(text.View());
 }
 
-void ASOAPWizardWindow::ShowStage(Stage stage, int32_t percent) {
-  constexpr int16_t kStages = 1110;
+void ASOAPWizardWindow::ShowStage(TextId stage, int32_t percent) {
   fPercent = percent;
   BeginDialogUpdate(Context());
-  SetDialogTextVariable(Context(), kStatus, GetIndexedString(kStages, stage));
+  SetDialogTextVariable(Context(), kStatus, GetIndexedString(stage));
   SetDialogNumVariable(Context(), kThermometer, percent);
   EndDialogUpdate(Context());
 }
@@ -197,16 +182,16 @@ void ASOAPWizardWindow::FetchIfWanted() {
 
 void ASOAPWizardWindow::Discover(const std::string& address) {
   const bool isFile = address.starts_with("file://");
-  ShowStage(isFile ? kReadsFile : kConnects, 15);
+  ShowStage(isFile ? kSearchReadsFileText : kSearchAsksText, 15);
   FetchedDescription fetched = FetchDescription(address, [] {
     constexpr int32_t kReceived = 40;
     if (gWizard && gWizard->fPercent < kReceived)
-      gWizard->ShowStage(kConnects, gWizard->fPercent + 1);
+      gWizard->ShowStage(kSearchAsksText, gWizard->fPercent + 1);
   });
   if (gWizard != this) return;
   WSDL_Definition found;
   if (fetched.problem.empty()) {
-    ShowStage(kAnalyses, 45);
+    ShowStage(kSearchReadsTextText, 45);
     found = AnalyzeWsdl(fetched.bytes, address,
                         [](const std::string& import) -> std::optional<std::string> {
                           FetchedDescription part = FetchDescription(import);
@@ -214,7 +199,7 @@ void ASOAPWizardWindow::Discover(const std::string& address) {
                           return std::move(part.bytes);
                         });
     if (found.state != WSDL_Definition::kAnalysed || found.services.empty())
-      fetched.problem = TextOf(kUnreadable);
+      fetched.problem = TextOf(kServiceNotReadText);
   }
   if (gWizard != this) return;
   BeginDialogUpdate(Context());
@@ -251,7 +236,8 @@ void ASOAPWizardWindow::ShowServices() {
 void ASOAPWizardWindow::SelectService() {
   const HListItem* row = HListGetSelectedItem(fServices);
   if (!row) {
-    const Text advice = fDefinition.services.empty() ? kNothingFoundYet : kNoServiceText;
+    const TextId advice =
+        fDefinition.services.empty() ? kHowToFindServicesText : kChooseOperationText;
     return SetDialogTextVariable(Context(), kDetails, TextOf(advice));
   }
   const auto* operation = reinterpret_cast<const WSDL_OperationInfo*>(row->reference);
@@ -261,8 +247,8 @@ void ASOAPWizardWindow::SelectService() {
   const auto service = std::ranges::find(fDefinition.services, row->text, &WSDL_Service::name);
   const bool isKnown = service != fDefinition.services.end();
   std::string text = isKnown ? service->documentation : std::string();
-  if (isKnown && service->operations.empty()) text = TextOf(kNoOperations);
-  SetDialogTextVariable(Context(), kDetails, text.empty() ? TextOf(kNoServiceText) : text);
+  if (isKnown && service->operations.empty()) text = TextOf(kNoOperationsToCallText);
+  SetDialogTextVariable(Context(), kDetails, text.empty() ? TextOf(kChooseOperationText) : text);
   fRows.clear();
   ShowRows(0);
   EnableVariable(kCreate, false);
@@ -277,9 +263,9 @@ void ASOAPWizardWindow::ShowOperation(const WSDL_OperationInfo& operation) {
   SetDialogTextVariable(Context(), kMethodAddress, operation.location);
   SetDialogTextVariable(Context(), kAction, operation.soapAction);
   SetDialogTextVariable(Context(), kNameSpace, operation.nameSpace);
-  SetDialogTextVariable(
-      Context(), kDetails,
-      operation.documentation.empty() ? TextOf(kNoOperationText) : operation.documentation);
+  SetDialogTextVariable(Context(), kDetails,
+                        operation.documentation.empty() ? TextOf(kOperationNotDescribedText)
+                                                        : operation.documentation);
   fRows.clear();
   for (const WSDL_ArgumentInfo& input : operation.inputs) fRows.push_back({input, false});
   for (const WSDL_ArgumentInfo& output : operation.outputs) fRows.push_back({output, true});
@@ -348,7 +334,7 @@ int32_t ASOAPWizardWindow::HandleHit(DialogHit&) {
     OpenURLOutside(std::exchange(fWanted, {}));
   } else if (!fWanted.empty()) {
     ShowProgress(true);
-    ShowStage(kBegins, 5);
+    ShowStage(kSearchBeginsText, 5);
   }
   if (IsHitObject(kDescribed) || IsHitObject(kManual)) {
     fIsManual = IsHitObject(kManual);
@@ -369,7 +355,7 @@ int32_t ASOAPWizardWindow::HandleHit(DialogHit&) {
 
 void ASOAPWizardWindow::Create() {
   const std::string name = TextIn(kMethodName);
-  if (name.empty()) return Alert(TextOf(kNameMissing));
+  if (name.empty()) return Alert(TextOf(kProxyNeedsNameText));
   if (const PStr<255> fault = FaultOfMethodName(name); !fault.IsEmpty()) {
     Rect bounds{};
     FindDialogObjectByVariable(Context(), kMethodName, bounds);

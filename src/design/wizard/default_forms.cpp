@@ -10,6 +10,7 @@
 #include "net/link/keep_alive.h"
 #include "net/protocol/resource_types.h"
 #include "platform/files/file_types.h"
+#include "resources/design/form_wizard.h"
 #include "shell/dialog_class.h"
 #include "shell/preferences/default_forms_setting.h"
 #include "toolbox/core/compiled_variables.h"
@@ -21,8 +22,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int16_t kNames = 168, kEntryName = 1, kListName = 2;
 
 AFormSample ChooseSample(FormKind kind, PView name) {
   const std::vector<SampleName> samples = ListSamples(kind);
@@ -62,7 +61,7 @@ void AddDefaultForm(TableDefinition table, FormKind kind, PView recipe) {
   if (!LockForms(change, table, kind)) return;
   AFormSample sample = ChooseSample(kind, recipe);
   sample.Set(kDynamicNames, true);  // nobody looks at them when a field gets another name
-  const PStr<31> name = GetIndexedString(kNames, sample.IsList() ? kListName : kEntryName);
+  const PStr<31> name = GetIndexedString(sample.IsList() ? kListFormNameText : kEntryFormNameText);
   int16_t id = 0;
   const OSErr error = StoreBuiltForm(change, BuildForm(sample, table, groups), table, groups,
                                      {name, UseOfForm::kOnlyIfMissing}, id);
@@ -82,8 +81,7 @@ class ADialCreateDefaultForms final : public ADialZv {
 
  protected:
   void BeforeOpen() override {
-    constexpr int16_t kTexts = 852, kQuestion = 49;
-    const PStr<255> question = GetIndexedString(kTexts, kQuestion);
+    const PStr<255> question = GetIndexedString(kAskMakeFormsText);
     const size_t place = std::min(question.View().find("^1"), question.View().size());
     std::string text(question.View());
     if (place < text.size()) text.replace(place, 2, InTableMarks(GetTableName(fTable)).View());

@@ -13,7 +13,7 @@
 #include "forms/look/format_parts.h"
 #include "platform/base/text_memory.h"
 #include "platform/files/resources.h"
-#include "toolbox/core/indexed_strings.h"
+#include "resources/design/texts.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
@@ -112,8 +112,7 @@ OSErr StoreBuiltForm(DesignChange& change, BuiltForm built, TableDefinition tabl
 
 int16_t MakeFormFromSample(const AFormSample& sample, TableDefinition table,
                            std::span<const AFieldGroup> groups, const NewForm& form) {
-  constexpr int16_t kSteps = 307, kNewForm = 14;
-  DesignChange change(GetIndexedString(kSteps, kNewForm));
+  DesignChange change(kNewFormStepText);
   OSErr error = 0;
   int16_t id = 0;
   if (const SubformChoice& subform = sample.subform; subform.table != 0 && subform.newForm)

@@ -16,6 +16,7 @@
 #include "forms/model/records/text_metrics.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/quickdraw_text.h"
+#include "resources/design/form_wizard.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/geometry/shapes.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -24,7 +25,6 @@ namespace zv {
 namespace {
 
 constexpr Pattern kNoPattern{};
-constexpr int16_t kTexts = 852, kDividerName = 56;
 
 std::string Reference(int16_t table, int16_t field) {
   std::string text = "<?";
@@ -265,8 +265,7 @@ std::unique_ptr<VarObject> FormMaker::MakeDivider(const Rect& place, int16_t col
   divider->eventMask = kClicks;
   divider->script = 0;
   divider->bounds = place;
-  divider->name =
-      std::string(GetIndexedString(kTexts, kDividerName).View()) + std::to_string(column);
+  divider->name = TextOf(kSplitterNameText) + std::to_string(column);
   return divider;
 }
 

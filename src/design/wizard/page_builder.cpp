@@ -8,6 +8,7 @@
 #include "design/wizard/form_parts.h"
 #include "design/wizard/subform_builder.h"
 #include "forms/runtime/userenv/user_window.h"
+#include "resources/design/form_wizard.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/geometry/shapes.h"
 #include "toolbox/graphics/printing/print_record.h"
@@ -127,9 +128,8 @@ class PageFormBuilder {
       return action && object->name.View() == action->objectName.View();
     });
     if (number == frame.end()) return;
-    constexpr int16_t kTexts = 852, kPageOfPages = 58;
     for (size_t page = 0; page < pages.size(); ++page) {
-      std::string text(GetIndexedString(kTexts, kPageOfPages).View());
+      std::string text = TextOf(kPageAndCountText);
       for (const auto& [place, count] : {std::pair("^1", page + 1), {"^2", pages.size()}})
         if (const size_t at = text.find(place); at != text.npos)
           text.replace(at, 2, std::to_string(count));

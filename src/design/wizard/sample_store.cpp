@@ -9,7 +9,7 @@
 #include "design/wizard/stored_lists.h"
 #include "platform/base/bytes.h"
 #include "platform/base/text_memory.h"
-#include "toolbox/core/indexed_strings.h"
+#include "resources/design/form_wizard.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/graphics/printing/print_record.h"
 
@@ -19,7 +19,6 @@ namespace {
 constexpr ResType kListType = "FGS#"_4, kStyleType = "StyS"_4, kDefaultsType = "FGdf"_4;
 constexpr int16_t kListId = 128, kDefaultsId = 851;
 constexpr int16_t kFirstOffered = 700;  // lower ones are made for the program's own use
-constexpr int16_t kSteps = 307, kNewRecipe = 18, kChangeRecipe = 19, kDeleteRecipe = 20;
 
 ResType TypeOf(FormKind kind) {
   constexpr ResType kTypes[] = {"FGps"_4, "FGls"_4, "FGpp"_4, "FGlp"_4};
@@ -217,7 +216,7 @@ AFormSample LoadSampleOrPlain(FormKind kind, int16_t id) {
 bool SaveSampleOverStored(const AFormSample& sample) {
   if (sample.id >= 0) return true;  // those of the program stay
   if (!LoadSample(sample.kind, sample.id)) return false;
-  DesignChange change(GetIndexedString(kSteps, kChangeRecipe));
+  DesignChange change(kChangeTemplateStepText);
   AFormSample stored = sample;
   OSErr error = HasOwnStyles(stored) ? StoreStyles(change, stored, false) : OSErr{0};
   if (error == 0)
@@ -227,7 +226,7 @@ bool SaveSampleOverStored(const AFormSample& sample) {
 }
 
 int16_t SaveSampleAsNew(const AFormSample& sample, PView name) {
-  DesignChange change(GetIndexedString(kSteps, kNewRecipe));
+  DesignChange change(kNewTemplateStepText);
   AFormSample stored = sample;
   OSErr error = HasOwnStyles(stored) || stored.styles.number <= 0
                     ? StoreStyles(change, stored, true)
@@ -251,7 +250,7 @@ int16_t SaveSampleAsNew(const AFormSample& sample, PView name) {
 bool DeleteSample(FormKind kind, int16_t id) {
   if (id >= 0) return true;
   const std::optional<AFormSample> sample = LoadSample(kind, id);
-  DesignChange change(GetIndexedString(kSteps, kDeleteRecipe));
+  DesignChange change(kDeleteTemplateStepText);
   OSErr error = change.ChangeTable(kListType, kListId, [&](std::string& list) {
     std::vector<ListEntry> entries = EntriesOf(list);
     std::erase_if(entries, [&](const ListEntry& entry) {

@@ -10,6 +10,7 @@
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/quickdraw_text.h"
+#include "resources/forms/look.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -116,10 +117,9 @@ CFOwned<CFString> VIObj::CopyCFString(std::string_view characters) const {
 int16_t VIObj::GetScript() const { return fIntlMgr ? fIntlMgr->GetScript() : 0; }
 
 bool VIObj::GetBooleanLabels(PStr<63>& first, PStr<63>& second) const {
-  constexpr int16_t kDefaultLabels = 145;
   if (!hasTitle) {
-    first = GetIndexedString(kDefaultLabels, 1);
-    second = GetIndexedString(kDefaultLabels, 2);
+    first = GetIndexedString(kYesText);
+    second = GetIndexedString(kNoText);
     return true;
   }
   const PStr<63> labels = title;

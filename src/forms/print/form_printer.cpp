@@ -21,6 +21,7 @@
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/run/expression.h"
 #include "net/link/process_status.h"
+#include "resources/app/main_window.h"
 #include "shell/app_window.h"
 #include "shell/printing/print_job.h"
 #include "shell/printing/print_progress.h"
@@ -302,11 +303,10 @@ void FormPrinter::PrintBreakHeaders(int firstLevel) {
 }  // namespace
 
 void ShowPrintingInTitle(int16_t table, bool isPrinting) {
-  constexpr int16_t kWindowTitles = 33, kPrintingTitle = 7;
   const TaskUser* user = CurrentTaskUser();
   if (!gMainWindow || !GetUserList() || !user || user->kind != kApplicationProcess) return;
   if (!isPrinting) return UserWindowSetTitle(true);
-  const std::string title(GetIndexedString(kWindowTitles, kPrintingTitle).View());
+  const std::string title = TextOf(kPrintingText);
   SetWindowTitleText(gMainWindow, title + std::string(GetTableName(table).View()));
 }
 

@@ -16,6 +16,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
+#include "resources/shell/printing.h"
 #include "shell/dialog_class.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/controls/look/row_colours.h"
@@ -33,14 +34,13 @@ enum FormUse : int16_t { kNoUse = 0, kForLists = 1, kForEntry = 2, kForBoth = 17
 
 // The item's kind says what the table uses the form for.
 void DrawFormRow(const HListRowDrawing& row) {
-  constexpr int16_t kUses = 19;
   constexpr int kMargin = 2, kGap = 8, kPale = 150;
   DrawRowGround(row.textArea, row.isSelected ? RowState::kSelected : RowState::kPlain);
   Rect area = row.textArea;
   InsetRect(&area, kMargin, 0);
   VStr<255> text;
   if (row.item.kind != kNoUse) {
-    const PStr<255> use = GetIndexedString(kUses, row.item.kind);
+    const PStr<255> use = GetIndexedString(kFormUseTexts[row.item.kind]);
     const PortColors colours = SavePortColors();
     const StPortColors pale(BlendColours(colours.foreground, colours.background, kPale),
                             colours.background);

@@ -4,6 +4,8 @@
 #include <string>
 
 #include "lang/interp/process/document_types.h"
+#include "resources/lang/document_commands.h"
+#include "resources/lang/errors.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/window_host.h"
@@ -26,10 +28,9 @@ OSType CodeOf(std::string_view token) {
 }
 
 PStr<255> DescriptionOf(OSType type, std::string_view token) {
-  constexpr int16_t kDialogTexts = 128, kDocument = 7;
   if (const DocumentType* known = LookupFileType(type)) return known->description;
   if (!gFileTypes.IsMadeForDialogs(type)) return token;
-  const std::string document(GetIndexedString(kDialogTexts, kDocument).View());
+  const std::string document = TextOf(kPlainDocumentText);
   return document + " ( " + std::string(token) + " )";
 }
 
@@ -46,7 +47,6 @@ std::unique_ptr<VFolder> FolderToBeginIn(PView path) {
 }  // namespace
 
 void AddDocumentTypes(PView types, VGetFileDialogFilter& filter) {
-  constexpr int16_t kFileTexts = 376;
   constexpr size_t kLongestCode = 4;
   bool areExtensions = false, offersAll = false;
   for (std::string_view rest = types; !rest.empty();) {
@@ -67,7 +67,7 @@ void AddDocumentTypes(PView types, VGetFileDialogFilter& filter) {
       AddFilter(filter, DescriptionOf(type, token), type);
     }
   }
-  if (offersAll) AddFilter(filter, GetIndexedString(kFileTexts, 1), kAnyFileType);
+  if (offersAll) AddFilter(filter, GetIndexedString(kAllFilesText), kAnyFileType);
 }
 
 bool SelectDocumentsDialog(const DocumentsToSelect& what,

@@ -4,6 +4,7 @@
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
+#include "resources/app/main_window.h"
 #include "resources/lang/handler_commands.h"
 #include "shell/handler_processes.h"
 #include "toolbox/core/indexed_strings.h"
@@ -13,16 +14,15 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kProcessNames = 170, kEventProcessName = 4, kSerialProcessName = 5;
 constexpr int16_t kNoEventProcess = 93, kNoSerialProcess = 94, kNotStartedError = -9958;
 
 PStr<31> ArgMethod(const CommandParams& params) {
   return PStr<31>(GetValueText80(ArgValue(params, 1)));
 }
 
-PStr<30> ArgProcessName(const CommandParams& params, int16_t usualName) {
+PStr<30> ArgProcessName(const CommandParams& params, TextId usualName) {
   return PStr<30>(HasArg(params, 2) ? PStr<255>(GetValueText80(ArgValue(params, 2)))
-                                    : GetIndexedString(kProcessNames, usualName));
+                                    : GetIndexedString(usualName));
 }
 
 void SetErrorMethod(CommandParams& params) {
@@ -40,7 +40,7 @@ void SetEventMethod(CommandParams& params) {
   if (gServesVisitor()) return;
   const PStr<31> method = ArgMethod(params);
   if (method.IsEmpty()) return StopEventProcess();
-  if (StartEventProcess(method, ArgProcessName(params, kEventProcessName)) == 0)
+  if (StartEventProcess(method, ArgProcessName(params, kEventProcessText)) == 0)
     ReportError(kNoEventProcess, kNotStartedError);
 }
 
@@ -49,7 +49,7 @@ void EventMethod(CommandParams& params) { SetResultText(params, GetEventMethod()
 // The process has nothing to do here, and ends at once. So there is one at most.
 void SetSerialMethod(CommandParams& params) {
   if (ArgMethod(params).IsEmpty()) return;
-  if (StartSerialProcess(ArgProcessName(params, kSerialProcessName)) == 0)
+  if (StartSerialProcess(ArgProcessName(params, kSerialPortProcessText)) == 0)
     ReportError(kNoSerialProcess, kNotStartedError);
 }
 

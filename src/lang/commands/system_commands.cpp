@@ -12,13 +12,13 @@
 #include "net/link/user_host.h"
 #include "platform/base/clock.h"
 #include "platform/ui/sound.h"
+#include "resources/lang/errors.h"
 #include "resources/lang/system_commands.h"
 #include "shell/base/folder_paths.h"
 #include "shell/preferences/preferences_dialog.h"
 #include "shell/progress.h"
 #include "shell/session.h"
 #include "toolbox/core/compiled_variables.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/screen/alerts.h"
@@ -171,9 +171,8 @@ void SquareRoot(CommandParams& params) {
 }
 
 void OpenPreferences(CommandParams& params) {
-  constexpr int16_t kMessages = 90, kNotAllowed = 108;
   const bool isAllowed = IsCurrentUserDesignerOrAdmin();
-  if (!isAllowed) Alert(GetIndexedString(kMessages, kNotAllowed));
+  if (!isAllowed) Alert(kMayNotChangePreferencesText);
   SetOK(isAllowed && RunPreferencesDialog(ArgText(params, 1)));
 }
 

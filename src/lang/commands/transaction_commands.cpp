@@ -7,6 +7,7 @@
 #include "lang/interp/run/command_args.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
+#include "resources/lang/query_commands.h"
 #include "resources/lang/transaction_commands.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/run_state.h"
@@ -19,11 +20,10 @@ constexpr int16_t kNotValidated = 80;
 
 // What the user does next would be in it, and go when he quits.
 void EndForgotten(uint32_t changes) {
-  constexpr int16_t kWorkTexts = 103, kForgotten = 7;
   if (!gRecordHost.Current().inTransaction) return;
   CancelTransaction();
   if (CountTransactionChanges() != changes)
-    StandardAlertMessage(GetIndexedString(kWorkTexts, kForgotten));
+    StandardAlertMessage(GetIndexedString(kTransactionLeftOpenText));
 }
 
 void Start(CommandParams&) {

@@ -9,12 +9,11 @@
 #include "lang/tokens/token_check.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
+#include "resources/forms/records/formulas.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kMessages = 872;
 
 using Line = std::span<const TokenRecord>;
 
@@ -245,7 +244,7 @@ LineFault BlockFault(int16_t message, uint8_t keyword, int32_t line) {
 }  // namespace
 
 std::string LineFault::Text() const {
-  std::string text(GetIndexedString(kMessages, message).View());
+  std::string text = TextOf(kLineFaultTexts[message]);
   for (const auto& [mark, value] : {std::pair("%1", first), std::pair("%2", second)})
     if (const size_t place = text.find(mark); place != text.npos) text.replace(place, 2, value);
   return text;

@@ -7,6 +7,8 @@
 #include "lang/tokens/token_stream.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
+#include "resources/lang/commands.h"
+#include "resources/lang/vocabulary.h"
 #include "toolbox/core/bisection.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
@@ -15,13 +17,7 @@
 namespace zv {
 namespace {
 
-enum TextList : int16_t {
-  kThemeNames = 4,
-  kCommandNames = 8,
-  kKeywords = 34,
-  kSymbols = 104,
-  kFurtherSymbols = 404,  // for operators that came later, and for the dereference
-};
+constexpr TextList kNamesOfCommands{8};  // which come from the lines of commands
 constexpr int16_t kThemeTable = 4;
 
 constexpr std::array<uint8_t, 12> kKeywordKinds = {kIf,       kElse,   kEndIf,  kWhile,
@@ -37,9 +33,9 @@ constexpr int16_t kFurtherDereference = 8;
 
 using Texts = std::vector<std::string>;  // item n is text n - 1
 
-Texts ReadTexts(int16_t id) {
+Texts ReadTexts(TextList source) {
   Texts texts;
-  const Handle list = GetResource("STR#"_4, id);
+  const Handle list = GetResource("STR#"_4, source.list);
   if (!list) return texts;
   ByteReader bytes(*list, GetHandleSize(list));
   for (int count = bytes.U16(); count > 0 && bytes.Ok(); --count)
@@ -102,8 +98,8 @@ int16_t FindAmongAll(const Texts& commands, PView name) {
 
 void BuildCommandLists() {
   Vocabulary& words = Words();
-  words = {ReadTexts(kCommandNames), ReadTexts(kKeywords), ReadTexts(kSymbols),
-           ReadTexts(kFurtherSymbols), ReadTexts(kThemeNames)};
+  words = {ReadTexts(kNamesOfCommands), ReadTexts(kKeywordTexts), ReadTexts(kSymbolTexts),
+           ReadTexts(kFurtherSymbolTexts), ReadTexts(kCommandThemeTexts)};
   for (int16_t i = 1; i <= std::ssize(words.commands); ++i)
     if (CanBeTyped(TextAt(words.commands, i))) words.byName.push_back(i);
   words.themes = ThemesOf(words);

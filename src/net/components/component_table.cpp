@@ -8,6 +8,8 @@
 #include "net/crypto/crypto_bundle.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
+#include "resources/app/startup.h"
+#include "resources/net/tcp.h"
 #include "toolbox/core/extensions_folder.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
@@ -18,9 +20,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int16_t kNetworkTexts = 213, kNoComponentText = 1;
-constexpr int16_t kFolderNames = 10135, kExtensionsFolderName = 5;
 
 std::vector<NetworkComponentRecord> gComponents;
 NetworkComponentRecord gGuestStreams;
@@ -42,8 +41,7 @@ void LoadComponentFiles() {
 PStr<63> DisplayName(PView name, bool isFromFile) {
   PStr<63> shown = name;
   if (isFromFile)
-    ConcatPascalStrings(shown,
-                        {name, " (", GetIndexedString(kFolderNames, kExtensionsFolderName), ")"});
+    ConcatPascalStrings(shown, {name, " (", GetIndexedString(kExtensionsFolderText), ")"});
   return shown;
 }
 
@@ -61,7 +59,7 @@ bool LoadNetworkComponents() {
   LoadComponentFiles();
   if (FindNetworkComponent(kZvNetTcpKind) == 0 && gNetworkHost.builtInComponent)
     RegisterNetworkComponent(gNetworkHost.builtInComponent);
-  if (gComponents.empty()) StandardAlertMessage(GetIndexedString(kNetworkTexts, kNoComponentText));
+  if (gComponents.empty()) StandardAlertMessage(GetIndexedString(kNoNetworkComponentText));
   return !gComponents.empty();
 }
 

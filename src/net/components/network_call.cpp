@@ -9,6 +9,7 @@
 #include "net/components/network_host.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_host.h"
+#include "resources/net/tcp.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 
@@ -16,7 +17,6 @@ namespace zv {
 namespace {
 
 constexpr int32_t kPeriodTicks = 180;
-constexpr int16_t kLinkTexts = 305, kReconnectedText = 5;
 
 int64_t gIdleInterval = -1;
 uint64_t gLastIdle = 0;
@@ -212,7 +212,7 @@ NetworkIdleResult NetworkIdle(int16_t component) {
   call.security = kZvNetAsked;
   CallNetworkComponent(call, component);
   if (call.length == kZvNetDidReconnect)
-    gNetworkHost.PostNotification(GetIndexedString(kLinkTexts, kReconnectedText));
+    gNetworkHost.PostNotification(GetIndexedString(kReconnectedText));
   if (call.security != kZvNetActive) return call.security == kZvNetAsked ? kIdleUntold : kIdleQuiet;
   gNetworkStatistics.CountActivity();
   return kIdleActive;

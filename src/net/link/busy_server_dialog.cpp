@@ -7,13 +7,13 @@
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_dialogs.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/net/link.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
 constexpr int16_t kDialog = 1012, kGiveUpItem = 1;
-constexpr int16_t kCacheTexts = 306, kProcessText = 2;
 constexpr int32_t kRetryTicks = 120;
 // Its window belongs to the program; the dialog calls serve only windows of the other kind.
 constexpr int16_t kProgramWindow = 8, kDialogWindow = 2;
@@ -27,7 +27,7 @@ PerProcess<OwnedDialog> gDialog;  // a process that ends doesn't leave its dialo
 
 PStr<255> Title(const LinkState& process) {
   if (!process.processName.IsEmpty()) return process.processName;
-  PStr<255> title = GetIndexedString(kCacheTexts, kProcessText);
+  PStr<255> title = GetIndexedString(kBusyProcessText);
   AppendPascalString(title, title, std::to_string(process.process));
   return title;
 }

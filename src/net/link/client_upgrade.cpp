@@ -9,6 +9,7 @@
 #include "net/link/server_catalogue.h"
 #include "net/link/server_code.h"
 #include "net/link/server_session.h"
+#include "resources/net/link.h"
 #include "shell/base/locations.h"
 #include "shell/base/xml_prefs.h"
 #include "toolbox/core/indexed_strings.h"
@@ -24,7 +25,6 @@ namespace {
 constexpr char kArchive[] = "archive.mac", kDescription[] = "info.xml", kScript[] = "upgclnt.sh";
 constexpr char kNewClients[] = "Client MAC", kTemporary[] = "$TempoZvClient", kTrash[] = "$TrashZv";
 constexpr char kBundleExtension[] = ".app";
-constexpr int16_t kCacheTexts = 304, kProgressTitle = 4, kDoneText = 5, kFailedText = 6;
 
 struct NewClient {
   VText name, scriptFolder;
@@ -95,7 +95,7 @@ std::unique_ptr<VProcessLauncher> PrepareUpgrade() {
   if (clients.Exists()) clients.DeleteContents(true);
   NewClient client;
   if (!archive.Exists() || clients.Create() != 0 ||
-      !ExpandServerArchive(archive, clients, GetIndexedString(kCacheTexts, kProgressTitle)) ||
+      !ExpandServerArchive(archive, clients, GetIndexedString(kPreparingVersionText)) ||
       !ReadDescription(*temporary, client))
     return nullptr;
   const std::unique_ptr<VFolder> bundle = NameBundle(clients, client);
@@ -121,7 +121,7 @@ std::unique_ptr<VProcessLauncher> PrepareUpgrade() {
 
 void RunClientUpgrade() {
   const std::unique_ptr<VProcessLauncher> launcher = PrepareUpgrade();
-  Alert(GetIndexedString(kCacheTexts, launcher ? kDoneText : kFailedText));
+  Alert(launcher ? kNewVersionIsReadyText : kNewVersionFailedText);
   CloseServerSession();
   if (launcher) launcher->Launch();
   gLinkHost.QuitWithoutServer();

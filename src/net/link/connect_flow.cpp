@@ -12,6 +12,7 @@
 #include "net/link/server_session.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_events.h"
+#include "resources/net/link.h"
 #include "shell/base/locations.h"
 #include "shell/base/xml_prefs.h"
 #include "toolbox/core/indexed_strings.h"
@@ -25,7 +26,6 @@ namespace {
 constexpr char kServerFile[] = "EnginedServer.xml";
 constexpr char kSearchedNamePath[] = "/Network/SelectName", kAddressPath[] = "/Connection/IPAdress";
 constexpr int32_t kAnswerTime = 1000, kSearchTicks = 600;
-constexpr int16_t kLinkTexts = 305;
 
 std::optional<ConnectionBlock> gNextServer;  // that the user chose while a database was open
 std::optional<ConnectionFile> gProposedServer;
@@ -52,20 +52,18 @@ void RememberAddress(PView address) {
 
 // If not, the user is told.
 bool FindsServer(const ConnectionBlock& server) {
-  constexpr int16_t kNoServer = 26;
   if (ServerExists(server)) return true;
-  Alert(GetIndexedString(kLinkTexts, kNoServer));
+  Alert(kNoServerThereText);
   return false;
 }
 
 void TellOfUselessFile(const VFile& file) {
-  constexpr int16_t kNoConnection = 27, kMissing = 32;
   VText name;
   file.GetName(name);
   PStr<255> text;
   name.ToPString(text);
   AppendPascalString(text, text,
-                     GetIndexedString(kLinkTexts, file.Exists() ? kNoConnection : kMissing));
+                     GetIndexedString(file.Exists() ? kNoConnectionFileText : kFileIsMissingText));
   Alert(text);
 }
 

@@ -18,6 +18,7 @@
 #include "net/link/server_session.h"
 #include "net/link/user_host.h"
 #include "net/protocol/resource_types.h"
+#include "resources/net/link.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -29,29 +30,26 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kLinkTexts = 305, kStructureTexts = 1012, kWrongUser = 23;
-
-constexpr int16_t kCompilerTexts = 164, kNoCompiledCode = 6;
 constexpr uint8_t kCurrentKind = 15;
 constexpr int16_t kMostTables = 255;
 constexpr int16_t kStructureVersion = 4444, kWrongStructureError = -9989, kNoServerMessage = 120;
 
-// Why the server refused, in the words of the program; 0: the error has no text of its own.
-int16_t RefusalText(int16_t error) {
+// Why the server refused; none: the error has no text of its own.
+TextId RefusalText(int16_t error) {
   switch (error) {
-    case -13: return 4;
-    case -12: return 1;
-    case -108: return 2;
-    case kZvNetRefused: return 37;
-    case kZvNetMustEncrypt: return 38;
-    case kZvNetUntrusted: return 39;
-    default: return 0;
+    case -13: return kServerIsClosingText;
+    case -12: return kServerHasNoRoomText;
+    case -108: return kServerShortOfMemoryText;
+    case kZvNetRefused: return kServerRefusesText;
+    case kZvNetMustEncrypt: return kServerEncryptsText;
+    case kZvNetUntrusted: return kServerIsUntrustedText;
+    default: return {};
   }
 }
 
 void ShowConnectionError(int16_t error) {
-  if (const int16_t text = RefusalText(error); text != 0)
-    Alert(GetIndexedString(kLinkTexts, text));
+  if (const TextId text = RefusalText(error))
+    Alert(text);
   else if (error != 0)
     gLanguageHost.ShowErrorText(kNoServerMessage, error);
 }
@@ -92,14 +90,14 @@ bool MayUseStructure() {
     return false;
   }
   if (kind == kCurrentKind || gUserHost.IsAdministrator()) return true;
-  Alert(GetIndexedString(kStructureTexts, kWrongUser));
+  Alert(kDatabaseIsOlderText);
   return false;
 }
 
 bool HasCodeToRun() {
   if (!gCompiledVariables.AreUsed()) return true;
   if (gStructure.GetResource("VART"_4, 0) && gStructure.GetResource("MPPC"_4, 0)) return true;
-  Alert(GetIndexedString(kCompilerTexts, kNoCompiledCode));
+  Alert(kNoCompiledCodeText);
   return false;
 }
 
@@ -113,8 +111,7 @@ bool LogIn() {
 class OpeningProgress {
  public:
   explicit OpeningProgress(bool canStop = true) {
-    constexpr int16_t kOpening = 23;
-    const std::string title(GetIndexedString(kLinkTexts, kOpening).View());
+    const std::string title = TextOf(kOpeningDatabaseText);
     gDialogHost.OpenProgress(
         {.title = PStr<255>(title + std::string(gCurrentServer.name.View())), .canStop = canStop});
   }

@@ -51,17 +51,17 @@ class KeptWork {
     return latest;
   }
 
-  // The question is an item of a 'STR#' list, and gets their names. `goOn` shows the user those of
-  // the open database when he doesn't want to lose them.
+  // The question gets their names. `goOn` shows the user those of the open database when he doesn't
+  // want to lose them.
   template <class NameOf>
-  bool MayBeLost(int16_t texts, int16_t question, const NameOf& nameOf, void (*goOn)()) const {
+  bool MayBeLost(TextId question, const NameOf& nameOf, void (*goOn)()) const {
     std::string names;
     bool isHere = false;
     for (const Kept& kept : fKept) {
       AddName(names, nameOf(kept.work));
       isHere |= kept.database == NameOfOpenDatabase();
     }
-    if (names.empty() || AlertDanger(nullptr, texts, question, {PView(names)})) return true;
+    if (names.empty() || AlertDanger(nullptr, question, {PView(names)})) return true;
     if (isHere) goOn();
     return false;
   }

@@ -18,6 +18,7 @@
 #include "net/link/unsaved_work.h"
 #include "platform/base/clock.h"
 #include "platform/base/memory.h"
+#include "resources/net/link.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/structure_calls.h"
@@ -29,8 +30,6 @@ namespace {
 
 constexpr char kQuitButton[] = "bquit", kRetryButton[] = "bretry", kGoOnButton[] = "bok",
                kCopyButton[] = "bcopy", kNews[] = "mess1", kState[] = "mess2";
-constexpr int16_t kTexts = 305, kIsCopied = 21, kNoAnswer = 22, kCopyFirst = 24, kDropText = 31,
-                  kIsGone = 33, kIsBack = 34;
 
 ProcessLock gAlert;  // one on the screen at a time
 
@@ -69,16 +68,17 @@ Answer AskOnce(const Failure& failure, UnsavedText& unsaved) {
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("alertrequest", nullptr);
   if (!dialog) return Answer::kGoOn;
   dialog->SetText("mess0", std::to_string(failure.error));
-  dialog->SetText(kState, GetIndexedString(kTexts, failure.isServerBack ? kIsBack : kIsGone));
+  dialog->SetText(kState,
+                  GetIndexedString(failure.isServerBack ? kServerIsBackText : kServerIsGoneText));
   dialog->Enable(kGoOnButton, !failure.IsSessionGone());
   dialog->Show(kRetryButton, failure.IsSessionGone());
   dialog->Show(kCopyButton, !unsaved.text.empty());
-  if (!unsaved.isCopied) dialog->SetText(kNews, GetIndexedString(kTexts, kCopyFirst));
+  if (!unsaved.isCopied) dialog->SetText(kNews, GetIndexedString(kCopyWorkFirstText));
   PStr<31> hit;
   while (dialog->Step(hit)) {
     if (hit == kQuitButton) return Answer::kQuit;
     if (hit == kCopyButton && unsaved.Copy())
-      dialog->SetText(kNews, GetIndexedString(kTexts, kIsCopied));
+      dialog->SetText(kNews, GetIndexedString(kWorkIsCopiedText));
     if (hit != kRetryButton) continue;
     if (gCurrentServer.reconnects && ReconnectToServer(gCurrentServer.address))
       return Answer::kIsConnected;
@@ -86,7 +86,7 @@ Answer AskOnce(const Failure& failure, UnsavedText& unsaved) {
       if (!unsaved.isCopied) unsaved.Copy();
       return Answer::kReopen;
     }
-    dialog->SetText(kNews, GetIndexedString(kTexts, kNoAnswer));
+    dialog->SetText(kNews, GetIndexedString(kServerIsSilentText));
   }
   return Answer::kGoOn;
 }
@@ -105,8 +105,7 @@ Answer AskHowToGoOn(const Failure& failure) {
         leaves && (answer == Answer::kQuit || &gLinkHost.Current() == &gLinkHost.Application());
     const bool dropsText = leaves && !unsaved.isCopied;
     const bool dropsWork = endsProgram && IsThereUnsavedWork();
-    if (!(dropsText || dropsWork) || MustDialogsEnd() ||
-        AlertDanger(nullptr, kTexts, kDropText, {}))
+    if (!(dropsText || dropsWork) || MustDialogsEnd() || AlertDanger(nullptr, kAskQuitUnsavedText))
       break;
   }
   return answer;

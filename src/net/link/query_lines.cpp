@@ -8,14 +8,13 @@
 #include "net/link/link_host.h"
 #include "net/link/progress_request.h"
 #include "net/link/request_link.h"
+#include "resources/data/records.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/run_state.h"
 #include "toolbox/core/typed_value.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kProgressTexts = 25, kSortTitle = 13;
 
 struct PendingQuery {
   std::vector<QueryLine> lines;
@@ -121,9 +120,8 @@ void SendSort(int16_t table) {
   bool isDone = true;
   if (found != gQueries->end()) {
     const ByteWriter block = QueryBlock(table, found->second);
-    isDone = ProgressRequest().Run(
-        req_sort, block.View(),
-        {.title = GetIndexedString(kProgressTexts, kSortTitle), .kind = kSortWork});
+    isDone = ProgressRequest().Run(req_sort, block.View(),
+                                   {.title = GetIndexedString(kSortingText), .kind = kSortWork});
     ClearQueryLines(table);
     gLinkHost.RefreshTableCounts(table);
   }

@@ -12,6 +12,7 @@
 #include "net/link/server_session.h"
 #include "net/link/structure_cache.h"
 #include "platform/files/catalog.h"
+#include "resources/net/link.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
@@ -30,9 +31,6 @@ constexpr int64_t kDateTolerance = 10;
 constexpr uint16_t kNeverReplaced = 0x4000;  // a Finder flag
 constexpr uint16_t kOwnerAlone = 0600;
 constexpr OSType kOwnCreator = "????"_4;
-
-constexpr int16_t kCacheTexts = 304, kFailedText = 1, kQuietTitle = 2, kLoudTitle = 3;
-constexpr int16_t kUpgradeFailedText = 7, kNoRoomText = 10;
 
 struct CacheFolders {
   SpecialLocation files;     // as they come from the server, with the index
@@ -75,9 +73,8 @@ bool IsUpToDate(const FileFacts& facts, const CatalogueEntry& entry) {
 }
 
 void ReportMissingServerItem(const CachedArchive& archive, CacheKind kind) {
-  constexpr int16_t kMissingTexts = 306, kPattern = 3, kFolder = 4, kFile = 5;
-  const PStr<255> pattern = GetIndexedString(kMissingTexts, kPattern);
-  const PStr<255> what = GetIndexedString(kMissingTexts, archive.isFile ? kFile : kFolder);
+  const PStr<255> pattern = GetIndexedString(kServerFileMissingText);
+  const PStr<255> what = GetIndexedString(archive.isFile ? kMissingFileText : kMissingFolderText);
   PStr<255> name;
   archive.item.ToPString(name);
   std::string line;
@@ -201,7 +198,7 @@ bool CacheRefresher::DownloadAll() {
   for (const CatalogueEntry& entry : fWanted)
     fTotal += std::max(entry.dataSize, 0) + std::max(entry.resourceSize, 0);
   gDialogHost.OpenProgress(
-      {.title = GetIndexedString(kCacheTexts, fQuiet ? kQuietTitle : kLoudTitle),
+      {.title = GetIndexedString(fQuiet ? kUpdatingFilesText : kFetchingFilesText),
        .canStop = false});
   const bool isDone = std::all_of(fWanted.begin(), fWanted.end(),
                                   [this](const CatalogueEntry& entry) { return Download(entry); });
@@ -277,10 +274,9 @@ void CacheRefresher::ReportMissingItems() const {
 }
 
 void Fail(CacheKind kind, bool couldStore) {
-  const int16_t text = !couldStore               ? kNoRoomText
-                       : kind == kClientArchives ? kUpgradeFailedText
-                                                 : kFailedText;
-  Alert(GetIndexedString(kCacheTexts, text));
+  Alert(!couldStore               ? kFilesNotStoredText
+        : kind == kClientArchives ? kNewVersionNotFetchedText
+                                  : kFilesNotFetchedText);
   CloseServerSession();
   gLinkHost.QuitWithoutServer();
 }

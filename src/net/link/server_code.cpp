@@ -8,11 +8,11 @@
 #include "net/link/database_settings.h"
 #include "net/link/server_session.h"
 #include "net/tcp/server_address.h"
+#include "resources/net/link.h"
 #include "shell/base/locations.h"
 #include "shell/base/xml_prefs.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/dialog_host.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/system/archive/folder_archive.h"
 
@@ -22,7 +22,6 @@ namespace {
 constexpr char kAnswersFile[] = "ServerCode.xml", kAnswersPath[] = "/ServerCode/Server";
 constexpr char kPreferencesFile[] = "ClientLocalPrefs.xml";
 constexpr char kAllowedServersPath[] = "/ClientLocal/AllowServerCode";
-constexpr int16_t kCacheTexts = 304, kQuestion = 8;
 
 // By address: what a server calls itself is no proof.
 bool Has(const VArrayString& servers) {
@@ -46,7 +45,7 @@ bool IsAllowedByPreferences() {
 }
 
 bool AskUser() {
-  return AlertDanger(nullptr, kCacheTexts, kQuestion,
+  return AlertDanger(nullptr, kAskTrustServerText,
                      {PView(gCurrentServer.name), PView(gCurrentServer.addressText)});
 }
 

@@ -7,6 +7,9 @@
 #include "net/link/link_host.h"
 #include "net/link/request_link.h"
 #include "net/protocol/resource_types.h"
+#include "resources/lang/errors.h"
+#include "resources/net/link.h"
+#include "resources/shell/connect.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/swap_templates.h"
 #include "toolbox/core/value_text.h"
@@ -18,9 +21,6 @@ constexpr int32_t kNoticeTemplate = 105, kChangeTemplate = 132;
 constexpr size_t kNoticeSize = 12;
 constexpr uint8_t kMessageNotice = 5;
 
-constexpr int16_t kLinkTexts = 100, kMethodMessage = 11, kAnnouncementText = 12;
-constexpr int16_t kRuntimeErrors = 29, kSystemErrors = 35, kCompiledErrors = 159;
-
 int32_t gAnnouncement = 0;
 
 // In our byte order.
@@ -31,9 +31,9 @@ std::string Entry(std::string_view block, size_t position, size_t size, int32_t 
 }
 
 PStr<255> MessageText(int16_t code) {
-  if (code > 1000) return GetIndexedString(kSystemErrors, code - 1000);
-  if (code > 0) return GetIndexedString(kRuntimeErrors, code);
-  if (code < -20000) return GetIndexedString(kCompiledErrors, static_cast<int16_t>(-code - 20000));
+  if (code > 1000) return GetIndexedString(kStatementErrorTexts[code - 1000]);
+  if (code > 0) return GetIndexedString(kMethodErrorTexts[code]);
+  if (code < -20000) return GetIndexedString(kCompiledFaultTexts[-code - 20000]);
   return std::to_string(code);
 }
 
@@ -44,7 +44,7 @@ void ReplaceFirst(std::string& text, std::string_view mark, std::string_view rep
 
 void ShowServerProgress(int16_t method, int16_t code) {
   if (code == 0) return;
-  std::string text(GetIndexedString(kLinkTexts, kMethodMessage).View());
+  std::string text = TextOf(kServerMethodFailedText);
   ReplaceFirst(text, "^0", MessageText(code).View());
   ReplaceFirst(text, "^1", gLanguageHost.MethodName(method).View());
   gLanguageHost.PostNotification(text, true);
@@ -78,7 +78,7 @@ void TakeAnnouncement(int32_t seconds) {
   if (!isFirst) gLanguageHost.RemoveNotification(gAnnouncement);
   gAnnouncement = 0;
   if (seconds == -1) return;
-  PStr<255> text = GetIndexedString(kLinkTexts, kAnnouncementText);
+  PStr<255> text = GetIndexedString(kServerShutsDownText);
   PStr<31> duration;
   FormatTime(seconds, duration, 3);
   AppendPascalString(text, text, duration);

@@ -5,6 +5,7 @@
 #include "net/link/request_link.h"
 #include "net/link/server_download.h"
 #include "net/link/server_session.h"
+#include "resources/net/link.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -18,7 +19,6 @@ namespace zv {
 namespace {
 
 constexpr int32_t kPieceSize = 512;
-constexpr int16_t kCacheTexts = 304, kDownloadTitle = 2;
 constexpr uint16_t kOwnerAlone = 0600;
 constexpr OSType kFileType = "res "_4;
 constexpr ResType kCheckType = "ZvZv"_4;
@@ -90,8 +90,7 @@ bool RefreshStructureFile() {
   VFile file(*folder, StructureFileName(), kFileType, gSettings.applicationCreator);
   if (!gForcesStructureDownload && reply.HasBody() && HasCheckValue(file, check)) return true;
 
-  gDialogHost.OpenProgress(
-      {.title = GetIndexedString(kCacheTexts, kDownloadTitle), .canStop = false});
+  gDialogHost.OpenProgress({.title = GetIndexedString(kUpdatingFilesText), .canStop = false});
   const bool isDone = Download(file) && StoreCheckValue(file, check) &&
                       VFile_Mac(file.GetItem()).SetAccessMode(kOwnerAlone, false) == 0;
   gDialogHost.CloseProgress();

@@ -14,6 +14,7 @@
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_lists.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/net/tcp.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -130,8 +131,8 @@ ConnectionDialog::~ConnectionDialog() {
 void ConnectionDialog::SetFont() const {
   constexpr int kUsualSize = 9;
   FMFontFamily font = 0;
-  GetFNum(GetIndexedString(kDialogId, 1), &font);
-  const int size = std::atoi(std::string(GetIndexedString(kDialogId, 2).View()).c_str());
+  GetFNum(GetIndexedString(kConnectionFontText), &font);
+  const int size = std::atoi(TextOf(kConnectionFontSizeText).c_str());
   TextFont(font);
   TextSize(size > 0 ? size : kUsualSize);
 }

@@ -5,6 +5,7 @@
 #include "lang/commands/mac_windows_text.h"
 #include "plugins/services/services.h"
 #include "plugins/services/table_service.h"
+#include "resources/lang/vocabulary.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/string.h"
@@ -224,13 +225,13 @@ void ConvertText(Call& call, int16_t) {
 // --- The marks of the language ---
 
 void TellHostString(Call& call, int16_t) {
-  constexpr int16_t kSymbols = 104, kAssignment = 15, kLastSymbol = 46, kOneCharacter = 47;
+  constexpr int16_t kLastSymbol = 46, kOneCharacter = 47;
   if (call.long1 < 1 || call.long1 > kOneCharacter)
     call.error = kZvNoSuchService;
   else if (call.long1 > kLastSymbol)
-    PBuffer(call.text).Assign(GetIndexedString(kSymbols, kAssignment).View().substr(1, 1));
+    PBuffer(call.text).Assign(GetIndexedString(kAssignmentSignText).View().substr(1, 1));
   else
-    PBuffer(call.text).Assign(GetIndexedString(kSymbols, static_cast<int16_t>(call.long1)));
+    PBuffer(call.text).Assign(GetIndexedString(kSymbolTexts[call.long1]));
 }
 
 // --- Texts on the screen ---

@@ -33,7 +33,7 @@ namespace {
 constexpr char kFields[] = "hl_Fields", kGroups[] = "hl_Groups", kSearch[] = "v_Search",
                kOutputs[] = "dd_Output", kKinds[] = "dd_Kind";
 
-TableDesigns gReports(kAskLeaveReportsText.list, kAskLeaveReportsText.item);
+TableDesigns gReports(kAskLeaveReportsText);
 
 // In the order of the pop-up.
 std::vector<int16_t> OfferedOutputs() {

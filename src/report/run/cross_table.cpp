@@ -102,7 +102,7 @@ ReportOutcome CrossTable::Read() {
     fCells[{rowKey, columnKey}].Add(data);
     fAll.Add(data);
     if (std::ssize(fColumns) * std::ssize(fRows) > kMostCells) {
-      Alert(GetIndexedString(kTooManyCellsText));
+      Alert(kTooManyCellsText);
       return ReportOutcome::kFailed;
     }
     if (!progress.Update(rows.Position(), rows.Count())) return ReportOutcome::kStopped;

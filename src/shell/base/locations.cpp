@@ -6,6 +6,7 @@
 #include "platform/files/folders.h"
 #include "platform/files/process.h"
 #include "platform/files/resources.h"
+#include "resources/app/startup.h"
 #include "shell/base/xml_prefs.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/system/files/file.h"
@@ -14,7 +15,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kFolderNames = 10135;
 constexpr int16_t kPreferencesItem = 10, kFavoritesItem = 14;
 constexpr int32_t kOwnPluginsBase = -1;  // between the client local folder and its plug-ins
 
@@ -56,7 +56,7 @@ Server& TheServer() {
 
 VText FolderName(int16_t item, const char* otherwise) {
   Str255 text = {};
-  if (item > 0) GetIndString(text, kFolderNames, item);
+  if (item > 0) GetIndString(text, kFolderTexts.list, item);
   return text[0] > 0 ? VText(PView(text)) : VText(otherwise);
 }
 

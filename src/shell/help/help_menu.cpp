@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "platform/ui/ui_menus.h"
+#include "resources/shell/menus.h"
 #include "shell/help/help_files.h"
 #include "shell/menu_commands.h"
 #include "toolbox/core/indexed_strings.h"
@@ -28,13 +29,12 @@ void AddLine(MenuRef menu) {
 }  // namespace
 
 void RebuildHelpMenu() {
-  constexpr int16_t kTexts = 13, kHelpFor = 12;
   MenuRef menu = nullptr;
   uint16_t first = 1;
   if (HMGetHelpMenu(&menu, &first) != 0 || !menu) return;
   DeleteMenuItems(menu, first, static_cast<int32_t>(gPages.size()));
   gPages.clear();
-  const std::string prefix(GetIndexedString(kTexts, kHelpFor).View());
+  const std::string prefix = TextOf(kHelpForText);
   const HelpFile program = ProgramHelp(), database = DatabaseHelp();
   const std::vector<HelpFile> others = PluginHelp();
   AddPage(menu, program, program.name);

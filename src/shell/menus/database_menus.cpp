@@ -4,6 +4,7 @@
 
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/menu_bar_load.h"
+#include "resources/shell/menus.h"
 #include "shell/application_menus.h"
 #include "shell/environment.h"
 #include "shell/menu_bar.h"
@@ -31,10 +32,9 @@ VZvMenuBar* BarOf(ProcessNumber process) {
 
 // A database brings its own File menu along, and the program's Edit menu comes behind it.
 bool IsFileMenu(const UserMenu& menu) {
-  constexpr int16_t kMenuTitles = 79, kFileTitle = 1;
   Str255 title;
   return AreTextsEqual(PView(GetMenuTitle(menu.Menu(), title)),
-                       GetIndexedString(kMenuTitles, kFileTitle).View());
+                       GetIndexedString(kFileMenuText).View());
 }
 
 void InsertProgramMenu(VZvMenuBar& bar, int16_t id) {

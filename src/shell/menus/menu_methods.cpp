@@ -4,8 +4,8 @@
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
 #include "net/link/user_host.h"
+#include "resources/lang/errors.h"
 #include "shell/handler_processes.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 #include "users/access/access_tests.h"
 
@@ -17,9 +17,8 @@ int16_t FindMethodOfMenuItem(const MenuItemRecord& item) {
     return 0;
   }
   PollServer();
-  constexpr int16_t kErrors = 29, kNoSuchMethod = 44;
   const int16_t method = gLanguageHost.FindProjectMethod(item.method);
-  if (method == 0) Alert(GetIndexedString(kErrors, kNoSuchMethod));
+  if (method == 0) Alert(kNoSuchMethodText);
   return method != 0 && MayUserRunMethod(method) ? method : int16_t{0};
 }
 

@@ -9,10 +9,10 @@
 #include "net/link/database_settings.h"
 #include "net/link/server_code.h"
 #include "net/protocol/access_list.h"
+#include "resources/forms/shell/preferences.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/program_pages.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/screen/alerts.h"
 #include "users/access/access_tests.h"
@@ -22,7 +22,6 @@ namespace {
 
 constexpr char kList[] = "AllowDeny", kMay[] = "_AllowDenyArray", kAddress[] = "_IPAddressArray",
                kNew[] = "AllowDenyNew", kAdd[] = "AllowDenyAdd", kRemove[] = "AllowDenyRemove";
-constexpr int16_t kTexts = 1058, kNoAddress = 16, kShutsOut = 17;
 constexpr size_t kLongest = 31;
 
 void Show(DialogContext& dialog, const std::vector<std::string>& patterns) {
@@ -60,7 +59,7 @@ bool Add(DialogContext& dialog) {
   std::string address(GetDialogTextVariable(dialog, kNew).View());
   std::erase(address, ' ');  // as it may have been copied
   if (address.size() > kLongest || !IsAddressPattern(address)) {
-    Alert(GetIndexedString(kTexts, kNoAddress));
+    Alert(kAddressMisspeltText);
     return false;
   }
   std::vector<std::string> patterns = Shown(dialog);
@@ -93,7 +92,7 @@ bool Check(DialogContext& dialog) {
   const bool mayReturn = count <= 0 || std::any_of(own, own + count, [&](uint32_t address) {
                            return MayConnect(patterns, address);
                          });
-  return mayReturn || IsServerOnThisMachine() || AlertDanger(nullptr, kTexts, kShutsOut, {});
+  return mayReturn || IsServerOnThisMachine() || AlertDanger(nullptr, kAskShutOutText);
 }
 
 void Store(DialogContext& dialog) {

@@ -2,6 +2,7 @@
 // the second one over when it opens the database the next time.
 #include "lang/tokens/vocabulary.h"
 #include "platform/files/resources.h"
+#include "resources/forms/shell/preferences.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/program_pages.h"
@@ -30,10 +31,9 @@ int32_t WildcardChosen() { return ReadPrefLong(kWildcardSetting, kOfNextOpening,
 
 // Each 'ZvTR' of the program names a language, and begins with its code.
 void ShowLanguages(DialogContext& dialog) {
-  constexpr int16_t kTexts = 1020, kUsualLanguage = 18;
   constexpr ResType kDescription = "ZvTR"_4;
   NameChoice languages;
-  languages.Add(GetIndexedString(kTexts, kUsualLanguage), kUsualTextLanguage);
+  languages.Add(GetIndexedString(kOneOrderForAllText), kUsualTextLanguage);
   for (int16_t i = 1; i <= CountResources(kDescription); ++i) {
     const Handle description = GetIndResource(kDescription, i);
     if (!description || GetHandleSize(description) < Size{sizeof(be16)}) continue;
@@ -46,10 +46,9 @@ void ShowLanguages(DialogContext& dialog) {
 }
 
 void Load(DialogContext& dialog) {
-  constexpr int16_t kModeNames = 11138;
   NameChoice modes;
   for (size_t i = 0; i < std::size(kModes); ++i)
-    modes.Add(GetIndexedString(kModeNames, static_cast<int16_t>(i + 1)), kModes[i]);
+    modes.Add(GetIndexedString(kSortOrderTexts[i + 1]), kModes[i]);
   modes.SelectNumber(ReadPrefShort(kSortMode, kOfStructure, kSortByTables));
   gMode.Show(dialog, std::move(modes));
   ShowLanguages(dialog);
@@ -57,10 +56,8 @@ void Load(DialogContext& dialog) {
 }
 
 bool Check(DialogContext& dialog) {
-  constexpr int16_t kQuestions = 1058, kAtNextOpening = 10;
   const bool isOther = (GetDialogNumVariable(dialog, kWildcard) != 0) != (WildcardChosen() != 0);
-  return !isOther ||
-         AlertOK(dialog.form->GetWindow(), GetIndexedString(kQuestions, kAtNextOpening));
+  return !isOther || AlertOK(dialog.form->GetWindow(), GetIndexedString(kAskNextOpeningText));
 }
 
 void Store(DialogContext& dialog) {

@@ -1,4 +1,5 @@
 // Where the program keeps its temporary files.
+#include "resources/forms/shell/preferences.h"
 #include "shell/base/folder_paths.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
@@ -20,11 +21,10 @@ PStr<255> gPath;  // as the open dialog has it; empty: none is chosen
 bool IsChosen(DialogContext& dialog) { return GetDialogNumVariable(dialog, kChosen) != 0; }
 
 void ShowPath(DialogContext& dialog) {
-  constexpr int16_t kTexts = 1016, kUsualFolder = 6;
   const bool isChosen = IsChosen(dialog);
   EnableDialogVariable(dialog, kBrowse, isChosen);
   SetDialogTextVariable(dialog, kPath,
-                        isChosen ? GetShownPath(gPath) : GetIndexedString(kTexts, kUsualFolder));
+                        isChosen ? GetShownPath(gPath) : GetIndexedString(kFolderOfComputerText));
 }
 
 void Load(DialogContext& dialog) {

@@ -3,6 +3,7 @@
 #include "net/link/database_steps.h"
 #include "net/link/request_link.h"
 #include "platform/draw/font_families.h"
+#include "resources/forms/shell/preferences.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/program_pages.h"
@@ -58,11 +59,10 @@ void UseFonts(const StoredFonts& fonts) {
 }
 
 void Load(DialogContext& dialog) {
-  constexpr int16_t kNames = 403, kSystemFontName = 1, kApplicationFontName = 2;
   const StoredFonts fonts = ReadFonts();
   NameChoice names;
-  names.Add(GetIndexedString(kNames, kSystemFontName), 0);
-  names.Add(GetIndexedString(kNames, kApplicationFontName), 1);
+  names.Add(GetIndexedString(kSystemFontText), 0);
+  names.Add(GetIndexedString(kProgramFontText), 1);
   for (const FontFamily& family : FontFamilies()) names.Add(family.name, family.number);
   names.SelectNumber(fonts.font);
   gFont.Show(dialog, std::move(names));

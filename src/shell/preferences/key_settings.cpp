@@ -9,6 +9,7 @@
 #include "platform/ui/ui_menu_keys.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/forms/shell/preferences.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/program_pages.h"
@@ -20,7 +21,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kKeyNames = 1018, kPressKey = 1, kPressAnotherKey = 33;
+constexpr int16_t kPressKey = 1, kPressAnotherKey = 33;
 constexpr int16_t kModifiers[] = {kCommandModifier, kShiftModifier, kOptionModifier,
                                   kControlModifier};
 
@@ -42,8 +43,7 @@ PStr<255> NameOfKey(int16_t key) {
   const auto code = static_cast<uint8_t>(key >> 8), character = static_cast<uint8_t>(key);
   const auto named = std::ranges::find(kNamedKeys, code, &NamedKey::code);
   if (named != std::end(kNamedKeys) && (character < kFirstVisible || character == named->character))
-    return GetIndexedString(kKeyNames,
-                            static_cast<int16_t>(named - std::begin(kNamedKeys) + kPressKey + 1));
+    return GetIndexedString(kKeyTexts[named - std::begin(kNamedKeys) + kPressKey + 1]);
   return PStr<255>(std::string(1, static_cast<char>(character)));
 }
 
@@ -110,7 +110,7 @@ void Load(DialogContext& dialog) {
 
 void AskForKey(DialogContext& dialog, size_t i, int16_t text) {
   BeginDialogUpdate(dialog);
-  SetDialogTextVariable(dialog, kActions[i].text, GetIndexedString(kKeyNames, text));
+  SetDialogTextVariable(dialog, kActions[i].text, GetIndexedString(kKeyTexts[text]));
   EndDialogUpdate(dialog);
 }
 
@@ -155,18 +155,17 @@ void Hit(DialogContext& dialog, PView object) {
 
 // Who accepts with "a" can't type it any more. Keys that stay as they were stored are left alone.
 bool Check(DialogContext& dialog) {
-  constexpr int16_t kMessages = 1058, kTypesText = 13, kIsTaken = 14, kIsOfMenu = 15;
   const KeyChoices keys = ChosenKeys(dialog), stored = StoredKeys();
-  int16_t message = 0;
+  TextId message;
   for (size_t i = 0; i < keys.size(); ++i) {
     if (keys[i] == stored[i]) continue;
     const auto isSame = [&](const KeyChoice& other) { return keys[i].IsSameAs(other); };
-    if (keys[i].IsOfMenu()) message = kIsOfMenu;
-    if (keys[i].TypesText()) message = kTypesText;
-    if (std::ranges::count_if(keys, isSame) > 1) message = kIsTaken;  // it is one of them
+    if (keys[i].IsOfMenu()) message = kKeyIsOfMenuText;
+    if (keys[i].TypesText()) message = kKeyTypesTextText;
+    if (std::ranges::count_if(keys, isSame) > 1) message = kKeyIsTakenText;  // it is one of them
   }
-  if (message != 0) Alert(GetIndexedString(kMessages, message));
-  return message == 0;
+  if (message) Alert(message);
+  return !message;
 }
 
 void Store(DialogContext& dialog) {

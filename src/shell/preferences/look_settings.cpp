@@ -1,5 +1,6 @@
 // Which look the forms have. Newer structures leave that to each computer.
 #include "data/structure/structure_prefs.h"
+#include "resources/forms/shell/preferences.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/program_pages.h"
@@ -12,7 +13,7 @@ namespace {
 
 constexpr ResType kLook = "Look"_4;
 constexpr char kEveryLook[] = "xinterf";
-constexpr int16_t kNames = 402, kAutomatic = -1;
+constexpr int16_t kAutomatic = -1;
 
 // What is stored is the look's number less `offset`, or -1.
 struct LookSetting {
@@ -41,7 +42,7 @@ void Load(DialogContext& dialog) {
     ReadPrefResource(kLook, look.id, &stored, sizeof stored, kStructurePreferences);
     NameChoice names;
     for (int16_t item = 1;; ++item) {
-      const PStr<255> name = GetIndexedString(kNames, item);
+      const PStr<255> name = GetIndexedString(kLookTexts[item]);
       if (name.IsEmpty()) break;
       names.Add(name, item == 1 ? kAutomatic : static_cast<int16_t>(item - 1 - look.offset));
     }

@@ -3,6 +3,7 @@
 #include <charconv>
 #include <string_view>
 
+#include "resources/forms/shell/preferences.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_services.h"
@@ -34,13 +35,13 @@ struct PageTitle {
 }  // namespace
 
 void BuildPreferencesPageList(HList& list, const std::function<bool(int16_t)>& isThere) {
-  constexpr int16_t kPageTitles = 412, kRowHeight = 20;
+  constexpr int16_t kRowHeight = 20;
   HListClear(list);
   list.options.minimumRowHeight = kRowHeight;
   std::string group;
   HListItem* groupItem = nullptr;  // made with its first page
   PStr<255> stored;
-  for (int16_t i = 1; !(stored = GetIndexedString(kPageTitles, i)).IsEmpty(); ++i) {
+  for (int16_t i = 1; !(stored = GetIndexedString(kPreferencePageTexts[i])).IsEmpty(); ++i) {
     const PageTitle title(stored.View());
     if (title.isHidden || title.isForDesign) continue;
     if (title.page <= 0) {

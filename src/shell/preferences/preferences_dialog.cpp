@@ -18,6 +18,8 @@
 #include "net/link/request_link.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
+#include "resources/design/form_wizard.h"
+#include "resources/forms/shell/preferences.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
 #include "shell/preferences/default_forms_setting.h"
@@ -38,10 +40,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kChoiceTexts = 1016;
-constexpr int16_t kMessages = 1058, kNotAllStored = 11, kAreOpen = 12, kNoServer = 18,
-                  kIsOtherDatabase = 19;
-constexpr int16_t kNobody = 1;
 constexpr char kPages[] = "ftab", kUser[] = "DftDBUser", kUserModeGroup[] = "xusermodepriv",
                kDesignGroup[] = "xstructpriv", kListsUsers[] = "blistuser";
 constexpr OSType kUserSetting = "dusr"_4, kGroupSetting = "umod"_4;
@@ -131,28 +129,26 @@ class PreferencesDialog final : public ADialZv {
   bool CanStore() {
     const bool hasServer = fLink->HasServer();
     const bool canStore = hasServer && (!fLink->WasLost() || ReadTables() == fTables);
-    if (!canStore) Alert(GetIndexedString(kMessages, hasServer ? kIsOtherDatabase : kNoServer));
+    if (!canStore) Alert(hasServer ? kIsOtherDatabaseText : kSettingsNotStoredText);
     return canStore;
   }
 
   void ShowStartModes() {
-    constexpr int16_t kFirstMode = 3;
     NameChoice modes;
     for (const StartMode mode :
          {StartMode::kDesign, StartMode::kUserEnvironment, StartMode::kCustomMenus}) {
       const auto number = static_cast<int16_t>(mode);
-      modes.Add(GetIndexedString(kChoiceTexts, static_cast<int16_t>(kFirstMode + number)), number);
+      modes.Add(GetIndexedString(kFirstStartModeText + number), number);
     }
     modes.SelectNumber(static_cast<int16_t>(fRecord.GetStartMode()));
     fStartMode.Show(Context(), std::move(modes));
   }
 
   void ShowDefaultForms() {
-    constexpr int16_t kTexts = 1036, kBeforeFirst = 5;
     NameChoice modes;
-    for (const int16_t mode :
-         {kNeverMakeDefaultForms, kAskForDefaultForms, kAlwaysMakeDefaultForms})
-      modes.Add(GetIndexedString(kTexts, static_cast<int16_t>(kBeforeFirst + mode)), mode);
+    modes.Add(GetIndexedString(kNeverMakeFormsText), kNeverMakeDefaultForms);
+    modes.Add(GetIndexedString(kAskToMakeFormsText), kAskForDefaultForms);
+    modes.Add(GetIndexedString(kAlwaysMakeFormsText), kAlwaysMakeDefaultForms);
     modes.SelectNumber(static_cast<int16_t>(
         ReadPrefLong(kDefaultFormsSetting, kOfStructure, kAskForDefaultForms)));
     fDefaultForms.Show(Context(), std::move(modes));
@@ -161,7 +157,7 @@ class PreferencesDialog final : public ADialZv {
   // Who is taken without a question. Element 1 is nobody.
   void ShowUsers() {
     NameChoice users;
-    users.Add(GetIndexedString(kChoiceTexts, kNobody), kNoUser);
+    users.Add(GetIndexedString(kNobodyText), kNoUser);
     if (const std::shared_ptr<const UserTables> tables = CurrentUserTables())
       for (const int16_t user : tables->LivingUsers()) users.Add(tables->User(user)->name, user);
     users.SelectNumber(static_cast<int16_t>(ReadPrefLong(kUserSetting, kOfStructure, 0)));
@@ -244,7 +240,7 @@ bool ChangePreferences(PView page) {
   ApplyNetworkTimeout();
   UpdateToolBar();
   RedrawWindows();
-  if (!isStored) Alert(GetIndexedString(kMessages, kNotAllStored));
+  if (!isStored) Alert(kNotAllSettingsStoredText);
   return true;
 }
 
@@ -252,7 +248,7 @@ bool ChangePreferences(PView page) {
 
 bool RunPreferencesDialog(PView page) {
   if (!gPreferencesAreOpen.Take(0)) {
-    Alert(GetIndexedString(kMessages, kAreOpen));
+    Alert(kPreferencesAreOpenText);
     return false;
   }
   const bool isChanged = ChangePreferences(page);

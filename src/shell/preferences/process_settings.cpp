@@ -1,6 +1,7 @@
 // How the program shares the processor with others.
 #include "data/structure/chooser_names.h"
 #include "lang/interp/scheduler/scheduler_settings.h"
+#include "resources/forms/shell/preferences.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/program_pages.h"
@@ -21,12 +22,11 @@ int16_t StoredPreset() {
 
 // Values of one's own are none of the presets; only unchecking them gives them up.
 void Load(DialogContext& dialog) {
-  constexpr int16_t kTexts = 1016, kFirstPreset = 7;
   const int16_t preset = StoredPreset();
   const bool isOwn = preset == kOwnSchedulerPreset;
   NameChoice presets;
   for (int16_t i = 0; i < kOwnSchedulerPreset; ++i)
-    presets.Add(GetIndexedString(kTexts, static_cast<int16_t>(kFirstPreset + i)), i);
+    presets.Add(GetIndexedString(kFirstProcessPresetText + i), i);
   presets.SelectNumber(isOwn ? kUsualPreset : preset);
   DefineDialogVariable(dialog, kPreset, std::move(presets.names), true);
   SetDialogNumVariable(dialog, kOwnValues, isOwn);

@@ -12,6 +12,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/theme_text.h"
+#include "resources/shell/printing.h"
 #include "shell/app_window.h"
 #include "shell/printing/print_progress.h"
 #include "toolbox/core/dialog_host.h"
@@ -100,7 +101,7 @@ class WaitingWindow {
     Rect content;
     SetRect(&content, left, bottom - kHeight, left + kWidth, bottom);
     fWindow = CreateAppWindow({.content = content,
-                               .title = GetIndexedString(kTexts, 1),
+                               .title = GetIndexedString(kPrinterTitleText),
                                .type = kPlainPalette,
                                .show = true});
   }
@@ -113,10 +114,8 @@ class WaitingWindow {
   void Show(ProcessNumber owner) {
     if (!fWindow) return;
     const StPort inWindow(GetWindowPort(fWindow));
-    const auto part = [](int16_t item) {
-      return std::string(GetIndexedString(kTexts, item).View());
-    };
-    const std::string text = part(3) + NameOf(gProcesses.Current()) + part(2) + NameOf(owner);
+    const std::string text = TextOf(kWaitsForPrinterText) + NameOf(gProcesses.Current()) +
+                             TextOf(kPrintsNowText) + NameOf(owner);
     Rect box;
     GetPortBounds(GetWindowPort(fWindow), &box);
     EraseRect(&box);
@@ -125,7 +124,6 @@ class WaitingWindow {
   }
 
  private:
-  static constexpr int16_t kTexts = 173;
   WindowRef fWindow = nullptr;
 };
 

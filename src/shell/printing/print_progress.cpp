@@ -9,6 +9,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/shell/printing.h"
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
 #include "shell/work_hook.h"
@@ -51,9 +52,8 @@ void DrawPageArea(DialogContext& dialog) {
 }
 
 void ShowPage(DialogContext& dialog) {
-  constexpr int16_t kTexts = 173, kPageText = 4;
   const PrintProgress& progress = GetPrintProgress();
-  std::string text(GetIndexedString(kTexts, kPageText).View());
+  std::string text = TextOf(kPrintedPageText);
   text += std::to_string(std::max<int>(progress.page, 1));
   BeginDialogUpdate(dialog);
   SetDialogTextVariable(dialog, kPageNumber, progress.note.empty() ? text : progress.note);

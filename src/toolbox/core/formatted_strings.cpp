@@ -5,12 +5,11 @@
 
 namespace zv {
 
-PStr<255> FormatIndexedString(int16_t list, int16_t item,
-                              std::initializer_list<FormatArgument> arguments) {
-  VText text(GetIndexedString(list, item));
-  text.SubstituteArgs(arguments);
+PStr<255> FormatIndexedString(TextId text, std::initializer_list<FormatArgument> arguments) {
+  VText formatted(GetIndexedString(text));
+  formatted.SubstituteArgs(arguments);
   PStr<255> result;
-  text.ToPString(result);
+  formatted.ToPString(result);
   return result;
 }
 

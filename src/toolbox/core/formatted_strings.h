@@ -6,11 +6,11 @@
 
 #include "toolbox/core/formatter.h"
 #include "toolbox/core/pstring.h"
+#include "toolbox/core/text_id.h"
 
 namespace zv {
 
-// An item of a 'STR#' list, see VString::SubstituteArgs.
-PStr<255> FormatIndexedString(int16_t list, int16_t item,
-                              std::initializer_list<FormatArgument> arguments);
+// See VString::SubstituteArgs.
+PStr<255> FormatIndexedString(TextId text, std::initializer_list<FormatArgument> arguments);
 
 }  // namespace zv

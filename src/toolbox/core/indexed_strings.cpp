@@ -21,13 +21,13 @@ std::string_view ItemOf(Handle list, int16_t item) {
 }  // namespace
 
 // Nothing is kept between two calls: the list may be gone with its file.
-PStr<255> GetIndexedString(int16_t list, int16_t item) {
-  const std::string_view text = ItemOf(GetResource("STR#"_4, list), item);
-  if (text.empty()) NoteUnmetNeed("text", std::to_string(list) + '/' + std::to_string(item));
-  return text;
+PStr<255> GetIndexedString(TextId text) {
+  const std::string_view found = ItemOf(GetResource("STR#"_4, text.list), text.item);
+  if (found.empty())
+    NoteUnmetNeed("text", std::to_string(text.list) + '/' + std::to_string(text.item));
+  return found;
 }
 
-PStr<255> GetIndexedString(TextId text) { return GetIndexedString(text.list, text.item); }
 std::string TextOf(TextId text) { return std::string(GetIndexedString(text).View()); }
 
 PStr<80> GetIndexedStringFromFile(int16_t resourceFile, int16_t list, int16_t item) {

@@ -15,6 +15,7 @@
 #include "platform/files/forks.h"
 #include "platform/files/resources.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/app/startup.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/processes.h"
@@ -38,7 +39,7 @@ std::map<std::pair<ResType, int16_t>, OwnedHandle> gChosen;  // and not stored
 
 // Found or made once in a run.
 bool FindPreferencesFile(FSSpec& file) {
-  const PStr<255> name = GetIndexedString(2, 1);
+  const PStr<255> name = GetIndexedString(kPreferencesFileText);
   int16_t volume;
   int32_t folder;
   if (name.IsEmpty() || FindFolder(kUserDomain, "pref"_4, true, &volume, &folder) != 0)

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "platform/files/date_time.h"
+#include "resources/app/startup.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/settings.h"
@@ -18,8 +19,7 @@ namespace {
 constexpr size_t kLongestNumber = 79;
 constexpr int32_t kLargestExponent = 400;  // beyond all reals
 
-constexpr int16_t kBooleanTexts = 9003;
-PStr<255> BooleanText(bool value) { return GetIndexedString(kBooleanTexts, value ? 2 : 1); }
+PStr<255> BooleanText(bool value) { return GetIndexedString(kBooleanTexts[value ? 2 : 1]); }
 
 bool IsDigit(UniChar c) { return c >= '0' && c <= '9'; }
 bool IsExponentMark(UniChar c) { return c == 'e' || c == 'E'; }

@@ -7,13 +7,13 @@
 
 #include "platform/files/resources.h"
 #include "platform/files/whole_file.h"
+#include "resources/toolbox/byte_swap.h"
 #include "toolbox/core/extensions_folder.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kKeywordList = 10132;
 constexpr int32_t kHighestNumber = 32767;
 
 enum Kind : int32_t {
@@ -295,7 +295,8 @@ OSErr LoadByteSwapTemplates() {
   if (const OSErr error = ReadWholeFile(ExtensionsFolder() + "/ByteSwap.txt", &text)) return error;
   std::vector<std::string> keywords(1);  // item 1 is none
   Str255 keyword;
-  for (int16_t item = 2; GetIndString(keyword, kKeywordList, item), keyword[0] != 0; ++item)
+  for (int16_t item = 2; GetIndString(keyword, kSwapKeywordTexts.list, item), keyword[0] != 0;
+       ++item)
     keywords.emplace_back(PView(keyword));
   ParseByteSwapTemplates(text, keywords);
   return 0;

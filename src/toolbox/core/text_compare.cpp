@@ -9,6 +9,7 @@
 #include "platform/base/bytes.h"
 #include "platform/files/script_manager.h"
 #include "platform/files/text_utils.h"
+#include "resources/lang/vocabulary.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
@@ -448,9 +449,8 @@ CharacterCode CharacterCodeAt(std::string_view text, size_t offset) {
 }
 
 int16_t BinarySearchSortedTable(int32_t characterCode) {
-  constexpr int16_t kSymbols = 104;
   const auto codeOf = [](int16_t item) {
-    return FirstCharacterCode(GetIndexedString(kSymbols, item));
+    return FirstCharacterCode(GetIndexedString(kSymbolTexts[item]));
   };
   const auto& items = gSettings.symbolsByFirstCharacter;
   const auto found = std::ranges::lower_bound(items, characterCode, {}, codeOf);

@@ -1,20 +1,17 @@
-// Texts of the program by their names. A source below resources/ gives them, and the build makes a
-// header of each source ("resources/report/reports.h"):
+// Where a text of the program stands. Sources below resources/ name their texts, and the build
+// makes a header of each source ("resources/design/texts.h"):
 //
-//   'STR#' 14905 "Texts of reports" {
-//     3 "Total" as ReportTotal             // kReportTotalText
-//     6 "Areas" as FirstKind  7 "Columns"  // kFirstKindText + 1
+//   'STR#' 310 "Questions of the Explorer" {
+//     3 "Delete “%S”?" as AskDelete           // kAskDeleteText
+//     6 "Areas" as FirstKind  7 "Columns"     // kFirstKindText + 1
 //   }
-//   'STR#' 135 as Statistic { 1 "Sum"  2 "Average" }  // kStatisticTexts[2]
+//   'STR#' 309 as ExplorerPage { 1 "Tables"  2 "Forms" }   // kExplorerPageTexts[2]
 //
-// The tests tell which names nobody uses. Plug-ins and stored forms know texts by their numbers, so
+// The tests name texts that nobody reads. Plug-ins and stored forms know texts by their numbers, so
 // these stay.
 #pragma once
 
 #include <cstdint>
-#include <string>
-
-#include "toolbox/core/pstring.h"
 
 namespace zv {
 
@@ -35,9 +32,5 @@ struct TextList {
   constexpr explicit operator bool() const { return list != 0; }
   constexpr TextId operator[](int item) const { return {list, static_cast<int16_t>(item)}; }
 };
-
-// As indexed_strings.h finds them.
-PStr<255> GetIndexedString(TextId text);
-std::string TextOf(TextId text);
 
 }  // namespace zv

@@ -9,6 +9,7 @@
 #include "platform/files/intl_records.h"
 #include "platform/files/resources.h"
 #include "platform/files/text_utils.h"
+#include "resources/app/startup.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
@@ -16,28 +17,10 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kTimeWords = 149;
-enum TimeWord : int16_t {
-  kHourWord = 1,
-  kMinuteWord,
-  kSecondWord,
-  kHoursWord,
-  kMinutesWord,
-  kSecondsWord,
-  kTimeSeparator,
-  kMorningSuffix,
-  kAfternoonSuffix,
-  kAfternoonMark,  // in texts that are read
-};
-
-constexpr int16_t kKeywords = 8;
-constexpr int16_t kTrueKeyword = 214;
-constexpr int16_t kFalseKeyword = 215;
+constexpr TextId kTrueKeyword{8, 214}, kFalseKeyword{8, 215};  // among the names of commands
 
 constexpr int16_t kOurLongDates = 2000;  // 'itl1'
 constexpr int32_t kSecondsPerDay = 86400;
-
-std::string Word(TimeWord word) { return std::string(GetIndexedString(kTimeWords, word).View()); }
 
 std::string Padded(int32_t number, size_t width) {
   std::string digits = std::to_string(number);
@@ -83,27 +66,28 @@ class NumberReader {
   size_t fPosition = 0;
 };
 
-std::string InWords(int32_t count, TimeWord one, TimeWord several) {
-  return std::to_string(count) + Word(count <= 1 ? one : several);
+std::string InWords(int32_t count, TextId one, TextId several) {
+  return std::to_string(count) + TextOf(count <= 1 ? one : several);
 }
 
 std::string TimeInWords(const Clock& time, bool withSeconds) {
   std::string text;
-  if (time.hours > 0) text += InWords(time.hours, kHourWord, kHoursWord);
-  if (time.minutes > 0 || !withSeconds) text += InWords(time.minutes, kMinuteWord, kMinutesWord);
-  if (withSeconds) text += InWords(time.seconds, kSecondWord, kSecondsWord);
+  if (time.hours > 0) text += InWords(time.hours, kHourWordText, kHoursWordText);
+  if (time.minutes > 0 || !withSeconds)
+    text += InWords(time.minutes, kMinuteWordText, kMinutesWordText);
+  if (withSeconds) text += InWords(time.seconds, kSecondWordText, kSecondsWordText);
   return text;
 }
 
 std::string TimeOf12Hours(const Clock& time) {
   const int32_t hours = time.hours % 24;
-  return std::to_string(hours % 12 == 0 ? 12 : hours % 12) + Word(kTimeSeparator) +
-         Padded(time.minutes, 2) + Word(hours < 12 ? kMorningSuffix : kAfternoonSuffix);
+  return std::to_string(hours % 12 == 0 ? 12 : hours % 12) + TextOf(kTimeSeparatorText) +
+         Padded(time.minutes, 2) + TextOf(hours < 12 ? kMorningSuffixText : kAfternoonSuffixText);
 }
 
 std::string TimeText(const Clock& time, int32_t format) {
   const size_t width = format <= kHoursMinutes ? 2 : 0;
-  const std::string separator = Word(kTimeSeparator);
+  const std::string separator = TextOf(kTimeSeparatorText);
   std::string text = Padded(time.hours, width) + separator + Padded(time.minutes, width);
   if (format != kHoursMinutes) text += separator + Padded(time.seconds, width);
   return text;
@@ -220,7 +204,7 @@ std::string DateText(const DateRecord& date, int32_t format) {
 }
 
 bool IsAfternoon(std::string_view text) {
-  const std::string mark = Word(kAfternoonMark);
+  const std::string mark = TextOf(kAfternoonMarkText);
   return (!mark.empty() && text.find(mark) != std::string_view::npos) ||
          text.find('p') != std::string_view::npos;
 }
@@ -370,11 +354,11 @@ void FormatIsoDateTime(const DateRecord& date, PBuffer text, int32_t seconds) {
 }
 
 void BooleanToText(bool value, PBuffer text) {
-  text.Assign(GetIndexedString(kKeywords, value ? kTrueKeyword : kFalseKeyword));
+  text.Assign(GetIndexedString(value ? kTrueKeyword : kFalseKeyword));
 }
 
 bool ParseBooleanText(PView text) {
-  return AreTextsEqual(text, GetIndexedString(kKeywords, kTrueKeyword).View());
+  return AreTextsEqual(text, GetIndexedString(kTrueKeyword).View());
 }
 
 }  // namespace zv

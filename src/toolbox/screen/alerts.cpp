@@ -2,6 +2,7 @@
 
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/formatted_strings.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/scopes.h"
 #include "toolbox/core/window_host.h"
 
@@ -33,30 +34,32 @@ void Alert(PView message) {
   if (front) gWindowHost.Select(front);
 }
 
+void Alert(TextId message) { Alert(GetIndexedString(message)); }
+
 bool AlertOK(WindowRef parent, PView message) { return RunMessage("daccord", parent, message); }
 
-bool AlertFormat(WindowRef parent, int16_t list, int16_t item,
+bool AlertFormat(WindowRef parent, TextId message,
                  std::initializer_list<FormatArgument> arguments) {
-  return RunMessage("daccord", parent, FormatIndexedString(list, item, arguments));
+  return RunMessage("daccord", parent, FormatIndexedString(message, arguments));
 }
 
-bool AlertDanger(WindowRef parent, int16_t list, int16_t item,
+bool AlertDanger(WindowRef parent, TextId message,
                  std::initializer_list<FormatArgument> arguments) {
-  return RunMessage("danger", parent, FormatIndexedString(list, item, arguments));
+  return RunMessage("danger", parent, FormatIndexedString(message, arguments));
 }
 
 bool AlertDelete(WindowRef parent, PView question) {
   return RunMessage("delete", parent, question);
 }
 
-bool AlertDelete(WindowRef parent, int16_t list, int16_t item,
+bool AlertDelete(WindowRef parent, TextId message,
                  std::initializer_list<FormatArgument> arguments) {
-  return AlertDelete(parent, FormatIndexedString(list, item, arguments));
+  return AlertDelete(parent, FormatIndexedString(message, arguments));
 }
 
-bool AlertDeleteRecords(WindowRef parent, int16_t list, int16_t item,
+bool AlertDeleteRecords(WindowRef parent, TextId message,
                         std::initializer_list<FormatArgument> arguments) {
-  return RunMessage("deleterecords", parent, FormatIndexedString(list, item, arguments));
+  return RunMessage("deleterecords", parent, FormatIndexedString(message, arguments));
 }
 
 bool ConfirmDialog(WindowRef parent) {

@@ -7,6 +7,7 @@
 #include "platform/ui/ui_types.h"
 #include "toolbox/core/formatter.h"
 #include "toolbox/core/pstring.h"
+#include "toolbox/core/text_id.h"
 
 namespace zv {
 
@@ -14,20 +15,21 @@ namespace zv {
 // end.
 
 void Alert(PView message);
+void Alert(TextId message);
 bool AlertOK(WindowRef parent, PView message);
-// The message is an item of a 'STR#' list with arguments, see VString::SubstituteArgs.
-bool AlertFormat(WindowRef parent, int16_t list, int16_t item,
-                 std::initializer_list<FormatArgument> arguments);
+// The message with arguments, see VString::SubstituteArgs.
+bool AlertFormat(WindowRef parent, TextId message,
+                 std::initializer_list<FormatArgument> arguments = {});
 // The same for what nobody should do by mistake: Return cancels it.
-bool AlertDanger(WindowRef parent, int16_t list, int16_t item,
-                 std::initializer_list<FormatArgument> arguments);
+bool AlertDanger(WindowRef parent, TextId message,
+                 std::initializer_list<FormatArgument> arguments = {});
 // Before something is deleted, as the button says. Return cancels it.
 bool AlertDelete(WindowRef parent, PView question);
-bool AlertDelete(WindowRef parent, int16_t list, int16_t item,
-                 std::initializer_list<FormatArgument> arguments);
+bool AlertDelete(WindowRef parent, TextId message,
+                 std::initializer_list<FormatArgument> arguments = {});
 // The same for records, where Return deletes: users do it often.
-bool AlertDeleteRecords(WindowRef parent, int16_t list, int16_t item,
-                        std::initializer_list<FormatArgument> arguments);
+bool AlertDeleteRecords(WindowRef parent, TextId message,
+                        std::initializer_list<FormatArgument> arguments = {});
 bool ConfirmDialog(WindowRef parent);
 
 // The text as it stands when the dialog ends; AskText begins with an empty one.

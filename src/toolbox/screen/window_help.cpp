@@ -83,9 +83,9 @@ void SetWindowTitleClient(WindowRef window, PView title) {
   }
 }
 
-void UpdateWindowTitle(WindowRef window, int16_t table, int16_t list, int16_t item) {
+void UpdateWindowTitle(WindowRef window, int16_t table, TextId beginning) {
   PStr<255> title;
-  AppendPascalString(title, GetIndexedString(list, item), gStructure.TableName(table));
+  AppendPascalString(title, GetIndexedString(beginning), gStructure.TableName(table));
   SetWindowTitleClient(window, title);
 }
 

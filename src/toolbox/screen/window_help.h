@@ -6,6 +6,7 @@
 #include "platform/draw/draw_types.h"
 #include "platform/ui/ui_types.h"
 #include "toolbox/core/pstring.h"
+#include "toolbox/core/text_id.h"
 
 namespace zv {
 
@@ -26,7 +27,7 @@ void SetWindowTitleIfChanged(WindowRef window, PView title);
 // These two only in the user environment and its own process. The second title is an item of a list
 // followed by the table's name.
 void SetWindowTitleClient(WindowRef window, PView title);
-void UpdateWindowTitle(WindowRef window, int16_t table, int16_t list, int16_t item);
+void UpdateWindowTitle(WindowRef window, int16_t table, TextId beginning);
 
 // All rectangles are global.
 

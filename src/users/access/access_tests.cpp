@@ -6,6 +6,7 @@
 #include "net/link/database_steps.h"
 #include "net/link/user_host.h"
 #include "net/protocol/resource_rights.h"
+#include "resources/users/access.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/structure_calls.h"
@@ -46,10 +47,9 @@ bool IsInDesignGroup() {
   return prefs && UserBelongsToGroup(static_cast<int16_t>(prefs->designGroup));
 }
 
-void ShowRefusal(int16_t reason) {
-  constexpr int16_t kTexts = 56, kRefusal = 5;
+void ShowRefusal(TextId reason) {
   PStr<255> text;
-  AppendPascalString(text, GetIndexedString(kTexts, kRefusal), GetIndexedString(kTexts, reason));
+  AppendPascalString(text, GetIndexedString(kNoRightToText), GetIndexedString(reason));
   Alert(text);
 }
 
@@ -101,13 +101,13 @@ bool HasUserModeAccess() {
 }
 
 void ShowNoAccessAlert() {
-  ShowRefusal(6);
+  ShowRefusal(kRightToDoThisText);
   PendingRuntimeError() = kAccessRefusedError;
 }
 
-void ShowNoUserModeAccessAlert() { ShowRefusal(7); }
+void ShowNoUserModeAccessAlert() { ShowRefusal(kRightToUserEnvironmentText); }
 
-void ShowNoMenuAccessAlert() { ShowRefusal(6); }
+void ShowNoMenuAccessAlert() { ShowRefusal(kRightToDoThisText); }
 
 bool MayChangeResource(ResType type) {
   switch (RightToResource(type)) {

@@ -2,6 +2,7 @@
 
 #include "net/link/request_link.h"
 #include "platform/base/bytes.h"
+#include "resources/users/access.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/password_module.h"
 #include "users/access/user_tables.h"
@@ -29,10 +30,9 @@ void AddGroupsOfServer(NameChoice& choice) {
 }  // namespace
 
 NameChoice MakeOwnerChoice(int16_t owner) {
-  constexpr int16_t kTexts = 132, kNoOwner = 12;
   RefreshPasswordTableIfStale();
   NameChoice choice;
-  choice.Add(GetIndexedString(kTexts, kNoOwner), 0);
+  choice.Add(GetIndexedString(kAllGroupsText), 0);
   if (IsPasswordModuleActive()) {
     AddGroupsOfServer(choice);
   } else if (const std::shared_ptr<const UserTables> tables = CurrentUserTables()) {

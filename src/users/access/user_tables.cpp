@@ -7,6 +7,7 @@
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
 #include "platform/base/clock.h"
+#include "resources/users/access.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/password_module.h"
@@ -80,9 +81,9 @@ void ReportFailedLoad(int16_t error) {
   StopFlag() = true;
 }
 
-UserRecord DefaultUser(int16_t textList, int16_t textItem) {
+UserRecord DefaultUser(TextId name) {
   UserRecord user{};
-  user.name = PStr<31>(GetIndexedString(textList, textItem));
+  user.name = PStr<31>(GetIndexedString(name));
   user.mainWindow = user.tableWindow = Rect{-1, -1, -1, -1};
   return user;
 }
@@ -213,8 +214,8 @@ void ForgetUserTables() { gUsers = {}; }
 
 void AllocateUserGroupTables() {
   if (!gUsers.tables || !gUsers.tables->IsEmpty()) return;
-  WriteUserRecord(kNewUser, DefaultUser(133, 1));
-  WriteUserRecord(kNewUser, DefaultUser(132, 7));
+  WriteUserRecord(kNewUser, DefaultUser(kDesignerText));
+  WriteUserRecord(kNewUser, DefaultUser(kAdministratorText));
   ReloadPasswordTable();
 }
 

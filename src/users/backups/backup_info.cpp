@@ -7,6 +7,7 @@
 
 #include "net/link/request_link.h"
 #include "platform/files/catalog.h"
+#include "resources/forms/shell/backups.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/scalars.h"
@@ -115,12 +116,13 @@ bool FetchRestoreSettings(BackupMoment& last) {
 int16_t BackUpDatabase() { return sendxrequest(req_fullbackup).Error(); }
 
 PStr<255> BackupStatusText(int16_t status) {
-  constexpr int16_t kTexts = 3100;
-  constexpr std::pair<int16_t, int16_t> kItems[] = {
-      {0, 112},    {1401, 127}, {1404, 102}, {1405, 103}, {1406, 104}, {1407, 105},
-      {1408, 106}, {1409, 107}, {1410, 108}, {1411, 109}, {1412, 110}, {1413, 111}};
-  for (const auto& [code, item] : kItems)
-    if (code == status) return GetIndexedString(kTexts, item);
+  constexpr std::pair<int16_t, TextId> kTexts[] = {
+      {0, kBackupIsWholeText},          {1401, kBackupStoppedText},
+      {1404, kBackupFolderMissingText}, {1405, kBackupDiskFullText},
+      {1406, kBackupFolderLockedText},  {1407, kBackupOfDamagedText},
+      {1408, kBackupLacksFileText}};
+  for (const auto& [code, text] : kTexts)
+    if (code == status) return GetIndexedString(text);
   return {};
 }
 

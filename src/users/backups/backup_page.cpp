@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "lang/values/array_value.h"
+#include "resources/forms/shell/backups.h"
 #include "shell/base/folder_paths.h"
 #include "shell/dialog_rows.h"
 #include "shell/preferences/preference_pages.h"
@@ -22,19 +23,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kTexts = 3100, kFileTexts = 3010, kHours = 3005, kMonthDays = 3007,
-                  kDelays = 3042;
-enum Text : int16_t {
-  kNoBackupYet = 1,
-  kNoDayChosen = 2,
-  kFileIsTaken = 3,
-  kNever = 4,
-  kNotWritten = 5,
-  kFolderIsTaken = 81
-};
-
-enum FileText : int16_t { kKilobytes = 2, kMegabytes = 3, kFree = 4 };
-
 constexpr char kFiles[] = "lst_JointedFile", kFolder[] = "txt_DestFolder",
                kDelayUnit[] = "pop_BkRetryUM", kDelay[] = "txt_BkRetry";
 
@@ -45,10 +33,6 @@ struct Page {
   bool isKnown = false;  // the server has answered
 };
 Page gPage;
-
-std::string TextOf(int16_t list, int16_t item) {
-  return std::string(GetIndexedString(list, item).View());
-}
 
 // --- Tables of what the objects show ---
 
@@ -90,11 +74,11 @@ constexpr const char* kButtons[] = {"b_Choose_Bk", "b_Add", "b_AddFolder", "b_Re
 
 // --- Menus ---
 
-void ShowMenu(DialogContext& dialog, PView name, int16_t list, int32_t choice) {
+void ShowMenu(DialogContext& dialog, PView name, TextList list, int32_t choice) {
   OwnedValue texts;
   InitTextArrayValue(texts);
-  for (int16_t i = 1; !GetIndexedString(list, i).IsEmpty(); ++i)
-    AppendTextArrayElement(texts, GetIndexedString(list, i));
+  for (int16_t i = 1; !GetIndexedString(list[i]).IsEmpty(); ++i)
+    AppendTextArrayElement(texts, GetIndexedString(list[i]));
   texts.array.current = choice;
   DefineDialogVariable(dialog, name, std::move(texts), true);
 }
@@ -102,7 +86,7 @@ void ShowMenu(DialogContext& dialog, PView name, int16_t list, int32_t choice) {
 constexpr int32_t kHalfHour = 1800;
 // A time that isn't in the menu stays until the user chooses another one.
 void ShowHour(DialogContext& dialog, PView name, int32_t seconds) {
-  ShowMenu(dialog, name, kHours, seconds / kHalfHour + 1);
+  ShowMenu(dialog, name, kBackupHourTexts, seconds / kHalfHour + 1);
 }
 void TakeHour(DialogContext& dialog, PView name, int32_t& seconds) {
   const int32_t choice = GetDialogNumVariable(dialog, name);
@@ -132,7 +116,7 @@ std::string SizeText(int64_t bytes) {
   if (bytes <= 0) return {};
   const bool isLarge = bytes >= 10 * kMegabyte;
   return std::to_string(bytes / (isLarge ? kMegabyte : kKilobyte)) +
-         TextOf(kFileTexts, isLarge ? kMegabytes : kKilobytes);
+         TextOf(isLarge ? kMegabytesText : kKilobytesText);
 }
 
 void ShowFolder(DialogContext& dialog) {
@@ -141,7 +125,7 @@ void ShowFolder(DialogContext& dialog) {
   const std::string room =
       gPage.database.empty() ? std::string() : SizeText(GetRoomForBackups(folder));
   SetDialogTextVariable(dialog, "txt_FreeSize",
-                        room.empty() ? room : room + TextOf(kFileTexts, kFree));
+                        room.empty() ? room : room + TextOf(kFreeOnDiskText));
 }
 
 void ShowFiles(DialogContext& dialog) {
@@ -190,7 +174,7 @@ void ShowDelay(DialogContext& dialog) {
   int32_t unit = 1;
   while (unit < std::ssize(kDelaySteps) && delay > 0 && delay % kDelaySteps[unit] == 0) ++unit;
   SetDialogNumVariable(dialog, kDelay, delay / kDelaySteps[unit - 1]);
-  ShowMenu(dialog, kDelayUnit, kDelays, unit);
+  ShowMenu(dialog, kDelayUnit, kBackupDelayTexts, unit);
 }
 
 // What `zvserver` has nothing of: it only keeps the settings, so they are shown and take no input.
@@ -200,7 +184,7 @@ void ShowArchive(DialogContext& dialog) {
   FetchRestoreSettings(restored);
   ShowMoment(dialog, "txt_LastRestoreDate", "txt_LastRestoreTime", restored);
   if (!restored.IsSet())
-    SetDialogTextVariable(dialog, "txt_LastRestoreDate", TextOf(kTexts, kNever));
+    SetDialogTextVariable(dialog, "txt_LastRestoreDate", TextOf(kNeverRestoredText));
   const auto showFlag = [&](const char* name, bool isOn) {
     SetDialogNumVariable(dialog, name, isOn);
     EnableDialogVariableObjects(dialog, name, false);
@@ -225,14 +209,15 @@ void ShowArchive(DialogContext& dialog) {
   };
   const struct {
     const char* name;
-    int16_t list;
+    TextList list;
     int32_t choice;
-  } menus[] = {{"pop_BkAbortUM", 3045, isInMinutes ? 2 : 1},
-               {"pop_DelOldBk", 3041, settings.erasesFirst ? 2 : 1},
-               {"pop_Segment", 3003, 1},
-               {"pop_CompressionRate", 3002, std::clamp(settings.compression, 0, 2) + 1},
-               {"pop_Redundancy", 3001, placeOf(settings.redundancy, {0, 32, 16, 8})},
-               {"pop_Interlacing", 3000, placeOf(settings.interlacing, {0, 16, 32, 64})}};
+  } menus[] = {
+      {"pop_BkAbortUM", kBackupShortDelayTexts, isInMinutes ? 2 : 1},
+      {"pop_DelOldBk", kBackupOldestTexts, settings.erasesFirst ? 2 : 1},
+      {"pop_Segment", kBackupPartTexts, 1},
+      {"pop_CompressionRate", kBackupCompressionTexts, std::clamp(settings.compression, 0, 2) + 1},
+      {"pop_Redundancy", kBackupRedundancyTexts, placeOf(settings.redundancy, {0, 32, 16, 8})},
+      {"pop_Interlacing", kBackupInterlacingTexts, placeOf(settings.interlacing, {0, 16, 32, 64})}};
   for (const auto& menu : menus) {
     ShowMenu(dialog, menu.name, menu.list, menu.choice);
     EnableDialogVariableObjects(dialog, menu.name, false);
@@ -240,8 +225,8 @@ void ShowArchive(DialogContext& dialog) {
   if (settings.segmentSize <= 0) return;
   OwnedValue size;
   InitTextArrayValue(size);
-  AppendTextArrayElement(
-      size, PView(std::to_string(settings.segmentSize) + TextOf(kFileTexts, kMegabytes)));
+  AppendTextArrayElement(size,
+                         PView(std::to_string(settings.segmentSize) + TextOf(kMegabytesText)));
   size.array.current = 1;
   DefineDialogVariable(dialog, "pop_Segment", std::move(size), true);
 }
@@ -259,7 +244,7 @@ void Load(DialogContext& dialog) {
     SetDialogNumVariable(dialog, CheckOfDay(day), settings.weekdays[day].isOn);
     ShowHour(dialog, MenuOfDay(day), settings.weekdays[day].time);
   }
-  ShowMenu(dialog, "pop_MonthlySaveDay", kMonthDays, settings.monthDay);
+  ShowMenu(dialog, "pop_MonthlySaveDay", kBackupDayTexts, settings.monthDay);
   ShowDelay(dialog);
   ShowFiles(dialog);
 
@@ -269,7 +254,7 @@ void Load(DialogContext& dialog) {
   SetDialogTextVariable(dialog, "txt_LastBkStatusExpl",
                         hasBackup || settings.status != kBackupIsWhole
                             ? BackupStatusText(settings.status)
-                            : GetIndexedString(kTexts, kNoBackupYet));
+                            : GetIndexedString(kNoBackupYetText));
   SetDialogTextVariable(dialog, "txt_LastBkName", NameOfPath(settings.lastPath));
   SetDialogTextVariable(dialog, "txt_DataFileName", NameOfPath(gPage.database));
   SetDialogTextVariable(dialog, "txt_DataFileSize", SizeText(GetDatabaseSize(gPage.database)));
@@ -327,9 +312,9 @@ void Attach(const std::string& path, bool isFolder) {
   const bool isKnown = std::ranges::find(files, path) != files.end();
   const std::string own = gPage.database.substr(0, gPage.database.rfind(':') + 1);
   if (isFolder && (own.starts_with(path) || path.starts_with(own + "Preferences:")))
-    return Alert(GetIndexedString(kTexts, kFolderIsTaken));
+    return Alert(kBackupFolderIsTakenText);
   if (!isFolder && (isKnown || path == gPage.database))
-    return Alert(TextOf(kTexts, kFileIsTaken) + "\r" + path);
+    return Alert(TextOf(kBackupFileIsTakenText) + "\r" + path);
   if (!isKnown) files.push_back(path);
 }
 
@@ -358,7 +343,7 @@ void Hit(DialogContext& dialog, PView object) {
 }
 
 void TellOfRefusal(const std::string& reason) {
-  Alert(TextOf(kTexts, kNotWritten) + "\r" + FolderOfBackupSettings(gPage.database) +
+  Alert(TextOf(kBackupPlanNotStoredText) + "\r" + FolderOfBackupSettings(gPage.database) +
         "Backup.xml\r" + reason);
 }
 
@@ -368,7 +353,7 @@ bool Check(DialogContext& dialog) {
   const auto isOn = [](const BackupSettings::Weekday& day) { return day.isOn; };
   if (gPage.settings.rhythm == BackupRhythm::kWeekly &&
       std::ranges::none_of(gPage.settings.weekdays, isOn)) {
-    Alert(GetIndexedString(kTexts, kNoDayChosen));
+    Alert(kChooseBackupDayText);
     return false;
   }
   if (gPage.settings == gPage.before || MayStoreBackupSettings(gPage.database)) return true;

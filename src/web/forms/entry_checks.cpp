@@ -3,14 +3,12 @@
 #include <cstdio>
 
 #include "lang/values/value_kinds.h"
+#include "resources/forms/entry.h"
 #include "toolbox/core/indexed_strings.h"
 #include "web/server/web_settings.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kLimitTexts = 122, kNotAbove = 2, kNotBelow = 3;
-constexpr int16_t kMandatoryTexts = 146, kTheField = 1, kIsNotEmpty = 5;
 
 // What would end the string, or the script around it, by its number.
 std::string ForScript(std::string_view text) {
@@ -26,16 +24,16 @@ std::string ForScript(std::string_view text) {
 }
 
 // The number follows.
-std::string LimitMessage(int16_t item) {
-  const PStr<255> text = GetIndexedString(kLimitTexts, item);
+std::string LimitMessage(TextId message) {
+  const PStr<255> text = GetIndexedString(message);
   return ForScript(text.View().substr(0, text.View().find('^')));
 }
 
 // Without the quote that the name of a field has in front.
 std::string MandatoryMessage() {
-  const PStr<255> field = GetIndexedString(kMandatoryTexts, kTheField);
+  const PStr<255> field = GetIndexedString(kTheFieldText);
   return ForScript(field.View().substr(0, field.View().rfind(' '))) +
-         ForScript(GetIndexedString(kMandatoryTexts, kIsNotEmpty).View());
+         ForScript(GetIndexedString(kMustNotBeEmptyText).View());
 }
 
 // With a point, whatever the system's separator is.
@@ -51,9 +49,9 @@ std::string CheckOfLimit(const char* function, const EntryLimit& limit) {
 void WebWriteRangeCheckScript(HtmlWriter& html) {
   html.Line("<SCRIPT>");
   html.Line("function check_min_num(obj,min) { if (parseFloat(obj.value) < min) alert(\"" +
-            LimitMessage(kNotBelow) + "\" + min); }");
+            LimitMessage(kValueTooSmallText) + "\" + min); }");
   html.Line("function check_max_num(obj,max) { if (parseFloat(obj.value) > max) alert(\"" +
-            LimitMessage(kNotAbove) + "\" + max); }");
+            LimitMessage(kValueTooLargeText) + "\" + max); }");
   html.Line("function check_null(obj) { if (obj.value == \"\") alert(\"" + MandatoryMessage() +
             "\"); }");
   html.Line("</SCRIPT>");

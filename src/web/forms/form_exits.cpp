@@ -4,14 +4,13 @@
 
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/form_object.h"
+#include "resources/web/server.h"
 #include "toolbox/core/indexed_strings.h"
 #include "web/forms/html_pictures.h"
 #include "web/forms/input_names.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kServerTexts = 401, kOK = 38, kCancel = 39;
 
 bool IsWrittenButton(const ActiveObjectRecord& object) {
   return object.displayType == kButtonDisplay || object.displayType == kDefaultButtonDisplay;
@@ -44,10 +43,10 @@ bool EndsByItself(const WebFormPage& page) {
   return page.form.IsListForm() || page.form.GetDialogContext() || ExitsOf(page).endsForm;
 }
 
-void WriteButton(const char* name, int16_t title, HtmlWriter& html) {
+void WriteButton(const char* name, TextId title, HtmlWriter& html) {
   html.Open("INPUT").Attribute("Type", std::string_view("submit"));
   html.Attribute("Name", WebVariableInputName(name, false));
-  html.Attribute("Value", GetIndexedString(kServerTexts, title).View());
+  html.Attribute("Value", GetIndexedString(title).View());
   html.Attribute("Style", std::string_view("width: auto; height: auto")).Close().Line("");
 }
 
@@ -89,8 +88,8 @@ void WriteReturnButton(const WebFormPage& page, HtmlWriter& html) {
 void WriteMissingExits(const WebFormPage& page, HtmlWriter& html) {
   WriteLinksToPages(page, html);
   if (EndsByItself(page)) return;
-  WriteButton(kWebDoneButton, kOK, html);
-  WriteButton(kWebCancelButton, kCancel, html);
+  WriteButton(kWebDoneButton, kWebOkText, html);
+  WriteButton(kWebCancelButton, kWebCancelText, html);
 }
 
 }  // namespace zv

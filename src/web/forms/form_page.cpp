@@ -7,6 +7,7 @@
 #include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/web/server.h"
 #include "toolbox/core/indexed_strings.h"
 #include "web/forms/entry_checks.h"
 #include "web/forms/form_exits.h"
@@ -161,12 +162,11 @@ std::string WebBuildFormPage(const WebFormPage& page) {
 }
 
 void WriteOpened(const std::string& address, HtmlWriter& html) {
-  constexpr int16_t kServerTexts = 401, kNewWindow = 41;
   html.Raw("<P>")
       .Open("A")
       .Attribute("HREF", address)
       .Attribute("TARGET", std::string_view("_blank"));
-  html.Close().Text(GetIndexedString(kServerTexts, kNewWindow).View()).Line("</A></P>");
+  html.Close().Text(GetIndexedString(kWebNewWindowText).View()).Line("</A></P>");
   html.Line("<SCRIPT>open(\"" + address + "\", \"_blank\");</SCRIPT>");
 }
 

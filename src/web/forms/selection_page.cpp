@@ -5,6 +5,7 @@
 #include "forms/model/runtime/form_events.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/web/server.h"
 #include "toolbox/core/indexed_strings.h"
 #include "web/forms/input_names.h"
 #include "web/forms/row_table.h"
@@ -93,10 +94,9 @@ class SelectionPage {
   }
 
   void WriteDoneButton() {
-    constexpr int16_t kTitles = 26, kDone = 4;
     fHtml.Open("INPUT").Attribute("Type", std::string_view("submit"));
     fHtml.Attribute("Name", WebVariableInputName(kWebDoneButton, false));
-    fHtml.Attribute("Value", GetIndexedString(kTitles, kDone).View()).Close().Line("");
+    fHtml.Attribute("Value", GetIndexedString(kWebDoneText).View()).Close().Line("");
   }
 
   const WebFormPage& fPage;

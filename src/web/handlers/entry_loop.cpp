@@ -15,6 +15,7 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "platform/base/clock.h"
+#include "resources/web/server.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -30,8 +31,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int16_t kServerTexts = 401, kNoAnswer = 33;
 
 void AddToMessage(PView text) {
   std::string& message = CurrentWebSession()->message;
@@ -76,14 +75,13 @@ WebEntryPlace PlaceOf(const saisierec& entry) {
 
 // The form shows what it couldn't take before. False: there is nothing of that.
 bool BringBackEntered(const saisierec& entry, WebInputValues& left) {
-  constexpr int16_t kEnteredBefore = 37;
   WebSession& session = *CurrentWebSession();
   const WebInputValues* waiting = session.entries.WaitingFor(PlaceOf(entry));
   if (!waiting || !HasServer()) return false;
   WebInputValues entered = *waiting;
   entered.merge(left);
   left = std::move(entered);
-  session.message = GetIndexedString(kServerTexts, kEnteredBefore).View();
+  session.message = GetIndexedString(kWebEnteredBeforeText).View();
   return true;
 }
 
@@ -107,7 +105,7 @@ void ShowPage(saisierec& entry, WebInputValues& left) {
   WebSession& session = *CurrentWebSession();
   const bool isBack = BringBackEntered(entry, left);
   if (!HasServer() && session.message.empty())
-    session.message = GetIndexedString(kServerTexts, kNoAnswer).View();
+    session.message = GetIndexedString(kWebNotStoredText).View();
   session.TakeNextStamp();
   WebSentPage sent{.place = PlaceOf(entry), .taken = {}};
   const WebFormPage page{.form = entry,
@@ -195,11 +193,10 @@ void ClickMap(saisierec& entry, const VWebContext& request) {
 
 // What others have done to the record while the visitor looked at it.
 void TellOfOthers(const saisierec& entry, LentRecord record) {
-  constexpr int16_t kChangedMeanwhile = 40;
   if (record == LentRecord::kInUse)
     ShowRecordLockedAlert(entry.GetTableNumber());
   else
-    CurrentWebSession()->message = GetIndexedString(kServerTexts, kChangedMeanwhile).View();
+    CurrentWebSession()->message = GetIndexedString(kWebRecordChangedText).View();
 }
 
 // False: the form has refused something.

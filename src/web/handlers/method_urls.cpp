@@ -5,13 +5,13 @@
 #include <vector>
 
 #include "data/structure/method_list.h"
-#include "lang/interp/process/error_texts.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/unseen_errors.h"
 #include "lang/interp/run/method_call.h"
 #include "net/link/process_status.h"
 #include "platform/files/file_types.h"
+#include "resources/lang/errors.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/access_tests.h"
 #include "web/handlers/form_data.h"
@@ -27,10 +27,6 @@ namespace zv {
 namespace {
 
 constexpr const char* kCompilerWeb = "COMPILER_WEB";
-
-std::string TextItem(int16_t list, int16_t item) {
-  return std::string(GetIndexedString(list, item).View());
-}
 
 struct MethodAddress {
   std::string_view name, rest;
@@ -100,17 +96,14 @@ void WebRunCompilerWebMethod() {
 }
 
 int32_t WebExecuteMethod(std::string_view url, std::string* reply) {
-  constexpr int16_t kNoSuchMethod = 21, kNoAccess = 31;
   if (!AuthenticateForMethod()) {
-    FailWith(reply, url, TextItem(kErrorCodeTexts, kNoAccess));
+    FailWith(reply, url, TextOf(kUserHasNoAccessText));
     return 0;
   }
   const MethodAddress address = ReadAddress(url);
   const int16_t method = FindWebMethod(address.name);
   if (method == 0 || !MayRunFromWeb(method)) {
-    FailWith(reply, url,
-             method == 0 ? TextItem(kRuntimeErrorTexts, kNoSuchMethod)
-                         : TextItem(kErrorCodeTexts, kNoAccess));
+    FailWith(reply, url, method == 0 ? TextOf(kNothingForThisText) : TextOf(kUserHasNoAccessText));
     return kErrNotFound;
   }
   MethodParameters parameters;

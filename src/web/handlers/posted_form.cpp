@@ -14,6 +14,7 @@
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/web/server.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 #include "web/forms/form_page.h"
@@ -174,17 +175,14 @@ class PostedForm {
     return fEntry.focus.ActivateObject(&object, FocusReason::kClick);
   }
 
-  static bool Refuse(int16_t message, std::string_view text) {
-    constexpr int16_t kServerTexts = 401;
+  static bool Refuse(TextId message, std::string_view text) {
     constexpr size_t kLongestExample = 100;
-    Alert(PStr<255>(std::string(GetIndexedString(kServerTexts, message).View()) +
-                    std::string(text.substr(0, kLongestExample))));
+    Alert(PStr<255>(TextOf(message) + std::string(text.substr(0, kLongestExample))));
     return false;
   }
   // The visitor sees what has become of his characters before it is stored.
   static bool RefuseChanged(std::string_view text) {
-    constexpr int16_t kOthersInstead = 34;
-    return Refuse(kOthersInstead, text);
+    return Refuse(kWebCharactersChangedText, text);
   }
 
   bool Type(VFormObject& object, const PostedPart& part) {
@@ -197,10 +195,9 @@ class PostedForm {
   }
 
   bool TypeText(VFormObject& object, PView text) {
-    constexpr int16_t kTooLong = 36;
     constexpr size_t kLongestText = 32000;
     if (!MayEnter(object)) return true;
-    if (text.size() > kLongestText) return Refuse(kTooLong, text);
+    if (text.size() > kLongestText) return Refuse(kWebTextTooLongText, text);
     const ObjectGuard guard(&object);
     if (!Activate(object) || !guard) return false;
     object.SetEditText(VMacText(text));

@@ -1,5 +1,6 @@
 #include "web/handlers/statistics.h"
 
+#include "resources/web/server.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/security_token.h"
 #include "web/pages/content_types.h"
@@ -12,12 +13,8 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kServerTexts = 401;
-
-std::string Label(int16_t item) { return std::string(GetIndexedString(kServerTexts, item).View()); }
-
-std::string Line(int16_t item, int64_t number) {
-  return Label(item) + std::to_string(number) + "\r\n";
+std::string Line(TextId text, int64_t number) {
+  return TextOf(text) + std::to_string(number) + "\r\n";
 }
 
 // Who knows what the cache holds knows what others read.
@@ -38,10 +35,14 @@ std::string StatisticsText(bool pagesOnly) {
     ++count;
   }
   const std::string_view gap = "\r\n";
-  return Label(12) + "\r\n\r\n" + Line(13, gWebServer.requests) + std::string(gap) +
-         Line(14, gWebServer.sessions) + Line(15, gWebServer.timedOutSessions) + std::string(gap) +
-         Line(18, CountRefusedLogins()) + std::string(gap) + Line(19, gWebPageCache.PercentUsed()) +
-         Line(20, count) + std::string(gap) + Label(22) + '\t' + Label(23) + "\r\n" + pages;
+  return TextOf(kStatisticsTitleText) + "\r\n\r\n" +
+         Line(kStatisticsRequestsText, gWebServer.requests) + std::string(gap) +
+         Line(kStatisticsSessionsText, gWebServer.sessions) +
+         Line(kStatisticsTimedOutText, gWebServer.timedOutSessions) + std::string(gap) +
+         Line(kStatisticsRefusedText, CountRefusedLogins()) + std::string(gap) +
+         Line(kStatisticsCacheUsedText, gWebPageCache.PercentUsed()) +
+         Line(kStatisticsPagesText, count) + std::string(gap) + TextOf(kStatisticsPageColumnText) +
+         '\t' + TextOf(kStatisticsHitsColumnText) + "\r\n" + pages;
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 
 #include "platform/files/catalog.h"
 #include "platform/files/date_time.h"
+#include "resources/web/server.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/string.h"
@@ -17,7 +18,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kServerTexts = 401, kLogName = 5;
 constexpr size_t kMuch = 2048;  // bytes
 
 int gFile = -1;
@@ -59,7 +59,7 @@ std::string LogPathIn(SpecialLocation where) {
   std::string place;
   if (RefFromColonPath(path.GetView(), &reference) != 0 || FSRefMakePath(reference, &place) != 0)
     return {};
-  return place + '/' + std::string(GetIndexedString(kServerTexts, kLogName).View());
+  return place + '/' + TextOf(kWebLogFileText);
 }
 
 // Who knows the key of a session can go on in it.

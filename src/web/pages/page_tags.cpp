@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "lang/interp/process/error_texts.h"
+#include "resources/lang/errors.h"
+#include "resources/lang/line_check.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/text_compare.h"
@@ -24,14 +25,9 @@ namespace {
 constexpr size_t kLongestPage = 64 * 1024 * 1024;  // bytes
 constexpr int kMostPasses = 65;
 
-std::string TextItem(int16_t list, int16_t item) {
-  return std::string(GetIndexedString(list, item).View());
-}
-
 // "%1" or "^" of a message stands for what is missing.
 std::string MissingMessage(std::string_view missing) {
-  constexpr int16_t kSyntaxTexts = 872, kMissing = 14;
-  std::string text = TextItem(kSyntaxTexts, kMissing);
+  std::string text = TextOf(kSomethingMissingText);
   const size_t place = text.find_first_of("%^");
   if (place != text.npos) text.replace(place, text[place] == '%' ? 2 : 1, missing);
   return text;
@@ -178,11 +174,10 @@ class PageExpander {
   }
 
   std::string Include(const PageTag& tag) const {
-    constexpr int16_t kIncludeFailed = 56;
     const std::string_view name = TrimHttpBlanks(tag.content).substr(0, 255);
     std::string text;
     if (!fIdentity.isIncluded && IncludePage(name, fIdentity.path, text)) return text;
-    return ErrorText("ZvINCLUDE", name, TextItem(kErrorMessages, kIncludeFailed));
+    return ErrorText("ZvINCLUDE", name, TextOf(kPageNotIncludedText));
   }
 
   ShownExpressions ExpressionsIn(std::string_view body) const {
@@ -229,12 +224,10 @@ class PageExpander {
   }
 
   void ExpandCondition(std::string_view page, const PageTag& tag, const PageBlock& block) {
-    constexpr int16_t kNoBoolean = 55;
     const std::string_view condition = WithoutBlanksBehind(tag.content);
     const WebValue result = EvaluateTagExpression(condition);
     if (result.value.type != kZvBoolean) {
-      if (!block.hasLoop)
-        fOutput += ErrorText("ZvIF", condition, TextItem(kRuntimeErrorTexts, kNoBoolean));
+      if (!block.hasLoop) fOutput += ErrorText("ZvIF", condition, TextOf(kNeedsBooleanText));
       return;
     }
     const size_t trueEnd = block.otherwise ? block.otherwise->start : block.end.start;

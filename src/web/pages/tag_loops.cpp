@@ -5,9 +5,9 @@
 #include "data/records/named_selections.h"
 #include "data/structure/method_list.h"
 #include "data/structure/tables.h"
-#include "lang/interp/process/error_texts.h"
 #include "lang/interp/process/variable_table.h"
 #include "lang/interp/run/method_call.h"
+#include "resources/lang/errors.h"
 #include "toolbox/core/indexed_strings.h"
 #include "web/handlers/method_urls.h"
 #include "web/pages/tag_values.h"
@@ -82,14 +82,9 @@ int16_t RepeatWhileMethodAnswers(std::string_view name, const Body& body) {
 }  // namespace
 
 std::string LoopErrorText(int16_t error) {
-  struct Item {
-    int16_t list, item;
-  };
-  constexpr Item kItems[] = {{kRuntimeErrorTexts, 59}, {kRuntimeErrorTexts, 36},
-                             {kRuntimeErrorTexts, 52}, {kRuntimeErrorTexts, 21},
-                             {kErrorCodeTexts, 31},    {kErrorCodeTexts, 48}};
-  const Item& item = kItems[error - 1];
-  return std::string(GetIndexedString(item.list, item.item).View());
+  constexpr TextId kTexts[] = {kWrongTypeHereText,  kNoSuchTableOrNameText, kNeedsArrayText,
+                               kNothingForThisText, kUserHasNoAccessText,   kMethodFailedText};
+  return TextOf(kTexts[error - 1]);
 }
 
 int16_t RepeatForLoop(std::string_view expression, const ShownExpressions& shown,

@@ -5,12 +5,12 @@
 
 #include "data/structure/method_list.h"
 #include "lang/interp/process/call_stack.h"
-#include "lang/interp/process/error_texts.h"
 #include "lang/interp/run/expression.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/name_source.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
+#include "resources/lang/errors.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
@@ -126,13 +126,11 @@ WebValue EvaluateTagExpression(std::string_view text) {
 }
 
 std::string TakeLanguageError() {
-  constexpr int16_t kNumberedError = 1;
   const int16_t code = std::exchange(PendingRuntimeError(), int16_t{0});
   if (code == 0) return {};
-  const PStr<255> text = code > 0 ? GetIndexedString(kRuntimeErrorTexts, code) : PStr<255>();
+  const PStr<255> text = code > 0 ? GetIndexedString(kMethodErrorTexts[code]) : PStr<255>();
   if (!text.IsEmpty()) return std::string(text.View());
-  return std::string(GetIndexedString(kErrorCodeTexts, kNumberedError).View()) +
-         std::to_string(code);
+  return TextOf(kNumberedErrorText) + std::to_string(code);
 }
 
 std::string FormatValueForPage(const TypedValue& value, std::optional<std::string_view> format) {

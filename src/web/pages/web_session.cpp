@@ -11,6 +11,7 @@
 #include "platform/base/numbers.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/web/server.h"
 #include "shell/app_window.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/security_token.h"
@@ -24,8 +25,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int16_t kServerTexts = 401, kSessionName = 2;
 
 std::vector<std::shared_ptr<WebSession>> gSessions;
 
@@ -354,7 +353,7 @@ std::shared_ptr<WebSession> StartWebSession() {
   gSessions.push_back(session);
   ++gWebServer.sessions;
   session->process = StartProcess({.main = [=] { RunSession(session, *login); },
-                                   .name = GetIndexedString(kServerTexts, kSessionName),
+                                   .name = GetIndexedString(kWebSessionText),
                                    .kind = kWebServerProcess,
                                    .stackBytes = GetProcessStackSize(kWebStack),
                                    .inProcessMenu = false,

@@ -10,6 +10,8 @@
 #include "data/structure/chooser_names.h"
 #include "forms/runtime/userenv/character_map.h"
 #include "net/components/network_options.h"
+#include "resources/forms/shell/preferences.h"
+#include "resources/web/server.h"
 #include "shell/dialog_rows.h"
 #include "shell/preferences/preference_pages.h"
 #include "toolbox/core/indexed_strings.h"
@@ -24,9 +26,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kServerTexts = 401, kAnyAddress = 29;
-constexpr int16_t kCharacterSets = 874;
-constexpr int16_t kChoiceTexts = 1016, kNobody = 1;
 constexpr int32_t kKilobyte = 1024;
 constexpr int32_t kSmallestLimit = 100000;  // bytes of a request
 constexpr int32_t kMinute = 3600;           // ticks
@@ -137,16 +136,16 @@ void ShowAddresses(DialogContext& dialog) {
   if (PositionOf(addresses, current) == addresses.size()) addresses.push_back(current);
   NameChoice names;
   for (const uint32_t address : addresses)
-    names.Add(address == kAll ? GetIndexedString(kServerTexts, kAnyAddress)
-                              : PStr<255>(IPAddressToText(address)),
-              0);
+    names.Add(
+        address == kAll ? GetIndexedString(kAllAddressesText) : PStr<255>(IPAddressToText(address)),
+        0);
   ShowChoice(dialog, kAddress, names, PositionOf(addresses, current));
 }
 
 void ShowCharacterSets(DialogContext& dialog) {
   NameChoice names;
   for (int16_t item = 1;; ++item) {
-    const PStr<255> name = GetIndexedString(kCharacterSets, item);
+    const PStr<255> name = GetIndexedString(kCharacterSetTexts[item]);
     if (name.IsEmpty()) break;
     names.Add(name, item);
   }
@@ -155,7 +154,7 @@ void ShowCharacterSets(DialogContext& dialog) {
 
 void ShowUsers(DialogContext& dialog) {
   NameChoice names;
-  names.Add(GetIndexedString(kChoiceTexts, kNobody), kNoUser);
+  names.Add(GetIndexedString(kNobodyText), kNoUser);
   if (const auto tables = CurrentUserTables())
     for (const int16_t user : tables->LivingUsers()) names.Add(tables->User(user)->name, user);
   gChoices.users = names.numbers;

@@ -8,6 +8,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "net/components/stream_calls.h"
 #include "platform/base/clock.h"
+#include "resources/web/server.h"
 #include "shell/session.h"
 #include "toolbox/core/indexed_strings.h"
 #include "web/handlers/web_log.h"
@@ -18,8 +19,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int16_t kServerTexts = 401, kProcessName = 26;
 
 template <class Visit>
 void ForEachWebProcess(const Visit& visit) {
@@ -98,7 +97,7 @@ void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   do {
     HasServer() ? ServeVisitor() : RefuseVisitor();
     if (!HasServer()) EndIdleWebProcesses();  // which have lost it, too
-    user.name = GetIndexedString(kServerTexts, kProcessName);
+    user.name = GetIndexedString(kWebConnectionText);
     if (mayUseLanguage && !gWebServer.isStopping) ForgetVisitor();
   } while (state.visitor.connection != 0 || (HasServer() && WaitForVisitor()));
   WebLogFlush(WhenToFlush::kNow);
@@ -108,7 +107,7 @@ bool StartWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   // Whoever starts a process copies what it runs.
   const auto handed = std::make_shared<WebVisitor>(std::move(visitor));
   return StartProcess({.main = [=] { RunWebProcess(std::move(*handed), mayUseLanguage); },
-                       .name = GetIndexedString(kServerTexts, kProcessName),
+                       .name = GetIndexedString(kWebConnectionText),
                        .kind = kWebServerProcess,
                        .stackBytes = GetProcessStackSize(kWebStack),
                        .inProcessMenu = false,

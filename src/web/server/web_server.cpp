@@ -10,6 +10,7 @@
 #include "platform/ui/outer.h"
 #include "plugins/host_entry.h"
 #include "resources/design/menus.h"
+#include "resources/web/server.h"
 #include "shell/menu_commands.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/memory_pressure.h"
@@ -33,13 +34,10 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kServerTexts = 401, kErrorTexts = 90;
-
 void ShowInMenu() {
-  constexpr int16_t kStart = 31, kStop = 32;
   for (const int32_t command : {kWebServerCommand, kWebServerDesignCommand})
-    SetMenuItemTextByCommand(command,
-                             GetIndexedString(kServerTexts, gWebServer.listener ? kStop : kStart));
+    SetMenuItemTextByCommand(
+        command, GetIndexedString(gWebServer.listener ? kStopWebServerText : kStartWebServerText));
 }
 
 void ClearStatistics() {
@@ -50,13 +48,11 @@ void ClearStatistics() {
 }
 
 bool StartListener() {
-  constexpr int16_t kListenerName = 1;
   gWebListenResult = {};
-  const ProcessNumber listener =
-      StartProcess({.main = WebListenerProcess,
-                    .name = GetIndexedString(kServerTexts, kListenerName),
-                    .kind = kWebServerProcess,
-                    .inProcessMenu = false});
+  const ProcessNumber listener = StartProcess({.main = WebListenerProcess,
+                                               .name = GetIndexedString(kWebServerText),
+                                               .kind = kWebServerProcess,
+                                               .inProcessMenu = false});
   return listener != 0 && WaitYielding([] { return gWebListenResult.isKnown; });
 }
 
@@ -83,7 +79,6 @@ constexpr HostService kWebServices[] = {
 }  // namespace
 
 bool StartWebServer(WebStart start) {
-  constexpr int16_t kAlerts = 406, kNoNetwork = 1;
   if (gWebServer.listener != 0) return true;
   ClearStatistics();
   LoadWebSettings();
@@ -91,14 +86,14 @@ bool StartWebServer(WebStart start) {
   const int16_t guest = GuestWebComponent();
   gWebServer.component = guest != 0 ? guest : FindNetworkComponent(kZvNetTcpKind);
   if (gWebServer.component == 0) {
-    if (start == WebStart::kAsked) Alert(GetIndexedString(kAlerts, kNoNetwork));
+    if (start == WebStart::kAsked) Alert(kNoWebNetworkText);
     return false;
   }
   WebResolveRootFolder(true);
   const bool hasStarted = StartListener();
-  PostListenerErrorNotification(kErrorTexts, gWebListenResult.error, false);
+  PostListenerErrorNotification(gWebListenResult.error, false);
   if (gWebListenResult.error == 0)
-    PostListenerErrorNotification(kErrorTexts, gWebListenResult.secureError, true);
+    PostListenerErrorNotification(gWebListenResult.secureError, true);
   ShowInMenu();
   return hasStarted && gWebListenResult.error == 0;
 }

@@ -9,6 +9,7 @@
 #include "net/components/network_options.h"
 #include "net/crypto/crypto_bundle.h"
 #include "platform/files/resources.h"
+#include "resources/web/server.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/system/intl/dialects.h"
@@ -18,7 +19,6 @@ namespace zv {
 namespace {
 
 constexpr int16_t kSettingId = -101;
-constexpr int16_t kServerTexts = 401, kFolderName = 30;
 
 struct NumberSetting {
   OSType type;
@@ -134,7 +134,7 @@ void ReadCharacterMaps(WebSettings& settings) {
 
 bool LoadWebSettings() {
   WebSettings settings;
-  settings.folder = GetIndexedString(kServerTexts, kFolderName);
+  settings.folder = GetIndexedString(kWebFolderText);
   settings.homePage = "index.html";
   settings.soapServiceName = "A_WebService";
   settings.soapNamespace = "http://zvclient/namespace/default";

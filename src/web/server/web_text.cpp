@@ -6,6 +6,7 @@
 
 #include "platform/base/text_encodings.h"
 #include "platform/files/resources.h"
+#include "resources/web/server.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/string.h"
@@ -285,10 +286,8 @@ OwnedValue WebTextToValue(std::string_view text, const TypedValue& like) {
 }
 
 std::string WebCharacterSetName() {
-  constexpr int16_t kSetNames = 874;
   if (gWebSettings.characterSet == WebSettings::kUserDefinedSet) return {};
-  std::string name(
-      GetIndexedString(kSetNames, static_cast<int16_t>(gWebSettings.characterSet + 1)).View());
+  std::string name(GetIndexedString(kCharacterSetTexts[gWebSettings.characterSet + 1]).View());
   // "ISO-8859-1 (Western)"
   if (const size_t comment = name.find('('); comment != name.npos && comment >= 2)
     name.resize(comment - 1);

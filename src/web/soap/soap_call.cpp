@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "lang/interp/process/error_texts.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/values/array_value.h"
+#include "resources/lang/errors.h"
 #include "toolbox/core/indexed_strings.h"
 #include "web/handlers/method_urls.h"
 #include "web/pages/tag_values.h"
@@ -104,12 +104,10 @@ SoapOutput ResultOf(const PublishedArgument& argument, const TypedValue& result)
 }  // namespace
 
 SoapCallOutcome RunSoapCall() {
-  constexpr int16_t kNoAccess = 31;
   const SoapCall& call = **gSoapCall;
   if (!AuthenticateForMethod()) return {.kind = SoapCallOutcome::kNotAllowed};
   if (!MayRunFromWeb(call.method.method))
-    return {.kind = SoapCallOutcome::kFailed,
-            .error = std::string(GetIndexedString(kErrorCodeTexts, kNoAccess).View())};
+    return {.kind = SoapCallOutcome::kFailed, .error = TextOf(kUserHasNoAccessText)};
 
   if (std::string problem = ProblemOfArguments(call); !problem.empty())
     return {.kind = SoapCallOutcome::kUnfitArgument, .error = std::move(problem)};

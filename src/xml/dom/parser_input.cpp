@@ -10,6 +10,7 @@
 #include "lang/interp/process/document_choice.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "platform/files/whole_file.h"
+#include "resources/lang/errors.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/files/file.h"
 #include "xml/dom/xml_text.h"
@@ -18,8 +19,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kXmlErrors = 93, kTooLarge = 3;
-constexpr int16_t kTransferWords = 440, kLineWord = 9, kColumnWord = 14;
 constexpr int16_t kNotFound = -43;
 
 bool IsFile(const std::string& path) {
@@ -74,13 +73,12 @@ XmlBytes ReadXmlLocation(const XmlLocation& location) {
 }
 
 PStr<255> FormatParserErrorText(const XmlProblem& problem) {
-  const auto word = [](int16_t item) { return GetIndexedString(kTransferWords, item); };
   VText text(problem.message);
-  if (problem.isBeyondLimits) text.FromPString(GetIndexedString(kXmlErrors, kTooLarge));
+  if (problem.isBeyondLimits) text.FromPString(GetIndexedString(kXmlTooLargeText));
   text.AppendPString(" : ");
-  text.AppendPString(word(kLineWord));
+  text.AppendPString(GetIndexedString(kBeforeXmlLineText));
   text.AppendPString(" " + std::to_string(problem.line) + ",");
-  text.AppendPString(word(kColumnWord));
+  text.AppendPString(GetIndexedString(kBeforeXmlColumnText));
   text.AppendPString(" " + std::to_string(problem.column) + ".");
   PStr<255> result;
   text.ToPString(result);

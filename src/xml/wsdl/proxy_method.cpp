@@ -4,6 +4,7 @@
 #include <set>
 
 #include "lang/tokens/token_stream.h"
+#include "resources/lang/errors.h"
 #include "toolbox/core/indexed_strings.h"
 #include "xml/wsdl/code_generator.h"
 
@@ -172,7 +173,7 @@ class ProxyWriter {
     fCode.AppendComment(fMethod.name);
     if (!fMethod.description.empty()) fCode.AppendComment(WithoutPassword(fMethod.description));
     fCode.AppendComment("");
-    fCode.AppendComment(std::string(GetIndexedString(94, 14).View()));
+    fCode.AppendComment(TextOf(kProxyCommentText));
     fCode.AppendComment(std::string(64, '-'));
     fCode.AppendLine();
   }
@@ -297,7 +298,7 @@ class ProxyWriter {
         fCode.AppendCall(kGetSoapResult, {output.target, name});
       else
         fCode.AppendLine(CodeGenerator::Call(kGetSoapResult, {output.target, name, "*"}) + "  ` " +
-                         std::string(GetIndexedString(94, 15).View()));
+                         TextOf(kLastParameterText));
     }
   }
 

@@ -1,5 +1,6 @@
 #include "design/toolkit/user_edits.h"
 
+#include "resources/design/toolkit.h"
 #include "tests/data/pseudores/structure_fixture.h"
 #include "users/access/user_tables.h"
 
@@ -12,9 +13,9 @@ class UserEditsTest : public StructureResourcesTest {};
 TEST_P(UserEditsTest, GroupsThatSomebodyElseHasAddedMeanwhileStay) {
   ReloadPasswordTable();
   int16_t user = kNewUser, mine = kNewUser, theirs = kNewUser;
-  ASSERT_TRUE(EditUser(kAddUser, user, [](UserRecord& record) { record.name = "Ann"; }));
-  ASSERT_TRUE(EditGroup(kAddGroup, mine, [](UserGroup& group) { group.name = "Office"; }));
-  ASSERT_TRUE(EditGroup(kAddGroup, theirs, [](UserGroup& group) { group.name = "Shop"; }));
+  ASSERT_TRUE(EditUser(kAddUserStepText, user, [](UserRecord& record) { record.name = "Ann"; }));
+  ASSERT_TRUE(EditGroup(kAddGroupStepText, mine, [](UserGroup& group) { group.name = "Office"; }));
+  ASSERT_TRUE(EditGroup(kAddGroupStepText, theirs, [](UserGroup& group) { group.name = "Shop"; }));
   ASSERT_TRUE(EditGroupsOfUser(user, {}, {theirs}));
   ASSERT_TRUE(EditGroupsOfUser(user, {}, {mine}));
   EXPECT_EQ(GroupsOfUser(user), (std::vector{mine, theirs}));

@@ -5,6 +5,7 @@
 #include "lang/interp/run/dispatcher.h"
 #include "lang/tokens/command_syntax.h"
 #include "lang/tokens/line_check.h"
+#include "resources/lang/errors.h"
 #include "resources/lang/last_command.h"
 #include "tests/lang/interp/run/test_methods.h"
 #include "toolbox/core/indexed_strings.h"
@@ -607,14 +608,13 @@ TEST_F(CommandSyntaxTest, LeavesNoCommandOut) {
 
 // The user reads them when an argument is missing or wrong.
 TEST_F(CommandSyntaxTest, NamesWhatItExpects) {
-  constexpr int16_t kKindNames = 143;
   std::set<uint8_t> kinds;
   for (int16_t i = 1; i <= kLastCommand; ++i)
     for (const ParameterState& state : SyntaxOfCommand(i)) kinds.insert(state.kind);
   kinds.erase(0);
   EXPECT_GT(kinds.size(), 20u);
   for (const uint8_t kind : kinds)
-    EXPECT_FALSE(GetIndexedString(kKindNames, kind).IsEmpty()) << int(kind);
+    EXPECT_FALSE(GetIndexedString(kArgumentKindTexts[kind]).IsEmpty()) << int(kind);
 }
 
 }  // namespace

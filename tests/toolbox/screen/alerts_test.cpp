@@ -49,7 +49,7 @@ TEST_F(Alerts, ShowTheirMessage) {
   EXPECT_EQ(TestDialog::texts["mess0"], "Hello");
 
   AddStringList(900, {"Delete %d records of %S?"});
-  EXPECT_TRUE(AlertFormat(nullptr, 900, 1, {3, "People"}));
+  EXPECT_TRUE(AlertFormat(nullptr, {900, 1}, {3, "People"}));
   EXPECT_EQ(TestDialog::form, "daccord");
   EXPECT_EQ(TestDialog::texts["mess0"], "Delete 3 records of People?");
   EXPECT_TRUE(ConfirmDialog(nullptr));
@@ -75,16 +75,16 @@ TEST_F(Alerts, AskForATextAndTellACancel) {
 
 TEST_F(Alerts, ListsGiveTheirItemsOnly) {
   AddStringList(901, {"one", "", "three"});
-  EXPECT_EQ(GetIndexedString(901, 3), "three");
-  for (const int16_t item : {2, 0, -1, 4}) EXPECT_EQ(GetIndexedString(901, item), "") << item;
-  EXPECT_EQ(GetIndexedString(902, 1), "");
+  EXPECT_EQ(GetIndexedString({901, 3}), "three");
+  for (const int16_t item : {2, 0, -1, 4}) EXPECT_EQ(GetIndexedString({901, item}), "") << item;
+  EXPECT_EQ(GetIndexedString({902, 1}), "");
   // A count that promises more than there is.
   AddResource(NewHandleOf("\0\7\1a\377b", 6), "STR#"_4, 903, nullptr);
-  EXPECT_EQ(GetIndexedString(903, 1), "a");
-  EXPECT_EQ(GetIndexedString(903, 2), "");
-  EXPECT_EQ(GetIndexedString(903, 3), "");
+  EXPECT_EQ(GetIndexedString({903, 1}), "a");
+  EXPECT_EQ(GetIndexedString({903, 2}), "");
+  EXPECT_EQ(GetIndexedString({903, 3}), "");
   CloseResFile(CurResFile());
-  EXPECT_EQ(GetIndexedString(901, 1), "");
+  EXPECT_EQ(GetIndexedString({901, 1}), "");
 }
 
 }  // namespace

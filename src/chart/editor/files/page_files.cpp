@@ -9,6 +9,7 @@
 #include "chart/editor/files/record_pages.h"
 #include "platform/files/forks.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/charts/pages.h"
 #include "shell/dialogs.h"
 #include "shell/save_question.h"
 #include "toolbox/core/dialog_host.h"
@@ -190,17 +191,16 @@ int16_t WriteImageFile(const ChartObjectList& objects, const ChosenDocument& fil
 // --- What the user asks for ---
 
 PStr<255> TextOfPageError(int16_t error) {
-  constexpr int16_t kErrors = 14521, kLastText = 66, kSystemErrors = 14520;
+  constexpr int16_t kLastText = 66;
   constexpr int16_t kNoAccess = -5000, kNoRight = -54;
   constexpr int16_t kCodes[] = {-37, -33, -34, -48, -39, -45, -43, -38, -59,  -36,
                                 -57, -54, -42, -46, -47, -61, -44, -49, -108, -102};
-  if (error >= 1 && error <= kLastText) return GetIndexedString(kErrors, error);
+  if (error >= 1 && error <= kLastText) return GetIndexedString(kPageErrorTexts[error]);
   if (error == kNoAccess) return TextOfPageError(kNoRight);
   const auto code = std::ranges::find(kCodes, error);
-  if (code != std::end(kCodes))
-    return GetIndexedString(kSystemErrors, static_cast<int16_t>(code - kCodes + 2));
+  if (code != std::end(kCodes)) return GetIndexedString(kPageSystemErrorTexts[code - kCodes + 2]);
   PStr<255> text;
-  AppendPascalString(text, GetIndexedString(kSystemErrors, 1), std::to_string(error));
+  AppendPascalString(text, GetIndexedString(kNumberedPageErrorText), std::to_string(error));
   return text;
 }
 
@@ -277,11 +277,11 @@ bool SavePageAs(ChartArea& area) {
 }
 
 void ShareEditions(ChartDocument& document) {
-  constexpr int16_t kMessages = 14510, kRefused = 10;
   std::string refused;
   const int16_t error = WriteEditions(document, &refused);
   if (error == 0) return;
-  Alert(FormatIndexedString(kMessages, kRefused, {PView(refused), PView(TextOfPageError(error))}));
+  Alert(FormatIndexedString(kEditionNotReplacedText,
+                            {PView(refused), PView(TextOfPageError(error))}));
 }
 
 bool ExportPage(ChartArea& area, bool onlySelection) {
@@ -297,8 +297,7 @@ bool ExportPage(ChartArea& area, bool onlySelection) {
 namespace {
 
 std::optional<SaveAnswer> AskOnce(ChartArea& area, PageWindow window) {
-  constexpr int16_t kTexts = 14512, kQuestion = 12;
-  std::string question(GetIndexedString(kTexts, kQuestion).View());
+  std::string question = TextOf(kAskSavePageText);
   question += " \xD2" + std::string(area.GetTitle().View()) + "\xD3?";
   const auto fill = [&](DialogContext& dialog) {
     ShowDialogVariableObjects(dialog, "vCancel", window == PageWindow::kMayStay);

@@ -15,6 +15,7 @@
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "lang/interp/values/field_value.h"
+#include "resources/charts/pages.h"
 #include "shell/dialog_class.h"
 #include "toolbox/screen/alerts.h"
 
@@ -90,9 +91,8 @@ int16_t LoadPageOfRecord(ChartDocument& document, int16_t table, int16_t field) 
 }
 
 void TellUnreadPage(int16_t error) {
-  constexpr int16_t kMessages = 14510, kIsUnread = 5;
   const std::string number = std::to_string(error);
-  AlertFormat(nullptr, kMessages, kIsUnread, {PView(number)});
+  AlertFormat(nullptr, kPageUnreadableText, {PView(number)});
 }
 
 int16_t StorePageInRecord(ChartDocument& document, int16_t table, int16_t field) {
@@ -266,11 +266,10 @@ std::optional<ChosenDocument> OwnFileOf(const ChartArea& area) {
 }  // namespace
 
 void SaveAreaPage(ChartArea& area) {
-  constexpr int16_t kMessages = 14510, kReplaces = 3;
   const int32_t reference = area.GetReference();
   const auto own = OwnFileOf(area);
   const bool exists = own ? IsPageFile(*own) : ServerFileExists(FileOfArea(area.GetAreaName()));
-  if (exists && !AlertFormat(area.GetWindowRef(), kMessages, kReplaces, {})) return;
+  if (exists && !AlertFormat(area.GetWindowRef(), kAskReplaceDocumentText)) return;
   if (ChartArea* open = ChartArea::Find(reference)) StoreAreaPage(*open);
 }
 

@@ -8,6 +8,7 @@
 #include "chart/editor/chart_windows.h"
 #include "chart/editor/view/button_tracking.h"
 #include "platform/ui/ui_menus.h"
+#include "resources/charts/pages.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/indexed_strings.h"
@@ -17,7 +18,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kTexts = 14512, kIsOpenText = 44, kWholePageText = 46;
 constexpr int32_t kButtonSize = 24, kTop = 3, kLeft = 4, kGap = 10, kIconSize = 18;
 
 PStr<15> PercentOf(double zoom) { return std::to_string(std::lround(zoom * 100)) + " %"; }
@@ -72,7 +72,7 @@ void ToolStrip::Draw(VPainter& painter) {
     if (IsShown(button)) DrawButton(painter, button);
   if (fArea.GetLargeWindow()) {
     VStr<255> text;
-    text.FromPString(GetIndexedString(kTexts, kIsOpenText));
+    text.FromPString(GetIndexedString(kPageIsOpenElsewhereText));
     painter.SetFontByIndex(kSmallMenuFont);
     const VRect place(2 * kLeft, kTop, RectOf(kWindowButton).GetX() - 2 * kLeft, kButtonSize);
     DrawTextInRect(painter, text, kAlignStart, kAlignCenter, &place);
@@ -128,7 +128,7 @@ void ToolStrip::ChooseZoom() {
   GetScreenOrigin(h, v);
   const VRect place = ZoomRect();
   const FrameRef self(this);
-  AppendMenuItemText(menu.get(), GetIndexedString(kTexts, kWholePageText));
+  AppendMenuItemText(menu.get(), GetIndexedString(kWholePageText));
   const int16_t wholePage = CountMenuItems(menu.get());
   if (fArea.GetDocument().settings.fitsZoom) {
     CheckMenuItem(menu.get(), wholePage, true);
@@ -182,17 +182,15 @@ void ToolStrip::MouseMoved(VClic& click, bool entered) {
 void ToolStrip::MouseLeave() { fHover = kNone; }
 
 bool ToolStrip::GetTip(VString& text) {
-  constexpr int16_t kChartTip = 22, kKindTip = 24, kFirstTip = 26, kOtherZoomTip = 40,
-                    kWindowTip = 42;
   if (fHover == kNone) return false;
   const bool isAtOtherZoom = fHover == kFirstTool + kTextTool && fArea.GetCanvas().GetZoom() != 1;
   const ChartObjectRef selected = fArea.GetDocument().GetSingleSelection();
   const bool changesKind = selected && selected->GetChart();
-  const int32_t item = isAtOtherZoom             ? kOtherZoomTip
-                       : fHover == kChartButton  ? (changesKind ? kKindTip : kChartTip)
-                       : fHover == kWindowButton ? kWindowTip
-                                                 : kFirstTip + 2 * (fHover - kFirstTool);
-  text.FromPString(GetIndexedString(kTexts, static_cast<int16_t>(item)));
+  const TextId tip = isAtOtherZoom            ? kTextToolTipText
+                     : fHover == kChartButton ? (changesKind ? kChartKindTipText : kNewChartTipText)
+                     : fHover == kWindowButton ? kLargeWindowTipText
+                                               : kFirstToolTipText + 2 * (fHover - kFirstTool);
+  text.FromPString(GetIndexedString(tip));
   return true;
 }
 

@@ -15,6 +15,7 @@
 #include "net/link/database_steps.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/fiber.h"
+#include "resources/design/debugger/debugger.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/indexed_strings.h"
@@ -128,7 +129,6 @@ int32_t BeforeLine(MethodFrame& frame, int32_t line) {
 }
 
 void RequestTraceForProcess(TraceReason reason, ProcessNumber process) {
-  constexpr int16_t kReasons = 870;
   if (IsQuitting() || gCompiledVariables.AreUsed()) return;
   const TaskUser* user = GetTaskUser(process);
   if (!user || user->ended) return;
@@ -136,7 +136,7 @@ void RequestTraceForProcess(TraceReason reason, ProcessNumber process) {
   if (reason == TraceReason::kCommand && stepping.ignoresCommands) return;
   stepping.ignoresCommands = false;
   stepping.way = StepWay::kNextLine;
-  stepping.reason = GetIndexedString(kReasons, static_cast<int16_t>(static_cast<int>(reason) + 1));
+  stepping.reason = GetIndexedString(kStopReasonTexts[static_cast<int>(reason) + 1]);
   FollowSteps();
 }
 

@@ -7,20 +7,14 @@
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
 #include "lang/values/value_kinds.h"
+#include "resources/design/debugger/debugger.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kReasons = 870, kDebuggerTexts = 852;
-enum ReasonItem : int16_t { kAtBreakPoint = 4, kCaught = 5 };
-enum DebuggerItem : int16_t { kBeforeLineNumber = 15 };
 constexpr int32_t kDamaged = -1;
-
-std::string Text(int16_t list, int16_t item) {
-  return std::string(GetIndexedString(list, item).View());
-}
 
 std::string TextOf(const std::unique_ptr<FrameExpression>& expression) {
   return expression ? TokensToText({}, expression->Tokens()).text : std::string();
@@ -129,11 +123,10 @@ int32_t ATraceDesc::WriteTo(VStreamVIT& stream) const {
 }
 
 std::string ABreakDesc::GetTitle() {
-  return std::string(code->GetName().View()) + Text(kDebuggerTexts, kBeforeLineNumber) +
-         std::to_string(line);
+  return std::string(code->GetName().View()) + TextOf(kBeforeLineNumberText) + std::to_string(line);
 }
 
-std::string ABreakDesc::GetDescription() { return Text(kReasons, kAtBreakPoint); }
+std::string ABreakDesc::GetDescription() { return TextOf(kAtBreakPointText); }
 
 int32_t ABreakDesc::ReadFrom(VStreamVIT& stream, int32_t context) {
   int16_t kind = 0;
@@ -152,7 +145,7 @@ int32_t ABreakDesc::WriteTo(VStreamVIT& stream) const {
   return error ? error : WriteCodeDescriptor(stream, *code);
 }
 
-std::string ACatchDesc::GetDescription() { return Text(kReasons, kCaught) + GetTitle(); }
+std::string ACatchDesc::GetDescription() { return TextOf(kCaughtText) + GetTitle(); }
 
 bool ACatchCommand::ConcernsLine(Handle tokens) const {
   return AnyToken(tokens, [this](const TokenRecord& token) {
@@ -217,7 +210,7 @@ bool ACatchExpression::Matches(MethodFrame& frame) {
   return fExpression && fExpression->Evaluate(&frame, value) == 0 && IsTrue(value);
 }
 std::string ACatchExpression::GetTitle() { return TextOf(fExpression); }
-std::string ACatchExpression::GetDescription() { return Text(kReasons, kCaught); }
+std::string ACatchExpression::GetDescription() { return TextOf(kCaughtText); }
 int32_t ACatchExpression::ReadFrom(VStreamVIT& stream, int32_t context) {
   OwnedHandle tokens;
   int32_t error = ATraceDesc::ReadFrom(stream, context);

@@ -9,6 +9,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/web_listener.h"
 #include "platform/base/clock.h"
+#include "resources/design/debugger/debugger.h"
 #include "shell/session.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/access_tests.h"
@@ -16,13 +17,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kDebuggerTexts = 852, kProcessStates = 205;
-enum TextItem : int16_t { kProcessTitle = 31, kActivityTitle = 32, kUsageText = 33 };
 constexpr int32_t kRowsOfMeters = 4;  // below that of their process
-
-std::string Text(int16_t list, int32_t item) {
-  return std::string(GetIndexedString(list, static_cast<int16_t>(item)).View());
-}
 
 }  // namespace
 
@@ -88,22 +83,20 @@ const ActivitySamples& ProcessActivity::Of(ProcessNumber process) const {
 }
 
 std::string ProcessStateText(ProcessNumber process) {
-  constexpr int32_t kTraced = 8;
   const TaskUser* user = GetTaskUser(process);
-  if (user && user->isTraced) return Text(kProcessStates, kTraced);
+  if (user && user->isTraced) return TextOf(kIsTracedText);
   const ProcessState state = GetProcessState(process);
-  return state < 0 ? std::string() : Text(kProcessStates, state + 1);
+  return state < 0 ? std::string() : TextOf(kProcessStateTexts[state + 1]);
 }
 
 ProcessList::ProcessList(VView* parent, ProcessActivity& activity)
-    : ATreeListView(parent, Text(kDebuggerTexts, kProcessTitle),
-                    Text(kDebuggerTexts, kActivityTitle)),
+    : ATreeListView(parent, TextOf(kProcessColumnText), TextOf(kActivityColumnText)),
       fActivity(activity) {
   Rebuild();
 }
 
 void ProcessList::Rebuild() {
-  constexpr int16_t kFirstStateIcon = 540, kEndedIcon = 547, kEndedTexts = 169, kHasEnded = 3;
+  constexpr int16_t kFirstStateIcon = 540, kEndedIcon = 547;
   constexpr uint32_t kTicksPerSecond = 60;
   const ProcessNumber selected = GetSelectedProcess();
   for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process)
@@ -114,7 +107,7 @@ void ProcessList::Rebuild() {
   for (const auto& [process, known] : fKnown) {
     const bool hasEnded = !GetTaskUser(process);
     const ActivitySamples& samples = fActivity.Of(process);
-    std::string value = hasEnded ? Text(kEndedTexts, kHasEnded) : ProcessStateText(process);
+    std::string value = hasEnded ? TextOf(kHasEndedText) : ProcessStateText(process);
     if (!samples.empty() && !hasEnded)
       value += ",  " + std::to_string(samples.back().percent) + " %";
     const int32_t icon = kFirstStateIcon + std::max<int32_t>(GetProcessState(process), 0);
@@ -181,13 +174,13 @@ bool ProcessList::GetTip(VString& text) {
   if (!Items().Has(row) || Items().At(row).depth == 0) return ATreeListView::GetTip(text);
   const MeterPlaces places = PlacesBelow(Items().GetParent(row));
   if (h >= places.meter.GetX()) {
-    text.FromPString(Text(kDebuggerTexts, kUsageText));
+    text.FromPString(TextOf(kProcessorShareText));
     return true;
   }
   const ActivitySample* const sample = SampleAt(places.curve, fActivity.Of(ProcessOfRow(row)), h);
   if (!sample) return false;
   text.FromPString(std::to_string(sample->percent) + " %, " +
-                   Text(kProcessStates, sample->state + 1));
+                   TextOf(kProcessStateTexts[sample->state + 1]));
   return true;
 }
 

@@ -15,6 +15,7 @@
 #include "lang/compiled/install_compiled.h"
 #include "platform/base/bytes.h"
 #include "platform/base/clock.h"
+#include "resources/design/debugger/debugger.h"
 #include "toolbox/controls/dialogs/dialog.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
@@ -27,7 +28,6 @@ namespace {
 
 constexpr uint32_t kOpenMessage = "RtEx"_4;
 constexpr ResType kPlaceType = "exru"_4;
-constexpr int16_t kDebuggerTexts = 852;
 enum Page : int16_t { kValuesPage = 1, kProcessesPage, kBreaksPage, kCatchesPage };
 
 // An area of the form with one list.
@@ -45,10 +45,8 @@ class ListArea : public VPlugIn {
 class ValuesArea final : public ListArea {
  public:
   explicit ValuesArea(const AreaPlace& place) : ListArea(place) {
-    constexpr int16_t kNameTitle = 30;
     fList = new AWatchView(
-        this, AWatchView::Kind::kExpressions,
-        std::string(GetIndexedString(kDebuggerTexts, kNameTitle).View()),
+        this, AWatchView::Kind::kExpressions, TextOf(kNameColumnText),
         {.place = [this] { return Place(); },
          .inProcess = [this](const std::function<void()>& look) { return LookInto(look); },
          .watch = {},
@@ -211,11 +209,10 @@ class TRDialBreakList final : public VDialZv {
 };
 
 bool TRDialBreakList::Init() {
-  constexpr int16_t kPageNames = 1107;
   const int16_t pages = HasCompiledCode() ? kProcessesPage : kCatchesPage;
   ResetTextArray("fTab");
   for (int16_t page = kValuesPage; page <= pages; ++page)
-    SetArrayElementText("fTab", -1, VText(GetIndexedString(kPageNames, page)));
+    SetArrayElementText("fTab", -1, VText(GetIndexedString(kRuntimePageTexts[page])));
   ResetStringArray("ar_ProcessName");
   SetLongByName("vRefreshRate", 2);
   SetLongByName("thSpeed", 1);
@@ -306,8 +303,7 @@ void TRDialBreakList::ObjectHit(const VString& object, int16_t) {
     const int32_t row = GetLongByName("ar_ProcessName");
     const bool exists = row >= 1 && row <= std::ssize(fProcesses);
     if (exists && !GetTaskUser(fProcesses[size_t(row - 1)].number)) {
-      constexpr int16_t kTexts = 540, kHasEnded = 1;
-      Alert(GetIndexedString(kTexts, kHasEnded));
+      Alert(kProcessHasEndedText);
       ListProcesses();
     } else if (exists) {
       Watch(row);

@@ -17,6 +17,7 @@
 #include "lang/tokens/vocabulary.h"
 #include "net/link/request_link.h"
 #include "platform/files/resources.h"
+#include "resources/design/debugger/debugger.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
@@ -24,11 +25,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kCategoryTitles = 851, kDebuggerTexts = 852, kProcessStates = 205;
-
-std::string Text(int16_t list, int32_t item) {
-  return std::string(GetIndexedString(list, static_cast<int16_t>(item)).View());
-}
 std::string SymbolOf(int16_t symbol) { return std::string(SymbolText(symbol)); }
 std::string TableInBrackets(int16_t table) {
   return SymbolOf(kOpenTableSymbol) + std::string(gStructure.TableName(table).View()) +
@@ -55,9 +51,8 @@ class AWatchField final : public AWatch {
     return FormatValueForDisplay({}, token).text;
   }
   WatchValue GetValueText(const WatchPlace& place) override {
-    constexpr int16_t kNoRecord = 29;
     const RecordField field = ResolveFieldReference(fField);
-    if (!field || !field.buffer) return {Text(kDebuggerTexts, kNoRecord), true};
+    if (!field || !field.buffer) return {TextOf(kNoRecordLoadedText), true};
     OwnedValue value;
     if (ReadFieldReference(fField, value) != 0) return {};
     WatchValue shown{FormatValueKindForDisplay(value, {}, place.HowToShow())};
@@ -135,10 +130,9 @@ class AWatchFile final : public AWatch {
   }
   std::string GetCode() const override { return TableInBrackets(fTable); }
   WatchValue GetValueText(const WatchPlace&) override {
-    constexpr int16_t kSelected = 6;
     const TableState* state = StateOfTable(fTable);
     if (!state) return {};
-    return {std::to_string(state->selectionCount) + Text(kDebuggerTexts, kSelected)};
+    return {std::to_string(state->selectionCount) + TextOf(kSelectedRecordsText)};
   }
   bool HasElements(const WatchPlace&) override { return static_cast<bool>(GetTable(fTable)); }
   WatchList GetElements(const WatchPlace& place) override {
@@ -203,15 +197,14 @@ class AWatchNamed final : public AWatch {
   }
   std::string GetName(const WatchPlace&) const override { return std::string(fName.View()); }
   WatchValue GetValueText(const WatchPlace&) override {
-    constexpr int16_t kOwnedBy = 7, kRecordsIn = 8;
     if (fKind == kSemaphoreWatch) {
       const TaskUserBasic* owner = GetTaskUserBasic(OwnerOfLocalSemaphore(fName));
       if (!owner || owner->number == 0) return {};
-      return {Text(kDebuggerTexts, kOwnedBy) + std::string(owner->name.View())};
+      return {TextOf(kOwnedByText) + std::string(owner->name.View())};
     }
     const NamedRecords records = fKnown ? *fKnown : FindNamedRecords(fKind, fName);
     if (records.table == 0) return {};
-    return {std::to_string(records.count) + Text(kDebuggerTexts, kRecordsIn) +
+    return {std::to_string(records.count) + TextOf(kRecordsInText) +
             TableInBrackets(records.table)};
   }
   int32_t ReadFrom(VStreamVIT& stream, int32_t) override { return stream.GetPString(fName); }
@@ -241,7 +234,7 @@ class AWatchProcess final : public AWatch {
     const ProcessState state = GetProcessState(fProcess);
     if (state < 0) return {};
     return {std::to_string(GetProcessTicks(fProcess).total / kTicksPerSecond) + " s, " +
-            Text(kProcessStates, state + 1)};
+            TextOf(kProcessStateTexts[state + 1])};
   }
   int32_t ReadFrom(VStreamVIT& stream, int32_t) override { return stream.GetWord(fProcess); }
   int32_t WriteTo(VStreamVIT& stream) const override { return stream.PutWord(fProcess); }
@@ -377,7 +370,7 @@ class ACategory final : public AWatch {
     constexpr int32_t kFirstLater = 25, kItemOfFirstLater = 14;
     const int32_t item =
         fCategory < kFirstLater ? fCategory : fCategory - kFirstLater + kItemOfFirstLater;
-    return Text(kCategoryTitles, item);
+    return TextOf(kWatchGroupTexts[item]);
   }
   bool HasElements(const WatchPlace&) override { return true; }
   WatchList GetElements(const WatchPlace& place) override;

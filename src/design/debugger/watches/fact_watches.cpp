@@ -17,6 +17,7 @@
 #include "platform/base/clock.h"
 #include "platform/base/fiber.h"
 #include "platform/base/memory.h"
+#include "resources/design/debugger/debugger.h"
 #include "shell/ask_for_all.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/memory_pressure.h"
@@ -30,19 +31,10 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kDebuggerTexts = 852, kFormEvents = 855, kNames = 856, kAnswers = 50,
-                  kMemoryLevels = 871;
 constexpr char kNothing[] = "-";
 constexpr uint32_t kTicksPerSecond = 60;
 
-std::string Text(int16_t list, int32_t item) {
-  return std::string(GetIndexedString(list, static_cast<int16_t>(item)).View());
-}
-
-std::string YesOrNo(bool yes) {
-  constexpr int16_t kYes = 7, kNo = 8;
-  return Text(kAnswers, yes ? kYes : kNo);
-}
+std::string YesOrNo(bool yes) { return TextOf(yes ? kTrueValueText : kFalseValueText); }
 
 // --- Numbers ---
 
@@ -67,8 +59,8 @@ std::string TimeOfPeriod(uint64_t microseconds, int64_t calls) {
          std::to_string(calls / kPeriodSeconds) + " calls)";
 }
 
-std::string TwoNumbers(int16_t pattern, int64_t first, int64_t second) {
-  PStr<255> text(GetIndexedString(kDebuggerTexts, pattern));
+std::string TwoNumbers(TextId pattern, int64_t first, int64_t second) {
+  PStr<255> text(GetIndexedString(pattern));
   FormatPString(text, {std::to_string(first), std::to_string(second)});
   return std::string(text.View());
 }
@@ -92,9 +84,8 @@ WatchList WatchOfTable(int16_t table) {
 const QueryDestination& Destination() { return CurrentTaskUser()->records.queryDestination; }
 
 std::string DescribeDestination() {
-  constexpr int16_t kFirstDestination = 25;
   const QueryDestination& destination = Destination();
-  const std::string text = Text(kDebuggerTexts, kFirstDestination + destination.kind);
+  const std::string text = TextOf(kFirstDestinationText + destination.kind);
   if (destination.kind != QueryDestination::kVariable)
     return text + std::string(destination.name.View());
   return text + std::string(destination.variable.name.View());
@@ -151,8 +142,8 @@ std::string DescribeShortages() {
   constexpr int32_t kSome = 2, kMany = 6, kVeryMany = 21;
   gShortages.Follow();
   const int32_t count = std::max(gShortages.now, gShortages.last);
-  return Text(kMemoryLevels,
-              1 + int{count >= kSome} + int{count >= kMany} + int{count >= kVeryMany});
+  return TextOf(kMemoryShortageTexts[1 + int{count >= kSome} + int{count >= kMany} +
+                                     int{count >= kVeryMany}]);
 }
 
 std::string MemoryOfMachine(int16_t index) {
@@ -165,7 +156,6 @@ std::string MemoryOfMachine(int16_t index) {
 bool WebServerRuns() { return gWebServer.listener != 0; }
 
 std::string WebHits() {
-  constexpr int16_t kPattern = 42;
   static uint32_t lastTick = 0;
   static int32_t lastHits = 0;
   static int64_t rate = -1;  // between two looks
@@ -177,7 +167,7 @@ std::string WebHits() {
     lastTick = now;
     lastHits = gWebServer.requests;
   }
-  return rate < 0 ? kNothing : TwoNumbers(kPattern, gWebServer.requests, rate);
+  return rate < 0 ? kNothing : TwoNumbers(kNowAndPerSecondText, gWebServer.requests, rate);
 }
 
 std::string WebElapsed() {
@@ -272,7 +262,7 @@ constexpr int16_t kOfProcess = -1;  // the requests of one, beside those of the 
 
 struct Fact {
   WatchKind kind;
-  int16_t name;  // in 'STR#' 856
+  int16_t name;  // of kProgramFactTexts
   std::string (*tell)(const WatchPlace& place, int16_t index);
   WatchList (*open)(const WatchPlace& place) = nullptr;
 };
@@ -280,7 +270,7 @@ constexpr Fact kFacts[] = {
     {kFormEventWatch, 1,
      [](const WatchPlace& place, int16_t) {
        const uint8_t event = place.frame ? place.frame->statement.formEvent : uint8_t{0};
-       return event == 0 ? std::string() : Text(kFormEvents, event);
+       return event == 0 ? std::string() : TextOf(kTracedEventTexts[event]);
      }},
     {kStackSpaceWatch, 2,
      [](const WatchPlace&, int16_t) { return FormatByteSize(FiberFreeBytes()); }},
@@ -321,8 +311,7 @@ constexpr Fact kFacts[] = {
     {kShortagesWatch, 14, [](const WatchPlace&, int16_t) { return DescribeShortages(); }},
     {kWebCacheWatch, 15,
      [](const WatchPlace&, int16_t) {
-       constexpr int16_t kPattern = 41;
-       return WebServerRuns() ? TwoNumbers(kPattern, std::ssize(gWebPageCache.Entries()),
+       return WebServerRuns() ? TwoNumbers(kPagesAndShareText, std::ssize(gWebPageCache.Entries()),
                                            gWebPageCache.PercentUsed())
                               : std::string(kNothing);
      }},
@@ -330,9 +319,9 @@ constexpr Fact kFacts[] = {
     {kWebHitsWatch, 17, [](const WatchPlace&, int16_t) { return WebHits(); }},
     {kWebProcessesWatch, 18,
      [](const WatchPlace&, int16_t) {
-       constexpr int16_t kPattern = 43;
-       return WebServerRuns() ? TwoNumbers(kPattern, CountWebProcesses(), gWebServer.mostProcesses)
-                              : std::string(kNothing);
+       return WebServerRuns()
+                  ? TwoNumbers(kNowAndAtMostText, CountWebProcesses(), gWebServer.mostProcesses)
+                  : std::string(kNothing);
      }},
     {kMachineMemoryWatch, 19,
      [](const WatchPlace&, int16_t index) { return MemoryOfMachine(index); }},
@@ -392,7 +381,7 @@ class AWatchFact final : public AWatch {
   std::string GetName(const WatchPlace&) const override {
     const bool isNextName = (fFact.kind == kMachineMemoryWatch && fIndex == 1) ||
                             (fFact.kind == kRequestsWatch && fIndex == kOfProcess);
-    return Text(kNames, fFact.name + int{isNextName}) + PartName(fFact.kind, fIndex);
+    return TextOf(kProgramFactTexts[fFact.name + int{isNextName}]) + PartName(fFact.kind, fIndex);
   }
   WatchValue GetValueText(const WatchPlace& place) override {
     return CurrentTaskUser() ? WatchValue{fFact.tell(place, fIndex)} : WatchValue{};

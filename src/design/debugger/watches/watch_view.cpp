@@ -7,6 +7,7 @@
 #include "lang/interp/run/escape_key.h"
 #include "lang/tokens/token_text.h"
 #include "platform/ui/ui_caret.h"
+#include "resources/design/debugger/debugger.h"
 #include "resources/design/debugger/menus.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/files/clipboard.h"
@@ -14,18 +15,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kDebuggerTexts = 852;
 constexpr OSType kListFlavor = "Zvwt"_4;
-enum TextItem : int16_t {
-  kNewExpression = 1,
-  kValueTitle = 20,
-  kNoSuchValue = 44,
-  kRecordIsHeld = 45
-};
-
-std::string Text(int16_t item) {
-  return std::string(GetIndexedString(kDebuggerTexts, item).View());
-}
 
 }  // namespace
 
@@ -54,7 +44,7 @@ class AWatchView::Drops final : public DropTarget {
 };
 
 AWatchView::AWatchView(VView* parent, Kind kind, std::string title, Host host)
-    : ATreeListView(parent, std::move(title), Text(kValueTitle)),
+    : ATreeListView(parent, std::move(title), TextOf(kValueColumnText)),
       fKind(kind),
       fHost(std::move(host)) {}
 
@@ -171,7 +161,7 @@ void AWatchView::AddExpressionText(const std::string& text, bool isOwn) {
 void AWatchView::EditNew(const std::string& begun) {
   EndEdit(true);
   const int32_t row =
-      Items().InsertItem(-1, {.name = begun.empty() ? Text(kNewExpression) : begun});
+      Items().InsertItem(-1, {.name = begun.empty() ? TextOf(kNewExpressionText) : begun});
   ItemsChanged();
   SelectRow(row);
   EditCell(row, kNameColumn, begun);
@@ -245,7 +235,9 @@ bool AWatchView::TakeEdit(int32_t row, Column column, const std::string& text) {
       isTaken = WatchAt(row)->SetValueFromText(text, fHost.place());
       isHeld = WatchAt(row)->IsHeldByOther();
     });
-    if (!isTaken) UiShowRemark(VText(PView(Text(isHeld ? kRecordIsHeld : kNoSuchValue))).GetView());
+    if (!isTaken)
+      UiShowRemark(
+          VText(PView(TextOf(isHeld ? kWatchedRecordIsHeldText : kNotItsValueText))).GetView());
   } else if (const std::shared_ptr<AWatch> watch = MakeWatchFromText(text, true)) {
     fHost.inProcess([&] {
       WatchPlace place = fHost.place();

@@ -8,6 +8,7 @@
 #include "design/formeditor/edit/marker_lines.h"
 #include "design/formeditor/edit/object_copier.h"
 #include "forms/model/layout/object_places.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/geometry/shapes.h"
@@ -15,8 +16,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int16_t kTexts = 679;
 
 VarObject* AsVariable(LayoutObject& object) { return dynamic_cast<VarObject*>(&object); }
 
@@ -38,9 +37,8 @@ void GiveNumber(LayoutObject& copy, ObjectCopier& copier, int32_t number) {
 // False: the user doesn't want so many.
 bool IsWanted(int64_t total, int64_t each) {
   constexpr int64_t kFew = 100;
-  constexpr int16_t kQuestion = 4;
   if (total <= kFew) return true;
-  std::string question(GetIndexedString(kTexts, kQuestion).View());
+  std::string question = TextOf(kAskCopyObjectsText);
   const size_t place = question.find('$');
   if (place != std::string::npos) question.replace(place, 1, std::to_string(each));
   return AlertOK(nullptr, question);
@@ -103,8 +101,7 @@ bool CopyIntoGrid(LayoutEditor& editor, UndoKind kind, const std::vector<ObjectR
   StoredObjects objects;
   if (!stored || StoredObjects::Read(stored.get(), objects) != FormError::kNone) return false;
 
-  constexpr int16_t kProgress = 5;
-  gDialogHost.OpenProgress({.title = GetIndexedString(kTexts, kProgress)});
+  gDialogHost.OpenProgress({.title = GetIndexedString(kCopyingObjectsText)});
   FormEdit edit(editor, kind);
   const bool isDone = GridCopying(editor, objects, grid).MakeCopies(edit, sources);
   if (!isDone) edit.Cancel();

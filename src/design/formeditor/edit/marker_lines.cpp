@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "forms/print/printing_context.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -19,12 +20,10 @@ void CopyLast(FormRecord& entry, int first, int from, int to) {
 }
 
 std::string NameOfMarker(int number) {
-  constexpr int16_t kNames = 803, kHeadName = 73, kFootName = 74, kRowsName = 75, kBreakName = 76;
-  const int16_t item = number == kFoot                                ? kFootName
-                       : number == kRows                              ? kRowsName
-                       : number == kHead || number >= kFirstHeadLevel ? kHeadName
-                                                                      : kBreakName;
-  return std::string(GetIndexedString(kNames, item).View());
+  return TextOf(number == kFoot                                ? kMarkerFootText
+                : number == kRows                              ? kMarkerRowsText
+                : number == kHead || number >= kFirstHeadLevel ? kMarkerHeadText
+                                                               : kMarkerBreakText);
 }
 
 // Breaks count down to the last one, heads of groups up from the first.

@@ -16,6 +16,7 @@
 #include "forms/model/layout/text_styles.h"
 #include "forms/model/records/standard_action.h"
 #include "forms/model/records/text_metrics.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/geometry/shapes.h"
 
@@ -23,40 +24,39 @@ namespace zv {
 namespace {
 
 enum Border : int16_t { kNoBorder = 0, kSunkenBorder = 4, kDoubleBorder = 5, kSystemBorder = 6 };
-constexpr int16_t kTitles = 130;
 
 struct ControlTool {
   int16_t tool;
   DisplayType type;
-  int16_t title = 0;  // item of the titles; 0: none
+  TextId title = {};
   ObjectSize size;
   Border border = kNoBorder;
 };
 constexpr ControlTool kControlTools[] = {
-    {kEntryTool, kEntryDisplay, 0, {120, 17}, kSystemBorder},
-    {kButtonTool, kButtonDisplay, 3, {100, 20}},
-    {kBevelButtonTool, kBevelButtonDisplay, 3, {100, 32}},
-    {kHighlightButtonTool, kHighlightButtonDisplay, 0, {100, 32}},
-    {kInvisibleButtonTool, kInvisibleButtonDisplay, 0, {100, 32}},
-    {kPictureButtonTool, kPictureButtonDisplay, 0, {32, 32}},
-    {kButtonGridTool, kButtonGridDisplay, 0, {120, 60}},
-    {kCheckBoxTool, kCheckBoxDisplay, 5, {120, 18}},
-    {kBevelCheckBoxTool, kBevelCheckBoxDisplay, 5, {100, 32}},
-    {kRadioButtonTool, kRadioButtonDisplay, 4, {120, 18}},
-    {kBevelRadioButtonTool, kBevelRadioButtonDisplay, 4, {100, 32}},
-    {kRadioPictureTool, kRadioPictureDisplay, 0, {32, 32}},
-    {kArrayTool, kArrayDisplay, 0, {150, 96}, kSystemBorder},
-    {kHierarchicalListTool, kHierarchicalListDisplay, 0, {150, 96}, kSystemBorder},
-    {kComboBoxTool, kComboBoxDisplay, 0, {120, 22}},
-    {kPopupTool, kDropDownListDisplay, 0, {120, 20}},
-    {kHierarchicalPopupTool, kHierarchicalPopupDisplay, 0, {120, 20}},
-    {kPictureMenuTool, kPictureMenuDisplay, 0, {40, 40}},
-    {kTabsTool, kTabControlDisplay, 0, {240, 160}},
-    {kAreaTool, kAreaDisplay, 0, {150, 65}, kSunkenBorder},
-    {kThermometerTool, kThermometerDisplay, 0, {150, 40}},
-    {kDialTool, kDialDisplay, 0, {100, 65}},
-    {kRulerTool, kRulerDisplay, 0, {150, 40}},
-    {kSplitterTool, kSplitterDisplay, 0, {5, 100}, kDoubleBorder},
+    {kEntryTool, kEntryDisplay, {}, {120, 17}, kSystemBorder},
+    {kButtonTool, kButtonDisplay, kNewButtonText, {100, 20}},
+    {kBevelButtonTool, kBevelButtonDisplay, kNewButtonText, {100, 32}},
+    {kHighlightButtonTool, kHighlightButtonDisplay, {}, {100, 32}},
+    {kInvisibleButtonTool, kInvisibleButtonDisplay, {}, {100, 32}},
+    {kPictureButtonTool, kPictureButtonDisplay, {}, {32, 32}},
+    {kButtonGridTool, kButtonGridDisplay, {}, {120, 60}},
+    {kCheckBoxTool, kCheckBoxDisplay, kNewCheckBoxText, {120, 18}},
+    {kBevelCheckBoxTool, kBevelCheckBoxDisplay, kNewCheckBoxText, {100, 32}},
+    {kRadioButtonTool, kRadioButtonDisplay, kNewRadioButtonText, {120, 18}},
+    {kBevelRadioButtonTool, kBevelRadioButtonDisplay, kNewRadioButtonText, {100, 32}},
+    {kRadioPictureTool, kRadioPictureDisplay, {}, {32, 32}},
+    {kArrayTool, kArrayDisplay, {}, {150, 96}, kSystemBorder},
+    {kHierarchicalListTool, kHierarchicalListDisplay, {}, {150, 96}, kSystemBorder},
+    {kComboBoxTool, kComboBoxDisplay, {}, {120, 22}},
+    {kPopupTool, kDropDownListDisplay, {}, {120, 20}},
+    {kHierarchicalPopupTool, kHierarchicalPopupDisplay, {}, {120, 20}},
+    {kPictureMenuTool, kPictureMenuDisplay, {}, {40, 40}},
+    {kTabsTool, kTabControlDisplay, {}, {240, 160}},
+    {kAreaTool, kAreaDisplay, {}, {150, 65}, kSunkenBorder},
+    {kThermometerTool, kThermometerDisplay, {}, {150, 40}},
+    {kDialTool, kDialDisplay, {}, {100, 65}},
+    {kRulerTool, kRulerDisplay, {}, {150, 40}},
+    {kSplitterTool, kSplitterDisplay, {}, {5, 100}, kDoubleBorder},
 };
 
 const ControlTool* FindControlTool(int16_t tool) {
@@ -75,9 +75,7 @@ std::unique_ptr<LayoutObject> NewControl(const ControlTool& tool) {
   SetUpControl(*control);
   control->displayType = tool.type;
   control->format = UsualFormatOf(tool.type);
-  if (tool.title)
-    FindObjectProperty(kTitleProperty)
-        ->set(*control, std::string(GetIndexedString(kTitles, tool.title).View()), {});
+  if (tool.title) FindObjectProperty(kTitleProperty)->set(*control, TextOf(tool.title), {});
   control->lookVariant = tool.border;
   if (tool.type == kTabControlDisplay) {
     control->standardAction = kTabPageAction;
@@ -90,7 +88,7 @@ template <class Object>
 std::unique_ptr<LayoutObject> NewText() {
   auto text = std::make_unique<Object>();
   text->textLook = UsualText();
-  text->text = GetIndexedString(kTitles, 1).View();
+  text->text = GetIndexedString(kNewTextObjectText).View();
   return text;
 }
 

@@ -12,6 +12,7 @@
 #include "lang/interp/run/method_bytes.h"
 #include "lang/tokens/token_check.h"
 #include "net/protocol/resource_types.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
@@ -109,9 +110,7 @@ void ObjectCopier::TakeMethods(LayoutObject& object, ObjectKey stored) {
 }
 
 void TellRefusedMethods(const ObjectCopier& copier) {
-  constexpr int16_t kTexts = 679, kCodeRefused = 15;
-  if (!copier.Refused().empty())
-    Alert(std::string(GetIndexedString(kTexts, kCodeRefused).View()) + copier.Refused());
+  if (!copier.Refused().empty()) Alert(TextOf(kMethodLeftOutText) + copier.Refused());
 }
 
 }  // namespace zv

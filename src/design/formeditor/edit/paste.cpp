@@ -13,6 +13,7 @@
 #include "forms/model/layout/object_places.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/draw_picture.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/geometry/shapes.h"
 #include "toolbox/screen/alerts.h"
@@ -25,20 +26,18 @@ constexpr OSType kPictureFlavor = "PICT"_4;
 
 // Who may only change a form can't bring along code that then runs for others.
 bool MayInsert(const LayoutEditor& editor, const StoredObjects& objects) {
-  constexpr int16_t kTexts = 809, kHasMethods = 3;
   const auto hasMethod = [](const ObjectRef& object) {
     return std::ranges::any_of(object->GetMethods(), [](int16_t id) { return id != 0; });
   };
   const bool isRefused = editor.IsForUsers() &&
                          (!objects.methods.empty() || ForEachObject(objects.objects, hasMethod));
-  if (isRefused) Alert(GetIndexedString(kTexts, kHasMethods));
+  if (isRefused) Alert(kObjectsWithMethodsText);
   return !isRefused;
 }
 
 // What lies on a layer that is switched off couldn't be touched. The user is asked once for all of
 // them; without the layers they aren't selected.
 void SwitchLayersOn(LayoutEditor& editor, std::vector<ObjectKey> keys) {
-  constexpr int16_t kTexts = 374, kQuestion = 146;
   const std::unordered_set<ObjectKey> pasted(keys.begin(), keys.end());
   std::set<uint8_t> layers;
   std::unordered_set<ObjectKey> untouchable;
@@ -49,7 +48,7 @@ void SwitchLayersOn(LayoutEditor& editor, std::vector<ObjectKey> keys) {
     untouchable.insert(object->key);
   }
   if (editor.IsForUsers() || layers.empty()) return;
-  if (AlertOK(nullptr, GetIndexedString(kTexts, kQuestion))) {
+  if (AlertOK(nullptr, GetIndexedString(kAskShowLayersText))) {
     for (const uint8_t layer : layers) editor.ShowLayer(layer, true, true);
   } else {
     std::erase_if(keys, [&](ObjectKey key) { return untouchable.contains(key); });

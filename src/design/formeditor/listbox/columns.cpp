@@ -9,24 +9,23 @@
 #include "design/formeditor/edit/new_objects.h"
 #include "forms/model/layout/object_names.h"
 #include "forms/model/layout/object_places.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
 GridColumn NewColumn(const VLayoutGrid& box, ObjectNames& names) {
-  constexpr int16_t kNames = 679, kColumnName = 20, kHeaderName = 21, kWidth = 90;
-  const auto name = [&](int16_t item) {
-    return names.MakeUniqueObjectName(std::string(GetIndexedString(kNames, item).View()) + "1");
-  };
+  constexpr int16_t kWidth = 90;
+  const auto name = [&](TextId text) { return names.MakeUniqueObjectName(TextOf(text) + "1"); };
   GridColumn column;
-  column.name = name(kColumnName).View();
+  column.name = name(kColumnNameText).View();
   column.variable = {.name = column.name.View(), .scope = kProcessScope};
   column.width = kWidth;
   column.font = box.settings.font;
   column.colours = box.settings.colours;
   column.eventMask = GetDefaultObjectOptionBits(true);
-  column.header.name = name(kHeaderName).View();
+  column.header.name = name(kHeaderNameText).View();
   column.header.variable = {.name = column.header.name.View(), .scope = kProcessScope};
   column.header.title = column.name.View();
   column.header.font =

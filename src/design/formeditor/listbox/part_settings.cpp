@@ -315,7 +315,7 @@ constexpr PartSetting<GridHeader> kHeaderTip{
     [](GridHeader& header, const PropertyValue& value) {
       const int16_t tip = TextOf(value).empty() ? int16_t{0} : FindHelpTip(TextOf(value));
       if (tip == 0 && !TextOf(value).empty()) return PropertyFault::kNoSuchName;
-      const TextReference text = GetHelpTipStringRef(tip);
+      const TextId text = GetHelpTipStringRef(tip);
       header.helpTip = {tip, text.list, text.item};
       return PropertyFault::kNone;
     },

@@ -13,6 +13,8 @@
 #include "forms/model/layout/property_members.h"
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/picture_grid.h"
+#include "resources/app/startup.h"
+#include "resources/report/reports.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 
@@ -398,20 +400,20 @@ std::vector<ObjectProperty> OwnProperties() {
 // --- Formats with names ---
 
 struct NamedFormats {
-  int16_t names = 0;    // the list of their names; 0: there are none
+  TextList names = {};
   int first = 0;        // what is stored for the one before the first
   bool isText = false;  // their names are the formats
 };
 
 NamedFormats FormatsOf(int type) {
   switch (type) {
-    case kDateField: return {73, 0, false};
-    case kTimeField: return {148, 8, false};
-    case kPictureField: return {75, 16, false};
-    case kAlphaField: return {156, 0, true};
+    case kDateField: return {kDateFormatTexts, 0, false};
+    case kTimeField: return {kTimeFormatTexts, 8, false};
+    case kPictureField: return {kPictureFormatTexts, 16, false};
+    case kAlphaField: return {kTextFormatTexts, 0, true};
     case kRealField:
     case kIntegerField:
-    case kLongintField: return {74, 0, true};
+    case kLongintField: return {kNumberFormatTexts, 0, true};
     default: return {};
   }
 }
@@ -422,10 +424,10 @@ NamedFormats FormatsOf(const LayoutObject& object, TableDefinition formTable) {
   return formats;
 }
 
-std::vector<std::string> NamesIn(int16_t list) {
+std::vector<std::string> NamesIn(TextList list) {
   std::vector<std::string> names;
-  for (int16_t item = 1; list != 0; ++item) {
-    const PStr<255> name = GetIndexedString(list, item);
+  for (int item = 1; list; ++item) {
+    const PStr<255> name = GetIndexedString(list[item]);
     if (name.IsEmpty()) break;
     names.emplace_back(name.View());
   }
@@ -484,17 +486,17 @@ void KeepData(const LayoutObject& before, LayoutObject& object, TableDefinition 
 std::string ShownFormat(const LayoutObject& object, std::string_view stored,
                         TableDefinition formTable) {
   const NamedFormats formats = FormatsOf(object, formTable);
-  if (formats.names == 0 || formats.isText || stored.size() != 1 ||
+  if (!formats.names || formats.isText || stored.size() != 1 ||
       static_cast<uint8_t>(stored[0]) >= ' ')
     return std::string(stored);
   const int code = static_cast<uint8_t>(stored[0]) - formats.first;
-  return std::string(GetIndexedString(formats.names, static_cast<int16_t>(code)).View());
+  return TextOf(formats.names[code]);
 }
 
 std::string StoredFormat(const LayoutObject& object, std::string_view shown,
                          TableDefinition formTable) {
   const NamedFormats formats = FormatsOf(object, formTable);
-  const std::vector<std::string> names = NamesIn(formats.isText ? int16_t{0} : formats.names);
+  const std::vector<std::string> names = NamesIn(formats.isText ? TextList() : formats.names);
   for (size_t n = 0; n < names.size(); ++n)
     if (AreTextsEqual(names[n], shown))
       return std::string(1, static_cast<char>(formats.first + static_cast<int>(n) + 1));

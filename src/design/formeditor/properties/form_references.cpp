@@ -10,6 +10,7 @@
 #include "design/formeditor/properties/property_texts.h"
 #include "forms/model/layout/form_preview.h"
 #include "lang/values/array_value.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/graphics/geometry/shapes.h"
@@ -197,12 +198,10 @@ bool HasFixedSize(const FormPropertiesBlock& properties) {
 }
 
 PropertyRow SizeRuleRow(LayoutEditor& editor) {
-  constexpr int16_t kKinds = 803, kAutomatic = 51, kFixed = 52;
   constexpr int32_t kPages = 2;  // whose objects count
   const FormPropertiesBlock& properties = editor.GetForm().properties;
   PropertyRow row{NameOfProperty(kSizeRule)};
-  for (const int16_t rule : {kAutomatic, kFixed})
-    row.choices.emplace_back(GetIndexedString(kKinds, rule).View());
+  row.choices = {TextOf(kSizeAsObjectsText), TextOf(kSizeIsFixedText)};
   row.text = !properties.sizeObject.IsEmpty() ? std::string(properties.sizeObject.View())
                                               : row.choices[HasFixedSize(properties) ? 1 : 0];
   for (int32_t page = 0; page < std::min(kPages, editor.GetForm().LastPage() + 1); ++page)

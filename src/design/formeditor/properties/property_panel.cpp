@@ -15,6 +15,7 @@
 #include "platform/base/text_memory.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/text_compare.h"
@@ -167,7 +168,6 @@ void PropertyPanel::ShowRows() {
 // Also those that others cover, and the columns of list boxes. Lines part the form, what holds
 // data, and the rest.
 void PropertyPanel::ShowObjects() {
-  constexpr int16_t kThemes = 810, kForm = 6;
   using Item = std::pair<std::string, Choice>;
   std::vector<Item> ofData, others;
   ForEachObject(fEditor.GetPageObjects(), [&](const ObjectRef& object) {
@@ -182,7 +182,7 @@ void PropertyPanel::ShowObjects() {
                           Choice{object->key, column});
     return false;
   });
-  std::vector<std::string> names = {std::string(GetIndexedString(kThemes, kForm).View())};
+  std::vector<std::string> names = {TextOf(kFormThemeText)};
   fObjects = {Choice()};
   for (std::vector<Item>* items : {&ofData, &others}) {
     if (items->empty()) continue;
@@ -205,19 +205,15 @@ void PropertyPanel::ShowObjects() {
 
 // A menu that keeps its title; dots mark what is on.
 void PropertyPanel::ShowOrders() {
-  constexpr int16_t kThemes = 810, kFirstTab = 11, kTabCount = 4, kTitle = 15, kByName = 16,
-                    kDataFirst = 17;
-  const auto text = [](int16_t item) {
-    return std::string(GetIndexedString(kThemes, item).View());
-  };
-  const auto marked = [&](int16_t item, bool isOn) { return (isOn ? "\xA5 " : "") + text(item); };
-  DefineDialogVariable(
-      fDialog, kOrder,
-      ArrayOf({text(kTitle), marked(kByName, gSortsObjects), marked(kDataFirst, gShowsDataFirst)},
-              1),
-      true);
+  constexpr int16_t kTabCount = 4;
+  const auto marked = [](TextId text, bool isOn) { return (isOn ? "\xA5 " : "") + TextOf(text); };
+  DefineDialogVariable(fDialog, kOrder,
+                       ArrayOf({TextOf(kSortObjectsText), marked(kSortByNameText, gSortsObjects),
+                                marked(kSortDataFirstText, gShowsDataFirst)},
+                               1),
+                       true);
   std::vector<std::string> tabs;
-  for (int16_t tab = 0; tab < kTabCount; ++tab) tabs.push_back(text(kFirstTab + tab));
+  for (int16_t tab = 0; tab < kTabCount; ++tab) tabs.push_back(TextOf(kFirstPropertyTabText + tab));
   DefineDialogVariable(fDialog, kTabs, ArrayOf(tabs, gTab), true);
 }
 

@@ -3,15 +3,12 @@
 #include <algorithm>
 #include <charconv>
 
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
-
-std::string TextOf(int16_t list, int16_t item) {
-  return std::string(GetIndexedString(list, item).View());
-}
 
 std::string NameOfAutomatic() {
   constexpr int16_t kAutomatic = 39;
@@ -44,23 +41,22 @@ std::optional<PropertyValue> ColourIn(std::string_view typed) {
 }  // namespace
 
 std::vector<std::string> TextsOfChoices(PropertyChoices choices) {
-  constexpr int16_t kChoices = 859;
   std::vector<std::string> texts;
   for (int16_t item = choices; item > 0; ++item) {
-    std::string text = TextOf(kChoices, item);
+    std::string text = TextOf(kPropertyChoiceTexts[item]);
     if (text.empty()) break;
     texts.push_back(std::move(text));
   }
   return texts;
 }
 
-std::string NameOfProperty(int16_t item) { return TextOf(672, item); }
-std::string NameOfTheme(int16_t item) { return TextOf(810, item); }
+std::string NameOfProperty(int16_t item) { return TextOf(kPropertyTexts[item]); }
+std::string NameOfTheme(int16_t item) { return TextOf(kPropertyThemeTexts[item]); }
 
 std::string TextOfFault(PropertyFault fault) {
-  constexpr int16_t kFaults = 809, kFirst = 10;
+  constexpr int16_t kFirst = 10;
   if (fault == PropertyFault::kNone) return {};
-  return TextOf(kFaults, static_cast<int16_t>(kFirst + static_cast<int>(fault)));
+  return TextOf(kPropertyFaultTexts[kFirst + static_cast<int>(fault)]);
 }
 
 std::string TextOfValue(PropertyForm form, const PropertyValue& value,

@@ -5,6 +5,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
+#include "resources/design/toolkit.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/menus/grid_menu.h"
 #include "toolbox/core/indexed_strings.h"
@@ -45,7 +46,7 @@ class IconEditorArea::InkBar final : public VFrame {
   }
 
   void Draw(VPainter& painter) override {
-    constexpr int16_t kLabels = 553, kLabelSize = 11;
+    constexpr int16_t kLabelSize = 11;
     painter.SetFillPattern(kPatternSolid);
     painter.SetFillColorIndex(kFaceRole);
     painter.PaintRectCoords(0, 0, GetWidth(), GetHeight());
@@ -61,7 +62,7 @@ class IconEditorArea::InkBar final : public VFrame {
       OffsetRect(&swatch, static_cast<int16_t>(h), static_cast<int16_t>(v));
       TextFont(0);
       TextSize(kLabelSize);
-      const PStr<255> label = GetIndexedString(kLabels, static_cast<int16_t>(field + 1));
+      const PStr<255> label = GetIndexedString(kDrawingToolTexts[field + 1]);
       MoveTo(static_cast<int16_t>(swatch.left - 6 - StringWidth(label)),
              static_cast<int16_t>(swatch.bottom - 4));
       DrawString(label);

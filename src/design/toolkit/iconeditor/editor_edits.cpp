@@ -3,6 +3,8 @@
 
 #include "design/toolkit/iconeditor/editor_steps.h"
 #include "platform/ui/sound.h"
+#include "resources/design/toolkit.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/files/clipboard.h"
 #include "toolbox/views/frames/frame_messages.h"
 #include "toolbox/views/frames/key_switch.h"
@@ -84,7 +86,7 @@ void PictureEditorView::MoveSelection(int dx, int dy) {
                         (dy > 0 && frame.bottom >= area.bottom);
   if (isAtEdge || !Begin()) return;
   {
-    PictureEdit edit(*fPicture, NameOf(kMoveStep));
+    PictureEdit edit(*fPicture, TextOf(kMoveStepText));
     fPicture->selection->left += dx;
     fPicture->selection->top += dy;
   }
@@ -110,7 +112,7 @@ bool PictureEditorView::Copy() {
 void PictureEditorView::Cut() {
   if (!fPicture || !fPicture->selection || !Begin() || !Copy()) return;
   {
-    PictureEdit edit(*fPicture, NameOf(kCutStep));
+    PictureEdit edit(*fPicture, TextOf(kCutStepText));
     fPicture->selection.reset();
   }
   EndChange();
@@ -123,7 +125,7 @@ void PictureEditorView::Paste() {
   std::optional<PictureSelection> pasted = PastedSelection();
   if (!pasted) return SysBeep(1);
   {
-    PictureEdit edit(*fPicture, NameOf(kPasteStep));
+    PictureEdit edit(*fPicture, TextOf(kPasteStepText));
     pasted->left = fPicture->GetArea().left;
     pasted->top = fPicture->GetArea().top;
     fPicture->selection = std::move(pasted);
@@ -137,7 +139,7 @@ void PictureEditorView::Paste() {
 void PictureEditorView::Clear() {
   if (!Begin()) return;
   {
-    PictureEdit edit(*fPicture, NameOf(kClearStep));
+    PictureEdit edit(*fPicture, TextOf(kClearStepText));
     if (fPicture->selection)
       fPicture->selection.reset();
     else
@@ -149,7 +151,7 @@ void PictureEditorView::Clear() {
 void PictureEditorView::SelectAll() {
   if (!Begin() || fPicture->selection) return;
   {
-    PictureEdit edit(*fPicture, NameOf(kSelectStep));
+    PictureEdit edit(*fPicture, TextOf(kSelectStepText));
     const DotRect area = fPicture->GetArea();
     fPicture->selection = LiftSelection(
         fPicture->dots, area.left, area.top,
@@ -163,7 +165,7 @@ void PictureEditorView::SelectAll() {
 void PictureEditorView::StampSelection() {
   if (!fPicture || !fPicture->selection || !Begin()) return;
   {
-    PictureEdit edit(*fPicture, NameOf(kStampStep));
+    PictureEdit edit(*fPicture, TextOf(kStampStepText));
     PutSelection(*fPicture->selection, fPicture->dots, fPicture->GetArea());
   }
   EndChange();
@@ -172,7 +174,7 @@ void PictureEditorView::StampSelection() {
 void PictureEditorView::FillSelectionWithInk() {
   if (!fPicture || !fPicture->selection || !Begin()) return;
   {
-    PictureEdit edit(*fPicture, NameOf(kFillStep));
+    PictureEdit edit(*fPicture, TextOf(kFillStepText));
     FillSelection(*fPicture->selection, {ink.fillColour, ink.penColour, ink.pattern});
   }
   EndChange();

@@ -5,6 +5,8 @@
 #include "design/common/design_commands.h"
 #include "design/toolkit/iconeditor/editor_steps.h"
 #include "platform/ui/ui_events.h"
+#include "resources/design/toolkit.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/views/drag/dragger.h"
 #include "toolbox/views/frames/frame_messages.h"
 
@@ -243,7 +245,7 @@ bool PictureEditorView::ClickSelection(VClic& click, DotPoint dot) {
   const bool isHit = CornerAt(click) || fPicture->selection->Contains(dot);
   if (isHit && fPicture->selection->text && click.IsDoubleClick()) return TypeTextAnew(), true;
   {
-    PictureEdit edit(*fPicture, NameOf(kMoveStep));
+    PictureEdit edit(*fPicture, TextOf(kMoveStepText));
     isHit ? DragSelection(click, dot, edit) : fPicture->DropSelection();
   }
   if (self) EndChange();
@@ -266,7 +268,7 @@ void PictureEditorView::TypeTextAnew() {
   if (!fHost.AskForText(text) || !self || !fPicture || !fPicture->selection) return;
   ink.text = text;
   {
-    PictureEdit edit(*fPicture, NameOf(kTextStep));
+    PictureEdit edit(*fPicture, TextOf(kTextStepText));
     fPicture->selection = DrawnText(text, fPicture->selection->Frame());
   }
   EndChange();
@@ -288,9 +290,9 @@ void PictureEditorView::UseTool(VClic& click, DotPoint dot) {
     FillFrom(dot);
   } else {
     const bool selects = IsSelecting(ink.tool) || ink.tool == PictureTool::kText;
-    PictureEdit edit(*fPicture, NameOf(selects                            ? kSelectStep
-                                       : ink.tool == PictureTool::kEraser ? kEraseStep
-                                                                          : kDrawStep));
+    PictureEdit edit(*fPicture, TextOf(selects                            ? kSelectStepText
+                                       : ink.tool == PictureTool::kEraser ? kEraseStepText
+                                                                          : kDrawStepText));
     fPath.clear();
     ToolDragger dragger(*this, click, dot);
     const bool isDone = dragger.Run();
@@ -348,7 +350,7 @@ void PictureEditorView::PickColour(DotPoint dot, bool isFill) {
 }
 
 void PictureEditorView::FillFrom(DotPoint dot) {
-  PictureEdit edit(*fPicture, NameOf(kFillStep));
+  PictureEdit edit(*fPicture, TextOf(kFillStepText));
   FloodFill(fPicture->dots, fPicture->GetArea(), dot, {ink.fillColour, kWhiteDot, ink.pattern});
 }
 

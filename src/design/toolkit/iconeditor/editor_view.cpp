@@ -8,6 +8,8 @@
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
+#include "resources/design/toolkit.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
@@ -124,7 +126,7 @@ void PictureEditorView::SetTool(PictureTool tool) {
 void PictureEditorView::PutDownSelection() {
   if (!fPicture || !fPicture->selection) return;
   {
-    PictureEdit edit(*fPicture, NameOf(kMoveStep));
+    PictureEdit edit(*fPicture, TextOf(kMoveStepText));
     fPicture->DropSelection();
   }
   EndChange();

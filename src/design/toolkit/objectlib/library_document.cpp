@@ -21,6 +21,7 @@
 #include "net/protocol/structure_records.h"
 #include "platform/base/bytes.h"
 #include "platform/base/text_memory.h"
+#include "resources/design/toolkit.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/files/spec_files.h"
 
@@ -266,8 +267,7 @@ OSErr CObjectLibDoc::Replace(std::string bytes) {
 }
 
 template <class Change>
-OSErr CObjectLibDoc::Store(StepName name, const Change& change) {
-  constexpr int16_t kTexts = 600;
+OSErr CObjectLibDoc::Store(TextId name, const Change& change) {
   if (!IsWritable() || !fFile) return kErrReadOnly;
   OSErr error = 0;
   {
@@ -286,8 +286,7 @@ OSErr CObjectLibDoc::Store(StepName name, const Change& change) {
   if (error != 0)
     std::ignore = OpenCopy(before);
   else
-    fSteps.Add(GetIndexedString(kTexts, name).View(),
-               std::make_unique<Step>(*this, std::move(before)));
+    fSteps.Add(GetIndexedString(name).View(), std::make_unique<Step>(*this, std::move(before)));
   return error;
 }
 
@@ -350,7 +349,6 @@ std::string WriteFieldNames(const StoredObjects& objects) {
 }  // namespace
 
 OSErr CObjectLibDoc::AddForm(const ObjectParcel& parcel) {
-  constexpr int16_t kTexts = 600, kNameOfNew = 7;
   const auto objects = Unpack(parcel);
   if (!objects || objects->objects.empty()) return kNotAPseudoResFile;
   int16_t id = 1;
@@ -364,8 +362,7 @@ OSErr CObjectLibDoc::AddForm(const ObjectParcel& parcel) {
       (!parcel.methods.empty() && !fFile->AddResourceData(parcel.methods, {kMethodTexts, id})))
     return PseudoResError() ? PseudoResError() : kErrDiskFull;
   return ChangeEntries([&](std::vector<FormRecord>& entries) {
-    const std::string name =
-        std::string(GetIndexedString(kTexts, kNameOfNew).View()) + " " + std::to_string(id);
+    const std::string name = TextOf(kNewLibraryObjectText) + " " + std::to_string(id);
     entries.push_back(NewLibraryEntry(name, id));
     return OSErr{0};
   });
@@ -373,7 +370,7 @@ OSErr CObjectLibDoc::AddForm(const ObjectParcel& parcel) {
 
 OSErr CObjectLibDoc::Add(const ObjectParcel& parcel) {
   FollowDocument();
-  return Store(kAddStep, [&] { return AddForm(parcel); });
+  return Store(kAddObjectStepText, [&] { return AddForm(parcel); });
 }
 
 // What no other object names any more goes, too.
@@ -381,7 +378,7 @@ OSErr CObjectLibDoc::Remove(int16_t id) {
   if (FollowDocument()) return kErrBusy;
   const auto removed = std::ranges::find(fObjects, id, &LibraryObject::id);
   if (removed == fObjects.end()) return kPseudoResNotFound;
-  return Store(kDeleteStep, [&] {
+  return Store(kDeleteObjectStepText, [&] {
     const std::vector<ObjectAsset> named = CollectAssets(removed->parts).assets;
     ForEachObject(removed->parts, [&](const ObjectRef& part) {
       for (const int16_t method : part->GetMethods())
@@ -420,7 +417,7 @@ void CObjectLibDoc::ForgetUnused(const std::vector<ObjectAsset>& candidates) {
 
 OSErr CObjectLibDoc::Rename(int16_t id, PView name) {
   if (FollowDocument()) return kErrBusy;
-  return Store(kRenameStep, [&] {
+  return Store(kRenameObjectStepText, [&] {
     return ChangeEntries([&](std::vector<FormRecord>& entries) {
       for (FormRecord& entry : entries)
         if (entry.id == id) entry.name = name.substr(0, 31);

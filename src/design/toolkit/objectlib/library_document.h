@@ -14,6 +14,7 @@
 #include "design/common/object_parcel.h"
 #include "net/protocol/structure_records.h"
 #include "platform/base/undo_steps.h"
+#include "toolbox/core/text_id.h"
 
 namespace zv {
 
@@ -60,7 +61,6 @@ class CObjectLibDoc {
 
  private:
   class Step;
-  enum StepName : int16_t { kAddStep = 14, kDeleteStep = 15, kRenameStep = 16 };  // 'STR#' 600
 
   explicit CObjectLibDoc(const FSSpec& document) : fDocument(document) {}
 
@@ -74,7 +74,7 @@ class CObjectLibDoc {
   [[nodiscard]] OSErr ChangeEntries(const std::function<OSErr(std::vector<FormRecord>&)>& change);
   void ForgetUnused(const std::vector<ObjectAsset>& candidates);
   template <class Change>
-  OSErr Store(StepName name, const Change& change);
+  OSErr Store(TextId name, const Change& change);
 
   const FSSpec fDocument;
   std::string fBytes;  // of the document, as it was read or stored last

@@ -17,6 +17,7 @@
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/design/toolkit.h"
 #include "shell/design_windows.h"
 #include "shell/dialog_class.h"
 #include "shell/windows_menu.h"
@@ -29,23 +30,7 @@ namespace {
 constexpr OSType kWindowKind = "ObjL"_4, kDocumentType = "ZvLB"_4;
 constexpr char kArea[] = "vPlugArea", kCount[] = "vCount", kName[] = "vObjectName";
 
-enum LibraryText : int16_t {  // 'STR#' 600
-  kTitle = 1,
-  kCountText = 2,
-  kReadOnlyText = 3,
-  kNoLibraryText = 4,
-  kNamePrompt = 8,
-  kNotMadeText = 9,
-  kNewName = 11,
-  kOneText = 12,
-  kEmptyText = 13,
-  kNotChangedText = 17,
-  kDeleteText = 18,
-};
-constexpr int16_t kTexts = 600;
-std::string TextOf(LibraryText text) { return std::string(GetIndexedString(kTexts, text).View()); }
-
-void TellError(LibraryText text, OSErr error) { ShowErrorDialog(TextOf(text), {}, {}, error); }
+void TellError(TextId text, OSErr error) { ShowErrorDialog(TextOf(text), {}, {}, error); }
 
 class CObjectLibWindow;
 std::vector<CObjectLibWindow*> gOpenLibraries;
@@ -150,15 +135,16 @@ class CObjectLibWindow final : public ADialZv,
 
   void ShowState() {
     const size_t count = fLibrary->GetObjects().size();
-    VText number(PView(TextOf(count == 1 ? kOneText : kCountText)));
+    VText number(PView(TextOf(count == 1 ? kOneLibraryObjectText : kCountLibraryObjectsText)));
     number.SubstituteArgs({static_cast<int32_t>(count)});
     PStr<255> text;
     number.ToPString(text);
     const bool isWritable = fLibrary->IsWritable();
-    SetDialogTextVariable(Context(), kCount, isWritable ? text : PStr<255>(TextOf(kReadOnlyText)));
+    SetDialogTextVariable(Context(), kCount,
+                          isWritable ? text : PStr<255>(TextOf(kOnlyToTakeOutText)));
     const LibraryObject* object = Selected();
     const std::string hint = count == 0 && isWritable
-                                 ? TextOf(kEmptyText)
+                                 ? TextOf(kLibraryIsEmptyText)
                                  : std::string(PView(fLibrary->GetDocument().name));
     SetDialogTextVariable(Context(), kName, object ? std::string(object->name.View()) : hint);
   }
@@ -175,7 +161,7 @@ class CObjectLibWindow final : public ADialZv,
 
   // Shows what there is afterwards. `selected`: its place.
   void Finish(OSErr error, int32_t selected) {
-    if (error != 0) TellError(kNotChangedText, error);
+    if (error != 0) TellError(kLibraryNotChangedText, error);
     const auto count = static_cast<int32_t>(fLibrary->GetObjects().size());
     if (Chooser()) Chooser()->ShowObjects(std::min(selected, count));
     Update();
@@ -191,7 +177,7 @@ class CObjectLibWindow final : public ADialZv,
   void DeleteSelected() override {
     const LibraryObject* object = Selected();
     if (object && fLibrary->IsWritable() &&
-        AlertDelete(GetWindow(), kTexts, kDeleteText, {PView(object->name)}))
+        AlertDelete(GetWindow(), kAskDeleteLibraryObjectText, {PView(object->name)}))
       DoCommand(kClearDesignCommand);
   }
   void Remove() {
@@ -203,7 +189,7 @@ class CObjectLibWindow final : public ADialZv,
     const int32_t place = Chooser()->GetSelectedIndex();
     PStr<255> name(Selected()->name.View());
     const int16_t object = Selected()->id;
-    if (!AskTextDialog(TextOf(kNamePrompt), name, GetWindow()) || name.IsEmpty()) return;
+    if (!AskTextDialog(TextOf(kLibraryNamePromptText), name, GetWindow()) || name.IsEmpty()) return;
     Finish(fLibrary->Rename(object, name), place);
   }
   void ShowMenu() override {
@@ -235,7 +221,7 @@ void OpenObjectLibrary(const FSSpec& document) {
   if (ShowIfOpen([&](const CObjectLibDoc& open) { return open.GetDocument() == document; })) return;
   OSErr error = 0;
   auto library = CObjectLibDoc::Open(document, error);
-  if (!library) return TellError(kNoLibraryText, error);
+  if (!library) return TellError(kIsNoLibraryText, error);
   const bool isOpen = !library->GetIdentity().empty() &&
                       ShowIfOpen([identity = library->GetIdentity()](const CObjectLibDoc& open) {
                         return open.GetIdentity() == identity;
@@ -245,14 +231,14 @@ void OpenObjectLibrary(const FSSpec& document) {
   auto window = std::make_unique<CObjectLibWindow>(std::move(library));
   if (!window->OpenModeless()) return;
   const WindowRef shown = window.release()->GetWindow();  // deletes itself
-  const PStr<255> title(TextOf(kTitle) + ": " + std::string(PView(document.name)));
+  const PStr<255> title(TextOf(kLibraryTitleText) + ": " + std::string(PView(document.name)));
   SetWTitle(shown, title);
   if (isWritable) SetWindowDesignKind(shown, kWindowKind);
   RebuildWindowsMenu();
 }
 
 void NewObjectLibrary() {
-  const std::string name = TextOf(kNewName) + ".ZIL";
+  const std::string name = TextOf(kNewLibraryNameText) + ".ZIL";
   const auto chosen =
       SelectDocumentToSave({.defaultName = name, .type = kDocumentType, .setDocument = false});
   if (!chosen) return;
@@ -260,7 +246,7 @@ void NewObjectLibrary() {
     return window->GetLibrary().GetDocument() == chosen->file;
   });
   const OSErr error = isOpen ? kErrBusy : CObjectLibDoc::Create(chosen->file);
-  if (error != 0) return TellError(kNotMadeText, error);
+  if (error != 0) return TellError(kLibraryNotMadeText, error);
   OpenObjectLibrary(chosen->file);
 }
 

@@ -12,14 +12,14 @@
 #include "platform/draw/similar_font.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/design/toolkit.h"
 #include "shell/dialog_class.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kNumberTakenText = 60, kSizeText = 61, kPlaceText = 62, kSettingsTitle = 59;
 
 class PictureDialog : public ADialZv {
  protected:
@@ -28,8 +28,8 @@ class PictureDialog : public ADialZv {
   int Number(PView name) { return GetDialogNumVariable(Context(), name); }
   void SetNumber(PView name, int number) { SetDialogNumVariable(Context(), name, number); }
   // The dialog stays open.
-  void Refuse(DialogHit& hit, int16_t text) {
-    SetDialogTextVariable(Context(), "vFault", PStr<255>(TextOfToolKit(text)));
+  void Refuse(DialogHit& hit, TextId text) {
+    SetDialogTextVariable(Context(), "vFault", GetIndexedString(text));
     hit.ended = false;
   }
 };
@@ -49,7 +49,7 @@ class PropertiesDialog final : public PictureDialog {
     SetNumber("vPictID", fPicture.entry.id);
     SetNumber("bPictArray", fPicture.entry.grid.Count() > 1);
     EnableObject("vPictID", fIsNew);
-    if (!fIsNew) SetWTitle(Context().form->GetWindow(), PStr<255>(TextOfToolKit(kSettingsTitle)));
+    if (!fIsNew) SetWTitle(Context().form->GetWindow(), GetIndexedString(kPictureSettingsText));
     ShowSides();
   }
 
@@ -94,12 +94,12 @@ class PropertiesDialog final : public PictureDialog {
     const int64_t width = SizeOf(fWidth), height = SizeOf(fHeight);
     const int number = Number("vPictID");
     const PStr<255> name = GetDialogTextVariable(Context(), "vPictName");
-    if (name.IsEmpty()) return Refuse(hit, kNoNameText), 0;
+    if (name.IsEmpty()) return Refuse(hit, kEnterNameText), 0;
     if (fIsNew &&
         (number < 1 || number > INT16_MAX || !IsPictureIdFree(static_cast<int16_t>(number))))
-      return Refuse(hit, kNumberTakenText), 0;
+      return Refuse(hit, kPictureNumberTakenText), 0;
     if (grid.columns < 1 || grid.lines < 1 || !AreDotsPossible(width, height))
-      return Refuse(hit, kSizeText), 0;
+      return Refuse(hit, kPictureTooLargeText), 0;
     NewLibraryPicture& entry = fPicture.entry;
     entry.name = name.View();
     entry.id = static_cast<int16_t>(number);
@@ -163,7 +163,8 @@ class CellsDialog final : public PictureDialog {
               likeColumn = Copies() ? Number("vColone1") - 1 : 0;
     const bool isSource = (byColumns || (likeLine >= 0 && likeLine < fGrid.lines)) &&
                           (byLines || (likeColumn >= 0 && likeColumn < fGrid.columns));
-    if (count < 1 || count > kMost || !isPlace || !isSource) return Refuse(hit, kPlaceText), 0;
+    if (count < 1 || count > kMost || !isPlace || !isSource)
+      return Refuse(hit, kNoSuchPlaceText), 0;
     const int cell = std::min(line * fGrid.columns + column, fGrid.Count() - 1 + spare);
     const auto copied = [this](int place) { return Copies() ? place : kBlankCell; };
     if (fInserts) {
@@ -198,7 +199,7 @@ class SizeDialog final : public PictureDialog {
     if (!hit.ended || hit.cancelled) return 0;
     const int width = Number("sizeH"), height = Number("sizeV");
     if (!AreDotsPossible(width, height)) {
-      Alert(PStr<255>(TextOfToolKit(kSizeText)));
+      Alert(kPictureTooLargeText);
       hit.ended = false;
       return 0;
     }

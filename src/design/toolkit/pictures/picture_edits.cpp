@@ -7,6 +7,7 @@
 #include "design/common/named_tables.h"
 #include "design/toolkit/toolkit_changes.h"
 #include "net/protocol/resource_types.h"
+#include "resources/design/toolkit.h"
 
 namespace zv {
 namespace {
@@ -32,7 +33,7 @@ bool IsPictureIdFree(int16_t id) {
 
 bool AddPictureToLibrary(NewLibraryPicture& entry, std::string_view picture) {
   if (entry.id == 0) entry.id = ProposePictureId();
-  DesignChange change(NameOfToolKitChange(kNewPicture));
+  DesignChange change(kNewPictureStepText);
   OSErr error = change.Write(kPicture, entry.id, picture);
   if (error == 0)
     error = change.Write(kPictureSettingsType, entry.id, PackGrid(entry.grid, entry.isDots));
@@ -43,19 +44,19 @@ bool AddPictureToLibrary(NewLibraryPicture& entry, std::string_view picture) {
 }
 
 bool StoreDrawnPicture(int16_t id, std::string_view picture, CellGrid grid) {
-  DesignChange change(NameOfToolKitChange(kChangePicture));
+  DesignChange change(kChangePictureStepText);
   OSErr error = change.Write(kPicture, id, picture);
   if (error == 0) error = change.Write(kPictureSettingsType, id, PackGrid(grid));
   return change.Finish(error);
 }
 
 bool StorePictureGrid(int16_t id, CellGrid grid) {
-  DesignChange change(NameOfToolKitChange(kChangePicture));
+  DesignChange change(kChangePictureStepText);
   return change.Finish(change.Write(kPictureSettingsType, id, PackGrid(grid, IsPictureOfDots(id))));
 }
 
 bool DeletePictureFromLibrary(int16_t id, PView name) {
-  DesignChange change(NameOfToolKitChange(kDeletePicture));
+  DesignChange change(kDeletePictureStepText);
   if (GetLibraryPicture(id) && !change.Lock(kPicture, id)) return false;  // somebody draws in it
   OSErr error = RemoveNamedEntry(change, kPictureTable, {.id = id, .name = name, .bytes = {}});
   if (error == 0) error = change.Remove(kPicture, id);

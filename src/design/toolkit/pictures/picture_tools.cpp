@@ -8,6 +8,7 @@
 
 #include "data/structure/chooser_names.h"
 #include "design/toolkit/toolkit_changes.h"
+#include "resources/design/toolkit.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/screen/alerts.h"
 
@@ -77,14 +78,13 @@ PictureSize SizeOfCells(const EditedPicture& picture) {
 }
 
 void ArrangePicture(EditedPicture& picture, const CellPlan& plan, const PictureSize& size) {
-  constexpr int16_t kTooLargeText = 61;
-  PictureEdit edit(picture, NameOfToolKitChange(kChangePicture).View());
+  PictureEdit edit(picture, GetIndexedString(kChangePictureStepText).View());
   picture.DropSelection();
   std::optional<Dots> arranged =
       ArrangeCells(picture.dots, picture.grid, plan, size.width, size.height, size.fit);
   if (!arranged) {
     edit.Cancel();
-    return Alert(PStr<255>(TextOfToolKit(kTooLargeText)));
+    return Alert(kPictureTooLargeText);
   }
   picture.dots = std::move(*arranged);
   picture.grid = plan.grid;

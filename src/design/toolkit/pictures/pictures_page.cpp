@@ -24,9 +24,11 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/sound.h"
+#include "resources/design/toolkit.h"
 #include "shell/save_question.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/controls/look/row_colours.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/graphics/pictures/picture_scan.h"
@@ -96,7 +98,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
                           .list = kList,
                           .name = "bat_pict_name",
                           .longestName = 31,
-                          .nameOfNew = kPictureName,
+                          .nameOfNew = kNewPictureNameText,
                           .opensName = false,
                           .kind = DesignKind::kPicture}) {
     fSettings.Load();
@@ -177,11 +179,10 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     return true;
   }
   bool RenameObject(const PageObject& object, PView name, int32_t&) override {
-    return RenameTableObject(kPictureTable, kRenamePicture, object, name);
+    return RenameTableObject(kPictureTable, kRenamePictureStepText, object, name);
   }
   bool DeleteObject(const PageObject& object) override {
-    constexpr int16_t kDeleteText = 63;
-    if (!AlertDelete(GetWindow(), kToolKitTexts, kDeleteText, {PView(object.name)})) return false;
+    if (!AlertDelete(GetWindow(), kAskDeletePictureText, {PView(object.name)})) return false;
     ForgetDrawing();
     const auto id = static_cast<int16_t>(object.id);
     if (DeletePictureFromLibrary(id, object.name)) return true;
@@ -202,13 +203,12 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
 
   // Of what was drawn in a picture that has gone, or can't be stored, another one can be made.
   bool KeepDrawing() {
-    constexpr int16_t kKeepText = 64;
     const bool isThere = GetLibraryPicture(fEdited) != nullptr;
     if (isThere) return LeaveDrawing();
     PictureProperties picture;
     picture.entry = {PStr<31>(fName.View()), 0, fPicture->grid};
     int32_t id = 0;
-    if (AlertFormat(GetWindow(), kToolKitTexts, kKeepText, {PView(fName)})) {
+    if (AlertFormat(GetWindow(), kAskKeepDrawingText, {PView(fName)})) {
       if (!AddPicture(picture, PictureOfDots(fPicture->GetSeen()), id)) return false;
     }
     ForgetDrawing();
@@ -224,7 +224,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     fPicture = std::move(drawn);
     if (Editor()) Editor()->SetPicture(fPicture.get());
     ShowState();
-    ShowReason(TextOfToolKit(kWasNotStoredText));
+    ShowReason(TextOf(kNotStoredWhenLostText));
   }
 
   // Whoever can't store what he has drawn may leave without it.
@@ -294,10 +294,9 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   }
   // From the first dot on nobody else changes it.
   bool MayChange() override {
-    constexpr int16_t kBecomesDots = 68;
     if (fLock) return true;
     if (!HasRight()) return false;
-    if (AsksFirst() && !AlertFormat(GetWindow(), kToolKitTexts, kBecomesDots, {PView(fName)}))
+    if (AsksFirst() && !AlertFormat(GetWindow(), kAskDrawInPictureText, {PView(fName)}))
       return false;
     const StPseudoResFile structure(StructurePseudoResFile());
     auto lock = std::make_unique<EditLock>(kPictureType, fEdited);
@@ -416,9 +415,8 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   // The user may change what is proposed, or do without it. The picture stays as it came unless
   // its size changes.
   void TakePicture(OwnedHandle picture, PView name, CellGrid grid, bool isDots) {
-    constexpr int16_t kNoSizeText = 61;
     const std::optional<Dots> dots = DotsOfPicture(picture.get());
-    if (!dots) return SysBeep(1), ShowReason(TextOfToolKit(kNoSizeText));
+    if (!dots) return SysBeep(1), ShowReason(TextOf(kPictureTooLargeText));
     if (!IsGridPossible(dots->width, dots->height, grid)) grid = {};
     PictureProperties entry{
         {PStr<31>(name), ProposePictureId(), grid, isDots}, dots->width, dots->height};
@@ -446,14 +444,13 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
     PutClipboardData(static_cast<int32_t>(settings.size()), kPictureSettingsType, settings.data());
   }
   void PastePicture() {
-    constexpr int16_t kNameText = 58;
     if (!FinishTyping()) return;
     OwnedHandle picture(NewHandle(0));
     const OwnedHandle settings(NewHandle(0));
     if (!picture || !settings || GetClipboardData(picture.get(), kPictureType) <= 0) return;
     GetClipboardData(settings.get(), kPictureSettingsType);
     const std::string_view stored = BytesOfHandle(settings.get());
-    TakePicture(std::move(picture), TextOfToolKit(kNameText), GridOfSettings(stored),
+    TakePicture(std::move(picture), TextOf(kFromClipboardText), GridOfSettings(stored),
                 IsOfDots(stored));
   }
 
@@ -470,7 +467,7 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
       if (grid != fPicture->grid && StorePictureGrid(fEdited, grid)) LoadPicture(fEdited);
       return Refill();
     }
-    Change(kChangePicture, [&] { SetSize(settings.width, settings.height, grid); });
+    Change(kChangePictureStepText, [&] { SetSize(settings.width, settings.height, grid); });
     std::ignore = StoreDrawing();
     Refill();
   }
@@ -489,10 +486,10 @@ class PicturesPage final : public NamedObjectsPage, private PictureHost {
   }
 
   template <class Edit>
-  void Change(ToolKitChange name, const Edit& change) {
+  void Change(TextId name, const Edit& change) {
     if (!fPicture || !MayChange()) return;
     {
-      PictureEdit edit(*fPicture, NameOfToolKitChange(name).View());
+      PictureEdit edit(*fPicture, GetIndexedString(name).View());
       fPicture->DropSelection();
       change();
     }

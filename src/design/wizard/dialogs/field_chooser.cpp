@@ -8,6 +8,8 @@
 #include "design/wizard/dialogs/preview_picture.h"
 #include "design/wizard/sample_store.h"
 #include "forms/model/runtime/form_events.h"
+#include "resources/forms/records/queries.h"
+#include "resources/forms/wizard/dialogs.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
@@ -20,10 +22,6 @@ namespace {
 
 constexpr char kFields[] = "tFields", kChosen[] = "tGroups", kKind[] = "tListKind",
                kPreview[] = "vPreview", kMessage[] = "vMessage";
-
-constexpr int16_t kGroupNames = 852, kNewGroupName = 18;
-constexpr int16_t kTexts = 853, kMissingFieldsText = 2, kMissingButtonsText = 3,
-                  kNameMissingText = 4, kNameTakenText = 5;
 
 // As they stand in the structure, since forms take them over in this order.
 constexpr uint16_t kFieldsOfForms = kWithoutSubtables | kWithoutBlobs;
@@ -45,10 +43,10 @@ ADialFieldSelect::ADialFieldSelect(const char* formName, TableDefinition table)
 }
 
 void ADialFieldSelect::BeforeOpen() {
-  constexpr int16_t kKindNames = 868, kKinds = 3;
+  constexpr int16_t kKinds = 3;
   NameChoice kinds;
   for (int16_t kind = 1; kind <= kKinds; ++kind)
-    kinds.Add(GetIndexedString(kKindNames, kind), kind);
+    kinds.Add(GetIndexedString(kFieldScopeTexts[kind]), kind);
   kinds.Select(static_cast<int32_t>(fListKind));
   ShowChoice(Context(), kKind, std::move(kinds));
   BuildTableFieldList(fTable, fListKind, kFieldsOfForms, *fFields);
@@ -140,7 +138,7 @@ void ADialFieldSelect::AddAll() {
 }
 
 void ADialFieldSelect::AddGroup() {
-  AppendFieldGroup(*fChosen, GetIndexedString(kGroupNames, kNewGroupName));
+  AppendFieldGroup(*fChosen, GetIndexedString(kGroupOfFieldsText));
   ShowChosen();
   GotoDialogObject(Context(), kChosen);
   EditDialogListItem(Context(), kChosen);
@@ -238,9 +236,9 @@ void ADialFieldSelect::UpdatePreview() {
   const auto count = static_cast<int32_t>(built.missing.size());
   PStr<255> message;
   if (count > 0)
-    message = FormatIndexedString(kTexts, kMissingFieldsText, {count});
+    message = FormatIndexedString(kFieldsWithoutRoomText, {count});
   else if (built.missingButtons > 0)
-    message = FormatIndexedString(kTexts, kMissingButtonsText, {int32_t{built.missingButtons}});
+    message = FormatIndexedString(kButtonsWithoutRoomText, {int32_t{built.missingButtons}});
   SetDialogTextVariable(Context(), kMessage, message);
 }
 
@@ -277,11 +275,11 @@ void ShowFaultOf(DialogContext& dialog, PView variable, PView fault) {
 }
 
 PStr<255> FaultOfTemplateName(FormKind kind, PView name) {
-  if (name.empty()) return GetIndexedString(kTexts, kNameMissingText);
+  if (name.empty()) return GetIndexedString(kTemplateNameMissingText);
   const std::vector<SampleName> known = ListSamples(kind);
   const bool isTaken = std::ranges::any_of(
       known, [name](const SampleName& sample) { return AreTextsEqual(PView(sample.name), name); });
-  return isTaken ? GetIndexedString(kTexts, kNameTakenText) : PStr<255>();
+  return isTaken ? GetIndexedString(kTemplateNameTakenText) : PStr<255>();
 }
 
 }  // namespace zv

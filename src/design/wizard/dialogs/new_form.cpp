@@ -19,6 +19,7 @@
 #include "net/link/kept_work.h"
 #include "net/link/unsaved_work.h"
 #include "net/protocol/resource_types.h"
+#include "resources/forms/wizard/dialogs.h"
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
@@ -99,12 +100,12 @@ ChosenForm ADialNewForm::Chosen() {
 // --- What it shows ---
 
 void ADialNewForm::BeforeOpen() {
-  constexpr int16_t kTexts = 853, kFirstKindName = 21, kKinds = 4;
+  constexpr int16_t kKinds = 4;
   ADialFieldSelect::BeforeOpen();
   ShowTables();
   NameChoice kinds;
   for (int16_t kind = 0; kind < kKinds; ++kind)
-    kinds.Add(GetIndexedString(kTexts, static_cast<int16_t>(kFirstKindName + kind)), kind);
+    kinds.Add(GetIndexedString(kFirstFormKindText + kind), kind);
   kinds.Select(static_cast<int32_t>(gLastKind));
   ShowChoice(Context(), kKind, std::move(kinds));
   ShowTemplates();
@@ -199,8 +200,7 @@ int32_t ADialNewForm::HandleHit(DialogHit& hit) {
 }
 
 void ADialNewForm::DeleteTemplate() {
-  constexpr int16_t kTexts = 853, kDeleteText = 1;
-  if (AlertDelete(nullptr, kTexts, kDeleteText, {PView(fSample.name)}) &&
+  if (AlertDelete(nullptr, kAskDeleteTemplateText, {PView(fSample.name)}) &&
       DeleteSample(fSample.kind, fSample.id))
     LoadTemplate(0);
 }

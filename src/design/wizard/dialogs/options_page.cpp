@@ -7,6 +7,7 @@
 
 #include "design/wizard/dialogs/wizard_page.h"
 #include "design/wizard/page_builder.h"
+#include "resources/forms/wizard/dialogs.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/printing/print_record.h"
@@ -18,8 +19,6 @@ constexpr char kStyle[] = "tDecorators", kScreen[] = "tScreenSize", kWidth[] = "
                kHeight[] = "vHeight", kPicture[] = "tImage", kWithPictureBox[] = "bWithPict",
                kMenuBar[] = "vMenuPopup", kPaper[] = "vPrintOptio", kAdjusts[] = "bAdjustSize",
                kLimits[] = "bMaxWidth", kIsStrict[] = "bStrictWidth", kNoLabels[] = "dNoLabel";
-
-constexpr int16_t kTexts = 853, kNoMenuBar = 6, kUpright = 7, kLandscape = 8, kUsualWindow = 15;
 
 // Which kinds of forms have it on their page.
 enum Kinds : uint8_t { kEntries = 1, kLists = 2, kPages = 4, kPaperLists = 8 };
@@ -113,9 +112,8 @@ class OptionsPage final : public WizardPage {
   LayoutOption FixedSize() const { return fKind == kPaperLists ? kStrictWidth : kKeepsSize; }
 
   void ShowStyles() {
-    constexpr int16_t kNames = 860;
     NameChoice styles;
-    for (int16_t i = 1; i <= kLastStyle; ++i) styles.Add(GetIndexedString(kNames, i), i);
+    for (int16_t i = 1; i <= kLastStyle; ++i) styles.Add(GetIndexedString(kFormStyleTexts[i]), i);
     styles.Select(Recipe().decorator);
     ShowChoice(fWizard.Dialog(), kStyle, std::move(styles));
   }
@@ -131,7 +129,7 @@ class OptionsPage final : public WizardPage {
 
   void ShowScreens() {
     NameChoice screens;
-    screens.Add(GetIndexedString(kTexts, kUsualWindow), 0);
+    screens.Add(GetIndexedString(kMainWindowText), 0);
     for (const FormSize& screen : kScreens)
       screens.Add(std::to_string(screen.width) + " x " + std::to_string(screen.height), 0);
     ShowChoice(fWizard.Dialog(), kScreen, std::move(screens));
@@ -179,7 +177,7 @@ class OptionsPage final : public WizardPage {
   void ShowMenuBars() {
     if (fKind != kEntries) return;
     NameChoice bars;
-    bars.Add(GetIndexedString(kTexts, kNoMenuBar), 0);
+    bars.Add(GetIndexedString(kNoMenuBarText), 0);
     bars.Add("-", 0);
     FillMenuBarNameArray(bars, static_cast<int16_t>(std::abs(Recipe().menuBar)));
     if (Recipe().menuBar == 0) bars.Select(1);
@@ -213,8 +211,7 @@ class OptionsPage final : public WizardPage {
       if (std::abs(std::min(width, height) - known.width) <= kTolerance &&
           std::abs(std::max(width, height) - known.height) <= kTolerance)
         name = known.name;
-    const int16_t direction = width <= height ? kUpright : kLandscape;
-    return name + ", " + std::string(GetIndexedString(kTexts, direction).View());
+    return name + ", " + TextOf(width <= height ? kUprightText : kLandscapeText);
   }
   void SetUpPage() {
     const auto record = ReadPaper();

@@ -10,6 +10,7 @@
 #include "forms/model/runtime/form_events.h"
 #include "lang/values/array_value.h"
 #include "platform/draw/fonts.h"
+#include "resources/forms/wizard/dialogs.h"
 #include "toolbox/controls/basic/choosers.h"
 #include "toolbox/controls/menus/grid_menu.h"
 #include "toolbox/core/array_kinds.h"
@@ -24,7 +25,6 @@ constexpr char kKinds[] = "tStyleType", kFont[] = "arFont402", kSize[] = "arSize
                kSheet[] = "arStyles401", kAlignment[] = "tAlignment", kSample[] = "vStylePrevi",
                kTextColour[] = "vFgCol202", kGroundColour[] = "vBkCol201", kIsClear[] = "bBackNone",
                kPlainFace[] = "cbFace404";
-constexpr int16_t kTexts = 853, kNoStyle = 9, kAutomaticColour = 10, kFirstAlignment = 11;
 
 constexpr struct {
   const char* variable;
@@ -61,7 +61,7 @@ class ColourArea final : public VPlugIn {
       : VPlugIn(place, dialog) {
     CreateCommand(command, VStr<1>());
     auto choices = std::make_shared<VArrayString>();
-    choices->AppendString(VText(PView(GetIndexedString(kTexts, kAutomaticColour))));
+    choices->AppendString(VText(PView(GetIndexedString(kAutomaticColourText))));
     GetCommand(command)->SetChoices(choices);
     const VRect whole(0, 0, place.rect.right - place.rect.left, place.rect.bottom - place.rect.top);
     new VColorChooser(this, command, &whole);
@@ -83,12 +83,12 @@ class StylePage final : public WizardPage {
     ShowChoice(fWizard.Dialog(), kKinds, std::move(kinds));
 
     NameChoice sheets, alignments;
-    sheets.Add(GetIndexedString(kTexts, kNoStyle), 0);
+    sheets.Add(GetIndexedString(kNoTextStyleText), 0);
     for (const StyleSheetName& sheet : ListStyleSheets()) sheets.Add(sheet.name, sheet.id);
     fSheets = sheets.numbers;
     ShowChoice(fWizard.Dialog(), kSheet, std::move(sheets));
     for (int16_t i = 0; i < std::ssize(kAlignments); ++i)
-      alignments.Add(GetIndexedString(kTexts, static_cast<int16_t>(kFirstAlignment + i)), i);
+      alignments.Add(GetIndexedString(kFirstAlignmentText + i), i);
     ShowChoice(fWizard.Dialog(), kAlignment, std::move(alignments));
     for (const auto& one : kObjectChoices) {
       NameChoice choice;

@@ -8,6 +8,7 @@
 #include "design/wizard/sample_store.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_events.h"
+#include "resources/forms/wizard/dialogs.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/views/lists/list_rows.h"
 
@@ -128,8 +129,7 @@ class SubformPage final : public WizardPage {
 
   // "List", or "List 2" if the table has one.
   static PStr<31> FreeListName(TableDefinition table) {
-    constexpr int16_t kNames = 852, kListName = 48;
-    const PStr<31> name = GetIndexedString(kNames, kListName);
+    const PStr<31> name = GetIndexedString(kRelatedListNameText);
     PStr<31> free = name;
     for (int number = 2; FindTableFormByName(table, free) != 0; ++number)
       free = std::string(name.View()) + " " + std::to_string(number);

@@ -7,6 +7,7 @@
 #include "platform/base/bytes.h"
 #include "platform/base/text_memory.h"
 #include "platform/files/resources.h"
+#include "resources/forms/wizard/dialogs.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -44,9 +45,8 @@ NewObjects MakeSample(FormMaker& maker, int16_t element) {
     objects.push_back(std::move(label));
     objects.push_back(std::move(value));
   } else if (element < kTitleElement && element >= kGroupBoxElement) {
-    constexpr int16_t kTexts = 852, kGroupName = 18;
     auto box = std::make_unique<GroupBoxObj>();
-    box->text = GetIndexedString(kTexts, kGroupName).View();
+    box->text = GetIndexedString(kGroupOfFieldsText).View();
     ApplyStyleElement(*box, style);
     box->bounds = {0, 0, kBoxHeight, kBoxWidth};
     objects.push_back(std::move(box));

@@ -5,6 +5,7 @@
 #include "design/wizard/dialogs/accept_form.h"
 #include "design/wizard/dialogs/wizard_page.h"
 #include "forms/model/runtime/form_events.h"
+#include "resources/forms/wizard/dialogs.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/string.h"
 
@@ -50,7 +51,6 @@ void ADialFormWizard::InitObjects() {
 }
 
 void ADialFormWizard::ShowTabs() {
-  constexpr int16_t kNames = 854;
   const int16_t pages[] = {kFieldsPage, LayoutPageOf(fSample.kind), kButtonsPage, kRelatedPage,
                            kTextsPage};
   NameChoice tabs;
@@ -58,7 +58,7 @@ void ADialFormWizard::ShowTabs() {
     const bool isThere =
         pages[i] == kFieldsPage ||
         std::ranges::any_of(fPages, [&](const auto& page) { return page->number == pages[i]; });
-    if (isThere) tabs.Add(GetIndexedString(kNames, static_cast<int16_t>(i + 1)), pages[i]);
+    if (isThere) tabs.Add(GetIndexedString(kWizardPageTexts[i + 1]), pages[i]);
   }
   fTabs = tabs.numbers;
   tabs.Select(1);

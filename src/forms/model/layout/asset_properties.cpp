@@ -75,7 +75,7 @@ constexpr ObjectProperty kTip = {
       HelpTipRef& tip = dynamic_cast<EditableObject&>(object).helpTip;
       const PropertyFault fault = Find(Tips, value, 0, tip.tip);
       if (fault != PropertyFault::kNone) return fault;
-      const TextReference text = GetHelpTipStringRef(tip.tip);
+      const TextId text = GetHelpTipStringRef(tip.tip);
       tip.stringList = text.list;
       tip.stringItem = text.item;
       return fault;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "forms/model/layout/object_properties.h"
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -80,8 +81,8 @@ int16_t KindOfObject(const LayoutObject& object) {
 }
 
 PStr<255> NameOfKind(int16_t kind) {
-  constexpr int16_t kNames = 182, kLastName = 38;
-  return GetIndexedString(kNames, std::min(kind, kLastName));
+  constexpr int16_t kLastName = 38;
+  return GetIndexedString(kObjectKindTexts[std::min(kind, kLastName)]);
 }
 
 PView UsualFormatOf(DisplayType type) {

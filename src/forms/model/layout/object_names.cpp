@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "resources/design/form_editor.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -13,15 +14,22 @@ constexpr size_t kLongestName = 31;
 struct KindWord {
   FormObjectKind kind;
   int16_t counter;
-  int16_t item;
+  TextId text;
 };
-constexpr int16_t kWords = 803;
 constexpr KindWord kKindWords[] = {
-    {kFieldObject, 1, 33},     {kRectangleObject, 2, 34}, {kRoundRectObject, 3, 42},
-    {kOvalObject, 4, 41},      {kTextObject, 5, 35},      {kLineObject, 6, 36},
-    {kActiveObject, 9, 37},    {kPictureObject, 10, 38},  {kLibraryPictureObject, 10, 38},
-    {kSubformObject, 11, 39},  {kGroupObject, 18, 43},    {kMatrixObject, 19, 40},
-    {kGroupBoxObject, 20, 44},
+    {kFieldObject, 1, kFieldWordText},
+    {kRectangleObject, 2, kRectangleWordText},
+    {kRoundRectObject, 3, kRoundRectangleWordText},
+    {kOvalObject, 4, kOvalWordText},
+    {kTextObject, 5, kTextWordText},
+    {kLineObject, 6, kLineWordText},
+    {kActiveObject, 9, kVariableWordText},
+    {kPictureObject, 10, kPictureWordText},
+    {kLibraryPictureObject, 10, kPictureWordText},
+    {kSubformObject, 11, kSubformWordText},
+    {kGroupObject, 18, kGroupWordText},
+    {kMatrixObject, 19, kMatrixWordText},
+    {kGroupBoxObject, 20, kGroupBoxWordText},
 };
 
 std::string_view WithoutNumber(std::string_view name) {
@@ -48,7 +56,7 @@ void AssignKindDefaultName(LayoutObject& object, NameCounters& counters) {
   const auto word = std::ranges::find(kKindWords, object.GetRecordKind(), &KindWord::kind);
   const bool isKnown = word != std::end(kKindWords);
   const int32_t number = ++counters[isKnown ? word->counter : 0];
-  const std::string text = isKnown ? std::string(GetIndexedString(kWords, word->item).View()) : "";
+  const std::string text = isKnown ? TextOf(word->text) : "";
   object.name = text.substr(0, kLongestName) + std::to_string(number);
 }
 

@@ -9,6 +9,7 @@
 #include "forms/model/runtime/typed_values.h"
 #include "lang/values/value_kinds.h"
 #include "platform/base/numbers.h"
+#include "resources/forms/entry.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/indexed_strings.h"
@@ -19,10 +20,6 @@
 
 namespace zv {
 namespace {
-
-constexpr EntryMessage kNotAllowed{122, 1}, kTooLarge{122, 2}, kTooSmall{122, 3}, kTooLate{122, 4},
-    kTooEarly{122, 5}, kTextCut{122, 6}, kNoInteger{80, 3}, kNoLongint{80, 4}, kNoNumber{80, 5},
-    kInvalidDate{14, 7}, kInvalidTime{132, 2};
 
 constexpr int32_t kMessageDate = 4, kMessageTime = 1;
 
@@ -95,32 +92,32 @@ bool IsWithin(double number, double smallest, double largest) {
 
 bool ConvertNumber(PView text, TypedValue& value, const DisplayAttributes* limits,
                    EntryMessages messages) {
-  const auto refuse = [&](EntryMessage message) {
+  const auto refuse = [&](TextId message) {
     return messages == EntryMessages::kShown && RefuseEntry(message);
   };
   const std::optional<double> typed = ReadTypedNumber(text);
-  if (!typed) return refuse(kNoNumber);
+  if (!typed) return refuse(kIsNoNumberText);
   const double number = *typed;
   switch (value.type) {
     case kZvInteger:
-      if (!IsWithin(number, INT16_MIN, INT16_MAX)) return refuse(kNoInteger);
+      if (!IsWithin(number, INT16_MIN, INT16_MAX)) return refuse(kIsNoIntegerText);
       if (!CheckRealEntry(number, limits)) return false;
       value.integer = static_cast<int16_t>(std::nearbyint(number));
       return true;
     case kZvLongint:
-      if (!IsWithin(number, INT32_MIN, INT32_MAX)) return refuse(kNoLongint);
+      if (!IsWithin(number, INT32_MIN, INT32_MAX)) return refuse(kIsNoLongintText);
       if (!CheckRealEntry(number, limits)) return false;
       value.longint = static_cast<int32_t>(std::nearbyint(number));
       return true;
     case kZvInteger64: {
       const std::optional<int64_t> whole = ReadTypedInteger64(text);
-      if (!whole) return refuse(kNoNumber);
+      if (!whole) return refuse(kIsNoNumberText);
       if (!CheckRealEntry(number, limits)) return false;
       value.integer64 = *whole;
       return true;
     }
     default:
-      if (!std::isfinite(number)) return refuse(kNoNumber);
+      if (!std::isfinite(number)) return refuse(kIsNoNumberText);
       if (!CheckRealEntry(number, limits)) return false;
       value.real = number;
       return true;
@@ -155,8 +152,8 @@ std::string GetTypedCharacters(VFormObject& object, uint8_t type) {
                 : std::string();
 }
 
-bool RefuseEntry(EntryMessage message, PView inserted) {
-  PStr<255> text = GetIndexedString(message.list, message.item);
+bool RefuseEntry(TextId message, PView inserted) {
+  PStr<255> text = GetIndexedString(message);
   if (const size_t place = text.View().find('^'); place != PView::npos)
     text = std::string(text.View()).replace(place, 1, inserted);
   Alert(text);
@@ -166,11 +163,11 @@ bool RefuseEntry(EntryMessage message, PView inserted) {
 bool CheckRealEntry(double number, const DisplayAttributes* limits) {
   if (!limits) return true;
   const auto parse = [](PView text) { return ParseReal(text); };
-  if (!ObeysLists(*limits, Holds(number, parse))) return RefuseEntry(kNotAllowed);
+  if (!ObeysLists(*limits, Holds(number, parse))) return RefuseEntry(kValueNotAllowedText);
   if (limits->maximum.type == EntryLimit::kReal && number > limits->maximum.number)
-    return RefuseEntry(kTooLarge, RealText(limits->maximum.number));
+    return RefuseEntry(kValueTooLargeText, RealText(limits->maximum.number));
   if (limits->minimum.type == EntryLimit::kReal && number < limits->minimum.number)
-    return RefuseEntry(kTooSmall, RealText(limits->minimum.number));
+    return RefuseEntry(kValueTooSmallText, RealText(limits->minimum.number));
   return true;
 }
 
@@ -178,27 +175,27 @@ bool CheckDateEntry(const DateRecord& date, const DisplayAttributes* limits) {
   if (!limits) return true;
   const int32_t day = DayNumber(date);
   const auto parse = [](PView text) { return DayNumber(ParseDate(text)); };
-  if (!ObeysLists(*limits, Holds(day, parse))) return RefuseEntry(kNotAllowed);
+  if (!ObeysLists(*limits, Holds(day, parse))) return RefuseEntry(kValueNotAllowedText);
   if (limits->maximum.type == EntryLimit::kDate && day > DayNumber(limits->maximum.date))
-    return RefuseEntry(kTooLate, DateText(limits->maximum.date));
+    return RefuseEntry(kDateTooLateText, DateText(limits->maximum.date));
   if (limits->minimum.type == EntryLimit::kDate && day < DayNumber(limits->minimum.date))
-    return RefuseEntry(kTooEarly, DateText(limits->minimum.date));
+    return RefuseEntry(kDateTooEarlyText, DateText(limits->minimum.date));
   return true;
 }
 
 bool CheckTimeEntry(int32_t seconds, const DisplayAttributes* limits) {
   if (!limits) return true;
-  if (!ObeysLists(*limits, Holds(seconds, TimeFromText))) return RefuseEntry(kNotAllowed);
+  if (!ObeysLists(*limits, Holds(seconds, TimeFromText))) return RefuseEntry(kValueNotAllowedText);
   if (limits->maximum.type == EntryLimit::kTime && seconds > rinttol(limits->maximum.number))
-    return RefuseEntry(kTooLarge, TimeText(limits->maximum.number));
+    return RefuseEntry(kValueTooLargeText, TimeText(limits->maximum.number));
   if (limits->minimum.type == EntryLimit::kTime && seconds < rinttol(limits->minimum.number))
-    return RefuseEntry(kTooSmall, TimeText(limits->minimum.number));
+    return RefuseEntry(kValueTooSmallText, TimeText(limits->minimum.number));
   return true;
 }
 
 bool CheckTextEntry(PView text, const DisplayAttributes* limits) {
   const auto isSame = [text](PView item) { return AreTextsEqual(item, text); };
-  return !limits || ObeysLists(*limits, isSame) || RefuseEntry(kNotAllowed);
+  return !limits || ObeysLists(*limits, isSame) || RefuseEntry(kValueNotAllowedText);
 }
 
 bool ConvertEntryToValue(std::string_view text, TypedValue& value, const DisplayAttributes* limits,
@@ -218,7 +215,8 @@ bool ConvertEntryToValue(std::string_view text, TypedValue& value, const Display
     case kZvText:
     case kZvUndefined: {
       if (isShown && text.size() <= kCheckedLength && !CheckTextEntry(line, limits)) return false;
-      if (isShown && text.size() > kTextLength) RefuseEntry(kTextCut, std::to_string(kTextLength));
+      if (isShown && text.size() > kTextLength)
+        RefuseEntry(kTextWasCutText, std::to_string(kTextLength));
       ClearValue(value);
       value.type = kZvText;
       value.text = NewText(text.substr(0, kTextLength));
@@ -230,21 +228,21 @@ bool ConvertEntryToValue(std::string_view text, TypedValue& value, const Display
     case kZvInteger64: return ConvertNumber(line, value, limits, messages);
     case kZvDate: {
       const std::optional<DateRecord> date = ReadTypedDate(line, value.date);
-      if (!date) return isShown && RefuseEntry(kInvalidDate, ExampleOfDate());
+      if (!date) return isShown && RefuseEntry(kIsNoDateText, ExampleOfDate());
       if (isShown && !CheckDateEntry(*date, limits)) return false;
       value.date = *date;
       return true;
     }
     case kZvTime: {
       const std::optional<int32_t> seconds = ReadTypedTime(line);
-      if (!seconds) return isShown && RefuseEntry(kInvalidTime);
+      if (!seconds) return isShown && RefuseEntry(kIsNoTimeText);
       if (isShown && !CheckTimeEntry(*seconds, limits)) return false;
       value.time = *seconds;
       return true;
     }
     case kZvBoolean: {
       const std::optional<bool> answer = ReadTypedBoolean(line);
-      if (!answer) return isShown && RefuseEntry(kNotAllowed);
+      if (!answer) return isShown && RefuseEntry(kValueNotAllowedText);
       value.boolean = *answer;
       return true;
     }

@@ -6,6 +6,7 @@
 
 #include "lang/values/value_ops.h"
 #include "toolbox/core/display_attributes.h"
+#include "toolbox/core/text_id.h"
 
 namespace zv {
 
@@ -27,12 +28,8 @@ enum class EntryMessages : bool { kNone, kShown };
 bool ConvertEntryToValue(std::string_view text, TypedValue& value, const DisplayAttributes* limits,
                          EntryMessages messages);
 
-// Shows an item of a 'STR#' list with the text in place of its "^". Answers false, for those who
-// refuse.
-struct EntryMessage {
-  int16_t list, item;
-};
-bool RefuseEntry(EntryMessage message, PView inserted = {});
+// Shows the message with the text in place of its "^". Answers false, for those who refuse.
+bool RefuseEntry(TextId message, PView inserted = {});
 
 // Each tells the user what is wrong. No limits: everything is right.
 bool CheckRealEntry(double number, const DisplayAttributes* limits);

@@ -1,6 +1,7 @@
 #include "forms/model/runtime/form_events.h"
 
 #include "forms/model/records/form_record.h"
+#include "resources/lang/debug_log.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 
@@ -33,9 +34,6 @@ bool& FormEventPassesOn() {
   return *passesOn;
 }
 
-std::string NameOfFormEvent(int32_t event) {
-  constexpr int16_t kEventNames = 483;
-  return std::string(GetIndexedString(kEventNames, static_cast<int16_t>(event + 1)).View());
-}
+std::string NameOfFormEvent(int32_t event) { return TextOf(kEventNameTexts[event + 1]); }
 
 }  // namespace zv

@@ -11,6 +11,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/forms/entry.h"
 #include "shell/app_window.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
@@ -62,11 +63,10 @@ void DrawModes(int16_t current) {
 
 // None: the same one, or the window was closed.
 std::optional<int16_t> ChooseTransferMode(int16_t current) {
-  constexpr int16_t kTitles = 15, kTitle = 4;
   constexpr int32_t kPause = 10;
   const Rect place{100, 60, 100 + 2 * kCellHeight, 60 + kColumns * kCellWidth};
   constexpr int16_t kMovableDialogType = 5;
-  const PStr<255> title = GetIndexedString(kTitles, kTitle);
+  const PStr<255> title = GetIndexedString(kPictureMixtureText);
   const WindowRef window = CreateAppWindow({.content = place,
                                             .title = title,
                                             .type = kMovableDialogType,

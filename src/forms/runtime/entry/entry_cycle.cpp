@@ -16,7 +16,8 @@
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "net/link/user_host.h"
-#include "toolbox/core/indexed_strings.h"
+#include "resources/forms/entry.h"
+#include "resources/lang/errors.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/screen/window_help.h"
 #include "users/access/access_tests.h"
@@ -39,18 +40,17 @@ FormReference ChooseForm(saisierec& entry) {
 
 // False: the user has been told why not.
 bool LoadEntryForm(saisierec& entry) {
-  constexpr int16_t kEntryTexts = 160, kNoForm = 1, kErrorTexts = 91, kFormNotLoaded = 14;
   const FormReference form = ChooseForm(entry);
   entry.formIndex = FormReferenceIndex(form);
   const bool showsRecord = !entry.IsListForm() && !entry.IsQueryByForm();
   if (entry.formIndex == 0) {
-    Alert(GetIndexedString(kEntryTexts, kNoForm));
+    Alert(kTableHasNoFormText);
   } else if (!gUserHost.BelongsToGroup(form.table.Form(entry.formIndex).accessGroup)) {
     ShowNoAccessAlert();
   } else if (showsRecord && !MayAccessRecords(entry.tableNumber, RecordAccess::kLoad)) {
     ReportDatabaseError(kRecordNotRead, kAccessRefusedError, entry.tableNumber, entry.recordNumber);
   } else if (!entry.LoadForm(form, true)) {
-    Alert(GetIndexedString(kErrorTexts, kFormNotLoaded));
+    Alert(kFormNotLoadedText);
   } else {
     return true;
   }

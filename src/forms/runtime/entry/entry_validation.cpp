@@ -11,6 +11,7 @@
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/runtime/entry/browser_host.h"
+#include "resources/forms/entry.h"
 #include "toolbox/controls/spelling/spelling.h"
 #include "toolbox/core/settings.h"
 
@@ -31,9 +32,8 @@ bool CheckUniqueField(VFormObject& object, const TypedValue& value) {
   const TableState* state = StateOfTable(table);
   if (found < 0 || (state && found == state->record)) return true;
 
-  constexpr EntryMessage kDuplicate{24, 4};
   if (info.buffer) info.buffer->changedForForms.reset(info.field);
-  return RefuseEntry(kDuplicate, field.name);
+  return RefuseEntry(kValueIsNotUniqueText, field.name);
 }
 
 TypedValue AlphaOf(std::string_view text) {

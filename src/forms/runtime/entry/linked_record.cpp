@@ -8,6 +8,7 @@
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_loop.h"
 #include "forms/runtime/entry/entry_validation.h"
+#include "resources/forms/entry.h"
 #include "shell/dialogs.h"
 
 namespace zv {
@@ -81,8 +82,7 @@ bool CreateLinkedRecord(VFormObject& object) {
   if (!isNeeded || HasRecord(field, isAutomatic, value)) return true;
 
   if (!MayAccessRecords(related.table, RecordAccess::kCreate)) {
-    constexpr EntryMessage kNoNewRecords{160, 2};
-    RefuseEntry(kNoNewRecords);
+    RefuseEntry(kNoSuchRecordText);
     object.SetEditText(VText());
     return CommitEntryText(object, EntryMessages::kNone);
   }

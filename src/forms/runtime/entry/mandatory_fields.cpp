@@ -5,6 +5,7 @@
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/values/value_ops.h"
+#include "resources/forms/entry.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
@@ -29,20 +30,16 @@ bool RecordFieldIsEmpty(TableDefinition definition, RecordBuffer* buffer, int16_
   }
 }
 
-enum TablePart : int16_t { kOtherTable = 3, kTableInBrackets = 4 };
-
 // Answers true, for those who look for what is missing.
-bool ReportMissing(PView field, TablePart kind, PView table) {
-  constexpr int16_t kTexts = 146, kBeforeField = 1, kBehindField = 2, kEnd = 5;
-  const auto part = [](int16_t item) { return std::string(GetIndexedString(kTexts, item).View()); };
+bool ReportMissing(PView field, TextId kind, PView table) {
   const std::string name =
-      kind == kTableInBrackets ? "[" + std::string(table) + "]" : std::string(table);
-  Alert(PStr<255>(part(kBeforeField).append(field) + part(kBehindField) + part(kind) + name +
-                  part(kEnd)));
+      kind == kTheTableText ? "[" + std::string(table) + "]" : std::string(table);
+  Alert(PStr<255>(TextOf(kTheFieldText).append(field) + TextOf(kOfTableText) + TextOf(kind) + name +
+                  TextOf(kMustNotBeEmptyText)));
   return true;
 }
 
-bool CheckMandatoryFields(TableDefinition definition, RecordBuffer* buffer, TablePart kind,
+bool CheckMandatoryFields(TableDefinition definition, RecordBuffer* buffer, TextId kind,
                           PView table) {
   for (int16_t n = 1; n <= definition->fieldCount; ++n) {
     const FieldRecord& field = definition.Field(n);
@@ -50,7 +47,8 @@ bool CheckMandatoryFields(TableDefinition definition, RecordBuffer* buffer, Tabl
       const Subrecords* subrecords = GetSubrecordOfField(definition, buffer, n);
       if (!subrecords) continue;
       for (const auto& subrecord : subrecords->all) {
-        if (CheckMandatoryFields(definition.Subtable(n), subrecord.get(), kOtherTable, field.name))
+        if (CheckMandatoryFields(definition.Subtable(n), subrecord.get(), kTheSubtableText,
+                                 field.name))
           return true;
       }
     } else if (field.attributes & kFieldMandatory && RecordFieldIsEmpty(definition, buffer, n)) {
@@ -72,7 +70,7 @@ bool CheckMandatoryObject(VFormObject& object) {
   const bool isMandatory = (record->entry && record->entry->isMandatory) ||
                            (isChanged && definition.Field(field).attributes & kFieldMandatory);
   return isMandatory && RecordFieldIsEmpty(definition, buffer, field) &&
-         ReportMissing(definition.Field(field).name, kTableInBrackets, GetTableName(table));
+         ReportMissing(definition.Field(field).name, kTheTableText, GetTableName(table));
 }
 
 bool CheckMandatoryFormObjects(saisierec& entry) {
@@ -88,7 +86,7 @@ bool EntryRecord::CheckMandatory() {
   RecordBuffer* buffer = fEntry.GetRecordBuffer();
   if (!buffer || fEntry.purpose != EntryPurpose::kRecord) return false;
   const EntryNesting alertIsUp(fEntry);
-  return CheckMandatoryFields(fEntry.GetTable(), buffer, kTableInBrackets,
+  return CheckMandatoryFields(fEntry.GetTable(), buffer, kTheTableText,
                               GetTableName(fEntry.tableNumber)) ||
          CheckMandatoryFormObjects(fEntry);
 }

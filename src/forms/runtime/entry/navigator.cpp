@@ -16,6 +16,7 @@
 #include "platform/draw/fonts.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/forms/user/palette.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -201,7 +202,8 @@ std::unique_ptr<ANavigator> ANavigator::CreateNavigator(saisierec& entry) {
 
 void ANavigator::AddTextButtons() {
   constexpr int16_t kLeft = 10, kFirst = 10, kSecond = 40, kMargins = 20;
-  const PStr<255> query = GetIndexedString(151, 1), cancel = GetIndexedString(32, 2);
+  const PStr<255> query = GetIndexedString(kStartSearchText),
+                  cancel = GetIndexedString(kCancelSearchText);
   const FontSaver font;
   UseNavigatorFont(kFaceBold);
   const auto width =

@@ -17,6 +17,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/toolbox/system.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/indexed_strings.h"
@@ -231,11 +232,10 @@ void ObjectDropTarget::Drop(DataDrag& drag, Point mouse) {
 }
 
 void ObjectDropTarget::TakeFile(const ImageFile& image) {
-  constexpr int16_t kTexts = 9006, kNoPicture = 2;
   if (!image.target) return;
   const OwnedValue picture = PictureValueOf(ImportPictureFromFile(image.file));
   if (picture.bytes.data) return EnterValue(fEntry, *image.target.get(), picture);
-  VText message(GetIndexedString(kTexts, kNoPicture).View());
+  VText message(GetIndexedString(kNoPictureThereText).View());
   message.SubstituteArgs({PView(image.file.name)});
   PStr<255> text;
   message.ToPString(text);

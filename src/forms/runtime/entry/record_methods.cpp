@@ -12,9 +12,9 @@
 #include "lang/interp/run/method_runner.h"
 #include "net/link/process_status.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/forms/entry.h"
 #include "shell/progress.h"
 #include "shell/save_question.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -116,9 +116,8 @@ void EntryRecord::FollowMethods() {
 }
 
 void EntryRecord::TellThatItIsGone() const {
-  constexpr int16_t kEntryTexts = 160, kRecordIsGone = 6;
   const TableState* state = StateOfTable(fEntry.tableNumber);
-  if (fIsTaken && state && !state->isLoaded) Alert(GetIndexedString(kEntryTexts, kRecordIsGone));
+  if (fIsTaken && state && !state->isLoaded) Alert(kRecordIsNotLoadedText);
 }
 
 }  // namespace zv

@@ -9,6 +9,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_host.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/forms/entry.h"
 #include "shell/clipboard_window.h"
 #include "shell/design_host.h"
 #include "shell/preferences/preferences_dialog.h"
@@ -28,9 +29,8 @@ bool Accept(saisierec& entry, StandardAction reason) {
 }
 
 bool DeleteRecord(saisierec& entry) {
-  constexpr int16_t kQuestions = 27, kDeleteThisRecord = 11;
   const EntryNesting alertIsUp(entry);
-  if (!AlertDeleteRecords(entry.GetEntryWindow(), kQuestions, kDeleteThisRecord, {})) return false;
+  if (!AlertDeleteRecords(entry.GetEntryWindow(), kAskDeleteRecordText)) return false;
   entry.EndEntryBy(kDeleteRecordAction);
   return true;
 }

@@ -15,12 +15,12 @@
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "resources/forms/entry.h"
+#include "resources/forms/lists.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kListTexts = 27, kAskToDeleteSeveral = 10, kAskToDeleteOne = 11;
 
 // A message deactivates the window, which ends the entry of a row unless something is under way.
 std::optional<EntryNesting> MessagesMayCome(VFormContext& list) {
@@ -252,11 +252,10 @@ bool VFormListContext::DeleteHighlighted(bool ask) {
   const bool dropsAdded = fAddedRecord.IsKnown() && IsRowHighlighted(fEnteredRow) &&
                           MayAccessRecords(records->OwnerTable(), RecordAccess::kDelete);
   if (!dropsAdded && !EndRowEntry(true)) return false;
-  const int16_t question = count == 1 ? kAskToDeleteOne : kAskToDeleteSeveral;
+  const TextId question = count == 1 ? kAskDeleteRecordText : kAskDeleteRecordsText;
   {
     const auto nesting = MessagesMayCome(*this);
-    if (ask && !AlertDeleteRecords(FindFormWindowRef(*this), kListTexts, question, {count}))
-      return false;
+    if (ask && !AlertDeleteRecords(FindFormWindowRef(*this), question, {count})) return false;
   }
   if (!EndRowEntry(false) || !StartOwnTransaction() || !DeleteRecords(record)) return false;
   AfterDelete();

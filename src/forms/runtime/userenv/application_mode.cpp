@@ -5,6 +5,7 @@
 #include "forms/runtime/userenv/custom_menus.h"
 #include "forms/runtime/userenv/user_window.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "resources/forms/user/user_environment.h"
 #include "shell/app_window.h"
 #include "shell/environment.h"
 #include "shell/handler_processes.h"
@@ -14,8 +15,7 @@
 namespace zv {
 
 bool EnterApplicationMode() {
-  constexpr int16_t kWindowTitles = 33, kCustomMenusTitle = 8;
-  SetWindowTitleText(gMainWindow, GetIndexedString(kWindowTitles, kCustomMenusTitle));
+  SetWindowTitleText(gMainWindow, GetIndexedString(kCustomMenusText));
   const WindowUpdateCallback drawing = GetOrRegisterWindow(gMainWindow)->update;
   const bool isParked = !IsMainWindowKeptInView();
   if (isParked) ParkUserWindow();

@@ -6,6 +6,7 @@
 
 #include "forms/model/runtime/form_events.h"
 #include "platform/draw/draw_shapes.h"
+#include "resources/forms/records/queries.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
 #include "shell/user_documents.h"
@@ -18,18 +19,18 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kTexts = 1031;
 constexpr char kList[] = "listeASCII", kCode[] = "Code";
 constexpr UserDocument kMapDocument{.type = "FILT"_4, .readError = 33, .writeError = 35};
 
 struct MapTexts {
   const char* form;
-  int16_t title, heading, columns;
+  TextId title, heading, columns;
 };
-constexpr MapTexts kTextsOfUse[] = {{"ExportASCIIMap", 2, 3, 6},
-                                    {"InputASCIIMap", 1, 4, 6},
-                                    {"ExportASCIIMap", 10, 11, 13},
-                                    {"InputASCIIMap", 9, 12, 13}};
+constexpr MapTexts kTextsOfUse[] = {
+    {"ExportASCIIMap", kExportCharactersText, kDocumentsGetText, kMapColumnsText},
+    {"InputASCIIMap", kImportCharactersText, kDocumentsHaveText, kMapColumnsText},
+    {"ExportASCIIMap", kWebOutputCharactersText, kPagesGetText, kWebMapColumnsText},
+    {"InputASCIIMap", kWebInputCharactersText, kVisitorsSendText, kWebMapColumnsText}};
 
 // What can be seen of a character.
 std::string Shown(uint8_t character) {
@@ -73,12 +74,12 @@ class AsciiMapDialog final : public ADialZv {
  private:
   void BeforeOpen() override {
     SetDialogNumVariable(Context(), kList, AddrToRef(fList.get()));
-    SetDialogTextVariable(Context(), "filter_gb", GetIndexedString(kTexts, fTexts.heading));
-    SetDialogTextVariable(Context(), "filter_tab", GetIndexedString(kTexts, fTexts.columns));
+    SetDialogTextVariable(Context(), "filter_gb", GetIndexedString(fTexts.heading));
+    SetDialogTextVariable(Context(), "filter_tab", GetIndexedString(fTexts.columns));
     ShowCode();
   }
   void InitObjects() override {
-    SetWindowTitleText(Context().form->GetWindow(), GetIndexedString(kTexts, fTexts.title));
+    SetWindowTitleText(Context().form->GetWindow(), GetIndexedString(fTexts.title));
   }
 
   int32_t HandleHit(DialogHit& hit) override {

@@ -15,6 +15,7 @@
 #include "net/link/language_host.h"
 #include "net/link/remote_methods.h"
 #include "net/protocol/resource_types.h"
+#include "resources/forms/records/formulas.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
 #include "shell/handler_processes.h"
@@ -30,14 +31,6 @@ namespace zv {
 namespace {
 
 constexpr OSType kPlaceOfDialog = "rex1"_4;
-constexpr int16_t kTexts = 1029;
-enum PlaceText : int16_t {
-  kHereText = 7,
-  kServerText = 8,
-  kClientText = 9,
-  kNoServerText = 10,
-  kNoClientText = 11
-};
 
 constexpr char kMethods[] = "listeProc", kPlaces[] = "vClientsLists",
                kNewProcess[] = "cbnewprocess", kDebug[] = "bDebug", kExecute[] = "bex";
@@ -63,9 +56,9 @@ class ExecuteDialog final : public ADialZv {
     SetDialogNumVariable(Context(), kMethods, AddrToRef(fMethods.get()));
 
     NameChoice places;
-    places.Add(GetIndexedString(kTexts, kHereText), 1);
-    places.Add(GetIndexedString(kTexts, kServerText), 2);
-    const std::string prefix(GetIndexedString(kTexts, kClientText).View());
+    places.Add(GetIndexedString(kRunsHereText), 1);
+    places.Add(GetIndexedString(kRunsOnServerText), 2);
+    const std::string prefix = TextOf(kRunsOnClientText);
     for (const RegisteredClient& client : fClients)
       places.Add(PStr<255>(prefix + std::string(client.name.View())), 3);
     places.Select(1);
@@ -123,7 +116,7 @@ class ExecuteDialog final : public ADialZv {
 
 void RunOnServer(PView method) {
   const bool runs = ExecuteOnServer({.method = PStr<31>(method), .process = PStr<31>(method)}) != 0;
-  if (!runs) gDialogHost.Note(GetIndexedString(kTexts, kNoServerText));
+  if (!runs) gDialogHost.Note(GetIndexedString(kServerRunsNoMethodsText));
 }
 
 }  // namespace
@@ -135,7 +128,7 @@ void ExecuteMethodChoice(const MethodChoice& choice) {
     case MethodChoice::kServer: return RunOnServer(name);
     case MethodChoice::kOtherClient:
       if (ExecuteOnClient(choice.client, name) != 0)
-        gDialogHost.Note(GetIndexedString(kTexts, kNoClientText));
+        gDialogHost.Note(GetIndexedString(kClientIsGoneText));
       return;
     case MethodChoice::kNewProcess:
       StartMethodProcess({.method = choice.method,

@@ -19,6 +19,8 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/draw/fonts.h"
+#include "resources/forms/records/formulas.h"
+#include "resources/lang/query_commands.h"
 #include "shell/dialog_class.h"
 #include "shell/user_documents.h"
 #include "toolbox/core/indexed_strings.h"
@@ -28,8 +30,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int16_t kMessages = 872, kListTexts = 852, kAllCommandsText = 36;
 
 constexpr char kFormula[] = "vFormula", kMessage[] = "vMessage", kFields[] = "tFields",
                kListKind[] = "tListKind", kRoutines[] = "tRoutines", kRoutineOrder[] = "bRoutines";
@@ -60,8 +60,8 @@ class ADialEditCalc final : public ADialZv {
     DefineDialogVariable(Context(), kListKind, std::move(kinds.names), true);
     FillFieldList();
     NameChoice orders;
-    orders.Add(GetIndexedString(kListTexts, kAllCommandsText), 1);
-    orders.Add(GetIndexedString(kListTexts, kAllCommandsText + 1), 2);
+    orders.Add(GetIndexedString(kAllCommandsText), 1);
+    orders.Add(GetIndexedString(kCommandsByThemeText), 2);
     orders.Select(2);
     DefineDialogVariable(Context(), kRoutineOrder, std::move(orders.names), true);
     FillRoutineList();
@@ -78,10 +78,9 @@ class ADialEditCalc final : public ADialZv {
 
   // By what it does with many records.
   void NameButton() {
-    constexpr int16_t kScanTexts = 103, kSearch = 10, kApply = 11;
     if (fUse == FormulaUse::kValue) return;
-    const int16_t title = fUse == FormulaUse::kSearch ? kSearch : kApply;
-    SetDialogObjectFormat(Context(), "bOK", GetIndexedString(kScanTexts, title));
+    const TextId title = fUse == FormulaUse::kSearch ? kSearchButtonText : kApplyButtonText;
+    SetDialogObjectFormat(Context(), "bOK", GetIndexedString(title));
   }
 
   int32_t HandleHit(DialogHit& hit) override {
@@ -154,7 +153,7 @@ class ADialEditCalc final : public ADialZv {
                : kHasUnknownName;
     SetDialogTextVariable(
         Context(), kMessage,
-        fault == kSoundFormula ? PStr<255>() : GetIndexedString(kMessages, fault));
+        fault == kSoundFormula ? PStr<255>() : GetIndexedString(kLineFaultTexts[fault]));
     EnableVariable("bOK", fault == kSoundFormula);
     return fault == kSoundFormula;
   }

@@ -28,6 +28,7 @@
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
 #include "platform/base/clock.h"
+#include "resources/lang/query_commands.h"
 #include "shell/save_question.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/formatted_strings.h"
@@ -37,9 +38,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int16_t kScanTexts = 103, kQueryTitle = 3, kApplyTitle = 4, kSomeNotChanged = 5,
-                  kStopChanging = 6, kApplyEditor = 8, kSearchEditor = 9;
 
 // The formula in the place of the statement that runs it, whose parameters it sees.
 class RunningFormula {
@@ -67,9 +65,8 @@ class RunningFormula {
 
 class Progress {
  public:
-  Progress(int16_t title, WorkKind kind, int16_t table, int32_t total)
-      : fTitle(std::string(GetIndexedString(kScanTexts, title).View()) +
-               std::string(GetTableDisplayName(table).View())),
+  Progress(TextId title, WorkKind kind, int16_t table, int32_t total)
+      : fTitle(TextOf(title) + std::string(GetTableDisplayName(table).View())),
         fKind(kind),
         fTotal(total) {
     Open();
@@ -143,7 +140,7 @@ std::optional<std::vector<int32_t>> FindRecords(Handle tokens, TableState& state
   const int32_t limit = gRecordHost.Current().queryDestination.limit;
   const auto count = static_cast<int32_t>(records.size());
   const RunningFormula formula(tokens, state.table);
-  Progress progress(kQueryTitle, kFormulaSearchWork, state.table, count);
+  Progress progress(kSearchingInText, kFormulaSearchWork, state.table, count);
   std::vector<int32_t> found;
   for (int32_t i = 0; i < count; ++i) {
     if (!progress.Advance()) break;
@@ -276,7 +273,7 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
   const int16_t table = state.table;
   const auto total = static_cast<int32_t>(records.size());
   const RunningFormula formula(tokens, table);
-  Progress progress(kApplyTitle, kOtherWork, table, total);
+  Progress progress(kChangingInText, kOtherWork, table, total);
   FormulaRecords related(state, needs, false);
   RecordBatch batch(table, records, TravelOf(tokens, table, needs));
   Changes changes;
@@ -351,7 +348,7 @@ Changes ChangeSelection(Handle tokens, int16_t table, std::vector<int32_t>& reco
 
 bool AskWhetherToStop(int32_t done, int32_t total) {
   const WaitingQuit quit;
-  const bool stops = AlertFormat(nullptr, kScanTexts, kStopChanging, {done, total});
+  const bool stops = AlertFormat(nullptr, kAskStopChangingText, {done, total});
   if (stops) quit.GoOn();
   return stops || gProcesses.MustStop();
 }
@@ -368,7 +365,7 @@ void ApplyUsersFormula(Handle formula, int16_t table) {
   std::vector<int32_t> records;
   const Changes changes = ChangeSelection(formula, table, records, AskWhetherToStop);
   HighlightUnchanged(changes, table);
-  if (!changes.locked.empty()) Alert(GetIndexedString(kScanTexts, kSomeNotChanged));
+  if (!changes.locked.empty()) Alert(kSomeRecordsNotChangedText);
 }
 
 }  // namespace
@@ -386,11 +383,10 @@ PerProcess<std::map<std::pair<int16_t, FormulaUse>, std::string>> gTypedFormulas
 bool WriteFormula(int16_t table, FormulaUse use, void (*run)(Handle, int16_t)) {
   const OwnedHandle formula = NewTokenStream();
   std::string& typed = (*gTypedFormulas)[{table, use}];
-  PStr<255> title = GetIndexedString(kScanTexts, kSearchEditor);
+  PStr<255> title = GetIndexedString(kSearchByFormulaText);
   if (use == FormulaUse::kApply)  // who changes many records reads how many
-    title = FormatIndexedString(
-        kScanTexts, kApplyEditor,
-        {PView(GetTableDisplayName(table)), StateOfTable(table)->selectionCount});
+    title = FormatIndexedString(kFormulaForRecordsText, {PView(GetTableDisplayName(table)),
+                                                         StateOfTable(table)->selectionCount});
   if (!formula || !OpenFormulaEditor(GetTable(table), formula.get(), use, &typed, title))
     return false;
   if (TokensOf(formula.get()).empty()) return false;

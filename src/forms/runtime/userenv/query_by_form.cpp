@@ -17,6 +17,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/forms/user/user_environment.h"
 #include "shell/app_window.h"
 #include "shell/dialogs.h"
 #include "shell/waiting_menus.h"
@@ -162,11 +163,9 @@ class NothingChosen {
 class TitleOfQuery {
  public:
   TitleOfQuery(WindowRef window, int16_t table) : fWindow(window) {
-    constexpr int16_t kWindowTitles = 33, kQueryTitle = 10;
     GetWTitle(fWindow, fBefore.bytes);
     PStr<255> title;
-    AppendPascalString(title, GetIndexedString(kWindowTitles, kQueryTitle),
-                       GetTableDisplayName(table));
+    AppendPascalString(title, GetIndexedString(kSearchByExampleText), GetTableDisplayName(table));
     SetWindowTitleText(fWindow, title);
   }
   ~TitleOfQuery() { SetWindowTitleText(fWindow, fBefore); }

@@ -9,8 +9,8 @@
 #include "data/structure/title_lists.h"
 #include "forms/runtime/userenv/searched_value.h"
 #include "lang/interp/run/command_args.h"
+#include "resources/forms/user/user_environment.h"
 #include "shell/dialog_class.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -118,7 +118,6 @@ class IndexDialog final : public ADialZv {
 }  // namespace
 
 bool RunQueryByExampleWindow(int16_t table) {
-  constexpr int16_t kTexts = 27, kNoIndexedField = 4;
   const TableDefinition definition = GetTable(table);
   std::vector<int16_t> fields;
   for (int16_t field = 1; field <= definition.FieldCount(); ++field)
@@ -126,7 +125,7 @@ bool RunQueryByExampleWindow(int16_t table) {
 
   std::vector<QueryCriterion> criteria;
   if (fields.empty()) {
-    Alert(GetIndexedString(kTexts, kNoIndexedField));
+    Alert(kNoIndexedFieldText);
   } else {
     IndexDialog dialog(definition, std::move(fields));
     if (dialog.DoModal()) criteria = dialog.Criteria();

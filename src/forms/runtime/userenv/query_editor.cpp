@@ -18,6 +18,7 @@
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/forms/records/queries.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
 #include "shell/user_documents.h"
@@ -26,8 +27,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int16_t kComparisonTexts = 37, kConjunctionTexts = 38;  // each one behind its code
 
 constexpr char kListKind[] = "tListKind", kFields[] = "lfields", kComparisons[] = "lcomp",
                kConjunction[] = "llogic";
@@ -41,9 +40,9 @@ constexpr const char* kColumns[] = {kFieldColumn, "slogic", "scomp", "sval"};
 // What the list of fields shows, until the user chooses otherwise.
 FieldListKind gListKind = FieldListKind::kRelatedFields;
 
-// Code 0 has none.
-PStr<255> TextOfCode(int16_t list, uint8_t code) {
-  return code == 0 ? PStr<255>() : GetIndexedString(list, static_cast<int16_t>(code + 1));
+// Each stands one behind its code. Code 0 has none.
+PStr<255> TextOfCode(TextList list, uint8_t code) {
+  return code == 0 ? PStr<255>() : GetIndexedString(list[code + 1]);
 }
 
 // The number of an element is its code.

@@ -17,6 +17,7 @@
 #include "forms/model/runtime/form_events.h"
 #include "net/link/query_lines.h"
 #include "platform/draw/draw_shapes.h"
+#include "resources/forms/records/queries.h"
 #include "shell/dialog_class.h"
 #include "toolbox/controls/look/row_colours.h"
 #include "toolbox/core/indexed_strings.h"
@@ -109,11 +110,10 @@ class SelectRecordDialog final : public ADialZv {
 
  private:
   void BeforeOpen() override {
-    constexpr int16_t kTexts = 852, kTooMany = 51;
     SetDialogTextVariable(Context(), "vTitre", GetTableDisplayName(fTable));
     SetDialogTextVariable(Context(), "vNbRecords", PStr<15>(std::to_string(fCount)));
     SetDialogTextVariable(Context(), "vWarning",
-                          fCount > kMostRows ? GetIndexedString(kTexts, kTooMany) : PStr<255>());
+                          fCount > kMostRows ? GetIndexedString(kTooManyRecordsText) : PStr<255>());
     SetDialogNumVariable(Context(), kRecords, AddrToRef(fList.get()));
   }
   void InitObjects() override { EnableVariable("bOK", HListGetSelectedRow(*fList) > 0); }

@@ -72,7 +72,7 @@ bool TableDesigns::MayLeave() {
   std::string names;
   for (const int16_t table : tables) AddName(names, GetTableDisplayName(GetTable(table)));
   // They stay unsaved: another question may still keep him here.
-  return names.empty() || AlertDanger(nullptr, fTexts, fQuestion, {PView(names)});
+  return names.empty() || AlertDanger(nullptr, fQuestion, {PView(names)});
 }
 
 void TableDesigns::KeepOf(ProcessNumber process) {

@@ -2,7 +2,7 @@
 // table has it until the program ends; before that he is asked. Each process has its own; what it
 // leaves when it ends, as a method's, is there again for the others, also after a lost server.
 //
-//   TableDesigns gReports(kTexts, kQuestion);
+//   TableDesigns gReports(kAskLeaveReportsText);
 //   …
 //   const TableDesigns::Open open(gReports, table, [&] { return area.IsSaved() ? "" : … });
 //   gReports.Keep(table, bytes, DesignState::kChanged);
@@ -23,8 +23,8 @@ enum class DesignState : uint8_t { kAsBefore, kChanged, kInDocument };
 
 class TableDesigns {
  public:
-  // The question is an item of a 'STR#' list, and gets the names of the tables.
-  TableDesigns(int16_t texts, int16_t question) : fTexts(texts), fQuestion(question) {}
+  // The question gets the names of the tables.
+  explicit TableDesigns(TextId question) : fQuestion(question) {}
 
   std::string Find(int16_t table);  // of the running process; empty: there is none
   void Keep(int16_t table, std::string design, DesignState state);
@@ -66,7 +66,7 @@ class TableDesigns {
   Designs UnsavedOf(ProcessNumber process) const;
   void TakeLeft();
 
-  const int16_t fTexts, fQuestion;
+  const TextId fQuestion;
   mutable PerProcess<Designs> fDesigns;
   mutable PerProcess<std::vector<const Open*>> fOpen;
   KeptWork<Left> fLeft;  // by processes that have ended

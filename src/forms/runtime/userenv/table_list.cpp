@@ -25,6 +25,7 @@
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/forms/user/user_environment.h"
 #include "shell/app_window.h"
 #include "shell/control_helpers.h"
 #include "shell/design_windows.h"
@@ -359,11 +360,11 @@ void ServeWindow(WindowRef window, intptr_t, int16_t, int32_t, const EventRecord
 }  // namespace
 
 void CreateTableListWindow() {
-  constexpr int16_t kTitles = 132, kTitle = 5, kResizablePalette = 1986;
+  constexpr int16_t kResizablePalette = 1986;
   constexpr OSType kKind = "TABL"_4;
   if (*gChooser) return;
   const WindowRef window = CreateAppWindow({.content = PlaceOfWindow(),
-                                            .title = GetIndexedString(kTitles, kTitle),
+                                            .title = GetIndexedString(kTablesTitleText),
                                             .type = kResizablePalette,
                                             .kind = kFloatingKind,
                                             .closeBox = true});

@@ -13,6 +13,8 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/forms/user/user_environment.h"
+#include "resources/users/access.h"
 #include "shell/app_window.h"
 #include "shell/session.h"
 #include "shell/windows_menu.h"
@@ -27,13 +29,12 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kListTexts = 27, kOfText = 8;
-
 // Why there is no row to be seen.
 struct EmptyState {
-  int16_t text, picture;
+  TextId text;
+  int16_t picture;
 };
-constexpr EmptyState kNoList{1, 1981}, kNoRecords{2, 1982};
+constexpr EmptyState kNoList{kNoListFormForText, 1981}, kNoRecords{kNoRecordsSelectedInText, 1982};
 
 struct Title {
   int32_t cachedTotalRecords = -1;  // -1: not known
@@ -52,8 +53,7 @@ void UserWindowDrawEmpty(const EmptyState& state) {
 
   ResetPenAndColors();
   PStr<255> text;
-  AppendPascalString(text, GetIndexedString(kListTexts, state.text),
-                     GetTableDisplayName(GetUserTable()));
+  AppendPascalString(text, GetIndexedString(state.text), GetTableDisplayName(GetUserTable()));
   SetTextFont(gSettings.interfaceFont);
   TextSize(gSettings.interfaceFontSize);
   TextFace(0);
@@ -63,28 +63,25 @@ void UserWindowDrawEmpty(const EmptyState& state) {
 
 // "Companies: 12 of 120"
 PStr<255> TitleOfList(int32_t count, bool refreshCount) {
-  constexpr int16_t kTitleTexts = 121, kColonText = 1;
   if (refreshCount || gTitle->cachedTotalRecords < count)
     gTitle->cachedTotalRecords = std::max(CountRecordsOnServer(GetUserTable()), count);
   std::string title(GetTableDisplayName(GetUserTable()).View());
-  title += GetIndexedString(kTitleTexts, kColonText).View();
+  title += GetIndexedString(kListColonText).View();
   title += std::to_string(count);
-  title += GetIndexedString(kListTexts, kOfText).View();
+  title += GetIndexedString(kOfRecordsText).View();
   title += std::to_string(gTitle->cachedTotalRecords);
   return PView(title);
 }
 
 // Of the record that shows, which may be one of a subform.
 PStr<255> TitleOfEntry(const saisierec& entry) {
-  constexpr int16_t kWindowTitles = 33, kEntryTitle = 9;
   if (entry.child) return TitleOfEntry(*entry.child);
   PStr<255> title;
-  AppendPascalString(title, GetIndexedString(kWindowTitles, kEntryTitle),
+  AppendPascalString(title, GetIndexedString(kEntryForText),
                      GetTableDisplayName(entry.tableNumber));
   if (entry.record.LockedBy().IsEmpty()) return title;
-  constexpr int16_t kLockTexts = 176, kInUse = 5;
   PStr<255> usedBy;
-  ReplaceInPascalString(usedBy, GetIndexedString(kLockTexts, kInUse), entry.record.LockedBy());
+  ReplaceInPascalString(usedBy, GetIndexedString(kInUseByText), entry.record.LockedBy());
   return std::string(title.View()) + std::string(usedBy.View());
 }
 

@@ -5,6 +5,8 @@
 #include "data/structure/chooser_names.h"
 #include "data/structure/title_lists.h"
 #include "forms/runtime/userenv/searched_value.h"
+#include "resources/forms/records/queries.h"
+#include "resources/web/server.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
@@ -13,18 +15,16 @@ namespace zv {
 namespace {
 
 constexpr int kLines = 6;
-constexpr int16_t kComparisonTexts = 37, kConjunctionTexts = 408;  // each one behind its code
 
 bool CanBeSearched(const FieldRecord& field) {
   return !field.IsInvisible() && field.type != kPictureField && field.type != kSubtableField &&
          field.type != kBlobField;
 }
 
-// The first element is empty: nothing is chosen.
-void AddTexts(NameChoice& choice, int16_t list) {
+// Each text stands one behind its code. The first element is empty: nothing is chosen.
+void AddTexts(NameChoice& choice, TextList list) {
   PStr<255> text;
-  for (int16_t code = 1; !(text = GetIndexedString(list, static_cast<int16_t>(code + 1))).IsEmpty();
-       ++code)
+  for (int16_t code = 1; !(text = GetIndexedString(list[code + 1])).IsEmpty(); ++code)
     choice.Add(text, code);
 }
 
@@ -42,7 +42,7 @@ class WebQueryDialog final : public ADialZv {
         if (CanBeSearched(fTable.Field(field)))
           fields.Add(GetFieldDisplayName(fTable, field), field);
       AddTexts(comparisons, kComparisonTexts);
-      AddTexts(conjunctions, kConjunctionTexts);
+      AddTexts(conjunctions, kVisitorConjunctionTexts);
       fFields = fields.numbers;
       for (const auto& [name, choice] :
            {std::pair{"field", &fields}, {"comp", &comparisons}, {"logic", &conjunctions}}) {
@@ -69,8 +69,7 @@ class WebQueryDialog final : public ADialZv {
   }
 
   static bool AskForMissing() {
-    constexpr int16_t kWebTexts = 401, kWhatIsMissing = 35;
-    Alert(GetIndexedString(kWebTexts, kWhatIsMissing));
+    Alert(kWebQueryIncompleteText);
     return false;
   }
 

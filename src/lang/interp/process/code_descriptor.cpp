@@ -5,6 +5,8 @@
 #include "data/structure/tables.h"
 #include "lang/interp/process/method_lookup.h"
 #include "net/protocol/resource_types.h"
+#include "resources/lang/errors.h"
+#include "resources/lang/vocabulary.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/structure_calls.h"
 
@@ -14,11 +16,6 @@ namespace {
 constexpr int32_t kDamaged = -1;
 constexpr int16_t kMaxDepth = std::size(TableReference{}.path);
 constexpr int16_t kDatabaseMethods = 10;
-
-// Lists of texts.
-constexpr int16_t kDatabaseMethodNames = 405, kHiddenNames = 444, kCodeNames = 852, kSymbols = 104;
-enum CodeNameItem : int16_t { kSeparator = 3, kExpressionName = 50, kTriggerOf = 52 };
-enum SymbolItem : int16_t { kBeforeTable = 2, kBehindTable = 3 };
 
 PStr<255> Join(std::initializer_list<PView> parts) {
   PStr<255> joined;
@@ -66,7 +63,7 @@ int32_t WriteTable(VStreamVIT& stream, const TableReference& table) {
 
 PStr<255> ACodeDesc::GetName(bool raw) {
   const bool mayBeNamed = !Resolve() || raw || IsModuleObjectVisible(kCodeType, fId);
-  return mayBeNamed ? ResolvedName() : GetIndexedString(kHiddenNames, 1);
+  return mayBeNamed ? ResolvedName() : GetIndexedString(kHiddenCodeText);
 }
 
 bool ACodeDesc::IsSame(ACodeDesc& other) {
@@ -132,7 +129,7 @@ bool ATableMethodDesc::Resolve() {
 }
 
 PStr<255> ATriggerDesc::ResolvedName() const {
-  return Join({GetIndexedString(kCodeNames, kTriggerOf), TableName()});
+  return Join({GetIndexedString(kTriggerOfText), TableName()});
 }
 
 bool ALayoutDesc::Resolve() {
@@ -156,7 +153,7 @@ int32_t ALayoutDesc::WriteTo(VStreamVIT& stream) const {
 }
 
 PStr<255> ALayoutDesc::ResolvedName() const {
-  return Join({TableName(), GetIndexedString(kCodeNames, kSeparator), fFormName});
+  return Join({TableName(), GetIndexedString(kBetweenCodeNamesText), fFormName});
 }
 
 int32_t AScriptDynaDesc::ReadFrom(VStreamVIT& stream, int32_t context) {
@@ -179,10 +176,10 @@ int32_t AScriptDynaDesc::WriteTo(VStreamVIT& stream) const {
 
 PStr<255> AScriptDynaDesc::ResolvedName() const {
   const PStr<31> table = TableName();
-  const PStr<255> separator = GetIndexedString(kCodeNames, kSeparator);
+  const PStr<255> separator = GetIndexedString(kBetweenCodeNamesText);
   if (table.IsEmpty()) return Join({FormName(), separator, fObject});
-  return Join({GetIndexedString(kSymbols, kBeforeTable), table,
-               GetIndexedString(kSymbols, kBehindTable), FormName(), separator, fObject});
+  return Join({GetIndexedString(kBeforeTableText), table, GetIndexedString(kBehindTableText),
+               FormName(), separator, fObject});
 }
 
 bool ADBProcDesc::Resolve() {
@@ -204,12 +201,10 @@ int32_t ADBProcDesc::WriteTo(VStreamVIT& stream) const {
 }
 
 PStr<255> ADBProcDesc::ResolvedName() const {
-  return GetIndexedString(kDatabaseMethodNames, static_cast<int16_t>(fMethod + 1));
+  return GetIndexedString(kDatabaseMethodTexts[fMethod + 1]);
 }
 
-PStr<255> AUnnamedCodeDesc::ResolvedName() const {
-  return GetIndexedString(kCodeNames, kExpressionName);
-}
+PStr<255> AUnnamedCodeDesc::ResolvedName() const { return GetIndexedString(kExpressionCodeText); }
 
 std::unique_ptr<ACodeDesc> NewCodeDescriptor(int16_t kind) {
   switch (kind) {

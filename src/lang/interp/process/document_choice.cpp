@@ -11,6 +11,7 @@
 #include "platform/files/catalog.h"
 #include "platform/files/folders.h"
 #include "platform/files/resources.h"
+#include "resources/lang/errors.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -23,8 +24,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kDialogTexts = 128;
-enum DialogText : int16_t { kAnyDocument = 2, kDataFile = 5, kDocument = 7 };
 constexpr int32_t kMaxPathLength = 254;
 constexpr int32_t kHalfADay = 43200;
 
@@ -91,7 +90,7 @@ VText TextOf(PView text) {
 
 PStr<255> DescriptionOf(OSType type) {
   const DocumentType* known = LookupFileType(type);
-  return known ? PStr<255>(known->description) : GetIndexedString(kDialogTexts, kDocument);
+  return known ? PStr<255>(known->description) : GetIndexedString(kPlainDocumentText);
 }
 
 // Types that the program doesn't know are those of the platform; dialogs have to be told.
@@ -171,8 +170,7 @@ std::optional<ChosenDocument> AskWhereToSave(const DocumentToSave& what) {
   VPutFileDialogFilter filter;
   const bool isDataFile = what.type == "dat5"_4;
   for (const OSType type : TypesToSaveAs(what.type))
-    types.Add(filter, type,
-              isDataFile ? GetIndexedString(kDialogTexts, kDataFile) : DescriptionOf(type));
+    types.Add(filter, type, isDataFile ? GetIndexedString(kDataFileText) : DescriptionOf(type));
   PrepareDialog(filter, std::ranges::find(kWithWindow, what.type) != std::end(kWithWindow));
   if (!what.prompt.empty()) filter.SetMessage(TextOf(what.prompt));
 
@@ -209,9 +207,8 @@ std::optional<ChosenDocument> AskForDocument(const DocumentToOpen& what) {
     filter.AddFilter(ImagesAnd(kind.types, filter));
   } else {
     for (const OSType type : kind.types)
-      types.Add(
-          filter, type,
-          kind.hasGeneralName ? GetIndexedString(kDialogTexts, kAnyDocument) : DescriptionOf(type));
+      types.Add(filter, type,
+                kind.hasGeneralName ? GetIndexedString(kAnyDocumentText) : DescriptionOf(type));
   }
   if (kind.offersAllFiles) types.Add(filter, kAnyFileType, kind.allFiles);
   if (!what.prompt.empty()) filter.SetMessage(TextOf(what.prompt));

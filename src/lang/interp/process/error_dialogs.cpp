@@ -8,13 +8,15 @@
 
 #include "data/structure/tables.h"
 #include "lang/interp/process/error_method.h"
-#include "lang/interp/process/error_texts.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/modal_scope.h"
 #include "lang/interp/process/task_user.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
+#include "resources/design/toolkit.h"
+#include "resources/lang/errors.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/name_list.h"
@@ -77,7 +79,7 @@ PStr<255> Join(PView first, PView second, PView third = {}, PView fourth = {}) {
 constexpr int16_t kFileDetail = 1, kNumberDetail = 6, kTableDetail = 7, kRecordDetail = 8,
                   kFieldDetail = 9;
 PStr<255> Detail(int16_t kind, PView text) {
-  return Join(GetIndexedString(kErrorDetails, kind), text);
+  return Join(GetIndexedString(kErrorDetailTexts[kind]), text);
 }
 PStr<255> Detail(int16_t kind, int32_t number) { return Detail(kind, std::to_string(number)); }
 
@@ -88,7 +90,7 @@ int16_t MessageOfRecords(int16_t message) {
 }
 
 Message RecordMessage(int16_t message, int16_t table, int32_t record) {
-  Message made{.first = GetIndexedString(kErrorMessages, MessageOfRecords(message)),
+  Message made{.first = GetIndexedString(kErrorMessageTexts[MessageOfRecords(message)]),
                .second = Detail(kTableDetail, gStructure.TableName(table))};
   if (record >= 0) made.second = Join(made.second, Detail(kRecordDetail, record));
   return made;
@@ -137,17 +139,16 @@ PStr<255> FillNumber(PView pattern, int32_t number) {
 
 // Empty: the code has no words of its own.
 PStr<255> TextOfCode(int32_t number) {
-  if (number >= 9750 && number <= 9758)
-    return GetIndexedString(kNetworkErrorTexts, static_cast<int16_t>(number - 9749));
-  if (number == 9759) return GetIndexedString(600, 10);
-  if (number == 9760) return GetIndexedString(kNetworkErrorTexts, 12);
-  if (number == 9850) return GetIndexedString(14903, 2);
-  if (number > 9850 && number <= 9869) return FillNumber(GetIndexedString(14903, 3), number - 9850);
+  if (number >= 9750 && number <= 9758) return GetIndexedString(kUserFormErrorTexts[number - 9749]);
+  if (number == 9759) return GetIndexedString(kLibraryNotOpenedText);
+  if (number == 9760) return GetIndexedString(kUserFormErrorTexts[12]);
+  if (number == 9850) return GetIndexedString(kNoReportAreaText);
+  if (number > 9850 && number <= 9869)
+    return FillNumber(GetIndexedString(kInvalidArgumentText), number - 9850);
 
   for (const CodeTexts& texts : kCodeTexts) {
     if (number >= texts.first && number <= texts.last)
-      return GetIndexedString(kErrorCodeTexts,
-                              static_cast<int16_t>(texts.item + number - texts.first));
+      return GetIndexedString(kErrorCodeTexts[texts.item + number - texts.first]);
   }
   return {};
 }
@@ -194,7 +195,7 @@ bool ShowErrorDialog(PView first, PView second, PView third, int16_t code) {
 PStr<255> ErrorCodeToText(int16_t code) {
   const int32_t number = std::abs(code);
   const PStr<255> text = TextOfCode(number);
-  return text.IsEmpty() ? Join(GetIndexedString(kErrorCodeTexts, 1), std::to_string(number)) : text;
+  return text.IsEmpty() ? Join(GetIndexedString(kNumberedErrorText), std::to_string(number)) : text;
 }
 
 void SetErrorDisplay(bool on) { gShowsErrors = on; }
@@ -203,21 +204,21 @@ void SetRecordTransfer(bool running) { gTransfersRecords = running; }
 void ShowErrorText(int16_t message, int16_t code) { ShowErrorTextWithDetail(message, code, {}); }
 void ShowErrorTextWithNumber(int16_t message, int16_t code, int32_t number) {
   if (gShowsErrors)
-    ShowErrorDialog(GetIndexedString(kErrorMessages, message), Detail(kNumberDetail, number), {},
-                    code);
+    ShowErrorDialog(GetIndexedString(kErrorMessageTexts[message]), Detail(kNumberDetail, number),
+                    {}, code);
 }
 void ShowErrorTextWithDetail(int16_t message, int16_t code, PView detail) {
   if (!gShowsErrors) return;
   const PStr<255> second = detail.empty() ? PStr<255>() : Detail(kFileDetail, PStr<80>(detail));
-  ShowErrorDialog(GetIndexedString(kErrorMessages, message), second, {}, code);
+  ShowErrorDialog(GetIndexedString(kErrorMessageTexts[message]), second, {}, code);
 }
 
 void ReportError(int16_t message, int16_t code) {
-  Report(kError, {GetIndexedString(kErrorMessages, message)}, code);
+  Report(kError, {GetIndexedString(kErrorMessageTexts[message])}, code);
 }
 
 void ReportErrorWithText(int16_t message, int16_t code, PView text) {
-  Show(kErrorWithText, {GetIndexedString(kErrorMessagesWithText, message), text}, code);
+  Show(kErrorWithText, {GetIndexedString(kXmlErrorTexts[message]), text}, code);
   StoreError(code);
 }
 
@@ -234,17 +235,18 @@ void SetErrorAndReport(int16_t code, PView text) {
 }
 
 void ReportFileError(int16_t message, int16_t code, PView file) {
-  Report(kAnyNumber, {GetIndexedString(kErrorMessages, message), Detail(kFileDetail, file)}, code);
+  Report(kAnyNumber, {GetIndexedString(kErrorMessageTexts[message]), Detail(kFileDetail, file)},
+         code);
 }
 
 void ReportVariableMemoryError(int16_t message, int16_t code) {
   constexpr int16_t kVariableMemory = 10001;
-  if (gShowsErrors) ShowErrorDialog(GetIndexedString(kErrorMessages, message), {}, {}, code);
+  if (gShowsErrors) ShowErrorDialog(GetIndexedString(kErrorMessageTexts[message]), {}, {}, code);
   PendingRuntimeError() = kVariableMemory;
 }
 
 void ReportPluginError(int16_t message, int16_t code, PView text) {
-  Report(kPluginError, {GetIndexedString(kErrorMessages, message), text}, code);
+  Report(kPluginError, {GetIndexedString(kErrorMessageTexts[message]), text}, code);
 }
 
 void ReportDatabaseError(int16_t message, int16_t code, int16_t table, int32_t record) {
@@ -258,20 +260,21 @@ void ReportRecordAccessError(int16_t message, int16_t code, int16_t table, int32
   const OSErr lastError = LastError;
   const bool namesTableOnly = MessageOfRecords(message) != message;
   Message made = RecordMessage(message, table, namesTableOnly ? -1 : record);
-  made.third = GetIndexedString(kRecordAccessTexts, 5);
+  made.third = GetIndexedString(kRecordMayBeInUseText);
   Report(kAnyNumber, made, code);
   LastError = lastError;
 }
 
 void FormatOdbcError(int16_t code, Handle message, const char* sqlState, int32_t nativeError) {
   constexpr int16_t kDriverError = 9900;
+  constexpr TextList kOdbcMessages{49};
   Message made{.first = "Zv ODBC error"};
   if (code == kDriverError) {
     made.first = "ODBC error";
     if (message) made.second = std::string_view(*message, GetHandleSize(message));
     made.third = Join("SQLState : ", sqlState, "\r\nNative Error : ", std::to_string(nativeError));
   } else if (code > kDriverError + 1 && code <= kDriverError + 11) {
-    made.second = GetIndexedString(kOdbcErrorTexts, static_cast<int16_t>(code - kDriverError - 1));
+    made.second = GetIndexedString(kOdbcMessages[code - kDriverError - 1]);
     PutInHandle(message, made.second.View());
   }
   Report(kOdbcError, made, code);
@@ -288,7 +291,7 @@ void FormatXsltError(bool failed, Handle message, int32_t line, int32_t column) 
 }
 
 void ReportSoapError(int16_t message, int16_t code, std::string_view text, Handle result) {
-  const PStr<255> title = GetIndexedString(kSoapErrorTexts, message);
+  const PStr<255> title = GetIndexedString(kWebServiceErrorTexts[message]);
   const std::string whole = std::string(title.View()) + " : " + std::string(text);
   PutInHandle(result, whole);
   Report(kSoapError, {title, whole}, code);
@@ -302,13 +305,11 @@ void ShowMessageDialog(int16_t code, PView text, int32_t number) {
 
   const ModalScope alone;
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("MessageComp", nullptr);
-  dialog->SetText("mess0", text.empty() ? GetIndexedString(kCompiledTitles, 1) : PStr<255>(text));
-  dialog->SetText("mess1",
-                  GetIndexedString(kCompiledMessages, static_cast<int16_t>(std::abs(code))));
-  constexpr int16_t kLine = 4;
+  dialog->SetText("mess0",
+                  text.empty() ? GetIndexedString(kCompiledMethodStoppedText) : PStr<255>(text));
+  dialog->SetText("mess1", GetIndexedString(kCompiledFaultTexts[std::abs(code)]));
   if (!text.empty() && number > 0)
-    dialog->SetText("mess2", std::string(GetIndexedString(kCompiledPlaces, kLine).View()) +
-                                 std::to_string(number));
+    dialog->SetText("mess2", TextOf(kLineOfCompiledMethodText) + std::to_string(number));
   PStr<31> hit;
   while (dialog->Step(hit)) {
   }

@@ -4,6 +4,7 @@
 
 #include "platform/base/memory.h"
 #include "platform/ui/ui_dialogs.h"
+#include "resources/lang/errors.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -51,13 +52,14 @@ bool RemoveNotification(int32_t number) {
   return true;
 }
 
-void PostListenerErrorNotification(int16_t textList, int16_t error, bool isSecure) {
+void PostListenerErrorNotification(int16_t error, bool isSecure) {
   constexpr int16_t kPortIsTaken = -3212;
   if (error == 0) return;
   const bool isTaken = error == kPortIsTaken;
-  const int16_t item = isSecure ? (isTaken ? 70 : 69) : (isTaken ? 68 : 67);
-  const PStr<255> text = GetIndexedString(textList, item);
-  if (!text.IsEmpty()) PostNotification(text, false);
+  PostNotification(
+      GetIndexedString(isSecure ? (isTaken ? kSecurePortTakenText : kSecurePortForbiddenText)
+                                : (isTaken ? kWebPortTakenText : kWebPortForbiddenText)),
+      false);
 }
 
 }  // namespace zv

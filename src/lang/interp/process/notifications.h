@@ -12,6 +12,6 @@ int32_t PostNotification(PView text, bool withSound);
 bool RemoveNotification(int32_t notification);
 
 // A listener of the web server could not be started. Nothing for error 0.
-void PostListenerErrorNotification(int16_t textList, int16_t error, bool isSecure);
+void PostListenerErrorNotification(int16_t error, bool isSecure);
 
 }  // namespace zv

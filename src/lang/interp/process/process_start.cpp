@@ -11,6 +11,7 @@
 #include "net/link/server_session.h"
 #include "net/protocol/result_codes.h"
 #include "platform/files/resources.h"
+#include "resources/net/link.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/screen/alerts.h"
@@ -79,10 +80,8 @@ void TellOfStart(TaskUser& user) {
 
 // Somebody has deleted the user, or changed the password, since the program logged in.
 void TellOfRefusedUser(const TaskUser& user) {
-  constexpr int16_t kLinkTexts = 305, kLogInAgain = 25;
   const bool isRefused = GetLastRequestError() == ServerResult::kWrongPassword;
-  if (isRefused && user.link.alertsAllowed)
-    StandardAlertMessage(GetIndexedString(kLinkTexts, kLogInAgain));
+  if (isRefused && user.link.alertsAllowed) StandardAlertMessage(GetIndexedString(kLogInAgainText));
 }
 
 // False: the process was to have one and has none.

@@ -6,12 +6,12 @@
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/error_method.h"
-#include "lang/interp/process/error_texts.h"
 #include "lang/interp/process/modal_scope.h"
 #include "lang/interp/process/running_code.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/process/unseen_errors.h"
 #include "net/link/user_host.h"
+#include "resources/lang/errors.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
@@ -35,22 +35,21 @@ int16_t RecordedCode(int16_t code) {
 }
 
 PStr<255> ExpectedMessage(std::span<const uint8_t> kinds) {
-  enum { kBefore = 3, kBehind = 4, kBetween = 5 };
-  PStr<255> text = GetIndexedString(kExpectedTexts, kBefore);
+  PStr<255> text = GetIndexedString(kExpectedText);
   bool isFirst = true;
   for (const uint8_t kind : kinds) {
     if (kind == 0) continue;
-    if (!isFirst) AppendPascalString(text, text, GetIndexedString(kExpectedTexts, kBetween));
-    AppendPascalString(text, text, GetIndexedString(kTokenNames, kind));
+    if (!isFirst) AppendPascalString(text, text, GetIndexedString(kBetweenExpectedText));
+    AppendPascalString(text, text, GetIndexedString(kArgumentKindTexts[kind]));
     isFirst = false;
   }
-  AppendPascalString(text, text, GetIndexedString(kExpectedTexts, kBehind));
+  AppendPascalString(text, text, GetIndexedString(kBehindExpectedText));
   return text;
 }
 
 PStr<255> MessageOf(int16_t code, int16_t table) {
-  PStr<255> text = code > 0 ? GetIndexedString(kRuntimeErrorTexts, code)
-                            : GetIndexedString(kServerErrorTexts, static_cast<int16_t>(-code));
+  PStr<255> text = code > 0 ? GetIndexedString(kMethodErrorTexts[code])
+                            : GetIndexedString(kStatementErrorTexts[-code]);
   if (text.IsEmpty()) return ErrorCodeToText(code);
   if (table != 0) ReplaceInPascalString(text, text, gStructure.TableName(table));
   return text;
@@ -67,17 +66,12 @@ void WidenSelection(SourceLine& line) {
 }
 
 void ShowRuntimeErrorLocation(Dialog& dialog, Handle tokens, int32_t position) {
-  if (!tokens) {
-    constexpr int16_t kMethod = 3, kLine = 4;
-    int32_t line = 0;
-    const std::string method(gCompiledCode.RunningMethod(line).View());
-    const auto word = [](int16_t item) {
-      return std::string(GetIndexedString(kCompiledPlaces, item).View());
-    };
-    if (!method.empty())
-      dialog.SetText("mess1", word(kMethod) + method + '\r' + word(kLine) + std::to_string(line));
-    return;
-  }
+  int32_t number = 0;
+  const PStr<255> compiled = tokens ? PStr<255>() : gCompiledCode.RunningMethod(number);
+  if (!compiled.IsEmpty())
+    dialog.SetText("mess1", TextOf(kNameOfCompiledMethodText) + std::string(compiled.View()) +
+                                '\r' + TextOf(kLineOfCompiledMethodText) + std::to_string(number));
+  if (!tokens) return;
   SourceLine line = gRunningCode.LineOfTokens(tokens, position);
   WidenSelection(line);
   dialog.SetText("mess1", line.text);
@@ -162,9 +156,8 @@ void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t positi
 }
 
 bool ShowTooDeepCall() {
-  constexpr int16_t kTooDeepText = 83;
   if (!MayAskUser()) return false;
-  const PStr<255> text = GetIndexedString(kRuntimeErrorTexts, kTooDeepText);
+  const PStr<255> text = GetIndexedString(kGoesTooDeepText);
   ShowErrorToUser(text, kMemoryLowError, gRunningCode.CurrentStatement(), -1);
   if (*gEditAfterError) gDebugger.EditRunningMethod(text);
   return true;

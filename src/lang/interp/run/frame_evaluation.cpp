@@ -4,13 +4,13 @@
 
 #include "data/records/kept_records.h"
 #include "lang/interp/process/error_dialogs.h"
-#include "lang/interp/process/error_texts.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/stack_guard.h"
 #include "lang/tokens/token_check.h"
 #include "net/link/process_status.h"
 #include "platform/base/clock.h"
 #include "platform/base/fiber.h"
+#include "resources/lang/errors.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 
@@ -151,7 +151,7 @@ bool IsEvaluationGivenUp() {
 std::string EvaluationErrorText(int32_t error) {
   if (error == kEvaluationGivenUp) return "\xC9";  // an ellipsis
   const int16_t code = static_cast<int16_t>(error);
-  const PStr<255> text = GetIndexedString(kRuntimeErrorTexts, code);
+  const PStr<255> text = GetIndexedString(kMethodErrorTexts[code]);
   return std::string(text.IsEmpty() ? ErrorCodeToText(code).View() : text.View());
 }
 

@@ -8,6 +8,7 @@
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
 #include "lang/values/value_kinds.h"
+#include "resources/design/debugger/debugger.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
@@ -17,20 +18,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kAnswers = 50, kTypeNames = 22, kDebuggerTexts = 852;
-enum AnswerItem : int16_t { kTrueText = 7, kFalseText = 8, kUndefinedText = 9 };
-enum DebuggerItem : int16_t {
-  kElementsText = 4,
-  kBetweenText = 10,
-  kPointerName = 11,
-  kBytesPattern = 12,
-  kKilobytesPattern = 13,
-  kArrayNameText = 38,
-};
-
-std::string Text(int16_t list, int16_t item) {
-  return std::string(GetIndexedString(list, item).View());
-}
 std::string SymbolOf(int16_t symbol) { return std::string(SymbolText(symbol)); }
 
 template <class Write>
@@ -59,8 +46,8 @@ std::string FormatPlain(const TypedValue& value, DisplayFlags how) {
     case kZvString: return Quoted(ValueText(value), how);
     case kZvDate:
       return Written([&](PBuffer text) { FormatDate(value.date, text, kNumericFullYear); });
-    case kZvUndefined: return Text(kAnswers, kUndefinedText);
-    case kZvBoolean: return Text(kAnswers, value.boolean ? kTrueText : kFalseText);
+    case kZvUndefined: return TextOf(kUndefinedValueText);
+    case kZvBoolean: return TextOf(value.boolean ? kTrueValueText : kFalseValueText);
     case kZvInteger: return WholeNumber(value.integer, how.isHexadecimal);
     case kZvLongint: return WholeNumber(value.longint, how.isHexadecimal);
     case kZvInteger64: return std::to_string(value.integer64);
@@ -75,7 +62,7 @@ std::string FormatPlain(const TypedValue& value, DisplayFlags how) {
 }
 
 std::string FormatArray(const TypedValue& array, DisplayFlags how) {
-  const std::string count = std::to_string(array.array.count) + Text(kDebuggerTexts, kElementsText);
+  const std::string count = std::to_string(array.array.count) + TextOf(kElementsOfArrayText);
   if (!how.showsCurrent) return count;
   return std::to_string(array.array.current) + " " + SymbolOf(kOpenParenthesisSymbol) + count +
          SymbolOf(kCloseParenthesisSymbol);
@@ -164,7 +151,7 @@ std::string FormatValueKindForDisplay(const TypedValue& value, ElementOf element
   }
   if (!how.showsKind) return text;
   const int32_t length = value.type == kZvString ? value.string.capacity : 0;
-  return GetValueKindName(value.type, length) + Text(kDebuggerTexts, kBetweenText) + text;
+  return GetValueKindName(value.type, length) + TextOf(kBetweenKindAndValueText) + text;
 }
 
 bool ParseValueText(std::string_view text, TypedValue& value, ElementOf element) {
@@ -197,39 +184,25 @@ uint8_t ElementTypeOf(uint8_t arrayType) {
 }
 
 std::string GetValueKindName(uint8_t type, int32_t length) {
-  enum TypeItem : int16_t {
-    kAlphaName = 19,
-    kRealName = 20,
-    kDateName = 21,
-    kTextName = 22,
-    kPictureName = 23,
-    kSubtableName = 24,
-    kIntegerName = 33,
-    kLongintName = 34,
-    kTimeName = 37,
-    kBooleanName = 38,
-    kInteger64Name = 40,
-    kBlobName = 41,
-  };
   const auto name = [&]() -> std::string {
     switch (type) {
       case kZvAlpha:
-      case kZvString: return Text(kTypeNames, kAlphaName);
-      case kZvReal: return Text(kTypeNames, kRealName);
-      case kZvText: return Text(kTypeNames, kTextName);
-      case kZvPicture: return Text(kTypeNames, kPictureName);
-      case kZvDate: return Text(kTypeNames, kDateName);
-      case kZvBoolean: return Text(kTypeNames, kBooleanName);
-      case kZvSubtable: return Text(kTypeNames, kSubtableName);
-      case kZvInteger: return Text(kTypeNames, kIntegerName);
-      case kZvLongint: return Text(kTypeNames, kLongintName);
-      case kZvTime: return Text(kTypeNames, kTimeName);
-      case kZvInteger64: return Text(kTypeNames, kInteger64Name);
-      case kZvBlob: return Text(kTypeNames, kBlobName);
-      case kZvPointer: return Text(kDebuggerTexts, kPointerName);
+      case kZvString: return TextOf(kKindAlphaText);
+      case kZvReal: return TextOf(kKindRealText);
+      case kZvText: return TextOf(kKindTextText);
+      case kZvPicture: return TextOf(kKindPictureText);
+      case kZvDate: return TextOf(kKindDateText);
+      case kZvBoolean: return TextOf(kKindBooleanText);
+      case kZvSubtable: return TextOf(kKindSubtableText);
+      case kZvInteger: return TextOf(kKindIntegerText);
+      case kZvLongint: return TextOf(kKindLongintText);
+      case kZvTime: return TextOf(kKindTimeText);
+      case kZvInteger64: return TextOf(kKindInteger64Text);
+      case kZvBlob: return TextOf(kKindBlobText);
+      case kZvPointer: return TextOf(kKindPointerText);
       default:
         return IsArrayType(type) && type != kZvArray2D
-                   ? GetValueKindName(ElementTypeOf(type)) + Text(kDebuggerTexts, kArrayNameText)
+                   ? GetValueKindName(ElementTypeOf(type)) + TextOf(kKindArrayText)
                    : std::string();
     }
   };
@@ -266,8 +239,7 @@ std::string FormatByteSize(int64_t bytes) {
   constexpr int64_t kFewBytes = 10240, kKilobyte = 1024;
   const bool isFew = bytes < kFewBytes;
   PStr<255> text(std::to_string(isFew ? bytes : bytes / kKilobyte));
-  FormatWithPattern(text,
-                    GetIndexedString(kDebuggerTexts, isFew ? kBytesPattern : kKilobytesPattern));
+  FormatWithPattern(text, GetIndexedString(isFew ? kBytesPatternText : kKilobytesPatternText));
   return std::string(text.View());
 }
 

@@ -10,14 +10,13 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/user_host.h"
 #include "platform/ui/ui_menus.h"
+#include "resources/users/access.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
 constexpr int16_t kMenuId = 992;
-constexpr int16_t kTexts = 870;
-constexpr int16_t kProcessesText = 3, kUserEnvironmentText = 6;
 constexpr int16_t kOwnerMark = 0xA5;  // a bullet
 constexpr uint8_t kItalicStyle = 2;
 
@@ -33,14 +32,14 @@ class ProcessMenu {
   ProcessMenu& operator=(const ProcessMenu&) = delete;
 
   void AddTitle() {
-    AddItem(GetIndexedString(kTexts, kProcessesText));
+    AddItem(GetIndexedString(kTracedProcessesText));
     DisableMenuItem(fMenu, CountMenuItems(fMenu));
     AppendMenu(fMenu, PStr<2>("(-"));
     fProcesses.resize(CountMenuItems(fMenu));
   }
 
   void AddUserEnvironment() {
-    AddItem(GetIndexedString(kTexts, kUserEnvironmentText));
+    AddItem(GetIndexedString(kUserEnvironmentText));
     fUserEnvironment = CountMenuItems(fMenu);
   }
 

@@ -6,15 +6,13 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/user_host.h"
+#include "resources/users/access.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kLockTexts = 176;
-constexpr int16_t kTableIsReadOnlyText = 2, kRecordIsLockedText = 3, kRecordIsGoneText = 4;
 
 struct LockerInfo {
   PStr<31> machine;
@@ -25,11 +23,10 @@ static_assert(sizeof(LockerInfo) == 66);
 
 PStr<31> UserNameOf(int16_t user) {
   constexpr int16_t kNoUser = -1;
-  constexpr int16_t kFirstUserTexts = 301;
   if (user == kNoUser) return {};
   const PStr<31> name = gUserHost.UserName(user);
   const bool isUnnamed = user == 0 || (user == 1 && name.IsEmpty());
-  return isUnnamed ? PStr<31>(GetIndexedString(kFirstUserTexts, 1)) : name;
+  return isUnnamed ? PStr<31>(GetIndexedString(kFirstUserText)) : name;
 }
 
 }  // namespace
@@ -51,12 +48,12 @@ void ShowRecordLockedAlert(int16_t table) {
   const TableState* state = StateOfTable(table);
   if (!state) return;
   if (state->isReadOnly) {
-    Alert(GetIndexedString(kLockTexts, kTableIsReadOnlyText));
+    Alert(kTableIsReadOnlyText);
   } else if (const int16_t locker = WhoLockedRecord(table, state->record);
              locker == kRecordIsGone) {
-    Alert(GetIndexedString(kLockTexts, kRecordIsGoneText));
+    Alert(kRecordIsGoneText);
   } else {
-    ShowRecordLockerDialog(GetIndexedString(kLockTexts, kRecordIsLockedText), locker);
+    ShowRecordLockerDialog(GetIndexedString(kRecordIsLockedText), locker);
   }
 }
 

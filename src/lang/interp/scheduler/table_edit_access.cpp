@@ -16,7 +16,7 @@
 #include "net/link/keep_alive.h"
 #include "net/link/link_host.h"
 #include "net/protocol/resource_types.h"
-#include "toolbox/core/indexed_strings.h"
+#include "resources/users/access.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -87,7 +87,7 @@ bool AcquireTableListEditLock() {
 
 void ReleaseTableListEditLock() { gTableListEdit->reset(); }
 
-void ShowStructureBusyAlert() { Alert(GetIndexedString(302, 2)); }
+void ShowStructureBusyAlert() { Alert(kStructureIsEditedText); }
 
 void ForEachProcessReloadTable(TableDefinition table) {
   const TableDefinition owner = FindOwningTable(table);

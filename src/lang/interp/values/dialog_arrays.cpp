@@ -50,9 +50,9 @@ void PutElement(VZvVariables& variables, PView name, bool (*fits)(const TypedVal
   });
 }
 
-class TextList {
+class NewTextArray {
  public:
-  TextList() { InitTextArrayValue(fArray); }
+  NewTextArray() { InitTextArrayValue(fArray); }
   void Add(PView text) { AppendTextArrayElement(fArray, text); }
   void Replace(VZvVariables& variables, PView name) {
     variables.CreateVariable(name, std::move(fArray));
@@ -93,7 +93,7 @@ std::vector<std::string_view> CellsOf(std::string_view line) {
   }
 }
 
-void AddColumns(const std::vector<std::string_view>& lines, TextList& list) {
+void AddColumns(const std::vector<std::string_view>& lines, NewTextArray& list) {
   if (lines.empty()) return;
   const size_t columns = CellsOf(lines[0]).size();
   for (size_t column = 0; column < columns; ++column) {
@@ -202,7 +202,7 @@ void SortNamedArray(VZvVariables& variables, PView name, bool ascending) {
 }
 
 void FillTextArrayFromStringList(VZvVariables& variables, PView name, int16_t id) {
-  TextList list;
+  NewTextArray list;
   for (int16_t item = 1;; ++item) {
     const PStr<255> text = GetIndexedString(id, item);
     if (text.IsEmpty()) break;
@@ -214,7 +214,7 @@ void FillTextArrayFromStringList(VZvVariables& variables, PView name, int16_t id
 void FillTextArrayFromTextList(VZvVariables& variables, PView name, int16_t id) {
   const Handle resource = GetResourceErr("TXT#"_4, id);
   if (!resource || GetHandleSize(resource) < 2) return;
-  TextList list;
+  NewTextArray list;
   std::string_view rest(*resource + 2, GetHandleSize(resource) - 2);
   for (int16_t n = *HPtr<be16>(resource); n > 0 && !rest.empty(); --n) {
     const std::string_view text = rest.substr(0, rest.find('\0'));
@@ -228,7 +228,7 @@ void FillTextArrayFromMenu(VZvVariables& variables, PView name, int16_t id) {
   const MenuRef installed = GetMenuHandle(id);
   const MenuRef menu = installed ? installed : GetMenu(id);
   if (!menu) return;
-  TextList list;
+  NewTextArray list;
   for (int16_t item = 1; item <= CountMenuItems(menu); ++item) {
     Str255 text;
     GetMenuItemText(menu, item, text);
@@ -241,7 +241,7 @@ void FillTextArrayFromMenu(VZvVariables& variables, PView name, int16_t id) {
 void FillTextArrayWithTableNames(VZvVariables& variables, PView name, ListedNames names) {
   PollServer();
   const bool byTitles = names == ListedNames::kTitles;
-  TextList list;
+  NewTextArray list;
   for (const VisibleTable& visible :
        BuildVisibleTableList(byTitles ? ListOrder::kTitles : ListOrder::kStructure)) {
     list.Add(byTitles ? GetTableDisplayName(GetTable(visible.table)) : GetTableName(visible.table));
@@ -254,7 +254,7 @@ void FillTextArrayWithFieldNames(VZvVariables& variables, PView name, int16_t ta
   PollServer();
   const bool byTitles = names == ListedNames::kTitles;
   const TableDefinition definition = GetTable(table);
-  TextList list;
+  NewTextArray list;
   for (const int16_t field :
        BuildVisibleFieldList(definition, byTitles ? ListOrder::kTitles : ListOrder::kStructure)) {
     const FieldRecord& record = definition.Field(field);
@@ -267,7 +267,7 @@ void FillTextArrayWithFieldNames(VZvVariables& variables, PView name, int16_t ta
 void FillTextArrayFromText(VZvVariables& variables, PView name, std::string_view text,
                            TextPieces pieces) {
   const std::vector<std::string_view> lines = LinesOf(text);
-  TextList list;
+  NewTextArray list;
   switch (pieces) {
     case TextPieces::kLines:
       for (const std::string_view line : lines) list.Add(line);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/draw/draw_port.h"
+#include "resources/toolbox/menus.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/menus/grid_menu.h"
 #include "toolbox/core/indexed_strings.h"
@@ -15,10 +16,7 @@
 namespace zv {
 namespace {
 
-VText NoneText() {
-  constexpr int16_t kTexts = 132, kNone = 4;
-  return VText(PView(GetIndexedString(kTexts, kNone)));
-}
+VText NoneText() { return VText(PView(GetIndexedString(kNoColourText))); }
 
 void DrawEmpty(VPainter& painter, const VRect& place) {
   painter.SetFillColorIndex(kLookWhiteRole);

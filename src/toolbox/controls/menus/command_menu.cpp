@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/base/undo_steps.h"
+#include "resources/toolbox/system.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/pstring.h"
 
@@ -45,9 +46,8 @@ OwnedMenu LoadMenu(int16_t id, std::vector<int16_t>& above) {
   return menu;
 }
 
-CommandState StateOfStep(bool isPossible, int16_t verb, std::string_view name) {
-  constexpr int16_t kUndoTexts = 9002;
-  std::string text(GetIndexedString(kUndoTexts, verb).View());
+CommandState StateOfStep(bool isPossible, TextId verb, std::string_view name) {
+  std::string text = TextOf(verb);
   if (!name.empty()) text.append(" ").append(name);
   return {.isPossible = isPossible, .name = text};
 }
@@ -79,10 +79,10 @@ bool UpdateItem(MenuRef menu, int16_t item, CommandTarget& target) {
 }  // namespace
 
 CommandState GetUndoState(const UndoSteps& steps) {
-  return StateOfStep(steps.CanUndo(), 1, steps.GetUndoName());
+  return StateOfStep(steps.CanUndo(), kUndoVerbText, steps.GetUndoName());
 }
 CommandState GetRedoState(const UndoSteps& steps) {
-  return StateOfStep(steps.CanRedo(), 2, steps.GetRedoName());
+  return StateOfStep(steps.CanRedo(), kRedoVerbText, steps.GetRedoName());
 }
 
 OwnedMenu LoadCommandMenu(int16_t id) {

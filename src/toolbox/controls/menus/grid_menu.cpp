@@ -8,6 +8,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/menu_place.h"
 #include "platform/ui/menu_steps.h"
+#include "resources/toolbox/menus.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/indexed_strings.h"
@@ -309,7 +310,6 @@ constexpr MenuGrid kPatternCells{
     .columns = 6, .rows = 6, .cellWidth = 30, .cellHeight = 16, .gap = 4};
 
 void DrawPattern(int32_t cell, const Rect& place) {
-  constexpr int16_t kTexts = 132, kNone = 4;
   Pattern pattern;
   if (GetMenuPattern(cell, pattern)) {
     FillRect(&place, &pattern);
@@ -323,7 +323,7 @@ void DrawPattern(int32_t cell, const Rect& place) {
   constexpr double kSmall = 9;
   painter.SetFontByIndex(kSmallMenuFont);
   painter.SetTextSize(kSmall);
-  painter.DrawTextBox(VText(PView(GetIndexedString(kTexts, kNone))), kAlignCenter, kAlignCenter,
+  painter.DrawTextBox(VText(PView(GetIndexedString(kNoColourText))), kAlignCenter, kAlignCenter,
                       place.left, place.top, place.right - place.left, place.bottom - place.top,
                       true);
 }
@@ -413,12 +413,11 @@ class BarMenu final : public VCustomMenu {
 
  private:
   static std::vector<MenuGrid> GridsOf(GridMenuKind kind) {
-    constexpr int16_t kSections = 142;
     constexpr MenuGrid kLines{.columns = 1, .rows = 6, .cellWidth = 96, .cellHeight = 14, .gap = 4};
     if (kind == GridMenuKind::kLineWidths) return {kLines};
     MenuGrid first = kColourGrid, second = kColourGrid;
-    first.title = GetIndexedString(kSections, 1);
-    second.title = GetIndexedString(kSections, 2);
+    first.title = GetIndexedString(kTextAndLinesText);
+    second.title = GetIndexedString(kBackgroundText);
     return {first, second};
   }
 
@@ -428,9 +427,9 @@ class BarMenu final : public VCustomMenu {
 
   // A hair line, widths of 1 to 4, and others.
   static void DrawWidth(int32_t cell, const Rect& place) {
-    constexpr int16_t kTexts = 132, kOther = 3;
     constexpr RGBColor kGrey{0x8000, 0x8000, 0x8000};
-    if (cell == 6) return DrawLine(place, kElementNormal, GetIndexedString(kTexts, kOther).View());
+    if (cell == 6)
+      return DrawLine(place, kElementNormal, GetIndexedString(kOtherColourText).View());
     const int32_t width = std::max(cell - 1, 1);
     const int32_t top = (place.top + place.bottom - width) / 2;
     const Rect line{static_cast<int16_t>(top), place.left, static_cast<int16_t>(top + width),

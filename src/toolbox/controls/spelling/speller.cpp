@@ -10,6 +10,7 @@
 
 #include "platform/base/text_encodings.h"
 #include "platform/files/catalog.h"
+#include "resources/toolbox/spelling.h"
 #include "toolbox/core/extensions_folder.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/files/folder.h"
@@ -35,8 +36,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr size_t kAnsweredTexts = 3600;
-constexpr int16_t kTexts = 9004;
-enum TextItem : int16_t { kFolderText = 1, kKitText, kLanguageText };
+enum TextItem : int16_t { kKitText, kLanguageText };
 constexpr int32_t kNorwegian = 9;  // its kit has plain names
 
 int32_t FamilyOf(int32_t language) { return language >> 16; }
@@ -71,7 +71,7 @@ constexpr const char* kFamilies[] = {
 
 std::string SpellingFolder() {
   const std::string extensions = ExtensionsFolder();
-  const PStr<255> name = GetIndexedString(kTexts, kFolderText);
+  const PStr<255> name = GetIndexedString(kSpellingFolderText);
   return extensions.empty() || name.IsEmpty() ? std::string()
                                               : extensions + "/" + std::string(name.View());
 }
@@ -166,8 +166,7 @@ std::shared_ptr<SpellerSession> SpellerSession::Open(int32_t language) {
   const std::string folder = SpellingFolder();
   if (folder.empty() || !IsSupportedSpellLanguage(language)) return nullptr;
   const bool isNorwegian = FamilyOf(language) == kNorwegian;
-  const std::string kit =
-      isNorwegian ? "nlsapinb" : std::string(GetIndexedString(kTexts, kKitText).View());
+  const std::string kit = isNorwegian ? "nlsapinb" : TextOf(kSpellingBundleText);
   FSRef bundle;
   if (FSPathMakeRef(folder + "/" + kit + ".bundle", &bundle) != 0) return nullptr;
   const std::shared_ptr<SpellerSession> session(new SpellerSession(VFolder(bundle), language));
@@ -289,8 +288,7 @@ std::shared_ptr<SpellerSession> OpenUsualSpeller() {
   const std::string locale = SystemLocale();
   for (const auto& [name, language] : kOfUsers)
     if (locale.starts_with(name)) return SpellerSession::Open(language);
-  return SpellerSession::Open(
-      std::atoi(std::string(GetIndexedString(kTexts, kLanguageText).View()).c_str()));
+  return SpellerSession::Open(std::atoi(TextOf(kSpellingLanguageText).c_str()));
 }
 
 }  // namespace

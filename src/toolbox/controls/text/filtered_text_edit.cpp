@@ -6,6 +6,7 @@
 #include "platform/base/plain_letters.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_caret.h"
+#include "resources/toolbox/system.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/views/frames/key_switch.h"
 
@@ -31,8 +32,7 @@ std::string MacBytes(const VString& text) {
 }
 
 void TellWhatIsLost(std::u16string_view lost) {
-  constexpr int16_t kTexts = 9006, kCantBeStored = 1;
-  std::u16string remark(VText(GetIndexedString(kTexts, kCantBeStored).View()).GetView());
+  std::u16string remark(VText(GetIndexedString(kNotStoredHereText).View()).GetView());
   if (const size_t place = remark.find(u'^'); place != remark.npos) remark.replace(place, 1, lost);
   SysBeep(kRefusalBeep);
   UiShowRemark(remark);

@@ -10,6 +10,7 @@
 #include "platform/files/process.h"
 #include "platform/files/resources.h"
 #include "platform/ui/sound.h"
+#include "resources/toolbox/system.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/start_steps.h"
 #include "toolbox/screen/alerts.h"
@@ -162,13 +163,12 @@ std::unique_ptr<VFile> PutFileDialogByName(const VString& defaultName, VResource
 }
 
 bool PickColor(uint32_t& color) {
-  constexpr int16_t kPrompts = 9001;
   constexpr Point kCentered{-1, -1};
   const SystemDialogScope scope;
   const RGBColor before = RGBFromLong(static_cast<int32_t>(color));
   RGBColor after;
-  if (!scope.HasRoom() || !GetColor(kCentered, GetIndexedString(kPrompts, 1), &before, &after) ||
-      after == before)
+  if (!scope.HasRoom() ||
+      !GetColor(kCentered, GetIndexedString(kChooseColourText), &before, &after) || after == before)
     return false;
   color = static_cast<uint32_t>(LongFromRGB(after));
   return true;

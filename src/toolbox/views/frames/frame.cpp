@@ -5,6 +5,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/toolbox/system.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/graphics/painter/painter.h"
@@ -19,13 +20,12 @@ namespace zv {
 namespace {
 
 constexpr int32_t kLongestName = 255;
-constexpr int16_t kUndoTexts = 9002;
 
 intptr_t AddressOf(void* result) { return reinterpret_cast<intptr_t>(result); }
 
-void GetUndoItem(VString& text, int16_t item) {
+void GetUndoItem(VString& text, TextId verb) {
   text.Clear();
-  if (VMacResFile* file = VEngine::GetHostResFile()) file->GetString(text, kUndoTexts, item);
+  if (VMacResFile* file = VEngine::GetHostResFile()) file->GetString(text, verb.list, verb.item);
 }
 
 // Whether frames inside the view can't be seen, whatever they say themselves.
@@ -541,8 +541,8 @@ void VFrame::GetCommandText(VString& text, int32_t number) {
   if (command && command->GetValue()) command->GetValue()->GetString(text);
 }
 
-void VFrame::GetUndoText(VString& text) const { GetUndoItem(text, 1); }
-void VFrame::GetRedoText(VString& text) const { GetUndoItem(text, 2); }
+void VFrame::GetUndoText(VString& text) const { GetUndoItem(text, kUndoVerbText); }
+void VFrame::GetRedoText(VString& text) const { GetUndoItem(text, kRedoVerbText); }
 
 PainterLease::PainterLease(VFrame& frame) : fFrame(&frame) {
   VRegion visible;

@@ -3,6 +3,7 @@
 #include "platform/files/script_manager.h"
 #include "platform/ui/keyboard_layouts.h"
 #include "platform/ui/ui_events.h"
+#include "resources/toolbox/system.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/string.h"
 #include "toolbox/system/files/mac_resource_file.h"
@@ -12,12 +13,12 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kKeyNames = 9000;
 enum ModifierName : int16_t { kCommandName = 2, kOptionName = 3, kShiftName = 4 };
 
 void AppendKeyName(VString& text, int16_t item) {
   VStr<255> name;
-  if (VMacResFile* file = VEngine::GetHostResFile()) file->GetString(name, kKeyNames, item);
+  if (VMacResFile* file = VEngine::GetHostResFile())
+    file->GetString(name, kKeyNameTexts.list, item);
   text.AppendString(name);
 }
 

@@ -8,6 +8,7 @@
 #include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/toolbox/system.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/row_colours.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
@@ -107,12 +108,12 @@ int32_t IndentOf(const HList& list, int32_t level) {
 }
 
 VStr<255> MarkText(int16_t mark) {
-  constexpr int16_t kMarks = 1083, kCheckText = 27;
   VStr<255> text;
   if (mark > 0) {
     text.AppendLong(mark);
   } else if (mark == -1) {
-    if (VMacResFile* file = VEngine::GetHostResFile()) file->GetString(text, kMarks, kCheckText);
+    if (VMacResFile* file = VEngine::GetHostResFile())
+      file->GetString(text, kCheckMarkText.list, kCheckMarkText.item);
   } else if (mark < 0) {
     text.FromChar(static_cast<char>(-mark));
   }
