@@ -2,8 +2,8 @@
 #include "lang/interp/scheduler/semaphores.h"
 #include "platform/base/bytes.h"
 #include "shell/work_hook.h"
+#include "tests/lang/commands/test_documents.h"
 #include "tests/plugins/services/services_fixture.h"
-#include "tests/support/test_places.h"
 #include "users/access/user_tables.h"
 
 namespace zv {
@@ -102,18 +102,13 @@ TEST_F(ProgramServices, TakeHooksForLongWork) {
 }
 
 TEST_F(ProgramServices, DigestFiles) {
-  const std::string path = TestHomeFolder() + "/data";
-  std::ofstream(path) << std::string(40000, 'x');
-  FSRef reference;
-  std::u16string colons;
-  ASSERT_EQ(FSPathMakeRef(path, &reference), 0);
-  ASSERT_EQ(ColonPathOfRef(reference, &colons), 0);
-  const std::string inMac(colons.begin(), colons.end());
+  WriteTestFile("data", std::string(40000, 'x'));
+  const std::string path = ColonPathOf("data");
   const HostCallBlock digest =
-      Ask(kZvFileDigest, {.long1 = reinterpret_cast<intptr_t>(inMac.c_str())});
+      Ask(kZvFileDigest, {.long1 = reinterpret_cast<intptr_t>(path.c_str())});
   EXPECT_EQ(digest.error, 0);
   EXPECT_STREQ(reinterpret_cast<const char*>(digest.text), "33766cd480de06a6b2e053eb8f67583e");
-  const std::string missing = inMac + "x";
+  const std::string missing = path + "x";
   EXPECT_EQ(Ask(kZvFileDigest, {.long1 = reinterpret_cast<intptr_t>(missing.c_str())}).error, -43);
 }
 

@@ -1,6 +1,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "platform/base/text_memory.h"
 #include "plugins/dialog_services.h"
+#include "tests/lang/commands/test_documents.h"
 #include "tests/plugins/services/services_fixture.h"
 #include "tests/shell/fake_form.h"
 #include "toolbox/core/password_scrambling.h"
@@ -106,10 +107,11 @@ TEST_F(StructureServices, FillListsFromWhichFieldsArePicked) {
 }
 
 TEST_F(StructureServices, MakeStructuresWithAllThatTheyBeginWith) {
-  const std::string path = TestHomeFolder() + "/new.structure";
+  const std::string path = ColonPathOf("new.structure");
   const HostCallBlock made =
       Ask(kZvCreateStructureFile, {.handle = reinterpret_cast<intptr_t>(path.c_str())});
   ASSERT_EQ(made.error, 0);
+  EXPECT_TRUE(std::filesystem::exists(TestFilePath("new.structure")));
   const StPseudoResFile current(made.shortArg1);
   for (const int16_t id : {0, 1}) {
     std::string users(BytesOfHandle(GetPseudoResource("PAZv"_4, id)));
