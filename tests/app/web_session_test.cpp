@@ -749,6 +749,34 @@ TEST_F(WebSessionTest, FreesTheRecordOfWhoHasGone) {
   EXPECT_NE(server.Dump().find("(7, \"Free\""), std::string::npos);
 }
 
+// Browsers tell when they leave a page, and when they show an older one again. A session that its
+// visitor has left ends as soon as he begins another one.
+TEST_F(WebSessionTest, StaysWithWhoGoesBackToAnOlderPage) {
+  Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {
+    const auto tell = [&](const std::string& what, const WebReply& page) {
+      EXPECT_EQ(Post(fPort, Link(page, "\"", what), "").status, 204) << page.body;
+    };
+    constexpr const char* kSteps[] = {"goes back", "goes back and leaves", "sends an old page"};
+    for (int step = 0; step < 3; ++step) {
+      const WebReply older = Open("/ZvMETHOD/Edit/" + std::to_string(step + 1));
+      const std::string cookie = fCookie;
+      const WebReply newest = Post(fPort, ActionOf(older), "ZvField-1-3=x&ZvVar.bOK=OK");
+      tell("/ZvLEFT/", newest);
+      if (step < 2)
+        tell("/ZvBACK/", older);
+      else
+        EXPECT_EQ(Post(fPort, ActionOf(older), "ZvVar.bOK=OK").body.find("Value="),
+                  std::string::npos);
+      if (step == 1) tell("/ZvLEFT/", older);
+      Open("/ZvMETHOD/Edit/7", cookie);
+      const std::string place = ActionOf(newest).substr(ActionOf(newest).find("/%23%23"));
+      const bool isThere =
+          Get(fPort, place + "/").body.find("\"ZvField-1-3\"") != std::string::npos;
+      EXPECT_EQ(isThere, step != 1) << "who " << kSteps[step];
+    }
+  });
+}
+
 TEST_F(WebSessionTest, DropsWhatIsCancelled) {
   ServerProcess server(Sample(SampleMethods()));
   Serve(server, [&](pid_t) {

@@ -120,11 +120,16 @@ void OpenForm(const WebFormPage& page, HtmlWriter& html) {
 void WritePageScripts(const WebFormPage& page, HtmlWriter& html) {
   if (page.session.empty()) return;
   html.Line("<SCRIPT>");
-  html.Line("addEventListener(\"pagehide\", function() { navigator.sendBeacon(\"/ZvLEFT/%23%23" +
-            page.session + "\"); });");
+  // Browsers show pages that the visitor goes back to as he has left them, without asking for them.
+  const std::string place = "/%23%23" + page.session + "\"); });";
+  html.Line("addEventListener(\"pagehide\", function() { navigator.sendBeacon(\"/ZvLEFT" + place);
   html.Line(
-      "function zvsend(link) { var form = link.closest(\"form\"); form.action = link.href; "
-      "form.submit(); return false; }");
+      "addEventListener(\"pageshow\", function(event) { if (event.persisted) "
+      "navigator.sendBeacon(\"/ZvBACK" +
+      place);
+  html.Line(
+      "function zvsend(link) { var form = link.closest(\"form\"), action = form.action; "
+      "form.action = link.href; form.submit(); form.action = action; return false; }");
   if (page.refreshTicks != 0) WriteRefreshScript(page, html);
   html.Line("</SCRIPT>");
 }

@@ -110,6 +110,7 @@ void WriteCommonStyles(HtmlWriter& html) {
 
 void WriteObjectStyles(const std::vector<FormObjectRecord*>& objects, HtmlWriter& html) {
   html.Line("<STYLE TYPE=\"text/css\">").Line("BODY { margin: 0; }");
+  html.Line("FORM > P { margin: 16px 20px 0; }");  // messages
   // Browsers would give them sizes of their own.
   html.Line(
       "INPUT[type=text], INPUT[type=submit], SELECT, TEXTAREA "

@@ -42,6 +42,7 @@ constexpr struct {
     {"ZvMAP", SessionAction::kClickMap},
     {"ZvREFRESH", SessionAction::kRunTimer},
     {"ZvLEFT", SessionAction::kNoteLeft},
+    {"ZvBACK", SessionAction::kNoteBack},
 };
 
 std::string_view FirstPart(std::string_view path) {

@@ -27,6 +27,7 @@ enum class SessionAction : uint8_t {
   kRunTimer,
 
   kNoteLeft,  // the visitor's browser shows another page
+  kNoteBack,  // and this one again, without having asked for it
 };
 SessionAction ActionOf(const VWebContext& request);
 // Only the newest page leads on: what older ones were about may be over.

@@ -82,8 +82,11 @@ int32_t WebDispatchContextURL() {
   const SessionAction action = ActionOf(context);
   const std::shared_ptr<WebSession> session = FindWebSession(context.SessionKey());
   if (!session) return WebSendStandardReply(kSessionRefusedReply);
-  if (action == SessionAction::kNoteLeft) {
-    if (context.PageStamp() == session->stamp) session->NoteLeft();
+  if (action == SessionAction::kNoteLeft || action == SessionAction::kNoteBack) {
+    if (action == SessionAction::kNoteLeft)
+      session->NoteLeft(context.PageStamp());
+    else
+      session->NoteBack(context.PageStamp());
     return SendStatus(204);
   }
   if (action == SessionAction::kSendFile && IsSentAsItIs(context.Path())) {
@@ -94,6 +97,7 @@ int32_t WebDispatchContextURL() {
   const bool isPressedTwice = action == SessionAction::kRunMethod && session->IsInHand(context);
   const bool isOpen = session->WaitForTurn();
   if (isStep && (!isOpen || context.PageStamp() != session->stamp)) {
+    session->NoteBack(0);
     if (session->ServeAgain(WebSession::Step::kForm)) return 0;
     if (!isOpen || !GoesOnInList(*session, context, action)) {
       session->entries.KeepPosted(context);

@@ -209,6 +209,7 @@ bool WebSession::Serve(Step step) {
   constexpr size_t kMostKept = 64 * 1024;  // bytes
   const WebVisitor& visitor = gWebProcess->visitor;
   fWasLeft = false;
+  fBackAt = 0;
   fRequest = std::make_shared<SessionRequest>();
   fRequest->context = gWebProcess->context;
   fRequest->visitor = {
@@ -244,11 +245,17 @@ bool WebSession::Relay(std::shared_ptr<SessionRequest> request) {
   return hasSent;
 }
 
-void WebSession::NoteLeft() {
+void WebSession::NoteLeft(int32_t pageStamp) {
   constexpr int32_t kMayComeBack = 30 * kTicksPerSecond;
-  if (!fIsIdle) return;
+  const bool isShown = pageStamp == (fBackAt != 0 ? fBackAt : stamp);
+  if (!isShown || !fIsIdle) return;
   fWasLeft = true;
   DelayProcess(process, std::min(kMayComeBack, gWebSettings.sessionTimeout));
+}
+
+void WebSession::NoteBack(int32_t pageStamp) {
+  fBackAt = pageStamp;
+  if (std::exchange(fWasLeft, false) && fIsIdle) DelayProcess(process, gWebSettings.sessionTimeout);
 }
 
 void WebSession::EndIfLeft() {

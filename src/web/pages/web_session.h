@@ -76,9 +76,11 @@ class WebSession {
   // Who presses a button twice, or loads a page again, gets the same reply. False: the last step of
   // the kind was another one.
   bool ServeAgain(Step step);
-  // His browser shows another page. He may come back for a moment; then records that he has left
-  // open are free for others. For himself they are as soon as he begins anew.
-  void NoteLeft();
+  // His browser shows another page than this one. He may come back for a moment; then records that
+  // he has left open are free for others. For himself they are as soon as he begins anew.
+  void NoteLeft(int32_t pageStamp);
+  // To an older page, or the newest one. 0: to one that doesn't tell when he leaves it.
+  void NoteBack(int32_t pageStamp);
   void EndIfLeft();
 
   // --- In its own ---
@@ -109,6 +111,7 @@ class WebSession {
   std::map<Step, std::shared_ptr<SessionRequest>> fLastSteps;
   int16_t fIsIdle = 0;
   bool fWasLeft = false;
+  int32_t fBackAt = 0;      // the stamp of the page that he has gone back to
   bool fIsOffered = false;  // to its opener's visitor
   bool fIsSettled = false;  // it is, or the opener won't wait for that
   std::vector<std::string> fOpened;
