@@ -200,7 +200,7 @@ Value ParseValue(const FieldDefinition& field, const std::string& text, const st
         throw TextFault(problem);
       return IntegerValue(a * 3600 + b * 60 + c);
     case kBooleanField:
-      if (text != "yes" && text != "no") throw TextFault(problem);
+      if (text != "yes" && text != "no") throw TextFault(problem + ": write yes or no");
       return IntegerValue(text == "yes");
     default:
       throw TextFault(place + ": a " + NameOfType(field.type) + " can't stand in a data file");

@@ -86,14 +86,6 @@ std::string GetPersonalDictionaryFolder() {
   return std::string(ByteView(path, kUtf8CharSet));
 }
 
-void ShowTipBeside(PView text, const Rect& local) {
-  Rect beside = local;
-  Point corner{};
-  LocalToGlobal(&corner);
-  OffsetRect(&beside, corner.h, corner.v);
-  ShowTip(text, beside);
-}
-
 void SetWindowColours() { SetPortColors({InterfaceColors().face, InterfaceColors().text}); }
 
 }  // namespace
@@ -113,7 +105,7 @@ void InstallShell() {
   gProcessHost.CloseHelpTip = CloseTip;
   gSpellerHost.GetPersonalFolder = GetPersonalDictionaryFolder;
   AtDatabaseClose(kCloseSpelling, [](bool) { CloseSpeller(); });
-  gDesignHost.ShowTipWindow = ShowTipBeside;
+  gDesignHost.ShowTipWindow = [](PView text, const Rect& local) { ShowTipBeside(text, local); };
 
   gWindowHost.SetTitle = SetWindowTitleText;
   gWindowHost.SetMenuBar = SwitchMenuBar;

@@ -1,5 +1,6 @@
 #include "shell/tip_window.h"
 
+#include "platform/draw/draw_port.h"
 #include "platform/ui/ui_dialogs.h"
 
 namespace zv {
@@ -12,6 +13,14 @@ void ShowTip(PView text, const Rect& beside, TipOf belongsTo) {
   content.minimum.contentType = "pstr"_4;
   PBuffer(content.minimum.text).Assign(text);
   HMDisplayTag(&content);
+}
+
+void ShowTipBeside(PView text, const Rect& local, TipOf belongsTo) {
+  Rect beside = local;
+  Point corner{};
+  LocalToGlobal(&corner);
+  OffsetRect(&beside, corner.h, corner.v);
+  ShowTip(text, beside, belongsTo);
 }
 
 void CloseTip() { HMHideTag(); }

@@ -11,6 +11,7 @@ inline bool gTipsAreAllowed = true;
 
 enum class TipOf : bool { kMouse, kCaret };  // what it belongs to: the mouse may be elsewhere
 void ShowTip(PView text, const Rect& beside, TipOf belongsTo = TipOf::kMouse);  // global
+void ShowTipBeside(PView text, const Rect& local, TipOf belongsTo = TipOf::kMouse);
 void CloseTip();
 
 }  // namespace zv

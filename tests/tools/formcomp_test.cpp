@@ -603,6 +603,17 @@ TEST_F(DatabaseFormsTest, ShowFieldsSeveralTimesAndPicturesByWords) {
   EXPECT_NE(DumpForms(file, "Entry").find("format=tiled "), form.npos);
 }
 
+TEST_F(DatabaseFormsTest, FindFieldsAndObjectsWithUmlauts) {
+  Write("a.zvt",
+        "table 1 \"Straßen\"\n  field 1 \"Länge\" real\nform 1 \"Entry\" input from entry.form\n");
+  Write("entry.form",
+        "form \"Entry\"\nfield Länge at 1,1 60x20\nfield [Straßen]Länge at 1,30 60x20 name=Größe\n"
+        "method Größe <<\n$a:=1\n>>\n");
+  EXPECT_EQ(ErrorOf([] { Compile(); }), "no error");
+  Write("entry.form", "form \"Entry\"\nfield Höhe at 1,1 60x20\n");
+  EXPECT_NE(ErrorOf([] { Compile(); }).find("there is no field Höhe"), std::string::npos);
+}
+
 TEST_F(DatabaseFormsTest, CompilesTheSampleDatabase) {
   const CompiledForms sample = CompileDatabase(TestSourceFolder() + "/sample/contacts.zvt");
   EXPECT_EQ(sample.warnings, std::vector<std::string>());

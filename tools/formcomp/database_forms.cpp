@@ -389,7 +389,7 @@ FormSettings DatabaseCompiler::SettingsOf(int16_t definition) const {
                         .tips = fTips};
   settings.findTable = [this](std::string_view name, const SourcePlace& place) {
     const int16_t found = fNames.FindTable(name);
-    if (!found) throw SourceError(place, "there is no table " + std::string(name));
+    if (!found) throw SourceError(place, "there is no table " + FromProgramText(name));
     return found;
   };
   // [Companies]Name, or the name alone for fields of the form's own table
@@ -398,7 +398,7 @@ FormSettings DatabaseCompiler::SettingsOf(int16_t definition) const {
     const bool isOwn = end == name.npos;
     const int16_t owner = isOwn ? definition : fNames.FindTable(name.substr(1, end - 1));
     const int16_t field = fNames.FindField(owner, isOwn ? name : name.substr(end + 1));
-    if (!field) throw SourceError(place, "there is no field " + std::string(name));
+    if (!field) throw SourceError(place, "there is no field " + FromProgramText(name));
     return FieldPlace{isOwn ? table : owner, field,
                       fNames.Find(owner)->fields[size_t(field - 1)].type};
   };
@@ -432,7 +432,7 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
       formMethod = id;
       formMethodLines = static_cast<int16_t>(-static_cast<int>(method.lines.size()));
     } else if (!GiveMethod(form, method.object, id)) {
-      throw SourceError(method.place, "the form has no object " + method.object);
+      throw SourceError(method.place, "the form has no object " + FromProgramText(method.object));
     }
   }
   form.id = ++fLastForm;

@@ -87,7 +87,7 @@ void AddMethods(FormDescription& form, int& lastId, Collection& collection) {
   for (const FormMethod& method : form.methods) {
     const auto id = static_cast<int16_t>(method.object.empty() ? form.id : ++lastId);
     if (!method.object.empty() && !GiveMethod(form, method.object, id))
-      throw SourceError(method.place, "the form has no object " + method.object);
+      throw SourceError(method.place, "the form has no object " + FromProgramText(method.object));
     collection.Add({.type = kCodeType,
                     .id = id,
                     .name = method.object.empty() ? form.name : method.object,

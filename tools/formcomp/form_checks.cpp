@@ -173,7 +173,7 @@ void FormContracts::Add(const std::string& path, std::string_view text) {
     SourceLine line = lines.Take();
     const std::string word = line.TakeWord();
     if (word == "form") {
-      const std::string name = line.AtText() ? line.TakeText() : line.TakeWord();
+      const std::string name = line.TakeName();
       if (fForms.contains(name)) line.Fail("there is another contract for this form");
       demands = &fForms[name];
       line.ExpectEnd();

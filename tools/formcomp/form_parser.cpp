@@ -168,7 +168,7 @@ void FormParser::ParsePage(SourceLine& line) {
 
 void FormParser::ParseMethod(SourceLine& line) {
   FormMethod method{.place = line.Place()};
-  if (!line.At("<<")) method.object = line.TakeWord();
+  if (!line.At("<<")) method.object = line.TakeName();
   line.Expect("<<");
   method.lines = fLines.TakeBlock();
   fForm.methods.push_back(std::move(method));
@@ -238,7 +238,7 @@ void FormParser::ParsePlacedItem(SourceLine& line, FormItem& item) {
 void FormParser::ParseName(SourceLine& line, FormItem& item) {
   if (item.kind->word == "field") {
     if (!fSettings.findField) line.Fail("only forms of a database show fields");
-    const std::string reference = line.AtText() ? line.TakeText() : line.TakeWord();
+    const std::string reference = line.TakeName();
     const FieldPlace place = fSettings.findField(reference, line.Place());
     item.table = place.table;
     item.field = place.field;
@@ -248,7 +248,7 @@ void FormParser::ParseName(SourceLine& line, FormItem& item) {
     if (item.kind->unnamed.empty()) line.Fail("this needs a name");
     item.name = NameOfUnnamed(*item.kind);
   } else {
-    item.name = ToProgramText(line.TakeWord(), line.Place());
+    item.name = line.TakeName();
   }
   if (item.name.empty() || item.name.size() > kLongestName)
     line.Fail("a name has 1 to 31 characters");

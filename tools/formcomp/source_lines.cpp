@@ -120,6 +120,10 @@ std::string SourceLine::TakeText() {
   return ToProgramText(fWords[fNext++].text, fPlace);
 }
 
+std::string SourceLine::TakeName() {
+  return AtText() ? TakeText() : ToProgramText(TakeWord(), fPlace);
+}
+
 bool SourceLine::TakeIf(std::string_view word) {
   if (!At(word)) return false;
   ++fNext;

@@ -35,6 +35,7 @@ class SourceLine {
 
   std::string TakeWord();  // such as 20,30 or key=esc or style="small"
   std::string TakeText();  // in quotes, as the program's text
+  std::string TakeName();  // the same, or a word
   bool TakeIf(std::string_view word);
   void Expect(std::string_view word);
   int TakeNumber(int lowest, int highest);

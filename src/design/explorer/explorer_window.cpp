@@ -39,6 +39,7 @@
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
 #include "shell/dialog_class.h"
+#include "shell/tip_window.h"
 #include "shell/windows_menu.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/formatted_strings.h"
@@ -445,7 +446,8 @@ void Explorer::TakeName() {
   if (fIsNameRefused) {  // it stays open, with the reason beside it
     fHasBegun = hasBegun;
     EditDialogListItem(Context(), kObjectList);
-    return gDesignHost.ShowTipWindow(fault, HListGetRowRect(fShown, HListGetSelectedRow(fShown)));
+    return ShowTipBeside(fault, HListGetRowRect(fShown, HListGetSelectedRow(fShown)),
+                         TipOf::kCaret);
   }
   const auto rename = [&] {
     const ResType type = item.kind == DesignKind::kMethod ? kCodeType : kFormType;

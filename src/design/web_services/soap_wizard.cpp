@@ -15,8 +15,8 @@
 #include "platform/ui/outer.h"
 #include "platform/ui/ui_events.h"
 #include "resources/lang/errors.h"
-#include "shell/design_host.h"
 #include "shell/dialog_class.h"
+#include "shell/tip_window.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/views/lists/list_rows.h"
@@ -360,7 +360,7 @@ void ASOAPWizardWindow::Create() {
     Rect bounds{};
     FindDialogObjectByVariable(Context(), kMethodName, bounds);
     GotoDialogObject(Context(), kMethodName);
-    return gDesignHost.ShowTipWindow(fault, bounds);
+    return ShowTipBeside(fault, bounds, TipOf::kCaret);
   }
   const std::string prefix(gWebSettings.soapPrefix.View());
   if (fIsManual) fOperation = name.substr(name.starts_with(prefix) ? prefix.size() : 0);

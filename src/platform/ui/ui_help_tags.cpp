@@ -107,7 +107,7 @@ int32_t Look() {
   if (gHelp.asked.empty()) return gHelp.own.text.empty() ? gHelp.timer = 0 : kLook;
   const bool moved = now.mouse != gHelp.mouse;
   gHelp.mouse = now.mouse;
-  if (gHelp.tag.banner && !PtInRect(now.mouse, &gHelp.tag.hot)) HideTag();
+  if (gHelp.own.text.empty() && !PtInRect(now.mouse, &gHelp.tag.hot)) HideTag();
   if (moved) {
     gHelp.restsSince = TickCount();
     gHelp.wasAsked = false;

@@ -258,6 +258,21 @@ TEST_F(DialogsTest, HelpTagGoesWithTheQuickestClickAndStaysAway) {
   EXPECT_FALSE(HostPointsAtOwnLayer({140, 220}));
 }
 
+TEST_F(DialogsTest, HelpTagOfTheCaretStaysWhereverTheMouseIs) {
+  HMInstallWindowContentCallback(GetDialogWindow(fDialog), GiveHelp);
+  UiRun("move @ 500 400\nidle 10");
+  HMHelpContentRec content{.absHotRect = {110, 210, 130, 230}, .staysWithoutMouse = true};
+  content.minimum.contentType = "pstr"_4;
+  std::copy_n("Lower case"_p, 11, content.minimum.text);
+  HMDisplayTag(&content);
+  UiRun("idle 100");
+  UiFinish();
+  EXPECT_TRUE(HostPointsAtOwnLayer({140, 220}));
+  UiRun("idle 300");
+  UiFinish();
+  EXPECT_FALSE(HostPointsAtOwnLayer({140, 220}));
+}
+
 TEST_F(DialogsTest, NoticeStaysUntilItIsClickedOrItsResponseRemovesIt) {
   static int seen;
   seen = 0;
