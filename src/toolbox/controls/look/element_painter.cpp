@@ -149,7 +149,32 @@ void ElementPainter::PopUp() {
   fPainter.DrawTwoSegmentsTo(right, Y() + 2, right, bottom, X() + 2, bottom);
 }
 
+void ElementPainter::ComboBox() {
+  constexpr int32_t kGap = 6;
+  const VRect whole = fPlace;
+  fPlace.SetSize(whole.GetWidth() - whole.GetHeight() - kGap, whole.GetHeight());
+  TextField();
+  fPlace = VRect(whole.GetRight() - whole.GetHeight(), whole.GetY(), whole.GetHeight(),
+                 whole.GetHeight());
+  PopUp();
+}
+
+void ElementPainter::GroupFrame() {
+  fPainter.SetLineColorIndex(kLightEdgeRole);
+  fPainter.FrameRectCoords(X() + 1, Y() + 1, Width() - 1, Height() - 1);
+  fPainter.SetLineColorIndex(kShadowEdgeRole);
+  fPainter.FrameRectCoords(X(), Y(), Width() - 1, Height() - 1);
+}
+
+void ElementPainter::ArrowFace() {
+  if (!IsPushed(fState)) return RaisedBox();
+  Fill(kFaceRole);
+  fPainter.SetLineColorIndex(kShadowEdgeRole);
+  fPainter.FrameRect(fPlace);
+}
+
 void ElementPainter::Draw(int32_t element) {
+  constexpr int32_t kDarkGrey = 7;
   switch (element) {
     case kPanelElement: Fill(kFaceRole); break;
     case kEtchedLineElement: EtchedLine(); break;
@@ -185,12 +210,7 @@ void ElementPainter::Draw(int32_t element) {
     case kSeparatorElement: Separator(); break;
     case kRaisedFrameElement: Edges(kRaisedEdges); break;
     case kSunkenFrameElement: Edges(kSunkenEdges); break;
-    case kGroupFrameElement:
-      fPainter.SetLineColorIndex(kLightEdgeRole);
-      fPainter.FrameRectCoords(X() + 1, Y() + 1, Width() - 1, Height() - 1);
-      fPainter.SetLineColorIndex(kShadowEdgeRole);
-      fPainter.FrameRectCoords(X(), Y(), Width() - 1, Height() - 1);
-      break;
+    case kGroupFrameElement: GroupFrame(); break;
     case kTrackElement:
     case kPageTrackElement:
       fPainter.SetBackColorIndex(kFieldRole);
@@ -205,20 +225,8 @@ void ElementPainter::Draw(int32_t element) {
     case kRightArrowElement:
     case kUpArrowElement:
     case kDownArrowElement:
-    case kPopUpArrowElement:
-      if (IsPushed(fState)) {
-        Fill(kFaceRole);
-        fPainter.SetLineColorIndex(kShadowEdgeRole);
-        fPainter.FrameRect(fPlace);
-      } else {
-        RaisedBox();
-      }
-      break;
-    case kShadeElement: {
-      constexpr int32_t kDarkGrey = 7;
-      Fill(kDarkGrey);
-      break;
-    }
+    case kPopUpArrowElement: ArrowFace(); break;
+    case kShadeElement: Fill(kDarkGrey); break;
     case kPopUpElement: PopUp(); break;
     case kPopUpFaceElement:
       fPlace.SetSize(Width() - Height(), Height());
@@ -228,16 +236,7 @@ void ElementPainter::Draw(int32_t element) {
       fPlace.SetSize(Width() - Height() - 6, Height());
       MenuItem(true);
       break;
-    case kComboBoxElement: {
-      constexpr int32_t kGap = 6;
-      const VRect whole = fPlace;
-      fPlace.SetSize(whole.GetWidth() - whole.GetHeight() - kGap, whole.GetHeight());
-      TextField();
-      fPlace = VRect(whole.GetRight() - whole.GetHeight(), whole.GetY(), whole.GetHeight(),
-                     whole.GetHeight());
-      PopUp();
-      break;
-    }
+    case kComboBoxElement: ComboBox(); break;
     default:
       fPainter.SetFillColorIndex(kLookWhiteRole);
       fPainter.SetLineColorIndex(kLookBlackRole);

@@ -58,6 +58,9 @@ class ElementPainter {
   void Separator();
   void RaisedBox();
   void PopUp();
+  void ComboBox();
+  void GroupFrame();
+  void ArrowFace();
 
   VPainter& fPainter;
   int32_t fState;
