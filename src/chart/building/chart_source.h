@@ -23,7 +23,7 @@ using CopiedTable = std::shared_ptr<const std::vector<TabColumn>>;
 
 struct ChartChoice {
   uint8_t kind = kColumnChart;
-  int32_t style = 1;  // of the kind, see kStylesOfKinds in the dialog
+  int32_t style = 1;  // from 1; what they mean depends on the kind
   int16_t table = 0;
   CopiedTable copied = nullptr;  // in place of the records; null: of records
   ChartColumn categories;

@@ -58,7 +58,7 @@ class FormMaker {
   static constexpr int32_t kNoLine = -100;
   std::unique_ptr<RectObject> MakeRect(const Rect& bounds, int32_t colour,
                                        int32_t line = kNoLine) const;
-  // An empty frame; `border`: one of the looks' own (item_attributes: border), 0: a line.
+  // An empty frame; `border`: one of the looks' own; 0: a line.
   std::unique_ptr<RectObject> MakeFrame(const Rect& bounds, int32_t colour,
                                         int16_t border = 0) const;
 

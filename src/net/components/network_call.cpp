@@ -57,7 +57,7 @@ bool UsesStream(int32_t selector) {
 
 }  // namespace
 
-// Belongs to the frame that waits for it, and after the end of its process to gAbandoned.
+// Belongs to the frame that waits for it, and after the end of its process to `Abandoned`.
 class HeldNetworkCall final : public ProcessClaim {
  public:
   HeldNetworkCall(ZvNetSelector selector, int16_t component) : fComponent(component) {

@@ -1,5 +1,5 @@
 // Bytes reversed where they lie, at any address, and extended reals. For one number in a record see
-// the fields of platform/types.h.
+// the fields of platform/base/types.h.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
 // Reals as the language compares and rounds them, and blocks of extended reals. For everything else
-// there are the C++ library and platform/numbers.h.
+// there are the C++ library and platform/base/numbers.h.
 #pragma once
 
 #include <cstdint>

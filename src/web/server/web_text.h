@@ -46,7 +46,8 @@ std::string EncodeUrlPath(std::string_view path);
 // Of what was entered in a browser, which ends lines in its own way.
 std::string WithOwnLineEnds(std::string text);
 
-// What a browser sent can't be the beginning of a fragment of a page, see AppendPageText.
+// A value that begins with it is a piece of a page, with tags and all; others show as text. What
+// a browser sent can't be such a piece.
 constexpr char kPageFragmentMark = 1;
 std::string_view WithoutFragmentMark(std::string_view text);
 

@@ -5,7 +5,7 @@
 namespace zv {
 namespace {
 
-// `sourceOf` answers the old column and line that fill a place, or kBlankCell for either.
+// `columnOf` and `lineOf` answer the old column and line that fill a place, or kBlankCell.
 template <class ColumnOf, class LineOf>
 CellPlan PlanOf(CellGrid before, CellGrid after, const ColumnOf& columnOf, const LineOf& lineOf) {
   CellPlan plan{after, {}};
