@@ -247,19 +247,6 @@ bool UpdateEditMenu() {
   return true;
 }
 
-uint16_t AreaEventOfItem(int16_t item) {
-  constexpr uint16_t kEvents[] = {0,
-                                  kZvAreaUndo,
-                                  kZvAreaRedo,
-                                  0,
-                                  kZvAreaCut,
-                                  kZvAreaCopy,
-                                  kZvAreaPaste,
-                                  kZvAreaClear,
-                                  kZvAreaSelectAll};
-  return item > 0 && item < std::ssize(kEvents) ? kEvents[item] : uint16_t{0};
-}
-
 // Items of the program that mean the document in front, if it has something to do there.
 bool IsForWindowInFront(int32_t command) {
   return command == kPageSetupCommand || command == kPrintCommand;
@@ -280,7 +267,7 @@ bool SendExternalWindowMenuCommand(int32_t command) {
   uint16_t what = 0;
   if (IsForWindowInFront(command)) return TakeOwnCommand(window, command);
   if (menu == kUserEditMenuId || menu == kDesignEditMenuId)
-    what = AreaEventOfItem(ItemOfCommand(command));
+    what = EventOfEditItem(ItemOfCommand(command));
   else if (IsMenuOfPlugin(menu))
     what = kZvAreaMenuCommand;
   if (what != 0) Send(window, what, what == kZvAreaMenuCommand ? command : 0);

@@ -94,6 +94,19 @@ intptr_t PrepareEditMenu() {
   return reinterpret_cast<intptr_t>(GetMenuItemOfCommand(GetCommandOfSlot(kCopySlot), item));
 }
 
+uint16_t EventOfEditItem(int16_t item) {
+  constexpr uint16_t kEvents[] = {0,
+                                  kZvAreaUndo,
+                                  kZvAreaRedo,
+                                  0,
+                                  kZvAreaCut,
+                                  kZvAreaCopy,
+                                  kZvAreaPaste,
+                                  kZvAreaClear,
+                                  kZvAreaSelectAll};
+  return item > 0 && item < std::ssize(kEvents) ? kEvents[item] : uint16_t{0};
+}
+
 ZvEvent KeyForArea(const EventRecord& key) {
   constexpr uint32_t kIsKey = 1u << 31;
   const auto code = static_cast<uint32_t>(key.message);

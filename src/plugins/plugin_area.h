@@ -59,6 +59,8 @@ constexpr bool IsMenuOfPlugin(int16_t menu) { return menu >= 0x2000 && menu <= 0
 // The message of kZvAreaEditMenu. All items for editing are off: the plug-in turns on what it can
 // do now.
 intptr_t PrepareEditMenu();
+// What an area gets when an item of that menu is chosen; 0: nothing.
+uint16_t EventOfEditItem(int16_t item);
 
 // As areas get them: a code that is no answer of theirs.
 ZvEvent KeyForArea(const EventRecord& key);

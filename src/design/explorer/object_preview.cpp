@@ -12,6 +12,7 @@
 #include "lang/commands/argument_text.h"
 #include "lang/interp/process/plugin_commands.h"
 #include "lang/interp/run/method_code.h"
+#include "lang/tokens/method_line.h"
 #include "lang/tokens/plugin_help.h"
 #include "lang/tokens/token_text.h"
 #include "platform/files/resources.h"
@@ -110,32 +111,6 @@ std::string DescribeCommand(int16_t command) {
   return text ? std::string(*text, static_cast<size_t>(GetHandleSize(text))) : std::string();
 }
 
-// Lines between the words that open and close a block stand further right.
-int BlocksClosedBy(uint8_t kind) {
-  switch (kind) {
-    case kEndWhile:
-    case kElse:
-    case kEndIf:
-    case kCase:
-    case kEndFor:
-    case kUntil: return 1;
-    case kEndCase: return 2;
-    default: return 0;
-  }
-}
-int BlocksOpenedBy(uint8_t kind) {
-  switch (kind) {
-    case kWhile:
-    case kIf:
-    case kElse:
-    case kCase:
-    case kFor:
-    case kRepeat: return 1;
-    case kCaseOf: return 2;
-    default: return 0;
-  }
-}
-
 }  // namespace
 
 std::string TextOfMethod(int16_t code, TableDefinition table) {
@@ -145,12 +120,10 @@ std::string TextOfMethod(int16_t code, TableDefinition table) {
   std::string text;
   int level = 0;
   for (const OwnedHandle& line : method.code->lines) {
-    TokenRecord first;
-    int32_t offset = 0;
-    ReadNextToken(line.get(), first, offset);
-    level = std::max(level - BlocksClosedBy(first.kind), 0);
+    const uint8_t first = FirstTokenKind(line.get());
+    level = std::max(level + IndentBefore(first), 0);
     text += std::string(size_t(level) * 4, ' ') + TokensToText(table, line.get()).text + kLineEnd;
-    level += BlocksOpenedBy(first.kind);
+    level += IndentAfter(first);
   }
   return text;
 }

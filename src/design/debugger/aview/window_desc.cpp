@@ -209,19 +209,11 @@ void AWindowDesc::PressMenuBar(const EventRecord& event) {
 }
 
 void AWindowDesc::Edit(int32_t command) {
-  constexpr uint16_t kEvents[] = {0,
-                                  kZvAreaUndo,
-                                  kZvAreaRedo,
-                                  0,
-                                  kZvAreaCut,
-                                  kZvAreaCopy,
-                                  kZvAreaPaste,
-                                  kZvAreaClear,
-                                  kZvAreaSelectAll};
-  const int16_t menu = MenuOfCommand(command), item = ItemOfCommand(command);
+  const int16_t menu = MenuOfCommand(command);
   const bool isEdit =
       menu == kUserEditMenuId || menu == kPlainEditMenuId || menu == kDesignEditMenuId;
-  if (isEdit && item > 0 && item < std::ssize(kEvents) && kEvents[item] != 0) Send(kEvents[item]);
+  const uint16_t event = isEdit ? EventOfEditItem(ItemOfCommand(command)) : uint16_t{0};
+  if (event != 0) Send(event);
 }
 
 }  // namespace zv
