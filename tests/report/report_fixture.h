@@ -8,25 +8,19 @@
 #include "report/report_area.h"
 #include "report/run/report_run.h"
 #include "tests/data/records/records_fixture.h"
-#include "tests/lang/interp/run/test_methods.h"
+#include "tests/lang/interp/run/record_methods.h"
 #include "toolbox/core/startup.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {
 
-class ReportTest : public WithMethods<RecordsTest> {
+class ReportTest : public WithRecordMethods<RecordsTest> {
  protected:
   void SetUp() override {
     InstallLanguages();
     ToolboxInit(nullptr, kAmericanEnglish);
     RecordsTest::SetUp();
-    const LinkHost link = gLinkHost;
-    const RecordHost records = gRecordHost;
     StartLanguage();
-    gLinkHost.Current = link.Current;
-    gLinkHost.Application = link.Application;
-    gLinkHost.ForEach = link.ForEach;
-    gRecordHost = records;
     SelectAllRecords(kFirms);
     SelectAllRecords(kPeople);
     UnloadCurrentRecord(kFirms);

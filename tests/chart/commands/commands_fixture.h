@@ -17,7 +17,7 @@
 #include "platform/dialogs/printing.h"
 #include "platform/ui/ui_test.h"
 #include "tests/data/records/records_fixture.h"
-#include "tests/lang/interp/run/test_methods.h"
+#include "tests/lang/interp/run/record_methods.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/mac_look.h"
 #include "toolbox/core/startup.h"
@@ -26,18 +26,12 @@
 
 namespace zv {
 
-class ChartCommandsTest : public WithMethods<RecordsTest> {
+class ChartCommandsTest : public WithRecordMethods<RecordsTest> {
  protected:
   void SetUp() override {
     RecordsTest::SetUp();
     UiTestStart();
-    const LinkHost link = gLinkHost;
-    const RecordHost records = gRecordHost;
     StartLanguage();
-    gLinkHost.Current = link.Current;
-    gLinkHost.Application = link.Application;
-    gLinkHost.ForEach = link.ForEach;
-    gRecordHost = records;
     InstallBridge();
     InstallLooks();
     InstallLanguages();

@@ -4,22 +4,16 @@
 #include "data/records/current_record.h"
 #include "lang/tokens/command_enabler.h"
 #include "tests/data/records/records_fixture.h"
-#include "tests/lang/interp/run/test_methods.h"
+#include "tests/lang/interp/run/record_methods.h"
 
 namespace zv {
 namespace {
 
-class RecordValues : public WithMethods<RecordsTest> {
+class RecordValues : public WithRecordMethods<RecordsTest> {
  protected:
   void SetUp() override {
     RecordsTest::SetUp();
-    const LinkHost link = gLinkHost;
-    const RecordHost records = gRecordHost;
     StartLanguage();
-    gLinkHost.Current = link.Current;
-    gLinkHost.Application = link.Application;
-    gLinkHost.ForEach = link.ForEach;
-    gRecordHost = records;
     SelectAllRecords(kFirms);
   }
 

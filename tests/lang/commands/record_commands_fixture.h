@@ -5,21 +5,15 @@
 
 #include "lang/commands/commands.h"
 #include "tests/data/records/records_fixture.h"
-#include "tests/lang/interp/run/test_methods.h"
+#include "tests/lang/interp/run/record_methods.h"
 
 namespace zv {
 
-class RecordCommandsFixture : public WithMethods<RecordsTest> {
+class RecordCommandsFixture : public WithRecordMethods<RecordsTest> {
  protected:
   void SetUp() override {
     RecordsTest::SetUp();
-    const LinkHost link = gLinkHost;
-    const RecordHost records = gRecordHost;
     StartLanguage();
-    gLinkHost.Current = link.Current;
-    gLinkHost.Application = link.Application;
-    gLinkHost.ForEach = link.ForEach;
-    gRecordHost = records;
     InstallCommands();
     Run("Default table([Firms])");
   }

@@ -11,25 +11,19 @@
 #include "platform/ui/ui_test.h"
 #include "tests/data/records/sample_fixture.h"
 #include "tests/lang/commands/test_documents.h"
-#include "tests/lang/interp/run/test_methods.h"
+#include "tests/lang/interp/run/record_methods.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/startup.h"
 
 namespace zv {
 namespace {
 
-class SampleMethodsTest : public WithMethods<SampleTest> {
+class SampleMethodsTest : public WithRecordMethods<SampleTest> {
  protected:
   void SetUp() override {
     UiTestStart();
     SampleTest::SetUp();
-    const LinkHost link = gLinkHost;
-    const RecordHost records = gRecordHost;
     StartLanguage();
-    gLinkHost.Current = link.Current;
-    gLinkHost.Application = link.Application;
-    gLinkHost.ForEach = link.ForEach;
-    gRecordHost = records;
     InstallCommands();
   }
 

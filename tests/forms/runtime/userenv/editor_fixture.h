@@ -8,26 +8,18 @@
 #include "platform/ui/ui_test.h"
 #include "shell/install_shell.h"
 #include "tests/data/records/records_fixture.h"
-#include "tests/lang/interp/run/test_methods.h"
+#include "tests/lang/interp/run/record_methods.h"
 #include "tests/shell/fake_form.h"
 #include "toolbox/views/lists/list_rows.h"
 
 namespace zv {
 
-class EditorTest : public WithMethods<RecordsTest> {
+class EditorTest : public WithRecordMethods<RecordsTest> {
  protected:
   void SetUp() override {
     UiTestStart();
     RecordsTest::SetUp();
-    const LinkHost link = gLinkHost;
-    const RecordHost records = gRecordHost;
-    StartLanguage();
-    InstallScheduler();
-    InstallShell();
-    gLinkHost.Current = link.Current;
-    gLinkHost.Application = link.Application;
-    gLinkHost.ForEach = link.ForEach;
-    gRecordHost = records;
+    StartLanguage({InstallScheduler, InstallShell});
     SelectAllRecords(kFirms);
   }
   void TearDown() override {
