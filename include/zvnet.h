@@ -53,7 +53,8 @@ enum ZvNetSelector {
   kZvNetCloseSession = 9,
   kZvNetReceive = 10,       /* pending; one whole message. In: session, data, length,
                                security = seconds to wait (0 the usual, below 0 as before) */
-  kZvNetSend = 11,          /* pending; in: session, data, length */
+  kZvNetSend = 11,          /* pending; in: session, data, length, optionValue, not 0 when another
+                               message follows at once, which this one may wait for */
   kZvNetSetOption = 12,     /* in: optionCode, optionValue or data, session */
   kZvNetGetOption = 13,     /* out: optionValue, or a text where it points */
   kZvNetPollStream = 14,    /* out: session, connection (0: none), address = peer, name = own */

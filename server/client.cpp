@@ -73,9 +73,10 @@ void Client::Send(uint16_t channel, std::vector<char> message) {
   fStream.SendMessage(channel, std::move(message));
 }
 
-// All that change something in one turn of the loop share the wait for the disk.
+// All that change something in one turn of the loop share the wait for the disk. Requests that have
+// come together are answered together.
 void Client::Flush() {
-  if (fServer.store.IsOnDisk()) return fStream.Flush();
+  if (fServer.store.IsOnDisk() && !fStream.ExpectsToSendMore()) return fStream.Flush();
   if (fFlush) return;
   fFlush = fServer.loop.After({}, [this] {
     fFlush.reset();

@@ -19,6 +19,7 @@ constexpr auto kPatience = std::chrono::seconds(30);
 constexpr size_t kMostUnreadWhileReading = 4 << 20;
 constexpr size_t kCopiedMessage = 16 << 10;  // shorter ones are copied behind their header
 constexpr size_t kPiecesAtOnce = 64;
+constexpr size_t kWorthSending = 64 << 10;  // whatever else is to come
 constexpr uint32_t kMostUntold = 64 << 10;  // bytes that the client keeps for us
 // More than can be on its way: a client who lets it come to this doesn't tell what he has got.
 constexpr size_t kMostUnconfirmed = 16 << 20;
@@ -86,6 +87,10 @@ void PacketStream::DropUnsent(uint16_t channel) {
       ++next;
     }
   }
+}
+
+bool PacketStream::ExpectsToSendMore() const {
+  return fHasMore && fUnsent > 0 && fUnsent < kWorthSending;
 }
 
 bool PacketStream::IsReaderBehind() const { return fUnsent > kMostUnreadWhileReading; }
@@ -260,6 +265,7 @@ bool PacketStream::TakeBytes(std::string_view bytes) {
     const size_t left = inHeader ? sizeof fHeader - fHeaderBytes : fHeader.length - fMessage.size();
     const std::string_view part = bytes.substr(0, left);
     bytes.remove_prefix(part.size());
+    fHasMore = !bytes.empty();
     if (inHeader) {
       std::memcpy(reinterpret_cast<char*>(&fHeader) + fHeaderBytes, part.data(), part.size());
       fHeaderBytes += part.size();

@@ -54,6 +54,9 @@ class PacketStream {
     if (!fWaitsToWrite) Write();  // else it leaves as soon as the reader takes something
   }
 
+  // Packets that have come with the one at hand may be answered, too.
+  bool ExpectsToSendMore() const;
+
   void Break() { Lose(); }
 
   // The client has to speak first when the line is encrypted.
@@ -107,6 +110,7 @@ class PacketStream {
   PacketHeader fHeader;
   size_t fHeaderBytes = 0;
   std::string fMessage;
+  bool fHasMore = false;  // behind it
 
   std::deque<Piece> fOut;
   size_t fWritten = 0;  // of the first piece

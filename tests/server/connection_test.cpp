@@ -39,6 +39,23 @@ TEST(Connection, OpensByteForByte) {
   EXPECT_EQ(Hex(reply), Hex(client.ReceiveRaw(reply.size())));
 }
 
+// Nobody waits for the rest of a packet to get the answers to those before it.
+TEST(Connection, AnswersAllRequestsThatComeTogether) {
+  const TestServer server;
+  TestClient client(server);
+  const std::string question =
+      Packet("03 00 0001 00000006", "0012 00000002") + Packet("03 00 0001 00000002", "0001");
+  std::string questions;
+  constexpr int kQuestions = 300;
+  for (int i = 0; i < kQuestions; ++i) questions += question;
+  constexpr size_t kPart = 15;
+  client.SendRaw(questions + question.substr(0, kPart));
+  for (int i = 0; i < kQuestions; ++i)
+    ASSERT_EQ(Hex(Bytes("00000003")), Hex(client.ReceiveReply().body));
+  client.SendRaw(question.substr(kPart));
+  EXPECT_EQ(Hex(Bytes("00000003")), Hex(client.ReceiveReply().body));
+}
+
 TEST(Connection, AnswersTheStartUpConversation) {
   const TestServer server;
   TestClient client(server, "");

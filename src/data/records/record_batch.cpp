@@ -17,17 +17,6 @@
 namespace zv {
 namespace {
 
-// Photos and documents would fill the memory.
-size_t MostTogether(int16_t table) {
-  constexpr size_t kMost = 64, kMostLarge = 16;
-  const TableDefinition definition = GetTable(table);
-  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
-    const uint8_t type = definition.Field(field).type;
-    if (type == kPictureField || type == kBlobField || type == kSubtableField) return kMostLarge;
-  }
-  return kMost;
-}
-
 // What others save over the same connection would belong to the transaction, and go with it.
 bool IsConnectionShared() {
   if (&gLinkHost.Current() != &gLinkHost.Application()) return false;
@@ -53,7 +42,7 @@ RecordBatch::RecordBatch(int16_t table, std::span<const int32_t> records, Travel
                          gLinkHost.Current().connection &&
                          MayAccessRecords(table, RecordAccess::kModify) &&
                          !StateOfTable(table)->isReadOnly;
-  if (mayTravel) fMost = MostTogether(table);
+  if (mayTravel) fMost = static_cast<size_t>(MostRecordsTogether(table));
 }
 
 RecordBatch::~RecordBatch() { Release(); }

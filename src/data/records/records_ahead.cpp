@@ -10,6 +10,7 @@
 #include "data/records/record_request.h"
 #include "data/records/selection.h"
 #include "data/records/table_state.h"
+#include "data/structure/tables.h"
 #include "net/link/link_host.h"
 #include "net/link/server_connection.h"
 #include "platform/base/clock.h"
@@ -62,13 +63,22 @@ void AskForRecords(RequestCode request, std::span<const int32_t> records, int16_
   if (!requests.empty()) AskServerAhead(requests);
 }
 
-int32_t AskingPace::Next() {
+int32_t MostRecordsTogether(int16_t table) {
+  constexpr int32_t kMost = 64, kMostLarge = 16;
+  const TableDefinition definition = GetTable(table);
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    const uint8_t type = definition.Field(field).type;
+    if (type == kPictureField || type == kBlobField || type == kSubtableField) return kMostLarge;
+  }
+  return kMost;
+}
+
+int32_t AskingPace::Next(int32_t most) {
   constexpr uint32_t kQuickTicks = 12;
-  constexpr int32_t kMost = 8;
   const uint64_t requests = gLinkHost.Current().requestCount - fRequests;
   const bool isAlone = requests <= static_cast<uint64_t>(fCount) + 1;
   const bool isQuick = TickCount() - fAskedAt <= kQuickTicks;
-  return fCount = isAlone && isQuick ? std::clamp(2 * fCount, 1, kMost) : 1;
+  return fCount = isAlone && isQuick ? std::clamp(2 * fCount, 1, most) : 1;
 }
 
 void AskingPace::Begin() {
@@ -85,7 +95,8 @@ void AskForRecordsBehind(int32_t position, int16_t table) {
   }
   RecordsAhead& ahead = *gAhead;
   if (position < ahead.first) return;
-  const int32_t count = ahead.pace.Next();
+  constexpr int32_t kMostLocked = 8;
+  const int32_t count = ahead.pace.Next(kMostLocked);
   ahead.first = std::max(ahead.end, position + 1);
   ahead.end = std::min(ahead.first + count, state->selectionCount);
   std::vector<int32_t> wanted;
@@ -114,7 +125,8 @@ void ForgetRecordsAhead() {
 void LookingAhead::Ask(std::span<const int32_t> records, int16_t table) {
   if (fLeft > 0) --fLeft;
   if (fLeft > 0 || records.size() < 2) return;
-  records = records.subspan(1, std::min(records.size() - 1, static_cast<size_t>(fPace.Next())));
+  const auto count = static_cast<size_t>(fPace.Next(MostRecordsTogether(table)));
+  records = records.subspan(1, std::min(records.size() - 1, count));
   fLeft = records.size();
   fPace.Begin();
   AskForRecords(req_accesfiche, records, static_cast<int16_t>(-table));

@@ -24,11 +24,14 @@ bool IsRecordInHand(int32_t record, int16_t table);
 // One request for each of them. The answers are there when they are asked for again.
 void AskForRecords(RequestCode request, std::span<const int32_t> records, int16_t table);
 
+// Photos and documents would fill the memory.
+int32_t MostRecordsTogether(int16_t table);
+
 // How many records to ask for at once. Other requests make the server's work useless: what they
 // change must be asked for again.
 class AskingPace {
  public:
-  int32_t Next();
+  int32_t Next(int32_t most);
   void Begin();  // they have been asked for
 
  private:

@@ -13,11 +13,12 @@ namespace {
 constexpr char kEncryptedMark = '^';
 
 int16_t Transfer(ZvNetSelector selector, intptr_t session, void* buffer, int32_t length,
-                 int16_t component, int64_t& counter) {
+                 int16_t component, int64_t& counter, bool moreFollows = false) {
   NetworkCall call(selector, component);
   call->session = session;
   call->data = buffer;
   call->length = length;
+  call->optionValue = moreFollows;
   if (selector == kZvNetReceive) call->security = gNetworkHost.ReceiveTimeout();
   const int32_t result = call.Run();
   if (result != 0)
@@ -99,9 +100,10 @@ int16_t ReceiveFromServer(intptr_t session, void* buffer, int32_t length, int16_
                   gNetworkStatistics.bytesReceived);
 }
 
-int16_t SendToServer(intptr_t session, const void* buffer, int32_t length, int16_t component) {
+int16_t SendToServer(intptr_t session, const void* buffer, int32_t length, int16_t component,
+                     bool moreFollows) {
   return Transfer(kZvNetSend, session, const_cast<void*>(buffer), length, component,
-                  gNetworkStatistics.bytesSent);
+                  gNetworkStatistics.bytesSent, moreFollows);
 }
 
 int16_t SendToServerCounted(intptr_t session, const void* buffer, int32_t length,

@@ -26,8 +26,9 @@ int16_t CloseNetworkSession(intptr_t session, int16_t component);
 // to a frame. FinishAbandonedCall tells when they are free again; closing the session does it too.
 [[nodiscard]] int16_t ReceiveFromServer(intptr_t session, void* buffer, int32_t length,
                                         int16_t component);
+// `moreFollows`: another send comes next, and a short message may leave together with that.
 [[nodiscard]] int16_t SendToServer(intptr_t session, const void* buffer, int32_t length,
-                                   int16_t component);
+                                   int16_t component, bool moreFollows = false);
 // Less than 128 bytes, which leave together with the next message. Never waits, and keeps a copy.
 [[nodiscard]] int16_t SendToServerCounted(intptr_t session, const void* buffer, int32_t length,
                                           int16_t component);

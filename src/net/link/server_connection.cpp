@@ -123,6 +123,7 @@ void ServerConnection::AskAhead(std::span<const ServerRequest> requests) {
     if (fFailure != 0) return;
     Prepare(request);
     fAhead.push_back({request.code, std::string(request.body), {}});
+    fMoreFollow = &request != &requests.back();
     Advance();
   }
   if (const auto next = NextAhead(); next != fAhead.end()) BeginReply(next->code);
@@ -143,6 +144,7 @@ void ServerConnection::Prepare(const ServerRequest& request) {
   });
   const std::endian order = ServerByteOrder();
   BeginReply(request.code);
+  fMoreFollow = false;
   fBody = request.body;
   if (order != std::endian::big) SwapDataByTemplateOut(fRequest.bodyTemplate, fBody);
   ApplyMask(fBody.data(), fBody.size());
@@ -180,7 +182,7 @@ int16_t ServerConnection::Advance() {
 
 int16_t ServerConnection::Transfer() {
   const auto send = [this](const void* bytes, size_t size) {
-    return SendToServer(fSession, bytes, static_cast<int32_t>(size), fComponent);
+    return SendToServer(fSession, bytes, static_cast<int32_t>(size), fComponent, fMoreFollow);
   };
   switch (fStep) {
     case Step::kRequest:
@@ -352,7 +354,8 @@ bool ServerConnection::FinishAhead() {
     fTold.push_back({arrived->code, arrived->body, fReplyError});
   arrived->reply.emplace(fReplyError, fReply.TakeHandle());
   // A record that was refused might be taken by now, since those behind it have changed.
-  const bool isKept = fReplyError == 0 ? arrived->reply->HasBody() : arrived->code == req_saverec;
+  const bool isKept =
+      fReplyError == 0 ? arrived->code != req_liberefiche : arrived->code == req_saverec;
   const auto next = isKept ? std::next(arrived) : fAhead.erase(arrived);
   if (next == fAhead.end()) return false;
   BeginReply(next->code);

@@ -177,6 +177,7 @@ class ServerConnection {
   int16_t fReplyError = 0;
   std::vector<Told> fTold;
   std::vector<Ahead> fAhead;
+  bool fMoreFollow = false;  // of them, at once
 
   std::array<char, 2> fAnswer{};
   bool fGoesOn = false;

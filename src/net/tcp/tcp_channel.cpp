@@ -21,18 +21,29 @@ int32_t TcpChannel::Open(NetworkCallBlock& call) {
 
 int32_t TcpChannel::Stage(const NetworkCallBlock& call) {
   constexpr int32_t kSmallMessages = 128;
-  const bool mayStage = fState == State::kIdle && fStaged.empty();
+  const bool mayStage = fState == State::kIdle && !fHasStaged;
   if (!mayStage || call.length < 0 || call.length >= kSmallMessages) return kZvNetNoSession;
-  const PacketHeader header(kMessagePacket, fId, static_cast<uint32_t>(call.length));
-  fStaged.append(reinterpret_cast<const char*>(&header), sizeof header);
-  fStaged.append(static_cast<const char*>(call.data), static_cast<size_t>(call.length));
+  AddStaged(call);
+  fHasStaged = true;
   return 0;
 }
 
+void TcpChannel::AddStaged(const NetworkCallBlock& call) {
+  const PacketHeader header(kMessagePacket, fId, static_cast<uint32_t>(call.length));
+  fStaged.append(reinterpret_cast<const char*>(&header), sizeof header);
+  fStaged.append(static_cast<const char*>(call.data), static_cast<size_t>(call.length));
+}
+
 int32_t TcpChannel::Send(NetworkCallBlock& call) {
+  constexpr size_t kMostStaged = 2048;
   if (fState != State::kIdle || call.length < 0) return kZvNetNoSession;
-  fState = State::kSending;
+  fHasStaged = false;
   fIsCutOff = false;
+  if (call.optionValue != 0 && fStaged.size() + static_cast<size_t>(call.length) <= kMostStaged) {
+    AddStaged(call);
+    return 0;
+  }
+  fState = State::kSending;
   call.result = kZvNetPending;
   fConnection->Output().AddMessage(std::exchange(fStaged, {}), fId, *this, call);
   fConnection->Write();

@@ -61,6 +61,7 @@ class TcpChannel {
     std::unique_ptr<char[]> bytes;  // null: there was no room for them
   };
 
+  void AddStaged(const NetworkCallBlock& call);
   void SetPatience(int32_t seconds);
   static int32_t Take(const NetworkCallBlock& call, const Message& message);
   void EndReceive(int32_t result);
@@ -68,7 +69,8 @@ class TcpChannel {
   TcpConnection* fConnection;
   const uint16_t fId;
   State fState = State::kIdle;
-  std::string fStaged;  // a whole packet
+  std::string fStaged;      // whole packets
+  bool fHasStaged = false;  // the last of them; the others wait for a message that follows
 
   NetworkCallBlock* fReceiver = nullptr;  // waits for a message
   std::deque<Message> fMessages;

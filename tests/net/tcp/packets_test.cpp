@@ -125,6 +125,24 @@ TEST_F(PacketsTest, KeepSmallMessagesForTheNextOne) {
   EXPECT_EQ(Do(kZvNetBufferSmall, session, large.data(), 128), kZvNetNoSession);
 }
 
+TEST_F(PacketsTest, MayWaitForTheMessageThatFollows) {
+  const intptr_t session = OpenSession();
+  const std::string large(2500, 'x');
+  const auto send = [&](std::string_view text, bool moreFollows) {
+    return SendToServer(session, text.data(), static_cast<int32_t>(text.size()), fTcp, moreFollows);
+  };
+  EXPECT_EQ(send("one", true), 0);
+  EXPECT_EQ(SendToServerCounted(session, "head", 4, fTcp), 0);
+  EXPECT_EQ(send(large, true), 0);
+  EXPECT_EQ(fServer.Receive(15 + 16 + 2512), fServer.Packet(kMessagePacket, 1, "one") +
+                                                 fServer.Packet(kMessagePacket, 1, "head") +
+                                                 fServer.Packet(kMessagePacket, 1, large));
+  EXPECT_EQ(send("two", true), 0);
+  EXPECT_EQ(send("end", false), 0);
+  EXPECT_EQ(fServer.Receive(30),
+            fServer.Packet(kMessagePacket, 1, "two") + fServer.Packet(kMessagePacket, 1, "end"));
+}
+
 TEST_F(PacketsTest, GiveOneMessageToEachReceive) {
   const intptr_t session = OpenSession();
   Call waiting;
