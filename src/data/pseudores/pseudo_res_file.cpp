@@ -184,6 +184,11 @@ std::vector<IndexedPseudoResource> CPseudoResFile::GetAllIndResources(ResType ty
   return resources;
 }
 
+void CPseudoResFile::LoadTogether(bool (*isWanted)(const PseudoResMap::TypeList&),
+                                  std::vector<ServerRequest> others) {
+  if (Server()) Server()->LoadTogether(isWanted, std::move(others));
+}
+
 bool CPseudoResFile::ApplyToResource(PseudoResKey key, bool includeProtected,
                                      const CPseudoResFunctor& functor) {
   if (!GetResource(key, includeProtected)) return false;

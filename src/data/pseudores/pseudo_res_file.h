@@ -23,6 +23,7 @@ class CPseudoCustResFile;
 class LocalPseudoResStore;
 class PseudoResStore;
 class ServerPseudoResStore;
+struct ServerRequest;
 
 // One resource of a list, as the file knows it.
 struct PseudoResListing {
@@ -81,6 +82,10 @@ class CPseudoResFile {
   Handle GetResource(PseudoResKey key, bool includeProtected = true);
   Handle GetIndResource(ResType type, int32_t n);  // from 1
   std::vector<IndexedPseudoResource> GetAllIndResources(ResType type, int32_t count);
+  // Of a file of the server: what isn't on this machine yet comes in one exchange, behind the
+  // answers to other requests, which are made soon.
+  void LoadTogether(bool (*isWanted)(const PseudoResMap::TypeList&),
+                    std::vector<ServerRequest> others);
   // Afterwards the resource is as purgeable as it was.
   [[nodiscard]] bool ApplyToResource(PseudoResKey key, bool includeProtected,
                                      const CPseudoResFunctor& functor);

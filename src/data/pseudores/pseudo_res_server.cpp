@@ -225,8 +225,11 @@ OSErr ServerPseudoResStore::Fetch(PseudoResKey key, bool forEdit, bool& lockedBy
 OSErr ServerPseudoResStore::Take(PseudoResKey key, OwnedHandle data, uint32_t date) {
   if (!data) return kMemoryFull;
   const std::span<char> bytes(*data, static_cast<size_t>(GetHandleSize(data.get())));
-  if (ServerByteOrder() != std::endian::big &&
-      SwapResourceData(key.type, bytes) == SwapResult::kDamaged) {
+  // Whoever works with a table has its definition itself, which is filled anew below.
+  const bool isDamaged = (ServerByteOrder() != std::endian::big &&
+                          SwapResourceData(key.type, bytes) == SwapResult::kDamaged) ||
+                         (key.type == kTableType && !IsWholeTable({bytes.data(), bytes.size()}));
+  if (isDamaged) {
     ForgetInCache(key);
     return kDamagedPseudoRes;
   }
@@ -289,6 +292,23 @@ OSErr ServerPseudoResStore::Send(int16_t request, PseudoResKey key, std::string_
     SwapResourceDataOut(key.type, std::span(body).subspan(kHeadSize));
   ForgetInCache(key);
   return sendxrequest(static_cast<RequestCode>(request), body).Error();
+}
+
+// What fails is asked for again by whoever wants it.
+void ServerPseudoResStore::LoadTogether(bool (*isWanted)(const PseudoResMap::TypeList&),
+                                        std::vector<ServerRequest> others) {
+  constexpr size_t kMostTogether = 400;
+  std::vector<ResourceBody> bodies;
+  for (const PseudoResMap::TypeList& list : fMap.Types()) {
+    if (!MayBeCached(list.type) || !isWanted(list)) continue;
+    for (const auto& entry : list.entries)
+      if (!entry->Data() && !(fCache && fCache->FindEntry(entry->key)))
+        bodies.emplace_back(fFile, entry->key);
+  }
+  if (bodies.size() > kMostTogether) bodies.erase(bodies.begin() + kMostTogether, bodies.end());
+  for (const ResourceBody& body : bodies) others.push_back({req_getres, BytesOf(body)});
+  AskServerAhead(others);
+  for (const ResourceBody& body : bodies) std::ignore = Load({body.type, body.id});
 }
 
 OSErr ServerPseudoResStore::Add(PseudoResKey key, OwnedHandle& data, bool isOurs) {

@@ -6,6 +6,7 @@
 
 #include "data/pseudores/pseudo_res_file.h"
 #include "data/pseudores/pseudo_res_store.h"
+#include "net/link/server_connection.h"
 
 namespace zv {
 
@@ -33,6 +34,8 @@ class ServerPseudoResStore final : public PseudoResStore {
 
   // The first ones of a type, in one exchange.
   std::vector<IndexedPseudoResource> LoadSeveral(ResType type, int32_t count, OSErr& error);
+  void LoadTogether(bool (*isWanted)(const PseudoResMap::TypeList&),
+                    std::vector<ServerRequest> others);
   [[nodiscard]] OSErr LoadForEdit(PseudoResKey key, bool& lockedByOther);
   int16_t WhoLocked(PseudoResKey key, OSErr& error);
   [[nodiscard]] OSErr GiveLockBack(PseudoResKey key);

@@ -9,7 +9,9 @@
 #include "net/link/database_steps.h"
 #include "net/link/link_host.h"
 #include "net/link/request_link.h"
+#include "net/link/server_connection.h"
 #include "net/link/structure_cache.h"
+#include "net/protocol/resource_types.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/memory_pressure.h"
 #include "toolbox/core/settings.h"
@@ -120,6 +122,23 @@ bool OpenStructureFiles() {
   return true;
 }
 
+// The tables with their lists of forms, and what there is one of: settings and lists. Forms,
+// methods and pictures come when they are used.
+bool IsReadAtOpening(const PseudoResMap::TypeList& list) {
+  if (list.type == kTableType || list.type == kTableFormsType || list.type == kMenuBarsType)
+    return true;
+  const bool isLarge = list.type == kFormType || list.type == kCodeType || list.type == "PICT"_4;
+  return list.entries.size() == 1 && !isLarge;
+}
+
+// The next steps would ask one after the other, and wait each time for a slow line.
+bool LoadWhatOpeningReads() {
+  const be16 allTables(-1);
+  gPseudoResManager.StructureFile()->LoadTogether(
+      IsReadAtOpening, {{req_nbfic, BytesOf(allTables)}, {req_gettabpack}});
+  return true;
+}
+
 void CloseStructureFiles(bool) {
   if (CPseudoResFile* structure = gPseudoResManager.StructureFile())
     gPseudoResManager.Close(*structure, true);
@@ -167,6 +186,7 @@ void InstallPseudoResources() {
   gLinkHost.TakeResourceNotice = PseudoResourceChangedOnServer;
   AtMemoryPressure(kFreeStructureResources, PurgePseudoResourcesForMemory);
   AtDatabaseOpen(kOpenStructureFile, OpenStructureFiles);
+  AtDatabaseOpen(kCountRecords, LoadWhatOpeningReads);
   AtDatabaseClose(kCloseStructureFiles, CloseStructureFiles);
 }
 

@@ -15,6 +15,7 @@
 #include "net/link/keep_alive.h"
 #include "net/link/request_link.h"
 #include "net/protocol/object_names.h"
+#include "net/protocol/resource_order.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
@@ -50,13 +51,6 @@ struct StoredDefinition {
   }
   bool HasField(int16_t number) const { return number > 0 && number <= FieldCount(); }
 };
-
-bool IsWhole(std::string_view definition) {
-  if (definition.size() < sizeof(TableRecord)) return false;
-  const int16_t fields = reinterpret_cast<const TableRecord*>(definition.data())->fieldCount;
-  return fields >= 0 &&
-         definition.size() >= sizeof(TableRecord) + size_t(fields) * sizeof(FieldRecord);
-}
 
 std::optional<std::string> Read(ResType type, int16_t id) {
   const Handle resource = GetPseudoResource(type, id);
@@ -193,7 +187,7 @@ int16_t FindPlaceOf(const NewField& field, int16_t& definition) {
   if (definition == 0) return kBadTableNumber;
   if (field.subtableField == 0) return 0;
   std::optional<std::string> bytes = Read(kTableType, definition);
-  if (!bytes || !IsWhole(*bytes)) return ErrorOr(kDamagedPseudoRes);
+  if (!bytes || !IsWholeTable(*bytes)) return ErrorOr(kDamagedPseudoRes);
   const StoredDefinition table{*bytes};
   if (!table.HasField(field.subtableField) || !table.Field(field.subtableField).IsSubtable())
     return kBadSubtableField;
@@ -313,7 +307,7 @@ int16_t CreateStructureField(int16_t file, const NewField& field, int16_t& numbe
   int16_t definition;
   if (const int16_t error = FindPlaceOf(field, definition)) return error;
   const int16_t error = Change(file, kTableType, definition, [&](std::string& bytes) {
-    if (!IsWhole(bytes)) return OSErr{kDamagedPseudoRes};
+    if (!IsWholeTable(bytes)) return OSErr{kDamagedPseudoRes};
     const StoredDefinition table{bytes};
     if (table.FieldCount() >= kMostFields || !MayNameField(field.name, table))
       return OSErr{kBadFieldNumber};
@@ -341,7 +335,7 @@ int16_t CreateStructureRelation(int16_t file, const NewRelation& relation) {
   const int16_t own = FindDefinition(relation.table), other = FindDefinition(relation.relatedTable);
   if (own == 0 || other == 0) return kBadTableNumber;
   std::optional<std::string> related = Read(kTableType, other);
-  if (!related || !IsWhole(*related)) return ErrorOr(kDamagedPseudoRes);
+  if (!related || !IsWholeTable(*related)) return ErrorOr(kDamagedPseudoRes);
   const StoredDefinition target{*related};
   if (relation.relatedField < 0 || relation.relatedField > target.FieldCount())
     return kBadFieldNumber;
@@ -350,7 +344,7 @@ int16_t CreateStructureRelation(int16_t file, const NewRelation& relation) {
 
   const int16_t error = Change(file, kTableType, own, [&](std::string& bytes) {
     const StoredDefinition table{bytes};
-    if (!IsWhole(bytes) || !table.HasField(relation.field)) return OSErr{kBadFieldNumber};
+    if (!IsWholeTable(bytes) || !table.HasField(relation.field)) return OSErr{kBadFieldNumber};
     FieldRecord& field = table.Field(relation.field);
     const bool canBeEqual =
         relation.relatedField == 0 || Comparable(field.type) == Comparable(targetType);
@@ -371,7 +365,7 @@ int16_t CreateStructureRelation(int16_t file, const NewRelation& relation) {
 
 FieldLead FollowFieldRelation(std::string_view definition, int16_t number) {
   std::string bytes(definition);
-  if (!IsWhole(bytes) || !StoredDefinition{bytes}.HasField(number)) return {};
+  if (!IsWholeTable(bytes) || !StoredDefinition{bytes}.HasField(number)) return {};
   const FieldRecord field = StoredDefinition{bytes}.Field(number);
   if (field.IsSubtable()) return {field.SubtableResource(), 0};
   if (IsHandleField(field.type) || !field.HasRelation()) return {};
@@ -379,7 +373,7 @@ FieldLead FollowFieldRelation(std::string_view definition, int16_t number) {
   if (field.relatedDepth < 0 || field.relatedDepth > kMostLevels) return {};
   for (int16_t level = 0; lead && level < field.relatedDepth; ++level) {
     std::optional<std::string> inner = Read(kTableType, lead.definition);
-    if (!inner || !IsWhole(*inner)) return {};
+    if (!inner || !IsWholeTable(*inner)) return {};
     const StoredDefinition table{*inner};
     if (!table.HasField(lead.field) || !table.Field(lead.field).IsSubtable()) return {};
     lead = {table.Field(lead.field).SubtableResource(), field.relatedPath[level]};

@@ -11,13 +11,14 @@
 #include "net/link/database_steps.h"
 #include "net/link/language_host.h"
 #include "net/link/user_host.h"
+#include "net/protocol/resource_order.h"
 #include "net/protocol/resource_types.h"
+#include "platform/base/text_memory.h"
 #include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kMaxFields = 511;
 constexpr int32_t kMaxSubtableDepth = 5;
 constexpr int16_t kWrongStructureError = -9989, kDamagedStructureError = -9800;
 constexpr int16_t kTableCantBeLoaded = 3;  // message
@@ -63,14 +64,6 @@ bool ReadStructure() {
   return false;
 }
 
-bool IsWhole(Handle definition) {
-  if (!definition || GetHandleSize(definition) < Size{sizeof(TableRecord)}) return false;
-  const int16_t fields = HPtr<TableRecord>(definition)->fieldCount;
-  return fields >= 0 && fields <= kMaxFields &&
-         GetHandleSize(definition) >=
-             static_cast<Size>(sizeof(TableRecord) + fields * sizeof(FieldRecord));
-}
-
 Handle LoadFormList(int16_t id) {
   const Handle forms = gStructure.GetResource(kTableFormsType, id);
   if (!forms || GetHandleSize(forms) < Size{sizeof(FormListRecord)}) return nullptr;
@@ -81,7 +74,7 @@ Handle LoadFormList(int16_t id) {
 // With its subtables, whose definitions hang in the fields.
 TableDefinition LoadDefinition(int16_t id, int16_t table, int32_t depth) {
   const Handle resource = gStructure.GetResource(kTableType, id);
-  if (!IsWhole(resource) || depth > kMaxSubtableDepth) return {};
+  if (!resource || !IsWholeTable(BytesOfHandle(resource)) || depth > kMaxSubtableDepth) return {};
   const TableDefinition definition(resource);
   definition->number = table;
   definition->forms = LoadFormList(definition->formList);

@@ -129,8 +129,18 @@ bool RunSteps(std::initializer_list<DatabaseOpenStep> steps) {
   return true;
 }
 
+// What the next steps ask first, one after the other.
+void AskForTimeAndUsers() {
+  const be16 one(1), wholeTable(2);
+  const ServerRequest requests[] = {{req_currenttime, BytesOf(one)},
+                                    {req_hello, BytesOf(one)},
+                                    {req_getlistusers, BytesOf(wholeTable)}};
+  AskServerAhead(requests);
+}
+
 bool ReadStructure() {
   const OpeningProgress progress;
+  AskForTimeAndUsers();
   return RunSteps({kOpenStructureFile, kInstallPasswords, kReadUsers}) && HasCodeToRun() &&
          RunSteps({kReadStructure});
 }

@@ -4,6 +4,7 @@
 
 #include "net/protocol/order_cursor.h"
 #include "net/protocol/resource_types.h"
+#include "net/protocol/structure_records.h"
 #include "net/protocol/token_order.h"
 #include "toolbox/core/password_scrambling.h"
 
@@ -368,6 +369,14 @@ SwapResult Swap(ResType type, std::span<char> data, bool isIncoming) {
 SwapResult SwapResourceData(ResType type, std::span<char> data) { return Swap(type, data, true); }
 SwapResult SwapResourceDataOut(ResType type, std::span<char> data) {
   return Swap(type, data, false);
+}
+
+bool IsWholeTable(std::string_view definition) {
+  constexpr int16_t kMostFields = 511;
+  if (definition.size() < sizeof(TableRecord)) return false;
+  const int16_t fields = reinterpret_cast<const TableRecord*>(definition.data())->fieldCount;
+  return fields >= 0 && fields <= kMostFields &&
+         definition.size() >= sizeof(TableRecord) + size_t(fields) * sizeof(FieldRecord);
 }
 
 }  // namespace zv

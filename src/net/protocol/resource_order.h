@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 #include "platform/base/types.h"
 
@@ -18,5 +19,8 @@ enum class SwapResult : uint8_t {
 SwapResult SwapResourceData(ResType type, std::span<char> data);
 // For data that goes in it.
 SwapResult SwapResourceDataOut(ResType type, std::span<char> data);
+
+// A definition in our order: it has all the fields that it counts.
+bool IsWholeTable(std::string_view definition);
 
 }  // namespace zv

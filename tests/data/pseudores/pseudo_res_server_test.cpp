@@ -133,6 +133,26 @@ INSTANTIATE_TEST_SUITE_P(ByteOrders, PseudoResServerTest,
                            return info.param == std::endian::big ? "Ours" : "Other";
                          });
 
+TEST_P(PseudoResServerTest, LoadsTogetherWhatIsNotHereYet) {
+  const auto load = [] {
+    const auto isWanted = [](const PseudoResMap::TypeList& list) { return list.type != "far "_4; };
+    gPseudoResManager.StructureFile()->LoadTogether(isWanted, {{req_nbfic}});
+  };
+  const std::vector<Resource> resources{{kSettings, 1}, {"far "_4, 2}, {"PAZv"_4, 0}};
+  ASSERT_TRUE(Open(resources));
+  server.Answer(req_getres, Numbers({1, 300}));
+  load();
+  EXPECT_EQ(Asked(req_getres), 1);
+  EXPECT_EQ(Asked(req_nbfic), 1);
+  EXPECT_EQ(Text(GetPseudoResource(kSettings, 1)), Ours({1, 300}));
+  EXPECT_EQ(Asked(req_getres), 1);
+
+  Close();
+  ASSERT_TRUE(Open(resources));
+  load();
+  EXPECT_EQ(Asked(req_getres), 1);
+}
+
 TEST_P(PseudoResServerTest, FetchesOnceAndKeepsACopyForTheNextConnection) {
   ASSERT_TRUE(Open({{kSettings, 1}, {"PAZv"_4, 0}}));
   server.Answer(req_getres, Numbers({1, 300}));

@@ -86,7 +86,7 @@ class DamagedRepliesTest : public SampleTest {
   static inline int gFailures = 0;
 };
 
-INSTANTIATE_TEST_SUITE_P(Servers, DamagedRepliesTest, testing::Values("--damage=7", "--damage=13"));
+INSTANTIATE_TEST_SUITE_P(Servers, DamagedRepliesTest, testing::Values("--damage=8", "--damage=17"));
 
 TEST_P(DamagedRepliesTest, EndInErrors) {
   int opened = 0;
