@@ -119,6 +119,16 @@ TEST_F(DialogsTest, WindowsOpenWhereTheyWereLeft) {
   }
 }
 
+TEST_F(DialogsTest, WindowsLeftOnALargerScreenShrink) {
+  FakeForm::gSize = {200, 100};
+  const OwnedDialog dialog = OpenDialogByName("Question", {.bounds = {100, 50, 2100, 3050}});
+  const Rect place = GetWindowGlobalBounds(dialog->form->GetWindow());
+  const Rect screen = GetMainScreenBounds();
+  EXPECT_EQ(place.right - place.left, screen.right - screen.left);
+  EXPECT_GE(place.top, screen.top);
+  EXPECT_LE(place.bottom, screen.bottom);
+}
+
 TEST_F(DialogsTest, VariablesTakeWhatTheyAreGiven) {
   const OwnedDialog owned = NewDialogContext(DialogVariables::kOwn);
   DialogContext& dialog = *owned;

@@ -30,6 +30,7 @@ class FakeForm final : public DialogForm {
   };
   static inline std::deque<Step> gSteps;
   static inline DialogDrop gDrop;
+  static inline DialogWindowSize gSize{200, 100, true, true};
 
   // Dialogs by these names show such forms from now on.
   static void Install(std::initializer_list<const char*> names) {
@@ -47,7 +48,7 @@ class FakeForm final : public DialogForm {
   ~FakeForm() override { gLog += "gone "; }
 
   bool Load(int16_t, int16_t) override { return true; }
-  DialogWindowSize GetWindowSize() override { return {200, 100, true, true}; }
+  DialogWindowSize GetWindowSize() override { return gSize; }
   DialogSizeLimits GetSizeLimits() override { return {{100, 200}, {300, 400}}; }
   PStr<255> GetWindowTitle() override { return {}; }
   void SetWindow(WindowRef window) override { fWindow = window; }

@@ -59,6 +59,16 @@ void FitToForm(Rect& bounds, const DialogWindowSize& size) {
 
 constexpr int16_t kTitleBar = 22;
 
+// The user may have left it on a larger screen.
+void FitToScreen(Rect& bounds, const DialogWindowSize& size) {
+  const Rect screen = GetMainScreenBounds();
+  const int right = bounds.left + screen.right - screen.left;
+  const int bottom = bounds.top + screen.bottom - screen.top - kTitleBar;
+  if (!size.hasFixedWidth) bounds.right = static_cast<int16_t>(std::min<int>(bounds.right, right));
+  if (!size.hasFixedHeight)
+    bounds.bottom = static_cast<int16_t>(std::min<int>(bounds.bottom, bottom));
+}
+
 // The usual place of dialogs: a third down the screen.
 Rect CentredBounds(const DialogWindowSize& size) {
   constexpr int16_t kMenuBar = 20;
@@ -106,6 +116,7 @@ Rect ChooseBounds(const DialogContext& dialog, const DialogOptions& options,
   }
   if (!EmptyRect(&bounds)) {
     FitToForm(bounds, size);
+    FitToScreen(bounds, size);
     MoveWindowRectOnScreen(bounds);
     return bounds;
   }
