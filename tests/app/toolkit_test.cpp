@@ -114,6 +114,7 @@ TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
     click obj "bat_enum_bnew"
     type "Desks"
     key return
+    click obj "bat_enum_bnew"      # the one that Return has begun stays empty, and goes
     type "Beds"
     key return
     key return

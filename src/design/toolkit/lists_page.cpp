@@ -321,6 +321,7 @@ class ListsPage final : public NamedObjectsPage {
 
   // Behind the selected one or, `isBelow`, as the first one below it. Its text opens.
   void AddItem(bool isBelow) {
+    DropBegunItem();
     HListItem* selected = HListGetSelectedItem(fItems);
     const Counted<HListItem> item = HListNewItem(fItems, {.kind = kEnterableState});
     if (!item) return;
