@@ -86,6 +86,20 @@ TEST_F(NewFormsTest, HaveTheChosenFieldsAndAreUsedAtOnce) {
   EXPECT_NE(ReadScriptFile("used.txt").find("Companies: 120 of 120"), std::string::npos);
 }
 
+TEST_F(NewFormsTest, AreOfTheChosenTypeAlsoWhenEmpty) {
+  Work(R"steps(
+    click obj "tTypes"
+    popup "List"
+    click obj "vName"
+    key cmd+a
+    type "Drawn"
+    click obj "bEmpty"
+    wait "Form: Drawn"
+  )steps");
+  const std::string form = server.DumpForm("Drawn");
+  EXPECT_EQ(Count(form, "markers header 22 detail 42"), 1) << form;
+}
+
 TEST_F(NewFormsTest, TakeOverTheTemplateThatAnotherOneLeft) {
   Work(R"steps(
     click obj "tFields" "Name" x2

@@ -4,6 +4,7 @@
 #include "data/structure/tables.h"
 #include "design/formeditor/edit/new_objects.h"
 #include "design/formeditor/form_storage.h"
+#include "forms/model/layout/form_preview.h"
 #include "platform/base/text_memory.h"
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
@@ -53,6 +54,23 @@ TEST_F(StoredFormsTest, OfTheSampleKeepTheirBytes) {
       }
     }
     EXPECT_GT(forms, 10);
+  });
+}
+
+// The designer would lose sight of them.
+TEST_F(StoredFormsTest, ShowWhatTextsReferToWhileTheyAreDesigned) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    LayoutEditor editor(GetTable(1), 1, {});
+    for (const char* text : {"Dear <Name>", "<?[2]3>"}) {
+      auto object = NewObjectOfTool(kTextTool, editor);
+      dynamic_cast<StaticTextObject&>(*object).text = text;
+      InsertNewObject(editor, std::move(object), {10, 10, 30, 210});
+    }
+    const OwnedHandle picture = DrawFormPreview(editor.GetForm(), {.table = editor.GetTable()});
+    const std::string_view drawn = BytesOfHandle(picture.get());
+    EXPECT_NE(drawn.find("<Name>"), drawn.npos);
+    EXPECT_EQ(drawn.find("<?"), drawn.npos);
   });
 }
 

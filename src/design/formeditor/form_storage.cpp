@@ -9,6 +9,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_change.h"
 #include "design/common/stored_forms.h"
+#include "design/formeditor/edit/marker_lines.h"
 #include "forms/model/layout/entry_order.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/numbers.h"
@@ -85,8 +86,9 @@ PStr<31> FreeFormName(TableDefinition table) {
   }
 }
 
-int16_t CreateEmptyForm(TableDefinition table, PView name) {
+int16_t CreateEmptyForm(TableDefinition table, PView name, int16_t usage) {
   FormRecord entry = UsualFormEntry();
+  SetUsage(entry, usage);
   entry.name = name.empty() ? FreeFormName(table) : PStr<31>(name);
   entry.owner = GetCurrentUserDefaultOwner();
   constexpr int16_t kMargin = -20;  // around the objects

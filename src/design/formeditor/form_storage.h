@@ -17,7 +17,7 @@ ReadForm ReadDesignedForm(TableDefinition table, int16_t id);
 FormRecord UsualFormEntry();
 PStr<31> FreeFormName(TableDefinition table);  // "Form 1", or the next one that no form has
 // An empty one; without a name it gets a free one. 0: it couldn't be stored, which the user knows.
-int16_t CreateEmptyForm(TableDefinition table, PView name = {});
+int16_t CreateEmptyForm(TableDefinition table, PView name = {}, int16_t usage = 1);
 
 // By which users' copies know the version that they were made of. Above 0.
 int32_t NewUserStamp();

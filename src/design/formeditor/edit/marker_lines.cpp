@@ -51,9 +51,10 @@ bool HasMarkers(const FormRecord& entry) {
          (entry.usage == kAnything && hasLines);
 }
 
-void PlaceFirstMarkers(FormRecord& entry) {
+void SetUsage(FormRecord& entry, int16_t usage) {
   constexpr int16_t kHeadOfList = 22, kEndOfRow = 42;
-  if (entry.footerEnd != 0 || entry.detailEnd != 0) return;
+  entry.usage = usage;
+  if (!HasMarkers(entry) || entry.footerEnd != 0 || entry.detailEnd != 0) return;
   entry.headerEnd = kHeadOfList;
   entry.detailEnd = entry.breakEnd = entry.footerEnd = kEndOfRow;
 }

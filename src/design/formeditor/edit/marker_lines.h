@@ -10,8 +10,8 @@
 
 namespace zv {
 
-void PlaceFirstMarkers(FormRecord& entry);  // where none of them was moved yet
-bool HasMarkers(const FormRecord& entry);   // it may run as a list
+bool HasMarkers(const FormRecord& entry);         // it may run as a list
+void SetUsage(FormRecord& entry, int16_t usage);  // a list gets its first lines
 
 struct MarkerLine {
   int number = 0;  // 1: foot; 2: head; 3: rows; from 4: breaks; from 14: heads of groups

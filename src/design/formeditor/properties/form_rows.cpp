@@ -88,8 +88,7 @@ constexpr Setting kUsage = {42, PropertyForm::kChoice, kUsageChoices,
                               return int16_t{editor.GetEntry().usage} + 1;
                             },
                             [](FormEdit& edit, const PropertyValue& value) {
-                              edit.Entry().usage = static_cast<int16_t>(NumberOf(value) - 1);
-                              if (HasMarkers(edit.Entry())) PlaceFirstMarkers(edit.Entry());
+                              SetUsage(edit.Entry(), static_cast<int16_t>(NumberOf(value) - 1));
                             }};
 constexpr Setting kHelpTopic = {
     180, PropertyForm::kNumber, kNoChoices,

@@ -228,7 +228,7 @@ ADialNewForm::Result ADialNewForm::Make(bool isForUse) {
 ADialNewForm::Result ADialNewForm::MakeEmpty() {
   const PStr<31> name = TakeFreeName();
   if (name.IsEmpty()) return kNothing;
-  fMade = CreateEmptyForm(Table(), name);
+  fMade = CreateEmptyForm(Table(), name, static_cast<int16_t>(fSample.kind));
   return fMade == 0 ? kNothing : kEdit;
 }
 

@@ -16,6 +16,7 @@
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/stored_drawing.h"
+#include "lang/tokens/text_references.h"
 #include "lang/values/array_value.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
@@ -97,6 +98,13 @@ void DrawPlaceholder(const Rect& area, PView name) {
   DrawString(PStr<255>(name));
 }
 
+// Data is known only while the form runs; titles of fields and tables always are.
+bool RefersToData(const std::string& text) {
+  for (size_t at = text.find('<'); at != text.npos; at = text.find('<', at + 1))
+    if (text.compare(at, 2, "<?") != 0) return HasTextReference(text);
+  return false;
+}
+
 }  // namespace
 
 // The variables of what is shown are its own, as those of dialogs are.
@@ -119,6 +127,7 @@ class LayoutDrawing::Context final : public VFormContext {
 struct LayoutDrawing::Shown {
   std::unique_ptr<FormObjectRecord> record;  // null: nothing shows
   VFormObject* object = nullptr;
+  bool keepsText = false;  // with its references
 };
 
 std::string NameOfLayoutField(const FieldObject& field, TableDefinition formTable) {
@@ -262,7 +271,8 @@ LayoutDrawing::Shown LayoutDrawing::Show(const LayoutObject& object) {
   record->running = isForeign ? std::make_unique<VFormObject>(*fContext, *record, kOnEveryPage)
                               : MakeFormObject(*fContext, *record, kOnEveryPage);
   shown.object = ObjectOf(record);
-  if (text && fTraits.keepsReferences) AsTextRecord(record)->characters = std::move(characters);
+  shown.keepsText = text && (fTraits.keepsReferences || RefersToData(characters));
+  if (shown.keepsText) AsTextRecord(record)->characters = std::move(characters);
   if (!isForeign) GiveValue(object, *shown.object, fView);
   if (record->kind == kListBoxObject) shown.object->OnMoved({}, record->bounds);
   return shown;
@@ -287,7 +297,7 @@ void LayoutDrawing::DrawShown(const LayoutObject& object, const Shown& shown) {
 
   const StPortColors colours;
   const ActiveObjectRecord* active = AsActiveRecord(&record);
-  if (AsTextRecord(&record) && fTraits.keepsReferences) {
+  if (shown.keepsText) {
     DrawStoredObject(*shown.object);
   } else if (record.kind == kFieldObject) {
     VIObj(*shown.object).Draw();
