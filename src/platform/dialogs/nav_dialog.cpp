@@ -7,6 +7,7 @@
 
 #include "platform/base/clock.h"
 #include "platform/base/core_foundation.h"
+#include "platform/base/text_encodings.h"
 #include "platform/dialogs/still_image.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
@@ -552,7 +553,24 @@ void NavDialogObject::Accept() {
     OpenFolder(FSRef(items[0]->ref));
 }
 
+// Names may have slashes, so only what leads to a folder on the disk is a path. False: to nothing
+// but a folder, which is open now.
+bool NavDialogObject::FollowTypedPath() {
+  const std::u16string text = fName->Text();
+  if (!text.starts_with(u'/')) return true;
+  std::string path;
+  TextFromUnicode(text, kTextEncodingUTF8, path);
+  FSRef folder;
+  const bool isFolder = FSPathMakeRef(path, &folder) == 0 && IsExistingFolder(folder);
+  if (!isFolder && FSPathMakeRef(path.substr(0, path.rfind('/') + 1), &folder) != 0) return true;
+  OpenFolder(folder);
+  const std::u16string name = isFolder ? fOptions.saveFileName : text.substr(text.rfind(u'/') + 1);
+  fName->SetText(name, name.size());
+  return !isFolder;
+}
+
 void NavDialogObject::AcceptName() {
+  if (!FollowTypedPath()) return;
   std::u16string name = fName->Text();
   const std::u16string& proposed = fOptions.saveFileName;
   if ((fOptions.optionFlags & kNavPreserveFileExtension) &&

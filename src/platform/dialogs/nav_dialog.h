@@ -70,6 +70,7 @@ struct NavDialogObject {
 
   void Accept();
   void EnterOrAccept();
+  bool FollowTypedPath();
   void AcceptName();
   void MakeFolder();
   void Finish(const std::vector<FSRef>& selection);

@@ -185,6 +185,32 @@ TEST_F(Navigation, SavingAsksBeforeItReplaces) {
   EXPECT_TRUE(fs::exists(fFolder + "/a.txt"));
 }
 
+TEST_F(Navigation, TypedPathsLeadToTheirFolder) {
+  NavDialogCreationOptions options;
+  options.saveFileName = u"new.txt";
+  options.optionFlags |= kNavPreserveFileExtension;
+  const std::string letters = fs::canonical(fFolder).string() + "/Letters";
+  UiKey("cmd+a");
+  UiType(letters + "/e");
+  UiKey("return");
+  EXPECT_EQ(Save(options), "Letters ");
+  EXPECT_EQ(fReply.saveFileName, u"e.txt");
+
+  UiKey("cmd+a");
+  UiType(letters);  // opens it, and keeps the name
+  UiKey("return");
+  UiIdle(5);
+  UiKey("return");
+  EXPECT_EQ(Save(options), "Letters ");
+  EXPECT_EQ(fReply.saveFileName, u"new.txt");
+
+  UiKey("cmd+a");
+  UiType("/no folder/f");  // a name
+  UiKey("return");
+  EXPECT_EQ(Save(options), "Letters ");
+  EXPECT_EQ(fReply.saveFileName, u"/no folder/f.txt");
+}
+
 TEST_F(Navigation, FoldersAreMadeAndChosen) {
   NavCreateChooseFolderDialog({}, nullptr, nullptr, nullptr, &fDialog);
   const WindowRef window = NavDialogGetWindow(fDialog);
