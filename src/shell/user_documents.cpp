@@ -3,8 +3,6 @@
 #include "lang/interp/process/document_choice.h"
 #include "net/link/language_host.h"
 #include "platform/base/bytes.h"
-#include "resources/forms/records/formulas.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/stream.h"
 #include "toolbox/system/files/file.h"
@@ -62,12 +60,8 @@ NamedDocument ReadNamedDocument(const UserDocument& kind, PView path,
 
 bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_view bytes,
                        PStr<255>* path) {
-  const std::optional<ChosenDocument> chosen =
-      SelectDocumentToSave({.path = kind.path,
-                            .defaultName = name,
-                            .type = kind.type,
-                            .setDocument = false,
-                            .prompt = GetIndexedString(kSavePromptText)});
+  const std::optional<ChosenDocument> chosen = SelectDocumentToSave(
+      {.path = kind.path, .defaultName = name, .type = kind.type, .setDocument = false});
   if (!chosen) return false;
   const FSSpec& place = chosen->file;
   name = PView(place.name);

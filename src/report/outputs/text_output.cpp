@@ -7,9 +7,7 @@
 #include "net/link/language_host.h"
 #include "platform/base/text_encodings.h"
 #include "report/outputs/report_text.h"
-#include "resources/forms/records/formulas.h"
 #include "shell/base/locations.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/system/files/document_path.h"
 #include "toolbox/system/files/fork_replacer.h"
@@ -93,8 +91,7 @@ bool QRDocumentOutput::Prepare(const CQR_Document& report) {
       SelectDocumentToSave({.path = PView(report.output.path),
                             .defaultName = PView(name),
                             .type = fType,
-                            .setDocument = false,
-                            .prompt = GetIndexedString(kSavePromptText)});
+                            .setDocument = false});
   if (chosen) fPath = chosen->path;
   return chosen.has_value();
 }
