@@ -51,6 +51,7 @@ bool IsQuitKeyWaiting() {
 int32_t Look() {
   constexpr int32_t kEvery = kTicksPerSecond / 4;
   IsUserLeftWaiting() ? ShowNotice() : gNotice.reset();
+  GiveUpMissingPieces();
   if (gIsInterrupted || IsSignalWaiting(SIGTERM) || IsSignalWaiting(SIGINT))
     GiveUpSilentServers(kSecond);
   else if (HostMustEnd() || IsQuitKeyWaiting())

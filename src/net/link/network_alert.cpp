@@ -1,5 +1,6 @@
 #include "net/link/network_alert.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -146,6 +147,16 @@ std::shared_ptr<ServerConnection> ConnectionOf(ProcessNumber process) {
   return used;
 }
 
+template <class Test>
+void GiveUpAll(Test isLost) {
+  std::vector<std::shared_ptr<ServerConnection>> lost;
+  gLinkHost.ForEach([&](const LinkState& state) {
+    if (state.connection && std::invoke(isLost, *state.connection))
+      lost.push_back(state.connection);
+  });
+  for (const auto& connection : lost) connection->GiveUp();
+}
+
 void Report(const Failure& failure) {
   const LinkState& process = gLinkHost.Current();
   if (failure.error == kZvNetReconnected || !process.alertsAllowed || process.alertShowing) return;
@@ -178,13 +189,10 @@ bool GiveUpSilentServer(ProcessNumber process) {
 }
 
 void GiveUpSilentServers(uint32_t ticks) {
-  std::vector<std::shared_ptr<ServerConnection>> silent;
-  gLinkHost.ForEach([&](const LinkState& state) {
-    if (state.connection && state.connection->WaitingTicks() >= ticks)
-      silent.push_back(state.connection);
-  });
-  for (const auto& connection : silent) connection->GiveUp();
+  GiveUpAll([=](const ServerConnection& connection) { return connection.WaitingTicks() >= ticks; });
 }
+
+void GiveUpMissingPieces() { GiveUpAll(&ServerConnection::MissesPieces); }
 
 void InstallRequestLink() {
   InstallDatabaseParameters();

@@ -19,6 +19,8 @@ uint32_t TicksWithoutAnswer(ProcessNumber process);
 [[nodiscard]] bool GiveUpSilentServer(ProcessNumber process);
 // The same for all that have waited so long.
 void GiveUpSilentServers(uint32_t ticks);
+// For those whose server has announced what it doesn't send.
+void GiveUpMissingPieces();
 
 // Lets the calls to network components report their failures here and ask for what they need.
 void InstallRequestLink();

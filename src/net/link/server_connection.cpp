@@ -59,6 +59,11 @@ uint32_t ServerConnection::WaitingTicks() const {
   return fWaitsSince ? TickCount() - *fWaitsSince : 0;
 }
 
+bool ServerConnection::MissesPieces() const {
+  constexpr uint32_t kPatience = 30 * kTicksPerSecond;  // a line that breaks may need 20
+  return fStep == Step::kPieces && WaitingTicks() >= kPatience;
+}
+
 void ServerConnection::GiveUp() {
   if (!std::exchange(fIsGivenUp, true)) GiveUpNetworkSession(fSession, fComponent);
 }

@@ -85,6 +85,9 @@ class ServerConnection {
   // How long its user has waited for the server to take or send what he wants. Signs of life don't
   // count.
   uint32_t WaitingTicks() const;
+  // What follows a reply comes right behind it: a server that sends none of it for so long has
+  // announced more than there is.
+  bool MissesPieces() const;
   // He waits no longer, and the connection counts as lost, also when its line is back.
   void GiveUp();
   bool IsGivenUp() const { return fIsGivenUp; }

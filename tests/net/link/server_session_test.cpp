@@ -10,6 +10,7 @@
 #include "net/link/link_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/request_link.h"
+#include "net/link/server_download.h"
 #include "net/link/unsaved_work.h"
 #include "net/link/user_host.h"
 #include "platform/base/clock.h"
@@ -180,6 +181,31 @@ TEST_F(ServerSessionTest, WhoGaveUpASilentServerOpensTheDatabaseAnewWhenItIsBack
   server.hangs = true;
   EXPECT_EQ(sendxrequest(req_saverec, "record").Error(), kZvNetConnectionLost);
   EXPECT_EQ(reopened, 1) << "its session is closed, whatever else the line carries";
+}
+
+TEST_F(ServerSessionTest, AnnouncedBytesThatNeverComeEndTheConnection) {
+  static ScriptedServer& silent = server;
+  static int32_t waited = 0;
+  server.AnswerWith(req_getresmap, {server.Header(0, 4), server.Longs({100})});
+  ServerDownload download;
+  EXPECT_EQ(download.Begin({req_getresmap}).Error(), 0);
+  TestClock();
+  gProcesses.Current = [] { return ProcessNumber{1}; };
+  gProcesses.MaySwitch = [] { return true; };
+  gProcesses.Yield = [] {
+    const int sessions = silent.OpenSessions();
+    TestAdvance(10 * kTicksPerSecond);
+    waited += 10;
+    GiveUpMissingPieces();
+    if (silent.OpenSessions() == sessions) return;
+    silent.hangs = false;
+    silent.errors = {kZvNetConnectionLost};
+    NetworkIdleDefault();
+  };
+  server.hangs = true;
+  char piece[100];
+  EXPECT_EQ(download.ReceiveServerBytes(piece, sizeof piece), kZvNetConnectionLost);
+  EXPECT_EQ(waited, 30) << "a line that breaks is back earlier";
 }
 
 // Leaves the alert with Escape or a button, until the second question.
