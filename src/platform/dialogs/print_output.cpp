@@ -150,6 +150,7 @@ PrintPage::PrintPage(const PageLayout& layout, Kind kind, cairo_surface_t* surfa
     cairo_translate(fCairo, bounds.left - area.left, bounds.top - area.top);
   }
   fPort = DrawMakePagePort(fCairo, bounds);
+  if (kind == kVectors && fPort) fPort->dirty = NewRgn();  // white paper, nothing on it yet
   if (kind == kPicture && fPort) {
     const StPort current(fPort);
     fPicture = OpenPicture(&bounds);

@@ -18,12 +18,6 @@ std::unique_ptr<uint8_t[]> MakeWhitePixels(int width, int height) {
   return pixels;
 }
 
-Rect BackingBounds(CGrafPtr port) {
-  Rect box = (*port->map)->bounds;
-  OffsetRect(&box, -box.left, -box.top);
-  return box;
-}
-
 // One bit a pixel over all screens.
 struct Overlay {
   BitMap map{};
@@ -97,11 +91,10 @@ void DrawSetPortVisible(CGrafPtr port, RgnHandle visible) {
 void DrawMarkDirty(CGrafPtr port, const Rect& box) {
   const PixMap& map = **port->map;
   if (!port->dirty || map.baseAddr != reinterpret_cast<char*>(port->pixels.get())) return;
-  Rect touched = box;
+  Rect touched;
+  if (!SectRect(&box, &map.bounds, &touched)) return;
   OffsetRect(&touched, -map.bounds.left, -map.bounds.top);
-  const Rect all = BackingBounds(port);
-  if (SectRect(&touched, &all, &touched))
-    UnionRgn(port->dirty, MakeRegion(touched).get(), port->dirty);
+  UnionRgn(port->dirty, MakeRegion(touched).get(), port->dirty);
 }
 
 void DrawTakeDirty(CGrafPtr port, RgnHandle dirty) {

@@ -428,16 +428,15 @@ void DrawMask(CGrafPtr port, const GlyphMask& mask, Point at, int mode,
 void DrawWithCairo(CGrafPtr port, const Rect& box, const std::function<void(cairo_t*)>& draw) {
   if (port->recorder) return RecordCairo(port, box, draw);
   if (!port->DrawsOnDevice()) return;
-  const OwnedRegion within = MakeRegion(box);
-  if (port->kind == PortKind::page) return DrawOnPage(port, within.get(), draw);
-  const OwnedRegion clip = DrawDeviceClip(port, within.get());
+  const OwnedRegion within = MakeRegion(box), clip = DrawDeviceClip(port, within.get());
   if (EmptyRgn(clip.get())) return;
   Rect touched;
   GetRegionBounds(clip.get(), &touched);
+  DrawMarkDirty(port, touched);
+  if (port->kind == PortKind::page) return DrawOnPage(port, within.get(), draw);
   const FineDrawing fine(port, touched);
   if (fine) DrawOnPixels(fine.Map(), fine.Grid().At(touched), clip.get(), draw, fine.Grid());
   DrawOnPixels(**port->map, touched, clip.get(), draw);
-  DrawMarkDirty(port, touched);
 }
 
 DrawState DrawSaveState(CGrafPtr port) {

@@ -82,7 +82,7 @@ struct CGrafPort {
   RgnHandle clip = nullptr;           // local
   RgnHandle visible = nullptr;        // local; null: all of the map
   Point screen{};                     // global position of the map's top left pixel
-  RgnHandle dirty = nullptr;          // of windows, in pixels of the map
+  RgnHandle dirty = nullptr;          // of windows and white pages, in pixels of the map
   std::unique_ptr<FinePixels> fine;   // see fine_pixels.h
   GDHandle worldDevice = nullptr;     // of worlds: the device that has their map
 

@@ -129,6 +129,14 @@ void AddLine(cairo_t* page, Point from, Point to, double penWidth, double penHei
   cairo_close_path(page);
 }
 
+Rect SweptBox(Point from, Point to, double penWidth, double penHeight) {
+  const auto end = [](int16_t place, double pen) {
+    return static_cast<int16_t>(std::min(place + std::ceil(pen), 32767.0));
+  };
+  return {std::min(from.v, to.v), std::min(from.h, to.h), end(std::max(from.v, to.v), penHeight),
+          end(std::max(from.h, to.h), penWidth)};
+}
+
 // The outline of a shape whose sides are moved in; false when nothing is left.
 bool AddShape(cairo_t* page, const DrawShape& shape, double insetWidth, double insetHeight) {
   Box box = BoxOf(shape.box);
@@ -183,17 +191,33 @@ void AddFilled(cairo_t* page, const DrawShape& shape) {
   }
 }
 
+bool IsWhite(const Pattern& pattern, const Ink& ink) {
+  const bool isEmpty = pattern == Pattern{};
+  return (isEmpty || pattern == kSolid) && OperatorOf(ink) == CAIRO_OPERATOR_OVER &&
+         PagePixel(isEmpty ? kPixelMask : 0, ink) == Opaque(kPixelMask);
+}
+
+bool IsBlankPaper(CGrafPtr port, const Rect& area) {
+  const Rect& map = (*port->map)->bounds;
+  Rect touched;
+  SectRect(&area, &map, &touched);
+  OffsetRect(&touched, -map.left, -map.top);
+  return port->dirty && !RectInRgn(&touched, port->dirty);
+}
+
+// The path lies within the box. White grounds of fields are left out where the paper is white.
 template <class AddPath>
-void FillPath(CGrafPtr port, const Pattern& pattern, int mode, cairo_fill_rule_t rule,
-              AddPath addPath) {
+void FillPath(CGrafPtr port, const Rect& box, const Pattern& pattern, int mode,
+              cairo_fill_rule_t rule, AddPath addPath) {
   const Ink ink = DrawPortInk(port, mode);
-  if (ink.mode == kModeNothing) return;
+  if (ink.mode == kModeNothing || (IsWhite(pattern, ink) && IsBlankPaper(port, box))) return;
   DrawOnPage(port, nullptr, [&](cairo_t* page) {
     SetCairoSource(page, pattern, ink);
     cairo_set_fill_rule(page, rule);
     addPath(page);
     cairo_fill(page);
   });
+  DrawMarkDirty(port, box);
 }
 
 class PageTarget : public DrawTarget {
@@ -202,14 +226,16 @@ class PageTarget : public DrawTarget {
 
   void Line(CGrafPtr port, Point from, Point to) override {
     if (port->smooth && DrawSmoothLine(port, from, to)) return;
-    FillPath(port, port->penPat, port->penMode, CAIRO_FILL_RULE_WINDING,
-             [&](cairo_t* page) { AddLine(page, from, to, PenWidth(port), PenHeight(port)); });
+    const double width = PenWidth(port), height = PenHeight(port);
+    FillPath(port, SweptBox(from, to, width, height), port->penPat, port->penMode,
+             CAIRO_FILL_RULE_WINDING,
+             [&](cairo_t* page) { AddLine(page, from, to, width, height); });
   }
 
   void Shape(CGrafPtr port, GrafVerb verb, const DrawShape& shape) override {
     if (port->smooth && DrawSmoothShape(port, verb, shape)) return;
     const auto fill = [&](const Pattern& pattern, int mode) {
-      FillPath(port, pattern, mode, CAIRO_FILL_RULE_EVEN_ODD,
+      FillPath(port, shape.box, pattern, mode, CAIRO_FILL_RULE_EVEN_ODD,
                [&](cairo_t* page) { AddFilled(page, shape); });
     };
     switch (verb) {
@@ -246,6 +272,7 @@ class PageTarget : public DrawTarget {
       cairo_rectangle(page, 0, 0, width, height);
       cairo_fill(page);
     });
+    DrawMarkDirty(port, to);
   }
 
   void Comment(CGrafPtr port, int kind, int size, Handle data) override {
@@ -265,6 +292,7 @@ class PageTarget : public DrawTarget {
     } else {
       turn->radians = first % 360 * M_PI / 180;
       turn->outer = DrawDeviceClip(port, nullptr);
+      DrawMarkDirty(port, port->bounds);
     }
     return true;
   }
@@ -276,7 +304,10 @@ class PageTarget : public DrawTarget {
     const double width = PenWidth(port), height = PenHeight(port);
     if (width <= 0 || height <= 0) return;
     const bool lines = shape.kind == DrawShape::polygon;
-    FillPath(port, port->penPat, port->penMode,
+    const Rect& box = shape.box;
+    const Rect touched =
+        lines ? SweptBox({box.top, box.left}, {box.bottom, box.right}, width, height) : box;
+    FillPath(port, touched, port->penPat, port->penMode,
              lines ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD, [&](cairo_t* page) {
                if (lines) {
                  const std::vector<Point> points = PolygonPoints(shape.poly);

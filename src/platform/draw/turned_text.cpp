@@ -69,6 +69,7 @@ void DrawOnPixels(CGrafPtr port, const TurnedLine& line) {
 
 // A page within the page, which is turned.
 void DrawTurnedOnPage(CGrafPtr port, const TurnedLine& line) {
+  DrawMarkDirty(port, port->bounds);
   DrawOnPage(port, nullptr, [&](cairo_t* page) {
     const auto margin = static_cast<int16_t>(line.height);
     cairo_translate(page, line.middle.h + 0.5, line.middle.v + 0.5);

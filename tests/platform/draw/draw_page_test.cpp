@@ -117,6 +117,24 @@ TEST(DrawPage, ImagesTakeColoursAndModes) {
   EXPECT_EQ(DrawTestText(page.Port()), "####....\na###aaaa\n");
 }
 
+// So that documents are smaller. Here the paper is grey, which shows what is painted.
+TEST(DrawPage, WhiteGroundsAreLeftOutOnBlankPaper) {
+  const DrawTestPage page({0, 0, 2, 6});
+  SetPort(page.Port());
+  const RGBColor grey{0x8000, 0x8000, 0x8000};
+  const Rect all{0, 0, 2, 6}, left{0, 0, 2, 3}, dot{0, 1, 1, 2}, right{0, 3, 2, 6};
+  RGBForeColor(&grey);
+  PaintRect(&all);
+  ForeColor(kBlackColor);
+  page.Port()->dirty = NewRgn();
+  EraseRect(&left);
+  PaintRect(&dot);
+  EXPECT_EQ(DrawTestText(page.Port()), "a#aaaa\naaaaaa\n");
+  EraseRect(&right);
+  EraseRect(&left);
+  EXPECT_EQ(DrawTestText(page.Port()), "...aaa\n...aaa\n");
+}
+
 TEST(DrawPage, WithoutAContextDrawingIsDropped) {
   const DrawTestPage page({0, 0, 1, 2});
   SetPort(page.Port());
