@@ -393,6 +393,7 @@ void HostPresent(bool force) {
                        static_cast<int16_t>(box.bottom), static_cast<int16_t>(box.right)});
   SetEmptyRgn(screen.damage.get());
   Microseconds(&screen.lastFrame);
+  screen.heldUntil = 0;
   HostShow(reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(screen.image)),
            screen.bounds.right, screen.bounds.bottom, changed);
 }
@@ -417,9 +418,11 @@ int64_t HostMicrosecondsToPresent() {
 
 void HostHoldFrames(bool hold) {
   constexpr uint64_t kLongestHold = 50'000;
-  uint64_t now = 0;
-  if (hold) Microseconds(&now);
-  TheScreen().heldUntil = hold ? now + kLongestHold : 0;
+  uint64_t& until = TheScreen().heldUntil;
+  if (!hold) until = 0;
+  if (!hold || until != 0) return;
+  Microseconds(&until);
+  until += kLongestHold;
 }
 
 uint32_t HostLastDrawing() { return TheScreen().lastDrawing; }

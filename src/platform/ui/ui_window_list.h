@@ -47,7 +47,11 @@ struct WindowObject {
 
   OwnedRegion update = MakeRegion();  // global
   uint32_t updateOffered = 0;         // ticks; 0: not since it became non-empty
-  std::vector<OwnedRegion> updating;  // visible regions to restore, one for each BeginUpdate
+  struct Update {
+    OwnedRegion visible;  // to be restored, as the pen
+    int penHidden;
+  };
+  std::vector<Update> updating;  // one for each BeginUpdate
   RGBColor background{0xFFFF, 0xFFFF, 0xFFFF};
 
   Rect userState{}, standardState{};

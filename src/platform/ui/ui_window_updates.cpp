@@ -57,13 +57,15 @@ void BeginUpdate(WindowRef window) {
   OffsetRgn(toDraw.get(), -origin.h, -origin.v);
   SectRgn(toDraw.get(), visible.get(), toDraw.get());
   SetPortVisibleRegion(window->port, toDraw.get());
-  window->updating.push_back(std::move(visible));
+  window->updating.push_back({std::move(visible), std::exchange(window->port->penHidden, 0)});
   HostHoldFrames(true);
 }
 
 void EndUpdate(WindowRef window) {
   if (!UiIsWindow(window) || window->updating.empty()) return;
-  SetPortVisibleRegion(window->port, window->updating.back().get());
+  const WindowObject::Update& update = window->updating.back();
+  SetPortVisibleRegion(window->port, update.visible.get());
+  window->port->penHidden = update.penHidden;
   window->updating.pop_back();
   HostHoldFrames(false);
 }

@@ -12,6 +12,7 @@
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "forms/runtime/entry/still_picture.h"
 #include "forms/runtime/entry/window_positions.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -70,6 +71,7 @@ void DispatchEvent(saisierec& entry, FormEvent event) {
 void RunLoadEvent(saisierec& entry) {
   entry.window.KeepOpenWindows();
   entry.menus.UpdateButtons();  // before the methods, which may know better
+  entry.window.Invalidate();
   DispatchEvent(entry, kEventLoad);
   entry.record.NoteChanges();
   entry.window.CloseWindowsOfMethods();
@@ -112,7 +114,7 @@ void CloseChild(saisierec& entry) {
 void RecordEntryDoOpen(saisierec& entry) {
   gDebugger.CloseTraceWindow();
   entry.window.Take();
-  const WithoutUpdates still(entry.GetEntryWindow());
+  const StillPicture still(entry.GetEntryWindow());
   if (!entry.GetDialogContext()) RefreshAllTableCounts();
   entry.formLoaded = entry.IsFormLoaded() || LoadEntryForm(entry);
   if (entry.formLoaded) {
@@ -132,7 +134,7 @@ void RecordEntryEndCycle(saisierec& entry) {
 
 void RecordEntryDoNewCycle(saisierec& entry) {
   gDebugger.CloseTraceWindow();
-  const WithoutUpdates still(entry.GetEntryWindow());
+  const StillPicture still(entry.GetEntryWindow());
   entry.record.UnmarkTable();  // in case the last cycle was not ended
   entry.record.MarkTable();
   entry.entryDone = entry.entryCancelled = false;

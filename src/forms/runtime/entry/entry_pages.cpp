@@ -3,8 +3,8 @@
 #include <tuple>
 #include <utility>
 
-#include "forms/model/runtime/without_updates.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "forms/runtime/entry/still_picture.h"
 #include "lang/interp/scheduler/window_table.h"
 
 namespace zv {
@@ -16,7 +16,7 @@ void EntryPages::TurnToPage(int32_t page) {
 
 void EntryPages::GoToPage(int32_t page) {
   std::ignore = fEntry.focus.ValidateFocus(true);
-  const WithoutUpdates still(fEntry.GetEntryWindow());
+  const StillPicture still(fEntry.GetEntryWindow());
   const int32_t before = fEntry.GetCurrentPage();
   fEntry.window.DetachObjects(page);
   fEntry.focus.SetObject(nullptr);
@@ -41,7 +41,6 @@ void EntryPages::BeginInput() {
   if (fRequested == 0 && !isBar) fEntry.focus.ActivateFirstObject();
   fEntry.menus.UpdateButtons();
   fEntry.window.UpdateEntryState();
-  fEntry.window.Invalidate();
   fEntry.FocusChanged();
 }
 

@@ -8,10 +8,10 @@
 #include "data/records/selection.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
-#include "forms/model/runtime/without_updates.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "forms/runtime/entry/still_picture.h"
 #include "forms/runtime/list/subform_context.h"
 
 namespace zv {
@@ -82,6 +82,7 @@ void DropChildRecord(saisierec& entry, saisierec& child) {
 }
 
 void DeleteChild(saisierec& entry) {
+  const StillPicture still(entry.GetEntryWindow());
   saisierec& child = *entry.child;
   RecordEntrySendMessage(child, kFormClosed);
   entry.endReason = child.endReason;
@@ -91,10 +92,9 @@ void DeleteChild(saisierec& entry) {
 
 void ShowAgain(saisierec& entry) {
   {
-    const WithoutUpdates still(entry.GetEntryWindow());
+    const StillPicture still(entry.GetEntryWindow());
     entry.window.CloseWindowsOfMethods();
     entry.window.Attach();
-    entry.window.Invalidate();
     entry.window.RunDueResizeEvent();
   }
   RecordEntryExecuteEvent(entry, kEventRecordClosed);

@@ -209,8 +209,9 @@ void CollectWindowUpdate(WindowRef window) {
   GetWindowRegion(window, kWindowUpdateRgn, area.get());
   OffsetRgn(area.get(), -content.left, -content.top);
   AddToPending(window, area.get());
-  BeginUpdate(window);
-  EndUpdate(window);
+  const Point origin = OriginOf(window);
+  OffsetRgn(area.get(), origin.h, origin.v);
+  ValidWindowRgn(window, area.get());
 }
 
 void ForgetPendingUpdate(WindowRef window) {

@@ -65,7 +65,7 @@ TEST_F(PluginAreaTest, FollowsTheUser) {
   TypedValue reference;
   ASSERT_TRUE(GetVariableByName(kProcessScope, "vArea", reference));
   EXPECT_EQ(reference.longint, 7);
-  Feed(*entry);
+  DrawFormFrameNow(*entry);
   EXPECT_EQ(TakeEvents(), "6 ");
 
   Keys({"tab"});

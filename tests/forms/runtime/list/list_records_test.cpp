@@ -90,6 +90,21 @@ TEST_F(ListRecordsTest, SavesWhatIsAcceptedAndDropsWhatIsCancelled) {
 }
 
 // Texts without a ground of their own have the colour that is meant for this one.
+TEST_F(ListRecordsTest, ShowsTheOldPictureUntilTheNewOneIsDrawn) {
+  const auto picture = [this] { return DrawTestText(GetWindowPort(window)); };
+  const std::string rows = picture();
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  EXPECT_EQ(picture(), rows);
+  Draw();
+  const std::string record = picture();
+  EXPECT_NE(record, rows);
+  list->child->CancelEntry();
+  RecordEntryCloseChildEntry(*list);
+  EXPECT_EQ(picture(), record);
+  Draw();
+  EXPECT_NE(picture(), record);
+}
+
 TEST_F(ListRecordsTest, HighlightedRowsAreFilledBetweenTheirObjects) {
   const auto ground = [this](int32_t row) {
     const Rect area = list->GetRowBounds(row);
