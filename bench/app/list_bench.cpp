@@ -91,6 +91,7 @@ void ServeUntilShown(saisierec_list& list) {
 }
 
 void OpenRecord(benchmark::State& state) {
+  constexpr int64_t kFrame = 8000;  // microseconds; nobody opens the next one before he sees this
   DoInProgram([&](saisierec_list& list) {
     ServeUntilShown(list);
     for (auto _ : state) {
@@ -100,6 +101,7 @@ void OpenRecord(benchmark::State& state) {
       list.child->CancelEntry();
       RecordEntryCloseChildEntry(list);
       ServeUntilShown(list);
+      HostWaitForChange(kFrame);
       state.ResumeTiming();
     }
   });

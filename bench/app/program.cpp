@@ -129,7 +129,7 @@ class Program {
 
  private:
   Program() : fServer(WriteDatabase(), ZV_FORMCOMP) {
-    setenv("ZV_SCREEN", "1280x1200,headless", 1);
+    setenv("ZV_SCREEN", "1280x1200,headless", 0);  // "@2" behind the size: with fine pixels
     Require(HostStart(), "the screen");
     InstallProgram();
     ToolboxInit(PluginCallback, kAmericanEnglish);

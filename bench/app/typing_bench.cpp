@@ -12,6 +12,7 @@
 #include "bench/support/servers.h"
 #include "data/structure/method_list.h"
 #include "design/common/design_process.h"
+#include "forms/runtime/entry/entry_events.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
@@ -32,28 +33,31 @@ bool HasScreen(benchmark::State& state) {
 }
 
 // Until the design process has taken all keys, and what they have changed is on the screen.
-void WaitForDesign() {
+void WaitForDesign(saisierec_list& list) {
   const ProcessNumber design = GetDesignProcess();
   const auto isBusy = [design] {
     return HostPeekInput() || TakeProcessEvent(design, kEveryEvent, false) ||
            GetProcessState(design) != kProcessWaitsForEvent;
   };
-  do gProcesses.Yield();
-  while (isBusy() || HostMicrosecondsToPresent() != INT64_MAX);
+  // Beside a process that doesn't wait for events, the main loop takes one key a tick.
+  do {
+    EventRecord event;
+    if (ProcGetNextEvent(kEveryEvent, event, 1)) RecordEntryHandleEvent(list, event);
+  } while (isBusy() || HostMicrosecondsToPresent() != INT64_MAX);
 }
 
 void TypeInMethod(benchmark::State& state) {
   if (!HasScreen(state)) return;
-  DoInProgram([&](saisierec_list&) {
+  DoInProgram([&](saisierec_list& list) {
     const HostConfig before = HostCurrentConfig();
     Require(HostStart({.width = before.width, .height = before.height}), "the display");
     const int16_t method = FindProjectMethodByName("Long", MethodsFound::kAll);
     OpenObject(kCodeType, ProjectMethods()[method - 1].codeId, {.line = kMethodLines / 2});
-    WaitForDesign();
+    WaitForDesign(list);
     for (auto _ : state) {
       for (int key = 0; key < kKeys; ++key)
         HostPostInput({.kind = HostInputKind::kKeyDown, .keyCode = 7, .text = u"x"});
-      WaitForDesign();
+      WaitForDesign(list);
     }
     state.SetItemsProcessed(state.iterations() * kKeys);
     HostStart(before);
