@@ -155,7 +155,8 @@ void Server::Listen() {
       !(encryption.IsPossible() && encryption.Listen(fListener)))
     throw std::runtime_error(
         "its connections can't be encrypted: \"cert.pem\" and \"key.pem\" must lie beside the "
-        "database. With --local it serves this machine alone, without encryption");
+        "database, and whoever runs the server must be allowed to read them. With --local it "
+        "serves this machine alone, without encryption");
   loop.Watch(fListener, EPOLLIN, [this](uint32_t) { Accept(); });
   UseServerSettings();
 }
