@@ -86,6 +86,7 @@ TEST_F(NewFormsTest, HaveTheChosenFieldsAndAreUsedAtOnce) {
   EXPECT_NE(ReadScriptFile("used.txt").find("Companies: 120 of 120"), std::string::npos);
 }
 
+// The lines of an empty list lie on each other.
 TEST_F(NewFormsTest, AreOfTheChosenTypeAlsoWhenEmpty) {
   Work(R"steps(
     click obj "tTypes"
@@ -95,9 +96,12 @@ TEST_F(NewFormsTest, AreOfTheChosenTypeAlsoWhenEmpty) {
     type "Drawn"
     click obj "bEmpty"
     wait "Form: Drawn"
+    idle 10
+    drag "Form: Drawn" 53 106 53 146
+    idle 10
   )steps");
   const std::string form = server.DumpForm("Drawn");
-  EXPECT_EQ(Count(form, "markers header 22 detail 42"), 1) << form;
+  EXPECT_EQ(Count(form, "markers header 22 detail 42 break 42 footer 82"), 1) << form;
 }
 
 TEST_F(NewFormsTest, TakeOverTheTemplateThatAnotherOneLeft) {

@@ -238,8 +238,10 @@ bool FormCanvasModel::HitTest(CanvasKey key, const VPoint& point) {
   return object && HitsObject(*object, {ClampToPort(point.GetY()), ClampToPort(point.GetX())});
 }
 
+// The one on top, as the others can't be moved past it.
 CanvasKey FormCanvasModel::FindMarker(const VPoint& onPage) {
-  for (const MarkerLine& line : GetMarkers())
+  const std::vector<MarkerLine> lines = GetMarkers();
+  for (const MarkerLine& line : lines | std::views::reverse)
     if (display.bandLabels && MarkerLabel(line).Contains(onPage))
       return kMarkerKeys + static_cast<CanvasKey>(line.number);
   return 0;
