@@ -35,7 +35,7 @@ ChartError CheckSizes(const ChartData& data, bool inSpace) {
 
 }  // namespace
 
-// --- Making ------------------------------------------------------------------------------------
+// --- Making ---
 
 ChartError ChartRecord::Make(uint8_t kind, ChartData data, const Rect& frame, ChartRecord& out) {
   const ChartKind* drawing = KindOf(kind);
@@ -101,7 +101,7 @@ ChartRecord ChartRecord::Sample(uint8_t kind, const Rect& frame) {
 
 bool ChartRecord::IsHorizontal() const { return KindIn(fKind).IsHorizontal(settings); }
 
-// --- Changes -----------------------------------------------------------------------------------
+// --- Changes ---
 
 ChartError ChartRecord::SetKind(uint8_t kind) {
   const ChartKind* drawing = KindOf(kind);
@@ -249,7 +249,7 @@ void ChartRecord::Layout() {
   fPlotHeight = static_cast<int16_t>(size.height);
 }
 
-// --- Styles ------------------------------------------------------------------------------------
+// --- Styles ---
 
 LineStyle* ChartRecord::LineOf(ChartPart part) { return LineOfPart(settings, IsInSpace(), part); }
 FillRecord* ChartRecord::FillOf(ChartPart part) { return FillOfPart(settings, IsInSpace(), part); }
@@ -316,7 +316,7 @@ int32_t ChartRecord::ExternalIndexOf(ChartPart part) const {
   return series * kPerSeries + (group < codes.size() ? codes[group] : 0);
 }
 
-// --- Drawing -----------------------------------------------------------------------------------
+// --- Drawing ---
 
 namespace {
 

@@ -140,7 +140,7 @@ void FontFields(Fields& fields, Font& font) {
 
 }  // namespace
 
-// --- Values ------------------------------------------------------------------------------------
+// --- Values ---
 
 namespace {
 
@@ -234,7 +234,7 @@ void WriteChartValues(const ChartValueList& values, ByteWriter& bytes) {
   }
 }
 
-// --- The record --------------------------------------------------------------------------------
+// --- The record ---
 
 namespace {
 
@@ -468,7 +468,7 @@ void SpaceFields(Fields& fields, Settings& settings, int16_t series) {
   for (auto& axis : settings.axes) TitleFields(fields, axis.title);
 }
 
-// --- What belongs to a kind --------------------------------------------------------------------
+// --- What belongs to a kind ---
 
 constexpr size_t kPieBlock = 20, kOldPieBlock = 14, kPairedFlag = 96;
 
@@ -583,7 +583,7 @@ std::string WriteKindBlock(const ChartRecord& chart, bool usesCategories) {
   return block.append(rest.View());
 }
 
-// --- Lists -------------------------------------------------------------------------------------
+// --- Lists ---
 
 void ReadLists(FieldReader& fields, ChartSettings& settings, ChartData& data) {
   ByteReader& bytes = fields.Bytes();

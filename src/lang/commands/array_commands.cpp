@@ -26,7 +26,7 @@ enum SortError : int16_t {
 
 void ReportNoRoom() { gLanguageHost.ReportError(kNoRoomForArray, LastError); }
 
-// Declaring.
+// --- Declaring ---
 
 struct ElementShape {
   uint8_t arrayType = kZvUndefined;
@@ -77,7 +77,7 @@ void DeclareStringArray(CommandParams& params) {
   Declare(params, {kZvStringArray, SlotSizeOfCapacity(length)}, 2);
 }
 
-// Elements.
+// --- Elements ---
 
 void CopyArray(CommandParams& params) {
   const TypedValue* source = ArgArray(params, 1, TargetUse::kRead);
@@ -130,7 +130,7 @@ void ArraySize(CommandParams& params) {
     SetResultNumber(params, array->array.count);
 }
 
-// Searching.
+// --- Searching ---
 
 bool CanHold(uint8_t arrayType, uint8_t type) {
   switch (arrayType) {
@@ -161,7 +161,7 @@ void SearchArray(CommandParams& params, bool counts) {
 void FindElement(CommandParams& params) { SearchArray(params, false); }
 void CountElements(CommandParams& params) { SearchArray(params, true); }
 
-// Sorting.
+// --- Sorting ---
 
 bool IsDirection(const CommandParams& params, int n) {
   return HasMark(params, n, kGreaterThan) || HasMark(params, n, kLessThan);

@@ -107,7 +107,7 @@ std::optional<std::string> ReadBytes(const CommandParams& params, int64_t count)
   return read;
 }
 
-// Numbers.
+// --- Numbers ---
 
 std::endian ArgOrder(const CommandParams& params, int n) {
   constexpr int32_t kLowestFirst = 2;
@@ -162,7 +162,7 @@ void ReadReal(CommandParams& params) {
                               : ByteReader(bytes, order).F64());
 }
 
-// Texts.
+// --- Texts ---
 
 enum TextFormat : int32_t { kZeroTerminated = 0, kShortLength = 1, kLongLength = 2, kBareText = 3 };
 constexpr int64_t kLongestText = 32000;
@@ -218,7 +218,7 @@ void ReadText(CommandParams& params) {
   SetOK(true);
 }
 
-// Variables.
+// --- Variables ---
 
 constexpr int32_t kVariableTag = static_cast<int32_t>("BLVR"_4),
                   kSwappedTag = static_cast<int32_t>("RVLB"_4);
@@ -283,7 +283,7 @@ void ReadList(CommandParams& params) {
   SetOK(true);
 }
 
-// Runs of bytes.
+// --- Runs of bytes ---
 
 void BlobSize(CommandParams& params) {
   SetResultNumber(params, static_cast<double>(BytesOf(GetArgumentBlob(params, 1)).size()));
@@ -338,7 +338,7 @@ void DeleteBytes(CommandParams& params) {
   blob.Store();
 }
 
-// Compression.
+// --- Compression ---
 
 void Compress(CommandParams& params) {
   const Handle blob = GetArgumentBlob(params, 1);
@@ -372,7 +372,7 @@ void CompressionState(CommandParams& params) {
   if (HasArg(params, 4)) SetArgumentLongint(params, 4, static_cast<int32_t>(bytes.size()));
 }
 
-// Documents.
+// --- Documents ---
 
 void DocumentToBlob(CommandParams& params) {
   SetOK(false);

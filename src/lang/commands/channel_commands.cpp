@@ -25,7 +25,7 @@ constexpr int16_t kNoSuchChannelError = 29;
 constexpr int16_t kNotCreated = 26, kNotOpened = 27, kMapNotRead = 33, kNotReceived = 41,
                   kNotSent = 42, kTransferFailed = 52;
 
-// Opening and closing.
+// --- Opening and closing ---
 
 enum ChannelAction : int32_t {
   kOpenDocument = 10,
@@ -245,7 +245,7 @@ void ReceiveValues(CommandParams& params) {
   SetOK(true);
 }
 
-// Records.
+// --- Records ---
 
 void SendRecord(CommandParams& params) {
   SetOK(false);

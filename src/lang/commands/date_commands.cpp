@@ -33,7 +33,7 @@ LongDateRec CalendarDate(const DateRecord& date, int64_t days = 0) {
 
 DateRecord DateOf(const DateTimeRec& record) { return {record.day, record.month, record.year}; }
 
-// Parts of dates.
+// --- Parts of dates ---
 
 template <int16_t DateRecord::*kPart>
 void PartOfDate(CommandParams& params) {
@@ -77,7 +77,7 @@ void TimeToText(CommandParams& params) {
   SetResultText(params, text.View());
 }
 
-// Sums.
+// --- Sums ---
 
 // Months that don't exist and years that no date has give the empty date.
 DateRecord WithMonthsAdded(const DateRecord& date, int64_t months) {

@@ -212,7 +212,7 @@ void LoadVariables(CommandParams& params) {
   SetOK(true);
 }
 
-// Folders and types.
+// --- Folders and types ---
 
 void ChooseFolder(CommandParams& params) {
   SetOK(false);

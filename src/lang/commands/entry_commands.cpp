@@ -39,7 +39,7 @@ bool MayOpen(const CommandParams& params) {
   return false;
 }
 
-// Records.
+// --- Records ---
 
 bool HasScrollBars(const CommandParams& params) {
   return !HasStar(params, 1) && !HasStar(params, 2);
@@ -92,7 +92,7 @@ void DrawRecord(CommandParams& params) {
   form.SetWindow(nullptr);
 }
 
-// Selections.
+// --- Selections ---
 
 template <bool kModifies>
 void OpenSelection(CommandParams& params) {

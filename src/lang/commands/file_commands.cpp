@@ -54,7 +54,7 @@ bool IsFolder(const FSRef& item) {
   return FSGetCatalogInfo(item, kCatNodeFlags, &info) == 0 && info.nodeFlags & kNodeFolder;
 }
 
-// Lists.
+// --- Lists ---
 
 void ListVolumes(CommandParams& params) {
   TypedValue* names = BeginResultTextArray(params, 1);
@@ -111,7 +111,7 @@ void ListFolder(CommandParams& params) {
   SetOK(hasRoom);
 }
 
-// Items.
+// --- Items ---
 
 void CreateFolder(CommandParams& params) {
   const std::string_view path = ArgText(params, 1);
@@ -200,7 +200,7 @@ void SetProperties(CommandParams& params) {
   Finish(FSSetCatalogInfo(item, fields, info), kNotAccessible, path);
 }
 
-// Types and creators.
+// --- Types and creators ---
 
 template <OSType FInfo::*kCode>
 void GetCode(CommandParams& params) {
@@ -230,7 +230,7 @@ void SetCode(CommandParams& params) {
   Finish(error, kNotAccessible, path);
 }
 
-// Open documents.
+// --- Open documents ---
 
 bool NamesOpenDocument(const CommandParams& params) {
   const uint8_t type = ArgValue(params, 1).type;
@@ -287,7 +287,7 @@ void SetDocumentPosition(CommandParams& params) {
     SetFPos(document, kPosFromStart, std::max<int64_t>(start + ArgLongint(params, 2), 0));
 }
 
-// Moving and copying.
+// --- Moving and copying ---
 
 // The bytes of a fork, while other processes run.
 OSErr CopyForkData(const FSRef& source, const FSRef& target, bool isResourceFork) {
@@ -420,7 +420,7 @@ void MoveDocument(CommandParams& params) {
   Finish(error, kNotMoved, path);
 }
 
-// Aliases, and the file manager.
+// --- Aliases, and the file manager ---
 
 void CreateAlias(CommandParams& params) {
   const std::string_view target = ArgText(params, 1), path = ArgText(params, 2);

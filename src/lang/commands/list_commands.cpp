@@ -21,7 +21,7 @@ namespace {
 constexpr int16_t kNoListError = 68;
 constexpr int16_t kListNotRead = 62, kListNotStored = 77, kListHeldError = -9957;
 
-// Arguments.
+// --- Arguments ---
 
 HList* ListOfNumber(int32_t number) {
   auto* list = static_cast<HList*>(RefToAddr(number));
@@ -66,7 +66,7 @@ void AttachSublist(const CommandParams& params, HList& list, HListItem& item, in
     HListSetItemExpanded(item, list, ArgBoolean(params, n + 1));
 }
 
-// Lists.
+// --- Lists ---
 
 void NewList(CommandParams& params) { SetResultList(params, std::make_unique<HList>()); }
 
@@ -107,7 +107,7 @@ void CountItems(CommandParams& params) {
   SetResultNumber(params, HasArg(params, 2) ? HListCountItems(*list) : HListGetRowCount(*list));
 }
 
-// Items.
+// --- Items ---
 
 void AppendItem(CommandParams& params) {
   HList* list = ArgList(params, 1);
@@ -205,7 +205,7 @@ void PositionOfItem(CommandParams& params) {
   SetResultNumber(params, row);
 }
 
-// Selections.
+// --- Selections ---
 
 void SelectedItems(CommandParams& params) {
   HList* list = ArgList(params, 1);
@@ -260,7 +260,7 @@ void SelectByReference(CommandParams& params) {
   SelectRows(*list, rows);
 }
 
-// Properties.
+// --- Properties ---
 
 void SetItemProperties(CommandParams& params) {
   HList* list = ArgList(params, 1);
@@ -321,7 +321,7 @@ void GetListProperties(CommandParams& params) {
     SetArgumentLongint(params, 2 + i, properties[i]);
 }
 
-// Choice lists.
+// --- Choice lists ---
 
 // Nothing: it doesn't exist, or can't be read, which has been reported.
 std::unique_ptr<HList> LoadNamedList(PView name) {

@@ -50,7 +50,7 @@ void FractionalPart(CommandParams& params) {
                               : ParseReal("0" + std::string(digits.substr(point)), true));
 }
 
-// Rounding.
+// --- Rounding ---
 
 double RoundedToWhole(double value) {
   constexpr double kAlmostHalf = 0.4999999;
@@ -77,7 +77,7 @@ void Truncate(CommandParams& params) {
   SetResultNumber(params, Scaled(ArgReal(params, 1), ArgLongint(params, 2), cut));
 }
 
-// Remainders.
+// --- Remainders ---
 
 std::optional<int64_t> WholeNumber(const TypedValue& value) {
   if (value.type == kZvInteger64) return value.integer64;

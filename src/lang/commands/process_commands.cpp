@@ -29,7 +29,7 @@ namespace {
 
 constexpr int16_t kProcessNotStarted = 96, kProcessNotHidden = 101;
 
-// Starting.
+// --- Starting ---
 
 // Behind the method and the stack size: a name, values, and a star anywhere.
 struct StartArguments {
@@ -70,7 +70,7 @@ void NewProcess(CommandParams& params) {
   SetResultNumber(params, process);
 }
 
-// Looking.
+// --- Looking ---
 
 void RunningProcess(CommandParams& params) { SetResultNumber(params, gProcesses.Current()); }
 void CountOfProcesses(CommandParams& params) { SetResultNumber(params, LastProcessNumber()); }
@@ -103,7 +103,7 @@ void ProcessOfWindow(CommandParams& params) {
   SetResultNumber(params, GetProcessOfWindow(window));
 }
 
-// Turns.
+// --- Turns ---
 
 void Pause(CommandParams& params) {
   const ProcessNumber process = ArgInteger(params, 1);
@@ -127,7 +127,7 @@ void Delay(CommandParams& params) {
   Yield();
 }
 
-// Windows.
+// --- Windows ---
 
 void Hide(CommandParams& params) {
   LastError = 0;
@@ -143,7 +143,7 @@ void Call(CommandParams& params) {
   process == kAll ? RedrawAllForms() : CallFormOfProcess(process);
 }
 
-// Semaphores.
+// --- Semaphores ---
 
 void TakeSemaphore(CommandParams& params) {
   SetResultBoolean(params,

@@ -65,7 +65,7 @@ class KeptRecord {
   bool fIsPushed = false;
 };
 
-// Values as the field has them.
+// --- Values as the field has them ---
 
 bool IsTextField(uint8_t type) { return type == kAlphaField || type == kTextField; }
 
@@ -342,7 +342,7 @@ void SearchByIndex(CommandParams& params) {
   GoToFirstRecord(*state);
 }
 
-// Where the result goes.
+// --- Where the result goes ---
 
 // The query may run in another method.
 VariableRef OfRunningCall(VariableRef variable) {

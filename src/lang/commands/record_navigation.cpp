@@ -24,7 +24,7 @@ namespace {
 
 constexpr int16_t kNothingToPushError = 42;
 
-// Moving.
+// --- Moving ---
 
 // A deleted record leaves its place in the selection to the next one, which "Next record" goes to.
 struct Deletion {
@@ -58,7 +58,7 @@ void ReduceToRecord(TableState& state) {
   state.position = 0;
 }
 
-// The current record.
+// --- The current record ---
 
 void CreateRecord(TableState& state) { LoadRecord(kNewRecord, state.table); }
 // What others hold, or a sort only looks at, isn't stored.
@@ -99,7 +99,7 @@ void DuplicateRecord(TableState& state) {
   state.isModified = true;
 }
 
-// Arguments: a table, a star, or both.
+// --- Arguments: a table, a star, or both ---
 
 struct TableAndStar {
   TableState* state = nullptr;

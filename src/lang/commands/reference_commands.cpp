@@ -126,7 +126,7 @@ void FieldProperties(CommandParams& params) {
     if (HasArg(params, next)) SetArgumentBoolean(params, next++, flag);
 }
 
-// Tables of the process.
+// --- Tables of the process ---
 
 void IsReadOnly(CommandParams& params) {
   if (const TableState* state = ArgTableState(params)) SetResultBoolean(params, state->isReadOnly);

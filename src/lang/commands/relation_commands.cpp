@@ -44,7 +44,7 @@ RecordField ArgRelatingField(const CommandParams& params) {
 
 using ReadField = void (*)(TableDefinition, RecordBuffer*, int16_t, TypedValue&);
 
-// From many to one.
+// --- From many to one ---
 
 // Loads the table's record again, with all that its relations lead to.
 void FollowFromTable(const CommandParams& params, FollowRelations follow) {
@@ -138,7 +138,7 @@ void RelateOrCreate(CommandParams& params) {
                   NewRecordBuffer(owner.Subtable(place.field)));
 }
 
-// From one to many.
+// --- From one to many ---
 
 // The first field of the definition, or of its subtables, that names records of the table by the
 // field.
@@ -186,7 +186,7 @@ void RelateMany(CommandParams& params) {
   SelectMany(field.definition->number, field.field, value);
 }
 
-// Relations that follow by themselves.
+// --- Relations that follow by themselves ---
 
 void FollowAll(RecordState& records, bool manyToOne, bool oneToMany) {
   records.allManyToOneAutomatic = manyToOne;

@@ -30,7 +30,7 @@ namespace {
 constexpr int16_t kNoTableForSelectionError = 1, kNoFieldError = 2;
 constexpr int16_t kRecordsNotTaken = 86, kRecordsNotGiven = 87, kNamedSelectionNotCleared = 117;
 
-// Under a name.
+// --- Under a name ---
 
 template <int16_t (*kStore)(PView name, int16_t table)>
 void StoreSelection(CommandParams& params) {
@@ -61,7 +61,7 @@ void ReduceSelection(CommandParams& params) {
   GoToFirstRecord(*state);
 }
 
-// Record numbers and arrays.
+// --- Record numbers and arrays ---
 
 // Nothing: the array is of another type, which has been reported.
 std::optional<std::vector<int32_t>> RecordsOfArray(const CommandParams& params,
@@ -173,7 +173,7 @@ void ArraysToFields(CommandParams& params) {
   SetOK(AddPairs(params, 1, false, arrays) && arrays.ArraysToSelection(true));
 }
 
-// Values of a field.
+// --- Values of a field ---
 
 constexpr int16_t kNoTextIndexError = 19, kNoValuesError = 59, kNoArrayError = 61;
 constexpr int16_t kSubtableError = 62, kNoRelationError = 63;
@@ -248,7 +248,7 @@ void ScanIndex(CommandParams& params) {
   SetOK(true);
 }
 
-// Selections of related tables.
+// --- Selections of related tables ---
 
 void RelateByField(CommandParams& params) {
   const FieldPlace place = ResolveFieldToken(params.args[0].field, StatementTable(params));

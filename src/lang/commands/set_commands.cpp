@@ -25,7 +25,7 @@ void RaiseIfPositive(const CommandParams& params, int16_t error) {
   if (error > 0) RaiseError(params, error);
 }
 
-// Sets of a table.
+// --- Sets of a table ---
 
 template <int16_t (*kAction)(PView name, const TableState& state)>
 void OnSetOfTable(CommandParams& params) {
@@ -46,7 +46,7 @@ int16_t ChangeMembership(PView name, const TableState& state) {
   return AddToNamedSet(name, state.table, kAdd);
 }
 
-// Whole sets.
+// --- Whole sets ---
 
 void ClearSet(CommandParams& params) { RaiseIfPositive(params, ClearNamedSet(ArgSetName(params))); }
 
@@ -89,7 +89,7 @@ void SetToArray(CommandParams& params) {
   if (!set) RaiseError(params, kNoSuchSetError);
 }
 
-// Highlighted records.
+// --- Highlighted records ---
 
 void NameHighlighted(CommandParams& params) {
   const auto [table, next] = ArgLeadingTable(params);

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int16_t kNoSubtableError = 6;
 
-// Form events.
+// --- Form events ---
 
 uint8_t FormEventOf(const CommandParams& params) {
   return params.statementContext ? params.statementContext->formEvent : uint8_t{0};
@@ -29,7 +29,7 @@ void IsEvent(CommandParams& params) {
   SetResultBoolean(params, ((event == kEvents) || ...));
 }
 
-// Fields of the current record.
+// --- Fields of the current record ---
 
 void IsFieldModified(CommandParams& params) {
   if (!HasArg(params, 1)) return;

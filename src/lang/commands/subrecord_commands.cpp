@@ -20,7 +20,7 @@ namespace {
 
 constexpr int16_t kNoSubtableError = 6, kOtherTableError = 22;
 
-// Moving.
+// --- Moving ---
 
 using Selection = std::vector<RecordBuffer*>;
 
@@ -51,7 +51,7 @@ RecordBuffer* Previous(const Selection& selection, RecordBuffer* current) {
   return std::ranges::find(selection, current)[-1];  // the last one, when it isn't selected
 }
 
-// Choosing and ordering.
+// --- Choosing and ordering ---
 
 void Select(const SubtableArgument& subtable, Selection selection) {
   subtable.subrecords->selection = std::move(selection);
@@ -180,7 +180,7 @@ void OrderSubrecords(CommandParams& params) {
   Select(subtable, std::move(sorted));
 }
 
-// Making and deleting.
+// --- Making and deleting ---
 
 void MarkOwnerChanged(const SubtablePlace& place) {
   const int16_t table = FindOwningTable(place.owner->definition)->number;
@@ -209,7 +209,7 @@ void DeleteCurrentSubrecord(CommandParams& params) {
   MarkOwnerChanged(subtable.place);
 }
 
-// In a form.
+// --- In a form ---
 
 // False: the subtable has no such form, or the user may not see it, which he has been told.
 bool UseSubtableForm(const SubtablePlace& place, PView name) {

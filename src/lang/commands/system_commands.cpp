@@ -29,7 +29,7 @@
 namespace zv {
 namespace {
 
-// The machine and its user.
+// --- The machine and its user ---
 
 template <SystemInfo kInfo>
 void SystemText(CommandParams& params) {
@@ -55,7 +55,7 @@ void MakeBeep(CommandParams& params) {
 
 void Ticks(CommandParams& params) { SetResultNumber(params, TickCount()); }
 
-// Folders.
+// --- Folders ---
 
 void FolderPath(CommandParams& params) {
   const PStr<255> path = GetFolderPathByType(ArgLongint(params, 1));
@@ -79,7 +79,7 @@ void WebFolderPath(CommandParams& params) {
   SetOK(isThere);
 }
 
-// The database and the program.
+// --- The database and the program ---
 
 std::string NameFromServer(RequestCode request) {
   const ServerReply reply = sendxrequest(request);
@@ -120,7 +120,7 @@ void CurrentUser(CommandParams& params) {
 
 void Quit(CommandParams&) { QuitSession(); }
 
-// The running method.
+// --- The running method ---
 
 void StopMethod(CommandParams&) {
   constexpr int16_t kStopped = 2000;
@@ -132,7 +132,7 @@ void EndTrace(CommandParams&) {
   if (TaskUser* user = CurrentTaskUser()) user->isTraced = false;
 }
 
-// Settings.
+// --- Settings ---
 
 void SetDefaultCentury(CommandParams& params) {
   const int32_t century = ArgLongint(params, 1);

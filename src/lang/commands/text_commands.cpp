@@ -143,7 +143,7 @@ void OverwriteText(CommandParams& params) {
   SetResultText(params, text);
 }
 
-// Characters.
+// --- Characters ---
 
 void CharacterOfCode(CommandParams& params) {
   const int32_t code = ArgLongint(params, 1);
@@ -171,7 +171,7 @@ void TransliterateAsAsked(CommandParams& params) {
   Transliterate(params, ArgText(params, 1), ArgInteger(params, 2), ArgLongint(params, 3));
 }
 
-// Upper and lower case.
+// --- Upper and lower case ---
 
 constexpr char kSharpS = '\xA7';
 

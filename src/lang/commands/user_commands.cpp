@@ -28,7 +28,7 @@ namespace {
 constexpr int16_t kUsersNotChanged = 106, kUserNotRead = 107, kGroupNotRead = 108;
 constexpr int16_t kNotAdministratorError = -9949;
 
-// Reading.
+// --- Reading ---
 
 void SetNumbers(const CommandParams& params, int n, const std::vector<int16_t>& numbers) {
   const auto count = static_cast<int32_t>(numbers.size());
@@ -114,7 +114,7 @@ void IsDeleted(CommandParams& params) {
 
 void DefaultUserNumber(CommandParams& params) { SetResultNumber(params, ProposedUser()); }
 
-// Changing.
+// --- Changing ---
 
 std::vector<int16_t> NumbersOfArray(const CommandParams& params, int n) {
   std::vector<int16_t> numbers;
@@ -165,7 +165,7 @@ void Delete(CommandParams& params) {
 
 void EditAll(CommandParams&) { gDesignHost.EditUsers(); }
 
-// Passwords.
+// --- Passwords ---
 
 void ChangePassword(CommandParams& params) {
   const Counted<VSecurityToken> token = FindUserToken(GetCurrentUserId(), std::nullopt);
@@ -203,7 +203,7 @@ void ChangeUser(CommandParams& params) {
   SetOK(result == kLoggedIn);
 }
 
-// All of them.
+// --- All of them ---
 
 bool MayExchangeUsers() {
   SetOK(false);

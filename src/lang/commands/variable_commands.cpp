@@ -21,7 +21,7 @@ namespace {
 
 constexpr int16_t kBadElementInNameError = 77;
 
-// Declaring.
+// --- Declaring ---
 
 struct DeclaredType {
   uint8_t type = kZvUndefined;
@@ -99,7 +99,7 @@ void DeclareString(CommandParams& params) {
   DeclareAll(params, {kZvString, capacity}, 2);
 }
 
-// Types.
+// --- Types ---
 
 // Asking for an element never fails: all have the type that their array gives them.
 uint8_t TypeOfArgument(const CommandParams& params) {
@@ -140,7 +140,7 @@ void ClearVariable(CommandParams& params) {
     ReleaseElements(entry->value, element, element);
 }
 
-// Pointers.
+// --- Pointers ---
 
 bool PointsNowhere(const TypedValue& value) {
   if (value.type != kZvPointer || !value.pointer) return true;

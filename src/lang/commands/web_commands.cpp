@@ -38,7 +38,7 @@ bool ServesWeb() {
   return user && user->isWeb;
 }
 
-// The server.
+// --- The server ---
 
 void StartServer(CommandParams&) {
   SetOK(false);
@@ -192,7 +192,7 @@ void SetSelectionLayout(CommandParams& params) {
   if (HasArg(params, 3)) layout.picture = ArgInteger(params, 3);
 }
 
-// Requests.
+// --- Requests ---
 
 class NameList {
  public:

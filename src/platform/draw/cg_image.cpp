@@ -55,7 +55,7 @@ uint32_t PremultipliedPixel(uint32_t pixel, uint32_t alpha) {
   return result;
 }
 
-// --- Images ------------------------------------------------------------------------------------
+// --- Images ---
 
 CGImageRef MakeCGImage(int width, int height, const std::function<uint32_t(int, int)>& pixelAt) {
   cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
@@ -108,7 +108,7 @@ size_t CGImageGetWidth(CGImageRef image) { return SurfaceSizeOf(image->surface).
 size_t CGImageGetHeight(CGImageRef image) { return SurfaceSizeOf(image->surface).v; }
 cairo_surface_t* DrawSurfaceOf(CGImageRef image) { return image->surface; }
 
-// --- Vector contexts ---------------------------------------------------------------------------
+// --- Vector contexts ---
 
 OSStatus CreateCGContextForPort(CGrafPtr port, CGContextRef* out) {
   cairo_surface_t* nowhere = cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1);

@@ -313,7 +313,7 @@ OwnedRegion RegionOfMask(const BitMap& mask, const Rect& from, const Rect& to) {
 
 }  // namespace
 
-// --- Copying -----------------------------------------------------------------------------------
+// --- Copying ---
 
 void DrawBitsOnPixels(CGrafPtr port, const BitMap& source, const Rect& from, const Rect& to,
                       int mode, RgnHandle mask) {
@@ -446,7 +446,7 @@ void SetCPixel(int16_t h, int16_t v, const RGBColor* color) {
   DrawMarkDirty(port, box);
 }
 
-// --- Pixel maps --------------------------------------------------------------------------------
+// --- Pixel maps ---
 
 namespace {
 
@@ -476,7 +476,7 @@ void DisposePixMap(PixMapHandle map) {
   DisposeHandle(reinterpret_cast<Handle>(map));
 }
 
-// --- Offscreen worlds --------------------------------------------------------------------------
+// --- Offscreen worlds ---
 
 namespace {
 

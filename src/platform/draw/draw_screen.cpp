@@ -116,7 +116,7 @@ OSErr SetDepth(GDHandle device, int16_t depth, int16_t whichFlags, int16_t flags
 
 RgnHandle GetGrayRgn() { return AllScreens().gray.get(); }
 
-// --- Colours ------------------------------------------------------------------------------------
+// --- Colours ---
 
 namespace {
 
@@ -229,7 +229,7 @@ void HSL2RGB(const HSLColor* hsl, RGBColor* rgb) {
   *rgb = {part(0), part(1 / 3.0), part(2 / 3.0)};
 }
 
-// --- Cursors -----------------------------------------------------------------------------------
+// --- Cursors ---
 
 namespace {
 

@@ -151,7 +151,7 @@ void AddOutline(cairo_t* cairo, const DrawShape& shape, double inset) {
 
 }  // namespace
 
-// --- On devices --------------------------------------------------------------------------------
+// --- On devices ---
 
 bool DrawSmoothLine(CGrafPtr port, Point from, Point to) {
   Ink ink;
@@ -243,7 +243,7 @@ void DrawSendFractions(CGrafPtr port, const std::vector<int8_t>& fractions) {
            {reinterpret_cast<const char*>(fractions.data()), fractions.size()});
 }
 
-// --- For callers -------------------------------------------------------------------------------
+// --- For callers ---
 
 StSmoothShapes::StSmoothShapes() : fPort(DrawCurrentPort()), fBefore(fPort->smooth) {
   if (!fBefore) DrawSetSmooth(fPort, true);

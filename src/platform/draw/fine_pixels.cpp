@@ -65,7 +65,7 @@ int FinenessFor(double pixelsOfPoint) {
   return std::clamp(static_cast<int>(std::ceil(pixelsOfPoint - kRounding)), 1, kFinest);
 }
 
-// --- Places ------------------------------------------------------------------------------------
+// --- Places ---
 
 bool PointGrid::CanHold(const Rect& points) const {
   const int most = INT16_MAX / scale;
@@ -101,7 +101,7 @@ Point PointGrid::SizeOf(Point points) const {
   return {static_cast<int16_t>(points.v * scale), static_cast<int16_t>(points.h * scale)};
 }
 
-// --- Pixels ------------------------------------------------------------------------------------
+// --- Pixels ---
 
 FinePixels::FinePixels(const PixMap& points, int scale)
     : fScale(scale), fWidth(Width(points.bounds)), fHeight(Height(points.bounds)) {
@@ -159,7 +159,7 @@ void FinePixels::TakeFrom(const FinePixels& other) {
   for (int v = 0; v < height * fScale; ++v) std::copy_n(other.Row(v), width * fScale, Row(v));
 }
 
-// --- Drawing -----------------------------------------------------------------------------------
+// --- Drawing ---
 
 FineDrawing::FineDrawing(CGrafPtr port, const Rect& box)
     : fPort(port), fPixels(FinePixelsOf(port)) {

@@ -16,7 +16,7 @@
 namespace zv {
 namespace {
 
-// --- PNG ---------------------------------------------------------------------------------------
+// --- PNG ---
 
 OSErr ReadPng(std::string_view bytes, PixelImage& image) {
   png_image png{};
@@ -69,7 +69,7 @@ bool EncodePng(png_structp png, png_infop info, PngOutput& output) {
   return true;
 }
 
-// --- GIF ---------------------------------------------------------------------------------------
+// --- GIF ---
 
 int TakeGifBytes(GifFileType* gif, GifByteType* to, int count) {
   auto& rest = *static_cast<std::string_view*>(gif->UserData);
@@ -139,7 +139,7 @@ OSErr ReadGif(std::string_view bytes, PixelImage& image) {
   return result;
 }
 
-// --- TIFF --------------------------------------------------------------------------------------
+// --- TIFF ---
 
 struct TiffBytes {
   std::string bytes;

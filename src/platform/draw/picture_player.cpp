@@ -142,7 +142,7 @@ bool PicturePlayer::Step(uint16_t opcode) {
          SkipPictureData(fData, opcode);
 }
 
-// --- State -------------------------------------------------------------------------------------
+// --- State ---
 
 bool PicturePlayer::StepState(uint16_t opcode) {
   switch (opcode) {
@@ -208,7 +208,7 @@ void PicturePlayer::ReadPixelPattern(Pattern* pattern, RGBColor* color) {
     SkipPatternImage(fData);
 }
 
-// --- Text --------------------------------------------------------------------------------------
+// --- Text ---
 
 bool PicturePlayer::StepText(uint16_t opcode) {
   const auto below = [this](int dh, int dv) {
@@ -272,7 +272,7 @@ void PicturePlayer::DrawText(Point from) {
                 static_cast<const void*>(text.data()), numerator, denominator);
 }
 
-// --- Lines and shapes --------------------------------------------------------------------------
+// --- Lines and shapes ---
 
 void PicturePlayer::DrawLine(Point from, Point to) {
   fPort->pen = Place(from);
@@ -354,7 +354,7 @@ void PicturePlayer::SendFractions(GrafVerb verb) {
   DrawSendFractions(fPort, fractions);
 }
 
-// --- Images and comments -----------------------------------------------------------------------
+// --- Images and comments ---
 
 bool PicturePlayer::StepImage(uint16_t opcode) {
   switch (opcode) {
@@ -458,7 +458,7 @@ bool PicturePlayer::TurnText(int kind, std::string_view data) {
   return true;
 }
 
-// --- From the picture's coordinates to the port's ----------------------------------------------
+// --- From the picture's coordinates to the port's ---
 
 Point PicturePlayer::Place(Point p) const {
   p = {static_cast<int16_t>(p.v - fOrigin.v), static_cast<int16_t>(p.h - fOrigin.h)};

@@ -105,7 +105,7 @@ SoftOutline AreaOfLine(ExactPoint from, ExactPoint to, double width) {
           {to.h + alongH - alongV, to.v + alongV + alongH}};
 }
 
-// --- Filling -----------------------------------------------------------------------------------
+// --- Filling ---
 
 namespace {
 

@@ -245,7 +245,7 @@ TEST_F(Charts, NewDataFitTheStyles) {
   EXPECT_EQ(chart.selected, ChartPart());
 }
 
-// --- Stored charts -----------------------------------------------------------------------------
+// --- Stored charts ---
 
 std::string Stored(const ChartRecord& chart, std::endian order = std::endian::big) {
   ByteWriter bytes(order);

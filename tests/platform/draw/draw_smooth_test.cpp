@@ -108,7 +108,7 @@ TEST(DrawSmooth, PagesShowTheSame) {
   EXPECT_LE(differing, 12);
 }
 
-// --- Turned texts ------------------------------------------------------------------------------
+// --- Turned texts ---
 
 constexpr Rect kTextSheet{0, 0, 80, 80};
 

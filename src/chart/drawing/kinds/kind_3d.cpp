@@ -9,7 +9,7 @@
 
 namespace zv {
 
-// --- Places ------------------------------------------------------------------------------------
+// --- Places ---
 
 double SpacePlot::HeightOf(size_t category, size_t one) const {
   const ChartAxisScale& scale = layout.settings.scale;
@@ -92,7 +92,7 @@ SlotPart PartOfSlot(double slot, bool isGap, int32_t percent) {
   return {(slot - size) / 2, size};
 }
 
-// --- The kind ----------------------------------------------------------------------------------
+// --- The kind ---
 
 ChartError SpaceChart::Check(const ChartData& data, uint8_t) const {
   if (data.CategoryCount() < LeastCategories()) return kTooFewCategories;
@@ -108,7 +108,7 @@ void SpaceChart::Begin(ChartSettings& settings, const ChartData&) const {
   settings.seriesOnTicks = HasSeriesOnTicks();
 }
 
-// --- The box around the data -------------------------------------------------------------------
+// --- The box around the data ---
 
 namespace {
 

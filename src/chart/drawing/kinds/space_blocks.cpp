@@ -6,7 +6,7 @@
 namespace zv {
 namespace {
 
-// --- Columns -----------------------------------------------------------------------------------
+// --- Columns ---
 
 class SpaceColumns : public SpaceChart {
  public:
@@ -72,7 +72,7 @@ class SpaceColumns : public SpaceChart {
   }
 };
 
-// --- Triangles ---------------------------------------------------------------------------------
+// --- Triangles ---
 
 class SpaceTriangles : public SpaceChart {
  public:
@@ -144,7 +144,7 @@ class SpaceTriangles : public SpaceChart {
   }
 };
 
-// --- Spikes ------------------------------------------------------------------------------------
+// --- Spikes ---
 
 class SpaceSpikes : public SpaceChart {
  public:

@@ -6,7 +6,7 @@
 namespace zv {
 namespace {
 
-// --- Ribbons -----------------------------------------------------------------------------------
+// --- Ribbons ---
 
 constexpr KindOption kRowOptions[] = {{"vSerGap", 1, 1, 1, 0, 1}, {"vSerVal", 2, 2, 75, 0, 100}};
 
@@ -56,7 +56,7 @@ class SpaceLines : public SpaceChart {
   }
 };
 
-// --- Areas -------------------------------------------------------------------------------------
+// --- Areas ---
 
 class SpaceAreas : public SpaceChart {
  public:

@@ -6,7 +6,7 @@
 namespace zv {
 namespace {
 
-// --- Surface -----------------------------------------------------------------------------------
+// --- Surface ---
 
 class SpaceSurface : public SpaceChart {
  public:

@@ -56,7 +56,7 @@ ValueRange RangeOfData(const ChartData& data, uint8_t scaleKind, Stacking stacki
   return range;
 }
 
-// --- Scales ------------------------------------------------------------------------------------
+// --- Scales ---
 
 namespace {
 
@@ -206,7 +206,7 @@ void FitScale(ChartAxisScale& scale, double length, const LabelsFit& fits) {
   }
 }
 
-// --- Ticks -------------------------------------------------------------------------------------
+// --- Ticks ---
 
 namespace {
 

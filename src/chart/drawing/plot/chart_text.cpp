@@ -81,7 +81,7 @@ bool IsTurned(uint8_t orientation) {
 
 }  // namespace
 
-// --- Values ------------------------------------------------------------------------------------
+// --- Values ---
 
 // What was computed has more digits than anybody reads: seven tell enough, and cents always show.
 static double Readable(double number) {
@@ -139,7 +139,7 @@ std::string PercentText(double part, double whole) {
   return text + '%';
 }
 
-// --- Sizes -------------------------------------------------------------------------------------
+// --- Sizes ---
 
 namespace {
 
@@ -229,7 +229,7 @@ ChartText LayTitle(const AxisTitle& title, const TitleRoom& room) {
   return LayText(std::move(text), font, title.orientation);
 }
 
-// --- Drawing -----------------------------------------------------------------------------------
+// --- Drawing ---
 
 void DrawChartText(const ChartText& text, Point offset) {
   if (text.text.empty()) return;

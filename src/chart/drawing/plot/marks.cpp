@@ -89,7 +89,7 @@ Rect BoundsOfMarks(const ChartPlan& plan, const ChartSettings& settings, bool in
   return all.Pixels();
 }
 
-// --- Drawing -----------------------------------------------------------------------------------
+// --- Drawing ---
 
 namespace {
 
@@ -262,7 +262,7 @@ void DrawMarks(const ChartPlan& plan, const ChartSettings& settings, bool inSpac
   for (const ChartMark& mark : plan.marks) drawer.Draw(mark);
 }
 
-// --- Handles -----------------------------------------------------------------------------------
+// --- Handles ---
 
 namespace {
 
@@ -325,7 +325,7 @@ void DrawMarkHandles(const ChartPlan& plan, ChartPart part, Point offset) {
   }
 }
 
-// --- Presses -----------------------------------------------------------------------------------
+// --- Presses ---
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 namespace zv {
 
-// --- Axes --------------------------------------------------------------------------------------
+// --- Axes ---
 
 double PlotAxis::DistanceOf(double value) const {
   constexpr double kOutside = 8;
@@ -34,7 +34,7 @@ std::vector<double> PlotAxis::Borders(size_t parts) const {
   return borders;
 }
 
-// --- The plane ---------------------------------------------------------------------------------
+// --- The plane ---
 
 PlotArea::PlotArea(ChartLayout& layout, int depthH, int depthV)
     : fLayout(layout),
@@ -116,7 +116,7 @@ void PlotArea::AddGrid(const PlotAxis& axis) {
       AddGridLine(axis, place, {kMajorGridPart, axis.number});
 }
 
-// --- Axis lines --------------------------------------------------------------------------------
+// --- Axis lines ---
 
 double PlotArea::Crossing(const PlotAxis& axis, const PlotAxis& other) const {
   const ChartAxis& settings = fLayout.settings.axes[axis.number];
@@ -175,7 +175,7 @@ void PlotArea::AddLine(const PlotAxis& axis, const PlotAxis& other) {
   addTicks(settings.majorTicks, TickSet::kMajor, 3);
 }
 
-// --- Labels and titles -------------------------------------------------------------------------
+// --- Labels and titles ---
 
 LabelRow PlotArea::RowOf(const PlotAxis& axis, const std::vector<ScaleTick>& ticks) const {
   const AxisLabels& style = fLayout.settings.axes[axis.number].labels;

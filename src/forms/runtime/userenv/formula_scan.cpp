@@ -99,7 +99,7 @@ class Progress {
   bool fIsStopped = false;
 };
 
-// Queries.
+// --- Queries ---
 
 bool MatchesWithSubrecords(const RunningFormula& formula, TableDefinition definition,
                            RecordBuffer* buffer) {

@@ -62,7 +62,7 @@ bool WaitAsleep(const Condition& condition, int32_t ticks, int32_t sleep) {
 
 void Wake(ProcessNumber process) { gProcesses.Delay(process, 0); }
 
-// Within this program.
+// --- Within this program ---
 
 ProcessNumber OwnerOf(const std::string& name) {
   const auto found = gSemaphores.local.find(name);
@@ -99,7 +99,7 @@ void ReleaseLocal(const std::string& name, ProcessNumber process) {
   Wake(semaphore.owner);
 }
 
-// On the server.
+// --- On the server ---
 
 bool SharesConnection() { return &ConnectionOwner() == &gLinkHost.Application(); }
 
