@@ -8,34 +8,14 @@
 #include <fstream>
 
 #include "tests/app/client_process.h"
+#include "tests/app/printed_documents.h"
 #include "tests/app/sample_server.h"
 
 namespace zv {
 namespace {
 
-std::string OutputOf(const std::string& command) {
-  std::string output;
-  FILE* const pipe = popen(command.c_str(), "r");
-  char bytes[4096];
-  while (const size_t count = fread(bytes, 1, sizeof bytes, pipe)) output.append(bytes, count);
-  EXPECT_EQ(pclose(pipe), 0) << command;
-  return output;
-}
-
-// Dialogs accept by themselves, and documents go into a folder.
-class ProgramPrints : public testing::Test {
+class ProgramPrints : public PrintedDocuments {
  protected:
-  ProgramPrints() {
-    const char* shots = getenv("ZV_SHOTS");
-    fFolder = std::string(shots ? shots : TestHomeFolder()) + "/printed";
-    std::filesystem::remove_all(fFolder);
-    std::filesystem::create_directories(fFolder);
-    setenv("ZV_PRINT_DIR", fFolder.c_str(), true);
-  }
-
-  std::string Text(const std::string& job) const {
-    return OutputOf("pdftotext -layout " + fFolder + "/" + job + ".pdf -");
-  }
   std::string Information(const std::string& job) const {
     return OutputOf("pdfinfo " + fFolder + "/" + job + ".pdf");
   }
@@ -52,15 +32,7 @@ gone "Choose a Form"
 wait ")" + title + "\"\nkey cmd+q\n");
     return Text("job-001");
   }
-
-  std::string fFolder;
 };
-
-int Count(std::string_view text, std::string_view part) {
-  int count = 0;
-  for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++count;
-  return count;
-}
 
 // The numbers that stand behind the firms of a group.
 std::string LineWith(const std::string& text, const std::string& part) {

@@ -7,6 +7,7 @@
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
+#include "tests/support/command_output.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -26,13 +27,6 @@ const std::string kOpenEntry = kToForms + R"steps(
     wait "Form: Entry"
     idle 10
   )steps";
-
-int CountForms(const std::string& dump, const std::string& name) {
-  int count = 0;
-  const std::string line = "form \"" + name + "\"";
-  for (size_t at = dump.find(line); at != dump.npos; at = dump.find(line, at + 1)) ++count;
-  return count;
-}
 
 TEST(RefusedForms, KeepTheirNameUntilItIsFree) {
   SampleServer server;
@@ -65,8 +59,8 @@ TEST(RefusedForms, KeepTheirNameUntilItIsFree) {
     )steps");
   }));
   server.Stop();
-  EXPECT_EQ(CountForms(server.DumpForm("Face"), "Face"), 1);
-  EXPECT_EQ(CountForms(server.DumpForm("Face 2"), "Face 2"), 1);
+  EXPECT_EQ(Count(server.DumpForm("Face"), "form \"Face\""), 1);
+  EXPECT_EQ(Count(server.DumpForm("Face 2"), "form \"Face 2\""), 1);
 }
 
 TEST(RefusedForms, FollowTheirNameInTheExplorer) {

@@ -9,6 +9,7 @@
 #include "platform/draw/fonts.h"
 #include "report/model/report_stream.h"
 #include "tests/app/client_process.h"
+#include "tests/app/printed_documents.h"
 #include "tests/app/sample_server.h"
 #include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
@@ -16,33 +17,7 @@
 namespace zv {
 namespace {
 
-std::string OutputOf(const std::string& command) {
-  std::string output;
-  FILE* const pipe = popen(command.c_str(), "r");
-  char bytes[4096];
-  while (const size_t count = fread(bytes, 1, sizeof bytes, pipe)) output.append(bytes, count);
-  EXPECT_EQ(pclose(pipe), 0) << command;
-  return output;
-}
-
-int Count(std::string_view text, std::string_view part) {
-  int count = 0;
-  for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++count;
-  return count;
-}
-
-class ProgramReports : public testing::Test {
- protected:
-  ProgramReports() {
-    const char* shots = getenv("ZV_SHOTS");
-    fFolder = std::string(shots ? shots : TestHomeFolder()) + "/printed";
-    std::filesystem::remove_all(fFolder);
-    std::filesystem::create_directories(fFolder);
-    setenv("ZV_PRINT_DIR", fFolder.c_str(), true);
-  }
-
-  std::string fFolder;
-};
+using ProgramReports = PrintedDocuments;
 
 TEST_F(ProgramReports, TheListWithGroupsInTwoClicks) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
@@ -61,7 +36,7 @@ key cmd+q
 idle 5
 click obj "bOK"                # it is in no document
 )");
-  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
+  const std::string text = Text("job-001");
   for (const char* sum : {"257,900.00", "238,000.00", "230,100.00", "726,000.00"})
     EXPECT_EQ(Count(text, sum), 1) << sum;
   EXPECT_EQ(Count(text, "Firm "), 120);
@@ -96,7 +71,7 @@ key cmd+q
 idle 5
 click obj "bOK"                # it is in no document
 )");
-  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
+  const std::string text = Text("job-001");
   EXPECT_NE(text.find("Stars"), text.npos) << text.substr(0, 300);
 }
 
@@ -125,7 +100,7 @@ key cmd+q
 idle 5
 click obj "bOK"                # it is in no document
 )");
-  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
+  const std::string text = Text("job-001");
   for (const char* heading : {"Busy", "Turnover"}) EXPECT_NE(text.find(heading), text.npos);
 }
 
@@ -316,7 +291,7 @@ click obj "bDontSave"
 wait "People"
 key cmd+q
 )");
-  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
+  const std::string text = Text("job-001");
   EXPECT_EQ(Count(text, "Firm "), 120);
   EXPECT_NE(text.find("Rating"), text.npos);
 }
@@ -372,7 +347,7 @@ click obj "b_Done"
 wait "Companies"
 key cmd+q
 )");
-  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
+  const std::string text = Text("job-001");
   const size_t sum = text.find("257,900.00"), next = text.find("partner");
   ASSERT_LT(sum, next) << text;
   EXPECT_EQ(Count(text.substr(sum, next - sum), "\f"), 1) << "each group begins a page";
@@ -417,7 +392,7 @@ Save record([Companies])
     key return                      # the plug-in has left its report open
 )");
   server.Stop();
-  const std::string printed = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf -");
+  const std::string printed = Text("job-001");
   for (const char* sum : {"257,900.00", "238,000.00", "230,100.00", "726,000.00"})
     EXPECT_EQ(Count(printed, sum), 1) << sum;
   const std::string dump = server.Dump();

@@ -7,6 +7,7 @@
 
 #include "tests/app/web_server_fixture.h"
 #include "tests/app/web_visitor.h"
+#include "tests/support/command_output.h"
 #include "tests/support/free_port.h"
 #include "tests/support/patience.h"
 #include "xml/soap/base64.h"
@@ -14,24 +15,18 @@
 namespace zv {
 namespace {
 
-int CountOf(std::string_view text, std::string_view part) {
-  int count = 0;
-  for (size_t i = text.find(part); i != text.npos; i = text.find(part, i + 1)) ++count;
-  return count;
-}
-
 TEST_F(WebServerTest, PublishesTheDatabase) {
   ServerProcess server(Sample());
   Serve(server, [&](pid_t) {
     const WebReply home = Get(fPort, "/");
     EXPECT_EQ(home.status, 200);
     EXPECT_EQ(home.Field("Content-Length"), std::to_string(home.body.size()));
-    EXPECT_EQ(CountOf(home.body, ">Firm "), 120);
-    EXPECT_EQ(CountOf(home.body, "<!--Zv"), 0);
+    EXPECT_EQ(Count(home.body, ">Firm "), 120);
+    EXPECT_EQ(Count(home.body, "<!--Zv"), 0);
 
     const WebReply found = Post(fPort, "/ZvACTION/WebFind", "vSearch=Firm+00");
-    EXPECT_EQ(CountOf(found.body, ">Firm 00"), 9);
-    EXPECT_EQ(CountOf(found.body, ">Firm "), 9);
+    EXPECT_EQ(Count(found.body, ">Firm 00"), 9);
+    EXPECT_EQ(Count(found.body, ">Firm "), 9);
     EXPECT_NE(found.body.find("value=\"Firm 00\""), std::string::npos);
     std::string fields = "vSearch=x";
     for (int i = 1; i < 1000; ++i) fields += "&vSearch=x";
@@ -90,8 +85,7 @@ TEST_F(WebServerTest, ServesManyAtOnce) {
         for (int i = 1; i <= 10; ++i) {
           const std::string number = std::to_string(visitor * 10 + i);
           const std::string name = "Firm " + std::string(3 - number.size(), '0') + number;
-          answers +=
-              CountOf(Get(fPort, "/ZvACTION/WebFirm/" + number).body, "<h1>" + name + "</h1>");
+          answers += Count(Get(fPort, "/ZvACTION/WebFirm/" + number).body, "<h1>" + name + "</h1>");
           answers += Get(fPort, "/style.css").status == 200;
         }
       });
@@ -423,7 +417,7 @@ TEST_F(WebServerTest, RefusesWhatAttackersSend) {
     // One that breaks off runs nothing.
     Exchange(fPort, "POST /ZvACTION/WebAddPerson/1 HTTP/1.1\r\nContent-Length: 50\r\n\r\nvName=x",
              1);
-    EXPECT_EQ(CountOf(Get(fPort, "/ZvACTION/WebFirm/1").body, "<li>"), 2);
+    EXPECT_EQ(Count(Get(fPort, "/ZvACTION/WebFirm/1").body, "<li>"), 2);
   });
 }
 

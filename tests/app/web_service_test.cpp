@@ -1,25 +1,16 @@
 // Methods of the sample as web services, called by programs of others and by the program itself.
 
-#include <cstdio>
 #include <fstream>
 #include <optional>
 
 #include "tests/app/web_server_fixture.h"
 #include "tests/app/web_visitor.h"
 #include "tests/support/child_process.h"
+#include "tests/support/command_output.h"
 #include "tests/support/free_port.h"
 
 namespace zv {
 namespace {
-
-std::string OutputOf(const std::string& command) {
-  std::string output;
-  FILE* pipe = popen((command + " 2>&1").c_str(), "r");
-  char buffer[4096];
-  while (const size_t got = fread(buffer, 1, sizeof buffer, pipe)) output.append(buffer, got);
-  pclose(pipe);
-  return output;
-}
 
 // Takes a visitor, and then says nothing.
 class SilentServer {
@@ -46,7 +37,7 @@ class WebServiceTest : public WebServerTest {
  protected:
   std::string Client(const std::string& program, const std::string& script) const {
     return OutputOf(program + " '" + TestSourceFolder() + "/tests/app/" + script + "' " +
-                    std::to_string(fPort));
+                    std::to_string(fPort) + " 2>&1 || true");
   }
   static void Method(const std::string& name, const std::string& text) {
     std::ofstream(TestHomeFolder() + "/" + name) << text;

@@ -1,7 +1,6 @@
 // Charts on paper: real text and lines.
 #include <gtest/gtest.h>
 
-#include <cstdio>
 #include <fstream>
 
 #include "platform/dialogs/printing.h"
@@ -11,18 +10,11 @@
 #include "platform/ui/ui_test.h"
 #include "tests/chart/drawing/chart_fixture.h"
 #include "tests/platform/draw/draw_world.h"
+#include "tests/support/command_output.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
-
-std::string OutputOf(const std::string& command) {
-  std::string output;
-  FILE* pipe = popen(command.c_str(), "r");
-  for (int c; pipe && (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
-  if (pipe) pclose(pipe);
-  return output;
-}
 
 class PrintedCharts : public testing::Test {
  protected:
