@@ -10,4 +10,4 @@ endforeach()
 
 # Tools and tests run out of the folder too, but stay behind.
 install(DIRECTORY ${CMAKE_BINARY_DIR}/ZvClient.app DESTINATION lib USE_SOURCE_PERMISSIONS
-        PATTERN "rescomp" EXCLUDE PATTERN "test_*" EXCLUDE)
+        PATTERN "rescomp" EXCLUDE PATTERN "check_unused" EXCLUDE PATTERN "test_*" EXCLUDE)
