@@ -94,7 +94,7 @@ void ClearNewRecordMarks(RecordBuffer& buffer);  // of a subrecord that has been
 uint32_t GetFieldChangeStamp(const RecordBuffer* buffer, int16_t field);
 
 // Subtables. Null: the field is no subtable. Good until the record is unloaded or the field gone.
-// Those who change the lists raise the counts of GetFieldSettings.
+// Those who change the lists raise the counts of FieldSettings.
 Subrecords* GetSubrecordOfField(TableDefinition definition, RecordBuffer* buffer, int16_t field);
 // Behind all others, selects it too and makes it the current one.
 RecordBuffer* AppendSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
