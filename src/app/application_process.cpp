@@ -7,7 +7,6 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/connect_flow.h"
-#include "net/link/database_open.h"
 #include "net/link/request_link.h"
 #include "shell/guest_windows.h"
 #include "shell/handler_processes.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/fonts.h"
 #include "shell/printing/print_job.h"

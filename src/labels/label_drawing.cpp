@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
@@ -11,7 +10,6 @@
 #include "platform/draw/quickdraw_text.h"
 #include "platform/files/script_manager.h"
 #include "platform/ui/theme_text.h"
-#include "toolbox/core/display_settings.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/graphics/quickdraw/text_boxes.h"
 #include "toolbox/screen/colours.h"

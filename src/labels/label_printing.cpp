@@ -32,7 +32,6 @@
 #include "net/link/process_status.h"
 #include "platform/draw/draw_port.h"
 #include "platform/files/file_types.h"
-#include "platform/ui/sound.h"
 #include "shell/printing/print_job.h"
 #include "shell/printing/print_progress.h"
 #include "shell/user_documents.h"

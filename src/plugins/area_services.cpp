@@ -6,7 +6,6 @@
 #include "plugins/plugin_area.h"
 #include "shell/app_window.h"
 #include "shell/windows_menu.h"
-#include "users/access/access_tests.h"
 
 namespace zv {
 namespace {

@@ -6,7 +6,6 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/fonts.h"
-#include "platform/draw/quickdraw_text.h"
 #include "platform/ui/text_edit.h"
 #include "plugins/plugin_call.h"
 #include "toolbox/graphics/geometry/shapes.h"

@@ -1,7 +1,6 @@
 #include "plugins/notifiers.h"
 
 #include "data/records/record_buffer.h"
-#include "data/structure/tables.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "plugins/plugin_area.h"

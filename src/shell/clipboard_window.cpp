@@ -7,9 +7,7 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
-#include "platform/draw/draw_region.h"
 #include "platform/draw/draw_shapes.h"
-#include "platform/draw/quickdraw_text.h"
 #include "platform/ui/text_edit.h"
 #include "platform/ui/ui_menus.h"
 #include "resources/shell/menus.h"
@@ -18,7 +16,6 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/screen/port_help.h"
-#include "toolbox/screen/window_help.h"
 #include "toolbox/system/files/clipboard.h"
 
 namespace zv {

@@ -6,7 +6,6 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_events.h"
-#include "platform/ui/ui_windows.h"
 #include "shell/window_snapping.h"
 #include "toolbox/system/host/event_queue.h"
 

@@ -19,7 +19,6 @@
 #include "net/link/process_status.h"
 #include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
-#include "platform/draw/draw_screen.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/shell/progress.h"
 #include "shell/app_window.h"

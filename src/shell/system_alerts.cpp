@@ -1,9 +1,9 @@
 #include "shell/system_alerts.h"
 
+#include "platform/draw/draw_port.h"
 #include "platform/ui/ui_dialogs.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/dialog_host.h"
-#include "toolbox/core/scopes.h"
 #include "toolbox/screen/centered_dialog.h"
 
 namespace zv {

@@ -14,7 +14,6 @@
 #include "lang/values/array_value.h"
 #include "net/link/database_steps.h"
 #include "platform/base/clock.h"
-#include "platform/draw/draw_screen.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/shell/menus.h"

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "lang/interp/scheduler/process_events.h"
-#include "lang/interp/scheduler/scheduler.h"
 #include "platform/ui/ui_windows.h"
 #include "zvservices.h"
 

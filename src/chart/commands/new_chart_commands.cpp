@@ -13,7 +13,6 @@
 #include "data/structure/tables.h"
 #include "data/structure/visible_lists.h"
 #include "lang/interp/scheduler/front_windows.h"
-#include "lang/values/array_value.h"
 #include "resources/charts/building.h"
 #include "resources/lang/chart_commands.h"
 #include "toolbox/screen/alerts.h"

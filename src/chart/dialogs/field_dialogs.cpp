@@ -9,7 +9,6 @@
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "data/structure/visible_lists.h"
-#include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/query_editor.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/values/dialog_arrays.h"

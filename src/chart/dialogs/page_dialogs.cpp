@@ -15,7 +15,6 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialog_class.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"

@@ -22,7 +22,6 @@
 #include "chart/editor/view/page_ruler.h"
 #include "chart/editor/view/tool_strip.h"
 #include "lang/interp/scheduler/event_router.h"
-#include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/charts/pages.h"
 #include "resources/lang/plugins.h"
@@ -31,7 +30,6 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
-#include "toolbox/screen/alerts.h"
 #include "zvprint.h"
 
 namespace zv {

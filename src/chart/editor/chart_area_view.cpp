@@ -11,7 +11,6 @@
 #include "chart/editor/view/page_button.h"
 #include "chart/editor/view/page_ruler.h"
 #include "chart/editor/view/tool_strip.h"
-#include "platform/draw/draw_port.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/views/frames/frame_places.h"
 

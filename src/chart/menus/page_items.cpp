@@ -2,7 +2,6 @@
 
 #include "chart/dialogs/field_dialogs.h"
 #include "chart/dialogs/page_dialogs.h"
-#include "chart/document/storage/page_clipboard.h"
 #include "chart/editor/chart_windows.h"
 #include "chart/editor/files/editions.h"
 #include "chart/editor/files/page_files.h"
@@ -11,7 +10,6 @@
 #include "chart/printing/page_printer.h"
 #include "resources/charts/menus.h"
 #include "resources/charts/pages.h"
-#include "shell/common_commands.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {

@@ -1,7 +1,6 @@
 #include "data/assets/icon_cache.h"
 
 #include "platform/draw/draw_icon.h"
-#include "platform/draw/draw_shapes.h"
 #include "toolbox/core/memory_pressure.h"
 #include "toolbox/screen/icons.h"
 

@@ -1,6 +1,5 @@
 #include "data/assets/object_comments.h"
 
-#include "data/pseudores/pseudo_res_store.h"
 #include "platform/base/bytes.h"
 #include "platform/base/text_memory.h"
 #include "toolbox/core/structure_calls.h"

@@ -4,7 +4,7 @@
 
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
-#include "data/pseudores/pseudo_res_store.h"
+#include "data/pseudores/pseudo_res_map.h"
 #include "platform/base/text_memory.h"
 #include "platform/files/file_types.h"
 

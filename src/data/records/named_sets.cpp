@@ -7,7 +7,6 @@
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
-#include "data/structure/tables.h"
 #include "net/link/request_link.h"
 #include "resources/lang/vocabulary.h"
 #include "toolbox/core/bits.h"

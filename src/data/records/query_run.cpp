@@ -9,9 +9,9 @@
 
 #include "data/records/named_sets.h"
 #include "data/records/record_host.h"
-#include "data/structure/table_definition.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
+#include "net/protocol/structure_records.h"
 #include "resources/forms/records/queries.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/int64.h"

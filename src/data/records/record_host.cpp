@@ -1,6 +1,6 @@
 #include "data/records/record_host.h"
-#include "data/records/data_host.h"
 
+#include "data/records/data_host.h"
 #include "data/records/field_index.h"
 #include "data/records/record_buffer.h"
 #include "data/records/relations.h"

@@ -5,7 +5,6 @@
 
 #include "data/records/drawn_records.h"
 #include "data/records/record_host.h"
-#include "data/records/record_request.h"
 #include "data/records/related_records.h"
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"

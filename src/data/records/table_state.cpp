@@ -1,7 +1,6 @@
 #include "data/records/table_state.h"
 
 #include "data/records/form_settings.h"
-#include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/user_set.h"
 #include "data/structure/tables.h"

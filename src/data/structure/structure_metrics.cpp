@@ -3,7 +3,6 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/fonts.h"
 #include "platform/draw/quickdraw_text.h"
-#include "toolbox/screen/port_help.h"
 
 namespace zv {
 namespace {

@@ -11,7 +11,6 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/string.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/views/lists/list_rows.h"
 
 namespace zv {

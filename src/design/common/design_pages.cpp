@@ -6,7 +6,6 @@
 #include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
-#include "platform/draw/draw_types.h"
 #include "platform/draw/fonts.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/files/date_time.h"

@@ -19,7 +19,6 @@
 #include "platform/files/file_types.h"
 #include "resources/design/texts.h"
 #include "resources/lang/errors.h"
-#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/name_list.h"
 #include "toolbox/core/text_compare.h"

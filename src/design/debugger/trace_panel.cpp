@@ -10,7 +10,6 @@
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
-#include "toolbox/graphics/geometry/color_icon.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/views/frames/key_switch.h"
 

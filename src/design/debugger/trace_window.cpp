@@ -9,7 +9,6 @@
 #include "lang/interp/run/frame_evaluation.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/line_watch.h"
-#include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/scheduler.h"

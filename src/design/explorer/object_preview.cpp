@@ -20,7 +20,6 @@
 #include "shell/dialogs.h"
 #include "shell/menus/menu_records.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/value_text.h"
 
 namespace zv {
 namespace {

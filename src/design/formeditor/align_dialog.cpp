@@ -10,9 +10,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "shell/dialog_class.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
-#include "toolbox/screen/port_help.h"
 
 namespace zv {
 namespace {

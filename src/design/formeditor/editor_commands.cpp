@@ -7,8 +7,6 @@
 #include "design/formeditor/align_dialog.h"
 #include "design/formeditor/edit/arrange.h"
 #include "design/formeditor/edit/copies.h"
-#include "design/formeditor/edit/kind_templates.h"
-#include "design/formeditor/edit/marker_lines.h"
 #include "design/formeditor/edit/natural_size.h"
 #include "design/formeditor/edit/object_methods.h"
 #include "design/formeditor/edit/pages.h"

@@ -3,7 +3,6 @@
 #include <string>
 #include <utility>
 
-#include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
 #include "design/common/design_document.h"

@@ -4,7 +4,6 @@
 #include <iterator>
 
 #include "toolbox/views/lists/list_rows.h"
-#include "toolbox/views/lists/list_view.h"
 
 namespace zv {
 

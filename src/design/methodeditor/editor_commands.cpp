@@ -3,7 +3,6 @@
 
 #include "data/structure/method_list.h"
 #include "design/common/design_commands.h"
-#include "design/common/stored_forms.h"
 #include "design/common/stored_methods.h"
 #include "design/methodeditor/edit_commands.h"
 #include "design/methodeditor/editor_menu.h"

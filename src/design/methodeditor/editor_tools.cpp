@@ -29,7 +29,6 @@
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_menu_keys.h"
 #include "platform/ui/ui_menus.h"
-#include "platform/ui/ui_windows.h"
 #include "resources/design/method_editor.h"
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/indexed_strings.h"

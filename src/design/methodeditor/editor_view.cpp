@@ -7,7 +7,6 @@
 #include "lang/tokens/method_styles.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_events.h"
-#include "toolbox/controls/look/look_roles.h"
 #include "toolbox/graphics/geometry/color_icon.h"
 
 namespace zv {

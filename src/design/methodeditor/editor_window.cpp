@@ -17,9 +17,7 @@
 #include "design/methodeditor/macro_list.h"
 #include "design/methodeditor/method_editor.h"
 #include "design/methodeditor/preferences.h"
-#include "design/methodeditor/text_search.h"
 #include "design/methodeditor/unsaved_methods.h"
-#include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/tokens/method_styles.h"
 #include "net/link/request_link.h"
@@ -32,7 +30,6 @@
 #include "shell/design_windows.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/screen/alerts.h"
 #include "toolbox/screen/window_help.h"
 #include "users/access/access_tests.h"
 

@@ -7,7 +7,6 @@
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/variable_table.h"
 #include "lang/interp/run/method_runner.h"
-#include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/tokens/method_line.h"

@@ -7,7 +7,6 @@
 #include "design/methodeditor/text_geometry.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/tokens/method_styles.h"
-#include "platform/draw/draw_geometry.h"
 
 namespace zv {
 namespace {

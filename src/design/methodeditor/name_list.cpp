@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "lang/tokens/method_styles.h"
-#include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/look/row_colours.h"
 #include "toolbox/screen/colours.h"
 

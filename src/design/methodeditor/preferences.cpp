@@ -6,7 +6,6 @@
 
 #include "lang/tokens/method_styles.h"
 #include "platform/draw/font_families.h"
-#include "platform/ui/ui_windows.h"
 #include "resources/lang/method_styles.h"
 #include "shell/dialog_rows.h"
 #include "shell/preferences/preference_pages.h"

@@ -10,7 +10,6 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/commands/object_args.h"
 #include "platform/base/bytes.h"
-#include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/design/method_editor.h"
 #include "toolbox/controls/menus/command_menu.h"

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "data/pseudores/pseudo_res_manager.h"
-#include "data/pseudores/pseudo_res_store.h"
 #include "data/structure/structure_builder.h"
 #include "design/common/design_change.h"
 #include "design/structure/table_layout.h"

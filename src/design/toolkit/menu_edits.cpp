@@ -11,7 +11,6 @@
 #include "data/structure/module_objects.h"
 #include "design/common/row_merge.h"
 #include "design/toolkit/named_objects_page.h"
-#include "design/toolkit/toolkit_changes.h"
 #include "forms/model/records/standard_action.h"
 #include "lang/interp/values/string_list_reference.h"
 #include "net/link/menu_bar_load.h"

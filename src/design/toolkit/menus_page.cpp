@@ -13,7 +13,6 @@
 #include "design/toolkit/menu_item_details.h"
 #include "design/toolkit/menu_trial.h"
 #include "design/toolkit/named_objects_page.h"
-#include "design/toolkit/toolkit_changes.h"
 #include "design/toolkit/toolkit_pages.h"
 #include "forms/model/runtime/form_events.h"
 #include "net/protocol/resource_types.h"

@@ -5,7 +5,6 @@
 
 #include "design/common/design_change.h"
 #include "design/common/design_commands.h"
-#include "design/toolkit/toolkit_changes.h"
 #include "forms/model/runtime/form_events.h"
 #include "resources/design/toolkit.h"
 #include "toolbox/containers/resource_listeners.h"

@@ -4,7 +4,6 @@
 #include <tuple>
 
 #include "data/assets/style_sheets.h"
-#include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/stored_table.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"

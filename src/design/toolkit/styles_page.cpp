@@ -19,7 +19,6 @@
 #include "resources/design/toolkit.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
-#include "toolbox/screen/port_help.h"
 
 namespace zv {
 namespace {

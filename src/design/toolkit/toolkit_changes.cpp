@@ -1,6 +1,5 @@
 #include "design/toolkit/toolkit_changes.h"
 
-#include "toolbox/core/formatted_strings.h"
 
 namespace zv {
 

@@ -6,7 +6,6 @@
 
 #include "design/common/design_commands.h"
 #include "design/common/design_document.h"
-#include "design/common/design_process.h"
 #include "design/toolkit/objectlib/library_window.h"
 #include "design/toolkit/pictures/picture_editor_dialog.h"
 #include "design/toolkit/style_kit.h"

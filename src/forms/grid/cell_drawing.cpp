@@ -9,7 +9,6 @@
 #include "forms/model/runtime/picture_value.h"
 #include "platform/draw/draw_port.h"
 #include "toolbox/controls/look/row_colours.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 
 namespace zv {

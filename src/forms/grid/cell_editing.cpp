@@ -8,7 +8,6 @@
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/value_text.h"
-#include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {

@@ -6,12 +6,10 @@
 #include "data/assets/help_tips.h"
 #include "forms/grid/cell_drawing.h"
 #include "forms/grid/grid_elements.h"
-#include "forms/model/runtime/form_window.h"
 #include "platform/draw/draw_port.h"
 #include "shell/design_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/look_handler.h"
-#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

@@ -5,10 +5,8 @@
 #include "forms/grid/form_grid_view.h"
 #include "platform/draw/cg_image.h"
 #include "platform/draw/draw_bits.h"
-#include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/graphics/painter/painter.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 
 namespace zv {

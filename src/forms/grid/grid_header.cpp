@@ -5,7 +5,6 @@
 #include "lang/interp/values/string_list_reference.h"
 #include "toolbox/controls/text/styled_text_box.h"
 #include "toolbox/core/settings.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 
 namespace zv {

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "forms/grid/form_grid_view.h"
-#include "forms/model/runtime/form_window.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/views/frames/key_switch.h"
 

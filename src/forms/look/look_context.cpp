@@ -9,7 +9,6 @@
 #include "forms/look/tab_info.h"
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
-#include "platform/draw/quickdraw_text.h"
 #include "resources/forms/look.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/string.h"

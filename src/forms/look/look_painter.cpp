@@ -26,7 +26,6 @@
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 #include "toolbox/screen/port_help.h"
-#include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {
 namespace {

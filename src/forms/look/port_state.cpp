@@ -1,7 +1,6 @@
 #include "forms/look/port_state.h"
 
 #include "platform/draw/draw_port.h"
-#include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/screen/port_help.h"

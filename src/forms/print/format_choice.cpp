@@ -14,7 +14,6 @@
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/interp/process/task_user.h"
 #include "net/protocol/resource_types.h"
-#include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
 #include "resources/shell/printing.h"
 #include "shell/dialog_class.h"

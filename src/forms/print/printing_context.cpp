@@ -7,8 +7,6 @@
 #include "data/records/record_host.h"
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/plugin_object.h"
-#include "platform/draw/draw_geometry.h"
-#include "platform/draw/draw_shapes.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {

@@ -12,7 +12,6 @@
 #include "net/link/remote_methods.h"
 #include "net/link/request_link.h"
 #include "resources/lang/client_commands.h"
-#include "toolbox/core/value_text.h"
 
 namespace zv {
 namespace {

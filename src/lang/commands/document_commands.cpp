@@ -13,7 +13,6 @@
 #include "shell/base/locations.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/system/files/document_path.h"
-#include "toolbox/system/host/system_services.h"
 #include "users/access/users_document.h"
 
 namespace zv {

@@ -7,7 +7,6 @@
 #include "resources/lang/document_commands.h"
 #include "resources/lang/errors.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/core/window_host.h"
 #include "toolbox/system/files/file_types.h"
 #include "toolbox/system/host/system_services.h"

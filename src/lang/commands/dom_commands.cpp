@@ -5,7 +5,6 @@
 #include "lang/commands/argument_text.h"
 #include "lang/commands/xml_arguments.h"
 #include "lang/interp/process/document_choice.h"
-#include "lang/interp/run/bytes_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
 #include "platform/files/whole_file.h"

@@ -8,7 +8,6 @@
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
-#include "lang/values/array_value.h"
 #include "net/link/process_status.h"
 #include "platform/base/bytes.h"
 #include "platform/base/text_encodings.h"

@@ -16,7 +16,6 @@
 #include "resources/lang/form_commands.h"
 #include "toolbox/controls/spelling/speller.h"
 #include "toolbox/controls/spelling/spelling.h"
-#include "toolbox/core/value_text.h"
 
 namespace zv {
 namespace {

@@ -11,7 +11,6 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "platform/draw/draw_port.h"
-#include "platform/ui/ui_menus.h"
 #include "shell/app_window.h"
 #include "toolbox/core/run_state.h"
 #include "toolbox/core/window_host.h"

@@ -9,7 +9,6 @@
 #include "shell/handler_processes.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/run_state.h"
-#include "toolbox/core/value_text.h"
 
 namespace zv {
 namespace {

@@ -12,7 +12,6 @@
 #include "lang/values/array_value.h"
 #include "net/protocol/resource_types.h"
 #include "resources/lang/list_commands.h"
-#include "toolbox/core/value_text.h"
 #include "toolbox/views/lists/list_rows.h"
 
 namespace zv {

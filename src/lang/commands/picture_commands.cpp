@@ -4,7 +4,6 @@
 
 #include "lang/commands/language_documents.h"
 #include "lang/commands/picture_args.h"
-#include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/bytes_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
@@ -13,7 +12,6 @@
 #include "platform/draw/draw_port.h"
 #include "platform/files/catalog.h"
 #include "resources/lang/picture_commands.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
 
 namespace zv {

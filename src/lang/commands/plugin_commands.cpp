@@ -7,7 +7,6 @@
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/values/array_value.h"
-#include "net/link/process_status.h"
 #include "net/link/request_link.h"
 #include "platform/draw/draw_port.h"
 #include "plugins/external_windows.h"

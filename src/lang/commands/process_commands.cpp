@@ -21,7 +21,6 @@
 #include "resources/lang/process_commands.h"
 #include "shell/handler_processes.h"
 #include "toolbox/core/last_error.h"
-#include "toolbox/core/value_text.h"
 #include "web/pages/web_session.h"
 
 namespace zv {

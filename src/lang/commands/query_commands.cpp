@@ -18,7 +18,6 @@
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
-#include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/values/field_value.h"
@@ -26,7 +25,6 @@
 #include "lang/tokens/token_stream.h"
 #include "lang/values/value_kinds.h"
 #include "net/link/language_host.h"
-#include "platform/ui/ui_windows.h"
 #include "resources/lang/query_commands.h"
 #include "toolbox/core/run_state.h"
 

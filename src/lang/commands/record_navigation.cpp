@@ -15,7 +15,6 @@
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "lang/interp/values/field_value.h"
-#include "net/link/request_link.h"
 #include "resources/lang/record_navigation.h"
 #include "toolbox/core/run_state.h"
 

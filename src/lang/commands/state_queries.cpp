@@ -8,9 +8,7 @@
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/values/field_value.h"
-#include "net/link/request_link.h"
 #include "resources/lang/state_queries.h"
-#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

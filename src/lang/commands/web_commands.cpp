@@ -9,7 +9,6 @@
 #include "lang/interp/run/target_args.h"
 #include "lang/values/array_value.h"
 #include "net/link/language_host.h"
-#include "net/link/process_status.h"
 #include "platform/ui/outer.h"
 #include "resources/lang/web_commands.h"
 #include "web/handlers/form_data.h"

@@ -14,7 +14,6 @@
 #include "lang/interp/run/target_args.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_host.h"
-#include "lang/interp/scheduler/window_updates.h"
 #include "lang/interp/values/process_windows.h"
 #include "lang/values/array_value.h"
 #include "platform/draw/draw_port.h"

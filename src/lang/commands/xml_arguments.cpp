@@ -4,7 +4,6 @@
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/token_text.h"
-#include "lang/values/array_value.h"
 
 namespace zv {
 namespace {

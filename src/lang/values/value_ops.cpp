@@ -9,7 +9,6 @@
 #include "platform/base/numbers.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/last_error.h"
-#include "toolbox/core/real_math.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {

@@ -14,7 +14,6 @@
 #include "shell/base/xml_prefs.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
-#include "toolbox/system/files/file_errors.h"
 #include "toolbox/system/files/folder_iterator.h"
 #include "toolbox/system/files/safe_file_name.h"
 #include "toolbox/system/host/process_launcher.h"

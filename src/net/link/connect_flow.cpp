@@ -10,7 +10,6 @@
 #include "net/link/link_host.h"
 #include "net/link/server_choice.h"
 #include "net/link/server_session.h"
-#include "platform/base/clock.h"
 #include "platform/ui/ui_events.h"
 #include "resources/net/link.h"
 #include "shell/base/locations.h"

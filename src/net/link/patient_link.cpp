@@ -2,13 +2,13 @@
 
 #include <utility>
 
-#include "net/components/network_call.h"
 #include "net/link/connection_hold.h"
 #include "net/link/link_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/request_link.h"
 #include "net/link/server_connection.h"
 #include "net/link/server_session.h"
+#include "zvnet.h"
 
 namespace zv {
 namespace {

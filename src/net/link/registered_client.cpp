@@ -12,7 +12,6 @@
 #include "platform/files/resources.h"
 #include "toolbox/core/handle_buffer.h"
 #include "toolbox/core/run_state.h"
-#include "toolbox/core/swap_templates.h"
 #include "toolbox/system/host/machine_info.h"
 
 namespace zv {

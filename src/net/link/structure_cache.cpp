@@ -9,7 +9,6 @@
 #include "shell/base/locations.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/last_error.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/mac_resource_file.h"

@@ -11,7 +11,6 @@
 #include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_dialogs.h"
-#include "platform/ui/ui_events.h"
 #include "platform/ui/ui_lists.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/net/tcp.h"

@@ -4,7 +4,6 @@
 
 #include "platform/draw/draw_core.h"
 #include "platform/draw/draw_screen.h"
-#include "platform/draw/draw_shapes.h"
 #include "platform/ui/theme_paint.h"
 #include "platform/ui/ui_form.h"
 #include "platform/ui/ui_test.h"

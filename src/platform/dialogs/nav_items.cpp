@@ -9,9 +9,9 @@
 #include "platform/files/catalog.h"
 #include "platform/files/date_time.h"
 #include "platform/files/folders.h"
+#include "platform/files/text_utils.h"
 #include "platform/files/volumes.h"
 #include "platform/files/whole_file.h"
-#include "platform/ui/ui_labels.h"
 
 namespace zv {
 namespace {

@@ -9,7 +9,6 @@
 #include "platform/dialogs/save_place.h"
 #include "platform/ui/ui_dialogs.h"
 #include "platform/ui/ui_form.h"
-#include "platform/ui/ui_labels.h"
 #include "platform/ui/ui_test.h"
 
 namespace zv {

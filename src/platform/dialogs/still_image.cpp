@@ -21,7 +21,6 @@
 #include "platform/files/catalog.h"
 #include "platform/files/forks.h"
 #include "platform/files/whole_file.h"
-#include "platform/ui/ui_labels.h"
 
 namespace zv {
 

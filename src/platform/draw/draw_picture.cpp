@@ -2,7 +2,6 @@
 
 #include "platform/base/memory.h"
 #include "platform/draw/draw_core.h"
-#include "platform/draw/draw_port.h"
 #include "platform/draw/picture_player.h"
 #include "platform/draw/picture_recorder.h"
 #include "platform/files/resources.h"

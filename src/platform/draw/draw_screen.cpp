@@ -11,7 +11,6 @@
 #include "platform/draw/draw_core.h"
 #include "platform/draw/draw_cursor_images.h"
 #include "platform/draw/draw_image.h"
-#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_stored.h"
 #include "platform/files/resources.h"

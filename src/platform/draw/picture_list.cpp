@@ -3,7 +3,6 @@
 
 #include "platform/base/bytes.h"
 #include "platform/base/memory.h"
-#include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_test.h"
 #include "platform/draw/picture_images.h"

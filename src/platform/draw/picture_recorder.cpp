@@ -5,7 +5,6 @@
 
 #include "platform/base/memory.h"
 #include "platform/draw/draw_geometry.h"
-#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/fonts.h"
 #include "platform/draw/picture_compressed.h"

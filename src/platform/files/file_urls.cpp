@@ -10,7 +10,6 @@
 #include "platform/base/core_foundation.h"
 #include "platform/files/catalog.h"
 #include "platform/files/file_names.h"
-#include "platform/files/whole_file.h"
 
 namespace zv {
 namespace {

@@ -10,7 +10,6 @@
 
 #include "platform/base/bytes.h"
 #include "platform/base/memory.h"
-#include "platform/base/text_encodings.h"
 #include "platform/files/catalog.h"
 #include "platform/files/file_names.h"
 #include "platform/files/file_nodes.h"

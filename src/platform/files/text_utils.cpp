@@ -12,7 +12,6 @@
 #include <string>
 #include <string_view>
 
-#include "platform/base/memory.h"
 #include "platform/base/text_encodings.h"
 #include "platform/files/script_manager.h"
 

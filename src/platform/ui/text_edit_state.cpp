@@ -4,7 +4,6 @@
 #include <cstring>
 #include <string>
 
-#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_caret.h"
 

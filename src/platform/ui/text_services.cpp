@@ -1,7 +1,6 @@
 #include "platform/ui/text_services.h"
 
 #include "platform/base/memory.h"
-#include "platform/files/script_manager.h"
 
 namespace zv {
 

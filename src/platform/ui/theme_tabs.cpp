@@ -1,8 +1,5 @@
 #include <cairo.h>
 
-#include "platform/draw/draw_geometry.h"
-#include "platform/draw/draw_port.h"
-#include "platform/draw/draw_region.h"
 #include "platform/ui/theme_paint.h"
 
 namespace zv {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <memory>
 
-#include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_banner.h"
 #include "platform/ui/ui_display.h"

@@ -7,9 +7,7 @@
 
 #include "platform/base/memory.h"
 #include "platform/base/text_encodings.h"
-#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
-#include "platform/draw/draw_shapes.h"
 #include "platform/ui/theme_paint.h"
 #include "platform/ui/ui_control_list.h"
 #include "platform/ui/ui_events.h"

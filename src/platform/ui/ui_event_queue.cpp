@@ -10,7 +10,6 @@
 #include "platform/ui/key_codes.h"
 #include "platform/ui/socket_waits.h"
 #include "platform/ui/ui_banner.h"
-#include "platform/ui/ui_drag.h"
 #include "platform/ui/ui_event_targets.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_host.h"

@@ -6,7 +6,6 @@
 #include <climits>
 #include <utility>
 
-#include "platform/base/text_encodings.h"
 #include "platform/draw/draw_core.h"
 
 namespace zv {

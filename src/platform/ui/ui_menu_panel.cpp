@@ -9,7 +9,6 @@
 #include "platform/draw/draw_core.h"
 #include "platform/draw/draw_icon.h"
 #include "platform/draw/draw_port.h"
-#include "platform/files/resources.h"
 #include "platform/ui/menu_steps.h"
 #include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_labels.h"

@@ -3,10 +3,8 @@
 #include <cwctype>
 #include <memory>
 
-#include "platform/base/memory.h"
 #include "platform/draw/draw_core.h"
 #include "platform/draw/draw_port.h"
-#include "platform/draw/draw_screen.h"
 #include "platform/ui/key_codes.h"
 #include "platform/ui/menu_row.h"
 #include "platform/ui/ui_appearance.h"

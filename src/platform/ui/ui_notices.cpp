@@ -4,10 +4,10 @@
 #include <memory>
 
 #include "platform/base/text_encodings.h"
+#include "platform/files/text_utils.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_banner.h"
 #include "platform/ui/ui_dialogs.h"
-#include "platform/ui/ui_labels.h"
 #include "platform/ui/ui_menus.h"
 
 namespace zv {

@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "platform/draw/cg_image.h"
-#include "platform/draw/draw_port.h"
 #include "platform/draw/fine_pixels.h"
 #include "platform/draw/icon_family.h"
 #include "platform/ui/ui_labels.h"

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "platform/draw/draw_screen.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_outline.h"

@@ -5,7 +5,6 @@
 
 #include "data/structure/tables.h"
 #include "lang/interp/process/task_user.h"
-#include "platform/base/memory.h"
 #include "plugins/services/services.h"
 #include "plugins/services/table_service.h"
 #include "report/builder/report_dialog.h"

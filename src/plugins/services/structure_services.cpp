@@ -11,7 +11,6 @@
 #include "data/structure/title_lists.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "net/link/keep_alive.h"
-#include "net/link/user_host.h"
 #include "platform/files/catalog.h"
 #include "plugins/services/table_service.h"
 #include "shell/base/folder_paths.h"

@@ -4,7 +4,6 @@
 #include <string>
 
 #include "report/outputs/report_text.h"
-#include "toolbox/controls/look/look_roles.h"
 
 namespace zv {
 namespace {

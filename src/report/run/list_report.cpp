@@ -9,7 +9,6 @@
 #include "data/records/named_selections.h"
 #include "data/records/selection_order.h"
 #include "forms/print/printed_groups.h"
-#include "net/link/process_status.h"
 #include "report/outputs/report_text.h"
 #include "report/run/column_fit.h"
 #include "report/run/report_lines.h"

@@ -6,7 +6,7 @@
 #include "platform/ui/ui_menus.h"
 #include "resources/shell/menus.h"
 #include "shell/help/help_files.h"
-#include "shell/menu_commands.h"
+#include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {

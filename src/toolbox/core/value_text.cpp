@@ -8,7 +8,6 @@
 #include "platform/files/date_time.h"
 #include "platform/files/intl_records.h"
 #include "platform/files/resources.h"
-#include "platform/files/text_utils.h"
 #include "resources/app/startup.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"

@@ -1,9 +1,9 @@
 #include "toolbox/screen/alerts.h"
 
+#include "platform/draw/draw_port.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/scopes.h"
 #include "toolbox/core/window_host.h"
 
 namespace zv {

@@ -1,13 +1,11 @@
 #include "toolbox/screen/centered_dialog.h"
 
-#include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_screen.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_dialogs.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/last_error.h"
-#include "toolbox/core/scopes.h"
 #include "toolbox/core/window_host.h"
 
 namespace zv {

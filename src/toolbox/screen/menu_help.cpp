@@ -6,7 +6,6 @@
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/dialog_host.h"
-#include "toolbox/core/scopes.h"
 
 namespace zv {
 namespace {

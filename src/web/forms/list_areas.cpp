@@ -5,7 +5,6 @@
 #include <span>
 
 #include "platform/draw/draw_geometry.h"
-#include "web/forms/html_pictures.h"
 
 namespace zv {
 namespace {

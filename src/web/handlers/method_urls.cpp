@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "data/structure/method_list.h"
-#include "lang/interp/process/language_services.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/unseen_errors.h"
 #include "lang/interp/run/method_call.h"

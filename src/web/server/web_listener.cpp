@@ -13,7 +13,6 @@
 #include "net/link/database_settings.h"
 #include "net/protocol/access_list.h"
 #include "platform/base/clock.h"
-#include "toolbox/core/indexed_strings.h"
 #include "users/access/security_token.h"
 #include "web/handlers/web_log.h"
 #include "web/pages/page_cache.h"

@@ -4,7 +4,6 @@
 
 #include "lang/interp/process/task_user.h"
 #include "shell/base/debug_log.h"
-#include "toolbox/core/indexed_strings.h"
 #include "web/handlers/cgi_program.h"
 #include "web/handlers/form_data.h"
 #include "web/handlers/method_urls.h"

@@ -5,7 +5,6 @@
 #include "web/server/web_settings.h"
 #include "web/soap/soap_reply.h"
 #include "web/soap/wsdl_writer.h"
-#include "xml/dom/xml_text.h"
 
 namespace zv {
 namespace {

@@ -8,7 +8,6 @@
 #include "shell/base/xml_prefs.h"
 #include "xml/dom/dom_read.h"
 #include "xml/dom/element_path.h"
-#include "xml/dom/xml_text.h"
 #include "zvnet.h"
 
 namespace zv {

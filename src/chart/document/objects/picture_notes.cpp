@@ -12,7 +12,6 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/draw_smooth.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
-#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

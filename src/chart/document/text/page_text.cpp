@@ -5,7 +5,6 @@
 
 #include "platform/base/bytes.h"
 #include "platform/draw/draw_port.h"
-#include "platform/draw/draw_region.h"
 
 namespace zv {
 namespace {

@@ -4,7 +4,6 @@
 #include <array>
 
 #include "chart/drawing/chart_settings.h"
-#include "toolbox/core/value_text.h"
 
 namespace zv {
 namespace {

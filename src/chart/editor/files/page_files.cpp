@@ -8,7 +8,6 @@
 #include "chart/editor/files/editions.h"
 #include "chart/editor/files/record_pages.h"
 #include "platform/files/forks.h"
-#include "platform/ui/ui_windows.h"
 #include "resources/charts/pages.h"
 #include "shell/dialogs.h"
 #include "shell/save_question.h"

@@ -12,9 +12,9 @@
 #include "platform/ui/ui_windows.h"
 #include "plugins/plugin_area.h"
 #include "shell/app_window.h"
-#include "shell/application_menus.h"
 #include "shell/dialogs.h"
 #include "shell/menu_bar.h"
+#include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/window_help.h"
 

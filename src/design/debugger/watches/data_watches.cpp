@@ -7,7 +7,6 @@
 #include "data/structure/tables.h"
 #include "design/debugger/watches/fact_watches.h"
 #include "lang/interp/process/plugin_commands.h"
-#include "lang/interp/process/process_list.h"
 #include "lang/interp/run/line_watch.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/semaphores.h"

@@ -7,7 +7,6 @@
 #include "design/formeditor/edit/new_objects.h"
 #include "design/formeditor/properties/more_properties.h"
 #include "design/formeditor/properties/property_texts.h"
-#include "forms/model/layout/object_kinds.h"
 #include "forms/model/layout/object_properties.h"
 
 namespace zv {

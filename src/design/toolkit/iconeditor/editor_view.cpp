@@ -11,7 +11,6 @@
 #include "resources/design/toolkit.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/painter/painter.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 #include "toolbox/views/frames/frame_messages.h"
 

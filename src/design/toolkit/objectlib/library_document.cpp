@@ -23,7 +23,6 @@
 #include "platform/base/text_memory.h"
 #include "resources/design/toolkit.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/system/files/spec_files.h"
 
 namespace zv {
 namespace {

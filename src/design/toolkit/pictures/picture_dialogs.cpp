@@ -6,7 +6,6 @@
 #include "design/common/font_names.h"
 #include "design/toolkit/named_objects_page.h"
 #include "forms/model/runtime/form_events.h"
-#include "lang/values/array_value.h"
 #include "platform/base/text_memory.h"
 #include "platform/draw/fonts.h"
 #include "platform/draw/similar_font.h"

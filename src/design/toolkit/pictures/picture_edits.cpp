@@ -5,7 +5,6 @@
 #include "data/assets/picture_library.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/named_tables.h"
-#include "design/toolkit/toolkit_changes.h"
 #include "net/protocol/resource_types.h"
 #include "resources/design/toolkit.h"
 

@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "data/structure/chooser_names.h"
-#include "design/toolkit/toolkit_changes.h"
 #include "resources/design/toolkit.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/screen/alerts.h"
 

@@ -7,8 +7,6 @@
 #include "design/common/font_names.h"
 #include "design/formeditor/properties/property_texts.h"
 #include "design/wizard/dialogs/wizard_page.h"
-#include "forms/model/runtime/form_events.h"
-#include "lang/values/array_value.h"
 #include "platform/draw/fonts.h"
 #include "resources/forms/wizard/dialogs.h"
 #include "toolbox/controls/basic/choosers.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "forms/look/indicator.h"
-#include "forms/look/look_drawing.h"
 #include "forms/look/platinum/platinum_colours.h"
 #include "platform/draw/draw_shapes.h"
 

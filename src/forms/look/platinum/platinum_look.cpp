@@ -13,7 +13,6 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_appearance.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
-#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -2,12 +2,8 @@
 #include <algorithm>
 
 #include "forms/look/bevel_info.h"
-#include "forms/look/edges.h"
 #include "forms/look/theme/theme_look.h"
-#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
-#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -4,10 +4,8 @@
 
 #include "forms/look/edges.h"
 #include "forms/look/theme/theme_text_line.h"
-#include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
-#include "platform/draw/quickdraw_text.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/screen/colours.h"
 

@@ -10,7 +10,6 @@
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
-#include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/port_help.h"

@@ -14,7 +14,6 @@
 #include "platform/draw/draw_port.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/text_compare.h"
-#include "toolbox/screen/port_help.h"
 #include "toolbox/screen/window_help.h"
 
 namespace zv {

@@ -9,7 +9,6 @@
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/standard_action.h"
 #include "lang/interp/values/string_list_reference.h"
-#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {

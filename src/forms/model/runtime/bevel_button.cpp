@@ -12,7 +12,6 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
 namespace {

@@ -3,7 +3,7 @@
 #include "forms/look/look_context.h"
 #include "forms/look/look_drawing.h"
 #include "forms/model/runtime/button_tracking.h"
-#include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/form_window.h"
 #include "platform/draw/draw_port.h"
 
 namespace zv {

@@ -4,7 +4,6 @@
 
 #include "forms/look/look_context.h"
 #include "forms/model/runtime/control.h"
-#include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/radio_group.h"
 #include "platform/draw/draw_shapes.h"

@@ -1,7 +1,6 @@
 #include "forms/model/runtime/control.h"
 
 #include "data/structure/tables.h"
-#include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_context.h"
 #include "shell/design_host.h"
 #include "toolbox/core/indexed_strings.h"

@@ -1,6 +1,6 @@
 // What the mouse does to a control, and what follows when it was pressed.
 #include "forms/model/runtime/control.h"
-#include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/splitter_moves.h"
 #include "forms/model/runtime/without_updates.h"
 #include "platform/draw/draw_screen.h"

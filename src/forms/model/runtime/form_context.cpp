@@ -5,7 +5,6 @@
 #include "data/structure/tables.h"
 #include "forms/model/runtime/user_form_loader.h"
 #include "lang/tokens/text_references.h"
-#include "platform/draw/draw_geometry.h"
 #include "toolbox/core/settings.h"
 
 namespace zv {

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_context.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "toolbox/screen/window_help.h"

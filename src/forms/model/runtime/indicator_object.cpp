@@ -7,7 +7,7 @@
 
 #include "forms/look/indicator.h"
 #include "forms/model/records/text_metrics.h"
-#include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/form_window.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/processes.h"

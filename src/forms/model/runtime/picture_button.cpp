@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "forms/look/look_drawing.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/picture_menu.h"
 #include "platform/base/clock.h"

@@ -6,7 +6,6 @@
 #include "forms/look/look_drawing.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 
 namespace zv {

@@ -6,12 +6,10 @@
 #include "forms/look/edges.h"
 #include "platform/base/memory.h"
 #include "platform/draw/draw_port.h"
-#include "platform/draw/draw_screen.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/menu_steps.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 #include "toolbox/screen/window_help.h"
 

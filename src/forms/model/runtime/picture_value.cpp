@@ -9,7 +9,6 @@
 #include "platform/base/bytes.h"
 #include "platform/base/memory.h"
 #include "platform/draw/draw_bits.h"
-#include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/core/last_error.h"

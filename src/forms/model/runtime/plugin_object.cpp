@@ -10,8 +10,6 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "lang/tokens/token_text.h"
-#include "platform/draw/draw_geometry.h"
-#include "platform/ui/ui_events.h"
 #include "platform/ui/ui_menu_keys.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/built_in_plugins.h"

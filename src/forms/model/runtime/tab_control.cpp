@@ -8,8 +8,7 @@
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/list_objects.h"
-#include "lang/values/array_value.h"
-#include "platform/draw/draw_shapes.h"
+#include "lang/values/array_type.h"
 #include "platform/ui/ui_appearance.h"
 #include "toolbox/views/lists/list_rows.h"
 

@@ -2,13 +2,10 @@
 #include <optional>
 #include <utility>
 
-#include "forms/look/aligned_text.h"
 #include "forms/look/look_context.h"
-#include "forms/model/records/text_metrics.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/text_entry.h"
-#include "platform/draw/draw_shapes.h"
 #include "platform/ui/theme_text.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/shared_text.h"

@@ -6,7 +6,6 @@
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_calls.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/idle_pause.h"
 #include "forms/runtime/entry/saisierec.h"

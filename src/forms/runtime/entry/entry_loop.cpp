@@ -11,7 +11,6 @@
 #include "forms/model/records/form_lookup.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/record_leaving.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/front_windows.h"

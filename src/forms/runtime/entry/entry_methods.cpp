@@ -5,11 +5,8 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
-#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/run/method_call.h"
-#include "lang/interp/values/process_windows.h"
 #include "net/link/language_host.h"
-#include "net/link/process_status.h"
 #include "shell/printing/print_job.h"
 #include "shell/progress.h"
 

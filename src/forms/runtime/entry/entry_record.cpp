@@ -12,7 +12,6 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/run/method_runner.h"
 #include "lang/interp/scheduler/record_locks.h"
-#include "net/link/process_status.h"
 
 namespace zv {
 

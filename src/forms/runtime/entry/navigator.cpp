@@ -22,7 +22,6 @@
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 #include "toolbox/screen/port_help.h"
-#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

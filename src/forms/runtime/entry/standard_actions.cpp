@@ -2,7 +2,6 @@
 
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/splitter_moves.h"
-#include "forms/runtime/entry/entry_cycle.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"

@@ -2,7 +2,6 @@
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/screen/colours.h"

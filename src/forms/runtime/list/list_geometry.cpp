@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "forms/runtime/list/list_context.h"
-#include "platform/draw/draw_geometry.h"
 
 namespace zv {
 

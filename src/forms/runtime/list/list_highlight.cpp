@@ -1,7 +1,6 @@
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/list/list_context.h"
-#include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/core/processes.h"
 

@@ -4,7 +4,6 @@
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
-#include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_loop.h"
 #include "forms/runtime/entry/entry_record.h"
 #include "forms/runtime/list/list_records.h"

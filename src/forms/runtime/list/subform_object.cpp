@@ -7,7 +7,6 @@
 #include "forms/runtime/entry/form_resizing.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_region.h"
-#include "platform/ui/ui_windows.h"
 #include "toolbox/screen/window_help.h"
 
 namespace zv {

@@ -5,14 +5,12 @@
 #include <string>
 
 #include "forms/model/runtime/form_events.h"
-#include "platform/draw/draw_shapes.h"
 #include "resources/forms/records/queries.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
 #include "shell/user_documents.h"
 #include "toolbox/controls/look/row_colours.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 #include "toolbox/views/lists/list_view.h"
 

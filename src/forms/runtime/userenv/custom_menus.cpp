@@ -3,13 +3,9 @@
 #include "forms/model/records/standard_action.h"
 #include "forms/runtime/userenv/execute_process.h"
 #include "forms/runtime/userenv/open_records.h"
-#include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
-#include "lang/interp/scheduler/window_updates.h"
 #include "net/link/keep_alive.h"
-#include "net/link/language_host.h"
-#include "net/link/user_host.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
@@ -26,7 +22,6 @@
 #include "shell/session.h"
 #include "shell/tool_bar.h"
 #include "shell/windows_menu.h"
-#include "toolbox/screen/window_help.h"
 #include "users/access/access_tests.h"
 
 namespace zv {

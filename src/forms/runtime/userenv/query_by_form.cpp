@@ -10,7 +10,6 @@
 #include "data/structure/title_lists.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/userenv/searched_value.h"
 #include "lang/interp/process/task_user.h"
@@ -22,7 +21,6 @@
 #include "shell/dialogs.h"
 #include "shell/waiting_menus.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

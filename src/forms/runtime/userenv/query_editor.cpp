@@ -17,7 +17,6 @@
 #include "lang/tokens/token_text.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
-#include "platform/ui/ui_windows.h"
 #include "resources/forms/records/queries.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"

@@ -6,7 +6,6 @@
 #include "data/structure/chooser_names.h"
 #include "data/structure/title_lists.h"
 #include "lang/tokens/token_text.h"
-#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/controls/look/row_colours.h"
 #include "toolbox/core/last_error.h"

@@ -11,9 +11,7 @@
 #include "data/structure/tables.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "net/protocol/resource_types.h"
-#include "platform/draw/quickdraw_text.h"
 #include "platform/ui/ui_menus.h"
-#include "shell/menu_commands.h"
 
 namespace zv {
 namespace {

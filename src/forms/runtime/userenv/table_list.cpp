@@ -17,8 +17,6 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
-#include "platform/draw/draw_screen.h"
-#include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/theme_text.h"
 #include "platform/ui/ui_appearance.h"

@@ -15,7 +15,6 @@
 #include "data/structure/method_list.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
-#include "forms/runtime/userenv/application_mode.h"
 #include "forms/runtime/userenv/character_map.h"
 #include "forms/runtime/userenv/execute_process.h"
 #include "forms/runtime/userenv/formula_scan.h"

@@ -2,14 +2,12 @@
 #include <string>
 
 #include "data/records/selection.h"
-#include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "forms/look/look_drawing.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "forms/runtime/userenv/user_window.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/ui_windows.h"

@@ -16,7 +16,6 @@
 #include "resources/design/toolkit.h"
 #include "resources/lang/errors.h"
 #include "toolbox/core/dialog_host.h"
-#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/name_list.h"

@@ -1,7 +1,6 @@
 #include "lang/interp/process/language_services.h"
 
 #include "data/structure/method_list.h"
-#include "data/structure/structure_prefs.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/notifications.h"

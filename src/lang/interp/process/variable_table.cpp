@@ -7,7 +7,6 @@
 #include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/task_user.h"
-#include "toolbox/core/last_error.h"
 #include "toolbox/core/memory.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value.h"

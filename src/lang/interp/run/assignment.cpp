@@ -11,7 +11,6 @@
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/values/field_value.h"
 #include "lang/values/value_kinds.h"
-#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {

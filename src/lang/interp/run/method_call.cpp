@@ -10,7 +10,6 @@
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/prepared_code.h"
-#include "lang/interp/run/stack_guard.h"
 #include "net/link/language_host.h"
 #include "net/link/user_host.h"
 #include "shell/base/debug_log.h"

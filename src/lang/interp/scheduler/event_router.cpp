@@ -13,7 +13,6 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/network_alert.h"
-#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_menus.h"

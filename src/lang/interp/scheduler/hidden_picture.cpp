@@ -3,13 +3,11 @@
 #include <string_view>
 
 #include "lang/interp/scheduler/window_table.h"
-#include "platform/draw/draw_picture.h"
+#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_screen.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/last_error.h"
-#include "toolbox/core/processes.h"
-#include "toolbox/core/scopes.h"
 
 namespace zv {
 namespace {

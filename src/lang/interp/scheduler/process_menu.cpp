@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "lang/interp/process/debugger_host.h"
-#include "lang/interp/process/process_list.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/process_table.h"

@@ -5,7 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_entry.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"

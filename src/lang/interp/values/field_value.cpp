@@ -7,8 +7,6 @@
 #include "data/structure/tables.h"
 #include "lang/interp/process/variable_table.h"
 #include "lang/values/value_kinds.h"
-#include "platform/base/numbers.h"
-#include "toolbox/core/int64.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/text_compare.h"
 

@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/bars/tool_bar.h"
 #include "toolbox/core/processes.h"

@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "platform/draw/draw_screen.h"
-#include "platform/files/resources.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/start_steps.h"
 

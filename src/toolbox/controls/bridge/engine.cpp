@@ -4,7 +4,6 @@
 
 #include "toolbox/controls/bridge/engine_values.h"
 #include "toolbox/controls/bridge/host_call.h"
-#include "toolbox/core/two_byte_text.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/system/files/design_resource_file.h"
 #include "toolbox/system/files/folder.h"

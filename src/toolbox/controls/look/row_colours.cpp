@@ -1,6 +1,5 @@
 #include "toolbox/controls/look/row_colours.h"
 
-#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/look_handler.h"

@@ -4,7 +4,6 @@
 
 #include "platform/base/numbers.h"
 #include "platform/draw/draw_bits.h"
-#include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "toolbox/core/last_error.h"

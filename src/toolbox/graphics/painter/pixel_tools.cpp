@@ -6,11 +6,9 @@
 #include <numbers>
 
 #include "platform/draw/draw_bits.h"
-#include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/graphics/painter/painter_kinds.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 
 namespace zv {

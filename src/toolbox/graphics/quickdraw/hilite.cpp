@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "platform/draw/draw_bits.h"
-#include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/graphics/quickdraw/cached_bitmap.h"

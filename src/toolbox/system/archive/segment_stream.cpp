@@ -5,7 +5,6 @@
 #include <limits>
 
 #include "platform/base/bytes.h"
-#include "toolbox/system/files/file_dialogs.h"
 #include "toolbox/system/files/folder.h"
 #include "toolbox/system/host/system_services.h"
 

@@ -4,14 +4,13 @@
 
 #include "platform/base/bytes.h"
 #include "platform/dialogs/navigation.h"
+#include "platform/draw/draw_port.h"
 #include "platform/files/catalog.h"
-#include "platform/files/resources.h"
 #include "platform/ui/theme_text.h"
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/processes.h"
-#include "toolbox/core/scopes.h"
 #include "toolbox/system/files/file_types.h"
 #include "toolbox/system/files/system_dialog.h"
 

@@ -1,6 +1,5 @@
 #include "toolbox/system/files/mac_resource_file.h"
 
-#include "platform/files/forks.h"
 #include "toolbox/core/scopes.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/file_types.h"

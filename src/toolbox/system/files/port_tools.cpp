@@ -9,7 +9,6 @@
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/scopes.h"
 
 namespace zv {
 namespace {

@@ -10,7 +10,6 @@
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/graphics/painter/painter.h"
-#include "toolbox/screen/port_help.h"
 #include "toolbox/views/canvas/canvas_drags.h"
 #include "toolbox/views/frames/key_switch.h"
 

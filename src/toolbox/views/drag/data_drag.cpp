@@ -7,7 +7,6 @@
 #include "platform/ui/ui_drag.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/processes.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/views/drag/file_drag.h"
 #include "toolbox/views/frames/window.h"
 

@@ -1,6 +1,5 @@
 #include "toolbox/views/drag/dragger.h"
 
-#include "platform/ui/ui_events.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/views/frames/held_mouse.h"
 #include "toolbox/views/frames/view_scroller.h"

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <string>
 
-#include "platform/draw/draw_port.h"
 #include "platform/ui/sound.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/core/text_compare.h"

@@ -1,12 +1,10 @@
 #include <algorithm>
 
 #include "platform/draw/draw_port.h"
-#include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_events.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/core/keys.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/views/frames/window.h"
 #include "toolbox/views/lists/list_parts.h"
 

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "platform/draw/draw_port.h"
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
