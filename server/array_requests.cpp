@@ -21,13 +21,14 @@ Result SendArrays(Call& call) {
   if (!call.body.Expect(count, 8)) return kMalformed;
   if (!call.server.schema.HasTable(table)) return kOutOfRange;
   SessionRecords records(call.session);
-  std::vector<int32_t> selection = call.session.work.tables[table].selection;
-  const auto size = int64_t(selection.size());
+  const std::vector<int32_t>& selected = call.session.work.tables[table].selection;
+  const auto size = int64_t(selected.size());
   const int64_t begin = std::clamp<int64_t>(first, 0, size);
   const int64_t end = std::clamp<int64_t>(int64_t(last) + 1, begin, size);
   const bool isWhole = begin == 0 && last >= size;  // who walks through it keeps his places
-  selection = isWhole ? records.Selected(table)
-                      : records.Living(table, {selection.begin() + begin, selection.begin() + end});
+  const std::vector<int32_t> selection =
+      isWhole ? records.Selected(table)
+              : records.Living(table, {selected.begin() + begin, selected.begin() + end});
 
   Progress progress(call.session), rowAtOnce(call.session, Progress::kAlone);
   std::vector<FieldSource> sources;

@@ -7,6 +7,7 @@
 
 #include "bench/app/program.h"
 #include "bench/support/servers.h"
+#include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/userenv/formula_scan.h"
 #include "lang/tokens/line_tokenizer.h"
@@ -20,6 +21,8 @@ void FindByFormula(benchmark::State& state) {
     const OwnedHandle formula = NewTokenStream();
     Require(TokenizeLine(GetTable(1), formula.get(), "Column2>150000"), "the formula");
     for (auto _ : state) QueryByFormula(formula.get(), 1);
+    constexpr int kFirstFound = 150000 / 3 + 1;
+    Require(StateOfTable(1)->selectionCount == kRecords - kFirstFound, "the query");
   });
 }
 BENCHMARK(FindByFormula)->UseRealTime()->Unit(benchmark::kMillisecond);

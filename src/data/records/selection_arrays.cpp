@@ -8,6 +8,7 @@
 #include "lang/values/array_value.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
+#include "net/link/server_connection.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/handle_buffer.h"
 
@@ -62,8 +63,7 @@ void ACVCritArray::FetchVariables() {
   }
 }
 
-// 0 or an error.
-int16_t ACVCritArray::Receive(int32_t first, int32_t last, bool& typesDiffer) {
+ByteWriter ACVCritArray::RequestFor(int32_t first, int32_t last) const {
   ByteWriter body(ServerByteOrder());
   body.U32(static_cast<uint32_t>(first));
   body.U32(static_cast<uint32_t>(last));
@@ -74,7 +74,18 @@ int16_t ACVCritArray::Receive(int32_t first, int32_t last, bool& typesDiffer) {
     for (const int16_t word : {entry.table, entry.field, kind.type, kind.stringLength})
       body.U16(static_cast<uint16_t>(word));
   }
-  ServerReply reply = sendxrequest(req_selTOarray, body.View());
+  return body;
+}
+
+void ACVCritArray::AskAhead(int32_t first, int32_t last) const {
+  const ByteWriter body = RequestFor(first, last);
+  const ServerRequest request{req_selTOarray, body.View()};
+  AskServerAhead({&request, 1});
+}
+
+// 0 or an error.
+int16_t ACVCritArray::Receive(int32_t first, int32_t last, bool& typesDiffer) {
+  ServerReply reply = sendxrequest(req_selTOarray, RequestFor(first, last).View());
   if (reply.Error() != 0) return reply.Error();
   const OwnedHandle received = reply.TakeBody();
   if (!received) return kMemoryFull;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "lang/values/value_ops.h"
+#include "platform/base/bytes.h"
 #include "platform/base/memory.h"
 
 namespace zv {
@@ -31,6 +32,8 @@ class ACVCritArray {
   // From one position to another, both included, as far as the selection goes; records that others
   // have deleted are left out. Answers the number of elements.
   int32_t SelectionToArrays(int32_t first, int32_t last, Reporting reporting = kReports);
+  // The same positions are read next, with the same entries. The server looks for them meanwhile.
+  void AskAhead(int32_t first, int32_t last) const;
   // Element n goes into the n-th record of the selection, or into a new one where there is none.
   // `usesSelection` false: all are new.
   [[nodiscard]] bool ArraysToSelection(bool usesSelection, Reporting reporting = kReports);
@@ -48,6 +51,7 @@ class ACVCritArray {
 
   int16_t MainTable(int16_t table) const { return table != 0 ? table : fTable; }
   void FetchVariables();
+  ByteWriter RequestFor(int32_t first, int32_t last) const;
   int16_t Receive(int32_t first, int32_t last, bool& typesDiffer);
   bool MaySave(int32_t count) const;
   void TakeWrittenValues(TableState& state) const;

@@ -73,18 +73,32 @@ bool SelectionColumns::MakeCurrent(int32_t position, int32_t record) {
   return true;
 }
 
+ACVCritArray SelectionColumns::NewColumns() const {
+  ACVCritArray columns(fState.table, ACVCritArray::kOnlyReads);
+  for (const TableField& field : fFields) columns.AddValueEntry({}, field.table, field.field);
+  return columns;
+}
+
+// Whoever reads on has the next ones when he needs them.
+void SelectionColumns::AskAhead(int32_t first) const {
+  const int32_t count = std::min(kRowsAtOnce, fState.selectionCount - first);
+  if (count > 0) NewColumns().AskAhead(first, first + count - 1);
+}
+
 // Records that are gone have no row. As long as there are fewer than records, nobody can tell which
 // is whose: then fewer are asked for.
 bool SelectionColumns::Fetch(int32_t first) {
+  const bool goesOn = fCount > 0 && first == fFirst + fCount;
   fFirst = first;
   fCount = std::min(kRowsAtOnce, fState.selectionCount - first);
   for (; fCount > 0; fCount /= 2) {
-    fColumns.emplace(fState.table, ACVCritArray::kOnlyReads);
-    for (const TableField& field : fFields) fColumns->AddValueEntry({}, field.table, field.field);
+    fColumns.emplace(NewColumns());
     const int32_t rows = fColumns->SelectionToArrays(first, first + fCount - 1);
     if (DatabaseErrorValue() != 0) break;
     fIsGone = rows == 0 && fCount == 1;
-    if (rows == fCount || fIsGone) return true;
+    if (rows != fCount && !fIsGone) continue;
+    if (goesOn && fCount == kRowsAtOnce) AskAhead(first + fCount);
+    return true;
   }
   fCount = 0;
   return false;

@@ -33,7 +33,9 @@ class SelectionColumns {
     RecordBuffer& Buffer();
   };
 
+  ACVCritArray NewColumns() const;
   [[nodiscard]] bool Fetch(int32_t first);
+  void AskAhead(int32_t first) const;
 
   TableState& fState;
   const std::vector<TableField> fFields;
