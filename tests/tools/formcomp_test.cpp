@@ -612,6 +612,8 @@ TEST_F(DatabaseFormsTest, FindFieldsAndObjectsWithUmlauts) {
   EXPECT_EQ(ErrorOf([] { Compile(); }), "no error");
   Write("entry.form", "form \"Entry\"\nfield Höhe at 1,1 60x20\n");
   EXPECT_NE(ErrorOf([] { Compile(); }).find("there is no field Höhe"), std::string::npos);
+  Write("entry.form", "form \"Entry\"\nentry Höhe at 1,1 60x20\nentry Höhe at 1,30 60x20\n");
+  EXPECT_NE(ErrorOf([] { Compile(); }).find("object named Höhe"), std::string::npos);
 }
 
 TEST_F(DatabaseFormsTest, CompilesTheSampleDatabase) {

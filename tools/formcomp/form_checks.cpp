@@ -28,7 +28,8 @@ void CheckNames(const ItemList& items) {
   const FormItem* defaultButton = nullptr;
   for (const FormItem* item : items) {
     if (!names.insert(Lower(item->name)).second)
-      throw SourceError(item->place, "the page has another object named " + item->name);
+      throw SourceError(item->place,
+                        "the page has another object named " + FromProgramText(item->name));
     if (item->kind->word != "default") continue;
     if (defaultButton) throw SourceError(item->place, "the page has another default button");
     defaultButton = item;
@@ -52,7 +53,7 @@ class LayoutCheck {
 
  private:
   void Warn(const FormItem& item, const std::string& what) {
-    AddWarning(fWarnings, item.place, item.name + " " + what);
+    AddWarning(fWarnings, item.place, FromProgramText(item.name + " " + what));
   }
 
   void CheckItem(const FormItem& item, const ItemList& items) {
