@@ -69,8 +69,7 @@ TEST(SamplePlugIn, AnswersItsCommands) {
   DisposeHandle(changed.characters);
 
   entry(kZvProcessStarts, reinterpret_cast<void*>(intptr_t{5}), &data, &answer);
-  EXPECT_STREQ(bundle.Find<const char*()>("SampleLog")(),
-               "start 2\ntables 7\nprocess starts 5\n");
+  EXPECT_STREQ(bundle.Find<const char*()>("SampleLog")(), "start 2\ntables 7\nprocess starts 5\n");
 }
 
 TEST(SampleNetwork, SendsEverythingBack) {

@@ -120,10 +120,9 @@ void ChartArea::FitZoom() {
   const auto fits = [&](int32_t room, int32_t length) {
     return double(room - 2 * desk) / std::max(length, 1);
   };
-  const double zoom =
-      std::clamp(std::min(fits(canvas.GetWidth(), page.GetWidth()),
-                          fits(canvas.GetHeight(), page.GetHeight())),
-                 kLeast, kMost);
+  const double zoom = std::clamp(std::min(fits(canvas.GetWidth(), page.GetWidth()),
+                                          fits(canvas.GetHeight(), page.GetHeight())),
+                                 kLeast, kMost);
   if (zoom == canvas.GetZoom()) return;
   EndText();
   canvas.SetZoom(zoom, VPoint(0, 0), VPoint(desk, desk));

@@ -317,8 +317,8 @@ void TcpConnection::Lose() {
 int32_t TcpConnection::Failure() const {
   if (fGreeting.size == Refusal().size)
     return fGreeting.version == kMustEncrypt ? kZvNetMustEncrypt : kZvNetRefused;
-  const bool isUntrusted = fPhase == Phase::kConnecting && fSocket &&
-                           fSocket->Handle().LastError() == EKEYREJECTED;
+  const bool isUntrusted =
+      fPhase == Phase::kConnecting && fSocket && fSocket->Handle().LastError() == EKEYREJECTED;
   return isUntrusted ? kZvNetUntrusted : kZvNetConnectionLost;
 }
 

@@ -142,9 +142,9 @@ TEST_F(QueryEditorTest, FindsRecordsByTheirSubrecords) {
 }
 
 TEST_F(QueryEditorTest, SearchesInTheSelection) {
-  EXPECT_EQ(RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection,
-                                          std::vector{0, 1}),
-            0);
+  EXPECT_EQ(
+      RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection, std::vector{0, 1}),
+      0);
   const std::deque<FakeForm::Step> steps = {
       {"lfields", 4, Select("lfields", "Turnover")},
       {"lcomp", 4, Select("lcomp", "is greater than")},

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "lang/interp/process/document_types.h"
-#include "toolbox/system/files/document_path.h"
 #include "lang/interp/process/process_start.h"
 #include "platform/ui/ui_test.h"
 #include "tests/lang/interp/process/test_texts.h"
@@ -11,6 +10,7 @@
 #include "tests/toolbox/system/files/files_fixture.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/startup.h"
+#include "toolbox/system/files/document_path.h"
 #include "toolbox/system/files/file_types.h"
 
 namespace zv {
