@@ -63,16 +63,6 @@ void TellServer(const ZvFieldReference& field, RelationChange manyToOne, Relatio
   sendxrequest(req_autolien, body.View());
 }
 
-bool FollowsToOne(TableDefinition definition) {
-  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
-    const FieldRecord& field = definition.Field(i);
-    if (field.IsSubtable() ? FollowsToOne(definition.Subtable(i))
-                           : field.HasRelation() && IsFieldFlagged(definition, i))
-      return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 bool IsFieldFlagged(TableDefinition definition, int16_t field) {
@@ -121,14 +111,6 @@ bool LeadsToRecordOf(int16_t from, int16_t to) {
   for (size_t naming = 1; naming < way.size(); naming += 2)
     if (!IsFieldFlagged(GetTable(way[naming].table), way[naming].field)) return false;
   return !way.empty();
-}
-
-bool HasAutoRelations(int16_t table) {
-  const TableDefinition definition = GetTable(table);
-  if (FollowsToOne(definition)) return true;
-  for (int16_t field = 1; field <= definition.FieldCount(); ++field)
-    if (IsOneToManyTarget(table, field)) return true;
-  return false;
 }
 
 bool SetFieldAutoRelations(TableDefinition definition, int16_t field, RelationChange manyToOne,

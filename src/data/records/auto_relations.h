@@ -26,9 +26,6 @@ RelationSource FindAutoOneToManyIn(int16_t table, int16_t field, TableDefinition
 // Whether the first way along many-to-one relations is one that is followed by itself.
 bool LeadsToRecordOf(int16_t from, int16_t to);
 
-// Whether loading a record of the table may load or select others.
-bool HasAutoRelations(int16_t table);
-
 enum class RelationChange : uint8_t { kNone = 0, kOfStructure = 1, kManual = 2, kAutomatic = 3 };
 // The server is told. False: the field relates to nothing, and nothing changed.
 [[nodiscard]] bool SetFieldAutoRelations(TableDefinition definition, int16_t field,

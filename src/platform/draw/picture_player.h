@@ -51,7 +51,7 @@ class PicturePlayer {
   Point fOrigin{};  // what the operations count from, against the frame
   OwnedRegion fOuterClip;
 
-  Point fPen{}, fTextAt{}, fOvalSize{}, fPenSize{1, 1};
+  Point fPen{}, fTextAt{}, fOvalSize{};
   Point fNumerator{1, 1}, fDenominator{1, 1};
   std::map<int16_t, int16_t> fFonts;  // numbers in the picture, here
   Rect fLastRect{};
