@@ -95,8 +95,7 @@ void AskForRecordsBehind(int32_t position, int16_t table) {
   }
   RecordsAhead& ahead = *gAhead;
   if (position < ahead.first) return;
-  constexpr int32_t kMostLocked = 8;
-  const int32_t count = ahead.pace.Next(kMostLocked);
+  const int32_t count = ahead.pace.Next(MostRecordsTogether(table) / 2);  // those before are here
   ahead.first = std::max(ahead.end, position + 1);
   ahead.end = std::min(ahead.first + count, state->selectionCount);
   std::vector<int32_t> wanted;

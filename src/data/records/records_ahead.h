@@ -10,7 +10,7 @@
 namespace zv {
 
 // To be called for each record once it is loaded. Nothing where records are only read. A caller who
-// takes his time keeps one record ahead, others up to sixteen.
+// takes his time keeps one record ahead, others up to 64.
 void AskForRecordsBehind(int32_t position, int16_t table);
 // Unloads the current record. Others may work on it when the next ones are asked for.
 void UnloadForNext(int16_t table);
