@@ -4,6 +4,7 @@
 
 #include "data/lists/choice_list_dialogs.h"
 #include "data/records/table_state.h"
+#include "forms/look/look_drawing.h"
 #include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/control.h"
 #include "forms/runtime/entry/entry_events.h"
@@ -13,9 +14,11 @@
 #include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/object_drag.h"
 #include "forms/runtime/entry/standard_actions.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/controls/text/frame_text_edit.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
 namespace {
@@ -53,6 +56,15 @@ bool LeavesRow(const saisierec& entry, VFormObject& object) {
 bool IsBelowStackedWindow(WindowRef window) {
   const TaskUser* user = CurrentTaskUser();
   return user && !user->windows.empty() && user->windows.back().window != window;
+}
+
+// Behind a dialog of the method that opens it, the form hasn't got the size of its window yet.
+void DrawAroundForm(saisierec& entry) {
+  ClipSaver clip;
+  clip.Exclude(entry.GetVisibleRect(false));
+  Rect window;
+  GetWindowPortBounds(entry.GetEntryWindow(), &window);
+  DrawLookObject(window, entry.GetForm() ? entry.GetForm()->look : nullptr);
 }
 
 }  // namespace
@@ -102,6 +114,7 @@ RecordBuffer* saisierec::GetRecordBuffer() const {
 void saisierec::DrawInRect(const Rect* area) {
   if (window.IsDetached()) return;
   const FormDrawingScope drawing(*this);
+  if (!area && CountRunningEvents() > 0) DrawAroundForm(*this);
   VFormContext::DrawInRect(area);
   if (navigator) navigator->DrawNavigator();
 }

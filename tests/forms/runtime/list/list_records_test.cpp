@@ -105,6 +105,27 @@ TEST_F(ListRecordsTest, ShowsTheOldPictureUntilTheNewOneIsDrawn) {
   EXPECT_NE(picture(), record);
 }
 
+// It is drawn behind them before it has the size of the window.
+TEST_F(ListRecordsTest, NothingOldStaysAroundARecordWhoseMethodsShowDialogs) {
+  const CGrafPtr port = GetWindowPort(window);
+  const RGBColor red{0xFFFF, 0, 0};
+  const Rect all{0, 0, 300, 400};
+  {
+    const StPort current(port);
+    RGBForeColor(&red);
+    PaintRect(&all);
+    ForeColor(kBlackColor);
+  }
+  uint32_t behind = 0xFF0000;
+  gInMethod = [&](PView, int32_t event) {
+    if (event != kEventLoad) return;
+    DrawFormFrameNow(Shown());
+    behind = DrawTestPixel(port, 350, 270);
+  };
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  EXPECT_NE(behind, 0xFF0000u);
+}
+
 TEST_F(ListRecordsTest, HighlightedRowsAreFilledBetweenTheirObjects) {
   const auto ground = [this](int32_t row) {
     const Rect area = list->GetRowBounds(row);
