@@ -421,7 +421,8 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
   FormDescription form =
       ParseForm(statement.path, ReadWholeFile(statement.path), SettingsOf(statement.definition));
   if (form.name != statement.name)
-    throw SourceError(form.place, "the database calls this form " + FromProgramText(statement.name));
+    throw SourceError(form.place,
+                      "the database calls this form " + FromProgramText(statement.name));
   std::ranges::move(CheckForm(form), std::back_inserter(fResult.warnings));
 
   int16_t formMethod = 0, formMethodLines = 0;

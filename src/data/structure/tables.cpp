@@ -6,7 +6,6 @@
 
 #include "data/structure/method_list.h"
 #include "data/structure/old_menu_bars.h"
-#include "data/structure/structure_prefs.h"
 #include "data/structure/title_lists.h"
 #include "net/link/database_steps.h"
 #include "net/link/language_host.h"

@@ -13,7 +13,6 @@
 #include "platform/draw/draw_port.h"
 #include "platform/files/catalog.h"
 #include "platform/files/file_names.h"
-#include "platform/files/folders.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_dialogs.h"
 #include "platform/ui/ui_host.h"

@@ -8,7 +8,6 @@
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
-#include "platform/draw/draw_shapes.h"
 #include "platform/draw/draw_smooth.h"
 #include "platform/draw/draw_vectors.h"
 #include "platform/draw/fine_pixels.h"

@@ -9,7 +9,6 @@
 #include "platform/draw/draw_types.h"
 #include "platform/files/process.h"
 #include "platform/files/resources.h"
-#include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"

@@ -20,7 +20,6 @@
 #include "net/link/unsaved_work.h"
 #include "net/protocol/resource_types.h"
 #include "resources/forms/wizard/dialogs.h"
-#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 

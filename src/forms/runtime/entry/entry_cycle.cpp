@@ -3,7 +3,6 @@
 #include <tuple>
 
 #include "data/records/record_errors.h"
-#include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/plugin_object.h"

@@ -4,8 +4,6 @@
 #include <list>
 #include <utility>
 
-#include "lang/interp/scheduler/activity_profile.h"
-#include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_entry.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
