@@ -14,6 +14,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
+#include "platform/draw/shown_pen.h"
 #include "platform/files/script_manager.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/lang/message_commands.h"
@@ -39,7 +40,8 @@ WindowRef TextWindow() {
 // The content of a window, to be drawn into in the program's font.
 class WindowText {
  public:
-  explicit WindowText(WindowRef window) : fPort(GetWindowPort(window)) {
+  explicit WindowText(WindowRef window)
+      : fPort(GetWindowPort(window)), fPen(GetWindowPort(window)) {
     GetWindowPortBounds(window, &fContent);
     fClip.ClipTo(fContent);
     TextFont(gSettings.applicationFont);
@@ -123,6 +125,7 @@ class WindowText {
   }
 
   StPort fPort;
+  ShownPen fPen;
   ClipSaver fClip;
   FontSaver fFont;
   StNormalizeDrawingState fState;

@@ -18,6 +18,7 @@
 #include "lang/values/array_value.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
+#include "platform/draw/shown_pen.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/external_windows.h"
 #include "resources/lang/window_commands.h"
@@ -214,6 +215,7 @@ void Erase(CommandParams& params) {
   const WindowRef window = ArgWindow(params, 1);
   if (!window) return;
   const StPort port(GetWindowPort(window));
+  const ShownPen pen(GetWindowPort(window));
   Rect bounds;
   EraseRect(GetWindowPortBounds(window, &bounds));
 }

@@ -16,6 +16,7 @@
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/link_host.h"
+#include "platform/draw/shown_pen.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/dialogs.h"
@@ -170,6 +171,7 @@ LoopedEntry::~LoopedEntry() {
 
 void RunEntryLoop(saisierec& entry) {
   if (gBrowserHost.ShowsForms()) return gBrowserHost.RunEntryLoop(entry);
+  const ShownPen pen(GetWindowPort(entry.GetEntryWindow()));
   while (!entry.entryDone) {
     EventRecord event{};
     const bool came = ProcGetNextEvent(kEveryEvent, event, entry.idle.SleepTicks());

@@ -15,6 +15,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
+#include "platform/draw/shown_pen.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/forms/user/user_environment.h"
 #include "shell/app_window.h"
@@ -177,6 +178,7 @@ class TitleOfQuery {
 
 // A request to quit ends the form and is for whoever opened it.
 void RunForm(saisierec& form) {
+  const ShownPen pen(GetWindowPort(form.GetEntryWindow()));
   while (!form.entryDone) {
     EventRecord event;
     if (!ProcGetNextEvent(kEveryEvent, event, form.idle.SleepTicks())) event = {.what = kFormIdle};

@@ -2,6 +2,7 @@
 
 #include "data/records/selection.h"
 #include "lang/interp/scheduler/record_locks.h"
+#include "platform/draw/draw_test.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
 
 namespace zv {
@@ -87,6 +88,30 @@ TEST_F(EntryLoopTest, ANamedFormSavesNothing) {
   UnloadCurrentRecord(kFirms);
   EXPECT_EQ(NameOf(0), "Rio");
   EXPECT_FALSE(RunNamedFormEntry(kFirms, "Missing"));
+}
+
+// As when the method of a record that opens shows it.
+TEST_F(EntryLoopTest, WhatIsTypedShowsWhileTheFormBehindIsBeingMade) {
+  static std::vector<std::string> pictures;
+  static CGrafPtr port;
+  port = GetWindowPort(window);
+  UiSetResolver([](std::string_view, std::string_view, Rect*) {
+    constexpr Rect kBeforeCaret{10, 10, 30, 38};
+    pictures.push_back(DrawTestText(port, kBeforeCaret));
+    return true;
+  });
+  UiRun("wait obj before");
+  UiType("Lima");
+  UiRun("wait obj after");
+  UiClick(window, kOK);
+  const StPort current(port);
+  HidePen();
+  EXPECT_TRUE(RunNamedFormEntry(kFirms, "Entry"));
+  ShowPen();
+  UiSetResolver(nullptr);
+  ASSERT_EQ(pictures.size(), 2u);
+  EXPECT_NE(pictures[0], pictures[1]);
+  UnloadCurrentRecord(kFirms);
 }
 
 // Behind a question, which this test never answers with Yes, the second key would accept.
