@@ -286,8 +286,11 @@ bool LabelCanvas::Press(VClic& click, const VPoint&) {
 bool LabelCanvas::DrawAround(const VPoint& onPage) {
   constexpr int32_t kWidth = 60, kHeight = 30;
   if (fDesign.tool == kLabelArrow) return false;
+  const VRect label = GetPage();  // often smaller than what shows
+  const VPoint middle =
+      label.Contains(onPage) ? onPage : VPoint(label.GetWidth() / 2, label.GetHeight() / 2);
   const int32_t height = fDesign.tool == kLineTool ? 0 : kHeight;
-  const int32_t left = onPage.GetX() - kWidth / 2, top = onPage.GetY() - height / 2;
+  const int32_t left = middle.GetX() - kWidth / 2, top = middle.GetY() - height / 2;
   AddShape(Spanned(left, top, left + kWidth, top + height));
   return true;
 }

@@ -251,5 +251,29 @@ key cmd+q
   EXPECT_TRUE(std::filesystem::is_empty(fFolder));
 }
 
+// Not beside it, where the middle of the area may be.
+TEST_F(ProgramLabels, GetWhatAKeyDraws) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 2
+wait "Labels for Companies"
+click "Labels for Companies" 264 56     # the rectangle
+click "Labels for Companies" 600 350    # a click draws nothing
+click "Labels for Companies" 264 56
+key return
+click "Labels for Companies" 373 152    # the middle of the label
+key cmd+x
+key return                              # there is nothing to print
+click "Labels for Companies" 373 152
+key cmd+v
+click obj "b_LabelsPrint"
+gone "Labels for Companies"
+wait "Companies"
+key cmd+q
+idle 5
+click obj "bOK"                         # they are in no document
+)");
+  EXPECT_TRUE(std::filesystem::exists(fFolder + "/job-001.pdf"));
+}
+
 }  // namespace
 }  // namespace zv
