@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <filesystem>
 #include <fstream>
 
 #include "tests/app/client_process.h"
@@ -56,6 +58,8 @@ constexpr char kMoveAndPress[] = R"(
   wait "Mine"
   click obj "T40"        # what is on all pages, and back
   click obj "T41"
+  key cmd+p
+  idle 10
   drag "Mine" 625 303 352 173
   idle 5
   png editor.png
@@ -67,6 +71,8 @@ constexpr char kMoveAndPress[] = R"(
 )";
 
 TEST(UserForms, ShowWhatTheUserHasMoved) {
+  const std::string printed = TestHomeFolder() + "/printed";
+  setenv("ZV_PRINT_DIR", printed.c_str(), true);
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/methods/try.txt") << kMethod;
   database.insert(database.find("method \"Report\""), "method \"ATry\" from methods/try.txt\n");
@@ -74,6 +80,7 @@ TEST(UserForms, ShowWhatTheUserHasMoved) {
   ExpectCleanRun(server, std::string(kAllow) + kMoveAndPress + "key cmd+q\n");
   server.Stop();
   EXPECT_NE(server.Dump().find("\"has 1Mine, OK 0\""), std::string::npos);
+  EXPECT_TRUE(std::filesystem::exists(printed + "/job-001.pdf"));
 }
 
 // Escape deselects first. Who closes the program is asked as well.

@@ -29,7 +29,8 @@
 namespace zv {
 namespace {
 
-constexpr char kArea[] = "editor", kState[] = "vState", kLibrary[] = "bLibrary";
+constexpr char kArea[] = "editor", kState[] = "vState", kLibrary[] = "bLibrary",
+               kPrint[] = "bPrint";
 
 // The right to change it, for a scope.
 class UserFormLock {
@@ -171,6 +172,7 @@ int32_t UserFormWindow::HandleHit(DialogHit& hit) {
   if (hit.ended || !Area()) return !hit.cancelled;
   if (!IsHitObject(kArea)) Area()->EndTyping();
   fPages.TakeHit(hit.object);
+  if (IsHitObject(kPrint)) DoCommand(kPrintDesignCommand);
   if (IsHitObject(kLibrary) && fLibrary) {
     constexpr Point kPlace{40, 40};
     if (const auto objects = fLibrary->Choose()) DropObjects(fEditor, *objects, kPlace);
