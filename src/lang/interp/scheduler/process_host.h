@@ -33,8 +33,6 @@ struct ProcessHost {
   WindowRef (*SplashWindow)() = []() -> WindowRef { return nullptr; };
   // The application's own one, which stays open when its process ends.
   WindowRef (*MainWindow)() = []() -> WindowRef { return nullptr; };
-  // A window is closed that the shell may hold as its current one.
-  void (*ForgetWindow)(WindowRef) = [](WindowRef) {};
 
   // After each wait for events, with the event; a null event when none came.
   void (*AfterEventWait)(const EventRecord&) = [](const EventRecord&) {};

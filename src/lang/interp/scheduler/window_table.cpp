@@ -385,7 +385,6 @@ void CloseProcessWindows(ProcessNumber process) {
       UnregisterWindow(window);
       continue;
     }
-    gProcessHost.ForgetWindow(window);
     CloseProcessWindow(window);
   }
 }

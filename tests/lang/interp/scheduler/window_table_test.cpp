@@ -94,13 +94,9 @@ TEST_F(WindowTableTest, ClassifyWindows) {
 }
 
 TEST_F(WindowTableTest, CloseAllWindowsOfAProcessThatEnds) {
-  static WindowRef last;
+  WindowRef last = nullptr;
   for (int i = 0; i < 20; ++i) last = ShowWindowOf(1);
   const WindowRef other = ShowWindowOf(2);
-  // The shell closes another window with each.
-  gProcessHost.ForgetWindow = [](WindowRef window) {
-    if (window != last) CloseProcessWindow(last);
-  };
   KillProcess(1);
   int left = 0;
   ForEachWindowEntry([&](const WindowEntry& entry) {
@@ -110,7 +106,6 @@ TEST_F(WindowTableTest, CloseAllWindowsOfAProcessThatEnds) {
   });
   EXPECT_EQ(left, 1);
   EXPECT_FALSE(IsValidWindowPtr(last));
-  gProcessHost.ForgetWindow = [](WindowRef) {};
 }
 
 TEST_F(WindowTableTest, HideAndShowProcesses) {
