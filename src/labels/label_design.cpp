@@ -27,6 +27,10 @@ OwnedHandle TakeFromClipboard(OSType flavor) {
   return data && GetClipboardData(data.get(), flavor) > 0 ? std::move(data) : nullptr;
 }
 
+std::string NameOfChange(LabelChange change) {
+  return TextOf(kLabelStepTexts[static_cast<int>(change)]);
+}
+
 }  // namespace
 
 std::string NameOfLabelTool(int16_t tool) { return TextOf(kLabelToolTexts[tool]); }
@@ -51,7 +55,7 @@ bool LabelDesign::Read(std::string_view bytes) {
 }
 
 void LabelDesign::Changed(LabelChange change, UndoSeries series) {
-  Changed(GetIndexedString(kLabelStepTexts[static_cast<int>(change)]).View(), series);
+  Changed(NameOfChange(change), series);
 }
 
 void LabelDesign::Changed(std::string_view name, UndoSeries series) {
@@ -64,11 +68,18 @@ void LabelDesign::SelectionChanged() {
   changed();
 }
 
+// On the other side of opening one are other labels: saving would replace the wrong document.
+void LabelDesign::LeaveDocumentWith(std::string_view step) {
+  if (step == NameOfChange(LabelChange::kOpen)) documentPath = {};
+}
+
 void LabelDesign::Undo() {
+  LeaveDocumentWith(fHistory.GetUndoName());
   if (fHistory.Undo()) changed();
 }
 
 void LabelDesign::Redo() {
+  LeaveDocumentWith(fHistory.GetRedoName());
   if (fHistory.Redo()) changed();
 }
 

@@ -9,6 +9,7 @@
 #include "iff/document_history.h"
 #include "labels/label.h"
 #include "labels/label_elements.h"
+#include "toolbox/core/pstring.h"
 
 namespace zv {
 
@@ -55,7 +56,8 @@ class LabelDesign {
 
   const int16_t table;
   Label label;
-  LabelLook look;  // that new elements get
+  PStr<255> documentPath;  // where it was stored last; empty: nowhere
+  LabelLook look;          // that new elements get
   int16_t tool = kLabelArrow;
 
   // Told after each change, and when others are selected.
@@ -82,6 +84,7 @@ class LabelDesign {
  private:
   bool Arrange(int16_t number);
   bool Read(std::string_view bytes);
+  void LeaveDocumentWith(std::string_view step);
 
   DocumentHistory fHistory;
 };

@@ -156,7 +156,8 @@ class LabelEditor final : public ADialZv {
     return now == fSaved ? std::string() : now;
   }
   DesignState GetState() const {
-    if (!fPath.IsEmpty()) return DesignState::kInDocument;  // or he didn't want it there
+    // Or he didn't want it there.
+    if (!fDesign.documentPath.IsEmpty()) return DesignState::kInDocument;
     return GetChanged().empty() ? DesignState::kAsBefore : DesignState::kChanged;
   }
 
@@ -221,8 +222,7 @@ class LabelEditor final : public ADialZv {
 
   const int16_t fTable;
   LabelDesign fDesign;
-  PStr<255> fPath;            // of its document; empty: it is in none
-  std::string fSaved;         // as it is there, or as it began
+  std::string fSaved;         // as it is in its document, or as it began
   bool fReturnTakes = false;  // what was typed, and doesn't print yet
   const std::unique_ptr<HList> fFieldList = std::make_unique<HList>();
   const std::vector<StandardSheet> fStandardSheets = LoadStandardSheets();
@@ -536,7 +536,7 @@ void LabelEditor::Open() {
   const auto take = [this](std::string_view bytes) {
     return ReadLabelDocument(bytes, fDesign.label) == 0;
   };
-  if (!ReadUserDocument(kDocument, take, &fPath)) return;
+  if (!ReadUserDocument(kDocument, take, &fDesign.documentPath)) return;
   const int16_t form = FindFormOfLabel(fDesign.label, fTable);
   if (form != 0) fDesign.label.layoutFormName = PView(GetTable(fTable).Form(form).name);
   if (!fDesign.label.methodName.IsEmpty())
@@ -574,13 +574,13 @@ void LabelEditor::TellUnrelatedFields() const {
 }
 
 bool LabelEditor::Save(bool asksForPlace) {
-  const PStr<255> path = asksForPlace ? PStr<255>() : fPath;
+  const PStr<255> path = asksForPlace ? PStr<255>() : fDesign.documentPath;
   PStr<63> name = fDesign.label.documentName.View();
   const std::string bytes = WriteLabelDocument(fDesign.label);
   if (bytes.empty()) return VSystem::Beep(), false;
   UserDocument document = kDocument;
   document.path = path;
-  if (!WriteUserDocument(document, name, bytes, &fPath)) return false;
+  if (!WriteUserDocument(document, name, bytes, &fDesign.documentPath)) return false;
   fDesign.label.documentName = name.View();
   fSaved = WriteLabelDocument(fDesign.label);
   return true;
@@ -588,7 +588,7 @@ bool LabelEditor::Save(bool asksForPlace) {
 
 // Labels of a document are stored there, if the user wants that, however he leaves.
 bool LabelEditor::MayEnd() {
-  if (fPath.IsEmpty() || GetChanged().empty()) return true;
+  if (fDesign.documentPath.IsEmpty() || GetChanged().empty()) return true;
   const SaveAnswer answer = AskSaveRecord(Context().form->GetWindow(), "Labels_Save");
   return answer == SaveAnswer::kDontSave || (answer == SaveAnswer::kSave && Save(false));
 }

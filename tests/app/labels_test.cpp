@@ -183,6 +183,32 @@ key cmd+q
   EXPECT_NE(ReadTestFile(badges).find("Visitor"), std::string::npos);
 }
 
+// The labels that Undo brings back are others: they must not take the document's place.
+TEST_F(ProgramLabels, OpeningADocumentIsTakenBackWithoutChangingIt) {
+  const std::string badges = fFolder + "/Badges";
+  std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
+  const std::string before = ReadTestFile(badges);
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+click "Tables" 90 40
+wait "People"
+menu 1801 2
+wait "Labels for People"
+click obj "hl_FilesFields" "Hours" x2
+file ")" + badges + R"("
+click obj "b_LabelsLoad"
+idle 10
+key cmd+z
+idle 5
+png taken_back.png
+click obj "bCancel"
+gone "Labels for People"
+key cmd+q
+idle 10
+click obj "bOK"                # they are in no document
+)");
+  EXPECT_EQ(ReadTestFile(badges), before);
+}
+
 // Who has refused the method of a document is asked again when the same labels come back.
 TEST_F(ProgramLabels, RunNoMethodOfTheirDocumentUnasked) {
   const std::string badges = fFolder + "/Badges", own = fFolder + "/Own";
