@@ -3,6 +3,7 @@
 
 #include "data/records/record_buffer.h"
 #include "data/structure/tables.h"
+#include "forms/model/runtime/form_object_ref.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/values/value_ops.h"
 #include "resources/forms/entry.h"
@@ -39,20 +40,33 @@ bool ReportMissing(PView field, TextId kind, PView table) {
   return true;
 }
 
-bool CheckMandatoryFields(TableDefinition definition, RecordBuffer* buffer, TextId kind,
-                          PView table) {
+// What the user types next goes there.
+void GoToField(saisierec& entry, TableDefinition definition, int16_t field) {
+  entry.ForEachObject([&](VFormObject& object) {
+    const VFormObject::FieldInfo shown = object.GetFieldInfo();
+    const bool isIt = shown.definition == definition && shown.field == field &&
+                      object.IsEnterable() && object.IsOnCurrentPage();
+    if (isIt) entry.focus.SetTarget(VFormObjectRef::OfObject(object));
+    return isIt;
+  });
+}
+
+bool CheckMandatoryFields(saisierec& entry, TableDefinition definition, RecordBuffer* buffer,
+                          TextId kind, PView table) {
   for (int16_t n = 1; n <= definition->fieldCount; ++n) {
     const FieldRecord& field = definition.Field(n);
     if (field.IsSubtable()) {
       const Subrecords* subrecords = GetSubrecordOfField(definition, buffer, n);
       if (!subrecords) continue;
       for (const auto& subrecord : subrecords->all) {
-        if (CheckMandatoryFields(definition.Subtable(n), subrecord.get(), kTheSubtableText,
+        if (CheckMandatoryFields(entry, definition.Subtable(n), subrecord.get(), kTheSubtableText,
                                  field.name))
           return true;
       }
     } else if (field.attributes & kFieldMandatory && RecordFieldIsEmpty(definition, buffer, n)) {
-      return ReportMissing(field.name, kind, table);
+      ReportMissing(field.name, kind, table);
+      GoToField(entry, definition, n);
+      return true;
     }
   }
   return false;
@@ -75,8 +89,12 @@ bool CheckMandatoryObject(VFormObject& object) {
 
 bool CheckMandatoryFormObjects(saisierec& entry) {
   bool isMissing = false;
-  entry.ForEachObject(
-      [&](VFormObject& object) { return isMissing = CheckMandatoryObject(object); });
+  entry.ForEachObject([&](VFormObject& object) {
+    const auto [definition, buffer, field] = object.GetFieldInfo();
+    isMissing = CheckMandatoryObject(object);
+    if (isMissing) GoToField(entry, definition, field);
+    return isMissing;
+  });
   return isMissing;
 }
 
@@ -86,7 +104,7 @@ bool EntryRecord::CheckMandatory() {
   RecordBuffer* buffer = fEntry.GetRecordBuffer();
   if (!buffer || fEntry.purpose != EntryPurpose::kRecord) return false;
   const EntryNesting alertIsUp(fEntry);
-  return CheckMandatoryFields(fEntry.GetTable(), buffer, kTheTableText,
+  return CheckMandatoryFields(fEntry, fEntry.GetTable(), buffer, kTheTableText,
                               GetTableName(fEntry.tableNumber)) ||
          CheckMandatoryFormObjects(fEntry);
 }

@@ -179,7 +179,7 @@ TEST_F(RecordEntryTest, AFieldMayBeMandatoryInItsFormAlone) {
   EXPECT_FALSE(entry->entryDone);
   ASSERT_EQ(gAlerts.size(), 1u);
   EXPECT_NE(gAlerts[0].find("Size"), std::string::npos);
-  Keys({"tab", "9"});
+  Keys({"9"});
   ClickOn("bOK");
   EXPECT_TRUE(entry->entryDone);
 }
