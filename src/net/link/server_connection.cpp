@@ -139,8 +139,9 @@ void ServerConnection::AskAhead(std::span<const ServerRequest> requests) {
 bool ServerConnection::Ahead::MayDifferAfter(const ServerRequest& other) const {
   const bool onlyLoads = other.code == req_accesfiche || other.code == req_liberefiche;
   const bool areSaved = code == req_saverec && other.code == req_saverec;
-  return RowOfRequest(other.code).effect != RequestEffect::kNothing &&
-         !((onlyLoads || areSaved) && other.body != body);
+  const bool isAskedAgain = other.code == code && other.body == body;
+  return isAskedAgain || (RowOfRequest(other.code).effect != RequestEffect::kNothing &&
+                          !((onlyLoads || areSaved) && other.body != body));
 }
 
 void ServerConnection::Prepare(const ServerRequest& request) {
@@ -268,10 +269,9 @@ void ServerConnection::PushedArrived() {
   fStep = fAfterPushed;
   const Incoming pushed = std::exchange(fPushed, {});
   if (!pushed.IsKept()) return;
-  if (fHeader.code == kResourceNotices)
-    ReceivePushedData(pushed.Bytes());
-  else
-    ReceivePushedMessage(pushed.Bytes());
+  if (fHeader.code != kResourceNotices) return ReceivePushedMessage(pushed.Bytes());
+  std::erase_if(fAhead, [](const Ahead& ahead) { return ahead.reply && ahead.code == req_getres; });
+  ReceivePushedData(pushed.Bytes());
 }
 
 void ServerConnection::BodyArrived() {

@@ -11,6 +11,7 @@
 #include "net/link/progress_request.h"
 #include "net/link/server_connection.h"
 #include "net/link/server_session.h"
+#include "net/protocol/notices.h"
 #include "platform/base/clock.h"
 #include "platform/base/fiber.h"
 #include "platform/files/resources.h"
@@ -239,6 +240,28 @@ TEST_F(ConnectionTest, RecordsThatAreReleasedAheadAreFreeInTheEnd) {
   for (const ScriptedServer::Call& call : server.Calls())
     if (call.code == req_liberefiche) released += call.body + " ";
   EXPECT_EQ(released, "busy busy sent lost ");
+}
+
+// What nobody fetched may have changed since.
+TEST_F(ConnectionTest, WhatIsAskedAheadAnewIsTheNewAnswer) {
+  const ServerRequest ahead[] = {{req_getres, "a"}};
+  server.Answer(req_getres, "old");
+  AskServerAhead(ahead);
+  server.Answer(req_getres, "new");
+  AskServerAhead(ahead);
+  EXPECT_EQ(sendxrequest(req_getres, "a").Bytes(), "new");
+}
+
+// A notice comes ahead of the next reply, whatever that answers.
+TEST_F(ConnectionTest, ResourcesThatOthersChangeMeanwhileAreReadAnew) {
+  const ServerRequest ahead[] = {{req_getres, "a"}};
+  server.Answer(req_getres, "old");
+  AskServerAhead(ahead);
+  server.AnswerWith(req_getres, {server.Header(kResourceNotices, 12), std::string(12, '\0'),
+                                 server.Header(0, 4), "else"});
+  EXPECT_EQ(sendxrequest(req_getres, "b").Bytes(), "else");
+  server.Answer(req_getres, "new");
+  EXPECT_EQ(sendxrequest(req_getres, "a").Bytes(), "new");
 }
 
 // Processes as fibers: the test is the scheduler.

@@ -47,6 +47,7 @@ class ADialNewForm final : public ADialFieldSelect {
 
   static inline ADialNewForm* gOpen = nullptr;  // null also once its process has ended
   ChosenForm Chosen();
+  bool HasChosenFields() const { return fMade == 0 && !Groups().empty(); }
 
   int16_t MadeForm() const { return fMade; }  // 0: none
   TableDefinition FormTable() const { return Table(); }
@@ -247,9 +248,7 @@ void Run(TableDefinition table, ChosenForm chosen = {}) {
   if (result == ADialNewForm::kUse) BringProcessToFront(1);
 }
 
-bool HasChosenFields() {
-  return ADialNewForm::gOpen && !ADialNewForm::gOpen->Chosen().groups.empty();
-}
+bool HasChosenFields() { return ADialNewForm::gOpen && ADialNewForm::gOpen->HasChosenFields(); }
 
 void KeepChosenForm(ProcessNumber) {
   if (HasChosenFields()) gKept.Keep(ADialNewForm::gOpen->Chosen(), false);

@@ -9,7 +9,8 @@ namespace zv {
 // In the design process. None: the first table of the database.
 void RunNewFormDialog(TableDefinition table);
 
-// When the server is lost while it is open, it comes back with all that was chosen.
+// When the server is lost while it is open, it comes back with all that was chosen, unless that was
+// for a subtable.
 void InstallNewFormDialog();
 
 }  // namespace zv
