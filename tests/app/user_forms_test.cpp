@@ -3,11 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
+#include "tests/support/command_output.h"
 
 namespace zv {
 namespace {
@@ -49,7 +49,8 @@ constexpr char kAllow[] = R"(
   idle 30
 )";
 
-// The button "Cancel", to where none is in the designer's form.
+// The button "Cancel", to where none is in the designer's form. What is printed has the title that is
+// still being typed.
 constexpr char kMoveAndPress[] = R"(
   menu 1703 3
   wait "Execute Method"
@@ -58,9 +59,12 @@ constexpr char kMoveAndPress[] = R"(
   wait "Mine"
   click obj "T40"        # what is on all pages, and back
   click obj "T41"
-  key cmd+p
+  click "Mine" 625 303
+  click obj "listProps" "Title"
+  type "Never"
+  click obj "bPrint"
   idle 10
-  drag "Mine" 625 303 352 173
+  drag "Mine" 605 303 332 173
   idle 5
   png editor.png
   click obj "bOK"
@@ -80,7 +84,8 @@ TEST(UserForms, ShowWhatTheUserHasMoved) {
   ExpectCleanRun(server, std::string(kAllow) + kMoveAndPress + "key cmd+q\n");
   server.Stop();
   EXPECT_NE(server.Dump().find("\"has 1Mine, OK 0\""), std::string::npos);
-  EXPECT_TRUE(std::filesystem::exists(printed + "/job-001.pdf"));
+  const std::string text = OutputOf("pdftotext -layout " + printed + "/job-001.pdf -");
+  EXPECT_NE(text.find("Never"), std::string::npos) << text;
 }
 
 // Escape deselects first. Who closes the program is asked as well.

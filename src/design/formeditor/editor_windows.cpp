@@ -79,6 +79,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   WindowRef GetWindow() override { return Context().form ? Context().form->GetWindow() : nullptr; }
   bool IsChanged() override { return fEditor.IsEditable() && fEditor.IsChanged(); }
   bool Save() override;
+  bool TakeTyped();
   bool Close(bool saves) override;
   bool DoCommand(int32_t command) override;
   std::optional<CommandState> GetCommandState(int32_t command) override;
@@ -230,14 +231,18 @@ void FormEditorWindow::ShowState() {
 
 // --- The document ---
 
-// A value that can't be taken is still to be corrected.
-bool FormEditorWindow::Save() {
+// False: a value is still to be corrected.
+bool FormEditorWindow::TakeTyped() {
   if (Area()) Area()->EndTyping();
   fReason = fPanel.FinishTyping();
-  FollowList();
   ShowState();
-  if (!fReason.empty()) return false;
-  return !IsChanged() || Store();
+  return fReason.empty();
+}
+
+bool FormEditorWindow::Save() {
+  const bool isTaken = TakeTyped();
+  FollowList();
+  return isTaken && (!IsChanged() || Store());
 }
 
 bool FormEditorWindow::Store() {
@@ -299,8 +304,7 @@ bool FormEditorWindow::DoCommand(int32_t command) {
     case kShowPropertiesCommand: fPanel.EnterFirstValue(); break;
     case kEntryOrderCommand: ToggleEntryOrder(); break;
     case kPrintDesignCommand:
-      Area()->EndTyping();
-      PrintDesign(fEditor, Area()->GetDisplay(), GetWindow());
+      if (TakeTyped()) PrintDesign(fEditor, Area()->GetDisplay(), GetWindow());
       break;
     default: return DoFormCommand(*Area(), command) || SetLook(command);
   }

@@ -102,6 +102,7 @@ class UserFormWindow final : public ADialZv, private CommandTarget, private Edit
   EditorArea* Area() { return static_cast<EditorArea*>(GetArea(kArea)); }
   void ShowTool() { fTools.Show(Area() ? Area()->GetTool() : int16_t{kSelectTool}); }
   bool IsChanged();
+  bool TakeTyped();
   bool Save();
   bool Refuse(PView reason);  // false
 
@@ -147,7 +148,7 @@ bool UserFormWindow::DoCommand(int32_t command) {
   switch (command) {
     case kShowPropertiesCommand: fPanel.EnterFirstValue(); break;
     case kPrintDesignCommand:
-      PrintDesign(fEditor, Area()->GetDisplay(), Context().form->GetWindow());
+      if (TakeTyped()) PrintDesign(fEditor, Area()->GetDisplay(), Context().form->GetWindow());
       break;
     case kRevertCommand: fEditor.RevertForm(); break;
     default: return DoFormCommand(*Area(), command);
@@ -193,11 +194,17 @@ bool UserFormWindow::IsChanged() {
   return fEditor.IsChanged();
 }
 
-bool UserFormWindow::Save() {
+// False: a value is still to be corrected.
+bool UserFormWindow::TakeTyped() {
   if (Area()) Area()->EndTyping();
   const std::string reason = fPanel.FinishTyping();
   if (!reason.empty()) return Refuse(reason);
   SetDialogTextVariable(Context(), kState, "");
+  return true;
+}
+
+bool UserFormWindow::Save() {
+  if (!TakeTyped()) return false;
   if (!fEditor.IsChanged()) return true;
   PollServerNow();  // a designer may have changed the form
   if (!IsOfCurrentForm(fEditor.GetForm(), fForm)) return Refuse(GetIndexedString(kFormIsOldText));

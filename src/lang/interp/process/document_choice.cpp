@@ -17,6 +17,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/document_path.h"
 #include "toolbox/system/files/file_types.h"
 #include "toolbox/system/host/system_services.h"
@@ -121,12 +122,15 @@ void PrepareDialog(VFileDialogFilter& filter, bool attachToWindow) {
   gDialogHost.ExpectPause(kHalfADay);
 }
 
-std::optional<ChosenDocument> Chosen(const VPath* item, OSType type) {
-  if (!item) return std::nullopt;
+// Says so when documents can't be there, or have the name.
+std::optional<ChosenDocument> Chosen(const VPath& item, OSType type) {
   VText path;
-  item->GetPath(path);
+  item.GetPath(path);
   ChosenDocument document{.platformType = type ? gFileTypes.PlatformTypeOf(type) : 0};
-  if (path.GetLength() > kMaxPathLength || item->GetFSSpec(document.file) != 0) return std::nullopt;
+  if (path.GetLength() > kMaxPathLength || item.GetFSSpec(document.file) != 0) {
+    Alert(kUnusableDocumentNameText);
+    return std::nullopt;
+  }
   path.ToPString(document.path);
   return document;
 }
@@ -180,14 +184,23 @@ std::optional<ChosenDocument> AskWhereToSave(const DocumentToSave& what) {
   FindLastPathColon(path, volume, start);
   const VFolder folder(volume, start, SplitPathAtLastColon(path).folder);
   if (!what.path.empty()) filter.SetDefaultFolder(&folder);
-  const std::unique_ptr<VFile> file = VSystem::RunPutFileDialog(TextOf(what.defaultName), filter);
-  return Chosen(file.get(), file ? file->GetType() : 0);
+
+  std::unique_ptr<VFolder> chosenFolder;
+  for (VText name = TextOf(what.defaultName);;) {
+    const std::unique_ptr<VFile> file = VSystem::RunPutFileDialog(name, filter);
+    if (!file) return std::nullopt;
+    if (auto document = Chosen(*file, file->GetType())) return document;
+    file->GetName(name);  // to be changed
+    chosenFolder = file->GetParentFolder();
+    filter.SetDefaultFolder(chosenFolder.get());
+  }
 }
 
 std::optional<ChosenDocument> AskForFolder(PView prompt) {
   VGetFolderDialogFilter filter(TextOf(prompt));
   PrepareDialog(filter, false);
-  return Chosen(VSystem::ChooseFolderDialog(filter).get(), 0);
+  const std::unique_ptr<VFolder> folder = VSystem::ChooseFolderDialog(filter);
+  return folder ? Chosen(*folder, 0) : std::nullopt;
 }
 
 std::unique_ptr<VFileFilter> ImagesAnd(const std::vector<OSType>& types,
@@ -214,7 +227,7 @@ std::optional<ChosenDocument> AskForDocument(const DocumentToOpen& what) {
   if (!what.prompt.empty()) filter.SetMessage(TextOf(what.prompt));
   PrepareDialog(filter, what.attachToWindow && kind.belongsToWindow);
   const std::unique_ptr<VFile> file = VSystem::RunGetFileDialog(filter);
-  return Chosen(file.get(), file ? file->GetType() : 0);
+  return file ? Chosen(*file, file->GetType()) : std::nullopt;
 }
 
 std::optional<ChosenDocument> OpenAtPath(PView path) {

@@ -5,6 +5,7 @@
 #include "lang/interp/process/document_types.h"
 #include "lang/interp/process/process_start.h"
 #include "platform/ui/ui_test.h"
+#include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/lang/interp/process/test_texts.h"
 #include "tests/lang/values/test_values.h"
 #include "tests/toolbox/system/files/files_fixture.h"
@@ -79,6 +80,20 @@ TEST_F(DocumentChoiceTest, AsksWithoutAPath) {
   ASSERT_TRUE(folder);
   EXPECT_EQ(folder->path, ColonPath("").substr(0, ColonPath("").size() - 1));
   EXPECT_EQ(Document(), "");
+}
+
+// The dialog comes again, with the name.
+TEST_F(DocumentChoiceTest, SaysWhichNamesDocumentsCannotHave) {
+  InstallTestDialogs();
+  gTestDialogs.shown.clear();
+  for (const std::string& name : {std::string("Łódź.txt"), std::string(70, 'n')}) {
+    UiAnswer("file", fDisk + "/" + name);
+    UiAnswer("file", fDisk + "/good.txt");
+    const auto document = SelectDocumentToSave({.defaultName = "untitled"});
+    ASSERT_TRUE(document) << name;
+    EXPECT_EQ(document->path, ColonPath("good.txt"));
+  }
+  EXPECT_EQ(gTestDialogs.shown.size(), 2u);
 }
 
 TEST_F(DocumentChoiceTest, CreatesWhatAPathNames) {
