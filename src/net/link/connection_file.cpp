@@ -69,9 +69,10 @@ int32_t WriteConnectionFile(VFile& file, const ConnectionFile& contents) {
   stored.kind = contents.server.kind;
   if (const int32_t error = file.Create(true); error != 0) return error;
   LetOnlyOwnerRead(file);
-  const int32_t error = file.PutData(&stored, sizeof stored);
-  const int32_t closingError = file.Close();
-  return error != 0 ? error : closingError;
+  int32_t error = file.PutData(&stored, sizeof stored);
+  if (const int32_t closingError = file.Close(); error == 0) error = closingError;
+  if (error != 0) file.Delete();  // half a connection leads nowhere
+  return error;
 }
 
 bool WriteFavorite(const ConnectionBlock& server) {

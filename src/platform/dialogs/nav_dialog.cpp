@@ -252,7 +252,7 @@ void NavDialogObject::FollowPlace() {
 void NavDialogObject::FollowSelection() {
   const auto items = SelectedItems();
   const bool canAccept = fName
-                             ? !fName->Text().empty()
+                             ? fName->Text().find_first_not_of(u' ') != std::u16string::npos
                              : (fRules.kind == NavKind::kChooseFolder && items.empty()) ||
                                    std::any_of(items.begin(), items.end(), [](const NavItem* item) {
                                      return item->canChoose || item->canEnter;

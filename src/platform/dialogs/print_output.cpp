@@ -287,7 +287,7 @@ OSStatus PrintOutput::Preview() {
 OSStatus PrintOutput::Save(std::string path) {
   if (fForm != Form::pictures) {
     std::string bytes;
-    const OSErr error = ReadWholeFile(fFile, &bytes);
+    const OSErr error = ReadWholeFile(fFile, &bytes, INT64_MAX);
     return error ? error : ReplaceWholeFile(path, bytes);
   }
   for (size_t page = 0; page < fPictures.size(); ++page)

@@ -319,6 +319,7 @@ OSErr FSClose(int16_t fork) { return FSCloseFork(fork); }
 OSErr ReadWholeFork(int16_t number, std::string* bytes) {
   int64_t size, read;
   if (const OSErr error = FSGetForkSize(number, &size)) return error;
+  if (size > kLongestInMemory) return kErrNoMemory;
   bytes->resize(size);
   OpenFork& fork = *FindFork(number);
   const int64_t mark = std::exchange(fork.mark, 0);

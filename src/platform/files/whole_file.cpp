@@ -56,9 +56,14 @@ OSErr WriteToDevice(const std::string& path, std::string_view bytes, int* opened
 
 }  // namespace
 
-OSErr ReadWholeFile(const std::string& path, std::string* bytes) {
+OSErr ReadWholeFile(const std::string& path, std::string* bytes, int64_t longest) {
   const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return ErrorOfErrno(errno);
+  struct stat status;
+  if (fstat(file, &status) == 0 && status.st_size > longest) {
+    close(file);
+    return kErrNoMemory;
+  }
   bytes->clear();
   char block[65536];
   ssize_t count;

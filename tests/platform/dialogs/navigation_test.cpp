@@ -183,6 +183,13 @@ TEST_F(Navigation, SavingAsksBeforeItReplaces) {
   EXPECT_EQ(Save(options), ". ");
   EXPECT_TRUE(fReply.replacing);
   EXPECT_TRUE(fs::exists(fFolder + "/a.txt"));
+
+  options.saveFileName.clear();
+  UiType("  ");  // nobody would see it in a list
+  UiKey("return");
+  UiIdle(5);
+  UiKey("escape");
+  EXPECT_EQ(Save(options), "-128");
 }
 
 TEST_F(Navigation, TypedPathsLeadToTheirFolder) {

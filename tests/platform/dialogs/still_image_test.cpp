@@ -241,6 +241,9 @@ TEST(StillImage, FilesGoByTheirContents) {
   ReplaceWholeFile(path, "only a text");
   EXPECT_EQ(GetGraphicsImporterForFile(&file, &importer), kImageUnreadable);
   EXPECT_EQ(importer, nullptr);
+
+  std::filesystem::resize_file(path, uintmax_t{1} << 33);  // nobody can hold that
+  EXPECT_EQ(GetGraphicsImporterForFile(&file, &importer), kErrNoMemory);
 }
 
 TEST(StillImage, CompressesImagesAndKeepsTheRest) {
