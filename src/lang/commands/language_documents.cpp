@@ -105,28 +105,6 @@ std::optional<ChosenDocument> ChooseNewDocument(const DocumentToSave& what, int1
   return SelectDocumentToSave(wanted);
 }
 
-std::string NameForMethods(const FSRef& item) {
-  HFSUniStr255 name;
-  FSSpec spec;
-  std::string text;
-  if (FSGetCatalogInfo(item, 0, nullptr, &name, &spec) != 0) return {};
-  const std::u16string_view letters(reinterpret_cast<const char16_t*>(name.unicode), name.length);
-  return TextFromUnicode(letters, kTextEncodingMacRoman, text) ? text
-                                                               : std::string(TextOf(spec.name));
-}
-
-std::string PathForMethods(FSRef item) {
-  std::string path = NameForMethods(item);
-  FSRef folder;
-  while (FSGetCatalogInfo(item, 0, nullptr, nullptr, nullptr, &folder) == 0) {
-    const std::string name = NameForMethods(folder);
-    if (name.empty()) break;  // above the volumes
-    path = name + ":" + path;
-    item = folder;
-  }
-  return path;
-}
-
 OSErr CheckDocument(int32_t number) {
   const bool isFork = number >= kFirstForkNumber && number <= kLastForkNumber;
   const auto document = static_cast<int16_t>(number);

@@ -20,11 +20,6 @@ struct ItemPlace {
 };
 OSErr FindItemPlace(std::string_view path, ItemPlace& place);
 
-// And the other way round. A name with letters that methods lack is a short one, which means no
-// other item.
-std::string NameForMethods(const FSRef& item);
-std::string PathForMethods(FSRef item);
-
 // See document_choice.h. A path that is too long is reported, and no dialog takes its place.
 std::optional<ChosenDocument> ChooseDocument(const DocumentToOpen& what, int16_t message);
 std::optional<ChosenDocument> ChooseNewDocument(const DocumentToSave& what, int16_t message);

@@ -122,17 +122,25 @@ void PrepareDialog(VFileDialogFilter& filter, bool attachToWindow) {
   gDialogHost.ExpectPause(kHalfADay);
 }
 
+std::string PathOf(const VPath& item) {
+  FSRef place;
+  if (item.GetFSRef(place)) return PathForMethods(place);
+  const std::unique_ptr<VFolder> folder = item.GetParentFolder();
+  if (!folder || !folder->GetFSRef(place)) return {};
+  VText name;
+  item.GetName(name);
+  return PathForMethods(place) + ':' + std::string(std::string_view(ByteView(name)));
+}
+
 // Says so when documents can't be there, or have the name.
 std::optional<ChosenDocument> Chosen(const VPath& item, OSType type) {
-  VText path;
-  item.GetPath(path);
-  ChosenDocument document{.platformType = type ? gFileTypes.PlatformTypeOf(type) : 0};
-  if (path.GetLength() > kMaxPathLength || item.GetFSSpec(document.file) != 0) {
-    Alert(kUnusableDocumentNameText);
-    return std::nullopt;
-  }
-  path.ToPString(document.path);
-  return document;
+  const std::string path = PathOf(item);
+  ChosenDocument document{.path = PView(path),
+                          .platformType = type ? gFileTypes.PlatformTypeOf(type) : 0};
+  const bool isUsable = !path.empty() && path.size() <= kMaxPathLength;
+  if (isUsable && item.GetFSSpec(document.file) == 0) return document;
+  Alert(kUnusableDocumentNameText);
+  return std::nullopt;
 }
 
 std::optional<ChosenDocument> Named(std::string_view given, OSErr& error) {

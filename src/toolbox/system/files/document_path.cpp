@@ -50,6 +50,28 @@ std::string ColonPath(std::string_view path) {
   return colons;
 }
 
+std::string NameForMethods(const FSRef& item) {
+  HFSUniStr255 name;
+  FSSpec spec;
+  std::string text;
+  if (FSGetCatalogInfo(item, 0, nullptr, &name, &spec) != 0) return {};
+  const std::u16string_view letters(reinterpret_cast<const char16_t*>(name.unicode), name.length);
+  return TextFromUnicode(letters, kTextEncodingMacRoman, text) ? text
+                                                               : std::string(TextOf(spec.name));
+}
+
+std::string PathForMethods(FSRef item) {
+  std::string path = NameForMethods(item);
+  FSRef folder;
+  while (FSGetCatalogInfo(item, 0, nullptr, nullptr, nullptr, &folder) == 0) {
+    const std::string name = NameForMethods(folder);
+    if (name.empty()) break;  // above the volumes
+    path = name + ":" + path;
+    item = folder;
+  }
+  return path;
+}
+
 SplitPath SplitPathAtLastColon(PView path) {
   for (size_t i = path.size(); i > 0; --i) {
     if (path[i - 1] == ':' && IsSingleByteAt(path, i - 1))

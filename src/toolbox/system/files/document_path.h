@@ -12,6 +12,11 @@ namespace zv {
 // The host's own paths, which begin with "/", with colons; all others as they are.
 std::string ColonPath(std::string_view path);
 
+// The path of an item. A name with letters that paths lack is a short one, which means no other
+// item.
+std::string NameForMethods(const FSRef& item);
+std::string PathForMethods(FSRef item);
+
 struct SplitPath {
   PStr<255> folder;  // without the colon behind it
   PStr<255> name;

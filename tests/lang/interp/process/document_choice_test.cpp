@@ -96,6 +96,24 @@ TEST_F(DocumentChoiceTest, SaysWhichNamesDocumentsCannotHave) {
   EXPECT_EQ(gTestDialogs.shown.size(), 2u);
 }
 
+// As on desktops whose folders have the names of their language.
+TEST_F(DocumentChoiceTest, FindsFoldersWithLettersThatPathsLackAgain) {
+  const std::string folder = "Документы Łódź";
+  std::filesystem::create_directories(fDisk + "/" + folder);
+  UiAnswer("file", fDisk + "/" + folder + "/new.txt");
+  const auto document = SelectDocumentToSave({.defaultName = "untitled"});
+  ASSERT_TRUE(document);
+  int16_t error = 0;
+  SelectDocumentToSave({.path = document->path, .create = true}, &error);
+  EXPECT_EQ(error, 0);
+  EXPECT_TRUE(IsOnDisk((folder + "/new.txt").c_str()));
+
+  UiAnswer("file", fDisk + "/" + folder + "/new.txt");
+  const auto opened = SelectDocumentToOpen({});
+  ASSERT_TRUE(opened);
+  EXPECT_EQ(opened->path, document->path);
+}
+
 TEST_F(DocumentChoiceTest, CreatesWhatAPathNames) {
   Write("old.txt", "old text");
   int16_t error = 0;
