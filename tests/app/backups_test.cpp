@@ -88,11 +88,17 @@ std::set<std::string> Sets() {
 
 TEST(Backups, AreMadeAsTheUserHasPlanned) {
   SampleServer server;
+  const std::string unnamed = TestHomeFolder() + "/Документы";
+  std::filesystem::create_directories(unnamed);
   ExpectCleanRun(server, R"(
     wait "Companies: 120 of 120"
     key "cmd+,"
     wait "Preferences"
     click obj "ftab" "Database"
+    click obj "ftab" "Backup Files"
+    file ")" + unnamed + R"("
+    click obj "b_Choose_Bk"         # settings lack its letters
+    key return
     click obj "ftab" "Backup"
     click obj "brd_EveryWeekBackup"
     png plan.png

@@ -7,7 +7,9 @@
 #include <utility>
 
 #include "lang/values/array_value.h"
+#include "platform/base/text_encodings.h"
 #include "resources/forms/shell/backups.h"
+#include "resources/lang/errors.h"
 #include "shell/base/folder_paths.h"
 #include "shell/dialog_rows.h"
 #include "shell/preferences/preference_pages.h"
@@ -284,26 +286,30 @@ void Take(DialogContext& dialog) {
   settings.retryAfter = static_cast<int32_t>(std::clamp<int64_t>(delay, 0, kDay - 1));
 }
 
+// Empty: the settings can't name it, and the user was told.
+std::string ColonPathOf(const VPath& item) {
+  VText path;
+  item.GetPath(path);
+  std::string stored;
+  if (TextFromUnicode(UniView(path), kTextEncodingMacRoman, stored)) return stored;
+  Alert(kUnusableDocumentNameText);
+  return {};
+}
+
 // `first`: where the dialog begins, if it is there.
 std::string ChooseFolder(const std::string& first = {}) {
   VGetFolderDialogFilter filter;
   const VFolder begin{PView(first)};
   if (!first.empty() && begin.Exists()) filter.SetDefaultFolder(&begin);
   const std::unique_ptr<VFolder> folder = NavChooseFolder(filter);
-  if (!folder) return {};
-  VText path;
-  folder->GetPath(path);
-  std::string chosen{std::string_view(ByteView(path))};
-  return chosen.ends_with(':') ? chosen : chosen + ":";
+  const std::string chosen = folder ? ColonPathOf(*folder) : std::string();
+  return chosen.empty() || chosen.ends_with(':') ? chosen : chosen + ":";
 }
 
 std::string ChooseFile() {
   VGetFileDialogFilter filter;
   const std::unique_ptr<VFile> file = NavGetFile(filter);
-  if (!file) return {};
-  VText path;
-  file->GetPath(path);
-  return std::string{std::string_view(ByteView(path))};
+  return file ? ColonPathOf(*file) : std::string();
 }
 
 void Attach(const std::string& path, bool isFolder) {

@@ -11,11 +11,13 @@
 #include "forms/runtime/userenv/character_map.h"
 #include "net/components/network_options.h"
 #include "resources/forms/shell/preferences.h"
+#include "resources/lang/errors.h"
 #include "resources/web/server.h"
 #include "shell/dialog_rows.h"
 #include "shell/preferences/preference_pages.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/system/host/system_services.h"
 #include "users/access/user_tables.h"
 #include "web/pages/page_cache.h"
@@ -197,6 +199,7 @@ void ChooseFolder(DialogContext& dialog) {
   if (!folder || !folder->GetFSRef(place)) return;
   std::string path = "/" + FolderPathText(place);
   std::ranges::replace(path, ':', '/');
+  if (WebFolderFromPath(path, nullptr, place) != 0) return Alert(kUnusableDocumentNameText);
   SetDialogTextVariable(dialog, kFolder, path);
 }
 
