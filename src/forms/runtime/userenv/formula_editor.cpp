@@ -11,6 +11,7 @@
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/process/method_lookup.h"
+#include "lang/interp/process/variable_table.h"
 #include "lang/tokens/command_enabler.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/plugin_help.h"
@@ -39,6 +40,20 @@ enum RoutineRow : int16_t { kThemeRow = 0, kCommandRow = 1, kMethodRow = 2 };
 
 // What the list of fields shows, until the user chooses otherwise.
 FieldListKind gListKind = FieldListKind::kRelatedFields;
+
+// A misspelled field or command is read as a variable. What works on many records at once would
+// fill them with nothing. Methods that the formula calls may set theirs first.
+bool ReadsUnsetVariable(Handle formula) {
+  const std::vector<TokenRecord> line = ReadTokens(formula);
+  if (std::ranges::count(line, kMethodToken, &TokenRecord::kind) > 0) return false;
+  const bool isAssigned = line.size() > 1 && line[1].kind == kAssignment;
+  return std::ranges::any_of(line, [&](const TokenRecord& token) {
+    TypedValue value;
+    return token.kind == kProcessVariable &&
+           !(isAssigned && IsSameVariable(token.text, line[0].text)) &&
+           (!GetVariableByName(kProcessScope, token.text, value) || value.type == kZvUndefined);
+  });
+}
 
 class ADialEditCalc final : public ADialZv {
  public:
@@ -148,9 +163,11 @@ class ADialEditCalc final : public ADialZv {
         TokenizeLine(fTable, fTokens.get(), line, TextEscapes::kRead, DecimalCommas::kRead);
     const Assignments assignments =
         fUse == FormulaUse::kSearch ? Assignments::kRefused : Assignments::kAllowed;
-    const FormulaFault fault =
-        isRead ? CheckFormulaTokens(fTokens.get(), assignments, FormulaOrigin::kTyped)
-               : kHasUnknownName;
+    FormulaFault fault = kHasUnknownName;
+    if (isRead) fault = CheckFormulaTokens(fTokens.get(), assignments, FormulaOrigin::kTyped);
+    const bool worksAtOnce = fUse != FormulaUse::kValue;
+    if (fault == kSoundFormula && worksAtOnce && ReadsUnsetVariable(fTokens.get()))
+      fault = kHasUnknownName;
     SetDialogTextVariable(
         Context(), kMessage,
         fault == kSoundFormula ? PStr<255>() : GetIndexedString(kLineFaultTexts[fault]));
