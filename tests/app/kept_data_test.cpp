@@ -551,6 +551,47 @@ TEST_F(KeptDataTest, UndoBeginsWithWhatWasEnteredLast) {
   EXPECT_TRUE(Has(dump, R"((1, "Rome", 1, 00-00-00)")) << dump;
 }
 
+TEST_F(KeptDataTest, AMisspelledFormulaIsRefused) {
+  const std::string dump = Work(R"(
+    menu 1800 13
+    wait "Formula"
+    type "ID:=Idd*2"
+    key cmd+return
+    idle 10
+    png misspelled_field.png
+    key cmd+a
+    type "Name:=Uper case(Name) "
+    key cmd+return
+    idle 10
+    png misspelled_command.png
+    key cmd+a
+    type "Name:=Upper case(Name) "
+    key cmd+return
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(dump, R"((1, "RIO")") && Has(dump, R"((4, "LIMA")")) << dump;
+}
+
+// Nothing could be typed there, and OK would store nothing.
+TEST_F(KeptDataTest, ARecordThatIsInUseGetsNoRows) {
+  Work(std::string(kTypeInOtherProcess) + R"(
+    click obj "Name" 1 x2
+    idle 30
+    key return
+    wait "Entry for Firms, in use"
+    click obj "People" x2
+    idle 30
+    png row_in_use.png
+    wait "Entry for Firms, in use"
+    click obj "bCancel"
+    wait "Firms"
+    key cmd+q
+    idle 30
+    key return
+    idle 30
+  )");
+}
+
 // The third press falls where the record has a button by now.
 TEST_F(KeptDataTest, ATripleClickOnARowOnlyOpensIt) {
   Work(R"(

@@ -155,6 +155,7 @@ bool VFormListContext::OpenRecordFromList(bool isNew, int32_t row, bool modify, 
   saisierec* entry = EntryOfForm(*this);
   if (!entry || !GetTableContext()) return false;
   modify = modify && entry->MayModify();
+  if (isNew && !modify) return false;  // nothing could be typed there, nor is it stored
   if (!StartOwnTransaction()) return false;
   VDBTableContext& records = *GetTableContext();
   const RecordIdentity record = records.IdentityAt(row);
