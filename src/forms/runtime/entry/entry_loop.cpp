@@ -95,6 +95,7 @@ bool FollowCancel(saisierec& entry) {
     entry.GoOnWithEntry();
     return false;
   }
+  entry.record.DeleteAdded();
   entry.record.CancelOwnTransaction();
   if (entry.recordNumber == kNewRecord && !entry.isSubrecordEntry)
     GiveNumberBack(entry.tableNumber);

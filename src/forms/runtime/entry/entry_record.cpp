@@ -22,6 +22,7 @@ void EntryRecord::TakeCurrentRecord(bool isNew) {
   fIsLent = false;
   fIsTaken = !fEntry.isSubrecordEntry;
   fMayBeChanged = true;
+  fAdded = {};
   const TableState& state = *StateOfTable(fEntry.tableNumber);
   fShown = state.record;
   fSerial = state.buffer ? state.buffer->serial : uint16_t{0};
@@ -119,7 +120,7 @@ bool EntryRecord::HasUserChanged() const {
   // What is typed into a dialog that shows no record belongs to none.
   const bool keepsText = buffer || fEntry.IsListForm();
   return (keepsText && fEntry.focus.HasTypedText()) || fEntry.focus.IsEnteredRowChanged() ||
-         (buffer && fOriginals.HasChanged(fEntry.GetTable(), *buffer)) ||
+         IsNewWithAdded() || (buffer && fOriginals.HasChanged(fEntry.GetTable(), *buffer)) ||
          (HasOwnTransaction() && CountTransactionChanges() != fTransactionChangesBefore) ||
          (!fEntry.isSubrecordEntry && AreRelatedRecordsModified(fEntry.tableNumber));
 }
@@ -130,7 +131,7 @@ bool EntryRecord::IsModified() const {
   const RecordBuffer* buffer = fEntry.GetRecordBuffer();
   return state->isModified || (buffer && IsRecordBufferModified(*buffer)) ||
          AreRelatedRecordsModified(fEntry.tableNumber) || fEntry.focus.HasTypedText() ||
-         fEntry.focus.IsEnteredRowChanged() ||
+         fEntry.focus.IsEnteredRowChanged() || IsNewWithAdded() ||
          (AutoTransactionSetting() && gRecordHost.Current().inTransaction);
 }
 

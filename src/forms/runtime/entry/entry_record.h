@@ -5,6 +5,7 @@
 #include <functional>
 #include <vector>
 
+#include "data/records/added_records.h"
 #include "data/records/kept_records.h"
 #include "data/records/record_buffer.h"
 #include "data/records/table_context.h"
@@ -70,9 +71,14 @@ class EntryRecord {
   [[nodiscard]] bool Store(OwnTransaction transaction);
   // Nothing happens when the entry began inside a transaction: that belongs to whoever opened it.
   void CancelOwnTransaction();
+  // The current record of a table was stored for that of the entry, by a list in the form.
+  void NoteAdded(int16_t table);
+  // Of a new record that is given up, as long as it and its transaction are there.
+  void DeleteAdded();
 
  private:
   bool HasOwnTransaction() const;
+  bool IsNewWithAdded() const;
   [[nodiscard]] bool ValidateOwnTransaction(const std::vector<TableState*>& saved);
 
   TableSet TablesBeingEntered() const;
@@ -88,6 +94,7 @@ class EntryRecord {
   uint16_t fSerial = 0;  // of its buffer
   TableSet fRelatedTables;
   OriginalValues fOriginals;  // when its input began
+  AddedRecords fAdded;
   uint32_t fTransactionChangesBefore = 0;
   bool fTableWasMarked = true;
 };

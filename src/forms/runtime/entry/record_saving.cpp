@@ -45,6 +45,17 @@ void EntryRecord::CancelOwnTransaction() {
   gRecordHost.Current().transactionFails = false;
 }
 
+void EntryRecord::NoteAdded(int16_t table) { fAdded.Note(table, fEntry.tableNumber); }
+
+bool EntryRecord::IsNewWithAdded() const {
+  return fEntry.recordNumber == kNewRecord && !fEntry.isSubrecordEntry && !fAdded.IsEmpty();
+}
+
+// A transaction of its own takes them back by itself.
+void EntryRecord::DeleteAdded() {
+  if (IsNewWithAdded() && !HasOwnTransaction()) fAdded.Delete();
+}
+
 bool EntryRecord::Store(OwnTransaction transaction) {
   const auto validate = [this] {
     const EntryNesting nesting(fEntry);

@@ -134,6 +134,8 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   // has no row here any more; that goes with the next refresh after its entry.
   bool IsRecordMoved() const;
   void DropMovedRecord(int32_t record) { fMovedRecords.push_back(record); }
+  // The current record is new and stored. When the form around is given up, it may have to go, too.
+  void NoteAddedRecord();
 
   HighlightMode highlightMode = HighlightMode::kOne;
   uint8_t doubleClickAction = kOpenRecordAction;

@@ -68,12 +68,14 @@ bool SaveChildRecord(saisierec& entry, saisierec& child) {
   if (isNew && state.record >= 0) {
     static_cast<VDBTableContext_Table*>(child.GetTableContext())->AddRecordNumber(state.record);
     state.position = state.selectionCount - 1;
+    list.NoteAddedRecord();
   }
   child.recordNumber = state.record;
   return true;
 }
 
 void DropChildRecord(saisierec& entry, saisierec& child) {
+  child.record.DeleteAdded();
   DropChangedRecords();
   // One that is to be deleted keeps its lock until then.
   if (child.endReason != kDeleteRecordAction) UnloadCurrentRecord(child.tableNumber);

@@ -189,11 +189,16 @@ bool VFormListContext::SaveCurrentRecord() {
   const bool isChanged = isModified || AreRelatedRecordsModified(table);
   if (isChanged && fEnteredRow != kNoRow && CheckMandatoryInRow(*this)) return false;
   const bool isStored = !isModified || UpdateRecord(table);
-  if (isStored) fAddedRecord = {};
+  if (isStored && std::exchange(fAddedRecord, {}).IsKnown()) NoteAddedRecord();
   if (isMoved && isStored) DropMovedRecord(state.record);
   // The user hears of a refusal. Nothing that he could type would help, so he may leave the row.
   const bool mayLeave = isStored || !MayAccessRecords(table, RecordAccess::kModify);
   return mayLeave && SaveRelatedRecords(table);
+}
+
+void VFormListContext::NoteAddedRecord() {
+  saisierec* entry = EntryOfForm(*this);
+  if (GetOwner() && entry) entry->record.NoteAdded(GetTableContext()->OwnerTable());
 }
 
 bool VFormListContext::StartOwnTransaction() {

@@ -247,6 +247,59 @@ TEST_F(SubformTest, PeopleAddedInTheTransactionOfAFirmCountAsItsChanges) {
   ClickOn("bCancel");
 }
 
+// A new firm is being entered, with the number 9. One of its people was entered in a form, the
+// other in the list.
+class NewFirmTest : public SubformTest {
+ protected:
+  void SetUp() override {
+    SubformTest::SetUp();
+    ASSERT_TRUE(list->OpenNewRecord(1));
+    firm = list->child.Get();
+    Enter("ID", "9");
+    ASSERT_TRUE(Rows().OpenNewRecord(1));
+    Enter("Name", "Dora");
+    ClickOn("bOK");
+    ClickOn("bCancel");  // the next one
+    ASSERT_TRUE(Rows().AddRowInPlace());
+    UiType("Emil");
+    Play();
+    ClickOn("Name");
+    ASSERT_EQ(Names(kPeople), "Dora Emil");
+  }
+  static std::string AllPeople() {
+    SelectAllRecords(kPeople);
+    return Names(kPeople);
+  }
+};
+
+TEST_F(NewFirmTest, ItsPeopleGoWhenItIsGivenUp) {
+  EXPECT_TRUE(firm->record.HasUserChanged()) << "Escape would drop them without a question";
+  ClickOn("bCancel");
+  EXPECT_EQ(AllPeople(), "Ann Bob Cid");
+}
+
+TEST_F(NewFirmTest, ItsPeopleStayWhenItIsStored) {
+  ClickOn("bOK");
+  ClickOn("bCancel");  // the next firm
+  EXPECT_EQ(AllPeople(), "Ann Bob Cid Dora Emil");
+}
+
+TEST_F(NewFirmTest, ItsPeopleStayWhenTheFormHasNotHeardThatItIsStored) {
+  ASSERT_TRUE(SaveCurrentRecord(kFirms));
+  firm->record.DeleteAdded();
+  EXPECT_EQ(AllPeople(), "Ann Bob Cid Dora Emil");
+}
+
+TEST_F(NewFirmTest, WhoHasLeftItStays) {
+  for (const auto& [row, other] : {std::pair{0, 3}, {1, 0}}) {
+    ASSERT_TRUE(Rows().OpenRecord(row, true, 1));
+    SetRecordFieldValue(GetTable(kPeople), *State(kPeople).buffer, 3, LongValue(other));
+    ClickOn("bOK");
+  }
+  ClickOn("bCancel");
+  EXPECT_EQ(AllPeople(), "Ann Bob Cid Dora Emil");
+}
+
 TEST_F(SubformTest, TheRowsFollowAMethodToAnotherFirm) {
   OpenFirm();
   firm->record.KeepDuring([] { LoadRecord(2, kFirms); });

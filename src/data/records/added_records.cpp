@@ -1,0 +1,50 @@
+#include "data/records/added_records.h"
+
+#include <memory>
+#include <tuple>
+#include <utility>
+
+#include "data/records/current_record.h"
+#include "data/records/data_host.h"
+#include "data/records/record_buffer.h"
+#include "data/records/record_host.h"
+#include "data/records/related_records.h"
+#include "data/structure/tables.h"
+
+namespace zv {
+
+void AddedRecords::Note(int16_t table, int16_t namedTable) {
+  const TableDefinition definition = GetTable(table), named = GetTable(namedTable);
+  RecordBuffer *record = GetCurrentRecordBuffer(definition), *other = GetCurrentRecordBuffer(named);
+  if (!record || !other) return;
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    const FieldRecord& relation = definition.Field(field);
+    if (!relation.RelatesToRecord() || relation.related.table != namedTable) continue;
+    TypedValue value, key;
+    GetRecordFieldValue(definition, record, field, value);
+    GetRecordFieldValue(named, other, relation.related.field, key);
+    if (!HaveSameValue(value, key)) continue;
+    fRecords.push_back({table, StateOfTable(table)->record, field, value});
+    return;
+  }
+}
+
+bool AddedRecords::IsOrphan(const Added& added) {
+  const TableDefinition definition = GetTable(added.table);
+  const std::unique_ptr<RecordBuffer> record = LoadRecordCopy(added.record, added.table);
+  if (!record) return false;
+  TypedValue value;
+  GetRecordFieldValue(definition, record.get(), added.field, value);
+  const RelatedField named = definition.Field(added.field).related;
+  return HaveSameValue(value, added.value) &&
+         DataHost::FindFirst(named.table, named.field, -1, value).record < 0;
+}
+
+void AddedRecords::Delete() {
+  for (const Added& added : std::exchange(fRecords, {})) {
+    if (MayAccessRecords(added.table, RecordAccess::kDelete) && IsOrphan(added))
+      std::ignore = DeleteRecordOnServer(added.table, added.record);  // a refusal has been told
+  }
+}
+
+}  // namespace zv
