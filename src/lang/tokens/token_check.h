@@ -39,6 +39,7 @@ enum FormulaFault : int16_t {
   kHasAssignment = 9,
   kHasControlFlow = 10,
   kValueMissing = 16,
+  kChangesNothing = 23,  // though it is to change records
 };
 enum class Assignments : bool { kRefused, kAllowed };
 FormulaFault CheckTokenBalance(Handle stream, Assignments assignments);

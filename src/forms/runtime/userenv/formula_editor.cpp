@@ -165,14 +165,19 @@ class ADialEditCalc final : public ADialZv {
         fUse == FormulaUse::kSearch ? Assignments::kRefused : Assignments::kAllowed;
     FormulaFault fault = kHasUnknownName;
     if (isRead) fault = CheckFormulaTokens(fTokens.get(), assignments, FormulaOrigin::kTyped);
-    const bool worksAtOnce = fUse != FormulaUse::kValue;
-    if (fault == kSoundFormula && worksAtOnce && ReadsUnsetVariable(fTokens.get()))
-      fault = kHasUnknownName;
+    if (fault == kSoundFormula && fUse != FormulaUse::kValue) fault = FaultForManyRecords();
     SetDialogTextVariable(
         Context(), kMessage,
         fault == kSoundFormula ? PStr<255>() : GetIndexedString(kLineFaultTexts[fault]));
     EnableVariable("bOK", fault == kSoundFormula);
     return fault == kSoundFormula;
+  }
+
+  FormulaFault FaultForManyRecords() const {
+    if (ReadsUnsetVariable(fTokens.get())) return kHasUnknownName;
+    const bool changesNothing = fUse == FormulaUse::kApply && !TokensOf(fTokens.get()).empty() &&
+                                IsSafeExpression(fTokens.get());
+    return changesNothing ? kChangesNothing : kSoundFormula;
   }
 
   // In place of the selection, or at the end.

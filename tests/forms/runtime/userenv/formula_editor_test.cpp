@@ -51,6 +51,13 @@ TEST_F(FormulaEditorTest, RefusesWhatASearchMustNotDo) {
   EXPECT_EQ(Names(), "Rio Avila Oslo ");
 }
 
+TEST_F(FormulaEditorTest, RefusesSlipsThatWouldSpoilRecordsOrChangeNone) {
+  FakeForm::gSteps = {Write("Size:=Sise*2"),    Expect("nothing", false), Write("Size=2"),
+                      Expect("nothing", false), Write("vSum:=vSum+Size"), Expect("nothing", true),
+                      Write("Size:=2"),         Expect("bCancel", true)};
+  EXPECT_FALSE(ApplyFormulaEditor(kFirms));
+}
+
 TEST_F(FormulaEditorTest, WhatIsGivenUpIsThereTheNextTime) {
   const auto expect = [](const char* formula) {
     return [=](DialogContext& dialog) {
