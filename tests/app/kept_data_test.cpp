@@ -568,8 +568,18 @@ TEST_F(KeptDataTest, AMisspelledFormulaIsRefused) {
     type "Name:=Upper case(Name) "
     key cmd+return
     wait "Firms"
+    menu 1800 13
+    wait "Formula"
+    type "vShift:=10"
+    key cmd+return
+    wait "Firms"
+    menu 1800 13
+    wait "Formula"
+    type "ID:=ID+vShift"
+    key cmd+return
+    wait "Firms"
   )");
-  EXPECT_TRUE(Has(dump, R"((1, "RIO")") && Has(dump, R"((4, "LIMA")")) << dump;
+  EXPECT_TRUE(Has(dump, R"((11, "RIO")") && Has(dump, R"((14, "LIMA")")) << dump;
 }
 
 // Nothing could be typed there, and OK would store nothing.

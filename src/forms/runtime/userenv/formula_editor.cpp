@@ -47,6 +47,7 @@ bool ReadsUnsetVariable(Handle formula) {
   const std::vector<TokenRecord> line = ReadTokens(formula);
   if (std::ranges::count(line, kMethodToken, &TokenRecord::kind) > 0) return false;
   const bool isAssigned = line.size() > 1 && line[1].kind == kAssignment;
+  const StProcessVariables variables;  // not those of the dialog
   return std::ranges::any_of(line, [&](const TokenRecord& token) {
     TypedValue value;
     return token.kind == kProcessVariable &&
