@@ -1,11 +1,13 @@
 #include "data/records/added_records.h"
 
+#include <algorithm>
 #include <memory>
 #include <tuple>
 #include <utility>
 
 #include "data/records/current_record.h"
 #include "data/records/data_host.h"
+#include "data/records/field_index.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
@@ -29,15 +31,21 @@ void AddedRecords::Note(int16_t table, int16_t namedTable) {
   }
 }
 
-bool AddedRecords::IsOrphan(const Added& added) {
-  const TableDefinition definition = GetTable(added.table);
+bool AddedRecords::IsNamingStill(const Added& added) {
   const std::unique_ptr<RecordBuffer> record = LoadRecordCopy(added.record, added.table);
   if (!record) return false;
   TypedValue value;
-  GetRecordFieldValue(definition, record.get(), added.field, value);
-  const RelatedField named = definition.Field(added.field).related;
-  return HaveSameValue(value, added.value) &&
-         DataHost::FindFirst(named.table, named.field, -1, value).record < 0;
+  GetRecordFieldValue(GetTable(added.table), record.get(), added.field, value);
+  return HaveSameValue(value, added.value);
+}
+
+bool AddedRecords::IsEmpty() const { return std::ranges::none_of(fRecords, IsNamingStill); }
+
+// Without an index nobody can tell quickly whether the record that it names is there.
+bool AddedRecords::IsOrphan(const Added& added) {
+  const RelatedField named = GetTable(added.table).Field(added.field).related;
+  return GetFieldIndexRef(GetTable(named.table), named.field) >= 0 && IsNamingStill(added) &&
+         DataHost::FindFirst(named.table, named.field, -1, added.value).record < 0;
 }
 
 void AddedRecords::Delete() {

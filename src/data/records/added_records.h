@@ -13,8 +13,9 @@ class AddedRecords {
  public:
   // The current record of a table, if it names that of the other one.
   void Note(int16_t table, int16_t namedTable);
-  bool IsEmpty() const { return fRecords.empty(); }
-  // Those stay that name another record by now, or one that was stored meanwhile.
+  // Also when all were deleted again, or name another record by now. Asks the server.
+  bool IsEmpty() const;
+  // Those stay that name a record which was stored meanwhile, or may have been.
   void Delete();
 
  private:
@@ -24,6 +25,7 @@ class AddedRecords {
     int16_t field = 0;  // which names the other record, by this value
     TypedValue value{};
   };
+  static bool IsNamingStill(const Added& added);
   static bool IsOrphan(const Added& added);
 
   std::vector<Added> fRecords;

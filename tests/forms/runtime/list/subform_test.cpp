@@ -290,6 +290,21 @@ TEST_F(NewFirmTest, ItsPeopleStayWhenTheFormHasNotHeardThatItIsStored) {
   EXPECT_EQ(AllPeople(), "Ann Bob Cid Dora Emil");
 }
 
+TEST_F(NewFirmTest, ItsPeopleStayWhenNoIndexTellsThatItIsStored) {
+  GetTable(kFirms).Field(kID).attributes = 0;
+  ASSERT_TRUE(SaveCurrentRecord(kFirms));
+  firm->record.DeleteAdded();
+  EXPECT_EQ(AllPeople(), "Ann Bob Cid Dora Emil");
+}
+
+TEST_F(NewFirmTest, IsUntouchedWhenItsPeopleWereDeletedAgain) {
+  firm->record.NoteChanges();
+  ASSERT_TRUE(firm->record.HasUserChanged());
+  for (int row = 0; row < 2; ++row)
+    ASSERT_TRUE(Rows().DeleteRecord(Rows().GetTableContext()->IdentityAt(0)));
+  EXPECT_FALSE(firm->record.HasUserChanged());
+}
+
 TEST_F(NewFirmTest, WhoHasLeftItStays) {
   for (const auto& [row, other] : {std::pair{0, 3}, {1, 0}}) {
     ASSERT_TRUE(Rows().OpenRecord(row, true, 1));
