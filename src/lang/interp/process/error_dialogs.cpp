@@ -82,6 +82,16 @@ PStr<255> Detail(int16_t kind, PView text) {
 }
 PStr<255> Detail(int16_t kind, int32_t number) { return Detail(kind, std::to_string(number)); }
 
+// The dialog has two lines for it: of a long path the end shows, which names the document.
+PStr<255> FileDetail(PView path) {
+  constexpr size_t kLongestShown = 76;
+  if (path.size() <= kLongestShown) return Detail(kFileDetail, path);
+  const PView end = path.substr(path.size() - kLongestShown);
+  const size_t folder = end.find_first_of(":/");
+  constexpr char kMore[] = "\xC9";
+  return Detail(kFileDetail, Join(kMore, end.substr(folder == end.npos ? 0 : folder)));
+}
+
 // A record could not be loaded or saved; with a document, it could not be received or sent.
 int16_t MessageOfRecords(int16_t message) {
   constexpr int16_t kRecord = 22, kTransferredRecord = 78;
@@ -237,8 +247,7 @@ void SetErrorAndReport(int16_t code, PView text) {
 }
 
 void ReportFileError(int16_t message, int16_t code, PView file) {
-  Report(kAnyNumber, {GetIndexedString(kErrorMessageTexts[message]), Detail(kFileDetail, file)},
-         code);
+  Report(kAnyNumber, {GetIndexedString(kErrorMessageTexts[message]), FileDetail(file)}, code);
 }
 
 void ReportVariableMemoryError(int16_t message, int16_t code) {

@@ -80,6 +80,13 @@ TEST_F(ErrorDialogsTest, ShowsAndKeepsErrors) {
   EXPECT_EQ(PendingRuntimeError(), 0);
 }
 
+TEST_F(ErrorDialogsTest, NamesDocumentsInLongFolders) {
+  ReportFileError(7, -43, "Disk:short.txt");
+  EXPECT_EQ(Shown("Mess1"), "92.1Disk:short.txt");
+  ReportFileError(7, -43, "Disk:" + std::string(100, 'f') + ":of this year:lost.txt");
+  EXPECT_EQ(Shown("Mess1"), "92.1\xC9:of this year:lost.txt");
+}
+
 TEST_F(ErrorDialogsTest, LeavesErrorsToTheMethodThatTakesThem) {
   User().hasErrorMethod = true;
   ReportError(7, -43);
