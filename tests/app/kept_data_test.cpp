@@ -575,7 +575,7 @@ TEST_F(KeptDataTest, AMisspelledFormulaIsRefused) {
     wait "Firms"
     menu 1800 13
     wait "Formula"
-    type "ID:=ID+vShift"
+    type "ID:=Round(ID+vShift+0.3;0) "
     key cmd+return
     wait "Firms"
   )");
