@@ -2,6 +2,7 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
+#include "design/common/design_change.h"
 #include "design/common/design_commands.h"
 #include "design/common/design_process.h"
 #include "design/common/stored_forms.h"
@@ -14,10 +15,12 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_text.h"
+#include "net/link/connect_flow.h"
 #include "platform/base/text_memory.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/host_entry.h"
 #include "resources/design/toolkit.h"
+#include "resources/users/access.h"
 #include "shell/app_window.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
@@ -25,7 +28,9 @@
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
 #include "tests/lang/interp/process/test_dialogs.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/printing/stored_print_record.h"
+#include "users/access/security_token.h"
 #include "users/access/user_tables.h"
 #include "users/access/users_document.h"
 #include "zvservices.h"
@@ -245,6 +250,36 @@ TEST_F(DesignTest, AMethodStaysOpenUntilItsDeletionIsStored) {
     EXPECT_NE(TextOf(code), "");
     EXPECT_TRUE(DeleteMethod(code));
     EXPECT_EQ(FindDocument(kMethodCode, code), nullptr);
+  });
+}
+
+// Else he is told that it is free, or that somebody edits it whom nobody knows.
+TEST_F(DesignTest, WhoIsNotInTheGroupOfAMethodIsToldSo) {
+  const ServerProcess server(
+      "database \"Owned\"\n"
+      "table 1 \"Firms\"\n"
+      "  field 1 \"ID\" longint unique\n"
+      "user 1 \"Designer\" password \"secret\"\n"
+      "user 2 \"Administrator\"\n"
+      "user 3 \"Ann\" password \"pear\"\n"
+      "group \"Chiefs\" \"Designer\"\n");
+  gStartupLogin = {"Designer", ScramblePasswordText("secret")};
+  RunApplication(server, [] {
+    int16_t code = 0;
+    ASSERT_TRUE(CreateMethodFromText("Raise", "Beep", code));
+    DesignChange change("Owner");
+    ASSERT_TRUE(change.Finish(
+        ChangeMethodRecord(change, code, [](MethodRecord& method) { method.owner = 1; })));
+    EXPECT_FALSE(BelongsToOthers(kMethodCode, code));
+  });
+  gStartupLogin = {"Ann", ScramblePasswordText("pear")};
+  RunApplication(server, [] {
+    const int16_t code = FindCode("Raise");
+    ASSERT_NE(code, 0);
+    EXPECT_TRUE(BelongsToOthers(kMethodCode, code));
+    ShowAlreadyEditedAlert(kMethodCode, code);
+    ASSERT_FALSE(gTestDialogs.shown.empty());
+    EXPECT_EQ(gTestDialogs.shown.back().texts["mess0"], TextOf(kBelongsToOthersText));
   });
 }
 

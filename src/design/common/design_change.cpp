@@ -313,6 +313,7 @@ void DesignChange::TakeBack() {
 // --- Who edits what ---
 
 void ShowAlreadyEditedAlert(ResType type, int16_t id, PView message) {
+  if (BelongsToOthers(type, id)) return Alert(kBelongsToOthersText);
   const StPseudoResFile structure(StructurePseudoResFile());
   const PStr<255> usual = GetIndexedString(type == kCodeType   ? kMethodIsEditedText
                                            : type == kFormType ? kFormIsEditedText
@@ -331,6 +332,11 @@ PStr<31> GetNameOfEditor(ResType type, int16_t id) {
   const int16_t owner = GetPseudoResourceLockOwner(type, id);
   // The server names this program's own processes, too.
   return owner != 0 && EditLock(type, id).IsHeldByOther() ? NameOfLocker(owner) : PStr<31>();
+}
+
+bool BelongsToOthers(ResType type, int16_t id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return GetPseudoResourceLockOwner(type, id) == 0 && EditLock(type, id).IsHeldByOther();
 }
 
 // --- Telling others ---

@@ -102,6 +102,8 @@ void ShowAlreadyEditedAlert(ResType type, int16_t id, PView message = {});
 void ShowLockHolderAlert(TableDefinition table);
 // Whoever holds the right to edit it; empty: nobody, or this program.
 PStr<31> GetNameOfEditor(ResType type, int16_t id);
+// Nobody edits it, and yet the user may not: it belongs to a group that he isn't in.
+bool BelongsToOthers(ResType type, int16_t id);
 
 // --- Telling others ---
 

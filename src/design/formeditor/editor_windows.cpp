@@ -37,6 +37,7 @@
 #include "platform/ui/ui_windows.h"
 #include "resources/design/form_editor.h"
 #include "resources/formeditor/menus.h"
+#include "resources/users/access.h"
 #include "shell/design_windows.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
@@ -220,8 +221,10 @@ void FormEditorWindow::ShowState() {
     state = TextOf(kFormIsDeletedText);
   } else if (state.empty() && !fEditor.IsEditable()) {
     const PStr<31> other = GetNameOfEditor(kFormType, id);
-    state = other.IsEmpty() ? TextOf(kFormIsFreeText)
-                            : TextOf(kFormIsEditedByText) + std::string(other.View());
+    if (!other.IsEmpty())
+      state = TextOf(kFormIsEditedByText) + std::string(other.View());
+    else
+      state = TextOf(BelongsToOthers(kFormType, id) ? kBelongsToOthersText : kFormIsFreeText);
   }
   if (!fReason.empty()) state = fReason;
   SetDialogTextVariable(Context(), kState, state);

@@ -30,6 +30,7 @@
 #include "platform/ui/ui_menu_keys.h"
 #include "platform/ui/ui_menus.h"
 #include "resources/design/method_editor.h"
+#include "resources/users/access.h"
 #include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
@@ -123,7 +124,8 @@ void MethodEditor::HandleDialogEvent(PView object, int32_t event) {
 std::string MethodEditor::WhyReadOnly() const {
   if (fStored.isFlowchart) return TextOf(kMethodIsFlowchartText);
   const PStr<31> other = GetNameOfEditor(kCodeType, id);
-  if (other.IsEmpty()) return TextOf(kMethodIsFreeText);
+  if (other.IsEmpty())
+    return TextOf(BelongsToOthers(kCodeType, id) ? kBelongsToOthersText : kMethodIsFreeText);
   return TextOf(fUnsaved ? kUnsavedTextWaitsText : kMethodIsEditedByText) +
          std::string(other.View());
 }
