@@ -123,6 +123,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   bool Store();
   bool MayClose();
   void TakeLock();
+  bool IsGivenAway() const;
   void ShowStored();
   bool IsStoredAsShown() const;
   void ShowState();
@@ -153,6 +154,12 @@ void FormEditorWindow::TakeLock() {
   }
   if (!fLock->IsHeldByOther()) ShowStored();  // until now others could store it
   fEditor.SetEditable(fError == FormError::kNone && fLock->IsHeld());
+}
+
+// Its user may have given it to a group that he isn't in.
+bool FormEditorWindow::IsGivenAway() const {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return EditLock(kFormType, id).IsHeldByOther();
 }
 
 void FormEditorWindow::ShowStored() {
@@ -256,6 +263,9 @@ bool FormEditorWindow::Store() {
     const StPseudoResFile structure(StructurePseudoResFile());
     fLock = std::make_unique<EditLock>(kFormType, id);
     FollowList();
+  } else if (IsGivenAway()) {
+    TakeLock();
+    ShowState();
   }
   ShowTitle();
   return true;
