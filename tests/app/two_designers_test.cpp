@@ -123,45 +123,6 @@ TEST(TwoDesigners, WorkOnOneChoiceListAndKeepAllOfIt) {
       << stored;
 }
 
-// Else its designer would go on with what nobody stores.
-TEST(TwoDesigners, AFormThatIsGivenToAnotherGroupCanOnlyBeRead) {
-  std::string database = PrepareSample();
-  constexpr std::string_view kDesigner = "user 1 \"Designer\"",
-                             kSecond = "user 2 \"Administrator\"";
-  database.insert(database.find(kDesigner) + kDesigner.size(), " password \"secret\"");
-  database.insert(database.find(kSecond) + kSecond.size(),
-                  "\nuser 3 \"Ann\" password \"pear\"\ngroup \"Chiefs\" \"Designer\"");
-  ServerProcess server(database);
-  ExpectCleanRun(server, R"(
-    wait "Log In"
-    click obj "listpass" "Ann"
-    click obj "password"
-    type "pear"
-    key return
-    wait "Companies: 120 of 120"
-    menu 1702 1
-    wait "Explorer"
-    click obj "explo_pages" "Forms"
-    click obj "explo_lh_list" "Companies"
-    key right
-    click obj "explo_lh_list" "Data Sheet" x2
-    wait "Form: Data Sheet"
-    idle 10
-    click obj "listProps" "Belongs To"
-    type "Chiefs"
-    key return
-    key cmd+s
-    idle 10
-    click obj "listProps" "Title"
-    type "Later"
-    png given.png
-    key cmd+q
-  )");
-  server.Stop();
-  const std::string stored = server.DumpForm("Data Sheet");
-  EXPECT_NE(stored.find("title \"Data Sheet\""), stored.npos) << stored;
-}
-
 // Neither the name that is being typed nor an open dialog is for the picture that is selected next.
 TEST(TwoDesigners, WhatWasMeantForADeletedPictureChangesNoOther) {
   constexpr char kPictures[] = R"(

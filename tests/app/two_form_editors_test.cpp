@@ -1,4 +1,4 @@
-// Two designers have the same form open: the first one can change it.
+// Two designers have the same form open: the first one can change it. Forms of a group are for its members.
 
 #include <gtest/gtest.h>
 
@@ -92,6 +92,37 @@ TEST_F(TwoFormEditorsTest, TheSecondOneIsToldThatItIsGone) {
   )steps");
   const std::string stored = server.Dump();
   EXPECT_EQ(stored.find("Data Sheet\" "), stored.npos);
+}
+
+// Else its designer would go on with what nobody stores.
+TEST(FormsOfGroups, AFormThatIsGivenToAnotherGroupCanOnlyBeRead) {
+  std::string database = PrepareSample();
+  constexpr std::string_view kDesigner = "user 1 \"Designer\"",
+                             kSecond = "user 2 \"Administrator\"";
+  database.insert(database.find(kDesigner) + kDesigner.size(), " password \"secret\"");
+  database.insert(database.find(kSecond) + kSecond.size(),
+                  "\nuser 3 \"Ann\" password \"pear\"\ngroup \"Chiefs\" \"Designer\"");
+  ServerProcess server(database);
+  ExpectCleanRun(server, std::string(R"(
+    wait "Log In"
+    click obj "listpass" "Ann"
+    click obj "password"
+    type "pear"
+    key return
+  )") + kOpenSheet + R"(
+    click obj "listProps" "Belongs To"
+    type "Chiefs"
+    key return
+    key cmd+s
+    idle 10
+    click obj "listProps" "Title"
+    type "Later"
+    png given.png
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string stored = server.DumpForm("Data Sheet");
+  EXPECT_NE(stored.find("title \"Data Sheet\""), stored.npos) << stored;
 }
 
 }  // namespace
