@@ -1,4 +1,5 @@
-// Two designers have the same form open: the first one can change it. Forms of a group are for its members.
+// Two designers have the same form open: the first one can change it. Forms of a group are for its
+// members.
 
 #include <gtest/gtest.h>
 
