@@ -5,6 +5,7 @@
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"
 #include "shell/menu_commands.h"
+#include "shell/session.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/views/areas/area_view.h"
 
@@ -179,9 +180,10 @@ bool ADialZv::ModelessEventCallback(DialogContext& dialog, const EventRecord& ev
   }
   // While it works on a hit, another dialog may run and let this one have events.
   const bool isStillThere = FindDialogContext(reference) == &dialog;
-  // Whoever asks the user something about this dialog goes on with it, also when the process has to
-  // stop, which ends all its dialogs.
-  const bool isNeeded = owner->fHit || (gProcesses.MustStop() && RunsModalDialog());
+  // Whoever asks the user something about this dialog goes on with it, also when the program or the
+  // process has to end, which ends all dialogs.
+  const bool mustEnd = gSession.quitRequested || gProcesses.MustStop();
+  const bool isNeeded = owner->fHit || (mustEnd && RunsModalDialog());
   if (isStillThere && !isNeeded && dialog.form && dialog.form->HasEnded()) {
     EndDialogAreas(dialog);
     delete owner;

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <filesystem>
 #include <future>
 #include <string>
 #include <thread>
@@ -95,35 +96,73 @@ TEST_F(TwoFormEditorsTest, TheSecondOneIsToldThatItIsGone) {
   EXPECT_EQ(stored.find("Data Sheet\" "), stored.npos);
 }
 
-// Else its designer would go on with what nobody stores.
-TEST(FormsOfGroups, AFormThatIsGivenToAnotherGroupCanOnlyBeRead) {
-  std::string database = PrepareSample();
-  constexpr std::string_view kDesigner = "user 1 \"Designer\"",
-                             kSecond = "user 2 \"Administrator\"";
-  database.insert(database.find(kDesigner) + kDesigner.size(), " password \"secret\"");
-  database.insert(database.find(kSecond) + kSecond.size(),
-                  "\nuser 3 \"Ann\" password \"pear\"\ngroup \"Chiefs\" \"Designer\"");
-  ServerProcess server(database);
-  ExpectCleanRun(server, std::string(R"(
+// Ann gives the form to a group that she isn't in.
+class FormsOfGroupsTest : public testing::Test {
+ protected:
+  static std::string Sample() {
+    std::string text = PrepareSample();
+    constexpr std::string_view kDesigner = "user 1 \"Designer\"",
+                               kSecond = "user 2 \"Administrator\"";
+    text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
+    return text.insert(text.find(kSecond) + kSecond.size(),
+                       "\nuser 3 \"Ann\" password \"pear\"\ngroup \"Chiefs\" \"Designer\"");
+  }
+  static inline const std::string kGiveAway = std::string(R"steps(
     wait "Log In"
     click obj "listpass" "Ann"
     click obj "password"
     type "pear"
     key return
-  )") + kOpenSheet + R"(
+  )steps") + kOpenSheet + R"steps(
     click obj "listProps" "Belongs To"
     type "Chiefs"
     key return
     key cmd+s
     idle 10
+  )steps";
+
+  ServerProcess server{Sample()};
+};
+
+// Else she would go on with what nobody stores.
+TEST_F(FormsOfGroupsTest, CanOnlyBeReadFromThenOn) {
+  ExpectCleanRun(server, kGiveAway + R"steps(
     click obj "listProps" "Title"
     type "Later"
     png given.png
     key cmd+q
-  )");
+  )steps");
   server.Stop();
   const std::string stored = server.DumpForm("Data Sheet");
   EXPECT_NE(stored.find("title \"Data Sheet\""), stored.npos) << stored;
+}
+
+// Quitting asks again about the name that the form couldn't follow, and then the system shuts down.
+TEST_F(FormsOfGroupsTest, AQuestionAboutThemIsOpenWhenTheProgramHasToEnd) {
+  const std::string asked = TestHomeFolder() + "/asked";
+  ExpectCleanRun(RunClientWhile(
+      server,
+      kGiveAway + R"steps(
+        menu 162 8
+        wait "Toolkit: Formats"
+        click obj "bat_lh_filters" "Phone"
+        click obj "bat_filters_name"
+        key cmd+a
+        type "Telephone"
+        key tab
+        idle 20
+        key return
+        idle 30
+        key return
+        idle 20
+        key cmd+q
+        idle 20
+        png asked.png
+        idle 100
+        tree )steps" +
+          asked + "\n",
+      [&] { return std::filesystem::exists(asked); }, [](pid_t) {}));
+  EXPECT_TRUE(std::filesystem::exists(asked));
 }
 
 }  // namespace
