@@ -20,6 +20,8 @@ Result SendArrays(Call& call) {
   const int16_t table = call.body.S16(), count = call.body.S16();
   if (!call.body.Expect(count, 8)) return kMalformed;
   if (!call.server.schema.HasTable(table)) return kOutOfRange;
+  // Also what the records relate to tells about them.
+  if (!MayAccess(call.session, table, RecordAccess::kLoad)) return kNotAllowed;
   SessionRecords records(call.session);
   const std::vector<int32_t>& selected = call.session.work.tables[table].selection;
   const auto size = int64_t(selected.size());

@@ -264,6 +264,8 @@ Result SendRows(Call& call) {
   const int32_t first = call.body.S32(), rows = call.body.S32();
   if (!call.body.Expect(fieldCount, 4)) return kMalformed;
   if (!call.server.schema.HasTable(table)) return kOutOfRange;
+  // Also what the rows relate to tells about them.
+  if (!MayAccess(call.session, table, RecordAccess::kLoad)) return kNotAllowed;
   const std::vector<int32_t> selection = call.session.work.tables[table].selection;
   if (first < 0 || rows < 0 || rows > kMostRowsAtOnce ||
       int64_t(first) + rows > int64_t(selection.size()))

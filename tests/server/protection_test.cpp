@@ -129,6 +129,13 @@ TEST(Users, HaveTheRightsOfTheirGroups) {
                {79, "09 00 00000001 z80 0001 FFFF", "00000000"}});  // its values are unique
   EXPECT_EQ(0, other.Ask(2, Bytes("00000000 0002")).status);
   EXPECT_EQ(0, designer.Ask(2, Bytes("00000000 0001")).status);
+
+  // The firms of people who may not be seen tell about them, too.
+  std::swap(prefs[78 + 3], prefs[78 + 14 + 3]);
+  EXPECT_EQ(0, designer.Ask(26, key + prefs).status);
+  EXPECT_EQ(0, other.Ask(2, Bytes("00000000 0001")).status);
+  Play(other, {{91, "00000000 00000002 0002 0001 0001 0002 0010 0000", "", kForbidden},
+               {189, "0001 0002 00000000 00000001 0001 0002", "", kForbidden}});
 }
 
 TEST(Users, MayHaveOneRightWithoutTheOthers) {

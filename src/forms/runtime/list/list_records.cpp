@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "data/records/current_record.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/selection.h"
@@ -13,6 +14,7 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/still_picture.h"
 #include "forms/runtime/list/subform_context.h"
+#include "lang/interp/process/error_dialogs.h"
 
 namespace zv {
 namespace {
@@ -213,6 +215,10 @@ bool saisierec_list::LoadNewRecord() { return LoadForChild(kNewRecord, true); }
 
 // The methods of the list hear of it, but can't put another record in its place.
 bool saisierec_list::LoadForChild(int32_t record, bool modify) {
+  if (record >= 0 && !MayAccessRecords(tableNumber, RecordAccess::kLoad)) {
+    ReportDatabaseError(kRecordNotRead, kAccessRefusedError, tableNumber, record);
+    return false;
+  }
   TableState& state = *StateOfTable(tableNumber);
   const auto load = [&] {
     const LoadsWithoutLock shown(state, !modify);

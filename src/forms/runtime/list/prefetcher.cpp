@@ -179,6 +179,8 @@ bool VDBPrefetcher::Prefetch(int32_t firstRow, int32_t rowCount) {
   const TableState& state = *StateOfTable(fMainTable);
   rowCount = std::min(rowCount, state.selectionCount - firstRow);
   if (fIsIncomplete || fPairs.empty() || firstRow < 0 || rowCount <= 0) return false;
+  // Rows of a table that the user may not read stay empty.
+  if (!MayAccessRecords(fMainTable, RecordAccess::kLoad)) return false;
 
   fFetchedTables = {fMainTable};
   ByteWriter body;

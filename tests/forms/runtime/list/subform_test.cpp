@@ -340,11 +340,11 @@ class SubformAccessTest : public SubformTest {
     SubformTest::SetUp();
     gUserHost.BelongsToGroup = [](int16_t group) { return group != kClosedGroup; };
   }
-  // With the people, and nothing else.
-  static void Forbid(std::initializer_list<RecordAccess> accesses) {
+  // With this table, and nothing else of it.
+  static void Forbid(std::initializer_list<RecordAccess> accesses, int16_t table = kPeople) {
     auto* tables =
         reinterpret_cast<TableEntry*>(HPtr<StructurePrefs>(GetPseudoResource("PRZv"_4, 0)) + 1);
-    auto& groups = tables[kPeople - 1].accessGroups;
+    auto& groups = tables[table - 1].accessGroups;
     for (be16& group : groups) group = 0;
     for (const RecordAccess access : accesses) groups[static_cast<int>(access)] = kClosedGroup;
   }
@@ -381,6 +381,21 @@ class SubformAccessTest : public SubformTest {
 TEST_F(SubformAccessTest, ShowsNothingOfATableThatMayNotBeRead) {
   Forbid({RecordAccess::kLoad});
   ExpectEmptySubform();
+}
+
+// Its rows are drawn without a question for each; who opens one is told.
+TEST_F(SubformAccessTest, AListThatMayNotBeReadStaysEmpty) {
+  const auto showsText = [&] {
+    return DrawTestText(GetWindowPort(window), list->GetRowBounds(0)).find('#') != std::string::npos;
+  };
+  EXPECT_TRUE(showsText());
+  Forbid({RecordAccess::kLoad}, kFirms);
+  list->window.Invalidate();
+  Draw();
+  EXPECT_FALSE(showsText());
+  EXPECT_FALSE(WasRefused());
+  EXPECT_FALSE(list->OpenRecord(0, true, 1));
+  EXPECT_TRUE(WasRefused());
 }
 
 TEST_F(SubformAccessTest, ShowsNothingInAFormOfAnotherGroup) {
