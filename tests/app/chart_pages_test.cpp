@@ -275,6 +275,58 @@ click obj "vDiscard"
 )");
 }
 
+// The list that the chart was made from isn't open then.
+TEST_F(ChartPagesTest, AreUpdatedOnTheNextDay) {
+  const SampleServer server;
+  const std::string file = TestHomeFolder() + "/sales";
+  ExpectCleanRun(server, R"(
+wait "Companies"
+click "Tables" 90 64
+wait "Invoices"
+menu 1801 3
+wait "New Chart"
+click obj "vListF" "Paid" x2
+click obj "vListF" "Amount" x2
+key return
+wait "Chart Page"
+file ")" + file + R"("
+menu 8194 "Save"
+wait "sales"
+key cmd+q
+)");
+  ExpectCleanRun(server, R"(
+wait "Companies"
+menu 1801 5
+wait "Chart Page"
+file ")" + file + R"("
+menu 8194 "Open…"
+wait "sales"
+click "sales" 200 200
+click "sales" 200 200 right
+popup "Update from Records"
+idle 10
+png no_records.png
+key return
+menu 1601 "Companies: 120 of 120"
+click "Tables" 90 64
+wait "Invoices: 360"
+click "Invoices" 300 50
+key backspace
+idle 10
+key return
+wait "Invoices: 359"
+menu 1601 "sales"
+wait "sales"
+click "sales" 200 200 right
+popup "Update from Records"
+idle 10
+png updated.png
+key cmd+q
+wait obj "vDiscard"            # the chart has changed
+click obj "vDiscard"
+)");
+}
+
 TEST_F(ChartPagesTest, StandInRecords) {
   WriteForms();
   const char* shots = getenv("ZV_SHOTS");

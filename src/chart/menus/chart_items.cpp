@@ -10,9 +10,12 @@
 #include "chart/document/chart_change.h"
 #include "chart/drawing/options/kind_options.h"
 #include "chart/editor/files/page_files.h"
+#include "data/structure/tables.h"
+#include "data/structure/title_lists.h"
 #include "resources/charts/building.h"
 #include "resources/charts/menus.h"
 #include "resources/charts/pages.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 
@@ -47,8 +50,13 @@ void RunForSelected(ChartArea& area) {
 
 bool Update(ChartRecord& chart, const ShowChart& show) {
   const ChartError error = UpdateFromRecords(chart);
-  if (error != kChartOk) ShowPageError(error);
-  if (error == kChartOk) show();
+  const TableDefinition table = GetTable(chart.source.table);
+  if (error == kNoRecordsForChart && table)
+    Alert(FormatIndexedString(kNoRecordsToUpdateText, {PView(GetTableDisplayName(table))}));
+  else if (error != kChartOk)
+    ShowPageError(error);
+  else
+    show();
   return error == kChartOk;
 }
 
