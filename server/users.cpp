@@ -224,8 +224,11 @@ bool Users::IsMember(int16_t user, int16_t id, std::set<int16_t>& visited) const
 }
 
 bool Users::BelongsTo(int16_t user, int16_t group) const {
+  if (group == 0 || user == kDesignerUser) return true;
+  const UserRecord* record = User(user);
+  if (record && record->IsDeleted()) return false;  // he may still be working
   std::set<int16_t> visited;
-  return group == 0 || user == kDesignerUser || IsMember(user, group, visited);
+  return IsMember(user, group, visited);
 }
 
 bool Users::IsNameFree(int16_t id, const UserRecord& user) const {

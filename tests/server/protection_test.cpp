@@ -359,6 +359,24 @@ TEST(Users, KeepTheirNamesAndPasswords) {
   EXPECT_EQ(kForbidden, administrator.Ask(82, block + Bytes("0000")).status);
 }
 
+TEST(Users, LoseTheRightsOfTheirGroupsWhenTheyAreDeleted) {
+  const TestServer server;
+  TestClient designer(server);
+  EXPECT_EQ(0, designer.Ask(75, Bytes(std::string(kClerk) + "FFFF")).status);
+  EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0001 p32'Few' 0001 0001 0003")).status);
+  const std::string key = Bytes("00000001 'PRZv' 0000");
+  std::string settings = key + designer.Ask(24, key).body;
+  settings.resize(settings.size() - 4);
+  settings[key.size() + 78 + 3] = 1;  // the group alone sees firms
+  EXPECT_EQ(0, designer.Ask(26, settings).status);
+  SetPassword(server);
+
+  TestClient clerk(server, "Clerk");
+  EXPECT_EQ(0, clerk.Ask(2, Bytes("00000000 0001")).status);
+  EXPECT_EQ(0, designer.Ask(75, Bytes("FFFFEEA4 p32'Clerk' z76 0003")).status);
+  EXPECT_EQ(kForbidden, clerk.Ask(2, Bytes("00000000 0001")).status);
+}
+
 // Who says all the time that he is there, and takes no answer, isn't listened to for long.
 TEST(Strangers, FillNoMemoryWithAnswers) {
   const TestServer server;

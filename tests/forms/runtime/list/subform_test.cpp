@@ -386,7 +386,8 @@ TEST_F(SubformAccessTest, ShowsNothingOfATableThatMayNotBeRead) {
 // Its rows are drawn without a question for each; who opens one is told.
 TEST_F(SubformAccessTest, AListThatMayNotBeReadStaysEmpty) {
   const auto showsText = [&] {
-    return DrawTestText(GetWindowPort(window), list->GetRowBounds(0)).find('#') != std::string::npos;
+    return DrawTestText(GetWindowPort(window), list->GetRowBounds(0)).find('#') !=
+           std::string::npos;
   };
   EXPECT_TRUE(showsText());
   Forbid({RecordAccess::kLoad}, kFirms);
