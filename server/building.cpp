@@ -76,9 +76,10 @@ std::string StructureResource(const DatabaseText& text) {
   header.sortsUsers = header.startsOldMethods = header.dialogLook = header.defaultLook = 1;
   ByteWriter bytes;
   bytes.Put(header);
-  for (size_t i = 1; i <= text.tables.size(); ++i) {
+  for (const DatabaseText::Table& table : text.tables) {
     zv::TableEntry entry{};
-    entry.definition = int16_t(i);
+    entry.definition = table.definition.number;
+    std::ranges::copy(table.accessGroups, entry.accessGroups);
     bytes.Put(entry);
   }
   return std::string(bytes.View());

@@ -160,6 +160,8 @@ class Parser {
       ReadTable();
     else if (word == "field")
       ReadFieldOfTable();
+    else if (word == "access")
+      ReadAccess();
     else if (word == "choices")
       ReadChoices();
     else if (word == "menubar")
@@ -228,7 +230,18 @@ class Parser {
     // Side by side in the structure window.
     const int left = 20 + (number - 1) % 4 * 160, top = 20 + (number - 1) / 4 * 120;
     table.box = {int16_t(top), int16_t(left), int16_t(top + 80), int16_t(left + 130)};
-    fDatabase.tables.push_back({ReadObjectName(fDatabase.tables), std::move(table)});
+    fDatabase.tables.push_back({ReadObjectName(fDatabase.tables), std::move(table), {}});
+  }
+
+  void ReadAccess() {
+    if (fDatabase.tables.empty()) fScanner.Fail("access needs a table");
+    while (fScanner.Peek().kind == Token::kWord) {
+      const std::string word = fScanner.Take(Token::kWord, "a right");
+      const auto found = std::ranges::find(kAccessWords, word);
+      if (found == std::end(kAccessWords)) fScanner.Fail("read, change, add or delete expected");
+      fDatabase.tables.back().accessGroups[size_t(found - kAccessWords)] =
+          int16_t(fScanner.Number(1, INT16_MAX));
+    }
   }
 
   void ReadFieldOfTable() {

@@ -10,6 +10,7 @@
 //     field 3 "Parent" longint -> 1.1 auto-one auto-many copy
 //     field 4 "Phones" subtable { field 1 "Kind" alpha 10; field 2 "Number" alpha 20 }
 //     field 5 "Kind" alpha 20 choices "Kinds"
+//     access read 1 change 1 add 1 delete 2       groups that may; without: everybody
 //   choices "Kinds" "customer" "supplier"
 //   menubar 1
 //     menu "Firms"
@@ -34,6 +35,7 @@
 // forms. A file of data names the fields in its first line; its values are separated by commas.
 // That of a picture is its name in the library.
 
+#include <array>
 #include <map>
 #include <optional>
 #include <stdexcept>
@@ -55,6 +57,7 @@ struct DatabaseText {
   struct Table {
     std::string name;
     TableDefinition definition;
+    std::array<int16_t, 4> accessGroups{};  // by RecordAccess; 0: everybody
   };
   struct Subtable {
     int16_t id;
@@ -133,6 +136,8 @@ struct DatabaseText {
   std::vector<File> files;
   std::vector<Plugin> plugins;
 };
+
+constexpr std::string_view kAccessWords[] = {"read", "change", "add", "delete"};  // by RecordAccess
 
 // All texts come out in the encoding of the database.
 DatabaseText ReadDatabaseText(const std::string& path);

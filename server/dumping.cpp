@@ -310,6 +310,14 @@ std::string RecordText(const RecordView& record) {
   return "(" + text + ")";
 }
 
+std::string AccessLine(const SchemaTable& table) {
+  std::string words;
+  for (size_t right = 0; right < table.accessGroups.size(); ++right)
+    if (const int16_t group = table.accessGroups[right])
+      words += " " + std::string(kAccessWords[right]) + " " + std::to_string(group);
+  return words.empty() ? words : "  access" + words + "\n";
+}
+
 }  // namespace
 
 std::string DumpDatabase(const std::string& path) {
@@ -327,7 +335,7 @@ std::string DumpDatabase(const std::string& path) {
   for (int table = 1; table <= schema.TableCount(); ++table) {
     const SchemaTable& entry = schema.Table(table);
     text += "table " + std::to_string(table) + " " + Quoted(entry.name) + "\n" +
-            CommentLine(resources, "FIHE"_4, static_cast<int16_t>(table));
+            AccessLine(entry) + CommentLine(resources, "FIHE"_4, static_cast<int16_t>(table));
     for (size_t i = 0; i < entry.fields.fields.size(); ++i) {
       const FieldDefinition& field = entry.fields.fields[i];
       text += "  field " + std::to_string(i + 1) + " " + Quoted(field.name) + " " +

@@ -259,7 +259,7 @@ class Updater {
     Put(kDatabaseMethodsType, 0, ofDatabase);
   }
 
-  // The settings stay, and who may use the tables that are there.
+  // The settings stay, and who may use the tables that are there, unless the text says it.
   void PutPrefs() {
     const std::string before = DataOf(fResources, kStructureType, 0),
                       after = DataOf(fWanted, kStructureType, 0);
@@ -268,6 +268,12 @@ class Updater {
         size_t(std::min(fBefore.TableCount(), fAfter.TableCount())) * sizeof(zv::TableEntry);
     std::string prefs = before.substr(0, kept) + after.substr(std::min(kept, after.size()));
     prefs.replace(0, sizeof(int16_t), after, 0, sizeof(int16_t));  // the number of tables
+    auto* entry = reinterpret_cast<zv::TableEntry*>(prefs.data() + sizeof(StructurePrefs));
+    for (const DatabaseText::Table& table : fText.tables) {
+      for (size_t right = 0; right < table.accessGroups.size(); ++right)
+        if (const int16_t group = table.accessGroups[right]) entry->accessGroups[right] = group;
+      ++entry;
+    }
     Put(kStructureType, 0, prefs);
   }
 
