@@ -334,8 +334,8 @@ std::string DumpDatabase(const std::string& path) {
   text += DesignText(resources, Users(store, Options().scramblingKey));
   for (int table = 1; table <= schema.TableCount(); ++table) {
     const SchemaTable& entry = schema.Table(table);
-    text += "table " + std::to_string(table) + " " + Quoted(entry.name) + "\n" +
-            AccessLine(entry) + CommentLine(resources, "FIHE"_4, static_cast<int16_t>(table));
+    text += "table " + std::to_string(table) + " " + Quoted(entry.name) + "\n" + AccessLine(entry) +
+            CommentLine(resources, "FIHE"_4, static_cast<int16_t>(table));
     for (size_t i = 0; i < entry.fields.fields.size(); ++i) {
       const FieldDefinition& field = entry.fields.fields[i];
       text += "  field " + std::to_string(i + 1) + " " + Quoted(field.name) + " " +

@@ -49,8 +49,8 @@ constexpr char kAllow[] = R"(
   idle 30
 )";
 
-// The button "Cancel", to where none is in the designer's form. What is printed has the title that is
-// still being typed.
+// The button "Cancel", to where none is in the designer's form. What is printed has the title that
+// is still being typed.
 constexpr char kMoveAndPress[] = R"(
   menu 1703 3
   wait "Execute Method"

@@ -115,8 +115,7 @@ TEST(Updating, TakesWhatFormsShareAndNewUsers) {
   for (const char* line :
        {"style \"Title\" font \"Arial\" size 20 bold\n", "format \"Phone\" \"###\"\n",
         "format \"Zip\" \"#####\"\n", "tip \"Since\" \"The first day\"\n",
-        "tip \"Until\" \"Last\"\n", "group \"Office\" \"Zoe\"\n",
-        "  access read 1 delete 1\n"})
+        "tip \"Until\" \"Last\"\n", "group \"Office\" \"Zoe\"\n", "  access read 1 delete 1\n"})
     EXPECT_NE(dump.find(line), dump.npos) << line << dump;
   EXPECT_EQ(dump.find("Heading"), dump.npos) << "forms know it by its number";
   EXPECT_EQ(update(""), dump);
