@@ -79,7 +79,7 @@ std::string StructureResource(const DatabaseText& text) {
   for (const DatabaseText::Table& table : text.tables) {
     zv::TableEntry entry{};
     entry.definition = table.definition.number;
-    std::ranges::copy(table.accessGroups, entry.accessGroups);
+    if (table.accessGroups) std::ranges::copy(*table.accessGroups, entry.accessGroups);
     bytes.Put(entry);
   }
   return std::string(bytes.View());
@@ -496,9 +496,8 @@ void BuildDatabase(const std::string& source, const std::vector<std::string>& re
                  source.c_str());
 }
 
-void BuildStructure(const std::string& source, const std::vector<std::string>& resourceFiles,
-                    const std::string& output) {
-  DatabaseText text = ReadDatabaseText(source);
+void BuildStructure(DatabaseText text, const std::string& source,
+                    const std::vector<std::string>& resourceFiles, const std::string& output) {
   text.data.clear();
   text.users.clear();
   text.groups.clear();

@@ -19,13 +19,13 @@ void BuildDatabase(const std::string& source, const std::vector<std::string>& re
 void UpdateDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
                     const std::string& database);
 
-// A database without records and users.
-void BuildStructure(const std::string& source, const std::vector<std::string>& resourceFiles,
-                    const std::string& output);
-
 class DatabaseResources;
 class Store;
 struct DatabaseText;
+
+// A database without records and users.
+void BuildStructure(DatabaseText text, const std::string& source,
+                    const std::vector<std::string>& resourceFiles, const std::string& output);
 
 // Users and groups of the text that the database doesn't have yet.
 void AddUsers(Store& store, const DatabaseText& text);

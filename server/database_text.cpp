@@ -235,12 +235,13 @@ class Parser {
 
   void ReadAccess() {
     if (fDatabase.tables.empty()) fScanner.Fail("access needs a table");
+    auto& groups = fDatabase.tables.back().accessGroups;
+    if (!groups) groups.emplace();
     while (fScanner.Peek().kind == Token::kWord) {
       const std::string word = fScanner.Take(Token::kWord, "a right");
       const auto found = std::ranges::find(kAccessWords, word);
       if (found == std::end(kAccessWords)) fScanner.Fail("read, change, add or delete expected");
-      fDatabase.tables.back().accessGroups[size_t(found - kAccessWords)] =
-          int16_t(fScanner.Number(1, INT16_MAX));
+      (*groups)[size_t(found - kAccessWords)] = int16_t(fScanner.Number(1, INT16_MAX));
     }
   }
 

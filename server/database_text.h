@@ -57,7 +57,8 @@ struct DatabaseText {
   struct Table {
     std::string name;
     TableDefinition definition;
-    std::array<int16_t, 4> accessGroups{};  // by RecordAccess; 0: everybody
+    // By RecordAccess; 0: everybody. None: the text doesn't say.
+    std::optional<std::array<int16_t, 4>> accessGroups;
   };
   struct Subtable {
     int16_t id;

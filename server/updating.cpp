@@ -12,9 +12,11 @@
 #include "server/building.h"
 #include "server/database_text.h"
 #include "server/named_lists.h"
+#include "server/options.h"
 #include "server/records.h"
 #include "server/resources.h"
 #include "server/structure_check.h"
+#include "server/users.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv::server {
@@ -270,8 +272,7 @@ class Updater {
     prefs.replace(0, sizeof(int16_t), after, 0, sizeof(int16_t));  // the number of tables
     auto* entry = reinterpret_cast<zv::TableEntry*>(prefs.data() + sizeof(StructurePrefs));
     for (const DatabaseText::Table& table : fText.tables) {
-      for (size_t right = 0; right < table.accessGroups.size(); ++right)
-        if (const int16_t group = table.accessGroups[right]) entry->accessGroups[right] = group;
+      if (table.accessGroups) std::ranges::copy(*table.accessGroups, entry->accessGroups);
       ++entry;
     }
     Put(kStructureType, 0, prefs);
@@ -435,6 +436,28 @@ struct TemporaryDatabase {
   const std::string path;
 };
 
+// The text counts its own groups. In the database others may stand before them.
+void UseGroupsOf(Store& store, DatabaseText& text) {
+  std::vector<std::string> names;
+  Users(store, Options().scramblingKey).ForEachGroup([&](int16_t id, const Group& group) {
+    if (id > 0) names.push_back(group.name);
+  });
+  std::vector<int16_t> numbers;
+  for (const DatabaseText::Group& group : text.groups) {
+    const auto place = std::ranges::find(names, group.name) - names.begin();
+    if (size_t(place) == names.size()) names.push_back(group.name);  // it will be added
+    numbers.push_back(int16_t(place + 1));
+  }
+  const auto use = [&](int16_t& group) {
+    if (group > 0 && size_t(group) <= numbers.size()) group = numbers[size_t(group) - 1];
+  };
+  for (DatabaseText::Table& table : text.tables)
+    if (table.accessGroups) std::ranges::for_each(*table.accessGroups, use);
+  for (auto& bar : text.menuBars)
+    for (DatabaseText::Menu& menu : bar)
+      for (DatabaseText::MenuItem& item : menu.items) use(item.group);
+}
+
 }  // namespace
 
 void NoteNamesOfText(Store& store, DatabaseResources& wanted) {
@@ -449,9 +472,11 @@ void UpdateDatabase(const std::string& source, const std::vector<std::string>& r
   Store store(database, Store::kOpen);
   const TemporaryDatabase structure{database + ".structure"};
   unlink(structure.path.c_str());
-  BuildStructure(source, resourceFiles, structure.path);
+  DatabaseText text = ReadDatabaseText(source);
+  UseGroupsOf(store, text);
+  BuildStructure(text, source, resourceFiles, structure.path);
   Store wanted(structure.path, Store::kOpen);
-  Updater(store, wanted, ReadDatabaseText(source)).Run();
+  Updater(store, wanted, text).Run();
 }
 
 }  // namespace zv::server

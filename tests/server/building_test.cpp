@@ -121,6 +121,23 @@ TEST(Updating, TakesWhatFormsShareAndNewUsers) {
   EXPECT_EQ(update(""), dump);
 }
 
+TEST(Updating, GivesRightsToTheGroupsOfTheText) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const auto accessAfter = [&](const std::string& more) {
+    UpdateDatabase(Write("new.zvt", text + more), {}, path);
+    const std::string dump = DumpDatabase(path);
+    const size_t place = dump.find("  access");
+    return place == dump.npos ? "" : dump.substr(place, dump.find('\n', place) - place);
+  };
+  EXPECT_EQ(accessAfter("user 3 \"Zoe\"\ngroup \"Sales\" \"Zoe\"\naccess read 1 delete 1\n"),
+            "  access read 1 delete 1");
+  EXPECT_EQ(accessAfter("user 3 \"Zoe\"\ngroup \"Office\" \"Zoe\"\naccess read 1\n"),
+            "  access read 2")
+      << "\"Sales\" is the first group of the database";
+  EXPECT_EQ(accessAfter(""), "  access read 2");
+  EXPECT_EQ(accessAfter("access\n"), "");
+}
+
 TEST(Updating, KeepsWhatDesignersHaveMade) {
   const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
   const std::string bar = "menubar 1\n  menu \"Firms\"\n    item \"Tables\" action 25\n";
