@@ -1,5 +1,7 @@
 #include "report/run/report_run.h"
 
+#include <algorithm>
+
 #include "report/outputs/chart_output.h"
 #include "report/run/report_values.h"
 #include "tests/report/report_fixture.h"
@@ -89,10 +91,31 @@ TEST_F(ReportRunTest, ChartsNameRelatedFieldsAndCountRecords) {
   for (size_t i = 0; i < (*choice.copied)[0].values.Count(); ++i)
     rows += std::string((*choice.copied)[0].values.Text(i)) + " " +
             std::to_string(int((*choice.copied)[1].values.Number(i))) + "|";
-  EXPECT_EQ(rows, " 1|Oslo 1|Rio 1|Rio 1|");
+  EXPECT_EQ(rows, " 1|Oslo 1|Rio 2|");
   EXPECT_TRUE(choice.groupCategories);
 
   EXPECT_FALSE(ChartOfReport(ReportOf(kFirms, {"[Firms]Name", "[Firms]Size"}, {1})).copied);
+}
+
+// The line of the total may tell something else.
+TEST_F(ReportRunTest, ChartsShowWhatTheGroupsTell) {
+  CQR_Document report = ReportOf(kFirms, {"[Firms]Active", "[Firms]Size"}, {1});
+  QRColumn& sizes = report.columns[1];
+  sizes.cells[1].statistics = kQRSum;
+  const auto shown = [&](uint8_t statistics) {
+    sizes.cells[0].statistics = statistics;
+    ChartRecord chart;
+    EXPECT_EQ(BuildChart(ChartOfReport(report), {0, 0, 300, 400}, chart), kChartOk);
+    std::vector<double> values;
+    for (size_t i = 0; i < chart.Data().CategoryCount(); ++i)
+      values.push_back(chart.Data().series[0].values.Number(i));
+    std::ranges::sort(values);
+    return values;
+  };
+  EXPECT_EQ(shown(kQRSum), (std::vector<double>{0, 307}));
+  EXPECT_EQ(shown(kQRAverage), (std::vector<double>{0, 153.5}));
+  EXPECT_EQ(shown(kQRMinimum | kQRMaximum), (std::vector<double>{0, 7}));
+  EXPECT_EQ(shown(kQRCount), (std::vector<double>{1, 2}));
 }
 
 TEST_F(ReportRunTest, TheListStaysAsItWas) {

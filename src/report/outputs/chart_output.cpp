@@ -1,7 +1,7 @@
 #include "report/outputs/chart_output.h"
 
 #include <algorithm>
-#include <functional>
+#include <map>
 #include <numeric>
 #include <utility>
 
@@ -27,8 +27,20 @@ uint8_t StatisticsOf(const QRColumn& column) {
       [](uint8_t all, const QRCell& cell) { return uint8_t(all | cell.statistics); });
 }
 
-// Its group says how many records it has, and nothing about their values.
-bool IsCounted(const QRColumn& column) { return StatisticsOf(column) == kQRCount; }
+// Of several the sum, or else the first.
+QRStatistic ChosenOf(uint8_t statistics) {
+  if (statistics == 0 || (statistics & kQRSum) != 0) return kQRSum;
+  return static_cast<QRStatistic>(statistics & -statistics);
+}
+
+// What the outermost group's line tells of the column. Single records have nothing but their
+// values.
+QRStatistic StatisticOf(const CQR_Document& report, const QRColumn& column) {
+  const int groups = report.CountGroups();
+  const uint8_t ofGroup = groups > 0 ? column.cells[static_cast<size_t>(groups - 1)].statistics : 0;
+  const QRStatistic chosen = ChosenOf(ofGroup != 0 ? ofGroup : StatisticsOf(column));
+  return groups > 0 || chosen == kQRCount ? chosen : kQRSum;
+}
 
 // The first one names the categories, each of the others is a series.
 std::vector<const QRColumn*> ColumnsOf(const CQR_Document& report) {
@@ -37,8 +49,8 @@ std::vector<const QRColumn*> ColumnsOf(const CQR_Document& report) {
   for (const QRColumn& column : report.columns) {
     if (column.isHidden || !column.source || column.source->IsLost()) continue;
     const bool isSeries = isSummed ? StatisticsOf(column) != 0 : true;
-    if (columns.empty() ||
-        (isSeries && (IsCounted(column) || IsNumberType(column.source->GetValueType()))))
+    if (columns.empty() || (isSeries && (StatisticOf(report, column) == kQRCount ||
+                                         IsNumberType(column.source->GetValueType()))))
       columns.push_back(&column);
   }
   return columns;
@@ -61,27 +73,34 @@ struct Name {
   }
 };
 
-// The columns with their values in all records, in the order of their names, which the first
-// columns are. Null: there are none, or they didn't come, which has been reported.
+// A row for each different name, or for each record, in the order of the names. These are the first
+// columns; each of the others has one of the `statistics`. Null: there are no records, or they
+// didn't come, which has been reported.
 CopiedTable ReadColumns(int16_t table, const std::vector<const QRColumn*>& columns,
-                        size_t nameColumns, const std::function<bool(size_t)>& isCounted) {
+                        const std::vector<QRStatistic>& statistics, bool isGrouped) {
   TableState* state = StateOfTable(table);
   if (!state) return nullptr;
+  const size_t nameColumns = columns.size() - statistics.size();
   struct Row {
     std::vector<Name> names;
-    std::vector<double> values;
+    std::vector<QRStatisticsOf> values;
   };
   std::vector<QRSource> sources;
   for (const QRColumn* column : columns) sources.push_back(column->source);
   std::vector<Row> read;
+  std::map<std::vector<std::string>, size_t> known;
   ReportRows rows(*state, sources);
   while (rows.Next()) {
-    Row& row = read.emplace_back();
-    for (size_t i = 0; i < columns.size(); ++i)
-      if (i < nameColumns)
-        row.names.emplace_back(rows.Value(i), columns[i]->format);
-      else
-        row.values.push_back(isCounted(i) ? 1 : ValueToReal(rows.Value(i)));
+    std::vector<Name> names;
+    std::vector<std::string> key;
+    for (size_t i = 0; i < nameColumns; ++i)
+      key.push_back(TextKey(names.emplace_back(rows.Value(i), columns[i]->format).text));
+    const size_t place =
+        isGrouped ? known.try_emplace(std::move(key), read.size()).first->second : read.size();
+    if (place == read.size())
+      read.push_back({std::move(names), std::vector<QRStatisticsOf>(statistics.size())});
+    for (size_t i = 0; i < statistics.size(); ++i)
+      read[place].values[i].Add(rows.Value(nameColumns + i));
   }
   if (read.empty() || rows.HasFailed()) return nullptr;
   std::ranges::stable_sort(read, [](const Row& a, const Row& b) { return a.names < b.names; });
@@ -94,7 +113,7 @@ CopiedTable ReadColumns(int16_t table, const std::vector<const QRColumn*>& colum
       if (i < nameColumns)
         names.push_back(row.names[i].text);
       else
-        values.push_back(row.values[i - nameColumns]);
+        values.push_back(ValueToReal(row.values[i - nameColumns].Get(statistics[i - nameColumns])));
     copied.push_back({columns[i]->title, i < nameColumns ? ChartValueList::Of(std::move(names))
                                                          : ChartValueList::Of(std::move(values))});
   }
@@ -106,13 +125,12 @@ ChartChoice ChartOfCrossTable(const CQR_Document& report) {
   constexpr size_t kColumns = 0, kRows = 1, kData = 2;
   const std::vector<const QRColumn*> columns{&report.columns[kRows], &report.columns[kColumns],
                                              &report.columns[kData]};
-  const bool isCounted = report.CellAt(1, 1)->statistics == kQRCount;
+  const QRStatistic statistic = ChosenOf(report.CellAt(1, 1)->statistics);
   ChartChoice choice{.kind = kColumnsInSpace, .table = report.table};
   std::vector<ChartColumn> chosen;
   for (const QRColumn* column : columns) chosen.push_back(ChartColumnOf(report, *column));
-  const bool isOfRecords = !isCounted && std::ranges::all_of(chosen, &ChartColumn::field);
-  if (!isOfRecords)
-    choice.copied = ReadColumns(report.table, columns, 2, [=](size_t) { return isCounted; });
+  const bool isOfRecords = statistic == kQRSum && std::ranges::all_of(chosen, &ChartColumn::field);
+  if (!isOfRecords) choice.copied = ReadColumns(report.table, columns, {statistic}, true);
   if (choice.copied) chosen = {{.field = 1}, {.field = 2}, {.field = 3}};
   choice.categories = chosen[0];
   choice.rows = chosen[1];
@@ -129,12 +147,14 @@ ChartChoice ChartOfReport(const CQR_Document& report) {
   if (columns.empty()) return choice;
   choice.groupCategories = report.CountGroups() > 0;
   choice.categories = ChartColumnOf(report, *columns[0]);
+  std::vector<QRStatistic> statistics;
+  for (size_t i = 1; i < columns.size(); ++i)
+    statistics.push_back(StatisticOf(report, *columns[i]));
   const bool isOfRecords =
       choice.categories.field != 0 &&
-      std::none_of(columns.begin() + 1, columns.end(), [](auto* one) { return IsCounted(*one); });
+      std::ranges::all_of(statistics, [](QRStatistic one) { return one == kQRSum; });
   if (!isOfRecords)
-    choice.copied = ReadColumns(report.table, columns, 1,
-                                [&](size_t column) { return IsCounted(*columns[column]); });
+    choice.copied = ReadColumns(report.table, columns, statistics, choice.groupCategories);
   if (choice.copied) choice.categories = {.field = 1};
   for (size_t i = 1; i < columns.size(); ++i)
     choice.values.push_back(choice.copied ? ChartColumn{.field = static_cast<int16_t>(i + 1)}

@@ -7,8 +7,8 @@
 
 namespace zv {
 
-// Categories out of a field of the table make a chart that follows its records. Others, and numbers
-// of records, are read now.
+// Sums by a field of the table make a chart that follows its records. Other categories, averages
+// and the like are read now.
 ChartChoice ChartOfReport(const CQR_Document& report);
 
 class CQR_ChartOutput final : public CQR_Output {
