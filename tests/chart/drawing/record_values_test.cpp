@@ -1,10 +1,14 @@
 #include "chart/drawing/data/record_values.h"
 
+#include <fstream>
+
 #include "chart/drawing/data/tip_method.h"
+#include "chart/drawing/plot/chart_text.h"
 #include "data/records/current_record.h"
 #include "lang/tokens/command_enabler.h"
 #include "tests/data/records/records_fixture.h"
 #include "tests/lang/interp/run/record_methods.h"
+#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -63,6 +67,25 @@ TEST_F(RecordValues, FormulasThatMakeNoSenseOrAreForbidden) {
         << formula;
   EXPECT_EQ(data.CategoryCount(), 0u);
   EXPECT_EQ(State(kFirms).selectionCount, 3);
+}
+
+class TimesOfRecords : public RecordsTest {
+ protected:
+  TimesOfRecords() : RecordsTest(WithCalls()) {}
+
+ private:
+  static const char* WithCalls() {
+    std::ofstream(TestHomeFolder() + "/calls.csv") << "At\n01:02:03\n";
+    return "database \"Calls\"\ntable 1 \"Calls\"\n  field 1 \"At\" time\n"
+           "user 1 \"Designer\"\nuser 2 \"Administrator\"\ndata 1 from calls.csv\n";
+  }
+};
+
+TEST_F(TimesOfRecords, AreNamedAsTimes) {
+  SelectAllRecords(1);
+  std::vector<ChartValueList> values;
+  ASSERT_EQ(ReadFieldValues(1, {1}, values), kChartOk);
+  EXPECT_EQ(ValueText(values[0], 0, {}), "01:02:03");
 }
 
 class TipMethod : public MethodsTest {};

@@ -28,6 +28,29 @@ int16_t ValueTypeOfArray(uint8_t type) {
   }
 }
 
+ChartValueList ValuesOfType(int16_t type, const TypedValue& array) {
+  const auto count = static_cast<size_t>(std::max(GetArraySize(array), 0));
+  ChartValueList values(type, count);
+  for (size_t i = 0; i < count; ++i) {
+    const auto element = static_cast<int32_t>(i + 1);
+    if (type == kTextValues) {
+      PStr<255> text;
+      array.type == kZvTextArray ? GetTextArrayElement(array, element, text)
+                                 : GetStringArrayElement(array, element, text);
+      values.Set(i, std::string(text.View()));
+    } else if (type == kDateValues) {
+      DateRecord date{};
+      GetDateArrayElement(array, element, date);
+      values.Set(i, date);
+    } else if (type == kBooleanValues) {
+      values.Set(i, GetBooleanArrayElement(array, element) ? 1.0 : 0.0);
+    } else {
+      values.Set(i, GetArrayElementAsReal(array, element));
+    }
+  }
+  return values;
+}
+
 // One formula over all records; the first value tells the type.
 class SeriesFormula {
  public:
@@ -110,27 +133,7 @@ ChartError EvaluateSeries(int16_t table, std::vector<ChartSeries*> series, size_
 }  // namespace
 
 ChartValueList ValuesOfArray(const TypedValue& array) {
-  const auto count = static_cast<size_t>(std::max(GetArraySize(array), 0));
-  const int16_t type = ValueTypeOfArray(array.type);
-  ChartValueList values(type, count);
-  for (size_t i = 0; i < count; ++i) {
-    const auto element = static_cast<int32_t>(i + 1);
-    if (type == kTextValues) {
-      PStr<255> text;
-      array.type == kZvTextArray ? GetTextArrayElement(array, element, text)
-                                 : GetStringArrayElement(array, element, text);
-      values.Set(i, std::string(text.View()));
-    } else if (type == kDateValues) {
-      DateRecord date{};
-      GetDateArrayElement(array, element, date);
-      values.Set(i, date);
-    } else if (type == kBooleanValues) {
-      values.Set(i, GetBooleanArrayElement(array, element) ? 1.0 : 0.0);
-    } else {
-      values.Set(i, GetArrayElementAsReal(array, element));
-    }
-  }
-  return values;
+  return ValuesOfType(ValueTypeOfArray(array.type), array);
 }
 
 ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields,
@@ -139,11 +142,16 @@ ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields,
   ACVCritArray arrays(table, ACVCritArray::kOnlyReads);
   for (const int16_t field : fields) arrays.AddValueEntry({}, 0, field);
   arrays.SelectionToArrays(0, kAll, ACVCritArray::kSilent);
+  const TableDefinition definition = GetTable(table);
   values.clear();
   for (size_t i = 0; i < fields.size(); ++i) {
     const TypedValue* array = arrays.GetEntryValue(static_cast<int32_t>(i));
     if (!array || !IsArrayType(array->type)) return kNoMemoryForChart;
-    values.push_back(ValuesOfArray(*array));
+    // The arrays of times have whole numbers.
+    const bool areTimes =
+        definition.HasField(fields[i]) && definition.Field(fields[i]).type == kTimeValues;
+    values.push_back(
+        ValuesOfType(areTimes ? int16_t{kTimeValues} : ValueTypeOfArray(array->type), *array));
   }
   return kChartOk;
 }
