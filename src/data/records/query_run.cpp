@@ -10,6 +10,7 @@
 #include "data/records/named_sets.h"
 #include "data/records/record_host.h"
 #include "net/link/language_host.h"
+#include "net/link/process_status.h"
 #include "net/link/request_link.h"
 #include "net/protocol/structure_records.h"
 #include "resources/forms/records/queries.h"
@@ -35,6 +36,8 @@ static_assert(sizeof(DestinationRecord) == 132);
 // The server doesn't know the sets that the process has itself. It puts what it finds into one of
 // its own, of which the process takes a copy.
 constexpr std::string_view kFoundSet = "zzfound";
+
+constexpr int16_t kNotSelected = 83;  // a message
 
 bool IsIntoLocalSet(const QueryDestination& destination) {
   return destination.kind == QueryDestination::kSet && IsLocalSetName(destination.name);
@@ -138,6 +141,9 @@ int32_t RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria, Q
   for (const QueryCriterion& criterion : criteria)
     AddQueryLine(table, criterion.line, criterion.path);
   const int32_t count = SendQuery(table, true, range);
+  // Else methods would go on with what was selected before.
+  if (const int16_t error = criteria.empty() ? int16_t{0} : GetLastRequestError())
+    gLanguageHost.ReportDatabaseError(kNotSelected, error, table, -1);
   TakeFoundSet();
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
   if (destination.kind == QueryDestination::kVariable) {

@@ -21,6 +21,7 @@ namespace zv {
 namespace {
 
 constexpr int16_t kWrongValueError = 18, kNotIndexedError = 19;
+constexpr int16_t kNotSelected = 83;  // a message
 
 // The field and its index. None: it has no usable one, which has been reported.
 struct IndexedField {
@@ -81,8 +82,9 @@ void QueryByArray(CommandParams& params) {
   OwnedValue values = GetArgumentValue(params, 2);
   if (!FitsArray(field.place.definition.Field(field.place.field).type, values.type))
     return RaiseError(params, kElementTypeError);
-  std::ignore =
-      QueryWithArray(MakeFieldReference(field.place.definition, field.place.field), values);
+  const ZvFieldReference reference = MakeFieldReference(field.place.definition, field.place.field);
+  if (const int16_t error = QueryWithArray(reference, values))
+    ReportDatabaseError(kNotSelected, error, reference.table, -1);
 }
 
 // Making and dropping. With a star the server does it while others work; without, their numbers are

@@ -327,15 +327,12 @@ void AskForIndexedValues(CommandParams& params) {
 }
 
 void SearchByIndex(CommandParams& params) {
-  constexpr int16_t kSearchFailed = 83;
   if (params.Count() == 0) return AskForIndexedValues(params);
   IndexSearch search(params);
   if (const int16_t error = search.Read()) return Refuse(params, error);
   TableState* state = StateOfTable(search.Table());
   if (!state) return Refuse(params, kNoTableError);
   RunQueryLines(state->table, search.Criteria(), QueryRange::kWholeTable);
-  if (const int16_t error = GetLastRequestError())
-    gLanguageHost.ReportDatabaseError(kSearchFailed, error, state->table, -1);
   UnloadCurrentRecord(state->table);
   GoToFirstRecord(*state);
 }

@@ -4,6 +4,7 @@
 #include "data/records/drawn_records.h"
 #include "data/records/kept_records.h"
 #include "data/records/lost_locks.h"
+#include "data/records/query_run.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_request.h"
 #include "data/records/record_save.h"
@@ -329,6 +330,15 @@ TEST_F(CurrentRecordTest, AccessGroupsAreAsked) {
   EXPECT_FALSE(SaveCurrentRecord(kFirms));
   EXPECT_FALSE(DeleteRecordOnServer(kFirms, 1));
   EXPECT_EQ(gReports, (std::vector<std::pair<int16_t, int16_t>>{{64, -9991}, {65, -9991}}));
+}
+
+TEST_F(CurrentRecordTest, TellsThatAQueryWasRefused) {
+  QueryCriterion criterion = CriterionOfField({99, kFirms, 0, {}}, kFirms);
+  ASSERT_TRUE(ParseQueryValue("Oslo", kAlphaField, criterion.line));
+  RunQueryLines(kFirms, std::span(&criterion, 1), QueryRange::kWholeTable);
+  EXPECT_EQ(gReports, (std::vector<std::pair<int16_t, int16_t>>{{83, -10603}}));
+  RunQueryLines(kFirms, {}, QueryRange::kWholeTable);
+  EXPECT_EQ(gReports.size(), 1u) << "there was nothing to ask for";
 }
 
 TEST_F(CurrentRecordTest, MissingRecordsLeaveNone) {
