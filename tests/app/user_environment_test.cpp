@@ -214,8 +214,8 @@ TEST(UserEnvironment, ANewFirmHasNoPeople) {
   )");
   server.Stop();
   const std::string dump = server.Dump();
-  EXPECT_TRUE(Has(dump, "(242, 121, \"Dora\", "));
-  EXPECT_TRUE(Has(dump, "(122, \"Lima\", ")) << "with a number of its own";
+  EXPECT_EQ(dump.find("Dora"), dump.npos) << "the firm that was given up took her along";
+  EXPECT_TRUE(Has(dump, "(121, \"Lima\", "));
 }
 
 // Who sees the ring around "Cancel" must not lose his records.
