@@ -9,7 +9,6 @@
 #include "chart/building/chart_source.h"
 #include "chart/building/kind_dialog.h"
 #include "chart/document/storage/page_clipboard.h"
-#include "chart/editor/files/page_files.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "data/structure/visible_lists.h"
@@ -373,10 +372,8 @@ void NewChartDialog::RemoveSelected(const char* list, size_t first, size_t step)
 // False: the dialog tells why.
 bool NewChartDialog::Build() {
   const ChartError error = BuildChart(fChoice, fFrame, fChart);
-  if (error == kNoRecordsForChart)
-    SetDialogTextVariable(Context(), "vMessage", GetIndexedString(kNoChartRecordsText));
-  else if (error != kChartOk)
-    SetDialogTextVariable(Context(), "vMessage", TextOfPageError(error));
+  if (error != kChartOk)
+    SetDialogTextVariable(Context(), "vMessage", TextOfChartError(error));
   return error == kChartOk;
 }
 

@@ -50,7 +50,7 @@ int16_t OpenChartOfRecords(const ChartChoice& choice) {
   ChartRecord chart;
   const Rect frame = FrameOfNewChart(*ChartDocument::Make());
   if (const ChartError error = BuildChart(choice, frame, chart)) {
-    ShowPageError(error);
+    Alert(TextOfChartError(error));
     return static_cast<int16_t>(error);
   }
   if (ChartArea* page = OpenChartWindow()) PutOnPage(page->GetDocument(), std::move(chart));
