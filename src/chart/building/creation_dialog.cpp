@@ -372,8 +372,7 @@ void NewChartDialog::RemoveSelected(const char* list, size_t first, size_t step)
 // False: the dialog tells why.
 bool NewChartDialog::Build() {
   const ChartError error = BuildChart(fChoice, fFrame, fChart);
-  if (error != kChartOk)
-    SetDialogTextVariable(Context(), "vMessage", TextOfChartError(error));
+  if (error != kChartOk) SetDialogTextVariable(Context(), "vMessage", TextOfChartError(error));
   return error == kChartOk;
 }
 
