@@ -30,6 +30,7 @@ TEST_F(UserDocumentsTest, DamagedQueriesFindNothingElse) {
   const std::string document = PackQueryLines(Lines());
   ASSERT_EQ(RunQueryLines(kFirms, *UnpackQueryLines(document), QueryRange::kWholeTable), 1);
   FakeForm::Install({"Search Form"});
+  gLanguageHost.ReportDatabaseError = [](int16_t, int16_t, int16_t, int32_t) {};  // the server's no
   int refused = 0;
   for (int round = 0; round < 200; ++round) {
     std::string damaged = Damaged(document, fRandom);
