@@ -104,7 +104,7 @@ void ListFolder(CommandParams& params) {
     int32_t count = 0;
     error = FSGetCatalogInfoBulk(entries, 1, &count, kCatNodeFlags, &info, &item, nullptr);
     if (count == 1 && ((info.nodeFlags & kNodeFolder) != 0) == kFolders)
-      hasRoom = AppendResultArrayElement(*names, NameForMethods(item));
+      hasRoom = AppendResultArrayElement(*names, NameInPath(item));
   }
   FSCloseIterator(entries);
   SetOK(hasRoom);
@@ -464,7 +464,7 @@ void SelectDocument(CommandParams& params) {
                         chosen);
   const auto pathOf = [](const std::unique_ptr<VFile>& file) {
     FSRef item;
-    return file->GetFSRef(item) ? PathForMethods(item) : std::string();
+    return file->GetFSRef(item) ? PathOfItem(item) : std::string();
   };
   TypedValue* paths = HasArg(params, 5) ? BeginResultTextArray(params, 5) : nullptr;
   for (const auto& file : chosen)

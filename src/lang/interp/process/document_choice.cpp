@@ -124,12 +124,12 @@ void PrepareDialog(VFileDialogFilter& filter, bool attachToWindow) {
 
 std::string PathOf(const VPath& item) {
   FSRef place;
-  if (item.GetFSRef(place)) return PathForMethods(place);
+  if (item.GetFSRef(place)) return PathOfItem(place);
   const std::unique_ptr<VFolder> folder = item.GetParentFolder();
   if (!folder || !folder->GetFSRef(place)) return {};
   VText name;
   item.GetName(name);
-  return PathForMethods(place) + ':' + std::string(std::string_view(ByteView(name)));
+  return PathOfItem(place) + ':' + std::string(std::string_view(ByteView(name)));
 }
 
 // Says so when documents can't be there, or have the name.

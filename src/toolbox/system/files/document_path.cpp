@@ -50,7 +50,7 @@ std::string ColonPath(std::string_view path) {
   return colons;
 }
 
-std::string NameForMethods(const FSRef& item) {
+std::string NameInPath(const FSRef& item) {
   HFSUniStr255 name;
   FSSpec spec;
   std::string text;
@@ -60,11 +60,11 @@ std::string NameForMethods(const FSRef& item) {
                                                                : std::string(TextOf(spec.name));
 }
 
-std::string PathForMethods(FSRef item) {
-  std::string path = NameForMethods(item);
+std::string PathOfItem(FSRef item) {
+  std::string path = NameInPath(item);
   FSRef folder;
   while (FSGetCatalogInfo(item, 0, nullptr, nullptr, nullptr, &folder) == 0) {
-    const std::string name = NameForMethods(folder);
+    const std::string name = NameInPath(folder);
     if (name.empty()) break;  // above the volumes
     path = name + ":" + path;
     item = folder;

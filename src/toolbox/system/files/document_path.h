@@ -14,8 +14,8 @@ std::string ColonPath(std::string_view path);
 
 // The path of an item. A name with letters that paths lack is a short one, which means no other
 // item.
-std::string NameForMethods(const FSRef& item);
-std::string PathForMethods(FSRef item);
+std::string NameInPath(const FSRef& item);
+std::string PathOfItem(FSRef item);
 
 struct SplitPath {
   PStr<255> folder;  // without the colon behind it
