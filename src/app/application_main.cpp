@@ -18,6 +18,8 @@
 #include "lang/interp/process/process_list.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/process_entry.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
@@ -55,7 +57,9 @@ CommandLineArgs gArguments;
 void RequestQuit() {
   if (!IsProcessInUse(kApplicationProcessNumber)) return QuitSession();
   const ProcessNumber front = GetFrontProcessNumber();
-  const ProcessNumber asked = ShowsForm(front) ? front : kApplicationProcessNumber;
+  ProcessNumber asked = ShowsForm(front) ? front : kApplicationProcessNumber;
+  // Whoever asks what to do without the server holds up all others.
+  if (!MayRun(asked)) asked = GetProcessOfWindow(GetFrontVisibleWindow());
   if (!GiveUpSilentServer(asked)) PostProcessMessage(asked, kQuitMessage);
 }
 

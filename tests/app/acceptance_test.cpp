@@ -180,6 +180,26 @@ TEST(Acceptance, AUserCanQuitWhileTheServerIsSilent) {
   server.Kill();  // it hears no request to end
 }
 
+// First the design environment ends, then the program.
+TEST(Acceptance, TheDesktopCanQuitWhereTheLostServerIsReported) {
+  SampleServer server;
+  const char script[] = R"(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    pause
+    move obj "bquit"
+    idle 320
+    quit
+    wait "Companies: 120 of 120"
+    move obj "bquit"
+    quit
+    idle 300
+    wait "the program has not ended"
+  )";
+  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
+}
+
 TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
   std::ofstream(TestHomeFolder() + "/add.txt") << "Add record([Companies])\n";
   ServerProcess server(PrepareSample() + "method \"Add\" from add.txt\n");

@@ -177,6 +177,7 @@ void ReportRequestError(int32_t error) { Report({error}); }
 void ReportForgottenSession() { Report({.error = kZvNetConnectionLost, .isServerBack = true}); }
 
 uint32_t TicksWithoutAnswer(ProcessNumber process) {
+  if (gAlert.Owner() == process) return 0;  // it is the user who is asked
   const std::shared_ptr<ServerConnection> used = ConnectionOf(process);
   return used ? used->WaitingTicks() : 0;
 }
