@@ -6,6 +6,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/named_sets.h"
+#include "data/records/record_errors.h"
 #include "data/records/selection.h"
 #include "data/records/selection_order.h"
 #include "net/link/language_host.h"
@@ -16,7 +17,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kNotStored = 83, kNotUsed = 84;  // messages
+constexpr int16_t kNotUsed = 84;  // a message
 
 struct SelectionName {
   be16 table;
@@ -39,7 +40,7 @@ int16_t StoreSelection(RequestCode request, PView name, int16_t table) {
     gSorts->emplace(std::string(name), LastOrderOf(table).sort);
   const SelectionName body(name, table, state ? state->position : 0);
   const int16_t error = sendxrequest(request, BytesOf(body)).Error();
-  if (error != 0) gLanguageHost.ReportError(kNotStored, error);
+  if (error != 0) gLanguageHost.ReportError(kSelectionNotMade, error);
   return error;
 }
 

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "data/records/named_sets.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
@@ -36,8 +37,6 @@ static_assert(sizeof(DestinationRecord) == 132);
 // The server doesn't know the sets that the process has itself. It puts what it finds into one of
 // its own, of which the process takes a copy.
 constexpr std::string_view kFoundSet = "zzfound";
-
-constexpr int16_t kNotSelected = 83;  // a message
 
 bool IsIntoLocalSet(const QueryDestination& destination) {
   return destination.kind == QueryDestination::kSet && IsLocalSetName(destination.name);
@@ -143,7 +142,7 @@ int32_t RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria, Q
   const int32_t count = SendQuery(table, true, range);
   // Else methods would go on with what was selected before.
   if (const int16_t error = criteria.empty() ? int16_t{0} : GetLastRequestError())
-    gLanguageHost.ReportDatabaseError(kNotSelected, error, table, -1);
+    gLanguageHost.ReportDatabaseError(kSelectionNotMade, error, table, -1);
   TakeFoundSet();
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
   if (destination.kind == QueryDestination::kVariable) {

@@ -13,6 +13,7 @@ enum RecordMessage : int16_t {
   kRecordNotCreated = 64,
   kRecordNotDeleted = 65,
   kRecordNotModified = 67,
+  kSelectionNotMade = 83,
 };
 
 void FailRecord(RecordMessage message, int16_t error, int16_t table, int32_t record = kNoRecord);

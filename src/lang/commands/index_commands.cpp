@@ -6,6 +6,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/field_index.h"
+#include "data/records/record_errors.h"
 #include "data/records/relations.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/array_element.h"
@@ -21,7 +22,6 @@ namespace zv {
 namespace {
 
 constexpr int16_t kWrongValueError = 18, kNotIndexedError = 19;
-constexpr int16_t kNotSelected = 83;  // a message
 
 // The field and its index. None: it has no usable one, which has been reported.
 struct IndexedField {
@@ -84,7 +84,7 @@ void QueryByArray(CommandParams& params) {
     return RaiseError(params, kElementTypeError);
   const ZvFieldReference reference = MakeFieldReference(field.place.definition, field.place.field);
   if (const int16_t error = QueryWithArray(reference, values))
-    ReportDatabaseError(kNotSelected, error, reference.table, -1);
+    ReportDatabaseError(kSelectionNotMade, error, reference.table, -1);
 }
 
 // Making and dropping. With a star the server does it while others work; without, their numbers are

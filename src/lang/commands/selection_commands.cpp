@@ -177,7 +177,7 @@ void ArraysToFields(CommandParams& params) {
 
 constexpr int16_t kNoTextIndexError = 19, kNoValuesError = 59, kNoArrayError = 61;
 constexpr int16_t kSubtableError = 62, kNoRelationError = 63;
-constexpr int16_t kValuesNotRead = 62, kNotSelected = 83;
+constexpr int16_t kValuesNotRead = 62;
 
 // What receives them when nothing has been declared.
 uint8_t ArrayTypeOfField(uint8_t field) {
@@ -243,7 +243,7 @@ void ScanIndex(CommandParams& params) {
          be16(HasMark(params, 3, kLessThan) ? static_cast<int16_t>(-table) : table),
          be16(place.field)};
   const int16_t error = sendxrequest(req_scanindex, BytesOf(body)).Error();
-  if (error) ReportDatabaseError(kNotSelected, error, table, -1);
+  if (error) ReportDatabaseError(kSelectionNotMade, error, table, -1);
   RefreshTableCounts(table);
   GoToFirstRecord(*state);
   SetOK(error == 0);
@@ -260,7 +260,7 @@ void RelateByField(CommandParams& params) {
     return RaiseError(params, kNoRelationError);
   StopFlag() = false;
   if (const int16_t error = RelateSelection(state->table, place.field))
-    ReportError(kNotSelected, error);
+    ReportError(kSelectionNotMade, error);
   SetOK(!StopFlag());
   GoToFirstRecord(*state);
 }
@@ -269,7 +269,7 @@ void ProjectSelection(CommandParams& params) {
   const int16_t table = ArgTable(params, 2);
   const bool isDone = JoinSelections(ArgTable(params, 1), table);
   if (const int16_t error = isDone ? int16_t{0} : GetLastRequestError())
-    ReportDatabaseError(kNotSelected, error, table, -1);
+    ReportDatabaseError(kSelectionNotMade, error, table, -1);
   SetOK(isDone);
   if (TableState* state = StateOfTable(table)) GoToFirstRecord(*state);
 }
