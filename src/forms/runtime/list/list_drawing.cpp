@@ -2,6 +2,7 @@
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "net/link/process_status.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/screen/colours.h"
@@ -37,6 +38,16 @@ void SpreadDrawFlags(const FormChain& page, int32_t from, uint8_t flags, bool wi
     if (condition != RowCondition::kHighlightedRows)
       object->drawFlags |= flags & (kInRows | kInEmptyRows);
   }
+}
+
+// Runs the methods of the header or of a row. False: none is to run any more. Else each row would
+// tell of the same error, and again as soon as it is drawn.
+bool RunWhileDrawing(const std::function<void()>& methods) {
+  const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
+  methods();
+  const bool hasFailed = PendingRuntimeError() != 0;
+  if (earlierError != 0) PendingRuntimeError() = earlierError;
+  return !std::exchange(FormEventStopped(), false) && !hasFailed;
 }
 
 // Texts that have no ground of their own stand in its colour, too. Nothing for other rows.
@@ -98,10 +109,11 @@ void VFormListContext::VisitRows(const DrawnRows& rows,
 
 void VFormListContext::RunHeaderEvent(RgnHandle area) {
   fIsInRowEvent = true;
-  ExecuteObjectsEvent(kEventHeader, kHeaderArea);
-  if (!FormEventStopped() && FormHasEventEnabled(GetForm(), kEventHeader))
-    ExecuteFormMethod(kEventHeader);
-  fHeaderEventCancelled = std::exchange(FormEventStopped(), false);
+  fHeaderEventCancelled = !RunWhileDrawing([this] {
+    ExecuteObjectsEvent(kEventHeader, kHeaderArea);
+    if (!FormEventStopped() && FormHasEventEnabled(GetForm(), kEventHeader))
+      ExecuteFormMethod(kEventHeader);
+  });
   fIsInRowEvent = false;
   gDebugger.CloseTraceWindow();
   ForEachObject([](VFormObject& object) {
@@ -169,8 +181,7 @@ void VFormListContext::DrawRowIn(RgnHandle area, int32_t row, const Rows& rows,
 
 void VFormListContext::RunRowEvent(VDrawListFormIterator& rows) {
   fIsInRowEvent = true;
-  rows.RunRowEvent();
-  rows.runRowEvent = !std::exchange(FormEventStopped(), false);
+  rows.runRowEvent = RunWhileDrawing([&rows] { rows.RunRowEvent(); });
   gDebugger.CloseTraceWindow();
   fIsInRowEvent = false;
 }

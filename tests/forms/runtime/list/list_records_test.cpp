@@ -470,12 +470,14 @@ TEST_F(ListRecordsTest, AHiddenWindowTakesNoKeys) {
   EXPECT_EQ(Focus(), "Name");
 }
 
-TEST_F(ListRecordsTest, AMethodStopsTheEventsOfRowsForGood) {
+TEST_F(ListRecordsTest, AMethodThatEndsWithAnErrorStopsTheEventsOfRowsForGood) {
   int32_t rowEvents = 0;
   gInMethod = [&](PView, int32_t event) {
-    if (event == kEventRow && ++rowEvents == 2) FormEventStopped() = true;
+    EXPECT_EQ(PendingRuntimeError(), 0) << "the error that ended an earlier method";
+    if (event == kEventRow && ++rowEvents == 2) PendingRuntimeError() = 18;
   };
   for (int draws = 0; draws < 2; ++draws) {
+    PendingRuntimeError() = 15;
     list->window.Invalidate();
     Draw();
   }
