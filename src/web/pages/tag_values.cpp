@@ -5,6 +5,7 @@
 
 #include "data/structure/method_list.h"
 #include "lang/interp/process/call_stack.h"
+#include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/expression.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/name_source.h"
@@ -130,7 +131,7 @@ std::string TakeLanguageError() {
   if (code == 0) return {};
   const PStr<255> text = code > 0 ? GetIndexedString(kMethodErrorTexts[code]) : PStr<255>();
   if (!text.IsEmpty()) return std::string(text.View());
-  return TextOf(kNumberedErrorText) + std::to_string(code);
+  return std::string(ErrorCodeToText(code).View());
 }
 
 std::string FormatValueForPage(const TypedValue& value, std::optional<std::string_view> format) {

@@ -1,6 +1,7 @@
 #include "web/pages/page_tags.h"
 
 #include "lang/values/array_value.h"
+#include "net/protocol/result_codes.h"
 #include "tests/lang/interp/run/test_methods.h"
 #include "web/pages/tag_values.h"
 #include "web/server/web_settings.h"
@@ -87,6 +88,8 @@ TEST_F(PageTagsTest, SayWhatIsWrong) {
     const std::string text = Expand("<p>" + std::string(page));
     EXPECT_TRUE(text.starts_with("<p>&lt;!--Zv")) << text;
   }
+  PendingRuntimeError() = ServerResult::kNotAllowed;
+  EXPECT_EQ(TakeLanguageError(), "The user may not do this.");
 }
 
 TEST_F(PageTagsTest, CallMethods) {
