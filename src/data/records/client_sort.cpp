@@ -249,9 +249,12 @@ bool SortSelection(int16_t table, SortEditor editor) {
     StopFlag() = false;
     return false;
   }
-  if (!HasFormula(*state)) {
+  const bool hasSeveral = state->selectionCount > 1;
+  if (hasSeveral && !FormulaRecords::MayRead(table, NeedsOfCriteria(*state), kSelectionNotMade)) {
+    ProcessOK() = 0;
+  } else if (!HasFormula(*state)) {
     SortOnServer(*state);
-  } else if (state->selectionCount > 1) {
+  } else if (hasSeveral) {
     ProcessOK() = ClientSort(*state).Run();
   }
   gLanguageHost.SetOKVariable();

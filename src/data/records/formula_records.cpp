@@ -43,6 +43,16 @@ int16_t FormulaRecords::TableOutOfReach(int16_t table, const FormulaNeeds& needs
   return 0;
 }
 
+bool FormulaRecords::MayRead(int16_t table, const FormulaNeeds& needs, RecordMessage failure) {
+  const auto mayRead = [&](int16_t one) {
+    const bool isAllowed = MayAccessRecords(one, RecordAccess::kLoad);
+    if (!isAllowed) FailRecord(failure, kAccessRefusedError, one);
+    return isAllowed;
+  };
+  return mayRead(table) &&
+         (!needs.areAll || std::ranges::all_of(needs.fields, mayRead, &TableField::table));
+}
+
 void FormulaRecords::AddRelated(int16_t table, FollowRelations follow, FormulaNeeds& needs) {
   const TableSet related = TablesRelatedTo(table);
   for (int16_t other = 1; other <= CountTables(); ++other) {

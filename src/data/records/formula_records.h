@@ -11,6 +11,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
+#include "data/records/record_errors.h"
 #include "data/records/records_ahead.h"
 #include "data/records/selection_columns.h"
 #include "data/records/table_state.h"
@@ -29,6 +30,10 @@ class FormulaRecords {
 
   // One that the formulas read although it can't be reached and has no current record; 0: none.
   static int16_t TableOutOfReach(int16_t table, const FormulaNeeds& needs);
+  // False: the user may not read the table, or another one that the formulas read. The work fails
+  // with this message: what they come to would be wrong.
+  [[nodiscard]] static bool MayRead(int16_t table, const FormulaNeeds& needs,
+                                    RecordMessage failure);
   // Whether the records of a selection can do without being loaded. They are faster then.
   static bool MayReadColumns(int16_t table, const FormulaNeeds& needs);
 

@@ -83,8 +83,10 @@ void QueryByArray(CommandParams& params) {
   if (!FitsArray(field.place.definition.Field(field.place.field).type, values.type))
     return RaiseError(params, kElementTypeError);
   const ZvFieldReference reference = MakeFieldReference(field.place.definition, field.place.field);
-  if (const int16_t error = QueryWithArray(reference, values))
+  if (const int16_t error = QueryWithArray(reference, values)) {
     ReportDatabaseError(kSelectionNotMade, error, reference.table, -1);
+    SetOK(false);
+  }
 }
 
 // Making and dropping. With a star the server does it while others work; without, their numbers are

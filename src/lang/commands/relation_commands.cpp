@@ -1,13 +1,18 @@
 #include "lang/commands/relation_commands.h"
 
+#include <algorithm>
 #include <tuple>
+#include <vector>
 
 #include "data/records/data_host.h"
+#include "data/records/formula_records.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
+#include "forms/model/runtime/form_events.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
@@ -158,32 +163,55 @@ RelationSource FindNamingField(TableDefinition definition, int16_t table, int16_
   return {};
 }
 
-void SelectMany(int16_t table, int16_t field, const TypedValue& value) {
+// Nothing is found in tables that the user may not read. When relations lead to no others, he is
+// told so, but not for each row of a list.
+void TellIfAllAreRefused(const CommandParams& params, const std::vector<TableField>& related) {
+  const int event = params.statementContext ? params.statementContext->formEvent : 0;
+  if (event == kEventRow || event == kEventPrintRow) return;
+  const auto isRefused = [](const TableField& one) {
+    return !MayAccessRecords(one.table, RecordAccess::kLoad);
+  };
+  if (related.empty() || !std::ranges::all_of(related, isRefused)) return;
+  FailRecord(kSelectionNotMade, kAccessRefusedError, related[0].table);
+  SetOK(false);
+}
+
+// Answers the fields by which it has looked for records.
+std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValue& value) {
+  std::vector<TableField> related;
   for (int16_t other = 1; other <= CountTables(); ++other) {
     const RelationSource source = FindNamingField(GetTable(other), table, field);
     TableState* state = StateOfTable(other);
     if (!source || !state) continue;
     SelectRecordsByValue(other, source, value);
     GoToFirstRecord(*state);
+    related.push_back({other, source.field});
   }
+  return related;
+}
+
+void RelateManyToTable(const CommandParams& params) {
+  RecordState& records = gRecordHost.Current();
+  const bool before = records.allOneToManyAutomatic;
+  records.allOneToManyAutomatic |= HasArg(params, 1);
+  FollowFromTable(params, {.oneToMany = true});
+  FormulaNeeds related;
+  const TableState* state = StateOfTable(ArgTableOrDefault(params));
+  if (state && state->isLoaded)
+    FormulaRecords::AddRelated(state->table, {.oneToMany = true}, related);
+  records.allOneToManyAutomatic = before;
+  TellIfAllAreRefused(params, related.fields);
 }
 
 template <ReadField kRead>
 void RelateMany(CommandParams& params) {
-  RecordState& records = gRecordHost.Current();
-  if (!NamesField(params)) {
-    const bool before = records.allOneToManyAutomatic;
-    records.allOneToManyAutomatic |= HasArg(params, 1);
-    FollowFromTable(params, {.oneToMany = true});
-    records.allOneToManyAutomatic = before;
-    return;
-  }
+  if (!NamesField(params)) return RelateManyToTable(params);
   const RecordField field = ResolveFieldReference(params.args[0].field, StatementTable(params));
   if (!field || !field.buffer || !IsIndexableType(field.definition.Field(field.field).type)) return;
   if (field.definition->number == 0) return;  // nothing relates to fields of subtables this way
   TypedValue value;
   kRead(field.definition, field.buffer, field.field, value);
-  SelectMany(field.definition->number, field.field, value);
+  TellIfAllAreRefused(params, SelectMany(field.definition->number, field.field, value));
 }
 
 // --- Relations that follow by themselves ---

@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "data/records/client_sort.h"
+#include "data/records/formula_records.h"
 #include "data/structure/tables.h"
 #include "lang/commands/formula_args.h"
 #include "lang/commands/formula_fields.h"
@@ -118,8 +119,10 @@ void OrderByIndex(CommandParams& params) {
       field.type < 12 && IsIndexableType(field.type) && field.type != kTextField;
   if (!isSortable || !field.IsIndexed() || field.attributes & kFieldIndexUnusable) return;
 
+  const bool hasSeveral = state->selectionCount > 1;
+  if (hasSeveral && !FormulaRecords::MayRead(state->table, {}, kSelectionNotMade)) return;
   SetOK(true);
-  if (state->selectionCount > 1) {
+  if (hasSeveral) {
     ClearQueryLines(state->table);
     AddQueryLine(state->table, 0, place.field, HasMark(params, 2, kLessThan) ? kSortDown : kSortUp);
     SendSort(state->table);

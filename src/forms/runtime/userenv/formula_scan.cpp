@@ -192,7 +192,7 @@ std::optional<std::vector<int32_t>> FindByFormula(Handle formula, TableState& st
 }
 
 // The user or the method is told what is in the way.
-bool IsRefused(int16_t table, const FormulaNeeds& needs) {
+bool IsOutOfReach(int16_t table, const FormulaNeeds& needs) {
   constexpr int16_t kOutOfReach = 81;
   const int16_t missing = FormulaRecords::TableOutOfReach(table, needs);
   if (missing == 0) return false;
@@ -238,7 +238,8 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   StopFlag() = false;
   UnloadCurrentRecord(table);
   const FormulaNeeds needs = gLanguageHost.NeedsOfFormula(table, formula);
-  if (IsRefused(table, needs)) return EndScan(false);
+  if (IsOutOfReach(table, needs) || !FormulaRecords::MayRead(table, needs, kSelectionNotMade))
+    return EndScan(false);
   const auto found = FindByFormula(formula, *state, range, needs);
   UnloadCurrentRecord(table);
   EndScan(found && Deliver(table, *found));
@@ -320,7 +321,9 @@ Changes ChangeSelection(Handle tokens, int16_t table, std::vector<int32_t>& reco
   PollServer();
   StopFlag() = false;
   const FormulaNeeds needs = gLanguageHost.NeedsOfFormula(table, tokens);
-  if (IsRefused(table, needs)) {
+  const bool mayRead =
+      state->selectionCount == 0 || FormulaRecords::MayRead(table, needs, kRecordNotModified);
+  if (!mayRead || IsOutOfReach(table, needs)) {
     EndScan(false);
     return {};
   }

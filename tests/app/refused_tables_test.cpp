@@ -1,0 +1,116 @@
+// Who may not read a table is told when a method or he himself works with it: nothing goes on as if
+// there were no records.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <string>
+#include <string_view>
+
+#include "tests/app/client_process.h"
+#include "tests/support/test_files.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+// Ann, who is in no group, may read everything but what the firms pay.
+constexpr std::string_view kDatabase = R"(database "Refused"
+table 1 "Firms"
+  field 1 "ID" longint unique indexed
+  form 1 "List" output from list.form
+table 2 "Pay"
+  field 1 "ID" longint unique indexed
+  field 2 "Firm" longint indexed -> 1.1 auto-one auto-many
+  field 3 "Sum" longint indexed
+  access read 1
+table 3 "Notes"
+  field 1 "Pay" longint indexed -> 2.1 auto-one
+  field 2 "Text" alpha 20
+user 1 "Designer" password "secret"
+user 2 "Administrator"
+user 3 "Ann"
+group "Office" "Administrator"
+resource 'dusr' -1 hex 00000003
+method "Try" from try.txt
+method "Caught" from caught.txt
+data 1 from firms.csv
+data 2 from pay.csv
+data 3 from notes.csv
+)";
+
+// Its row method is called for each firm, whenever the list is drawn.
+constexpr std::string_view kList = R"(form "List"
+size auto 0 0
+markers header 0 detail 20 break 20 footer 20
+on +8
+method <<
+If (Form event=8)
+Relate many([Firms]ID)
+Query by formula([Pay];[Pay]Sum>1)
+End if
+>>
+field ID at 6,2 40x16 readonly border=none transparent
+)";
+
+class RefusedTablesTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    Write("list.form", kList);
+    Write("firms.csv", "ID\n1\n2\n");
+    Write("pay.csv", "ID,Firm,Sum\n1,1,100\n2,1,200\n");
+    Write("notes.csv", "Pay,Text\n1,first\n2,second\n");
+    Write("caught.txt", "vError:=Error\n");
+  }
+  static void Write(const std::string& name, std::string_view text) {
+    std::ofstream(TestHomeFolder() + "/" + name) << text;
+  }
+};
+
+TEST_F(RefusedTablesTest, AreToldToMethodsAndUsers) {
+  std::string code = "Declare longint array(aSums;1)\nSet error method(\"Caught\")\nvWrong:=\"\"\n";
+  for (const std::string command :
+       {"Query by formula([Pay];[Pay]Sum>1)", "Query selection by formula([Pay];[Pay]Sum>1)",
+        "Query by formula([Notes];[Pay]Sum>1)", "Apply formula([Pay];[Pay]Sum:=1)",
+        "Apply formula([Notes];[Notes]Text:=Number to text([Pay]Sum))", "Order by([Pay]Sum)",
+        "Order by([Notes]Text;>;[Pay]Sum)", "Order by formula([Pay];[Pay]Sum*2)",
+        "Order by index([Pay]Sum)", "Query by array([Pay]Sum;aSums)", "Relate many([Firms]ID)",
+        "Relate many([Firms])"})
+    code +=
+        "OK:=1\nSelect all records([Pay])\nSelect all records([Notes])\nSelect all "
+        "records([Firms])\n"
+        "vError:=0\n" +
+        command + "\nIf ((vError#-9991) | (OK#0))\nvWrong:=vWrong+\"" + command + "; \"\nEnd if\n";
+  const std::string log = TestHomeFolder() + "/log.txt";
+  Write("try.txt", code + "$log:=Create document(\"" + log +
+                       "\")\nSend text($log;\"Wrong: \"+vWrong)\nClose document($log)\n");
+  ServerProcess server(kDatabase);
+  ExpectCleanRun(server, R"(
+    wait "Firms: 2 of 2"
+    idle 10
+    click obj "bOK"                # one message, not one for each row
+    idle 10
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Try"
+    click obj "bex"
+    gone "Execute Method"
+    idle 10
+    click "Tables" 90 40
+    wait "Pay"
+    menu 181 4
+    wait "Search by Formula"
+    click obj "vFormula"
+    type "Sum>1"
+    click obj "bOK"
+    gone "Search by Formula"
+    click obj "bOK"
+    wait "Pay: 2 of 2"
+    key cmd+q
+  )");
+  EXPECT_EQ(ReadTestFile(log), "Wrong: ");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("second"), std::string::npos) << "the notes are as they were";
+}
+
+}  // namespace
+}  // namespace zv
