@@ -20,6 +20,7 @@
 #include "tests/app/client_process.h"
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
+#include "tests/app/server_with_chiefs.h"
 #include "tests/support/test_files.h"
 
 namespace zv {
@@ -336,6 +337,69 @@ TEST(UnsavedMethodsTest, BecomeNewMethodsWhileOthersEditTheirs) {
   }));
   isOver.set_value();
   other.join();
+}
+
+// --- Methods of a group ---
+
+const std::string kGiveToChiefs = R"steps(
+    wait "Method Properties"
+    popup "Chiefs"
+    click obj "tOwner103"
+    click obj "bOK"
+    idle 10
+  )steps";
+
+// Quitting asks nothing: all that she could type is stored.
+TEST(MethodsOfGroupsTest, CanOnlyBeReadByWhoHasGivenThemAway) {
+  for (const std::string properties :
+       {"click obj \"me_tb_19\"\n", "menu 1601 \"Explorer\"\nclick obj \"explo_properties\"\n"}) {
+    SCOPED_TRACE(properties);
+    const ServerWithChiefs server;
+    const std::string open = LogInAs("Ann", "pear") + kOpenCount;
+    ExpectCleanRun(server, open + R"steps(
+      key cmd+a
+      type query([companies];[companies]name;=;"@002")
+    )steps" + properties + kGiveToChiefs +
+                               R"steps(
+      menu 1601 "Method: Count"
+      key return
+      type "beep"
+      png given.png
+      key cmd+q
+    )steps");
+    ExpectCleanRun(server, open + R"steps(
+      click obj "me_tb_1"
+      wait "Companies: 1 of 120"
+      key cmd+q
+    )steps");
+  }
+}
+
+TEST(MethodsOfGroupsTest, LeaveWhatSomebodyWasWritingToHim) {
+  struct Case {
+    const char *before, *after;
+  };
+  constexpr Case kCases[] = {{"", "type \"beep\"\n"},
+                             {"key cmd+a\ntype query([companies];[companies]name;=;\"@002\")\n",
+                              R"steps(
+                                key cmd+s
+                                click obj "bOK"      # whose it is
+                                click obj "bOK"      # a new one
+                                wait "Method: Count 2"
+                                click obj "me_tb_1"
+                                wait "Companies: 1 of 120"
+                              )steps"}};
+  for (const auto& [before, after] : kCases) {
+    SCOPED_TRACE(before);
+    const ServerWithChiefs server;
+    const std::string script = LogInAs("Ann", "pear") + kOpenCount + before +
+                               "pause\nidle 200\npng told.png\n" + after + "key cmd+q\n";
+    ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) {
+      ExpectCleanRun(server, LogInAs("Designer", "secret") + kSelectCount +
+                                 "click obj \"explo_properties\"\n" + kGiveToChiefs +
+                                 "key cmd+q\n");
+    }));
+  }
 }
 
 // Somebody types in each line, and takes it back.

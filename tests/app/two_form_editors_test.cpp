@@ -12,6 +12,7 @@
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
+#include "tests/app/server_with_chiefs.h"
 
 namespace zv {
 namespace {
@@ -99,21 +100,7 @@ TEST_F(TwoFormEditorsTest, TheSecondOneIsToldThatItIsGone) {
 // Ann gives the form to a group that she isn't in.
 class FormsOfGroupsTest : public testing::Test {
  protected:
-  static std::string Sample() {
-    std::string text = PrepareSample();
-    constexpr std::string_view kDesigner = "user 1 \"Designer\"",
-                               kSecond = "user 2 \"Administrator\"";
-    text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
-    return text.insert(text.find(kSecond) + kSecond.size(),
-                       "\nuser 3 \"Ann\" password \"pear\"\ngroup \"Chiefs\" \"Designer\"");
-  }
-  static inline const std::string kGiveAway = std::string(R"steps(
-    wait "Log In"
-    click obj "listpass" "Ann"
-    click obj "password"
-    type "pear"
-    key return
-  )steps") + kOpenSheet + R"steps(
+  static inline const std::string kGiveAway = LogInAs("Ann", "pear") + kOpenSheet + R"steps(
     click obj "listProps" "Belongs To"
     type "Chiefs"
     key return
@@ -121,7 +108,7 @@ class FormsOfGroupsTest : public testing::Test {
     idle 10
   )steps";
 
-  ServerProcess server{Sample()};
+  ServerWithChiefs server;
 };
 
 // Else she would go on with what nobody stores.

@@ -112,7 +112,9 @@ const MethodEditor::Command MethodEditor::kCommands[] = {
     {kExportMethodCommand, [](MethodEditor& e) { ExportMethod(e.fMethod, e.Name()); }},
     {kMethodPropertiesCommand,
      [](MethodEditor& e) {
-       if (OpenMethodProperties(e.id)) e.ShowTitle();
+       if (!OpenMethodProperties(e.id)) return;
+       e.ShowTitle();
+       e.FollowOwner();
      },
      [](MethodEditor& e) { return FindMethodRecord(e.id).has_value(); }},
     {kOpenMethodCommand, [](MethodEditor& e) { e.OpenCalled(); },

@@ -40,9 +40,12 @@ constexpr int32_t kItems[] = {kUndoDesignCommand,
 std::optional<CommandState> GetEditCommandState(ME_EditorView& view, int32_t command) {
   const EditCommand edit = EditCommandOf(command);
   if (edit == 0) return {};
-  if (edit == kEditUndo) return GetUndoState(view.Document().Steps());
-  if (edit == kEditRedo) return GetRedoState(view.Document().Steps());
-  return CommandState{(view.GetEditState() & EditBit(edit)) != 0};
+  const UndoSteps& steps = view.Document().Steps();
+  CommandState state = edit == kEditUndo   ? GetUndoState(steps)
+                       : edit == kEditRedo ? GetRedoState(steps)
+                                           : CommandState();
+  state.isPossible = (view.GetEditState() & EditBit(edit)) != 0;
+  return state;
 }
 
 bool DoEditCommand(ME_EditorView& view, int32_t command) {

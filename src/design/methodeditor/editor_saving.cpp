@@ -53,6 +53,7 @@ bool MethodEditor::Load() {
   fStored.isFlowchart = loaded.code->isFlowchart;
   fMethod.isEditable = isLocked && !fStored.isFlowchart;
   fMethod.SetCode(*loaded.code);
+  if (const std::optional<MethodRecord> method = FindMethodRecord(id)) fOwner = method->owner;
   return true;
 }
 
@@ -186,6 +187,17 @@ void MethodEditor::RetryLock() {
   ShowMessage({});
   ShowState();
   if (fUnsaved && fMethod.isEditable) ShowUnsaved(*std::exchange(fUnsaved, {}));
+}
+
+// Who isn't in the group that it was given to can only read it. Text that isn't stored yet stays
+// his: saving offers to make a new method of it.
+void MethodEditor::FollowOwner() {
+  const std::optional<MethodRecord> method = FindMethodRecord(id);
+  if (method && std::exchange(fOwner, method->owner) != method->owner)
+    fMethod.isEditable ? ShowMessage(TakeLock() ? std::string() : WhyReadOnly()) : ShowState();
+  if (!fMethod.isEditable || fMethod.IsChanged() || !fLock->IsHeldByOther()) return;
+  fMethod.isEditable = false;
+  ShowState();
 }
 
 std::optional<UnsavedMethod> MethodEditor::GetUnsaved() {

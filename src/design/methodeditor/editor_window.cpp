@@ -192,6 +192,7 @@ void MethodEditor::Idle() {
   FollowBreakPoints();
   if (fStyles != gMethodStyleChanges) SettingsChanged();
   if (const PStr<31> name = Name(); !name.IsEmpty() && PView(name) != fShownName) ShowTitle();
+  FollowOwner();
 }
 
 namespace {

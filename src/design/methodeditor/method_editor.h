@@ -98,6 +98,7 @@ class MethodEditor final : public ADialZv,
   bool BringBackUnsaved();
   void Revert();
   void RetryLock();
+  void FollowOwner();
   void KeepPlace();
 
   // --- Break points ---
@@ -138,6 +139,7 @@ class MethodEditor final : public ADialZv,
 
   PStr<255> fTitle;  // empty: it follows the name
   std::unique_ptr<EditLock> fLock;
+  int16_t fOwner = 0;        // as it was last seen
   std::string fStoredBytes;  // as this window knows them
   PStr<255> fShownName;
   std::optional<UnsavedMethod> fUnsaved;  // while somebody else edits the method

@@ -1,13 +1,16 @@
 #include "design/methodeditor/method_properties.h"
 
+#include "design/common/design_document.h"
 #include "design/common/stored_methods.h"
 #include "lang/interp/run/method_code.h"
+#include "net/protocol/resource_types.h"
 #include "resources/design/method_editor.h"
 #include "resources/design/texts.h"
 #include "shell/dialog_class.h"
 #include "shell/preferences/setting_choice.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
+#include "users/access/access_tests.h"
 #include "users/access/owner_choice.h"
 #include "xml/dom/element_path.h"
 
@@ -81,6 +84,10 @@ bool OpenMethodProperties(int16_t code) {
   ME_MethodPrefsDialog dialog(*method);
   if (dialog.DoModal() == 0) return false;
   const MethodRecord& changed = dialog.Method();
+  // Who gives it away can't store later what he has written.
+  const bool isGivenAway = changed.owner != method->owner && !UserBelongsToGroup(changed.owner);
+  DesignDocument* open = FindDocument(kCodeType, code);
+  if (isGivenAway && open && !open->Save()) return false;
   if (PView(changed.name) != PView(method->name) &&
       !RenameMethod(code, PView(changed.name), AskForCalls(PView(method->name))))
     return false;
