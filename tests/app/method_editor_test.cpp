@@ -382,6 +382,9 @@ TEST(MethodsOfGroupsTest, LeaveWhatSomebodyWasWritingToHim) {
   constexpr Case kCases[] = {{"", "type \"beep\"\n"},
                              {"key cmd+a\ntype query([companies];[companies]name;=;\"@002\")\n",
                               R"steps(
+                                key cmd+z            # to see what it was
+                                idle 10
+                                key shift+cmd+z
                                 key cmd+s
                                 click obj "bOK"      # whose it is
                                 click obj "bOK"      # a new one

@@ -190,13 +190,14 @@ void MethodEditor::RetryLock() {
 }
 
 // Who isn't in the group that it was given to can only read it. Text that isn't stored yet stays
-// his: saving offers to make a new method of it.
+// his, also when he takes it back for a moment: saving offers to make a new method of it.
 void MethodEditor::FollowOwner() {
   const std::optional<MethodRecord> method = FindMethodRecord(id);
-  if (method && std::exchange(fOwner, method->owner) != method->owner)
-    fMethod.isEditable ? ShowMessage(TakeLock() ? std::string() : WhyReadOnly()) : ShowState();
-  if (!fMethod.isEditable || fMethod.IsChanged() || !fLock->IsHeldByOther()) return;
-  fMethod.isEditable = false;
+  if (!method || std::exchange(fOwner, method->owner) == method->owner) return;
+  if (fMethod.isEditable) {
+    ShowMessage(TakeLock() ? std::string() : WhyReadOnly());
+    fMethod.isEditable = fMethod.IsChanged() || !fLock->IsHeldByOther();
+  }
   ShowState();
 }
 
