@@ -124,8 +124,8 @@ void MethodEditor::HandleDialogEvent(PView object, int32_t event) {
 std::string MethodEditor::WhyReadOnly() const {
   if (fStored.isFlowchart) return TextOf(kMethodIsFlowchartText);
   const PStr<31> other = GetNameOfEditor(kCodeType, id);
-  if (other.IsEmpty())
-    return TextOf(BelongsToOthers(kCodeType, id) ? kBelongsToOthersText : kMethodIsFreeText);
+  if (other.IsEmpty() && !BelongsToOthers(kCodeType, id)) return TextOf(kMethodIsFreeText);
+  if (other.IsEmpty()) return TextOf(fUnsaved ? kUnsavedTextOfGroupText : kBelongsToOthersText);
   return TextOf(fUnsaved ? kUnsavedTextWaitsText : kMethodIsEditedByText) +
          std::string(other.View());
 }
