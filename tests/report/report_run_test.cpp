@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "chart/drawing/plot/chart_text.h"
 #include "report/outputs/chart_output.h"
 #include "report/run/report_values.h"
 #include "tests/report/report_fixture.h"
@@ -80,21 +81,59 @@ TEST_F(ReportRunTest, FieldsOfRelatedRecordsFormulasAndWhatIsGone) {
   EXPECT_EQ(TextOfReport(report), "Name|Twice|?|\nRio|14||\nAvila|0||\nOslo|600||\n");
 }
 
+std::string ChartTexts(const ChartValueList& values) {
+  std::string texts;
+  for (size_t i = 0; i < values.Count(); ++i) texts += ValueText(values, i, {}) + "|";
+  return texts;
+}
+
+// Categories, then each series with its name.
+std::string ChartOf(const CQR_Document& report) {
+  CQR_ChartOutput output;
+  const int16_t error = RunReport(report, output);
+  if (error != 0 || !output.chart) return "error " + std::to_string(error);
+  const ChartData& data = output.chart->Data();
+  std::string text = ChartTexts(data.categories);
+  for (size_t i = 0; i < data.SeriesCount(); ++i)
+    text += "\n" + ValueText(data.names, i, {}) + ": " + ChartTexts(data.series[i].values);
+  return text;
+}
+
+// The column of the outermost group names the categories, wherever it stands, and in the order of
+// the report.
+TEST_F(ReportRunTest, ChartsShowTheGroups) {
+  CQR_Document report = ReportOf(kFirms, {"[Firms]ID", "[Firms]Since", "[Firms]Size"}, {2});
+  report.columns[2].cells[0].statistics = kQRSum;
+  EXPECT_EQ(ChartOf(report), "12/31/99|02/03/01|\nSize: 0|307|");
+  report.columns[1].isHidden = true;
+  EXPECT_EQ(ChartOf(report), "12/31/99|02/03/01|\nSize: 0|307|");
+  report.SetSortOrder({-2, 1});
+  report.columns[2].cells[1].statistics = kQRSum;
+  EXPECT_EQ(ChartOf(report), "02/03/01|12/31/99|\nSize: 307|0|");
+  report.columns[2].cells[1].statistics = kQRMaximum;
+  EXPECT_EQ(ChartOf(report), "02/03/01|12/31/99|\nSize: 300|0|");
+  report.SetSortOrder({});
+  EXPECT_TRUE(ChartOf(report).starts_with("1|2|3|")) << "the first one that shows";
+}
+
 // Charts of records have no such categories, so the report reads them.
 TEST_F(ReportRunTest, ChartsNameRelatedFieldsAndCountRecords) {
   CQR_Document report = ReportOf(kPeople, {"[Firms]Name", "[People]Name"}, {1});
   for (QRCell& cell : report.columns[1].cells) cell.statistics = kQRCount;
-  const ChartChoice choice = ChartOfReport(report);
-  ASSERT_TRUE(choice.copied);
-  ASSERT_EQ(choice.copied->size(), 2u);
-  std::string rows;
-  for (size_t i = 0; i < (*choice.copied)[0].values.Count(); ++i)
-    rows += std::string((*choice.copied)[0].values.Text(i)) + " " +
-            std::to_string(int((*choice.copied)[1].values.Number(i))) + "|";
-  EXPECT_EQ(rows, " 1|Oslo 1|Rio 2|");
-  EXPECT_TRUE(choice.groupCategories);
+  EXPECT_EQ(ChartOf(report), "|Oslo|Rio|\nName: 1|1|2|");
+  report.SetSortOrder({-1});
+  EXPECT_EQ(ChartOf(report), "Rio|Oslo||\nName: 2|1|1|");
 
   EXPECT_FALSE(ChartOfReport(ReportOf(kFirms, {"[Firms]Name", "[Firms]Size"}, {1})).copied);
+}
+
+TEST_F(ReportRunTest, ChartsSumFormulasAndTimes) {
+  CQR_Document report =
+      ReportOf(kFirms, {"[Firms]Active", "[Firms]Size*2", "?01:30:00?", "[Firms]Name"}, {1});
+  report.columns[1].title = "Twice";
+  report.columns[2].title = "Spent";
+  for (QRColumn& column : report.columns) column.cells[0].statistics = kQRSum;
+  EXPECT_EQ(ChartOf(report), "False|True|\nTwice: 0|614|\nSpent: 01:30:00|03:00:00|");
 }
 
 // The line of the total may tell something else.
@@ -104,18 +143,12 @@ TEST_F(ReportRunTest, ChartsShowWhatTheGroupsTell) {
   sizes.cells[1].statistics = kQRSum;
   const auto shown = [&](uint8_t statistics) {
     sizes.cells[0].statistics = statistics;
-    ChartRecord chart;
-    EXPECT_EQ(BuildChart(ChartOfReport(report), {0, 0, 300, 400}, chart), kChartOk);
-    std::vector<double> values;
-    for (size_t i = 0; i < chart.Data().CategoryCount(); ++i)
-      values.push_back(chart.Data().series[0].values.Number(i));
-    std::ranges::sort(values);
-    return values;
+    return ChartOf(report);
   };
-  EXPECT_EQ(shown(kQRSum), (std::vector<double>{0, 307}));
-  EXPECT_EQ(shown(kQRAverage), (std::vector<double>{0, 153.5}));
-  EXPECT_EQ(shown(kQRMinimum | kQRMaximum), (std::vector<double>{0, 7}));
-  EXPECT_EQ(shown(kQRCount), (std::vector<double>{1, 2}));
+  EXPECT_EQ(shown(kQRSum), "False|True|\nSize: 0|307|");
+  EXPECT_EQ(shown(kQRAverage), "False|True|\nSize: 0|153.5|");
+  EXPECT_EQ(shown(kQRMinimum | kQRMaximum), "False|True|\nSize: 0|7|");
+  EXPECT_EQ(shown(kQRCount), "False|True|\nSize: 1|2|");
 }
 
 TEST_F(ReportRunTest, TheListStaysAsItWas) {
@@ -176,18 +209,20 @@ TEST_F(ReportRunTest, TwoFieldsAgainstEachOther) {
             "all|0.0|153.5|102.3|\n");
 }
 
+// Both ascend, as in the table, though the first firm has the middle size.
 TEST_F(ReportRunTest, ChartsOfCrossTablesHaveBothSides) {
   CQR_Document report(kFirms);
   report.SetKind(CQR_Document::kCrossTable);
-  const char* sources[] = {"[Firms]Size*2", "[Firms]Name", "[Firms]Size"};
-  for (size_t i = 0; i < 3; ++i)
-    report.columns[i].source = CQR_Data_Ref::FromText(kFirms, sources[i]);
-  report.CellAt(1, 1)->statistics = kQRSum;
-  ChartRecord chart;
-  ASSERT_EQ(BuildChart(ChartOfReport(report), {0, 0, 300, 400}, chart), kChartOk);
-  EXPECT_TRUE(chart.IsInSpace());
-  EXPECT_EQ(chart.Data().CategoryCount(), 3u) << "firms";
-  EXPECT_EQ(chart.Data().SeriesCount(), 3u) << "sizes";
+  const auto shown = [&](const std::vector<std::string>& sources, uint8_t statistic) {
+    for (size_t i = 0; i < 3; ++i)
+      report.columns[i].source = CQR_Data_Ref::FromText(kFirms, sources[i]);
+    report.CellAt(1, 1)->statistics = statistic;
+    return ChartOf(report);
+  };
+  EXPECT_EQ(shown({"[Firms]Size", "[Firms]Since", "[Firms]Turnover"}, kQRSum),
+            "12/31/99|02/03/01|\n0: 20|0|\n7: 0|100.5|\n300: 0|3000|");
+  EXPECT_EQ(shown({"[Firms]Size*2", "[Firms]Name", "[Firms]Size"}, kQRSum),
+            "Avila|Oslo|Rio|\n0: 0|0|0|\n14: 0|0|7|\n600: 0|300|0|");
 }
 
 // Equal texts are one value, and dates don't begin in 1904.

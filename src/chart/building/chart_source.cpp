@@ -146,6 +146,7 @@ ChartError BuildChart(const ChartChoice& choice, const Rect& frame, ChartRecord&
                                    ? ReadCopied(choice, data)
                                    : ReadData(source, choice.kind, std::move(series), data);
   if (readError != kChartOk) return readError;
+  if (choice.isSorted && !choice.copied) SortGrid(data);
   ChartRecord made;
   if (const ChartError error = ChartRecord::Make(choice.kind, std::move(data), frame, made))
     return error;

@@ -31,6 +31,7 @@ struct ChartChoice {
   ChartColumn rows;                 // in space: each different value is a series
   std::vector<ChartColumn> values;  // a series each; of points x and y in turn
   bool groupCategories = true, groupSeries = true;
+  bool isSorted = false;  // in space: fields stand in the order of their values
 };
 
 std::string NameOfColumn(const ChartChoice& choice, const ChartColumn& column);

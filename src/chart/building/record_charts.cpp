@@ -40,21 +40,17 @@ void MakeChartOn(ChartArea& area, int16_t table) {
 void MakeChartOfRecords(int16_t table) {
   if (ChartArea* front = FindChartArea(GetFrontDocumentWindow())) return MakeChartOn(*front, table);
   ChartRecord chart;
-  if (!RunNewChartDialog(table, *ChartDocument::Make(), chart)) return;
-  ChartArea* page = OpenChartWindow();
-  if (!page) return;
-  PutOnPage(page->GetDocument(), std::move(chart));
+  if (RunNewChartDialog(table, *ChartDocument::Make(), chart)) OpenPageWithChart(std::move(chart));
 }
 
-int16_t OpenChartOfRecords(const ChartChoice& choice) {
-  ChartRecord chart;
-  const Rect frame = FrameOfNewChart(*ChartDocument::Make());
-  if (const ChartError error = BuildChart(choice, frame, chart)) {
-    Alert(TextOfChartError(error));
-    return static_cast<int16_t>(error);
-  }
+int16_t BuildChartForNewPage(const ChartChoice& choice, ChartRecord& chart) {
+  const ChartError error = BuildChart(choice, FrameOfNewChart(*ChartDocument::Make()), chart);
+  if (error != kChartOk) Alert(TextOfChartError(error));
+  return static_cast<int16_t>(error);
+}
+
+void OpenPageWithChart(ChartRecord chart) {
   if (ChartArea* page = OpenChartWindow()) PutOnPage(page->GetDocument(), std::move(chart));
-  return 0;
 }
 
 void PressChartButton(ChartArea& area) {

@@ -1,11 +1,14 @@
 #include "report/outputs/chart_output.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <functional>
 #include <map>
 #include <numeric>
 #include <utility>
 
 #include "chart/building/record_charts.h"
+#include "report/run/column_fit.h"
 #include "report/run/report_rows.h"
 #include "report/run/report_values.h"
 #include "toolbox/core/text_compare.h"
@@ -42,15 +45,35 @@ QRStatistic StatisticOf(const CQR_Document& report, const QRColumn& column) {
   return groups > 0 || chosen == kQRCount ? chosen : kQRSum;
 }
 
-// The first one names the categories, each of the others is a series.
+bool HasSource(const QRColumn& column) { return column.source && !column.source->IsLost(); }
+
+// That of the outermost group, wherever it stands and whether or not it shows. Without groups the
+// first one that shows. Null: there is none.
+const QRColumn* CategoriesOf(const CQR_Document& report) {
+  if (report.CountGroups() > 0) {
+    const QRColumn* outermost = report.ColumnAt(std::abs(report.sortOrder.front()) - 1);
+    if (outermost && HasSource(*outermost)) return outermost;
+  }
+  const auto shown = std::ranges::find_if(
+      report.columns, [](const QRColumn& column) { return !column.isHidden && HasSource(column); });
+  return shown == report.columns.end() ? nullptr : &*shown;
+}
+
+// The first one names the categories, each of the others is a series. Where nothing is summed,
+// times are those of the day.
 std::vector<const QRColumn*> ColumnsOf(const CQR_Document& report) {
+  const QRColumn* categories = CategoriesOf(report);
+  if (!categories) return {};
   const bool isSummed = std::ranges::any_of(report.columns, StatisticsOf);
-  std::vector<const QRColumn*> columns;
-  for (const QRColumn& column : report.columns) {
-    if (column.isHidden || !column.source || column.source->IsLost()) continue;
-    const bool isSeries = isSummed ? StatisticsOf(column) != 0 : true;
-    if (columns.empty() || (isSeries && (StatisticOf(report, column) == kQRCount ||
-                                         IsNumberType(column.source->GetValueType()))))
+  QRSamples samples;
+  const std::vector<QRColumnFit> fits = FitColumns(report, samples);
+  std::vector<const QRColumn*> columns{categories};
+  for (size_t i = 0; i < report.columns.size(); ++i) {
+    const QRColumn& column = report.columns[i];
+    if (&column == categories || column.isHidden || !HasSource(column)) continue;
+    const bool isSeries =
+        isSummed ? StatisticsOf(column) != 0 : column.source->GetValueType() != kZvTime;
+    if (isSeries && (fits[i].isNumber || StatisticOf(report, column) == kQRCount))
       columns.push_back(&column);
   }
   return columns;
@@ -73,18 +96,30 @@ struct Name {
   }
 };
 
-// A row for each different name, or for each record, in the order of the names. These are the first
-// columns; each of the others has one of the `statistics`. Null: there are no records, or they
-// didn't come, which has been reported.
-CopiedTable ReadColumns(int16_t table, const std::vector<const QRColumn*>& columns,
-                        const std::vector<QRStatistic>& statistics, bool isGrouped) {
+struct Row {
+  std::vector<Name> names;
+  std::vector<QRStatisticsOf> values;
+};
+
+// Categories and series stand in the order in which they come first, so the first category has all
+// series.
+void SortForGrid(std::vector<Row>& rows) {
+  if (rows.empty()) return;
+  const auto category = [](const Row& row) -> const Name& { return row.names[0]; };
+  const Name first = category(*std::ranges::min_element(rows, std::less(), category));
+  const size_t count = rows.size();
+  for (size_t i = 0; i < count; ++i)
+    rows.push_back({{first, rows[i].names[1]}, {QRStatisticsOf()}});
+  std::ranges::stable_sort(rows, std::less(), &Row::names);
+}
+
+// A row for each different name, or for each record, in the order of the records. The names are
+// the first columns; each of the others has one of the `statistics`. Empty: there are no records,
+// or they didn't come, which has been reported.
+std::vector<Row> ReadRows(int16_t table, const std::vector<const QRColumn*>& columns,
+                          size_t nameColumns, bool isGrouped) {
   TableState* state = StateOfTable(table);
-  if (!state) return nullptr;
-  const size_t nameColumns = columns.size() - statistics.size();
-  struct Row {
-    std::vector<Name> names;
-    std::vector<QRStatisticsOf> values;
-  };
+  if (!state) return {};
   std::vector<QRSource> sources;
   for (const QRColumn* column : columns) sources.push_back(column->source);
   std::vector<Row> read;
@@ -98,24 +133,35 @@ CopiedTable ReadColumns(int16_t table, const std::vector<const QRColumn*>& colum
     const size_t place =
         isGrouped ? known.try_emplace(std::move(key), read.size()).first->second : read.size();
     if (place == read.size())
-      read.push_back({std::move(names), std::vector<QRStatisticsOf>(statistics.size())});
-    for (size_t i = 0; i < statistics.size(); ++i)
-      read[place].values[i].Add(rows.Value(nameColumns + i));
+      read.push_back({std::move(names), std::vector<QRStatisticsOf>(columns.size() - nameColumns)});
+    for (size_t i = nameColumns; i < columns.size(); ++i)
+      read[place].values[i - nameColumns].Add(rows.Value(i));
   }
-  if (read.empty() || rows.HasFailed()) return nullptr;
-  std::ranges::stable_sort(read, [](const Row& a, const Row& b) { return a.names < b.names; });
+  if (rows.HasFailed()) return {};
+  return read;
+}
 
+// Null: there are no rows.
+CopiedTable TableOf(const std::vector<Row>& rows, const std::vector<const QRColumn*>& columns,
+                    const std::vector<QRStatistic>& statistics) {
+  if (rows.empty()) return nullptr;
+  const size_t nameColumns = columns.size() - statistics.size();
   std::vector<TabColumn> copied;
-  for (size_t i = 0; i < columns.size(); ++i) {
+  for (size_t i = 0; i < nameColumns; ++i) {
     std::vector<std::string> names;
+    for (const Row& row : rows) names.push_back(row.names[i].text);
+    copied.push_back({columns[i]->title, ChartValueList::Of(std::move(names))});
+  }
+  for (size_t i = 0; i < statistics.size(); ++i) {
     std::vector<double> values;
-    for (const Row& row : read)
-      if (i < nameColumns)
-        names.push_back(row.names[i].text);
-      else
-        values.push_back(ValueToReal(row.values[i - nameColumns].Get(statistics[i - nameColumns])));
-    copied.push_back({columns[i]->title, i < nameColumns ? ChartValueList::Of(std::move(names))
-                                                         : ChartValueList::Of(std::move(values))});
+    int16_t type = kRealValues;
+    for (const Row& row : rows) {
+      const OwnedValue value = row.values[i].Get(statistics[i]);
+      if (value.type == kZvTime) type = kTimeValues;
+      values.push_back(ValueToReal(value));
+    }
+    copied.push_back(
+        {columns[nameColumns + i]->title, ChartValueList::Of(std::move(values), type)});
   }
   return std::make_shared<const std::vector<TabColumn>>(std::move(copied));
 }
@@ -126,11 +172,15 @@ ChartChoice ChartOfCrossTable(const CQR_Document& report) {
   const std::vector<const QRColumn*> columns{&report.columns[kRows], &report.columns[kColumns],
                                              &report.columns[kData]};
   const QRStatistic statistic = ChosenOf(report.CellAt(1, 1)->statistics);
-  ChartChoice choice{.kind = kColumnsInSpace, .table = report.table};
+  ChartChoice choice{.kind = kColumnsInSpace, .table = report.table, .isSorted = true};
   std::vector<ChartColumn> chosen;
   for (const QRColumn* column : columns) chosen.push_back(ChartColumnOf(report, *column));
   const bool isOfRecords = statistic == kQRSum && std::ranges::all_of(chosen, &ChartColumn::field);
-  if (!isOfRecords) choice.copied = ReadColumns(report.table, columns, {statistic}, true);
+  if (!isOfRecords) {
+    std::vector<Row> rows = ReadRows(report.table, columns, 2, true);
+    SortForGrid(rows);
+    choice.copied = TableOf(rows, columns, {statistic});
+  }
   if (choice.copied) chosen = {{.field = 1}, {.field = 2}, {.field = 3}};
   choice.categories = chosen[0];
   choice.rows = chosen[1];
@@ -146,29 +196,35 @@ ChartChoice ChartOfReport(const CQR_Document& report) {
   ChartChoice choice{.table = report.table};
   if (columns.empty()) return choice;
   choice.groupCategories = report.CountGroups() > 0;
-  choice.categories = ChartColumnOf(report, *columns[0]);
+  std::vector<ChartColumn> chosen;
+  for (const QRColumn* column : columns) chosen.push_back(ChartColumnOf(report, *column));
   std::vector<QRStatistic> statistics;
   for (size_t i = 1; i < columns.size(); ++i)
     statistics.push_back(StatisticOf(report, *columns[i]));
+  const auto isField = [](const QRColumn* column) { return bool(column->source->GetField()); };
   const bool isOfRecords =
-      choice.categories.field != 0 &&
+      chosen.front().field != 0 && std::ranges::all_of(columns, isField) &&
       std::ranges::all_of(statistics, [](QRStatistic one) { return one == kQRSum; });
   if (!isOfRecords)
-    choice.copied = ReadColumns(report.table, columns, statistics, choice.groupCategories);
-  if (choice.copied) choice.categories = {.field = 1};
-  for (size_t i = 1; i < columns.size(); ++i)
-    choice.values.push_back(choice.copied ? ChartColumn{.field = static_cast<int16_t>(i + 1)}
-                                          : ChartColumnOf(report, *columns[i]));
+    choice.copied =
+        TableOf(ReadRows(report.table, columns, 1, choice.groupCategories), columns, statistics);
+  for (size_t i = 0; choice.copied && i < chosen.size(); ++i)
+    chosen[i] = {.field = static_cast<int16_t>(i + 1)};
+  choice.categories = chosen.front();
+  choice.values.assign(chosen.begin() + 1, chosen.end());
   return choice;
 }
 
 bool CQR_ChartOutput::Begin(const QRTable& table) {
-  fReport = table.report;
+  ChartRecord built;
+  fError = BuildChartForNewPage(ChartOfReport(*table.report), built);
+  if (fError == 0) chart = std::move(built);
   return false;
 }
 
 int16_t CQR_ChartOutput::End(bool isComplete) {
-  return isComplete && fReport ? OpenChartOfRecords(ChartOfReport(*fReport)) : int16_t{0};
+  if (isComplete && chart) OpenPageWithChart(*chart);
+  return fError;
 }
 
 }  // namespace zv

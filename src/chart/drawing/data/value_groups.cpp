@@ -58,6 +58,23 @@ ChartValueList WithRoom(const ChartValueList& sums) {
   return sums;
 }
 
+std::vector<size_t> AscendingPlaces(const ChartValueList& values) {
+  std::vector<size_t> places(values.Count());
+  std::iota(places.begin(), places.end(), size_t{0});
+  std::ranges::stable_sort(places, [&](size_t a, size_t b) {
+    return values.HasTexts()
+               ? CompareTextBytes(values.Text(a), values.Text(b), false) == kFirstTextBefore
+               : values.Number(a) < values.Number(b);
+  });
+  return places;
+}
+
+ChartValueList ValuesAt(const std::vector<size_t>& places, const ChartValueList& values) {
+  ChartValueList found(values.Type(), places.size());
+  for (size_t i = 0; i < places.size(); ++i) CopyValueTo(values, places[i], found, i);
+  return found;
+}
+
 }  // namespace
 
 std::vector<uint32_t> GroupEqualValues(ChartValueList& values) {
@@ -123,6 +140,19 @@ ChartError BuildValueGrid(ChartValueList x, ChartValueList y, const ChartValueLi
   for (ChartSeries& one : series) one.values = WithRoom(one.values);
   grid = {.categories = std::move(x), .series = std::move(series), .names = std::move(y)};
   return kChartOk;
+}
+
+void SortGrid(ChartData& grid) {
+  const std::vector<size_t> categories = AscendingPlaces(grid.categories),
+                            names = AscendingPlaces(grid.names);
+  std::vector<ChartSeries> series;
+  for (const size_t place : names) {
+    ChartSeries& one = series.emplace_back(std::move(grid.series[place]));
+    one.values = ValuesAt(categories, one.values);
+  }
+  grid = {.categories = ValuesAt(categories, grid.categories),
+          .series = std::move(series),
+          .names = ValuesAt(names, grid.names)};
 }
 
 }  // namespace zv

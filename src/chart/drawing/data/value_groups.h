@@ -23,5 +23,7 @@ void GroupCategories(ChartData& data);
 // the sum of z; of dates the last one. Without grouping each value stands for itself.
 ChartError BuildValueGrid(ChartValueList x, ChartValueList y, const ChartValueList& z, bool groupX,
                           bool groupY, ChartData& grid);
+// Categories and series ascend.
+void SortGrid(ChartData& grid);
 
 }  // namespace zv
