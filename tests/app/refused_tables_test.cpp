@@ -18,6 +18,7 @@ constexpr std::string_view kDatabase = R"(database "Refused"
 table 1 "Firms"
   field 1 "ID" longint unique indexed
   form 1 "List" output from list.form
+  form 1 "Entry" input from entry.form
 table 2 "Pay"
   field 1 "ID" longint unique indexed
   field 2 "Firm" longint indexed -> 1.1 auto-one auto-many
@@ -52,10 +53,23 @@ End if
 field ID at 6,2 40x16 readonly border=none transparent
 )";
 
+// Opens without a message, and without rows of the firm.
+constexpr std::string_view kEntry = R"(form "Entry"
+size auto 20 20
+method <<
+If (Form event=1)
+Relate many([Firms]ID)
+End if
+>>
+field ID at 20,20 40x20
+button bCancel "Cancel" at 20,60 80x20 action=cancel key=esc
+)";
+
 class RefusedTablesTest : public testing::Test {
  protected:
   void SetUp() override {
     Write("list.form", kList);
+    Write("entry.form", kEntry);
     Write("firms.csv", "ID\n1\n2\n");
     Write("pay.csv", "ID,Firm,Sum\n1,1,100\n2,1,200\n");
     Write("notes.csv", "Pay,Text\n1,first\n2,second\n");
@@ -89,6 +103,10 @@ TEST_F(RefusedTablesTest, AreToldToMethodsAndUsers) {
     idle 10
     click obj "bOK"                # one message, not one for each row
     idle 10
+    click obj "ID" 1 x2
+    wait "Entry for Firms"         # no message is in the way
+    key escape
+    wait "Firms: 2 of 2"
     menu 1703 3
     wait "Execute Method"
     click obj "listeProc" "Try"

@@ -164,10 +164,10 @@ RelationSource FindNamingField(TableDefinition definition, int16_t table, int16_
 }
 
 // Nothing is found in tables that the user may not read. When relations lead to no others, he is
-// told so, but not for each row of a list.
+// told so, but not for each record that a form shows: it does without their rows.
 void TellIfAllAreRefused(const CommandParams& params, const std::vector<TableField>& related) {
   const int event = params.statementContext ? params.statementContext->formEvent : 0;
-  if (event == kEventRow || event == kEventPrintRow) return;
+  if (event == kEventLoad || event == kEventRow || event == kEventPrintRow) return;
   const auto isRefused = [](const TableField& one) {
     return !MayAccessRecords(one.table, RecordAccess::kLoad);
   };

@@ -182,6 +182,8 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   bool CanBlitScroll(Rect& rows);
   bool MoveRows(int32_t dv);
 
+  // False: the user has stopped the methods, or one of them has; none is to run any more.
+  bool RunWhileDrawing(const std::function<void()>& methods);
   void RunHeaderEvent(RgnHandle area);
   void ComputeDrawFlags();
   void DrawBand(RgnHandle area, const Rect& band, int32_t filter);
@@ -231,6 +233,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   int32_t fShownEnd = 0;                           // the row behind the last one that was drawn
   bool fIsDrawing = false, fIsInRowEvent = false;
   bool fHeaderEventCancelled = false;  // by a method; no row runs one any more
+  bool fIsErrorTold = false;           // of the header's and the rows' methods
   ScrollRequest fScrollRequest;
   std::unique_ptr<VClic> fPendingClick;  // that may still become a double click
 };

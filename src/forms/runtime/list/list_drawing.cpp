@@ -1,6 +1,9 @@
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/debugger_host.h"
+#include "lang/interp/process/runtime_error.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/process_status.h"
 #include "platform/draw/draw_region.h"
@@ -38,16 +41,6 @@ void SpreadDrawFlags(const FormChain& page, int32_t from, uint8_t flags, bool wi
     if (condition != RowCondition::kHighlightedRows)
       object->drawFlags |= flags & (kInRows | kInEmptyRows);
   }
-}
-
-// Runs the methods of the header or of a row. False: none is to run any more. Else each row would
-// tell of the same error, and again as soon as it is drawn.
-bool RunWhileDrawing(const std::function<void()>& methods) {
-  const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
-  methods();
-  const bool hasFailed = PendingRuntimeError() != 0;
-  if (earlierError != 0) PendingRuntimeError() = earlierError;
-  return !std::exchange(FormEventStopped(), false) && !hasFailed;
 }
 
 // Texts that have no ground of their own stand in its colour, too. Nothing for other rows.
@@ -105,6 +98,22 @@ void VFormListContext::VisitRows(const DrawnRows& rows,
     if (loader->runRowEvent) RunRowEvent(*loader);
     visit(row);
   }
+}
+
+// The user is told of the first error alone: else each row would tell of it, and again as soon as
+// it is drawn. The other rows run their methods all the same: they would show its values otherwise.
+bool VFormListContext::RunWhileDrawing(const std::function<void()>& methods) {
+  TaskUser* const user = CurrentTaskUser();
+  const bool wasQuiet = user && user->evaluatesQuietly;
+  if (user) user->evaluatesQuietly = wasQuiet || fIsErrorTold;
+  const int32_t shownBefore = CountShownErrors();
+  const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
+  methods();
+  const int16_t error = PendingRuntimeError();
+  if (earlierError != 0 || fIsErrorTold) PendingRuntimeError() = earlierError;
+  if (user) user->evaluatesQuietly = wasQuiet;
+  fIsErrorTold |= error != 0 || CountShownErrors() != shownBefore;
+  return !std::exchange(FormEventStopped(), false) && error != kAborted;
 }
 
 void VFormListContext::RunHeaderEvent(RgnHandle area) {

@@ -90,7 +90,7 @@ PStr<255> RunningMethodName() {
 
 void NoteUnseenError(PView text, Handle tokens, int32_t position) {
   const TaskUser* user = CurrentTaskUser();
-  if (!user || !user->evaluatesQuietly || user->hasErrorMethod) return;
+  if (!user || !user->isWeb || !user->evaluatesQuietly || user->hasErrorMethod) return;
   gUnseenErrors.Note({.method = RunningMethodName(),
                       .line = tokens ? std::string(gRunningCode.LineOfTokens(tokens, position).text)
                                      : std::string(),

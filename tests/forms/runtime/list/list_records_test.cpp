@@ -1,6 +1,7 @@
 #include "data/records/record_save.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/process/error_dialogs.h"
 #include "net/link/query_lines.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/draw_test.h"
@@ -470,18 +471,33 @@ TEST_F(ListRecordsTest, AHiddenWindowTakesNoKeys) {
   EXPECT_EQ(Focus(), "Name");
 }
 
-TEST_F(ListRecordsTest, AMethodThatEndsWithAnErrorStopsTheEventsOfRowsForGood) {
+TEST_F(ListRecordsTest, AMethodStopsTheEventsOfRowsForGood) {
   int32_t rowEvents = 0;
   gInMethod = [&](PView, int32_t event) {
+    if (event == kEventRow && ++rowEvents == 2) FormEventStopped() = true;
+  };
+  for (int draws = 0; draws < 2; ++draws) {
+    list->window.Invalidate();
+    Draw();
+  }
+  EXPECT_EQ(gLog, "list5 list8 list8");
+}
+
+TEST_F(ListRecordsTest, AnErrorInOneRowIsToldOnceAndLeavesTheOthersTheirValues) {
+  std::string rows;
+  gInMethod = [&](PView, int32_t event) {
     EXPECT_EQ(PendingRuntimeError(), 0) << "the error that ended an earlier method";
-    if (event == kEventRow && ++rowEvents == 2) PendingRuntimeError() = 18;
+    if (event != kEventRow) return;
+    rows += MayShowErrors() ? "told " : "quiet ";
+    PendingRuntimeError() = 18;
   };
   for (int draws = 0; draws < 2; ++draws) {
     PendingRuntimeError() = 15;
     list->window.Invalidate();
     Draw();
   }
-  EXPECT_EQ(gLog, "list5 list8 list8");
+  EXPECT_EQ(rows, "told quiet quiet quiet quiet quiet ");
+  EXPECT_TRUE(MayShowErrors());
 }
 
 }  // namespace
