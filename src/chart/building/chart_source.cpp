@@ -6,11 +6,8 @@
 #include "chart/drawing/data/record_values.h"
 #include "chart/drawing/data/value_groups.h"
 #include "chart/drawing/options/kind_options.h"
-#include "chart/editor/files/page_files.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
-#include "resources/charts/building.h"
-#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
@@ -116,11 +113,6 @@ void ApplyStyle(ChartRecord& chart, int32_t style) {
 }
 
 }  // namespace
-
-PStr<255> TextOfChartError(ChartError error) {
-  return error == kNoRecordsForChart ? GetIndexedString(kNoChartRecordsText)
-                                     : TextOfPageError(error);
-}
 
 std::string NameOfColumn(const ChartChoice& choice, const ChartColumn& column) {
   if (!choice.copied) return NameOfField(choice.table, column);

@@ -8,7 +8,6 @@
 
 #include "chart/document/text/tab_table.h"
 #include "chart/drawing/chart_record.h"
-#include "toolbox/core/pstring.h"
 
 namespace zv {
 
@@ -37,8 +36,6 @@ struct ChartChoice {
 std::string NameOfColumn(const ChartChoice& choice, const ChartColumn& column);
 
 constexpr auto kNoRecordsForChart = static_cast<ChartError>(65);
-
-PStr<255> TextOfChartError(ChartError error);
 
 // Of the table's selection. On an error `chart` stays as it was.
 ChartError BuildChart(const ChartChoice& choice, const Rect& frame, ChartRecord& chart);

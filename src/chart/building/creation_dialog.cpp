@@ -9,6 +9,7 @@
 #include "chart/building/chart_source.h"
 #include "chart/building/kind_dialog.h"
 #include "chart/document/storage/page_clipboard.h"
+#include "chart/editor/files/page_files.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "data/structure/visible_lists.h"
@@ -380,6 +381,11 @@ bool NewChartDialog::Build() {
 
 bool RunNewChartDialog(int16_t table, const ChartDocument& page, ChartRecord& chart) {
   return NewChartDialog(table, page, chart).DoModal() != 0;
+}
+
+PStr<255> TextOfChartError(ChartError error) {
+  return error == kNoRecordsForChart ? GetIndexedString(kNoChartRecordsText)
+                                     : TextOfPageError(error);
 }
 
 }  // namespace zv

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "chart/drawing/chart_record.h"
+#include "toolbox/core/pstring.h"
 
 namespace zv {
 
@@ -10,5 +11,8 @@ class ChartDocument;
 // The chart has a size for the page, whose kind of new charts is chosen at first. False: he
 // cancelled.
 bool RunNewChartDialog(int16_t table, const ChartDocument& page, ChartRecord& chart);
+
+// Why a chart can't be made.
+PStr<255> TextOfChartError(ChartError error);
 
 }  // namespace zv
