@@ -96,13 +96,17 @@ OSErr RenameInMenus(DesignChange& change, PView before, PView name) {
 // What somebody else edits keeps the old name, and comes into `stayed`.
 OSErr RenameCalls(DesignChange& change, PView before, PView name, std::string& stayed) {
   const StProcessVariables database;
-  std::vector<int16_t> callers;
+  std::vector<int16_t> callers, inWork;
   for (const CodePlace& place : FindInCode(before, SearchFor::kName))
     if (callers.empty() || callers.back() != place.code) callers.push_back(place.code);
+  // What is being written gets the new name, too, and is stored with the rest.
+  ForEachDocument([&](DesignDocument& open) {
+    if (open.type == kCodeType && open.IsChanged() && open.RenameCalls(before, name))
+      inWork.push_back(open.id);
+    return false;
+  });
   for (const int16_t caller : callers) {
-    // What is being written there gets the new name, too, and is stored with the rest.
-    DesignDocument* open = FindDocument(kCodeType, caller);
-    if (open && open->IsChanged() && open->RenameCalls(before, name)) continue;
+    if (std::ranges::find(inWork, caller) != inWork.end()) continue;
     const LoadedMethod method = LoadMethodCode(caller);
     bool calls = false;
     if (method.code)
