@@ -88,14 +88,23 @@ std::string ChartTexts(const ChartValueList& values) {
 }
 
 // Categories, then each series with its name.
+std::string ChartTexts(const ChartData& data) {
+  std::string text = ChartTexts(data.categories);
+  for (size_t i = 0; i < data.SeriesCount(); ++i)
+    text += "\n" + ValueText(data.names, i, {}) + ": " + ChartTexts(data.series[i].values);
+  return text;
+}
+
+// As it also is when it is brought up to date.
 std::string ChartOf(const CQR_Document& report) {
   CQR_ChartOutput output;
   const int16_t error = RunReport(report, output);
   if (error != 0 || !output.chart) return "error " + std::to_string(error);
-  const ChartData& data = output.chart->Data();
-  std::string text = ChartTexts(data.categories);
-  for (size_t i = 0; i < data.SeriesCount(); ++i)
-    text += "\n" + ValueText(data.names, i, {}) + ": " + ChartTexts(data.series[i].values);
+  std::string text = ChartTexts(output.chart->Data());
+  if (output.chart->source.table != 0) {
+    EXPECT_EQ(UpdateFromRecords(*output.chart), kChartOk);
+    EXPECT_EQ(ChartTexts(output.chart->Data()), text);
+  }
   return text;
 }
 
@@ -125,6 +134,12 @@ TEST_F(ReportRunTest, ChartsNameRelatedFieldsAndCountRecords) {
   EXPECT_EQ(ChartOf(report), "Rio|Oslo||\nName: 2|1|1|");
 
   EXPECT_FALSE(ChartOfReport(ReportOf(kFirms, {"[Firms]Name", "[Firms]Size"}, {1})).copied);
+
+  report = ReportOf(kFirms, {"[Firms]Active"}, {1});
+  ChartRecord chart;
+  EXPECT_EQ(BuildChart(ChartOfReport(report), {0, 0, 300, 400}, chart), kTooFewSeries);
+  report.columns[0].cells[0].statistics = kQRCount;
+  EXPECT_EQ(ChartOf(report), "False|True|\nActive: 1|2|") << "in the group's own column";
 }
 
 TEST_F(ReportRunTest, ChartsSumFormulasAndTimes) {

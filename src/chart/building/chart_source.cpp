@@ -138,6 +138,7 @@ ChartError BuildChart(const ChartChoice& choice, const Rect& frame, ChartRecord&
                                    ? ReadCopied(choice, data)
                                    : ReadData(source, choice.kind, std::move(series), data);
   if (readError != kChartOk) return readError;
+  if (data.SeriesCount() == 0) return kTooFewSeries;
   if (choice.isSorted && !choice.copied) SortGrid(data);
   ChartRecord made;
   if (const ChartError error = ChartRecord::Make(choice.kind, std::move(data), frame, made))
@@ -159,6 +160,9 @@ ChartError UpdateFromRecords(ChartRecord& chart) {
         {.field = one.field, .formula = one.formula, .values = {}, .origin = one.origin});
   if (const ChartError error = ReadData(chart.source, chart.Kind(), std::move(series), data))
     return error;
+  // Single records stand as they are sorted now, but groups have an order of their own.
+  const auto records = static_cast<size_t>(StateOfTable(chart.source.table)->selectionCount);
+  if (data.CategoryCount() < records) SortAsBefore(chart.Data(), chart.IsInSpace(), data);
   return chart.SetData(std::move(data));
 }
 

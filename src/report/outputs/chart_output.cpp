@@ -46,6 +46,7 @@ QRStatistic StatisticOf(const CQR_Document& report, const QRColumn& column) {
 }
 
 bool HasSource(const QRColumn& column) { return column.source && !column.source->IsLost(); }
+bool IsShown(const QRColumn& column) { return !column.isHidden && HasSource(column); }
 
 // That of the outermost group, wherever it stands and whether or not it shows. Without groups the
 // first one that shows. Null: there is none.
@@ -54,8 +55,7 @@ const QRColumn* CategoriesOf(const CQR_Document& report) {
     const QRColumn* outermost = report.ColumnAt(std::abs(report.sortOrder.front()) - 1);
     if (outermost && HasSource(*outermost)) return outermost;
   }
-  const auto shown = std::ranges::find_if(
-      report.columns, [](const QRColumn& column) { return !column.isHidden && HasSource(column); });
+  const auto shown = std::ranges::find_if(report.columns, IsShown);
   return shown == report.columns.end() ? nullptr : &*shown;
 }
 
@@ -64,15 +64,18 @@ const QRColumn* CategoriesOf(const CQR_Document& report) {
 std::vector<const QRColumn*> ColumnsOf(const CQR_Document& report) {
   const QRColumn* categories = CategoriesOf(report);
   if (!categories) return {};
-  const bool isSummed = std::ranges::any_of(report.columns, StatisticsOf);
+  const bool isSummed = std::ranges::any_of(report.columns, [](const QRColumn& column) {
+    return IsShown(column) && StatisticsOf(column) != 0;
+  });
   QRSamples samples;
   const std::vector<QRColumnFit> fits = FitColumns(report, samples);
   std::vector<const QRColumn*> columns{categories};
   for (size_t i = 0; i < report.columns.size(); ++i) {
     const QRColumn& column = report.columns[i];
-    if (&column == categories || column.isHidden || !HasSource(column)) continue;
-    const bool isSeries =
-        isSummed ? StatisticsOf(column) != 0 : column.source->GetValueType() != kZvTime;
+    if (!IsShown(column)) continue;
+    const bool isSeries = isSummed
+                              ? StatisticsOf(column) != 0
+                              : &column != categories && column.source->GetValueType() != kZvTime;
     if (isSeries && (fits[i].isNumber || StatisticOf(report, column) == kQRCount))
       columns.push_back(&column);
   }

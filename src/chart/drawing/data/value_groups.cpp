@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <functional>
 #include <numeric>
 #include <string>
 #include <unordered_map>
@@ -69,10 +70,34 @@ std::vector<size_t> AscendingPlaces(const ChartValueList& values) {
   return places;
 }
 
+// They ascend or descend if those `before` did, or else stay.
+std::vector<size_t> PlacesAsBefore(const ChartValueList& before, const ChartValueList& values) {
+  const std::vector<size_t> ascending = AscendingPlaces(before);
+  std::vector<size_t> places = AscendingPlaces(values);
+  if (std::ranges::is_sorted(ascending)) return places;
+  if (std::ranges::is_sorted(ascending, std::greater()))
+    std::ranges::reverse(places);
+  else
+    std::ranges::sort(places);
+  return places;
+}
+
 ChartValueList ValuesAt(const std::vector<size_t>& places, const ChartValueList& values) {
   ChartValueList found(values.Type(), places.size());
   for (size_t i = 0; i < places.size(); ++i) CopyValueTo(values, places[i], found, i);
   return found;
+}
+
+void ArrangeCategories(ChartData& data, const std::vector<size_t>& places) {
+  data.categories = ValuesAt(places, data.categories);
+  for (ChartSeries& series : data.series) series.values = ValuesAt(places, series.values);
+}
+
+void ArrangeSeries(ChartData& data, const std::vector<size_t>& places) {
+  std::vector<ChartSeries> series;
+  for (const size_t place : places) series.push_back(std::move(data.series[place]));
+  data.series = std::move(series);
+  data.names = ValuesAt(places, data.names);
 }
 
 }  // namespace
@@ -143,16 +168,13 @@ ChartError BuildValueGrid(ChartValueList x, ChartValueList y, const ChartValueLi
 }
 
 void SortGrid(ChartData& grid) {
-  const std::vector<size_t> categories = AscendingPlaces(grid.categories),
-                            names = AscendingPlaces(grid.names);
-  std::vector<ChartSeries> series;
-  for (const size_t place : names) {
-    ChartSeries& one = series.emplace_back(std::move(grid.series[place]));
-    one.values = ValuesAt(categories, one.values);
-  }
-  grid = {.categories = ValuesAt(categories, grid.categories),
-          .series = std::move(series),
-          .names = ValuesAt(names, grid.names)};
+  ArrangeCategories(grid, AscendingPlaces(grid.categories));
+  ArrangeSeries(grid, AscendingPlaces(grid.names));
+}
+
+void SortAsBefore(const ChartData& before, bool isGrid, ChartData& data) {
+  ArrangeCategories(data, PlacesAsBefore(before.categories, data.categories));
+  if (isGrid) ArrangeSeries(data, PlacesAsBefore(before.names, data.names));
 }
 
 }  // namespace zv
