@@ -466,10 +466,17 @@ wait "Sheet of 125 rows"
 png sheet.png
 menu 1801 1
 wait "Quick Report"
+popup "New Report"
+click obj "nqr_area" "Report"
 click obj "hl_Fields" "Kind"
 click obj "b_Group"
 click obj "dd_Output"
 popup "Chart"
+click obj "b_Run"
+idle 10
+png nothing_to_draw.png
+key return
+click obj "hl_Fields" "Turnover" x2
 click obj "b_Run"
 wait "Chart Page"
 png chart.png

@@ -15,6 +15,8 @@
 #include "lang/interp/values/dialog_arrays.h"
 #include "net/link/unsaved_work.h"
 #include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
+#include "plugins/external_windows.h"
 #include "report/builder/builder_area.h"
 #include "report/builder/builder_commands.h"
 #include "report/builder/new_report.h"
@@ -60,6 +62,13 @@ bool FilterItems(HList& list, HListItem* first, std::string_view wanted) {
     item = next;
   }
   return stays;
+}
+
+int CountExternalWindows() {
+  int count = 0;
+  for (WindowRef window = GetWindowList(); window; window = GetNextWindow(window))
+    count += IsExternalWindow(window);
+  return count;
 }
 
 class CQuickReportDialog final : public ADialZv {
@@ -334,11 +343,14 @@ class CQuickReportDialog final : public ADialZv {
   }
 
   // Charts and spreadsheets have windows of their own, which are below the dialog until that ends.
+  // Where none came, the user can change the report.
   int32_t RunAndFinish(DialogHit& hit) {
+    const int before = CountExternalWindows();
     Area()->Run(kQRRun, {});
     if (!Area()) return 1;
     const int16_t output = Area()->report.output.kind;
-    if (output != kQRToChart && output != kQRToTabulon) return 1;
+    const bool hasWindow = output == kQRToChart || output == kQRToTabulon;
+    if (!hasWindow || CountExternalWindows() <= before) return 1;
     hit.ended = true;
     return Finish(hit);
   }
