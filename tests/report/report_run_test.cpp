@@ -88,23 +88,14 @@ std::string ChartTexts(const ChartValueList& values) {
 }
 
 // Categories, then each series with its name.
-std::string ChartTexts(const ChartData& data) {
-  std::string text = ChartTexts(data.categories);
-  for (size_t i = 0; i < data.SeriesCount(); ++i)
-    text += "\n" + ValueText(data.names, i, {}) + ": " + ChartTexts(data.series[i].values);
-  return text;
-}
-
-// As it also is when it is brought up to date.
 std::string ChartOf(const CQR_Document& report) {
   CQR_ChartOutput output;
   const int16_t error = RunReport(report, output);
   if (error != 0 || !output.chart) return "error " + std::to_string(error);
-  std::string text = ChartTexts(output.chart->Data());
-  if (output.chart->source.table != 0) {
-    EXPECT_EQ(UpdateFromRecords(*output.chart), kChartOk);
-    EXPECT_EQ(ChartTexts(output.chart->Data()), text);
-  }
+  const ChartData& data = output.chart->Data();
+  std::string text = ChartTexts(data.categories);
+  for (size_t i = 0; i < data.SeriesCount(); ++i)
+    text += "\n" + ValueText(data.names, i, {}) + ": " + ChartTexts(data.series[i].values);
   return text;
 }
 

@@ -160,9 +160,6 @@ ChartError UpdateFromRecords(ChartRecord& chart) {
         {.field = one.field, .formula = one.formula, .values = {}, .origin = one.origin});
   if (const ChartError error = ReadData(chart.source, chart.Kind(), std::move(series), data))
     return error;
-  // Single records stand as they are sorted now, but groups have an order of their own.
-  const auto records = static_cast<size_t>(StateOfTable(chart.source.table)->selectionCount);
-  if (data.CategoryCount() < records) SortAsBefore(chart.Data(), chart.IsInSpace(), data);
   return chart.SetData(std::move(data));
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <functional>
 #include <numeric>
 #include <string>
 #include <unordered_map>
@@ -67,18 +66,6 @@ std::vector<size_t> AscendingPlaces(const ChartValueList& values) {
                ? CompareTextBytes(values.Text(a), values.Text(b), false) == kFirstTextBefore
                : values.Number(a) < values.Number(b);
   });
-  return places;
-}
-
-// They ascend or descend if those `before` did, or else stay.
-std::vector<size_t> PlacesAsBefore(const ChartValueList& before, const ChartValueList& values) {
-  const std::vector<size_t> ascending = AscendingPlaces(before);
-  std::vector<size_t> places = AscendingPlaces(values);
-  if (std::ranges::is_sorted(ascending)) return places;
-  if (std::ranges::is_sorted(ascending, std::greater()))
-    std::ranges::reverse(places);
-  else
-    std::ranges::sort(places);
   return places;
 }
 
@@ -170,11 +157,6 @@ ChartError BuildValueGrid(ChartValueList x, ChartValueList y, const ChartValueLi
 void SortGrid(ChartData& grid) {
   ArrangeCategories(grid, AscendingPlaces(grid.categories));
   ArrangeSeries(grid, AscendingPlaces(grid.names));
-}
-
-void SortAsBefore(const ChartData& before, bool isGrid, ChartData& data) {
-  ArrangeCategories(data, PlacesAsBefore(before.categories, data.categories));
-  if (isGrid) ArrangeSeries(data, PlacesAsBefore(before.names, data.names));
 }
 
 }  // namespace zv

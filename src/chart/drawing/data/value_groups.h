@@ -25,7 +25,5 @@ ChartError BuildValueGrid(ChartValueList x, ChartValueList y, const ChartValueLi
                           bool groupY, ChartData& grid);
 // Categories and series ascend.
 void SortGrid(ChartData& grid);
-// Categories, and the series of a grid, ascend or descend if they did `before`.
-void SortAsBefore(const ChartData& before, bool isGrid, ChartData& data);
 
 }  // namespace zv
