@@ -2,11 +2,13 @@
 // there were no records.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <fstream>
 #include <string>
 #include <string_view>
 
 #include "tests/app/client_process.h"
+#include "tests/app/printed_documents.h"
 #include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 
@@ -65,7 +67,7 @@ field ID at 20,20 40x20
 button bCancel "Cancel" at 20,60 80x20 action=cancel key=esc
 )";
 
-class RefusedTablesTest : public testing::Test {
+class RefusedTablesTest : public PrintedDocuments {
  protected:
   void SetUp() override {
     Write("list.form", kList);
@@ -128,6 +130,50 @@ TEST_F(RefusedTablesTest, AreToldToMethodsAndUsers) {
   EXPECT_EQ(ReadTestFile(log), "Wrong: ");
   server.Stop();
   EXPECT_NE(server.Dump().find("second"), std::string::npos) << "the notes are as they were";
+}
+
+// What is left of a list and of a report is printed, the report as one group.
+TEST_F(RefusedTablesTest, DoNotKeepOthersFromBeingPrinted) {
+  Write("list.form",
+        "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\nmethod <<\n"
+        "If (Form event=23)\nvRow:=\"Row \"+Number to text([Firms]ID)\n"
+        "Query by formula([Pay];[Pay]Sum>1)\nEnd if\n>>\n"
+        "show vRow at 6,2 100x16 type=text\n");
+  Write("try.txt", "Output form([Firms];\"List\")\nPrint selection([Firms];*)\n");
+  ExpectCleanRun(ServerProcess(kDatabase), R"(
+    wait "Firms: 2 of 2"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Try"
+    click obj "bex"
+    gone "Execute Method"
+    idle 10
+    click obj "bOK"                # one message, not one for each row
+    wait "Firms: 2 of 2"
+    click "Tables" 90 64
+    wait "Notes"
+    menu 1801 1
+    wait "Quick Report"
+    click obj "hl_Fields" "Pay"
+    key right
+    click obj "hl_Fields" "Sum"
+    click obj "b_Group"
+    click obj "dd_Output"
+    popup "Text Document"
+    file ")" + fFolder + R"(/notes.txt"
+    click obj "b_Run"
+    idle 20
+    click obj "b_Done"
+    wait "Notes"
+    key cmd+q
+    idle 5
+    click obj "bOK"                # it is in no document
+  )");
+  const std::string text = Text("job-001");
+  for (const char* row : {"Row 1", "Row 2"}) EXPECT_NE(text.find(row), text.npos) << text;
+  const std::string notes = ReadTestFile(fFolder + "/notes.txt");
+  EXPECT_EQ(std::ranges::count(notes, '\n'), 5) << "heading, two notes, one group, total\n"
+                                                << notes;
 }
 
 }  // namespace

@@ -65,9 +65,13 @@ bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand 
   if (band.Height() == 0) return true;
   const StPort page;
   const PrintProgress before = GetPrintProgress();
+  TaskUser* const user = CurrentTaskUser();
+  const bool wasQuiet = user && user->evaluatesQuietly;
+  if (user) user->evaluatesQuietly = wasQuiet || fIsErrorTold;
   form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
   if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
     form.ExecuteFormMethod(event);
+  if (user) user->evaluatesQuietly = wasQuiet;
   gDebugger.CloseTraceWindow();
   if (std::exchange(FormEventStopped(), false) || HasAborted()) StopPrinting();
   if (GetPrintProgress().page == before.page) GetPrintProgress().position = before.position;
@@ -75,13 +79,15 @@ bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand 
 }
 
 // By the user's answer to an error, or by an error that he wasn't asked about. What a command has
-// told him in an alert has ended one method alone, and the next ones run again.
+// told him in an alert has ended one method alone, and the next ones run again; but he is not told
+// for each record, as an alert leaves him no way to end the printing.
 bool PagePrinter::HasAborted() {
   const int32_t before = std::exchange(fShownErrors, CountShownErrors());
   const int16_t error = PendingRuntimeError();
   const TaskUser* user = CurrentTaskUser();
   const bool isAsked = user && user->isInteractive && !user->evaluatesQuietly;
   if (error != 0 && (!isAsked || EndsAllMethods(error) || fShownErrors != before)) return true;
+  fIsErrorTold |= error != 0;
   PendingRuntimeError() = 0;
   return false;
 }

@@ -56,6 +56,7 @@ class PagePrinter {
   Rect fPrintable{};
   int16_t fLimit = 0;
   int32_t fShownErrors = CountShownErrors();
+  bool fIsErrorTold = false;  // in an alert
 };
 
 }  // namespace zv

@@ -12,6 +12,7 @@ bool IsSameGroup(const TypedValue& a, const TypedValue& b) {
     case kZvAlpha:
     case kZvString:
     case kZvText: return AreTextsEqual(ValueText(a), ValueText(b));
+    case kZvUndefined: return true;  // the user may not read them
     default: return !ValuesDiffer(a, b);
   }
 }

@@ -139,6 +139,8 @@ ChartValueList ValuesOfArray(const TypedValue& array) {
 ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields,
                            std::vector<ChartValueList>& values) {
   constexpr int32_t kAll = 2'000'000'000;
+  if (!MayAccessRecords(table, RecordAccess::kLoad))
+    return static_cast<ChartError>(kAccessRefusedError);
   ACVCritArray arrays(table, ACVCritArray::kOnlyReads);
   for (const int16_t field : fields) arrays.AddValueEntry({}, 0, field);
   arrays.SelectionToArrays(0, kAll, ACVCritArray::kSilent);

@@ -7,6 +7,8 @@
 #include "chart/editor/chart_area.h"
 #include "chart/editor/files/editions.h"
 #include "chart/editor/files/record_pages.h"
+#include "data/records/current_record.h"
+#include "lang/interp/process/error_dialogs.h"
 #include "platform/files/forks.h"
 #include "resources/charts/pages.h"
 #include "shell/dialogs.h"
@@ -196,6 +198,7 @@ PStr<255> TextOfPageError(int16_t error) {
                                 -57, -54, -42, -46, -47, -61, -44, -49, -108, -102};
   if (error >= 1 && error <= kLastText) return GetIndexedString(kPageErrorTexts[error]);
   if (error == kNoAccess) return TextOfPageError(kNoRight);
+  if (error == kAccessRefusedError) return ErrorCodeToText(error);
   const auto code = std::ranges::find(kCodes, error);
   if (code != std::end(kCodes)) return GetIndexedString(kPageSystemErrorTexts[code - kCodes + 2]);
   PStr<255> text;
