@@ -89,6 +89,26 @@ TEST(DailyWork, SearchesByExampleAndRunsMethods) {
   )");
 }
 
+// It would find all calls, whatever were typed there.
+TEST(DailyWork, ASearchByExampleTakesNoTextInFieldsOfOtherTables) {
+  const std::string sample = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/calls-entry.form", std::ios::app)
+      << "page 0\nfield [Companies]Phone at 20,300 100x20\n";
+  ExpectCleanRun(ServerProcess(sample), R"(
+    wait "Companies"
+    click "Tables" 90 86
+    wait "Calls"
+    menu 181 2
+    wait "Search by Example"
+    click obj "Phone"
+    type "Nothing"                 # goes where the caret is
+    png other_table.png
+    click obj "bOK"
+    wait "Calls: 0 of"
+    key cmd+q
+  )");
+}
+
 TEST(DailyWork, ASearchByExampleShowsNothingOfTheRecordBefore) {
   ExpectCleanRun(SampleServer(), R"(
     wait "Companies"

@@ -51,7 +51,8 @@ bool VFormObject_Value::IsFieldEnterable() {
   if (!host || !info.definition.HasField(info.field)) return false;
   const FieldRecord& field = info.definition.Field(info.field);
   if (host->IsQueryByForm())
-    return field.type != kPictureField && field.type != kSubtableField && field.type != kBlobField;
+    return info.definition == host->Context().GetTable() && field.type != kPictureField &&
+           field.type != kSubtableField && field.type != kBlobField;
   if (!host->MayModify() || !(field.attributes & kFieldEnterable) ||
       IsRecordLocked(*host, info.definition))
     return false;
