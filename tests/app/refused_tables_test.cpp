@@ -67,6 +67,16 @@ field ID at 20,20 40x20
 button bCancel "Cancel" at 20,60 80x20 action=cancel key=esc
 )";
 
+const std::string kRunTry = R"(
+    wait "Firms: 2 of 2"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Try"
+    click obj "bex"
+    gone "Execute Method"
+    idle 10
+  )";
+
 class RefusedTablesTest : public PrintedDocuments {
  protected:
   void SetUp() override {
@@ -108,13 +118,7 @@ TEST_F(RefusedTablesTest, AreToldToMethodsAndUsers) {
     click obj "ID" 1 x2
     wait "Entry for Firms"         # no message is in the way
     key escape
-    wait "Firms: 2 of 2"
-    menu 1703 3
-    wait "Execute Method"
-    click obj "listeProc" "Try"
-    click obj "bex"
-    gone "Execute Method"
-    idle 10
+  )" + kRunTry + R"(
     click "Tables" 90 40
     wait "Pay"
     menu 181 4
@@ -140,14 +144,7 @@ TEST_F(RefusedTablesTest, DoNotKeepOthersFromBeingPrinted) {
         "Query by formula([Pay];[Pay]Sum>1)\nEnd if\n>>\n"
         "show vRow at 6,2 100x16 type=text\n");
   Write("try.txt", "Output form([Firms];\"List\")\nPrint selection([Firms];*)\n");
-  ExpectCleanRun(ServerProcess(kDatabase), R"(
-    wait "Firms: 2 of 2"
-    menu 1703 3
-    wait "Execute Method"
-    click obj "listeProc" "Try"
-    click obj "bex"
-    gone "Execute Method"
-    idle 10
+  ExpectCleanRun(ServerProcess(kDatabase), kRunTry + R"(
     click obj "bOK"                # one message, not one for each row
     wait "Firms: 2 of 2"
     click "Tables" 90 64

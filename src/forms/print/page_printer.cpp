@@ -65,13 +65,12 @@ bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand 
   if (band.Height() == 0) return true;
   const StPort page;
   const PrintProgress before = GetPrintProgress();
-  TaskUser* const user = CurrentTaskUser();
-  const bool wasQuiet = user && user->evaluatesQuietly;
-  if (user) user->evaluatesQuietly = wasQuiet || fIsErrorTold;
-  form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
-  if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
-    form.ExecuteFormMethod(event);
-  if (user) user->evaluatesQuietly = wasQuiet;
+  {
+    const StQuietErrors quiet(fIsErrorTold);
+    form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
+    if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
+      form.ExecuteFormMethod(event);
+  }
   gDebugger.CloseTraceWindow();
   if (std::exchange(FormEventStopped(), false) || HasAborted()) StopPrinting();
   if (GetPrintProgress().page == before.page) GetPrintProgress().position = before.position;

@@ -2,7 +2,6 @@
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/runtime_error.h"
-#include "lang/interp/process/task_user.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/process_status.h"
@@ -103,15 +102,14 @@ void VFormListContext::VisitRows(const DrawnRows& rows,
 // The user is told of the first error alone: else each row would tell of it, and again as soon as
 // it is drawn. The other rows run their methods all the same: they would show its values otherwise.
 bool VFormListContext::RunWhileDrawing(const std::function<void()>& methods) {
-  TaskUser* const user = CurrentTaskUser();
-  const bool wasQuiet = user && user->evaluatesQuietly;
-  if (user) user->evaluatesQuietly = wasQuiet || fIsErrorTold;
   const int32_t shownBefore = CountShownErrors();
   const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
-  methods();
+  {
+    const StQuietErrors quiet(fIsErrorTold);
+    methods();
+  }
   const int16_t error = PendingRuntimeError();
   if (earlierError != 0 || fIsErrorTold) PendingRuntimeError() = earlierError;
-  if (user) user->evaluatesQuietly = wasQuiet;
   fIsErrorTold |= error != 0 || CountShownErrors() != shownBefore;
   return !std::exchange(FormEventStopped(), false) && error != kAborted;
 }

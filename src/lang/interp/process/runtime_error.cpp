@@ -170,6 +170,15 @@ void ReportStatementError(int16_t code) {
 
 int32_t CountShownErrors() { return *gShownErrors; }
 
+StQuietErrors::StQuietErrors(bool isQuiet)
+    : fWasQuiet(CurrentTaskUser() && CurrentTaskUser()->evaluatesQuietly) {
+  if (TaskUser* user = CurrentTaskUser()) user->evaluatesQuietly |= isQuiet;
+}
+
+StQuietErrors::~StQuietErrors() {
+  if (TaskUser* user = CurrentTaskUser()) user->evaluatesQuietly = fWasQuiet;
+}
+
 bool TakeEditAfterError() { return std::exchange(*gEditAfterError, false); }
 
 }  // namespace zv

@@ -27,4 +27,16 @@ bool TakeEditAfterError();
 // How many the user of the running process has seen: who does the same again and again stops then.
 int32_t CountShownErrors();
 
+// The user isn't told of errors while this stands, if `isQuiet`: he knows the first one of many.
+class StQuietErrors {
+ public:
+  explicit StQuietErrors(bool isQuiet);
+  ~StQuietErrors();
+  StQuietErrors(const StQuietErrors&) = delete;
+  StQuietErrors& operator=(const StQuietErrors&) = delete;
+
+ private:
+  const bool fWasQuiet;
+};
+
 }  // namespace zv

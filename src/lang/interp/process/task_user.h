@@ -83,7 +83,7 @@ struct TaskUser : TaskUserBasic {
   PStr<31> errorMethod;
   int16_t errorCode = 0;          // the variable ERROR
   bool isInteractive = true;      // errors may be shown
-  bool evaluatesQuietly = false;  // expressions in web pages: they are not
+  bool evaluatesQuietly = false;  // they are not, see StQuietErrors
   bool editsMethod = false, editsMethodAnyway = false;
 
   bool isTraced = false;  // stopped by the debugger
