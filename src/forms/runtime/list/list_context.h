@@ -234,6 +234,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   bool fIsDrawing = false, fIsInRowEvent = false;
   bool fHeaderEventCancelled = false;  // by a method; no row runs one any more
   bool fIsErrorTold = false;           // of the header's and the rows' methods
+  bool fGoesOnAfterErrors = false;     // the user's answer to it
   ScrollRequest fScrollRequest;
   std::unique_ptr<VClic> fPendingClick;  // that may still become a double click
 };

@@ -105,12 +105,14 @@ bool VFormListContext::RunWhileDrawing(const std::function<void()>& methods) {
   const int32_t shownBefore = CountShownErrors();
   const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
   {
-    const StQuietErrors quiet(fIsErrorTold);
+    const StQuietErrors quiet(fIsErrorTold, fGoesOnAfterErrors);
     methods();
   }
   const int16_t error = PendingRuntimeError();
   if (earlierError != 0 || fIsErrorTold) PendingRuntimeError() = earlierError;
-  fIsErrorTold |= error != 0 || CountShownErrors() != shownBefore;
+  const bool isShown = CountShownErrors() != shownBefore;
+  fIsErrorTold |= error != 0 || isShown;
+  fGoesOnAfterErrors |= error == 0 && isShown;
   return !std::exchange(FormEventStopped(), false) && error != kAborted;
 }
 

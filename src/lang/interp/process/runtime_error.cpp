@@ -21,7 +21,7 @@
 namespace zv {
 namespace {
 
-PerProcess<bool> gEditAfterError;
+PerProcess<bool> gEditAfterError, gGoesOnAfterErrors;
 PerProcess<int32_t> gShownErrors;
 
 bool MayAskUser() {
@@ -143,6 +143,7 @@ void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t positi
   const PStr<255> text = expected.empty() ? MessageOf(code, table) : ExpectedMessage(expected);
   if (!MayAskUser()) {
     if (PendingRuntimeError() != 0) return;
+    if (*gGoesOnAfterErrors && !HasErrorMethod() && code != kMemoryLowError) return;
     NoteUnseenError(text, tokens, position);
     PendingRuntimeError() = RecordedCode(code);
     return;
@@ -170,13 +171,15 @@ void ReportStatementError(int16_t code) {
 
 int32_t CountShownErrors() { return *gShownErrors; }
 
-StQuietErrors::StQuietErrors(bool isQuiet)
-    : fWasQuiet(CurrentTaskUser() && CurrentTaskUser()->evaluatesQuietly) {
+StQuietErrors::StQuietErrors(bool isQuiet, bool goesOn)
+    : fWasQuiet(CurrentTaskUser() && CurrentTaskUser()->evaluatesQuietly),
+      fWentOn(std::exchange(*gGoesOnAfterErrors, goesOn)) {
   if (TaskUser* user = CurrentTaskUser()) user->evaluatesQuietly |= isQuiet;
 }
 
 StQuietErrors::~StQuietErrors() {
   if (TaskUser* user = CurrentTaskUser()) user->evaluatesQuietly = fWasQuiet;
+  *gGoesOnAfterErrors = fWentOn;
 }
 
 bool TakeEditAfterError() { return std::exchange(*gEditAfterError, false); }

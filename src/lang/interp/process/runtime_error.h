@@ -28,15 +28,16 @@ bool TakeEditAfterError();
 int32_t CountShownErrors();
 
 // The user isn't told of errors while this stands, if `isQuiet`: he knows the first one of many.
+// `goesOn`: he chose to go on after that one, and so do the methods after the others.
 class StQuietErrors {
  public:
-  explicit StQuietErrors(bool isQuiet);
+  explicit StQuietErrors(bool isQuiet, bool goesOn = false);
   ~StQuietErrors();
   StQuietErrors(const StQuietErrors&) = delete;
   StQuietErrors& operator=(const StQuietErrors&) = delete;
 
  private:
-  const bool fWasQuiet;
+  const bool fWasQuiet, fWentOn;
 };
 
 }  // namespace zv

@@ -2,11 +2,14 @@
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/process/runtime_error.h"
+#include "lang/interp/process/task_user.h"
 #include "net/link/query_lines.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/draw_test.h"
 #include "tests/data/records/records_fixture.h"
 #include "tests/forms/runtime/list/list_fixture.h"
+#include "tests/lang/interp/process/test_dialogs.h"
 
 namespace zv {
 namespace {
@@ -498,6 +501,24 @@ TEST_F(ListRecordsTest, AnErrorInOneRowIsToldOnceAndLeavesTheOthersTheirValues) 
   }
   EXPECT_EQ(rows, "told quiet quiet quiet quiet quiet ");
   EXPECT_TRUE(MayShowErrors());
+}
+
+TEST_F(ListRecordsTest, TheMethodsOfAllRowsGoOnAfterAnErrorAsTheUserDid) {
+  InstallTestDialogs();
+  gTestDialogs = {.hits = {"bContinue"}};
+  CurrentTaskUser()->isInteractive = true;
+  int rows = 0;
+  gInMethod = [&](PView, int32_t event) {
+    if (event != kEventRow) return;
+    ShowRuntimeError(18);
+    rows += PendingRuntimeError() == 0;
+  };
+  for (int draws = 0; draws < 2; ++draws) {
+    list->window.Invalidate();
+    Draw();
+  }
+  EXPECT_EQ(rows, 6);
+  EXPECT_EQ(gTestDialogs.shown.size(), 1u);
 }
 
 }  // namespace

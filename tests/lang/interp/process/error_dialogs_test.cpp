@@ -252,6 +252,20 @@ TEST_F(RuntimeErrorTest, ShowsNothingWhileAMethodTakesErrors) {
   EXPECT_TRUE(gTestDialogs.shown.empty());
 }
 
+TEST_F(RuntimeErrorTest, GoesOnAfterTheOthersOfManyAsTheUserDid) {
+  const StQuietErrors quiet(true, true);
+  ShowRuntimeError(-43);
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  {
+    const StQuietErrors other(true);
+    ShowRuntimeError(-43);
+    EXPECT_EQ(std::exchange(PendingRuntimeError(), int16_t{0}), 1043);
+  }
+  ShowRuntimeError(-43);
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_TRUE(gTestDialogs.shown.empty());
+}
+
 TEST(NotificationsTest, StayUntilTheyAreRemoved) {
   const int32_t first = PostNotification("first", false), second = PostNotification("second", true);
   EXPECT_NE(first, 0);
