@@ -66,7 +66,7 @@ bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand 
   const StPort page;
   const PrintProgress before = GetPrintProgress();
   {
-    const StQuietErrors quiet(fIsErrorTold);
+    const StQuietErrors quiet(fIsErrorTold, QuietLineError::kIsShown);
     form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
     if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
       form.ExecuteFormMethod(event);

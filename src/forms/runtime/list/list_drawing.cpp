@@ -105,7 +105,8 @@ bool VFormListContext::RunWhileDrawing(const std::function<void()>& methods) {
   const int32_t shownBefore = CountShownErrors();
   const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
   {
-    const StQuietErrors quiet(fIsErrorTold, fGoesOnAfterErrors);
+    const StQuietErrors quiet(
+        fIsErrorTold, fGoesOnAfterErrors ? QuietLineError::kIsPassed : QuietLineError::kEndsMethod);
     methods();
   }
   const int16_t error = PendingRuntimeError();

@@ -21,13 +21,15 @@
 namespace zv {
 namespace {
 
-PerProcess<bool> gEditAfterError, gGoesOnAfterErrors;
+PerProcess<bool> gEditAfterError;
+PerProcess<QuietLineError> gQuietLineError;
 PerProcess<int32_t> gShownErrors;
 
 bool MayAskUser() {
   const TaskUser* user = CurrentTaskUser();
-  return PendingRuntimeError() == 0 &&
-         (!user || (user->isInteractive && !user->evaluatesQuietly && !HasErrorMethod()));
+  if (PendingRuntimeError() != 0 || !user) return PendingRuntimeError() == 0;
+  const bool isQuiet = user->evaluatesQuietly && *gQuietLineError != QuietLineError::kIsShown;
+  return user->isInteractive && !isQuiet && !HasErrorMethod();
 }
 
 int16_t RecordedCode(int16_t code) {
@@ -143,7 +145,8 @@ void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t positi
   const PStr<255> text = expected.empty() ? MessageOf(code, table) : ExpectedMessage(expected);
   if (!MayAskUser()) {
     if (PendingRuntimeError() != 0) return;
-    if (*gGoesOnAfterErrors && !HasErrorMethod() && code != kMemoryLowError) return;
+    const bool isPassed = *gQuietLineError == QuietLineError::kIsPassed;
+    if (isPassed && !HasErrorMethod() && code != kMemoryLowError) return;
     NoteUnseenError(text, tokens, position);
     PendingRuntimeError() = RecordedCode(code);
     return;
@@ -171,15 +174,17 @@ void ReportStatementError(int16_t code) {
 
 int32_t CountShownErrors() { return *gShownErrors; }
 
-StQuietErrors::StQuietErrors(bool isQuiet, bool goesOn)
+StQuietErrors::StQuietErrors(bool isQuiet, QuietLineError lineError)
     : fWasQuiet(CurrentTaskUser() && CurrentTaskUser()->evaluatesQuietly),
-      fWentOn(std::exchange(*gGoesOnAfterErrors, goesOn)) {
-  if (TaskUser* user = CurrentTaskUser()) user->evaluatesQuietly |= isQuiet;
+      fEarlier(*gQuietLineError) {
+  if (!isQuiet || (fWasQuiet && lineError == QuietLineError::kIsShown)) return;
+  if (TaskUser* user = CurrentTaskUser()) user->evaluatesQuietly = true;
+  *gQuietLineError = lineError;
 }
 
 StQuietErrors::~StQuietErrors() {
   if (TaskUser* user = CurrentTaskUser()) user->evaluatesQuietly = fWasQuiet;
-  *gGoesOnAfterErrors = fWentOn;
+  *gQuietLineError = fEarlier;
 }
 
 bool TakeEditAfterError() { return std::exchange(*gEditAfterError, false); }

@@ -27,17 +27,20 @@ bool TakeEditAfterError();
 // How many the user of the running process has seen: who does the same again and again stops then.
 int32_t CountShownErrors();
 
+// What becomes of a line's error, which the user could answer, while he isn't told of others.
+enum class QuietLineError : uint8_t { kEndsMethod, kIsPassed, kIsShown };
+
 // The user isn't told of errors while this stands, if `isQuiet`: he knows the first one of many.
-// `goesOn`: he chose to go on after that one, and so do the methods after the others.
 class StQuietErrors {
  public:
-  explicit StQuietErrors(bool isQuiet, bool goesOn = false);
+  StQuietErrors(bool isQuiet, QuietLineError lineError);
   ~StQuietErrors();
   StQuietErrors(const StQuietErrors&) = delete;
   StQuietErrors& operator=(const StQuietErrors&) = delete;
 
  private:
-  const bool fWasQuiet, fWentOn;
+  const bool fWasQuiet;
+  const QuietLineError fEarlier;
 };
 
 }  // namespace zv

@@ -252,18 +252,25 @@ TEST_F(RuntimeErrorTest, ShowsNothingWhileAMethodTakesErrors) {
   EXPECT_TRUE(gTestDialogs.shown.empty());
 }
 
-TEST_F(RuntimeErrorTest, GoesOnAfterTheOthersOfManyAsTheUserDid) {
-  const StQuietErrors quiet(true, true);
+TEST_F(RuntimeErrorTest, KeepsQuietAboutTheOthersOfMany) {
+  const StQuietErrors quiet(true, QuietLineError::kIsPassed);
   ShowRuntimeError(-43);
   EXPECT_EQ(PendingRuntimeError(), 0);
   {
-    const StQuietErrors other(true);
+    const StQuietErrors other(true, QuietLineError::kEndsMethod);
     ShowRuntimeError(-43);
     EXPECT_EQ(std::exchange(PendingRuntimeError(), int16_t{0}), 1043);
   }
   ShowRuntimeError(-43);
   EXPECT_EQ(PendingRuntimeError(), 0);
   EXPECT_TRUE(gTestDialogs.shown.empty());
+}
+
+TEST_F(RuntimeErrorTest, AsksInALineThoughAlertsAreQuiet) {
+  const StQuietErrors quiet(true, QuietLineError::kIsShown);
+  EXPECT_FALSE(MayShowErrors());
+  ShowRuntimeError(-43);
+  EXPECT_EQ(gTestDialogs.shown.size(), 1u);
 }
 
 TEST(NotificationsTest, StayUntilTheyAreRemoved) {
