@@ -231,26 +231,30 @@ TEST(MethodEditorTest, ARightClickOpensTheMethodUnderTheMouseAndInsertsWhatWasCo
   EXPECT_EQ(ReadTestFile(text), "alpha:=1\nTidyUpalpha\n");
 }
 
+// Without a question where nothing else names the method.
 TEST(MethodEditorTest, ACallThatIsNotStoredYetFollowsItsMethodToANewName) {
-  const std::string text = TestHomeFolder() + "/renamed.txt";
-  ExpectCleanRun(SampleServer(), kOpenCount + R"steps(
-    key cmd+a
-    type Report
-    menu 1601 "Explorer"
-    wait "Explorer"
-    click obj "explo_lh_list" "Report"
-    click obj "explo_rename"
-    key cmd+a
-    type Sweep
-    key return
-    click obj "bOK"                 # all that call it follow
-    idle 20
-    menu 1601 "Method: Count"
-    file ")steps" + text + R"steps("
-    menu 300 23
-    key cmd+q
-  )steps");
-  EXPECT_EQ(ReadTestFile(text), "Sweep\n");
+  for (const std::string method : {"Report", "TidyUp"}) {
+    SCOPED_TRACE(method);
+    const std::string text = TestHomeFolder() + "/" + method + ".txt";
+    ExpectCleanRun(SampleServer(), kOpenCount + "key cmd+a\ntype " + method + R"steps(
+      menu 1601 "Explorer"
+      wait "Explorer"
+      click obj "explo_lh_list" ")steps" +
+                                       method + R"steps("
+      click obj "explo_rename"
+      key cmd+a
+      type Sweep
+      key return
+    )steps" + (method == "Report" ? "click obj \"bOK\"\n" : "") +
+                                       R"steps(
+      idle 20
+      menu 1601 "Method: Count"
+      file ")steps" + text + R"steps("
+      menu 300 23
+      key cmd+q
+    )steps");
+    EXPECT_EQ(ReadTestFile(text), "Sweep\n");
+  }
 }
 
 // --- Texts that a lost server didn't take ---

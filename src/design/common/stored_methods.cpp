@@ -150,11 +150,11 @@ void TellWhatKeepsOldName(const std::string& names) {
 MethodCalls AskForCalls(PView method) {
   const int32_t calls = CountCalls(method), items = CountMenuItemsOf(method),
                 users = CountUsersStartingWith(method);
-  const bool isNamed = calls + items + users > 0;
-  const bool follow =
-      isNamed &&
-      (items + users == 0 ? AlertFormat(nullptr, kAskRenameCallsText, {calls})
-                          : AlertFormat(nullptr, kAskRenameUsesText, {calls, items, users}));
+  // What is just being written is all that can call it then.
+  if (calls + items + users == 0) return MethodCalls::kFollow;
+  const bool follow = items + users == 0
+                          ? AlertFormat(nullptr, kAskRenameCallsText, {calls})
+                          : AlertFormat(nullptr, kAskRenameUsesText, {calls, items, users});
   return follow ? MethodCalls::kFollow : MethodCalls::kStay;
 }
 
