@@ -96,6 +96,11 @@ TEST_F(QuittingTest, CancelsDialogs) {
     PostProcessMessage(self, kQuitMessage);
     EXPECT_TRUE(RunModalDialog(*dialog).cancelled);
     EXPECT_TRUE(HasProcessMessage(kQuitMessage));
+
+    const OwnedDialog next = OpenDialogByName("Question", {.mode = DialogMode::kModal});
+    EXPECT_EQ(next->openedAt, dialog->openedAt) << "in the same tick";
+    FakeForm::gSteps = {{"bOK"}};
+    EXPECT_FALSE(RunModalDialog(*next).cancelled);
   });
 }
 

@@ -75,11 +75,14 @@ EventRecord NextEvent(DialogContext& dialog) {
 }
 
 // The user wants to quit. That is for whoever opened the dialog, who gets it when the pass is over.
+// What he then asks came later, also in the same tick.
 class QuitRequest {
  public:
   QuitRequest() = default;
   ~QuitRequest() {
-    if (fEvent.what == kProcessMessage) PostProcessEvent(fEvent, gProcesses.Current());
+    if (fEvent.what != kProcessMessage) return;
+    --fEvent.when;
+    PostProcessEvent(fEvent, gProcesses.Current());
   }
   QuitRequest(const QuitRequest&) = delete;
   QuitRequest& operator=(const QuitRequest&) = delete;
