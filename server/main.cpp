@@ -36,7 +36,9 @@ constexpr char kUsage[] =
     "\n"
     "Tests of clients:\n"
     "  --order little, --mask HEX, --busy N, --damage N, --damage-only REQUEST,\n"
-    "  --cut N, --cut-design N, --push, --slow MILLISECONDS, --trace\n";
+    "  --cut N, --cut-design N, --push, --slow MILLISECONDS, --trace\n"
+    "  --refuse FILE  refuses the requests of its lines \"REQUEST ERROR [AFTER [TIMES]]\", by\n"
+    "                 number; the file may be replaced meanwhile\n";
 
 struct BadUsage {
   std::string word;  // that nobody understands; empty: one is missing
@@ -95,6 +97,7 @@ CommandLine Parse(const std::vector<std::string>& words) {
       {"--damage", [&](const auto& value) { options.damageEvery = ParseNumber<int>(value); }},
       {"--damage-only",
        [&](const auto& value) { options.damagedCode = ParseNumber<int16_t>(value); }},
+      {"--refuse", [&](const auto& value) { options.refusals = value; }},
       {"--cut", [&](const auto& value) { options.cutAfter = ParseNumber<int>(value); }},
       {"--cut-design", [&](const auto& value) { gDesignCut.at = ParseNumber<int>(value); }},
       {"--identify",

@@ -24,6 +24,7 @@ struct Options {
   int busyEvery = 0;           // every n-th request is refused once
   int damageEvery = 0;         // every n-th reply has wrong bytes, or too few
   int16_t damagedCode = 0;     // only replies to requests of this number; 0: any
+  std::string refusals;        // a file of them, see refusals.h
   int cutAfter = 0;            // the connection breaks after so many requests
   int delayMilliseconds = 0;   // before every reply
   int identifyingRounds = 0;   // messages of a password module until its user is known

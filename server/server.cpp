@@ -57,6 +57,7 @@ Server::Server(Options given)
       users(store, options.scramblingKey),
       indexBuilder(*this),
       encryption(options.database),
+      refusals(options.refusals),
       fDatabaseName(store.Meta("name", "Database")) {
   if (options.isLittleEndian) ReadByteOrders();
   if (!ReadSchema()) throw StorageError(options.database + ": the structure is damaged");

@@ -16,6 +16,7 @@
 #include "server/loop.h"
 #include "server/options.h"
 #include "server/records.h"
+#include "server/refusals.h"
 #include "server/resources.h"
 #include "server/schema.h"
 #include "server/semaphores.h"
@@ -106,6 +107,7 @@ class Server {
   std::vector<Helper> helpers;
   IndexBuilder indexBuilder;
   Encryption encryption;
+  Refusals refusals;
 
  private:
   void ReadByteOrders() const;

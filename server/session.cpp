@@ -178,6 +178,7 @@ void Session::ServeRequest() {
 }
 
 Result Session::Handle(int16_t code, Call& call) {
+  if (const auto refusal = fServer.refusals.ErrorFor(code)) return *refusal;
   const Request* request = FindRequest(code);
   if (!request) return kNotServed;
   if (!HasRight(*this, request->right)) return fIsIdentified ? kNotAllowed : kNotServed;

@@ -5,6 +5,9 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <filesystem>
+#include <fstream>
+
 #include "platform/base/bytes.h"
 #include "server/building.h"
 #include "server/database_text.h"
@@ -289,6 +292,26 @@ TEST(Connection, MakesTroubleWhenAsked) {
   client.Ask(41);
   client.Send(41, "");
   EXPECT_TRUE(client.IsClosed());
+}
+
+TEST(Connection, RefusesChosenRequests) {
+  Options options;
+  options.refusals = TestHomeFolder() + "/refusals";
+  const TestServer server(MakeTestDatabase(), options);
+  TestClient client(server);
+  const auto refuse = [&](const char* lines) {
+    std::ofstream(options.refusals + ".new") << lines;
+    std::filesystem::rename(options.refusals + ".new", options.refusals);
+  };
+  const Step count = {18, "0001", "00000003"}, refused = {18, "0001", "", -10605};
+  Play(client, {count});
+  refuse("17 -10606\n18 -10605 1 2\n");
+  Play(client,
+       {count, refused, refused, count, {17, "0001", "", -10606}, {17, "0001", "", -10606}});
+  refuse("18 -10605");
+  Play(client, {{17, "0001", "00000003"}, refused});
+  refuse("");
+  Play(client, {count});
 }
 
 }  // namespace

@@ -128,8 +128,13 @@ ServerProcess::ServerProcess(std::string_view source, std::vector<std::string> o
 void ServerProcess::Start(uint16_t port) {
   int ready[2];
   if (pipe(ready) != 0) std::abort();
-  std::vector<std::string> arguments = {fDatabase, "--port", std::to_string(port), "--ready-fd",
-                                        std::to_string(ready[1])};
+  std::vector<std::string> arguments = {fDatabase,
+                                        "--port",
+                                        std::to_string(port),
+                                        "--ready-fd",
+                                        std::to_string(ready[1]),
+                                        "--refuse",
+                                        fDatabase + ".refusals"};
   arguments.insert(arguments.end(), fOptions.begin(), fOptions.end());
   const bool traces = std::ranges::find(fOptions, "--trace") != fOptions.end();
   fProcess = Run("zvserver", arguments, {traces ? STDERR_FILENO : -1, fDatabase + ".trace"});
@@ -159,6 +164,12 @@ void ServerProcess::Kill() {
   kill(fProcess, SIGKILL);
   waitpid(fProcess, nullptr, 0);
   fProcess = -1;
+}
+
+void ServerProcess::Refuse(const std::string& lines) const {
+  const std::string file = fDatabase + ".refusals";
+  std::ofstream(file + ".new") << lines;
+  std::filesystem::rename(file + ".new", file);
 }
 
 void ServerProcess::Restart() { Start(fPort); }

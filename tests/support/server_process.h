@@ -29,6 +29,10 @@ class ServerProcess {
   void Freeze();   // it lives, and says nothing more
   void Stop();     // in order
 
+  // From now on it answers requests with errors: "79 -10605" refuses each request 79, "79 -10605 1
+  // 2" serves the first and refuses two. Empty: it serves them all again.
+  void Refuse(const std::string& lines) const;
+
   // Once it has stopped: its records as text, and what it has written about its requests, if one of
   // the options is "--trace".
   std::string Dump() const;
