@@ -1,5 +1,7 @@
 #include "app/application_process.h"
 
+#include <tuple>
+
 #include "app/splash_window.h"
 #include "forms/runtime/userenv/user_environment.h"
 #include "forms/runtime/userenv/user_list.h"
@@ -27,7 +29,7 @@ void PrepareMainWindow() {
 void SayGoodbye() {
   ByteWriter body;
   body.U16(1);
-  sendxrequest(req_hello, body.View());
+  std::ignore = sendxrequest(req_hello, body.View());  // it goes in any case
 }
 
 }  // namespace

@@ -386,9 +386,9 @@ void KeepPseudoResFresh() {
   if (TickCount() - lastFullHello >= kLongestTicks) {
     lastFullHello = TickCount();
     const be16 one(1);
-    sendxrequest(req_hello, BytesOf(one));
+    std::ignore = sendxrequest(req_hello, BytesOf(one));  // only its notices count
   } else if (TicksSinceServerExchange() > kIdleTicks) {
-    sendxrequest(req_hello);
+    std::ignore = sendxrequest(req_hello);
   }
 }
 

@@ -1,7 +1,9 @@
 #include "data/records/auto_relations.h"
 
 #include <algorithm>
+#include <tuple>
 
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/relations.h"
 #include "data/structure/tables.h"
@@ -60,7 +62,8 @@ void TellServer(const ZvFieldReference& field, RelationChange manyToOne, Relatio
   body.U16(static_cast<uint16_t>(field.field));
   body.U16(static_cast<uint16_t>(field.depth));
   for (const int16_t step : field.path) body.U16(static_cast<uint16_t>(step));
-  sendxrequest(req_autolien, body.View());
+  const int16_t error = sendxrequest(req_autolien, body.View()).Error();
+  if (error != 0) FailRecord(kSelectionNotMade, error, field.table);
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "data/records/form_settings.h"
 #include "data/records/formula_records.h"
 #include "data/records/named_selections.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/records/selection_order.h"
@@ -27,6 +28,8 @@
 
 namespace zv {
 namespace {
+
+constexpr int16_t kHasBeenTold = INT16_MAX;  // an error that was reported where it came up
 
 // What a record has for one criterion. Undefined values come first. A long real holds every number
 // of the language as it is.
@@ -113,22 +116,22 @@ class ClientSort {
  public:
   explicit ClientSort(TableState& state) : fState(state), fWidth(state.sortCriteria.size()) {}
 
-  // False: it was stopped or failed, and the selection is as it was.
-  bool Run() {
+  // 0 or an error.
+  int16_t Run() {
     const SortLoads loads(fState);
     UnloadCurrentRecord(fState.table);
     gDialogHost.OpenProgress({.kind = kSortWork});
-    const bool isRead = ReadKeys();
+    int16_t error = ReadKeys();
     gDialogHost.CloseProgress();
-    const bool isStored = isRead && StoreOrder();
+    if (error == 0) error = StoreOrder();
     UnloadCurrentRecord(fState.table);
-    return isStored;
+    return error;
   }
 
  private:
-  bool ReadKeys() {
+  int16_t ReadKeys() {
     std::optional<std::vector<int32_t>> numbers = GetSelectionRecordNumbers(fState.table, {});
-    if (!numbers) return false;
+    if (!numbers) return GetLastRequestError();
     fNumbers = std::move(*numbers);
     fRecords.emplace(fState, NeedsOfCriteria(fState));
     const auto count = static_cast<int32_t>(fNumbers.size());
@@ -138,10 +141,11 @@ class ClientSort {
                               ? gLanguageHost.PrepareFormula(fState.table, criterion.formula.get())
                               : nullptr);
     for (int32_t position = 0; position < count; ++position) {
-      if (!fRecords->MakeCurrent(fNumbers, position) || !AddKeys(fNumbers[position])) return false;
-      if (StopFlag() || !gDialogHost.UpdateProgress(position + 1, count)) return false;
+      if (!fRecords->MakeCurrent(fNumbers, position) || !AddKeys(fNumbers[position]))
+        return kHasBeenTold;
+      if (StopFlag() || !gDialogHost.UpdateProgress(position + 1, count)) return kStoppedByUser;
     }
-    return true;
+    return 0;
   }
 
   // Of the current record. False: a formula failed.
@@ -181,15 +185,14 @@ class ClientSort {
     return fNumbers[a] > fNumbers[b];
   }
 
-  bool StoreOrder() {
+  int16_t StoreOrder() {
     std::string key;
     fHaveTextKeys = GetTextSortKey({}, key);
     std::vector<int32_t> order(fNumbers.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::sort(order, [this](int32_t a, int32_t b) { return ComesBefore(a, b); });
     for (int32_t& place : order) place = fNumbers[place];
-    return RecordNumbersToSelectionOrSet(fState.table, {}, RecordNumberTarget::kSelection, order) ==
-           0;
+    return RecordNumbersToSelectionOrSet(fState.table, {}, RecordNumberTarget::kSelection, order);
   }
 
   TableState& fState;
@@ -201,12 +204,12 @@ class ClientSort {
   bool fHaveTextKeys = false;
 };
 
-void SortOnServer(const TableState& state) {
+int16_t SortOnServer(const TableState& state) {
   ClearQueryLines(state.table);
   for (const SortCriterion& criterion : state.sortCriteria)
     AddQueryLine(state.table, TableOf(criterion, state.table), criterion.field,
                  criterion.ascending ? kSortUp : kSortDown);
-  SendSort(state.table);
+  return SendSort(state.table);
 }
 
 }  // namespace
@@ -250,18 +253,24 @@ bool SortSelection(int16_t table, SortEditor editor) {
     return false;
   }
   const bool hasSeveral = state->selectionCount > 1;
-  if (hasSeveral && !FormulaRecords::MayRead(table, NeedsOfCriteria(*state), kSelectionNotMade)) {
-    ProcessOK() = 0;
-  } else if (!HasFormula(*state)) {
-    SortOnServer(*state);
-  } else if (hasSeveral) {
-    ProcessOK() = ClientSort(*state).Run();
-  }
-  gLanguageHost.SetOKVariable();
+  int16_t error = 0;
+  if (hasSeveral && !FormulaRecords::MayRead(table, NeedsOfCriteria(*state), kSelectionNotMade))
+    error = kHasBeenTold;
+  else if (!HasFormula(*state))
+    error = SortOnServer(*state);
+  else if (hasSeveral)
+    error = ClientSort(*state).Run();
   state->sortCriteriaUsed = true;
-  if (ProcessOK()) NoteSelectionSorted(*state);
   StopFlag() = false;
-  return ProcessOK() != 0;
+  if (error == 0)
+    NoteSelectionSorted(*state);
+  else if (error == kHasBeenTold)
+    EndFailedSearch(table);
+  else
+    FailSearch(error, table);
+  ProcessOK() = error == 0;
+  gLanguageHost.SetOKVariable();
+  return error == 0;
 }
 
 }  // namespace zv

@@ -16,7 +16,8 @@ void ClearSortCriteria(int16_t table);
 enum class SortEditor : uint8_t { kWithoutCriteria, kAlways };
 void RefuseSort();
 // By the criteria, which the user is asked for when there are none. The server sorts by fields;
-// formulas are worked out here, for each record. True: the sort ran to its end.
+// formulas are worked out here, for each record. False: the user has asked for none, or it failed
+// or was stopped, which has been reported.
 [[nodiscard]] bool SortSelection(int16_t table, SortEditor editor = SortEditor::kWithoutCriteria);
 
 }  // namespace zv

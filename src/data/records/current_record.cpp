@@ -1,6 +1,7 @@
 #include "data/records/current_record.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "data/records/drawn_records.h"
 #include "data/records/entered_record.h"
@@ -116,7 +117,7 @@ bool IsStoredRecord(int32_t record) { return record >= 0 && record < kFirstTrans
 // The lock belongs to the record that was pushed, or comes back from it.
 void MoveLock(RequestCode request, const TableState& state) {
   const RecordAddress address = AddressOf(state.record, state.table);
-  sendxrequest(request, BytesOf(address));
+  std::ignore = sendxrequest(request, BytesOf(address));  // saving it says that others have it
 }
 
 LoadContext NewContext(FollowRelations follow) {
@@ -266,8 +267,8 @@ bool DeleteRecordOnServer(int16_t table, int32_t record, bool isCurrent) {
 void SelectAllRecords(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state) return;
-  SelectWholeTable(*state);
-  if (state->selectionCount > 0) GotoRecordNumber(GetSelectedRecordNumber(0, table), table);
+  if (SelectWholeTable(*state) && state->selectionCount > 0)
+    GotoRecordNumber(GetSelectedRecordNumber(0, table), table);
 }
 
 bool PushCurrentRecord(int16_t table) {
@@ -315,7 +316,7 @@ void DisposeAllRecordBuffers() {
 
 void GiveNumberBack(int16_t table) {
   const be16 givenBack(static_cast<int16_t>(-table));
-  sendxrequest(req_cleardejanum, BytesOf(givenBack));
+  std::ignore = sendxrequest(req_cleardejanum, BytesOf(givenBack));  // it may stay unused
 }
 
 void ReleaseTableStates() {

@@ -1,6 +1,7 @@
 #include "data/records/data_host.h"
 
 #include "data/records/field_index.h"
+#include "data/records/record_errors.h"
 #include "data/records/relations.h"
 #include "data/structure/tables.h"
 
@@ -11,7 +12,10 @@ RelatedRecordChoice DataHost::FindFirst(int16_t table, int16_t field, int16_t,
   const int16_t index = GetFieldIndexRef(GetTable(table), field);
   if (index < 0) return {};
   TypedValue key = value;
-  return {FindRecordByKey(key, index, table)};
+  const std::optional<int32_t> record = FindRecordByKey(key, index, table);
+  if (record) return {*record};
+  FailRecord(kSelectionNotMade, GetLastRequestError(), table);
+  return {.wasCancelled = true};
 }
 
 }  // namespace zv

@@ -37,16 +37,16 @@ bool CreateFieldIndex(TableDefinition definition, int16_t field, int16_t kind,
   return true;
 }
 
-void RemoveSubtableFieldIndex(TableDefinition definition, int16_t field) {
+int16_t RemoveSubtableFieldIndex(TableDefinition definition, int16_t field) {
   const ZvFieldReference reference = MakeFieldReference(definition, field);
-  if (reference.table == 0) return;
+  if (reference.table == 0) return kNoReplyError;
   const FieldPathBlock body(reference);
-  sendxrequest(req_curremoveindex, BytesOf(body));
+  return sendxrequest(req_curremoveindex, BytesOf(body)).Error();
 }
 
-void DropIndex(int16_t reference) {
+int16_t DropIndex(int16_t reference) {
   const be16 body(reference);
-  sendxrequest(req_dropindex, BytesOf(body));
+  return sendxrequest(req_dropindex, BytesOf(body)).Error();
 }
 
 }  // namespace zv

@@ -13,7 +13,8 @@ int16_t GetFieldIndexRef(TableDefinition definition, int16_t field);
 
 [[nodiscard]] bool CreateFieldIndex(TableDefinition definition, int16_t field, int16_t kind,
                                     std::optional<int16_t> option = {});
-void RemoveSubtableFieldIndex(TableDefinition definition, int16_t field);
-void DropIndex(int16_t reference);
+// 0 or an error.
+[[nodiscard]] int16_t RemoveSubtableFieldIndex(TableDefinition definition, int16_t field);
+[[nodiscard]] int16_t DropIndex(int16_t reference);
 
 }  // namespace zv

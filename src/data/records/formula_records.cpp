@@ -103,7 +103,7 @@ bool FormulaRecords::IsReached(int16_t table, const TableSet& related) const {
 
 FormulaRecords::~FormulaRecords() {
   for (const Selection& one : fSelections) {
-    RestoreTemporarySelection(one.temporary);
+    RestoreTemporarySelection(one.temporary, one.table);
     UnloadCurrentRecord(one.table);
     if (one.hasPushed) PopCurrentRecord(one.table);
     if (one.isLocked) SetReadOnly(*StateOfTable(one.table), false);

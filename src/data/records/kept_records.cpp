@@ -120,8 +120,8 @@ void SelectAsBefore(const KeptSelection& kept, TableState& state) {
     state.position = 0;
   } else if (kept.copy.empty()) {
     SetSelectionSize(kept.table, 0);
-  } else {
-    std::ignore = SelectNamedRecords(kept.copy);
+  } else if (SelectNamedRecords(kept.copy) != kept.table) {
+    SetSelectionSize(kept.table, 0);
   }
   if (kept.isForRecord) SelectedForRecords().Add(kept.table);
 }

@@ -17,8 +17,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kNotUsed = 84;  // a message
-
 struct SelectionName {
   be16 table;
   PStr<80> name;
@@ -40,7 +38,9 @@ int16_t StoreSelection(RequestCode request, PView name, int16_t table) {
     gSorts->emplace(std::string(name), LastOrderOf(table).sort);
   const SelectionName body(name, table, state ? state->position : 0);
   const int16_t error = sendxrequest(request, BytesOf(body)).Error();
-  if (error != 0) gLanguageHost.ReportError(kSelectionNotMade, error);
+  if (error == 0) return 0;
+  std::ignore = ClearNamedSelection(name);  // there may be none
+  FailRecord(kSelectionNotMade, error, table);
   return error;
 }
 
@@ -77,7 +77,7 @@ int16_t SelectNamedRecords(PView name) {
                         : table == -1      ? kErrNotFound
                                            : int16_t{0};
   if (error != 0) {
-    gLanguageHost.ReportError(kNotUsed, error);
+    FailRecord(kNamedSelectionNotUsed, error, 0);
     return -1;
   }
 
@@ -112,8 +112,8 @@ int32_t SaveSelectionAsTemporary(int16_t table) {
   return number;
 }
 
-void RestoreTemporarySelection(int32_t number) {
-  std::ignore = UseNamedSelection(TemporaryName(number));
+void RestoreTemporarySelection(int32_t number, int16_t table) {
+  if (UseNamedSelection(TemporaryName(number)) != table) SetSelectionSize(table, 0);
 }
 
 std::optional<std::vector<int32_t>> GetSelectionRecordNumbers(int16_t table, PView name) {
@@ -129,18 +129,18 @@ std::optional<std::vector<int32_t>> GetSelectionRecordNumbers(int16_t table, PVi
 
 void RemoveFromSelection(int16_t table, std::span<const int32_t> records) {
   std::optional<std::vector<int32_t>> rest = GetSelectionRecordNumbers(table, {});
-  if (!rest) return;
-  std::erase_if(*rest, [&](int32_t record) { return std::ranges::count(records, record) > 0; });
-  std::ignore = RecordNumbersToSelectionOrSet(table, {}, RecordNumberTarget::kSelection, *rest);
+  int16_t error = GetLastRequestError();
+  if (rest) {
+    std::erase_if(*rest, [&](int32_t record) { return std::ranges::count(records, record) > 0; });
+    error = RecordNumbersToSelectionOrSet(table, {}, RecordNumberTarget::kSelection, *rest);
+  }
+  if (error != 0) FailSelection(error, table);
 }
 
 int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTarget target,
                                       std::span<const int32_t> records) {
   const bool isSelection = target == RecordNumberTarget::kSelection;
-  if (!isSelection && IsLocalSetName(name)) {
-    MakeLocalSet(name, table, records);
-    return 0;
-  }
+  if (!isSelection && IsLocalSetName(name)) return MakeLocalSet(name, table, records);
   if (!isSelection) gSorts->erase(std::string(name));
   ByteWriter body(ServerByteOrder());
   body.PStringSlot(name, 82);
@@ -149,13 +149,16 @@ int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTar
   body.U16(static_cast<uint16_t>(target));
   body.U32(static_cast<uint32_t>(records.size()));
   for (const int32_t record : records) body.U32(static_cast<uint32_t>(record));
-  DatabaseErrorValue() = sendxrequest(req_RecNumsToSelOrSet, body.View()).Error();
+  const int16_t error = sendxrequest(req_RecNumsToSelOrSet, body.View()).Error();
   if (isSelection) {
-    RefreshTableCounts(table);
+    error == 0 ? RefreshTableCounts(table) : SetSelectionSize(table, 0);
     UnloadCurrentRecord(table);
     if (TableState* state = StateOfTable(table)) state->position = 0;
+  } else if (error != 0) {
+    std::ignore =
+        target == RecordNumberTarget::kSet ? ClearNamedSet(name) : ClearNamedSelection(name);
   }
-  return DatabaseErrorValue();
+  return DatabaseErrorValue() = error;
 }
 
 }  // namespace zv

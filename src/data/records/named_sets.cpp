@@ -5,13 +5,13 @@
 
 #include "data/records/named_selections.h"
 #include "data/records/record_buffer.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "net/link/request_link.h"
 #include "resources/lang/vocabulary.h"
 #include "toolbox/core/bits.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/last_error.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -42,6 +42,12 @@ ServerReply AskAboutSet(RequestCode request, PView name) {
   ByteWriter body;
   body.PStringSlot(name, kNameWidth);
   return sendxrequest(request, body.View());
+}
+
+int16_t MakeOnServer(RequestCode request, std::string_view body, PView name) {
+  const int16_t error = LanguageError(sendxrequest(request, body).Error());
+  if (error < 0) std::ignore = ClearNamedSet(name);  // there may be none
+  return error;
 }
 
 // A set has two parts while a transaction is open: the records, and those created in it.
@@ -123,10 +129,18 @@ std::optional<NamedSet> ReadSet(ByteReader reader) {
   return set;
 }
 
+// 0: there is none.
+int16_t FindTableOfSet(PView name, int16_t& table) {
+  const ServerReply reply = AskAboutSet(req_ens_findfile, name);
+  ByteReader reader = reply.Reader();
+  table = reader.S16();
+  return LanguageError(reply.ErrorOf(reader));
+}
+
 // Where its name says.
 int16_t StoreSet(NamedSet set, Part part) {
   if (!IsLocalSetName(set.name))
-    return LanguageError(sendxrequest(req_ens_sendset, Travelling(set, part)).Error());
+    return MakeOnServer(req_ens_sendset, Travelling(set, part), set.name);
   DeleteNamedSet(set.name, part);
   InsertNamedSet(std::move(set), part);
   return 0;
@@ -202,17 +216,19 @@ bool IsLocalSetName(PView name) {
 int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position) {
   if (!IsLocalSetName(name)) {
     const CreateRequest body(name, table, position);
-    return LanguageError(sendxrequest(req_ens_createset, BytesOf(body)).Error());
+    return MakeOnServer(req_ens_createset, BytesOf(body), name);
   }
-  RefreshRecordsInTable(table);
+  DeleteParts(name);
+  if (const int16_t error = RefreshRecordsInTable(table)) return error;
   const int32_t currentRecord = SelectedRecord(table, position);
   for (const Part part : OpenParts()) {
     const be16 body(SignedTable(table, part));
     const ServerReply reply = sendxrequest(req_seltosheet, BytesOf(body));
-    if (!reply.HasBody()) {
-      DeleteNamedSet(name, part);
-      continue;
+    if (reply.Error() != 0) {
+      DeleteParts(name);
+      return reply.Error();
     }
+    if (!reply.HasBody()) continue;
     NamedSet set = MakeSet(name, table, part, currentRecord);
     CopyBits(reply.Bytes(), set);
     StoreSet(std::move(set), part);
@@ -223,9 +239,10 @@ int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position) {
 int16_t CreateEmptySet(PView name, int16_t table) {
   if (!IsLocalSetName(name)) {
     const CreateRequest body(name, table);
-    return LanguageError(sendxrequest(req_ens_createemptyset, BytesOf(body)).Error());
+    return MakeOnServer(req_ens_createemptyset, BytesOf(body), name);
   }
-  RefreshRecordsInTable(table);
+  DeleteParts(name);
+  if (const int16_t error = RefreshRecordsInTable(table)) return error;
   for (const Part part : OpenParts()) StoreSet(MakeSet(name, table, part, 0), part);
   return 0;
 }
@@ -236,15 +253,15 @@ int16_t CopySet(PView source, PView destination) {
     ByteWriter body;
     body.PString(PStr<80>(source).View());
     body.PString(PStr<80>(destination).View());
-    return LanguageError(sendxrequest(req_ens_copy, body.View()).Error());
+    return MakeOnServer(req_ens_copy, body.View(), destination);
   }
   if (!isLocal) {
-    const ServerReply reply = AskAboutSet(req_ens_getset, source);
-    std::optional<NamedSet> set = reply.HasBody() ? ReadSet(reply.Reader()) : std::nullopt;
-    if (!set) return reply.Error() != 0 ? LanguageError(reply.Error()) : kNoReplyError;
-    set->name = destination;
-    DeleteParts(destination);
-    return StoreSet(std::move(*set), kRecords);
+    NamedSet set;
+    const int16_t error = GetNamedSet(source, set);
+    if (error <= 0) DeleteParts(destination);
+    if (error != 0) return error;
+    set.name = destination;
+    return StoreSet(std::move(set), kRecords);
   }
   if (!FindNamedSet(source)) return kNoSuchSetError;
   int16_t error = 0;
@@ -293,14 +310,16 @@ int16_t AddToNamedSet(PView name, int16_t table, bool add) {
   return 0;
 }
 
-int32_t CountRecordsInSet(PView name) {
+std::optional<int32_t> CountRecordsInSet(PView name) {
   if (!IsLocalSetName(name)) {
     const ServerReply reply = AskAboutSet(req_ens_cardinal, name);
-    return reply.Error() == 0 ? reply.Reader().S32() : 0;
+    const int16_t error = LanguageError(reply.Error());
+    if (error < 0) return {};
+    return error == 0 ? reply.Reader().S32() : 0;
   }
   const NamedSet* set = FindNamedSet(name);
   if (!set) return 0;
-  RefreshRecordsInTable(set->table);
+  if (RefreshRecordsInTable(set->table) != 0) return {};
   int32_t count = 0;
   for (const Part part : OpenParts()) {
     if ((set = FindNamedSet(name, part)))
@@ -309,23 +328,25 @@ int32_t CountRecordsInSet(PView name) {
   return count;
 }
 
-bool IsRecordInSet(PView name, int32_t record) {
+int16_t FindRecordInSet(PView name, int32_t record, bool& isThere) {
+  isThere = false;
   if (IsLocalSetName(name)) {
     const NamedSet* set = FindNamedSet(name);
-    if (!set) LastError = kNoSuchSetError;
-    if (set && record == kNoRecord) record = RecordInUse(set->table);
-    return set && ContainsRecord(name, record);
+    if (!set) return kNoSuchSetError;
+    isThere = ContainsRecord(name, record == kNoRecord ? RecordInUse(set->table) : record);
+    return 0;
   }
-  const int16_t table = AskAboutSet(req_ens_findfile, name).Reader().S16();
-  if (table == 0) return false;
+  int16_t table = 0;
+  if (const int16_t error = FindTableOfSet(name, table); error != 0 || table == 0) return error;
   if (record == kNoRecord) record = RecordInUse(table);
-  if (record < 0) return false;
+  if (record < 0) return 0;
   ByteWriter body;
   body.U32(static_cast<uint32_t>(record));
   body.PStringSlot(name, kNameWidth);
   const ServerReply reply = sendxrequest(req_ens_isdedans, body.View());
-  LastError = LanguageError(reply.Error());
-  return reply.Error() == 0 && reply.Reader().S16() != 0;
+  ByteReader reader = reply.Reader();
+  isThere = reader.S16() != 0;
+  return LanguageError(reply.ErrorOf(reader));
 }
 
 int16_t CombineSets(SetOperation operation, PView first, PView second, PView result) {
@@ -333,7 +354,7 @@ int16_t CombineSets(SetOperation operation, PView first, PView second, PView res
     ByteWriter body(ServerByteOrder());
     body.U16(static_cast<uint16_t>(operation));
     for (const PView name : {first, second, result}) body.PString(PStr<80>(name).View());
-    return LanguageError(sendxrequest(req_ens_melange, body.View()).Error());
+    return MakeOnServer(req_ens_melange, body.View(), result);
   }
   const NamedSet* firstSet = FindNamedSet(first);
   const NamedSet* secondSet = FindNamedSet(second);
@@ -341,8 +362,11 @@ int16_t CombineSets(SetOperation operation, PView first, PView second, PView res
   const int16_t table = firstSet->table;
   if (secondSet->table != table) return kSetsOfTwoTablesError;
 
-  RefreshRecordsInTable(table);
-  int16_t error = 0;
+  int16_t error = RefreshRecordsInTable(table);
+  if (error != 0) {
+    DeleteParts(result);
+    return error;
+  }
   for (const Part part : OpenParts()) {
     NamedSet combined = PartOfSet(first, table, part);
     CombineBits(operation, combined.bits, PartOfSet(second, table, part).bits);
@@ -362,21 +386,26 @@ UsedSet UseNamedSet(PView name) {
     ByteReader reader = reply.Reader();
     const int16_t table = reader.S16();
     const int32_t position = reader.S32();
-    const int16_t error = LanguageError(reply.Error());
-    if (error != 0 || !reader.Ok()) return {error, 0, 0};
-    return {0, table, position};
+    const int16_t error = LanguageError(reply.ErrorOf(reader));
+    if (error == 0) return {0, table, position};
+    int16_t refused = 0;
+    if (error < 0 && FindTableOfSet(name, refused) == 0 && refused != 0)
+      SetSelectionSize(refused, 0);
+    return {error, 0, 0};
   }
   const NamedSet* set = FindNamedSet(name);
   if (!set) return {kNoSuchSetError, 0, 0};
   const int16_t table = set->table;
   const int32_t currentRecord = set->currentRecord;
   RefreshTableCounts(table);
+  int16_t error = 0;
   if ((set = FindNamedSet(name)))
-    SendRecordBitsAsSelection(BitsForSelection(BitsOfSet(*set), RecordsOf(table, kRecords)), table,
-                              BitsOrigin::kNamedSet);
-  if (IsInTransaction() && (set = FindNamedSet(name, kTransactionRecords)))
-    SendTransactionBitsAsSelection(
+    error = SendRecordBitsAsSelection(BitsForSelection(BitsOfSet(*set), RecordsOf(table, kRecords)),
+                                      table, BitsOrigin::kNamedSet);
+  if (error == 0 && IsInTransaction() && (set = FindNamedSet(name, kTransactionRecords)))
+    error = SendTransactionBitsAsSelection(
         BitsForSelection(BitsOfSet(*set), RecordsOf(table, kTransactionRecords)), table);
+  if (error != 0) return {error, table, 0};
 
   UsedSet used{0, table, 0};
   if (currentRecord != kNoRecord) {
@@ -390,13 +419,17 @@ UsedSet UseNamedSet(PView name) {
   return used;
 }
 
-std::optional<NamedSet> GetNamedSet(PView name) {
+int16_t GetNamedSet(PView name, NamedSet& set) {
   if (IsLocalSetName(name)) {
-    const NamedSet* set = FindNamedSet(name);
-    return set ? std::optional(*set) : std::nullopt;
+    const NamedSet* found = FindNamedSet(name);
+    if (found) set = *found;
+    return found ? int16_t{0} : kNoSuchSetError;
   }
   const ServerReply reply = AskAboutSet(req_ens_getset, name);
-  return reply.HasBody() ? ReadSet(reply.Reader()) : std::nullopt;
+  if (reply.Error() != 0) return LanguageError(reply.Error());
+  std::optional<NamedSet> read = reply.HasBody() ? ReadSet(reply.Reader()) : std::nullopt;
+  if (read) set = std::move(*read);
+  return read ? int16_t{0} : kNoReplyError;
 }
 
 int16_t StoreNamedSet(NamedSet set) { return StoreSet(std::move(set), kRecords); }
@@ -415,10 +448,9 @@ bool SendSetToServer(const VUserSet& userSet, PView name) {
 
 bool LoadNamedSetIntoUserSet(VUserSet& userSet, PView name) {
   if (!IsLocalSetName(name)) {
-    const ServerReply reply = AskAboutSet(req_ens_getset, name);
-    const std::optional<NamedSet> set = reply.HasBody() ? ReadSet(reply.Reader()) : std::nullopt;
-    if (!set || set->table != userSet.Table()) return false;
-    userSet.SetRecords(BitsOfSet(*set));
+    NamedSet set;
+    if (GetNamedSet(name, set) != 0 || set.table != userSet.Table()) return false;
+    userSet.SetRecords(BitsOfSet(set));
     return true;
   }
   const NamedSet* set = FindNamedSet(name);
@@ -429,31 +461,33 @@ bool LoadNamedSetIntoUserSet(VUserSet& userSet, PView name) {
   return true;
 }
 
-void SendUserSetAsSelection(VUserSet& userSet) {
+bool SendUserSetAsSelection(VUserSet& userSet) {
   const int16_t table = userSet.Table();
-  RefreshRecordsInTable(table);
+  int16_t error = RefreshRecordsInTable(table);
   if (!IsInTransaction()) userSet.SetTransactionRecords({});
-  if (const int32_t count = RecordsOf(table, kRecords); count != 0)
-    SendRecordBitsAsSelection(BitsForSelection(userSet.Records(), count), table);
-  if (!IsInTransaction()) return;
-  if (const int32_t count = RecordsOf(table, kTransactionRecords); count != 0)
-    SendTransactionBitsAsSelection(BitsForSelection(userSet.TransactionRecords(), count), table);
+  if (const int32_t count = RecordsOf(table, kRecords); error == 0 && count != 0)
+    error = SendRecordBitsAsSelection(BitsForSelection(userSet.Records(), count), table);
+  const int32_t created = IsInTransaction() ? RecordsOf(table, kTransactionRecords) : 0;
+  if (error == 0 && created != 0)
+    error = SendTransactionBitsAsSelection(BitsForSelection(userSet.TransactionRecords(), created),
+                                           table);
+  if (error != 0) FailSelection(error, table);
+  return error == 0;
 }
 
 void StoreLockedSet(int16_t table, std::span<const int32_t> records) {
   constexpr char kLockedSet[] = "LockedSet";
-  if (!records.empty()) {
-    std::ignore =
-        RecordNumbersToSelectionOrSet(table, kLockedSet, RecordNumberTarget::kSet, records);
-    return;
-  }
-  std::ignore = ClearNamedSet(kLockedSet);
-  StoreSet({kLockedSet, table, kNoRecord, 0, {}}, kRecords);
+  std::ignore = ClearNamedSet(kLockedSet);  // there may be none
+  const int16_t error = records.empty() ? StoreSet({kLockedSet, table, kNoRecord, 0, {}}, kRecords)
+                                        : RecordNumbersToSelectionOrSet(
+                                              table, kLockedSet, RecordNumberTarget::kSet, records);
+  if (error != 0) FailRecord(kSetNotMade, error, table);
 }
 
-void MakeLocalSet(PView name, int16_t table, std::span<const int32_t> records) {
-  if (name.empty()) return;
-  RefreshRecordsInTable(table);
+int16_t MakeLocalSet(PView name, int16_t table, std::span<const int32_t> records) {
+  if (name.empty()) return 0;
+  DeleteParts(name);
+  if (const int16_t error = RefreshRecordsInTable(table)) return error;
   for (const Part part : OpenParts()) {
     const int32_t first = part == kRecords ? 0 : kFirstTransactionRecord;
     NamedSet set = MakeSet(name, table, part, kNoRecord);
@@ -462,6 +496,7 @@ void MakeLocalSet(PView name, int16_t table, std::span<const int32_t> records) {
         SetForwardBit(set.bits, static_cast<uint32_t>(record - first));
     StoreSet(std::move(set), part);
   }
+  return 0;
 }
 
 FollowedSets::FollowedSets() {
@@ -485,7 +520,7 @@ void FollowedSets::TakeLastingNumbers() {
     const auto records = GetSelectionRecordNumbers(one.table, one.selection);
     NamedSet* set = records ? FindNamedSet(one.set) : nullptr;
     if (!set) continue;
-    RefreshRecordsInTable(one.table);
+    std::ignore = RefreshRecordsInTable(one.table);  // what is new there then stays out
     GrowSet(*set, kRecords);
     for (const int32_t record : *records)
       if (record >= 0 && record < set->bitCount)

@@ -16,7 +16,8 @@
 
 namespace zv {
 
-// Errors are those of the language.
+// Errors are those of the language, above 0, or of the server. A set that the server refuses to
+// make isn't there afterwards, also if there was one of that name.
 constexpr int16_t kNoSuchSetError = 39, kSetsOfTwoTablesError = 35;
 
 bool IsLocalSetName(PView name);
@@ -29,13 +30,16 @@ bool IsLocalSetName(PView name);
 // The table's current record.
 [[nodiscard]] int16_t AddToNamedSet(PView name, int16_t table, bool add);
 
-int32_t CountRecordsInSet(PView name);
-bool IsRecordInSet(PView name, int32_t record);  // -1: the current record of the set's table
+// 0 also when there is none of that name. Nothing: GetLastRequestError.
+[[nodiscard]] std::optional<int32_t> CountRecordsInSet(PView name);
+// Record -1: the current one of the set's table.
+[[nodiscard]] int16_t FindRecordInSet(PView name, int32_t record, bool& isThere);
 
 enum class SetOperation : int16_t { kIntersection = 1, kUnion = 2, kDifference = 3 };
 [[nodiscard]] int16_t CombineSets(SetOperation operation, PView first, PView second, PView result);
 
-// The set becomes the selection of its table. Table 0: there is no such set.
+// The set becomes the selection of its table, in which nothing is selected after an error. Table 0:
+// there is no such set.
 struct UsedSet {
   int16_t error = 0, table = 0;
   int32_t position = 0;
@@ -43,13 +47,14 @@ struct UsedSet {
 UsedSet UseNamedSet(PView name);
 
 // Whole sets, for documents and arrays; without the records of the open transaction.
-std::optional<NamedSet> GetNamedSet(PView name);
+[[nodiscard]] int16_t GetNamedSet(PView name, NamedSet& set);
 [[nodiscard]] int16_t StoreNamedSet(NamedSet set);
 
 // Highlighted records.
 [[nodiscard]] bool SendSetToServer(const VUserSet& userSet, PView name);
 [[nodiscard]] bool LoadNamedSetIntoUserSet(VUserSet& userSet, PView name);
-void SendUserSetAsSelection(VUserSet& userSet);
+// False: nothing is selected, which has been reported.
+[[nodiscard]] bool SendUserSetAsSelection(VUserSet& userSet);
 
 // Local sets while a transaction is validated: the server follows what was created in it.
 class FollowedSets {
@@ -70,9 +75,10 @@ class FollowedSets {
   std::vector<Followed> fSets;
 };
 
-// Makes the set "LockedSet" of the records that an operation on a selection found locked.
+// Makes the set "LockedSet" of the records that an operation on a selection found locked. Failures
+// have been reported.
 void StoreLockedSet(int16_t table, std::span<const int32_t> records);
 // A local set of record numbers, in any order. See RecordNumbersToSelectionOrSet for all others.
-void MakeLocalSet(PView name, int16_t table, std::span<const int32_t> records);
+[[nodiscard]] int16_t MakeLocalSet(PView name, int16_t table, std::span<const int32_t> records);
 
 }  // namespace zv

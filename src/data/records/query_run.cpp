@@ -7,6 +7,7 @@
 #include <tuple>
 #include <utility>
 
+#include "data/records/named_selections.h"
 #include "data/records/named_sets.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
@@ -40,6 +41,13 @@ constexpr std::string_view kFoundSet = "zzfound";
 
 bool IsIntoLocalSet(const QueryDestination& destination) {
   return destination.kind == QueryDestination::kSet && IsLocalSetName(destination.name);
+}
+
+void SetFoundCount(const QueryDestination& destination, int32_t count) {
+  OwnedValue found;
+  found.type = kZvLongint;
+  found.longint = count;
+  gLanguageHost.SetVariable(destination.variable, std::move(found));
 }
 
 PStr<80> DateText(ByteReader& value) {
@@ -135,34 +143,41 @@ bool ParseQueryValue(PView text, uint8_t fieldType, QueryLine& line) {
   return value.type != kZvUndefined;
 }
 
-int32_t RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria, QueryRange range) {
+std::optional<int32_t> RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria,
+                                     QueryRange range) {
   ClearQueryLines(table);
   for (const QueryCriterion& criterion : criteria)
     AddQueryLine(table, criterion.line, criterion.path);
-  const int32_t count = SendQuery(table, true, range);
-  // Else methods would go on with what was selected before.
-  if (const int16_t error = criteria.empty() ? int16_t{0} : GetLastRequestError())
-    gLanguageHost.ReportDatabaseError(kSelectionNotMade, error, table, -1);
-  TakeFoundSet();
+  const std::optional<int32_t> count = SendQuery(table, true, range);
+  const int16_t error = count ? TakeQueryResult(*count) : GetLastRequestError();
+  if (error == 0) return count;
+  FailQuery(error, table);
+  return {};
+}
+
+void FailQuery(int16_t error, int16_t table) {
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
-  if (destination.kind == QueryDestination::kVariable) {
-    OwnedValue found;
-    found.type = kZvLongint;
-    found.longint = count;
-    gLanguageHost.SetVariable(destination.variable, std::move(found));
+  switch (destination.kind) {
+    case QueryDestination::kCurrentSelection: return FailSearch(error, table);
+    case QueryDestination::kSet: std::ignore = ClearNamedSet(destination.name); break;
+    case QueryDestination::kNamedSelection:
+      std::ignore = ClearNamedSelection(destination.name);
+      break;
+    case QueryDestination::kVariable: SetFoundCount(destination, -1); break;
   }
-  return count;
+  FailRecord(kSelectionNotMade, error, table);
 }
 
-void TakeFoundSet() {
+int16_t TakeQueryResult(int32_t found) {
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
-  if (!IsIntoLocalSet(destination)) return;
-  std::ignore = CopySet(kFoundSet, destination.name);  // there is none after a refused query
-  std::ignore = ClearNamedSet(kFoundSet);
+  if (destination.kind == QueryDestination::kVariable) SetFoundCount(destination, found);
+  if (!IsIntoLocalSet(destination)) return 0;
+  const int16_t error = CopySet(kFoundSet, destination.name);
+  std::ignore = ClearNamedSet(kFoundSet);  // else the next one takes its place
+  return error;
 }
 
-void SendQueryDestination() {
-  const QueryDestination& destination = gRecordHost.Current().queryDestination;
+bool SetQueryDestination(QueryDestination destination) {
   DestinationRecord record{};
   record.kind = destination.kind;
   record.hasLimit = destination.limit > 0;
@@ -174,14 +189,18 @@ void SendQueryDestination() {
     record.secondElement = destination.variable.secondElement;
     record.scope = destination.variable.scope;
   }
-  sendxrequest(req_SetSearchDest, BytesOf(record));
+  const int16_t error = sendxrequest(req_SetSearchDest, BytesOf(record)).Error();
+  if (error != 0)
+    FailRecord(kSelectionNotMade, error, 0);
+  else
+    gRecordHost.Current().queryDestination = std::move(destination);
+  return error == 0;
 }
 
 void ResetQueryDestination() {
-  QueryDestination& destination = gRecordHost.Current().queryDestination;
+  const QueryDestination& destination = gRecordHost.Current().queryDestination;
   if (destination.kind == QueryDestination::kCurrentSelection && destination.limit == 0) return;
-  destination = {};
-  SendQueryDestination();
+  std::ignore = SetQueryDestination({});  // who searches next has been told
 }
 
 }  // namespace zv

@@ -1,8 +1,10 @@
 // Queries that have been put together line by line, and where their result goes.
 #pragma once
 
+#include <optional>
 #include <span>
 
+#include "data/records/table_state.h"
 #include "net/link/query_lines.h"
 
 namespace zv {
@@ -26,14 +28,19 @@ bool ParseQueryValue(PView text, uint8_t fieldType, QueryLine& line);
 void SetQueryNumber(double number, uint8_t fieldType, QueryLine& line);
 
 // Answers how many records were found. Where the process wants them counted only, its variable
-// receives the number.
-int32_t RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria, QueryRange range);
+// receives the number. Nothing: see FailQuery.
+[[nodiscard]] std::optional<int32_t> RunQueryLines(int16_t table,
+                                                   std::span<const QueryCriterion> criteria,
+                                                   QueryRange range);
+// Reports a query that failed or was stopped. Where its result was to go, there is nothing, or -1.
+void FailQuery(int16_t error, int16_t table);
 
-// After a query that the process's queryDestination sends into one of its own sets.
-void TakeFoundSet();
+// What a query of the server found comes from there when the process's queryDestination is one of
+// its own sets, or the number of records in a variable. 0 or an error.
+[[nodiscard]] int16_t TakeQueryResult(int32_t found);
 
-// Tells the server after a change of the process's queryDestination.
-void SendQueryDestination();
+// Changes the process's queryDestination. False: the server refused, which has been reported.
+[[nodiscard]] bool SetQueryDestination(QueryDestination destination);
 // Queries leave what they find in the selection again. Their limit stays.
 void ResetQueryDestination();
 

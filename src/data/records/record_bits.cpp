@@ -21,13 +21,15 @@ int32_t BitsToUse(const RecordBits& bits, int16_t table) {
 constexpr int16_t kOfNamedSet = 1024;  // added to the number of the table
 
 // `table` negative: its records of the transaction.
-void SendBits(const RecordBits& bits, int16_t table, int16_t origin = 0) {
+int16_t SendBits(const RecordBits& bits, int16_t table, int16_t origin = 0) {
   ByteWriter body(ServerByteOrder());
   body.Bytes(bits.data(), bits.size());
   body.U16(static_cast<uint16_t>(table + origin));
   body.U32(static_cast<uint32_t>(GetRecordBitLimit(table)));
-  sendxrequest(req_sheettosel, body.View());
-  RefreshTableCounts(static_cast<int16_t>(std::abs(table)));
+  const int16_t error = sendxrequest(req_sheettosel, body.View()).Error();
+  const auto selected = static_cast<int16_t>(std::abs(table));
+  error == 0 ? RefreshTableCounts(selected) : SetSelectionSize(selected, 0);
+  return error;
 }
 
 }  // namespace
@@ -62,12 +64,12 @@ int32_t FindNextRecordBit(const RecordBits& bits, int32_t from, int16_t table) {
   return from < end ? FindNextSetBit(bits, std::max(from, 0), end) : -1;
 }
 
-void SendRecordBitsAsSelection(const RecordBits& bits, int16_t table, BitsOrigin origin) {
-  SendBits(bits, table, origin == BitsOrigin::kNamedSet ? kOfNamedSet : int16_t{0});
+int16_t SendRecordBitsAsSelection(const RecordBits& bits, int16_t table, BitsOrigin origin) {
+  return SendBits(bits, table, origin == BitsOrigin::kNamedSet ? kOfNamedSet : int16_t{0});
 }
 
-void SendTransactionBitsAsSelection(const RecordBits& bits, int16_t table) {
-  SendBits(bits, static_cast<int16_t>(-table));
+int16_t SendTransactionBitsAsSelection(const RecordBits& bits, int16_t table) {
+  return SendBits(bits, static_cast<int16_t>(-table));
 }
 
 }  // namespace zv

@@ -22,10 +22,11 @@ int32_t CountRecordBits(const RecordBits& bits, int16_t table);
 // The first one set from there on; -1: none.
 int32_t FindNextRecordBit(const RecordBits& bits, int32_t from, int16_t table);
 
-// The records become the table's selection. Those of the transaction join it afterwards.
+// The records become the table's selection. Those of the transaction join it afterwards. 0 or an
+// error, and then nothing is selected.
 enum class BitsOrigin { kRecords, kNamedSet };  // the server is told which
-void SendRecordBitsAsSelection(const RecordBits& bits, int16_t table,
-                               BitsOrigin origin = BitsOrigin::kRecords);
-void SendTransactionBitsAsSelection(const RecordBits& bits, int16_t table);
+[[nodiscard]] int16_t SendRecordBitsAsSelection(const RecordBits& bits, int16_t table,
+                                                BitsOrigin origin = BitsOrigin::kRecords);
+[[nodiscard]] int16_t SendTransactionBitsAsSelection(const RecordBits& bits, int16_t table);
 
 }  // namespace zv

@@ -212,7 +212,7 @@ std::unique_ptr<RecordBuffer> NewRecordBuffer(TableDefinition definition) {
   TableState* state = StateOfTable(TableOf(definition));
   if (state && state->recordNumbersSent) {
     const be16 table(state->table);
-    sendxrequest(req_cleardejanum, BytesOf(table));
+    std::ignore = sendxrequest(req_cleardejanum, BytesOf(table));  // a number may stay unused
     state->recordNumbersSent = false;
   }
   auto buffer = std::make_unique<RecordBuffer>();

@@ -1,6 +1,7 @@
 #include "data/records/record_errors.h"
 
 #include "data/records/current_record.h"
+#include "data/records/selection.h"
 #include "net/link/language_host.h"
 #include "net/link/link_host.h"
 
@@ -8,12 +9,18 @@ namespace zv {
 namespace {
 
 void Report(RecordMessage message, int16_t error, int16_t table, int32_t record) {
+  if (table == 0) return gLanguageHost.ReportError(message, error);
   // A record that can't be read may be damaged; without memory it isn't its fault.
   if (message == kRecordNotRead && error != kMemoryFull) {
     gLanguageHost.ReportRecordAccessError(message, error, table, record);
   } else {
     gLanguageHost.ReportDatabaseError(message, error, table, record);
   }
+}
+
+void SelectNothing(int16_t table) {
+  SetSelectionSize(table, 0);
+  if (TableState* state = StateOfTable(table)) state->position = 0;
 }
 
 }  // namespace
@@ -23,6 +30,23 @@ void FailRecord(RecordMessage message, int16_t error, int16_t table, int32_t rec
   if (!gLinkHost.Current().alertShowing) Report(message, error, table, record);
   DatabaseErrorValue() = error;
   RecordAbortFlag() = true;
+  ProcessOK() = 0;
+  gLanguageHost.SetOKVariable();
+}
+
+void FailSelection(int16_t error, int16_t table) {
+  SelectNothing(table);
+  FailRecord(kSelectionNotMade, error, table);
+}
+
+void FailSearch(int16_t error, int16_t table) {
+  EndFailedSearch(table);
+  if (error != kStoppedByUser || gLanguageHost.IsRunningMethod())
+    FailRecord(kSelectionNotMade, error, table);
+}
+
+void EndFailedSearch(int16_t table) {
+  if (gLanguageHost.IsRunningMethod()) SelectNothing(table);
 }
 
 }  // namespace zv

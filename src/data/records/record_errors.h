@@ -1,4 +1,5 @@
-// Work on records that fails: the user is told, and DatabaseErrorValue and RecordAbortFlag keep it.
+// Work on records that fails: the user or the method is told, OK is 0, and DatabaseErrorValue and
+// RecordAbortFlag keep it. Table 0: it is about no single one.
 #pragma once
 
 #include <cstdint>
@@ -10,12 +11,26 @@ namespace zv {
 enum RecordMessage : int16_t {
   kRecordNotRead = 22,
   kRecordNotSaved = 23,
+  kRecordsNotCounted = 24,
+  kSetNotMade = 55,
   kRecordNotCreated = 64,
   kRecordNotDeleted = 65,
   kRecordNotModified = 67,
+  kTransactionNotStarted = 81,
+  kTransactionNotCancelled = 82,
   kSelectionNotMade = 83,
+  kNamedSelectionNotUsed = 84,
 };
 
 void FailRecord(RecordMessage message, int16_t error, int16_t table, int32_t record = kNoRecord);
+
+// A table's records couldn't be selected: the same, and nothing is selected there. Who goes on
+// would take the records from before for those that he has asked for.
+void FailSelection(int16_t error, int16_t table);
+// The same for a search or a sort, which the user may have asked for without a method. He sees that
+// he still has what he had, and needn't be told that he has stopped it.
+void FailSearch(int16_t error, int16_t table);
+// When that has been reported already.
+void EndFailedSearch(int16_t table);
 
 }  // namespace zv

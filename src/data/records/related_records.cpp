@@ -5,6 +5,7 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/data_host.h"
+#include "data/records/record_errors.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "net/link/process_status.h"
@@ -155,7 +156,7 @@ void SelectRecordsByValue(int16_t table, const RelationSource& source, const Typ
   path.depth = reference.depth;
   std::copy(std::begin(reference.path), std::end(reference.path), path.fields);
   AddQueryLine(table, line, path);
-  SendQuery(table, false);
+  if (!SendQuery(table, false)) FailSelection(GetLastRequestError(), table);
 }
 
 void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext& context,

@@ -47,7 +47,8 @@ SubtablePlace SelectRelatedSubrecord(TableDefinition definition, RecordBuffer& b
 // and was changed to name another one.
 bool IsMovedFrom(int16_t table, int16_t fromTable);
 
-// The records of a table whose field, which may lie in a subtable, has the value.
+// The records of a table whose field, which may lie in a subtable, has the value. Nothing is
+// selected when the search fails, which has been reported.
 void SelectRecordsByValue(int16_t table, const RelationSource& source, const TypedValue& value);
 
 // What the server loaded with a record: takes it over as the current records of the other tables,

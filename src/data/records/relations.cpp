@@ -7,6 +7,7 @@
 #include "data/records/field_path_block.h"
 #include "data/records/form_settings.h"
 #include "data/records/query_run.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
@@ -16,7 +17,6 @@
 #include "net/link/request_link.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/handle_buffer.h"
-#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
@@ -84,42 +84,28 @@ bool BuildArrayQuery(const ZvFieldReference& field, const TypedValue& values, HB
   return HBufPutValue(body, values) == 0;
 }
 
-// What a query found becomes visible where the process wants it.
-void DeliverQuery(int16_t table, int32_t found) {
-  const QueryDestination& destination = gRecordHost.Current().queryDestination;
-  TakeFoundSet();
-  if (destination.kind == QueryDestination::kVariable) {
-    OwnedValue count;
-    count.type = kZvLongint;
-    count.longint = std::max(found, 0);
-    gLanguageHost.SetVariable(destination.variable, std::move(count));
-  }
-  RefreshTableCounts(table);
-  TableState* state = StateOfTable(table);
-  if (destination.kind != QueryDestination::kCurrentSelection || !state) return;
-  state->position = 0;
-  GotoRecordNumber(GetSelectedRecordNumber(0, table), table);
-}
-
 }  // namespace
 
 bool IsIndexableField(TableDefinition definition, int16_t field) {
   return definition.HasField(field) && IsIndexableType(definition.Field(field).type);
 }
 
-int16_t RelateSelection(int16_t table, int16_t field) {
+bool RelateSelection(int16_t table, int16_t field) {
   const FieldPathBlock body({field, table, 0, {}});
-  ProgressRequest request;
-  std::ignore = request.Run(req_selret, BytesOf(body), {.kind = kRelateWork});  // or was stopped
-  RefreshTableCounts(table);
-  return LastError = request.Error();
+  const int16_t error = ProgressRequest().Run(req_selret, BytesOf(body), {.kind = kRelateWork});
+  error == 0 ? RefreshTableCounts(table) : FailSelection(error, table);
+  return error == 0;
 }
 
 bool JoinSelections(int16_t first, int16_t second) {
   const JoinRequest body{be16(first), be16(second)};
   ProgressRequest request;
-  if (!request.Run(req_join, BytesOf(body), {.kind = kJoinWork})) return false;
-  if (!request.HasResult() || !StateOfTable(second)) return request.Error() == 0;
+  const int16_t error = request.Run(req_join, BytesOf(body), {.kind = kJoinWork});
+  if (error != 0) {
+    FailSelection(error, second);
+    return false;
+  }
+  if (!request.HasResult() || !StateOfTable(second)) return true;
   SetRecordsInTable(second, std::min(request.Result(1), kFirstTransactionRecord));
   TakeSelectionCounts(second, request.Result(0), request.Result(2));
   return true;
@@ -132,7 +118,7 @@ std::vector<TableField> FindRelationPath(int16_t from, int16_t to) {
   return path;
 }
 
-int32_t FindRecordByKey(TypedValue& key, int16_t index, int16_t table) {
+std::optional<int32_t> FindRecordByKey(TypedValue& key, int16_t index, int16_t table) {
   ByteWriter body(ServerByteOrder());
   body.U8(key.type);
   body.U8(key.flags);
@@ -142,7 +128,10 @@ int32_t FindRecordByKey(TypedValue& key, int16_t index, int16_t table) {
   const ServerReply reply = sendxrequest(req_findcle, body.View());
   ByteReader reader = reply.Reader();
   const int32_t record = reader.S32();
-  if (!reader.Ok()) return kNoRecord;
+  if (const int16_t error = reply.ErrorOf(reader)) {
+    gProcessStatus->requestError = error;
+    return {};
+  }
   if (key.type == kZvAlpha && reader.Left() > 0) {
     const std::string_view found = reader.PString();
     if (reader.Ok()) PBuffer(key.alpha).Assign(found.substr(0, kMaxAlphaLength));
@@ -150,16 +139,29 @@ int32_t FindRecordByKey(TypedValue& key, int16_t index, int16_t table) {
   return record;
 }
 
-int16_t QueryWithArray(const ZvFieldReference& field, TypedValue& values) {
+bool QueryWithArray(const ZvFieldReference& field, TypedValue& values) {
   SortArrayValue(values, true);
   HBuf body;
-  if (!BuildArrayQuery(field, values, body)) return LastError = kMemoryFull;
-  const std::string_view bytes(HBufLockedData(body), static_cast<size_t>(HBufLength(body)));
-  const ServerReply reply = sendxrequest(req_QueryWithArray, bytes);
-  ByteReader reader = reply.Reader();
-  const int32_t found = reader.S32();
-  DeliverQuery(field.table, reply.Error() ? 0 : found);
-  return reply.Error();
+  int16_t error = kMemoryFull;
+  if (BuildArrayQuery(field, values, body)) {
+    const std::string_view bytes(HBufLockedData(body), static_cast<size_t>(HBufLength(body)));
+    const ServerReply reply = sendxrequest(req_QueryWithArray, bytes);
+    ByteReader reader = reply.Reader();
+    const int32_t found = reader.S32();
+    error = reply.ErrorOf(reader);
+    if (error == 0) error = TakeQueryResult(found);
+  }
+  if (error == 0)
+    RefreshTableCounts(field.table);
+  else
+    FailQuery(error, field.table);
+  TableState* state = StateOfTable(field.table);
+  const QueryDestination& destination = gRecordHost.Current().queryDestination;
+  if (destination.kind == QueryDestination::kCurrentSelection && state) {
+    state->position = 0;
+    GotoRecordNumber(GetSelectedRecordNumber(0, field.table), field.table);
+  }
+  return error == 0;
 }
 
 void CopyRelatedFieldValues(int16_t table) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "data/structure/table_definition.h"
@@ -14,19 +15,21 @@ namespace zv {
 
 bool IsIndexableField(TableDefinition definition, int16_t field);
 
-// Selects the records that name one of the related table's selection by this field. 0 or an error.
-[[nodiscard]] int16_t RelateSelection(int16_t table, int16_t field);
-// Selects the records of the second table that are related to the first one's selection.
+// Selects the records that name one of the related table's selection by this field. False: nothing
+// is selected, which has been reported.
+[[nodiscard]] bool RelateSelection(int16_t table, int16_t field);
+// The same for the records of the second table that are related to the first one's selection.
 [[nodiscard]] bool JoinSelections(int16_t first, int16_t second);
 
 // From a table along fields that name records of others. The pairs begin at the end of the path,
 // the related field before the one that names it. Empty: there is none.
 std::vector<TableField> FindRelationPath(int16_t from, int16_t to);
 
-// A record by the value of an indexed field; -1: none. An alpha becomes the text that was found.
-int32_t FindRecordByKey(TypedValue& key, int16_t index, int16_t table);
-// Selects the records whose field has one of the values, and sorts the array. 0 or an error.
-[[nodiscard]] int16_t QueryWithArray(const ZvFieldReference& field, TypedValue& values);
+// A record by the value of an indexed field; -1: none has it. An alpha becomes the text that was
+// found. Nothing: nobody knows, see GetLastRequestError.
+[[nodiscard]] std::optional<int32_t> FindRecordByKey(TypedValue& key, int16_t index, int16_t table);
+// Selects the records whose field has one of the values, and sorts the array. False: see FailQuery.
+[[nodiscard]] bool QueryWithArray(const ZvFieldReference& field, TypedValue& values);
 
 // Fills a new record with the values of related ones, where relations ask for it.
 void CopyRelatedFieldValues(int16_t table);

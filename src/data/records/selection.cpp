@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "data/records/drawn_records.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
 #include "data/structure/tables.h"
@@ -88,13 +89,13 @@ ServerReply AskForCounts(int16_t table) {
 
 struct TableCounts {
   int32_t records = 0, selected = 0, stamp = 0;
+  int16_t error = 0;
   // Sets are made as long as the table.
   bool IsPossible() const { return records >= 0 && records <= kFirstTransactionRecord; }
 };
 
-// Of one table. A failed request tells nothing of the selection.
-template <class Take>
-void ReadCountsOf(int16_t table, const Take& take) {
+// Of one table, whose size is known then.
+TableCounts ReadCountsOf(int16_t table) {
   const ServerReply reply = AskForCounts(table);
   TableCounts counts;
   ByteReader reader = reply.Reader(ServerByteOrder());
@@ -102,9 +103,10 @@ void ReadCountsOf(int16_t table, const Take& take) {
   counts.selected = reader.S32();
   reader.Skip(8);
   counts.stamp = reader.S32();
-  const bool isSound = reply.Error() == 0 && reader.Ok() && counts.IsPossible();
-  SetRecordsInTable(table, isSound ? counts.records : 0);
-  if (isSound) take(counts);
+  counts.error = reply.ErrorOf(reader);
+  if (counts.error == 0 && !counts.IsPossible()) counts.error = kNoReplyError;
+  if (counts.error == 0) SetRecordsInTable(table, counts.records);
+  return counts;
 }
 
 // Of a record whose number has come already. -1: the server may know.
@@ -187,9 +189,9 @@ int32_t FindSelectedRecord(int32_t record, int16_t table) {
 }
 
 void RefreshTableCounts(int16_t table) {
-  ReadCountsOf(table, [table](const TableCounts& counts) {
-    TakeSelectionCounts(table, counts.selected, counts.stamp);
-  });
+  const TableCounts counts = ReadCountsOf(table);
+  if (counts.error != 0) return FailSelection(counts.error, table);
+  TakeSelectionCounts(table, counts.selected, counts.stamp);
 }
 
 void RefreshCountsOfSameSelection(int16_t table) {
@@ -207,22 +209,24 @@ void FollowDeletions(int16_t table, int32_t count) {
     state->position = position;
 }
 
-void RefreshRecordsInTable(int16_t table) {
-  ReadCountsOf(table, [](const TableCounts&) {});
-}
+int16_t RefreshRecordsInTable(int16_t table) { return ReadCountsOf(table).error; }
 
-int32_t CountRecordsOnServer(int16_t table) {
-  constexpr int16_t kCountFailed = 24;
+std::optional<int32_t> CountRecordsOnServer(int16_t table) {
   const ServerReply reply = sendxrequest(req_nbrecords, BytesOf(be16(table)));
   ByteReader reader = reply.Reader();
   const int32_t count = reader.S32();
-  if (reply.Error() == 0 && reader.Ok()) return count;
-  gLanguageHost.ReportDatabaseError(kCountFailed, reply.Error(), table, -1);
-  return -1;
+  const int16_t error = reply.ErrorOf(reader);
+  if (error == 0) return count;
+  FailRecord(kRecordsNotCounted, error, table);
+  return {};
 }
 
 void RefreshAllTableCounts(int16_t exceptTable) {
   const ServerReply reply = AskForCounts(-1);
+  if (reply.Error() != 0) {
+    SetSelectionSize(0, 0);
+    return FailRecord(kSelectionNotMade, reply.Error(), 0);
+  }
   const auto tables = static_cast<int16_t>(reply.Bytes().size() / (3 * sizeof(int32_t)));
   std::vector<TableCounts> all(static_cast<size_t>(tables));
   ByteReader reader = reply.Reader(ServerByteOrder());
@@ -238,13 +242,15 @@ void RefreshAllTableCounts(int16_t exceptTable) {
 
 void SelectOneRecord(int16_t table, int32_t record) {
   const PutRequest body{be32(0), be16(table), be32(record)};
-  sendxrequest(req_put1fic, BytesOf(body));
+  const int16_t error = sendxrequest(req_put1fic, BytesOf(body)).Error();
+  if (error != 0) return FailSelection(error, table);
   if (TableState* state = StateOfTable(table)) NoteOtherSelection(*state, 1);
 }
 
 void SetSelectedRecordNumber(int32_t position, int16_t table, int32_t record) {
   const PutRequest body{be32(position), be16(table), be32(record)};
-  sendxrequest(req_putfic, BytesOf(body));
+  const int16_t error = sendxrequest(req_putfic, BytesOf(body)).Error();
+  if (error != 0) return FailSelection(error, table);
   TableState* state = StateOfTable(table);
   if (!state || position < 0 || position >= state->cacheExtent) return;
   std::vector<int32_t>& block = state->recordBlocks[position / kBlockSize];
@@ -257,7 +263,10 @@ void SetSelectionSize(int16_t table, int32_t count) {
   for (const auto& state : gRecordHost.Current().tables) {
     if (table != 0 && state->table != table) continue;
     const int32_t newCount = table == 0 ? 0 : std::max(count, 0);
-    if (newCount != state->selectionCount) NoteOtherSelection(*state, newCount);
+    if (newCount != state->selectionCount)
+      NoteOtherSelection(*state, newCount);
+    else
+      NoteSelectionAside(state->table);
   }
 }
 

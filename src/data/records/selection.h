@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 namespace zv {
 
@@ -21,7 +22,7 @@ void NoteSelectedRecordNumber(int32_t position, int16_t table, int32_t record);
 bool TakeSelectionCounts(int16_t table, int32_t count, int32_t stamp);
 void NoteOtherSelection(TableState& state, int32_t count);  // whose stamp isn't known yet
 // Asks the server for the sizes of the table and of its selection, after something may have changed
-// them.
+// them. When it doesn't say, that has been reported, and nothing is selected.
 void RefreshTableCounts(int16_t table);
 void RefreshAllTableCounts(int16_t exceptTable = 0);
 // After records have joined or left the selection, which is no other one by that.
@@ -29,11 +30,12 @@ void RefreshCountsOfSameSelection(int16_t table);
 // After the server has answered for the whole selection: what others have deleted has left it, and
 // the current record may have another position.
 void FollowDeletions(int16_t table, int32_t count);
-// Only the size of the table.
-void RefreshRecordsInTable(int16_t table);
-// Without those that were deleted. -1: it failed, which has been reported.
-int32_t CountRecordsOnServer(int16_t table);
+// Only the size of the table. 0 or an error.
+[[nodiscard]] int16_t RefreshRecordsInTable(int16_t table);
+// Without those that were deleted. Nothing: it failed, which has been reported.
+[[nodiscard]] std::optional<int32_t> CountRecordsOnServer(int16_t table);
 
+// Nothing is selected when the server refuses, which has been reported.
 void SelectOneRecord(int16_t table, int32_t record);
 void SetSelectedRecordNumber(int32_t position, int16_t table, int32_t record);
 // Cuts the selection. Table 0: empties those of all tables.

@@ -1,5 +1,7 @@
 #include "data/records/selection_moves.h"
 
+#include <algorithm>
+
 #include "data/records/current_record.h"
 #include "data/records/entered_record.h"
 #include "data/records/record_errors.h"
@@ -14,7 +16,10 @@ namespace zv {
 namespace {
 
 void TellReadOnly(int16_t table, bool isReadOnly) {
-  sendxrequest(isReadOnly ? req_protecr : req_deprotecr, BytesOf(be16(table)));
+  const RequestCode request = isReadOnly ? req_protecr : req_deprotecr;
+  const int16_t error = sendxrequest(request, BytesOf(be16(table))).Error();
+  // Else what is loaded would have no lock, and couldn't be saved.
+  if (error != 0 && !isReadOnly) FailRecord(kRecordNotModified, error, std::max(table, int16_t{0}));
 }
 
 void Set(TableState& state, bool isReadOnly) {
@@ -40,14 +45,19 @@ bool IsBehindSelection(const TableState& state) {
   return !IsBeforeFirst(state.position) && state.position >= state.selectionCount;
 }
 
-void SelectWholeTable(TableState& state) {
+bool SelectWholeTable(TableState& state) {
   const be16 body(state.table);
   const ServerRequest requests[] = {{req_selectall, BytesOf(body)}, {req_nbfic, BytesOf(body)}};
   AskServerAhead(requests);
   const ServerReply reply = sendxrequest(req_selectall, BytesOf(body));
-  NoteOtherSelection(state, reply.HasBody() ? reply.Reader().S32() : 0);
-  if (reply.HasBody()) RefreshTableCounts(state.table);
+  if (reply.Error() != 0) {
+    FailSelection(reply.Error(), state.table);
+    return false;
+  }
+  NoteOtherSelection(state, reply.Reader().S32());
+  RefreshTableCounts(state.table);
   state.position = 0;
+  return true;
 }
 
 void MoveToPosition(TableState& state, int32_t position) {
@@ -86,7 +96,8 @@ void DeleteSelection(TableState& state) {
   const bool isEntered =
       IsEnteredRecord(state) && FindSelectedRecord(state.record, state.table) >= 0;
   if (MayAccessRecords(state.table, RecordAccess::kDelete))
-    error = sendxrequest(req_supsel, BytesOf(be16(state.table))).Error();
+    error = state.selectionCount > 0 ? sendxrequest(req_supsel, BytesOf(be16(state.table))).Error()
+                                     : int16_t{0};
   if (error != 0) FailRecord(kRecordNotDeleted, error, state.table);
   if (error == 0 && isEntered) ForgetEnteredRecord(state);
   UnloadCurrentRecord(state.table);

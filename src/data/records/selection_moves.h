@@ -17,14 +17,15 @@ bool IsInSelection(const TableState& state);  // the current position
 bool IsBeforeSelection(const TableState& state);
 bool IsBehindSelection(const TableState& state);
 
-// The selection becomes the whole table, of which no record is loaded.
-void SelectWholeTable(TableState& state);
+// The selection becomes the whole table, of which no record is loaded. False: nothing is selected,
+// which has been reported.
+[[nodiscard]] bool SelectWholeTable(TableState& state);
 
 // Outside the selection there is no current record.
 void MoveToPosition(TableState& state, int32_t position);
 void MoveToPrevious(TableState& state);
 
-// After a set became the selection of its table; nothing happens when there is none of that name.
+// After a set became the selection of its table; nothing happens when none did.
 void GoToPlaceInSet(const UsedSet& used);
 
 void ReloadSelectedRecord(TableState& state);  // that of the current position

@@ -23,13 +23,13 @@ constexpr int16_t kRecordInUseError = -9986;
 
 void AddToSelection(int16_t table, int32_t record) {
   const RecordAddress address = AddressOf(record, table);
-  sendxrequest(req_addtotabfic, BytesOf(address));
+  std::ignore = sendxrequest(req_addtotabfic, BytesOf(address));  // it is stored, shown or not
   RefreshCountsOfSameSelection(table);
 }
 
 void AskForSequence(int16_t table) {
   const be16 body(table);
-  sendxrequest(req_autosequence, BytesOf(body));
+  std::ignore = sendxrequest(req_autosequence, BytesOf(body));  // saving gives it a number, too
 }
 
 // Those that the open transaction has added, taken out of the set.

@@ -4,12 +4,14 @@
 
 #include "data/records/kept_records.h"
 #include "data/records/named_sets.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/saved_records.h"
 #include "data/records/selection.h"
 #include "data/records/user_set.h"
 #include "net/link/request_link.h"
 #include "toolbox/core/run_state.h"
+#include "zvnet.h"
 
 namespace zv {
 namespace {
@@ -51,7 +53,10 @@ std::optional<int32_t> SendValidation(RecordState& records) {
 }
 
 void Cancel(RecordState& records, TransactionEnd end) {
-  sendxrequest(req_annultrans);
+  const int16_t error = sendxrequest(req_annultrans).Error();
+  // What a server doesn't hear of any more ends with its session.
+  if (error != 0 && error != kZvNetConnectionLost)
+    return FailRecord(kTransactionNotCancelled, error, 0);
   EndTransaction(records);
   for (const auto& state : records.tables) {
     if (state->record >= kFirstTransactionRecord) state->record = kNewRecord;
@@ -72,7 +77,7 @@ bool StartTransaction(bool exclusive) {
   const int16_t error = sendxrequest(req_starttrans, BytesOf(body)).Error();
   if (error != 0) {
     if (exclusive) gExclusiveTransaction.Give();
-    DatabaseErrorValue() = error;
+    FailRecord(kTransactionNotStarted, error, 0);
     return false;
   }
   records.inTransaction = true;

@@ -9,10 +9,11 @@
 namespace zv {
 
 // Exclusive: no other process of this client starts one meanwhile. Does nothing inside a
-// transaction. False: the server refused it, or the process has to end.
+// transaction. False: the server refused it, which has been reported, or the process has to end.
 [[nodiscard]] bool StartTransaction(bool exclusive = false);
 // False: nothing of it was stored, and it is over. ProcessOK and DatabaseErrorValue tell so too.
 [[nodiscard]] bool ValidateTransaction();
+// When the server refuses it, that has been reported, and the process is still inside.
 void CancelTransaction();
 
 // Another number: a record was saved or deleted in a transaction since.

@@ -342,7 +342,7 @@ bool BelongsToOthers(ResType type, int16_t id) {
 // --- Telling others ---
 
 void NotifyServerDesignChange(const StructureChangeRecord& change) {
-  sendxrequest(req_addinfostruct, BytesOf(change));
+  std::ignore = sendxrequest(req_addinfostruct, BytesOf(change));  // a notice: all is stored
 }
 
 }  // namespace zv

@@ -31,7 +31,7 @@ StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow) 
 
 StWindowsAside::~StWindowsAside() {
   for (Selection& one : fSelections) {
-    RestoreTemporarySelection(one.temporary);
+    RestoreTemporarySelection(one.temporary, one.table);
     UnloadCurrentRecord(one.table);
     one.known.selectionStamp = StateOfTable(one.table)->selectionStamp;
     gRecordHost.Current().readOnlyTables.Add(one.table);

@@ -53,13 +53,14 @@ void FindKey(CommandParams& params) {
   }
   if (type == kBooleanField) key.boolean = key.boolean != 0;
   const int16_t table = FindOwningTable(field.place.definition)->number;
-  const int32_t record = FindRecordByKey(key, field.index, table);
-  if (record >= 0 && type == kAlphaField) {  // as it is stored
+  const std::optional<int32_t> record = FindRecordByKey(key, field.index, table);
+  if (!record) return FailRecord(kSelectionNotMade, GetLastRequestError(), table);
+  if (*record >= 0 && type == kAlphaField) {  // as it is stored
     OwnedValue stored;
     SetValueFromText(PView(key.alpha), stored);
     SetArgumentValue(params, 2, std::move(stored));
   }
-  SetResultNumber(params, record);
+  SetResultNumber(params, *record);
 }
 
 bool FitsArray(uint8_t field, uint8_t array) {
@@ -83,10 +84,7 @@ void QueryByArray(CommandParams& params) {
   if (!FitsArray(field.place.definition.Field(field.place.field).type, values.type))
     return RaiseError(params, kElementTypeError);
   const ZvFieldReference reference = MakeFieldReference(field.place.definition, field.place.field);
-  if (const int16_t error = QueryWithArray(reference, values)) {
-    ReportDatabaseError(kSelectionNotMade, error, reference.table, -1);
-    SetOK(false);
-  }
+  SetOK(QueryWithArray(reference, values));
 }
 
 // Making and dropping. With a star the server does it while others work; without, their numbers are
@@ -111,8 +109,10 @@ void SetIndex(CommandParams& params) {
   }
   const int16_t index = place.definition.Field(place.field).index;
   if (index == 0) return;
-  DropIndex(hasStar ? index : AtOnce(index));
-  if (GetLastRequestError() != 0) return;
+  if (const int16_t error = DropIndex(hasStar ? index : AtOnce(index))) {
+    SetOK(false);
+    return ReportErrorCode(error);
+  }
   uint8_t& attributes = place.definition.Field(place.field).attributes;
   attributes = static_cast<uint8_t>(attributes & ~kFieldIndexed);
 }

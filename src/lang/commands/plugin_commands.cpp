@@ -1,6 +1,7 @@
 #include "lang/commands/plugin_commands.h"
 
 #include <optional>
+#include <tuple>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "lang/commands/form_windows.h"
@@ -63,7 +64,8 @@ void SetGroup(CommandParams& params) {
   const be32 stored(*group);
   if (!PutPseudoResource(BytesOf(stored), "grac"_4, plugin->id)) return;
   const be16 id(plugin->id);
-  sendxrequest(req_updatemodulepass, BytesOf(id));
+  std::ignore =
+      sendxrequest(req_updatemodulepass, BytesOf(id));  // others hear of it when they open
   plugin->accessGroup = *group;
   SetOK(true);
 }

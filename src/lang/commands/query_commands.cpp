@@ -2,6 +2,7 @@
 
 #include <map>
 #include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -187,7 +188,7 @@ void Query(CommandParams& params, QueryRange range) {
 
   const std::vector<QueryCriterion> criteria = std::exchange((*gCriteria)[state->table], {});
   const KeptRecord kept(*state);
-  RunQueryLines(state->table, criteria, range);
+  std::ignore = RunQueryLines(state->table, criteria, range);  // OK tells
   if (error) SetOK(false);  // what it found has nothing to do with this criterion
 }
 
@@ -307,9 +308,8 @@ void OpenQueryEditor(CommandParams& params) {
     RunQueryEditor(state->table, criteria);
   } else {
     const bool hasStar = HasStar(params, 1) || HasStar(params, 2);
-    const bool runs = RunQueryByForm(state->table, criteria, !hasStar) && !criteria.empty();
-    if (runs) RunQueryLines(state->table, criteria, QueryRange::kWholeTable);
-    SetOK(runs);
+    SetOK(RunQueryByForm(state->table, criteria, !hasStar) && !criteria.empty() &&
+          RunQueryLines(state->table, criteria, QueryRange::kWholeTable));
   }
   if (gRecordHost.Current().queryDestination.kind == QueryDestination::kCurrentSelection)
     GoToFirstRecord(*state);
@@ -332,7 +332,8 @@ void SearchByIndex(CommandParams& params) {
   if (const int16_t error = search.Read()) return Refuse(params, error);
   TableState* state = StateOfTable(search.Table());
   if (!state) return Refuse(params, kNoTableError);
-  RunQueryLines(state->table, search.Criteria(), QueryRange::kWholeTable);
+  std::ignore =
+      RunQueryLines(state->table, search.Criteria(), QueryRange::kWholeTable);  // OK tells
   UnloadCurrentRecord(state->table);
   GoToFirstRecord(*state);
 }
@@ -345,17 +346,14 @@ VariableRef OfRunningCall(VariableRef variable) {
   return variable;
 }
 
-QueryDestination& DestinationToChange() {
-  QueryDestination& destination = gRecordHost.Current().queryDestination;
-  PutBackAfterRun(&destination, [&destination, before = destination] {
-    destination = before;
-    SendQueryDestination();
-  });
-  return destination;
+void ChangeDestination(QueryDestination destination) {
+  const QueryDestination& before = gRecordHost.Current().queryDestination;
+  PutBackAfterRun(&before, [before] { std::ignore = SetQueryDestination(before); });
+  std::ignore = SetQueryDestination(std::move(destination));  // the method has been told
 }
 
 void SetDestination(CommandParams& params) {
-  QueryDestination& destination = DestinationToChange();
+  QueryDestination destination = gRecordHost.Current().queryDestination;
   const int32_t kind = HasArg(params, 2) ? ArgLongint(params, 1) : 0;
   const bool isKnown = kind > 0 && kind <= QueryDestination::kVariable;
   destination.kind =
@@ -373,12 +371,13 @@ void SetDestination(CommandParams& params) {
         destination.kind == QueryDestination::kVariable ? !isVariable : destination.name.IsEmpty();
     if (isNowhere) destination.kind = QueryDestination::kCurrentSelection;
   }
-  SendQueryDestination();
+  ChangeDestination(std::move(destination));
 }
 
 void SetLimit(CommandParams& params) {
-  DestinationToChange().limit = ArgLongint(params, 1);
-  SendQueryDestination();
+  QueryDestination destination = gRecordHost.Current().queryDestination;
+  destination.limit = ArgLongint(params, 1);
+  ChangeDestination(std::move(destination));
 }
 
 }  // namespace

@@ -130,10 +130,10 @@ void RelateOrCreate(CommandParams& params) {
   TypedValue value;
   GetRecordFieldValue(field.definition, field.buffer, field.field, value);
   if (relation.relatedDepth == 0) {
-    const int32_t record =
-        gDataHost.SelectRecord(relation.related.table, relation.related.field, -1, value).record;
-    if (record >= 0) return GotoRecordNumber(record, relation.related.table, true);
-    return CreateRelated(value, relation.related);
+    const RelatedRecordChoice found =
+        gDataHost.SelectRecord(relation.related.table, relation.related.field, -1, value);
+    if (found.record < 0 && !found.wasCancelled) return CreateRelated(value, relation.related);
+    return GotoRecordNumber(found.record, relation.related.table, true);
   }
   const SubtablePlace place = SelectRelatedSubrecord(field.definition, *field.buffer, field.field);
   const Subrecords* subrecords = GetSubrecordsAt(place);
@@ -220,7 +220,9 @@ void FollowAll(RecordState& records, bool manyToOne, bool oneToMany) {
   records.allManyToOneAutomatic = manyToOne;
   records.allOneToManyAutomatic = oneToMany;
   const uint8_t body[] = {manyToOne, oneToMany};
-  sendxrequest(req_autolien, {reinterpret_cast<const char*>(body), sizeof body});
+  const std::string_view bytes(reinterpret_cast<const char*>(body), sizeof body);
+  const int16_t error = sendxrequest(req_autolien, bytes).Error();
+  if (error != 0) FailRecord(kSelectionNotMade, error, 0);
 }
 
 void SetAutomaticRelations(CommandParams& params) {

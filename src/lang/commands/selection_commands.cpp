@@ -56,8 +56,8 @@ void ReduceSelection(CommandParams& params) {
     be32 count;
     be16 table;
   } body{be32(ArgLongint(params, next)), be16(table)};
-  sendxrequest(req_reducesel, BytesOf(body));
-  RefreshTableCounts(table);
+  const int16_t error = sendxrequest(req_reducesel, BytesOf(body)).Error();
+  error == 0 ? RefreshTableCounts(table) : FailSelection(error, table);
   GoToFirstRecord(*state);
 }
 
@@ -218,9 +218,8 @@ void DistinctValues(CommandParams& params) {
                           be16(index > 0 ? index : static_cast<int16_t>(-place.field)), type,
                           arrayType, be16(length)};
   ProgressRequest request;
-  const bool isDone = request.Run(req_distinct, BytesOf(body), {.kind = kSearchWork});
-  if (!isDone && request.Error() == 0) return;  // the user stopped it
-  const int16_t failure = request.Error() != 0 ? request.Error() : kNoReplyError;
+  const int16_t error = request.Run(req_distinct, BytesOf(body), {.kind = kSearchWork});
+  const int16_t failure = error != 0 ? error : kNoReplyError;
   const OwnedHandle bytes = request.TakeValues();
   HBuf buffer;
   HBufInitFromHandle(buffer, ServerByteOrder() != std::endian::big, bytes.get());
@@ -243,8 +242,7 @@ void ScanIndex(CommandParams& params) {
          be16(HasMark(params, 3, kLessThan) ? static_cast<int16_t>(-table) : table),
          be16(place.field)};
   const int16_t error = sendxrequest(req_scanindex, BytesOf(body)).Error();
-  if (error) ReportDatabaseError(kSelectionNotMade, error, table, -1);
-  RefreshTableCounts(table);
+  error == 0 ? RefreshTableCounts(table) : FailSelection(error, table);
   GoToFirstRecord(*state);
   SetOK(error == 0);
 }
@@ -258,19 +256,13 @@ void RelateByField(CommandParams& params) {
   if (params.args[0].field.depth > 0) return RaiseError(params, kSubtableError);
   if (!place.definition.Field(place.field).HasRelation())
     return RaiseError(params, kNoRelationError);
-  StopFlag() = false;
-  if (const int16_t error = RelateSelection(state->table, place.field))
-    ReportError(kSelectionNotMade, error);
-  SetOK(!StopFlag());
+  SetOK(RelateSelection(state->table, place.field));
   GoToFirstRecord(*state);
 }
 
 void ProjectSelection(CommandParams& params) {
   const int16_t table = ArgTable(params, 2);
-  const bool isDone = JoinSelections(ArgTable(params, 1), table);
-  if (const int16_t error = isDone ? int16_t{0} : GetLastRequestError())
-    ReportDatabaseError(kSelectionNotMade, error, table, -1);
-  SetOK(isDone);
+  SetOK(JoinSelections(ArgTable(params, 1), table));
   if (TableState* state = StateOfTable(table)) GoToFirstRecord(*state);
 }
 

@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "data/records/named_sets.h"
+#include "data/records/record_errors.h"
 #include "lang/commands/table_args.h"
+#include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/values/array_value.h"
+#include "net/link/request_link.h"
 #include "resources/lang/set_commands.h"
-#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
@@ -21,8 +23,11 @@ PStr<80> ArgSetName(const CommandParams& params, int n = 1) {
                                                   : PStr<80>(kHighlighted);
 }
 
-void RaiseIfPositive(const CommandParams& params, int16_t error) {
-  if (error > 0) RaiseError(params, error);
+// Those of the language name the line, those of the server say what it has refused.
+void RaiseIfAny(const CommandParams& params, int16_t error) {
+  if (error == 0) return;
+  error > 0 ? RaiseError(params, error) : ReportError(kSetNotMade, error);
+  SetOK(false);
 }
 
 // --- Sets of a table ---
@@ -32,7 +37,7 @@ void OnSetOfTable(CommandParams& params) {
   const auto [table, next] = ArgLeadingTable(params);
   const TableState* state = StateOfTable(table);
   if (!state) return RaiseError(params, kNoTableError);
-  RaiseIfPositive(params, kAction(ArgSetName(params, next), *state));
+  RaiseIfAny(params, kAction(ArgSetName(params, next), *state));
 }
 
 int16_t CreateSet(PView name, const TableState& state) {
@@ -48,45 +53,48 @@ int16_t ChangeMembership(PView name, const TableState& state) {
 
 // --- Whole sets ---
 
-void ClearSet(CommandParams& params) { RaiseIfPositive(params, ClearNamedSet(ArgSetName(params))); }
+void ClearSet(CommandParams& params) { RaiseIfAny(params, ClearNamedSet(ArgSetName(params))); }
 
 void UseSet(CommandParams& params) {
   const UsedSet used = UseNamedSet(ArgSetName(params));
-  if (used.error > 0) return RaiseError(params, used.error);
+  RaiseIfAny(params, used.error);
   GoToPlaceInSet(used);
 }
 
 template <SetOperation kOperation>
 void Combine(CommandParams& params) {
-  RaiseIfPositive(params, CombineSets(kOperation, ArgSetName(params, 1), ArgSetName(params, 2),
-                                      ArgSetName(params, 3)));
+  RaiseIfAny(params, CombineSets(kOperation, ArgSetName(params, 1), ArgSetName(params, 2),
+                                 ArgSetName(params, 3)));
 }
 
 void CopyWholeSet(CommandParams& params) {
-  RaiseIfPositive(params, CopySet(ArgSetName(params, 1), ArgSetName(params, 2)));
+  RaiseIfAny(params, CopySet(ArgSetName(params, 1), ArgSetName(params, 2)));
 }
 
 void RecordsInSet(CommandParams& params) {
-  SetResultNumber(params, CountRecordsInSet(ArgSetName(params)));
+  const std::optional<int32_t> count = CountRecordsInSet(ArgSetName(params));
+  SetResultNumber(params, count.value_or(-1));
+  if (!count) RaiseIfAny(params, GetLastRequestError());
 }
 
 void IsInSet(CommandParams& params) {
-  LastError = 0;
-  SetResultBoolean(params, IsRecordInSet(ArgSetName(params), kNoRecord));
-  RaiseIfPositive(params, static_cast<int16_t>(std::exchange(LastError, 0)));
+  bool isThere = false;
+  RaiseIfAny(params, FindRecordInSet(ArgSetName(params), kNoRecord, isThere));
+  SetResultBoolean(params, isThere);
 }
 
 // The array has an element for each record of the table, element 0 for the first.
 void SetToArray(CommandParams& params) {
-  const std::optional<NamedSet> set = GetNamedSet(ArgSetName(params, 2));
+  NamedSet set;
+  const int16_t error = GetNamedSet(ArgSetName(params, 2), set);
   OwnedValue array;
   InitBooleanArrayValue(array);
-  if (set && set->bitCount > 0 && ResizeArrayValue(array, set->bitCount - 1)) {
+  if (set.bitCount > 0 && ResizeArrayValue(array, set.bitCount - 1)) {
     const auto size = static_cast<size_t>(GetHandleSize(array.array.elements));
-    std::copy_n(set->bits.begin(), std::min(size, set->bits.size()), *array.array.elements);
+    std::copy_n(set.bits.begin(), std::min(size, set.bits.size()), *array.array.elements);
   }
   SetArgumentValue(params, 1, std::move(array));
-  if (!set) RaiseError(params, kNoSuchSetError);
+  RaiseIfAny(params, error);
 }
 
 // --- Highlighted records ---
@@ -99,11 +107,11 @@ void NameHighlighted(CommandParams& params) {
 
 // A star keeps lists from scrolling to the records.
 int16_t HighlightSet(PView name, int16_t table, bool scrolls) {
-  const std::optional<NamedSet> set = GetNamedSet(name);
-  if (!set) return kNoSuchSetError;
-  if (table != 0 && table != set->table) return kSetsOfTwoTablesError;
-  TableState* state = StateOfTable(set->table);
-  if (!state || !LoadNamedSetIntoUserSet(*state->userSet, name)) return -1;
+  NamedSet set;
+  if (const int16_t error = GetNamedSet(name, set)) return error;
+  if (table != 0 && table != set.table) return kSetsOfTwoTablesError;
+  TableState* state = StateOfTable(set.table);
+  if (!state || !LoadNamedSetIntoUserSet(*state->userSet, name)) return kNoReplyError;
   state->userSet->showsHighlighted = scrolls;
   return 0;
 }
@@ -113,7 +121,7 @@ void Highlight(CommandParams& params) {
   const int next = table ? 2 : 1;
   const bool hasStar = HasStar(params, params.Count());
   const int16_t error = HighlightSet(ArgSetName(params, next), table, !hasStar);
-  RaiseIfPositive(params, error);
+  RaiseIfAny(params, error);
   SetOK(error == 0);
 }
 

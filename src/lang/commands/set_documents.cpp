@@ -48,12 +48,14 @@ bool ReadSet(std::string_view document, int16_t table, NamedSet& set) {
 
 void SaveSet(CommandParams& params) {
   SetOK(false);
-  const std::optional<NamedSet> set = GetNamedSet(GetValueText80(ArgValue(params, 1)));
-  if (!set) return;
+  NamedSet set;
+  const int16_t missing = GetNamedSet(GetValueText80(ArgValue(params, 1)), set);
+  if (missing < 0) ReportError(kSetNotWritten, missing);
+  if (missing != 0) return;
   const auto document =
       ChooseNewDocument({.path = ArgText(params, 2), .type = kSetDocument}, kSetNotWritten);
   if (!document) return;
-  const OSErr error = WriteDocument(document->path, kSetDocument, BytesOfSet(*set));
+  const OSErr error = WriteDocument(document->path, kSetDocument, BytesOfSet(set));
   if (error) ReportFileError(kSetNotWritten, error, document->path);
   SetOK(error == 0);
 }
@@ -61,7 +63,7 @@ void SaveSet(CommandParams& params) {
 OSErr LoadSetOfTable(PView name, int16_t table, const ChosenDocument& document) {
   std::string bytes;
   if (const OSErr error = ReadDocument(document.file, bytes)) return error;
-  RefreshTableCounts(table);
+  if (const int16_t error = RefreshRecordsInTable(table)) return error;
   NamedSet set{.name = name};
   if (!ReadSet(bytes, table, set)) return kErrEndOfFile;
   return StoreNamedSet(std::move(set));

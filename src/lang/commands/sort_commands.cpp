@@ -121,13 +121,15 @@ void OrderByIndex(CommandParams& params) {
 
   const bool hasSeveral = state->selectionCount > 1;
   if (hasSeveral && !FormulaRecords::MayRead(state->table, {}, kSelectionNotMade)) return;
-  SetOK(true);
+  int16_t error = 0;
   if (hasSeveral) {
     ClearQueryLines(state->table);
     AddQueryLine(state->table, 0, place.field, HasMark(params, 2, kLessThan) ? kSortDown : kSortUp);
-    SendSort(state->table);
+    error = SendSort(state->table);
   }
+  if (error != 0) FailSearch(error, state->table);
   GoToFirstRecord(*state);
+  SetOK(error == 0);
 }
 
 }  // namespace

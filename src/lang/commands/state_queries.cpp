@@ -73,7 +73,7 @@ void RecordsInSelection(CommandParams& params) {
 
 void RecordsInTable(CommandParams& params) {
   if (const TableState* state = StateOrZero(params))
-    SetResultNumber(params, CountRecordsOnServer(state->table));
+    SetResultNumber(params, CountRecordsOnServer(state->table).value_or(-1));
 }
 
 void IsLocked(CommandParams& params) {

@@ -1,6 +1,7 @@
 #include "lang/commands/transaction_commands.h"
 
 #include <tuple>
+#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/transaction.h"
 #include "forms/model/runtime/form_context.h"
@@ -31,7 +32,7 @@ void Start(CommandParams&) {
   if (!records.inTransaction)
     PutBackAfterRun(&records.inTransaction,
                     [changes = CountTransactionChanges()] { EndForgotten(changes); });
-  std::ignore = StartTransaction();  // DatabaseErrorValue tells
+  SetOK(StartTransaction());
 }
 
 void Validate(CommandParams&) {
@@ -59,7 +60,10 @@ void IsInTransaction(CommandParams& params) {
   SetResultBoolean(params, gRecordHost.Current().inTransaction);
 }
 
-void FlushCache(CommandParams&) { sendxrequest(req_flushcache); }
+void FlushCache(CommandParams&) {
+  if (const int16_t error = sendxrequest(req_flushcache).Error())
+    FailRecord(kRecordNotSaved, error, 0);
+}
 
 }  // namespace
 

@@ -1,6 +1,7 @@
 #include "net/link/keep_alive.h"
 
 #include <cstdlib>
+#include <tuple>
 #include <utility>
 
 #include "net/link/link_host.h"
@@ -36,7 +37,7 @@ void PollServer() {
   if (gLinkHost.Current().alertShowing || (!IsDue() && !gTablesAreOld)) return;
   // Who can't let others run would wait for nothing.
   if (!gStructureLock.Take(gProcesses.MaySwitch() ? kStructureLockTicks : 0)) return;
-  if (IsDue()) sendxrequest(req_hello);  // the server's notices come ahead of the reply
+  if (IsDue()) std::ignore = sendxrequest(req_hello);  // its notices come ahead of the reply
   if (std::exchange(gTablesAreOld, false)) gLinkHost.ReloadStructure();
   gStructureLock.Give();
 }

@@ -73,6 +73,7 @@ struct LanguageHost {
   };
   int16_t (*FindProjectMethod)(PView name) = [](PView) -> int16_t { return 0; };  // 0: none
   bool (*MayRunMethod)(int16_t method) = [](int16_t) { return true; };  // by its owner group
+  bool (*IsRunningMethod)() = [] { return false; };
   void (*RunMethod)(int16_t method,
                     std::span<TypedValue> parameters) = [](int16_t, std::span<TypedValue>) {};
   PStr<31> (*MethodName)(int16_t method) = [](int16_t) { return PStr<31>(); };

@@ -17,6 +17,9 @@ struct ProcessStatus {
 };
 inline PerProcess<ProcessStatus> gProcessStatus;
 
+// The user has stopped the work of a request: it comes as an error of it.
+constexpr int16_t kStoppedByUser = -9994;
+
 // Of the last request to the server.
 inline int16_t GetLastRequestError() { return gProcessStatus->requestError; }
 // Of the last work on records: an error of the server, or an access that was refused.

@@ -8,20 +8,20 @@
 namespace zv {
 namespace {
 
-// Follows the work of the server until it ends. False: it failed or the user stopped it.
-bool FollowServerProgress(ServerConnection& connection, int32_t maximum, const Work& work) {
+// Follows the work of the server until it ends, and answers what that has come to.
+int16_t FollowServerProgress(ServerConnection& connection, int32_t maximum, const Work& work) {
   StopFlag() = false;
   gLinkHost.AdjustProcessNesting(gProcesses.Current(), false);
   gDialogHost.OpenProgress(work);
-  bool isDone = true;
+  int16_t error = 0;
   int32_t before = 0;
   ServerConnection::Progress progress;
   while (connection.NextProgress(progress)) {
     if (progress.error != 0) {
-      gProcessStatus->requestError = progress.error;
+      error = progress.error;
       StopFlag() = true;
     }
-    if (StopFlag()) isDone = false;
+    if (StopFlag() && error == 0) error = kStoppedByUser;
     connection.AnswerProgress(!StopFlag());
     if (progress.value == -1 || progress.error != 0) continue;
     // A new stage of the work begins from 0 again; the longer scale shows that it goes on.
@@ -29,29 +29,24 @@ bool FollowServerProgress(ServerConnection& connection, int32_t maximum, const W
     if (!gDialogHost.UpdateProgress(progress.value, scale)) StopFlag() = true;
     before = progress.value;
   }
-  if (const int16_t error = connection.Failure(); error != 0) {
-    gProcessStatus->requestError = error;
-    isDone = false;
-  }
+  if (connection.Failure() != 0) error = connection.Failure();
   gDialogHost.CloseProgress();
   gLinkHost.AdjustProcessNesting(gProcesses.Current(), true);
-  return isDone;
+  return error;
 }
 
 }  // namespace
 
-bool ProgressRequest::Run(RequestCode request, std::string_view body, const Work& work) {
+int16_t ProgressRequest::Run(RequestCode request, std::string_view body, const Work& work) {
   ConnectionHold connection;
   const ServerReply reply = SendRequest(connection, {request, body});
-  fError = reply.Error();
-  if (fError != 0) return false;
-  const bool isDone = FollowServerProgress(*connection, reply.Reader().S32(), work);
-  fError = GetLastRequestError();
+  if (reply.Error() != 0) return reply.Error();
+  const int16_t error = FollowServerProgress(*connection, reply.Reader().S32(), work);
   const std::vector<int32_t>& results = connection->Results();
   fHasResult = !results.empty();
   std::copy(results.begin(), results.end(), fResult.begin());
   fValues = connection->TakeValues();
-  return isDone;
+  return gProcessStatus->requestError = error;
 }
 
 }  // namespace zv

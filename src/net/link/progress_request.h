@@ -15,12 +15,9 @@ namespace zv {
 
 class ProgressRequest {
  public:
-  // For req_search, req_sort, req_selret, req_searchinsel, req_join and req_distinct. True: the
-  // work ran to its end. False: it failed or the user stopped it, and then StopFlag is set.
-  [[nodiscard]] bool Run(RequestCode request, std::string_view body, const Work& work = {});
-
-  // Of the request itself; 0 also when the work was stopped.
-  int16_t Error() const { return fError; }
+  // For req_search, req_sort, req_selret, req_searchinsel, req_join and req_distinct. 0: the work
+  // ran to its end. Else GetLastRequestError; after kStoppedByUser StopFlag is set, too.
+  [[nodiscard]] int16_t Run(RequestCode request, std::string_view body, const Work& work = {});
 
   // The numbers that follow the work. Searches give them also after a stop: records found, size of
   // the selection, its position, its stamp. req_join: size of the second table's selection, slots
@@ -31,7 +28,6 @@ class ProgressRequest {
   OwnedHandle TakeValues() { return std::move(fValues); }
 
  private:
-  int16_t fError = 0;
   bool fHasResult = false;
   std::array<int32_t, 4> fResult{};
   OwnedHandle fValues;

@@ -98,34 +98,35 @@ void AddQueryLine(int16_t table, int16_t fieldTable, int16_t field, QueryCompari
   AddQueryLine(table, line);
 }
 
-int32_t SendQuery(int16_t table, bool flag, QueryRange range) {
+std::optional<int32_t> SendQuery(int16_t table, bool flag, QueryRange range) {
   ProcessOK() = 1;
   const auto found = gQueries->find(table);
   if (found == gQueries->end()) return 0;
   const ByteWriter block = QueryBlock(flag ? table : static_cast<int16_t>(-table), found->second);
   const RequestCode code = range == QueryRange::kSelection ? req_searchinsel : req_search;
   ProgressRequest request;
-  const bool isDone = request.Run(code, block.View(), {.kind = kSearchWork});
+  const int16_t error = request.Run(code, block.View(), {.kind = kSearchWork});
   if (request.HasResult()) {
     const int32_t count = request.Result(1), position = request.Result(2);
     gLinkHost.TakeSelection(table, count, position, request.Result(3));
   }
   ClearQueryLines(table);
-  SetOK(isDone);
-  return request.Result(0);
+  SetOK(error == 0);
+  return error == 0 ? std::optional(request.Result(0)) : std::nullopt;
 }
 
-void SendSort(int16_t table) {
+int16_t SendSort(int16_t table) {
   const auto found = gQueries->find(table);
-  bool isDone = true;
+  int16_t error = 0;
   if (found != gQueries->end()) {
     const ByteWriter block = QueryBlock(table, found->second);
-    isDone = ProgressRequest().Run(req_sort, block.View(),
-                                   {.title = GetIndexedString(kSortingText), .kind = kSortWork});
+    error = ProgressRequest().Run(req_sort, block.View(),
+                                  {.title = GetIndexedString(kSortingText), .kind = kSortWork});
     ClearQueryLines(table);
     gLinkHost.RefreshTableCounts(table);
   }
-  SetOK(isDone);
+  SetOK(error == 0);
+  return error;
 }
 
 }  // namespace zv

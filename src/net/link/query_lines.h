@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "net/protocol/query_records.h"
 
@@ -15,10 +16,12 @@ void AddQueryLine(int16_t table, int16_t fieldTable, int16_t field, QueryCompari
                   const TypedValue* value = nullptr, QueryConjunction conjunction = kFirstLine);
 
 // Selects what the lines describe and answers how many records that were; 0 also when there are no
-// lines. ProcessOK and the variable OK tell whether it ran to its end. The lines are gone then.
+// lines, which are gone then. Nothing: GetLastRequestError, which may be kStoppedByUser; what was
+// selected before still is. ProcessOK and the variable OK tell that, too.
 enum class QueryRange { kWholeTable, kSelection };
-int32_t SendQuery(int16_t table, bool flag, QueryRange range = QueryRange::kWholeTable);
-// Sorts the table's selection.
-void SendSort(int16_t table);
+[[nodiscard]] std::optional<int32_t> SendQuery(int16_t table, bool flag,
+                                               QueryRange range = QueryRange::kWholeTable);
+// Sorts the table's selection. 0 or an error, as above.
+[[nodiscard]] int16_t SendSort(int16_t table);
 
 }  // namespace zv

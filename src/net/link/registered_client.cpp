@@ -111,7 +111,7 @@ void RegisteredClientProcess() {
   if (!MustEnd() && SendRegistration(req_registerclient).Error() == 0) ServeCalls();
   gLanguageHost.EndCompiledProcess();
   if (!gRegistration.isWithdrawn && !gLinkHost.IsShuttingDown() && GetLastRequestError() == 0)
-    SendRegistration(req_unregisterclient);
+    std::ignore = SendRegistration(req_unregisterclient);  // it goes in any case
 }
 
 }  // namespace

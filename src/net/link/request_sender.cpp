@@ -1,6 +1,7 @@
 #include "net/link/request_sender.h"
 
 #include <cstdlib>
+#include <tuple>
 
 #include "net/components/network_call.h"
 #include "net/link/busy_server_dialog.h"
@@ -51,7 +52,7 @@ int16_t TakeConnection(ConnectionHold& connection) {
   if (const int16_t error = connection.Take(); error != 0) return error;
   for (const ServerConnection::Told& told : connection->TakeTold())
     if (told.error == kServerBusy || told.error == kZvNetReconnected)
-      AskPatiently(*connection, {told.code, told.body});
+      std::ignore = AskPatiently(*connection, {told.code, told.body});  // nobody waits for it
   return 0;
 }
 

@@ -13,7 +13,7 @@ namespace zv {
 // There is no answer, or it contradicts itself: what a reader reports whose reply is too short.
 constexpr int16_t kNoReplyError = -9800;
 
-class ServerReply {
+class [[nodiscard]] ServerReply {
  public:
   ServerReply() = default;
   explicit ServerReply(int16_t error, OwnedHandle body = nullptr)
@@ -21,6 +21,11 @@ class ServerReply {
 
   int16_t Error() const { return fError; }
   bool HasBody() const { return fBody != nullptr; }
+
+  // Of the request, or kNoReplyError when the body doesn't hold all that the reader wanted.
+  int16_t ErrorOf(const ByteReader& reader) const {
+    return fError == 0 && !reader.Ok() ? kNoReplyError : fError;
+  }
 
   // Good while the reply lives.
   std::string_view Bytes() const;

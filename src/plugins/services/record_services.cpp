@@ -17,6 +17,7 @@
 #include "data/structure/tables.h"
 #include "forms/runtime/userenv/query_editor.h"
 #include "lang/interp/process/character_maps.h"
+#include "net/link/process_status.h"
 #include "plugins/services/table_service.h"
 
 namespace zv {
@@ -153,8 +154,8 @@ void Query(Call& call, TableState& state) {
   }
   if (lines.empty()) {
     if (!RunQueryEditor(state.table, lines)) return;
-  } else {
-    RunQueryLines(state.table, lines, QueryRange::kWholeTable);
+  } else if (!RunQueryLines(state.table, lines, QueryRange::kWholeTable)) {
+    call.error = GetLastRequestError();
   }
   if (gRecordHost.Current().queryDestination.kind == QueryDestination::kCurrentSelection)
     GoToFirst(call, state);

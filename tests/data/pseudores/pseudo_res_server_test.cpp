@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 
 #include <filesystem>
+#include <tuple>
 
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_chain.h"
@@ -119,7 +120,7 @@ class PseudoResServerTest : public testing::TestWithParam<std::endian> {
     notice.U8(0);
     server.AnswerWith(req_getfic,
                       {server.Header(3, 12), std::string(notice.View()), server.Header(0, 0)});
-    sendxrequest(req_getfic);
+    std::ignore = sendxrequest(req_getfic);
   }
 
   const std::string fCachePath = TestHomeFolder() + "/cache";

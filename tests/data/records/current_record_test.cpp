@@ -1,5 +1,7 @@
 #include "data/records/current_record.h"
 
+#include <tuple>
+
 #include "data/records/auto_relations.h"
 #include "data/records/drawn_records.h"
 #include "data/records/kept_records.h"
@@ -254,7 +256,7 @@ TEST_F(CurrentRecordTest, PushedRecordsAreLockedAgainUnlessOthersWereFaster) {
     LoadRecord(0, kFirms);
     ASSERT_TRUE(PushCurrentRecord(kFirms));
     LoadRecord(1, kFirms);
-    sendxrequest(req_UnlockRecords, BytesOf(AddressOf(1, kFirms)));
+    std::ignore = sendxrequest(req_UnlockRecords, BytesOf(AddressOf(1, kFirms)));
     NoteLostLocks(kFirms);
     other.Do([&] {
       if (doesOther == kNobody) return;
@@ -335,9 +337,9 @@ TEST_F(CurrentRecordTest, AccessGroupsAreAsked) {
 TEST_F(CurrentRecordTest, TellsThatAQueryWasRefused) {
   QueryCriterion criterion = CriterionOfField({99, kFirms, 0, {}}, kFirms);
   ASSERT_TRUE(ParseQueryValue("Oslo", kAlphaField, criterion.line));
-  RunQueryLines(kFirms, std::span(&criterion, 1), QueryRange::kWholeTable);
+  std::ignore = RunQueryLines(kFirms, std::span(&criterion, 1), QueryRange::kWholeTable);
   EXPECT_EQ(gReports, (std::vector<std::pair<int16_t, int16_t>>{{83, -10603}}));
-  RunQueryLines(kFirms, {}, QueryRange::kWholeTable);
+  std::ignore = RunQueryLines(kFirms, {}, QueryRange::kWholeTable);
   EXPECT_EQ(gReports.size(), 1u) << "there was nothing to ask for";
 }
 

@@ -52,13 +52,14 @@ class DamagedRepliesTest : public SampleTest {
     std::ignore = CopySet("far", "$copy");
     std::ignore = CombineSets(SetOperation::kDifference, "$near", "$copy", "$rest");
     std::ignore = AddToNamedSet("$copy", kCompanies, true);
-    CountRecordsInSet("$copy");
+    std::ignore = CountRecordsInSet("$copy");
     UseNamedSet("$copy");
-    IsRecordInSet("far", kNoRecord);
+    bool isThere = false;
+    std::ignore = FindRecordInSet("far", kNoRecord, isThere);
     VUserSet& highlighted = *State(kCompanies).userSet;
     std::ignore = LoadNamedSetIntoUserSet(highlighted, "far");
     highlighted.LoadRange(3, 20);
-    SendUserSetAsSelection(highlighted);
+    std::ignore = SendUserSetAsSelection(highlighted);
     UseNamedSet("far");
     std::ignore = CopyNamedSelection("kept", kCompanies);
     std::ignore = UseNamedSelection("kept");

@@ -1,5 +1,7 @@
 #include "data/records/named_sets.h"
 
+#include <tuple>
+
 #include "data/records/named_selections.h"
 #include "data/records/query_run.h"
 #include "data/records/record_save.h"
@@ -37,6 +39,10 @@ class NamedSetsTest : public RecordsTest, public testing::WithParamInterface<con
     RefreshTableCounts(kFirms);
     return Selected();
   }
+  static bool Holds(const std::string& set, int32_t record) {
+    bool isThere = false;
+    return FindRecordInSet(set, record, isThere) == 0 && isThere;
+  }
   static int32_t SaveFirm(int32_t id) {
     LoadRecord(kNewRecord, kFirms);
     SetLongint(kFirms, 1, id);
@@ -66,9 +72,8 @@ TEST_P(NamedSetsTest, TakeTheSelectionAndGiveItBack) {
 
 // Wherever they are, queries put what they find into them.
 TEST_P(NamedSetsTest, TakeWhatQueriesFind) {
-  QueryDestination& destination = gRecordHost.Current().queryDestination;
-  destination = {.kind = QueryDestination::kSet, .name = PStr<80>(Name("Found")), .variable = {}};
-  SendQueryDestination();
+  ASSERT_TRUE(SetQueryDestination(
+      {.kind = QueryDestination::kSet, .name = PStr<80>(Name("Found")), .variable = {}}));
   QueryCriterion named = CriterionOfField({2, kFirms, 0, {}}, kFirms);
   ASSERT_TRUE(ParseQueryValue("Oslo", kAlphaField, named.line));
   named.line.comparison = kIsEqual;
@@ -93,15 +98,15 @@ TEST_P(NamedSetsTest, RecordsComeAndGo) {
   EXPECT_EQ(CreateEmptySet(Name("Some"), kFirms), 0);
   GotoRecordNumber(2, kFirms);
   EXPECT_EQ(AddToNamedSet(Name("Some"), kFirms, true), 0);
-  EXPECT_TRUE(IsRecordInSet(Name("Some"), 2));
-  EXPECT_FALSE(IsRecordInSet(Name("Some"), 1));
-  EXPECT_FALSE(IsRecordInSet(Name("None"), 1));
+  EXPECT_TRUE(Holds(Name("Some"), 2));
+  EXPECT_FALSE(Holds(Name("Some"), 1));
+  EXPECT_FALSE(Holds(Name("None"), 1));
   State(kFirms).position = 0;
-  EXPECT_TRUE(IsRecordInSet(Name("Some"), -1)) << "the current record, wherever the selection is";
+  EXPECT_TRUE(Holds(Name("Some"), -1)) << "the current record, wherever the selection is";
   UnloadCurrentRecord(kFirms);
-  EXPECT_FALSE(IsRecordInSet(Name("Some"), -1));
+  EXPECT_FALSE(Holds(Name("Some"), -1));
   State(kFirms).position = 99;
-  EXPECT_FALSE(IsRecordInSet(Name("Some"), -1));
+  EXPECT_FALSE(Holds(Name("Some"), -1));
   GotoRecordNumber(2, kFirms);
   EXPECT_EQ(AddToNamedSet(Name("Some"), kFirms, false), 0);
   EXPECT_EQ(CountRecordsInSet(Name("Some")), 0);
@@ -133,7 +138,7 @@ TEST_P(NamedSetsTest, CopiesGoAnywhere) {
   for (const char* copy : {"$copy", "copy"}) {
     EXPECT_EQ(CopySet(Name("A"), copy), 0);
     EXPECT_EQ(CountRecordsInSet(copy), 2);
-    EXPECT_TRUE(IsRecordInSet(copy, 2));
+    EXPECT_TRUE(Holds(copy, 2));
     EXPECT_EQ(CopySet(Name("None"), copy), kNoSuchSetError);
   }
 }
@@ -146,8 +151,8 @@ TEST_P(NamedSetsTest, HoldWhatATransactionCreates) {
   RefreshTableCounts(kFirms);
   EXPECT_EQ(AddToNamedSet(Name("Kept"), kFirms, true), 0);
   EXPECT_EQ(CountRecordsInSet(Name("Kept")), 2);
-  EXPECT_TRUE(IsRecordInSet(Name("Kept"), created));
-  EXPECT_TRUE(IsRecordInSet(Name("Kept"), 1));
+  EXPECT_TRUE(Holds(Name("Kept"), created));
+  EXPECT_TRUE(Holds(Name("Kept"), 1));
   CancelTransaction();
   EXPECT_EQ(CountRecordsInSet(Name("Kept")), 1);
 }
@@ -163,7 +168,7 @@ TEST_P(NamedSetsTest, HighlightedRecordsAreASetToo) {
   EXPECT_EQ(loaded.Count(), 2);
   EXPECT_FALSE(LoadNamedSetIntoUserSet(ofOthers, Name("Marked")));
   loaded.Remove(0);
-  SendUserSetAsSelection(loaded);
+  std::ignore = SendUserSetAsSelection(loaded);
   EXPECT_EQ(Selected(), "2 ");
 }
 
@@ -255,7 +260,7 @@ TEST_F(NamedSelectionsTest, AreSetAsideByNumber) {
   const int32_t first = SaveSelectionAsTemporary(kFirms);
   Select({0});
   EXPECT_EQ(SaveSelectionAsTemporary(kFirms), first + 1);
-  RestoreTemporarySelection(first);
+  RestoreTemporarySelection(first, kFirms);
   EXPECT_EQ(Numbers(), (std::vector<int32_t>{1, 2}));
 }
 

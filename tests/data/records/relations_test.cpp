@@ -1,5 +1,7 @@
 #include "data/records/relations.h"
 
+#include <tuple>
+
 #include "data/records/field_index.h"
 #include "lang/values/array_value.h"
 #include "lang/values/value_ops.h"
@@ -75,7 +77,7 @@ TEST_F(RelationsTest, IndexesAreMadeAndDropped) {
   const int16_t index = GetFieldIndexRef(GetTable(kPeople), 3);
   TypedValue key = Alpha("Cid");
   EXPECT_EQ(FindRecordByKey(key, index, kPeople), 2);
-  DropIndex(index);
+  std::ignore = DropIndex(index);
   gResources.clear();
   ASSERT_TRUE(LoadTables());
   EXPECT_EQ(GetFieldIndexRef(GetTable(kPeople), 3), -1);

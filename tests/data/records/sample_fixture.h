@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <sstream>
+#include <tuple>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "net/link/database_open.h"
@@ -90,7 +91,7 @@ class SampleTest : public testing::TestWithParam<const char*> {
     AddQueryLine(table, 0, 1, kIsLessOrEqual, &value);
     EXPECT_EQ(SendQuery(table, true), id);
     AddQueryLine(table, 0, 1, kSortDown);
-    SendSort(table);
+    std::ignore = SendSort(table);
   }
 
   ServerProcess fServer{SampleDatabase(), {GetParam()}};

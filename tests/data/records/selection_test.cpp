@@ -1,5 +1,7 @@
 #include "data/records/selection.h"
 
+#include <tuple>
+
 #include "data/records/current_record.h"
 #include "data/records/record_bits.h"
 #include "tests/data/records/records_fixture.h"
@@ -129,7 +131,7 @@ TEST_F(SelectionTest, BitsBecomeTheSelection) {
   EXPECT_EQ(FindNextRecordBit(bits, 3, kFirms), -1);
 
   bits[0] = 0b101;
-  SendRecordBitsAsSelection(bits, kFirms);
+  std::ignore = SendRecordBitsAsSelection(bits, kFirms);
   EXPECT_EQ(State(kFirms).selectionCount, 2);
   EXPECT_EQ(GetSelectedRecordNumber(1, kFirms), 2);
   SizeRecordBitsToTable(bits, kFirms);

@@ -1,5 +1,7 @@
 #include "net/link/query_lines.h"
 
+#include <tuple>
+
 #include <gtest/gtest.h>
 
 #include "net/link/link_host.h"
@@ -85,7 +87,7 @@ TEST_P(QueryLinesTest, PathsFollowTheLinesAndAreCounted) {
   AddQueryLine(4, line, {be16(1), {be16(6)}});
   AddQueryLine(4, 0, 1, kIsEqual, &number);
   server.AnswerWith(req_searchinsel, Found(0, 0, 1));
-  SendQuery(4, false, QueryRange::kSelection);
+  std::ignore = SendQuery(4, false, QueryRange::kSelection);
   ByteReader body(server.Calls().back().body, GetParam());
   ASSERT_EQ(body.Left(), 220u);
   EXPECT_EQ(body.S16(), -2);
@@ -100,11 +102,11 @@ TEST_P(QueryLinesTest, FailureLeavesOKAtZeroAndNoLines) {
   gLinkHost.RefreshTableCounts = [](int16_t table) { refreshed = table; };
   AddQueryLine(4, 0, 1, kSortDown);
   server.Answer(req_sort, {}, -10603);
-  SendSort(4);
+  std::ignore = SendSort(4);
   EXPECT_EQ(ProcessOK(), 0);
   EXPECT_EQ(refreshed, 4);
   const size_t calls = server.Calls().size();
-  SendSort(4);
+  std::ignore = SendSort(4);
   EXPECT_EQ(ProcessOK(), 1);
   EXPECT_EQ(server.Calls().size(), calls);
 }

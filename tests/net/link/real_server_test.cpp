@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -76,7 +77,7 @@ class RealServerTest : public testing::TestWithParam<ServerKind> {
     value.type = kZvLongint;
     value.longint = id;
     AddQueryLine(kFirms, 0, kID, comparison, &value);
-    return SendQuery(kFirms, true);
+    return SendQuery(kFirms, true).value_or(-1);
   }
 
   ServerProcess server{ServerProcess::kSmallDatabase, GetParam().options};
@@ -101,7 +102,7 @@ TEST_P(RealServerTest, SavesFindsAndSorts) {
   EXPECT_EQ(ProcessOK(), 1);
 
   AddQueryLine(kFirms, 0, kID, kSortDown);
-  SendSort(kFirms);
+  std::ignore = SendSort(kFirms);
   EXPECT_EQ(ProcessOK(), 1);
   ByteWriter position;
   position.U32(0);

@@ -57,7 +57,7 @@ TEST_P(RequestLinkTest, FirstRequestOpensTheSessionAndNumbersArriveInTheServersO
   EXPECT_EQ(server.Codes(), (std::vector<int16_t>{req_sendid2, req_sendid2, req_saverec}));
   EXPECT_EQ(server.Calls().back().body, Record(GetParam(), 300000, 3));
 
-  sendxrequest(req_hello);
+  std::ignore = sendxrequest(req_hello);
   EXPECT_EQ(server.Calls().size(), 4u) << "the session is kept";
 }
 
@@ -68,7 +68,7 @@ TEST_P(RequestLinkTest, MaskCoversWholeWordsOfBodies) {
   for (const uint32_t number : {0xF0010807u, 0xF0010805u, kMask}) identity.U32(number);
   identity.Zeros(18);
   server.identity = identity.View();
-  sendxrequest(req_hello);
+  std::ignore = sendxrequest(req_hello);
 
   const bool isOurs = GetParam() == std::endian::big;
   server.Answer(req_putfic, isOurs ? "aaaa??" : "dddd??");
@@ -117,7 +117,7 @@ TEST_P(RequestLinkTest, ErrorsOfTheServerMayComeWithABody) {
 }
 
 TEST_P(RequestLinkTest, WhatFindsNoMemoryIsTakenFromTheNetworkAllTheSame) {
-  sendxrequest(req_hello);
+  std::ignore = sendxrequest(req_hello);
   server.Answer(req_getres, "too much");
   TestFailAlloc(1);
   const ServerReply lost = sendxrequest(req_getres);
@@ -148,7 +148,7 @@ TEST_P(RequestLinkTest, ProgressEndsWithItsResult) {
                     {server.Header(0, 4), server.Longs({100}), server.Header(0, 40),
                      server.Header(0, 10), server.Header(0, -1), server.Longs({3, 8, 0, 5})});
   ProgressRequest search;
-  EXPECT_TRUE(search.Run(req_search, "query"));
+  EXPECT_EQ(search.Run(req_search, "query"), 0);
   EXPECT_EQ(search.Result(0), 3);
   EXPECT_EQ(search.Result(3), 5);
   EXPECT_EQ(server.Answers(), (std::vector<int16_t>{0, 0, 0}));
@@ -161,17 +161,15 @@ TEST_P(RequestLinkTest, ProgressThatIsStoppedOrFails) {
   server.AnswerWith(req_join, {server.Header(0, 4), server.Longs({100}), server.Header(0, 1),
                                server.Header(0, -1)});
   ProgressRequest stopped;
-  EXPECT_FALSE(stopped.Run(req_join, "join"));
-  EXPECT_EQ(stopped.Error(), 0);
+  EXPECT_EQ(stopped.Run(req_join, "join"), kStoppedByUser);
+  EXPECT_EQ(GetLastRequestError(), kStoppedByUser);
   EXPECT_FALSE(stopped.HasResult());
   EXPECT_TRUE(StopFlag());
   EXPECT_EQ(server.Answers(), (std::vector<int16_t>{0, -1}));
 
   server.AnswerWith(req_sort,
                     {server.Header(0, 4), server.Longs({100}), server.Header(-10605, -1)});
-  ProgressRequest failed;
-  EXPECT_FALSE(failed.Run(req_sort, "sort"));
-  EXPECT_EQ(failed.Error(), 10605);
+  EXPECT_EQ(ProgressRequest().Run(req_sort, "sort"), 10605);
 
   server.Answer(req_hello, "next");
   EXPECT_EQ(sendxrequest(req_hello).Bytes(), "next");
@@ -181,7 +179,7 @@ class ConnectionTest : public testing::Test {
  protected:
   void SetUp() override {
     InstallRequestLink();
-    sendxrequest(req_hello);
+    std::ignore = sendxrequest(req_hello);
   }
   void TearDown() override { CloseServerSession(); }
 
@@ -299,7 +297,7 @@ TEST_F(EndingProcessTest, LeavesTheConnectionToTheNext) {
   FiberMain();
   server.Answer(req_saverec, "for the one that ended");
   server.hangs = true;
-  RunAndEnd([] { sendxrequest(req_saverec, "record"); });
+  RunAndEnd([] { std::ignore = sendxrequest(req_saverec, "record"); });
   server.hangs = false;
   server.Answer(req_hello, "next");
   EXPECT_EQ(sendxrequest(req_hello).Bytes(), "next");

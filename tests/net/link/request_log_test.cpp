@@ -5,6 +5,7 @@
 
 #include <fstream>
 #include <sstream>
+#include <tuple>
 
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
@@ -57,7 +58,7 @@ class RequestLogTest : public testing::Test {
 TEST_F(RequestLogTest, OneLineForEachReply) {
   SetMode(1);
   server.Answer(req_getfic, "1234");
-  sendxrequest(req_getfic, "body");
+  std::ignore = sendxrequest(req_getfic, "body");
   const std::string text = LogText();
   EXPECT_TRUE(
       text.starts_with("1 nth log opened on Saturday, February 03, 2001 04:05:06 AM\n\n"
@@ -68,9 +69,9 @@ TEST_F(RequestLogTest, OneLineForEachReply) {
 
 TEST_F(RequestLogTest, DetailsShowBytesButNoSecrets) {
   SetMode(2);
-  sendxrequest(req_hello);  // opens the log
-  sendxrequest(req_testpass, "scrambled");
-  sendxrequest(req_putfic, std::string(1200, 'a'));
+  std::ignore = sendxrequest(req_hello);  // opens the log
+  std::ignore = sendxrequest(req_testpass, "scrambled");
+  std::ignore = sendxrequest(req_putfic, std::string(1200, 'a'));
   const std::string text = LogText();
   EXPECT_EQ(text.find("scrambled"), text.npos);
   EXPECT_NE(text.find("Request: req_testpass (73)\n\tRequest Length: 9\n\n"), text.npos) << text;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 #include <utility>
 
 #include "net/components/network_call.h"
@@ -137,7 +138,7 @@ TEST_F(ServerSessionTest, UserIsAskedOnceWhenTheServerIsGone) {
     ++alerts;
     return std::make_unique<AlertDialog>();
   };
-  sendxrequest(req_hello);
+  std::ignore = sendxrequest(req_hello);
   server.errors = {kZvNetConnectionLost};
   EXPECT_EQ(sendxrequest(req_saverec, "record").Error(), kZvNetConnectionLost);
   EXPECT_EQ(AlertDialog::shown, "-10002");
@@ -166,7 +167,7 @@ TEST_F(ServerSessionTest, WhoGaveUpASilentServerOpensTheDatabaseAnewWhenItIsBack
     return std::make_unique<AlertDialog>();
   };
   AlertDialog::button = "bretry";
-  sendxrequest(req_hello);
+  std::ignore = sendxrequest(req_hello);
   gCurrentServer.reconnects = true;
   TestClock();
   gProcesses.Current = [] { return ProcessNumber{1}; };

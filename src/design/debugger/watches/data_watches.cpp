@@ -176,7 +176,8 @@ std::vector<NamedRecords> ServersOwn(WatchKind kind) {
 // Sets with a local name are the process's own.
 NamedRecords FindNamedRecords(WatchKind kind, PView name) {
   for (const NamedSet& set : CurrentTaskUser()->records.sets)
-    if (kind == kSetWatch && set.name == name) return {name, set.table, CountRecordsInSet(name)};
+    if (kind == kSetWatch && set.name == name)
+      return {name, set.table, CountRecordsInSet(name).value_or(0)};
   for (const NamedRecords& records : ServersOwn(kind))
     if (records.name == name) return records;
   return {};

@@ -28,7 +28,8 @@ bool CheckUniqueField(VFormObject& object, const TypedValue& value) {
   if (!(field.attributes & kFieldUnique) || field.IsSubtable() || index < 0 || table <= 0)
     return true;
   OwnedValue key = OwnedValue::CopyOf(value);
-  const int32_t found = FindRecordByKey(key, index, table);
+  // When nobody knows, saving the record will tell.
+  const int32_t found = FindRecordByKey(key, index, table).value_or(kNoRecord);
   const TableState* state = StateOfTable(table);
   if (found < 0 || (state && found == state->record)) return true;
 

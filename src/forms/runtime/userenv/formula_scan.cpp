@@ -124,7 +124,7 @@ std::optional<std::vector<int32_t>> RecordsToTest(const TableState& state, Query
     if (records) std::ranges::sort(*records);
     return records;
   }
-  RefreshRecordsInTable(state.table);
+  if (RefreshRecordsInTable(state.table) != 0) return {};
   std::vector<int32_t> records;
   for (int32_t i = 0; i < GetRecordsInTable(state.table); ++i) records.push_back(i);
   const int32_t created = gRecordHost.Current().inTransaction ? state.transactionRecordCount : 0;
@@ -157,14 +157,16 @@ std::optional<std::vector<int32_t>> FindRecords(Handle tokens, TableState& state
 // The whole table is the selection for as long as this lives.
 class WholeTableSelected {
  public:
-  explicit WholeTableSelected(int16_t table) : fBefore(SaveSelectionAsTemporary(table)) {
+  explicit WholeTableSelected(int16_t table)
+      : fTable(table), fBefore(SaveSelectionAsTemporary(table)) {
     SelectAllRecords(table);
   }
-  ~WholeTableSelected() { RestoreTemporarySelection(fBefore); }
+  ~WholeTableSelected() { RestoreTemporarySelection(fBefore, fTable); }
   WholeTableSelected(const WholeTableSelected&) = delete;
   WholeTableSelected& operator=(const WholeTableSelected&) = delete;
 
  private:
+  const int16_t fTable;
   const int32_t fBefore;
 };
 

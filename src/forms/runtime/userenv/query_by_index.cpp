@@ -130,9 +130,9 @@ bool RunQueryByExampleWindow(int16_t table) {
     IndexDialog dialog(definition, std::move(fields));
     if (dialog.DoModal()) criteria = dialog.Criteria();
   }
-  if (!criteria.empty()) RunQueryLines(table, criteria, QueryRange::kWholeTable);
-  SetOK(!criteria.empty());
-  return !criteria.empty();
+  const bool isDone = !criteria.empty() && RunQueryLines(table, criteria, QueryRange::kWholeTable);
+  SetOK(isDone);
+  return isDone;
 }
 
 }  // namespace zv

@@ -483,14 +483,15 @@ bool RunQueryEditor(int16_t table, std::vector<QueryCriterion>& lines, QueryRang
   if (isAccepted) std::ranges::copy_if(lines, std::back_inserter(complete), IsComplete);
   JoinLines(complete);
   for (QueryCriterion& criterion : complete) TakeMaskSignsOut(criterion, GetTable(table));
+  bool isDone = false;
   if (complete.empty()) {
     ProcessOK() = 0;
     gLanguageHost.SetOKVariable();
   } else {
-    RunQueryLines(table, complete, range);
+    isDone = RunQueryLines(table, complete, range).has_value();
   }
   RedrawProcessWindow();
-  return !complete.empty();
+  return isDone;
 }
 
 }  // namespace zv

@@ -10,7 +10,7 @@ namespace zv {
 
 // Runs what the user wrote; lines without a field or a comparison stay out. `lines` are shown at
 // first, and are what he left. With the range of the selection he can't search the whole table.
-// False, and ProcessOK too: he cancelled, or nothing was left to search for.
+// False, and ProcessOK too: he cancelled, nothing was left to search for, or the search failed.
 bool RunQueryEditor(int16_t table, std::vector<QueryCriterion>& lines,
                     QueryRange range = QueryRange::kWholeTable);
 

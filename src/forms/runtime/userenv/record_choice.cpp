@@ -9,6 +9,7 @@
 #include "data/records/current_record.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_buffer.h"
+#include "data/records/record_errors.h"
 #include "data/records/related_records.h"
 #include "data/records/selection_columns.h"
 #include "data/structure/tables.h"
@@ -144,7 +145,7 @@ void SelectMatches(int16_t table, int16_t keyField, const TypedValue& key) {
   if (key.type == kZvAlpha && PView(key.alpha) == wildcard) return SelectAllRecords(table);
   ClearQueryLines(table);
   AddQueryLine(table, table, keyField, kIsEqual, &key, kFirstLine);
-  SendQuery(table, false);
+  if (!SendQuery(table, false)) FailSelection(GetLastRequestError(), table);
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "data/records/client_sort.h"
 #include "data/records/form_settings.h"
 #include "data/records/named_sets.h"
+#include "data/records/record_errors.h"
 #include "data/records/selection.h"
 #include "data/records/selection_moves.h"
 #include "data/records/user_set.h"
@@ -96,13 +97,13 @@ void ModifyRecord(int16_t) {
 
 void ShowAll(int16_t table) {
   UnloadCurrentRecord(table);
-  if (TableState* state = StateOfTable(table)) SelectWholeTable(*state);
+  TableState* state = StateOfTable(table);
+  if (state) std::ignore = SelectWholeTable(*state);  // the list shows it
 }
 
 void ShowSubset(int16_t) {
   VUserSet& highlighted = *GetUserList()->GetHighlightSet();
-  SendUserSetAsSelection(highlighted);
-  highlighted.Clear();
+  if (SendUserSetAsSelection(highlighted)) highlighted.Clear();
 }
 
 // A record that is open has no place in the new selection: the list shows instead.
@@ -124,9 +125,14 @@ void SearchByFormula(int16_t table) {
 bool SearchByExample(int16_t table) {
   std::vector<QueryCriterion> lines;
   if (!RunQueryByForm(table, lines, {}, &(*gGivenUpExamples)[table]) || lines.empty()) return false;
-  const int32_t found = RunQueryLines(table, lines, QueryRange::kWholeTable);
+  const std::optional<int32_t> found = RunQueryLines(table, lines, QueryRange::kWholeTable);
   UnloadCurrentRecord(table);
-  return found > 0;
+  return found.value_or(0) > 0;
+}
+
+void FlushServer(int16_t) {
+  if (const int16_t error = sendxrequest(req_flushcache).Error())
+    FailRecord(kRecordNotSaved, error, 0);
 }
 
 void QueryAndModify(int16_t table) { gRequests->opensFirstRecord = SearchByExample(table); }
@@ -181,7 +187,7 @@ UserCommand gUserCommands[] = {
     {kImportMapCommand, Always, kLeaveIt, kBare,
      [](int16_t) { RunAsciiMapDialog(MapUse::kImport, GetCharacterMaps().input); }},
 
-    {kFlushCommand, Always, kLeaveIt, kBare, [](int16_t) { sendxrequest(req_flushcache); }},
+    {kFlushCommand, Always, kLeaveIt, kBare, FlushServer},
     {kPageSetupCommand, Always, kLeaveIt, kBare},
     {kPrintCommand, HasTable, kReopen, kBracketed},
     {kQuitUserCommand, Always, kClose, kBare, [](int16_t) { gRequests->quit = LeaveDatabase(); }},

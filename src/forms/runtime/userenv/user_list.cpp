@@ -220,7 +220,7 @@ void SelectAllIfEmpty(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state || state->selectionCount > 0) return;
   UnloadCurrentRecord(table);
-  SelectWholeTable(*state);
+  std::ignore = SelectWholeTable(*state);  // the list shows it
 }
 
 void UserListPrepareTable(int16_t table) {

@@ -62,7 +62,7 @@ void UserWindowDrawEmpty(const EmptyState& state) {
 // "Companies: 12 of 120"
 PStr<255> TitleOfList(int32_t count, bool refreshCount) {
   if (refreshCount || gTitle->cachedTotalRecords < count)
-    gTitle->cachedTotalRecords = std::max(CountRecordsOnServer(GetUserTable()), count);
+    gTitle->cachedTotalRecords = std::max(CountRecordsOnServer(GetUserTable()).value_or(0), count);
   std::string title(GetTableDisplayName(GetUserTable()).View());
   title += GetIndexedString(kListColonText).View();
   title += std::to_string(count);

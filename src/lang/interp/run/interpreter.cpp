@@ -71,6 +71,7 @@ void InstallInterpreter() {
   };
   gLinkHost.WriteDebugLog = [](PView line) { WriteDebugLogLine(line); };
   gLanguageHost.PrepareFormula = PrepareFormula;
+  gLanguageHost.IsRunningMethod = [] { return CurrentStatement() != nullptr; };
   gLanguageHost.RunMethod = RunWithParameters;
   AtDatabaseOpen(kReadStructureSettings, [] {
     UpdateSortOrder(true);

@@ -1,6 +1,7 @@
 #include "lang/interp/scheduler/record_locks.h"
 
 #include "data/records/lost_locks.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_request.h"
 #include "data/records/table_state.h"
 #include "lang/interp/process/task_user.h"
@@ -35,7 +36,8 @@ void UnlockTableRecords(int16_t table) {
   const TableState* state = StateOfTable(table);
   const bool keepsCurrent = state && state->record >= 0 && state->isLoaded && !state->withoutLock;
   const RecordAddress address = AddressOf(keepsCurrent ? state->record : kNoRecord, table);
-  sendxrequest(req_UnlockRecords, BytesOf(address));
+  const int16_t error = sendxrequest(req_UnlockRecords, BytesOf(address)).Error();
+  if (error != 0) FailRecord(kRecordNotModified, error, table);
   NoteLostLocks(table);
 }
 

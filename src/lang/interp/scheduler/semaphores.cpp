@@ -4,6 +4,7 @@
 #include <deque>
 #include <map>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "net/link/connection_hold.h"
@@ -109,6 +110,9 @@ ServerReply Ask(PView name, SemaphoreMode mode, int32_t ticks = 0) {
                       BytesOf(body));
 }
 
+// The server takes back what is left when its process ends.
+void GiveBack(PView name) { std::ignore = Ask(name, SemaphoreMode::kClear); }
+
 struct Answer {
   bool isTaken = false;
   bool hasFailed = false;
@@ -157,12 +161,12 @@ bool TakeGlobal(PView name, int32_t ticks) {
 
 void ReleaseGlobal(PView name) {
   if (!SharesConnection()) {
-    Ask(name, SemaphoreMode::kClear);
+    GiveBack(name);
     return;
   }
   const auto found = gSemaphores.shared.find(TextKey(name));
   if (found == gSemaphores.shared.end() || found->second.owner != gProcesses.Current()) return;
-  Ask(name, SemaphoreMode::kClear);  // the others of this connection wait until it is done
+  GiveBack(name);  // the others of this connection wait until it is done
   gSemaphores.shared.erase(TextKey(name));
 }
 
@@ -231,7 +235,7 @@ void ReleaseProcessSemaphores(ProcessNumber process) {
   for (const auto& [key, semaphore] : gSemaphores.shared)
     if (semaphore.owner == process) names.push_back(semaphore.name);
   for (const PStr<31>& name : names) {
-    Ask(name, SemaphoreMode::kClear);
+    GiveBack(name);
     gSemaphores.shared.erase(TextKey(name.View()));
   }
 }

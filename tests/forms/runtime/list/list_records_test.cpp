@@ -1,3 +1,5 @@
+#include <tuple>
+
 #include "data/records/record_save.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -57,7 +59,7 @@ class ListRecordsTest : public ListWindowTest {
   }
   static void SortDown() {
     AddQueryLine(kFirms, 0, kID, kSortDown);
-    SendSort(kFirms);
+    std::ignore = SendSort(kFirms);
   }
   // As a method may do it: the record comes back, but the selection is another one.
   void QueryBesideTheRecord() {
