@@ -88,7 +88,7 @@ int16_t TableOf(const SortCriterion& criterion, int16_t table) {
   return criterion.fieldTable != 0 ? criterion.fieldTable : table;
 }
 
-// What the records must have for all criteria.
+// What all criteria name.
 FormulaNeeds NeedsOfCriteria(const TableState& state) {
   FormulaNeeds needs{.areAll = true};
   for (const SortCriterion& criterion : state.sortCriteria) {
@@ -97,7 +97,6 @@ FormulaNeeds NeedsOfCriteria(const TableState& state) {
     else
       needs.fields.push_back({TableOf(criterion, state.table), criterion.field});
   }
-  if (!needs.areAll) FormulaRecords::AddRelated(state.table, kAllRelations, needs);
   return needs;
 }
 
@@ -133,7 +132,9 @@ class ClientSort {
     std::optional<std::vector<int32_t>> numbers = GetSelectionRecordNumbers(fState.table, {});
     if (!numbers) return GetLastRequestError();
     fNumbers = std::move(*numbers);
-    fRecords.emplace(fState, NeedsOfCriteria(fState));
+    FormulaNeeds needs = NeedsOfCriteria(fState);
+    if (!needs.areAll) FormulaRecords::AddRelated(fState.table, kAllRelations, needs);
+    fRecords.emplace(fState, needs);
     const auto count = static_cast<int32_t>(fNumbers.size());
     fKeys.reserve(fNumbers.size() * fWidth);
     for (const SortCriterion& criterion : fState.sortCriteria)

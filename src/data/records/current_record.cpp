@@ -141,7 +141,7 @@ bool IsStandIn(const CurrentRecord& current) {
   return current.record >= 0 && current.buffer && current.buffer->isNew;
 }
 
-void LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition definition,
+bool LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition definition,
                         RecordBuffer* buffer, int16_t field) {
   PollServer();
   LoadContext context = NewContext(follow);
@@ -150,6 +150,7 @@ void LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition d
   context.keepsChanged = true;
   if (follow.manyToOne) LoadManyToOne(definition, buffer, context, field);
   if (follow.oneToMany && field != kAllFields) LoadOneToMany(table, context, field);
+  return !context.hasFailed;
 }
 
 void KeepChangedRecord(TableState& state) {

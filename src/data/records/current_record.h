@@ -30,9 +30,10 @@ void LoadRecord(int32_t record, int16_t table, FollowRelations follow = {});
 // with its relations, as when it was deleted.
 bool IsStandIn(const CurrentRecord& current);
 // Follows only the relations that start in this definition and buffer, or at one of its fields; the
-// table's current record stays. For fields that the user has entered.
+// table's current record stays. For fields that the user has entered. False: nobody could look for
+// a record that a field names, which has been reported.
 constexpr int16_t kAllFields = -1;
-void LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition definition,
+bool LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition definition,
                         RecordBuffer* buffer, int16_t field = kAllFields);
 
 // While it lives, records of the table are only looked at: others may work on them.

@@ -15,7 +15,7 @@ RelatedRecordChoice DataHost::FindFirst(int16_t table, int16_t field, int16_t,
   const std::optional<int32_t> record = FindRecordByKey(key, index, table);
   if (record) return {*record};
   FailRecord(kSelectionNotMade, GetLastRequestError(), table);
-  return {.wasCancelled = true};
+  return {.hasFailed = true};
 }
 
 }  // namespace zv

@@ -22,8 +22,9 @@ class RecordPrefetcher {
 
 struct RelatedRecordChoice {
   int32_t record = kNoRecord;
-  bool wasChosen = false;     // by the user: the field then takes the value of that record
-  bool wasCancelled = false;  // or nobody knows the record, which has been reported
+  bool wasChosen = false;  // by the user: the field then takes the value of that record
+  bool wasCancelled = false;
+  bool hasFailed = false;  // there may be one; that nobody could look for it has been reported
 };
 
 // Dialogs and lists that work with records. Defaults: nobody is asked and nothing is fetched.

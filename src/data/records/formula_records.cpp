@@ -49,8 +49,7 @@ bool FormulaRecords::MayRead(int16_t table, const FormulaNeeds& needs, RecordMes
     if (!isAllowed) FailRecord(failure, kAccessRefusedError, one);
     return isAllowed;
   };
-  return mayRead(table) &&
-         (!needs.areAll || std::ranges::all_of(needs.fields, mayRead, &TableField::table));
+  return mayRead(table) && std::ranges::all_of(needs.fields, mayRead, &TableField::table);
 }
 
 void FormulaRecords::AddRelated(int16_t table, FollowRelations follow, FormulaNeeds& needs) {
@@ -127,9 +126,11 @@ void FormulaRecords::LoadRelated() {
 bool FormulaRecords::MakeCurrent(std::span<const int32_t> records, int32_t position) {
   if (fColumns) return fColumns->MakeCurrent(position, records[position]);
   const LoadsWithoutLock looks(fState);
+  DatabaseErrorValue() = 0;
   LoadRecord(records[position], fState.table, fFollow);
+  if (IsStandIn(fState)) UnloadCurrentRecord(fState.table);  // it is gone, or wasn't read
   if (!fFollow.manyToOne && !fFollow.oneToMany) fAhead.Ask(records.subspan(position), fState.table);
-  return true;
+  return DatabaseErrorValue() == 0;
 }
 
 }  // namespace zv

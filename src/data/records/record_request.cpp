@@ -1,5 +1,6 @@
 #include "data/records/record_request.h"
 
+#include "data/records/record_errors.h"
 #include "data/records/record_stream.h"
 #include "data/records/records_ahead.h"
 #include "data/records/table_state.h"
@@ -58,7 +59,10 @@ std::optional<int32_t> NextSequenceNumber(int16_t table) {
   const ServerReply reply = sendxrequest(req_autosequence, BytesOf(be16(table)));
   ByteReader counter = reply.Reader();
   const int32_t last = counter.S32();
-  return counter.Ok() ? std::optional(last + 1) : std::nullopt;
+  const int16_t error = reply.ErrorOf(counter);
+  if (error == 0) return last + 1;
+  FailRecord(kRecordNotCreated, error, table);
+  return {};
 }
 
 }  // namespace zv

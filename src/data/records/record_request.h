@@ -33,7 +33,8 @@ FetchedRecord ReadFetchedRecord(const ServerReply& reply, size_t streamStart,
 // The server changed the record while it saved it, and sends it back.
 constexpr int16_t kRecordRewritten = -4444;
 
-// The number that the table's next record gets where it asks for one. None: there is no reply.
-std::optional<int32_t> NextSequenceNumber(int16_t table);
+// The number that the table's next record gets where it asks for one. Nothing: the server refused,
+// which has been reported.
+[[nodiscard]] std::optional<int32_t> NextSequenceNumber(int16_t table);
 
 }  // namespace zv

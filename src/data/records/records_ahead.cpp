@@ -121,6 +121,10 @@ void ForgetRecordsAhead() {
   Send(ahead, std::move(ahead.left), {});
 }
 
+LookingAhead::~LookingAhead() {
+  if (fLeft > 0) ForgetAnswersAhead(req_accesfiche);
+}
+
 void LookingAhead::Ask(std::span<const int32_t> records, int16_t table) {
   if (fLeft > 0) --fLeft;
   if (fLeft > 0 || records.size() < 2) return;

@@ -44,6 +44,11 @@ class AskingPace {
 // Nothing is locked: what others change in the next moment may be missed.
 class LookingAhead {
  public:
+  LookingAhead() = default;
+  ~LookingAhead();
+  LookingAhead(const LookingAhead&) = delete;
+  LookingAhead& operator=(const LookingAhead&) = delete;
+
   // Once the first of the records is loaded; the others are those behind it.
   void Ask(std::span<const int32_t> records, int16_t table);
 

@@ -29,9 +29,11 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   GetRecordFieldValue(definition, &buffer, field, value);
   TableState* state = context.keepsChanged ? StateOfTable(related.table) : nullptr;
   if (state) KeepChangedRecord(*state);  // who chooses loads others
-  const RelatedRecordChoice choice =
-      gDataHost.SelectRecord(related.table, related.field, choiceSetting, value);
+  RelatedRecordChoice choice;
+  if (MayAccessRecords(related.table, RecordAccess::kLoad))
+    choice = gDataHost.SelectRecord(related.table, related.field, choiceSetting, value);
   if (choice.wasCancelled) ProcessOK() = 0;
+  context.hasFailed |= choice.hasFailed;
   LoadRecordWithRelations(choice.record, related.table, context);
   if (!choice.wasChosen) return;
   const TableDefinition target = GetTable(related.table);

@@ -17,6 +17,7 @@ struct LoadContext {
   // Records are read when somebody looks at them, without locks, and selections stay as they are.
   bool onlyLooks = false;
   bool keepsChanged = false;  // related records that were changed are kept to be saved
+  bool hasFailed = false;     // one couldn't be looked for, which has been reported
 };
 
 void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context);

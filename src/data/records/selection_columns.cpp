@@ -9,6 +9,7 @@
 #include "data/records/record_host.h"
 #include "data/structure/tables.h"
 #include "net/link/process_status.h"
+#include "net/link/request_link.h"
 
 namespace zv {
 namespace {
@@ -48,6 +49,10 @@ SelectionColumns::SelectionColumns(TableState& state, std::vector<TableField> fi
   if (fStandIns.size() > 1) fRelatedAside.emplace(state.table);
 }
 
+SelectionColumns::~SelectionColumns() {
+  if (fIsAhead) ForgetAnswersAhead(req_selTOarray);
+}
+
 bool SelectionColumns::MakeCurrent(int32_t position, int32_t record) {
   const bool isThere = fFields.empty() || (position >= fFirst && position - fFirst < fCount);
   if (!isThere && !Fetch(position)) return false;
@@ -80,15 +85,17 @@ ACVCritArray SelectionColumns::NewColumns() const {
 }
 
 // Whoever reads on has the next ones when he needs them.
-void SelectionColumns::AskAhead(int32_t first) const {
+void SelectionColumns::AskAhead(int32_t first) {
   const int32_t count = std::min(kRowsAtOnce, fState.selectionCount - first);
-  if (count > 0) NewColumns().AskAhead(first, first + count - 1);
+  fIsAhead = count > 0;
+  if (fIsAhead) NewColumns().AskAhead(first, first + count - 1);
 }
 
 // Records that are gone have no row. As long as there are fewer than records, nobody can tell which
 // is whose: then fewer are asked for.
 bool SelectionColumns::Fetch(int32_t first) {
   const bool goesOn = fCount > 0 && first == fFirst + fCount;
+  fIsAhead &= !goesOn;
   fFirst = first;
   fCount = std::min(kRowsAtOnce, fState.selectionCount - first);
   for (; fCount > 0; fCount /= 2) {

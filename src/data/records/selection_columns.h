@@ -18,6 +18,9 @@ class SelectionColumns {
   // Automatic relations must lead to those of other tables.
   static bool CanRead(int16_t table, const std::vector<TableField>& fields);
   SelectionColumns(TableState& state, std::vector<TableField> fields);
+  ~SelectionColumns();
+  SelectionColumns(const SelectionColumns&) = delete;
+  SelectionColumns& operator=(const SelectionColumns&) = delete;
 
   // The table's current record stands for the one at a position of the selection, until it is
   // unloaded; so do those of the other tables, as long as this lives. They have no locks and no
@@ -35,7 +38,7 @@ class SelectionColumns {
 
   ACVCritArray NewColumns() const;
   [[nodiscard]] bool Fetch(int32_t first);
-  void AskAhead(int32_t first) const;
+  void AskAhead(int32_t first);
 
   TableState& fState;
   const std::vector<TableField> fFields;
@@ -44,6 +47,7 @@ class SelectionColumns {
   std::optional<ACVCritArray> fColumns;
   int32_t fFirst = 0, fCount = 0;  // positions that they hold
   bool fIsGone = false;            // the only one of them
+  bool fIsAhead = false;           // the next ones have been asked for
 };
 
 }  // namespace zv

@@ -18,7 +18,9 @@ namespace {
 
 template <RequestCode kRequest>
 void AskForCount(CommandParams& params) {
-  SetResultNumber(params, sendxrequest(kRequest).Reader().S16());
+  const ServerReply reply = sendxrequest(kRequest);
+  SetResultNumber(params, reply.Reader().S16());
+  ReportRefusal(reply.Error());
 }
 
 void LockedBy(CommandParams& params) {

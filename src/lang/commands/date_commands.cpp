@@ -58,6 +58,7 @@ void CurrentDate(CommandParams& params) {
   ByteReader reader = reply.Reader();
   const DateRecord date{reader.S16(), reader.S16(), reader.S16()};
   SetResultDate(params, reader.Ok() ? date : DateRecord());
+  ReportRefusal(reply.ErrorOf(reader));
 }
 
 void CurrentTime(CommandParams& params) {
@@ -67,7 +68,9 @@ void CurrentTime(CommandParams& params) {
     return SetResultTime(params, (now.hour * 60 + now.minute) * 60 + now.second);
   }
   const ServerReply reply = sendxrequest(req_currenttime, {});
-  SetResultTime(params, reply.Reader().S32());
+  ByteReader reader = reply.Reader();
+  SetResultTime(params, reader.S32());
+  ReportRefusal(reply.ErrorOf(reader));
 }
 
 void TimeToText(CommandParams& params) {

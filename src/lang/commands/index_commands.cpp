@@ -109,10 +109,7 @@ void SetIndex(CommandParams& params) {
   }
   const int16_t index = place.definition.Field(place.field).index;
   if (index == 0) return;
-  if (const int16_t error = DropIndex(hasStar ? index : AtOnce(index))) {
-    SetOK(false);
-    return ReportErrorCode(error);
-  }
+  if (const int16_t error = DropIndex(hasStar ? index : AtOnce(index))) return ReportRefusal(error);
   uint8_t& attributes = place.definition.Field(place.field).attributes;
   attributes = static_cast<uint8_t>(attributes & ~kFieldIndexed);
 }

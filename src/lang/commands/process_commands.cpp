@@ -94,7 +94,9 @@ void NumberOfProcess(CommandParams& params) {
   const PStr<80> name = GetValueText80(ArgValue(params, 1));
   if (!HasArg(params, 2)) return SetResultNumber(params, FindProcessByName(name));
   const std::string_view body(reinterpret_cast<const char*>(name.bytes), name.Length() + 1u);
-  SetResultNumber(params, -sendxrequest(req_findtask, body).Reader().S16());
+  const ServerReply reply = sendxrequest(req_findtask, body);
+  SetResultNumber(params, -reply.Reader().S16());
+  ReportRefusal(reply.Error());
 }
 
 void ProcessOfWindow(CommandParams& params) {

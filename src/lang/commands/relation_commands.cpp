@@ -47,14 +47,39 @@ RecordField ArgRelatingField(const CommandParams& params) {
   return {};
 }
 
+// Nothing is found in tables that the user may not read. When relations lead to no others, he is
+// told so, but not for each record that a form shows: it does without their rows.
+void TellIfAllAreRefused(const CommandParams& params, const std::vector<TableField>& related) {
+  const int event = params.statementContext ? params.statementContext->formEvent : 0;
+  if (event == kEventLoad || event == kEventRow || event == kEventPrintRow) return;
+  const auto isRefused = [](const TableField& one) {
+    return !MayAccessRecords(one.table, RecordAccess::kLoad);
+  };
+  if (related.empty() || !std::ranges::all_of(related, isRefused)) return;
+  FailRecord(kSelectionNotMade, kAccessRefusedError, related[0].table);
+  SetOK(false);
+}
+
 using ReadField = void (*)(TableDefinition, RecordBuffer*, int16_t, TypedValue&);
 
 // --- From many to one ---
 
 // Loads the table's record again, with all that its relations lead to.
 void FollowFromTable(const CommandParams& params, FollowRelations follow) {
-  if (const TableState* state = ArgTableState(params))
-    LoadRecord(kKeepRecord, state->table, follow);
+  const TableState* state = ArgTableState(params);
+  if (!state) return;
+  LoadRecord(kKeepRecord, state->table, follow);
+  FormulaNeeds related;
+  if (state->isLoaded) FormulaRecords::AddRelated(state->table, follow, related);
+  TellIfAllAreRefused(params, related.fields);
+}
+
+// True: the user may not read the table. No record of it is current then.
+bool RefusesRelated(const CommandParams& params, const RelatedField& related) {
+  if (MayAccessRecords(related.table, RecordAccess::kLoad)) return false;
+  GotoRecordNumber(kNoRecord, related.table, true);
+  TellIfAllAreRefused(params, {{related.table, related.field}});
+  return true;
 }
 
 // -1: the second argument is no field to choose by, which has been reported.
@@ -84,6 +109,7 @@ void RelateOne(CommandParams& params) {
   const int16_t choice =
       choosesByField ? ArgChoiceField(params, relation.related.table) : int16_t{-1};
   if (choosesByField && choice < 0) return;
+  if (RefusesRelated(params, relation.related)) return;
 
   TypedValue value;
   kRead(field.definition, field.buffer, field.field, value);
@@ -130,9 +156,11 @@ void RelateOrCreate(CommandParams& params) {
   TypedValue value;
   GetRecordFieldValue(field.definition, field.buffer, field.field, value);
   if (relation.relatedDepth == 0) {
+    if (RefusesRelated(params, relation.related)) return;
     const RelatedRecordChoice found =
         gDataHost.SelectRecord(relation.related.table, relation.related.field, -1, value);
-    if (found.record < 0 && !found.wasCancelled) return CreateRelated(value, relation.related);
+    if (found.record < 0 && !found.wasCancelled && !found.hasFailed)
+      return CreateRelated(value, relation.related);
     return GotoRecordNumber(found.record, relation.related.table, true);
   }
   const SubtablePlace place = SelectRelatedSubrecord(field.definition, *field.buffer, field.field);
@@ -163,19 +191,6 @@ RelationSource FindNamingField(TableDefinition definition, int16_t table, int16_
   return {};
 }
 
-// Nothing is found in tables that the user may not read. When relations lead to no others, he is
-// told so, but not for each record that a form shows: it does without their rows.
-void TellIfAllAreRefused(const CommandParams& params, const std::vector<TableField>& related) {
-  const int event = params.statementContext ? params.statementContext->formEvent : 0;
-  if (event == kEventLoad || event == kEventRow || event == kEventPrintRow) return;
-  const auto isRefused = [](const TableField& one) {
-    return !MayAccessRecords(one.table, RecordAccess::kLoad);
-  };
-  if (related.empty() || !std::ranges::all_of(related, isRefused)) return;
-  FailRecord(kSelectionNotMade, kAccessRefusedError, related[0].table);
-  SetOK(false);
-}
-
 // Answers the fields by which it has looked for records.
 std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValue& value) {
   std::vector<TableField> related;
@@ -195,12 +210,7 @@ void RelateManyToTable(const CommandParams& params) {
   const bool before = records.allOneToManyAutomatic;
   records.allOneToManyAutomatic |= HasArg(params, 1);
   FollowFromTable(params, {.oneToMany = true});
-  FormulaNeeds related;
-  const TableState* state = StateOfTable(ArgTableOrDefault(params));
-  if (state && state->isLoaded)
-    FormulaRecords::AddRelated(state->table, {.oneToMany = true}, related);
   records.allOneToManyAutomatic = before;
-  TellIfAllAreRefused(params, related.fields);
 }
 
 template <ReadField kRead>
@@ -221,8 +231,7 @@ void FollowAll(RecordState& records, bool manyToOne, bool oneToMany) {
   records.allOneToManyAutomatic = oneToMany;
   const uint8_t body[] = {manyToOne, oneToMany};
   const std::string_view bytes(reinterpret_cast<const char*>(body), sizeof body);
-  const int16_t error = sendxrequest(req_autolien, bytes).Error();
-  if (error != 0) FailRecord(kSelectionNotMade, error, 0);
+  ReportRefusal(sendxrequest(req_autolien, bytes).Error());
 }
 
 void SetAutomaticRelations(CommandParams& params) {

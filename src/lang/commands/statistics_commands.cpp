@@ -16,7 +16,6 @@
 #include "lang/values/array_value.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
-#include "net/protocol/result_codes.h"
 #include "platform/base/bytes.h"
 #include "platform/base/numbers.h"
 #include "resources/lang/statistics_commands.h"
@@ -100,9 +99,9 @@ double AskServer(RequestCode request, const FieldPlace& place) {
   body.U32(
       static_cast<uint32_t>(loaded ? std::max(StateOfTable(table)->record, kNoRecord) : kNoRecord));
   const ServerReply reply = sendxrequest(request, body.View());
-  if (reply.Error() == ServerResult::kNotAllowed) gLanguageHost.ReportErrorCode(reply.Error());
   ByteReader reader = reply.Reader();
   const std::string_view result = reader.Bytes(10);
+  ReportRefusal(reply.ErrorOf(reader));
   return reader.Ok() ? ZvRealFromExtended(reinterpret_cast<const uint8_t*>(result.data())) : 0;
 }
 

@@ -83,6 +83,7 @@ void WebFolderPath(CommandParams& params) {
 
 std::string NameFromServer(RequestCode request) {
   const ServerReply reply = sendxrequest(request);
+  ReportRefusal(reply.Error());
   return std::string(reply.Bytes().substr(0, 255));
 }
 

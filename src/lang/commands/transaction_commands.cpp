@@ -1,7 +1,6 @@
 #include "lang/commands/transaction_commands.h"
 
 #include <tuple>
-#include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/transaction.h"
 #include "forms/model/runtime/form_context.h"
@@ -60,10 +59,7 @@ void IsInTransaction(CommandParams& params) {
   SetResultBoolean(params, gRecordHost.Current().inTransaction);
 }
 
-void FlushCache(CommandParams&) {
-  if (const int16_t error = sendxrequest(req_flushcache).Error())
-    FailRecord(kRecordNotSaved, error, 0);
-}
+void FlushCache(CommandParams&) { ReportRefusal(sendxrequest(req_flushcache).Error()); }
 
 }  // namespace
 

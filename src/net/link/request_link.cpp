@@ -44,6 +44,11 @@ void AskServerAhead(std::span<const ServerRequest> requests) {
   SendAhead(connection, requests);
 }
 
+void ForgetAnswersAhead(RequestCode request) {
+  ConnectionHold connection;
+  ForgetAhead(connection, request);
+}
+
 std::endian ServerByteOrder() { return gCurrentServer.byteOrder; }
 
 int32_t ServerParameter(int16_t table, int32_t selector) {

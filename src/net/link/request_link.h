@@ -30,6 +30,8 @@ void TellServer(RequestCode request, std::string_view body);
 // meanwhile. sendxrequest sends one again when others may have changed its answer.
 struct ServerRequest;
 void AskServerAhead(std::span<const ServerRequest> requests);
+// The answers to such requests that nobody has asked for again. They would grow old.
+void ForgetAnswersAhead(RequestCode request);
 
 // A record of `be` fields as the body of a request.
 template <class Record>

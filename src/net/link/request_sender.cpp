@@ -95,4 +95,8 @@ void SendAhead(ConnectionHold& connection, std::span<const ServerRequest> reques
   if (IsReadyToSend(connection)) connection->AskAhead(requests);
 }
 
+void ForgetAhead(ConnectionHold& connection, RequestCode request) {
+  if (IsReadyToSend(connection)) connection->ForgetAhead(request);
+}
+
 }  // namespace zv

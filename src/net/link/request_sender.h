@@ -14,5 +14,6 @@ ServerReply SendRequest(ConnectionHold& connection, const ServerRequest& request
 void SendUnanswered(ConnectionHold& connection, const ServerRequest& request);
 // The answers wait for the same requests of SendRequest, which are those that count.
 void SendAhead(ConnectionHold& connection, std::span<const ServerRequest> requests);
+void ForgetAhead(ConnectionHold& connection, RequestCode request);  // what nobody has waited for
 
 }  // namespace zv

@@ -134,6 +134,10 @@ void ServerConnection::AskAhead(std::span<const ServerRequest> requests) {
   if (const auto next = NextAhead(); next != fAhead.end()) BeginReply(next->code);
 }
 
+void ServerConnection::ForgetAhead(RequestCode code) {
+  std::erase_if(fAhead, [code](const Ahead& ahead) { return ahead.reply && ahead.code == code; });
+}
+
 // Records that are loaded and released leave the others as they are, and those that are saved
 // together don't undo each other.
 bool ServerConnection::Ahead::MayDifferAfter(const ServerRequest& other) const {
@@ -270,7 +274,7 @@ void ServerConnection::PushedArrived() {
   const Incoming pushed = std::exchange(fPushed, {});
   if (!pushed.IsKept()) return;
   if (fHeader.code != kResourceNotices) return ReceivePushedMessage(pushed.Bytes());
-  std::erase_if(fAhead, [](const Ahead& ahead) { return ahead.reply && ahead.code == req_getres; });
+  ForgetAhead(req_getres);
   ReceivePushedData(pushed.Bytes());
 }
 

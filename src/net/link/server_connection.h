@@ -69,6 +69,7 @@ class ServerConnection {
   // Recover has read meanwhile, and sends it again when another one may have changed that. Nobody
   // asks again for records to be released: when the server didn't do it, they count as told.
   void AskAhead(std::span<const ServerRequest> requests);
+  void ForgetAhead(RequestCode code);  // what Recover has read
 
   // The next news of the server's work. False: there is none, the work and its results are over, or
   // the connection failed.

@@ -14,7 +14,7 @@ using RelationsTest = RecordsTest;
 
 TEST_F(RelationsTest, SelectionsOfRelatedTables) {
   GotoRecordNumber(0, kFirms, true);
-  EXPECT_EQ(RelateSelection(kPeople, 2), 0);
+  EXPECT_TRUE(RelateSelection(kPeople, 2));
   EXPECT_EQ(State(kPeople).selectionCount, 2);
 
   SelectAllRecords(kPeople);
@@ -46,7 +46,7 @@ TEST_F(RelationsTest, QueriesByAListOfValues) {
   OwnedValue values;
   InitLongintArrayValue(values);
   for (const int32_t number : {3, 77, 1}) AppendArrayElement(values, number);
-  EXPECT_EQ(QueryWithArray({1, kFirms, 0, {}}, values), 0);
+  EXPECT_TRUE(QueryWithArray({1, kFirms, 0, {}}, values));
   EXPECT_EQ(State(kFirms).selectionCount, 2);
   EXPECT_EQ(State(kFirms).record, 0);
   EXPECT_EQ(GetArrayElementAsLong(values, 1), 1) << "the array is sorted";
@@ -54,7 +54,7 @@ TEST_F(RelationsTest, QueriesByAListOfValues) {
   static int32_t found = 0;
   gRecordHost.Current().queryDestination.kind = QueryDestination::kVariable;
   gLanguageHost.SetVariable = [](const VariableRef&, OwnedValue value) { found = value.longint; };
-  EXPECT_EQ(QueryWithArray({1, kFirms, 0, {}}, values), 0);
+  EXPECT_TRUE(QueryWithArray({1, kFirms, 0, {}}, values));
   EXPECT_EQ(found, 2);
 }
 

@@ -104,7 +104,7 @@ bool CommitEntryText(VFormObject& object, EntryMessages messages) {
   return true;
 }
 
-bool FollowRelationAfterEntry(VFormObject& object) {
+std::optional<bool> FollowRelationAfterEntry(VFormObject& object) {
   const VFormObject::FieldInfo info = object.GetFieldInfo();
   if (!info.buffer || !info.definition.HasField(info.field)) return true;
   const FieldRecord& field = info.definition.Field(info.field);
@@ -120,8 +120,9 @@ bool FollowRelationAfterEntry(VFormObject& object) {
   const bool mayFind =
       follow.manyToOne && related != table && !gRecordHost.Current().readOnlyTables.Has(related);
   const auto typed = mayFind ? AppendWildcard(info) : std::nullopt;
-  LoadRelatedRecords(table, follow, info.definition, info.buffer, info.field);
+  const bool isKnown = LoadRelatedRecords(table, follow, info.definition, info.buffer, info.field);
   if (typed) ReplaceWildcard(info, *typed);
+  if (!isKnown) return {};
   return !mayFind || GetCurrentRecordBuffer(GetTable(related));
 }
 

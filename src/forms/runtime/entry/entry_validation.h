@@ -1,6 +1,8 @@
 // What follows when the user has typed something into a field or variable and leaves it.
 #pragma once
 
+#include <optional>
+
 #include "forms/model/runtime/entry_text.h"
 
 namespace zv {
@@ -13,6 +15,7 @@ class VFormObject;
 
 // Where its relations are automatic, loads the record that a field now names, and selects those
 // that name it. The beginning of a text may find the record that it fits. False: it names none.
-bool FollowRelationAfterEntry(VFormObject& object);
+// Nothing: nobody could look for it, which has been reported.
+[[nodiscard]] std::optional<bool> FollowRelationAfterEntry(VFormObject& object);
 
 }  // namespace zv

@@ -40,11 +40,11 @@ bool UserWantsRecord(PView table) {
 }
 
 // The record that the relation has found, or that the user chooses now.
-bool HasRecord(const FieldRecord& field, bool isAutomatic, const TypedValue& value) {
+RelatedRecordChoice FindRecord(const FieldRecord& field, bool isAutomatic,
+                               const TypedValue& value) {
   const RelatedField related = field.related;
-  if (isAutomatic) return StateOfTable(related.table)->record >= 0;
-  return gDataHost.SelectRecord(related.table, related.field, field.relationChoice, value).record >=
-         0;
+  if (isAutomatic) return {StateOfTable(related.table)->record};
+  return gDataHost.SelectRecord(related.table, related.field, field.relationChoice, value);
 }
 
 bool EnterRecord(const RelatedField& related, const TypedValue& value) {
@@ -74,12 +74,17 @@ bool CreateLinkedRecord(VFormObject& object) {
   const RelatedField related = field.related;
   // Records that are being entered already keep their place.
   if (gRecordHost.Current().readOnlyTables.Has(related.table)) return true;
+  // Who may not see them would make a second one.
+  if (!MayAccessRecords(related.table, RecordAccess::kLoad)) return true;
   const bool isAutomatic = IsFieldFlagged(info.definition, info.field);
   TypedValue read;
   GetRecordFieldValue(info.definition, info.buffer, info.field, read);
   const OwnedValue value = OwnedValue::CopyOf(read);
   const bool isNeeded = (isAutomatic && !IsEmpty(value)) || field.attributes & kFieldMandatory;
-  if (!isNeeded || HasRecord(field, isAutomatic, value)) return true;
+  if (!isNeeded) return true;
+  const RelatedRecordChoice found = FindRecord(field, isAutomatic, value);
+  if (found.hasFailed) return false;
+  if (found.record >= 0) return true;
 
   if (!MayAccessRecords(related.table, RecordAccess::kCreate)) {
     RefuseEntry(kNoSuchRecordText);

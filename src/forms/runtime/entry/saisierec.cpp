@@ -183,8 +183,7 @@ bool saisierec::StoreTypedText(VFormObject& object) {
 
 bool saisierec::LookUpRelatedRecord(VFormObject& object) {
   const EntryNesting nesting(*this);
-  FollowRelationAfterEntry(object);
-  return CreateLinkedRecord(object);
+  return FollowRelationAfterEntry(object) && CreateLinkedRecord(object);
 }
 
 bool saisierec::ChooseFromList(VFormObject& object) {

@@ -12,6 +12,7 @@
 #include "data/records/record_errors.h"
 #include "data/records/related_records.h"
 #include "data/records/selection_columns.h"
+#include "data/records/selection_moves.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "forms/model/runtime/form_events.h"
@@ -140,12 +141,16 @@ class SelectRecordDialog final : public ADialZv {
   int32_t fSelected = 0;
 };
 
-void SelectMatches(int16_t table, int16_t keyField, const TypedValue& key) {
+// False: it failed, which has been reported.
+bool SelectMatches(int16_t table, int16_t keyField, const TypedValue& key) {
   const char wildcard[] = {gSettings.wildcard, 0};
-  if (key.type == kZvAlpha && PView(key.alpha) == wildcard) return SelectAllRecords(table);
+  if (key.type == kZvAlpha && PView(key.alpha) == wildcard)
+    return SelectWholeTable(*StateOfTable(table));
   ClearQueryLines(table);
   AddQueryLine(table, table, keyField, kIsEqual, &key, kFirstLine);
-  if (!SendQuery(table, false)) FailSelection(GetLastRequestError(), table);
+  const bool isDone = SendQuery(table, false).has_value();
+  if (!isDone) FailSelection(GetLastRequestError(), table);
+  return isDone;
 }
 
 }  // namespace
@@ -157,10 +162,13 @@ RelatedRecordChoice RunSelectRecordDialog(int16_t table, int16_t keyField, int16
   if (!state || !definition.HasField(keyField) || !definition.Field(keyField).IsIndexed())
     return {};
   UnloadCurrentRecord(table);
-  SelectMatches(table, keyField, key);
-  UnloadCurrentRecord(table);
+  if (!SelectMatches(table, keyField, key)) return {.hasFailed = true};
   const auto records = GetSelectionRecordNumbers(table, {});
-  if (!records || records->empty()) return {};
+  if (!records) {
+    FailSelection(GetLastRequestError(), table);
+    return {.hasFailed = true};
+  }
+  if (records->empty()) return {};
   if (display == 0) display = FirstFieldToShow(definition);
   if (records->size() == 1 || display <= 0) return {records->front(), true};
 

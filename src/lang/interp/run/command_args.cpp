@@ -103,4 +103,10 @@ void RaiseError(const CommandParams& params, int16_t code) {
   if (params.statementContext) ShowRuntimeError(code, 0, params.statementContext->line);
 }
 
+void ReportRefusal(int16_t error) {
+  if (error == 0) return;
+  gLanguageHost.ReportErrorCode(error);
+  SetOK(false);
+}
+
 }  // namespace zv

@@ -104,10 +104,10 @@ TEST_F(EntryValidationTest, LoadsTheRecordThatAFieldNames) {
   AddField("Firm", kPeople, 2);
   Show();
   ASSERT_TRUE(Enter("Firm", "3"));
-  EXPECT_TRUE(FollowRelationAfterEntry(Object("Firm")));
+  EXPECT_EQ(FollowRelationAfterEntry(Object("Firm")), true);
   EXPECT_EQ(Text(kFirms, 2), "Oslo");
   ASSERT_TRUE(Enter("Firm", "99"));
-  EXPECT_FALSE(FollowRelationAfterEntry(Object("Firm")));
+  EXPECT_EQ(FollowRelationAfterEntry(Object("Firm")), false);
 }
 
 TEST_F(EntryValidationTest, OnlyALoadedRecordCompletesWhatWasTyped) {
@@ -122,15 +122,15 @@ TEST_F(EntryValidationTest, OnlyALoadedRecordCompletesWhatWasTyped) {
   AddField("Name", kPeople, 3);
   Show();
   ASSERT_TRUE(Enter("Name", "Os"));
-  EXPECT_TRUE(FollowRelationAfterEntry(Object("Name")));
+  EXPECT_EQ(FollowRelationAfterEntry(Object("Name")), true);
   EXPECT_EQ(Text(kPeople, 3), "Oslo");
   ASSERT_TRUE(Enter("Name", "Av@"));
-  EXPECT_TRUE(FollowRelationAfterEntry(Object("Name")));
+  EXPECT_EQ(FollowRelationAfterEntry(Object("Name")), true);
   EXPECT_EQ(Text(kPeople, 3), "Avila");
 
   gRecordHost.Current().readOnlyTables.Add(kFirms);  // it is being entered
   ASSERT_TRUE(Enter("Name", "Os"));
-  EXPECT_TRUE(FollowRelationAfterEntry(Object("Name")));
+  EXPECT_EQ(FollowRelationAfterEntry(Object("Name")), true);
   EXPECT_EQ(Text(kPeople, 3), "Os") << "that table's record has nothing to do with it";
 }
 
