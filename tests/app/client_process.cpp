@@ -49,8 +49,7 @@ class Client {
     static int count = 0;
     fFiles = TestHomeFolder() + "/client" + std::to_string(++count);
     WriteConnectionFile(fFiles + ".zvlink", server);
-    // Long enough for a machine that does much else.
-    std::ofstream(fFiles + ".script") << "patience 120\n" << script;
+    std::ofstream(fFiles + ".script") << script;
     std::ofstream(fFiles + ".leaks") << "leak:libfontconfig.so\n";  // as in the tests themselves
     fProcess = ForkChild();
     if (fProcess == 0) BecomeProgram(main);
@@ -80,6 +79,7 @@ class Client {
     set("LSAN_OPTIONS", "print_suppressions=0:suppressions=" + fFiles + ".leaks");
     set("ZV_SCREEN", "1000x700,headless");
     set("ZV_UISCRIPT", fFiles + ".script");
+    set("ZV_PATIENCE", "120");  // long enough for a machine that does much else
     set("ZV_UNMET_LOG", fFiles + ".unmet");
     dup2(open((fFiles + ".errors").c_str(), O_WRONLY | O_CREAT, 0600), STDERR_FILENO);
     const std::string program =

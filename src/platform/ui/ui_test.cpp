@@ -1,7 +1,8 @@
 // The script: one step a line, words in quotes keep their blanks, "#" begins a comment. The
 // beginning of a window's title is enough.
 //
-//   patience 120           seconds for each step, else the script fails; without this 30
+//   patience 120           seconds for each step, else the script fails; without this 30, or what
+//                          ZV_PATIENCE says
 //   wait "Title"           until the window is shown
 //   gone "Title"           until it is closed
 //   wait obj "tNames" "Ann", gone obj ...       the same for an object or its row, also when they
@@ -60,7 +61,7 @@ constexpr uint32_t kSettleTicks = 3, kClickTicks = 2, kHeldTicks = 12;
 constexpr int kDragSteps = 4;
 
 struct Step {
-  std::string name;            // for reports
+  std::string name;            // for reports, with the line that it comes from
   std::function<bool()> play;  // false: not yet
   uint32_t delay = 0;          // ticks after the step before
   bool waitsForRest = true;
@@ -81,7 +82,9 @@ struct Script {
   bool endsProgram = false;  // the script of a whole run: its failure is the program's
   std::map<std::string, std::deque<std::string>, std::less<>> answers;
   UiResolver resolver = nullptr;
+  UiObjectNames objectNames = nullptr;
   UiBusyProbe busy = nullptr;
+  std::string line;  // that is read
   std::string menuTitle, menuItem;  // for the next MenuSelect
   std::string popupItem;            // for the menu that is open
   bool menuWaits = false, popupWaits = false;
@@ -91,8 +94,11 @@ Script gScript;
 void Fail(const std::string& reason) {
   gScript.failure = reason;
   gScript.steps.clear();
+  const std::string names = gScript.objectNames ? gScript.objectNames() : std::string();
   fprintf(stderr, "script: %s\n%s", reason.c_str(), UiTree().c_str());
+  if (!names.empty()) fprintf(stderr, "objects:%s\n", names.c_str());
   if (!gScript.endsProgram) return;
+  UiShot("failed.png");
   fflush(nullptr);
   _exit(1);
 }
@@ -100,6 +106,7 @@ void Fail(const std::string& reason) {
 void Add(std::string name, std::function<bool()> play, uint32_t delay = 0) {
   constexpr uint32_t kBetweenSteps = 6;
   if (gScript.isRestless) delay = std::max(delay, kBetweenSteps);
+  if (!gScript.line.empty()) name = gScript.line;
   gScript.steps.push_back({std::move(name), std::move(play), delay, !gScript.isRestless});
 }
 
@@ -131,7 +138,7 @@ bool Feed() {
   const bool atRest =
       (isHeld || now - HostLastDrawing() >= kSettleTicks) && !(gScript.busy && gScript.busy());
   if (now - gScript.lastStep > gScript.patience) {
-    Fail("\"" + next.name + "\" found no rest or nothing to act on");
+    Fail(next.name + (atRest ? ": there is nothing to act on" : ": the program finds no rest"));
     return false;
   }
   if (!atRest && next.waitsForRest) return false;
@@ -611,6 +618,8 @@ void UiStartScript(const std::string& path) {
   std::ostringstream text;
   text << file.rdbuf();
   gScript.endsProgram = true;
+  if (const char* seconds = std::getenv("ZV_PATIENCE"))
+    gScript.patience = static_cast<uint32_t>(atoi(seconds)) * kTicksPerSecond;
   gScript.lastStep = TickCount();
   HostSetFeeder(Feed);
   if (!file || !UiRun(text.str())) Fail("can't follow " + path);
@@ -678,12 +687,15 @@ void UiIdle(int ticks) {
 
 bool UiRun(std::string_view script) {
   std::istringstream lines{std::string(script)};
-  for (std::string line; std::getline(lines, line);)
-    if (!ReadLine(line)) {
-      fprintf(stderr, "script: what is \"%s\"?\n", line.c_str());
-      return false;
-    }
-  return true;
+  int number = 0;
+  bool makesSense = true;
+  for (std::string line; makesSense && std::getline(lines, line);) {
+    gScript.line = "line " + std::to_string(++number) + ", " + line;
+    makesSense = ReadLine(line);
+  }
+  if (!makesSense) fprintf(stderr, "script: what is %s?\n", gScript.line.c_str());
+  gScript.line.clear();
+  return makesSense;
 }
 
 std::string UiFinish() {
@@ -743,6 +755,7 @@ std::string UiTree() {
 }
 
 void UiSetResolver(UiResolver resolver) { gScript.resolver = resolver; }
+void UiSetObjectNames(UiObjectNames names) { gScript.objectNames = names; }
 void UiSetBusyProbe(UiBusyProbe probe) { gScript.busy = probe; }
 
 }  // namespace zv

@@ -26,7 +26,8 @@ void UiMenu(std::string_view title, std::string_view item);
 void UiPopup(std::string_view item);  // answers the menu that is open; empty: none
 void UiIdle(int ticks);
 
-// Plays the script in a file, as ZV_UISCRIPT asks for: a failure ends the program.
+// Plays the script in a file, as ZV_UISCRIPT asks for. A failure ends the program, and leaves a
+// picture of the screen, "failed.png".
 void UiStartScript(const std::string& path);
 
 // Adds steps written as a script, one a line (see ui_test.cpp for the words). False: a line that
@@ -52,6 +53,9 @@ std::string UiTree();
 // of one of its rows, whose rectangle is wanted; empty: none.
 using UiResolver = bool (*)(std::string_view name, std::string_view row, Rect* global);
 void UiSetResolver(UiResolver resolver);
+// Names those that the front window has, for steps that didn't find theirs.
+using UiObjectNames = std::string (*)();
+void UiSetObjectNames(UiObjectNames names);
 // Says whether the program has more to do before the next step.
 using UiBusyProbe = bool (*)();
 void UiSetBusyProbe(UiBusyProbe probe);

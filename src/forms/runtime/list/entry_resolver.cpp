@@ -6,6 +6,7 @@
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/navigator.h"
+#include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/event_router.h"
@@ -73,6 +74,20 @@ bool FindObjectOfFrontEntry(std::string_view name, std::string_view row, Rect* g
   const Rect content = GetWindowGlobalBounds(window);
   OffsetRect(global, content.left, content.top);
   return true;
+}
+
+std::string NamesInFrontEntry() {
+  std::string names;
+  // A palette may lie in front of it.
+  for (const WindowRef window : {GetFrontVisibleWindow(), GetFrontDocumentWindow()}) {
+    for (saisierec* entry : OpenEntries()) {
+      if (!names.empty() || entry->GetEntryWindow() != window || !entry->GetForm()) continue;
+      for (const FormPart& part : entry->GetForm()->parts) {
+        for (const auto& record : part) names += " \"" + std::string(record->name.View()) + '"';
+      }
+    }
+  }
+  return names;
 }
 
 }  // namespace zv

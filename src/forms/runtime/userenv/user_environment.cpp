@@ -308,6 +308,7 @@ void InstallUserEnvironment() {
     return FindProgressButton(name, global) || FindToolBarButton(name, global) ||
            FindObjectOfFrontDialog(name, row, global) || FindObjectOfFrontEntry(name, row, global);
   });
+  UiSetObjectNames(NamesInFrontEntry);
 }
 
 }  // namespace zv
