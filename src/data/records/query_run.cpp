@@ -157,15 +157,21 @@ std::optional<int32_t> RunQueryLines(int16_t table, std::span<const QueryCriteri
 
 void FailQuery(int16_t error, int16_t table) {
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
+  if (destination.kind == QueryDestination::kCurrentSelection) return FailSearch(error, table);
+  EndFailedQuery(table);
+  FailRecord(kSelectionNotMade, error, table);
+}
+
+void EndFailedQuery(int16_t table) {
+  const QueryDestination& destination = gRecordHost.Current().queryDestination;
   switch (destination.kind) {
-    case QueryDestination::kCurrentSelection: return FailSearch(error, table);
+    case QueryDestination::kCurrentSelection: return EndFailedSearch(table);
     case QueryDestination::kSet: std::ignore = ClearNamedSet(destination.name); break;
     case QueryDestination::kNamedSelection:
       std::ignore = ClearNamedSelection(destination.name);
       break;
     case QueryDestination::kVariable: SetFoundCount(destination, -1); break;
   }
-  FailRecord(kSelectionNotMade, error, table);
 }
 
 int16_t TakeQueryResult(int32_t found) {

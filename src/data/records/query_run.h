@@ -34,6 +34,7 @@ void SetQueryNumber(double number, uint8_t fieldType, QueryLine& line);
                                                    QueryRange range);
 // Reports a query that failed or was stopped. Where its result was to go, there is nothing, or -1.
 void FailQuery(int16_t error, int16_t table);
+void EndFailedQuery(int16_t table);  // when that has been reported already
 
 // What a query of the server found comes from there when the process's queryDestination is one of
 // its own sets, or the number of records in a variable. 0 or an error.

@@ -280,9 +280,9 @@ TEST_F(RecordCommandsTest, QueryByFormula) {
   EXPECT_EQ(Name(), "Oslo");
   EXPECT_EQ(Number("a"), 1);
 
-  // One that fails leaves the selection alone.
+  // After one that fails nobody goes on with what was selected before.
   EXPECT_EQ(ErrorOf("Query by formula(names{2}{x}=1)"), 7);
-  EXPECT_EQ(Evaluate("Records in selection"), 1);
+  EXPECT_EQ(Evaluate("Records in selection"), 0);
 }
 
 TEST_F(RecordCommandsTest, FindByFormulasInSubrecords) {

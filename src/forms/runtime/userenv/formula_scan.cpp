@@ -13,6 +13,7 @@
 #include "data/records/formula_records.h"
 #include "data/records/named_selections.h"
 #include "data/records/named_sets.h"
+#include "data/records/query_run.h"
 #include "data/records/record_batch.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
@@ -132,26 +133,25 @@ std::optional<std::vector<int32_t>> RecordsToTest(const TableState& state, Query
   return records;
 }
 
+constexpr int16_t kFormulaFailed = 201;
+
 // Tests one record after the other, until the process has found as many as it wants, or the user
-// has seen enough. Nothing: a record could not be tested.
-std::optional<std::vector<int32_t>> FindRecords(Handle tokens, TableState& state,
-                                                const std::vector<int32_t>& records,
-                                                FormulaRecords& tested) {
+// has seen enough. 0, or kFormulaFailed when a record could not be tested.
+int16_t FindRecords(Handle tokens, TableState& state, const std::vector<int32_t>& records,
+                    FormulaRecords& tested, std::vector<int32_t>& found) {
   const int32_t limit = gRecordHost.Current().queryDestination.limit;
   const auto count = static_cast<int32_t>(records.size());
   const RunningFormula formula(tokens, state.table);
   Progress progress(kSearchingInText, kFormulaSearchWork, state.table, count);
-  std::vector<int32_t> found;
   for (int32_t i = 0; i < count; ++i) {
     if (!progress.Advance()) break;
-    if (!tested.MakeCurrent(records, i)) return {};
+    if (!tested.MakeCurrent(records, i)) return kFormulaFailed;
     if (!state.isLoaded || !state.buffer) continue;
     if (!MatchesWithSubrecords(formula, GetTable(state.table), state.buffer.get())) continue;
     found.push_back(records[i]);
     if (limit > 0 && std::ssize(found) >= limit) break;
   }
-  if (progress.HasFailed()) return {};
-  return found;
+  return progress.HasFailed() ? kFormulaFailed : int16_t{0};
 }
 
 // The whole table is the selection for as long as this lives.
@@ -176,8 +176,9 @@ bool HasSubtable(TableDefinition definition) {
   return false;
 }
 
-std::optional<std::vector<int32_t>> FindByFormula(Handle formula, TableState& state,
-                                                  QueryRange range, const FormulaNeeds& needs) {
+// 0 or an error.
+int16_t FindByFormula(Handle formula, TableState& state, QueryRange range,
+                      const FormulaNeeds& needs, std::vector<int32_t>& found) {
   const int16_t table = state.table;
   const bool readsColumns =
       !HasSubtable(GetTable(table)) && FormulaRecords::MayReadColumns(table, needs);
@@ -185,12 +186,12 @@ std::optional<std::vector<int32_t>> FindByFormula(Handle formula, TableState& st
   if (readsColumns && range == QueryRange::kWholeTable) wholeTable.emplace(table);
   const auto records =
       readsColumns ? GetSelectionRecordNumbers(table, {}) : RecordsToTest(state, range);
-  if (!records) return {};
+  if (!records) return GetLastRequestError();
   FormulaRecords tested(state, needs, readsColumns);
-  auto found = FindRecords(formula, state, *records, tested);
-  if (found) std::ranges::sort(*found);
+  const int16_t error = FindRecords(formula, state, *records, tested, found);
+  std::ranges::sort(found);
   UnloadCurrentRecord(table);
-  return found;
+  return error;
 }
 
 // The user or the method is told what is in the way.
@@ -202,25 +203,18 @@ bool IsOutOfReach(int16_t table, const FormulaNeeds& needs) {
   return true;
 }
 
-// False: the server refused.
-bool Deliver(int16_t table, const std::vector<int32_t>& found) {
+// 0 or an error.
+int16_t Deliver(int16_t table, const std::vector<int32_t>& found) {
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
   switch (destination.kind) {
-    case QueryDestination::kVariable: {
-      OwnedValue count;
-      count.type = kZvLongint;
-      count.longint = static_cast<int32_t>(found.size());
-      gLanguageHost.SetVariable(destination.variable, std::move(count));
-      return true;
-    }
+    case QueryDestination::kVariable: return TakeQueryResult(static_cast<int32_t>(found.size()));
     case QueryDestination::kSet:
       return RecordNumbersToSelectionOrSet(table, destination.name, RecordNumberTarget::kSet,
-                                           found) == 0;
+                                           found);
     case QueryDestination::kNamedSelection:
       return RecordNumbersToSelectionOrSet(table, destination.name,
-                                           RecordNumberTarget::kNamedSelection, found) == 0;
-    default:
-      return RecordNumbersToSelectionOrSet(table, {}, RecordNumberTarget::kSelection, found) == 0;
+                                           RecordNumberTarget::kNamedSelection, found);
+    default: return RecordNumbersToSelectionOrSet(table, {}, RecordNumberTarget::kSelection, found);
   }
 }
 
@@ -240,11 +234,19 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   StopFlag() = false;
   UnloadCurrentRecord(table);
   const FormulaNeeds needs = gLanguageHost.NeedsOfFormula(table, formula);
-  if (IsOutOfReach(table, needs) || !FormulaRecords::MayRead(table, needs, kSelectionNotMade))
+  if (IsOutOfReach(table, needs) || !FormulaRecords::MayRead(table, needs, kSelectionNotMade)) {
+    EndFailedQuery(table);
     return EndScan(false);
-  const auto found = FindByFormula(formula, *state, range, needs);
+  }
+  std::vector<int32_t> found;
+  int16_t error = FindByFormula(formula, *state, range, needs, found);
   UnloadCurrentRecord(table);
-  EndScan(found && Deliver(table, *found));
+  if (error == 0) error = Deliver(table, found);
+  if (error != 0 && PendingRuntimeError() != 0)  // which has been told
+    EndFailedQuery(table);
+  else if (error != 0)
+    FailQuery(error, table);
+  EndScan(error == 0);
 }
 
 namespace {
@@ -346,6 +348,8 @@ Changes ChangeSelection(Handle tokens, int16_t table, std::vector<int32_t>& reco
     }
     StoreLockedSet(table, changes.locked);
     UnloadCurrentRecord(table);
+  } else {
+    FailRecord(kRecordNotModified, GetLastRequestError(), table);
   }
   EndScan(changes.isDone);
   return changes;

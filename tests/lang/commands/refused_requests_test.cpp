@@ -1,0 +1,123 @@
+// What methods make of a server that refuses a request: the command is an error and OK is 0, and
+// who goes on all the same finds nothing to work on.
+#include "tests/lang/commands/record_commands_fixture.h"
+
+namespace zv {
+namespace {
+
+constexpr int kRefused = -10605;
+
+struct RefusedWork {
+  int request;
+  const char* work;
+  const char* next = "";    // a line after the other, whatever the one before has come to
+  const char* before = "";  // all records are selected then
+  int error = kRefused;
+};
+
+constexpr char kDeleteFirms[] = "Delete selection([Firms])",
+               kDeletePeople[] = "Delete selection([People])",
+               kDeleteFirst[] = "Reduce selection([Firms];1)\nDelete selection([Firms])";
+
+constexpr RefusedWork kSelecting[] = {
+    {17, "Select all records([Firms])", kDeleteFirms},
+    {23, "Select all records([Firms])", kDeleteFirms},
+    {35, "Query([Firms];[Firms]Name;=;\"Rio\")", kDeleteFirms},
+    {97, "Query selection([Firms];[Firms]Name;=;\"Rio\")", kDeleteFirms},
+    {35, "Search by index([Firms]Name;=;\"Rio\")", kDeleteFirms},
+    {184, "Query by array([Firms]ID;aID)", kDeleteFirms, "Fields to arrays([Firms]ID;aID)"},
+    {171, "Query by formula([Firms];[Firms]ID=1)", kDeleteFirms},
+    {183, "Query by formula([Firms];[Firms]ID=1)", kDeleteFirms},
+    {91, "Query by formula([Firms];[Firms]ID=1)", kDeleteFirms},
+    {124, "Scan index([Firms]ID;1)", kDeleteFirms},
+    {123, "Reduce selection([Firms];1)", kDeleteFirms},
+    {22, "Reduce to record([Firms])", kDeleteFirms},
+    {22, "Go to record([Firms];1)", kDeleteFirms},
+    {36, "Order by([Firms]Name;<)", kDeleteFirst},
+    {36, "Order by index([Firms]Name;<)", kDeleteFirst},
+    {171, "Order by formula([Firms];0-[Firms]Turnover)", kDeleteFirst},
+    {160, "Use set(\"few\")", kDeleteFirms, "Create set([Firms];\"few\")"},
+    {19, "Use set(\"$few\")", kDeleteFirms, "Create set([Firms];\"$few\")"},
+    {171, "Array to selection([Firms];aID)", kDeleteFirms, "Selection to array([Firms];aID)"},
+    {35, "Relate many([Firms]ID)", kDeletePeople},
+    {93, "Relate selection([People]Firm)", kDeletePeople},
+    {122, "Project selection([People];[Firms])", kDeleteFirms},
+    {79, "Relate one([People]Firm)", kDeleteFirms},
+    {79, "Relate one or create([People]Firm)", kDeleteFirms},
+};
+
+constexpr RefusedWork kOthers[] = {
+    {79, "result:=Find key([Firms]ID;key)", "", "key:=1"},
+    {151, "Set query limit(1)"},
+    {154, "Create set([Firms];\"few\")"},
+    {155, "Create empty set([Firms];\"few\")"},
+    {156, "Add to set([Firms];\"few\")", "", "Create set([Firms];\"few\")"},
+    {161, "Union(\"few\";\"few\";\"all\")", "", "Create set([Firms];\"few\")"},
+    {162, "Copy set(\"few\";\"all\")", "", "Create set([Firms];\"few\")"},
+    {152, "result:=Is in set(\"few\")", "", "Create set([Firms];\"few\")"},
+    {167, "result:=Is in set(\"few\")", "", "Create set([Firms];\"few\")"},
+    {153, "result:=Records in set(\"few\")", "", "Create set([Firms];\"few\")"},
+    {20, "Create set([Firms];\"$few\")"},
+    {83, "Copy named selection([Firms];\"few\")"},
+    {84, "Use named selection(\"few\")", "", "Copy named selection([Firms];\"few\")"},
+    {18, "result:=Records in table([Firms])"},
+    {103, "result:=Sum([Firms]Turnover)"},
+    {104, "result:=Average([Firms]Turnover)"},
+    {105, "result:=Minimum([Firms]Turnover)"},
+    {106, "result:=Maximum([Firms]Turnover)"},
+    {88, "result:=Sequence number([Firms])"},
+    {126, "result:=Current date(*)"},
+    {127, "result:=Current time(*)"},
+    {185, "result:=Data file name"},
+    {183, "Apply formula([Firms];[Firms]Name:=\"\")"},
+    {4, "Apply formula([Firms];[Firms]Name:=\"\")"},
+    {4, "[Firms]Name:=\"\"\nSave record([Firms])", "Unload record([Firms])"},
+    {16, kDeleteFirms},
+    {8, "Delete record([Firms])"},
+    {96, "Read write([Firms])", "Read write([Firms])", "Read only([Firms])"},
+    {11, "Start transaction"},
+    {13, "Cancel transaction", "Cancel transaction",
+     "Start transaction\nDelete selection([Firms])"},
+    {12, "Validate transaction", "", "Start transaction\nDelete selection([Firms])", 0},
+};
+
+class RefusedRequestsTest : public RecordCommandsFixture {
+ protected:
+  static std::string Stored() {
+    std::string all;
+    for (const int16_t table : {kFirms, kPeople}) {
+      SelectAllRecords(table);
+      for (int32_t i = 0; i < State(table).selectionCount; ++i) {
+        GotoRecordNumber(GetSelectedRecordNumber(i, table), table);
+        for (const int16_t field : {1, 2, 3}) all += RecordsTest::Text(table, field) + " ";
+      }
+      all += "\n";
+    }
+    return all;
+  }
+
+  void Expect(const RefusedWork& one) {
+    SCOPED_TRACE(std::to_string(one.request) + " " + one.work);
+    const std::string before = Stored();
+    Run("Select all records([Firms])\nSelect all records([People])");
+    ASSERT_EQ(ErrorOf(one.before), 0);
+    fServer.Refuse(std::to_string(one.request) + " " + std::to_string(kRefused));
+    EXPECT_EQ(ErrorOf(one.work), one.error);
+    EXPECT_EQ(ProcessOK(), 0);
+    fServer.Refuse("");
+    std::istringstream lines(one.next);
+    for (std::string line; std::getline(lines, line);) ErrorOf(line);
+    EXPECT_EQ(Stored(), before);
+  }
+};
+
+TEST_F(RefusedRequestsTest, SelectNothing) {
+  for (const RefusedWork& one : kSelecting) Expect(one);
+}
+
+TEST_F(RefusedRequestsTest, AreErrors) {
+  for (const RefusedWork& one : kOthers) Expect(one);
+}
+
+}  // namespace
+}  // namespace zv
