@@ -37,21 +37,24 @@ int OvalMargin(int width, int height, int y) {
   return static_cast<int>(CeilDivide(width - 1 - reach, 2));
 }
 
-OwnedRegion RoundArea(const Rect& box, int ovalWidth, int ovalHeight) {
+OwnedRegion RoundArea(const Rect& box, int ovalWidth, int ovalHeight, const Rect& within) {
   if (EmptyRect(&box)) return MakeRegion();
   ovalWidth = std::clamp(ovalWidth, 0, box.right - box.left);
   ovalHeight = std::clamp(ovalHeight, 0, box.bottom - box.top);
   if (ovalWidth == 0 || ovalHeight == 0) return MakeRegion(box);
 
-  std::vector<RegionBox> rows;
   const int corner = (ovalHeight + 1) / 2;
-  for (int y = 0; y < corner; ++y) {
-    const int margin = OvalMargin(ovalWidth, ovalHeight, y);
-    const int left = box.left + margin, right = box.right - margin;
-    rows.push_back({left, box.top + y, right, box.top + y + 1});
-    rows.push_back({left, box.bottom - y - 1, right, box.bottom - y});
-  }
-  rows.push_back({box.left, box.top + corner, box.right, box.bottom - corner});
+  std::vector<RegionBox> rows{{box.left, box.top + corner, box.right, box.bottom - corner}};
+  const auto addCorners = [&](int top, int bottom) {
+    for (int row = std::max<int>(top, within.top); row < std::min<int>(bottom, within.bottom);
+         ++row) {
+      const int fromEnd = std::min(row - box.top, box.bottom - 1 - row);
+      const int margin = OvalMargin(ovalWidth, ovalHeight, fromEnd);
+      rows.push_back({box.left + margin, row, box.right - margin, row + 1});
+    }
+  };
+  addCorners(box.top, box.top + corner);
+  addCorners(box.bottom - corner, box.bottom);
   std::erase_if(rows, [](const RegionBox& b) { return b.left >= b.right || b.top >= b.bottom; });
   return RegionOf(rows);
 }
@@ -85,7 +88,7 @@ RegionBox Side(int width, int row, IsInside isInside) {
 }
 
 // Angles count on the oval scaled to a circle. The first side belongs to the wedge, the last not.
-OwnedRegion WedgeArea(const DrawShape& arc) {
+OwnedRegion WedgeArea(const DrawShape& arc, const Rect& within) {
   if (EmptyRect(&arc.box)) return MakeRegion();
   int start = arc.start, extent = arc.extent;
   if (extent < 0) {
@@ -97,7 +100,8 @@ OwnedRegion WedgeArea(const DrawShape& arc) {
   const int width = arc.box.right - arc.box.left, height = arc.box.bottom - arc.box.top;
 
   std::vector<RegionBox> runs;
-  for (int y = 0; extent > 0 && y < height; ++y) {
+  const int end = extent > 0 ? std::min(height, within.bottom - arc.box.top) : 0;
+  for (int y = std::max(0, within.top - arc.box.top); y < end; ++y) {
     const double v = (2.0 * y + 1 - height) / height;
     const auto isAfter = [=](Direction side, int x) {
       return side.h * v - side.v * ((2.0 * x + 1 - width) / width) >= 0;
@@ -194,11 +198,11 @@ OwnedRegion ShapeArea(const DrawShape& shape, const Rect& within) {
   OwnedRegion area;
   switch (shape.kind) {
     case DrawShape::rect: return MakeRegion(box);
-    case DrawShape::roundRect: return RoundArea(box, shape.ovalWidth, shape.ovalHeight);
-    case DrawShape::oval: return RoundArea(box, box.right - box.left, box.bottom - box.top);
+    case DrawShape::roundRect: return RoundArea(box, shape.ovalWidth, shape.ovalHeight, within);
+    case DrawShape::oval: return RoundArea(box, box.right - box.left, box.bottom - box.top, within);
     case DrawShape::arc:
-      area = RoundArea(box, box.right - box.left, box.bottom - box.top);
-      SectRgn(area.get(), WedgeArea(shape).get(), area.get());
+      area = RoundArea(box, box.right - box.left, box.bottom - box.top, within);
+      SectRgn(area.get(), WedgeArea(shape, within).get(), area.get());
       return area;
     case DrawShape::polygon: return PathsArea({PolygonPoints(shape.poly)}, within);
     case DrawShape::region:
@@ -213,14 +217,14 @@ OwnedRegion FrameArea(const DrawShape& shape, Point penSize, const Rect& within)
   if (penSize.h <= 0 || penSize.v <= 0) return MakeRegion();
   if (shape.kind == DrawShape::polygon) return PolygonFrame(shape.poly, penSize, within);
 
-  OwnedRegion area = ShapeArea(shape), inner;
+  OwnedRegion area = ShapeArea(shape, within), inner;
   if (shape.kind == DrawShape::region) {
     inner = ShapeArea(shape);
     InsetRgn(inner.get(), penSize.h, penSize.v);
   } else {
     DrawShape inset = InsetShape(shape, penSize);
     if (inset.kind == DrawShape::arc) inset.kind = DrawShape::oval;  // a ring, not a smaller wedge
-    inner = ShapeArea(inset);
+    inner = ShapeArea(inset, within);
   }
   DiffRgn(area.get(), inner.get(), area.get());
   return area;

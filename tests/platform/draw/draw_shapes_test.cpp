@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "platform/base/memory.h"
+#include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_test.h"
 #include "tests/platform/draw/draw_fixture.h"
@@ -97,6 +98,33 @@ TEST(DrawShape, FramesLieInsideWithThePenInside) {
   const std::string before = DrawTestText(window);
   FrameOval(&box);
   EXPECT_EQ(DrawTestText(window), before);
+}
+
+// As drawn through a clip: a picture may hold thousands that reach far beyond it.
+TEST(DrawShape, ThePartsThatShowAreThoseOfTheWhole) {
+  const Rect within{-100, 40, 130, 90};
+  const auto cut = [&](OwnedRegion area) {
+    SectRgn(area.get(), MakeRegion(within).get(), area.get());
+    return area;
+  };
+  for (const Rect& box : {Rect{-16000, -16000, 16000, 16000}, Rect{100, 30, 131, 92}}) {
+    for (const DrawShape::Kind kind : {DrawShape::oval, DrawShape::roundRect, DrawShape::arc}) {
+      DrawShape shape{};
+      shape.kind = kind;
+      shape.box = box;
+      shape.ovalWidth = shape.ovalHeight = 21;
+      shape.start = 45;
+      shape.extent = 200;
+      const Point pen{3, 2};
+      EXPECT_TRUE(EqualRgn(cut(ShapeArea(shape, within)).get(), cut(ShapeArea(shape)).get()));
+      EXPECT_TRUE(
+          EqualRgn(cut(FrameArea(shape, pen, within)).get(), cut(FrameArea(shape, pen)).get()));
+      if (kind == DrawShape::roundRect) continue;
+      Rect made;
+      const OwnedRegion area = ShapeArea(shape, within);
+      EXPECT_LE(GetRegionBounds(area.get(), &made)->bottom, within.bottom) << "no work beside it";
+    }
+  }
 }
 
 PolyHandle Star() {
