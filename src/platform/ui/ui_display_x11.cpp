@@ -19,6 +19,13 @@ int EndWithoutX(Display*) {
   _exit(EXIT_FAILURE);
 }
 
+// Another program asks for the clipboard, and is closed before it has the answer.
+int GoOnAfterXError(Display*, XErrorEvent* error) {
+  std::fprintf(stderr, "The display reports error %d for request %d.\n", int{error->error_code},
+               int{error->request_code});
+  return 0;
+}
+
 // SDL has loaded it by itself.
 class XLibrary {
  public:
@@ -75,8 +82,10 @@ bool OwnsXClipboard(SDL_Window* window) {
   return owner >> kOfClient == info.info.x11.window >> kOfClient;
 }
 
-void EndWhenXIsGone() {
+void HandleXErrors() {
   const XLibrary library;
+  if (const auto set = library.Find<decltype(XSetErrorHandler)>("XSetErrorHandler"))
+    set(GoOnAfterXError);
   if (const auto set = library.Find<decltype(XSetIOErrorHandler)>("XSetIOErrorHandler"))
     set(EndWithoutX);
 }

@@ -10,7 +10,8 @@ int ConnectionOfXWindow(SDL_Window* window);
 double ScaleOfXDesktop(SDL_Window* window);
 // Whether this program has put there what the clipboard holds. False: also on other systems.
 bool OwnsXClipboard(SDL_Window* window);
-// At once, whatever is under way: the library would run the program's end in the middle of it.
-void EndWhenXIsGone();
+// A request that fails changes nothing for the user. When the display is gone, the program ends at
+// once: the library would run its end in the middle of whatever is under way.
+void HandleXErrors();
 
 }  // namespace zv

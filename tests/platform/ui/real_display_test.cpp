@@ -105,6 +105,14 @@ TEST_F(RealDisplayTest, SharesPicturesWithOtherPrograms) {
   EXPECT_EQ(HostClipboardChanges(), own);
 }
 
+TEST_F(RealDisplayTest, GoesOnWhenWhoAskedForTheClipboardIsGone) {
+  if (FindOnSearchPath("xclip").empty()) GTEST_SKIP() << "xclip isn't installed";
+  fDisplay->SetClipboard("a text");
+  ASSERT_NE(std::system("timeout 1 xclip -selection clipboard -out"), 0) << "nobody answers yet";
+  Press("Escape", kKeyEscape);
+  EXPECT_EQ(fDisplay->Clipboard(), "a text");
+}
+
 TEST_F(RealDisplayTest, KeepsItsOwnPicturesWithoutHelp) {
   fDisplay->SetClipboard("a text from before");
   setenv("PATH", "", 1);
