@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <climits>
 #include <cmath>
 #include <cstdio>
 #include <cstring>
@@ -371,18 +372,19 @@ void SdlDisplay::HandleWindow(const SDL_WindowEvent& event) {
   }
 }
 
-// As the user has left it, as far as there is room.
+// As the user has left it, as far as there is room. On small screens points are smaller than the
+// desktop wants them.
 void SdlDisplay::FitIntoDesktop() {
   constexpr int kFrame = 40;
-  fConfig.scale = ScaleOfXDesktop(fWindow);
-  HostWindowSize size = RememberedWindowSize().value_or(
-      HostWindowSize{ToUnits(fConfig.width), ToUnits(fConfig.height)});
   SDL_Rect free;
-  if (SDL_GetDisplayUsableBounds(std::max(SDL_GetWindowDisplayIndex(fWindow), 0), &free) == 0) {
-    size.width = std::min(size.width, free.w);
-    size.height = std::min(size.height, free.h - kFrame);
-  }
-  SDL_SetWindowSize(fWindow, size.width, size.height);
+  if (SDL_GetDisplayUsableBounds(std::max(SDL_GetWindowDisplayIndex(fWindow), 0), &free) != 0)
+    free = {0, 0, INT_MAX, INT_MAX};
+  const int height = free.h - kFrame;
+  fConfig.scale = std::min({ScaleOfXDesktop(fWindow), static_cast<double>(free.w) / kLeastWidth,
+                            static_cast<double>(height) / kLeastHeight});
+  const HostWindowSize size = RememberedWindowSize().value_or(
+      HostWindowSize{ToUnits(fConfig.width), ToUnits(fConfig.height)});
+  SDL_SetWindowSize(fWindow, std::min(size.width, free.w), std::min(size.height, height));
 }
 
 void SdlDisplay::FitScreen() {

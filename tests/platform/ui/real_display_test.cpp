@@ -125,16 +125,19 @@ TEST_F(RealDisplayTest, KeepsItsOwnPicturesWithoutHelp) {
 // Whatever draws there may make the window anew, at the place of a smaller one.
 TEST_F(RealDisplayTest, StandsInTheMiddleOfAFineScreen) {
   if (FindOnSearchPath("xrdb").empty()) GTEST_SKIP() << "x11-xserver-utils isn't installed";
-  ASSERT_EQ(std::system("echo Xft.dpi: 192 | xrdb -nocpp -merge"), 0);
-  fDisplay.reset();
-  fDisplay = OpenHostDisplay({});
-  ASSERT_NE(fDisplay, nullptr);
-  const std::string file = TestHomeFolder() + "/place";
-  const std::string ask = "xdotool search --sync --name ZvClient getwindowgeometry --shell > ";
-  ASSERT_EQ(std::system((ask + file).c_str()), 0);
-  // The screen is 1600 pixels high, of which 40 are for a frame.
-  EXPECT_NE(ReadTestFile(file).find("X=0\nY=20\nWIDTH=2560\nHEIGHT=1560\n"), std::string::npos)
-      << ReadTestFile(file);
+  for (const char* dots : {"192", "384"}) {  // the second would leave 640 x 400 points
+    ASSERT_EQ(std::system(("echo Xft.dpi: " + std::string(dots) + " | xrdb -nocpp -merge").c_str()),
+              0);
+    fDisplay.reset();
+    fDisplay = OpenHostDisplay({});
+    ASSERT_NE(fDisplay, nullptr);
+    const std::string file = TestHomeFolder() + "/place";
+    const std::string ask = "xdotool search --sync --name ZvClient getwindowgeometry --shell > ";
+    ASSERT_EQ(std::system((ask + file).c_str()), 0);
+    // The screen is 1600 pixels high, of which 40 are for a frame.
+    EXPECT_NE(ReadTestFile(file).find("X=0\nY=20\nWIDTH=2560\nHEIGHT=1560\n"), std::string::npos)
+        << ReadTestFile(file);
+  }
 }
 
 // It would hang otherwise, with its records locked.
