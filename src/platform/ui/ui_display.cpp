@@ -337,8 +337,9 @@ void SdlDisplay::Handle(const SDL_Event& event) {
       fDrop.files.emplace_back(event.drop.file);
       SDL_free(event.drop.file);
       break;
-    case SDL_DROPTEXT:
-      fDrop.kind = HostInputKind::kDroppedText;
+    case SDL_DROPTEXT:  // for each line
+      if (std::exchange(fDrop.kind, HostInputKind::kDroppedText) == HostInputKind::kDroppedText)
+        fDrop.text += u'\n';
       fDrop.text += ReadDroppedText(event.drop.file);
       SDL_free(event.drop.file);
       break;
