@@ -144,6 +144,7 @@ class SdlDisplay : public HostDisplay {
   std::string fKnownClipboard;
   std::string fKnownImage;  // PNG; empty: none, or there is text
   bool fMayHaveNewImage = true;
+  uint32_t fLookedAt = 0;  // for one; milliseconds
 };
 
 SdlDisplay::~SdlDisplay() {
@@ -357,6 +358,8 @@ void SdlDisplay::Handle(const SDL_Event& event) {
 }
 
 void SdlDisplay::HandleWindow(const SDL_WindowEvent& event) {
+  // Wayland's tool takes the keys away to look at the clipboard, and gives them back.
+  constexpr uint32_t kLookReturns = 1000;  // milliseconds
   switch (event.event) {
     case SDL_WINDOWEVENT_SIZE_CHANGED:
       Resize();
@@ -364,7 +367,7 @@ void SdlDisplay::HandleWindow(const SDL_WindowEvent& event) {
       break;
     case SDL_WINDOWEVENT_EXPOSED: HostNeedsRedraw(); break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
-      fMayHaveNewImage = true;
+      fMayHaveNewImage |= SDL_GetTicks() - fLookedAt > kLookReturns;
       FollowClipboard();
       HostPostInput({.kind = HostInputKind::kFocusGained});
       break;
@@ -500,8 +503,10 @@ void SdlDisplay::HandleComposition(std::u16string text) {
 // And we can't answer the tool that looks for pictures.
 void SdlDisplay::FollowClipboard() {
   std::string image = fKnownImage;
-  if (!OwnsXClipboard(fWindow) && std::exchange(fMayHaveNewImage, false))
+  if (!OwnsXClipboard(fWindow) && std::exchange(fMayHaveNewImage, false)) {
     image = TakeImageFromClipboard();
+    fLookedAt = SDL_GetTicks();
+  }
   std::string text = image.empty() ? AskForText() : std::string();
   if (text == fKnownClipboard && image == fKnownImage) return;
   fKnownClipboard = std::move(text);
