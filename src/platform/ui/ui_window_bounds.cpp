@@ -71,6 +71,29 @@ void MoveInto(const Rect& free, Rect& r) {
   OffsetRect(&r, std::max(0, free.left - r.left), std::max(0, free.top - r.top));
 }
 
+// A window that was in sight stays so; else its title can be reached. It has its place and size
+// again when there is room for them, unless it has got others meanwhile.
+void FitToScreen(WindowObject& window, const Rect& from, const Rect& to, Rect& content) {
+  const bool isAsFitted = !EmptyRect(&content) && content == window.fitted.after;
+  const bool wasInSight = isAsFitted ? window.fitted.wasInSight
+                                     : content.right <= from.right && content.bottom <= from.bottom;
+  if (isAsFitted) content = window.fitted.before;
+  window.fitted = {content, {}, wasInSight};
+  const int top = content.top - TitleHeightOf(window);
+  int h = std::min(0, to.right - kReachableTitle - content.left);
+  int v = std::min(0, to.bottom - kReachableTitle - content.top);
+  if (wasInSight) {  // first it moves, then it shrinks
+    h = std::min(h, std::max(to.right - content.right, std::min<int>(0, -content.left)));
+    v = std::min(v, std::max(to.bottom - content.bottom, std::min(0, GetMBarHeight() - top)));
+  }
+  OffsetRect(&content, static_cast<int16_t>(h), static_cast<int16_t>(v));
+  if (wasInSight && window.attributes & kWindowResizable) {
+    content.right = std::min(content.right, to.right);
+    content.bottom = std::min(content.bottom, to.bottom);
+  }
+  window.fitted.after = content;
+}
+
 }  // namespace
 
 Rect UiStructureOf(const WindowObject& window) {
@@ -86,16 +109,7 @@ void UiScreenChanged(const Rect& from, const Rect& to) {
     if (window->windowClass == kToolbarWindow && content.right - content.left >= from.right) {
       content.right = static_cast<int16_t>(content.left + to.right);
     } else {
-      const Rect whole = UiStructureOf(*window);
-      const bool wasInSight = whole.right <= from.right && whole.bottom <= from.bottom;
-      const int right = to.right - kReachableTitle, bottom = to.bottom - kReachableTitle;
-      int h = std::min(0, right - content.left), v = std::min(0, bottom - content.top);
-      if (wasInSight) {  // as much of it as has room
-        h = std::min(h, std::max(to.right - whole.right, std::min<int>(0, -whole.left)));
-        v = std::min(
-            v, std::max(to.bottom - whole.bottom, std::min<int>(0, GetMBarHeight() - whole.top)));
-      }
-      OffsetRect(&content, static_cast<int16_t>(h), static_cast<int16_t>(v));
+      FitToScreen(*window, from, to, content);
     }
     UiChangeBounds(*window, content, 0, true);
   }

@@ -55,6 +55,10 @@ struct WindowObject {
   RGBColor background{0xFFFF, 0xFFFF, 0xFFFF};
 
   Rect userState{}, standardState{};
+  struct {
+    Rect before{}, after{};
+    bool wasInSight = false;
+  } fitted;  // when the size of the screen changed last
   PropertyList properties;
   EventTargetObject target;
 };
