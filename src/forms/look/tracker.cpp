@@ -42,16 +42,18 @@ class VI_Tracker_RadioCheck : public VI_Tracker_PushButton {
     ShowState(fObject.hit ? kStateActive : kStateNormal);
   }
 
- private:
-  int32_t NextValue() const {
-    if (fObject.hasThreeStates) return fSavedValue >= 2 ? 0 : fSavedValue + 1;
+ protected:
+  virtual int32_t NextValue() const {
+    if (fObject.hasThreeStates) return fSavedValue >= kNeither ? 0 : fSavedValue + 1;
     return fSavedValue == 0;
   }
 
+  static constexpr int32_t kNeither = 2;  // of three states
   int32_t fSavedValue = 0;
 };
 
-// One of two radio buttons, or a check box. A click on either button turns the field over.
+// One of two radio buttons, or a check box. Each button chooses its value; where neither needs to
+// be on, a second click takes that back.
 class VI_Tracker_BoolObj final : public VI_Tracker_RadioCheck {
  public:
   VI_Tracker_BoolObj(VI_Handler& painter, VIObj& object)
@@ -71,7 +73,7 @@ class VI_Tracker_BoolObj final : public VI_Tracker_RadioCheck {
     VI_Tracker_RadioCheck::End(where);
     const VIStruct result = fObject;
     static_cast<VIStruct&>(fObject) = fWhole;
-    fObject.value = fIsSecond ? result.value == 0 : result.value;
+    if (result.hit) fObject.value = fIsSecond && result.value == 1 ? 0 : result.value;
     fObject.hit = result.hit;
     fObject.clickResult = result.clickResult;
     fObject.state = kStateNormal;
@@ -79,6 +81,11 @@ class VI_Tracker_BoolObj final : public VI_Tracker_RadioCheck {
   }
 
  private:
+  int32_t NextValue() const override {
+    if (fObject.style != kStyleRadioButton) return VI_Tracker_RadioCheck::NextValue();
+    return fObject.hasThreeStates && fSavedValue == 1 ? kNeither : 1;
+  }
+
   void ChooseButton(Point press, const PStr<63>& first, const PStr<63>& second) {
     const Rect secondButton = GetBooleanButtonRect(fWhole.bounds, first, true);
     fIsSecond = PtInRect(press, &secondButton);
@@ -87,7 +94,7 @@ class VI_Tracker_BoolObj final : public VI_Tracker_RadioCheck {
       fObject.focused = isSecond == fIsSecond;
       fObject.bounds = GetBooleanButtonRect(fWhole.bounds, first, isSecond);
       fObject.SetTitle(isSecond ? second : first);
-      fObject.value = (fWhole.value != 0) != isSecond;
+      fObject.value = fWhole.value == (isSecond ? 0 : 1);
     };
     become(!fIsSecond);
     DrawIntoBackground();

@@ -241,10 +241,25 @@ TEST_F(LookTest, BooleanFieldsShowTwoButtonsOrABox) {
   PStr<63> first, second;
   EXPECT_TRUE(field.GetBooleanLabels(first, second));
   EXPECT_EQ(second, "No");
-  EXPECT_TRUE(Press(field, {30, 30}, {30, 30}));
-  EXPECT_EQ(field.value, 0);
-  EXPECT_TRUE(Press(field, {30, 200}, {30, 200}));
-  EXPECT_EQ(field.value, 1) << "the second button shows the opposite";
+  constexpr Point kYes{30, 30}, kNo{30, 200};
+  const struct {
+    Point press;
+    bool hasThreeStates;
+    int32_t before, after;
+  } presses[] = {{kYes, false, 0, 1}, {kYes, false, 1, 1}, {kNo, false, 1, 0}, {kNo, false, 0, 0},
+                 {kYes, true, 2, 1},  {kYes, true, 0, 1},  {kYes, true, 1, 2}, {kNo, true, 2, 0},
+                 {kNo, true, 1, 0},   {kNo, true, 0, 2}};
+  for (const auto& [press, hasThreeStates, before, after] : presses) {
+    field.hasThreeStates = hasThreeStates;
+    field.value = before;
+    EXPECT_TRUE(Press(field, press, press));
+    EXPECT_EQ(field.value, after) << press.h << " " << before;
+    field.value = before;
+    EXPECT_FALSE(Press(field, press, kOutside));
+    EXPECT_EQ(field.value, before);
+  }
+  field.hasThreeStates = false;
+  field.value = 1;
   EXPECT_EQ(field.style, kStyleBooleanField);
   EXPECT_EQ(field.bounds.right, 320);
   EXPECT_EQ(field.title, "Yes, of course;No");

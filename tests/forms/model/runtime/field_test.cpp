@@ -49,7 +49,10 @@ TEST_F(FieldTest, ABooleanIsChosenByKeysAndClicks) {
 
   VClic click({.what = kMouseDown, .where = {119, 118}}, window);
   active.MouseDown(click);
-  EXPECT_FALSE(active.GetBoolValue());
+  EXPECT_TRUE(active.GetBoolValue()) << "the button that was on stays on";
+  Type(active, "s");
+  active.MouseDown(click);
+  EXPECT_TRUE(active.GetBoolValue());
 }
 
 TEST_F(FieldTest, AnAlphaTakesWhatItHasRoomForAndOnlyATextTakesReturns) {
