@@ -246,17 +246,19 @@ void VFormObject_List::MouseWheel(const EventRecord& event) {
   if (HList* list = ShownList()) HListScrollRows(*list, WheelLines(event));
 }
 
-bool VFormObject_List::LoseFocus(bool validated) {
-  const ObjectGuard guard(this);
-  VFormObject_Control::LoseFocus(validated);
-  HList* list = guard ? ShownList() : nullptr;
+bool VFormObject_List::Validate(bool) {
+  HList* list = ShownList();
   if (!list || !HListIsEditing(*list)) return true;
-  if (!validated) {
-    HListCancelEditing(*list);
-    return true;
-  }
   HListEndEditing(*list);
   CallObjectMethod(kEventDataChange);
+  return true;
+}
+
+bool VFormObject_List::LoseFocus(bool validated) {
+  const ObjectGuard guard(this);
+  if (!VFormObject_Control::LoseFocus(validated)) return false;
+  HList* list = guard && !validated ? ShownList() : nullptr;
+  if (list) HListCancelEditing(*list);
   return true;
 }
 

@@ -33,6 +33,7 @@ class VFormObject_List final : public VFormObject_Control, private ListOwner {
   void Click(VClic& click) override;
   void KeyDown(const EventRecord& event) override;
   void MouseWheel(const EventRecord& event) override;
+  bool Validate(bool leaves) override;  // takes the text of the row that is being edited
   bool LoseFocus(bool validated) override;
   void Idle() override;
   std::bitset<256> GetKeySet() override;

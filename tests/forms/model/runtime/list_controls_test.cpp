@@ -265,6 +265,27 @@ TEST_F(ListControlsTest, ItemsAreEditedThroughTheFilterOfTheObject) {
   EXPECT_TRUE(Object("colours").GetKeySet().test(kReturnCharacter));
 }
 
+TEST_F(ListControlsTest, WhoLeavesARowThatIsBeingEditedKeepsItsText) {
+  HList& list = AddList("colours");
+  Add(kHierarchicalListDisplay, "colours", kPlace);
+  Show();
+  const auto type = [&](std::string_view key) {
+    Focus("colours");
+    Object("colours").GoToElement(2);
+    Key("colours", key);
+  };
+  type("a");
+  EXPECT_TRUE(Object("colours").HandleValidate(false)) << "a button that takes no focus";
+  EXPECT_EQ(list.items.last->text, "a");
+  EXPECT_EQ(TakeEvents(), Events{kEventDataChange});
+  type("b");
+  EXPECT_TRUE(context->host.ActivateObject(nullptr, FocusReason::kProgram));
+  EXPECT_EQ(list.items.last->text, "b");
+  type("c");
+  EXPECT_TRUE(Object("colours").LeaveFocus(false, true)) << "what is cancelled";
+  EXPECT_EQ(list.items.last->text, "b");
+}
+
 TEST_F(ListControlsTest, ATextThatIsCutOffShowsAsATip) {
   static std::string shown;
   gDesignHost.ShowTipWindow = [](PView text, const Rect&) { shown += text; };
