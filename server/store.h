@@ -79,22 +79,23 @@ class Store {
   Store(const Store&) = delete;
   Store& operator=(const Store&) = delete;
 
-  // `sql` is a literal; its parameters are numbers, std::string_view (bytes) or nullptr.
-  template <class... Values>
-  Rows Query(const char* sql, const Values&... values) {
+  // `sql` is a literal: its address stands for the statement that was prepared. Its parameters are
+  // numbers, std::string_view (bytes) or nullptr.
+  template <size_t N, class... Values>
+  Rows Query(const char (&sql)[N], const Values&... values) {
     sqlite3_stmt* statement = Prepare(sql);
     KeepLooking(statement);
     int index = 0;
     (Bind(statement, ++index, values), ...);
     return Rows(statement);
   }
-  template <class... Values>
-  void Run(const char* sql, const Values&... values) {
+  template <size_t N, class... Values>
+  void Run(const char (&sql)[N], const Values&... values) {
     Query(sql, values...).Next();
   }
   // The first column of the only row.
-  template <class... Values>
-  int64_t Number(const char* sql, int64_t otherwise, const Values&... values) {
+  template <size_t N, class... Values>
+  int64_t Number(const char (&sql)[N], int64_t otherwise, const Values&... values) {
     Rows rows = Query(sql, values...);
     return rows.Next() ? rows.Int(0) : otherwise;
   }
