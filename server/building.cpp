@@ -234,8 +234,6 @@ class Builder {
     fStore.SetMeta("order", TextKeysName());
     MakeIndexes();
     for (const DatabaseText::Data& data : fText.data) AddRecords(data);
-    for (const Indexes::Index& index : std::vector(fRecords.GetIndexes().All()))
-      fRecords.GetIndexes().SetComplete(index.reference);
     AddUsers(fStore, fText);
     NoteNamesOfText(fStore, fResources);
     for (const DatabaseText::File& file : fText.files) AddFile(file, ReadWholeFile(file.path));
@@ -403,9 +401,10 @@ class Builder {
   }
 
   void MakeIndexes() {
+    Indexes& indexes = fRecords.GetIndexes();
     fSchema.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
-      if (WantsIndex(field))
-        fRecords.GetIndexes().Add(table, path, field.type, (field.attributes & kFieldUnique) != 0);
+      const bool isUnique = (field.attributes & kFieldUnique) != 0;
+      if (WantsIndex(field)) indexes.SetComplete(indexes.Add(table, path, field.type, isUnique));
     });
   }
 

@@ -6,6 +6,7 @@
 
 #include "platform/base/clock.h"
 #include "server/server.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv::server {
 namespace {
@@ -46,13 +47,13 @@ int16_t DefinitionOf(const Schema& schema, int table, const FieldPath& path) {
 // --- Its turns ---
 
 void IndexBuilder::RunAtStart() {
-  DropUnwanted();
+  VoidOldKeys();
   BuildWanted();
 }
 
 void IndexBuilder::Run(Session& session) {
   constexpr auto kPatience = std::chrono::seconds(1);
-  DropUnwanted();
+  VoidOldKeys();
   fIsAskedAgain = true;
   if (fTask) return;
   fTask = std::make_unique<Task>([this] { Work(); });
@@ -90,19 +91,31 @@ void IndexBuilder::Breathe() {
 
 // --- Its work ---
 
-// Whoever searches after a change of the structure must not find old keys.
-void IndexBuilder::DropUnwanted() {
+// Whoever searches after a change of the structure, or of the order of texts, must not find old
+// keys.
+void IndexBuilder::VoidOldKeys() {
   Indexes& indexes = fServer.records.GetIndexes();
+  const std::string order = TextKeysName();
+  const bool isNewOrder = fServer.store.Meta("order") != order;
+  Change change(fServer.store);
   for (const Indexes::Index& index : std::vector(indexes.All())) {
     const FieldDefinition* field = fServer.schema.Field(index.table, index.path);
-    const bool isWanted = field && WantsIndex(*field) && field->type == index.type &&
-                          IsUnique(*field) == index.isUnique;
+    const bool isWanted = field && WantsIndex(*field);
+    const bool hasTexts = index.type == kAlphaField || index.type == kTextField;
     // One that was being built when the server stopped is begun anew.
-    if (isWanted && (index.isComplete || fTask)) continue;
-    Change change(fServer.store);
-    indexes.Drop(index.reference);
-    change.Commit();
+    const bool isCutOff = !index.isComplete && !fTask;
+    const bool isOld =
+        !isWanted || field->type != index.type || (hasTexts && isNewOrder) || isCutOff;
+    if (isOld && index.reference == fBuilding) fBuilding = kNoIndex;
+    if (!isWanted) {
+      indexes.Drop(index.reference);
+      continue;
+    }
+    if (isOld) indexes.Renew(index.reference, field->type);
+    if (IsUnique(*field) != index.isUnique) indexes.SetUnique(index.reference, IsUnique(*field));
   }
+  if (isNewOrder) fServer.store.SetMeta("order", order);
+  change.Commit();
 }
 
 void IndexBuilder::BuildWanted() {
@@ -119,9 +132,7 @@ void IndexBuilder::BuildWanted() {
       wanted.push_back({table, path, field.index, field.type, IsUnique(field)});
   });
   for (const Wanted& field : wanted) {
-    const Indexes::Index* index = fServer.records.GetIndexes().Find(field.table, field.path);
-    const int16_t reference =
-        index ? index->reference : Build(field.table, field.path, field.type, field.isUnique);
+    const int16_t reference = Build(field.table, field.path, field.type, field.isUnique);
     // Clients don't search texts by an index: it only keeps them unique.
     if (reference == kNoIndex || reference == field.reference || field.type == kTextField) continue;
     ChangeField(fServer, field.table, field.path, [&](FieldDefinition& definition) {
@@ -135,23 +146,26 @@ void IndexBuilder::BuildWanted() {
 int16_t IndexBuilder::Build(int table, const FieldPath& path, FieldType type, bool isUnique) {
   const size_t atOnce = fTask ? 500 : 100'000;
   Indexes& indexes = fServer.records.GetIndexes();
+  const Indexes::Index* known = indexes.Find(table, path);
+  if (known && known->isComplete) return known->reference;
   Change start(fServer.store);
-  const int16_t reference = indexes.Add(table, path, type, isUnique);
+  const int16_t reference = known ? known->reference : indexes.Add(table, path, type, isUnique);
   start.Commit();
 
+  fBuilding = reference;
   const std::vector<int32_t> records = fServer.records.All(table);
   if (!fTask && records.size() > atOnce)
     std::fprintf(stderr, "%s: an index of %zu records is built, which may take a minute\n",
                  fServer.schema.Table(table).name.c_str(), records.size());
   for (size_t done = 0; done < records.size(); done += atOnce) {
-    const Indexes::Index* index = indexes.Find(reference);
-    if (!index) return kNoIndex;  // dropped meanwhile
     Change change(fServer.store);
     for (size_t i = done; i < std::min(done + atOnce, records.size()); ++i)
       if (fServer.records.Exists(table, records[i]))
-        indexes.AddKeys(*index, records[i], fServer.records.Load(table, records[i]));
+        indexes.AddKeys(*indexes.Find(reference), records[i],
+                        fServer.records.Load(table, records[i]));
     change.Commit();
     Breathe();
+    if (fBuilding != reference) return kNoIndex;  // what it has got meanwhile is void
   }
   Change end(fServer.store);
   indexes.SetComplete(reference);

@@ -18,8 +18,8 @@ class Session;
 bool WantsIndex(const FieldDefinition& field);
 
 // Builds indexes for fields that want one, drops those of fields that don't any more, and writes
-// the indexes' references into the definitions. All others are served meanwhile, also when the
-// client that has asked for it leaves.
+// the indexes' references into the definitions. One that has to be built again keeps its reference.
+// All others are served meanwhile, also when the client that has asked for it leaves.
 class IndexBuilder {
  public:
   explicit IndexBuilder(Server& server) : fServer(server) {}
@@ -32,7 +32,7 @@ class IndexBuilder {
   void Work();
   void Continue();
   void Breathe();
-  void DropUnwanted();
+  void VoidOldKeys();
   void BuildWanted();
   int16_t Build(int table, const FieldPath& path, FieldType type, bool isUnique);
 
@@ -40,8 +40,9 @@ class IndexBuilder {
   std::unique_ptr<Task> fTask;  // null: it isn't running
   Loop::Time fResumed;
   bool fIsAskedAgain = false;
-  int16_t fWaiting = 0;         // a process
-  std::exception_ptr fProblem;  // of the last run
+  int16_t fBuilding = kNoIndex;  // what it has built so far counts
+  int16_t fWaiting = 0;          // a process
+  std::exception_ptr fProblem;   // of the last run
 };
 
 // The resource that defines the fields in which a path ends.

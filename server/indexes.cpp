@@ -28,6 +28,7 @@ enum : int { kUniqueBit = 1, kIncompleteBit = 2 };
 const std::vector<Indexes::Index>& Indexes::All() {
   if (fIsLoaded) return fIndexes;
   fIndexes.clear();
+  fEarlyValues.clear();
   Rows rows = fStore.Query("SELECT ref, t, path, type, uniq FROM idx");
   while (rows.Next())
     fIndexes.push_back({int16_t(rows.Int(0)), int(rows.Int(1)), PathOf(rows.Bytes(2)),
@@ -87,13 +88,14 @@ void Indexes::Update(int table, int32_t record, std::string_view before, std::st
   }
 }
 
+// The number of a dropped one rests: clients may still ask by it.
 int16_t Indexes::Add(int table, const FieldPath& path, FieldType type, bool isUnique) {
-  int16_t reference = 1;
-  while (Find(reference)) ++reference;
-  fStore.Run("INSERT INTO idx VALUES(?, ?, ?, ?, ?)", reference, table,
+  do fLastReference = fLastReference == INT16_MAX ? int16_t(1) : int16_t(fLastReference + 1);
+  while (Find(fLastReference));
+  fStore.Run("INSERT INTO idx VALUES(?, ?, ?, ?, ?)", fLastReference, table,
              std::string_view(PathBytes(path)), type, kIncompleteBit | (isUnique ? kUniqueBit : 0));
   fIsLoaded = false;
-  return reference;
+  return fLastReference;
 }
 
 void Indexes::AddKeys(const Index& index, int32_t record, std::string_view stream) {
@@ -103,6 +105,17 @@ void Indexes::AddKeys(const Index& index, int32_t record, std::string_view strea
 
 void Indexes::SetComplete(int16_t reference) {
   fStore.Run("UPDATE idx SET uniq = uniq & ~2 WHERE ref = ?", reference);
+  fIsLoaded = false;
+}
+
+void Indexes::SetUnique(int16_t reference, bool isUnique) {
+  fStore.Run("UPDATE idx SET uniq = uniq & ~1 | ? WHERE ref = ?", int(isUnique), reference);
+  fIsLoaded = false;
+}
+
+void Indexes::Renew(int16_t reference, FieldType type) {
+  fStore.Run("UPDATE idx SET uniq = uniq | 2, type = ? WHERE ref = ?", type, reference);
+  fStore.Run("DELETE FROM ikey WHERE ref = ?", reference);
   fIsLoaded = false;
 }
 
@@ -122,11 +135,29 @@ std::vector<Indexes::UniqueValue> Indexes::UniqueValues(int table, std::string_v
   return values;
 }
 
+const Indexes::EarlyValues& Indexes::EarlyValuesOf(const Index& index) {
+  const auto [found, isNew] = fEarlyValues.try_emplace(index.reference);
+  EarlyValues& values = found->second;
+  if (!isNew) return values;
+  Rows rows = fStore.Query("SELECT id, data FROM rec WHERE id BETWEEN ? AND ?",
+                           RecordKey(index.table, 0), RecordKey(index.table, INT32_MAX));
+  while (rows.Next())
+    for (const std::string& key : Keys(index, LoadedRecord(std::string(rows.Bytes(1)))))
+      values.emplace(std::hash<std::string>()(key), int32_t(rows.Int(0)));
+  return values;
+}
+
 std::vector<int32_t> Indexes::Holders(const UniqueValue& value) {
-  Rows rows = fStore.Query("SELECT r FROM ikey WHERE ref = ? AND k = ?", value.index,
-                           std::string_view(value.key).substr(0, kLongestKey));
   std::vector<int32_t> records;
-  while (rows.Next()) records.push_back(int32_t(rows.Int(0)));
+  {
+    Rows rows = fStore.Query("SELECT r FROM ikey WHERE ref = ? AND k = ?", value.index,
+                             std::string_view(value.key).substr(0, kLongestKey));
+    while (rows.Next()) records.push_back(int32_t(rows.Int(0)));
+  }
+  const Index* index = Find(value.index);
+  if (!index || index->isComplete) return records;
+  const auto [first, last] = EarlyValuesOf(*index).equal_range(std::hash<std::string>()(value.key));
+  for (auto early = first; early != last; ++early) records.push_back(early->second);
   return records;
 }
 

@@ -2,8 +2,10 @@
 
 // Sorted keys of indexed and unique fields.
 
+#include <map>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "server/record_stream.h"
@@ -41,6 +43,9 @@ class Indexes {
   int16_t Add(int table, const FieldPath& path, FieldType type, bool isUnique);
   void AddKeys(const Index& index, int32_t record, std::string_view stream);
   void SetComplete(int16_t reference);
+  void SetUnique(int16_t reference, bool isUnique);
+  // Its keys are void. It stays under the number by which clients ask, and is built again.
+  void Renew(int16_t reference, FieldType type);
   void Drop(int16_t reference);
 
   // The values that no two records may share.
@@ -50,7 +55,8 @@ class Indexes {
     auto operator<=>(const UniqueValue&) const = default;
   };
   std::vector<UniqueValue> UniqueValues(int table, std::string_view stream);
-  // Those that have the value, or at least begin with a long one.
+  // All that have the value. Others may be among them: whoever begins with a long one, and whoever
+  // had it when an index was begun that isn't complete yet.
   std::vector<int32_t> Holders(const UniqueValue& value);
   // Of the table's first unique field that holds whole numbers; 0: there is none.
   int32_t HighestNumber(int table);
@@ -65,13 +71,20 @@ class Indexes {
   std::vector<int32_t> Ranks(const Index& index);
 
  private:
+  // What the records held when somebody first asked an incomplete index for a value, by its hash.
+  // Those that change later have their keys in the index.
+  using EarlyValues = std::unordered_multimap<size_t, int32_t>;
+
   std::vector<std::string> Keys(const Index& index, const LoadedRecord& record) const;
   std::vector<std::string> CutKeys(const Index& index, const LoadedRecord& record) const;
+  const EarlyValues& EarlyValuesOf(const Index& index);
 
   Store& fStore;
   const Schema& fSchema;
   std::vector<Index> fIndexes;
   bool fIsLoaded = false;
+  int16_t fLastReference = 0;
+  std::map<int16_t, EarlyValues> fEarlyValues;
 };
 
 }  // namespace zv::server

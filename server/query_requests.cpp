@@ -116,8 +116,9 @@ Result FindKey(Call& call) {
   call.body.Skip(1);
   ByteReader bytes = call.body.Block(kValueSize);
   const int16_t reference = call.body.S16();
+  const int table = std::abs(call.body.S16());
   const Indexes::Index* index = call.server.records.GetIndexes().Find(reference);
-  if (!index) return kOutOfRange;
+  if (!index || index->table != table) return kOutOfRange;
   const bool mayRead = MayAccess(call.session, index->table, RecordAccess::kLoad);
   if (!mayRead && !index->isUnique) return kNotAllowed;
   const bool isText = type == kAlphaField || type == kTextField;
@@ -197,6 +198,7 @@ Result SendDistinctValues(Call& call) {
   const Indexes::Index* index =
       reference > 0 ? call.server.records.GetIndexes().Find(reference) : nullptr;
   const FieldPath field = index ? index->path : FieldPath{int16_t(-reference)};
+  if (index && index->table != table) return kOutOfRange;
   if (!call.server.schema.Field(table, field)) return kOutOfRange;
   if (!MayAccess(call.session, table, RecordAccess::kLoad)) return kNotAllowed;
 

@@ -110,7 +110,8 @@ std::vector<int32_t> Records::All(int table) {
 
 std::vector<int32_t> Records::Holders(int table, const Indexes::UniqueValue& value) {
   std::vector<int32_t> holders = fIndexes.Holders(value);
-  if (value.key.size() >= Indexes::kLongestKey)
+  const Indexes::Index* index = fIndexes.Find(value.index);
+  if (value.key.size() >= Indexes::kLongestKey || (index && !index->isComplete))
     std::erase_if(holders, [&](int32_t holder) {
       const auto values = fIndexes.UniqueValues(table, Load(table, holder));
       return std::find(values.begin(), values.end(), value) == values.end();
@@ -164,6 +165,7 @@ bool Records::ReturnSequence(int table, int32_t sequence) {
 void Records::KeepSequence(int table) {
   Change change(fStore);
   SaveTable(table);
+  fIndexes.Forget();
   change.Commit();
 }
 

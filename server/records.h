@@ -81,6 +81,4 @@ class Records {
   bool fMayReuseNumbers = true;
 };
 
-constexpr int64_t RecordKey(int table, int32_t record) { return int64_t(table) << 32 | record; }
-
 }  // namespace zv::server

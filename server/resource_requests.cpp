@@ -185,7 +185,7 @@ Result GetForEdit(Call& call) {
 // What the server itself knows of the structure follows.
 void AfterChange(Call& call, const ResourceKey& key) {
   const bool isTextSetting = key.file == kStructureFile && IsTextSetting(key.type, key.id);
-  if (isTextSetting) call.server.ReadTextSettings();
+  if (isTextSetting) ReadTextSettings(call.server.resources);
   if (key.file == kStructureFile && IsServerSetting(key.type)) call.server.UseServerSettings();
   if (DefinesTables(key)) call.server.ReadSchema();
   if (isTextSetting || DefinesTables(key)) call.server.indexBuilder.Run(call.session);

@@ -61,15 +61,13 @@ Server::Server(Options given)
       fDatabaseName(store.Meta("name", "Database")) {
   if (options.isLittleEndian) ReadByteOrders();
   if (!ReadSchema()) throw StorageError(options.database + ": the structure is damaged");
-  if (IsReadOnly()) {
-    server::ReadTextSettings(resources);
-  } else {
+  if (!IsReadOnly()) {
     Change change(store);
     TakeNewTextSettings(resources);
     change.Commit();
-    ReadTextSettings();
-    indexBuilder.RunAtStart();
   }
+  ReadTextSettings(resources);
+  if (!IsReadOnly()) indexBuilder.RunAtStart();
 }
 
 Server::~Server() {
@@ -85,17 +83,6 @@ void Server::ReadByteOrders() const {
     throw StorageError("ByteSwap.txt can't be read");
 }
 
-void Server::ReadTextSettings() {
-  server::ReadTextSettings(resources);
-  const std::string name = TextKeysName();
-  if (store.Meta("order") == name) return;
-  Change change(store);
-  for (const Indexes::Index& index : std::vector(records.GetIndexes().All()))
-    records.GetIndexes().Drop(index.reference);
-  store.SetMeta("order", name);
-  change.Commit();
-}
-
 bool Server::ReadSchema() {
   return schema.Read([this](ResType type, int16_t id) {
     const auto resource = resources.Get(kStructureFile, type, id);
@@ -105,7 +92,6 @@ bool Server::ReadSchema() {
 
 void Server::Recover() {
   records.Forget();
-  records.GetIndexes().Forget();
   ReadSchema();
 }
 

@@ -81,8 +81,6 @@ class Server {
 
   // False when the structure's resources contradict each other.
   bool ReadSchema();
-  // Texts compare by settings of the database, and so do the keys of the indexes.
-  void ReadTextSettings();
   // How clients find this server, and how much memory it takes.
   void UseServerSettings();
   // After a failed change: everything is read again from the file.

@@ -167,6 +167,9 @@ class Change {
   explicit Change(Store& store);
   ~Change();
   void Commit();
+// Of a record's row.
+constexpr int64_t RecordKey(int table, int32_t record) { return int64_t(table) << 32 | record; }
+
 
  private:
   Store& fStore;

@@ -212,6 +212,45 @@ TEST(Structure, GetsIndexesWhoseAskerHasLeft) {
   EXPECT_GT(meanwhile, 0) << "others are served while it is built";
 }
 
+// The order of texts changes while others work: relations find their records all the time, and no
+// value that must be unique comes twice.
+TEST(Structure, FindsAndKeepsUniqueWhatIsIndexedAnew) {
+  const TestServer server;
+  TestClient designer(server), user(server);
+  constexpr int32_t kFirms = 6000;
+  ByteWriter firms;
+  firms.Bytes(Bytes("0002 0001 0000 0001 0001 0001 0002 10"));
+  firms.U32(kFirms);
+  firms.Zeros(8);
+  for (int32_t i = 1; i <= kFirms; ++i) firms.U32(uint32_t(10 + i));
+  firms.U8(0x12);
+  firms.U32(kFirms);
+  firms.Zeros(6);
+  for (int32_t i = 1; i <= kFirms; ++i) {
+    const std::string name = "Firm " + std::to_string(i);
+    firms.U16(uint16_t(name.size()));
+    firms.Bytes(name);
+  }
+  ASSERT_EQ(0, user.Ask(92, firms.View()).status);
+  const std::string key = "00000001 'FIZv' 0001";
+  const std::string definition = user.Ask(24, Bytes(key + "0000")).body;
+  auto table = ReadTable(std::string_view(definition).substr(0, definition.size() - 4));
+  ASSERT_TRUE(table);
+  table->fields[1].attributes |= kFieldUnique;
+  ASSERT_EQ(0, designer.Ask(26, Bytes(key) + WriteTable(*table)).status);
+
+  const auto work = [&] {
+    Play(user, {{79, "09 00 0000177A z80 0001 FFFF", "00001772"},
+                {79, "00 00 09'Firm 6000' z74 0002 FFFF", "00001772 09'Firm 6000'"},
+                {79, "00 00 09'Firm 6000' z74 0002 FFFE", "", -10603}});  // no index of People
+    EXPECT_EQ(-10602, user.Ask(4, Bytes("FFFFFFFD 0001") + Firm(9, "FIRM 6000")).status);
+  };
+  designer.Send(25, Bytes("00000001 'TRI2' FFFD 5356"));
+  for (int i = 0; i < 5; ++i) work();
+  EXPECT_EQ(0, designer.ReceiveReply().status);
+  work();
+}
+
 TEST(Structure, TakesNewTables) {
   const TestServer server;
   TestClient client(server);
