@@ -225,9 +225,13 @@ Result DeleteRecord(Call& call) {
 Result GetSequence(Call& call) {
   const int16_t table = call.body.S16();
   if (!call.server.schema.HasTable(std::abs(table))) return kOutOfRange;
-  const int32_t last = table < 0 ? call.server.records.Sequence(-table)
-                                 : SessionRecords(call.session).ReserveSequence(table) - 1;
-  call.reply.U32(uint32_t(last));
+  Records& records = call.server.records;
+  if (table < 0) {
+    call.reply.U32(uint32_t(records.Sequence(-table)));
+  } else {
+    call.reply.U32(uint32_t(SessionRecords(call.session).ReserveSequence(table) - 1));
+    records.KeepSequence(table);
+  }
   return kDone;
 }
 
@@ -243,7 +247,6 @@ Result ReturnSequence(Call& call) {
   SessionRecords records(call.session);
   Progress progress(call.session);
   const bool isUsed = IsPointedTo(records, table, number, progress);
-  if (isUsed) call.server.records.KeepSequence(table);
   if (isUsed || call.server.records.ReturnSequence(table, number))
     call.session.work.tables[table].reservedSequence = 0;
   return kDone;

@@ -39,8 +39,8 @@ Records::TableState& Records::Table(int table) {
 
 void Records::SaveTable(int table) {
   const TableState& state = Table(table);
-  fStore.Run("REPLACE INTO tab VALUES(?, ?, ?)", table, int64_t(state.isLive.size()),
-             fSequences[table]);
+  fStore.RunAhead("REPLACE INTO tab VALUES(?, ?, ?)", table, int64_t(state.isLive.size()),
+                  fSequences[table]);
 }
 
 std::string Records::Load(int table, int32_t record) {
@@ -159,18 +159,13 @@ int32_t Records::NextSequence(int table) {
 bool Records::ReturnSequence(int table, int32_t sequence) {
   if (fSequences[table] != sequence) return false;
   --fSequences[table];
-  return true;
-}
-
-void Records::KeepSequence(int table) {
-  Change change(fStore);
   SaveTable(table);
-  fIndexes.Forget();
-  change.Commit();
+  return true;
 }
 
 void Records::Forget() {
   fTables.clear();
+  fIndexes.Forget();
   fMayReuseNumbers = false;
 }
 

@@ -93,6 +93,13 @@ class Store {
   void Run(const char (&sql)[N], const Values&... values) {
     Query(sql, values...).Next();
   }
+  // For what counts only together with later changes: nobody waits for the disk because of it.
+  template <size_t N, class... Values>
+  void RunAhead(const char (&sql)[N], const Values&... values) {
+    const bool isOnDisk = fIsOnDisk;
+    Run(sql, values...);
+    fIsOnDisk = isOnDisk;
+  }
   // The first column of the only row.
   template <size_t N, class... Values>
   int64_t Number(const char (&sql)[N], int64_t otherwise, const Values&... values) {
@@ -160,6 +167,9 @@ class Store {
   uint64_t fChanges = 0;
 };
 
+// Of a record's row.
+constexpr int64_t RecordKey(int table, int32_t record) { return int64_t(table) << 32 | record; }
+
 // What is written while it lives is kept as a whole by Commit, or not at all. Inside another change
 // it is a part of that one.
 class Change {
@@ -167,9 +177,6 @@ class Change {
   explicit Change(Store& store);
   ~Change();
   void Commit();
-// Of a record's row.
-constexpr int64_t RecordKey(int table, int32_t record) { return int64_t(table) << 32 | record; }
-
 
  private:
   Store& fStore;

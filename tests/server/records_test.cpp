@@ -141,9 +141,16 @@ TEST(Records, LeaveNobodyToTheNextOneWhenTheyAreNotMade) {
          {{134, "FFFF"}, {88, "0001", "00000004"}, {134, "FFFF"}, {88, "0001", "00000004"}});
     Play(client, {{134, "FFFF"}});
   }
-  const TestServer server(database);
-  TestClient client(server);
-  Play(client, {{88, "0001", "00000004"}});
+  TestServer server(database);
+  {
+    TestClient client(server);
+    Play(client, {{88, "0001", "00000004"}});
+    server.Kill();
+  }
+  // Somebody may work for firm 5 by now, which was never saved.
+  const TestServer next(database);
+  TestClient client(next);
+  Play(client, {{88, "0001", "00000005"}});
 }
 
 TEST(Records, BringTheirRelativesAlong) {
