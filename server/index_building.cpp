@@ -66,7 +66,10 @@ void IndexBuilder::Run(Session& session) {
 void IndexBuilder::Work() {
   fProblem = nullptr;
   try {
-    while (std::exchange(fIsAskedAgain, false)) BuildWanted();
+    while (std::exchange(fIsAskedAgain, false)) {
+      VoidOldKeys();
+      BuildWanted();
+    }
   } catch (const std::exception& error) {
     std::fprintf(stderr, "an index stays unfinished: %s\n", error.what());
     fProblem = std::current_exception();
@@ -158,11 +161,11 @@ int16_t IndexBuilder::Build(int table, const FieldPath& path, FieldType type, bo
     std::fprintf(stderr, "%s: an index of %zu records is built, which may take a minute\n",
                  fServer.schema.Table(table).name.c_str(), records.size());
   for (size_t done = 0; done < records.size(); done += atOnce) {
+    const Indexes::Index& index = *indexes.Find(reference);
     Change change(fServer.store);
     for (size_t i = done; i < std::min(done + atOnce, records.size()); ++i)
       if (fServer.records.Exists(table, records[i]))
-        indexes.AddKeys(*indexes.Find(reference), records[i],
-                        fServer.records.Load(table, records[i]));
+        indexes.AddKeys(index, records[i], fServer.records.Load(table, records[i]));
     change.Commit();
     Breathe();
     if (fBuilding != reference) return kNoIndex;  // what it has got meanwhile is void

@@ -135,6 +135,16 @@ std::vector<Indexes::UniqueValue> Indexes::UniqueValues(int table, std::string_v
   return values;
 }
 
+std::vector<Indexes::UniqueValue> Indexes::UniqueValues(int table, int32_t number) {
+  std::vector<UniqueValue> values;
+  for (const Index& index : All()) {
+    const Value value = ConvertValue(IntegerValue(number), index.type);
+    if (index.table == table && index.isUnique && value.IsNumber())
+      values.push_back({index.reference, value.Key()});
+  }
+  return values;
+}
+
 const Indexes::EarlyValues& Indexes::EarlyValuesOf(const Index& index) {
   const auto [found, isNew] = fEarlyValues.try_emplace(index.reference);
   EarlyValues& values = found->second;
@@ -172,14 +182,6 @@ int32_t Indexes::HighestNumber(int table) {
   if (!last.Next()) return 0;
   const std::string key(last.Bytes(0));
   return int32_t(std::clamp<int64_t>(IntegerOfKey(key), 0, INT32_MAX - 1));
-}
-
-bool Indexes::IsNumberTaken(int table, int32_t number) {
-  return std::any_of(All().begin(), All().end(), [&](const Index& index) {
-    if (index.table != table || !index.isUnique) return false;
-    const Value value = ConvertValue(IntegerValue(number), index.type);
-    return value.IsNumber() && !Holders({index.reference, value.Key()}).empty();
-  });
 }
 
 std::vector<int32_t> Indexes::Search(const Index& index, std::optional<std::string> from,

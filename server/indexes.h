@@ -55,13 +55,13 @@ class Indexes {
     auto operator<=>(const UniqueValue&) const = default;
   };
   std::vector<UniqueValue> UniqueValues(int table, std::string_view stream);
+  // Of a record that had the number in each of its fields.
+  std::vector<UniqueValue> UniqueValues(int table, int32_t number);
   // All that have the value. Others may be among them: whoever begins with a long one, and whoever
   // had it when an index was begun that isn't complete yet.
   std::vector<int32_t> Holders(const UniqueValue& value);
   // Of the table's first unique field that holds whole numbers; 0: there is none.
   int32_t HighestNumber(int table);
-  // Whether a unique field has the number.
-  bool IsNumberTaken(int table, int32_t number);
 
   // The records whose keys lie in a range, by key; either end may be open. Ends are included.
   std::vector<int32_t> Search(const Index& index, std::optional<std::string> from,

@@ -150,10 +150,7 @@ void Records::StartSequence(int table) {
 
 int32_t Records::NextSequence(int table) {
   Table(table);
-  int32_t& sequence = fSequences[table];
-  do ++sequence;
-  while (fIndexes.IsNumberTaken(table, sequence));
-  return sequence;
+  return ++fSequences[table];
 }
 
 bool Records::ReturnSequence(int table, int32_t sequence) {

@@ -53,8 +53,8 @@ class Records {
   // Two records have the same value in the field, as the given structure defines it.
   bool HasRepeatedValues(const Schema& schema, int table, const FieldPath& path);
 
-  // Counts the records ever made, and steps over numbers that a unique field has already. Records
-  // may point to a number that was told before its own record is made: it is kept until then.
+  // Counts the records ever made. Records may point to a number that was told before its own record
+  // is made: it is kept until then.
   int32_t Sequence(int table) { return Table(table), fSequences[table]; }
   int32_t NextSequence(int table);
   void StartSequence(int table);  // behind the records that are there, and their highest number

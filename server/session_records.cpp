@@ -75,15 +75,25 @@ std::vector<int32_t> SessionRecords::Changed(int table) {
   return records;
 }
 
-// Records that the transaction has changed count as it has them. What others change meanwhile is
-// compared again when it ends.
+// A value that somebody has entered in a transaction is taken at once. Else whoever validates his
+// later would lose all of it.
+bool SessionRecords::IsInTransaction(const Indexes::UniqueValue& value, int32_t except) const {
+  const std::pair first(value, int32_t{0});
+  return std::ranges::any_of(fServer.Sessions(), [&](const auto& entry) {
+    const Transaction& transaction = entry.second->work.transaction;
+    const auto& values = transaction.uniqueValues;
+    for (auto held = values.lower_bound(first); held != values.end() && held->first == value;
+         ++held)
+      if (&transaction != &fTransaction || held->second != except) return true;
+    return false;
+  });
+}
+
+// Records that the transaction has changed count as it has them.
 bool SessionRecords::IsDuplicate(int table, int32_t record, std::string_view stream) {
   const auto values = GetIndexes().UniqueValues(table, stream);
   return std::any_of(values.begin(), values.end(), [&](const Indexes::UniqueValue& value) {
-    const auto& pending = fTransaction.uniqueValues;
-    for (auto own = pending.lower_bound({value, 0}); own != pending.end() && own->first == value;
-         ++own)
-      if (own->second != record) return true;
+    if (IsInTransaction(value, record)) return true;
     const std::vector<int32_t> holders = fServer.records.Holders(table, value);
     return std::any_of(holders.begin(), holders.end(), [&](int32_t other) {
       return other != record && !fTransaction.changed.count({table, other});
@@ -178,9 +188,13 @@ std::vector<int32_t> SessionRecords::Delete(int table, const std::vector<int32_t
 
 int32_t SessionRecords::ReserveSequence(int table) {
   int32_t& reserved = fSession.work.tables[table].reservedSequence;
-  // Somebody may have typed the number meanwhile.
-  if (reserved == 0 || GetIndexes().IsNumberTaken(table, reserved))
-    reserved = fServer.records.NextSequence(table);
+  const auto isTyped = [&] {
+    const auto values = GetIndexes().UniqueValues(table, reserved);
+    return std::ranges::any_of(values, [&](const Indexes::UniqueValue& value) {
+      return IsInTransaction(value, -1) || !GetIndexes().Holders(value).empty();
+    });
+  };
+  while (reserved == 0 || isTyped()) reserved = fServer.records.NextSequence(table);
   return reserved;
 }
 

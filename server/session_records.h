@@ -68,6 +68,8 @@ class SessionRecords {
   // In the transaction. No stream: it is deleted.
   void Keep(int table, int32_t record, std::string stream);
   bool IsDuplicate(int table, int32_t record, std::string_view stream);
+  // Whether one has a record with the value, other than its own `except`.
+  bool IsInTransaction(const Indexes::UniqueValue& value, int32_t except) const;
   Result ApplyChanges(std::map<std::pair<int, int32_t>, int32_t>& numbers);
 
   Server& fServer;

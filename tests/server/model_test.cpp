@@ -34,8 +34,13 @@ std::string Words(std::initializer_list<int32_t> longs, int16_t last) {
 // One client with what its open transaction has changed.
 class Player {
  public:
-  Player(const TestServer& server, int number, Rows& all, std::map<int32_t, int>& holders)
-      : fClient(server), fNumber(number), fAll(all), fHolders(holders) {}
+  using All = std::vector<std::unique_ptr<Player>>;
+  Player(const TestServer& server, const All& players, Rows& all, std::map<int32_t, int>& holders)
+      : fClient(server),
+        fNumber(int(players.size())),
+        fPlayers(players),
+        fAll(all),
+        fHolders(holders) {}
 
   void Step(std::mt19937& random) {
     const auto pick = [&](int count) { return int(random() % unsigned(count)); };
@@ -72,11 +77,18 @@ class Player {
     return std::next(rows.begin(), std::ptrdiff_t(random() % rows.size()))->first;
   }
 
+  // Also what others have entered in a transaction is taken.
   bool IsDouble(int32_t record, int32_t id) const {
     const Rows rows = View();
-    return std::any_of(rows.begin(), rows.end(), [&](const auto& other) {
-      return other.first != record && other.second.id == id;
-    });
+    return std::ranges::any_of(
+               rows,
+               [&](const auto& other) { return other.first != record && other.second.id == id; }) ||
+           std::ranges::any_of(fPlayers, [&](const auto& player) {
+             return player.get() != this &&
+                    std::ranges::any_of(player->fChanged, [&](const auto& changed) {
+                      return changed.second && changed.second->id == id;
+                    });
+           });
   }
 
   bool IsHeldByOther(int32_t record) const {
@@ -251,6 +263,7 @@ class Player {
 
   TestClient fClient;
   const int fNumber;
+  const All& fPlayers;
   Rows& fAll;
   std::map<int32_t, int>& fHolders;
   bool fIsOpen = false;
@@ -269,9 +282,9 @@ TEST(Model, AgreesWithTheServerWhateverClientsDo) {
   for (int round = 0; round < kRounds && !testing::Test::HasFailure(); ++round) {
     TestServer server(database);
     std::map<int32_t, int> holders;
-    std::vector<std::unique_ptr<Player>> players;
+    Player::All players;
     for (int i = 0; i < kClients; ++i)
-      players.push_back(std::make_unique<Player>(server, i, all, holders));
+      players.push_back(std::make_unique<Player>(server, players, all, holders));
     for (int step = 0; step < kSteps && !testing::Test::HasFailure(); ++step) {
       SCOPED_TRACE("round " + std::to_string(round) + ", step " + std::to_string(step));
       players[random() % players.size()]->Step(random);

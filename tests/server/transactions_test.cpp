@@ -1,5 +1,6 @@
 // Transactions, and semaphores.
 
+#include "server/schema.h"
 #include "tests/server/test_server.h"
 
 namespace zv::server {
@@ -51,14 +52,20 @@ TEST(Transactions, LeaveNothingWhenCancelledOrDouble) {
                 {18, "0001", "00000003"},
                 {5, "00000000 0001", "FFFFFFFF"}});
 
-  // Two users make the same ID; the second to end is refused as a whole.
+  // Names become unique while two firms are made that have the same one: nothing of it is stored.
   Play(client, {{11, "0000"}});
   client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(9, "Rom"));
+  client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(10, "Rom"));
   client.Ask(4, Bytes("FFFFFFFD 0002") + Person(9, 1, "Eve"));
-  EXPECT_EQ(0, other.Ask(4, Bytes("FFFFFFFD 0001") + Firm(9, "Bern")).status);
+  const std::string key = "00000001 'FIZv' 0001";
+  const std::string definition = other.Ask(24, Bytes(key + "0000")).body;
+  auto table = ReadTable(std::string_view(definition).substr(0, definition.size() - 4));
+  ASSERT_TRUE(table);
+  table->fields[1].attributes |= kFieldUnique;
+  EXPECT_EQ(0, other.Ask(26, Bytes(key) + WriteTable(*table)).status);
   Play(client, {
                    {12, "44556677 0112A880 FFFFFFFF", "FFFFD696 FFFFFFFD FFFFFFFF"},
-                   {18, "0001", "00000004"},
+                   {18, "0001", "00000003"},
                    {18, "0002", "00000004"},
                });
   // Those who leave take their transaction with them.
@@ -68,7 +75,26 @@ TEST(Transactions, LeaveNothingWhenCancelledOrDouble) {
   }
   while (other.Ask(125, Bytes("00000000 0001")).body != Bytes("0000")) {
   }
-  Play(other, {{18, "0001", "00000004"}});
+  Play(other, {{18, "0001", "00000003"}});
+}
+
+// Whoever comes second hears of it at once, not when all that he has entered is to be stored.
+TEST(Transactions, TakeTheirValuesAtOnce) {
+  const TestServer server;
+  TestClient client(server), other(server);
+  const auto add = [](TestClient& user, int32_t id) {
+    return user.Ask(4, Bytes("FFFFFFFD 0001") + Firm(id, "New")).status;
+  };
+  Play(client, {{11, "0000"}});
+  Play(other, {{11, "0000"}});
+  EXPECT_EQ(0, add(client, 4));
+  EXPECT_EQ(-10602, add(other, 4));
+  Play(other, {{88, "0001", "00000004"}});  // the next one is 5
+  EXPECT_EQ(0, add(other, 5));
+  Play(client, {{13, ""}});
+  EXPECT_EQ(0, add(other, 4));
+  Play(other, {{12, "44556677 FFFFFFFF FFFFFFFF", "00000000 FFFFFFFF FFFFFFFF"},
+               {18, "0001", "00000005"}});
 }
 
 TEST(Semaphores, GoToWhoWaitedLongest) {
