@@ -147,12 +147,13 @@ fs::path Backups::Folder() const {
   return fSettings.folder.empty() ? fDatabase.parent_path() : HostPath(fSettings.folder);
 }
 
-// The file is held: all that was written before lies in it.
+// The file is held: all that was written before lies in it. A set that is dated later than now was
+// made by a wrong clock, and says nothing.
 bool Backups::HasChanged() const {
   std::error_code error;
-  const fs::path set = HostPath(fSettings.lastPath);
-  return set.empty() || fs::last_write_time(fDatabase, error) > fs::last_write_time(set, error) ||
-         error;
+  const auto copied = fs::last_write_time(HostPath(fSettings.lastPath), error);
+  return error || copied > fs::file_time_type::clock::now() ||
+         fs::last_write_time(fDatabase, error) > copied || error;
 }
 
 // --- Working ---

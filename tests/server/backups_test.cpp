@@ -56,11 +56,12 @@ std::string ColonPathOf(const fs::path& path) {
 
 // Beside the database.
 void WriteSettings(const fs::path& database, const fs::path& folder,
-                   const std::vector<fs::path>& files = {}) {
+                   const std::vector<fs::path>& files = {}, bool onlyIfChanged = false) {
   const fs::path place = database.parent_path() / "Preferences/Backup";
   fs::create_directories(place);
   BackupSettings settings;
   settings.folder = ColonPathOf(folder) + ":";
+  settings.onlyIfChanged = onlyIfChanged;
   for (const fs::path& file : files)
     settings.attachedFiles.push_back(ColonPathOf(file) + (fs::is_directory(file) ? ":" : ""));
   VFile file{VText(PView(ColonPathOf(place) + ":Backup.xml"))};
@@ -181,6 +182,7 @@ TEST(Backups, AreMadeWhateverTheDateOfTheLast) {
   // One of yesterday can be young enough until noon.
   for (const int hours : {48, -48}) {
     const Fixture database;
+    WriteSettings(database.path, database.path.parent_path(), {}, true);
     for (const std::string& set : database.Sets()) fs::remove(database.Set(set));
     BackUp(database.path, database.options, 0);
     fs::rename(database.Set("0001"), database.Set("0007"));
