@@ -410,9 +410,9 @@ class Builder {
 
   void AddRecords(const DatabaseText::Data& data) {
     const TableDefinition& table = fSchema.Table(data.table).fields;
-    const std::vector<std::vector<std::string>> rows = ReadDataFile(data.path);
+    DataFile file(data.path);
     std::vector<int16_t> fields;
-    for (const std::string& name : rows[0]) {
+    for (const std::string& name : file.Names()) {
       const auto field =
           std::find_if(table.fields.begin(), table.fields.end(),
                        [&](const auto& candidate) { return candidate.name == name; });
@@ -420,14 +420,14 @@ class Builder {
         throw TextFault(data.path + ": the table has no field \"" + name + "\"");
       fields.push_back(int16_t(field - table.fields.begin() + 1));
     }
-    for (size_t row = 1; row < rows.size(); ++row) {
-      const std::string place = data.path + ":" + std::to_string(row + 1);
+    for (std::vector<std::string> row = file.Next(); !row.empty(); row = file.Next()) {
+      const std::string place = file.Place();
       std::map<int16_t, Value> values;
       for (size_t i = 0; i < fields.size(); ++i) {
         const FieldDefinition& field = table.fields[size_t(fields[i]) - 1];
         values[fields[i]] = field.type == kPictureField
-                                ? Value{Value::kBytes, PictureNamed(rows[row][i], place)}
-                                : ParseValue(field, rows[row][i], place);
+                                ? Value{Value::kBytes, PictureNamed(row[i], place)}
+                                : ParseValue(field, row[i], place);
       }
       std::string stream;
       if (ChangeRecord(table, values, stream) != kDone)

@@ -42,6 +42,21 @@ struct Token {
   int line;
 };
 
+// Some editors put it in front of UTF-8.
+constexpr std::string_view kEncodingMark = "\xEF\xBB\xBF";
+
+std::string PlaceIn(const std::string& path, int line) { return path + ":" + std::to_string(line); }
+
+std::string ToDatabaseText(std::string_view utf8, const std::string& place) {
+  std::u16string unicode;
+  std::string text;
+  if (!TextToUnicode(utf8, kTextEncodingUTF8, unicode) ||
+      !TextFromUnicode(ComposeUnicode(unicode), kTextEncodingMacRoman, text))
+    throw TextFault(place + ": \"" + std::string(utf8) +
+                    "\" has characters that databases don't know");
+  return text;
+}
+
 class Scanner {
  public:
   Scanner(std::string path, std::string source)
@@ -50,8 +65,9 @@ class Scanner {
   }
 
   [[noreturn]] void Fail(const std::string& problem) const {
-    throw TextFault(fPath + ":" + std::to_string(fToken.line) + ": " + problem);
+    throw TextFault(Place() + ": " + problem);
   }
+  std::string Place() const { return PlaceIn(fPath, fToken.line); }
 
   const Token& Peek() const { return fToken; }
   bool IsAtEnd() const { return fToken.kind == Token::kEnd && fPosition >= fSource.size(); }
@@ -67,7 +83,10 @@ class Scanner {
     Advance();
     return true;
   }
-  std::string Text() { return ToDatabaseText(Take(Token::kText, "a text in quotes")); }
+  std::string Text() {
+    const std::string place = Place();
+    return ToDatabaseText(Take(Token::kText, "a text in quotes"), place);
+  }
   int Number(int lowest, int highest) {
     const std::string word = Take(Token::kWord, "a number");
     int number = 0;
@@ -79,7 +98,8 @@ class Scanner {
     return number;
   }
   OSType Code() {
-    const std::string text = ToDatabaseText(Take(Token::kCode, "a type in single quotes"));
+    const std::string place = Place(),
+                      text = ToDatabaseText(Take(Token::kCode, "a type in single quotes"), place);
     if (text.size() != 4) Fail("a type has four characters");
     OSType code = 0;
     for (const char c : text) code = code << 8 | static_cast<unsigned char>(c);
@@ -119,7 +139,7 @@ class Scanner {
     const std::string stops = isQuoted ? std::string{first, '\n'} : " \t\r\n;{}#";
     const size_t end = std::min(fSource.find_first_of(stops, start), fSource.size());
     if (isQuoted && (end == fSource.size() || fSource[end] == '\n'))
-      throw TextFault(fPath + ":" + std::to_string(fLine) + ": a quote isn't closed");
+      throw TextFault(PlaceIn(fPath, fLine) + ": a quote isn't closed");
     fPosition = end + (isQuoted ? 1 : 0);
     return {first == '"' ? Token::kText
             : isQuoted   ? Token::kCode
@@ -569,10 +589,9 @@ class Parser {
   DatabaseText fDatabase;
 };
 
-// Some editors put a mark in front, which says that UTF-8 follows.
 std::string ReadText(const std::string& path) {
   std::string text = ReadWholeFile(path);
-  if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
+  if (text.starts_with(kEncodingMark)) text.erase(0, kEncodingMark.size());
   return text;
 }
 
@@ -582,39 +601,60 @@ DatabaseText ReadDatabaseText(const std::string& path) {
   return Parser(path, ReadText(path)).Parse();
 }
 
-std::vector<std::vector<std::string>> ReadDataFile(const std::string& path) {
-  const std::string text = ReadText(path);
-  std::vector<std::vector<std::string>> rows;
+DataFile::DataFile(const std::string& path) : fPath(path), fFile(path, std::ios::binary) {
+  if (!fFile) throw TextFault(path + ": can't be read");
+  for (const char mark : kEncodingMark)
+    if (fFile.peek() == static_cast<unsigned char>(mark)) fFile.get();
+  fNames = ReadRow();
+  if (fNames.empty()) throw TextFault(path + ": the names of the fields are missing");
+}
+
+std::string DataFile::Place() const { return PlaceIn(fPath, fRowLine); }
+
+void DataFile::Fail(const std::string& problem) const { throw TextFault(Place() + ": " + problem); }
+
+std::vector<std::string> DataFile::Next() {
+  std::vector<std::string> row = ReadRow();
+  if (!row.empty() && row.size() != fNames.size())
+    Fail("there are " + std::to_string(row.size()) + " values instead of " +
+         std::to_string(fNames.size()));
+  return row;
+}
+
+std::vector<std::string> DataFile::ReadRow() {
+  enum { kBegins, kPlain, kQuoted, kEnds } state = kBegins;
   std::vector<std::string> row(1);
-  bool isQuoted = false;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const char c = text[i];
-    if (c == '"' && isQuoted && i + 1 < text.size() && text[i + 1] == '"') {
-      row.back() += text[++i];
-    } else if (c == '"') {
-      isQuoted = !isQuoted;
-    } else if (c == '\r' && i + 1 < text.size() && text[i + 1] == '\n') {
-      continue;
-    } else if (isQuoted && c == '\n') {
-      row.back() += '\r';  // which ends the lines of stored texts
-    } else if (isQuoted || (c != ',' && c != '\n')) {
-      row.back() += c;
+  fRowLine = fLine;
+  int c;
+  for (;;) {
+    c = fFile.get();
+    if (c == '\r' && fFile.peek() == '\n') c = fFile.get();
+    if (c == '\n') ++fLine;
+    if (state == kQuoted) {
+      if (c == EOF) Fail("a quote isn't closed");
+      if (c != '"')
+        row.back() += c == '\n' ? '\r' : char(c);  // which ends the lines of stored texts
+      else if (fFile.peek() == '"')
+        row.back() += char(fFile.get());
+      else
+        state = kEnds;
+    } else if (c == EOF || c == '\n') {
+      break;
     } else if (c == ',') {
       row.emplace_back();
+      state = kBegins;
+    } else if (c == '"' && state == kBegins) {
+      state = kQuoted;
     } else {
-      rows.push_back(std::exchange(row, std::vector<std::string>(1)));
+      if (c != ' ' && state == kEnds) Fail("a quote within quotation marks must stand there twice");
+      if (c != ' ' && state == kBegins) state = kPlain;
+      row.back() += char(c);
     }
   }
-  if (isQuoted) throw TextFault(path + ": a quote isn't closed");
-  if (row.size() > 1 || !row[0].empty()) rows.push_back(std::move(row));
-  if (rows.empty()) throw TextFault(path + ": the names of the fields are missing");
-  for (auto& values : rows) {
-    if (values.size() != rows[0].size())
-      throw TextFault(path + ": a row has " + std::to_string(values.size()) +
-                      " values instead of " + std::to_string(rows[0].size()));
-    for (std::string& value : values) value = ToDatabaseText(value);
-  }
-  return rows;
+  if (c == EOF && row.size() == 1 && row[0].empty()) return {};
+  const std::string place = Place();
+  for (std::string& value : row) value = ToDatabaseText(value, place);
+  return row;
 }
 
 const char* NameOfType(FieldType type) {
@@ -628,15 +668,6 @@ std::string ReadWholeFile(const std::string& path) {
   std::ostringstream bytes;
   if (!file || !(bytes << file.rdbuf()).good()) throw TextFault(path + ": can't be read");
   return std::move(bytes).str();
-}
-
-std::string ToDatabaseText(std::string_view utf8) {
-  std::u16string unicode;
-  std::string text;
-  if (!TextToUnicode(utf8, kTextEncodingUTF8, unicode) ||
-      !TextFromUnicode(ComposeUnicode(unicode), kTextEncodingMacRoman, text))
-    throw TextFault("\"" + std::string(utf8) + "\" has characters that databases don't know");
-  return text;
 }
 
 std::string FromDatabaseText(std::string_view text) {

@@ -36,6 +36,7 @@
 // That of a picture is its name in the library.
 
 #include <array>
+#include <fstream>
 #include <map>
 #include <optional>
 #include <stdexcept>
@@ -143,8 +144,26 @@ constexpr std::string_view kAccessWords[] = {"read", "change", "add", "delete"};
 // All texts come out in the encoding of the database.
 DatabaseText ReadDatabaseText(const std::string& path);
 
-// The fields' names are in the first row.
-std::vector<std::vector<std::string>> ReadDataFile(const std::string& path);
+// A file of records. Quotation marks stand around a value, or within one that begins otherwise.
+class DataFile {
+ public:
+  explicit DataFile(const std::string& path);
+
+  // Of the fields, in the first row.
+  const std::vector<std::string>& Names() const { return fNames; }
+  // The values of the next record; empty: there are no more.
+  std::vector<std::string> Next();
+  std::string Place() const;  // where the last one stands: "firms.csv:12"
+
+ private:
+  [[noreturn]] void Fail(const std::string& problem) const;
+  std::vector<std::string> ReadRow();
+
+  const std::string fPath;
+  std::ifstream fFile;
+  int fLine = 1, fRowLine = 1;
+  std::vector<std::string> fNames;
+};
 
 // "longint"; the types of fields as the text calls them.
 const char* NameOfType(FieldType type);
@@ -152,7 +171,6 @@ const char* NameOfType(FieldType type);
 // Whole files; throws TextFault.
 std::string ReadWholeFile(const std::string& path);
 
-std::string ToDatabaseText(std::string_view utf8);
 std::string FromDatabaseText(std::string_view text);
 
 }  // namespace zv::server

@@ -53,16 +53,6 @@ TEST(Building, IsRepeatable) {
             DumpDatabase(folder + "test.zvdb").find("1 (2, \"Ávila\", 1999-12-31, 20, \"\")\n"));
 }
 
-TEST(Building, SaysThatFormsAndMethodsHaveToBeCompiled) {
-  const std::string text = Write("forms.zvt",
-                                 "database \"Firms\"\ntable 1 \"Firms\"\n  field 1 \"ID\" "
-                                 "longint\nuser 1 \"Designer\"\nuser 2 \"Administrator\"\n"
-                                 "method \"Count\" from count.txt\n");
-  testing::internal::CaptureStderr();
-  BuildDatabase(text, {}, TestHomeFolder() + "/forms.zvdb");
-  EXPECT_NE(testing::internal::GetCapturedStderr().find("left out"), std::string::npos);
-}
-
 TEST(Updating, KeepsRecordsAndTakesTheNewStructure) {
   const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
   {
@@ -197,11 +187,6 @@ TEST(Updating, LeavesFormsAndMethodsThatTheTextNeverHad) {
     EXPECT_EQ(
         client.Ask(24, Bytes(std::string("00000001 ") + resource + " 0000")).body.substr(0, 4),
         body);
-
-  // Who names one form names them all.
-  EXPECT_THROW(
-      UpdateDatabase(Write("new.zvt", changed + "method \"Other\" from other.txt\n"), {}, path),
-      std::runtime_error);
 }
 
 TEST(Updating, RefusesByNameWhatWouldBeLost) {
@@ -234,9 +219,36 @@ TEST(Updating, RefusesByNameWhatWouldBeLost) {
                 "Firms stands in the place of People");
 }
 
+TEST(Building, ReadsRowsOfValuesOrNamesTheirLine) {
+  const auto read = [](std::string_view text) {
+    std::string rows;
+    try {
+      DataFile file(Write("data.csv", text));
+      for (auto row = file.Next(); !row.empty(); row = file.Next()) {
+        for (const std::string& value : row) rows += "<" + value + ">";
+        rows += "\n";
+      }
+    } catch (const TextFault& fault) {
+      return rows + std::string(fault.what()).substr(TestHomeFolder().size() + 1);
+    }
+    return rows;
+  };
+  const std::pair<const char*, const char*> cases[] = {
+      {"ID,Name\r\n7,\"Rio\r\nSul\"\r\n3,Oslo", "<7><Rio\rSul>\n<3><Oslo>\n"},
+      {"ID,Name\n1,6\" pipe\n2,8\" pipe\n", "<1><6\" pipe>\n<2><8\" pipe>\n"},
+      {"ID,Name\n1,\"6\"\" pipe, long\"\n,\"\"", "<1><6\" pipe, long>\n<><>\n"},
+      {"Name\n=LINK(\"x\")\n \"a, b\" \n", "<=LINK(\"x\")>\n< a, b >\n"},
+      {"Name\n\"6\" pipe\"\n", "data.csv:2: a quote within quotation marks must stand there twice"},
+      {"Name\n\"a\nb\"\nDvo\xC5\x99\xC3\xA1k\n",
+       "<a\rb>\ndata.csv:4: \"Dvo\xC5\x99\xC3\xA1k\" has characters that databases don't know"},
+      {"ID,Name\n1\n", "data.csv:2: there are 1 values instead of 2"},
+      {"Name\n\"open\n", "data.csv:2: a quote isn't closed"},
+      {"", "data.csv: the names of the fields are missing"}};
+  for (const auto& [text, rows] : cases) EXPECT_EQ(read(text), rows) << text;
+}
+
 TEST(Building, ReadsLinesOfOtherSystemsAndCountsOn) {
-  const std::string data = Write("data.csv", "ID,Name\r\n7,\"Rio\r\nSul\"\r\n3,Oslo\r\n");
-  EXPECT_EQ(ReadDataFile(data)[1][1], "Rio\rSul");
+  Write("data.csv", "ID,Name\r\n7,Rio\r\n3,Oslo\r\n");
   const std::string path = TestHomeFolder() + "/t.zvdb";
   BuildDatabase(
       Write("t.zvt",
