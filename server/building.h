@@ -2,6 +2,7 @@
 
 // Databases as text: building one, and writing one for comparison.
 
+#include <iosfwd>
 #include <string>
 #include <vector>
 
@@ -34,9 +35,9 @@ void AddUsers(Store& store, const DatabaseText& text);
 void NoteNamesOfText(Store& store, DatabaseResources& wanted);
 
 // Tables with their fields and records.
-std::string DumpDatabase(const std::string& path);
+void DumpDatabase(const std::string& path, std::ostream& out);
 // What BuildDatabase makes an equal database of: forms, methods, users and pictures included.
-std::string DumpStoredRows(const std::string& path);
+void DumpStoredRows(const std::string& path, std::ostream& out);
 // The resources of its structure, as a file of resources: `formcomp dump` shows its forms.
 std::string DumpResources(const std::string& path);
 

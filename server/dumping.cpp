@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <ostream>
 #include <utility>
 #include <vector>
 
@@ -320,7 +321,7 @@ std::string AccessLine(const SchemaTable& table) {
 
 }  // namespace
 
-std::string DumpDatabase(const std::string& path) {
+void DumpDatabase(const std::string& path, std::ostream& out) {
   Store store(path, Store::kRead);
   DatabaseResources resources(store);
   Schema schema;
@@ -330,34 +331,31 @@ std::string DumpDatabase(const std::string& path) {
       }))
     throw StorageError(path + ": the structure is damaged");
   Records records(store, schema);
-  std::string text = "database " + Quoted(store.Meta("name")) + "\n";
-  text += DesignText(resources, Users(store, Options().scramblingKey));
+  out << "database " << Quoted(store.Meta("name")) << "\n"
+      << DesignText(resources, Users(store, Options().scramblingKey));
   for (int table = 1; table <= schema.TableCount(); ++table) {
     const SchemaTable& entry = schema.Table(table);
-    text += "table " + std::to_string(table) + " " + Quoted(entry.name) + "\n" + AccessLine(entry) +
-            CommentLine(resources, "FIHE"_4, static_cast<int16_t>(table));
+    out << "table " << table << " " << Quoted(entry.name) << "\n"
+        << AccessLine(entry) << CommentLine(resources, "FIHE"_4, static_cast<int16_t>(table));
     for (size_t i = 0; i < entry.fields.fields.size(); ++i) {
       const FieldDefinition& field = entry.fields.fields[i];
-      text += "  field " + std::to_string(i + 1) + " " + Quoted(field.name) + " " +
-              NameOfType(field.type) + FieldWords(field) + ChoicesOf(resources, field) + "\n";
+      out << "  field " << i + 1 << " " << Quoted(field.name) << " " << NameOfType(field.type)
+          << FieldWords(field) << ChoicesOf(resources, field) << "\n";
     }
-    text += FormLines(resources, schema, entry.fields, std::to_string(table));
+    out << FormLines(resources, schema, entry.fields, std::to_string(table));
     for (const int32_t record : records.All(table))
-      text += std::to_string(record) + " " +
-              RecordText(LoadedRecord(records.Load(table, record)).view) + "\n";
+      out << record << " " << RecordText(LoadedRecord(records.Load(table, record)).view) << "\n";
   }
-  return text;
 }
 
-std::string DumpStoredRows(const std::string& path) {
+void DumpStoredRows(const std::string& path, std::ostream& out) {
   Store store(path, Store::kRead);
-  std::string text = "database " + Quoted(store.Meta("name")) + "\n";
+  out << "database " << Quoted(store.Meta("name")) << "\n";
   store.ForEachStoredRow([&](const StoredRow& row) {
-    text += "stored " + row.table;
-    for (const StoredRow::Value& value : row.values) text += " " + StoredText(value);
-    text += '\n';
+    out << "stored " << row.table;
+    for (const StoredRow::Value& value : row.values) out << " " << StoredText(value);
+    out << '\n';
   });
-  return text;
 }
 
 std::string DumpResources(const std::string& path) {

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <exception>
 #include <functional>
+#include <iostream>
 #include <map>
 #include <string>
 
@@ -144,10 +145,13 @@ void Update(const CommandLine& line) {
 
 void Execute(const CommandLine& line) {
   if (!line.dumped.empty()) {
-    const std::string text = line.dumpsResources    ? DumpResources(line.dumped)
-                             : line.dumpsStoredRows ? DumpStoredRows(line.dumped)
-                                                    : DumpDatabase(line.dumped);
-    std::fwrite(text.data(), 1, text.size(), stdout);
+    if (line.dumpsResources)
+      std::cout << DumpResources(line.dumped);
+    else if (line.dumpsStoredRows)
+      DumpStoredRows(line.dumped, std::cout);
+    else
+      DumpDatabase(line.dumped, std::cout);
+    if (!std::cout.flush()) throw std::runtime_error("the text can't be written");
   } else if (!line.source.empty() || !line.newStructure.empty()) {
     if (line.output.empty()) throw BadUsage();
     if (line.source.empty())

@@ -12,6 +12,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 
 #include "platform/base/bytes.h"
 #include "server/building.h"
@@ -102,6 +103,18 @@ std::string Hex(std::string_view bytes) {
     text += digits;
   }
   return text;
+}
+
+std::string DumpDatabase(const std::string& path) {
+  std::ostringstream text;
+  DumpDatabase(path, text);
+  return std::move(text).str();
+}
+
+std::string DumpStoredRows(const std::string& path) {
+  std::ostringstream text;
+  DumpStoredRows(path, text);
+  return std::move(text).str();
 }
 
 std::string MakeTestDatabase() {

@@ -18,6 +18,10 @@ namespace zv::server {
 std::string Bytes(std::string_view text);
 std::string Hex(std::string_view bytes);
 
+// As texts.
+std::string DumpDatabase(const std::string& path);
+std::string DumpStoredRows(const std::string& path);
+
 // Three firms and four people, in the test's own folder.
 std::string MakeTestDatabase();
 
