@@ -36,6 +36,7 @@ group "Office" "Administrator"
 resource 'dusr' -1 hex 00000003
 method "Try" from try.txt
 method "Caught" from caught.txt
+method "Same" from same.txt
 data 1 from firms.csv
 data 2 from pay.csv
 data 3 from notes.csv
@@ -86,6 +87,7 @@ class RefusedTablesTest : public PrintedDocuments {
     Write("pay.csv", "ID,Firm,Sum\n1,1,100\n2,1,200\n");
     Write("notes.csv", "Pay,Text\n1,first\n2,second\n");
     Write("caught.txt", "vError:=Error\n");
+    Write("same.txt", "$0:=$1\n");
   }
   static void Write(const std::string& name, std::string_view text) {
     std::ofstream(TestHomeFolder() + "/" + name) << text;
@@ -100,12 +102,16 @@ TEST_F(RefusedTablesTest, AreToldToMethodsAndUsers) {
         "Apply formula([Notes];[Notes]Text:=Number to text([Pay]Sum))", "Order by([Pay]Sum)",
         "Order by([Notes]Text;>;[Pay]Sum)", "Order by formula([Pay];[Pay]Sum*2)",
         "Order by index([Pay]Sum)", "Query by array([Pay]Sum;aSums)", "Relate many([Firms]ID)",
-        "Relate many([Firms])"})
+        "Relate many([Firms])", "Query by formula([Notes];Same([Pay]Sum)=0)",
+        "Apply formula([Notes];[Notes]Text:=Number to text(Same([Pay]Sum)))",
+        "Relate one([Notes]Pay)", "Relate one([Notes])", "Relate one or create([Notes]Pay)",
+        "vKey:=100\nvFound:=Find key([Pay]Sum;vKey)"})
     code +=
         "OK:=1\nSelect all records([Pay])\nSelect all records([Notes])\nSelect all "
         "records([Firms])\n"
         "vError:=0\n" +
-        command + "\nIf ((vError#-9991) | (OK#0))\nvWrong:=vWrong+\"" + command + "; \"\nEnd if\n";
+        command + "\nIf ((vError#-9991) | (OK#0))\nvWrong:=vWrong+\"" +
+        command.substr(command.find('\n') + 1) + "; \"\nEnd if\n";
   const std::string log = TestHomeFolder() + "/log.txt";
   Write("try.txt", code + "$log:=Create document(\"" + log +
                        "\")\nSend text($log;\"Wrong: \"+vWrong)\nClose document($log)\n");

@@ -69,8 +69,13 @@ void FollowFromTable(const CommandParams& params, FollowRelations follow) {
   const TableState* state = ArgTableState(params);
   if (!state) return;
   LoadRecord(kKeepRecord, state->table, follow);
+  if (!state->isLoaded) return;
   FormulaNeeds related;
-  if (state->isLoaded) FormulaRecords::AddRelated(state->table, follow, related);
+  if (follow.oneToMany) FormulaRecords::AddRelated(state->table, {.oneToMany = true}, related);
+  const TableDefinition table = GetTable(state->table);
+  for (int16_t field = 1; follow.manyToOne && field <= table.FieldCount(); ++field)
+    if (table.Field(field).RelatesToRecord() && IsFieldFlagged(table, field))
+      related.fields.push_back({table.Field(field).related.table, 0});
   TellIfAllAreRefused(params, related.fields);
 }
 

@@ -184,6 +184,26 @@ TEST_P(TwoClientsTest, WhatIsLookedAtAheadIsAsItWasLeft) {
   }
 }
 
+// What nobody has read of it doesn't wait for the next one who looks.
+TEST_P(TwoClientsTest, WhatWasLookedAtAheadIsForgotten) {
+  constexpr int32_t kRecords[] = {5, 6};
+  OtherClient other;
+  SelectAllRecords(kCompanies);
+  const LoadsWithoutLock looks(State(kCompanies));
+  {
+    LookingAhead ahead;
+    LoadRecord(kRecords[0], kCompanies);
+    ahead.Ask(kRecords, kCompanies);
+  }
+  other.Do([&] {
+    LoadRecord(kRecords[1], kCompanies);
+    Set(kCompanies, 2, "Changed");
+    EXPECT_TRUE(UpdateRecord(kCompanies));
+  });
+  LoadRecord(kRecords[1], kCompanies);
+  EXPECT_EQ(Name(kCompanies, 2), "Changed");
+}
+
 TEST_P(TwoClientsTest, TransactionsAndTheEndOfTheServer) {
   {
     OtherClient other;

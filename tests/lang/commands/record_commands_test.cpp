@@ -285,6 +285,14 @@ TEST_F(RecordCommandsTest, QueryByFormula) {
   EXPECT_EQ(Evaluate("Records in selection"), 0);
 }
 
+TEST_F(RecordCommandsTest, NoFormulaIsTrueForDeletedRecords) {
+  Run("Query([People];[People]Name;=;\"Cid\")\nDelete selection([People])\n"
+      "Query by formula([People];[Firms]Name=\"\")\nwho:=[People]Name");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Evaluate("Records in selection([People])"), 1);
+  EXPECT_EQ(Text("who"), "Dan");
+}
+
 TEST_F(RecordCommandsTest, FindByFormulasInSubrecords) {
   Run("Select all records([People])\nNext record([People])");
   RecordBuffer& bob = *State(kPeople).buffer;

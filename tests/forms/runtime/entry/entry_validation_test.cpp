@@ -108,6 +108,12 @@ TEST_F(EntryValidationTest, LoadsTheRecordThatAFieldNames) {
   EXPECT_EQ(Text(kFirms, 2), "Oslo");
   ASSERT_TRUE(Enter("Firm", "99"));
   EXPECT_EQ(FollowRelationAfterEntry(Object("Firm")), false);
+
+  ASSERT_TRUE(Enter("Firm", "3"));
+  fServer.Refuse("79 -10605");
+  EXPECT_EQ(FollowRelationAfterEntry(Object("Firm")), std::nullopt) << "nobody knows";
+  fServer.Refuse("");
+  EXPECT_EQ(FollowRelationAfterEntry(Object("Firm")), true);
 }
 
 TEST_F(EntryValidationTest, OnlyALoadedRecordCompletesWhatWasTyped) {
