@@ -208,6 +208,27 @@ TEST(DailyWork, TheToolBarIsDimmedWhileADialogIsOpen) {
   EXPECT_EQ(ReadScriptFile("free_again.png"), free);
 }
 
+// The full phone moves on by itself, and the tab key is pressed all the same.
+TEST(DailyWork, TheAmountBehindAPhoneIsStored) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    click obj "Name" 2 x2
+    wait "Entry for"
+    click obj "Phone"
+    key cmd+a
+    type "5551234"
+    key tab
+    type "900"
+    click obj "bOK"
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find(R"((2, "Firm 002", 1987-03-03, "5551234", 900, )"), dump.npos) << dump;
+}
+
 // Undo goes back to fields that were left, and what is as it was needs no question.
 TEST(DailyWork, TakesBackWhatWasEnteredInOtherFields) {
   SampleServer server;

@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "data/records/table_state.h"
+#include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/control.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -32,6 +33,13 @@ void ClaimKeyboard(saisierec& entry, FocusReason reason) {
 VFormObject* Neighbour(VFormContext& form, const VFormObject* object, bool forward, bool wrap) {
   return forward ? form.NextEnterableObject(object, wrap)
                  : form.PreviousEnterableObject(object, wrap);
+}
+
+// Who has filled a field doesn't mean to press a button. Null: only those follow.
+VFormObject* NextToFillIn(VFormContext& form, const VFormObject& left) {
+  VFormObject* next = form.NextEnterableObject(&left, false);
+  while (next && IsMomentaryControl(*next)) next = form.NextEnterableObject(next, false);
+  return next;
 }
 
 // A form tells of its own record when it opens, and a row when it is entered. Without a word about
@@ -233,7 +241,9 @@ void EntryFocus::MoveFocus(bool forward) {
 
 void EntryFocus::LeaveFullMask() {
   const VFormObject* left = GetObject();
-  MoveFocus(true);
+  const bool isInList = left && ListOfForm(left->GetContext());
+  VFormObject* next = left && !isInList ? NextToFillIn(fEntry, *left) : nullptr;
+  next ? TabTo(next) : MoveFocus(true);
   if (GetObject() != left) fTypesSince = TickCount();
 }
 

@@ -114,6 +114,7 @@ TEST_F(EntryTest, ReturnPressesTheButtonThatHasTheFocus) {
 TEST_F(EntryTest, WhatIsTypedOnBehindAFullMaskGoesNowhere) {
   for (const char* name : {"phone", "sum"}) SetText(name, "");
   Add(kEntryDisplay, "phone", Row(0)).entry.emplace().filter = "&9##";
+  Add(kButtonDisplay, "call", Row(2), "Call");
   Add(kEntryDisplay, "sum", Row(1));
   Open();
   const auto sumAfter = [&](std::initializer_list<std::string_view> keys, uint32_t pause,
