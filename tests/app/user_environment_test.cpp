@@ -290,6 +290,29 @@ TEST(UserEnvironment, UndoTakesTheLastThingBack) {
   EXPECT_TRUE(Has(dump, R"((2, "Lima", 1987-03-03, "5550002", 11900, no, "customer")"));
 }
 
+// What came before it would go in its place.
+TEST(UserEnvironment, UndoEndsAtARuler) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    click "Tables" 90 40
+    wait "People: 240 of 240"
+    click obj "Name" 1 x2
+    wait "Entry for People"
+    click obj "Name"
+    key cmd+a
+    type "Zed"
+    key tab
+    click obj "vHours"
+    key cmd+z
+    click obj "bOK"
+    wait "People: 240 of 240"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), "\"Zed\", "));
+}
+
 // Nothing can be typed into the rows, so an empty record would be stored at once.
 TEST(UserEnvironment, ARecordForAReadOnlyListIsEnteredInItsForm) {
   SampleServer server;

@@ -71,9 +71,9 @@ class EnteredStep final : public UndoStep {
 
 bool HoldsChoice(VFormObject& object) {
   constexpr DisplayType kKinds[] = {
-      kRadioButtonDisplay,      kCheckBoxDisplay,         kPopupDisplay5,    kRadioPictureDisplay,
-      kPictureMenuDisplay,      kBevelCheckBoxDisplay,    kPopupListDisplay, kDropDownListDisplay,
-      kBevelRadioButtonDisplay, kHierarchicalPopupDisplay};
+      kRadioButtonDisplay,      kCheckBoxDisplay,          kPopupDisplay5,    kRadioPictureDisplay,
+      kPictureMenuDisplay,      kBevelCheckBoxDisplay,     kPopupListDisplay, kDropDownListDisplay,
+      kBevelRadioButtonDisplay, kHierarchicalPopupDisplay, kArrayDisplay};
   const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
   if (active)
     return active->standardAction == kNoAction && std::ranges::count(kKinds, active->displayType);
@@ -97,6 +97,16 @@ int32_t ChoiceOf(VFormObject& object) {
 void Choose(VFormObject& object, int32_t choice) {
   IsElement(object) ? void(ChooseElement(object, choice)) : object.SetLongValue(choice);
   object.InvalidateVisible(false);
+}
+
+// What has any number of places, or rows that may be others when it has been folded, is no step.
+bool IsNoStep(VFormObject& object, int32_t event) {
+  constexpr DisplayType kKinds[] = {kThermometerDisplay, kRulerDisplay, kDialDisplay,
+                                    kHierarchicalListDisplay};
+  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+  const bool isPressed = event == kEventClick && active;
+  return (isPressed && std::ranges::count(kKinds, active->displayType)) ||
+         (event == kEventDataChange && AsListBoxRecord(&object.GetRecord()));
 }
 
 bool HasChanged(const std::vector<Choice>& choices) {
@@ -173,7 +183,7 @@ void EntryUndo::WillBePressed(VFormObject& object) {
 
 void EntryUndo::HasEvent(VFormObject& object, int32_t event) {
   if (!IsNoting()) return;
-  if (event == kEventDataChange && AsListBoxRecord(&object.GetRecord())) return fSteps.Clear();
+  if (IsNoStep(object, event)) return fSteps.Clear();
   if (fBeforePress.empty() || fBeforePress.front().object.get() != &object ||
       !HasChanged(fBeforePress))
     return;
