@@ -143,13 +143,19 @@ void DoCommandKey(saisierec& entry, const EventRecord& event) {
     TypeKey(entry, event);
 }
 
+// To which the key adds a row, as the menu does.
+EntryList* SubformToExtend(saisierec& entry) {
+  if (!entry.MayModify()) return nullptr;
+  return entry.IsListForm() ? entry.focus.GetFocusedSubform() : entry.focus.GetListToExtend();
+}
+
 void DoKey(saisierec& entry, const EventRecord& event) {
-  EntryList* subform = entry.MayModify() ? entry.focus.GetFocusedSubform() : nullptr;
   if (!entry.GetDialogContext() && MatchesKeySetting(AsEnter(entry, event), kAcceptKey)) {
     RecordEntryButtonAction(entry, kAcceptAction);
   } else if (MatchesKeySetting(event, kCancelKey)) {
     RecordEntryButtonAction(entry, kCancelAction);
-  } else if (subform && MatchesKeySetting(event, kAddSubrecordKey)) {
+  } else if (EntryList* subform = SubformToExtend(entry);
+             subform && MatchesKeySetting(event, kAddSubrecordKey)) {
     subform->AddRowInPlace();
   } else if (event.modifiers & kCommandModifier) {
     DoCommandKey(entry, event);
