@@ -165,7 +165,11 @@ void EntryMenus::UpdateOldMenus() {
 
 void EntryMenus::UpdateMenus() {
   fMenusAreOld = false;
-  EnableMenuItemsFromMap(BuildEnableMap());
+  SlotMap map = BuildEnableMap();
+  // Of buttons methods decide. The menus may come from where there was nothing to accept.
+  for (const StandardAction action : {kCancelAction, kAcceptAction})
+    if (map[action] == kSlotUnchanged) map[action] = kSlotEnabled;
+  EnableMenuItemsFromMap(map);
 }
 
 // False: what is being entered can't be stored.
