@@ -96,15 +96,16 @@ void VFormGridView::ShowValue(int32_t column, int32_t row, bool selectAll) {
   const VNoDrawFrameTextEdit quiet(editor);
   VText text;
   const TypedValue value = CellValue(settings, *array, row);
-  const bool isNoDate = value.type == kZvDate && value.date.year == 0;
-  if (!isNoDate)
-    WriteValueAsEntryText(value, settings.filter, FormatOfCells(settings, value.type),
-                          *fGrid.RetainTextConverter(), text);
+  WriteValueAsEntryText(value, settings.filter, FormatOfCells(settings, value.type),
+                        *fGrid.RetainTextConverter(), text);
   const bool isNew =
       std::u16string_view(UniView(text)) != std::u16string_view(UniView(fShownValue));
   if (!selectAll && !isNew) return;  // what was typed stays
   fShownValue = text;
-  editor->SetText(text);
+  VText typed;
+  editor->GetText(typed);
+  if (std::u16string_view(UniView(text)) != std::u16string_view(UniView(typed)))
+    editor->SetText(text);  // else the caret stays
   if (selectAll && !editor->GetMask().IsTemplate()) editor->SelectAll();
 }
 

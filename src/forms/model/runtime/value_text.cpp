@@ -58,8 +58,9 @@ int32_t EntryDateFormatForFilter(PView filter, PView format) {
 }
 
 PStr<255> EntryDateText(DateRecord date, PView filter, PView format) {
+  if (!IsDateSet(date)) return {};  // zeros would stand in the way
   // Years of other centuries are written with four digits, the first two of which would fill it.
-  if (IsDateSet(date) && EntryMask(filter).CountPlaces() == kPlacesWithoutCentury)
+  if (EntryMask(filter).CountPlaces() == kPlacesWithoutCentury)
     date.year = static_cast<int16_t>(YearInCenturyWindow(date.year % 100));
   PStr<255> text;
   FormatDate(date, text, EntryDateFormatForFilter(filter, format));

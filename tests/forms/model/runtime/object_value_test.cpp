@@ -100,6 +100,8 @@ TEST_F(ValueTextTest, GivesDatesTheYearsThatTheFilterHasRoomFor) {
   date.date.year = 1925;  // is written in full, where it isn't to fill six places
   EXPECT_EQ(entered("&9##/##/##", ""), 8);
   EXPECT_EQ(entered("", ""), 10);
+  date.date = {};
+  EXPECT_EQ(entered("", ""), 0) << "the user would type between its zeros";
 }
 
 TEST_F(ValueTextTest, ShowsAllDigitsOfLargeNumbers) {
