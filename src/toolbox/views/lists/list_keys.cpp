@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "platform/ui/sound.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
@@ -13,7 +14,8 @@ namespace {
 
 constexpr int16_t kRefusalBeep = 8;
 
-TypeAhead gTyped;  // in any list
+TypeAhead gTyped;
+const HList* gTypedIn = nullptr;  // where that was; another list begins anew
 
 // Among the neighbours of the selected item, or those below it when it is open: the nearest one
 // that begins like the typed text, or comes behind it.
@@ -89,6 +91,7 @@ bool KeyInList(HList& list, const EventRecord& event, uint8_t character) {
   }
   if (character < ' ' || character == kForwardDeleteCharacter) return false;
   list.changes.byUser = true;
+  if (std::exchange(gTypedIn, &list) != &list) gTyped = {};
   gTyped.Type(static_cast<char>(character), event.when);
   HListTypeSelect(list);
   return true;
