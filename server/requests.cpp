@@ -5,7 +5,7 @@
 namespace zv::server {
 namespace {
 
-using RequestTable = std::array<const Request*, req_FinDeListeDesRequetes>;
+using RequestTable = std::array<const Request*, kLastRequest + 1>;
 
 RequestTable MakeTable() {
   RequestTable table{};

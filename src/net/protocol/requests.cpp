@@ -7,14 +7,14 @@
 namespace zv {
 namespace {
 
-using RequestRows = std::array<RequestRow, req_FinDeListeDesRequetes + 1>;
+using RequestRows = std::array<RequestRow, kLastRequest + 1>;
 
 constexpr RequestRows MakeRows() {
   RequestRows rows;
-#define ZV_REQUEST(code, name, body, reply, shape, effect) \
+#define REQUEST(code, name, body, reply, shape, effect) \
   rows[code] = {#name, body, reply, RequestShape::k##shape, RequestEffect::k##effect};
-  ZV_REQUESTS(ZV_REQUEST)
-#undef ZV_REQUEST
+#include "net/protocol/request_list.inc"
+#undef REQUEST
   return rows;
 }
 constexpr RequestRows kRows = MakeRows();
