@@ -17,6 +17,7 @@
 #include "tests/net/link/scripted_server.h"
 #include "tests/support/damage.h"
 #include "tests/toolbox/core/test_resources.h"
+#include "toolbox/core/utf8.h"
 
 namespace zv {
 namespace {
@@ -133,6 +134,14 @@ TEST_F(PluginScanTest, BringPagesForTheHelpMenu) {
   EXPECT_TRUE(LoadPlugins());
   ASSERT_EQ(PluginHelp().size(), 1u);
   EXPECT_EQ(PluginHelp()[0].name, "All about A");
+}
+
+TEST_F(PluginScanTest, AHelpPageIsFoundByTheNameOfItsDatabaseAlsoWithUmlauts) {
+  gCurrentServer.name = TextFromUtf8("Müller");
+  fs::create_directories(FolderOf(kMacPluginsFolder));
+  std::ofstream(FolderOf(kMacPluginsFolder) / "Müller.htm") << "Help";
+  EXPECT_TRUE(DatabaseHelp().path.ends_with("/Müller.htm"));
+  EXPECT_EQ(DatabaseHelp().name, TextFromUtf8("Müller"));
 }
 
 // --- What the server says of them ---

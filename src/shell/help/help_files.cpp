@@ -7,6 +7,7 @@
 #include "platform/files/catalog.h"
 #include "platform/ui/outer.h"
 #include "shell/base/locations.h"
+#include "toolbox/core/utf8.h"
 #include "toolbox/system/files/folder.h"
 
 namespace zv {
@@ -33,7 +34,7 @@ std::string DatabaseName() {
 }
 
 HelpFile PageIn(const fs::path& folder, const std::string& name) {
-  const fs::path page = folder / (name + kExtension);
+  const fs::path page = folder / (TextToUtf8(name) + kExtension);
   std::error_code error;
   return {name, fs::is_regular_file(page, error) ? page.string() : std::string()};
 }
@@ -44,7 +45,7 @@ void AddPagesIn(const std::string& folder, std::vector<HelpFile>& pages) {
   for (const auto& entry : fs::directory_iterator(folder, error)) {
     const std::string extension = entry.path().extension();
     if (entry.is_regular_file(error) && (extension == kExtension || extension == ".HTM"))
-      found.push_back({entry.path().stem(), entry.path()});
+      found.push_back({TextFromUtf8(entry.path().stem().string()), entry.path()});
   }
   std::ranges::sort(found, {}, &HelpFile::name);
   pages.insert(pages.end(), found.begin(), found.end());
