@@ -4,14 +4,13 @@
 #include "net/protocol/data_cache.h"
 #include "platform/base/bytes.h"
 #include "platform/base/machine.h"
+#include "toolbox/core/stored_settings.h"
 
 namespace zv::server {
 namespace {
 
-constexpr ResType kIsPublished = "PUBL"_4, kServiceName = "PBNM"_4, kPublishedName = "SENM"_4,
-                  kPort = "SEpo"_4;
+constexpr ResType kServiceName = "PBNM"_4, kPublishedName = "SENM"_4;
 constexpr int16_t kOfDatabase = -1;
-constexpr int32_t kUsualPort = 19813;
 
 int32_t ReadNumber(DatabaseResources& resources, ResType type, int16_t id, int32_t otherwise) {
   const auto stored = resources.Get(kStructureFile, type, id);
@@ -19,6 +18,10 @@ int32_t ReadNumber(DatabaseResources& resources, ResType type, int16_t id, int32
   ByteReader bytes(stored->data);
   const int32_t number = bytes.S32();
   return bytes.Ok() ? number : otherwise;
+}
+
+int32_t ReadNumber(DatabaseResources& resources, const StoredSetting& setting) {
+  return ReadNumber(resources, setting.type, setting.id, setting.otherwise);
 }
 
 void ReadName(DatabaseResources& resources, ResType type, std::string& name) {
@@ -32,20 +35,20 @@ void ReadName(DatabaseResources& resources, ResType type, std::string& name) {
 
 Publication ReadPublication(DatabaseResources& resources, const std::string& databaseName) {
   Publication publication{.database = databaseName};
-  publication.isOn = ReadNumber(resources, kIsPublished, kOfDatabase, 1) != 0;
+  publication.isOn = ReadNumber(resources, kIsPublishedSetting) != 0;
   ReadName(resources, kServiceName, publication.service);
   ReadName(resources, kPublishedName, publication.database);
   return publication;
 }
 
 uint16_t ReadPort(DatabaseResources& resources) {
-  const int32_t port = ReadNumber(resources, kPort, kOfDatabase, kUsualPort);
-  return static_cast<uint16_t>(port > 0 && port <= UINT16_MAX ? port : kUsualPort);
+  const int32_t port = ReadNumber(resources, kServerPortSetting);
+  return static_cast<uint16_t>(port > 0 && port <= UINT16_MAX ? port
+                                                              : kServerPortSetting.otherwise);
 }
 
 bool ReadWhetherToEncrypt(DatabaseResources& resources) {
-  constexpr int16_t kOfServer = -2;
-  return ReadNumber(resources, "eSSL"_4, kOfServer, 0) != 0;
+  return ReadNumber(resources, kServerEncryptsSetting) != 0;
 }
 
 std::vector<std::string> ReadAccessList(DatabaseResources& resources) {
@@ -66,7 +69,7 @@ int16_t ReadWebUser(DatabaseResources& resources) {
 }
 
 bool IsServerSetting(ResType type) {
-  return type == kDataCacheType || type == kIsPublished || type == kServiceName ||
+  return type == kDataCacheType || type == kIsPublishedSetting.type || type == kServiceName ||
          type == kPublishedName || type == kAccessListType;
 }
 

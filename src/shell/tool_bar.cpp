@@ -27,6 +27,7 @@
 #include "shell/menus/menu_icon_bar.h"
 #include "shell/session.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/stored_settings.h"
 #include "toolbox/core/window_host.h"
 #include "toolbox/screen/window_help.h"
 
@@ -269,19 +270,17 @@ void OpenToolBar(BarStyle style) {
 }
 
 BarStyle WantedStyle() {
-  constexpr int16_t kSetting = -128;
   if (gSession.quitRequested) return BarStyle::kClosed;
   const ProcessNumber front = GetProcessOfWindow(GetFrontDocumentWindow());
   const auto styleIf = [](bool isWanted, BarStyle style) {
     return gToolBar.isShown.value_or(isWanted) ? style : BarStyle::kClosed;
   };
-  const bool hasButtons = ReadPrefLong("TBa2"_4, kSetting, 1) != 0;
+  const bool hasButtons = kToolBarSetting.IsOn();
   if (GetProcessKind(front) == kDesignProcess) return styleIf(hasButtons, BarStyle::kDesignButtons);
   if (gUserEnvironmentIsOn && (front == kApplicationProcessNumber || front == 0))
     return styleIf(hasButtons, BarStyle::kUserButtons);
-  const BarStyle style =
-      styleIf(gToolBar.showsPictures.value_or(ReadPrefLong("TBar"_4, kSetting, 0) != 0),
-              BarStyle::kMenuPictures);
+  const BarStyle style = styleIf(gToolBar.showsPictures.value_or(kMenuPicturesSetting.IsOn()),
+                                 BarStyle::kMenuPictures);
   // The buttons stay, dimmed: without them all windows would jump whenever another process comes to
   // the front.
   const bool hasOwnButtons = gToolBar.style == BarStyle::kUserButtons ||  //

@@ -18,6 +18,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/stored_settings.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/external_token.h"
 #include "users/access/password_module.h"
@@ -250,10 +251,7 @@ bool InstallSecurityProvider() {
   return error == 0;
 }
 
-int16_t ProposedUser() {
-  constexpr int16_t kStructureSetting = -1;
-  return static_cast<int16_t>(ReadPrefLong("dusr"_4, kStructureSetting, kNoUser));
-}
+int16_t ProposedUser() { return static_cast<int16_t>(kProposedUserSetting.Read()); }
 
 // By the password module and the server alone.
 int16_t LogInByModule() {

@@ -15,7 +15,6 @@
 #include "shell/preferences/default_forms_setting.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/preferences.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/access_tests.h"
@@ -101,7 +100,7 @@ class ADialCreateDefaultForms final : public ADialZv {
 
 bool MayMakeForms(TableDefinition table, DefaultFormsAnswer& answer) {
   if (answer == DefaultFormsAnswer::kAskEachTime) {
-    switch (ReadPrefLong(kDefaultFormsSetting, -1, kAskForDefaultForms)) {
+    switch (kDefaultFormsSetting.Read()) {
       case kNeverMakeDefaultForms: answer = DefaultFormsAnswer::kNoForAll; break;
       case kAlwaysMakeDefaultForms: answer = DefaultFormsAnswer::kYesForAll; break;
       default:

@@ -4,23 +4,17 @@
 
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
-#include "toolbox/core/preferences.h"
 #include "toolbox/core/run_state.h"
+#include "toolbox/core/stored_settings.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
-namespace {
-
-constexpr int16_t kStructureSetting = -1;
-
-}  // namespace
+namespace {}  // namespace
 
 bool ACommandEnabler::IsUnrestricted() {
-  const auto isSet = [](OSType setting) {
-    return ReadPrefLong(setting, kStructureSetting, 0) != 0;
-  };
-  return isSet("FEc3"_4) || (isSet("FEsu"_4) && IsCurrentUserDesignerOrAdmin());
+  return kFreeFormulasSetting.IsOn() ||
+         (kFreeDesignerFormulasSetting.IsOn() && IsCurrentUserDesignerOrAdmin());
 }
 
 ACommandEnabler::ACommandEnabler() {

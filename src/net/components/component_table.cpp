@@ -14,6 +14,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/core/stored_settings.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/folder.h"
 #include "toolbox/system/files/folder_iterator.h"
@@ -142,9 +143,6 @@ void StartNetwork() {
   ApplyNetworkTimeout();
 }
 
-void ApplyNetworkTimeout() {
-  constexpr int32_t kUsualMinutes = 2;
-  SetNetworkTimeout(ReadPrefLong("tim!"_4, 0, kUsualMinutes) * 60);
-}
+void ApplyNetworkTimeout() { SetNetworkTimeout(kNetworkTimeoutSetting.Read() * 60); }
 
 }  // namespace zv

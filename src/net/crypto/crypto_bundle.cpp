@@ -6,7 +6,7 @@
 #include "platform/files/catalog.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/extensions_folder.h"
-#include "toolbox/core/preferences.h"
+#include "toolbox/core/stored_settings.h"
 #include "toolbox/system/files/code_library.h"
 #include "toolbox/system/files/folder.h"
 
@@ -80,7 +80,7 @@ Security* GetSecurity() { return gBundle.isLoaded ? &gBundle.security : nullptr;
 void SetSSLFilePaths() {
   const std::string folder = FolderOfProgram();
   gBundle.files = {folder + "cert.pem", folder + "key.pem"};
-  gEncryption.server = ReadPrefLong("eSSL"_4, -2, 0) != 0;
+  gEncryption.server = kServerEncryptsSetting.IsOn();
 }
 
 void ClearSSLFilePaths() { gBundle.files = {}; }

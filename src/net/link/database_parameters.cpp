@@ -8,6 +8,7 @@
 #include "net/link/request_link.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/core/stored_settings.h"
 
 namespace zv {
 namespace {
@@ -18,11 +19,10 @@ std::map<int32_t, ParameterRoutine>& Routines() {
 }
 
 int32_t NetworkTimeout(std::optional<int32_t> minutes) {
-  constexpr int32_t kUsualMinutes = 2;
   constexpr int32_t kSecondsPerMinute = 60;
-  const int32_t before = ReadPrefLong("tim!"_4, 0, kUsualMinutes);
+  const int32_t before = kNetworkTimeoutSetting.Read();
   if (minutes && *minutes >= 0) {
-    WritePrefLong("tim!"_4, 0, *minutes);
+    kNetworkTimeoutSetting.Write(*minutes);
     SetNetworkTimeout(*minutes * kSecondsPerMinute);
   }
   return before;

@@ -15,6 +15,7 @@
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/core/stored_settings.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/system/files/folder.h"
 
@@ -55,8 +56,8 @@ void ApplyAccessList() {
 void ApplyPublication() {
   PStr<255> name;
   if (ReadPrefPString("PBNM"_4, kStructureSetting, name) == 0) SetPublishedServiceName(name);
-  SetBroadcastLookup(ReadPrefLong("PUBL"_4, kStructureSetting, 1) != 0);
-  SetServerPort(ReadPrefLong("SEpo"_4, kStructureSetting, kDefaultServerPort));
+  SetBroadcastLookup(kIsPublishedSetting.IsOn());
+  SetServerPort(kServerPortSetting.Read());
 }
 
 int16_t ReadStructureSetting() {
@@ -68,7 +69,7 @@ int16_t ReadStructureSetting() {
 // The path was chosen on another machine. It counts where the folder exists; none is made for it.
 std::string ChosenTemporaryFolder() {
   PStr<255> chosen;
-  if (ReadPrefLong("tmpm"_4, kStructureSetting, 0) == 0) return {};
+  if (!kChoosesTemporaryFolderSetting.IsOn()) return {};
   if (ReadPrefPString("tmpf"_4, kStructureSetting, chosen) != 0 || chosen.IsEmpty()) return {};
   VText path;
   const bool isThere = VFolder(0, 0, chosen).GetPosixPath(path);
@@ -104,13 +105,13 @@ void CompleteStructureResources() {
 void ApplyDatabaseSettings() {
   LoadDisplaySettings();
   gSettings.wildcardOnlyAtEnds = ReadPrefLong("cmps"_4, kStructureSetting, 0) != 0;
-  gCurrentServer.reconnects = ReadPrefLong("AUre"_4, kStructureSetting, 0) != 0;
+  gCurrentServer.reconnects = kReconnectsSetting.IsOn();
   if (gCurrentServer.reconnects) SetAutoReconnect(true);
   gDatabaseSettings = {ReadStructureSetting(), StoredAccessList()};
   ApplyTemporaryFolder();
   ApplyAccessList();
   ApplyPublication();
-  if (ReadPrefLong("creg"_4, kStructureSetting, 0) != 0) StartRegisteredClient();
+  if (kRegistersClientSetting.IsOn()) StartRegisteredClient();
 }
 
 void FollowAccessList() {

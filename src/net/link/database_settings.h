@@ -9,8 +9,6 @@
 
 namespace zv {
 
-constexpr int32_t kDefaultServerPort = 19813;
-
 // As they were when the database opened. Settings that one room alone uses, it reads itself.
 struct DatabaseSettings {
   int16_t structureSetting = 0;

@@ -13,6 +13,7 @@
 #include "shell/base/xml_prefs.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/core/stored_settings.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/system/archive/folder_archive.h"
 
@@ -80,7 +81,7 @@ bool IsServerOnThisMachine() {
   constexpr uint32_t kLoopback = 127;
   std::string_view name = gCurrentServer.addressText.View();
   if (name.starts_with('^')) name.remove_prefix(1);
-  AddressLookup lookup(name, kDefaultServerPort);
+  AddressLookup lookup(name, kServerPortSetting.otherwise);
   if (!WaitYielding([&] { return lookup.IsOver(); })) return false;
   const std::unique_ptr<ServerAddress> address = lookup.Take();
   if (!address) return false;

@@ -4,15 +4,15 @@
 
 #include <cstdint>
 
-#include "platform/base/types.h"
+#include "toolbox/core/stored_settings.h"
 
 namespace zv {
 
-constexpr ResType kDefaultFormsSetting = "afgn"_4;  // with the number -1
 enum DefaultFormsMode : int16_t {
   kNeverMakeDefaultForms = 1,
   kAskForDefaultForms = 2,
   kAlwaysMakeDefaultForms = 3,
 };
+constexpr StoredSetting kDefaultFormsSetting{"afgn"_4, -1, kAskForDefaultForms};
 
 }  // namespace zv

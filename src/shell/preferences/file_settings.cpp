@@ -7,6 +7,7 @@
 #include "shell/preferences/settings_table.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/stored_settings.h"
 #include "toolbox/system/files/file_dialogs.h"
 
 namespace zv {
@@ -14,7 +15,7 @@ namespace {
 
 constexpr char kAutomatic[] = "u_tempauto", kChosen[] = "u_tempuser", kPath[] = "temploc",
                kBrowse[] = "tempbrowse";
-constexpr OSType kMode = "tmpm"_4, kFolder = "tmpf"_4;
+constexpr OSType kFolder = "tmpf"_4;
 
 PStr<255> gPath;  // as the open dialog has it; empty: none is chosen
 
@@ -29,7 +30,7 @@ void ShowPath(DialogContext& dialog) {
 
 void Load(DialogContext& dialog) {
   ReadPrefPString(kFolder, kOfStructure, gPath);
-  const bool isChosen = ReadPrefLong(kMode, kOfStructure, 0) != 0 && !gPath.IsEmpty();
+  const bool isChosen = kChoosesTemporaryFolderSetting.IsOn() && !gPath.IsEmpty();
   SetDialogNumVariable(dialog, kAutomatic, !isChosen);
   SetDialogNumVariable(dialog, kChosen, isChosen);
   ShowPath(dialog);
@@ -49,7 +50,7 @@ void Hit(DialogContext& dialog, PView object) {
 }
 
 void Store(DialogContext& dialog) {
-  StorePreference(kMode, kOfStructure, IsChosen(dialog) && !gPath.IsEmpty(), 0);
+  kChoosesTemporaryFolderSetting.WriteIfOther(IsChosen(dialog) && !gPath.IsEmpty());
   PStr<255> stored;
   ReadPrefPString(kFolder, kOfStructure, stored);
   if (stored.View() != gPath.View()) WritePrefPString(kFolder, kOfStructure, gPath);

@@ -31,6 +31,7 @@
 #include "shell/tool_bar.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/stored_settings.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "users/access/access_tests.h"
@@ -42,7 +43,6 @@ namespace {
 
 constexpr char kPages[] = "ftab", kUser[] = "DftDBUser", kUserModeGroup[] = "xusermodepriv",
                kDesignGroup[] = "xstructpriv", kListsUsers[] = "blistuser";
-constexpr OSType kUserSetting = "dusr"_4, kGroupSetting = "umod"_4;
 
 int16_t gShownPage = kStartPreferences;  // or that is to show first
 
@@ -149,8 +149,7 @@ class PreferencesDialog final : public ADialZv {
     modes.Add(GetIndexedString(kNeverMakeFormsText), kNeverMakeDefaultForms);
     modes.Add(GetIndexedString(kAskToMakeFormsText), kAskForDefaultForms);
     modes.Add(GetIndexedString(kAlwaysMakeFormsText), kAlwaysMakeDefaultForms);
-    modes.SelectNumber(static_cast<int16_t>(
-        ReadPrefLong(kDefaultFormsSetting, kOfStructure, kAskForDefaultForms)));
+    modes.SelectNumber(static_cast<int16_t>(kDefaultFormsSetting.Read()));
     fDefaultForms.Show(Context(), std::move(modes));
   }
 
@@ -160,12 +159,12 @@ class PreferencesDialog final : public ADialZv {
     users.Add(GetIndexedString(kNobodyText), kNoUser);
     if (const std::shared_ptr<const UserTables> tables = CurrentUserTables())
       for (const int16_t user : tables->LivingUsers()) users.Add(tables->User(user)->name, user);
-    users.SelectNumber(static_cast<int16_t>(ReadPrefLong(kUserSetting, kOfStructure, 0)));
+    users.SelectNumber(static_cast<int16_t>(kProposedUserSetting.Read()));
     fUser.Show(Context(), std::move(users));
   }
 
   void ShowGroups() {
-    const int32_t group = ReadPrefLong(kGroupSetting, kOfStructure, 0);
+    const int32_t group = kUserModeGroupSetting.Read();
     fUserModeGroup.Show(Context(), MakeOwnerChoice(static_cast<int16_t>(group)));
     fDesignGroup.Show(Context(), MakeOwnerChoice(static_cast<int16_t>(fRecord.designGroup)));
   }
@@ -176,12 +175,9 @@ class PreferencesDialog final : public ADialZv {
     if (const auto mode = fStartMode.Changed(Context()))
       SetStartMode(static_cast<StartMode>(*mode));
     if (const auto group = fDesignGroup.Changed(Context())) fRecord.designGroup = *group;
-    if (const auto mode = fDefaultForms.Changed(Context()))
-      WritePrefLong(kDefaultFormsSetting, kOfStructure, *mode);
-    if (const auto user = fUser.Changed(Context()))
-      WritePrefLong(kUserSetting, kOfStructure, *user);
-    if (const auto group = fUserModeGroup.Changed(Context()))
-      WritePrefLong(kGroupSetting, kOfStructure, *group);
+    if (const auto mode = fDefaultForms.Changed(Context())) kDefaultFormsSetting.Write(*mode);
+    if (const auto user = fUser.Changed(Context())) kProposedUserSetting.Write(*user);
+    if (const auto group = fUserModeGroup.Changed(Context())) kUserModeGroupSetting.Write(*group);
   }
 
   void SetStartMode(StartMode mode) {

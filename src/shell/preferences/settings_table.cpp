@@ -1,10 +1,9 @@
 #include "shell/preferences/settings_table.h"
 
 #include "data/structure/structure_prefs.h"
-#include "net/link/database_settings.h"
 #include "net/link/server_session.h"
 #include "shell/dialog_rows.h"
-#include "toolbox/core/preferences.h"
+#include "toolbox/core/stored_settings.h"
 
 namespace zv {
 namespace {
@@ -31,62 +30,44 @@ const DialogRow<StructurePrefs> kRecordSettings[] = {
     Inverted(FlagRow("cbCompatibleDialog", &StructurePrefs::entersLockedRecords)),
     FlagRow("pasdetrig", &StructurePrefs::runsTableMethods)};
 
-struct PreferenceSetting {
+struct ShownSetting {
   const char* variable;
-  ResType type;
-  int16_t id;
-  int32_t otherwise;
-  bool isByte = false;
+  StoredSetting setting;
   Shows shows = Shows::kAsItIs;
 
-  int32_t Read() const {
-    return Shown(isByte ? ReadPrefByte(type, id, static_cast<int8_t>(otherwise))
-                        : ReadPrefLong(type, id, otherwise));
-  }
-  void Write(int32_t value) const {
-    if (isByte) {
-      WritePrefByte(type, id, static_cast<int8_t>(Shown(value)));
-    } else {
-      WritePrefLong(type, id, Shown(value));
-    }
-  }
   int32_t Shown(int32_t value) const { return shows == Shows::kAsItIs ? value : value == 0; }
 };
-constexpr PreferenceSetting kPreferences[] = {
-    {"timeout", "tim!"_4, 0, 2},
-    {"bAutomaticReconnection", "AUre"_4, kOfStructure, 0},
-    {"AutoRegClient", "creg"_4, kOfStructure, 0},
-    {"bQueryFormula2003", "FEc3"_4, kOfStructure, 0},
-    {"bQueryFormulaDesigner", "FEsu"_4, kOfStructure, 0},
-    {"bPrintProgress", "PRPG"_4, kOfStructure, 0, true, Shows::kInverted},
-    {"bShowCust", "SHCW"_4, kOfStructure, 1, true},
-    {"cbShowTool2", "TBa2"_4, -128, 1},
-    {"cbShowTool", "TBar"_4, -128, 0},
-    {"CS_SSL", "eSSL"_4, -2, 0},
-    {"PubInfOpt", "PUBL"_4, kOfStructure, 1},
-    {"NetPort", "SEpo"_4, kOfStructure, kDefaultServerPort},
+constexpr ShownSetting kShownSettings[] = {
+    {"timeout", kNetworkTimeoutSetting},
+    {"bAutomaticReconnection", kReconnectsSetting},
+    {"AutoRegClient", kRegistersClientSetting},
+    {"bQueryFormula2003", kFreeFormulasSetting},
+    {"bQueryFormulaDesigner", kFreeDesignerFormulasSetting},
+    {"bPrintProgress", kHidesPrintProgressSetting, Shows::kInverted},
+    {"bShowCust", kShowsCustomDisplaySetting},
+    {"cbShowTool2", kToolBarSetting},
+    {"cbShowTool", kMenuPicturesSetting},
+    {"CS_SSL", kServerEncryptsSetting},
+    {"PubInfOpt", kIsPublishedSetting},
+    {"NetPort", kServerPortSetting},
 };
 
 }  // namespace
 
 void ShowSettings(DialogContext& dialog, const StructurePrefs& record) {
-  StructurePrefs shown = record;
-  ShowRows(dialog, kRecordSettings, shown);
-  for (const PreferenceSetting& setting : kPreferences)
-    SetDialogNumVariable(dialog, setting.variable, setting.Read());
+  StructurePrefs read = record;
+  ShowRows(dialog, kRecordSettings, read);
+  for (const ShownSetting& shown : kShownSettings)
+    SetDialogNumVariable(dialog, shown.variable, shown.Shown(shown.setting.Read()));
   if (!gCurrentServer.canEncrypt) EnableDialogVariableObjects(dialog, "CS_SSL", false);
 }
 
 void StoreSettings(DialogContext& dialog, StructurePrefs& record) {
   TakeRows(dialog, kRecordSettings, record);
-  for (const PreferenceSetting& setting : kPreferences) {
-    const int32_t value = GetDialogNumVariable(dialog, setting.variable);
-    if (value != setting.Read()) setting.Write(value);
+  for (const ShownSetting& shown : kShownSettings) {
+    const int32_t value = GetDialogNumVariable(dialog, shown.variable);
+    if (value != shown.Shown(shown.setting.Read())) shown.setting.Write(shown.Shown(value));
   }
-}
-
-void StorePreference(ResType type, int16_t id, int32_t value, int32_t otherwise) {
-  if (ReadPrefLong(type, id, otherwise) != value) WritePrefLong(type, id, value);
 }
 
 }  // namespace zv

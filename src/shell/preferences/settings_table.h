@@ -15,6 +15,5 @@ constexpr int16_t kOfStructure = -1;  // id of most settings that all users of t
 void ShowSettings(DialogContext& dialog, const StructurePrefs& record);
 // Writes those that the user changed.
 void StoreSettings(DialogContext& dialog, StructurePrefs& record);
-void StorePreference(ResType type, int16_t id, int32_t value, int32_t otherwise);
 
 }  // namespace zv

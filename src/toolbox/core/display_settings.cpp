@@ -4,6 +4,7 @@
 #include "platform/files/resources.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/core/stored_settings.h"
 
 namespace zv {
 namespace {
@@ -38,8 +39,8 @@ void InitDisplaySettings() {
 
 void LoadDisplaySettings() {
   gSettings.sortMode = static_cast<SortMode>(ReadPrefShort("DICS"_4, -1, kSortByTables));
-  gDisplaySettings[kHidesPrintProgress] = ReadPrefByte("PRPG"_4, -1, false) != 0;
-  gDisplaySettings[kShowsCustomDisplay] = ReadPrefByte("SHCW"_4, -1, true) != 0;
+  gDisplaySettings[kHidesPrintProgress] = kHidesPrintProgressSetting.IsOn();
+  gDisplaySettings[kShowsCustomDisplay] = kShowsCustomDisplaySetting.IsOn();
 
   constexpr int16_t kKeyModifiers = 0x1B00;
   int16_t keys[6] = {0x2C2F, 0x0300, 0x4C03, 0, 0x351B, 0};

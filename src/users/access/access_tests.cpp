@@ -9,6 +9,7 @@
 #include "resources/users/access.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/stored_settings.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/screen/alerts.h"
 #include "users/access/security_token.h"
@@ -16,8 +17,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int16_t kStructureSetting = -1;
 
 bool gIsInForce = false;  // from the moment when a database opens until it has closed
 
@@ -95,7 +94,7 @@ bool ProcessUserBelongsToGroup(int16_t group, ProcessNumber process) {
 bool HasDesignAccess() { return !gRunsWithoutDesign && IsInDesignGroup(); }
 
 bool HasUserModeAccess() {
-  const int32_t group = ReadPrefLong("umod"_4, kStructureSetting, 0);
+  const int32_t group = kUserModeGroupSetting.Read();
   return group == 0 || IsCurrentUserDesignerOrAdmin() ||
          UserBelongsToGroup(static_cast<int16_t>(group));
 }
