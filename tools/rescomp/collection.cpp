@@ -67,6 +67,11 @@ void Collection::AddConstant(const std::string& type, const std::string& name,
     throw SourceError(place, "there are two " + name);
 }
 
+void Collection::PutMenuCommand(ResType type, int16_t id, size_t offset, const std::string& name,
+                                const SourcePlace& place) {
+  fCommandsInData.push_back({fDefined.at({type, id}).first, offset, name, place});
+}
+
 bool Collection::HasListItem(int16_t list, int item) const {
   const auto found = fLists.find(list);
   return found != fLists.end() && found->second.items.count(item) > 0;
@@ -101,6 +106,14 @@ int16_t Collection::FreeID(ResType type) const {
 }
 
 ResFile Collection::Finish() {
+  for (const CommandInData& wanted : fCommandsInData) {
+    const auto found = fMenuCommands.find(wanted.name);
+    if (found == fMenuCommands.end())
+      throw SourceError(wanted.place, "no menu item is called " + wanted.name);
+    const be32 command(found->second);
+    fResources[wanted.resource].data.replace(
+        wanted.offset, sizeof command, reinterpret_cast<const char*>(&command), sizeof command);
+  }
   for (const auto& [id, list] : fLists)
     fResources[fDefined.at({kStringList, id}).first].data = ListData(list);
   for (const size_t index : fWithoutID) {

@@ -27,6 +27,11 @@ class Collection {
                    const SourcePlace& place);
   const std::map<std::string, std::string>& Constants() const { return fConstants; }
 
+  // Menu items have commands, which those of other menus may stand for, also in earlier sources.
+  void AddMenuCommand(const std::string& name, int32_t command) { fMenuCommands[name] = command; }
+  void PutMenuCommand(ResType type, int16_t id, size_t offset, const std::string& name,
+                      const SourcePlace& place);
+
   bool Has(ResType type, int16_t id) const { return fDefined.count({type, id}) > 0; }
   bool HasListItem(int16_t list, int item) const;
   int FindListItem(int16_t list, std::string_view text) const;  // 0: it has no such item
@@ -47,12 +52,20 @@ class Collection {
   std::string ListData(const List& list) const;
   int16_t FreeID(ResType type) const;
 
+  struct CommandInData {
+    size_t resource, offset;
+    std::string name;
+    SourcePlace place;
+  };
+
   uint16_t fFileAttributes = 0;
   std::vector<Resource> fResources;
   std::vector<size_t> fWithoutID;
   std::map<std::pair<ResType, int16_t>, std::pair<size_t, SourcePlace>> fDefined;
   std::map<int16_t, List> fLists;
   std::map<std::string, std::string> fConstants;  // by name, as C++ defines them
+  std::map<std::string, int32_t> fMenuCommands;
+  std::vector<CommandInData> fCommandsInData;
 };
 
 // Throws runtime_error. `mayBeLarge`: only the tools for databases read it, see WriteResFiles.

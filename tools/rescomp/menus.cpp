@@ -15,6 +15,7 @@ struct MenuItem {
   uint32_t command = 0;
   uint8_t modifiers = 0;
   std::string constant;
+  std::string standsFor;  // the constant of another menu's item
   bool isSwitch = false;
   uint32_t values = 0;  // that its submenu offers
   uint16_t submenu = 0;
@@ -31,7 +32,7 @@ char TakeCharacter(Source& source) {
 void TakeItemOption(Source& source, MenuItem& item) {
   switch (source.TakeWordOf({"key", "mark", "icon", "submenu", "command", "disabled", "shift",
                              "option", "control", "no-command", "bold", "italic", "underline", "as",
-                             "switch", "fonts", "colours", "patterns"})) {
+                             "switch", "fonts", "colours", "patterns", "for"})) {
     case 0: item.key = uint8_t(TakeCharacter(source)); break;
     case 1: item.mark = uint8_t(TakeCharacter(source)); break;
     case 2: item.icon = uint8_t(source.TakeInteger(1, 255)); break;
@@ -55,6 +56,7 @@ void TakeItemOption(Source& source, MenuItem& item) {
     case 15: item.values = "FONT"_4; break;
     case 16: item.values = "HCOL"_4; break;
     case 17: item.values = "HPAT"_4; break;
+    case 18: item.standsFor = source.TakeName(); break;
   }
 }
 
@@ -96,6 +98,20 @@ std::string MenuCommandData(const std::vector<MenuItem>& items) {
     data.U8(0);
   }
   return std::string(data.View());
+}
+
+// 'mcmd': the commands of other menus that items stand for; 0: none. Their numbers come at the end.
+void AddStandIns(const Entry& entry, const std::vector<MenuItem>& items, Collection& collection) {
+  constexpr ResType kStandIns = "mcmd"_4;
+  if (std::ranges::all_of(items, &std::string::empty, &MenuItem::standsFor)) return;
+  ByteWriter data;
+  data.U16(uint16_t(items.size()));
+  data.Zeros(4 * items.size());
+  entry.AddCompanionTo(collection, kStandIns, std::string(data.View()));
+  for (size_t i = 0; i < items.size(); ++i)
+    if (!items[i].standsFor.empty())
+      collection.PutMenuCommand(kStandIns, entry.id.value_or(0), 2 + 4 * i, items[i].standsFor,
+                                entry.place);
 }
 
 // 'XMNU': the menus of areas, whose items show numbered commands.
@@ -184,11 +200,13 @@ void CompileMenu(Source& source, const Entry& entry, Collection& collection) {
   entry.AddTo(collection, MenuData(id, title, items));
   for (size_t i = 0; i < items.size(); ++i) {
     const std::string& name = items[i].constant;
-    if (!name.empty())
-      collection.AddConstant("int32_t", "k" + name + "Command",
-                             " = " + std::to_string(id) + " << 16 | " + std::to_string(i + 1),
-                             entry.place);
+    if (name.empty()) continue;
+    collection.AddConstant("int32_t", "k" + name + "Command",
+                           " = " + std::to_string(id) + " << 16 | " + std::to_string(i + 1),
+                           entry.place);
+    collection.AddMenuCommand(name, id << 16 | int32_t(i + 1));
   }
+  AddStandIns(entry, items, collection);
   const bool hasCommands = std::any_of(items.begin(), items.end(), [](const MenuItem& item) {
     return item.command != 0 || item.modifiers != 0;
   });

@@ -1,7 +1,6 @@
 #include "design/formeditor/form_menus.h"
 
 #include <algorithm>
-#include <span>
 #include <utility>
 #include <vector>
 
@@ -14,53 +13,8 @@
 namespace zv {
 namespace {
 
-// In the order of the menus; 0 stands for a line, or for what leads to another menu.
-constexpr int32_t kFormItems[] = {kShowPropertiesCommand,
-                                  kFormMethodCommand,
-                                  kShowLayersCommand,
-                                  0,
-                                  kCutDesignCommand,
-                                  kCopyDesignCommand,
-                                  kPasteDesignCommand,
-                                  kUndoDesignCommand,
-                                  kRedoDesignCommand,
-                                  0,
-                                  kSnapToObjectsCommand,
-                                  0,
-                                  0,
-                                  0,
-                                  kPrintDesignCommand,
-                                  kRevertCommand};
-constexpr int32_t kObjectItems[] = {kShowPropertiesCommand,
-                                    kObjectMethodCommand,
-                                    kShowLayersCommand,
-                                    0,
-                                    kCutDesignCommand,
-                                    kCopyDesignCommand,
-                                    kPasteDesignCommand,
-                                    kUndoDesignCommand,
-                                    kRedoDesignCommand,
-                                    0,
-                                    0,
-                                    0,
-                                    kNaturalSizeCommand,
-                                    0,
-                                    kSelectSimilarCommand,
-                                    kUseAsTemplateCommand,
-                                    kOpenSubformCommand,
-                                    0,
-                                    kDefaultValuesCommand,
-                                    kAddColumnCommand};
-constexpr int32_t kOrderItems[] = {kBringToFrontCommand, kSendToBackCommand, kBringForwardCommand,
-                                   kSendBackwardCommand};
-
 // For a few kinds of objects; the others have shorter menus.
 constexpr int32_t kRareItems[] = {kOpenSubformCommand, kDefaultValuesCommand, kAddColumnCommand};
-
-void NameItems(MenuRef menu, std::span<const int32_t> commands) {
-  for (size_t item = 0; menu && item < commands.size(); ++item)
-    if (commands[item] != 0) SetCommandOfItem(menu, static_cast<int16_t>(item + 1), commands[item]);
-}
 
 // --- Values of properties ---
 
@@ -129,17 +83,14 @@ class PropertyMenus final : public CommandTarget {
 }  // namespace
 
 void PopUpFormMenu(CommandTarget& target, LayoutEditor& editor, Point place) {
-  constexpr int16_t kFormMenu = 554, kObjectMenu = 555, kOrderMenu = 111;
+  constexpr int16_t kFormMenu = 554, kObjectMenu = 555;
   const bool hasObjects = !editor.GetSelection().empty();
   const OwnedMenu menu = LoadCommandMenu(hasObjects ? kObjectMenu : kFormMenu);
   if (!menu) return;
   if (!hasObjects) {
-    NameItems(menu.get(), kFormItems);
     PopUpCommandMenu(menu.get(), place, target);
     return;
   }
-  NameItems(menu.get(), kObjectItems);
-  NameItems(FindSubmenu(menu.get(), kOrderMenu), kOrderItems);
   PropertyMenus values(target, editor);
   if (editor.IsEditable()) values.AddTo(menu.get());
   PopUpCommandMenu(menu.get(), place, values);

@@ -214,16 +214,9 @@ bool PictureEditorView::HandleClick(VClic& click) {
 
 bool PictureEditorView::HandleContextClick(VClic&) {
   constexpr int16_t kMenu = 601;
-  // In the order of the menu, with its lines.
-  constexpr int32_t kItems[] = {
-      kUndoDesignCommand,  kRedoDesignCommand,  0, kCutDesignCommand,      kCopyDesignCommand,
-      kPasteDesignCommand, kClearDesignCommand, 0, kSelectAllDesignCommand};
   RequestFocus();
   const OwnedMenu menu = LoadCommandMenu(kMenu);
   if (!menu || !fPicture || fPlays) return true;
-  for (size_t item = 0; item < std::size(kItems); ++item)
-    if (kItems[item] != 0)
-      SetCommandOfItem(menu.get(), static_cast<int16_t>(item + 1), kItems[item]);
   Point mouse;
   GetGlobalMouse(&mouse);
   PopUpCommandMenu(menu.get(), mouse, *this);

@@ -194,12 +194,8 @@ class CObjectLibWindow final : public ADialZv,
   }
   void ShowMenu() override {
     constexpr int16_t kMenu = 600;
-    constexpr int32_t kItems[] = {kCutDesignCommand, kCopyDesignCommand, kPasteDesignCommand,
-                                  kClearDesignCommand};
     const OwnedMenu menu = LoadCommandMenu(kMenu);
     if (!menu) return;
-    for (size_t item = 0; item < std::size(kItems); ++item)
-      SetCommandOfItem(menu.get(), static_cast<int16_t>(item + 1), kItems[item]);
     Point mouse;
     GetGlobalMouse(&mouse);
     PopUpCommandMenu(menu.get(), mouse, *this);

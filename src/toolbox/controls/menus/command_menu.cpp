@@ -4,7 +4,10 @@
 #include <utility>
 #include <vector>
 
+#include "platform/base/bytes.h"
+#include "platform/base/memory.h"
 #include "platform/base/undo_steps.h"
+#include "platform/files/resources.h"
 #include "resources/toolbox/system.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/pstring.h"
@@ -28,10 +31,21 @@ void Enable(MenuRef menu, int16_t item, bool isPossible) {
   (isPossible ? EnableMenuItem : DisableMenuItem)(menu, item);
 }
 
+// An item may stand for that of another menu.
+void NameCommands(MenuRef menu, int16_t id) {
+  const Handle commands = GetResource("mcmd"_4, id);
+  if (!commands) return;
+  ByteReader numbers(*commands, static_cast<size_t>(GetHandleSize(commands)));
+  const int16_t count = numbers.S16();
+  for (int16_t item = 1; item <= count && numbers.Ok(); ++item)
+    if (const int32_t command = numbers.S32()) SetCommandOfItem(menu, item, command);
+}
+
 // A menu that leads to itself gives no item a submenu.
 OwnedMenu LoadMenu(int16_t id, std::vector<int16_t>& above) {
   if (std::ranges::find(above, id) != above.end()) return nullptr;
   OwnedMenu menu(GetMenu(id));
+  if (menu) NameCommands(menu.get(), id);
   above.push_back(id);
   for (int16_t item = 1; item <= CountMenuItems(menu.get()); ++item) {
     int16_t key = 0, submenu = 0;

@@ -15,6 +15,10 @@
 //   window.DoCommand(MenuSelect(event.where));    // what was chosen in the bar
 //   PopUpCommandMenu(menu.get(), mouse, window);  // or under the mouse
 //
+// An item under the mouse names the command that it stands for, as the menu bar has it:
+//
+//   'MENU' 601 menu "Picture" { "Cut" for CutDesign; }
+//
 // A command that is new in a menu goes where its number is free: scripts, plug-ins and peers know
 // commands by menu and place.
 #pragma once
