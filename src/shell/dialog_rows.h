@@ -68,12 +68,6 @@ RowOf<Member> NumberRow(const char* variable, Member member, DialogRange range) 
           .range = range};
 }
 template <class Member>
-RowOf<Member> RealRow(const char* variable, Member member, DialogRange range = kAnyNumber) {
-  RowOf<Member> row = NumberRow(variable, member, range);
-  row.isReal = true;
-  return row;
-}
-template <class Member>
 RowOf<Member> FlagRow(const char* variable, Member member) {
   return NumberRow(variable, member, {0, 1});
 }

@@ -39,11 +39,12 @@ constexpr uint8_t kRangeMark = 13;  // the operator that only commands give a me
 
 constexpr int16_t kNoState = -1;
 
+// Where a state leads. An optional one that doesn't match leads on as if it had.
 enum StateTransition : uint8_t {
-  kGoOn = 0,
-  kRepeatState = 1,
-  kNextRound = 2,
-  kNextOrFollowing = 3
+  kGoOn = 0,            // a match to nextA; anything else is an error
+  kRepeatState = 1,     // a match to nextA, without one to itself; anything else to nextB
+  kNextRound = 2,       // a match to nextB, where the next round begins; anything else to nextA
+  kNextOrFollowing = 3  // the same; anything else to the state behind it in the row
 };
 
 struct ParameterState {
