@@ -10,6 +10,8 @@
 namespace zv::server {
 namespace {
 
+// Who reads a part keeps his places: a record that is gone has empty elements there, and they are
+// named behind the arrays.
 Result SendArrays(Call& call) {
   struct Entry {
     int16_t table, field;
@@ -23,14 +25,14 @@ Result SendArrays(Call& call) {
   // Also what the records relate to tells about them.
   if (!MayAccess(call.session, table, RecordAccess::kLoad)) return kNotAllowed;
   SessionRecords records(call.session);
-  const std::vector<int32_t>& selected = call.session.work.tables[table].selection;
-  const auto size = int64_t(selected.size());
+  TableWork& work = call.session.work.tables[table];
+  if (first <= 0 && last >= int64_t(work.selection.size())) records.Selected(table);
+  const auto size = int64_t(work.selection.size());
   const int64_t begin = std::clamp<int64_t>(first, 0, size);
   const int64_t end = std::clamp<int64_t>(int64_t(last) + 1, begin, size);
-  const bool isWhole = begin == 0 && last >= size;  // who walks through it keeps his places
-  const std::vector<int32_t> selection =
-      isWhole ? records.Selected(table)
-              : records.Living(table, {selected.begin() + begin, selected.begin() + end});
+  const std::vector<int32_t> selection(work.selection.begin() + begin,
+                                       work.selection.begin() + end);
+  work.arraySize = std::max(work.arraySize, size_t(end));
 
   Progress progress(call.session), rowAtOnce(call.session, Progress::kAlone);
   std::vector<FieldSource> sources;
@@ -44,8 +46,11 @@ Result SendArrays(Call& call) {
   }
   std::vector<std::vector<Value>> columns(sources.size());
   for (std::vector<Value>& column : columns) column.reserve(selection.size());
-  for (const int32_t record : selection) {
-    for (size_t i = 0; i < sources.size(); ++i) columns[i].push_back(sources[i].ValueFor(record));
+  std::vector<size_t> gone;
+  for (size_t row = 0; row < selection.size(); ++row) {
+    if (!records.Exists(table, selection[row])) gone.push_back(row + 1);
+    for (size_t i = 0; i < sources.size(); ++i)
+      columns[i].push_back(sources[i].ValueFor(selection[row]));
     progress.Advance();
   }
   for (size_t i = 0; i < sources.size(); ++i) {
@@ -54,11 +59,13 @@ Result SendArrays(Call& call) {
     WriteArray(call.reply, wanted == kByFieldType ? ArrayTypeOf(type) : wanted,
                entries[i].stringLength, columns[i]);
   }
+  for (const size_t element : gone) call.reply.U32(uint32_t(element));
   return kDone;
 }
 
 // The n-th element goes into the n-th record of the selection; records that are missing are made.
-// All of it or, when a record can't be saved, nothing.
+// All of it or, when a record can't be saved, nothing. Arrays that were read before others deleted
+// some of the records would go into the wrong ones.
 Result ReceiveArrays(Call& call) {
   const int16_t count = call.body.S16(), table = call.body.S16();
   const bool changesSelection = call.body.S16() != 0;
@@ -82,6 +89,8 @@ Result ReceiveArrays(Call& call) {
 
   TableWork& work = call.session.work.tables[table];
   std::vector<int32_t> selection = changesSelection ? work.selection : std::vector<int32_t>();
+  if (changesSelection && rows > selection.size() && rows <= work.oldArraySize)
+    return kNoSuchRecord;
   SessionRecords records(call.session);
   std::vector<SessionRecords::Written> written;
   for (size_t row = 0; row < rows; ++row) {

@@ -21,10 +21,19 @@ struct TableWork {
   int32_t stamp = 1;
   bool loadsWithoutLock = false;
   int32_t reservedSequence = 0;  // given to a record that isn't saved yet
+  // Of the longest arrays that were read from it, in all and before others deleted some of it.
+  size_t arraySize = 0, oldArraySize = 0;
 
   void Select(std::vector<int32_t> records) {
     selection = std::move(records);
     ++stamp;
+    arraySize = oldArraySize = 0;
+  }
+  // Others have deleted the rest.
+  void Keep(std::vector<int32_t> records) {
+    selection = std::move(records);
+    ++stamp;
+    oldArraySize = arraySize;
   }
 };
 

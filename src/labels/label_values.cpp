@@ -144,27 +144,21 @@ bool LabelValues::MoveTo(int32_t position, int32_t count) {
   const bool isThere = position >= fFirst && position - fFirst < fCount;
   if (!isThere && !Fetch(position, count)) return false;
   fRow = position - fFirst + 1;
-  return true;
+  return !fColumns || !fColumns->IsGone(fRow);
 }
 
-// Records that are gone have no row. As long as there are fewer than records, nobody can tell which
-// is whose: then fewer are asked for.
 bool LabelValues::Fetch(int32_t first, int32_t count) {
   constexpr int32_t kRowsAtOnce = 4096;
   fFirst = first;
+  fCount = std::min(kRowsAtOnce, count - first);
   const auto isAskedFor = [](const Column& source) { return source.entry >= 0; };
-  const bool asks = std::ranges::any_of(fSources, isAskedFor);
-  for (fCount = std::min(kRowsAtOnce, count - first); fCount > 0; fCount /= 2) {
-    if (!asks) return true;
-    fColumns = std::make_unique<ACVCritArray>(fTable, ACVCritArray::kOnlyReads);
-    for (const Column& source : fSources)
-      if (isAskedFor(source)) fColumns->AddValueEntry({}, source.table, source.field);
-    const int32_t rows = fColumns->SelectionToArrays(first, first + fCount - 1);
-    if (DatabaseErrorValue() != 0) break;
-    if (rows == fCount) return true;
-  }
-  fCount = 0;
-  return false;
+  if (fCount <= 0 || std::ranges::none_of(fSources, isAskedFor)) return fCount > 0;
+  fColumns = std::make_unique<ACVCritArray>(fTable, ACVCritArray::kOnlyReads);
+  for (const Column& source : fSources)
+    if (isAskedFor(source)) fColumns->AddValueEntry({}, source.table, source.field);
+  fColumns->SelectionToArrays(first, first + fCount - 1);
+  if (DatabaseErrorValue() != 0) fCount = 0;
+  return fCount > 0;
 }
 
 std::string LabelValues::TextOf(const LabelFieldRef& field, PView format) const {

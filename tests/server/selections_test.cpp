@@ -229,7 +229,7 @@ TEST(Selections, HaveThePlacesOfWhatWasAnswered) {
   deleteOne("00000001 0002");
   Play(client, {{37, "0002 00000000 00000004", "00000000 00000001 00000002 00000003"},
                 {91, "00000001 00000002 0002 0001 0002 0001 0010 0000",
-                 "10 00000001 00000000 00000000 00000003"},
+                 "10 00000002 00000000 00000000 00000000 00000003 00000001"},  // the first is gone
                 {37, "0002 00000000 00000004", "00000000 00000001 00000002 00000003"},
                 {91, "00000000 7FFFFFFF 0002 0001 0002 0001 0010 0000",
                  "10 00000003 00000000 00000000 00000001 00000003 00000004"},
@@ -237,6 +237,23 @@ TEST(Selections, HaveThePlacesOfWhatWasAnswered) {
   deleteOne("00000000 0002");
   Play(client, {{183, "0002 z82 z4", "00000002 00000003"},
                 {37, "0002 00000000 00000003", "00000002 00000003 FFFFFFFF"}});
+}
+
+TEST(Selections, RefuseArraysThatAreOlderThanADeletion) {
+  const TestServer server;
+  TestClient client(server), other(server);
+  const char* const names = "00000000 7FFFFFFF 0002 0001 0002 0003 0012 0000";
+  const char* const four =
+      "0001 0002 0001 0002 0003 12 00000004 00000000 0000 0001'a' 0001'b' 0001'c' 0001'd'";
+  Play(client, {{17, "0002", "00000004"},
+                {91, names, "12 00000004 00000000 0000 0003'Ann' 0003'Bob' 0003'Cid' 0003'Dan'"}});
+  EXPECT_EQ(0, other.Ask(8, Bytes("00000001 0002")).status);
+  Play(client, {{91, names, "12 00000003 00000000 0000 0003'Ann' 0003'Cid' 0003'Dan'"},
+                {92, four, "", -10011},
+                {91, names, "12 00000003 00000000 0000 0003'Ann' 0003'Cid' 0003'Dan'"},
+                {17, "0002", "00000003"},
+                {92, four},  // one more than there are: it is made
+                {18, "0002", "00000004"}});
 }
 
 TEST(Sets, AreCombinedAndSent) {

@@ -1,5 +1,7 @@
 #include "data/records/selection_arrays.h"
 
+#include <algorithm>
+
 #include "data/records/current_record.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
@@ -97,6 +99,10 @@ int16_t ACVCritArray::Receive(int32_t first, int32_t last, bool& typesDiffer) {
     if (HBufGetValue(buffer, value) != 0 || !IsArrayType(value.type)) return kNoReplyError;
   }
   fReceived = std::max(GetArraySize(values[0]), 0);
+  fGone.clear();
+  OSErr end = 0;
+  while (end == 0 && HBufReadPos(buffer) < HBufLength(buffer))
+    fGone.push_back(HBufGetLong(buffer, end));
   for (size_t i = 0; i < values.size(); ++i) {
     const ArrayKind wanted = KindOf(fEntries[i].value);
     const bool isFixed = gCompiledVariables.AreUsed() && wanted.type != ArrayKind().type;
@@ -126,6 +132,10 @@ int32_t ACVCritArray::SelectionToArrays(int32_t first, int32_t last, Reporting r
   for (Entry& entry : fEntries)
     if (entry.hasVariable) gLanguageHost.SetVariable(entry.variable, std::move(entry.value));
   return count;
+}
+
+bool ACVCritArray::IsGone(int32_t element) const {
+  return element > fReceived || std::ranges::binary_search(fGone, element);
 }
 
 // Refusals are reported in any case: they say which table the user may not change.

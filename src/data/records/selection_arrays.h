@@ -29,9 +29,12 @@ class ACVCritArray {
 
   // Reports errors unless `silent`; the database error value has them in any case.
   enum Reporting : uint8_t { kReports, kSilent };
-  // From one position to another, both included, as far as the selection goes; records that others
-  // have deleted are left out. Answers the number of elements.
+  // From one position to another, both included, as far as the selection goes. Answers the number
+  // of elements. Records that others have deleted leave the selection when all of it is read; in a
+  // part of it they keep their places, with empty elements.
   int32_t SelectionToArrays(int32_t first, int32_t last, Reporting reporting = kReports);
+  // Of an element, from 1: its record has been deleted.
+  bool IsGone(int32_t element) const;
   // The same positions are read next, with the same entries. The server looks for them meanwhile.
   void AskAhead(int32_t first, int32_t last) const;
   // Element n goes into the n-th record of the selection, or into a new one where there is none.
@@ -59,7 +62,8 @@ class ACVCritArray {
   const int16_t fTable;
   const RecordUse fUse;
   std::vector<Entry> fEntries;
-  int32_t fReceived = 0;  // elements of each array
+  int32_t fReceived = 0;       // elements of each array
+  std::vector<int32_t> fGone;  // of these, ascending
 };
 
 }  // namespace zv

@@ -56,7 +56,7 @@ SelectionColumns::~SelectionColumns() {
 bool SelectionColumns::MakeCurrent(int32_t position, int32_t record) {
   const bool isThere = fFields.empty() || (position >= fFirst && position - fFirst < fCount);
   if (!isThere && !Fetch(position)) return false;
-  if (fIsGone) {
+  if (fColumns && fColumns->IsGone(position - fFirst + 1)) {
     UnloadCurrentRecord(fState.table);
     return true;
   }
@@ -91,24 +91,18 @@ void SelectionColumns::AskAhead(int32_t first) {
   if (fIsAhead) NewColumns().AskAhead(first, first + count - 1);
 }
 
-// Records that are gone have no row. As long as there are fewer than records, nobody can tell which
-// is whose: then fewer are asked for.
 bool SelectionColumns::Fetch(int32_t first) {
   const bool goesOn = fCount > 0 && first == fFirst + fCount;
   fIsAhead &= !goesOn;
   fFirst = first;
   fCount = std::min(kRowsAtOnce, fState.selectionCount - first);
-  for (; fCount > 0; fCount /= 2) {
+  if (fCount > 0) {
     fColumns.emplace(NewColumns());
-    const int32_t rows = fColumns->SelectionToArrays(first, first + fCount - 1);
-    if (DatabaseErrorValue() != 0) break;
-    fIsGone = rows == 0 && fCount == 1;
-    if (rows != fCount && !fIsGone) continue;
-    if (goesOn && fCount == kRowsAtOnce) AskAhead(first + fCount);
-    return true;
+    fColumns->SelectionToArrays(first, first + fCount - 1);
+    if (DatabaseErrorValue() != 0) fCount = 0;
   }
-  fCount = 0;
-  return false;
+  if (goesOn && fCount == kRowsAtOnce) AskAhead(first + fCount);
+  return fCount > 0;
 }
 
 // Windows may have loaded another one meanwhile.

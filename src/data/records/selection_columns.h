@@ -46,7 +46,6 @@ class SelectionColumns {
   std::vector<StandIn> fStandIns;  // the table's own one first
   std::optional<ACVCritArray> fColumns;
   int32_t fFirst = 0, fCount = 0;  // positions that they hold
-  bool fIsGone = false;            // the only one of them
   bool fIsAhead = false;           // the next ones have been asked for
 };
 

@@ -76,28 +76,16 @@ void ReportRows::PrepareRecords(const std::vector<QRSource>& sources) {
     fWindows.emplace(GetTable(fState.table), FollowRelations{.manyToOne = true});
 }
 
-// Fewer rows than records: some are gone. Where records are loaded as well, nobody can tell which,
-// until fewer are asked for.
 bool ReportRows::Fetch() {
-  fFirst = fPosition;
   fRow = 0;
-  int32_t count = std::min(kRowsAtOnce, Count() - fFirst);
-  for (; count > 0; count /= 2) {
-    fRows = count;
-    if (!fFields.empty()) {
-      fArrays.emplace(fState.table, ACVCritArray::kOnlyReads);
-      for (const FieldPlace& place : fFields)
-        fArrays->AddValueEntry({}, place.definition->number, place.field);
-      fRows = fArrays->SelectionToArrays(fFirst, fFirst + count - 1);
-      if (DatabaseErrorValue() != 0) break;
-    }
-    if (!fNeedsRecords || fRows == count || count == 1) {
-      fEnd = fFirst + count;
-      return true;
-    }
-  }
-  fHasFailed = true;
-  return false;
+  fRows = std::min(kRowsAtOnce, Count() - fPosition);
+  if (fFields.empty()) return true;
+  fArrays.emplace(fState.table, ACVCritArray::kOnlyReads);
+  for (const FieldPlace& place : fFields)
+    fArrays->AddValueEntry({}, place.definition->number, place.field);
+  fArrays->SelectionToArrays(fPosition, fPosition + fRows - 1);
+  fHasFailed = DatabaseErrorValue() != 0;
+  return !fHasFailed;
 }
 
 bool ReportRows::MakeRecordCurrent() {
@@ -138,15 +126,11 @@ void ReportRows::ReadValue(Column& column) {
 
 bool ReportRows::Next() {
   while (!fHasFailed) {
-    if (fRow >= fRows) {
-      fPosition = std::max(fPosition, fEnd);
-      if (fPosition >= Count() || !Fetch()) return false;
-      if (fRows == 0) continue;
-    }
+    if (fRow >= fRows && (fPosition >= Count() || !Fetch())) return false;
     if (fNeedsRecords && !MakeRecordCurrent()) return false;
     ++fRow;
     ++fPosition;
-    if (fNeedsRecords && !fState.isLoaded) continue;  // it is gone
+    if (fNeedsRecords ? !fState.isLoaded : fArrays && fArrays->IsGone(fRow)) continue;
     for (Column& column : fColumns) ReadValue(column);
     return true;
   }

@@ -61,8 +61,7 @@ class ReportRows {
   std::vector<Column> fColumns;
   std::vector<FieldPlace> fFields;  // of the arrays
   std::optional<ACVCritArray> fArrays;
-  int32_t fFirst = 0, fEnd = 0;  // positions that they cover; records that are gone have no row
-  int32_t fRow = 0, fRows = 0;
+  int32_t fRow = 0, fRows = 0;  // of them
   int32_t fPosition = 0;
   bool fHasFailed = false;
 
