@@ -186,7 +186,7 @@ Result Session::Handle(int16_t code, Call& call) {
     return kReadOnlyDatabase;
   if (call.body.Left() < size_t(request->shortestBody)) return kMalformed;
   if (MayGrow(request->code) && fClient.KeptBytes() > fServer.options.mostKeptBytes)
-    return kTooLarge;
+    return kKeepsTooMuch;
   try {
     return request->handle(call);
   } catch (const std::bad_alloc&) {

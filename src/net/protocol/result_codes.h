@@ -23,7 +23,8 @@ struct ServerResult {
     kStorageFailed = -10605,
     kTooLarge = -10606,
     kReadOnlyDatabase = -10607,
-    kUnfitValue = -10608,  // a value that the field can't hold
+    kUnfitValue = -10608,    // a value that the field can't hold
+    kKeepsTooMuch = -10609,  // the client, in selections, sets and transactions
     kDifferentTables = -30035,
     kNoSuchSet = -30039,
   };
