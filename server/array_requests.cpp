@@ -92,6 +92,8 @@ Result ReceiveArrays(Call& call) {
   if (changesSelection && rows > selection.size() && rows <= work.oldArraySize)
     return kNoSuchRecord;
   SessionRecords records(call.session);
+  Progress progress(call.session);
+  const TableDefinition definition = call.server.schema.Table(table).fields;
   std::vector<SessionRecords::Written> written;
   for (size_t row = 0; row < rows; ++row) {
     std::map<int16_t, Value> changes;
@@ -101,9 +103,9 @@ Result ReceiveArrays(Call& call) {
     const RecordAccess access = record < 0 ? RecordAccess::kCreate : RecordAccess::kModify;
     if (!MayAccess(call.session, table, access)) return kNotAllowed;
     written.push_back({record, records.Load(table, record)});
-    const TableDefinition& definition = call.server.schema.Table(table).fields;
     const Result result = ChangeRecord(definition, changes, written.back().stream);
     if (result != kDone) return result;
+    if (selection.empty()) progress.Advance();  // nobody can change what is only being made
   }
   const Result result = records.Save(table, written);
   if (result != kDone) return result;

@@ -137,7 +137,8 @@ Result DeleteAndKeepHeld(Call& call, int table, const std::vector<int32_t>& give
   if (!MayAccess(call.session, table, RecordAccess::kDelete)) return kNotAllowed;
   SessionRecords records(call.session);
   const std::vector<int32_t> held = records.Delete(table, given);
-  records.Selected(table);
+  TableWork& work = call.session.work.tables[table];
+  work.Select(records.Living(table, work.selection));
   call.session.work.named.sets.Put({"LockedSet", int16_t(table), -1, MakeSet(held), {}});
   return held.empty() ? kDone : kRecordInUse;
 }

@@ -168,21 +168,24 @@ Result SessionRecords::Save(int table, std::vector<Written>& records) {
 }
 
 std::vector<int32_t> SessionRecords::Delete(int table, const std::vector<int32_t>& given) {
-  const int16_t process = fSession.Process();
+  constexpr auto kPart = std::chrono::milliseconds(50);
   std::vector<int32_t> held;
-  fSeen.clear();
-  Change change(fServer.store);
-  for (const int32_t record : given) {
-    if (!Exists(table, record)) continue;
-    if (fServer.locks.IsHeldByOther(process, table, record)) {
-      held.push_back(record);
-    } else if (fTransaction.isOpen) {
-      Keep(table, record, {});
-    } else {
-      fServer.records.Delete(table, record);
-    }
+  for (size_t next = 0; next < given.size(); fSession.Breathe()) {
+    const auto begin = std::chrono::steady_clock::now();
+    fSeen.clear();
+    Change change(fServer.store);
+    do {
+      const int32_t record = given[next];
+      if (!Exists(table, record)) continue;
+      if (fServer.locks.IsHeldByOther(fSession.Process(), table, record))
+        held.push_back(record);
+      else if (fTransaction.isOpen)
+        Keep(table, record, {});
+      else
+        fServer.records.Delete(table, record);
+    } while (++next < given.size() && std::chrono::steady_clock::now() - begin < kPart);
+    change.Commit();
   }
-  change.Commit();
   return held;
 }
 

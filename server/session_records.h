@@ -49,7 +49,8 @@ class SessionRecords {
   Result Save(int table, int32_t& record, std::string stream);
   // All or nothing. Unique values may go from one of them to another.
   Result Save(int table, std::vector<Written>& records);
-  // All at once. Those that others hold stay, and are answered; unknown ones are passed over.
+  // Others are served meanwhile. Those that they hold stay, and are answered; unknown ones are
+  // passed over.
   std::vector<int32_t> Delete(int table, const std::vector<int32_t>& given);
 
   // What the next record that is made will be called by its number; asked again for the same record

@@ -476,7 +476,6 @@ bool SendUserSetAsSelection(VUserSet& userSet) {
 }
 
 void StoreLockedSet(int16_t table, std::span<const int32_t> records) {
-  constexpr char kLockedSet[] = "LockedSet";
   std::ignore = ClearNamedSet(kLockedSet);  // there may be none
   const int16_t error = records.empty() ? StoreSet({kLockedSet, table, kNoRecord, 0, {}}, kRecords)
                                         : RecordNumbersToSelectionOrSet(

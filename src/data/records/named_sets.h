@@ -75,8 +75,9 @@ class FollowedSets {
   std::vector<Followed> fSets;
 };
 
-// Makes the set "LockedSet" of the records that an operation on a selection found locked. Failures
-// have been reported.
+// Of the records that an operation on a selection found locked.
+constexpr char kLockedSet[] = "LockedSet";
+// Makes it. Failures have been reported.
 void StoreLockedSet(int16_t table, std::span<const int32_t> records);
 // A local set of record numbers, in any order. See RecordNumbersToSelectionOrSet for all others.
 [[nodiscard]] int16_t MakeLocalSet(PView name, int16_t table, std::span<const int32_t> records);

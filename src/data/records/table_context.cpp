@@ -1,8 +1,11 @@
 #include "data/records/table_context.h"
 
 #include <algorithm>
+#include <span>
 #include <tuple>
 
+#include "data/records/named_sets.h"
+#include "data/records/record_bits.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_request.h"
 #include "data/records/record_save.h"
@@ -13,6 +16,8 @@
 #include "net/link/keep_alive.h"
 #include "resources/data/records.h"
 #include "toolbox/core/bits.h"
+#include "toolbox/core/dialog_host.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/screen/alerts.h"
 
@@ -40,6 +45,44 @@ std::vector<int32_t> CreatedRecordsIn(VUserSet& userSet) {
     records.push_back(record);
   userSet.SetTransactionRecords({});
   return records;
+}
+
+// Ascending numbers.
+int16_t DeleteAtOnce(std::span<const int32_t> records, int16_t table) {
+  const int32_t count = records.back() + 1;
+  RecordBits bits;
+  ResizeRecordBits(bits, count);
+  for (const int32_t record : records) SetForwardBit(bits, static_cast<uint32_t>(record));
+  ByteWriter body(ServerByteOrder());
+  body.Bytes(bits.data(), bits.size());
+  body.U32(static_cast<uint32_t>(count));
+  body.U16(static_cast<uint16_t>(table));
+  return sendxrequest(req_effsel, body.View()).Error();
+}
+
+// Part by part, so that the user sees how far it is, and can stop it. The server makes the set
+// "LockedSet" of what others hold, for each part anew.
+int16_t DeleteInParts(std::span<const int32_t> records, int16_t table) {
+  constexpr size_t kAtOnce = 10'000;
+  if (records.size() <= kAtOnce) return records.empty() ? int16_t{0} : DeleteAtOnce(records, table);
+  int16_t error = 0;
+  VUserSet held(table);
+  std::vector<int32_t> allHeld;
+  gDialogHost.OpenProgress({.title = GetIndexedString(kDeletingRecordsText)});
+  for (size_t done = 0; done < records.size();) {
+    const auto part = records.subspan(done, std::min(kAtOnce, records.size() - done));
+    done += part.size();
+    if (const int16_t problem = DeleteAtOnce(part, table); problem != 0) {
+      error = problem;
+      if (problem != kRecordInUseError || !LoadNamedSetIntoUserSet(held, kLockedSet)) break;
+      for (int32_t record = 0; (record = held.FirstMember(record, false)) >= 0; ++record)
+        allHeld.push_back(record);
+    }
+    if (!gDialogHost.UpdateProgress(int32_t(done), int32_t(records.size()))) break;
+  }
+  gDialogHost.CloseProgress();
+  StoreLockedSet(table, allHeld);
+  return error;
 }
 
 }  // namespace
@@ -148,19 +191,15 @@ bool VDBTableContext_Table::DeleteUserSetRecords(VUserSet& userSet) {
     return false;
   }
   const std::vector<int32_t> created = CreatedRecordsIn(userSet);
-  const VUserSet::Bits records = userSet.TakeBits();
-  ByteWriter body(ServerByteOrder());
-  body.Bytes(records.bytes.data(), records.bytes.size());
-  body.U32(static_cast<uint32_t>(records.bitCount));
-  body.U16(static_cast<uint16_t>(table));
-  const int16_t error = sendxrequest(req_effsel, body.View()).Error();
+  const VUserSet::Bits marked = userSet.TakeBits();
+  std::vector<int32_t> records(size_t(CountBits(marked.bytes, marked.bitCount)));
+  ListSetBits(marked.bytes, marked.bitCount, records.data());
+  const int16_t error = DeleteInParts(records, table);
   LastError = error;
   if (error != 0) FailRecord(kRecordNotDeleted, error, table);
   NoteTransactionChange();
   RefreshCountsOfSameSelection(table);
-  if (error != 0 && CountBits(records.bytes, records.bitCount) > 1) {
-    Alert(kSomeRecordsStayText);
-  }
+  if (error != 0 && records.size() > 1) Alert(kSomeRecordsStayText);
   const bool areGone = std::ranges::all_of(
       created, [&](int32_t record) { return DeleteRecordOnServer(table, record); });
   DatabaseErrorValue() = 0;
