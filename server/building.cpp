@@ -1,4 +1,5 @@
 #include "server/building.h"
+#include "server/compiled_forms.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -487,12 +488,8 @@ void Build(const DatabaseText& text, const std::string& source,
 void BuildDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
                    const std::string& output) {
   const DatabaseText text = ReadDatabaseText(source);
-  Build(text, source, resourceFiles, output);
-  if (text.hasFormsOrMethods && resourceFiles.empty())
-    std::fprintf(stderr,
-                 "%s: its forms and methods were left out. \"formcomp database\" makes a file of "
-                 "them for --add\n",
-                 source.c_str());
+  const CompiledForms forms(text, source, resourceFiles, output);
+  Build(text, source, forms.Files(), output);
 }
 
 void BuildStructure(DatabaseText text, const std::string& source,

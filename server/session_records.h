@@ -68,9 +68,9 @@ class SessionRecords {
   void Write(int table, int32_t& record, std::string stream);
   // In the transaction. No stream: it is deleted.
   void Keep(int table, int32_t record, std::string stream);
-  bool IsDuplicate(int table, int32_t record, std::string_view stream);
   // Whether one has a record with the value, other than its own `except`.
   bool IsInTransaction(const Indexes::UniqueValue& value, int32_t except) const;
+  bool IsDuplicate(int table, int32_t record, std::string_view stream);
   Result ApplyChanges(std::map<std::pair<int, int32_t>, int32_t>& numbers);
 
   Server& fServer;

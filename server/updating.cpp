@@ -10,6 +10,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "server/building.h"
+#include "server/compiled_forms.h"
 #include "server/database_text.h"
 #include "server/named_lists.h"
 #include "server/options.h"
@@ -27,7 +28,9 @@ constexpr char kNamesOfText[] = "names of text";
 // Of these all are replaced: their lists name each other's numbers.
 constexpr ResType kTables[] = {kTableNamesType, kTableType},
                   kFormsAndMethods[] = {kTableFormsType, kFormType, kMethodsType, kCodeType,
-                                        kDatabaseMethodsType};
+                                        kDatabaseMethodsType,
+                                        // What goes by their numbers.
+                                        "FOHE"_4, "PSZv"_4, "LAYc"_4, "CCHE"_4, "PrTo"_4};
 
 // What forms know by a number.
 struct NumberedKind {
@@ -80,9 +83,8 @@ class Updater {
     };
     if (!fBefore.Read(read(fResources)) || !fAfter.Read(read(fWanted)))
       throw TextFault("the structure can't be read");
-    fKeepsForms = fWanted.GetFirst(kStructureFile, kFormType, 1).empty();
-    fKeepsMethods =
-        fKeepsForms && !fText.hasFormsOrMethods && ReadEntries(fWanted, kMethodList).empty();
+    fKeepsForms = fWanted.GetFirst(kStructureFile, kFormType, 1).empty() &&
+                  fWanted.GetFirst(kStructureFile, kCodeType, 1).empty();
     FindLosses();
     if (!fLosses.empty()) throw TextFault("nothing was changed:" + fLosses);
 
@@ -92,7 +94,6 @@ class Updater {
     for (const ResType type : kTables) Replace(type);
     if (fKeepsForms) {
       AddListsOfForms();
-      if (!fKeepsMethods) TakeMethods();
     } else {
       for (const ResType type : kFormsAndMethods) Replace(type);
     }
@@ -124,14 +125,17 @@ class Updater {
     if (check.result == kDuplicateValue)
       AddLoss(check.field + " can't be unique: records share a value");
     else if (check.result != kDone)
-      AddLoss(check.field + " has values, and is missing or stands elsewhere in the text");
+      AddLoss(check.field +
+              " is missing or stands elsewhere in the text, and its table has records");
     else
       fBefore.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
         FindLostValues(table, path, field);
       });
     FindTakenNumbers();
-    if (!fKeepsMethods) FindLostObjects("method", kMethodList);
-    if (fKeepsForms) FindMovedSubtables();
+    if (fKeepsForms)
+      FindMovedSubtables();
+    else
+      FindLostObjects("method", kMethodList);
     for (int table = 1; table <= fBefore.TableCount(); ++table) {
       if (fKeepsForms && table <= fAfter.TableCount()) continue;
       NamedList forms = kFormList;
@@ -153,7 +157,7 @@ class Updater {
         if (next == wanted.end() || TextKey(next->name) == TextKey(entry.name)) continue;
         if (areChoices || ofText.find(LineOf(kind, entry)) == ofText.npos)
           AddLoss("the " + kind.name + " \"" + entry.name + "\" has the number of \"" + next->name +
-                  "\" in the text");
+                  "\" in the text: write it there, before that");
       }
     }
     const std::vector<int16_t> bars = ReadBars(DataOf(fResources, kMenuBarsType, 0));
@@ -224,41 +228,6 @@ class Updater {
     for (const StoredResource& list : fWanted.GetFirst(kStructureFile, kTableFormsType, INT16_MAX))
       if (!fResources.Has(kStructureFile, kTableFormsType, list.id))
         Put(kTableFormsType, list.id, list.data);
-  }
-
-  // Forms know the code of their objects by its number: methods get others beside it.
-  void TakeMethods() {
-    const auto take = [&](int16_t code, std::optional<int16_t> known) {
-      const int16_t id = known ? *known : fResources.FreeID(kStructureFile, kCodeType).value();
-      Put(kCodeType, id, DataOf(fWanted, kCodeType, code));
-      ByteWriter bytes;
-      bytes.U16(uint16_t(id));
-      return std::string(bytes.View());
-    };
-    const auto codeAt = [](std::string_view bytes, size_t place) {
-      return ByteReader(bytes.substr(std::min(place, bytes.size()))).S16();
-    };
-    std::map<std::string, int16_t> known;
-    for (const NamedEntry& method : ReadEntries(fResources, kMethodList))
-      known[method.name] = method.id;
-    std::string list = DataOf(fWanted, kMethodsType, 0);
-    for (size_t at = kMethodList.nameWidth;
-         const NamedEntry& method : ReadEntries(fWanted, kMethodList)) {
-      const auto found = known.find(method.name);
-      list.replace(
-          at, 2,
-          take(method.id, found == known.end() ? std::nullopt : std::optional(found->second)));
-      at += kMethodList.entry;
-    }
-    Put(kMethodsType, 0, list);
-    const std::string own = DataOf(fResources, kDatabaseMethodsType, 0);
-    std::string ofDatabase = DataOf(fWanted, kDatabaseMethodsType, 0);
-    for (size_t at = 0; at + 2 <= ofDatabase.size(); at += 2) {
-      const int16_t code = codeAt(ofDatabase, at), old = codeAt(own, at);
-      if (code > 0)
-        ofDatabase.replace(at, 2, take(code, old > 0 ? std::optional(old) : std::nullopt));
-    }
-    Put(kDatabaseMethodsType, 0, ofDatabase);
   }
 
   // The settings stay, and who may use the tables that are there, unless the text says it.
@@ -425,7 +394,7 @@ class Updater {
   Schema fBefore, fAfter;
   Records fRecords;
   std::string fLosses;
-  bool fKeepsForms = false, fKeepsMethods = false;  // made in the program, as the text has none
+  bool fKeepsForms = false;  // and methods: the text has none
 };
 
 // Beside the database, and gone with the object.
@@ -469,12 +438,13 @@ void NoteNamesOfText(Store& store, DatabaseResources& wanted) {
 
 void UpdateDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
                     const std::string& database) {
+  DatabaseText text = ReadDatabaseText(source);
+  const CompiledForms forms(text, source, resourceFiles, database);
   Store store(database, Store::kOpen);
   const TemporaryDatabase structure{database + ".structure"};
   unlink(structure.path.c_str());
-  DatabaseText text = ReadDatabaseText(source);
   UseGroupsOf(store, text);
-  BuildStructure(text, source, resourceFiles, structure.path);
+  BuildStructure(text, source, forms.Files(), structure.path);
   Store wanted(structure.path, Store::kOpen);
   Updater(store, wanted, text).Run();
 }

@@ -28,6 +28,17 @@ TEST(Handbook, ItsDatabaseCanBeBuiltAndServed) {
   ServerProcess server(ReadTestFile(TestHomeFolder() + "/firm.zvt"));
   server.Stop();
   EXPECT_NE(server.Dump().find("(1, \"Miller, Ann\", \"private\""), std::string::npos);
+
+  // A form that the text doesn't name stays where it is, and so does what was entered.
+  const std::string text = ReadTestFile(TestHomeFolder() + "/firm.zvt");
+  std::ofstream(TestHomeFolder() + "/entry2.form")
+      << "form \"Entry\"\nfield Amount at 1,1 60x20\nmethod <<\nRaise\n>>\n";
+  server.Update(text + "form 2 \"Entry\" input from entry2.form\n");
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("form 2 \"Entry\" input"), dump.npos) << dump;
+  server.Update(text);
+  EXPECT_EQ(server.Dump(), dump);
+  EXPECT_NE(server.DumpForm("Entry").find("\nRaise\n"), std::string::npos);
 }
 
 }  // namespace

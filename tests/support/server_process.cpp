@@ -54,10 +54,6 @@ void RunToEnd(const char* program, const std::vector<std::string>& arguments,
   EXPECT_EQ(status, 0) << program << " " << arguments.front() << " has failed";
 }
 
-bool HasForms(std::string_view source) {
-  return source.find("\nform ") != source.npos || source.find("\nmethod ") != source.npos;
-}
-
 // Into "sample.pack". Answers where its resources are.
 std::string PackSamplePlugin() {
   const std::string bundle = TestModuleFolder() + "/SamplePlug.bundle";
@@ -69,12 +65,8 @@ void BuildDatabase(std::string_view source, const std::string& base) {
   const std::string text = base + ".zvt", forms = base + ".rsrc";
   std::ofstream(text, std::ios::binary) << source;
   std::vector<std::string> build = {"--build", text, "-o", base + ".zvdb"};
-  if (HasForms(source)) {
-    const std::string language = ProgramFolder() + "../Resources/ZvClient.rsrc";
-    std::vector<std::string> compile = {"database", "--language", language, "-o", forms, text};
-    if (source.find("\nplugin ") != source.npos)
-      compile.insert(compile.end(), {"--plugin", PackSamplePlugin()});
-    RunToEnd("formcomp", compile);
+  if (source.find("\nplugin ") != source.npos) {  // whose commands its methods may call
+    RunToEnd("formcomp", {"database", "--plugin", PackSamplePlugin(), "-o", forms, text});
     build.insert(build.end(), {"--add", forms});
   }
   RunToEnd("zvserver", build);
@@ -173,6 +165,12 @@ void ServerProcess::Refuse(const std::string& lines) const {
 }
 
 void ServerProcess::Restart() { Start(fPort); }
+
+void ServerProcess::Update(std::string_view source) const {
+  const std::string text = fDatabase + ".zvt";
+  std::ofstream(text, std::ios::binary) << source;
+  RunToEnd("zvserver", {"--update", text, "-o", fDatabase});
+}
 
 std::string ServerProcess::DumpForm(const std::string& name) const {
   const std::string resources = fDatabase + ".rsrc", text = fDatabase + ".forms";

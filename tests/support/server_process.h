@@ -37,6 +37,7 @@ class ServerProcess {
   // the options is "--trace".
   std::string Dump() const;
   std::string DumpForm(const std::string& name) const;  // as its source
+  void Update(std::string_view source) const;           // with another text
   std::string Trace() const;
 
   static constexpr char kSmallDatabase[] =

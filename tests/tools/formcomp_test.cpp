@@ -543,6 +543,34 @@ TEST_F(DatabaseFormsTest, MakesFormsMethodsAndTheirLists) {
   EXPECT_EQ(Hex(methods->data.substr(32, 2)), "0003");
 }
 
+// It was made in the program, or the text doesn't name it any more.
+TEST_F(DatabaseFormsTest, KeepWhatOnlyTheDatabaseHas) {
+  const std::string text = ReadTestFile(TestHomeFolder() + "/a.zvt");
+  std::string more = text;
+  more.insert(text.find("form 1"),
+              "form 1 \"Own\" input from own.form\ncomment \"Of the designer\"\n"
+              "method 1 from go.txt\nmethod \"Mine\" from go.txt\n");
+  Write("own.form", "form \"Own\"\nbutton b \"B\" at 1,1 60x20\nmethod b <<\nMine\n>>\n");
+  Write("a.zvt", more);
+  const ResFile before = Compile().resources;
+  Write("a.zvt", text);
+  Write("go.txt", "Mine\n");
+  const ResFile file = CompileDatabase(TestHomeFolder() + "/a.zvt", before).resources;
+
+  const Resource *forms = file.Find("TFZv"_4, 1), *methods = file.Find("TPZv"_4, 0);
+  ASSERT_TRUE(forms && methods);
+  EXPECT_EQ(Hex(forms->data.substr(0, 6)), "000300020001");
+  EXPECT_EQ(forms->data.substr(6 + 2 * 270, 4), "\3Own");
+  EXPECT_EQ(methods->data.substr(0, 3), "\2Go");
+  EXPECT_EQ(methods->data.substr(44, 5), "\4Mine");
+  for (const auto& [type, id] : {std::pair("FOZv"_4, 1), {"FOHE"_4, 1}, {"DBPR"_4, 0}}) {
+    const Resource* kept = file.Find(type, int16_t(id));
+    EXPECT_TRUE(kept && kept->data == before.Find(type, int16_t(id))->data) << type;
+  }
+  EXPECT_NE(DumpForms(file, "Own").find("method b <<\nMine\n"), std::string::npos);
+  EXPECT_NE(DumpForms(file, "Entry").find("method b <<\nGo\n"), std::string::npos);
+}
+
 TEST_F(DatabaseFormsTest, CommentsDescribeWhatStandsBeforeThem) {
   const std::string text = ReadTestFile(TestHomeFolder() + "/a.zvt");
   Write("a.zvt", text + "comment \"Starts it\"\ntable 2 \"More\"\n  comment \"Of firms\"\n");

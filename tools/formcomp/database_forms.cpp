@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <span>
 #include <sstream>
 
 #include "data/assets/object_comments.h"
@@ -21,6 +22,7 @@
 #include "tools/formcomp/form_parser.h"
 #include "tools/formcomp/form_writer.h"
 #include "tools/formcomp/method_compiler.h"
+#include "tools/formcomp/stored_form.h"
 #include "tools/rescomp/bodies.h"
 #include "tools/rescomp/collection.h"
 
@@ -28,6 +30,10 @@ namespace zv {
 namespace {
 
 constexpr int kDatabaseMethods = 10;
+
+// What goes by the number of a form, or of code: comments, paper and guides; comments, arguments.
+constexpr ResType kOfForm[] = {kFormType, "FOHE"_4, "PSZv"_4, "LAYc"_4},
+                  kOfCode[] = {kCodeType, "CCHE"_4, "PrTo"_4};
 
 bool SameName(std::string_view a, std::string_view b) {
   return std::ranges::equal(a, b,
@@ -144,14 +150,14 @@ enum FormUse : int16_t { kForEntry = 1, kForLists = 2, kForPaper = 4 };
 
 class DatabaseCompiler {
  public:
-  explicit DatabaseCompiler(const std::string& path) : fPath(path) {}
+  DatabaseCompiler(const std::string& path, const ResFile& before) : fPath(path), fBefore(before) {}
 
   CompiledForms Compile();
 
  private:
   struct FormStatement {
     int16_t definition = 0;  // of the table or subtable whose form it is
-    std::string name, use, path;
+    std::string name, use, path, comment;
     int16_t menuBar = 0;
     SourcePlace place;
   };
@@ -164,6 +170,11 @@ class DatabaseCompiler {
   };
 
   void ReadStatements();
+  void KeepOthers();
+  void KeepForms(int16_t before, int16_t definition);
+  void KeepMethods();
+  void Keep(std::span<const ResType> types, int16_t id);
+  int16_t NextFree(ResType type, int16_t last) const;
   void ReadComment(SourceLine& line);
   void AddComment(CommentOf kind, int16_t id, const std::string& text, const SourcePlace& place);
   void ReadFields(SourceLine& line);
@@ -185,6 +196,7 @@ class DatabaseCompiler {
   void NoteFault(const std::string& fault);
 
   const std::string fPath;
+  const ResFile& fBefore;
   DatabaseNames fNames;
   std::vector<int16_t> fOpenSubtables;  // the innermost one is last
   std::vector<FormStatement> fForms;
@@ -204,19 +216,25 @@ class DatabaseCompiler {
   std::vector<MenuItemStatement> fMenuItems;      // that call a method
   std::map<std::string, int16_t> fSheets, fTips;  // numbers
   struct FormList {
-    int16_t outputForm = 0, inputForm = 0;
+    int16_t outputForm = 0, inputForm = 0;  // positions from 1
     std::vector<std::string> entries;
+    // Behind them, those that were there before.
+    int16_t keptOutputForm = 0, keptInputForm = 0;
+    std::vector<std::string> kept;
   };
   std::map<int16_t, FormList> fLists;  // by definition
   Collection fCollection;
   int16_t fLastForm = 0, fLastCode = 0;
-  std::string fMethodFaults;  // so that authors learn of all at once
+  std::vector<std::string> fKeptMethods;                     // entries of their list
+  std::array<int16_t, kDatabaseMethods> fDatabaseMethods{};  // their code; -1: none
+  std::string fMethodFaults;                                 // so that authors learn of all at once
   CompiledForms fResult;
 };
 
 CompiledForms DatabaseCompiler::Compile() {
-  ReadStatements();
   OfferNames(fNames);
+  ReadStatements();
+  KeepOthers();
   for (const FormStatement& form : fForms) AddForm(form);
   AddFormLists();
   AddProjectMethods();
@@ -291,7 +309,88 @@ void DatabaseCompiler::ReadStatements() {
   }
 }
 
-// Methods get their numbers behind those of forms.
+// What has a number that forms and methods know can't get another one.
+void DatabaseCompiler::KeepOthers() {
+  for (int16_t table = 1; fNames.Find(table); ++table) KeepForms(table, table);
+  KeepMethods();
+}
+
+// Of a table and its subtables, whose definitions may have other numbers now.
+void DatabaseCompiler::KeepForms(int16_t before, int16_t definition) {
+  if (const Resource* fields = fBefore.Find(kTableType, before)) {
+    ByteReader reader(fields->data);
+    reader.Skip(sizeof(TableRecord));
+    for (int16_t i = 1; reader.Left() >= sizeof(FieldRecord); ++i) {
+      const auto field = reader.Get<FieldRecord>();
+      const int16_t subtable = field.IsSubtable() ? fNames.SubtableOf(definition, i) : int16_t{0};
+      if (subtable) KeepForms(field.SubtableResource(), subtable);
+    }
+  }
+  const Resource* list = fBefore.Find(kTableFormsType, before);
+  if (!list) return;
+  ByteReader reader(list->data);
+  const auto head = reader.Get<FormListRecord>();
+  FormList& kept = fLists[definition];
+  for (int16_t position = 1; reader.Left() >= sizeof(FormRecord); ++position) {
+    const std::string_view bytes = reader.Bytes(sizeof(FormRecord));
+    const auto entry = ByteReader(bytes).Get<FormRecord>();
+    if (std::ranges::any_of(fForms, [&](const FormStatement& form) {
+          return form.definition == definition && SameName(form.name, entry.name.View());
+        }))
+      continue;
+    kept.kept.emplace_back(bytes);
+    const auto place = static_cast<int16_t>(kept.kept.size());
+    if (position == head.outputForm) kept.keptOutputForm = place;
+    if (position == head.inputForm) kept.keptInputForm = place;
+    Keep(kOfForm, entry.id);
+    Keep(kOfCode, entry.methodId);
+    const Resource* stored = fBefore.Find(kFormType, entry.id);
+    if (!stored) continue;
+    const FormDescription form = ReadStoredForm(stored->data);
+    for (const auto& page : form.pages)
+      ForEachItem(page, [&](const FormItem& item) { Keep(kOfCode, item.methodId); });
+  }
+}
+
+void DatabaseCompiler::KeepMethods() {
+  if (const Resource* list = fBefore.Find(kMethodsType, 0)) {
+    for (ByteReader reader(list->data); reader.Left() >= sizeof(MethodRecord);) {
+      const std::string_view bytes = reader.Bytes(sizeof(MethodRecord));
+      const auto method = ByteReader(bytes).Get<MethodRecord>();
+      const std::string name(method.name.View());
+      if (std::ranges::any_of(fNames.methods,
+                              [&](const std::string& other) { return SameName(other, name); }))
+        continue;
+      fNames.methods.push_back(name);  // which the text may call
+      fKeptMethods.emplace_back(bytes);
+      Keep(kOfCode, method.codeId);
+    }
+  }
+  const Resource* own = fBefore.Find(kDatabaseMethodsType, 0);
+  ByteReader codes(own ? std::string_view(own->data) : std::string_view());
+  for (int16_t i = 0; i < kDatabaseMethods; ++i) {
+    const int16_t code = codes.S16();
+    const bool isNamed = std::ranges::any_of(
+        fMethods, [i](const MethodStatement& method) { return method.databaseMethod == i + 1; });
+    fDatabaseMethods[size_t(i)] = isNamed || code <= 0 ? int16_t{-1} : code;
+    Keep(kOfCode, fDatabaseMethods[size_t(i)]);
+  }
+}
+
+void DatabaseCompiler::Keep(std::span<const ResType> types, int16_t id) {
+  for (const ResType type : types) {
+    const Resource* resource = fCollection.Has(type, id) ? nullptr : fBefore.Find(type, id);
+    if (resource) fCollection.Add(*resource, id, {fPath, 0});
+  }
+}
+
+int16_t DatabaseCompiler::NextFree(ResType type, int16_t last) const {
+  do ++last;
+  while (fCollection.Has(type, last));
+  return last;
+}
+
+// Forms and methods get their numbers later.
 void DatabaseCompiler::ReadComment(SourceLine& line) {
   const auto [kind, number] = fCommented;
   if (number == 0) line.Fail("a comment follows a table, a form or a method");
@@ -299,6 +398,8 @@ void DatabaseCompiler::ReadComment(SourceLine& line) {
   line.ExpectEnd();
   if (kind == CommentOf::kMethod)
     fMethods.back().comment = text;
+  else if (kind == CommentOf::kForm)
+    fForms.back().comment = text;
   else
     AddComment(kind, number, text, line.Place());
 }
@@ -406,7 +507,7 @@ FormSettings DatabaseCompiler::SettingsOf(int16_t definition) const {
 }
 
 int16_t DatabaseCompiler::AddCode(const FormMethod& method, const std::string& name, int16_t home) {
-  const int16_t id = ++fLastCode;
+  const int16_t id = fLastCode = NextFree(kCodeType, fLastCode);
   try {
     fCollection.Add(
         {.type = kCodeType, .id = id, .name = name, .data = CompileMethod(method, home)}, id,
@@ -436,10 +537,11 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
       throw SourceError(method.place, "the form has no object " + FromProgramText(method.object));
     }
   }
-  form.id = ++fLastForm;
+  form.id = fLastForm = NextFree(kFormType, fLastForm);
   const std::string data = form.isCompact ? WriteCompactForm(form) : WriteForm(form);
   fCollection.Add({.type = kFormType, .id = form.id, .name = form.name, .data = data}, form.id,
                   form.place);
+  AddComment(CommentOf::kForm, form.id, statement.comment, statement.place);
 
   static const std::map<std::string_view, int16_t> kUses = {
       {"input", kForEntry}, {"output", kForLists}, {"none", kForEntry}, {"paper", kForPaper}};
@@ -495,11 +597,16 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, int16_t use, 
 
 void DatabaseCompiler::AddFormLists() {
   for (const auto& [definition, list] : fLists) {
+    const size_t ofText = list.entries.size();
+    const auto position = [&](int16_t own, int16_t kept) {
+      return static_cast<uint16_t>(own || !kept ? size_t(own) : ofText + size_t(kept));
+    };
     ByteWriter bytes;
-    bytes.U16(static_cast<uint16_t>(list.entries.size()));
-    bytes.U16(static_cast<uint16_t>(list.outputForm));
-    bytes.U16(static_cast<uint16_t>(list.inputForm));
-    for (const std::string& entry : list.entries) bytes.Bytes(entry);
+    bytes.U16(static_cast<uint16_t>(ofText + list.kept.size()));
+    bytes.U16(position(list.outputForm, list.keptOutputForm));
+    bytes.U16(position(list.inputForm, list.keptInputForm));
+    for (const auto* entries : {&list.entries, &list.kept})
+      for (const std::string& entry : *entries) bytes.Bytes(entry);
     fCollection.Add({.type = kTableFormsType, .id = definition, .data = std::string(bytes.View())},
                     definition, {fPath, 0});
   }
@@ -547,13 +654,11 @@ void DatabaseCompiler::NoteFault(const std::string& fault) {
 
 void DatabaseCompiler::AddProjectMethods() {
   ByteWriter list;
-  std::array<int16_t, kDatabaseMethods> ownMethods;
-  ownMethods.fill(-1);
   for (const MethodStatement& statement : fMethods) {
     const FormMethod method{.lines = LinesOf(ReadWholeFile(statement.path)),
                             .place = {statement.path, 0}};
     if (statement.databaseMethod != 0) {
-      ownMethods[size_t(statement.databaseMethod - 1)] = AddCode(method, "Database method");
+      fDatabaseMethods[size_t(statement.databaseMethod - 1)] = AddCode(method, "Database method");
       continue;
     }
     MethodRecord record{};
@@ -566,16 +671,19 @@ void DatabaseCompiler::AddProjectMethods() {
                       record.codeId, method.place);
     list.Put(record);
   }
-  if (fMethods.empty()) return;
+  if (fMethods.empty() && !fBefore.Find(kMethodsType, 0)) return;
+  for (const std::string& entry : fKeptMethods) list.Bytes(entry);
   fCollection.Add({.type = kMethodsType, .id = 0, .data = std::string(list.View())}, 0, {fPath, 0});
   ByteWriter own;
-  for (const int16_t code : ownMethods) own.U16(static_cast<uint16_t>(code));
+  for (const int16_t code : fDatabaseMethods) own.U16(static_cast<uint16_t>(code));
   fCollection.Add({.type = kDatabaseMethodsType, .id = 0, .data = std::string(own.View())}, 0,
                   {fPath, 0});
 }
 
 }  // namespace
 
-CompiledForms CompileDatabase(const std::string& path) { return DatabaseCompiler(path).Compile(); }
+CompiledForms CompileDatabase(const std::string& path, const ResFile& before) {
+  return DatabaseCompiler(path, before).Compile();
+}
 
 }  // namespace zv

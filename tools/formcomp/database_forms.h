@@ -19,7 +19,8 @@
 namespace zv {
 
 // For the builder of databases. Throws SourceError or std::runtime_error. Methods need
-// OpenLanguage.
-CompiledForms CompileDatabase(const std::string& path);
+// OpenLanguage. `before` holds the resources of a database that gets them: its forms and methods
+// stay, under their numbers, unless the text names them.
+CompiledForms CompileDatabase(const std::string& path, const ResFile& before = {});
 
 }  // namespace zv

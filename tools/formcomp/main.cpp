@@ -17,9 +17,8 @@ namespace {
 constexpr char kUsage[] =
     "formcomp build [--language program.rsrc] -o forms.rsrc folder   compiles the program's forms\n"
     "formcomp check [--language program.rsrc] folder                 only says what is wrong\n"
-    "formcomp database [--language program.rsrc] [--plugin plugin.rsrc] -o forms.rsrc "
-    "database.zvt\n"
-    "                                              compiles the forms and methods of a database\n"
+    "formcomp database [--language program.rsrc] [--plugin plugin.rsrc] [--into database.rsrc]\n"
+    "                  -o forms.rsrc database.zvt   compiles the forms and methods of a database\n"
     "formcomp dump [--language program.rsrc] forms.rsrc [name]       shows stored forms as "
     "sources\n"
     "formcomp help [--language program.rsrc] -o page.htm page.htm    adds tables of numbers to a "
@@ -27,10 +26,11 @@ constexpr char kUsage[] =
     "--language names the resources with the words that methods are written in, which are usually\n"
     "those of the program beside this one; --plugin those of a plug-in that they use; there may "
     "be\n"
-    "several\n";
+    "several; --into those of a database that gets them, whose other forms and methods come "
+    "along\n";
 
 struct CommandLine {
-  std::string output, language;
+  std::string output, language, database;
   std::vector<std::string> plugins;
   std::vector<std::string> words;  // the command and what it works on
 };
@@ -40,6 +40,7 @@ CommandLine Parse(const std::vector<std::string>& arguments) {
   for (size_t i = 0; i < arguments.size(); ++i) {
     std::string* const option = arguments[i] == "-o"           ? &line.output
                                 : arguments[i] == "--language" ? &line.language
+                                : arguments[i] == "--into"     ? &line.database
                                 : arguments[i] == "--plugin"   ? &line.plugins.emplace_back()
                                                                : nullptr;
     if (!option)
@@ -53,12 +54,16 @@ CommandLine Parse(const std::vector<std::string>& arguments) {
   return line;
 }
 
-void Dump(const CommandLine& line) {
+ResFile ReadResources(const std::string& path) {
   ResFile file;
-  if (ReadResFiles(ReadWholeFile(line.words[1]), file) != 0)
-    throw std::runtime_error(line.words[1] + ": no sound resource file");
+  if (!path.empty() && ReadResFiles(ReadWholeFile(path), file) != 0)
+    throw std::runtime_error(path + ": no sound resource file");
+  return file;
+}
+
+void Dump(const CommandLine& line) {
   const std::string name = line.words.size() > 2 ? line.words[2] : "";
-  std::fputs(DumpForms(file, name).c_str(), stdout);
+  std::fputs(DumpForms(ReadResources(line.words[1]), name).c_str(), stdout);
 }
 
 void WriteHelp(const std::string& page, const std::string& output) {
@@ -87,7 +92,8 @@ void Run(const std::vector<std::string>& arguments) {
   const bool isCheck = command == "check", isDatabase = command == "database";
   if ((!isCheck && !isDatabase && command != "build") || isCheck != line.output.empty())
     throw std::runtime_error(kUsage);
-  const CompiledForms forms = isDatabase ? CompileDatabase(input) : CompileDialogs(input);
+  const ResFile before = ReadResources(line.database);
+  const CompiledForms forms = isDatabase ? CompileDatabase(input, before) : CompileDialogs(input);
   for (const std::string& warning : forms.warnings) std::fprintf(stderr, "%s\n", warning.c_str());
   if (!isCheck) WriteResources(line.output, forms.resources, isDatabase);
 }

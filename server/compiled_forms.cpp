@@ -1,0 +1,62 @@
+#include "server/compiled_forms.h"
+
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+#include "net/protocol/resource_types.h"
+#include "platform/files/res_file.h"
+#include "server/building.h"
+#include "server/database_text.h"
+
+namespace zv::server {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr char kCompiler[] = "formcomp";
+
+bool HoldsForms(const std::string& path) {
+  ResFile file;
+  return ReadResFiles(ReadWholeFile(path), file) == 0 &&
+         std::ranges::any_of(file.resources, [](const Resource& resource) {
+           return resource.type == kFormType || resource.type == kCodeType;
+         });
+}
+
+bool RunCompiler(std::vector<std::string> words) {
+  const fs::path program = fs::read_symlink("/proc/self/exe").replace_filename(kCompiler);
+  std::vector<char*> arguments;
+  for (std::string& word : words) arguments.push_back(word.data());
+  arguments.push_back(nullptr);
+  pid_t process = 0;
+  int status = 0;
+  if (posix_spawn(&process, program.c_str(), nullptr, nullptr, arguments.data(), environ) != 0)
+    throw TextFault(program.string() + ", which compiles forms and methods, can't be started");
+  waitpid(process, &status, 0);
+  return status == 0;
+}
+
+}  // namespace
+
+CompiledForms::CompiledForms(const DatabaseText& text, const std::string& source,
+                             const std::vector<std::string>& given, const std::string& output)
+    : fCompiled{output + ".forms"}, fBefore{output + ".before"}, fFiles(given) {
+  if (!text.hasFormsOrMethods || std::ranges::any_of(given, HoldsForms)) return;
+  std::vector<std::string> words = {kCompiler, "database", "-o", fCompiled.path, source};
+  if (fs::exists(output)) {
+    std::ofstream(fBefore.path, std::ios::binary) << DumpResources(output);
+    words.insert(words.end(), {"--into", fBefore.path});
+  }
+  if (!RunCompiler(std::move(words)))
+    throw TextFault(source + ": its forms and methods can't be compiled");
+  fFiles.push_back(fCompiled.path);
+}
+
+CompiledForms::Temporary::~Temporary() { unlink(path.c_str()); }
+
+}  // namespace zv::server

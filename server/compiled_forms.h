@@ -1,0 +1,33 @@
+#pragma once
+
+// The forms and methods of a database's text. Another program, beside this one, compiles them.
+
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace zv::server {
+
+struct DatabaseText;
+
+class CompiledForms {
+ public:
+  // For a database at `output`. Forms and methods that are there stay unless the text names them.
+  // Nothing is compiled when the text has none, or one of the `given` resource files holds them.
+  // Throws TextFault when they have faults, which have been told then.
+  CompiledForms(const DatabaseText& text, const std::string& source,
+                const std::vector<std::string>& given, const std::string& output);
+
+  // Those that were given, and one of what was compiled, which goes with the object.
+  const std::vector<std::string>& Files() const { return fFiles; }
+
+ private:
+  struct Temporary {
+    ~Temporary();
+    const std::string path;
+  };
+  const Temporary fCompiled, fBefore;
+  std::vector<std::string> fFiles;
+};
+
+}  // namespace zv::server
