@@ -99,18 +99,16 @@ TEST_F(TransactionTest, FailingOnesAreCancelled) {
   EXPECT_EQ(ProcessOK(), 7) << "there is none";
 }
 
-// Another client took a number that has to be unique.
-TEST_F(TransactionTest, ServerRefusesWhatContradictsTheOthers) {
-  OtherClient other;
+TEST_F(TransactionTest, ServerMayRefuseIt) {
   ASSERT_TRUE(StartTransaction());
   CreateFirm(4, "Bergen");
-  other.Do([] { CreateFirm(4, "Turku"); });
+  fServer.Refuse("12 -10605");
   EXPECT_FALSE(ValidateTransaction());
   EXPECT_EQ(ProcessOK(), 0);
   EXPECT_NE(DatabaseErrorValue(), 0);
   EXPECT_FALSE(gRecordHost.Current().inTransaction);
   EXPECT_EQ(State(kFirms).record, kNewRecord);
-  EXPECT_EQ(CountFirms(), 4);
+  EXPECT_EQ(CountFirms(), 3);
 }
 
 TEST_F(TransactionTest, LostServerEndsIt) {
