@@ -41,20 +41,22 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   SetRecordFieldValue(definition, buffer, field, value);
 }
 
-void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSource& source) {
+// One message is enough for all that a record relates to.
+void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSource& source,
+                   LoadContext& context) {
   TableState* state = StateOfTable(table);
   if (!state) return;
   const TableDefinition owner = GetTable(from);
   RecordBuffer* buffer = GetCurrentRecordBuffer(owner);
   const FieldRecord& many = source.definition.Field(source.field);
-  if (!buffer) {
+  if (!buffer || context.hasFailed) {
     UnloadCurrentRecord(table);
     SetSelectionSize(table, 0);
     state->position = 0;
   } else if (many.type == owner.Field(field).type && many.IsIndexed()) {
     TypedValue value;
     GetRecordFieldValue(owner, buffer, field, value);
-    SelectRecordsByValue(table, source, value);
+    context.hasFailed = !SelectRecordsByValue(table, source, value);
     UnloadCurrentRecord(table);
   }
   SelectedForRecords().Add(table);
@@ -147,7 +149,7 @@ bool IsMovedFrom(int16_t table, int16_t fromTable) {
   return isMoved;
 }
 
-void SelectRecordsByValue(int16_t table, const RelationSource& source, const TypedValue& value) {
+bool SelectRecordsByValue(int16_t table, const RelationSource& source, const TypedValue& value) {
   ClearQueryLines(table);
   const ZvFieldReference reference = MakeFieldReference(source.definition, source.field);
   QueryLine line{};
@@ -158,7 +160,9 @@ void SelectRecordsByValue(int16_t table, const RelationSource& source, const Typ
   path.depth = reference.depth;
   std::copy(std::begin(reference.path), std::end(reference.path), path.fields);
   AddQueryLine(table, line, path);
-  if (!SendQuery(table, false)) FailSelection(GetLastRequestError(), table);
+  const bool isDone = SendQuery(table, false).has_value();
+  if (!isDone) FailSelection(GetLastRequestError(), table);
+  return isDone;
 }
 
 void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext& context,
@@ -197,7 +201,7 @@ void LoadOneToMany(int16_t table, LoadContext& context, int16_t onlyField) {
     for (int16_t other = 1; other <= CountTables(); ++other) {
       if (context.visited.Has(other)) continue;
       const RelationSource source = FindAutoOneToManyIn(table, field, GetTable(other));
-      if (source) SelectRelated(table, field, other, source);
+      if (source) SelectRelated(table, field, other, source, context);
     }
   }
 }

@@ -17,7 +17,7 @@ struct LoadContext {
   // Records are read when somebody looks at them, without locks, and selections stay as they are.
   bool onlyLooks = false;
   bool keepsChanged = false;  // related records that were changed are kept to be saved
-  bool hasFailed = false;     // one couldn't be looked for, which has been reported
+  bool hasFailed = false;     // some couldn't be looked for, which has been reported
 };
 
 void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context);
@@ -48,9 +48,10 @@ SubtablePlace SelectRelatedSubrecord(TableDefinition definition, RecordBuffer& b
 // and was changed to name another one.
 bool IsMovedFrom(int16_t table, int16_t fromTable);
 
-// The records of a table whose field, which may lie in a subtable, has the value. Nothing is
-// selected when the search fails, which has been reported.
-void SelectRecordsByValue(int16_t table, const RelationSource& source, const TypedValue& value);
+// The records of a table whose field, which may lie in a subtable, has the value. False: nothing is
+// selected, which has been reported.
+[[nodiscard]] bool SelectRecordsByValue(int16_t table, const RelationSource& source,
+                                        const TypedValue& value);
 
 // What the server loaded with a record: takes it over as the current records of the other tables,
 // which are read when they are needed. False: the list is damaged, and nothing changed.

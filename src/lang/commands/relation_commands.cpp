@@ -203,7 +203,7 @@ std::vector<TableField> SelectMany(int16_t table, int16_t field, const TypedValu
     const RelationSource source = FindNamingField(GetTable(other), table, field);
     TableState* state = StateOfTable(other);
     if (!source || !state) continue;
-    SelectRecordsByValue(other, source, value);
+    std::ignore = SelectRecordsByValue(other, source, value);  // OK tells
     GoToFirstRecord(*state);
     related.push_back({other, source.field});
   }

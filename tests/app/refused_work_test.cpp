@@ -1,0 +1,54 @@
+// What users see when the server refuses a request: a message, and never the records of something
+// else.
+#include <gtest/gtest.h>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+TEST(RefusedWork, IsToldToUsers) {
+  const SampleServer server;
+  // One for each pause.
+  const char* refusals[] = {"17 -10605", "", "171 -10605", "", "35 -10605", ""};
+  size_t next = 0;
+  const ClientRun run = RunClientWithPause(server, R"(
+    wait "Companies: 120 of 120"
+    pause
+    menu "Records" "Show All"
+    click obj "bOK"
+    wait "Companies: 0 of 120"
+    pause
+    menu "Records" "Show All"
+    wait "Companies: 120 of 120"
+    pause
+    menu 181 4
+    wait "Search by Formula"
+    click obj "vFormula"
+    type "ID<5"
+    click obj "bOK"
+    gone "Search by Formula"
+    click obj "bOK"
+    wait "Companies: 0 of 120"
+    pause
+    menu "Records" "Show All"
+    wait "Companies: 120 of 120"
+    click obj "ID" 1 x2
+    wait obj "bCancel"
+    click obj "bCancel"
+    pause
+    key cmd+n
+    click obj "bOK"
+    click obj "bOK"                # when it has got its number
+    wait "Entry for Companies"
+    pause
+    click obj "bCancel"
+    key cmd+q
+  )",
+                                           [&](pid_t) { server.Refuse(refusals[next++]); });
+  ExpectCleanRun(run);
+}
+
+}  // namespace
+}  // namespace zv
