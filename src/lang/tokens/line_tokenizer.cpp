@@ -10,7 +10,10 @@
 #include "lang/tokens/name_source.h"
 #include "lang/tokens/vocabulary.h"
 #include "platform/files/resources.h"
+#include "toolbox/core/int64.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/typed_values.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {
@@ -89,6 +92,19 @@ std::optional<double> PlainReal(std::string_view text) {
   return read.ec == std::errc() && read.ptr == end ? std::optional(real) : std::nullopt;
 }
 
+// Blanks may part thousands, where the desktop writes them so.
+bool HoldsTwoNumbers(std::string_view text) {
+  constexpr std::string_view kBlanks = " \xCA";
+  constexpr size_t kGroup = 3;
+  const bool arePartedByBlanks = Contains(kBlanks, gSettings.thousandsSeparator);
+  for (size_t blank = 0; (blank = text.find_first_of(kBlanks, blank)) != text.npos;) {
+    const size_t group = ++blank;
+    const size_t end = std::min(text.find_first_not_of("0123456789", group), text.size());
+    if (!arePartedByBlanks || end - group != kGroup) return true;
+  }
+  return false;
+}
+
 // Numbers with these signs between them; nothing else may stand in the text.
 std::optional<std::vector<int32_t>> NumbersBetween(std::string_view text, std::string_view signs) {
   constexpr size_t kLongest = 11;
@@ -156,9 +172,8 @@ struct HomeTable {
 class LineLexer {
  public:
   LineLexer(const HomeTable& home, std::string_view text, TextEscapes escapes,
-            DecimalCommas commas = DecimalCommas::kRefused,
-            UnresolvedMarks marks = UnresolvedMarks::kShown)
-      : fHome(home), fText(text), fEscapes(escapes), fCommas(commas), fMarks(marks) {}
+            Notation notation = Notation::kOfCode, UnresolvedMarks marks = UnresolvedMarks::kShown)
+      : fHome(home), fText(text), fEscapes(escapes), fNotation(notation), fMarks(marks) {}
 
   LexedLine Read() {
     while (fPosition < fText.size()) TokenizeNext();
@@ -362,7 +377,9 @@ class LineLexer {
   }
 
   void TakeDate() {
-    const std::optional<DateRecord> date = DateOfCode(TakeUpTo('!'));
+    const std::string_view text = TakeUpTo('!');
+    const std::optional<DateRecord> date =
+        fNotation == Notation::kOfCode ? DateOfCode(text) : ReadTypedDate(text, {});
     if (!date) return AppendUnresolved(fText.substr(fTokenStart, fPosition - fTokenStart));
     AppendLiteral(kZvDate, [&](TokenRecord& token) { token.date = *date; });
   }
@@ -443,14 +460,16 @@ class LineLexer {
     while (fPosition < fText.size() && (!IsNameStop() || TakeIfSignOfExponent(start))) ++fPosition;
     const std::string_view name = WithoutTrailingBlanks(fText.substr(start, fPosition - start));
     if (name.size() > kMaxLiteral) return AppendUnresolved(name);
-    if (name.find_first_of("'[") != std::string_view::npos) return TakeFieldReference(name);
-    TakePlainName(name);
+    const bool isReference = name.find_first_of("'[") != std::string_view::npos;
+    isReference && !RealOf(name) ? TakeFieldReference(name) : TakePlainName(name);
   }
   // That of "1.5e+3", which ends every other name. Leaves the digit behind it.
   bool TakeIfSignOfExponent(size_t start) {
     const std::string_view number = fText.substr(start, fPosition - start);
-    const bool isExponent = number.size() > 1 && UpperChar(number.back()) == 'E' &&
-                            number.find_first_not_of("0123456789.") == number.size() - 1;
+    const char point = fNotation == Notation::kOfCode ? '.' : gSettings.decimalSeparator;
+    const bool isExponent =
+        number.size() > 1 && UpperChar(number.back()) == 'E' &&
+        number.find_first_not_of(std::string("0123456789") + point) == number.size() - 1;
     const bool isSigned = fText[fPosition] == '+' || fText[fPosition] == '-';
     if (!isExponent || !isSigned || !IsDigit(ByteAt(fPosition + 1))) return false;
     ++fPosition;
@@ -508,7 +527,8 @@ class LineLexer {
     if (ReadsAsNumber(name)) return TakeNumber(name);
     TokenRecord token;
     PStr<31> stored;  // the method's own spelling, or what stands for a constant
-    if (const NamedField field = fHome.Find({}, name); field.field != 0) {
+    const bool isCalled = Peek() == '(' && IsRoutine(name);
+    if (const NamedField field = fHome.Find({}, name); field.field != 0 && !isCalled) {
       token.kind = kFieldToken;
       token.field = {field.field, fHome.number, 0, {}};
     } else if (const int16_t command = FindCommandByName(name); command != 0) {
@@ -535,6 +555,13 @@ class LineLexer {
     Append(token);
   }
 
+  // A field may be called "Length" or "If".
+  static bool IsRoutine(std::string_view name) {
+    PStr<31> stored;
+    return FindCommandByName(name) != 0 || gNameSource.FindMethod(name, stored) ||
+           FindPluginCommand(name) != 0 || FindKeyword(name) != kEndOfLine;
+  }
+
   // Plug-ins with these ids keep the order of their commands, so that a command can change its
   // name.
   static PStr<31> EncodePluginCommandName(int16_t number) {
@@ -544,14 +571,24 @@ class LineLexer {
     return EncodeNumberedName({plugin.id, static_cast<int16_t>(number - plugin.firstCommand)});
   }
 
+  std::optional<double> RealOf(std::string_view text) const {
+    if (fNotation == Notation::kOfCode) return PlainReal(text);
+    const bool isNumber = IsDigit(text[0]) || text[0] == gSettings.decimalSeparator;
+    return isNumber && !HoldsTwoNumbers(text) ? ReadTypedNumber(text) : std::nullopt;
+  }
+  std::optional<int64_t> WholeNumberOf(std::string_view text) const {
+    if (fNotation == Notation::kOfDesktop) return ReadTypedInteger64(text);
+    int64_t number = 0;
+    const char* const end = text.data() + text.size();
+    const auto read = std::from_chars(text.data(), end, number);
+    return read.ec == std::errc() && read.ptr == end ? std::optional(number) : std::nullopt;
+  }
   void TakeNumber(std::string_view text) {
     if (text.starts_with("0x") || text.starts_with("0X")) return TakeHexNumber(text);
-    std::string number(text);
-    const bool hasComma = fCommas == DecimalCommas::kRead && std::ranges::count(text, ',') == 1 &&
-                          text.back() != ',' && text.find('.') == text.npos;
-    if (hasComma) number[text.find(',')] = '.';
-    const std::optional<double> real = PlainReal(number);
+    const std::optional<double> real = RealOf(text);
     if (!real) return TakeNameWithDigits(text);
+    if (const std::optional<int64_t> whole = WholeNumberOf(text); whole && !int64::FitsReal(*whole))
+      return AppendLiteral(kZvInteger64, [&](TokenRecord& token) { token.integer64 = *whole; });
     AppendLiteral(kZvReal, [&](TokenRecord& token) { token.real = *real; });
   }
   void TakeHexNumber(std::string_view text) {
@@ -574,7 +611,7 @@ class LineLexer {
   const HomeTable fHome;
   const std::string_view fText;
   const TextEscapes fEscapes;
-  const DecimalCommas fCommas;
+  const Notation fNotation;
   const UnresolvedMarks fMarks;
   const std::span<const Substitution> fSubstitutions = Substitutions();
   size_t fPosition = 0, fTokenStart = 0;
@@ -589,15 +626,15 @@ bool ReadsAsNumber(std::string_view name) {
 }
 
 bool TokenizeLine(TableDefinition defaultTable, Handle tokens, std::string_view text,
-                  TextEscapes escapes, DecimalCommas commas) {
+                  TextEscapes escapes, Notation notation) {
   const TaskUser* user = CurrentTaskUser();
   const HomeTable home{.definition = defaultTable,
                        .number = user ? user->defaultTable : int16_t{0}};
-  return LineLexer(home, text, escapes, commas).Read().tokens.Store(tokens);
+  return LineLexer(home, text, escapes, notation).Read().tokens.Store(tokens);
 }
 
 LexedLine ReadMethodLine(const ZvFieldReference& home, std::string_view text) {
-  return LineLexer({.place = home}, text, TextEscapes::kRead, DecimalCommas::kRefused,
+  return LineLexer({.place = home}, text, TextEscapes::kRead, Notation::kOfCode,
                    UnresolvedMarks::kNone)
       .Read();
 }

@@ -1,6 +1,5 @@
 // Lines of the language that were typed as 8-bit text: expressions in dialogs, formulas, and
-// methods. They are written alike on every desktop: 1.5, and !12/31/2004! for the last day of that
-// year.
+// methods.
 #pragma once
 
 #include <string_view>
@@ -14,15 +13,12 @@ namespace zv {
 
 // In methods and in the formula editor, texts can hold \" \' \? \\ \n \r \t, and \x00 to \x1f.
 enum class TextEscapes : bool { kNone, kRead };
-// In formulas of users "1,5" counts as 1.5.
-enum class DecimalCommas : bool { kRefused, kRead };
 
 // Replaces the tokens of the stream. Nothing typed is an error: what means nothing becomes
 // unresolved text, or a variable. False: the line is too long or memory is short, see LastError;
 // the stream stays as it was.
 bool TokenizeLine(TableDefinition defaultTable, Handle tokens, std::string_view text,
-                  TextEscapes escapes = TextEscapes::kNone,
-                  DecimalCommas commas = DecimalCommas::kRefused);
+                  TextEscapes escapes = TextEscapes::kNone, Notation notation = Notation::kOfCode);
 
 struct LexedLine {
   TokenWriter tokens;

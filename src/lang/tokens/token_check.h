@@ -40,6 +40,8 @@ enum FormulaFault : int16_t {
   kHasControlFlow = 10,
   kValueMissing = 16,
   kChangesNothing = 23,  // though it is to change records
+  kChangesOtherTable = 24,
+  kIsNoCondition = 25,  // though it is to find records
 };
 enum class Assignments : bool { kRefused, kAllowed };
 FormulaFault CheckTokenBalance(Handle stream, Assignments assignments);

@@ -1,5 +1,6 @@
 #include "lang/tokens/token_text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstdio>
@@ -12,6 +13,7 @@
 #include "lang/tokens/text_escapes.h"
 #include "lang/tokens/vocabulary.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {
@@ -29,32 +31,40 @@ std::string Between(int16_t symbol, std::string_view text) {
 }
 
 // The shortest text that reads as the same number.
-std::string RealText(double real) {
-  constexpr double kSmallest = 1e-5, kLargest = 1e16;
+std::string RealText(double real, Notation notation) {
+  constexpr double kSmallest = 1e-5, kLargest = 0x1p53;  // longer whole numbers are no reals
   const double size = std::abs(real);
   const bool isPlain = size == 0 || (size >= kSmallest && size < kLargest);
   char digits[kFormattedLength];
   const auto written =
       std::to_chars(digits, digits + sizeof digits, real,
                     isPlain ? std::chars_format::fixed : std::chars_format::scientific);
-  return std::isfinite(real) ? std::string(digits, written.ptr) : std::string();
+  if (!std::isfinite(real)) return {};
+  if (notation == Notation::kOfDesktop)
+    std::replace(digits, written.ptr, '.', gSettings.decimalSeparator);
+  return {digits, written.ptr};
 }
 
-// Month, day and year, on every desktop.
-std::string DateText(const DateRecord& date) {
+std::string DateText(const DateRecord& date, Notation notation) {
+  if (notation == Notation::kOfDesktop) {
+    PStr<80> text;
+    FormatDate(date, text, kNumericFullYear);
+    return Text(text.View());
+  }
   if (date == DateRecord{}) return "00/00/00";
   char text[kFormattedLength];
   std::snprintf(text, sizeof text, "%02d/%02d/%04d", date.month, date.day, date.year);
   return text;
 }
 
-std::string LiteralText(const TokenRecord& token) {
+std::string LiteralText(const TokenRecord& token, Notation notation) {
   PStr<80> text;
   switch (token.literal) {
     case kZvAlpha: return Between(kTextSymbol, EscapedText(token.text.View()));
-    case kZvReal: return RealText(token.real);
-    case kZvDate: return Between(kDateSymbol, DateText(token.date));
+    case kZvReal: return RealText(token.real, notation);
+    case kZvDate: return Between(kDateSymbol, DateText(token.date, notation));
     case kZvLongint: LongToHexPString(token.longint, text, true); return Text(text.View());
+    case kZvInteger64: return std::to_string(token.integer64);
     case kZvTime: FormatTime(token.longint, text, 1); return Between(kTimeSymbol, text.View());
     default: return {};
   }
@@ -194,7 +204,8 @@ std::string TableOfMissingField(const TokenRecord& token) {
   return table ? NameInBrackets(GetTableName(table->number)) : std::string();
 }
 
-TokenText FormatValueForDisplay(TableDefinition defaultTable, const TokenRecord& token) {
+TokenText FormatValueForDisplay(TableDefinition defaultTable, const TokenRecord& token,
+                                Notation notation) {
   const std::string_view name = token.text.View();
   const DisplayClass display = GetTokenDisplayClass(token);
   const auto plain = [display](std::string text) {
@@ -207,7 +218,7 @@ TokenText FormatValueForDisplay(TableDefinition defaultTable, const TokenRecord&
   switch (token.kind) {
     case kOperatorToken: return plain(OperatorTextWithGaps(token.operatorCode));
     case kCommandToken: return {Text(CommandName(token.number)), TokenStyle::kCommand, display};
-    case kLiteralToken: return plain(LiteralText(token));
+    case kLiteralToken: return plain(LiteralText(token, notation));
     case kFieldToken:
       return plain(display == DisplayClass::kField ? TextOfReference(token.field, defaultTable)
                                                    : std::string());
@@ -238,7 +249,7 @@ TokenText FormatValueForDisplay(TableDefinition defaultTable, const TokenRecord&
 }
 
 ShownTokens ReadShownTokens(TableDefinition defaultTable, std::string_view tokens, int32_t& offset,
-                            UnresolvedMarks marks) {
+                            UnresolvedMarks marks, Notation notation) {
   ShownTokens shown;
   const bool beginsLine = offset == 0;
   ReadNextToken(tokens, shown.first, offset);
@@ -248,7 +259,7 @@ ShownTokens ReadShownTokens(TableDefinition defaultTable, std::string_view token
     if (divided.count > 0)
       return {{Between(kTextSymbol, EscapedText(divided.text))}, shown.first, divided.count};
   }
-  shown.text = FormatValueForDisplay(defaultTable, shown.first);
+  shown.text = FormatValueForDisplay(defaultTable, shown.first, notation);
   if (shown.text.display == DisplayClass::kMissingField)
     shown.text.text = TableOfMissingField(shown.first);
   if (kind != kComment && kind != kUnresolvedText) return shown;
@@ -278,12 +289,14 @@ std::string_view GapBefore(const ShownTokens& next, std::string_view text,
   return areOperands || areJoined ? kGap : std::string_view();
 }
 
-LineText TokensToText(TableDefinition defaultTable, Handle stream, int32_t offset) {
+LineText TokensToText(TableDefinition defaultTable, Handle stream, int32_t offset,
+                      Notation notation) {
   LineText line;
   ShownTokens last;
   const std::string_view tokens = TokensOf(stream);
   for (int32_t at = 0; at < std::ssize(tokens);) {
-    ShownTokens shown = ReadShownTokens(defaultTable, tokens, at);
+    ShownTokens shown =
+        ReadShownTokens(defaultTable, tokens, at, UnresolvedMarks::kShown, notation);
     const std::string& text = shown.text.text;
     line.text += GapBefore(shown, line.text, last);
     if (offset >= 0 && line.selectionStart < 0 && at >= offset) {

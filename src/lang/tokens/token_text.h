@@ -30,6 +30,10 @@ enum class DisplayClass : uint8_t {
 // What the settings of the user name styles for.
 enum class TokenStyle : uint8_t { kPlain, kCommand, kMethod, kPluginCommand, kConstant };
 
+// Numbers and dates stand alike in the code of every desktop: 1.5, and !12/31/2004! for the last
+// day of that year. Users read and write them in their formulas as everywhere on theirs.
+enum class Notation : uint8_t { kOfCode, kOfDesktop };
+
 struct TokenText {
   std::string text;
   TokenStyle style = TokenStyle::kPlain;
@@ -39,7 +43,8 @@ DisplayClass GetTokenDisplayClass(const TokenRecord& token);
 // "[Firms]" in place of a field that this table has no more; empty for all other tokens.
 std::string TableOfMissingField(const TokenRecord& token);
 // Fields without a table number are those of the default table; missing ones are empty.
-TokenText FormatValueForDisplay(TableDefinition defaultTable, const TokenRecord& token);
+TokenText FormatValueForDisplay(TableDefinition defaultTable, const TokenRecord& token,
+                                Notation notation = Notation::kOfCode);
 
 // What was too long for one token is shown as one: texts, comments, unresolved texts.
 struct ShownTokens {
@@ -50,7 +55,8 @@ struct ShownTokens {
 enum class UnresolvedMarks : bool { kNone, kShown };
 // Moves the offset behind them.
 ShownTokens ReadShownTokens(TableDefinition defaultTable, std::string_view tokens, int32_t& offset,
-                            UnresolvedMarks marks = UnresolvedMarks::kShown);
+                            UnresolvedMarks marks = UnresolvedMarks::kShown,
+                            Notation notation = Notation::kOfCode);
 
 // What keeps them apart from the text so far, whose last tokens are given; often nothing.
 std::string_view GapBefore(const ShownTokens& next, std::string_view text, const ShownTokens& last);
@@ -69,7 +75,8 @@ struct LineText {
 };
 // `offset`: in the stream. One inside a token means that token, one at its beginning the token
 // before it.
-LineText TokensToText(TableDefinition defaultTable, Handle stream, int32_t offset = -1);
+LineText TokensToText(TableDefinition defaultTable, Handle stream, int32_t offset = -1,
+                      Notation notation = Notation::kOfCode);
 
 // The number of the token that ends at this place of the text or behind it, from 1; and the token.
 int32_t TokenIndexAtTextOffset(TableDefinition defaultTable, Handle stream, int32_t textOffset,

@@ -1,11 +1,20 @@
 #include "toolbox/core/int64.h"
 
+#include <bit>
 #include <cmath>
+#include <cstring>
 #include <string>
 
 #include "toolbox/core/settings.h"
 
 namespace zv::int64 {
+namespace {
+
+constexpr int64_t kMostOfReal = int64_t{1} << 53;
+constexpr int kExtendedBias = 16383, kHighestBit = 63;
+constexpr uint16_t kExtendedSign = 0x8000;
+
+}  // namespace
 
 int64_t FromReal(double value) {
   constexpr double kLimit = 9223372036854775808.0;  // 2^63
@@ -26,6 +35,36 @@ int64_t FromText(PView text) {
 }
 
 double ToReal(int64_t value) { return static_cast<double>(value); }
+bool FitsReal(int64_t value) { return value <= kMostOfReal && value >= -kMostOfReal; }
+
+be80 ToExtended(int64_t value) {
+  if (value == 0) return {};
+  const uint64_t size = value < 0 ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value);
+  const int zeros = std::countl_zero(size);
+  const be16 head(static_cast<int16_t>((value < 0 ? kExtendedSign : 0) |
+                                       (kExtendedBias + kHighestBit - zeros)));
+  const be64 mantissa(static_cast<int64_t>(size << zeros));
+  be80 extended;
+  std::memcpy(extended.b, &head, sizeof head);
+  std::memcpy(extended.b + sizeof head, &mantissa, sizeof mantissa);
+  return extended;
+}
+
+int64_t FromExtended(const be80& value) {
+  be16 head;
+  be64 mantissa;
+  std::memcpy(&head, value.b, sizeof head);
+  std::memcpy(&mantissa, value.b + sizeof head, sizeof mantissa);
+  const auto bits = static_cast<uint16_t>(int16_t{head});
+  const bool isNegative = (bits & kExtendedSign) != 0;
+  const int place = (bits & ~kExtendedSign) - kExtendedBias;  // of the highest bit
+  if (place < 0) return 0;
+  if (place >= kHighestBit) return isNegative ? INT64_MIN : INT64_MAX;
+  const auto size =
+      static_cast<int64_t>(static_cast<uint64_t>(int64_t{mantissa}) >> (kHighestBit - place));
+  return isNegative ? -size : size;
+}
+
 int32_t ToLong(int64_t value) { return static_cast<int32_t>(value); }
 PStr<20> ToText(int64_t value) { return std::to_string(value); }
 

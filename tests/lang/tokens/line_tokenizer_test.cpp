@@ -150,12 +150,62 @@ TEST_F(LineTokenizerTest, ReadsOddNamesOfFields) {
   }
 }
 
-TEST_F(LineTokenizerTest, TakesTheDecimalCommaOfUsers) {
+// The same formula as people write it on their desktops, and what they must not be taken for.
+TEST_F(LineTokenizerTest, ReadsValuesOfUsersAsTheirDesktopWritesThem) {
+  const struct {
+    char point, thousands;
+    DateOrder order;
+    char dateSeparator;
+    std::vector<std::string> formulas, refused;
+  } kDesktops[] = {
+      {'.',
+       ',',
+       kMonthDayYear,
+       '/',
+       {"a>5,000.5 & b=!06/05/2024!", "a>5000.5 & b=!6/5/24!"},
+       {"5,0", "5.000,5", "1 2", "!31/12/2024!", "5 000"}},
+      {',',
+       '.',
+       kDayMonthYear,
+       '.',
+       {"a>5.000,5 & b=!05.06.2024!", "a>5000,5 & b=!5.6.24!"},
+       {"5.5", "5,000.5", "!12/31/2024!"}},
+      {',',
+       '\xCA',
+       kYearMonthDay,
+       '-',
+       {"a>5 000,5 & b=!2024-06-05!", "a>5000,5 & b=!24-6-5!"},
+       {"5.5", "1 2", "!05-06-2024!"}},
+      {'.',
+       '\xD5',
+       kDayMonthYear,
+       '.',
+       {"a>5'000.5 & b=!05.06.2024!",
+        "a>5\xD5"
+        "000.5 & b=!5/6/24!"},
+       {"5,5", "!12.31.2024!"}},
+  };
   const OwnedHandle line = NewTokenStream();
-  TokenizeLine({}, line.get(), "a*1,5", TextEscapes::kRead, DecimalCommas::kRead);
-  EXPECT_EQ(TokensToText({}, line.get()).text, "a*1.5");
-  TokenizeLine({}, line.get(), "1,000.5", TextEscapes::kRead, DecimalCommas::kRead);
-  EXPECT_EQ(Describe(line.get()), "27:1,000.5");
+  const auto read = [&](std::string_view text) {
+    EXPECT_TRUE(TokenizeLine({}, line.get(), text, TextEscapes::kRead, Notation::kOfDesktop));
+    return Describe(line.get());
+  };
+  const std::string meant = "9:a op5 real:5000.500000 op8 9:b op6 date:5.6.2024";
+  for (const auto& desktop : kDesktops) {
+    gSettings.decimalSeparator = desktop.point;
+    gSettings.thousandsSeparator = desktop.thousands;
+    gSettings.dateOrder = desktop.order;
+    gSettings.dateSeparator = desktop.dateSeparator;
+    for (const std::string& formula : desktop.formulas) {
+      EXPECT_EQ(read(formula), meant) << formula;
+      const std::string shown = TokensToText({}, line.get(), -1, Notation::kOfDesktop).text;
+      EXPECT_EQ(read(shown), meant) << formula << " became " << shown;
+      EXPECT_EQ(TokensToText({}, line.get()).text,
+                "a>5000.5\xCA&\xCA"
+                "b=!06/05/2024!");
+    }
+    for (const std::string& text : desktop.refused) EXPECT_EQ(read(text), "27:" + text);
+  }
 }
 
 TEST_F(LineTokenizerTest, WritesWhatItReadsAsTheSameTokens) {

@@ -9,10 +9,10 @@
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_context.h"
-#include "forms/model/runtime/typed_values.h"
 #include "lang/tokens/text_references.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/typed_values.h"
 #include "toolbox/screen/window_help.h"
 
 namespace zv {

@@ -6,7 +6,6 @@
 
 #include "data/lists/choice_lists.h"
 #include "forms/model/runtime/form_object.h"
-#include "forms/model/runtime/typed_values.h"
 #include "lang/values/value_kinds.h"
 #include "platform/base/numbers.h"
 #include "resources/forms/entry.h"
@@ -15,6 +14,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/typed_values.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/screen/alerts.h"
 

@@ -11,12 +11,15 @@
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/process/method_lookup.h"
+#include "lang/interp/process/runtime_error.h"
 #include "lang/interp/process/variable_table.h"
 #include "lang/tokens/command_enabler.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/plugin_help.h"
 #include "lang/tokens/token_check.h"
 #include "lang/tokens/token_text.h"
+#include "net/link/language_host.h"
+#include "net/protocol/record_format.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
 #include "platform/draw/fonts.h"
@@ -24,8 +27,11 @@
 #include "resources/lang/query_commands.h"
 #include "shell/dialog_class.h"
 #include "shell/user_documents.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/value_text.h"
 #include "toolbox/screen/window_help.h"
 #include "toolbox/views/lists/list_rows.h"
 
@@ -54,6 +60,21 @@ bool ReadsUnsetVariable(Handle formula) {
            !(isAssigned && IsSameVariable(token.text, line[0].text)) &&
            (!GetVariableByName(kProcessScope, token.text, value) || value.type == kZvUndefined);
   });
+}
+
+// A number or a date that this desktop doesn't write so.
+bool IsUnreadValue(const TokenRecord& token) {
+  const std::string_view text = token.text.View();
+  return token.kind == kUnresolvedText && !text.empty() &&
+         (text[0] == '!' || (text[0] >= '0' && text[0] <= '9'));
+}
+
+PStr<255> HowValuesAreWritten() {
+  const std::string number =
+      std::string("1") + gSettings.thousandsSeparator + "234" + gSettings.decimalSeparator + "5";
+  PStr<80> date;
+  FormatDate({31, 12, 2024}, date, kNumericFullYear);
+  return FormatIndexedString(kValuesAreWrittenText, {PView(number), PView(date)});
 }
 
 class ADialEditCalc final : public ADialZv {
@@ -122,7 +143,7 @@ class ADialEditCalc final : public ADialZv {
     }
     const bool isSound = Check();
     if (isSound && !IsEdited()) {
-      fText = TokensToText(fTable, fTokens.get()).text;  // as the language writes it
+      fText = TextOf(fTokens.get(), Notation::kOfDesktop);  // with names as they are written
       ShowFormulaText();
     }
     if (!isSound) hit.ended = false;
@@ -156,29 +177,53 @@ class ADialEditCalc final : public ADialZv {
     SetDialogTextHandle(Context(), kFormula, std::move(text));
   }
 
+  bool Read(std::string text, Notation notation, Handle tokens) const {
+    std::ranges::replace(text, '\r', ' ');
+    return TokenizeLine(fTable, tokens, text, TextEscapes::kRead, notation);
+  }
+  std::string TextOf(Handle tokens, Notation notation) const {
+    return TokensToText(fTable, tokens, -1, notation).text;
+  }
+
   // Leaves the text as it was typed.
   bool Check() {
-    std::string line = fText;
-    std::ranges::replace(line, '\r', ' ');
-    const bool isRead =
-        TokenizeLine(fTable, fTokens.get(), line, TextEscapes::kRead, DecimalCommas::kRead);
+    const bool isRead = Read(fText, Notation::kOfDesktop, fTokens.get());
     const Assignments assignments =
         fUse == FormulaUse::kSearch ? Assignments::kRefused : Assignments::kAllowed;
     FormulaFault fault = kHasUnknownName;
     if (isRead) fault = CheckFormulaTokens(fTokens.get(), assignments, FormulaOrigin::kTyped);
     if (fault == kSoundFormula && fUse != FormulaUse::kValue) fault = FaultForManyRecords();
-    SetDialogTextVariable(
-        Context(), kMessage,
-        fault == kSoundFormula ? PStr<255>() : GetIndexedString(kLineFaultTexts[fault]));
+    SetDialogTextVariable(Context(), kMessage, TextOfFault(fault));
     EnableVariable("bOK", fault == kSoundFormula);
     return fault == kSoundFormula;
   }
 
   FormulaFault FaultForManyRecords() const {
     if (ReadsUnsetVariable(fTokens.get())) return kHasUnknownName;
-    const bool changesNothing = fUse == FormulaUse::kApply && !TokensOf(fTokens.get()).empty() &&
-                                IsSafeExpression(fTokens.get());
-    return changesNothing ? kChangesNothing : kSoundFormula;
+    const bool isSafe = !TokensOf(fTokens.get()).empty() && IsSafeExpression(fTokens.get());
+    if (fUse == FormulaUse::kSearch)
+      return isSafe && IsNoCondition(fTokens.get()) ? kIsNoCondition : kSoundFormula;
+    return isSafe ? kChangesNothing : ChangesOtherTable() ? kChangesOtherTable : kSoundFormula;
+  }
+  bool ChangesOtherTable() const {
+    const std::vector<TokenRecord> line = ReadTokens(fTokens.get());
+    return line.size() > 1 && line[0].kind == kFieldToken && line[1].kind == kAssignment &&
+           line[0].field.table != 0 && line[0].field.table != fTable->number;
+  }
+  // Without a record fields are empty, but have their types.
+  bool IsNoCondition(Handle formula) const {
+    const StProcessVariables variables;
+    const StQuietErrors quiet(true, QuietLineError::kIsPassed);
+    OwnedValue value;
+    return gLanguageHost.PrepareFormula(fTable->number, formula)(kNoRecord, value) &&
+           value.type != kZvBoolean && value.type != kZvUndefined;
+  }
+
+  PStr<255> TextOfFault(FormulaFault fault) const {
+    if (fault == kSoundFormula) return {};
+    if (fault == kHasUnknownName && std::ranges::any_of(ReadTokens(fTokens.get()), IsUnreadValue))
+      return HowValuesAreWritten();
+    return GetIndexedString(kLineFaultTexts[fault]);
   }
 
   // In place of the selection, or at the end.
@@ -204,22 +249,30 @@ class ADialEditCalc final : public ADialZv {
     return fTokenText;
   }
 
-  // A document holds the length of the text, and then the text.
+  // A document holds the length of the text, and then the text. Values stand there as in code, so
+  // that they are the same on every desktop; what isn't sound yet stays as it was typed.
   UserDocument Document() const {
     constexpr int16_t kCantBeRead = 39, kCantBeWritten = 40;
     return {fUse == FormulaUse::kApply ? "EFRM"_4 : "TFRM"_4, kCantBeRead, kCantBeWritten};
   }
+  std::string Rewritten(std::string_view text, Notation from, Notation to) const {
+    const OwnedHandle tokens = NewTokenStream();
+    const bool isRead = tokens && Read(std::string(text), from, tokens.get()) &&
+                        CheckTokenBalance(tokens.get(), Assignments::kAllowed) == kSoundFormula;
+    return isRead ? TextOf(tokens.get(), to) : std::string(text);
+  }
   void SaveFormulaFile() {
+    const std::string text = Rewritten(fText, Notation::kOfDesktop, Notation::kOfCode);
     ByteWriter bytes;
-    bytes.U16(static_cast<uint16_t>(fText.size()));
-    bytes.Bytes(fText);
+    bytes.U16(static_cast<uint16_t>(text.size()));
+    bytes.Bytes(text);
     WriteUserDocument(Document(), fDocumentName, bytes.View());
   }
   void LoadFormulaFile() {
     const auto take = [this](std::string_view bytes) {
       ByteReader reader(bytes);
       const std::string_view text = reader.Bytes(reader.U16());
-      if (reader.Ok()) fText = text;
+      if (reader.Ok()) fText = Rewritten(text, Notation::kOfCode, Notation::kOfDesktop);
       return reader.Ok();
     };
     if (ReadUserDocument(Document(), take)) ShowFormulaText();
@@ -330,7 +383,9 @@ class ADialEditCalc final : public ADialZv {
 bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use, std::string* typed,
                        PView title) {
   const bool hasOwnText = typed && !typed->empty();
-  ADialEditCalc dialog(table, hasOwnText ? *typed : TokensToText(table, tokens).text, use, title);
+  ADialEditCalc dialog(
+      table, hasOwnText ? *typed : TokensToText(table, tokens, -1, Notation::kOfDesktop).text, use,
+      title);
   const bool isAccepted = dialog.Tokens() && dialog.DoModal() != 0;
   if (typed) *typed = dialog.Text();
   if (!isAccepted) return false;

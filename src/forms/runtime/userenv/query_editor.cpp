@@ -133,9 +133,8 @@ class QueryDialog final : public ADialZv {
     };
     if (hit.cancelled) return 0;
     if (hit.ended) {
-      if (!IsValueSound()) {
+      if (!MayLeaveValue()) {
         hit.ended = false;
-        GotoDialogObject(Context(), EntryObject());
         return 1;
       }
       CommitQueryValue();
@@ -172,6 +171,7 @@ class QueryDialog final : public ADialZv {
 
   // Return in the last line begins another one.
   void GoOn() {
+    if (!MayLeaveValue()) return;
     if (fCurrent == Count()) {
       AddQueryEditorLine();
     } else {
@@ -204,6 +204,7 @@ class QueryDialog final : public ADialZv {
     ShowQueryLine(fLines.empty() ? 0 : 1);
   }
   void SaveQueryDocument() {
+    if (!MayLeaveValue()) return;
     CommitAndShow();
     WriteUserDocument(kQueryDocument, fDocumentName, PackQueryLines(fLines));
   }
@@ -211,6 +212,7 @@ class QueryDialog final : public ADialZv {
   void AddQueryEditorLine() { InsertLineAt(Count() + 1); }
   void InsertQueryEditorLine() { InsertLineAt(fCurrent > 0 ? fCurrent : Count() + 1); }
   void InsertLineAt(int32_t line) {
+    if (!MayLeaveValue()) return;
     CommitQueryValue();
     fLines.insert(fLines.begin() + line - 1, CriterionOfField({}, 0));
     JoinLines(fLines);
@@ -225,6 +227,7 @@ class QueryDialog final : public ADialZv {
 
   void ChooseLine() {
     const int32_t line = GetDialogNumVariable(Context(), kFieldColumn);
+    if (!MayLeaveValue()) return RefreshQueryLineArrays();
     CommitQueryValue();
     ShowQueryLine(line >= 1 && line <= Count() ? line : 0);
   }
@@ -291,13 +294,16 @@ class QueryDialog final : public ADialZv {
     }
   }
 
-  // False: the user has been told that nothing can be searched for.
-  bool IsValueSound() {
+  // False: the user has been told why it can't be searched for, and goes on with it.
+  bool MayLeaveValue() {
     if (fCurrent == 0 || fEntry == Entry::kBoolean) return true;
     PStr<255> text;
     GetEditedText(EntryObject(), text);
     QueryLine read;
-    return ReadSearchedValue(text, TypeOf(fLines[fCurrent - 1]), EntryMessages::kShown, read);
+    const bool isSound =
+        ReadSearchedValue(text, TypeOf(fLines[fCurrent - 1]), EntryMessages::kShown, read);
+    if (!isSound) GotoDialogObject(Context(), EntryObject());
+    return isSound;
   }
 
   void CommitAndShow() {

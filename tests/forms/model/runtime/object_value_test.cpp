@@ -1,9 +1,9 @@
 #include "forms/model/runtime/value_text.h"
 
-#include "forms/model/runtime/typed_values.h"
 #include "tests/forms/model/runtime/test_context.h"
 #include "tests/toolbox/system/intl/intl_fixture.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/core/typed_values.h"
 
 namespace zv {
 namespace {

@@ -10,6 +10,7 @@
 #include "lang/tokens/token_text.h"
 #include "tests/forms/runtime/userenv/editor_fixture.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -53,9 +54,31 @@ TEST_F(FormulaEditorTest, RefusesWhatASearchMustNotDo) {
 
 TEST_F(FormulaEditorTest, RefusesSlipsThatWouldSpoilRecordsOrChangeNone) {
   FakeForm::gSteps = {Write("Size:=Sise*2"),    Expect("nothing", false), Write("Size=2"),
-                      Expect("nothing", false), Write("vSum:=vSum+Size"), Expect("nothing", true),
-                      Write("Size:=2"),         Expect("bCancel", true)};
+                      Expect("nothing", false), Write("[People]ID:=1"),   Expect("nothing", false),
+                      Write("vSum:=vSum+Size"), Expect("nothing", true),  Write("Size:=2"),
+                      Expect("bCancel", true)};
   EXPECT_FALSE(ApplyFormulaEditor(kFirms));
+  FakeForm::gSteps = {Write("Size"), Expect("nothing", false), Write("Active"),
+                      Expect("bCancel", true)};
+  EXPECT_FALSE(QueryByFormulaEditor(kFirms));
+}
+
+TEST_F(FormulaEditorTest, TellsHowNumbersAreWrittenHere) {
+  std::swap(gSettings.decimalSeparator, gSettings.thousandsSeparator);
+  const auto expect = [](const char* formula, const char* message) {
+    return [=](DialogContext& dialog) {
+      EXPECT_EQ(GetDialogTextVariable(dialog, "vFormula").View(), std::string_view(formula));
+      EXPECT_EQ(GetDialogTextVariable(dialog, "vMessage").View(), std::string_view(message));
+    };
+  };
+  FakeForm::gSteps = {
+      Write("Size>1.5"),
+      {"nothing", 4,
+       expect("Size>1.5", "Numbers are written as 1.234,5 here, and dates as !12/31/2024!.")},
+      Write("Size>1,5"),
+      {"bOK", 4, expect("Size>1,5", "")}};
+  EXPECT_TRUE(QueryByFormulaEditor(kFirms));
+  EXPECT_EQ(Names(), "Rio Oslo ");
 }
 
 TEST_F(FormulaEditorTest, WhatIsGivenUpIsThereTheNextTime) {

@@ -61,6 +61,25 @@ TEST_F(QueryEditorTest, FindsWhatTheLinesSay) {
   EXPECT_EQ(Names(), "Rio Oslo ");
 }
 
+// Else the line would search for something else, unseen behind the next one.
+TEST_F(QueryEditorTest, AValueThatIsNoneKeepsItsLine) {
+  FakeForm::Install({"Search Form", "attention"});
+  FakeForm::gSteps = {
+      {"lfields", 4, Select("lfields", "Turnover")},
+      {"rechval", 28, Type("11x")},
+      {"badd"},
+      {"bOK"},  // of the alert
+      {"rechval", 28,
+       [](DialogContext& dialog) {
+         EXPECT_EQ(GetDialogNumVariable(dialog, "sfields"), 1);
+         Type("3000")(dialog);
+       }},
+      {"bOK"},
+  };
+  EXPECT_TRUE(RunQueryEditor(kFirms, fLines));
+  EXPECT_EQ(Names(), "Oslo ");
+}
+
 TEST_F(QueryEditorTest, ValuesFollowTheTypeOfTheField) {
   FakeForm::gSteps = {
       {"lfields", 4, Select("lfields", "Name")},

@@ -1,4 +1,4 @@
-#include "forms/model/runtime/typed_values.h"
+#include "toolbox/core/typed_values.h"
 
 #include <algorithm>
 #include <charconv>
