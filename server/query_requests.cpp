@@ -1,12 +1,14 @@
 // Searching and sorting, and what is computed over a selection.
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/base/numbers.h"
 #include "server/logins.h"
 #include "server/query.h"
 #include "server/requests.h"
 #include "server/values.h"
+#include "toolbox/core/int64.h"
 
 namespace zv::server {
 namespace {
@@ -225,12 +227,12 @@ Result SendDistinctValues(Call& call) {
 }
 
 // The field's numbers over the selection. The client's record may not be saved yet: its value comes
-// with the request.
+// with the request. Sums have digits to spare, so that many amounts add up to the cent.
 struct Statistics {
-  double sum = 0, lowest = 0, highest = 0;
+  long double sum = 0, lowest = 0, highest = 0;
   int count = 0;
 
-  void Add(double value) {
+  void Add(long double value) {
     lowest = count == 0 ? value : std::min(lowest, value);
     highest = count == 0 ? value : std::max(highest, value);
     sum += value;
@@ -238,7 +240,11 @@ struct Statistics {
   }
 };
 
-Result SendStatistics(Call& call, double (*result)(const Statistics&)) {
+long double NumberOf(const Value& value) {
+  return value.kind == Value::kInteger ? static_cast<long double>(value.integer) : value.Number();
+}
+
+Result SendStatistics(Call& call, long double (*result)(const Statistics&)) {
   const int16_t field = call.body.S16(), table = call.body.S16();
   const auto extended = call.body.Get<be80>();
   const int32_t current = call.body.S32();
@@ -247,18 +253,22 @@ Result SendStatistics(Call& call, double (*result)(const Statistics&)) {
   Progress progress(call.session);
   FieldSource source(records, progress, table, table, {field});
   if (!source.Definition()) return kOutOfRange;
+  const bool areLong = source.Definition()->type == kInteger64Field;
   Statistics statistics;
   for (const int32_t record : std::vector(call.session.work.tables[table].selection)) {
     if (record == current)
-      statistics.Add(x80tod(&extended));
+      statistics.Add(areLong ? static_cast<long double>(int64::FromExtended(extended))
+                             : x80tod(&extended));
     else if (records.Exists(table, record))
-      statistics.Add(source.ValueFor(record).Number());
+      statistics.Add(NumberOf(source.ValueFor(record)));
     progress.Advance();
   }
-  const double number = result(statistics);
+  const long double exact = result(statistics);
+  const auto number = static_cast<double>(exact);
   be80 reply;
   dtox80(&number, &reply);
-  call.reply.Put(reply);
+  const bool isWhole = areLong && std::trunc(exact) == exact && std::abs(exact) < 0x1p63;
+  call.reply.Put(isWhole ? int64::ToExtended(static_cast<int64_t>(exact)) : reply);
   return kDone;
 }
 

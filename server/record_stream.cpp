@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <bit>
+#include <charconv>
 #include <cmath>
 #include <cstdio>
+#include <optional>
 #include <span>
 
 #include "platform/base/numbers.h"
@@ -98,6 +100,14 @@ Value ParseNumber(const std::string& text) {
   return RealValue(dec2num(&number));
 }
 
+// Reals would lose the last digits of long ones.
+std::optional<int64_t> WholeNumberIn(const std::string& text) {
+  int64_t number = 0;
+  const char* const end = text.data() + text.size();
+  const auto read = std::from_chars(text.data(), end, number);
+  return read.ec == std::errc() && read.ptr == end ? std::optional(number) : std::nullopt;
+}
+
 std::string NumberText(double real) {
   char text[32];
   std::snprintf(text, sizeof text, "%.15g", real);
@@ -105,8 +115,10 @@ std::string NumberText(double real) {
 }
 
 int64_t RoundToInteger(double real) {
-  constexpr double kLimit = 9.2e18;
-  return std::isnan(real) ? 0 : std::llround(std::clamp(real, -kLimit, kLimit));
+  constexpr double kLimit = 0x1p63;
+  if (std::isnan(real)) return 0;
+  if (std::abs(real) >= kLimit) return real < 0 ? INT64_MIN : INT64_MAX;
+  return std::llround(real);
 }
 
 // Unsigned bytes then compare as the numbers do.
@@ -227,7 +239,8 @@ Value ConvertValue(const Value& value, FieldType type) {
     case kAlphaField:
     case kTextField:
       if (value.kind == Value::kText) return value;
-      return TextValue(value.IsNumber() ? NumberText(value.Number()) : std::string());
+      if (value.kind == Value::kInteger) return TextValue(std::to_string(value.integer));
+      return TextValue(value.kind == Value::kReal ? NumberText(value.real) : std::string());
     case kRealField: return value.IsNumber() ? RealValue(value.Number()) : ParseNumber(value.text);
     case kDateField: return value.kind == Value::kDate ? value : DateValue({});
     case kBooleanField: return IntegerValue(ConvertValue(value, kRealField).real != 0);
@@ -236,6 +249,7 @@ Value ConvertValue(const Value& value, FieldType type) {
     case kTimeField:
     case kInteger64Field:
       if (value.kind == Value::kInteger) return value;
+      if (const auto whole = WholeNumberIn(value.text)) return IntegerValue(*whole);
       return IntegerValue(RoundToInteger(ConvertValue(value, kRealField).real));
     case kPictureField:
     case kBlobField: return value.kind == Value::kBytes ? value : Value{Value::kBytes};

@@ -169,10 +169,10 @@ void PrintTotals::AccumulateAggregates() {
       case AggregateKind::kSum: aggregate.value += number; break;
       case AggregateKind::kSumOfSquares: aggregate.AddSquare(number); break;
       case AggregateKind::kMinimum:
-        if (hasNumber) aggregate.value = std::min(aggregate.value, number);
+        if (hasNumber) aggregate.value = std::min<long double>(aggregate.value, number);
         break;
       case AggregateKind::kMaximum:
-        if (hasNumber) aggregate.value = std::max(aggregate.value, number);
+        if (hasNumber) aggregate.value = std::max<long double>(aggregate.value, number);
         break;
     }
   }
@@ -197,7 +197,7 @@ const PrintTotals::Aggregate* PrintTotals::Find(AggregateKind kind,
 
 double PrintTotals::GetAggregateValue(AggregateKind kind, const TotalSource& source) const {
   const Aggregate* aggregate = Find(kind, source);
-  return !aggregate || aggregate->value == kNoMaximum ? 0 : aggregate->value;
+  return !aggregate || aggregate->value == kNoMaximum ? 0 : static_cast<double>(aggregate->value);
 }
 
 double PrintTotals::GetSquaredDistances(const TotalSource& source) const {
@@ -207,7 +207,8 @@ double PrintTotals::GetSquaredDistances(const TotalSource& source) const {
 
 double PrintTotals::GetSubtotalValue(const TotalSource& source, int level) const {
   const auto found = std::ranges::find(fSubtotals, source, &Subtotal::source);
-  return found == fSubtotals.end() || level < 0 || level > kMostLevels ? 0 : found->values[level];
+  const bool isThere = found != fSubtotals.end() && level >= 0 && level <= kMostLevels;
+  return isThere ? static_cast<double>(found->values[static_cast<size_t>(level)]) : 0;
 }
 
 PrintState& GetPrintState() {

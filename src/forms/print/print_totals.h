@@ -53,10 +53,11 @@ class PrintTotals {
   double GetSubtotalValue(const TotalSource& source, int level) const;
 
  private:
+  // Sums have digits to spare, so that many amounts add up to the cent.
   struct Aggregate {
     AggregateKind kind;
     TotalSource source;
-    double value;
+    long double value;
     double count = 0, average = 0, distances = 0;  // of squares
 
     void AddSquare(double number);
@@ -64,7 +65,7 @@ class PrintTotals {
   const Aggregate* Find(AggregateKind kind, const TotalSource& source) const;
   struct Subtotal {
     TotalSource source;
-    std::array<double, kMostLevels + 1> values{};
+    std::array<long double, kMostLevels + 1> values{};
   };
 
   void ScanMethod(int16_t id, int16_t table);

@@ -79,7 +79,8 @@ bool PutValue(const TypedValue& value, uint8_t fieldType, TextsAsNumbers reads, 
   }
   if (IsTextType(value.type))
     return reads == TextsAsNumbers::kYes && ParseQueryValue(GetValueText80(value), fieldType, line);
-  const bool isNumber = value.type == kZvReal || value.type == kZvLongint;
+  const bool isNumber = value.type == kZvReal || value.type == kZvLongint ||
+                        (value.type == kZvInteger64 && fieldType != kInteger64Field);
   if (isNumber && IsPureNumber(GetValueTypeOfField(fieldType))) {
     SetQueryNumber(ValueToReal(value), fieldType, line);
   } else if (value.type == fieldType) {

@@ -19,6 +19,7 @@
 #include "platform/base/bytes.h"
 #include "platform/base/numbers.h"
 #include "resources/lang/statistics_commands.h"
+#include "toolbox/core/int64.h"
 
 namespace zv {
 namespace {
@@ -46,9 +47,9 @@ std::optional<std::vector<double>> SubrecordValues(const CommandParams& params,
 }
 
 double Sum(const std::vector<double>& values) {
-  double sum = 0;
+  long double sum = 0;  // with digits to spare for the last cent
   for (const double value : values) sum += value;
-  return sum;
+  return static_cast<double>(sum);
 }
 double Average(const std::vector<double>& values) {
   return values.empty() ? 0 : Sum(values) / static_cast<double>(values.size());
@@ -78,31 +79,37 @@ double Variance(const Moments& of) { return of.distances / (of.count - 1); }
 double Deviation(const Moments& of) { return std::sqrt(Variance(of)); }
 
 // Of the loaded record, which may not be stored yet. Nothing: none is loaded.
-std::optional<double> LoadedValue(const FieldPlace& place) {
+std::optional<TypedValue> LoadedValue(const FieldPlace& place) {
   const TableState* state = StateOfTable(place.definition->number);
   if (!state || !state->isLoaded || !state->buffer) return std::nullopt;
   TypedValue value{kZvReal};
   GetRecordFieldValue(place.definition, state->buffer.get(), place.field, value);
-  return ValueToReal(value);
+  return value;
+}
+
+be80 ExtendedOf(const TypedValue& number) {
+  if (number.type == kZvInteger64) return int64::ToExtended(number.integer64);
+  const double real = ValueToReal(number);
+  be80 extended;
+  dtox80(&real, &extended);
+  return extended;
 }
 
 // Of the selection, by the server.
-double AskServer(RequestCode request, const FieldPlace& place) {
+be80 AskServer(RequestCode request, const FieldPlace& place) {
   const int16_t table = place.definition->number;
-  const std::optional<double> loaded = LoadedValue(place);
-  uint8_t extended[10];
-  ZvExtendedFromReal(extended, loaded.value_or(0));
+  const std::optional<TypedValue> loaded = LoadedValue(place);
   ByteWriter body;
   body.U16(static_cast<uint16_t>(place.field));
   body.U16(static_cast<uint16_t>(table));
-  body.Bytes(extended, sizeof extended);
+  body.Put(loaded ? ExtendedOf(*loaded) : be80{});
   body.U32(
       static_cast<uint32_t>(loaded ? std::max(StateOfTable(table)->record, kNoRecord) : kNoRecord));
   const ServerReply reply = sendxrequest(request, body.View());
   ByteReader reader = reply.Reader();
-  const std::string_view result = reader.Bytes(10);
+  const auto result = reader.Get<be80>();
   ReportRefusal(reply.ErrorOf(reader));
-  return reader.Ok() ? ZvRealFromExtended(reinterpret_cast<const uint8_t*>(result.data())) : 0;
+  return result;
 }
 
 // A time stays one, unless a number is expected, or it has more seconds than times can hold.
@@ -153,7 +160,13 @@ void FromSelection(CommandParams& params) {
     return FromPrintedRecords<kTotal, kRequest == req_average>(params);
   if (!place) return SetResultNumber(params, 0);
   const uint8_t type = place.definition.Field(place.field).type;
-  if (IsNumericField(type)) SetResult(params, AskServer(kRequest, place), type);
+  if (!IsNumericField(type)) return;
+  const be80 result = AskServer(kRequest, place);
+  const int64_t whole = int64::FromExtended(result);
+  if (type != kInteger64Field || int64::FitsReal(whole) || params.result.type != kZvUndefined)
+    return SetResult(params, x80tod(&result), type);
+  params.result.type = kZvInteger64;
+  params.result.integer64 = whole;
 }
 
 // The server knows no squares, so the values of the selection come here.
@@ -166,11 +179,12 @@ std::vector<double> SelectedValues(const FieldPlace& place) {
   for (size_t i = 0; i < values.size(); ++i)
     values[i] = GetArrayElementAsReal(*arrays.GetEntryValue(0), static_cast<int32_t>(i + 1));
 
-  const std::optional<double> loaded = LoadedValue(place);
+  const std::optional<TypedValue> loaded = LoadedValue(place);
   const auto records = loaded ? GetSelectionRecordNumbers(table, {}) : std::nullopt;
   if (!records || records->size() != values.size()) return values;
   const auto own = std::ranges::find(*records, StateOfTable(table)->record);
-  if (own != records->end()) values[static_cast<size_t>(own - records->begin())] = *loaded;
+  if (own != records->end())
+    values[static_cast<size_t>(own - records->begin())] = ValueToReal(*loaded);
   return values;
 }
 

@@ -223,17 +223,15 @@ class PatternFill {
   }
   const std::string& Pattern() const { return fPattern; }
 
+  size_t CountDecimals() const {
+    return CountPlaces(std::min(fPoint + 1, fPattern.size()), fPattern.size());
+  }
   // Whether all digits that have a place are 0.
   bool ShowsZeroFor(std::string_view number) const {
-    const auto countPlaces = [this](size_t from, size_t to) {
-      size_t count = 0;
-      for (size_t i = from; i < to; ++i) count += IsPlaceholder(fPattern, i);
-      return count;
-    };
     const size_t point = std::min(number.find(gSettings.decimalSeparator), number.size());
-    const size_t decimals = countPlaces(std::min(fPoint + 1, fPattern.size()), fPattern.size());
+    const size_t decimals = CountDecimals();
     const std::string_view shown = number.substr(0, point + 1 + decimals);
-    return decimals + countPlaces(0, fPoint) > 0 && shown.find_first_of("123456789") == shown.npos;
+    return decimals + CountPlaces(0, fPoint) > 0 && shown.find_first_of("123456789") == shown.npos;
   }
 
   std::string Run(std::string_view number) {
@@ -255,6 +253,12 @@ class PatternFill {
   struct Span {
     size_t first, last;
   };
+
+  size_t CountPlaces(size_t from, size_t to) const {
+    size_t count = 0;
+    for (size_t i = from; i < to; ++i) count += IsPlaceholder(fPattern, i);
+    return count;
+  }
 
   // Digits without a place are dropped.
   void PutFraction(std::string_view digits) {
@@ -350,6 +354,34 @@ class PatternFill {
   bool fFractionIsZero = true;
 };
 
+// Adds 1 to the last digit.
+void Raise(std::string& number) {
+  for (size_t i = number.size(); i-- > 0 && number[i] != '-';) {
+    if (!IsDigit(number[i])) continue;
+    if (number[i] != '9') return void(++number[i]);
+    number[i] = '0';
+  }
+  number.insert(number.starts_with('-') ? 1 : 0, "1");
+}
+
+// 100000 - 99900.05 is 99.94999999999709, and 99.95 was meant: what is cut off counts as noise of a
+// calculation when it is next to nothing less than one at the last place, and more digits than
+// somebody would have typed.
+std::string CutToDecimals(std::string number, size_t decimals) {
+  constexpr size_t kUsualDecimals = 6, kSureDigits = 15, kFewestNines = 3;
+  const size_t point = number.find(gSettings.decimalSeparator);
+  if (point == number.npos || number.size() - point - 1 <= decimals) return number;
+  const std::string rest = number.substr(point + 1 + decimals);
+  const size_t nines = std::min(rest.find_first_not_of('9'), rest.size());
+  const auto digits = static_cast<size_t>(std::ranges::count_if(number, IsDigit));
+  const bool isTyped = decimals + rest.size() <= kUsualDecimals && digits <= kSureDigits;
+  number.resize(decimals > 0 ? point + 1 + decimals : point);
+  const size_t wanted =
+      decimals + kFewestNines < kUsualDecimals ? kUsualDecimals - decimals : kFewestNines;
+  if (!isTyped && nines >= wanted) Raise(number);
+  return number;
+}
+
 // Patterns for positive, negative and zero numbers; those that are missing are empty.
 struct PatternSections {
   std::string_view positive;
@@ -372,6 +404,7 @@ std::string WithPattern(std::string number, std::string_view pattern) {
   const size_t sign = number.find('-');
   const bool isNegative = sign != std::string::npos;
   PatternFill fill(isNegative && sections.negative ? *sections.negative : sections.positive);
+  number = CutToDecimals(std::move(number), fill.CountDecimals());
   if (number != "0" && fill.ShowsZeroFor(number)) return WithPattern("0", pattern);
   if (isNegative && sections.negative) number.erase(sign, 1);
   return fill.Run(number);

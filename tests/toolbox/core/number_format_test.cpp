@@ -89,6 +89,25 @@ TEST(NumberFormatTest, AmountsComeBackAsTheyWereTyped) {
   }
 }
 
+// What is cut off behind the last place must be more than the noise of a calculation.
+TEST(NumberFormatTest, NoiseCostsNoCent) {
+  const auto shown = [](double value) { return Formatted(PView(Text(value)), "###,###,##0.00"); };
+  EXPECT_EQ(shown(100000 - 99900.05), "99.95");
+  EXPECT_EQ(shown(551.46 - 553.05), "-1.59");
+  EXPECT_EQ(shown(1000000.1 - 0.1), "1,000,000.00");
+  EXPECT_EQ(shown(82.705), "82.70") << "it is cut, not rounded";
+  EXPECT_EQ(shown(0.129999), "0.12") << "somebody typed that";
+  EXPECT_EQ(Formatted("0.0099999999999", "0.00;-0.00;none"), "0.01");
+  EXPECT_EQ(Formatted("2.99999951", "0.000000"), "2.999999");
+  std::mt19937_64 random(3);
+  for (int round = 0; round < 20000; ++round) {
+    const auto amount = [&] { return static_cast<int64_t>(random() % 1'000'000'000); };
+    const int64_t had = amount(), paid = amount(), left = had - paid;
+    const double difference = static_cast<double>(had) / 100 - static_cast<double>(paid) / 100;
+    ASSERT_EQ(shown(difference), shown(static_cast<double>(left) / 100)) << had << " " << paid;
+  }
+}
+
 TEST(NumberFormatTest, PatternsTakeTheDigits) {
   OpenTestResources();  // texts of times
   const struct {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 #include <utility>
 
 #include "lang/interp/run/picture_operators.h"
@@ -193,6 +194,34 @@ bool IsPlainNumber(uint8_t type) {
   return type == kZvReal || type == kZvLongint || type == kZvInteger64;
 }
 
+// Literals are reals, and so is most of what is worked out. With an 8-byte integer beside them they
+// go together as whole numbers where reals would lose digits.
+std::optional<int64_t> WholeNumber(const TypedValue& value) {
+  if (value.type == kZvInteger64) return value.integer64;
+  const int64_t whole = int64::FromReal(value.real);
+  const bool isWhole = int64::FitsReal(whole) && int64::ToReal(whole) == value.real;
+  return isWhole ? std::optional(whole) : std::nullopt;
+}
+bool CombineWholeNumbers(int64_t left, int64_t right, uint8_t code, TypedValue& result) {
+  int64_t number = 0;
+  switch (code) {
+    case kAdd:
+      if (__builtin_add_overflow(left, right, &number)) return false;
+      break;
+    case kSubtract:
+      if (__builtin_sub_overflow(left, right, &number)) return false;
+      break;
+    default:
+      if (!IsComparison(code) || (int64::FitsReal(left) && int64::FitsReal(right))) return false;
+      AnswerOrder(result, left, right, code);
+      return true;
+  }
+  if (int64::FitsReal(number)) return false;
+  result.type = kZvInteger64;
+  result.integer64 = number;
+  return true;
+}
+
 int16_t CombineNumbers(const TypedValue& left, const TypedValue& right, uint8_t code,
                        TypedValue& result) {
   if (left.type == kZvLongint && right.type == kZvLongint)
@@ -201,8 +230,13 @@ int16_t CombineNumbers(const TypedValue& left, const TypedValue& right, uint8_t 
   if (IsBitOperator(code) && (left.type == kZvReal || right.type == kZvReal) &&
       left.type != kZvInteger64 && right.type != kZvInteger64)
     return CombineLongints(ValueToLongint(left), ValueToLongint(right), code, result);
-  if (left.type == kZvReal || right.type == kZvReal)
+  if (left.type == kZvReal || right.type == kZvReal) {
+    if (left.type == kZvInteger64 || right.type == kZvInteger64) {
+      const auto a = WholeNumber(left), b = WholeNumber(right);
+      if (a && b && CombineWholeNumbers(*a, *b, code, result)) return 0;
+    }
     return CombineReals(ValueToReal(left), ValueToReal(right), code, result);
+  }
   const auto wide = [](const TypedValue& value) {
     return value.type == kZvInteger64 ? value.integer64 : int64_t{value.longint};
   };

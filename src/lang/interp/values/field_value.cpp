@@ -7,6 +7,7 @@
 #include "data/structure/tables.h"
 #include "lang/interp/process/variable_table.h"
 #include "lang/values/value_kinds.h"
+#include "toolbox/core/int64.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/text_compare.h"
 
@@ -16,7 +17,10 @@ namespace {
 // Into a number of the type that the variable has.
 void ReadNumber(const TypedValue& number, uint8_t wanted, TypedValue& value) {
   const bool isWhole = wanted == kZvInteger || wanted == kZvLongint || wanted == kZvInteger64;
-  value.type = isWhole ? wanted : uint8_t{kZvReal};
+  const bool isLong = number.type == kZvInteger64 && !int64::FitsReal(number.integer64);
+  value.type = isWhole                       ? wanted
+               : isLong && wanted != kZvReal ? uint8_t{kZvInteger64}
+                                             : uint8_t{kZvReal};
   TypedValue source;
   CopyValue(number, source);
   if (isWhole && number.type == kZvReal) source.real = std::trunc(number.real);

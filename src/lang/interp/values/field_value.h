@@ -20,7 +20,8 @@ struct RecordField {
 RecordField ResolveFieldReference(const ZvFieldReference& reference,
                                   TableDefinition defaultTable = {});
 
-// Numbers are read as reals and alphas as texts. Into a variable that keeps its type, they are read
+// Numbers are read as reals, whole ones that no real can hold as what they are, and alphas as texts.
+// Into a variable that keeps its type, they are read
 // as what it is, reals truncated.
 enum class FieldRead { kPlain, kKeepType };
 
