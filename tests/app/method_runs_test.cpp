@@ -82,13 +82,15 @@ TEST_F(MethodRunsTest, AreOverWithAllThatTheyHaveSet) {
            "End if\n"
            "Query([Companies];[Companies]Name;=;\"Nobody\";*)\n"
            "Set environment variable(\"LEFT\";\"left\")\n"},
+      {"LeaveElsewhere", "$process:=New process(\"LeaveAll\";0)\n"},
   }));
   ExpectCleanRun(server, "wait \"Companies\"\n" + Execute("LookAround") + Execute("LeaveAll") +
+                             Execute("LookAround") + Execute("LeaveElsewhere") + "idle 20\n" +
                              Execute("LookAround") + "key cmd+q\n");
   const std::string state = ReadTestFile(log);
   const std::string before = state.substr(0, state.find('\n') + 1);
   EXPECT_NE(before.find("120 1 2050"), before.npos) << state;
-  EXPECT_EQ(state, before + before);
+  EXPECT_EQ(state, before + before + before);
 }
 
 // The user stops what a button does, and goes on with the form and its other buttons.

@@ -13,6 +13,7 @@
 #include "platform/ui/theme_text.h"
 #include "resources/shell/printing.h"
 #include "shell/app_window.h"
+#include "shell/environment.h"
 #include "shell/printing/print_progress.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/display_settings.h"
@@ -29,6 +30,7 @@ namespace {
 
 PerRequest<PrintOptions> gOptions;
 PerRequest<PrintProgress> gProgress;
+PerRequest<PrintRecord> gOwnRecord;
 PerProcess<CGrafPtr> gPortBefore;  // of the open page
 PStr<255> gNextJobName;
 
@@ -194,11 +196,13 @@ PrintOptions& GetPrintOptions() { return *gOptions; }
 
 PrintRecord& GetJobPrintRecord() {
   static PrintRecord record;
-  static PerRequest<PrintRecord> ofVisitors;
-  return gServesVisitor() ? *ofVisitors : record;
+  if (gServesVisitor()) return *gOwnRecord;
+  PrintRecord* const own = gOwnRecord.Of(gProcesses.Current());
+  return own ? *own : record;
 }
 
 PrintRecord& PrintRecordForRun() {
+  if (!IsApplicationProcess()) *gOwnRecord = PrintRecord(GetJobPrintRecord());
   ForThisRun(GetPrintOptions());
   return ForThisRun(GetJobPrintRecord());
 }

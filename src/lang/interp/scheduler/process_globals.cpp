@@ -1,5 +1,6 @@
 #include "lang/interp/scheduler/process_globals.h"
 
+#include "lang/interp/scheduler/process_table.h"
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
 #include "platform/files/resources.h"
@@ -10,7 +11,7 @@
 namespace zv {
 namespace {
 
-PerRequest<SettingsOfMethods> gOfVisitors;  // who have changed them, between their slices
+PerRequest<SettingsOfMethods> gOwn;  // of those who have changed them, between their slices
 
 }  // namespace
 
@@ -22,18 +23,18 @@ void SettingsOfMethods::Use() const {
 
 Settings& ChangeSettingsOfMethods() {
   PutBackAfterRun(&gSettings, [before = SettingsOfMethods()] { before.Use(); });
-  if (gServesVisitor()) *gOfVisitors = {};
+  if (gProcesses.Current() != kApplicationProcessNumber) *gOwn = {};
   return gSettings;
 }
 
-StVisitorSettings::StVisitorSettings(ProcessNumber process)
-    : fVisitors(gServesVisitor() ? process : 0) {
-  if (const SettingsOfMethods* own = gOfVisitors.Of(fVisitors)) own->Use();
+StSettingsOfProcess::StSettingsOfProcess(ProcessNumber process) : fProcess(process) {
+  if (const SettingsOfMethods* own = gOwn.Of(fProcess)) own->Use();
 }
 
-StVisitorSettings::~StVisitorSettings() {
-  if (fVisitors == 0) return;
-  if (SettingsOfMethods* own = gOfVisitors.Of(fVisitors)) *own = {};
+StSettingsOfProcess::~StSettingsOfProcess() {
+  SettingsOfMethods* own = gOwn.Of(fProcess);
+  if (!own) return;
+  *own = {};
   fOfProgram.Use();
 }
 

@@ -21,23 +21,25 @@ struct ProcessGlobals {
 };
 
 // Settings of the whole program that methods change: the century of dates, and the tolerance of
-// numbers. Those of visitors are their own.
+// numbers. What is changed in the process that opened the database holds for all; any other one
+// changes them for itself alone.
 struct SettingsOfMethods {
   int16_t century = gSettings.century, centuryPivot = gSettings.centuryPivot;
   double realTolerance = gSettings.realTolerance;
   void Use() const;
 };
 Settings& ChangeSettingsOfMethods();  // for a method that is about to do so
-// Around a slice: a visitor's process has its own ones, and leaves the program's as they were.
-class StVisitorSettings {
+// Around a slice: a process that has changed them has its own ones, and leaves the program's as
+// they were.
+class StSettingsOfProcess {
  public:
-  explicit StVisitorSettings(ProcessNumber process);
-  ~StVisitorSettings();
-  StVisitorSettings(const StVisitorSettings&) = delete;
-  StVisitorSettings& operator=(const StVisitorSettings&) = delete;
+  explicit StSettingsOfProcess(ProcessNumber process);
+  ~StSettingsOfProcess();
+  StSettingsOfProcess(const StSettingsOfProcess&) = delete;
+  StSettingsOfProcess& operator=(const StSettingsOfProcess&) = delete;
 
  private:
-  const ProcessNumber fVisitors;  // 0: it is another one
+  const ProcessNumber fProcess;
   const SettingsOfMethods fOfProgram;
 };
 

@@ -45,7 +45,7 @@ void RunSlice(ProcessEntry& process) {
   RestoreProcessGlobals(process.globals);
   ProfileLeave(kProfileProcess);
   {
-    const StVisitorSettings settings(process.number);
+    const StSettingsOfProcess settings(process.number);
     process.fiber->Run();
   }
   process.globals = SaveProcessGlobals();
