@@ -37,7 +37,6 @@
 #include "shell/user_documents.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/graphics/printing/print_session.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
@@ -175,11 +174,8 @@ void LabelPrinter::RunLabelMethod(int32_t position) {
       !UserBelongsToGroup(ProjectMethods()[static_cast<size_t>(method) - 1].ownerGroup))
     return;
   const int32_t record = fState.record;
-  {
-    const StPort page;
-    RunProjectMethod(method, {.table = fState.table});
-  }
-  fRecords->Return(record, position);
+  const bool goesOn = fPages.RunMethods([&] { RunProjectMethod(method, {.table = fState.table}); });
+  if (goesOn) fRecords->Return(record, position);
 }
 
 // The page is turned when the next label needs it.

@@ -259,6 +259,37 @@ key cmd+q
   EXPECT_EQ(server.Dump().find(", 99, {"), std::string::npos);
 }
 
+TEST_F(ProgramLabels, AreNotPrintedWhenTheUserAbortsTheirMethod) {
+  const std::string badges = fFolder + "/Badges";
+  std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", badges);
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/try.txt")
+      << "If ([People]ID=3)\nvText:=\"A\"+[People]ID\nEnd if\n";
+  const std::string place = "method \"Report\"";
+  database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies"
+click "Tables" 90 40
+wait "People"
+menu 1801 2
+wait "Labels for People"
+file ")" + badges + R"("
+click obj "b_LabelsLoad"
+idle 10
+click "Labels for People" 478 22
+click obj "dd_Proc2Run"
+popup "ATry"
+click obj "b_LabelsPrint"
+wait "Runtime Error"
+click obj "bAbort"
+gone "Runtime Error"
+wait "People: 240 of 240"
+key cmd+q
+idle 5
+click obj "bOK"                # they are in no document
+)");
+  EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-001.pdf"));
+}
+
 // Nothing is printed of it, whatever key is pressed. A form that was chosen and given up is none.
 TEST_F(ProgramLabels, WithoutContentStay) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"

@@ -62,14 +62,19 @@ void PagePrinter::PrintArea(const PrintedForm& on, int32_t event, const BandOf& 
 }
 
 bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand band) {
-  if (band.Height() == 0) return true;
+  return band.Height() == 0 || RunMethods([&] {
+           form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
+           if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
+             form.ExecuteFormMethod(event);
+         });
+}
+
+bool PagePrinter::RunMethods(const std::function<void()>& run) {
   const StPort page;
   const PrintProgress before = GetPrintProgress();
   {
     const StQuietErrors quiet(fIsErrorTold, QuietLineError::kIsShown);
-    form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
-    if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
-      form.ExecuteFormMethod(event);
+    run();
   }
   gDebugger.CloseTraceWindow();
   if (std::exchange(FormEventStopped(), false) || HasAborted()) StopPrinting();

@@ -42,6 +42,7 @@ class PagePrinter {
   void PrintArea(const PrintedForm& on, int32_t event, const BandOf& bandOf);
   // Only runs them. False: one of them has ended the printing.
   bool RunEvent(VPrintingFormContext& form, int32_t event, PrintBand band);
+  bool RunMethods(const std::function<void()>& run);  // the same with methods of no form
   // Only draws, from the position on.
   void DrawBand(const PrintedForm& on, PrintBand band, const Takes& takes);
 
