@@ -3,8 +3,14 @@
 #include <algorithm>
 
 #include "chart/drawing/plot/chart_text.h"
+#include "data/records/current_record.h"
+#include "data/records/record_save.h"
+#include "lang/interp/process/task_user.h"
 #include "report/outputs/chart_output.h"
+#include "report/outputs/report_text.h"
+#include "report/run/column_fit.h"
 #include "report/run/report_values.h"
+#include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/report/report_fixture.h"
 
 namespace zv {
@@ -79,6 +85,67 @@ TEST_F(ReportRunTest, FieldsOfRelatedRecordsFormulasAndWhatIsGone) {
   CQR_Document report = ReportOf(kFirms, {"[Firms]Name", "[Firms]Size*2", "[Firms]Nothing"});
   report.columns[1].title = "Twice";
   EXPECT_EQ(TextOfReport(report), "Name|Twice|?|\nRio|14||\nAvila|0||\nOslo|600||\n");
+}
+
+TEST_F(ReportRunTest, AMissingDateIsNotTheFirst) {
+  QRStatisticsOf days;
+  for (const DateRecord& date : {DateRecord{}, DateRecord{3, 2, 2001}, DateRecord{31, 12, 1999}}) {
+    TypedValue value{.type = kZvDate};
+    value.date = date;
+    days.Add(value);
+  }
+  EXPECT_EQ(days.Get(kQRMinimum).date, (DateRecord{31, 12, 1999}));
+  EXPECT_EQ(days.Get(kQRCount).longint, 3);
+}
+
+// One that is longer than all of the first records have.
+TEST_F(ReportRunTest, ColumnsAreWideEnoughForAllNumbers) {
+  constexpr int32_t kMore = 120;
+  for (int32_t i = 1; i <= kMore; ++i) {
+    LoadRecord(kNewRecord, kFirms);
+    SetLongint(kFirms, 1, 100 + i);
+    ASSERT_TRUE(SaveCurrentRecord(kFirms));
+  }
+  SelectAllRecords(kFirms);
+  const CQR_Document report = ReportOf(kFirms, {"[Firms]ID", "[Firms]ID*1"});
+  const auto widths = [&] {
+    QRSamples samples(QRSamples::Use::kPrinted);
+    std::vector<int16_t> found;
+    for (const QRColumnFit& fit : FitColumns(report, samples)) found.push_back(fit.width);
+    return found;
+  };
+  const std::vector<int16_t> before = widths();
+  LoadRecord(GetSelectedRecordNumber(kMore + 1, kFirms), kFirms);
+  SetLongint(kFirms, 1, 123456789);
+  ASSERT_TRUE(SaveCurrentRecord(kFirms));
+  UnloadCurrentRecord(kFirms);
+  const std::vector<int16_t> after = widths();
+  const int32_t longer = QRFont::Of(report.columns[0].recordLook.font).WidthOf("123456789");
+  for (const int16_t width : after) EXPECT_GT(width, longer);
+  EXPECT_GT(after[0], before[0]);
+}
+
+// The user decides once for all records.
+class FailingReportTest : public ReportRunTest {
+ protected:
+  std::string AnswerWith(const char* button) {
+    InstallTestDialogs();
+    gTestDialogs = {.hits = {button}};
+    CurrentTaskUser()->isInteractive = true;
+    Run("Declare text array(aNames;2)\naNames{1}:=\"one\"\naNames{2}:=\"two\"");
+    CQR_Document report = ReportOf(kFirms, {"[Firms]Name", "aNames{[Firms]ID}"});
+    report.columns[1].title = "Named";
+    report.SetSortOrder({-1});
+    return TextOfReport(report);
+  }
+};
+TEST_F(FailingReportTest, GoesOnWithTheValuesOfTheOthers) {
+  EXPECT_EQ(AnswerWith("bContinue"), "Name|Named|\nRio|one|\nOslo||\nAvila|two|\n");
+  EXPECT_EQ(gTestDialogs.shown.size(), 1u);
+}
+TEST_F(FailingReportTest, EndsWhenTheUserAborts) {
+  EXPECT_TRUE(AnswerWith("bAbort").starts_with("error "));
+  EXPECT_EQ(gTestDialogs.shown.size(), 1u);
 }
 
 std::string ChartTexts(const ChartValueList& values) {

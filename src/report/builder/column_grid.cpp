@@ -89,7 +89,7 @@ void QRGrid::BuildList(const QRArea& area, QRSamples& samples) {
       if (line == kQRTitles) {
         cell.text = one.title;
       } else if (line == kQRRecords) {
-        cell.text = RecordText(one, samples.Of(one.source));
+        cell.text = RecordText(one, samples.Of(one.source).values);
       } else {
         const QRCell& stored = *report.CellAt(column, report.RowOfLine(line));
         cell.text = stored.text;

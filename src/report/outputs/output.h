@@ -16,6 +16,7 @@ struct QRLineCell {
   std::string text;              // returns end its lines
   const QRLook* look = nullptr;  // the report's
   QRPlacement placement = kQRPlaceLeft;
+  bool isNumber = false;  // which isn't divided into lines
   // The one above has the same value, and the column shows it once: pages repeat it at their top.
   bool isRepeated = false;
   std::shared_ptr<const OwnedValue> picture;  // in place of the text, which is its format

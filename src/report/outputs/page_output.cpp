@@ -62,6 +62,12 @@ PictureSize SizeOfPicture(const OwnedValue& picture, int32_t mostWidth, int32_t 
   return size;
 }
 
+// A part of it would be another number.
+std::string NumberWithoutRoom(const QRFont& font, int32_t width) {
+  constexpr std::string_view kSign = "<";
+  return std::string(static_cast<size_t>(std::max(width / font.WidthOf(kSign), 1)), kSign[0]);
+}
+
 int32_t Room(const Rect& area, bool isWidth) {
   return isWidth ? area.right - area.left : area.bottom - area.top;
 }
@@ -159,7 +165,7 @@ std::shared_ptr<CQR_Printer_Output::Composed> CQR_Printer_Output::Compose(
   composed->line = line;
   int32_t height = 0;
   for (size_t i = 0; i < composed->line.cells.size(); ++i) {
-    const QRLineCell& cell = composed->line.cells[i];
+    QRLineCell& cell = composed->line.cells[i];
     const int32_t width = fTable.widths[i] - 2 * kBeside;
     const QRFont& font = QRFont::Of(cell.look->font);
     auto& rows = composed->rows.emplace_back();
@@ -167,6 +173,8 @@ std::shared_ptr<CQR_Printer_Output::Composed> CQR_Printer_Output::Compose(
     if (cell.picture) {
       needed = HeightOfPicture(cell, width);
     } else if (showsRepeated || !cell.isRepeated) {
+      if (cell.isNumber && font.WidthOf(cell.text) > width)
+        cell.text = NumberWithoutRoom(font, width);
       rows = font.Wrap(cell.text, width);
       needed = std::max(needed, font.LineHeight() * static_cast<int32_t>(rows.size()));
       composed->step = std::max<int32_t>(composed->step, font.LineHeight());

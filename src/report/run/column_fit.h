@@ -1,5 +1,5 @@
 // How wide the columns of a list are, in the designer as on paper. Automatic ones fit their
-// heading, their totals and the values of the first records; longer values wrap.
+// heading, their totals, all numbers and the texts of the first records; longer texts wrap.
 #pragma once
 
 #include <cstdint>
@@ -9,18 +9,37 @@
 
 #include "lang/values/value_ops.h"
 #include "report/model/report_document.h"
+#include "report/run/report_values.h"
 
 namespace zv {
 
-// The values that the first records have. They are read once for each source.
+struct TableState;
+
+// The values by which a column is measured.
+struct QRSample {
+  std::vector<OwnedValue>
+      values;                    // those of the first records, and further numbers that are longer
+  QRStatisticsOf gains, losses;  // between which the sums of all groups lie
+  int32_t counted = 0;           // records of these
+};
+
+// They are read once for each source. Formulas take their time, so the designer works them out for
+// the first records alone, and doesn't look for numbers through the largest lists.
 class QRSamples {
  public:
+  enum class Use : uint8_t { kDesigned, kPrinted };
+  explicit QRSamples(Use use = Use::kDesigned) : fUse(use) {}
+
   void Read(const CQR_Document& report);
-  const std::vector<OwnedValue>& Of(const QRSource& source) const;
+  const QRSample& Of(const QRSource& source) const;
   int32_t CountRecords() const { return fRecords; }  // of the whole selection
 
  private:
-  std::map<QRSource, std::vector<OwnedValue>> fValues;
+  void ReadFirst(TableState& state, const std::vector<QRSource>& sources);
+  void ReadNumbers(TableState& state, const std::vector<QRSource>& sources, int32_t most);
+
+  const Use fUse;
+  std::map<QRSource, QRSample> fSamples;
   int32_t fRecords = 0, fStamp = 0;
   int16_t fTable = 0;
 };

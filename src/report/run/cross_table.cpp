@@ -117,8 +117,10 @@ QRLineCell CrossTable::TextCell(std::string text, const QRCell& cell, bool isNum
 }
 
 QRLineCell CrossTable::ValueCell(const QRStatisticsOf& values, const QRCell& cell) const {
-  return TextCell(ReportStatisticsText(values, cell.statistics, fReport.columns[kData].format),
-                  cell, true);
+  QRLineCell value = TextCell(
+      ReportStatisticsText(values, cell.statistics, fReport.columns[kData].format), cell, true);
+  value.isNumber = std::popcount(cell.statistics) < 2;
+  return value;
 }
 
 QRLine CrossTable::TitleLine() const {

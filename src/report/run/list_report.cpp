@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 #include <optional>
 #include <utility>
@@ -125,7 +126,7 @@ class ListLines {
 };
 
 ListLines::ListLines(const ReportJob& job) : fJob(job), fReport(job.report) {
-  QRSamples samples;
+  QRSamples samples(QRSamples::Use::kPrinted);
   fFits = FitColumns(fReport, samples);
   for (int column = 0; column < fReport.CountColumns(); ++column)
     if (!fReport.ColumnAt(column)->isHidden) fShown.push_back(column);
@@ -211,7 +212,8 @@ bool ListLines::WriteTotals(const Group& group, int row, int16_t code) {
                                           : ReportStatisticsText(group.statistics[i],
                                                                  cell.statistics, column.format),
                           .look = &cell.look,
-                          .placement = QRAlignmentToPlacement(cell.look.font.alignment, isNumber)});
+                          .placement = QRAlignmentToPlacement(cell.look.font.alignment, isNumber),
+                          .isNumber = isNumber && std::popcount(cell.statistics) < 2});
   }
   return fJob.output.Write(line);
 }
@@ -241,6 +243,7 @@ bool ListLines::WriteRecord(const ReportRows& rows, size_t changedGroup) {
     const TypedValue& value = rows.Value(static_cast<size_t>(fShown[i]));
     QRLineCell& cell = line.cells.emplace_back();
     cell.look = &column.recordLook;
+    cell.isNumber = fFits[static_cast<size_t>(fShown[i])].isNumber;
     cell.placement = QRAlignmentToPlacement(column.recordLook.font.alignment,
                                             fFits[static_cast<size_t>(fShown[i])].isNumber);
     if (IsPictureType(value.type)) {

@@ -8,6 +8,8 @@
 #include "data/records/form_settings.h"
 #include "data/records/formula_records.h"
 #include "data/records/selection.h"
+#include "lang/interp/process/runtime_error.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "net/link/process_status.h"
 
 namespace zv {
@@ -110,18 +112,28 @@ void ReportRows::ReadValue(Column& column) {
       GetRecordFieldValue(column.place.definition, GetCurrentRecordBuffer(column.place.definition),
                           column.place.field, column.value);
       break;
-    case kByFormula:
-      column.result = OwnedValue();
-      // The user has been told: one alert is enough for all records.
-      if (!column.formula(fState.record, column.result)) {
-        PendingRuntimeError() = 0;
-        column.way = kNowhere;
-        column.result = OwnedValue();
-      }
-      CopyValue(column.result, column.value);
-      break;
+    case kByFormula: WorkOut(column); break;
     case kNowhere: column.value = NoValue();
   }
+}
+
+// One message is enough for all records. When the user goes on behind it, each of them has its own
+// value.
+void ReportRows::WorkOut(Column& column) {
+  const int32_t shownBefore = CountShownErrors();
+  column.result = OwnedValue();
+  {
+    const StQuietErrors quiet(
+        fIsErrorTold, fGoesOnAfterErrors ? QuietLineError::kIsPassed : QuietLineError::kEndsMethod);
+    column.formula(fState.record, column.result);
+  }
+  const int16_t error = std::exchange(PendingRuntimeError(), int16_t{0});
+  const bool isShown = CountShownErrors() != shownBefore;
+  fIsErrorTold |= error != 0 || isShown;
+  fGoesOnAfterErrors |= error == 0 && isShown;
+  fHasFailed |= error != 0 && (isShown || EndsAllMethods(error));
+  if (error != 0) column.result = OwnedValue();
+  CopyValue(column.result, column.value);
 }
 
 bool ReportRows::Next() {
@@ -132,7 +144,7 @@ bool ReportRows::Next() {
     ++fPosition;
     if (fNeedsRecords ? !fState.isLoaded : fArrays && fArrays->IsGone(fRow)) continue;
     for (Column& column : fColumns) ReadValue(column);
-    return true;
+    return !fHasFailed;
   }
   return false;
 }

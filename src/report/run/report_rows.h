@@ -27,7 +27,8 @@ class ReportRows {
 
   int32_t Count() const { return std::min(fState.selectionCount, fMost); }
   int32_t Position() const { return fPosition; }  // behind the current row
-  // False: there are no more, or the values didn't come, which has been reported.
+  // False: there are no more, or the values didn't come, which has been reported, or the user has
+  // aborted at an error in a formula.
   bool Next();
   bool HasFailed() const { return fHasFailed; }
 
@@ -55,6 +56,7 @@ class ReportRows {
   bool Fetch();
   bool MakeRecordCurrent();
   void ReadValue(Column& column);
+  void WorkOut(Column& column);
 
   TableState& fState;
   const int32_t fMost;
@@ -64,6 +66,7 @@ class ReportRows {
   int32_t fRow = 0, fRows = 0;  // of them
   int32_t fPosition = 0;
   bool fHasFailed = false;
+  bool fIsErrorTold = false, fGoesOnAfterErrors = false;  // in formulas
 
   // Only where a record has to be the current one.
   bool fNeedsRecords = false, fHasPushed = false;

@@ -15,12 +15,9 @@ namespace {
 
 bool HasNumber(uint8_t type) { return IsNumberType(type) || type == kZvTime; }
 
-// Before all dates; they are counted from 1904, those before it below 0.
-constexpr long double kNoDay = -1e9;
-
 long double NumberOf(const TypedValue& value) {
   switch (value.type) {
-    case kZvDate: return IsDateSet(value.date) ? DateRecordToDays(value.date) : kNoDay;
+    case kZvDate: return DateRecordToDays(value.date);
     case kZvTime: return value.time;
     case kZvInteger64: return static_cast<long double>(value.integer64);
     default: return ValueToReal(value);
@@ -44,13 +41,14 @@ std::string ReportValueText(const TypedValue& value, PView format) {
 void QRStatisticsOf::Add(const TypedValue& value) {
   ++fCount;
   fType = value.type;
-  if (!HasNumber(fType) && fType != kZvDate) return;
+  const bool isDay = fType == kZvDate && IsDateSet(value.date);  // what is missing isn't the first
+  if (!HasNumber(fType) && !isDay) return;
   const long double number = NumberOf(value);
-  fLeast = fCount == 1 ? number : std::min(fLeast, number);
-  fGreatest = fCount == 1 ? number : std::max(fGreatest, number);
+  fLeast = fNumbers == 0 ? number : std::min(fLeast, number);
+  fGreatest = fNumbers == 0 ? number : std::max(fGreatest, number);
   fSum += number;
   const long double distance = number - fAverage;
-  fAverage += distance / fCount;
+  fAverage += distance / ++fNumbers;
   fDistances += distance * (number - fAverage);
 }
 
@@ -58,7 +56,7 @@ OwnedValue QRStatisticsOf::Result(long double number) const {
   OwnedValue value;
   if (fType == kZvDate) {
     value.type = kZvDate;
-    value.date = number <= kNoDay ? DateRecord{} : DaysToDateRecord(static_cast<double>(number));
+    value.date = fNumbers == 0 ? DateRecord{} : DaysToDateRecord(static_cast<double>(number));
   } else if (fType == kZvTime) {
     if (std::abs(number) > INT32_MAX) return {};  // no time is so long
     value.type = kZvTime;
