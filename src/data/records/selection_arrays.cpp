@@ -13,6 +13,7 @@
 #include "net/link/server_connection.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/handle_buffer.h"
+#include "toolbox/core/int64.h"
 
 namespace zv {
 namespace {
@@ -45,6 +46,39 @@ bool AreSameKind(const ArrayKind& a, const ArrayKind& b) {
   return a.type == b.type && a.stringLength == b.stringLength;
 }
 
+// Arrays of reals would cut the last digits off long whole numbers, so these travel as texts. Where
+// a real can hold each of them, they are an array of reals all the same, as other numbers are.
+OwnedValue NumbersOfTexts(const TypedValue& texts) {
+  std::vector<int64_t> numbers;
+  for (int32_t i = 0; i <= GetArraySize(texts); ++i)
+    numbers.push_back(int64::FromText(ArrayElementText(texts, i)));
+  const bool areReals = std::ranges::all_of(numbers, int64::FitsReal);
+  OwnedValue array;
+  if (!MakeEmptyArray(array, areReals ? kZvRealArray : kZvInteger64Array) ||
+      !ResizeArrayValue(array, GetArraySize(texts)))
+    return {};
+  for (size_t i = 0; i < numbers.size(); ++i) {
+    const auto place = static_cast<int32_t>(i);
+    if (areReals)
+      ElementAt<double>(array, place) = int64::ToReal(numbers[i]);
+    else
+      ElementAt<int64_t>(array, place) = numbers[i];
+  }
+  return array;
+}
+OwnedValue TextsOfNumbers(const TypedValue& numbers) {
+  OwnedValue texts;
+  InitTextArrayValue(texts);
+  for (int32_t i = 1; i <= GetArraySize(numbers); ++i)
+    if (!AppendTextArrayElement(texts, int64::ToText(ElementAt<int64_t>(numbers, i)))) return {};
+  return texts;
+}
+
+bool IsInteger64Field(int16_t table, int16_t field) {
+  const TableDefinition definition = GetTable(table);
+  return definition.HasField(field) && definition.Field(field).type == kInteger64Field;
+}
+
 bool SwapsValues() { return ServerByteOrder() != std::endian::big; }
 
 }  // namespace
@@ -65,6 +99,12 @@ void ACVCritArray::FetchVariables() {
   }
 }
 
+bool ACVCritArray::TravelsAsText(const Entry& entry) {
+  const int16_t type = KindOf(entry.value).type;
+  return IsInteger64Field(entry.table, entry.field) && !gCompiledVariables.AreUsed() &&
+         (type == ArrayKind().type || type == kZvRealArray);
+}
+
 ByteWriter ACVCritArray::RequestFor(int32_t first, int32_t last) const {
   ByteWriter body(ServerByteOrder());
   body.U32(static_cast<uint32_t>(first));
@@ -72,7 +112,7 @@ ByteWriter ACVCritArray::RequestFor(int32_t first, int32_t last) const {
   body.U16(static_cast<uint16_t>(fTable));
   body.U16(static_cast<uint16_t>(fEntries.size()));
   for (const Entry& entry : fEntries) {
-    const ArrayKind kind = KindOf(entry.value);
+    const ArrayKind kind = TravelsAsText(entry) ? ArrayKind{kZvTextArray} : KindOf(entry.value);
     for (const int16_t word : {entry.table, entry.field, kind.type, kind.stringLength})
       body.U16(static_cast<uint16_t>(word));
   }
@@ -104,6 +144,8 @@ int16_t ACVCritArray::Receive(int32_t first, int32_t last, bool& typesDiffer) {
   while (end == 0 && HBufReadPos(buffer) < HBufLength(buffer))
     fGone.push_back(HBufGetLong(buffer, end));
   for (size_t i = 0; i < values.size(); ++i) {
+    if (TravelsAsText(fEntries[i])) values[i] = NumbersOfTexts(values[i]);
+    if (values[i].type == kZvUndefined) return kMemoryFull;
     const ArrayKind wanted = KindOf(fEntries[i].value);
     const bool isFixed = gCompiledVariables.AreUsed() && wanted.type != ArrayKind().type;
     if (isFixed && !AreSameKind(wanted, KindOf(values[i])))
@@ -171,7 +213,11 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
     HBufAppendWord(body, entry.table);
     HBufAppendWord(body, entry.field);
   }
-  for (const Entry& entry : fEntries) HBufPutValue(body, entry.value);
+  for (const Entry& entry : fEntries) {
+    const bool isLong = entry.value.type == kZvInteger64Array;
+    const OwnedValue texts = isLong ? TextsOfNumbers(entry.value) : OwnedValue();
+    HBufPutValue(body, isLong ? texts : entry.value);
+  }
   int16_t error = body.error != 0 ? kMemoryFull : 0;
   if (error == 0)
     error = sendxrequest(req_arrayTOsel, {HBufLockedData(body), static_cast<size_t>(body.length)})

@@ -53,6 +53,7 @@ class ACVCritArray {
   };
 
   int16_t MainTable(int16_t table) const { return table != 0 ? table : fTable; }
+  static bool TravelsAsText(const Entry& entry);
   void FetchVariables();
   ByteWriter RequestFor(int32_t first, int32_t last) const;
   int16_t Receive(int32_t first, int32_t last, bool& typesDiffer);

@@ -5,6 +5,7 @@
 
 #include "platform/base/numbers.h"
 #include "toolbox/core/compiled_variables.h"
+#include "toolbox/core/int64.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_array.h"
@@ -289,6 +290,8 @@ int32_t GetArrayElementAsLong(const TypedValue& array, int32_t index) {
 
 double GetArrayElementAsReal(const TypedValue& array, int32_t index) {
   if (HasElement(array, kZvRealArray, index)) return ElementAt<double>(array, index);
+  if (HasElement(array, kZvInteger64Array, index))
+    return int64::ToReal(ElementAt<int64_t>(array, index));
   return GetArrayElementAsLong(array, index);
 }
 

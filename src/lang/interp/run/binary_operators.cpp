@@ -216,9 +216,12 @@ bool CombineWholeNumbers(int64_t left, int64_t right, uint8_t code, TypedValue& 
       AnswerOrder(result, left, right, code);
       return true;
   }
-  if (int64::FitsReal(number)) return false;
-  result.type = kZvInteger64;
-  result.integer64 = number;
+  if (int64::FitsReal(number)) {
+    Answer(result, int64::ToReal(number));
+  } else {
+    result.type = kZvInteger64;
+    result.integer64 = number;
+  }
   return true;
 }
 
