@@ -335,6 +335,20 @@ class Fault final : public ExpressionNode {
   const int32_t fPosition;
 };
 
+class VariableArgument final : public ExpressionNode {
+ public:
+  VariableArgument(Expression variable, Expression inner, int32_t position)
+      : fVariable(variable), fInner(inner), fPosition(position) {}
+  Operand EvalStep(MethodFrame& frame) const override {
+    const bool isSet = OperandValue(fVariable.EvalStep(frame)).type != kZvUndefined;
+    return isSet ? fInner.EvalStep(frame) : frame.Raise(kNoSuchMethodError, fPosition);
+  }
+
+ private:
+  const Expression fVariable, fInner;
+  const int32_t fPosition;
+};
+
 // An expression inside many others: evaluated while there is stack left. Code that was too deep to
 // be read has no inner one, and reports that.
 class StackGuard final : public ExpressionNode {
@@ -421,6 +435,11 @@ Expression ApplyCharacterIndex(CodeTree& tree, Expression text, Expression index
 
 Expression FaultyExpression(CodeTree& tree, Expression before, int16_t error, int32_t position) {
   return Expression(tree.Make<Fault>(before, error, position));
+}
+
+Expression ArgumentOfVariable(CodeTree& tree, Expression variable, Expression inner,
+                              int32_t position) {
+  return Expression(tree.Make<VariableArgument>(variable, inner, position));
 }
 
 Expression GuardedExpression(CodeTree& tree, Expression inner) {

@@ -34,6 +34,9 @@ Expression ApplyCharacterIndex(CodeTree& tree, Expression text, Expression index
 
 // What makes no sense. It is an error when its turn comes, behind `before`, if there is one.
 Expression FaultyExpression(CodeTree& tree, Expression before, int16_t error, int32_t position);
+// What stands in parentheses behind a variable. One that nobody has set is a misspelled method.
+Expression ArgumentOfVariable(CodeTree& tree, Expression variable, Expression inner,
+                              int32_t position);
 // Looks first whether the process has room on its stack. None: there was no room to read it.
 Expression GuardedExpression(CodeTree& tree, Expression inner);
 

@@ -96,8 +96,14 @@ class ExpressionParser::Chain {
 
   void TakeOperand() {
     const int32_t callsBefore = fParser.fCallsOut;
+    const bool looksCalled =
+        fVariable && !fExpectsOperand && fParser.PeekToken().kind == kOpenParenthesis;
     std::optional<Term> term = fParser.ParseOperand();
     if (!term) return;
+    const Expression variable = term->variable && !term->index ? term->value : Expression();
+    if (looksCalled)
+      term = {ArgumentOfVariable(fTree, fVariable, term->Value(fTree), fParser.Position())};
+    fVariable = variable;
     if (fNegates) term = {NegatedExpression(fTree, term->Value(fTree))};
     fSoFar = IsEmpty() ? *term : Combine(term->Value(fTree), fParser.fCallsOut != callsBefore);
     fOperator = kMultiply;
@@ -114,6 +120,7 @@ class ExpressionParser::Chain {
   ExpressionParser& fParser;
   CodeTree& fTree;
   Term fSoFar;
+  Expression fVariable;  // the last operand, when it is one
   uint8_t fOperator = kMultiply;
   bool fExpectsOperand = true, fNegates = false;
 };

@@ -56,6 +56,8 @@ TEST_F(ExpressionTest, WorksFromLeftToRight) {
       {"3*-2", "-6"},
       {"--2", "2"},
       {"2(3)", "6"},
+      {"small(3)", "6"},
+      {"Rond(2.567;2)", "error 44"},
       {"()", "undefined"},
       {"+2", "error 50"},
       {"7.5\\2", "3"},
@@ -145,6 +147,28 @@ TEST_F(ExpressionTest, ReadsElementsCharactersAndBytes) {
   SetLenientElementAccess(false);
   EXPECT_EQ(Value("x{3}"), "error 52");
   EXPECT_EQ(ErrorOf("If (1)\nEnd if"), 55);
+}
+
+// Beyond 2^53, where reals hold no longer each of them.
+TEST_F(ExpressionTest, LongWholeNumbersKeepTheirDigits) {
+  OwnedValue code;
+  code.type = kZvInteger64;
+  code.integer64 = 123456789012345678;
+  Set("code", std::move(code));
+  const std::pair<const char*, int64_t> kSums[] = {{"code+1", 123456789012345679},
+                                                   {"code-small", 123456789012345676},
+                                                   {"1+code", 123456789012345679},
+                                                   {"9223372036854775807-1", 9223372036854775806}};
+  for (const auto& [sum, number] : kSums) {
+    Run("r:=" + std::string(sum));
+    EXPECT_EQ(Variable("r").type, kZvInteger64) << sum;
+    EXPECT_EQ(Variable("r").integer64, number) << sum;
+  }
+  EXPECT_EQ(Value("code=123456789012345678"), "true");
+  EXPECT_EQ(Value("code=123456789012345679"), "false");
+  EXPECT_EQ(Value("123456789012345679>code"), "true");
+  EXPECT_EQ(Value("9007199254740993-9007199254740992"), "1");
+  EXPECT_EQ(Value("code/2"), "61728394506172840");
 }
 
 TEST_F(ExpressionTest, FollowsPointers) {
