@@ -67,9 +67,17 @@ void ServeDialogArea(DialogContext& dialog, PView area, AreaServer server) {
 AreaServer FindDialogAreaServer(DialogContext& dialog, PView area) {
   const auto named = std::ranges::find_if(
       dialog.areaServers, [=](const auto& known) { return DialogNameEquals(known.first, area); });
-  if (named != dialog.areaServers.end()) return named->second;
-  const auto server = std::make_shared<ViewServer>(dialog, area);
-  return [server](const AreaPlace& place, ZvEvent event) { return server->Serve(place, event); };
+  AreaServer serve;
+  if (named != dialog.areaServers.end()) {
+    serve = named->second;
+  } else {
+    const auto view = std::make_shared<ViewServer>(dialog, area);
+    serve = [view](const AreaPlace& place, ZvEvent event) { return view->Serve(place, event); };
+  }
+  return [serve = std::move(serve)](const AreaPlace& place, ZvEvent event) {
+    const StProcessVariables database;  // areas show and run what it has
+    return serve(place, event);
+  };
 }
 
 void EndDialogAreas(DialogContext& dialog) {
