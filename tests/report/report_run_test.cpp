@@ -11,6 +11,7 @@
 #include "report/run/column_fit.h"
 #include "report/run/report_values.h"
 #include "tests/lang/interp/process/test_dialogs.h"
+#include "tests/lang/values/test_values.h"
 #include "tests/report/report_fixture.h"
 
 namespace zv {
@@ -132,7 +133,7 @@ class FailingReportTest : public ReportRunTest {
     InstallTestDialogs();
     gTestDialogs = {.hits = {button}};
     CurrentTaskUser()->isInteractive = true;
-    Run("Declare text array(aNames;2)\naNames{1}:=\"one\"\naNames{2}:=\"two\"");
+    Set("aNames", TextArray({"one", "two"}));
     CQR_Document report = ReportOf(kFirms, {"[Firms]Name", "aNames{[Firms]ID}"});
     report.columns[1].title = "Named";
     report.SetSortOrder({-1});

@@ -210,12 +210,12 @@ class CQuickReportDialog final : public ADialZv {
     ShowList(kGroups, *fGroups);
   }
 
-  // The list has no formulas, so those are selected in the report.
+  // The list has no formulas, so those are selected in the report. What was chosen last counts.
   void AddGroup() {
     const int column = Area()->selection.firstColumn - 1;
     const QRColumn* selected = Area()->report.ColumnAt(column);
-    const bool isFormula = selected && selected->source && !selected->source->IsLost() &&
-                           !selected->source->GetField();
+    const bool isFormula = column != fColumnBeforeField && selected && selected->source &&
+                           !selected->source->IsLost() && !selected->source->GetField();
     if (isFormula || !SelectedField())
       GroupReportByColumn(*Area(), column);
     else
@@ -291,6 +291,7 @@ class CQuickReportDialog final : public ADialZv {
     if (!area) return !hit.cancelled;
     if (hit.object.IsEmpty() || IsHitObject("b_Done")) return Finish(hit);
     if (!IsHitObject("nqr_area")) area->EndEditing();
+    if (IsHitObject(kFields)) fColumnBeforeField = area->selection.firstColumn - 1;
     if (IsHitObject("b_Add")) AppendField();
     if (IsHitObject(kKinds)) {
       SwitchReportKind(
@@ -386,6 +387,7 @@ class CQuickReportDialog final : public ADialZv {
   const QuickReportOptions fOptions;
   const std::unique_ptr<HList> fFields, fGroups;
   std::string fWanted;
+  int fColumnBeforeField = -2;  // that was selected when a field was chosen in the list
   std::vector<SortCriterion> fCriteria;
   std::unique_ptr<ATriArray> fCriteriaRows;
   FrameRef fArea;
