@@ -128,15 +128,20 @@ std::string_view Abbreviation(const Intl1Record& names, int32_t month) {
   return PView(names.months[month - 1]).substr(0, names.abbreviationLength);
 }
 
-// June and July can have the same three letters in French.
+// They can begin with the same letters, as in French and Czech: then the next one tells them apart,
+// or else their whole names do.
 void TellJuneFromJuly(std::string& text, const DateRecord& date, Handle intl) {
   const auto& names = *HPtr<Intl1Record>(intl);
   if (date.month != 6 && date.month != 7) return;
-  if (Abbreviation(names, 6) != Abbreviation(names, 7)) return;
-  const size_t found = text.find("jui");
-  if (found == std::string::npos) return;
-  const size_t next = found + 3;
-  text.replace(next, next < text.size() && text[next] == '.' ? 1 : 0, date.month == 6 ? "n" : "l");
+  const std::string_view common = Abbreviation(names, 6);
+  const size_t found = text.find(common);
+  if (common != Abbreviation(names, 7) || found == std::string::npos) return;
+  const PView june(names.months[5]), july(names.months[6]), own(names.months[date.month - 1]);
+  const size_t length = common.size();
+  const bool differsNext = june.substr(length, 1) != july.substr(length, 1);
+  const size_t next = found + length;
+  text.replace(next, next < text.size() && text[next] == '.' ? 1 : 0,
+               own.substr(length, differsNext ? 1 : own.npos));
 }
 
 std::string DateInWords(const DateRecord& date, DateForm form, Handle intl) {

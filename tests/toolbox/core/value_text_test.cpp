@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <tuple>
 
 #include "platform/base/clock.h"
+#include "platform/files/intl_records.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/settings.h"
 
@@ -106,6 +108,19 @@ TEST_F(ValueText, DatesInAllForms) {
   gSettings.dateOrder = kYearMonthDay;
   gSettings.dateSeparator = '-';
   EXPECT_EQ(Date(date, 7), "2004-03-05");
+}
+
+TEST_F(ValueText, JuneAndJulyAreToldApart) {
+  for (const auto& [locale, june, july] :
+       {std::tuple{"fr_FR.UTF-8", "juin", "juil"}, {"cs_CZ.UTF-8", "ervna", "ervence"}}) {
+    setenv("LANG", locale, 1);
+    for (const int16_t number : {0, 1}) DisposeHandle(GetIntlResource(number));  // made again
+    const std::pair<int16_t, const char*> kMonths[] = {{6, june}, {7, july}};
+    for (const auto& [month, name] : kMonths) {
+      const std::string date = Date({5, month, 2024}, kSystemAbbreviatedDate);
+      EXPECT_NE(date.find(name), date.npos) << date;
+    }
+  }
 }
 
 TEST_F(ValueText, DatesAreRead) {
