@@ -285,7 +285,7 @@ gone "Runtime Error"
 wait "People: 240 of 240"
 key cmd+q
 idle 5
-click obj "bOK"                # they are in no document
+click obj "bDontSave"
 )");
   EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-001.pdf"));
 }

@@ -25,7 +25,7 @@ class QRStatisticsOf {
  private:
   OwnedValue Result(long double number) const;
 
-  uint8_t fType;       // of the values
+  uint8_t fType;                     // of the values
   int32_t fCount = 0, fNumbers = 0;  // of records, and of those that have a value
   long double fSum = 0, fLeast = 0, fGreatest = 0;
   long double fAverage = 0, fDistances = 0;  // the squares of those from the average

@@ -37,8 +37,8 @@ struct PrintOptions {
 };
 PrintOptions& GetPrintOptions();
 
-// The program's own: all processes print with it, but for those of visitors, and those whose methods
-// have changed it.
+// The program's own: all processes print with it, but for those of visitors, and those whose
+// methods have changed it.
 PrintRecord& GetJobPrintRecord();
 // For a method that changes it or the options: the user prints with his own afterwards.
 PrintRecord& PrintRecordForRun();

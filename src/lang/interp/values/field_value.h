@@ -20,9 +20,8 @@ struct RecordField {
 RecordField ResolveFieldReference(const ZvFieldReference& reference,
                                   TableDefinition defaultTable = {});
 
-// Numbers are read as reals, whole ones that no real can hold as what they are, and alphas as texts.
-// Into a variable that keeps its type, they are read
-// as what it is, reals truncated.
+// Numbers are read as reals, whole ones that no real can hold as what they are, and alphas as
+// texts. Into a variable that keeps its type, they are read as what it is, reals truncated.
 enum class FieldRead { kPlain, kKeepType };
 
 // The value has memory of its own. 0, or the error of the memory: then it is empty. Without a

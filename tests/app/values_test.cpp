@@ -1,0 +1,143 @@
+// Numbers and dates stay what they are on the roads that users and methods take, whatever their
+// desktop writes.
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <string>
+
+#include "tests/app/client_process.h"
+#include "tests/app/printed_documents.h"
+#include "tests/support/test_files.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+std::string AccountsWith(const std::string& records, const std::string& method = {}) {
+  std::ofstream(TestHomeFolder() + "/accounts.csv") << "ID,Amount,Code,Day\n" << records;
+  std::string text = R"(database "Accounts"
+start user
+table 1 "Accounts"
+  field 1 "ID" longint unique
+  field 2 "Amount" real
+  field 3 "Code" int64
+  field 4 "Day" date
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from accounts.csv
+)";
+  if (!method.empty()) {
+    std::ofstream(TestHomeFolder() + "/try.txt") << method;
+    text += "method \"Try\" from try.txt\n";
+  }
+  return text;
+}
+
+std::string Execute(const std::string& method) {
+  return "menu 1703 3\nwait \"Execute Method\"\nclick obj \"listeProc\" \"" + method +
+         "\"\nclick obj \"bex\"\ngone \"Execute Method\"\nidle 30\n";
+}
+
+std::string Formula(const std::string& menu, const std::string& formula) {
+  return "menu " + menu + "\nidle 10\nclick obj \"vFormula\"\nkey cmd+a\ntype \"" + formula +
+         "\"\nidle 5\nclick obj \"bOK\"\nidle 20\n";
+}
+const std::string kSearch = "181 4", kApply = "1800 13";
+
+constexpr char kThreeAccounts[] =
+    "1,1250000.5,123456789012345678,2024-06-05\n"
+    "2,5,9007199254740993,2024-05-06\n"
+    "3,5000,9223372036854775807,2024-06-06\n";
+
+struct Desktop {
+  const char *locale, *thousand, *half, *day;
+};
+void PrintTo(const Desktop& desktop, std::ostream* out) { *out << desktop.locale; }
+
+class ValuesOnDesktop : public testing::TestWithParam<Desktop> {};
+INSTANTIATE_TEST_SUITE_P(, ValuesOnDesktop,
+                         testing::Values(Desktop{"en_US.UTF-8", "5,000", "0.5", "06/05/24"},
+                                         Desktop{"de_DE.UTF-8", "5.000", "0,5", "05.06.24"},
+                                         Desktop{"fr_FR.UTF-8", "5 000", "0,5", "05/06/24"},
+                                         Desktop{"sv_SE.UTF-8", "5 000", "0,5", "24-06-05"}));
+
+TEST_P(ValuesOnDesktop, MeanInFormulasWhatTheyMeanThere) {
+  setenv("LANG", GetParam().locale, 1);
+  const auto& [locale, thousand, half, day] = GetParam();
+  ServerProcess server(AccountsWith(kThreeAccounts));
+  ExpectCleanRun(
+      server,
+      "wait \"Accounts: 3 of 3\"\n" +
+          Formula(kSearch, std::string("(Amount>=") + thousand + ") & (Day>!" + day + "!)") +
+          "wait \"Accounts: 1 of 3\"\n" +
+          Formula(kApply, std::string("Amount:=Amount+") + thousand + "+" + half) + "key cmd+q\n");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(3, 10000.5, "), std::string::npos);
+}
+
+// What is only carried, compared or added.
+TEST(Values, KeepEighteenDigits) {
+  const std::string log = TestHomeFolder() + "/log.txt";
+  std::ofstream{log};
+  ServerProcess server(AccountsWith(kThreeAccounts, R"(
+Declare long integer(vCode)
+Query([Accounts];[Accounts]Code;=;123456789012345678)
+$found:=Number to text(Records in selection([Accounts]))
+Query([Accounts];[Accounts]Code;=;123456789012345679)
+$found:=$found+Number to text(Records in selection([Accounts]))
+Select all records([Accounts])
+$found:=$found+" "+Number to text(Maximum([Accounts]Code))+" "+Number to text(Minimum([Accounts]Code))
+Fields to arrays([Accounts]Code;aCode)
+Arrays to fields(aCode;[Accounts]Code)
+Query([Accounts];[Accounts]ID;=;2)
+vCode:=[Accounts]Code
+vCode:=vCode+1
+[Accounts]Code:=vCode-2
+Save record([Accounts])
+$log:=Append to document(")" + log + R"(")
+Send text($log;$found)
+Close document($log)
+Select all records([Accounts])
+)"));
+  ExpectCleanRun(server, "wait \"Accounts: 3 of 3\"\n" + Formula(kApply, "Code:=Code") +
+                             Execute("Try") + Formula(kSearch, "Code>=123456789012345678") +
+                             "wait \"Accounts: 2 of 3\"\nkey cmd+q\n");
+  EXPECT_EQ(ReadTestFile(log), "10 9223372036854775807 9007199254740993");
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* code : {"123456789012345678", "9007199254740992", "9223372036854775807"})
+    EXPECT_NE(dump.find(code), dump.npos) << code;
+}
+
+using PrintedValues = PrintedDocuments;
+
+// Amounts with the noise of a long sum, in a method, a list on paper and a report.
+TEST_F(PrintedValues, AddUpToTheCent) {
+  constexpr int kRecords = 20000;
+  std::string records;
+  int64_t cents = 0;
+  for (int i = 1; i <= kRecords; ++i) {
+    const int64_t amount = (int64_t{i} * 7919) % 99991;
+    cents += amount;
+    char line[80];
+    std::snprintf(line, sizeof line, "%d,%.2f,0,\n", i, static_cast<double>(amount) / 100);
+    records += line;
+  }
+  const std::string log = TestHomeFolder() + "/log.txt";
+  std::ofstream{log};
+  ServerProcess server(AccountsWith(records, R"(
+$log:=Append to document(")" + log + R"(")
+Send text($log;Number to text(Sum([Accounts]Amount);"#########0.00"))
+Close document($log)
+)"));
+  ExpectCleanRun(server, "wait \"Accounts: 20000 of 20000\"\n" + Execute("Try") + "key cmd+q\n");
+  char expected[40];
+  std::snprintf(expected, sizeof expected, "%d.%02d", static_cast<int>(cents / 100),
+                static_cast<int>(cents % 100));
+  EXPECT_EQ(ReadTestFile(log), expected);
+}
+
+}  // namespace
+}  // namespace zv
