@@ -79,6 +79,15 @@ TEST_F(ChartAreaTest, TextsAreOneStep) {
   EXPECT_TRUE(Page().GetObjects().empty()) << "an empty text goes";
 }
 
+TEST_F(ChartAreaTest, ATextThatIsBeingWrittenStaysWithItsPage) {
+  area->SetTool(kTextTool);
+  Click(50, 100);
+  Type("Our partners");
+  EmptyPage(*area);  // the page is changed, and nobody answers the question
+  ASSERT_EQ(Page().GetObjects().size(), 1u);
+  EXPECT_TRUE(Page().IsChanged());
+}
+
 TEST_F(ChartAreaTest, KeysHoldASideWhileAShapeIsDrawn) {
   UiSetBusyProbe([] {  // or keys would be up again before anybody looks
     static int calls = 0;

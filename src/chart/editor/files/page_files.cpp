@@ -213,6 +213,7 @@ bool OpenPage(ChartArea& area) {
   const auto file = SelectDocumentToOpen({.kind = kPageType, .setDocument = false});
   ChartArea* found = ChartArea::Find(reference);
   if (!file || !found) return false;
+  found->EndText();
   if (found->IsKeptElsewhere()) {
     const auto opened = ChartDocument::Make();
     if (!Told(ReadPageFile(*opened, *file))) return false;
@@ -227,6 +228,7 @@ bool OpenPage(ChartArea& area) {
 }
 
 void EmptyPage(ChartArea& area) {
+  area.EndText();
   if (area.IsKeptElsewhere()) {
     ChartChange(area.GetDocument(), ChartUndoKind::kClear).EditList().clear();
     return;
@@ -244,7 +246,9 @@ bool InsertIntoPage(ChartArea& area) {
   const int32_t reference = area.GetReference();
   const auto file = SelectDocumentToOpen({.kind = kPagesAndImages, .setDocument = false});
   ChartArea* found = ChartArea::Find(reference);
-  return file && found && Told(InsertPageFile(found->GetDocument(), *file));
+  if (!file || !found) return false;
+  found->EndText();
+  return Told(InsertPageFile(found->GetDocument(), *file));
 }
 
 bool SavePage(ChartArea& area) {
