@@ -183,9 +183,13 @@ bool ADialZv::ModelessEventCallback(DialogContext& dialog, const EventRecord& ev
   // Whoever asks the user something about this dialog goes on with it, also when the program or the
   // process has to end, which ends all dialogs.
   const bool mustEnd = gSession.quitRequested || gProcesses.MustStop();
-  const bool isNeeded = owner->fHit || (mustEnd && RunsModalDialog());
+  const bool isNeeded =
+      isStillThere && (owner->fHit || dialog.eventNesting > 0 || (mustEnd && RunsModalDialog()));
   if (isStillThere && !isNeeded && dialog.form && dialog.form->HasEnded()) {
+    ++dialog.eventNesting;  // an area may have to tell why it can't store what was typed
     EndDialogAreas(dialog);
+    if (FindDialogContext(reference) != &dialog) return true;
+    --dialog.eventNesting;
     delete owner;
   }
   return true;

@@ -621,5 +621,40 @@ TEST(DesignScriptTest, TheExplorerKeepsWhatIsTyped) {
   EXPECT_NE(stored.find("comment \"New users\""), std::string::npos);
 }
 
+TEST(DesignScriptTest, ACommentThatIsRefusedComesBackAndIsAskedAbout) {
+  SampleServer server;
+  bool isRefused = false;
+  ExpectCleanRun(RunClientWithPause(server, R"steps(
+    wait "Companies"
+    key cmd+y
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+    click obj "explo_lh_list" "Count"
+    click obj "explo_comment"
+    type "Of firms"
+    pause
+    key cmd+w
+    idle 20
+    key return                     # it can't be saved
+    gone "Explorer"
+    key cmd+q
+    idle 20
+    key escape                     # it isn't to be lost
+    pause
+    key cmd+y
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+    click obj "explo_lh_list" "Count"
+    click obj "explo_lh_list" "Staff"
+    key cmd+q
+  )steps",
+                                    [&](pid_t) {
+                                      isRefused = !isRefused;
+                                      server.Refuse(isRefused ? "25 -10605\n26 -10605\n" : "");
+                                    }));
+  server.Stop();
+  EXPECT_NE(server.Dump().find("comment \"Of firms\""), std::string::npos);
+}
+
 }  // namespace
 }  // namespace zv

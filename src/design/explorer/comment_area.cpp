@@ -6,6 +6,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
 #include "design/common/design_change.h"
+#include "design/common/design_process.h"
 #include "design/common/edited_area.h"
 #include "net/protocol/resource_types.h"
 #include "resources/design/texts.h"
@@ -59,10 +60,11 @@ CommentArea::Subject CommentArea::SubjectOf(const FoundObject& object) {
   }
 }
 
-void CommentArea::Show(const FoundObject& object) {
+void CommentArea::Show(const FoundObject& object, PView name) {
   const Subject subject = SubjectOf(object);
   if (subject == fSubject && HasFocus()) return;
   Store();
+  fName = name;
   const ObjectComment comment =
       subject.id != 0 ? LoadDesignComment(subject.kind, subject.id) : ObjectComment();
   fSubject = subject;
@@ -105,16 +107,18 @@ void CommentArea::Store() {
     text = Joined(now, text);
     fEditor->SetText(text);
   }
+  fStored = fEditor->GetText();  // an alert takes the focus away, which stores, and may end this
+  const FrameRef self(this);
   const auto type = static_cast<ResType>(fSubject.kind);
   const std::string packed = PackDesignComment(text);
+  Refused refused{fSubject, fName, std::move(text)};
   DesignChange change(kCommentStepText);
   if (change.Finish(packed.empty() ? change.Remove(type, fSubject.id)
                                    : change.Write(type, fSubject.id, packed))) {
-    fStored = fEditor->GetText();
-    fRead = text.text;
-    std::ignore = TakeRefused(fSubject);  // an older one
+    if (self) fRead = refused.text.text;
+    std::ignore = TakeRefused(refused.subject);  // an older one
   } else {
-    Keep();  // the user knows why, and goes on
+    gRefused.Keep(std::move(refused), false);  // the user knows why, and goes on
   }
 }
 
@@ -122,7 +126,13 @@ void CommentArea::Keep() {
   const StyledMacText text = fEditor->GetText();
   if (fSubject.id == 0 || text == fStored) return;
   fStored = text;
-  gRefused.Keep({fSubject, text}, false);
+  gRefused.Keep({fSubject, fName, text}, false);
+}
+
+bool CommentArea::MayLoseRefused() {
+  return gRefused.MayBeLost(
+      kAskQuitUnsavedCommentsText, [](const Refused& comment) { return comment.name.View(); },
+      OpenDesign);
 }
 
 std::string CommentArea::Unsaved() {

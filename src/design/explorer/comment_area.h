@@ -17,10 +17,12 @@ class CommentArea final : public VPlugIn {
  public:
   explicit CommentArea(const AreaPlace& place);
 
-  void Show(const FoundObject& object);  // what is being typed about the same one stays
+  // What is being typed about the same one stays.
+  void Show(const FoundObject& object, PView name);
   void Store();
   void Keep();  // what isn't stored when the window has to go: it comes back with its object
   std::string Unsaved();
+  [[nodiscard]] static bool MayLoseRefused();  // asks before the program ends
 
  protected:
   void ActivateArea() override;
@@ -37,6 +39,7 @@ class CommentArea final : public VPlugIn {
   // What the server refused comes back when its object is shown again, and is then tried anew.
   struct Refused {
     Subject subject;
+    PStr<255> name;
     StyledMacText text;
   };
   static inline KeptWork<Refused> gRefused;
@@ -46,6 +49,7 @@ class CommentArea final : public VPlugIn {
 
   VTeTextEditor* const fEditor;
   Subject fSubject;
+  PStr<255> fName;  // of that
   StyledMacText fStored;
   std::string fRead;  // the same without styles, as the database had it
 };

@@ -306,7 +306,7 @@ void Explorer::ShowSelection() {
   ShowObject(kPreview, ObjectsBy::kVariable, picture == nullptr && !isMethod);
   ShowObject(kMethod, ObjectsBy::kVariable, isMethod);
   SetDialogPictureVariable(Context(), kPicture, std::move(picture));
-  if (CommentArea* comment = Comment()) comment->Show(fDescribed);
+  if (CommentArea* comment = Comment()) comment->Show(fDescribed, fName);
 }
 
 // Others open and close it without changing anything.
@@ -685,7 +685,7 @@ void InstallExplorer() {
                              if (Explorer::gExplorer)
                                std::ignore = Explorer::gExplorer->FinishName();
                              if (CommentArea* comment = OpenComment()) comment->Store();
-                             return true;
+                             return CommentArea::MayLoseRefused();
                            },
                        .keep =
                            [](ProcessNumber) {
