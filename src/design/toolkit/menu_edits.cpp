@@ -19,6 +19,7 @@
 #include "resources/design/toolkit.h"
 #include "shell/menu_commands.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/name_list.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/access_tests.h"
 
@@ -171,6 +172,15 @@ OSErr AddUsualMenus(DesignChange& change, StoredMenuBar& bar) {
   return 0;
 }
 
+// A bar of its own: what changes there stays there.
+OSErr CopyMenus(DesignChange& change, const DesignedBar& source, StoredMenuBar& bar) {
+  bar = MenusOf(source.id);
+  for (int16_t& id : bar.menus)
+    if (const auto menu = ReadMenu(id))
+      if (const OSErr error = change.Add(kMenuType, PackMenu(*menu), id)) return error;
+  return 0;
+}
+
 OSErr StoreMenu(DesignChange& change, const EditedMenu& menu) {
   if (!GetPseudoResource(kMenuType, menu.id)) return kErrBusy;  // deleted by somebody, as will show
   StoredMenu merged = menu.now;
@@ -213,17 +223,19 @@ std::vector<DesignedMenu> ListDesignedMenus() {
   return menus;
 }
 
-int32_t CountBarsWithMenu(int16_t menu) {
-  return static_cast<int32_t>(std::ranges::count_if(
-      ListDesignedBars(), [menu](const DesignedBar& bar) { return Has(MenusOf(bar.id), menu); }));
+std::string OtherBarsWithMenu(int16_t number, int16_t menu) {
+  std::string names;
+  for (const DesignedBar& bar : ListDesignedBars())
+    if (bar.number != number && Has(MenusOf(bar.id), menu)) AddName(names, bar.name);
+  return names;
 }
 
 bool CreateMenuBar(PView name, int16_t like, int16_t& number) {
   const std::vector<DesignedBar> bars = ListDesignedBars();
   const DesignedBar* source = FindBar(bars, like);
   MenuChange change(kNewMenuBarStepText);
-  StoredMenuBar bar = source ? MenusOf(source->id) : StoredMenuBar();
-  OSErr error = source ? OSErr{0} : AddUsualMenus(change, bar);
+  StoredMenuBar bar;
+  OSErr error = source ? CopyMenus(change, *source, bar) : AddUsualMenus(change, bar);
   int16_t id = 0;
   if (error == 0) error = change.Add(kMenuBarType, PackMenuBar(bar), id);
   if (error == 0) error = change.SetName(kMenuBarType, id, name);

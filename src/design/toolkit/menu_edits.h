@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "design/common/design_change.h"
@@ -25,10 +26,11 @@ struct DesignedMenu {
   PStr<15> title;
   PStr<80> bar;  // the first one that has it
 };
-std::vector<DesignedMenu> ListDesignedMenus();  // of all bars, each once
-int32_t CountBarsWithMenu(int16_t menu);
+std::vector<DesignedMenu> ListDesignedMenus();                // of all bars, each once
+std::string OtherBarsWithMenu(int16_t number, int16_t menu);  // their names; empty: none
 
-// The new bar has the menus of `like` or, when that is 0, File, Edit and Mode.
+// The new bar has copies of the menus of `like` or, when that is 0, File, Edit and Mode: those that
+// other bars have already.
 [[nodiscard]] bool CreateMenuBar(PView name, int16_t like, int16_t& number);
 [[nodiscard]] bool RenameMenuBar(int16_t number, PView name);
 // With the menus that no other bar has.

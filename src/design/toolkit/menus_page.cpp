@@ -18,6 +18,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
 #include "resources/design/toolkit.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/last_error.h"
@@ -33,7 +34,8 @@ namespace {
 constexpr char kTree[] = "lCurMBar4", kAddMenu[] = "bAddMenu", kAddItem[] = "bAddItem",
                kDeleteRow[] = "bDelItem", kConnect[] = "bConnect", kTry[] = "bat_bTest",
                kPrint[] = "bat_bPrintMenu", kEditMenu[] = "vEditFromRes23",
-               kImage[] = "bat_me_image", kPaste[] = "bat_me_paste", kClear[] = "bat_me_clear";
+               kImage[] = "bat_me_image", kPaste[] = "bat_me_paste", kClear[] = "bat_me_clear",
+               kSharedBy[] = "bat_me_shared";
 
 constexpr size_t kLongestTitle = 15;
 
@@ -335,7 +337,7 @@ class MenusPage final : public NamedObjectsPage {
       return;
     }
     const EditedMenu& menu = fMenus[selected->menu];
-    if (CountBarsWithMenu(menu.id) == 1 && !menu.now.items.empty() &&
+    if (OtherBarsOf(menu).empty() && !menu.now.items.empty() &&
         !AlertDelete(GetWindow(), kAskDeleteMenuText, {PView(menu.now.title)}))
       return;
     fBar.menus.erase(fBar.menus.begin() + static_cast<ptrdiff_t>(selected->menu));
@@ -436,8 +438,15 @@ class MenusPage final : public NamedObjectsPage {
     fDetails.Show(item);
     ShowText(kMenuItemKey,
              item && item->HasKey() ? std::string(1, static_cast<char>(item->key)) : std::string());
-    const bool hasRow = SelectedPlace().has_value();
-    for (const char* button : {kAddItem, kDeleteRow}) EnableObject(button, hasRow);
+    const std::optional<Place> place = SelectedPlace();
+    for (const char* button : {kAddItem, kDeleteRow}) EnableObject(button, place.has_value());
+    const std::string others = place ? OtherBarsOf(fMenus[place->menu]) : std::string();
+    SetDialogTextVariable(
+        Context(), kSharedBy,
+        others.empty() ? PStr<255>() : FormatIndexedString(kMenuIsSharedText, {PView(others)}));
+  }
+  std::string OtherBarsOf(const EditedMenu& menu) const {
+    return OtherBarsWithMenu(static_cast<int16_t>(fNumber), menu.id);
   }
 
   // A method is dropped on the field of the selected item's.

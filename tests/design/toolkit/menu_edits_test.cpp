@@ -13,7 +13,15 @@ MenuItemRecord Item(PView text) {
   return item;
 }
 
-class MenuEditsTest : public StructureResourcesTest {};
+class MenuEditsTest : public StructureResourcesTest {
+ protected:
+  static StoredMenuBar Read(int16_t number) {
+    const StPseudoResFile structure(StructurePseudoResFile());
+    const auto bars = ListDesignedBars();
+    const auto bar = std::ranges::find(bars, number, &DesignedBar::number);
+    return bar == bars.end() ? StoredMenuBar() : ReadMenuBar(bar->id).value_or(StoredMenuBar());
+  }
+};
 
 TEST_P(MenuEditsTest, WhatSomebodyElseHasChangedMeanwhileStays) {
   const StoredMenu read{.title = "Firms", .items = {Item("Count"), Item("Sum")}};
@@ -36,25 +44,33 @@ TEST_P(MenuEditsTest, WhatSomebodyElseHasChangedMeanwhileStays) {
   EXPECT_EQ(texts, "Lists Sum Theirs Mine");
 }
 
+TEST_P(MenuEditsTest, ACopyOfABarHasMenusOfItsOwn) {
+  int16_t first = 0, copy = 0, other = 0;
+  ASSERT_TRUE(CreateMenuBar("Office", 0, first) && CreateMenuBar("Copy", first, copy));
+  const std::vector<int16_t> menus = Read(first).menus, copies = Read(copy).menus;
+  ASSERT_EQ(menus.size(), copies.size());
+  for (size_t i = 0; i < menus.size(); ++i) {
+    EXPECT_EQ(OtherBarsWithMenu(first, menus[i]), "");
+    const StPseudoResFile structure(StructurePseudoResFile());
+    EXPECT_EQ(PackMenu(*ReadMenu(menus[i])), PackMenu(*ReadMenu(copies[i])));
+  }
+  ASSERT_TRUE(CreateMenuBar("Sales", 0, other));
+  EXPECT_EQ(OtherBarsWithMenu(first, menus[0]), "Sales");
+}
+
 TEST_P(MenuEditsTest, AMenuThatTwoHaveAddedToABarIsThereOnce) {
   int16_t number = 0, id = 0;
   ASSERT_TRUE(CreateMenuBar("Office", 0, number));
   DesignChange change({}, nullptr);
   ASSERT_TRUE(change.Finish(change.Add("MENZ"_4, PackMenu({.title = "Firms", .items = {}}), id)));
-  const auto read = [&] {
-    const StPseudoResFile structure(StructurePseudoResFile());
-    const auto bars = ListDesignedBars();
-    const auto bar = std::ranges::find(bars, number, &DesignedBar::number);
-    return bar == bars.end() ? StoredMenuBar() : ReadMenuBar(bar->id).value_or(StoredMenuBar());
-  };
-  const StoredMenuBar before = read();
+  const StoredMenuBar before = Read(number);
   ASSERT_FALSE(before.menus.empty());
   StoredMenuBar theirs = before, mine = before;
   theirs.menus.push_back(id);
   mine.menus.insert(mine.menus.begin(), id);
   ASSERT_TRUE(StoreMenusOfBar(number, before, theirs));
   ASSERT_TRUE(StoreMenusOfBar(number, before, mine));
-  EXPECT_EQ(read().menus, mine.menus);
+  EXPECT_EQ(Read(number).menus, mine.menus);
 }
 
 // Forms and methods know a bar by its number.
