@@ -21,30 +21,19 @@ namespace {
 constexpr size_t kNone = std::string_view::npos;
 
 struct ReferencePlace {
-  size_t start = kNone, length = 0;
+  size_t start, length;
 };
 
 // Brackets nest; one that is never closed is an ordinary character.
-ReferencePlace FindReference(std::string_view text) {
+std::optional<ReferencePlace> FindReference(std::string_view text) {
   for (size_t start = text.find('<'); start != kNone; start = text.find('<', start + 1)) {
     int depth = 0;
     for (size_t i = start; i < text.size(); ++i) {
       if (text[i] == '<') ++depth;
-      if (text[i] == '>' && --depth == 0) return {start, i - start + 1};
+      if (text[i] == '>' && --depth == 0) return ReferencePlace{start, i - start + 1};
     }
   }
-  return {};
-}
-
-template <class Visit>
-void ForEachSimpleReference(std::string_view text, Visit visit) {
-  size_t start = text.find('<');
-  while (start != kNone) {
-    const size_t end = text.find('>', start);
-    if (end == kNone) return;
-    visit(start, end);
-    start = text.find('<', end);
-  }
+  return std::nullopt;
 }
 
 // The number that the text writes in full; 0: it is none between 1 and the highest one.
@@ -188,19 +177,18 @@ StampedText StampOf(char letter, TableDefinition definition) {
 
 }  // namespace
 
-std::string SubstituteTextReferences(std::string text, TableDefinition definition,
+std::string SubstituteTextReferences(std::string_view text, TableDefinition definition,
                                      RecordBuffer* record) {
-  constexpr int32_t kPassesForEach = 5;  // for values that hold their own reference
   constexpr size_t kLongestReference = 255;
   const Substitution substitution(definition, record);
-  for (int32_t passes = kPassesForEach * CountTextReferences(text); passes > 0; --passes) {
-    const ReferencePlace place = FindReference(text);
-    if (place.start == kNone) return text;
-    const std::string reference = text.substr(place.start + 1, place.length - 2);
-    text.replace(place.start, place.length,
-                 substitution.Resolve(std::string_view(reference).substr(0, kLongestReference)));
+  std::string shown;
+  while (const std::optional<ReferencePlace> place = FindReference(text)) {
+    const std::string_view reference = text.substr(place->start + 1, place->length - 2);
+    shown += text.substr(0, place->start);
+    shown += substitution.Resolve(reference.substr(0, kLongestReference));
+    text.remove_prefix(place->start + place->length);
   }
-  return RemoveTextReferences(std::move(text));
+  return shown += text;
 }
 
 void SubstituteInPString(PBuffer text, int32_t maxLength, TableDefinition definition,
@@ -210,24 +198,8 @@ void SubstituteInPString(PBuffer text, int32_t maxLength, TableDefinition defini
       lists == ListReferences::kResolved && before.size() > 1 && before[0] == ':';
   const PStr<255> whole =
       namesItem ? gStructure.ResolveStringListReference(before) : PStr<255>(before);
-  text.Assign(SubstituteTextReferences(std::string(whole.View()), definition, record));
+  text.Assign(SubstituteTextReferences(whole.View(), definition, record));
   TruncatePString(text, maxLength);
-}
-
-int32_t CountTextReferences(std::string_view text) {
-  int32_t count = 0;
-  ForEachSimpleReference(text, [&](size_t, size_t) { ++count; });
-  return count;
-}
-
-std::string RemoveTextReferences(std::string text) {
-  std::string kept;
-  size_t behind = 0;
-  ForEachSimpleReference(text, [&](size_t start, size_t end) {
-    kept += std::string_view(text).substr(behind, start - behind);
-    behind = end + 1;
-  });
-  return kept + text.substr(behind);
 }
 
 bool HasTextReference(std::string_view text) {

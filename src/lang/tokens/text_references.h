@@ -14,8 +14,9 @@
 
 namespace zv {
 
-// Values may hold references of their own. What names nothing disappears.
-std::string SubstituteTextReferences(std::string text, TableDefinition definition,
+// Values show as they are: whoever writes "<name>" into a record means just that. What names
+// nothing disappears.
+std::string SubstituteTextReferences(std::string_view text, TableDefinition definition,
                                      RecordBuffer* record);
 
 enum class ListReferences : bool { kKept, kResolved };
@@ -24,8 +25,6 @@ enum class ListReferences : bool { kKept, kResolved };
 void SubstituteInPString(PBuffer text, int32_t maxLength, TableDefinition definition,
                          RecordBuffer* record, ListReferences lists = ListReferences::kKept);
 
-int32_t CountTextReferences(std::string_view text);
-std::string RemoveTextReferences(std::string text);
 bool HasTextReference(std::string_view text);
 
 // Default values of fields can hold "#D", "#H" or "#N": the date, the time, or the table's next

@@ -18,14 +18,14 @@ class TextReferencesTest : public testing::Test {
     AdoptProcess("test", kInternalProcess);
     Set("name", TextValue("Anna"));
     Set("sum", RealValue(1234.5));
-    Set("loop", TextValue("a<loop>b"));
+    Set("mail", TextValue("Ann <ann@web.de>, <<>all> <sum> <"));
     SetVariableByName(kInterprocessScope, "all", LongValue(7));
   }
   static void Set(PView name, OwnedValue value) {
     SetVariableByName(kProcessScope, name, std::move(value));
   }
-  static std::string Substitute(std::string text) {
-    return SubstituteTextReferences(std::move(text), {}, nullptr);
+  static std::string Substitute(std::string_view text) {
+    return SubstituteTextReferences(text, {}, nullptr);
   }
 };
 
@@ -41,12 +41,9 @@ TEST_F(TextReferencesTest, PutsValuesInPlaceOfNames) {
       {"<<>all> of <name>", "7 of Anna"},
       {"<>x<nobody>y", "xy"},
       {"1 < 2 <name>", "1 < 2 Anna"},
+      {"To <mail> b> <name>", "To Ann <ann@web.de>, <<>all> <sum> < b> Anna"},
   };
   for (const auto& it : kCases) EXPECT_EQ(Substitute(it.text), it.result) << it.text;
-}
-
-TEST_F(TextReferencesTest, EndsWithValuesThatHoldTheirOwnReference) {
-  EXPECT_EQ(Substitute("<loop>"), "aaaaabbbbb");
 }
 
 TEST_F(TextReferencesTest, StampsDefaultValues) {
