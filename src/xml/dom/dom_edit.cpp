@@ -32,6 +32,17 @@ int32_t LevelOf(const DOMNode* node) {
   return level;
 }
 
+// No section can hold the end of one: that is divided between two.
+void AppendCData(DOMDocument& owner, DOMNode& element, std::u16string_view text) {
+  size_t end = 0;
+  do {
+    end = text.find(u"]]>");
+    const std::u16string piece(text.substr(0, end == text.npos ? end : end + 2));
+    element.appendChild(owner.createCDATASection(piece.c_str()));
+    text.remove_prefix(piece.size());
+  } while (end != text.npos);
+}
+
 }  // namespace
 
 std::unique_ptr<XMLZvDoc> CreateXMLDocument(std::string_view rootName, std::string_view nameSpace,
@@ -83,9 +94,10 @@ void SetElementValue(XMLZvDoc& document, DOMNode& element, std::string_view text
   if (text.empty()) return;
   const std::u16string value = StorableXmlText(XmlText(text));
   DOMDocument& owner = *document.GetDocument();
-  element.appendChild(kind == ElementValue::kCData
-                          ? static_cast<DOMNode*>(owner.createCDATASection(value.c_str()))
-                          : owner.createTextNode(value.c_str()));
+  if (kind == ElementValue::kCData)
+    AppendCData(owner, element, value);
+  else
+    element.appendChild(owner.createTextNode(value.c_str()));
 }
 
 }  // namespace zv
