@@ -1,5 +1,6 @@
 #include "shell/system_alerts.h"
 
+#include "lang/interp/process/task_user.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_dialogs.h"
 #include "platform/ui/ui_windows.h"
@@ -16,8 +17,11 @@ void ShowNote(PView message) {
   StandardAlert(kNoteAlert, PStr<255>(message), nullptr, &options, &button);
 }
 
+// Where nobody is to be asked, or a method hears of errors, the error is enough.
 void TellMemoryIsLow(int16_t id) {
   constexpr int16_t kOk = 1;
+  const TaskUser* user = CurrentTaskUser();
+  if (user && (user->isWeb || user->hasErrorMethod)) return;
   const StPort port;
   const DialogRef dialog = GetNewDialogCentered(id, nullptr, kInFrontOfAll);
   if (!dialog) return;

@@ -7,10 +7,10 @@
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"
-#include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_loop.h"
 #include "forms/runtime/entry/entry_record.h"
 #include "forms/runtime/list/selection_entry.h"
+#include "lang/commands/form_windows.h"
 #include "lang/commands/object_args.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/debugger_host.h"
@@ -18,7 +18,6 @@
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/interp/scheduler/record_locks.h"
-#include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/lang/entry_commands.h"
@@ -28,17 +27,6 @@
 namespace zv {
 namespace {
 
-// Waiting for the user would leave the window half drawn. Visitors of the web server need a
-// session.
-bool MayOpen(const CommandParams& params) {
-  constexpr int16_t kWhileDrawingError = 79;
-  const bool hasUser = !CurrentTaskUser()->isWeb || gBrowserHost.ShowsForms();
-  if (gProcesses.MustStop() || !hasUser) return false;
-  if (!IsProcessDrawing(gProcesses.Current())) return true;
-  RaiseError(params, kWhileDrawingError);
-  return false;
-}
-
 // --- Records ---
 
 bool HasScrollBars(const CommandParams& params) {
@@ -47,7 +35,7 @@ bool HasScrollBars(const CommandParams& params) {
 
 void AddRecord(CommandParams& params) {
   SetOK(false);
-  if (!MayOpen(params)) return;
+  if (!MayWaitWithForm(params)) return;
   const TableState* state = ArgTableState(params);
   if (!state) return;
   const int16_t table = state->table;
@@ -57,7 +45,7 @@ void AddRecord(CommandParams& params) {
 
 void ModifyRecord(CommandParams& params) {
   SetOK(false);
-  if (!MayOpen(params)) return;
+  if (!MayWaitWithForm(params)) return;
   const int16_t table = ArgTableOrDefault(params);
   const TableState* state = StateOfTable(table);
   if (!state || IsBeforeFirst(state->position) || state->position >= state->selectionCount) return;
@@ -96,7 +84,7 @@ void DrawRecord(CommandParams& params) {
 
 template <bool kModifies>
 void OpenSelection(CommandParams& params) {
-  if (!MayOpen(params)) return;
+  if (!MayWaitWithForm(params)) return;
   auto [table, next] = ArgLeadingTable(params);
   SelectionEntryOptions options{.modify = kModifies, .highlightMode = HighlightMode::kSeveral};
   if (HasArg(params, next) && ArgValue(params, next).type != kZvBoolean && !HasStar(params, next)) {

@@ -12,7 +12,6 @@
 #include "lang/commands/form_windows.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/scheduler/window_updates.h"
 #include "net/link/process_status.h"
 #include "platform/draw/draw_port.h"
 #include "resources/lang/form_printing.h"
@@ -63,9 +62,8 @@ void UseInputForm(CommandParams& params) { UseForm(params, &TableFormSettings::i
 // With the table's current record, of which nothing is saved. In one of the program's own dialogs
 // the form is one of those.
 void ShowFormAsDialog(CommandParams& params) {
-  constexpr int16_t kWhileDrawingError = 79;
   SetOK(false);
-  if (IsProcessDrawing(gProcesses.Current())) return RaiseError(params, kWhileDrawingError);
+  if (!MayWaitWithForm(params)) return;
   const LeadingTable leading = ArgLeadingTable(params);
   const PStr<31> form = ArgText(params, leading.next);
   if (InProgramDialog()) return SetOK(RunDialogForm(form));

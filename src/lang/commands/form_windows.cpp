@@ -6,10 +6,13 @@
 #include "data/structure/form_reference.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_context.h"
+#include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/window_positions.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/run/command_args.h"
 #include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_port.h"
 #include "shell/app_window.h"
 #include "toolbox/core/run_state.h"
@@ -126,6 +129,15 @@ void UseWindowType(int16_t type, ProcessWindowOptions& options) {
   } else if (type < 0 && (IsPalette(absolute) || absolute == 2 || absolute == 3)) {
     options.kind = kFloatingKind;
   }
+}
+
+bool MayWaitWithForm(const CommandParams& params) {
+  constexpr int16_t kWhileDrawingError = 79;
+  const bool hasUser = !CurrentTaskUser()->isWeb || gBrowserHost.ShowsForms();
+  if (gProcesses.MustStop() || !hasUser) return false;
+  if (!IsProcessDrawing(gProcesses.Current())) return true;
+  RaiseError(params, kWhileDrawingError);
+  return false;
 }
 
 WindowRef OpenProcessWindow(const ProcessWindowOptions& options) {

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "data/structure/table_definition.h"
+#include "lang/interp/run/dispatcher.h"
 #include "platform/draw/draw_types.h"
 #include "platform/ui/ui_types.h"
 #include "toolbox/core/pstring.h"
@@ -32,6 +33,10 @@ struct ProcessWindowOptions {
   WindowRef parent = nullptr;  // of a sheet
 };
 WindowRef OpenProcessWindow(const ProcessWindowOptions& options);  // null: it could not be made
+
+// Whether the running method may show a form and wait for its end: somebody sees it, at the screen
+// or as a visitor in a session, and no window would be left half drawn, which is reported.
+bool MayWaitWithForm(const CommandParams& params);
 
 // The next window that a method opens without a size, or without a title, takes them from this
 // form.
