@@ -9,6 +9,8 @@
 #include "resources/web/server.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/core/value_text.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -26,6 +28,14 @@ void AddTexts(NameChoice& choice, TextList list) {
   PStr<255> text;
   for (int16_t code = 1; !(text = GetIndexedString(list[code + 1])).IsEmpty(); ++code)
     choice.Add(text, code);
+}
+
+bool IsTruthValue(PView text) {
+  PStr<255> yes, no;
+  BooleanToText(true, yes);
+  BooleanToText(false, no);
+  return text == "1" || text == "0" || AreTextsEqual(text, yes.View()) ||
+         AreTextsEqual(text, no.View());
 }
 
 class WebQueryDialog final : public ADialZv {
@@ -81,6 +91,10 @@ class WebQueryDialog final : public ADialZv {
     if (!hasField && comparison <= 0 && value.IsEmpty()) return true;  // isn't used
     if (!hasField || comparison <= 0) return AskForMissing();
     const int16_t field = fFields[static_cast<size_t>(element - 1)];
+    if (fTable.Field(field).type == kBooleanField && !IsTruthValue(value)) {
+      Alert(kWebQueryTruthText);
+      return false;
+    }
     QueryCriterion criterion = CriterionOfField({.field = field}, fTable->number);
     criterion.line.comparison = static_cast<uint8_t>(comparison);
     criterion.line.conjunction =
