@@ -399,6 +399,9 @@ OSStatus TXNCopy(TXNObject object) {
 
 std::u16string TXNTextToPaste(TXNObject object) {
   std::u16string text = ClipboardText();
+  // Nobody could type or see them, and some mean something to methods.
+  std::erase_if(text,
+                [](char16_t c) { return c < u' ' && c != u'\t' && c != u'\r' && c != u'\n'; });
   return object->IsSingleLine() ? InOneLine(text) : text;
 }
 
