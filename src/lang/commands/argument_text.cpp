@@ -1,11 +1,13 @@
 #include "lang/commands/argument_text.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "lang/interp/run/bytes_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/outside_text.h"
 #include "toolbox/core/string.h"
 #include "toolbox/core/value_text.h"
 #include "xml/soap/xsd_values.h"
@@ -13,32 +15,38 @@
 namespace zv {
 namespace {
 
-// "2004-03-15", alone or before a time, whatever order the user writes dates in.
-DateRecord DateOfText(std::string_view text) {
-  const bool isXsdDate = text.find_first_not_of("0123456789") == 4 && text[4] == '-';
-  if (!isXsdDate) return ParseDate(text);
-  DateRecord date{};
-  ParseXsdDate(text, date);
-  return date;
+// Documents of this program's older versions have the comma of their desktop. Whole numbers are
+// rounded as in assignments.
+void SetNumberFromText(PView text, TypedValue& value) {
+  if (ParseXsdValue(text, value)) return;
+  TypedValue real;
+  real.type = kZvReal;
+  real.real = ParseReal(StoredNumberForUser(text));
+  ConvertValue(real, value, BooleanNumbers::kKeptApart);
 }
 
 // False: texts don't become values of the type.
 bool SetValueOfType(std::string_view text, uint8_t type, OwnedValue& value) {
+  if (type == kZvAlpha || type == kZvText || type == kZvString) {
+    SetValueFromText(text, value);
+    return true;
+  }
   const PView start = text.substr(0, 255);
+  TypedValue read;
+  read.type = type;
   switch (type) {
-    case kZvReal: value.real = ParseReal(StoredNumberForUser(start)); break;
-    case kZvDate: value.date = DateOfText(start); break;
-    case kZvBoolean: value.boolean = ParseBooleanText(start); break;
-    case kZvInteger: value.integer = static_cast<int16_t>(VText(start).GetLong()); break;
-    case kZvLongint: value.longint = VText(start).GetLong(); break;
-    case kZvInteger64: value.integer64 = VText(start).GetLong64(); break;
-    case kZvTime: ParseTime(start, value.time); break;
-    case kZvAlpha:
-    case kZvText:
-    case kZvString: SetValueFromText(text, value); return true;
+    case kZvReal:
+    case kZvInteger:
+    case kZvLongint:
+    case kZvInteger64: SetNumberFromText(start, read); break;
+    case kZvDate:  // of XML, else in the user's order
+      if (!ParseXsdValue(start, read)) read.date = ParseDate(start);
+      break;
+    case kZvTime: std::ignore = ParseXsdValue(start, read); break;
+    case kZvBoolean: read.boolean = start == "1" || ParseBooleanText(start); break;
     default: return false;
   }
-  value.type = type;
+  CopyValue(read, value);
   return true;
 }
 
@@ -80,13 +88,14 @@ std::string ValueToText(const TypedValue& value) {
   return std::string(text.View());
 }
 
-void SetArgumentFromText(const CommandParams& params, int n, std::string_view text) {
+void SetArgumentFromText(const CommandParams& params, int n, std::string_view outside) {
+  const std::string text = WithoutFragmentMarks(std::string(outside));
   const uint8_t type = GetArgumentType(params, n);
   const bool isField = HasArg(params, n) && params.args[n - 1].kind == Designation::kField;
   const bool becomesText =
       type == kZvAlpha || type == kZvText || type == kZvString || type == kZvUndefined;
   if (type == kZvBlob) {
-    if (OwnedHandle bytes{NewHandleOf(text.data(), text.size())})
+    if (OwnedHandle bytes{NewHandleOf(outside.data(), outside.size())})
       AssignBlobToArgument(params, n, std::move(bytes));
   } else if (becomesText && !isField) {
     SetVariableArgumentString(params, n, text);

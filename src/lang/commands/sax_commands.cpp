@@ -163,7 +163,7 @@ void SAXGetNextEvent(CommandParams& params) {
 std::vector<NamedText> AttributesOf(const SaxEvent& event) {
   std::vector<NamedText> list;
   for (const auto& [name, text] : event.attributes)
-    list.push_back({ProgramText(name), ProgramText(text)});
+    list.push_back({ProgramText(name), ContentText(text)});
   return list;
 }
 
@@ -178,7 +178,7 @@ void SAXGetEventData(CommandParams& params) {
     if (event.kind == SaxEventKind::kDeclaration && i == 2)
       SetArgumentBoolean(params, 4, event.texts[i] == u"yes");
     else
-      SetArgumentFromText(params, i + 2, ProgramText(event.texts[i]));
+      SetArgumentFromText(params, i + 2, ContentText(event.texts[i]));
   }
   if (event.kind == SaxEventKind::kStartElement)
     StoreNameValueArrays(params, 4, AttributesOf(event));

@@ -57,9 +57,10 @@ void StoreArray(const CommandParams& params, const SoapPart& result) {
                           ? ResizeArrayValue(*target, 0)
                           : (ClearValue(*target), MakeEmptyArray(*target, type));
   bool isStored = isMade;
-  for (size_t i = 0; isStored && i < result.items.size(); ++i)
-    isStored =
-        AppendValueToArray(*target, NewXsdValue(result.items[i], ArrayElementType(result.type)));
+  for (size_t i = 0; isStored && i < result.items.size(); ++i) {
+    const auto value = NewXsdValue(result.items[i], ArrayElementType(result.type));
+    isStored = value && AppendValueToArray(*target, *value);
+  }
   if (!isStored) gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
 }
 
@@ -77,7 +78,8 @@ void StoreSingle(const CommandParams& params, const SoapPart& result) {
     AssignBlobToArgument(params, 1, OwnedHandle(NewHandleOf(text.data(), text.size())));
   else if (type == kZvText || type == kZvString || type == kZvAlpha)
     SetVariableArgumentString(params, 1, text);
-  else if (!SetArgumentValue(params, 1, NewXsdValue(text, type)))
+  else if (auto value = NewXsdValue(text, type);
+           !value || !SetArgumentValue(params, 1, *std::move(value)))
     gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
 }
 

@@ -9,9 +9,11 @@
 #include "platform/files/text_utils.h"
 #include "resources/lang/text_commands.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/outside_text.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
+#include "web/server/web_process.h"
 
 namespace zv {
 namespace {
@@ -150,6 +152,7 @@ void CharacterOfCode(CommandParams& params) {
   if (gSettings.twoByteScript)
     return SetResultText(params, FourCharCodeToPString(static_cast<uint32_t>(code)).View());
   const char character = static_cast<char>(code);
+  if (character == kPageFragmentMark) gWebProcess->makesFragments = true;
   SetResultText(params, {&character, 1});
 }
 

@@ -11,8 +11,10 @@
 #include "net/link/language_host.h"
 #include "platform/ui/outer.h"
 #include "resources/lang/web_commands.h"
+#include "toolbox/core/outside_text.h"
 #include "web/handlers/form_data.h"
 #include "web/handlers/session_requests.h"
+#include "web/handlers/static_files.h"
 #include "web/pages/content_types.h"
 #include "web/pages/page_cache.h"
 #include "web/pages/page_links.h"
@@ -122,22 +124,23 @@ void SendBlob(CommandParams& params) {
   std::string bytes =
       blob ? std::string(*blob, static_cast<size_t>(GetHandleSize(blob))) : std::string();
   const std::string_view type = ArgText(params, 2);
-  // Pages are in the program's set until they are sent.
-  if (type == kHtmlType) bytes = ReadForeignPage(bytes);
+  if (IsPageType(type)) bytes = ReadForeignPage(bytes);
   ChooseText(std::move(bytes), type, UseOfPage(params, 3));
 }
 
-// With its path coded as in an address, unless it is so already.
+// With its path and query coded as in an address, unless they are so already.
 std::string NormalAddress(const CommandParams& params) {
   const std::string_view text = ArgText(params, 1);
   const size_t site = text.find("://");
   if (HasStar(params, 2) || site == text.npos) return std::string(text);
   const size_t path = std::min(text.find('/', site + 3), text.size());
-  return std::string(text.substr(0, path)) + EncodeUrlPath(text.substr(path));
+  const size_t query = std::min(text.find('?', path), text.size());
+  return std::string(text.substr(0, path)) + EncodeUrlPath(text.substr(path, query - path)) +
+         EncodeUrlQuery(text.substr(query));
 }
 
 void SendRedirectTo(CommandParams& params) {
-  if (Request()) gWebProcess->pending = {.location = NormalAddress(params)};
+  if (Request()) gWebProcess->pending = {.location = EncodeUrlRest(NormalAddress(params))};
 }
 
 void OpenAddress(CommandParams& params) {
@@ -205,8 +208,8 @@ class NameList {
 
  private:
   static void Append(TypedValue& array, std::string_view text) {
-    text = text.substr(0, kLongestText - 1);
-    const OwnedHandle characters(NewHandleOf(text.data(), text.size()));
+    const std::string own = WithoutFragmentMarks(std::string(text.substr(0, kLongestText - 1)));
+    const OwnedHandle characters(NewHandleOf(own.data(), own.size()));
     AppendTextArrayElementHandle(array, characters.get());
   }
 

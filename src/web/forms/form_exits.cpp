@@ -86,10 +86,13 @@ void WriteReturnButton(const WebFormPage& page, HtmlWriter& html) {
 }
 
 void WriteMissingExits(const WebFormPage& page, HtmlWriter& html) {
-  WriteLinksToPages(page, html);
-  if (EndsByItself(page)) return;
-  WriteButton(kWebDoneButton, kWebOkText, html);
-  WriteButton(kWebCancelButton, kWebCancelText, html);
+  HtmlWriter exits;
+  WriteLinksToPages(page, exits);
+  if (!EndsByItself(page)) {
+    WriteButton(kWebDoneButton, kWebOkText, exits);
+    WriteButton(kWebCancelButton, kWebCancelText, exits);
+  }
+  if (!exits.Html().empty()) html.Line("<P>").Raw(exits.Html()).Line("</P>");
 }
 
 }  // namespace zv

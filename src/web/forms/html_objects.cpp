@@ -12,6 +12,7 @@
 #include "forms/model/runtime/text_entry.h"
 #include "lang/interp/process/array_element.h"
 #include "platform/draw/quickdraw_text.h"
+#include "toolbox/core/outside_text.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "web/forms/entry_checks.h"
 #include "web/forms/html_pictures.h"
@@ -27,6 +28,7 @@ namespace zv {
 namespace {
 
 constexpr int32_t kLongestText = 32700, kLongestNumber = 80, kLongestAlpha = 20;
+constexpr std::string_view kLabel = "<LABEL>", kLabelEnd = "</LABEL>";  // a click on it counts
 constexpr uint8_t kBold = 1, kItalic = 2, kUnderline = 4;
 
 int32_t MaximumLength(uint8_t type, int32_t alphaLength) {
@@ -270,9 +272,10 @@ class ObjectWriter {
     if (const auto* left = LeftValue(name)) isOn = *left && **left != "off";
     const auto write = [&](std::string_view type, std::string_view value, bool isChecked,
                            std::string_view title) {
-      fHtml.Open("INPUT").Attribute("Type", type).Attribute("Name", name);
+      fHtml.Raw(kLabel).Open("INPUT").Attribute("Type", type).Attribute("Name", name);
       if (!value.empty()) fHtml.Attribute("Value", value);
-      fHtml.Mark("checked", isChecked).Mark("disabled", !mayEnter).Close().Text(title).Line("");
+      fHtml.Mark("checked", isChecked).Mark("disabled", !mayEnter).Close().Text(title);
+      fHtml.Line(kLabelEnd);
     };
     if (end == format.npos) return write("checkbox", "", isOn, format);
     write("radio", "on", isOn, format.substr(0, end));
@@ -286,9 +289,9 @@ class ObjectWriter {
     if (!object.IsDisabled())
       NoteTaken(name, object.GetBoolValue() ? std::optional(std::string(value)) : std::nullopt);
     const bool isOn = left ? *left == value : object.GetBoolValue();
-    fHtml.Open("INPUT").Attribute("Type", type).Attribute("Name", name).Attribute("Value", value);
-    fHtml.Mark("checked", isOn).Mark("disabled", object.IsDisabled()).Close();
-    fHtml.Text(object.GetFormatText().View()).Line("");
+    fHtml.Raw(kLabel).Open("INPUT").Attribute("Type", type).Attribute("Name", name);
+    fHtml.Attribute("Value", value).Mark("checked", isOn).Mark("disabled", object.IsDisabled());
+    fHtml.Close().Text(object.GetFormatText().View()).Line(kLabelEnd);
   }
 
   static std::string ElementText(const TypedValue& array, int32_t index, std::string_view format) {

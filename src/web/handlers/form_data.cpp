@@ -28,8 +28,9 @@ bool TakePart(std::string_view part, const Take& take) {
   const size_t close = open == header.npos ? open : header.find('"', open + 1);
   if (close == header.npos) return false;
 
-  const bool isFile = header.find("; filename", close) != header.npos;
-  const size_t value = isFile ? close + 1 : headerEnd + kHeaderEnd.size();
+  const size_t fileName = header.find("; filename", close);
+  const bool isFile = fileName != header.npos;
+  const size_t value = isFile ? fileName : headerEnd + kHeaderEnd.size();
   take({std::string(part.substr(open + 1, close - open - 1)), std::string(part.substr(value)),
         isFile});
   return true;
@@ -93,9 +94,9 @@ void WebParseMultipartFormData(std::string_view data, std::string_view boundary,
                                const std::function<void(const PostedPart&)>& take, EnteredIn set) {
   constexpr std::string_view kEnds("\r\n\0", 3);
   const Take convert = [&](const RawPart& part) {
-    const std::string name = TakeEnteredText(WithoutFragmentMark(part.name), set).text;
+    const std::string name = TakeEnteredText(part.name, set).text;
     if (part.isFile) return take({.name = name, .value = part.value, .isFile = true});
-    const EnteredText value = TakeEnteredText(WithoutFragmentMark(part.value), set);
+    const EnteredText value = TakeEnteredText(part.value, set);
     take({.name = name, .value = value.text, .isWhole = value.isWhole});
   };
   data = data.substr(0, data.find_last_not_of(kEnds) + 1);

@@ -54,12 +54,14 @@ void TellOfError(const UnseenError& error) {
   std::fprintf(stderr, "%s\n", Utf8OfProgramText(line).c_str());
 }
 
-// Methods can test the variable before they store anything.
-void TellWhatIsIncomplete(const std::vector<PostedPart>& parts) {
+// Methods can test the variable "WebIncomplete" before they store anything.
+void AssignParts(std::vector<PostedPart>& parts, PostedTo places) {
   std::string names;
-  for (const PostedPart& part : parts)
-    if (!part.isFile && (!part.isWhole || part.value.size() > size_t{kMaxTextLength}))
+  for (PostedPart& part : parts) {
+    part.isWhole = WebAssignPostedValue(part, places) && part.isWhole;
+    if (!part.isWhole || (!part.isFile && part.value.size() > size_t{kMaxTextLength}))
       names += (names.empty() ? "" : ";") + part.name;
+  }
   WebAssignPostedValue({.name = "WebIncomplete", .value = names}, PostedTo::kProcess);
 }
 
@@ -127,11 +129,9 @@ int32_t WebPostToMethod(std::string_view url, std::string_view data, std::string
   WebRunCompilerWebMethod();
   std::vector<PostedPart> parts;
   WebParseMultipartFormData(data, boundary, [&](const PostedPart& part) { parts.push_back(part); });
-  for (const PostedPart& part : parts) WebAssignPostedValue(part, PostedTo::kProcess);
-  TellWhatIsIncomplete(parts);
-  // All else belongs to others too: only who has logged in may change it.
+  AssignParts(parts, PostedTo::kProcess);
   if (!AuthenticateForMethod()) return 0;
-  for (const PostedPart& part : parts) WebAssignPostedValue(part, PostedTo::kEverything);
+  AssignParts(parts, PostedTo::kOthers);
   if (target == PostTarget::kMethod) return WebExecuteMethod(url);
   return WebOpenSession(url);
 }

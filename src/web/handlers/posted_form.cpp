@@ -15,6 +15,7 @@
 #include "platform/ui/ui_windows.h"
 #include "resources/web/server.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/outside_text.h"
 #include "toolbox/screen/alerts.h"
 #include "web/forms/form_page.h"
 #include "web/forms/html_pictures.h"
@@ -70,6 +71,13 @@ class PostedForm {
     left[name] = value ? std::optional(*value) : std::nullopt;
   }
   WebInputValues left;
+
+  // What was entered doesn't count then. A method may want to look at it.
+  bool Cancels(VFormObject& object) const {
+    const ActiveObjectRecord* record = AsActiveRecord(&object.GetRecord());
+    return record && record->standardAction == kCancelAction && record->objectMethod == 0 &&
+           Find(InputNameOf(object)) != nullptr;
+  }
 
   VFormObject* PressedButton() const { return fPressed.get(); }
   // One of the buttons that the page had because the form has none.
@@ -291,7 +299,11 @@ WebInputValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPa
   std::ignore = entry.focus.ValidateFocus(false);  // drops what was refused before
   const StandardAction end = TakeFreeInputs(posted);
   PostedForm form(entry, posted, taken);
-  bool isAccepted = mayEnter;
+  const bool isCancelled = end == kCancelAction || form.Presses(kWebCancelButton) ||
+                           std::ranges::any_of(objects, [&](const ObjectGuard& one) {
+                             return form.Cancels(*one.get());
+                           });
+  bool isAccepted = mayEnter && !isCancelled;
   for (const ObjectGuard& object : objects) {
     if (!object || entry.entryDone) continue;
     if (isAccepted)

@@ -6,44 +6,52 @@
 #include "lang/interp/values/field_value.h"
 #include "net/link/process_status.h"
 #include "web/pages/tag_values.h"
+#include "web/server/web_process.h"
 #include "web/server/web_text.h"
 
 namespace zv {
 namespace {
 
-void AssignVariable(VariableRef variable, std::string_view text) {
+bool AssignVariable(VariableRef variable, std::string_view text) {
   TypedValue current;
   GetParameterValueOfRef(variable, current);
   const bool isArray = IsArrayType(current.type);
-  OwnedValue value = isArray ? OwnedValue() : WebTextToValue(text, current);
+  std::optional<OwnedValue> value;
+  if (!isArray) value = WebTextToValue(text, current);
   ResetValueForRef(variable, current);
-  if (!isArray) SetParameterValueOfRef(variable, std::move(value));
+  if (value) SetParameterValueOfRef(variable, *std::move(value));
+  return value || isArray;
 }
 
-void AssignField(const ZvFieldReference& field, std::string_view text) {
-  if (!MayAccessRecords(field.table, RecordAccess::kModify)) return;
-  OwnedValue value;
-  if (ReadFieldReference(field, value, {}, FieldRead::kKeepType) != 0) return;
-  AssignFieldReference(field, WebTextToValue(text, value));
+bool AssignField(const ZvFieldReference& field, std::string_view text) {
+  OwnedValue before;
+  if (!MayAccessRecords(field.table, RecordAccess::kModify) ||
+      ReadFieldReference(field, before, {}, FieldRead::kKeepType) != 0)
+    return true;
+  const std::optional<OwnedValue> value = WebTextToValue(text, before);
+  if (value) AssignFieldReference(field, *value);
+  return value.has_value();
 }
 
 }  // namespace
 
-void WebAssignPostedValue(const PostedPart& part, PostedTo places) {
+bool WebAssignPostedValue(const PostedPart& part, PostedTo places) {
   constexpr size_t kLongestName = 80;
-  if (part.name.size() > kLongestName) return;
+  if (part.name.size() > kLongestName) return true;
   const WebExpression target = ReadWebExpression(part.name);
   const bool isOfProcess =
       target.kind == WebExpressionKind::kVariable && target.variable.scope == kProcessScope;
-  if (isOfProcess != (places == PostedTo::kProcess)) return;
+  if (isOfProcess != (places == PostedTo::kProcess)) return true;
   if (isOfProcess && target.variable.name == "OK") {
     ProcessOK() = !part.value.empty();
     SetOKVariable();
   } else if (target.kind == WebExpressionKind::kVariable) {
-    AssignVariable(target.variable, part.value);
+    const bool mayChange = isOfProcess || !gWebProcess->credentials.user.IsEmpty();
+    return !mayChange || AssignVariable(target.variable, part.value);
   } else if (target.kind == WebExpressionKind::kField) {
-    AssignField(target.field, part.value);
+    return AssignField(target.field, part.value);
   }
+  return true;
 }
 
 }  // namespace zv

@@ -5,11 +5,13 @@
 
 namespace zv {
 
-// Variables of the process alone, or also those of all processes and fields.
-enum class PostedTo : bool { kProcess, kEverything };
+// Variables of the process, or all else: fields, and variables of all processes, which only those
+// change who have logged in.
+enum class PostedTo : bool { kProcess, kOthers };
 
 // A name that is more than a variable or a field, with constant indexes at most, is ignored:
-// nothing is run. So is what can't be changed.
-void WebAssignPostedValue(const PostedPart& part, PostedTo places);
+// nothing is run. So is what can't be changed. False: the value isn't one for that place, which
+// stays as it was.
+bool WebAssignPostedValue(const PostedPart& part, PostedTo places);
 
 }  // namespace zv

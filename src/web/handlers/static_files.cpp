@@ -9,27 +9,18 @@
 #include "web/pages/web_folder.h"
 #include "web/server/web_process.h"
 #include "web/server/web_text.h"
+#include "xml/dom/xml_text.h"
 #include "xml/http/http_date.h"
 
 namespace zv {
 namespace {
 
-constexpr size_t kLargestCached = 32000;  // bytes
+constexpr size_t kLargestCached = 32000, kLargestText = 1024 * 1024;  // bytes
 constexpr size_t kPieceSize = 64 * 1024;
 
-// Addresses find it in any case.
-bool HasCgiFolder(std::string_view path) {
-  constexpr std::string_view kFolder = "/cgi-bin/";
-  for (; path.size() > kFolder.size(); path.remove_prefix(1))
-    if (EqualIgnoringCase(path.substr(0, kFolder.size()), kFolder)) return true;
-  return false;
-}
-
-// Programs of the gateway, and pages that are never sent without their values, have sources that
-// nobody shall read, wherever the address leads.
+// Pages that are never sent without their values have sources that nobody shall read, either.
 bool MayBeServed(std::string_view path) {
-  const uint16_t flags = WebLookupContentType(path).flags;
-  return !(flags & (kNeverServed | kExpandedByAddress)) && !HasCgiFolder(path);
+  return !HasSecretSource(path) && !(WebLookupContentType(path).flags & kExpandedByAddress);
 }
 
 std::string CacheKey(const FSRef& folder, std::string_view url) {
@@ -45,22 +36,32 @@ bool IsUnchangedSince(int64_t modified) {
   return time && *time >= modified;
 }
 
+// Pages tell their set themselves. Scripts and styles are read in that of the page which they
+// belong to, unless theirs is told.
+bool IsPlainText(std::string_view type) {
+  return type != kHtmlType && (type.starts_with("text/") || type.find("javascript") != type.npos);
+}
+
+std::string TypeWithSet(std::string_view type, std::string_view bytes) {
+  return std::string(type) + (IsPlainText(type) && IsUtf8Text(bytes) ? ";Charset=UTF-8" : "");
+}
+
 // False: the browser has it already.
-bool BeginFileReply(const ContentType& type, int64_t modified) {
+bool BeginFileReply(std::string_view type, int64_t modified) {
   VHTTPHeader& reply = CurrentWebContext()->reply;
   reply.SetField("Last-Modified", FormatHttpDateOf(modified), FieldUse::kReplace);
   if (IsUnchangedSince(modified)) return false;
-  if (!type.type.empty()) reply.SetField("Content-Type", type.type, FieldUse::kKeep);
+  if (!type.empty()) reply.SetField("Content-Type", type, FieldUse::kKeep);
   return true;
 }
 
 int32_t SendBytes(const ContentType& type, int64_t modified, std::string_view bytes) {
-  if (!BeginFileReply(type, modified)) return SendStatus(304);
+  if (!BeginFileReply(TypeWithSet(type.type, bytes), modified)) return SendStatus(304);
   return SendPage({.caching = WebCaching::kUntold, .body = bytes});
 }
 
 int32_t SendInPieces(const ContentType& type, WebFile& file) {
-  if (!BeginFileReply(type, file.Modified())) return SendStatus(304);
+  if (!BeginFileReply(type.type, file.Modified())) return SendStatus(304);
   VHTTPHeader& reply = CurrentWebContext()->reply;
   reply.SetField("Connection", "close", FieldUse::kReplace);
   reply.SetContentLength(file.Size());
@@ -92,6 +93,26 @@ CachedPage FindFresh(const std::string& key, std::string_view url) {
   return cached;
 }
 
+// XML is in UTF-8, unless its first line says otherwise.
+bool IsInUtf8(std::string_view xml) {
+  constexpr std::string_view kName = "encoding=";
+  const std::string_view declaration =
+      xml.starts_with("<?xml") ? xml.substr(0, xml.find("?>")) : std::string_view();
+  const size_t set = declaration.find(kName);
+  return set == declaration.npos ||
+         EqualIgnoringCase(declaration.substr(set + kName.size() + 1, 5), "utf-8");
+}
+
+// The next one may show other values.
+int32_t SendExpanded(const std::string& page, std::string_view type) {
+  const bool isUtf8 = type != kHtmlType && IsInUtf8(page);
+  const std::string set = isUtf8 ? "UTF-8" : WebCharacterSetName();
+  const std::string fullType = std::string(type) + (set.empty() ? "" : ";Charset=" + set);
+  return SendPage({.contentType = type == kHtmlType ? type : fullType,
+                   .caching = WebCaching::kNever,
+                   .body = isUtf8 ? Utf8OfProgramText(page) : WebConvertPage(page)});
+}
+
 }  // namespace
 
 bool IsInPageCache(std::string_view url) {
@@ -109,7 +130,8 @@ int32_t WebSendStaticFile(std::string_view url) {
   WebFile file;
   if (const OSErr error = WebFindFile(gWebProcess->folder, url, file)) return error;
   if (!MayBeServed(file.Path())) return kErrNotFound;
-  if (file.Size() > static_cast<int64_t>(kLargestCached)) return SendInPieces(type, file);
+  const size_t largest = IsPlainText(type.type) ? kLargestText : kLargestCached;
+  if (file.Size() > static_cast<int64_t>(largest)) return SendInPieces(type, file);
   std::string bytes;
   if (!file.Read(bytes, static_cast<size_t>(file.Size()))) return kErrInputOutput;
   if (!key.empty())
@@ -129,26 +151,21 @@ int32_t WebSendPageFile(std::string_view url) {
   const bool isHtml = !(type.flags & kKeepsItsType);
   if (isHtml) page = OfferOpenedForms(std::move(page));
   if (gWebProcess->replySent || gWebProcess->needsAuthentication) return 0;
-  // The next one may show other values.
-  return SendPage(
-      {.contentType = isHtml ? kHtmlType : type.type,
-       .caching = WebCaching::kNever,
-       .body = WebConvertBuffer(KeepLinksInSession(std::move(page), url), WebEscaping::kNone)});
+  return SendExpanded(KeepLinksInSession(std::move(page), url), isHtml ? kHtmlType : type.type);
+}
+
+bool IsPageType(std::string_view contentType) {
+  return contentType == kHtmlType || contentType == "text/xml" || contentType == "text/xsl";
 }
 
 int32_t WebSendText(std::string_view text, std::string_view contentType) {
-  constexpr std::string_view kPages[] = {kHtmlType, "text/xml", "text/xsl"};
-  const bool isPage = std::ranges::find(kPages, contentType) != std::end(kPages);
-  if (!isPage)
+  if (!IsPageType(contentType))
     return SendPage({.contentType = contentType, .caching = WebCaching::kNever, .body = text});
   std::string page(text);
   if (const OSErr error = ExpandPage(page)) return error;
   if (contentType == kHtmlType) page = OfferOpenedForms(std::move(page));
   if (gWebProcess->replySent) return 0;
-  return SendPage(
-      {.contentType = contentType,
-       .caching = WebCaching::kNever,
-       .body = WebConvertBuffer(KeepLinksInSession(std::move(page), {}), WebEscaping::kNone)});
+  return SendExpanded(KeepLinksInSession(std::move(page), {}), contentType);
 }
 
 }  // namespace zv

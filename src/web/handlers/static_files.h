@@ -12,7 +12,8 @@ int32_t WebSendStaticFile(std::string_view url);
 bool IsInPageCache(std::string_view url);
 // The same for pages whose tags are expanded before they are sent.
 int32_t WebSendPageFile(std::string_view url);
-// A text or file that a method sends. Its tags are expanded when it is a page.
+// A text or file that a method sends. Pages are in the program's set, and their tags are expanded.
 int32_t WebSendText(std::string_view text, std::string_view contentType);
+bool IsPageType(std::string_view contentType);
 
 }  // namespace zv

@@ -71,6 +71,14 @@ constexpr ContentRow kContentTypes[] = {
     {".ppt", "application/ms-powerpoint", 0},
     {".pps", "application/ms-powerpoint", 0},
     {".swf", "application/x-shockwave-flash", 0},
+    {".docx", "application/vnd.openxmlformats-officedocument.wordprocessingml.document", 0},
+    {".xlsx", "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet", 0},
+    {".pptx", "application/vnd.openxmlformats-officedocument.presentationml.presentation", 0},
+    {".odt", "application/vnd.oasis.opendocument.text", 0},
+    {".ods", "application/vnd.oasis.opendocument.spreadsheet", 0},
+    {".csv", "text/csv", 0},
+    {".mp3", "audio/mpeg", 0},
+    {".mp4", "video/mp4", 0},
 };
 
 bool EndsWith(std::string_view text, std::string_view end) {
@@ -87,6 +95,14 @@ ContentType WebLookupContentType(std::string_view name) {
     if (EqualIgnoringCase(extension, row.extension) || EndsWith(name, row.type))
       return {row.type, row.flags};
   return {};
+}
+
+bool HasSecretSource(std::string_view path) {
+  constexpr std::string_view kPrograms = "/cgi-bin/";  // addresses find it in any case
+  if (WebLookupContentType(path).flags & kNeverServed) return true;
+  for (; path.size() > kPrograms.size(); path.remove_prefix(1))
+    if (EqualIgnoringCase(path.substr(0, kPrograms.size()), kPrograms)) return true;
+  return false;
 }
 
 }  // namespace zv

@@ -23,5 +23,8 @@ struct ContentType {
 };
 // Of a name, or of a type itself.
 ContentType WebLookupContentType(std::string_view name);
+// Programs of the gateway, and scripts for other ones, wherever an address or a page leads. The
+// path of a file on disk.
+bool HasSecretSource(std::string_view path);
 
 }  // namespace zv

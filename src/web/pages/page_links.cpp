@@ -26,7 +26,7 @@ OSErr LoadPage(const FSRef& folder, std::string_view url, std::string& path, std
   WebFile file;
   if (const OSErr error = WebFindFile(folder, url, file)) return error;
   path = file.Path();
-  if (WebLookupContentType(path).flags & kNeverServed) return kErrNotFound;
+  if (HasSecretSource(path)) return kErrNotFound;
   if (const CachedPage cached = gWebPageCache.Lookup(path);
       cached && cached->modified == file.Modified()) {
     text = cached->data;

@@ -6,6 +6,7 @@
 #include "resources/lang/errors.h"
 #include "resources/lang/line_check.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/outside_text.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/text_compare.h"
 #include "web/handlers/method_urls.h"
@@ -131,13 +132,15 @@ class PageExpander {
     }
     const std::string value = FormatValueForPage(result.value, format);
     if (tag.kind == TagKind::kHtmlValue) return value;
-    return ForPage(value);
+    const bool isFragment =
+        IsFragment(value) && ReadWebExpression(text).kind != WebExpressionKind::kField;
+    return isFragment ? value.substr(1) : WebEscapeHtml(value);
   }
 
-  // A value may be a fragment of a page, which says so with its first byte.
-  static std::string ForPage(std::string_view value) {
-    return value.starts_with(kPageFragmentMark) ? std::string(value.substr(1))
-                                                : WebEscapeHtml(value);
+  // A piece of a page says so with its first byte. As long as no method of this process has made
+  // that byte, it has come with a record or a file, and whoever has written that wants to run tags.
+  static bool IsFragment(std::string_view value) {
+    return gWebProcess->makesFragments && value.starts_with(kPageFragmentMark);
   }
 
   // Behind parentheses, and neither in others nor in quotes.
@@ -170,7 +173,7 @@ class PageExpander {
     if (whole.size() < kShortest) return {};
     std::string reply;
     WebExecuteMethod(whole.substr(4, whole.size() - 7), &reply);
-    return ForPage(reply);
+    return IsFragment(reply) ? reply.substr(1) : WebEscapeHtml(reply);
   }
 
   std::string Include(const PageTag& tag) const {

@@ -8,16 +8,10 @@
 namespace zv {
 namespace {
 
-// Methods take addresses apart: wherever the mark stands, a value may begin with it.
-std::string WithoutFragmentMarks(std::string text) {
-  std::erase(text, kPageFragmentMark);
-  return text;
-}
-
 // Behind the name of a method stands a text for it. Other addresses are those of files.
 std::string DecodePath(std::string_view path) {
   const bool isForMethod = path.find("/Zv") != path.npos;
-  return WithoutFragmentMarks(ReadForeignText(isForMethod ? URLDecode(path) : URLDecodePath(path)));
+  return ReadForeignText(isForMethod ? URLDecode(path) : URLDecodePath(path));
 }
 
 }  // namespace
@@ -55,7 +49,7 @@ void VWebContext::TakeSessionMark() {
 }
 
 std::string VWebContext::GetFullURL() const {
-  return fHasQuery ? fPath + '?' + WithoutFragmentMarks(URLDecodeAndConvert(fRawQuery)) : fPath;
+  return fHasQuery ? fPath + '?' + URLDecodeAndConvert(fRawQuery) : fPath;
 }
 
 std::string VWebContext::GetHeaderValue(std::string_view name) const {
@@ -111,7 +105,7 @@ void VWebContext::ParseAuthorization() {
   if (!EqualIgnoringCase(text.substr(0, kScheme.size()), kScheme)) return;
   const std::optional<std::string> bytes =
       DecodeBase64(TrimHttpBlanks(text.substr(kScheme.size())));
-  const std::string decoded = WithoutFragmentMarks(ReadForeignText(bytes.value_or("")));
+  const std::string decoded = ReadForeignText(bytes.value_or(""));
   const size_t colon = decoded.find(':');
   if (colon == decoded.npos) return;
   fCredentials->user = std::string_view(decoded).substr(0, colon);

@@ -47,6 +47,7 @@ struct WebProcessState {
   std::function<int32_t(std::string_view)> relay;
   PendingReply pending;
   WebSelectionLayout selectionLayout;
+  bool makesFragments = false;  // a method has made the mark of page fragments
 
   FSRef folder;        // where the addresses of files begin
   PStr<255> homePage;  // of addresses that end with "/"

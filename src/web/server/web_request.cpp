@@ -184,6 +184,19 @@ bool ComesFromElsewhere(const VWebContext& request) {
   return !isLink;
 }
 
+// Browsers add a login by themselves, also to what a page of others posts.
+bool IsPostedInHisName(const VWebContext& request) {
+  const HttpFields& fields = request.Fields();
+  const std::string* origin = FindHttpField(fields, "Origin");
+  if (!origin || !FindHttpField(fields, "Authorization") || request.Method() == HttpMethod::kGet ||
+      HasHttpField(fields, "Sec-Fetch-Site", "same-origin"))
+    return false;
+  const std::string* forwarded = FindHttpField(fields, "X-Forwarded-Host");
+  const std::string* host = forwarded ? forwarded : FindHttpField(fields, "Host");
+  const size_t site = origin->find("://");
+  return !host || site == origin->npos || !EqualIgnoringCase(origin->substr(site + 3), *host);
+}
+
 // Other bodies are the business of methods that read them whole.
 bool HasTooManyFields(const VWebContext& request) {
   const std::string* type = FindHttpField(request.Fields(), "Content-Type");
@@ -199,7 +212,8 @@ int32_t Dispatch() {
   const LoggedCall logged(gDebugLogIsOn, "webUrl",
                           gDebugLogIsOn ? context.GetFullURL() : std::string());
   const HttpMethod method = context.Method();
-  if (ComesFromElsewhere(context)) return WebSendStandardReply(kForbiddenReply);
+  if (ComesFromElsewhere(context) || IsPostedInHisName(context))
+    return WebSendStandardReply(kForbiddenReply);
   if (method == HttpMethod::kHead) {
     context.reply.SetField("Connection", "close", FieldUse::kReplace);
     return SendStatus(200);
@@ -222,6 +236,7 @@ void BeginVisit() {
   BeginRequest(gWebProcess->visitor.request);
   gWebProcess->isAccepted.reset();
   gWebProcess->credentials = {};
+  gWebProcess->makesFragments = false;
   ++gWebServer.requests;
 }
 

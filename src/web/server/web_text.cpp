@@ -1,6 +1,7 @@
 #include "web/server/web_text.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <utility>
 
@@ -8,13 +9,16 @@
 #include "platform/files/resources.h"
 #include "resources/web/server.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/number_format.h"
+#include "toolbox/core/outside_text.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/string.h"
 #include "toolbox/core/string_converter.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
 #include "web/server/web_settings.h"
+#include "xml/dom/xml_text.h"
 #include "xml/http/http_text.h"
+#include "xml/soap/xsd_values.h"
 
 namespace zv {
 namespace {
@@ -133,11 +137,49 @@ EnteredText FromPage(std::string_view text) {
   return entered;
 }
 
-bool StaysInUrl(uint8_t byte, bool escapesColon) {
-  if (byte <= ' ' || byte > kLastPlainByte || (byte == ':' && escapesColon)) return false;
-  constexpr std::string_view kMarks = "\"%&<=>";
-  return kMarks.find(static_cast<char>(byte)) == kMarks.npos;
+constexpr std::string_view kMarksInUrls = "\"%&<=>";
+
+bool StaysInUrl(char character, std::string_view marks) {
+  const auto byte = static_cast<uint8_t>(character);
+  return byte > ' ' && byte <= kLastPlainByte && marks.find(character) == marks.npos;
 }
+
+std::string EncodeUrl(std::string_view text, std::string_view marks) {
+  std::string encoded;
+  for (const char character : Utf8OfProgramText(text))
+    if (StaysInUrl(character, marks))
+      encoded += character;
+    else
+      AppendURLByte(encoded, static_cast<uint8_t>(character));
+  return encoded;
+}
+
+// Of the program's own set, as pages for Western Europe write its characters.
+std::array<std::string, 256> CharactersInPages() {
+  std::array<std::string, 256> written;
+  const uint8_t* map = IsoMap(0);
+  const UniChar* shown = CharactersOfBytes(kTextEncodingWindowsLatin1);
+  for (size_t i = 0; i < written.size(); ++i) {
+    const char character = static_cast<char>(i);
+    const uint8_t byte = Mapped(map, character);
+    const UniChar unicode = UnicodeOf(character);
+    if (i < 0x80 || !shown || shown[byte] == unicode)
+      written[i] = static_cast<char>(byte);
+    else
+      AppendReference(written[i], unicode);
+  }
+  return written;
+}
+
+// Numbers have a point, as browsers send them, or the comma that people here write.
+std::string WithPoint(std::string_view number) {
+  std::string text(number);
+  if (text.find('.') == text.npos) std::ranges::replace(text, gSettings.decimalSeparator, '.');
+  return text;
+}
+
+// "00/00/00", or nothing.
+bool IsEmptyDate(PView text) { return text.find_first_not_of("0 /.-") == text.npos; }
 
 }  // namespace
 
@@ -148,7 +190,8 @@ std::string WebConvertBuffer(std::string_view text, WebEscaping escaping, bool e
   converted.reserve(text.size());
   for (const char character : text) {
     const uint8_t byte = Mapped(map, character);
-    if (escaping == WebEscaping::kUrl && !StaysInUrl(byte, escapesColon))
+    const bool stays = StaysInUrl(static_cast<char>(byte), kMarksInUrls);
+    if (escaping == WebEscaping::kUrl && (!stays || (byte == ':' && escapesColon)))
       AppendURLByte(converted, byte);
     else
       converted += static_cast<char>(byte);
@@ -185,9 +228,20 @@ std::string WebConvertFromWeb(std::string_view text) {
   return converted;
 }
 
+std::string WebConvertPage(std::string_view page) {
+  if (gWebSettings.characterSet != 0) return WebConvertBuffer(page, WebEscaping::kNone);
+  static const std::array<std::string, 256> characters = CharactersInPages();
+  std::string converted;
+  converted.reserve(page.size());
+  for (const char character : page) converted += characters[static_cast<uint8_t>(character)];
+  return converted;
+}
+
+bool IsUtf8Text(std::string_view bytes) { return ReadUtf8(bytes).has_value(); }
+
 std::string ReadForeignText(std::string_view text) {
   const std::optional<std::u16string> unicode = ReadUtf8(text);
-  return unicode ? FromUnicode(*unicode) : WebConvertFromWeb(text);
+  return WithoutFragmentMarks(unicode ? FromUnicode(*unicode) : WebConvertFromWeb(text));
 }
 
 std::string ReadForeignPage(std::string_view page) {
@@ -214,65 +268,48 @@ std::string ReadForeignPage(std::string_view page) {
 }
 
 EnteredText TakeEnteredText(std::string_view text, EnteredIn set) {
-  const std::optional<std::u16string> unicode = ReadUtf8(text);
-  if (!unicode && (set == EnteredIn::kPageSet || !IsPlain(text))) return FromPage(text);
-  if (!unicode) return {std::string(text)};
-  const std::string own = FromUnicode(*unicode);
-  return {own, IsSame(own, *unicode)};
+  EnteredText entered;
+  if (const std::optional<std::u16string> unicode = ReadUtf8(text)) {
+    entered.text = FromUnicode(*unicode);
+    entered.isWhole = IsSame(entered.text, *unicode);
+  } else if (set == EnteredIn::kPageSet || !IsPlain(text)) {
+    entered = FromPage(text);
+  } else {
+    entered.text = text;
+  }
+  entered.text = WithoutFragmentMarks(std::move(entered.text));
+  return entered;
 }
 
 std::string URLDecodeAndConvert(std::string_view text) { return ReadForeignText(URLDecode(text)); }
 
-std::string EncodeUrlPath(std::string_view path) {
-  std::string bytes, encoded;
-  TextFromUnicode(VText(PView(path)).GetView(), kTextEncodingUTF8, bytes);
-  for (const char byte : bytes)
-    if (StaysInUrl(static_cast<uint8_t>(byte), false))
-      encoded += byte;
-    else
-      AppendURLByte(encoded, static_cast<uint8_t>(byte));
-  return encoded;
-}
-
-std::string WithOwnLineEnds(std::string text) {
-  char before = 0;
-  std::erase_if(text, [&](char character) {
-    return std::exchange(before, character) == '\r' && character == '\n';
-  });
-  std::ranges::replace(text, '\n', '\r');
-  return text;
-}
-
-std::string_view WithoutFragmentMark(std::string_view text) {
-  text.remove_prefix(std::min(text.find_first_not_of(kPageFragmentMark), text.size()));
-  return text;
-}
+std::string EncodeUrlPath(std::string_view path) { return EncodeUrl(path, kMarksInUrls); }
+std::string EncodeUrlQuery(std::string_view query) { return EncodeUrl(query, "\"%<>"); }
+std::string EncodeUrlRest(std::string_view address) { return EncodeUrl(address, {}); }
 
 std::string IPAddressToText(uint32_t address) {
   return std::to_string(address >> 24) + '.' + std::to_string(address >> 16 & 255) + '.' +
          std::to_string(address >> 8 & 255) + '.' + std::to_string(address & 255);
 }
 
-OwnedValue WebTextToValue(std::string_view text, const TypedValue& like) {
+std::optional<OwnedValue> WebTextToValue(std::string_view text, const TypedValue& like) {
   const PStr<80> shortText = text;
+  bool fits = true;
   OwnedValue value;
   value.type = like.type;
   switch (like.type) {
-    case kZvReal: value.real = ParseReal(shortText); break;
-    case kZvDate: {
-      const DateRecord date = ParseDate(shortText);
-      value.date = {date.day, date.month, date.year};
+    case kZvReal:
+    case kZvInteger:
+    case kZvLongint:
+    case kZvInteger64: fits = ParseXsdValue(WithPoint(text), value); break;
+    case kZvDate:
+      value.date = ParseDate(shortText);
+      fits = value.date.day != 0 || IsEmptyDate(shortText);
       break;
-    }
-    case kZvBoolean: value.boolean = PStringToLong(shortText) != 0; break;
-    case kZvInteger: value.integer = static_cast<int16_t>(PStringToLong(shortText)); break;
-    case kZvLongint: value.longint = PStringToLong(shortText); break;
-    case kZvTime: {
-      int32_t seconds = 0;
-      ParseTime(shortText, seconds);
-      value.time = seconds;
+    case kZvBoolean:  // browsers send "on" for a ticked box without a value
+      value.boolean = text == "on" || text == "true" || PStringToLong(shortText) != 0;
       break;
-    }
+    case kZvTime: fits = ParseTime(shortText, value.time); break;
     case kZvBlob:
       value.bytes = {static_cast<int32_t>(text.size()), NewHandleOf(text.data(), text.size())};
       if (!value.bytes.data) MakeUndefined(value);
@@ -280,9 +317,9 @@ OwnedValue WebTextToValue(std::string_view text, const TypedValue& like) {
     default:
       MakeUndefined(value);
       if (like.type == kZvString) DuplicateValue(like, value);
-      SetValueFromText(text.substr(0, kMaxTextLength), value);
+      SetValueFromText(WithoutFragmentMarks(std::string(text.substr(0, kMaxTextLength))), value);
   }
-  return value;
+  return fits ? std::optional(std::move(value)) : std::nullopt;
 }
 
 std::string WebCharacterSetName() {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -24,6 +25,9 @@ std::string WebConvertBuffer(std::string_view text, WebEscaping escaping, bool e
 // written as references. The rest is converted with the page.
 std::string WebEscapeHtml(std::string_view text);
 std::string WebConvertFromWeb(std::string_view text);  // from the set of the settings
+// A whole page. What the set of the settings lacks is written as references.
+std::string WebConvertPage(std::string_view page);
+bool IsUtf8Text(std::string_view bytes);  // and can't be in another set
 // What others have written, as addresses, fields of requests and pages on disk, is in UTF-8
 // wherever it can be read so; else in the set of the settings. In a page, characters that the
 // program's set lacks are written as references.
@@ -40,22 +44,17 @@ enum class EnteredIn : uint8_t { kPageSet, kUtf8 };
 EnteredText TakeEnteredText(std::string_view text, EnteredIn set);
 
 std::string URLDecodeAndConvert(std::string_view text);
-// The path of an address as everybody reads it: in UTF-8.
+// Parts of an address as everybody reads them: in UTF-8. In a query "=" and "&" divide what is
+// sent. Of one that is coded already, only blanks and foreign letters are left to be coded.
 std::string EncodeUrlPath(std::string_view path);
-
-// Of what was entered in a browser, which ends lines in its own way.
-std::string WithOwnLineEnds(std::string text);
-
-// A value that begins with it is a piece of a page, with tags and all; others show as text. What
-// a browser sent can't be such a piece.
-constexpr char kPageFragmentMark = 1;
-std::string_view WithoutFragmentMark(std::string_view text);
+std::string EncodeUrlQuery(std::string_view query);
+std::string EncodeUrlRest(std::string_view address);
 
 std::string IPAddressToText(uint32_t address);
 
 // As a value of the type that another one has, for whose place it is meant; anything that isn't
-// read from a text becomes a text itself.
-OwnedValue WebTextToValue(std::string_view text, const TypedValue& like);
+// read from a text becomes a text itself. None: it doesn't fit, as "2.5" no whole number.
+std::optional<OwnedValue> WebTextToValue(std::string_view text, const TypedValue& like);
 
 // Names as browsers and "Content-Type" know them; empty for the user's own set.
 std::string WebCharacterSetName();

@@ -1,6 +1,8 @@
 #include "web/soap/soap_call.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/method_call.h"
@@ -23,15 +25,19 @@ std::string BytesOf(const std::string& text, uint8_t type) {
   return type == kZvBlob ? DecodeBase64(text).value_or("") : text;
 }
 
-OwnedValue ValueOf(const SoapPart& part, uint8_t declaredType) {
+// None: the text doesn't fit the type.
+std::optional<OwnedValue> ValueOf(const SoapPart& part, uint8_t declaredType) {
   if (!IsArrayType(declaredType)) {
     const uint8_t type = declaredType == kZvUndefined ? part.type : declaredType;
     return NewXsdValue(BytesOf(part.text, type), type);
   }
   OwnedValue value;
   MakeEmptyArray(value, declaredType);
-  for (const std::string& item : part.items)
-    AppendValueToArray(value, NewXsdValue(item, ArrayElementType(declaredType)));
+  for (const std::string& item : part.items) {
+    const std::optional<OwnedValue> element = NewXsdValue(item, ArrayElementType(declaredType));
+    if (!element) return std::nullopt;
+    AppendValueToArray(value, *element);
+  }
   return value;
 }
 
@@ -55,19 +61,21 @@ std::string ProblemOfArguments(const SoapCall& call) {
   return {};
 }
 
-// What the method doesn't take is left out.
-void PassArguments(const SoapCall& call, MethodParameters& parameters) {
+// What the method doesn't take is left out. Answers what is wrong; empty: nothing.
+std::string PassArguments(const SoapCall& call, MethodParameters& parameters) {
   for (const SoapPart& part : call.envelope.parts) {
     const PublishedArgument* argument = call.method.FindInputArgument(part.name);
     if (!argument) continue;
-    OwnedValue value = ValueOf(part, argument->type);
+    std::optional<OwnedValue> value = ValueOf(part, argument->type);
+    if (!value) return part.name + " isn't a value of its type.";
     if (argument->number >= 0) {
-      parameters.slots[static_cast<size_t>(argument->number)] = std::move(value);
+      parameters.slots[static_cast<size_t>(argument->number)] = *std::move(value);
     } else {
       VariableRef variable = ProcessVariable(argument->VariableText());
-      SetParameterValueOfRef(variable, std::move(value));
+      SetParameterValueOfRef(variable, *std::move(value));
     }
   }
+  return {};
 }
 
 SoapOutput OutputOf(const PublishedArgument& argument, const TypedValue& value) {
@@ -114,7 +122,8 @@ SoapCallOutcome RunSoapCall() {
   WebRunCompilerWebMethod();
   MethodParameters parameters;
   parameters.slots.resize(static_cast<size_t>(call.method.HighestInputNumber()) + 1);
-  PassArguments(call, parameters);
+  if (std::string problem = PassArguments(call, parameters); !problem.empty())
+    return {.kind = SoapCallOutcome::kUnfitArgument, .error = std::move(problem)};
   StatementContext context;
   context.parameters = parameters.slots;
   RunProjectMethod(call.method.method, context);

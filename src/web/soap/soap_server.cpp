@@ -82,11 +82,14 @@ int32_t SoapServer_SendWsdl() {
   if (!gWebSettings.allowsSoap) return kNotFound;
   VWebContext& request = *CurrentWebContext();
   const bool isDocument = IsDocumentAddress(request.Path(), "/ZvWSDL/DOC");
+  // Encryption may end at a server in front of this one.
+  const bool isSecure =
+      IsSecureWebConnection() || HasHttpField(request.Fields(), "X-Forwarded-Proto", "https");
   const WsdlService service{.name = std::string(gWebSettings.soapServiceName.View()),
                             .nameSpace = std::string(gWebSettings.soapNamespace.View()),
                             .host = std::string(request.HostName()),
                             .port = gWebSettings.port,
-                            .isSecure = IsSecureWebConnection()};
+                            .isSecure = isSecure};
   request.reply.SetField("Pragma", "no-cache", FieldUse::kReplace);
   return Send(200, WriteWsdl(service, isDocument ? SoapStyle::kDocument : SoapStyle::kRpc));
 }

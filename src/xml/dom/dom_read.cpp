@@ -60,7 +60,7 @@ std::string NameOfNode(const DOMNode& node) { return ProgramText(node.getNodeNam
 NodeTexts CollectNodeText(const DOMNode& node) {
   WideTexts texts;
   Collect(node, texts);
-  return {ProgramText(texts.text), ProgramText(texts.cData)};
+  return {ContentText(texts.text), ContentText(texts.cData)};
 }
 
 std::vector<NamedText> GetXMLAttributeLists(const DOMNode& node) {

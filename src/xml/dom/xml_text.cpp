@@ -1,5 +1,6 @@
 #include "xml/dom/xml_text.h"
 
+#include "toolbox/core/outside_text.h"
 #include "toolbox/core/string.h"
 
 namespace zv {
@@ -14,6 +15,10 @@ std::string ProgramText(std::u16string_view text) {
 
 std::string ProgramText(const char16_t* text) {
   return text ? ProgramText(std::u16string_view(text)) : std::string();
+}
+
+std::string ContentText(std::u16string_view text) {
+  return WithOwnLineEnds(WithoutFragmentMarks(ProgramText(text)));
 }
 
 std::string Utf8OfProgramText(std::string_view text) {

@@ -11,6 +11,9 @@ std::u16string XmlText(std::string_view text);
 std::string ProgramText(std::u16string_view text);
 std::string ProgramText(const char16_t* text);
 
+// What a document says, as a value of the language; see outside_text.h.
+std::string ContentText(std::u16string_view text);
+
 std::string Utf8OfProgramText(std::string_view text);
 
 }  // namespace zv

@@ -6,6 +6,7 @@
 #include <xercesc/sax2/DefaultHandler.hpp>
 
 #include "platform/base/text_encodings.h"
+#include "toolbox/core/outside_text.h"
 #include "toolbox/core/string.h"
 #include "toolbox/core/value_text.h"
 #include "xml/dom/parser_input.h"
@@ -244,6 +245,17 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
   bool fTakesItem = false;
 };
 
+void TakeAsValues(SoapEnvelope& envelope) {
+  const auto take = [](std::string& text) {
+    text = WithOwnLineEnds(WithoutFragmentMarks(std::move(text)));
+  };
+  take(envelope.faultText);
+  for (SoapPart& part : envelope.parts) {
+    take(part.text);
+    std::ranges::for_each(part.items, take);
+  }
+}
+
 }  // namespace
 
 SoapEnvelope SoapParseEnvelope(std::string_view bytes) {
@@ -258,6 +270,7 @@ SoapEnvelope SoapParseEnvelope(std::string_view bytes) {
                                                 : ProgramText(text.GetView())) +
                        "\r\n";
   }
+  TakeAsValues(envelope);
   return envelope;
 }
 

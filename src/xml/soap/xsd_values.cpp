@@ -1,6 +1,10 @@
 #include "xml/soap/xsd_values.h"
 
+#include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <cstdlib>
+#include <type_traits>
 
 #include "lang/interp/process/array_element.h"
 #include "lang/values/value_ops.h"
@@ -63,6 +67,48 @@ int16_t DatePart(std::string_view digits) {
       PStringToLong(digits.substr(0, digits.find_first_not_of("0123456789"))));
 }
 
+std::string_view WithoutBlanks(std::string_view text) {
+  constexpr std::string_view kBlanks = " \t\r\n";
+  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+  return text.substr(0, text.find_last_not_of(kBlanks) + 1);
+}
+
+// One point and no thousands. Many programs write whole numbers as "3.0".
+template <class Number>
+bool ReadNumber(std::string_view text, Number& number) {
+  number = 0;
+  text = WithoutBlanks(text);
+  if (text.starts_with('+')) text.remove_prefix(1);
+  if (text.empty()) return true;
+  Number read{};
+  const char* const end = text.data() + text.size();
+  const auto [behind, error] = std::from_chars(text.data(), end, read);
+  std::string_view rest(behind, end);
+  if (std::is_integral_v<Number> && rest.starts_with('.'))
+    rest.remove_prefix(std::min(rest.find_first_not_of('0', 1), rest.size()));
+  const bool fits = error == std::errc() && rest.empty() && std::isfinite(double(read));
+  if (fits) number = read;
+  return fits;
+}
+
+bool ReadDate(std::string_view text, DateRecord& date) {
+  date = {};
+  text = WithoutBlanks(text);
+  if (text.empty() || text.starts_with("0000-00-00")) return true;
+  DateRecord read{};
+  const bool beginsWithYear = text.find_first_not_of("0123456789") >= 4;
+  if (beginsWithYear) ParseXsdDate(text, read);
+  if (!IsDateSet(read) || !IsValidDate(read)) return false;
+  date = read;
+  return true;
+}
+
+// "2004-03-05T10:00:00Z"
+std::string_view WithoutDate(std::string_view text) {
+  constexpr size_t kDate = 10;
+  return text.substr(0, kDate + 1).find('T') == kDate ? text.substr(kDate + 1) : text;
+}
+
 }  // namespace
 
 std::string FormatXsdValue(const TypedValue& value, std::optional<PView> format) {
@@ -93,38 +139,38 @@ std::string FormatXsdArrayElement(const TypedValue& array, int32_t index,
   return FormatXsdValue(element, format);
 }
 
-void ParseXsdValue(std::string_view text, TypedValue& value) {
+bool ParseXsdValue(std::string_view text, TypedValue& value) {
   const std::string_view number = text.substr(0, kLongestNumber);
   switch (value.type) {
-    case kZvReal: value.real = ParseReal(number, true); break;
-    case kZvDate: ParseXsdDate(number, value.date); break;
-    case kZvBoolean: value.boolean = !IsFalse(number); break;
-    case kZvInteger: value.integer = static_cast<int16_t>(PStringToLong(number)); break;
-    case kZvLongint: value.longint = PStringToLong(number); break;
-    case kZvInteger64:
-      value.integer64 = std::strtoll(std::string(number).c_str(), nullptr, 10);
-      break;
-    case kZvTime: ParseTime(number, value.time); break;
+    case kZvReal: return ReadNumber(number, value.real);
+    case kZvInteger: return ReadNumber(number, value.integer);
+    case kZvLongint: return ReadNumber(number, value.longint);
+    case kZvInteger64: return ReadNumber(number, value.integer64);
+    case kZvDate: return ReadDate(number, value.date);
+    case kZvTime: return ParseTime(WithoutDate(number), value.time);
+    case kZvBoolean: value.boolean = !IsFalse(number); return true;
     case kZvBlob: {
       ClearValue(value);
       OwnedHandle bytes(NewHandleOf(text.data(), text.size()));
-      if (!bytes) return;
+      if (!bytes) return false;
       value.type = kZvBlob;
       value.bytes = {static_cast<int32_t>(text.size()), bytes.release()};
-      break;
+      return true;
     }
-    case kZvString: SetValueFromText(text, value); break;
-    default: ClearValue(value); SetValueFromText(text, value);
+    case kZvString: SetValueFromText(text, value); return true;
+    default:
+      ClearValue(value);
+      SetValueFromText(text, value);
+      return true;
   }
 }
 
-OwnedValue NewXsdValue(std::string_view text, uint8_t type) {
+std::optional<OwnedValue> NewXsdValue(std::string_view text, uint8_t type) {
   OwnedValue value;
   value.bytes = {};
   value.type = type;
   if (type == kZvString) value.string = {.capacity = 255};
-  ParseXsdValue(text, value);
-  return value;
+  return ParseXsdValue(text, value) ? std::optional(std::move(value)) : std::nullopt;
 }
 
 void ParseXsdDate(std::string_view text, DateRecord& date) {

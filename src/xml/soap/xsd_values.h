@@ -19,8 +19,10 @@ std::string FormatXsdArrayElement(const TypedValue& array, int32_t index,
                                   std::optional<PView> format = {});
 
 // Into a value of the type that the target has; where that has no text form it becomes a text.
-void ParseXsdValue(std::string_view text, TypedValue& value);
-OwnedValue NewXsdValue(std::string_view text, uint8_t type);  // of no array; undefined: a text
+// False: it doesn't fit, as "2.5" no whole number and February 30 no date. The value is empty then.
+bool ParseXsdValue(std::string_view text, TypedValue& value);
+// Of no array; undefined: a text. None: it doesn't fit.
+std::optional<OwnedValue> NewXsdValue(std::string_view text, uint8_t type);
 // Also out of a dateTime, and without the zone. What the text lacks stays as it is.
 void ParseXsdDate(std::string_view text, DateRecord& date);
 

@@ -44,6 +44,12 @@ TEST_F(ArgumentTextTest, TextsBecomeWhatTheVariableHolds) {
   Copy("from:=\"12\"\nClear variable(to)\nDeclare longint(to)");
   EXPECT_EQ(Variable("to").type, kZvLongint);
   EXPECT_EQ(Number("to"), 12);
+  for (const auto& [number, whole] : {std::pair{"3.0", 3}, {"2.5", 2}, {"3000000000", INT32_MAX}}) {
+    Copy(std::string("from:=\"") + number + "\"\nClear variable(to)\nDeclare longint(to)");
+    EXPECT_EQ(Number("to"), whole) << number;
+  }
+  Copy("from:=\"1\"\nClear variable(to)\nto:=(1=2)");
+  EXPECT_TRUE(Variable("to").boolean);
   for (const char* date : {"2004-03-15", "2004-03-15T10:00:00", "2004-03-15+01:00", "03/15/2004"}) {
     Copy(std::string("from:=\"") + date + "\"\nClear variable(to)\nto:=!01/02/2003!");
     EXPECT_EQ(Variable("to").date, (DateRecord{15, 3, 2004})) << date;

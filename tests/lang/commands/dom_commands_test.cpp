@@ -65,6 +65,9 @@ TEST_F(DomCommandsTest, LeadFromElementToElement) {
   EXPECT_FALSE(Ok());
   EXPECT_EQ(Text("n"), "");
   EXPECT_EQ(Text("e"), Text("root").substr(0, 8) + "00000000");
+  Parse("<a>one\ntwo<![CDATA[\n]]></a>");
+  Run("Get element value(root;t;c)");
+  EXPECT_EQ(Text("t") + Text("c"), "one\rtwo\r") << "as lines of fields end";
 }
 
 TEST_F(DomCommandsTest, FollowPaths) {
@@ -134,7 +137,7 @@ TEST_F(DomCommandsTest, BuildDocuments) {
                       "a:=Create element by path(root;\"Person\";\"id\";1)\n"
                       "b:=Create element by path(root;\"/Firm/Person[3]/Name\")\n"
                       "Set element value(a;\"A & B\")\n"
-                      "Set element value(root;\"Firm/Person[2]\";\"<b>\";*)\n"
+                      "Set element value(root;\"Firm/Person[2]\";\"<b> ]]> c\";*)\n"
                       "Set element value(b;\"x\")\nSet element value(b;\"\")\n"
                       "Rename element(b;\"Nick\")"),
       0);
@@ -142,7 +145,8 @@ TEST_F(DomCommandsTest, BuildDocuments) {
   EXPECT_EQ(Exported(),
             "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"no\" ?>"
             "<Firm city=\"K\x9Aln\" n=\"2\">  <Person id=\"1\">A &amp; B</Person>"
-            "  <Person><![CDATA[<b>]]></Person>  <Person>    <Nick/>  </Person></Firm>");
+            "  <Person><![CDATA[<b> ]]]]><![CDATA[> c]]></Person>  <Person>    <Nick/>  "
+            "</Person></Firm>");
   // One element alone, and what is gone.
   Run("Remove element(a)\nn:=Count child elements(root;\"Person\")");
   EXPECT_EQ(Number("n"), 2);

@@ -4,6 +4,7 @@
 #include "net/protocol/result_codes.h"
 #include "tests/lang/interp/run/test_methods.h"
 #include "web/pages/tag_values.h"
+#include "web/server/web_process.h"
 #include "web/server/web_settings.h"
 
 namespace zv {
@@ -14,6 +15,7 @@ class PageTagsTest : public MethodsTest {
   PageTagsTest() {
     InstallPageTags();
     gWebSettings = {};
+    gWebProcess->makesFragments = true;
   }
   static void SetTexts(PView name, std::initializer_list<PView> texts) {
     OwnedValue array;
@@ -52,6 +54,14 @@ TEST_F(PageTagsTest, ShowValues) {
       {"<!--ZvVAR nothing-->", ""},
   };
   for (const auto& test : cases) EXPECT_EQ(Expand(test.page), test.expanded) << test.page;
+}
+
+TEST_F(PageTagsTest, ShowFragmentsAsTextThatNoMethodHasMade) {
+  gWebProcess->makesFragments = false;
+  AddMethod("Note", "$0:=f");
+  Run("n:=0\nf:=\"\x01<!--ZvVAR Note-->\"");
+  for (const std::string_view page : {"<!--ZvVAR f-->", "<!--ZvSCRIPT/Note-->"})
+    EXPECT_EQ(Expand(page), "\x01&#60;!--ZvVAR Note--&#62;") << page;
 }
 
 TEST_F(PageTagsTest, ExpandWhatTagsHaveMade) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "toolbox/core/calendar.h"
+#include "toolbox/core/settings.h"
 #include "web/handlers/form_data.h"
 #include "web/handlers/web_log.h"
 #include "web/server/web_settings.h"
@@ -79,13 +81,72 @@ TEST(WebContextTest, ReadsForms) {
   EXPECT_EQ(parts("a=1&b=2&x=%41+B\r\n"), "a=1;b=2;x=A B;");
   EXPECT_EQ(parts("a&b=2&=3&c="), "b=2;c=;");
   EXPECT_EQ(parts("img.x=10&img.y=20"), "img_x=10;img_y=20;");
-  EXPECT_EQ(parts("a=%01<b>"), "a=<b>;") << "no fragment of a page";
   const std::string body =
       "--XX\r\nContent-Disposition: form-data; name=\"a\"\r\n\r\n1\r\n2\r\n"
       "--XX\r\nContent-Disposition: form-data; name=\"f\"; filename=\"n\"\r\n\r\nbytes\r\n--XX--";
   EXPECT_EQ(parts(body, "XX"), "a=1\r\n2;f=; filename=\"n\"\r\n\r\nbytes!");
+  EXPECT_EQ(
+      parts("--XX\r\nContent-Disposition: form-data; name=\"f\"x; filename=\"n\"\r\n\r\n\r\n--XX",
+            "XX"),
+      "f=; filename=\"n\"\r\n\r\n!");
   // Cut anywhere, it is read as far as it goes.
   for (size_t length = 0; length < body.size(); ++length) parts(body.substr(0, length), "XX");
+}
+
+// Wherever the mark stands, and whatever hides it before the text is converted.
+TEST(WebContextTest, FormsHoldNoFragmentsOfPages) {
+  for (const int32_t set : {0, 1}) {
+    gWebSettings.characterSet = set;
+    for (const char* value :
+         {"%01<b>", "<%01%01b>", "%EF%BB%BF%01<b>%C3%A9", "%01<b>%E9", "%01<b>%26%23321;"}) {
+      std::string text;
+      WebParseMultipartFormData(std::string("%01a=") + value, {},
+                                [&](const PostedPart& part) { text = part.name + part.value; });
+      EXPECT_EQ(text.substr(0, 4), "a<b>") << value;
+    }
+  }
+  const OwnedValue file = *WebTextToValue("; filename=\"\x01<b>\"", OwnedValue());
+  EXPECT_EQ(ValueText(file), "; filename=\"<b>\"");
+}
+
+// One point and no thousands, but for the comma that people type where it is the decimal sign.
+TEST(WebContextTest, TakesNumbersAsTheyWereSent) {
+  constexpr double kNone = -1;
+  const struct {
+    const char* text;
+    double real, longint, withComma;
+  } cases[] = {
+      {"12.50", 12.5, kNone, 12.5},
+      {"3.0", 3, 3, 3},
+      {"1234567", 1234567, 1234567, 1234567},
+      {"12,50", kNone, kNone, 12.5},
+      {"1,234.5", kNone, kNone, kNone},
+      {"3000000000", 3e9, kNone, 3e9},
+      {"", 0, 0, 0},
+      {"two", kNone, kNone, kNone},
+  };
+  const auto read = [](const char* text, uint8_t type) {
+    TypedValue like{};
+    like.type = type;
+    const std::optional<OwnedValue> value = WebTextToValue(text, like);
+    return value ? ValueToReal(*value) : kNone;
+  };
+  for (const auto& [text, real, longint, withComma] : cases) {
+    gSettings.decimalSeparator = '.';
+    EXPECT_EQ(read(text, kZvReal), real) << text;
+    EXPECT_EQ(read(text, kZvLongint), longint) << text;
+    gSettings.decimalSeparator = ',';
+    EXPECT_EQ(read(text, kZvReal), withComma) << text;
+    EXPECT_EQ(read(text, kZvLongint), longint) << text;
+  }
+  TypedValue like{};
+  like.type = kZvBoolean;
+  for (const auto& [text, value] : {std::pair{"on", true}, {"1", true}, {"0", false}, {"", false}})
+    EXPECT_EQ(WebTextToValue(text, like)->boolean != 0, value) << text;
+  like.type = kZvDate;
+  EXPECT_EQ(WebTextToValue("2026-12-31", like)->date, (DateRecord{31, 12, 2026}));
+  EXPECT_TRUE(WebTextToValue("", like));
+  EXPECT_FALSE(WebTextToValue("2027-02-29", like));
 }
 
 TEST(WebContextTest, KeepsEnteredCharactersThatItKnows) {
@@ -111,6 +172,14 @@ TEST(WebContextTest, WritesTextsForPagesAndAddresses) {
   EXPECT_EQ(WebConvertBuffer("a b:c%", WebEscaping::kUrl), "a%20b%3Ac%25");
   EXPECT_EQ(WebConvertBuffer("a b:c", WebEscaping::kUrl, false), "a%20b:c");
   EXPECT_EQ(IPAddressToText(0x0A000001), "10.0.0.1");
+}
+
+TEST(WebContextTest, WritesPagesWithAllCharacters) {
+  gWebSettings.characterSet = 0;
+  EXPECT_EQ(WebConvertPage("<p>\xF5 \xB0</p>"), "<p>&#305; &#8734;</p>");
+  EXPECT_EQ(EncodeUrlPath("/a b=c"), "/a%20b%3Dc");
+  EXPECT_EQ(EncodeUrlQuery("?q=M\x9Awe 5%&n=1"), "?q=M%C3%B6we%205%25&n=1");
+  EXPECT_EQ(EncodeUrlRest("/M\x9Awe?q=a%20b"), "/M%C3%B6we?q=a%20b");
 }
 
 TEST(WebContextTest, LogsOneLineForEachRequest) {

@@ -34,6 +34,17 @@ TEST(EnvelopeReaderTest, ReadsWhatTheClientWrites) {
   }
 }
 
+// In XML 1.1 a text can hold the mark of page fragments.
+TEST(EnvelopeReaderTest, TakesTextsAsValues) {
+  const SoapEnvelope envelope = SoapParseEnvelope(
+      "<?xml version='1.1'?><s:Envelope xmlns:s='http://schemas.xmlsoap.org/soap/envelope/'>"
+      "<s:Body><m:Add xmlns:m='urn:x'><a>one\ntwo&#13;&#10;</a><b> &#1;&lt;b></b></m:Add></s:Body>"
+      "</s:Envelope>");
+  ASSERT_EQ(envelope.parts.size(), 2U) << envelope.message;
+  EXPECT_EQ(envelope.parts[0].text, "one\rtwo\r");
+  EXPECT_EQ(envelope.parts[1].text, " <b>");
+}
+
 TEST(EnvelopeReaderTest, ResolvesReferencesAndSkipsTheNameOfTheResult) {
   const SoapEnvelope read = SoapParseEnvelope(
       Envelope("<m:r xmlns:m='u'><return href='#1'/><empty href=''/></m:r>"

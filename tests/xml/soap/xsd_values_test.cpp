@@ -54,13 +54,45 @@ TEST(XsdValuesTest, ReadsWhatItWrote) {
     TypedValue real = Value(kZvReal);
     real.real = number;
     TypedValue read = Value(kZvReal);
-    ParseXsdValue(FormatXsdValue(real), read);
+    EXPECT_TRUE(ParseXsdValue(FormatXsdValue(real), read));
     EXPECT_NEAR(read.real, number, std::abs(number) * 1e-14) << FormatXsdValue(real);
   }
   TypedValue time = Value(kZvTime), read = Value(kZvTime);
   time.time = 86399;
-  ParseXsdValue(FormatXsdValue(time), read);
+  EXPECT_TRUE(ParseXsdValue(FormatXsdValue(time), read));
   EXPECT_EQ(read.time, 86399);
+  EXPECT_TRUE(ParseXsdValue("2026-12-31T23:59:58Z", read));
+  EXPECT_EQ(read.time, 86398);
+}
+
+TEST(XsdValuesTest, RefusesWhatDoesNotFit) {
+  const struct {
+    const char* text;
+    uint8_t type;
+    std::optional<double> number;
+  } cases[] = {
+      {"3.0", kZvLongint, 3},
+      {" -7 ", kZvInteger, -7},
+      {"+12.50", kZvReal, 12.5},
+      {"", kZvLongint, 0},
+      {"9007199254740993", kZvInteger64, 9007199254740993.0},
+      {"2.5", kZvLongint, {}},
+      {"3000000000", kZvLongint, {}},
+      {"40000", kZvInteger, {}},
+      {"1,5", kZvReal, {}},
+      {"1,000", kZvLongint, {}},
+      {"NaN", kZvReal, {}},
+      {"two", kZvLongint, {}},
+      {"2027-02-29", kZvDate, {}},
+      {"5", kZvDate, {}},
+      {"0000-00-00", kZvDate, 0},
+      {"10:75:00", kZvTime, {}},
+  };
+  for (const auto& [text, type, number] : cases) {
+    const std::optional<OwnedValue> value = NewXsdValue(text, type);
+    ASSERT_EQ(value.has_value(), number.has_value()) << text;
+    EXPECT_EQ(value ? ValueToReal(*value) : 0, number.value_or(0)) << text;
+  }
 }
 
 TEST(XsdValuesTest, ReadsBooleansAndDates) {
@@ -74,7 +106,7 @@ TEST(XsdValuesTest, ReadsBooleansAndDates) {
                                                            {"yes", true},
                                                            {"", true}}) {
     TypedValue value = Value(kZvBoolean);
-    ParseXsdValue(text, value);
+    EXPECT_TRUE(ParseXsdValue(text, value));
     EXPECT_EQ(value.boolean != 0, expected) << text;
   }
   for (const char* text :
@@ -91,18 +123,18 @@ TEST(XsdValuesTest, ReadsBooleansAndDates) {
 }
 
 TEST(XsdValuesTest, TextsAndBytes) {
-  const OwnedValue text = NewXsdValue(std::string(40000, 'x'), kZvText);
+  const OwnedValue text = *NewXsdValue(std::string(40000, 'x'), kZvText);
   EXPECT_EQ(text.type, kZvText);
   EXPECT_EQ(FormatXsdValue(text), std::string(32767, 'x'));
 
-  const OwnedValue blob = NewXsdValue(std::string("a\0b", 3), kZvBlob);
+  const OwnedValue blob = *NewXsdValue(std::string("a\0b", 3), kZvBlob);
   EXPECT_EQ(FormatXsdValue(blob), std::string("a\0b", 3));
 
   OwnedValue string;
   string.type = kZvString;
   string.string.capacity = 3;
   string.string.text[0] = 0;
-  ParseXsdValue("abcdef", string);
+  EXPECT_TRUE(ParseXsdValue("abcdef", string));
   EXPECT_EQ(FormatXsdValue(string), "abc");
 }
 

@@ -1,0 +1,17 @@
+// What texts of visitors, other programs and documents may hold before they become values.
+#pragma once
+
+#include <string>
+
+namespace zv {
+
+// A value that begins with it is a piece of a page, with tags and all; others show as text. Only
+// methods of the database make such pieces. Methods also take texts apart, so a text from outside
+// holds the mark nowhere.
+constexpr char kPageFragmentMark = 1;
+std::string WithoutFragmentMarks(std::string text);
+
+// Lines end with a return, as the program's own do.
+std::string WithOwnLineEnds(std::string text);
+
+}  // namespace zv
