@@ -82,6 +82,11 @@ int32_t WebDispatchContextURL() {
   const SessionAction action = ActionOf(context);
   const std::shared_ptr<WebSession> session = FindWebSession(context.SessionKey());
   if (!session) return WebSendStandardReply(kSessionRefusedReply);
+  // People send on the addresses that their browsers show.
+  if (!session->login.user.IsEmpty() && session->login != CurrentWebContext()->Credentials()) {
+    gWebProcess->needsAuthentication = true;
+    return 0;
+  }
   if (action == SessionAction::kNoteLeft || action == SessionAction::kNoteBack) {
     if (action == SessionAction::kNoteLeft)
       session->NoteLeft(context.PageStamp());

@@ -9,6 +9,7 @@
 #include "platform/base/clock.h"
 #include "shell/base/debug_log.h"
 #include "toolbox/core/processes.h"
+#include "toolbox/core/settings.h"
 #include "users/access/security_token.h"
 #include "web/pages/tag_values.h"
 #include "web/server/web_process.h"
@@ -97,6 +98,18 @@ bool RunDatabaseMethod(int16_t method, MethodParameters& parameters) {
   return TakeLanguageError().empty();
 }
 
+// Methods compare names and passwords by "=", for which such a text stands for those of others.
+// Within a name, as in an address for mail, it does no harm: the password decides.
+bool IsPattern(const WebCredentials& credentials) {
+  const char wildcard = gSettings.wildcard;
+  const auto isOpen = [=](std::string_view text) {
+    return text.starts_with(wildcard) || text.ends_with(wildcard);
+  };
+  const std::string_view password = credentials.password.View();
+  const bool isWithin = !gSettings.wildcardOnlyAtEnds && password.find(wildcard) != password.npos;
+  return isOpen(credentials.user.View()) || isOpen(password) || isWithin;
+}
+
 bool IsAcceptedByMethod(const WebCredentials& credentials) {
   const VWebContext* context = CurrentWebContext();
   MethodParameters parameters =
@@ -127,7 +140,7 @@ bool LogIn() {
   }
   gWebProcess->credentials = credentials;
   if (token && !SetProcessUserToken(token, TokenUse::kForProcess)) return false;
-  return !hasMethod || IsAcceptedByMethod(credentials);
+  return !hasMethod || (!IsPattern(credentials) && IsAcceptedByMethod(credentials));
 }
 
 }  // namespace

@@ -352,10 +352,13 @@ uint32_t WebSession::IdleTicks() const { return TickCount() - fIdleSince; }
 
 // --- All of them ---
 
+// None begins while they all end: nobody would tell it.
+
 std::shared_ptr<WebSession> StartWebSession() {
   const uint32_t address = gWebProcess->visitor.client;
-  if (!MakeRoomForSession(address)) return nullptr;
+  if (!MakeRoomForSession(address) || gWebServer.isStopping) return nullptr;
   const auto session = std::make_shared<WebSession>(NewKey(), address);
+  if (gWebSettings.checksPasswords) session->login = CurrentWebContext()->Credentials();
   const std::shared_ptr<Login> login = LoginWithVariables();
   gSessions.push_back(session);
   ++gWebServer.sessions;
@@ -372,10 +375,12 @@ std::shared_ptr<WebSession> StartWebSession() {
 
 std::function<void(const std::function<void()>& method)> SessionForNewProcess() {
   const std::shared_ptr<WebSession> opener = gOwnSession->session;
-  if (!opener || !MakeRoomForSession(opener->address)) return {};
+  if (!opener || !MakeRoomForSession(opener->address) || gWebServer.isStopping) return {};
   const auto session = std::make_shared<WebSession>(NewKey(), opener->address);
   session->opener = opener;
+  session->login = opener->login;
   return [=, login = CurrentLogin()](const std::function<void()>& method) {
+    if (gWebServer.isStopping) return;
     gSessions.push_back(session);
     ++gWebServer.sessions;
     RunStartedSession(session, *login, method);

@@ -34,6 +34,7 @@ class WebSession {
 
   const std::string key;
   const uint32_t address;
+  WebCredentials login;  // with which it has begun; empty: nobody asks for one
   ProcessNumber process = 0;
   bool hasEnded = false;  // it takes no more requests
   int32_t stamp = 0;      // of the page that leads on; what others ask for is refused

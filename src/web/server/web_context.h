@@ -16,6 +16,7 @@ namespace zv {
 
 struct WebCredentials {
   PStr<31> user, password;
+  bool operator==(const WebCredentials&) const = default;
 };
 
 // A reply that a method writes piece by piece.
