@@ -62,6 +62,18 @@ TEST_F(WebServerTest, PublishesTheDatabase) {
     std::ofstream(WebFolder() + "/c++.txt") << "plus";
     EXPECT_EQ(Get(fPort, "/c++.txt").body, "plus");
     EXPECT_EQ(Get(fPort, "/style.css").Field("Content-Type"), "text/css");
+    std::ofstream(WebFolder() + "/own.css") << "/* Gr\xC3\xBC\xC3\x9F"
+                                               "e */";
+    EXPECT_EQ(Get(fPort, "/own.css").Field("Content-Type"), "text/css;Charset=UTF-8");
+    const std::string feed =
+        "<?xml version=\"1.0\" encoding=\"UTF-8\"?><a>Gr\xC3\xBC\xC3\x9F"
+        "e</a>";
+    std::ofstream(WebFolder() + "/feed.xml") << feed;
+    EXPECT_EQ(Get(fPort, "/feed.xml").Field("Content-Type"), "text/xml;Charset=UTF-8");
+    EXPECT_EQ(Get(fPort, "/feed.xml").body, feed);
+    const WebReply tooLong =
+        Post(fPort, "/ZvACTION/WebAddPerson/7", "vName=" + std::string(41, 'x'));
+    EXPECT_NE(tooLong.body.find(std::string(41, 'x')), std::string::npos) << tooLong.body;
     std::ofstream(WebFolder() + "/Zo\xC3\xAB.txt") << "found";
     for (const char* name : {"/Zo%C3%AB.txt", "/Zo%EB.txt"})
       EXPECT_EQ(Get(fPort, name).body, "found");
@@ -209,12 +221,15 @@ TEST_F(WebServerTest, AsksTheMethodsOfTheDatabase) {
     EXPECT_EQ(ask("/hello?a=b", "Ann:pear").body, "Ann from 127.0.0.1");
     EXPECT_EQ(ask("/hello?a=b", "Ann:apple").status, 401);
     EXPECT_EQ(ask("/no", "Ann:pear").status, 401);
+    for (const char* pattern : {"Ann:@", "Ann:p@r", "@:pear", "A@:pear"})
+      EXPECT_EQ(ask("/hello?a=b", pattern).status, 401) << pattern;
     EXPECT_EQ(ask("/other", "Ann:pear").status, 404);
     EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/7").status, 401);
     EXPECT_EQ(ask("/ZvACTION/WebFirm/7", "Ann:pear").status, 200);
     // Who he is, is known in his session, too.
     const WebReply session = ask("/ZvMETHOD/Who", "Ann:pear");
     EXPECT_EQ(ask(session.Field("Location"), "Ann:pear").body, "Ann Ann");
+    EXPECT_EQ(Get(fPort, session.Field("Location")).status, 401) << "whoever has got the address";
     // Pages of other languages go through the program that the method names.
     EXPECT_EQ(ask("/one.php", "Ann:pear").body, "own\none");
     EXPECT_EQ(ask("/two.php", "Ann:pear").body, "\ntwo");
@@ -361,6 +376,64 @@ TEST_F(WebServerTest, RunsProgramsOfTheWebFolder) {
   });
 }
 
+// What visitors enter is a text, wherever a page or a method shows it, and so is what records hold.
+TEST_F(WebServerTest, RunsNothingThatVisitorsEnter) {
+  std::ofstream(TestHomeFolder() + "/trim.txt")
+      << "While (Subtext(vName;1;1)=\" \")\nvName:=Subtext(vName;2)\nEnd while\n"
+         "Send HTML text(\"<!--ZvVAR vName-->\")\n";
+  std::ofstream(TestHomeFolder() + "/plant.txt")
+      << "Query([Companies];[Companies]ID;=;7)\n"
+         "[Companies]Notes:=Character(1)+\"<!--ZvVAR 3+4-->\"\nSave record([Companies])\n"
+         "vPart:=Character(1)+\"<b><!--ZvVAR 3+4--></b>\"\n"
+         "Send HTML text(\"<!--ZvVAR vPart--><!--ZvVAR [Companies]Notes-->\")\n";
+  std::ofstream(TestHomeFolder() + "/note.txt")
+      << "Query([Companies];[Companies]ID;=;7)\nvPart:=[Companies]Notes\n"
+         "Fields to arrays([Companies]Notes;aNotes)\n"
+         "Send HTML text(\"<!--ZvVAR vPart--><!--ZvVAR aNotes{1}-->\")\n";
+  const std::string tag = "&#60;!--ZvVAR 3+4--&#62;";
+  const ServerProcess server(
+      Sample("method \"Trim\" from trim.txt\nmethod \"Plant\" from plant.txt\n"
+             "method \"Note\" from note.txt\n"));
+  Serve(server, [&](pid_t) {
+    const std::string entered = "%01%3C!--ZvVAR+3%2B4--%3E";
+    for (const std::string& value :
+         {entered, "%EF%BB%BF" + entered + "%C3%A9", "x%01" + entered + "%E9"}) {
+      const WebReply found = Post(fPort, "/ZvACTION/WebFind", "vSearch=" + value);
+      EXPECT_NE(found.body.find(tag), std::string::npos) << found.body;
+    }
+    const std::string head = "Content-Type: multipart/form-data; boundary=XX\r\nContent-Length: ",
+                      part =
+                          "--XX\r\nContent-Disposition: form-data; name=\"vSearch\"\x01"
+                          "<!--ZvVAR 3+4-->; filename=\"a\"\r\n\r\nb\r\n--XX--\r\n";
+    const WebReply sent =
+        ReadReply(Exchange(fPort, "POST /ZvACTION/WebFind HTTP/1.1\r\n" + head +
+                                      std::to_string(part.size()) + "\r\n\r\n" + part));
+    EXPECT_NE(sent.body.find("value=\"; filename"), std::string::npos) << sent.body;
+    EXPECT_EQ(Post(fPort, "/ZvACTION/Trim", "vName=+" + entered).body, tag);
+
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Plant").body, "<b>7</b>\x01" + tag) << "a method may";
+    EXPECT_NE(Get(fPort, "/ZvACTION/WebFirm/7").body.find(tag), std::string::npos);
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Note").body, "\x01" + tag + "\x01" + tag);
+  });
+}
+
+// Nobody would answer them, and who sits at the publishing machine works on something else.
+TEST_F(WebServerTest, ShowsNoFormsOfVisitorsOnItsOwnScreen) {
+  const std::string form = "Form dialog([Companies];\"Entry\")\n";
+  std::ofstream(TestHomeFolder() + "/dialog.txt") << form << "Send HTML text(Number to text(OK))\n";
+  std::ofstream(TestHomeFolder() + "/shows.txt") << form;
+  std::ofstream(TestHomeFolder() + "/starts.txt")
+      << "$number:=New process(\"Shows\";0)\nDelay process(Current process;30)\n"
+         "Send HTML text(\"started\")\n";
+  const ServerProcess server(
+      Sample("method \"Dialog\" from dialog.txt\nmethod \"Shows\" from shows.txt\n"
+             "method \"Starts\" from starts.txt\n"));
+  Serve(server, [&](pid_t) {
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Dialog").body, "0");
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Starts").body, "started");
+  });
+}
+
 // What the table says goes out as it stands.
 TEST_F(WebServerTest, RefusesWhatAttackersSend) {
   const std::string outside = TestHomeFolder() + "/secret.txt";
@@ -443,6 +516,12 @@ TEST_F(WebServerTest, ServesThisMachineAloneWhenItIsToldTo) {
       {"POST /ZvACTION/WebAddPerson/7 HTTP/1.1\r\nHost: localhost\r\nSec-Fetch-Site: "
        "same-origin\r\n"
        "Content-Length: 7",
+       302},
+      {"POST /ZvACTION/WebAddPerson/7 HTTP/1.1\r\nHost: localhost\r\nAuthorization: Basic QTpi\r\n"
+       "Origin: http://evil.example\r\nContent-Length: 7",
+       403},
+      {"POST /ZvACTION/WebAddPerson/7 HTTP/1.1\r\nHost: localhost\r\nAuthorization: Basic QTpi\r\n"
+       "Origin: http://localhost\r\nContent-Length: 7",
        302},
   };
   Serve(ServerProcess(Sample()), [&](pid_t) {

@@ -47,7 +47,7 @@ CgiAddress ReadCgiAddress(std::string_view path) {
 }
 
 AScriptEnv::AScriptEnv(const CgiAddress& address, std::string_view method,
-                       const std::string& folder) {
+                       const std::string& folder, const std::string& document) {
   const VWebContext& context = *CurrentWebContext();
   const WebVisitor& visitor = gWebProcess->visitor;
   const std::string server = IPAddressToText(visitor.server);
@@ -69,6 +69,11 @@ AScriptEnv::AScriptEnv(const CgiAddress& address, std::string_view method,
   Add("PATH_INFO", address.extraPath);
   if (!address.extraPath.empty()) Add("PATH_TRANSLATED", folder + address.extraPath);
   Add("DOCUMENT_ROOT", folder);
+  // Interpreters of pages refuse to work for whom no server has called.
+  if (!document.empty()) {
+    Add("REDIRECT_STATUS", "200");
+    Add("SCRIPT_FILENAME", document);
+  }
   Add("CONTENT_LENGTH", std::to_string(context.body.size()));
   Add("CONTENT_TYPE", context.GetHeaderValue("Content-Type"));
   Add("UNIQUE_ID", std::to_string(NextRun()));

@@ -17,8 +17,10 @@ CgiAddress ReadCgiAddress(std::string_view path);
 
 class AScriptEnv {
  public:
-  // Of the request in hand. `folder`: the web folder on disk.
-  AScriptEnv(const CgiAddress& address, std::string_view method, const std::string& folder);
+  // Of the request in hand. `folder`: the web folder on disk; `document`: what the program is to
+  // read, or empty.
+  AScriptEnv(const CgiAddress& address, std::string_view method, const std::string& folder,
+             const std::string& document);
 
   const std::vector<std::pair<std::string, std::string>>& Pairs() const { return fPairs; }
   // Empty: there is none of this name.

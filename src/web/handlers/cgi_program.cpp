@@ -103,7 +103,7 @@ int32_t RunProgram(std::string_view method) {
     if (WebFindFile(gWebProcess->folder, named.empty() ? context.Path() : named, document) != 0)
       return 404;
   }
-  const AScriptEnv environment(address, method, FolderOnDisk());
+  const AScriptEnv environment(address, method, FolderOnDisk(), document.Path());
   const std::string path = program.Path();
   program.Close();
   document.Close();

@@ -103,10 +103,10 @@ void WebLogWriteEntry(const WebLogEntry& entry) {
 
 void OpenWebLog() {
   CloseWebLog();
-  // Beside an installed program only administrators may write.
+  // Beside an installed program only administrators may write. Addresses hold what visitors enter.
   for (const auto where : {kApplicationFolder, kPreferencesFolder})
     if (const std::string path = LogPathIn(where); !path.empty() && gFile < 0)
-      gFile = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644);
+      gFile = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
 }
 
 void CloseWebLog() {

@@ -9,6 +9,7 @@
 #include "data/structure/tables.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "lang/interp/process/variable_ref.h"
+#include "lang/interp/run/picture_operators.h"
 #include "lang/interp/values/field_value.h"
 #include "net/protocol/resource_types.h"
 #include "platform/dialogs/still_image.h"
@@ -71,7 +72,11 @@ std::string JpegOf(Handle picture) {
 }
 
 std::string JpegOfValue(const TypedValue& value) {
-  return value.type == kZvPicture && value.bytes.data ? JpegOf(value.bytes.data) : std::string();
+  if (value.type != kZvPicture || !value.bytes.data) return {};
+  const Size size = GetHandleSize(value.bytes.data) - Size{sizeof(PictureTrailer)};
+  const OwnedHandle picture(size > 0 ? NewHandleOf(*value.bytes.data, static_cast<size_t>(size))
+                                     : nullptr);
+  return picture ? JpegOf(picture.get()) : std::string();
 }
 
 std::string PictureOfRecord(const PicturePlace& place) {

@@ -141,8 +141,8 @@ class ArrivingVisitor {
 std::vector<std::unique_ptr<ArrivingVisitor>> gArriving;
 
 void Take(const WebListener::Connection& connection) {
-  const auto silent =
-      std::ranges::find_if(gArriving, [](const auto& visitor) { return !visitor->HasArrived(); });
+  const auto silent = std::ranges::find_if(
+      gArriving, [](const auto& visitor) { return !visitor->HasArrived() && !visitor->HasNews(); });
   if (gArriving.size() >= kMostWaiting && silent != gArriving.end()) {
     (*silent)->Close();
     gArriving.erase(silent);
