@@ -1,8 +1,11 @@
 #include "data/records/table_context.h"
 
 #include "data/records/drawn_records.h"
+#include "data/records/named_sets.h"
 #include "data/records/record_save.h"
+#include "data/records/selection_arrays.h"
 #include "data/records/transaction.h"
+#include "lang/values/array_value.h"
 #include "tests/data/records/records_fixture.h"
 
 namespace zv {
@@ -64,6 +67,30 @@ TEST_F(TableContextTest, RecordsInUseStay) {
   EXPECT_EQ(gReports.back(), (std::pair<int16_t, int16_t>{65, -9986}));
   EXPECT_EQ(DatabaseErrorValue(), 0);
   EXPECT_EQ(firms->GetRecordsInSelection(), 3) << "it stays selected";
+}
+
+TEST_F(TableContextTest, DeletesManyInPartsAndKeepsWhatOthersHold) {
+  constexpr int32_t kCount = 10'001;
+  OwnedValue ids;
+  InitLongintArrayValue(ids);
+  ASSERT_TRUE(ResizeArrayValue(ids, kCount));
+  for (int32_t i = 1; i <= kCount; ++i) SetNumericArrayElement(ids, i, 100 + i);
+  ACVCritArray arrays(kFirms);
+  arrays.AddValueEntry(std::move(ids), 0, 1);
+  ASSERT_TRUE(arrays.ArraysToSelection(false));
+  OtherClient other;
+  other.Do([] { LoadRecord(1, kFirms); });
+
+  SelectAllRecords(kFirms);
+  const Counted<VDBTableContext> firms = VDBTableContext::Make(GetTable(kFirms));
+  VUserSet highlighted(kFirms);
+  for (int32_t record = 0; record < 3 + kCount; ++record) highlighted.Add(record);
+  EXPECT_FALSE(static_cast<VDBTableContext_Table&>(*firms).DeleteUserSetRecords(highlighted));
+  EXPECT_EQ(firms->GetRecordsInSelection(), 1);
+  VUserSet locked(kFirms);
+  ASSERT_TRUE(LoadNamedSetIntoUserSet(locked, kLockedSet));
+  EXPECT_EQ(locked.Count(), 1);
+  EXPECT_TRUE(locked.Contains(1));
 }
 
 TEST_F(TableContextTest, ViewsSeeTheSelectionThatFollowsADeletion) {
