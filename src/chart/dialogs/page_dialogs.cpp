@@ -94,6 +94,7 @@ class CornersDialog final : public NumberDialog {
   }
   void InitObjects() override {
     NumberDialog::InitObjects();
+    EnableVariable("us1", false);  // a picture has no use for keys
     MoveDialogBeside(Context(), fPlace);
   }
   void NumberChanged() override {
