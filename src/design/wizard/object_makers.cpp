@@ -124,8 +124,11 @@ std::unique_ptr<FieldObject> FormMaker::MakeField(ChosenField field, const Rect&
     object->verticalScrollBar = true;
     object->bounds.right = ClampToPort(std::max(bounds.right - kScrollBar, bounds.left + 1));
   }
-  if (field.table == 0 && !fSample.IsOnPaper() && IsNumberOfRecords(record))
+  if (field.table == 0 && !fSample.IsOnPaper() && IsNumberOfRecords(record)) {
     object->entry.emplace().defaultValue = "#N";
+    // Other records name this one by it, and a new number would lose them.
+    object->entry->isEnterable = (record.relationFlags & kRelationTarget) == 0;
+  }
   if (field.table != 0 && !fSample.Has(kEntersRelated)) {
     object->entry.emplace();
     object->entry->isEnterable = false;

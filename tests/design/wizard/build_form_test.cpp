@@ -163,6 +163,20 @@ TEST_F(BuildFormTest, LosesNoFieldAndLaysNoneOverAnother) {
   }
 }
 
+TEST_F(BuildFormTest, LeavesTheNumbersAloneByWhichOthersNameRecords) {
+  FieldRecord room = Field("Room", kLongintField), id = Field("ID", kLongintField);
+  room.attributes = id.attributes = kFieldUnique;
+  id.relationFlags = kRelationTarget;
+  const LoneTable table({id, room});
+  const AFieldGroupArray groups{{.fields = {{0, 1}, {0, 2}}}};
+  const BuiltForm built = BuildForm(LoadSampleOrPlain(FormKind::kEntry, 864), table.Get(), groups);
+  for (const ObjectRef& object : built.form.pages[1]) {
+    const auto* field = dynamic_cast<const FieldObject*>(object.get());
+    if (!field) continue;
+    EXPECT_EQ(field->entry->isEnterable, field->name == "Room");
+  }
+}
+
 // What designers may tell of a form by its recipe.
 TEST_F(BuildFormTest, FollowsItsRecipe) {
   const LoneTable table({Field("Name", kAlphaField), Field("Notes", kTextField),
