@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "toolbox/core/text_compare.h"
+#include "toolbox/core/text_keys.h"
 
 namespace zv::server {
 namespace {
@@ -46,14 +46,26 @@ std::string PatternOf(const QueryLine& line) {
   return isInside ? kWildcard + line.value.text + kWildcard : line.value.text;
 }
 
-// Negative, 0 or positive, as the value lies to that of the line; 0 also when it matches its
-// pattern.
+// A text that lies on neither side of the line's may still match it as a pattern.
+bool MatchesText(const QueryLine& line, std::string_view text) {
+  const auto isEqual = [&] { return MatchesKey(text, PatternOf(line), line.wildcards); };
+  const auto order = [&] { return OrderTexts(text, line.value.text); };
+  switch (line.comparison) {
+    case kIsEqual:
+    case kContains: return isEqual();
+    case kIsNotEqual:
+    case kContainsNot: return !isEqual();
+    case kIsGreater: return order() == kFirstTextAfter;
+    case kIsGreaterOrEqual: return order() == kFirstTextAfter || isEqual();
+    case kIsLess: return order() == kFirstTextBefore;
+    case kIsLessOrEqual: return order() == kFirstTextBefore || isEqual();
+    default: return false;
+  }
+}
+
+// Negative, 0 or positive, as the value lies to that of the line.
 int Compare(const Value& value, const QueryLine& line) {
   const auto order = [](const auto& x, const auto& y) { return (x > y) - (x < y); };
-  if (value.kind == Value::kText) {
-    const TextOrder texts = CompareTextRuns(value.text, PatternOf(line));
-    return texts == kTextsEqual ? 0 : texts == kFirstTextAfter ? 1 : -1;
-  }
   if (value.kind == Value::kReal || line.value.kind == Value::kReal) {
     const double number = value.Number(), wanted = line.value.Number();
     return std::abs(number - wanted) <= kTolerance ? 0 : order(number, wanted);
@@ -105,7 +117,8 @@ class Condition {
         ConvertValue({}, field->type).kind != fLine.value.kind)
       return {};
     Value known = fLine.value;
-    if (const size_t wildcard = known.text.find(kWildcard); wildcard != std::string::npos) {
+    const size_t wildcard = known.text.find(kWildcard);
+    if (wildcard != std::string::npos && fLine.wildcards != Wildcards::kNone) {
       if (known.kind == Value::kText && !HaveTextKeysBeginnings()) return {};
       known.text.resize(wildcard);
     }
@@ -230,7 +243,8 @@ Result ReadQueryBlock(const Schema& schema, ByteReader& body, std::endian order,
     body.Skip(1);
     line.value = ReadLineValue(type, body.Block(kValueSize), order);
     line.conjunction = body.U8();
-    body.Skip(3);
+    line.wildcards = Wildcards(body.U8());
+    body.Skip(2);
     line.field =
         PathOfLine(schema, line.table, field,
                    signedCount < 0 ? ways.Block(kWaySize) : ByteReader(std::string_view()));
@@ -239,7 +253,10 @@ Result ReadQueryBlock(const Schema& schema, ByteReader& body, std::endian order,
     if (type != kNoValue && line.value.kind == Value::kNothing) return kOutOfRange;
     block.lines.push_back(std::move(line));
   }
-  return kDone;
+  for (const LongQueryText& text : ReadLongTexts(ways))
+    if (text.line < block.lines.size() && block.lines[text.line].value.kind == Value::kText)
+      block.lines[text.line].value.text = text.text;
+  return ways.Ok() ? kDone : kMalformed;
 }
 
 bool Matches(const QueryLine& line, const Value& value) {
@@ -254,8 +271,8 @@ bool Matches(const QueryLine& line, const Value& value) {
   // As in formulas, what is no number equals nothing, and lies nowhere.
   if (value.IsNumber() && (std::isnan(value.Number()) || std::isnan(line.value.Number())))
     return line.comparison == kIsNotEqual;
+  if (value.kind == Value::kText) return MatchesText(line, value.text);
   const int order = Compare(value, line);
-  const bool isText = value.kind == Value::kText;
   switch (line.comparison) {
     case kIsEqual: return order == 0;
     case kIsNotEqual: return order != 0;
@@ -263,8 +280,6 @@ bool Matches(const QueryLine& line, const Value& value) {
     case kIsGreaterOrEqual: return order >= 0;
     case kIsLess: return order < 0;
     case kIsLessOrEqual: return order <= 0;
-    case kContains: return isText && order == 0;
-    case kContainsNot: return isText && order != 0;
     default: return false;
   }
 }
@@ -305,8 +320,8 @@ std::vector<int32_t> SortRecords(SessionRecords& records, const QueryBlock& keys
   std::vector<FieldSource> sources;
   for (const QueryLine& line : keys.lines)
     sources.emplace_back(records, progress, keys.table, line.table, line.field);
-  // Accents and case count when all keys are equal without them: else what belongs together by the
-  // first key would be torn apart by the second one.
+  // Case counts when all keys are equal without it: else what belongs together by the first key
+  // would be torn apart by the second one.
   const size_t width = sources.size();
   std::vector<std::string> letters(width > 1 ? given.size() * width : 0),
       values(given.size() * width);  // the keys of each record side by side
@@ -314,7 +329,9 @@ std::vector<int32_t> SortRecords(SessionRecords& records, const QueryBlock& keys
     for (size_t i = 0; i < width; ++i) {
       const Value value = sources[i].Definition() ? sources[i].ValueFor(given[place]) : Value();
       values[place * width + i] = value.SortKey();
-      if (width > 1) letters[place * width + i] = value.Key();
+      if (width > 1)
+        letters[place * width + i] =
+            value.kind == Value::kText ? TextGroupKey(value.text) : value.Key();
     }
     if (!progress.Advance()) return given;
   }

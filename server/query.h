@@ -13,6 +13,7 @@ struct QueryLine {
   uint8_t comparison;
   uint8_t conjunction;
   Value value;
+  Wildcards wildcards = Wildcards::kAsSet;
 };
 
 struct QueryBlock {

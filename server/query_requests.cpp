@@ -119,6 +119,7 @@ Result FindKey(Call& call) {
   ByteReader bytes = call.body.Block(kValueSize);
   const int16_t reference = call.body.S16();
   const int table = std::abs(call.body.S16());
+  if (call.body.Left() > 0) bytes = call.body;  // a text that had no room there, whole
   const Indexes::Index* index = call.server.records.GetIndexes().Find(reference);
   if (!index || index->table != table) return kOutOfRange;
   const bool mayRead = MayAccess(call.session, index->table, RecordAccess::kLoad);
@@ -130,20 +131,18 @@ Result FindKey(Call& call) {
              : ReadValue(type, bytes.Bytes(size_t(FieldDataSize(type))), call.session.Order());
   SessionRecords records(call.session);
   Progress progress(call.session);
-  const RecordSet found = FindRecords(records, {line.table, true, {line}}, nullptr, 0, progress);
+  const auto find = [&](Wildcards wildcards) {
+    line.wildcards = wildcards;
+    return FindRecords(records, {line.table, true, {line}}, nullptr, 0, progress);
+  };
+  RecordSet found = find(Wildcards::kNone);
+  if (found.empty() && isText && mayRead) found = find(Wildcards::kAsSet);
   const std::vector<int32_t> sorted =
       SortRecords(records, {line.table, true, {line}}, found, progress);
+  call.reply.U32(uint32_t(sorted.empty() ? -1 : sorted.front()));
+  if (!isText || !mayRead || sorted.empty()) return kDone;
   FieldSource source(records, progress, line.table, line.table, line.field);
-  auto first = sorted.begin();
-  const bool hasText = isText && source.Definition();
-  if (hasText) {
-    const auto exact = std::ranges::find_if(sorted, [&, key = line.value.Key()](int32_t record) {
-      return source.ValueFor(record).Key() == key;
-    });
-    if (exact != sorted.end() || !mayRead) first = exact;
-  }
-  call.reply.U32(uint32_t(first == sorted.end() ? -1 : *first));
-  if (hasText && mayRead && first != sorted.end()) call.reply.PString(source.ValueFor(*first).text);
+  if (source.Definition()) call.reply.PString(source.ValueFor(sorted.front()).text);
   return kDone;
 }
 

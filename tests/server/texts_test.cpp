@@ -5,6 +5,7 @@
 #include "tests/server/test_server.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/text_keys.h"
 
 namespace zv::server {
 namespace {
@@ -66,9 +67,10 @@ void Compare(TestClient& client) {
     for (const auto& [comparison, order] :
          {std::pair(1, kTextsEqual), std::pair(3, kFirstTextAfter),
           std::pair(5, kFirstTextBefore)}) {
+      const auto compare = order == kTextsEqual ? CompareTextRuns : OrderTexts;
       std::vector<int32_t> expected;
       for (int32_t record = kFirst; record < kFirst + std::ssize(kTexts); ++record)
-        if (CompareTextRuns(TextOf(record), wanted) == order) expected.push_back(record);
+        if (compare(TextOf(record), wanted) == order) expected.push_back(record);
       std::vector<int32_t> found = Ask(client, 35, uint8_t(comparison), wanted);
       std::erase_if(found, [](int32_t record) { return record < kFirst; });
       EXPECT_EQ(expected, found) << Hex(wanted) << " by " << comparison;

@@ -24,6 +24,7 @@
 #include "resources/lang/query_commands.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/text_keys.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -35,7 +36,7 @@ constexpr int16_t kHasBeenTold = INT16_MAX;  // an error that was reported where
 // of the language as it is.
 using Number = long double;
 struct Text {
-  std::string letters;  // without accents and case; empty for a single criterion
+  std::string letters;  // without case; empty for a single criterion
   std::string whole;
   bool operator<(const Text& other) const { return whole < other.whole; }
 };
@@ -50,10 +51,10 @@ Key KeyOf(const TypedValue& value, bool isOneOfSeveral) {
     case kZvString:
     case kZvText: {
       std::string key;
-      const PStr<80> text = GetValueText80(value);
-      const bool hasKey = GetTextSortKey(text.View(), key);
-      return Text{isOneOfSeveral ? TextKey(text.View()) : std::string(),
-                  hasKey ? key : std::string(text.View())};
+      const std::string_view text = ValueText(value);
+      const bool hasKey = GetTextSortKey(text, key);
+      return Text{isOneOfSeveral ? TextGroupKey(text) : std::string(),
+                  hasKey ? key : std::string(text)};
     }
     case kZvReal: return std::isnan(value.real) ? Key() : Number{value.real};
     case kZvDate: return static_cast<Number>(DayNumber(value.date));

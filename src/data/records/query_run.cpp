@@ -63,7 +63,7 @@ PStr<80> DateText(ByteReader& value) {
 }  // namespace
 
 QueryCriterion CriterionOfField(const ZvFieldReference& field, int16_t defaultTable) {
-  QueryCriterion criterion{};
+  QueryCriterion criterion;
   criterion.line.type = kZvUndefined;
   criterion.line.table = field.table ? field.table : defaultTable;
   criterion.line.field = field.depth > 0 ? static_cast<int16_t>(-field.field) : field.field;
@@ -81,25 +81,25 @@ ZvFieldReference FieldOfCriterion(const QueryCriterion& criterion) {
   return field;
 }
 
-PStr<80> GetQueryValueText(const QueryLine& line) {
+std::string GetQueryValueText(const QueryCriterion& criterion) {
+  if (criterion.HasText()) return std::string(criterion.Text());
+  const QueryLine& line = criterion.line;
   ByteReader value(line.value, sizeof line.value);
   PStr<80> text;
   switch (line.type) {
-    case kZvAlpha:
-    case kZvText: return PView(line.value);
     case kZvReal: FormatReal(ZvRealFromExtended(line.value), text); break;
-    case kZvDate: return DateText(value);
-    case kZvBoolean: return GetIndexedString(value.U16() ? kQueryTrueText : kQueryFalseText);
+    case kZvDate: text = DateText(value); break;
+    case kZvBoolean: text = GetIndexedString(value.U16() ? kQueryTrueText : kQueryFalseText); break;
     case kZvInteger: NumToPString(static_cast<int16_t>(value.U16()), text); break;
     case kZvLongint: NumToPString(static_cast<int32_t>(value.U32()), text); break;
     case kZvTime: FormatTime(static_cast<int32_t>(value.U32()), text, 1); break;
-    case kZvInteger64: return int64::ToText(static_cast<int64_t>(value.U64()));
+    case kZvInteger64: text = int64::ToText(static_cast<int64_t>(value.U64())); break;
     default: break;
   }
-  return text;
+  return std::string(text.View());
 }
 
-void SetQueryNumber(double number, uint8_t fieldType, QueryLine& line) {
+void SetQueryNumber(double number, uint8_t fieldType, QueryCriterion& criterion) {
   constexpr double kEndOfWholeNumbers = 0x1p63;
   const int64_t whole = int64::FromReal(number);
   const bool isWhole = std::abs(number) < kEndOfWholeNumbers && number == std::trunc(number);
@@ -117,37 +117,33 @@ void SetQueryNumber(double number, uint8_t fieldType, QueryLine& line) {
     value.type = kZvInteger64;
     value.integer64 = whole;
   }
-  line.SetValue(value);
+  criterion.SetValue(value);
 }
 
-bool ParseQueryValue(PView text, uint8_t fieldType, QueryLine& line) {
+bool ParseQueryValue(PView text, uint8_t fieldType, QueryCriterion& criterion) {
   OwnedValue value;
   value.type = fieldType;
   value.integer64 = 0;
   switch (fieldType) {
     case kAlphaField:
-    case kTextField:
-      value.type = kZvAlpha;
-      PBuffer(value.alpha).Assign(text);
-      break;
+    case kTextField: criterion.SetText(text); return true;
     case kRealField: value.real = ParseReal(text); break;
     case kDateField: value.date = ParseDate(text); break;
     case kBooleanField: value.boolean = ParseBooleanText(text) || PStringToLong(text) != 0; break;
     case kIntegerField:
-    case kLongintField: SetQueryNumber(ParseReal(text), fieldType, line); return true;
+    case kLongintField: SetQueryNumber(ParseReal(text), fieldType, criterion); return true;
     case kTimeField: ParseTime(text, value.time); break;
     case kInteger64Field: value.integer64 = int64::FromText(text); break;
     default: value.type = kZvUndefined; break;
   }
-  line.SetValue(value);
+  criterion.SetValue(value);
   return value.type != kZvUndefined;
 }
 
 std::optional<int32_t> RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria,
                                      QueryRange range) {
   ClearQueryLines(table);
-  for (const QueryCriterion& criterion : criteria)
-    AddQueryLine(table, criterion.line, criterion.path);
+  for (const QueryCriterion& criterion : criteria) AddQueryLine(table, criterion);
   const std::optional<int32_t> count = SendQuery(table, true, range);
   const int16_t error = count ? TakeQueryResult(*count) : GetLastRequestError();
   if (error == 0) return count;

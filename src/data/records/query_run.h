@@ -3,29 +3,25 @@
 
 #include <optional>
 #include <span>
+#include <string>
 
 #include "data/records/table_state.h"
 #include "net/link/query_lines.h"
 
 namespace zv {
 
-struct QueryCriterion {
-  QueryLine line;
-  QueryLinePath path;
-};
-
 // A line about the field that has no value yet. Table 0 stands for `defaultTable`.
 QueryCriterion CriterionOfField(const ZvFieldReference& field, int16_t defaultTable);
 ZvFieldReference FieldOfCriterion(const QueryCriterion& criterion);
 
-// The value as the user writes it, cut to 80 characters, and back. What can't be read is empty, or
-// 0. False: there is no searching for fields of this type, and the line has no value.
-PStr<80> GetQueryValueText(const QueryLine& line);
-bool ParseQueryValue(PView text, uint8_t fieldType, QueryLine& line);
+// The value as the user writes it, and back. What can't be read is empty, or 0. False: there is no
+// searching for fields of this type, and the line has no value.
+std::string GetQueryValueText(const QueryCriterion& criterion);
+bool ParseQueryValue(PView text, uint8_t fieldType, QueryCriterion& criterion);
 
 // A number for a numeric field: rounded as the field has it. One that the field has no room for is
 // more or less than all that it holds, and compares so.
-void SetQueryNumber(double number, uint8_t fieldType, QueryLine& line);
+void SetQueryNumber(double number, uint8_t fieldType, QueryCriterion& criterion);
 
 // Answers how many records were found. Where the process wants them counted only, its variable
 // receives the number. Nothing: see FailQuery.

@@ -5,6 +5,7 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/data_host.h"
+#include "data/records/query_run.h"
 #include "data/records/record_errors.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
@@ -14,6 +15,7 @@
 #include "toolbox/core/real_math.h"
 #include "toolbox/core/run_state.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/text_keys.h"
 
 namespace zv {
 namespace {
@@ -149,20 +151,18 @@ bool IsMovedFrom(int16_t table, int16_t fromTable) {
   return isMoved;
 }
 
-bool SelectRecordsByValue(int16_t table, const RelationSource& source, const TypedValue& value) {
+std::optional<int32_t> SelectRecordsByValue(int16_t table, const RelationSource& source,
+                                            const TypedValue& value, Wildcards wildcards) {
+  QueryCriterion criterion =
+      CriterionOfField(MakeFieldReference(source.definition, source.field), table);
+  criterion.line.comparison = kIsEqual;
+  criterion.line.wildcards = wildcards;
+  criterion.SetValue(value);
   ClearQueryLines(table);
-  const ZvFieldReference reference = MakeFieldReference(source.definition, source.field);
-  QueryLine line{};
-  line.field = static_cast<int16_t>(reference.depth ? -reference.field : reference.field);
-  line.comparison = kIsEqual;
-  line.SetValue(value);
-  QueryLinePath path{};
-  path.depth = reference.depth;
-  std::copy(std::begin(reference.path), std::end(reference.path), path.fields);
-  AddQueryLine(table, line, path);
-  const bool isDone = SendQuery(table, false).has_value();
-  if (!isDone) FailSelection(GetLastRequestError(), table);
-  return isDone;
+  AddQueryLine(table, std::move(criterion));
+  const std::optional<int32_t> found = SendQuery(table, false);
+  if (!found) FailSelection(GetLastRequestError(), table);
+  return found;
 }
 
 void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext& context,

@@ -1,10 +1,13 @@
 // Loading a record together with those that relations lead to.
 #pragma once
 
+#include <optional>
+
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
 #include "platform/base/bytes.h"
+#include "toolbox/core/text_keys.h"
 
 namespace zv {
 
@@ -48,10 +51,12 @@ SubtablePlace SelectRelatedSubrecord(TableDefinition definition, RecordBuffer& b
 // and was changed to name another one.
 bool IsMovedFrom(int16_t table, int16_t fromTable);
 
-// The records of a table whose field, which may lie in a subtable, has the value. False: nothing is
-// selected, which has been reported.
-[[nodiscard]] bool SelectRecordsByValue(int16_t table, const RelationSource& source,
-                                        const TypedValue& value);
+// The records of a table whose field, which may lie in a subtable, has the value. How many those
+// are; nothing: the search failed, which has been reported, and nothing is selected.
+[[nodiscard]] std::optional<int32_t> SelectRecordsByValue(int16_t table,
+                                                          const RelationSource& source,
+                                                          const TypedValue& value,
+                                                          Wildcards wildcards = Wildcards::kNone);
 
 // What the server loaded with a record: takes it over as the current records of the other tables,
 // which are read when they are needed. False: the list is damaged, and nothing changed.

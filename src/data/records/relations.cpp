@@ -118,13 +118,17 @@ std::vector<TableField> FindRelationPath(int16_t from, int16_t to) {
   return path;
 }
 
-std::optional<int32_t> FindRecordByKey(TypedValue& key, int16_t index, int16_t table) {
+std::optional<int32_t> FindRecordByKey(TypedValue& key, int16_t index, int16_t table,
+                                       Wildcards wildcards) {
   ByteWriter body(ServerByteOrder());
   body.U8(key.type);
   body.U8(key.flags);
   PutKey(body, key);
   body.U16(static_cast<uint16_t>(index));
   body.U16(static_cast<uint16_t>(-table));
+  // A pattern may be longer than what it finds.
+  if (key.type == kZvAlpha && std::ssize(PView(key.alpha)) > kMaxAlphaLength)
+    body.PString(PView(key.alpha));
   const ServerReply reply = sendxrequest(req_findcle, body.View());
   ByteReader reader = reply.Reader();
   const int32_t record = reader.S32();
@@ -134,6 +138,8 @@ std::optional<int32_t> FindRecordByKey(TypedValue& key, int16_t index, int16_t t
   }
   if (key.type == kZvAlpha && reader.Left() > 0) {
     const std::string_view found = reader.PString();
+    // The server prefers who has just this text to others that it fits as a pattern.
+    if (wildcards == Wildcards::kNone && !AreTextsEqual(found, PView(key.alpha))) return kNoRecord;
     if (reader.Ok()) PBuffer(key.alpha).Assign(found.substr(0, kMaxAlphaLength));
   }
   return record;

@@ -9,6 +9,7 @@
 #include "data/structure/table_definition.h"
 #include "net/link/language_host.h"
 #include "net/link/query_lines.h"
+#include "toolbox/core/text_keys.h"
 #include "toolbox/core/typed_value.h"
 
 namespace zv {
@@ -26,8 +27,10 @@ bool IsIndexableField(TableDefinition definition, int16_t field);
 std::vector<TableField> FindRelationPath(int16_t from, int16_t to);
 
 // A record by the value of an indexed field; -1: none has it. An alpha becomes the text that was
-// found. Nothing: nobody knows, see GetLastRequestError.
-[[nodiscard]] std::optional<int32_t> FindRecordByKey(TypedValue& key, int16_t index, int16_t table);
+// found; it may be a pattern only where somebody searches. Nothing: nobody knows, see
+// GetLastRequestError.
+[[nodiscard]] std::optional<int32_t> FindRecordByKey(TypedValue& key, int16_t index, int16_t table,
+                                                     Wildcards wildcards = Wildcards::kNone);
 // Selects the records whose field has one of the values, and sorts the array. False: see FailQuery.
 [[nodiscard]] bool QueryWithArray(const ZvFieldReference& field, TypedValue& values);
 

@@ -47,13 +47,13 @@ void FindKey(CommandParams& params) {
   if (type == kAlphaField) {
     if (wanted.type != kZvText && wanted.type != kZvString && wanted.type != kZvAlpha)
       return RaiseError(params, kWrongValueError);
-    PBuffer(key.alpha).Assign(ValueText(wanted).substr(0, kMaxAlphaLength));
+    PBuffer(key.alpha).Assign(ValueText(wanted));
   } else if (!ConvertValue(wanted, key, BooleanNumbers::kConverted)) {
     return RaiseError(params, kWrongValueError);
   }
   if (type == kBooleanField) key.boolean = key.boolean != 0;
   const int16_t table = FindOwningTable(field.place.definition)->number;
-  const std::optional<int32_t> record = FindRecordByKey(key, field.index, table);
+  const std::optional<int32_t> record = FindRecordByKey(key, field.index, table, Wildcards::kAsSet);
   if (!record) return FailRecord(kSelectionNotMade, GetLastRequestError(), table);
   if (*record >= 0 && type == kAlphaField) {  // as it is stored
     OwnedValue stored;

@@ -71,20 +71,22 @@ bool IsTextField(uint8_t type) { return type == kAlphaField || type == kTextFiel
 enum class TextsAsNumbers : bool { kNo, kYes };
 
 // False: the field can't have such a value.
-bool PutValue(const TypedValue& value, uint8_t fieldType, TextsAsNumbers reads, QueryLine& line) {
+bool PutValue(const TypedValue& value, uint8_t fieldType, TextsAsNumbers reads,
+              QueryCriterion& criterion) {
   if (IsTextField(fieldType)) {
     if (!IsTextType(value.type)) return false;
-    line.SetValue(value);
+    criterion.SetValue(value);
     return true;
   }
   if (IsTextType(value.type))
-    return reads == TextsAsNumbers::kYes && ParseQueryValue(GetValueText80(value), fieldType, line);
+    return reads == TextsAsNumbers::kYes &&
+           ParseQueryValue(GetValueText80(value), fieldType, criterion);
   const bool isNumber = value.type == kZvReal || value.type == kZvLongint ||
                         (value.type == kZvInteger64 && fieldType != kInteger64Field);
   if (isNumber && IsPureNumber(GetValueTypeOfField(fieldType))) {
-    SetQueryNumber(ValueToReal(value), fieldType, line);
+    SetQueryNumber(ValueToReal(value), fieldType, criterion);
   } else if (value.type == fieldType) {
-    line.SetValue(value);
+    criterion.SetValue(value);
   } else {
     return false;
   }
@@ -164,7 +166,7 @@ int16_t AddCriterion(const CommandParams& params, const CriterionPlace& place, i
   criterion.line.comparison = ComparisonOf(params, place.field + 1);
   criterion.line.conjunction = place.conjunction;
   if (!PutValue(ArgValue(params, place.field + 2), field.definition.Field(field.field).type,
-                TextsAsNumbers::kYes, criterion.line))
+                TextsAsNumbers::kYes, criterion))
     return kElementTypeError;
 
   std::vector<QueryCriterion>& criteria = (*gCriteria)[table];
@@ -281,7 +283,7 @@ class IndexSearch {
       QueryCriterion criterion = CriterionOfField(reference, fTable);
       criterion.line.comparison = comparison;
       criterion.line.conjunction = kAndLine;
-      const bool fits = PutValue(ValueAt(n), field.type, TextsAsNumbers::kNo, criterion.line);
+      const bool fits = PutValue(ValueAt(n), field.type, TextsAsNumbers::kNo, criterion);
       fCriteria.push_back(criterion);
       return fits;
     };

@@ -1,7 +1,8 @@
 #include "net/link/query_lines.h"
 
-#include <cstring>
+#include <algorithm>
 #include <map>
+#include <utility>
 #include <vector>
 
 #include "net/link/language_host.h"
@@ -16,18 +17,8 @@
 namespace zv {
 namespace {
 
-struct PendingQuery {
-  std::vector<QueryLine> lines;
-  std::vector<QueryLinePath> paths;
-};
+using PendingQuery = std::vector<QueryCriterion>;
 PerRequest<std::map<int16_t, PendingQuery>> gQueries;  // by table
-
-bool HasPath(const PendingQuery& query) {
-  for (const QueryLinePath& path : query.paths) {
-    if (path.depth != 0) return true;
-  }
-  return false;
-}
 
 void PutValue(ByteWriter& block, const QueryLine& line) {
   ByteReader value(line.value, sizeof line.value);
@@ -50,23 +41,27 @@ void PutValue(ByteWriter& block, const QueryLine& line) {
 
 // In the server's byte order.
 ByteWriter QueryBlock(int16_t table, const PendingQuery& query) {
-  const bool hasPath = HasPath(query);
-  const auto count = static_cast<int16_t>(query.lines.size());
+  const bool hasPath =
+      std::ranges::any_of(query, [](const auto& criterion) { return criterion.path.depth != 0; });
+  const auto count = static_cast<int16_t>(query.size());
   ByteWriter block(ServerByteOrder());
   block.U16(static_cast<uint16_t>(hasPath ? -count : count));
   block.U16(static_cast<uint16_t>(table));
-  for (const QueryLine& line : query.lines) {
+  for (const QueryCriterion& criterion : query) {
+    const QueryLine& line = criterion.line;
     block.U16(static_cast<uint16_t>(line.field));
     block.U16(static_cast<uint16_t>(line.table));
     block.Bytes(&line.comparison, offsetof(QueryLine, value) - offsetof(QueryLine, comparison));
     PutValue(block, line);
     block.Bytes(&line.conjunction, sizeof line - offsetof(QueryLine, conjunction));
   }
-  if (!hasPath) return block;
-  for (const QueryLinePath& path : query.paths) {
-    block.U16(static_cast<uint16_t>(path.depth));
-    for (const be16 field : path.fields) block.U16(static_cast<uint16_t>(field));
+  if (hasPath) {
+    for (const QueryCriterion& criterion : query) {
+      block.U16(static_cast<uint16_t>(criterion.path.depth));
+      for (const be16 field : criterion.path.fields) block.U16(static_cast<uint16_t>(field));
+    }
   }
+  WriteLongTexts(query, block);
   return block;
 }
 
@@ -79,23 +74,21 @@ void SetOK(bool isOK) {
 
 void ClearQueryLines(int16_t table) { gQueries->erase(table); }
 
-void AddQueryLine(int16_t table, const QueryLine& line, const QueryLinePath& path) {
-  PendingQuery& query = (*gQueries)[table];
-  query.lines.push_back(line);
-  if (line.table == 0) query.lines.back().table = table;
-  query.paths.push_back(path);
+void AddQueryLine(int16_t table, QueryCriterion criterion) {
+  if (criterion.line.table == 0) criterion.line.table = table;
+  (*gQueries)[table].push_back(std::move(criterion));
 }
 
 void AddQueryLine(int16_t table, int16_t fieldTable, int16_t field, QueryComparison comparison,
                   const TypedValue* value, QueryConjunction conjunction) {
-  QueryLine line{};
-  line.field = field;
-  line.table = fieldTable;
-  line.comparison = comparison;
-  line.conjunction = conjunction;
-  line.type = kZvUndefined;
-  if (value) line.SetValue(*value);
-  AddQueryLine(table, line);
+  QueryCriterion criterion;
+  criterion.line.field = field;
+  criterion.line.table = fieldTable;
+  criterion.line.comparison = comparison;
+  criterion.line.conjunction = conjunction;
+  criterion.line.type = kZvUndefined;
+  if (value) criterion.SetValue(*value);
+  AddQueryLine(table, std::move(criterion));
 }
 
 std::optional<int32_t> SendQuery(int16_t table, bool flag, QueryRange range) {

@@ -10,7 +10,7 @@
 namespace zv {
 
 void ClearQueryLines(int16_t table);
-void AddQueryLine(int16_t table, const QueryLine& line, const QueryLinePath& path = {});
+void AddQueryLine(int16_t table, QueryCriterion criterion);
 // `fieldTable` 0: the table itself. No value: a line of a sort.
 void AddQueryLine(int16_t table, int16_t fieldTable, int16_t field, QueryComparison comparison,
                   const TypedValue* value = nullptr, QueryConjunction conjunction = kFirstLine);

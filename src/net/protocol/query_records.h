@@ -2,8 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
 
+#include "platform/base/bytes.h"
 #include "platform/base/types.h"
+#include "toolbox/core/text_keys.h"
 #include "toolbox/core/typed_value.h"
 
 namespace zv {
@@ -37,10 +42,8 @@ struct QueryLine {
   uint8_t filler2;
   unsigned char value[84];  // a length-prefixed text, an extended real, or the stored number
   uint8_t conjunction;
-  uint8_t filler3[3];
-
-  // Texts are cut at 80 characters. What can't be compared leaves no value.
-  void SetValue(const TypedValue& newValue);
+  Wildcards wildcards;  // in a text that is equal or not
+  uint8_t filler3[2];
 };
 static_assert(sizeof(QueryLine) == 96);
 
@@ -49,5 +52,26 @@ struct QueryLinePath {
   be16 fields[5];  // of subtables, outermost first
 };
 static_assert(sizeof(QueryLinePath) == 12);
+
+struct QueryCriterion {
+  QueryLine line{};
+  QueryLinePath path{};
+  std::string longText;  // the whole value, when the line has no room for it
+
+  // What can't be compared leaves no value.
+  void SetValue(const TypedValue& value);
+  void SetText(std::string_view text);
+  bool HasText() const { return line.type == kZvAlpha || line.type == kZvText; }
+  std::string_view Text() const { return longText.empty() ? PView(line.value) : PView(longText); }
+};
+
+// Long texts stand behind the lines and their paths, each with the place of its line. Who doesn't
+// know them reads the first 80 characters.
+void WriteLongTexts(std::span<const QueryCriterion> criteria, ByteWriter& out);
+struct LongQueryText {
+  size_t line;
+  std::string_view text;
+};
+std::vector<LongQueryText> ReadLongTexts(ByteReader& in);
 
 }  // namespace zv

@@ -150,7 +150,7 @@ void Query(Call& call, TableState& state) {
         CriterionOfField({.field = criterion.field, .table = table}, state.table));
     line.line.comparison = criterion.op;
     line.line.conjunction = criterion.conjunction;
-    line.line.SetValue(ValueOfCriterion(criterion, definition.Field(criterion.field).type));
+    line.SetValue(ValueOfCriterion(criterion, definition.Field(criterion.field).type));
   }
   if (lines.empty()) {
     if (!RunQueryEditor(state.table, lines)) return;

@@ -47,6 +47,16 @@ uint8_t ByteAt(std::string_view text, size_t position) {
   return static_cast<uint8_t>(text[position]);
 }
 
+// Texts as they stand, by the classes of their characters.
+TextOrder OrderByClasses(const OrderingTables& order, std::string_view first,
+                         std::string_view second) {
+  const auto placeOf = [&](char c) { return order.order[order.classes[static_cast<uint8_t>(c)]]; };
+  const auto difference = std::lexicographical_compare_three_way(
+      first.begin(), first.end(), second.begin(), second.end(),
+      [&](char a, char b) { return placeOf(a) <=> placeOf(b); });
+  return OrderOf(difference < 0 ? -1 : difference > 0);
+}
+
 // A text against a pattern whose wildcards match any run of characters. After a wildcard, the text
 // is skipped to the next character that can go on with the pattern; when that road fails, it is
 // taken up again one character further.
@@ -115,7 +125,7 @@ class WildcardMatch {
   TextOrder AtEndOfText() const {
     const std::string_view rest = fPattern.substr(fNext);
     if (rest.empty() || rest == "@") return kTextsEqual;
-    return fPattern.size() >= fText.size() ? kFirstTextBefore : kFirstTextAfter;
+    return OrderByClasses(fOrder, fText, fPattern);
   }
 
   const OrderingTables& fOrder;

@@ -336,7 +336,7 @@ TEST_F(CurrentRecordTest, AccessGroupsAreAsked) {
 
 TEST_F(CurrentRecordTest, TellsThatAQueryWasRefused) {
   QueryCriterion criterion = CriterionOfField({99, kFirms, 0, {}}, kFirms);
-  ASSERT_TRUE(ParseQueryValue("Oslo", kAlphaField, criterion.line));
+  ASSERT_TRUE(ParseQueryValue("Oslo", kAlphaField, criterion));
   std::ignore = RunQueryLines(kFirms, std::span(&criterion, 1), QueryRange::kWholeTable);
   EXPECT_EQ(gReports, (std::vector<std::pair<int16_t, int16_t>>{{83, -10603}}));
   std::ignore = RunQueryLines(kFirms, {}, QueryRange::kWholeTable);

@@ -75,7 +75,7 @@ TEST_P(NamedSetsTest, TakeWhatQueriesFind) {
   ASSERT_TRUE(SetQueryDestination(
       {.kind = QueryDestination::kSet, .name = PStr<80>(Name("Found")), .variable = {}}));
   QueryCriterion named = CriterionOfField({2, kFirms, 0, {}}, kFirms);
-  ASSERT_TRUE(ParseQueryValue("Oslo", kAlphaField, named.line));
+  ASSERT_TRUE(ParseQueryValue("Oslo", kAlphaField, named));
   named.line.comparison = kIsEqual;
   EXPECT_EQ(RunQueryLines(kFirms, std::span(&named, 1), QueryRange::kWholeTable), 1);
   ResetQueryDestination();

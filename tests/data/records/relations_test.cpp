@@ -35,6 +35,9 @@ TEST_F(RelationsTest, RecordsAreFoundByTheirKey) {
   TypedValue key = Alpha("oslo");
   EXPECT_EQ(FindRecordByKey(key, GetFieldIndexRef(firms, 2), kFirms), 2);
   EXPECT_EQ(std::string_view(PView(key.alpha)), "Oslo");
+  key = Alpha("O@");
+  EXPECT_EQ(FindRecordByKey(key, GetFieldIndexRef(firms, 2), kFirms), -1);
+  EXPECT_EQ(FindRecordByKey(key, GetFieldIndexRef(firms, 2), kFirms, Wildcards::kAsSet), 2);
   key = Longint(2);
   EXPECT_EQ(FindRecordByKey(key, GetFieldIndexRef(firms, 1), kFirms), 1);
   key = Longint(99);

@@ -117,7 +117,7 @@ TEST_F(RelationCommandsTest, UseIndexes) {
   EXPECT_EQ(TextOf(Variable("key")), "Oslo");
   Run("Create record([Firms])\n[Firms]ID:=9\n[Firms]Name:=\"O@o\"\nSave record([Firms])\n"
       "key:=\"O@o\"\nrecord:=Find key([Firms]Name;key)\n"
-      "pattern:=\"o@l@\"\nother:=Find key([Firms]Name;pattern)");
+      "pattern:=\"@slo\"\nother:=Find key([Firms]Name;pattern)");
   EXPECT_EQ(TextOf(Variable("key")), "O@o");
   EXPECT_EQ(TextOf(Variable("pattern")), "Oslo");
   EXPECT_EQ(ErrorOf("record:=Find key([Firms]Turnover;key)"), 19);

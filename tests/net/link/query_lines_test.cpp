@@ -59,7 +59,7 @@ TEST_P(QueryLinesTest, LinesTravelInTheServersOrder) {
   EXPECT_EQ(stamp, 77);
 
   ByteReader body(server.Calls().back().body, GetParam());
-  ASSERT_EQ(body.Left(), 4u + 2 * 96);
+  ASSERT_EQ(body.Left(), 4u + 2 * 96 + 6 + 100);
   EXPECT_EQ(body.S16(), 2);
   EXPECT_EQ(body.S16(), 4);
   EXPECT_EQ(body.S16(), 2);
@@ -75,16 +75,20 @@ TEST_P(QueryLinesTest, LinesTravelInTheServersOrder) {
   EXPECT_EQ(body.PStringSlot(81), std::string(80, 'x'));
   body.Skip(3);
   EXPECT_EQ(body.U8(), kOrLine);
+  body.Skip(3);
+  EXPECT_EQ(body.U16(), 1) << "the line whose text is longer";
+  EXPECT_EQ(body.U32(), 100u);
+  EXPECT_EQ(body.Rest(), std::string(100, 'x'));
 
   EXPECT_EQ(SendQuery(4, true), 0) << "the lines were used up";
 }
 
 TEST_P(QueryLinesTest, PathsFollowTheLinesAndAreCounted) {
   const TypedValue number = Longint(1);
-  QueryLine line{};
-  line.field = -2;
-  line.SetValue(number);
-  AddQueryLine(4, line, {be16(1), {be16(6)}});
+  QueryCriterion inSubtable{.path = {be16(1), {be16(6)}}};
+  inSubtable.line.field = -2;
+  inSubtable.SetValue(number);
+  AddQueryLine(4, inSubtable);
   AddQueryLine(4, 0, 1, kIsEqual, &number);
   server.AnswerWith(req_searchinsel, Found(0, 0, 1));
   std::ignore = SendQuery(4, false, QueryRange::kSelection);

@@ -8,6 +8,7 @@
 #include "platform/files/text_utils.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/compiled_variables.h"
+#include "toolbox/core/text_keys.h"
 #include "toolbox/core/two_byte_text.h"
 
 namespace zv {
@@ -38,6 +39,7 @@ TEST(TextCompareTest, PatternsMatchWithWildcards) {
       {"abc", "abd", kFirstTextBefore},
       {"abd", "abc", kFirstTextAfter},
       {"hello", "h@x", kFirstTextAfter},
+      {"annb", "ann@web.de", kFirstTextAfter},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(CompareTexts(c.text, c.pattern), c.expected) << c.text << " | " << c.pattern;
@@ -46,6 +48,31 @@ TEST(TextCompareTest, PatternsMatchWithWildcards) {
   EXPECT_NE(CompareTexts("hello", "h@o"), kTextsEqual);
   EXPECT_EQ(CompareTexts("h@o", "h@o"), kTextsEqual);
   EXPECT_EQ(CompareTexts("hello", "@ell@"), kTextsEqual);
+}
+
+TEST(TextCompareTest, KeysAreNoPatterns) {
+  EXPECT_TRUE(MatchesKey("john@web.de", "jo@web.de", Wildcards::kAsSet));
+  for (const Wildcards wildcards : {Wildcards::kNone, Wildcards::kAtEnds}) {
+    EXPECT_FALSE(MatchesKey("john@web.de", "jo@web.de", wildcards));
+    EXPECT_TRUE(MatchesKey("john@web.de", "John@Web.de", wildcards));
+  }
+  EXPECT_FALSE(MatchesKey("Alpha", "A@", Wildcards::kNone));
+  EXPECT_TRUE(MatchesKey("Alpha", "A@", Wildcards::kAtEnds));
+  EXPECT_EQ(OrderTexts("anna@web.de", "ann@web.de"), kFirstTextAfter);
+  EXPECT_EQ(OrderTexts("ANN@web.de", "ann@web.de"), kTextsEqual);
+  EXPECT_EQ(OrderTexts("ann", "ann@"), kFirstTextBefore);
+}
+
+// Case doesn't tell groups apart, accents do; what has the same letters stands together.
+TEST(TextCompareTest, GroupsHaveKeys) {
+  const std::string muller = TextGroupKey("Muller"), umlaut = TextGroupKey("M\x9Fller");
+  EXPECT_EQ(TextGroupKey("M\x86LLER"), umlaut);
+  EXPECT_LT(muller, umlaut);
+  EXPECT_LT(umlaut, TextGroupKey("Mullers"));
+  gSettings.sortMode = kSortGerman;
+  EXPECT_EQ(TextGroupKey("Stra\xA7"
+                         "e"),
+            TextGroupKey("STRASSE"));
 }
 
 // A Swedish "ö" is a letter of its own behind "z", a German one is an "o".

@@ -64,7 +64,6 @@ class DisabledButtons {
 // What the text of a field asks for. Nothing: it can't be searched for, and the user knows why.
 std::optional<QueryCriterion> CriterionOfText(TableDefinition table, int16_t field,
                                               std::string_view text) {
-  constexpr size_t kLongestText = 80;
   QueryCriterion criterion = CriterionOfField(MakeFieldReference(table, field), table->number);
   criterion.line.comparison = kIsEqual;
   for (const auto& known : kSigns) {
@@ -73,8 +72,7 @@ std::optional<QueryCriterion> CriterionOfText(TableDefinition table, int16_t fie
     text.remove_prefix(known.sign.size());
     break;
   }
-  if (!ReadSearchedValue(text.substr(0, kLongestText), table.Field(field).type,
-                         EntryMessages::kShown, criterion.line))
+  if (!ReadSearchedValue(text, table.Field(field).type, EntryMessages::kShown, criterion))
     return {};
   return criterion;
 }
@@ -101,7 +99,7 @@ bool BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& lines
       value.type = kZvBoolean;
       value.boolean = typed.choice == kTrueChosen;
       criterion.line.comparison = kIsEqual;
-      criterion.line.SetValue(value);
+      criterion.SetValue(value);
       AddLine(lines, criterion);
     } else if (const Size length = typed.text ? GetHandleSize(typed.text.get()) : 0; length > 0) {
       const auto criterion =

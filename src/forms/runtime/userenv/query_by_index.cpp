@@ -41,8 +41,7 @@ class IndexDialog final : public ADialZv {
       QueryCriterion criterion = CriterionOfField({.field = fFields[i]}, fTable->number);
       criterion.line.comparison = kIsEqual;
       criterion.line.conjunction = criteria.empty() ? kFirstLine : kAndLine;
-      ReadSearchedValue(fTexts[i], fTable.Field(fFields[i]).type, EntryMessages::kNone,
-                        criterion.line);
+      ReadSearchedValue(fTexts[i], fTable.Field(fFields[i]).type, EntryMessages::kNone, criterion);
       criteria.push_back(criterion);
     }
     return criteria;
@@ -72,13 +71,13 @@ class IndexDialog final : public ADialZv {
   void TakeTexts() {
     for (int row = 0; row < kRows; ++row)
       if (const size_t i = FieldOfRow(row); i < fFields.size())
-        fTexts[i] = GetDialogTextVariable(Context(), RowObject("vValue", row)).View();
+        fTexts[i] = GetDialogTextVariable(Context(), RowObject("vValue", row));
   }
 
   // False: the user has been told which kind of value is wrong, and sees it.
   bool AreTextsSound() {
     for (size_t i = 0; i < fFields.size(); ++i) {
-      QueryLine read;
+      QueryCriterion read;
       if (ReadSearchedValue(fTexts[i], fTable.Field(fFields[i]).type, EntryMessages::kShown, read))
         continue;
       fPage = static_cast<int>(i) / kRows;
@@ -111,7 +110,7 @@ class IndexDialog final : public ADialZv {
 
   const TableDefinition fTable;
   const std::vector<int16_t> fFields;
-  std::vector<PStr<80>> fTexts;
+  std::vector<PStr<255>> fTexts;
   int fPage = 0;
 };
 

@@ -10,21 +10,21 @@ namespace {
 bool IsSound(const QueryCriterion& criterion) {
   constexpr int kLongestText = 80;
   const QueryLine& line = criterion.line;
-  const bool isText = line.type == kZvAlpha || line.type == kZvText;
   const int16_t depth = criterion.path.depth;
   return line.comparison <= kContainsNot && line.conjunction <= kExceptLine &&
-         !(isText && line.value[0] > kLongestText) && depth >= 0 &&
+         !(criterion.HasText() && line.value[0] > kLongestText) && depth >= 0 &&
          depth <= std::ssize(criterion.path.fields);
 }
 
 }  // namespace
 
-// The number of lines, the lines, and then their paths.
+// The number of lines, the lines, then their paths and long texts.
 std::string PackQueryLines(std::span<const QueryCriterion> lines) {
   ByteWriter bytes;
   bytes.U16(static_cast<uint16_t>(lines.size()));
   for (const QueryCriterion& criterion : lines) bytes.Put(criterion.line);
   for (const QueryCriterion& criterion : lines) bytes.Put(criterion.path);
+  WriteLongTexts(lines, bytes);
   return std::string(bytes.View());
 }
 
@@ -35,7 +35,9 @@ std::optional<std::vector<QueryCriterion>> UnpackQueryLines(std::string_view doc
   std::vector<QueryCriterion> lines(count);
   for (QueryCriterion& criterion : lines) criterion.line = bytes.Get<QueryLine>();
   for (QueryCriterion& criterion : lines) criterion.path = bytes.Get<QueryLinePath>();
-  if (!std::ranges::all_of(lines, IsSound)) return {};
+  for (const LongQueryText& text : ReadLongTexts(bytes))
+    if (text.line < count && lines[text.line].HasText()) lines[text.line].SetText(text.text);
+  if (!bytes.Ok() || !std::ranges::all_of(lines, IsSound)) return {};
   return lines;
 }
 

@@ -72,12 +72,13 @@ void JoinLines(std::vector<QueryCriterion>& lines) {
 }
 
 // What stays of a value when its line gets a field of another type.
-PStr<80> TextForType(const QueryLine& line, uint8_t type) {
+std::string TextForType(const QueryCriterion& criterion, uint8_t type) {
+  const uint8_t before = criterion.line.type;
   const bool isText = type == kAlphaField || type == kTextField;
   const bool isNumber = type == kRealField || type == kBooleanField || type == kIntegerField ||
                         type == kLongintField || type == kInteger64Field;
-  const bool stays = isText ? line.type == kZvText : isNumber || line.type == type;
-  return stays ? GetQueryValueText(line) : PStr<80>();
+  const bool stays = isText ? before == kZvText : isNumber || before == type;
+  return stays ? GetQueryValueText(criterion) : std::string();
 }
 
 class QueryDialog final : public ADialZv {
@@ -248,14 +249,14 @@ class QueryDialog final : public ADialZv {
     const FieldPlace place = PlaceOfItem(*item);
     if (!place || place.definition.Field(place.field).IsSubtable()) return;
     CommitQueryValue();
-    QueryCriterion& line = fLines[fCurrent - 1];
+    QueryCriterion& criterion = fLines[fCurrent - 1];
     QueryCriterion changed =
         CriterionOfField(MakeFieldReference(place.definition, place.field), fTable->number);
     const uint8_t type = place.definition.Field(place.field).type;
-    ParseQueryValue(TextForType(line.line, type), type, changed.line);
-    changed.line.conjunction = line.line.conjunction;
+    ParseQueryValue(TextForType(criterion, type), type, changed);
+    changed.line.conjunction = criterion.line.conjunction;
     changed.line.comparison = SelectedComparison();
-    line = changed;
+    criterion = std::move(changed);
     ShowValueEntry();
     RefreshQueryLineArrays();
   }
@@ -283,25 +284,30 @@ class QueryDialog final : public ADialZv {
       OwnedValue value;
       value.type = kZvBoolean;
       value.boolean = GetDialogNumVariable(Context(), kTrue) != 0;
-      criterion.line.SetValue(value);
+      criterion.SetValue(value);
     } else {
-      PStr<255> text;
-      GetEditedText(EntryObject(), text);
+      const std::string text = SearchedText();
       const uint8_t type = TypeOf(criterion);
       // What is being typed may not be a value yet.
-      if (!ReadSearchedValue(text, type, EntryMessages::kNone, criterion.line))
-        ParseQueryValue(text, type, criterion.line);
+      if (!ReadSearchedValue(text, type, EntryMessages::kNone, criterion))
+        ParseQueryValue(text, type, criterion);
     }
+  }
+
+  // Also while it is being typed.
+  std::string SearchedText() {
+    if (DialogNameEquals(Context().form->GetEditedVariable(), EntryObject()))
+      return Context().form->GetEditedText();
+    const OwnedHandle text = GetDialogTextHandle(Context(), EntryObject());
+    return text ? std::string(*text, static_cast<size_t>(GetHandleSize(text.get()))) : "";
   }
 
   // False: the user has been told why it can't be searched for, and goes on with it.
   bool MayLeaveValue() {
     if (fCurrent == 0 || fEntry == Entry::kBoolean) return true;
-    PStr<255> text;
-    GetEditedText(EntryObject(), text);
-    QueryLine read;
-    const bool isSound =
-        ReadSearchedValue(text, TypeOf(fLines[fCurrent - 1]), EntryMessages::kShown, read);
+    QueryCriterion read;
+    const bool isSound = ReadSearchedValue(SearchedText(), TypeOf(fLines[fCurrent - 1]),
+                                           EntryMessages::kShown, read);
     if (!isSound) GotoDialogObject(Context(), EntryObject());
     return isSound;
   }
@@ -331,7 +337,7 @@ class QueryDialog final : public ADialZv {
       const QueryLine& line = criterion.line;
       const PStr<255> texts[] = {
           PStr<255>(FieldText(criterion)), TextOfCode(kConjunctionTexts, line.conjunction),
-          TextOfCode(kComparisonTexts, line.comparison), PStr<255>(GetQueryValueText(line))};
+          TextOfCode(kComparisonTexts, line.comparison), PStr<255>(GetQueryValueText(criterion))};
       for (size_t i = 0; i < std::size(kColumns); ++i)
         AppendToNamedTextArray(variables, kColumns[i], -1, texts[i]);
     }
@@ -376,7 +382,8 @@ class QueryDialog final : public ADialZv {
     const QueryLine* line = fCurrent > 0 ? &fLines[fCurrent - 1].line : nullptr;
     const FieldPlace place = line ? PlaceOf(fLines[fCurrent - 1]) : FieldPlace();
     const FieldRecord* field = place ? &place.definition.Field(place.field) : nullptr;
-    const PStr<80> text = line && !IsEmpty(*line) ? GetQueryValueText(*line) : PStr<80>();
+    const std::string text =
+        line && !IsEmpty(*line) ? GetQueryValueText(fLines[fCurrent - 1]) : std::string();
     fEntry = Entry::kText;
     if (field && field->type == kBooleanField) {
       fEntry = Entry::kBoolean;
@@ -462,8 +469,7 @@ class QueryDialog final : public ADialZv {
 void TakeMaskSignsOut(QueryCriterion& criterion, TableDefinition table) {
   const FieldPlace place = ResolveFieldToken(FieldOfCriterion(criterion), table);
   if (!place || place.definition.Field(place.field).type != kAlphaField) return;
-  const PStr<80> text = GetQueryValueText(criterion.line);
-  ParseQueryValue(DropMaskSigns(text.View(), FindFieldMask(place)), kAlphaField, criterion.line);
+  criterion.SetText(DropMaskSigns(GetQueryValueText(criterion), FindFieldMask(place)));
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,7 +17,7 @@
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "forms/model/runtime/form_events.h"
-#include "net/link/query_lines.h"
+#include "net/link/process_status.h"
 #include "resources/forms/records/queries.h"
 #include "shell/dialog_class.h"
 #include "toolbox/controls/look/row_colours.h"
@@ -141,16 +142,23 @@ class SelectRecordDialog final : public ADialZv {
   int32_t fSelected = 0;
 };
 
-// False: it failed, which has been reported.
+// Only at the ends of what was typed: those in the midst are part of a key, as of a mail address.
+bool HasWildcard(const TypedValue& key) {
+  const std::string_view text = key.type == kZvAlpha ? PView(key.alpha) : PView();
+  return text.starts_with(gSettings.wildcard) || text.ends_with(gSettings.wildcard);
+}
+
+// Who has just this key is meant, though it may look like a pattern. False: it failed, which has
+// been reported.
 bool SelectMatches(int16_t table, int16_t keyField, const TypedValue& key) {
   const char wildcard[] = {gSettings.wildcard, 0};
   if (key.type == kZvAlpha && PView(key.alpha) == wildcard)
     return SelectWholeTable(*StateOfTable(table));
-  ClearQueryLines(table);
-  AddQueryLine(table, table, keyField, kIsEqual, &key, kFirstLine);
-  const bool isDone = SendQuery(table, false).has_value();
-  if (!isDone) FailSelection(GetLastRequestError(), table);
-  return isDone;
+  const RelationSource source{GetTable(table), keyField};
+  std::optional<int32_t> found = SelectRecordsByValue(table, source, key);
+  if (found == 0 && HasWildcard(key))
+    found = SelectRecordsByValue(table, source, key, Wildcards::kAtEnds);
+  return found.has_value();
 }
 
 }  // namespace
@@ -180,11 +188,11 @@ RelatedRecordChoice RunSelectRecordDialog(int16_t table, int16_t keyField, int16
 void InstallRecordChoice() {
   gDataHost.SelectRecord = [](int16_t table, int16_t field, int16_t choice,
                               const TypedValue& value) {
-    const std::string_view key = value.type == kZvAlpha ? PView(value.alpha) : PView();
-    const bool hasWildcard = key.find(gSettings.wildcard) != key.npos;
-    const bool isOne = (GetTable(table).Field(field).attributes & kFieldUnique) && !hasWildcard;
-    return choice == kNobodyIsAsked || isOne ? DataHost::FindFirst(table, field, choice, value)
-                                             : RunSelectRecordDialog(table, field, choice, value);
+    const bool isOne =
+        (GetTable(table).Field(field).attributes & kFieldUnique) && !HasWildcard(value);
+    return choice == kNobodyIsAsked || isOne
+               ? DataHost::FindFirst(table, field, kNobodyIsAsked, value)
+               : RunSelectRecordDialog(table, field, choice, value);
   };
 }
 

@@ -6,9 +6,10 @@
 
 namespace zv {
 
-bool ReadSearchedValue(PView text, uint8_t fieldType, EntryMessages messages, QueryLine& line) {
+bool ReadSearchedValue(PView text, uint8_t fieldType, EntryMessages messages,
+                       QueryCriterion& criterion) {
   if (!IsAnyNumber(fieldType) && fieldType != kDateField) {
-    ParseQueryValue(text, fieldType, line);
+    ParseQueryValue(text, fieldType, criterion);
     return true;
   }
   // Numbers beyond the range of the field are more or less than all that it holds.
@@ -17,7 +18,7 @@ bool ReadSearchedValue(PView text, uint8_t fieldType, EntryMessages messages, Qu
   value.type = isShort ? uint8_t{kZvReal} : fieldType;
   value.integer64 = 0;
   if (!ConvertEntryToValue(text, value, nullptr, messages)) return false;
-  isShort ? SetQueryNumber(value.real, fieldType, line) : line.SetValue(value);
+  isShort ? SetQueryNumber(value.real, fieldType, criterion) : criterion.SetValue(value);
   return true;
 }
 

@@ -9,7 +9,8 @@
 
 namespace zv {
 
-// Into the line. False: the text is no value of such a field, and the line keeps the one it has.
-bool ReadSearchedValue(PView text, uint8_t fieldType, EntryMessages messages, QueryLine& line);
+// Into the criterion. False: the text is no value of such a field, and it keeps the one it has.
+bool ReadSearchedValue(PView text, uint8_t fieldType, EntryMessages messages,
+                       QueryCriterion& criterion);
 
 }  // namespace zv

@@ -99,7 +99,7 @@ class WebQueryDialog final : public ADialZv {
     criterion.line.comparison = static_cast<uint8_t>(comparison);
     criterion.line.conjunction =
         static_cast<uint8_t>(GetDialogNumVariable(Context(), "logic" + line));
-    if (!ReadSearchedValue(value, fTable.Field(field).type, EntryMessages::kShown, criterion.line))
+    if (!ReadSearchedValue(value, fTable.Field(field).type, EntryMessages::kShown, criterion))
       return false;
     fLines.push_back(criterion);
     return true;

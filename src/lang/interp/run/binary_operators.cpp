@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "lang/interp/run/picture_operators.h"
+#include "lang/interp/run/text_operators.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/int64.h"
@@ -147,7 +148,7 @@ void AnswerText(TypedValue& result, std::string_view first, std::string_view sec
 
 int16_t CombineTexts(std::string_view left, std::string_view right, uint8_t code,
                      TypedValue& result) {
-  if (IsComparison(code)) return AnswerOrder(result, OrderOfTexts(left, right), 0, code);
+  if (IsComparison(code)) return AnswerBoolean(result, CompareTextsBy(code, left, right));
   if (code != kAdd) return kNoTextOperator;
   AnswerText(result, left, right);
   return 0;

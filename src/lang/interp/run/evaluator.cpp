@@ -2,6 +2,7 @@
 
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/stack_guard.h"
+#include "lang/interp/run/text_operators.h"
 #include "lang/tokens/name_source.h"
 #include "lang/values/value_kinds.h"
 
@@ -94,10 +95,9 @@ class Operator : public Instruction {
 
   [[gnu::noinline]] Operand Combine(Operand left, Operand right, MethodFrame& frame) const {
     if (frame.HasError()) return Operand::Undefined();
-    if (IsComparison(fOperation.code) && left.IsText() && right.IsText()) {
-      const int order = OrderOfTexts(left.Characters(), right.Characters());
-      return Operand::Boolean(CompareExactly(order, 0, fOperation.code));
-    }
+    if (IsComparison(fOperation.code) && left.IsText() && right.IsText())
+      return Operand::Boolean(
+          CompareTextsBy(fOperation.code, left.Characters(), right.Characters()));
     OwnedValue& result = frame.Temporary(fResult);
     const int16_t error =
         ApplyBinaryOperator(OperandValue(left), OperandValue(right), fOperation.code, result);
@@ -224,8 +224,8 @@ class TextComparison final : public Operator {
     const Operand left = Left(frame, last);
     if (!left.IsText()) return CombineBehind(left, frame);
     const std::string_view text = left.Characters();
-    const int order = text == fText ? 0 : OrderOfTexts(text, fText);
-    return Operand::Boolean(CompareExactly(order, 0, fOperation.code));
+    return Operand::Boolean(text == fText ? CompareExactly(0, 0, fOperation.code)
+                                          : CompareTextsBy(fOperation.code, text, fText));
   }
 
   const std::string_view fText;

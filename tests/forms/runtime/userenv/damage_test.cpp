@@ -16,8 +16,8 @@ class UserDocumentsTest : public EditorTest {
   static std::vector<QueryCriterion> Lines() {
     std::vector<QueryCriterion> lines = {CriterionOfField({.field = 7}, kFirms),
                                          CriterionOfField({.field = 2}, kFirms)};
-    ParseQueryValue("7", GetTable(kFirms).Field(7).type, lines[0].line);
-    ParseQueryValue("Rio", kAlphaField, lines[1].line);
+    ParseQueryValue("7", GetTable(kFirms).Field(7).type, lines[0]);
+    ParseQueryValue("Rio", kAlphaField, lines[1]);
     for (QueryCriterion& criterion : lines) criterion.line.comparison = kIsEqual;
     lines[1].line.conjunction = kAndLine;
     return lines;
@@ -27,6 +27,9 @@ class UserDocumentsTest : public EditorTest {
 };
 
 TEST_F(UserDocumentsTest, DamagedQueriesFindNothingElse) {
+  std::vector<QueryCriterion> longer = Lines();
+  longer[1].SetText(std::string(300, 'x'));
+  EXPECT_EQ((*UnpackQueryLines(PackQueryLines(longer)))[1].Text(), longer[1].Text());
   const std::string document = PackQueryLines(Lines());
   ASSERT_EQ(RunQueryLines(kFirms, *UnpackQueryLines(document), QueryRange::kWholeTable), 1);
   FakeForm::Install({"Search Form"});
