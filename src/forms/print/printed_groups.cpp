@@ -2,7 +2,7 @@
 
 #include "lang/interp/process/variable_table.h"
 #include "lang/values/value_ops.h"
-#include "toolbox/core/text_compare.h"
+#include "toolbox/core/text_keys.h"
 
 namespace zv {
 
@@ -11,7 +11,7 @@ bool IsSameGroup(const TypedValue& a, const TypedValue& b) {
   switch (a.type) {
     case kZvAlpha:
     case kZvString:
-    case kZvText: return AreTextsEqual(ValueText(a), ValueText(b));
+    case kZvText: return TextGroupKey(ValueText(a)) == TextGroupKey(ValueText(b));
     case kZvUndefined: return true;  // the user may not read them
     default: return !ValuesDiffer(a, b);
   }

@@ -12,6 +12,7 @@
 #include "report/run/report_rows.h"
 #include "report/run/report_values.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/text_keys.h"
 
 namespace zv {
 namespace {
@@ -132,7 +133,7 @@ std::vector<Row> ReadRows(int16_t table, const std::vector<const QRColumn*>& col
     std::vector<Name> names;
     std::vector<std::string> key;
     for (size_t i = 0; i < nameColumns; ++i)
-      key.push_back(TextKey(names.emplace_back(rows.Value(i), columns[i]->format).text));
+      key.push_back(TextGroupKey(names.emplace_back(rows.Value(i), columns[i]->format).text));
     const size_t place =
         isGrouped ? known.try_emplace(std::move(key), read.size()).first->second : read.size();
     if (place == read.size())

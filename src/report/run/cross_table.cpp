@@ -12,7 +12,7 @@
 #include "report/run/report_values.h"
 #include "resources/report/reports.h"
 #include "toolbox/core/calendar.h"
-#include "toolbox/core/text_compare.h"
+#include "toolbox/core/text_keys.h"
 #include "toolbox/screen/alerts.h"
 
 namespace zv {
@@ -26,7 +26,7 @@ enum Place : uint8_t { kColumnHeads = 0, kRowHeads = 1, kData = 2 };
 
 // Keys that are equal where the values are, and compare byte by byte as these do.
 std::string KeyOf(const TypedValue& value) {
-  if (const std::string_view text = ValueText(value); !text.empty()) return TextKey(text);
+  if (const std::string_view text = ValueText(value); !text.empty()) return TextGroupKey(text);
   double number = 0;
   switch (value.type) {
     case kZvDate:

@@ -9,8 +9,8 @@ TEST(ValueGroups, FirstOccurrencesKeepTheirOrder) {
   ChartValueList numbers = ChartValueList::Of({3, 1, 3, 2, 1});
   EXPECT_EQ(GroupEqualValues(numbers), (std::vector<uint32_t>{0, 1, 0, 2, 1}));
   EXPECT_EQ(numbers, ChartValueList::Of({3, 1, 2}));
-  ChartValueList texts = ChartValueList::Of({"b", "B", "c", "b", ""});
-  EXPECT_EQ(GroupEqualValues(texts), (std::vector<uint32_t>{0, 0, 1, 0, 2})) << "as in searches";
+  ChartValueList texts = ChartValueList::Of({"b", "B", "c", "b", "", "\x8D"});
+  EXPECT_EQ(GroupEqualValues(texts), (std::vector<uint32_t>{0, 0, 1, 0, 2, 3})) << "as in reports";
 }
 
 TEST(ValueGroups, SumsOfIntegersGrow) {

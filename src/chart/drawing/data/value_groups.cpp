@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/text_keys.h"
 
 namespace zv {
 namespace {
@@ -19,7 +20,7 @@ template <class Take>
 void ForKeys(const ChartValueList& values, Take take) {
   for (size_t i = 0; i < values.Count(); ++i) {
     if (values.HasTexts()) {
-      take(i, TextKey(values.Text(i)));
+      take(i, TextGroupKey(values.Text(i)));
     } else if (values.HasDates()) {
       const DateRecord date = values.Date(i);
       take(i, std::to_string((int64_t{date.year} * 100 + date.month) * 100 + date.day));
