@@ -332,7 +332,7 @@ class Parser {
       field.choices =
           int16_t(fScanner.Peek().kind == Token::kText ? ChoiceNumber(fScanner.Text()) : 0);
       field.attributes |= kFieldHasChoiceList;
-      return;
+      return RefuseLongChoices(field);
     }
     const std::string word = fScanner.Take(Token::kWord, "a property");
     const auto* found = std::find_if(std::begin(kFieldWords), std::end(kFieldWords),
@@ -360,6 +360,13 @@ class Parser {
                                     [&](const auto& list) { return list.name == name; });
     if (found == lists.end()) fScanner.Fail("no list \"" + name + "\" stands above");
     return int(found - lists.begin()) + 1;
+  }
+
+  void RefuseLongChoices(const FieldDefinition& field) {
+    if (field.type != kAlphaField || field.choices == 0) return;
+    for (const std::string& item : fDatabase.choices[size_t(field.choices) - 1].items)
+      if (std::ssize(item) > field.alphaLength)
+        fScanner.Fail("the field has no room for the choice \"" + FromDatabaseText(item) + '"');
   }
 
   void ReadChoices() {
@@ -576,7 +583,12 @@ class Parser {
             target >= fDatabase.tables[table].definition.fields.size())
           fScanner.Fail("\"" + FromDatabaseText(field.name) +
                         "\" points to a field that isn't there");
-        fDatabase.tables[table].definition.fields[target].relation |= kRelationTarget;
+        FieldDefinition& related = fDatabase.tables[table].definition.fields[target];
+        if (field.type == kAlphaField && related.type == kAlphaField &&
+            field.alphaLength < related.alphaLength)
+          fScanner.Fail("\"" + FromDatabaseText(field.name) +
+                        "\" is shorter than the field that it points to");
+        related.relation |= kRelationTarget;
       }
     };
     for (size_t i = 0; i < fDatabase.tables.size(); ++i)

@@ -50,9 +50,9 @@ void Refresh(Dialog& dialog, HList& list) {
   dialog.SetLong(kListObject, AddrToRef(&list));
 }
 
-PStr<80> SelectedText(const HList& list) {
+PStr<255> SelectedText(const HList& list) {
   const HListItem* item = HListGetSelectedItem(list);
-  return item ? PStr<80>(item->text) : PStr<80>();
+  return item ? PStr<255>(item->text) : PStr<255>();
 }
 
 Counted<HListItem> NewChoice(HList& list) {
@@ -152,8 +152,8 @@ ChoiceList ReadChoiceList(HList& shown) {
   return list;
 }
 
-bool PickChoiceListValueDialog(int16_t id, PStr<80>& text) {
-  const PStr<80> before = std::exchange(text, {});
+bool PickChoiceListValueDialog(int16_t id, PStr<255>& text) {
+  const PStr<255> before = std::exchange(text, {});
   ChoiceList choices;
   if (LoadChoiceList(id, choices) != 0) return false;
   bool modifies = false;
@@ -172,7 +172,7 @@ bool PickChoiceListValueDialog(int16_t id, PStr<80>& text) {
   return modifies ? ModifyChoiceListDialog(id, text) : true;
 }
 
-bool ModifyChoiceListDialog(int16_t id, PStr<80>& text) {
+bool ModifyChoiceListDialog(int16_t id, PStr<255>& text) {
   text = {};
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kChoiceListType, id);

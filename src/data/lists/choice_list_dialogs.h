@@ -16,8 +16,8 @@ ChoiceList ReadChoiceList(HList& shown);
 
 // Both answer the text that the user selected; false: he cancelled or selected nothing, or there is
 // no such list. Where one picks, `text` is first the value so far, which is shown selected.
-bool PickChoiceListValueDialog(int16_t id, PStr<80>& text);
+bool PickChoiceListValueDialog(int16_t id, PStr<255>& text);
 // Nothing can be changed while another client does. The user is told so, and when saving fails.
-bool ModifyChoiceListDialog(int16_t id, PStr<80>& text);
+bool ModifyChoiceListDialog(int16_t id, PStr<255>& text);
 
 }  // namespace zv

@@ -8,6 +8,7 @@
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/value_text.h"
+#include "resources/forms/entry.h"
 
 namespace zv {
 namespace {
@@ -178,13 +179,22 @@ VFormGridView::Typed VFormGridView::StoreTypedText(int32_t column, int32_t row) 
   }
   const DisplayAttributes limits = LimitsOf(*settings);
   const ObjectGuard guard(&fGrid);
-  if (!ConvertEntryToValue(typed, value, &limits, EntryMessages::kShown)) return Typed::kRefused;
+  if (!CheckRoom(column, typed) ||
+      !ConvertEntryToValue(typed, value, &limits, EntryMessages::kShown))
+    return Typed::kRefused;
   array = guard ? Rows().Column(column) : nullptr;
   if (!array || IsSame(CellValue(*settings, *array, row), value) ||
       !Rows().Store(column, row, value))
     return Typed::kNothingNew;
   Rows().SetCurrentRow(row);
   return Typed::kStored;
+}
+
+// Choices may be longer than what can be typed.
+bool VFormGridView::CheckRoom(int32_t column, std::string_view text) {
+  const int32_t capacity = Rows().GetCapacity(column);
+  return capacity < 0 || std::ssize(text) <= capacity ||
+         RefuseEntry(kTextTooLongText, std::to_string(capacity));
 }
 
 bool VFormGridView::ChangeCell(int32_t column, int32_t row, const TypedValue& value) {
@@ -291,7 +301,9 @@ void VFormGridView::OpenList(int32_t column, int32_t row) {
   } else {
     if (!IsText(before.type)) value.type = before.type, value.array = {};
     const DisplayAttributes limits = LimitsOf(*settings);
-    if (!ConvertEntryToValue(choices[chosen - 1].View(), value, &limits, EntryMessages::kShown))
+    const std::string_view choice = choices[chosen - 1].View();
+    if (!CheckRoom(column, choice) ||
+        !ConvertEntryToValue(choice, value, &limits, EntryMessages::kShown))
       return;
   }
   if (guard) ChangeCell(column, row, value);

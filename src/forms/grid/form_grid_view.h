@@ -85,6 +85,8 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   void ShowValue(int32_t column, int32_t row, bool selectAll);
   enum class Typed : uint8_t { kNothingNew, kStored, kRefused };
   Typed StoreTypedText(int32_t column, int32_t row);
+  // False: the array has no room for the text, and the user has been told.
+  bool CheckRoom(int32_t column, std::string_view text);
   // Stores it if it differs; the methods hear of it. False: it is the same, or is no such value.
   bool ChangeCell(int32_t column, int32_t row, const TypedValue& value);
   bool ToggleBox(int32_t column, int32_t row);

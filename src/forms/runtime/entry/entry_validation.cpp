@@ -37,6 +37,14 @@ bool CheckUniqueField(VFormObject& object, const TypedValue& value) {
   return RefuseEntry(kValueIsNotUniqueText, field.name);
 }
 
+// A text that was chosen or dropped may be longer than one that can be typed.
+bool CheckRoom(const VFormObject::FieldInfo& info, std::string_view text) {
+  if (!info.definition.HasField(info.field)) return true;
+  const FieldRecord& field = info.definition.Field(info.field);
+  return field.type != kAlphaField || std::ssize(text) <= field.length ||
+         RefuseEntry(kTextTooLongText, std::to_string(field.length));
+}
+
 TypedValue AlphaOf(std::string_view text) {
   TypedValue value{};
   value.type = kZvAlpha;
@@ -97,6 +105,7 @@ bool CommitEntryText(VFormObject& object, EntryMessages messages) {
     value.type = type;
   }
   const std::string typed = GetTypedCharacters(object, value.type);
+  if (messages == EntryMessages::kShown && !CheckRoom(info, typed)) return false;
   if (!ConvertEntryToValue(typed, value, object.GetOrCreateEditHandle(false), messages))
     return false;
   if (messages == EntryMessages::kShown && !CheckUniqueField(object, value)) return false;

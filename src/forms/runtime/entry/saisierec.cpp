@@ -34,7 +34,7 @@ int16_t ChoiceListOf(VFormObject& object) {
   return DisplayAttributes::kNoList;
 }
 
-bool PickChoice(saisierec& entry, int16_t list, PStr<80>& text) {
+bool PickChoice(saisierec& entry, int16_t list, PStr<255>& text) {
   DrawFormFrameNow(entry);
   const EntryNesting dialogIsUp(entry);
   return PickChoiceListValueDialog(list, text);
@@ -189,9 +189,9 @@ bool saisierec::LookUpRelatedRecord(VFormObject& object) {
 bool saisierec::ChooseFromList(VFormObject& object) {
   VText shown;
   object.GetEditText(shown);
-  PStr<80> choice;
+  PStr<255> choice;
   shown.ToPString(choice);
-  const PStr<80> before = choice;
+  const PStr<255> before = choice;
   if (const int16_t list = ChoiceListOf(object);
       list == DisplayAttributes::kNoList || !PickChoice(*this, list, choice))
     return false;

@@ -1,6 +1,7 @@
 #include "toolbox/controls/text/filtered_text_edit.h"
 
 #include <algorithm>
+#include <cctype>
 #include <optional>
 
 #include "platform/base/plain_letters.h"
@@ -31,11 +32,38 @@ std::string MacBytes(const VString& text) {
   return std::string(ByteView(text).operator std::string_view());
 }
 
-void TellWhatIsLost(std::u16string_view lost) {
-  std::u16string remark(VText(GetIndexedString(kNotStoredHereText).View()).GetView());
-  if (const size_t place = remark.find(u'^'); place != remark.npos) remark.replace(place, 1, lost);
+std::u16string RemarkWith(TextId text, std::u16string_view inserted) {
+  std::u16string remark(VText(GetIndexedString(text).View()).GetView());
+  if (const size_t place = remark.find(u'^'); place != remark.npos)
+    remark.replace(place, 1, inserted);
+  return remark;
+}
+
+void Tell(std::u16string_view remark) {
   SysBeep(kRefusalBeep);
   UiShowRemark(remark);
+}
+
+// What looks the same in pages and documents, but isn't found by what people type.
+std::u16string AsTyped(std::u16string_view text) {
+  std::u16string typed;
+  for (const char16_t character : text) {
+    switch (character) {
+      case u'\u00A0': typed += u' '; break;
+      case u'\u2019': typed += u'\''; break;
+      case u'\uFB01': typed += u"fi"; break;
+      case u'\uFB02': typed += u"fl"; break;
+      default: typed += character; break;
+    }
+  }
+  return typed;
+}
+
+// Signs between them don't count.
+ptrdiff_t CountLettersAndDigits(std::string_view text) {
+  return std::ranges::count_if(text, [](char c) {
+    return static_cast<uint8_t>(c) >= 0x80 || std::isalnum(static_cast<unsigned char>(c));
+  });
 }
 
 }  // namespace
@@ -52,7 +80,7 @@ std::u16string VFilteredTextEdit::AsStored(std::u16string_view text, std::u16str
     const std::u16string plain = isKept(whole[i]) ? whole.substr(i, 1) : PlainTextAt(whole, i);
     (std::ranges::all_of(plain, isKept) ? stored += plain : lost += whole[i]);
   }
-  if (!lost.empty()) TellWhatIsLost(lost);
+  if (!lost.empty()) Tell(RemarkWith(kNotStoredHereText, lost));
   return stored;
 }
 
@@ -95,16 +123,19 @@ void VFilteredTextEdit::InsertText(const VString& text, int32_t start) {
 
 void VFilteredTextEdit::InsertFiltered(const VString& text) {
   std::u16string lost;
-  VText allowed(AsStored(std::u16string_view(UniView(text)), lost));
+  const std::u16string given{std::u16string_view(UniView(text))};
+  VText allowed(AsStored(GetOption(kTextMultiLine) ? given : AsTyped(given), lost));
   fLacksCharacters = !lost.empty();
-  if (fMask.IsFree()) allowed.SetChars(fMask.Sift(MacBytes(text)), kMacCharSet);
+  if (fMask.IsFree()) allowed.SetChars(fMask.Sift(MacBytes(allowed)), kMacCharSet);
   int32_t start, end;
   GetSelection(start, end);
   // A text that is too long already may at least be corrected.
   const int32_t room = std::max(fMask.GetLimit() - (GetLength() - (end - start)), end - start);
   if (allowed.GetLength() > room) {
     allowed.KeepSubString(1, room);
-    SysBeep(kRefusalBeep);
+    const VText limit(std::to_string(fMask.GetLimit()));
+    const std::u16string remark = RemarkWith(kEndLeftOutText, limit.GetView());
+    Tell(lost.empty() ? remark : RemarkWith(kNotStoredHereText, lost) + u' ' + remark);
   }
   if (allowed.IsEmpty()) return;
   VFrameTextEdit::SetText(allowed, TextPart::kSelection);
@@ -215,8 +246,13 @@ void VFilteredTextEdit::InsertAsPaste(const VString& text) {
   if (!fMask.IsTemplate()) return InsertFiltered(text);
   const std::string open = TextWithout(0, GetLength());
   std::string filled = open;
-  fMask.Fill(filled, MacBytes(text));
-  if (filled == open) return SysBeep(kRefusalBeep);
+  const std::string given = MacBytes(text);
+  fMask.Fill(filled, given);
+  const bool isNothing = filled == open;
+  if (isNothing ||
+      CountLettersAndDigits(fMask.ReadFilledPlaces(filled)) < CountLettersAndDigits(given))
+    Tell(RemarkWith(kNoPlaceHereText, {}));
+  if (isNothing) return;
   SelectAll();
   VText now;
   now.SetChars(filled, kMacCharSet);

@@ -94,10 +94,11 @@ bool OpenPathTo(HList& list, HListItem* first, const HListItem& wanted) {
   return false;
 }
 
-HListItem* FindByText(HListItem* first, std::string_view text) {
+template <class Test>
+HListItem* FindItem(HListItem* first, const Test& isWanted) {
   for (HListItem* item = first; item; item = item->next) {
-    if (CompareKeyStrings(item->text, text) == kTextsEqual) return item;
-    if (HListItem* below = FindByText(HListGetChildren(*item), text)) return below;
+    if (isWanted(*item)) return item;
+    if (HListItem* below = FindItem(HListGetChildren(*item), isWanted)) return below;
   }
   return nullptr;
 }
@@ -271,7 +272,11 @@ bool HListSelectItemByRef(HList& list, intptr_t reference, int16_t kind, HListIt
 }
 
 bool HListSelectItemByText(HList& list, std::string_view text, bool expands) {
-  HListItem* found = FindByText(list.items.first, text);
+  HListItem* found =
+      FindItem(list.items.first, [&](const HListItem& item) { return item.text == text; });
+  if (!found)
+    found = FindItem(list.items.first,
+                     [&](const HListItem& item) { return AreTextsEqual(item.text, text); });
   return found && HListSelectItem(list, *found, expands);
 }
 

@@ -99,6 +99,16 @@ TEST_F(EntryValidationTest, RefusesTheKeyOfAnotherRecord) {
   EXPECT_TRUE(Enter("ID", "77"));
 }
 
+// Choices and dropped texts may be longer than what can be typed.
+TEST_F(EntryValidationTest, RefusesWhatIsLongerThanTheField) {
+  GotoRecordNumber(0, kFirms, true);
+  AddField("Name", kFirms, 2);
+  Show();
+  EXPECT_FALSE(Enter("Name", "Chairs for children, indoors"));
+  EXPECT_EQ(Text(kFirms, 2), "Rio");
+  EXPECT_TRUE(Enter("Name", "Chairs for children,"));
+}
+
 TEST_F(EntryValidationTest, LoadsTheRecordThatAFieldNames) {
   GotoRecordNumber(0, kPeople, true);
   AddField("Firm", kPeople, 2);
@@ -133,6 +143,9 @@ TEST_F(EntryValidationTest, OnlyALoadedRecordCompletesWhatWasTyped) {
   ASSERT_TRUE(Enter("Name", "Av@"));
   EXPECT_EQ(FollowRelationAfterEntry(Object("Name")), true);
   EXPECT_EQ(Text(kPeople, 3), "Avila");
+  ASSERT_TRUE(Enter("Name", "A@la"));
+  EXPECT_EQ(FollowRelationAfterEntry(Object("Name")), false) << "that \"@\" is no wildcard";
+  EXPECT_EQ(Text(kPeople, 3), "A@la");
 
   gRecordHost.Current().readOnlyTables.Add(kFirms);  // it is being entered
   ASSERT_TRUE(Enter("Name", "Os"));
