@@ -16,8 +16,10 @@
 namespace zv {
 namespace {
 
+constexpr int kLongestName = 31;
+
 struct TableEntry {
-  PStr<31> name;
+  PStr<kLongestName> name;
   be16 id;
 };
 static_assert(sizeof(TableEntry) == 34);
@@ -203,8 +205,9 @@ OSErr SaveChoiceList(int16_t id, const ChoiceList& list) {
 }
 
 OSErr CreateChoiceList(const ChoiceList& list, PView name, int16_t& id, int16_t& position) {
+  if (std::ssize(name) > kLongestName) return kErrBadName;
   return ChangeTable([&](Table& table) -> OSErr {
-    if (table.PositionOf(PStr<31>(name)) != 0) return kErrExists;
+    if (table.PositionOf(name) != 0) return kErrExists;
     if (id == 0 || id == -1 || IsTaken(id)) id = UniquePseudoResID(kChoiceListType);
     if (id == 0) return PseudoResError();
     if (const OSErr error = SaveChoiceList(id, list); error != 0) return error;

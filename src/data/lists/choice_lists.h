@@ -49,7 +49,7 @@ ChoiceList ReadStoredList(ByteReader& in);
 [[nodiscard]] OSErr LoadChoiceList(int16_t id, ChoiceList& list);
 [[nodiscard]] OSErr SaveChoiceList(int16_t id, const ChoiceList& list);
 // Id 0 or -1, or one that another list has: `id` comes back as a new one. kErrExists: somebody has
-// made a list of this name.
+// made a list of this name. kErrBadName: it has more than 31 characters.
 [[nodiscard]] OSErr CreateChoiceList(const ChoiceList& list, PView name, int16_t& id,
                                      int16_t& position);
 [[nodiscard]] OSErr RenameChoiceList(PView name, int16_t id);  // at most 30 characters

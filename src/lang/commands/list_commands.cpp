@@ -337,9 +337,8 @@ bool StoreNamedList(HList& list, const PStr<80>& name, int16_t heldError) {
   PStr<80> found = name;
   int16_t id = 0, position = 0, error = 0;
   bool lockedByOther = false;
-  if (FindChoiceListByName(name) == -1)
-    error = CreateChoiceList(choices, PStr<30>(name), id, position);
-  if (id == 0) {  // somebody has made it, perhaps a moment ago
+  if (FindChoiceListByName(name) == -1) error = CreateChoiceList(choices, name, id, position);
+  if (id == 0 && (error == 0 || error == kErrExists)) {  // somebody made it, perhaps a moment ago
     GetChoiceListForEdit(found, id, lockedByOther);
     error = lockedByOther ? heldError : SaveChoiceList(id, choices);
     if (!lockedByOther) UnloadPseudoResource(kChoiceListType, id);
@@ -382,7 +381,7 @@ void ArrayToList(CommandParams& params) {
     if (list) FillList(params, *list);
     return SetOK(list != nullptr);
   }
-  const PStr<80> name = GetValueText80(ArgValue(params, 2)).View().substr(0, 30);
+  const PStr<80> name = GetValueText80(ArgValue(params, 2));
   std::unique_ptr<HList> list = LoadNamedList(name);
   if (!list) list = std::make_unique<HList>();
   FillList(params, *list);
@@ -395,7 +394,7 @@ void ListToArray(CommandParams& params) {
   if (IsNumber(ArgValue(params, 1))) {
     list = ListOfNumber(ArgLongint(params, 1));
   } else {
-    named = LoadNamedList(GetValueText80(ArgValue(params, 1)).View().substr(0, 30));
+    named = LoadNamedList(GetValueText80(ArgValue(params, 1)));
     list = named.get();
   }
   TypedValue* texts = BeginResultTextArray(params, 2);
