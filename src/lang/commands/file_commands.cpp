@@ -16,6 +16,7 @@
 #include "platform/files/volumes.h"
 #include "resources/lang/file_commands.h"
 #include "toolbox/core/calendar.h"
+#include "toolbox/core/int64.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/system/files/document_path.h"
 #include "toolbox/system/files/file.h"
@@ -236,6 +237,11 @@ bool NamesOpenDocument(const CommandParams& params) {
   return type != kZvText && type != kZvString;
 }
 
+// More than a longint holds, as sizes and positions are answered, too.
+int64_t ArgByteCount(const CommandParams& params, int n) {
+  return int64::FromReal(ArgReal(params, n));
+}
+
 OSErr SizeOf(const CommandParams& params, int64_t& size) {
   if (NamesOpenDocument(params)) {
     const int32_t document = ArgLongint(params, 1);
@@ -260,7 +266,7 @@ void DocumentSize(CommandParams& params) {
 void SetDocumentSize(CommandParams& params) {
   const int32_t document = ArgLongint(params, 1);
   OSErr error = CheckDocument(document);
-  if (!error) error = SetEOF(static_cast<int16_t>(document), ArgLongint(params, 2));
+  if (!error) error = SetEOF(static_cast<int16_t>(document), ArgByteCount(params, 2));
   NoteDocumentsChanged();
   if (error) PendingRuntimeError() = error;
   SetOK(error == 0);
@@ -283,7 +289,7 @@ void SetDocumentPosition(CommandParams& params) {
   if (anchor == kPosFromEnd) GetEOF(document, &start);
   if (anchor == kPosFromMark) GetFPos(document, &start);
   if (anchor >= kPosFromStart && anchor <= kPosFromMark)
-    SetFPos(document, kPosFromStart, std::max<int64_t>(start + ArgLongint(params, 2), 0));
+    SetFPos(document, kPosFromStart, std::max<int64_t>(start + ArgByteCount(params, 2), 0));
 }
 
 // --- Moving and copying ---

@@ -185,6 +185,12 @@ TEST_F(FileCommandsTest, MoveInOpenDocuments) {
   EXPECT_EQ(Read("a.txt"), "fir");
   ExpectNumbers(
       {{"Document position(doc)", 0}, {"Document size(doc)", 3}, {"Document position(3)", -1}});
+  // Large ones, too.
+  Run("Set document size(doc;3000000000)\nSet document position(doc;2999999999)\n"
+      "at:=Document position(doc)\nSet document size(doc;Document size(doc))");
+  EXPECT_EQ(Number("at"), 2999999999);
+  ExpectNumbers({{"Document size(doc)", 3000000000}});
+  Run("Set document position(doc;0)\nSet document size(doc;3)");
   // What was cut off isn't read any more.
   Run("Receive text(doc;head;\"i\")\nSet document size(doc;2)\nReceive text(doc;rest;\"r\")");
   EXPECT_EQ(Text("head"), "f");
