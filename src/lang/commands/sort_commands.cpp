@@ -72,7 +72,8 @@ void OrderByFields(CommandParams& params) {
   if (isFinished) SortAndGoToFirst(*state);
 }
 
-// A field alone sorts by its values, an operator alone turns the criterion before it.
+// A field alone sorts by its values, where the server can; an operator alone turns the criterion
+// before it.
 void AddFormula(const CommandParams& params, TableState& state,
                 const std::vector<TokenRecord>& tokens) {
   if (tokens.empty()) return;
@@ -80,11 +81,13 @@ void AddFormula(const CommandParams& params, TableState& state,
   const bool isAlone = tokens.size() == 1;
   if (isAlone && first.kind == kOperatorToken) {
     if (!state.sortCriteria.empty()) state.sortCriteria.back().ascending = !first.Is(kLessThan);
-  } else if (isAlone && first.kind == kFieldToken) {
-    AddField(state, TableOfField(params, first.field), first.field.field, true);
-  } else if (OwnedHandle formula = StreamOfTokens(tokens)) {
-    AddSortCriterion(state.table, {.formula = std::move(formula)});
+    return;
   }
+  if (isAlone && first.kind == kFieldToken &&
+      AddField(state, TableOfField(params, first.field), first.field.field, true) == 0)
+    return;
+  if (OwnedHandle formula = StreamOfTokens(tokens))
+    AddSortCriterion(state.table, {.formula = std::move(formula)});
 }
 
 TableState* ReadFormulas(const CommandParams& params) {
