@@ -58,6 +58,7 @@ std::vector<DatabaseText::PlainResource> UsualResources() {
       // decides otherwise.
       {"webl"_4, -101, Words({0x0100, 0x007F})},
       {"wgen"_4, -101, Zeros(4)},
+      {"cmps"_4, -1, Words({0, 1})},  // "@" stands for other characters only at the ends of a text
   };
 }
 
