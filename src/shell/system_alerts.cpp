@@ -25,8 +25,10 @@ void TellMemoryIsLow(int16_t id) {
   const StPort port;
   const DialogRef dialog = GetNewDialogCentered(id, nullptr, kInFrontOfAll);
   if (!dialog) return;
+  constexpr int16_t kNotInFront = 0;
   int16_t hit = 0;
-  while (hit != kOk && !gProcesses.MustStop()) ModalDialog(nullptr, &hit);
+  do ModalDialog(nullptr, &hit);
+  while (hit != kOk && hit != kNotInFront && !gProcesses.MustStop());
   DisposeDialog(dialog);
 }
 

@@ -48,11 +48,13 @@ TEST_F(SystemAlertsTest, WaitForTheirButton) {
   EXPECT_NE(Shown([] { StandardAlertMessage("No network"); }).find(button), std::string::npos);
 
   const Rect bounds{100, 100, 200, 200};
-  WindowRef palette;
-  CreateNewWindow(kFloatingWindow, 0, &bounds, &palette);
-  ShowWindow(palette);
-  EXPECT_NE(Shown(MemoryLowAlert).find(button), std::string::npos);
-  DisposeWindow(palette);
+  for (const uint32_t other : {kFloatingWindow, kModalWindow}) {
+    WindowRef window;
+    CreateNewWindow(other, 0, &bounds, &window);
+    ShowWindow(window);
+    EXPECT_NE(Shown(MemoryLowAlert).find(button), std::string::npos);
+    DisposeWindow(window);
+  }
 }
 
 TEST_F(SystemAlertsTest, GoOnWithoutADialogThatIsMissing) { gDialogHost.MemoryIsLow(1); }

@@ -112,7 +112,7 @@ TEST(Rescomp, MenusAndDialogs) {
             "\0\x0F\0\0\0\0\0\0\0\0\xFF\xFF\xFF\xFB\4Edit"
             "\4Undo\0Z\0\0\1-\0\0\0\0\4More\0\x1B\x0C\0\4Redo\0Z\0\0\0"s);
   EXPECT_EQ(Data(file, "xmnu"_4, 15), "\0\4"s + std::string(18, '\0') + "redo\1\0"s);
-  EXPECT_EQ(Data(file, "DLOG"_4, 900), "\0\1\0\2\0\3\0\4\0\4\1\0\0\0\0\0\0\0\3\x84\1T"s);
+  EXPECT_EQ(Data(file, "DLOG"_4, 900), "\0\1\0\2\0\3\0\4\0\5\1\0\0\0\0\0\0\0\3\x84\1T"s);
   EXPECT_EQ(Data(file, "DITL"_4, 900),
             "\0\1\0\0\0\0\0\5\0\6\0\7\0\x8\4\2OK\0\0\0\0\0\0\0\0\0\x9\0\x9\xA0\2\0\1"s);
 }

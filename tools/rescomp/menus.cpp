@@ -214,11 +214,10 @@ void CompileMenu(Source& source, const Entry& entry, Collection& collection) {
 }
 
 void CompileDialog(Source& source, const Entry& entry, Collection& collection) {
-  constexpr uint16_t kWindowClasses[] = {1, 2, 3, 4, 5, 6, 13};
+  constexpr uint16_t kDefinitions[] = {1, 5, 4, 2};
   ByteWriter data;
   TakeRect(source, data);
-  data.U16(kWindowClasses[source.TakeWordOf(
-      {"alert", "movable-alert", "modal", "movable-modal", "floating", "document", "plain"})]);
+  data.U16(kDefinitions[source.TakeWordOf({"modal", "movable-modal", "document", "plain"})]);
   const bool hidden = source.TakeIf("hidden"), closeBox = source.TakeIf("close-box");
   for (const bool flag : {!hidden, false, closeBox, false}) data.U8(flag);
   data.U32(0);
