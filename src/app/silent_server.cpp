@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/network_alert.h"
 #include "platform/base/clock.h"
@@ -48,10 +49,18 @@ bool IsQuitKeyWaiting() {
   return false;
 }
 
+// A wish to quit that came too early to give the server up.
+void FollowWaitingQuit() {
+  for (ProcessNumber process = 1; process <= LastProcessSlot(); ++process)
+    if (HasProcessMessage(kQuitMessage, process) && GiveUpSilentServer(process))
+      return WithdrawProcessMessage(kQuitMessage);  // the user is asked what to do instead
+}
+
 int32_t Look() {
   constexpr int32_t kEvery = kTicksPerSecond / 4;
   IsUserLeftWaiting() ? ShowNotice() : gNotice.reset();
   GiveUpMissingPieces();
+  FollowWaitingQuit();
   if (gIsInterrupted || IsSignalWaiting(SIGTERM) || IsSignalWaiting(SIGINT))
     GiveUpSilentServers(kSecond);
   else if (HostMustEnd() || IsQuitKeyWaiting())

@@ -160,24 +160,27 @@ TEST(Acceptance, ALostServerIsReportedOnce) {
   ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
 }
 
-// He is asked about what he has typed, though the program still waits for the answer.
+// He is asked about what he has typed, though the program still waits for the answer. Who asks too
+// early needn't ask again.
 TEST(Acceptance, AUserCanQuitWhileTheServerIsSilent) {
-  SampleServer server;
-  const char script[] = R"(
-    wait "Companies: 120 of 120"
-    click obj "Name" 1 x2
-    click obj "Name"
-    type "North"
-    pause
-    click obj "bOK"
-    quit 400
-    click obj "bquit"
-    click obj "bOK"
-    idle 300
-    wait "the program has not ended"
-  )";
-  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Freeze(); }));
-  server.Kill();  // it hears no request to end
+  for (const std::string ticks : {"400", "150"}) {
+    SampleServer server;
+    const std::string script = R"(
+      wait "Companies: 120 of 120"
+      click obj "Name" 1 x2
+      click obj "Name"
+      type "North"
+      pause
+      click obj "bOK"
+      quit )" + ticks + R"(
+      click obj "bquit"
+      click obj "bOK"
+      idle 300
+      wait "the program has not ended"
+    )";
+    ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Freeze(); }));
+    server.Kill();  // it hears no request to end
+  }
 }
 
 // First the design environment ends, then the program.
