@@ -228,8 +228,12 @@ void WriteVariable(CommandParams& params) {
   HBuf record;
   HBufInit(record, false);
   HBufAppendLong(record, kVariableTag);
-  HBufPutValue(record, GetArgumentValue(params, 1));
-  if (record.error) return ReportError(kNotWritten, record.error);
+  const OwnedValue value = GetArgumentValue(params, 1);
+  OSErr error = HBufPutValue(record, value);
+  // Of pointers, for instance, only the type can be kept.
+  constexpr int32_t kBareType = sizeof kVariableTag + 1;
+  if (HBufLength(record) == kBareType && value.type != kZvUndefined) error = kMemoryFull;
+  if (error) return ReportError(kNotWritten, error);
   WriteBytes(params, {HBufLockedData(record), static_cast<size_t>(HBufLength(record))}, 3);
 }
 

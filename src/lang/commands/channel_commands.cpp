@@ -215,6 +215,7 @@ std::optional<std::string> ReadFramed(const Channel& channel, size_t lengthSize)
 
 void SendValues(CommandParams& params) {
   SetOK(false);
+  if (!HaveStoredBytes(params, 1)) return;
   const Channel channel = ProcessChannel();
   for (int n = 1; n <= params.Count(); ++n) {
     const OwnedValue value = GetArgumentValue(params, n);

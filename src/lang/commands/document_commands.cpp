@@ -170,6 +170,7 @@ bool ReadVariable(ByteReader& reader, OwnedValue& value) {
 
 void SaveVariables(CommandParams& params) {
   SetOK(false);
+  if (!HaveStoredBytes(params, 2)) return;
   const auto document = ChooseNewDocument({.path = ArgText(params, 1), .type = kVariablesDocument},
                                           kVariablesNotCreated);
   if (!document) return;

@@ -2,6 +2,7 @@
 
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/target_args.h"
 #include "net/link/process_status.h"
 #include "platform/base/bytes.h"
@@ -89,6 +90,16 @@ bool ReadValueBytes(uint8_t type, std::string_view bytes, OwnedValue& value) {
   }
   if (reader.Ok()) value.type = type;
   return reader.Ok();
+}
+
+bool HaveStoredBytes(const CommandParams& params, int first) {
+  for (int n = first; n <= params.Count(); ++n) {
+    const uint8_t type = GetArgumentType(params, n);
+    if (type == kZvUndefined || HasStoredBytes(type)) continue;
+    RaiseError(params, kWrongArgumentError);
+    return false;
+  }
+  return true;
 }
 
 bool TakeReceivedValue(const CommandParams& params, int n, OwnedValue value) {

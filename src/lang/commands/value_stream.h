@@ -29,9 +29,14 @@ std::string BytesOfValue(const TypedValue& value);
 // then.
 bool ReadValueBytes(uint8_t type, std::string_view bytes, OwnedValue& value);
 
+struct CommandParams;
+
+// Whether the arguments from this one on have bytes, or no value. Else one of them would be missing
+// where they are read: that is an error of the statement.
+bool HaveStoredBytes(const CommandParams& params, int first);
+
 // A received value goes into a variable. One that has a type keeps it: what can't be converted is
 // an error of the statement and changes nothing. False: so it was.
-struct CommandParams;
 bool TakeReceivedValue(const CommandParams& params, int n, OwnedValue value);
 
 }  // namespace zv

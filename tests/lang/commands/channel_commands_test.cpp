@@ -56,6 +56,7 @@ TEST_F(SerialCommandsTest, TalkToTheOtherEnd) {
 TEST_F(SerialCommandsTest, SendValuesAndRecordsAsPlainCharacters) {
   Run("Declare longint(long)\nlong:=300\nSend values(long)");
   EXPECT_EQ(Received(), "\7@@@H@@@@@ABL");
+  EXPECT_EQ(ErrorOf("Declare text array(names;2)\nSend values(long;names)"), 59);
   Run("Select all records\nSend record to channel");
   const std::string record = Received();
   Send(record);

@@ -14,7 +14,7 @@ struct Reader {
 };
 
 constexpr Reader kReaders[] = {
-    {"Declare text array(a;2)\na{2}:=\"Lima\"\nt:=\"Rio\"\nSave variables(file;t;a)", "x:=\"kept\"",
+    {"t:=\"Rio\"\nd:=!12/24/2004!\nSave variables(file;t;d)", "x:=\"kept\"",
      "Load variables(file;x;y)", "seen:=x"},
     {"Open channel(12;file)\nt:=\"Rio\"\nSend values(t)\nOpen channel(11)", "x:=\"kept\"",
      "Open channel(10;file)\nReceive values(x)\nok:=OK\nOpen channel(11)\nOK:=ok", "seen:=x"},

@@ -120,9 +120,12 @@ TEST_F(DocumentCommandsTest, KeepVariables) {
 
   // What has no content changes nothing, and doesn't end the document.
   Run("kept:=1\nlast:=0");
-  Expect("Save variables(file;array;nothing;long)\nLoad variables(file;kept;kept;last)", true);
+  Expect("Save variables(file;nothing;long)\nLoad variables(file;kept;last)", true);
   EXPECT_EQ(Number("kept"), 1);
   EXPECT_EQ(Number("last"), -7);
+  // Nothing is written when one of them can't be.
+  Expect("Save variables(file;date;array)", false, 59);
+  Expect("Load variables(file;kept;last)", true);
   Expect("long:=5\nLoad variables(file;a;b;text)", false, 54);
   EXPECT_EQ(Text("text"), "Zo\x91");
 }
