@@ -254,7 +254,7 @@ std::function<void()> FindDatabaseMethod(DatabaseMethod method) {
   if (const int16_t code = own.Id(); code > 0) {
     return [=] {
       PushDatabaseMethodDescriptor(number);
-      RunMethod(LoadMethodCode(code).code, {});
+      RunMethod(LoadCodeToRun(code), {});
       PopCodeDescriptor();
     };
   }

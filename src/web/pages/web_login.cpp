@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "lang/interp/process/call_stack.h"
-#include "lang/interp/run/method_code.h"
+#include "lang/interp/run/method_call.h"
 #include "lang/interp/run/method_runner.h"
 #include "platform/base/clock.h"
 #include "shell/base/debug_log.h"
@@ -93,7 +93,7 @@ bool RunDatabaseMethod(int16_t method, MethodParameters& parameters) {
       method == kConnectionMethod ? "onWebConnectionCall" : "onWebAuthentificationCall",
       gDebugLogIsOn && visit ? visit->GetFullURL() : std::string());
   PushDatabaseMethodDescriptor(method);
-  RunMethod(LoadMethodCode(code).code, context);
+  RunMethod(LoadCodeToRun(code), context);
   PopCodeDescriptor();
   return TakeLanguageError().empty();
 }

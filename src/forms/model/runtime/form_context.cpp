@@ -4,6 +4,7 @@
 
 #include "data/structure/tables.h"
 #include "forms/model/runtime/user_form_loader.h"
+#include "lang/interp/run/method_call.h"
 #include "lang/tokens/text_references.h"
 #include "toolbox/core/settings.h"
 
@@ -51,13 +52,14 @@ bool VFormContext::LoadForm(const FormReference& form, bool loadMethods) {
   fFormId = fEntry.id;
   fFormMethodId = fEntry.methodId;
   fTableNumber = fTable->number;
-  const int16_t tableMethod = fTable->methodId;
   fSource = FormSource::kStructure;
-  BuildObjects(LoadUserForm(fFormId, form.name).form);
   if (loadMethods) {
-    fTableMethod = LoadMethodCode(tableMethod).code;
-    fFormMethod = LoadMethodCode(fFormMethodId).code;
+    LoadedMethod ofTable = LoadMethodCode(fTable->methodId), ofForm = LoadMethodCode(fFormMethodId);
+    if (IsUnreadable(ofTable) || IsUnreadable(ofForm)) return false;  // it may lock or check fields
+    fTableMethod = std::move(ofTable.code);
+    fFormMethod = std::move(ofForm.code);
   }
+  BuildObjects(LoadUserForm(fFormId, form.name).form);
   if (fIsListForm)
     fMarkers = {fEntry.footerEnd, fEntry.headerEnd, fEntry.detailEnd, fEntry.breakEnd};
   return ShowFirstPage();

@@ -10,6 +10,7 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/stored_drawing.h"
 #include "lang/interp/process/call_stack.h"
+#include "lang/interp/run/method_call.h"
 #include "lang/interp/run/method_runner.h"
 #include "lang/tokens/text_references.h"
 #include "shell/base/debug_log.h"
@@ -211,7 +212,7 @@ int32_t VFormObject::RunObjectMethod(int32_t event) {
   const int16_t method = GetMethodId();
   const EnabledEvent enabled = EventInMask(GetEventMask(), event);
   if (method == 0 || !enabled) return 0;
-  if (!fMethod) fMethod = LoadMethodCode(method).code;
+  if (!fMethod) fMethod = LoadCodeToRun(method);
   return fMethod ? RunCode(fMethod, method, fRecord.name, enabled.effective) : 0;
 }
 

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "lang/interp/run/method_call.h"
+
 namespace zv {
 
 const Counted<MethodCode>& VSubObjectScriptRef::LoadCode() {
-  if (!fCode && fId != 0) fCode = LoadMethodCode(fId).code;
+  if (!fCode && fId != 0) fCode = LoadCodeToRun(fId);
   return fCode;
 }
 

@@ -4,6 +4,7 @@
 #include <deque>
 #include <functional>
 
+#include "data/pseudores/pseudo_res_error.h"
 #include "data/structure/method_list.h"
 #include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -12,6 +13,7 @@
 #include "lang/interp/run/prepared_code.h"
 #include "net/link/language_host.h"
 #include "net/link/user_host.h"
+#include "platform/files/res_file.h"
 #include "shell/base/debug_log.h"
 #include "toolbox/core/compiled_variables.h"
 
@@ -102,7 +104,7 @@ class MethodCall final : public ExpressionNode {
   [[gnu::noinline]] Operand CallInProgram(MethodFrame& caller) const {
     const int16_t codeId = FindApplicationMethod(fTarget.name);
     if (codeId == 0) return caller.Raise(kNoSuchMethodError, fPosition);
-    const Counted<MethodCode> code = LoadMethodCode(codeId).code;
+    const Counted<MethodCode> code = LoadCodeToRun(codeId);
     return code ? Call(caller, PreparedCodeOf(*code), 0) : Operand::Undefined();
   }
 
@@ -140,7 +142,7 @@ class MethodCall final : public ExpressionNode {
   [[gnu::noinline]] PreparedMethod* LoadFromDatabase(const MethodFrame& caller) const {
     if (!MayCall(caller)) return nullptr;
     if (!fTarget.code) {
-      Counted<MethodCode> loaded = LoadMethodCode(fTarget.codeId).code;
+      Counted<MethodCode> loaded = LoadCodeToRun(fTarget.codeId);
       // Another process may have loaded it meanwhile, and runs what it has.
       if (!fTarget.code) fTarget.code = std::move(loaded);
     }
@@ -190,10 +192,21 @@ Expression CallProjectMethod(CodeTree& tree, PView name, std::vector<Expression>
 
 void ForgetLoadedMethods() { std::ranges::for_each(Targets(), Forget); }
 
+bool IsUnreadable(const LoadedMethod& method) {
+  return method.error != 0 && method.error != kPseudoResNotFound && method.error != kErrResNotFound;
+}
+
+Counted<MethodCode> LoadCodeToRun(int16_t id) {
+  constexpr int16_t kNotLoaded = 15;  // message
+  LoadedMethod loaded = LoadMethodCode(id);
+  if (IsUnreadable(loaded)) ReportError(kNotLoaded, loaded.error);
+  return std::move(loaded.code);
+}
+
 void RunProjectMethod(int16_t method, const StatementContext& context) {
   const std::span<const MethodRecord> methods = ProjectMethods();
   if (method < 1 || method > std::ssize(methods)) return;
-  const Counted<MethodCode> code = LoadMethodCode(methods[method - 1].codeId).code;
+  const Counted<MethodCode> code = LoadCodeToRun(methods[method - 1].codeId);
   if (!code) return;
   PushMethodDescriptor(method);
   const LoggedCall logged(gDebugLogIsOn, "meth", methods[method - 1].name.View());

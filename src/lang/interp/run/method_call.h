@@ -13,6 +13,10 @@ Expression CallProjectMethod(CodeTree& tree, PView name, std::vector<Expression>
 // Code is kept for its next call as long as the methods of the database don't change.
 void ForgetLoadedMethods();
 
+bool IsUnreadable(const LoadedMethod& method);  // there is one
+// Code that is to run. Null: there is none, or it can't be read, which has been reported.
+Counted<MethodCode> LoadCodeToRun(int16_t id);
+
 // By its number in the method list, for those who have the parameters already. Without `parameters`
 // the method has none, nor a result. The user has been tested.
 void RunProjectMethod(int16_t method, const StatementContext& context);
