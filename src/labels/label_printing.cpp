@@ -339,7 +339,7 @@ bool Print(TableState& state, const LabelRequest& request) {
   }
   const int16_t error = ClosePrintJob();
   if (goesOn) ShowPrintingInTitle(state.table, false);
-  if (isPrinted && error != 0) ShowErrorText(45, error);
+  if (isPrinted && error != 0 && error != kPMCancel) ShowErrorText(45, error);
   return isPrinted && error == 0;
 }
 

@@ -102,7 +102,7 @@ void FormPrinter::Run() {
     }
     const int16_t error = ClosePrintJob();
     ShowPrintingInTitle(fState.table, false);
-    if (isPrinted && error != 0) ShowErrorText(45, error);
+    if (isPrinted && error != 0 && error != kPMCancel) ShowErrorText(45, error);
     isPrinted = isPrinted && error == 0;
   }
   fPrint = {};
