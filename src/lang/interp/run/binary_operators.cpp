@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/picture_operators.h"
 #include "lang/interp/run/text_operators.h"
 #include "platform/base/numbers.h"
@@ -132,7 +133,14 @@ int16_t ApplyDateNumberOperator(const DateRecord& date, double number, uint8_t c
   return 0;
 }
 
-// Empty when memory is short, which the last error says.
+// Null: there is no memory, which has been reported.
+OwnedHandle NewCharacters(int32_t length) {
+  constexpr int16_t kNoRoomForVariable = 53;
+  OwnedHandle characters = NewHandleErr(length);
+  if (!characters) ReportError(kNoRoomForVariable, kMemoryFull);
+  return characters;
+}
+
 void AnswerText(TypedValue& result, std::string_view first, std::string_view second) {
   result.type = kZvText;
   result.text = {0, nullptr};
@@ -140,7 +148,7 @@ void AnswerText(TypedValue& result, std::string_view first, std::string_view sec
   second = second.substr(0, kMaxCombinedText - first.size());
   const auto length = static_cast<Size>(first.size() + second.size());
   if (length == 0) return;
-  OwnedHandle characters = NewHandleErr(length);
+  OwnedHandle characters = NewCharacters(length);
   if (!characters) return;
   std::ranges::copy(second, std::ranges::copy(first, *characters).out);
   result.text = {static_cast<int16_t>(length), characters.release()};
@@ -173,7 +181,7 @@ int16_t ApplyTextNumberOperator(std::string_view text, double number, uint8_t co
   if (length == 0) return 0;
   const int32_t count = std::min(rinttol(number), kMaxCombinedText / length);
   if (count <= 0) return 0;
-  OwnedHandle characters = NewHandleErr(count * length);
+  OwnedHandle characters = NewCharacters(count * length);
   if (!characters) return 0;
   for (int32_t i = 0; i < count; ++i) std::memcpy(*characters + i * length, text.data(), length);
   result.text = {static_cast<int16_t>(count * length), characters.release()};
