@@ -40,7 +40,10 @@ void AddRecord(CommandParams& params) {
   if (!state) return;
   const int16_t table = state->table;
   LoadRecord(kNewRecord, table);
-  SetOK(RunRecordEntry(GetTable(table), {.showScrollBars = HasScrollBars(params)}));
+  const bool isAdded = RunRecordEntry(GetTable(table), {.showScrollBars = HasScrollBars(params)});
+  if (!isAdded)
+    UnloadCurrentRecord(table);  // what it was to become would be stored by a later line
+  SetOK(isAdded);
 }
 
 void ModifyRecord(CommandParams& params) {
