@@ -12,7 +12,7 @@
 #include "lang/interp/process/running_code.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/interpreter_errors.h"
-#include "lang/interp/run/method_runner.h"
+#include "lang/interp/run/waiting_method.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -97,14 +97,6 @@ class ACadran_Ecran {
 PerProcess<ACadran_Ecran> gProgress;
 PerRun<bool> gIsHidden;
 
-// Who quits means more than the command that is at work: what comes behind it in the method expects
-// that it has done all of it.
-void EndRunningMethod() {
-  if (CurrentStatement()) PendingRuntimeError() = kAborted;
-}
-
-bool IsProcessToEnd() { return gProcesses.MustStop() || HasProcessMessage(kQuitMessage); }
-
 void ACadran_Ecran::Begin(const Level& level) {
   if (fLevels.empty()) {
     fStart = fLastLook = TickCount();
@@ -121,12 +113,13 @@ void ACadran_Ecran::Close() {
   if (fLevels.back().isMethod) fIsStopped = false;  // it hears that its search was stopped
 }
 
-// What was stopped in a form doesn't end the method that waits for the form.
+// What was stopped in a form doesn't end the method that waits for the form. Whoever shows that
+// looks after a wish to quit himself.
 void ACadran_Ecran::CloseMethod() {
   const bool isStopped = std::exchange(fIsStopped, false);
   Close();
-  if (isStopped && !IsProcessToEnd() && PendingRuntimeError() == kAborted)
-    PendingRuntimeError() = 0;
+  const int16_t error = PendingRuntimeError();
+  if (error == kUserLeaves || (isStopped && error == kAborted)) PendingRuntimeError() = 0;
 }
 
 // A method has shown a form, or asks something.

@@ -8,6 +8,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/values/dialog_arrays.h"
+#include "platform/base/clock.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_test.h"
 #include "shell/design_windows.h"
@@ -93,12 +94,12 @@ TEST_F(QuittingTest, CancelsDialogs) {
     EXPECT_FALSE(RunModalDialog(*dialog).cancelled);
     EXPECT_TRUE(HasProcessMessage(kQuitMessage));
 
+    TestAdvance(1);
     PostProcessMessage(self, kQuitMessage);
     EXPECT_TRUE(RunModalDialog(*dialog).cancelled);
     EXPECT_TRUE(HasProcessMessage(kQuitMessage));
 
     const OwnedDialog next = OpenDialogByName("Question", {.mode = DialogMode::kModal});
-    EXPECT_EQ(next->openedAt, dialog->openedAt) << "in the same tick";
     FakeForm::gSteps = {{"bOK"}};
     EXPECT_FALSE(RunModalDialog(*next).cancelled);
   });

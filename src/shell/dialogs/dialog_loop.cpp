@@ -1,4 +1,5 @@
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/run/waiting_method.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -75,14 +76,11 @@ EventRecord NextEvent(DialogContext& dialog) {
 }
 
 // The user wants to quit. That is for whoever opened the dialog, who gets it when the pass is over.
-// What he then asks came later, also in the same tick.
 class QuitRequest {
  public:
   QuitRequest() = default;
   ~QuitRequest() {
-    if (fEvent.what != kProcessMessage) return;
-    --fEvent.when;
-    PostProcessEvent(fEvent, gProcesses.Current());
+    if (fEvent.what == kProcessMessage) PostProcessEvent(fEvent, gProcesses.Current());
   }
   QuitRequest(const QuitRequest&) = delete;
   QuitRequest& operator=(const QuitRequest&) = delete;
@@ -97,9 +95,15 @@ class QuitRequest {
   EventRecord fEvent{};
 };
 
-// Else the dialog asks about something that came of it, and wants its answer.
+// Else the dialog asks about something that came of it, also in the same tick, and wants its
+// answer.
 bool CameLater(const EventRecord& event, const DialogContext& dialog) {
-  return static_cast<int32_t>(event.when - dialog.openedAt) >= 0;
+  return static_cast<int32_t>(event.when - dialog.openedAt) > 0;
+}
+
+void Leave(const DialogContext& dialog) {
+  dialog.form->SetEnded(true, true);
+  EndRunningMethod();
 }
 
 // Other windows of the process stay behind the dialog, but know whether they are active.
@@ -149,6 +153,7 @@ DialogPass RunModalPass(DialogContext& dialog, const DialogFormCallback& callbac
   if (!dialog.isOpen) return kGone;
   const bool isElsewhere = gDialogForms.ShowElsewhere();
   if (!isElsewhere && TakesOverMenuBar(dialog)) DimMenus(dialog);
+  if (dialog.form->HasEnded()) KeepRunningMethod();  // whoever opened it goes on with it
   dialog.form->SetEnded(false, false);
   if (isElsewhere) {
     gDialogForms.RunElsewhere(dialog);
@@ -162,13 +167,13 @@ DialogPass RunModalPass(DialogContext& dialog, const DialogFormCallback& callbac
     event = NextEvent(dialog);
     DialogEventResult result;
     if (quitRequest.Take(event)) {
-      if (CameLater(event, dialog)) dialog.form->SetEnded(true, true);
+      if (CameLater(event, dialog)) Leave(dialog);
     } else if (!DispatchEventToDialogs(event)) {
       result = DialogHandleEvent(dialog, event, callback);
       if (!result.isForDialog) PassToOtherWindow(event);
     }
     if (!dialog.isOpen) return kGone;  // a callback has closed it
-    if (MustDialogsEnd()) dialog.form->SetEnded(true, true);
+    if (MustDialogsEnd()) Leave(dialog);
 
     const Rect bounds = PortBounds(dialog);
     const bool isResized = !EqualRect(&bounds, &boundsBefore);

@@ -136,7 +136,7 @@ void RecordEntryDoNewCycle(saisierec& entry) {
   const StillPicture still(entry.GetEntryWindow());
   entry.record.UnmarkTable();  // in case the last cycle was not ended
   entry.record.MarkTable();
-  entry.entryDone = entry.entryCancelled = false;
+  entry.GoOnWithEntry();
   if (!entry.IsListForm()) entry.pages.ScrollToOrigin();
   entry.PrepareObjectsForRecord();
   RunLoadEvent(entry);

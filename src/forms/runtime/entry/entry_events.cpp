@@ -6,6 +6,7 @@
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/object_drag.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
@@ -84,11 +85,10 @@ bool Dispatch(saisierec& entry, const EventRecord& event) {
 
 // For errors that no method was running to meet, such as a record that could not be saved.
 void CallErrorMethod() {
-  constexpr int16_t kAreNoFailures[] = {0, 2000, 2001, 10001};
   TaskUser* user = CurrentTaskUser();
   const int16_t error = PendingRuntimeError();
-  if (!user || !user->hasErrorMethod || user->abortRequested || CurrentStatement() ||
-      std::ranges::count(kAreNoFailures, error) > 0)
+  const bool isFailure = error != 0 && error != kShownError && !EndsAllMethods(error);
+  if (!isFailure || !user || !user->hasErrorMethod || user->abortRequested || CurrentStatement())
     return;
   user->errorCode = std::exchange(PendingRuntimeError(), int16_t{0});
   CallErrorHandlerMethod();

@@ -33,10 +33,9 @@ PerProcess<std::vector<std::unique_ptr<saisierec>>> gLoopedEntries;  // the inne
 
 // --- Events ---
 
-// Quitting asks as it does everywhere. The message reaches whoever waits for the loop.
+// Quitting asks as it does everywhere.
 void QuitFrom(saisierec& entry) {
-  if (LeaveRecordsBelow(entry) && LeaveRecord(entry))
-    PostProcessMessage(gProcesses.Current(), kQuitMessage);
+  if (LeaveRecordsBelow(entry) && LeaveRecord(entry)) entry.hasUserLeft = true;
 }
 
 // --- The record ---
@@ -162,12 +161,19 @@ LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
 }
 
 LoopedEntry::~LoopedEntry() {
+  const bool hasUserLeft = fEntry.hasUserLeft;
   RecordEntrySendMessage(fEntry, kFormClosed);
   gLoopedEntries->pop_back();
   SetWindowTitleText(fWindow, fTitleBefore);
   InvalWindowBounds(fWindow);
   fLeftChanged.reset();
   if (fBefore) fBefore->window.Attach();
+  fMethod.reset();
+  if (!hasUserLeft) return;
+  EndRunningMethod();
+  // For whoever waits for the loop. Earlier, it would cancel what is asked while the record is
+  // saved.
+  if (!MustEntriesEnd()) PostProcessMessage(gProcesses.Current(), kQuitMessage);
 }
 
 void RunEntryLoop(saisierec& entry) {
@@ -184,7 +190,9 @@ void RunEntryLoop(saisierec& entry) {
     saisierec* chooser = EntryOfWindow(entry.GetEntryWindow());  // also a record that it has opened
     const int32_t command = chooser ? std::exchange(chooser->lastMenuResult, 0) : 0;
     if (command != 0 && command == GetCommandOfSlot(kQuitSlot)) QuitFrom(entry);
-    if (MustEntriesEnd()) entry.CancelEntry();
+    if (!MustEntriesEnd()) continue;
+    // What the exit method opens is cancelled at once, and the method goes on.
+    entry.keepOpenOnQuit ? entry.CancelEntry() : entry.LeaveEntry();
   }
 }
 

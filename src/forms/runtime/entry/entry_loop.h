@@ -9,6 +9,7 @@
 
 #include "data/records/drawn_records.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/run/waiting_method.h"
 #include "shell/waiting_menus.h"
 
 namespace zv {
@@ -50,6 +51,7 @@ class LoopedEntry {
 
  private:
   const WaitingMenus fMenus;  // of the user environment
+  std::optional<StWaitingMethod> fMethod{std::in_place};
   saisierec& fEntry;
   // By the form that showed there: they belong to that.
   std::optional<RelatedRecordsAside> fLeftChanged{std::in_place};

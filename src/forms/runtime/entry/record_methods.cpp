@@ -9,6 +9,7 @@
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_runner.h"
 #include "net/link/process_status.h"
 #include "platform/ui/ui_windows.h"
@@ -34,12 +35,14 @@ uint16_t SerialOfStoredValues(const RecordBuffer* buffer) {
 
 // Those that run within others belong to what the user waits for already.
 void RunWithProgress(saisierec& entry, const std::function<void()>& methods) {
-  if (entry.CountRunningEvents() > 1) return methods();
+  const bool isWithin = entry.CountRunningEvents() > 1;
   PStr<255> title;
   GetWTitle(entry.GetEntryWindow(), title.bytes);
-  BeginMethodProgress(title);
+  if (!isWithin) BeginMethodProgress(title);
   methods();
-  EndMethodProgress();
+  // What they were to check or to change before the entry ends isn't done.
+  if (EndsAllMethods(PendingRuntimeError())) entry.entryRejected = true;
+  if (!isWithin) EndMethodProgress();
 }
 
 // The error that ended an earlier method must not end these. A method that waits below this event

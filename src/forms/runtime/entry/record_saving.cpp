@@ -5,7 +5,6 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
-#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "net/link/process_status.h"
 
@@ -60,10 +59,7 @@ bool EntryRecord::Store(OwnTransaction transaction) {
   const auto validate = [this] {
     const EntryNesting nesting(fEntry);
     fEntry.entryRejected = false;
-    KeepDuring([this] {
-      fEntry.DispatchFormEvent(kEventValidate);
-      if (PendingRuntimeError() == kAborted) fEntry.entryRejected = true;  // nothing is validated
-    });
+    KeepDuring([this] { fEntry.DispatchFormEvent(kEventValidate); });
     return !fEntry.entryCancelled && !fEntry.entryRejected;
   };
   // Half of what was changed would be stored, and nobody would hear of the rest.

@@ -77,8 +77,13 @@ void EntryOutcome::EndEntryBy(StandardAction reason) {
   endReason = reason;
 }
 
+void EntryOutcome::LeaveEntry() {
+  CancelEntry();
+  hasUserLeft = true;
+}
+
 void EntryOutcome::GoOnWithEntry() {
-  entryDone = entryCancelled = false;
+  entryDone = entryCancelled = hasUserLeft = false;
   endReason = kNoAction;
 }
 

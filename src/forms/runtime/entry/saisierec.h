@@ -58,6 +58,7 @@ struct EntryOutcome {
   bool formLoaded = true;  // false: it could not open, and the user knows why
   bool entryDone = false, entryCancelled = false;
   StandardAction endReason = kNoAction;
+  bool hasUserLeft = false;    // so the method that shows the entry ends, too
   RecordIdentity endedRecord;  // of the child that closed last; unknown: a new one that was dropped
   int32_t lastMenuResult = 0;  // chosen in the last event, and left to the opener; 0: none
 
@@ -66,7 +67,8 @@ struct EntryOutcome {
   int16_t gotoFieldTable = 0, gotoField = 0;  // the value of a field; table 0: that of the form
 
   void EndEntryBy(StandardAction reason);  // without any check
-  void CancelEntry() { entryDone = entryCancelled = true; }
+  void CancelEntry() { EndEntryBy(kCancelAction); }
+  void LeaveEntry();     // the same, as the user has gone
   void GoOnWithEntry();  // that has ended, but can't be left yet
 };
 

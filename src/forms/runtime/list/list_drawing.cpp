@@ -114,7 +114,7 @@ bool VFormListContext::RunWhileDrawing(const std::function<void()>& methods) {
   const bool isShown = CountShownErrors() != shownBefore;
   fIsErrorTold |= error != 0 || isShown;
   fGoesOnAfterErrors |= error == 0 && isShown;
-  return !std::exchange(FormEventStopped(), false) && error != kAborted;
+  return !std::exchange(FormEventStopped(), false) && !EndsAllMethods(error);
 }
 
 void VFormListContext::RunHeaderEvent(RgnHandle area) {

@@ -89,7 +89,6 @@ void DeleteChild(saisierec& entry) {
   const StillPicture still(entry.GetEntryWindow());
   saisierec& child = *entry.child;
   RecordEntrySendMessage(child, kFormClosed);
-  entry.endReason = child.endReason;
   CancelTransactionOfChild(entry);
   entry.child.End();
 }
@@ -302,9 +301,10 @@ std::optional<StandardAction> RecordEntryCloseChildEntry(saisierec& entry) {
   if (!entry.child) return kNoAction;
   if (!RecordEntryFinishChildRecord(entry)) return std::nullopt;
   entry.endedRecord = entry.child->record.GetIdentity();
+  const StandardAction reason = entry.child->endReason;
   DeleteChild(entry);
   ShowAgain(entry);
-  return entry.endReason;
+  return reason;
 }
 
 bool VFormListContext::ForwardToRecord(saisierec& entry, const EventRecord& event) {

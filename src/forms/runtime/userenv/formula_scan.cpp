@@ -23,8 +23,11 @@
 #include "forms/runtime/userenv/formula_editor.h"
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/debugger_host.h"
+#include "lang/interp/process/error_method.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/expression.h"
+#include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/waiting_method.h"
 #include "lang/tokens/token_stream.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
@@ -36,6 +39,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/screen/alerts.h"
+#include "toolbox/screen/interrupted_work.h"
 
 namespace zv {
 namespace {
@@ -85,10 +89,15 @@ class Progress {
   void GoOn() {
     gDialogHost.CloseProgress();
     StopFlag() = fIsStopped = false;
+    KeepRunningMethod();
     Open();
   }
   bool IsStopped() const { return fIsStopped; }
-  bool HasFailed() const { return PendingRuntimeError() || CountShownErrors() != fErrorsBefore; }
+  // Who wants to quit may go on all the same.
+  bool HasFailed() const {
+    const int16_t error = PendingRuntimeError();
+    return (error != 0 && error != kUserLeaves) || CountShownErrors() != fErrorsBefore;
+  }
 
  private:
   void Open() const { gDialogHost.OpenProgress({.title = fTitle, .kind = fKind}); }
@@ -136,7 +145,8 @@ std::optional<std::vector<int32_t>> RecordsToTest(const TableState& state, Query
 constexpr int16_t kFormulaFailed = 201;
 
 // Tests one record after the other, until the process has found as many as it wants, or the user
-// has seen enough. 0, or kFormulaFailed when a record could not be tested.
+// has seen enough: he sees what was found so far, but a method would take that for all. 0 or an
+// error, such as kFormulaFailed when a record could not be tested.
 int16_t FindRecords(Handle tokens, TableState& state, const std::vector<int32_t>& records,
                     FormulaRecords& tested, std::vector<int32_t>& found) {
   const int32_t limit = gRecordHost.Current().queryDestination.limit;
@@ -151,7 +161,8 @@ int16_t FindRecords(Handle tokens, TableState& state, const std::vector<int32_t>
     found.push_back(records[i]);
     if (limit > 0 && std::ssize(found) >= limit) break;
   }
-  return progress.HasFailed() ? kFormulaFailed : int16_t{0};
+  if (progress.HasFailed()) return kFormulaFailed;
+  return progress.IsStopped() && IsMethodAtWork() ? kStoppedByUser : int16_t{0};
 }
 
 // The whole table is the selection for as long as this lives.
@@ -254,7 +265,7 @@ namespace {
 struct Changes {
   std::vector<int32_t> locked;  // by others
   std::span<const int32_t> left;
-  bool isDone = false;
+  bool isDone = false, isStopped = false;
 };
 
 // Asked when the user wants to stop, or to quit, after so many records. True: he does.
@@ -314,7 +325,8 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
   // Others may have been looked at before the refusal was known.
   while (!changes.locked.empty() && std::ranges::count(changes.left, changes.locked.back()) > 0)
     changes.locked.pop_back();
-  changes.isDone = areSaved && !progress.IsStopped() && !progress.HasFailed();
+  changes.isStopped = progress.IsStopped();
+  changes.isDone = areSaved && !changes.isStopped && !progress.HasFailed();
   return changes;
 }
 
@@ -357,9 +369,9 @@ Changes ChangeSelection(Handle tokens, int16_t table, std::vector<int32_t>& reco
 
 bool AskWhetherToStop(int32_t done, int32_t total) {
   const WaitingQuit quit;
-  const bool stops = AlertFormat(nullptr, kAskStopChangingText, {done, total});
+  const bool stops = !AskToGoOn(kAskStopChangingText, {done, total});
   if (stops) quit.GoOn();
-  return stops || gProcesses.MustStop();
+  return stops;
 }
 
 void HighlightUnchanged(const Changes& changes, int16_t table) {
@@ -381,7 +393,10 @@ void ApplyUsersFormula(Handle formula, int16_t table) {
 
 void ApplyFormulaToSelection(Handle formula, int16_t table) {
   std::vector<int32_t> records;
-  ChangeSelection(formula, table, records, [](int32_t, int32_t) { return true; });
+  const StopQuestion stops =
+      HasErrorMethod() ? [](int32_t, int32_t) { return true; } : AskWhetherToStop;
+  const Changes changes = ChangeSelection(formula, table, records, stops);
+  if (changes.isStopped && !PendingRuntimeError()) PendingRuntimeError() = kStoppedByUser;
 }
 
 namespace {

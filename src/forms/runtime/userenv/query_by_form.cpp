@@ -13,6 +13,7 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/userenv/searched_value.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/run/waiting_method.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
 #include "platform/draw/shown_pen.h"
@@ -21,6 +22,7 @@
 #include "shell/app_window.h"
 #include "shell/dialogs.h"
 #include "shell/waiting_menus.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -182,8 +184,8 @@ void RunForm(saisierec& form) {
     if (!ProcGetNextEvent(kEveryEvent, event, form.idle.SleepTicks())) event = {.what = kFormIdle};
     const bool isQuit = IsProcessMessage(event, kQuitMessage);
     if (isQuit) PostProcessEvent(event, gProcesses.Current());
-    if (isQuit || gProcesses.MustStop()) {
-      form.CancelEntry();
+    if (isQuit || MustDialogsEnd()) {
+      form.LeaveEntry();
     } else if (!DispatchEventToDialogs(event)) {
       RecordEntryHandleEvent(form, event);
     }
@@ -226,6 +228,7 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
         *givenUp = std::move(form.fieldHandles);
     }
     RecordEntrySendMessage(form, kFormClosed);
+    if (form.hasUserLeft) EndRunningMethod();
   }
   if (shown) {
     shown->window.Attach();

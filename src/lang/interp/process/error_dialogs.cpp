@@ -15,12 +15,14 @@
 #include "net/link/process_status.h"
 #include "resources/design/toolkit.h"
 #include "resources/lang/errors.h"
+#include "resources/lang/query_commands.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/name_list.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/screen/interrupted_work.h"
 
 namespace zv {
 namespace {
@@ -63,7 +65,16 @@ void StoreError(int16_t code) {
   if (HasErrorMethod()) SetERRORVariable(code);
 }
 
+// The user knows that, but the method may need what he has stopped.
+void ReportStop() {
+  if (PendingRuntimeError() != 0) return;
+  const ModalScope alone;
+  if (!MayShowErrors() || !AskToGoOn(kAskStopMethodText)) PendingRuntimeError() = kStoppedByUser;
+}
+
 void Report(Reporter reporter, const Message& message, int16_t code) {
+  if (code == kStoppedByUser && !gLanguageHost.IsRunningMethod()) return;
+  if (code == kStoppedByUser && !HasErrorMethod()) return ReportStop();
   Show(reporter, message, code);
   StoreError(code);
   PendingRuntimeError() = code;

@@ -7,6 +7,7 @@
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/expression.h"
 #include "lang/interp/run/method_call.h"
+#include "lang/interp/run/waiting_method.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
 #include "net/link/database_open.h"
@@ -71,7 +72,7 @@ void InstallInterpreter() {
   };
   gLinkHost.WriteDebugLog = [](PView line) { WriteDebugLogLine(line); };
   gLanguageHost.PrepareFormula = PrepareFormula;
-  gLanguageHost.IsRunningMethod = [] { return CurrentStatement() != nullptr; };
+  gLanguageHost.IsRunningMethod = IsMethodAtWork;
   gLanguageHost.RunMethod = RunWithParameters;
   AtDatabaseOpen(kReadStructureSettings, [] {
     UpdateSortOrder(true);

@@ -29,15 +29,17 @@ enum InterpreterError : int16_t {
   kLocalVariableError = 60,
   kFormulaStopped = 4448,
 
-  // The first three end all methods of the process, whatever its error method says.
+  // The first four end all methods of the process, whatever its error method says.
   kAborted = -1000,
+  kUserLeaves = -1001,  // see EndRunningMethod
   kAbortedByCommand = 2000,
   kEditAfterError = 2001,
   kShownError = 10001,
 };
 
 constexpr bool EndsAllMethods(int16_t error) {
-  return error == kAborted || error == kAbortedByCommand || error == kEditAfterError;
+  return error == kAborted || error == kUserLeaves || error == kAbortedByCommand ||
+         error == kEditAfterError;
 }
 
 }  // namespace zv

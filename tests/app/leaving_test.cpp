@@ -1,0 +1,202 @@
+// Who quits or logs out while a method waits for him ends it there: it never goes on as if he had
+// answered. What is asked on the way out shows, and nothing that was stored goes.
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <deque>
+#include <fstream>
+#include <vector>
+
+#include "tests/app/client_process.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+constexpr char kDatabase[] = R"(
+database "Leaving"
+start user
+table 1 "Things"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 30
+  field 3 "Amount" longint
+  field 4 "Notes" subtable { field 1 "Text" alpha 20 }
+form 1 "List" output from list.form
+form 1 "Entry" input from entry.form
+form 1.4 "List" output from notes.form
+form 1.4 "Note" input from note.form
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+data 1 from things.csv
+)";
+
+constexpr char kEntry[] = R"(form "Entry"
+field Name at 10,10 200x22
+field Amount at 220,10 100x22
+default bOK "OK" at 90,230 70x20 action=accept
+button bCancel "Cancel" at 220,230 70x20 action=cancel key=esc
+)";
+
+class LeavingTest : public testing::Test {
+ protected:
+  struct Method {
+    const char* name;
+    std::string text;
+  };
+
+  static std::string Database(const std::vector<Method>& methods,
+                              const std::string& entry = kEntry) {
+    std::string database = kDatabase;
+    for (const Method& method : methods) {
+      const std::string file = std::string(method.name) + ".txt";
+      std::ofstream(TestHomeFolder() + "/" + file) << method.text;
+      database.insert(database.find("user 1"),
+                      "method \"" + std::string(method.name) + "\" from " + file + "\n");
+    }
+    std::ofstream(TestHomeFolder() + "/entry.form") << entry;
+    std::ofstream(TestHomeFolder() + "/list.form")
+        << "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+           "field Name at 6,2 200x16\n";
+    std::ofstream(TestHomeFolder() + "/notes.form")
+        << "form \"List\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+           "field Text at 6,2 100x16\n";
+    std::ofstream(TestHomeFolder() + "/note.form")
+        << "form \"Note\"\nfield Text at 10,10 100x22\n"
+           "button bCancel \"Cancel\" at 10,40 70x20 action=cancel key=esc\n";
+    std::ofstream(TestHomeFolder() + "/things.csv") << "ID,Name,Amount\n1,One,1\n2,Two,2\n";
+    return database;
+  }
+
+  static bool Has(ServerProcess& server, std::string_view text) {
+    server.Stop();
+    return server.Dump().find(text) != std::string::npos;
+  }
+};
+
+constexpr const char* kWaits[] = {
+    "Alert(\"Two things are deleted now.\")",
+    "Confirm(\"Keep them?\";\"Keep\";\"Delete\")",
+    "$name:=Request(\"Which name?\")",
+    "Form dialog([Things];\"Entry\")",
+    "Modify record([Things])",
+    "Add record([Things])",
+    "Modify selection([Things];1;False;*)",
+    "Query editor([Things])",
+};
+
+std::string WaitAndGoOn(const char* wait) {
+  return "Open window(300;150;760;560;8)\nSelect all records([Things])\n" + std::string(wait) +
+         "\nCreate record([Things])\n[Things]Name:=\"went on\"\nSave record([Things])\n";
+}
+
+TEST_F(LeavingTest, QuittingEndsTheMethodThatWaits) {
+  for (const char* wait : kWaits) {
+    SCOPED_TRACE(wait);
+    ServerProcess server(Database(
+        {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"}, {"Main", WaitAndGoOn(wait)}}));
+    ExpectCleanRun(server, "idle 90\npng waits.png\nquit\n");
+    EXPECT_FALSE(Has(server, "went on"));
+  }
+}
+
+// All of them at once, each in a process of its own.
+TEST_F(LeavingTest, LoggingOutEndsTheMethodsThatWait) {
+  std::vector<Method> methods{{"Startup", ""}};
+  for (const char* wait : kWaits) {
+    const char number = static_cast<char>('A' + methods.size());
+    const std::string name = std::string("Main") + number;
+    methods[0].text += "$p:=New process(\"" + name + "\";0;\"" + name + "\")\n";
+    static std::deque<std::string> names;
+    methods.push_back({names.emplace_back(name).c_str(), WaitAndGoOn(wait)});
+  }
+  ServerProcess server(Database(methods));
+  ExpectCleanRun(RunClientWithPause(server, "idle 240\npng waits.png\npause\n",
+                                    [](pid_t client) { kill(client, SIGTERM); }));
+  EXPECT_FALSE(Has(server, "went on"));
+}
+
+constexpr char kOpenFirst[] =
+    "Open window(300;150;760;560;8)\nQuery([Things];[Things]ID;=;1)\nModify record([Things])\n"
+    "Create record([Things])\n[Things]Name:=\"went on\"\nSave record([Things])\n";
+
+// He has said "Save", so the record is stored once its form has its answer.
+TEST_F(LeavingTest, AFormMayAskWhileItsRecordIsSavedOnTheWayOut) {
+  const std::string entry = std::string(kEntry) +
+                            "method <<\n"
+                            "If (Form event=3)\n"
+                            "Confirm(\"Save it like this?\")\n"
+                            "If (OK=0)\n"
+                            "Override form event\n"
+                            "End if\n"
+                            "End if\n"
+                            ">>\n";
+  ServerProcess server(Database(
+      {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"}, {"Main", kOpenFirst}}, entry));
+  ExpectCleanRun(server, R"steps(
+    wait obj "Amount"
+    click obj "Name"
+    key cmd+a
+    type "Typed"
+    quit
+    wait obj "bSave"
+    click obj "bSave"
+    gone obj "bSave"
+    png asks.png
+    click obj "bCancel"
+    idle 30
+    png stays.png
+    click obj "Name"
+    key cmd+a
+    type "Typed again"
+    quit
+    wait obj "bSave"
+    click obj "bSave"
+    gone obj "bSave"
+    click obj "bOK"
+  )steps");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("\"Typed again\""), std::string::npos);
+  EXPECT_EQ(dump.find("went on"), std::string::npos);
+}
+
+// A note is begun and given up, and nothing else is done. What ended that is no reason to delete
+// the record around it.
+TEST_F(LeavingTest, LoggingOutDeletesNothing) {
+  const std::string entry =
+      std::string(kEntry) +
+      "subform Notes at 10,60 200x100 subtable=Notes list=\"List\" detail=\"Note\"\n";
+  ServerProcess server(Database(
+      {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"}, {"Main", kOpenFirst}}, entry));
+  ExpectCleanRun(RunClientWithPause(server, R"steps(
+    wait obj "Amount"
+    click obj "Notes" x2
+    idle 20
+    png note.png
+    key escape
+    idle 20
+    png record.png
+    pause
+  )steps",
+                                    [](pid_t client) { kill(client, SIGTERM); }));
+  EXPECT_TRUE(Has(server, "\"One\""));
+}
+
+TEST_F(LeavingTest, TheExitMethodGetsItsAnswers) {
+  ServerProcess server(Database({{"Exit",
+                                  "Confirm(\"Is all done?\")\n"
+                                  "$answer:=\"answer \"+Number to text(OK)\n"
+                                  "Create record([Things])\n"
+                                  "[Things]Name:=$answer\n"
+                                  "Save record([Things])\n"}}));
+  ExpectCleanRun(server, R"steps(
+    wait "Things"
+    key cmd+q
+    idle 30
+    click obj "bOK"
+  )steps");
+  EXPECT_TRUE(Has(server, "answer 1"));
+}
+
+}  // namespace
+}  // namespace zv
