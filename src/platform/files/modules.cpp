@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/base/text_encodings.h"
 #include "platform/files/catalog.h"
@@ -24,10 +25,6 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr char kMainName[] = "ZvFragmentMain";
-
-void* LoadCode(const std::string& path) {
-  return dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
-}
 
 // What the module itself exports; the search goes on to the libraries that it uses.
 void* FindExport(void* code, const std::string& name, SymbolClass* symbolClass) {
@@ -56,12 +53,38 @@ void SetText(std::string_view text, Str255 out) {
   std::copy_n(text.begin(), out[0], out + 1);
 }
 
-// Without the folder, which could leave no room for the reason.
-void SetLoaderError(Str255 text) {
+// The loader maps what the headers say, and the program would die of what isn't there, as when a
+// file was copied in part. What is no library at all the loader finds out.
+bool IsCutOff(const std::string& path) {
+  std::ifstream file(path, std::ios::binary | std::ios::ate);
+  const auto size = static_cast<uint64_t>(std::max<std::streamoff>(file.tellg(), 0));
+  ElfW(Ehdr) head{};
+  file.seekg(0);
+  if (!file.read(reinterpret_cast<char*>(&head), sizeof head) ||
+      !std::equal(head.e_ident, head.e_ident + SELFMAG, ELFMAG))
+    return false;
+  if (head.e_shoff + uint64_t{head.e_shentsize} * head.e_shnum > size) return true;  // its end
+  ElfW(Phdr) part{};
+  for (int i = 0; i < head.e_phnum; ++i) {
+    file.seekg(static_cast<std::streamoff>(head.e_phoff + uint64_t{head.e_phentsize} * i));
+    if (!file.read(reinterpret_cast<char*>(&part), sizeof part)) return true;
+    if (part.p_filesz > size || part.p_offset > size - part.p_filesz) return true;
+  }
+  return false;
+}
+
+// Null: `errorText`, if it is there, says why, without the folder, which could leave no room for
+// it.
+void* LoadCode(const std::string& path, Str255 errorText) {
+  const std::string name = fs::path(path).filename();
+  if (IsCutOff(path)) return SetText(name + ": file too short", errorText), nullptr;
+  void* code = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
+  if (code) return code;
   std::string_view reason = dlerror();
   const size_t folderEnd = reason.substr(0, reason.find(": ")).rfind('/');
   if (folderEnd != reason.npos) reason.remove_prefix(folderEnd + 1);
-  SetText(reason, text);
+  SetText(reason, errorText);
+  return nullptr;
 }
 
 struct CodeBundle final : CFBundle {
@@ -110,11 +133,8 @@ OSErr GetDiskFragment(const FSSpec& file, FragmentConnection* connection, void**
   FSRef ref;
   std::string path;
   if (FSpMakeFSRef(file, &ref) != 0 || FSRefMakePath(ref, &path) != 0) return kFragmentNoFile;
-  void* code = LoadCode(path);
-  if (!code) {
-    SetLoaderError(errorText);
-    return kFragmentNotLoadable;
-  }
+  void* code = LoadCode(path, errorText);
+  if (!code) return kFragmentNotLoadable;
   if (mainAddress) *mainAddress = FindFunction(code, kMainName);
   *connection = new Fragment{code};
   return 0;
@@ -145,10 +165,9 @@ CFOwned<CFBundle> CFBundleCreate(const CFURL* url) {
 
 Boolean CFBundleLoadExecutable(CFBundle* bundle, Str255 errorText) {
   auto* own = dynamic_cast<CodeBundle*>(bundle);
-  if (own && !own->code) {
-    own->code = LoadCode(bundle->path + "/Contents/Linux/" + ExecutableName(bundle) + ".so");
-    if (!own->code && errorText) SetLoaderError(errorText);
-  }
+  if (own && !own->code)
+    own->code =
+        LoadCode(bundle->path + "/Contents/Linux/" + ExecutableName(bundle) + ".so", errorText);
   return own && own->code;
 }
 

@@ -58,6 +58,19 @@ TEST(Fragments, ThatDontLoadSayWhy) {
   EXPECT_EQ(GetDiskFragment(spec, &connection, &main, nullptr), kFragmentNoFile);
 }
 
+TEST(Fragments, ThatWereCopiedInPartDontLoad) {
+  const std::string path = TestHomeFolder() + "/part";
+  fs::copy(TestModuleFolder() + "/SampleLib", path);
+  const auto whole = fs::file_size(path);
+  FragmentConnection connection;
+  Str255 error;
+  for (const auto size : {whole / 2, whole / 4, uintmax_t{100}}) {
+    fs::resize_file(path, size);
+    EXPECT_EQ(GetDiskFragment(SpecOf(path), &connection, nullptr, error), kFragmentNotLoadable);
+    EXPECT_GT(error[0], 0) << size;
+  }
+}
+
 class Bundles : public testing::Test {
  protected:
   void SetUp() override {
