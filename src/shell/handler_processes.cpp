@@ -21,6 +21,7 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "lang/interp/values/field_value.h"
 #include "lang/interp/values/process_windows.h"
+#include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
 #include "net/link/link_host.h"
 #include "net/link/process_status.h"
@@ -28,6 +29,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/app/main_window.h"
+#include "resources/lang/errors.h"
 #include "resources/net/link.h"
 #include "shell/application_menus.h"
 #include "shell/environment.h"
@@ -175,8 +177,11 @@ void OfferEditMenu() {
 
 ProcessNumber StartMethodProcess(MethodStart start) {
   const auto kept = std::make_shared<MethodStart>(std::move(start));
-  return StartHandlerProcess([kept] { MethodProcessBody(*kept); }, kept->name, kept->kind,
-                             kept->stackBytes);
+  const auto body = [kept, name = gLanguageHost.MethodName(kept->method)] {
+    kept->method = gLanguageHost.FindProjectMethod(name);  // others may change the list meanwhile
+    MethodProcessBody(*kept);
+  };
+  return StartHandlerProcess(body, kept->name, kept->kind, kept->stackBytes);
 }
 
 ProcessNumber StartEventProcess(PView method, PView processName) {
@@ -275,6 +280,13 @@ void RunStartupMethods() {
   // Whoever was to work with its dialogs alone doesn't get all tables in their place.
   Alert(FormatIndexedString(kStartMethodIsGoneText, {PView(ofUser)}));
   if (!gUserHost.HasDesignAccess()) PostProcessMessage(kApplicationProcessNumber, kQuitMessage);
+}
+
+int16_t FindChosenMethod(PView name) {
+  PollServer();
+  const int16_t method = gLanguageHost.FindProjectMethod(name);
+  if (method == 0) Alert(kNoSuchMethodText);
+  return method;
 }
 
 bool MayUserRunMethod(int16_t method) {

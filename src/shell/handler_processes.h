@@ -60,6 +60,9 @@ void RunMethodHere(int16_t method, MethodParameters* parameters = nullptr, bool 
 // After a method that the process has run for another client.
 void CloseWhatOthersLeft();
 
+// The place of a method that the user has chosen by its name. 0: somebody has deleted it, and he is
+// told.
+int16_t FindChosenMethod(PView name);
 // Whether the user may run it. If not, he is told.
 bool MayUserRunMethod(int16_t method);
 

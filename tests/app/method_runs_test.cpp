@@ -1,6 +1,7 @@
 // What methods set in the user's own process, and what of it he meets afterwards.
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <string>
@@ -12,6 +13,8 @@
 
 namespace zv {
 namespace {
+
+const std::string kReady = "wait \"Companies: 120 of 120\"\n";
 
 class MethodRunsTest : public testing::Test {
  protected:
@@ -30,6 +33,33 @@ class MethodRunsTest : public testing::Test {
            "\"\nclick obj \"bex\"\ngone \"Execute Method\"\nidle 10\n";
   }
 };
+
+// The list of methods has become shorter since it was shown.
+TEST_F(MethodRunsTest, AreOfTheMethodThatWasChosen) {
+  const std::string mark = TestHomeFolder() + "/";
+  const auto leave = [&](const std::string& name) {
+    return "$made:=Create document(\"" + mark + name + "\")\nClose document($made)\n";
+  };
+  const ServerProcess server(
+      Sample({{"First", ""}, {"Second", leave("second")}, {"Third", leave("third")}}));
+  const std::string chosen =
+      "menu 1703 3\nwait \"Execute Method\"\nclick obj \"listeProc\" \"Second\"\n";
+  ExpectCleanRun(RunClientWithPause(
+      server, kReady + chosen + "pause\nclick obj \"bex\"\nidle 20\nkey cmd+q\n", [&](pid_t) {
+        ExpectCleanRun(server, std::string(kReady) + R"(
+          menu 1702 1
+          wait "Explorer"
+          click obj "explo_pages" "Methods"
+          click obj "explo_lh_list" "First"
+          click obj "explo_delete"
+          click obj "bOK"
+          idle 20
+          key cmd+q
+        )");
+      }));
+  EXPECT_TRUE(std::filesystem::exists(mark + "second"));
+  EXPECT_FALSE(std::filesystem::exists(mark + "third"));
+}
 
 // What the start-up method has set stays.
 TEST_F(MethodRunsTest, AreOverWithAllThatTheyHaveSet) {

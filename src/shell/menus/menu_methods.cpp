@@ -1,12 +1,8 @@
 #include "shell/menus/menu_methods.h"
 
 #include "lang/interp/process/process_start.h"
-#include "net/link/keep_alive.h"
-#include "net/link/language_host.h"
 #include "net/link/user_host.h"
-#include "resources/lang/errors.h"
 #include "shell/handler_processes.h"
-#include "toolbox/screen/alerts.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
@@ -16,9 +12,7 @@ int16_t FindMethodOfMenuItem(const MenuItemRecord& item) {
     ShowNoMenuAccessAlert();
     return 0;
   }
-  PollServer();
-  const int16_t method = gLanguageHost.FindProjectMethod(item.method);
-  if (method == 0) Alert(kNoSuchMethodText);
+  const int16_t method = FindChosenMethod(item.method);
   return method != 0 && MayUserRunMethod(method) ? method : int16_t{0};
 }
 

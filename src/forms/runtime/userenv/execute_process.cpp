@@ -41,16 +41,14 @@ class ExecuteDialog final : public ADialZv {
       : ADialZv("ExecProc"),
         fClients(GetRegisteredClients().value_or(std::vector<RegisteredClient>())) {}
 
-  MethodChoice Choice() const { return fChoice; }
+  const MethodChoice& Choice() const { return fChoice; }
+  const std::string& Method() const { return fMethod; }
 
  private:
   void BeforeOpen() override {
-    const std::span<const MethodRecord> methods = ProjectMethods();
-    for (size_t i = 0; i < methods.size(); ++i) {
-      if (methods[i].IsHidden() || !IsModuleObjectVisible(kCodeType, methods[i].codeId)) continue;
-      HListAppendNewItem(
-          *fMethods, {.text = methods[i].name.View(), .reference = static_cast<intptr_t>(i + 1)});
-    }
+    for (const MethodRecord& method : ProjectMethods())
+      if (!method.IsHidden() && IsModuleObjectVisible(kCodeType, method.codeId))
+        HListAppendNewItem(*fMethods, {.text = method.name.View()});
     HListSort(*fMethods);
     HListRebuildRows(*fMethods);
     SetDialogNumVariable(Context(), kMethods, AddrToRef(fMethods.get()));
@@ -77,7 +75,7 @@ class ExecuteDialog final : public ADialZv {
     if (!hit.ended || hit.cancelled) return 0;
     const HListItem* item = HListGetSelectedItem(*fMethods);
     const int32_t place = Place();
-    fChoice.method = item ? static_cast<int16_t>(item->reference) : int16_t{0};
+    if (item) fMethod = item->text;
     fChoice.isTraced = IsHitObject(kDebug);
     if (place > 2) {
       fChoice.place = MethodChoice::kOtherClient;
@@ -112,6 +110,7 @@ class ExecuteDialog final : public ADialZv {
   const std::unique_ptr<HList> fMethods = std::make_unique<HList>();
   const std::vector<RegisteredClient> fClients;
   MethodChoice fChoice;
+  std::string fMethod;
 };
 
 void RunOnServer(PView method) {
@@ -145,11 +144,14 @@ void ExecuteMethodChoice(const MethodChoice& choice) {
 
 void RunExecuteProcessDialog() {
   MethodChoice choice;
+  std::string method;
   {
     ExecuteDialog dialog;
     if (dialog.DoModal() == 0) return;
     choice = dialog.Choice();
+    method = dialog.Method();
   }
+  choice.method = FindChosenMethod(method);
   ExecuteMethodChoice(choice);
 }
 
