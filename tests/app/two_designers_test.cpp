@@ -51,6 +51,33 @@ TEST(TwoDesigners, AMethodIsRenamedWhenNobodyElseEditsIt) {
   EXPECT_EQ(form.find("ProductIsFree"), std::string::npos) << form;
 }
 
+// What the window showed before says nothing about the rest.
+TEST(TwoDesigners, APropertyOfAMethodIsStoredOnlyWhenItWasChanged) {
+  constexpr char kProperties[] = R"(
+    click obj "explo_lh_list" "Count"
+    click obj "explo_properties"
+    wait "Method Properties"
+  )";
+  SampleServer server;
+  const std::string slow = std::string(kMethods) + kProperties + R"(
+    pause
+    click obj "cbInvisible104"
+    click obj "bOK"
+    idle 20
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, slow, [&](pid_t) {
+    ExpectCleanRun(server, std::string(kMethods) + kProperties + R"(
+      click obj "cbZvACTION107"
+      click obj "bOK"
+      idle 20
+      key cmd+q
+    )");
+  }));
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\nmethod \"Count\" noweb"), std::string::npos);
+}
+
 // The next key must not be for another one, and nothing stays of a method that was deleted.
 TEST(TwoDesigners, WhatSomebodyElseDeletesIsNoLongerSelected) {
   SampleServer server;

@@ -76,6 +76,14 @@ class ME_MethodPrefsDialog final : public ADialZv {
   SettingChoice fGroup{kGroup}, fOwner{kOwner};
 };
 
+// Somebody else may have changed the rest since the window opened.
+void StoreChanges(const MethodRecord& shown, const MethodRecord& changed, MethodRecord& stored) {
+  const int touched = shown.flags ^ changed.flags;
+  stored.flags = static_cast<uint8_t>((stored.flags & ~touched) | (changed.flags & touched));
+  if (changed.ownerGroup != shown.ownerGroup) stored.ownerGroup = changed.ownerGroup;
+  if (changed.owner != shown.owner) stored.owner = changed.owner;
+}
+
 }  // namespace
 
 bool OpenMethodProperties(int16_t code) {
@@ -92,11 +100,8 @@ bool OpenMethodProperties(int16_t code) {
       !RenameMethod(code, PView(changed.name), AskForCalls(PView(method->name))))
     return false;
   DesignChange change(GetIndexedString(kMethodPropertiesStepText));
-  OSErr error = ChangeMethodRecord(change, code, [&](MethodRecord& stored) {
-    stored.flags = changed.flags;
-    stored.ownerGroup = changed.ownerGroup;
-    stored.owner = changed.owner;
-  });
+  OSErr error = ChangeMethodRecord(
+      change, code, [&](MethodRecord& stored) { StoreChanges(*method, changed, stored); });
   const StProcessVariables database;
   const LoadedMethod loaded = LoadMethodCode(code);
   if (error == 0 && changed.IsService() && loaded.code)
