@@ -73,6 +73,15 @@ int16_t GetNoDelay(intptr_t session, bool& on) {
   return result;
 }
 
+int16_t GetPeerAddress(intptr_t session, uint32_t& address) {
+  NetworkCallBlock call = OptionCall("ipcl"_4, 0);
+  call.selector = kZvNetGetOption;
+  call.session = session;
+  const int16_t result = Call(call, DefaultNetworkComponent());
+  address = static_cast<uint32_t>(call.optionValue);
+  return result;
+}
+
 int16_t SetAcceptFilter(const char* const* patterns, int32_t count) {
   NetworkCallBlock call = OptionCall("IPTa"_4, 0);
   call.data = const_cast<char**>(patterns);

@@ -22,6 +22,8 @@ int16_t SetAutoReconnect(bool on);
 // Whether small pieces leave at once; session 0: on connections still to be accepted.
 int16_t SetNoDelay(intptr_t session, bool on);
 int16_t GetNoDelay(intptr_t session, bool& on);
+// The machine at the other end, whatever name it was asked for by.
+int16_t GetPeerAddress(intptr_t session, uint32_t& address);
 
 // Who may connect: "+" or "-" and an address with "*" and "?"; the first that fits decides.
 int16_t SetAcceptFilter(const char* const* patterns, int32_t count);

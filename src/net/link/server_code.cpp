@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <memory>
 #include <span>
-#include <string_view>
 
-#include "net/link/database_settings.h"
+#include "net/components/network_options.h"
+#include "net/link/connection_hold.h"
 #include "net/link/server_session.h"
 #include "net/tcp/server_address.h"
 #include "resources/net/link.h"
@@ -79,15 +79,11 @@ void ShowProgress(PView title, ExtractionPhase phase, int64_t done, int64_t tota
 
 bool IsServerOnThisMachine() {
   constexpr uint32_t kLoopback = 127;
-  std::string_view name = gCurrentServer.addressText.View();
-  if (name.starts_with('^')) name.remove_prefix(1);
-  AddressLookup lookup(name, kServerPortSetting.otherwise);
-  if (!WaitYielding([&] { return lookup.IsOver(); })) return false;
-  const std::unique_ptr<ServerAddress> address = lookup.Take();
-  if (!address) return false;
-  uint32_t own[20];
+  const std::shared_ptr<ServerConnection> connection = ConnectionOwner().connection;
+  uint32_t address, own[20];
+  if (!connection || GetPeerAddress(connection->Session(), address) != 0) return false;
   const std::span<uint32_t> ours(own, ListInterfaceAddresses(own));
-  return address->ip >> 24 == kLoopback || std::ranges::count(ours, address->ip) > 0;
+  return address >> 24 == kLoopback || std::ranges::count(ours, address) > 0;
 }
 
 bool MayRunCodeOfServer() {

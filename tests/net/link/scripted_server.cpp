@@ -118,6 +118,9 @@ void ScriptedServer::Serve(NetworkCallBlock& call) {
       call.address = 1;
       if (call.name && PView(call.name) == "nowhere") call.result = kZvNetFailed;
       break;
+    case kZvNetGetOption:
+      if (call.optionCode == "ipcl"_4) call.optionValue = address;
+      break;
     case kZvNetOpenBrowser: call.address = ++openBrowsers; break;
     case kZvNetCloseBrowser: --openBrowsers; break;
     case kZvNetQueryServers: searched.emplace_back(PView(call.name)); break;

@@ -39,8 +39,9 @@ class ScriptedServer {
   // `identity`, other requests without a script with nothing.
   int16_t firstWord;
   std::string identity;
-  bool hangs = false;          // messages that are asked for don't come yet
-  std::deque<int32_t> errors;  // what the next transfers end with
+  uint32_t address = 0x7F000001;  // of its machine
+  bool hangs = false;             // messages that are asked for don't come yet
+  std::deque<int32_t> errors;     // what the next transfers end with
 
   // What browsers of the network find.
   struct Published {

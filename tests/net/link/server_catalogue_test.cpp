@@ -247,23 +247,26 @@ TEST_F(ServerCatalogueTest, UnattendedClientsNameTheServersThatTheyTrust) {
               preferences.SetStringList("/ClientLocal/AllowServerCode", servers));
   EXPECT_TRUE(preferences.Save());
   gCurrentServer.addressText = "10.0.0.1";
+  server.address = 0x0A000001;
   EXPECT_TRUE(MayRunCodeOfServer());
   EXPECT_EQ(Question::asked, 0);
 }
 
 // Their databases bring methods, which can do whatever the user can.
 TEST_F(ServerCatalogueTest, ServersOnOtherMachinesAreLetInOnce) {
-  const auto isLetIn = [](const char* address, bool isAccepted) {
+  const auto isLetIn = [this](const char* address, bool isAccepted) {
     gCurrentServer.addressText = address;
     Question::isAccepted = isAccepted;
     return MayRunCodeOfServer();
   };
-  for (const char* own : {"127.0.0.1,19813", "localhost"}) EXPECT_TRUE(isLetIn(own, false)) << own;
+  EXPECT_TRUE(isLetIn("localhost", false));
   EXPECT_EQ(Question::asked, 0);
+  server.address = 0x0A000002;
+  EXPECT_FALSE(isLetIn("localhost", false)) << "where it has led counts, not where it leads now";
   EXPECT_FALSE(isLetIn("10.0.0.2", false));
   EXPECT_TRUE(isLetIn("10.0.0.2", true)) << "who has refused is asked again";
   EXPECT_TRUE(isLetIn("10.0.0.2", false));
-  EXPECT_EQ(Question::asked, 2);
+  EXPECT_EQ(Question::asked, 3);
   EXPECT_FALSE(isLetIn("10.0.0.3", false));
 }
 
