@@ -1,8 +1,12 @@
 #include "net/link/server_catalogue.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
-#include <tuple>
 
 #include "net/link/cache_index.h"
 #include "net/link/link_host.h"
@@ -11,9 +15,11 @@
 #include "net/link/server_download.h"
 #include "net/link/server_session.h"
 #include "net/link/structure_cache.h"
+#include "platform/base/clock.h"
 #include "platform/files/catalog.h"
 #include "resources/net/link.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/stream_file.h"
@@ -113,6 +119,7 @@ class CacheRefresher {
   bool Download(const CatalogueEntry& entry);
   bool ReceiveFork(ServerDownload& download, VFile& file, int32_t size, bool resourceFork);
   void Expand(VFile& archive);
+  void DropUnfinished();
   void ReportMissingItems() const;
 
   const CacheKind fKind;
@@ -122,6 +129,7 @@ class CacheRefresher {
   bool fCouldStore = true;
   std::unique_ptr<VFolder> fFiles, fContents;
   std::vector<CachedArchive> fIndex;
+  std::vector<VText> fNotExpanded;
   int32_t fReceived = 0, fTotal = 0;
 };
 
@@ -152,7 +160,9 @@ bool CacheRefresher::Run() {
   fFiles = GetSpecialLocation(fFolders.files, true);
   if (!fFiles) return fCouldStore = fWanted.empty();
   CompareFiles();
-  return DownloadAll();
+  const bool isDone = DownloadAll();
+  DropUnfinished();
+  return isDone;
 }
 
 void CacheRefresher::EmptyUnlistedContents() {
@@ -264,7 +274,18 @@ bool CacheRefresher::ReceiveFork(ServerDownload& download, VFile& file, int32_t 
 }
 
 void CacheRefresher::Expand(VFile& archive) {
-  std::ignore = ExpandServerArchive(archive, *fContents);  // what is missing is reported
+  if (!ExpandServerArchive(archive, *fContents)) archive.GetName(fNotExpanded.emplace_back());
+}
+
+// A half unpacked folder would count as there. The next start fetches the archive again.
+void CacheRefresher::DropUnfinished() {
+  for (const VText& name : fNotExpanded) {
+    VFile archive(*fFiles, name);
+    DeleteFile(archive, name);
+    PStr<63> shown;
+    name.ToPString(shown);
+    Alert(FormatIndexedString(kNotUnpackedText, {PView(shown)}));
+  }
 }
 
 void CacheRefresher::ReportMissingItems() const {
@@ -272,6 +293,30 @@ void CacheRefresher::ReportMissingItems() const {
     if (!ExpandedItem(archive)->Exists()) ReportMissingServerItem(archive, fKind);
   }
 }
+
+// Two programs of one user may open a database for the first time together. The later one waits
+// until its files are there.
+class CacheLock {
+ public:
+  CacheLock() {
+    constexpr int32_t kPatience = 60 * kTicksPerSecond;
+    const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, true);
+    FSRef place;
+    std::string path;
+    if (!folder || !folder->GetFSRef(place) || FSRefMakePath(place, &path) != 0) return;
+    fFolder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    WaitYielding([this] { return flock(fFolder, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; },
+                 kPatience);
+  }
+  ~CacheLock() {
+    if (fFolder >= 0) close(fFolder);
+  }
+  CacheLock(const CacheLock&) = delete;
+  CacheLock& operator=(const CacheLock&) = delete;
+
+ private:
+  int fFolder = -1;
+};
 
 void Fail(CacheKind kind, bool couldStore) {
   Alert(!couldStore               ? kFilesNotStoredText
@@ -313,14 +358,11 @@ void RefreshServerResourceCache(CacheKind kind, bool quiet) {
   bool isDone = reply.Error() == 0 && catalogue, couldStore = true;
   if (isDone) {
     if (!catalogue->serverName.IsEmpty()) NameCurrentServer(catalogue->serverName);
+    const CacheLock lock;
     CacheRefresher refresher(kind, std::move(catalogue->entries), quiet);
     isDone = refresher.Run();
     couldStore = refresher.CouldStore();
-  }
-  if (isDone && kind == kStructureCache && !RefreshStructureFile()) {
-    isDone = false;
-    const std::unique_ptr<VFolder> folder = GetSpecialLocation(kServerFilesFolder, true);
-    couldStore = folder && folder->IsWritable();
+    if (isDone && kind == kStructureCache) isDone = RefreshStructureFile(couldStore);
   }
   if (!isDone) Fail(kind, couldStore);
 }

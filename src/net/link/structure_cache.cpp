@@ -48,12 +48,12 @@ bool StoreCheckValue(const VFile& file, int32_t value) {
          resources.Update() == 0;
 }
 
-bool Receive(ServerDownload& download, VFile& file, int32_t size) {
+bool Receive(ServerDownload& download, VFile& file, int32_t size, bool& couldStore) {
   char piece[kPieceSize];
   for (int32_t left = size; left > 0;) {
     const int32_t count = std::min(left, kPieceSize);
-    if (download.ReceiveServerBytes(piece, count) != 0 || file.PutData(piece, count) != 0)
-      return false;
+    if (download.ReceiveServerBytes(piece, count) != 0) return false;
+    if (file.PutData(piece, count) != 0) return couldStore = false;
     left -= count;
     gDialogHost.UpdateProgress(size - left, size);
   }
@@ -61,15 +61,17 @@ bool Receive(ServerDownload& download, VFile& file, int32_t size) {
   return true;
 }
 
-bool Download(VFile& file) {
+bool Download(VFile& file, bool& couldStore) {
   const be16 one(1);
   ServerDownload download;
   const ServerReply reply = download.Begin({req_getindresstruct, BytesOf(one)});
   ByteReader size = reply.Reader();
   const int32_t length = size.S32();
-  if (reply.Error() != 0 || !size.Ok() || file.Create(true) != 0) return false;
-  const bool isReceived = Receive(download, file, length);
-  return file.Close() == 0 && isReceived;
+  if (reply.Error() != 0 || !size.Ok()) return false;
+  couldStore = file.Create(true) == 0;
+  const bool isReceived = couldStore && Receive(download, file, length, couldStore);
+  couldStore &= file.Close() == 0;
+  return isReceived && couldStore;
 }
 
 }  // namespace
@@ -81,17 +83,20 @@ bool IsStructureFileName(const VString& name) {
   return name.Equals(StructureFileName()) || name.Equals(ResourceCacheName());
 }
 
-bool RefreshStructureFile() {
+bool RefreshStructureFile(bool& couldStore) {
   const ServerReply reply = sendxrequest(req_getcheckres, {});
   const int32_t check = reply.Reader().S32();
   const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, true);
+  couldStore = folder != nullptr;
   if (!folder) return false;
   VFile file(*folder, StructureFileName(), kFileType, gSettings.applicationCreator);
   if (!gForcesStructureDownload && reply.HasBody() && HasCheckValue(file, check)) return true;
 
   gDialogHost.OpenProgress({.title = GetIndexedString(kUpdatingFilesText), .canStop = false});
-  const bool isDone = Download(file) && StoreCheckValue(file, check) &&
+  const bool isReceived = Download(file, couldStore);
+  const bool isDone = isReceived && StoreCheckValue(file, check) &&
                       VFile_Mac(file.GetItem()).SetAccessMode(kOwnerAlone, false) == 0;
+  if (isReceived) couldStore = isDone;
   gDialogHost.CloseProgress();
   if (!isDone) file.Delete();
   return isDone;

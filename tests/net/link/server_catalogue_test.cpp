@@ -284,13 +284,14 @@ TEST_F(ServerCatalogueTest, StructureFileIsFetchedWhenItsCheckValueChanges) {
     const std::vector<int16_t> codes = server.Codes();
     return std::count(codes.begin(), codes.end(), req_getindresstruct);
   };
+  bool couldStore = false;
   answer(77);
-  ASSERT_TRUE(RefreshStructureFile());
+  ASSERT_TRUE(RefreshStructureFile(couldStore));
   server.Answer(req_getcheckres, server.Longs({77}));
-  ASSERT_TRUE(RefreshStructureFile());
+  ASSERT_TRUE(RefreshStructureFile(couldStore));
   EXPECT_EQ(downloads(), 1);
   answer(78);
-  EXPECT_TRUE(RefreshStructureFile());
+  EXPECT_TRUE(RefreshStructureFile(couldStore));
   EXPECT_EQ(downloads(), 2);
 }
 
