@@ -208,11 +208,10 @@ bool PacketStream::GoOnWith(PacketStream& newer, uint32_t count) {
   Confirm(count);
   const int64_t known = int32_t(count - uint32_t(fPlace));  // of the first piece
   const size_t sent = fUnconfirmed.empty() ? fWritten : fUnconfirmed.front().bytes.size();
+  if (known < 0 || size_t(known) > sent) return Lose(), false;
   PacketHeader answer(kResumptionPacket, 0, fReceived);
   const iovec part = {&answer, sizeof answer};
-  const bool isPossible = known >= 0 && size_t(known) <= sent &&
-                          newer.fLine->Send({&part, 1}) == ssize_t(sizeof answer);
-  if (!isPossible) return false;
+  if (newer.fLine->Send({&part, 1}) != ssize_t(sizeof answer)) return false;
 
   DropLine();  // nobody may have found it broken yet
   fLoop.Forget(newer.fLine->Socket());

@@ -64,10 +64,11 @@ class PacketStream {
   void Refuse(RefusalReason reason) const { fLine->Refuse(reason); }
 
   // The client may come back with another line, and gets then what it hasn't got. Both sides count
-  // bytes from the greeting on; what the other one has is forgotten.
+  // bytes from the greeting on; what the other one has is forgotten. Who counts from where he can't
+  // go on has given up the connection.
   bool Lasts() const { return fLasts; }
   void Confirm(uint32_t count);
-  // The newer stream is over then. False: too much has been forgotten.
+  // The newer stream is over then. False: it isn't possible, or the newer one has broken, too.
   [[nodiscard]] bool GoOnWith(PacketStream& newer, uint32_t count);
 
   // Takes back the channel's packets that haven't begun to leave.

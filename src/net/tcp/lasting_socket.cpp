@@ -5,6 +5,8 @@
 
 #include <cerrno>
 #include <cstring>
+#include <optional>
+#include <tuple>
 
 #include "platform/base/clock.h"
 #include "platform/ui/ui_host.h"
@@ -12,8 +14,16 @@
 namespace zv {
 namespace {
 
-constexpr uint32_t kPatience = 20 * kTicksPerSecond;
-constexpr int kPollMilliseconds = 10;
+constexpr uint32_t kPatience = 20 * kTicksPerSecond, kPause = kTicksPerSecond / 4;
+constexpr int kMostRefusals = 3, kPollMilliseconds = 10;
+
+// The server keeps the session for a while, with the records that it has in hand. Who connects anew
+// would find them locked by himself.
+struct LostSession {
+  ServerAddress address;
+  LineSecret secret;
+};
+std::optional<LostSession> gLostSession;
 
 // All of the bytes, or false.
 class PatientLine {
@@ -32,6 +42,13 @@ class PatientLine {
     return Move(count, [&](size_t done) {
       return fLine.Receive(static_cast<char*>(bytes) + done, count - done);
     });
+  }
+
+  bool AskToResume(const LineSecret& secret, uint32_t received) {
+    const LineResumption request{.secret = secret, .received = beu32(received)};
+    const PacketHeader head(kResumptionPacket, 0, sizeof request);
+    return Send(reinterpret_cast<const char*>(&head), sizeof head) &&
+           Send(reinterpret_cast<const char*>(&request), sizeof request);
   }
 
  private:
@@ -60,20 +77,32 @@ class PatientLine {
 
 LastingSocket::LastingSocket(std::unique_ptr<SocketHandle> line, const ServerAddress& address,
                              Security* security, const LineSecret& secret)
-    : fLine(std::move(line)), fAddress(address), fSecurity(security), fSecret(secret) {}
+    : fLine(std::move(line)), fAddress(address), fSecurity(security), fSecret(secret) {
+  if (gLostSession && gLostSession->address == address) EndLostSession();
+}
+
+LastingSocket::~LastingSocket() {
+  if (fIsBroken || fIsOver) gLostSession = {fAddress, fSecret};
+}
+
+std::unique_ptr<SocketHandle> LastingSocket::NewLine() const {
+  return fSecurity ? NewSecureHandle(*fSecurity, Encryption::kFramedLink) : NewPlainHandle();
+}
 
 int64_t LastingSocket::Receive(void* buffer, size_t size) {
+  if (fIsBroken) return Renew();
   const int64_t got = fLine->Receive(buffer, size);
   fMustRetry = false;
-  if (HasBroken(got)) return Renew(got);
+  if (HasBroken(got)) return LoseLine();
   if (got > 0) fReceived += static_cast<uint32_t>(got);
   return got;
 }
 
 int64_t LastingSocket::Send(const void* data, size_t length) {
+  if (fIsBroken) return Renew();
   const int64_t sent = fLine->Send(data, length);
   fMustRetry = false;
-  if (HasBroken(sent)) return Renew(sent);
+  if (HasBroken(sent)) return LoseLine();
   if (sent > 0 && fLasts)
     fUnconfirmed.append(static_cast<const char*>(data), static_cast<size_t>(sent));
   else if (sent > 0)
@@ -87,33 +116,57 @@ bool LastingSocket::HasBroken(int64_t moved) const {
   return fLasts && !fIsOver && (moved == 0 || (moved < 0 && !IsInProgress(fLine->LastError())));
 }
 
-int64_t LastingSocket::Renew(int64_t moved) {
-  std::unique_ptr<SocketHandle> line =
-      fSecurity ? NewSecureHandle(*fSecurity, Encryption::kFramedLink) : NewPlainHandle();
-  if (!line || !Resume(*line)) {
-    fIsOver = true;  // the server has ended, or doesn't know the connection any more
-    return moved;
-  }
+int64_t LastingSocket::LoseLine() {
   HostWatchSocket(fLine->Descriptor(), SocketWatch::kNothing);
-  fLine = std::move(line);
-  fHasRenewed = fMustRetry = true;
+  fIsBroken = true;
+  fRefusals = 0;
+  fBreak = TickCount();
+  fLastTry = fBreak - kPause;
+  return Renew();
+}
+
+// The server may be out of reach for some seconds, as when a router starts again.
+int64_t LastingSocket::Renew() {
+  fMustRetry = true;
+  if (TickCount() - fLastTry < kPause) return -1;
+  std::unique_ptr<SocketHandle> line = NewLine();
+  fIsBroken = !line || !Resume(*line);
+  fLastTry = TickCount();
+  if (!fIsBroken) {
+    fLine = std::move(line);
+    fHasRenewed = true;
+  } else if (fRefusals >= kMostRefusals || fLastTry - fBreak > kPatience) {
+    fIsBroken = fMustRetry = false;
+    fIsOver = true;
+    return 0;
+  }
   return -1;
 }
 
 bool LastingSocket::Resume(SocketHandle& line) {
   PatientLine patient(line);
   Greeting greeting;
-  const LineResumption request{.secret = fSecret, .received = beu32(fReceived)};
-  const PacketHeader head(kResumptionPacket, 0, sizeof request);
+  if (!patient.Connect(fAddress) || !patient.Receive(&greeting, sizeof greeting)) return false;
+  ++fRefusals;
   PacketHeader answer;
-  const bool isKnown = patient.Connect(fAddress) && patient.Receive(&greeting, sizeof greeting) &&
-                       patient.Send(reinterpret_cast<const char*>(&head), sizeof head) &&
-                       patient.Send(reinterpret_cast<const char*>(&request), sizeof request) &&
-                       patient.Receive(&answer, sizeof answer);
-  const bool mayGoOn = isKnown && answer.kind == kResumptionPacket && Confirm(answer.length);
+  const bool mayGoOn = patient.AskToResume(fSecret, fReceived) &&
+                       patient.Receive(&answer, sizeof answer) &&
+                       answer.kind == kResumptionPacket && Confirm(answer.length);
   if (!mayGoOn) return false;
   fToldCount = fReceived;
   return patient.Send(fUnconfirmed.data(), fUnconfirmed.size());
+}
+
+// A place where nobody can go on.
+void LastingSocket::EndLostSession() const {
+  const LostSession lost = *std::exchange(gLostSession, std::nullopt);
+  const std::unique_ptr<SocketHandle> line = NewLine();
+  if (!line) return;
+  PatientLine patient(*line);
+  Greeting greeting;
+  constexpr uint32_t kNowhere = 1 << 30;
+  std::ignore = patient.Connect(fAddress) && patient.Receive(&greeting, sizeof greeting) &&
+                patient.AskToResume(lost.secret, kNowhere);
 }
 
 void LastingSocket::GiveUpLine() { shutdown(fLine->Descriptor(), SHUT_RDWR); }

@@ -18,6 +18,7 @@ class LastingSocket final : public SocketHandle {
   // for plain ones.
   LastingSocket(std::unique_ptr<SocketHandle> line, const ServerAddress& address,
                 Security* security, const LineSecret& secret);
+  ~LastingSocket() override;
 
   // Until then it ends with its line.
   void Last() { fLasts = true; }
@@ -42,12 +43,15 @@ class LastingSocket final : public SocketHandle {
   void ExpectNoMore() override { fLine->ExpectNoMore(); }
   int LastError() const override;
   bool NeedsRoom() const override { return fLine->NeedsRoom(); }
-  int Descriptor() const override { return fLine->Descriptor(); }
+  int Descriptor() const override { return fIsBroken ? -1 : fLine->Descriptor(); }
 
  private:
+  std::unique_ptr<SocketHandle> NewLine() const;
   bool HasBroken(int64_t moved) const;
-  int64_t Renew(int64_t moved);
+  int64_t LoseLine();
+  int64_t Renew();
   bool Resume(SocketHandle& line);
+  void EndLostSession() const;
 
   std::unique_ptr<SocketHandle> fLine;
   const ServerAddress fAddress;
@@ -57,9 +61,12 @@ class LastingSocket final : public SocketHandle {
   uint32_t fReceived = 0, fToldCount = 0, fConfirmed = 0;
   std::string fUnconfirmed;  // sent
   bool fLasts = false;
+  bool fIsBroken = false;             // a new line is tried for
+  uint32_t fBreak = 0, fLastTry = 0;  // ticks
+  int fRefusals = 0;                  // the server was there, but didn't go on
   bool fHasRenewed = false;
   bool fIsOver = false;
-  bool fMustRetry = false;  // nothing was moved, but the line is new
+  bool fMustRetry = false;  // nothing was moved, but the line is new, or will be
 };
 
 }  // namespace zv

@@ -29,6 +29,7 @@ std::string Identity() {
 }
 
 // Leads to a port of this machine, and breaks each time when so many bytes have gone either way.
+// The first time it leads nowhere for a while.
 class BreakingLine {
  public:
   BreakingLine(uint16_t port, int mostBytes) : fPort(port), fMostBytes(mostBytes) {
@@ -64,7 +65,12 @@ class BreakingLine {
   }
 
   void Run() {
+    int inVain = 3;
     for (int client; (client = accept(fListener, nullptr, nullptr)) >= 0;) {
+      if (fBreaks == 1 && inVain-- > 0) {
+        close(client);
+        continue;
+      }
       const int server = socket(AF_INET, SOCK_STREAM, 0);
       const sockaddr_in place = PlaceOf(fPort);
       if (connect(server, reinterpret_cast<const sockaddr*>(&place), sizeof place) == 0)
