@@ -11,13 +11,14 @@
 #include "data/records/record_host.h"
 #include "data/structure/tables.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/record_locks.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/keep_alive.h"
 #include "net/link/link_host.h"
 #include "net/protocol/resource_types.h"
 #include "resources/users/access.h"
-#include "toolbox/screen/alerts.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
@@ -87,7 +88,11 @@ bool AcquireTableListEditLock() {
 
 void ReleaseTableListEditLock() { gTableListEdit->reset(); }
 
-void ShowStructureBusyAlert() { Alert(kStructureIsEditedText); }
+void ShowStructureBusyAlert() {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  ShowLockerDialog("alreadyedit", GetIndexedString(kStructureIsEditedText),
+                   GetPseudoResourceLockOwner(kStructureType, 0));
+}
 
 void ForEachProcessReloadTable(TableDefinition table) {
   const TableDefinition owner = FindOwningTable(table);
