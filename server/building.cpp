@@ -74,6 +74,7 @@ std::string StructureResource(const DatabaseText& text) {
                          &header.designWindows[1], &header.toolWindow})
     *window = Rect{0, 0, -1, -1};
   header.saveInterval = 15 * 60 * int32_t(kTicksPerSecond);
+  header.designGroup = text.designGroup.value_or(kChiefsGroup);
   header.port = 8080;
   header.sortsUsers = header.startsOldMethods = header.dialogLook = header.defaultLook = 1;
   ByteWriter bytes;

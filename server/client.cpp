@@ -120,7 +120,7 @@ void Client::NotifyStructureChange(const StructureChangeRecord& record) {
 void Client::PushForTest() {
   if (!fWantsNotices) return;
   fNotices.push_back({"XCXC"_4, 0, 1, ResourceNotice::kChanged});
-  fAnnouncement = -1;
+  Announce({});
 }
 
 void Client::SendPushed(Session& session) {
@@ -148,8 +148,10 @@ void Client::SendPushed(Session& session) {
       block.Put(record);
     send(kStructureChanges, block, block.Size());
   }
-  if (const auto seconds = std::exchange(fAnnouncement, {}))
-    send(kAnnouncement, ByteWriter(), uint32_t(*seconds));
+  if (const auto end = std::exchange(fEnd, {})) {
+    const auto left = std::chrono::floor<std::chrono::seconds>(*end - Loop::Time::clock::now());
+    send(kAnnouncement, ByteWriter(), uint32_t(std::max<int64_t>(left.count(), -1)));
+  }
 }
 
 bool Client::ReceivePacket(const PacketHeader& header, std::string message) {
@@ -191,7 +193,8 @@ bool Client::OpenChannel(uint16_t channel) {
   FirstWord word = fServer.options.isLittleEndian ? kOtherOrder : kSameOrder;
   if (fServer.IsShuttingDown())
     word = kClosing;
-  else if (fSessions.size() < (IsTrusted() ? kMostChannels : kMostOfStrangers))
+  else if (fServer.HasRoomFor(*this) &&
+           fSessions.size() < (IsTrusted() ? kMostChannels : kMostOfStrangers))
     session = fServer.NewSession(*this, channel);
   if (!session && word != kClosing) word = kTooManySessions;
   if (session) fSessions.emplace(channel, std::move(session));

@@ -45,7 +45,7 @@ class Client : public PacketReceiver {
   // Kept until the next reply to one of the client's identified sessions, and sent ahead of it.
   void Notify(const ResourceNotice& notice);
   void NotifyStructureChange(const StructureChangeRecord& record);
-  void Announce(int32_t seconds) { fAnnouncement = seconds; }  // -1 takes the last one back
+  void Announce(Loop::Time end) { fEnd = end; }  // of the server; one that is past takes it back
   void SendPushed(Session& session);
   void PushForTest();
   // The connection ends as if the network had failed.
@@ -74,7 +74,7 @@ class Client : public PacketReceiver {
   bool fWantsNotices = false;
   std::vector<ResourceNotice> fNotices;
   std::vector<StructureChangeRecord> fStructureChanges;
-  std::optional<int32_t> fAnnouncement;
+  std::optional<Loop::Time> fEnd;
 };
 
 }  // namespace zv::server

@@ -176,6 +176,9 @@ class Parser {
       ReadName();
     else if (word == "start")
       ReadStart();
+    else if (word == "design")
+      fDatabase.designGroup =
+          fScanner.Peek().kind == Token::kEnd ? int16_t{0} : int16_t(fScanner.Number(1, INT16_MAX));
     else if (word == "table")
       ReadTable();
     else if (word == "field")

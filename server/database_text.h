@@ -4,6 +4,7 @@
 //
 //   database "Contacts"
 //   start user                        what opens first: design, user or menus
+//   design 1                          the group that may; without: Designer and Administrator
 //   table 1 "Companies"
 //     field 1 "ID" longint unique
 //     field 2 "Name" alpha 40 indexed mandatory
@@ -123,7 +124,8 @@ struct DatabaseText {
   std::string name;
   std::vector<StoredRow> stored;  // all that there is, if there are any
   Start start = kUserEnvironment;
-  bool hasFormsOrMethods = false;  // for the compiler of forms
+  std::optional<int16_t> designGroup;  // 0: everybody. None: the text doesn't say
+  bool hasFormsOrMethods = false;      // for the compiler of forms
   std::vector<Table> tables;
   std::vector<Subtable> subtables;
   std::vector<ChoiceList> choices;  // fields name them by their place, from 1

@@ -311,6 +311,11 @@ std::string RecordText(const RecordView& record) {
   return "(" + text + ")";
 }
 
+std::string DesignersLine(int16_t group) {
+  if (group == kChiefsGroup) return {};
+  return "design" + (group == 0 ? std::string() : " " + std::to_string(group)) + "\n";
+}
+
 std::string AccessLine(const SchemaTable& table) {
   std::string words;
   for (size_t right = 0; right < table.accessGroups.size(); ++right)
@@ -332,6 +337,7 @@ void DumpDatabase(const std::string& path, std::ostream& out) {
     throw StorageError(path + ": the structure is damaged");
   Records records(store, schema);
   out << "database " << Quoted(store.Meta("name")) << "\n"
+      << DesignersLine(schema.DesignGroup())
       << DesignText(resources, Users(store, Options().scramblingKey));
   for (int table = 1; table <= schema.TableCount(); ++table) {
     const SchemaTable& entry = schema.Table(table);

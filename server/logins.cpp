@@ -36,22 +36,28 @@ std::string NameOfAddress(uint32_t address) {
   return text;
 }
 
-// Whoever guesses waits: after each wrong password the next one for the user from his address is
-// looked at later. Others at that address aren't held up.
+// Who may set a user's password needn't guess it. His client may be a web server, which tries what
+// visitors send, and sees to it that they don't guess.
+bool MaySetPasswordOf(const Client& client, int16_t user) {
+  const std::set<int16_t>& proven = client.provenUsers;
+  return proven.count(kDesignerUser) > 0 ||
+         (proven.count(kAdministratorUser) > 0 && user != kDesignerUser);
+}
+
 bool ProvePassword(Call& call, int16_t user, std::string_view password) {
+  const Users& users = call.server.users;
   const Client& client = call.session.GetClient();
+  if (password.empty() || !users.User(user) || MaySetPasswordOf(client, user))
+    return users.IsPassword(user, password);
+  WrongPasswords& wrongPasswords = call.server.wrongPasswords;
   const WrongPasswords::Guess guess{client.Address(), user};
-  if (password.empty()) return call.server.users.IsPassword(user, password);
-  for (;;) {
-    const auto wait = call.server.wrongPasswords.WaitOf(guess);
-    if (wait <= std::chrono::milliseconds(0)) break;
-    call.session.Pause(wait);
-  }
-  if (call.server.users.IsPassword(user, password)) {
-    call.server.wrongPasswords.Forget(guess);
+  while (const int32_t wait = wrongPasswords.WaitOf(guess))
+    call.session.Pause(std::chrono::milliseconds(wait));
+  if (users.IsPassword(user, password)) {
+    wrongPasswords.Forget(guess);
     return true;
   }
-  call.server.wrongPasswords.Note(guess);
+  wrongPasswords.Note(guess);
   std::fprintf(stderr, "wrong password for user %d from %s\n", user,
                NameOfAddress(client.Address()).c_str());
   return false;
@@ -66,13 +72,16 @@ void CountLogin(Users& users, int16_t user) {
   }
 }
 
-// Visitors of a client's web pages work as this user, whose password the client doesn't have. It
-// never gets the right to design in this way, nor that to change what others may do.
-bool IsUserOfVisitors(Call& call, int16_t user) {
-  const Server& server = call.server;
-  const bool wouldDesign = server.users.BelongsTo(user, server.schema.DesignGroup());
-  return user > kAdministratorUser && !call.session.GetClient().provenUsers.empty() &&
-         user == ReadWebUser(call.server.resources) && (!wouldDesign || MayDesign(call.session));
+// Visitors of a client's web pages work as this user, whose password the client doesn't have.
+// Nobody gains a right in this way: who has logged in there could give the web server its user
+// himself, or belongs to all his groups.
+bool IsUserOfVisitors(const Call& call, int16_t user) {
+  const Users& users = call.server.users;
+  return user != kDesignerUser && user != kAdministratorUser &&
+         user == ReadWebUser(call.server.resources) &&
+         std::ranges::any_of(call.session.GetClient().provenUsers, [&](int16_t proven) {
+           return users.BelongsTo(proven, kChiefsGroup) || users.BelongsToAllGroupsOf(proven, user);
+         });
 }
 
 // Processes without a user work in the name of the client that has logged in.
@@ -176,8 +185,8 @@ bool MayAccess(const Session& session, int table, RecordAccess access) {
 }
 
 bool MayChangeUsers(const Session& session) {
-  return session.user == kDesignerUser || session.user == kAdministratorUser ||
-         !session.GetServer().users.NeedsPassword();
+  const Users& users = session.GetServer().users;
+  return !users.NeedsPassword() || users.BelongsTo(session.user, kChiefsGroup);
 }
 
 bool IsDesigner(const Session& session) {
@@ -194,24 +203,6 @@ bool BelongsTo(const Session& session, int16_t group) {
 
 bool MayDesign(const Session& session) {
   return BelongsTo(session, session.GetServer().schema.DesignGroup());
-}
-
-std::chrono::milliseconds WrongPasswords::WaitOf(const Guess& guess) const {
-  const auto found = fGuessers.find(guess);
-  if (found == fGuessers.end()) return std::chrono::milliseconds(0);
-  constexpr auto kStep = std::chrono::milliseconds(500);
-  constexpr int kMostSteps = 20;
-  const auto end = found->second.last + kStep * std::min(found->second.count, kMostSteps);
-  return std::chrono::duration_cast<std::chrono::milliseconds>(
-      std::max(end - std::chrono::steady_clock::now(), Loop::Time::duration(0)));
-}
-
-void WrongPasswords::Note(const Guess& guess) {
-  constexpr size_t kMostGuesses = 10'000;
-  if (fGuessers.size() >= kMostGuesses) fGuessers.clear();
-  Guesser& guesser = fGuessers[guess];
-  ++guesser.count;
-  guesser.last = std::chrono::steady_clock::now();
 }
 
 }  // namespace zv::server

@@ -24,10 +24,11 @@
 namespace zv::server {
 namespace {
 
-constexpr size_t kMostClients = 200;
-constexpr int kMostStrangers = 20;  // of one address
+constexpr int kMostClients = 200;    // that have logged in
+constexpr int kMostStrangers = 200;  // the others
 constexpr size_t kMostSessions = 2000;
-constexpr int32_t kShutDownSeconds = 10;
+constexpr auto kShutDownTime = std::chrono::seconds(10);
+constexpr auto kTimeToHear = std::chrono::seconds(10);  // so often idle clients ask
 constexpr auto kFirstClientWait = std::chrono::minutes(2);
 constexpr auto kNextClientWait = std::chrono::seconds(3);
 
@@ -172,27 +173,37 @@ void Server::Accept() {
   SetOption(line->Socket(), IPPROTO_TCP, TCP_NODELAY);
   LookForVanished(line->Socket());
   const uint32_t address = ntohl(peer.sin_addr.s_addr);
-  const bool mayConnect = MayConnect(address);
-  if (!mayConnect)
+  if (!MayConnect(address)) {
     std::fprintf(stderr, "%s isn't among the addresses that may connect\n",
                  inet_ntoa(peer.sin_addr));
-  const auto strangers =
-      std::count_if(fClients.begin(), fClients.end(), [address](const auto& entry) {
-        return entry.second->Address() == address && !entry.second->IsTrusted();
-      });
-  if (strangers >= kMostStrangers || !mayConnect || !MakeRoom()) return line->Refuse(kNotWelcome);
+    return line->Refuse(kNotWelcome);
+  }
+  MakeRoomForStranger();
   const int id = ++fLastClient;
   fClients.emplace(id, std::make_unique<Client>(*this, id, std::move(line), address));
 }
 
-// Who hasn't even said who he is goes first.
-bool Server::MakeRoom() {
-  if (fClients.size() < kMostClients) return true;
-  const auto silent = std::ranges::find_if(
-      fClients, [](const auto& entry) { return !entry.second->IsIdentified(); });
-  if (silent == fClients.end()) return false;
-  EndClient(silent->first);
-  return true;
+// The oldest of the address that has most of them goes, so that nobody keeps out others.
+void Server::MakeRoomForStranger() {
+  std::map<uint32_t, std::vector<int>> strangers;  // by address
+  int count = 0;
+  for (const auto& [id, client] : fClients) {
+    if (client->IsTrusted()) continue;
+    strangers[client->Address()].push_back(id);
+    ++count;
+  }
+  if (count < kMostStrangers) return;
+  const auto most = std::ranges::max_element(
+      strangers, {}, [](const auto& ofAddress) { return ofAddress.second.size(); });
+  EndClient(most->second.front());
+}
+
+bool Server::HasRoomFor(const Client& client) const {
+  const auto known =
+      std::ranges::count_if(fClients, [](const auto& entry) { return entry.second->IsTrusted(); });
+  if (client.IsTrusted() || known < kMostClients) return true;
+  std::fprintf(stderr, "there is no room for more than %d clients\n", kMostClients);
+  return false;
 }
 
 // This machine always may, so that somebody can mend a list that keeps all others out.
@@ -217,8 +228,9 @@ void Server::WatchSignals() {
 void Server::ShutDown() {
   if (fIsShuttingDown || fClients.empty()) return loop.Stop();
   fIsShuttingDown = true;
-  for (const auto& [id, client] : fClients) client->Announce(kShutDownSeconds);
-  loop.After(std::chrono::seconds(kShutDownSeconds), [this] { loop.Stop(); });
+  constexpr auto kAll = kTimeToHear + kShutDownTime;
+  for (const auto& [id, client] : fClients) client->Announce(Loop::Time::clock::now() + kAll);
+  loop.After(kAll, [this] { loop.Stop(); });
 }
 
 Server::Load Server::MeasureLoad() {

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "net/protocol/wrong_passwords.h"
 #include "server/backups.h"
 #include "server/client.h"
 #include "server/discovery.h"
@@ -32,22 +33,6 @@ struct Helper {
   std::deque<std::string> calls;  // as they will be sent to it
 };
 
-// By address and user, so that guessing takes long.
-class WrongPasswords {
- public:
-  using Guess = std::pair<uint32_t, int16_t>;
-  std::chrono::milliseconds WaitOf(const Guess& guess) const;
-  void Note(const Guess& guess);
-  void Forget(const Guess& guess) { fGuessers.erase(guess); }
-
- private:
-  struct Guesser {
-    int count = 0;
-    Loop::Time last;
-  };
-  std::map<Guess, Guesser> fGuessers;
-};
-
 class Server {
  public:
   explicit Server(Options options);
@@ -66,6 +51,8 @@ class Server {
   const std::map<int16_t, Session*>& Sessions() const { return fSessions; }
 
   const std::map<int, std::unique_ptr<Client>>& Clients() const { return fClients; }
+  // Who comes back with another line always has it.
+  bool HasRoomFor(const Client& client) const;
   void EndClient(int id);
 
   void CountRequest() { ++fRequests; }
@@ -112,7 +99,7 @@ class Server {
   void Listen();
   void Accept();
   bool MayConnect(uint32_t address) const;
-  bool MakeRoom();
+  void MakeRoomForStranger();
   void WarnOfOpenUsers() const;
   void WatchSignals();
   void ShutDown();

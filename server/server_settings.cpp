@@ -2,6 +2,8 @@
 
 #include "net/protocol/access_list.h"
 #include "net/protocol/data_cache.h"
+#include "net/protocol/resource_types.h"
+#include "net/protocol/structure_records.h"
 #include "platform/base/bytes.h"
 #include "platform/base/machine.h"
 #include "toolbox/core/stored_settings.h"
@@ -66,6 +68,15 @@ int32_t ReadDataCacheSize(DatabaseResources& resources) {
 int16_t ReadWebUser(DatabaseResources& resources) {
   constexpr int16_t kOfWebServer = -101;
   return static_cast<int16_t>(ReadNumber(resources, "wgen"_4, kOfWebServer, 0));
+}
+
+int16_t ReadUsualUser(DatabaseResources& resources) {
+  return static_cast<int16_t>(ReadNumber(resources, "dusr"_4, kOfDatabase, 0));
+}
+
+bool ListsUsers(DatabaseResources& resources) {
+  const auto prefs = resources.Get(kStructureFile, kStructureType, 0);
+  return prefs && !ByteReader(prefs->data).Get<StructurePrefs>().hidesUsers;
 }
 
 bool IsServerSetting(ResType type) {

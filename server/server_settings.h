@@ -23,6 +23,8 @@ bool ReadWhetherToEncrypt(DatabaseResources& resources);                // the s
 std::vector<std::string> ReadAccessList(DatabaseResources& resources);  // see MayConnect
 int32_t ReadDataCacheSize(DatabaseResources& resources);                // bytes, for this machine
 int16_t ReadWebUser(DatabaseResources& resources);  // for whom visitors of the web work; 0: nobody
+int16_t ReadUsualUser(DatabaseResources& resources);  // who is taken without a question; 0: nobody
+bool ListsUsers(DatabaseResources& resources);        // the login does
 
 bool IsServerSetting(ResType type);
 

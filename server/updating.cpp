@@ -239,6 +239,8 @@ class Updater {
         size_t(std::min(fBefore.TableCount(), fAfter.TableCount())) * sizeof(zv::TableEntry);
     std::string prefs = before.substr(0, kept) + after.substr(std::min(kept, after.size()));
     prefs.replace(0, sizeof(int16_t), after, 0, sizeof(int16_t));  // the number of tables
+    if (fText.designGroup)
+      reinterpret_cast<StructurePrefs*>(prefs.data())->designGroup = *fText.designGroup;
     auto* entry = reinterpret_cast<zv::TableEntry*>(prefs.data() + sizeof(StructurePrefs));
     for (const DatabaseText::Table& table : fText.tables) {
       if (table.accessGroups) std::ranges::copy(*table.accessGroups, entry->accessGroups);
@@ -420,6 +422,7 @@ void UseGroupsOf(Store& store, DatabaseText& text) {
   const auto use = [&](int16_t& group) {
     if (group > 0 && size_t(group) <= numbers.size()) group = numbers[size_t(group) - 1];
   };
+  if (text.designGroup) use(*text.designGroup);
   for (DatabaseText::Table& table : text.tables)
     if (table.accessGroups) std::ranges::for_each(*table.accessGroups, use);
   for (auto& bar : text.menuBars)

@@ -4,6 +4,7 @@
 #include "server/logins.h"
 #include "server/requests.h"
 #include "server/server.h"
+#include "server/server_settings.h"
 
 namespace zv::server {
 namespace {
@@ -14,10 +15,24 @@ std::string_view NameOf(const UserRecord& user) {
   return ByteReader(user.name.bytes, sizeof user.name).PString();
 }
 
+// Before somebody has logged in, no more than his login needs.
+std::string BlockFor(Call& call, Users::Side side) {
+  const Users& users = call.server.users;
+  const std::endian order = call.session.Order();
+  if (!users.NeedsPassword() || !call.session.GetClient().provenUsers.empty())
+    return users.Block(side, order);
+  DatabaseResources& resources = call.server.resources;
+  return users.BlockForStrangers(
+      side, order,
+      [areListed = ListsUsers(resources), usual = ReadUsualUser(resources)](int16_t user) {
+        return areListed || user == usual;
+      });
+}
+
 Result SendUsers(Call& call) {
   call.reply.U32(uint32_t(call.server.users.Stamp()));
   for (const Users::Side side : {Users::kDesigners, Users::kAdministrators})
-    call.reply.Bytes(call.server.users.Block(side, call.session.Order()));
+    call.reply.Bytes(BlockFor(call, side));
   return kDone;
 }
 
@@ -33,15 +48,19 @@ Result SendUser(Call& call) {
   return kDone;
 }
 
+// Who works as the user of the web's visitors hasn't given his password, and isn't he.
+int16_t Himself(const Session& session) {
+  return session.GetClient().provenUsers.count(session.user) > 0 ? session.user : kNoUser;
+}
+
 // Everybody may change himself, but for being there at all.
 bool MayChangeUser(const Session& session, int16_t id, const UserRecord& user) {
   const Users& users = session.GetServer().users;
   if (!users.NeedsPassword()) return true;
   const UserRecord* before = users.User(id);
-  const bool isRemoved = user.IsDeleted() && before && !before->IsDeleted();
-  if (isRemoved && (id == kDesignerUser || id == kAdministratorUser)) return false;
-  if (isRemoved || !before) return MayChangeUsers(session);
-  return id == session.user || (id != kDesignerUser && MayChangeUsers(session));
+  const bool staysThere = before && user.IsDeleted() == before->IsDeleted();
+  if (user.IsDeleted() && !staysThere && id == kAdministratorUser) return false;
+  return (staysThere && id == Himself(session)) || (id != kDesignerUser && MayChangeUsers(session));
 }
 
 Result ReceiveUser(Call& call) {
@@ -57,7 +76,7 @@ Result ReceiveUser(Call& call) {
 Result ReceiveGroupsOf(Call& call, Users::Side side) {
   Users& users = call.server.users;
   if (!MayChangeUsers(call.session) &&
-      !users.ChangesOnlyGroupsOf(call.session.user, side, call.body))
+      !users.ChangesOnlyGroupsOf(Himself(call.session), side, call.body))
     return kNotAllowed;
   return users.SetGroups(side, call.body) ? kDone : kMalformed;
 }
@@ -69,7 +88,7 @@ Result ReceiveOtherGroups(Call& call) { return ReceiveGroupsOf(call, Users::kAdm
 Result SendBlock(Call& call) {
   const Users& users = call.server.users;
   const Users::Side side = call.body.S16() == 0 ? Users::kDesigners : Users::kAdministrators;
-  call.reply.Bytes(users.Scramble(users.Block(side, call.session.Order())));
+  call.reply.Bytes(users.Scramble(users.Document(side, call.session.Order())));
   return kDone;
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <map>
 #include <stdexcept>
 
 #include "platform/base/clock.h"
@@ -17,6 +18,31 @@ namespace {
 constexpr uint16_t kBlockMarker = 0xA0A0;
 constexpr int kFirstAdministratorsID = 11;  // negated
 constexpr size_t kNameWidth = 32;
+constexpr char kNoPassword[] = "*";  // is right: not even an empty one
+
+int16_t NumberOfUser(Users::Side side, size_t place) {
+  return int16_t(side == Users::kDesigners ? int(place) + 1 : -int(place) - kFirstAdministratorsID);
+}
+
+int16_t NumberOfGroup(Users::Side side, size_t place) {
+  return int16_t(side == Users::kDesigners ? int(place) + 1 : -int(place) - 1);
+}
+
+bool IsOfSide(Users::Side side, int16_t number) {
+  return (number > 0) == (side == Users::kDesigners);
+}
+
+bool IsChief(int16_t user) { return user == kDesignerUser || user == kAdministratorUser; }
+
+// Among the members of a group, and back. 0: none, or a user.
+int16_t AsMember(int16_t group) {
+  const int base = group > 0 ? kGroupMemberBase : group < 0 ? -kGroupMemberBase : 0;
+  return int16_t(group + base);
+}
+int16_t GroupOfMember(int16_t member) {
+  const bool isGroup = std::abs(member) > kGroupMemberBase;
+  return isGroup ? int16_t(member > 0 ? member - kGroupMemberBase : member + kGroupMemberBase) : 0;
+}
 
 struct GroupHeader {
   uint8_t name[kNameWidth];
@@ -29,6 +55,17 @@ static_assert(sizeof(GroupHeader) == 36);
 template <int N>
 std::string_view TextOf(const PStr<N>& field) {
   return ByteReader(field.bytes, sizeof field.bytes).PString();
+}
+
+std::string_view NameOf(const UserRecord& user) { return TextOf(user.name); }
+std::string_view NameOf(const Group& group) { return group.name; }
+
+// The place of the newest one with this name, or the next that is free.
+size_t PlaceOf(const auto& items, std::string_view name) {
+  const std::string key = TextKey(name);
+  for (size_t place = items.size(); place > 0; --place)
+    if (TextKey(NameOf(items[place - 1])) == key) return place - 1;
+  return items.size();
 }
 
 std::string HashOf(const std::string& password) {
@@ -45,6 +82,18 @@ bool IsHashOf(const std::string& hash, const std::string& password) {
   crypt_data data{};
   const char* found = crypt_r(password.c_str(), hash.c_str(), &data);
   return found && hash == found;
+}
+
+// With a shorter name of the start-up method.
+UserRecord ReadOldUser(ByteReader& reader) {
+  constexpr size_t kMethod = 52, kOldWidth = 16, kBehind = 84;
+  static_assert(offsetof(UserRecord, startupMethod) == kMethod);
+  static_assert(offsetof(UserRecord, mainWindow) == kBehind);
+  ByteWriter user;
+  user.Bytes(reader.Bytes(kMethod + kOldWidth));
+  user.Zeros(kBehind - user.Size());
+  user.Bytes(reader.Bytes(sizeof(UserRecord) - kBehind));
+  return ByteReader(user.View()).Get<UserRecord>();
 }
 
 bool ReadGroups(ByteReader& reader, int count, std::vector<Group>& groups) {
@@ -118,7 +167,7 @@ void Users::SetPassword(Tables& tables, size_t index, const Tables& before) {
   tables.hashes.resize(tables.users.size());
   PStr<15>& password = tables.users[index].password;
   if (password == PasswordMark()) {
-    tables.hashes[index] = index < before.hashes.size() ? before.hashes[index] : std::string();
+    tables.hashes[index] = index < before.hashes.size() ? before.hashes[index] : kNoPassword;
   } else {
     const std::string plain = Scramble(std::string(TextOf(password)));
     tables.hashes[index] = plain.empty() ? std::string() : HashOf(plain);
@@ -191,18 +240,14 @@ void Users::ForEachUser(const std::function<void(int16_t, const UserRecord&)>& v
   for (const Side side : {kDesigners, kAdministrators}) {
     const std::vector<UserRecord>& users = fSides[side].users;
     for (size_t i = 0; i < users.size(); ++i)
-      if (users[i].state != UserRecord::kDeleted)
-        visit(int16_t(side == kDesigners ? int(i) + 1 : -int(i) - kFirstAdministratorsID),
-              users[i]);
+      if (users[i].state != UserRecord::kDeleted) visit(NumberOfUser(side, i), users[i]);
   }
 }
 
 void Users::ForEachGroup(const std::function<void(int16_t, const Group&)>& visit) const {
-  for (const Side side : {kDesigners, kAdministrators}) {
-    const int sign = side == kDesigners ? 1 : -1;
+  for (const Side side : {kDesigners, kAdministrators})
     for (size_t i = 0; i < fSides[side].groups.size(); ++i)
-      visit(int16_t(sign * (int(i) + 1)), fSides[side].groups[i]);
-  }
+      visit(NumberOfGroup(side, i), fSides[side].groups[i]);
 }
 
 const Group* Users::GroupOf(int16_t id) const {
@@ -216,10 +261,7 @@ bool Users::IsMember(int16_t user, int16_t id, std::set<int16_t>& visited) const
   const Group* group = GroupOf(id);
   if (!group || !visited.insert(id).second) return false;
   return std::any_of(group->members.begin(), group->members.end(), [&](int16_t member) {
-    if (member == user) return true;
-    if (std::abs(member) <= kGroupMemberBase) return false;
-    return IsMember(
-        user, int16_t(member > 0 ? member - kGroupMemberBase : member + kGroupMemberBase), visited);
+    return member == user || IsMember(user, GroupOfMember(member), visited);
   });
 }
 
@@ -227,8 +269,17 @@ bool Users::BelongsTo(int16_t user, int16_t group) const {
   if (group == 0 || user == kDesignerUser) return true;
   const UserRecord* record = User(user);
   if (record && record->IsDeleted()) return false;  // he may still be working
+  if (group == kChiefsGroup) return user == kAdministratorUser;
   std::set<int16_t> visited;
   return IsMember(user, group, visited);
+}
+
+bool Users::BelongsToAllGroupsOf(int16_t user, int16_t other) const {
+  bool does = true;
+  ForEachGroup([&](int16_t id, const Group&) {
+    does = does && (BelongsTo(user, id) || !BelongsTo(other, id));
+  });
+  return does;
 }
 
 bool Users::IsNameFree(int16_t id, const UserRecord& user) const {
@@ -244,17 +295,16 @@ bool Users::ChangesOnlyGroupsOf(int16_t user, Side side, ByteReader reader) cons
   if (!ReadGroups(reader, reader.S16(), after) || after.size() != before.size()) return false;
   return std::equal(before.begin(), before.end(), after.begin(),
                     [=](const Group& group, const Group& changed) {
-                      return group == changed || group.owner == user;
+                      return group == changed || (group.owner == user && user != kNoUser);
                     });
 }
 
 bool Users::KeepsDesigner(Side side, std::string_view block) const {
   const UserRecord* designer = User(kDesignerUser);
   if (side != kDesigners || !designer) return true;
-  ByteReader reader(block);
-  if (reader.U16() == kBlockMarker) reader.Skip(sizeof(int16_t));
-  reader.Skip(sizeof(int16_t));
-  const auto after = reader.Get<UserRecord>();
+  Tables tables;
+  if (!ReadBlock(ByteReader(block), tables) || tables.users.empty()) return false;
+  const UserRecord& after = tables.users.front();
   return after.state == designer->state && after.name == designer->name &&
          after.password == designer->password && after.startupMethod == designer->startupMethod;
 }
@@ -297,8 +347,7 @@ bool Users::SetGroups(Side side, ByteReader& reader) {
   return true;
 }
 
-std::string Users::Block(Side side, std::endian order) const {
-  const Tables& tables = fSides[side];
+std::string Users::BlockOf(const Tables& tables, std::endian order) const {
   ByteWriter block(order);
   block.U16(kBlockMarker);
   block.U16(uint16_t(tables.users.size()));
@@ -308,16 +357,96 @@ std::string Users::Block(Side side, std::endian order) const {
   return std::string(block.View());
 }
 
-bool Users::SetBlock(Side side, std::string_view block) {
-  ByteReader reader(block);
-  int users = reader.U16();
-  if (users == kBlockMarker) users = reader.U16();
-  const int groups = reader.U16();
+std::string Users::Block(Side side, std::endian order) const {
+  return BlockOf(fSides[side], order);
+}
+
+std::string Users::BlockForStrangers(Side side, std::endian order,
+                                     const std::function<bool(int16_t)>& isNamed) const {
   Tables tables;
-  if (!reader.Expect(users, sizeof(UserRecord))) return false;
-  for (int i = 0; i < users; ++i) tables.users.push_back(reader.Get<UserRecord>());
-  if (!ReadGroups(reader, groups, tables.groups)) return false;
-  for (size_t i = 0; i < tables.users.size(); ++i) SetPassword(tables, i, fSides[side]);
+  for (const UserRecord& user : fSides[side].users) {
+    const int16_t number = NumberOfUser(side, tables.users.size());
+    UserRecord& shown = tables.users.emplace_back();
+    shown.state = user.state;
+    if (isNamed(number)) shown.name = user.name;
+    if (number == kDesignerUser) shown.password = user.password;
+  }
+  return BlockOf(tables, order);
+}
+
+std::string Users::Document(Side side, std::endian order) const {
+  Tables tables = fSides[side];
+  for (Group& group : tables.groups) {
+    for (int16_t& member : group.members) {
+      const UserRecord* user = IsOfSide(side, member) || IsChief(member) ? nullptr : User(member);
+      if (!user || user->IsDeleted()) continue;
+      member = NumberOfUser(side, tables.users.size());
+      tables.users.emplace_back().state = UserRecord::kDeleted;
+      tables.users.back().name = user->name;
+    }
+  }
+  return BlockOf(tables, order);
+}
+
+bool Users::ReadBlock(ByteReader reader, Tables& tables) {
+  int users = reader.U16();
+  const bool isOldForm = users != kBlockMarker;
+  if (!isOldForm) users = reader.U16();
+  const int groups = reader.U16();
+  for (int i = 0; i < users && reader.Ok(); ++i)
+    tables.users.push_back(isOldForm ? ReadOldUser(reader) : reader.Get<UserRecord>());
+  return ReadGroups(reader, groups, tables.groups);
+}
+
+bool Users::SetBlock(Side side, std::string_view block) {
+  Tables given;
+  if (!ReadBlock(ByteReader(block), given)) return false;
+  const Tables& before = fSides[side];
+  Tables tables = before;
+  for (UserRecord& user : tables.users) user.state = UserRecord::kDeleted;
+  for (Group& group : tables.groups) group.members.clear();
+
+  std::map<int16_t, int16_t> numbers;  // of members, by those that the block gives them
+  // The block's numbers of the other side say nothing about who is meant.
+  const auto here = [&](int16_t member, bool isAsBefore) {
+    const auto found = numbers.find(member);
+    if (found != numbers.end()) return found->second;
+    return IsChief(member) || (isAsBefore && !IsOfSide(side, member)) ? member : kNoUser;
+  };
+  for (size_t i = 0; i < given.groups.size(); ++i) {
+    const size_t place = PlaceOf(tables.groups, given.groups[i].name);
+    if (place == tables.groups.size()) tables.groups.push_back({given.groups[i].name, 0, {}});
+    numbers[AsMember(NumberOfGroup(side, i))] = AsMember(NumberOfGroup(side, place));
+  }
+  for (size_t i = 0; i < given.users.size(); ++i) {
+    const UserRecord& user = given.users[i];
+    const int16_t number = NumberOfUser(side, i);
+    if (user.IsDeleted()) {
+      const auto other = FindUser(NameOf(user));
+      if (other && !IsOfSide(side, *other)) numbers[number] = *other;
+      continue;
+    }
+    size_t place = IsChief(number) ? i : PlaceOf(tables.users, NameOf(user));
+    if (!IsChief(number) && IsChief(NumberOfUser(side, place))) place = tables.users.size();
+    if (place >= tables.users.size()) tables.users.resize(place + 1);
+    numbers[number] = NumberOfUser(side, place);
+    UserRecord& record = tables.users[place];
+    const auto owner = int16_t(user.defaultOwner);
+    const bool isAsBefore = user.defaultOwner == record.defaultOwner;
+    record = user;
+    record.defaultOwner = GroupOfMember(here(AsMember(owner), isAsBefore));
+    if (place < before.users.size() && user.password.IsEmpty()) record.password = PasswordMark();
+    SetPassword(tables, place, before);
+  }
+  for (const Group& group : given.groups) {
+    const size_t place = PlaceOf(tables.groups, group.name);
+    const Group was = place < before.groups.size() ? before.groups[place] : Group();
+    Group& now = tables.groups[place];
+    now.owner = here(group.owner, group.owner == was.owner);
+    for (const int16_t member : group.members)
+      if (const int16_t who = here(member, std::ranges::count(was.members, member) > 0))
+        now.members.push_back(who);
+  }
   Save(side, std::move(tables));
   return true;
 }

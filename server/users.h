@@ -47,6 +47,7 @@ class Users {
   // Groups are numbered 1, 2 ... on the first side and -1, -2 ... on the second. Everybody belongs
   // to group 0, and the designer to all.
   bool BelongsTo(int16_t user, int16_t group) const;
+  bool BelongsToAllGroupsOf(int16_t user, int16_t other) const;
 
   // Whoever has another one's name keeps him out. A user may keep the name that he has.
   bool IsNameFree(int16_t id, const UserRecord& user) const;
@@ -69,6 +70,16 @@ class Users {
 
   // A side in the form in which it travels; as a resource every byte of it is scrambled.
   std::string Block(Side side, std::endian order = std::endian::big) const;
+  // For the login: who is there, with the names of those for whom `isNamed` says so, and whether
+  // the designer has a password.
+  std::string BlockForStrangers(Side side, std::endian order,
+                                const std::function<bool(int16_t)>& isNamed) const;
+  // For any database: members of groups who are users of the other side stand among the users, too,
+  // as deleted ones, so that their names go along.
+  std::string Document(Side side, std::endian order) const;
+  // Replaces a side by either of them. Whoever is there under the same name keeps his number and
+  // password, and groups their numbers, because rights go by them. Who comes without his password
+  // can't log in until he gets one.
   [[nodiscard]] bool SetBlock(Side side, std::string_view block);
   std::string Scramble(std::string bytes) const;
 
@@ -78,6 +89,8 @@ class Users {
     std::vector<std::string> hashes;
     std::vector<Group> groups;
   };
+  std::string BlockOf(const Tables& tables, std::endian order) const;
+  [[nodiscard]] static bool ReadBlock(ByteReader block, Tables& tables);
   void SetPassword(Tables& tables, size_t index, const Tables& before);
   void SaveUser(Side side, const Tables& tables, size_t index);
   void Save(Side side, Tables tables);

@@ -257,6 +257,7 @@ int16_t ProposedUser() { return static_cast<int16_t>(kProposedUserSetting.Read()
 int16_t LogInByModule() {
   int16_t user = kNoUser;
   if (const int16_t error = IdentifyUser(user)) return error;
+  if (!ReloadPasswordTable()) return kLoginRefused;  // strangers learn little of the users
   const Counted<VSecurityToken> token = FindUserToken(user, std::nullopt);
   return SetProcessUserToken(token, TokenUse::kForAll) ? int16_t{kLoggedIn}
                                                        : int16_t{kLoginRefused};
@@ -276,7 +277,8 @@ LoginResult Login(DefaultUser defaultUser) {
   }
   if (!token) token = LoginDialog(question);
   if (!token) return kLoginCancelled;
-  return SetProcessUserToken(token, TokenUse::kForAll) ? kLoggedIn : kLoginRefused;
+  const bool isIn = SetProcessUserToken(token, TokenUse::kForAll);
+  return isIn && ReloadPasswordTable() ? kLoggedIn : kLoginRefused;
 }
 
 void InstallLogin() {

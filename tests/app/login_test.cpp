@@ -22,6 +22,7 @@ namespace {
 
 constexpr char kWithPasswords[] =
     "database \"Locked\"\n"
+    "design\n"
     "table 1 \"Firms\"\n"
     "  field 1 \"ID\" longint unique\n"
     "user 1 \"Designer\" password \"secret\"\n"
@@ -238,6 +239,22 @@ TEST_F(LoginTest, KeepsTheUserWhenAPasswordChanges) {
     EXPECT_EQ(GetCurrentUserId(), kDesignerUser);
     EXPECT_TRUE(GetTokenForUserName("Ann", ScramblePasswordText("plum")));
     EXPECT_EQ(DeleteUserAndToken(3), 0);  // the server agrees
+  });
+  EXPECT_TRUE(gOpened);
+}
+
+// Only their beginning is kept, wherever they are set.
+TEST_F(LoginTest, TakesLongPasswordsAsTheyWereGiven) {
+  const std::string zoe =
+      "user 4 \"Zoe\" password \"correct horse battery\"\ngroup \"Office\" \"Zoe\"\n";
+  Open(kWithPasswords + zoe, {{"Zoe", "correct horse battery"}}, [] {
+    EXPECT_EQ(GetCurrentUserId(), 4);
+    EXPECT_EQ(Methods::ErrorOf("Change user(\"Designer\";\"secret\")"), 0);
+    EXPECT_EQ(Methods::ErrorOf("vUser:=Set user properties(3;\"Ann\";\"\";\"a long one, too, for "
+                               "her\";0;!00/00/00!)"),
+              0);
+    EXPECT_EQ(Methods::ErrorOf("Change user(\"Ann\";\"a long one, too, for her\")"), 0);
+    EXPECT_EQ(GetCurrentUserId(), 3);
   });
   EXPECT_TRUE(gOpened);
 }

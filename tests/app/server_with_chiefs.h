@@ -19,7 +19,7 @@ class ServerWithChiefs : public ServerProcess {
                                kSecond = "user 2 \"Administrator\"";
     text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
     return text.insert(text.find(kSecond) + kSecond.size(),
-                       "\nuser 3 \"Ann\" password \"pear\"\ngroup \"Chiefs\" \"Designer\"");
+                       "\nuser 3 \"Ann\" password \"pear\"\ngroup \"Chiefs\" \"Designer\"\ndesign");
   }
 };
 

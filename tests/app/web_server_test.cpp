@@ -154,10 +154,12 @@ TEST_F(WebServerTest, LetsInWhoHasAPassword) {
       "resource 'wpas' -101 hex 00000001\nresource 'wpas' -102 hex 00000001\n");
   constexpr std::string_view kDesigner = "user 1 \"Designer\"";
   text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
+  const auto request = [&](std::string_view login, const std::string& method = "WebFirm/7") {
+    return "GET /ZvACTION/" + method + " HTTP/1.1\r\nAuthorization: Basic " + EncodeBase64(login) +
+           "\r\n\r\n";
+  };
   const auto ask = [&](std::string_view login, const std::string& method = "WebFirm/7") {
-    return ReadReply(Exchange(fPort, "GET /ZvACTION/" + method +
-                                         " HTTP/1.1\r\nAuthorization: Basic " +
-                                         EncodeBase64(login) + "\r\n\r\n"));
+    return ReadReply(Exchange(fPort, request(login, method)));
   };
   Serve(ServerProcess(text), [&](pid_t) {
     EXPECT_EQ(Post(fPort, "/ZvACTION/WebFirm/7", "%3C%3EvShared=x").status, 401);
@@ -173,6 +175,9 @@ TEST_F(WebServerTest, LetsInWhoHasAPassword) {
       EXPECT_EQ(ask("Ann:apple").status, 401);
     EXPECT_EQ(status, 401) << "who guesses has to wait";
     EXPECT_EQ(ask("Zo\xC3\xAB:K\xC3\xA4se").status, 200) << "others at the address haven't";
+    const SilentVisitor elsewhere(fPort, {}, 2);
+    EXPECT_EQ(ReadReply(ExchangeOver(elsewhere.Socket(), request("Ann:pear"))).status, 200)
+        << "nor has the user himself";
     for (const Patience patience; status == 401 && patience.Lasts();
          status = ask("Ann:pear").status)
       std::this_thread::sleep_for(std::chrono::milliseconds(100));

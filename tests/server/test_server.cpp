@@ -26,6 +26,7 @@ namespace {
 
 constexpr char kDatabase[] = R"(
 database "Test"
+design
 table 1 "Firms"
   field 1 "ID" longint unique
   field 2 "Name" alpha 20 indexed

@@ -185,7 +185,7 @@ bool EditUser(TextId what, int16_t& user, const std::function<void(UserRecord&)>
 bool SetPasswordOfUser(int16_t user, PView typed) {
   if (user != GetCurrentUserId())
     return Report(StoreUser(
-        user, [&](UserRecord& record) { record.password = PView(ScramblePasswordText(typed)); }));
+        user, [&](UserRecord& record) { record.password = ScramblePasswordText(typed); }));
   const Counted<VSecurityToken> token = FindUserToken(user, std::nullopt);
   const bool isStored = token && token->ChangePassword(typed);
   if (isStored) ReloadPasswordTable();

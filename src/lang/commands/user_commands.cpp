@@ -128,8 +128,7 @@ int16_t SetUser(const CommandParams& params, int16_t& number) {
   const auto change = [&](UserRecord& record) {
     record.name = PStr<31>(ArgText(params, 2));
     record.startupMethod = PStr<31>(ArgText(params, 3));
-    if (!HasStar(params, 4))
-      record.password = PView(ScramblePasswordText(ArgText(params, 4).substr(0, 15)));
+    if (!HasStar(params, 4)) record.password = ScramblePasswordText(ArgText(params, 4));
     record.loginCount = ArgInteger(params, 5);
     const ZvDate& date = ArgValue(params, 6).date;
     const int16_t parts[] = {date.day, date.month, date.year};

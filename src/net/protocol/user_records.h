@@ -30,5 +30,7 @@ static_assert(sizeof(UserRecord) == 112);
 
 // Added to the numbers of groups that are members of another one, further from 0.
 constexpr int16_t kGroupMemberBase = 15000;
+// Stands for the Designer and the Administrator. Groups that are made never get this number.
+constexpr int16_t kChiefsGroup = kGroupMemberBase;
 
 }  // namespace zv

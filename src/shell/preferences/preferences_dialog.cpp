@@ -20,6 +20,7 @@
 #include "platform/base/text_memory.h"
 #include "resources/design/form_wizard.h"
 #include "resources/forms/shell/preferences.h"
+#include "resources/users/access.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
 #include "shell/preferences/default_forms_setting.h"
@@ -166,7 +167,10 @@ class PreferencesDialog final : public ADialZv {
   void ShowGroups() {
     const int32_t group = kUserModeGroupSetting.Read();
     fUserModeGroup.Show(Context(), MakeOwnerChoice(static_cast<int16_t>(group)));
-    fDesignGroup.Show(Context(), MakeOwnerChoice(static_cast<int16_t>(fRecord.designGroup)));
+    NameChoice designers = MakeOwnerChoice(0);
+    designers.Add(GetIndexedString(kChiefsText), kChiefsGroup);
+    designers.SelectNumber(static_cast<int16_t>(fRecord.designGroup));
+    fDesignGroup.Show(Context(), std::move(designers));
   }
 
   void Store() {

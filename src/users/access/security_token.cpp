@@ -70,6 +70,7 @@ bool VSecurityToken_Zv::BelongsToGroup(int16_t group) {
   if (!tables) return false;
   if (tables->IsEmpty() || IsDesigner()) return true;
   if (IsUserOrGroupDeleted(UserId())) return false;
+  if (group == kChiefsGroup) return IsDesignerOrAdministrator();
   if (fTables != tables) {
     fGroups = tables->GroupsOf(UserId());
     fTables = tables;
@@ -85,9 +86,9 @@ int16_t VSecurityToken_Zv::GetDefaultOwner() {
 
 bool VSecurityToken_Zv::CheckPassword(const ScrambledPassword& password) {
   const struct {
-    PStr<15> password;
+    ScrambledPassword password;
     be16 user;
-  } body{PView(password), be16(UserId())};
+  } body{password, be16(UserId())};
   if (!sendxrequest(req_testpass, BytesOf(body)).HasBody()) return false;
   fPassword = password;
   return true;
@@ -95,10 +96,10 @@ bool VSecurityToken_Zv::CheckPassword(const ScrambledPassword& password) {
 
 bool VSecurityToken_Zv::ChangePassword(PView typed) {
   const ScrambledPassword password = ScramblePasswordText(typed);
-  constexpr int32_t kLongest = 15;
+  constexpr size_t kLongest = 15;
   UserRecord record;
-  if (password.Length() > kLongest || !ReadUserRecord(UserId(), record)) return false;
-  record.password = PView(password);
+  if (typed.size() > kLongest || !ReadUserRecord(UserId(), record)) return false;
+  record.password = password;
   if (!WriteUserRecord(UserId(), record)) return false;
   fPassword = password;
   return true;
@@ -124,8 +125,16 @@ Counted<VSecurityToken> FindUserToken(int16_t user,
 
 Counted<VSecurityToken> GetTokenForUserName(PView name,
                                             const std::optional<ScrambledPassword>& password) {
-  const auto tables = CurrentUserTables();
-  const int16_t user = tables ? tables->FindIdByName(name) : kNoUser;
+  const auto find = [name] {
+    const auto tables = CurrentUserTables();
+    return tables ? tables->FindIdByName(name) : kNoUser;
+  };
+  int16_t user = find();
+  // A server that doesn't list its users tells who they are once somebody has logged in.
+  const bool mayBeHidden =
+      user == kNoUser && password && !GetProcessUserToken(kApplicationProcessNumber);
+  if (mayBeHidden && SendUserIdentity({name, *password}) == 0 && ReloadPasswordTable())
+    user = find();
   return user == kNoUser ? Counted<VSecurityToken>() : FindUserToken(user, password);
 }
 

@@ -12,8 +12,8 @@
 
 namespace zv {
 
-// As users keep it.
-using ScrambledPassword = PStr<31>;
+// As users keep it: of a longer text the beginning counts.
+using ScrambledPassword = PStr<15>;
 ScrambledPassword ScramblePasswordText(PView typed);
 
 class VSecurityToken : public VObject, public IRefCountable {

@@ -1,15 +1,12 @@
 #include "users/access/users_document.h"
 
-#include <algorithm>
 #include <string>
-#include <vector>
 
 #include "net/link/request_link.h"
 #include "net/protocol/resource_order.h"
 #include "net/protocol/resource_types.h"
 #include "toolbox/core/password_scrambling.h"
 #include "toolbox/system/archive/blob_container.h"
-#include "users/access/user_changes.h"
 #include "users/access/user_tables.h"
 
 namespace zv {
@@ -43,24 +40,6 @@ bool IsWhole(std::string_view scrambled) {
 
 bool IsServerBigEndian() { return ServerByteOrder() == std::endian::big; }
 
-// Groups of the designer keep numbers of users and groups that the new tables don't have. Whoever
-// got such a number later would belong to them.
-int16_t DropMissingMembers() {
-  const std::shared_ptr<const UserTables> tables = CurrentUserTables();
-  if (!tables) return 0;
-  std::vector<UserGroup> groups = tables->FirstGroups();
-  size_t dropped = 0;
-  for (UserGroup& group : groups)
-    dropped += std::erase_if(group.members, [&](int16_t member) {
-      const int16_t inside = GroupOfNumber(member);
-      return member < 0 && (inside != 0 ? !tables->Group(inside) : !tables->User(member));
-    });
-  if (dropped == 0) return 0;
-  if (!WriteGroupTables(groups, tables->SecondGroups())) return GetLastRequestError();
-  ReloadPasswordTable();
-  return 0;
-}
-
 }  // namespace
 
 OwnedHandle SaveUsersAndGroups() {
@@ -93,7 +72,8 @@ int16_t LoadUsersAndGroups(std::string_view block) {
   body.Bytes(users);
   body.U16(kSecondTables);
   if (const int16_t error = sendxrequest(req_putpaZv, body.View()).Error()) return error;
-  return ReloadPasswordTable() ? DropMissingMembers() : int16_t{0};
+  ReloadPasswordTable();
+  return 0;
 }
 
 }  // namespace zv

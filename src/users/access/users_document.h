@@ -13,8 +13,7 @@ namespace zv {
 OwnedHandle SaveUsersAndGroups();
 // Whether they lie in these bytes. Documents with them are for their owner alone.
 bool HoldsUsers(std::string_view bytes);
-// In place of those that are there. 0 or an error: then they stay, unless the server was lost while
-// groups gave up members that are gone.
+// In place of those that are there. 0 or an error: then they stay.
 int16_t LoadUsersAndGroups(std::string_view block);
 
 }  // namespace zv

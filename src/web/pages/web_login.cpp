@@ -1,12 +1,13 @@
 #include "web/pages/web_login.h"
 
 #include <algorithm>
-#include <vector>
+#include <tuple>
 
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/run/method_runner.h"
-#include "platform/base/clock.h"
+#include "net/link/server_session.h"
+#include "net/protocol/wrong_passwords.h"
 #include "shell/base/debug_log.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/settings.h"
@@ -30,28 +31,7 @@ int16_t CodeOfDatabaseMethod(int16_t method) {
   return std::max(own.Id(), int16_t{0});
 }
 
-// Who sent a wrong password lately, by address and user: many may share one address. Meanwhile no
-// other one is tried for him.
-class WrongPasswords {
- public:
-  void Note(uint32_t client, int16_t user) { fRecent.push_back({client, user, TickCount()}); }
-  bool MustWait(uint32_t client, int16_t user) {
-    constexpr uint32_t kPause = 2 * kTicksPerSecond;
-    const uint32_t now = TickCount();
-    std::erase_if(fRecent, [=](const Recent& recent) { return now - recent.time >= kPause; });
-    return std::ranges::any_of(fRecent, [=](const Recent& recent) {
-      return recent.client == client && recent.user == user;
-    });
-  }
-
- private:
-  struct Recent {
-    uint32_t client;
-    int16_t user;
-    uint32_t time;
-  };
-  std::vector<Recent> fRecent;
-};
+// By the addresses of visitors. Nobody is kept waiting: who comes too early is refused.
 WrongPasswords gWrongPasswords;
 
 enum class Identified : uint8_t { kRefused, kAsUser, kAsNobody };
@@ -146,8 +126,9 @@ bool LogIn() {
 }  // namespace
 
 void BecomeDefaultWebUser() {
-  const bool isHe = SetProcessUserToken(GetWebDefaultUserToken(), TokenUse::kForProcess);
-  if (!isHe) ReleaseProcessUserToken(gProcesses.Current());  // nobody, rather than the one before
+  if (SetProcessUserToken(GetWebDefaultUserToken(), TokenUse::kForProcess)) return;
+  ReleaseProcessUserToken(gProcesses.Current());  // nobody, rather than the one before
+  std::ignore = SendClientIdentity();
 }
 
 bool WebAuthenticate() {
@@ -173,12 +154,14 @@ int32_t WebOpenSession(std::string_view url) {
 Counted<VSecurityToken> TryPassword(const WebCredentials& credentials) {
   const auto tables = CurrentUserTables();
   const int16_t user = tables ? tables->FindIdByName(credentials.user) : kNoUser;
-  const uint32_t client = gWebProcess->visitor.client;
-  if (user != kNoUser && !gWrongPasswords.MustWait(client, user)) {
+  const WrongPasswords::Guess guess{gWebProcess->visitor.client, user};
+  if (user != kNoUser && gWrongPasswords.WaitOf(guess) == 0) {
     if (Counted<VSecurityToken> token =
-            FindUserToken(user, ScramblePasswordText(credentials.password)))
+            FindUserToken(user, ScramblePasswordText(credentials.password))) {
+      gWrongPasswords.Forget(guess);
       return token;
-    gWrongPasswords.Note(client, user);
+    }
+    gWrongPasswords.Note(guess);
   }
   ++gRefusedLogins;
   return {};
