@@ -11,12 +11,30 @@ namespace zv::server {
 namespace {
 
 constexpr size_t kNameWidth = 32;
-constexpr size_t kMostWaitingCalls = 1000;
+constexpr size_t kMostWaitingCalls = 1000, kMostWaitingBytes = 64 << 20;
+constexpr size_t kMostNames = 100;  // of one client
+
+struct Waiting {
+  size_t names = 0, bytes = 0;
+};
+// What is kept for a client that may never fetch it.
+Waiting WaitingFor(const Client& client) {
+  Waiting waiting;
+  for (const auto& [channel, session] : client.Sessions()) {
+    for (const Helper& helper : session->GetServer().helpers) {
+      if (helper.process != session->Process()) continue;
+      ++waiting.names;
+      for (const std::string& call : helper.calls) waiting.bytes += call.size();
+    }
+  }
+  return waiting;
+}
 
 Result Register(Call& call) {
   call.body.Skip(kNameWidth);  // the computer's name
   const std::string_view name = call.body.PStringSlot(kNameWidth);
   if (!call.body.Ok() || name.empty()) return kMalformed;
+  if (WaitingFor(call.session.GetClient()).names >= kMostNames) return kTooLarge;
   call.server.helpers.push_back({std::string(name), call.session.Process(), {}});
   return kDone;
 }
@@ -69,7 +87,9 @@ Result CallMethod(Call& call) {
   bool isKnown = false;
   for (Helper& helper : call.server.helpers) {
     if (TextKey(helper.name) != name) continue;
-    if (helper.calls.size() >= kMostWaitingCalls) return kTooLarge;
+    const Client& client = call.server.FindSession(helper.process)->GetClient();
+    if (helper.calls.size() >= kMostWaitingCalls || WaitingFor(client).bytes >= kMostWaitingBytes)
+      return kTooLarge;
     helper.calls.emplace_back(method.View());
     isKnown = true;
   }

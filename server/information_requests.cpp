@@ -72,11 +72,13 @@ Result CurrentDate(Call& call) {
 }
 
 Result DatabaseParameter(Call& call) {
-  constexpr int32_t kPatienceSelector = 13;
+  constexpr int32_t kPatienceSelector = 13, kMostSelectors = 1000;
   const bool isSet = call.body.U8() != 0;
   call.body.Skip(1);
   const int16_t table = call.body.S16();
   const int32_t selector = call.body.S32(), value = call.body.S32();
+  const bool hasTable = table == 0 || call.server.schema.HasTable(table);
+  if (!hasTable || selector < 0 || selector >= kMostSelectors) return kOutOfRange;
   const std::string name = "parameter " + std::to_string(table) + ' ' + std::to_string(selector);
   const std::string stored = call.server.store.Meta(name.c_str(), "0");
   call.reply.U32(uint32_t(std::stol(stored)));

@@ -171,10 +171,11 @@ bool HasRight(const Session& session, Right right) {
   }
 }
 
-// Settings have negative ids.
-bool MayReadBeforeLogin(ResType type, int16_t id) {
-  return id < 0 || type == kStructureType || type == kTableNamesType || type == "XXZv"_4 ||
-         type == "Look"_4;
+// How the login looks, who is taken without a question, and into which environment.
+bool MayReadBeforeLogin(ResType type) {
+  constexpr ResType kTypes[] = {kStructureType, kTableNamesType, "XXZv"_4, "Look"_4,
+                                "RTOL"_4,       "dusr"_4,        "umod"_4};
+  return std::ranges::count(kTypes, type) > 0;
 }
 
 bool MayAccess(const Session& session, int table, RecordAccess access) {

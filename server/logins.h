@@ -9,7 +9,7 @@ namespace zv::server {
 
 bool HasRight(const Session& session, Right right);
 // Before somebody has logged in, only what the login itself needs is served.
-bool MayReadBeforeLogin(ResType type, int16_t id);
+bool MayReadBeforeLogin(ResType type);
 
 enum class RecordAccess { kLoad, kModify, kCreate, kDelete };
 bool MayAccess(const Session& session, int table, RecordAccess access);

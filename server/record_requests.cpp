@@ -27,9 +27,11 @@ Key ReadKey(Call& call) {
   return {std::abs(table), record, table < 0};
 }
 
-// What the client learns: whether it got the record without its lock.
+// What the client learns: whether it got the record without its lock. Who may not read it, and is
+// only led there by a relation, keeps nobody else from it.
 uint16_t TakeLock(Session& session, int table, int32_t record, bool isReadOnly) {
   if (isReadOnly || session.work.tables[table].loadsWithoutLock) return 1;
+  if (!MayAccess(session, table, RecordAccess::kLoad)) return 1;
   if (IsNewRecord(record)) return 0;
   return session.GetServer().locks.Take(session.Process(), table, record) ? 0 : 1;
 }

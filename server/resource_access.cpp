@@ -92,16 +92,58 @@ bool IsMine(const Session& session, const NamedEntry& entry, const OwnedList& ow
   return owner == 0 || MayChangeUsers(session) || BelongsTo(session, owner);
 }
 
-// A new list has those of others as they were.
+// A new list has those of others as they were, and no further names for what they stand for.
 bool KeepsOthersEntries(const Session& session, ResType type, std::string_view before,
                         std::string_view after) {
   for (const OwnedList& owned : kOwnedLists) {
     if (type != owned.list.type) continue;
-    const std::vector<NamedEntry> now = ReadEntries(after, owned.list);
-    for (const NamedEntry& entry : ReadEntries(before, owned.list))
-      if (!IsMine(session, entry, owned) && std::ranges::count(now, entry) == 0) return false;
+    const std::vector<NamedEntry> old = ReadEntries(before, owned.list),
+                                  now = ReadEntries(after, owned.list);
+    for (const NamedEntry& entry : old) {
+      if (IsMine(session, entry, owned)) continue;
+      if (std::ranges::count(now, entry) == 0 ||
+          std::ranges::count(now, entry.id, &NamedEntry::id) >
+              std::ranges::count(old, entry.id, &NamedEntry::id))
+        return false;
+    }
   }
   return true;
+}
+
+// Of an object in the form. Those that have one begin alike.
+bool HasObjectMethod(std::string_view form, int16_t method) {
+  constexpr size_t kHead = 8, kPlaceOfMethod = 14;
+  for (ByteReader chunks(form); chunks.Left() >= kHead;) {
+    const uint32_t id = chunks.U32();
+    const size_t size = chunks.U32();
+    if (id == "FORM"_4) {  // a group: its chunks follow
+      chunks.Skip(sizeof id);
+      continue;
+    }
+    ByteReader chunk(chunks.Bytes(std::min(size + size % 2, chunks.Left())));
+    if (id != "FILD"_4 && id != "VAR "_4) continue;
+    chunk.Skip(kPlaceOfMethod);
+    if (chunk.S16() == method) return true;
+  }
+  return false;
+}
+
+// Methods of forms and their objects belong to whom the form belongs.
+bool IsMethodOfOthersForm(const Session& session, int16_t method) {
+  constexpr size_t kPlaceOfMethod = 8;  // behind the name
+  DatabaseResources& resources = session.GetServer().resources;
+  const OwnedList& forms = kOwnedLists[1];
+  for (const StoredResource& list :
+       resources.GetFirst(kStructureFile, forms.list.type, INT16_MAX)) {
+    for (const NamedEntry& entry : ReadEntries(list.data, forms.list)) {
+      if (IsMine(session, entry, forms)) continue;
+      const auto form = resources.Get(kStructureFile, forms.object, entry.id);
+      if (ByteReader(std::string_view(entry.rest).substr(kPlaceOfMethod)).S16() == method ||
+          (form && HasObjectMethod(form->data, method)))
+        return true;
+    }
+  }
+  return false;
 }
 
 }  // namespace
@@ -120,7 +162,7 @@ bool MayWrite(const Session& session, const ResourceKey& key,
   const bool isPartial = right == ResourceRight::kWrite || right == ResourceRight::kAdd ||
                          right == ResourceRight::kChooseForms;
   if (!isPartial || MayDesign(session)) return true;
-  if (!data) return false;
+  if (!data || (before && data->empty())) return false;
   if (right == ResourceRight::kChooseForms)
     return before && ChangesOnlyChosenForms(before->data, *data);
   return right == ResourceRight::kWrite || OnlyAdds(key.type, before, *data);
@@ -141,15 +183,15 @@ bool MayWriteSome(const Session& session, const ResourceKey& key) {
 }
 
 bool BelongsToOthers(const Session& session, const ResourceKey& key) {
-  if (MayChangeUsers(session)) return false;
+  if (MayChangeUsers(session) || key.file != kStructureFile) return false;
   for (const OwnedList& owned : kOwnedLists) {
-    if (key.file != kStructureFile || key.type != owned.object) continue;
+    if (key.type != owned.object) continue;
     for (const StoredResource& list :
          session.GetServer().resources.GetFirst(key.file, owned.list.type, INT16_MAX))
       for (const NamedEntry& entry : ReadEntries(list.data, owned.list))
-        if (entry.id == key.id) return !IsMine(session, entry, owned);
+        if (entry.id == key.id && !IsMine(session, entry, owned)) return true;
   }
-  return false;
+  return key.type == kCodeType && IsMethodOfOthersForm(session, key.id);
 }
 
 }  // namespace zv::server

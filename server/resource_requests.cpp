@@ -104,7 +104,7 @@ Result Accept(Call&) { return kDone; }
 
 Result SendResource(Call& call, const ResourceKey& key) {
   const bool isStranger = !HasRight(call.session, Right::kLogin);
-  if (isStranger && !MayReadBeforeLogin(key.type, key.id)) return kNotAllowed;
+  if (isStranger && !MayReadBeforeLogin(key.type)) return kNotAllowed;
   auto resource = Find(call.server, key);
   if (!resource) return kNoSuchResource;
   call.reply.Bytes(ForClient(call, key.type, std::move(resource->data)));
@@ -267,9 +267,10 @@ Result SetName(Call& call) {
   const int16_t id = call.body.S16();
   const std::string_view name = call.body.PStringSlot(kNameWidth);
   if (!call.body.Ok()) return kMalformed;
-  if (RightToResource(type) != ResourceRight::kWrite && !MayDesign(call.session))
-    return kNotAllowed;
   DatabaseResources& resources = call.server.resources;
+  const bool isForAll =
+      RightToResource(type) == ResourceRight::kWrite && resources.Has(kStructureFile, type, id);
+  if (!isForAll && !MayDesign(call.session)) return kNotAllowed;
   const ResourceKey names{kStructureFile, kNamesType, kNamesID};
   const bool isNew = !resources.Has(names.file, names.type, names.id);
   Change change(call.server.store);

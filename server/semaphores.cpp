@@ -42,12 +42,15 @@ void Semaphores::PassOn(Semaphore& semaphore) {
 
 void Semaphores::Release(int16_t process, std::string_view name) {
   const auto found = fSemaphores.find(TextKey(name));
-  if (found != fSemaphores.end() && found->second.holder == process) PassOn(found->second);
+  if (found == fSemaphores.end() || found->second.holder != process) return;
+  PassOn(found->second);
+  if (found->second.holder == 0) fSemaphores.erase(found);
 }
 
 void Semaphores::ReleaseAll(int16_t process) {
   for (auto& [name, semaphore] : fSemaphores)
     if (semaphore.holder == process) PassOn(semaphore);
+  std::erase_if(fSemaphores, [](const auto& entry) { return entry.second.holder == 0; });
 }
 
 }  // namespace zv::server

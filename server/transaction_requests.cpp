@@ -10,7 +10,7 @@ constexpr int32_t kValidation = 0x44556677;
 // Added to the number of a record that the client has without its lock.
 constexpr int32_t kReadOnlyMark = 32'000'000;
 constexpr int32_t kFirstMarked = 31'000'000;
-constexpr int32_t kNoRecord = -1, kUnsavedRecord = -3;
+constexpr int32_t kUnsavedRecord = -3;
 
 using NewNumbers = std::map<std::pair<int, int32_t>, int32_t>;
 
@@ -63,16 +63,17 @@ Result Validate(Call& call) {
   const Result result = SessionRecords(call.session).Validate(numbers);
   RenumberWork(call.session, numbers);
   call.reply.U32(uint32_t(result));
-  for (int table = 1; call.body.Left() >= 4; ++table) {
+  for (int table = 1; call.server.schema.HasTable(table) && call.body.Left() >= 4; ++table) {
     int32_t record = call.body.S32();
     const bool isReadOnly = record >= kFirstMarked;
     if (isReadOnly) record -= kReadOnlyMark;
     if (IsNewRecord(record)) {
       const auto found = numbers.find({table, record});
       record = found == numbers.end() ? kUnsavedRecord : found->second;
+      // The others that he has in hand are locked already.
+      if (!isReadOnly && record != kUnsavedRecord)
+        call.server.locks.Take(call.session.Process(), table, record);
     }
-    if (!isReadOnly && record > kNoRecord)
-      call.server.locks.Take(call.session.Process(), table, record);
     call.reply.U32(uint32_t(record));
   }
   return kDone;

@@ -17,6 +17,7 @@ namespace {
 
 // Ann, who is in no group, may read everything but what the firms pay.
 constexpr std::string_view kDatabase = R"(database "Refused"
+design
 table 1 "Firms"
   field 1 "ID" longint unique indexed
   form 1 "List" output from list.form

@@ -13,6 +13,7 @@
 #include "server/store.h"
 #include "tests/server/test_server.h"
 #include "tests/support/test_places.h"
+#include "zvvalue.h"
 
 namespace zv::server {
 namespace {
@@ -36,6 +37,7 @@ TEST(Strangers, GetWhatALoginNeeds) {
                    {2, "00000000 0001", "", kForbidden},
                    {8, "00000000 0001", "", kForbidden},
                    {24, "00000001 'CCZv' 0001", "", kForbidden},
+                   {24, "00000001 'path' FF9B", "", kForbidden},
                    {26, "00000001 'PRZv' 0000", "", kForbidden},
                    {72, "", "0001"},
                });
@@ -45,6 +47,15 @@ TEST(Strangers, GetWhatALoginNeeds) {
   EXPECT_EQ(std::string::npos, users.find(Bytes(kSecret)));
   EXPECT_EQ(0, client.Identify(1, "Designer", Bytes(kSecret)).status);
   Play(client, {{17, "0001", "00000003"}});
+  // The login asks for the name as well.
+  const std::string key = Bytes("00000001 'PRZv' 0000");
+  std::string settings = key + client.Ask(24, key).body;
+  settings.resize(settings.size() - 4);
+  settings[key.size() + 7] = 1;
+  EXPECT_EQ(0, client.Ask(26, settings).status);
+  EXPECT_NE(std::string::npos, client.Ask(74, Bytes("0002")).body.find("Designer"));
+  TestClient later(server, "");
+  EXPECT_EQ(std::string::npos, later.Ask(74, Bytes("0002")).body.find("Designer"));
 }
 
 TEST(Passwords, AreKeptAsHashes) {
@@ -214,7 +225,7 @@ TEST(Users, DesignOnlyInTheGroupForIt) {
 }
 
 // Whoever has logged in may work as the user of the web's visitors, whose password he doesn't have.
-TEST(Users, DesignAsNoVisitor) {
+TEST(Users, GainNoRightAsVisitors) {
   const TestServer server;
   TestClient designer(server);
   MakeClerkWhoMayNotDesign(designer);
@@ -232,7 +243,12 @@ TEST(Users, DesignAsNoVisitor) {
   TestClient again(server, "");
   EXPECT_EQ(0, again.Identify(1, "Designer", Bytes(kSecret)).status);
   EXPECT_EQ(0, again.Ask(77, Bytes("0001 0001 p32'Few' 0001 0001 0004")).status);
-  EXPECT_EQ(-9978, logInAsVisitor(3)) << "who may design now";
+  EXPECT_EQ(-9978, logInAsVisitor(3)) << "who has a right now that he hasn't";
+  EXPECT_EQ(0, again.Ask(77, Bytes("0001 0002 p32'Few' 0002 0001 0004 0003")).status);
+  EXPECT_EQ(0, logInAsVisitor(4));
+  EXPECT_EQ(kForbidden, clerk.Ask(75, Bytes("z4 p32'Visitor' z76 0004"), 4).status)
+      << "his password is his own affair";
+  EXPECT_EQ(0, clerk.Ask(2, Bytes("00000000 0001"), 4).status);
 }
 
 // Whatever isn't listed as theirs, so that a new tool opens no door.
@@ -257,6 +273,7 @@ TEST(Users, WriteTheirOwnSettingsAndNoOthers) {
                {25, "00000007 'FOZv' 0001 'form'", "", kForbidden},
                {25, "00000001 'PICT' 0001 'dots'"},
                {29, "00000001 'PICT' 0001", "", kForbidden},
+               {26, "00000001 'PICT' 0001", "", kForbidden},
                {29, lists.c_str(), "", kForbidden},
                {26, (lists + "0001 00000002" + two + "z4").c_str(), "", kForbidden},
                {26, (lists + "0002 00000002" + one + two + "z4").c_str()}});
@@ -290,10 +307,31 @@ TEST(Users, ChangeWhatBelongsToTheirGroups) {
                {26, "00000001 'CCZv' 0002 'mine'"},
                {26, (methods + "p32'Mine' 0001 z4 0001 z4 " + free).c_str(), "", kForbidden},
                {26, (methods + free).c_str(), "", kForbidden},
+               {26, (methods + "p32'Mine' 0001 z10 " + theirs + free).c_str(), "", kForbidden},
                {26, (methods + more + theirs).c_str()}});
   EXPECT_EQ(kHeld, clerk.Ask(42, Bytes("00000001 'CCZv' 0001")).status);
   EXPECT_EQ(0, clerk.Ask(42, Bytes("00000001 'CCZv' 0002")).status);
   Play(administrator, {{26, "00000001 'CCZv' 0001 'mended'"}});
+}
+
+TEST(Users, ChangeNoMethodsInFormsOfOthers) {
+  const TestServer server;
+  TestClient designer(server);
+  EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0000 p32'Few' 0000 0001")).status);
+  EXPECT_EQ(0, designer.Ask(75, Bytes(std::string(kClerk) + "FFFF")).status);
+  const std::string form = "p32'Entry' 0007 z6 0001 0000 0001 z224 ",  // with the method 1
+      object = "'FILD' 00000010 z14 0002 ";
+  for (const std::string& made :
+       {"00000001 'TFZv' 0001 0001 0000 0000" + form,
+        "00000001 'FOZv' 0007 'FORM' 0000002C 'LAYO' 'Vers' 00000001 0000" + object,
+        std::string("00000001 'CCZv' 0001 'a'"), std::string("00000001 'CCZv' 0002 'b'"),
+        std::string("00000001 'CCZv' 0003 'c'")})
+    EXPECT_EQ(0, designer.Ask(26, Bytes(made)).status) << made;
+  SetPassword(server);
+  TestClient clerk(server, "Clerk");
+  Play(clerk, {{26, "00000001 'CCZv' 0001 'mine'", "", kForbidden},
+               {26, "00000001 'CCZv' 0002 'mine'", "", kForbidden},
+               {26, "00000001 'CCZv' 0003 'mine'"}});
 }
 
 // Forms that users change for themselves bring styles and tips along; all else is the designers'.
@@ -357,6 +395,54 @@ TEST(Users, KeepTheirNamesAndPasswords) {
   EXPECT_EQ(0, administrator.Ask(82, block + Bytes("0000")).status);
   block[6 + 4 + 3] ^= 1;  // a letter of the designer's name
   EXPECT_EQ(kForbidden, administrator.Ask(82, block + Bytes("0000")).status);
+  block[6 + 4 + 3] ^= 1;
+  block[3] ^= 3;  // of three users
+  EXPECT_EQ(kForbidden, administrator.Ask(82, block + Bytes("0000")).status) << "nobody is in it";
+}
+
+// A document with users, whose passwords aren't in it.
+TEST(Users, KeepTheirPasswordsAndNumbersWhenTheyAreLoaded) {
+  const std::string annsGroup = "p32'Chiefs' 0001 0002 ", bobsGroup = "p32'Office' 0002 0002 ";
+  const auto make = [](TestClient& designer, std::vector<std::string> names) {
+    for (const std::string& name : names)
+      EXPECT_EQ(
+          0, designer.Ask(75, Bytes("z4 p32'" + name + "' 06" + kSecret + "z9 z60 FFFE")).status);
+  };
+  std::string document;
+  {
+    const TestServer other;
+    TestClient designer(other);
+    make(designer, {"Bob", "Ann", "Eve"});
+    EXPECT_EQ(0, designer.Ask(75, Bytes("z4 p32'Paula' z76 FFFF")).status);  // user 3
+    EXPECT_EQ(
+        0, designer.Ask(80, Bytes("0002 0002" + bobsGroup + "FFF5 0003 0001" + annsGroup + "FFF4"))
+               .status);
+    document = designer.Ask(81, Bytes("0001")).body + Bytes("0001");
+  }
+  const TestServer server;
+  TestClient designer(server);
+  make(designer, {"Ann", "Bob", "Carl"});
+  EXPECT_EQ(0, designer.Ask(75, Bytes("z4 p32'Clara' z76 FFFF")).status);
+  EXPECT_EQ(0, designer.Ask(75, Bytes("z4 p32'Paula' z76 FFFF")).status);
+  EXPECT_EQ(
+      0, designer.Ask(80, Bytes("0002 0001" + annsGroup + "FFF5 0001 p32'Office' 0001 0002 FFF3"))
+             .status);
+  const std::string before = designer.Ask(81, Bytes("0001")).body + Bytes("0001");
+  SetPassword(server);
+
+  EXPECT_EQ(0, designer.Ask(82, document).status);
+  const std::string users = designer.Ask(74, Bytes("0002")).body;
+  EXPECT_NE(std::string::npos,
+            users.find(Bytes("0001" + annsGroup + "FFF5 0002" + bobsGroup + "FFF4 0004")))
+      << Hex(users);
+  const auto logIn = [&](const char* user, const std::string& password) {
+    return TestClient(server, "").Identify(1, user, password).status;
+  };
+  for (const char* user : {"Ann", "Bob"}) EXPECT_EQ(0, logIn(user, Bytes(kSecret))) << user;
+  for (const char* user : {"Ann", "Bob", "Carl", "Eve"}) EXPECT_EQ(-9978, logIn(user, "")) << user;
+  EXPECT_EQ(-9978, logIn("Carl", Bytes(kSecret))) << "who has gone";
+  EXPECT_EQ(0, designer.Ask(82, before).status);
+  EXPECT_EQ(0, logIn("Carl", Bytes(kSecret))) << "who is back";
 }
 
 TEST(Users, LoseTheRightsOfTheirGroupsWhenTheyAreDeleted) {
@@ -403,32 +489,39 @@ TEST(Users, FillNoMemoryWithAnswersThatTheyNeverConfirm) {
   later.ReceiveRaw(72);
   later.SendPacket(kResumption, 0, 20, secret + std::string(4, '\0'));
   EXPECT_TRUE(later.ReceiveRaw(12).empty()) << "all is kept";
-  Play(client, {{17, "0001", "00000003"}});
+  Play(other, {{17, "0001", "00000003"}});
 }
 
-TEST(Strangers, LeaveRoomForOthers) {
-  const TestServer server;
-  TestClient known(server);
-  std::vector<std::unique_ptr<TestClient>> silent;
-  for (int i = 0; i < 30; ++i)
-    silent.push_back(std::make_unique<TestClient>(server, TestClient::Bare()));
-  EXPECT_EQ(72u, silent[0]->ReceiveRaw(72).size());
-  EXPECT_TRUE(silent.back()->IsClosed()) << "too many of one address";
-  Play(known, {{17, "0001", "00000003"}});
-}
-
+// Nobody needs a password for saying that he is a client.
 TEST(Strangers, LeaveRoomForOthersFromWhereverTheyCome) {
   constexpr uint32_t kAddresses = 11, kOfEach = 19;  // more than there is room for
   const TestServer server;
-  TestClient known(server);
-  std::vector<std::unique_ptr<TestClient>> silent;
-  for (uint32_t i = 0; i < kAddresses * kOfEach; ++i)
-    silent.push_back(std::make_unique<TestClient>(
+  SetPassword(server);
+  TestClient known(server, ""), asked(server, TestClient::Bare{.from = INADDR_LOOPBACK + 99});
+  EXPECT_EQ(0, known.Identify(1, "Designer", Bytes(kSecret)).status);
+  asked.ReceiveRaw(72);
+  asked.Open(1);
+  asked.Identify(1, "");  // and types his name now
+  std::vector<std::unique_ptr<TestClient>> strangers;
+  for (uint32_t i = 0; i < kAddresses * kOfEach; ++i) {
+    strangers.push_back(std::make_unique<TestClient>(
         server, TestClient::Bare{.from = INADDR_LOOPBACK + 1 + i / kOfEach}));
-  EXPECT_EQ(72u, silent.back()->ReceiveRaw(72).size());
-  TestClient later(server);
-  Play(later, {{17, "0001", "00000003"}});
+    EXPECT_EQ(72u, strangers.back()->ReceiveRaw(72).size());
+    strangers.back()->Open(1);
+    strangers.back()->Identify(1, "");
+  }
+  EXPECT_EQ(0, asked.Identify(1, "Designer", Bytes(kSecret)).status);
   Play(known, {{17, "0001", "00000003"}});
+}
+
+TEST(Clients, AreToldWhenThereIsNoRoomForMore) {
+  constexpr int kMostClients = 200;
+  const TestServer server;
+  std::vector<std::unique_ptr<TestClient>> clients;
+  for (int i = 0; i < kMostClients; ++i) clients.push_back(std::make_unique<TestClient>(server));
+  TestClient later(server, TestClient::Bare());
+  EXPECT_EQ(72u, later.ReceiveRaw(72).size());
+  EXPECT_EQ(-12, later.Open(1));
 }
 
 TEST(Strangers, SendNoLongMessages) {
@@ -476,6 +569,22 @@ TEST(Users, FillNoMemoryWithWhatTheyKeep) {
   EXPECT_EQ(0, other.Ask(17, Bytes("0001")).status);
   EXPECT_EQ(0, ask(kRemove, 'A'));
   EXPECT_EQ(0, ask(kCopy, 'A'));
+}
+
+TEST(Users, FillNoMemoryWithCallsThatNobodyFetches) {
+  constexpr int16_t kRegister = 173, kCall = 176;
+  constexpr uint32_t kMuch = 20 << 20;
+  const TestServer server;
+  TestClient client(server);
+  int names = 0;
+  while (names < 1000 && client.Ask(kRegister, Bytes("z32 p32'Helper'")).status == 0) ++names;
+  EXPECT_LT(names, 1000);
+  ByteWriter call;
+  call.Bytes(Bytes("z32 p32'Helper' z68 0001"));
+  call.U8(kZvBlob);
+  call.U32(kMuch);
+  call.Zeros(kMuch);
+  EXPECT_EQ(-10606, client.Ask(kCall, call.View()).status) << "for each of the names";
 }
 
 TEST(DamagedFiles, AreOnlyRead) {

@@ -13,7 +13,6 @@
 #include "shell/base/xml_prefs.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/dialog_host.h"
-#include "toolbox/core/stored_settings.h"
 #include "toolbox/screen/alerts.h"
 #include "toolbox/system/archive/folder_archive.h"
 

@@ -59,18 +59,16 @@ TEST_P(UsersDocumentTest, IsTheSameFromServersOfBothOrders) {
   EXPECT_EQ(tables->Group(-1)->members, std::vector<int16_t>({-11, 1}));
 }
 
-// Else the next user with the number would belong to them.
-TEST_P(UsersDocumentTest, GroupsLoseMembersThatItLacks) {
+TEST_P(UsersDocumentTest, LeavesTheNumbersOfThoseWhoAreGoneToNobody) {
   AddUser("Ann");
-  ASSERT_TRUE(WriteGroupTables(
-      {{.name = "Office", .owner = 1, .members = {1, -12, -11, -15001, -15002, 15001}}},
-      {{.name = "Sales", .owner = 2, .members = {}}, {.name = "Late", .owner = 2, .members = {}}}));
+  ASSERT_TRUE(WriteGroupTables({{.name = "Office", .owner = 1, .members = {-12, -11}}}, {}));
   ASSERT_EQ(LoadUsersAndGroups(fSaved), 0);
   AddUser("Eve");
   ASSERT_TRUE(ReloadPasswordTable());
   const auto tables = CurrentUserTables();
-  ASSERT_TRUE(tables->User(-12) && tables->Group(1));
-  EXPECT_EQ(tables->Group(1)->members, std::vector<int16_t>({1, -11, -15001, 15001}));
+  EXPECT_EQ(tables->FindIdByName("Ann"), kNoUser);
+  EXPECT_FALSE(tables->GroupsOf(tables->FindIdByName("Eve")).Has(1));
+  EXPECT_TRUE(tables->GroupsOf(tables->FindIdByName("Bob")).Has(1));
 }
 
 // The server takes everybody for the designer while he has no password.
