@@ -250,14 +250,9 @@ void ACadran_Ecran::TrackEvents() {
 }
 
 bool ACadran_Ecran::IsStopWanted(const EventRecord& event) const {
-  const bool isKey = event.what == kKeyDown;
-  const auto key = static_cast<char>(event.message);
-  const bool hasCommand = event.modifiers & kCommandModifier;
-  if (isKey && hasCommand && (key == 'q' || key == 'Q'))
-    PostProcessMessage(gProcesses.Current(), kQuitMessage);
+  const bool isKey = event.what == kKeyDown, stops = isKey && IsStopKey(event);
   if (!fLevels.back().canStop) return false;
-  if (isKey) return key == kEscapeCharacter || (hasCommand && key == '.');
-  return event.what == kMouseDown && IsOnStopButton(event.where);
+  return stops || (event.what == kMouseDown && IsOnStopButton(event.where));
 }
 
 // Being pressed is enough: the process looks too rarely to follow the mouse.
@@ -271,6 +266,14 @@ bool ACadran_Ecran::IsOnStopButton(Point global) const {
 }
 
 }  // namespace
+
+bool IsStopKey(const EventRecord& event) {
+  const auto key = static_cast<char>(event.message);
+  const bool hasCommand = event.modifiers & kCommandModifier;
+  if (hasCommand && (key == 'q' || key == 'Q'))
+    PostProcessMessage(gProcesses.Current(), kQuitMessage);
+  return key == kEscapeCharacter || (hasCommand && key == '.');
+}
 
 void SetProgressShown(bool isShown) { *gIsHidden = !isShown; }
 

@@ -1,5 +1,6 @@
 // Forms of a database are stored again as they were, and can be changed and taken back.
 
+#include "design/common/stored_forms.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
 #include "design/formeditor/edit/new_objects.h"
@@ -54,6 +55,19 @@ TEST_F(StoredFormsTest, OfTheSampleKeepTheirBytes) {
       }
     }
     EXPECT_GT(forms, 10);
+  });
+}
+
+TEST_F(StoredFormsTest, FollowTheNewNameOfTheFormThatTheyInherit) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    const TableDefinition table = GetTable(1);
+    const int16_t steps = FindFormCalled("\"Steps\"");
+    LayoutEditor editor(table, steps, ReadDesignedForm(table, steps).form);
+    FormEdit(editor, "Name").Entry().name = "Browse";
+    ASSERT_TRUE(StoreDesignedForm(editor));
+    const ReadForm entry = ReadDesignedForm(table, FindFormCalled("\"Entry\""));
+    EXPECT_EQ(entry.form.layout.properties.inheritedForm, "Browse");
   });
 }
 

@@ -55,6 +55,11 @@ void FitSheet(PrintRecord& record, const PageFormat& format) {
 
 // --- Sheets ---
 
+// What only touches the edge of a sheet isn't on it. Lines have no width.
+bool IsBetween(int32_t from, int32_t to, int32_t begin, int32_t end) {
+  return from == to ? begin <= from && from <= end : from < end && to > begin;
+}
+
 // That have something on them, in their order.
 std::vector<DocRect> SheetsOf(const PageFormat& format, const ChartObjectList& objects,
                               bool acrossFirst) {
@@ -75,9 +80,9 @@ std::vector<DocRect> SheetsOf(const PageFormat& format, const ChartObjectList& o
     sheet.right = std::min(AddUnits(sheet.left, width), extent.right);
     sheet.bottom = std::max(AddUnits(sheet.top, -int64_t{height}), extent.bottom);
     const bool hasObject = std::ranges::any_of(objects, [&](const ChartObjectRef& object) {
-      const DocRect ink = InkBounds(*object);
-      return !object->isHidden && ink.left < sheet.right && ink.right > sheet.left &&
-             ink.top > sheet.bottom && ink.bottom < sheet.top;
+      const DocRect place = ExtentOf(*object);
+      return !object->isHidden && IsBetween(place.left, place.right, sheet.left, sheet.right) &&
+             IsBetween(place.bottom, place.top, sheet.bottom, sheet.top);
     });
     if (hasObject) sheets.push_back(sheet);
   }

@@ -158,7 +158,8 @@ bool VisitFormNames(FormLayout& layout, TableDefinition owner, TableDefinition t
   return isChanged;
 }
 
-// What somebody else edits keeps the old name, and comes into `stayed`.
+}  // namespace
+
 OSErr RenameInForms(DesignChange& change, TableDefinition table, PView before, PView name,
                     std::string& stayed) {
   OSErr error = 0;
@@ -178,8 +179,6 @@ OSErr RenameInForms(DesignChange& change, TableDefinition table, PView before, P
   });
   return error;
 }
-
-}  // namespace
 
 int32_t CountFormsWithForm(TableDefinition table, PView form) {
   int32_t count = 0;

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "data/structure/table_definition.h"
@@ -51,5 +52,9 @@ enum class UseOfForm : uint8_t {
 // A new name that another form has is refused.
 [[nodiscard]] OSErr ChangeFormRecord(DesignChange& change, TableDefinition table, int16_t form,
                                      const std::function<void(FormRecord&)>& set);
+// Where others show this one or inherit it. What somebody else edits keeps the old name, and comes
+// into `stayed` (TellWhatKeepsOldName).
+[[nodiscard]] OSErr RenameInForms(DesignChange& change, TableDefinition table, PView before,
+                                  PView name, std::string& stayed);
 
 }  // namespace zv

@@ -9,6 +9,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "design/common/design_change.h"
 #include "design/common/stored_forms.h"
+#include "design/common/stored_methods.h"
 #include "design/formeditor/edit/marker_lines.h"
 #include "forms/model/layout/entry_order.h"
 #include "net/protocol/resource_types.h"
@@ -129,15 +130,23 @@ bool StoreDesignedForm(LayoutEditor& editor) {
                    : change.Write(kFormType, id, bytes);
   }
   if (error == 0) error = WritePageSetup(change, editor, isGone);
+  const PStr<31> name = editor.GetEntry().name;
+  PStr<31> before = name;
   if (error == 0) {
-    error = ChangeFormRecord(change, editor.GetTable(), id,
-                             [&](FormRecord& entry) { entry = editor.GetEntry(); });
+    error = ChangeFormRecord(change, editor.GetTable(), id, [&](FormRecord& entry) {
+      before = entry.name;
+      entry = editor.GetEntry();
+    });
   }
+  std::string stayed;
+  if (error == 0 && !(before == name))
+    error = RenameInForms(change, editor.GetTable(), before, name, stayed);
   // What was made of the form before.
   for (const ResType type : {"LAYc"_4, "POSW"_4})
     if (error == 0) error = change.Remove(type, id);
   if (!change.Finish(error)) return false;
   editor.MarkSaved();
+  TellWhatKeepsOldName(stayed);
   return true;
 }
 

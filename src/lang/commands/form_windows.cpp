@@ -8,6 +8,7 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/window_positions.h"
+#include "lang/commands/message_commands.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
@@ -166,6 +167,7 @@ WindowRef OpenProcessWindow(const ProcessWindowOptions& options) {
   user->currentWindow = window;
   const StPort port(GetWindowPort(window));
   gWindowHost.SetLookColours();
+  EmptyTextWindow(window);
   return window;
 }
 

@@ -1,9 +1,11 @@
 #include "lang/commands/message_commands.h"
 
 #include <algorithm>
+#include <map>
 #include <vector>
 
 #include "forms/look/look_drawing.h"
+#include "forms/runtime/entry/entry_window.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
@@ -18,7 +20,7 @@
 #include "platform/files/script_manager.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/lang/message_commands.h"
-#include "toolbox/core/run_state.h"
+#include "shell/app_window.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/graphics/quickdraw/text_boxes.h"
@@ -28,8 +30,8 @@ namespace {
 
 constexpr int16_t kWhileDrawingError = 79;
 
-// Where the next message begins, from the corner of the window's content.
-PerRun<Point> gTextPosition;
+// Where the next message begins, from the corner of each window's content.
+PerProcess<std::map<WindowRef, Point>> gTextPositions;
 
 // That a method of the process has opened; null: it has none.
 WindowRef TextWindow() {
@@ -152,7 +154,11 @@ void Message(CommandParams& params) {
   gDebugger.CloseTraceWindow();
   if (IsProcessDrawing(gProcesses.Current())) return RaiseError(params, kWhileDrawingError);
   const std::string_view text = ArgText(params, 1).substr(0, 255);
-  if (const WindowRef window = TextWindow()) return WindowText(window).Write(text, *gTextPosition);
+  if (const WindowRef window = TextWindow()) {
+    WindowText(window).Write(text, (*gTextPositions)[window]);
+    if (EntryOfWindow(window)) InvalWindowBounds(window);  // its form comes back
+    return;
+  }
   const TaskUser* user = CurrentTaskUser();
   if (user && user->currentWindow) ShowInBox(user->currentWindow, text);
 }
@@ -167,11 +173,19 @@ void GoToPosition(CommandParams& params) {
   const WindowRef window = TextWindow();
   if (!window) return;
   const WindowText text(window);
-  gTextPosition->h = PlaceOf(ArgLongint(params, 1), text.ColumnWidth(), text.Width());
-  gTextPosition->v = PlaceOf(ArgLongint(params, 2), text.LineHeight(), text.Height());
+  (*gTextPositions)[window] = {PlaceOf(ArgLongint(params, 2), text.LineHeight(), text.Height()),
+                               PlaceOf(ArgLongint(params, 1), text.ColumnWidth(), text.Width())};
 }
 
 }  // namespace
+
+void EmptyTextWindow(WindowRef window) {
+  gTextPositions->erase(window);
+  const StPort port(GetWindowPort(window));
+  const ShownPen pen(GetWindowPort(window));
+  Rect content;
+  DrawLookObject(*GetWindowPortBounds(window, &content));
+}
 
 void InstallMessageCommands() {
   RegisterCommand(kMessageCommand, Message);

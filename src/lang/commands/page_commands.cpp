@@ -6,6 +6,7 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/commands/form_windows.h"
 #include "lang/commands/object_args.h"
+#include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
 #include "platform/base/clock.h"
@@ -61,9 +62,8 @@ void TellPage(CommandParams& params) {
 bool IsSize(int32_t size) { return size >= 0 && size <= kLargestSize; }
 
 void TellProperties(CommandParams& params) {
-  const int16_t named = ArgTable(params, 1);
-  const int n = named ? 2 : 1;
-  const TableDefinition table = named ? GetTable(named) : StatementTable(params);
+  const auto [number, n] = ArgLeadingTable(params);
+  const TableDefinition table = GetTable(number);
   const std::optional<FormShape> shape =
       table ? ShapeOfForm(table, ArgText(params, n)) : std::nullopt;
   if (!shape) return;

@@ -7,6 +7,7 @@
 #include "forms/model/runtime/form_window.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/commands/form_windows.h"
+#include "lang/commands/message_commands.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
@@ -16,9 +17,6 @@
 #include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/values/process_windows.h"
 #include "lang/values/array_value.h"
-#include "platform/draw/draw_port.h"
-#include "platform/draw/draw_shapes.h"
-#include "platform/draw/shown_pen.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/external_windows.h"
 #include "resources/lang/window_commands.h"
@@ -212,12 +210,7 @@ void RedrawWindow(CommandParams& params) {
 }
 
 void Erase(CommandParams& params) {
-  const WindowRef window = ArgWindow(params, 1);
-  if (!window) return;
-  const StPort port(GetWindowPort(window));
-  const ShownPen pen(GetWindowPort(window));
-  Rect bounds;
-  EraseRect(GetWindowPortBounds(window, &bounds));
+  if (const WindowRef window = ArgWindow(params, 1)) EmptyTextWindow(window);
 }
 
 // --- Their order ---

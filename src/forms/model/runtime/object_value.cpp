@@ -103,7 +103,8 @@ bool VFormObject::ReadField(TypedValue& value) {
   const FieldInfo info = GetFieldInfo();
   if (!info.definition.HasField(info.field)) return false;
   EntryHost* host = GetEntryHost();
-  if (host && host->IsQueryByForm() && info.definition == host->Context().GetTable()) {
+  if (host && host->IsQueryByForm()) {
+    if (info.definition != host->Context().GetTable()) return false;  // nothing is related to it
     const bool isBoolean = info.definition.Field(info.field).type == kBooleanField;
     if (const auto* criterion = host->GetCriterion(info.definition, info.field)) {
       value = CriterionValue(*criterion, isBoolean);

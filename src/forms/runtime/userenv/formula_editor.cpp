@@ -129,9 +129,9 @@ class ADialEditCalc final : public ADialZv {
     } else if (IsHitObject(kRoutineOrder)) {
       FillRoutineList();
     } else if (IsHitObject(kFields)) {
-      if (!fIsSecondClick) InsertField();
+      TakeFromList(&ADialEditCalc::InsertField);
     } else if (IsHitObject(kRoutines)) {
-      if (!fIsSecondClick) RoutineClicked();
+      TakeFromList(&ADialEditCalc::RoutineClicked);
     } else if (IsHitObject("bGuillemet")) {
       InsertText(SymbolText(kTextSymbol));
     } else if (IsHitObject("bLoad")) {
@@ -289,6 +289,15 @@ class ADialEditCalc final : public ADialZv {
     HListRebuildRows(*fFields);
     HListSelectNothing(*fFields);
     ShowList(kFields, *fFields);
+  }
+
+  // Keys only select there. Who has clicked writes on behind what that has inserted.
+  void TakeFromList(void (ADialEditCalc::*insert)()) {
+    const EventRecord* event = Context().event;
+    if (event && (event->what == kKeyDown || event->what == kAutoKey)) return;
+    if (!fIsSecondClick) (this->*insert)();
+    GotoDialogObject(Context(), kFormula);
+    SetDialogTextSelection(Context(), INT16_MAX, INT16_MAX);
   }
 
   void InsertField() {

@@ -10,6 +10,7 @@
 #include "data/structure/title_lists.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_loop.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/userenv/searched_value.h"
 #include "lang/interp/process/task_user.h"
@@ -34,15 +35,15 @@ constexpr struct {
 } kSigns[] = {{"#", kIsNotEqual},        {"<=", kIsLessOrEqual}, {"<", kIsLess},
               {">=", kIsGreaterOrEqual}, {">", kIsGreater},      {"=", kIsEqual}};
 
-// Only what ends the form does something there. The variables of the others are disabled meanwhile,
-// which the forms that show them later must not find.
+// Only what ends the form or turns its pages does something there. The variables of the others are
+// disabled meanwhile, which the forms that show them later must not find.
 class DisabledButtons {
  public:
   explicit DisabledButtons(saisierec& form) : fForm(form) {
     form.ForEachObject([this](VFormObject& object) {
+      constexpr StandardAction kUseful[] = {kAcceptAction, kCancelAction, kTabPageAction};
       const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
-      if (active && active->standardAction != kAcceptAction &&
-          active->standardAction != kCancelAction && !object.IsDisabled()) {
+      if (active && !std::ranges::count(kUseful, active->standardAction) && !object.IsDisabled()) {
         object.SetDisabled(true);
         fDisabled.insert(&object);
       }
@@ -84,8 +85,8 @@ void AddLine(std::vector<QueryCriterion>& lines, QueryCriterion criterion) {
   lines.push_back(criterion);
 }
 
-// False: one of the texts can't be searched for.
-bool BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& lines) {
+// The field whose text can't be searched for; 0: all can.
+int16_t BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& lines) {
   constexpr int16_t kTrueChosen = 1;
   lines.clear();
   const TableDefinition definition = form.GetTable();
@@ -106,11 +107,23 @@ bool BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& lines
     } else if (const Size length = typed.text ? GetHandleSize(typed.text.get()) : 0; length > 0) {
       const auto criterion =
           CriterionOfText(definition, field, {*typed.text, static_cast<size_t>(length)});
-      if (!criterion) return false;
+      if (!criterion) return field;
       AddLine(lines, *criterion);
     }
   }
-  return true;
+  return 0;
+}
+
+void GoToField(saisierec& form, int16_t field) {
+  ObjectGuard found;
+  form.ForEachObject([&](VFormObject& object) {
+    const VFormObject::FieldInfo info = object.GetFieldInfo();
+    const bool isIt = info.definition == form.GetTable() && info.field == field;
+    if (isIt) found = ObjectGuard(&object);
+    return isIt;
+  });
+  if (found && !found->IsOnCurrentPage()) form.pages.TurnToPage(found->GetPart());
+  if (found) form.focus.ActivateObject(found.get(), FocusReason::kProgram);
 }
 
 // Pop-ups and pictures to choose from show the record that was opened last, which has them again
@@ -196,8 +209,7 @@ void RunForm(saisierec& form) {
 
 bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
                     std::optional<bool> scrollBars, TypedCriteria* givenUp) {
-  const TaskUser* user = CurrentTaskUser();
-  const WindowRef window = user ? user->currentWindow : nullptr;
+  const WindowRef window = GetProcessFormWindow();
   if (!window) return false;
   PollServerNow();  // others may have changed the form
   saisierec* shown = EntryOfWindow(window);
@@ -218,9 +230,11 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
       const DisabledButtons buttons(form);
       const NothingChosen choices(form);
       RunForm(form);
-      while (!form.entryCancelled && !BuildQueryLinesFromForm(form, lines)) {
+      while (!form.entryCancelled) {
+        const int16_t refused = BuildQueryLinesFromForm(form, lines);
+        if (refused == 0) break;
         form.GoOnWithEntry();
-        form.focus.ActivateFirstObject();
+        GoToField(form, refused);
         RunForm(form);
       }
       isAccepted = !form.entryCancelled;

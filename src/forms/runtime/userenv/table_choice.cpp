@@ -38,9 +38,12 @@ std::vector<int16_t> OfferedForms(TableDefinition table, FormUse use, int16_t cu
   return positions;
 }
 
-// The structure remembers it, unless a designer is at work on the table's forms.
-void UseForm(int16_t table, const FormChoice& form) {
-  SetFormReferenceFromList(FormInUse(table, form.use), form.position);
+// The structure remembers it, unless a designer is at work on the table's forms. False: this one
+// has been in use already, as when it is being tested.
+bool UseForm(int16_t table, const FormChoice& form) {
+  FormReference& inUse = FormInUse(table, form.use);
+  const bool isOther = FormReferenceIndex(inUse) != form.position;
+  SetFormReferenceFromList(inUse, form.position);
   const auto note = [&](std::string& forms) -> OSErr {
     if (forms.size() < sizeof(FormListRecord)) return kPseudoResNotFound;
     auto& list = *reinterpret_cast<FormListRecord*>(forms.data());
@@ -49,6 +52,7 @@ void UseForm(int16_t table, const FormChoice& form) {
   };
   std::ignore =  // the choice holds until the end
       ChangeStoredTable(kTableFormsType, GetTable(table)->formList, note, IfHeld::kGiveUp);
+  return isOther;
 }
 
 // The record that is open shows in the input form that is in use now.
@@ -83,19 +87,19 @@ std::optional<FormChoice> AskForForm(int16_t table, FormUse use, Point place) {
   const int16_t item = ItemOfCommand(PopUpMenuSelect(menu, place.v, place.h, currentItem));
   DeleteMenu(kFormsMenu);
   DisposeMenu(menu);
-  if (item == 0 || item == currentItem) return std::nullopt;
+  if (item == 0) return std::nullopt;
   return FormChoice{use, positions[item - 1]};
 }
 
 void ShowChosenTable(int16_t table, const std::optional<FormChoice>& form) {
-  if (form) UseForm(table, *form);
+  const bool hasOther = form && UseForm(table, *form);
   if (table != GetUserTable()) {
     if (!UserListFinish(true)) return;
     UserListPrepareTable(table);
     UserListSwitchTable(table);
-  } else if (form && form->use == FormUse::kOutput) {
+  } else if (hasOther && form->use == FormUse::kOutput) {
     if (UserListFinish(true)) UserListSwitchTable(table);
-  } else if (form && GetUserEntry()) {
+  } else if (hasOther && GetUserEntry()) {
     ReopenEntry();
   }
 }

@@ -14,7 +14,7 @@ struct FormChoice {
   int16_t position;  // in the table's list, from 1
 };
 
-// In a menu at a global point. None: the user left the form that is in use.
+// In a menu at a global point. None: the user chose nothing.
 std::optional<FormChoice> AskForForm(int16_t table, FormUse use, Point place);
 
 // The user environment turns to the table, unless what is being entered can't be left. The form
