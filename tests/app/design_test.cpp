@@ -419,6 +419,31 @@ TEST_F(DesignTest, ReplacedUsersComeBackUnlessSomebodyHasChangedTheNewOnes) {
   });
 }
 
+// Methods would call the one, and users run the other.
+TEST_F(DesignTest, UndoBringsNoNameBackThatAnotherHasByNow) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    InstallTestDialogs();
+    CurrentTaskUser()->kind = kDesignProcess;
+    int16_t code = 0;
+    ASSERT_TRUE(CreateMethodFromText("Twice", "", code) && DeleteMethod(code));
+    const auto theirs = MakeCounted<MethodCode>();
+    MethodRecord entry{};
+    entry.name = "Twice";
+    DesignChange change({}, nullptr);
+    ASSERT_TRUE(change.Finish(AddMethod(change, entry, *theirs)));
+    EXPECT_FALSE(gDesignHistory.Undo());
+    EXPECT_EQ(FindCode("Twice"), theirs->id);
+
+    const auto name = [](UserRecord& record) { record.name = "Ann"; };
+    int16_t user = kNewAdministratorsUser, other = kNewAdministratorsUser;
+    ASSERT_TRUE(EditUser(kAddUserStepText, user, name) && DeleteDesignedUser(user));
+    ASSERT_EQ(StoreUser(other, name), 0);
+    EXPECT_FALSE(gDesignHistory.Undo());
+    EXPECT_EQ(CurrentUserTables()->FindIdByName("Ann"), other);
+  });
+}
+
 TEST_F(DesignTest, FormsKeepTheirPlacesAndUses) {
   const SampleServer server;
   RunApplication(server, [] {

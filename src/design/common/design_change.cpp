@@ -154,8 +154,10 @@ bool DesignChange::Step::TakeBack(const Part& part, DesignChange& change, OSErr&
       [&](std::string& table) {
         auto merged = MergeTable(table, *part.after, *part.before, part.shape);
         isOld = !merged;
-        if (merged) table = std::move(*merged);
-        return isOld ? kErrBusy : OSErr{0};
+        if (isOld) return kErrBusy;
+        if (HasNameTwice(*merged, table, part.shape)) return kErrExists;
+        table = std::move(*merged);
+        return OSErr{0};
       },
       part.shape);
   return !isOld;

@@ -35,7 +35,7 @@ std::vector<std::string_view> EntriesOf(const NamedTable& table, std::string_vie
 NamedEntry ReadEntry(const NamedTable& table, std::string_view bytes) {
   ByteReader reader(bytes);
   NamedEntry entry{
-      .id = 0, .name = reader.PStringSlot(table.nameRoom), .bytes = std::string(bytes)};
+      .id = 0, .name = reader.PStringSlot(table.shape.nameRoom), .bytes = std::string(bytes)};
   if (table.idPlace != 0) entry.id = ByteReader(bytes.substr(table.idPlace)).S16();
   return entry;
 }
@@ -125,7 +125,7 @@ std::string NewNamedEntry(const NamedTable& table, PView name, int16_t id) {
 }
 
 void SetNameOfEntry(const NamedTable& table, std::string& entry, PView name) {
-  const auto room = static_cast<size_t>(table.nameRoom);
+  const auto room = static_cast<size_t>(table.shape.nameRoom);
   ByteWriter slot;
   slot.PStringSlot(name.substr(0, room - 1), room);
   entry.replace(0, room, slot.View());

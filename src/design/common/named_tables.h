@@ -19,18 +19,17 @@ struct NamedTable {
   ResType type;
   int16_t id;
   TableShape shape;         // the first word of a head counts the entries
-  int16_t nameRoom;         // bytes at the start of an entry, the length among them
   int16_t idPlace;          // of the entry's number; 0: its name alone tells it from others
   int16_t stampPlace = 0;   // of a longint that grows with each change; 0: none
   int16_t lastIdPlace = 0;  // of the highest number that an entry has had; 0: it isn't kept
   std::string (*makeFirst)() = nullptr;  // what a database has until something is stored
 };
 std::string MakeFirstStyles();
-constexpr NamedTable kTipTable{kTipsType, 0, {0, 18}, 16, 16};
-constexpr NamedTable kFormatTable{kFormatsType, 0, {2, 114}, 32, 0};
-constexpr NamedTable kStyleTable{kStylesType, 128, {4, 376}, 32, 32, 0, 2, MakeFirstStyles};
-constexpr NamedTable kChoiceListTable{kChoiceListsType, 0, {6, 34}, 32, 32, 2};
-constexpr NamedTable kPictureTable{kPicturesType, 128, {2, 34}, 32, 32};
+constexpr NamedTable kTipTable{kTipsType, 0, {0, 18, 16}, 16};
+constexpr NamedTable kFormatTable{kFormatsType, 0, {2, 114, 32}, 0};
+constexpr NamedTable kStyleTable{kStylesType, 128, {4, 376, 32}, 32, 0, 2, MakeFirstStyles};
+constexpr NamedTable kChoiceListTable{kChoiceListsType, 0, {6, 34, 32}, 32, 2};
+constexpr NamedTable kPictureTable{kPicturesType, 128, {2, 34, 32}, 32};
 
 struct NamedEntry {
   int16_t id = 0;

@@ -453,7 +453,7 @@ class Taking {
   // Its own, or one with a number.
   static PStr<31> FreeName(const ObjectAsset& asset) {
     const NamedTable& table = TableOf(asset.reference.type);
-    const auto room = static_cast<size_t>(table.nameRoom - 1);
+    const auto room = static_cast<size_t>(table.shape.nameRoom - 1);
     const std::vector<NamedEntry> entries = ListNamedEntries(table);
     const bool isStyle = asset.reference.type == kStylesType;
     std::string name(asset.name.View().substr(0, room));

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/base/bytes.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
@@ -89,6 +90,21 @@ std::optional<std::string> MergeTable(std::string_view current, std::string_view
   std::string merged = MergeHead(current.substr(0, head), after, before);
   for (const std::string_view entry : now) merged += entry;
   return merged;
+}
+
+bool HasNameTwice(std::string_view merged, std::string_view current, TableShape shape) {
+  if (shape.nameRoom == 0) return false;
+  const auto nameOf = [shape](std::string_view entry) {
+    return ByteReader(entry).PStringSlot(static_cast<size_t>(shape.nameRoom));
+  };
+  const std::vector<std::string_view> entries = EntriesOf(merged, shape),
+                                      before = EntriesOf(current, shape);
+  return std::ranges::any_of(entries, [&](std::string_view entry) {
+    if (std::ranges::find(before, entry) != before.end()) return false;
+    return std::ranges::count_if(entries, [&](std::string_view other) {
+             return AreTextsEqual(nameOf(other), nameOf(entry));
+           }) > 1;
+  });
 }
 
 }  // namespace zv

@@ -12,6 +12,9 @@ namespace zv {
 // others have changed beside it stays.
 struct TableShape {
   int32_t head = 0, entry = 0;  // bytes. Entry 0: it is one piece
+  // Bytes at the start of an entry with its name, the length among them, which no other entry may
+  // have. 0: they have none.
+  int32_t nameRoom = 0;
   // Entries are known by their places. What is taken out leaves a gap of 255s, and the place is
   // never given again.
   bool isByPlace = false;
@@ -21,5 +24,7 @@ struct TableShape {
 // beside it. Nothing: they have changed the same entries.
 std::optional<std::string> MergeTable(std::string_view current, std::string_view after,
                                       std::string_view before, TableShape shape);
+// Whether an entry that `merged` has brought back has the name of another one.
+bool HasNameTwice(std::string_view merged, std::string_view current, TableShape shape);
 
 }  // namespace zv

@@ -11,6 +11,8 @@
 #include "lang/interp/process/error_dialogs.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/text_memory.h"
+#include "platform/files/file_types.h"
+#include "resources/design/texts.h"
 #include "resources/design/toolkit.h"
 #include "resources/users/access.h"
 #include "shell/environment.h"
@@ -34,6 +36,8 @@ bool Report(int16_t error) {
     Alert(kOnlyYourOwnEntryText);
   } else if (error == kChangedSinceError) {
     Alert(kChangedSinceText);
+  } else if (error == kErrExists) {
+    Alert(kNameIsTakenText);
   } else {
     ShowErrorText(kNotChanged, error);
   }

@@ -7,6 +7,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "net/link/request_link.h"
 #include "net/protocol/resource_types.h"
+#include "platform/files/file_types.h"
 #include "users/access/access_tests.h"
 #include "users/access/security_token.h"
 
@@ -155,6 +156,7 @@ int16_t PutUserBack(int16_t user, const UserRecord& now, const UserRecord& wante
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kUsersType, 0);
   if (lock.IsHeldByOther()) return kUsersAreEditedError;
+  RefreshPasswordTableIfStale(true);
   UserRecord stored;
   if (!ReadUserRecord(user, stored)) return kNoSuchUserError;
   // His logins go on meanwhile.
@@ -164,6 +166,9 @@ int16_t PutUserBack(int16_t user, const UserRecord& now, const UserRecord& wante
     std::ranges::copy(stored.lastLogin, other->lastLogin);
   }
   if (BytesOf(stored) != BytesOf(expected)) return kChangedSinceError;
+  const auto tables = CurrentUserTables();
+  if (!record.IsDeleted() && tables && !tables->IsUserNameUnique(record.name, user))
+    return kErrExists;
   if (!WriteUserRecord(user, record)) return GetLastRequestError();
   ReloadPasswordTable();
   return 0;

@@ -40,7 +40,7 @@ std::vector<NamedNumber> ListManageableGroups(const UserTables& tables);
 [[nodiscard]] int16_t StoreGroup(int16_t& number, const std::function<void(UserGroup&)>& change);
 
 // Puts a user's record back, that of a deleted one, too. kChangedSinceError: it isn't `now` any
-// more.
+// more. kErrExists: another user has the name by now.
 constexpr int16_t kChangedSinceError = -9938;
 [[nodiscard]] int16_t PutUserBack(int16_t user, const UserRecord& now, const UserRecord& wanted);
 

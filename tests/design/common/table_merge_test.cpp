@@ -51,5 +51,13 @@ TEST(TableMergeTest, RefusesWhatSomebodyElseHasChangedSince) {
   EXPECT_EQ(MergeTable("after", "after", "before", {}), "before");
 }
 
+TEST(TableMergeTest, TellsNamesThatAreTakenByNow) {
+  constexpr TableShape kNamed{.head = 0, .entry = 3, .nameRoom = 2};
+  const std::string first = "\1a1", second = "\1b2", other = "\1A3";
+  EXPECT_FALSE(HasNameTwice(first + second, second, kNamed));
+  EXPECT_TRUE(HasNameTwice(first + other, other, kNamed));
+  EXPECT_FALSE(HasNameTwice(first + other + second, first + other, kNamed)) << "an old fault";
+}
+
 }  // namespace
 }  // namespace zv
