@@ -84,9 +84,12 @@ class ObjectWriter {
  public:
   ObjectWriter(const WebFormPage& page, HtmlWriter& html) : fPage(page), fHtml(html) {}
 
-  void WebWriteTextObject(const TextRecord& record) {
-    if (!record.characters.starts_with('{')) return WriteStyled(record.text, record.characters);
-    const std::string_view name = std::string_view(record.characters).substr(1);
+  // "{page.htm}" stands for that page where the designer has written it, and not in a value.
+  void WebWriteTextObject(const TextRecord& record, const VFormObject* object) {
+    std::string_view written = object ? object->GetSourceText() : std::string_view();
+    if (written.empty()) written = record.characters;
+    if (!written.starts_with('{')) return WriteStyled(record.text, record.characters);
+    const std::string_view name = written.substr(1);
     std::string included;
     const bool isThere = IncludePage(name.substr(0, name.find('}')), {}, included);
     fHtml.Raw(isThere ? std::string_view(included) : "------------------------");
@@ -370,7 +373,8 @@ void WriteObjectAsHtml(const WebFormPage& page, const FormObjectRecord& object, 
   VFormObject* running = ObjectOf(&object);
   switch (object.kind) {
     case kTextObject:
-    case kGroupBoxObject: return writer.WebWriteTextObject(static_cast<const TextRecord&>(object));
+    case kGroupBoxObject:
+      return writer.WebWriteTextObject(static_cast<const TextRecord&>(object), running);
     case kLineObject: html.Line("<HR>"); return;
     case kPictureObject:
     case kLibraryPictureObject:

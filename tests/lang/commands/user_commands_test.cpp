@@ -63,7 +63,9 @@ TEST_F(UserCommandsTest, MoveTheAdministratorsUsers) {
   EXPECT_EQ(Evaluate("OK"), 1);
   Run("vBob:=Set user properties(-11;\"Rob\";\"\";\"\";0;!00/00/00!)\nBLOB to users(vBytes)");
   EXPECT_EQ(Evaluate("OK"), 1);
-  Run("Get user properties(-11;vName;vMethod;vPassword;vLogins;vLast)");
+  // Nobody is called so by now, and the number of another one isn't his.
+  EXPECT_EQ(Evaluate("Is user deleted(-11)"), 1);
+  Run("Get user properties(-13;vName;vMethod;vPassword;vLogins;vLast)");
   EXPECT_EQ(WithMethods::Text("vName"), "Bob");
   // Passwords in documents are for their owner alone, also where others could read before.
   WriteTestFile("users", "old");
@@ -90,7 +92,7 @@ TEST_F(UserCommandsTest, MoveTheAdministratorsUsers) {
   for (const char* size : {"0", "1", "50", "BLOB size(vBytes)-1"}) {
     Run(std::string("vCut:=vBytes\nSet BLOB size(vCut;") + size + ")\nBLOB to users(vCut)");
     EXPECT_EQ(Evaluate("OK"), 0) << size;
-    EXPECT_EQ(Evaluate("Is user deleted(-11)"), 0) << size;
+    EXPECT_EQ(Evaluate("Is user deleted(-13)"), 0) << size;
   }
 }
 

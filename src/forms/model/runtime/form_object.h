@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <string_view>
 
 #include "forms/look/look_source.h"
 #include "forms/model/records/form_record.h"
@@ -76,6 +77,8 @@ class VFormObject : public VObject, public LookSource {
   FormObjectRecord& GetRecord() const { return fRecord; }
   int32_t GetPart() const { return fPart; }
   FormObjectKind GetKind() const { return fRecord.kind; }
+  // Of a text whose characters in the record are what its references to data stand for; else empty.
+  std::string_view GetSourceText() const { return fSourceText; }
   // The context in which a record is entered or a dialog runs. Null: the form is only shown.
   EntryHost* GetEntryHost() const;
 
