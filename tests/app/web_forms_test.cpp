@@ -40,6 +40,11 @@ void WritePages() {
   constexpr uint8_t kNumberedGroups = 4;
   const_cast<StructurePrefs*>(GetStructurePrefs())->options[1] |= kNumberedGroups;
   LoadRecord(6, kCompanies, kAllRelations);
+  constexpr int16_t kNotes = 8;
+  OwnedValue notes;
+  SetValueFromText("{about.htm}", notes);
+  SetRecordFieldValue(GetTable(kCompanies), *GetCurrentRecordBuffer(GetTable(kCompanies)), kNotes,
+                      notes);
   auto form = std::make_unique<saisierec>(GetTable(kCompanies));
   form->formIndex = FindTableFormByName(GetTable(kCompanies), "Entry");
   form->purpose = EntryPurpose::kDialog;
@@ -95,6 +100,8 @@ group gSize at 240,182 60x40
 group gInk at 240,232 60x40
   radio sRed "Red" at 240,232 60x18
   radio sBlue "Blue" at 240,252 60x18
+text - "<Notes>" at 240,280 150x16
+text - "{missing.htm}" at 240,300 150x16
 )";
     const ServerProcess server(database);
     RunApplication(server, [] {
@@ -114,6 +121,10 @@ group gInk at 240,232 60x40
     for (const char* part : parts) EXPECT_NE(page.find(part), page.npos) << part << "\n" << page;
   }
 };
+
+TEST_F(WebFormsTest, IncludePagesThatTheDesignerNamesAndNotThoseOfValues) {
+  ExpectParts(gPlaced, {">{about.htm}", "------------------------"});
+}
 
 TEST_F(WebFormsTest, HaveAnInputForWhatTheUserMayChange) {
   for (const std::string& page : {gPlaced, gInTable})

@@ -99,7 +99,7 @@ TEST_P(ChoiceListDialogsTest, ListIsChangedAndSaved) {
   EXPECT_EQ(LoadChoiceList(id, marked), 0);
   marked.items[1].state = 0x15;
   EXPECT_EQ(SaveChoiceList(id, marked), 0);
-  PStr<80> text;
+  PStr<255> text;
   gSteps = {{"bAppend"}, {"bInsert", "a"}, {"bSort", "d"}, {"bDelete", nullptr, 2}, {""}};
   EXPECT_TRUE(ModifyChoiceListDialog(id, text));
   EXPECT_EQ(Stored(id), "a c d ");
@@ -116,7 +116,7 @@ TEST_P(ChoiceListDialogsTest, ListIsChangedAndSaved) {
 
 TEST_P(ChoiceListDialogsTest, AListThatIsNotStoredIsTold) {
   const int16_t id = MakeList({"a"});
-  PStr<80> text;
+  PStr<255> text;
   static ServerProcess* gone;
   gone = &server;
   gSteps = {{"", "b", 0, [] { gone->Kill(); }}};
@@ -135,7 +135,7 @@ TEST_P(ChoiceListDialogsTest, OneClientAtATimeChangesAList) {
                                    },
                                    [] { EXPECT_TRUE(UnloadPseudoResource("List"_4, id)); }});
   Connect();
-  PStr<80> text;
+  PStr<255> text;
   other.DoNext();
   EXPECT_FALSE(ModifyChoiceListDialog(id, text));
   EXPECT_EQ(gOpened, "attention ");
@@ -147,7 +147,7 @@ TEST_P(ChoiceListDialogsTest, OneClientAtATimeChangesAList) {
 
 TEST_P(ChoiceListDialogsTest, EmptyListBeginsWithAnItem) {
   const int16_t id = MakeList({});
-  PStr<80> text;
+  PStr<255> text;
   gSteps = {{"", "first"}};
   EXPECT_TRUE(ModifyChoiceListDialog(id, text));
   EXPECT_EQ(text, "first");
@@ -156,7 +156,7 @@ TEST_P(ChoiceListDialogsTest, EmptyListBeginsWithAnItem) {
 
 TEST_P(ChoiceListDialogsTest, ValueIsPicked) {
   const int16_t fixed = MakeList({"x", "y"}, false), open = MakeList({"m", "n"});
-  PStr<80> text;
+  PStr<255> text;
   gSteps = {{"bModify"}, {"", nullptr, 2}};
   EXPECT_TRUE(PickChoiceListValueDialog(fixed, text));
   EXPECT_FALSE(ScriptedDialog::gMayModify);
