@@ -1,5 +1,6 @@
 #include <netinet/in.h>
 #include <poll.h>
+#include <signal.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -29,7 +30,7 @@ std::string Identity() {
 }
 
 // Leads to a port of this machine, and breaks each time when so many bytes have gone either way.
-// The first time it leads nowhere for a while.
+// The second time it leads nowhere for a while: after the first one a client may have to encrypt.
 class BreakingLine {
  public:
   BreakingLine(uint16_t port, int mostBytes) : fPort(port), fMostBytes(mostBytes) {
@@ -67,7 +68,7 @@ class BreakingLine {
   void Run() {
     int inVain = 3;
     for (int client; (client = accept(fListener, nullptr, nullptr)) >= 0;) {
-      if (fBreaks == 1 && inVain-- > 0) {
+      if (fBreaks == 2 && inVain-- > 0) {
         close(client);
         continue;
       }
@@ -176,6 +177,7 @@ TEST_F(BrokenSessionsTest, GoOnWhereTheyWere) {
 
 // The client learns from the server that it has to.
 TEST_F(BrokenSessionsTest, CanBeReadByNobodyWhenTheServerEncryptsThem) {
+  signal(SIGPIPE, SIG_IGN);  // as the program does at its start
   ASSERT_TRUE(LoadCryptoBundle());
   const SecurityFiles files = LocalhostFiles();
   std::filesystem::copy_file(files.certificate, TestHomeFolder() + "/cert.pem");
