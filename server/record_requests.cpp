@@ -27,13 +27,12 @@ Key ReadKey(Call& call) {
   return {std::abs(table), record, table < 0};
 }
 
-// What the client learns: whether it got the record without its lock. Who may not read it, and is
-// only led there by a relation, keeps nobody else from it.
-uint16_t TakeLock(Session& session, int table, int32_t record, bool isReadOnly) {
-  if (isReadOnly || session.work.tables[table].loadsWithoutLock) return 1;
-  if (!MayAccess(session, table, RecordAccess::kLoad)) return 1;
-  if (IsNewRecord(record)) return 0;
-  return session.GetServer().locks.Take(session.Process(), table, record) ? 0 : 1;
+// False: the client has the record without its lock. Who may not read it, and is only led there by
+// a relation, keeps nobody else from it.
+bool TakeLock(Session& session, int table, int32_t record, bool isReadOnly) {
+  if (isReadOnly || session.work.tables[table].loadsWithoutLock) return false;
+  if (!MayAccess(session, table, RecordAccess::kLoad)) return false;
+  return IsNewRecord(record) || session.GetServer().locks.Take(session.Process(), table, record);
 }
 
 Result LoadRecord(Call& call) {
@@ -41,7 +40,7 @@ Result LoadRecord(Call& call) {
   if (!MayAccess(call.session, key.table, RecordAccess::kLoad)) return kNotAllowed;
   const std::string stream = SessionRecords(call.session).Load(key.table, key.record);
   if (stream.empty()) return kNoSuchRecord;
-  call.reply.U16(TakeLock(call.session, key.table, key.record, key.isReadOnly));
+  call.reply.U16(!TakeLock(call.session, key.table, key.record, key.isReadOnly));
   call.reply.Bytes(InOrder(stream, call.session.Order()));
   return kDone;
 }
@@ -123,7 +122,7 @@ class RelatedLoader {
   void Select(int table, RecordSet records, int32_t current) {
     fEntries.U16(uint16_t(table));
     fEntries.U32(uint32_t(current));
-    fEntries.U16(current < 0 ? 0 : TakeLock(fSession, table, current, false));
+    fEntries.U16(current >= 0 && !TakeLock(fSession, table, current, false));
     fEntries.U32(uint32_t(records.size()));
     fSession.work.tables[table].Select(std::move(records));
   }
@@ -146,7 +145,7 @@ Result LoadWithRelated(Call& call) {
   if (!MayAccess(call.session, key.table, RecordAccess::kLoad)) return kNotAllowed;
   const LoadedRecord record(SessionRecords(call.session).Load(key.table, key.record));
   if (!record.isThere) return kNoSuchRecord;
-  const uint16_t isWithoutLock = TakeLock(call.session, key.table, key.record, key.isReadOnly);
+  const bool isWithoutLock = !TakeLock(call.session, key.table, key.record, key.isReadOnly);
   RelatedLoader related(call.session, manyToOne, oneToMany, tablesNotToLoad);
   related.Follow(key.table, record.view);
   call.reply.U16(isWithoutLock);

@@ -127,7 +127,7 @@ constexpr PageItem kItems[] = {
     {kSavePageFileCommand, Always, [](ChartArea& area) { SavePage(area); }, nullptr, IsOfFile},
     {kSavePageFileAsCommand, Always, [](ChartArea& area) { SavePageAs(area); }},
     {kExportPageCommand, HasObjects, [](ChartArea& area) { ExportPage(area, false); }},
-    {kSaveAreaPageCommand, IsEditable, SaveAreaPage, nullptr, IsForAllRecords},
+    {kSaveAreaPageCommand, IsEditable, AskToStoreAreaPage, nullptr, IsForAllRecords},
     {kExportSelectionCommand, HasSelection, [](ChartArea& area) { ExportPage(area, true); }},
     {kSetUpPageCommand, IsEditable, SetUpPage},
     {kPrintPageCommand, HasObjects, [](ChartArea& area) { PrintPage(area); }},

@@ -257,7 +257,7 @@ bool SavePage(ChartArea& area) {
   if (keeper.IsKeptElsewhere()) {
     area.EndText();
     if (keeper.IsForAllRecords())
-      SaveAreaPage(keeper);
+      AskToStoreAreaPage(keeper);
     else if (keeper.GetDocument().IsChanged())
       KeepPageOfRecord(keeper);
     return true;

@@ -265,7 +265,7 @@ std::optional<ChosenDocument> OwnFileOf(const ChartArea& area) {
 
 }  // namespace
 
-void SaveAreaPage(ChartArea& area) {
+void AskToStoreAreaPage(ChartArea& area) {
   const int32_t reference = area.GetReference();
   const auto own = OwnFileOf(area);
   const bool exists = own ? IsPageFile(*own) : ServerFileExists(FileOfArea(area.GetAreaName()));

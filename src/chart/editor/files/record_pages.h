@@ -36,7 +36,7 @@ int16_t StorePictureInRecord(OwnedHandle picture, int16_t table, int16_t field);
 // the server or beside the documents of methods. False: there is none.
 bool LoadAreaPage(ChartDocument& document, PView area, bool serverComesFirst);
 
-void SaveAreaPage(ChartArea& area);   // asks before it replaces one
-bool StoreAreaPage(ChartArea& area);  // false: it couldn't be stored, and the user knows
+void AskToStoreAreaPage(ChartArea& area);  // when it replaces one
+bool StoreAreaPage(ChartArea& area);       // false: it couldn't be stored, and the user knows
 
 }  // namespace zv
