@@ -90,7 +90,7 @@ TEST_F(ListRecordsTest, SavesWhatIsAcceptedAndDropsWhatIsCancelled) {
   ClickRow(*list, 2, 2);
   Enter("Name", "wrong");
   ClickOn("bCancel");
-  EXPECT_EQ(list->endReason, kCancelAction);
+  EXPECT_EQ(list->endReason, kNoAction);  // the reason is the record's
   EXPECT_FALSE(IsLocked(kFirms, 2));
   EXPECT_EQ(Names(kFirms), "Rio Lima Oslo");
 }
