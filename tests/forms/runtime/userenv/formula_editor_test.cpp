@@ -115,6 +115,8 @@ TEST_F(FormulaEditorTest, WhatIsStoppedChangesNothingMore) {
 
   SelectAllRecords(kFirms);
   TokenizeLine(GetTable(kFirms), tokens.get(), "Name:=\"x\"");
+  FakeForm::Install({"goon"});
+  FakeForm::gSteps = {{"bCancel"}};
   ApplyFormulaToSelection(tokens.get(), kFirms);
   EXPECT_EQ(ProcessOK(), 0);
   EXPECT_EQ(Names(), "x x Oslo ") << "what was saved stays";
@@ -122,10 +124,10 @@ TEST_F(FormulaEditorTest, WhatIsStoppedChangesNothingMore) {
 }
 
 TEST_F(FormulaEditorTest, WhoStopsChangesHearsHowFarTheyAreAndMayGoOn) {
-  FakeForm::Install({"Calc Editor", "daccord"});
+  FakeForm::Install({"Calc Editor", "goon"});
   gDialogHost.UpdateProgress = [](int32_t value, int32_t) { return value < 2; };
   StateOfTable(kFirms)->userSet = MakeCounted<VUserSet>(kFirms);
-  FakeForm::gSteps = {Write("Name:=\"x\""), {"bOK"}, {"bCancel"}, {"bOK"}};
+  FakeForm::gSteps = {Write("Name:=\"x\""), {"bOK"}, {"bOK"}, {"bCancel"}};
   EXPECT_TRUE(ApplyFormulaEditor(kFirms));
   EXPECT_EQ(Names(), "x x Oslo ");
   const VUserSet& left = *StateOfTable(kFirms)->userSet;
@@ -136,13 +138,13 @@ TEST_F(FormulaEditorTest, WhoStopsChangesHearsHowFarTheyAreAndMayGoOn) {
 // As in a query that the formula begins.
 TEST_F(FormulaEditorTest, WhoStopsWithinARecordAndGoesOnHasItChanged) {
   constexpr CommandNumber kSineCommand{17};
-  FakeForm::Install({"Calc Editor", "daccord"});
+  FakeForm::Install({"Calc Editor", "goon"});
   static int records = 0;
   RegisterCommand(kSineCommand, [](CommandParams& params) {
     SetResultNumber(params, 1000);
     StopFlag() = ++records == 2;
   });
-  FakeForm::gSteps = {Write("ID:=ID+Sine(0)"), {"bOK"}, {"bCancel"}};
+  FakeForm::gSteps = {Write("ID:=ID+Sine(0)"), {"bOK"}, {"bOK"}};
   EXPECT_TRUE(ApplyFormulaEditor(kFirms));
   for (const int32_t record : {0, 1, 2}) {
     LoadRecord(record, kFirms);
@@ -297,6 +299,8 @@ TEST_P(ManyChangesTest, TakeWhatAFormIsEnteringAlong) {
 
 TEST_P(ManyChangesTest, EndWhereTheUserStops) {
   gDialogHost.UpdateProgress = [](int32_t value, int32_t) { return value <= kInitial + 33; };
+  FakeForm::Install({"goon"});
+  FakeForm::gSteps = {{"bCancel"}};
   Apply("ID:=ID+1000");
   EXPECT_EQ(ProcessOK(), 0);
   OtherClient().Do([] { EXPECT_EQ(CountChanged(), 33); });
