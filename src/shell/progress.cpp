@@ -250,9 +250,14 @@ void ACadran_Ecran::TrackEvents() {
 }
 
 bool ACadran_Ecran::IsStopWanted(const EventRecord& event) const {
-  const bool isKey = event.what == kKeyDown, stops = isKey && IsStopKey(event);
+  const bool isKey = event.what == kKeyDown;
+  const auto key = static_cast<char>(event.message);
+  const bool hasCommand = event.modifiers & kCommandModifier;
+  if (isKey && hasCommand && (key == 'q' || key == 'Q'))
+    PostProcessMessage(gProcesses.Current(), kQuitMessage);
   if (!fLevels.back().canStop) return false;
-  return stops || (event.what == kMouseDown && IsOnStopButton(event.where));
+  if (isKey) return key == kEscapeCharacter || (hasCommand && key == '.');
+  return event.what == kMouseDown && IsOnStopButton(event.where);
 }
 
 // Being pressed is enough: the process looks too rarely to follow the mouse.
@@ -266,14 +271,6 @@ bool ACadran_Ecran::IsOnStopButton(Point global) const {
 }
 
 }  // namespace
-
-bool IsStopKey(const EventRecord& event) {
-  const auto key = static_cast<char>(event.message);
-  const bool hasCommand = event.modifiers & kCommandModifier;
-  if (hasCommand && (key == 'q' || key == 'Q'))
-    PostProcessMessage(gProcesses.Current(), kQuitMessage);
-  return key == kEscapeCharacter || (hasCommand && key == '.');
-}
 
 void SetProgressShown(bool isShown) { *gIsHidden = !isShown; }
 

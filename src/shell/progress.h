@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-#include "platform/ui/ui_events.h"
+#include "platform/base/types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -23,10 +23,6 @@ void EndMethodProgress();
 
 // The window of the running process closes until its work goes on.
 void PauseProgress();
-
-// Whether a key stops the work that is under way: Escape or Ctrl+period. A wish to quit is passed
-// on.
-bool IsStopKey(const EventRecord& event);
 
 // For scripts that play the user, see UiResolver: the button "bStop". False: no window shows it.
 bool FindProgressButton(std::string_view name, Rect* global);

@@ -47,7 +47,7 @@ TEST(DailyWork, SearchesByFormulaAndStopsLongWork) {
     click obj "bStop"
     idle 35
     png question.png
-    click obj "bOK"       # he does want to stop
+    click obj "bCancel"   # he does want to stop
     menu 1800 5
     key cmd+q
   )");

@@ -123,7 +123,7 @@ text - "{missing.htm}" at 240,300 150x16
 };
 
 TEST_F(WebFormsTest, IncludePagesThatTheDesignerNamesAndNotThoseOfValues) {
-  ExpectParts(gPlaced, {">{about.htm}", "------------------------"});
+  ExpectParts(gPlaced, {"{about.htm}</DIV>", "------------------------"});
 }
 
 TEST_F(WebFormsTest, HaveAnInputForWhatTheUserMayChange) {

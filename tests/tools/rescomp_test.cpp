@@ -190,7 +190,7 @@ TEST(Rescomp, NamesMenuItems) {
 TEST(Rescomp, ItemsStandForThoseOfOtherMenus) {
   const char* popup = "'MENU' 601 menu \"Picture\" { \"Own\"; \"Cut\" for CutDesign; }";
   const char* edit = "'MENU' 2 menu \"Edit\" { -; -; \"Cut\" key X as CutDesign; }";
-  EXPECT_EQ(Data(Compiled({popup, edit}), "mcmd"_4, 601), "\0\2\0\0\0\0\0\2\0\3"s);
+  EXPECT_EQ(Data(Compiled({popup, edit}), "mcmd"_4, 1), "\2\x59\0\2\0\2\0\3"s);
   Compiler compiler;
   compiler.AddSource("a.rtx", popup);
   EXPECT_THROW(compiler.FinishProgram(), SourceError);

@@ -67,9 +67,23 @@ void Collection::AddConstant(const std::string& type, const std::string& name,
     throw SourceError(place, "there are two " + name);
 }
 
-void Collection::PutMenuCommand(ResType type, int16_t id, size_t offset, const std::string& name,
-                                const SourcePlace& place) {
-  fCommandsInData.push_back({fDefined.at({type, id}).first, offset, name, place});
+void Collection::AddStandIn(int32_t command, const std::string& name, const SourcePlace& place) {
+  fStandIns.push_back({command, name, place});
+}
+
+// 'mcmd' 1: pairs of commands, of which the first one stands for the second.
+void Collection::AddStandIns() {
+  if (fStandIns.empty()) return;
+  ByteWriter pairs;
+  for (const StandIn& item : fStandIns) {
+    const auto found = fMenuCommands.find(item.name);
+    if (found == fMenuCommands.end())
+      throw SourceError(item.place, "no menu item is called " + item.name);
+    pairs.U32(uint32_t(item.command));
+    pairs.U32(uint32_t(found->second));
+  }
+  Add({"mcmd"_4, 0, 0, {}, std::string(pairs.View())}, 1, fStandIns.front().place);
+  fStandIns.clear();
 }
 
 bool Collection::HasListItem(int16_t list, int item) const {
@@ -106,14 +120,7 @@ int16_t Collection::FreeID(ResType type) const {
 }
 
 ResFile Collection::Finish() {
-  for (const CommandInData& wanted : fCommandsInData) {
-    const auto found = fMenuCommands.find(wanted.name);
-    if (found == fMenuCommands.end())
-      throw SourceError(wanted.place, "no menu item is called " + wanted.name);
-    const be32 command(found->second);
-    fResources[wanted.resource].data.replace(
-        wanted.offset, sizeof command, reinterpret_cast<const char*>(&command), sizeof command);
-  }
+  AddStandIns();
   for (const auto& [id, list] : fLists)
     fResources[fDefined.at({kStringList, id}).first].data = ListData(list);
   for (const size_t index : fWithoutID) {

@@ -29,8 +29,7 @@ class Collection {
 
   // Menu items have commands, which those of other menus may stand for, also in earlier sources.
   void AddMenuCommand(const std::string& name, int32_t command) { fMenuCommands[name] = command; }
-  void PutMenuCommand(ResType type, int16_t id, size_t offset, const std::string& name,
-                      const SourcePlace& place);
+  void AddStandIn(int32_t command, const std::string& name, const SourcePlace& place);
 
   bool Has(ResType type, int16_t id) const { return fDefined.count({type, id}) > 0; }
   bool HasListItem(int16_t list, int item) const;
@@ -52,11 +51,12 @@ class Collection {
   std::string ListData(const List& list) const;
   int16_t FreeID(ResType type) const;
 
-  struct CommandInData {
-    size_t resource, offset;
-    std::string name;
+  struct StandIn {
+    int32_t command;
+    std::string name;  // of the one that it stands for
     SourcePlace place;
   };
+  void AddStandIns();
 
   uint16_t fFileAttributes = 0;
   std::vector<Resource> fResources;
@@ -65,7 +65,7 @@ class Collection {
   std::map<int16_t, List> fLists;
   std::map<std::string, std::string> fConstants;  // by name, as C++ defines them
   std::map<std::string, int32_t> fMenuCommands;
-  std::vector<CommandInData> fCommandsInData;
+  std::vector<StandIn> fStandIns;
 };
 
 // Throws runtime_error. `mayBeLarge`: only the tools for databases read it, see WriteResFiles.

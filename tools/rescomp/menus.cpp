@@ -100,20 +100,6 @@ std::string MenuCommandData(const std::vector<MenuItem>& items) {
   return std::string(data.View());
 }
 
-// 'mcmd': the commands of other menus that items stand for; 0: none. Their numbers come at the end.
-void AddStandIns(const Entry& entry, const std::vector<MenuItem>& items, Collection& collection) {
-  constexpr ResType kStandIns = "mcmd"_4;
-  if (std::ranges::all_of(items, &std::string::empty, &MenuItem::standsFor)) return;
-  ByteWriter data;
-  data.U16(uint16_t(items.size()));
-  data.Zeros(4 * items.size());
-  entry.AddCompanionTo(collection, kStandIns, std::string(data.View()));
-  for (size_t i = 0; i < items.size(); ++i)
-    if (!items[i].standsFor.empty())
-      collection.PutMenuCommand(kStandIns, entry.id.value_or(0), 2 + 4 * i, items[i].standsFor,
-                                entry.place);
-}
-
 // 'XMNU': the menus of areas, whose items show numbered commands.
 std::string AreaMenuData(const std::string& title, const std::vector<MenuItem>& items) {
   constexpr size_t kTitleSlot = 32;
@@ -200,13 +186,15 @@ void CompileMenu(Source& source, const Entry& entry, Collection& collection) {
   entry.AddTo(collection, MenuData(id, title, items));
   for (size_t i = 0; i < items.size(); ++i) {
     const std::string& name = items[i].constant;
+    const int32_t command = id << 16 | int32_t(i + 1);
+    if (!items[i].standsFor.empty())
+      collection.AddStandIn(command, items[i].standsFor, entry.place);
     if (name.empty()) continue;
     collection.AddConstant("int32_t", "k" + name + "Command",
                            " = " + std::to_string(id) + " << 16 | " + std::to_string(i + 1),
                            entry.place);
-    collection.AddMenuCommand(name, id << 16 | int32_t(i + 1));
+    collection.AddMenuCommand(name, command);
   }
-  AddStandIns(entry, items, collection);
   const bool hasCommands = std::any_of(items.begin(), items.end(), [](const MenuItem& item) {
     return item.command != 0 || item.modifiers != 0;
   });

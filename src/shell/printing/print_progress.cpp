@@ -12,7 +12,6 @@
 #include "resources/shell/printing.h"
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
-#include "shell/progress.h"
 #include "shell/work_hook.h"
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/indexed_strings.h"
@@ -63,6 +62,12 @@ void ShowPage(DialogContext& dialog) {
 
 bool IsQuitPending() { return IsQuitting() || HasProcessMessage(kQuitMessage); }
 
+// Other keys wait until the printing is over.
+bool IsEscapePending() {
+  EventRecord key;
+  return PeekProcessEvent(EventMaskOf(kKeyDown), &key) && (key.message & 0xFF) == kEscapeCharacter;
+}
+
 bool IsClickElsewhere(const EventRecord& event, DialogContext& dialog) {
   WindowRef window = nullptr;
   return event.what == kMouseDown &&
@@ -70,12 +75,11 @@ bool IsClickElsewhere(const EventRecord& event, DialogContext& dialog) {
 }
 
 void HandleEvents(DialogContext& dialog) {
-  constexpr uint16_t kMask =
-      EventMaskOf(kMouseDown) | EventMaskOf(kKeyDown) | EventMaskOf(kUpdateEvent);
+  const uint16_t mask = EventMaskOf(kMouseDown) | EventMaskOf(kUpdateEvent) |
+                        (IsEscapePending() ? EventMaskOf(kKeyDown) : 0);
   EventRecord event;
-  while (dialog.form && ProcGetNextEvent(kMask, event, 0)) {
-    if (event.what == kKeyDown && IsStopKey(event)) return StopPrinting();
-    if (event.what == kKeyDown || IsClickElsewhere(event, dialog)) continue;
+  while (dialog.form && ProcGetNextEvent(mask, event, 0)) {
+    if (IsClickElsewhere(event, dialog)) continue;
     const DialogEventResult result = DialogHandleEvent(dialog, event);
     if (result.isHit || result.pass.ended) return StopPrinting();
     if (!result.isForDialog && event.what == kUpdateEvent) return;

@@ -31,14 +31,15 @@ void Enable(MenuRef menu, int16_t item, bool isPossible) {
   (isPossible ? EnableMenuItem : DisableMenuItem)(menu, item);
 }
 
-// An item may stand for that of another menu.
+// Items may stand for those of other menus: the program has pairs of their commands.
 void NameCommands(MenuRef menu, int16_t id) {
-  const Handle commands = GetResource("mcmd"_4, id);
-  if (!commands) return;
-  ByteReader numbers(*commands, static_cast<size_t>(GetHandleSize(commands)));
-  const int16_t count = numbers.S16();
-  for (int16_t item = 1; item <= count && numbers.Ok(); ++item)
-    if (const int32_t command = numbers.S32()) SetCommandOfItem(menu, item, command);
+  const Handle pairs = GetResource("mcmd"_4, 1);
+  if (!pairs) return;
+  ByteReader commands(*pairs, static_cast<size_t>(GetHandleSize(pairs)));
+  while (commands.Left() > 0 && commands.Ok()) {
+    const int32_t item = commands.S32(), command = commands.S32();
+    if (MenuOfCommand(item) == id) SetCommandOfItem(menu, ItemOfCommand(item), command);
+  }
 }
 
 // A menu that leads to itself gives no item a submenu.
