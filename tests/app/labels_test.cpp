@@ -279,13 +279,12 @@ click "Labels for People" 478 22
 click obj "dd_Proc2Run"
 popup "ATry"
 click obj "b_LabelsPrint"
+click obj "bDontSave"
 wait "Runtime Error"
 click obj "bAbort"
 gone "Runtime Error"
 wait "People: 240 of 240"
 key cmd+q
-idle 5
-click obj "bDontSave"
 )");
   EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-001.pdf"));
 }
