@@ -5,6 +5,7 @@
 #include <cstring>
 #include <string>
 
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/scheduler/activity_profile.h"
 #include "net/link/process_status.h"
 #include "platform/base/numbers.h"
@@ -73,7 +74,8 @@ void PluginCallback(int16_t selector, HostCallBlock* block) {
 
   gReserveIsHeld = reserveWasHeld;
   if (!call.nativeReal && ConvertsOnExit(service)) DoubleToExtended(call);
-  PendingRuntimeError() = 0;  // services report in the block
+  // Services report in the block. Who has left meanwhile has left the method around it, too.
+  if (PendingRuntimeError() != kUserLeaves) PendingRuntimeError() = 0;
 }
 
 void RegisterHostServices(std::span<const HostService> services) {

@@ -82,6 +82,8 @@ constexpr const char* kWaits[] = {
     "Add record([Things])",
     "Modify selection([Things];1;False;*)",
     "Query editor([Things])",
+    "$name:=Select document(\"\")",
+    "Print settings",
 };
 
 std::string WaitAndGoOn(const char* wait) {

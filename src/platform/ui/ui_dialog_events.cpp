@@ -182,7 +182,7 @@ void ModalDialog(ModalFilterUPP filter, int16_t* item) {
     if (!LowIsLive(dialog)) return;
     if (HostMustEnd() || UiQuitIsWaiting()) {
       *item = dialog->cancelItem ? dialog->cancelItem : std::max<int16_t>(dialog->defaultItem, 1);
-      return;
+      return UiLeave();
     }
     if (PressByKey(*dialog, event, item)) return;
     if (!HandleFrame(*dialog, event) && DialogSelect(&event, nullptr, item)) return;

@@ -18,6 +18,7 @@ constexpr double kIdleSeconds = 1.0 / 60;
 
 void (*gReturnKeys)() = [] {};
 bool (*gHasUser)() = [] { return true; };
+void (*gLeave)() = [] {};
 
 // A press in another window or in the menu bar.
 bool IsPressElsewhere(EventRef event, WindowRef window) {
@@ -80,11 +81,16 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
     PostEvent(event);
     ReleaseEvent(event);
   }
+  if (isLeaving) UiLeave();
 }
 
 void UiSetUserProbe(bool (*hasUser)()) { gHasUser = hasUser; }
 
 bool UiHasUser() { return gHasUser(); }
+
+void UiSetLeaver(void (*leave)()) { gLeave = leave; }
+
+void UiLeave() { gLeave(); }
 
 void UiSetKeyReturner(void (*returnKeys)()) { gReturnKeys = returnKeys; }
 

@@ -22,6 +22,11 @@ bool UiIsRequestToQuit(EventRef event);
 void UiSetUserProbe(bool (*hasUser)());
 bool UiHasUser();
 
+// For programs whose methods wait for such dialogs: called when who quits has cancelled one, so that
+// nobody takes that for his answer.
+void UiSetLeaver(void (*leave)());
+void UiLeave();
+
 // For who hands events on through queues of his own: called as such a dialog opens, to give back
 // the keys that nobody has taken. The user may have typed them for the dialog.
 void UiSetKeyReturner(void (*returnKeys)());

@@ -15,6 +15,7 @@
 #include "net/link/language_host.h"
 #include "net/link/link_host.h"
 #include "net/link/process_status.h"
+#include "platform/ui/ui_modal.h"
 #include "shell/base/debug_log.h"
 
 namespace zv {
@@ -74,6 +75,7 @@ void InstallInterpreter() {
   gLanguageHost.PrepareFormula = PrepareFormula;
   gLanguageHost.IsRunningMethod = IsMethodAtWork;
   gLanguageHost.RunMethod = RunWithParameters;
+  UiSetLeaver(EndRunningMethod);
   AtDatabaseOpen(kReadStructureSettings, [] {
     UpdateSortOrder(true);
     return true;
