@@ -173,6 +173,8 @@ NewSet::~NewSet() {
 
 fs::path NewSet::Database() const { return fWork / (fPlace.filename().string() + fExtension); }
 
+fs::path NewSet::Result() const { return fPlace.string() + fExtension; }
+
 fs::path NewSet::PlaceFor(const fs::path& item) {
   std::string name = item.filename();
   std::ranges::replace_if(
@@ -198,7 +200,7 @@ bool NewSet::Finish() {
     if (fError) return false;
     fWork = fPlace;
   }
-  fs::rename(fWork / database, fPlace.string() + fExtension, fError);
+  fs::rename(fWork / database, Result(), fError);
   if (fError) return false;
   if (fHasFiles) fWork.clear();
   return true;

@@ -61,6 +61,7 @@ class NewSet {
   std::filesystem::path PlaceFor(const std::filesystem::path& item);
   // From now on it counts.
   [[nodiscard]] bool Finish();
+  std::filesystem::path Result() const;  // the database in it, then
 
  private:
   const std::string fExtension;

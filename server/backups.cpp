@@ -247,9 +247,9 @@ int16_t Backups::CopyFiles() {
 
 // The database is whole in either case when only a file beside it is missing.
 void Backups::Finish(int16_t status) {
-  fNew.reset();
   fSettings.status = status;
   if (status == kBackupIsWhole || status == kBackupLacksFile) {
+    std::fprintf(stderr, "%s was copied to %s\n", fDatabase.c_str(), fNew->Result().c_str());
     fFailures = 0;
     if (fSettings.keepsSets)
       fSets.RemoveOld(Folder(), fKind, static_cast<size_t>(std::max(fSettings.sets, 1)));
@@ -257,6 +257,7 @@ void Backups::Finish(int16_t status) {
     ++fFailures;
     std::fprintf(stderr, "%s was not backed up: %s\n", fDatabase.c_str(), ReasonOf(status));
   }
+  fNew.reset();
   for (const auto& done : std::exchange(fServed, {})) done(status);
   if (!fWaiting.empty()) Start(BackupSets::kByHand);
 }

@@ -93,8 +93,11 @@ void Client::CloseChannel(uint16_t channel) {
 }
 
 size_t Client::KeptBytes() {
+  constexpr size_t kSemaphore = 256;
   size_t bytes = sharedWork.Bytes();
-  for (const auto& [channel, session] : fSessions) bytes += session->work.Bytes();
+  for (const auto& [channel, session] : fSessions)
+    bytes +=
+        session->work.Bytes() + fServer.semaphores.CountHeldBy(session->Process()) * kSemaphore;
   return bytes;
 }
 

@@ -28,6 +28,7 @@ class Client : public PacketReceiver {
   void Send(uint16_t channel, std::string_view message);
   void Send(uint16_t channel, std::vector<char> message);
   void Flush();
+  bool IsReaderBehind() const { return fStream.IsReaderBehind(); }
   // The session ended by itself; destroys it.
   void CloseChannel(uint16_t channel);
 

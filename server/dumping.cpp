@@ -216,6 +216,10 @@ std::string MethodLines(DatabaseResources& resources) {
       {8, " noweb"}, {2, " service"}, {4, " wsdl"}};
   constexpr size_t kFlagsPlace = 3;
   std::string text;
+  const auto ofDatabase = resources.Get(kStructureFile, kDatabaseMethodsType, 0);
+  ByteReader ids(ofDatabase ? std::string_view(ofDatabase->data) : std::string_view());
+  for (int number = 1; ids.Left() >= sizeof(int16_t); ++number)
+    if (ids.S16() > 0) text += "method " + std::to_string(number) + "\n";
   for (const NamedEntry& method : ReadEntries(resources, kMethodList)) {
     text += "method " + Quoted(method.name);
     for (const auto& [bit, word] : kWords)

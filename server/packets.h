@@ -56,6 +56,8 @@ class PacketStream {
 
   // Packets that have come with the one at hand may be answered, too.
   bool ExpectsToSendMore() const;
+  // So much waits for him that nothing more is read from him.
+  bool IsReaderBehind() const;
 
   void Break() { Lose(); }
 
@@ -88,7 +90,6 @@ class PacketStream {
   void WatchReader();
   void Write();
   void WatchEvents();
-  bool IsReaderBehind() const;
   [[nodiscard]] bool ReadAvailable();
   [[nodiscard]] bool TakeBytes(std::string_view bytes);
   [[nodiscard]] bool FinishHeader();

@@ -110,9 +110,38 @@ bool KeepsOthersEntries(const Session& session, ResType type, std::string_view b
   return true;
 }
 
-// Of an object in the form. Those that have one begin alike.
+// Of what a part of a form describes: a field or variable, a list box or one of its columns. 0: it
+// has none.
+int16_t MethodIn(uint32_t part, ByteReader chunk) {
+  const auto skipText = [&chunk] {
+    if (const size_t units = chunk.U32(); units > 0) chunk.Skip(2 * (units + 1));
+  };
+  const auto skipEvents = [&chunk] { chunk.Skip(chunk.U32()); };
+  switch (part) {
+    case "FILD"_4:
+    case "VAR "_4: chunk.Skip(14); break;
+    case "GDTL"_4:
+      chunk.Skip(8);  // its place
+      chunk.PString();
+      chunk.Skip(6);
+      skipText();  // its variable
+      chunk.Skip(4);
+      skipEvents();
+      break;
+    case "GCLM"_4:
+      skipText();  // its name
+      chunk.Skip(9);
+      skipText();  // its filter
+      chunk.Skip(6);
+      skipEvents();
+      break;
+    default: return 0;
+  }
+  return chunk.S16();
+}
+
 bool HasObjectMethod(std::string_view form, int16_t method) {
-  constexpr size_t kHead = 8, kPlaceOfMethod = 14;
+  constexpr size_t kHead = 8;
   for (ByteReader chunks(form); chunks.Left() >= kHead;) {
     const uint32_t id = chunks.U32();
     const size_t size = chunks.U32();
@@ -120,10 +149,7 @@ bool HasObjectMethod(std::string_view form, int16_t method) {
       chunks.Skip(sizeof id);
       continue;
     }
-    ByteReader chunk(chunks.Bytes(std::min(size + size % 2, chunks.Left())));
-    if (id != "FILD"_4 && id != "VAR "_4) continue;
-    chunk.Skip(kPlaceOfMethod);
-    if (chunk.S16() == method) return true;
+    if (MethodIn(id, chunks.Block(std::min(size + size % 2, chunks.Left()))) == method) return true;
   }
   return false;
 }

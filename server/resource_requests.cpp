@@ -244,6 +244,7 @@ Result RemoveResource(Call& call) {
 
 Result FindFreeID(Call& call) {
   const ResourceKey key = ReadKey(call);
+  if (!MayWriteSome(call.session, key)) return kNotAllowed;
   const auto id = call.server.resources.FreeID(key.file, key.type);
   if (!id) return kTooLarge;
   call.reply.U16(uint16_t(*id));

@@ -10,7 +10,7 @@ namespace zv::server {
 int16_t Semaphores::Take(Session& session, std::string_view name, int32_t ticks) {
   const std::string key = TextKey(name);
   Semaphore& semaphore = fSemaphores[key];
-  if (semaphore.holder == 0) semaphore.holder = session.Process();
+  if (semaphore.holder == 0) Give(semaphore, session.Process());
   if (semaphore.holder == session.Process()) return 0;
   if (ticks <= 0) return semaphore.holder;
 
@@ -31,12 +31,17 @@ int16_t Semaphores::Holder(std::string_view name) const {
   return found == fSemaphores.end() ? int16_t(0) : found->second.holder;
 }
 
+void Semaphores::Give(Semaphore& semaphore, int16_t process) {
+  if (semaphore.holder != 0) --fCounts[semaphore.holder];
+  if (process != 0) ++fCounts[process];
+  semaphore.holder = process;
+}
+
 void Semaphores::PassOn(Semaphore& semaphore) {
-  semaphore.holder = 0;
-  if (semaphore.waiters.empty()) return;
+  if (semaphore.waiters.empty()) return Give(semaphore, 0);
   Session* next = semaphore.waiters.front();
   semaphore.waiters.pop_front();
-  semaphore.holder = next->Process();
+  Give(semaphore, next->Process());
   next->Wake();
 }
 
@@ -51,6 +56,11 @@ void Semaphores::ReleaseAll(int16_t process) {
   for (auto& [name, semaphore] : fSemaphores)
     if (semaphore.holder == process) PassOn(semaphore);
   std::erase_if(fSemaphores, [](const auto& entry) { return entry.second.holder == 0; });
+}
+
+size_t Semaphores::CountHeldBy(int16_t process) const {
+  const auto found = fCounts.find(process);
+  return found == fCounts.end() ? 0 : found->second;
 }
 
 }  // namespace zv::server

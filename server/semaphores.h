@@ -19,15 +19,18 @@ class Semaphores {
   int16_t Holder(std::string_view name) const;  // 0: nobody
   void Release(int16_t process, std::string_view name);
   void ReleaseAll(int16_t process);
+  size_t CountHeldBy(int16_t process) const;
 
  private:
   struct Semaphore {
     int16_t holder = 0;
     std::deque<Session*> waiters;
   };
+  void Give(Semaphore& semaphore, int16_t process);
   void PassOn(Semaphore& semaphore);
 
   std::map<std::string, Semaphore> fSemaphores;
+  std::map<int16_t, size_t> fCounts;  // by holder
 };
 
 }  // namespace zv::server

@@ -1,6 +1,7 @@
 #include "server/server.h"
 
 #include <arpa/inet.h>
+#include <malloc.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <signal.h>
@@ -84,11 +85,15 @@ void Server::ReadByteOrders() const {
     throw StorageError("ByteSwap.txt can't be read");
 }
 
+// One that can't be read leaves the one that is known.
 bool Server::ReadSchema() {
-  return schema.Read([this](ResType type, int16_t id) {
+  Schema stored;
+  const bool isSound = stored.Read([this](ResType type, int16_t id) {
     const auto resource = resources.Get(kStructureFile, type, id);
     return resource ? resource->data : std::string();
   });
+  if (isSound) schema = std::move(stored);
+  return isSound;
 }
 
 void Server::Recover() {
@@ -278,6 +283,7 @@ void Server::EndClient(int id) {
   fClients.erase(id);
   editLocks.ReleaseAll(id);
   if (!fClients.empty()) return;
+  malloc_trim(0);  // others on this machine may need what large sorts have left
   if (fIsShuttingDown)
     loop.Stop();
   else if (options.isOneShot)

@@ -14,6 +14,7 @@ namespace zv::server {
 namespace {
 
 constexpr size_t kMostQueuedMessages = 1000, kMostOfStrangers = 16;
+constexpr size_t kMostQueuedBytes = 512 << 20;
 constexpr size_t kHeaderSize = 6;
 constexpr size_t kWordSize = 2;
 constexpr auto kTimeSlice = std::chrono::milliseconds(5);
@@ -21,13 +22,13 @@ constexpr std::string_view kSharedNamesBegin = "<>";
 
 // Requests after which the server may keep more for the client than before.
 bool MayGrow(RequestCode code) {
-  constexpr RequestCode kCodes[] = {req_saverec,      req_arrayTOsel,    req_fixfic,
-                                    req_addtotabfic,  req_selectall,     req_sheettosel,
-                                    req_search,       req_searchinsel,   req_QueryWithArray,
-                                    req_copyselet,    req_ens_createset, req_ens_createemptyset,
-                                    req_ens_addtoset, req_ens_sendset,   req_ens_copy,
-                                    req_ens_melange,  req_ens_useset,    req_RecNumsToSelOrSet,
-                                    req_useselect,    req_selret,        req_join};
+  constexpr RequestCode kCodes[] = {
+      req_saverec,        req_arrayTOsel,        req_fixfic,        req_addtotabfic,
+      req_selectall,      req_sheettosel,        req_search,        req_searchinsel,
+      req_QueryWithArray, req_copyselet,         req_ens_createset, req_ens_createemptyset,
+      req_ens_addtoset,   req_ens_sendset,       req_ens_copy,      req_ens_melange,
+      req_ens_useset,     req_RecNumsToSelOrSet, req_useselect,     req_selret,
+      req_join,           req_setsemaphore};
   return std::ranges::find(kCodes, code) != std::end(kCodes);
 }
 
@@ -61,11 +62,14 @@ std::endian Session::Order() const {
 
 bool Session::Deliver(std::string message) {
   fInbox.push_back(std::move(message));
-  if (fWaitsForMessage)
+  if (fWaitsForMessage) {
     Continue();
-  else
-    return fInbox.size() <= (fClient.IsTrusted() ? kMostQueuedMessages : kMostOfStrangers);
-  return true;
+    return true;
+  }
+  size_t bytes = 0;
+  for (const std::string& waiting : fInbox) bytes += waiting.size();
+  return bytes <= kMostQueuedBytes &&
+         fInbox.size() <= (fClient.IsTrusted() ? kMostQueuedMessages : kMostOfStrangers);
 }
 
 void Session::Continue() {
@@ -147,7 +151,10 @@ NamedWork& Session::NamedWorkFor(std::string_view name) {
 bool Session::IsFaultDue(int every) { return every > 0 && fRequests % every == 0; }
 
 void Session::ServeRequest() {
+  constexpr auto kLookEvery = std::chrono::milliseconds(10);
   const std::string headerBytes = Receive(kHeaderSize);
+  // Requests may come faster than their answers are taken.
+  while (fClient.IsReaderBehind()) Pause(kLookEvery);
   const auto start = std::chrono::steady_clock::now();
   ByteReader header(headerBytes, Order());
   const int16_t code = header.S16();

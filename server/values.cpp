@@ -81,6 +81,26 @@ bool IsArray(uint8_t type) {
          type == kZvBooleanArray;
 }
 
+// `take` gets each element.
+bool ReadElements(ByteReader& in, const auto& take) {
+  const uint8_t type = in.U8();
+  const int32_t count = in.S32();
+  in.Skip(4);
+  if (!IsArray(type) || count < 0) return false;
+  if (type == kZvBooleanArray) {
+    const std::string_view bits = in.Bytes((size_t(count) + 8) / 8);
+    for (size_t i = 1; in.Ok() && i <= size_t(count); ++i)
+      take(IntegerValue(bits[i / 8] >> i % 8 & 1));
+    return in.Ok();
+  }
+  const size_t stringWidth = type == kZvStringArray ? in.U16() : 0;
+  if (type == kZvStringArray && stringWidth == 0) return false;
+  if (!in.Expect(int64_t(count) + 1, SmallestElement(type, stringWidth))) return false;
+  ReadElement(in, type, stringWidth);
+  for (int32_t i = 0; i < count && in.Ok(); ++i) take(ReadElement(in, type, stringWidth));
+  return in.Ok();
+}
+
 }  // namespace
 
 uint8_t ArrayTypeOf(FieldType type) {
@@ -115,23 +135,7 @@ void WriteArray(ByteWriter& out, uint8_t type, int stringLength, const std::vect
 }
 
 bool ReadArray(ByteReader& in, std::vector<Value>& values) {
-  const uint8_t type = in.U8();
-  const int32_t count = in.S32();
-  in.Skip(4);
-  if (!IsArray(type) || count < 0) return false;
-  if (type == kZvBooleanArray) {
-    const std::string_view bits = in.Bytes((size_t(count) + 8) / 8);
-    for (size_t i = 1; in.Ok() && i <= size_t(count); ++i)
-      values.push_back(IntegerValue(bits[i / 8] >> i % 8 & 1));
-    return in.Ok();
-  }
-  const size_t stringWidth = type == kZvStringArray ? in.U16() : 0;
-  if (type == kZvStringArray && stringWidth == 0) return false;
-  if (!in.Expect(int64_t(count) + 1, SmallestElement(type, stringWidth))) return false;
-  ReadElement(in, type, stringWidth);
-  for (int32_t i = 0; i < count && in.Ok(); ++i)
-    values.push_back(ReadElement(in, type, stringWidth));
-  return in.Ok();
+  return ReadElements(in, [&](Value element) { values.push_back(std::move(element)); });
 }
 
 bool SkipValue(ByteReader& in) {
@@ -153,8 +157,7 @@ bool SkipValue(ByteReader& in) {
     default:
       if (!IsArray(type)) break;
       in = start;
-      std::vector<Value> elements;
-      return ReadArray(in, elements);
+      return ReadElements(in, [](const Value&) {});
   }
   return in.Ok();
 }

@@ -272,6 +272,8 @@ TEST(Users, WriteTheirOwnSettingsAndNoOthers) {
                {25, "00000002 'CCZv' 0001 'code'", "", kForbidden},
                {25, "00000007 'FOZv' 0001 'form'", "", kForbidden},
                {25, "00000001 'PICT' 0001 'dots'"},
+               {33, "00000001 'PICT' 0000", "0002"},
+               {33, "00000001 'new!' 0000", "", kForbidden},
                {29, "00000001 'PICT' 0001", "", kForbidden},
                {26, "00000001 'PICT' 0001", "", kForbidden},
                {29, lists.c_str(), "", kForbidden},
@@ -320,18 +322,24 @@ TEST(Users, ChangeNoMethodsInFormsOfOthers) {
   EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0000 p32'Few' 0000 0001")).status);
   EXPECT_EQ(0, designer.Ask(75, Bytes(std::string(kClerk) + "FFFF")).status);
   const std::string form = "p32'Entry' 0007 z6 0001 0000 0001 z224 ",  // with the method 1
-      object = "'FILD' 00000010 z14 0002 ";
+      field = "'FILD' 00000010 z14 0002 ",
+                    box =
+                        "'GDTL' 00000030 z8 04'Rows' z6 00000002 'a' 'b' 'c' 'd' 0000 z4 "
+                        "00000008 z8 0003 z1 ",
+                    column = "'GCLM' 0000001E z4 z9 z4 z6 00000000 0004 z1 ";
   for (const std::string& made :
        {"00000001 'TFZv' 0001 0001 0000 0000" + form,
-        "00000001 'FOZv' 0007 'FORM' 0000002C 'LAYO' 'Vers' 00000001 0000" + object,
-        std::string("00000001 'CCZv' 0001 'a'"), std::string("00000001 'CCZv' 0002 'b'"),
-        std::string("00000001 'CCZv' 0003 'c'")})
+        "00000001 'FOZv' 0007 'FORM' 0000002C 'LAYO' 'Vers' 00000001 0000" + field + box + column})
     EXPECT_EQ(0, designer.Ask(26, Bytes(made)).status) << made;
+  const auto method = [](int number) {
+    return Bytes("00000001 'CCZv' 000" + std::to_string(number) + "'code'");
+  };
+  for (const int number : {1, 2, 3, 4, 5}) EXPECT_EQ(0, designer.Ask(26, method(number)).status);
   SetPassword(server);
   TestClient clerk(server, "Clerk");
-  Play(clerk, {{26, "00000001 'CCZv' 0001 'mine'", "", kForbidden},
-               {26, "00000001 'CCZv' 0002 'mine'", "", kForbidden},
-               {26, "00000001 'CCZv' 0003 'mine'"}});
+  for (const int number : {1, 2, 3, 4})
+    EXPECT_EQ(kForbidden, clerk.Ask(26, method(number)).status) << number;
+  EXPECT_EQ(0, clerk.Ask(26, method(5)).status);
 }
 
 // Forms that users change for themselves bring styles and tips along; all else is the designers'.
@@ -569,6 +577,41 @@ TEST(Users, FillNoMemoryWithWhatTheyKeep) {
   EXPECT_EQ(0, other.Ask(17, Bytes("0001")).status);
   EXPECT_EQ(0, ask(kRemove, 'A'));
   EXPECT_EQ(0, ask(kCopy, 'A'));
+}
+
+TEST(Users, FillNoMemoryWithSemaphores) {
+  constexpr int16_t kTake = 14, kGiveBack = 15;
+  Options options;
+  options.mostKeptBytes = 64 << 10;
+  const TestServer server(MakeTestDatabase(), options);
+  TestClient client(server);
+  const auto name = [](int number) { return Bytes("p32'S" + std::to_string(number) + "'"); };
+  const auto take = [&](int number) {
+    return client.Ask(kTake, name(number) + Bytes("00000000 0001")).status;
+  };
+  int count = 0;
+  while (count < 1000 && take(count) == 0) ++count;
+  EXPECT_LT(count, 1000);
+  EXPECT_EQ(0, client.Ask(kGiveBack, name(0)).status);
+  EXPECT_EQ(0, take(count));
+}
+
+// What comes behind much that he hasn't read waits until he has.
+TEST(Users, FillNoMemoryWithAnswersThatTheyDontRead) {
+  constexpr int16_t kLoad = 2, kSave = 4;
+  constexpr int kAnswers = 60;
+  const TestServer server;
+  TestClient client(server), other(server);
+  const std::string large = Bytes("00000000 0001"), small = Bytes("00000001 0001");
+  EXPECT_EQ(0, other.Ask(kSave, large + Firm(1, "Rio", std::string(1 << 20, 'x'))).status);
+  const std::string before = other.Ask(kLoad, Bytes("00000001 FFFF")).body;
+  for (int i = 0; i < kAnswers; ++i) client.Send(kLoad, Bytes("00000000 FFFF"));
+  client.Send(kSave, small + Firm(2, "Rom"));
+  Play(other, {{41, ""}});
+  EXPECT_EQ(before, other.Ask(kLoad, Bytes("00000001 FFFF")).body);
+  for (int i = 0; i < kAnswers; ++i) EXPECT_EQ(0, client.ReceiveReply().status);
+  EXPECT_EQ(0, client.ReceiveReply().status);
+  EXPECT_NE(before, other.Ask(kLoad, Bytes("00000001 FFFF")).body);
 }
 
 TEST(Users, FillNoMemoryWithCallsThatNobodyFetches) {
