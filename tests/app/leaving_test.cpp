@@ -162,14 +162,17 @@ TEST_F(LeavingTest, AFormMayAskWhileItsRecordIsSavedOnTheWayOut) {
   EXPECT_EQ(dump.find("went on"), std::string::npos);
 }
 
+std::string EntryWithNotes() {
+  return std::string(kEntry) +
+         "subform Notes at 10,60 200x100 subtable=Notes list=\"List\" detail=\"Note\"\n";
+}
+
 // A note is begun and given up, and nothing else is done. What ended that is no reason to delete
 // the record around it.
 TEST_F(LeavingTest, LoggingOutDeletesNothing) {
-  const std::string entry =
-      std::string(kEntry) +
-      "subform Notes at 10,60 200x100 subtable=Notes list=\"List\" detail=\"Note\"\n";
   ServerProcess server(Database(
-      {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"}, {"Main", kOpenFirst}}, entry));
+      {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"}, {"Main", kOpenFirst}},
+      EntryWithNotes()));
   ExpectCleanRun(RunClientWithPause(server, R"steps(
     wait obj "Amount"
     click obj "Notes" x2
@@ -182,6 +185,20 @@ TEST_F(LeavingTest, LoggingOutDeletesNothing) {
   )steps",
                                     [](pid_t client) { kill(client, SIGTERM); }));
   EXPECT_TRUE(Has(server, "\"One\""));
+}
+
+TEST_F(LeavingTest, NobodyIsAskedAboutARecordThatIsAsItWas) {
+  ExpectCleanRun(ServerProcess(Database({}, EntryWithNotes())), R"steps(
+    wait "Things"
+    click "Things" 60 10 x2
+    wait obj "Amount"
+    click obj "Notes" x2
+    idle 20
+    png note.png
+    key escape
+    wait obj "Amount"
+    key cmd+q
+  )steps");
 }
 
 TEST_F(LeavingTest, TheExitMethodGetsItsAnswers) {

@@ -146,8 +146,7 @@ void FollowStructure() {
 SaveAnswer DecideAboutSaving(saisierec& child, bool saveWithoutAsking) {
   LetPluginAreaStore(child.focus.GetObject());
   if (!child.focus.HasTypedText()) RecordEntrySendMessage(child, kFormEntryEnds);
-  const bool isEmptyNewRecord = child.recordNumber == kNewRecord && !child.record.HasUserChanged();
-  if (isEmptyNewRecord || !child.record.IsModified()) return SaveAnswer::kDontSave;
+  if (!child.record.HasUserChanged()) return SaveAnswer::kDontSave;
   if (saveWithoutAsking) return child.entryCancelled ? SaveAnswer::kDontSave : SaveAnswer::kSave;
   const EntryNesting nesting(child);
   return AskSaveRecord(child.GetEntryWindow());
