@@ -27,6 +27,7 @@
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/expression.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/users_formula.h"
 #include "lang/interp/run/waiting_method.h"
 #include "lang/tokens/token_stream.h"
 #include "net/link/keep_alive.h"
@@ -289,6 +290,7 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
   const int16_t table = state.table;
   const auto total = static_cast<int32_t>(records.size());
   const RunningFormula formula(tokens, table);
+  const StUsersFormula usersOwn(IsMethodAtWork() ? nullptr : tokens);
   Progress progress(kChangingInText, kOtherWork, table, total);
   FormulaRecords related(state, needs, false);
   RecordBatch batch(table, records, TravelOf(tokens, table, needs));
@@ -310,11 +312,11 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
       formula.Execute();
       if (state.lockedByOther && !StopFlag()) changes.locked.push_back(record);
       isChanged = state.isLoaded && state.record == record && state.isModified && !StopFlag() &&
-                  !PendingRuntimeError();
+                  !PendingRuntimeError() && !progress.HasFailed();
     }
     areSaved = batch.Leave(isChanged);
     if (!areSaved) break;
-    if (StopFlag())
+    if (StopFlag() || progress.HasFailed())
       --done;  // what the formula began is dropped, and done once more if the user goes on
     else if (GetSelectedRecordNumber(position, table) == record)
       ++position;

@@ -4,16 +4,28 @@
 #include <cstdlib>
 #include <string>
 
+#include "data/records/record_buffer.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/users_formula.h"
 #include "lang/interp/values/field_value.h"
 #include "lang/values/value_kinds.h"
 
 namespace zv {
 namespace {
+
+// Whether a value that the field can have stays what it is there; numbers may be rounded.
+bool FitsField(const TypedValue& value, const FieldRecord& field) {
+  if (field.type == kAlphaField) return std::ssize(ValueText(value)) <= field.length;
+  if (field.type == kRealField || !IsAnyNumber(value.type)) return true;
+  TypedValue stored;
+  stored.type = GetValueTypeOfField(field.type);
+  ConvertValue(value, stored, BooleanNumbers::kConverted);
+  return std::abs(ValueToReal(stored) - ValueToReal(value)) <= 0.5;
+}
 
 // The rules by which a value is stored. Nothing is stored while an error is pending.
 class Store {
@@ -99,6 +111,7 @@ class Store {
   }
 
   void AssignToField(const Designation& target, const TypedValue& value) const {
+    constexpr int16_t kTooLargeForFieldError = 84;
     if (value.type == kZvUndefined || value.type == kZvPointer) return;
     const TableDefinition table = fFrame.statement.Table();
     const FieldPlace place = ResolveFieldToken(target.field, table);
@@ -108,10 +121,13 @@ class Store {
       OwnedValue blob = Read(target);
       if (SetArrayElementValue(blob, target.element, kNoElement, value))
         AssignFieldReference(target.field, blob, table);
-    } else if (CanBecomeFieldValue(value.type, type)) {
-      AssignFieldReference(target.field, value, table);
-    } else {
+    } else if (!CanBecomeFieldValue(value.type, type)) {
       Raise(kFieldTypeError);
+    } else if (IsUsersFormula(fFrame.statement) &&
+               !FitsField(value, place.definition.Field(place.field))) {
+      Raise(kTooLargeForFieldError);
+    } else {
+      AssignFieldReference(target.field, value, table);
     }
   }
 

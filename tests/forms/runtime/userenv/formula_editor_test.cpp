@@ -135,6 +135,23 @@ TEST_F(FormulaEditorTest, WhoStopsChangesHearsHowFarTheyAreAndMayGoOn) {
   EXPECT_TRUE(left.Contains(2));
 }
 
+// Methods cut it there.
+TEST_F(FormulaEditorTest, StopsAtTheFirstValueThatItsFieldCantHold) {
+  StateOfTable(kFirms)->userSet = MakeCounted<VUserSet>(kFirms);
+  for (const char* formula : {"Name:=Name+(\"Oslo\"*(Size/15))", "Size:=Size*200"}) {
+    SelectAllRecords(kFirms);
+    PendingRuntimeError() = 0;
+    FakeForm::gSteps = {Write(formula), {"bOK"}};
+    EXPECT_TRUE(ApplyFormulaEditor(kFirms)) << formula;
+    EXPECT_EQ(ProcessOK(), 0);
+    const VUserSet& left = *StateOfTable(kFirms)->userSet;
+    EXPECT_EQ(left.Count(), 1) << formula;
+    EXPECT_TRUE(left.Contains(2)) << formula;
+    LoadRecord(2, kFirms);
+    EXPECT_EQ(RecordsTest::Text(kFirms, 2), "Oslo");
+  }
+}
+
 // As in a query that the formula begins.
 TEST_F(FormulaEditorTest, WhoStopsWithinARecordAndGoesOnHasItChanged) {
   constexpr CommandNumber kSineCommand{17};
