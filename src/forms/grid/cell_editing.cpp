@@ -18,6 +18,7 @@ DisplayAttributes LimitsOf(const GridColumn& column) {
   limits.choiceList = column.choiceList;
   limits.requiredList = column.requiredList;
   limits.excludedList = column.excludedList;
+  limits.filter = column.filter;
   return limits;
 }
 

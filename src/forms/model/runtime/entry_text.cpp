@@ -6,6 +6,7 @@
 
 #include "data/lists/choice_lists.h"
 #include "forms/model/runtime/form_object.h"
+#include "forms/model/runtime/value_text.h"
 #include "lang/values/value_kinds.h"
 #include "platform/base/numbers.h"
 #include "resources/forms/entry.h"
@@ -227,7 +228,9 @@ bool ConvertEntryToValue(std::string_view text, TypedValue& value, const Display
     case kZvLongint:
     case kZvInteger64: return ConvertNumber(line, value, limits, messages);
     case kZvDate: {
-      const std::optional<DateRecord> date = ReadTypedDate(line, value.date);
+      const bool hidesCentury = limits && HidesCentury(limits->filter);
+      const std::optional<DateRecord> date =
+          ReadTypedDate(line, hidesCentury ? value.date : DateRecord{});
       if (!date) return isShown && RefuseEntry(kIsNoDateText, ExampleOfDate());
       if (isShown && !CheckDateEntry(*date, limits)) return false;
       value.date = *date;

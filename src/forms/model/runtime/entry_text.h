@@ -22,9 +22,9 @@ std::string GetTypedCharacters(VFormObject& object, uint8_t type);  // in its ow
 // Whether the user is told why a text is refused; numbers are held to their limits in any case.
 enum class EntryMessages : bool { kNone, kShown };
 
-// The type of the value decides how the text is read; an undefined one becomes a text. A date is
-// the former one, see ReadTypedDate. False: the text is no such value or beyond the limits, and the
-// value stays as it was.
+// The type of the value decides how the text is read; an undefined one becomes a text. Of the
+// date before, the century stays where the filter has no room for it. False: the text is no such
+// value or beyond the limits, and the value stays as it was.
 bool ConvertEntryToValue(std::string_view text, TypedValue& value, const DisplayAttributes* limits,
                          EntryMessages messages);
 

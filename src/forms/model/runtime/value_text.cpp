@@ -60,8 +60,7 @@ int32_t EntryDateFormatForFilter(PView filter, PView format) {
 PStr<255> EntryDateText(DateRecord date, PView filter, PView format) {
   if (!IsDateSet(date)) return {};  // zeros would stand in the way
   // Years of other centuries are written with four digits, the first two of which would fill it.
-  if (EntryMask(filter).CountPlaces() == kPlacesWithoutCentury)
-    date.year = static_cast<int16_t>(YearInCenturyWindow(date.year % 100));
+  if (HidesCentury(filter)) date.year = static_cast<int16_t>(YearInCenturyWindow(date.year % 100));
   PStr<255> text;
   FormatDate(date, text, EntryDateFormatForFilter(filter, format));
   return text;
@@ -77,6 +76,8 @@ PStr<255> BooleanLabel(bool value, PView format) {
 }
 
 }  // namespace
+
+bool HidesCentury(PView filter) { return EntryMask(filter).CountPlaces() == kPlacesWithoutCentury; }
 
 int32_t BuiltInFormatOf(PView format) {
   constexpr uint8_t kFirstPrintable = ' ';

@@ -16,6 +16,9 @@ namespace zv {
 bool WriteValueAsEntryText(const TypedValue& value, PView filter, PView format,
                            const VIntlMgr& converter, VString& text);
 
+// Whether an entered date has room for two digits of its year only, whatever the year.
+bool HidesCentury(PView filter);
+
 // An empty format is none. `justification`: how such values stand unless the object says it.
 bool WriteFormattedValue(const TypedValue& value, PView format, const VIntlMgr& converter,
                          VString& text, int16_t* justification = nullptr);

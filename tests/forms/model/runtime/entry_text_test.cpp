@@ -90,11 +90,13 @@ TEST(EntryTextTest, ReadsTypedValuesWholeOrNotAtAll) {
   EXPECT_TRUE(Convert("__/__/__", date));
   EXPECT_FALSE(IsDateSet(date.date));
 
+  DisplayAttributes twoDigits;
+  twoDigits.filter = "&9##/##/##";
   EXPECT_TRUE(Convert("3/4/1925", date));
+  EXPECT_TRUE(Convert("3/5/25", date, &twoDigits));
+  EXPECT_EQ(date.date, (DateRecord{5, 3, 1925})) << "the field can't show the century";
   EXPECT_TRUE(Convert("3/5/25", date));
-  EXPECT_EQ(date.date, (DateRecord{5, 3, 1925})) << "two digits can't show the century";
-  EXPECT_TRUE(Convert("3/5/26", date));
-  EXPECT_EQ(date.date.year, 2026);
+  EXPECT_EQ(date.date.year, 2025);
 
   EXPECT_TRUE(Convert("1:30 pm", time));
   EXPECT_EQ(time.time, 13 * 3600 + 1800);
