@@ -6,9 +6,12 @@
 #include "platform/base/text_memory.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/sound.h"
+#include "platform/ui/ui_caret.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/toolbox/system.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/look_roles.h"
+#include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/text_compare.h"
@@ -413,6 +416,9 @@ bool VTeTextEditor::HasRoomFor(size_t count) const {
   const auto kept = static_cast<size_t>(fields.teLength - (fields.selEnd - fields.selStart));
   if (kept + count <= StyledMacText::kLongest) return true;
   SysBeep(1);
+  const PStr<255> remark =
+      FormatIndexedString(kRoomForText, {static_cast<int32_t>(StyledMacText::kLongest)});
+  UiShowRemark(VText(remark.View()).GetView());
   return false;
 }
 
