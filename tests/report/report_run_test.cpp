@@ -312,5 +312,16 @@ TEST_F(ReportRunTest, ValuesCountAsTheDatabaseComparesThem) {
   EXPECT_EQ(days.Get(kQRMaximum).date.year, 2001);
 }
 
+TEST_F(ReportRunTest, CodesOfEighteenDigitsAddUp) {
+  QRStatisticsOf codes;
+  for (const int64_t number : {int64_t{123456789012345678}, int64_t{1}}) {
+    OwnedValue code;
+    code.type = kZvInteger64;
+    code.integer64 = number;
+    codes.Add(code);
+  }
+  EXPECT_EQ(ReportStatisticsText(codes, kQRSum, {}), "123456789012345679");
+}
+
 }  // namespace
 }  // namespace zv

@@ -10,6 +10,7 @@
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/bytes_args.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/target_args.h"
 #include "platform/base/bytes.h"
 #include "resources/lang/blob_commands.h"
@@ -229,11 +230,11 @@ void WriteVariable(CommandParams& params) {
   HBufInit(record, false);
   HBufAppendLong(record, kVariableTag);
   const OwnedValue value = GetArgumentValue(params, 1);
-  OSErr error = HBufPutValue(record, value);
-  // Of pointers, for instance, only the type can be kept.
+  if (const OSErr error = HBufPutValue(record, value)) return ReportError(kNotWritten, error);
+  // Of pointers and 8-byte integers, for instance, only the type can be kept.
   constexpr int32_t kBareType = sizeof kVariableTag + 1;
-  if (HBufLength(record) == kBareType && value.type != kZvUndefined) error = kMemoryFull;
-  if (error) return ReportError(kNotWritten, error);
+  if (HBufLength(record) == kBareType && value.type != kZvUndefined)
+    return RaiseError(params, kWrongArgumentError);
   WriteBytes(params, {HBufLockedData(record), static_cast<size_t>(HBufLength(record))}, 3);
 }
 

@@ -2,16 +2,19 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <string>
 
 #include "lang/interp/run/command_args.h"
 #include "platform/files/script_manager.h"
 #include "platform/files/text_utils.h"
 #include "resources/lang/text_commands.h"
+#include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/outside_text.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/typed_values.h"
 #include "toolbox/core/value_text.h"
 #include "web/server/web_process.h"
 
@@ -50,11 +53,24 @@ void NumberToText(CommandParams& params) {
   SetResultText(params, text.View());
 }
 
+// A whole number that no real can hold.
+std::optional<int64_t> LongNumberIn(PView text) {
+  constexpr size_t kSureDigits = 15;
+  const auto whole = text.size() > kSureDigits ? ReadTypedInteger64(text) : std::nullopt;
+  return whole && !int64::FitsReal(*whole) ? whole : std::nullopt;
+}
+
 void TextToNumber(CommandParams& params) {
   const TypedValue& value = ArgValue(params, 1);
   if (value.type == kZvBoolean) return SetResultNumber(params, value.boolean ? 1 : 0);
   const PStr<80> text = GetValueText80(value);
   if (params.result.type == kZvLongint) return SetResultLongint(params, PStringToLong(text));
+  const std::optional<int64_t> whole = LongNumberIn(text);
+  if (whole && params.result.type == kZvUndefined) {
+    params.result.type = kZvInteger64;
+    params.result.integer64 = *whole;
+    return;
+  }
   const double number = ParseReal(text);
   SetResultNumber(params, std::isnan(number) ? 0 : number);
 }

@@ -12,6 +12,7 @@
 #include "report/run/report_values.h"
 #include "resources/report/reports.h"
 #include "toolbox/core/calendar.h"
+#include "toolbox/core/int64.h"
 #include "toolbox/core/text_keys.h"
 #include "toolbox/screen/alerts.h"
 
@@ -28,6 +29,7 @@ enum Place : uint8_t { kColumnHeads = 0, kRowHeads = 1, kData = 2 };
 std::string KeyOf(const TypedValue& value) {
   if (const std::string_view text = ValueText(value); !text.empty()) return TextGroupKey(text);
   double number = 0;
+  int64_t rest = 0;  // of a whole number that no real can hold
   switch (value.type) {
     case kZvDate:
       number = (value.date.year * 100.0 + value.date.month) * 100 + value.date.day;
@@ -36,14 +38,18 @@ std::string KeyOf(const TypedValue& value) {
     case kZvBoolean: number = value.boolean != 0; break;
     case kZvReal:
     case kZvInteger:
-    case kZvLongint:
-    case kZvInteger64: number = ValueToReal(value); break;
+    case kZvLongint: number = ValueToReal(value); break;
+    case kZvInteger64:
+      number = ValueToReal(value);
+      rest = value.integer64 - int64::FromReal(number);
+      break;
     default: return {};
   }
   constexpr uint64_t kSign = uint64_t{1} << 63;
   const auto bits = std::bit_cast<uint64_t>(number + 0.0);  // one zero
   ByteWriter bytes;
   bytes.U64(bits & kSign ? ~bits : bits | kSign);
+  bytes.U16(static_cast<uint16_t>(rest + 0x8000));
   return std::string(bytes.View());
 }
 

@@ -61,6 +61,10 @@ OwnedValue QRStatisticsOf::Result(long double number) const {
     if (std::abs(number) > INT32_MAX) return {};  // no time is so long
     value.type = kZvTime;
     value.time = rinttol(static_cast<double>(number));
+  } else if (fType == kZvInteger64 && number == std::trunc(number) && number >= -0x1p63L &&
+             number < 0x1p63L) {
+    value.type = kZvInteger64;
+    value.integer64 = static_cast<int64_t>(number);
   } else {
     value.type = kZvReal;
     value.real = static_cast<double>(number);

@@ -62,6 +62,7 @@ TEST_F(TextCommandsTest, TurnNumbersIntoTextsAndBack) {
       {"Number to text(!12/24/2004!;7)", "12/24/2004"},
   });
   ExpectNumbers({{"Text to number(\"12.5abc\")", 12.5}, {"Text to number(5=5)", 1}});
+  ExpectTexts({{"Number to text(Text to number(\"123456789012345678\"))", "123456789012345678"}});
 }
 
 }  // namespace
