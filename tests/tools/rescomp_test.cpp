@@ -5,6 +5,7 @@
 
 #include "platform/base/bytes.h"
 #include "tests/support/test_places.h"
+#include "tools/rescomp/bodies.h"
 #include "tools/rescomp/compiler.h"
 #include "tools/rescomp/dump.h"
 
@@ -391,6 +392,8 @@ TEST(Rescomp, PicturesFromPng) {
   EXPECT_EQ(picture.substr(122, 9), "\7\1\0\0\xF3\xFF\xE1\0\4"s);
   EXPECT_EQ(picture.substr(picture.size() - 2), "\0\xFF"s);
   EXPECT_NE(file.Find("MASK"_4, 9), nullptr);
+  // Databases have no masks, so the clear pixel is white: 255, 0, 14 times 255, and twice 255, 0.
+  EXPECT_EQ(PictureOfImageFile(path).substr(122, 12), "\x0B\1\xFF\0\xF2\xFF\xF2\0\0\xFF\xF2\0"s);
 
   EXPECT_EQ(Data(file, "SICN"_4, 9).substr(0, 2), "\x7F\xFF"s);
   EXPECT_EQ(Data(file, "CURS"_4, 9).substr(64), "\0\7\0\x8"s);

@@ -117,6 +117,18 @@ std::string PictureData(const PixelImage& image) {
   return std::string(out.View());
 }
 
+// For pictures that come without a mask.
+PixelImage OnWhite(PixelImage image) {
+  for (uint32_t& pixel : image.pixels) {
+    const uint32_t alpha = Alpha(pixel);
+    uint32_t mixed = kOpaque;
+    for (const int shift : {16, 8, 0})
+      mixed |= (((pixel >> shift & 255) * alpha + 255 * (255 - alpha) + 127) / 255) << shift;
+    pixel = mixed;
+  }
+  return image;
+}
+
 // White where the image is clear, black where it is opaque.
 PixelImage MaskOf(const PixelImage& image) {
   PixelImage mask = image;
@@ -213,7 +225,7 @@ void RequireSize(const Entry& entry, const PixelImage& image, std::initializer_l
 
 std::string PictureOfImageFile(const std::string& path) {
   constexpr size_t kHeader = 512;
-  if (!path.ends_with(".pict")) return PictureData(ReadImageFile(path));
+  if (!path.ends_with(".pict")) return PictureData(OnWhite(ReadImageFile(path)));
   const std::string bytes = ReadWholeFile(path);
   if (bytes.size() <= kHeader) throw std::runtime_error(path + ": no sound picture");
   return bytes.substr(kHeader);
