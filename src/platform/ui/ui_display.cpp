@@ -11,8 +11,11 @@
 #include <optional>
 #include <utility>
 
+#include "platform/base/memory.h"
 #include "platform/base/text_encodings.h"
 #include "platform/draw/fine_pixels.h"
+#include "platform/draw/image_codecs.h"
+#include "platform/files/resources.h"
 #include "platform/ui/dropped_text.h"
 #include "platform/ui/image_clipboard.h"
 #include "platform/ui/key_codes.h"
@@ -124,6 +127,7 @@ class SdlDisplay : public HostDisplay {
   SDL_Rect Place() const;
   void Resize();
   void FitIntoDesktop();
+  void ShowIcon();
   void CopyToWindow(const std::vector<SDL_Rect>& boxes);
   std::string AskForText();
 
@@ -143,6 +147,7 @@ class SdlDisplay : public HostDisplay {
   bool fComposing = false;
   std::string fKnownClipboard;
   std::string fKnownImage;  // PNG; empty: none, or there is text
+  uint64_t fClipboardOwner = 0;
   bool fMayHaveNewImage = true;
   uint32_t fLookedAt = 0;  // for one; milliseconds
 };
@@ -161,8 +166,9 @@ bool SdlDisplay::Open() {
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || IsUnwantedOffscreen()) return false;
-  const uint32_t flags =
-      SDL_WINDOW_ALLOW_HIGHDPI | (fConfig.fixedSize ? 0u : uint32_t{SDL_WINDOW_RESIZABLE});
+  // The window shows when it has its size: desktops maximise one that is as large as they are.
+  const uint32_t flags = SDL_WINDOW_HIDDEN | SDL_WINDOW_ALLOW_HIGHDPI |
+                         (fConfig.fixedSize ? 0u : uint32_t{SDL_WINDOW_RESIZABLE});
   fWindow = SDL_CreateWindow("ZvClient", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
                              ToUnits(fConfig.width), ToUnits(fConfig.height), flags);
   if (!fWindow) return false;
@@ -180,8 +186,21 @@ bool SdlDisplay::Open() {
   if (!fRenderer) fRenderer = SDL_CreateRenderer(fWindow, -1, SDL_RENDERER_SOFTWARE);
   // Only now: a renderer may make the window anew, where it was at first.
   if (isUsual) SDL_SetWindowPosition(fWindow, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+  ShowIcon();
+  SDL_ShowWindow(fWindow);
   SDL_StartTextInput();
   return fRenderer;
+}
+
+void SdlDisplay::ShowIcon() {
+  constexpr int16_t kIcon = 128;
+  const auto png = GetResource("PNGf"_4, kIcon);
+  PixelImage icon;
+  if (!png || ReadImage({*png, static_cast<size_t>(GetHandleSize(png))}, icon) != 0) return;
+  SDL_Surface* image = SDL_CreateRGBSurfaceWithFormatFrom(
+      icon.pixels.data(), icon.width, icon.height, 32, icon.width * 4, SDL_PIXELFORMAT_ARGB8888);
+  SDL_SetWindowIcon(fWindow, image);
+  SDL_FreeSurface(image);
 }
 
 // Where the host's pixels are finer than its window units, ours grow with the units.
@@ -502,16 +521,19 @@ void SdlDisplay::HandleComposition(std::u16string text) {
 // Who has a picture isn't asked for a text: SDL empties the clipboard when the answer takes long.
 // And we can't answer the tool that looks for pictures.
 void SdlDisplay::FollowClipboard() {
-  std::string image = fKnownImage;
-  if (!OwnsXClipboard(fWindow) && std::exchange(fMayHaveNewImage, false)) {
-    image = TakeImageFromClipboard();
+  const XClipboardOwner owner = OwnerOfXClipboard(fWindow);
+  fMayHaveNewImage |= std::exchange(fClipboardOwner, owner.window) != owner.window;
+  bool isNew = false;
+  if (!owner.isThisProgram && std::exchange(fMayHaveNewImage, false)) {
+    std::string image = TakeImageFromClipboard();
     fLookedAt = SDL_GetTicks();
+    isNew = image != fKnownImage;
+    fKnownImage = std::move(image);
   }
-  std::string text = image.empty() ? AskForText() : std::string();
-  if (text == fKnownClipboard && image == fKnownImage) return;
+  std::string text = fKnownImage.empty() ? AskForText() : std::string();
+  isNew |= text != fKnownClipboard;
   fKnownClipboard = std::move(text);
-  fKnownImage = std::move(image);
-  HostClipboardChanged();
+  if (isNew) HostClipboardChanged();
 }
 
 void SdlDisplay::FollowModifiers(int keys) {

@@ -68,18 +68,18 @@ double ScaleOfXDesktop(SDL_Window* window) {
   return std::clamp(dots / kUsual, 1.0, 4.0);
 }
 
-bool OwnsXClipboard(SDL_Window* window) {
+XClipboardOwner OwnerOfXClipboard(SDL_Window* window) {
   constexpr int kOfClient = 18;  // above it the numbers of all its windows are the same
   SDL_SysWMinfo info;
   SDL_VERSION(&info.version)
-  if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return false;
+  if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return {};
   const XLibrary library;
   const auto intern = library.Find<decltype(XInternAtom)>("XInternAtom");
   const auto find = library.Find<decltype(XGetSelectionOwner)>("XGetSelectionOwner");
-  if (!intern || !find) return false;
+  if (!intern || !find) return {};
   Display* const display = info.info.x11.display;
   const Window owner = find(display, intern(display, "CLIPBOARD", False));
-  return owner >> kOfClient == info.info.x11.window >> kOfClient;
+  return {owner, owner >> kOfClient == info.info.x11.window >> kOfClient};
 }
 
 void HandleXErrors() {

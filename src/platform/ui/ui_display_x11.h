@@ -8,8 +8,12 @@ namespace zv {
 int ConnectionOfXWindow(SDL_Window* window);
 // How much larger than usual the desktop wants its programs. 1 where it doesn't say.
 double ScaleOfXDesktop(SDL_Window* window);
-// Whether this program has put there what the clipboard holds. False: also on other systems.
-bool OwnsXClipboard(SDL_Window* window);
+// Who has put there what the clipboard holds. 0: nobody, or another system.
+struct XClipboardOwner {
+  uint64_t window = 0;
+  bool isThisProgram = false;
+};
+XClipboardOwner OwnerOfXClipboard(SDL_Window* window);
 // A request that fails changes nothing for the user. When the display is gone, the program ends at
 // once: the library would run its end in the middle of whatever is under way.
 void HandleXErrors();

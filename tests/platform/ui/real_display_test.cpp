@@ -105,6 +105,18 @@ TEST_F(RealDisplayTest, SharesPicturesWithOtherPrograms) {
   EXPECT_EQ(HostClipboardChanges(), own);
 }
 
+// As scripts do, and the clipboards that phones and other machines share.
+TEST_F(RealDisplayTest, HearsOfWhatIsCopiedWhileItHasTheKeys) {
+  if (FindOnSearchPath("xclip").empty()) GTEST_SKIP() << "xclip isn't installed";
+  fDisplay->SetClipboardImage("\x89PNG and more");
+  const uint32_t changes = HostClipboardChanges();
+  ASSERT_EQ(std::system("printf text | xclip -selection clipboard"), 0);
+  fDisplay->FollowClipboard();
+  EXPECT_NE(HostClipboardChanges(), changes);
+  EXPECT_EQ(fDisplay->ClipboardImage(), "");
+  EXPECT_EQ(fDisplay->Clipboard(), "text");
+}
+
 TEST_F(RealDisplayTest, GoesOnWhenWhoAskedForTheClipboardIsGone) {
   if (FindOnSearchPath("xclip").empty()) GTEST_SKIP() << "xclip isn't installed";
   fDisplay->SetClipboard("a text");
