@@ -13,6 +13,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/waiting_method.h"
+#include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -182,14 +183,15 @@ void ACadran_Ecran::CreateWindow() {
     SetRect(&fPlace, left, kTop, left + kWidth, kBottom);
   }
   const WindowRef modal = GetModalWindow();
-  const bool isInDialog = modal && FindWindowEntry(modal)->owner == gProcesses.Current();
+  const bool isModalOurs = modal && FindWindowEntry(modal)->owner == gProcesses.Current();
+  const bool isInDialog = isModalOurs || IsProcessInDialog();
   fWindow = CreateAppWindow({.content = fPlace,
                              .type = isInDialog ? kMovableDialog : kPalette,
                              .kind = isInDialog ? kModalKind : kFloatingKind});
   if (!fWindow) return;
-  fModalBefore = isInDialog ? modal : nullptr;
+  fModalBefore = isModalOurs ? modal : nullptr;
   ShowProcessWindow(fWindow);
-  if (isInDialog) SetModalWindow(fWindow);
+  if (isModalOurs) SetModalWindow(fWindow);
   SetProcessMayBeStopped(!RunsMethod());
 }
 

@@ -8,6 +8,9 @@
 #include "report/outputs/report_text.h"
 #include "report/run/report_rows.h"
 #include "report/run/report_values.h"
+#include "resources/report/reports.h"
+#include "toolbox/core/dialog_host.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
 
 namespace zv {
@@ -146,9 +149,12 @@ void QRSamples::ReadFirst(TableState& state, const std::vector<QRSource>& source
 
 void QRSamples::ReadNumbers(TableState& state, const std::vector<QRSource>& sources, int32_t most) {
   if (sources.empty()) return;
+  const bool isPrinted = fUse == Use::kPrinted;
+  const PStr<255> title = GetIndexedString(kReportText);
+  if (isPrinted) gDialogHost.OpenProgress({.title = title});
   std::vector<LongestNumbers> longest(sources.size());
   ReportRows rows(state, sources, most);
-  while (rows.Next()) {
+  while (!fIsStopped && rows.Next()) {
     for (size_t i = 0; i < sources.size(); ++i) {
       const TypedValue& value = rows.Value(i);
       if (!IsCounted(value.type)) continue;
@@ -157,7 +163,9 @@ void QRSamples::ReadNumbers(TableState& state, const std::vector<QRSource>& sour
       (NumberOf(value) < 0 ? sample.losses : sample.gains).Add(value);
       ++sample.counted;
     }
+    fIsStopped = isPrinted && !gDialogHost.UpdateProgress(rows.Position(), rows.Count());
   }
+  if (isPrinted) gDialogHost.CloseProgress();
 }
 
 const QRSample& QRSamples::Of(const QRSource& source) const {

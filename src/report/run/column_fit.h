@@ -33,6 +33,7 @@ class QRSamples {
   void Read(const CQR_Document& report);
   const QRSample& Of(const QRSource& source) const;
   int32_t CountRecords() const { return fRecords; }  // of the whole selection
+  bool IsStopped() const { return fIsStopped; }      // by the user, who has seen how far it is
 
  private:
   void ReadFirst(TableState& state, const std::vector<QRSource>& sources);
@@ -42,6 +43,7 @@ class QRSamples {
   std::map<QRSource, QRSample> fSamples;
   int32_t fRecords = 0, fStamp = 0;
   int16_t fTable = 0;
+  bool fIsStopped = false;
 };
 
 struct QRColumnFit {

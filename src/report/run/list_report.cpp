@@ -118,6 +118,7 @@ class ListLines {
   const ReportJob& fJob;
   const CQR_Document& fReport;
   std::vector<QRColumnFit> fFits;
+  bool fIsStopped;          // while they were measured
   std::vector<int> fShown;  // columns
   std::vector<Group> fGroups;
   Group fTotal;
@@ -128,6 +129,7 @@ class ListLines {
 ListLines::ListLines(const ReportJob& job) : fJob(job), fReport(job.report) {
   QRSamples samples(QRSamples::Use::kPrinted);
   fFits = FitColumns(fReport, samples);
+  fIsStopped = samples.IsStopped();
   for (int column = 0; column < fReport.CountColumns(); ++column)
     if (!fReport.ColumnAt(column)->isHidden) fShown.push_back(column);
   fGroups.resize(static_cast<size_t>(fReport.CountGroups()));
@@ -262,6 +264,7 @@ bool ListLines::WriteRecord(const ReportRows& rows, size_t changedGroup) {
 }
 
 ReportOutcome ListLines::Write() {
+  if (fIsStopped) return ReportOutcome::kStopped;
   QRTable table{.report = &fReport, .titles = TitleLine()};
   for (const int shown : fShown) table.widths.push_back(fFits[static_cast<size_t>(shown)].width);
   const StSortedForReport sorted(fJob.state, fReport);

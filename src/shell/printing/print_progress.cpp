@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -89,11 +90,15 @@ void HandleEvents(DialogContext& dialog) {
 }  // namespace
 
 void OpenPrintWindow() {
+  constexpr int16_t kMovableModal = 5;
   if (gDisplaySettings[kHidesPrintProgress] || GetPrintOptions().hidesProgress) return;
   if (gWindow->hook.Begin({.value = 1})) return;
   CGrafPtr port;
   GetPort(&port);
-  gWindow->dialog = OpenDialogByName("Print_Progress", {.mode = DialogMode::kFloating});
+  const DialogOptions inDialog{.mode = DialogMode::kModal, .windowType = kMovableModal};
+  gWindow->dialog = OpenDialogByName(
+      "Print_Progress",
+      IsProcessInDialog() ? inDialog : DialogOptions{.mode = DialogMode::kFloating});
   if (gWindow->dialog) ShowPage(*gWindow->dialog);
   SetPort(port);
 }

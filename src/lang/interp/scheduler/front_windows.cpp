@@ -51,4 +51,9 @@ WindowRef GetFrontProcessDocumentWindow() {
       [](WindowRef window) { return IsOfRunningProcess(window) && IsDocumentOrDialog(window); });
 }
 
+bool IsProcessInDialog() {
+  const WindowRef front = GetFrontProcessDocumentWindow();
+  return front && ClassifyWindow(front) == kModalKind;
+}
+
 }  // namespace zv

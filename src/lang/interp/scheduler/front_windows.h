@@ -12,6 +12,9 @@ WindowRef GetFrontUserWindow();             // a document, a dialog, or one that
 WindowRef GetFrontWindowOfProcess();        // of the running process, or a document or dialog
 WindowRef GetFrontProcessDocumentWindow();  // a document or dialog of the running process
 
+// What tells how far the running process is lies in front of its dialog then, else it is a palette.
+bool IsProcessInDialog();
+
 constexpr intptr_t kUserWindowMark = -1111;  // the reference constant of such a window
 
 }  // namespace zv
