@@ -167,6 +167,23 @@ std::string EntryWithNotes() {
          "subform Notes at 10,60 200x100 subtable=Notes list=\"List\" detail=\"Note\"\n";
 }
 
+// Only the method can validate its transaction.
+TEST_F(LeavingTest, WhatIsSavedOnTheWayOutOfATransactionIsStored) {
+  ServerProcess server(Database({{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"},
+                                 {"Main",
+                                  "Open window(300;150;760;560;8)\nStart transaction\nRepeat\n"
+                                  "Add record([Things])\nUntil (OK=0)\nValidate transaction\n"}}));
+  ExpectCleanRun(server, R"steps(
+    wait obj "Amount"
+    click obj "Name"
+    type "Typed"
+    quit
+    wait obj "bSave"
+    click obj "bSave"
+  )steps");
+  EXPECT_TRUE(Has(server, "\"Typed\""));
+}
+
 // A note is begun and given up, and nothing else is done. What ended that is no reason to delete
 // the record around it.
 TEST_F(LeavingTest, LoggingOutDeletesNothing) {

@@ -21,7 +21,7 @@ constexpr int32_t kWithoutLock = 32000000;  // added to the numbers of records r
 constexpr int16_t kTransactionFailed = 9445;
 
 ProcessLock gExclusiveTransaction;
-PerRequest<uint32_t> gChanges;
+PerRequest<uint32_t> gChanges, gChangesBefore;  // it was started
 
 void EndTransaction(RecordState& records) {
   if (gExclusiveTransaction.IsMine()) gExclusiveTransaction.Give();
@@ -82,6 +82,7 @@ bool StartTransaction(bool exclusive) {
   }
   records.inTransaction = true;
   records.transactionFails = false;
+  *gChangesBefore = *gChanges;
   for (const auto& state : records.tables) {
     state->userSet->SetTransactionRecords({});
     state->transactionRecordCount = 0;
@@ -123,6 +124,10 @@ uint32_t CountTransactionChanges() { return *gChanges; }
 
 void NoteTransactionChange() {
   if (gRecordHost.Current().inTransaction) ++*gChanges;
+}
+
+bool HasTransactionChanges() {
+  return gRecordHost.Current().inTransaction && *gChanges != *gChangesBefore;
 }
 
 }  // namespace zv

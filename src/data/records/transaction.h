@@ -19,6 +19,7 @@ void CancelTransaction();
 // Another number: a record was saved or deleted in a transaction since.
 uint32_t CountTransactionChanges();
 void NoteTransactionChange();  // for those who do that; nothing outside a transaction
+bool HasTransactionChanges();  // in the one that is open
 
 // The process in an exclusive one; ProcessLock::kFree: there is none.
 ProcessNumber ExclusiveTransactionHolder();

@@ -7,6 +7,7 @@
 #include "data/records/current_record.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
+#include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/runtime/entry/browser_host.h"
@@ -170,7 +171,8 @@ LoopedEntry::~LoopedEntry() {
   if (fBefore) fBefore->window.Attach();
   fMethod.reset();
   if (!hasUserLeft) return;
-  EndRunningMethod();
+  // What the user has stored in a transaction of the method is kept only if that validates it.
+  if (!HasTransactionChanges()) EndRunningMethod();
   // For whoever waits for the loop. Earlier, it would cancel what is asked while the record is
   // saved.
   if (!MustEntriesEnd()) PostProcessMessage(gProcesses.Current(), kQuitMessage);
