@@ -386,6 +386,12 @@ TEST_F(WebServerTest, RunsNothingThatVisitorsEnter) {
   std::ofstream(TestHomeFolder() + "/trim.txt")
       << "While (Subtext(vName;1;1)=\" \")\nvName:=Subtext(vName;2)\nEnd while\n"
          "Send HTML text(\"<!--ZvVAR vName-->\")\n";
+  // As nobody should write it.
+  std::ofstream(TestHomeFolder() + "/greet.txt")
+      << "If ($1#\"\")\nQuery([Companies];[Companies]ID;=;7)\n[Companies]Notes:=vName\n"
+         "Save record([Companies])\nEnd if\nGet HTTP header($head)\n"
+         "Query([Companies];[Companies]ID;=;7)\n"
+         "Send HTML text($1+$head+Replace text([Companies]Notes;\"@\";\"\"))\n";
   std::ofstream(TestHomeFolder() + "/plant.txt")
       << "Query([Companies];[Companies]ID;=;7)\n"
          "[Companies]Notes:=Character(1)+\"<!--ZvVAR 3+4-->\"\nSave record([Companies])\n"
@@ -395,16 +401,16 @@ TEST_F(WebServerTest, RunsNothingThatVisitorsEnter) {
       << "Query([Companies];[Companies]ID;=;7)\nvPart:=[Companies]Notes\n"
          "Fields to arrays([Companies]Notes;aNotes)\n"
          "Send HTML text(\"<!--ZvVAR vPart--><!--ZvVAR aNotes{1}-->\")\n";
-  const std::string tag = "&#60;!--ZvVAR 3+4--&#62;";
+  const std::string tag = "&#60;!--ZvVAR 3+4--&#62;", sentTag = "&#8249;!--ZvVAR 3+4--&#62;";
   const ServerProcess server(
       Sample("method \"Trim\" from trim.txt\nmethod \"Plant\" from plant.txt\n"
-             "method \"Note\" from note.txt\n"));
+             "method \"Note\" from note.txt\nmethod \"Greet\" from greet.txt\n"));
   Serve(server, [&](pid_t) {
     const std::string entered = "%01%3C!--ZvVAR+3%2B4--%3E";
     for (const std::string& value :
          {entered, "%EF%BB%BF" + entered + "%C3%A9", "x%01" + entered + "%E9"}) {
       const WebReply found = Post(fPort, "/ZvACTION/WebFind", "vSearch=" + value);
-      EXPECT_NE(found.body.find(tag), std::string::npos) << found.body;
+      EXPECT_NE(found.body.find(sentTag), std::string::npos) << found.body;
     }
     const std::string head = "Content-Type: multipart/form-data; boundary=XX\r\nContent-Length: ",
                       part =
@@ -414,7 +420,19 @@ TEST_F(WebServerTest, RunsNothingThatVisitorsEnter) {
         ReadReply(Exchange(fPort, "POST /ZvACTION/WebFind HTTP/1.1\r\n" + head +
                                       std::to_string(part.size()) + "\r\n\r\n" + part));
     EXPECT_NE(sent.body.find("value=\"; filename"), std::string::npos) << sent.body;
-    EXPECT_EQ(Post(fPort, "/ZvACTION/Trim", "vName=+" + entered).body, tag);
+    EXPECT_EQ(Post(fPort, "/ZvACTION/Trim", "vName=+" + entered).body, sentTag);
+
+    const std::string shout = "<!--ZvVAR 123*1000-->", begin = "!--ZvVAR 123*1000--";
+    const std::string greeted =
+        Exchange(fPort,
+                 "GET /ZvACTION/Greet/%3C!--ZvVAR%20123*1000--%3E?vName=%3C!-@-ZvVAR+123*1000--%3E "
+                 "HTTP/1.1\r\nUser-Agent: " +
+                     shout + "\r\n\r\n");
+    EXPECT_EQ(Count(greeted, begin), 3) << greeted;
+    for (const std::string& page : {greeted, Get(fPort, "/ZvACTION/Greet").body}) {
+      EXPECT_NE(page.find(begin), std::string::npos) << page;
+      EXPECT_EQ(page.find("123000"), std::string::npos) << page;
+    }
 
     EXPECT_EQ(Get(fPort, "/ZvACTION/Plant").body, "<b>7</b>\x01" + tag) << "a method may";
     EXPECT_NE(Get(fPort, "/ZvACTION/WebFirm/7").body.find(tag), std::string::npos);

@@ -208,7 +208,7 @@ class NameList {
 
  private:
   static void Append(TypedValue& array, std::string_view text) {
-    const std::string own = WithoutFragmentMarks(std::string(text.substr(0, kLongestText - 1)));
+    const std::string own = TextFromOutside(std::string(text.substr(0, kLongestText - 1)));
     const OwnedHandle characters(NewHandleOf(own.data(), own.size()));
     AppendTextArrayElementHandle(array, characters.get());
   }
@@ -232,7 +232,8 @@ std::string_view VersionName(uint16_t version) {
 void GetHeader(CommandParams& params) {
   const VWebContext* request = Request();
   if (!HasArg(params, 2)) {
-    SetArgumentFromText(params, 1, request ? request->GetRawRequest() : std::string());
+    SetArgumentFromText(params, 1,
+                        request ? TextFromOutside(request->GetRawRequest()) : std::string());
     return;
   }
   NameList fields(params);
@@ -251,7 +252,7 @@ void GetBody(CommandParams& params) {
   if (GetArgumentType(params, 1) == kZvBlob)
     AssignBlobToArgument(params, 1, OwnedHandle(NewHandleOf(body.data(), body.size())));
   else
-    SetArgumentFromText(params, 1, std::string_view(body).substr(0, kLongestText));
+    SetArgumentFromText(params, 1, TextFromOutside(body.substr(0, kLongestText)));
 }
 
 }  // namespace

@@ -1,12 +1,36 @@
 #include "toolbox/core/outside_text.h"
 
 #include <algorithm>
+#include <cctype>
+#include <cstdint>
+#include <ranges>
 #include <utility>
 
 namespace zv {
 
 std::string WithoutFragmentMarks(std::string text) {
   std::erase(text, kPageFragmentMark);
+  return text;
+}
+
+// A tag begins with "<!--Zv". Methods may take other signs out of it, or add the next text to its
+// end. So all that counts is the "!", and that the next letters are these.
+std::string TextFromOutside(std::string text) {
+  constexpr char kLooksLikeIt = '\xDC';
+  text = WithoutFragmentMarks(std::move(text));
+  char first = 0, second = 0;  // of the letters behind; 0: the text ends before
+  bool hasMark = false;        // ahead of them
+  for (char& character : text | std::views::reverse) {
+    if (std::isalnum(static_cast<uint8_t>(character))) {
+      second = std::exchange(first, static_cast<char>(character | 0x20));
+      hasMark = false;
+    } else if (character == '!') {
+      hasMark = true;
+    } else if (character == '<' && hasMark && (first == 0 || first == 'z') &&
+               (second == 0 || second == 'v')) {
+      character = kLooksLikeIt;
+    }
+  }
   return text;
 }
 

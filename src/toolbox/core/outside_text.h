@@ -11,6 +11,10 @@ namespace zv {
 constexpr char kPageFragmentMark = 1;
 std::string WithoutFragmentMarks(std::string text);
 
+// As methods get what others have sent: without the mark, and with no beginning of a page's tag,
+// since tags run in all that a method sends. Their "<" becomes a character that looks alike.
+std::string TextFromOutside(std::string text);
+
 // Lines end with a return, as the program's own do.
 std::string WithOwnLineEnds(std::string text);
 

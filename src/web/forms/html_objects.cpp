@@ -214,7 +214,8 @@ class ObjectWriter {
       return WriteStyled(record.text, text.GetView());
     }
     object.GetValueText(text);
-    NoteTaken(name, WithOwnLineEnds(std::string(text.GetView())));  // as it comes back
+    // As it comes back.
+    NoteTaken(name, WithOwnLineEnds(TextFromOutside(std::string(text.GetView()))));
     if (const std::optional<std::string>* left = LeftValue(name); left && *left)
       text = VMacText(WithOwnLineEnds(**left));
     const Rect& bounds = record.bounds;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "toolbox/core/outside_text.h"
 #include "xml/http/http_text.h"
 
 namespace zv {
@@ -15,9 +16,10 @@ struct RawPart {
 };
 using Take = std::function<void(const RawPart&)>;
 
+constexpr std::string_view kHeaderEnd = "\r\n\r\n";
+
 // False: the part isn't one of a form, and what follows isn't read either.
 bool TakePart(std::string_view part, const Take& take) {
-  constexpr std::string_view kHeaderEnd = "\r\n\r\n";
   constexpr std::string_view kDisposition = "Content-Disposition: form-data; name";
   const size_t headerEnd = part.find(kHeaderEnd);
   if (headerEnd == part.npos) return false;
@@ -48,6 +50,12 @@ void ParseParts(std::string_view data, std::string_view boundary, const Take& ta
     if (end == part.npos || !TakePart(part.substr(0, end), take)) return;
     start = next;
   }
+}
+
+// The name of a file is a text as others are.
+std::string WithSafeHead(const std::string& file) {
+  const size_t end = file.find(kHeaderEnd);
+  return TextFromOutside(file.substr(0, end)) + file.substr(std::min(end, file.size()));
 }
 
 struct Pair {
@@ -95,7 +103,7 @@ void WebParseMultipartFormData(std::string_view data, std::string_view boundary,
   constexpr std::string_view kEnds("\r\n\0", 3);
   const Take convert = [&](const RawPart& part) {
     const std::string name = TakeEnteredText(part.name, set).text;
-    if (part.isFile) return take({.name = name, .value = part.value, .isFile = true});
+    if (part.isFile) return take({.name = name, .value = WithSafeHead(part.value), .isFile = true});
     const EnteredText value = TakeEnteredText(part.value, set);
     take({.name = name, .value = value.text, .isWhole = value.isWhole});
   };

@@ -50,6 +50,7 @@ class PageExpander {
 
   bool Run(std::string& page) {
     for (int pass = 0; pass < kMostPasses; ++pass) {
+      fIsFile = pass == 0 && !fIdentity.path.empty();
       fOutput.clear();
       fMadeTags = false;
       Expand(page);
@@ -85,6 +86,10 @@ class PageExpander {
 
   // Answers where the page goes on.
   size_t ExpandTag(std::string_view page, const PageTag& tag) {
+    if (tag.isBracket && !MayRun(tag)) {
+      fOutput += page.substr(tag.start, tag.end - tag.start);
+      return tag.end;
+    }
     switch (tag.kind) {
       case TagKind::kValue:
       case TagKind::kHtmlValue: AppendMade(ValueOf(tag)); return tag.end;
@@ -95,6 +100,12 @@ class PageExpander {
       case TagKind::kLoop: return ExpandBlock(page, tag);
       default: fOutput += page.substr(tag.start, tag.end - tag.start); return tag.end;
     }
+  }
+
+  // People write brackets in all kinds of texts, also visitors. Only those of the designer's own
+  // files call something; others name a variable.
+  bool MayRun(const PageTag& bracket) const {
+    return fIsFile || ReadWebExpression(bracket.content).kind == WebExpressionKind::kVariable;
   }
 
   // Tags in it are expanded in the next pass.
@@ -242,6 +253,7 @@ class PageExpander {
 
   const PageIdentity& fIdentity;
   const bool fBrackets;
+  bool fIsFile = false;  // as it lies on disk; not what its tags have made
   std::string fOutput;
   bool fMadeTags = false;
   bool fHasUnclosed = false;  // which was told; later passes meet it again

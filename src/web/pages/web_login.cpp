@@ -9,6 +9,7 @@
 #include "net/link/server_session.h"
 #include "net/protocol/wrong_passwords.h"
 #include "shell/base/debug_log.h"
+#include "toolbox/core/outside_text.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/settings.h"
 #include "users/access/security_token.h"
@@ -49,7 +50,7 @@ MethodParameters ParametersFor(std::string_view url, const WebCredentials& crede
   const VWebContext* context = CurrentWebContext();
   const WebVisitor& visitor = gWebProcess->visitor;
   const std::string texts[] = {std::string(url),
-                               context ? context->GetRawRequest() : std::string(),
+                               context ? TextFromOutside(context->GetRawRequest()) : std::string(),
                                IPAddressToText(visitor.client),
                                IPAddressToText(visitor.server),
                                std::string(credentials.user.View()),

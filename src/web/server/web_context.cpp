@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "toolbox/core/outside_text.h"
 #include "web/server/web_text.h"
 #include "xml/soap/base64.h"
 
@@ -11,7 +12,7 @@ namespace {
 // Behind the name of a method stands a text for it. Other addresses are those of files.
 std::string DecodePath(std::string_view path) {
   const bool isForMethod = path.find("/Zv") != path.npos;
-  return ReadForeignText(isForMethod ? URLDecode(path) : URLDecodePath(path));
+  return TextFromOutside(ReadForeignText(isForMethod ? URLDecode(path) : URLDecodePath(path)));
 }
 
 }  // namespace
@@ -108,7 +109,7 @@ void VWebContext::ParseAuthorization() {
   const std::string decoded = ReadForeignText(bytes.value_or(""));
   const size_t colon = decoded.find(':');
   if (colon == decoded.npos) return;
-  fCredentials->user = std::string_view(decoded).substr(0, colon);
+  fCredentials->user = TextFromOutside(decoded.substr(0, colon));
   fCredentials->password = std::string_view(decoded).substr(colon + 1);
 }
 

@@ -277,11 +277,13 @@ EnteredText TakeEnteredText(std::string_view text, EnteredIn set) {
   } else {
     entered.text = text;
   }
-  entered.text = WithoutFragmentMarks(std::move(entered.text));
+  entered.text = TextFromOutside(std::move(entered.text));
   return entered;
 }
 
-std::string URLDecodeAndConvert(std::string_view text) { return ReadForeignText(URLDecode(text)); }
+std::string URLDecodeAndConvert(std::string_view text) {
+  return TextFromOutside(ReadForeignText(URLDecode(text)));
+}
 
 std::string EncodeUrlPath(std::string_view path) { return EncodeUrl(path, kMarksInUrls); }
 std::string EncodeUrlQuery(std::string_view query) { return EncodeUrl(query, "\"%<>"); }
@@ -317,7 +319,7 @@ std::optional<OwnedValue> WebTextToValue(std::string_view text, const TypedValue
     default:
       MakeUndefined(value);
       if (like.type == kZvString) DuplicateValue(like, value);
-      SetValueFromText(WithoutFragmentMarks(std::string(text.substr(0, kMaxTextLength))), value);
+      SetValueFromText(TextFromOutside(std::string(text.substr(0, kMaxTextLength))), value);
   }
   return fits ? std::optional(std::move(value)) : std::nullopt;
 }

@@ -117,6 +117,10 @@ TEST_F(PageTagsTest, StandInBracketsWhenAsked) {
   Run("v:=\"[w]\"\nw:=\"x\"");
   EXPECT_EQ(Expand("[w] [v] <!--ZvVAR w-->"), "x &#91;w&#93; <!--ZvVAR w-->");
   EXPECT_EQ(Expand("<script>a[0]</script>[w]"), "<script>a[0]</script>x");
+  std::string text = "[w+w]";
+  EXPECT_EQ(Expand(text), text) << "a visitor may have sent it";
+  EXPECT_TRUE(ExpandPageTags(text, {.path = "/page.shtml"}));
+  EXPECT_EQ(text, "xx");
 }
 
 TEST_F(PageTagsTest, NamesThatVisitorsSendRunNothing) {

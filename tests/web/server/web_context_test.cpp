@@ -40,6 +40,11 @@ TEST(WebContextTest, AddressesHoldNoFragmentsOfPages) {
       Request("GET /ZvACTION/Find/%01%01<b>?%01<i> HTTP/1.1\r\nAuthorization: Basic ATxiPjp3");
   EXPECT_EQ(context.GetFullURL(), "/ZvACTION/Find/<b>?<i>");
   EXPECT_EQ(context.Credentials().user, "<b>");
+  EXPECT_EQ(Request("GET /%3C!--ZvVAR%20x--%3E HTTP/1.1").Path(), "/\xDC!--ZvVAR x-->");
+  // "Anna<!:p<!": a page may show the name, but the password must be the one that is stored.
+  context = Request("GET / HTTP/1.1\r\nAuthorization: Basic QW5uYTwhOnA8IQ==");
+  EXPECT_EQ(context.Credentials().user, "Anna\xDC!");
+  EXPECT_EQ(context.Credentials().password, "p<!");
 }
 
 TEST(WebContextTest, RefusesContradictoryLengthsOfAnyMethod) {

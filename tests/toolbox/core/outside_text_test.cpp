@@ -1,0 +1,24 @@
+#include "toolbox/core/outside_text.h"
+
+#include <gtest/gtest.h>
+
+namespace zv {
+namespace {
+
+TEST(OutsideTextTest, BeginsNoTags) {
+  const struct {
+    std::string sent, taken;
+  } cases[] = {
+      {"<!--ZvVAR v-->", "\xDC!--ZvVAR v-->"},
+      {"a<!--#zvIF b-->", "a\xDC!--#zvIF b-->"},
+      {"\x01<@!-\x01-Z@v", "\xDC@!--Z@v"},
+      {"Ann <!--", "Ann \xDC!--"},
+      {"Ann <!--Z", "Ann \xDC!--Z"},
+      {"<b>1 < 2!</b> <!-- Zoo --> <!DOCTYPE html>", "<b>1 < 2!</b> <!-- Zoo --> <!DOCTYPE html>"},
+      {"Zvi <zvi@example.com>", "Zvi <zvi@example.com>"},
+  };
+  for (const auto& test : cases) EXPECT_EQ(TextFromOutside(test.sent), test.taken) << test.sent;
+}
+
+}  // namespace
+}  // namespace zv
