@@ -1,9 +1,10 @@
 #include "web/handlers/web_log.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
-#include <algorithm>
 
+#include <algorithm>
 #include <cstdio>
 
 #include "platform/files/catalog.h"
@@ -106,7 +107,8 @@ void OpenWebLog() {
   // Beside an installed program only administrators may write. Addresses hold what visitors enter.
   for (const auto where : {kApplicationFolder, kPreferencesFolder})
     if (const std::string path = LogPathIn(where); !path.empty() && gFile < 0)
-      gFile = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
+      gFile = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, S_IRUSR | S_IWUSR);
+  if (gFile >= 0) fchmod(gFile, S_IRUSR | S_IWUSR);
 }
 
 void CloseWebLog() {
