@@ -36,18 +36,18 @@ std::string NameOfAddress(uint32_t address) {
   return text;
 }
 
-// Who may set a user's password needn't guess it. His client may be a web server, which tries what
-// visitors send, and sees to it that they don't guess.
-bool MaySetPasswordOf(const Client& client, int16_t user) {
+// Who has given a user's password, or may set it, needn't guess it. His client may be a web server,
+// which tries what visitors send, and sees to it that they don't guess.
+bool NeedsNoGuess(const Client& client, int16_t user) {
   const std::set<int16_t>& proven = client.provenUsers;
-  return proven.count(kDesignerUser) > 0 ||
+  return proven.count(user) > 0 || proven.count(kDesignerUser) > 0 ||
          (proven.count(kAdministratorUser) > 0 && user != kDesignerUser);
 }
 
 bool ProvePassword(Call& call, int16_t user, std::string_view password) {
   const Users& users = call.server.users;
   const Client& client = call.session.GetClient();
-  if (password.empty() || !users.User(user) || MaySetPasswordOf(client, user))
+  if (password.empty() || !users.User(user) || NeedsNoGuess(client, user))
     return users.IsPassword(user, password);
   WrongPasswords& wrongPasswords = call.server.wrongPasswords;
   const WrongPasswords::Guess guess{client.Address(), user};

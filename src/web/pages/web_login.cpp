@@ -1,6 +1,7 @@
 #include "web/pages/web_login.h"
 
 #include <algorithm>
+#include <set>
 #include <tuple>
 
 #include "lang/interp/process/call_stack.h"
@@ -14,6 +15,7 @@
 #include "toolbox/core/settings.h"
 #include "users/access/security_token.h"
 #include "web/pages/tag_values.h"
+#include "web/server/process_pool.h"
 #include "web/server/web_process.h"
 #include "web/server/web_settings.h"
 #include "web/server/web_text.h"
@@ -34,6 +36,15 @@ int16_t CodeOfDatabaseMethod(int16_t method) {
 
 // By the addresses of visitors. Nobody is kept waiting: who comes too early is refused.
 WrongPasswords gWrongPasswords;
+
+// Of those who have logged in here before, the server tests each password at once.
+std::set<int16_t> gKnownUsers;
+
+// For others it takes its time after wrong ones, in which a process serves nobody else.
+bool IsServerReadyFor(int16_t user) {
+  constexpr int32_t kMostTests = 10;
+  return gKnownUsers.contains(user) || CountPasswordTests(user) < kMostTests;
+}
 
 enum class Identified : uint8_t { kRefused, kAsUser, kAsNobody };
 
@@ -156,10 +167,13 @@ Counted<VSecurityToken> TryPassword(const WebCredentials& credentials) {
   const auto tables = CurrentUserTables();
   const int16_t user = tables ? tables->FindIdByName(credentials.user) : kNoUser;
   const WrongPasswords::Guess guess{gWebProcess->visitor.client, user};
-  if (user != kNoUser && gWrongPasswords.WaitOf(guess) == 0) {
-    if (Counted<VSecurityToken> token =
-            FindUserToken(user, ScramblePasswordText(credentials.password))) {
+  if (user != kNoUser && gWrongPasswords.WaitOf(guess) == 0 && IsServerReadyFor(user)) {
+    gWebProcess->testedUser = user;
+    Counted<VSecurityToken> token = FindUserToken(user, ScramblePasswordText(credentials.password));
+    gWebProcess->testedUser = kNoUser;
+    if (token) {
       gWrongPasswords.Forget(guess);
+      gKnownUsers.insert(user);
       return token;
     }
     gWrongPasswords.Note(guess);

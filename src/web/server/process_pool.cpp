@@ -123,6 +123,13 @@ int32_t CountWebProcesses() {
   return count;
 }
 
+int32_t CountPasswordTests(int16_t user) {
+  int32_t count = 0;
+  ForEachWebProcess(
+      [&](ProcessNumber, const WebProcessState& state) { count += state.testedUser == user; });
+  return count;
+}
+
 int32_t CountIdleWebProcesses(bool mayUseLanguage) {
   int32_t count = 0;
   ForEachWebProcess([&](ProcessNumber, const WebProcessState& state) {

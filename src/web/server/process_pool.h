@@ -12,6 +12,7 @@ bool GiveVisitorToProcess(WebVisitor visitor, bool mayNeedLanguage);
 bool HasIdleWebProcess(bool mayNeedLanguage);
 
 int32_t CountWebProcesses();
+int32_t CountPasswordTests(int16_t user);  // of this user's, that go on
 // Those for files and those for all else keep out of each other's way.
 int32_t CountIdleWebProcesses(bool mayUseLanguage);
 void EndIdleWebProcesses();

@@ -54,6 +54,7 @@ struct WebProcessState {
   bool replySent = false;
   bool needsAuthentication = false;
   std::optional<bool> isAccepted;  // whether the visitor was let in; none: nobody asked
+  int16_t testedUser = 0;          // whose password the server is looking at; 0: nobody
   WebCredentials credentials;      // as methods see them: without a password that was tested
   int32_t sendResult = 0;          // of the last sending; after an error nothing more is sent
 
