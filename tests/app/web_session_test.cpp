@@ -777,6 +777,34 @@ TEST_F(WebSessionTest, StaysWithWhoGoesBackToAnOlderPage) {
   });
 }
 
+// Nobody would tell those that begin in the meantime to end.
+TEST_F(WebSessionTest, StopsWhileVisitorsBeginSessions) {
+  std::ofstream(TestHomeFolder() + "/restart.txt")
+      << "For (<>rounds;1;5)\nStop web server\nStart web server\n"
+         "Delay process(Current process;20)\nEnd for\n";
+  std::ofstream(TestHomeFolder() + "/begin.txt") << "$number:=New process(\"Restart\";0)\n";
+  std::ofstream(TestHomeFolder() + "/rounds.txt") << "Send HTML text(Number to text(<>rounds))\n";
+  const ServerProcess server(Sample(SampleMethods() + "method \"Restart\" from restart.txt\n"
+                                                      "method \"Begin\" from begin.txt\n"
+                                                      "method \"Rounds\" from rounds.txt\n"));
+  std::vector<std::jthread> visitors;
+  Serve(server, [&](pid_t) {
+    for (int i = 0; i < 8; ++i)
+      visitors.emplace_back([this](const std::stop_token& end) {
+        while (!end.stop_requested()) {
+          Get(fPort, "/ZvMETHOD/Edit/7");
+          std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+      });
+    Get(fPort, "/ZvACTION/Begin");
+    const auto rounds = [&] { return Get(fPort, "/ZvACTION/Rounds").body; };
+    const Patience patience;
+    while (rounds() != "6" && patience.Lasts())
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    EXPECT_TRUE(patience.Lasts());
+  });
+}
+
 TEST_F(WebSessionTest, DropsWhatIsCancelled) {
   ServerProcess server(Sample(SampleMethods()));
   Serve(server, [&](pid_t) {
