@@ -1,7 +1,7 @@
 // What a dialog needs of the form that it shows. Dialogs reach their forms in no other way.
 //
 // One form serves one dialog: it is loaded, gets a window, is told kFormOpened, then every event of
-// the dialog, and kFormClosed at last. All of it runs with the variables of the dialog.
+// the dialog, and kFormClosed at last. All but callbacks runs with the variables of the dialog.
 #pragma once
 
 #include <cstdint>

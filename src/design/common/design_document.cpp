@@ -9,7 +9,6 @@
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/ui/ui_windows.h"
-#include "shell/dialogs.h"
 
 namespace zv {
 namespace {
@@ -59,7 +58,6 @@ bool HasEditor(ResType type) { return gEditors.contains(type); }
 
 DesignDocument* OpenDocument(ResType type, int16_t id, const DesignOwner& owner,
                              const ObjectPlace& place) {
-  const StProcessVariables database;  // a dialog may have asked
   DesignDocument* document = id == 0 ? nullptr : FindDocument(type, id);
   if (document) {
     CollapseWindow(document->GetWindow(), false);

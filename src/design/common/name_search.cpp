@@ -13,7 +13,6 @@
 #include "lang/interp/run/method_code.h"
 #include "lang/tokens/token_text.h"
 #include "net/protocol/resource_types.h"
-#include "shell/dialogs.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/text_compare.h"
 
@@ -49,7 +48,6 @@ std::string ReadText(int16_t code) {
 }
 
 void LoadTexts() {
-  const StProcessVariables database;  // a dialog would read the program's own methods
   const StPseudoResFile structure(StructurePseudoResFile());
   if (!gAreLoaded) {
     gAreLoaded = true;

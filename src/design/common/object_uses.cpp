@@ -14,7 +14,6 @@
 #include "resources/lang/menu_commands.h"
 #include "resources/lang/process_commands.h"
 #include "resources/lang/window_commands.h"
-#include "shell/dialogs.h"
 #include "shell/menus/menu_records.h"
 #include "toolbox/core/text_compare.h"
 #include "users/access/user_tables.h"
@@ -32,7 +31,6 @@ std::string Quoted(PView name) { return '"' + std::string(name) + '"'; }
 
 // Lines with the name in them for which `counts` answers true.
 int32_t CountLines(PView method, const std::function<bool(std::span<const TokenRecord>)>& counts) {
-  const StProcessVariables database;
   int32_t lines = 0;
   LoadedMethod loaded;
   int16_t code = 0;

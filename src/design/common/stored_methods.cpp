@@ -19,7 +19,6 @@
 #include "platform/base/text_memory.h"
 #include "platform/files/file_types.h"
 #include "resources/design/texts.h"
-#include "shell/dialogs.h"
 #include "shell/menus/menu_records.h"
 #include "toolbox/core/formatted_strings.h"
 #include "toolbox/core/indexed_strings.h"
@@ -95,7 +94,6 @@ OSErr RenameInMenus(DesignChange& change, PView before, PView name) {
 
 // What somebody else edits keeps the old name, and comes into `stayed`.
 OSErr RenameCalls(DesignChange& change, PView before, PView name, std::string& stayed) {
-  const StProcessVariables database;
   std::vector<int16_t> callers, inWork;
   for (const CodePlace& place : FindInCode(before, SearchFor::kName))
     if (callers.empty() || callers.back() != place.code) callers.push_back(place.code);

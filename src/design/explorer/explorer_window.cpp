@@ -111,7 +111,6 @@ PStr<255> WithEditor(const PStr<255>& name, const FoundObject& object) {
 
 // Null: it is described in words.
 OwnedHandle PictureOf(const FoundObject& object) {
-  const StProcessVariables database;
   const DesignItem& item = object.item;
   if (object.code != 0) return nullptr;
   if (item.kind == DesignKind::kForm)

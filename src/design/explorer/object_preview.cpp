@@ -17,7 +17,6 @@
 #include "lang/tokens/token_text.h"
 #include "platform/files/resources.h"
 #include "resources/design/texts.h"
-#include "shell/dialogs.h"
 #include "shell/menus/menu_records.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -113,7 +112,6 @@ std::string DescribeCommand(int16_t command) {
 }  // namespace
 
 std::string TextOfMethod(int16_t code, TableDefinition table) {
-  const StProcessVariables database;
   const LoadedMethod method = LoadMethodCode(code);
   if (!method.code) return method.error != 0 ? TextOf(kObjectIsDamagedText) : std::string();
   std::string text;

@@ -10,7 +10,6 @@
 #include "design/formeditor/tool_buttons.h"
 #include "forms/model/layout/object_places.h"
 #include "platform/draw/draw_picture.h"
-#include "shell/dialogs.h"
 
 namespace zv {
 namespace {
@@ -58,7 +57,6 @@ void EditorArea::ShowDropPreview(DropPreview preview) {
 }
 
 DropPreview EditorArea::PreviewDrop(const DataDrag& drag, Point onPage) const {
-  const StProcessVariables database;
   if (const auto* objects = dynamic_cast<const ObjectsDrag*>(&drag))
     return PreviewObjects(*objects, onPage);
   PlannedDrop drop;

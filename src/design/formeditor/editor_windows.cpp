@@ -306,7 +306,6 @@ bool FormEditorWindow::IsForText(int32_t command) {
 bool FormEditorWindow::DoCommand(int32_t command) {
   const auto state = GetCommandState(command);
   if (!state || !state->isPossible) return state.has_value();
-  const StProcessVariables database;
   switch (command) {
     case kCloseCommand: std::ignore = Close(true); break;
     case kSaveCommand: std::ignore = Save(); break;

@@ -12,7 +12,6 @@
 #include "forms/model/layout/text_styles.h"
 #include "forms/model/records/text_metrics.h"
 #include "lang/tokens/token_text.h"
-#include "shell/dialogs.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/screen/colours.h"
 #include "toolbox/views/frames/key_switch.h"
@@ -108,7 +107,6 @@ void TextTyping::Begin(ObjectKey key, bool selectsAll) {
 }
 
 void TextTyping::OfferFields(bool ofAllTables) {
-  const StProcessVariables database;
   const TableDefinition own = fEditor.GetTable();
   if (!fFrame || (!ofAllTables && !own)) return;
   const ObjectKey typed = fObject;

@@ -18,12 +18,6 @@
 namespace zv {
 namespace {
 
-// Of the database, though a dialog asks.
-LoadedMethod ReadMethod(int16_t code) {
-  const StProcessVariables database;
-  return LoadMethodCode(code);
-}
-
 std::string StoredBytes(int16_t code) {
   const StPseudoResFile structure(StructurePseudoResFile());
   const Handle stored = GetPseudoResource(kCodeType, code);
@@ -42,7 +36,7 @@ bool MethodEditor::TakeLock() {
 
 bool MethodEditor::Load() {
   const bool isLocked = TakeLock();
-  const LoadedMethod loaded = ReadMethod(id);
+  const LoadedMethod loaded = LoadMethodCode(id);
   if (!loaded.code) {
     constexpr int16_t kCantBeRead = 15;
     ShowErrorText(kCantBeRead, loaded.error);
@@ -140,7 +134,7 @@ void MethodEditor::StoredObjectChanged(ResourceChange) {
   if (fIsSaving || (fMethod.isEditable && fMethod.IsChanged())) return;
   std::string bytes = StoredBytes(id);
   if (bytes == fStoredBytes) return;
-  const LoadedMethod loaded = ReadMethod(id);
+  const LoadedMethod loaded = LoadMethodCode(id);
   if (!loaded.code) return ShowMessage(TextOf(kMethodIsDeletedText));
   fStoredBytes = std::move(bytes);
   const ME_Selection selection = fMethod.GetWholeSelection();

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "lang/tokens/method_line.h"
-#include "shell/dialogs.h"
 
 namespace zv {
 namespace {
@@ -19,7 +18,6 @@ std::string CodeOf(Handle tokens) {
 SharedLine LineOfCode(const ZvFieldReference& home, std::string_view code) {
   const OwnedHandle tokens(NewHandleOf(code.data(), code.size()));
   if (!tokens) return std::make_shared<LineContent>();
-  const StProcessVariables database;  // names are those of its code, also inside a dialog
   CTokens2Text renderer;
   auto line = std::make_shared<LineContent>();
   line->text = renderer.ConvertAll(home, tokens.get());
@@ -34,7 +32,6 @@ SharedLine LineOfTokens(const ZvFieldReference& home, Handle tokens) {
 }
 
 SharedLine TypedLine(const ZvFieldReference& home, std::string text) {
-  const StProcessVariables database;
   CParser parser;
   parser.Lex(home, text);
   auto line = std::make_shared<LineContent>();
@@ -46,7 +43,6 @@ SharedLine TypedLine(const ZvFieldReference& home, std::string text) {
 
 SharedLine FinishedLine(const ZvFieldReference& home, const SharedLine& line) {
   if (line->IsFinished()) return line;
-  const StProcessVariables database;
   CParser parser;
   parser.Lex(home, line->text);
   return parser.tokens ? LineOfTokens(home, parser.tokens.get()) : line;

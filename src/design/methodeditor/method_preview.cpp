@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "lang/interp/run/method_code.h"
-#include "shell/dialogs.h"
 
 namespace zv {
 
@@ -15,7 +14,6 @@ MethodPreview::MethodPreview(const AreaPlace& place)
 }
 
 bool MethodPreview::ShowMethod(int16_t code, const ZvFieldReference& home, int32_t line) {
-  const StProcessVariables database;
   const LoadedMethod loaded = LoadMethodCode(code);
   Clear();
   if (!loaded.code) return false;

@@ -102,7 +102,6 @@ bool OpenMethodProperties(int16_t code) {
   DesignChange change(GetIndexedString(kMethodPropertiesStepText));
   OSErr error = ChangeMethodRecord(
       change, code, [&](MethodRecord& stored) { StoreChanges(*method, changed, stored); });
-  const StProcessVariables database;
   const LoadedMethod loaded = LoadMethodCode(code);
   if (error == 0 && changed.IsService() && loaded.code)
     error = PublishArguments(change, code, loaded.code->lines);

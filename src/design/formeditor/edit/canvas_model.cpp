@@ -23,7 +23,6 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/ui_events.h"
-#include "shell/dialogs.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
@@ -256,7 +255,6 @@ ObjectKey FormCanvasModel::FindBehindPage(const VPoint& onPage) const {
 
 void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const CanvasChange* dragged) {
   constexpr int kAround = 24;         // borders and scroll bars
-  const StProcessVariables database;  // the form's pictures and texts aren't the editor's own
   BeforeDrawing();
   int32_t h = 0, v = 0;
   painter.PrepareText();  // makes the port the current one

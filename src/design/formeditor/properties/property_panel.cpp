@@ -133,11 +133,8 @@ std::string EditedText(DialogContext& dialog) {
 }  // namespace
 
 void PropertyPanel::Show() {
-  {
-    const StProcessVariables database;  // whose tables, lists and pictures are offered
-    fRows = ListProperties(fEditor);
-    fLooks.reset();
-  }
+  fRows = ListProperties(fEditor);
+  fLooks.reset();
   fShown = UnfoldedRows(fRows);
   ShowRows();
   ShowObjects();
@@ -372,7 +369,6 @@ std::string PropertyPanel::TakeValue(bool isForAll) {
   if (!row || !GetDialogVariableValue(fDialog, kValue, value)) return {};
   const std::string typed(ArrayElementText(value, value.array.current));
   if (typed == row->text) return {};
-  const StProcessVariables database;
   std::string reason = SetValue(*row, typed, isForAll);
   fRefused = reason.empty() ? std::string() : typed;
   if (reason.empty()) ShowValue();  // "Choose…" isn't what it has become
@@ -393,7 +389,6 @@ std::string PropertyPanel::FinishTyping() {
 void PropertyPanel::TakeTypedText() {
   const PropertyRow* row = IsBeingTyped(true) ? FindRow(fShown, fChosen) : nullptr;
   if (!row) return;
-  const StProcessVariables database;
   std::ignore = SetValue(*row, EditedText(fDialog), false);
 }
 

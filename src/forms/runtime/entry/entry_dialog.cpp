@@ -289,7 +289,9 @@ void EntryDialogForm::NoteEvent(PView object, int32_t event, bool hasChanged) {
                                kEventDataChange, kEventLongClick,   kEventArrowClick};
   if (!object.empty() && std::ranges::find(kHits, event) != std::end(kHits)) fHitName = object;
   const DialogFormCallback callback = fCallback;  // it may set another one
-  if (callback) callback(object, event, hasChanged);
+  if (!callback) return;
+  const StProcessVariables variables;  // as for the rest of the code that opened the dialog
+  callback(object, event, hasChanged);
 }
 
 }  // namespace

@@ -18,6 +18,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/toolbox/system.h"
+#include "shell/dialogs.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/indexed_strings.h"
@@ -143,7 +144,10 @@ bool DragFormObject(VFormObject& object, const VClic& click) {
     LocalToGlobal(&imageCorner);
     OffsetRect(&outline, corner.h, corner.v);
   }
-  drag->Run(click, image, imageCorner, outline);
+  {
+    const StProcessVariables variables;  // no other window knows those of a dialog
+    drag->Run(click, image, imageCorner, outline);
+  }
   CGImageRelease(image);
   return true;
 }

@@ -53,7 +53,6 @@ bool ReadsUnsetVariable(Handle formula) {
   const std::vector<TokenRecord> line = ReadTokens(formula);
   if (std::ranges::count(line, kMethodToken, &TokenRecord::kind) > 0) return false;
   const bool isAssigned = line.size() > 1 && line[1].kind == kAssignment;
-  const StProcessVariables variables;  // not those of the dialog
   return std::ranges::any_of(line, [&](const TokenRecord& token) {
     TypedValue value;
     return token.kind == kProcessVariable &&
@@ -212,7 +211,6 @@ class ADialEditCalc final : public ADialZv {
   }
   // Without a record fields are empty, but have their types.
   bool IsNoCondition(Handle formula) const {
-    const StProcessVariables variables;
     const StQuietErrors quiet(true, QuietLineError::kIsPassed);
     OwnedValue value;
     return gLanguageHost.PrepareFormula(fTable->number, formula)(kNoRecord, value) &&

@@ -1,5 +1,7 @@
 #include "forms/runtime/entry/entry_dialog.h"
 
+#include <set>
+
 #include "data/lists/choice_list_dialogs.h"
 #include "forms/model/layout/form_reader.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -28,12 +30,13 @@ class EntryDialogTest : public ControlTest {
     for (int quiet = 0; quiet < kQuietTurns && !pass.ended; ++quiet) {
       EventRecord event{};
       if (WaitNextEvent(kEveryEvent, &event, 1, nullptr)) quiet = 0;
-      pass = DialogHandleEvent(*dialog, event, nullptr).pass;
+      pass = DialogHandleEvent(*dialog, event, callback).pass;
     }
     return pass;
   }
 
   OwnedDialog dialog;
+  DialogFormCallback callback;
 };
 
 TEST_F(EntryDialogTest, AsksAndTellsWhichButtonAnswered) {
@@ -52,6 +55,16 @@ TEST_F(EntryDialogTest, AsksAndTellsWhichButtonAnswered) {
   const DialogPass pass = HandleEvents();
   EXPECT_TRUE(pass.ended);
   EXPECT_FALSE(pass.cancelled);
+}
+
+// It looks for methods of the database, and would find those of the program.
+TEST_F(EntryDialogTest, ItsCodeSeesWhatItsProcessDoes) {
+  std::set<bool> isInside;
+  callback = [&](PView, int32_t, bool) { isInside.insert(InProgramDialog()); };
+  dialog = OpenDialogByName("doconfirm", {.mode = DialogMode::kModal});
+  UiKey("return");
+  EXPECT_TRUE(HandleEvents().ended);
+  EXPECT_EQ(isInside, std::set{false});
 }
 
 TEST_F(EntryDialogTest, ShowsAListWhereverItLiesInMemory) {
