@@ -187,6 +187,29 @@ TEST_F(WebServerTest, LetsInWhoHasAPassword) {
   });
 }
 
+// Where an ordinary user has started the web server, the database takes its time for each guess.
+TEST_F(WebServerTest, GuessersKeepOnlyAFewProcessesBusy) {
+  std::string text = Sample(
+      "user 3 \"Ann\" password \"pear\"\nuser 4 \"Bob\" password \"plum\"\nuser 5 \"Publisher\"\n"
+      "resource 'dusr' -1 hex 00000005\nresource 'wprs' -103 hex 00000014\n"
+      "resource 'wpas' -101 hex 00000001\nresource 'wpas' -102 hex 00000001\n");
+  constexpr std::string_view kDesigner = "user 1 \"Designer\"";
+  text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
+  const auto request = [&](std::string_view login) {
+    return "GET /ZvACTION/WebFirm/7 HTTP/1.1\r\nAuthorization: Basic " + EncodeBase64(login) +
+           "\r\n\r\n";
+  };
+  Serve(ServerProcess(text), [&](pid_t) {
+    EXPECT_EQ(ReadReply(Exchange(fPort, request("Ann:pear"))).status, 200);
+    std::vector<SilentVisitor> guessers;
+    for (uint8_t computer = 10; computer < 70; ++computer)
+      for (const char* login : {"Bob:apple", "Ann:apple"})
+        guessers.emplace_back(fPort, request(login), computer);
+    for (int i = 0; i < 5; ++i)
+      EXPECT_EQ(ReadReply(Exchange(fPort, request("Ann:pear"))).status, 200);
+  });
+}
+
 // Also as one who has a password, which the program doesn't know.
 TEST_F(WebServerTest, VisitorsWorkAsTheUserThatTheSettingsName) {
   std::ofstream(TestHomeFolder() + "/who.txt") << "Send HTML text(Current user)\n";
