@@ -415,6 +415,8 @@ TEST_F(WebServerTest, RunsNothingThatVisitorsEnter) {
          "Save record([Companies])\nEnd if\nGet HTTP header($head)\n"
          "Query([Companies];[Companies]ID;=;7)\n"
          "Send HTML text($1+$head+Replace text([Companies]Notes;\"@\";\"\"))\n";
+  std::ofstream(TestHomeFolder() + "/echo.txt")
+      << "Declare BLOB(vFile)\nGet HTTP body(vFile)\nSend HTML BLOB(vFile;\"text/html\")\n";
   std::ofstream(TestHomeFolder() + "/plant.txt")
       << "Query([Companies];[Companies]ID;=;7)\n"
          "[Companies]Notes:=Character(1)+\"<!--ZvVAR 3+4-->\"\nSave record([Companies])\n"
@@ -427,7 +429,8 @@ TEST_F(WebServerTest, RunsNothingThatVisitorsEnter) {
   const std::string tag = "&#60;!--ZvVAR 3+4--&#62;", sentTag = "&#8249;!--ZvVAR 3+4--&#62;";
   const ServerProcess server(
       Sample("method \"Trim\" from trim.txt\nmethod \"Plant\" from plant.txt\n"
-             "method \"Note\" from note.txt\nmethod \"Greet\" from greet.txt\n"));
+             "method \"Note\" from note.txt\nmethod \"Greet\" from greet.txt\n"
+             "method \"Echo\" from echo.txt\n"));
   Serve(server, [&](pid_t) {
     const std::string entered = "%01%3C!--ZvVAR+3%2B4--%3E";
     for (const std::string& value :
@@ -456,6 +459,9 @@ TEST_F(WebServerTest, RunsNothingThatVisitorsEnter) {
       EXPECT_NE(page.find(begin), std::string::npos) << page;
       EXPECT_EQ(page.find("123000"), std::string::npos) << page;
     }
+
+    const std::string file = Post(fPort, "/ZvACTION/Echo", "<p>" + shout).body;
+    EXPECT_EQ(file, "<p><!-- vVAR 123*1000-->");
 
     EXPECT_EQ(Get(fPort, "/ZvACTION/Plant").body, "<b>7</b>\x01" + tag) << "a method may";
     EXPECT_NE(Get(fPort, "/ZvACTION/WebFirm/7").body.find(tag), std::string::npos);

@@ -248,11 +248,10 @@ void GetHeader(CommandParams& params) {
 void GetBody(CommandParams& params) {
   const VWebContext* request = Request();
   if (!request || request->body.empty()) return;
-  const std::string& body = request->body;
-  if (GetArgumentType(params, 1) == kZvBlob)
-    AssignBlobToArgument(params, 1, OwnedHandle(NewHandleOf(body.data(), body.size())));
-  else
-    SetArgumentFromText(params, 1, TextFromOutside(body.substr(0, kLongestText)));
+  const bool isBlob = GetArgumentType(params, 1) == kZvBlob;
+  SetArgumentFromText(params, 1,
+                      isBlob ? BytesFromOutside(request->body)
+                             : TextFromOutside(request->body.substr(0, kLongestText)));
 }
 
 }  // namespace

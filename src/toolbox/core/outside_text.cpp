@@ -4,6 +4,7 @@
 #include <cctype>
 #include <cstdint>
 #include <ranges>
+#include <string_view>
 #include <utility>
 
 namespace zv {
@@ -32,6 +33,17 @@ std::string TextFromOutside(std::string text) {
     }
   }
   return text;
+}
+
+std::string BytesFromOutside(std::string bytes) {
+  constexpr std::string_view kComment = "<!--";
+  for (size_t at = 0; (at = bytes.find(kComment, at)) != bytes.npos;) {
+    at += kComment.size();
+    const size_t name = at + (bytes.compare(at, 1, "#") == 0);
+    const std::string word = bytes.substr(name, 2);
+    if (word == "Zv" || word == "zv" || word == "ZV" || word == "zV") bytes[name] = ' ';
+  }
+  return bytes;
 }
 
 std::string WithOwnLineEnds(std::string text) {

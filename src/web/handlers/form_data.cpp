@@ -52,10 +52,10 @@ void ParseParts(std::string_view data, std::string_view boundary, const Take& ta
   }
 }
 
-// The name of a file is a text as others are.
-std::string WithSafeHead(const std::string& file) {
-  const size_t end = file.find(kHeaderEnd);
-  return TextFromOutside(file.substr(0, end)) + file.substr(std::min(end, file.size()));
+// Its name is a text as others are.
+std::string TakeFile(const std::string& file) {
+  const size_t end = std::min(file.find(kHeaderEnd), file.size());
+  return TextFromOutside(file.substr(0, end)) + BytesFromOutside(file.substr(end));
 }
 
 struct Pair {
@@ -103,7 +103,7 @@ void WebParseMultipartFormData(std::string_view data, std::string_view boundary,
   constexpr std::string_view kEnds("\r\n\0", 3);
   const Take convert = [&](const RawPart& part) {
     const std::string name = TakeEnteredText(part.name, set).text;
-    if (part.isFile) return take({.name = name, .value = WithSafeHead(part.value), .isFile = true});
+    if (part.isFile) return take({.name = name, .value = TakeFile(part.value), .isFile = true});
     const EnteredText value = TakeEnteredText(part.value, set);
     take({.name = name, .value = value.text, .isWhole = value.isWhole});
   };

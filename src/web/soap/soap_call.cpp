@@ -9,6 +9,7 @@
 #include "lang/values/array_value.h"
 #include "resources/lang/errors.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/outside_text.h"
 #include "web/handlers/method_urls.h"
 #include "web/pages/tag_values.h"
 #include "xml/soap/base64.h"
@@ -22,7 +23,7 @@ VariableRef ProcessVariable(std::string_view name) {
 }
 
 std::string BytesOf(const std::string& text, uint8_t type) {
-  return type == kZvBlob ? DecodeBase64(text).value_or("") : text;
+  return type == kZvBlob ? BytesFromOutside(DecodeBase64(text).value_or("")) : text;
 }
 
 // None: the text doesn't fit the type.

@@ -20,5 +20,12 @@ TEST(OutsideTextTest, BeginsNoTags) {
   for (const auto& test : cases) EXPECT_EQ(TextFromOutside(test.sent), test.taken) << test.sent;
 }
 
+TEST(OutsideTextTest, FilesStayAsTheyAreButForTags) {
+  const std::string file = "<!DOCTYPE html>\x01<!-- Zoo --><!--ZvVAR v--><!--#zvIF b--><!--Z";
+  std::string taken = file;
+  taken[taken.find("ZvVAR")] = taken[taken.find("zvIF")] = ' ';
+  EXPECT_EQ(BytesFromOutside(file), taken);
+}
+
 }  // namespace
 }  // namespace zv
