@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -16,6 +15,7 @@
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/table_designs.h"
+#include "labels/document_methods.h"
 #include "labels/label_canvas.h"
 #include "labels/label_document.h"
 #include "labels/label_drawing.h"
@@ -133,10 +133,6 @@ std::vector<StandardSheet> LoadStandardSheets() {
   return sheets;
 }
 
-// That came with labels, and that nobody has agreed to yet. The labels stay when their editor
-// closes.
-std::set<std::string, std::less<>> gMethodsOfDocuments;
-
 class LabelEditor final : public ADialZv {
  public:
   LabelEditor(int16_t table, Label& label)
@@ -211,7 +207,6 @@ class LabelEditor final : public ADialZv {
   void ChangeCount(int16_t& count, int step);
   void SetUpPage(bool turns, bool isLandscape);
   void Open();
-  bool MayRunMethod();
   void TellUnrelatedFields() const;
   bool Save(bool asksForPlace);
   bool MayEnd();
@@ -539,22 +534,11 @@ void LabelEditor::Open() {
   if (!ReadUserDocument(kDocument, take, &fDesign.documentPath)) return;
   const int16_t form = FindFormOfLabel(fDesign.label, fTable);
   if (form != 0) fDesign.label.layoutFormName = PView(GetTable(fTable).Form(form).name);
-  if (!fDesign.label.methodName.IsEmpty())
-    gMethodsOfDocuments.emplace(fDesign.label.methodName.View());
+  NoteMethodOfDocument(fDesign.label);
   fSaved = WriteLabelDocument(fDesign.label);
   fDesign.Changed(LabelChange::kOpen);
   if (form == 0 && fDesign.label.PrintsForm()) TellMissingForm(fDesign.label);
   TellUnrelatedFields();
-}
-
-// One that came with a document can do anything to the records that are printed.
-bool LabelEditor::MayRunMethod() {
-  const PView method = fDesign.label.methodName;
-  const auto found = gMethodsOfDocuments.find(std::string_view(method));
-  if (found == gMethodsOfDocuments.end()) return true;
-  if (!AlertDanger(Context().form->GetWindow(), kAskRunLabelMethodText, {method})) return false;
-  gMethodsOfDocuments.erase(std::string(method));
-  return true;
 }
 
 // The label may have been made for another table. A method can load what it needs.
@@ -631,7 +615,8 @@ int32_t LabelEditor::HandleHit(DialogHit& hit) {
     hit.ended = false;
     return 0;
   }
-  if (hit.ended && (!MayEnd() || (!hit.cancelled && !MayRunMethod()))) {
+  if (hit.ended && (!MayEnd() || (!hit.cancelled &&
+                                  !MayRunMethodOf(fDesign.label, Context().form->GetWindow())))) {
     hit.ended = false;
     return 0;
   }

@@ -19,6 +19,7 @@
 #include "forms/print/page_printer.h"
 #include "forms/print/windows_aside.h"
 #include "forms/runtime/userenv/user_commands.h"
+#include "labels/document_methods.h"
 #include "labels/label_document.h"
 #include "labels/label_drawing.h"
 #include "labels/label_editor.h"
@@ -282,8 +283,11 @@ enum class Choice : uint8_t { kNothing, kDocument, kDesigned };
 Choice ChooseLabel(int16_t table, const LabelRequest& request, Label& label) {
   const auto take = [&](std::string_view bytes) { return ReadLabelDocument(bytes, label) == 0; };
   const PStr<255>& document = *request.document;
-  if (document.IsEmpty())
-    return ReadUserDocument(kLabels, take) ? Choice::kDocument : Choice::kNothing;
+  if (document.IsEmpty()) {
+    if (!ReadUserDocument(kLabels, take)) return Choice::kNothing;
+    NoteMethodOfDocument(label);
+    return MayRunMethodOf(label, nullptr) ? Choice::kDocument : Choice::kNothing;
+  }
   if (document != kDesignLabels) {
     const NamedDocument result = ReadNamedDocument(kLabels, document, take);
     if (result == NamedDocument::kRead) return Choice::kDocument;

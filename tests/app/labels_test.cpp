@@ -216,8 +216,11 @@ TEST_F(ProgramLabels, RunNoMethodOfTheirDocumentUnasked) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/methods/try.txt")
       << "[People]Hours:=99\nSave record([People])\n";
+  std::ofstream(TestHomeFolder() + "/methods/print.txt") << "Print labels([People];\"\";*)\n";
   const std::string place = "method \"Report\"";
-  database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
+  database.insert(database.find(place),
+                  "method \"ATry\" from methods/try.txt\n"
+                  "method \"BPrint\" from methods/print.txt\n");
   ServerProcess server(database);
   ExpectCleanRun(server, R"(wait "Companies"
 click "Tables" 90 40
@@ -252,6 +255,15 @@ key escape
 wait "Labels for People"
 click obj "bCancel"
 gone "Labels for People"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "BPrint"
+file ")" + own + R"("
+click obj "bex"
+idle 10
+png by_method.png
+key escape
+wait "People"
 key cmd+q
 )");
   server.Stop();
