@@ -1,5 +1,7 @@
 // The design environment beside the user's, with a small editor of the test's own.
 
+#include <fstream>
+
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/tables.h"
 #include "design/common/design_change.h"
@@ -28,6 +30,7 @@
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
 #include "tests/lang/interp/process/test_dialogs.h"
+#include "tests/support/test_places.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/printing/stored_print_record.h"
 #include "users/access/security_token.h"
@@ -594,6 +597,29 @@ TEST(DesignScriptTest, TheExplorerFindsNamesAndLines) {
     click obj "explo_find"
     key escape
     click obj "explo_lh_list" "Companies"
+    key cmd+q
+  )steps");
+}
+
+TEST(DesignScriptTest, TheExplorerShowsWhatRunsByItself) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/start.txt") << "<>gIsOpen:=True\n";
+  const std::string place = "method \"Report\"";
+  database.insert(database.find(place), "method 1 from methods/start.txt\n");
+  ExpectCleanRun(ServerProcess(database), R"steps(
+    wait "Companies"
+    key cmd+y
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+    click obj "explo_lh_list" "On Startup" x2
+    wait "On Startup"
+    key cmd+w
+    gone "On Startup"
+    click obj "explo_find"
+    type "gisopen"
+    idle 10
+    click obj "explo_lh_list" "<>gIsOpen:=True" x2
+    wait "On Startup"
     key cmd+q
   )steps");
 }

@@ -66,6 +66,7 @@ void AddForms(TableDefinition table, std::vector<CodeOwner>& owners) {
 
 std::vector<CodeOwner> ReadOwners() {
   std::vector<CodeOwner> owners;
+  for (const DesignItem& method : ListDatabaseMethods()) owners.push_back({method.id, method, {}});
   for (const MethodRecord& method : ProjectMethods())
     owners.push_back(
         {method.codeId, {DesignKind::kMethod, {}, 0, method.codeId, PStr<63>(method.name)}, {}});
@@ -119,7 +120,8 @@ PStr<255> NameOfCode(const CodeOwner& owner) {
 void FollowCodeOwners() {
   gAreOld = true;  // it may be another database, or one that has changed since
   gObjectMethods.clear();
-  for (const ResType type : {kMethodsType, kTableFormsType, kTableType, kStructureType, kFormType})
+  for (const ResType type :
+       {kMethodsType, kDatabaseMethodsType, kTableFormsType, kTableType, kStructureType, kFormType})
     RegisterResourceListener(type, [](uint32_t changed, int16_t id, int16_t) {
       gAreOld = true;
       if (changed == kFormType) gObjectMethods.erase(id);

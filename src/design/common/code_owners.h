@@ -1,4 +1,5 @@
-// Whose code a method is: the project's, a table's, a form's or that of an object in a form.
+// Whose code a method is: the project's, the database's, a table's, a form's or that of an object
+// in a form.
 #pragma once
 
 #include <cstdint>

@@ -16,6 +16,7 @@
 namespace zv {
 
 std::unique_ptr<DataDrag> MakeDesignDrag(const DesignItem& item) {
+  if (item.kind == DesignKind::kDatabaseMethod) return nullptr;
   return std::make_unique<DesignDrag>(item, VText(PView(TextInMethods(item))));
 }
 

@@ -30,6 +30,7 @@ class DesignDrag final : public DataDrag {
   const DesignItem fItem;
 };
 
+// Null: nothing names such an item.
 std::unique_ptr<DataDrag> MakeDesignDrag(const DesignItem& item);
 
 // What a tool lets the user drag out of objects of its dialogs. Null: this one isn't the tool's.

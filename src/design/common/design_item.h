@@ -13,7 +13,8 @@ enum class DesignKind : uint8_t {
   kTable,
   kField,
   kForm,
-  kMethod,  // of the project
+  kMethod,          // of the project
+  kDatabaseMethod,  // runs by itself, as "On Startup" does
   kChoiceList,
   kMenuBar,
   kPicture,  // of the library
@@ -26,7 +27,7 @@ enum class DesignKind : uint8_t {
 struct DesignItem {
   DesignKind kind = DesignKind::kNone;
   TableDefinition table;  // of tables, fields and forms; a subtable has one, too
-  int16_t field = 0;      // its place in the table, from 1
+  int16_t field = 0;      // its place in the table, or the database method's number; from 1
   int16_t id = 0;         // of its resource, of a menu bar or of a command
   PStr<63> name;          // without its table
 

@@ -9,6 +9,7 @@
 #include "data/structure/module_objects.h"
 #include "data/structure/tables.h"
 #include "design/common/named_tables.h"
+#include "lang/interp/process/code_descriptor.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/plugin_commands.h"
 #include "lang/tokens/plugin_help.h"
@@ -27,9 +28,9 @@ namespace {
 constexpr IconRef kFirstFieldIcon = 1150;
 
 // The resources that lists are made from.
-constexpr ResType kSources[] = {kStructureType,  kTableNamesType, kTableType,
-                                kTableFormsType, kMethodsType,    kChoiceListsType,
-                                kMenuBarType,    kMenuBarsType,   kPicturesType};
+constexpr ResType kSources[] = {
+    kStructureType,       kTableNamesType,  kTableType,   kTableFormsType, kMethodsType,
+    kDatabaseMethodsType, kChoiceListsType, kMenuBarType, kMenuBarsType,   kPicturesType};
 
 std::vector<DesignList*> gLists;  // that somebody has
 
@@ -106,6 +107,16 @@ Rows MethodRows() {
                       .text = std::string(method.name.View()),
                       .icon = IconOfKind(DesignKind::kMethod)});
   SortByText(rows);
+  return rows;
+}
+
+Rows AllMethodRows() {
+  Rows rows;
+  for (const DesignItem& method : ListDatabaseMethods())
+    rows.push_back({.item = method,
+                    .text = std::string(method.name.View()),
+                    .icon = IconOfKind(DesignKind::kDatabaseMethod)});
+  std::ranges::move(MethodRows(), std::back_inserter(rows));
   return rows;
 }
 
@@ -242,6 +253,7 @@ Rows RowsOf(DesignListKind kind, int16_t parameter) {
     case DesignListKind::kForms:
       return parameter == 0 ? TableRows(FormRows) : FormRows(GetTable(parameter));
     case DesignListKind::kMethods: return MethodRows();
+    case DesignListKind::kAllMethods: return AllMethodRows();
     case DesignListKind::kChoiceLists: return ChoiceListRows();
     case DesignListKind::kMenuBars: return MenuBarRows();
     case DesignListKind::kPictures: return PictureRows();
@@ -260,6 +272,7 @@ std::vector<ResType> SourcesOf(DesignListKind kind) {
     case DesignListKind::kFields: return {kTableType, kStructureType, kTableNamesType};
     case DesignListKind::kForms: return {kTableFormsType, kStructureType, kTableNamesType};
     case DesignListKind::kMethods: return {kMethodsType};
+    case DesignListKind::kAllMethods: return {kMethodsType, kDatabaseMethodsType};
     case DesignListKind::kChoiceLists: return {kChoiceListsType};
     case DesignListKind::kMenuBars: return {kMenuBarType, kMenuBarsType};
     case DesignListKind::kPictures: return {kPicturesType};
@@ -346,7 +359,8 @@ IconRef IconOfKind(DesignKind kind) {
   switch (kind) {
     case DesignKind::kTable: return 500;
     case DesignKind::kForm: return 501;
-    case DesignKind::kMethod: return 502;
+    case DesignKind::kMethod:
+    case DesignKind::kDatabaseMethod: return 502;
     case DesignKind::kChoiceList: return 503;
     case DesignKind::kMenuBar: return 504;
     case DesignKind::kCommand: return 505;
@@ -361,6 +375,18 @@ Counted<DesignList> GetDesignList(DesignListKind kind, int16_t parameter) {
   for (DesignList* list : gLists)
     if (list->kind == kind && list->parameter == parameter) return Counted<DesignList>::Share(list);
   return MakeCounted<DesignList>(kind, parameter);
+}
+
+std::vector<DesignItem> ListDatabaseMethods() {
+  constexpr int16_t kLast = 4;  // that anything runs
+  std::vector<DesignItem> methods;
+  for (int16_t number = 1; number <= kLast; ++number) {
+    ADBProcDesc method(number);
+    if (method.Resolve() && method.Id() > 0)
+      methods.push_back(
+          {DesignKind::kDatabaseMethod, {}, number, method.Id(), PStr<63>(method.GetName())});
+  }
+  return methods;
 }
 
 const DesignItem* FindDesignItem(const HListItem& row) {

@@ -24,10 +24,11 @@ namespace zv {
 struct DesignRow;
 
 enum class DesignListKind : uint8_t {
-  kTables,   // with their fields
-  kFields,   // of the table with the number `parameter`
-  kForms,    // of that table; 0: of all, below their tables
-  kMethods,  // of the project
+  kTables,      // with their fields
+  kFields,      // of the table with the number `parameter`
+  kForms,       // of that table; 0: of all, below their tables
+  kMethods,     // of the project
+  kAllMethods,  // in front of them those that run by themselves
   kChoiceLists,
   kMenuBars,
   kPictures,
@@ -66,6 +67,8 @@ class DesignList final : public IRefCountable {
 
 // Null never. The list lives as long as somebody has it.
 Counted<DesignList> GetDesignList(DesignListKind kind, int16_t parameter = 0);
+
+std::vector<DesignItem> ListDatabaseMethods();
 
 // That the row of any of the lists stands for; null: of none.
 const DesignItem* FindDesignItem(const HListItem& row);

@@ -57,7 +57,7 @@ void ExplorerSearch::AddNames(std::string_view text, DesignList& page) {
     const DesignItem* item = page.ItemOf(row);
     if (!item || FoldForSearch(item->name.View()).find(text) == std::string::npos) return;
     const bool hasOwner = item->kind == DesignKind::kField || item->kind == DesignKind::kForm;
-    Add({*item}, hasOwner ? NameWithTable(*item) : row.text, nullptr)->icon =
+    Add(WholeObject(*item), hasOwner ? NameWithTable(*item) : row.text, nullptr)->icon =
         row.icon ? row.icon : IconOfKind(item->kind);
   });
 }

@@ -16,6 +16,10 @@ struct FoundObject {
   int16_t code = 0;  // of a line of a method; 0: the object's name has the text
   int32_t line = 0;
 };
+// What a row with its name stands for.
+inline FoundObject WholeObject(const DesignItem& item) {
+  return {item, item.kind == DesignKind::kDatabaseMethod ? item.id : int16_t{0}};
+}
 
 class ExplorerSearch {
  public:

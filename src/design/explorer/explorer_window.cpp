@@ -60,7 +60,7 @@ constexpr char kFindField[] = "explo_find", kPageList[] = "explo_pages",
 
 // In the order of the menu, whose items name them.
 constexpr DesignListKind kPages[] = {
-    DesignListKind::kTables,        DesignListKind::kForms,     DesignListKind::kMethods,
+    DesignListKind::kTables,        DesignListKind::kForms,     DesignListKind::kAllMethods,
     DesignListKind::kChoiceLists,   DesignListKind::kMenuBars,  DesignListKind::kPictures,
     DesignListKind::kCommandThemes, DesignListKind::kConstants, DesignListKind::kPluginCommands};
 
@@ -271,7 +271,7 @@ FoundObject Explorer::SelectedObject() {
     return found ? *found : FoundObject();
   }
   const DesignItem* item = fLists[size_t(fPage - 1)]->ItemOf(*row);
-  return item ? FoundObject{*item} : FoundObject();
+  return item ? WholeObject(*item) : FoundObject();
 }
 
 // Into forms and methods. Null: the row is a heading.
@@ -374,7 +374,7 @@ PStr<31> FreeMethodName() {
 
 bool Explorer::MayMake() const {
   const DesignListKind kind = kPages[static_cast<size_t>(fPage - 1)];
-  return IsSearching() || kind == DesignListKind::kForms || kind == DesignListKind::kMethods ||
+  return IsSearching() || kind == DesignListKind::kForms || kind == DesignListKind::kAllMethods ||
          ToolKitPageOf(kind) != 0;
 }
 
@@ -382,7 +382,7 @@ bool Explorer::MayMake() const {
 void Explorer::New() {
   const DesignListKind kind = kPages[static_cast<size_t>(fPage - 1)];
   if (!MayMake()) return;
-  if (IsSearching() || kind == DesignListKind::kMethods) return NewMethod();
+  if (IsSearching() || kind == DesignListKind::kAllMethods) return NewMethod();
   kind == DesignListKind::kForms ? NewForm() : MakeOnToolKitPage(ToolKitPageOf(kind));
 }
 

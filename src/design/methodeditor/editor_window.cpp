@@ -83,6 +83,8 @@ std::unique_ptr<ACodeDesc> DescribeCode(int16_t code) {
   std::unique_ptr<ACodeDesc> described;
   if (item.kind == DesignKind::kMethod) {
     described = std::make_unique<AProcDesc>(code);
+  } else if (item.kind == DesignKind::kDatabaseMethod) {
+    described = std::make_unique<ADBProcDesc>(item.field);
   } else if (item.kind == DesignKind::kTable) {
     described = std::make_unique<ATriggerDesc>(table);
   } else if (owner->object.IsEmpty()) {
