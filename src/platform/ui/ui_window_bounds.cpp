@@ -138,9 +138,10 @@ void UiChangeBounds(WindowObject& window, Rect content, uint32_t cause, bool upd
 
   const uint32_t attributes = attributesOf(content);
   if (attributes & kBoundsSizeChanged) {
+    window.layer.SetPieces({});  // while they tell where it has been
     if (!DrawResizeWindowPort(window.port, content.right - content.left,
                               content.bottom - content.top))
-      return;
+      return UiPlaceLayer(window);
     window.content = content;
     DrawWindowFrame(window);
     UiFollowVisibility(window);

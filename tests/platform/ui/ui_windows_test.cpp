@@ -322,6 +322,9 @@ TEST_F(WindowsTest, ScreenShowsWhatLiesInFront) {
   EXPECT_EQ(pixelAt(150, 150), 0u);
   const WindowRef above = ShowNew({120, 120, 180, 180}, kPlainWindow);
   EXPECT_EQ(pixelAt(150, 150), 0xFFFFFFu);
+  SizeWindow(above, 20, 20, true);
+  EXPECT_EQ(pixelAt(150, 150), 0u);
+  SizeWindow(above, 60, 60, true);
   SetWindowAlpha(above, 0.5);
   EXPECT_NEAR(pixelAt(150, 150) & 0xFF, 127, 1);
   HideWindow(above);
