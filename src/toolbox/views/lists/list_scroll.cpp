@@ -72,7 +72,6 @@ void HListPlaceScrollBar(HList& list, const HListDisplay& display) {
   SetControlAction(view.scrollBar, HListScrollAction);
   SetControlBounds(view.scrollBar, &place);
   HListUpdateScrollBar(list);
-  SetControl32BitValue(view.scrollBar, view.top);
   HiliteControl(view.scrollBar, list.options.isEnabled ? 0 : kInactivePart);
   view.rowArea.right = static_cast<int16_t>(view.rowArea.right - width + 1);
   view.clickArea.right = static_cast<int16_t>(view.clickArea.right - width + 1);
@@ -85,6 +84,7 @@ void HListUpdateScrollBar(HList& list) {
   if (!view.scrollBar || !IsValidWindowPtr(view.window)) return;
   SetControlViewSize(view.scrollBar, HListCountWholeRows(list));
   SetControl32BitMaximum(view.scrollBar, LastTop(list));
+  SetControl32BitValue(view.scrollBar, view.top);
 }
 
 int16_t HListTrackScrollBar(HList& list, Point local) {

@@ -150,6 +150,9 @@ TEST_F(ListViewTest, ScrollsByItsBar) {
   EXPECT_TRUE(inBar);
   EXPECT_GT(list.view.top, 0);
   EXPECT_EQ(GetControl32BitValue(list.view.scrollBar), list.view.top);
+  list.view.top = 0;  // for other rows
+  HListRebuildRows(list);
+  EXPECT_EQ(GetControl32BitValue(list.view.scrollBar), 0);
 }
 
 TEST_F(ListViewTest, EditsInPlace) {
