@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "design/debugger/breaks/break_manager.h"
+#include "design/methodeditor/method_panes.h"
 #include "design/methodeditor/text_geometry.h"
 #include "lang/tokens/method_styles.h"
 #include "platform/base/clock.h"
@@ -40,7 +41,7 @@ void DrawBreakPoint(VPainter& painter, int32_t point, const VRect& place) {
 
 }  // namespace
 
-ME_EditorView::ME_EditorView(ME_Document& document, VSplittedPane& pane, VPaneSplitter& panes,
+ME_EditorView::ME_EditorView(ME_Document& document, VSplittedPane& pane, MethodPanes& panes,
                              EditorHost* host)
     : VScrolledView(&pane), fDocument(document), fPane(pane), fPanes(panes), fHost(host) {
   constexpr int32_t kTextCursor = 1;
@@ -89,7 +90,7 @@ void ME_EditorView::UpdateMetrics(VPainter& painter) {
 }
 
 void ME_EditorView::UpdateContentSize() {
-  SetContentSize(fWidest + kRoomBehind, int64_t{fLineHeight} * fDocument.Rows().Count());
+  SetContentSize(fPanes.GetWidest() + kRoomBehind, int64_t{fLineHeight} * fDocument.Rows().Count());
   HandleMessage(this, kLayOutScrollBars, static_cast<intptr_t>(Redraw::kLater));
 }
 
@@ -158,11 +159,7 @@ void ME_EditorView::ScrollToSelection() {
   if (caret.GetX() < left) dh = caret.GetX() - left - fLineHeight;
   if (caret.GetX() > GetWidth() - fLineHeight) dh = caret.GetX() - GetWidth() + 3 * fLineHeight;
   if (dh == 0 && dv == 0) return;
-  const int32_t needed = caret.GetX() + static_cast<int32_t>(GetScrollH());
-  if (needed > fWidest) {
-    fWidest = needed;
-    UpdateContentSize();
-  }
+  fPanes.MakeRoomFor(caret.GetX() + static_cast<int32_t>(GetScrollH()));
   const FrameRef self(this);
   if (dv != 0) HandleMessage(this, kScrollV, dv);
   if (self && dh != 0) HandleMessage(this, kScrollH, dh);
@@ -184,9 +181,7 @@ void ME_EditorView::Draw(VPainter& painter) {
     DrawBlockMarks(painter, row);
     const int32_t width =
         DrawLineText(painter, *fDocument.Line(line).content, left, TopOfRow(row) + fAscent);
-    const int32_t needed = left + width + static_cast<int32_t>(GetScrollH());
-    fHasWiderLine |= needed > fWidest;
-    fWidest = std::max(fWidest, needed);
+    fWidest = std::max(fWidest, left + width + static_cast<int32_t>(GetScrollH()));
   }
   DrawCaret(painter);
   DrawMargin(painter, first, last);
@@ -275,7 +270,7 @@ void ME_EditorView::Idle(bool busy) {
   VScrolledView::Idle(busy);
   if (busy) fFlash.End();
   if (fDropped) TakeDrop();
-  if (std::exchange(fHasWiderLine, false)) UpdateContentSize();
+  fPanes.MakeRoomFor(fWidest);
   if (fFlash.Advance()) Refresh(Redraw::kLater);
   if (fScrollsToSelection) ScrollToSelection();
 }

@@ -35,15 +35,18 @@ class EditorHost {
   ~EditorHost() = default;
 };
 
+class MethodPanes;
+
 class ME_EditorView final : public VScrolledView, public MethodView {
  public:
-  ME_EditorView(ME_Document& document, VSplittedPane& pane, VPaneSplitter& panes, EditorHost* host);
+  ME_EditorView(ME_Document& document, VSplittedPane& pane, MethodPanes& panes, EditorHost* host);
   ~ME_EditorView() override;
 
   ME_Document& Document() const { return fDocument; }
   void ScrollToSelection();
-  void SettingsChanged();  // font, colours, line numbers
-  void CloseNames();       // that may be meant
+  void SettingsChanged();    // see MethodPanes
+  void UpdateContentSize();  // the panes have room for another width
+  void CloseNames();         // that may be meant
 
   void TextChanged(int32_t first, int32_t end, bool moved) override;
   void SelectionChanged() override;
@@ -81,7 +84,6 @@ class ME_EditorView final : public VScrolledView, public MethodView {
 
   // --- Geometry, in the coordinates of the frame ---
   void UpdateMetrics(VPainter& painter);
-  void UpdateContentSize();
   int32_t MarginWidth() const;
   int32_t TextLeft(int32_t line) const;
   int32_t TopOfRow(int32_t row) const;
@@ -123,10 +125,9 @@ class ME_EditorView final : public VScrolledView, public MethodView {
 
   ME_Document& fDocument;
   VSplittedPane& fPane;
-  VPaneSplitter& fPanes;
+  MethodPanes& fPanes;
   EditorHost* const fHost;
   int32_t fLineHeight = 16, fAscent = 12, fDigitWidth = 8;
-  bool fHasWiderLine = false;
   int32_t fWidest = 0;  // of the lines that have been drawn
   NameList fNames;
   MatchFlash fFlash;

@@ -177,7 +177,7 @@ void MethodEditor::ShowTitle() {
 void MethodEditor::SettingsChanged() {
   fStyles = gMethodStyleChanges;
   if (!GetMethodEditorSettings().foldsBlocks) fMethod.FoldAll(false);
-  if (Area()) Area()->GetPanes().ForEachEditor([](ME_EditorView& e) { e.SettingsChanged(); });
+  if (Area()) Area()->GetPanes().SettingsChanged();
 }
 
 // Lists keep their shares of the width; tools without room give way.

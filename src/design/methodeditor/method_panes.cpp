@@ -26,6 +26,17 @@ MethodPanes::MethodPanes(ME_Document& document, VView* parent, EditorHost* host)
   ShowSplitBoxes(true);
 }
 
+void MethodPanes::MakeRoomFor(int32_t width) {
+  if (width <= fWidest) return;
+  fWidest = width;
+  ForEachEditor([](ME_EditorView& editor) { editor.UpdateContentSize(); });
+}
+
+void MethodPanes::SettingsChanged() {
+  fWidest = 0;
+  ForEachEditor([](ME_EditorView& editor) { editor.SettingsChanged(); });
+}
+
 VSplittedPane* MethodPanes::NewPane() { return new MethodPane(*this, fDocument, fHost); }
 
 int32_t MethodPanes::GetLeastSize(Split split, int32_t) const {

@@ -17,6 +17,11 @@ class MethodPanes final : public VPaneSplitter {
     for (int32_t row = 1; row <= CountPanes(Split::kRows); ++row) visit(EditorIn(*GetPane(1, row)));
   }
 
+  // They scroll sideways together, so each has room for the widest line that one of them has drawn.
+  int32_t GetWidest() const { return fWidest; }
+  void MakeRoomFor(int32_t width);
+  void SettingsChanged();  // font, colours, line numbers
+
  private:
   VSplittedPane* NewPane() override;
   int32_t GetLeastSize(Split split, int32_t number) const override;
@@ -26,6 +31,7 @@ class MethodPanes final : public VPaneSplitter {
 
   ME_Document& fDocument;
   EditorHost* const fHost;
+  int32_t fWidest = 0;
 };
 
 }  // namespace zv
