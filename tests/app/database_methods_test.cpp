@@ -52,6 +52,28 @@ TEST_F(DatabaseMethodsTest, MayHaveNoNames) {
   });
 }
 
+// The windows of the program come after the process has begun.
+TEST_F(DatabaseMethodsTest, AFormThatWaitsFromTheStartIsInFront) {
+  std::ofstream(TestHomeFolder() + "/start.txt") << "$p:=New process(\"Enter\";0;\"Enter\")\n";
+  std::ofstream(TestHomeFolder() + "/enter.txt") << "Add record([Firms])\n";
+  std::ofstream(TestHomeFolder() + "/firm.form")
+      << "form \"Firm\"\nfield Name at 10,10 100x20\n"
+         "button bOK \"OK\" at 10,40 70x20 action=accept key=return\n";
+  ServerProcess server(
+      "database \"Methods\"\n"
+      "table 1 \"Firms\"\n"
+      "  field 1 \"Name\" alpha 20\n"
+      "form 1 \"Firm\" input from firm.form\n"
+      "method 1 from start.txt\n"
+      "method \"Enter\" from enter.txt\n"
+      "user 1 \"Designer\"\n"
+      "user 2 \"Administrator\"\n");
+  EXPECT_EQ(RunClient(server, "wait obj \"bOK\"\ntype \"Typed\"\nkey return\nkey cmd+q\n").status,
+            0);
+  server.Stop();
+  EXPECT_NE(server.Dump().find("Typed"), std::string::npos);
+}
+
 TEST_F(DatabaseMethodsTest, TheStructureNamesItsOwnExitMethod) {
   std::ofstream(TestHomeFolder() + "/last.txt") << "Create record([Firms])\nSave record([Firms])\n";
   const ServerProcess server(

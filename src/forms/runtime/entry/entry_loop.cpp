@@ -16,6 +16,7 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/window_table.h"
 #include "net/link/link_host.h"
 #include "platform/draw/shown_pen.h"
 #include "platform/ui/ui_windows.h"
@@ -142,6 +143,7 @@ WindowRef GetProcessFormWindow() {
   } else if (user && user->currentWindow) {
     window = user->currentWindow;
     gLinkHost.ShowProcessWindow(true);
+    SelectWindowEntry(window);  // that waits for the user
   }
   return window ? window : gMainWindow;
 }
