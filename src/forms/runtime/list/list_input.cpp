@@ -25,7 +25,9 @@ void VFormListContext::HandleClick(VClic& click, bool fromPending) {
   const WholePortClip clip(*this);
   const Hit hit = HitTest(PlaceOf(click), true);
   if (hit.area == Area::kBelowRows) return HandleClickBelowRows(click);
-  if (hit.area == Area::kOutside || (hit.object && hit.row == fEnteredRow)) {
+  // What moves columns belongs to no row.
+  const bool movesColumn = hit.object && hit.object->IsSplitter() && !click.IsDoubleClick();
+  if (hit.area == Area::kOutside || movesColumn || (hit.object && hit.row == fEnteredRow)) {
     if (hit.object) hit.object->MouseDown(click);
     return;
   }

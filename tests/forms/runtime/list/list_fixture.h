@@ -123,9 +123,10 @@ data 2 from people.csv
 )";
   static constexpr char kFirmsForm[] = R"(form "List"
 markers header 22 detail 42 break 42 footer 42
-text - "Firms" at 6,3 100x16
+text - "Firms" at 6,3 40x16
 field ID at 6,24 40x16 readonly border=none
 field Name at 56,24 120x16 readonly border=none
+invisible vSplit at 48,0 6x42 action=16
 method <<
 Alert("list")
 >>

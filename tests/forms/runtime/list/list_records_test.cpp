@@ -208,6 +208,19 @@ TEST_F(ListRecordsTest, ADoubleClickOnOKAddsOneRecord) {
   EXPECT_EQ(State(kFirms).selectionCount, 5) << "a later click counts";
 }
 
+// The first click of the two must not enter the row: the record would be locked twice.
+TEST_F(ListRecordsTest, ADoubleClickBetweenTwoColumnsOpensTheRecord) {
+  list->enterRowsInPlace = true;
+  const Rect row = list->GetRowBounds(1);
+  const Point between{static_cast<int16_t>(row.top + 9), static_cast<int16_t>(row.left + 51)};
+  UiClick(window, between);
+  Play();
+  EXPECT_FALSE(IsLocked(kFirms, 1));
+  UiClick(window, between, 0, 2);
+  Play();
+  EXPECT_TRUE(list->child);
+}
+
 TEST_F(ListRecordsTest, EscapeTakesARowBackBeforeItEndsTheList) {
   for (const bool isNew : {false, true}) {
     ASSERT_TRUE(isNew ? list->AddRowInPlace() : list->EnterRowWithFocus(0));
