@@ -107,7 +107,7 @@ ColumnSize SizeOfColumn(const FormMaker& maker, ChosenField field) {
       size.maximum = 80 * letter;
       break;
     case kRealField: digits(9, 6, 12); break;
-    case kInteger64Field: digits(12, 8, 16); break;
+    case kInteger64Field: digits(20, 12, 20); break;
     case kIntegerField: digits(7, 4, 8); break;
     case kLongintField: digits(8, 5, 10); break;
     case kDateField: digits(10, 10, 10); break;
