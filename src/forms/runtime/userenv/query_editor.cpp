@@ -324,7 +324,8 @@ class QueryDialog final : public ADialZv {
   }
 
   void ShowFields() {
-    constexpr uint16_t kSearchableFields = kSortedByText | kWithoutBlobs | kByTitles;
+    constexpr uint16_t kSearchableFields =
+        kSortedByText | kWithoutBlobs | kWithoutPictures | kByTitles;
     BuildTableFieldList(fTable, gListKind, kSearchableFields, *fFields);
     HListRebuildRows(*fFields);
     ShowList(kFields, *fFields);
