@@ -378,7 +378,11 @@ Value GetEnterable(const LayoutObject& object, TableDefinition) {
   const DisplayAttributes* entry = EntryOf(object);
   const auto* variable = As<VarObject>(object);
   if (!entry) return {};
-  return entry->isEnterable && (!variable || variable->displayType != kShownTextDisplay);
+  // Until the form says something, the list itself decides.
+  const bool isUnsaid =
+      variable && variable->displayType == kHierarchicalListDisplay && !variable->entry;
+  return !isUnsaid && entry->isEnterable &&
+         (!variable || variable->displayType != kShownTextDisplay);
 }
 
 PropertyFault SetEnterable(LayoutObject& object, const PropertyValue& value, TableDefinition) {

@@ -44,6 +44,18 @@ TEST_F(ObjectPropertiesTest, TakeTheirOwnValues) {
   }
 }
 
+// Whose rows can be renamed is told by the list, until the form says so.
+TEST_F(ObjectPropertiesTest, AListWithBranchesIsEnterableOnceItIsSet) {
+  VarObject list;
+  const ObjectProperty& enterable = *FindObjectProperty(kEnterableProperty);
+  EXPECT_EQ(enterable.get(list, {}), PropertyValue(1));
+  list.displayType = kHierarchicalListDisplay;
+  EXPECT_EQ(enterable.get(list, {}), PropertyValue(0));
+  EXPECT_EQ(enterable.set(list, PropertyValue(1), {}), PropertyFault::kNone);
+  EXPECT_EQ(enterable.get(list, {}), PropertyValue(1));
+  EXPECT_TRUE(list.entry && list.entry->isEnterable);
+}
+
 TEST_F(ObjectPropertiesTest, RefuseWhatLeavesNoObject) {
   struct Case {
     PropertyNumber property;
