@@ -855,5 +855,33 @@ key cmd+q
   }
 }
 
+// Reports have no printer of their own.
+TEST(ProgramPrintsToAQueue, OnThePrinterThatTheUserHasChosen) {
+  const PrintingSystem system;
+  OutputOf("/usr/sbin/lpadmin -p Attic -E -v file:/dev/null 2>/dev/null");
+  ExpectCleanRun(SampleServer(), R"(wait "Companies: 120 of 120"
+menu 1801 1
+wait "Quick Report"
+click obj "b_Run"
+wait "Print"
+click "Print" 275 33
+popup "Attic"
+key return
+gone "Print"
+click obj "b_Run"
+wait "Print"
+key return
+gone "Print"
+click obj "b_Done"
+wait "Companies"
+key cmd+q
+idle 5
+click obj "bOK"                # it is in no document
+)");
+  const std::string jobs = OutputOf("lpstat -W all -o");
+  EXPECT_NE(jobs.find("Attic-1"), jobs.npos) << jobs;
+  EXPECT_NE(jobs.find("Attic-2"), jobs.npos) << jobs;
+}
+
 }  // namespace
 }  // namespace zv

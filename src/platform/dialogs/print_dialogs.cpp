@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "platform/dialogs/print_output.h"
+#include "platform/dialogs/print_printers.h"
 #include "platform/dialogs/save_place.h"
 #include "platform/ui/ui_dialogs.h"
 #include "platform/ui/ui_form.h"
@@ -35,19 +36,25 @@ double NumberIn(std::u16string_view text) {
   return std::clamp(number, 0.0, 1e6);
 }
 
-// A choice among the printers there are.
+// A choice among the printers there are. The usual one takes the place of one that is gone.
 class PrinterChoice {
  public:
   explicit PrinterChoice(const PMPrinterObject& current) : fPrinters(AllPrinters()) {
-    for (size_t i = 0; i < fPrinters.size(); ++i) {
-      fNames.push_back(fPrinters[i]->name->text);
-      if (fPrinters[i]->id->text == current.id->text) fIndex = static_cast<int>(i);
-    }
+    for (const auto& printer : fPrinters) fNames.push_back(printer->name->text);
+    if (!Choose(current)) Choose(*DefaultPrinter());
   }
   void AddTo(UiForm& form) { form.AddPopup(u"Printer:", fNames, &fIndex); }
   CFOwned<PMPrinterObject> Take() { return std::move(fPrinters[fIndex]); }
 
  private:
+  bool Choose(const PMPrinterObject& wanted) {
+    const auto found = std::ranges::find_if(
+        fPrinters, [&](const auto& printer) { return printer->id->text == wanted.id->text; });
+    if (found == fPrinters.end()) return false;
+    fIndex = static_cast<int>(found - fPrinters.begin());
+    return true;
+  }
+
   std::vector<CFOwned<PMPrinterObject>> fPrinters;
   std::vector<std::u16string> fNames;
   int fIndex = 0;

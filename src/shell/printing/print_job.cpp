@@ -33,6 +33,7 @@ PerRequest<PrintProgress> gProgress;
 PerRequest<PrintRecord> gOwnRecord;
 PerProcess<CGrafPtr> gPortBefore;  // of the open page
 PStr<255> gNextJobName;
+std::u16string gChosenPrinter;  // by the user, who finds it again for all that has none of its own
 
 // --- Who has the printer ---
 
@@ -353,7 +354,10 @@ bool PrintDialogAndBegin(PrintRecord& record) {
   return AskAlone([&record] {
     PMSetPageRange(record.Settings(), 1, kPMAllPages);
     NameDocument(record);  // "Save as PDF" proposes it
-    return PrintRecordPrintDialog(record);
+    if (record.printer.empty()) record.printer = gChosenPrinter;
+    const bool isAccepted = PrintRecordPrintDialog(record);
+    if (isAccepted) gChosenPrinter = record.printer;
+    return isAccepted;
   });
 }
 
