@@ -6,6 +6,7 @@
 #include "toolbox/core/settings.h"
 #include "toolbox/core/stream.h"
 #include "toolbox/system/files/file.h"
+#include "toolbox/system/files/file_types.h"
 #include "toolbox/system/files/fork_replacer.h"
 
 namespace zv {
@@ -26,6 +27,18 @@ int32_t ReadWhole(VFile& file, std::string& bytes) {
   const int32_t error = size == 0 ? 0 : file.GetData(bytes.data(), count);
   file.Close();
   return error;
+}
+
+// Mails and other disks keep only the name of a document, so its ending tells what it is.
+std::string NameToPropose(PView name, OSType type) {
+  std::string proposed(name);
+  const OSType extension = gFileTypes.ExtensionOf(type);
+  if (name.empty() || extension == 0 || GetExtensionCodeOfName(VMacStr<63>(name)) == extension)
+    return proposed;
+  proposed += '.';
+  for (int shift = 24; shift >= 0 && extension >> shift & 0xFF; shift -= 8)
+    proposed += static_cast<char>(extension >> shift);
+  return proposed;
 }
 
 }  // namespace
@@ -60,8 +73,9 @@ NamedDocument ReadNamedDocument(const UserDocument& kind, PView path,
 
 bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_view bytes,
                        PStr<255>* path) {
+  const std::string proposed = NameToPropose(name, kind.type);
   const std::optional<ChosenDocument> chosen = SelectDocumentToSave(
-      {.path = kind.path, .defaultName = name, .type = kind.type, .setDocument = false});
+      {.path = kind.path, .defaultName = proposed, .type = kind.type, .setDocument = false});
   if (!chosen) return false;
   const FSSpec& place = chosen->file;
   name = PView(place.name);

@@ -264,6 +264,24 @@ click obj "bSave"
   EXPECT_EQ(saved.find("<Value>"), saved.npos) << "the group was taken back";
 }
 
+// Mails and other disks keep nothing but the name, also of one with points of its own.
+TEST_F(ProgramReports, AreKnownByTheirNames) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+popup "Save As…"
+click obj "nqr_area" "Report"
+wait "Save"
+type "Until 1.7.2026"
+key return
+gone "Save"
+click obj "b_Done"
+wait "Companies"
+key cmd+q
+)");
+  EXPECT_TRUE(std::filesystem::exists(TestHomeFolder() + "/Until 1.7.2026.ZQR"));
+}
+
 // In the designer of the people: fields and records are those of the document's own table.
 TEST_F(ProgramReports, DocumentsOfAnotherTableBringItsFieldsAlong) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"

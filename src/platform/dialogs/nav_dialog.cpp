@@ -59,9 +59,20 @@ bool AskWhetherToReplace(const std::u16string& name) {
   return button == kAlertDefault;
 }
 
+// What stands behind the last point of a date or a number isn't one.
 size_t LengthWithoutExtension(std::u16string_view name) {
+  constexpr size_t kLongest = 6;
   const size_t dot = name.rfind(u'.');
-  return dot == name.npos || dot == 0 ? name.size() : dot;
+  if (dot == name.npos || dot == 0) return name.size();
+  const std::u16string_view extension = name.substr(dot + 1);
+  const auto isLetter = [](char16_t c) {
+    return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z');
+  };
+  const auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+  const bool isExtension =
+      extension.size() <= kLongest && std::ranges::any_of(extension, isLetter) &&
+      std::ranges::all_of(extension, [&](char16_t c) { return isLetter(c) || isDigit(c); });
+  return isExtension ? dot : name.size();
 }
 
 void AppendItem(MenuRef menu, const std::u16string& name) {

@@ -122,7 +122,7 @@ class AsciiMapDialog final : public ADialZv {
   const MapTexts& fTexts;
   CharacterMap& fMap;
   const std::unique_ptr<HList> fList = std::make_unique<HList>();
-  PStr<63> fDocumentName;
+  PStr<63> fDocumentName = GetIndexedString(fTexts.title);
 };
 
 }  // namespace

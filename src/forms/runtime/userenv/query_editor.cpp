@@ -7,6 +7,7 @@
 #include "data/lists/choice_lists.h"
 #include "data/structure/chooser_lists.h"
 #include "data/structure/chooser_names.h"
+#include "data/structure/title_lists.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/field_masks.h"
 #include "forms/runtime/userenv/query_document.h"
@@ -463,7 +464,7 @@ class QueryDialog final : public ADialZv {
   int32_t fCurrent = 0;  // the line being edited, from 1
   Entry fEntry = Entry::kText;
   bool fWasMouse = false;  // that caused the last event
-  PStr<63> fDocumentName;
+  PStr<63> fDocumentName = GetTableDisplayName(fTable);
 };
 
 // Users write values as their forms show them.
