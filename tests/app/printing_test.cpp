@@ -712,18 +712,20 @@ const std::vector<std::string> kSlowServer = {"--slow", "20"};
 
 // The list goes on working, and the next document is printed.
 TEST_F(ProgramPrints, NothingWhenTheUserStopsIt) {
-  ExpectCleanRun(SampleServer(kSlowServer), R"(wait "Companies: 120 of 120"
-menu 1700 9
+  std::string steps = "wait \"Companies: 120 of 120\"\n";
+  for (const char* stop : {"click obj \"vStop\"", "key space\nkey escape", "key cmd+."})
+    steps += std::string(R"(menu 1700 9
 wait "Choose a Form"
 click obj "lfield" "Data Sheet"
 key return
 wait "Printing"
 png progress.png
-click obj "vStop"
+)") + stop + R"(
 gone "Printing"
 wait "Companies: 120 of 120"
 png stopped.png
-menu 1700 9
+)";
+  ExpectCleanRun(SampleServer(kSlowServer), steps + R"(menu 1700 9
 wait "Choose a Form"
 key escape
 gone "Choose a Form"

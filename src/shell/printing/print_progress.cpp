@@ -4,6 +4,7 @@
 
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/base/clock.h"
@@ -63,10 +64,10 @@ void ShowPage(DialogContext& dialog) {
 
 bool IsQuitPending() { return IsQuitting() || HasProcessMessage(kQuitMessage); }
 
-// Other keys wait until the printing is over.
-bool IsEscapePending() {
-  EventRecord key;
-  return PeekProcessEvent(EventMaskOf(kKeyDown), &key) && (key.message & 0xFF) == kEscapeCharacter;
+bool IsStopKey(const EventRecord& event) {
+  const auto key = static_cast<uint8_t>(event.message);
+  return event.what == kKeyDown &&
+         (key == kEscapeCharacter || (key == '.' && event.modifiers & kCommandModifier));
 }
 
 bool IsClickElsewhere(const EventRecord& event, DialogContext& dialog) {
@@ -76,10 +77,10 @@ bool IsClickElsewhere(const EventRecord& event, DialogContext& dialog) {
 }
 
 void HandleEvents(DialogContext& dialog) {
-  const uint16_t mask = EventMaskOf(kMouseDown) | EventMaskOf(kUpdateEvent) |
-                        (IsEscapePending() ? EventMaskOf(kKeyDown) : 0);
+  if (WithdrawProcessEvent(IsStopKey)) return StopPrinting();
+  constexpr uint16_t kMask = EventMaskOf(kMouseDown) | EventMaskOf(kUpdateEvent);
   EventRecord event;
-  while (dialog.form && ProcGetNextEvent(mask, event, 0)) {
+  while (dialog.form && ProcGetNextEvent(kMask, event, 0)) {  // other keys wait for the end
     if (IsClickElsewhere(event, dialog)) continue;
     const DialogEventResult result = DialogHandleEvent(dialog, event);
     if (result.isHit || result.pass.ended) return StopPrinting();
@@ -100,12 +101,15 @@ void OpenPrintWindow() {
       "Print_Progress",
       IsProcessInDialog() ? inDialog : DialogOptions{.mode = DialogMode::kFloating});
   if (gWindow->dialog) ShowPage(*gWindow->dialog);
+  SetProcessMayBeStopped(gWindow->dialog != nullptr);
   SetPort(port);
 }
 
 void ClosePrintWindow() {
   gWindow->hook.End();
+  if (!gWindow->dialog) return;
   gWindow->dialog.reset();
+  SetProcessMayBeStopped(false);
 }
 
 void PrintIdleStep() {

@@ -173,6 +173,11 @@ void WithdrawProcessMessage(uint32_t message) {
   }
 }
 
+bool WithdrawProcessEvent(bool (*matches)(const EventRecord& event)) {
+  ProcessEntry* process = CurrentProcess();
+  return process && RemoveFirst(process->events, matches);
+}
+
 void FlushProcessEvents() {
   if (ProcessEntry* process = CurrentProcess()) {
     while (RemoveFirst(process->events, [](const EventRecord& event) {

@@ -46,6 +46,8 @@ bool PeekProcessEvent(uint16_t mask, EventRecord* event = nullptr);
 // Whether it waits in the queue of the process.
 bool HasProcessMessage(uint32_t message, ProcessNumber process = gProcesses.Current());
 void WithdrawProcessMessage(uint32_t message);  // from the queues of all processes
+// The first one in the queue of the running process that matches is dropped. False: none does.
+bool WithdrawProcessEvent(bool (*matches)(const EventRecord& event));
 // Clicks, keys and activations that nobody has taken yet are dropped.
 void FlushProcessEvents();
 // Keys go back to the platform, whose dialogs take events from there.
