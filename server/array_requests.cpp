@@ -45,12 +45,15 @@ Result SendArrays(Call& call) {
     if (!MayAccess(call.session, sources.back().Table(), RecordAccess::kLoad)) return kNotAllowed;
   }
   std::vector<std::vector<Value>> columns(sources.size());
-  for (std::vector<Value>& column : columns) column.reserve(selection.size());
   std::vector<size_t> gone;
+  size_t bytes = 0;
   for (size_t row = 0; row < selection.size(); ++row) {
     if (!records.Exists(table, selection[row])) gone.push_back(row + 1);
-    for (size_t i = 0; i < sources.size(); ++i)
+    for (size_t i = 0; i < sources.size(); ++i) {
       columns[i].push_back(sources[i].ValueFor(selection[row]));
+      bytes += sizeof(Value) + columns[i].back().text.size();
+      if (bytes > call.server.options.mostBytesAtOnce) return kTooLarge;
+    }
     progress.Advance();
   }
   for (size_t i = 0; i < sources.size(); ++i) {

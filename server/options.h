@@ -9,12 +9,13 @@ namespace zv::server {
 
 struct Options {
   std::string database;
-  std::optional<uint16_t> port;      // 0: any free one; none: that of the database
-  bool isLocal = false;              // serves clients of this machine only
-  int readyDescriptor = -1;          // receives the port as a line of text
-  bool keepsCopies = false;          // of the database file, as they are planned
-  bool isOneShot = false;            // ends when the last client has left
-  size_t mostKeptBytes = 512 << 20;  // by all that one client works on
+  std::optional<uint16_t> port;              // 0: any free one; none: that of the database
+  bool isLocal = false;                      // serves clients of this machine only
+  int readyDescriptor = -1;                  // receives the port as a line of text
+  bool keepsCopies = false;                  // of the database file, as they are planned
+  bool isOneShot = false;                    // ends when the last client has left
+  size_t mostKeptBytes = 512 << 20;          // by all that one client works on
+  size_t mostBytesAtOnce = size_t(2) << 30;  // of values, for one request
   // Passwords travel and are kept behind it; client and server agree on it.
   std::string scramblingKey = "\x5A\x76\x2D\x31\x9C\xE4\x17\x6B";
 

@@ -83,6 +83,8 @@ Result Sort(Call& call) {
   if (result != kDone) return result;
   if (!MayCompare(call.session, keys)) return kNotAllowed;
   const std::vector<int32_t> given = SessionRecords(call.session).Selected(keys.table);
+  if (given.size() * keys.lines.size() * sizeof(Value) > call.server.options.mostBytesAtOnce)
+    return kTooLarge;
   std::vector<int32_t> sorted;
   const bool isDone = WorkBeforeClient(call, int32_t(given.size()), [&](Progress& progress) {
     SessionRecords records(call.session);

@@ -295,8 +295,10 @@ Result SendRows(Call& call) {
     const int32_t record = selection[size_t(row)];
     call.reply.U32(uint32_t(records.Exists(table, record) ? record : -1));
     for (const size_t source : tables) call.reply.U32(uint32_t(sources[source].RecordFor(record)));
-    for (FieldSource& source : sources)
+    for (FieldSource& source : sources) {
       WriteCell(call.reply, source.Definition()->type, source.ValueFor(record));
+      if (call.reply.Size() > call.server.options.mostBytesAtOnce) return kTooLarge;
+    }
     progress.Advance();
   }
   call.reply.U16(0);  // no other selection has changed

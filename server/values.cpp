@@ -81,12 +81,13 @@ bool IsArray(uint8_t type) {
          type == kZvBooleanArray;
 }
 
-// `take` gets each element.
+// `take` gets each element, which may need more memory than its part of the message.
 bool ReadElements(ByteReader& in, const auto& take) {
+  constexpr int32_t kMostElements = 32 << 20;
   const uint8_t type = in.U8();
   const int32_t count = in.S32();
   in.Skip(4);
-  if (!IsArray(type) || count < 0) return false;
+  if (!IsArray(type) || count < 0 || count > kMostElements) return false;
   if (type == kZvBooleanArray) {
     const std::string_view bits = in.Bytes((size_t(count) + 8) / 8);
     for (size_t i = 1; in.Ok() && i <= size_t(count); ++i)

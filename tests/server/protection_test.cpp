@@ -596,6 +596,28 @@ TEST(Users, FillNoMemoryWithSemaphores) {
   EXPECT_EQ(0, take(count));
 }
 
+// One record may stand at many places, and a field in many columns.
+TEST(Users, GetNoMoreAtOnceThanThereIsMemoryFor) {
+  constexpr int16_t kSort = 36, kArrays = 91, kSelect = 171, kRows = 189;
+  constexpr int kPlaces = 1000, kTooLarge = -10606;
+  Options options;
+  options.mostBytesAtOnce = 1 << 20;
+  const TestServer server(MakeTestDatabase(), options);
+  TestClient client(server);
+  const std::string notes(2000, 'x');
+  EXPECT_EQ(0, client.Ask(4, Bytes("00000000 0001") + Firm(1, "Rio", notes)).status);
+  EXPECT_EQ(
+      0,
+      client.Ask(kSelect, Bytes("z84 0001 0000 000003E8 z" + std::to_string(4 * kPlaces))).status);
+  const std::string rows = "00000000 000003E7 0001 0001 ", column = "0001 0005 0012 0000";
+  EXPECT_EQ(kTooLarge, client.Ask(kArrays, Bytes(rows + column)).status);
+  EXPECT_EQ(kTooLarge, client.Ask(kRows, Bytes("0001 0001 00000000 000003E8 0001 0005")).status);
+  std::string criteria = "0064 0001 ";
+  for (int i = 0; i < 100; ++i) criteria += "0001 0001 01 00 05 00 z84 00000000 ";
+  EXPECT_EQ(kTooLarge, client.Ask(kSort, Bytes(criteria)).status);
+  EXPECT_EQ(0, client.Ask(kArrays, Bytes("00000000 00000063 0001 0001" + column)).status);
+}
+
 // What comes behind much that he hasn't read waits until he has.
 TEST(Users, FillNoMemoryWithAnswersThatTheyDontRead) {
   constexpr int16_t kLoad = 2, kSave = 4;
