@@ -114,6 +114,28 @@ TEST(TwoDesigners, WhatSomebodyElseDeletesIsNoLongerSelected) {
   EXPECT_EQ(stored.find("Of nothing"), std::string::npos);
 }
 
+// Both leave the comment in the same moment.
+TEST(TwoDesigners, KeepBothCommentsOnAMethod) {
+  SampleServer server;
+  const std::string typing = std::string(kMethods) + R"(
+    click obj "explo_lh_list" "Count"
+    click obj "explo_comment"
+)";
+  const std::string first = typing + R"(
+    type "By one"
+    restless
+    pause
+    click obj "explo_lh_list" "Relay"
+    idle 20
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, first, [&](pid_t) {
+    ExpectCleanRun(server, typing + "type \"By another\"\nkey cmd+q\n");
+  }));
+  server.Stop();
+  EXPECT_NE(server.Dump().find("comment \"By another By one\""), std::string::npos);
+}
+
 // One types an item while the other adds one and deletes one.
 TEST(TwoDesigners, WorkOnOneChoiceListAndKeepAllOfIt) {
   constexpr char kLists[] = R"(

@@ -8,6 +8,7 @@
 #include "design/common/design_change.h"
 #include "design/common/design_process.h"
 #include "design/common/edited_area.h"
+#include "net/link/keep_alive.h"
 #include "net/protocol/resource_types.h"
 #include "resources/design/texts.h"
 
@@ -100,7 +101,9 @@ bool CommentArea::Exists(const Subject& subject) {
 void CommentArea::Store() {
   if (fSubject.id == 0) return;
   StyledMacText text = fEditor->GetText();
-  if (text == fStored || !Exists(fSubject)) return;
+  if (text == fStored) return;
+  PollServerNow();  // another designer may have stored his a moment ago
+  if (!Exists(fSubject)) return;
   // What another designer has written meanwhile stays, above what was typed here.
   const StyledMacText now = LoadDesignComment(fSubject.kind, fSubject.id).content;
   if (now.text != fRead && now.text != text.text && !now.text.empty()) {
