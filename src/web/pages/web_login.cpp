@@ -132,6 +132,7 @@ bool LogIn() {
   }
   gWebProcess->credentials = credentials;
   if (token && !SetProcessUserToken(token, TokenUse::kForProcess)) return false;
+  if (token) gKnownUsers.insert(token->UserId());
   return !hasMethod || (!IsPattern(credentials) && IsAcceptedByMethod(credentials));
 }
 
@@ -173,7 +174,6 @@ Counted<VSecurityToken> TryPassword(const WebCredentials& credentials) {
     gWebProcess->testedUser = kNoUser;
     if (token) {
       gWrongPasswords.Forget(guess);
-      gKnownUsers.insert(user);
       return token;
     }
     gWrongPasswords.Note(guess);
