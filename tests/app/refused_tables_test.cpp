@@ -106,7 +106,7 @@ TEST_F(RefusedTablesTest, AreToldToMethodsAndUsers) {
         "Relate many([Firms])", "Query by formula([Notes];Same([Pay]Sum)=0)",
         "Apply formula([Notes];[Notes]Text:=Number to text(Same([Pay]Sum)))",
         "Relate one([Notes]Pay)", "Relate one([Notes])", "Relate one or create([Notes]Pay)",
-        "vKey:=100\nvFound:=Find key([Pay]Sum;vKey)"})
+        "vKey:=100\nvFound:=Find key([Pay]Sum;vKey)", "First record([Pay])\nvSum:=[Pay]Sum"})
     code +=
         "OK:=1\nSelect all records([Pay])\nSelect all records([Notes])\nSelect all "
         "records([Firms])\n"

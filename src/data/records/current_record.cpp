@@ -97,7 +97,8 @@ void LookAtRecord(TableState& state, int32_t record, LoadContext& context) {
   FollowFromClient(state, context);
 }
 
-void RefuseAccess() {
+void RefuseAccess(int16_t table) {
+  TablesWithheld().Add(table);
   RecordAbortFlag() = true;
   gProcessStatus->requestError = kAccessRefusedError;
 }
@@ -188,7 +189,7 @@ void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context
   UnloadCurrentRecord(table);
   if (TakeBackChangedRecord(*state, record)) return FollowFromClient(*state, context);
   if (record >= 0 && !MayAccessRecords(table, RecordAccess::kLoad)) {
-    if (isTop) RefuseAccess();
+    if (isTop) RefuseAccess(table);
     return;
   }
   if (record >= 0 && context.onlyLooks) {
@@ -206,6 +207,7 @@ void UnloadCurrentRecord(int16_t table, RecordLock lock) {
   TableState* state = StateOfTable(table);
   if (!state) return;
   if (SetEnteredRecordAside(*state)) return ResetSubtableCaches(GetTable(table));
+  TablesWithheld().Remove(table);
   state->isModified = false;
   if (state->isLoaded) {
     const int32_t record = std::exchange(state->record, kNoRecord);
@@ -268,8 +270,7 @@ bool DeleteRecordOnServer(int16_t table, int32_t record, bool isCurrent) {
 void SelectAllRecords(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state) return;
-  if (SelectWholeTable(*state) && state->selectionCount > 0)
-    GotoRecordNumber(GetSelectedRecordNumber(0, table), table);
+  if (SelectWholeTable(*state) && state->selectionCount > 0) MoveToPosition(*state, 0);
 }
 
 bool PushCurrentRecord(int16_t table) {

@@ -118,9 +118,11 @@ void FormulaRecords::SetAside(int16_t table) {
   if (!state.isReadOnly) SetReadOnly(state, true);
 }
 
-void FormulaRecords::LoadRelated() {
+bool FormulaRecords::LoadRelated() {
+  DatabaseErrorValue() = 0;
   if (fState.isLoaded && (fFollow.manyToOne || fFollow.oneToMany))
     LoadRecord(kKeepRecord, fState.table, fFollow);
+  return DatabaseErrorValue() == 0;
 }
 
 bool FormulaRecords::MakeCurrent(std::span<const int32_t> records, int32_t position) {

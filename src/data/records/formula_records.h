@@ -45,7 +45,7 @@ class FormulaRecords {
   // False: the values didn't come, which has been reported.
   [[nodiscard]] bool MakeCurrent(std::span<const int32_t> records, int32_t position);
   // The same for the other tables alone, when the caller has loaded the record.
-  void LoadRelated();
+  [[nodiscard]] bool LoadRelated();
 
  private:
   struct Selection {

@@ -8,6 +8,7 @@
 #include "data/records/named_sets.h"
 #include "data/records/record_errors.h"
 #include "data/records/selection.h"
+#include "data/records/selection_moves.h"
 #include "data/records/selection_order.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
@@ -94,13 +95,7 @@ int16_t SelectNamedRecords(PView name) {
 
 int16_t UseNamedSelection(PView name) {
   const int16_t table = SelectNamedRecords(name);
-  const TableState* state = StateOfTable(table);
-  if (!state) return table;
-  const int32_t position = state->position;
-  if (position >= 0 && position < state->selectionCount)
-    GotoRecordNumber(GetSelectedRecordNumber(position, table), table);
-  else
-    UnloadCurrentRecord(table);
+  if (TableState* state = StateOfTable(table)) MoveToPosition(*state, state->position);
   return table;
 }
 

@@ -388,8 +388,8 @@ UsedSet UseNamedSet(PView name) {
     const int32_t position = reader.S32();
     const int16_t error = LanguageError(reply.ErrorOf(reader));
     if (error == 0) return {0, table, position};
-    int16_t refused = 0;
-    if (error < 0 && FindTableOfSet(name, refused) == 0 && refused != 0)
+    int16_t refused = 0;  // that of all tables, if nobody knows of which one it is
+    if (error < 0 && (FindTableOfSet(name, refused) != 0 || refused != 0))
       SetSelectionSize(refused, 0);
     return {error, 0, 0};
   }

@@ -10,8 +10,8 @@ namespace {
 
 void Report(RecordMessage message, int16_t error, int16_t table, int32_t record) {
   if (table == 0) return gLanguageHost.ReportError(message, error);
-  // A record that can't be read may be damaged; without memory it isn't its fault.
-  if (message == kRecordNotRead && error != kMemoryFull) {
+  // A record that can't be read may be damaged; without memory or rights it isn't its fault.
+  if (message == kRecordNotRead && error != kMemoryFull && error != kAccessRefusedError) {
     gLanguageHost.ReportRecordAccessError(message, error, table, record);
   } else {
     gLanguageHost.ReportDatabaseError(message, error, table, record);
@@ -23,7 +23,11 @@ void SelectNothing(int16_t table) {
   if (TableState* state = StateOfTable(table)) state->position = 0;
 }
 
+PerProcess<TableSet> gWithheld;
+
 }  // namespace
+
+TableSet& TablesWithheld() { return *gWithheld; }
 
 void FailRecord(RecordMessage message, int16_t error, int16_t table, int32_t record) {
   // Windows are drawn while the user reads that the server is lost. What they miss is no news.

@@ -20,7 +20,12 @@ enum RecordMessage : int16_t {
   kTransactionNotCancelled = 82,
   kSelectionNotMade = 83,
   kNamedSelectionNotUsed = 84,
+  kRecordsNotTaken = 86,
+  kRecordsNotGiven = 87,
 };
+
+// Of each process: tables that would have a current record if the user might read them.
+TableSet& TablesWithheld();
 
 void FailRecord(RecordMessage message, int16_t error, int16_t table, int32_t record = kNoRecord);
 

@@ -10,6 +10,7 @@
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
+#include "data/records/selection_moves.h"
 #include "data/structure/tables.h"
 #include "lang/values/multi_sort.h"
 #include "net/link/language_host.h"
@@ -163,10 +164,7 @@ bool QueryWithArray(const ZvFieldReference& field, TypedValue& values) {
     FailQuery(error, field.table);
   TableState* state = StateOfTable(field.table);
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
-  if (destination.kind == QueryDestination::kCurrentSelection && state) {
-    state->position = 0;
-    GotoRecordNumber(GetSelectedRecordNumber(0, field.table), field.table);
-  }
+  if (destination.kind == QueryDestination::kCurrentSelection && state) MoveToPosition(*state, 0);
   return error == 0;
 }
 

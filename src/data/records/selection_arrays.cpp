@@ -14,12 +14,12 @@
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/handle_buffer.h"
 #include "toolbox/core/int64.h"
+#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
 
 constexpr int16_t kNoArraysError = 52, kOtherTypeError = 61;  // of the language
-constexpr int16_t kNotWritten = 86, kNotRead = 87;            // messages
 
 struct ArrayKind {
   int16_t type = 12;  // that which fits the field
@@ -164,15 +164,17 @@ int32_t ACVCritArray::SelectionToArrays(int32_t first, int32_t last, Reporting r
   bool typesDiffer = false;
   const int16_t error = Receive(first, last, typesDiffer);
   DatabaseErrorValue() = error;
-  if (error != 0 && reporting == kReports) gLanguageHost.ReportError(kNotRead, error);
+  if (error != 0 && reporting == kReports) FailRecord(kRecordsNotGiven, error, 0);
   if (error == 0 && isWhole) FollowDeletions(fTable, fReceived);
   if (fUse != kOnlyReads) RefreshAllTableCounts();
-  if (error != 0) return 0;
   if (typesDiffer && reporting == kReports) gLanguageHost.ReportErrorCode(kOtherTypeError);
 
-  const int32_t count = std::max(GetArraySize(fEntries[0].value), 0);
-  for (Entry& entry : fEntries)
+  const int32_t count = error == 0 ? std::max(GetArraySize(fEntries[0].value), 0) : 0;
+  for (Entry& entry : fEntries) {
+    // Who goes on would take the values of another selection for those of this one.
+    if (error != 0 && IsArrayType(entry.value.type)) ResizeArrayValue(entry.value, 0);
     if (entry.hasVariable) gLanguageHost.SetVariable(entry.variable, std::move(entry.value));
+  }
   return count;
 }
 
@@ -223,7 +225,7 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
     error = sendxrequest(req_arrayTOsel, {HBufLockedData(body), static_cast<size_t>(body.length)})
                 .Error();
   DatabaseErrorValue() = error;
-  if (error != 0 && reporting == kReports) gLanguageHost.ReportError(kNotWritten, error);
+  if (error != 0 && reporting == kReports) FailRecord(kRecordsNotTaken, error, 0);
 
   TableState* state = StateOfTable(fTable);
   if (state && gRecordHost.Current().inTransaction) {
@@ -243,7 +245,14 @@ void ACVCritArray::TakeWrittenValues(TableState& state) const {
   if (!state.isLoaded || !state.buffer || state.record < 0) return;
   const TableDefinition definition = GetTable(fTable);
   const std::unique_ptr<RecordBuffer> written = LoadRecordCopy(state.record, fTable);
-  if (!written || !LoadStubRecordBuffer(definition, *state.buffer)) return;
+  if (!written) {
+    const auto error = static_cast<int16_t>(LastError);
+    const int32_t record = state.record;
+    UnloadCurrentRecord(fTable);
+    if (error != kRecordLockedError) FailRecord(kRecordNotRead, error, fTable, record);
+    return;  // others may have deleted it
+  }
+  if (!LoadStubRecordBuffer(definition, *state.buffer)) return;
   for (const Entry& entry : fEntries) {
     TypedValue value;
     GetRecordFieldValue(definition, written.get(), entry.field, value);

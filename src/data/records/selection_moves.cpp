@@ -62,9 +62,11 @@ bool SelectWholeTable(TableState& state) {
 
 void MoveToPosition(TableState& state, int32_t position) {
   state.position = position;
-  GotoRecordNumber(
-      IsInSelection(state) ? GetSelectedRecordNumber(position, state.table) : kNoRecord,
-      state.table);
+  const bool isThere = IsInSelection(state);
+  const int32_t record = isThere ? GetSelectedRecordNumber(position, state.table) : kNoRecord;
+  const int16_t error = isThere && record == kNoRecord ? GetLastRequestError() : int16_t{0};
+  GotoRecordNumber(record, state.table);
+  if (error != 0) FailRecord(kRecordNotRead, error, state.table);
 }
 
 void MoveToPrevious(TableState& state) {

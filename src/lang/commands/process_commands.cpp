@@ -15,6 +15,7 @@
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/semaphores.h"
 #include "net/link/language_host.h"
+#include "net/link/process_status.h"
 #include "net/link/request_link.h"
 #include "plugins/external_windows.h"
 #include "plugins/resting_process.h"
@@ -146,13 +147,19 @@ void Call(CommandParams& params) {
 
 // --- Semaphores ---
 
+// When the server can't be asked, a semaphore counts as held by somebody who wants it, and else as
+// free.
 void TakeSemaphore(CommandParams& params) {
+  gProcessStatus->requestError = 0;
   SetResultBoolean(params,
                    SetSemaphore(GetValueText80(ArgValue(params, 1)), ArgLongint(params, 2)));
+  ReportRefusal(GetLastRequestError());
 }
 void GiveSemaphore(CommandParams& params) { ClearSemaphore(GetValueText80(ArgValue(params, 1))); }
 void IsSemaphoreSet(CommandParams& params) {
+  gProcessStatus->requestError = 0;
   SetResultBoolean(params, TestSemaphore(GetValueText80(ArgValue(params, 1))) != 0);
+  ReportRefusal(GetLastRequestError());
 }
 
 }  // namespace

@@ -271,7 +271,7 @@ class IndexSearch {
   OwnedValue ValueAt(int n) const {
     OwnedValue value = OwnedValue::CopyOf(ArgValue(fParams, n));
     if (HasArg(fParams, n) && fParams.args[n - 1].kind == CommandArgument::kField)
-      ReadFieldReference(fParams.args[n - 1].field, value, StatementTable(fParams));
+      ReadFieldForCode(fParams.args[n - 1].field, value, StatementTable(fParams));
     return value;
   }
 

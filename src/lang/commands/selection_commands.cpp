@@ -28,7 +28,7 @@ namespace zv {
 namespace {
 
 constexpr int16_t kNoTableForSelectionError = 1, kNoFieldError = 2;
-constexpr int16_t kRecordsNotTaken = 86, kRecordsNotGiven = 87, kNamedSelectionNotCleared = 117;
+constexpr int16_t kNamedSelectionNotCleared = 117;
 
 // --- Under a name ---
 
@@ -39,8 +39,10 @@ void StoreSelection(CommandParams& params) {
   std::ignore = kStore(GetValueText80(ArgValue(params, next)), table);
 }
 
+// When it can't be had, nobody knows of which table it is.
 void UseSelection(CommandParams& params) {
-  std::ignore = UseNamedSelection(GetValueText80(ArgValue(params, 1)));
+  const int16_t table = UseNamedSelection(GetValueText80(ArgValue(params, 1)));
+  if (table < 0 && GetLastRequestError() != 0) SetSelectionSize(0, 0);
 }
 
 void ClearSelection(CommandParams& params) {
@@ -98,8 +100,7 @@ void TakeRecords(const CommandParams& params, bool makesSet) {
   if (array.type == kZvBooleanArray) std::erase_if(*records, isNone);
   const auto wrong = std::ranges::find_if(*records, isNone);
   constexpr int16_t kNoSuchRecord = -10503;
-  if (wrong != records->end())
-    return ReportDatabaseError(kRecordsNotTaken, kNoSuchRecord, table, *wrong);
+  if (wrong != records->end()) return FailRecord(kRecordsNotTaken, kNoSuchRecord, table, *wrong);
 
   PStr<80> name = ArgOptionalName(params, next + 1);
   if (makesSet && name.IsEmpty()) name = "UserSet";
@@ -107,7 +108,7 @@ void TakeRecords(const CommandParams& params, bool makesSet) {
                                     : name.IsEmpty() ? RecordNumberTarget::kSelection
                                                      : RecordNumberTarget::kNamedSelection;
   if (const int16_t error = RecordNumbersToSelectionOrSet(table, name, target, *records))
-    ReportError(kRecordsNotTaken, error);
+    FailRecord(kRecordsNotTaken, error, 0);
 }
 
 void ArrayToSelection(CommandParams& params) { TakeRecords(params, false); }
@@ -118,15 +119,16 @@ void SelectionToArray(CommandParams& params) {
   const PStr<80> name = ArgOptionalName(params, next + 1);
   if (table == 0 && name.IsEmpty()) return RaiseError(params, kNoTableError);
   const auto records = GetSelectionRecordNumbers(table, name);
-  if (!records) return ReportError(kRecordsNotGiven, GetLastRequestError());
+  int16_t error = records ? int16_t{0} : GetLastRequestError();
+  const auto count = records ? static_cast<int32_t>(records->size()) : 0;
   OwnedValue array;
   InitLongintArrayValue(array);
-  if (!ResizeArrayValue(array, static_cast<int32_t>(records->size())))
-    return ReportError(kRecordsNotGiven, kMemoryFull);
+  if (!ResizeArrayValue(array, count)) error = kMemoryFull;
   SetNumericArrayElement(array, 0, kNoRecord);
-  for (int32_t i = 0; i < std::ssize(*records); ++i)
+  for (int32_t i = 0; error == 0 && i < count; ++i)
     SetNumericArrayElement(array, i + 1, (*records)[static_cast<size_t>(i)]);
   SetArgumentValue(params, next, std::move(array));
+  if (error != 0) FailRecord(kRecordsNotGiven, error, 0);
 }
 
 // Fields and arrays, in pairs. False: one of them is no such field, which has been reported.
@@ -206,7 +208,7 @@ void DistinctValues(CommandParams& params) {
   const int16_t index = GetFieldIndexRef(place.definition, place.field);
   if (index <= 0 && params.args[0].field.depth > 0) return RaiseError(params, kNoTextIndexError);
   if (type == kPictureField || type == kBlobField) return RaiseError(params, kNoValuesError);
-  const OwnedValue before = GetArgumentValue(params, 2);
+  OwnedValue before = GetArgumentValue(params, 2);
   const bool isNew = before.type == kZvUndefined;
   if (!isNew && !IsArrayType(before.type)) return RaiseError(params, kNoArrayError);
 
@@ -224,7 +226,10 @@ void DistinctValues(CommandParams& params) {
   HBuf buffer;
   HBufInitFromHandle(buffer, ServerByteOrder() != std::endian::big, bytes.get());
   OwnedValue values;
-  if (!bytes || HBufGetValue(buffer, values) != 0) return ReportError(kValuesNotRead, failure);
+  if (!bytes || HBufGetValue(buffer, values) != 0) {
+    if (ResizeArrayValue(before, 0)) SetArgumentValue(params, 2, std::move(before));
+    return ReportError(kValuesNotRead, failure);
+  }
   if (values.type == arrayType) SetArgumentValue(params, 2, std::move(values));
   SetOK(true);
 }

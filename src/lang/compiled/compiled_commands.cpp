@@ -134,7 +134,7 @@ class GivenArgument final : public ReferenceNode {
   }
   Operand ReadField(MethodFrame& frame) const {
     OwnedValue& value = frame.Temporary(fTemporary);
-    ReadFieldReference(gGiven->run->Values().FieldAt(Address()), value, frame.statement.Table());
+    ReadFieldForCode(gGiven->run->Values().FieldAt(Address()), value, frame.statement.Table());
     return Operand::Temporary(value);
   }
 

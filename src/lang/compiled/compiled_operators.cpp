@@ -71,7 +71,7 @@ class Operation {
     OwnedValue value = Operand(index);
     if (value.type != kZvField) return value;
     OwnedValue read;
-    ReadFieldReference(value.field, read, fRun.Context().Table());
+    ReadFieldForCode(value.field, read, fRun.Context().Table());
     return read;
   }
   std::string_view TextOf(size_t index) const {
@@ -144,7 +144,7 @@ class Operation {
   void ReadField() const {
     OwnedValue value = Operand(1);
     const int16_t error =
-        ReadFieldReference(Field(), value, fRun.Context().Table(), FieldRead::kKeepType);
+        ReadFieldForCode(Field(), value, fRun.Context().Table(), FieldRead::kKeepType);
     if (error != 0) PendingRuntimeError() = error;
     Put(Plain(1), value);
   }

@@ -100,7 +100,7 @@ void FollowToField(CompiledRun& run, const Aim& aim, WindowAddress value, bool i
     AssignFieldReference(aim.field, run.Values().Read(run.Source(value)), table);
   } else {
     OwnedValue read;
-    ReadFieldReference(aim.field, read, table);
+    ReadFieldForCode(aim.field, read, table);
     if (!run.Values().Assign(run.Target(value), read)) run.Report(kUnexpectedType);
   }
 }

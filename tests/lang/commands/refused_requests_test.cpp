@@ -17,6 +17,7 @@ struct RefusedWork {
 
 constexpr char kDeleteFirms[] = "Delete selection([Firms])",
                kDeletePeople[] = "Delete selection([People])",
+               kDeleteListed[] = "Array to selection([Firms];aID)\nDelete selection([Firms])",
                kDeleteFirst[] = "Reduce selection([Firms];1)\nDelete selection([Firms])";
 
 constexpr RefusedWork kSelecting[] = {
@@ -38,7 +39,11 @@ constexpr RefusedWork kSelecting[] = {
     {171, "Order by formula([Firms];0-[Firms]Turnover)", kDeleteFirst},
     {160, "Use set(\"few\")", kDeleteFirms, "Create set([Firms];\"few\")"},
     {19, "Use set(\"$few\")", kDeleteFirms, "Create set([Firms];\"$few\")"},
+    {84, "Use named selection(\"few\")", kDeleteFirms, "Copy named selection([Firms];\"few\")"},
     {171, "Array to selection([Firms];aID)", kDeleteFirms, "Selection to array([Firms];aID)"},
+    {183, "Selection to array([Firms];aID)", kDeleteListed, "Selection to array([Firms];aID)"},
+    {91, "Fields to arrays([Firms]Name;aName)", "Arrays to fields(aName;[Firms]Name)",
+     "Order by([Firms]Name;>)\nFields to arrays([Firms]Name;aName)\nOrder by([Firms]Name;<)"},
     {35, "Relate many([Firms]ID)", kDeletePeople},
     {93, "Relate selection([People]Firm)", kDeletePeople},
     {122, "Project selection([People];[Firms])", kDeleteFirms},
@@ -59,7 +64,6 @@ constexpr RefusedWork kOthers[] = {
     {153, "result:=Records in set(\"few\")", "", "Create set([Firms];\"few\")"},
     {20, "Create set([Firms];\"$few\")"},
     {83, "Copy named selection([Firms];\"few\")"},
-    {84, "Use named selection(\"few\")", "", "Copy named selection([Firms];\"few\")"},
     {18, "result:=Records in table([Firms])"},
     {103, "result:=Sum([Firms]Turnover)"},
     {104, "result:=Average([Firms]Turnover)"},
@@ -74,6 +78,8 @@ constexpr RefusedWork kOthers[] = {
     {4, "[Firms]Name:=\"\"\nSave record([Firms])", "Unload record([Firms])"},
     {16, kDeleteFirms},
     {8, "Delete record([Firms])"},
+    {14, "result:=Set semaphore(\"few\")"},
+    {14, "result:=Test semaphore(\"few\")"},
     {96, "Read write([Firms])", "Read write([Firms])", "Read only([Firms])"},
     {11, "Start transaction"},
     {13, "Cancel transaction", "Cancel transaction",
@@ -117,6 +123,19 @@ TEST_F(RefusedRequestsTest, SelectNothing) {
 
 TEST_F(RefusedRequestsTest, AreErrors) {
   for (const RefusedWork& one : kOthers) Expect(one);
+}
+
+TEST_F(RefusedRequestsTest, LeaveNoRecordThatCantBeFound) {
+  fServer.Refuse("5 -10605\n37 -10605");
+  EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;>;1)"), kRefused);
+}
+
+// It would write its old values back when it is saved.
+TEST_F(RefusedRequestsTest, LeaveNoRecordThatArraysHaveChanged) {
+  Run("Select all records([Firms])\nFields to arrays([Firms]Name;aName)\naName{1}:=\"Lima\"");
+  fServer.Refuse("2 -10605");
+  EXPECT_EQ(ErrorOf("Arrays to fields(aName;[Firms]Name)"), kRefused);
+  EXPECT_FALSE(State(kFirms).isLoaded);
 }
 
 }  // namespace

@@ -305,17 +305,17 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
     }
     const int32_t record = records[done];
     batch.Load(done);
-    related.LoadRelated();
+    const bool isKnown = related.LoadRelated();
     state.position = position;
     bool isChanged = false;
-    if (state.isLoaded) {
+    if (state.isLoaded && isKnown) {
       formula.Execute();
       if (state.lockedByOther && !StopFlag()) changes.locked.push_back(record);
       isChanged = state.isLoaded && state.record == record && state.isModified && !StopFlag() &&
                   !PendingRuntimeError() && !progress.HasFailed();
     }
     areSaved = batch.Leave(isChanged);
-    if (!areSaved) break;
+    if (!areSaved || !isKnown) break;
     if (StopFlag() || progress.HasFailed())
       --done;  // what the formula began is dropped, and done once more if the user goes on
     else if (GetSelectedRecordNumber(position, table) == record)
@@ -328,7 +328,7 @@ Changes ChangeRecords(Handle tokens, TableState& state, std::span<const int32_t>
   while (!changes.locked.empty() && std::ranges::count(changes.left, changes.locked.back()) > 0)
     changes.locked.pop_back();
   changes.isStopped = progress.IsStopped();
-  changes.isDone = areSaved && !changes.isStopped && !progress.HasFailed();
+  changes.isDone = areSaved && done == total && !changes.isStopped && !progress.HasFailed();
   return changes;
 }
 

@@ -134,7 +134,7 @@ class Store {
   OwnedValue Read(const Designation& target) const {
     OwnedValue copy;
     if (target.kind == Designation::kField) {
-      ReadFieldReference(target.field, copy, fFrame.statement.Table());
+      ReadFieldForCode(target.field, copy, fFrame.statement.Table());
     } else if (target.kind == Designation::kVariable) {
       VariableRef variable = target.variable;
       TypedValue value;

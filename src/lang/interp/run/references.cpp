@@ -38,7 +38,7 @@ Operand ReadVariable(VariableRef& variable, MethodFrame& frame, int32_t temporar
 
 Operand ReadField(const Designation& target, MethodFrame& frame, int32_t temporary) {
   OwnedValue& value = frame.Temporary(temporary);
-  ReadFieldReference(target.field, value, frame.statement.Table());
+  ReadFieldForCode(target.field, value, frame.statement.Table());
   if (frame.HasError()) return Operand::Undefined();
   if (target.element == kNoElement) return Operand::Temporary(value);
   if (value.type != kZvBlob) return frame.Raise(kNotAnArrayError, -1);

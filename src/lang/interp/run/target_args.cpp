@@ -111,8 +111,7 @@ OwnedValue* SlotOfParameter(const CommandParams& params, int16_t parameter) {
 OwnedValue GetArgumentValue(const CommandParams& params, int n) {
   OwnedValue value;
   if (IsField(params, n)) {
-    ReadFieldReference(params.args[n - 1].field, value, StatementTable(params),
-                       FieldRead::kKeepType);
+    ReadFieldForCode(params.args[n - 1].field, value, StatementTable(params), FieldRead::kKeepType);
   } else if (HasArg(params, n) && params.args[n - 1].kind == CommandArgument::kVariable) {
     return OwnedValue::CopyOf(*ValueOfVariable(params.args[n - 1].variable));
   } else if (const TypedValue* slot = ArgTarget(params, n, TargetUse::kRead)) {

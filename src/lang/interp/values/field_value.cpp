@@ -2,7 +2,9 @@
 
 #include <cmath>
 
+#include "data/records/current_record.h"
 #include "data/records/form_settings.h"
+#include "data/records/record_errors.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/variable_table.h"
@@ -136,6 +138,14 @@ int16_t ReadFieldReference(const ZvFieldReference& reference, OwnedValue& value,
   const FieldPlace place = ResolveFieldToken(reference, defaultTable);
   return GetFieldValueAsValue(place.definition, GetCurrentRecordBuffer(place.definition),
                               place.field, value, how);
+}
+
+int16_t ReadFieldForCode(const ZvFieldReference& reference, OwnedValue& value,
+                         TableDefinition defaultTable, FieldRead how) {
+  const int16_t usual = defaultTable ? defaultTable->number : int16_t{0};
+  const int16_t table = reference.table != 0 ? reference.table : usual;
+  if (TablesWithheld().Has(table)) FailRecord(kRecordNotRead, kAccessRefusedError, table);
+  return ReadFieldReference(reference, value, defaultTable, how);
 }
 
 void AssignFieldReference(const ZvFieldReference& reference, const TypedValue& value,

@@ -30,6 +30,10 @@ int16_t GetFieldValueAsValue(TableDefinition definition, RecordBuffer* buffer, i
                              OwnedValue& value, FieldRead how = FieldRead::kPlain);
 int16_t ReadFieldReference(const ZvFieldReference& reference, OwnedValue& value,
                            TableDefinition defaultTable = {}, FieldRead how = FieldRead::kPlain);
+// The same for running code. Where the user may not read the record, that is reported: the code
+// would take the empty value for the record's own, and store what comes of it.
+int16_t ReadFieldForCode(const ZvFieldReference& reference, OwnedValue& value,
+                         TableDefinition defaultTable, FieldRead how = FieldRead::kPlain);
 
 bool CanBecomeFieldValue(uint8_t valueType, uint8_t fieldType);
 // Converts. What can't become a value of the field changes nothing, but the record counts as
