@@ -11,6 +11,7 @@
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/runtime/entry/browser_host.h"
+#include "net/link/process_status.h"
 #include "resources/forms/entry.h"
 #include "toolbox/controls/spelling/spelling.h"
 #include "toolbox/core/settings.h"
@@ -129,9 +130,10 @@ std::optional<bool> FollowRelationAfterEntry(VFormObject& object) {
   const bool mayFind =
       follow.manyToOne && related != table && !gRecordHost.Current().readOnlyTables.Has(related);
   const auto typed = mayFind ? AppendWildcard(info) : std::nullopt;
+  ProcessOK() = 1;  // until the user cancels the choice between several
   const bool isKnown = LoadRelatedRecords(table, follow, info.definition, info.buffer, info.field);
   if (typed) ReplaceWildcard(info, *typed);
-  if (!isKnown) return {};
+  if (!isKnown || !ProcessOK()) return {};
   return !mayFind || GetCurrentRecordBuffer(GetTable(related));
 }
 

@@ -15,7 +15,7 @@ class VFormObject;
 
 // Where its relations are automatic, loads the record that a field now names, and selects those
 // that name it. The beginning of a text may find the record that it fits. False: it names none.
-// Nothing: nobody could look for it, which has been reported.
+// Nothing: nobody could look for it, which has been reported, or the user chose none of several.
 [[nodiscard]] std::optional<bool> FollowRelationAfterEntry(VFormObject& object);
 
 }  // namespace zv
