@@ -113,7 +113,43 @@ Select all records([Accounts])
 
 using PrintedValues = PrintedDocuments;
 
-// Amounts with the noise of a long sum, in a method, a list on paper and a report.
+// Names that only an accent tells apart, the noise of a calculation, and eighteen digits.
+TEST_F(PrintedValues, StandInGroupsOfTheirOwn) {
+  std::ofstream(TestHomeFolder() + "/sales.csv")
+      << "Buyer,Amount,Code\nMüller,0.1,123456789012345678\nMuller,7,1\nMÜLLER,0.2,1\n"
+         "a@b,99.94999999999709,2\nanna@b,1,2\n";
+  ExpectCleanRun(ServerProcess(R"(
+database "Sales"
+start user
+table 1 "Sales"
+  field 1 "Buyer" alpha 20
+  field 2 "Amount" real
+  field 3 "Code" int64
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from sales.csv
+)"),
+                 R"(wait "Sales"
+menu 1801 1
+wait "Quick Report"
+click obj "hl_Fields" "Buyer"
+click obj "b_Group"
+click obj "b_Run"
+idle 35
+click obj "b_Done"
+wait "Sales"
+key cmd+q
+idle 5
+click obj "bOK"                # it is in no document
+)");
+  const std::string text = OutputOf("pdftotext -layout " + fFolder + "/job-001.pdf - | tr -s ' '");
+  for (const char* line : {"a@b 99.94999999999709 2\na@b 99.94999999999709 2\n",
+                           "anna@b 1 2\nanna@b 1 2\n", "Muller 7 1\nMuller 7 1\n",
+                           "Müller 0.3 123456789012345679\n", "Total 108.25 123456789012345684\n"})
+    EXPECT_NE(text.find(line), text.npos) << line << "in\n" << text;
+}
+
+// Amounts with the noise of a long sum.
 TEST_F(PrintedValues, AddUpToTheCent) {
   constexpr int kRecords = 20000;
   std::string records;

@@ -45,6 +45,8 @@ int32_t WidthOfStatistics(const QRColumn& column, const QRCell& cell, const QRSa
           value.real *= static_cast<double>(records) / sample.counted;
         measure(value);
       }
+      // Groups may have one record each.
+      for (const OwnedValue& value : sample.values) measure(value);
     } else {
       OwnedValue value = values.Get(statistic);
       if (statistic == kQRCount) value.longint = records;
