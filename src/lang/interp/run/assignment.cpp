@@ -1,6 +1,7 @@
 #include "lang/interp/run/assignment.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <string>
 
@@ -20,7 +21,8 @@ namespace {
 // Whether a value that the field can have stays what it is there; numbers may be rounded.
 bool FitsField(const TypedValue& value, const FieldRecord& field) {
   if (field.type == kAlphaField) return std::ssize(ValueText(value)) <= field.length;
-  if (field.type == kRealField || !IsAnyNumber(value.type)) return true;
+  if (!IsAnyNumber(value.type)) return true;
+  if (field.type == kRealField) return std::isfinite(ValueToReal(value));
   TypedValue stored;
   stored.type = GetValueTypeOfField(field.type);
   ConvertValue(value, stored, BooleanNumbers::kConverted);

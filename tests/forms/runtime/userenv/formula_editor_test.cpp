@@ -138,7 +138,8 @@ TEST_F(FormulaEditorTest, WhoStopsChangesHearsHowFarTheyAreAndMayGoOn) {
 // Methods cut it there.
 TEST_F(FormulaEditorTest, StopsAtTheFirstValueThatItsFieldCantHold) {
   StateOfTable(kFirms)->userSet = MakeCounted<VUserSet>(kFirms);
-  for (const char* formula : {"Name:=Name+(\"Oslo\"*(Size/15))", "Size:=Size*200"}) {
+  for (const char* formula :
+       {"Name:=Name+(\"Oslo\"*(Size/15))", "Turnover:=Turnover/(Size-300)", "Size:=Size*200"}) {
     SelectAllRecords(kFirms);
     PendingRuntimeError() = 0;
     FakeForm::gSteps = {Write(formula), {"bOK"}};
