@@ -11,6 +11,8 @@
 #include <string_view>
 #include <utility>
 
+#include "shell/base/parser_policy.h"
+
 namespace zv {
 namespace {
 
@@ -93,7 +95,10 @@ CommandLineArgs LookUpUserAndGroup(std::span<const char* const> arguments) {
     } else if (argument == "--version") {
       result.version = true;
     } else if (!argument.starts_with('-') && result.structurePath.empty()) {
-      result.structurePath = argument;
+      // File managers may hand over an address.
+      result.structurePath = argument.starts_with("file:/")
+                                 ? PathOfFileAddress(std::string(argument))
+                                 : std::string(argument);
     }
   }
   return result;

@@ -21,6 +21,8 @@ TEST(CommandLine, TakesTheFirstOfEachOption) {
   EXPECT_EQ(arguments.userId, 0);
   EXPECT_EQ(arguments.structurePath, "base");  // the second -u counts alone
 
+  EXPECT_EQ(Parse({"file:///home/Zo%C3%AB/a%20b.zvlink"}).structurePath, "/home/Zoë/a b.zvlink");
+  EXPECT_EQ(Parse({"100%25.zvlink"}).structurePath, "100%25.zvlink");
   EXPECT_EQ(Parse({"base", "-d"}).dataPath, "");
   EXPECT_EQ(Parse({"-g", "root"}).groupId, -1);
   EXPECT_EQ(Parse({"-u", "nobody here"}).unknownName, "nobody here");

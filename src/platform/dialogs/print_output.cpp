@@ -279,9 +279,9 @@ OSStatus PrintOutput::Preview() {
     }
   };
   static ShownFiles shown;
-  const OSStatus result = OpenFileOutside(fFile);
-  if (!result) shown.paths.push_back(std::exchange(fFile, {}));
-  return result;
+  if (OpenFileOutside(fFile) != 0) return kPMNoViewerErr;
+  shown.paths.push_back(std::exchange(fFile, {}));
+  return kPMNoError;
 }
 
 OSStatus PrintOutput::Save(std::string path) {

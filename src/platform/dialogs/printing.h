@@ -37,6 +37,7 @@ enum PMResult : OSStatus {
   kPMInvalidPageFormatErr = -30876,
   kPMPrintFailedErr = -30879,  // no printer takes the document
   kPMNoPagesErr = -30880,      // it has none of those that were asked for
+  kPMNoViewerErr = -30881,     // no program shows it
 };
 
 constexpr uint32_t kPMAllPages = 0xFFFFFFFF;

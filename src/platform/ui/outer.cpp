@@ -1,5 +1,7 @@
 #include "platform/ui/outer.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <array>
 #include <cstdlib>
@@ -20,7 +22,7 @@ namespace {
 
 constexpr ICInstance kSession = 1;
 
-// Starts the host's opener and lets it run.
+// Starts the host's opener and lets it run. One that finds no program for the target ends at once.
 OSStatus OpenOutside(const std::string& target) {
   if (const char* log = std::getenv("ZV_OPEN_LOG")) {
     std::ofstream(log, std::ios::app) << target << '\n';
@@ -41,6 +43,12 @@ OSStatus OpenOutside(const std::string& target) {
   if (opener.path.empty()) return kErrNotFound;
   const int32_t child = ChildStart(opener, nullptr);
   if (child < 0) return kErrNoMemory;
+  constexpr int kPatience = 100;  // hundredths of a second
+  int status = 0;
+  for (int tries = 0; tries < kPatience; ++tries) {
+    if (ChildEnded(child, &status)) return status == 0 ? OSStatus{0} : kErrNotFound;
+    usleep(10'000);
+  }
   started.push_back(child);
   return 0;
 }
