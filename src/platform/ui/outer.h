@@ -15,7 +15,7 @@ namespace zv {
 // Nobody sees or hears what the program does.
 bool IsHeadless();
 
-// Opened by whatever the host has for it; nobody waits for that. ZV_OPEN_LOG names a file that
+// Opened by whatever the host has for it. An error: it has nothing. ZV_OPEN_LOG names a file that
 // notes instead what would be opened; without a display it is said on stderr.
 OSStatus OpenFileOutside(const std::string& path);
 // http, https, ftp, mailto and file; kErrParameter for every other scheme.
