@@ -122,9 +122,11 @@ void VFilteredTextEdit::InsertText(const VString& text, int32_t start) {
 }
 
 void VFilteredTextEdit::InsertFiltered(const VString& text) {
+  constexpr int32_t kLongestName = 80;  // which may stand in a field with room for several lines
+  const bool isNote = GetOption(kTextMultiLine) && fMask.GetLimit() > kLongestName;
   std::u16string lost;
   const std::u16string given{std::u16string_view(UniView(text))};
-  VText allowed(AsStored(GetOption(kTextMultiLine) ? given : AsTyped(given), lost));
+  VText allowed(AsStored(isNote ? given : AsTyped(given), lost));
   fLacksCharacters = !lost.empty();
   if (fMask.IsFree()) allowed.SetChars(fMask.Sift(MacBytes(allowed)), kMacCharSet);
   int32_t start, end;

@@ -247,6 +247,20 @@ TEST_F(FilteredTextEditTest, ShowsWhatWillBeStored) {
   EXPECT_TRUE(editor->LacksCharacters());
 }
 
+// As people would type them, who search for them later. Notes stay as they are.
+TEST_F(FilteredTextEditTest, PastesNamesWithPlainLettersAndBlanks) {
+  const std::u16string pasted = u"A\u00A0B \uFB01nal O\u2019Neil";
+  SetClipboard(pasted);
+  for (const int32_t limit : {40, 0}) {
+    auto* editor = Make<VFilteredTextEdit>(kField | kTextMultiLine);
+    editor->SetMaxLength(limit);
+    editor->Paste();
+    VStr<31> text;
+    editor->GetText(text);
+    EXPECT_EQ(text.GetView(), limit ? u"A B final O'Neil" : pasted);
+  }
+}
+
 TEST_F(FilteredTextEditTest, WritesSignsInOtherWordsBeforeTheyChangeTheirMeaning) {
   auto* editor = Make<VFilteredTextEdit>();
   editor->RequestFocus();
