@@ -203,11 +203,4 @@ std::vector<CallGraph::Function> CallGraph::FindUnreached() {
   return unreached;
 }
 
-int32_t CallGraph::CountFunctions() const {
-  std::set<std::string> names;
-  for (const Node& node : fNodes)
-    if (IsOwnFunction(node)) names.insert(Demangle(node.name));
-  return static_cast<int32_t>(names.size());
-}
-
 }  // namespace zv

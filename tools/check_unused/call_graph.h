@@ -21,7 +21,6 @@ class CallGraph {
     std::string name, object;
   };
   std::vector<Function> FindUnreached();
-  int32_t CountFunctions() const;  // of the project's own, in libraries
 
  private:
   // What a symbol stands for, code or data.

@@ -1,5 +1,6 @@
-// check_unused BUILD [--list]: how many functions no program of a test build reaches, only tests if
-// anything, and how many members nobody reads; with --list which ones, below their sources.
+// check_unused BUILD [--all]: functions that no program of a test build reaches, only tests if
+// anything, and members that nobody reads, below their sources. Those of kept.txt may stay, and show
+// with --all, which writes that file anew.
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -53,10 +54,19 @@ zv::MemberScan ScanMembers(const std::filesystem::path& sources) {
   return scan;
 }
 
+// Lines that begin with blanks are names; functions may move to another source.
+std::set<std::string> ReadKept(const std::filesystem::path& sources) {
+  std::ifstream file(sources / "tools/check_unused/kept.txt");
+  std::set<std::string> kept;
+  for (std::string line; std::getline(file, line);)
+    if (line.starts_with("  ")) kept.insert(line.substr(2));
+  return kept;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (count < 2) return std::fputs("usage: check_unused BUILD [--list]\n", stderr), 2;
+  if (count < 2) return std::fputs("usage: check_unused BUILD [--all]\n", stderr), 2;
   zv::CallGraph graph;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(arguments[1])) {
     const std::string path = entry.path().string();
@@ -65,19 +75,19 @@ int main(int count, char** arguments) {
     const bool isLibrary = parts.target.starts_with("zv_");
     graph.AddObject(path, isLibrary ? zv::CallGraph::Use::kLibrary : zv::CallGraph::Use::kProgram);
   }
+  const std::filesystem::path sources = SourcesOf(arguments[1]);
+  const std::set<std::string> kept = count > 2 ? std::set<std::string>() : ReadKept(sources);
   std::map<std::string, std::set<std::string>> bySource;
-  size_t unused = 0;
+  const auto add = [&](const std::string& source, const std::string& name) {
+    if (!kept.contains(name)) bySource[source].insert(name);
+  };
   for (const zv::CallGraph::Function& function : graph.FindUnreached())
-    unused += bySource[PartsOf(function.object).source].insert(function.name).second;
-  const auto unread = ScanMembers(SourcesOf(arguments[1])).FindUnread();
-  for (const zv::MemberScan::Member& member : unread) bySource[member.source].insert(member.name);
-  if (count > 2) {
-    for (const auto& [source, functions] : bySource) {
-      std::printf("%s\n", source.c_str());
-      for (const std::string& function : functions) std::printf("  %s\n", function.c_str());
-    }
+    add(PartsOf(function.object).source, function.name);
+  for (const zv::MemberScan::Member& member : ScanMembers(sources).FindUnread())
+    add(member.source, member.name);
+  for (const auto& [source, names] : bySource) {
+    std::printf("%s\n", source.c_str());
+    for (const std::string& name : names) std::printf("  %s\n", name.c_str());
   }
-  std::printf("%zu of %d functions are in no program, and nobody reads %zu members.\n", unused,
-              graph.CountFunctions(), unread.size());
   return 0;
 }
