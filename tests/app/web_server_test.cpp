@@ -71,6 +71,7 @@ TEST_F(WebServerTest, PublishesTheDatabase) {
     std::ofstream(WebFolder() + "/feed.xml") << feed;
     EXPECT_EQ(Get(fPort, "/feed.xml").Field("Content-Type"), "text/xml;Charset=UTF-8");
     EXPECT_EQ(Get(fPort, "/feed.xml").body, feed);
+    EXPECT_EQ(Get(fPort, "/ZvACTION/WebAddPerson/7").status, 302) << "a link adds nobody";
     const WebReply tooLong =
         Post(fPort, "/ZvACTION/WebAddPerson/7", "vName=" + std::string(41, 'x'));
     EXPECT_NE(tooLong.body.find(std::string(41, 'x')), std::string::npos) << tooLong.body;
