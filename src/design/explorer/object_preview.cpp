@@ -12,6 +12,7 @@
 #include "lang/commands/argument_text.h"
 #include "lang/interp/process/plugin_commands.h"
 #include "lang/interp/run/method_code.h"
+#include "lang/tokens/command_syntax.h"
 #include "lang/tokens/method_line.h"
 #include "lang/tokens/plugin_help.h"
 #include "lang/tokens/token_text.h"
@@ -103,12 +104,6 @@ std::string DescribeMenuBar(int16_t id) {
   return text;
 }
 
-// The line that the help file has about it.
-std::string DescribeCommand(int16_t command) {
-  const Handle text = GetResource("TEXT"_4, command);
-  return text ? std::string(*text, static_cast<size_t>(GetHandleSize(text))) : std::string();
-}
-
 }  // namespace
 
 std::string TextOfMethod(int16_t code, TableDefinition table) {
@@ -133,7 +128,7 @@ std::string DescribeItem(const DesignItem& item) {
     case DesignKind::kMethod: return TextOfMethod(item.id);
     case DesignKind::kChoiceList: return DescribeChoiceList(item.name);
     case DesignKind::kMenuBar: return DescribeMenuBar(item.id);
-    case DesignKind::kCommand: return DescribeCommand(item.id);
+    case DesignKind::kCommand: return GetCommandTipText(item.id);
     case DesignKind::kPluginCommand: return GetPluginCommandTipText(item.id);
     case DesignKind::kConstant:
       if (const PluginConstant* constant = FindPluginConstant(item.name)) {
