@@ -97,6 +97,27 @@ TEST_F(FormEditorTest, WhatIsSetInTheListRunsIsStoredAndCanBeTakenBackAfterSavin
   EXPECT_EQ(back, changed);
 }
 
+TEST_F(FormEditorTest, AnOpenFormFollowsTheNewNameOfTheOneThatItInherits) {
+  const std::string stored = Work("Entry", R"steps(
+    click obj "bAsk"
+    click obj "listProps" "Title"
+    type "Call"
+    key return
+    menu 1600 1
+    wait "Explorer"
+    click obj "explo_lh_list" "Steps" x2
+    wait "Form: Steps"
+    idle 10
+    click obj "listProps" "Name"
+    type "Browse"
+    key return
+    key cmd+s
+    idle 10
+  )steps");
+  EXPECT_NE(stored.find("inherits \"Browse\""), stored.npos) << stored;
+  EXPECT_NE(stored.find("button bAsk \"Call\""), stored.npos) << stored;
+}
+
 // Each version of a form that users change has a number of its own, which the editor doesn't
 // choose.
 TEST_F(FormEditorTest, SavingAFormForUsersKeepsWhatCanBeTakenBack) {

@@ -57,8 +57,9 @@ class DesignDocument : public CommandTarget {
   virtual PStr<255> GetSelectedText() { return {}; }
   // Of a method that has another name now. False: there are none in here.
   virtual bool RenameCalls(PView /*before*/, PView /*now*/) { return false; }
-  // The same for a named format that is used in here.
+  // The same for a named format, and for another form, that is used in here.
   virtual void RenameFormat(PView /*before*/, PView /*now*/) {}
+  virtual void RenameForm(TableDefinition, PView /*before*/, PView /*now*/) {}
   virtual void Reveal(const ObjectPlace&) {}
   // What the user could not save if the server were lost.
   virtual std::string GetUnsavedText() { return {}; }

@@ -160,16 +160,21 @@ bool VisitFormNames(FormLayout& layout, TableDefinition owner, TableDefinition t
 
 }  // namespace
 
+bool RenameFormInLayout(FormLayout& layout, TableDefinition owner, TableDefinition table,
+                        PView before, PView name) {
+  return VisitFormNames(layout, owner, table, [&](PStr<31>& named) {
+    const bool isIt = AreTextsEqual(PView(named), before);
+    if (isIt) named = name;
+    return isIt;
+  });
+}
+
 OSErr RenameInForms(DesignChange& change, TableDefinition table, PView before, PView name,
                     std::string& stayed) {
   OSErr error = 0;
   ForEachStoredForm([&](int16_t id, FormLayout& layout) {
     const bool isChanged =
-        error == 0 && VisitFormNames(layout, FindTableOfForm(id), table, [&](PStr<31>& named) {
-          const bool isIt = AreTextsEqual(PView(named), before);
-          if (isIt) named = name;
-          return isIt;
-        });
+        error == 0 && RenameFormInLayout(layout, FindTableOfForm(id), table, before, name);
     if (!isChanged) return;
     if (change.TryLock(kFormType, id)) {
       error = StoreLayout(change, id, layout);
@@ -178,6 +183,14 @@ OSErr RenameInForms(DesignChange& change, TableDefinition table, PView before, P
     }
   });
   return error;
+}
+
+void RenameInOpenForms(TableDefinition table, PView before, PView name) {
+  ForEachDocument([&](DesignDocument& document) {
+    if (document.type == kFormType && document.IsChanged())
+      document.RenameForm(table, before, name);
+    return false;
+  });
 }
 
 int32_t CountFormsWithForm(TableDefinition table, PView form) {
@@ -208,6 +221,7 @@ bool RenameForm(TableDefinition table, int16_t form, PView name) {
   std::string stayed;
   if (error == 0) error = RenameInForms(change, table, before, name, stayed);
   if (!change.Finish(error)) return false;
+  RenameInOpenForms(table, before, name);
   TellWhatKeepsOldName(stayed);
   return true;
 }

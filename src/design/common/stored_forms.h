@@ -13,6 +13,8 @@
 
 namespace zv {
 
+struct FormLayout;
+
 // Why a form of the table can't have this name, as a sentence; empty: it can. `form`: the one that
 // has it already; 0: a new one.
 PStr<255> FaultOfFormName(TableDefinition table, PView name, int16_t form = 0);
@@ -56,5 +58,10 @@ enum class UseOfForm : uint8_t {
 // into `stayed` (TellWhatKeepsOldName).
 [[nodiscard]] OSErr RenameInForms(DesignChange& change, TableDefinition table, PView before,
                                   PView name, std::string& stayed);
+// Then those that are open and changed, which would store the old name again.
+void RenameInOpenForms(TableDefinition table, PView before, PView name);
+// In one, which is a form of `owner`. False: it has no such name.
+bool RenameFormInLayout(FormLayout& layout, TableDefinition owner, TableDefinition table,
+                        PView before, PView name);
 
 }  // namespace zv

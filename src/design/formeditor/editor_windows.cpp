@@ -87,6 +87,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   bool TakeShortcut(const EventRecord& event) override;
   void StoredObjectChanged(ResourceChange change) override;
   void RenameFormat(PView before, PView now) override;
+  void RenameForm(TableDefinition table, PView before, PView now) override;
   void Reveal(const ObjectPlace& place) override;
   void KeepUnsaved() override;
   // Somebody may have renamed or deleted it, in the Explorer of this program, too.
@@ -213,7 +214,14 @@ void FormEditorWindow::ShowTitle() {
 }
 
 void FormEditorWindow::RenameFormat(PView before, PView now) {
-  fEditor.FollowChange([&](PageTable& pages) { return RenameFormatInPages(pages, before, now); });
+  fEditor.FollowChange(
+      [&](FormLayout& layout) { return RenameFormatInPages(layout.pages, before, now); });
+}
+
+void FormEditorWindow::RenameForm(TableDefinition table, PView before, PView now) {
+  fEditor.FollowChange([&](FormLayout& layout) {
+    return RenameFormInLayout(layout, fEditor.GetTable(), table, before, now);
+  });
 }
 
 void FormEditorWindow::ShowState() {

@@ -296,8 +296,8 @@ void LayoutEditor::ShowStored(DesignedForm form) {
   ShowChange(fPage, {}, {});
 }
 
-void LayoutEditor::FollowChange(const std::function<bool(PageTable& pages)>& change) {
-  const bool isStored = change(fSaved.layout.pages), isShown = change(fForm.layout.pages);
+void LayoutEditor::FollowChange(const std::function<bool(FormLayout& layout)>& change) {
+  const bool isStored = change(fSaved.layout), isShown = change(fForm.layout);
   if (!isStored && !isShown) return;
   fSteps.Clear();
   ShowChange(fPage, fSelection, fColumns);

@@ -159,7 +159,7 @@ class LayoutEditor {
   // What somebody else has stored meanwhile. Nothing can be taken back then.
   void ShowStored(DesignedForm form);
   // The same for what changes in the stored form and in this one alike.
-  void FollowChange(const std::function<bool(PageTable& pages)>& change);
+  void FollowChange(const std::function<bool(FormLayout& layout)>& change);
   // Somebody has renamed the stored form. A name that was given here, and isn't stored, stays.
   void FollowName(const FormRecord& stored);
 
