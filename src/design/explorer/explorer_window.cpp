@@ -58,19 +58,29 @@ constexpr char kFindField[] = "explo_find", kPageList[] = "explo_pages",
                kPreview[] = "explo_preview", kPicture[] = "explo_picture",
                kComment[] = "explo_comment", kMethod[] = "explo_me_editor";
 
-// In the order of the menu, whose items name them.
-constexpr DesignListKind kPages[] = {
-    DesignListKind::kTables,        DesignListKind::kForms,     DesignListKind::kAllMethods,
-    DesignListKind::kChoiceLists,   DesignListKind::kMenuBars,  DesignListKind::kPictures,
-    DesignListKind::kCommandThemes, DesignListKind::kConstants, DesignListKind::kPluginCommands};
+struct ExplorerPage {
+  int32_t command;
+  TextId name;
+  DesignListKind list;
+  DesignKind objects;  // that its rows stand for
+};
+constexpr ExplorerPage kPages[] = {
+    {kTablesPageCommand, kTablesPageText, DesignListKind::kTables, DesignKind::kTable},
+    {kFormsPageCommand, kFormsPageText, DesignListKind::kForms, DesignKind::kForm},
+    {kMethodsPageCommand, kMethodsPageText, DesignListKind::kAllMethods, DesignKind::kMethod},
+    {kChoiceListsPageCommand, kChoiceListsPageText, DesignListKind::kChoiceLists,
+     DesignKind::kChoiceList},
+    {kMenuBarsPageCommand, kMenuBarsPageText, DesignListKind::kMenuBars, DesignKind::kMenuBar},
+    {kPicturesPageCommand, kPicturesPageText, DesignListKind::kPictures, DesignKind::kPicture},
+    {kCommandsPageCommand, kCommandsPageText, DesignListKind::kCommandThemes, DesignKind::kCommand},
+    {kConstantsPageCommand, kConstantsPageText, DesignListKind::kConstants, DesignKind::kConstant},
+    {kPlugInsPageCommand, kPlugInsPageText, DesignListKind::kPluginCommands,
+     DesignKind::kPluginCommand}};
 
-// What their rows stand for.
-constexpr DesignKind kObjectsOfPages[] = {
-    DesignKind::kTable,      DesignKind::kForm,     DesignKind::kMethod,
-    DesignKind::kChoiceList, DesignKind::kMenuBar,  DesignKind::kPicture,
-    DesignKind::kCommand,    DesignKind::kConstant, DesignKind::kPluginCommand};
-
-constexpr int32_t kMethodsPage = 3;
+constexpr int32_t PageOf(DesignListKind list) {  // from 1
+  return int32_t(std::ranges::find(kPages, list, &ExplorerPage::list) - std::begin(kPages)) + 1;
+}
+constexpr int32_t kMethodsPage = PageOf(DesignListKind::kAllMethods);
 
 constexpr const char* kButtons[] = {"explo_new", "explo_open", "explo_rename", "explo_delete",
                                     "explo_properties"};
@@ -206,10 +216,10 @@ class Explorer final : public ADialZv {
 };
 
 void Explorer::InitObjects() {
-  for (size_t page = 0; page < std::size(kPages); ++page) {
-    const PStr<255> name = GetIndexedString(kExplorerPageTexts[static_cast<int>(page + 1)]);
-    HListAppendNewItem(fPages, {.text = name.View()})->icon = IconOfKind(kObjectsOfPages[page]);
-    fLists.push_back(GetDesignList(kPages[page]));
+  for (const ExplorerPage& page : kPages) {
+    const PStr<255> name = GetIndexedString(page.name);
+    HListAppendNewItem(fPages, {.text = name.View()})->icon = IconOfKind(page.objects);
+    fLists.push_back(GetDesignList(page.list));
   }
   SetDialogNumVariable(Context(), kPageList, AddrToRef(&fPages));
   constexpr char kInProportion[] = "\x16";
@@ -373,14 +383,14 @@ PStr<31> FreeMethodName() {
 }
 
 bool Explorer::MayMake() const {
-  const DesignListKind kind = kPages[static_cast<size_t>(fPage - 1)];
+  const DesignListKind kind = kPages[fPage - 1].list;
   return IsSearching() || kind == DesignListKind::kForms || kind == DesignListKind::kAllMethods ||
          ToolKitPageOf(kind) != 0;
 }
 
 // Of what the page shows.
 void Explorer::New() {
-  const DesignListKind kind = kPages[static_cast<size_t>(fPage - 1)];
+  const DesignListKind kind = kPages[fPage - 1].list;
   if (!MayMake()) return;
   if (IsSearching() || kind == DesignListKind::kAllMethods) return NewMethod();
   kind == DesignListKind::kForms ? NewForm() : MakeOnToolKitPage(ToolKitPageOf(kind));
@@ -599,9 +609,7 @@ void OpenPage(int32_t page) {
 
 template <int32_t... page>
 void RegisterPages(std::integer_sequence<int32_t, page...>) {
-  (RegisterDesignCommand(
-       {.command = kFirstExplorerPageCommand + page, .run = [] { OpenPage(page + 1); }}),
-   ...);
+  (RegisterDesignCommand({.command = kPages[page].command, .run = [] { OpenPage(page + 1); }}), ...);
 }
 
 // What another process wants to be found.

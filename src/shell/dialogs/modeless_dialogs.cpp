@@ -138,7 +138,10 @@ bool FindObjectOfFrontDialog(std::string_view name, std::string_view row, Rect* 
   const auto findPart = [&](const FrameRef& view) {
     return view && static_cast<VPlugIn*>(view.get())->FindPart(name, row, *global);
   };
-  if (!find(ObjectsBy::kName) && !find(ObjectsBy::kVariable) &&
+  const auto findHeader = [&] {  // of a column, which is no object
+    return row.empty() && dialog->form->FindRow(ObjectsBy::kVariable, name, row, *global);
+  };
+  if (!find(ObjectsBy::kName) && !find(ObjectsBy::kVariable) && !findHeader() &&
       std::ranges::none_of(dialog->areaViews, findPart))
     return false;
   const Rect content = GetWindowGlobalBounds(window);
