@@ -56,6 +56,7 @@ void Semaphores::ReleaseAll(int16_t process) {
   for (auto& [name, semaphore] : fSemaphores)
     if (semaphore.holder == process) PassOn(semaphore);
   std::erase_if(fSemaphores, [](const auto& entry) { return entry.second.holder == 0; });
+  fCounts.erase(process);
 }
 
 size_t Semaphores::CountHeldBy(int16_t process) const {

@@ -16,7 +16,7 @@ enum DesignWindowMessage : int16_t {
   kWindowDraws = 4,
   kWindowDeactivates = 6,
   kWindowsActivated = 10,  // the program has come to the front, or the front window has changed
-  kWindowIdles = 18,  // nothing happened, or the window has a new size
+  kWindowIdles = 18,       // nothing happened, or the window has a new size
 };
 // Without an event: null.
 using DesignWindowHandler = void (*)(WindowRef window, intptr_t refCon, int16_t message,

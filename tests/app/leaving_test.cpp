@@ -187,9 +187,9 @@ TEST_F(LeavingTest, WhatIsSavedOnTheWayOutOfATransactionIsStored) {
 // A note is begun and given up, and nothing else is done. What ended that is no reason to delete
 // the record around it.
 TEST_F(LeavingTest, LoggingOutDeletesNothing) {
-  ServerProcess server(Database(
-      {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"}, {"Main", kOpenFirst}},
-      EntryWithNotes()));
+  ServerProcess server(
+      Database({{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"}, {"Main", kOpenFirst}},
+               EntryWithNotes()));
   ExpectCleanRun(RunClientWithPause(server, R"steps(
     wait obj "Amount"
     click obj "Notes" x2

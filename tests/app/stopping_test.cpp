@@ -94,8 +94,9 @@ TEST_F(StoppingTest, EscapeEndsTheMethod) {
     ServerProcess server = Serve("Select all records([Things])\n" + line + "\nNote(\"went on\")\n");
     server.Refuse(kStopsASearch);
     const bool isSearched = line.starts_with("Query(");
-    ExpectCleanRun(server, std::string(isSearched ? "" : "wait obj \"bStop\"\nclick obj \"bStop\"\n") +
-                               "wait obj \"bOK\"\npng asked.png\nkey escape\nidle 60\nquit\n");
+    ExpectCleanRun(server,
+                   std::string(isSearched ? "" : "wait obj \"bStop\"\nclick obj \"bStop\"\n") +
+                       "wait obj \"bOK\"\npng asked.png\nkey escape\nidle 60\nquit\n");
     EXPECT_EQ(Notes(server).find("went on"), std::string::npos);
   }
 }

@@ -21,7 +21,8 @@ constexpr int32_t kWithoutLock = 32000000;  // added to the numbers of records r
 constexpr int16_t kTransactionFailed = 9445;
 
 ProcessLock gExclusiveTransaction;
-PerRequest<uint32_t> gChanges, gChangesBefore;  // it was started
+PerRequest<uint32_t> gChanges;
+PerRequest<uint32_t> gChangesAtStart;  // of the last transaction
 
 void EndTransaction(RecordState& records) {
   if (gExclusiveTransaction.IsMine()) gExclusiveTransaction.Give();
@@ -82,7 +83,7 @@ bool StartTransaction(bool exclusive) {
   }
   records.inTransaction = true;
   records.transactionFails = false;
-  *gChangesBefore = *gChanges;
+  *gChangesAtStart = *gChanges;
   for (const auto& state : records.tables) {
     state->userSet->SetTransactionRecords({});
     state->transactionRecordCount = 0;
@@ -127,7 +128,7 @@ void NoteTransactionChange() {
 }
 
 bool HasTransactionChanges() {
-  return gRecordHost.Current().inTransaction && *gChanges != *gChangesBefore;
+  return gRecordHost.Current().inTransaction && *gChanges != *gChangesAtStart;
 }
 
 }  // namespace zv

@@ -1,6 +1,5 @@
 #include "design/toolkit/toolkit_changes.h"
 
-
 namespace zv {
 
 std::vector<PageObject> ListTableObjects(const NamedTable& table) {

@@ -147,8 +147,7 @@ void Call(CommandParams& params) {
 
 // --- Semaphores ---
 
-// When the server can't be asked, a semaphore counts as held by somebody who wants it, and else as
-// free.
+// When the server can't be asked, nobody gets a semaphore, and all seem free.
 void TakeSemaphore(CommandParams& params) {
   gProcessStatus->requestError = 0;
   SetResultBoolean(params,

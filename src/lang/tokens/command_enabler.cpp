@@ -10,7 +10,6 @@
 #include "users/access/access_tests.h"
 
 namespace zv {
-namespace {}  // namespace
 
 bool ACommandEnabler::IsUnrestricted() {
   return kFreeFormulasSetting.IsOn() ||

@@ -22,8 +22,8 @@ bool UiIsRequestToQuit(EventRef event);
 void UiSetUserProbe(bool (*hasUser)());
 bool UiHasUser();
 
-// For programs whose methods wait for such dialogs: called when who quits has cancelled one, so that
-// nobody takes that for his answer.
+// For programs whose methods wait for such dialogs: called when who quits has cancelled one, so
+// that nobody takes that for his answer.
 void UiSetLeaver(void (*leave)());
 void UiLeave();
 

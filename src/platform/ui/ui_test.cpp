@@ -84,7 +84,7 @@ struct Script {
   UiResolver resolver = nullptr;
   UiObjectNames objectNames = nullptr;
   UiBusyProbe busy = nullptr;
-  std::string line;  // that is read
+  std::string line;                 // that is read
   std::string menuTitle, menuItem;  // for the next MenuSelect
   std::string popupItem;            // for the menu that is open
   bool menuWaits = false, popupWaits = false;

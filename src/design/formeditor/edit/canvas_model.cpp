@@ -254,7 +254,7 @@ ObjectKey FormCanvasModel::FindBehindPage(const VPoint& onPage) const {
 }
 
 void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const CanvasChange* dragged) {
-  constexpr int kAround = 24;         // borders and scroll bars
+  constexpr int kAround = 24;  // borders and scroll bars
   BeforeDrawing();
   int32_t h = 0, v = 0;
   painter.PrepareText();  // makes the port the current one

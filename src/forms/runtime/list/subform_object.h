@@ -22,8 +22,7 @@ class VFormObject_Subform final : public VFormObject, public SubformHost {
   int16_t GetHorizontalScrollBarHeight() override;
   bool IsEnterable(const VFormObjectRef* part = nullptr) override;
   void SetEnterable(bool enterable, const VFormObjectRef* part = nullptr) override;
-  void SetScrollBars(bool horizontal, bool vertical,
-                     const VFormObjectRef* part = nullptr) override;
+  void SetScrollBars(bool horizontal, bool vertical, const VFormObjectRef* part = nullptr) override;
   void GoToElement(int32_t number, const VFormObjectRef* part = nullptr) override;
   void ScrollToElement(int32_t number, bool onTop, const VFormObjectRef* part = nullptr) override;
   DataDesignation GetDesignation() override;
