@@ -21,6 +21,7 @@
 #include "net/link/process_status.h"
 #include "net/link/progress_request.h"
 #include "net/link/request_link.h"
+#include "platform/files/file_types.h"
 #include "resources/lang/selection_commands.h"
 #include "toolbox/core/handle_buffer.h"
 
@@ -42,7 +43,7 @@ void StoreSelection(CommandParams& params) {
 // When it can't be had, nobody knows of which table it is.
 void UseSelection(CommandParams& params) {
   const int16_t table = UseNamedSelection(GetValueText80(ArgValue(params, 1)));
-  if (table < 0 && GetLastRequestError() != 0) SetSelectionSize(0, 0);
+  if (table < 0 && DatabaseErrorValue() != kErrNotFound) SetSelectionSize(0, 0);
 }
 
 void ClearSelection(CommandParams& params) {
