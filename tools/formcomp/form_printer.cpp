@@ -307,6 +307,7 @@ void FormPrinter::PrintFlags(const FormItem& item) {
       {"vscroll", item.verticalScrollBar},
       {"hscroll", item.horizontalScrollBar},
       {"noheaders", item.hidesHeaders},
+      {"unsorted", item.keepsOrder},
       {"multiselect", item.selectsSeveral},
       {"movablerows", item.hasMovableRows}};
   for (const auto& [word, isSet] : flags)

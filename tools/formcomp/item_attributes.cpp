@@ -267,6 +267,7 @@ const std::map<std::string_view, bool FormItem::*> kFlags = {
     {"vscroll", &FormItem::verticalScrollBar},
     {"hscroll", &FormItem::horizontalScrollBar},
     {"noheaders", &FormItem::hidesHeaders},
+    {"unsorted", &FormItem::keepsOrder},
     {"multiselect", &FormItem::selectsSeveral},
     {"movablerows", &FormItem::hasMovableRows},
 };

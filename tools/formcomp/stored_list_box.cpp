@@ -122,7 +122,7 @@ void PutSettings(ByteWriter& out, const FormItem& box) {
   out.U8(box.horizontalScrollBar);
   out.U8(box.verticalScrollBar);
   out.U8(0);
-  out.U8(1);  // a click in a header sorts
+  out.U8(!box.keepsOrder);  // a click in a header sorts
   out.U16(box.selectsSeveral ? kSeveralRows : kOneRow);
   out.U8((box.lines & kRowLines) != 0), out.U8((box.lines & kColumnLines) != 0);
   for (int direction = 0; direction < 2; ++direction)
@@ -140,7 +140,8 @@ void TakeSettings(ByteReader& chunk, FormItem& box) {
   box.hidesHeaders = chunk.U8() == 0;
   box.horizontalScrollBar = chunk.U8();
   box.verticalScrollBar = chunk.U8();
-  chunk.Skip(2);
+  chunk.Skip(1);
+  box.keepsOrder = chunk.U8() == 0;
   box.selectsSeveral = chunk.U16() == kSeveralRows;
   const bool hasRowLines = chunk.U8() != 0, hasColumnLines = chunk.U8() != 0;
   box.lines =
