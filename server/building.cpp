@@ -1,5 +1,4 @@
 #include "server/building.h"
-#include "server/compiled_forms.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -16,6 +15,7 @@
 #include "net/protocol/resource_types.h"
 #include "platform/base/clock.h"
 #include "platform/files/res_file.h"
+#include "server/compiled_forms.h"
 #include "server/database_text.h"
 #include "server/file_head.h"
 #include "server/index_building.h"

@@ -71,6 +71,8 @@ TEST_F(WebServerTest, PublishesTheDatabase) {
     std::ofstream(WebFolder() + "/feed.xml") << feed;
     EXPECT_EQ(Get(fPort, "/feed.xml").Field("Content-Type"), "text/xml;Charset=UTF-8");
     EXPECT_EQ(Get(fPort, "/feed.xml").body, feed);
+    std::ofstream(WebFolder() + "/cut.xml") << "<?xml encoding=?><a/>";
+    EXPECT_EQ(Get(fPort, "/cut.xml").status, 200);
     EXPECT_EQ(Get(fPort, "/ZvACTION/WebAddPerson/7").status, 302) << "a link adds nobody";
     const WebReply tooLong =
         Post(fPort, "/ZvACTION/WebAddPerson/7", "vName=" + std::string(41, 'x'));

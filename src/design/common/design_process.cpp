@@ -1,11 +1,11 @@
 #include "design/common/design_process.h"
-#include "data/structure/tables.h"
 
 #include <algorithm>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "data/structure/tables.h"
 #include "design/common/code_owners.h"
 #include "design/common/design_change.h"
 #include "design/common/design_commands.h"

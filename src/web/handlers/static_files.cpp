@@ -98,9 +98,11 @@ bool IsInUtf8(std::string_view xml) {
   constexpr std::string_view kName = "encoding=";
   const std::string_view declaration =
       xml.starts_with("<?xml") ? xml.substr(0, xml.find("?>")) : std::string_view();
-  const size_t set = declaration.find(kName);
-  return set == declaration.npos ||
-         EqualIgnoringCase(declaration.substr(set + kName.size() + 1, 5), "utf-8");
+  const size_t start = declaration.find(kName);
+  if (start == declaration.npos) return true;
+  std::string_view set = declaration.substr(start + kName.size());
+  if (!set.empty()) set.remove_prefix(1);  // the quotation mark
+  return EqualIgnoringCase(set.substr(0, 5), "utf-8");
 }
 
 // The next one may show other values.
