@@ -50,6 +50,16 @@ void RemoveCopied(const fs::path& folder) {
   fs::remove(folder, error);
 }
 
+// As many as can be read: the folder may lie on another machine.
+std::vector<fs::path> ItemsIn(const fs::path& folder) {
+  std::vector<fs::path> items;
+  std::error_code error;
+  for (fs::directory_iterator entry(folder, error); entry != fs::directory_iterator();
+       entry.increment(error))
+    items.push_back(entry->path());
+  return items;
+}
+
 // Nobody begins to work with it meanwhile, nor has begun.
 void RemoveCopy(const fs::path& file) {
   try {
@@ -89,15 +99,14 @@ bool BackupSets::IsOwn(const fs::path& file) const {
 std::vector<BackupSets::Set> BackupSets::ListNamed(const fs::path& folder, Kind kind) const {
   constexpr size_t kMostDigits = 9;
   std::vector<Set> sets;
-  std::error_code error;
   const std::string prefix = fName + (kind == kByHand ? " by hand " : " ");
-  for (const fs::directory_entry& entry : fs::directory_iterator(folder, error)) {
-    const std::string name = entry.path().stem().string();
-    if (entry.path().extension() != fExtension || !name.starts_with(prefix)) continue;
+  for (const fs::path& item : ItemsIn(folder)) {
+    const std::string name = item.stem().string();
+    if (item.extension() != fExtension || !name.starts_with(prefix)) continue;
     const std::string digits = name.substr(prefix.size());
     if (!digits.empty() && digits.size() <= kMostDigits &&
         digits.find_first_not_of("0123456789") == std::string::npos)
-      sets.push_back({std::stoi(digits), entry.path()});
+      sets.push_back({std::stoi(digits), item});
   }
   std::ranges::sort(sets, {}, &Set::number);
   return sets;
@@ -127,13 +136,10 @@ void BackupSets::RemoveOld(const fs::path& folder, Kind kind, size_t keeps) cons
 }
 
 void BackupSets::RemoveUnfinished(const fs::path& folder) const {
-  std::vector<fs::path> left;
   std::error_code error;
-  for (const fs::directory_entry& entry : fs::directory_iterator(folder, error))
-    if (entry.path().extension() == kUnfinished &&
-        FirstLine(entry.path()) == std::string(kFirstWords) + fOwner)
-      left.push_back(entry.path());
-  for (const fs::path& one : left) fs::remove_all(one, error);
+  for (const fs::path& item : ItemsIn(folder))
+    if (item.extension() == kUnfinished && FirstLine(item) == std::string(kFirstWords) + fOwner)
+      fs::remove_all(item, error);
 }
 
 bool IsPartOfSet(const fs::path& item) {

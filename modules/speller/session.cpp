@@ -25,7 +25,9 @@ fs::path FindDictionary(const fs::path& descriptor) {
   const std::string name = text.substr(kPathOffset, text.find('\0', kPathOffset) - kPathOffset);
   for (const fs::path& folder : {descriptor.parent_path(), fs::path(kSystemFolder)}) {
     const fs::path base = folder / name;
-    if (fs::exists(base.string() + ".aff") && fs::exists(base.string() + ".dic")) return base;
+    std::error_code error;
+    if (fs::exists(base.string() + ".aff", error) && fs::exists(base.string() + ".dic", error))
+      return base;
   }
   return {};
 }

@@ -224,7 +224,8 @@ OSStatus PMPrinterGetDescriptionURL(PMPrinter printer, const CFString* type, CFO
   }
   *file = CFOwned<CFURL>(new CFURL);
   const std::string name = "ZvClient-" + std::to_string(getuid()) + ".ppd";
-  (*file)->path = (std::filesystem::temp_directory_path() / name).string();
+  std::error_code error;
+  (*file)->path = (std::filesystem::temp_directory_path(error) / name).string();
   return ReplaceWholeFile((*file)->path, text);
 }
 

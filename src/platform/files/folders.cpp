@@ -93,7 +93,8 @@ const SpecialFolder kFolders[] = {
 fs::path StartOfRelativePaths(const FSRef& item) {
   std::string path;
   if (FSRefMakePath(item, &path) != 0) return {};
-  return fs::is_directory(path) ? fs::path(path) : fs::path(path).parent_path();
+  std::error_code error;
+  return fs::is_directory(path, error) ? fs::path(path) : fs::path(path).parent_path();
 }
 
 Handle MakeAliasRecord(const FSRef* relativeTo, const std::string& path, bool isFolder) {
@@ -170,7 +171,7 @@ OSErr FSFindFolder(int16_t domain, OSType type, bool create, FSRef* folder) {
     if (!find) return kErrNotFound;
     const fs::path path = find();
     std::error_code error;
-    if (create && !fs::exists(path)) fs::create_directories(path, error);
+    if (create && !fs::exists(path, error)) fs::create_directories(path, error);
     return error ? ErrorOfErrno(error.value()) : FSPathMakeRef(path.string(), folder);
   }
   return kErrNotFound;

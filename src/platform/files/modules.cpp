@@ -156,7 +156,8 @@ OSErr FindSymbol(FragmentConnection connection, ConstStr255Param name, void** ad
 }
 
 CFOwned<CFBundle> CFBundleCreate(const CFURL* url) {
-  if (!url || !fs::is_directory(url->path + "/Contents")) return nullptr;
+  std::error_code error;
+  if (!url || !fs::is_directory(url->path + "/Contents", error)) return nullptr;
   CFOwned<CodeBundle> bundle(new CodeBundle);
   bundle->path = url->path;
   bundle->info = ReadInfo(url->path);

@@ -138,7 +138,8 @@ bool ListSerialDevices(std::vector<std::string>* names) {
 bool IsHeadless() { return HostCurrentConfig().headless || HostConfigFromEnvironment().headless; }
 
 OSStatus OpenFileOutside(const std::string& path) {
-  return std::filesystem::exists(path) ? OpenOutside(path) : kErrNotFound;
+  std::error_code error;
+  return std::filesystem::exists(path, error) ? OpenOutside(path) : kErrNotFound;
 }
 
 OSStatus OpenURLOutside(const std::string& url) {

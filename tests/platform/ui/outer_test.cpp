@@ -58,7 +58,8 @@ TEST_F(Outer, OpensOnlyKnownSchemes) {
   EXPECT_EQ(OpenURLOutside("MAILTO:a@example.org"), 0);
   for (const char* url : {"javascript:x", "vnd.program:run", "example.org", "", "--help"})
     EXPECT_EQ(OpenURLOutside(url), kErrParameter) << url;
-  EXPECT_EQ(OpenFileOutside(fFile + "x"), kErrNotFound);
+  for (const std::string& end : {std::string("x"), std::string(300, 'x')})
+    EXPECT_EQ(OpenFileOutside(fFile + end), kErrNotFound) << end;
   EXPECT_EQ(Opened(), "https://example.org/?a=1;rm\nMAILTO:a@example.org\n");
 }
 
