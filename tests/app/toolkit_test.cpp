@@ -87,6 +87,29 @@ TEST_F(ToolKitTest, UsersBelongToGroupsAndNamesAreTheirOwn) {
   EXPECT_TRUE(Has(stored, "group \"Office\" \"Zoë\"")) << stored;
 }
 
+// What is marked counts by its row.
+TEST_F(ToolKitTest, HeadersDontSortMembers) {
+  const std::string stored = Work(R"steps(
+    menu 162 1
+    wait "Toolkit: Users"
+    click obj "bat_bNew"
+    type "Aaron"
+    click obj "bat_bEditor2"
+    wait "Toolkit: Groups"
+    click obj "bat_bNew"
+    type "Office"
+    click obj "bat_isMember" 3
+    idle 20
+    click "Toolkit: Groups" 530 137  # a header
+    idle 20
+    click obj "bat_isMember" 2
+    idle 40
+    click obj "bCancel"
+    gone "Toolkit: Groups"
+  )steps");
+  EXPECT_TRUE(Has(stored, "group \"Office\" \"Administrator\" \"Aaron\"")) << stored;
+}
+
 TEST_F(ToolKitTest, TablesOfNamesChangeAndAreTakenBack) {
   const std::string stored = Work(R"steps(
     menu 162 5

@@ -82,6 +82,11 @@ FormDescription WithInheritedItems(FormDescription form, const FormsByName& form
   return form;
 }
 
+void KeepRowsInOrder(FormDescription& form) {
+  for (std::vector<FormItem>& items : form.pages)
+    ForEachItem(items, [](FormItem& item) { item.keepsOrder = true; });
+}
+
 // Gives each method the next id behind the form's, and the objects the ids of theirs.
 void AddMethods(FormDescription& form, int& lastId, Collection& collection) {
   for (const FormMethod& method : form.methods) {
@@ -129,6 +134,7 @@ CompiledForms CompileDialogs(const std::string& folder) {
     contracts.Check(whole);
     std::ranges::move(CheckForm(whole), std::back_inserter(result.warnings));
     std::ranges::move(CheckMeasures(whole), std::back_inserter(result.warnings));
+    KeepRowsInOrder(form);
     int lastId = form.id;
     AddMethods(form, lastId, collection);
     ids.Check(form, lastId);
