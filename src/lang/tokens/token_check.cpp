@@ -108,14 +108,14 @@ bool IsListed(const TokenRecord& token) {
 
 }  // namespace
 
-bool IsSafeExpression(Handle stream) {
+bool IsSafeExpression(Handle stream, CalledMethods methods) {
   constexpr int16_t kSafeCommands = 130;
   static const std::vector<int16_t> safe = CommandsOfList(kSafeCommands);
-  const auto isSafe = [](const TokenRecord& token) {
+  const auto isSafe = [methods](const TokenRecord& token) {
     switch (token.kind) {
       case kCommandToken: return std::ranges::find(safe, token.number) != safe.end();
+      case kMethodToken: return methods == CalledMethods::kAllowed;
       case kAssignment:
-      case kMethodToken:
       case kPluginCommandToken: return false;
       default: return token.kind <= kConstantToken && !IsControlFlow(token.kind);
     }

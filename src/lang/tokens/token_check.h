@@ -51,9 +51,10 @@ FormulaFault CheckTokenBalance(Handle stream, Assignments assignments);
 enum class FormulaOrigin : bool { kTyped, kElsewhere };
 FormulaFault CheckFormulaTokens(Handle stream, Assignments assignments, FormulaOrigin origin);
 
-// Working it out changes nothing: it assigns nothing, calls no methods or plug-ins, and only
-// commands that just answer something.
-bool IsSafeExpression(Handle stream);
+// Working it out changes nothing: it assigns nothing, calls no plug-ins, and only commands that
+// just answer something. Nobody knows what methods do.
+enum class CalledMethods : bool { kRefused, kAllowed };
+bool IsSafeExpression(Handle stream, CalledMethods methods = CalledMethods::kRefused);
 
 std::vector<TokenRecord> ReadTokens(Handle stream);
 // Brackets without their counterpart, and signs without a value behind them.

@@ -14,24 +14,28 @@ std::string WithoutFragmentMarks(std::string text) {
   return text;
 }
 
-// A tag begins with "<!--Zv". Methods may take other signs out of it, or add the next text to its
-// end. So all that counts is the "!", and that the next letters are these.
+// A tag begins with "<!--Zv". Methods may take other signs out of it, or put texts before and
+// behind it. So all that counts is the "!", and that the next letters are these, as far as the text
+// goes.
 std::string TextFromOutside(std::string text) {
-  constexpr char kLooksLikeIt = '\xDC';
+  constexpr char kLikeLess = '\xDC', kLikeMark = '\xC1';
   text = WithoutFragmentMarks(std::move(text));
   char first = 0, second = 0;  // of the letters behind; 0: the text ends before
-  bool hasMark = false;        // ahead of them
+  char* mark = nullptr;        // ahead of them
   for (char& character : text | std::views::reverse) {
+    const bool isOpen = mark || &character == &text.back();
     if (std::isalnum(static_cast<uint8_t>(character))) {
       second = std::exchange(first, static_cast<char>(character | 0x20));
-      hasMark = false;
+      mark = nullptr;
     } else if (character == '!') {
-      hasMark = true;
-    } else if (character == '<' && hasMark && (first == 0 || first == 'z') &&
+      mark = &character;
+    } else if (character == '<' && isOpen && (first == 0 || first == 'z') &&
                (second == 0 || second == 'v')) {
-      character = kLooksLikeIt;
+      character = kLikeLess;
     }
+    if (character == kLikeLess) mark = nullptr;
   }
+  if (mark && first == 'z' && second == 'v') *mark = kLikeMark;
   return text;
 }
 

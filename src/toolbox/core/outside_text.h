@@ -12,7 +12,7 @@ constexpr char kPageFragmentMark = 1;
 std::string WithoutFragmentMarks(std::string text);
 
 // As methods get what others have sent: without the mark, and with no beginning of a page's tag,
-// since tags run in all that a method sends. Their "<" becomes a character that looks alike.
+// since tags run in all that a method sends. Their "<" or "!" becomes a character that looks alike.
 std::string TextFromOutside(std::string text);
 // The same for files, which methods may send as pages: each of their tags becomes a plain comment
 // of the same length. All else stays as it is.

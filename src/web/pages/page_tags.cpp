@@ -50,7 +50,7 @@ class PageExpander {
 
   bool Run(std::string& page) {
     for (int pass = 0; pass < kMostPasses; ++pass) {
-      fIsFile = pass == 0 && !fIdentity.path.empty();
+      fOrigin = pass == 0 && !fIdentity.path.empty() ? TagOrigin::kFile : TagOrigin::kText;
       fOutput.clear();
       fMadeTags = false;
       Expand(page);
@@ -105,7 +105,8 @@ class PageExpander {
   // People write brackets in all kinds of texts, also visitors. Only those of the designer's own
   // files call something; others name a variable.
   bool MayRun(const PageTag& bracket) const {
-    return fIsFile || ReadWebExpression(bracket.content).kind == WebExpressionKind::kVariable;
+    return fOrigin == TagOrigin::kFile ||
+           ReadWebExpression(bracket.content).kind == WebExpressionKind::kVariable;
   }
 
   // Tags in it are expanded in the next pass.
@@ -128,7 +129,7 @@ class PageExpander {
     std::string_view text = tag.content;
     const std::optional<std::string_view> format = TakeFormat(text);
     if (WithoutBlanksBehind(text).empty()) return {};
-    const WebValue result = EvaluateTagExpression(text);
+    const WebValue result = EvaluateTagExpression(text, fOrigin);
     if (!result.error.empty()) {
       if (tag.isBracket)
         return "&#91;" + WebEscapeHtml(text) + "&#93;" + WebEscapeHtml(result.error);
@@ -239,7 +240,7 @@ class PageExpander {
 
   void ExpandCondition(std::string_view page, const PageTag& tag, const PageBlock& block) {
     const std::string_view condition = WithoutBlanksBehind(tag.content);
-    const WebValue result = EvaluateTagExpression(condition);
+    const WebValue result = EvaluateTagExpression(condition, fOrigin);
     if (result.value.type != kZvBoolean) {
       if (!block.hasLoop) fOutput += ErrorText("ZvIF", condition, TextOf(kNeedsBooleanText));
       return;
@@ -253,7 +254,7 @@ class PageExpander {
 
   const PageIdentity& fIdentity;
   const bool fBrackets;
-  bool fIsFile = false;  // as it lies on disk; not what its tags have made
+  TagOrigin fOrigin = TagOrigin::kText;  // what the tags of a file have made is text, too
   std::string fOutput;
   bool fMadeTags = false;
   bool fHasUnclosed = false;  // which was told; later passes meet it again

@@ -9,6 +9,7 @@
 #include "lang/interp/run/expression.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/name_source.h"
+#include "lang/tokens/token_check.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "resources/lang/errors.h"
@@ -28,11 +29,14 @@ struct ReadExpression {
     gReadsForWeb = true;
     if (tokens && !TokenizeLine({}, tokens.get(), text)) tokens.reset();
     gReadsForWeb = false;
-    if (tokens) formula = std::make_unique<Formula>(tokens.get());
+    if (!tokens) return;
+    formula = std::make_unique<Formula>(tokens.get());
+    isSafe = IsSafeExpression(tokens.get(), CalledMethods::kAllowed);
   }
 
   OwnedHandle tokens;  // none: the text is too long
   std::unique_ptr<Formula> formula;
+  bool isSafe = false;
 };
 
 // Pages repeat their expressions for each record and each visitor. Names mean something else when
@@ -112,9 +116,13 @@ FormulaNeeds NeedsOfTagExpression(int16_t table, std::string_view text) {
   return gLanguageHost.NeedsOfFormula(table, expression->tokens.get());
 }
 
-WebValue EvaluateTagExpression(std::string_view text) {
+WebValue EvaluateTagExpression(std::string_view text, TagOrigin origin) {
   WebValue result;
   const std::shared_ptr<ReadExpression> expression = FindExpression(text);
+  if (origin == TagOrigin::kText && !expression->isSafe) {
+    result.error = TextOf(kUserHasNoAccessText);
+    return result;
+  }
   if (expression->formula) {
     PendingRuntimeError() = 0;
     PushExpressionDescriptor();

@@ -32,8 +32,11 @@ struct WebValue {
   OwnedValue value;   // undefined after an error
   std::string error;  // why
 };
+// What stands in a file may run all commands. A text that a method sends may hold what somebody has
+// typed, so there an expression only answers something, and calls what visitors can call anyway.
+enum class TagOrigin : bool { kFile, kText };
 // Errors are no matter for the user at the screen.
-WebValue EvaluateTagExpression(std::string_view text);
+WebValue EvaluateTagExpression(std::string_view text, TagOrigin origin);
 
 // Dates and times go by the number of their format, all else by its pattern.
 std::string FormatValueForPage(const TypedValue& value,

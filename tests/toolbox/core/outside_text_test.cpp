@@ -14,10 +14,15 @@ TEST(OutsideTextTest, BeginsNoTags) {
       {"\x01<@!-\x01-Z@v", "\xDC@!--Z@v"},
       {"Ann <!--", "Ann \xDC!--"},
       {"Ann <!--Z", "Ann \xDC!--Z"},
+      {"Ann <", "Ann \xDC"},
+      {"!--ZvVAR v--", "\xC1--ZvVAR v--"},
       {"<b>1 < 2!</b> <!-- Zoo --> <!DOCTYPE html>", "<b>1 < 2!</b> <!-- Zoo --> <!DOCTYPE html>"},
       {"Zvi <zvi@example.com>", "Zvi <zvi@example.com>"},
   };
-  for (const auto& test : cases) EXPECT_EQ(TextFromOutside(test.sent), test.taken) << test.sent;
+  for (const auto& test : cases) {
+    EXPECT_EQ(TextFromOutside(test.sent), test.taken) << test.sent;
+    EXPECT_EQ(TextFromOutside(test.taken), test.taken) << test.sent;
+  }
 }
 
 TEST(OutsideTextTest, FilesStayAsTheyAreButForTags) {

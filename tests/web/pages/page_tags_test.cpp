@@ -1,7 +1,9 @@
 #include "web/pages/page_tags.h"
 
+#include "lang/interp/run/dispatcher.h"
 #include "lang/values/array_value.h"
 #include "net/protocol/result_codes.h"
+#include "resources/lang/child_commands.h"
 #include "tests/lang/interp/run/test_methods.h"
 #include "web/pages/tag_values.h"
 #include "web/server/web_process.h"
@@ -70,6 +72,24 @@ TEST_F(PageTagsTest, ExpandWhatTagsHaveMade) {
   EXPECT_EQ(Expand("<!--ZvVAR v-->"), "&#60;!--ZvVAR w--&#62;")
       << "what visitors send runs nothing";
   EXPECT_EQ(Expand("<!--ZvHTMLVAR endless-->"), "<!--ZvHTMLVAR endless-->");
+}
+
+// Methods put records and what visitors have typed into their texts.
+TEST_F(PageTagsTest, ActInFilesAlone) {
+  static int runs = 0;
+  RegisterCommand(kRunProgramCommand, [](CommandParams&) { ++runs; });
+  AddMethod("Twice", "$0:=$1+$1");
+  const std::string acts = "<!--ZvVAR Run program(p)-->";
+  Run("p:=\"x\"\nv:=\"" + acts + "\"");
+  for (const std::string& page : {acts, std::string("<!--ZvIF Run program(p)=1-->1<!--ZvENDIF-->"),
+                                  std::string("<!--ZvVAR Twice(Run program(p))-->")})
+    EXPECT_TRUE(Expand(page).starts_with("&lt;!--Zv")) << page;
+  std::string file = "<!--ZvHTMLVAR v-->";
+  EXPECT_TRUE(ExpandPageTags(file, {.path = "/page.shtml"}));
+  EXPECT_EQ(runs, 0);
+  EXPECT_EQ(Expand("<!--ZvVAR Twice(\"a\")-->"), "aa");
+  EXPECT_TRUE(ExpandPageTags(file = acts, {.path = "/page.shtml"}));
+  EXPECT_EQ(runs, 1);
 }
 
 TEST_F(PageTagsTest, ChooseAndRepeat) {
