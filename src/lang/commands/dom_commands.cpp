@@ -61,7 +61,7 @@ void SetResultNode(CommandParams& params, const Place& place, DOMNode* node) {
 }
 
 void StoreText(const CommandParams& params, int n, const std::string& text) {
-  if (HasArg(params, n)) SetArgumentFromText(params, n, text);
+  if (HasArg(params, n)) SetArgumentFromText(params, n, ContentForMethod(text));
 }
 
 // Reading ----------------------------------------------------------------------------------------

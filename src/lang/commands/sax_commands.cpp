@@ -178,7 +178,7 @@ void SAXGetEventData(CommandParams& params) {
     if (event.kind == SaxEventKind::kDeclaration && i == 2)
       SetArgumentBoolean(params, 4, event.texts[i] == u"yes");
     else
-      SetArgumentFromText(params, i + 2, ContentText(event.texts[i]));
+      SetArgumentFromText(params, i + 2, ContentForMethod(ContentText(event.texts[i])));
   }
   if (event.kind == SaxEventKind::kStartElement)
     StoreNameValueArrays(params, 4, AttributesOf(event));

@@ -1,9 +1,13 @@
 #include "lang/commands/xml_arguments.h"
 
+#include <utility>
+
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/token_text.h"
+#include "toolbox/core/outside_text.h"
+#include "web/server/web_process.h"
 
 namespace zv {
 namespace {
@@ -34,6 +38,10 @@ PStr<255> RunningStatementText(const CommandParams& params) {
   return TokensToText(statement->Table(), statement->line).text;
 }
 
+std::string ContentForMethod(std::string text) {
+  return CurrentWebContext() ? TextFromOutside(std::move(text)) : text;
+}
+
 bool StoreNameValueArrays(const CommandParams& params, int n, const std::vector<NamedText>& list) {
   if (!HasArg(params, n)) return true;
   const bool hasBoth = HasArg(params, n + 1);
@@ -45,7 +53,7 @@ bool StoreNameValueArrays(const CommandParams& params, int n, const std::vector<
   TypedValue* texts = ArgTarget(params, n + 1, TargetUse::kChange);
   for (const NamedText& entry : list) {
     if (!AppendResultArrayElement(names, entry.name)) return false;
-    if (texts && !AppendResultArrayElement(*texts, entry.text)) return false;
+    if (texts && !AppendResultArrayElement(*texts, ContentForMethod(entry.text))) return false;
   }
   if (!hasBoth) FailXml(kMissingArgumentError, RunningStatementText(params));
   return hasBoth;

@@ -1,6 +1,7 @@
 // What the commands on XML share: how they fail, and how they hand out attributes.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "lang/interp/run/dispatcher.h"
@@ -38,6 +39,9 @@ void FailXmlReading(XmlError error, PView problem);  // what a parser says of a 
 
 // The statement that runs, for messages; empty in compiled code.
 PStr<255> RunningStatementText(const CommandParams& params);
+
+// What an element or attribute holds. Of visitors it begins no tags of pages.
+std::string ContentForMethod(std::string text);
 
 // Into the arrays that arguments n and n + 1 name. False: they are no such arrays, or the second
 // one is missing, which has been reported. Without argument n there is nothing to do.

@@ -22,20 +22,21 @@ VariableRef ProcessVariable(std::string_view name) {
   return {.name = PView(name), .scope = kProcessScope};
 }
 
-std::string BytesOf(const std::string& text, uint8_t type) {
-  return type == kZvBlob ? BytesFromOutside(DecodeBase64(text).value_or("")) : text;
+// None: the text doesn't fit the type.
+std::optional<OwnedValue> NewValue(const std::string& text, uint8_t type) {
+  const bool isBlob = type == kZvBlob;
+  return NewXsdValue(
+      isBlob ? BytesFromOutside(DecodeBase64(text).value_or("")) : TextFromOutside(text), type);
 }
 
-// None: the text doesn't fit the type.
 std::optional<OwnedValue> ValueOf(const SoapPart& part, uint8_t declaredType) {
   if (!IsArrayType(declaredType)) {
-    const uint8_t type = declaredType == kZvUndefined ? part.type : declaredType;
-    return NewXsdValue(BytesOf(part.text, type), type);
+    return NewValue(part.text, declaredType == kZvUndefined ? part.type : declaredType);
   }
   OwnedValue value;
   MakeEmptyArray(value, declaredType);
   for (const std::string& item : part.items) {
-    const std::optional<OwnedValue> element = NewXsdValue(item, ArrayElementType(declaredType));
+    const std::optional<OwnedValue> element = NewValue(item, ArrayElementType(declaredType));
     if (!element) return std::nullopt;
     AppendValueToArray(value, *element);
   }

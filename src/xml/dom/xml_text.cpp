@@ -18,7 +18,7 @@ std::string ProgramText(const char16_t* text) {
 }
 
 std::string ContentText(std::u16string_view text) {
-  return WithOwnLineEnds(TextFromOutside(ProgramText(text)));
+  return WithOwnLineEnds(WithoutFragmentMarks(ProgramText(text)));
 }
 
 std::string Utf8OfProgramText(std::string_view text) {

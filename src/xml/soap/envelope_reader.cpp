@@ -247,7 +247,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
 
 void TakeAsValues(SoapEnvelope& envelope) {
   const auto take = [](std::string& text) {
-    text = WithOwnLineEnds(TextFromOutside(std::move(text)));
+    text = WithOwnLineEnds(WithoutFragmentMarks(std::move(text)));
   };
   take(envelope.faultText);
   for (SoapPart& part : envelope.parts) {

@@ -68,6 +68,9 @@ TEST_F(DomCommandsTest, LeadFromElementToElement) {
   Parse("<a>one\ntwo<![CDATA[\n]]></a>");
   Run("Get element value(root;t;c)");
   EXPECT_EQ(Text("t") + Text("c"), "one\rtwo\r") << "as lines of fields end";
+  Parse("<a>&lt;!--ZvVAR v--><![CDATA[<!--ZvELSE-->]]></a>");
+  Run("Get element value(root;t;c)");
+  EXPECT_EQ(Text("t") + Text("c"), "<!--ZvVAR v--><!--ZvELSE-->") << "as no visitor has sent it";
 }
 
 TEST_F(DomCommandsTest, FollowPaths) {
