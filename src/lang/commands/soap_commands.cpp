@@ -83,9 +83,11 @@ void StoreSingle(const CommandParams& params, const SoapPart& result) {
     gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
 }
 
+// Without one nothing is left of an earlier call's.
 void StoreBody(const CommandParams& params) {
   const std::string& body = gSoapClient->GetBody();
-  if (!body.empty()) SetArgumentFromText(params, 1, body);
+  SetArgumentFromText(params, 1, body);
+  SetOK(!body.empty());
 }
 
 void GetResult(CommandParams& params) {

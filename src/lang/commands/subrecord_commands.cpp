@@ -114,7 +114,9 @@ void QuerySubrecords(CommandParams& params) {
     const OwnedValue result = formula.Evaluate(*params.statementContext);
     if (result.type == kZvBoolean && result.boolean) found.push_back(subrecord);
   };
-  if (!ForEach(params, subtable, AllOf(*subtable.subrecords), take)) return;
+  const bool isWhole = ForEach(params, subtable, AllOf(*subtable.subrecords), take);
+  if (GetSubrecordsAt(subtable.place) != subtable.subrecords) return;
+  if (!isWhole) found.clear();  // whoever goes on must not work on those from before
   std::erase_if(found, [&](const RecordBuffer* subrecord) {
     return std::ranges::none_of(subtable.subrecords->all,
                                 [&](const auto& one) { return one.get() == subrecord; });

@@ -34,6 +34,8 @@ void TransformBlobs(CommandParams& params) {
       gXslt->Transform({GetArgumentText(params, 1)}, {GetArgumentText(params, 2)});
   if (OwnedHandle blob{NewHandleOf(result.data(), result.size())})
     AssignBlobToArgument(params, 3, std::move(blob));
+  else
+    gXslt->SetError(std::string(ErrorCodeToText(kMemoryFull).View()));
 }
 
 void TransformFiles(CommandParams& params) {

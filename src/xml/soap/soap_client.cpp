@@ -52,6 +52,11 @@ void SoapClient::SetError(SoapErrorCode code, SoapMessage message, std::string_v
   if (whole) fMessage.assign(*whole, static_cast<size_t>(GetHandleSize(whole.get())));
 }
 
+void SoapClient::NoteFault() {
+  SetOK(false);
+  fError = kSoapFaultError;
+}
+
 void SoapClient::ClearResults() {
   fFault = SoapFault::kNone;
   fFaultText.clear();
@@ -87,6 +92,7 @@ bool SoapClient::Call(std::string_view address, std::string_view action, std::st
   fStatus = 0;
   ResetError();
   ClearResults();
+  fBody.clear();
   const SoapRequest request{.method = std::string(method),
                             .nameSpace = std::string(nameSpace),
                             .mode = fMode,

@@ -64,7 +64,7 @@ class SoapClient {
   std::string GetInfo(int32_t what) const;
   void ResetError();
   void SetError(SoapErrorCode code, SoapMessage message, std::string_view text = {});
-  void NoteFault() { fError = kSoapFaultError; }
+  void NoteFault();  // again: it has been reported
 
  private:
   bool TakeReply(const HTTP& reply);

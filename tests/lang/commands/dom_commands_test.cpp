@@ -129,6 +129,8 @@ TEST_F(DomCommandsTest, SayWhatIsWrong) {
     EXPECT_EQ(RunAndTakeError(line), error) << line;
     EXPECT_FALSE(Ok()) << line;
   }
+  EXPECT_EQ(RunAndTakeError("Export XML to file(root;\"" + std::string(300, 'x') + "\")"), 45);
+  EXPECT_FALSE(Ok());
   Run("Close XML document(root)");
   EXPECT_TRUE(Ok());
   EXPECT_EQ(RunAndTakeError("e:=First child element(root)"), 9926);

@@ -88,6 +88,10 @@ TEST_F(RelationCommandsTest, WalkThroughSubrecords) {
   EXPECT_EQ(Evaluate("found"), 2);
   EXPECT_EQ(text("kind"), "work");
   EXPECT_EQ(Evaluate("count"), 2);
+  // Who goes on behind an error must not work on all of them.
+  EXPECT_NE(ErrorOf("Query subrecords([People]Phones;[People]Phones'Number>1)"), 0);
+  EXPECT_EQ(Evaluate("Subrecord count([People]Phones)"), 0);
+  Run("All subrecords([People]Phones)");
   // A formula that takes away what it walks through.
   Run("Apply to subrecords([People]Phones;Delete subrecord([People]Phones))\n"
       "count:=Subrecord count([People]Phones)");

@@ -94,6 +94,25 @@ TEST_F(SoapCommandsTest, GiveTheBodyAsXml) {
             std::string::npos);
 }
 
+// Who asks all the same must not take an earlier answer for this one.
+TEST_F(SoapCommandsTest, KeepNoAnswerOfAnEarlierCall) {
+  HttpReplyServer server({Reply("<r><x>1</x></r>"),
+                          "HTTP/1.1 202 Accepted\r\nContent-Length: 0\r\n\r\n",
+                          Reply("<SOAP-ENV:Fault><faultcode>SOAP-ENV:Server</faultcode>"
+                                "<faultstring>no</faultstring></SOAP-ENV:Fault>",
+                                "500 Error")});
+  EXPECT_EQ(Call(server, "", "2"), 0);
+  Run("Get SOAP result(v)");
+  EXPECT_NE(Text("v"), "");
+  EXPECT_EQ(Call(server, "", "2"), 0);
+  Run("Get SOAP result(v)");
+  EXPECT_EQ(Text("v"), "");
+  EXPECT_EQ(Number("OK"), 0);
+  EXPECT_EQ(Call(server), 9910);
+  Run("Get SOAP result(v)");
+  EXPECT_EQ(Number("OK"), 0);
+}
+
 TEST_F(SoapCommandsTest, KeepNothingOfCallsAndDocuments) {
   const std::string reply = Reply("<r><x>1</x></r>");
   const auto handlesAfter = [&](size_t rounds) {
