@@ -141,10 +141,12 @@ Result FindKey(Call& call) {
   if (found.empty() && isText && mayRead) found = find(Wildcards::kAsSet);
   const std::vector<int32_t> sorted =
       SortRecords(records, {line.table, true, {line}}, found, progress);
-  call.reply.U32(uint32_t(sorted.empty() ? -1 : sorted.front()));
+  const int32_t meant =
+      RecordMeantBy({line.value}, records, line.table, line.field, sorted, progress);
+  call.reply.U32(uint32_t(meant));
   if (!isText || !mayRead || sorted.empty()) return kDone;
   FieldSource source(records, progress, line.table, line.table, line.field);
-  if (source.Definition()) call.reply.PString(source.ValueFor(sorted.front()).text);
+  if (source.Definition()) call.reply.PString(source.ValueFor(meant).text);
   return kDone;
 }
 

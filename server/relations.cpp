@@ -87,6 +87,22 @@ RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath&
   return found;
 }
 
+int32_t RecordMeantBy(const std::vector<Value>& values, SessionRecords& records, int table,
+                      const FieldPath& field, const std::vector<int32_t>& found,
+                      Progress& progress) {
+  if (found.size() < 2) return found.empty() ? -1 : found.front();
+  FieldReader reader(records.GetSchema(), table, field);
+  const auto isMeant = [&](const Value& value) {
+    return std::ranges::find(values, value.text, &Value::text) != values.end();
+  };
+  for (const int32_t number : found) {
+    const std::string_view record = records.View(table, number);
+    if (!record.empty() && std::ranges::any_of(reader.Read(record), isMeant)) return number;
+    if (!progress.Advance()) break;
+  }
+  return found.front();
+}
+
 bool IsPointedTo(SessionRecords& records, int table, int32_t number, Progress& progress) {
   std::vector<Relation> relations;  // the structure may change meanwhile
   const Schema& schema = records.GetSchema();
@@ -130,7 +146,8 @@ int32_t RelatedRecord(SessionRecords& records, const Relation& relation, const R
       ReadValues(record, records.GetSchema(), relation.table, relation.field);
   const RecordSet found =
       RecordsWithValues(records, relation.relatedTable, relation.relatedField, values, progress);
-  return found.empty() ? -1 : found.front();
+  return RecordMeantBy(values, records, relation.relatedTable, relation.relatedField, found,
+                       progress);
 }
 
 FieldSource::FieldSource(SessionRecords& records, Progress& progress, int mainTable, int table,

@@ -30,6 +30,12 @@ std::vector<Relation> FindWay(const Schema& schema, int from, int to);
 RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath& field,
                             const std::vector<Value>& values, Progress& progress);
 
+// Of records that have one of the values, the first with just such a text: keys that only case or
+// accents tell apart are those of different records. Else the first one; -1: there is none.
+int32_t RecordMeantBy(const std::vector<Value>& values, SessionRecords& records, int table,
+                      const FieldPath& field, const std::vector<int32_t>& found,
+                      Progress& progress);
+
 // Whether records of other tables have the number in a field that points to the table.
 bool IsPointedTo(SessionRecords& records, int table, int32_t number, Progress& progress);
 

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "tests/app/client_process.h"
+#include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -91,6 +92,51 @@ key cmd+q
   for (const char* record : {"(\"jo@web.de\", \"Jo\")", "(1, \"john@web.de\", \"ann@web.de\")",
                              "(2, \"jo@web.de\", \"Muller\")"})
     EXPECT_NE(dump.find(record), dump.npos) << record << " in\n" << dump;
+}
+
+// Names that only accents or capitals tell apart, which "=" takes for one another.
+TEST(Keys, LeadToTheRecordWithJustThatText) {
+  const std::string home = TestHomeFolder(), log = home + "/log.txt";
+  std::ofstream{log};
+  std::ofstream(home + "/firms.csv") << "Name,Town\nMuller,Bern\nMÜLLER,Bonn\nMüller,Ulm\n";
+  std::ofstream(home + "/orders.csv") << "ID,Firm\n1,Müller\n2,MÜLLER\n3,Muller\n4,muller\n";
+  std::ofstream(home + "/try.txt") << R"(Select all records([Orders])
+Fields to arrays([Orders]ID;aID;[Firms]Town;aTown)
+$towns:=""
+For ($i;1;Array size(aID))
+Query([Orders];[Orders]ID;=;aID{$i})
+Relate one([Orders]Firm)
+$towns:=$towns+aTown{$i}+" "+[Firms]Town+"; "
+End for
+$log:=Append to document(")" + log + R"(")
+Send text($log;$towns)
+Close document($log)
+)";
+  ExpectCleanRun(ServerProcess(R"(
+database "Keys"
+start user
+table 1 "Firms"
+  field 1 "Name" alpha 40 indexed
+  field 2 "Town" alpha 40
+table 2 "Orders"
+  field 1 "ID" longint unique
+  field 2 "Firm" alpha 40 -> 1.1
+method "Try" from try.txt
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from firms.csv
+data 2 from orders.csv
+)"),
+                 R"(wait "Firms"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Try"
+click obj "bex"
+gone "Execute Method"
+idle 30
+key cmd+q
+)");
+  EXPECT_EQ(ReadTestFile(log), "Ulm Ulm; Bonn Bonn; Bern Bern; Bern Bern; ");
 }
 
 }  // namespace
