@@ -169,10 +169,12 @@ bool ReadNumber(const std::string& text, Number lowest, Number highest, Number& 
 }
 
 Value ParseValue(const FieldDefinition& field, const std::string& text, const std::string& place) {
+  constexpr int kMostCharacters = 32000;  // of a text: clients would cut a longer one
+  constexpr size_t kMostShown = 80;
   if (text.empty()) return ConvertValue({}, field.type);
-  const std::string problem = place + ": \"" + FromDatabaseText(text) + "\" is no " +
-                              NameOfType(field.type) + " for \"" + FromDatabaseText(field.name) +
-                              "\"";
+  const std::string problem = place + ": \"" + FromDatabaseText(text.substr(0, kMostShown)) +
+                              "\" is no " + NameOfType(field.type) + " for \"" +
+                              FromDatabaseText(field.name) + "\"";
   int a = 0, b = 0, c = 0;
   int64_t whole = 0;
   double real = 0;
@@ -182,11 +184,12 @@ Value ParseValue(const FieldDefinition& field, const std::string& text, const st
   };
   switch (field.type) {
     case kAlphaField:
-      if (int(text.size()) > field.alphaLength)
-        throw TextFault(problem + ": it has room for " + std::to_string(field.alphaLength) +
-                        " characters");
+    case kTextField: {
+      const int room = field.type == kAlphaField ? field.alphaLength : kMostCharacters;
+      if (std::ssize(text) > room)
+        throw TextFault(problem + ": it has room for " + std::to_string(room) + " characters");
       return TextValue(text);
-    case kTextField: return TextValue(text);
+    }
     case kRealField:
       if (!ReadNumber(text, std::numeric_limits<double>::lowest(),
                       std::numeric_limits<double>::max(), real))

@@ -371,6 +371,7 @@ TEST(Building, NamesThePlaceOfAFaultAndKeepsTheOldDatabase) {
   Write("word.csv", "ID\nabc\n");
   Write("large.csv", "ID\n3000000000\n");
   Write("long.csv", "ID,X\n1,abcd\n");
+  Write("longest.csv", "ID,X\n1," + std::string(32001, 'x') + "\n");
   Write("month.csv", "ID,X\n1,2024-12-01\n2,2024-13-01\n");
   Write("picture.csv", "ID,X\n1,Logo\n");
   const struct {
@@ -401,6 +402,7 @@ TEST(Building, NamesThePlaceOfAFaultAndKeepsTheOldDatabase) {
       {table + "data 1 from word.csv", "word.csv:2: \"abc\" is no longint"},
       {table + "data 1 from large.csv", "is no longint for \"ID\""},
       {table + "field 2 \"X\" alpha 3\ndata 1 from long.csv", "room for 3 characters"},
+      {table + "field 2 \"X\" text\ndata 1 from longest.csv", "room for 32000 characters"},
       {table + "field 2 \"X\" date\ndata 1 from month.csv",
        "month.csv:3: \"2024-13-01\" is no date"},
       {table + "field 2 \"X\" picture\ndata 1 from picture.csv", "no picture \"Logo\""},
