@@ -251,6 +251,8 @@ bool AppendValueToArray(TypedValue& array, const TypedValue& value) {
     case kZvInteger:
     case kZvLongint:
     case kZvTime: return AppendArrayElement(array, ValueToLongint(value));
+    case kZvInteger64:
+      return array.type == kZvInteger64Array && AppendElement(array, value.integer64);
     case kZvBoolean: return AppendBooleanArrayElement(array, value.boolean);
     case kZvDate: return AppendDateArrayElement(array, value.date);
     case kZvPicture:

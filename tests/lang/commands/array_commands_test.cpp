@@ -70,6 +70,15 @@ TEST_F(ArrayCommandsTest, Search) {
   });
   EXPECT_EQ(ErrorOf("b:=Find in array(a;\"x\")"), 54);
   EXPECT_EQ(ErrorOf("x:=1\nb:=Find in array(x;1)"), 52);
+
+  Run("Declare long integer(code)\ncode:=123456789012345678\nAppend to array(codes;code)\n"
+      "Append to array(codes;code+1)");
+  ExpectNumbers({
+      {"Find in array(codes;code+1)", 2},
+      {"Find in array(codes;code+2)", -1},
+      {"Find in array(codes;7)", -1},
+      {"Count in array(codes;code)", 1},
+  });
 }
 
 TEST_F(ArrayCommandsTest, SortTogether) {

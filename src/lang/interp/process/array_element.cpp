@@ -178,6 +178,7 @@ uint8_t SearchedType(uint8_t arrayType) {
     case kZvIntegerArray: return kZvLongint;
     case kZvRealArray:
     case kZvLongintArray:
+    case kZvInteger64Array:
     case kZvDateArray:
     case kZvTextArray:
     case kZvPointerArray:
@@ -193,6 +194,7 @@ bool EqualsElement(const TypedValue& array, int32_t index, const TypedValue& val
     case kZvIntegerArray:
       return ElementAt<int16_t>(array, index) == static_cast<int16_t>(value.longint);
     case kZvLongintArray: return ElementAt<int32_t>(array, index) == value.longint;
+    case kZvInteger64Array: return ElementAt<int64_t>(array, index) == value.integer64;
     case kZvDateArray: return ElementAt<DateRecord>(array, index) == value.date;
     case kZvBooleanArray: return GetArrayBit(array, index) == (value.boolean != 0);
     case kZvPointerArray: {
