@@ -38,6 +38,7 @@ struct TracedRequest {
 std::vector<TracedRequest> RequestsIn(const std::string& trace) {
   std::vector<TracedRequest> requests;
   for (const std::string& line : LinesOf(trace)) {
+    if (line.find(" was copied to ") != line.npos) continue;  // the server's own backup
     TracedRequest& request = requests.emplace_back();
     char name[64] = {};
     EXPECT_EQ(std::sscanf(line.c_str(), "%*d %63[^(](%*d) %d -> %d %*d, %d locks", name,
