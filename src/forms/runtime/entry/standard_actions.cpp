@@ -189,7 +189,7 @@ void RecordEntryButtonAction(saisierec& entry, StandardAction action) {
   entry.entryRejected = false;
   RecordEntryExecuteEvent(entry, kEventClick);
   if (!entry.entryRejected && (entry.entryCancelled || !entry.record.CheckMandatory())) return;
-  entry.entryDone = false;
+  entry.GoOnWithEntry();
   entry.focus.GoBackTo(focused);
 }
 

@@ -268,6 +268,16 @@ TEST_F(EntryCycleTest, AMethodRefusesTheAccept) {
   EXPECT_TRUE(entry->entryDone);
 }
 
+// What the user had wanted says nothing about how the entry ends later.
+TEST_F(EntryCycleTest, AMethodRefusesTheCancelOfAKey) {
+  Open(0);
+  gInMethod = [this](PView, int32_t event) { entry->entryRejected = event == kEventClick; };
+  RecordEntryButtonAction(*entry, kCancelAction);
+  EXPECT_FALSE(entry->entryDone);
+  EXPECT_FALSE(entry->entryCancelled);
+  EXPECT_EQ(entry->endReason, kNoAction);
+}
+
 TEST_F(EntryCycleTest, ARecordThatIsShownOnlyTakesNoKeys) {
   Open(0, [](saisierec& opened) { opened.modifyAllowed = false; });
   Type("x");
