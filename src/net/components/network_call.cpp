@@ -7,6 +7,7 @@
 
 #include "net/components/component_table.h"
 #include "net/components/network_host.h"
+#include "net/components/network_turns.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_host.h"
 #include "resources/net/tcp.h"
@@ -200,6 +201,7 @@ void CallNetworkComponent(NetworkCallBlock& call, int16_t component) {
 }
 
 NetworkIdleResult NetworkIdle(int16_t component) {
+  NoteNetworkTurn();
   if (gIdleInterval >= 0) {
     const uint64_t now = Now();
     if (now - gLastIdle < static_cast<uint64_t>(gIdleInterval)) return kIdleUntold;

@@ -6,6 +6,7 @@
 #include <new>
 
 #include "net/components/network_call.h"
+#include "net/components/network_turns.h"
 #include "net/components/server_calls.h"
 #include "net/link/request_link.h"
 #include "net/link/server_messages.h"
@@ -56,7 +57,7 @@ ServerConnection::~ServerConnection() {
 }
 
 uint32_t ServerConnection::WaitingTicks() const {
-  return fWaitsSince ? TickCount() - *fWaitsSince : 0;
+  return fWaitsSince ? std::min(TickCount() - *fWaitsSince, TicksOfNetworkTurns()) : 0;
 }
 
 bool ServerConnection::MissesPieces() const {

@@ -159,6 +159,14 @@ TEST_F(ServerSessionTest, UserIsAskedOnceWhenTheServerIsGone) {
   EXPECT_EQ(alerts, 2);
 }
 
+// As the main loop does while processes wait.
+void ListenFor(int seconds) {
+  for (int i = 0; i < 2 * seconds; ++i) {
+    TestAdvance(kTicksPerSecond / 2);
+    NetworkIdleDefault();
+  }
+}
+
 TEST_F(ServerSessionTest, WhoGaveUpASilentServerOpensTheDatabaseAnewWhenItIsBack) {
   static ScriptedServer& silent = server;
   static int reopened = 0;
@@ -173,7 +181,7 @@ TEST_F(ServerSessionTest, WhoGaveUpASilentServerOpensTheDatabaseAnewWhenItIsBack
   gProcesses.Current = [] { return ProcessNumber{1}; };
   gProcesses.MaySwitch = [] { return true; };
   gProcesses.Yield = [] {
-    TestAdvance(6 * kTicksPerSecond);
+    ListenFor(6);
     if (!silent.hangs || !GiveUpSilentServer(1)) return;
     silent.hangs = false;
     silent.errors = {kZvNetConnectionLost};
@@ -195,7 +203,7 @@ TEST_F(ServerSessionTest, AnnouncedBytesThatNeverComeEndTheConnection) {
   gProcesses.MaySwitch = [] { return true; };
   gProcesses.Yield = [] {
     const int sessions = silent.OpenSessions();
-    TestAdvance(10 * kTicksPerSecond);
+    ListenFor(10);
     waited += 10;
     GiveUpMissingPieces();
     if (silent.OpenSessions() == sessions) return;
@@ -204,9 +212,30 @@ TEST_F(ServerSessionTest, AnnouncedBytesThatNeverComeEndTheConnection) {
     NetworkIdleDefault();
   };
   server.hangs = true;
+  NetworkIdleDefault();
   char piece[100];
   EXPECT_EQ(download.ReceiveServerBytes(piece, sizeof piece), kZvNetConnectionLost);
   EXPECT_EQ(waited, 30) << "a line that breaks is back earlier";
+}
+
+// A dialog of the platform holds up who would take the answer.
+TEST_F(ServerSessionTest, TheServerIsNotSilentWhileNobodyListens) {
+  static ScriptedServer& answering = server;
+  std::ignore = sendxrequest(req_hello);
+  TestClock();
+  gProcesses.Current = [] { return ProcessNumber{1}; };
+  gProcesses.MaySwitch = [] { return true; };
+  gProcesses.Yield = [] {
+    ListenFor(2);
+    TestAdvance(60 * kTicksPerSecond);
+    EXPECT_FALSE(GiveUpSilentServer(1));
+    GiveUpSilentServers(kTicksPerSecond);
+    answering.hangs = false;
+    NetworkIdleDefault();
+    EXPECT_FALSE(GiveUpSilentServer(1)) << "nor right behind it";
+  };
+  server.hangs = true;
+  EXPECT_EQ(sendxrequest(req_hello).Error(), 0);
 }
 
 // Leaves the alert with Escape or a button, until the second question.
