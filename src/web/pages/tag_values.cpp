@@ -15,6 +15,7 @@
 #include "resources/lang/errors.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/value_text.h"
 
@@ -55,10 +56,9 @@ std::shared_ptr<ReadExpression> FindExpression(std::string_view text) {
   return found;
 }
 
-std::string FormattedNumber(int32_t number, std::optional<std::string_view> format) {
-  PStr<kFormattedLength> text;
-  NumToPString(number, text);
-  if (format) FormatWithPattern(text, *format, number);
+std::string FormattedNumber(int64_t number, std::optional<std::string_view> format) {
+  PStr<kFormattedLength> text = std::to_string(number);
+  if (format) FormatWithPattern(text, *format, int64::ToReal(number));
   return std::string(text.View());
 }
 
@@ -152,6 +152,7 @@ std::string FormatValueForPage(const TypedValue& value, std::optional<std::strin
     case kZvBoolean: return FormattedNumber(value.boolean, format);
     case kZvInteger: return FormattedNumber(value.integer, format);
     case kZvLongint: return FormattedNumber(value.longint, format);
+    case kZvInteger64: return FormattedNumber(value.integer64, format);
     case kZvDate:
       FormatDate({value.date.day, value.date.month, value.date.year}, text, FormatNumber(format));
       break;

@@ -40,7 +40,8 @@ TEST_F(PageTagsTest, LeaveAllElseAsItIs) {
 }
 
 TEST_F(PageTagsTest, ShowValues) {
-  Run("v:=\"<a> & [b]\"\nf:=\"\x01<i>\"\nn:=1234.4");
+  Run("v:=\"<a> & [b]\"\nf:=\"\x01<i>\"\nn:=1234.4\n"
+      "Declare long integer(code)\ncode:=123456789012345678");
   SetTexts("a", {"x", "y", "z"});
   Run("a:=2");
   const struct {
@@ -53,6 +54,8 @@ TEST_F(PageTagsTest, ShowValues) {
       {"<!--ZvVAR 3+4-->", "7"},
       {"<!--ZvVAR (n);# ##0-->", "1 234"},
       {"<!--ZvVAR a-->", "2"},
+      {"<!--ZvVAR code-->", "123456789012345678"},
+      {"<!--ZvVAR (code);### ###############-->", "123 456789012345678"},
       {"<!--ZvVAR nothing-->", ""},
   };
   for (const auto& test : cases) EXPECT_EQ(Expand(test.page), test.expanded) << test.page;
