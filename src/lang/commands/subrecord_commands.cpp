@@ -13,6 +13,7 @@
 #include "net/link/process_status.h"
 #include "resources/lang/subrecord_commands.h"
 #include "toolbox/core/calendar.h"
+#include "toolbox/core/text_compare.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
@@ -148,13 +149,17 @@ int OrderOfValues(const TypedValue& a, const TypedValue& b) {
     return first < second ? -1 : second < first;
   };
   switch (a.type) {
-    case kZvAlpha: return order(std::string_view(PView(a.alpha)), std::string_view(PView(b.alpha)));
+    case kZvAlpha: {
+      const TextOrder texts = CompareTextBytes(PView(a.alpha), PView(b.alpha), false);
+      return texts == kTextsEqual ? 0 : texts == kFirstTextAfter ? 1 : -1;
+    }
     case kZvReal: return order(a.real, b.real);
     case kZvDate: return order(DateKey(a.date), DateKey(b.date));
     case kZvBoolean: return order(a.boolean, b.boolean);
     case kZvInteger: return order(a.integer, b.integer);
     case kZvLongint:
     case kZvTime: return order(a.longint, b.longint);
+    case kZvInteger64: return order(a.integer64, b.integer64);
     default: return 0;
   }
 }

@@ -64,7 +64,7 @@ TEST_F(RelationCommandsTest, WalkThroughSubrecords) {
   Run("Select all records([People])\nCreate subrecord([People]Phones)\n"
       "[People]Phones'Number:=\"20\"\n[People]Phones'Kind:=\"home\"\nCreate "
       "subrecord([People]Phones)\n"
-      "[People]Phones'Number:=\"10\"\nCreate "
+      "[People]Phones'Number:=\"10\"\n[People]Phones'Kind:=\"Office\"\nCreate "
       "subrecord([People]Phones)\n[People]Phones'Number:=\"30\"\n"
       "Order subrecords([People]Phones;[People]Phones'Number;<)\nfirst:=[People]Phones'Number\n"
       "Next subrecord([People]Phones)\nsecond:=[People]Phones'Number\n"
@@ -76,6 +76,8 @@ TEST_F(RelationCommandsTest, WalkThroughSubrecords) {
   EXPECT_EQ(text("second"), "20");
   EXPECT_EQ(text("last"), "10");
   EXPECT_TRUE(Variable("ends").boolean);
+  Run("Order subrecords([People]Phones;[People]Phones'Kind;<)\nfirst:=[People]Phones'Number");
+  EXPECT_EQ(text("first"), "10") << "as in lists, capitals don't come first";
 
   Run("Query subrecords([People]Phones;[People]Phones'Number>\"10\")\n"
       "found:=Subrecord count([People]Phones)\n"
