@@ -68,8 +68,7 @@ class PrintedRecords {
   static constexpr FollowRelations kFollow{.manyToOne = true};
 
   void Load(int32_t record, int32_t position) {
-    LoadRecord(record, fState.table, kFollow);
-    if (IsStandIn(fState)) UnloadCurrentRecord(fState.table);
+    LoadPrintedRecord(record, fState.table, kFollow);
     fWindows.ShowEntered();
     fState.position = position;
   }

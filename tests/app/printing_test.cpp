@@ -10,6 +10,7 @@
 #include "tests/app/client_process.h"
 #include "tests/app/printed_documents.h"
 #include "tests/app/sample_server.h"
+#include "tests/support/test_files.h"
 
 namespace zv {
 namespace {
@@ -517,6 +518,33 @@ subform Again at 0,40 242x2 table=People list="Nested" detail="Entry" prints=cut
   EXPECT_EQ(Count(text, "Firm 002"), 1);
   EXPECT_EQ(Count(text, "Person"), 7);
   EXPECT_EQ(Count(text, "Row"), 4 * 3) << "empty rows fill the frame";
+}
+
+// Who marks what has been printed would mark those that are missing, too.
+TEST_F(ProgramPrints, NothingWhenOneOfTheRecordsCantBeRead) {
+  const std::string database = PrepareSample() + "\nmethod \"Hear\" from methods/hear.txt\n";
+  const std::string log = TestHomeFolder() + "/log.txt";
+  std::ofstream(TestHomeFolder() + "/methods/hear.txt") << "vHeard:=vHeard+1\n";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
+      << "Set error method(\"Hear\")\nvHeard:=0\nQuery([Invoices];[Invoices]Company;<;4)\n"
+         "Output form([Invoices];\"Statement\")\nPrint selection([Invoices];*)\n$records:=OK\n"
+         "Print labels([Invoices];*)\n$labels:=OK\n$log:=Create document(\""
+      << log << "\")\nSend text($log;Number to text($records)+Number to text($labels)+"
+      << "Number to text(vHeard))\nClose document($log)\n";
+  const ServerProcess server(database);
+  ExpectCleanRun(RunClientWithPause(server, R"(wait "Companies: 120 of 120"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Report"
+pause
+click obj "bex"
+gone "Execute Method"
+wait "Companies: 120 of 120"
+key cmd+q
+)",
+                                    [&](pid_t) { server.Refuse("89 -10605 2"); }));
+  EXPECT_EQ(ReadTestFile(log), "002");
+  EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-001.pdf"));
 }
 
 // Else nobody else could print until the user quits.

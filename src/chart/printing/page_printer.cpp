@@ -17,6 +17,7 @@
 #include "data/records/current_record.h"
 #include "data/records/kept_records.h"
 #include "data/records/selection.h"
+#include "forms/print/form_printer.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "resources/charts/pages.h"
 #include "shell/printing/print_job.h"
@@ -170,8 +171,8 @@ void PrintRecords(PageJob& job, ChartDocument& page, int16_t table) {
   for (int32_t position = 0; position < count && !job.IsStopped(); ++position) {
     const int32_t record = GetSelectedRecordNumber(position, table);
     if (record < 0) continue;
-    LoadRecord(record, table, {.manyToOne = true});
-    if (!state.isLoaded || IsStandIn(state)) continue;
+    LoadPrintedRecord(record, table, {.manyToOne = true});
+    if (!state.isLoaded || job.IsStopped()) continue;
     RefreshReferences(page);
     GetPrintProgress().note =
         TextOf(kPrintedRecordText) + std::to_string(position + 1) + " / " + std::to_string(count);

@@ -11,6 +11,7 @@
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/model/runtime/value_object.h"
 #include "forms/runtime/list/row_iterator.h"
+#include "net/link/process_status.h"
 #include "platform/draw/draw_picture.h"
 #include "shell/printing/print_job.h"
 #include "shell/printing/print_progress.h"
@@ -117,10 +118,12 @@ int32_t HeightBeside(VPrintingFormContext& form, VFormObject& growing) {
   return height;
 }
 
-// False: others have deleted it.
+// False: others have deleted it, or it can't be read, which ends the printing.
 bool LoadRow(VDBTableContext& records, int32_t row, FollowRelations follow) {
-  if (!records.LoadRecordAt(row, follow)) return false;
-  return records.GetOwner().owner || !IsStandIn(*StateOfTable(records.OwnerTable()));
+  DatabaseErrorValue() = 0;
+  const bool isThere = records.LoadRecordAt(row, follow);
+  if (DatabaseErrorValue() != 0) StopPrinting();
+  return isThere && (records.GetOwner().owner || !IsStandIn(*StateOfTable(records.OwnerTable())));
 }
 
 bool HasObjects(VPrintingFormContext& form, PrintBand band) {

@@ -235,8 +235,7 @@ void FormPrinter::LoadSelected(int32_t position) {
                  .withoutLock = true};
     UnloadForNext(fState.table);
   }
-  if (record >= 0) LoadRecord(record, fState.table, fFollow);
-  if (IsStandIn(fState)) UnloadCurrentRecord(fState.table);
+  if (record >= 0) LoadPrintedRecord(record, fState.table, fFollow);
   if (fWindows) fWindows->ShowEntered();
   fState.position = position;
 }
@@ -308,6 +307,13 @@ void ShowPrintingInTitle(int16_t table, bool isPrinting) {
   if (!isPrinting) return UserWindowSetTitle(true);
   const std::string title = TextOf(kPrintingText);
   SetWindowTitleText(gMainWindow, title + std::string(GetTableName(table).View()));
+}
+
+void LoadPrintedRecord(int32_t record, int16_t table, FollowRelations follow) {
+  DatabaseErrorValue() = 0;
+  LoadRecord(record, table, follow);
+  if (IsStandIn(*StateOfTable(table))) UnloadCurrentRecord(table);
+  if (DatabaseErrorValue() != 0) StopPrinting();
 }
 
 void PrintFormRecords(int16_t table, const PrintRequest& request) {

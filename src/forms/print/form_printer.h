@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "data/records/current_record.h"
 #include "toolbox/graphics/printing/print_record.h"
 
 namespace zv {
@@ -18,6 +19,10 @@ struct PrintRequest {
 };
 // The main window says that the table is printed, or what it shows again.
 void ShowPrintingInTitle(int16_t table, bool isPrinting);
+
+// Makes a record of the selection that is printed the current one. None is loaded if others have
+// deleted it; one that can't be read ends the printing.
+void LoadPrintedRecord(int32_t record, int16_t table, FollowRelations follow);
 
 // Ends with the OK code 1 when all was printed, else 0.
 void PrintFormRecords(int16_t table, const PrintRequest& request);
