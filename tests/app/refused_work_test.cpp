@@ -50,5 +50,23 @@ TEST(RefusedWork, IsToldToUsers) {
   ExpectCleanRun(run);
 }
 
+// One message, not one for each row, and then again whenever the list is drawn.
+TEST(RefusedWork, OnRelatedRecordsIsToldOnceForAList) {
+  const SampleServer server;
+  server.Refuse("79 -10605\n189 -10605");
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    click "Tables" 90 40
+    wait "People: 240 of 240"
+    idle 10
+    click obj "bOK"
+    idle 10
+    click obj "ID" 2 x2
+    wait "Entry for People"        # no message is in the way
+    key escape
+    key cmd+q
+  )");
+}
+
 }  // namespace
 }  // namespace zv

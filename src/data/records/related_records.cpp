@@ -24,6 +24,7 @@ constexpr int16_t kMaxDepth = 5;
 
 PerRequest<TableSet> gSelectedForRecords;
 
+// One message is enough for all that a record relates to.
 void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                     int16_t choiceSetting, LoadContext& context) {
   const RelatedField related = definition.Field(field).related;
@@ -32,7 +33,7 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   TableState* state = context.keepsChanged ? StateOfTable(related.table) : nullptr;
   if (state) KeepChangedRecord(*state);  // who chooses loads others
   RelatedRecordChoice choice;
-  if (MayAccessRecords(related.table, RecordAccess::kLoad))
+  if (!context.hasFailed && MayAccessRecords(related.table, RecordAccess::kLoad))
     choice = gDataHost.SelectRecord(related.table, related.field, choiceSetting, value);
   if (choice.wasCancelled) ProcessOK() = 0;
   context.hasFailed |= choice.hasFailed;
@@ -43,7 +44,6 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   SetRecordFieldValue(definition, buffer, field, value);
 }
 
-// One message is enough for all that a record relates to.
 void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSource& source,
                    LoadContext& context) {
   TableState* state = StateOfTable(table);
