@@ -388,7 +388,11 @@ void ApplyUsersFormula(Handle formula, int16_t table) {
   std::vector<int32_t> records;
   const Changes changes = ChangeSelection(formula, table, records, AskWhetherToStop);
   HighlightUnchanged(changes, table);
-  if (!changes.locked.empty()) Alert(kSomeRecordsNotChangedText);
+  // Who goes on after an error may take all for done.
+  if (!changes.isDone && !changes.isStopped && !PendingRuntimeError())
+    Alert(kFormulaGivenUpText);
+  else if (!changes.locked.empty())
+    Alert(kSomeRecordsNotChangedText);
 }
 
 }  // namespace

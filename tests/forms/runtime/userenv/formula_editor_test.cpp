@@ -153,6 +153,36 @@ TEST_F(FormulaEditorTest, StopsAtTheFirstValueThatItsFieldCantHold) {
   }
 }
 
+TEST_F(FormulaEditorTest, WhoGoesOnAfterAnErrorHearsThatTheRestStays) {
+  CurrentTaskUser()->isInteractive = true;
+  StateOfTable(kFirms)->userSet = MakeCounted<VUserSet>(kFirms);
+  FakeForm::gSteps = {
+      Write("Size:=Size*200"), {"bOK"}, {"bContinue"}, {"bOK"}};  // the last one is the alert's
+  EXPECT_TRUE(ApplyFormulaEditor(kFirms));
+  const VUserSet& left = *StateOfTable(kFirms)->userSet;
+  EXPECT_EQ(left.Count(), 1);
+  EXPECT_TRUE(left.Contains(2));
+}
+
+// Empty values would take the place of what is there.
+TEST_F(FormulaEditorTest, StopsAtARecordWhoseRelatedOneIsRefused) {
+  gLanguageHost.NeedsOfFormula = [](int16_t, Handle) {
+    return FormulaNeeds{.fields = {{kFirms, 2}}, .areAll = true, .assigns = true};
+  };
+  SelectAllRecords(kPeople);
+  fServer.Refuse("79 -10605 1");
+  FakeForm::gSteps = {Write("Name:=[Firms]Name"), {"bOK"}, {"bOK"}};  // the last one is the alert's
+  EXPECT_TRUE(ApplyFormulaEditor(kPeople));
+  EXPECT_EQ(ProcessOK(), 0);
+  fServer.Refuse("");
+  std::string names;
+  for (const int32_t record : {0, 1, 2}) {
+    LoadRecord(record, kPeople);
+    names += RecordsTest::Text(kPeople, 3) + " ";
+  }
+  EXPECT_EQ(names, "Rio Bob Cid ");
+}
+
 // As in a query that the formula begins.
 TEST_F(FormulaEditorTest, WhoStopsWithinARecordAndGoesOnHasItChanged) {
   constexpr CommandNumber kSineCommand{17};
