@@ -237,6 +237,20 @@ TEST_F(DesignTest, WhatNamesAnObjectFollowsItsNewName) {
   });
 }
 
+// They would call a method that is no more.
+TEST_F(DesignTest, AMethodKeepsItsNameWhileMenusCantBeRead) {
+  static const SampleServer server;
+  RunApplication(server, [] {
+    const int16_t code = FindCode("ExportPeople");
+    PurgePseudoResourcesForMemory(INT32_MAX);
+    server.Refuse("24 -10605");
+    EXPECT_FALSE(RenameMethod(code, "Export", MethodCalls::kFollow));
+    EXPECT_EQ(FindCode("ExportPeople"), code);
+    server.Refuse("");
+    EXPECT_TRUE(RenameMethod(code, "Export", MethodCalls::kFollow));
+  });
+}
+
 // A later step of the change may be refused, and its window may have what isn't stored.
 TEST_F(DesignTest, AMethodStaysOpenUntilItsDeletionIsStored) {
   const SampleServer server;

@@ -4,6 +4,7 @@
 #include <functional>
 #include <iterator>
 #include <string>
+#include <tuple>
 
 #include "data/structure/tables.h"
 #include "design/common/name_search.h"
@@ -68,7 +69,8 @@ int32_t CountCalls(PView method) {
 
 int32_t CountMenuItemsOf(PView method) {
   int32_t count = 0;
-  ForEachStoredMenu([&](int16_t, const StoredMenu& menu) {
+  // Who changes them hears of those that can't be had.
+  std::ignore = ForEachStoredMenu([&](int16_t, const StoredMenu& menu) {
     count += static_cast<int32_t>(
         std::ranges::count_if(menu.items, [method](const MenuItemRecord& item) {
           return AreTextsEqual(PView(item.method), method);

@@ -79,7 +79,7 @@ class StartMethodStep final : public UndoStep {
 
 OSErr RenameInMenus(DesignChange& change, PView before, PView name) {
   OSErr error = 0;
-  ForEachStoredMenu([&](int16_t id, const StoredMenu& stored) {
+  const OSErr unread = ForEachStoredMenu([&](int16_t id, const StoredMenu& stored) {
     StoredMenu menu = stored;
     bool isNamed = false;
     for (MenuItemRecord& item : menu.items) {
@@ -89,7 +89,7 @@ OSErr RenameInMenus(DesignChange& change, PView before, PView name) {
     }
     if (isNamed && error == 0) error = change.Write(kMenuType, id, PackMenu(menu));
   });
-  return error;
+  return unread != 0 ? unread : error;
 }
 
 // What somebody else edits keeps the old name, and comes into `stayed`.

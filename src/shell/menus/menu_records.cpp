@@ -53,10 +53,16 @@ std::optional<StoredMenu> ReadMenu(int16_t id) {
   return menu;
 }
 
-void ForEachStoredMenu(const std::function<void(int16_t id, const StoredMenu&)>& visit) {
+OSErr ForEachStoredMenu(const std::function<void(int16_t id, const StoredMenu&)>& visit) {
   const StPseudoResFile structure(StructurePseudoResFile());
-  for (const int16_t id : GetPseudoResourceIDs(kMenuType))
-    if (const std::optional<StoredMenu> menu = ReadMenu(id)) visit(id, *menu);
+  OSErr result = 0;
+  for (const int16_t id : GetPseudoResourceIDs(kMenuType)) {
+    const std::optional<StoredMenu> menu = ReadMenu(id);
+    if (const OSErr error = PseudoResError(); error != 0 && error != kPseudoResNotFound)
+      result = error;
+    if (menu) visit(id, *menu);
+  }
+  return result;
 }
 
 std::string PackMenuBar(const StoredMenuBar& bar) {

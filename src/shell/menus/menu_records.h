@@ -52,7 +52,9 @@ struct StoredMenu {
 // By the ids of their resources. Nothing: missing, or damaged.
 std::optional<StoredMenuBar> ReadMenuBar(int16_t id);
 std::optional<StoredMenu> ReadMenu(int16_t id);
-void ForEachStoredMenu(const std::function<void(int16_t id, const StoredMenu&)>& visit);
+// 0 or an error: the server has some that can't be had.
+[[nodiscard]] OSErr ForEachStoredMenu(
+    const std::function<void(int16_t id, const StoredMenu&)>& visit);
 // As they are stored.
 std::string PackMenuBar(const StoredMenuBar& bar);
 std::string PackMenu(const StoredMenu& menu);
