@@ -1,5 +1,7 @@
 #include "lang/interp/run/operand.h"
 
+#include "lang/interp/process/error_dialogs.h"
+
 namespace zv {
 
 OwnedValue Operand::Take() const {
@@ -9,9 +11,14 @@ OwnedValue Operand::Take() const {
 }
 
 void Operand::MoveMemoryTo(OwnedValue& target) const {
-  if (IsBorrowed()) return DuplicateValue(OperandValue(*this), target);
-  ShareWith(target);
-  MakeUndefined(Value());
+  if (!IsBorrowed()) {
+    ShareWith(target);
+    return MakeUndefined(Value());
+  }
+  constexpr int16_t kNoRoomForVariable = 53;
+  const OperandValue source(*this);
+  DuplicateValue(source, target);
+  if (target.type != source.type) ReportError(kNoRoomForVariable, kMemoryFull);
 }
 
 }  // namespace zv

@@ -59,6 +59,16 @@ TEST_F(AssignmentTest, LetsTextsGrow) {
   EXPECT_EQ(Text("short"), "xy");
 }
 
+TEST_F(AssignmentTest, TellsThatThereIsNoRoomForACopy) {
+  AddMethod("Take", "$0:=$1");
+  Run("t:=\"x\"*30000\ncopy:=\"before\"");
+  for (const char* line : {"copy:=t", "copy:=Take(t)", "$copy:=t"}) {
+    TestMemoryLimit(20000);
+    EXPECT_EQ(ErrorOf(line), kMemoryFull) << line;
+    TestMemoryLimit(-1);
+  }
+}
+
 TEST_F(AssignmentTest, WritesParameters) {
   AddMethod("Second", "$2:=$2+1\n$5:=1\n${1}:=${2}\n$0:=$1");
   Run("a:=Second(1;2)");
