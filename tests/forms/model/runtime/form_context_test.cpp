@@ -126,6 +126,21 @@ TEST_F(FormTest, RunsTheMethodsThatAskForAnEvent) {
   EXPECT_EQ(Object("without").RunObjectMethod(kEventClick), 0);
 }
 
+TEST_F(FormTest, TellsThatTheMethodOfAnObjectCantBeRead) {
+  AddToStructure("CCZv"_4, 2000, "damaged");
+  auto& asks = AddVariable("asks");
+  asks.objectMethod = 2000;
+  asks.eventMask = 1u << kEventClick;
+  ASSERT_TRUE(Load());
+  EXPECT_EQ(Object("asks").RunObjectMethod(kEventClick), 0);
+  EXPECT_EQ(PendingRuntimeError(), LoadMethodCode(2000).error);
+  EXPECT_NE(PendingRuntimeError(), 0);
+
+  WriteCode(2000, "$0:=7");
+  PendingRuntimeError() = 0;
+  EXPECT_EQ(Object("asks").RunObjectMethod(kEventClick), 7) << "once it can be";
+}
+
 // An object whose method does what a test wants.
 struct Acting : VFormObject {
   using VFormObject::VFormObject;
