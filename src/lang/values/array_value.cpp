@@ -209,6 +209,7 @@ bool ResizeArrayValue(TypedValue& array, int32_t count) {
 
 bool AppendRealArrayElement(TypedValue& array, double number) {
   if (array.type == kZvRealArray) return AppendElement(array, number);
+  if (array.type == kZvInteger64Array) return AppendElement(array, int64::FromReal(number));
   return AppendArrayElement(array, rinttol(number));
 }
 
@@ -219,6 +220,7 @@ bool AppendIntegerArrayElement(TypedValue& array, int16_t number) {
 bool AppendArrayElement(TypedValue& array, int32_t number) {
   switch (array.type) {
     case kZvLongintArray: return AppendElement(array, number);
+    case kZvInteger64Array: return AppendElement<int64_t>(array, number);
     case kZvRealArray: return AppendElement<double>(array, number);
     case kZvIntegerArray: return AppendElement(array, static_cast<int16_t>(number));
     case kZvBooleanArray:
@@ -252,7 +254,8 @@ bool AppendValueToArray(TypedValue& array, const TypedValue& value) {
     case kZvLongint:
     case kZvTime: return AppendArrayElement(array, ValueToLongint(value));
     case kZvInteger64:
-      return array.type == kZvInteger64Array && AppendElement(array, value.integer64);
+      if (array.type == kZvInteger64Array) return AppendElement(array, value.integer64);
+      return AppendRealArrayElement(array, int64::ToReal(value.integer64));
     case kZvBoolean: return AppendBooleanArrayElement(array, value.boolean);
     case kZvDate: return AppendDateArrayElement(array, value.date);
     case kZvPicture:

@@ -79,6 +79,13 @@ TEST_F(ArrayCommandsTest, Search) {
       {"Find in array(codes;7)", -1},
       {"Count in array(codes;code)", 1},
   });
+  Run("Append to array(codes;7)\nAppend to array(codes;5000000000)\ncode:=5000000000\n"
+      "Append to array(reals;0.5)\nAppend to array(reals;code)");
+  ExpectNumbers({
+      {"Find in array(codes;7)", 3},
+      {"Find in array(codes;code)", 4},
+      {"reals{2}", 5e9},
+  });
 }
 
 TEST_F(ArrayCommandsTest, SortTogether) {
