@@ -419,7 +419,8 @@ TEST_F(WebServerTest, RunsNothingThatVisitorsEnter) {
          "Query([Companies];[Companies]ID;=;7)\n"
          "Send HTML text($1+$head+Replace text([Companies]Notes;\"@\";\"\"))\n";
   std::ofstream(TestHomeFolder() + "/echo.txt")
-      << "Declare BLOB(vFile)\nGet HTTP body(vFile)\nSend HTML BLOB(vFile;\"text/html\")\n";
+      << "Declare BLOB(vFile)\nSet BLOB size(vFile;3;65)\nGet HTTP body(vFile)\n"
+         "Send HTML BLOB(vFile;\"text/html\")\n";
   std::ofstream(TestHomeFolder() + "/plant.txt")
       << "Query([Companies];[Companies]ID;=;7)\n"
          "[Companies]Notes:=Character(1)+\"<!--ZvVAR 3+4-->\"\nSave record([Companies])\n"
@@ -465,6 +466,7 @@ TEST_F(WebServerTest, RunsNothingThatVisitorsEnter) {
 
     const std::string file = Post(fPort, "/ZvACTION/Echo", "<p>" + shout).body;
     EXPECT_EQ(file, "<p><!-- vVAR 123*1000-->");
+    EXPECT_EQ(Get(fPort, "/ZvACTION/Echo").body, "") << "nothing of another one";
 
     EXPECT_EQ(Get(fPort, "/ZvACTION/Plant").body, "<b>7</b>\x01" + tag) << "a method may";
     EXPECT_NE(Get(fPort, "/ZvACTION/WebFirm/7").body.find(tag), std::string::npos);

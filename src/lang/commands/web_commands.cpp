@@ -247,7 +247,7 @@ void GetHeader(CommandParams& params) {
 
 void GetBody(CommandParams& params) {
   const VWebContext* request = Request();
-  if (!request || request->body.empty()) return;
+  if (!request) return;
   const bool isBlob = GetArgumentType(params, 1) == kZvBlob;
   SetArgumentFromText(params, 1,
                       isBlob ? BytesFromOutside(request->body)

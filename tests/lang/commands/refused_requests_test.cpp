@@ -27,6 +27,7 @@ constexpr RefusedWork kSelecting[] = {
     {97, "Query selection([Firms];[Firms]Name;=;\"Rio\")", kDeleteFirms},
     {35, "Search by index([Firms]Name;=;\"Rio\")", kDeleteFirms},
     {184, "Query by array([Firms]ID;aID)", kDeleteFirms, "Fields to arrays([Firms]ID;aID)"},
+    {17, "Query by formula([Firms];[Firms]ID=1)", kDeleteFirms},
     {171, "Query by formula([Firms];[Firms]ID=1)", kDeleteFirms},
     {183, "Query by formula([Firms];[Firms]ID=1)", kDeleteFirms},
     {91, "Query by formula([Firms];[Firms]ID=1)", kDeleteFirms},
