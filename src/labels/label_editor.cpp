@@ -209,7 +209,7 @@ class LabelEditor final : public ADialZv {
   void Open();
   void TellUnrelatedFields() const;
   bool Save(bool asksForPlace);
-  bool MayEnd();
+  bool MayLeaveDocument();
   void FocusArea();
   void AddSelectedField();
   std::optional<LabelFieldRef> SelectedField();
@@ -528,6 +528,7 @@ void LabelEditor::SetUpPage(bool turns, bool isLandscape) {
 // --- Documents ---
 
 void LabelEditor::Open() {
+  if (!MayLeaveDocument()) return;
   const auto take = [this](std::string_view bytes) {
     return ReadLabelDocument(bytes, fDesign.label) == 0;
   };
@@ -571,7 +572,7 @@ bool LabelEditor::Save(bool asksForPlace) {
 }
 
 // Labels of a document are stored there, if the user wants that, however he leaves.
-bool LabelEditor::MayEnd() {
+bool LabelEditor::MayLeaveDocument() {
   if (fDesign.documentPath.IsEmpty() || GetChanged().empty()) return true;
   const SaveAnswer answer = AskSaveRecord(Context().form->GetWindow(), "Labels_Save");
   return answer == SaveAnswer::kDontSave || (answer == SaveAnswer::kSave && Save(false));
@@ -615,8 +616,9 @@ int32_t LabelEditor::HandleHit(DialogHit& hit) {
     hit.ended = false;
     return 0;
   }
-  if (hit.ended && (!MayEnd() || (!hit.cancelled &&
-                                  !MayRunMethodOf(fDesign.label, Context().form->GetWindow())))) {
+  if (hit.ended &&
+      (!MayLeaveDocument() ||
+       (!hit.cancelled && !MayRunMethodOf(fDesign.label, Context().form->GetWindow())))) {
     hit.ended = false;
     return 0;
   }

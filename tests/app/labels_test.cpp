@@ -183,6 +183,35 @@ key cmd+q
   EXPECT_NE(ReadTestFile(badges).find("Visitor"), std::string::npos);
 }
 
+TEST_F(ProgramLabels, AreStoredBeforeOthersAreOpened) {
+  const std::string badges = fFolder + "/Badges", others = fFolder + "/Others";
+  for (const std::string& copy : {badges, others})
+    std::filesystem::copy(TestSourceFolder() + "/sample/documents/Badges", copy);
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+click "Tables" 90 40
+wait "People"
+menu 1801 2
+wait "Labels for People"
+file ")" + badges + R"("
+click obj "b_LabelsLoad"
+idle 10
+click obj "v_Static_Text"
+type "Visitor"
+click obj "b_CopyText"
+idle 5
+file ")" + others + R"("
+click obj "b_LabelsLoad"
+wait obj "bSave"
+click obj "bSave"
+idle 10
+click obj "bCancel"
+gone "Labels for People"
+key cmd+q
+)");
+  EXPECT_NE(ReadTestFile(badges).find("Visitor"), std::string::npos);
+  EXPECT_EQ(ReadTestFile(others).find("Visitor"), std::string::npos);
+}
+
 // The labels that Undo brings back are others: they must not take the document's place.
 TEST_F(ProgramLabels, OpeningADocumentIsTakenBackWithoutChangingIt) {
   const std::string badges = fFolder + "/Badges";

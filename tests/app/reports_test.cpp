@@ -314,6 +314,35 @@ key cmd+q
   EXPECT_NE(text.find("Rating"), text.npos);
 }
 
+TEST_F(ProgramReports, ChangesAreStoredBeforeAnotherReportBegins) {
+  const std::string document = fFolder + "/firms.ZQR";
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+click obj "nqr_area" "Report"
+popup "Save As…"
+file ")" + document + R"("
+idle 10
+click obj "hl_Fields" "Rating" x2
+click obj "nqr_area" "Report"
+popup "New Report"
+wait obj "bSave"
+png asked.png
+click obj "bSave"
+idle 10
+click obj "nqr_area" "Report"
+popup "Open…"
+file ")" + document + R"("
+idle 10
+click obj "b_Run"
+idle 35
+click obj "b_Done"
+wait "Companies"
+key cmd+q
+)");
+  EXPECT_NE(Text("job-001").find("Rating"), std::string::npos);
+}
+
 // Each of them changes what is printed, and what a document keeps.
 TEST_F(ProgramReports, DialogsSayHowTheyLook) {
   const std::string document = fFolder + "/firms.ZQR";

@@ -10,6 +10,7 @@
 #include "plugins/plugin_area.h"
 #include "report/builder/builder_commands.h"
 #include "report/builder/format_menu.h"
+#include "report/builder/report_files.h"
 #include "report/model/report_stream.h"
 #include "toolbox/system/host/fonts.h"
 
@@ -201,6 +202,8 @@ bool CQR_BuilderPlugin::HandleCommand(VObject*, int32_t command, intptr_t parame
     return true;
   }
   if (command < kFirstOwnCommand || ReportCommandName(command).empty()) return false;
+  const bool isForOther = command == kQRNew || command == kQROpen;
+  if (isForOther && !MayLeaveReport(*this, GetWindowRef())) return true;
   QRCommandValue value;
   if (command == kQRFontCommand || command == kQRSizeCommand) {
     VText text;

@@ -359,16 +359,12 @@ class CQuickReportDialog final : public ADialZv {
   // One that lies in a document is stored there, if the user wants that, however he leaves.
   int32_t Finish(DialogHit& hit) {
     Area()->EndEditing();
-    const bool wantsSaving = hit.ended && !Area()->documentPath.IsEmpty() && !Area()->IsSaved();
-    if (wantsSaving) {
+    if (hit.ended) {
       const WaitingQuit quit;
-      const SaveAnswer answer = AskSaveRecord(Context().form->GetWindow(), "NQR_Save");
-      const bool stays = answer == SaveAnswer::kCancel ||
-                         (answer == SaveAnswer::kSave && !SaveReport(*Area(), false));
-      if (stays)
-        hit.ended = false;
-      else
+      if (MayLeaveReport(*Area(), Context().form->GetWindow()))
         quit.GoOn();
+      else
+        hit.ended = false;
     }
     return !hit.cancelled;
   }

@@ -5,6 +5,7 @@
 #include "data/structure/tables.h"
 #include "report/builder/builder_commands.h"
 #include "report/model/report_stream.h"
+#include "shell/save_question.h"
 #include "toolbox/system/files/document_path.h"
 
 namespace zv {
@@ -54,6 +55,13 @@ bool SaveReport(QRArea& area, bool asksForPlace) {
   area.documentPath = to;
   area.documentBytes = std::move(bytes);
   return true;
+}
+
+bool MayLeaveReport(QRArea& area, WindowRef window) {
+  if (area.documentPath.IsEmpty() || area.IsSaved()) return true;
+  const SaveAnswer answer = AskSaveRecord(window, "NQR_Save");
+  return answer == SaveAnswer::kDontSave ||
+         (answer == SaveAnswer::kSave && SaveReport(area, false));
 }
 
 }  // namespace zv
