@@ -112,7 +112,12 @@ void VFormGrid::SetSortColumn(int32_t column) {
 }
 
 void VFormGrid::Sort(std::span<const GridSortKey> keys) {
+  const int32_t before = fRows.GetCurrentRow();
   if (!fRows.Sort(keys)) return;
+  if (before > 0 && currentCell.row == before) {
+    currentCell.row = fRows.GetCurrentRow();
+    GridView().SetCursorRow(currentCell.row);
+  }
   for (int32_t column = 1; column <= CountColumns(); ++column) {
     const auto key = std::ranges::find(keys, column, &GridSortKey::column);
     Header(column)->SetSortValue(key == keys.end() ? kNotSorted

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "lang/interp/process/array_element.h"
+#include "lang/values/array_value.h"
 #include "lang/values/multi_sort.h"
 
 namespace zv {
@@ -218,6 +219,7 @@ void GridRows::Move(int32_t from, int32_t to) {
   if (ApplyPermutationToArrays(values, order) == 0) Changed(arrays);
 }
 
+// The current row stays the one that it was, wherever that goes.
 bool GridRows::Sort(std::span<const GridSortKey> keys) {
   Update();
   const std::vector<BoundArray*> arrays = RowArrays();
@@ -232,7 +234,18 @@ bool GridRows::Sort(std::span<const GridSortKey> keys) {
     if (array && IsSortable(*array) && place != request.arrays.end())
       request.keys.push_back({static_cast<int16_t>(place - request.arrays.begin()), key.ascending});
   }
-  if (request.keys.empty() || fCount == 0 || SortArrays(request)) return false;
+  OwnedValue places;  // of the rows before
+  InitLongintArrayValue(places);
+  if (request.keys.empty() || fCount == 0 || !ResizeArrayValue(places, fCount)) return false;
+  for (int32_t row = 1; row <= fCount; ++row) ElementAt<int32_t>(places, row) = row;
+  request.arrays.push_back(&places);
+  if (SortArrays(request)) return false;
+  const int32_t* const first = &ElementAt<int32_t>(places, 1);
+  for (BoundArray* array : arrays) {
+    auto& current = array->Array()->array.current;
+    const int32_t* const place = std::find(first, first + fCount, current);
+    if (place != first + fCount) current = static_cast<int32_t>(place - first) + 1;
+  }
   Changed(arrays);
   return true;
 }

@@ -192,7 +192,11 @@ TEST_F(GridRowsTest, KeepsRowsWhole) {
       case 4: {
         const bool ascending = pick(1);
         const GridSortKey byParity[] = {{9, true}, {1, ascending}};
+        const int32_t chosen = 1 + pick(count - 1), number = expected[chosen - 1];
+        rows.SetCurrentRow(chosen);
         EXPECT_TRUE(rows.Sort(byParity));
+        EXPECT_EQ(numberOf(*rows.Column(3), rows.Column(3)->array.current), number);
+        EXPECT_EQ(rows.GetCurrentRow(), rows.Column(3)->array.current);
         std::ranges::sort(expected, [&](int32_t a, int32_t b) {
           return a % 2 != b % 2 ? a % 2 < b % 2 : (ascending ? a < b : a > b);
         });
