@@ -219,6 +219,8 @@ type Year
 type " "
 type of([Companies]Since)
 click obj "bOK"
+click obj "hl_Fields" "Kind"
+click "Quick Report" 330 117   # its column counts again, which is selected already
 click obj "b_Group"
 click obj "hl_Fields" "Turnover" x2
 click obj "b_Run"

@@ -214,7 +214,7 @@ class CQuickReportDialog final : public ADialZv {
   void AddGroup() {
     const int column = Area()->selection.firstColumn - 1;
     const QRColumn* selected = Area()->report.ColumnAt(column);
-    const bool isFormula = column != fColumnBeforeField && selected && selected->source &&
+    const bool isFormula = !fFieldIsChosenLast && selected && selected->source &&
                            !selected->source->IsLost() && !selected->source->GetField();
     if (isFormula || !SelectedField())
       GroupReportByColumn(*Area(), column);
@@ -291,7 +291,7 @@ class CQuickReportDialog final : public ADialZv {
     if (!area) return !hit.cancelled;
     if (hit.object.IsEmpty() || IsHitObject("b_Done")) return Finish(hit);
     if (!IsHitObject("nqr_area")) area->EndEditing();
-    if (IsHitObject(kFields)) fColumnBeforeField = area->selection.firstColumn - 1;
+    if (IsHitObject(kFields) || IsHitObject("nqr_area")) fFieldIsChosenLast = IsHitObject(kFields);
     if (IsHitObject("b_Add")) AppendField();
     if (IsHitObject(kKinds)) {
       SwitchReportKind(
@@ -383,7 +383,7 @@ class CQuickReportDialog final : public ADialZv {
   const QuickReportOptions fOptions;
   const std::unique_ptr<HList> fFields, fGroups;
   std::string fWanted;
-  int fColumnBeforeField = -2;  // that was selected when a field was chosen in the list
+  bool fFieldIsChosenLast = false;  // in the list, not in the report
   std::vector<SortCriterion> fCriteria;
   std::unique_ptr<ATriArray> fCriteriaRows;
   FrameRef fArea;
