@@ -71,6 +71,19 @@ void MoveInto(const Rect& free, Rect& r) {
   OffsetRect(&r, std::max(0, free.left - r.left), std::max(0, free.top - r.top));
 }
 
+bool IsWholeBar(const WindowObject& window, const Rect& screen) {
+  return window.windowClass == kToolbarWindow &&
+         window.content.right - window.content.left >= screen.right;
+}
+
+// Below the menu bar and the tool bar.
+int16_t TopOfRoom(const Rect& screen) {
+  int16_t top = GetMBarHeight();
+  for (const WindowObject* window : UiWindows())
+    if (window->visible && IsWholeBar(*window, screen)) top = std::max(top, window->content.bottom);
+  return top;
+}
+
 // A window that was in sight stays so; else its title can be reached. It has its place and size
 // again when there is room for them, unless it has got others meanwhile.
 void FitToScreen(WindowObject& window, const Rect& from, const Rect& to, Rect& content) {
@@ -84,7 +97,7 @@ void FitToScreen(WindowObject& window, const Rect& from, const Rect& to, Rect& c
   int v = std::min(0, to.bottom - kReachableTitle - content.top);
   if (wasInSight) {  // first it moves, then it shrinks
     h = std::min(h, std::max(to.right - content.right, std::min<int>(0, -content.left)));
-    v = std::min(v, std::max(to.bottom - content.bottom, std::min(0, GetMBarHeight() - top)));
+    v = std::min(v, std::max(to.bottom - content.bottom, std::min(0, to.top - top)));
   }
   OffsetRect(&content, static_cast<int16_t>(h), static_cast<int16_t>(v));
   if (wasInSight && window.attributes & kWindowResizable) {
@@ -103,13 +116,14 @@ Rect UiStructureOf(const WindowObject& window) {
 }
 
 void UiScreenChanged(const Rect& from, const Rect& to) {
+  const Rect room = {TopOfRoom(from), to.left, to.bottom, to.right};
   for (WindowObject* window : std::vector(UiWindows())) {
     if (!UiIsWindow(window)) continue;
     Rect content = window->content;
-    if (window->windowClass == kToolbarWindow && content.right - content.left >= from.right) {
+    if (IsWholeBar(*window, from)) {
       content.right = static_cast<int16_t>(content.left + to.right);
     } else {
-      FitToScreen(*window, from, to, content);
+      FitToScreen(*window, from, room, content);
     }
     UiChangeBounds(*window, content, 0, true);
   }

@@ -258,13 +258,13 @@ TEST_F(WindowsTest, WindowsComeBackOntoTheScreen) {
 
 TEST_F(WindowsTest, WindowsFollowTheSizeOfTheScreen) {
   const WindowRef far = ShowNew({500, 700, 650, 780}), near = ShowNew({100, 100, 200, 200});
-  const WindowRef whole = ShowNew({450, 300, 550, 400}), large = ShowNew({50, 0, 590, 100});
+  const WindowRef whole = ShowNew({450, 300, 550, 400}), large = ShowNew({100, 0, 590, 100});
   const WindowRef bar = ShowNew({22, 0, 52, 800}, kToolbarWindow);
   HostScreenResized(1000, 400);
   EXPECT_EQ(ContentOf(bar), (Rect{22, 0, 52, 1000}));
   EXPECT_EQ(ContentOf(far), (Rect{360, 700, 510, 780})) << "its title can be reached";
   EXPECT_EQ(ContentOf(whole), (Rect{300, 300, 400, 400}));
-  EXPECT_EQ(ContentOf(large), (Rect{22 + 22, 0, 400, 100})) << "below the menu bar, with its end";
+  EXPECT_EQ(ContentOf(large), (Rect{52 + 22, 0, 400, 100})) << "below the bars, with its end";
   EXPECT_EQ(ContentOf(near), (Rect{100, 100, 200, 200}));
   HostWait(100000);
   const PixMap screen = HostScreenPixels();
@@ -272,7 +272,7 @@ TEST_F(WindowsTest, WindowsFollowTheSizeOfTheScreen) {
   EXPECT_EQ(pixels[5 * 1000 + 990], pixels[5 * 1000 + 600]) << "the menu bar is as wide";
   HostScreenResized(800, 600);
   EXPECT_EQ(ContentOf(far), (Rect{500, 700, 650, 780})) << "as it was";
-  EXPECT_EQ(ContentOf(large), (Rect{50, 0, 590, 100}));
+  EXPECT_EQ(ContentOf(large), (Rect{100, 0, 590, 100}));
 }
 
 // Windows with their shadows, see-through ones, and outlines.
