@@ -42,10 +42,19 @@ void TellFailure(OSErr error) {
 
 OSErr ErrorOr(OSErr otherwise) { return PseudoResError() != 0 ? PseudoResError() : otherwise; }
 
-std::optional<std::string> ReadStored(ResType type, int16_t id) {
+// What is there and can't be read is an error.
+OSErr ReadStored(ResType type, int16_t id, std::optional<std::string>& bytes) {
   const StPseudoResFile structure(StructurePseudoResFile());
   const Handle resource = GetPseudoResource(type, id);
-  return resource ? std::optional<std::string>(BytesOfHandle(resource)) : std::nullopt;
+  if (!resource) return PseudoResError() == kPseudoResNotFound ? OSErr{0} : PseudoResError();
+  bytes = BytesOfHandle(resource);
+  return 0;
+}
+
+std::optional<std::string> ReadStored(ResType type, int16_t id) {
+  std::optional<std::string> bytes;
+  std::ignore = ReadStored(type, id, bytes);
+  return bytes;
 }
 
 // Removes it without bytes.
@@ -143,6 +152,8 @@ bool DesignChange::Step::TakeBack(const Part& part, DesignChange& change, OSErr&
     return true;
   }
   if (part.shape.entry == 0) {
+    // With the right to edit it comes what others have just stored. Definitions are in use.
+    if (part.after && !DefinesTables(part)) std::ignore = change.TryLock(part.type, part.id);
     if (ReadStored(part.type, part.id) != part.after) return false;
     error = part.before ? change.Write(part.type, part.id, *part.before)
                         : change.Remove(part.type, part.id);
@@ -228,15 +239,18 @@ OSErr DesignChange::ChangeTable(ResType type, int16_t id, const TableChange& cha
 }
 
 OSErr DesignChange::Write(ResType type, int16_t id, std::string_view bytes) {
-  Part part{type, id, {}, ReadStored(type, id), std::string(bytes)};
+  Part part{type, id, {}, {}, std::string(bytes)};
+  OSErr error = ReadStored(type, id, part.before);
+  if (error != 0) return error;  // taking it back would remove what was there
   if (part.before && !Lock(type, id)) return kErrBusy;
-  const OSErr error = Store(type, id, part.after);
+  error = Store(type, id, part.after);
   if (error == 0) fParts.push_back(std::move(part));
   return error;
 }
 
 OSErr DesignChange::WriteWith(ResType type, int16_t id, const std::function<OSErr()>& store) {
-  Part part{type, id, {}, ReadStored(type, id), {}};
+  Part part{type, id, {}, {}, {}};
+  if (const OSErr error = ReadStored(type, id, part.before)) return error;
   if (!Lock(type, id)) return kErrBusy;
   if (const OSErr error = store()) return error;
   part.after = ReadStored(type, id);

@@ -54,9 +54,11 @@ bool RenameFormatInPages(PageTable& pages, PView format, PView name) {
 
 OSErr RenameFormatInForms(DesignChange& change, PView format, PView name) {
   OSErr error = 0;
+  const auto rename = [&](FormLayout& form) {
+    return RenameFormatInPages(form.pages, format, name);
+  };
   ForEachStoredForm([&](int16_t id, FormLayout& form) {
-    if (error == 0 && RenameFormatInPages(form.pages, format, name))
-      error = StoreLayout(change, id, form);
+    if (error == 0 && rename(form)) error = ChangeLayout(change, id, rename);
   });
   if (error != 0) return error;
   ForEachDocument([&](DesignDocument& document) {

@@ -173,12 +173,14 @@ OSErr RenameInForms(DesignChange& change, TableDefinition table, PView before, P
                     std::string& stayed) {
   OSErr error = 0;
   ForEachStoredForm([&](int16_t id, FormLayout& layout) {
-    const bool isChanged =
-        error == 0 && RenameFormInLayout(layout, FindTableOfForm(id), table, before, name);
-    if (!isChanged) return;
+    const TableDefinition owner = FindTableOfForm(id);
+    const auto rename = [&](FormLayout& form) {
+      return RenameFormInLayout(form, owner, table, before, name);
+    };
+    if (error != 0 || !rename(layout)) return;
     if (change.TryLock(kFormType, id)) {
-      error = StoreLayout(change, id, layout);
-    } else if (const auto other = FindFormRecord(FindTableOfForm(id), id)) {
+      error = ChangeLayout(change, id, rename);
+    } else if (const auto other = FindFormRecord(owner, id)) {
       AddName(stayed, other->name);
     }
   });

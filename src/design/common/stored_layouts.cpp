@@ -30,8 +30,11 @@ void ForEachStoredForm(const std::function<void(int16_t form, FormLayout& layout
   }
 }
 
-OSErr StoreLayout(DesignChange& change, int16_t form, const FormLayout& layout) {
-  if (!change.Lock(kFormType, form)) return kErrBusy;
+OSErr ChangeLayout(DesignChange& change, int16_t form,
+                   const std::function<void(FormLayout& layout)>& edit) {
+  FormLayout layout;
+  if (!change.Lock(kFormType, form) || !ReadForm(form, layout)) return kErrBusy;
+  edit(layout);
   const OwnedHandle bytes = layout.Write();
   return bytes ? change.Write(kFormType, form, BytesOfHandle(bytes.get())) : OSErr{kErrNoMemory};
 }

@@ -12,8 +12,10 @@ namespace zv {
 // Without those that can't be read whole. `visit` may change its copy.
 void ForEachStoredForm(const std::function<void(int16_t form, FormLayout& layout)>& visit);
 
-// Takes the form from all others until the end of the change. 0 or an error.
-[[nodiscard]] OSErr StoreLayout(DesignChange& change, int16_t form, const FormLayout& layout);
+// Takes the form from all others until the end of the change, and edits it as it is then. 0 or an
+// error.
+[[nodiscard]] OSErr ChangeLayout(DesignChange& change, int16_t form,
+                                 const std::function<void(FormLayout& layout)>& edit);
 
 // Which name a text style ('Stlx'), a help tip ('HEZv'), a choice list ('List') or a picture
 // ('PICT') of the library by its number.

@@ -92,6 +92,16 @@ OSErr RenameInMenus(DesignChange& change, PView before, PView name) {
   return unread != 0 ? unread : error;
 }
 
+// Null: it doesn't call it.
+Counted<MethodCode> LoadWithRenamedCalls(int16_t code, PView before, PView name) {
+  LoadedMethod method = LoadMethodCode(code);
+  bool calls = false;
+  if (method.code)
+    for (const OwnedHandle& line : method.code->lines)
+      calls |= RenameCallsInLine(line.get(), before, name);
+  return calls ? method.code : Counted<MethodCode>();
+}
+
 // What somebody else edits keeps the old name, and comes into `stayed`.
 OSErr RenameCalls(DesignChange& change, PView before, PView name, std::string& stayed) {
   std::vector<int16_t> callers, inWork;
@@ -105,18 +115,15 @@ OSErr RenameCalls(DesignChange& change, PView before, PView name, std::string& s
   });
   for (const int16_t caller : callers) {
     if (std::ranges::find(inWork, caller) != inWork.end()) continue;
-    const LoadedMethod method = LoadMethodCode(caller);
-    bool calls = false;
-    if (method.code)
-      for (const OwnedHandle& line : method.code->lines)
-        calls |= RenameCallsInLine(line.get(), before, name);
-    if (!calls) continue;
+    if (!LoadWithRenamedCalls(caller, before, name)) continue;
     if (!change.TryLock(kCodeType, caller)) {
       if (const CodeOwner* owner = FindCodeOwner(caller)) AddName(stayed, NameOfCode(*owner));
       continue;
     }
-    const OSErr error =
-        change.WriteWith(kCodeType, caller, [&] { return SaveMethodCode(*method.code); });
+    // Until now others could store it.
+    const Counted<MethodCode> code = LoadWithRenamedCalls(caller, before, name);
+    if (!code) continue;
+    const OSErr error = change.WriteWith(kCodeType, caller, [&] { return SaveMethodCode(*code); });
     if (error != 0) return error;
   }
   return 0;

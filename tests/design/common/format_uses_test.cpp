@@ -91,6 +91,36 @@ TEST_P(FormatUsesTest, NoFormIsRenamedWhileSomebodyElseDrawsOneOfThem) {
   EXPECT_EQ(CountFormsWithFormat("Telephone"), 2);
 }
 
+// This program hasn't heard of it when it looks for the forms.
+TEST_P(FormatUsesTest, WhatSomebodyElseHasJustStoredStays) {
+  Disconnect();
+  const OtherProgram other(*this, {[] { StoreForm(300, {MakeField("|Phone")}); },
+                                   [] {
+                                     StoreForm(300, {MakeField("|Phone"), MakeField("New")});
+                                   }});
+  other.DoNext();
+  Connect();
+  EXPECT_EQ(CountFormsWithFormat("Phone"), 1);
+  other.DoNext();
+  ASSERT_TRUE(Rename("Phone", "Telephone"));
+  const PageObjects page = ReadForm(300).pages[1];
+  ASSERT_EQ(page.size(), 2u);
+  EXPECT_EQ(static_cast<const FieldObject&>(*page[0]).format.View(), "|Telephone");
+}
+
+TEST_P(FormatUsesTest, UndoLeavesWhatSomebodyElseHasJustStored) {
+  Disconnect();
+  const OtherProgram other(*this, {[] { StoreForm(300, {MakeField("Theirs")}); }});
+  Connect();
+  StoreForm(300, {});
+  StoreForm(300, {MakeField("Mine")});
+  other.DoNext();
+  gDesignHistory.Undo();
+  const PageObjects page = ReadForm(300).pages[1];
+  ASSERT_EQ(page.size(), 1u);
+  EXPECT_EQ(static_cast<const FieldObject&>(*page[0]).format.View(), "Theirs");
+}
+
 INSTANTIATE_TEST_SUITE_P(Server, FormatUsesTest, testing::Values(std::vector<std::string>{}));
 
 }  // namespace
