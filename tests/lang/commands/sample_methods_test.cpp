@@ -107,13 +107,14 @@ TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
   EXPECT_EQ(Number("firm"), Evaluate("[People]Company"));
 }
 
-// A text whose last line has no end, and people whose names are patterns in a comparison.
+// A text with a line from Windows, whose last line has no end, and people whose names are patterns
+// in a comparison.
 TEST_P(SampleMethodsTest, KeepEveryVisitor) {
   const std::string firm(50, 'f');
   std::ofstream(TestFilePath("visitors.txt"))
       << "Ed\tFirm@\t1\t01/02/2004\t1\n@\t" << firm << "\t1\t01/02/2004\t1\nAnna\t" << firm
       << "\t1\t01/02/2004\t1\n"
-      << "anna\t" << firm << "\t1\t01/02/2004\t1\nAlone\t\t1\t01/31/2004\t1.50\nLast\t" << firm
+      << "anna\t" << firm << "\t1\t01/02/2004\t1\nAlone\t\t1\t01/31/2004\t1.50\r\nLast\t" << firm
       << "\t1\t01/02/2004\t1";
   gSettings.dateOrder = kDayMonthYear;  // the user's; the text has its own
   gSettings.decimalSeparator = ',';
