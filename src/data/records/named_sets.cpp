@@ -432,7 +432,10 @@ int16_t GetNamedSet(PView name, NamedSet& set) {
   return read ? int16_t{0} : kNoReplyError;
 }
 
-int16_t StoreNamedSet(NamedSet set) { return StoreSet(std::move(set), kRecords); }
+int16_t StoreNamedSet(NamedSet set) {
+  if (IsLocalSetName(set.name)) DeleteParts(set.name);
+  return StoreSet(std::move(set), kRecords);
+}
 
 bool SendSetToServer(const VUserSet& userSet, PView name) {
   bool isStored = true;

@@ -157,6 +157,19 @@ TEST_P(NamedSetsTest, HoldWhatATransactionCreates) {
   EXPECT_EQ(CountRecordsInSet(Name("Kept")), 1);
 }
 
+TEST_P(NamedSetsTest, AStoredSetReplacesWhatATransactionCreated) {
+  ASSERT_TRUE(StartTransaction(false));
+  SaveFirm(90);
+  SelectAllRecords(kFirms);
+  EXPECT_EQ(CreateSetFromSelection(Name("All"), kFirms, 0), 0);
+  EXPECT_EQ(CountRecordsInSet(Name("All")), 4);
+  NamedSet stored;
+  EXPECT_EQ(GetNamedSet(Name("All"), stored), 0);
+  EXPECT_EQ(StoreNamedSet(stored), 0);
+  EXPECT_EQ(CountRecordsInSet(Name("All")), 3);
+  CancelTransaction();
+}
+
 TEST_P(NamedSetsTest, HighlightedRecordsAreASetToo) {
   VUserSet highlighted(kFirms);
   highlighted.Add(0);
