@@ -111,13 +111,18 @@ void VFormGrid::SetSortColumn(int32_t column) {
   if (VGridHeader* header = Header(column)) header->isSortColumn = true;
 }
 
+// It has got another number.
+void VFormGrid::FollowCurrentRow(int32_t before) {
+  const int32_t now = fRows.GetCurrentRow();
+  if (now == before || before <= 0 || currentCell.row != before) return;
+  currentCell.row = now;
+  GridView().SetCursorRow(now);
+}
+
 void VFormGrid::Sort(std::span<const GridSortKey> keys) {
   const int32_t before = fRows.GetCurrentRow();
   if (!fRows.Sort(keys)) return;
-  if (before > 0 && currentCell.row == before) {
-    currentCell.row = fRows.GetCurrentRow();
-    GridView().SetCursorRow(currentCell.row);
-  }
+  FollowCurrentRow(before);
   for (int32_t column = 1; column <= CountColumns(); ++column) {
     const auto key = std::ranges::find(keys, column, &GridSortKey::column);
     Header(column)->SetSortValue(key == keys.end() ? kNotSorted

@@ -184,6 +184,7 @@ class VFormGrid final : public VFormFrame {
 
   void BindColumns();
   bool CloseCell(bool commit);
+  void FollowCurrentRow(int32_t before);
   template <class Change>
   void ChangeFonts(const VFormObjectRef* part, Change change);
   void TextWasEdited(VFrameTextEdit& editor) override;

@@ -121,11 +121,17 @@ void VFormGrid::SelectRow(int32_t row, int32_t action, const VFormObjectRef& par
 
 // What was typed into a cell is stored before its row gets another number.
 void VFormGrid::InsertRow(int32_t position, const VFormObjectRef& part) {
-  if (IsItself(part) && CloseCell(true)) fRows.Insert(position);
+  if (!IsItself(part) || !CloseCell(true)) return;
+  const int32_t before = fRows.GetCurrentRow();
+  fRows.Insert(position);
+  FollowCurrentRow(before);
 }
 
 void VFormGrid::DeleteRow(int32_t position, const VFormObjectRef& part) {
-  if (IsItself(part) && CloseCell(GridView().GetEditCell().row != position)) fRows.Delete(position);
+  if (!IsItself(part) || !CloseCell(GridView().GetEditCell().row != position)) return;
+  const int32_t before = fRows.GetCurrentRow();
+  fRows.Delete(position);
+  FollowCurrentRow(before);
 }
 
 int32_t VFormGrid::CountRows(const VFormObjectRef& part) {

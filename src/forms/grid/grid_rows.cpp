@@ -53,6 +53,15 @@ void Fill(TypedValue& rowArray, int32_t first, int32_t last) {
     SetNumericArrayElement(rowArray, row, kNoRowAttribute);
 }
 
+// The current row stays the one that it was when others come or go above it. The row that takes its
+// own place becomes the current one, by which methods go on.
+void MoveCurrentBehind(std::span<BoundArray* const> arrays, int32_t row, int32_t by) {
+  for (BoundArray* array : arrays) {
+    auto& current = array->Array()->array.current;
+    if (current > row) current += by;
+  }
+}
+
 }  // namespace
 
 GridRows::GridRows(VFormContext& form, const ListBoxSettings& settings,
@@ -192,6 +201,7 @@ void GridRows::Insert(int32_t row) {
     TypedValue* array = place < 0 ? nullptr : fArrays[place].Array(kZvLongintArray);
     if (array) Fill(*array, row, row);
   }
+  MoveCurrentBehind(arrays, row, 1);
   Changed(arrays);
   ++fCount;
 }
@@ -201,6 +211,7 @@ void GridRows::Delete(int32_t row) {
   if (row < 1 || row > fCount) return;
   const std::vector<BoundArray*> arrays = RowArrays();
   for (BoundArray* array : arrays) DeleteArrayElements(*array->Array(), row, 1);
+  MoveCurrentBehind(arrays, row, -1);
   Changed(arrays);
   --fCount;
 }

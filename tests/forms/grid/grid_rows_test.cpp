@@ -72,6 +72,31 @@ TEST_F(GridRowsTest, LeavesArraysOfOthersAlone) {
   EXPECT_EQ(Variable("colours").type, kZvLongintArray) << "a single value makes room";
 }
 
+// Methods find the record that is highlighted by the current element.
+TEST_F(GridRowsTest, KeepsTheCurrentRowWhenOthersComeAndGo) {
+  AddColumn("column", kZvLongintArray, 5);
+  GridRows rows(*context, settings, Named("chosen"));
+  rows.Bind();
+  rows.Follow();
+  rows.SetCurrentRow(3);
+  rows.Select(3, 1, SelectMode::kOnly);
+  const auto expectCurrent = [&](int32_t row) {
+    EXPECT_EQ(rows.Column(1)->array.current, row);
+    EXPECT_EQ(rows.GetCurrentRow(), row);
+    EXPECT_EQ(rows.FirstSelected(), row);
+  };
+  rows.Insert(1);
+  expectCurrent(4);
+  rows.Insert(5);
+  expectCurrent(4);
+  rows.Delete(5);
+  expectCurrent(4);
+  rows.Delete(2);
+  expectCurrent(3);
+  rows.Insert(3);
+  EXPECT_EQ(rows.GetCurrentRow(), 3) << "methods fill the new row by the number that they gave";
+}
+
 TEST_F(GridRowsTest, SelectsAsAsked) {
   AddColumn("column", kZvLongintArray, 10);
   GridRows rows(*context, settings, Named("chosen"));
