@@ -208,7 +208,12 @@ class CallForm : public PreparedCode {
     const Operand value = fCall.EvalStep(frame);
     *gGiven = before;
     user.localVariables = localsBefore;
-    if (result != 0 && fHasResult && !frame.HasError()) Store(run, result, value);
+    if (result != 0 && fHasResult) {
+      if (!frame.HasError())
+        Store(run, result, value);
+      else if (OwnedValue* const answer = AnswerOfFailure(frame))
+        Store(run, result, Operand::Temporary(*answer));
+    }
     if (fLendsLocals)
       for (size_t i = 0; i < fArguments.size(); ++i)
         fArguments[i]->TakeBack(frame, run, addresses[i]);
@@ -247,7 +252,8 @@ class CallForm : public PreparedCode {
     OwnedValue answer;
     CommandParams params{CommandNumber{fCommand}, answer, &run.Context(), fPlain};
     routine(params);
-    if (result != 0 && PendingRuntimeError() == 0) Store(run, result, Operand::Temporary(answer));
+    if (result != 0 && (PendingRuntimeError() == 0 || answer.type != kZvUndefined))
+      Store(run, result, Operand::Temporary(answer));
     return true;
   }
   void NoteTaken() { fTaken = fTried; }
@@ -275,6 +281,13 @@ class CallForm : public PreparedCode {
     }
     const OperandValue stored(value);
     if (!run.Values().Assign(result, stored)) run.Report(kUnexpectedType);
+  }
+
+  // The method shall not go on with what the result held before. Null: nothing was answered.
+  OwnedValue* AnswerOfFailure(MethodFrame& frame) const {
+    const ExpressionNode* const call = fCall.NodeIfAny();
+    OwnedValue* const answer = call ? call->AnswerOfFailure(frame) : nullptr;
+    return answer && answer->type != kZvUndefined ? answer : nullptr;
   }
 
   // Messages show the line that runs: compiled code has none.

@@ -8,6 +8,7 @@
 #include "lang/interp/run/stack_guard.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/scheduler.h"
+#include "lang/values/value_kinds.h"
 #include "net/link/process_status.h"
 #include "zvcode.h"
 
@@ -46,7 +47,7 @@ bool PutParameter(WindowValues& values, WindowAddress cell, const TypedValue& gi
     values.SetCharacters(cell, ValueText(given));
     return true;
   }
-  if (IsNumberType(type) && IsNumberType(given.type)) {
+  if (IsNumberType(type) && IsAnyNumber(given.type)) {
     if (type == kZvReal)
       value.real = ValueToReal(given);
     else

@@ -21,7 +21,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kAppendCommand = 4;
+constexpr int16_t kFailingCommand = 3, kAppendCommand = 4;
 constexpr const char* kResources[] = {
     "MPPC 0",    "VART 0",    "VART 1",    "CRCM 0",    "MPPC 1000", "MPPC 1001", "MPPC 1002",
     "MPPC 1003", "MPPC 1004", "MPPC 1005", "MPPC 1006", "MPPC 1007", "MPPC 1008"};
@@ -113,6 +113,12 @@ TEST_F(CompiledMethodsTest, TakePlaceOfTokens) {
   EXPECT_EQ(10.5, Number("e")) << "code sees what others assign";
   Run("a:=Climb(100)");
   EXPECT_EQ(5050, Number("a"));
+  OwnedValue large;
+  large.type = kZvInteger64;
+  large.integer64 = int64_t{1} << 60;
+  Set("Large", std::move(large));
+  Run("a:=AddUp(Large)");
+  EXPECT_EQ(0x1p60, Number("a"));
 }
 
 TEST_F(CompiledMethodsTest, CutAndJoinTexts) {
@@ -181,6 +187,21 @@ TEST_F(CompiledMethodsTest, LeaveOperationsToTheProgram) {
     EXPECT_EQ(it.number, Number("Count")) << it.call;
     EXPECT_EQ(it.length, ValueText(Variable("a")).size()) << it.call;
   }
+}
+
+// Such as 0 for a document that could not be opened, in place of the one from before.
+TEST_F(CompiledMethodsTest, GoOnWithWhatAFailedCommandAnswers) {
+  RegisterCommand(CommandNumber{kFailingCommand}, [](CommandParams& params) {
+    params.result.type = kZvReal;
+    params.result.real = 7;
+    PendingRuntimeError() = -43;
+  });
+  ASSERT_TRUE(Open());
+  CurrentTaskUser()->errorMethod = "AddUp";
+  CurrentTaskUser()->hasErrorMethod = true;
+  EXPECT_EQ(0, ErrorOf("Count:=5\na:=Operate(" + std::to_string(kFailingCommand) + ";0;0)"));
+  EXPECT_EQ(7, Number("Count"));
+  EXPECT_EQ(-43, Number("ERROR"));
 }
 
 TEST_F(CompiledMethodsTest, StopWithAMessageWhenTheyGoWrong) {
