@@ -182,7 +182,7 @@ OSErr CopyMenus(DesignChange& change, const DesignedBar& source, StoredMenuBar& 
 }
 
 OSErr StoreMenu(DesignChange& change, const EditedMenu& menu) {
-  if (!GetPseudoResource(kMenuType, menu.id)) return kErrBusy;  // deleted by somebody, as will show
+  if (!change.Lock(kMenuType, menu.id)) return kErrBusy;  // or deleted by somebody, as will show
   StoredMenu merged = menu.now;
   if (const auto theirs = ReadMenu(menu.id)) {
     merged.items = MergeRows(menu.before.items, menu.now.items, theirs->items, AreItemsSame);
@@ -271,7 +271,7 @@ bool StoreMenusOfBar(int16_t number, const StoredMenuBar& before, StoredMenuBar 
   MenuChange change(kChangeMenuStepText);
   const std::vector<DesignedBar> bars = ListDesignedBars();
   const DesignedBar* stored = FindBar(bars, number);
-  if (!stored) return false;
+  if (!stored || !change.Lock(kMenuBarType, stored->id)) return false;
   StoredMenuBar theirs = MenusOf(stored->id);
   // Both may have added the same one, at different places.
   std::erase_if(theirs.menus, [&](int16_t menu) { return !Has(before, menu) && Has(now, menu); });
@@ -297,6 +297,7 @@ bool AddMenuToBar(int16_t number, size_t place, const StoredMenu& stored) {
   const DesignedBar* bar = FindBar(bars, number);
   if (!bar) return false;
   MenuChange change(kChangeMenuStepText);
+  if (!change.Lock(kMenuBarType, bar->id)) return false;
   int16_t id = 0;
   OSErr error = change.Add(kMenuType, PackMenu(stored), id);
   StoredMenuBar menus = MenusOf(bar->id);

@@ -102,6 +102,35 @@ TEST_P(MenuEditsTest, AMenuThatSomebodyHasDeletedIsNotStored) {
   EXPECT_FALSE(ReadMenu(kGone));
 }
 
+// Of the change of another program this one hasn't heard yet.
+TEST_P(MenuEditsTest, WhatSomebodyElseHasJustMadeOfABarStays) {
+  Disconnect();
+  constexpr auto add = [] {
+    const int16_t sales = ListDesignedBars().back().number;
+    EXPECT_TRUE(AddMenuToBar(sales, 0, {.title = "Firms", .items = {}}));
+  };
+  const OtherProgram other(*this, {[] {
+                                     int16_t number = 0;
+                                     EXPECT_TRUE(CreateMenuBar("Office", 0, number));
+                                     EXPECT_TRUE(CreateMenuBar("Sales", 0, number));
+                                   },
+                                   add, add});
+  other.DoNext();
+  Connect();
+  const int16_t sales = ListDesignedBars().back().number;
+  const StoredMenuBar before = Read(sales);
+  ASSERT_GT(before.menus.size(), 1u);
+  StoredMenuBar now = before;
+  std::swap(now.menus[0], now.menus[1]);
+  other.DoNext();
+  EXPECT_TRUE(StoreMenusOfBar(sales, before, now));
+  EXPECT_EQ(Read(sales).menus.size(), before.menus.size() + 1);
+
+  other.DoNext();
+  EXPECT_TRUE(AddMenuToBar(sales, 0, {.title = "Mine", .items = {}}));
+  EXPECT_EQ(Read(sales).menus.size(), before.menus.size() + 3);
+}
+
 INSTANTIATE_TEST_SUITE_P(Server, MenuEditsTest, testing::Values(std::vector<std::string>{}));
 
 }  // namespace
