@@ -121,6 +121,20 @@ TEST_P(FormatUsesTest, UndoLeavesWhatSomebodyElseHasJustStored) {
   EXPECT_EQ(static_cast<const FieldObject&>(*page[0]).format.View(), "Theirs");
 }
 
+TEST_P(FormatUsesTest, AFormThatCantBeReadIsNotWrittenOver) {
+  StoreForm(300, {MakeField("Old")});
+  {
+    const StPseudoResFile structure(StructurePseudoResFile());
+    MakePseudoResourcePurgeable(GetPseudoResource(kForm, 300));
+  }
+  PurgePseudoResourcesForMemory(INT32_MAX);
+  server.Refuse("24 -10605");
+  DesignChange change("Draw");
+  EXPECT_NE(change.Write(kForm, 300, "other"), 0);
+  server.Refuse("");
+  EXPECT_EQ(ReadForm(300).pages[1].size(), 1u);
+}
+
 INSTANTIATE_TEST_SUITE_P(Server, FormatUsesTest, testing::Values(std::vector<std::string>{}));
 
 }  // namespace
