@@ -38,6 +38,7 @@ TEST(DailyWork, SearchesByFormulaAndStopsLongWork) {
     wait "Runtime Error"  # for the first firm only
     key return
     gone "Runtime Error"
+    click obj "bOK"       # the formula has ended
     menu 1800 13
     wait "Formula"        # with the refused one, which gives way
     type "Turnover:=77777"

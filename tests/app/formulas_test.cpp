@@ -65,6 +65,7 @@ TEST(Formulas, SeeTheRecordsThatRelationsLeadTo) {
     png refused.png
     key return
     gone "Runtime Error"
+    click obj "bOK"  # it has ended the formula
     menu 181 4
     wait "Search by Formula"
     click obj "vFormula"
