@@ -152,8 +152,6 @@ bool DesignChange::Step::TakeBack(const Part& part, DesignChange& change, OSErr&
     return true;
   }
   if (part.shape.entry == 0) {
-    // With the right to edit it comes what others have just stored. Definitions are in use.
-    if (part.after && !DefinesTables(part)) std::ignore = change.TryLock(part.type, part.id);
     if (ReadStored(part.type, part.id) != part.after) return false;
     error = part.before ? change.Write(part.type, part.id, *part.before)
                         : change.Remove(part.type, part.id);
