@@ -128,6 +128,7 @@ class DesignChange::Step final : public UndoStep {
 };
 
 UndoStep::Outcome DesignChange::Step::Exchange() {
+  PollServerNow();  // others may have changed the same a moment ago
   DesignChange change(fName, nullptr);
   OSErr error = 0;
   for (const Part& part : std::views::reverse(fParts)) {
@@ -152,7 +153,10 @@ bool DesignChange::Step::TakeBack(const Part& part, DesignChange& change, OSErr&
     return true;
   }
   if (part.shape.entry == 0) {
-    if (ReadStored(part.type, part.id) != part.after) return false;
+    std::optional<std::string> now;
+    error = ReadStored(part.type, part.id, now);
+    if (error != 0) return true;
+    if (now != part.after) return false;
     error = part.before ? change.Write(part.type, part.id, *part.before)
                         : change.Remove(part.type, part.id);
     return true;
@@ -263,10 +267,11 @@ OSErr DesignChange::Add(ResType type, std::string_view bytes, int16_t& id) {
 }
 
 OSErr DesignChange::Remove(ResType type, int16_t id) {
-  Part part{type, id, {}, ReadStored(type, id), {}};
-  if (!part.before) return 0;
+  Part part{type, id, {}, {}, {}};
+  OSErr error = ReadStored(type, id, part.before);
+  if (error != 0 || !part.before) return error;
   if (!Lock(type, id)) return kErrBusy;
-  const OSErr error = Store(type, id, {});
+  error = Store(type, id, {});
   if (error == 0) fParts.push_back(std::move(part));
   return error;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -77,17 +78,26 @@ class StartMethodStep final : public UndoStep {
   PStr<31> fNow, fOther;
 };
 
+bool NamesMethodInMenu(const StoredMenu& menu, PView method) {
+  return std::ranges::any_of(menu.items, [method](const MenuItemRecord& item) {
+    return AreTextsEqual(PView(item.method), method);
+  });
+}
+
+OSErr RenameInMenu(DesignChange& change, int16_t id, PView before, PView name) {
+  if (!change.Lock(kMenuType, id)) return kErrBusy;
+  std::optional<StoredMenu> menu = ReadMenu(id);  // until now others could store it
+  if (!menu || !NamesMethodInMenu(*menu, before)) return 0;
+  for (MenuItemRecord& item : menu->items)
+    if (AreTextsEqual(PView(item.method), before)) item.method = name;
+  return change.Write(kMenuType, id, PackMenu(*menu));
+}
+
 OSErr RenameInMenus(DesignChange& change, PView before, PView name) {
   OSErr error = 0;
-  const OSErr unread = ForEachStoredMenu([&](int16_t id, const StoredMenu& stored) {
-    StoredMenu menu = stored;
-    bool isNamed = false;
-    for (MenuItemRecord& item : menu.items) {
-      if (!AreTextsEqual(PView(item.method), before)) continue;
-      item.method = name;
-      isNamed = true;
-    }
-    if (isNamed && error == 0) error = change.Write(kMenuType, id, PackMenu(menu));
+  const OSErr unread = ForEachStoredMenu([&](int16_t id, const StoredMenu& menu) {
+    if (error == 0 && NamesMethodInMenu(menu, before))
+      error = RenameInMenu(change, id, before, name);
   });
   return unread != 0 ? unread : error;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -56,12 +57,16 @@ bool Has(const StoredMenuBar& bar, int16_t menu) {
   return std::ranges::find(bar.menus, menu) != bar.menus.end();
 }
 
-// Those that only this bar has.
+// Those that only this bar has. None while another bar can't be read: it may have them all.
 std::vector<int16_t> OwnMenusOf(const DesignedBar& bar) {
+  const StPseudoResFile structure(StructurePseudoResFile());
   std::vector<int16_t> own = MenusOf(bar.id).menus;
-  for (const DesignedBar& other : ListDesignedBars())
-    if (other.number != bar.number)
-      std::erase_if(own, [menus = MenusOf(other.id)](int16_t menu) { return Has(menus, menu); });
+  for (const DesignedBar& other : ListDesignedBars()) {
+    if (other.number == bar.number) continue;
+    const std::optional<StoredMenuBar> menus = ReadMenuBar(other.id);
+    if (!menus) return {};
+    std::erase_if(own, [&](int16_t menu) { return Has(*menus, menu); });
+  }
   return own;
 }
 

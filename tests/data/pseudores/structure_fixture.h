@@ -50,6 +50,11 @@ class StructureResourcesTest : public testing::TestWithParam<std::vector<std::st
     ASSERT_TRUE(ConnectToServer({"", server.Address(), kZvNetTcpKind}));
     ASSERT_TRUE(RunDatabaseOpenStep(kOpenStructureFile));
   }
+  // From then on this program hears what others change.
+  static void LogIn() {
+    gDatabaseIsOpen = true;
+    ASSERT_EQ(SendUserIdentity({.name = "Designer", .password = {}}), 0);
+  }
   static void Disconnect() {
     RunDatabaseCloseSteps(kCloseStructureFiles, kUnloadNetwork, false);
     CloseServerSession();

@@ -108,6 +108,20 @@ TEST_P(FormatUsesTest, WhatSomebodyElseHasJustStoredStays) {
   EXPECT_EQ(static_cast<const FieldObject&>(*page[0]).format.View(), "|Telephone");
 }
 
+TEST_P(FormatUsesTest, UndoLeavesWhatSomebodyElseHasJustStored) {
+  Disconnect();
+  const OtherProgram other(*this, {[] { StoreForm(300, {MakeField("Theirs")}); }});
+  Connect();
+  StoreForm(300, {});
+  StoreForm(300, {MakeField("Mine")});
+  other.DoNext();
+  LogIn();
+  gDesignHistory.Undo();
+  const PageObjects page = ReadForm(300).pages[1];
+  ASSERT_EQ(page.size(), 1u);
+  EXPECT_EQ(static_cast<const FieldObject&>(*page[0]).format.View(), "Theirs");
+}
+
 TEST_P(FormatUsesTest, AFormThatCantBeReadIsNotWrittenOver) {
   StoreForm(300, {MakeField("Old")});
   {

@@ -114,7 +114,7 @@ TEST_P(MenuEditsTest, WhatSomebodyElseHasJustMadeOfABarStays) {
                                      EXPECT_TRUE(CreateMenuBar("Office", 0, number));
                                      EXPECT_TRUE(CreateMenuBar("Sales", 0, number));
                                    },
-                                   add, add});
+                                   add, add, add});
   other.DoNext();
   Connect();
   const int16_t sales = ListDesignedBars().back().number;
@@ -129,6 +129,26 @@ TEST_P(MenuEditsTest, WhatSomebodyElseHasJustMadeOfABarStays) {
   other.DoNext();
   EXPECT_TRUE(AddMenuToBar(sales, 0, {.title = "Mine", .items = {}}));
   EXPECT_EQ(Read(sales).menus.size(), before.menus.size() + 3);
+
+  other.DoNext();
+  LogIn();
+  gDesignHistory.Undo();
+  EXPECT_EQ(Read(sales).menus.size(), before.menus.size() + 4);
+}
+
+// It may have the same menus.
+TEST_P(MenuEditsTest, NoMenuGoesWithItsBarWhileAnotherBarCantBeRead) {
+  int16_t office = 0, sales = 0;
+  ASSERT_TRUE(CreateMenuBar("Office", 0, office) && CreateMenuBar("Sales", 0, sales));
+  const std::vector<int16_t> menus = Read(sales).menus;
+  ASSERT_EQ(menus, Read(office).menus);
+  const StPseudoResFile structure(StructurePseudoResFile());
+  MakePseudoResourcePurgeable(GetPseudoResource("BAZv"_4, ListDesignedBars().back().id));
+  PurgePseudoResourcesForMemory(INT32_MAX);
+  server.Refuse("24 -10605");
+  EXPECT_TRUE(DeleteMenuBar(office));
+  server.Refuse("");
+  for (const int16_t menu : menus) EXPECT_TRUE(ReadMenu(menu)) << menu;
 }
 
 INSTANTIATE_TEST_SUITE_P(Server, MenuEditsTest, testing::Values(std::vector<std::string>{}));
