@@ -91,8 +91,8 @@ std::optional<StyledMacText> CommentArea::TakeRefused(const Subject& subject) {
 bool CommentArea::Exists(const Subject& subject) {
   const StPseudoResFile structure(StructurePseudoResFile());
   switch (subject.kind) {
-    case CommentOf::kMethod: return GetPseudoResource(kCodeType, subject.id) != nullptr;
-    case CommentOf::kForm: return GetPseudoResource(kFormType, subject.id) != nullptr;
+    case CommentOf::kMethod: return FindPseudoResFileOfResource(kCodeType, subject.id) != 0;
+    case CommentOf::kForm: return FindPseudoResFileOfResource(kFormType, subject.id) != 0;
     case CommentOf::kTable: return true;
   }
   return false;
