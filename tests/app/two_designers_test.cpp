@@ -217,6 +217,42 @@ TEST(TwoDesigners, WhatWasMeantForADeletedPictureChangesNoOther) {
     EXPECT_NE(stored.find(other), std::string::npos) << stored;
 }
 
+// One of them types over what the other has just stored.
+TEST(TwoDesigners, AreAskedBeforeATextOfTheOtherGoes) {
+  constexpr char kTips[] = R"(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    menu 162 5
+    wait "Toolkit: Help Tips"
+    click obj "bat_lh_tips" "Since"
+    click obj "bat_tips_text"
+    key cmd+a
+  )";
+  SampleServer server;
+  const std::string slow = std::string(kTips) + R"(
+    type "Mine"
+    pause
+    key tab
+    wait obj "bOK"
+    png asked.png
+    key return
+    gone obj "bOK"
+    click obj "bat_lh_tips" "Rating"
+    click obj "bat_tips_text"
+    key cmd+a
+    type "Mine, too"
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, slow, [&](pid_t) {
+    ExpectCleanRun(server, std::string(kTips) + "type \"Theirs\"\nkey cmd+q\n");
+  }));
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_NE(stored.find("tip \"Since\" \"Theirs\""), std::string::npos);
+  EXPECT_NE(stored.find("tip \"Rating\" \"Mine, too\""), std::string::npos);
+}
+
 TEST(TwoDesigners, WorkOnOneMenuAndKeepAllOfIt) {
   constexpr char kMenus[] = R"(
     wait "Companies: 120 of 120"

@@ -130,7 +130,8 @@ class FormatsPage final : public NamedObjectsPage {
     const PStr<255> typed = GetDialogTextVariable(Context(), kPattern);
     const PStr<kLongestPattern> pattern(typed.View());
     bool isStored = true;
-    if (pattern.View() != PatternOf(object)) {
+    if (pattern.View() != PatternOf(object) &&
+        MayReplace(kPattern, [&] { return PatternOf(object); })) {
       DesignChange change(kChangeFormatStepText);
       isStored = change.Finish(
           ChangeNamedEntry(change, kFormatTable, EntryOf(object),

@@ -6,6 +6,7 @@
 #include "design/common/design_change.h"
 #include "design/common/design_commands.h"
 #include "forms/model/runtime/form_events.h"
+#include "net/link/keep_alive.h"
 #include "resources/design/toolkit.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/formatted_strings.h"
@@ -153,6 +154,15 @@ bool NamedObjectsPage::MayDelete(const PageObject& object, int32_t forms, int32_
 
 void NamedObjectsPage::ShowReason(PView reason) {
   SetDialogTextVariable(Context(), kReason, reason);
+}
+
+bool NamedObjectsPage::MayReplace(PView variable, const std::function<std::string()>& readStored) {
+  PollServerNow();  // it may have happened a moment ago
+  const std::string stored = readStored();
+  if (stored == fShownTexts[std::string(variable)]) return true;
+  if (AlertDanger(GetWindow(), kAskReplaceTextText, {PView(stored)})) return true;
+  SetDialogTextVariable(Context(), variable, stored);
+  return false;
 }
 
 bool NamedObjectsPage::Refuse(PView variable, PView reason) {

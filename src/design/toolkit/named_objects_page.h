@@ -11,6 +11,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <string>
 #include <vector>
@@ -81,6 +82,9 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   // But for what the user is typing at the moment.
   void ShowText(PView variable, PView text);
   void ShowReason(PView reason);  // below the name
+  // Before a typed text is stored. False: somebody else has stored another one since it was opened,
+  // and the user leaves that, which the entry shows then.
+  bool MayReplace(PView variable, const std::function<std::string()>& readStored);
   // What was typed there can't be taken. It stays open, and its object selected, until the user has
   // mended it or given up. Answers false.
   bool Refuse(PView variable, PView reason);

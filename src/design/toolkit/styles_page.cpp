@@ -146,9 +146,9 @@ class StylesPage final : public NamedObjectsPage {
   }
 
   void ShowDetails(const PageObject* object) override {
-    const StyleSheetEntry style = object ? StyleOf(*object) : StyleSheetEntry{};
+    fShown = object ? StyleOf(*object) : StyleSheetEntry{};
     for (const Column& column : kColumns) {
-      const StoredStyleFont& font = style.fonts[column.platform];
+      const StoredStyleFont& font = fShown.fonts[column.platform];
       Show(FontList(column), NameOfFont(font, column.names), FontsOf(column));
       Show(SizeList(column), object ? std::to_string(font.size) : std::string(), FontSizeNames());
       EnableObject(FontList(column), object != nullptr);
@@ -158,7 +158,7 @@ class StylesPage final : public NamedObjectsPage {
         EnableObject(FaceBox(column, end), object != nullptr);
       }
     }
-    ShowSample(object ? &style.fonts[kHere] : nullptr);
+    ShowSample(object ? &fShown.fonts[kHere] : nullptr);
   }
 
   void ShowSample(const StoredStyleFont* font) {
@@ -205,28 +205,32 @@ class StylesPage final : public NamedObjectsPage {
   }
 
   bool TakeDetail(const PageObject& object, PView variable) override {
-    const StyleSheetEntry before = StyleOf(object);
-    StyleSheetEntry after = before;
+    StyleSheetEntry after = fShown;
     for (const Column& column : kColumns) {
       if (ReadColumn(column, after.fonts[column.platform])) continue;
       return Refuse(SizeList(column), TextOf(kSizeIsNoNumberText));
     }
     ShowReason({});
-    if (std::memcmp(&before, &after, sizeof before) == 0) return true;
+    if (std::memcmp(&fShown, &after, sizeof after) == 0) return true;
     DesignChange change(kChangeStyleStepText);
     const auto set = [&](std::string& entry) {
       StyleSheetEntry stored = ReadStyle(entry);
-      for (const Column& column : kColumns)
-        stored.fonts[column.platform] = after.fonts[column.platform];
+      for (const Column& column : kColumns) {  // others may have changed the other ones
+        const StoredStyleFont& font = after.fonts[column.platform];
+        if (std::memcmp(&fShown.fonts[column.platform], &font, sizeof font) != 0)
+          stored.fonts[column.platform] = font;
+      }
       entry.assign(reinterpret_cast<const char*>(&stored), sizeof stored);
     };
     if (!change.Finish(ChangeNamedEntry(change, kStyleTable, EntryOf(object), set)))
       return Refuse(variable, {});
+    fShown = after;
     ShowSample(&after.fonts[kHere]);
     return true;
   }
 
   const std::vector<std::string> fInstalled = InstalledFontNames();
+  StyleSheetEntry fShown{};
 };
 
 }  // namespace

@@ -71,7 +71,8 @@ class TipsPage final : public NamedObjectsPage {
       text.resize(kLongestText);
       SetDialogTextVariable(Context(), kText, text);
     }
-    if (text == GetStoredHelpTip(id)) return true;
+    const auto stored = [id] { return GetStoredHelpTip(id).substr(0, kLongestText); };
+    if (text == stored() || !MayReplace(kText, stored)) return true;
     DesignChange change(kChangeTipStepText);
     return change.Finish(change.Write(kTipType, id, text)) || Refuse(kText, {});
   }
