@@ -6,6 +6,10 @@
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
+#include "forms/grid/cell_kind.h"
+#include "forms/grid/form_grid.h"
+#include "forms/grid/form_grid_view.h"
+#include "forms/model/runtime/text_entry.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -21,6 +25,7 @@
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
 #include "toolbox/controls/text/frame_text_edit.h"
+#include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/string.h"
 
 namespace zv {
@@ -39,16 +44,69 @@ VText TextOf(VFormObject& object) {
   return text;
 }
 
+// A cell that is open has its text in an editor.
+void AddRowsOfListBox(VFormGrid& list, std::string& texts) {
+  const VFormGrid::Cell open = list.GridView().GetEditCell();
+  for (int32_t row = 1; row <= list.Rows().Count(); ++row) {
+    for (int32_t column = 1; column <= list.CountColumns(); ++column) {
+      const GridColumn& settings = *list.Column(column);
+      const TypedValue* array = list.Rows().Column(column);
+      if (!settings.isVisible || !array || settings.font.font == kPasswordFont) continue;
+      const bool isOpen = list.GetEditFrame() && open.column == column && open.row == row;
+      texts += isOpen ? std::string(ByteView(TextOf(list), kMacCharSet))
+                      : FormatValueKindForDisplay(CellValue(settings, *array, row));
+      texts += kTab;
+    }
+    texts += kLineEnd;
+  }
+}
+
+void AddObject(VFormObject& object, std::string& texts) {
+  const ControlRecord* control = AsControlRecord(&object.GetRecord());
+  if (control && control->text.font == kPasswordFont) return;  // nobody can copy these
+  const VFormObject::FieldInfo info = object.GetFieldInfo();
+  const bool isVariable =
+      !info && dynamic_cast<VFormObject_TextEntry*>(&object) && object.IsEnterable();
+  if ((info && info.buffer) || isVariable) {
+    const PStr<31> name =
+        info ? info.definition.Field(info.field).name : object.GetDesignation().variable.name;
+    texts += std::string(name.View()) + kTab;
+    texts += std::string_view(ByteView(TextOf(object), kMacCharSet));
+    texts += kLineEnd;
+  } else if (auto* list = dynamic_cast<VFormGrid*>(&object)) {
+    AddRowsOfListBox(*list, texts);
+  }
+}
+
 void AddRecord(VFormContext& form, std::string& texts) {
   texts += std::string(GetTableDisplayName(form.GetTable()).View()) + kLineEnd;
   form.ForEachObject([&](VFormObject& object) {
-    const VFormObject::FieldInfo info = object.GetFieldInfo();
-    if (!info || !info.buffer) return false;
-    texts += std::string(info.definition.Field(info.field).name.View()) + kTab;
-    texts += std::string_view(ByteView(TextOf(object), kMacCharSet));
-    texts += kLineEnd;
+    AddObject(object, texts);
     return false;
   });
+}
+
+void AddValues(TableDefinition table, RecordBuffer* record, std::string& texts) {
+  for (int16_t field = 1; field <= table.FieldCount(); ++field) {
+    OwnedValue value;
+    GetFieldValueAsValue(table, record, field, value);
+    if (value.type == kZvPicture || value.type == kZvBlob || value.type == kZvUndefined) continue;
+    texts += std::string(table.Field(field).name.View()) + kTab;
+    texts += FormatValueKindForDisplay(value) + kLineEnd;
+  }
+}
+
+// They are stored with their record.
+void AddSubrecords(TableDefinition table, RecordBuffer* record, std::string& texts) {
+  for (int16_t field = 1; record && field <= table.FieldCount(); ++field) {
+    if (!table.Field(field).IsSubtable()) continue;
+    const Subrecords* subrecords = GetSubrecordOfField(table, record, field);
+    if (!subrecords) continue;
+    for (const auto& subrecord : subrecords->all) {
+      texts += std::string(table.Field(field).name.View()) + kLineEnd;
+      AddValues(table.Subtable(field), subrecord.get(), texts);
+    }
+  }
 }
 
 // Those that the server has, but would forget with the transaction that they belong to.
@@ -56,13 +114,7 @@ void AddSavedRecords(const std::vector<SavedRecord>& records, std::string& texts
   for (const SavedRecord& saved : records) {
     const TableDefinition table = GetTable(saved.table);
     texts += std::string(GetTableDisplayName(table).View()) + kLineEnd;
-    for (int16_t field = 1; field <= table.FieldCount(); ++field) {
-      OwnedValue value;
-      GetFieldValueAsValue(table, saved.values.get(), field, value);
-      if (value.type == kZvPicture || value.type == kZvBlob || value.type == kZvUndefined) continue;
-      texts += std::string(table.Field(field).name.View()) + kTab;
-      texts += FormatValueKindForDisplay(value) + kLineEnd;
-    }
+    AddValues(table, saved.values.get(), texts);
   }
 }
 
@@ -134,6 +186,8 @@ std::string TextOfOpenRecords() {
       AddEnteredRow(ListOfForm(*entry), texts);
     } else if (ShowsRecord(*entry)) {
       AddRecord(*entry, texts);
+      if (!entry->isSubrecordEntry)
+        AddSubrecords(entry->GetTable(), entry->GetRecordBuffer(), texts);
       entry->ForEachObject([&](VFormObject& object) {
         AddEnteredRow(ListOfSubform(&object), texts);
         return false;

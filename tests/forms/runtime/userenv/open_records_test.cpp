@@ -2,6 +2,8 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/structure_prefs.h"
+#include "forms/grid/form_grid.h"
+#include "forms/grid/install_grids.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_loop.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
@@ -30,6 +32,33 @@ TEST_F(OpenRecordsTest, TellsWhatWasTypedInAllOfThem) {
   UnloadCurrentRecord(kPeople);
 }
 
+// They are no part of the record, but typed like it.
+TEST_F(OpenRecordsTest, TellsWhatStandsInVariablesAndListBoxes) {
+  InstallGrids();
+  ServeFirms(R"(field Name at 10,10 200x20
+entry vNote at 10,40 200x20
+entry vPassword at 220,40 90x20 font=102,12,0
+listbox lRows at 10,70 200x100
+  column aItem "Item" width=100
+  column aCount "Count" width=50 type=longint
+)");
+  Open(0);
+  Keys({"tab"});
+  Type("by noon");
+  Keys({"tab"});
+  Type("secret");
+  GridRows& rows = dynamic_cast<VFormGrid&>(Object("lRows")).Rows();
+  rows.Insert(1);
+  rows.Insert(2);
+  OwnedValue item, count;
+  SetValueFromText("Tea", item);
+  count.type = kZvLongint;
+  count.longint = 4;
+  EXPECT_TRUE(rows.Store(1, 1, item));
+  EXPECT_TRUE(rows.Store(2, 2, count));
+  EXPECT_EQ(TextOfOpenRecords(), "Firms\rName\tRio\rvNote\tby noon\rTea\t0\t\r\t4\t\r");
+}
+
 class OpenRowsTest : public ListWindowTest {};
 
 TEST_F(OpenRowsTest, TellsWhatIsBeingTypedIntoRows) {
@@ -41,6 +70,20 @@ TEST_F(OpenRowsTest, TellsWhatIsBeingTypedIntoRows) {
   const std::string texts = TextOfOpenRecords();
   EXPECT_NE(texts.find("Firms\rName\tRio\r"), std::string::npos) << texts;
   EXPECT_NE(texts.find("Name\tAmy\r"), std::string::npos) << texts;
+}
+
+// Whoever has entered them has not stored them yet.
+TEST_F(OpenRowsTest, TellsOfSubrecords) {
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  const TableDefinition firms = GetTable(kFirms), branches = firms.Subtable(kBranches);
+  RecordBuffer* branch =
+      AppendSubrecord(firms, *State(kFirms).buffer, kBranches, NewRecordBuffer(branches));
+  TypedValue name{};
+  name.type = kZvAlpha;
+  PBuffer(name.alpha).Assign("Lima");
+  SetRecordFieldValue(branches, *branch, kName, name);
+  const std::string texts = TextOfOpenRecords();
+  EXPECT_NE(texts.find("Branches\rID\t0\rName\tLima\r"), std::string::npos) << texts;
 }
 
 // They were confirmed, but are gone with the transaction of their firm.
