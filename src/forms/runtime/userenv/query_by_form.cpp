@@ -22,6 +22,7 @@
 #include "resources/forms/user/user_environment.h"
 #include "shell/app_window.h"
 #include "shell/dialogs.h"
+#include "shell/session.h"
 #include "shell/waiting_menus.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -227,6 +228,7 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
     form.SetWindow(std::make_unique<VFormWindow>(window));
     RecordEntrySendMessage(form, kFormOpened);
     if (form.formLoaded) {
+      if (window != gMainWindow) form.window.GrowToFitForm();
       const DisabledButtons buttons(form);
       const NothingChosen choices(form);
       RunForm(form);
