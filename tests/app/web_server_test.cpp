@@ -194,6 +194,7 @@ TEST_F(WebServerTest, LetsInWhoHasAPassword) {
 TEST_F(WebServerTest, GuessersKeepOnlyAFewProcessesBusy) {
   std::string text = Sample(
       "user 3 \"Ann\" password \"pear\"\nuser 4 \"Bob\" password \"plum\"\nuser 5 \"Publisher\"\n"
+      "user 6 \"Cid\" password \"fig\"\n"
       "resource 'dusr' -1 hex 00000005\nresource 'wprs' -103 hex 00000014\n"
       "resource 'wpas' -101 hex 00000001\nresource 'wpas' -102 hex 00000001\n");
   constexpr std::string_view kDesigner = "user 1 \"Designer\"";
@@ -206,7 +207,7 @@ TEST_F(WebServerTest, GuessersKeepOnlyAFewProcessesBusy) {
     EXPECT_EQ(ReadReply(Exchange(fPort, request("Ann:pear"))).status, 200);
     std::vector<SilentVisitor> guessers;
     for (uint8_t computer = 10; computer < 70; ++computer)
-      for (const char* login : {"Bob:apple", "Ann:apple"})
+      for (const char* login : {"Bob:apple", "Cid:apple", "Ann:apple"})
         guessers.emplace_back(fPort, request(login), computer);
     for (int i = 0; i < 5; ++i)
       EXPECT_EQ(ReadReply(Exchange(fPort, request("Ann:pear"))).status, 200);

@@ -43,7 +43,8 @@ std::set<int16_t> gKnownUsers;
 // For others it takes its time after wrong ones, in which a process serves nobody else.
 bool IsServerReadyFor(int16_t user) {
   constexpr int32_t kMostTests = 10;
-  return gKnownUsers.contains(user) || CountPasswordTests(user) < kMostTests;
+  return gKnownUsers.contains(user) || (CountPasswordTests(user) < kMostTests &&
+                                        CountPasswordTests(0) < gWebSettings.maximumProcesses / 2);
 }
 
 enum class Identified : uint8_t { kRefused, kAsUser, kAsNobody };
@@ -169,7 +170,7 @@ Counted<VSecurityToken> TryPassword(const WebCredentials& credentials) {
   const int16_t user = tables ? tables->FindIdByName(credentials.user) : kNoUser;
   const WrongPasswords::Guess guess{gWebProcess->visitor.client, user};
   if (user != kNoUser && gWrongPasswords.WaitOf(guess) == 0 && IsServerReadyFor(user)) {
-    gWebProcess->testedUser = user;
+    if (!gKnownUsers.contains(user)) gWebProcess->testedUser = user;
     Counted<VSecurityToken> token = FindUserToken(user, ScramblePasswordText(credentials.password));
     gWebProcess->testedUser = kNoUser;
     if (token) {

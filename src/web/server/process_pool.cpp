@@ -125,8 +125,9 @@ int32_t CountWebProcesses() {
 
 int32_t CountPasswordTests(int16_t user) {
   int32_t count = 0;
-  ForEachWebProcess(
-      [&](ProcessNumber, const WebProcessState& state) { count += state.testedUser == user; });
+  ForEachWebProcess([&](ProcessNumber, const WebProcessState& state) {
+    count += state.testedUser != 0 && (user == 0 || state.testedUser == user);
+  });
   return count;
 }
 
@@ -140,6 +141,11 @@ int32_t CountIdleWebProcesses(bool mayUseLanguage) {
 
 bool HasIdleWebProcess(bool mayNeedLanguage) {
   return CountIdleWebProcesses(mayNeedLanguage) > 0 || FindForgetting(mayNeedLanguage) != 0;
+}
+
+bool HasRoomForVisitor() {
+  return CountWebProcesses() < gWebSettings.maximumProcesses ||
+         FindIdle([](const WebProcessState&) { return true; }) != 0;
 }
 
 bool GiveVisitorToProcess(WebVisitor visitor, bool mayNeedLanguage) {

@@ -30,6 +30,7 @@ namespace {
 constexpr const char* kServiceName = " Zv Web Server";
 constexpr size_t kLongestHead = 64 * 1024, kPieceOfBody = 64 * 1024;  // bytes
 constexpr uint32_t kHeadPatience = 30 * kTicksPerSecond;
+constexpr uint32_t kBusyPatience = 30 * kTicksPerSecond;  // while all processes serve others
 constexpr size_t kMostWaiting = 200;
 constexpr int kMostAtOnce = 16;
 
@@ -51,6 +52,11 @@ class ArrivingVisitor {
   // The network ends those who are silent for long.
   bool HasNews() const { return !fReceive.IsPending(); }
   bool HasArrived() const { return fHasArrived; }
+  // Else nothing can be done for him now.
+  bool NeedsListener() const {
+    return HasNews() && (!HasArrived() || IsTired() || HasRoomForVisitor());
+  }
+  bool IsTired() const { return TickCount() - fArrival > kBusyPatience; }
 
   enum class State : uint8_t { kArriving, kArrived, kGone, kTooMuch, kUnwelcome };
   State TakeNews() {
@@ -64,6 +70,7 @@ class ArrivingVisitor {
       else if (!TakeHead(piece))
         return State::kTooMuch;
       fHasArrived = fVisitor.request && !IsBodyToCome();
+      fArrival = TickCount();
       if (!fHasArrived) fReceive.Begin(fPiece.data(), static_cast<int32_t>(fPiece.size()));
     }
     return HasArrived() ? State::kArrived : State::kArriving;
@@ -134,6 +141,7 @@ class ArrivingVisitor {
   size_t fBodyLength = 0;  // 0: none is waited for
   BodyShare fShare;
   bool fHasArrived = false;
+  uint32_t fArrival = 0;
   bool fMayNeedLanguage = false;
 };
 
@@ -168,6 +176,8 @@ bool HandleWebConnection(ArrivingVisitor& arriving, bool& mayStartProcess) {
   switch (arriving.TakeNews()) {
     case State::kArriving: return false;
     case State::kArrived:
+      if (!HasRoomForVisitor() && !arriving.IsTired() && gArriving.size() < kMostWaiting)
+        return false;
       if (!HasIdleWebProcess(arriving.MayNeedLanguage()) && !std::exchange(mayStartProcess, false))
         return false;
       if (GiveVisitorToProcess(std::move(arriving.Visitor()), arriving.MayNeedLanguage()))
@@ -219,8 +229,9 @@ void WebListenerProcess() {
   const ProcessNumber process = gProcesses.Current();
   gWebServer.listener = process;
   gWebListener.hasWork = [] {
-    return HasGuestVisitor() ||
-           std::ranges::any_of(gArriving, [](const auto& visitor) { return visitor->HasNews(); });
+    return HasGuestVisitor() || std::ranges::any_of(gArriving, [](const auto& visitor) {
+             return visitor->NeedsListener();
+           });
   };
   Listen();
   if (gWebListenResult.error == 0) {
