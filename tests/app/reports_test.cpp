@@ -496,6 +496,45 @@ TEST_F(ProgramReports, TheirCommandMethodsCloseTheForm) {
   EXPECT_NE(ReadScriptFile("told.txt").find(alert), std::string::npos);
 }
 
+// One window tells how far they are from the first record on, in front of the designer, and the
+// user can stop them there at any time.
+TEST_F(ProgramReports, EndWhereTheUserStopsThem) {
+  const auto write = [](const char* file, const char* text) {
+    std::ofstream(TestHomeFolder() + "/" + file) << text;
+  };
+  write("slow.txt", "Query([People];[People]ID;=;1)\n$0:=\"A\"\n");
+  write("allow.txt", "Declare text array(a1;1)\na1{1}:=\"ASlow\"\nSet allowed methods(a1)\n");
+  std::string database = PrepareSample();
+  database.insert(database.find("method \"Report\""),
+                  "method \"ASlow\" from slow.txt\nmethod \"Startup\" from allow.txt\n");
+  ExpectCleanRun(ServerProcess(database, {"--slow", "20"}), R"(wait "Companies"
+menu 1801 1
+wait "Quick Report"
+popup "Add Formula…"
+click obj "nqr_area" "Layout"
+wait "Formula"
+type "ASlow"
+click obj "bOK"
+gone "Formula"
+restless
+click obj "b_Run"
+wait "Printing"
+png progress.png
+click obj "vStop"
+gone "Printing"
+click obj "b_Run"
+wait "Printing"
+key escape
+gone "Printing"
+click obj "b_Done"
+gone "Quick Report"
+key cmd+q
+wait obj "bOK"
+click obj "bOK"                # it is in no document
+)");
+  EXPECT_TRUE(std::filesystem::is_empty(fFolder));
+}
+
 TEST_F(ProgramReports, AsChartAndSpreadsheet) {
   const ServerProcess& server = SampleServer();
   const std::filesystem::path plugins = TestHomeFolder() + "/.config/Zv/Contacts_127_0_0_1_" +

@@ -110,7 +110,7 @@ TEST_F(ReportRunTest, ColumnsAreWideEnoughForAllNumbers) {
   SelectAllRecords(kFirms);
   const CQR_Document report = ReportOf(kFirms, {"[Firms]ID", "[Firms]ID*1"});
   const auto widths = [&] {
-    QRSamples samples(QRSamples::Use::kPrinted);
+    QRSamples samples([](int32_t, int32_t) { return true; });
     std::vector<int16_t> found;
     for (const QRColumnFit& fit : FitColumns(report, samples)) found.push_back(fit.width);
     return found;

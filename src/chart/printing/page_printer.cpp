@@ -174,10 +174,8 @@ void PrintRecords(PageJob& job, ChartDocument& page, int16_t table) {
     LoadPrintedRecord(record, table, {.manyToOne = true});
     if (!state.isLoaded || job.IsStopped()) continue;
     RefreshReferences(page);
-    GetPrintProgress().note =
-        TextOf(kPrintedRecordText) + std::to_string(position + 1) + " / " + std::to_string(count);
+    ShowPrintedRecord(position + 1, count);
     job.Print(page);
-    PrintIdleStep();
   }
 }
 

@@ -40,8 +40,10 @@ class CQR_Output {
  public:
   virtual ~CQR_Output() = default;
 
-  // It tells by itself how far it is, and lets the user stop.
+  // It has a window of its own that tells how far it is.
   virtual bool ShowsProgress() const { return false; }
+  // That window hears of each record. False: the user wants to stop.
+  virtual bool GoesOn(int32_t /*record*/, int32_t /*records*/) { return true; }
   // What the user has to choose, before anything is read. False: he cancelled, or it can't be done,
   // which he was told.
   virtual bool Prepare(const CQR_Document&) { return true; }

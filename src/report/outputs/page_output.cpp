@@ -110,6 +110,11 @@ bool CQR_Printer_Output::Prepare(const CQR_Document& report) {
   return false;
 }
 
+bool CQR_Printer_Output::GoesOn(int32_t record, int32_t records) {
+  ShowPrintedRecord(record, records);
+  return !GetPrintProgress().isStopped;
+}
+
 int32_t CQR_Printer_Output::HeightOfPageText(const QRPageText& text) const {
   int32_t height = text.height;
   if (height == 0) {

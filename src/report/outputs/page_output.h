@@ -22,6 +22,7 @@ class CQR_Printer_Output final : public CQR_Output {
   ~CQR_Printer_Output() override;
 
   bool ShowsProgress() const override { return true; }
+  bool GoesOn(int32_t record, int32_t records) override;
   bool Prepare(const CQR_Document& report) override;
   bool Begin(const QRTable& table) override;
   bool Write(const QRLine& line) override;

@@ -8,9 +8,6 @@
 #include "report/outputs/report_text.h"
 #include "report/run/report_rows.h"
 #include "report/run/report_values.h"
-#include "resources/report/reports.h"
-#include "toolbox/core/dialog_host.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
 
 namespace zv {
@@ -136,27 +133,28 @@ void QRSamples::Read(const CQR_Document& report) {
     return source->GetKind() == CQR_Data_Ref::kField;
   };
   const auto formulas = std::ranges::partition(missing, isField).begin();
-  const bool isPrinted = fUse == Use::kPrinted;
-  ReadNumbers(*state, {missing.begin(), formulas}, isPrinted ? ReportRows::kAll : kMostInDesigner);
-  ReadNumbers(*state, {formulas, missing.end()}, isPrinted ? ReportRows::kAll : kSamples);
+  ReadNumbers(*state, {missing.begin(), formulas}, fGoesOn ? ReportRows::kAll : kMostInDesigner);
+  ReadNumbers(*state, {formulas, missing.end()}, fGoesOn ? ReportRows::kAll : kSamples);
+}
+
+bool QRSamples::GoOn(const ReportRows& rows) {
+  fIsStopped = fIsStopped || (fGoesOn && !fGoesOn(rows.Position(), fRecords));
+  return !fIsStopped;
 }
 
 void QRSamples::ReadFirst(TableState& state, const std::vector<QRSource>& sources) {
   ReportRows rows(state, sources, kSamples);
   for (const QRSource& source : sources) fSamples[source];
-  while (rows.Next())
+  while (rows.Next() && GoOn(rows))
     for (size_t i = 0; i < sources.size(); ++i)
       fSamples[sources[i]].values.push_back(OwnedValue::CopyOf(rows.Value(i)));
 }
 
 void QRSamples::ReadNumbers(TableState& state, const std::vector<QRSource>& sources, int32_t most) {
-  if (sources.empty()) return;
-  const bool isPrinted = fUse == Use::kPrinted;
-  const PStr<255> title = GetIndexedString(kReportText);
-  if (isPrinted) gDialogHost.OpenProgress({.title = title});
+  if (sources.empty() || fIsStopped) return;
   std::vector<LongestNumbers> longest(sources.size());
   ReportRows rows(state, sources, most);
-  while (!fIsStopped && rows.Next()) {
+  while (rows.Next() && GoOn(rows)) {
     for (size_t i = 0; i < sources.size(); ++i) {
       const TypedValue& value = rows.Value(i);
       if (!IsCounted(value.type)) continue;
@@ -165,9 +163,7 @@ void QRSamples::ReadNumbers(TableState& state, const std::vector<QRSource>& sour
       (NumberOf(value) < 0 ? sample.losses : sample.gains).Add(value);
       ++sample.counted;
     }
-    fIsStopped = isPrinted && !gDialogHost.UpdateProgress(rows.Position(), rows.Count());
   }
-  if (isPrinted) gDialogHost.CloseProgress();
 }
 
 const QRSample& QRSamples::Of(const QRSource& source) const {

@@ -3,8 +3,10 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "lang/values/value_ops.h"
@@ -13,6 +15,7 @@
 
 namespace zv {
 
+class ReportRows;
 struct TableState;
 
 // The values by which a column is measured.
@@ -27,19 +30,23 @@ struct QRSample {
 // the first records alone, and doesn't look for numbers through the largest lists.
 class QRSamples {
  public:
-  enum class Use : uint8_t { kDesigned, kPrinted };
-  explicit QRSamples(Use use = Use::kDesigned) : fUse(use) {}
+  QRSamples() = default;
+  // For what is printed, all records count. `goesOn` is told after each how many of them are read;
+  // it answers false when the user wants to stop.
+  using GoesOn = std::function<bool(int32_t record, int32_t records)>;
+  explicit QRSamples(GoesOn goesOn) : fGoesOn(std::move(goesOn)) {}
 
   void Read(const CQR_Document& report);
   const QRSample& Of(const QRSource& source) const;
   int32_t CountRecords() const { return fRecords; }  // of the whole selection
-  bool IsStopped() const { return fIsStopped; }      // by the user, who has seen how far it is
+  bool IsStopped() const { return fIsStopped; }      // by the user
 
  private:
+  bool GoOn(const ReportRows& rows);
   void ReadFirst(TableState& state, const std::vector<QRSource>& sources);
   void ReadNumbers(TableState& state, const std::vector<QRSource>& sources, int32_t most);
 
-  const Use fUse;
+  const GoesOn fGoesOn;  // none: of the designer
   std::map<QRSource, QRSample> fSamples;
   int32_t fRecords = 0, fStamp = 0;
   int16_t fTable = 0;

@@ -117,6 +117,7 @@ class ListLines {
 
   const ReportJob& fJob;
   const CQR_Document& fReport;
+  const ReportProgress fProgress{fJob};
   std::vector<QRColumnFit> fFits;
   bool fIsStopped;          // while they were measured
   std::vector<int> fShown;  // columns
@@ -127,7 +128,8 @@ class ListLines {
 };
 
 ListLines::ListLines(const ReportJob& job) : fJob(job), fReport(job.report) {
-  QRSamples samples(QRSamples::Use::kPrinted);
+  QRSamples samples(
+      [this](int32_t record, int32_t records) { return fProgress.Update(record, records); });
   fFits = FitColumns(fReport, samples);
   fIsStopped = samples.IsStopped();
   for (int column = 0; column < fReport.CountColumns(); ++column)
@@ -271,14 +273,13 @@ ReportOutcome ListLines::Write() {
   if (!sorted.IsSorted()) return ReportOutcome::kStopped;
   if (!fJob.output.Begin(table)) return ReportOutcome::kStopped;
 
-  const ReportProgress progress(fJob);
   ReportRows rows(fJob.state, Sources());
   for (bool isFirst = true; rows.Next(); isFirst = false) {
     const size_t changed = isFirst ? 0 : FirstChangedGroup(rows);
     if (!isFirst && !EndGroups(changed)) return ReportOutcome::kStopped;
     BeginGroups(changed, rows);
     Count(rows);
-    if (!WriteRecord(rows, changed) || !progress.Update(rows.Position(), rows.Count()))
+    if (!WriteRecord(rows, changed) || !fProgress.Update(rows.Position(), rows.Count()))
       return ReportOutcome::kStopped;
   }
   if (rows.HasFailed()) return ReportOutcome::kFailed;

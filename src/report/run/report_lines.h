@@ -29,9 +29,10 @@ class ReportProgress {
   ReportProgress(const ReportProgress&) = delete;
   ReportProgress& operator=(const ReportProgress&) = delete;
 
-  bool Update(int32_t value, int32_t maximum) const;  // false: the user wants to stop
+  bool Update(int32_t record, int32_t records) const;  // false: the user wants to stop
 
  private:
+  CQR_Output& fOutput;
   const bool fIsShown;
 };
 

@@ -20,7 +20,8 @@ constexpr int16_t kNotWritten = 45;  // message
 
 }  // namespace
 
-ReportProgress::ReportProgress(const ReportJob& job) : fIsShown(!job.output.ShowsProgress()) {
+ReportProgress::ReportProgress(const ReportJob& job)
+    : fOutput(job.output), fIsShown(!fOutput.ShowsProgress()) {
   if (!fIsShown) return;
   const PStr<255> title = GetIndexedString(kReportText);
   gDialogHost.OpenProgress({.title = title});
@@ -28,8 +29,8 @@ ReportProgress::ReportProgress(const ReportJob& job) : fIsShown(!job.output.Show
 ReportProgress::~ReportProgress() {
   if (fIsShown) gDialogHost.CloseProgress();
 }
-bool ReportProgress::Update(int32_t value, int32_t maximum) const {
-  return !fIsShown || gDialogHost.UpdateProgress(value, maximum);
+bool ReportProgress::Update(int32_t record, int32_t records) const {
+  return fIsShown ? gDialogHost.UpdateProgress(record, records) : fOutput.GoesOn(record, records);
 }
 
 int16_t RunReport(const CQR_Document& report, CQR_Output& output) {

@@ -92,6 +92,7 @@ void HandleEvents(DialogContext& dialog) {
 
 void OpenPrintWindow() {
   constexpr int16_t kMovableModal = 5;
+  if (gWindow->dialog || gWindow->hook.IsRunning()) return;
   if (gDisplaySettings[kHidesPrintProgress] || GetPrintOptions().hidesProgress) return;
   if (gWindow->hook.Begin({.value = 1})) return;
   CGrafPtr port;
@@ -131,6 +132,14 @@ void PrintIdleStep() {
   ShowPage(*gWindow->dialog);
   DrawPageArea(*gWindow->dialog);
   SetPort(port);
+}
+
+void ShowPrintedRecord(int32_t record, int32_t records) {
+  std::string& note = GetPrintProgress().note;
+  if (note.empty()) OpenPrintWindow();
+  note = TextOf(kPrintedRecordText) + std::to_string(record) + " / " + std::to_string(records);
+  PrintIdleStep();
+  gProcesses.YieldIfSliceElapsed();
 }
 
 }  // namespace zv
