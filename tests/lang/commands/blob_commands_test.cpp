@@ -137,6 +137,7 @@ TEST_F(BlobCommandsTest, HoldVariables) {
 
   Expect("Declare date(day)\nat:=0\nBLOB to variable(blob;day;at)", false, 61);
   EXPECT_EQ(Number("at"), 0);
+  Expect("Clear variable(day)\nBLOB to variable(blob;day)", true);
 
   // No damage is read as a value, or past the end.
   const std::string whole = Blob();

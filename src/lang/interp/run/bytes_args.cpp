@@ -82,8 +82,7 @@ void AssignToArgument(const CommandParams& params, int n, OwnedHandle bytes, uin
       DisposeHandle(std::exchange(*element, bytes.release()));
     return;
   }
-  if (place.keepsType && target.type != kind && target.type != kZvUndefined)
-    return RaiseError(params, kKeepsOtherTypeError);
+  if (place.keepsType && target.type != kind) return RaiseError(params, kKeepsOtherTypeError);
   OwnedValue value = ValueOfBytes(std::move(bytes), kind);
   value.flags = target.flags;
   ClearValue(target);

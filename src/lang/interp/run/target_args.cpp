@@ -75,7 +75,7 @@ ArgumentPlace PlaceOfVariable(VariableRef variable, TargetUse use) {
   entry->changeStamp += use == TargetUse::kChange;
   TypedValue& value = entry->value;
   if (value.type != kZvArray2D || variable.element == kNoElement)
-    return {&value, variable.element, entry->typed};
+    return {&value, variable.element, entry->typed && value.type != kZvUndefined};
   if (variable.element < 0 || variable.element > value.array.count) return {};
   return {&RowAt(value, variable.element), variable.secondElement};
 }
@@ -224,7 +224,7 @@ ArgumentPlace PlaceOfArgument(const CommandParams& params, int n, TargetUse use)
   if (argument.kind == CommandArgument::kVariable) return PlaceOfVariable(argument.variable, use);
   if (argument.kind != CommandArgument::kParameter) return {};
   OwnedValue* slot = SlotOfParameter(params, static_cast<int16_t>(std::abs(argument.parameter)));
-  return {.value = slot, .keepsType = slot && slot->flags};
+  return {.value = slot, .keepsType = slot && slot->flags && slot->type != kZvUndefined};
 }
 
 TypedValue* ArgTarget(const CommandParams& params, int n, TargetUse use) {
