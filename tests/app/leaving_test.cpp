@@ -73,17 +73,21 @@ class LeavingTest : public testing::Test {
   }
 };
 
-constexpr const char* kWaits[] = {
-    "Alert(\"Two things are deleted now.\")",
-    "Confirm(\"Keep them?\";\"Keep\";\"Delete\")",
-    "$name:=Request(\"Which name?\")",
-    "Form dialog([Things];\"Entry\")",
-    "Modify record([Things])",
-    "Add record([Things])",
-    "Modify selection([Things];1;False;*)",
-    "Query editor([Things])",
-    "$name:=Select document(\"\")",
-    "Print settings",
+struct WaitForUser {
+  const char* line;
+  const char* window;  // for the script: what shows then
+};
+constexpr WaitForUser kWaits[] = {
+    {"Alert(\"Two things are deleted now.\")", "obj \"bOK\""},
+    {"Confirm(\"Keep them?\";\"Keep\";\"Delete\")", "obj \"bOK\""},
+    {"$name:=Request(\"Which name?\")", "obj \"bOK\""},
+    {"Form dialog([Things];\"Entry\")", "obj \"Amount\""},
+    {"Modify record([Things])", "obj \"Amount\""},
+    {"Add record([Things])", "obj \"Amount\""},
+    {"Modify selection([Things];1;False;*)", "obj \"Name\""},
+    {"Query editor([Things])", "\"Search\""},
+    {"$name:=Select document(\"\")", "\"Open\""},
+    {"Print settings", "\"Page Setup\""},
 };
 
 std::string WaitAndGoOn(const char* wait) {
@@ -92,11 +96,11 @@ std::string WaitAndGoOn(const char* wait) {
 }
 
 TEST_F(LeavingTest, QuittingEndsTheMethodThatWaits) {
-  for (const char* wait : kWaits) {
-    SCOPED_TRACE(wait);
-    ServerProcess server(Database(
-        {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"}, {"Main", WaitAndGoOn(wait)}}));
-    ExpectCleanRun(server, "idle 90\npng waits.png\nquit\n");
+  for (const WaitForUser& wait : kWaits) {
+    SCOPED_TRACE(wait.line);
+    ServerProcess server(Database({{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"},
+                                   {"Main", WaitAndGoOn(wait.line)}}));
+    ExpectCleanRun(server, "wait " + std::string(wait.window) + "\npng waits.png\nquit\n");
     EXPECT_FALSE(Has(server, "went on"));
   }
 }
@@ -104,15 +108,15 @@ TEST_F(LeavingTest, QuittingEndsTheMethodThatWaits) {
 // All of them at once, each in a process of its own.
 TEST_F(LeavingTest, LoggingOutEndsTheMethodsThatWait) {
   std::vector<Method> methods{{"Startup", ""}};
-  for (const char* wait : kWaits) {
+  for (const WaitForUser& wait : kWaits) {
     const char number = static_cast<char>('A' + methods.size());
     const std::string name = std::string("Main") + number;
     methods[0].text += "$p:=New process(\"" + name + "\";0;\"" + name + "\")\n";
     static std::deque<std::string> names;
-    methods.push_back({names.emplace_back(name).c_str(), WaitAndGoOn(wait)});
+    methods.push_back({names.emplace_back(name).c_str(), WaitAndGoOn(wait.line)});
   }
   ServerProcess server(Database(methods));
-  ExpectCleanRun(RunClientWithPause(server, "idle 240\npng waits.png\npause\n",
+  ExpectCleanRun(RunClientWithPause(server, "wait \"Open\"\npng waits.png\npause\n",
                                     [](pid_t client) { kill(client, SIGTERM); }));
   EXPECT_FALSE(Has(server, "went on"));
 }
@@ -142,10 +146,10 @@ TEST_F(LeavingTest, AFormMayAskWhileItsRecordIsSavedOnTheWayOut) {
     quit
     wait obj "bSave"
     click obj "bSave"
-    gone obj "bSave"
+    wait obj "mess0"
     png asks.png
     click obj "bCancel"
-    idle 30
+    wait obj "Amount"
     png stays.png
     click obj "Name"
     key cmd+a
@@ -153,7 +157,7 @@ TEST_F(LeavingTest, AFormMayAskWhileItsRecordIsSavedOnTheWayOut) {
     quit
     wait obj "bSave"
     click obj "bSave"
-    gone obj "bSave"
+    wait obj "mess0"
     click obj "bOK"
   )steps");
   server.Stop();
@@ -193,10 +197,10 @@ TEST_F(LeavingTest, LoggingOutDeletesNothing) {
   ExpectCleanRun(RunClientWithPause(server, R"steps(
     wait obj "Amount"
     click obj "Notes" x2
-    idle 20
+    wait obj "Text"
     png note.png
     key escape
-    idle 20
+    wait obj "Amount"
     png record.png
     pause
   )steps",
@@ -210,7 +214,7 @@ TEST_F(LeavingTest, NobodyIsAskedAboutARecordThatIsAsItWas) {
     click "Things" 60 10 x2
     wait obj "Amount"
     click obj "Notes" x2
-    idle 20
+    wait obj "Text"
     png note.png
     key escape
     wait obj "Amount"
@@ -228,7 +232,6 @@ TEST_F(LeavingTest, TheExitMethodGetsItsAnswers) {
   ExpectCleanRun(server, R"steps(
     wait "Things"
     key cmd+q
-    idle 30
     click obj "bOK"
   )steps");
   EXPECT_TRUE(Has(server, "answer 1"));

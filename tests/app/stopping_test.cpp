@@ -36,7 +36,7 @@ class StoppingTest : public testing::Test {
       std::ofstream(TestHomeFolder() + "/" + name) << text;
     };
     write("startup.txt", "$p:=New process(\"Main\";0;\"Main\")\n");
-    write("main.txt", method);
+    write("main.txt", "Open window(300;150;760;400;8;\"First\")\n" + method);
     write("note.txt",
           "$seen:=$1+Number to text(OK)+\" \"+Number to text(Records in selection([Things]))\n"
           "Create record([Notes])\n[Notes]Text:=$seen\nSave record([Notes])\n");
@@ -60,25 +60,28 @@ constexpr char kStopsASearch[] = "35 -9994\n36 -9994";  // as it comes when the 
 TEST_F(StoppingTest, AMethodThatGoesOnFindsNothingSelected) {
   ServerProcess server = Serve(
       "Select all records([Things])\nQuery([Things];[Things]ID;<;5)\nNote(\"Query \")\n"
+      "Set window title(\"Second\")\n"
       "Select all records([Things])\nOrder by([Things]Name;>)\nNote(\"Sort \")\n"
+      "Set window title(\"Third\")\n"
       "Set query destination(3;vCount)\nvCount:=7\n"
       "Query([Things];[Things]ID;<;5)\nNote(\"Count \"+Number to text(vCount)+\" \")\n"
       "Set query destination(0)\n"
       "Select all records([Things])\nQuery by formula([Things];Slow)\nNote(\"Formula \")\n");
   server.Refuse(kStopsASearch);
   ExpectCleanRun(server, R"steps(
+    wait "First"
     wait obj "bOK"
     png stopped.png
     click obj "bOK"
-    idle 20
+    wait "Second"
     click obj "bOK"
-    idle 20
+    wait "Third"
     click obj "bOK"
     wait obj "bStop"
     click obj "bStop"
     gone obj "bStop"
     click obj "bOK"
-    idle 60
+    gone "Third"
     quit
   )steps");
   const std::string notes = Notes(server);
@@ -96,7 +99,7 @@ TEST_F(StoppingTest, EscapeEndsTheMethod) {
     const bool isSearched = line.starts_with("Query(");
     ExpectCleanRun(server,
                    std::string(isSearched ? "" : "wait obj \"bStop\"\nclick obj \"bStop\"\n") +
-                       "wait obj \"bOK\"\npng asked.png\nkey escape\nidle 60\nquit\n");
+                       "wait obj \"bOK\"\npng asked.png\nkey escape\ngone \"First\"\nquit\n");
     EXPECT_EQ(Notes(server).find("went on"), std::string::npos);
   }
 }
@@ -104,9 +107,9 @@ TEST_F(StoppingTest, EscapeEndsTheMethod) {
 TEST_F(StoppingTest, AnErrorMethodHearsOfIt) {
   ServerProcess server = Serve(
       "Set error method(\"Hear\")\nSelect all records([Things])\n"
-      "Query([Things];[Things]ID;<;5)\nNote(\"then \")\n");
+      "Query([Things];[Things]ID;<;5)\nNote(\"then \")\nAlert(\"That is all.\")\n");
   server.Refuse(kStopsASearch);
-  ExpectCleanRun(server, "idle 90\nquit\n");
+  ExpectCleanRun(server, "wait obj \"bOK\"\nclick obj \"bOK\"\ngone \"First\"\nquit\n");
   const std::string notes = Notes(server);
   EXPECT_NE(notes.find("heard -9994 0 0"), std::string::npos) << notes;
   EXPECT_NE(notes.find("then "), std::string::npos) << notes;
