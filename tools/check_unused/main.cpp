@@ -1,6 +1,12 @@
 // check_unused BUILD [--all]: functions that no program of a test build reaches, only tests if
-// anything, and members that nobody reads, below their sources. Those of kept.txt may stay, and show
-// with --all, which writes that file anew.
+// anything, and members that nobody reads, below their sources. With --all also those that may
+// stay: what it writes then is kept.txt. Each of them is
+//   - a part of an interface that is kept whole, for whoever writes its next caller: the calls of
+//     the platform, the classes and values of the toolbox, and what data, language, forms and shell
+//     offer to dialogs and plug-ins,
+//   - a help for tests,
+//   - or a member that keeps a place in a record, or works by being there.
+// Whatever else shows up wants a use, or to go.
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
