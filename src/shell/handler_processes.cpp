@@ -162,7 +162,7 @@ void EventCallProcessBody() {
     if (!gEventCall.isFiltered) DispatchWindowEvent(taken);
   }
   ClearEventMethodStop();
-  while (const Counted<VZvEvent> late = TakeProcessEvent(gProcesses.Current(), kOfUser, true))
+  while (const Counted<VZvEvent> late = TakeProcessEvent(gProcesses.Current(), kOfUser))
     DispatchWindowEvent(late);
 }
 

@@ -244,7 +244,7 @@ void ACadran_Ecran::DrawBar() const {
 void ACadran_Ecran::TrackEvents() {
   constexpr uint16_t kOfUser = EventMaskOf(kMouseDown) | EventMaskOf(kMouseUp) |
                                EventMaskOf(kKeyDown) | EventMaskOf(kAutoKey);
-  while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser, true)) {
+  while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser)) {
     if (fIsStopped || !IsStopWanted(event->GetRecord())) continue;
     fIsStopped = true;
     fLastDrawing = 0;

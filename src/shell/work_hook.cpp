@@ -27,7 +27,7 @@ bool WorkHookUse::GoOn(int32_t value, int32_t maximum) {
   fWork.value = value;
   fWork.maximum = maximum;
   if (!Send({.what = kZvWorkGoesOn})) return false;
-  while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser, true)) {
+  while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser)) {
     const EventRecord& record = event->GetRecord();
     WindowRef clicked = nullptr;
     if (record.what == kMouseDown &&

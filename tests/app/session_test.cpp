@@ -88,12 +88,12 @@ TEST_F(SessionTest, APluginMovesTheFocusToAVariable) {
     HostCall call;
     call.Text().Assign("password");
     EXPECT_TRUE(call.Do(kZvGoToObject));
-    while (const Counted<VZvEvent> event = TakeProcessEvent(1, kEveryEvent, true))
+    while (const Counted<VZvEvent> event = TakeProcessEvent(1, kEveryEvent))
       DialogHandleEvent(*dialog, event->GetRecord());
     EXPECT_EQ(dialog->form->GetEditedVariable(), "password");
 
     EXPECT_TRUE(call.Do(kZvGoToObject));
-    while (const Counted<VZvEvent> event = TakeProcessEvent(1, kEveryEvent, true))
+    while (const Counted<VZvEvent> event = TakeProcessEvent(1, kEveryEvent))
       EXPECT_NE(event->GetRecord().what, kFormCommitEntry) << "an area that asks would ask again";
   });
   DeleteLookManager();

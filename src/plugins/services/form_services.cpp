@@ -102,7 +102,7 @@ void UpdateWindows(Call&, int16_t) {
   constexpr int kMostUpdates = 100;
   const ProcessNumber process = gProcesses.Current();
   for (int i = 0; i < kMostUpdates; ++i) {
-    const Counted<VZvEvent> update = TakeProcessEvent(process, EventMaskOf(kUpdateEvent), true);
+    const Counted<VZvEvent> update = TakeProcessEvent(process, EventMaskOf(kUpdateEvent));
     if (!update) return;
     if (update->HandleAndMark(process)) continue;
     const EventRecord& event = update->GetRecord();

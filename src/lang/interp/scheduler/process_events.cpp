@@ -82,7 +82,7 @@ bool TellCurrentEvent(const ProcessEntry& process, EventRecord& event) {
 
 bool TakeOrWait(ProcessEntry& process, uint16_t mask, EventRecord& event, int32_t ticks) {
   YieldIfSliceElapsed();
-  Counted<VZvEvent> taken = TakeProcessEvent(process.number, mask, true);
+  Counted<VZvEvent> taken = TakeProcessEvent(process.number, mask);
   if (!taken) {
     DelayProcess(process.number, ticks);
     return ProcWaitNextEvent(mask, event);
@@ -142,16 +142,6 @@ bool ProcGetNextEvent(uint16_t mask, EventRecord& event, int32_t ticks) {
   }
   if (!came) PrepareForEvents();
   return came;
-}
-
-bool PeekProcessEvent(uint16_t mask, EventRecord* event) {
-  if (const Counted<VZvEvent> next = TakeProcessEvent(GetCurrentProcessNumber(), mask, false)) {
-    if (event) *event = next->GetRecord();
-    return true;
-  }
-  YieldIfSliceElapsed();
-  EventRecord record;
-  return EventAvail(mask, event ? event : &record);
 }
 
 bool HasProcessMessage(uint32_t message, ProcessNumber process) {
@@ -237,7 +227,7 @@ void EnqueueProcessEvent(VZvEventQueue& queue, const Counted<VZvEvent>& event) {
   TrimEventQueue(queue);
 }
 
-Counted<VZvEvent> TakeProcessEvent(ProcessNumber number, uint16_t mask, bool remove) {
+Counted<VZvEvent> TakeProcessEvent(ProcessNumber number, uint16_t mask) {
   ProcessEntry* process = FindProcess(number);
   if (!process) return {};
   if (!MayRun(number)) mask &= EventMaskOf(kUpdateEvent);
@@ -249,8 +239,8 @@ Counted<VZvEvent> TakeProcessEvent(ProcessNumber number, uint16_t mask, bool rem
         !first || (IsOfUser(first->GetRecord().what) && !process->lastEventWasUpdate);
     Counted<VZvEvent> taken;
     if (updatesFirst && (mask & EventMaskOf(kUpdateEvent))) taken = MakeUpdateEvent(number);
-    if (!taken && first) taken = remove ? queued.RemoveCurrent() : Counted<VZvEvent>::Share(first);
-    if (!remove || !taken) return taken;
+    if (!taken && first) taken = queued.RemoveCurrent();
+    if (!taken) return taken;
 
     const EventRecord& record = taken->GetRecord();
     if (IsForWindow(record.what) && !IsValidWindowPtr(WindowOf(record))) continue;

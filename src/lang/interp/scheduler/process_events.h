@@ -41,8 +41,6 @@ bool ProcGetNextEvent(uint16_t mask, EventRecord& event, int32_t ticks);
 // Only waits: nothing is drawn or applied.
 bool ProcWaitNextEvent(uint16_t mask, EventRecord& event);
 
-// Leaves the event in the queue.
-bool PeekProcessEvent(uint16_t mask, EventRecord* event = nullptr);
 // Whether it waits in the queue of the process.
 bool HasProcessMessage(uint32_t message, ProcessNumber process = gProcesses.Current());
 void WithdrawProcessMessage(uint32_t message);  // from the queues of all processes
@@ -63,7 +61,7 @@ void PostProcessMessage(ProcessNumber process, uint32_t message, uint16_t modifi
 
 // Joins what would only pile up, and drops the oldest event of the user from a queue of 200.
 void EnqueueProcessEvent(VZvEventQueue& queue, const Counted<VZvEvent>& event);
-// Empty: nothing matches. With `remove` the event leaves the queue.
-Counted<VZvEvent> TakeProcessEvent(ProcessNumber process, uint16_t mask, bool remove);
+// Empty: nothing matches.
+Counted<VZvEvent> TakeProcessEvent(ProcessNumber process, uint16_t mask);
 
 }  // namespace zv

@@ -33,7 +33,7 @@ void RunMainFunction() {
 void TakeAwaitedEvent(ProcessEntry& process) {
   process.waitsForEvent = false;
   if (process.runsUpdateCallback) return;  // the event is for who called it
-  process.currentEvent = TakeProcessEvent(process.number, process.eventMask, true);
+  process.currentEvent = TakeProcessEvent(process.number, process.eventMask);
 }
 
 void RunSlice(ProcessEntry& process) {

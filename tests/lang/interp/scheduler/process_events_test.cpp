@@ -26,7 +26,7 @@ class ProcessEventsTest : public SchedulerTest {
   // The kinds of all events that the process would take, each followed by a blank.
   static std::string TakeAll(uint16_t mask = kEveryEvent) {
     std::string kinds;
-    while (const Counted<VZvEvent> event = TakeProcessEvent(1, mask, true))
+    while (const Counted<VZvEvent> event = TakeProcessEvent(1, mask))
       kinds += std::to_string(event->GetRecord().what) + " ";
     return kinds;
   }
@@ -42,7 +42,7 @@ TEST_F(ProcessEventsTest, JoinWhatWouldPileUp) {
   for (const int step : {1, -3, -4}) Post(kMouseWheel, step);
   Post(kMouseDown);
   Post(kMouseWheel, 1);
-  EXPECT_EQ(TakeProcessEvent(1, kEveryEvent, true)->GetRecord().message, -6);
+  EXPECT_EQ(TakeProcessEvent(1, kEveryEvent)->GetRecord().message, -6);
   EXPECT_EQ(TakeAll(), "1 39 ");
 
   const WindowRef window = ShowWindowOf(1), other = ShowWindowOf(1);
@@ -57,9 +57,9 @@ TEST_F(ProcessEventsTest, DropTheOldestOfTheUserFromALongQueue) {
   Post(kKeyUp);
   for (int i = 0; i < 199; ++i) Post(kKeyDown, i);
   Post(kKeyUp);
-  Counted<VZvEvent> event = TakeProcessEvent(1, kEveryEvent, true);
+  Counted<VZvEvent> event = TakeProcessEvent(1, kEveryEvent);
   EXPECT_EQ(event->GetRecord().what, kKeyUp);
-  event = TakeProcessEvent(1, kEveryEvent, true);
+  event = TakeProcessEvent(1, kEveryEvent);
   EXPECT_EQ(event->GetRecord().message, 1);
 }
 
@@ -81,7 +81,7 @@ TEST_F(ProcessEventsTest, ServeUpdatesBeforeClicks) {
   Post(kMouseDown);
   std::string kinds;
   for (int i = 0; i < 3; ++i) {
-    const Counted<VZvEvent> event = TakeProcessEvent(1, kEveryEvent, true);
+    const Counted<VZvEvent> event = TakeProcessEvent(1, kEveryEvent);
     kinds += std::to_string(event->GetRecord().what) + " ";
   }
   EXPECT_EQ(kinds, "6 1 6 ");  // the window hasn't been drawn
