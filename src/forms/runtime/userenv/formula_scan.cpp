@@ -341,12 +341,14 @@ Changes ChangeSelection(Handle tokens, int16_t table, std::vector<int32_t>& reco
   const FormulaNeeds needs = gLanguageHost.NeedsOfFormula(table, tokens);
   const bool mayRead =
       state->selectionCount == 0 || FormulaRecords::MayRead(table, needs, kRecordNotModified);
-  if (!mayRead || IsOutOfReach(table, needs)) {
-    EndScan(false);
-    return {};
-  }
+  const bool isPossible = mayRead && !IsOutOfReach(table, needs);
   // By their numbers: the formula may delete some.
   std::optional<std::vector<int32_t>> selected = GetSelectionRecordNumbers(table, {});
+  if (!isPossible) {
+    records = std::move(selected).value_or(std::vector<int32_t>());
+    EndScan(false);
+    return {.left = records};
+  }
   Changes changes;
   if (selected) {
     records = std::move(*selected);
@@ -389,7 +391,7 @@ void ApplyUsersFormula(Handle formula, int16_t table) {
   const Changes changes = ChangeSelection(formula, table, records, AskWhetherToStop);
   HighlightUnchanged(changes, table);
   // Who goes on after an error may take all for done.
-  if (!changes.isDone && !changes.isStopped && !PendingRuntimeError())
+  if (!changes.left.empty() && !changes.isStopped && !PendingRuntimeError())
     Alert(kFormulaGivenUpText);
   else if (!changes.locked.empty())
     Alert(kSomeRecordsNotChangedText);

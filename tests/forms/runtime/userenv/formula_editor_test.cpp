@@ -164,6 +164,19 @@ TEST_F(FormulaEditorTest, WhoGoesOnAfterAnErrorHearsThatTheRestStays) {
   EXPECT_TRUE(left.Contains(2));
 }
 
+// There it changes none.
+TEST_F(FormulaEditorTest, HighlightsAllRecordsWhenNoRelationLeadsWhereTheFormulaReads) {
+  CurrentTaskUser()->isInteractive = true;
+  StateOfTable(kFirms)->userSet = MakeCounted<VUserSet>(kFirms);
+  gLanguageHost.NeedsOfFormula = [](int16_t, Handle) {
+    return FormulaNeeds{.fields = {{kPeople, 3}}, .areAll = true, .assigns = true};
+  };
+  FakeForm::gSteps = {
+      Write("Name:=[People]Name"), {"bOK"}, {"bContinue"}, {"bOK"}};  // the last one is the alert's
+  EXPECT_TRUE(ApplyFormulaEditor(kFirms));
+  EXPECT_EQ(StateOfTable(kFirms)->userSet->Count(), 3);
+}
+
 // Empty values would take the place of what is there.
 TEST_F(FormulaEditorTest, StopsAtARecordWhoseRelatedOneIsRefused) {
   gLanguageHost.NeedsOfFormula = [](int16_t, Handle) {
