@@ -174,7 +174,10 @@ FieldSource::Step FieldSource::MakeStep(const Relation& relation) {
     const LoadedRecord record(fRecords.Load(table, number));
     for (const Value& value :
          ReadValues(record.view, fRecords.GetSchema(), table, relation.relatedField))
-      if (record.isThere) step.records->emplace(value.Key(), number);
+      if (record.isThere) {
+        step.records->byKey.emplace(value.Key(), number);
+        if (value.kind == Value::kText) step.records->byText.emplace(value.text, number);
+      }
     if (!fProgress.Advance()) break;
   }
   return step;
@@ -186,11 +189,16 @@ int32_t FieldSource::Follow(const Step& step, const RecordView& record) {
   const Schema& schema = fRecords.GetSchema();
   const FieldDefinition* related = schema.Field(relation.relatedTable, relation.relatedField);
   if (!related) return -1;
-  for (const Value& value : ReadValues(record, schema, relation.table, relation.field)) {
-    const auto found = step.records->find(ConvertValue(value, related->type).Key());
-    if (found != step.records->end()) return found->second;
+  const auto& [byText, byKey] = *step.records;
+  int32_t first = -1;
+  for (const Value& given : ReadValues(record, schema, relation.table, relation.field)) {
+    const Value value = ConvertValue(given, related->type);
+    const auto meant = value.kind == Value::kText ? byText.find(value.text) : byText.end();
+    if (meant != byText.end()) return meant->second;
+    const auto found = first < 0 ? byKey.find(value.Key()) : byKey.end();
+    if (found != byKey.end()) first = found->second;
   }
-  return -1;
+  return first;
 }
 
 int32_t FieldSource::RecordFor(int32_t mainRecord) {

@@ -69,10 +69,13 @@ class FieldSource {
   const int fMainTable, fTable;
   FieldReader fReader;
   std::optional<FieldDefinition> fDefinition;  // a copy: the structure may change meanwhile
+  // Related records that no index knows, by their values: see RecordMeantBy.
+  struct RecordsByValue {
+    std::unordered_map<std::string, int32_t> byText, byKey;
+  };
   struct Step {
     Relation relation;
-    // The related records by the keys of their values, where no index knows them.
-    std::optional<std::unordered_map<std::string, int32_t>> records;
+    std::optional<RecordsByValue> records;
   };
   Step MakeStep(const Relation& relation);
   int32_t Follow(const Step& step, const RecordView& record);

@@ -98,15 +98,18 @@ key cmd+q
 TEST(Keys, LeadToTheRecordWithJustThatText) {
   const std::string home = TestHomeFolder(), log = home + "/log.txt";
   std::ofstream{log};
-  std::ofstream(home + "/firms.csv") << "Name,Town\nMuller,Bern\nMÜLLER,Bonn\nMüller,Ulm\n";
+  std::ofstream(home + "/firms.csv")
+      << "Name,Town,Sign\nMuller,Bern,Muller\nMÜLLER,Bonn,MÜLLER\nMüller,Ulm,Müller\n";
   std::ofstream(home + "/orders.csv") << "ID,Firm\n1,Müller\n2,MÜLLER\n3,Muller\n4,muller\n";
   std::ofstream(home + "/try.txt") << R"(Select all records([Orders])
 Fields to arrays([Orders]ID;aID;[Firms]Town;aTown)
+Select all records([Notes])
+Fields to arrays([Notes]ID;aID;[Firms]Town;aNoted)
 $towns:=""
 For ($i;1;Array size(aID))
 Query([Orders];[Orders]ID;=;aID{$i})
 Relate one([Orders]Firm)
-$towns:=$towns+aTown{$i}+" "+[Firms]Town+"; "
+$towns:=$towns+aTown{$i}+" "+aNoted{$i}+" "+[Firms]Town+"; "
 End for
 $log:=Append to document(")" + log + R"(")
 Send text($log;$towns)
@@ -118,14 +121,19 @@ start user
 table 1 "Firms"
   field 1 "Name" alpha 40 indexed
   field 2 "Town" alpha 40
+  field 3 "Sign" alpha 40
 table 2 "Orders"
   field 1 "ID" longint unique
   field 2 "Firm" alpha 40 -> 1.1
+table 3 "Notes"
+  field 1 "ID" longint unique
+  field 2 "Firm" alpha 40 -> 1.3
 method "Try" from try.txt
 user 1 "Designer"
 user 2 "Administrator"
 data 1 from firms.csv
 data 2 from orders.csv
+data 3 from orders.csv
 )"),
                  R"(wait "Firms"
 menu 1703 3
@@ -136,7 +144,7 @@ gone "Execute Method"
 idle 30
 key cmd+q
 )");
-  EXPECT_EQ(ReadTestFile(log), "Ulm Ulm; Bonn Bonn; Bern Bern; Bern Bern; ");
+  EXPECT_EQ(ReadTestFile(log), "Ulm Ulm Ulm; Bonn Bonn Bonn; Bern Bern Bern; Bern Bern Bern; ");
 }
 
 }  // namespace
