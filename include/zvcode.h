@@ -108,7 +108,8 @@ typedef struct ZvCodePlace {
 enum ZvCodePlaceKind {
   kZvPlaceOfVariable = 1,
   kZvMarkAlone = 3,
-  kZvMethodAsFormula = 4 /* `variable`: a text with its name */
+  kZvMethodAsFormula = 4 /* `variable`: a text with its name. As all methods it loads the records
+                            itself that relations lead to; formulas in a line have them */
 };
 
 /* At zvProcess. */

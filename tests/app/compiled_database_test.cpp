@@ -27,10 +27,19 @@ $0:=$0+(10*Records in selection([Notes]))
 Select all records([Notes])
 Order by([Notes]Text;<)
 $0:=$0+(100*Length([Notes]Text))
+$found:=0
+Set query destination(3;$found)
+Query([Notes];[Notes]Text;=;"Total@")
+Set query destination(0)
+$0:=$0+(10000*$found)
 )"},
     {"Describe", "$0:=$1+\": \"+Number to text($2)\n"},
     {"Double", "$1->:=$1->*2\n"},
-    {"Fail", "Append to array(vTotal;1)\n"},
+    {"Fail", R"(Append to array(vTotal;1)
+vTotal:=vError
+[Notes]Text:=1
+vError:=vError+(100*vTotal)
+)"},
     {"Fill", R"(Declare real array(vList;0)
 For ($i;1;$1)
 Append to array(vList;$i*1.5)

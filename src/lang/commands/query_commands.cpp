@@ -19,6 +19,7 @@
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/values/field_value.h"
@@ -343,12 +344,6 @@ void SearchByIndex(CommandParams& params) {
 
 // --- Where the result goes ---
 
-// The query may run in another method.
-VariableRef OfRunningCall(VariableRef variable) {
-  if (variable.scope == kLocalScope && variable.call == 0) variable.call = GetTopFrameSerial();
-  return variable;
-}
-
 void ChangeDestination(QueryDestination destination) {
   const QueryDestination& before = gRecordHost.Current().queryDestination;
   PutBackAfterRun(&before, [before] { std::ignore = SetQueryDestination(before); });
@@ -364,7 +359,10 @@ void SetDestination(CommandParams& params) {
   if (isKnown) {
     CommandArgument& target = params.args[1];
     const bool isVariable = target.kind == CommandArgument::kVariable;
-    if (isVariable) destination.variable = OfRunningCall(target.variable);
+    if (isVariable) {
+      destination.variable = target.variable;
+      BindToRunningCall(destination.variable);  // the query may run in another method
+    }
     if (destination.kind != QueryDestination::kVariable) {
       OwnedValue name;
       if (isVariable) name = gLanguageHost.GetVariable(target.variable);

@@ -219,6 +219,41 @@ void CompiledCode::BringHome(VariableEntry& twin) {
     if (process) process->variables->HandOver(twin);
 }
 
+uint64_t CompiledCode::CallerOf(WindowAddress frame) const {
+  const beu32* const outer = fMemory.RecordAt<beu32>(frame);
+  const beu64* const caller = outer ? fMemory.RecordAt<beu64>(*outer) : nullptr;
+  return caller && *outer > frame ? uint64_t{*caller} : 0;
+}
+
+// The frames of methods that run lead to each other.
+bool CompiledCode::IsRunning(const CompiledProcess& process, const NotedLocal& local) const {
+  WindowAddress frame = process.stackPointer;
+  while (frame < local.frame) {
+    const beu32* const outer = fMemory.RecordAt<beu32>(frame);
+    if (!outer || *outer <= frame) return false;
+    frame = *outer;
+  }
+  return frame == local.frame && CallerOf(frame) == local.caller;
+}
+
+void CompiledCode::NoteLocal(WindowAddress variable) {
+  CompiledProcess& process = *Process();
+  std::erase_if(process.noted, [&](const NotedLocal& local) {
+    return local.variable == variable || !IsRunning(process, local);
+  });
+  process.noted.push_back({variable, process.stackPointer, CallerOf(process.stackPointer)});
+}
+
+void CompiledCode::SetNotedLocal(WindowAddress variable, int32_t element, int32_t second,
+                                 const TypedValue& value) {
+  const CompiledProcess* const process = Process();
+  if (!process) return;
+  const auto local = std::ranges::find(process->noted, variable, &NotedLocal::variable);
+  if (local == process->noted.end() || !IsRunning(*process, *local)) return;
+  element == kNoElement ? fValues.Assign(variable, value)
+                        : fValues.WriteElement(variable, element, second, value);
+}
+
 VariableBlock* CompiledCode::BlockAt(WindowAddress address) const {
   if (fLastBlock && fLastBlock->Contains(address)) return fLastBlock;
   if (fShared->Contains(address)) return fLastBlock = fShared.get();

@@ -24,11 +24,18 @@ struct ParameterDescriptor {
   }
 };
 
+// A variable of a running method, which the program sets later.
+struct NotedLocal {
+  WindowAddress variable = 0, frame = 0;
+  uint64_t caller = 0;  // what stands where the frame ends, as long as the method runs
+};
+
 // What a process has in the window.
 struct CompiledProcess {
   std::unique_ptr<VariableBlock> variables;
   WindowAddress stack = 0;         // its lowest address
   WindowAddress stackPointer = 0;  // while the code waits for a routine
+  std::vector<NotedLocal> noted;
 };
 
 class CompiledCode final : private VariableWatch, private PointerTranslator {
@@ -62,6 +69,11 @@ class CompiledCode final : private VariableWatch, private PointerTranslator {
   void HandOver();
   void BringHome(VariableEntry& twin);
 
+  // Of the method that has called the program.
+  void NoteLocal(WindowAddress variable);
+  void SetNotedLocal(WindowAddress variable, int32_t element, int32_t second,
+                     const TypedValue& value);
+
   // A reference of compiled code; 0: it leads nowhere.
   WindowAddress Resolve(uint8_t tag, uint32_t place);
   struct Place {
@@ -93,6 +105,8 @@ class CompiledCode final : private VariableWatch, private PointerTranslator {
   bool ReadMethods(int32_t count);
   bool MakeTables();
 
+  uint64_t CallerOf(WindowAddress frame) const;  // 0: it is none
+  bool IsRunning(const CompiledProcess& process, const NotedLocal& local) const;
   VariableBlock* BlockAt(WindowAddress address) const;  // null: no variables lie there
   void BeforeAccess(WindowAddress address, uint32_t size, bool changes) override;
   void ToProgram(const WindowPointer& pointer, PointerRecord& translated) override;

@@ -2,6 +2,7 @@
 // interpreted line gives them, so that their syntax is tested, and errors are told, in one place.
 #include <algorithm>
 #include <array>
+#include <span>
 #include <string>
 #include <unordered_map>
 
@@ -19,6 +20,7 @@
 #include "lang/tokens/command_syntax.h"
 #include "net/link/process_status.h"
 #include "shell/base/debug_log.h"
+#include "toolbox/core/value_text.h"
 #include "zvcode.h"
 
 namespace zv {
@@ -36,7 +38,7 @@ constexpr int16_t kMostArguments = 255;
 // The arguments of the call that is being read.
 struct GivenArguments {
   CompiledRun* run = nullptr;
-  const beu32* addresses = nullptr;
+  std::span<const beu32> addresses;
 };
 PerProcess<GivenArguments> gGiven;
 
@@ -195,14 +197,13 @@ class CallForm : public PreparedCode {
   void Run(CompiledRun& run, WindowAddress result, const beu32* given) {
     // Code that the command calls may write over them.
     const std::vector<beu32> kept(given, given + fArguments.size());
-    const beu32* const addresses = kept.data();
     TaskUser& user = *CurrentTaskUser();
     MethodFrame& frame = *TakeFrame();
     frame.Begin(user, run.Context());
-    const OwnedHandle line = fReadsLine ? LineOf(run, addresses) : nullptr;
+    const OwnedHandle line = fReadsLine ? LineOf(run, kept.data()) : nullptr;
     frame.statement.line = line ? line.get() : EmptyLine();
     VZvVariables* const localsBefore = std::exchange(user.localVariables, &frame.locals);
-    const GivenArguments before = std::exchange(*gGiven, {&run, addresses});
+    const GivenArguments before = std::exchange(*gGiven, {&run, kept});
     if (fIsPluginCall)
       for (const GivenArgument* argument : fArguments) argument->Lend(frame);
     const Operand value = fCall.EvalStep(frame);
@@ -215,8 +216,7 @@ class CallForm : public PreparedCode {
         Store(run, result, Operand::Temporary(*answer));
     }
     if (fLendsLocals)
-      for (size_t i = 0; i < fArguments.size(); ++i)
-        fArguments[i]->TakeBack(frame, run, addresses[i]);
+      for (size_t i = 0; i < fArguments.size(); ++i) fArguments[i]->TakeBack(frame, run, kept[i]);
     frame.Leave();
     frame.Empty();
     GiveBack(&frame);
@@ -384,7 +384,13 @@ CallForm& CommandFormAt(CompiledRun& run, int16_t command, const beu32* addresse
   return *site.form;
 }
 
-// An error that nobody takes ends the run; one that the error method takes ends it if that says so.
+bool TakesAbort(CompiledRun& run) {
+  auto& fields = *run.Code().Memory().RecordAt<ProcessFields>(run.Process().variables->Base());
+  return std::exchange(fields.abort, uint8_t{0}) != 0;
+}
+
+}  // namespace
+
 void ActOnError(CompiledRun& run) {
   const int16_t error = PendingRuntimeError();
   if (error == 0) return;
@@ -393,12 +399,15 @@ void ActOnError(CompiledRun& run) {
   if (PendingRuntimeError() != 0) run.Abort();
 }
 
-bool TakesAbort(CompiledRun& run) {
-  auto& fields = *run.Code().Memory().RecordAt<ProcessFields>(run.Process().variables->Base());
-  return std::exchange(fields.abort, uint8_t{0}) != 0;
+int32_t CallOfLocal(CompiledCode& code, PView name) {
+  const auto argument = static_cast<size_t>(PStringToLong(name.substr(1)));  // see LendLocal
+  const auto* const place = argument < gGiven->addresses.size()
+                                ? code.Memory().RecordAt<PlaceFields>(gGiven->addresses[argument])
+                                : nullptr;
+  if (!place || !code.Values().At(place->variable)) return 0;
+  code.NoteLocal(place->variable);
+  return -static_cast<int32_t>(uint32_t{place->variable});
 }
-
-}  // namespace
 
 void StopMethods() { PendingRuntimeError() = kAbortedByCommand; }
 

@@ -1,10 +1,12 @@
 #include "lang/compiled/compiled_operators.h"
 
 #include "data/records/record_buffer.h"
+#include "data/structure/tables.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/error_method.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/binary_operators.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/values/field_value.h"
 #include "net/link/process_status.h"
 #include "net/link/user_host.h"
@@ -39,7 +41,7 @@ class Operation {
   void Apply(int32_t number) {
     switch (number) {
       case kReadField: return ReadField();
-      case kWriteField: return AssignFieldReference(Field(), Operand(1), fRun.Context().Table());
+      case kWriteField: return WriteFieldOfCode(fRun, Field(), Operand(1));
       case kCompareTwoTexts:
       case kCompareTwoStrings:
       case kCompareStringWithText:
@@ -179,6 +181,16 @@ class Operation {
 };
 
 }  // namespace
+
+void WriteFieldOfCode(CompiledRun& run, const ZvFieldReference& field, const TypedValue& value) {
+  const TableDefinition table = run.Context().Table();
+  const FieldPlace place = ResolveFieldToken(field, table);
+  if (!place || value.type == kZvUndefined) return;
+  if (CanBecomeFieldValue(value.type, place.definition.Field(place.field).type))
+    AssignFieldReference(field, value, table);
+  else
+    ShowRuntimeError(kFieldTypeError);
+}
 
 void ApplyOperatorOfCode(CompiledRun& run, int32_t number, WindowAddress result,
                          std::span<const beu32> operands) {

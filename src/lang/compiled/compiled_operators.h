@@ -11,4 +11,7 @@ constexpr int32_t kFirstOperator = 2049, kLastOperatorOfCode = 2065;
 void ApplyOperatorOfCode(CompiledRun& run, int32_t number, WindowAddress result,
                          std::span<const beu32> operands);
 
+// What the field can't take is an error, as in other methods.
+void WriteFieldOfCode(CompiledRun& run, const ZvFieldReference& field, const TypedValue& value);
+
 }  // namespace zv

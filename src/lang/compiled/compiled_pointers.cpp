@@ -1,5 +1,6 @@
 // Pointers of compiled code: to variables, elements of arrays, fields and tables.
 #include "data/structure/tables.h"
+#include "lang/compiled/compiled_operators.h"
 #include "lang/compiled/compiled_run.h"
 #include "lang/compiled/routine_groups.h"
 #include "lang/interp/values/field_value.h"
@@ -95,14 +96,14 @@ bool IsIndexGood(CompiledRun& run, const Aim& aim) {
 }
 
 void FollowToField(CompiledRun& run, const Aim& aim, WindowAddress value, bool isWritten) {
-  const TableDefinition table = run.Context().Table();
   if (isWritten) {
-    AssignFieldReference(aim.field, run.Values().Read(run.Source(value)), table);
+    WriteFieldOfCode(run, aim.field, run.Values().Read(run.Source(value)));
   } else {
     OwnedValue read;
-    ReadFieldForCode(aim.field, read, table);
+    ReadFieldForCode(aim.field, read, run.Context().Table());
     if (!run.Values().Assign(run.Target(value), read)) run.Report(kUnexpectedType);
   }
+  ActOnError(run);  // the record may be a related one, which can't always be had
 }
 
 void FollowToVariable(CompiledRun& run, const Aim& aim, WindowAddress value, bool isWritten) {

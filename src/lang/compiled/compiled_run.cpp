@@ -84,6 +84,7 @@ bool CompiledRun::Call(WindowAddress values, uint32_t count) {
   if (addresses == 0) return Fail(PowerStop::kStackIsFull);
   for (uint32_t i = 0; i < count; ++i)
     *fCode.Memory().RecordAt<beu32>(addresses + kLinkArea + 4 * i) = values + i * kValueSize;
+  *fCode.Memory().RecordAt<beu32>(addresses) = fStackBefore;  // as frames of methods do
   PowerRegisters& r = fMachine.registers;
   r.general[1] = addresses;
   r.general[3] = static_cast<uint32_t>(fMethod);

@@ -97,6 +97,9 @@ PStr<255> RunningMethodName(CompiledCode& code, int32_t& line);
 // The slots of the context are converted to what the method declares, and its result comes back.
 void RunCompiledMethod(CompiledCode& code, int16_t codeId, const StatementContext& context);
 
+// See CompiledCodeManager.
+int32_t CallOfLocal(CompiledCode& code, PView name);
+
 using CompiledRoutine = void (*)(CompiledRun&);
 CompiledRoutine RoutineOf(int32_t number);  // see ZvCodeRoutine
 

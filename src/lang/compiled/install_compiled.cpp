@@ -50,6 +50,12 @@ void InstallCompiledCode() {
   gCompiledCode.BringHome = [](VariableEntry& variable) {
     if (gCode) gCode->BringHome(variable);
   };
+  gCompiledCode.CallOfLocal = [](PView name) { return gCode ? CallOfLocal(*gCode, name) : 0; };
+  gCompiledCode.SetLocal = [](const VariableRef& variable, const TypedValue& value) {
+    if (gCode)
+      gCode->SetNotedLocal(static_cast<WindowAddress>(-variable.call), variable.element,
+                           variable.secondElement, value);
+  };
   gLanguageHost.StartCompiledProcess = [] { return !gCode || gCode->Process(); };
   gLanguageHost.EndCompiledProcess = [] {
     if (gCode) gCode->EndProcess(gProcesses.Current());

@@ -8,6 +8,8 @@ namespace zv {
 // compiled_commands.cpp
 void CallCommandOfCode(CompiledRun& run);
 void CallPluginOfCode(CompiledRun& run);
+// An error that nobody takes ends the run; one that the error method takes ends it if that says so.
+void ActOnError(CompiledRun& run);
 void StopMethods();  // all of the running process, as its command for that does
 
 // compiled_pointers.cpp

@@ -1,7 +1,7 @@
 // 3 real ()
 #include "calls.h"
 
-/* Three ways to look for records: by a field, by a method, and in an order. */
+/* Ways to look for records: by a field, by a method, in an order, and for their number alone. */
 void CountOnes(int32_t index, ZvAddress* values, int32_t count) {
   Value table = {kZvField, 1, {.field = {0, 1, 0}}}, field = {kZvField, 1, {.field = {1, 1, 0}}};
   Value found = {kZvReal}, *const total = TEXT("Total@"), *const isSum = TEXT("IsSum");
@@ -17,6 +17,10 @@ void CountOnes(int32_t index, ZvAddress* values, int32_t count) {
   COMMAND(kOrderBy, 0, &field, &less);
   COMMAND(kLength, &found, &field);
   PARAMETER(0)->as.real += 100 * found.as.real;
+  COMMAND(kSetQueryDestination, 0, REAL(3), VARIABLE(&found));
+  COMMAND(kQuery, 0, &table, &field, &equal, total);
+  COMMAND(kSetQueryDestination, 0, REAL(0));
+  PARAMETER(0)->as.real += 10000 * found.as.real;
   RELEASE(total);
   RELEASE(isSum);
 }

@@ -19,6 +19,7 @@ enum {
   kNewProcess = 317,
   kCurrentProcess = 322,
   kDelayProcess = 323,
+  kSetQueryDestination = 396,
   kIsCompiled = 492,
   kAppendToArray = 911
 };

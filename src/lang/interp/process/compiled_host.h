@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "toolbox/core/pstring.h"
+#include "toolbox/core/typed_value.h"
 
 namespace zv {
 
@@ -22,6 +23,12 @@ struct CompiledCodeManager {
   // A variable whose value lies with the code still; asked only while there are some.
   void (*BringHome)(VariableEntry&) = [](VariableEntry&) {};
   int32_t variablesAway = 0;
+  // A local variable that a command was given, and that shall be set later: what VariableRef has as
+  // its call from then on, below 0. 0: there is none of this name.
+  int32_t (*CallOfLocal)(PView name) = [](PView) { return 0; };
+  // Such a variable; nothing happens when its method runs no longer.
+  void (*SetLocal)(const VariableRef&, const TypedValue&) = [](const VariableRef&,
+                                                               const TypedValue&) {};
 };
 inline constinit CompiledCodeManager gCompiledCode;
 

@@ -3,8 +3,11 @@
 #include <string>
 
 #include "lang/interp/process/array_element.h"
+#include "lang/interp/process/call_stack.h"
+#include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/process/variable_table.h"
+#include "toolbox/core/compiled_variables.h"
 
 namespace zv {
 namespace {
@@ -72,6 +75,12 @@ void SetLenientElementAccess(bool lenient) { gLenientElementAccess = lenient; }
 
 void ResolveElement(VariableRef& variable) { Resolve(variable); }
 
+void BindToRunningCall(VariableRef& variable) {
+  if (variable.scope != kLocalScope || variable.call != 0) return;
+  variable.call =
+      gCompiledVariables.AreUsed() ? gCompiledCode.CallOfLocal(variable.name) : GetTopFrameSerial();
+}
+
 void GetParameterValueOfRef(VariableRef& variable, TypedValue& value) {
   MakeUndefined(value);
   const VariableEntry* entry = Resolve(variable);
@@ -85,6 +94,7 @@ void ResetValueForRef(const VariableRef& variable, TypedValue& value) {
 }
 
 void SetParameterValueOfRef(VariableRef& variable, OwnedValue value) {
+  if (variable.call < 0) return gCompiledCode.SetLocal(variable, value);
   VariableEntry* entry = Resolve(variable);
   if (variable.element == kNoElement) {
     return SetVariableByName(variable.scope, variable.name, std::move(value), variable.call);

@@ -17,6 +17,9 @@ void SetLenientElementAccess(bool lenient);
 // Makes it the reference of that other variable, if it is one.
 void ResolveElement(VariableRef& variable);
 
+// Who sets a local variable later, while other methods run, still finds that of the running call.
+void BindToRunningCall(VariableRef& variable);
+
 // A value that was read. That of a variable shares its memory; that of an element is a copy.
 // ResetValueForRef releases what has to be released.
 void GetParameterValueOfRef(VariableRef& variable, TypedValue& value);
