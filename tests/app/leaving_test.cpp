@@ -98,8 +98,8 @@ std::string WaitAndGoOn(const char* wait) {
 TEST_F(LeavingTest, QuittingEndsTheMethodThatWaits) {
   for (const WaitForUser& wait : kWaits) {
     SCOPED_TRACE(wait.line);
-    ServerProcess server(Database({{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"},
-                                   {"Main", WaitAndGoOn(wait.line)}}));
+    ServerProcess server(Database(
+        {{"Startup", "$p:=New process(\"Main\";0;\"Main\")\n"}, {"Main", WaitAndGoOn(wait.line)}}));
     ExpectCleanRun(server, "wait " + std::string(wait.window) + "\npng waits.png\nquit\n");
     EXPECT_FALSE(Has(server, "went on"));
   }

@@ -78,7 +78,8 @@ constexpr ExplorerPage kPages[] = {
      DesignKind::kPluginCommand}};
 
 constexpr int32_t PageOf(DesignListKind list) {  // from 1
-  return int32_t(std::ranges::find(kPages, list, &ExplorerPage::list) - std::begin(kPages)) + 1;
+  const auto* const page = std::ranges::find(kPages, list, &ExplorerPage::list);
+  return static_cast<int32_t>(page - std::begin(kPages)) + 1;
 }
 constexpr int32_t kMethodsPage = PageOf(DesignListKind::kAllMethods);
 
