@@ -92,14 +92,11 @@ const std::string& TestHomeFolder() { return Home().Path(); }
 }  // namespace zv
 
 // The patterns of fontconfig hold offsets in place of addresses, so all that are in use look lost.
-// D-Bus, which the display opens, and the display's drivers keep some memory to the end.
+// D-Bus, which the display opens, keeps some memory to the end.
 extern "C" const char* __lsan_default_suppressions() {
-  return "leak:libfontconfig.so\nleak:libdbus-1.so\nleak:_dri.so\nleak:libLLVM\n";
+  return "leak:libfontconfig.so\nleak:libdbus-1.so\n";
 }
 extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
-
-// Nobody could tell whose memory it is if the drivers were unloaded.
-extern "C" int dlclose(void*) noexcept { return 0; }
 
 int main(int argc, char** argv) {
   zv::LeaveOddTempFolder();
