@@ -7,11 +7,14 @@
 #include <algorithm>
 #include <atomic>
 #include <filesystem>
+#include <mutex>
 #include <string_view>
 #include <thread>
 #include <tuple>
+#include <vector>
 
 #include "net/components/network_options.h"
+#include "net/protocol/packet_header.h"
 #include "tests/net/tcp/tcp_fixture.h"
 #include "tests/support/program_place.h"
 #include "tests/support/server_process.h"
@@ -52,6 +55,9 @@ class BreakingLine {
 
   std::string Address() const { return "127.0.0.1," + std::to_string(fOwnPort); }
   int Breaks() const { return fBreaks; }
+  // Until it is mended nothing but the server's greeting comes through.
+  void Cut() { fIsCut = true; }
+  void Mend() { fIsCut = false; }
   bool HasSeen(std::string_view text) const {
     return fSeen.find(text) != fSeen.npos;
   }  // at its end
@@ -72,19 +78,24 @@ class BreakingLine {
         close(client);
         continue;
       }
-      const int server = socket(AF_INET, SOCK_STREAM, 0);
-      const sockaddr_in place = PlaceOf(fPort);
-      if (connect(server, reinterpret_cast<const sockaddr*>(&place), sizeof place) == 0)
-        Forward(client, server);
-      close(client);
-      close(server);
-      ++fBreaks;
+      fLines.emplace_back([this, client] { Serve(client); });
     }
   }
 
+  void Serve(int client) {
+    const int server = socket(AF_INET, SOCK_STREAM, 0);
+    const sockaddr_in place = PlaceOf(fPort);
+    if (connect(server, reinterpret_cast<const sockaddr*>(&place), sizeof place) == 0)
+      Forward(client, server);
+    ++fBreaks;
+    close(client);
+    close(server);
+  }
+
   void Forward(int client, int server) {
-    int left = fMostBytes;
-    while (left > 0 && !fEnds) {
+    const bool isCut = fIsCut;
+    int left = isCut ? sizeof(Greeting) : fMostBytes;
+    while (left > 0 && !fEnds && fIsCut == isCut) {
       pollfd ends[] = {{client, POLLIN, 0}, {server, POLLIN, 0}};
       poll(ends, 2, 50);
       for (int i = 0; i < 2; ++i) {
@@ -92,7 +103,10 @@ class BreakingLine {
         char bytes[256];
         const ssize_t got = recv(ends[i].fd, bytes, size_t(std::min<int>(left, sizeof bytes)), 0);
         if (got <= 0) return;
-        fSeen.append(bytes, size_t(got));
+        {
+          const std::lock_guard lock(fIsSeeing);
+          fSeen.append(bytes, size_t(got));
+        }
         std::ignore = send(ends[1 - i].fd, bytes, size_t(got), MSG_NOSIGNAL);
         left -= int(got);
         if (left == 0) return;
@@ -104,9 +118,11 @@ class BreakingLine {
   const int fMostBytes;
   int fListener;
   uint16_t fOwnPort = 0;
-  std::atomic<bool> fEnds = false;
+  std::atomic<bool> fEnds = false, fIsCut = false;
   std::atomic<int> fBreaks = 0;
+  std::mutex fIsSeeing;
   std::string fSeen;
+  std::vector<std::jthread> fLines;  // that are open, or were
   std::thread fThread;
 };
 
@@ -133,36 +149,44 @@ TEST_F(SessionsTest, ExchangeRequestsWithTheServer) {
 
 class BrokenSessionsTest : public SessionsTest {
  protected:
+  intptr_t LogIn(const BreakingLine& line);
+  std::string Ask(intptr_t session, int16_t code, const std::string& body) const;
   // Each request is done, and none of them twice.
   void WorkOver(BreakingLine& line);
 };
 
-void BrokenSessionsTest::WorkOver(BreakingLine& line) {
-  constexpr int kRequests = 200;
+std::string BrokenSessionsTest::Ask(intptr_t session, int16_t code, const std::string& body) const {
+  ByteWriter header;
+  header.U16(static_cast<uint16_t>(code));
+  header.U32(static_cast<uint32_t>(body.size()));
+  EXPECT_EQ(SendToServerCounted(session, header.Data(), 6, fTcp), 0);
+  EXPECT_EQ(SendToServer(session, body.data(), static_cast<int32_t>(body.size()), fTcp), 0);
+  const std::string answer = Receive(session, 6);
+  ByteReader reply(answer);
+  EXPECT_EQ(reply.S16(), 0);
+  const int32_t length = reply.S32();
+  return length > 0 ? Receive(session, length) : std::string();
+}
+
+intptr_t BrokenSessionsTest::LogIn(const BreakingLine& line) {
   const intptr_t session = Connect(line.Address());
-  ASSERT_NE(session, 0);
+  EXPECT_NE(session, 0);
   EXPECT_EQ(Receive(session, 2), std::string(2, '\0'));
-  const auto ask = [&](int16_t code, const std::string& body) {
-    ByteWriter header;
-    header.U16(static_cast<uint16_t>(code));
-    header.U32(static_cast<uint32_t>(body.size()));
-    EXPECT_EQ(SendToServerCounted(session, header.Data(), 6, fTcp), 0);
-    EXPECT_EQ(SendToServer(session, body.data(), static_cast<int32_t>(body.size()), fTcp), 0);
-    const std::string answer = Receive(session, 6);
-    ByteReader reply(answer);
-    EXPECT_EQ(reply.S16(), 0);
-    const int32_t length = reply.S32();
-    return length > 0 ? Receive(session, length) : std::string();
-  };
-  ask(196, Identity());
+  Ask(session, 196, Identity());
   ByteWriter designer;
   for (const char* text : {"tester", "Designer", "", "Test"}) designer.PStringSlot(text, 32);
   designer.Zeros(2);
-  ask(196, std::string(designer.View()));
+  Ask(session, 196, std::string(designer.View()));
   SetAutoReconnect(true);  // as the database's settings say, which have just come
+  return session;
+}
+
+void BrokenSessionsTest::WorkOver(BreakingLine& line) {
+  constexpr int kRequests = 200;
+  const intptr_t session = LogIn(line);
   const std::string addRecord("\0\0\0\0\0\1", 6), table("\0\1", 2);
-  for (int i = 0; i < kRequests; ++i) ask(131, addRecord);
-  const std::string counts = ask(23, table);
+  for (int i = 0; i < kRequests; ++i) Ask(session, 131, addRecord);
+  const std::string counts = Ask(session, 23, table);
   EXPECT_EQ(ByteReader(std::string_view(counts).substr(4)).S32(), kRequests);
   EXPECT_GT(line.Breaks(), 5);
   EXPECT_EQ(CloseNetworkSession(session, fTcp), 0);
@@ -173,6 +197,26 @@ TEST_F(BrokenSessionsTest, GoOnWhereTheyWere) {
   BreakingLine line(server.Port(), 997);
   WorkOver(line);
   EXPECT_TRUE(line.HasSeen("Designer"));
+}
+
+// Whoever connects anew would find locked by himself what he had in hand.
+TEST_F(BrokenSessionsTest, AreOverWhenTheirUserConnectsAnew) {
+  const ServerProcess server;
+  BreakingLine line(server.Port(), INT32_MAX);
+  const intptr_t lost = LogIn(line);
+  ByteWriter semaphore;
+  semaphore.PStringSlot("Invoices", 32);
+  semaphore.U32(0);
+  semaphore.U16(1);  // take it
+  const std::string take(semaphore.View()), isTaken("\0\0", 2);
+  EXPECT_EQ(Ask(lost, 14, take), isTaken);
+  line.Cut();
+  EXPECT_EQ(Receive(lost, 6), "failed");
+  CloseNetworkSession(lost, fTcp);
+  line.Mend();
+  const intptr_t session = LogIn(line);
+  EXPECT_EQ(Ask(session, 14, take), isTaken);
+  EXPECT_EQ(CloseNetworkSession(session, fTcp), 0);
 }
 
 // The client learns from the server that it has to.
