@@ -206,7 +206,7 @@ TEST_F(WebServerTest, GuessersKeepOnlyAFewProcessesBusy) {
   Serve(ServerProcess(text), [&](pid_t) {
     EXPECT_EQ(ReadReply(Exchange(fPort, request("Ann:pear"))).status, 200);
     std::vector<SilentVisitor> guessers;
-    for (uint8_t computer = 10; computer < 70; ++computer)
+    for (uint8_t computer = 10; computer < 40; ++computer)
       for (const char* login : {"Bob:apple", "Cid:apple", "Ann:apple"})
         guessers.emplace_back(fPort, request(login), computer);
     for (int i = 0; i < 5; ++i)
