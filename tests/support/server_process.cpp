@@ -1,5 +1,4 @@
 #include "tests/support/server_process.h"
-#include "tests/support/free_port.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -8,7 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -17,6 +16,7 @@
 
 #include "tests/support/case_processes.h"
 #include "tests/support/child_process.h"
+#include "tests/support/free_port.h"
 #include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 
@@ -128,8 +128,7 @@ void ServerProcess::Start(uint16_t port) {
                                         "--refuse",
                                         fDatabase + ".refusals"};
   arguments.insert(arguments.end(), fOptions.begin(), fOptions.end());
-  const bool traces = std::ranges::find(fOptions, "--trace") != fOptions.end();
-  fProcess = Run("zvserver", arguments, {traces ? STDERR_FILENO : -1, fDatabase + ".trace"});
+  fProcess = Run("zvserver", arguments, {STDERR_FILENO, fDatabase + ".trace"});
   close(ready[1]);
   char text[16] = {};
   EXPECT_GT(read(ready[0], text, sizeof text - 1), 0) << "the server doesn't start";
@@ -147,6 +146,7 @@ void ServerProcess::Stop() {
   waitpid(fProcess, &status, 0);
   EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 0) << "the server ended by itself";
   fProcess = -1;
+  if (testing::Test::HasFailure()) std::fputs(Trace().c_str(), stderr);  // it may tell why
 }
 
 void ServerProcess::Freeze() { kill(fProcess, SIGSTOP); }

@@ -33,8 +33,8 @@ class ServerProcess {
   // 2" serves the first and refuses two. Empty: it serves them all again.
   void Refuse(const std::string& lines) const;
 
-  // Once it has stopped: its records as text, and what it has written about its requests, if one of
-  // the options is "--trace".
+  // Once it has stopped: its records as text, and what it has written, also about its requests if
+  // one of the options is "--trace". Who fails sees the latter.
   std::string Dump() const;
   std::string DumpForm(const std::string& name) const;  // as its source
   void Update(std::string_view source) const;           // with another text
