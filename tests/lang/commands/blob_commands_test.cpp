@@ -152,6 +152,13 @@ TEST_F(BlobCommandsTest, HoldVariables) {
   }
 }
 
+TEST_F(BlobCommandsTest, FailAlsoWhenTheErrorMethodUsesOthers) {
+  AddMethod("Note it", "noted:=ERROR\nVariable to BLOB(noted;notes;*)");
+  Run("Set error method(\"Note it\")\nnoted:=0\nBLOB to document(\"/nowhere/a.bin\";blob)");
+  EXPECT_NE(Number("noted"), 0);
+  EXPECT_EQ(Number("OK"), 0);
+}
+
 TEST_F(BlobCommandsTest, ShrinkAndLieInDocuments) {
   Set("file", TextValue(ColonPathOf("a.bin")));
   SetBlob(std::string(5000, 'x'));

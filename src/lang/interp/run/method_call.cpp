@@ -9,9 +9,12 @@
 #include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/method_lookup.h"
+#include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/prepared_code.h"
+#include "lang/values/value_ops.h"
 #include "net/link/language_host.h"
+#include "net/link/process_status.h"
 #include "net/link/user_host.h"
 #include "platform/files/res_file.h"
 #include "shell/base/debug_log.h"
@@ -173,13 +176,27 @@ class MethodCall final : public ExpressionNode {
   const int32_t fPosition, fResult;
 };
 
+bool IsOKZero() {
+  VariableRef variable{.name = "OK", .scope = kProcessScope};
+  TypedValue value{};
+  GetParameterValueOfRef(variable, value);
+  const bool isZero = value.type != kZvUndefined && ValueToLongint(value) == 0;
+  ResetValueForRef(variable, value);
+  return isZero;
+}
+
 void RunErrorHandlerMethod(TaskUser& user) {
   const int16_t method = FindProjectMethodByName(user.errorMethod, MethodsFound::kAll);
   if (method == 0 || !gLanguageHost.MayRunMethod(method)) return;
   user.inErrorMethod = true;
   const LoggedCall logged(gDebugLogIsOn, "onErrCall", user.errorMethod.View());
+  const bool hasFailed = IsOKZero();
   RunProjectMethod(method, {});
   user.inErrorMethod = false;  // it may not have come to run
+  if (!hasFailed) return;
+  // The next line finds the failure, also when the error method has written it into a document.
+  ProcessOK() = 0;
+  gLanguageHost.SetOKVariable();
 }
 
 }  // namespace
