@@ -98,6 +98,39 @@ key cmd+q
   EXPECT_NE(difference.added[0].find("\"New one\", 4.5"), std::string::npos) << difference.added[0];
 }
 
+// The button takes the focus. A row whose cell was open then counts as selected.
+TEST(ListBox, RemovesAllSelectedRows) {
+  SampleServer server, untouched;
+  untouched.Stop();
+  ExpectCleanRun(server, kOpenProducts + std::string(R"(click obj "aName" 2
+click obj "aName" 4 shift
+click obj "bRemove"
+click obj "aName" 5
+idle 60
+click obj "aName" 5                 # opens the cell
+idle 60
+key tab
+key tab
+key tab
+key tab
+key tab                             # the name in the next row
+type "Gone"
+click obj "bRemove"
+png products_removed.png
+click obj "bOK"
+wait "Companies: 120 of 120"
+key cmd+q
+)"));
+  server.Stop();
+  const Difference difference = Compare(untouched.Dump(), server.Dump());
+  ASSERT_EQ(difference.removed.size(), 4u);
+  for (const char* name : {"Product 062", "Product 063", "Product 064", "Product 069"})
+    EXPECT_TRUE(std::ranges::any_of(difference.removed, [name](const std::string& line) {
+      return line.find(name) != line.npos;
+    })) << name;
+  EXPECT_TRUE(difference.added.empty());
+}
+
 TEST(ListBox, IsStoredWhenTheUserQuitsAndSaves) {
   SampleServer server;
   ExpectCleanRun(server, kOpenProducts + std::string(R"(click obj "aName" 3

@@ -274,10 +274,13 @@ void VFormGrid::KeyDown(const EventRecord& event) {
   if (guard) RefreshValue(false);
 }
 
-// What was typed into a cell stays, unless the whole record is dropped.
+// What was typed into a cell stays, unless the whole record is dropped. Buttons beside the list box
+// work on the selected rows, so the one that was being edited is selected.
 bool VFormGrid::LoseFocus(bool validated) {
   const ObjectGuard guard(this);
+  const Cell open = GridView().GetEditCell();
   GridView().EndEditWithEvent(validated);
+  if (guard && open.column > 0) GridView().SelectClosedRow(open.row);
   return !guard || VFormFrame::LoseFocus(validated);
 }
 

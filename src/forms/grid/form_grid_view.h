@@ -46,6 +46,7 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   void SetCursorRow(int32_t row) { fCursorRow = row; }
   void ScrollRowIntoView(int32_t row, bool onTop = false);
   void SelectAllRows();
+  void SelectClosedRow(int32_t row);  // whose cell was open; alone
 
   // --- Input ---
 
@@ -92,7 +93,6 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   bool ToggleBox(int32_t column, int32_t row);
   void OpenList(int32_t column, int32_t row);
   void ChooseNext(int32_t step);
-  void SelectClosedRow(int32_t row);
   bool TakesDroppedText() override;
   void TextDropped(const TextDrop& drop) override;
   void TakeDroppedText();
