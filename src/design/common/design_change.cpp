@@ -212,6 +212,11 @@ void DesignChange::TellOthers(const Parts& parts) {
 bool DesignChange::Lock(ResType type, int16_t id) {
   const StPseudoResFile structure(StructurePseudoResFile());
   if (TryLock(type, id)) return true;
+  if (const OSErr error = PseudoResError(); error != 0 && error != kPseudoResNotFound) {
+    TakeBack();
+    TellFailure(error);
+    return false;
+  }
   const bool isEdited = GetPseudoResourceLockOwner(type, id) != 0;
   if (!isEdited && !GetPseudoResource(type, id)) return false;
   TakeBack();  // nobody shall see half of it while the user reads

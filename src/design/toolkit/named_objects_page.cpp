@@ -178,10 +178,10 @@ bool NamedObjectsPage::FinishTyping() {
   if (!Context().form) return true;
   const PStr<31> edited = Context().form->GetEditedVariable();
   if (edited.IsEmpty()) return fRefused.empty() || Take(fRefused);  // it may be possible now
-  fHasTriedName = false;
+  fIsTaken.reset();
   if (!CommitDialogEntry(Context())) return false;
-  // Who has just refused a question doesn't get it again.
-  return fHasTriedName ? fRefused.empty() : Take(edited);
+  // Who has just refused a question, or been told of an error, doesn't get it again.
+  return fIsTaken ? *fIsTaken : Take(edited);
 }
 
 bool NamedObjectsPage::GiveUpTyping() {
@@ -275,7 +275,11 @@ bool NamedObjectsPage::TypeName(PView name) {
 
 bool NamedObjectsPage::Take(PView variable) {
   if (fGivesUp) return true;
-  if (DialogNameEquals(variable, fParts.name)) return TakeName();
+  fIsTaken = DialogNameEquals(variable, fParts.name) ? TakeName() : TakeTyped(variable);
+  return *fIsTaken;
+}
+
+bool NamedObjectsPage::TakeTyped(PView variable) {
   const PageObject* selected = GetSelected();
   if (!selected || DialogNameEquals(variable, fParts.list)) return fRefused.empty();
   if (!HasRight()) return ShowDetails(selected), false;
@@ -309,7 +313,6 @@ std::string NamedObjectsPage::FaultOfName(PView name, int32_t id) const {
 bool NamedObjectsPage::TakeName() {
   const PageObject* selected = GetSelected();
   if (!selected) return true;
-  fHasTriedName = true;
   const PStr<255> name = GetDialogTextVariable(Context(), fParts.name);
   const PageObject object = *selected;
   const bool isSame = name.View() == object.name.View();

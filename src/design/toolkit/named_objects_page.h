@@ -13,6 +13,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -115,6 +116,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   std::string FaultOfName(PView name, int32_t id) const;  // empty: it can be taken
   PStr<80> FreeName(std::string_view beginning, bool isNumbered) const;
   bool Take(PView variable);
+  bool TakeTyped(PView variable);
   struct TypedText {
     std::string variable, text;
   };
@@ -134,7 +136,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   int32_t fSelected = 0;                           // 0: none
   bool fGivesUp = false;                           // what is being typed
   std::string fRefused;                            // the entry whose text can't be taken
-  bool fHasTriedName = false;                      // since FinishTyping began
+  std::optional<bool> fIsTaken;                    // the last entry, since FinishTyping began
   std::map<std::string, std::string> fShownTexts;  // by variables
   uint32_t fSeenChanges = 0;
 };
