@@ -121,12 +121,11 @@ void SetQueryNumber(double number, uint8_t fieldType, QueryCriterion& criterion)
 }
 
 bool ParseQueryValue(PView text, uint8_t fieldType, QueryCriterion& criterion) {
+  if (fieldType == kAlphaField || fieldType == kTextField) return criterion.SetText(text), true;
   OwnedValue value;
   value.type = fieldType;
   value.integer64 = 0;
   switch (fieldType) {
-    case kAlphaField:
-    case kTextField: criterion.SetText(text); return true;
     case kRealField: value.real = ParseReal(text); break;
     case kDateField: value.date = ParseDate(text); break;
     case kBooleanField: value.boolean = ParseBooleanText(text) || PStringToLong(text) != 0; break;
