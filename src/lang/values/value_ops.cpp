@@ -158,7 +158,7 @@ void ClearValue(TypedValue& value) {
       DisposeHandleVar(value.array.elements);
   }
   value.type = kZvUndefined;
-  value.declared = {};
+  value.array = {};  // whatever type it gets next, it owns nothing yet
 }
 
 void CopyValue(const TypedValue& source, TypedValue& target) {

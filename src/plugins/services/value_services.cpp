@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "data/records/field_conversion.h"
 #include "data/records/selection_arrays.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/array_element.h"
@@ -108,7 +109,7 @@ void ReadPointer(Call& call, int16_t) {
   } else if (IsKnownTable(*pointer, call)) {
     const FieldPlace place = ResolveFieldToken(pointer->field);
     if (!place) return;
-    value.type = GetValueTypeOfField(place.definition.Field(place.field).type);
+    MakeEmptyFieldValue(place.definition.Field(place.field).type, value);
     call.error = ReadFieldReference(pointer->field, value, {}, FieldRead::kKeepType);
   }
   GiveValue(std::move(value), target);

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/records/drawn_records.h"
+#include "data/records/field_conversion.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/entry_observer.h"
@@ -138,7 +139,7 @@ void VFormObject::SetValue(const TypedValue& value, bool followOwnChange) {
     observer->FieldWillChange(*info.buffer, info.field);
   if (StoreValueInField(info.definition, info.buffer, info.field, value)) return;
   OwnedValue converted;
-  converted.type = GetValueTypeOfField(info.definition.Field(info.field).type);
+  MakeEmptyFieldValue(info.definition.Field(info.field).type, converted);
   if (ConvertValue(value, converted, BooleanNumbers::kConverted))
     StoreValueInField(info.definition, info.buffer, info.field, converted);
 }
