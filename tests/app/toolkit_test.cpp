@@ -4,7 +4,6 @@
 
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
 #include <regex>
 
 #include "tests/app/client_process.h"
@@ -33,25 +32,8 @@ class ToolKitTest : public testing::Test {
     return stored.find("\n" + text) != std::string::npos;
   }
 
-  // The server goes on, but stores no resource of these types.
-  static void Refuse(const std::string& types) {
-    const std::string code =
-        "import glob, os, sqlite3\n"
-        "path = max(glob.glob('" +
-        TestHomeFolder() +
-        "/*.zvdb'), key=os.path.getmtime)\n"
-        "types = ','.join(str(int.from_bytes(t.encode(), 'big')) for t in '" +
-        types +
-        "'.split())\n"
-        "file = sqlite3.connect(path, timeout=30)\n"
-        "file.execute('DROP TRIGGER IF EXISTS refuse')\n"
-        "file.execute('CREATE TRIGGER refuse BEFORE UPDATE ON res WHEN NEW.type IN (' + types +\n"
-        "             ') BEGIN SELECT RAISE(ABORT, \"refused\"); END')\n"
-        "file.commit()\n";
-    const std::string path = TestHomeFolder() + "/refuse.py";
-    std::ofstream(path) << code;
-    EXPECT_EQ(std::system(("python3 " + path).c_str()), 0);
-  }
+  // The server goes on, but stores nothing while `isRefused`.
+  void Refuse(bool isRefused) const { server.Refuse(isRefused ? "26 -10605" : ""); }
 
   SampleServer server;
 };
@@ -520,16 +502,17 @@ TEST_F(ToolKitTest, WhatTheServerRefusesStaysOpen) {
     key cmd+a
     type "20"
     click obj "bat_lh_styles" "Small"
-    idle 20
+    wait obj "bOK"
     key return                     # the alert
-    idle 20
+    gone obj "bOK"
+    key cmd+w
+    wait obj "bOK"
+    key return
+    gone obj "bOK"
     pause
     key cmd+q
   )steps",
-                                           [&](pid_t) {
-                                             isRefused = !isRefused;
-                                             Refuse(isRefused ? "Stlx" : "none");
-                                           });
+                                           [&](pid_t) { Refuse(isRefused = !isRefused); });
   ExpectCleanRun(run);
   server.Stop();
   const std::string stored = server.Dump();
@@ -547,17 +530,15 @@ TEST_F(ToolKitTest, ARefusedListIsToldAboutOnce) {
     click obj "bat_enum_bnew"
     type "Screws"
     click obj "bat_lh_enum" "Lamps"
-    idle 20
+    wait obj "bOK"
     key return                     # the alert
+    gone obj "bOK"
     idle 300
     click obj "bat_lh_enum" "Paper"
     pause
     key cmd+q
   )steps",
-                                           [&](pid_t) {
-                                             isRefused = !isRefused;
-                                             Refuse(isRefused ? "List" : "none");
-                                           });
+                                           [&](pid_t) { Refuse(isRefused = !isRefused); });
   ExpectCleanRun(run);
   server.Stop();
   const std::string stored = server.Dump();
