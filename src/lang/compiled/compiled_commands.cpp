@@ -110,7 +110,10 @@ class GivenArgument final : public ReferenceNode {
     const VariableEntry* const lent = frame.locals.FindVariableEntry(fName);
     const auto* const fields = run.Code().Memory().RecordAt<PlaceFields>(place);
     if (fForm != kVariableForm || !lent || !lent->typed || !fields) return;
-    run.Values().Assign(fields->variable, lent->value);
+    if (lent->value.type == kZvUndefined)
+      run.Values().Clear(fields->variable);
+    else
+      run.Values().Assign(fields->variable, lent->value);
   }
 
   uint8_t Form() const { return fForm; }

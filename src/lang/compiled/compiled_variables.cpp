@@ -157,7 +157,9 @@ void VariableBlock::TakeOver(int32_t index) {
   const VariableEntry* twin = TwinOf(index);
   if (!twin || twin->changeStamp == bond.stamp) return;
   const WindowAddress address = AddressOf(index);
-  if (!fValues.Assign(address, twin->value)) {
+  const bool isCleared = twin->value.type == kZvUndefined;
+  if (isCleared) fValues.Clear(address);
+  if (isCleared || !fValues.Assign(address, twin->value)) {
     bond.isChanged = true;
     fChanged.push_back(index);
   }

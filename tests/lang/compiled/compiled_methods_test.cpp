@@ -111,6 +111,9 @@ TEST_F(CompiledMethodsTest, TakePlaceOfTokens) {
   EXPECT_EQ(4, Number("b"));
   EXPECT_EQ(1, Number("c")) << "each call adds a half";
   EXPECT_EQ(10.5, Number("e")) << "code sees what others assign";
+  Set("Total", {});
+  Run("a:=AddUp(1)\nb:=Total");
+  EXPECT_EQ(0.5, Number("b")) << "others have cleared it";
   Run("a:=Climb(100)");
   EXPECT_EQ(5050, Number("a"));
   OwnedValue large;
