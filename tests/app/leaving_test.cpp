@@ -21,6 +21,8 @@ table 1 "Things"
   field 2 "Name" alpha 30
   field 3 "Amount" longint
   field 4 "Notes" subtable { field 1 "Text" alpha 20 }
+table 2 "Others"
+  field 1 "ID" longint unique
 form 1 "List" output from list.form
 form 1 "Entry" input from entry.form
 form 1.4 "List" output from notes.form
@@ -84,6 +86,7 @@ constexpr WaitForUser kWaits[] = {
     {"Form dialog([Things];\"Entry\")", "obj \"Amount\""},
     {"Modify record([Things])", "obj \"Amount\""},
     {"Add record([Things])", "obj \"Amount\""},
+    {"Add record([Others])", "obj \"bOK\""},  // which has no form: that is told
     {"Modify selection([Things];1;False;*)", "obj \"Name\""},
     {"Query editor([Things])", "\"Search\""},
     {"$name:=Select document(\"\")", "\"Open\""},

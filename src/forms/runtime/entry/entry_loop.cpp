@@ -164,7 +164,10 @@ LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
 }
 
 LoopedEntry::~LoopedEntry() {
-  const bool hasUserLeft = fEntry.hasUserLeft;
+  const bool hasQuit = HasProcessMessage(kQuitMessage);
+  // Also while he was told that there is no form.
+  const bool hasUserLeft =
+      fEntry.hasUserLeft || (!fEntry.formLoaded && (hasQuit || MustEntriesEnd()));
   RecordEntrySendMessage(fEntry, kFormClosed);
   gLoopedEntries->pop_back();
   SetWindowTitleText(fWindow, fTitleBefore);
@@ -177,7 +180,7 @@ LoopedEntry::~LoopedEntry() {
   if (!HasTransactionChanges()) EndRunningMethod();
   // For whoever waits for the loop. Earlier, it would cancel what is asked while the record is
   // saved.
-  if (!MustEntriesEnd()) PostProcessMessage(gProcesses.Current(), kQuitMessage);
+  if (!hasQuit && !MustEntriesEnd()) PostProcessMessage(gProcesses.Current(), kQuitMessage);
 }
 
 void RunEntryLoop(saisierec& entry) {
