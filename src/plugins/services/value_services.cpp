@@ -66,6 +66,7 @@ void CreateVariable(Call& call, int16_t) {
     MakeEmptyArray(value, type, SlotSizeOfCapacity(255));
   } else {
     value.type = type;
+    value.array = {};  // no type owns anything then
     if (type == kZvString) value.string.capacity = 255;
     if (!IsSoundValue(value)) MakeUndefined(value);
   }
