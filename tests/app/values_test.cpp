@@ -111,6 +111,31 @@ Select all records([Accounts])
     EXPECT_NE(dump.find(code), dump.npos) << code;
 }
 
+// Notes that only their last letter tells apart, far behind what most fields hold.
+TEST(Values, AreSearchedForWhole) {
+  const std::string note(300, 'x');
+  std::ofstream(TestHomeFolder() + "/notes.csv") << "Note\n" << note << "1\n" << note << "2\n";
+  ExpectCleanRun(ServerProcess(R"(
+database "Notes"
+start user
+table 1 "Notes"
+  field 1 "Note" text
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from notes.csv
+)"),
+                 R"(wait "Notes: 2 of 2"
+menu 181 1
+wait "Search"
+click obj "lfields" "Note"
+click obj "lcomp" "is equal to"
+type ")" + note + R"(2"
+click obj "bOK"
+wait "Notes: 1 of 2"
+key cmd+q
+)");
+}
+
 using PrintedValues = PrintedDocuments;
 
 // Names that only an accent tells apart, the noise of a calculation, and eighteen digits.
