@@ -231,7 +231,8 @@ class QueryDialog final : public ADialZv {
     const int32_t line = GetDialogNumVariable(Context(), kFieldColumn);
     if (!MayLeaveValue()) return RefreshQueryLineArrays();
     CommitQueryValue();
-    ShowQueryLine(line >= 1 && line <= Count() ? line : 0);
+    // A click below the lines leaves the one that the value belongs to.
+    ShowQueryLine(line >= 1 && line <= Count() ? line : fCurrent);
   }
 
   void ChooseField() {

@@ -46,6 +46,7 @@ TEST_F(QueryEditorTest, FindsWhatTheLinesSay) {
       {"badd", 4, Expect("|Turnover|is greater than|50|", true, true)},
       {"lfields", 4, Select("lfields", "Name")},
       {"llogic", 4, Set("llogic", kOrLine)},
+      {"sfields", 4, Set("sfields", 0)},  // a click below the lines
       {"rechval", 28, Type("Avila")},
       {"badd", 4, Expect("Or|Name|is equal to|Avila|", true, true)},  // stays empty
       {"bOK"},
