@@ -218,19 +218,20 @@ TEST(TwoDesigners, WhatWasMeantForADeletedPictureChangesNoOther) {
 }
 
 // One of them types over what the other has just stored.
+constexpr char kTypeTip[] = R"(
+  wait "Companies: 120 of 120"
+  menu 1702 1
+  wait "Explorer"
+  menu 162 5
+  wait "Toolkit: Help Tips"
+  click obj "bat_lh_tips" "Since"
+  click obj "bat_tips_text"
+  key cmd+a
+)";
+
 TEST(TwoDesigners, AreAskedBeforeATextOfTheOtherGoes) {
-  constexpr char kTips[] = R"(
-    wait "Companies: 120 of 120"
-    menu 1702 1
-    wait "Explorer"
-    menu 162 5
-    wait "Toolkit: Help Tips"
-    click obj "bat_lh_tips" "Since"
-    click obj "bat_tips_text"
-    key cmd+a
-  )";
   SampleServer server;
-  const std::string slow = std::string(kTips) + R"(
+  const std::string slow = std::string(kTypeTip) + R"(
     type "Mine"
     pause
     key tab
@@ -245,12 +246,42 @@ TEST(TwoDesigners, AreAskedBeforeATextOfTheOtherGoes) {
     key cmd+q
   )";
   ExpectCleanRun(RunClientWithPause(server, slow, [&](pid_t) {
-    ExpectCleanRun(server, std::string(kTips) + "type \"Theirs\"\nkey cmd+q\n");
+    ExpectCleanRun(server, std::string(kTypeTip) + "type \"Theirs\"\nkey cmd+q\n");
   }));
   server.Stop();
   const std::string stored = server.Dump();
   EXPECT_NE(stored.find("tip \"Since\" \"Theirs\""), std::string::npos);
   EXPECT_NE(stored.find("tip \"Rating\" \"Mine, too\""), std::string::npos);
+}
+
+// The server is away while one of them types, and he is slower to come back.
+TEST(TwoDesigners, AreAskedAlsoAfterALostServer) {
+  SampleServer server;
+  bool isGone = false;
+  const std::string slow = std::string(kTypeTip) + R"(
+    type "Mine"
+    pause
+    key tab
+    pause
+    click obj "bretry"
+    gone "Toolkit: Help Tips"
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Toolkit: Help Tips"
+    key tab
+    wait obj "bOK"
+    png asked.png
+    key return
+    gone obj "bOK"
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, slow, [&](pid_t) {
+    if (!isGone) return isGone = true, server.Kill();
+    server.Restart();
+    ExpectCleanRun(server, std::string(kTypeTip) + "type \"Theirs\"\nkey cmd+q\n");
+  }));
+  server.Stop();
+  EXPECT_NE(server.Dump().find("tip \"Since\" \"Theirs\""), std::string::npos);
 }
 
 TEST(TwoDesigners, WorkOnOneMenuAndKeepAllOfIt) {

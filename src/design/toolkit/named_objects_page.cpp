@@ -235,7 +235,7 @@ std::vector<NamedObjectsPage::TypedText> NamedObjectsPage::UnsavedTexts() {
     const std::string now = DialogNameEquals(edited, variable)
                                 ? std::string(Context().form->GetEditedText())
                                 : std::string(GetDialogTextVariable(Context(), variable).View());
-    if (now != shown) texts.push_back({variable, now});
+    if (now != shown) texts.push_back({variable, now, shown});
   }
   return texts;
 }
@@ -262,6 +262,7 @@ void NamedObjectsPage::TypeAgain(int32_t id, const std::vector<TypedText>& texts
     GotoDialogObject(Context(), typed.variable);
     SetDialogTextSelection(Context(), 0, INT16_MAX);
     Context().form->InsertText(typed.text);
+    fShownTexts[typed.variable] = typed.before;  // others may have stored another one since
   }
   ShowSelection();
   ShowReason(TextOf(kNotStoredWhenLostText));

@@ -118,7 +118,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   bool Take(PView variable);
   bool TakeTyped(PView variable);
   struct TypedText {
-    std::string variable, text;
+    std::string variable, text, before;
   };
   std::vector<TypedText> UnsavedTexts();
   void TypeAgain(int32_t id, const std::vector<TypedText>& texts);
