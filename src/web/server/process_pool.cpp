@@ -91,6 +91,7 @@ void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   TaskUser& user = *CurrentTaskUser();
   WebProcessState& state = *gWebProcess;
   state.isPooled = true;
+  gWebServer.mostProcesses = std::max(gWebServer.mostProcesses, CountWebProcesses());
   state.mayUseLanguage = mayUseLanguage;
   state.visitor = std::move(visitor);
   if (mayUseLanguage && HasServer()) BecomeDefaultWebUser();
@@ -161,9 +162,7 @@ bool GiveVisitorToProcess(WebVisitor visitor, bool mayNeedLanguage) {
     gWebProcess.Of(soon)->visitor = std::move(visitor);
     return true;
   }
-  const int32_t count = CountWebProcesses();
-  gWebServer.mostProcesses = std::max(gWebServer.mostProcesses, count);
-  if (count >= gWebSettings.maximumProcesses) {
+  if (CountWebProcesses() >= gWebSettings.maximumProcesses) {
     const ProcessNumber other = FindIdle([](const WebProcessState&) { return true; });
     if (other == 0) return false;
     gProcesses.RequestStop(other);
