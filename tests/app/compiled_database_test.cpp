@@ -38,7 +38,9 @@ $0:=$0+(10000*$found)
     {"Fail", R"(Append to array(vTotal;1)
 vTotal:=vError
 [Notes]Text:=1
-vError:=vError+(100*vTotal)
+vTotal:=vTotal+vError
+Use set("nowhere")
+vError:=vTotal+(10000*OK)
 )"},
     {"Fill", R"(Declare real array(vList;0)
 For ($i;1;$1)
@@ -71,7 +73,10 @@ Note(Describe("Found";CountOnes))
 Fail
 Note(Describe("Error";vError))
 )"},
-    {"Trouble", "vError:=ERROR\n"},
+    {"Trouble", R"(vError:=ERROR
+Query([Notes];[Notes]Text;=;"none")
+vError:=vError+(1000*OK)
+)"},
     {"Worker", R"(For ($i;1;3)
 <>vSum:=<>vSum+$1
 Delay process(Current process;1)

@@ -398,7 +398,10 @@ void ActOnError(CompiledRun& run) {
   const int16_t error = PendingRuntimeError();
   if (error == 0) return;
   const bool isTaken = HasErrorMethod() && error != kShownError && !EndsAllMethods(error);
-  if (isTaken) CallErrorHandlerMethod();
+  if (isTaken) {
+    CallErrorHandlerMethod();
+    BeginTurnOfCode();  // OK says again that the command has failed
+  }
   if (PendingRuntimeError() != 0) run.Abort();
 }
 
