@@ -19,10 +19,8 @@
 #include "data/records/selection.h"
 #include "forms/print/form_printer.h"
 #include "forms/runtime/userenv/user_list.h"
-#include "resources/charts/pages.h"
 #include "shell/printing/print_job.h"
 #include "shell/printing/print_progress.h"
-#include "toolbox/core/indexed_strings.h"
 #include "toolbox/graphics/printing/print_session.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
