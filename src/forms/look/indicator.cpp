@@ -19,7 +19,8 @@ std::string_view TakePart(std::string_view& text) {
   return part;
 }
 
-double TakeNumber(std::string_view& text) { return ParseReal(TakePart(text)); }
+// The form has the signs of its designer.
+double TakeNumber(std::string_view& text) { return ParseReal(StoredNumberForUser(TakePart(text))); }
 
 }  // namespace
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "toolbox/core/settings.h"
+
 namespace zv {
 namespace {
 
@@ -23,6 +25,17 @@ TEST(TabTable, GivesSeriesCategoriesAndNames) {
   ASSERT_EQ(ReadTabTable("\tDue\nNorth\t3/4/2005\nSouth\t12/1/2006\n", data), 0) << "other lines";
   EXPECT_TRUE(data.series[0].values.HasDates());
   EXPECT_EQ(data.categories.Text(1), "South");
+}
+
+TEST(TabTable, ReadsValuesAsTheDesktopWritesThem) {
+  gSettings.decimalSeparator = ',';
+  gSettings.thousandsSeparator = '.';
+  gSettings.dateSeparator = '.';
+  ChartData data;
+  ASSERT_EQ(ReadTabTable("\tSales\tDue\rNorth\t1.234,5\t05.06.2024\r", data), 0);
+  EXPECT_EQ(data.series[0].values, Numbers({1234.5}, kRealValues));
+  EXPECT_TRUE(data.series[1].values.HasDates());
+  EXPECT_EQ(ReadTabTable("\tSales\r1\t12.50\r", data), kNoNumbersInTable);
 }
 
 TEST(TabTable, RefusesWhatIsNone) {

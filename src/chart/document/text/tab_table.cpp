@@ -8,6 +8,7 @@
 
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/core/typed_values.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {
@@ -47,28 +48,22 @@ std::vector<Row> RowsOf(std::string_view text) {
 
 // --- Cells ---
 
-// Three runs of digits with "/" between them.
+// Three runs of digits with "/" or the desktop's own sign between them.
 bool IsDate(std::string_view cell) {
+  const auto parts = [](char c) { return c == '/' || c == gSettings.dateSeparator; };
   int runs = 0;
   for (size_t i = 0; i < cell.size(); ++i) {
-    const bool begins = IsDigit(cell[i]) && (i == 0 || cell[i - 1] == '/');
-    const bool parts = cell[i] == '/' && i > 0 && IsDigit(cell[i - 1]) && i + 1 < cell.size();
-    if (!IsDigit(cell[i]) && !parts) return false;
+    const bool begins = IsDigit(cell[i]) && (i == 0 || parts(cell[i - 1]));
+    const bool isBetween =
+        parts(cell[i]) && i > 0 && IsDigit(cell[i - 1]) && i + 1 < cell.size();
+    if (!IsDigit(cell[i]) && !isBetween) return false;
     runs += begins;
   }
   return runs == 3 && ParseDate(PView(cell)).month != 0;
 }
 
 bool IsNumber(std::string_view cell) {
-  if (!cell.empty() && (cell[0] == '-' || cell[0] == '+')) cell.remove_prefix(1);
-  int points = 0, digits = 0;
-  for (const char c : cell) {
-    digits += IsDigit(c);
-    points += c == gSettings.decimalSeparator;
-    const bool separates = c == gSettings.thousandsSeparator && points == 0 && digits > 0;
-    if (!IsDigit(c) && c != gSettings.decimalSeparator && !separates) return false;
-  }
-  return digits > 0 && points <= 1;
+  return std::ranges::any_of(cell, IsDigit) && ReadTypedNumber(cell).has_value();
 }
 
 int16_t TypeOfCell(std::string_view cell) {
