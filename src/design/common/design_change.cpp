@@ -20,6 +20,7 @@
 #include "platform/base/text_memory.h"
 #include "resources/design/texts.h"
 #include "resources/users/access.h"
+#include "shell/menus/menu_records.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
 #include "zvnet.h"
@@ -157,6 +158,8 @@ bool DesignChange::Step::TakeBack(const Part& part, DesignChange& change, OSErr&
     error = ReadStored(part.type, part.id, now);
     if (error != 0) return true;
     if (now != part.after) return false;
+    // Others may have taken the new menu into a bar of theirs.
+    if (part.type == kMenuType && !part.before && IsInMenuBar(part.id)) return false;
     error = part.before ? change.Write(part.type, part.id, *part.before)
                         : change.Remove(part.type, part.id);
     return true;

@@ -1,5 +1,7 @@
 #include "shell/menus/menu_records.h"
 
+#include <algorithm>
+
 #include "data/pseudores/pseudo_res_manager.h"
 #include "net/protocol/resource_types.h"
 #include "platform/base/bytes.h"
@@ -51,6 +53,14 @@ std::optional<StoredMenu> ReadMenu(int16_t id) {
     item.hidden = 0;
   }
   return menu;
+}
+
+bool IsInMenuBar(int16_t menu) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return std::ranges::any_of(GetPseudoResourceIDs(kMenuBarType), [menu](int16_t id) {
+    const std::optional<StoredMenuBar> bar = ReadMenuBar(id);
+    return !bar || std::ranges::find(bar->menus, menu) != bar->menus.end();
+  });
 }
 
 OSErr ForEachStoredMenu(const std::function<void(int16_t id, const StoredMenu&)>& visit) {

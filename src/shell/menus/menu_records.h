@@ -52,6 +52,8 @@ struct StoredMenu {
 // By the ids of their resources. Nothing: missing, or damaged.
 std::optional<StoredMenuBar> ReadMenuBar(int16_t id);
 std::optional<StoredMenu> ReadMenu(int16_t id);
+// Whether a bar has the menu. One that can't be read may have it.
+bool IsInMenuBar(int16_t menu);
 // 0 or an error: the server has some that can't be had.
 [[nodiscard]] OSErr ForEachStoredMenu(
     const std::function<void(int16_t id, const StoredMenu&)>& visit);

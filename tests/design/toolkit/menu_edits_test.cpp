@@ -136,6 +136,31 @@ TEST_P(MenuEditsTest, WhatSomebodyElseHasJustMadeOfABarStays) {
   EXPECT_EQ(Read(sales).menus.size(), before.menus.size() + 4);
 }
 
+TEST_P(MenuEditsTest, UndoLeavesAMenuThatIsInABarOfSomebodyElseByNow) {
+  Disconnect();
+  constexpr auto make = [] {
+    int16_t number = 0;
+    EXPECT_TRUE(CreateMenuBar("Office", 0, number) && CreateMenuBar("Sales", 0, number));
+  };
+  constexpr auto share = [] {
+    const StoredMenuBar sales = Read(2);
+    StoredMenuBar now = sales;
+    now.menus.push_back(Read(1).menus.front());
+    EXPECT_TRUE(StoreMenusOfBar(2, sales, now));
+  };
+  const OtherProgram other(*this, {make, share});
+  other.DoNext();
+  Connect();
+  ASSERT_TRUE(AddMenuToBar(1, 0, {.title = "Firms", .items = {}}));
+  other.DoNext();
+  LogIn();
+  gDesignHistory.Undo();
+  const std::vector<int16_t> menus = Read(2).menus;
+  EXPECT_EQ(menus.back(), Read(1).menus.front());
+  const StPseudoResFile structure(StructurePseudoResFile());
+  EXPECT_TRUE(ReadMenu(menus.back()));
+}
+
 // It may have the same menus.
 TEST_P(MenuEditsTest, NoMenuGoesWithItsBarWhileAnotherBarCantBeRead) {
   int16_t office = 0, sales = 0;
