@@ -131,11 +131,15 @@ void VFormGridView::BeginEditWithEvent(int32_t column, int32_t row) {
   if (fEditCell.column > 0) fGrid.Report(kEventGainFocus, column);
 }
 
-void VFormGridView::EndEditWithEvent(bool commit) {
-  const int32_t column = fEditCell.column;
+void VFormGridView::EndEditWithEvent(bool commit, ClosedRow row) {
+  const auto [column, closed] = fEditCell;
   if (column == 0) return;
   const ObjectGuard guard(&fGrid);
   const bool isStored = EndEdit(commit);
+  if (guard && row == ClosedRow::kSelected) {
+    Rows().Select(closed, 1, SelectMode::kOnly);
+    fCursorRow = closed;
+  }
   if (guard && isStored) fGrid.Report(kEventDataChange, column);
   if (guard) fGrid.Report(kEventLoseFocus, column);
 }
@@ -154,10 +158,10 @@ bool VFormGridView::CommitEdit() {
   return false;
 }
 
-bool VFormGridView::LeaveCell() {
+bool VFormGridView::LeaveCell(ClosedRow row) {
   const ObjectGuard guard(&fGrid);
   if (!CommitEdit()) return false;
-  if (guard) EndEditWithEvent(true);
+  if (guard) EndEditWithEvent(true, row);
   return static_cast<bool>(guard);
 }
 
@@ -376,11 +380,6 @@ void VFormGridView::MoveEdit(bool backwards) {
   Rows().SetCurrentRow(next.row);
   fGrid.currentCell = next;
   BeginEditWithEvent(next.column, next.row);
-}
-
-void VFormGridView::SelectClosedRow(int32_t row) {
-  Rows().Select(row, 1, SelectMode::kOnly);
-  fCursorRow = row;
 }
 
 }  // namespace zv

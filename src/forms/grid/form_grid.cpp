@@ -278,9 +278,7 @@ void VFormGrid::KeyDown(const EventRecord& event) {
 // work on the selected rows, so the one that was being edited is selected.
 bool VFormGrid::LoseFocus(bool validated) {
   const ObjectGuard guard(this);
-  const Cell open = GridView().GetEditCell();
-  GridView().EndEditWithEvent(validated);
-  if (guard && open.column > 0) GridView().SelectClosedRow(open.row);
+  GridView().EndEditWithEvent(validated, VFormGridView::ClosedRow::kSelected);
   return !guard || VFormFrame::LoseFocus(validated);
 }
 

@@ -35,10 +35,12 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   void BeginEdit(int32_t column, int32_t row);
   bool EndEdit(bool commit);  // true: a new value was stored
   void BeginEditWithEvent(int32_t column, int32_t row);
-  void EndEditWithEvent(bool commit);
+  // Its row may be the only one that is selected then, also for the methods that hear of the end.
+  enum class ClosedRow : uint8_t { kAsItIs, kSelected };
+  void EndEditWithEvent(bool commit, ClosedRow row = ClosedRow::kAsItIs);
   bool CommitEdit();  // the cell stays open; false: with a text that is no such value
-  // For another cell. False: it stays open with what was refused, or the list box is gone.
-  bool LeaveCell();
+  // False: it stays open with what was refused, or the list box is gone.
+  bool LeaveCell(ClosedRow row = ClosedRow::kAsItIs);
   void GoToCell(int32_t column, int32_t row);
 
   // --- Rows ---
@@ -46,7 +48,6 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   void SetCursorRow(int32_t row) { fCursorRow = row; }
   void ScrollRowIntoView(int32_t row, bool onTop = false);
   void SelectAllRows();
-  void SelectClosedRow(int32_t row);  // whose cell was open; alone
 
   // --- Input ---
 

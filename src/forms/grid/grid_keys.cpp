@@ -30,13 +30,8 @@ void VFormGridView::KeyDown(const EventRecord& event) {
   switch (key) {
     case kTabCharacter: return MoveEdit(hasShift);
     case kReturnCharacter:
-    case kEnterCharacter:
-      if (LeaveCell()) SelectClosedRow(cell.row);
-      return;
-    case kEscapeCharacter:
-      EndEditWithEvent(false);
-      if (guard) SelectClosedRow(cell.row);
-      return;
+    case kEnterCharacter: LeaveCell(ClosedRow::kSelected); return;
+    case kEscapeCharacter: return EndEditWithEvent(false, ClosedRow::kSelected);
     case kUpArrowCharacter:
     case kDownArrowCharacter:
       if (KindOf(cell.column) == CellKind::kTextWithList)

@@ -387,6 +387,20 @@ class GridMethodsTest : public GridTest {
   static inline std::function<void()> gAct;
 };
 
+// Buttons would work on the next row, which the user hasn't chosen.
+TEST_F(GridMethodsTest, TakeAwayTheRowThatIsLeft) {
+  Show();
+  gAct = [&] {
+    if (View().GetEditCell().column == 0) Grid().DeleteRow(2, *Part("list"));
+  };
+  Focus("list");
+  Grid().GoToElement(2, Part("prices").get());
+  gCountdown = 0;
+  EXPECT_TRUE(Grid().LeaveFocus(true, true));
+  EXPECT_EQ(Names(), "LDSB");
+  EXPECT_EQ(Selected(), "");
+}
+
 TEST_F(GridMethodsTest, EndTheEventTheyAreIn) {
   const std::vector<std::function<void()>> actions = {
       [&] { PressCell(1, 2); }, [&] { PressCell(2, 0); }, [&] { PressCell(3, 1, 8); },
