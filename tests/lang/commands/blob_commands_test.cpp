@@ -157,6 +157,10 @@ TEST_F(BlobCommandsTest, FailAlsoWhenTheErrorMethodUsesOthers) {
   Run("Set error method(\"Note it\")\nnoted:=0\nBLOB to document(\"/nowhere/a.bin\";blob)");
   EXPECT_NE(Number("noted"), 0);
   EXPECT_EQ(Number("OK"), 0);
+
+  AddMethod("Do without", "OK:=1");  // by which it tells the next line to go on
+  Run("Set error method(\"Do without\")\nBLOB to document(\"/nowhere/a.bin\";blob)");
+  EXPECT_EQ(Number("OK"), 1);
 }
 
 TEST_F(BlobCommandsTest, ShrinkAndLieInDocuments) {

@@ -191,10 +191,12 @@ void RunErrorHandlerMethod(TaskUser& user) {
   user.inErrorMethod = true;
   const LoggedCall logged(gDebugLogIsOn, "onErrCall", user.errorMethod.View());
   const bool hasFailed = IsOKZero();
+  if (hasFailed) ProcessOK() = 0;
   RunProjectMethod(method, {});
   user.inErrorMethod = false;  // it may not have come to run
-  if (!hasFailed) return;
-  // The next line finds the failure, also when the error method has written it into a document.
+  // The next line finds the failure, also when the error method has written it into a document. What
+  // that itself assigns to OK stays.
+  if (!hasFailed || ProcessOK() == 0) return;
   ProcessOK() = 0;
   gLanguageHost.SetOKVariable();
 }
