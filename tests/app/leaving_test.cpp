@@ -124,6 +124,17 @@ TEST_F(LeavingTest, LoggingOutEndsTheMethodsThatWait) {
   EXPECT_FALSE(Has(server, "went on"));
 }
 
+// The message in front ends with the wish to quit, the other one while the exit method works.
+TEST_F(LeavingTest, QuittingEndsTheMethodsThatWaitBehind) {
+  ServerProcess server(Database({{"Startup",
+                                  "$p:=New process(\"Main\";0;\"One\")\n"
+                                  "$p:=New process(\"Main\";0;\"Two\")\n"},
+                                 {"Main", WaitAndGoOn("Alert(\"Two things are deleted now.\")")},
+                                 {"Exit", "Delay process(Current process;120)\n"}}));
+  ExpectCleanRun(server, "wait obj \"bOK\"\nidle 60\npng waits.png\nquit\n");
+  EXPECT_FALSE(Has(server, "went on"));
+}
+
 constexpr char kOpenFirst[] =
     "Open window(300;150;760;560;8)\nQuery([Things];[Things]ID;=;1)\nModify record([Things])\n"
     "Create record([Things])\n[Things]Name:=\"went on\"\nSave record([Things])\n";

@@ -8,6 +8,7 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_call.h"
+#include "lang/interp/run/waiting_method.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
 #include "net/link/process_status.h"
@@ -149,7 +150,12 @@ bool RecordEntryHandleEvent(saisierec& entry, const EventRecord& event) {
   } else if (entry.formLoaded || opens || event.what == kFormClosed) {
     answer = HandleOwnEvent(entry, event);
   }
-  if (MustEntriesEnd() && !entry.keepOpenOnQuit) entry.CancelEntry();
+  if (MustEntriesEnd() && !entry.keepOpenOnQuit) {
+    entry.CancelEntry();
+    // A method that waits for an answer has got none.
+    const DialogContext* const dialog = entry.GetDialogContext();
+    if (dialog && dialog->mode == DialogMode::kModal) EndRunningMethod();
+  }
   return answer;
 }
 
