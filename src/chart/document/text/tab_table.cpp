@@ -54,8 +54,7 @@ bool IsDate(std::string_view cell) {
   int runs = 0;
   for (size_t i = 0; i < cell.size(); ++i) {
     const bool begins = IsDigit(cell[i]) && (i == 0 || parts(cell[i - 1]));
-    const bool isBetween =
-        parts(cell[i]) && i > 0 && IsDigit(cell[i - 1]) && i + 1 < cell.size();
+    const bool isBetween = parts(cell[i]) && i > 0 && IsDigit(cell[i - 1]) && i + 1 < cell.size();
     if (!IsDigit(cell[i]) && !isBetween) return false;
     runs += begins;
   }

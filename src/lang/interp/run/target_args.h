@@ -43,7 +43,7 @@ enum class TargetUse : bool { kRead, kChange };  // changing makes variables tha
 struct ArgumentPlace {
   TypedValue* value = nullptr;   // a variable, a row or a parameter; null: there is none
   int32_t element = kNoElement;  // that is meant of it
-  bool keepsType = false;  // the value's, until it is cleared
+  bool keepsType = false;        // the value's, until it is cleared
 };
 ArgumentPlace PlaceOfArgument(const CommandParams& params, int n, TargetUse use);
 // Null: the argument is no variable, row or parameter, which is no error.
