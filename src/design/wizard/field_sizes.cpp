@@ -33,6 +33,7 @@ TextExtent SizeOfValue(const FieldRecord& field) {
     case kTextField: return {kWidest, kTextHeight};
     case kPictureField: return {kPicture, kPicture};
     case kDateField:
+    case kLongintField:
     case kRealField: return {100, 0};
     case kInteger64Field: return {160, 0};
     case kBooleanField: return {18, 0};
@@ -109,7 +110,7 @@ ColumnSize SizeOfColumn(const FormMaker& maker, ChosenField field) {
     case kRealField: digits(9, 6, 12); break;
     case kInteger64Field: digits(20, 12, 20); break;
     case kIntegerField: digits(7, 4, 8); break;
-    case kLongintField: digits(8, 5, 10); break;
+    case kLongintField: digits(11, 7, 11); break;
     case kDateField: digits(10, 10, 10); break;
     case kTimeField: digits(8, 8, 8); break;
     case kPictureField:
