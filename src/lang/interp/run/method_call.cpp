@@ -194,8 +194,8 @@ void RunErrorHandlerMethod(TaskUser& user) {
   if (hasFailed) ProcessOK() = 0;
   RunProjectMethod(method, {});
   user.inErrorMethod = false;  // it may not have come to run
-  // The next line finds the failure, also when the error method has written it into a document. What
-  // that itself assigns to OK stays.
+  // The next line finds the failure, also when the error method has written it into a document.
+  // What that itself assigns to OK stays.
   if (!hasFailed || ProcessOK() == 0) return;
   ProcessOK() = 0;
   gLanguageHost.SetOKVariable();
