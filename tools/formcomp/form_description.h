@@ -94,7 +94,7 @@ struct FormItem {
   // Of list boxes and their columns.
   int16_t rowHeight = 17;
   bool hidesHeaders = false, selectsSeveral = false, hasMovableRows = false;
-  bool keepsOrder = false;  // no click in a header sorts
+  bool keepsOrder = false;        // no click in a header sorts
   int32_t secondBackground = -2;  // of every other row; -2: the same
   uint8_t lines = kRowLines | kColumnLines;
   int32_t lineColour = -1;

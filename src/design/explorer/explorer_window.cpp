@@ -610,7 +610,8 @@ void OpenPage(int32_t page) {
 
 template <int32_t... page>
 void RegisterPages(std::integer_sequence<int32_t, page...>) {
-  (RegisterDesignCommand({.command = kPages[page].command, .run = [] { OpenPage(page + 1); }}), ...);
+  (RegisterDesignCommand({.command = kPages[page].command, .run = [] { OpenPage(page + 1); }}),
+   ...);
 }
 
 // What another process wants to be found.
