@@ -1,5 +1,6 @@
 // Keys on a real keyboard, as far as a machine without one has any: an X server without a screen,
 // and a program that presses keys there.
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -30,6 +31,7 @@ class RealDisplayTest : public testing::Test {
     ASSERT_EQ(pipe(ends), 0);
     fServer = fork();
     if (fServer == 0) {
+      dup2(open("/dev/null", O_WRONLY), STDERR_FILENO);  // it tells which numbers others have
       const std::string number = std::to_string(ends[1]);
       execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-nolisten", "tcp", "-noreset",
              "-screen", "0", "2560x1600x24", nullptr);
