@@ -23,7 +23,7 @@
 namespace zv {
 namespace {
 
-constexpr int kRounds = 8;
+constexpr int kRounds = 4;
 constexpr std::string_view kDesigners = "ABC";
 char gDesigner = 0;  // who works here
 

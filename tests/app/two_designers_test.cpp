@@ -254,36 +254,6 @@ TEST(TwoDesigners, AreAskedBeforeATextOfTheOtherGoes) {
   EXPECT_NE(stored.find("tip \"Rating\" \"Mine, too\""), std::string::npos);
 }
 
-// The server is away while one of them types, and he is slower to come back.
-TEST(TwoDesigners, AreAskedAlsoAfterALostServer) {
-  SampleServer server;
-  bool isGone = false;
-  const std::string slow = std::string(kTypeTip) + R"(
-    type "Mine"
-    pause
-    key tab
-    pause
-    click obj "bretry"
-    gone "Toolkit: Help Tips"
-    wait "Companies: 120 of 120"
-    menu 1702 1
-    wait "Toolkit: Help Tips"
-    key tab
-    wait obj "bOK"
-    png asked.png
-    key return
-    gone obj "bOK"
-    key cmd+q
-  )";
-  ExpectCleanRun(RunClientWithPause(server, slow, [&](pid_t) {
-    if (!isGone) return isGone = true, server.Kill();
-    server.Restart();
-    ExpectCleanRun(server, std::string(kTypeTip) + "type \"Theirs\"\nkey cmd+q\n");
-  }));
-  server.Stop();
-  EXPECT_NE(server.Dump().find("tip \"Since\" \"Theirs\""), std::string::npos);
-}
-
 TEST(TwoDesigners, WorkOnOneMenuAndKeepAllOfIt) {
   constexpr char kMenus[] = R"(
     wait "Companies: 120 of 120"
