@@ -9,6 +9,7 @@
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_host.h"
+#include "platform/ui/ui_window_list.h"
 #include "platform/ui/ui_windows.h"
 
 namespace zv {
@@ -48,6 +49,7 @@ bool FollowFrame(WindowRef window, const EventRecord& record) {
 
 void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
                 const std::function<void(EventRecord& record)>& others) {
+  if (UiIsWindow(window)) window->runsModal = true;
   gReturnKeys();
   std::vector<EventRef> postponed;
   bool isLeaving = false;
@@ -83,6 +85,8 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
   }
   if (isLeaving) UiLeave();
 }
+
+bool UiIsOwnDialog(WindowRef window) { return UiIsWindow(window) && window->runsModal; }
 
 void UiSetUserProbe(bool (*hasUser)()) { gHasUser = hasUser; }
 

@@ -13,6 +13,10 @@ namespace zv {
 void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
                 const std::function<void(EventRecord& record)>& others = {});
 
+// Whether such a loop serves the window, or did. Only the loop's caller may close it: other
+// processes that run meanwhile may bring it to the front, but never own it.
+bool UiIsOwnDialog(WindowRef window);
+
 // Whether a request to quit waits until the dialogs that are open have ended.
 bool UiQuitIsWaiting();
 bool UiIsRequestToQuit(EventRef event);

@@ -41,6 +41,7 @@ struct WindowObject {
   bool visible = false;
   bool hilited = false;
   bool collapsed = false;
+  bool runsModal = false;  // see UiRunModal
   uint32_t activationScope;
   WindowObject* sheetParent = nullptr;
   const WindowObject* hiddenWith = nullptr;  // it collapsed, and this one is to come back with it

@@ -290,8 +290,8 @@ void RegisterOpenWindows() {
     uint32_t windowClass = 0;
     GetWindowClass(window, &windowClass);
     if (windowClass == kUntouchedClass || FindWindowEntry(window)) continue;
-    RegisterWindow(window);
-    FindWindowEntry(window)->owner = kApplicationProcessNumber;  // which starts later
+    if (WindowEntry* entry = GetOrRegisterWindow(window))
+      entry->owner = kApplicationProcessNumber;  // which starts later
   }
 }
 

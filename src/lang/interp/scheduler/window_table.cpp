@@ -9,6 +9,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "platform/ui/ui_modal.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/system/host/system_services.h"
 
@@ -131,7 +132,7 @@ bool HearsOfActivation(WindowRef window, const EventRecord& event) {
 }
 
 void RegisterWindow(WindowRef window, ProcessNumber process, int32_t kind, WindowRef sheetParent) {
-  if (!window || ClassOf(window) == kUnregisteredClass) return;
+  if (!window || ClassOf(window) == kUnregisteredClass || UiIsOwnDialog(window)) return;
   if (!FindProcess(process)) process = GetCurrentProcessNumber();
   if (kind == kUnknownWindowKind) kind = ClassifyWindow(window);
   if (WindowEntry* entry = FindWindowEntry(window)) {

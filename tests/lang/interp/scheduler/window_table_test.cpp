@@ -5,6 +5,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_modal.h"
 #include "tests/lang/interp/scheduler/scheduler_fixture.h"
 
 namespace zv {
@@ -106,6 +107,24 @@ TEST_F(WindowTableTest, CloseAllWindowsOfAProcessThatEnds) {
   });
   EXPECT_EQ(left, 1);
   EXPECT_FALSE(IsValidWindowPtr(last));
+}
+
+// As after a message that showed in front of it.
+TEST_F(WindowTableTest, WhoBringsADialogOfThePlatformToTheFrontDoesNotCloseIt) {
+  static WindowRef dialog = nullptr;
+  static bool isAnswered = false, hasEnded = false;
+  ASSERT_EQ(CreateNewWindow(kMovableModalWindow, 0, &kLeft, &dialog), 0);
+  ShowWindow(dialog);
+  Start([] {
+    UiRunModal(
+        dialog, [] { return isAnswered; }, [](EventRecord&) { Yield(); });
+    hasEnded = true;
+  });
+  const ProcessNumber other = Start([] { SelectWindowEntry(dialog); });
+  EXPECT_TRUE(PassUntil([other] { return !IsProcessInUse(other); }));
+  EXPECT_TRUE(IsValidWindowPtr(dialog));
+  isAnswered = true;
+  EXPECT_TRUE(PassUntil([] { return hasEnded; }));
 }
 
 TEST_F(WindowTableTest, HideAndShowProcesses) {
