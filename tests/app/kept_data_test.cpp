@@ -312,6 +312,39 @@ TEST_F(KeptDataTest, DeletesTheRowThatIsSeen) {
   EXPECT_FALSE(Has(dump, "Lima") || Has(dump, "Avila")) << dump;
 }
 
+constexpr char kRenameCountryAndEnterRow[] = R"(
+    click obj "Name" 1 x2
+    wait "Entry for Firms"
+    click obj "Land"
+    key cmd+a
+    type "Brasil"
+    click "Entry" 80 80
+    idle 60
+    click "Entry" 80 80
+    idle 60
+)";
+
+// The row, whose person has another country, is still being entered.
+TEST_F(KeptDataTest, SavesTheRelatedRecordOfTheFormBesideThatOfARow) {
+  const std::string dump = Work(std::string(kRenameCountryAndEnterRow) + R"(
+    key cmd+a
+    type "Anna"
+    png row_beside_related.png
+    click obj "bOK"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(dump, "\"Brasil\"") && Has(dump, "\"Anna\"")) << dump;
+}
+
+TEST_F(KeptDataTest, QuittingAsksAboutTheRelatedRecordBesideARow) {
+  const std::string dump = Work(std::string(kRenameCountryAndEnterRow) + R"(
+    key cmd+q
+    wait obj "bSave"
+    click obj "bSave"
+  )");
+  EXPECT_TRUE(Has(dump, "\"Brasil\"")) << dump;
+}
+
 // The rows of its people show their own countries, also the one that was entered before.
 TEST_F(KeptDataTest, ChangesTheRelatedRecordThatShowsAlone) {
   const std::string dump = Work(R"(

@@ -176,6 +176,14 @@ bool IsSetAside(int32_t record, int16_t table) {
          });
 }
 
+bool AreRecordsAsideModified() {
+  const std::vector<SetAsideRecords>& aside = gRecordHost.Current().setAside;
+  return !aside.empty() && (!aside.back().leftChanged.empty() ||
+                            std::ranges::any_of(aside.back().tables, [](const SetAsideTable& one) {
+                              return one.record.isModified;
+                            }));
+}
+
 void BringBackTables(RecordState& records) {
   if (records.setAside.empty()) return;  // the process has ended meanwhile
   // While those that come back still count as in use.

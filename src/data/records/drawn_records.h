@@ -70,6 +70,8 @@ void NoteSelectionAside(int16_t table);
 
 // Whether some list has set it aside; it is still in use then.
 bool IsSetAside(int32_t record, int16_t table);
+// Whether what the innermost of them has set aside is still to be saved.
+bool AreRecordsAsideModified();
 // What the innermost of them has set aside. Only for the end of a process.
 void BringBackTables(RecordState& records);
 

@@ -2,6 +2,7 @@
 
 #include <tuple>
 
+#include "data/records/drawn_records.h"
 #include "data/records/table_state.h"
 #include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/control.h"
@@ -121,7 +122,10 @@ bool EntryFocus::SaveEnteredRow() {
 bool EntryFocus::IsEnteredRowChanged() const {
   EntryList* subform = GetFocusedSubform();
   if (!subform || subform->GetEnteredRow() == kNoRow) return false;
-  const TableState& state = *StateOfTable(subform->Context().GetTableContext()->OwnerTable());
+  VDBTableContext& records = *subform->Context().GetTableContext();
+  const bool hasFormsOwnAside = !records.GetOwner().owner;  // subrecords have no related ones
+  if (hasFormsOwnAside && AreRecordsAsideModified()) return true;
+  const TableState& state = *StateOfTable(records.OwnerTable());
   return state.record == kNewRecord || state.isModified ||
          (state.buffer && IsRecordBufferModified(*state.buffer));
 }

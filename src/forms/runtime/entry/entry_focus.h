@@ -42,6 +42,7 @@ class EntryFocus {
   // Of the entry's own list, or of the subform in which the focus is. False: it can't be saved, and
   // the user knows why.
   [[nodiscard]] bool SaveEnteredRow();
+  // Or what the form shows of related records, which waits until the row is left.
   bool IsEnteredRowChanged() const;
 
   // --- Moving ---

@@ -61,6 +61,9 @@ void CancelTransactionOfChild(const saisierec& entry) {
 
 bool SaveChildRecord(saisierec& entry, saisierec& child) {
   if (AutoTransactionSetting() && !entry.IsListForm() && !StartTransaction()) return false;
+  // The related records of a row that is still entered stand in the place of the form's own.
+  EntryList* subform = child.focus.GetFocusedSubform();
+  if (subform && !subform->EndRowEntry(true)) return false;
   TableState& state = *StateOfTable(child.tableNumber);
   const bool isNew = state.record == kNewRecord;
   VFormListContext& list = ListOfChild(entry);
