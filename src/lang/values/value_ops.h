@@ -24,7 +24,7 @@ void ClearValue(TypedValue& value);
 inline void MakeUndefined(TypedValue& value) {
   value.type = kZvUndefined;
   value.flags = 0;
-  value.declared = {};
+  value.array = {};  // whatever type it gets next, it owns nothing yet
 }
 
 // Both values hold the same memory then. What the target held is not released.
