@@ -308,6 +308,25 @@ TEST_F(ProcessesTest, KeepListsAsChoiceLists) {
   });
 }
 
+TEST_F(ProcessesTest, StoreNoListThatOthersMayBeChanging) {
+  const ServerProcess server(Database({
+      {"Startup",
+       "Set error method(\"Caught\")\n"
+       "Select all records([Notes])\n"
+       "Declare text array(aTexts;Records in selection([Notes])+2)\n"
+       "Array to list(aTexts;\"Fruits\")\n"
+       "$stored:=Number to text(OK)\n"
+       "Note($stored+\" \"+Number to text(Count list items(Load list(\"Fruits\"))))\n"},
+      {"Caught", "Note(\"error \"+Number to text(ERROR))\n"},
+  }));
+  const char* const quit = "wait \"Tables\"\nkey cmd+q\n";
+  ExpectCleanRun(server, quit);
+  server.Refuse("42 -10605");  // to say who changes it
+  ExpectCleanRun(server, quit);
+  server.Refuse("");
+  EXPECT_EQ(Notes(server), "1 2\nerror -10605\n0 2\n");
+}
+
 // The sample's method for it: ten people more, with other IDs.
 TEST_F(ProcessesTest, CopyRecordsThroughADocument) {
   SampleServer server;

@@ -19,6 +19,8 @@ EditLock::~EditLock() {
 void EditLock::Take() {
   CPseudoResFile* file = gPseudoResManager.GetPseudoResFileObject(fFile);
   fResource = file ? file->GetForEdit({fType, fID}, fIsHeldByOther) : nullptr;
+  const bool isRefused = file && !fResource && PseudoResError() != kPseudoResNotFound;
+  fError = isRefused ? PseudoResError() : OSErr{0};
   if (IsHeld()) gEditClaims.Add({fFile, {fType, fID}}, EditClaims::kScoped);
 }
 

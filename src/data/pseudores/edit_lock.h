@@ -21,6 +21,8 @@ class EditLock {
   Handle Resource() const { return fResource; }
   bool IsHeldByOther() const { return fIsHeldByOther; }
   bool IsHeld() const { return fResource && !fIsHeldByOther; }
+  // The server's, which refuses to tell. 0 also when the resource is missing.
+  OSErr Error() const { return fError; }
   // Waits until the other client is done. False: the resource is gone, or the process has been
   // asked to stop.
   [[nodiscard]] bool Wait();
@@ -33,6 +35,7 @@ class EditLock {
   const int16_t fFile;
   Handle fResource = nullptr;
   bool fIsHeldByOther = false;
+  OSErr fError = 0;
 };
 
 }  // namespace zv

@@ -214,8 +214,9 @@ void DesignChange::TellOthers(const Parts& parts) {
 
 bool DesignChange::Lock(ResType type, int16_t id) {
   const StPseudoResFile structure(StructurePseudoResFile());
-  if (TryLock(type, id)) return true;
-  if (const OSErr error = PseudoResError(); error != 0 && error != kPseudoResNotFound) {
+  OSErr error = 0;
+  if (TryLock(type, id, &error)) return true;
+  if (error != 0) {
     TakeBack();
     TellFailure(error);
     return false;
@@ -227,9 +228,10 @@ bool DesignChange::Lock(ResType type, int16_t id) {
   return false;
 }
 
-bool DesignChange::TryLock(ResType type, int16_t id) {
+bool DesignChange::TryLock(ResType type, int16_t id, OSErr* error) {
   const StPseudoResFile structure(StructurePseudoResFile());
   auto lock = std::make_unique<EditLock>(type, id);
+  if (error) *error = lock->Error();
   if (!lock->IsHeld()) return false;
   fLocks.push_back(std::move(lock));
   return true;

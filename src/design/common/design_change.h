@@ -48,7 +48,8 @@ class DesignChange {
   // Takes an object from all others until the end of the change. False: somebody edits it, which
   // the user has been told, or it is gone.
   [[nodiscard]] bool Lock(ResType type, int16_t id);
-  [[nodiscard]] bool TryLock(ResType type, int16_t id);  // the same, and nobody is told
+  // The same, and nobody is told. `error`: the server's, if it doesn't say who edits it.
+  [[nodiscard]] bool TryLock(ResType type, int16_t id, OSErr* error = nullptr);
 
   // These answer 0 or an error, and change nothing then. Bytes are as they are stored, big-endian.
   [[nodiscard]] OSErr ChangeTable(ResType type, int16_t id, const TableChange& change,

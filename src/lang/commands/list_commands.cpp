@@ -339,8 +339,8 @@ bool StoreNamedList(HList& list, const PStr<80>& name, int16_t heldError) {
   bool lockedByOther = false;
   if (FindChoiceListByName(name) == -1) error = CreateChoiceList(choices, name, id, position);
   if (id == 0 && (error == 0 || error == kErrExists)) {  // somebody made it, perhaps a moment ago
-    GetChoiceListForEdit(found, id, lockedByOther);
-    error = lockedByOther ? heldError : SaveChoiceList(id, choices);
+    error = GetChoiceListForEdit(found, id, lockedByOther) ? int16_t{0} : PseudoResError();
+    if (error == 0) error = lockedByOther ? heldError : SaveChoiceList(id, choices);
     if (!lockedByOther) UnloadPseudoResource(kChoiceListType, id);
   }
   if (error != 0) ReportError(kListNotStored, error);

@@ -182,6 +182,7 @@ int16_t DeleteUserAndToken(int16_t user) {
     return kAccessRefusedError;
   const EditLock lock(kUsersType, 0);
   if (lock.IsHeldByOther()) return kUsersAreEditedError;
+  if (lock.Error() != 0) return lock.Error();
   RefreshPasswordTableIfStale(true);
   const auto tables = CurrentUserTables();
   const UserRecord* found = tables ? tables->User(user) : nullptr;

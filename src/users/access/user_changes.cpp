@@ -129,6 +129,7 @@ int16_t StoreUser(int16_t& user, const std::function<void(UserRecord&)>& change,
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kUsersType, 0);
   if (lock.IsHeldByOther()) return kUsersAreEditedError;
+  if (lock.Error() != 0) return lock.Error();
   RefreshPasswordTableIfStale(true);
   const auto tables = CurrentUserTables();
   if (!tables) return kNoSuchUserError;
@@ -156,6 +157,7 @@ int16_t PutUserBack(int16_t user, const UserRecord& now, const UserRecord& wante
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kUsersType, 0);
   if (lock.IsHeldByOther()) return kUsersAreEditedError;
+  if (lock.Error() != 0) return lock.Error();
   RefreshPasswordTableIfStale(true);
   UserRecord stored;
   if (!ReadUserRecord(user, stored)) return kNoSuchUserError;
@@ -178,6 +180,7 @@ int16_t StoreGroup(int16_t& number, const std::function<void(UserGroup&)>& chang
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kUsersType, 0);
   if (lock.IsHeldByOther()) return kUsersAreEditedError;
+  if (lock.Error() != 0) return lock.Error();
   RefreshPasswordTableIfStale(true);
   const auto tables = CurrentUserTables();
   if (!tables) return kNoSuchUserError;
