@@ -61,6 +61,14 @@ TEST_F(ReportRunTest, AnyNumberOfRecords) {
   }
 }
 
+TEST_F(ReportRunTest, ARecordThatIsGoneBeginsNoGroup) {
+  CQR_Document report = ReportOf(kFirms, {"[Firms]Active", "[Firms]Size"}, {1});
+  for (int row = 0; row < 2; ++row) report.CellAt(1, row)->statistics = kQRCount;
+  SetSelectionSize(kFirms, 1);
+  ASSERT_TRUE(DeleteRecordOnServer(kFirms, GetSelectedRecordNumber(0, kFirms), true));
+  EXPECT_EQ(TextOfReport(report), "Active|Size|\n|0|\n");
+}
+
 TEST_F(ReportRunTest, StatisticsOfNumbersAndDates) {
   CQR_Document report = ReportOf(kFirms, {"[Firms]Size", "[Firms]Since", "[Firms]Name"});
   report.HideLine(kQRRecords, true);

@@ -38,7 +38,7 @@ ChartError ReadInPlane(int16_t table, int16_t categories, std::vector<ChartSerie
 ChartError ReadInSpace(const ChartSource& source, ChartData& data) {
   std::vector<ChartValueList> values;
   const std::vector<int16_t> fields(std::begin(source.fields), std::end(source.fields));
-  if (const ChartError error = ReadFieldValues(source.table, fields, values)) return error;
+  if (const ChartError error = ReadFieldValues(source.table, fields, 2, values)) return error;
   return BuildValueGrid(std::move(values[0]), std::move(values[1]), values[2],
                         source.groupCategories, source.groupSeries, data);
 }

@@ -274,18 +274,18 @@ ReportOutcome ListLines::Write() {
   if (!fJob.output.Begin(table)) return ReportOutcome::kStopped;
 
   ReportRows rows(fJob.state, Sources());
-  for (bool isFirst = true; rows.Next(); isFirst = false) {
-    const size_t changed = isFirst ? 0 : FirstChangedGroup(rows);
-    if (!isFirst && !EndGroups(changed)) return ReportOutcome::kStopped;
+  bool hasBegun = false;  // records that others have deleted are passed over
+  for (; rows.Next(); hasBegun = true) {
+    const size_t changed = hasBegun ? FirstChangedGroup(rows) : 0;
+    if (hasBegun && !EndGroups(changed)) return ReportOutcome::kStopped;
     BeginGroups(changed, rows);
     Count(rows);
     if (!WriteRecord(rows, changed) || !fProgress.Update(rows.Position(), rows.Count()))
       return ReportOutcome::kStopped;
   }
   if (rows.HasFailed()) return ReportOutcome::kFailed;
-  const bool hasRecords = rows.Position() > 0;
   const bool isWritten =
-      (!hasRecords || EndGroups(0)) && WriteTotals(fTotal, fReport.CountRows() - 1, kQRTotal);
+      (!hasBegun || EndGroups(0)) && WriteTotals(fTotal, fReport.CountRows() - 1, kQRTotal);
   return isWritten ? ReportOutcome::kComplete : ReportOutcome::kStopped;
 }
 

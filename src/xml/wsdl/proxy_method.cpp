@@ -14,6 +14,7 @@ namespace {
 enum Command : int16_t {
   kNumberToText = 10,
   kSubtext = 12,
+  kClearVariable = 89,
   kTimeToText = 180,
   kInsertArrayElements = 227,
   kArraySize = 274,
@@ -135,6 +136,7 @@ class ProxyWriter {
                      {CodeGenerator::Literal(fMethod.address), Action(),
                       CodeGenerator::Literal(fMethod.operation),
                       CodeGenerator::Literal(fMethod.nameSpace), std::to_string(Mode())});
+    if (HasRoot()) fCode.AppendAssignment("$called", "OK");  // closing the document sets it
     fCode.AppendLine();
     if (!fOutputs.empty()) {
       fCode.AppendKeyword(kIf, "OK=1");
@@ -144,7 +146,10 @@ class ProxyWriter {
         Results();
       fCode.AppendKeyword(kEndIf);
     }
-    if (HasRoot()) fCode.AppendCall(kCloseXmlDocument, {"$root"});
+    if (HasRoot()) {
+      fCode.AppendCall(kCloseXmlDocument, {"$root"});
+      fCode.AppendAssignment("OK", "$called");
+    }
     if (HasArrayResult()) fCode.AppendAssignment("$0", "->" + fOutputs[0].target);
     return fCode.Text();
   }
@@ -187,9 +192,15 @@ class ProxyWriter {
       if (output.type.isArray)
         fCode.AppendCall(output.type.declaration, {output.target, "0"});
       else
-        fCode.AppendCall(output.type.declaration, {output.target});
+        DeclareEmpty(output);
     }
     fCode.AppendLine();
+  }
+
+  // An answer may leave it out, and what an earlier call has brought would stay.
+  void DeclareEmpty(const Output& output) {
+    if (output.target[0] != '$') fCode.AppendCall(kClearVariable, {output.target});
+    fCode.AppendCall(output.type.declaration, {output.target});
   }
 
   void DocumentInputs() {

@@ -69,23 +69,28 @@ TEST_F(RecordValues, FormulasThatMakeNoSenseOrAreForbidden) {
   EXPECT_EQ(State(kFirms).selectionCount, 3);
 }
 
-class TimesOfRecords : public RecordsTest {
+class CallsInCharts : public RecordsTest {
  protected:
-  TimesOfRecords() : RecordsTest(WithCalls()) {}
+  CallsInCharts() : RecordsTest(WithCalls()) {}
 
  private:
   static const char* WithCalls() {
-    std::ofstream(TestHomeFolder() + "/calls.csv") << "At\n01:02:03\n";
+    std::ofstream(TestHomeFolder() + "/calls.csv")
+        << "At,Code\n01:02:03,900000000000000001\n01:02:04,900000000000000002\n";
     return "database \"Calls\"\ntable 1 \"Calls\"\n  field 1 \"At\" time\n"
+           "  field 2 \"Code\" int64\n"
            "user 1 \"Designer\"\nuser 2 \"Administrator\"\ndata 1 from calls.csv\n";
   }
 };
 
-TEST_F(TimesOfRecords, AreNamedAsTimes) {
+TEST_F(CallsInCharts, AreNamedByTheirTimesAndWholeCodes) {
   SelectAllRecords(1);
   std::vector<ChartValueList> values;
-  ASSERT_EQ(ReadFieldValues(1, {1}, values), kChartOk);
+  ASSERT_EQ(ReadFieldValues(1, {1, 2, 2}, 2, values), kChartOk);
   EXPECT_EQ(ValueText(values[0], 0, {}), "01:02:03");
+  EXPECT_EQ(ValueText(values[1], 0, {}), "900000000000000001");
+  EXPECT_EQ(ValueText(values[1], 1, {}), "900000000000000002");
+  EXPECT_EQ(values[2].Number(1), 9e17);
 }
 
 class TipMethod : public MethodsTest {};

@@ -136,7 +136,7 @@ TEST_F(ProxyMethodTest, SendsAndReadsDocuments) {
   };
   AddMethod("proxy_Do", Generated(method));
   EXPECT_EQ(ErrorOf("Declare longint array(list;2)\nlist{1}:=7\nlist{2}:=8\nDeclare BLOB(b)\n"
-                    "Text to BLOB(\"abc\";b;3)\n"
+                    "Text to BLOB(\"abc\";b;3)\nproxy_ret2:=\"of an earlier call\"\n"
                     "proxy_Do(\"Zo\x91 & <x>\";!12/31/2004!;?18:30:00?;1=1;1.5;b;->list)\n"
                     "who:=proxy_ret4{1}+\",\"+proxy_ret4{2}+\",\"+proxy_ret4{3}\n"
                     "size:=BLOB size(proxy_ret3)"),
@@ -150,6 +150,12 @@ TEST_F(ProxyMethodTest, SendsAndReadsDocuments) {
   EXPECT_EQ(Text("proxy_ret2"), "");
   EXPECT_EQ(Number("size"), 3);
   EXPECT_EQ(Text("who"), "Anna,,Bert");
+
+  AddMethod("Go on", "failed:=ERROR");
+  Run("Set error method(\"Go on\")\n"
+      "proxy_Do(\"x\";!12/31/2004!;?18:30:00?;1=1;1.5;b;->list)");  // the server has ended
+  EXPECT_EQ(Number("OK"), 0);
+  EXPECT_EQ(Number("proxy_ret1"), 0);
 }
 
 }  // namespace

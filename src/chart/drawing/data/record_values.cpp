@@ -10,15 +10,18 @@
 #include "lang/interp/run/expression.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_check.h"
+#include "lang/values/array_type.h"
 #include "lang/values/array_value.h"
 #include "net/link/language_host.h"
+#include "toolbox/core/int64.h"
 
 namespace zv {
 namespace {
 
 int16_t ValueTypeOfArray(uint8_t type) {
   switch (type) {
-    case kZvRealArray: return kRealValues;
+    case kZvRealArray:
+    case kZvInteger64Array: return kRealValues;
     case kZvIntegerArray: return kIntegerValues;
     case kZvLongintArray: return kLongintValues;
     case kZvDateArray: return kDateValues;
@@ -35,8 +38,10 @@ ChartValueList ValuesOfType(int16_t type, const TypedValue& array) {
     const auto element = static_cast<int32_t>(i + 1);
     if (type == kTextValues) {
       PStr<255> text;
-      array.type == kZvTextArray ? GetTextArrayElement(array, element, text)
-                                 : GetStringArrayElement(array, element, text);
+      if (array.type == kZvInteger64Array)
+        text = int64::ToText(ElementAt<int64_t>(array, element));
+      else
+        GetTextArrayElement(array, element, text);
       values.Set(i, std::string(text.View()));
     } else if (type == kDateValues) {
       DateRecord date{};
@@ -136,7 +141,7 @@ ChartValueList ValuesOfArray(const TypedValue& array) {
   return ValuesOfType(ValueTypeOfArray(array.type), array);
 }
 
-ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields,
+ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields, size_t names,
                            std::vector<ChartValueList>& values) {
   constexpr int32_t kAll = 2'000'000'000;
   if (!MayAccessRecords(table, RecordAccess::kLoad))
@@ -152,8 +157,12 @@ ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields,
     // The arrays of times have whole numbers.
     const bool areTimes =
         definition.HasField(fields[i]) && definition.Field(fields[i]).type == kTimeValues;
-    values.push_back(
-        ValuesOfType(areTimes ? int16_t{kTimeValues} : ValueTypeOfArray(array->type), *array));
+    // Long codes that only their last digits tell apart stay apart as texts.
+    const bool areCodes = i < names && array->type == kZvInteger64Array;
+    const int16_t type = areTimes   ? int16_t{kTimeValues}
+                         : areCodes ? int16_t{kTextValues}
+                                    : ValueTypeOfArray(array->type);
+    values.push_back(ValuesOfType(type, *array));
   }
   return kChartOk;
 }
@@ -164,7 +173,7 @@ ChartError ReadCategoriesAndSeries(int16_t table, int16_t categories,
   for (const ChartSeries& one : series)
     if (one.field > 0) fields.push_back(one.field);
   std::vector<ChartValueList> values;
-  if (const ChartError error = ReadFieldValues(table, fields, values)) return error;
+  if (const ChartError error = ReadFieldValues(table, fields, 1, values)) return error;
   std::vector<ChartSeries*> formulas;
   size_t next = 1;
   for (ChartSeries& one : series) {

@@ -16,8 +16,8 @@ ChartError ReadCategoriesAndSeries(int16_t table, int16_t categories,
 // All of an array of numbers, dates, booleans or texts.
 ChartValueList ValuesOfArray(const TypedValue& array);
 
-// Several fields at once.
-ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields,
+// Several fields at once, of which the first `names` tell what the others are values of.
+ChartError ReadFieldValues(int16_t table, const std::vector<int16_t>& fields, size_t names,
                            std::vector<ChartValueList>& values);
 
 }  // namespace zv
