@@ -12,7 +12,7 @@ Locks::Lock* Locks::Find(int16_t process, int table, int32_t record) {
 void Locks::DropIfFree(int table, int32_t record) {
   const auto found = fLocks.find({table, record});
   const Lock& lock = found->second;
-  if (!lock.isCurrent && !lock.isPushed && !lock.isChanged) fLocks.erase(found);
+  if (!lock.isCurrent && lock.pushed == 0 && !lock.isChanged) fLocks.erase(found);
 }
 
 // After `change`, locks that no longer hold anything go.
@@ -45,24 +45,23 @@ void Locks::Release(int16_t process, int table, int32_t record) {
 
 void Locks::Push(int16_t process, int table, int32_t record) {
   Lock* lock = Find(process, table, record);
-  if (lock && lock->isCurrent) {
-    lock->isCurrent = false;
-    lock->isPushed = true;
-  }
+  if (!lock) return;
+  lock->isCurrent = false;
+  ++lock->pushed;
 }
 
 void Locks::Pull(int16_t process, int table, int32_t record) {
   Lock* lock = Find(process, table, record);
-  if (lock && lock->isPushed) {
-    lock->isPushed = false;
+  if (lock && lock->pushed > 0) {
+    --lock->pushed;
     lock->isCurrent = true;
   }
 }
 
 void Locks::ReleasePushed(int16_t process, int table, int32_t record) {
   Lock* lock = Find(process, table, record);
-  if (!lock) return;
-  lock->isPushed = false;
+  if (!lock || lock->pushed == 0) return;
+  --lock->pushed;
   DropIfFree(table, record);
 }
 
@@ -78,7 +77,9 @@ void Locks::EndTransaction(int16_t process) {
 
 void Locks::ReleaseOthers(int16_t process, int table, int32_t record) {
   ForProcess(process, [&](const Key& key, Lock& lock) {
-    if (key.first == table && key.second != record) lock.isCurrent = lock.isPushed = false;
+    if (key.first != table || key.second == record) return;
+    lock.isCurrent = false;
+    lock.pushed = 0;
   });
 }
 

@@ -13,7 +13,8 @@ class Locks {
   // False when another process has it.
   bool Take(int16_t process, int table, int32_t record);
   void Release(int16_t process, int table, int32_t record);
-  // A record put aside while the process works on another one keeps its lock.
+  // A record put aside while the process works on another one keeps its lock. The same record may
+  // be put aside again meanwhile: its lock lasts until each of them was pulled or released.
   void Push(int16_t process, int table, int32_t record);
   void Pull(int16_t process, int table, int32_t record);
   void ReleasePushed(int16_t process, int table, int32_t record);
@@ -30,7 +31,8 @@ class Locks {
  private:
   struct Lock {
     int16_t process = 0;
-    bool isCurrent = false, isPushed = false, isChanged = false;
+    bool isCurrent = false, isChanged = false;
+    uint32_t pushed = 0;  // how often it was put aside
   };
   using Key = std::pair<int, int32_t>;
 

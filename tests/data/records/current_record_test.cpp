@@ -249,6 +249,48 @@ TEST_F(CurrentRecordTest, PushedRecordsKeepTheirLockAndChanges) {
   });
 }
 
+// As when methods that put the same record aside call each other.
+TEST_F(CurrentRecordTest, RecordsPushedSeveralTimesKeepTheirLockUntilTheLastIsGone) {
+  OtherClient other;
+  const auto isHeld = [&other] {
+    bool withoutLock = false;
+    other.Do([&] {
+      LoadRecord(0, kFirms);
+      withoutLock = State(kFirms).withoutLock;
+      UnloadCurrentRecord(kFirms);
+    });
+    return withoutLock;
+  };
+  const auto pushTwice = [] {
+    for (int i = 0; i < 2; ++i) {
+      LoadRecord(0, kFirms);
+      ASSERT_TRUE(PushCurrentRecord(kFirms));
+    }
+    LoadRecord(0, kFirms);
+  };
+  for (const bool areGivenBack : {false, true}) {
+    pushTwice();
+    if (areGivenBack) {
+      LoadRecord(1, kFirms);
+      std::ignore = sendxrequest(req_UnlockRecords, BytesOf(AddressOf(1, kFirms)));
+      NoteLostLocks(kFirms);
+    }
+    for (int i = 0; i < 2; ++i) {
+      PopCurrentRecord(kFirms);
+      EXPECT_FALSE(State(kFirms).withoutLock);
+      EXPECT_TRUE(isHeld()) << areGivenBack << i;
+    }
+    UnloadCurrentRecord(kFirms);
+    EXPECT_FALSE(isHeld());
+  }
+
+  pushTwice();
+  UnloadCurrentRecord(kFirms);
+  EXPECT_TRUE(isHeld());
+  DisposeAllRecordBuffers();
+  EXPECT_FALSE(isHeld());
+}
+
 TEST_F(CurrentRecordTest, PushedRecordsAreLockedAgainUnlessOthersWereFaster) {
   OtherClient other;
   enum { kNobody, kHolds, kHasChanged };
