@@ -190,7 +190,7 @@ Result SelectFirstKeys(Call& call) {
   const uint8_t order = signedTable < 0 ? kSortDown : kSortUp;
   const QueryBlock keys{table, true, {{table, {field}, order, kFirstLine, {}}}};
   std::vector<int32_t> sorted = SortRecords(records, keys, records.All(table), progress);
-  if (count >= 0 && size_t(count) < sorted.size()) sorted.resize(size_t(count));
+  sorted.resize(std::min(sorted.size(), size_t(std::max(count, 0))));
   call.session.work.tables[table].Select(std::move(sorted));
   return kDone;
 }

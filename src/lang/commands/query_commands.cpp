@@ -18,6 +18,7 @@
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/debugger_host.h"
+#include "lang/interp/process/error_method.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/binary_operators.h"
@@ -97,7 +98,11 @@ bool PutValue(const TypedValue& value, uint8_t fieldType, TextsAsNumbers reads,
 // Queries by criteria, which several calls put together.
 
 constexpr size_t kMostLines = 1025;
-PerRun<std::map<int16_t, std::vector<QueryCriterion>>> gCriteria;  // by table
+struct PendingQuery {
+  std::vector<QueryCriterion> criteria;
+  bool lacksCriterion = false;  // one was refused: the others alone would find too much
+};
+PerRun<std::map<int16_t, PendingQuery>> gQueries;  // by table
 
 uint8_t MarkOf(const CommandParams& params, int n) {
   return HasArg(params, n) && params.args[n - 1].kind == CommandArgument::kMark
@@ -170,7 +175,7 @@ int16_t AddCriterion(const CommandParams& params, const CriterionPlace& place, i
                 TextsAsNumbers::kYes, criterion))
     return kElementTypeError;
 
-  std::vector<QueryCriterion>& criteria = (*gCriteria)[table];
+  std::vector<QueryCriterion>& criteria = (*gQueries)[table].criteria;
   if (criteria.size() >= kMostLines) return kTooManyLinesError;
   criteria.push_back(criterion);
   return 0;
@@ -181,19 +186,41 @@ void Refuse(const CommandParams& params, int16_t error) {
   SetOK(false);
 }
 
+TableState* StateOfQuery(const CommandParams& params, const CriterionPlace& place) {
+  return StateOfTable(place.table ? place.table : ArgTableOrDefault(params, 0));
+}
+
+void RunPendingQuery(TableState& state, QueryRange range) {
+  const PendingQuery query = std::exchange((*gQueries)[state.table], {});
+  const KeptRecord kept(state);
+  if (!query.lacksCriterion) {
+    std::ignore = RunQueryLines(state.table, query.criteria, range);  // OK tells
+  } else {
+    EndFailedQuery(state.table);
+    SetOK(false);
+  }
+}
+
+// The error has been told. Further lines of the query may follow, unless it ends the method.
+void GoOnWithoutCriterion(TableState& state, bool moreFollows) {
+  (*gQueries)[state.table].lacksCriterion = true;
+  const bool endsMethod = PendingRuntimeError() != 0 && !HasErrorMethod();
+  if (!moreFollows || endsMethod) RunPendingQuery(state, QueryRange::kWholeTable);
+}
+
 void Query(CommandParams& params, QueryRange range) {
   const CriterionPlace place = PlaceOfCriterion(params);
-  TableState* state = StateOfTable(place.table ? place.table : ArgTableOrDefault(params, 0));
+  TableState* state = StateOfQuery(params, place);
   if (!state) return Refuse(params, kNoTableError);
   const int16_t error =
       HasArg(params, place.field) ? AddCriterion(params, place, state->table) : int16_t{0};
-  if (error) Refuse(params, error);
-  if (HasStar(params, place.field + 3)) return;  // more will follow
-
-  const std::vector<QueryCriterion> criteria = std::exchange((*gCriteria)[state->table], {});
-  const KeptRecord kept(*state);
-  std::ignore = RunQueryLines(state->table, criteria, range);  // OK tells
-  if (error) SetOK(false);  // what it found has nothing to do with this criterion
+  const bool moreFollows = HasStar(params, place.field + 3);
+  if (error) {
+    Refuse(params, error);
+    GoOnWithoutCriterion(*state, moreFollows);
+  } else if (!moreFollows) {
+    RunPendingQuery(*state, range);
+  }
 }
 
 void QueryTable(CommandParams& params) { Query(params, QueryRange::kWholeTable); }
@@ -234,6 +261,14 @@ void ApplyFormula(CommandParams& params) {
 
 // Searches by indexes: groups of a field, an operator and a value, or two for a range.
 
+// 0: it isn't a field.
+int16_t TableOfField(const CommandParams& params, int n) {
+  if (!HasArg(params, n) || params.args[n - 1].kind != CommandArgument::kField) return 0;
+  if (const int16_t named = ArgTable(params, n)) return named;
+  const TableDefinition table = StatementTable(params);
+  return table ? int16_t{table->number} : int16_t{0};
+}
+
 class IndexSearch {
  public:
   explicit IndexSearch(const CommandParams& params) : fParams(params) {}
@@ -242,8 +277,7 @@ class IndexSearch {
   int16_t Read() {
     for (int n = 1; n <= fParams.Count();) {
       const CommandArgument& argument = fParams.args[n - 1];
-      const int16_t table =
-          argument.kind == CommandArgument::kField ? TableOf(argument) : int16_t{0};
+      const int16_t table = TableOfField(fParams, n);
       if (fTable == 0) fTable = table;
       if (table == 0 || table != fTable) {
         ++n;
@@ -262,12 +296,6 @@ class IndexSearch {
   const std::vector<QueryCriterion>& Criteria() const { return fCriteria; }
 
  private:
-  int16_t TableOf(const CommandArgument& argument) const {
-    if (argument.field.table) return argument.field.table;
-    const TableDefinition table = StatementTable(fParams);
-    return table ? int16_t{table->number} : int16_t{0};
-  }
-
   // The syntax can't tell a field that stands for its value from one that begins a group.
   OwnedValue ValueAt(int n) const {
     OwnedValue value = OwnedValue::CopyOf(ArgValue(fParams, n));
@@ -330,10 +358,21 @@ void AskForIndexedValues(CommandParams& params) {
   GoToFirstRecord(*state);
 }
 
+void FailSearchByIndex(CommandParams& params) {
+  if (TableState* state = StateOfTable(TableOfField(params, 1))) {
+    EndFailedQuery(state->table);
+    GoToFirstRecord(*state);
+  }
+  SetOK(false);
+}
+
 void SearchByIndex(CommandParams& params) {
   if (params.Count() == 0) return AskForIndexedValues(params);
   IndexSearch search(params);
-  if (const int16_t error = search.Read()) return Refuse(params, error);
+  if (const int16_t error = search.Read()) {
+    Refuse(params, error);
+    return FailSearchByIndex(params);
+  }
   TableState* state = StateOfTable(search.Table());
   if (!state) return Refuse(params, kNoTableError);
   std::ignore =

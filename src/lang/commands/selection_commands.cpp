@@ -64,6 +64,16 @@ void ReduceSelection(CommandParams& params) {
   GoToFirstRecord(*state);
 }
 
+// After a wrong argument. Whoever goes on would take the records from before for those that he has
+// asked for.
+void SelectNone(int16_t table) {
+  if (TableState* state = StateOfTable(table)) {
+    EndFailedSearch(table);
+    GoToFirstRecord(*state);
+  }
+  SetOK(false);
+}
+
 // --- Record numbers and arrays ---
 
 // Nothing: the array is of another type, which has been reported.
@@ -92,22 +102,26 @@ void TakeRecords(const CommandParams& params, bool makesSet) {
   const auto [table, next] = ArgLeadingTable(params);
   TableState* state = StateOfTable(table);
   if (!state) return RaiseError(params, kNoTableError);
+  PStr<80> name = ArgOptionalName(params, next + 1);
+  if (makesSet && name.IsEmpty()) name = "UserSet";
+  const RecordNumberTarget target = makesSet         ? RecordNumberTarget::kSet
+                                    : name.IsEmpty() ? RecordNumberTarget::kSelection
+                                                     : RecordNumberTarget::kNamedSelection;
+  const bool selects = target == RecordNumberTarget::kSelection;
   const OwnedValue array = GetArgumentValue(params, next);
   std::optional<std::vector<int32_t>> records = RecordsOfArray(params, array);
-  if (!records) return;
+  if (!records) return selects ? SelectNone(table) : SetOK(false);
 
   RefreshTableCounts(table);
   const auto isNone = [&](int32_t record) { return !IsRecordNumber(record, *state); };
   if (array.type == kZvBooleanArray) std::erase_if(*records, isNone);
   const auto wrong = std::ranges::find_if(*records, isNone);
   constexpr int16_t kNoSuchRecord = -10503;
-  if (wrong != records->end()) return FailRecord(kRecordsNotTaken, kNoSuchRecord, table, *wrong);
+  if (wrong != records->end()) {
+    if (selects) SelectNone(table);
+    return FailRecord(kRecordsNotTaken, kNoSuchRecord, table, *wrong);
+  }
 
-  PStr<80> name = ArgOptionalName(params, next + 1);
-  if (makesSet && name.IsEmpty()) name = "UserSet";
-  const RecordNumberTarget target = makesSet         ? RecordNumberTarget::kSet
-                                    : name.IsEmpty() ? RecordNumberTarget::kSelection
-                                                     : RecordNumberTarget::kNamedSelection;
   if (const int16_t error = RecordNumbersToSelectionOrSet(table, name, target, *records))
     FailRecord(kRecordsNotTaken, error, 0);
 }

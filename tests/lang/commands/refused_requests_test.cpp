@@ -1,5 +1,7 @@
 // What methods make of a server that refuses a request: the command is an error and OK is 0, and
 // who goes on all the same finds nothing to work on.
+#include <fstream>
+
 #include "tests/lang/commands/record_commands_fixture.h"
 
 namespace zv {
@@ -137,6 +139,63 @@ TEST_F(RefusedRequestsTest, LeaveNoRecordThatArraysHaveChanged) {
   fServer.Refuse("2 -10605");
   EXPECT_EQ(ErrorOf("Arrays to fields(aName;[Firms]Name)"), kRefused);
   EXPECT_FALSE(State(kFirms).isLoaded);
+}
+
+// Arguments that the commands can't use, in a method that goes on.
+class DatabaseWithErrorMethod : public RecordsTest {
+ protected:
+  DatabaseWithErrorMethod() : RecordsTest(WithMethod()) {}
+
+ private:
+  static std::string WithMethod() {
+    std::ofstream(TestHomeFolder() + "/firms.csv") << kFirmsData;
+    std::ofstream(TestHomeFolder() + "/people.csv") << kPeopleData;
+    std::ofstream(TestHomeFolder() + "/take-it.txt") << "error:=ERROR\n";
+    return std::string(kDatabase) + "method \"Take it\" from take-it.txt\n";
+  }
+};
+
+class WrongArgumentsTest : public WithRecordMethods<DatabaseWithErrorMethod> {
+ protected:
+  void SetUp() override {
+    DatabaseWithErrorMethod::SetUp();
+    StartLanguage();
+    InstallCommands();
+  }
+};
+
+TEST_F(WrongArgumentsTest, SelectNothing) {
+  const struct {
+    const char* lines;
+    int error;
+  } cases[] = {{"Query([Firms];[Firms]Since;=;5)", 54},
+               {"Query([Firms];[Firms]Since;=;5;*)\nQuery([Firms];[Firms]ID;>;1)", 54},
+               {"Query([Firms];[Firms]ID;>;1;*)\nQuery([Firms];[Firms]Since;=;5)", 54},
+               {"Search by index([Firms]Name;=;20)", 18},
+               {"Scan index([Firms]ID;-1)", 0},
+               {"Array to selection([Firms];wrong)", -10503},
+               {"Array to selection([Firms];texts)", 54}};
+  Run("Set error method(\"Take it\")\nDeclare longint array(wrong;1)\nwrong{1}:=900\n"
+      "Declare text array(texts;1)");
+  for (const auto& [lines, error] : cases) {
+    SCOPED_TRACE(lines);
+    Run("Select all records([Firms])\nerror:=0\n" + std::string(lines) +
+        "\nisOK:=OK\ncount:=Records in selection([Firms])\nDelete record([Firms])\n"
+        "Delete selection([Firms])\nleft:=Records in table([Firms])\n"
+        "Query([Firms];[Firms]ID;>;1)\nnext:=Records in selection([Firms])");
+    EXPECT_EQ(Number("error"), error);
+    EXPECT_EQ(Number("isOK"), error == 0);
+    EXPECT_EQ(Number("count"), 0);
+    EXPECT_EQ(Number("left"), 3);
+    EXPECT_EQ(Number("next"), 2);
+  }
+}
+
+// What a method has put together when an error ends it is no part of the next query.
+TEST_F(WrongArgumentsTest, EndQueriesWithTheirMethod) {
+  EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;=;1;*)\nQuery([Firms];[Firms]Since;=;5;*)"), 54);
+  EXPECT_EQ(ErrorOf("Query([Firms];[Firms]ID;>;1)\ncount:=Records in selection([Firms])"), 0);
+  EXPECT_EQ(Number("count"), 2);
 }
 
 }  // namespace
