@@ -453,6 +453,11 @@ class Builder {
   Records fRecords;
 };
 
+constexpr char kUsersOfText[] = "users of text";  // how many it has had
+
+// Holds the group's number.
+std::string NoteOfGroup(const std::string& nameInText) { return "group of text " + nameInText; }
+
 uint32_t DateOfFile(const std::string& path) {
   struct stat status {};
   stat(path.c_str(), &status);
@@ -507,9 +512,36 @@ void BuildStructure(DatabaseText text, const std::string& source,
   Build(text, source, resourceFiles, output);
 }
 
+std::vector<int16_t> NumbersOfGroups(Store& store, const DatabaseText& text) {
+  std::vector<std::string> names;
+  Users(store, Options().scramblingKey).ForEachGroup([&](int16_t id, const Group& group) {
+    if (id > 0) names.push_back(group.name);
+  });
+  const size_t before = names.size();
+  std::vector<int16_t> numbers;
+  for (const DatabaseText::Group& group : text.groups) {
+    size_t number = size_t(std::ranges::find(names, group.name) - names.begin()) + 1;
+    if (number > names.size()) {
+      const size_t noted = std::stoul(store.Meta(NoteOfGroup(group.name).c_str(), "0"));
+      if (noted > 0 && noted <= before)
+        number = noted;  // it has got another name since
+      else
+        names.push_back(group.name);
+    }
+    numbers.push_back(int16_t(number));
+  }
+  return numbers;
+}
+
 void AddUsers(Store& store, const DatabaseText& text) {
   Users users(store, Options().scramblingKey);
-  for (const DatabaseText::User& user : text.users) {
+  // Those that the text had before may have been renamed or deleted, and stay so.
+  const size_t noted = std::stoul(store.Meta(kUsersOfText, "0"));
+  size_t known = noted;
+  while (noted == 0 && users.User(int16_t(known + 1))) ++known;
+  store.SetMeta(kUsersOfText, std::to_string(std::max(noted, text.users.size())));
+  for (size_t i = known; i < text.users.size(); ++i) {
+    const DatabaseText::User& user = text.users[i];
     if (users.FindUser(user.name)) continue;
     UserRecord record{};
     record.name = user.name;
@@ -524,9 +556,11 @@ void AddUsers(Store& store, const DatabaseText& text) {
     if (id > 0) groups.push_back(group);
   });
   const size_t before = groups.size();
-  for (const DatabaseText::Group& group : text.groups) {
-    if (std::ranges::any_of(groups, [&](const Group& one) { return one.name == group.name; }))
-      continue;
+  const std::vector<int16_t> numbers = NumbersOfGroups(store, text);
+  for (size_t i = 0; i < numbers.size(); ++i) {
+    const DatabaseText::Group& group = text.groups[i];
+    store.SetMeta(NoteOfGroup(group.name).c_str(), std::to_string(numbers[i]));
+    if (size_t(numbers[i]) <= groups.size()) continue;
     Group added{group.name, kDesignerUser, {}};
     for (const std::string& member : group.members) {
       const auto user = users.FindUser(member);

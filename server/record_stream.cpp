@@ -129,18 +129,6 @@ std::string OrderedBits(uint64_t bits) {
 
 constexpr uint64_t kSign = uint64_t(1) << 63;
 
-bool FitsField(const Value& value, FieldType type) {
-  const auto isWithin = [&](int64_t lowest, int64_t highest) {
-    return value.integer >= lowest && value.integer <= highest;
-  };
-  switch (type) {
-    case kIntegerField: return isWithin(INT16_MIN, INT16_MAX);
-    case kLongintField:
-    case kTimeField: return isWithin(INT32_MIN, INT32_MAX);
-    default: return true;
-  }
-}
-
 // A value that was stored before its field got another type, as clients read it, too.
 Value ReadRetyped(const RecordView::Field& field, FieldType type) {
   constexpr int32_t kShortestTime = 1;  // hours without a leading zero
@@ -231,6 +219,18 @@ Value ReadValue(uint8_t type, std::string_view bytes, std::endian order) {
     case kPictureField:
     case kBlobField: return {Value::kBytes, std::string(bytes)};
     default: return {};
+  }
+}
+
+bool FitsField(const Value& value, FieldType type) {
+  const auto isWithin = [&](int64_t lowest, int64_t highest) {
+    return value.integer >= lowest && value.integer <= highest;
+  };
+  switch (type) {
+    case kIntegerField: return isWithin(INT16_MIN, INT16_MAX);
+    case kLongintField:
+    case kTimeField: return isWithin(INT32_MIN, INT32_MAX);
+    default: return true;
   }
 }
 

@@ -79,6 +79,8 @@ Date DateOf(const Value& value);  // zeros when it is none
 Value ReadValue(uint8_t type, std::string_view bytes, std::endian order = std::endian::big);
 // What it becomes in a field of another type.
 Value ConvertValue(const Value& value, FieldType type);
+// Whether a value of the type's kind is within its range.
+bool FitsField(const Value& value, FieldType type);
 
 // The value of one field of the table itself, without reading the others.
 Value ReadField(std::string_view stream, int16_t field, FieldType type);

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -13,11 +14,9 @@
 #include "server/compiled_forms.h"
 #include "server/database_text.h"
 #include "server/named_lists.h"
-#include "server/options.h"
 #include "server/records.h"
 #include "server/resources.h"
 #include "server/structure_check.h"
-#include "server/users.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv::server {
@@ -64,12 +63,17 @@ std::vector<int16_t> ReadNumbers(const std::string& bytes, size_t head, size_t e
 std::vector<int16_t> ReadBars(const std::string& list) { return ReadNumbers(list, 0, 2); }
 std::vector<int16_t> MenusOf(const std::string& bar) { return ReadNumbers(bar, 10, 6); }
 
+bool IsSame(const Value& value, const Value& other) {
+  return value.kind == Value::kBytes ? value.text == other.text
+                                     : value.SortKey() == other.SortKey();
+}
+
 // Whether it reads the same after it has become one of another kind.
 bool Survives(const Value& value, const FieldDefinition& before, const FieldDefinition& after) {
   const Value converted = ConvertValue(value, after.type);
   if (after.type == kAlphaField && int(converted.text.size()) > after.alphaLength) return false;
   return after.type == before.type ||
-         ConvertValue(converted, before.type).SortKey() == value.SortKey();
+         (FitsField(converted, after.type) && IsSame(ConvertValue(converted, before.type), value));
 }
 
 class Updater {
@@ -111,11 +115,15 @@ class Updater {
 
   // Tables are known by their places, as fields are.
   void FindMovedTables() {
+    const auto has = [](const Schema& schema, const std::string& name) {
+      for (int table = 1; table <= schema.TableCount(); ++table)
+        if (schema.Table(table).name == name) return true;
+      return false;
+    };
     for (int table = 1; table <= std::min(fBefore.TableCount(), fAfter.TableCount()); ++table) {
       const std::string &name = fBefore.Table(table).name, &next = fAfter.Table(table).name;
-      for (int other = 1; other <= fBefore.TableCount(); ++other)
-        if (next != name && fBefore.Table(other).name == next)
-          AddLoss(next + " stands in the place of " + name);
+      if (next != name && (has(fBefore, next) || has(fAfter, name)))
+        AddLoss(next + " stands in the place of " + name);
     }
   }
 
@@ -129,6 +137,7 @@ class Updater {
               " is missing or stands elsewhere in the text, and its table has records");
     else
       fBefore.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
+        FindMovedValues(table, path, field);
         FindLostValues(table, path, field);
       });
     FindTakenNumbers();
@@ -178,18 +187,44 @@ class Updater {
     });
   }
 
+  int CountValues(int table, const FieldPath& path,
+                  const std::function<bool(const Value&)>& counts) {
+    int count = 0;
+    for (const int32_t record : fRecords.All(table)) {
+      const LoadedRecord loaded(fRecords.Load(table, record));
+      const std::vector<Value> values = ReadValues(loaded.view, fBefore, table, path);
+      count += int(std::ranges::count_if(values, counts));
+    }
+    return count;
+  }
+
+  // Its values would stand under the name of a new one.
+  void FindMovedValues(int table, const FieldPath& path, const FieldDefinition& field) {
+    FieldPath place = path;
+    place.back() = 1;
+    const FieldDefinition* after = fAfter.Field(table, place);
+    while (after && after->name != field.name) {
+      ++place.back();
+      after = fAfter.Field(table, place);
+    }
+    if (!after || place == path) return;
+    const Value empty = ConvertValue({}, field.type);
+    const int count = CountValues(table, path, [&](const Value& value) {
+      return field.type == kSubtableField || !IsSame(value, empty);
+    });
+    if (count > 0)
+      AddLoss(fBefore.Table(table).name + "." + field.name + " has " + std::to_string(count) +
+              " values, and stands elsewhere in the text");
+  }
+
   void FindLostValues(int table, const FieldPath& path, const FieldDefinition& field) {
     const FieldDefinition* after = fAfter.Field(table, path);
     const bool isSame =
         !after || (after->type == field.type &&
                    (field.type != kAlphaField || after->alphaLength >= field.alphaLength));
     if (isSame || field.type == kSubtableField) return;
-    int lost = 0;
-    for (const int32_t record : fRecords.All(table)) {
-      const LoadedRecord loaded(fRecords.Load(table, record));
-      for (const Value& value : ReadValues(loaded.view, fBefore, table, path))
-        lost += !Survives(value, field, *after);
-    }
+    const int lost = CountValues(
+        table, path, [&](const Value& value) { return !Survives(value, field, *after); });
     if (lost > 0)
       AddLoss(fBefore.Table(table).name + "." + field.name + " has " + std::to_string(lost) +
               " values that don't fit into the new field");
@@ -409,16 +444,7 @@ struct TemporaryDatabase {
 
 // The text counts its own groups. In the database others may stand before them.
 void UseGroupsOf(Store& store, DatabaseText& text) {
-  std::vector<std::string> names;
-  Users(store, Options().scramblingKey).ForEachGroup([&](int16_t id, const Group& group) {
-    if (id > 0) names.push_back(group.name);
-  });
-  std::vector<int16_t> numbers;
-  for (const DatabaseText::Group& group : text.groups) {
-    const auto place = std::ranges::find(names, group.name) - names.begin();
-    if (size_t(place) == names.size()) names.push_back(group.name);  // it will be added
-    numbers.push_back(int16_t(place + 1));
-  }
+  const std::vector<int16_t> numbers = NumbersOfGroups(store, text);
   const auto use = [&](int16_t& group) {
     if (group > 0 && size_t(group) <= numbers.size()) group = numbers[size_t(group) - 1];
   };

@@ -3,12 +3,16 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <sstream>
 
 #include "platform/base/bytes.h"
 #include "platform/files/res_file.h"
 #include "server/building.h"
 #include "server/database_text.h"
+#include "server/options.h"
+#include "server/record_stream.h"
 #include "server/resources.h"
+#include "server/users.h"
 #include "tests/server/test_server.h"
 #include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
@@ -128,6 +132,50 @@ TEST(Updating, GivesRightsToTheGroupsOfTheText) {
   EXPECT_EQ(accessAfter("access\n"), "");
 }
 
+TEST(Updating, LeavesUsersAndGroupsThatWereRenamedOrDeleted) {
+  const std::string path = MakeTestDatabase();
+  const std::string text = ReadWholeFile(TestHomeFolder() + "/test.zvt") +
+                           "user 3 \"Zoe\"\ngroup \"Office\" \"Zoe\"\naccess read 1\n";
+  const auto update = [&](const std::string& more) {
+    UpdateDatabase(Write("new.zvt", text + more), {}, path);
+  };
+  update("");
+  {
+    Store store(path, Store::kOpen);
+    Users users(store, Options().scramblingKey);
+    UserRecord designer = *users.User(kDesignerUser), zoe = *users.User(3), made = zoe;
+    designer.name = "Anna";
+    designer.password = users.Scramble("secret");
+    zoe.state = UserRecord::kDeleted;
+    made.name = "Max";
+    ByteWriter groups;
+    groups.U16(1);
+    WriteGroup(groups, {"Staff", kDesignerUser, {4}});
+    ByteReader reader(groups.View());
+    EXPECT_TRUE(users.SetUser(kDesignerUser, designer) && users.SetUser(3, zoe) &&
+                users.SetUser(-1, made) && users.SetGroups(Users::kDesigners, reader));
+  }
+  const auto expectUsers = [&](const std::string& expected) {
+    const std::string dump = DumpDatabase(path);
+    std::string found;
+    std::istringstream lines(dump);
+    for (std::string line; std::getline(lines, line);)
+      if (line.starts_with("user") || line.starts_with("group") || line.starts_with("  access"))
+        found += line + "\n";
+    EXPECT_EQ(found, expected);
+  };
+  const std::string after = "group \"Staff\" \"Max\"\n  access read 1\n",
+                    before = "user 1 \"Anna\" password\nuser 2 \"Administrator\"\nuser 4 \"Max\"\n";
+  update("");
+  expectUsers(before + after);
+  update("user 4 \"Bert\"\n");  // has the number of one who was made in the program
+  expectUsers(before + "user 5 \"Bert\"\n" + after);
+  // Older databases don't tell how many users their text had.
+  Store(path, Store::kOpen).SetMeta("users of text", "0");
+  update("");
+  expectUsers(before + "user 5 \"Bert\"\n" + after);
+}
+
 TEST(Updating, KeepsWhatDesignersHaveMade) {
   const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
   const std::string bar = "menubar 1\n  menu \"Firms\"\n    item \"Tables\" action 25\n";
@@ -191,11 +239,30 @@ TEST(Updating, LeavesFormsAndMethodsThatTheTextNeverHad) {
 
 TEST(Updating, RefusesByNameWhatWouldBeLost) {
   const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
-  const std::string text = ReadWholeFile(source), before = DumpStoredRows(path);
+  std::string text = ReadWholeFile(source);
+  text.insert(text.find("table 2"), "  field 6 \"Logo\" blob\n");
+  UpdateDatabase(Write("new.zvt", text), {}, path);
+  {
+    const TestServer server(path);
+    TestClient client(server);
+    RecordWriter firm;
+    firm.Add(kLongintField, ValueBytes(kLongintField, IntegerValue(70000)));
+    firm.Add(kAlphaField, "Rom");
+    firm.Add(kDateField, std::string(6, '\0'));
+    firm.Add(kRealField, std::string(10, '\0'));
+    firm.Add(kTextField, "");
+    firm.Add(kBlobField, "logo");
+    EXPECT_EQ(0, client.Ask(4, Bytes("FFFFFFFD 0001") + firm.Finish()).status);
+  }
+  const std::string before = DumpStoredRows(path);
   const struct {
     std::string from, to, problem;
   } cases[] = {
-      {"  field 5 \"Notes\" text\n", "", "Firms.Notes"},
+      {"  field 6 \"Logo\" blob\n", "", "Firms.Logo"},
+      {"field 6 \"Logo\"", "field 6 \"Mark\" blob\n  field 7 \"Logo\"",
+       "Firms.Logo has 1 values, and stands elsewhere"},
+      {"\"Logo\" blob", "\"Logo\" text", "Firms.Logo has 1 values"},
+      {"\"ID\" longint", "\"ID\" integer", "Firms.ID has 1 values"},
       {"field 3 \"Since\" date", "field 3 \"Sales\" real", "Firms.Since"},
       {"\"Name\" alpha 20 indexed", "\"Name\" alpha 4 indexed", "Firms.Name has 1 values"},
       {"\"Turnover\" real", "\"Turnover\" integer", "Firms.Turnover has 1 values"},
@@ -217,6 +284,8 @@ TEST(Updating, RefusesByNameWhatWouldBeLost) {
   for (const auto& [from, to, problem] : cases) expectRefusal(with(text, from, to), problem);
   expectRefusal(with(with(text, "\"Firms\"", "\"Old\""), "\"People\"", "\"Firms\""),
                 "Firms stands in the place of People");
+  expectRefusal(with(text, "table 2", "table 2 \"Projects\"\n  field 1 \"ID\" longint\ntable 3"),
+                "Projects stands in the place of People");
 }
 
 TEST(Building, ReadsRowsOfValuesOrNamesTheirLine) {
