@@ -47,7 +47,7 @@ TEST_F(SetCommandsTest, BecomeArraysAndBack) {
   Run("numbers{1}:=3\nArray to selection(numbers)");
   EXPECT_EQ(PendingRuntimeError(), -10503);
   PendingRuntimeError() = 0;
-  EXPECT_EQ(Evaluate("Records in selection"), 2);
+  EXPECT_EQ(Evaluate("Records in selection"), 0);
   EXPECT_EQ(ErrorOf("Set to array(flags;\"nobody\")"), 39);
 }
 
