@@ -68,8 +68,11 @@ bool IsSame(const Value& value, const Value& other) {
                                      : value.SortKey() == other.SortKey();
 }
 
+bool IsEmpty(const Value& value, FieldType type) { return IsSame(value, ConvertValue({}, type)); }
+
 // Whether it reads the same after it has become one of another kind.
 bool Survives(const Value& value, const FieldDefinition& before, const FieldDefinition& after) {
+  if (IsEmpty(value, before.type)) return true;
   const Value converted = ConvertValue(value, after.type);
   if (after.type == kAlphaField && int(converted.text.size()) > after.alphaLength) return false;
   return after.type == before.type ||
@@ -117,12 +120,12 @@ class Updater {
   void FindMovedTables() {
     const auto has = [](const Schema& schema, const std::string& name) {
       for (int table = 1; table <= schema.TableCount(); ++table)
-        if (schema.Table(table).name == name) return true;
+        if (TextKey(schema.Table(table).name) == TextKey(name)) return true;
       return false;
     };
     for (int table = 1; table <= std::min(fBefore.TableCount(), fAfter.TableCount()); ++table) {
       const std::string &name = fBefore.Table(table).name, &next = fAfter.Table(table).name;
-      if (next != name && (has(fBefore, next) || has(fAfter, name)))
+      if (TextKey(next) != TextKey(name) && (has(fBefore, next) || has(fAfter, name)))
         AddLoss(next + " stands in the place of " + name);
     }
   }
@@ -203,14 +206,13 @@ class Updater {
     FieldPath place = path;
     place.back() = 1;
     const FieldDefinition* after = fAfter.Field(table, place);
-    while (after && after->name != field.name) {
+    while (after && TextKey(after->name) != TextKey(field.name)) {
       ++place.back();
       after = fAfter.Field(table, place);
     }
     if (!after || place == path) return;
-    const Value empty = ConvertValue({}, field.type);
     const int count = CountValues(table, path, [&](const Value& value) {
-      return field.type == kSubtableField || !IsSame(value, empty);
+      return field.type == kSubtableField || !IsEmpty(value, field.type);
     });
     if (count > 0)
       AddLoss(fBefore.Table(table).name + "." + field.name + " has " + std::to_string(count) +

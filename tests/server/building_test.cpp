@@ -240,7 +240,7 @@ TEST(Updating, LeavesFormsAndMethodsThatTheTextNeverHad) {
 TEST(Updating, RefusesByNameWhatWouldBeLost) {
   const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
   std::string text = ReadWholeFile(source);
-  text.insert(text.find("table 2"), "  field 6 \"Logo\" blob\n");
+  text.insert(text.find("table 2"), "  field 6 \"Fax\" text\n  field 7 \"Logo\" blob\n");
   UpdateDatabase(Write("new.zvt", text), {}, path);
   {
     const TestServer server(path);
@@ -251,6 +251,7 @@ TEST(Updating, RefusesByNameWhatWouldBeLost) {
     firm.Add(kDateField, std::string(6, '\0'));
     firm.Add(kRealField, std::string(10, '\0'));
     firm.Add(kTextField, "");
+    firm.Add(kTextField, "");
     firm.Add(kBlobField, "logo");
     EXPECT_EQ(0, client.Ask(4, Bytes("FFFFFFFD 0001") + firm.Finish()).status);
   }
@@ -258,8 +259,8 @@ TEST(Updating, RefusesByNameWhatWouldBeLost) {
   const struct {
     std::string from, to, problem;
   } cases[] = {
-      {"  field 6 \"Logo\" blob\n", "", "Firms.Logo"},
-      {"field 6 \"Logo\"", "field 6 \"Mark\" blob\n  field 7 \"Logo\"",
+      {"  field 7 \"Logo\" blob\n", "", "Firms.Logo"},
+      {"field 7 \"Logo\"", "field 7 \"Mark\" blob\n  field 8 \"Logo\"",
        "Firms.Logo has 1 values, and stands elsewhere"},
       {"\"Logo\" blob", "\"Logo\" text", "Firms.Logo has 1 values"},
       {"\"ID\" longint", "\"ID\" integer", "Firms.ID has 1 values"},
@@ -282,10 +283,13 @@ TEST(Updating, RefusesByNameWhatWouldBeLost) {
     return changed.replace(changed.find(from), from.size(), to);
   };
   for (const auto& [from, to, problem] : cases) expectRefusal(with(text, from, to), problem);
-  expectRefusal(with(with(text, "\"Firms\"", "\"Old\""), "\"People\"", "\"Firms\""),
-                "Firms stands in the place of People");
+  expectRefusal(with(with(text, "\"Firms\"", "\"Old\""), "\"People\"", "\"firms\""),
+                "firms stands in the place of People");
   expectRefusal(with(text, "table 2", "table 2 \"Projects\"\n  field 1 \"ID\" longint\ntable 3"),
                 "Projects stands in the place of People");
+  // Empty texts are no values that a number would lose.
+  UpdateDatabase(Write("new.zvt", with(text, "\"Fax\" text", "\"Fax\" longint")), {}, path);
+  EXPECT_NE(DumpDatabase(path).find("\"Fax\" longint"), std::string::npos);
 }
 
 TEST(Building, ReadsRowsOfValuesOrNamesTheirLine) {
