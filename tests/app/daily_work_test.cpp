@@ -141,7 +141,9 @@ TEST(DailyWork, ASearchByExampleShowsNothingOfTheRecordBefore) {
 // The lists show everything afterwards, whatever the methods had selected.
 TEST(DailyWork, ImportsTidiesAndExportsPeople) {
   SampleServer server;
-  const std::string fair = TestSourceFolder() + "/tests/support/firms/fair.txt";
+  const std::string fair = TestHomeFolder() + "/fair.txt";
+  std::ofstream(fair) << ReadTestFile(TestSourceFolder() + "/tests/support/firms/fair.txt")
+                      << "Ida Iso\t\t\t2004-03-08\t1.00\n";  // no month comes first
   const std::string text = TestHomeFolder() + "/people.txt";
   const std::string variables = TestHomeFolder() + "/people.variables";
   std::string answers;
@@ -182,6 +184,7 @@ TEST(DailyWork, ImportsTidiesAndExportsPeople) {
   const std::string dump = server.Dump();
   EXPECT_TRUE(Has(dump, "Zoë Müller"));
   EXPECT_TRUE(Has(dump, "Northern Light"));
+  EXPECT_FALSE(Has(dump, "Ida Iso"));
 }
 
 // Its buttons would do nothing then.
