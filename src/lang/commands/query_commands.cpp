@@ -23,6 +23,7 @@
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/command_call.h"
 #include "lang/interp/values/field_value.h"
 #include "lang/tokens/command_syntax.h"
 #include "lang/tokens/token_stream.h"
@@ -221,6 +222,13 @@ void Query(CommandParams& params, QueryRange range) {
   } else if (!moreFollows) {
     RunPendingQuery(*state, range);
   }
+}
+
+void QueryWithoutArguments(CommandParams& params) {
+  const CriterionPlace place = PlaceOfCriterion(params);
+  SetOK(false);
+  if (TableState* state = StateOfQuery(params, place))
+    GoOnWithoutCriterion(*state, HasStar(params, place.field + 3));
 }
 
 void QueryTable(CommandParams& params) { Query(params, QueryRange::kWholeTable); }
@@ -433,6 +441,9 @@ void InstallQueryCommands() {
   RegisterCommand(kSetQueryDestinationCommand, SetDestination);
   RegisterCommand(kSetQueryLimitCommand, SetLimit);
   RegisterCommand(kLimitQueriesCommand, SetLimit);
+  RegisterRefusal(kQueryCommand, QueryWithoutArguments);
+  RegisterRefusal(kQuerySelectionCommand, QueryWithoutArguments);
+  RegisterRefusal(kSearchByIndexCommand, FailSearchByIndex);
 }
 
 }  // namespace zv

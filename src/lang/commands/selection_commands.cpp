@@ -16,6 +16,7 @@
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/command_call.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/token_stream.h"
 #include "net/link/process_status.h"
@@ -64,16 +65,6 @@ void ReduceSelection(CommandParams& params) {
   GoToFirstRecord(*state);
 }
 
-// After a wrong argument. Whoever goes on would take the records from before for those that he has
-// asked for.
-void SelectNone(int16_t table) {
-  if (TableState* state = StateOfTable(table)) {
-    EndFailedSearch(table);
-    GoToFirstRecord(*state);
-  }
-  SetOK(false);
-}
-
 // --- Record numbers and arrays ---
 
 // Nothing: the array is of another type, which has been reported.
@@ -98,6 +89,20 @@ PStr<80> ArgOptionalName(const CommandParams& params, int n) {
   return HasStar(params, n) ? PStr<80>() : GetValueText80(ArgValue(params, n));
 }
 
+// After a wrong argument. Whoever goes on would take the records from before for those that he has
+// asked for.
+void TakeNone(TableState& state, RecordNumberTarget target, PView name) {
+  switch (target) {
+    case RecordNumberTarget::kSelection:
+      EndFailedSearch(state.table);
+      GoToFirstRecord(state);
+      break;
+    case RecordNumberTarget::kSet: std::ignore = ClearNamedSet(name); break;
+    case RecordNumberTarget::kNamedSelection: std::ignore = ClearNamedSelection(name); break;
+  }
+  SetOK(false);
+}
+
 void TakeRecords(const CommandParams& params, bool makesSet) {
   const auto [table, next] = ArgLeadingTable(params);
   TableState* state = StateOfTable(table);
@@ -107,10 +112,9 @@ void TakeRecords(const CommandParams& params, bool makesSet) {
   const RecordNumberTarget target = makesSet         ? RecordNumberTarget::kSet
                                     : name.IsEmpty() ? RecordNumberTarget::kSelection
                                                      : RecordNumberTarget::kNamedSelection;
-  const bool selects = target == RecordNumberTarget::kSelection;
   const OwnedValue array = GetArgumentValue(params, next);
   std::optional<std::vector<int32_t>> records = RecordsOfArray(params, array);
-  if (!records) return selects ? SelectNone(table) : SetOK(false);
+  if (!records) return TakeNone(*state, target, name);
 
   RefreshTableCounts(table);
   const auto isNone = [&](int32_t record) { return !IsRecordNumber(record, *state); };
@@ -118,7 +122,7 @@ void TakeRecords(const CommandParams& params, bool makesSet) {
   const auto wrong = std::ranges::find_if(*records, isNone);
   constexpr int16_t kNoSuchRecord = -10503;
   if (wrong != records->end()) {
-    if (selects) SelectNone(table);
+    TakeNone(*state, target, name);
     return FailRecord(kRecordsNotTaken, kNoSuchRecord, table, *wrong);
   }
 
@@ -267,6 +271,17 @@ void ScanIndex(CommandParams& params) {
   SetOK(error == 0);
 }
 
+void SelectNoneByIndex(CommandParams& params) {
+  const bool isField = params.args[0].kind == CommandArgument::kField;
+  if (TableState* state = isField ? StateOfTable(TableOfPair(params, 1)) : nullptr)
+    TakeNone(*state, RecordNumberTarget::kSelection, {});
+}
+
+void ReduceToNone(CommandParams& params) {
+  if (TableState* state = StateOfTable(ArgLeadingTable(params).table))
+    TakeNone(*state, RecordNumberTarget::kSelection, {});
+}
+
 // --- Selections of related tables ---
 
 void RelateByField(CommandParams& params) {
@@ -304,6 +319,8 @@ void InstallSelectionCommands() {
   RegisterCommand(kFieldsToArraysCommand, FieldsToArrays);
   RegisterCommand(kFieldRangeToArraysCommand, RangeToArrays);
   RegisterCommand(kArraysToFieldsCommand, ArraysToFields);
+  RegisterRefusal(kScanIndexCommand, SelectNoneByIndex);
+  RegisterRefusal(kReduceSelectionCommand, ReduceToNone);
 }
 
 }  // namespace zv

@@ -171,7 +171,15 @@ TEST_F(WrongArgumentsTest, SelectNothing) {
   } cases[] = {{"Query([Firms];[Firms]Since;=;5)", 54},
                {"Query([Firms];[Firms]Since;=;5;*)\nQuery([Firms];[Firms]ID;>;1)", 54},
                {"Query([Firms];[Firms]ID;>;1;*)\nQuery([Firms];[Firms]Since;=;5)", 54},
+               {"Query([Firms];[Firms]ID;=;unset)", 59},
+               {"Query([Firms];[Firms]ID;>;0;*)\nQuery([Firms];|;[Firms]ID;=;unset;*)\n"
+                "Query([Firms];[Firms]ID;>;1)",
+                59},
+               {"Query selection([Firms];[Firms]ID;=;1+\"a\")", 15},
                {"Search by index([Firms]Name;=;20)", 18},
+               {"Search by index([Firms]Name;=;unset)", 59},
+               {"Scan index([Firms]ID;unset)", 59},
+               {"Reduce selection([Firms];unset)", 59},
                {"Scan index([Firms]ID;-1)", 0},
                {"Array to selection([Firms];wrong)", -10503},
                {"Array to selection([Firms];texts)", 54}};
@@ -188,6 +196,19 @@ TEST_F(WrongArgumentsTest, SelectNothing) {
     EXPECT_EQ(Number("count"), 0);
     EXPECT_EQ(Number("left"), 3);
     EXPECT_EQ(Number("next"), 2);
+  }
+}
+
+TEST_F(WrongArgumentsTest, LeaveNothingInSets) {
+  Run("Set error method(\"Take it\")\nDeclare longint array(wrong;1)\nwrong{1}:=900\n"
+      "Declare text array(texts;1)");
+  for (const char* array : {"wrong", "texts"}) {
+    Run("Select all records([Firms])\nCreate set([Firms];\"kept\")\nerror:=0\n"
+        "Array to set([Firms];" +
+        std::string(array) + ";\"kept\")\nisOK:=OK\ncount:=Records in set(\"kept\")");
+    EXPECT_NE(Number("error"), 0) << array;
+    EXPECT_EQ(Number("isOK"), 0) << array;
+    EXPECT_EQ(Number("count"), 0) << array;
   }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <bitset>
+#include <map>
 #include <optional>
 
 #include "lang/interp/run/evaluator.h"
@@ -14,6 +15,8 @@ namespace zv {
 namespace {
 
 constexpr int32_t kFormulaPositions = 3;
+
+std::map<int16_t, CommandRoutine> gRefusals;  // by command
 
 // By kind of parameter, from the first mark on.
 constexpr std::array<uint8_t, 10> kMarks = {kMultiply,    kGreaterThan, kLessThan, kGreaterOrEqual,
@@ -79,6 +82,15 @@ class ArgumentReader {
   }
 
   int32_t Count() const { return fCount; }
+
+  void PutUndefinedRest() {
+    for (; fCount < std::ssize(fSite.written.arguments); ++fCount) {
+      const int16_t mark = fSite.written.arguments[fCount].mark;
+      CommandArgument& argument = fArguments[fCount];
+      Put({.kind = mark < 0 ? Designation::kValue : Designation::kMark}, argument);
+      argument.mark = mark < 0 ? uint8_t{0} : static_cast<uint8_t>(mark);
+    }
+  }
 
   // None: other values of the same types might be taken otherwise, or not as they are.
   std::optional<Signature> SignatureOfValues() const {
@@ -235,8 +247,7 @@ class CommandCall final : public ExpressionNode {
     OwnedValue result;
     if (count < 0) return frame.TakeResult(result, fResult);
 
-    CommandParams params{
-        CommandNumber{Command()}, result, &frame.statement, {arguments, size_t(count)}};
+    CommandParams params = ParamsOf(frame, result, count);
     if (fFunction && !gDebugLogIsOn) [[likely]] {
       fFunction(params);
     } else {
@@ -252,6 +263,13 @@ class CommandCall final : public ExpressionNode {
 
  private:
   int16_t Command() const { return fSite.written.command; }
+
+  CommandParams ParamsOf(MethodFrame& frame, OwnedValue& result, int32_t count) const {
+    return {CommandNumber{Command()},
+            result,
+            &frame.statement,
+            {frame.Arguments(fSite.firstArgument), static_cast<size_t>(count)}};
+  }
 
   // Answers their count; -1: the command doesn't run. Values of the types that the syntax took last
   // time need not be taken through it again.
@@ -275,7 +293,16 @@ class CommandCall final : public ExpressionNode {
     ArgumentReader reader(fSite, frame, evaluated);
     const bool isRead = reader.Read();
     fTaken = isRead ? reader.SignatureOfValues() : std::nullopt;
-    return isRead ? reader.Count() : -1;
+    if (isRead) return reader.Count();
+    const auto refusal = gRefusals.find(Command());
+    if (refusal != gRefusals.end() && !EndsAllMethods(frame.Error())) {
+      reader.PutUndefinedRest();
+      OwnedValue none;
+      CommandParams params = ParamsOf(frame, none, reader.Count());
+      refusal->second(params);
+      frame.Resume();
+    }
+    return -1;
   }
 
   const CallSite fSite;
@@ -294,6 +321,10 @@ void KeepValues(CodeTree& tree, WrittenCall& call) {
 }
 
 }  // namespace
+
+void RegisterRefusal(CommandNumber number, CommandRoutine routine) {
+  gRefusals[static_cast<int16_t>(number)] = routine;
+}
 
 Expression CallCommand(CodeTree& tree, WrittenCall call) {
   KeepValues(tree, call);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "lang/interp/run/code_tree.h"
+#include "lang/interp/run/dispatcher.h"
 
 namespace zv {
 
@@ -26,5 +27,9 @@ struct WrittenCall {
 
 // An error in the arguments keeps the command from running.
 Expression CallCommand(CodeTree& tree, WrittenCall call);
+
+// What happens in place of the command then: the method may go on, and shall not take what was
+// there before for the command's work. Arguments that couldn't be had are undefined values.
+void RegisterRefusal(CommandNumber number, CommandRoutine routine);
 
 }  // namespace zv
