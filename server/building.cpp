@@ -453,7 +453,7 @@ class Builder {
   Records fRecords;
 };
 
-constexpr char kUsersOfText[] = "users of text";  // how many it has had
+constexpr char kUsersOfText[] = "users of text";  // all that it has had, each in a line
 
 // Holds the group's number.
 std::string NoteOfGroup(const std::string& nameInText) { return "group of text " + nameInText; }
@@ -535,14 +535,16 @@ std::vector<int16_t> NumbersOfGroups(Store& store, const DatabaseText& text) {
 
 void AddUsers(Store& store, const DatabaseText& text) {
   Users users(store, Options().scramblingKey);
-  // Those that the text had before may have been renamed or deleted, and stay so.
-  const size_t noted = std::stoul(store.Meta(kUsersOfText, "0"));
-  size_t known = noted;
-  while (noted == 0 && users.User(int16_t(known + 1))) ++known;
-  store.SetMeta(kUsersOfText, std::to_string(std::max(noted, text.users.size())));
-  for (size_t i = known; i < text.users.size(); ++i) {
+  // Those that the text had before may have been renamed or deleted, and stay so. Older databases
+  // don't tell whom it had: who has a number has come from there.
+  std::string noted = store.Meta(kUsersOfText);
+  const bool isOlder = noted.empty();
+  for (size_t i = 0; i < text.users.size(); ++i) {
     const DatabaseText::User& user = text.users[i];
-    if (users.FindUser(user.name)) continue;
+    const bool isKnown = isOlder ? users.User(int16_t(i + 1)) != nullptr
+                                 : ("\n" + noted).find("\n" + user.name + "\n") != noted.npos;
+    if (isOlder || !isKnown) noted += user.name + "\n";
+    if (isKnown || users.FindUser(user.name)) continue;
     UserRecord record{};
     record.name = user.name;
     record.password = users.Scramble(user.password);
@@ -551,6 +553,7 @@ void AddUsers(Store& store, const DatabaseText& text) {
     record.tableWindow = kNoPlace;
     std::ignore = users.SetUser(-1, record);  // there is room for new ones
   }
+  store.SetMeta(kUsersOfText, noted);
   std::vector<Group> groups;
   users.ForEachGroup([&](int16_t id, const Group& group) {
     if (id > 0) groups.push_back(group);

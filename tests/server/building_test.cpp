@@ -170,10 +170,16 @@ TEST(Updating, LeavesUsersAndGroupsThatWereRenamedOrDeleted) {
   expectUsers(before + after);
   update("user 4 \"Bert\"\n");  // has the number of one who was made in the program
   expectUsers(before + "user 5 \"Bert\"\n" + after);
-  // Older databases don't tell how many users their text had.
-  Store(path, Store::kOpen).SetMeta("users of text", "0");
+  // Somebody else in the place of one who has left the text is new.
+  std::string later = text;
+  for (size_t zoe; (zoe = later.find("Zoe")) != later.npos;) later.replace(zoe, 3, "Otto");
+  UpdateDatabase(Write("new.zvt", later), {}, path);
+  const std::string all = before + "user 5 \"Bert\"\nuser 6 \"Otto\"\n" + after;
+  expectUsers(all);
+  // Older databases don't tell which users their text had.
+  Store(path, Store::kOpen).SetMeta("users of text", "");
   update("");
-  expectUsers(before + "user 5 \"Bert\"\n" + after);
+  expectUsers(all);
 }
 
 TEST(Updating, KeepsWhatDesignersHaveMade) {

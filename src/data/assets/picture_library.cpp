@@ -91,9 +91,9 @@ int16_t AddLibraryPicture(PView name, std::string_view picture) {
 int16_t RemoveLibraryPicture(int16_t id) {
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kPictures, id);
-  if (lock.IsHeldByOther()) return kErrBusy;  // somebody draws in it
-  if (lock.Error() != 0) return lock.Error();
-  const int16_t error = ChangeLibrary([id](std::vector<LibraryPicture>& pictures) {
+  int16_t error = lock.Refusal(kErrBusy);  // somebody draws in it
+  if (error != 0) return error;
+  error = ChangeLibrary([id](std::vector<LibraryPicture>& pictures) {
     std::erase_if(pictures, [id](const LibraryPicture& entry) { return entry.id == id; });
     return true;
   });

@@ -157,15 +157,8 @@ Handle GetChoiceListForEdit(PBuffer name, int16_t& id, bool& lockedByOther) {
     id = 0;
     return nullptr;
   }
-  Handle list = nullptr;
-  int16_t error = 0;
-  {
-    const StPseudoResFile structure(StructurePseudoResFile());
-    list = GetPseudoResourceForEdit(kChoiceListType, id, lockedByOther);
-    error = PseudoResError();
-  }
-  PseudoResError() = error;  // leaving the file has cleared it
-  return list;
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return GetPseudoResourceForEdit(kChoiceListType, id, lockedByOther);
 }
 
 void WriteStoredList(ByteWriter& out, const ChoiceList& list) {

@@ -36,8 +36,7 @@ int16_t FindChoiceListById(int16_t id);         // a position; 0: none
 PStr<80> GetChoiceListName(int16_t position);   // empty: none
 
 // Takes a list for editing; give it back with UnloadPseudoResource. By its name or, when that is
-// empty, by its id: the other one comes back. Null: there is no such list, or
-// PseudoResError says why it can't be had.
+// empty, by its id: the other one comes back. Null: there is no such list.
 Handle GetChoiceListForEdit(PBuffer name, int16_t& id, bool& lockedByOther);
 
 // As a list is stored, and put into BLOBs. Reading fails at what is damaged.

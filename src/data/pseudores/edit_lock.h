@@ -21,8 +21,9 @@ class EditLock {
   Handle Resource() const { return fResource; }
   bool IsHeldByOther() const { return fIsHeldByOther; }
   bool IsHeld() const { return fResource && !fIsHeldByOther; }
-  // The server's, which refuses to tell. 0 also when the resource is missing.
-  OSErr Error() const { return fError; }
+  // Why the resource must stay as it is: `heldError` when another client edits it, or the server's
+  // own, which refuses to tell. 0: it may change, or is missing.
+  OSErr Refusal(OSErr heldError) const { return fIsHeldByOther ? heldError : fError; }
   // Waits until the other client is done. False: the resource is gone, or the process has been
   // asked to stop.
   [[nodiscard]] bool Wait();

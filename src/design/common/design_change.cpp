@@ -231,7 +231,7 @@ bool DesignChange::Lock(ResType type, int16_t id) {
 bool DesignChange::TryLock(ResType type, int16_t id, OSErr* error) {
   const StPseudoResFile structure(StructurePseudoResFile());
   auto lock = std::make_unique<EditLock>(type, id);
-  if (error) *error = lock->Error();
+  if (error) *error = lock->Refusal(0);
   if (!lock->IsHeld()) return false;
   fLocks.push_back(std::move(lock));
   return true;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "data/lists/choice_list_dialogs.h"
+#include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
@@ -334,14 +335,14 @@ std::unique_ptr<HList> LoadNamedList(PView name) {
 // False: it isn't stored, which has been reported.
 bool StoreNamedList(HList& list, const PStr<80>& name, int16_t heldError) {
   const ChoiceList choices = ChoicesOfList(list);
-  PStr<80> found = name;
   int16_t id = 0, position = 0, error = 0;
-  bool lockedByOther = false;
   if (FindChoiceListByName(name) == -1) error = CreateChoiceList(choices, name, id, position);
   if (id == 0 && (error == 0 || error == kErrExists)) {  // somebody made it, perhaps a moment ago
-    error = GetChoiceListForEdit(found, id, lockedByOther) ? int16_t{0} : PseudoResError();
-    if (error == 0) error = lockedByOther ? heldError : SaveChoiceList(id, choices);
-    if (!lockedByOther) UnloadPseudoResource(kChoiceListType, id);
+    const StPseudoResFile structure(StructurePseudoResFile());
+    id = FindChoiceListByName(name);
+    const EditLock lock(kChoiceListType, id);
+    error = lock.Refusal(heldError);
+    if (error == 0) error = SaveChoiceList(id, choices);
   }
   if (error != 0) ReportError(kListNotStored, error);
   return error == 0;

@@ -181,8 +181,7 @@ int16_t DeleteUserAndToken(int16_t user) {
   if (!IsCurrentUserDesignerOrAdmin() || (isOfDesigner && !IsCurrentUserDesigner()))
     return kAccessRefusedError;
   const EditLock lock(kUsersType, 0);
-  if (lock.IsHeldByOther()) return kUsersAreEditedError;
-  if (lock.Error() != 0) return lock.Error();
+  if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
   RefreshPasswordTableIfStale(true);
   const auto tables = CurrentUserTables();
   const UserRecord* found = tables ? tables->User(user) : nullptr;

@@ -128,8 +128,7 @@ int16_t StoreUser(int16_t& user, const std::function<void(UserRecord&)>& change,
   if (!MayChangeUser(user)) return kUsersAreEditedError;
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kUsersType, 0);
-  if (lock.IsHeldByOther()) return kUsersAreEditedError;
-  if (lock.Error() != 0) return lock.Error();
+  if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
   RefreshPasswordTableIfStale(true);
   const auto tables = CurrentUserTables();
   if (!tables) return kNoSuchUserError;
@@ -156,8 +155,7 @@ int16_t PutUserBack(int16_t user, const UserRecord& now, const UserRecord& wante
   if (!MayChangeUser(user)) return kUsersAreEditedError;
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kUsersType, 0);
-  if (lock.IsHeldByOther()) return kUsersAreEditedError;
-  if (lock.Error() != 0) return lock.Error();
+  if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
   RefreshPasswordTableIfStale(true);
   UserRecord stored;
   if (!ReadUserRecord(user, stored)) return kNoSuchUserError;
@@ -179,8 +177,7 @@ int16_t PutUserBack(int16_t user, const UserRecord& now, const UserRecord& wante
 int16_t StoreGroup(int16_t& number, const std::function<void(UserGroup&)>& change) {
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock(kUsersType, 0);
-  if (lock.IsHeldByOther()) return kUsersAreEditedError;
-  if (lock.Error() != 0) return lock.Error();
+  if (const OSErr error = lock.Refusal(kUsersAreEditedError); error != 0) return error;
   RefreshPasswordTableIfStale(true);
   const auto tables = CurrentUserTables();
   if (!tables) return kNoSuchUserError;

@@ -43,8 +43,9 @@ std::set<int16_t> gKnownUsers;
 // For others it takes its time after wrong ones, in which a process serves nobody else.
 bool IsServerReadyFor(int16_t user) {
   constexpr int32_t kMostTests = 10;
-  return gKnownUsers.contains(user) || (CountPasswordTests(user) < kMostTests &&
-                                        CountPasswordTests(0) < gWebSettings.maximumProcesses / 2);
+  const int32_t mostOfAll = std::max(gWebSettings.maximumProcesses / 2, 1);
+  return gKnownUsers.contains(user) ||
+         (CountPasswordTests(user) < kMostTests && CountPasswordTests(0) < mostOfAll);
 }
 
 enum class Identified : uint8_t { kRefused, kAsUser, kAsNobody };

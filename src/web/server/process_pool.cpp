@@ -45,6 +45,9 @@ ProcessNumber FindIdle(const auto& matches) {
   });
   return found;
 }
+ProcessNumber FindAnyIdle() {
+  return FindIdle([](const WebProcessState&) { return true; });
+}
 
 // One that is soon.
 ProcessNumber FindForgetting(bool mayUseLanguage) {
@@ -145,8 +148,7 @@ bool HasIdleWebProcess(bool mayNeedLanguage) {
 }
 
 bool HasRoomForVisitor() {
-  return CountWebProcesses() < gWebSettings.maximumProcesses ||
-         FindIdle([](const WebProcessState&) { return true; }) != 0;
+  return CountWebProcesses() < gWebSettings.maximumProcesses || FindAnyIdle() != 0;
 }
 
 bool GiveVisitorToProcess(WebVisitor visitor, bool mayNeedLanguage) {
@@ -163,7 +165,7 @@ bool GiveVisitorToProcess(WebVisitor visitor, bool mayNeedLanguage) {
     return true;
   }
   if (CountWebProcesses() >= gWebSettings.maximumProcesses) {
-    const ProcessNumber other = FindIdle([](const WebProcessState&) { return true; });
+    const ProcessNumber other = FindAnyIdle();
     if (other == 0) return false;
     gProcesses.RequestStop(other);
     Wake(other, *gWebProcess.Of(other));

@@ -22,7 +22,11 @@
 namespace zv {
 namespace {
 
-using SessionsTest = TcpTest;
+class SessionsTest : public TcpTest {
+ protected:
+  // Answers the body of the reply.
+  std::string Ask(intptr_t session, int16_t code, const std::string& body) const;
+};
 
 // The first identity of a session: who we are, without a user.
 std::string Identity() {
@@ -126,36 +130,7 @@ class BreakingLine {
   std::thread fThread;
 };
 
-TEST_F(SessionsTest, ExchangeRequestsWithTheServer) {
-  const ServerProcess server;
-  const intptr_t session = Connect(server.Address());
-  ASSERT_NE(session, 0);
-  EXPECT_EQ(Receive(session, 2), std::string(2, '\0'));  // the server has our byte order
-
-  const std::string body = Identity();
-  ByteWriter header;
-  header.U16(196);
-  header.U32(static_cast<uint32_t>(body.size()));
-  EXPECT_EQ(SendToServerCounted(session, header.Data(), 6, fTcp), 0);
-  EXPECT_EQ(SendToServer(session, body.data(), static_cast<int32_t>(body.size()), fTcp), 0);
-  const std::string answer = Receive(session, 6);
-  ByteReader reply(answer);
-  EXPECT_EQ(reply.S16(), 0);
-  ASSERT_EQ(reply.S32(), 32);
-  const std::string versions = Receive(session, 32);
-  EXPECT_EQ(versions.substr(2, 4), "\xF0\x01\x08\x07");
-  EXPECT_EQ(CloseNetworkSession(session, fTcp), 0);
-}
-
-class BrokenSessionsTest : public SessionsTest {
- protected:
-  intptr_t LogIn(const BreakingLine& line);
-  std::string Ask(intptr_t session, int16_t code, const std::string& body) const;
-  // Each request is done, and none of them twice.
-  void WorkOver(BreakingLine& line);
-};
-
-std::string BrokenSessionsTest::Ask(intptr_t session, int16_t code, const std::string& body) const {
+std::string SessionsTest::Ask(intptr_t session, int16_t code, const std::string& body) const {
   ByteWriter header;
   header.U16(static_cast<uint16_t>(code));
   header.U32(static_cast<uint32_t>(body.size()));
@@ -167,6 +142,25 @@ std::string BrokenSessionsTest::Ask(intptr_t session, int16_t code, const std::s
   const int32_t length = reply.S32();
   return length > 0 ? Receive(session, length) : std::string();
 }
+
+TEST_F(SessionsTest, ExchangeRequestsWithTheServer) {
+  const ServerProcess server;
+  const intptr_t session = Connect(server.Address());
+  ASSERT_NE(session, 0);
+  EXPECT_EQ(Receive(session, 2), std::string(2, '\0'));  // the server has our byte order
+
+  const std::string versions = Ask(session, 196, Identity());
+  ASSERT_EQ(versions.size(), 32u);
+  EXPECT_EQ(versions.substr(2, 4), "\xF0\x01\x08\x07");
+  EXPECT_EQ(CloseNetworkSession(session, fTcp), 0);
+}
+
+class BrokenSessionsTest : public SessionsTest {
+ protected:
+  intptr_t LogIn(const BreakingLine& line);
+  // Each request is done, and none of them twice.
+  void WorkOver(BreakingLine& line);
+};
 
 intptr_t BrokenSessionsTest::LogIn(const BreakingLine& line) {
   const intptr_t session = Connect(line.Address());

@@ -9,7 +9,6 @@
 #include "lang/interp/process/compiled_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/method_lookup.h"
-#include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/prepared_code.h"
 #include "lang/values/value_ops.h"
@@ -177,12 +176,8 @@ class MethodCall final : public ExpressionNode {
 };
 
 bool IsOKZero() {
-  VariableRef variable{.name = "OK", .scope = kProcessScope};
-  TypedValue value{};
-  GetParameterValueOfRef(variable, value);
-  const bool isZero = value.type != kZvUndefined && ValueToLongint(value) == 0;
-  ResetValueForRef(variable, value);
-  return isZero;
+  const OwnedValue value = gLanguageHost.GetVariable({.name = "OK", .scope = kProcessScope});
+  return value.type != kZvUndefined && ValueToLongint(value) == 0;
 }
 
 void RunErrorHandlerMethod(TaskUser& user) {
