@@ -288,9 +288,11 @@ void RelateByField(CommandParams& params) {
   const FieldPlace place = ResolveFieldToken(params.args[0].field, StatementTable(params));
   TableState* state = StateOfTable(TableOfPair(params, 1));
   if (!place || !state) return;
-  if (params.args[0].field.depth > 0) return RaiseError(params, kSubtableError);
-  if (!place.definition.Field(place.field).HasRelation())
-    return RaiseError(params, kNoRelationError);
+  const bool isOfSubtable = params.args[0].field.depth > 0;
+  if (isOfSubtable || !place.definition.Field(place.field).HasRelation()) {
+    RaiseError(params, isOfSubtable ? kSubtableError : kNoRelationError);
+    return TakeNone(*state, RecordNumberTarget::kSelection, {});
+  }
   SetOK(RelateSelection(state->table, place.field));
   GoToFirstRecord(*state);
 }

@@ -180,6 +180,7 @@ TEST_F(WrongArgumentsTest, SelectNothing) {
                {"Search by index([Firms]Name;=;unset)", 59},
                {"Scan index([Firms]ID;unset)", 59},
                {"Reduce selection([Firms];unset)", 59},
+               {"Relate selection([Firms]Name)", 63},
                {"Scan index([Firms]ID;-1)", 0},
                {"Array to selection([Firms];wrong)", -10503},
                {"Array to selection([Firms];texts)", 54}};
