@@ -123,7 +123,7 @@ bool VFormGridView::MoveRow(int32_t row, int32_t before) {
 void VFormGridView::ColumnHeaderClicked(int32_t column, VClic& click) {
   const ObjectGuard guard(&fGrid);
   fSlowClick.reset();
-  if (!LeaveCell()) return;
+  if (!LeaveCell(ClosedRow::kSelected)) return;
   if (click.IsSecondary()) {
     if (fGrid.Column(column)) fGrid.Report(kEventHeaderClick, column);
     return;
@@ -199,7 +199,7 @@ void VFormGridView::Wait() {
 intptr_t VFormGridView::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
   if (fEditCell.column > 0 && (message == kScrollH || message == kScrollV)) {
     const ObjectGuard guard(&fGrid);
-    EndEditWithEvent(true);
+    EndEditWithEvent(true, ClosedRow::kSelected);
     if (!guard) return 1;
   }
   return VCellView::HandleMessage(sender, message, parameter);

@@ -48,7 +48,7 @@ void VFormGridView::KeyDown(const EventRecord& event) {
   if (GetEditor()) {
     TypeInCell(event, key);
   } else {
-    EndEditWithEvent(true);
+    EndEditWithEvent(true, ClosedRow::kSelected);
     if (guard) Navigate(key, hasShift);
   }
 }

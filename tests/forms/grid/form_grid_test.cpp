@@ -13,6 +13,7 @@
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/folder.h"
 #include "toolbox/views/drag/data_drag.h"
+#include "toolbox/views/frames/frame_messages.h"
 
 namespace zv {
 namespace {
@@ -97,6 +98,29 @@ TEST_F(GridTest, ChangesCellsWhereTheyStand) {
   EXPECT_EQ(Names(), "LCDSB") << "nothing was stored";
   EXPECT_EQ(View().GetEditCell().column, 0);
   EXPECT_EQ(Selected(), "3");
+}
+
+// Buttons beside the list box work on the selected rows.
+TEST_F(GridTest, SelectsTheRowWhoseCellCloses) {
+  Settings().rowHeight = 2 * kRowHeight;  // not all rows fit
+  Show();
+  const auto open = [&](const char* column) {
+    View().ScrollRowIntoView(1, true);
+    PressCell(1, 1);
+    Focus("list");
+    Grid().GoToElement(2, Part(column).get());
+  };
+  open("names");
+  View().HandleMessage(&View(), kScrollV, 3 * kRowHeight);
+  EXPECT_EQ(View().GetEditCell().column, 0);
+  EXPECT_EQ(Selected(), "2");
+  open("stock");
+  Key("list", "down");  // a box has no caret to move
+  EXPECT_EQ(Selected(), "3");
+  open("names");
+  PressCell(2, 0);
+  EXPECT_EQ(Names(), "SCLBD");
+  EXPECT_EQ(Selected(), "2") << "the chair";
 }
 
 TEST_F(GridTest, StoresOfATemplateWhatWasTyped) {
