@@ -254,6 +254,33 @@ TEST(TwoDesigners, AreAskedBeforeATextOfTheOtherGoes) {
   EXPECT_NE(stored.find("tip \"Rating\" \"Mine, too\""), std::string::npos);
 }
 
+// There is nothing to ask about, and nothing is stored for a tip that is no more.
+TEST(TwoDesigners, AreToldThatTheTipTheyTypeIsDeleted) {
+  SampleServer server;
+  const std::string slow = std::string(kTypeTip) + R"(
+    type "Mine"
+    restless
+    pause
+    key tab
+    gone obj "bat_lh_tips" "Since"
+    png deleted_tip.png
+    click obj "bat_lh_tips" "Rating"
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, slow, [&](pid_t) {
+    ExpectCleanRun(server, std::string(kTypeTip) + R"(
+      click obj "bat_bDel"
+      click obj "bOK"
+      idle 20
+      key cmd+q
+    )");
+  }));
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_EQ(stored.find("Mine"), std::string::npos);
+  EXPECT_EQ(stored.find("tip \"Since\""), std::string::npos);
+}
+
 TEST(TwoDesigners, WorkOnOneMenuAndKeepAllOfIt) {
   constexpr char kMenus[] = R"(
     wait "Companies: 120 of 120"

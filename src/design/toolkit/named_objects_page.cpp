@@ -7,6 +7,7 @@
 #include "design/common/design_commands.h"
 #include "forms/model/runtime/form_events.h"
 #include "net/link/keep_alive.h"
+#include "net/link/process_status.h"
 #include "resources/design/toolkit.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/formatted_strings.h"
@@ -158,6 +159,12 @@ void NamedObjectsPage::ShowReason(PView reason) {
 
 bool NamedObjectsPage::MayReplace(PView variable, const std::function<std::string()>& readStored) {
   PollServerNow();  // it may have happened a moment ago
+  const std::vector<PageObject> objects = ListObjects();
+  const bool isKnown = GetLastRequestError() == 0;
+  if (isKnown && std::ranges::find(objects, fSelected, &PageObject::id) == objects.end()) {
+    ShowReason(FormatIndexedString(kSomebodyDeletedText, {PView(GetSelected()->name)}));
+    return false;
+  }
   const std::string stored = readStored();
   if (stored == fShownTexts[std::string(variable)]) return true;
   if (AlertDanger(GetWindow(), kAskReplaceTextText, {PView(stored)})) return true;

@@ -84,7 +84,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   void ShowText(PView variable, PView text);
   void ShowReason(PView reason);  // below the name
   // Before a typed text is stored. False: somebody else has stored another one since it was opened,
-  // and the user leaves that, which the entry shows then.
+  // and the user leaves that, which the entry shows then; or has deleted the object, as is told.
   bool MayReplace(PView variable, const std::function<std::string()>& readStored);
   // What was typed there can't be taken. It stays open, and its object selected, until the user has
   // mended it or given up. Answers false.
