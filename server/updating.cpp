@@ -13,6 +13,7 @@
 #include "server/building.h"
 #include "server/compiled_forms.h"
 #include "server/database_text.h"
+#include "server/made_tables.h"
 #include "server/named_lists.h"
 #include "server/records.h"
 #include "server/resources.h"
@@ -30,6 +31,11 @@ constexpr ResType kTables[] = {kTableNamesType, kTableType},
                                         kDatabaseMethodsType,
                                         // What goes by their numbers.
                                         "FOHE"_4, "PSZv"_4, "LAYc"_4, "CCHE"_4, "PrTo"_4};
+
+size_t CountFields(const StoredResource& table) {
+  const auto definition = ReadTable(table.data);
+  return definition ? definition->fields.size() : 0;
+}
 
 // What forms know by a number.
 struct NumberedKind {
@@ -82,14 +88,26 @@ bool Survives(const Value& value, const FieldDefinition& before, const FieldDefi
 class Updater {
  public:
   Updater(Store& store, Store& wanted, const DatabaseText& text)
-      : fStore(store), fResources(store), fWanted(wanted), fText(text), fRecords(store, fBefore) {}
+      : fStore(store),
+        fWantedStore(wanted),
+        fResources(store),
+        fWanted(wanted),
+        fText(text),
+        fRecords(store, fBefore) {}
 
   void Run() {
     const auto read = [](DatabaseResources& resources) {
       return [&](ResType type, int16_t id) { return DataOf(resources, type, id); };
     };
-    if (!fBefore.Read(read(fResources)) || !fAfter.Read(read(fWanted)))
+    Schema ofText;
+    if (!fBefore.Read(read(fResources)) || !ofText.Read(read(fWanted)))
       throw TextFault("the structure can't be read");
+    for (const StoredResource& table : fWanted.GetFirst(kStructureFile, kTableType, INT16_MAX))
+      fFieldsOfText[table.id] = CountFields(table);
+    for (const std::string& problem : KeepMadeTables(fStore, fWantedStore, fBefore, ofText))
+      AddLoss(problem);
+    if (!fAfter.Read(read(fWanted)))
+      throw TextFault("there are too many tables or fields, with those made in the program");
     fKeepsForms = fWanted.GetFirst(kStructureFile, kFormType, 1).empty() &&
                   fWanted.GetFirst(kStructureFile, kCodeType, 1).empty();
     FindLosses();
@@ -110,6 +128,7 @@ class Updater {
     for (const NamedList& list : {kStyleList, kFormatList, kTipList}) TakeEntries(list);
     AddUsers(fStore, fText);
     NoteNamesOfText(fStore, fWanted);
+    NotePlacesOfText(fStore, ofText);
     change.Commit();
   }
 
@@ -147,13 +166,22 @@ class Updater {
     if (fKeepsForms)
       FindMovedSubtables();
     else
-      FindLostObjects("method", kMethodList);
+      FindLostObjects("method", kMethodList, kMethodList.id);
     for (int table = 1; table <= fBefore.TableCount(); ++table) {
       if (fKeepsForms && table <= fAfter.TableCount()) continue;
       NamedList forms = kFormList;
       forms.id = int16_t(table);
-      FindLostObjects(fBefore.Table(table).name + " form", forms);
+      FindLostObjects(fBefore.Table(table).name + " form", forms, forms.id);
     }
+    if (fKeepsForms) return;
+    fBefore.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
+      const FieldDefinition* after = fAfter.Field(table, path);
+      if (field.type != kSubtableField || !after || after->type != kSubtableField) return;
+      NamedList forms = kFormList;
+      forms.id = field.subtable;
+      FindLostObjects(fBefore.Table(table).name + "." + field.name + " form", forms,
+                      after->subtable);
+    });
   }
 
   // What was made in the program keeps its number. The author of the text may give other names to
@@ -232,8 +260,10 @@ class Updater {
               " values that don't fit into the new field");
   }
 
-  void FindLostObjects(const std::string& kind, const NamedList& list) {
-    const std::vector<NamedEntry> wanted = ReadEntries(fWanted, list);
+  void FindLostObjects(const std::string& kind, const NamedList& list, int16_t idInText) {
+    NamedList listInText = list;
+    listInText.id = idInText;
+    const std::vector<NamedEntry> wanted = ReadEntries(fWanted, listInText);
     for (const NamedEntry& entry : ReadEntries(fResources, list))
       if (std::ranges::count(wanted, entry.name, &NamedEntry::name) == 0)
         AddLoss("the " + kind + " \"" + entry.name + "\" isn't in the text");
@@ -332,9 +362,11 @@ class Updater {
          fResources.GetFirst(kStructureFile, kTableType, INT16_MAX)) {
       auto table = ReadTable(resource.data);
       if (!table) continue;
-      for (FieldDefinition& field : table->fields)
-        if (const auto number = numbers.find(field.choices); number != numbers.end())
-          field.choices = number->second;
+      for (size_t i = 0; i < std::min(table->fields.size(), fFieldsOfText[resource.id]); ++i) {
+        int16_t& choices = table->fields[i].choices;
+        if (const auto number = numbers.find(choices); number != numbers.end())
+          choices = number->second;
+      }
       Put(kTableType, resource.id, WriteTable(*table));
     }
   }
@@ -427,11 +459,13 @@ class Updater {
     Put(list.type, list.id, merged);
   }
 
-  Store& fStore;
+  Store &fStore, &fWantedStore;
   DatabaseResources fResources, fWanted;
   const DatabaseText& fText;
   Schema fBefore, fAfter;
   Records fRecords;
+  std::map<int16_t, size_t>
+      fFieldsOfText;  // by definitions. Others name lists by their own numbers
   std::string fLosses;
   bool fKeepsForms = false;  // and methods: the text has none
 };

@@ -12,6 +12,7 @@
 #include "server/options.h"
 #include "server/record_stream.h"
 #include "server/resources.h"
+#include "server/schema.h"
 #include "server/users.h"
 #include "tests/server/test_server.h"
 #include "tests/support/test_files.h"
@@ -174,12 +175,116 @@ TEST(Updating, LeavesUsersAndGroupsThatWereRenamedOrDeleted) {
   std::string later = text;
   for (size_t zoe; (zoe = later.find("Zoe")) != later.npos;) later.replace(zoe, 3, "Otto");
   UpdateDatabase(Write("new.zvt", later), {}, path);
-  const std::string all = before + "user 5 \"Bert\"\nuser 6 \"Otto\"\n" + after;
+  const std::string all = before + "user 5 \"Bert\"\nuser 6 \"Otto\"\n" +
+                          "group \"Staff\" \"Max\" \"Otto\"\n  access read 1\n";
   expectUsers(all);
   // Older databases don't tell which users their text had.
   Store(path, Store::kOpen).SetMeta("users of text", "");
   update("");
   expectUsers(all);
+}
+
+TEST(Updating, KeepsTablesFieldsAndRelationsThatWereMadeInTheProgram) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const auto field = [](const char* name, FieldType type, int16_t toTable = 0) {
+    FieldDefinition made;
+    made.name = name;
+    made.type = type;
+    made.relatedTable = made.relatedField = toTable;
+    if (type == kAlphaField) made.alphaLength = 10;
+    return made;
+  };
+  {
+    const TestServer server(path);
+    TestClient client(server);
+    TableDefinition projects;
+    projects.fields = {field("ID", kLongintField), field("Firm", kLongintField, 1)};
+    ASSERT_EQ(0, client.Ask(67, WriteTable(projects) + Bytes("p32'Projects'")).status);
+  }
+  const auto changeTable = [&](int16_t id, const std::function<void(TableDefinition&)>& change) {
+    Store store(path, Store::kOpen);
+    DatabaseResources resources(store);
+    Change whole(store);
+    TableDefinition table = ReadTable(resources.Get(kStructureFile, kTableType, id)->data).value();
+    change(table);
+    resources.Put(kStructureFile, kTableType, id, WriteTable(table), 1);
+    whole.Commit();
+  };
+  changeTable(1, [&](TableDefinition& firms) { firms.fields.push_back(field("Fax", kTextField)); });
+  changeTable(10001, [&](auto& phones) { phones.fields.push_back(field("Note", kAlphaField)); });
+  changeTable(2, [&](TableDefinition& people) {  // a relation between fields of the text
+    people.fields[0].relatedTable = people.fields[0].relatedField = 1;
+  });
+  const auto replaced = [&](const std::string& from, const std::string& to) {
+    std::string changed = text;
+    return changed.replace(changed.find(from), from.size(), to);
+  };
+  const auto update = [&](const std::string& changed) {
+    UpdateDatabase(Write("new.zvt", changed), {}, path);
+    return DumpDatabase(path);
+  };
+  const std::string made = DumpDatabase(path);
+  for (const char* line :
+       {"\"Fax\" text", "table 3 \"Projects\"", "field 2 \"Firm\" longint -> 1.1",
+        "field 1 \"ID\" longint unique -> 1.1"})
+    EXPECT_NE(made.find(line), made.npos) << line << made;
+  EXPECT_EQ(update(text), made);
+  changeTable(10001, [](const TableDefinition& phones) {
+    EXPECT_EQ(phones.fields.size(), 3u) << "those of subtables stay, too";
+  });
+
+  for (const auto& [from, to, problem] :
+       {std::tuple{"table 2", "  field 6 \"Until\" date\ntable 2", "Firms.Fax was made"},
+        {"\"Turnover\" real", "\"Fax\" real", "Firms.Fax stands elsewhere"},
+        {"user 1", "table 3 \"Offers\"\n  field 1 \"ID\" longint\nuser 1", "Projects was made"}}) {
+    std::string told;
+    try {
+      update(replaced(from, to));
+    } catch (const std::runtime_error& error) {
+      told = error.what();
+    }
+    EXPECT_NE(told.find(problem), told.npos) << problem << ": " << told;
+    EXPECT_EQ(DumpDatabase(path), made);
+  }
+  // What its author has written into the text goes with it, unless it holds something else.
+  const std::string projects = "table 3 \"Projects\"\n  field 1 \"ID\" longint\n";
+  EXPECT_EQ(update(replaced("user 1", projects + "user 1")), made);
+  EXPECT_EQ(update(text), made);
+  update(replaced("user 1", projects + "  field 2 \"Firm\" longint -> 1.1\nuser 1"));
+  EXPECT_EQ(update(text).find("Projects"), std::string::npos);
+}
+
+TEST(Updating, PutsNewUsersOfTheTextIntoItsGroups) {
+  const std::string path = MakeTestDatabase(), text = ReadWholeFile(TestHomeFolder() + "/test.zvt");
+  const auto groupsAfter = [&](const std::string& more) {
+    UpdateDatabase(Write("new.zvt", text + more), {}, path);
+    const std::string dump = DumpDatabase(path);
+    const size_t place = dump.find("group");
+    return dump.substr(place, dump.find("\n", dump.rfind("group")) - place);
+  };
+  const std::string users = "user 3 \"Zoe\"\nuser 4 \"Max\"\n";
+  EXPECT_EQ(groupsAfter(users + "group \"Office\" \"Zoe\" \"Max\"\n"),
+            "group \"Office\" \"Zoe\" \"Max\"");
+  {
+    Store store(path, Store::kOpen);
+    Users program(store, Options().scramblingKey);
+    UserRecord zoe = *program.User(3), max = *program.User(4);
+    zoe.name = "Zora";
+    max.state = UserRecord::kDeleted;
+    ByteWriter groups;
+    groups.U16(1);
+    WriteGroup(groups, {"Office", kDesignerUser, {}});
+    ByteReader reader(groups.View());
+    EXPECT_TRUE(program.SetUser(3, zoe) && program.SetUser(4, max) &&
+                program.SetGroups(Users::kDesigners, reader));
+  }
+  const std::string office = "group \"OFFICE\" \"Zoe\" \"Max\" \"Bert\" \"Designer\"\n";
+  EXPECT_EQ(groupsAfter(users + "user 5 \"Bert\"\n" + office),
+            "group \"Office\" \"Bert\" \"Designer\"")
+      << "who has left it stays outside, and it is still one group";
+  EXPECT_EQ(groupsAfter(users + "user 5 \"Bert\"\n" + office + "group \"Sales\" \"Zoe\" \"Max\"\n"),
+            "group \"Office\" \"Bert\" \"Designer\"\ngroup \"Sales\" \"Zora\"");
+  EXPECT_THROW(groupsAfter("group \"Store\" \"Nobody\"\n"), std::runtime_error);
 }
 
 TEST(Updating, KeepsWhatDesignersHaveMade) {
