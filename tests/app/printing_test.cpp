@@ -488,6 +488,54 @@ End if
             "So far 726000 at most 12000 at least 100 on average 6050 around 3479");
 }
 
+// As the records show them, the last one included.
+TEST_F(ProgramPrints, SumsOfWhatMethodsWorkOutForEachRecord) {
+  const std::string database =
+      PrepareSample() + "\nform 1 \"Doubled\" paper from forms/doubled.form\n";
+  std::ofstream(TestHomeFolder() + "/data/companies.csv")
+      << "ID,Name,Kind,Turnover\n1,Firm 001,a,10\n2,Firm 002,a,20\n3,Firm 003,b,7.5\n";
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
+      << "Order by([Companies]Kind;>;[Companies]Name;>)\n"
+         "Output form([Companies];\"Doubled\")\nPrint selection([Companies];*)\n";
+  std::ofstream(TestHomeFolder() + "/forms/doubled.form") << R"(form "Doubled"
+page portrait
+size auto 0 0
+markers header 20 detail 40 break 60 footer 60
+show vDetail at 0,22 500x16
+show vGroup at 0,42 500x16
+method <<
+If (Form event=23)
+vDouble:=[Companies]Turnover*2
+vDetail:=[Companies]Name+" brings "+Number to text(Sum(vDouble))
+End if
+If (Form event=6)
+vGroup:="Level "+Number to text(Break level)+" has "+Number to text(Subtotal(vDouble))
+vGroup:=vGroup+" of "+Number to text(Sum(vDouble))+" from "+Number to text(Minimum(vDouble))
+vGroup:=vGroup+" to "+Number to text(Maximum(vDouble))+" and "+Number to text(Average(vDouble))
+End if
+>>
+)";
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 3 of 3"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Report"
+click obj "bex"
+gone "Execute Method"
+wait "Companies: 3 of 3"
+key cmd+q
+)");
+  const std::string text = Text("job-001");
+  std::string lines;
+  for (const char* part :
+       {"Firm 001", "Firm 002", "Level 1 has 60", "Firm 003", "Level 1 has 15", "Level 0"})
+    lines += LineWith(text, part) + "\n";
+  EXPECT_EQ(lines,
+            "Firm 001 brings 20\nFirm 002 brings 60\nLevel 1 has 60 of 60 from 20 to 40 and 30\n"
+            "Firm 003 brings 75\nLevel 1 has 15 of 75 from 15 to 40 and 25\n"
+            "Level 0 has 75 of 75 from 15 to 40 and 25\n")
+      << text;
+}
+
 // A frame for three people, in a form whose list of people contains that list again.
 TEST_F(ProgramPrints, ARecordAgainUntilAllRowsHadRoomInItsFrame) {
   std::string database = PrepareSample();

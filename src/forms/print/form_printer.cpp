@@ -49,7 +49,7 @@ class FormPrinter {
   bool ChooseSettings();
   void PrintDocument();
   void PrintSelection();
-  void PrintOneRecord();
+  void PrintOneRecord(int firstLevel);  // the groups that begin with it
   void PrintEnd();
 
   void LoadSelected(int32_t position);
@@ -164,7 +164,7 @@ void FormPrinter::PrintDocument() {
   if (fRequest.currentRecordOnly) LoadRecord(kKeepRecord, fState.table, fFollow);
   fPages.PrintArea(Main(), kEventHeader, [](const PrintMarkers& m) { return m.PageHeader(); });
   if (fRequest.currentRecordOnly) {
-    PrintOneRecord();
+    PrintOneRecord(1);
   } else {
     PrintSelection();
   }
@@ -191,8 +191,7 @@ void FormPrinter::PrintSelection() {
       ExchangeWithPrevious();
     }
     if (UsesBreaks()) PrintBreakHeaders(fHeadersArePending ? 1 : changed);
-    PrintOneRecord();
-    if (UsesBreaks()) fPrint.totals.AccumulateSubtotals(changed, fPrint.breakLevels);
+    PrintOneRecord(changed);
     if (UsesBreaks()) RememberGroups();
     fHeadersArePending = false;
     // A method has deleted it, and the next ones have moved up.
@@ -205,11 +204,13 @@ void FormPrinter::PrintSelection() {
   if (UsesBreaks()) PrintBreakFooters(0);
 }
 
-void FormPrinter::PrintOneRecord() {
+void FormPrinter::PrintOneRecord(int firstLevel) {
   const PrintTotals before = fPrint.totals;
-  fPrint.totals.AccumulateAggregates();
+  fPrint.totals.BeginRecord();
   fPages.totals = &before;
   const bool fits = DetailPrinter(fPages).Print();
+  fPrint.totals.EndRecord();
+  fPrint.totals.AccumulateSubtotals(firstLevel, fPrint.breakLevels);
   if (fState.forms->outputForm.stamp != fFormStamp) LoadForm();
   const bool isLast = fRequest.currentRecordOnly || fState.position + 1 >= fState.selectionCount;
   if (!fits && !isLast) fPages.BreakPage();

@@ -160,22 +160,32 @@ void PrintTotals::Aggregate::AddSquare(double number) {
   distances += distance * (number - average);
 }
 
-void PrintTotals::AccumulateAggregates() {
-  ++fRecordCount;
-  for (Aggregate& aggregate : fAggregates) {
-    double number = 0;
-    const bool hasNumber = ReadNumber(aggregate.source, number);
-    switch (aggregate.kind) {
-      case AggregateKind::kSum: aggregate.value += number; break;
-      case AggregateKind::kSumOfSquares: aggregate.AddSquare(number); break;
-      case AggregateKind::kMinimum:
-        if (hasNumber) aggregate.value = std::min<long double>(aggregate.value, number);
-        break;
-      case AggregateKind::kMaximum:
-        if (hasNumber) aggregate.value = std::max<long double>(aggregate.value, number);
-        break;
-    }
+void PrintTotals::Aggregate::AddCurrent() {
+  double number = 0;
+  const bool hasNumber = ReadNumber(source, number);
+  switch (kind) {
+    case AggregateKind::kSum: value += number; break;
+    case AggregateKind::kSumOfSquares: AddSquare(number); break;
+    case AggregateKind::kMinimum:
+      if (hasNumber) value = std::min<long double>(value, number);
+      break;
+    case AggregateKind::kMaximum:
+      if (hasNumber) value = std::max<long double>(value, number);
+      break;
   }
+}
+
+void PrintTotals::BeginRecord() {
+  ++fRecordCount;
+  fIsInRecord = true;
+  for (Aggregate& aggregate : fAggregates)
+    if (!aggregate.source.IsVariable()) aggregate.AddCurrent();
+}
+
+void PrintTotals::EndRecord() {
+  fIsInRecord = false;
+  for (Aggregate& aggregate : fAggregates)
+    if (aggregate.source.IsVariable()) aggregate.AddCurrent();
 }
 
 void PrintTotals::AccumulateSubtotals(int firstLevel, int levels) {
@@ -188,20 +198,24 @@ void PrintTotals::AccumulateSubtotals(int firstLevel, int levels) {
   }
 }
 
-const PrintTotals::Aggregate* PrintTotals::Find(AggregateKind kind,
-                                                const TotalSource& source) const {
-  for (const Aggregate& aggregate : fAggregates)
-    if (aggregate.kind == kind && aggregate.source == source) return &aggregate;
-  return nullptr;
+std::optional<PrintTotals::Aggregate> PrintTotals::Find(AggregateKind kind,
+                                                        const TotalSource& source) const {
+  for (const Aggregate& aggregate : fAggregates) {
+    if (aggregate.kind != kind || !(aggregate.source == source)) continue;
+    Aggregate found = aggregate;
+    if (fIsInRecord && source.IsVariable()) found.AddCurrent();
+    return found;
+  }
+  return {};
 }
 
 double PrintTotals::GetAggregateValue(AggregateKind kind, const TotalSource& source) const {
-  const Aggregate* aggregate = Find(kind, source);
+  const auto aggregate = Find(kind, source);
   return !aggregate || aggregate->value == kNoMaximum ? 0 : static_cast<double>(aggregate->value);
 }
 
 double PrintTotals::GetSquaredDistances(const TotalSource& source) const {
-  const Aggregate* aggregate = Find(AggregateKind::kSumOfSquares, source);
+  const auto aggregate = Find(AggregateKind::kSumOfSquares, source);
   return aggregate ? aggregate->distances : 0;
 }
 

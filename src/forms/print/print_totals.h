@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "data/structure/table_definition.h"
@@ -23,6 +24,7 @@ struct TotalSource {
   int16_t field = 0, table = 0;
   PStr<31> variable;
 
+  bool IsVariable() const { return field == 0; }
   bool operator==(const TotalSource& other) const;
 };
 
@@ -41,8 +43,10 @@ class PrintTotals {
   void AddAggregates(const TotalSource& source);  // of all kinds
   void AddSubtotal(const TotalSource& source);
 
-  // With the current records of all tables.
-  void AccumulateAggregates();
+  // Around the methods of a record, which may work out variables: these count as they leave them,
+  // or as they are when a method asks meanwhile. Fields count from the beginning.
+  void BeginRecord();
+  void EndRecord();
   // Groups from `firstLevel` on begin anew with this record.
   void AccumulateSubtotals(int firstLevel, int levels);
 
@@ -60,9 +64,10 @@ class PrintTotals {
     long double value;
     double count = 0, average = 0, distances = 0;  // of squares
 
+    void AddCurrent();  // what the field or variable holds now
     void AddSquare(double number);
   };
-  const Aggregate* Find(AggregateKind kind, const TotalSource& source) const;
+  std::optional<Aggregate> Find(AggregateKind kind, const TotalSource& source) const;
   struct Subtotal {
     TotalSource source;
     std::array<long double, kMostLevels + 1> values{};
@@ -75,7 +80,7 @@ class PrintTotals {
   std::vector<Aggregate> fAggregates;
   std::vector<Subtotal> fSubtotals;
   int32_t fRecordCount = 0;
-  bool fUsesBreaks = false;
+  bool fUsesBreaks = false, fIsInRecord = false;
 };
 
 // What the running process prints. For the commands of the language.
