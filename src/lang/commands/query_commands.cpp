@@ -103,7 +103,12 @@ struct PendingQuery {
   std::vector<QueryCriterion> criteria;
   bool lacksCriterion = false;  // one was refused: the others alone would find too much
 };
-PerRun<std::map<int16_t, PendingQuery>> gQueries;  // by table
+PerRun<std::map<int16_t, PendingQuery>> gQueries;
+
+// The error method has queries of its own.
+PendingQuery& PendingQueryOf(int16_t table) {
+  return (*gQueries)[RunsErrorMethod() ? static_cast<int16_t>(-table) : table];
+}
 
 uint8_t MarkOf(const CommandParams& params, int n) {
   return HasArg(params, n) && params.args[n - 1].kind == CommandArgument::kMark
@@ -176,7 +181,7 @@ int16_t AddCriterion(const CommandParams& params, const CriterionPlace& place, i
                 TextsAsNumbers::kYes, criterion))
     return kElementTypeError;
 
-  std::vector<QueryCriterion>& criteria = (*gQueries)[table].criteria;
+  std::vector<QueryCriterion>& criteria = PendingQueryOf(table).criteria;
   if (criteria.size() >= kMostLines) return kTooManyLinesError;
   criteria.push_back(criterion);
   return 0;
@@ -192,7 +197,7 @@ TableState* StateOfQuery(const CommandParams& params, const CriterionPlace& plac
 }
 
 void RunPendingQuery(TableState& state, QueryRange range) {
-  const PendingQuery query = std::exchange((*gQueries)[state.table], {});
+  const PendingQuery query = std::exchange(PendingQueryOf(state.table), {});
   const KeptRecord kept(state);
   if (!query.lacksCriterion) {
     std::ignore = RunQueryLines(state.table, query.criteria, range);  // OK tells
@@ -204,7 +209,7 @@ void RunPendingQuery(TableState& state, QueryRange range) {
 
 // The error has been told. Further lines of the query may follow, unless it ends the method.
 void GoOnWithoutCriterion(TableState& state, bool moreFollows) {
-  (*gQueries)[state.table].lacksCriterion = true;
+  PendingQueryOf(state.table).lacksCriterion = true;
   const bool endsMethod = PendingRuntimeError() != 0 && !HasErrorMethod();
   if (!moreFollows || endsMethod) RunPendingQuery(state, QueryRange::kWholeTable);
 }

@@ -151,7 +151,9 @@ class DatabaseWithErrorMethod : public RecordsTest {
     std::ofstream(TestHomeFolder() + "/firms.csv") << kFirmsData;
     std::ofstream(TestHomeFolder() + "/people.csv") << kPeopleData;
     std::ofstream(TestHomeFolder() + "/take-it.txt") << "error:=ERROR\n";
-    return std::string(kDatabase) + "method \"Take it\" from take-it.txt\n";
+    std::ofstream(TestHomeFolder() + "/look.txt") << "Query([Firms];[Firms]ID;=;3)\n";
+    return std::string(kDatabase) +
+           "method \"Take it\" from take-it.txt\nmethod \"Look\" from look.txt\n";
   }
 };
 
@@ -211,6 +213,13 @@ TEST_F(WrongArgumentsTest, LeaveNothingInSets) {
     EXPECT_EQ(Number("isOK"), 0) << array;
     EXPECT_EQ(Number("count"), 0) << array;
   }
+}
+
+TEST_F(WrongArgumentsTest, LeaveAQueryThatIsPutTogetherToItsMethod) {
+  Run("Set error method(\"Look\")\nQuery([Firms];[Firms]ID;>;1;*)\nReduce "
+      "selection([Firms];unset)\n"
+      "Query([Firms];[Firms]ID;<;3)\ncount:=Records in selection([Firms])");
+  EXPECT_EQ(Number("count"), 1);
 }
 
 // What a method has put together when an error ends it is no part of the next query.

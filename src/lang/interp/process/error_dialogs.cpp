@@ -191,6 +191,11 @@ bool HasErrorMethod() {
   return method != 0 && gLanguageHost.MayRunMethod(method);
 }
 
+bool RunsErrorMethod() {
+  const TaskUser* user = CurrentTaskUser();
+  return user && !user->hasErrorMethod && !user->errorMethod.IsEmpty();
+}
+
 bool MayShowErrors() {
   const TaskUser* user = CurrentTaskUser();
   if (!user) return true;

@@ -5,5 +5,7 @@ namespace zv {
 
 // One is set, exists and may be run. It gets the code in the variable ERROR.
 bool HasErrorMethod();
+// An error in it doesn't call it again.
+bool RunsErrorMethod();
 
 }  // namespace zv
