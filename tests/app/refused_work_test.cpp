@@ -50,6 +50,39 @@ TEST(RefusedWork, IsToldToUsers) {
   ExpectCleanRun(run);
 }
 
+// It is open again, and stored with the next key.
+TEST(RefusedWork, OnANewNameOfAMethodKeepsTheProgramOpen) {
+  const std::string toMethods = R"(
+    wait "Companies: 120 of 120"
+    menu 1702 1
+    wait "Explorer"
+    click obj "explo_pages" "Methods"
+)";
+  const SampleServer server;
+  const std::string refusals[] = {"26 -10605", ""};
+  size_t next = 0;
+  ExpectCleanRun(RunClientWithPause(server, toMethods + R"(
+    click obj "explo_lh_list" "TidyUp"
+    click obj "explo_rename"
+    key cmd+a
+    type Sweep
+    pause
+    key cmd+q
+    click obj "bOK"
+    pause
+    idle 10
+    key return
+    idle 10
+    key cmd+q
+  )",
+                                    [&](pid_t) { server.Refuse(refusals[next++]); }));
+  ExpectCleanRun(server, toMethods + R"(
+    click obj "explo_lh_list" "Sweep" x2
+    wait "Method: Sweep"
+    key cmd+q
+  )");
+}
+
 // One message, not one for each row, and then again whenever the list is drawn.
 TEST(RefusedWork, OnRelatedRecordsIsToldOnceForAList) {
   const SampleServer server;

@@ -161,6 +161,8 @@ class Explorer final : public ADialZv {
   void GoToPage(int32_t page);
   void New();
   [[nodiscard]] bool FinishName();  // that is being typed. False: it can't be taken, and stays open
+  // A name that can't be taken is given up. One that the server has refused is open again, once.
+  [[nodiscard]] bool MayLeave();
   bool MayMake() const;
   void NewForm();
   void NewMethod();
@@ -212,6 +214,7 @@ class Explorer final : public ADialZv {
   PStr<255> fName;         // of that
   bool fIsNameRefused = false, fHasDeleted = false;
   bool fHasBegun = false;  // to name a new method
+  PStr<255> fUnstoredName;
   uint32_t fTitleShown = 0;
   uint32_t fSeenChanges = gResourceChanges;
 };
@@ -472,7 +475,21 @@ void Explorer::TakeName() {
            RenameForm(item.table, item.id, name);
   };
   const bool isRenamed = rename();
-  if (!isRenamed) HListSetItemText(fLists[size_t(fPage - 1)]->items, *row, item.name.View());
+  fUnstoredName = isRenamed ? PStr<255>() : name;
+  if (isRenamed) return;
+  HListSetItemText(fLists[size_t(fPage - 1)]->items, *row, item.name.View());
+}
+
+bool Explorer::MayLeave() {
+  const PStr<255> before = std::exchange(fUnstoredName, {});
+  std::ignore = FinishName();
+  HListItem* row = HListGetSelectedItem(fShown);
+  if (fUnstoredName.IsEmpty() || fUnstoredName.View() == before.View() || !row) return true;
+  HListSetItemText(fLists[size_t(fPage - 1)]->items, *row, fUnstoredName.View());
+  fIsNameRefused = true;
+  GotoDialogObject(Context(), kObjectList);
+  EditDialogListItem(Context(), kObjectList);
+  return false;
 }
 
 // --- Deleting ---
@@ -690,9 +707,8 @@ void InstallExplorer() {
                            },
                        .mayLeave =
                            [] {
-                             // A name that can't be taken is given up.
-                             if (Explorer::gExplorer)
-                               std::ignore = Explorer::gExplorer->FinishName();
+                             if (Explorer::gExplorer && !Explorer::gExplorer->MayLeave())
+                               return false;
                              if (CommentArea* comment = OpenComment()) comment->Store();
                              return CommentArea::MayLoseRefused();
                            },
