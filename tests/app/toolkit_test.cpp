@@ -642,6 +642,31 @@ TEST_F(ToolKitTest, WholePicturesAreCopiedInTheList) {
   EXPECT_EQ(stored.substr(copy + 13, end - copy - 13), cells);
 }
 
+// Nothing is typed into it.
+TEST_F(ToolKitTest, AnOpenFieldFollowsAMethodThatIsRenamed) {
+  const std::string stored = Work(R"steps(
+    click obj "explo_pages" "Methods"
+    menu 162 3
+    wait "Toolkit: Menus"
+    click obj "lCurMBar4" "Count"
+    click obj "vProc9"
+    click "Explorer" 10 10
+    click obj "explo_lh_list" "Count"
+    key f2
+    idle 5
+    key cmd+a
+    type "CountFirms"
+    key return
+    idle 20
+    key return                     # the calls follow
+    gone obj "explo_lh_list" "Count"
+    menu 162 3
+    click obj "bCancel"
+    gone "Toolkit: Menus"
+  )steps");
+  EXPECT_TRUE(Has(stored, "    item \"Count\" method \"CountFirms\"")) << stored;
+}
+
 TEST_F(ToolKitTest, TheListEditorHasMenusOfItsOwn) {
   const std::string stored = Work(R"steps(
     menu 1600 9

@@ -281,14 +281,68 @@ TEST(TwoDesigners, AreToldThatTheTipTheyTypeIsDeleted) {
   EXPECT_EQ(stored.find("tip \"Since\""), std::string::npos);
 }
 
-TEST(TwoDesigners, WorkOnOneMenuAndKeepAllOfIt) {
-  constexpr char kMenus[] = R"(
-    wait "Companies: 120 of 120"
-    menu 1702 1
-    wait "Explorer"
-    menu 162 3
-    wait "Toolkit: Menus"
+constexpr char kMenus[] = R"(
+  wait "Companies: 120 of 120"
+  menu 1702 1
+  wait "Explorer"
+  menu 162 3
+  wait "Toolkit: Menus"
+)";
+
+// What was typed for an item that is gone isn't for the next one.
+TEST(TwoDesigners, LeaveWhatTheyHaveOnlyLookedAt) {
+  SampleServer server;
+  const std::string slow = std::string(kMenus) + R"(
+    click obj "lCurMBar4" "Count"
+    click obj "vProc9"
+    pause
+    idle 20
+    click obj "lCurMBar4" "Count in a Process"
+    click obj "vProc9"
+    key cmd+a
+    type "Typed"
+    pause
+    gone obj "lCurMBar4" "Count in a Process"
+    png deleted_item.png
+    click obj "bat_bEditor7"
+    wait "Toolkit: Text Styles"
+    click obj "bat_lh_styles" "Heading"
+    click obj "_bat_styles_size_Mac"
+    pause
+    idle 20
+    click obj "bat_bEditor6"
+    wait "Toolkit: Choice Lists"
+    click obj "bat_lh_enum" "Tools"
+    pause
+    wait obj "bat_lh_enum" "Theirs"
+    click obj "bat_enum_bDel"
+    idle 20
+    key cmd+q
   )";
+  const char* kOthers[] = {
+      "click obj \"lCurMBar4\" \"Count\"\nclick obj \"vProc9\"\nkey cmd+a\ntype \"Report\"\n",
+      "click obj \"lCurMBar4\" \"Count in a Process\"\nclick obj \"bDelItem\"\nidle 20\n",
+      "click obj \"bat_bEditor7\"\nwait \"Toolkit: Text Styles\"\n"
+      "click obj \"bat_lh_styles\" \"Heading\"\nclick obj \"_bat_styles_size_Mac\"\n"
+      "key cmd+a\ntype \"20\"\n",
+      "click obj \"bat_bEditor6\"\nwait \"Toolkit: Choice Lists\"\n"
+      "click obj \"bat_lh_enum\" \"Paper\"\nclick obj \"bat_enum_bnew\"\ntype \"Theirs\"\n"};
+  const char** other = kOthers;
+  ExpectCleanRun(RunClientWithPause(server, slow, [&](pid_t) {
+    ExpectCleanRun(server, kMenus + std::string(*other++) + "key cmd+q\n");
+  }));
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_NE(stored.find("  menu \"Firms\"\n"
+                        "    item \"Count\" method \"Report\" key K picture 2\n"
+                        "    item \"More Menus\" method \"SwitchMenus\"\n"),
+            std::string::npos)
+      << stored;
+  EXPECT_NE(stored.find("style \"Heading\" font \"Helvetica\" size 20 bold"), std::string::npos);
+  EXPECT_NE(stored.find("\"Groups\" \"Paper\" \"Theirs\" \"Lamps\""), std::string::npos) << stored;
+}
+
+TEST(TwoDesigners, WorkOnOneMenuAndKeepAllOfIt) {
   SampleServer server;
   const std::string slow = std::string(kMenus) + R"(
     click obj "lCurMBar4" "More Menus"

@@ -166,6 +166,7 @@ class ListsPage final : public NamedObjectsPage {
     const ChoiceList list = LoadList(id);
     if (id != fShown) {
       fShown = id;
+      HListSelectNothing(fItems);
       ShowList(list, list);
     } else if (!AreListsSame(list, fStored) && !HListIsEditing(fItems)) {
       ShowList(list, Merged(TypedList(), list));  // what couldn't be stored stays beside the news
@@ -177,12 +178,17 @@ class ListsPage final : public NamedObjectsPage {
   }
 
   void ShowList(const ChoiceList& stored, ChoiceList shown) {
+    const auto selected = Counted<HListItem>::Share(HListGetSelectedItem(fItems));
     fStored = stored;
     fList = std::move(shown);
     fBegun = {};
     HListClear(fItems);
     ShowItems(fItems, fList.items, nullptr);
     ShowRows();
+    // Others may have changed the list around the selected item, or deleted it.
+    if (selected && !HListSelectItemByText(fItems, selected->text) &&
+        DialogNameEquals(Context().form->GetEditedVariable(), kReference))
+      DropTypingFor(selected->text);
   }
 
   ChoiceList TypedList() const {

@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "data/assets/picture_library.h"
-#include "data/structure/method_list.h"
 #include "design/toolkit/named_objects_page.h"
 #include "forms/model/records/standard_action.h"
 #include "lang/values/array_value.h"
@@ -86,7 +85,6 @@ void SetTextOfItem(MenuItemRecord& item, PView text) {
 
 void MenuItemDetails::Show(const MenuItemRecord* selected) {
   const MenuItemRecord item = selected ? *selected : MenuItemRecord{};
-  ShowMethods(item.method);
   ShowActions(item.action);
   fOwners = MakeOwnerChoice(item.accessGroup);
   ShowNames(kAccess, fOwners.names);
@@ -104,15 +102,6 @@ void MenuItemDetails::ShowNames(PView variable, const TypedValue& names) {
   OwnedValue copy;
   DuplicateValue(names, copy);
   DefineDialogVariable(fDialog, variable, std::move(copy), true);
-}
-
-void MenuItemDetails::ShowMethods(PView method) {
-  if (DialogNameEquals(fDialog.form->GetEditedVariable(), kMenuItemMethod)) return;
-  OwnedValue names;
-  InitTextArrayValue(names);
-  for (const MethodRecord& each : ProjectMethods()) AppendTextArrayElement(names, each.name);
-  SetTextArrayElement(names, 0, method);
-  DefineDialogVariable(fDialog, kMenuItemMethod, std::move(names), true);
 }
 
 void MenuItemDetails::ShowActions(int16_t action) {
@@ -138,19 +127,12 @@ void MenuItemDetails::ShowPictures(int32_t picture) {
 
 // --- Taking ---
 
-std::string MenuItemDetails::ChosenMethod() const {
-  TypedValue value;
-  if (!GetDialogVariableValue(fDialog, kMenuItemMethod, value)) return {};
-  return std::string(ArrayElementText(value, value.array.current)).substr(0, kLongestItem);
-}
-
 void MenuItemDetails::Take(MenuItemRecord& item) const {
   const bool wasLine = item.IsSeparator();
   for (const auto& [name, byte, bit] : kBoxes)
     SetBit(item.*byte, bit, GetDialogNumVariable(fDialog, name) != 0);
   if (wasLine != item.IsSeparator())
     SetTextOfItem(item, wasLine ? TextOf(kNewMenuItemText) : std::string(kTextOfLine));
-  item.method = ChosenMethod();
   const int32_t action = GetDialogNumVariable(fDialog, kAction);
   if (action >= 1 && action <= std::ssize(kActions) && action != ElementOfAction(item.action))
     item.action = kActions[action - 1];

@@ -21,10 +21,8 @@ class MenuItemDetails {
 
  private:
   void ShowNames(PView variable, const TypedValue& names);
-  void ShowMethods(PView method);
   void ShowActions(int16_t action);
   void ShowPictures(int32_t picture);
-  std::string ChosenMethod() const;
 
   DialogContext& fDialog;
   NameChoice fOwners, fPictures;

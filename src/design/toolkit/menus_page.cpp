@@ -1,13 +1,13 @@
 #include <algorithm>
-#include <climits>
-#include <cstdlib>
 #include <string>
 #include <utility>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/method_list.h"
 #include "data/structure/structure_prefs.h"
 #include "design/common/design_commands.h"
 #include "design/common/object_uses.h"
+#include "design/common/row_merge.h"
 #include "design/toolkit/menu_choice.h"
 #include "design/toolkit/menu_edits.h"
 #include "design/toolkit/menu_item_details.h"
@@ -155,7 +155,10 @@ class MenusPage final : public NamedObjectsPage {
     }
     fStoredBar = fBar;
     const bool isBegun = fBegun == fPlace;
-    fPlace = isSame ? FollowPlace(shownBar, shown) : Place();
+    if (isSame)
+      FollowPlace(shownBar, shown);
+    else
+      fPlace = {};
     if (isBegun) fBegun = fPlace;
     if (!isSame || !IsLine(fLine.place)) fLine = {};
     ShowTree();
@@ -165,25 +168,44 @@ class MenusPage final : public NamedObjectsPage {
       EnableObject(part, number != 0);
   }
 
-  // Others may have changed what lies above the selected row.
-  Place FollowPlace(const StoredMenuBar& bar, const std::vector<EditedMenu>& shown) const {
-    if (fPlace.menu >= bar.menus.size()) return fPlace;
+  // Others may have changed the selected row and what lies above it. The neighbour of one that is
+  // gone is selected, and gets nothing of what is being typed.
+  void FollowPlace(const StoredMenuBar& bar, const std::vector<EditedMenu>& shown) {
+    if (fPlace.menu >= bar.menus.size()) return;
     const int16_t id = bar.menus[fPlace.menu];
-    const auto menu = std::ranges::find(fMenus, id, &EditedMenu::id),
-               before = std::ranges::find(shown, id, &EditedMenu::id);
-    if (menu == fMenus.end()) return fPlace;
-    Place place{static_cast<size_t>(menu - fMenus.begin()), fPlace.item};
-    if (before == shown.end() || fPlace.item < 0 || fPlace.item >= std::ssize(before->now.items))
-      return place;
-    const MenuItemRecord& selected = before->now.items[size_t(fPlace.item)];
-    int nearest = INT_MAX;
-    for (int item = 0; item < std::ssize(menu->now.items); ++item) {
-      const int distance = std::abs(item - fPlace.item);
-      if (distance >= nearest || !AreItemsSame(menu->now.items[size_t(item)], selected)) continue;
-      nearest = distance;
-      place.item = item;
+    const auto menu = std::ranges::find(fMenus, id, &EditedMenu::id);
+    const auto before = std::ranges::find(shown, id, &EditedMenu::id);
+    const bool isItem =
+        before != shown.end() && fPlace.item >= 0 && fPlace.item < std::ssize(before->now.items);
+    if (menu != fMenus.end()) fPlace.menu = static_cast<size_t>(menu - fMenus.begin());
+    if (!isItem) return;
+    const std::vector<MenuItemRecord> none, &items = menu == fMenus.end() ? none : menu->now.items;
+    if (const int item = FindItem(before->now.items, fPlace.item, items); item >= 0) {
+      fPlace.item = item;
+      return;
     }
-    return place;
+    const PStr<31> edited = Context().form->GetEditedVariable();
+    if (DialogNameEquals(edited, kMenuItemMethod) || DialogNameEquals(edited, kMenuItemKey))
+      DropTypingFor(before->now.items[size_t(fPlace.item)].text);
+    fPlace.item = std::min(fPlace.item, static_cast<int>(items.size()) - 1);
+  }
+
+  // One that has changed has its text or its method still. -1: it is gone.
+  static int FindItem(const std::vector<MenuItemRecord>& before, int item,
+                      const std::vector<MenuItemRecord>& now) {
+    const MenuItemRecord& wanted = before[size_t(item)];
+    const std::vector<size_t> places = FindOldRows(before, now, AreItemsSame);
+    const auto find = [&](const auto& isIt) {
+      for (size_t at = 0; at < now.size(); ++at)
+        if (isIt(places[at], now[at])) return static_cast<int>(at);
+      return -1;
+    };
+    const int same = find([&](size_t old, auto&) { return old == size_t(item); });
+    return same >= 0 ? same : find([&](size_t old, const MenuItemRecord& other) {
+      return old == kNewRow &&
+             (other.text.View() == wanted.text.View() ||
+              (!wanted.method.IsEmpty() && other.method.View() == wanted.method.View()));
+    });
   }
 
   // --- The tree ---
@@ -436,6 +458,9 @@ class MenusPage final : public NamedObjectsPage {
   void ShowItem() {
     const MenuItemRecord* item = SelectedItem();
     fDetails.Show(item);
+    std::vector<std::string> methods;
+    for (const MethodRecord& each : ProjectMethods()) methods.emplace_back(each.name.View());
+    ShowChoice(kMenuItemMethod, item ? item->method.View() : PView(), methods);
     ShowText(kMenuItemKey,
              item && item->HasKey() ? std::string(1, static_cast<char>(item->key)) : std::string());
     const std::optional<Place> place = SelectedPlace();
@@ -472,6 +497,9 @@ class MenusPage final : public NamedObjectsPage {
     const PStr<31> text = item->text.View();
     const bool wasLine = item->IsSeparator();
     fDetails.Take(*item);
+    if (IsTyped(kMenuItemMethod))
+      MenuItemDetails::TakeTyped(*item, kMenuItemMethod,
+                                 GetDialogTextVariable(Context(), kMenuItemMethod));
     if (!wasLine && item->IsSeparator()) fLine = {*place, text};
     if (wasLine && !item->IsSeparator() && fLine.place == *place) SetTextOfItem(*item, fLine.text);
     fPlace = *place;

@@ -5,6 +5,7 @@
 
 #include "design/common/design_change.h"
 #include "design/common/design_commands.h"
+#include "design/common/font_names.h"
 #include "forms/model/runtime/form_events.h"
 #include "net/link/keep_alive.h"
 #include "net/link/process_status.h"
@@ -65,8 +66,7 @@ void NamedObjectsPage::Refill() {
     const auto place = std::min<ptrdiff_t>(before - fObjects.begin(), std::ssize(objects) - 1);
     const PStr<80> name = GetSelected() ? GetSelected()->name : PStr<80>();
     fObjects = std::move(objects);
-    if (!name.IsEmpty() && !GetSelected() && DropTyping())
-      ShowReason(FormatIndexedString(kSomebodyDeletedText, {PView(name)}));
+    if (!name.IsEmpty() && !GetSelected()) DropTypingFor(name);
     if (!GetSelected()) fSelected = place < 0 ? 0 : fObjects[size_t(place)].id;
     const int32_t top = fList.view.top;
     HListClear(fList);
@@ -133,11 +133,24 @@ void NamedObjectsPage::Follow() {
 }
 
 void NamedObjectsPage::ShowText(PView variable, PView text) {
+  if (MayShow(variable, text)) SetDialogTextVariable(Context(), variable, text);
+}
+
+void NamedObjectsPage::ShowChoice(PView variable, PView text,
+                                  const std::vector<std::string>& choices) {
+  if (MayShow(variable, text)) ShowCombo(Context(), variable, text, choices);
+}
+
+bool NamedObjectsPage::MayShow(PView variable, PView text) {
   std::string& shown = fShownTexts[std::string(variable)];
   const bool isEdited = DialogNameEquals(Context().form->GetEditedVariable(), variable);
-  if (isEdited && Context().form->GetEditedText() != shown) return;
+  if (isEdited && Context().form->GetEditedText() != shown) return false;
   shown = text;
-  SetDialogTextVariable(Context(), variable, text);
+  return true;
+}
+
+bool NamedObjectsPage::IsTyped(PView variable) {
+  return GetDialogTextVariable(Context(), variable).View() != fShownTexts[std::string(variable)];
 }
 
 bool NamedObjectsPage::HasRight() {
@@ -211,6 +224,10 @@ bool NamedObjectsPage::DropTyping() {
   GotoDialogObject(Context(), fParts.list);
   fGivesUp = false;
   return true;
+}
+
+void NamedObjectsPage::DropTypingFor(PView deleted) {
+  if (DropTyping()) ShowReason(FormatIndexedString(kSomebodyDeletedText, {deleted}));
 }
 
 bool NamedObjectsPage::IsUntouchedTextOpen() {

@@ -82,7 +82,11 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   const PageObject* GetSelected() const;  // null: none
   // But for what the user is typing at the moment.
   void ShowText(PView variable, PView text);
-  void ShowReason(PView reason);  // below the name
+  // The same of an entry that offers choices.
+  void ShowChoice(PView variable, PView text, const std::vector<std::string>& choices);
+  bool IsTyped(PView variable);       // the user has made something else of what was shown
+  void ShowReason(PView reason);      // below the name
+  void DropTypingFor(PView deleted);  // which the user is told, if there was any
   // Before a typed text is stored. False: somebody else has stored another one since it was opened,
   // and the user leaves that, which the entry shows then; or has deleted the object, as is told.
   bool MayReplace(PView variable, const std::function<std::string()>& readStored);
@@ -124,6 +128,7 @@ class NamedObjectsPage : public ToolKitWindow, private DesignRows {
   void TypeAgain(int32_t id, const std::vector<TypedText>& texts);
   bool TakeName();
   bool IsUntouchedTextOpen();
+  bool MayShow(PView variable, PView text);
   bool DropTyping();  // false: there was none
   void NoteTaken(PView variable);
   void ShowSelection();

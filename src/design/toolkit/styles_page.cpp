@@ -131,12 +131,6 @@ class StylesPage final : public NamedObjectsPage {
 
   // --- Details ---
 
-  // What is being typed stays.
-  void Show(PView variable, PView text, const std::vector<std::string>& choices) {
-    if (!DialogNameEquals(Context().form->GetEditedVariable(), variable))
-      ShowCombo(Context(), variable, text, choices);
-  }
-
   std::vector<std::string> FontsOf(const Column& column) const {
     std::vector<std::string> names;
     for (int16_t item = 1; !GetIndexedString(column.names[item]).IsEmpty(); ++item)
@@ -149,8 +143,9 @@ class StylesPage final : public NamedObjectsPage {
     fShown = object ? StyleOf(*object) : StyleSheetEntry{};
     for (const Column& column : kColumns) {
       const StoredStyleFont& font = fShown.fonts[column.platform];
-      Show(FontList(column), NameOfFont(font, column.names), FontsOf(column));
-      Show(SizeList(column), object ? std::to_string(font.size) : std::string(), FontSizeNames());
+      ShowChoice(FontList(column), NameOfFont(font, column.names), FontsOf(column));
+      ShowChoice(SizeList(column), object ? std::to_string(font.size) : std::string(),
+                 FontSizeNames());
       EnableObject(FontList(column), object != nullptr);
       EnableObject(SizeList(column), object != nullptr);
       for (const auto& [end, face] : kFaces) {
@@ -185,18 +180,21 @@ class StylesPage final : public NamedObjectsPage {
     SetDialogPictureVariable(Context(), kSample, std::move(picture));
   }
 
-  // What the page says of the style; its other fonts stay.
+  // What the user has set; all else stays.
   bool ReadColumn(const Column& column, StoredStyleFont& font) {
     constexpr int kLargest = 255;
-    const std::string name = TextOfCombo(Context(), FontList(column)),
-                      size = TextOfCombo(Context(), SizeList(column));
-    int number = font.size;
-    const auto read = std::from_chars(size.data(), size.data() + size.size(), number);
-    const bool isSize = read.ec == std::errc() && read.ptr == size.data() + size.size() &&
-                        number >= 0 && number <= kLargest;
-    if (!isSize) return false;
-    if (!name.empty() && name != NameOfFont(font, column.names)) SetFont(font, name, column.names);
-    font.size = static_cast<uint8_t>(number);
+    const PStr<31> fontList = FontList(column), sizeList = SizeList(column);
+    if (IsTyped(sizeList)) {
+      const std::string size = TextOfCombo(Context(), sizeList);
+      int number = 0;
+      const auto read = std::from_chars(size.data(), size.data() + size.size(), number);
+      const bool isSize = read.ec == std::errc() && read.ptr == size.data() + size.size() &&
+                          number >= 0 && number <= kLargest;
+      if (!isSize) return false;
+      font.size = static_cast<uint8_t>(number);
+    }
+    const std::string name = TextOfCombo(Context(), fontList);
+    if (IsTyped(fontList) && !name.empty()) SetFont(font, name, column.names);
     for (const auto& [end, face] : kFaces) {
       const bool isOn = GetDialogNumVariable(Context(), FaceBox(column, end)) != 0;
       font.face = static_cast<uint8_t>(isOn ? font.face | face : font.face & ~face);
