@@ -5,6 +5,7 @@
 #include "design/debugger/aview/control_views.h"
 #include "design/debugger/breaks/break_manager.h"
 #include "design/methodeditor/text_geometry.h"
+#include "lang/interp/run/prepared_code.h"
 #include "lang/tokens/method_styles.h"
 #include "platform/base/clock.h"
 #include "toolbox/controls/bridge/engine.h"
@@ -95,7 +96,8 @@ ACodeView::ACodeView(VView* parent, CodeHost& host) : VScrolledView(parent), fHo
 
 void ACodeView::SetContext(const MethodCode* code, const ZvFieldReference& home,
                            int32_t currentLine, bool canMoveArrow) {
-  if (code != fCode) {
+  const std::shared_ptr<const PreparedMethod> shown = fCode.lock();
+  if (!code || !shown || shown != code->prepared) {
     fLines.clear();
     if (code)
       for (const OwnedHandle& line : code->lines)
@@ -103,7 +105,7 @@ void ACodeView::SetContext(const MethodCode* code, const ZvFieldReference& home,
     UpdateIndentation(fLines, 0, static_cast<int32_t>(fLines.size()));
     fWidest = 0;
   }
-  fCode = code;
+  fCode = code ? code->prepared : nullptr;
   fCurrent = currentLine;
   fDragged = 0;
   fCanMoveArrow = canMoveArrow;
@@ -195,8 +197,8 @@ void ACodeView::Draw(VPainter& painter) {
   painter.PaintRectCoords(0, 0, kMargin, GetHeight());
   painter.SetLineColor(kEdgeColor);
   painter.DrawLine(kMargin - 1, 0, kMargin - 1, GetHeight());
-  if (fCode)
-    for (int32_t line = first; line <= last; ++line) DrawMargin(painter, line);
+  if (const auto code = fCode.lock())
+    for (int32_t line = first; line <= last; ++line) DrawMargin(painter, code->Code(), line);
   if (HasFocus()) DrawFocusLine(painter, *this, {0, 0, GetWidth(), kFocusLine});
 }
 
@@ -217,9 +219,9 @@ void ACodeView::DrawLine(VPainter& painter, int32_t line) {
   painter.HiliteRect(from, top, to - from, fLineHeight);
 }
 
-void ACodeView::DrawMargin(VPainter& painter, int32_t line) {
+void ACodeView::DrawMargin(VPainter& painter, const MethodCode& code, int32_t line) {
   const int32_t top = TopOfLine(line);
-  const int16_t mark = GetBreakPointIcon(BreakManager().MarkOfLine(*fCode, line));
+  const int16_t mark = GetBreakPointIcon(BreakManager().MarkOfLine(code, line));
   PlotDebuggerIcon(painter, {0, top, kMarks, fLineHeight}, mark);
   if (line == (fDragged ? fDragged : fCurrent))
     PlotDebuggerIcon(painter, {kMarks, top, kMargin - kMarks - 1, fLineHeight}, kArrowIcon);
@@ -244,7 +246,7 @@ int32_t ACodeView::GetCursorID(const VPoint& point) const {
 }
 
 bool ACodeView::HandleClick(VClic& click) {
-  if (click.IsReleased() || !fCode) return true;
+  if (click.IsReleased() || fCode.expired()) return true;
   const FrameRef self(this);
   RequestFocus();
   if (!self) return true;

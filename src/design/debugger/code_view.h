@@ -2,6 +2,7 @@
 // it is worth.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -30,7 +31,7 @@ class ACodeView final : public VScrolledView {
  public:
   ACodeView(VView* parent, CodeHost& host);
 
-  // The code outlives it, or the next call. `home`: the table whose fields need no brackets.
+  // The code may go while its text shows. `home`: the table whose fields need no brackets.
   void SetContext(const MethodCode* code, const ZvFieldReference& home, int32_t currentLine,
                   bool canMoveArrow);
   int32_t GetCurrentLine() const { return fCurrent; }
@@ -69,7 +70,7 @@ class ACodeView final : public VScrolledView {
   int32_t TextLeft(int32_t line) const;
   void UpdateContentSize();
   void DrawLine(VPainter& painter, int32_t line);
-  void DrawMargin(VPainter& painter, int32_t line);
+  void DrawMargin(VPainter& painter, const MethodCode& code, int32_t line);
   int32_t ColumnAtPoint(int32_t line, int32_t x);
   // The name at the place, with the brackets that belong to it. Empty: there is none.
   Piece NameAt(int32_t line, int32_t column) const;
@@ -80,7 +81,7 @@ class ACodeView final : public VScrolledView {
   void DragSelection(const VClic& click);
 
   CodeHost& fHost;
-  const MethodCode* fCode = nullptr;
+  std::weak_ptr<const PreparedMethod> fCode;  // later code may have the address of one that is gone
   std::vector<MethodLine> fLines;
   int32_t fCurrent = 0, fDragged = 0;  // 0: the arrow is where it belongs
   bool fCanMoveArrow = false;
