@@ -126,6 +126,7 @@ std::string CopySelection(const ME_Document& document) {
 }
 
 bool MoveSelection(ME_Document& document, TextPlace to, bool copies) {
+  if (to.line != document.GetCaret().line) document.LeaveLine();  // which writes it anew
   const TextRange from = document.GetSelection();
   const std::string text = document.GetSelectedText();
   if (!copies && to >= from.start && to <= from.end) return true;

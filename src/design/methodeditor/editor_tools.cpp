@@ -292,10 +292,11 @@ void MethodEditor::InsertMacro(const TextRange& range, int32_t number) {
   if (!fMethod.isEditable || number < 0 || number >= std::ssize(Macros())) return SysBeep(1);
   const ME_Macro macro = Macros()[static_cast<size_t>(number)];
   const int16_t code = id;
+  const bool isSelection = range == fMethod.GetSelection();
   const std::optional<MacroResult> result = ExpandMacro(macro, fMethod, PView(NameOnPaper()));
-  // Its code may have closed this window.
+  // Its code may have closed this window, or changed the line.
   if (!result || FindDocument(type, code) != this) return;
-  InsertMacroResult(fMethod, range, *result);
+  InsertMacroResult(fMethod, isSelection ? fMethod.GetSelection() : range, *result);
   GoToText();
 }
 

@@ -102,6 +102,23 @@ TEST_F(MethodDocumentTest, ChangesLines) {
   EXPECT_EQ(document.TextOf(0), "db:=x2\xCA\xCA`why");
 }
 
+// The line that the text leaves is written anew before the places count.
+TEST_F(MethodDocumentTest, MovesTextOutOfALineThatIsBeingTyped) {
+  const struct {
+    bool copies;
+    const char* text;
+  } kMoves[] = {{false, "If (=1)\n.b:=2alpha|\n"}, {true, "If (alpha=1)\n.b:=2alpha|\n"}};
+  for (const auto& [copies, text] : kMoves) {
+    ME_Document document;
+    SetText(document, "\rb:=2");
+    TypeText(document, "if(alpha=1)");
+    document.Select({0, 3}, {0, 8});
+    MoveSelection(document, {1, 4}, copies);
+    document.LeaveLine();
+    EXPECT_EQ(Picture(document), text);
+  }
+}
+
 TEST_F(MethodDocumentTest, FindsWordsBothWays) {
   ME_Document document;
   SetText(document, "total:=tot\rTot:=total");
