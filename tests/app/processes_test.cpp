@@ -71,6 +71,9 @@ TEST_F(ProcessesTest, HandEachOtherValues) {
        "If (New process(\"Work\";0;\"Worker\";*)=$worker)\n"
        "Note(\"one worker\")\n"
        "End if\n"
+       "If (New process(\"Rest\";0;*)#New process(\"Rest\";0;*))\n"
+       "Note(\"two without a name\")\n"
+       "End if\n"
        "While (vIsReady=0)\n"
        "Delay process(Current process;1)\n"
        "End while\n"
@@ -93,6 +96,7 @@ TEST_F(ProcessesTest, HandEachOtherValues) {
        "Process properties(99;vName;vState;vTicks)\n"
        "Note(vName+Number to text(vState))\n"
        "Quit program\n"},
+      {"Rest", "Delay process(Current process;36000)\n"},
       {"Work",
        "vMayEnd:=0\n"
        "vKept:=$3+Number to text($2)\n"
@@ -109,7 +113,8 @@ TEST_F(ProcessesTest, HandEachOtherValues) {
        "End while\n"},
   }));
   ExpectCleanRun(server, "wait \"Tables\"\n");
-  EXPECT_EQ(Notes(server), "10\none worker\nfirst\nsecond\nhello5\nseven7\nWorker4\n-100\n");
+  EXPECT_EQ(Notes(server),
+            "10\none worker\ntwo without a name\nfirst\nsecond\nhello5\nseven7\nWorker4\n-100\n");
 }
 
 // Both know a semaphore of the server. Its holder is killed, and so the other one gets it.

@@ -54,8 +54,8 @@ StartArguments ReadStartArguments(const CommandParams& params) {
 void NewProcess(CommandParams& params) {
   StartArguments arguments = ReadStartArguments(params);
   SetResultNumber(params, 0);
-  if (const ProcessNumber running = FindProcessByName(arguments.name);
-      arguments.isUnique && running != 0)
+  const bool mayRun = arguments.isUnique && !arguments.name.IsEmpty();
+  if (const ProcessNumber running = mayRun ? FindProcessByName(arguments.name) : 0)
     return SetResultNumber(params, running);
   const int16_t method = gLanguageHost.FindProjectMethod(PStr<31>(ArgText(params, 1)));
   if (method == 0) return;
