@@ -25,6 +25,8 @@ VariableEntry* NewEntry(PView name) {
   if (!room) return nullptr;
   auto* entry = new (room.release()) VariableEntry;
   entry->name = name;
+  // Who has seen one of this name that was deleted since sees that this is another one.
+  entry->changeStamp = gVariableRemovals << 16;
   return entry;
 }
 

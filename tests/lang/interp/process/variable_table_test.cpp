@@ -51,11 +51,13 @@ TEST(VariableTableTest, DeletesOneVariableOnly) {
   VZvVariables variables;
   for (const char* name : {"a", "b", "c"}) variables.CreateVariable(name, TextValue(name));
   ASSERT_NE(variables.FindVariableEntry("b"), nullptr);
+  const uint32_t stamp = variables.FindVariableEntry("b")->changeStamp;
   variables.DeleteVariable("b");
   variables.DeleteVariable("b");
   EXPECT_EQ(variables.GetCount(), 2);
   EXPECT_EQ(variables.FindVariableEntry("b"), nullptr);
   EXPECT_EQ(TextOf(variables.FindVariableEntry("c")->value), "c");
+  EXPECT_NE(variables.CreateVariable("b")->changeStamp, stamp);
 }
 
 TEST(VariableTableTest, StampsChanges) {
