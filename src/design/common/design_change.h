@@ -30,8 +30,8 @@
 
 namespace zv {
 
-constexpr TableShape kMethodTable{0, 44, 32};  // 'TPZv'
-constexpr TableShape kFormTable{6, 270, 32};   // 'TFZv'
+constexpr TableShape kMethodTable{0, 44, 32};                                        // 'TPZv'
+constexpr TableShape kFormTable{.head = 6, .entry = 270, .nameRoom = 32, .id = 32};  // 'TFZv'
 
 // What the Explorer, and tools without a history of their own, can take back.
 inline UndoSteps gDesignHistory;

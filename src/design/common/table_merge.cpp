@@ -17,20 +17,41 @@ std::vector<std::string_view> EntriesOf(std::string_view table, TableShape shape
   return entries;
 }
 
-// The numbers of a head count entries, or name them by their place: they move by what the change
-// has moved them.
-std::string MergeHead(std::string_view current, std::string_view after, std::string_view before) {
-  std::string head(current);
-  const auto number = [](std::string_view bytes, size_t at) {
-    return static_cast<int16_t>(ByteReader(bytes.substr(at, 2)).S16());
+int16_t WordAt(std::string_view bytes, size_t at) { return ByteReader(bytes.substr(at, 2)).S16(); }
+
+void PutWord(std::string& bytes, size_t at, int word) {
+  bytes[at] = static_cast<char>(word >> 8);
+  bytes[at + 1] = static_cast<char>(word);
+}
+
+// The entry that a word of the head names; 0: none.
+int16_t NamedInHead(std::string_view table, size_t word, TableShape shape) {
+  const std::vector<std::string_view> entries = EntriesOf(table, shape);
+  const int place = WordAt(table, word);
+  return place < 1 || place > std::ssize(entries)
+             ? int16_t{0}
+             : WordAt(entries[static_cast<size_t>(place - 1)], static_cast<size_t>(shape.id));
+}
+
+// Numbers of a head count entries: they move by what the change has moved them. An entry that it
+// names is the one from before, unless somebody has chosen another since.
+void MergeHead(std::string& merged, std::string_view current, std::string_view after,
+               std::string_view before, TableShape shape) {
+  const auto head = static_cast<size_t>(shape.head);
+  for (size_t at = 0; at + 2 <= (shape.id == 0 ? head : 2); at += 2)
+    PutWord(merged, at, WordAt(current, at) + WordAt(before, at) - WordAt(after, at));
+  const std::vector<std::string_view> entries = EntriesOf(merged, shape);
+  const auto placeOf = [&](int16_t id) {
+    const auto found = std::ranges::find(entries, id, [&](std::string_view entry) {
+      return WordAt(entry, static_cast<size_t>(shape.id));
+    });
+    return id == 0 || found == entries.end() ? 0 : static_cast<int>(found - entries.begin()) + 1;
   };
-  for (size_t at = 0; at + 2 <= head.size(); at += 2) {
-    const auto moved =
-        static_cast<uint16_t>(number(current, at) + number(before, at) - number(after, at));
-    head[at] = static_cast<char>(moved >> 8);
-    head[at + 1] = static_cast<char>(moved);
+  for (size_t at = 2; shape.id != 0 && at + 2 <= head; at += 2) {
+    const int16_t now = NamedInHead(current, at, shape), old = NamedInHead(before, at, shape);
+    const int chosen = now == NamedInHead(after, at, shape) ? 0 : placeOf(now);
+    PutWord(merged, at, chosen != 0 ? chosen : placeOf(old));
   }
-  return head;
 }
 
 std::optional<std::string> MergeByPlace(std::string_view current, std::string_view after,
@@ -87,8 +108,9 @@ std::optional<std::string> MergeTable(std::string_view current, std::string_view
   place = now.erase(place, place + (fromEnd - fromBegin));
   now.insert(place, toBegin, toEnd);
 
-  std::string merged = MergeHead(current.substr(0, head), after, before);
+  std::string merged(current.substr(0, head));
   for (const std::string_view entry : now) merged += entry;
+  MergeHead(merged, current, after, before, shape);
   return merged;
 }
 

@@ -18,6 +18,9 @@ struct TableShape {
   // Entries are known by their places. What is taken out leaves a gap of 255s, and the place is
   // never given again.
   bool isByPlace = false;
+  // Where in an entry the number stands that stays its own. The words of the head behind the first
+  // one then name entries by their places, from 1. 0: all of them count entries.
+  int32_t id = 0;
 };
 
 // The table with the change from `after` back to `before` undone, whatever others have changed

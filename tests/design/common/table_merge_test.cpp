@@ -32,6 +32,29 @@ TEST(TableMergeTest, TakesBackAnEntryBesideTheChangesOfOthers) {
             Table("a1"));  // the last one was removed
 }
 
+// The head also names an entry by its place: here the one with the number behind the "#".
+TEST(TableMergeTest, KeepsTheEntryThatTheHeadNames) {
+  constexpr TableShape kNaming{.head = 4, .entry = 3, .id = 1};
+  const auto table = [](std::string_view ids, int named) {
+    std::string bytes{'\0', static_cast<char>(ids.size()), '\0', static_cast<char>(named)};
+    for (const char id : ids) bytes += {'#', '\0', id};
+    return bytes;
+  };
+  const struct {
+    std::string before, after, now, expected;
+  } kCases[] = {
+      {table("abc", 1), table("abcd", 4), table("abcd", 1), table("abc", 1)},  // chosen again
+      {table("abc", 1), table("abcd", 4), table("abcd", 2), table("abc", 2)},
+      {table("abc", 3), table("abcd", 4), table("acd", 3), table("ac", 2)},  // another one has gone
+      {table("abc", 1), table("abcd", 4), table("bcd", 3), table("bc", 0)},
+      {table("abc", 1), table("abcd", 1), table("abcd", 4), table("abc", 1)},  // the new one chosen
+      {table("abc", 3), table("bc", 2), table("bcd", 3), table("abcd", 4)},
+  };
+  for (const auto& each : kCases)
+    EXPECT_EQ(MergeTable(each.now, each.after, each.before, kNaming), each.expected)
+        << &each - kCases;
+}
+
 // Places are numbers there: each entry comes back at its own, and leaves a gap when it goes.
 TEST(TableMergeTest, KeepsThePlacesOfTablesThatCountThem) {
   constexpr TableShape kPlaces{.head = 2, .entry = 2, .isByPlace = true};
