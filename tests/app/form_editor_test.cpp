@@ -97,6 +97,49 @@ TEST_F(FormEditorTest, WhatIsSetInTheListRunsIsStoredAndCanBeTakenBackAfterSavin
   EXPECT_EQ(back, changed);
 }
 
+TEST_F(FormEditorTest, WhatIsTypedInTheListIsSetBeforeAnotherObjectPageOrCommand) {
+  const std::string first = Work("Entry", "");
+  const std::string changed = Work("Entry", R"steps(
+    click obj "bReport"
+    click obj "listProps" "Title"
+    type "By Step"
+    click obj "pl_b_plus"
+    click obj "bExport"
+    click obj "listProps" "Name"
+    type "bRenamed"
+    click obj "dropObject"
+    popup "bSheet"
+    click obj "listProps" "Title"
+    type "By Page"
+    click obj "T40"
+    click obj "T41"
+    click obj "bStatement"
+    click obj "listProps" "Title"
+    type "By Menu"
+    menu "Object" "Bring to Front"
+    click obj "bDelete"
+    click obj "listProps" "Title"
+    type "By Arrange"
+    click obj "fe_arrange"
+    popup "Send to Back"
+    click obj "bAsk"
+    click obj "listProps" "Width"
+    type "-5"
+    click obj "pl_b_plus"
+    png refused.png
+    key cmd+a
+    type "99"
+    click "Form: Entry" 863 108
+    png kept.png
+  )steps");
+  const std::string fresh = NewLines(first, changed);
+  for (const char* line :
+       {"button bReport \"By Step\"", "button bRenamed ", "button bSheet \"By Page\"",
+        "button bStatement \"By Menu\"", "button bDelete \"By Arrange\"",
+        "button bAsk \"Ask Office\u2026\" at 228,117 99x20"})
+    EXPECT_NE(fresh.find(line), fresh.npos) << line << "\n" << fresh;
+}
+
 TEST_F(FormEditorTest, AnOpenFormFollowsTheNewNameOfTheOneThatItInherits) {
   const std::string stored = Work("Entry", R"steps(
     click obj "bAsk"

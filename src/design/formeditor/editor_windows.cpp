@@ -81,6 +81,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   bool IsChanged() override { return fEditor.IsEditable() && fEditor.IsChanged(); }
   bool Save() override;
   bool TakeTyped();
+  bool TakeTypedValue();
   bool Close(bool saves) override;
   bool DoCommand(int32_t command) override;
   std::optional<CommandState> GetCommandState(int32_t command) override;
@@ -129,6 +130,7 @@ class FormEditorWindow final : public ADialZv, public DesignDocument, private Ed
   bool IsStoredAsShown() const;
   void ShowState();
   void Arrange(int32_t choice);
+  void ShowMenus();
   void ShowTool();
   void ShowPage();
   void Test();
@@ -252,6 +254,10 @@ void FormEditorWindow::ShowState() {
 // False: a value is still to be corrected.
 bool FormEditorWindow::TakeTyped() {
   if (Area()) Area()->EndTyping();
+  return TakeTypedValue();
+}
+
+bool FormEditorWindow::TakeTypedValue() {
   fReason = fPanel.FinishTyping();
   ShowState();
   return fReason.empty();
@@ -314,6 +320,7 @@ bool FormEditorWindow::IsForText(int32_t command) {
 bool FormEditorWindow::DoCommand(int32_t command) {
   const auto state = GetCommandState(command);
   if (!state || !state->isPossible) return state.has_value();
+  if (!TakeTypedValue() && command != kRevertCommand) return true;
   switch (command) {
     case kCloseCommand: std::ignore = Close(true); break;
     case kSaveCommand: std::ignore = Save(); break;
@@ -383,10 +390,17 @@ void FormEditorWindow::InitObjects() {
   fTools.FillMenu();
   ShowTool();
   SetDialogNumVariable(Context(), kZoom, 2);
-  SetDialogNumVariable(Context(), kMarks, ChoiceOfMarks(fState.display.marks));
+  ShowMenus();
   ShowPage();
   ShowState();
   fPanel.Show();
+}
+
+// Whatever has been chosen from them.
+void FormEditorWindow::ShowMenus() {
+  const EditorDisplay& display = Area() ? Area()->GetDisplay() : fState.display;
+  SetDialogNumVariable(Context(), kMarks, ChoiceOfMarks(display.marks));
+  SetDialogNumVariable(Context(), kArrange, 1);
 }
 
 void FormEditorWindow::ShowTool() {
@@ -428,6 +442,7 @@ int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
   }
   if (fPanel.IsPressHeld()) hit.ended = false;
   if (hit.ended && (isKey || !MayClose())) hit.ended = false;
+  if (fPanel.IsPressHeld()) ShowMenus();
   if (hit.ended || !Area() || fPanel.IsPressHeld()) return 0;
   if (!IsHitObject(kArea)) Area()->EndTyping();
   if (const int16_t tool = fTools.ToolOf(hit.object)) {
@@ -449,7 +464,7 @@ int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
   }
   if (IsHitObject(kArrange)) {
     Arrange(GetDialogNumVariable(Context(), kArrange));
-    SetDialogNumVariable(Context(), kArrange, 1);
+    ShowMenus();
   }
   if (IsHitObject(kTakeLock)) {
     TakeLock();

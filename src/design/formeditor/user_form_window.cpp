@@ -145,6 +145,9 @@ bool UserFormWindow::DoCommand(int32_t command) {
   const auto state = GetCommandState(command);
   if (!state) return false;
   if (!state->isPossible) return true;
+  const std::string reason = fPanel.FinishTyping();
+  if (!reason.empty()) SetDialogTextVariable(Context(), kState, reason);
+  if (!reason.empty() && command != kRevertCommand) return true;
   switch (command) {
     case kShowPropertiesCommand: fPanel.EnterFirstValue(); break;
     case kPrintDesignCommand:
@@ -170,7 +173,7 @@ int32_t UserFormWindow::HandleHit(DialogHit& hit) {
     hit.cancelled = answer != SaveAnswer::kSave;
   }
   if (hit.ended && !hit.cancelled && !Save()) hit.ended = false;
-  if (hit.ended || !Area()) return !hit.cancelled;
+  if (hit.ended || !Area() || fPanel.IsPressHeld()) return !hit.cancelled;
   if (!IsHitObject(kArea)) Area()->EndTyping();
   fPages.TakeHit(hit.object);
   if (IsHitObject(kPrint)) DoCommand(kPrintDesignCommand);

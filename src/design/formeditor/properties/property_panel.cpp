@@ -214,10 +214,9 @@ void PropertyPanel::ShowOrders() {
   DefineDialogVariable(fDialog, kTabs, ArrayOf(tabs, gTab), true);
 }
 
-void PropertyPanel::SelectObject(int32_t choice) {
-  if (choice < 1 || choice > std::ssize(fObjects)) return;
-  const auto [key, column] = fObjects[static_cast<size_t>(choice - 1)];
-  if (choice == 1 || key != 0) fEditor.Select(key ? std::vector{key} : std::vector<ObjectKey>());
+void PropertyPanel::SelectObject(const Choice& choice) {
+  const auto [key, column] = choice;
+  fEditor.Select(key ? std::vector{key} : std::vector<ObjectKey>());
   if (key != 0) fEditor.SelectColumn(column);
 }
 
@@ -226,7 +225,7 @@ void PropertyPanel::StepObject(int32_t step) {
   const auto count = static_cast<int32_t>(fObjects.size());
   if (choice > 1 && choice <= count && fObjects[static_cast<size_t>(choice - 1)].object == 0)
     choice += step;
-  choice<1 || choice> count ? SysBeep(1) : SelectObject(choice);
+  choice<1 || choice> count ? SysBeep(1) : SelectObject(fObjects[static_cast<size_t>(choice - 1)]);
 }
 
 void PropertyPanel::ShowValue() {
@@ -302,9 +301,8 @@ const PropertyRow* PropertyPanel::FindLook(int16_t property) const {
   return FindIn(*fLooks, NameOfProperty(property));
 }
 
-void PropertyPanel::ChooseOrder(PView object) {
-  enum Choice : int8_t { kByName = 2, kDataFirst = 3 };
-  const int32_t choice = GetDialogNumVariable(fDialog, object);
+void PropertyPanel::ChooseOrder(PView object, int32_t choice) {
+  enum Order : int8_t { kByName = 2, kDataFirst = 3 };
   if (DialogNameEquals(object, kTabs)) {
     gTab = std::max(choice, 1);
   } else if (choice == kByName) {
@@ -406,21 +404,41 @@ bool PropertyPanel::IsPressHeld() const {
   return fHeldPress != 0 && fDialog.event && fDialog.event->when == fHeldPress;
 }
 
+// Buttons and menus leave the keys to the value that is typed, and many then show another one.
+std::optional<std::string> PropertyPanel::TakeClick(PView object) {
+  const int32_t number = GetDialogNumVariable(fDialog, object);
+  const std::vector<Choice> objects = fObjects;  // both are made anew with the value
+  const bool wasTyped = IsBeingTyped(false);
+  const std::string reason = wasTyped ? FinishTyping() : std::string();
+  if (!reason.empty()) {
+    if (fDialog.event) fHeldPress = fDialog.event->when;
+    ShowObjects();
+    ShowOrders();
+    return reason;
+  }
+  if (wasTyped) {  // what was refused before is given up
+    fRefused.clear();
+    ShowValue();
+  }
+  if (DialogNameEquals(object, kObjects) && number >= 1 && number <= std::ssize(objects)) {
+    const Choice& choice = objects[static_cast<size_t>(number - 1)];
+    if (number == 1 || choice.object != 0) SelectObject(choice);
+  }
+  if (DialogNameEquals(object, kNext)) StepObject(1);
+  if (DialogNameEquals(object, kPrevious)) StepObject(-1);
+  if (DialogNameEquals(object, kTabs) || DialogNameEquals(object, kOrder))
+    ChooseOrder(object, number);
+  return wasTyped ? std::optional<std::string>("") : std::nullopt;
+}
+
 std::optional<std::string> PropertyPanel::HandleEvent(PView object, int32_t event) {
   if (IsPressHeld()) {
     if (DialogNameEquals(object, kList)) ShowRows();
     if (DialogNameEquals(object, kObjects)) ShowObjects();
     return {};
   }
-  if (event == kEventClick) {
-    if (DialogNameEquals(object, kObjects)) SelectObject(GetDialogNumVariable(fDialog, kObjects));
-    if (DialogNameEquals(object, kNext)) StepObject(1);
-    if (DialogNameEquals(object, kPrevious)) StepObject(-1);
-    if (DialogNameEquals(object, kTabs) || DialogNameEquals(object, kOrder)) {
-      ChooseOrder(object);
-      return {};
-    }
-  }
+  if (event == kEventClick && !DialogNameEquals(object, kList) && !DialogNameEquals(object, kValue))
+    return TakeClick(object);
   if (DialogNameEquals(object, kList)) {
     if (event == kEventGainFocus || event == kEventLoseFocus)
       fListHasKeys = event == kEventGainFocus;

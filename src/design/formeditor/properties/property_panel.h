@@ -44,12 +44,20 @@ class PropertyPanel {
   bool IsPressHeld() const;
 
  private:
+  // Of the menu's items. Without an object: the form, and lines between them.
+  struct Choice {
+    ObjectKey object = 0;
+    int32_t column = 0;  // of a list box; 0: the whole
+    bool operator==(const Choice&) const = default;
+  };
+
   void ShowRows();
   void ShowObjects();
   void ShowOrders();
-  void SelectObject(int32_t choice);  // of the menu; 1: the form
+  std::optional<std::string> TakeClick(PView object);
+  void SelectObject(const Choice& choice);
   void StepObject(int32_t step);
-  void ChooseOrder(PView object);  // what the tabs or the menu of orders say
+  void ChooseOrder(PView object, int32_t choice);  // of the tabs or the menu of orders
   void ChooseRow(bool entersValue);
   void FoldTheme(const std::string& theme);
   void ShowValue();
@@ -58,12 +66,6 @@ class PropertyPanel {
 
   DialogContext& fDialog;
   LayoutEditor& fEditor;
-  // Of the menu's items. Without an object: the form, and lines between them.
-  struct Choice {
-    ObjectKey object = 0;
-    int32_t column = 0;  // of a list box; 0: the whole
-    bool operator==(const Choice&) const = default;
-  };
   std::vector<Choice> fObjects;
   std::vector<PropertyRow> fRows;
   mutable std::optional<std::vector<PropertyRow>> fLooks;  // once somebody asks
