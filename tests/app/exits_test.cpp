@@ -140,6 +140,35 @@ TEST_F(ExitsTest, AnotherDatabaseLosesNothing) {
                     "wait \"Companies: 120 of 120\"\nkey cmd+q\n");
 }
 
+// The process that shows the record passes the wish to quit on when it ends, which takes a slow
+// server some time. It would cancel the next question if that came before.
+TEST_F(ExitsTest, ASlowServerCancelsNoQuestion) {
+  ServerProcess server(Sample(), {"--slow", "60"});
+  ExpectCleanRun(server, R"steps(
+    wait "Companies: 120 of 120"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ABrowse"
+    click obj "bex"
+    wait "Company"
+    click obj "Name"
+    key cmd+a
+    type "Typed"
+    click "Companies: 120" 100 -10
+    menu 1801 5
+    wait "Chart Page"
+    idle 10
+    click "Chart Page" 122 15
+    drag "Chart Page" 120 90 300 170
+    key cmd+q
+    click obj "bSave"
+    wait obj "vDiscard"
+    click obj "vDiscard"
+  )steps");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"Typed\""), std::string::npos);
+}
+
 // He has agreed to lose his report, but another question keeps him in the database.
 TEST_F(ExitsTest, WhoStaysAfterAllIsAskedAboutHisReportAgain) {
   ExpectCleanRun(ServerProcess(Sample()), R"steps(

@@ -33,6 +33,14 @@ namespace {
 
 PerProcess<std::vector<std::unique_ptr<saisierec>>> gLoopedEntries;  // the innermost one last
 
+PerProcess<int32_t> gClosingForms;
+struct ClosingForm {
+  ClosingForm() { ++*gClosingForms; }
+  ~ClosingForm() { --*gClosingForms; }
+  ClosingForm(const ClosingForm&) = delete;
+  ClosingForm& operator=(const ClosingForm&) = delete;
+};
+
 // --- Events ---
 
 // Quitting asks as it does everywhere.
@@ -164,6 +172,7 @@ LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
 }
 
 LoopedEntry::~LoopedEntry() {
+  const ClosingForm closing;
   const bool hasQuit = HasProcessMessage(kQuitMessage);
   // Also while he was told that there is no form.
   const bool hasUserLeft =
@@ -181,6 +190,11 @@ LoopedEntry::~LoopedEntry() {
   // For whoever waits for the loop. Earlier, it would cancel what is asked while the record is
   // saved.
   if (!hasQuit && !MustEntriesEnd()) PostProcessMessage(gProcesses.Current(), kQuitMessage);
+}
+
+bool IsClosingForm(ProcessNumber process) {
+  const int32_t* const forms = gClosingForms.Of(process);
+  return forms && *forms > 0;
 }
 
 void RunEntryLoop(saisierec& entry) {

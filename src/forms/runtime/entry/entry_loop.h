@@ -60,6 +60,9 @@ class LoopedEntry {
   PStr<255> fTitleBefore;
 };
 
+// One of its forms is gone already, but not yet what it leaves: the wish to quit, for one.
+bool IsClosingForm(ProcessNumber process);
+
 // Gives it the events of the process until it is done, or the process has to end: then it counts as
 // cancelled.
 void RunEntryLoop(saisierec& entry);

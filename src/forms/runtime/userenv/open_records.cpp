@@ -11,6 +11,7 @@
 #include "forms/grid/form_grid_view.h"
 #include "forms/model/runtime/text_entry.h"
 #include "forms/runtime/entry/entry_list.h"
+#include "forms/runtime/entry/entry_loop.h"
 #include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/task_user.h"
@@ -149,7 +150,7 @@ Answer AnswerOf(ProcessNumber process, uint32_t ticks) {
   if (HasProcessMessage(kQuitMessage, process))
     return ticks > kPatience ? Answer::kLeaves : Answer::kNone;
   const saisierec* entry = EntryOfProcess(process);
-  if (!entry) return Answer::kLeaves;
+  if (!entry) return IsClosingForm(process) ? Answer::kNone : Answer::kLeaves;
   // Between his answer and the end of the entry the record is stored, which may take its time.
   const bool isAtWork =
       entry->IsBusy() || entry->entryDone || GetProcessState(process) != kProcessWaitsForEvent;
