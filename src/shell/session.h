@@ -17,6 +17,9 @@ struct Session {
 };
 inline constinit Session gSession;
 
+// Raised while the user is asked about his work on the way out, and from then on if he goes.
+inline SharedCounter gLeavesDatabase;
+
 // To the process in front: the user has chosen Preferences in the application's menu.
 constexpr uint32_t kPreferencesMessage = "PREF"_4;
 

@@ -135,6 +135,16 @@ TEST_F(LeavingTest, QuittingEndsTheMethodsThatWaitBehind) {
   EXPECT_FALSE(Has(server, "went on"));
 }
 
+// The next dialog would hold up those who are to end it.
+TEST_F(LeavingTest, QuittingEndsTheMethodsThatWaitForThePrinter) {
+  ServerProcess server(Database({{"Startup",
+                                  "For ($i;1;9)\n$p:=New process(\"Main\";0;\"Main\"+Number to "
+                                  "text($i))\nEnd for\n"},
+                                 {"Main", WaitAndGoOn("Print settings")}}));
+  ExpectCleanRun(server, "wait \"Page Setup\"\nidle 60\nquit\n");
+  EXPECT_FALSE(Has(server, "went on"));
+}
+
 constexpr char kOpenFirst[] =
     "Open window(300;150;760;560;8)\nQuery([Things];[Things]ID;=;1)\nModify record([Things])\n"
     "Create record([Things])\n[Things]Name:=\"went on\"\nSave record([Things])\n";

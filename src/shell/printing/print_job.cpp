@@ -6,15 +6,19 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/theme_text.h"
+#include "platform/ui/ui_modal.h"
 #include "resources/shell/printing.h"
 #include "shell/app_window.h"
 #include "shell/environment.h"
 #include "shell/printing/print_progress.h"
+#include "shell/session.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/indexed_strings.h"
@@ -155,9 +159,24 @@ class StBlockingCall {
   StBlockingCall& operator=(const StBlockingCall&) = delete;
 };
 
+// The user wants to quit, and others have to say whether he may. They couldn't while a dialog holds
+// them up.
+bool OthersAreAskedToQuit() {
+  if (gSession.quitRequested || gLeavesDatabase.Value() > 0 || UiQuitIsWaiting()) return true;
+  for (ProcessNumber process = 1; process <= LastProcessSlot(); ++process)
+    if (process != gProcesses.Current() && HasProcessMessage(kQuitMessage, process)) return true;
+  return false;
+}
+
 template <class Ask>
 bool AskAlone(Ask ask) {
   if (!WaitForPrinter([] { return gPrintDialogs.Owner(); }) || !gPrintDialogs.Take()) return false;
+  constexpr int32_t kPatience = 300;  // one of them may wait for this process
+  WaitYielding([] { return !OthersAreAskedToQuit(); }, kPatience);
+  if (gProcesses.MustStop()) {
+    gPrintDialogs.Give();
+    return false;
+  }
   const StBlockingCall blocking;
   const bool accepted = ask();
   gPrintDialogs.Give();

@@ -25,6 +25,7 @@
 #include "platform/base/clock.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
+#include "shell/session.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/string.h"
@@ -212,7 +213,9 @@ bool LeaveRecordsOfOthers() {
 }
 
 bool LeaveDatabase() {
+  gLeavesDatabase.Raise();
   if (LeaveUnsavedWork(WorkOf::kUser) && gDesignHost.LeaveDesign()) return true;
+  gLeavesDatabase.Lower();
   WithdrawProcessMessage(kQuitMessage);  // who has agreed passes it on, and all would begin anew
   return false;
 }
