@@ -159,24 +159,36 @@ class StBlockingCall {
   StBlockingCall& operator=(const StBlockingCall&) = delete;
 };
 
-// The user wants to quit, and others have to say whether he may. They couldn't while a dialog holds
-// them up.
-bool OthersAreAskedToQuit() {
+bool WantsToQuit() {
   if (gSession.quitRequested || gLeavesDatabase.Value() > 0 || UiQuitIsWaiting()) return true;
   for (ProcessNumber process = 1; process <= LastProcessSlot(); ++process)
-    if (process != gProcesses.Current() && HasProcessMessage(kQuitMessage, process)) return true;
+    if (HasProcessMessage(kQuitMessage, process)) return true;
   return false;
+}
+
+// Those in whose windows the user works. The others end when these agree.
+bool IsAskedWhetherToQuit() {
+  const ProcessNumber process = gProcesses.Current();
+  bool isAsked = process == kApplicationProcessNumber;
+  ForEachWindowEntry([&](const WindowEntry& entry) {
+    return isAsked |= entry.owner == process && (entry.object || entry.designKind != 0);
+  });
+  return isAsked;
+}
+
+// Whoever ends this process couldn't while it has a dialog. But one of them may wait for it.
+bool WaitWhileUserQuits() {
+  constexpr int32_t kPatience = 60 * kTicksPerSecond;
+  if (IsAskedWhetherToQuit()) return true;
+  WaitYielding([] { return !WantsToQuit(); }, kPatience);
+  return !gProcesses.MustStop();
 }
 
 template <class Ask>
 bool AskAlone(Ask ask) {
-  if (!WaitForPrinter([] { return gPrintDialogs.Owner(); }) || !gPrintDialogs.Take()) return false;
-  constexpr int32_t kPatience = 300;  // one of them may wait for this process
-  WaitYielding([] { return !OthersAreAskedToQuit(); }, kPatience);
-  if (gProcesses.MustStop()) {
-    gPrintDialogs.Give();
+  if (!WaitForPrinter([] { return gPrintDialogs.Owner(); }) || !WaitWhileUserQuits() ||
+      !gPrintDialogs.Take())
     return false;
-  }
   const StBlockingCall blocking;
   const bool accepted = ask();
   gPrintDialogs.Give();
