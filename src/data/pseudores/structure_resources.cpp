@@ -1,5 +1,7 @@
 // The structure's resources as other rooms ask for them, and how they come and go with a database.
 
+#include <algorithm>
+#include <string>
 #include <tuple>
 
 #include "data/pseudores/pseudo_res_chain.h"
@@ -12,6 +14,7 @@
 #include "net/link/server_connection.h"
 #include "net/link/structure_cache.h"
 #include "net/protocol/resource_types.h"
+#include "platform/base/text_memory.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/memory_pressure.h"
 #include "toolbox/core/settings.h"
@@ -139,6 +142,26 @@ bool LoadWhatOpeningReads() {
   return true;
 }
 
+// Makes one that an older or incomplete structure lacks, and fills up one that is too short. What
+// can't be read stays as it is.
+void Complete(PseudoResKey key, std::string_view usual, size_t shortest) {
+  const Handle stored = gStructure.GetResource(key.type, key.id);
+  if (!stored && PseudoResError() != kPseudoResNotFound) return;
+  std::string bytes(stored ? BytesOfHandle(stored) : std::string_view());
+  if (stored && bytes.size() >= shortest) return;
+  bytes += usual.substr(std::min(bytes.size(), usual.size()));
+  gStructure.PutResource(key.type, key.id, bytes);
+}
+
+bool CompleteStructure() {
+  const std::string zeros(50, '\0');
+  const std::string_view noMethods = std::string_view(zeros).substr(0, 20), noLists = zeros;
+  Complete({kDatabaseMethodsType, 0}, noMethods, noMethods.size());
+  Complete({kChoiceListsType, 0}, noLists, 10);
+  Complete({"Look"_4, 128}, "\xFF", 0);
+  return true;
+}
+
 void CloseStructureFiles(bool) {
   if (CPseudoResFile* structure = gPseudoResManager.StructureFile())
     gPseudoResManager.Close(*structure, true);
@@ -187,6 +210,7 @@ void InstallPseudoResources() {
   AtMemoryPressure(kFreeStructureResources, PurgePseudoResourcesForMemory);
   AtDatabaseOpen(kOpenStructureFile, OpenStructureFiles);
   AtDatabaseOpen(kCountRecords, LoadWhatOpeningReads);
+  AtDatabaseOpen(kReadStructureSettings, CompleteStructure);
   AtDatabaseClose(kCloseStructureFiles, CloseStructureFiles);
 }
 

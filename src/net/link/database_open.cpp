@@ -149,7 +149,6 @@ bool ReadTables() {
   const OpeningProgress progress;
   if (!RunSteps({kCountRecords, kLoadModules, kLoadTables, kLoadMethods})) return false;
   LoadMenuBars();  // a database without menus can still be opened
-  CompleteStructureResources();
   return RunSteps({kReadStructureSettings});
 }
 

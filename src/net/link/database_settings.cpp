@@ -24,27 +24,6 @@ namespace {
 
 constexpr int16_t kStructureSetting = -1;
 
-// Resources of fixed size that are made of zeros, and filled up when they are shorter.
-struct RequiredResource {
-  ResType type;
-  int16_t id;
-  size_t size;
-  size_t shortest;  // that is left alone
-};
-constexpr RequiredResource kRequired[] = {
-    {kDatabaseMethodsType, 0, 20, 20},  // methods of the database
-    {kChoiceListsType, 0, 50, 10},      // choice lists
-};
-
-void CompleteResource(const RequiredResource& required) {
-  std::string bytes;
-  if (const Handle found = gStructure.GetResource(required.type, required.id))
-    bytes.assign(*found, static_cast<size_t>(GetHandleSize(found)));
-  if (bytes.size() >= required.shortest) return;
-  bytes.resize(required.size);
-  gStructure.PutResource(required.type, required.id, bytes);
-}
-
 // Of those who would connect to this program.
 void ApplyAccessList() {
   std::vector<const char*> texts;
@@ -93,13 +72,6 @@ std::vector<std::string> StoredAccessList() {
   const OwnedHandle list =
       ReadPrefResourceHandle(kAccessListType, kAccessListID, kStructurePreferences);
   return list ? ReadAccessList(BytesOfHandle(list.get())) : std::vector<std::string>();
-}
-
-void CompleteStructureResources() {
-  for (const RequiredResource& required : kRequired) CompleteResource(required);
-  const Handle look = gStructure.GetResource("Look"_4, 128);
-  constexpr char kUsualLook = '\xFF';
-  if (!look) gStructure.PutResource("Look"_4, 128, {&kUsualLook, 1});
 }
 
 void ApplyDatabaseSettings() {

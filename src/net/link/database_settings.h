@@ -18,8 +18,6 @@ inline DatabaseSettings gDatabaseSettings;
 
 std::vector<std::string> StoredAccessList();
 
-// Adds what an older or incomplete structure lacks.
-void CompleteStructureResources();
 void ApplyDatabaseSettings();
 // From now on, what other clients change in the list of addresses counts here, too.
 void FollowAccessList();

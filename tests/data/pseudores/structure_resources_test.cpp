@@ -52,6 +52,20 @@ TEST_P(StructureResourcesTest, UsersOwnFormsLieInAFileBesideIt) {
   EXPECT_EQ(Text(custom->GetResource({"FOZv"_4, 1})), "FORMs");
 }
 
+TEST_P(StructureResourcesTest, OpeningADatabaseAddsOnlyWhatIsMissing) {
+  const ResType methods = "DBPR"_4, look = "Look"_4;
+  const std::string stored(20, '\1');
+  ASSERT_EQ(gStructure.PutResource(methods, 0, stored), 0);
+  ASSERT_EQ(gStructure.RemoveResource(look, 128), 0);
+  Disconnect();
+  Connect();
+  server.Refuse("24 -10605");
+  EXPECT_TRUE(RunDatabaseOpenStep(kReadStructureSettings));
+  server.Refuse("");
+  EXPECT_EQ(Text(gStructure.GetResource(methods, 0)), stored) << "it couldn't be read";
+  EXPECT_EQ(Text(gStructure.GetResource(look, 128)), "\xFF");
+}
+
 TEST_P(StructureResourcesTest, TwoProgramsEditInTurnAndSeeEachOthersChanges) {
   ASSERT_EQ(gStructure.PutResource("schd"_4, 5, std::string_view("\0\1", 2)), 0);
   Disconnect();
