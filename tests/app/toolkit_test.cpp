@@ -520,6 +520,38 @@ TEST_F(ToolKitTest, WhatTheServerRefusesStaysOpen) {
   EXPECT_TRUE(Has(stored, "style \"Heading\" font \"Helvetica\" size 20 bold")) << stored;
 }
 
+// Also while its field is still open.
+TEST_F(ToolKitTest, EscapeGivesUpWhatTheServerRefuses) {
+  bool isRefused = false;
+  const ClientRun run = RunClientWithPause(server, std::string(kOpen) + R"steps(
+    pause
+    menu 162 3
+    wait "Toolkit: Menus"
+    click obj "lCurMBar4" "Count"
+    click obj "vProc9"
+    key cmd+a
+    type "Report"
+    key cmd+w
+    wait obj "bOK"
+    key return                     # the alert
+    gone obj "bOK"
+    idle 20
+    png refused_menu.png
+    key escape
+    idle 20
+    png given_up_menu.png
+    pause
+    click obj "bCancel"
+    gone "Toolkit: Menus"
+    key cmd+q
+  )steps",
+                                           [&](pid_t) { Refuse(isRefused = !isRefused); });
+  ExpectCleanRun(run);
+  server.Stop();
+  const std::string stored = server.Dump();
+  EXPECT_EQ(stored.find("\" method \"Report\""), std::string::npos) << stored;
+}
+
 // Nobody could work on if the alert came back by itself.
 TEST_F(ToolKitTest, ARefusedListIsToldAboutOnce) {
   bool isRefused = false;
@@ -664,7 +696,8 @@ TEST_F(ToolKitTest, AnOpenFieldFollowsAMethodThatIsRenamed) {
     click obj "bCancel"
     gone "Toolkit: Menus"
   )steps");
-  EXPECT_TRUE(Has(stored, "    item \"Count\" method \"CountFirms\"")) << stored;
+  EXPECT_NE(stored.find("\" method \"CountFirms\""), std::string::npos) << stored;
+  EXPECT_EQ(stored.find("\" method \"Count\""), std::string::npos) << stored;
 }
 
 TEST_F(ToolKitTest, TheListEditorHasMenusOfItsOwn) {

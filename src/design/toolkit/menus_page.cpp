@@ -63,10 +63,10 @@ class MenusPage final : public NamedObjectsPage {
     return NamedObjectsPage::FinishTyping();
   }
   bool GiveUpTyping() override {
-    if (fUnsaved.empty()) return NamedObjectsPage::GiveUpTyping();
-    fUnsaved.clear();
-    ShowDetails(GetSelected());
-    return true;
+    const bool wasStored = std::exchange(fUnsaved, {}).empty();
+    if (NamedObjectsPage::GiveUpTyping()) return true;
+    if (!wasStored) ShowDetails(GetSelected());
+    return !wasStored;
   }
   void Follow() override {
     if (fBegun && !HListIsEditing(fTree)) DropBegunItem();
